@@ -1,0 +1,72 @@
+import tseslint from 'typescript-eslint'
+import reactHooks from 'eslint-plugin-react-hooks'
+
+/** Forbids imports whose path matches one of the patterns, with the reason that the reader sees. */
+const forbid = (...rules) => ({
+  'no-restricted-imports': ['error', { patterns: rules.map(([regex, message]) => ({ regex, message })) }],
+})
+
+const hostByName = ['(^|/)host(/|$)', "Import 'electron'; the build decides what stands behind it."]
+
+// These folders carry the features, so they may not know them.
+const foundation = ['base', 'operations', 'store', 'settings', 'services']
+const features = [
+  'app', 'windows', 'ipc', 'ledgers', 'backup', 'files', 'update', 'schemes', 'images', 'cloud',
+  'jobs', 'analysis', 'homework', 'ask', 'chat', 'coach', 'voice', 'records', 'parent',
+]
+
+export default tseslint.config(
+  { ignores: ['node_modules', 'build', 'dist', 'release', 'test-results'] },
+  ...tseslint.configs.recommended,
+  {
+    files: ['**/*.{ts,tsx}'],
+    languageOptions: { parserOptions: { projectService: true, tsconfigRootDir: import.meta.dirname } },
+    rules: {
+      '@typescript-eslint/no-floating-promises': 'error',
+      '@typescript-eslint/no-misused-promises': ['error', { checksVoidReturn: { attributes: false } }],
+      '@typescript-eslint/switch-exhaustiveness-check': ['error', { considerDefaultExhaustiveForUnions: true }],
+      '@typescript-eslint/consistent-type-imports': 'error',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+      eqeqeq: ['error', 'always', { null: 'ignore' }],
+    },
+  },
+  {
+    files: ['src/**/*.{ts,tsx}'],
+    plugins: { 'react-hooks': reactHooks },
+    rules: {
+      ...reactHooks.configs.recommended.rules,
+      ...forbid(
+        ['^(\\.\\./)+main(/|$)', 'The page talks to the main process through the bridge only.'],
+        ['^(node:|electron$)', 'The page has neither Node nor Electron.'],
+        hostByName,
+      ),
+    },
+  },
+  {
+    files: ['main/**/*.ts'],
+    ignores: ['**/*.test.ts'],
+    rules: forbid(['^(\\.\\./)+src(/|$)', 'The main process never imports the page.'], hostByName),
+  },
+  {
+    files: [`main/{${foundation.join(',')}}/**/*.ts`],
+    ignores: ['**/*.test.ts', '**/channels.ts'],
+    rules: forbid(
+      ['^(\\.\\./)+src(/|$)', 'The main process never imports the page.'],
+      [`^(\\.\\./)+(${features.join('|')})(/|$)`, 'The foundation never imports a feature.'],
+      hostByName,
+    ),
+  },
+  {
+    files: ['common/**/*.ts'],
+    ignores: ['**/*.test.ts'],
+    rules: forbid(
+      ['^(\\.\\./)+(main|src|test)(/|$)', 'common is imported by both halves and imports neither.'],
+      ['^(node:|electron$|react)', 'common runs everywhere and needs no platform.'],
+      hostByName,
+    ),
+  },
+  {
+    files: ['host/**/*.ts'],
+    rules: forbid(['^(\\.\\./)+(main|src|common)(/|$)', 'host knows nothing of the application.']),
+  },
+)
