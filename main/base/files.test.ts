@@ -1,0 +1,38 @@
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { readJsonFile, replaceJson, writeAtomic } from './files'
+
+let dir: string
+beforeEach(() => {
+  dir = fs.mkdtempSync(path.join(os.tmpdir(), 'files-'))
+})
+afterEach(() => fs.rmSync(dir, { recursive: true, force: true }))
+
+test('a damaged file survives the write that replaces it', () => {
+  const file = path.join(dir, 'table.json')
+  fs.writeFileSync(file, '{"data":[{"id":"a1"},{"id"')
+  replaceJson(file, { data: ['new'] })
+  expect(readJsonFile(file)).toEqual({ state: 'ok', value: { data: ['new'] } })
+  const aside = fs.readdirSync(dir).filter((name) => name.startsWith('table.json.corrupt-'))
+  expect(aside).toHaveLength(1)
+  expect(fs.readFileSync(path.join(dir, aside[0]!), 'utf8')).toBe('{"data":[{"id":"a1"},{"id"')
+})
+
+test('a file that cannot be read is never written over', () => {
+  // A folder in the place of the file fails to read with an error other than "does not exist".
+  const file = path.join(dir, 'table.json')
+  fs.mkdirSync(file)
+  expect(readJsonFile(file).state).toBe('unreadable')
+  expect(() => replaceJson(file, { data: [] })).toThrow()
+  expect(fs.readdirSync(dir)).toEqual(['table.json'])
+})
+
+test('a failed write leaves the old content', () => {
+  const file = path.join(dir, 'table.json')
+  writeAtomic(file, 'old')
+  fs.mkdirSync(`${file}.tmp`)
+  expect(() => writeAtomic(file, 'new')).toThrow()
+  expect(fs.readFileSync(file, 'utf8')).toBe('old')
+})
