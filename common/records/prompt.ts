@@ -1,0 +1,12 @@
+/** One prompt of the catalogue, as the settings dialog shows it and as the model calls use it. */
+export type PromptDef = {
+  /** Stable and unique; callers and the user's overrides name the prompt by it. */
+  id: string
+  label: string
+  /** The heading under which the settings dialog lists the prompt. */
+  group: string
+  desc: string
+  /** Present where the program reads the model's output: a warning to whoever edits the text. */
+  formatContract?: string
+  default: string
+}
