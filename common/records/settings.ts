@@ -1,3 +1,6 @@
+import type { AssignTypeEntry, AutoExecConfig } from './assignment'
+import type { PriceTable } from './ledger'
+
 export type Stage = 'primary' | 'junior' | 'senior'
 export type ThinkEffort = 'low' | 'medium' | 'high'
 
@@ -56,43 +59,6 @@ export interface HomeworkSettings {
   botId: string
   apiKey: string
   baseUrl?: string
-}
-
-/** One entry of the assignment-type dictionary. The id never changes, the label is the user's own. */
-export interface AssignTypeEntry {
-  id: string
-  label: string
-  /** The fixed type code that the id belongs to. */
-  code: string
-}
-
-/** Generation steps that run by themselves after an assignment is registered. */
-export interface AutoExecConfig {
-  mapBrief: boolean
-  mapDetailed: boolean
-  mapFast: boolean
-  mapDeep: boolean
-  previewBrief: boolean
-  previewDetailed: boolean
-  previewFast: boolean
-  previewDeep: boolean
-  practiceMap: boolean
-  practicePreview: boolean
-  lectureReport: boolean
-  lectureWrong: boolean
-}
-
-export interface TokenPrice {
-  inputPerMillion: number
-  outputPerMillion: number
-}
-
-/** Prices of the usage query, in yuan. */
-export interface PriceTable {
-  models: Record<string, TokenPrice>
-  defaultModel: TokenPrice
-  homeworkMark?: TokenPrice
-  voice: Record<'asr' | 'tts', { unit: string; pricePerUnit: number }>
 }
 
 /** What one assignment type shows and asks for; the lists hold the keys of the board's tables. */

@@ -1,0 +1,313 @@
+import type { ChatMessage } from './conversation'
+
+/** One homework assignment with everything that was registered, generated and recorded for it. */
+export interface Assignment {
+  id: string
+  /** YYYY-MM-DD */
+  date: string
+  subject: string
+  /** A type id such as `paper` or `recite_2`, never a label. */
+  type: string
+  title: string
+  description: string
+  requirement: string
+  content?: string
+  /** False while a job is rewriting `content`. */
+  contentRecognized?: boolean
+  contentEditedAt?: number
+  transcripts?: TranscriptCache
+  /** Stored image names of the paper before and after the work. */
+  images: { before: string[]; after: string[] }
+  analysisStatus: AnalysisStatus
+  studyStatus: StudyStatus
+  directDone?: boolean
+  expression?: { quizAt?: number; summaryAt?: number }
+  meta: Record<string, unknown>
+  board?: AssignmentBoard
+  wrongItemIds: string[]
+  jobId?: string
+  homeworkMark?: HomeworkMark
+  copyErrors?: string[]
+  submitFiles?: SubmitFile[]
+  readAloud?: ReadAloudRecord
+  practice?: RecitePractice
+  companion?: CompanionState
+  companionShots?: CompanionShot[]
+  companionLog?: CompanionLogEntry[]
+  companionChat?: ChatMessage[]
+  autoExec?: Partial<AutoExecConfig>
+  createdAt: number
+  updatedAt: number
+}
+
+export type AnalysisStatus = 'pending' | 'running' | 'done' | 'failed'
+export type StudyStatus = 'todo' | 'doing' | 'submitted' | 'summarized'
+
+/** A change of some members; a member that is present without a value removes the field. */
+export type AssignmentPatch = { [K in keyof Assignment]?: Assignment[K] | undefined }
+
+/** The texts of the photos that were read last, name by name. */
+export interface TranscriptCache {
+  names: string[]
+  texts: string[]
+}
+
+/** The generated material of an assignment; each member is there once its step has run. */
+export interface AssignmentBoard {
+  summary?: string
+  /** An indented Markdown outline. */
+  knowledgeMap?: string
+  lessonPlan?: string
+  previewBrief?: string
+  practiceFlash?: string
+  practiceCloze?: string
+  practiceQuiz?: string
+  practiceMapFlash?: string
+  practiceMapCloze?: string
+  practiceMapQuiz?: string
+  practiceMap?: string
+  practicePreview?: string
+  weakPoints?: string[]
+  generatedAt?: number
+  lectureReport?: string
+  lectureNav?: LectureNavItem[]
+  lectureReportAt?: number
+  missingBlocks?: string[]
+  /** Keyed by pane and mode joined by a colon, such as `map:fast`. */
+  tutorScripts?: Record<string, TutorScript>
+}
+
+export type LectureVerdict = 'ok' | 'bad' | 'blank' | 'unknown'
+
+export interface LectureNavItem {
+  no: number
+  label: string
+  verdict: LectureVerdict
+  heading: string
+}
+
+export type TutorPane = 'map' | 'preview' | 'lesson'
+export type TutorMode = 'fast' | 'deep'
+
+export interface TutorScript {
+  pane: TutorPane
+  mode: TutorMode
+  minutes: number
+  segments: TutorSegment[]
+  generatedAt: number
+}
+
+export interface TutorSegment {
+  heading: string
+  text: string
+  node: string
+}
+
+export interface HomeworkMark {
+  pages: HomeworkMarkPage[]
+  questions: HomeworkMarkQuestion[]
+  at: number
+  usage?: MarkUsage
+  error?: string
+}
+
+export interface HomeworkMarkPage {
+  source: string
+  corrected?: string
+}
+
+export interface HomeworkMarkQuestion {
+  id: string
+  page: number
+  no: number
+  points: MarkPoint[]
+  answers: HomeworkMarkAnswer[]
+  solution?: string
+  finish: boolean
+  verdict?: MarkVerdict
+  aiReview?: AiReview
+}
+
+export interface HomeworkMarkAnswer {
+  correct: boolean
+  points: MarkPoint[]
+}
+
+export interface MarkPoint {
+  x: number
+  y: number
+}
+
+export interface MarkUsage {
+  prompt: number
+  completion: number
+  total: number
+}
+
+export type Verdict = 'ok' | 'bad' | 'blank'
+
+export interface MarkVerdict {
+  v: Verdict
+  at: number
+  note?: string
+}
+
+/** A second look of a vision model at one question; a failed one holds only `at`, `model` and `error`. */
+export interface AiReview {
+  at: number
+  model: string
+  blocks?: boolean[]
+  reasons?: string[]
+  wrongAt?: string[]
+  whyWrong?: string[]
+  solve?: string
+  answerDiff?: boolean
+  error?: string
+}
+
+export interface SubmitFile {
+  /** Name of the stored upload. */
+  name: string
+  label: string
+  kind: 'audio' | 'video' | 'doc'
+  size: number
+  at: number
+}
+
+export interface ReadAloudRecord {
+  map?: number
+  preview?: number
+  mapMatched?: boolean
+  previewMatched?: boolean
+  mapText?: string
+  previewText?: string
+}
+
+export interface RecitePractice {
+  kind: 'recite'
+  script?: ReciteScript
+  logs?: ReciteLog[]
+  mode?: string
+}
+
+export interface ReciteScript {
+  sourceHash: string
+  paragraphs: ReciteParagraph[]
+  generatedAt: number
+  by: 'model' | 'local'
+  edited?: true
+}
+
+export interface ReciteParagraph {
+  text: string
+  tokens: HintSpan[]
+  lineKinds: LineKind[]
+}
+
+export type LineKind = 'title' | 'author' | 'body' | 'center' | 'blank'
+
+/** A core word that stays readable when the rest is masked; offsets count UTF-16 code units. */
+export interface HintSpan {
+  s: number
+  e: number
+  on?: boolean
+}
+
+export interface ReciteLog {
+  kind: 'recite'
+  at: number
+  endedAt?: number
+  readChars?: number
+  stats: {
+    paragraphs: number
+    items: ParagraphStats[]
+    ms: number
+    pauses: number
+    rounds: number
+  }
+}
+
+export interface ParagraphStats {
+  i: number
+  reads: number
+  modes: { key: 'word' | 'odd' | 'even' | 'all'; ms: number; flips: number }[]
+  peeks: number
+  peekMs: number
+}
+
+export type CompanionMode = 'silent' | 'coach' | 'off'
+
+export interface CompanionState {
+  mode: CompanionMode
+  startedAt: number
+  endedAt?: number
+  plannedMinutes: number | null
+  shots: CompanionShot[]
+  asks: unknown[]
+}
+
+export interface CompanionShot {
+  name: string
+  at: number
+  progress?: string
+}
+
+export interface CompanionLogEntry {
+  mode: CompanionMode
+  startedAt: number
+  endedAt: number
+  plannedMinutes: number | null
+  shots: number
+}
+
+/** Which generation steps run by themselves after an assignment is registered. */
+export interface AutoExecConfig {
+  mapBrief: boolean
+  mapDetailed: boolean
+  mapFast: boolean
+  mapDeep: boolean
+  previewBrief: boolean
+  previewDetailed: boolean
+  previewFast: boolean
+  previewDeep: boolean
+  practiceMap: boolean
+  practicePreview: boolean
+  lectureReport: boolean
+  lectureWrong: boolean
+}
+
+/** One entry of the assignment-type dictionary. */
+export interface AssignTypeEntry {
+  id: string
+  label: string
+  code: string
+}
+
+/** One row of the date bar. */
+export interface DateIndexEntry {
+  date: string
+  title: string
+  messageCount: number
+  updatedAt: number
+}
+
+/** A suggested assignment made from a pile of photos. */
+export interface ClassifiedGroup {
+  subject: string
+  type: string
+  title: string
+  description: string
+  imageIndexes: number[]
+  confidence?: number
+  isDone?: boolean
+}
+
+/** What one spoken sentence gives for the registration form. */
+export interface ParsedAssignmentText {
+  subject: string
+  type: string
+  title: string
+  description: string
+  content: string
+  requirement: string
+}

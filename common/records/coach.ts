@@ -1,0 +1,30 @@
+import type { HistoryTurn } from './conversation'
+
+export interface QuizTurnRequest {
+  phase: string
+  answer?: string
+  question?: string
+  kind?: string
+  subject?: string
+  title?: string
+  content?: string
+  history?: HistoryTurn[]
+  assignmentId?: string
+  block?: string
+}
+
+export interface QuizTurnReply {
+  text: string
+  mark: 'pass' | 'miss' | 'right' | 'wrong' | ''
+}
+
+export interface ReciteAiEditRequest {
+  text: string
+  instruction: string
+  history: HistoryTurn[]
+}
+
+export interface ReciteAiEditReply {
+  text: string
+  reply: string
+}

@@ -1,0 +1,80 @@
+/** One message of any stored dialogue; members are there only when they hold a value. */
+export interface ChatMessage {
+  id: string
+  role: 'user' | 'ai'
+  text: string
+  at?: number
+  /** Stored image names; a photo that could not be stored stays as its data URL. */
+  images?: string[]
+  /** The older form of a single photo. */
+  image?: string
+  source?: 'text' | 'voice'
+  interrupted?: true
+  truncated?: true
+  /** Set when a repeating tail was cut off this reply. */
+  looped?: true
+  deepText?: string
+  deepModel?: string
+  showDeep?: true
+}
+
+/** The main chat or the conversation of one day. */
+export interface ConversationFile {
+  id: string
+  date: string
+  title: string
+  createdAt: number
+  updatedAt: number
+  messages: ChatMessage[]
+}
+
+/** The questions asked about one block of one assignment's board. */
+export interface KbSession {
+  id: string
+  assignmentId: string
+  block: string
+  title: string
+  createdAt: number
+  updatedAt: number
+  messages: ChatMessage[]
+}
+
+export interface KbSessionSummary {
+  block: string
+  messageCount: number
+  updatedAt: number
+}
+
+/** The questions asked beside the learning report. */
+export interface ReportSession {
+  id: string
+  createdAt: number
+  updatedAt: number
+  messages: ChatMessage[]
+}
+
+/** One question of the pupil, wherever it was asked. */
+export interface QaEntry {
+  id: string
+  text: string
+  at: number
+  kind: 'chat' | 'report' | 'workbench' | 'quiz' | 'kb'
+  assignmentId?: string
+  block?: string
+  withImage?: boolean
+}
+
+/** A companion question as the page hands it in. */
+export interface CompanionQa {
+  id: string
+  text: string
+  at?: number
+  assignmentId?: string
+  withImage?: boolean
+}
+
+/** One earlier exchange as it travels with a question to a model; any role but `user` is the tutor. */
+export interface HistoryTurn {
+  role: string
+  text: string
+}

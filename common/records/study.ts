@@ -1,0 +1,141 @@
+export type WrongState = 'open' | 'mastered' | 'ignored'
+
+/** One question that a lecture report judged wrong or unanswered. */
+export interface WrongItem {
+  id: string
+  assignmentId: string
+  subject: string
+  question: string
+  questionText: string
+  studentAnswer?: string
+  reason: string
+  knowledgePoint: string
+  diagnosis: WrongDiagnosis
+  date: string
+  state: WrongState
+  createdAt: number
+  selfSummary?: string
+  mastery?: WrongMastery
+  /** Cause-graph nodes of older entries. */
+  graph?: unknown[]
+}
+
+export interface WrongDiagnosis {
+  kp: string[]
+  combo: string
+  step: string
+  cause: string
+  ver: number
+}
+
+export interface WrongMastery {
+  solve: string
+  knowledge: string
+  drill: string
+  updatedAt: number
+  stemHash: string
+  ver: number
+}
+
+export interface WrongFilter {
+  subject?: string
+  state?: WrongState
+}
+
+export type AskBagState = 'open' | 'mastered'
+
+export interface AskBagItem {
+  id: string
+  text: string
+  subject: string
+  source: string
+  assignmentId?: string
+  focus?: unknown
+  state: AskBagState
+  createdAt: number
+  masteredAt?: number
+}
+
+export interface AskBagFilter {
+  subject?: string
+  state?: AskBagState
+}
+
+export type KbScope = 'day' | 'week' | 'month' | 'year'
+
+export interface KbEntry {
+  id: string
+  subject: string
+  scope: KbScope
+  period: string
+  title: string
+  sourceIds: string[]
+  knowledgeMap: string
+  lessonPlan: string
+  createdAt: number
+}
+
+export interface KbFilter {
+  subject?: string
+  scope?: KbScope
+}
+
+export interface KbMergeOptions {
+  subject?: string
+  from?: string
+  to?: string
+  scope?: string
+  title?: string
+}
+
+export interface KbMergeResult {
+  entry: KbEntry
+  used: number
+  dropped: number
+}
+
+/** A favourite mind map. */
+export interface FavoriteItem {
+  id: string
+  name: string
+  code: string
+  createdAt: number
+}
+
+export interface RewardLedger {
+  version: number
+  days: RewardDayEntry[]
+  spins: RewardSpinEntry[]
+}
+
+export interface RewardDayEntry {
+  day: string
+  stars: number
+  at: number
+}
+
+export interface RewardSpinEntry {
+  id: string
+  at: number
+  cost: number
+  prize: string
+  /** 0 while the prize is still owed. */
+  redeemedAt: number
+}
+
+export interface RewardState {
+  ledger: RewardLedger
+  balance: number
+}
+
+export interface RewardSpinReply {
+  ok: boolean
+  state: RewardState
+  error?: string
+}
+
+export type DataKind = 'wrong' | 'askbag'
+
+export interface DataChangedEvent {
+  kinds: DataKind[]
+}
