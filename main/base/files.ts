@@ -27,18 +27,60 @@ export function readJsonFile(file: string): JsonRead {
   }
 }
 
+export interface WriteOptions {
+  /** Permissions of the new file. */
+  mode?: number
+  /** Waits until the content is on the disk, so that a power cut can't leave an empty file under the name. */
+  flush?: boolean
+}
+
 /** Replaces a file whole: a crash leaves the old or the new content, never half of one. */
-export function writeAtomic(file: string, content: string | Uint8Array): void {
+export function writeAtomic(file: string, content: string | Uint8Array, options: WriteOptions = {}): void {
+  const temporary = `${file}.tmp`
   fs.mkdirSync(path.dirname(file), { recursive: true })
-  fs.writeFileSync(`${file}.tmp`, content)
-  fs.renameSync(`${file}.tmp`, file)
+  fs.writeFileSync(temporary, content, options)
+  // A temporary file that a crash left behind keeps its old permissions through the write.
+  if (options.mode !== undefined) fs.chmodSync(temporary, options.mode)
+  renameOver(temporary, file)
+}
+
+/** Windows refuses to replace a file while a virus scanner or backup has it open, mostly for an instant. */
+function renameOver(from: string, to: string): void {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      fs.renameSync(from, to)
+      return
+    } catch (error) {
+      const code = (error as NodeJS.ErrnoException).code ?? ''
+      const passing = process.platform === 'win32' && ['EPERM', 'EACCES', 'EBUSY'].includes(code)
+      if (!passing || attempt === 5) throw error
+      pause(20 * attempt)
+    }
+  }
+}
+
+/** Blocks for a moment; only for the instants in which another program holds a file. */
+export function pause(ms: number): void {
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms)
+}
+
+function freeAsideName(file: string): string {
+  const stem = `${file}.corrupt-${Date.now()}`
+  let target = stem
+  for (let n = 1; fs.existsSync(target); n++) target = `${stem}-${n}`
+  return target
+}
+
+/** Keeps a copy of a damaged file beside it; answers the copy's path. */
+export function copyAside(file: string): string {
+  const target = freeAsideName(file)
+  fs.copyFileSync(file, target)
+  return target
 }
 
 /** Moves a damaged file out of the way, keeping its content; answers the new path. */
 export function moveAside(file: string): string {
-  const stem = `${file}.corrupt-${Date.now()}`
-  let target = stem
-  for (let n = 1; fs.existsSync(target); n++) target = `${stem}-${n}`
+  const target = freeAsideName(file)
   fs.renameSync(file, target)
   return target
 }
