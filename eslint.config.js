@@ -9,10 +9,27 @@ const forbid = (...rules) => ({
 const hostByName = ['(^|/)host(/|$)', "Import 'electron'; the build decides what stands behind it."]
 
 // These folders carry the features, so they may not know them.
-const foundation = ['base', 'operations', 'store', 'settings', 'services']
+const foundation = ['base', 'operations', 'store', 'conversations', 'ledgers', 'settings', 'services']
 const features = [
-  'app', 'windows', 'ipc', 'ledgers', 'backup', 'files', 'update', 'schemes', 'images', 'cloud',
-  'jobs', 'analysis', 'homework', 'ask', 'chat', 'coach', 'voice', 'records', 'parent',
+  'app',
+  'windows',
+  'ipc',
+  'ledgers',
+  'backup',
+  'files',
+  'update',
+  'schemes',
+  'images',
+  'cloud',
+  'jobs',
+  'analysis',
+  'homework',
+  'ask',
+  'chat',
+  'coach',
+  'voice',
+  'records',
+  'parent',
 ]
 
 export default tseslint.config(
@@ -24,7 +41,10 @@ export default tseslint.config(
     rules: {
       '@typescript-eslint/no-floating-promises': 'error',
       '@typescript-eslint/no-misused-promises': ['error', { checksVoidReturn: { attributes: false } }],
-      '@typescript-eslint/switch-exhaustiveness-check': ['error', { considerDefaultExhaustiveForUnions: true }],
+      '@typescript-eslint/switch-exhaustiveness-check': [
+        'error',
+        { considerDefaultExhaustiveForUnions: true },
+      ],
       '@typescript-eslint/consistent-type-imports': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
       eqeqeq: ['error', 'always', { null: 'ignore' }],

@@ -1,0 +1,4 @@
+import { cameraTable } from '../../common/bridge/tables'
+import { expose } from './expose'
+
+expose('camAPI', cameraTable)

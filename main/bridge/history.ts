@@ -1,0 +1,4 @@
+import { historyTable } from '../../common/bridge/tables'
+import { expose } from './expose'
+
+expose('historyAPI', historyTable)

@@ -1,0 +1,95 @@
+import { ipcMain, type IpcMainEvent, type IpcMainInvokeEvent } from 'electron'
+import type {
+  MessageChannel,
+  Messages,
+  RequestChannel,
+  Requests,
+  SyncChannel,
+  SyncRequests,
+} from '../../common/bridge/contract'
+import { cameraTable, historyTable, mainTable } from '../../common/bridge/tables'
+import { errorText, logLine } from '../base/log'
+import { askerOf, roleOf, type Asker, type WindowRole } from '../base/windows'
+
+const channelsOf = (table: Record<string, { channel: string }>) =>
+  new Set(Object.values(table).map((member) => member.channel))
+
+const reachable: Record<WindowRole, Set<string>> = {
+  main: channelsOf(mainTable),
+  camera: channelsOf(cameraTable),
+  history: channelsOf(historyTable),
+}
+
+const bound = new Set<string>()
+
+/**
+ * Only the top frame of one of our own windows may ask, and only on the channels of that window's bridge: a
+ * page written by a model runs in a frame below it and must reach nothing.
+ */
+function admits(event: IpcMainEvent | IpcMainInvokeEvent, channel: string): boolean {
+  const role = roleOf(event.sender)
+  const top = event.senderFrame !== null && event.senderFrame === event.sender.mainFrame
+  if (role && top && reachable[role].has(channel)) return true
+  logLine('ui', `拒绝了不该来的请求 ${channel}（窗口=${role ?? '未知'}，${top ? '主页面' : '内嵌页面'}）`)
+  return false
+}
+
+type Awaitable<T> = T | Promise<T>
+
+/** Binds a request channel; what the handler raises fails the page's request with its message. */
+export function handle<C extends RequestChannel>(
+  channel: C,
+  handler: (from: Asker, ...args: Parameters<Requests[C]>) => Awaitable<ReturnType<Requests[C]>>,
+): void {
+  bound.add(channel)
+  ipcMain.handle(channel, (event, ...args) => {
+    if (!admits(event, channel)) throw new Error('这个请求不是从应用自己的页面发出的')
+    return handler(askerOf(event.sender), ...(args as Parameters<Requests[C]>))
+  })
+}
+
+/** Binds a one-way message; its failures are logged, since nobody waits for an answer. */
+export function listen<C extends MessageChannel>(
+  channel: C,
+  listener: (from: Asker, ...args: Parameters<Messages[C]>) => void,
+): void {
+  bound.add(channel)
+  ipcMain.on(channel, (event, ...args) => {
+    if (!admits(event, channel)) return
+    try {
+      listener(askerOf(event.sender), ...(args as Parameters<Messages[C]>))
+    } catch (error) {
+      logLine('ui', `单向消息 ${channel} 处理失败：${errorText(error)}`)
+    }
+  })
+}
+
+/** Binds a synchronous request; the page is held until the listener returns, whatever happens in it. */
+export function answer<C extends SyncChannel>(
+  channel: C,
+  listener: (...args: Parameters<SyncRequests[C]>) => void,
+): void {
+  bound.add(channel)
+  ipcMain.on(channel, (event, ...args) => {
+    try {
+      if (admits(event, channel)) listener(...(args as Parameters<SyncRequests[C]>))
+    } catch (error) {
+      logLine('ui', `同步请求 ${channel} 处理失败：${errorText(error)}`)
+    }
+    event.returnValue = true
+  })
+}
+
+/** Lets every request that no feature has bound fail with one sentence instead of a technical one. */
+export function refuseUnbound(): void {
+  for (const table of [mainTable, cameraTable, historyTable]) {
+    for (const member of Object.values(table)) {
+      if (member.kind !== 'request' && member.kind !== 'progress') continue
+      if (bound.has(member.channel)) continue
+      bound.add(member.channel)
+      ipcMain.handle(member.channel, () => {
+        throw new Error('这个功能还没有装进这一版应用，暂时用不了')
+      })
+    }
+  }
+}

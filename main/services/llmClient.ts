@@ -1,0 +1,242 @@
+import type { TokenInput } from '../../common/records/ledger'
+import type { AppSettings, MessagePart, ModelMessage, ThinkEffort } from '../../common/records/settings'
+import { errorText } from '../base/log'
+import { EventStreamReader } from './eventStream'
+import { reportUsage } from './usage'
+
+export type { ModelMessage } from '../../common/records/settings'
+export { parseJsonLoose } from './json'
+
+/** The chat provider's OpenAI-compatible endpoint. */
+export const DEFAULT_LLM_BASE_URL = 'https://ark.cn-beijing.volces.com/api/v3'
+
+const DEFAULT_MAX_TOKENS = 4096
+
+export interface ChatOptions {
+  model?: string
+  /** A ceiling, not a target length: the prompt decides how long an answer is. */
+  maxTokens?: number | null
+  temperature?: number
+  thinking?: { type: 'enabled' | 'disabled' }
+  /** Only beside an enabled thinking switch; the provider refuses it otherwise. */
+  reasoningEffort?: ThinkEffort
+  signal?: AbortSignal
+  /** Asks for a JSON object; such a call is never streamed. */
+  json?: boolean
+  /** Makes the call a streamed one and receives each piece of the answer. */
+  onDelta?: (text: string) => void
+  onReasoning?: (text: string) => void
+  onFinish?: (reason: string) => void
+  /** Keeps the call out of the usage ledger. */
+  silent?: boolean
+}
+
+/** One row of the provider's catalogue; the status "active" marks a model that the account has opened. */
+export interface ModelEntry {
+  id: string
+  name: string
+  status: string
+}
+
+interface Usage {
+  prompt_tokens?: number
+  completion_tokens?: number
+  total_tokens?: number
+}
+
+interface Choice {
+  message?: { content?: string | null }
+  delta?: { content?: string | null; reasoning_content?: string | null }
+  finish_reason?: string | null
+}
+
+interface Reply {
+  choices?: Choice[]
+  usage?: Usage | null
+  error?: unknown
+}
+
+export class SiliconFlowClient {
+  readonly baseUrl: string
+
+  constructor(
+    baseUrl: string,
+    readonly apiKey: string,
+    readonly capability = '其他',
+  ) {
+    this.baseUrl = baseUrl.replace(/\/+$/, '')
+  }
+
+  headers(json = true): Record<string, string> {
+    return {
+      Authorization: `Bearer ${this.apiKey}`,
+      ...(json && { 'Content-Type': 'application/json' }),
+    }
+  }
+
+  async listModelEntries(): Promise<ModelEntry[]> {
+    const response = await fetch(`${this.baseUrl}/models`, { headers: this.headers(false) })
+    if (!response.ok) {
+      const hint =
+        response.status === 401 ? '（Key 无效或站点不匹配：国内站 .cn / 国际站 .com 的 Key 不通用）' : ''
+      throw new Error(`HTTP ${response.status}${hint}`)
+    }
+    const { data } = (await response.json()) as { data?: Record<string, unknown>[] }
+    const text = (value: unknown) => String(value ?? '').trim()
+    return (data ?? [])
+      .map((item) => ({
+        id: text(item.id),
+        name: text(item.name),
+        status: text(item.status).toLowerCase(),
+      }))
+      .filter((entry) => entry.id)
+  }
+
+  async listModels(): Promise<string[]> {
+    return (await this.listModelEntries()).map((entry) => entry.id)
+  }
+
+  /** Answers the whole answer text. Failures keep the wording of their cause; each caller words its own. */
+  async chat(messages: ModelMessage[], opts: ChatOptions = {}): Promise<string> {
+    const call = { usage: undefined as Usage | undefined }
+    const ts = Date.now()
+    const report = (outcome: Pick<TokenInput, 'success' | 'error'>) => {
+      if (opts.silent) return
+      reportUsage({
+        ts,
+        kind: hasImage(messages) ? 'vision' : 'text',
+        capability: this.capability,
+        provider: 'ark',
+        model: opts.model ?? '(默认模型)',
+        ...(opts.thinking && { thinking: opts.thinking.type }),
+        ...(opts.thinking?.type === 'enabled' &&
+          opts.reasoningEffort && { reasoningEffort: opts.reasoningEffort }),
+        promptTokens: call.usage?.prompt_tokens ?? null,
+        completionTokens: call.usage?.completion_tokens ?? null,
+        totalTokens: call.usage?.total_tokens ?? null,
+        latencyMs: Date.now() - ts,
+        ...outcome,
+      })
+    }
+    try {
+      const text = await this.request(messages, opts, (usage) => (call.usage = usage))
+      report({ success: true })
+      return text
+    } catch (error) {
+      report({ success: false, error: errorText(error).slice(0, 200) })
+      throw error
+    }
+  }
+
+  /** One turn of a prompt and its images, each introduced by its number so that answers can name it. */
+  chatWithImages(prompt: string, imageDataUrls: string[], opts: ChatOptions = {}): Promise<string> {
+    const content: MessagePart[] = [{ type: 'text', text: prompt }]
+    imageDataUrls.forEach((url, i) => {
+      content.push({ type: 'text', text: `【第 ${i} 张图】` }, { type: 'image_url', image_url: { url } })
+    })
+    return this.chat([{ role: 'user', content }], opts)
+  }
+
+  chatWithImage(prompt: string, imageDataUrl: string, opts: ChatOptions = {}): Promise<string> {
+    return this.chatWithImages(prompt, [imageDataUrl], opts)
+  }
+
+  private async request(
+    messages: ModelMessage[],
+    opts: ChatOptions,
+    onUsage: (usage: Usage) => void,
+  ): Promise<string> {
+    const streamed = Boolean(opts.onDelta) && !opts.json
+    const response = await fetch(`${this.baseUrl}/chat/completions`, {
+      method: 'POST',
+      headers: this.headers(),
+      signal: opts.signal,
+      body: JSON.stringify({
+        model: opts.model,
+        messages,
+        ...(opts.json && { response_format: { type: 'json_object' } }),
+        ...(opts.thinking && { thinking: opts.thinking }),
+        ...(opts.reasoningEffort && { reasoning_effort: opts.reasoningEffort }),
+        max_tokens: opts.maxTokens ?? DEFAULT_MAX_TOKENS,
+        ...(opts.temperature != null && { temperature: opts.temperature }),
+        stream: streamed,
+        // Without this a streamed call reports no usage at all.
+        ...(streamed && { stream_options: { include_usage: true } }),
+      }),
+    })
+    if (!response.ok) {
+      const body = await response.text().catch(() => '')
+      throw new Error(`HTTP ${response.status} ${body.slice(0, 200)}`)
+    }
+    if (streamed) return readStream(response, opts, onUsage)
+
+    const reply = (await response.json()) as Reply
+    if (reply.usage) onUsage(reply.usage)
+    const choice = firstChoice(reply)
+    if (choice?.finish_reason) opts.onFinish?.(choice.finish_reason)
+    return choice?.message?.content ?? ''
+  }
+}
+
+async function readStream(
+  response: Response,
+  opts: ChatOptions,
+  onUsage: (usage: Usage) => void,
+): Promise<string> {
+  const events = new EventStreamReader()
+  let text = ''
+  for await (const chunk of response.body ?? []) {
+    for (const event of events.read(chunk as Uint8Array)) {
+      const reply = event as Reply | null
+      if (reply?.usage) onUsage(reply.usage)
+      const choice = firstChoice(reply)
+      if (!choice) continue
+      const { reasoning_content: reasoning, content } = choice.delta ?? {}
+      if (reasoning) opts.onReasoning?.(reasoning)
+      if (content) {
+        text += content
+        opts.onDelta?.(content)
+      }
+      if (choice.finish_reason) opts.onFinish?.(choice.finish_reason)
+      // A callback may have aborted the call while more of this chunk, or nothing at all, was left to read.
+      opts.signal?.throwIfAborted()
+    }
+  }
+  return text
+}
+
+/** The provider may report a failure inside a reply of status 200; that is no empty answer. */
+function firstChoice(reply: Reply | null): Choice | undefined {
+  const choice = reply?.choices?.[0]
+  if (!choice && reply?.error != null) throw new Error(failureText(reply.error))
+  return choice
+}
+
+function failureText(error: unknown): string {
+  if (typeof error === 'string') return error
+  const message = (error as { message?: unknown }).message
+  return typeof message === 'string' && message ? message : JSON.stringify(error)
+}
+
+function hasImage(messages: ModelMessage[]): boolean {
+  return messages.some(
+    ({ content }) => Array.isArray(content) && content.some((part) => part.type === 'image_url'),
+  )
+}
+
+/** Makes the client of one call; `capability` is the feature's name in the usage ledger. */
+export function createLLMClient(
+  settings: Pick<AppSettings, 'llmBaseUrl' | 'llmApiKey'>,
+  capability?: string,
+): SiliconFlowClient {
+  return new SiliconFlowClient(
+    settings.llmBaseUrl || DEFAULT_LLM_BASE_URL,
+    settings.llmApiKey || '',
+    capability,
+  )
+}
+
+/** Where a choice of client by model would sit; today one provider serves every slot. */
+export function clientForModel(settings: AppSettings, capability?: string): SiliconFlowClient {
+  return createLLMClient(settings, capability)
+}

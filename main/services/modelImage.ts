@@ -1,0 +1,64 @@
+import fs from 'node:fs/promises'
+import sharp from 'sharp'
+import { imagePath, readImageAsDataUrl } from '../store/images'
+import {
+  MODEL_JPEG_QUALITIES,
+  MODEL_MAX_BYTES,
+  modelImageScale,
+  PROVIDER_MAX_PIXELS,
+} from './imageSize'
+
+/** A stored image as a data URL within the model's limits; fails only when the file can't be read. */
+export async function readImageAsModelInput(name: string): Promise<string> {
+  try {
+    const source = await fs.readFile(imagePath(name))
+    const jpeg = await encodeForModel(source, source.length)
+    if (jpeg) return jpeg
+  } catch {
+    // An image that we can't handle goes out as it is; the model may still read it.
+  }
+  return readImageAsDataUrl(name)
+}
+
+/** The same for an image held as a data URL; answers the input where nothing is gained. Never fails. */
+export async function compressDataUrlForModel(dataUrl: string): Promise<string> {
+  try {
+    const source = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
+    // Base64 text decodes to three quarters of its length; the rest leaves room for the header.
+    return (await encodeForModel(source, dataUrl.length * 0.73)) ?? dataUrl
+  } catch {
+    return dataUrl
+  }
+}
+
+/** Images for a model from stored names and data URLs, in the given order. */
+export function toDataUrls(images: string[]): Promise<string[]> {
+  return Promise.all(
+    images.map((image) => {
+      if (!image) return image
+      return image.startsWith('data:') ? compressDataUrlForModel(image) : readImageAsModelInput(image)
+    }),
+  )
+}
+
+/** The image as a JPEG data URL, or null when it is not smaller than `sourceBytes`. */
+async function encodeForModel(source: Buffer, sourceBytes: number): Promise<string | null> {
+  // A damaged image would come out half grey, so the first warning already counts as a failure.
+  const image = sharp(source, { failOn: 'warning' })
+  // Encoding drops the mark that says which way up a phone photo is, so the pixels are turned first.
+  const { width, height } = (await image.metadata()).autoOrient
+  const scale = modelImageScale(width, height)
+  const upright = image.autoOrient().flatten({ background: 'white' })
+  if (scale < 1) {
+    const side = (length: number) => Math.max(1, Math.round(length * scale))
+    upright.resize(side(width), side(height), { fit: 'fill' })
+  }
+  let jpeg = Buffer.alloc(0)
+  for (const quality of MODEL_JPEG_QUALITIES) {
+    jpeg = await upright.clone().jpeg({ quality }).toBuffer()
+    if (jpeg.length <= MODEL_MAX_BYTES) break
+  }
+  const refused = width * height > PROVIDER_MAX_PIXELS
+  if (jpeg.length >= sourceBytes && !refused) return null
+  return `data:image/jpeg;base64,${jpeg.toString('base64')}`
+}
