@@ -6,13 +6,10 @@ export class EventStreamReader {
   private readonly decoder = new TextDecoder()
   private rest = ''
 
-  *read(chunk: Uint8Array): Generator<unknown> {
+  read(chunk: Uint8Array): unknown[] {
     const lines = (this.rest + this.decoder.decode(chunk, { stream: true })).split('\n')
     this.rest = lines.pop() ?? ''
-    for (const line of lines) {
-      const event = parseLine(line.trim())
-      if (event !== undefined) yield event
-    }
+    return lines.map((line) => parseLine(line.trim())).filter((event) => event !== undefined)
   }
 }
 

@@ -1,0 +1,181 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TokenInput } from '../../common/records/ledger'
+import { startChatService, type ChatService } from '../../test/services/chat'
+import { startService } from '../../test/services/service'
+import { createLLMClient, SiliconFlowClient, type ChatOptions } from './llmClient'
+import { onUsage } from './usage'
+
+let service: ChatService
+let ledger: TokenInput[]
+beforeEach(async () => {
+  service = await startChatService()
+  ledger = []
+  onUsage((entry) => ledger.push(entry))
+})
+afterEach(() => service.close())
+
+const client = () => createLLMClient({ llmBaseUrl: `${service.url}/api/v3//`, llmApiKey: 'k-1' }, '聊一聊')
+const ask = (text: string, opts?: ChatOptions) => client().chat([{ role: 'user', content: text }], opts)
+const lastBody = () => service.requests.at(-1)!.json as Record<string, unknown>
+
+test('a plain call sends its options in the form the provider reads', async () => {
+  const onDelta = vi.fn()
+  const onFinish = vi.fn()
+  service.when('总结', { text: '{"a":1}', finish: 'length' })
+  expect(await ask('总结', { json: true, temperature: 0, maxTokens: null, onDelta, onFinish })).toBe(
+    '{"a":1}',
+  )
+  expect(service.requests[0]).toMatchObject({
+    path: '/api/v3/chat/completions',
+    headers: { authorization: 'Bearer k-1', 'content-type': 'application/json' },
+  })
+  expect(lastBody()).toEqual({
+    messages: [{ role: 'user', content: '总结' }],
+    response_format: { type: 'json_object' },
+    max_tokens: 4096,
+    temperature: 0,
+    stream: false,
+  })
+  expect(onDelta).not.toHaveBeenCalled()
+  expect(onFinish.mock.calls).toEqual([['length']])
+})
+
+test.each([1, 7, 64])('a stream cut every %i bytes gives the same text', async (blockBytes) => {
+  const text = '勾股定理：$a^2+b^2=c^2$ 📐，斜边是 c。'
+  const heard: string[] = []
+  service.when('勾股', { text, reasoning: '先想斜边', blockBytes })
+  const answer = await ask('勾股', {
+    model: 'm',
+    thinking: { type: 'enabled' },
+    reasoningEffort: 'high',
+    onReasoning: (piece) => heard.push(`想:${piece}`),
+    onDelta: (piece) => heard.push(piece),
+    onFinish: (reason) => heard.push(`完:${reason}`),
+  })
+  expect(answer).toBe(text)
+  expect(heard.join('')).toBe(`想:先想斜想:边${text}完:stop`)
+  expect(lastBody()).toMatchObject({ stream: true, stream_options: { include_usage: true } })
+  expect(ledger).toEqual([
+    expect.objectContaining({
+      kind: 'text',
+      capability: '聊一聊',
+      provider: 'ark',
+      model: 'm',
+      thinking: 'enabled',
+      reasoningEffort: 'high',
+      promptTokens: 2,
+      success: true,
+    }),
+  ])
+})
+
+test('odd lines of a stream lose nothing, and text after the closing mark still counts', async () => {
+  const lines = [
+    ': keep-alive',
+    'event: message',
+    'data: no json',
+    'data:{"choices":[{"delta":{"reasoning_content":"想","content":"一"}}]}',
+    'data: null',
+    'data: [DONE]',
+    'data: {"choices":[{"delta":{"content":"二"}}]}',
+    'data: {"choices":[{"delta":{"content":"没有行尾"}}]}',
+  ]
+  const odd = await startService((_, response) => response.end(lines.join('\r\n')) as unknown as void)
+  const heard: string[] = []
+  const answer = await new SiliconFlowClient(odd.url, 'k').chat([], {
+    onReasoning: (piece) => heard.push(piece),
+    onDelta: (piece) => heard.push(piece),
+  })
+  await odd.close()
+  expect(answer).toBe('一二')
+  expect(heard).toEqual(['想', '一', '二'])
+})
+
+test('a failure reported inside a reply of status 200 fails the call', async () => {
+  service.when('欠费', { text: '讲到一', error: '账户已欠费' })
+  await expect(ask('欠费', { onDelta: () => {} })).rejects.toThrow('账户已欠费')
+  await expect(ask('欠费')).rejects.toThrow('账户已欠费')
+  expect(ledger).toMatchObject([
+    { success: false, error: '账户已欠费' },
+    { success: false, error: '账户已欠费' },
+  ])
+})
+
+test('refusals and broken connections keep the wording of their cause', async () => {
+  service.when('长', { status: 400, error: 'x'.repeat(500) })
+  service.when('断', { text: '说到一半', ending: 'cut' })
+  const long = await ask('长').catch((error: Error) => error.message)
+  expect(long).toMatch(/^HTTP 400 \{"error"/)
+  expect(long).toHaveLength('HTTP 400 '.length + 200)
+  await expect(ask('断', { onDelta: () => {} })).rejects.toThrow('terminated')
+  await expect(ask('断', { silent: true })).rejects.toThrow('fetch failed')
+  expect(ledger.map((entry) => entry.success)).toEqual([false, false])
+  expect(ledger[0]!.error).toHaveLength(200)
+})
+
+test('a cancel ends a silent stream, and one from a callback ends a stream that is already complete', async () => {
+  service.when('沉默', { text: '嗯', ending: 'stall' })
+  const silent = new AbortController()
+  await expect(ask('沉默', { signal: silent.signal, onDelta: () => silent.abort() })).rejects.toMatchObject({
+    name: 'AbortError',
+  })
+
+  service.when('一次到齐', { text: '甲乙丙', piece: 1, blockBytes: 100_000 })
+  const heard: string[] = []
+  const looping = new AbortController()
+  const onDelta = (piece: string) => {
+    heard.push(piece)
+    looping.abort()
+  }
+  await expect(ask('一次到齐', { signal: looping.signal, onDelta })).rejects.toMatchObject({
+    name: 'AbortError',
+  })
+  expect(heard).toEqual(['甲'])
+  expect(ledger).toMatchObject([
+    { success: false, totalTokens: null },
+    { success: false, totalTokens: null },
+  ])
+})
+
+test('each image follows its number', async () => {
+  await client().chatWithImages('看图', ['data:a', 'data:b'])
+  const label = (i: number) => ({ type: 'text', text: `【第 ${i} 张图】` })
+  const image = (url: string) => ({ type: 'image_url', image_url: { url } })
+  expect(service.asks[0]!.messages).toEqual([
+    {
+      role: 'user',
+      content: [{ type: 'text', text: '看图' }, label(0), image('data:a'), label(1), image('data:b')],
+    },
+  ])
+  expect(ledger).toMatchObject([{ kind: 'vision', model: '(默认模型)' }])
+})
+
+test('a ledger that fails does not fail the call', async () => {
+  onUsage(() => {
+    throw new Error('disk full')
+  })
+  expect(await ask('你好')).toContain('你好')
+})
+
+test('the catalogue drops rows without an id and keeps doubles', async () => {
+  service.models = [{ id: ' b ', status: 'ACTIVE' }, { name: '没有 id' }, { id: 'a' }, { id: 'a' }]
+  expect(await client().listModelEntries()).toEqual([
+    { id: 'b', name: '', status: 'active' },
+    { id: 'a', name: '', status: '' },
+    { id: 'a', name: '', status: '' },
+  ])
+  expect(service.requests[0]!.headers['content-type']).toBeUndefined()
+  service.key = 'another'
+  await expect(client().listModels()).rejects.toThrow(
+    'HTTP 401（Key 无效或站点不匹配：国内站 .cn / 国际站 .com 的 Key 不通用）',
+  )
+})
+
+test('without an address the client takes the provider’s own', () => {
+  const { baseUrl, apiKey, capability } = createLLMClient({ llmBaseUrl: '', llmApiKey: '' })
+  expect({ path: new URL(baseUrl).pathname, apiKey, capability }).toEqual({
+    path: '/api/v3',
+    apiKey: '',
+    capability: '其他',
+  })
+})

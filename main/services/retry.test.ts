@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { isRetryableError, withRetry } from './retry'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** Runs a request that fails with each text in turn and then succeeds, and tells the waits between tries. */
+async function run(failures: string[], opts: Parameters<typeof withRetry>[1] = {}) {
+  const waits: number[] = []
+  const request = vi.fn(() => {
+    const failure = failures[request.mock.calls.length - 1]
+    return failure === undefined ? Promise.resolve('好') : Promise.reject(new Error(failure))
+  })
+  const result = withRetry(request, { onRetry: (_, __, wait) => waits.push(wait), ...opts }).catch(
+    (error: Error) => `✗ ${error.message}`,
+  )
+  await vi.runAllTimersAsync()
+  return { result: await result, waits, tries: request.mock.calls.length }
+}
+
+test.each([
+  [['fetch failed', 'fetch failed'], {}, '好', [1200, 2400]],
+  [['HTTP 503 a', 'HTTP 503 b', 'HTTP 503 c'], {}, '✗ HTTP 503 c', [1200, 2400]],
+  [['HTTP 400 x'], {}, '✗ HTTP 400 x', []],
+  [['timeout'], { attempts: 0 }, '✗ timeout', []],
+  [Array<string>(5).fill('HTTP 429 '), { attempts: 5 }, '✗ HTTP 429 ', [1200, 2400, 4800, 8000]],
+])('%j %j', async (failures, opts, result, waits) => {
+  expect(await run(failures, opts)).toMatchObject({ result, waits, tries: waits.length + 1 })
+})
+
+test('a cancel before the first try, during a try and during a wait', async () => {
+  expect(await run([], { signal: AbortSignal.abort() })).toMatchObject({ result: '✗ 已取消', tries: 0 })
+
+  const during = new AbortController()
+  const request = vi.fn(() => {
+    during.abort()
+    return Promise.reject(new Error('fetch failed'))
+  })
+  await expect(withRetry(request, { signal: during.signal })).rejects.toThrow('fetch failed')
+  expect(request).toHaveBeenCalledTimes(1)
+
+  const waiting = new AbortController()
+  const start = Date.now()
+  const cancelled = run(['aborted'], {
+    signal: waiting.signal,
+    onRetry: () => setTimeout(() => waiting.abort(), 100),
+  })
+  expect(await cancelled).toMatchObject({ result: '✗ aborted', tries: 1 })
+  expect(Date.now() - start).toBe(100)
+})
+
+test('what counts as a passing failure', () => {
+  const passing = ['ETIMEDOUT', new Error('Body Terminated'), new Error('x HTTP 502')]
+  const lasting = [null, undefined, new Error('http 502'), new Error('http 429'), new Error('HTTP 401')]
+  expect(passing.map(isRetryableError)).toEqual([true, true, true])
+  expect(lasting.map(isRetryableError)).toEqual(lasting.map(() => false))
+})
