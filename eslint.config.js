@@ -9,17 +9,25 @@ const forbid = (...rules) => ({
 const hostByName = ['(^|/)host(/|$)', "Import 'electron'; the build decides what stands behind it."]
 
 // These folders carry the features, so they may not know them.
-const foundation = ['base', 'operations', 'store', 'conversations', 'ledgers', 'settings', 'services']
+const foundation = [
+  'base',
+  'operations',
+  'store',
+  'conversations',
+  'images',
+  'ledgers',
+  'settings',
+  'services',
+  'prompts',
+]
 const features = [
   'app',
   'windows',
   'ipc',
-  'ledgers',
   'backup',
   'files',
   'update',
   'schemes',
-  'images',
   'cloud',
   'jobs',
   'analysis',

@@ -1,0 +1,102 @@
+import { OpRegistry } from './opRegistry'
+
+/** The one registry of running requests; a second one would split the domains. */
+export const ops = new OpRegistry()
+
+const SILENCE_CHECK_MS = 2000
+const STOPPED = '已终止本次请求'
+
+/** One text for the whole process: what set it last words every request that is aborted afterwards. */
+let abortReason = ''
+
+export function setAbortReason(reason: string): void {
+  abortReason = reason
+}
+
+export function getAbortReason(): string {
+  return abortReason
+}
+
+const timers = new WeakMap<AbortController, NodeJS.Timeout[]>()
+
+function abortWith(handle: AbortController, reason: string): void {
+  setAbortReason(reason)
+  handle.abort()
+}
+
+function limited(timeoutMs: number, timeoutMsg: string): AbortController {
+  const handle = new AbortController()
+  timers.set(handle, [setTimeout(() => abortWith(handle, timeoutMsg), timeoutMs)])
+  return handle
+}
+
+/** Begins a request that the pupil waits for. */
+export function beginOperation(timeoutMs: number, timeoutMsg: string, reqId?: string): AbortController {
+  const handle = limited(timeoutMs, timeoutMsg)
+  ops.add(handle, 'dialog', reqId)
+  return handle
+}
+
+export interface StreamOpOptions {
+  reqId?: string
+  /** Longest silence allowed. */
+  idleMs: number
+  idleMsg: string
+  /** Limit from the start, however much still arrives. */
+  hardMs: number
+  hardMsg: string
+}
+
+export interface StreamOpHandle {
+  ac: AbortController
+  /** Call it on every piece that arrives, reasoning included. */
+  touch: () => void
+}
+
+/** Begins a streamed request that the pupil waits for. */
+export function beginStreamOperation(opts: StreamOpOptions): StreamOpHandle {
+  const ac = limited(opts.hardMs, opts.hardMsg)
+  let lastActivity = Date.now()
+  const silence = setInterval(() => {
+    if (Date.now() - lastActivity > opts.idleMs) abortWith(ac, opts.idleMsg)
+  }, SILENCE_CHECK_MS)
+  timers.get(ac)!.push(silence)
+  ops.add(ac, 'dialog', opts.reqId)
+  return { ac, touch: () => void (lastActivity = Date.now()) }
+}
+
+export interface AnalysisOpOptions {
+  timeoutMs: number
+  timeoutMsg: string
+  reqId?: string
+}
+
+/** Begins work that is done for the pupil in the background. */
+export function beginAnalysisOp(opts: AnalysisOpOptions): AbortController {
+  const handle = limited(opts.timeoutMs, opts.timeoutMsg)
+  ops.add(handle, 'analysis', opts.reqId)
+  return handle
+}
+
+/** Ends an operation; call it in the step in which its request settles, or a late timer rewrites the reason. */
+export function endOperation(handle: AbortController): void {
+  for (const timer of timers.get(handle) ?? []) clearTimeout(timer)
+  timers.delete(handle)
+  ops.remove(handle)
+}
+
+/** An abort becomes one sentence for the pupil; any other failure gives nothing and is raised as it is. */
+export function toAbortError(error: unknown): Error | undefined {
+  if (!(error instanceof Error) || error.name !== 'AbortError') return undefined
+  return new Error(abortReason || STOPPED)
+}
+
+/** Without ids the whole dialogue domain stops, and background work goes on. */
+export function stopByReqIds(reqIds?: string[]): number {
+  return reqIds?.length ? ops.abortByReqIds(reqIds) : ops.abortDialog()
+}
+
+export function stopAllOps(): void {
+  setAbortReason('应用已退出')
+  ops.abortAll()
+}
