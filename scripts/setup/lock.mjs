@@ -1,0 +1,71 @@
+// One holder at a time across processes. The lock file names its holder, so a killed one blocks nobody.
+import { linkSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+
+/** @param {number} pid */
+function alive(pid) {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch (error) {
+    return /** @type {NodeJS.ErrnoException} */ (error).code === 'EPERM'
+  }
+}
+
+/** @param {string} file */
+function holder(file) {
+  try {
+    return Number(readFileSync(file, 'utf8'))
+  } catch {
+    return 0
+  }
+}
+
+/**
+ * @template T
+ * @param {string} dir folder of the lock files
+ * @param {string} name
+ * @param {() => T | Promise<T>} work
+ * @param {() => void} [onWait] called once when somebody else holds the lock
+ * @returns {Promise<T>}
+ */
+export async function withLock(dir, name, work, onWait) {
+  mkdirSync(dir, { recursive: true })
+  const lock = join(dir, `${name}.lock`)
+  const own = join(dir, `${name}.${process.pid}.${Math.random().toString(36).slice(2)}`)
+  writeFileSync(own, String(process.pid))
+  try {
+    for (let waited = false; ; waited = true) {
+      try {
+        // A link appears together with its content; a file that is created first would be empty for a moment.
+        linkSync(own, lock)
+        break
+      } catch (error) {
+        if (/** @type {NodeJS.ErrnoException} */ (error).code !== 'EEXIST') throw error
+      }
+      const pid = holder(lock)
+      if (pid && !alive(pid)) {
+        const taken = `${own}.dead`
+        try {
+          renameSync(lock, taken)
+          // Somebody quicker may have replaced the dead holder's lock by a live one: give that back.
+          if (holder(taken) !== pid) linkSync(taken, lock)
+        } catch {
+          // Another waiter removed it first.
+        }
+        rmSync(taken, { force: true })
+        continue
+      }
+      if (!waited) onWait?.()
+      await sleep(100)
+    }
+    try {
+      return await work()
+    } finally {
+      rmSync(lock, { force: true })
+    }
+  } finally {
+    rmSync(own, { force: true })
+  }
+}

@@ -1,0 +1,110 @@
+// npm test: sets the machine up, then checks types, lint, format and every test.
+import { spawn } from 'node:child_process'
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { build } from './build.mjs'
+import { ensurePackages } from './setup/packages.mjs'
+import { BUILD, ROOT, say } from './setup/root.mjs'
+import { ensureSystem } from './setup/system.mjs'
+
+const started = Date.now()
+await ensurePackages()
+await ensureSystem()
+
+const REPORTS = join(BUILD, 'test-reports')
+rmSync(REPORTS, { recursive: true, force: true })
+mkdirSync(REPORTS, { recursive: true })
+
+/** @type {string[]} */
+const problems = []
+
+/** @param {string} name @param {number} since @param {boolean} ok @param {string} [output] */
+function report(name, since, ok, output = '') {
+  say(`${ok ? '✓' : '✗'} ${name}（${((Date.now() - since) / 1000).toFixed(1)} 秒）`)
+  if (ok) return
+  problems.push(name)
+  if (output.trim()) say(output.trimEnd())
+}
+
+/**
+ * Runs a tool of node_modules and shows its output only when it fails, or as it comes with `live`.
+ * @param {string} name @param {string} file @param {string[]} args @param {boolean} [live]
+ */
+function run(name, file, args, live = false) {
+  const since = Date.now()
+  return new Promise((done) => {
+    let output = ''
+    const child = spawn(process.execPath, [join(ROOT, 'node_modules', file), ...args], {
+      cwd: ROOT,
+      stdio: ['ignore', live ? 'inherit' : 'pipe', live ? 'inherit' : 'pipe'],
+    })
+    child.stdout?.setEncoding('utf8').on('data', (text) => (output += text))
+    child.stderr?.setEncoding('utf8').on('data', (text) => (output += text))
+    child.once('error', (error) => (output += error.message))
+    child.once('close', (code) => {
+      report(name, since, code === 0, output)
+      done(code === 0)
+    })
+  })
+}
+
+/** @param {string} name @param {string[]} projects @param {boolean} [live] */
+const vitest = (name, projects, live) =>
+  run(
+    name,
+    'vitest/vitest.mjs',
+    [
+      'run',
+      ...projects.flatMap((project) => ['--project', project]),
+      // Only failed tests show what they printed.
+      '--silent=passed-only',
+      `--reporter=${live ? 'default' : 'agent'}`,
+      '--reporter=json',
+      `--outputFile.json=${join(REPORTS, `${projects[0]}.json`)}`,
+    ],
+    live,
+  )
+
+async function buildOnce() {
+  const since = Date.now()
+  try {
+    await build('host')
+    report('构建', since, true)
+    return true
+  } catch (error) {
+    report('构建', since, false, String(error))
+    return false
+  }
+}
+
+const tsc = 'typescript/bin/tsc'
+const [built] = await Promise.all([
+  buildOnce(),
+  run('类型：主进程与脚本', tsc, ['-p', '.']),
+  run('类型：共用', tsc, ['-p', 'tsconfig.common.json']),
+  run('类型：页面', tsc, ['-p', 'src']),
+  run('代码规则', 'eslint/bin/eslint.js', ['.', '--max-warnings', '0']),
+  run('格式', 'prettier/bin/prettier.cjs', ['--check', '--log-level', 'warn', '.']),
+  vitest('单元测试', ['unit', 'page']),
+])
+if (built) await vitest('窗口测试', ['app'], true)
+
+const counts = { passed: 0, failed: 0, skipped: 0 }
+for (const name of built ? ['unit', 'app'] : ['unit']) {
+  try {
+    const result = JSON.parse(readFileSync(join(REPORTS, `${name}.json`), 'utf8'))
+    counts.passed += result.numPassedTests
+    counts.failed += result.numFailedTests
+    counts.skipped += result.numPendingTests + result.numTodoTests
+  } catch {
+    problems.push(`测试报告 ${name} 缺失`)
+  }
+}
+const seconds = Math.round((Date.now() - started) / 1000)
+say(
+  problems.length
+    ? `\n没有通过：${problems.join('、')}（共 ${seconds} 秒）`
+    : `\n全部通过（共 ${seconds} 秒）`,
+)
+say(`${counts.passed} passed, ${counts.failed} failed${counts.skipped ? `, ${counts.skipped} skipped` : ''}`)
+process.exitCode = problems.length ? 1 : 0
