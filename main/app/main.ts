@@ -1,0 +1,42 @@
+import path from 'node:path'
+import { app, protocol } from 'electron'
+import { beginQuitting } from '../operations/quitting'
+import { restoreMainWindow } from '../windows/mainWindow'
+import { ready } from './ready'
+import { selfTests } from './selfTests'
+
+// The order matters: the name decides the data folder, and everything below may ask for that folder.
+if (app.isPackaged) {
+  app.setName('Pelomi')
+  if (path.basename(app.getPath('userData')) !== 'Pelomi') {
+    app.setPath('userData', path.join(app.getPath('appData'), 'Pelomi'))
+  }
+}
+
+const privileges = { standard: true, secure: true, supportFetchAPI: true, stream: true }
+protocol.registerSchemesAsPrivileged([
+  { scheme: 'appimg', privileges },
+  { scheme: 'appfile', privileges },
+])
+
+const tests = selfTests(process.argv, app.isPackaged)
+
+// A self-test runs to its end even beside an open application, so it does not ask for the lock.
+const gotLock = tests.any || app.requestSingleInstanceLock()
+if (gotLock) {
+  app.on('second-instance', restoreMainWindow)
+  app.whenReady().then(
+    () => ready(tests),
+    (error: unknown) => {
+      console.error(error)
+      app.exit(1)
+    },
+  )
+} else {
+  app.quit()
+}
+
+app.on('before-quit', beginQuitting)
+app.on('window-all-closed', () => {
+  if (process.platform !== 'darwin') app.quit()
+})

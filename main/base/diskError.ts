@@ -1,0 +1,19 @@
+import { errorText } from './log'
+
+const SENTENCES: Record<string, string> = {
+  ENOSPC: '磁盘空间不够了，请清理一些空间再试',
+  EDQUOT: '磁盘空间不够了，请清理一些空间再试',
+  EACCES: '没有权限读写这个位置，请换一个文件夹再试',
+  EPERM: '没有权限读写这个位置，或者文件正被别的程序打开',
+  EROFS: '这个位置是只读的，请换一个文件夹再试',
+  EBUSY: '文件正被别的程序打开，请先关掉它再试',
+  ENOENT: '文件或文件夹已经不在原来的位置了',
+  EIO: '磁盘读写出错，请检查磁盘或 U 盘是否插好',
+  ENAMETOOLONG: '文件夹的路径太长，请换一个位置再试',
+}
+
+/** A sentence that a parent can act on, followed by the system's own words for whoever helps them. */
+export function diskErrorText(error: unknown): string {
+  const sentence = SENTENCES[(error as NodeJS.ErrnoException | null)?.code ?? '']
+  return sentence ? `${sentence}（${errorText(error)}）` : errorText(error)
+}

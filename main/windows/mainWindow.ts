@@ -1,0 +1,121 @@
+import { BrowserWindow, shell } from 'electron'
+import { errorText, logLine } from '../base/log'
+import { claimWindow } from '../base/windows'
+import { isQuitting } from '../operations/quitting'
+import { attachContextMenu } from './contextMenu'
+import { attachDevTools } from './devTools'
+import { loadIcon } from './icons'
+import { isAppPage, loadFromDevServer } from './devServer'
+import { watchMainWindow } from './mainWindowLog'
+import { devServerUrl, loadPage, pagePreferences } from './page'
+
+const FALLBACK_SHOW_MS = 20_000
+
+/** The one reference to the main window; the host's own list may name another window first. */
+let mainWindow: BrowserWindow | null = null
+
+export function getMainWindow(): BrowserWindow | null {
+  return mainWindow && !mainWindow.isDestroyed() ? mainWindow : null
+}
+
+export function showMainWindow(): void {
+  const window = getMainWindow()
+  window?.show()
+  window?.focus()
+}
+
+/** A second start brings the first one's window forward, from the taskbar as well as from the tray. */
+export function restoreMainWindow(): void {
+  const window = getMainWindow()
+  if (window?.isMinimized()) window.restore()
+  showMainWindow()
+}
+
+export function createWindow(): BrowserWindow {
+  const icon = loadIcon('png')
+  const window = new BrowserWindow({
+    width: 1280,
+    height: 820,
+    minWidth: 1080,
+    minHeight: 700,
+    autoHideMenuBar: true,
+    title: 'Pelomi',
+    // An empty image would replace the host's default icon by nothing.
+    ...(icon.isEmpty() ? {} : { icon }),
+    show: false,
+    backgroundColor: '#eefaf6',
+    webPreferences: pagePreferences('main'),
+  })
+  const t0 = Date.now()
+  const elapsed = () => Date.now() - t0
+  mainWindow = window
+  claimWindow(window, 'main')
+  attachContextMenu(window)
+  attachDevTools(window)
+  keepToOwnPage(window)
+  showWhenPainted(window, elapsed)
+  const log = watchMainWindow(window, elapsed)
+
+  window.on('close', (event) => {
+    if (isQuitting()) return
+    event.preventDefault()
+    window.hide()
+  })
+  window.on('closed', () => {
+    if (mainWindow === window) mainWindow = null
+  })
+
+  const loading = devServerUrl() ? loadFromDevServer(window, elapsed, log.committed) : loadPage(window)
+  // The failure itself is reported by the window's own event.
+  loading.catch((error: unknown) => console.warn(`[页面加载失败] ${errorText(error)}`))
+  return window
+}
+
+function showWhenPainted(window: BrowserWindow, elapsed: () => number): void {
+  // Not visibility: a window that was shown and then hidden to the tray must stay there.
+  let everShown = false
+  const fallback = setTimeout(() => {
+    if (everShown || window.isDestroyed()) return
+    everShown = true
+    logLine('boot', `⚠️ ready-to-show 20s 未触发，强制显示（${elapsed()} ms）—— 页面可能没加载出来`)
+    window.show()
+    window.focus()
+  }, FALLBACK_SHOW_MS)
+  window.on('closed', () => clearTimeout(fallback))
+  window.once('ready-to-show', () => {
+    if (everShown) return
+    everShown = true
+    logLine('boot', `首帧就绪 ${elapsed()} ms（此后窗口才显示）`)
+    // Before showing, so that no small window flashes first.
+    window.maximize()
+    window.show()
+    // A start at login or from another program would otherwise leave the window without keystrokes.
+    window.focus()
+  })
+}
+
+/** The window never leaves the application's page; web links open in the browser. */
+function keepToOwnPage(window: BrowserWindow): void {
+  window.webContents.setWindowOpenHandler(({ url }) => {
+    openInBrowser(url)
+    return { action: 'deny' }
+  })
+  window.webContents.on('will-navigate', (event) => {
+    if (isOwnAddress(event.url, window.webContents.getURL())) return
+    event.preventDefault()
+    openInBrowser(event.url)
+  })
+}
+
+export function openInBrowser(url: string): void {
+  if (!/^https?:\/\//i.test(url)) return
+  shell.openExternal(url).catch((error: unknown) => logLine('app', `打不开链接 ${url}：${errorText(error)}`))
+}
+
+/** A reload stays allowed: it leads to the address that the window already shows. */
+function isOwnAddress(url: string, current: string): boolean {
+  const [to, from] = [new URL(url), new URL(current)]
+  return (
+    isAppPage(url) && to.protocol === from.protocol && to.host === from.host && to.pathname === from.pathname
+  )
+}
