@@ -29,7 +29,7 @@ export function request<C extends RequestChannel, A extends unknown[]>(
   channel: C,
   shape: (...args: A) => Parameters<Requests[C]>,
 ): Member<(...args: A) => Answer<C>>
-export function request(channel: string, shape?: (...args: never[]) => unknown[]): Member<never> {
+export function request(channel: string, shape?: (...args: never[]) => unknown[]): Member {
   return { kind: 'request', channel, shape }
 }
 
@@ -52,7 +52,7 @@ export function event<E extends EventChannel, V extends unknown[]>(
   channel: E,
   pick: (...values: Events[E]) => V,
 ): Member<(callback: (...values: V) => void) => Unsubscribe>
-export function event(channel: string, pick?: (...values: never[]) => unknown[]): Member<never> {
+export function event(channel: string, pick?: (...values: never[]) => unknown[]): Member {
   return { kind: 'event', channel, pick }
 }
 
@@ -64,7 +64,7 @@ export function withProgress<C extends RequestChannel, E extends EventChannel>(
   return { kind: 'progress', channel, event: progress }
 }
 
-export type Table = Record<string, Member<never>>
+export type Table = Record<string, Member>
 
 /** The object that a page finds in its global scope. */
 export type BridgeOf<T> = {
