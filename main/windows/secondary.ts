@@ -1,0 +1,43 @@
+import type { BrowserWindow } from 'electron'
+import { errorText, logLine } from '../base/log'
+import { attachContextMenu } from './contextMenu'
+import { openInBrowser } from './mainWindow'
+import { loadPage, rootLength } from './page'
+
+/** Loads the page into a window beside the main one and gives it what all such windows share. */
+export function openPage(
+  window: BrowserWindow,
+  query: Record<string, string>,
+  { tag, name }: { tag: string; name: string },
+): void {
+  // The page's own title would replace the one that says what this window is.
+  window.on('page-title-updated', (event) => event.preventDefault())
+  window.on('closed', () => logLine(tag, `${name}已关闭`))
+  attachContextMenu(window)
+  keepPage(window)
+
+  const page = window.webContents
+  page.on('did-finish-load', () => {
+    rootLength(window).then(
+      (length) => logLine(tag, `${name}已加载 #root=${length}${length > 0 ? '' : ' （⚠️ 未挂载）'}`),
+      () => undefined,
+    )
+  })
+  page.on('render-process-gone', (_event, { reason }) => {
+    logLine(tag, `${name}渲染进程退出 reason=${reason}`)
+  })
+  loadPage(window, query).catch((error: unknown) => logLine(tag, `${name}加载失败 ${errorText(error)}`))
+}
+
+/** A page from elsewhere would find our bridge in this window, so every link opens in the browser. */
+function keepPage(window: BrowserWindow): void {
+  window.webContents.setWindowOpenHandler(({ url }) => {
+    openInBrowser(url)
+    return { action: 'deny' }
+  })
+  window.webContents.on('will-navigate', (event) => {
+    if (event.url === window.webContents.getURL()) return
+    event.preventDefault()
+    openInBrowser(event.url)
+  })
+}
