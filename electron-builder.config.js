@@ -13,7 +13,7 @@ export default {
   productName: 'Pelomi',
   electronVersion: json('node_modules/electron/package.json').version,
   directories: { app: 'build/package', output: 'release', buildResources: 'assets' },
-  files: ['**/*', '!**/*.map', '!package-lock.json'],
+  files: ['**/*', '!**/*.{map,h,cc,d.ts}', '!package-lock.json'],
   // A program library can't be loaded from inside an archive.
   asarUnpack: ['node_modules/{sharp,@img,sherpa-onnx-*}/**'],
   npmRebuild: false,
