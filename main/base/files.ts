@@ -45,7 +45,7 @@ export function writeAtomic(file: string, content: string | Uint8Array, options:
 }
 
 /** Windows refuses to replace a file while a virus scanner or backup has it open, mostly for an instant. */
-function renameOver(from: string, to: string): void {
+export function renameOver(from: string, to: string): void {
   for (let attempt = 1; ; attempt++) {
     try {
       fs.renameSync(from, to)
