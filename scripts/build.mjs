@@ -11,7 +11,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { ensurePackages } from './setup/packages.mjs'
 import { withLock } from './setup/lock.mjs'
@@ -23,7 +23,6 @@ import { BUILD, LOCKS, ROOT } from './setup/root.mjs'
 export const NATIVE = ['sharp', 'sherpa-onnx-node']
 
 const BRIDGES = ['main', 'camera', 'history']
-const DAY = 24 * 60 * 60 * 1000
 
 /** @param {Target} target @param {string} outdir */
 export async function buildMain(target, outdir) {
@@ -90,20 +89,28 @@ function fingerprint(inputs) {
 
 /**
  * Moves a finished build into place file by file, the entry pages last, so that a running application
- * never meets half a build. Files that the new build lacks may still be loaded by an open window: they
- * go after a day.
- * @param {string} from @param {string} to
+ * never meets half a build. Files of the build before stay, since an open window may still load them.
+ * @param {string} from @param {string} to @param {string[]} before
+ * @returns the files of the new build, seen from `to`
  */
-export function publish(from, to) {
-  const relative = filesOf(from).map((file) => file.slice(from.length + 1))
-  relative.sort((a, b) => Number(a.endsWith('.html')) - Number(b.endsWith('.html')))
-  for (const file of relative) {
+export function publish(from, to, before) {
+  const files = filesOf(from).map((file) => relative(from, file))
+  files.sort((a, b) => Number(a.endsWith('.html')) - Number(b.endsWith('.html')))
+  for (const file of files) {
     mkdirSync(dirname(join(to, file)), { recursive: true })
     renameSync(join(from, file), join(to, file))
   }
-  const fresh = new Set(relative.map((file) => join(to, file)))
-  for (const file of filesOf(to)) {
-    if (!fresh.has(file) && Date.now() - statSync(file).mtimeMs > DAY) rmSync(file)
+  const keep = new Set([...files, ...before])
+  for (const file of filesOf(to)) if (!keep.has(relative(to, file))) rmSync(file)
+  return files
+}
+
+/** @param {string} file @returns {{ inputs: string, files: string[] }} */
+function readStamp(file) {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    return { inputs: '', files: [] }
   }
 }
 
@@ -115,14 +122,14 @@ export function publish(from, to) {
 function ensure(name, to, inputs, make) {
   return withLock(LOCKS, `build-${name}`, async () => {
     const stamp = join(BUILD, `.${name}-stamp`)
+    const last = readStamp(stamp)
     const now = fingerprint([...inputs, 'package-lock.json', 'scripts/build.mjs'])
-    if (existsSync(to) && existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return
+    if (last.inputs === now && last.files.every((file) => existsSync(join(to, file)))) return
     const fresh = join(BUILD, `.new-${name}`)
     rmSync(fresh, { recursive: true, force: true })
     try {
       await make(fresh)
-      publish(fresh, to)
-      writeFileSync(stamp, now)
+      writeFileSync(stamp, JSON.stringify({ inputs: now, files: publish(fresh, to, last.files) }))
     } finally {
       rmSync(fresh, { recursive: true, force: true })
     }

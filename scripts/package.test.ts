@@ -24,7 +24,8 @@ function standInElectron(dir: string) {
   version.outputToResourceEntries(resources.entries)
   resources.outputResource(program)
   writeFileSync(join(dir, 'electron.exe'), Buffer.from(program.generate()))
-  for (const file of ['version', 'LICENSE', 'LICENSES.chromium.html']) writeFileSync(join(dir, file), 'x')
+  for (const file of ['version', 'LICENSE', 'LICENSES.chromium.html', 'locales/zh-CN.pak'])
+    writeFileSync(join(dir, file), 'x')
 }
 
 type Entry = { files?: Record<string, Entry>; unpacked?: boolean }

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -60,9 +60,7 @@ test('a new build replaces the old one and leaves what an open window may still 
     mkdirSync(join(path, '..'), { recursive: true })
     writeFileSync(path, text)
   }
-  const longAgo = new Date(Date.now() - 48 * 60 * 60 * 1000)
-  utimesSync(join(to, 'assets/ancient.js'), longAgo, longAgo)
-  publish(from, to)
+  publish(from, to, ['index.html', join('assets', 'a.js')])
   expect(readFileSync(join(to, 'index.html'), 'utf8')).toBe('new')
   expect(['b.js', 'a.js', 'ancient.js'].map((name) => existsSync(join(to, 'assets', name)))).toEqual([
     true,
