@@ -1,18 +1,17 @@
+import { STAGES } from '../assignment/types'
 import type { CameraView, ModelSlots, ModelStages, QuarterTurn, Stage } from '../records/settings'
 
-const STAGE_KEYS: readonly Stage[] = ['primary', 'junior', 'senior']
-
 export function normalizeStage(raw: unknown): Stage | null {
-  return STAGE_KEYS.find((stage) => stage === raw) ?? null
+  return STAGES.find((stage) => stage.key === raw)?.key ?? null
 }
 
-/** The same three entries for every stage, made one by one so that no two stages share a record. */
+/** One record for each stage, made one by one so that no two stages share theirs. */
 export function eachStage(make: (stage: Stage) => ModelSlots): ModelStages {
   return { primary: make('primary'), junior: make('junior'), senior: make('senior') }
 }
 
 export function isValidModelStages(value: unknown): value is ModelStages {
-  return isRecord(value) && STAGE_KEYS.every((stage) => isRecord(value[stage]))
+  return isRecord(value) && STAGES.every((stage) => isRecord(value[stage.key]))
 }
 
 export function isRecord(value: unknown): value is Record<string, unknown> {

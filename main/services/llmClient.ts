@@ -1,14 +1,12 @@
 import type { TokenInput } from '../../common/records/ledger'
 import type { AppSettings, MessagePart, ModelMessage, ThinkEffort } from '../../common/records/settings'
 import { errorText } from '../base/log'
+import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
 import { EventStreamReader } from './eventStream'
 import { reportUsage } from './usage'
 
 export type { ModelMessage } from '../../common/records/settings'
 export { parseJsonLoose } from './json'
-
-/** The chat provider's OpenAI-compatible endpoint. */
-export const DEFAULT_LLM_BASE_URL = 'https://ark.cn-beijing.volces.com/api/v3'
 
 const DEFAULT_MAX_TOKENS = 4096
 

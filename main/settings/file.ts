@@ -1,0 +1,37 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { app } from 'electron'
+import { copyAside, pause, readJsonFile, writeAtomic, type JsonRead } from '../base/files'
+
+/** The record as the file holds it: keys of older versions included, service keys in their disk form. */
+export type StoredSettings = Record<string, unknown>
+
+export function settingsPath(): string {
+  return path.join(app.getPath('userData'), 'settings.json')
+}
+
+let locked = false
+
+/**
+ * Reads the file. A virus scanner or a backup may hold it for an instant, so an unreadable file gets a few more
+ * tries; while it stays so, later reads don't wait again.
+ */
+export function readSettingsFile(): JsonRead {
+  let read = readJsonFile(settingsPath())
+  for (let attempt = 1; read.state === 'unreadable' && !locked && attempt <= 5; attempt++) {
+    pause(50)
+    read = readJsonFile(settingsPath())
+  }
+  locked = read.state === 'unreadable'
+  return read
+}
+
+/** Replaces the file. It can hold service keys in plain text, so only its owner may read it. */
+export function writeSettingsFile(record: StoredSettings): void {
+  const file = settingsPath()
+  const mode = fs.statSync(file, { throwIfNoEntry: false })?.mode ?? 0o200
+  // Renaming would replace a write-protected file without a word.
+  if (!(mode & 0o200)) throw new Error(`设置没有保存：文件是只读的（${file}）`)
+  if (readJsonFile(file).state === 'damaged') copyAside(file)
+  writeAtomic(file, JSON.stringify(record, null, 2), { mode: 0o600, flush: true })
+}

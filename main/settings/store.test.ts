@@ -1,0 +1,326 @@
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { app } from 'electron'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AppSettings, SettingsPatch } from '../../common/records/settings'
+import { fakeProtection, type FakeProtection } from '../../test/services/keyProtection'
+import { DEFAULT_SETTINGS } from './defaults'
+import { maskSettingsForRenderer } from './secrets'
+import { resetProtection } from './secureStore'
+import { getSettings, invalidateSettingsCache, resolveMaskedSecrets, saveSettings } from './store'
+
+let dir: string
+let file: string
+let windows: FakeProtection
+const setLoginItemSettings = vi.fn()
+/** Log lines of all tests, since some are written once in a process. */
+const logged: string[] = []
+
+beforeEach(() => {
+  dir = fs.mkdtempSync(path.join(os.tmpdir(), 'settings-'))
+  file = path.join(dir, 'settings.json')
+  app.setPath('userData', dir)
+  Object.assign(app, { setLoginItemSettings, getAppPath: () => dir })
+  Object.assign(process, { resourcesPath: dir })
+  install(false)
+  windows = fakeProtection(dir)
+  resetProtection()
+  invalidateSettingsCache()
+  vi.spyOn(console, 'log').mockImplementation((line: string) => void logged.push(line))
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  resetProtection()
+  fs.rmSync(dir, { recursive: true, force: true })
+})
+
+type Json = Record<string, unknown>
+const write = (value: unknown, name = 'settings.json') =>
+  fs.writeFileSync(path.join(dir, name), typeof value === 'string' ? value : JSON.stringify(value))
+const onDisk = () => JSON.parse(fs.readFileSync(file, 'utf8')) as Json
+const install = (isPackaged: boolean, version = '1.0.0') =>
+  Object.assign(app, { isPackaged, getVersion: () => version })
+/** The settings as a fresh start of the application reads them. */
+function restart(): AppSettings {
+  invalidateSettingsCache()
+  return getSettings()
+}
+const asides = () => fs.readdirSync(dir).filter((name) => name.startsWith('settings.json.corrupt-'))
+/** What the page does: it sends a patch and sees a masked record. */
+const saveFromPage = (patch: SettingsPatch) =>
+  maskSettingsForRenderer(saveSettings(resolveMaskedSecrets(patch)))
+
+test('without a file the defaults serve and the first save writes every key', () => {
+  const settings = getSettings()
+  expect(settings).toEqual({ ...DEFAULT_SETTINGS, homework: { botId: '', apiKey: '' } })
+  expect(fs.existsSync(file)).toBe(false)
+  saveSettings({ nickname: ' 小明 ' })
+  expect(Object.keys(onDisk())).toEqual(expect.arrayContaining(Object.keys(settings)))
+  expect(restart().nickname).toBe('小明')
+})
+
+test('stored values are laid over the defaults, each by its own rule', () => {
+  write({
+    providerV: 4,
+    stage: 'Senior',
+    nickname: '',
+    camera: { deviceId: 5, mirrored: 'yes', rotate: 45, afterRotate: 270 },
+    prompts: {},
+    ttsVoice: 'v',
+    oldFeature: [1],
+    modelStages: { primary: { llm: 'p' }, junior: { llm: 'j' }, senior: {}, other: {} },
+    baseUrl: 'https://old',
+  })
+  const settings = getSettings()
+  expect(settings).toMatchObject({
+    stage: 'junior',
+    nickname: '',
+    camera: { deviceId: '', mirrored: true, flipV: false, rotate: 90, afterRotate: 270 },
+    ttsVoice: 'v',
+    oldFeature: [1],
+    baseUrl: '',
+    models: { llm: 'j', visionStem: '', effortVisionStem: 'high' },
+  })
+  expect(settings.prompts).toEqual({})
+  expect(Object.keys(settings.modelStages)).toEqual(['primary', 'junior', 'senior'])
+})
+
+test.each([
+  [2, DEFAULT_SETTINGS.models.llm, ''],
+  [3, 'my-model', 'my-voice'],
+])('a flat record of version %i', (providerV, llm, voice) => {
+  const modelStages = { primary: {}, junior: {}, senior: null }
+  write({ providerV, models: { llm: 'my-model' }, ttsVoice: 'my-voice', modelStages })
+  const settings = getSettings()
+  expect(Object.values(settings.modelStages).map((slots) => slots.llm)).toEqual([llm, llm, llm])
+  expect(settings.ttsVoice).toBe(voice)
+})
+
+test('old type ids leave the file at the first read, and a page can’t bring them back', () => {
+  const old = { assignTypes: [{ id: '背诵', label: '背课文' }], typeFeatures: { 背诵: { tabs: ['map'] } } }
+  const clean = {
+    assignTypes: [{ id: 'recite', label: '背课文', code: 'recite' }],
+    typeFeatures: { recite: { tabs: ['map'] } },
+  }
+  write({ ...old, llmApiKey: 'dpapi:AAAA' })
+  expect(getSettings()).toMatchObject(clean)
+  expect(onDisk()).toEqual({ ...clean, llmApiKey: 'dpapi:AAAA' })
+  saveSettings(old as unknown as SettingsPatch)
+  expect(onDisk()).toMatchObject(clean)
+})
+
+test('slots are saved into the stage they belong to', () => {
+  saveSettings({ stage: 'senior', models: { llm: 's' } })
+  const { modelStages, models } = restart()
+  expect([modelStages.junior.llm, modelStages.senior.llm, models.llm]).toEqual([
+    DEFAULT_SETTINGS.models.llm,
+    's',
+    's',
+  ])
+  const given = { ...modelStages, senior: { ...modelStages.senior, llm: 'given' } }
+  expect(saveSettings({ modelStages: given, models: { llm: 'ignored' } }).models.llm).toBe('given')
+})
+
+test('overrides of prompts are kept by a save without them and replaced whole by one with them', () => {
+  saveSettings({ prompts: { a: '1', b: '2' } })
+  expect(saveSettings({ nickname: 'x' }).prompts).toEqual({ a: '1', b: '2' })
+  expect(saveSettings({ prompts: { b: '3' } }).prompts).toEqual({ b: '3' })
+  expect(saveSettings({ prompts: null }).prompts).toEqual({})
+})
+
+test('a development build takes what is missing from its .env file, but never stores a key from there', () => {
+  const env = [
+    '# ARK_API_KEY=no',
+    'ARK_API_KEY=first',
+    '  ARK_API_KEY = "second" # x ',
+    'ark_base_url=no',
+    'export VOICE_API_KEY=no',
+    'VOICE_API_KEY=',
+    'ARK_BASE_URL=https://env/api/v3',
+    'HOMEWORK_BOT_ID=bot',
+  ]
+  write(env.join('\r\n'), '.env')
+  expect(getSettings()).toMatchObject({
+    llmApiKey: '"second" # x',
+    llmBaseUrl: 'https://env/api/v3',
+    voiceApiKey: '',
+    homework: { botId: 'bot', apiKey: '' },
+  })
+  expect(saveFromPage({ nickname: 'x' }).llmApiKey).toBe('')
+  expect(onDisk()).toMatchObject({ llmApiKey: '', llmBaseUrl: 'https://env/api/v3' })
+  write('ARK_API_KEY=third', '.env')
+  expect(restart().llmApiKey).toBe('third')
+})
+
+test('packaged settings are applied once per version and leave what belongs to the machine', () => {
+  install(true, '1.1.0')
+  write({
+    camera: { deviceId: 'cam-1', rotate: 90 },
+    homework: { apiKey: 'k', botId: 'old', baseUrl: 'https://old' },
+    llmApiKey: 'mine',
+    subjects: ['数学'],
+    __factoryVer: '1.0.0',
+  })
+  write({ arkBaseUrl: 'https://packed/api/v3', arkApiKey: 'never' }, 'pack-config.json')
+  expect(getSettings().subjects).toEqual(['数学'])
+  expect(onDisk().__factoryVer).toBe('1.0.0')
+
+  const packed = {
+    providerV: 4,
+    camera: { deviceId: 'x', rotate: 180 },
+    homework: { botId: 'new', apiKey: 'no' },
+  }
+  write({ ...packed, llmApiKey: 'no', reward: { costStars: 5, prizes: ['书'] } }, 'pack-settings.json')
+  expect(restart()).toMatchObject({
+    llmBaseUrl: 'https://packed/api/v3',
+    llmApiKey: 'mine',
+    camera: { deviceId: 'cam-1', rotate: 180 },
+    homework: { botId: 'new', apiKey: 'k' },
+    reward: { costStars: 5 },
+    subjects: ['数学'],
+  })
+  expect(onDisk()).toMatchObject({ __factoryVer: '1.1.0', homework: { botId: 'new', apiKey: 'k' } })
+
+  saveSettings({ reward: { costStars: 7, prizes: ['笔'] } })
+  expect(restart().reward.costStars).toBe(7)
+  install(true, '1.2.0')
+  expect(restart().reward.costStars).toBe(5)
+})
+
+test('a damaged file is kept beside the one that replaces it', () => {
+  write('{"llmApiKey":"dpapi:AA')
+  expect(getSettings().llmApiKey).toBe('')
+  expect(fs.readFileSync(file, 'utf8')).toBe('{"llmApiKey":"dpapi:AA')
+  install(true)
+  write({ providerV: 4 }, 'pack-settings.json')
+  restart()
+  expect(onDisk()).toMatchObject({ providerV: 4 })
+  expect(asides().map((name) => fs.readFileSync(path.join(dir, name), 'utf8'))).toEqual([
+    '{"llmApiKey":"dpapi:AA',
+  ])
+})
+
+test('a file that is locked for a while keeps everything, whatever is asked meanwhile', () => {
+  install(true)
+  write({ providerV: 4 }, 'pack-settings.json')
+  write({ nickname: '小明', llmApiKey: 'k', __factoryVer: '0.9.0' })
+  const read = fs.readFileSync
+  const locked = vi.spyOn(fs, 'readFileSync').mockImplementation(((target: string, ...rest: []) => {
+    if (target === file) throw Object.assign(new Error('EBUSY: resource busy'), { code: 'EBUSY' })
+    return read(target, ...rest)
+  }) as typeof fs.readFileSync)
+  expect(getSettings().nickname).toBe('')
+  expect(() => saveSettings({ autostart: true })).toThrow('占用')
+  locked.mockRestore()
+  expect(onDisk()).toEqual({ nickname: '小明', llmApiKey: 'k', __factoryVer: '0.9.0' })
+  expect(getSettings()).toMatchObject({ nickname: '小明', llmApiKey: 'k' })
+})
+
+test('a save that can’t write says so and leaves the record as it was', () => {
+  saveSettings({ nickname: '小明' })
+  const before = fs.readFileSync(file, 'utf8')
+  fs.chmodSync(file, 0o444)
+  expect(() => saveSettings({ nickname: '小红' })).toThrow('只读')
+  expect(getSettings().nickname).toBe('小明')
+  expect(fs.readFileSync(file, 'utf8')).toBe(before)
+})
+
+test('every save applies start at login', () => {
+  install(true)
+  saveSettings({ autostart: true })
+  saveSettings({ nickname: 'x' })
+  install(false)
+  saveSettings({})
+  saveSettings({ autostart: false })
+  expect(setLoginItemSettings.mock.calls.slice(-4).map(([item]) => item as Json)).toEqual([
+    { openAtLogin: true, path: app.getPath('exe') },
+    { openAtLogin: true, path: app.getPath('exe') },
+    { openAtLogin: true, path: process.execPath, args: [`"${dir}"`] },
+    { openAtLogin: false },
+  ])
+})
+
+const KEYS = {
+  llmApiKey: 'chat-key-0001',
+  voiceApiKey: 'voice-key-0002',
+  homework: { botId: 'b', apiKey: 'mark-key-0003' },
+}
+
+test('keys are protected in the file, masked for the page, and cost no process while they stay', () => {
+  resetProtection(windows.machine)
+  const shown = saveFromPage(KEYS)
+  const masks = {
+    llmApiKey: '••••••0001',
+    voiceApiKey: '••••••0002',
+    homework: { botId: 'b', apiKey: '••••••0003' },
+  }
+  expect(shown).toMatchObject(masks)
+  expect(windows.runs()).toEqual(['protect', 'protect', 'protect'])
+  const stored = onDisk()
+  expect(JSON.stringify(stored)).not.toMatch(/-key-/)
+
+  resetProtection(windows.machine)
+  expect(restart()).toMatchObject(KEYS)
+  expect(saveFromPage(shown)).toMatchObject(masks)
+  expect(saveFromPage({ llmApiKey: '', homework: { botId: 'b2' } }).homework).toMatchObject({
+    botId: 'b2',
+    apiKey: '••••••0003',
+  })
+  expect(windows.runs().slice(3)).toEqual(['unprotect'])
+  expect(onDisk()).toMatchObject({ llmApiKey: stored.llmApiKey, voiceApiKey: stored.voiceApiKey })
+
+  expect(saveFromPage({ llmApiKey: '  ', voiceApiKey: ' new-key-0004 ' })).toMatchObject({
+    llmApiKey: '',
+    voiceApiKey: '••••••0004',
+  })
+  expect(getSettings()).toMatchObject({ llmApiKey: '', voiceApiKey: 'new-key-0004' })
+  expect(windows.runs().slice(4)).toEqual(['protect'])
+})
+
+test('plain keys of an older file are protected at the first read', () => {
+  resetProtection(windows.machine)
+  write({ llmApiKey: '  chat-key ', subjects: ['英语'] })
+  expect(getSettings().llmApiKey).toBe('chat-key')
+  expect(onDisk()).toMatchObject({
+    llmApiKey: expect.stringMatching(/^dpapi:/) as string,
+    subjects: ['英语'],
+  })
+})
+
+test('a key of another Windows user is cleared once; one that could not be tried stays', () => {
+  resetProtection(windows.machine)
+  saveSettings(KEYS)
+  const stored = onDisk()
+
+  resetProtection({ ...windows.machine, platform: 'linux' })
+  expect(restart().llmApiKey).toBe('')
+  saveFromPage({ nickname: 'x', llmApiKey: '' })
+  expect(onDisk()).toMatchObject({ llmApiKey: stored.llmApiKey, homework: stored.homework })
+
+  resetProtection(windows.machine)
+  windows.set({ user: 'papa' })
+  expect(restart().llmApiKey).toBe('')
+  expect(onDisk()).toMatchObject({ llmApiKey: '', voiceApiKey: '', homework: { botId: 'b', apiKey: '' } })
+  const runs = windows.runs().length
+  restart()
+  expect(windows.runs()).toHaveLength(runs)
+})
+
+test('without protection a key is kept in plain text, for its owner only, and the log names no key', () => {
+  expect(saveFromPage(KEYS)).toMatchObject({ llmApiKey: '••••••0001' })
+  expect(onDisk()).toMatchObject(KEYS)
+  expect(fs.statSync(file).mode & 0o777).toBe(0o600)
+  expect(restart()).toMatchObject(KEYS)
+  expect(logged.filter((line) => line.includes('明文'))).toHaveLength(1)
+  expect(logged.join()).not.toMatch(/-key-/)
+})
+
+test('a hanging protection holds up one save, not every one', () => {
+  resetProtection({ ...windows.machine, timeLimitMs: 200 })
+  windows.set({ behaviour: 'hang' })
+  saveSettings(KEYS)
+  saveSettings({ nickname: 'x' })
+  expect(windows.runs()).toEqual(['protect'])
+  expect(getSettings()).toMatchObject(KEYS)
+})
