@@ -1,0 +1,32 @@
+// npm run bench [name]: runs the measurements of scripts/bench, one file after the other.
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { build } from './build.mjs'
+import { ensurePackages } from './setup/packages.mjs'
+import { ROOT, say, stop } from './setup/root.mjs'
+import { ensureSystem } from './setup/system.mjs'
+
+const wanted = process.argv[2] ?? ''
+const dir = join(ROOT, 'scripts/bench')
+const files = readdirSync(dir).filter((file) => file.endsWith('.bench.ts') && file.includes(wanted))
+if (!files.length) stop(`没有叫「${wanted}」的测量。`)
+
+await ensurePackages()
+await ensureSystem()
+await build('host')
+
+const { runnerImport } = await import('vite')
+/** @param {string} file */
+const load = async (file) => {
+  const options = { root: ROOT, configFile: /** @type {const} */ (false) }
+  return /** @type {any} */ ((await runnerImport(join(dir, file), options)).module)
+}
+/** @type {typeof import('./bench/frame')} */
+const { table } = await load('frame.ts')
+for (const file of files) {
+  /** @type {import('./bench/frame').Measurement} */
+  const { title, measure } = (await load(file)).default
+  say(`\n${title}`)
+  say(table(await measure()))
+}
+process.exit()

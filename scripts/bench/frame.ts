@@ -1,0 +1,55 @@
+// What a measurement file exports, and how its result is shown.
+
+export interface Row {
+  what: string
+  /** Milliseconds of every run. */
+  ms: number[]
+  /** The same with nothing of ours in the way, measured in turn with `ms`. */
+  blank?: number[]
+}
+
+export interface Measurement {
+  title: string
+  measure(): Promise<Row[]>
+}
+
+export const median = (values: number[]): number => {
+  const sorted = [...values].sort((a, b) => a - b)
+  const middle = sorted.length >> 1
+  return sorted.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
+}
+
+/** The time that some work takes, in milliseconds. */
+export async function timed(work: () => unknown): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+const show = (ms: number) => (ms < 10 ? ms.toFixed(2) : ms.toFixed(0)) + ' ms'
+
+/** Chinese characters take two columns of a terminal. */
+const width = (text: string) => text.replace(/[^\x00-\xff]/g, '00').length
+
+export function table(rows: Row[]): string {
+  const cells = [
+    ['', '中位数', '最小–最大', '次数', '空白页', '倍数'],
+    ...rows.map(({ what, ms, blank }) => [
+      what,
+      show(median(ms)),
+      `${show(Math.min(...ms))}–${show(Math.max(...ms))}`,
+      String(ms.length),
+      blank ? show(median(blank)) : '',
+      blank ? (median(ms) / median(blank)).toFixed(2) : '',
+    ]),
+  ]
+  const widths = cells[0]!.map((_, column) => Math.max(...cells.map((row) => width(row[column]!))))
+  return cells
+    .map((row) =>
+      row
+        .map((cell, column) => cell + ' '.repeat(widths[column]! - width(cell)))
+        .join('  ')
+        .trimEnd(),
+    )
+    .join('\n')
+}
