@@ -1,0 +1,184 @@
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { app } from 'electron'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DialogReply } from '../../common/records/shell'
+import { getSettings, saveSettings } from '../settings/store'
+import { backupInto, importFrom, onImported } from './backup'
+
+// Pages and their staleness are tested with real windows.
+vi.mock('../base/staleness')
+vi.mock('../settings/autostart')
+
+/** The sentence of a refusal. */
+const refusal = (reply: DialogReply) => (reply.ok ? undefined : reply.message)
+
+let base: string
+let data: string
+let usb: string
+
+const write = (file: string, content: string) => {
+  fs.mkdirSync(path.dirname(file), { recursive: true })
+  fs.writeFileSync(file, content)
+}
+const fill = (dir: string, files: Record<string, string>) => {
+  for (const [name, content] of Object.entries(files)) write(path.join(dir, name), content)
+}
+/** Every file below a folder with its content; an empty folder ends with a slash. */
+function contents(dir: string): Record<string, string> {
+  const found: Record<string, string> = {}
+  for (const entry of fs.readdirSync(dir, { recursive: true, withFileTypes: true })) {
+    const full = path.join(entry.parentPath, entry.name)
+    const name = path.relative(dir, full)
+    if (entry.isFile()) found[name] = fs.readFileSync(full, 'utf8')
+    else if (fs.readdirSync(full).length === 0) found[`${name}/`] = ''
+  }
+  return found
+}
+/** The data without the log, which every import writes to. */
+const records = () =>
+  Object.fromEntries(Object.entries(contents(data)).filter(([name]) => !name.startsWith('logs')))
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  base = fs.mkdtempSync(path.join(os.tmpdir(), 'backup-'))
+  data = path.join(base, 'data')
+  usb = path.join(base, 'usb')
+  fs.mkdirSync(data)
+  fs.mkdirSync(usb)
+  app.setPath('userData', data)
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  onImported.length = 0
+  fs.rmSync(base, { recursive: true, force: true })
+})
+
+test('a backup holds what belongs to the user, and an import brings it back over a newer state', () => {
+  const kept = {
+    'users.json': '{"v":1}',
+    'settings.json.bak-20260101': '{}',
+    'users/u_default/assignments/index.json': '{"v":1,"data":["数学"]}',
+    'users/u_default/images/a.jpg': 'photo',
+  }
+  fill(data, {
+    ...kept,
+    'users/u_default/jobs/index.json.tmp': 'half',
+    'users/u_default/Preferences': 'host',
+    'users/u_default/logs/x.log': 'log',
+    'Cache/data_0': 'cache',
+    'Local State': 'host',
+    'parent-link.json': '{}',
+    'device-id': 'first',
+  })
+  const backup = backupInto(usb)
+  expect(backup).toMatchObject({ ok: true })
+  const dir = backup.ok ? backup.path : ''
+  expect(path.basename(dir)).toMatch(/^Pelomi数据备份-\d{8}-\d{4}$/)
+  expect(contents(dir)).toEqual({ ...kept, 'users/u_default/jobs/': '' })
+
+  fill(data, {
+    'users/u_default/assignments/index.json': '{"v":1,"data":[]}',
+    'users/u_2/favorites.json': '[]',
+  })
+  expect(importFrom(dir)).toEqual({ ok: true, path: dir })
+  expect(records()).toMatchObject({ ...kept, 'users/u_2/favorites.json': '[]' })
+})
+
+test('imported settings take effect, and the next save builds on them', () => {
+  saveSettings({ nickname: '旧名字' })
+  fill(usb, { 'settings.json': '{"nickname":"小明","ttsVoice":"v","providerV":4}' })
+  const after = vi.fn()
+  onImported.push(() => {
+    throw new Error('one follow-up fails')
+  }, after)
+  expect(importFrom(usb).ok).toBe(true)
+  expect(getSettings().nickname).toBe('小明')
+  expect(saveSettings({ nickname: '小红' }).ttsVoice).toBe('v')
+  expect(after).toHaveBeenCalledOnce()
+})
+
+test('a whole data folder of another computer brings neither its caches nor its identity', () => {
+  fill(data, { 'device-id': 'second' })
+  fill(usb, { 'settings.json': '{"nickname":"a"}', 'device-id': 'first', 'Local Storage/x': 'x' })
+  expect(importFrom(usb).ok).toBe(true)
+  expect(records()).toEqual({ 'device-id': 'second', 'settings.json': '{"nickname":"a"}' })
+})
+
+test.each([
+  ['the data folder of a user', 'users/u_default', false],
+  ['a folder below it', 'users/u_default/images/照片', false],
+  ['the top of the data folder', '.', true],
+])('a backup into %s', (_name, where, ok) => {
+  const target = path.join(data, where)
+  fs.mkdirSync(target, { recursive: true })
+  fill(data, { 'users.json': '{}' })
+  const before = records()
+  const reply = backupInto(target)
+  expect(reply.ok).toBe(ok)
+  if (reply.ok) expect(contents(reply.path)).toEqual({ 'users.json': '{}' })
+  else {
+    expect(refusal(reply)).toMatch(/换一个文件夹/)
+    expect(records()).toEqual(before)
+  }
+})
+
+test.each<[string, Record<string, string>, RegExp]>([
+  ['a foreign folder', { '作业.docx': 'x' }, /不是有效的Pelomi备份/],
+  ['the settings of another program', { 'settings.json': '{"editor.fontSize":14}' }, /不是有效的Pelomi备份/],
+  [
+    'a damaged table',
+    { 'settings.json': '{"nickname":"b"}', 'users/u_default/assignments/index.json': '{"v":1,"da' },
+    /index\.json 已经损坏/,
+  ],
+])('%s is refused and the data stays whole', (_name, files, message) => {
+  fill(data, { 'settings.json': '{"nickname":"a"}', 'users/u_default/assignments/index.json': '{"v":1}' })
+  const before = records()
+  fill(usb, files)
+  expect(refusal(importFrom(usb))).toMatch(message)
+  expect(records()).toEqual(before)
+})
+
+test('a folder that contains the data folder is refused, also through a link', () => {
+  fill(base, { 'settings.json': '{"nickname":"a"}' })
+  const link = path.join(os.tmpdir(), `${path.basename(base)}-link`)
+  fs.symlinkSync(base, link, 'junction')
+  try {
+    for (const dir of [base, link]) expect(refusal(importFrom(dir))).toMatch(/正在使用的数据/)
+    expect(records()).toEqual({})
+  } finally {
+    fs.unlinkSync(link)
+  }
+})
+
+test('a disk that fills up in the middle of a file leaves the old file and nothing half-written', () => {
+  fill(data, { 'settings.json': '{"nickname":"old"}', 'users.json': '{"v":1,"old":true}' })
+  fill(usb, { 'settings.json': '{"nickname":"new"}', 'users.json': '{"v":1,"new":true}' })
+  const copy = fs.copyFileSync
+  vi.spyOn(fs, 'copyFileSync').mockImplementation((from, to) => {
+    if (!String(from).endsWith('users.json')) return copy(from, to)
+    fs.writeFileSync(to, '{"v":1,"ne')
+    throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
+  })
+  expect(getSettings().nickname).toBe('old')
+  expect(refusal(importFrom(usb))).toMatch(/^磁盘空间不够了.*ENOSPC/)
+  expect(records()).toMatchObject({ 'users.json': '{"v":1,"old":true}' })
+  expect(Object.keys(records()).filter((name) => name.endsWith('.tmp'))).toEqual([])
+  // What was copied before the failure stays, and is what the application now works with.
+  expect(getSettings().nickname).toBe('new')
+})
+
+test('a backup that the disk cannot hold is refused before anything is copied', () => {
+  fill(data, { 'users.json': '{}' })
+  vi.spyOn(fs, 'statfsSync').mockReturnValue({ bavail: 0, bsize: 4096 } as fs.StatsFs)
+  expect(refusal(backupInto(usb))).toMatch(/磁盘空间不够/)
+  expect(contents(usb)).toEqual({})
+})
+
+test('files from a read-only medium can be saved again', () => {
+  fill(usb, { 'settings.json': '{"nickname":"a"}' })
+  fs.chmodSync(path.join(usb, 'settings.json'), 0o444)
+  expect(importFrom(usb).ok).toBe(true)
+  expect(saveSettings({ nickname: 'b' }).nickname).toBe('b')
+})

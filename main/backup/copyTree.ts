@@ -1,0 +1,95 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { readJsonFile, renameOver } from '../base/files'
+
+export type KeepRule = (fullPath: string) => boolean
+
+interface Entry {
+  from: string
+  name: string
+  stat: fs.Stats
+}
+
+/** The files and folders to copy from a folder. Links count as what they lead to; sockets and the like don't. */
+function entriesOf(dir: string, keep: KeepRule): Entry[] {
+  return fs.readdirSync(dir).flatMap((name) => {
+    const from = path.join(dir, name)
+    if (!keep(from)) return []
+    const stat = fs.statSync(from, { throwIfNoEntry: false })
+    return stat && (stat.isDirectory() || stat.isFile()) ? [{ from, name, stat }] : []
+  })
+}
+
+/** Copies a folder over another one; the first error ends it, and what was copied until then stays. */
+export function copyUserTree(source: string, target: string, keep: KeepRule): void {
+  fs.mkdirSync(target, { recursive: true })
+  for (const { from, name, stat } of entriesOf(source, keep)) {
+    const to = path.join(target, name)
+    if (stat.isDirectory()) copyUserTree(from, to, keep)
+    else copyFile(from, to, stat.mode)
+  }
+}
+
+/** Under a name of its own first, so that a full disk can't leave half a file in the place of a good one. */
+function copyFile(from: string, to: string, mode: number): void {
+  const temporary = `${to}.tmp`
+  try {
+    fs.copyFileSync(from, temporary)
+    // Files from a read-only medium would come out as ones that can never be saved again.
+    if (!(mode & 0o200)) fs.chmodSync(temporary, mode | 0o200)
+    renameOver(temporary, to)
+  } catch (error) {
+    fs.rmSync(temporary, { force: true })
+    throw error
+  }
+}
+
+function* filesBelow(source: string, target: string, keep: KeepRule): Generator<Entry & { to: string }> {
+  for (const entry of entriesOf(source, keep)) {
+    const to = path.join(target, entry.name)
+    if (entry.stat.isDirectory()) yield* filesBelow(entry.from, to, keep)
+    else yield { ...entry, to }
+  }
+}
+
+/**
+ * A file that takes the place of a good one although it is damaged itself, as a path below the source. Where
+ * there is nothing to lose, a damaged file does no harm and doesn't stand in the way of the others.
+ */
+export function findSpoiler(source: string, target: string, keep: KeepRule): string | null {
+  for (const { from, to } of filesBelow(source, target, keep)) {
+    if (!to.endsWith('.json') || readJsonFile(to).state !== 'ok') continue
+    if (readJsonFile(from).state === 'damaged') return path.relative(source, from)
+  }
+  return null
+}
+
+/** Fails before the first file is touched when the disk certainly can't hold them all. */
+export function checkSpace(source: string, target: string, keep: KeepRule): void {
+  let growth = 0
+  for (const { to, stat } of filesBelow(source, target, keep)) {
+    growth += stat.size - (fs.statSync(to, { throwIfNoEntry: false })?.size ?? 0)
+  }
+  const free = freeBytes(target)
+  if (growth <= free) return
+  const mb = (bytes: number) => Math.ceil(bytes / 1024 / 1024)
+  throw new Error(`磁盘空间不够：还需要 ${mb(growth)} MB，只剩 ${mb(free)} MB，没有复制任何内容`)
+}
+
+function freeBytes(dir: string): number {
+  let existing = dir
+  while (!fs.existsSync(existing) && path.dirname(existing) !== existing) existing = path.dirname(existing)
+  try {
+    const { bavail, bsize } = fs.statfsSync(existing)
+    return bavail * bsize
+  } catch {
+    // Some network drives don't tell; the copy itself will.
+    return Infinity
+  }
+}
+
+/** Whether `inner` is `outer` or lies below it, whatever links and letter case the paths are written with. */
+export function isWithin(inner: string, outer: string): boolean {
+  const between = path.relative(fs.realpathSync.native(outer), fs.realpathSync.native(inner))
+  return between.split(path.sep)[0] !== '..' && !path.isAbsolute(between)
+}

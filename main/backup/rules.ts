@@ -1,0 +1,68 @@
+import path from 'node:path'
+import { machineRoot } from '../base/dataRoot'
+
+/** Entries at the top of the data folder that belong to the user. */
+export const BACKUP_KEEP_DIRS = new Set([
+  'users',
+  'users.json',
+  'settings.json',
+  'usagelog',
+  'kws',
+  // Folders of single-user versions that were left in place when users got folders of their own.
+  'assignments',
+  'images',
+  'wrongbook',
+  'askbag',
+  'jobs',
+  'knowledge',
+  'kb',
+  'conversations',
+  'chat',
+  'report',
+  'uploads',
+])
+
+/** What the host and the log keep for themselves; never copied, wherever it stands. */
+export const BACKUP_SKIP_NAMES = new Set([
+  'Cache',
+  'Code Cache',
+  'GPUCache',
+  'DawnGraphiteCache',
+  'DawnWebGPUCache',
+  'Network',
+  'Local Storage',
+  'Session Storage',
+  'blob_storage',
+  'Shared Dictionary',
+  'SharedStorage',
+  'shared_proto_db',
+  'VideoDecodeStats',
+  'logs',
+  'DevToolsActivePort',
+  'Local State',
+  'Preferences',
+  'first.run',
+  'lockfile',
+  'SingletonLock',
+  'SingletonCookie',
+  'SingletonSocket',
+])
+
+/** The number of this very computer: another one that took it over would be mistaken for this one. */
+const OWN_ID = 'device-id'
+
+/** A file that ends so was caught in the middle of being replaced. */
+const isSkipped = (name: string) => BACKUP_SKIP_NAMES.has(name) || name.endsWith('.tmp')
+
+export function backupShouldKeep(fullPath: string): boolean {
+  const name = path.basename(fullPath)
+  if (isSkipped(name)) return false
+  if (BACKUP_KEEP_DIRS.has(name) || name.startsWith('settings.json.bak-')) return true
+  const top = path.relative(machineRoot(), fullPath).split(path.sep)[0] ?? ''
+  return BACKUP_KEEP_DIRS.has(top)
+}
+
+export function importShouldKeep(fullPath: string): boolean {
+  const name = path.basename(fullPath)
+  return !isSkipped(name) && name !== OWN_ID
+}

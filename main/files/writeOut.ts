@@ -1,0 +1,16 @@
+import { rename, rm, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { randomChars } from '../base/ids'
+
+/** Writes a file of the user's; a failure leaves the one that stood there before, and nothing beside it. */
+export async function writeOut(file: string, bytes: Uint8Array): Promise<void> {
+  // A short name of its own: the user's may already be as long as the system allows.
+  const temporary = path.join(path.dirname(file), `.${randomChars(10)}.tmp`)
+  try {
+    await writeFile(temporary, bytes)
+    await rename(temporary, file)
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => undefined)
+    throw error
+  }
+}
