@@ -1,14 +1,12 @@
+import { TYPE_CODES, type TypeCode } from '../../common/assignment/types'
 import type { JobKind } from '../../common/records/job'
-
-export const ASSIGNMENT_TYPES = ['paper', 'preview', 'copy', 'essay', 'reading', 'recite', 'other'] as const
-export type AssignmentType = (typeof ASSIGNMENT_TYPES)[number]
 
 export const UNKNOWN_SUBJECT = '未识别'
 
 /** The type code that a model wrote, or "other". */
-export function normalizeAssignmentType(value: unknown): AssignmentType {
+export function normalizeAssignmentType(value: unknown): TypeCode {
   const code = plainText(value).toLowerCase()
-  return ASSIGNMENT_TYPES.find((type) => type === code) ?? 'other'
+  return TYPE_CODES.find((type) => type === code) ?? 'other'
 }
 
 export function normalizeSubject(value: unknown): string {

@@ -1,16 +1,18 @@
+import { TYPE_CODES, type TypeCode } from '../../../common/assignment/types'
 import { CLASSIFY_REPLY, VOICE_PARSE_REPLY } from '../samples/registration'
 import { TRANSCRIBE_PLAIN_HINT } from './fragments'
 
-/** The program knows these seven codes and no other. */
-const TYPE_CODES = [
-  'paper：试卷、单元测验、练习卷，以及各种习题',
-  'preview：预习，包括读课本、标出不懂的地方、试做课前的题目',
-  'copy：抄写、练字、生字词、抄英语单词',
-  'essay：作文、习作、日记、小练笔',
-  'reading：读课文或课外书、做阅读笔记',
-  'recite：背诵、朗读、熟记课文',
-  'other：以上都不是',
-].map((line) => `- ${line}`)
+/** What counts as each type; the model answers with the code, never with the gloss. */
+const TYPE_GLOSSES: Record<TypeCode, string> = {
+  paper: '试卷、单元测验、练习卷，以及各种习题',
+  preview: '预习，包括读课本、标出不懂的地方、试做课前的题目',
+  copy: '抄写、练字、生字词、抄英语单词',
+  essay: '作文、习作、日记、小练笔',
+  reading: '读课文或课外书、做阅读笔记',
+  recite: '背诵、朗读、熟记课文',
+  other: '以上都不是',
+}
+const TYPE_LINES = TYPE_CODES.map((code) => `- ${code}：${TYPE_GLOSSES[code]}`)
 
 const SUBJECTS =
   '语文、数学、英语、物理、化学、生物、历史、地理、道德与法治、科学、信息技术、美术、音乐、体育'
@@ -18,7 +20,7 @@ const SUBJECTS =
 export const ASSIGNMENT_CLASSIFY_PROMPT = String.raw`你是作业识别助手。学生会发来一张或多张作业照片（试卷、练习册、作文本、抄写本、手工、要背的课文等）。请判断每张照片是哪一科、哪一类作业，并按科目归组。
 
 作业类型只能从下面七选一：
-${TYPE_CODES.join('\n')}
+${TYPE_LINES.join('\n')}
 
 输出要求（必须严格遵守）：
 1. 只输出一个 JSON 对象，不要任何解释，不要 Markdown 代码围栏。字符串里要用引号就写「」，不要写英文双引号。
@@ -86,7 +88,7 @@ export const ASSIGNMENT_VOICE_PARSE_PROMPT = String.raw`你是作业登记助手
 请从这句话里提取六项：
 - subject：标准学科名（${SUBJECTS}等）；听不出是哪一科，写「未识别」。
 - type：作业类型，只能是下面七个英文代号之一：
-${TYPE_CODES.map((line) => `  ${line}`).join('\n')}
+${TYPE_LINES.map((line) => `  ${line}`).join('\n')}
 - title：给学生看的短标题，最多 20 个字，绝不为空；学生说得含糊时，用学科加作业种类拼一个（如「数学练习卷」「语文背诵」）。
 - description：用一句话说明要做什么，最多 60 个字；页码、范围（第几课、第几单元）、题数、什么时候交、要不要家长签字都写在这里；这些细节一样都没有时，写「口述登记：XXX」，XXX 换成学生说的作业。
 - content：作业材料本身，最多 200 个字：要背的课文或诗句、要抄的词语、作文题目和要求、题号范围。句子里说了多少就写多少；没说就写空字符串，绝不编造。

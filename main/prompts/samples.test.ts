@@ -1,0 +1,228 @@
+import { describe, expect, test } from 'vitest'
+import { TYPE_CODES } from '../../common/assignment/types'
+import {
+  LECTURE_ITEM_LABELS,
+  lectureWrongSections,
+  parseLectureDiagnosis,
+  parseLectureSections,
+  pickLectureItem,
+} from '../../common/lecture/report'
+import { extractFenced, extractFencedLoose, parseAnalyzeBoardPartial } from '../analysis/reply'
+import { parseJsonLoose } from '../services/json'
+import { PROMPT_DEFS } from './catalog'
+import { resolvePromptFrom } from './override'
+import { SAMPLE_REPLIES } from './samples'
+import { RECITE_CORES_INPUT } from './samples/recite'
+import { WEEKLY_BRIEF_REPLY } from './samples/report'
+
+const prompt = (id: string) => resolvePromptFrom({}, id)
+const reply = (id: string) => SAMPLE_REPLIES[id] ?? ''
+const json = (id: string) => parseJsonLoose(reply(id)) as never
+/** The block that the program takes out of a reply, which must hold nothing else. */
+const block = (id: string, language: string) => {
+  expect(reply(id).startsWith('```') && reply(id).endsWith('```'), id).toBe(true)
+  const { text, how } = extractFencedLoose(reply(id), language)
+  expect(how, id).toBe('strict')
+  return text
+}
+const all = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map((match) => match[1] ?? '')
+
+test('every format that the program reads has a sample reply', () => {
+  const retired = ['assignment.mapDetailed', 'assignment.previewDetailed', 'assignment.lecture']
+  const read = PROMPT_DEFS.filter(({ formatContract }) => formatContract).map(({ id }) =>
+    id.replace(/^(assignment\.lecturePage)\..*/, '$1'),
+  )
+  expect(read.filter((id) => !retired.includes(id) && !SAMPLE_REPLIES[id])).toEqual([])
+})
+
+describe('registration', () => {
+  test('a classification lists every photo once, with known types', () => {
+    const { assignments } = json('assignment.classify') as {
+      assignments: { type: string; title: string; description: string; imageIndexes: number[] }[]
+    }
+    expect(assignments.flatMap(({ imageIndexes }) => imageIndexes)).toEqual([0, 1, 2, 3])
+    for (const { type, title, description } of assignments) {
+      expect(TYPE_CODES).toContain(type)
+      expect([title.length <= 20, description.length <= 60]).toEqual([true, true])
+    }
+  })
+
+  test('a spoken sentence gives six texts', () => {
+    const fields = json('assignment.voiceParse') as Record<string, unknown>
+    expect(Object.keys(fields)).toEqual(['subject', 'type', 'title', 'description', 'content', 'requirement'])
+    expect(Object.values(fields).every((value) => typeof value === 'string')).toBe(true)
+  })
+})
+
+describe('knowledge', () => {
+  const outline = /^- .+(\n {2}- .+(\n {4}- .+)+)+$/
+
+  test('the map splits into summary and outline, and the prompt shows the same outline form', () => {
+    const board = parseAnalyzeBoardPartial(reply('assignment.map'))?.board
+    expect(board?.summary).toMatch(/^这份作业.+。$/)
+    expect(board?.knowledgeMap).toMatch(outline)
+    expect(parseAnalyzeBoardPartial(prompt('assignment.map'))?.board.knowledgeMap).toMatch(outline)
+  })
+
+  test('the list has the form that the prompt shows, and points of the demanded length', () => {
+    const item =
+      '\\s*<li><strong>[^<：:]{2,12}</strong> [^<]+。(<span class="kb-exam">[^<]+</span>)?(<span class="kb-trap">[^<]+</span>)?</li>'
+    const form = new RegExp(`^<h2>作业概述</h2>\\n<p>[^<]+</p>\\n<h2>相关知识</h2>\\n<ul>(${item})+\\n</ul>$`)
+    const list = block('assignment.previewBrief', 'html')
+    expect(list).toMatch(form)
+    expect(extractFenced(prompt('assignment.previewBrief'), 'html')).toMatch(form)
+    for (const phrase of all(list, /<span class="kb-\w+">([^<]+)/g))
+      expect(phrase.length >= 10 && phrase.length <= 30, phrase).toBe(true)
+  })
+
+  test('a merged map has headings for the centre and the blocks', () => {
+    const map = block('kb.merge', 'markmap')
+    expect(all(map, /^(#+) /gm)).toEqual(['#', '##', '##'])
+    expect(prompt('kb.merge')).toContain(map)
+  })
+})
+
+describe('the practice workbench', () => {
+  const shown = (id: string, section: string) => prompt(id).slice(prompt(id).indexOf(`id="${section}"`))
+  const flash = (text: string) => {
+    const cards =
+      /<div class="fc-card">\s*<div class="fc-front">([^<]{1,20})<\/div>\s*<div class="fc-back">[^<]+<\/div>\s*<\/div>/g
+    expect(all(text, cards)).toHaveLength(text.split('"fc-card"').length - 1)
+    return all(text, cards).length
+  }
+  const cloze = (text: string) => {
+    const masks = all(text, /<span class="mask" data-answer="([^"<]{2,12})"><\/span>/g)
+    expect(masks).toHaveLength(text.split('"mask"').length - 1)
+    return masks.length
+  }
+  const quiz = (text: string) => {
+    const questions = text.split('<div class="q" ').slice(1)
+    for (const question of questions) {
+      const [, type, answer = ''] =
+        /^data-type="(choice|fill|short)" data-answer="([^"]+)">/.exec(question) ?? []
+      const stem = all(question, /<p class="q-text">([^<]+)<\/p>/g)[0] ?? ''
+      const blanks = stem.split('____').length - 1
+      expect(question, stem).toContain('<div class="q-explain">')
+      if (type === 'choice') expect(all(question, /<label>([^<]+)/g), stem).toContain(answer)
+      else expect(answer.length, stem).toBeLessThanOrEqual(12)
+      if (type === 'fill') expect(blanks, stem).toBeGreaterThan(0)
+      if (blanks > 1) expect(answer.split('|'), stem).toHaveLength(blanks)
+    }
+    return questions.length
+  }
+
+  test.each([
+    ['Flash', 'flashcards', flash, 12],
+    ['Cloze', 'cloze', cloze, 15],
+    ['Quiz', 'quiz', quiz, 15],
+  ] as const)(
+    '%s: the sample and the example in the prompt hold to its structure',
+    (name, section, size, least) => {
+      const id = `assignment.practice${name}`
+      const page = block(id, 'html')
+      expect(page).toMatch(
+        /^<!-- 覆盖清单：1）.+ -->\n<h1 class="pw-title">.+边学边练工作台<\/h1>\n<section class="pw-sec" id="/,
+      )
+      expect(page).toContain(`id="${section}"`)
+      expect(page).not.toMatch(/<(html|head|body|style|script|input)|如图|下图|图中/)
+      expect(size(page)).toBeGreaterThanOrEqual(least)
+      expect(size(shown(id, section))).toBeGreaterThan(1)
+    },
+  )
+})
+
+describe('the lecture report', () => {
+  const report = block('assignment.lecturePage', 'html')
+  const sections = parseLectureSections(report)
+  const items = (body: string) =>
+    LECTURE_ITEM_LABELS.filter((label) => pickLectureItem(body, [label], LECTURE_ITEM_LABELS))
+
+  test('is read question by question, and every item can be cut out', () => {
+    expect(sections.map(({ label, verdict }) => [label, verdict])).toEqual([
+      ['第1题', 'ok'],
+      ['第2题', 'bad'],
+      ['第3题', 'blank'],
+    ])
+    const seven = ['这道题在问什么', '解题思路', '你的作答', '正确答案', '判定', '可能的原因', '知识点诊断']
+    expect(sections.map(({ body }) => items(body))).toEqual([['解题思路', '正确答案'], seven, seven])
+    expect(pickLectureItem(sections[1]!.body, ['正确答案'], LECTURE_ITEM_LABELS)).toBe('约 9.2 cm')
+  })
+
+  test('fills the wrong-item book with a diagnosis', () => {
+    expect(lectureWrongSections(report).map(({ body }) => parseLectureDiagnosis(body))).toEqual([
+      {
+        kp: ['勾股定理', '平方根估算'],
+        combo: '勾股定理＋平方根估算',
+        step: '没先判断哪条边是斜边',
+        cause: '直径与半径的关系没分清',
+        ver: 1,
+      },
+      {
+        kp: ['无理数的定义', '算术平方根'],
+        combo: '无理数的定义＋算术平方根',
+        step: '逐个判断哪些数是无理数',
+        cause: '',
+        ver: 1,
+      },
+    ])
+  })
+
+  test('a whole-page check opens no question, and lists copy errors at its end', () => {
+    for (const name of ['Copy', 'Essay', 'Generic']) {
+      const id = `assignment.check${name}`
+      const headings = (html: string | null) => all(html ?? '', /<h[23]>([^<]+)/g)
+      expect(parseLectureSections(block(id, 'html'))).toEqual([])
+      expect(headings(block(id, 'html')), id).toEqual(headings(extractFenced(prompt(id), 'html')))
+    }
+    expect(block('assignment.checkCopy', 'html')).toMatch(
+      /<ul data-copy-errors>(\s*<li data-err>「[^」]+」写成「[^」]+」（(错别字|漏项|明显不规范)）<\/li>)+\s*<\/ul>$/,
+    )
+  })
+})
+
+test('lecture scripts open with the overview and name places that their material has', () => {
+  type Segment = { heading: string; text: string; node?: string }
+  const segments = (id: string) => (parseJsonLoose(block(id, 'json')) as { segments: Segment[] }).segments
+  const [overview, ...rest] = segments('assignment.tutor')
+  const [wrongOverview, ...wrong] = segments('assignment.tutorWrong')
+  expect([overview?.heading, overview?.node, wrongOverview?.heading]).toEqual(['概述', '', '概述'])
+  for (const { node } of rest) expect(reply('assignment.map')).toContain(`- ${node}\n`)
+  expect(wrong.map(({ heading }) => heading)).toEqual(
+    lectureWrongSections(reply('assignment.lecturePage')).map(({ heading }) => heading),
+  )
+  for (const { text } of [...rest, ...wrong]) {
+    expect(text).not.toMatch(/[$\\]/)
+    expect(text.length >= 60 && text.length <= 200, text).toBe(true)
+  }
+})
+
+test('recitation: one word for each clause, and a whole new draft', () => {
+  const { paragraphs } = json('recite.cores') as { paragraphs: { cores: string[] }[] }
+  const clauses = RECITE_CORES_INPUT.map((text) => text.split(/(?<=[，,；;。！？!?…])|\n/).filter(Boolean))
+  expect(paragraphs.map(({ cores }) => cores.length)).toEqual(clauses.map(({ length }) => length))
+  paragraphs.forEach(({ cores }, i) => cores.forEach((word, k) => expect(clauses[i]![k]).toContain(word)))
+  // This reader repairs nothing.
+  expect(JSON.parse(reply('recite.aiEdit'))).toEqual({
+    text: expect.stringContaining('静夜思\n[唐] 李白\n') as string,
+    reply: expect.any(String) as string,
+  })
+})
+
+test('the completion quiz and the progress photo answer in their fixed forms', () => {
+  expect(reply('quiz.recite')).toMatch(/^匹配度评价：.+\n背诵内容评价：.+$/)
+  expect((json('quiz.ask') as { questions: string[] }).questions).toHaveLength(4)
+  expect(reply('quiz.judge')).toMatch(/^\[(对|错)\] .+$/)
+  expect(reply('companion.progress')).toMatch(/^第\d+题$/)
+})
+
+test('charts for parents scale and load nothing; the weekly brief is plain text', () => {
+  for (const text of [reply('report.analyst'), prompt('report.analyst')]) {
+    const chart = extractFenced(text, 'html') ?? ''
+    expect(chart).toMatch(/^<svg viewBox="[\d ]+" width="100%"/)
+    expect(chart).not.toMatch(/https?:|<script|<text(?![^>]*font-size)/)
+  }
+  const paragraphs = WEEKLY_BRIEF_REPLY.split('\n\n')
+  expect(paragraphs.length >= 3 && paragraphs.length <= 5).toBe(true)
+  expect(WEEKLY_BRIEF_REPLY.length >= 300 && WEEKLY_BRIEF_REPLY.length <= 600).toBe(true)
+  expect(WEEKLY_BRIEF_REPLY).not.toMatch(/[#*`<>|-]|\n\n\n/)
+})
