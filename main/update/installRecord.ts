@@ -1,0 +1,44 @@
+import path from 'node:path'
+import type { InstallRecordEntry } from '../../common/records/shell'
+import { machineRoot } from '../base/dataRoot'
+import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+
+const FILE_VER = 1
+
+const recordFile = () => path.join(machineRoot(), 'install-record.json')
+
+function isEntry(value: unknown): value is InstallRecordEntry {
+  const { version, action, ts } = (value ?? {}) as Partial<Record<keyof InstallRecordEntry, unknown>>
+  return (
+    typeof version === 'string' && (action === 'install' || action === 'update') && typeof ts === 'number'
+  )
+}
+
+function entriesOf(read: JsonRead): InstallRecordEntry[] {
+  const file = (read.state === 'ok' ? read.value : null) as { records?: unknown } | null
+  return Array.isArray(file?.records) ? file.records.filter(isEntry) : []
+}
+
+/** What was installed when, oldest first. */
+export const loadInstallRecord = (): InstallRecordEntry[] => entriesOf(readJsonFile(recordFile()))
+
+export function appendInstallRecord(version: string, action: InstallRecordEntry['action']): void {
+  try {
+    const read = readJsonFile(recordFile())
+    const records = [...entriesOf(read), { version, action, ts: Date.now() }]
+    replaceJson(recordFile(), { v: FILE_VER, records }, read)
+  } catch (error) {
+    console.warn('[installRecord] 写安装记录失败：', error)
+  }
+}
+
+/** Notes a first installation or a change of version; repeated starts of one version leave one entry. */
+export function checkAndRecordStartup(version: string): void {
+  try {
+    const last = loadInstallRecord().at(-1)
+    if (last?.version === version) return
+    appendInstallRecord(version, last ? 'update' : 'install')
+  } catch (error) {
+    console.warn('[installRecord] 启动版本检查失败：', error)
+  }
+}
