@@ -1,17 +1,40 @@
 import { app } from 'electron'
 import { setDataRoot } from '../base/dataRoot'
 import { errorText, logLine } from '../base/log'
+import { migrateLegacyConversation } from '../conversations/legacy'
 import { registerIpc } from '../ipc/registry'
+import { registerImageProtocol, registerUploadProtocol } from '../schemes/schemes'
+import { applyAutostart } from '../settings/autostart'
+import { getSettings } from '../settings/store'
+import { resetStaleJobs } from '../store/jobs'
+import { backfillLectureLabels, backfillWrongItemIds } from '../store/repairs'
+import { storeSelfTest } from '../store/selfTest'
+import { checkAndRecordStartup } from '../update/installRecord'
 import { ensureUserLayout } from '../users/users'
 import { createWindow } from '../windows/mainWindow'
 import { createTray } from '../windows/tray'
 import type { SelfTests } from './selfTests'
+import { bootUsageLog } from './usage'
 
-/** Everything that happens between the host's readiness and the open window, in this order. */
+/**
+ * Everything between the host's readiness and the open window, in this order. Only small steps are waited for:
+ * the window must not depend on repairs, ledgers or the queue.
+ */
 export function ready(tests: SelfTests): void {
   openUserFolder()
+  void repairStoredData()
   registerIpc()
-  if (tests.any) return app.quit()
+  registerImageProtocol()
+  registerUploadProtocol()
+  void bootUsageLog()
+  recordVersion()
+
+  if (tests.store) return void storeSelfTest()
+
+  // Before the window, whose first load reads today's conversation.
+  migrateLegacyConversation()
+  void resumeJobs()
+  applyAutostart(getSettings().autostart)
   createWindow()
   createTray()
 }
@@ -19,10 +42,36 @@ export function ready(tests: SelfTests): void {
 /** Before every other read or write of user data, or older data could no longer move in. */
 function openUserFolder(): void {
   try {
-    const dir = ensureUserLayout('')
+    // The nickname of a single-user version lives on as the first user's.
+    const dir = ensureUserLayout(getSettings().nickname.trim())
     setDataRoot(dir)
     logLine('boot', `当前用户数据目录：${dir}`)
   } catch (error) {
     console.warn(`[users] 用户布局初始化失败（退回机器根）：${errorText(error)}`)
+  }
+}
+
+async function repairStoredData(): Promise<void> {
+  const [lists, labels] = await Promise.all([backfillWrongItemIds(), backfillLectureLabels()])
+  if (lists > 0) logLine('boot', `错题清单补回 ${lists} 份作业（清单曾被写丢，按错题库反查补回）`)
+  if (labels.nav > 0 || labels.wrong > 0) {
+    logLine('boot', `讲评题号补正：导航 ${labels.nav} 份作业、错题库 ${labels.wrong} 条（旧数据按报告重算）`)
+  }
+}
+
+function recordVersion(): void {
+  try {
+    checkAndRecordStartup(app.getVersion())
+  } catch (error) {
+    console.warn(`[installRecord] 启动记录失败：${errorText(error)}`)
+  }
+}
+
+/** Jobs that a killed process left running start again, with nothing left in memory. */
+async function resumeJobs(): Promise<void> {
+  try {
+    await resetStaleJobs()
+  } catch (error) {
+    console.warn(`[jobs] 复位失败：${errorText(error)}`)
   }
 }

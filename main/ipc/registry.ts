@@ -1,4 +1,15 @@
+import { registerBackupChannels } from '../backup/channels'
+import { registerConversationChannels } from '../conversations/channels'
+import { registerFileChannels } from '../files/channels'
+import { registerImageChannels } from '../images/channels'
+import { registerLedgerChannels } from '../ledgers/channels'
 import { registerOperationChannels } from '../operations/channels'
+import { registerPromptChannels } from '../prompts/channels'
+import { registerSettingsChannels } from '../settings/channels'
+import { registerStoreChannels } from '../store/channels'
+import { registerUpdateChannels } from '../update/channels'
+import { registerUserChannels } from '../users/channels'
+import { registerWindowChannels } from '../windows/channels'
 import { refuseUnbound } from './handle'
 import { registerPageLog } from './pageLog'
 
@@ -6,5 +17,16 @@ import { registerPageLog } from './pageLog'
 export function registerIpc(): void {
   registerPageLog()
   registerOperationChannels()
+  registerStoreChannels()
+  registerConversationChannels()
+  registerLedgerChannels()
+  registerImageChannels()
+  registerSettingsChannels()
+  registerPromptChannels()
+  registerUserChannels()
+  registerFileChannels()
+  registerBackupChannels()
+  registerUpdateChannels()
+  registerWindowChannels()
   refuseUnbound()
 }

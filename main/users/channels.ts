@@ -1,6 +1,6 @@
 import { app } from 'electron'
 import { handle } from '../ipc/handle'
-import { saveSettings } from '../settings/settings'
+import { saveSettings } from '../settings/store'
 import { createUser, currentUser, listUsers, MAX_USERS, setCurrentUser, setUserNickname } from './users'
 
 /** Leaves the page the time to say that the application is restarting. */
