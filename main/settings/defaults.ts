@@ -1,6 +1,7 @@
 import { DEFAULT_AUTO_EXEC, DEFAULT_TYPE_LABELS, TYPE_CODES } from '../../common/assignment/types'
 import type { AppSettings, ModelSlots, ModelStages } from '../../common/records/settings'
 import { eachStage } from '../../common/settings/normalize'
+import { COMPANION_TUTOR_SHIPPED } from '../prompts/texts/companion'
 
 /** The chat provider's OpenAI-compatible endpoint. */
 export const DEFAULT_LLM_BASE_URL = 'https://ark.cn-beijing.volces.com/api/v3'
@@ -10,6 +11,11 @@ export const DEFAULT_LLM_BASE_URL = 'https://ark.cn-beijing.volces.com/api/v3'
  * the current one; 4: a speech key of its own.
  */
 export const PROVIDER_VERSION = 4
+
+/** Older records name models and a voice that the current provider refuses. */
+export function namesOldModels(record: { providerV?: unknown }): boolean {
+  return !(Number(record.providerV) >= 3)
+}
 
 export const MODEL_LITE = 'doubao-seed-2-1-lite-260915'
 export const MODEL_PRO = 'doubao-seed-2-1-pro-260915'
@@ -58,7 +64,7 @@ export const DEFAULT_SETTINGS: Omit<AppSettings, 'homework'> = {
   ttsVoice: '',
   autostart: false,
   nickname: '',
-  prompts: {},
+  prompts: { 'companion.tutor': COMPANION_TUTOR_SHIPPED },
   camera: { deviceId: '', mirrored: false, flipV: false, rotate: 0, afterRotate: 0 },
   autoExec: { ...DEFAULT_AUTO_EXEC },
   reward: { costStars: 10, prizes: ['奖品 1', '奖品 2', '奖品 3'] },

@@ -3,6 +3,7 @@ import path from 'node:path'
 import { app } from 'electron'
 import { isRecord } from '../../common/settings/normalize'
 import { readJsonFile } from '../base/files'
+import { namesOldModels } from './defaults'
 import type { StoredSettings } from './file'
 
 /** Version of the application whose packaged settings were applied last. */
@@ -74,7 +75,9 @@ export function applyFactoryRefresh(stored: StoredSettings): StoredSettings | nu
   const packed = loadPackedSettings()
   const version = app.getVersion()
   if (Object.keys(packed).length === 0 || stored[FACTORY_VER_KEY] === version) return null
-  const refreshed: StoredSettings = { ...stored, ...packed, [FACTORY_VER_KEY]: version }
+  // The packaged version number must not make the models and the voice of an old record look valid.
+  const retired = namesOldModels(stored) ? { models: undefined, ttsVoice: undefined } : {}
+  const refreshed: StoredSettings = { ...stored, ...retired, ...packed, [FACTORY_VER_KEY]: version }
   if (isRecord(packed.camera) && isRecord(stored.camera)) {
     refreshed.camera = { ...packed.camera, deviceId: stored.camera.deviceId ?? '' }
   }

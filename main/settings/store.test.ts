@@ -4,6 +4,7 @@ import path from 'node:path'
 import { app } from 'electron'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AppSettings, SettingsPatch } from '../../common/records/settings'
+import { resolvePrompt } from '../prompts/resolve'
 import { fakeProtection, type FakeProtection } from '../../test/services/keyProtection'
 import { DEFAULT_SETTINGS } from './defaults'
 import { maskSettingsForRenderer } from './secrets'
@@ -127,6 +128,11 @@ test('overrides of prompts are kept by a save without them and replaced whole by
   expect(saveSettings({ nickname: 'x' }).prompts).toEqual({ a: '1', b: '2' })
   expect(saveSettings({ prompts: { b: '3' } }).prompts).toEqual({ b: '3' })
   expect(saveSettings({ prompts: null }).prompts).toEqual({})
+
+  saveSettings({ prompts: { 'quiz.wrap': '只说一句' } })
+  expect(resolvePrompt('quiz.wrap')).toBe('只说一句')
+  saveSettings({ prompts: {} })
+  expect(resolvePrompt('quiz.wrap')).toContain('语音小结')
 })
 
 test('a development build takes what is missing from its .env file, but never stores a key from there', () => {
@@ -186,6 +192,14 @@ test('packaged settings are applied once per version and leave what belongs to t
   expect(restart().reward.costStars).toBe(7)
   install(true, '1.2.0')
   expect(restart().reward.costStars).toBe(5)
+})
+
+test('packaged settings don’t revive the models and the voice of an earlier provider', () => {
+  install(true)
+  write({ providerV: 4 }, 'pack-settings.json')
+  write({ providerV: 2, models: { llm: 'gone' }, ttsVoice: 'gone', nickname: '小明' })
+  const { models, ttsVoice, nickname } = getSettings()
+  expect([models.llm, ttsVoice, nickname]).toEqual([DEFAULT_SETTINGS.models.llm, '', '小明'])
 })
 
 test('a damaged file is kept beside the one that replaces it', () => {

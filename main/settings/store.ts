@@ -10,7 +10,7 @@ import {
 import type { JsonRead } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { applyAutostart } from './autostart'
-import { DEFAULT_SETTINGS, PROVIDER_VERSION } from './defaults'
+import { DEFAULT_SETTINGS, namesOldModels, PROVIDER_VERSION } from './defaults'
 import { readSettingsFile, writeSettingsFile, type StoredSettings } from './file'
 import { applyFactoryRefresh, loadEnvFallback } from './packaged'
 import { resolveStoredSecrets, resolveSubmittedSecret, storedSecret, toDiskSettings } from './secrets'
@@ -73,8 +73,7 @@ function firstText(...values: unknown[]): string {
 /** Lays the stored values, keys in plain text, over the defaults and fills the gaps. */
 function assemble(stored: StoredSettings): AppSettings {
   const fallback = loadEnvFallback()
-  // Older records name models and a voice of a provider that is gone.
-  const outdated = !(Number(stored.providerV) >= 3)
+  const outdated = namesOldModels(stored)
   const slots = (own: unknown): ModelSlots => ({ ...DEFAULT_SETTINGS.models, ...(isRecord(own) && own) })
   const { modelStages: storedStages } = stored
   const modelStages = isValidModelStages(storedStages)

@@ -18,6 +18,8 @@ export interface ChatAsk {
   system: string
   user: string
   images: string[]
+  /** All texts of all messages, in order. */
+  prompt: string
 }
 
 export interface ChatReply {
@@ -100,12 +102,13 @@ export async function startChatService(options: ChatServiceOptions = {}): Promis
 }
 
 function readAsk(request: Received): ChatAsk {
-  const body = request.json as Omit<ChatAsk, 'system' | 'user' | 'images'>
+  const body = request.json as Omit<ChatAsk, 'system' | 'user' | 'images' | 'prompt'>
   const texts = (role: string) => body.messages.filter((m) => m.role === role).map(textOf)
   return {
     ...body,
     system: texts('system').join('\n\n'),
     user: texts('user').at(-1) ?? '',
+    prompt: body.messages.map(textOf).join('\n\n'),
     images: body.messages.flatMap(({ content }) =>
       typeof content === 'string'
         ? []
@@ -121,8 +124,7 @@ function textOf({ content }: ModelMessage): string {
 
 function matches(match: Match, ask: ChatAsk): boolean {
   if (typeof match === 'function') return match(ask)
-  const prompt = ask.messages.map(textOf).join('\n\n')
-  return typeof match === 'string' ? prompt.includes(match) : match.test(prompt)
+  return typeof match === 'string' ? ask.prompt.includes(match) : match.test(ask.prompt)
 }
 
 function refuse(response: ServerResponse, status: number, message?: string): void {
@@ -131,7 +133,7 @@ function refuse(response: ServerResponse, status: number, message?: string): voi
 }
 
 function usageOf(ask: ChatAsk, reply: ChatReply) {
-  const prompt = ask.messages.reduce((sum, message) => sum + textOf(message).length, 0)
+  const prompt = ask.prompt.length
   const completion = (reply.text ?? '').length + (reply.reasoning ?? '').length
   return { prompt_tokens: prompt, completion_tokens: completion, total_tokens: prompt + completion }
 }

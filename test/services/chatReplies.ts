@@ -1,5 +1,6 @@
 // What the stand-in answers without a script: short, natural replies in the manner of a patient teacher.
 import type { ChatAsk, ChatReply } from './chat'
+import { sampleReply } from './chatSamples'
 
 const TOPICS: [about: RegExp, reply: string][] = [
   [/^只回复：OK$/, 'OK'],
@@ -35,6 +36,8 @@ const TOPICS: [about: RegExp, reply: string][] = [
 ]
 
 export function naturalReply(ask: ChatAsk): ChatReply {
+  const sample = sampleReply(ask)
+  if (sample) return { text: sample }
   const question = ask.user.trim()
   const known = TOPICS.find(([about]) => about.test(question))?.[1]
   const reasoning =

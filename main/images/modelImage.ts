@@ -1,6 +1,6 @@
 import fs from 'node:fs/promises'
 import sharp from 'sharp'
-import { imagePath, readImageAsDataUrl } from '../store/images'
+import { imagePath, readImageAsDataUrl } from './images'
 import { MODEL_JPEG_QUALITIES, MODEL_MAX_BYTES, modelImageScale, PROVIDER_MAX_PIXELS } from './imageSize'
 
 /** A stored image as a data URL within the model's limits; fails only when the file can't be read. */

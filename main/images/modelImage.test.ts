@@ -1,0 +1,88 @@
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { setDataRoot } from '../base/dataRoot'
+import { modelImageScale } from './imageSize'
+import { compressDataUrlForModel, readImageAsModelInput, toDataUrls } from './modelImage'
+
+let dir: string
+beforeAll(() => {
+  dir = fs.mkdtempSync(path.join(os.tmpdir(), 'model-image-'))
+  fs.mkdirSync(path.join(dir, 'images'))
+  setDataRoot(dir)
+})
+afterAll(() => fs.rmSync(dir, { recursive: true, force: true }))
+
+const store = (name: string, bytes: Buffer) => fs.writeFileSync(path.join(dir, 'images', name), bytes)
+const dataUrl = (type: string, bytes: Buffer) => `data:image/${type};base64,${bytes.toString('base64')}`
+const bytesOf = (url: string) => Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')
+
+/** A photo whose left half is black and whose right half is noise, so that it doesn't compress away. */
+function photo(width: number, height: number) {
+  const pixels = Buffer.alloc(width * height * 3)
+  let seed = 1
+  for (let i = 0; i < pixels.length; i++) {
+    seed = (seed * 48271) % 2147483647
+    if ((i / 3) % width >= width / 2) pixels[i] = 128 + (seed % 128)
+  }
+  return sharp(pixels, { raw: { width, height, channels: 3 } })
+}
+
+test.each([
+  [7000, 10000, 0.4096],
+  [4032, 3024, 1],
+  [20000, 900, 0.2048],
+  [0, 10, 1],
+  [NaN, 10, 1],
+  [-5, 10, 1],
+])('%i × %i pixels are scaled by %f', (w, h, scale) => expect(modelImageScale(w, h)).toBeCloseTo(scale, 10))
+
+test('a phone photo reaches the model the right way up and within its limits', async () => {
+  const lying = await photo(5000, 600).jpeg({ quality: 100 }).withMetadata({ orientation: 6 }).toBuffer()
+  store('phone.jpg', lying)
+  const sent = bytesOf(await readImageAsModelInput('phone.jpg'))
+  const { width, height, orientation, format } = await sharp(sent).metadata()
+  expect({ width, height, orientation, format }).toEqual({
+    width: 492,
+    height: 4096,
+    orientation: undefined,
+    format: 'jpeg',
+  })
+  // Turned by a quarter to the right, the black left half comes to lie on top.
+  const brightness = async (top: number) => {
+    const strip = await sharp(sent).extract({ left: 0, top, width: 492, height: 500 }).png().toBuffer()
+    return (await sharp(strip).stats()).channels[0]!.mean
+  }
+  expect(await brightness(0)).toBeLessThan(10)
+  expect(await brightness(3500)).toBeGreaterThan(120)
+})
+
+test('dark writing on a transparent ground stays readable', async () => {
+  const clear = photo(400, 400).ensureAlpha(0)
+  const sent = await compressDataUrlForModel(dataUrl('png', await clear.png().toBuffer()))
+  expect(sent).toMatch(/^data:image\/jpeg;base64,/)
+  expect((await sharp(bytesOf(sent)).stats()).channels.map((channel) => channel.min)).toEqual([255, 255, 255])
+})
+
+test('an image that gains nothing, or can’t be read, goes out as it came', async () => {
+  const flat = await sharp({ create: { width: 60, height: 40, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer()
+  store('shot.PNG', flat)
+  expect(await readImageAsModelInput('../x/shot.PNG')).toBe(dataUrl('png', flat))
+
+  const half = (await photo(300, 300).jpeg().toBuffer()).subarray(0, 20_000)
+  const inputs = [dataUrl('png', flat), dataUrl('jpeg', half), 'data:image/bmp;base64,Qk0=', 'data:,', '']
+  expect(await toDataUrls(inputs)).toEqual(inputs)
+  await expect(readImageAsModelInput('missing.jpg')).rejects.toThrow()
+})
+
+test('a flat image above the provider’s limit is scaled even if its file grows', async () => {
+  const flat = sharp({ create: { width: 7000, height: 5200, channels: 3, background: 'white' } })
+  const source = await flat.png({ palette: true }).toBuffer()
+  const sent = bytesOf(await compressDataUrlForModel(dataUrl('png', source)))
+  expect(sent.length).toBeGreaterThan(source.length)
+  expect(await sharp(sent).metadata()).toMatchObject({ format: 'jpeg', width: 4096, height: 3043 })
+})

@@ -1,0 +1,37 @@
+import path from 'node:path'
+import { app, shell } from 'electron'
+import { syncModelConfig } from '../cloud/modelConfigSync'
+import { handle } from '../ipc/handle'
+import { testConnection } from '../services/connectionTest'
+import { listModels } from '../services/modelList'
+import { maskSettingsForRenderer } from './secrets'
+import { getSettings, resolveMaskedSecrets, saveSettings } from './store'
+
+const noSpeech = () => Promise.reject(new Error('这一版应用还没有装语音服务'))
+
+export function registerSettingsChannels(): void {
+  // The page sees masks in place of the service keys, in both directions.
+  handle('settings:get', () => maskSettingsForRenderer(getSettings()))
+  handle('settings:save', (_, patch) => maskSettingsForRenderer(saveSettings(resolveMaskedSecrets(patch))))
+  handle('connection:test', () => {
+    const settings = getSettings()
+    if (!settings.llmApiKey) {
+      const message = '未配置火山方舟 API Key（本地 .env 或设置页填写）'
+      return { ok: false, items: [{ name: 'API Key', ok: false, message }] }
+    }
+    return testConnection(settings, { synthesize: noSpeech, transcribe: noSpeech })
+  })
+  handle('models:list', () => listModels(getSettings()))
+  handle('models:sync', (_, stage) => syncModelConfig(stage))
+  handle('open:volcano-guide', openGuide)
+}
+
+/** Takes no path from the page, so that it can open this one file and no other. */
+async function openGuide(): Promise<boolean> {
+  const folder = app.isPackaged ? process.resourcesPath : path.join(app.getAppPath(), 'assets')
+  try {
+    return (await shell.openPath(path.join(folder, 'volcano-guide.pdf'))) === ''
+  } catch {
+    return false
+  }
+}
