@@ -1,0 +1,81 @@
+import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
+import { isRecord } from '../../common/settings/normalize'
+import { appendOp } from '../ledgers/opLog'
+import { patched } from './assignmentRules'
+import { copyOf } from './copy'
+import { queue } from './queue'
+import { assignments, jobs, knowledge, wrongItems } from './tables'
+
+/** The assignments of one day, or all of them, in the order in which they were registered. */
+export function loadAssignments(date?: string): Assignment[] {
+  const rows = assignments.rows()
+  return copyOf(date ? rows.filter((row) => row.date === date) : [...rows])
+}
+
+export function getAssignment(id: string): Assignment | null {
+  return copyOf(assignments.find(id) ?? null)
+}
+
+/** Stores a whole record; members that the stored one had and the given one lacks are gone afterwards. */
+export function upsertAssignment(assignment: Assignment): Promise<Assignment> {
+  return queue(() => {
+    const isNew = !assignments.rowsToChange().some((row) => row.id === assignment.id)
+    const stored = assignments.put({ ...assignment, updatedAt: Date.now() })
+    if (isNew) {
+      appendOp({
+        at: stored.createdAt || stored.updatedAt,
+        assignmentId: stored.id,
+        assignmentTitle: stored.title || '',
+        subject: stored.subject || '',
+        action: 'assign.create',
+        result: 'ok',
+        trigger: 'manual',
+      })
+    }
+    return copyOf(stored)
+  })
+}
+
+/**
+ * Changes part of a record. Whoever computes the change from the record passes a function: it sees the record
+ * as it stands when its turn has come.
+ */
+export function patchAssignment(
+  id: string,
+  patch: AssignmentPatch | ((stored: Assignment) => AssignmentPatch),
+): Promise<Assignment | null> {
+  return queue(() => {
+    const changed = assignments.edit(id, (stored) => {
+      const change = typeof patch === 'function' ? patch(copyOf(stored)) : patch
+      if (!isRecord(change)) throw new Error('作业的改动无法识别，没有保存')
+      return patched(stored, change)
+    })
+    return copyOf(changed)
+  })
+}
+
+/** Deletes a record with its wrong items, its jobs and its share in the knowledge entries. */
+export function removeAssignment(id: string): Promise<void> {
+  return queue(() => {
+    // A table that can't be read now would keep what belongs to the record, so it stops the removal in time.
+    for (const table of [assignments, wrongItems, jobs, knowledge]) table.rowsToChange()
+    assignments.remove((row) => row.id === id)
+    wrongItems.remove((item) => item.assignmentId === id)
+    jobs.remove((job) => job.targetId === id)
+    removeSource(id)
+  })
+}
+
+/** Merged entries outlive the loss of one of their assignments; an entry left without any goes. */
+function removeSource(id: string): void {
+  const entries = knowledge.rowsToChange()
+  const hit = (sources: unknown): sources is string[] => Array.isArray(sources) && sources.includes(id)
+  if (!entries.some((entry) => hit(entry.sourceIds))) return
+  knowledge.replace(
+    entries.flatMap((entry) => {
+      if (!hit(entry.sourceIds)) return [entry]
+      const sourceIds = entry.sourceIds.filter((source) => source !== id)
+      return sourceIds.length ? [{ ...entry, sourceIds }] : []
+    }),
+  )
+}

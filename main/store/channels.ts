@@ -1,0 +1,124 @@
+import type { AskBagItem, WrongMastery } from '../../common/records/study'
+import { isRecord } from '../../common/settings/normalize'
+import { broadcastDataChanged } from '../base/windows'
+import { handle } from '../ipc/handle'
+import * as askBag from './askBag'
+import * as assignments from './assignments'
+import * as dates from './dateBar'
+import * as jobs from './jobs'
+import * as knowledge from './knowledge'
+import { indexPaths } from './tables'
+import * as wrong from './wrongItems'
+
+/** The longest text of a question in the ask bag. */
+export const ASKBAG_TEXT_MAX = 500
+
+const text = (value: unknown): string => (value == null ? '' : String(value))
+const shortened = (value: unknown): string => text(value).trim().slice(0, ASKBAG_TEXT_MAX)
+const list = (value: unknown): string[] => (Array.isArray(value) ? value.map(text) : [])
+
+/**
+ * Binds the requests for the tables. What changes a number on a badge is announced once it is written; every
+ * window then counts anew.
+ */
+export function registerStoreChannels(): void {
+  registerAssignments()
+  registerWrongItems()
+  registerAskBag()
+  registerJobsAndKnowledge()
+}
+
+function registerAssignments(): void {
+  handle('assign:list', (_from, date) => assignments.loadAssignments(date))
+  handle('assign:get', (_from, id) => assignments.getAssignment(id))
+  handle('assign:upsert', (_from, assignment) => assignments.upsertAssignment(assignment))
+  handle('assign:patch', (_from, id, patch) => assignments.patchAssignment(id, patch))
+  handle('assign:remove', (_from, id) => assignments.removeAssignment(id))
+  handle('idx:dates', () => dates.loadDateIndex())
+  handle('idx:dates-rebuild', () => dates.rebuildDateIndex())
+  handle('idx:overview', (_from, date) => ({
+    dates: dates.loadDateIndex(),
+    assignments: assignments.loadAssignments(date),
+    jobs: jobs.loadJobs().filter(({ status }) => status === 'queued' || status === 'running'),
+  }))
+  handle('idx:paths', () => indexPaths())
+}
+
+function registerWrongItems(): void {
+  handle('wrong:list', (_from, filter) => wrong.loadWrongItems(filter))
+  handle('wrong:listByIds', (_from, ids) => {
+    const wanted = new Set(list(ids))
+    return wanted.size ? wrong.loadWrongItems().filter((item) => wanted.has(item.id)) : []
+  })
+  handle('wrong:add', async (_from, items) => {
+    const added = await wrong.addWrongItems(items)
+    broadcastDataChanged(['wrong'])
+    return added
+  })
+  handle('wrong:set-state', async (_from, id, state) => {
+    await wrong.setWrongItemState(id, state)
+    broadcastDataChanged(['wrong'])
+  })
+  handle('wrong:set-summary', (_from, id, summary) => wrong.setWrongItemSummary(id, text(summary)))
+  handle('wrong:set-mastery', async (_from, id, draft) => {
+    await wrong.setWrongItemMastery(text(id), masteryOf(draft))
+    broadcastDataChanged(['wrong'])
+  })
+  handle('wrong:remove', async (_from, ids) => {
+    const count = await wrong.removeWrongItemsAndDetach(list(ids))
+    broadcastDataChanged(['wrong'])
+    return count
+  })
+}
+
+/** The three pages of a draft come from one generation, so they are stored whole or not at all. */
+function masteryOf(draft: unknown): WrongMastery | null {
+  if (!isRecord(draft)) return null
+  return {
+    solve: text(draft.solve),
+    knowledge: text(draft.knowledge),
+    drill: text(draft.drill),
+    updatedAt: Number(draft.updatedAt) || Date.now(),
+    stemHash: text(draft.stemHash),
+    ver: Number(draft.ver) || 0,
+  }
+}
+
+function registerAskBag(): void {
+  handle('askbag:list', (_from, filter) => askBag.loadAskBagItems(filter))
+  handle('askbag:add', async (_from, item: AskBagItem) => {
+    const { text: question, subject, source } = item
+    const added = await askBag.addAskBagItem({
+      ...item,
+      text: shortened(question),
+      subject: text(subject),
+      source: text(source),
+    })
+    broadcastDataChanged(['askbag'])
+    return added
+  })
+  handle('askbag:set-state', async (_from, id, state) => {
+    await askBag.setAskBagItemState(id, state)
+    broadcastDataChanged(['askbag'])
+  })
+  handle('askbag:set-subject', (_from, id, subject) => askBag.setAskBagItemSubject(id, text(subject)))
+  handle('askbag:update', (_from, id, patch) =>
+    askBag.updateAskBagItem(text(id), {
+      text: typeof patch?.text === 'string' ? shortened(patch.text) : undefined,
+      subject: patch?.subject,
+    }),
+  )
+  handle('askbag:remove', async (_from, ids) => {
+    await askBag.removeAskBagItems(list(ids))
+    broadcastDataChanged(['askbag'])
+  })
+}
+
+function registerJobsAndKnowledge(): void {
+  handle('job:list', () => jobs.loadJobs())
+  handle('job:enqueue', (_from, job) => jobs.enqueueJob(job))
+  handle('job:patch', (_from, id, patch) => jobs.patchJob(id, patch))
+  handle('kb:list', (_from, filter) => knowledge.loadKb(filter))
+  handle('kb:upsert', (_from, entry) => knowledge.upsertKb(entry))
+  handle('kb:remove', (_from, id) => knowledge.removeKb(id))
+}

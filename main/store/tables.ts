@@ -1,0 +1,53 @@
+import type { Assignment, DateIndexEntry } from '../../common/records/assignment'
+import type { Job } from '../../common/records/job'
+import type { AskBagItem, KbEntry, WrongItem } from '../../common/records/study'
+import { isRecord } from '../../common/settings/normalize'
+import { isValidDate } from '../../common/time/date'
+import { inDataRoot } from '../base/dataRoot'
+import { bringUpToDate } from './assignmentRules'
+import { Table } from './table'
+
+const hasId = <T>(value: unknown): value is T => isRecord(value) && typeof value.id === 'string'
+const byId = { key: (row: { id: string }) => row.id }
+
+/** Earlier versions kept a second knowledge map with each entry. */
+function withoutRetiredMap(rows: KbEntry[]): KbEntry[] {
+  if (!rows.some((row) => Object.hasOwn(row, 'knowledgeMapDetailed'))) return rows
+  return rows.map((row) => {
+    const { knowledgeMapDetailed: _, ...rest } = row as KbEntry & { knowledgeMapDetailed?: unknown }
+    return rest
+  })
+}
+
+export const assignments = new Table<Assignment>('assignments', {
+  ...byId,
+  isRow: hasId<Assignment>,
+  clean: bringUpToDate,
+})
+export const wrongItems = new Table<WrongItem>('wrongbook', { ...byId, isRow: hasId<WrongItem> })
+export const askBag = new Table<AskBagItem>('askbag', {
+  ...byId,
+  isRow: (value): value is AskBagItem => hasId<AskBagItem>(value) && typeof value.text === 'string',
+})
+export const jobs = new Table<Job>('jobs', { ...byId, isRow: hasId<Job> })
+export const knowledge = new Table<KbEntry>('knowledge', {
+  ...byId,
+  isRow: hasId<KbEntry>,
+  clean: withoutRetiredMap,
+})
+export const dateBar = new Table<DateIndexEntry>('conversations', {
+  key: (row) => row.date,
+  isRow: (value): value is DateIndexEntry => isRecord(value) && isValidDate(value.date),
+})
+
+export const indexPaths = () => ({
+  dateIndex: dateBar.path,
+  assignments: assignments.path,
+  wrongbook: wrongItems.path,
+  askbag: askBag.path,
+  jobs: jobs.path,
+  knowledge: knowledge.path,
+})
+
+/** The conversation of one day; the caller vouches for the date. */
+export const conversationPath = (date: string): string => inDataRoot('conversations', `${date}.json`)

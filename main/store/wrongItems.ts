@@ -1,0 +1,69 @@
+import type { WrongFilter, WrongItem, WrongMastery, WrongState } from '../../common/records/study'
+import { logLine } from '../base/log'
+import { patchAssignment } from './assignments'
+import { copyOf } from './copy'
+import { queue } from './queue'
+import { assignments, wrongItems } from './tables'
+
+/** The wrong-item book, newest first. */
+export function loadWrongItems(filter?: WrongFilter): WrongItem[] {
+  return copyOf(wrongItems.where(filter).sort((a, b) => (b.createdAt || 0) - (a.createdAt || 0)))
+}
+
+/**
+ * Adds items. A question that the book already holds for the assignment keeps its entry with all that the
+ * pupil did to it; only its cause and answer are refreshed.
+ */
+export function addWrongItems(items: WrongItem[]): Promise<WrongItem[]> {
+  return queue(() => {
+    const rows = [...wrongItems.rowsToChange()]
+    for (const item of items) {
+      const index = rows.findIndex(
+        (row) => row.assignmentId === item.assignmentId && row.question === item.question,
+      )
+      const { reason, knowledgePoint, studentAnswer } = item
+      if (index < 0) rows.push(item)
+      else rows[index] = { ...rows[index]!, reason, knowledgePoint, studentAnswer }
+    }
+    wrongItems.replace(rows)
+    return items
+  })
+}
+
+export async function setWrongItemState(id: string, state: WrongState): Promise<void> {
+  await queue(() => wrongItems.edit(id, (item) => ({ ...item, state })))
+}
+
+export async function setWrongItemSummary(id: string, selfSummary: string): Promise<void> {
+  await queue(() => wrongItems.edit(id, (item) => ({ ...item, selfSummary })))
+}
+
+/** Stores the draft whole, or removes it. */
+export async function setWrongItemMastery(id: string, mastery: WrongMastery | null): Promise<void> {
+  await queue(() => wrongItems.edit(id, ({ mastery: _, ...item }) => (mastery ? { ...item, mastery } : item)))
+}
+
+export async function removeWrongItems(ids: readonly string[]): Promise<void> {
+  await queue(() => wrongItems.remove((item) => ids.includes(item.id)))
+}
+
+export async function removeWrongItemsByAssignment(assignmentId: string): Promise<void> {
+  await queue(() => wrongItems.remove((item) => item.assignmentId === assignmentId))
+}
+
+/**
+ * Removes items that were right after all; answers how many were asked for. The assignments let go of them
+ * first: a failure in between leaves at worst an item that no assignment lists.
+ */
+export async function removeWrongItemsAndDetach(ids: readonly string[]): Promise<number> {
+  const gone = new Set(ids.filter(Boolean))
+  if (gone.size === 0) return 0
+  const listed = (assignment: { wrongItemIds?: string[] }) => assignment.wrongItemIds ?? []
+  const holders = assignments.rows().filter((assignment) => listed(assignment).some((id) => gone.has(id)))
+  for (const { id } of holders) {
+    await patchAssignment(id, (stored) => ({ wrongItemIds: listed(stored).filter((w) => !gone.has(w)) }))
+  }
+  await removeWrongItems([...gone])
+  logLine('wrong', `人工剔除错题 ${gone.size} 条，涉及作业 ${holders.length} 份`)
+  return gone.size
+}
