@@ -137,6 +137,19 @@ test('a cancel ends a silent stream, and one from a callback ends a stream that 
   ])
 })
 
+test('a caller that has heard enough ends a reply that goes round in circles', async () => {
+  service.when('绕圈', { text: '再想想。', ending: 'loop' })
+  const enough = new AbortController()
+  let heard = ''
+  const onDelta = (piece: string) => {
+    heard += piece
+    if (heard.length >= 40) enough.abort()
+  }
+  await expect(ask('绕圈', { signal: enough.signal, onDelta })).rejects.toMatchObject({ name: 'AbortError' })
+  expect(heard.slice(0, 40)).toBe('再想想。'.repeat(10))
+  await vi.waitFor(() => expect(service.requests[0]!.gone).toBe(true))
+})
+
 test('each image follows its number', async () => {
   await client().chatWithImages('看图', ['data:a', 'data:b'])
   const label = (i: number) => ({ type: 'text', text: `【第 ${i} 张图】` })

@@ -181,7 +181,7 @@ async function sendStream(ask: ChatAsk, reply: ChatReply, request: Received, res
     }
   } while (reply.ending === 'loop' && !request.gone)
 
-  if (reply.ending === 'stall') return
+  if (request.gone || reply.ending === 'stall') return
   if (reply.ending === 'cut') return void response.destroy()
   if (reply.error) await send({ error: { message: reply.error } })
   else await choice({}, reply.finish ?? 'stop')

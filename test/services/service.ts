@@ -12,7 +12,7 @@ export interface Received {
   /** The body as JSON; undefined when it is none. */
   json: unknown
   /** True once the client has gone before the answer was complete. */
-  readonly gone: boolean
+  gone: boolean
 }
 
 export interface Service {
@@ -48,10 +48,9 @@ export async function startService(answer: Answer, { port = 0 }: ServiceOptions 
         headers: message.headers,
         body,
         json: parseJson(body),
-        get gone() {
-          return response.destroyed && !response.writableFinished
-        },
+        gone: false,
       }
+      response.on('close', () => (request.gone = !response.writableFinished))
       requests.push(request)
       Promise.resolve()
         .then(() => answer(request, response))
