@@ -1,0 +1,87 @@
+import type { AssignmentBoard } from '../../common/records/assignment'
+import type { JobContext } from '../jobs/runner'
+import { patchAssignment } from '../store/assignments'
+
+/** What an analysis writes anew each time; every other member of the board belongs to other jobs. */
+const PRODUCED = [
+  'summary',
+  'knowledgeMap',
+  'lessonPlan',
+  'previewBrief',
+  'practiceMapFlash',
+  'practiceMapCloze',
+  'practiceMapQuiz',
+  'practiceFlash',
+  'practiceCloze',
+  'practiceQuiz',
+  'practiceMap',
+  'practicePreview',
+] as const
+export type BlockKey = (typeof PRODUCED)[number]
+
+export const MISSING_MAP = '知识图谱'
+const MISSING_REPORT = '讲评报告'
+
+/**
+ * Stores the blocks of one analysis as they arrive. It starts from what the board held, so that a block that is
+ * not made this time, or fails, stays as it was.
+ */
+export class BoardWriter {
+  /** Set once a request has given a usable block; a summary alone is none. */
+  hasNewContent = false
+  private readonly blocks: Record<BlockKey, string>
+  private pending = false
+  private tail: Promise<void> = Promise.resolve()
+
+  constructor(
+    private readonly assignmentId: string,
+    board: AssignmentBoard | undefined,
+    private readonly ctx: Pick<JobContext, 'block'>,
+  ) {
+    this.blocks = Object.fromEntries(PRODUCED.map((key) => [key, board?.[key] ?? ''])) as typeof this.blocks
+  }
+
+  get(key: BlockKey): string {
+    return this.blocks[key]
+  }
+
+  /** Takes a block over; an empty one leaves the earlier block in place. */
+  put(key: BlockKey, text: string): void {
+    if (!text) return
+    this.blocks[key] = text
+    if (key !== 'summary') this.hasNewContent = true
+  }
+
+  /** A reply has come, with or without a block. Ends when it is stored; one write may carry several. */
+  land(block: string): Promise<void> {
+    this.pending = true
+    this.tail = this.tail.then(async () => {
+      if (!this.pending) return
+      this.pending = false
+      const stored = await patchAssignment(this.assignmentId, ({ board }) => ({
+        board: this.boardOver(board),
+      }))
+      if (stored) this.ctx.block(block)
+    })
+    return this.tail
+  }
+
+  /** Ends when everything is stored; fails when any write failed, since none came after it. */
+  settled(): Promise<void> {
+    return this.tail
+  }
+
+  private boardOver(stored: AssignmentBoard = {}): AssignmentBoard {
+    const reportMissing = stored.missingBlocks?.includes(MISSING_REPORT) && !stored.lectureReport?.trim()
+    return {
+      ...stored,
+      ...this.blocks,
+      weakPoints: stored.weakPoints ?? [],
+      generatedAt: Date.now(),
+      missingBlocks: [
+        ...(this.blocks.knowledgeMap ? [] : [MISSING_MAP]),
+        ...(reportMissing ? [MISSING_REPORT] : []),
+      ],
+    }
+  }
+}

@@ -1,0 +1,153 @@
+import type { Job } from '../../common/records/job'
+import type { AppSettings } from '../../common/records/settings'
+import { logLine } from '../base/log'
+import type { JobContext } from '../jobs/runner'
+import { resolvePrompt } from '../prompts/resolve'
+import type { SiliconFlowClient } from '../services/llmClient'
+import { withRetry } from '../services/retry'
+import type { BlockKey, BoardWriter } from './boardWriter'
+import { progressLabel } from './names'
+import type { AnalysisPlan, LaneSwitches } from './plan'
+import { extractFencedLoose, parseAnalyzeBoardPartial } from './reply'
+import { heartbeat, logRetry } from './reporting'
+import { analysisModel, analysisThinkingParam } from './slots'
+
+/** One request that makes one block of the board out of the assignment's text. */
+export interface Lane {
+  switch: keyof LaneSwitches
+  key: BlockKey
+  /** Names the lane in progress, log and block events. */
+  phase: string
+  /** Names it among the reasons of a failure. */
+  failure: string
+  prompt: string
+  /** In the operation log. */
+  action: string
+  maxTokens: number
+  /** Steps beyond the photos that its progress shows; practice comes after the `content` lanes of the run. */
+  position: (content: number) => number
+}
+
+/** Each section has the whole output to itself: one reply for all three was cut off. */
+const practice = (
+  pane: 'map' | 'preview',
+  section: 'Flash' | 'Cloze' | 'Quiz',
+  phase: string,
+  failure: string,
+  place: number,
+): Lane => ({
+  switch: pane === 'map' ? 'practiceMap' : 'practicePreview',
+  key: pane === 'map' ? `practiceMap${section}` : `practice${section}`,
+  phase,
+  failure,
+  prompt: pane === 'map' ? `assignment.practiceMap${section}` : `assignment.practice${section}`,
+  action: `practice.${pane}${section}`,
+  maxTokens: 16384,
+  position: (content) => content + place,
+})
+
+export const LANES: readonly Lane[] = [
+  {
+    switch: 'mapBrief',
+    key: 'knowledgeMap',
+    phase: '思维导图',
+    failure: '思维导图',
+    prompt: 'assignment.map',
+    action: 'map.brief',
+    maxTokens: 8192,
+    position: () => 0,
+  },
+  {
+    switch: 'previewBrief',
+    key: 'previewBrief',
+    phase: '知识清单',
+    failure: '知识清单',
+    prompt: 'assignment.previewBrief',
+    action: 'preview.brief',
+    maxTokens: 8192,
+    position: () => 2,
+  },
+  practice('map', 'Flash', '边学边练·知识大纲·闪卡', '边学边练·闪卡', 0),
+  practice('map', 'Cloze', '边学边练·知识大纲·遮罩', '边学边练·遮罩', 1),
+  practice('map', 'Quiz', '边学边练·知识大纲·自测', '边学边练·自测', 2),
+  practice('preview', 'Flash', '边学边练·知识清单·闪卡', '边学边练·旧温习·闪卡', 3),
+  practice('preview', 'Cloze', '边学边练·知识清单·遮罩', '边学边练·旧温习·遮罩', 4),
+  practice('preview', 'Quiz', '边学边练·知识清单·自测', '边学边练·旧温习·自测', 5),
+]
+
+interface LaneWork {
+  client: SiliconFlowClient
+  settings: AppSettings
+  ctx: JobContext
+  job: Job
+  plan: AnalysisPlan
+  /** The assignment's text. */
+  body: string
+  board: BoardWriter
+}
+
+/** Makes the lane's block and ends when it is stored. A reply without a usable block is no failure. */
+export async function runLane(lane: Lane, work: LaneWork): Promise<void> {
+  const reply = await request(lane, work)
+  if (lane.key === 'knowledgeMap') takeMap(reply, work.board)
+  else takeHtml(lane, reply, work.board)
+  await work.board.land(lane.phase)
+}
+
+interface LaneReply {
+  text: string
+  finish: string
+}
+
+async function request(lane: Lane, { client, settings, ctx, job, plan, body }: LaneWork): Promise<LaneReply> {
+  const { mapBrief, previewBrief } = plan.switches
+  const done = plan.photos + lane.position(Number(mapBrief) + Number(previewBrief))
+  const caption = (count: string) => progressLabel(job.kind, done, plan.total, `${lane.phase} ${count}`)
+  let finish = ''
+  const text = await withRetry(
+    () =>
+      client.chat(
+        [
+          { role: 'system', content: resolvePrompt(lane.prompt) },
+          { role: 'user', content: `这份作业的内容如下：\n\n${body}` },
+        ],
+        {
+          model: analysisModel(settings),
+          ...analysisThinkingParam(settings),
+          maxTokens: lane.maxTokens,
+          signal: ctx.signal,
+          onDelta: heartbeat(ctx, done, plan.total, caption),
+          onFinish: (reason) => (finish = reason),
+        },
+      ),
+    { attempts: 3, signal: ctx.signal, onRetry: logRetry(lane.phase) },
+  )
+  return { text, finish }
+}
+
+function takeMap({ text, finish }: LaneReply, board: BoardWriter): void {
+  const parsed = parseAnalyzeBoardPartial(text)
+  board.put('summary', parsed?.board.summary ?? '')
+  board.put('knowledgeMap', parsed?.board.knowledgeMap ?? '')
+  logLine(
+    'analysis',
+    `思维导图那一路 完成 finish=${finish} 回复=${text.length}字 解析=${parsed ? 'ok' : 'fail'} ` +
+      `导图=${board.get('knowledgeMap').length}字 总结=${board.get('summary').length}字`,
+  )
+  if (!parsed?.board.knowledgeMap) {
+    logLine('analysis', `思维导图没抠到 markmap，回复开头：${peek(text)}`)
+  }
+}
+
+function takeHtml({ phase, key }: Lane, { text, finish }: LaneReply, board: BoardWriter): void {
+  const found = extractFencedLoose(text, 'html')
+  board.put(key, found.text)
+  logLine(
+    'analysis',
+    `${phase}那一路 完成 finish=${finish} 回复=${text.length}字 命中=${found.how || '无'} 正文=${found.text.length}字`,
+  )
+  if (!found.text) logLine('analysis', `${phase}没抠到 html，回复开头：${peek(text)}`)
+}
+
+/** The start of a reply for the log. */
+export const peek = (reply: string): string => reply.slice(0, 120).replace(/\s+/g, ' ')

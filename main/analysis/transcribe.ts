@@ -1,0 +1,141 @@
+import type { Job } from '../../common/records/job'
+import type { AppSettings } from '../../common/records/settings'
+import { logLine } from '../base/log'
+import { readImageAsModelInput } from '../images/modelImage'
+import type { JobContext } from '../jobs/runner'
+import { resolvePrompt } from '../prompts/resolve'
+import type { SiliconFlowClient } from '../services/llmClient'
+import { withRetry } from '../services/retry'
+import { mapPool } from './batches'
+import { progressLabel } from './names'
+import { trimTailRepetition } from './reply'
+import { logRetry } from './reporting'
+import { transcribeModel, transcribeThinkingParam } from './slots'
+import { pageMarker, photoMark, reusableTexts, type MarkedTranscripts } from './transcripts'
+
+/** Room for a full page; with more, the model starts to explain what it copied. */
+export const TRANSCRIBE_MAX_TOKENS = 4000
+/** The service slows larger bursts down. */
+export const TRANSCRIBE_CONCURRENCY = 3
+/** Characters of live text that are sent to the pages together, about two lines. */
+export const STREAM_FLUSH = 48
+const PROGRESS_STEP = 400
+
+/** Reads the photos into text, in their order. Photos that were read before cost nothing. */
+export async function transcribeImages(
+  client: SiliconFlowClient,
+  s: AppSettings,
+  names: readonly string[],
+  cached: MarkedTranscripts | null | undefined,
+  ctx: JobContext,
+  job: Job,
+  total: number,
+  emit?: (chunk: string) => void,
+): Promise<{ texts: string[]; cache: MarkedTranscripts }> {
+  const marks = await mapPool(names, TRANSCRIBE_CONCURRENCY, photoMark)
+  const known = reusableTexts(cached, names, marks)
+  const texts = known.map((text) => text ?? '')
+  const unread = names.flatMap((name, i) => (known[i] === undefined ? [{ name, i }] : []))
+  const count = names.length
+  let done = count - unread.length
+  let streamed = 0
+  const report = (phase: string) => ctx.progress(done, total, progressLabel(job.kind, done, total, phase))
+  if (done > 0) {
+    logLine('analysis', `转写缓存命中 ${done}/${count} 张（省去重复读图）`)
+    report(`读图 ${done}/${count}（已缓存）`)
+  }
+
+  await mapPool(unread, TRANSCRIBE_CONCURRENCY, async ({ name, i }) => {
+    const live = new LiveText(i, emit, (received) => report(`读图 ${i + 1}/${count}·${received}字`))
+    const reply = await readPhoto(client, s, name, live, ctx.signal)
+    streamed += live.received
+    // A photo that comes in after another one has failed belongs to no job any more.
+    if (ctx.signal.aborted) throw new Error('已取消')
+    texts[i] = reply.text
+    done++
+    logLine(
+      'analysis',
+      `转写完成 第${i + 1}/${count}张 ${reply.seconds}s 字数=${reply.text.length}` +
+        (reply.finish && ` finish=${reply.finish}`),
+    )
+    report(`读图 ${done}/${count}`)
+  })
+  if (emit) {
+    logLine('analysis', `边识别边输出 已上屏 ${streamed} 字（0 = 本轮全部命中转写缓存，没读图）`)
+  }
+  return { texts, cache: { names: [...names], texts: [...texts], marks } }
+}
+
+/** One photo's text on its way to the pages: in chunks, under its page number, with a note at each new start. */
+class LiveText {
+  received = 0
+  private reported = 0
+  private held = ''
+  private started = false
+
+  constructor(
+    readonly index: number,
+    private readonly emit: (chunk: string) => void = () => {},
+    private readonly progress: (received: number) => void,
+  ) {}
+
+  add(piece: string): void {
+    if (!this.started) this.emit(`\n\n${pageMarker(this.index)}\n`)
+    this.started = true
+    this.received += piece.length
+    this.held += piece
+    if (this.held.length >= STREAM_FLUSH) this.flush()
+    if (this.received - this.reported < PROGRESS_STEP) return
+    this.reported = this.received
+    this.progress(this.received)
+  }
+
+  flush(): void {
+    if (this.held) this.emit(this.held)
+    this.held = ''
+  }
+
+  restart(): void {
+    this.flush()
+    this.emit(`\n\n（第 ${this.index + 1} 张识别中断，正在重试…）\n`)
+  }
+}
+
+async function readPhoto(
+  client: SiliconFlowClient,
+  s: AppSettings,
+  name: string,
+  live: LiveText,
+  signal: AbortSignal,
+): Promise<{ text: string; finish: string; seconds: string }> {
+  if (signal.aborted) throw new Error('已取消')
+  const start = Date.now()
+  const page = live.index + 1
+  const image = await readImageAsModelInput(name)
+  const noteRetry = logRetry(`转写第 ${page} 张`)
+  let finish = ''
+  const request = () =>
+    client.chatWithImage(resolvePrompt('assignment.transcribe'), image, {
+      model: transcribeModel(s),
+      ...transcribeThinkingParam(s),
+      maxTokens: TRANSCRIBE_MAX_TOKENS,
+      signal,
+      onDelta: (piece) => live.add(piece),
+      onFinish: (reason) => (finish = reason),
+    })
+  const reply = await withRetry(request, {
+    attempts: 3,
+    signal,
+    onRetry: (...failure) => {
+      noteRetry(...failure)
+      live.restart()
+    },
+  })
+  live.flush()
+  const { text, dropped } = trimTailRepetition(reply)
+  if (dropped > 0) {
+    const details = `finish=${finish || 'unknown'}，${reply.length}→${text.length}字`
+    logLine('analysis', `⚠️转写跑飞：第 ${page} 张尾部重复 ${dropped} 行已剪（${details}）`)
+  }
+  return { text: text.trim(), finish, seconds: ((Date.now() - start) / 1000).toFixed(1) }
+}

@@ -1,0 +1,59 @@
+import { createHash } from 'node:crypto'
+import fs from 'node:fs'
+import type { TranscriptCache } from '../../common/records/assignment'
+import { logLine } from '../base/log'
+import { imagePath } from '../images/images'
+import { trimTailRepetition } from './reply'
+
+/**
+ * The stored texts with a mark of each photo's bytes beside its name. A photo that was turned upright keeps its
+ * name but has to be read again. Older records have no marks.
+ */
+export interface MarkedTranscripts extends TranscriptCache {
+  marks?: string[]
+}
+
+/** The content of an assignment: the pages in order, each under its number. */
+export function joinTranscripts(parts: readonly string[]): string {
+  return parts.map((text, i) => `${pageMarker(i)}\n${text}`).join('\n\n')
+}
+
+export const pageMarker = (index: number): string => `【第 ${index + 1} 页】`
+
+/**
+ * The text that each photo of the list already has, or none. A stored text that ends in a loop is cut here, and
+ * one that is nothing else counts as none.
+ */
+export function reusableTexts(
+  cached: MarkedTranscripts | null | undefined,
+  names: readonly string[],
+  marks: readonly string[],
+): (string | undefined)[] {
+  const known = new Map<string, { text: string; mark: string }>()
+  cached?.names?.forEach((name, i) => {
+    const stored: unknown = cached.texts?.[i]
+    if (!name || typeof stored !== 'string' || !stored.trim()) return
+    const { text, dropped } = trimTailRepetition(stored)
+    if (dropped > 0) {
+      const lengths = `${stored.length}→${text.length}字`
+      logLine('analysis', `⚠️转写缓存自愈：${name} 剪掉尾部重复 ${dropped} 行（${lengths}）`)
+    }
+    if (text.trim()) known.set(name, { text: text.trim(), mark: cached.marks?.[i] ?? '' })
+  })
+  return names.map((name, i) => {
+    const entry = known.get(name)
+    const changed = entry?.mark && marks[i] && entry.mark !== marks[i]
+    return changed ? undefined : entry?.text
+  })
+}
+
+/** A mark of the photo's bytes; empty when it can't be read, which is for the reading itself to report. */
+export async function photoMark(name: string): Promise<string> {
+  try {
+    const hash = createHash('sha1')
+    for await (const chunk of fs.createReadStream(imagePath(name))) hash.update(chunk as Buffer)
+    return hash.digest('hex').slice(0, 16)
+  } catch {
+    return ''
+  }
+}

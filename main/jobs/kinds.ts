@@ -1,0 +1,34 @@
+import type { Assignment } from '../../common/records/assignment'
+import type { Job, JobKind } from '../../common/records/job'
+import type { AppSettings } from '../../common/records/settings'
+import type { SiliconFlowClient } from '../services/llmClient'
+import type { JobContext } from './runner'
+
+export const ASSIGNMENT_GONE = '这份作业已经不存在了（可能被删除）'
+
+/**
+ * The work of one kind of job. The assignment is as it stood at the start, so results are written as changes of
+ * the stored one. Success ends with the assignment marked "done"; a failure's message is a sentence for the pupil.
+ */
+export type JobRun = (
+  client: SiliconFlowClient,
+  settings: AppSettings,
+  assignment: Assignment,
+  ctx: JobContext,
+  job: Job,
+) => Promise<void>
+
+const runs = new Map<JobKind, JobRun>()
+
+/** Each feature hands in its own jobs before the queue starts. */
+export function registerJob(kind: JobKind, run: JobRun): void {
+  runs.set(kind, run)
+}
+
+/** A kind that this version doesn't know counts as an analysis. */
+export function runOf(kind: JobKind): JobRun {
+  const known = kind === 'grade-assignment' || kind === 'tutor' ? kind : 'analyze-assignment'
+  const run = runs.get(known)
+  if (!run) throw new Error('这个功能还没有装进这一版应用，暂时用不了')
+  return run
+}

@@ -1,0 +1,148 @@
+import type { Job, JobEvent, JobKind, JobMeta, QueueSnapshot } from '../../common/records/job'
+import { makeId } from '../base/ids'
+import { errorText, logLine } from '../base/log'
+import { broadcast } from '../base/windows'
+import { beginAnalysisOp, endOperation, ops } from '../operations/ops'
+import { copyOf } from '../store/copy'
+import { loadJobs, patchJob, resetStaleJobs } from '../store/jobs'
+import { queue } from '../store/queue'
+import { jobs } from '../store/tables'
+import { executeJob, settleKilledRun } from './execute'
+import { findSameWork, pendingCount, queuePosition } from './rules'
+import { SerialRunner } from './runner'
+
+/** For one job with all retries of its requests. */
+export const JOB_HARD_TIMEOUT_MS = 15 * 60_000
+const TIMEOUT = '本次分析耗时过久，已自动停止；可以稍后重试'
+
+const log = (message: string) => logLine('queue', message)
+
+const runner = new SerialRunner({
+  load: loadJobs,
+  patch: patchJob,
+  execute: executeJob,
+  makeAbort: () => {
+    const controller = beginAnalysisOp({ timeoutMs: JOB_HARD_TIMEOUT_MS, timeoutMsg: TIMEOUT })
+    return { controller, done: () => endOperation(controller) }
+  },
+  emit: announce,
+  log,
+})
+
+/** To every window: the card may be open in any of them. */
+function announce(event: JobEvent): void {
+  broadcast('job:event', event)
+  if (event.type !== 'job-start' && event.type !== 'job-end') return
+  const error = event.type === 'job-end' && event.error ? ` err=${event.error}` : ''
+  log(`${event.type} id=${event.id}${error}`)
+}
+
+/** Stores a job and wakes the queue; answers the active job instead when one already does this work. */
+export async function enqueue(kind: JobKind, targetId: string, total = 0, meta?: JobMeta): Promise<Job> {
+  // Looked up and added in one task, or a double press would pay twice.
+  const { job, active } = await queue(() => {
+    const same = findSameWork(jobs.rowsToChange(), kind, targetId, meta)
+    return { job: copyOf(same ?? jobs.add(newJob(kind, targetId, total, meta))), active: !!same }
+  })
+  if (active) {
+    log(`已存在同类任务，复用 id=${job.id}（${kind} / ${targetId}）`)
+  } else {
+    const length = pendingCount(loadJobs())
+    log(`入队 id=${job.id} kind=${kind} target=${targetId} 队列长度=${length}`)
+    announce({ type: 'job-start', id: job.id, kind, targetId, status: 'queued', label: job.progress.label })
+  }
+  startQueue()
+  return job
+}
+
+function newJob(kind: JobKind, targetId: string, total: number, meta?: JobMeta): Job {
+  const now = Date.now()
+  return {
+    id: newJobId(now),
+    kind,
+    targetId,
+    status: 'queued',
+    progress: { done: 0, total, label: '排队中' },
+    createdAt: now,
+    updatedAt: now,
+    ...(meta && { meta }),
+  }
+}
+
+export const newJobId = (now = Date.now()): string => makeId('j', 4, now)
+
+/** Stops the running job or takes a waiting one out of the queue; false for any other. */
+export async function cancel(id: string): Promise<boolean> {
+  if (id === runner.runningId) {
+    const hit = runner.cancelCurrent()
+    log(`取消正在跑的任务 id=${id} 命中=${hit}`)
+    return hit
+  }
+  const [removed] = await removeQueued((job) => job.id === id)
+  if (!removed) return false
+  log(`取消排队中的任务 id=${id}`)
+  announce({ type: 'job-end', id, status: 'failed', error: '已取消' })
+  return true
+}
+
+/** Takes every waiting job out of the queue; answers their number. */
+export async function clearQueued(): Promise<number> {
+  const { length } = await removeQueued(() => true)
+  if (length > 0) log(`清空排队任务 ${length} 个`)
+  return length
+}
+
+async function removeQueued(matches: (job: Job) => boolean): Promise<Job[]> {
+  const removed = await queue(() => {
+    // The runner may have picked a job that is still marked as queued.
+    const waits = (job: Job) => job.status === 'queued' && job.id !== runner.runningId && matches(job)
+    const waiting = jobs.rowsToChange().filter(waits)
+    jobs.remove(waits)
+    return waiting
+  })
+  for (const job of removed) await settleKilledRun(job, 'pending')
+  return removed
+}
+
+/** Queues a failed job again, in its old place; false for any other. */
+export async function retry(id: string): Promise<boolean> {
+  const retried = await queue(() => {
+    if (jobs.rowsToChange().find((job) => job.id === id)?.status !== 'failed') return false
+    jobs.edit(id, ({ error: _, ...job }) => ({
+      ...job,
+      status: 'queued',
+      progress: { ...job.progress, label: '等待重新开始' },
+      updatedAt: Date.now(),
+    }))
+    return true
+  })
+  if (!retried) return false
+  log(`重试 id=${id}`)
+  startQueue()
+  return true
+}
+
+export function queueSnapshot(): QueueSnapshot {
+  const all = loadJobs()
+  return {
+    running: runner.runningId,
+    pending: pendingCount(all),
+    ids: all.filter(({ status }) => status === 'queued').map(({ id }) => id),
+  }
+}
+
+/** Starts the queue unless it runs already, without waiting for it. */
+export function startQueue(): void {
+  drain().catch((error: unknown) => log(`队列消费异常：${errorText(error)}`))
+}
+
+async function drain(): Promise<void> {
+  if (runner.isDraining) return
+  // While nothing runs, a job marked as running is one whose end could not be written.
+  await resetStaleJobs()
+  await runner.drain()
+}
+
+/** For the eyes of a developer. */
+export const positionOf = (id: string): number => queuePosition(loadJobs(), id)
+export const analysisInFlight = (): number => ops.analysisSize

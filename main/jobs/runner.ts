@@ -1,0 +1,132 @@
+import type { Job, JobEvent } from '../../common/records/job'
+import { errorText } from '../base/log'
+import { nextQueuedJob, shortError } from './rules'
+
+/** What a running job gets to stop by and to report through. It falls silent once the job has ended. */
+export interface JobContext {
+  signal: AbortSignal
+  /** Stored with the job, so that its card still shows it after a restart. */
+  progress(done: number, total: number, label: string): void
+  /** Says that a part of the assignment has just been written; the pages read it again. */
+  block(name: string): void
+  /** Text of a photo while it is being read, for the eye only. */
+  stream(chunk: string, which?: string): void
+}
+
+export type JobPatch = { [K in keyof Job]?: Job[K] | undefined }
+
+export interface RunnerParts {
+  /** At once, without a pause in which a job could be added or cancelled unseen. */
+  load(): readonly Job[]
+  /** Answers null when the job is no longer there. */
+  patch(id: string, patch: JobPatch): Promise<Job | null>
+  execute(job: Job, ctx: JobContext): Promise<void>
+  makeAbort(): { controller: AbortController; done: () => void }
+  emit?(event: JobEvent): void
+  log?(message: string): void
+}
+
+/** Runs the queued jobs one at a time, oldest first, whatever becomes of each. */
+export class SerialRunner {
+  private draining = false
+  private current: { id: string; controller: AbortController } | null = null
+
+  constructor(private readonly parts: RunnerParts) {}
+
+  get runningId(): string | null {
+    return this.current?.id ?? null
+  }
+
+  get isDraining(): boolean {
+    return this.draining
+  }
+
+  /** Ends when no job is left; a job that is stored meanwhile is found by the drain that is under way. */
+  async drain(): Promise<void> {
+    if (this.draining) return
+    this.draining = true
+    try {
+      for (let job = this.next(); job; job = this.next()) await this.runOne(job)
+    } finally {
+      this.draining = false
+    }
+  }
+
+  /** The job ends later, when its work has noticed. */
+  cancelCurrent(): boolean {
+    this.current?.controller.abort()
+    return this.current !== null
+  }
+
+  private next(): Job | null {
+    return nextQueuedJob(this.parts.load())
+  }
+
+  private async runOne(job: Job): Promise<void> {
+    const { controller, done } = this.parts.makeAbort()
+    this.current = { id: job.id, controller }
+    const total = job.progress?.total ?? 0
+    const mark = (status: Job['status'], count: number, label: string, error?: string) =>
+      this.parts.patch(job.id, { status, error, progress: { done: count, total, label } })
+    try {
+      // Cancelled or deleted at the last moment.
+      if (!(await mark('running', 0, '准备中…'))) return
+      this.emit({ type: 'job-start', id: job.id, kind: job.kind, targetId: job.targetId })
+      this.log(`开始 id=${job.id} kind=${job.kind} target=${job.targetId}`)
+      try {
+        await this.execute(job, controller)
+        await mark('done', total, '已完成')
+        this.emit({ type: 'job-end', id: job.id, status: 'done', targetId: job.targetId })
+        this.log(`完成 id=${job.id}`)
+      } catch (failure) {
+        // Whatever an aborted request failed with, it was the abort.
+        const error = controller.signal.aborted ? '已取消' : shortError(failure)
+        await mark('failed', 0, error, error)
+        this.emit({ type: 'job-end', id: job.id, status: 'failed', error, targetId: job.targetId })
+        this.log(`失败 id=${job.id} err=${error}`)
+      }
+    } finally {
+      done()
+      this.current = null
+    }
+  }
+
+  private async execute(job: Job, controller: AbortController): Promise<void> {
+    const { id, targetId } = job
+    let live = true
+    const progress = async (done: number, total: number, label: string) => {
+      try {
+        // A job goes with its assignment; what it still made would be paid for and thrown away.
+        if (!(await this.parts.patch(id, { progress: { done, total, label } }))) controller.abort()
+      } catch (error) {
+        this.log(`进度没写进去 id=${id} err=${errorText(error)}`)
+      }
+    }
+    try {
+      await this.parts.execute(job, {
+        signal: controller.signal,
+        progress: (done, total, label) => {
+          if (!live) return
+          void progress(done, total, label)
+          this.emit({ type: 'job-progress', id, done, total, label })
+        },
+        block: (block) => {
+          if (live) this.emit({ type: 'job-block', id, block })
+        },
+        stream: (chunk, which = 'before') => {
+          if (live && chunk) this.emit({ type: 'job-stream', id, targetId, chunk, which })
+        },
+      })
+    } finally {
+      live = false
+    }
+  }
+
+  private emit(event: JobEvent): void {
+    this.parts.emit?.(event)
+  }
+
+  private log(message: string): void {
+    this.parts.log?.(message)
+  }
+}
