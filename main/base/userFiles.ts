@@ -1,0 +1,27 @@
+import fs from 'node:fs'
+import { inDataRoot } from './dataRoot'
+import { writeAtomic } from './files'
+
+/** Replaces a file of the pupil's own work; it is on the disk before the call returns. */
+export function writeUserFile(file: string, content: string | Uint8Array): void {
+  for (const folder of ['conversations', 'images', 'uploads']) {
+    fs.mkdirSync(inDataRoot(folder), { recursive: true })
+  }
+  writeAtomic(file, content, { flush: true })
+}
+
+/** The last component of a name from outside, with either separator; empty when that names no file. */
+export function baseName(name: unknown): string {
+  const last = String(name ?? '')
+    .split(/[\\/]/)
+    .at(-1)!
+  return last === '.' || last === '..' ? '' : last
+}
+
+export function isFile(file: string): boolean {
+  try {
+    return fs.statSync(file).isFile()
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,126 @@
+import fs from 'node:fs'
+import type { KbSession, KbSessionSummary } from '../../common/records/conversation'
+import { inDataRoot } from '../base/dataRoot'
+import {
+  loadSession,
+  newSessionId,
+  readSessionFile,
+  saveSession,
+  sessionTimes,
+  textOr,
+  timeOr,
+} from './sessionFile'
+
+const boardDir = () => inDataRoot('kb')
+
+/** Ids become part of file names, so everything that could mean something there is left out. */
+export const safeName = (text: unknown): string => String(text ?? '').replace(/[^A-Za-z0-9_-]/g, '')
+
+const boardPath = (assignmentId: string, block: string) =>
+  inDataRoot('kb', `${safeName(assignmentId) || 'unknown'}__${safeName(block) || 'unknown'}.json`)
+
+function normalizeKb(
+  raw: Partial<Record<keyof KbSession, unknown>>,
+  assignmentId: string,
+  block: string,
+): KbSession {
+  return {
+    id: textOr(raw.id, newSessionId()),
+    assignmentId: textOr(raw.assignmentId, assignmentId),
+    block: textOr(raw.block, block),
+    title: textOr(raw.title, ''),
+    ...sessionTimes(raw),
+  }
+}
+
+/** The questions that were asked about one block of an assignment's board. */
+export function loadKbSession(assignmentId: string, block: string): KbSession | null {
+  const read = loadSession(boardPath(assignmentId, block), {
+    odd: '[store] kb 存档结构异常，按无记录处理',
+    damaged: '[store] kb 存档解析失败：',
+  })
+  return read.state === 'ok' ? normalizeKb(read.value, assignmentId, block) : null
+}
+
+export function saveKbSession(session: KbSession): void {
+  const whole = normalizeKb(session, '', '')
+  saveSession(boardPath(whole.assignmentId, whole.block), whole)
+}
+
+function namesOfBoard(): string[] {
+  return fs.existsSync(boardDir()) ? fs.readdirSync(boardDir()).filter((name) => name.endsWith('.json')) : []
+}
+
+/** The file names of one assignment; those of a longer id don't begin with the underscores. */
+function namesOf(safeId: string): string[] {
+  return safeId ? namesOfBoard().filter((name) => name.startsWith(`${safeId}__`)) : []
+}
+
+/** The file's content, or nothing with a warning that says which file was passed over. */
+function readOrWarn(name: string, warning: string): Record<string, unknown> | null {
+  try {
+    return JSON.parse(fs.readFileSync(inDataRoot('kb', name), 'utf8')) as Record<string, unknown> | null
+  } catch (error) {
+    console.warn(warning, name, error)
+    return null
+  }
+}
+
+export function removeKbSessionsOf(assignmentId: string): number {
+  const safeId = safeName(assignmentId)
+  let deleted = 0
+  for (const name of namesOf(safeId)) {
+    // Underscores may also belong to another assignment's id; its file names its owner.
+    const read = readSessionFile(inDataRoot('kb', name))
+    if (read.state === 'ok' && read.value.assignmentId && safeName(read.value.assignmentId) !== safeId)
+      continue
+    try {
+      fs.unlinkSync(inDataRoot('kb', name))
+      deleted++
+    } catch (error) {
+      console.warn('[store] kb 会话删除失败：', name, error)
+    }
+  }
+  return deleted
+}
+
+/** Which blocks of an assignment hold a dialogue, the one used last first. */
+export function listKbSessionsOf(assignmentId: string): KbSessionSummary[] {
+  const safeId = safeName(assignmentId)
+  const found: KbSessionSummary[] = []
+  for (const name of namesOf(safeId)) {
+    const raw = readOrWarn(name, '[store] kb 概况读取失败：')
+    if (raw?.assignmentId !== safeId) continue
+    found.push({
+      block: textOr(raw.block, name.slice(safeId.length + 2, -'.json'.length)),
+      messageCount: Array.isArray(raw.messages) ? raw.messages.length : 0,
+      updatedAt: timeOr(raw.updatedAt, 0),
+    })
+  }
+  return found.sort((a, b) => b.updatedAt - a.updatedAt)
+}
+
+/** Every readable dialogue of every assignment, for the question log. */
+export function listAllKbSessions(): KbSession[] {
+  const found: KbSession[] = []
+  for (const name of namesOfBoard()) {
+    if (!name.includes('__')) continue
+    const raw = readOrWarn(name, '[store] kb 会话读取失败（台账里跳过这一份）：')
+    if (!Array.isArray(raw?.messages)) continue
+    const [assignmentId = '', ...block] = name.slice(0, -'.json'.length).split('__')
+    // Old dialogues without a time keep their place through that of their file.
+    const written = fs.statSync(inDataRoot('kb', name), { throwIfNoEntry: false })?.mtimeMs
+    const updatedAt = timeOr(raw.updatedAt, Math.round(written ?? Date.now()))
+    found.push(normalizeKb({ ...raw, updatedAt }, assignmentId, block.join('__')))
+  }
+  return found
+}
+
+/** For diagnostics. */
+export function kbPaths(): { dir: string; count: number } {
+  try {
+    return { dir: boardDir(), count: fs.readdirSync(boardDir()).length }
+  } catch {
+    return { dir: boardDir(), count: 0 }
+  }
+}

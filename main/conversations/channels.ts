@@ -1,0 +1,114 @@
+import { BrowserWindow } from 'electron'
+import { healDegenerateReplies } from '../../common/text/loops'
+import type { ConversationFile } from '../../common/records/conversation'
+import { errorText, logLine } from '../base/log'
+import { isStale } from '../base/staleness'
+import { askerOf, roleOf } from '../base/windows'
+import { answer, handle } from '../ipc/handle'
+import { kbPaths, listKbSessionsOf, loadKbSession, removeKbSessionsOf, saveKbSession } from './boardSessions'
+import {
+  clearConversation,
+  conversationPath,
+  loadConversation,
+  purgeOldConversations,
+  saveConversation,
+} from './days'
+import { chatPath, clearChatConversation, loadChatConversation, saveChatConversation } from './mainChat'
+import { appendCompanionQa } from './questionFiles'
+import { buildQaLog } from './questionLog'
+import { loadReportSession, saveReportSession } from './reportSession'
+
+/** Saves without ever failing the request: a lost save is logged, not shown to the pupil. */
+function trySave(
+  save: (c: ConversationFile) => void,
+  conversation: ConversationFile,
+  failed: string,
+): boolean {
+  try {
+    save(conversation)
+    return true
+  } catch (error) {
+    logLine('store', `${failed}：${errorText(error)}`)
+    return false
+  }
+}
+
+/** Only the main window saves while it unloads, and it says nothing more about itself then. */
+function mainPageIsStale(): boolean {
+  return BrowserWindow.getAllWindows().some(
+    ({ webContents }) => roleOf(webContents) === 'main' && isStale(askerOf(webContents)),
+  )
+}
+
+export function registerConversationChannels(): void {
+  handle('conv:load', (_from, date) => {
+    const conversation = loadConversation(date)
+    const { id, messages } = conversation
+    // The path of the day that was read: after midnight today's would be another one.
+    const file = conversationPath(conversation.date)
+    logLine('store', `读取会话 date=${conversation.date} id=${id} 消息=${messages.length}条 路径=${file}`)
+    return conversation
+  })
+  handle('conv:save', (from, conversation) => {
+    return !isStale(from) && trySave(saveConversation, conversation, '存档写入失败')
+  })
+  answer('conv:save-sync', (conversation) => {
+    if (!mainPageIsStale()) trySave(saveConversation, conversation, '退出前存档写入失败')
+  })
+  handle('conv:clear', (_from, date) => {
+    const fresh = clearConversation(date)
+    logLine('store', `新建会话 date=${fresh.date} id=${fresh.id}`)
+    return fresh
+  })
+
+  handle('mainchat:load', () => loadHealedChat())
+  handle('mainchat:save', (from, conversation) => {
+    return !isStale(from) && trySave(saveChatConversation, conversation, '主对话写入失败')
+  })
+  answer('mainchat:save-sync', (conversation) => {
+    if (!mainPageIsStale()) trySave(saveChatConversation, conversation, '退出前主对话写入失败')
+  })
+  handle('mainchat:clear', () => {
+    const fresh = clearChatConversation()
+    logLine('store', `主对话已重置 id=${fresh.id}`)
+    return fresh
+  })
+
+  handle('kbconv:load', (_from, assignmentId, block) => loadKbSession(assignmentId, block))
+  handle('kbconv:save', (from, session) => {
+    if (!isStale(from)) saveKbSession(session)
+    return true
+  })
+  handle('kbconv:list', (_from, assignmentId) => listKbSessionsOf(assignmentId))
+  handle('kbconv:remove', (_from, assignmentId) => {
+    const removed = removeKbSessionsOf(assignmentId)
+    const { count } = kbPaths()
+    if (removed > 0) logLine('kb', `删除作业 ${assignmentId} 的追问会话 ${removed} 份，目录现存 ${count} 份`)
+    return removed
+  })
+  handle('report:load', () => loadReportSession())
+  handle('report:save', (from, session) => {
+    if (!isStale(from)) saveReportSession(session)
+    return true
+  })
+
+  handle('qa:log', () => {
+    purgeOldConversations(6)
+    return buildQaLog()
+  })
+  handle('companion:qa', (_from, entry) => appendCompanionQa(entry))
+}
+
+/** Looping replies are cut when they are read: shown, spoken and given back as context, all three are clean. */
+function loadHealedChat(): ConversationFile | null {
+  const chat = loadChatConversation()
+  if (!chat) {
+    logLine('store', `主对话不存在（首次运行，路径=${chatPath()}）`)
+    return null
+  }
+  const { healed, droppedLines } = healDegenerateReplies(chat.messages)
+  if (healed > 0)
+    logLine('store', `主对话载入自愈：${healed} 条回复里的尾部重复已裁掉（共 ${droppedLines} 行）`)
+  logLine('store', `读取主对话 id=${chat.id} 消息=${chat.messages.length}条 路径=${chatPath()}`)
+  return chat
+}

@@ -1,0 +1,82 @@
+import fs from 'node:fs'
+import { isValidDate, todayStr } from '../../common/time/date'
+import type { ConversationFile } from '../../common/records/conversation'
+import { inDataRoot } from '../base/dataRoot'
+import { emptyConversation, normalize } from './conversation'
+import { loadSession, saveSession, setAside } from './sessionFile'
+
+const DAY_FILE = /^\d{4}-\d{2}-\d{2}\.json$/
+
+export const conversationsDir = () => inDataRoot('conversations')
+
+const dayOf = (date: unknown): string => (isValidDate(date) ? date : todayStr())
+
+export const conversationPath = (date?: string): string => inDataRoot('conversations', `${dayOf(date)}.json`)
+
+/** The conversation of one day (today for anything that is no date); a day without one gets an empty file. */
+export function loadConversation(date?: string): ConversationFile {
+  const day = dayOf(date)
+  const file = conversationPath(day)
+  const read = loadSession(file, {
+    odd: '[store] 存档结构异常，按空会话处理',
+    damaged: '[store] 存档解析失败（原文件保留，未删除）：',
+  })
+  if (read.state === 'ok') return normalize(read.value, day)
+  const fresh = emptyConversation(day)
+  // A file that could not be moved aside stays as it is: the empty conversation must not replace it.
+  if (read.state === 'kept' || (read.state === 'odd' && !setAside(file))) return fresh
+  return saveFresh(fresh)
+}
+
+/** Saves to the file of the conversation's own day, however late that is. */
+export function saveConversation(conversation: ConversationFile): void {
+  const whole = normalize(conversation, todayStr())
+  saveSession(conversationPath(whole.date), whole)
+}
+
+export function clearConversation(date?: string): ConversationFile {
+  return saveFresh(emptyConversation(dayOf(date)))
+}
+
+function saveFresh(fresh: ConversationFile): ConversationFile {
+  try {
+    saveConversation(fresh)
+  } catch (error) {
+    console.warn('[store] 新建存档写入失败：', error)
+  }
+  return fresh
+}
+
+/** The days that have a file, newest first. */
+export function listConversationDates(): string[] {
+  if (!fs.existsSync(conversationsDir())) return []
+  return fs
+    .readdirSync(conversationsDir())
+    .filter((name) => DAY_FILE.test(name))
+    .map((name) => name.slice(0, 10))
+    .filter(isValidDate)
+    .sort()
+    .reverse()
+}
+
+/** Deletes day files from before the same day that many months ago; answers how many went. */
+export function purgeOldConversations(months = 6): number {
+  const today = new Date()
+  // A day that the month doesn't have runs on into the next one.
+  const cutOff = todayStr(new Date(today.getFullYear(), today.getMonth() - months, today.getDate()))
+  let deleted = 0
+  try {
+    for (const name of fs.readdirSync(conversationsDir())) {
+      if (!DAY_FILE.test(name) || name.slice(0, 10) >= cutOff) continue
+      try {
+        fs.unlinkSync(inDataRoot('conversations', name))
+        deleted++
+      } catch {
+        // The next purge tries again.
+      }
+    }
+  } catch {
+    return 0
+  }
+  return deleted
+}

@@ -1,0 +1,30 @@
+import { todayStr } from '../../common/time/date'
+import type { ConversationFile } from '../../common/records/conversation'
+import { inDataRoot } from '../base/dataRoot'
+import { emptyConversation, normalize } from './conversation'
+import { loadSession, saveSession } from './sessionFile'
+
+export const chatPath = () => inDataRoot('chat', 'session.json')
+
+/** The one running conversation of the chat screen; nothing before its first save. */
+export function loadChatConversation(): ConversationFile | null {
+  const read = loadSession(chatPath(), {
+    odd: '[store] 主对话存档结构异常，按首次运行处理',
+    damaged: '[store] 主对话存档解析失败（原文件保留，未删除）：',
+  })
+  return read.state === 'ok' ? normalize(read.value, todayStr()) : null
+}
+
+export function saveChatConversation(conversation: ConversationFile): void {
+  saveSession(chatPath(), normalize(conversation, todayStr()))
+}
+
+export function clearChatConversation(): ConversationFile {
+  const fresh = emptyConversation()
+  try {
+    saveChatConversation(fresh)
+  } catch (error) {
+    console.warn('[store] 主对话重置写入失败：', error)
+  }
+  return fresh
+}

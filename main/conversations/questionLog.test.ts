@@ -1,0 +1,84 @@
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setDataRoot } from '../base/dataRoot'
+import { appendCompanionQa, appendQuizQa, COMPANION_QA_CAP, loadCompanionQa } from './questionFiles'
+import { buildQaLog } from './questionLog'
+
+let dir: string
+const put = (name: string, content: unknown) => {
+  const file = path.join(dir, name)
+  fs.mkdirSync(path.dirname(file), { recursive: true })
+  fs.writeFileSync(file, typeof content === 'string' ? content : JSON.stringify(content))
+}
+
+beforeEach(() => {
+  dir = fs.mkdtempSync(path.join(os.tmpdir(), 'questions-'))
+  setDataRoot(dir)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  fs.rmSync(dir, { recursive: true, force: true })
+})
+
+test('every place where the pupil asked is listed once, the first source first', () => {
+  const asked = { id: 'm1', role: 'user', text: ' 为什么？\u3000', at: 10 }
+  const stopped = { id: 'm9', role: 'user', text: '说到一半', interrupted: true }
+  put('chat/session.json', {
+    updatedAt: 50,
+    messages: [
+      asked,
+      { id: 'm2', role: 'ai', text: '因为' },
+      stopped,
+      null,
+      { id: 'm3', role: 'user', text: ' ' },
+    ],
+  })
+  put('conversations/2026-01-02.json', {
+    updatedAt: 40,
+    messages: [asked, { role: 'user', text: '没有编号' }, { role: 'user', text: '没有编号' }],
+  })
+  put('conversations/2026-01-01.json', '{"messages":[')
+  put('report/ask.json', { updatedAt: 30, messages: [{ id: 'm1', role: 'user', text: '报告' }] })
+  put('kb/gone__map.json', {
+    updatedAt: 20,
+    messages: [{ id: 'k', role: 'user', text: '', images: ['a.jpg'] }],
+  })
+  put('kb/gone__bad.json', '{')
+  appendCompanionQa({ id: 'w', text: '陪伴', at: 5, assignmentId: 'a1', withImage: true })
+  appendQuizQa({ id: 'q', text: '回答', at: 6, assignmentId: 'a1', block: 'ask' })
+
+  const kb = { kind: 'kb', assignmentId: 'gone', block: 'map' }
+  expect(buildQaLog()).toEqual([
+    { id: 'm1', text: '为什么？', at: 10, kind: 'chat', withImage: false },
+    { id: 't:40:没有编号:', text: '没有编号', at: 40, kind: 'chat', withImage: false },
+    { id: 'm1', text: '报告', at: 30, kind: 'report', withImage: false },
+    { id: 'w', text: '陪伴', at: 5, kind: 'workbench', assignmentId: 'a1', withImage: true },
+    { id: 'q', text: '回答', at: 6, kind: 'quiz', assignmentId: 'a1', block: 'ask' },
+    { id: 'k', text: '（只发了图片）', at: 20, withImage: true, ...kb },
+  ])
+})
+
+test('a question is stored once, and the oldest one makes room', () => {
+  expect(appendCompanionQa({ id: 'x', text: ' \u3000\n' })).toBe(false)
+  expect(fs.existsSync(path.join(dir, 'companion'))).toBe(false)
+  const entries = Array.from({ length: COMPANION_QA_CAP }, (_, i) => ({ id: `r${i}`, text: '问', at: 1 }))
+  put('companion/qa.json', { v: 2, entries })
+  expect(appendCompanionQa({ id: 'r5', text: '又问' })).toBe(true)
+  expect(loadCompanionQa()).toHaveLength(COMPANION_QA_CAP)
+  expect(appendCompanionQa({ id: 'new', text: ' 新问 ', at: 0 })).toBe(true)
+  const rows = loadCompanionQa()
+  expect(rows).toHaveLength(COMPANION_QA_CAP)
+  expect(rows[0]!.id).toBe('r1')
+  expect(rows.at(-1)).toMatchObject({ id: 'new', text: '新问', assignmentId: '', withImage: false })
+  expect(rows.at(-1)!.at).toBeGreaterThan(1)
+})
+
+test.each(['{"v":2,"entries":[{"id":"a"', '{"v":2}'])('the damaged list %s is kept aside', (content) => {
+  put('quiz/qa.json', content)
+  expect(appendQuizQa({ id: 'q', text: '答' })).toBe(true)
+  const aside = fs.readdirSync(path.join(dir, 'quiz')).find((name) => name.includes('.corrupt-'))!
+  expect(fs.readFileSync(path.join(dir, 'quiz', aside), 'utf8')).toBe(content)
+})

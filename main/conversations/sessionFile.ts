@@ -1,0 +1,98 @@
+import type { ChatMessage } from '../../common/records/conversation'
+import { copyAside, moveAside, pause, readJsonFile } from '../base/files'
+import { makeId } from '../base/ids'
+import { writeUserFile } from '../base/userFiles'
+
+/** Written into every file of a dialogue; readers take any version. */
+export const STORE_VERSION = 2
+
+export const newSessionId = () => makeId('c', 6)
+
+/** A stored dialogue before its members are checked. */
+export interface StoredSession {
+  [key: string]: unknown
+  messages: ChatMessage[]
+}
+
+export type SessionRead =
+  | { state: 'ok'; value: StoredSession }
+  | { state: 'missing' }
+  /** `odd` parses but holds no message list. */
+  | { state: 'odd' | 'damaged' | 'unreadable'; error?: Error }
+
+const BUSY = ['EBUSY', 'EPERM', 'EACCES']
+
+export function readSessionFile(file: string): SessionRead {
+  let read = readJsonFile(file)
+  // A virus scanner or a backup holds a file for an instant; an empty chat would be a high price for that.
+  for (let attempt = 1; attempt <= 3 && read.state === 'unreadable'; attempt++) {
+    if (!BUSY.includes((read.error as NodeJS.ErrnoException).code ?? '')) break
+    pause(20 * attempt)
+    read = readJsonFile(file)
+  }
+  if (read.state !== 'ok') return read
+  const value = read.value as Partial<StoredSession> | null
+  return Array.isArray(value?.messages) ? { state: 'ok', value: value as StoredSession } : { state: 'odd' }
+}
+
+/**
+ * What this process knows of a file: `seen` when it read or wrote the content itself, `missed` when it had to
+ * answer without the content. What is saved after a miss was begun without knowing the older messages.
+ */
+const known = new Map<string, 'seen' | 'missed'>()
+
+/** Reads a dialogue for its screen; damaged files are moved aside, and `problem` is told why nothing came. */
+export function loadSession(
+  file: string,
+  problem: { odd: string; damaged: string },
+): { state: 'ok'; value: StoredSession } | { state: 'missing' | 'odd' | 'kept' } {
+  const read = readSessionFile(file)
+  if (read.state === 'ok') known.set(file, 'seen')
+  if (read.state === 'ok' || read.state === 'missing') return read
+  if (read.state === 'odd') {
+    console.warn(problem.odd)
+    return { state: 'odd' }
+  }
+  console.warn(problem.damaged, read.error)
+  if (read.state === 'damaged' && setAside(file)) return { state: 'missing' }
+  known.set(file, 'missed')
+  return { state: 'kept' }
+}
+
+/** Moves a file that its reader can't use out of the way; false when it had to stay. */
+export function setAside(file: string): boolean {
+  try {
+    moveAside(file)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Replaces a dialogue whole. Content that this process never saw is kept in a copy, or the save fails. */
+export function saveSession(file: string, session: object): void {
+  if (known.get(file) !== 'seen') {
+    const standing = readSessionFile(file)
+    if (standing.state === 'unreadable') throw standing.error ?? new Error('存档暂时读不出来')
+    const lost = standing.state === 'ok' ? known.get(file) === 'missed' : standing.state !== 'missing'
+    if (lost) copyAside(file)
+  }
+  writeUserFile(file, JSON.stringify({ v: STORE_VERSION, ...session }, null, 2))
+  known.set(file, 'seen')
+}
+
+export const textOr = (value: unknown, fallback: string): string =>
+  typeof value === 'string' && value ? value : fallback
+
+export const timeOr = (value: unknown, fallback: number): number =>
+  typeof value === 'number' && value ? value : fallback
+
+/** The members that every dialogue has, with what is missing filled in. */
+export function sessionTimes(raw: { createdAt?: unknown; updatedAt?: unknown; messages?: unknown }) {
+  const now = Date.now()
+  return {
+    createdAt: timeOr(raw.createdAt, now),
+    updatedAt: timeOr(raw.updatedAt, now),
+    messages: Array.isArray(raw.messages) ? (raw.messages as ChatMessage[]) : [],
+  }
+}

@@ -1,0 +1,30 @@
+import type { StoreUploadReply } from '../../common/records/shell'
+import { errorText, logLine } from '../base/log'
+import { handle } from '../ipc/handle'
+import { readImageAsDataUrl, replaceImage, saveImage } from './images'
+import { saveUpload } from './uploads'
+
+const MIB = 1024 * 1024
+const UPLOAD_MAX_BYTES = 200 * MIB
+
+export function registerImageChannels(): void {
+  handle('img:save', (_from, dataUrl) => saveImage(dataUrl))
+  handle('img:read', (_from, name) => readImageAsDataUrl(name))
+  handle('img:rotate', (_from, name, dataUrl) => replaceImage(name, dataUrl))
+  handle('file:store', (_from, req) => storeFile(req))
+}
+
+export function storeFile(req: { name?: unknown; data?: unknown } | undefined): StoreUploadReply {
+  const name = String(req?.name ?? '')
+  const data = req?.data
+  if (!(data instanceof Uint8Array) || data.length === 0) return { ok: false, message: '没有收到文件内容' }
+  if (data.length > UPLOAD_MAX_BYTES) {
+    return { ok: false, message: `这个文件有 ${Math.round(data.length / MIB)}MB，超过 200MB 上限` }
+  }
+  try {
+    return { ok: true, ...saveUpload(name, data) }
+  } catch (error) {
+    logLine('upload', `附件落盘失败 ${name}：${errorText(error)}`)
+    return { ok: false, message: errorText(error) }
+  }
+}

@@ -1,0 +1,135 @@
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setDataRoot } from '../base/dataRoot'
+import { storeFile } from './channels'
+import {
+  imageExists,
+  imagePath,
+  readImageAsDataUrl,
+  replaceImage,
+  saveImage,
+  saveImageFromFile,
+} from './images'
+import { readUploadBytes, saveUpload, uploadExists, uploadPath } from './uploads'
+
+let dir: string
+const url = (text: string, type = 'png') =>
+  `data:image/${type};base64,${Buffer.from(text).toString('base64')}`
+const images = () => fs.readdirSync(path.join(dir, 'images'))
+
+beforeEach(() => {
+  dir = fs.mkdtempSync(path.join(os.tmpdir(), 'images-'))
+  setDataRoot(dir)
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  fs.rmSync(dir, { recursive: true, force: true })
+})
+
+test('equal bytes are one file, however they come in', () => {
+  const name = saveImage(url('photo'))
+  expect(name).toMatch(/^[0-9a-f]{16}\.png$/)
+  const scan = path.join(dir, 'scan.PNG')
+  fs.writeFileSync(scan, 'photo')
+  const written = fs.statSync(imagePath(name)).mtimeMs
+  expect(saveImageFromFile(scan)).toBe(name)
+  expect(images()).toEqual([name])
+  expect(fs.statSync(imagePath(name)).mtimeMs).toBe(written)
+  expect(readImageAsDataUrl(name)).toBe(url('photo'))
+
+  // What a power cut can leave behind is no picture.
+  fs.writeFileSync(imagePath(name), '')
+  expect(saveImage(url('photo'))).toBe(name)
+  expect(readImageAsDataUrl(name)).toBe(url('photo'))
+})
+
+test.each([
+  ['jpeg', 'jpg', 'jpeg'],
+  ['JPEG', 'jpeg', 'jpeg'],
+  ['svg+xml', 'svg+xml', 'svg+xml'],
+])('a data URL of type %s gets the extension %s', (type, extension, back) => {
+  const name = saveImage(url('x', type))
+  expect(path.extname(name)).toBe(`.${extension}`)
+  expect(readImageAsDataUrl(name)).toBe(url('x', back))
+})
+
+test('a picked file of unknown type is kept unchanged as jpg', () => {
+  const file = path.join(dir, 'page.heic')
+  fs.writeFileSync(file, 'heic')
+  const name = saveImageFromFile(file)
+  expect(name).toMatch(/\.jpg$/)
+  expect(readImageAsDataUrl(name)).toBe(url('heic', 'jpeg'))
+  expect(() => saveImageFromFile(path.join(dir, 'none.png'))).toThrow()
+})
+
+test.each(['', 'data:image/png,abc', 'data:text/html;base64,YWJj', 'data:image/png;base64,', url('', 'png')])(
+  '%j is no picture',
+  (text) => {
+    expect(() => saveImage(text)).toThrow('图片格式不支持（需要 base64 编码的 data URL）')
+    const name = saveImage(url('old'))
+    expect(replaceImage(name, text)).toBe(false)
+    expect(readImageAsDataUrl(name)).toBe(url('old'))
+  },
+)
+
+test('a large picture is taken whole', () => {
+  const bytes = Buffer.alloc(40 * 1024 * 1024, 7)
+  const name = saveImage(`data:image/jpeg;base64,${bytes.toString('base64')}`)
+  expect(fs.statSync(imagePath(name)).size).toBe(bytes.length)
+})
+
+test('a turned picture keeps its name; turning never makes a new file', () => {
+  const name = saveImage(url('up'))
+  expect(replaceImage(`x/y/${name}`, url('left', 'jpeg'))).toBe(true)
+  expect(readImageAsDataUrl(name)).toBe(url('left'))
+  expect(replaceImage('missing.png', url('left'))).toBe(false)
+  expect(images()).toEqual([name])
+
+  vi.spyOn(fs, 'renameSync').mockImplementation(() => {
+    throw new Error('disk full')
+  })
+  expect(replaceImage(name, url('down'))).toBe(false)
+  expect(readImageAsDataUrl(name)).toBe(url('left'))
+})
+
+test('names reach only files of their own folder', () => {
+  saveImage(url('x'))
+  fs.writeFileSync(path.join(dir, 'settings.json'), '{}')
+  expect(imagePath('')).toBe(path.join(dir, 'images'))
+  expect(uploadPath('..\\..\\a.mp3')).toBe(path.join(dir, 'uploads', 'a.mp3'))
+  for (const name of ['', '.', '..', '../settings.json', '..\\settings.json', 'x/..', 'none.jpg']) {
+    expect([imageExists(name), uploadExists(name), replaceImage(name, url('y'))]).toEqual([
+      false,
+      false,
+      false,
+    ])
+    expect(() => readImageAsDataUrl(name)).toThrow()
+    expect(() => readUploadBytes(name)).toThrow()
+  }
+})
+
+test.each([
+  ['录音.MP3', 'mp3'],
+  ['clip', 'bin'],
+  ['.hidden', 'bin'],
+  ['notes.verylongext', 'bin'],
+  ['archive.tar.gz', 'gz'],
+  ['作业.文档', 'bin'],
+])('an upload named %s is stored as %s', (given, extension) => {
+  const { name, size } = saveUpload(given, Buffer.from('声音'))
+  expect(name).toMatch(new RegExp(`^[0-9a-f]{16}\\.${extension}$`))
+  expect([size, readUploadBytes(name).toString()]).toEqual([6, '声音'])
+})
+
+test('a file is refused with a sentence when it is empty or too large', () => {
+  const empty = { ok: false, message: '没有收到文件内容' }
+  for (const req of [undefined, { name: 'a' }, { data: 'text' }, { name: 'a', data: new Uint8Array() }]) {
+    expect(storeFile(req)).toEqual(empty)
+  }
+  const limit = 200 * 1024 * 1024
+  const tooLarge = { ok: false, message: '这个文件有 200MB，超过 200MB 上限' }
+  expect(storeFile({ name: 'a.mp4', data: new Uint8Array(limit + 1) })).toEqual(tooLarge)
+  expect(storeFile({ name: 'a.mp4', data: Buffer.from('v') })).toMatchObject({ ok: true, size: 1 })
+})

@@ -1,0 +1,51 @@
+import fs from 'node:fs'
+import { writeUserFile } from '../base/userFiles'
+import { extensionOf, isStored, readStored, storeByContent, storedPath } from './stored'
+
+const PICKED = ['png', 'jpg', 'jpeg', 'webp', 'bmp', 'gif']
+
+/** The parts of a Base64 image data URL, or null for anything else. */
+function parseDataUrl(dataUrl: unknown): { subtype: string; bytes: Buffer } | null {
+  if (typeof dataUrl !== 'string') return null
+  // Only the head is matched: a pattern over megabytes of text could run out of stack.
+  const head = /^data:image\/([A-Za-z0-9.+-]+);base64,/.exec(dataUrl.slice(0, 200))
+  if (!head) return null
+  const bytes = Buffer.from(dataUrl.slice(head[0].length), 'base64')
+  return bytes.length > 0 ? { subtype: head[1]!, bytes } : null
+}
+
+/** Stores a picture once by its content and answers its name; records hold nothing but that name. */
+export function saveImage(dataUrl: string): string {
+  const image = parseDataUrl(dataUrl)
+  if (!image) throw new Error('图片格式不支持（需要 base64 编码的 data URL）')
+  const extension = image.subtype === 'jpeg' ? 'jpg' : image.subtype.toLowerCase()
+  return storeByContent('images', image.bytes, extension)
+}
+
+/** Stores a file from the disk as a picture, whatever it holds. */
+export function saveImageFromFile(file: string): string {
+  const extension = extensionOf(file)
+  const known = PICKED.includes(extension) && extension !== 'jpeg'
+  return storeByContent('images', fs.readFileSync(file), known ? extension : 'jpg')
+}
+
+/** Puts a turned picture in the place of the old one; every record that shows it keeps its name. */
+export function replaceImage(name: string, dataUrl: string): boolean {
+  const image = parseDataUrl(dataUrl)
+  if (!image || !imageExists(name)) return false
+  try {
+    writeUserFile(imagePath(name), image.bytes)
+    return true
+  } catch {
+    return false
+  }
+}
+
+export function readImageAsDataUrl(name: string): string {
+  const extension = extensionOf(name)
+  const type = extension === '' || extension === 'jpg' ? 'jpeg' : extension
+  return `data:image/${type};base64,${readStored('images', name).toString('base64')}`
+}
+
+export const imagePath = (name: string): string => storedPath('images', name)
+export const imageExists = (name: string): boolean => isStored('images', name)

@@ -1,0 +1,30 @@
+import { createHash } from 'node:crypto'
+import fs from 'node:fs'
+import path from 'node:path'
+import { inDataRoot } from '../base/dataRoot'
+import { baseName, isFile, writeUserFile } from '../base/userFiles'
+
+export type Folder = 'images' | 'uploads'
+
+/** Only the last component of a name counts; without one this is the folder itself. */
+export const storedPath = (folder: Folder, name: string): string => inDataRoot(folder, baseName(name))
+
+export const isStored = (folder: Folder, name: string): boolean => isFile(storedPath(folder, name))
+
+export function readStored(folder: Folder, name: string): Buffer {
+  if (!isStored(folder, name)) throw new Error('文件不在了，可能已经被删除')
+  return fs.readFileSync(storedPath(folder, name))
+}
+
+/** Keeps bytes under a name made of their content, so that the same photo is stored once. */
+export function storeByContent(folder: Folder, bytes: Uint8Array, extension: string): string {
+  const name = `${createHash('sha1').update(bytes).digest('hex').slice(0, 16)}.${extension}`
+  const file = storedPath(folder, name)
+  // A power cut can leave an empty file under the name; anything else there is taken for the content.
+  const size = fs.statSync(file, { throwIfNoEntry: false })?.size
+  if (!size) writeUserFile(file, bytes)
+  return name
+}
+
+/** The extension of a file name in lower case, without its point. */
+export const extensionOf = (name: string): string => path.extname(baseName(name)).slice(1).toLowerCase()

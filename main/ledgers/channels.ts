@@ -1,0 +1,57 @@
+import type { PriceTable, TokenQueryOpts, TokenQueryResult } from '../../common/records/ledger'
+import { errorText, logLine } from '../base/log'
+import { handle } from '../ipc/handle'
+import { getSettings } from '../settings/store'
+import { loadAssignments } from '../store/assignments'
+import { addFavorite, listFavorites, removeFavorite, renameFavorite } from './favorites'
+import { appendOp, ensureOpLogBackfill, loadOpLog, purgeOpLogOlderThan } from './opLog'
+import { rewardGet, rewardRedeem, rewardSettle, rewardSpin } from './rewardStore'
+import { DEFAULT_PRICES, summarize } from './tokenCosts'
+import { clearToken, queryToken } from './tokenLog'
+
+export function registerLedgerChannels(): void {
+  handle('op:log', () => {
+    // The only reader of the log: nothing else has to remember these two.
+    ensureOpLogBackfill(loadAssignments())
+    purgeOpLogOlderThan(6)
+    return loadOpLog(3000)
+  })
+  handle('op:append', (_from, entry) => {
+    appendOp(entry)
+    return true
+  })
+
+  handle('token:query', (_from, opts, prices) => queryOrEmpty(opts ?? {}, prices))
+  handle('token:clear', () => {
+    clearToken()
+    return true
+  })
+
+  handle('favorites:list', () => listFavorites())
+  handle('favorites:add', (_from, code, name) => addFavorite(code, name))
+  handle('favorites:remove', (_from, id) => removeFavorite(id))
+  handle('favorites:rename', (_from, id, name) => renameFavorite(id, name))
+
+  handle('reward:get', () => rewardGet())
+  handle('reward:settle', (_from, day, stars, force) => rewardSettle(day, stars, force))
+  handle('reward:spin', (_from, cost, prize) => rewardSpin(cost, prize))
+  handle('reward:redeem', (_from, id, redeemed) => rewardRedeem(id, redeemed))
+}
+
+/** A usage page that doesn't open would be worse than an empty one. */
+function queryOrEmpty(opts: TokenQueryOpts, prices: PriceTable | undefined): TokenQueryResult {
+  try {
+    return queryToken(opts, prices ?? getSettings().prices ?? DEFAULT_PRICES)
+  } catch (error) {
+    logLine('store', `用量查询失败：${errorText(error)}`)
+    const { page, pageSize } = opts
+    return {
+      entries: [],
+      total: 0,
+      page: page ?? 1,
+      pageSize: pageSize ?? 25,
+      summary: summarize([]),
+      capabilities: [],
+    }
+  }
+}

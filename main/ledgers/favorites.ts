@@ -1,0 +1,80 @@
+import type { FavoriteItem } from '../../common/records/study'
+import { inDataRoot } from '../base/dataRoot'
+import { readListFile } from '../base/entryFiles'
+import { protectBeforeWrite, writeAtomic } from '../base/files'
+import { randomChars } from '../base/ids'
+import { errorText, logLine } from '../base/log'
+
+const file = () => inDataRoot('favorites.json')
+
+const itemsOf = (list: unknown[]) =>
+  list.filter((item) => typeof item === 'object' && item !== null) as FavoriteItem[]
+
+/** Mind maps that the pupil kept, newest first. */
+export function listFavorites(): FavoriteItem[] {
+  return itemsOf(readListFile(file()).list).sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0))
+}
+
+/** Reads, changes and writes in one step; a `change` that answers nothing leaves the file alone. */
+function update(change: (items: FavoriteItem[]) => FavoriteItem[] | null): void {
+  try {
+    const read = readListFile(file())
+    // Nothing is known of a file that can't be read, not even that an id is missing in it.
+    if (read.state === 'unreadable') throw read.error
+    const next = change(itemsOf(read.list))
+    if (!next) return
+    protectBeforeWrite(file(), read)
+    writeAtomic(file(), JSON.stringify(next, null, 2), { flush: true })
+  } catch (error) {
+    logLine('store', `收藏写入失败：${errorText(error)}`)
+    throw new Error('收藏没有保存成功，请检查磁盘空间后再试')
+  }
+}
+
+/** Null for an outline without content. */
+export function addFavorite(code: string, name?: string): FavoriteItem | null {
+  const outline = String(code ?? '').trim()
+  if (!outline) return null
+  const createdAt = Date.now()
+  const item = {
+    id: `fav-${createdAt}-${randomChars(6)}`,
+    name: String(name ?? '').trim() || rootTopicOf(outline) || '未命名导图',
+    code: outline,
+    createdAt,
+  }
+  update((items) => [...items, item])
+  return item
+}
+
+/** The favourite with its new name, with the old one when the new one is blank, or null for an unknown id. */
+export function renameFavorite(id: string, name: string): FavoriteItem | null {
+  const wanted = String(name ?? '').trim()
+  let found: FavoriteItem | null = null
+  update((items) => {
+    found = items.find((item) => item.id === id) ?? null
+    if (!found || !wanted) return null
+    found.name = wanted
+    return items
+  })
+  return found
+}
+
+export function removeFavorite(id: string): boolean {
+  let removed = false
+  update((items) => {
+    const rest = items.filter((item) => item.id !== id)
+    removed = rest.length < items.length
+    return removed ? rest : null
+  })
+  return removed
+}
+
+/** The first level-one heading of an outline, else its first heading; empty when it has none. */
+export function rootTopicOf(code: string): string {
+  const headings = String(code ?? '')
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => /^#{1,6}\s+\S/.test(line))
+  const root = headings.find((line) => /^#\s/.test(line)) ?? headings[0] ?? ''
+  return root.replace(/^#+\s+/, '')
+}

@@ -1,0 +1,120 @@
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TokenEntry, TokenInput } from '../../common/records/ledger'
+import { DEFAULT_PRICES, estimateEntryCost, fmtVoicePriceText } from './tokenCosts'
+import type * as TokenLog from './tokenLog'
+
+const DAY = 24 * 3600 * 1000
+const NOW = new Date(2026, 8, 1).getTime()
+let dir: string
+let log: typeof TokenLog
+const file = () => path.join(dir, 'token', 'token-log.jsonl')
+const call = (more: Partial<TokenInput> = {}): TokenInput => ({
+  ts: NOW,
+  kind: 'text',
+  capability: '聊一聊',
+  provider: 'ark',
+  model: 'm',
+  promptTokens: 10,
+  completionTokens: 5,
+  totalTokens: 15,
+  latencyMs: 9,
+  success: true,
+  ...more,
+})
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: NOW })
+  // Each test is a new start of the application, which prunes with its first line.
+  vi.resetModules()
+  const root = await import('../base/dataRoot')
+  log = await import('./tokenLog')
+  dir = fs.mkdtempSync(path.join(os.tmpdir(), 'tokens-'))
+  root.setDataRoot(dir)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  fs.rmSync(dir, { recursive: true, force: true })
+})
+
+test('a line that a crash cut short costs only itself', () => {
+  log.recordToken(call({ model: 'first' }))
+  fs.appendFileSync(file(), '{"id":"cut","ts":17')
+  log.recordToken(call({ model: 'next' }))
+  expect(log.readTokenLog().map(({ model }) => model)).toEqual(['first', 'next'])
+  expect(log.readTokenLog()[0]!.id).toMatch(new RegExp(`^${NOW}-[0-9a-z]{6}$`))
+})
+
+test('pruning drops what is older than 60 days, at most every ten minutes', () => {
+  log.recordToken(call({ ts: NOW - 61 * DAY }))
+  expect(log.readTokenLog()).toEqual([])
+  log.recordToken(call({ ts: NOW - 61 * DAY }))
+  log.recordToken(call({ ts: NOW - 59 * DAY }))
+  expect(log.readTokenLog()).toHaveLength(2)
+  vi.setSystemTime(NOW + 10 * 60 * 1000)
+  log.recordToken(call())
+  expect(log.readTokenLog().map(({ ts }) => ts)).toEqual([NOW - 59 * DAY, NOW])
+})
+
+test('a failed read prunes nothing', () => {
+  for (let i = 0; i < 3; i++) log.recordToken(call())
+  const spy = vi.spyOn(fs, 'readFileSync').mockImplementation(() => {
+    throw Object.assign(new Error('EBUSY'), { code: 'EBUSY' })
+  })
+  log.pruneToken()
+  expect(log.readTokenLog()).toEqual([])
+  spy.mockRestore()
+  expect(log.readTokenLog()).toHaveLength(3)
+})
+
+test('a query pages newest first, with totals over everything that passed', () => {
+  const { capability: _none, ...unlabelled } = call({ model: '__proto__' })
+  for (let i = 0; i < 9; i++)
+    log.recordToken(call({ ts: NOW + i, success: i % 3 > 0, capability: '作业分析' }))
+  log.recordToken(unlabelled as TokenInput)
+  const all = log.queryToken({ pageSize: 4, page: 2 })
+  expect([all.total, all.summary.totalCalls, all.entries.map(({ ts }) => ts - NOW)]).toEqual([
+    10,
+    10,
+    [5, 4, 3, 2],
+  ])
+  expect(all.summary.byModel).toEqual(JSON.parse(JSON.stringify(all.summary.byModel)))
+  expect(Object.keys(all.summary.byModel).sort()).toEqual(['__proto__', 'm'])
+  expect([all.summary.firstTs, all.summary.lastTs]).toEqual([NOW, NOW + 8])
+
+  const other = log.queryToken({ capability: '其他', pageSize: 0 })
+  expect([other.total, other.pageSize, other.capabilities]).toEqual([1, 1, ['其他', '作业分析']])
+  expect(log.queryToken({ page: 3 })).toMatchObject({ entries: [], total: 10 })
+  expect(log.queryToken({ success: false, fromTs: NOW + 3, toTs: NOW + 6 })).toMatchObject({
+    total: 2,
+    summary: { failedCalls: 2, successCalls: 0 },
+  })
+  log.clearToken()
+  expect(log.queryToken()).toMatchObject({
+    total: 0,
+    summary: { firstTs: null, byKind: {} },
+    capabilities: [],
+  })
+})
+
+test.each<[Partial<TokenEntry>, number]>([
+  [{ kind: 'vision', model: 'doubao-seed-2-1-lite-260915', promptTokens: 1e6, completionTokens: 1e6 }, 3.5],
+  [{ kind: 'vision', model: 'constructor', promptTokens: 1e6, completionTokens: 1e6 }, 36],
+  [{ kind: 'homework-mark', promptTokens: 1e6, completionTokens: 1e6 }, 58],
+  [{ kind: 'voice-asr', audioSeconds: 90 }, 0.025],
+  [{ kind: 'voice-tts', chars: 2000 }, 0.6],
+  [{ promptTokens: null, completionTokens: null }, 0],
+])('%j costs %d yuan', (entry, cost) => {
+  expect(estimateEntryCost({ ...call(), id: 'x', ...entry })).toBeCloseTo(cost, 9)
+})
+
+test('prices of speech read as people know them, and a table with gaps costs nothing', () => {
+  expect(fmtVoicePriceText('voice-asr', DEFAULT_PRICES)).toBe('¥1.00/小时')
+  expect(fmtVoicePriceText('voice-tts', DEFAULT_PRICES)).toBe('¥3.00/万字符')
+  expect(fmtVoicePriceText('text', DEFAULT_PRICES)).toBeNull()
+  log.recordToken(call({ kind: 'voice-asr', audioSeconds: 9 }))
+  expect(log.queryToken({}, {} as typeof DEFAULT_PRICES).entries[0]).toMatchObject({ cost: 0 })
+})

@@ -1,0 +1,99 @@
+import fs from 'node:fs'
+import type {
+  PriceTable,
+  TokenEntry,
+  TokenInput,
+  TokenQueryOpts,
+  TokenQueryResult,
+  TokenSummary,
+} from '../../common/records/ledger'
+import { inDataRoot } from '../base/dataRoot'
+import { writeAtomic } from '../base/files'
+import { randomChars } from '../base/ids'
+import { appendJsonLine, parseJsonLines } from '../base/jsonLines'
+import { DEFAULT_PRICES, OTHER_CAPABILITY, priced, summarize } from './tokenCosts'
+
+const KEEP_MS = 60 * 24 * 3600 * 1000
+const PRUNE_EVERY_MS = 10 * 60 * 1000
+let lastPrune = 0
+
+const file = () => inDataRoot('token', 'token-log.jsonl')
+
+/** Notes one call to a model or speech service; never fails the call. */
+export function recordToken(entry: TokenInput): void {
+  try {
+    appendJsonLine(file(), { ...entry, id: entry.id || `${entry.ts}-${randomChars(6)}` })
+    if (Math.abs(Date.now() - lastPrune) < PRUNE_EVERY_MS) return
+    lastPrune = Date.now()
+    pruneToken()
+  } catch {
+    // The ledger is for information only.
+  }
+}
+
+/** Every call, oldest first; none when the file can't be read. */
+export function readTokenLog(): TokenEntry[] {
+  try {
+    return readAll()
+  } catch {
+    return []
+  }
+}
+
+const readAll = () => parseJsonLines(fs.readFileSync(file(), 'utf8')) as TokenEntry[]
+
+/** Drops calls older than 60 days. After a failed read it changes nothing, or it would drop them all. */
+export function pruneToken(): void {
+  try {
+    const oldest = Date.now() - KEEP_MS
+    const kept = readAll().filter(({ ts }) => typeof ts === 'number' && ts >= oldest)
+    writeAtomic(file(), kept.map((entry) => `${JSON.stringify(entry)}\n`).join(''), { flush: true })
+  } catch {
+    // The next pruning tries again.
+  }
+}
+
+export function clearToken(): void {
+  try {
+    writeAtomic(file(), '')
+  } catch {
+    // The ledger is for information only.
+  }
+}
+
+/** The last calls, newest first. */
+export function listToken(limit = 2000): TokenEntry[] {
+  return readTokenLog().reverse().slice(0, limit)
+}
+
+export function summarizeToken(entries = readTokenLog(), prices: PriceTable = DEFAULT_PRICES): TokenSummary {
+  return summarize(entries, prices)
+}
+
+/** One page of the calls that pass every filter given, with totals over all of them. */
+export function queryToken(opts: TokenQueryOpts = {}, prices: PriceTable = DEFAULT_PRICES): TokenQueryResult {
+  const all = readTokenLog()
+  const capabilityOf = (entry: TokenEntry) => entry.capability || OTHER_CAPABILITY
+  const kept = all.filter(
+    (entry) =>
+      (opts.kind == null || entry.kind === opts.kind) &&
+      (opts.capability == null || capabilityOf(entry) === opts.capability) &&
+      (opts.success == null || entry.success === opts.success) &&
+      (opts.fromTs == null || entry.ts >= opts.fromTs) &&
+      (opts.toTs == null || entry.ts <= opts.toTs),
+  )
+  const pageSize = Math.max(1, opts.pageSize ?? 25)
+  const page = Math.max(1, opts.page ?? 1)
+  const from = (page - 1) * pageSize
+  return {
+    entries: [...kept]
+      .reverse()
+      .slice(from, from + pageSize)
+      .map((entry) => priced(entry, prices)),
+    total: kept.length,
+    page,
+    pageSize,
+    summary: summarize(kept, prices),
+    capabilities: [...new Set(all.map(capabilityOf))].sort(new Intl.Collator('zh-Hans-CN').compare),
+  }
+}

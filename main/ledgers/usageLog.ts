@@ -1,0 +1,100 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { app } from 'electron'
+import { machineRoot } from '../base/dataRoot'
+import { appendEntries, monthOf, namesIn, newestEntries } from '../base/entryFiles'
+import { writeAtomic } from '../base/files'
+
+export type UsageKind = 'install' | 'startup' | 'running'
+
+export interface UsageEntry {
+  at: number
+  /** The computer's device id. */
+  machineCode: string
+  appVersion?: string
+  nickname?: string
+}
+
+export const RUN_INTERVAL_MS = 30 * 60 * 1000
+
+const folder = () => path.join(machineRoot(), 'usagelog')
+const installedFile = () => path.join(folder(), '.installed')
+
+/** Adds an entry; a failure loses only the entry. Answers whether it was stored. */
+export function appendUsage(kind: UsageKind, entry: UsageEntry): boolean {
+  try {
+    const name = kind === 'install' ? 'install.json' : `${kind}-${monthOf(entry.at)}.json`
+    appendEntries(path.join(folder(), name), [entry])
+    return true
+  } catch (error) {
+    console.warn('[usageLog] 写使用日志失败：', error)
+    return false
+  }
+}
+
+/** Records a version the first time that it starts on this computer. */
+export function logInstall(machineCode: string): void {
+  const appVersion = app.getVersion()
+  if (installedVersion() === appVersion) return
+  // The mark comes last: an entry that is there twice is harmless, a missing one is not.
+  if (!appendUsage('install', { at: Date.now(), machineCode: machineCode || '', appVersion })) return
+  try {
+    writeAtomic(installedFile(), appVersion)
+  } catch (error) {
+    console.warn('[usageLog] 写安装标记失败：', error)
+  }
+}
+
+function installedVersion(): string {
+  try {
+    return fs.readFileSync(installedFile(), 'utf8').trim()
+  } catch {
+    return ''
+  }
+}
+
+const moment = (machineCode: string, nickname: string): UsageEntry => ({
+  at: Date.now(),
+  machineCode: machineCode || '',
+  nickname: (nickname || '').trim(),
+})
+
+export function logStartup(machineCode: string, nickname: string): void {
+  appendUsage('startup', moment(machineCode, nickname))
+}
+
+export function logRunning(machineCode: string, nickname: string): void {
+  appendUsage('running', moment(machineCode, nickname))
+}
+
+type Who = { machineCode: string; nickname: string }
+
+/** Notes from time to time that the application runs; answers the function that stops it. */
+export function startRunningHeartbeat(
+  resolve: () => Who | Promise<Who>,
+  intervalMs = RUN_INTERVAL_MS,
+): () => void {
+  const tick = async () => {
+    try {
+      const { machineCode, nickname } = await resolve()
+      logRunning(machineCode, nickname)
+    } catch (error) {
+      console.warn('[usageLog] 写运行日志失败：', error)
+    }
+  }
+  const timer = setInterval(() => void tick(), intervalMs > 0 ? intervalMs : RUN_INTERVAL_MS)
+  timer.unref()
+  return () => clearInterval(timer)
+}
+
+/** The file names of a kind, oldest first. */
+export function filesOf(kind: UsageKind): string[] {
+  return namesIn(
+    folder(),
+    kind === 'install' ? /^install\.json$/ : new RegExp(`^${kind}-\\d{4}-\\d{2}\\.json$`),
+  )
+}
+
+export function loadUsage(kind: UsageKind, limit = 0): UsageEntry[] {
+  return newestEntries(folder(), filesOf(kind), limit) as UsageEntry[]
+}

@@ -1,0 +1,43 @@
+import { pathToFileURL } from 'node:url'
+import { net, protocol } from 'electron'
+import { errorText, logLine } from '../base/log'
+import { findFile, findImage } from './lookup'
+
+const loadFile = (file: string) => net.fetch(pathToFileURL(file).href)
+const notFound = () => new Response('not found', { status: 404 })
+
+function refuse(scheme: string, what: string, url: string, error: unknown): Response {
+  logLine(scheme, `${what}请求失败 ${url}：${errorText(error)}`)
+  return new Response('bad request', { status: 400 })
+}
+
+/** Serves the current user's stored pictures. */
+export function registerImageProtocol(): void {
+  protocol.handle('appimg', async ({ url }) => {
+    try {
+      const file = findImage(url)
+      if (!file) return notFound()
+      const loaded = await loadFile(file)
+      // A turned photo keeps its address, so no page may show a copy that it kept.
+      const headers = {
+        'Content-Type': loaded.headers.get('Content-Type') || 'image/jpeg',
+        'Cache-Control': 'no-store',
+      }
+      return new Response(await loaded.arrayBuffer(), { status: 200, headers })
+    } catch (error) {
+      return refuse('appimg', '题图', url, error)
+    }
+  })
+}
+
+/** Serves uploads and files from the parents; long recordings are handed on as they are read. */
+export function registerUploadProtocol(): void {
+  protocol.handle('appfile', ({ url }) => {
+    try {
+      const file = findFile(url)
+      return file ? loadFile(file) : notFound()
+    } catch (error) {
+      return refuse('appfile', '附件', url, error)
+    }
+  })
+}
