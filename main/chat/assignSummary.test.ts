@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
+import { assignment, freshDataRoot } from '../store/fixtures'
+import { assignmentContext } from './assignmentContext'
+import { assignmentSummaryLine, buildAssignmentSummary } from './assignSummary'
+
+const folder = freshDataRoot()
+
+test.each<[Partial<Assignment>, string]>([
+  [{ analysisStatus: 'done' }, '- 数学｜分数练习｜图谱已生成，待做题'],
+  [{ type: 'recite', meta: { checked: true } }, '- 数学｜分数练习｜待分析，已打勾完成'],
+  [{ meta: { checked: true } }, '- 数学｜分数练习｜待分析，待做题'],
+  [{ studyStatus: 'submitted' }, '- 数学｜分数练习｜待分析，已提交'],
+  [
+    { studyStatus: 'submitted', images: { before: [], after: ['a'] } },
+    '- 数学｜分数练习｜待分析，已交答案，待批改',
+  ],
+  [
+    { type: 'recite', studyStatus: 'summarized', meta: { checked: true } },
+    '- 数学｜分数练习｜待分析，已总结',
+  ],
+  [
+    { subject: '', title: ' ', type: 'x', analysisStatus: 'failed' },
+    '- 未知科目｜（未命名作业）｜分析失败，待完成',
+  ],
+])('%j reads "%s"', (more, line) => expect(assignmentSummaryLine(assignment('a', more))).toBe(line))
+
+test('one day is listed by subject and time', () => {
+  const list = [
+    assignment('1', { subject: '语文', title: '古诗' }),
+    assignment('2', { title: '九点', createdAt: 9 }),
+    assignment('3', { title: '八点', createdAt: 8 }),
+    assignment('4', { title: '昨天', date: '2026-11-04' }),
+  ]
+  folder.put('assignments/index.json', { v: 1, data: list })
+  const lines = assignmentContext('2026-11-05').split('\n')
+  expect(lines[0]).toBe('【今天的作业任务】')
+  expect(lines.slice(1, -1).map((line) => line.split('｜')[1])).toEqual(['八点', '九点', '古诗'])
+  expect(assignmentContext('2026-11-06')).toBe('')
+  expect(buildAssignmentSummary(list)).toContain('昨天')
+})
