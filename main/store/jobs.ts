@@ -35,8 +35,7 @@ export function pruneDoneJobs(): Promise<number> {
 /** Puts jobs that a killed process left running back into the queue; answers all jobs. */
 export function resetStaleJobs(): Promise<Job[]> {
   return queue(() => {
-    const rows = jobs.rowsToChange()
-    if (rows.some((job) => job.status === 'running')) jobs.replace(rows.map(requeued))
+    jobs.editAll(requeued)
     return loadJobs()
   })
 }

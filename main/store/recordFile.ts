@@ -105,6 +105,12 @@ function toShared(record: object): object {
   return shared
 }
 
+/**
+ * Up to this size a file is on the disk before it takes the place of the old one, so that not even a power cut
+ * can empty it. Waiting for more bytes would stop the window for too long.
+ */
+const FLUSH_MAX = 16_000_000
+
 /** As `writeAtomic`, from many parts without joining them first; answers the stamp of the new file. */
 function replaceFile(file: string, parts: Buffer[]): string {
   const temporary = `${file}.tmp`
@@ -117,7 +123,9 @@ function replaceFile(file: string, parts: Buffer[]): string {
       // A time that has passed: whoever changes the file next can't give it the same one.
       const past = Date.now() / 1000 - 1
       fs.futimesSync(fd, past, past)
-      stamp = stampText(fs.fstatSync(fd, { bigint: true }))
+      const stat = fs.fstatSync(fd, { bigint: true })
+      stamp = stampText(stat)
+      if (stat.size <= FLUSH_MAX) fs.fsyncSync(fd)
     } finally {
       fs.closeSync(fd)
     }

@@ -1,15 +1,15 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { lectureWrongSections, parseLectureNav } from '../../common/lecture/report'
-import type { Assignment } from '../../common/records/assignment'
-import type { WrongItem } from '../../common/records/study'
-import { patchAssignment } from './assignments'
-import { loadWrongItems } from './wrongItems'
+import type { AssignmentBoard } from '../../common/records/assignment'
+import { patched } from './assignmentRules'
 import { queue } from './queue'
 import { assignments, wrongItems } from './tables'
+import { loadWrongItems } from './wrongItems'
 
-/**
+/*
  * Repairs of what earlier versions stored wrongly, made at every start from data that is on the disk. Once all
- * is well they write nothing. They never fail: the next start tries again.
+ * is well they write nothing. They never fail: the next start tries again. The first read of large tables holds
+ * up everything, so it waits for the turn after the start-up.
  */
 
 /**
@@ -18,46 +18,47 @@ import { assignments, wrongItems } from './tables'
  */
 export async function backfillWrongItemIds(): Promise<number> {
   try {
-    await windowFirst()
-    const holders = new Set(wrongItems.rows().map((item) => item.assignmentId))
-    const bare = assignments.rows().filter((row) => !row.wrongItemIds?.length && holders.has(row.id))
-    for (const { id } of bare) {
-      await patchAssignment(id, (stored) =>
-        stored.wrongItemIds?.length ? {} : { wrongItemIds: idsInBook(id) },
-      )
-    }
-    return bare.length
+    await nextTurn()
+    return await queue(() => {
+      const idsOf = new Map<string, string[]>()
+      for (const { id, assignmentId } of loadWrongItems()) {
+        if (id && assignmentId) idsOf.set(assignmentId, [...(idsOf.get(assignmentId) ?? []), id])
+      }
+      if (idsOf.size === 0) return 0
+      return assignments.editAll((row) => {
+        const ids = idsOf.get(row.id)
+        return ids && !row.wrongItemIds?.length ? patched(row, { wrongItemIds: ids }) : row
+      })
+    })
   } catch {
     return 0
   }
 }
 
-/** The first read of large tables holds up everything, so it waits until the start-up has been through. */
-const windowFirst = () => nextTurn()
-
-const idsInBook = (assignmentId: string) =>
-  loadWrongItems()
-    .filter((item) => item.id && item.assignmentId === assignmentId)
-    .map((item) => item.id)
-
 /** Names questions in reports and in the wrong-item book the way the headings of the reports do. */
 export async function backfillLectureLabels(): Promise<{ nav: number; wrong: number }> {
   try {
-    await windowFirst()
-    const reported = assignments.rows().filter((row) => row.board?.lectureReport)
+    await nextTurn()
     const inBook = new Set(wrongItems.rows().map((item) => item.assignmentId))
+    const boards = new Map<string, AssignmentBoard>()
     const labels = new Map<string, string>()
-    let nav = 0
-    for (const assignment of reported) {
+    for (const { id, board } of assignments.rows()) {
+      if (!board?.lectureReport) continue
+      const { lectureReport } = board
       // Reading a report takes a moment, and the window is opening meanwhile.
       await nextTurn()
-      if (await relabelNav(assignment)) nav++
-      if (!inBook.has(assignment.id)) continue
-      for (const { heading, label } of lectureWrongSections(assignment.board?.lectureReport)) {
-        if (heading) labels.set(headingKey(assignment.id, heading), label)
+      if (!board.lectureNav?.length || board.lectureNav.some((item) => !item.label)) {
+        const lectureNav = parseLectureNav(lectureReport)
+        if (lectureNav.length) boards.set(id, { lectureReport, lectureNav })
+      }
+      if (!inBook.has(id)) continue
+      for (const { heading, label } of lectureWrongSections(lectureReport)) {
+        if (heading) labels.set(headingKey(id, heading), label)
       }
     }
-    return { nav, wrong: labels.size ? await queue(() => relabelWrongItems(labels)) : 0 }
+    const nav = boards.size ? await queue(() => relabelReports(boards)) : 0
+    const wrong = labels.size ? await queue(() => relabelWrongItems(labels)) : 0
+    return { nav, wrong }
   } catch {
     return { nav: 0, wrong: 0 }
   }
@@ -65,24 +66,17 @@ export async function backfillLectureLabels(): Promise<{ nav: number; wrong: num
 
 const headingKey = (assignmentId: string, heading: string) => JSON.stringify([assignmentId, heading])
 
-async function relabelNav({ id, board }: Assignment): Promise<boolean> {
-  if (board?.lectureNav?.length && board.lectureNav.every((item) => item.label)) return false
-  const lectureNav = parseLectureNav(board?.lectureReport)
-  if (lectureNav.length === 0) return false
-  await patchAssignment(id, (stored) =>
-    // A report written meanwhile brings its own navigation.
-    stored.board?.lectureReport === board?.lectureReport ? { board: { lectureNav } } : {},
-  )
-  return true
+function relabelReports(boards: ReadonlyMap<string, AssignmentBoard>): number {
+  return assignments.editAll((row) => {
+    const board = boards.get(row.id)
+    // A report written meanwhile has brought its own navigation.
+    return board && board.lectureReport === row.board?.lectureReport ? patched(row, { board }) : row
+  })
 }
 
 function relabelWrongItems(labels: ReadonlyMap<string, string>): number {
-  const rows = wrongItems.rowsToChange()
-  const next = rows.map((item): WrongItem => {
+  return wrongItems.editAll((item) => {
     const question = labels.get(headingKey(item.assignmentId, item.questionText ?? ''))
     return question && question !== item.question ? { ...item, question } : item
   })
-  const changed = next.filter((item, i) => item !== rows[i]).length
-  if (changed > 0) wrongItems.replace(next)
-  return changed
 }

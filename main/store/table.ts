@@ -63,8 +63,7 @@ export class Table<T extends object> {
 
   /** Replaces the whole table; answers the rows as they are kept from now on, in the same order. */
   replace(rows: readonly T[]): readonly T[] {
-    const invalid = rows.find((row) => !this.rules.isRow(row))
-    if (invalid !== undefined) throw new Error('这条记录不完整，没有保存')
+    if (!rows.every(this.rules.isRow)) throw new Error('这条记录不完整，没有保存')
     const { path, file } = this.open()
     const next = this.write(path, this.cleaned(rows as T[]), file)
     const kept = next.records as T[]
@@ -74,7 +73,8 @@ export class Table<T extends object> {
 
   /** Adds a row at the end; answers the kept one. */
   add(row: T): T {
-    return this.replaceAt(this.rowsToChange().length, row)
+    const rows = this.rowsToChange()
+    return this.replaceAt(rows, rows.length, row)
   }
 
   /** Puts the row in the place of the one with its key, else at the end; answers the kept one. */
@@ -82,20 +82,32 @@ export class Table<T extends object> {
     const rows = this.rowsToChange()
     const key = this.rules.isRow(row) ? this.rules.key(row) : null
     const index = rows.findIndex((other) => this.rules.key(other) === key)
-    return this.replaceAt(index < 0 ? rows.length : index, row)
+    return this.replaceAt(rows, index < 0 ? rows.length : index, row)
   }
 
   /** Replaces one row by what `edit` makes of it; null, and nothing is written, when there is none. */
   edit(key: string, edit: (row: T) => T): T | null {
     const rows = this.rowsToChange()
     const index = rows.findIndex((row) => this.rules.key(row) === key)
-    return index < 0 ? null : this.replaceAt(index, edit(rows[index]!))
+    return index < 0 ? null : this.replaceAt(rows, index, edit(rows[index]!))
   }
 
-  private replaceAt(index: number, row: T): T {
-    const rows = [...this.rowsToChange()]
-    rows[index] = row
-    return this.replace(rows)[index]!
+  /**
+   * Replaces every row for which `edit` answers another one; answers their number. Without any the file stays
+   * untouched.
+   */
+  editAll(edit: (row: T) => T): number {
+    const rows = this.rowsToChange()
+    const next = rows.map(edit)
+    const changed = next.filter((row, i) => row !== rows[i]).length
+    if (changed > 0) this.replace(next)
+    return changed
+  }
+
+  private replaceAt(rows: readonly T[], index: number, row: T): T {
+    const next = [...rows]
+    next[index] = row
+    return this.replace(next)[index]!
   }
 
   /** Removes the matching rows and answers their number; without any the file stays untouched. */

@@ -1,0 +1,182 @@
+import fs from 'node:fs'
+import { expect, it, test, vi } from 'vitest'
+import type { Assignment, AssignmentBoard, AssignmentPatch } from '../../common/records/assignment'
+import { loadOpLog } from '../ledgers/opLog'
+import {
+  getAssignment,
+  loadAssignments,
+  patchAssignment,
+  removeAssignment,
+  upsertAssignment,
+} from './assignments'
+import { loadAskBagItems } from './askBag'
+import { assignment, freshDataRoot, job, kbEntry, question, wrongItem } from './fixtures'
+import { loadJobs } from './jobs'
+import { loadKb } from './knowledge'
+import { loadWrongItems } from './wrongItems'
+
+const root = freshDataRoot()
+const FILE = 'assignments/index.json'
+
+test('only a new assignment enters the operation log', async () => {
+  await upsertAssignment(assignment('a1', { content: '原文', createdAt: Date.now() - 5 }))
+  const stored = await upsertAssignment(assignment('a1', { title: '改过的标题' }))
+  expect(stored.updatedAt).toBeGreaterThan(1)
+  expect(loadAssignments()).toEqual([stored])
+  expect(stored).not.toHaveProperty('content')
+  expect(loadOpLog()).toMatchObject([
+    { action: 'assign.create', assignmentId: 'a1', result: 'ok', trigger: 'manual' },
+  ])
+})
+
+test('assignments are listed by day, and all without one', async () => {
+  await Promise.all(
+    ['05', '06', '05'].map((day, i) => upsertAssignment(assignment(`a${i}`, { date: `2026-11-${day}` }))),
+  )
+  const ids = (date?: string) => loadAssignments(date).map(({ id }) => id)
+  expect([ids('2026-11-05'), ids(''), ids(), ids('2026-11-07')]).toEqual([
+    ['a0', 'a2'],
+    ['a0', 'a1', 'a2'],
+    ['a0', 'a1', 'a2'],
+    [],
+  ])
+})
+
+const board: AssignmentBoard = { summary: '小结', missingBlocks: ['讲评报告'], weakPoints: ['通分'] }
+it.each<[string, Partial<Assignment>, AssignmentPatch, Partial<Assignment>]>([
+  ['flags one by one', { meta: { a: 1, b: 1 } }, { meta: { b: 2 } }, { meta: { a: 1, b: 2 } }],
+  [
+    'photos by side',
+    {},
+    { images: { after: ['b.jpg'] } as Assignment['images'] },
+    { images: { before: ['a.jpg'], after: ['b.jpg'] } },
+  ],
+  [
+    'a board by members',
+    { board },
+    { board: { missingBlocks: [] } },
+    { board: { ...board, missingBlocks: [] } },
+  ],
+  [
+    'nothing for null',
+    { board, meta: { a: 1 } },
+    { board: null, images: null, meta: null } as never,
+    { board, meta: { a: 1 } },
+  ],
+  ['no board where there is none', {}, { board: null } as never, {}],
+  ['other members whole', { wrongItemIds: ['w1', 'w2'] }, { wrongItemIds: ['w2'] }, { wrongItemIds: ['w2'] }],
+  ['a member without a value away', { copyErrors: ['漏字'] }, { copyErrors: undefined }, {}],
+  ['neither id nor time', {}, { id: 'a2', updatedAt: 5 }, {}],
+])('a patch merges %s', async (_, before, patch, after) => {
+  await upsertAssignment(assignment('a1', before))
+  const changed = await patchAssignment('a1', patch)
+  expect(changed).toEqual({ ...assignment('a1', after), updatedAt: expect.any(Number) as number })
+  expect(changed!.updatedAt).toBeGreaterThan(5)
+  expect(getAssignment('a1')).toEqual(changed)
+})
+
+test('photos and flags always exist after a patch', async () => {
+  root.put(FILE, [{ id: 'a1', type: 'paper' }])
+  expect(await patchAssignment('a1', {})).toMatchObject({ images: {}, meta: {} })
+})
+
+test('a hundred changes at once all count, each made from the one before', async () => {
+  await upsertAssignment(assignment('a1', { meta: { count: 0 } }))
+  await Promise.all(
+    Array.from({ length: 100 }, (_, i) =>
+      i % 2
+        ? patchAssignment('a1', ({ meta }) => ({ meta: { count: Number(meta.count) + 1 } }))
+        : upsertAssignment(assignment(`b${i}`)),
+    ),
+  )
+  expect(getAssignment('a1')?.meta.count).toBe(50)
+  expect(loadAssignments()).toHaveLength(51)
+})
+
+test('a patch that fails or meets no record writes nothing', async () => {
+  await upsertAssignment(assignment('a1'))
+  const before = root.read(FILE)
+  await expect(patchAssignment('a1', '标题' as never)).rejects.toThrow('没有保存')
+  await expect(patchAssignment('a1', () => JSON.parse('{') as AssignmentPatch)).rejects.toThrow()
+  expect(await patchAssignment('gone', { title: '新' })).toBeNull()
+  expect(root.read(FILE)).toBe(before)
+})
+
+test('nobody changes a stored record through an object that came out of the store or went in', async () => {
+  const given = assignment('a1', { meta: { list: [1] }, board: { weakPoints: ['通分'] } })
+  const spoil = (record: Assignment | null | undefined) => {
+    record!.title = '坏'
+    record!.images.before.push('坏')
+    record!.board!.weakPoints!.length = 0
+    ;(record!.meta.list as number[])[0] = 0
+  }
+  const stored = await upsertAssignment(given)
+  const expected = structuredClone(stored)
+  spoil(given)
+  spoil(stored)
+  spoil(getAssignment('a1'))
+  spoil(loadAssignments()[0])
+  const patch = { content: '原文', board: { weakPoints: ['通分'] } }
+  const changed = await patchAssignment('a1', (current) => {
+    spoil(current)
+    return patch
+  })
+  patch.board.weakPoints.length = 0
+  expect(changed).toEqual({ ...expected, content: '原文', updatedAt: changed!.updatedAt })
+  spoil(changed)
+  expect(getAssignment('a1')).toEqual({ ...expected, content: '原文', updatedAt: changed!.updatedAt })
+})
+
+test('what earlier versions stored is brought up to date once', () => {
+  root.put(FILE, [
+    { id: 'a1', type: '预习', board: { summary: '小结', knowledgeMapDetailed: '' } },
+    { id: 'a2' },
+    { id: 'a3', type: 'recite_2', title: '课文' },
+  ])
+  const expected = [
+    { id: 'a1', type: 'preview', board: { summary: '小结' } },
+    { id: 'a2', type: 'other' },
+    { id: 'a3', type: 'recite_2', title: '课文' },
+  ]
+  expect(loadAssignments()).toEqual(expected)
+  expect(JSON.parse(root.read(FILE))).toEqual({ v: 1, data: expected })
+  const writes = vi.spyOn(fs, 'renameSync')
+  loadAssignments()
+  expect(writes).not.toHaveBeenCalled()
+})
+
+/** Two assignments with everything that can hang on them. */
+function putFamily() {
+  root.put(FILE, [assignment('a1'), assignment('a2')])
+  root.put('wrongbook/index.json', [wrongItem('w1'), wrongItem('w2', { assignmentId: 'a2' })])
+  root.put('jobs/index.json', [job('j1', { status: 'running' }), job('j2', { targetId: 'a2' })])
+  root.put('askbag/index.json', [question('bag1', { assignmentId: 'a1' })])
+  root.put('knowledge/index.json', [
+    kbEntry('day'),
+    kbEntry('week', { sourceIds: ['a1', 'a2', 'a3'] }),
+    kbEntry('old', { sourceIds: undefined as never }),
+  ])
+}
+
+test('an assignment takes its wrong items, jobs and single-source entries with it', async () => {
+  putFamily()
+  await removeAssignment('a1')
+  const ids = (rows: { id: string }[]) => rows.map(({ id }) => id)
+  expect([loadAssignments(), loadWrongItems(), loadJobs(), loadAskBagItems(), loadKb()].map(ids)).toEqual([
+    ['a2'],
+    ['w2'],
+    ['j2'],
+    ['bag1'],
+    ['week', 'old'],
+  ])
+  expect(loadKb()[0]!.sourceIds).toEqual(['a2', 'a3'])
+})
+
+test('an assignment stays whole when one of the other tables cannot be read', async () => {
+  putFamily()
+  fs.rmSync(root.at('jobs/index.json'))
+  fs.mkdirSync(root.at('jobs/index.json'))
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await expect(removeAssignment('a1')).rejects.toThrow('没有保存')
+  expect([loadAssignments().length, loadWrongItems().length]).toEqual([2, 2])
+})

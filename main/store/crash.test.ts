@@ -1,0 +1,53 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { build } from 'esbuild'
+import { expect, test } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
+import { assignment, freshDataRoot } from './fixtures'
+
+const root = freshDataRoot()
+const here = path.dirname(fileURLToPath(import.meta.url))
+
+/** Lets the child write for a moment, kills it, and answers the last change that it reported. */
+async function writeUntilKilled(script: string, folder: string, from: number): Promise<number> {
+  const child = spawn(process.execPath, [script, folder, String(from)], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  let output = ''
+  child.stdout.on('data', (chunk) => (output += String(chunk)))
+  await once(child.stdout, 'data')
+  setTimeout(() => child.kill('SIGKILL'), Math.random() * 25)
+  await once(child, 'close')
+  return Number(output.trimEnd().split('\n').at(-1))
+}
+
+test('a process killed in mid-write leaves whole files with every change that it reported', async () => {
+  const script = root.at('child.mjs')
+  await build({
+    entryPoints: [path.join(here, 'crash.child.ts')],
+    outfile: script,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    alias: { electron: path.join(here, '../../host/index.ts') },
+  })
+  const kills = Array.from({ length: 8 }, async (_, lane) => {
+    const name = `user${lane}/assignments/index.json`
+    const rows = Array.from({ length: 20 }, (_, i) =>
+      assignment(`a${i}`, { description: '题'.repeat(20_000) }),
+    )
+    root.put(name, JSON.stringify({ v: 1, data: rows }, null, 2))
+    let reported = 0
+    for (let round = 0; round < 4; round++) {
+      reported = await writeUntilKilled(script, root.at(`user${lane}`), reported)
+      const { data } = JSON.parse(root.read(name)) as { data: Assignment[] }
+      expect(data.map(({ id }) => id)).toEqual(rows.map(({ id }) => id))
+      const counts = data.map(({ meta }) => Number(meta.count ?? 0))
+      expect(Math.max(...counts)).toBeGreaterThanOrEqual(reported)
+      reported = Math.max(...counts)
+    }
+  })
+  await Promise.all(kills)
+}, 30_000)

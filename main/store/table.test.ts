@@ -1,0 +1,169 @@
+import fs from 'node:fs'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { isRecord } from '../../common/settings/normalize'
+import { freshDataRoot } from './fixtures'
+import { Table } from './table'
+
+interface Row {
+  id: string
+  text?: string
+}
+
+const root = freshDataRoot()
+const FILE = 'rows/index.json'
+const open = () =>
+  new Table<Row>('rows', {
+    key: (row) => row.id,
+    isRow: (value): value is Row => isRecord(value) && typeof value.id === 'string',
+  })
+const stored = (data: unknown[]) => JSON.stringify({ v: 1, data }, null, 2)
+const aside = () => root.names('rows').filter((name) => name.startsWith('index.json.corrupt-'))
+
+let warn: ReturnType<typeof vi.spyOn>
+beforeEach(() => {
+  warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+describe('the file', () => {
+  it('holds exactly the indented JSON of its rows after any series of changes', () => {
+    const texts = ['分数的意义', '换行\n    },\n    {"id"', '😀 \ud83d "引号" \\', '', 'x'.repeat(70_000)]
+    const expected: Row[] = []
+    let table = open()
+    let seed = 7
+    const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below
+    for (let step = 0; step < 200; step++) {
+      const row: Row = { id: `r${random(12)}`, text: texts[random(texts.length)]! }
+      const index = expected.findIndex(({ id }) => id === row.id)
+      if (random(3) === 0) {
+        table.remove(({ id }) => id === row.id)
+        if (index >= 0) expected.splice(index, 1)
+      } else {
+        table.put(row)
+        expected.splice(index < 0 ? expected.length : index, 1, row)
+      }
+      if (random(5) === 0) table = open()
+      expect(table.rows()).toEqual(expected)
+      if (fs.existsSync(root.at(FILE))) expect(root.read(FILE) === stored(expected)).toBe(true)
+    }
+    table.remove(() => true)
+    expect(root.read(FILE)).toBe(stored([]))
+  })
+
+  it.each([
+    ['a bare list', '[{"id":"a"},{"id":"b"}]'],
+    ['another layout', '{"v":1,"data":[{"id":"a"},\n    null, 5, {"id":7},{"id":"b"}]}'],
+    [
+      'a newer version number',
+      '{\n  "v": 2,\n  "data": [\n    {\n      "id": "a"\n    },\n    {"id":"b"}\n  ]\n}',
+    ],
+  ])('may come as %s and is written in the usual form', (_, content) => {
+    root.put(FILE, content)
+    const table = open()
+    expect(table.rows()).toEqual([{ id: 'a' }, { id: 'b' }])
+    expect(root.read(FILE)).toBe(content)
+    table.add({ id: 'c' })
+    expect(root.read(FILE)).toBe(stored([{ id: 'a' }, { id: 'b' }, { id: 'c' }]))
+  })
+})
+
+describe('a file that is not as it should be', () => {
+  it.each([
+    ['cut off', '{\n  "v": 1,\n  "data": [\n    {\n      "id": "a"\n    },\n    {\n      "id"'],
+    ['emptied by a power cut', '\0'.repeat(64)],
+    ['no list', '{"id":"a"}'],
+  ])('reads as empty when it is %s, and is kept aside once the table changes', (_, content) => {
+    root.put(FILE, content)
+    const table = open()
+    expect(table.rows()).toEqual([])
+    expect(table.remove(() => true)).toBe(0)
+    expect(table.edit('a', (row) => row)).toBeNull()
+    expect(root.read(FILE)).toBe(content)
+
+    table.add({ id: 'new' })
+    expect(root.read(FILE)).toBe(stored([{ id: 'new' }]))
+    expect(aside().map((name) => root.read(`rows/${name}`))).toEqual([content])
+    expect(warn).toHaveBeenCalled()
+  })
+
+  it('fails every change while it cannot be read, and loses nothing', () => {
+    const content = stored([{ id: 'a' }])
+    root.put(FILE, content)
+    const { openSync } = fs
+    const lock = vi.spyOn(fs, 'openSync').mockImplementation((file, flags, mode) => {
+      if (file === root.at(FILE)) throw Object.assign(new Error('EBUSY: locked'), { code: 'EBUSY' })
+      return openSync(file, flags, mode)
+    })
+    const table = open()
+    expect(table.rows()).toEqual([])
+    for (const change of [
+      () => table.add({ id: 'b' }),
+      () => table.edit('a', (row) => row),
+      () => table.remove(({ id }) => id === 'a'),
+      () => table.replace([]),
+    ]) {
+      expect(change).toThrow('没有保存')
+    }
+    lock.mockRestore()
+    expect(root.read(FILE)).toBe(content)
+    expect(table.rows()).toEqual([{ id: 'a' }])
+  })
+
+  it('keeps its content when writing fails half-way, and takes the next change', () => {
+    const table = open()
+    table.add({ id: 'a' })
+    vi.spyOn(fs, 'writevSync').mockImplementationOnce((fd) => {
+      fs.writeSync(fd, '{"v"')
+      throw Object.assign(new Error('ENOSPC: no space left'), { code: 'ENOSPC' })
+    })
+    expect(() => table.add({ id: 'b' })).toThrow('ENOSPC')
+    expect(root.names('rows')).toEqual(['index.json'])
+    expect(table.rows()).toEqual([{ id: 'a' }])
+    table.add({ id: 'c' })
+    expect(open().rows()).toEqual([{ id: 'a' }, { id: 'c' }])
+  })
+
+  it('is completed when the system takes only a part of the bytes at once', () => {
+    const { writevSync } = fs
+    vi.spyOn(fs, 'writevSync').mockImplementation((fd, parts) => writevSync(fd, parts.slice(0, 2)))
+    open().replace([{ id: 'a' }, { id: 'b' }])
+    expect(root.read(FILE)).toBe(stored([{ id: 'a' }, { id: 'b' }]))
+  })
+})
+
+describe('the copy in memory', () => {
+  it('gives way to whatever replaces the file, even at once and with as many bytes', () => {
+    const table = open()
+    table.add({ id: 'a0' })
+    const time = fs.statSync(root.at(FILE))
+    // A clock that ticks slowly gives all these files the same time.
+    const tick = Date.now() / 1000
+    for (let n = 1; n < 10; n++) {
+      root.put(FILE, stored([{ id: `b${n}` }]))
+      fs.utimesSync(root.at(FILE), tick, tick)
+      expect(table.rows()).toEqual([{ id: `b${n}` }])
+    }
+    fs.copyFileSync(root.at(FILE), root.at('backup.json'))
+    table.replace([{ id: 'cc' }])
+    fs.renameSync(root.at('backup.json'), root.at(FILE))
+    fs.utimesSync(root.at(FILE), time.atime, time.mtime)
+    expect(table.rows()).toEqual([{ id: 'b9' }])
+    fs.rmSync(root.at(FILE))
+    expect(table.rows()).toEqual([])
+  })
+
+  it('spares reading the file again', () => {
+    const table = open()
+    table.add({ id: 'a' })
+    const reads = vi.spyOn(fs, 'openSync')
+    for (let n = 0; n < 5; n++) table.rows()
+    expect(reads).not.toHaveBeenCalled()
+  })
+
+  it('refuses a row without an id instead of losing it at the next read', () => {
+    const table = open()
+    table.add({ id: 'a' })
+    for (const row of [{}, null, { id: 5 }] as unknown as Row[])
+      expect(() => table.put(row)).toThrow('没有保存')
+    expect(table.rows()).toEqual([{ id: 'a' }])
+  })
+})
