@@ -1,9 +1,28 @@
-import type { ModelMessage, ModelSlots } from '../../common/records/settings'
+import type { HistoryTurn } from '../../common/records/conversation'
+import type { MessagePart, ModelMessage, ModelSlots } from '../../common/records/settings'
+
+export const EMPTY_MESSAGE = '消息内容为空，未发送'
 
 /** The images of one turn; older callers send a single one as a bare text. */
 export function toImageList(images: unknown): string[] {
   const list: unknown[] = Array.isArray(images) ? images : [images]
   return list.filter((image): image is string => typeof image === 'string' && image !== '')
+}
+
+export const system = (content: string): ModelMessage => ({ role: 'system', content })
+
+/** The pupil's turn. The images come first, or the model explains them and leaves the words aside. */
+export function userTurn(imageUrls: string[], text: string): ModelMessage {
+  const images = imageUrls.map((url): MessagePart => ({ type: 'image_url', image_url: { url } }))
+  return { role: 'user', content: [...images, { type: 'text', text }] }
+}
+
+/** Earlier turns as the page sends them; whoever is not the pupil is the tutor. */
+export function earlierTurns(history: HistoryTurn[] | undefined): ModelMessage[] {
+  return (history ?? []).map(({ role, text }) => ({
+    role: role === 'user' ? 'user' : 'assistant',
+    content: text,
+  }))
 }
 
 export type QuestionKind = 'judge' | 'calc' | 'default'

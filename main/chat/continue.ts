@@ -1,0 +1,73 @@
+import type { HistoryTurn } from '../../common/records/conversation'
+import { resolveSlot } from '../../common/settings/slots'
+import { requireChatKey } from '../analysis/chatKey'
+import { thinkingParamsFor } from '../analysis/slots'
+import { logLine } from '../base/log'
+import type { Asker } from '../base/windows'
+import { resolvePrompt } from '../prompts/resolve'
+import { createLLMClient } from '../services/llmClient'
+import { socraticGuardFor } from './answerGuard'
+import { earlierTurns, system } from './payload'
+import { ReplyEvents, runStreamed, seconds, withoutLoop } from './streamed'
+
+const LIMITS = {
+  idleMs: 90_000,
+  idleMsg: '继续生成超过 90 秒没有新内容，已自动终止；可再点一次「继续生成」',
+  hardMs: 360_000,
+  hardMsg: '继续生成超过 6 分钟仍未结束，已自动终止',
+}
+
+/** Writes on from where a reply hit its budget; the page appends the answer to the same message. */
+export async function continueReply(
+  from: Asker,
+  partial: string,
+  history: HistoryTurn[] = [],
+  reqId?: string,
+): Promise<string> {
+  const settings = requireChatKey()
+  if (!partial?.trim()) throw new Error('没有可继续的内容')
+  const client = createLLMClient(settings, '继续生成')
+  const { model, slot } = resolveSlot(settings.models, 'llm')
+  const events = new ReplyEvents(from, reqId)
+  const started = Date.now()
+  let characters = 0
+  let finish = ''
+
+  return runStreamed(
+    { reqId, ...LIMITS },
+    async ({ ac, touch }) => {
+      logLine('chat', `续写 开始 model=${model} 已写=${partial.length}字 历史=${history.length}条`)
+      const messages = [
+        system(resolvePrompt('chat.tutor')),
+        // Without a first guess: this request is no new question.
+        system(socraticGuardFor('')),
+        ...earlierTurns(history),
+        { role: 'assistant' as const, content: partial },
+        { role: 'user' as const, content: resolvePrompt('chat.continue') },
+      ]
+      const onDelta = (piece: string) => {
+        touch()
+        characters += piece.length
+        events.delta(piece)
+      }
+      const reply = await client.chat(messages, {
+        model,
+        maxTokens: 8192,
+        ...thinkingParamsFor(settings, slot),
+        signal: ac.signal,
+        // A model may think for minutes before it writes on.
+        ...(events.wanted && { onReasoning: touch, onDelta }),
+        onFinish: (reason) => {
+          finish = reason
+          events.finish(reason)
+        },
+      })
+      return withoutLoop(reply, events, '续写的尾部重复')
+    },
+    {
+      failed: (message) => `续写 失败 ${Date.now() - started}ms 字数=${characters} err=${message}`,
+      ended: () =>
+        `续写 结束 总耗时=${seconds(Date.now() - started)}s 新增=${characters}字 finish=${finish || 'unknown'}`,
+    },
+  )
+}

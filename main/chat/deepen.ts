@@ -1,0 +1,91 @@
+import { resolveSlot, thinkSwitchOf } from '../../common/settings/slots'
+import { requireChatKey } from '../analysis/chatKey'
+import { thinkingParamsFor } from '../analysis/slots'
+import { logLine } from '../base/log'
+import type { Asker } from '../base/windows'
+import { toDataUrls } from '../images/modelImage'
+import type { StreamOpHandle } from '../operations/ops'
+import { resolvePrompt } from '../prompts/resolve'
+import { createLLMClient } from '../services/llmClient'
+import { socraticGuardFor } from './answerGuard'
+import { guardDuplicateUserTurns } from './duplicateTurns'
+import { earlierTurns, system, toImageList } from './payload'
+import { marksOf, readImages } from './readImages'
+import type { ChatRequest } from './send'
+import { ReplyEvents, runStreamed, seconds, withoutLoop } from './streamed'
+
+/** Wide, because neither the reading of images nor the model's thinking sends anything to the page. */
+const LIMITS = {
+  idleMs: 300_000,
+  idleMsg: '深度推理等待超过 300 秒仍无新内容，已自动终止；可稍后重试',
+  hardMs: 900_000,
+  hardMsg: '深度推理超过 15 分钟仍未结束，已自动终止（可改拍单题，或先用日常回答）',
+}
+const MAX_TOKENS = 16384
+
+/** Answers an earlier question again, at full depth; images are first read into text by another model. */
+export async function deepenReply(from: Asker, request: ChatRequest): Promise<string> {
+  const settings = requireChatKey()
+  const { history = [], reqId, imageFresh = false } = request
+  const text = request.text ?? ''
+  const client = createLLMClient(settings, '深度推理')
+  const { model, slot } = resolveSlot(settings.models, 'llmDeep')
+  const images = toImageList(request.images)
+  const marks = await marksOf(images)
+  const urls = await toDataUrls(images)
+  if (!text.trim() && images.length === 0) throw new Error('没有可重新回答的内容')
+
+  const events = new ReplyEvents(from, reqId)
+  const started = Date.now()
+  const took = () => seconds(Date.now() - started)
+  let characters = 0
+
+  const ask = async (operation: StreamOpHandle) => {
+    const { ac, touch } = operation
+    const pictures = images.map((raw, i) => ({ raw, mark: marks[i]!, url: urls[i]! }))
+    const readings = await readImages(pictures, settings, client, events, operation)
+    events.deep()
+    const messages = [
+      system(resolvePrompt('chat.deepTutor')),
+      system(socraticGuardFor(text, images.length > 0)),
+      ...earlierTurns(history),
+      { role: 'user' as const, content: deepQuestion(text, readings, imageFresh) },
+    ]
+    const thinking = thinkSwitchOf(settings.models, 'llmDeep') ? '' : '(关闭思考)'
+    logLine(
+      'chat',
+      `深度·生成 开始 model=${model}${thinking} maxTokens=${MAX_TOKENS} ` +
+        `历史=${history.length}条 文本="${text.slice(0, 24)}"`,
+    )
+    const onDelta = (piece: string) => {
+      touch()
+      events.delta(piece)
+      if (characters === 0) logLine('chat', `深度·首字 ${took()}s model=${model}`)
+      characters += piece.length
+    }
+    // No cut in the middle: the pupil asked for the slow and complete answer.
+    const reply = await client.chat(guardDuplicateUserTurns(messages, 'chat:deepen'), {
+      model,
+      maxTokens: MAX_TOKENS,
+      ...thinkingParamsFor(settings, slot),
+      signal: ac.signal,
+      ...(events.wanted && { onReasoning: touch, onDelta }),
+    })
+    return withoutLoop(reply, events, '深度·尾部重复')
+  }
+  return runStreamed({ reqId, ...LIMITS }, ask, {
+    failed: (message) => `深度·失败 总耗时=${took()}s err=${message}`,
+    ended: () => `深度·结束 总耗时=${took()}s 字数=${characters} model=${model}`,
+  })
+}
+
+/** The question for a model that sees no images; `readings` holds the text of each. */
+function deepQuestion(text: string, readings: string[], fresh: boolean): string {
+  if (readings.length === 0) return text
+  const parts = readings.length > 1 ? readings.map((part, i) => `【第 ${i + 1} 张图】\n${part}`) : readings
+  return [
+    `【图片转写内容（由读图模型转录，个别地方可能有识别误差）】\n${parts.join('\n\n')}`,
+    `【学生的要求】\n${text}`,
+    fresh ? '（这些图是学生本轮新发的）' : '（这些图是学生之前发过的旧图，本轮并没有新发图）',
+  ].join('\n\n')
+}

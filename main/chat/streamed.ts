@@ -1,0 +1,70 @@
+import { trimDegenerateReply } from '../../common/text/loops'
+import { errorText, logLine } from '../base/log'
+import type { Asker } from '../base/windows'
+import {
+  beginStreamOperation,
+  endOperation,
+  toAbortError,
+  type StreamOpHandle,
+  type StreamOpOptions,
+} from '../operations/ops'
+
+/** The events of one reply; without a request id nobody could tell whose they are, so none are sent. */
+export class ReplyEvents {
+  constructor(
+    private readonly from: Asker,
+    private readonly reqId: string | undefined,
+  ) {}
+
+  get wanted(): boolean {
+    return Boolean(this.reqId)
+  }
+
+  delta(piece: string): void {
+    if (this.reqId) this.from.send('chat:delta', this.reqId, piece)
+  }
+
+  finish(reason: string): void {
+    if (this.reqId) this.from.send('chat:finish', this.reqId, reason)
+  }
+
+  reading(info: string): void {
+    if (this.reqId) this.from.send('chat:phase', this.reqId, 'reading', info)
+  }
+
+  deep(): void {
+    if (this.reqId) this.from.send('chat:phase', this.reqId, 'deep')
+  }
+}
+
+/** Runs a request that can be stopped and has its limits; an abort fails with its reason as a sentence. */
+export async function runStreamed<T>(
+  limits: StreamOpOptions,
+  run: (operation: StreamOpHandle) => Promise<T>,
+  log: { failed: (message: string) => string; ended: () => string },
+): Promise<T> {
+  const operation = beginStreamOperation(limits)
+  try {
+    return await run(operation)
+  } catch (error) {
+    const failure = toAbortError(error) ?? error
+    logLine('chat', log.failed(errorText(failure).slice(0, 160)))
+    throw failure
+  } finally {
+    endOperation(operation.ac)
+    logLine('chat', log.ended())
+  }
+}
+
+/** A finished reply without its looping tail; `what` names it in the log. */
+export function withoutLoop(reply: string, events: ReplyEvents, what: string): string {
+  const { text, dropped, period, reps } = trimDegenerateReply(reply)
+  if (dropped > 0) {
+    logLine('chat', `${what}已裁掉 ${dropped} 行（周期 ${period}×${reps}）`)
+    // After any "length", so that the page never offers to continue a loop.
+    events.finish('repeat')
+  }
+  return text
+}
+
+export const seconds = (ms: number): string => (ms / 1000).toFixed(1)

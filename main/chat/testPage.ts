@@ -1,0 +1,31 @@
+// Electron as far as a page's requests need it. It stands alone, so that a test can mock the module with it.
+import type * as Electron from 'electron'
+
+type Handler = (event: unknown, ...args: unknown[]) => unknown
+
+const handlers = new Map<string, Handler>()
+const frame = {}
+
+export const page = {
+  /** Everything sent to the page, each event with its values. */
+  events: [] as unknown[][],
+  open: true,
+  window: {
+    isDestroyed: () => !page.open,
+    webContents: {
+      mainFrame: frame,
+      send: (...event: unknown[]) => void page.events.push(event),
+    },
+  },
+  ask: async (channel: string, ...args: unknown[]): Promise<unknown> =>
+    handlers.get(channel)!({ sender: page.window.webContents, senderFrame: frame }, ...args),
+}
+
+/** For `vi.mock('electron', withPage)`. */
+export async function withPage(original: () => Promise<unknown>): Promise<object> {
+  return {
+    ...((await original()) as typeof Electron),
+    ipcMain: { handle: (channel: string, handler: Handler) => void handlers.set(channel, handler) },
+    BrowserWindow: { getAllWindows: () => [page.window], fromWebContents: () => page.window },
+  }
+}
