@@ -1,0 +1,43 @@
+import fs from 'node:fs/promises'
+import sharp from 'sharp'
+import type { Assignment, HomeworkMarkQuestion } from '../../common/records/assignment'
+import { imagePath } from '../images/images'
+import { compressDataUrlForModel } from '../images/modelImage'
+import { cropRect } from './cropRect'
+
+const CROP_PAD = 0.06
+
+/** The picture of one question, cut out of the corrected photo, on which its corners were measured. */
+export async function cropQuestion(
+  { homeworkMark }: Pick<Assignment, 'homeworkMark'>,
+  { page, points }: HomeworkMarkQuestion,
+): Promise<string> {
+  const name = homeworkMark?.pages[page]?.corrected
+  if (!name) {
+    throw new Error(
+      '这张照片没有保存矫正图（当初下载失败），没法裁出这道题。请在「作业上交」重新点一次批改再复核。',
+    )
+  }
+  if (!(points?.length >= 3)) throw new Error('这道题没有位置坐标，没法裁图复核。')
+  const bytes = await fs.readFile(imagePath(name)).catch(() => {
+    throw new Error(`找不到这道题所在的照片（${name}）。`)
+  })
+  const unreadable = () => {
+    throw new Error('这道题所在的照片读不出来（文件可能已损坏）。')
+  }
+  // A damaged photo would come out half grey, so the first warning already counts as a failure.
+  const photo = sharp(bytes, { failOn: 'warning' }).autoOrient()
+  const { width, height } = (await photo.metadata().catch(unreadable)).autoOrient
+  if (!width || !height) throw new Error('这道题所在的照片尺寸异常。')
+  const rect = cropRect(points, width, height, CROP_PAD)
+  if (!rect) throw new Error('这道题的位置太小，裁不出可识别的图。')
+
+  const { x: left, y: top, ...size } = rect
+  const crop = await photo
+    .extract({ left, top, ...size })
+    .flatten({ background: 'white' })
+    .jpeg({ quality: 100, chromaSubsampling: '4:4:4' })
+    .toBuffer()
+    .catch(unreadable)
+  return compressDataUrlForModel(`data:image/jpeg;base64,${crop.toString('base64')}`)
+}

@@ -1,0 +1,151 @@
+import type { MarkUsage } from '../../common/records/assignment'
+import type { AppSettings } from '../../common/records/settings'
+import { errorText } from '../base/log'
+import { saveImage } from '../images/images'
+import { sleep } from '../services/retry'
+import { parseResults, parseStatus, parseTask, parseUsage, unwrapMarkResponse } from './markReply'
+
+/** The address of the marking service; the host is a placeholder until the settings name the real one. */
+export const MARK_BASE_DEFAULT = 'https://homework-marking.invalid/agent_api/agent'
+
+/** The service asks for more than two seconds between two queries of one task. */
+export const POLL_MS = 2200
+/** Four minutes for one page. */
+export const POLL_MAX = Math.ceil(240_000 / POLL_MS)
+
+/** A call that gets no answer at all must not hold the marking for good. */
+const CALL_LIMIT_MS = 120_000
+
+export interface MarkAccess {
+  botId: string
+  key: string
+  base: string
+}
+
+type MarkSettings = Pick<AppSettings, 'llmApiKey'> & { homework?: AppSettings['homework'] }
+
+export function accessOf({ homework, llmApiKey }: MarkSettings): MarkAccess {
+  return {
+    botId: (homework?.botId ?? '').trim(),
+    key: (homework?.apiKey || llmApiKey || '').trim(),
+    base: markBase(homework),
+  }
+}
+
+function markBase(homework: MarkSettings['homework']): string {
+  return (homework?.baseUrl?.trim() || MARK_BASE_DEFAULT).replace(/\/+$/, '')
+}
+
+/** Which of the two credentials is missing, as a sentence; empty when both are there. */
+export function markCredsProblem(settings: MarkSettings): string {
+  const { botId, key } = accessOf(settings)
+  if (!botId) return '还没填 Bot ID（设置 → AI 服务 → 卷面批改）'
+  return key ? '' : '还没填 API Key（设置 → AI 服务 → 卷面批改）'
+}
+
+export interface MarkedPage {
+  results: unknown
+  usage: MarkUsage | undefined
+  /** Address of the picture that the service turned and straightened; empty without one. */
+  imageUrl: string
+}
+
+/** Has one page marked: hands it in, then asks until the result is final. */
+export async function markOnePage(
+  image: string,
+  access: MarkAccess,
+  onPoll: () => void,
+): Promise<MarkedPage> {
+  const call = async (action: 'submit' | 'query', body: object, otherwise: string) => {
+    const reply = unwrapMarkResponse(
+      await postJson(`${access.base}/home_work/mark/${action}`, access.key, {
+        bot_id: access.botId,
+        ...body,
+      }),
+    )
+    if (!reply.payload) throw new Error(reply.error || otherwise)
+    return reply.payload
+  }
+
+  const submitted = await call('submit', { image_base64: image }, '提交批改任务失败')
+  const { taskId, imageUrl } = parseTask(submitted)
+  if (!taskId) {
+    throw new Error('批改接口没有返回 task_id（检查 Bot ID 是否正确、教育场景增值服务是否已开通）')
+  }
+  const page: MarkedPage = { results: parseResults(submitted), usage: undefined, imageUrl }
+  for (let query = 1; query <= POLL_MAX; query++) {
+    onPoll()
+    const reply = await call('query', { task_id: taskId }, '查询批改结果失败')
+    const status = parseStatus(reply)
+    if (status === 'failed') {
+      throw new Error('批改任务被服务端标记为失败（可能是图片不清晰或没有识别到题目）')
+    }
+    page.imageUrl = parseTask(reply).imageUrl || page.imageUrl
+    page.usage = parseUsage(reply.usage) ?? page.usage
+    const results = parseResults(reply)
+    if (status === 'success') return { ...page, results: results ?? page.results }
+    // Unfinished replies may leave out what an earlier one had already found.
+    if (hasItems(results)) page.results = results
+    await sleep(POLL_MS)
+  }
+  if (!hasItems(page.results)) throw new Error('等批改结果超时（4 分钟）——图片太大或题目太多时可稍后重试')
+  return page
+}
+
+const hasItems = (results: unknown) => Array.isArray(results) && results.length > 0
+
+async function postJson(url: string, key: string, body: object): Promise<unknown> {
+  // Messages are stored and shown; the HTTP client quotes a key that it can't send, and a server may echo it.
+  const hideKey = (text: string) => text.replaceAll(key, '***')
+  let response: Response
+  let text: string
+  try {
+    response = await fetch(url, {
+      method: 'POST',
+      headers: {
+        Authorization: `Bearer ${key}`,
+        'Content-Type': 'application/json',
+        // Without it the gateway answers a bare 404 that doesn't say what is missing.
+        ServiceName: 'ask_echo',
+      },
+      body: JSON.stringify(body),
+      signal: AbortSignal.timeout(CALL_LIMIT_MS),
+    })
+    text = await response.text()
+  } catch (error) {
+    if ((error as Error).name === 'TimeoutError') throw new Error('批改服务一直没有回应，请稍后重试')
+    throw new Error(hideKey(errorText(error)))
+  }
+  const excerpt = hideKey(text).slice(0, 200)
+  if (!response.ok) {
+    const refused = response.status === 401 || response.status === 403
+    const hint = refused
+      ? '（Key 无效或没开通：卷面批改要联网问答 Agent 控制台签发的 API Key，不是方舟那把 ark- Key）'
+      : ''
+    throw new Error(`批改接口 HTTP ${response.status}${hint}：${excerpt}`)
+  }
+  try {
+    // A task id can be longer than a number holds exactly.
+    return JSON.parse(text.replace(/("task_id"\s*:\s*)(\d+)/g, '$1"$2"')) as unknown
+  } catch {
+    throw new Error(`批改接口返回的不是 JSON：${excerpt}`)
+  }
+}
+
+/**
+ * Stores the corrected picture, which the service keeps for a week only; answers its name, or nothing on any
+ * failure: the marking is worth having without it.
+ */
+export async function cacheCorrectedImage(url: string): Promise<string> {
+  if (!url) return ''
+  try {
+    const response = await fetch(url, { signal: AbortSignal.timeout(CALL_LIMIT_MS) })
+    const bytes = Buffer.from(await response.arrayBuffer())
+    if (!response.ok || bytes.length === 0) return ''
+    const named = response.headers.get('content-type')?.split(';')[0]!.trim() ?? ''
+    const type = named.startsWith('image/') ? named : 'image/jpeg'
+    return saveImage(`data:${type};base64,${bytes.toString('base64')}`)
+  } catch {
+    return ''
+  }
+}

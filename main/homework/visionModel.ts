@@ -1,0 +1,8 @@
+import type { AppSettings } from '../../common/records/settings'
+import { modelIdOf } from '../../common/settings/slots'
+import { isStemSubject, stemVisionModel } from '../analysis/slots'
+
+/** The model that explains a picture. A text model never stands in for it, since it would answer unseen. */
+export function visionModelOf(settings: Pick<AppSettings, 'models'>, subject?: string): string {
+  return (isStemSubject(subject) && stemVisionModel(settings)) || modelIdOf(settings.models, 'vision')
+}
