@@ -1,0 +1,14 @@
+import { handle } from '../ipc/handle'
+import { classifyPhotos } from './classify'
+import { summarizeAsks, summarizeQuizTurns } from './gists'
+import { pickPhotos, readPhotoText } from './photos'
+import { parseSpokenAssignment } from './spoken'
+
+export function registerRegisterChannels(): void {
+  handle('img:pick', (from, options) => pickPhotos(from, options?.title))
+  handle('analysis:classify', (_from, images) => classifyPhotos(images))
+  handle('analysis:read-photo-text', (_from, images, recite) => readPhotoText(images, recite))
+  handle('analysis:parse-assignment-text', (_from, text) => parseSpokenAssignment(text))
+  handle('review:askgist', (_from, questions) => summarizeAsks(questions))
+  handle('review:quizgist', (_from, turns) => summarizeQuizTurns(turns))
+}

@@ -1,0 +1,56 @@
+import type { ClassifiedGroup } from '../../common/records/assignment'
+import { MAX_IMAGES_PER_CALL, planBatches } from '../analysis/batches'
+import { requireChatKey } from '../analysis/chatKey'
+import { runAnalysisOp } from '../analysis/operation'
+import { logRetry } from '../analysis/reporting'
+import { transcribeModel, transcribeThinkingParam } from '../analysis/slots'
+import { logLine } from '../base/log'
+import { readImageAsModelInput } from '../images/modelImage'
+import { resolvePrompt } from '../prompts/resolve'
+import { createLLMClient } from '../services/llmClient'
+import { withRetry } from '../services/retry'
+import { mergeClassifiedGroups, parseClassifiedGroups } from './groups'
+
+/** Sorts photos into suggested assignments; stores nothing. */
+export async function classifyPhotos(images: string[] | undefined): Promise<ClassifiedGroup[]> {
+  const settings = requireChatKey()
+  if (!images?.length) return []
+  const client = createLLMClient(settings, '照片分类')
+  const limit = { timeoutMs: 6 * 60_000, timeoutMsg: '照片识别超时，请重试' }
+  return runAnalysisOp(limit, async (signal) => {
+    const batches = planBatches(images)
+    logLine('analysis', `分类开始 共${images.length}张 → ${batches.length}批（单批≤${MAX_IMAGES_PER_CALL}）`)
+    const groups: ClassifiedGroup[] = []
+    let offset = 0
+    for (const batch of batches) {
+      const photos = await Promise.all(batch.map(readImageAsModelInput))
+      signal.throwIfAborted()
+      const ask = () =>
+        client.chatWithImages(resolvePrompt('assignment.classify'), photos, {
+          model: transcribeModel(settings),
+          maxTokens: 2000,
+          ...transcribeThinkingParam(settings),
+          json: true,
+          signal,
+        })
+      const reply = await withRetry(ask, { signal, onRetry: logRetry('分类') })
+      const sorted = parseClassifiedGroups(reply, batch.length, offset)
+      logGaps(sorted)
+      groups.push(...sorted.groups)
+      offset += batch.length
+    }
+    const merged = mergeClassifiedGroups(groups)
+    const list = merged.map(
+      ({ subject, type, imageIndexes }) => `${subject}/${type}(${imageIndexes.length}张)`,
+    )
+    logLine('analysis', `分类完成 ${merged.length} 组：${list.join(' ')}`)
+    return merged
+  })
+}
+
+function logGaps({ missing, parseOk }: { missing: number[]; parseOk: boolean }): void {
+  if (missing.length > 0) {
+    logLine('analysis', `分类对账：补 ${missing.length} 张"未识别"占位（序号 ${missing.join(',')}）`)
+  }
+  if (!parseOk) logLine('analysis', '分类结果解析失败，整批降级为"未识别"占位（照片不丢）')
+}

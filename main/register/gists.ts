@@ -1,0 +1,84 @@
+import { runAnalysisOp } from '../analysis/operation'
+import { analysisModel, analysisThinkingParam } from '../analysis/slots'
+import { errorText, logLine } from '../base/log'
+import { resolvePrompt } from '../prompts/resolve'
+import { createLLMClient } from '../services/llmClient'
+import { withRetry } from '../services/retry'
+import { getSettings } from '../settings/store'
+
+const MAX_ENTRIES = 40
+const MAX_ENTRY = 240
+
+const oneLine = (value: unknown) =>
+  String(value ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+const shortened = (text: string) => (text.length > MAX_ENTRY ? `${text.slice(0, MAX_ENTRY)}…` : text)
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** What the pupil's questions about an assignment were mainly about, in one phrase. */
+export function summarizeAsks(asked: unknown): Promise<string> {
+  const questions = listOf(asked).map(oneLine).filter(Boolean).slice(0, MAX_ENTRIES).map(shortened)
+  return gist(questions.length > 0 && { questions }, {
+    label: '提问要点',
+    unit: '句',
+    prompt: 'review.askGist',
+    maxTokens: 200,
+    maxLength: 80,
+  })
+}
+
+/** How the completion quiz and the voice summary went, in two or three sentences. */
+export function summarizeQuizTurns(said: unknown): Promise<string> {
+  const turns = listOf(said)
+    .map((turn) => {
+      const { block, text } = (turn ?? {}) as { block?: unknown; text?: unknown }
+      return { block: oneLine(block).slice(0, 24), text: oneLine(text) }
+    })
+    .filter(({ text }) => text)
+    .slice(0, MAX_ENTRIES)
+    .map(({ block, text }) => ({ block, text: shortened(text) }))
+  return gist(turns.length > 0 && { turns }, {
+    label: '完成测验要点',
+    unit: '段',
+    prompt: 'review.quizGist',
+    maxTokens: 400,
+    maxLength: 160,
+  })
+}
+
+interface GistKind {
+  label: string
+  unit: string
+  prompt: string
+  maxTokens: number
+  maxLength: number
+}
+
+/** Never fails: without a gist the review shows its own wording, and it must not turn into an error. */
+async function gist(input: object | false, kind: GistKind): Promise<string> {
+  if (!input) return ''
+  const settings = getSettings()
+  if (!settings.llmApiKey) return ''
+  const { label, unit, prompt, maxTokens, maxLength } = kind
+  const client = createLLMClient(settings, label)
+  const limit = { timeoutMs: 45_000, timeoutMsg: `${label}超时了，这一${unit}就不写了；不影响其它内容` }
+  try {
+    return await runAnalysisOp(limit, async (signal) => {
+      const ask = () =>
+        client.chat(
+          [
+            { role: 'system', content: resolvePrompt(prompt) },
+            { role: 'user', content: JSON.stringify(input) },
+          ],
+          { model: analysisModel(settings), maxTokens, ...analysisThinkingParam(settings), signal },
+        )
+      const text = oneLine(await withRetry(ask, { attempts: 2, signal })).slice(0, maxLength)
+      logLine('analysis', `${label}完成：${text.slice(0, 40)}`)
+      return text
+    })
+  } catch (error) {
+    logLine('analysis', `${label}降级为不写：${errorText(error).slice(0, 160)}`)
+    return ''
+  }
+}

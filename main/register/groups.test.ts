@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest'
+import { SAMPLE_REPLIES } from '../prompts/samples'
+import { mergeClassifiedGroups, parseClassifiedGroups } from './groups'
+import { parseReciteCores } from './reciteCores'
+import { parseAssignmentFields } from './spoken'
+
+const classify = (assignments: unknown, count: number, offset = 0) =>
+  parseClassifiedGroups(JSON.stringify({ assignments }), count, offset)
+const places = ({ groups }: { groups: { imageIndexes: number[] }[] }) =>
+  groups.map((group) => group.imageIndexes)
+
+test('the reply that the prompt asks for is read whole', () => {
+  const { groups, missing, parseOk } = parseClassifiedGroups(SAMPLE_REPLIES['assignment.classify']!, 4)
+  expect({ missing, parseOk }).toEqual({ missing: [], parseOk: true })
+  expect(groups).toHaveLength(3)
+  expect(groups[1]).toEqual({
+    subject: '语文',
+    type: 'recite',
+    title: '背诵《春》第 1～3 段',
+    description: '课本上的课文页，老师圈出了要背的段落',
+    imageIndexes: [2],
+    isDone: false,
+  })
+})
+
+test.each<[string, unknown, number, number, number[][], number[]]>([
+  ['odd forms', [{ imageIndexes: ['2', 1.7, -1, 3, 'x'] }], 3, 0, [[2, 1], [0]], [0]],
+  ['claimed twice', [{ imageIndexes: [0, 0] }, { imageIndexes: [0] }], 1, 0, [[0], []], []],
+  ['a later batch', [{ imageIndexes: [1] }], 1, 6, [[], [6]], [6]],
+  ['no homework at all', [], 2, 3, [[3, 4]], [3, 4]],
+  ['no list', 5, 2, 0, [[0, 1]], [0, 1]],
+])('every photo is in exactly one group: %s', (_, groups, count, offset, wanted, missing) => {
+  const result = classify(groups, count, offset)
+  expect(places(result)).toEqual(wanted)
+  expect(result).toMatchObject({ missing, parseOk: true })
+})
+
+test('a reply that can’t be read keeps the photos', () => {
+  expect(parseClassifiedGroups('抱歉', 2, 3)).toEqual({
+    groups: [
+      {
+        subject: '未识别',
+        type: 'other',
+        title: '待确认的照片',
+        description: '这批照片没能识别出作业类型，请点"改科目"手动填一下',
+        imageIndexes: [3, 4],
+      },
+    ],
+    missing: [3, 4],
+    parseOk: false,
+  })
+})
+
+test('groups of one subject and type become one, and others stay apart', () => {
+  const first = classify(
+    [
+      { subject: '数学', type: 'Paper ', imageIndexes: [1, 0], isDone: 'true', confidence: '0.9' },
+      { subject: '数学', type: 'exam' },
+    ],
+    2,
+  )
+  const second = classify(
+    [{ subject: '数学', type: 'paper', title: '单元卷', imageIndexes: [0], isDone: true, confidence: 0.5 }],
+    1,
+    2,
+  )
+  const before = JSON.stringify(first)
+  expect(mergeClassifiedGroups([...first.groups, ...second.groups])).toEqual([
+    {
+      subject: '数学',
+      type: 'paper',
+      title: '单元卷',
+      description: '',
+      imageIndexes: [0, 1, 2],
+      isDone: true,
+    },
+    { subject: '数学', type: 'other', title: '', description: '', imageIndexes: [] },
+  ])
+  expect(JSON.stringify(first)).toBe(before)
+})
+
+test('a spoken sentence gives a form that can be used, whatever the model answers', () => {
+  expect(parseAssignmentFields(SAMPLE_REPLIES['assignment.voiceParse']!, '说的话')).toEqual(
+    JSON.parse(SAMPLE_REPLIES['assignment.voiceParse']!),
+  )
+  const said = '明天交数学卷子第8页，还要家长签字，不要忘记了'
+  expect(parseAssignmentFields('听不懂', ` ${said} `)).toEqual({
+    subject: '',
+    type: 'other',
+    title: said.slice(0, 20),
+    description: `口述：${said}`,
+    content: '',
+    requirement: '',
+  })
+  expect(parseAssignmentFields('{"subject":"数学"}', said).title).toBe('数学作业')
+  expect(parseAssignmentFields(`{"subject":"未识别","title":"${'长'.repeat(50)}"}`, '')).toMatchObject({
+    subject: '',
+    title: '长'.repeat(40),
+    description: '',
+  })
+  expect(parseAssignmentFields('[]', '').title).toBe('口述登记的作业')
+})
+
+test.each<[string, unknown, number, string[][]]>([
+  [
+    'the reply that the prompt asks for',
+    JSON.parse(SAMPLE_REPLIES['recite.cores']!),
+    2,
+    [
+      ['小鸟', '飞舞'],
+      ['decide', 'invite'],
+    ],
+  ],
+  ['a bare list, too short', [['a'], ['b']], 3, [['a'], ['b'], []]],
+  ['too many', { data: [['a'], ['b'], ['c']] }, 1, [['a']]],
+  [
+    'odd elements',
+    { paragraphs: [' 一 ', { words: [{ word: '二' }, 3, null, ''] }] },
+    2,
+    [['一'], ['二', '', '', '']],
+  ],
+  ['a text in place of the list', { paragraphs: 'x', result: [['a']] }, 1, [[]]],
+  ['no paragraphs', [['a']], -2, []],
+])('core words: %s', (_, reply, count, wanted) =>
+  expect(parseReciteCores(JSON.stringify(reply), count)).toEqual(wanted),
+)
+
+test('at most sixty core words of a paragraph count', () => {
+  expect(parseReciteCores(JSON.stringify([Array(70).fill('x')]), 1)[0]).toHaveLength(60)
+})

@@ -1,0 +1,108 @@
+import type { ClassifiedGroup } from '../../common/records/assignment'
+import { isRecord } from '../../common/settings/normalize'
+import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from '../analysis/names'
+import { parseJsonLoose } from '../services/json'
+
+/**
+ * Readers of a classification. The model sees a batch of `count` photos that begins at `offset` of the whole
+ * list; whatever it answers, every photo ends up in exactly one group, since a lost photo goes unnoticed.
+ */
+
+const placeholder = (imageIndexes: number[], description: string): ClassifiedGroup => ({
+  subject: UNKNOWN_SUBJECT,
+  type: 'other',
+  title: '待确认的照片',
+  description,
+  imageIndexes,
+})
+
+const positions = (count: number, offset: number) =>
+  Array.from({ length: Math.max(0, count) }, (_, i) => offset + i)
+
+/** The groups as the reply gives them, with places in the whole list; what can't be a place is dropped. */
+export function normalizeClassifiedGroups(reply: unknown, count: number, offset = 0): ClassifiedGroup[] {
+  const list = isRecord(reply) ? reply.assignments : reply
+  if (!Array.isArray(list)) return []
+  const text = (value: unknown) => String(value ?? '').trim()
+  return (list as unknown[]).flatMap((group) => {
+    if (typeof group !== 'object' || group === null) return []
+    const { subject, type, title, description, imageIndexes, confidence, isDone } = group as Record<
+      string,
+      unknown
+    >
+    return {
+      subject: normalizeSubject(subject),
+      type: normalizeAssignmentType(type),
+      title: text(title),
+      description: text(description),
+      imageIndexes: (Array.isArray(imageIndexes) ? imageIndexes : [])
+        .map(Number)
+        .filter((index) => index >= 0 && index < count)
+        .map((index) => Math.trunc(index) + offset),
+      ...(typeof confidence === 'number' && { confidence }),
+      ...(typeof isDone === 'boolean' && { isDone }),
+    }
+  })
+}
+
+/** Leaves each photo with the first group that claims it and puts the forgotten ones into a group to see. */
+export function reconcileImageIndexes(
+  groups: ClassifiedGroup[],
+  count: number,
+  offset = 0,
+): { groups: ClassifiedGroup[]; missing: number[] } {
+  const left = new Set(positions(count, offset))
+  const claimed = groups.map((group) => ({
+    ...group,
+    imageIndexes: group.imageIndexes.filter((index) => left.delete(index)),
+  }))
+  const missing = [...left]
+  if (missing.length > 0) {
+    claimed.push(placeholder(missing, '这张照片没能识别出科目，请点"改科目"手动填一下'))
+  }
+  return { groups: claimed, missing }
+}
+
+export function emptyPlaceholderGroups(count: number, offset = 0): ClassifiedGroup[] {
+  if (!(count > 0)) return []
+  return [placeholder(positions(count, offset), '这批照片没能识别出作业类型，请点"改科目"手动填一下')]
+}
+
+export interface BatchGroups {
+  groups: ClassifiedGroup[]
+  /** Photos that the model did not sort. */
+  missing: number[]
+  parseOk: boolean
+}
+
+export function parseClassifiedGroups(raw: string, count: number, offset = 0): BatchGroups {
+  const reply = parseJsonLoose(raw)
+  if (reply === null) {
+    return {
+      groups: emptyPlaceholderGroups(count, offset),
+      missing: positions(count, offset),
+      parseOk: false,
+    }
+  }
+  const groups = normalizeClassifiedGroups(reply, count, offset)
+  return { ...reconcileImageIndexes(groups, count, offset), parseOk: true }
+}
+
+/** Joins groups of exactly the same subject and type, which came from different batches. */
+export function mergeClassifiedGroups(groups: ClassifiedGroup[]): ClassifiedGroup[] {
+  const merged = new Map<string, ClassifiedGroup>()
+  for (const group of groups) {
+    const key = `${group.subject}|${group.type}`
+    const first = merged.get(key)
+    if (!first) {
+      merged.set(key, { ...group, imageIndexes: [...group.imageIndexes] })
+      continue
+    }
+    const all = new Set([...first.imageIndexes, ...group.imageIndexes])
+    first.imageIndexes = [...all].sort((a, b) => a - b)
+    first.title ||= group.title
+    first.description ||= group.description
+    if (group.isDone) first.isDone = true
+  }
+  return [...merged.values()]
+}

@@ -1,0 +1,59 @@
+import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
+import { requireChatKey } from '../analysis/chatKey'
+import { runAnalysisOp } from '../analysis/operation'
+import { transcribeModel, transcribeThinkingParam } from '../analysis/slots'
+import { askOpenPaths } from '../base/dialogs'
+import { errorText, logLine } from '../base/log'
+import type { Asker } from '../base/windows'
+import { saveImageFromFile } from '../images/images'
+import { readImageAsModelInput } from '../images/modelImage'
+import { resolvePrompt } from '../prompts/resolve'
+import { createLLMClient } from '../services/llmClient'
+
+/** Lets the user choose photos and stores them; one that can't be stored is left out. */
+export async function pickPhotos(from: Asker, title?: string): Promise<string[]> {
+  const paths = await askOpenPaths(from, {
+    title: title || '选择作业照片',
+    properties: ['openFile', 'multiSelections'],
+    filters: [{ name: '图片', extensions: ['jpg', 'jpeg', 'png', 'webp', 'bmp', 'gif'] }],
+  })
+  if (paths.length === 0) return []
+  const names = paths.flatMap((path) => {
+    try {
+      return saveImageFromFile(path)
+    } catch (error) {
+      logLine('store', `照片导入失败 ${path}：${errorText(error)}`)
+      return []
+    }
+  })
+  logLine('store', `导入照片 ${names.length}/${paths.length} 张`)
+  return names
+}
+
+/** The text on up to three photos; with `recite` only what is to be learnt by heart. */
+export async function readPhotoText(images: unknown, recite: boolean): Promise<string> {
+  const settings = requireChatKey()
+  const names = (Array.isArray(images) ? (images as unknown[]) : [])
+    .filter((name): name is string => typeof name === 'string' && name.trim() !== '')
+    .slice(0, MAX_IMAGES_PER_CALL)
+  if (names.length === 0) return ''
+  const client = createLLMClient(settings, '识别照片内容')
+  const limit = { timeoutMs: 6 * 60_000, timeoutMsg: '识别照片内容超时，请重试' }
+  return runAnalysisOp(limit, async (signal) => {
+    const texts: string[] = []
+    for (const name of names) {
+      if (signal.aborted) break
+      const photo = await readImageAsModelInput(name)
+      // The general prompt also writes down notes and page numbers, which a pupil would then learn.
+      const prompt = resolvePrompt(recite ? 'assignment.transcribeRecite' : 'assignment.transcribe')
+      const text = await client.chatWithImage(prompt, photo, {
+        model: transcribeModel(settings),
+        maxTokens: 4000,
+        ...transcribeThinkingParam(settings),
+        signal,
+      })
+      if (text.trim()) texts.push(text.trim())
+    }
+    return texts.join('\n\n')
+  })
+}

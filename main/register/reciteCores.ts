@@ -1,0 +1,29 @@
+import { isRecord } from '../../common/settings/normalize'
+import { parseJsonLoose } from '../services/json'
+
+const MAX_WORDS = 60
+
+/**
+ * The core words in a reply: one list for each paragraph that was sent, one word for each clause. An empty word
+ * holds the place of a clause without one.
+ */
+export function parseReciteCores(raw: string, paragraphCount: number): string[][] {
+  const reply = parseJsonLoose(raw)
+  const found = isRecord(reply) ? (reply.paragraphs ?? reply.result ?? reply.data ?? reply.cores) : reply
+  const paragraphs: unknown[] = Array.isArray(found) ? found : []
+  const count = Math.max(0, Math.trunc(paragraphCount) || 0)
+  return Array.from({ length: count }, (_, i) => wordsOf(paragraphs[i]))
+}
+
+function wordsOf(paragraph: unknown): string[] {
+  const words = isRecord(paragraph)
+    ? (paragraph.cores ?? paragraph.words ?? paragraph.tokens ?? paragraph.core)
+    : paragraph
+  if (typeof words === 'string') return words.trim() ? [words.trim()] : []
+  return Array.isArray(words) ? words.slice(0, MAX_WORDS).map(wordOf) : []
+}
+
+function wordOf(element: unknown): string {
+  if (typeof element === 'string') return element.trim()
+  return isRecord(element) ? String(element.word ?? '').trim() : ''
+}

@@ -1,0 +1,181 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { openTestBed, photoUrl, type TestBed } from '../chat/testBed'
+import { page } from '../chat/testPage'
+import { ops, setAbortReason } from '../operations/ops'
+import { registerRegisterChannels } from './channels'
+
+vi.mock('electron', async (original) => (await import('../chat/testPage')).withPage(original))
+const dialog = vi.hoisted(() => ({ chosen: [] as string[], asked: [] as object[] }))
+vi.mock('../base/dialogs', () => ({
+  askOpenPaths: (_from: unknown, options: object) => {
+    dialog.asked.push(options)
+    return Promise.resolve(dialog.chosen)
+  },
+}))
+registerRegisterChannels()
+
+let bed: TestBed
+beforeEach(async () => {
+  bed = await openTestBed()
+})
+const NO_KEY = '未配置火山方舟 API Key，请先在"设置"中填写并保存'
+const analysisLog = () => bed.logged.filter((line) => line.startsWith('[analysis]'))
+const photos = (n: number) => Array.from({ length: n }, (_, i) => bed.photo(`${i}.jpg`))
+
+test('seven photos are sorted three at a time, and the suggestions are joined', async () => {
+  const isLast = (images: string[]) => images[0] === photoUrl('6.jpg')
+  bed.chat.when('', ({ images }) =>
+    isLast(images)
+      ? '什么也没有'
+      : JSON.stringify([{ subject: '数学', type: 'paper', imageIndexes: images.map((_, i) => i) }]),
+  )
+  const groups = await page.ask('analysis:classify', photos(7))
+  expect(groups).toMatchObject([
+    { subject: '数学', imageIndexes: [0, 1, 2, 3, 4, 5] },
+    { subject: '未识别', imageIndexes: [6] },
+  ])
+  expect(bed.chat.asks.map(({ images }) => images)).toEqual([
+    [0, 1, 2].map((i) => photoUrl(`${i}.jpg`)),
+    [3, 4, 5].map((i) => photoUrl(`${i}.jpg`)),
+    [photoUrl('6.jpg')],
+  ])
+  expect(bed.chat.asks[0]).toMatchObject({
+    model: 'extract',
+    max_tokens: 2000,
+    thinking: { type: 'disabled' },
+    response_format: { type: 'json_object' },
+  })
+  expect(bed.usage[0]).toMatchObject({ capability: '照片分类', kind: 'vision' })
+  expect(analysisLog()).toEqual([
+    '[analysis] 分类开始 共7张 → 3批（单批≤3）',
+    '[analysis] 分类对账：补 1 张"未识别"占位（序号 6）',
+    '[analysis] 分类结果解析失败，整批降级为"未识别"占位（照片不丢）',
+    '[analysis] 分类完成 2 组：数学/paper(6张) 未识别/other(1张)',
+  ])
+})
+
+test('one batch that fails for good fails the whole sorting; a passing failure is tried again', async () => {
+  let refusals = 1
+  bed.chat.when('', ({ images }) =>
+    images.length === 1 ? { status: 400 } : refusals-- > 0 ? { status: 503 } : '{}',
+  )
+  await expect(page.ask('analysis:classify', photos(4))).rejects.toThrow(/^HTTP 400/)
+  expect(bed.chat.asks).toHaveLength(3)
+  expect(analysisLog()[1]).toMatch(/^\[analysis\] 分类失败，第 1 次重试（等 1200ms）：HTTP 503/)
+  expect(ops.analysisSize).toBe(0)
+})
+
+test('stopping background work ends a request with that reason, and it isn’t tried again', async () => {
+  bed.chat.when('', { ending: 'stall' })
+  const failed = expect(page.ask('analysis:classify', photos(1))).rejects.toThrow('已取消后台分析任务')
+  await vi.waitFor(() => expect(bed.chat.asks).toHaveLength(1))
+  setAbortReason('已取消后台分析任务')
+  ops.abortAnalysis()
+  await failed
+  expect(bed.chat.asks).toHaveLength(1)
+})
+
+test.each([
+  ['analysis:classify', [['a.jpg']], 360, '照片识别超时，请重试'],
+  ['analysis:read-photo-text', [['a.jpg'], false], 360, '识别照片内容超时，请重试'],
+  ['analysis:parse-assignment-text', ['交作业'], 60, '这句话解析超时了，已自动终止；可以直接手动填表单'],
+  ['review:askgist', [['为什么']], 45, '提问要点超时了，这一句就不写了；不影响其它内容'],
+  ['review:quizgist', [[{ text: '会了' }]], 45, '完成测验要点超时了，这一段就不写了；不影响其它内容'],
+])('%s %j ends after %i seconds', async (channel, args, limit, said) => {
+  bed.photo('a.jpg')
+  bed.chat.when('', { ending: 'stall' })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  // A gist never fails; its reason stands in the log only.
+  const answer = page.ask(channel, ...args).then(
+    (text) => text || bed.logged.at(-1),
+    (error: Error) => error.message,
+  )
+  await vi.waitFor(() => expect(bed.chat.asks).toHaveLength(1), { interval: 1 })
+  vi.advanceTimersByTime((limit - 2) * 1000)
+  expect(ops.analysisSize).toBe(1)
+  vi.advanceTimersByTime(2000)
+  expect(await answer).toContain(said)
+})
+
+test('the text of up to three photos comes in their order', async () => {
+  bed.chat.when('', ({ images }) => ({
+    text:
+      images[0] === photoUrl('1.jpg')
+        ? ' \n'
+        : ` ${Buffer.from(images[0]!.split(',')[1]!, 'base64').toString()}\n`,
+  }))
+  const names = ['', ' ', 5, ...photos(4)]
+  expect(await page.ask('analysis:read-photo-text', names, true)).toBe('0.jpg\n\n2.jpg')
+  expect(bed.chat.asks).toHaveLength(3)
+  const [recite] = bed.chat.asks
+  expect(recite).toMatchObject({ model: 'extract', max_tokens: 4000 })
+  await page.ask('analysis:read-photo-text', ['0.jpg'], false)
+  expect(bed.chat.asks[3]!.prompt).not.toBe(recite!.prompt)
+  await expect(page.ask('analysis:read-photo-text', ['0.jpg', 'gone.jpg'], false)).rejects.toThrow(
+    '文件不在了',
+  )
+})
+
+test('one sentence fills the form', async () => {
+  const fields = await page.ask('analysis:parse-assignment-text', ' 明天交数学练习卷 ')
+  expect(fields).toMatchObject({ subject: '数学', type: 'paper', requirement: '家长签字' })
+  expect(bed.chat.asks[0]).toMatchObject({ model: 'llm', max_tokens: 800, user: '明天交数学练习卷' })
+  await expect(page.ask('analysis:parse-assignment-text', ' ')).rejects.toThrow('没听清，再说一遍吧')
+})
+
+test('without a key the pupil is told so, and the gists stay empty', async () => {
+  bed.configure({ llmApiKey: '' })
+  for (const channel of ['analysis:classify', 'analysis:read-photo-text', 'analysis:parse-assignment-text']) {
+    await expect(page.ask(channel, [])).rejects.toThrow(NO_KEY)
+  }
+  expect(await page.ask('review:askgist', ['为什么'])).toBe('')
+  expect(analysisLog()).toEqual([])
+  bed.configure({})
+  expect(await page.ask('analysis:classify', [])).toEqual([])
+  expect(await page.ask('analysis:read-photo-text', 'x', false)).toBe('')
+  expect(bed.chat.asks).toEqual([])
+})
+
+test('the gists send short clean lists and come back as one line', async () => {
+  bed.chat.when('', Array(3).fill('长'.repeat(40)).join('\n'))
+  const asked = [
+    '',
+    ' 为什么\n\t要  通分 ',
+    '问'.repeat(300),
+    '答'.repeat(240),
+    ...Array<string>(50).fill('再问'),
+  ]
+  expect(await page.ask('review:askgist', asked)).toHaveLength(80)
+  const { questions } = JSON.parse(bed.chat.asks[0]!.user) as { questions: string[] }
+  expect(questions).toHaveLength(40)
+  expect(questions.slice(0, 3)).toEqual(['为什么 要 通分', `${'问'.repeat(240)}…`, '答'.repeat(240)])
+
+  const turns = [{ block: '小结', text: ' ' }, null, { block: '第'.repeat(30), text: '我\n觉得' }]
+  expect(await page.ask('review:quizgist', turns)).toHaveLength(122)
+  expect(bed.chat.asks[1]).toMatchObject({
+    user: `{"turns":[{"block":"${'第'.repeat(24)}","text":"我 觉得"}]}`,
+    max_tokens: 400,
+  })
+  expect(await page.ask('review:quizgist', [{ block: 'x', text: '' }])).toBe('')
+  expect(bed.chat.asks).toHaveLength(2)
+
+  bed.chat.when('', { status: 400, error: '坏了' })
+  expect(await page.ask('review:askgist', ['x'])).toBe('')
+  expect(bed.logged.at(-1)).toMatch(/^\[analysis\] 提问要点降级为不写：HTTP 400/)
+})
+
+test('chosen photos are stored; one that can’t be read is left out', async () => {
+  const file = path.join(bed.dir, '卷子.JPEG')
+  fs.writeFileSync(file, 'photo')
+  dialog.chosen = [file, path.join(bed.dir, 'gone.png'), file]
+  const names = (await page.ask('img:pick')) as string[]
+  expect(names).toEqual([expect.stringMatching(/^[0-9a-f]{16}\.jpg$/), names[0]])
+  expect(fs.readFileSync(path.join(bed.dir, 'images', names[0]!), 'utf8')).toBe('photo')
+  expect(bed.logged[0]).toContain(`[store] 照片导入失败 ${dialog.chosen[1]}：`)
+  expect(bed.logged[1]).toBe('[store] 导入照片 2/3 张')
+  dialog.chosen = []
+  expect(await page.ask('img:pick', { title: '选择答案照片' })).toEqual([])
+  expect(dialog.asked).toMatchObject([{ title: '选择作业照片' }, { title: '选择答案照片' }])
+})
