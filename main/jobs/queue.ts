@@ -124,11 +124,9 @@ export async function retry(id: string): Promise<boolean> {
 
 export function queueSnapshot(): QueueSnapshot {
   const all = loadJobs()
-  return {
-    running: runner.runningId,
-    pending: pendingCount(all),
-    ids: all.filter(({ status }) => status === 'queued').map(({ id }) => id),
-  }
+  const running = runner.runningId
+  const waiting = all.filter(({ id, status }) => status === 'queued' && id !== running)
+  return { running, pending: pendingCount(all), ids: waiting.map(({ id }) => id) }
 }
 
 /** Starts the queue unless it runs already, without waiting for it. */

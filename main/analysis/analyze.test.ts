@@ -1,0 +1,336 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
+import type { JobEvent, JobMeta } from '../../common/records/job'
+import type { ChatAsk, ChatReply } from '../../test/services/chat'
+import { setDataRoot } from '../base/dataRoot'
+import { registerJob } from '../jobs/kinds'
+import { cancel, enqueue, retry, startQueue } from '../jobs/queue'
+import {
+  addAssignment,
+  addPhoto,
+  boardOf,
+  fakeWindows,
+  idle,
+  openTestBed,
+  photoOf,
+  skipPauses,
+  type TestBed,
+} from '../jobs/testBed'
+import { loadOpLog } from '../ledgers/opLog'
+import { PROMPT_DEFAULTS } from '../prompts/catalog'
+import { SAMPLE_REPLIES } from '../prompts/samples'
+import { getAssignment, patchAssignment, removeAssignment } from '../store/assignments'
+import { loadJobs } from '../store/jobs'
+import { loadKb } from '../store/knowledge'
+import { runAnalyze } from './analyze'
+import { extractFenced } from './reply'
+
+const { events, windows } = fakeWindows()
+vi.mock('electron', async (original) => ({
+  ...(await original<object>()),
+  BrowserWindow: { getAllWindows: () => windows },
+}))
+
+let bed: TestBed
+beforeEach(async () => {
+  bed = await openTestBed()
+  events.forEach((seen) => (seen.length = 0))
+  registerJob('analyze-assignment', runAnalyze)
+  bed.chat.when(isPhoto, (ask) => `题目：${photoOf(ask)}`)
+})
+
+const isPhoto = (ask: ChatAsk) => ask.images.length > 0
+const photo = (name: string) => (ask: ChatAsk) => photoOf(ask) === name
+const lane = (id: string) => (ask: ChatAsk) => ask.system === PROMPT_DEFAULTS.get(`assignment.${id}`)
+const html = (id: string) => extractFenced(SAMPLE_REPLIES[`assignment.${id}`]!, 'html')!
+const photosRead = () => bed.chat.asks.filter(isPhoto).map(photoOf)
+const isAsked = (match: (ask: ChatAsk) => boolean) =>
+  vi.waitFor(() => expect(bed.chat.asks.some(match)).toBe(true))
+
+async function homework(photos: string[], members: Partial<Assignment> = {}): Promise<void> {
+  photos.forEach((name) => addPhoto(bed, name))
+  await addAssignment('a', { images: { before: photos, after: [] }, ...members })
+}
+
+/** Runs one analysis to its end and answers its job. */
+async function analyse(meta?: JobMeta) {
+  const { id } = await enqueue('analyze-assignment', 'a', 0, meta)
+  await idle()
+  return loadJobs().find((job) => job.id === id)!
+}
+
+test('photos become text in their order, and the text becomes the whole board', async () => {
+  await homework(['1.jpg', '2.jpg', '3.jpg'], {
+    board: {
+      summary: '旧',
+      lectureReport: '<h2>第1题</h2>',
+      practiceFlash: '<div>旧卡片</div>',
+      missingBlocks: ['讲评报告', '知识图谱'],
+    },
+  })
+  bed.chat.when(photo('1.jpg'), { text: '题目：1.jpg', everyMs: 20 })
+  expect(await analyse()).toMatchObject({ status: 'done' })
+
+  const stored = getAssignment('a')!
+  const content = '【第 1 页】\n题目：1.jpg\n\n【第 2 页】\n题目：2.jpg\n\n【第 3 页】\n题目：3.jpg'
+  expect(stored).toMatchObject({ content, contentRecognized: true, analysisStatus: 'done' })
+  expect(stored.transcripts?.texts).toEqual(['题目：1.jpg', '题目：2.jpg', '题目：3.jpg'])
+  const map = extractFenced(SAMPLE_REPLIES['assignment.map']!, 'markmap')!
+  expect(stored.board).toMatchObject({
+    knowledgeMap: map,
+    previewBrief: html('previewBrief'),
+    practiceMapFlash: html('practiceFlash'),
+    practiceMapCloze: html('practiceCloze'),
+    practiceMapQuiz: html('practiceQuiz'),
+    practiceFlash: '<div>旧卡片</div>',
+    lectureReport: '<h2>第1题</h2>',
+    weakPoints: [],
+    missingBlocks: [],
+  })
+  expect(stored.board?.summary).not.toMatch(/旧|第一块/)
+  expect(loadKb()).toMatchObject([
+    { id: 'kb-a', scope: 'day', period: '2026-03-10', sourceIds: ['a'], knowledgeMap: map },
+  ])
+  const lanes = bed.chat.asks.filter((ask) => !isPhoto(ask))
+  expect(new Set(lanes.map(({ user }) => user))).toEqual(new Set([`这份作业的内容如下：\n\n${content}`]))
+  expect(lanes.map(({ max_tokens }) => max_tokens)).toEqual([8192, 8192, 16384, 16384, 16384])
+  expect(
+    loadOpLog()
+      .filter(({ result }) => result === 'ok')
+      .map(({ action }) => action)
+      .sort(),
+  ).toEqual([
+    'assign.create',
+    'map.brief',
+    'practice.mapCloze',
+    'practice.mapFlash',
+    'practice.mapQuiz',
+    'preview.brief',
+  ])
+  const blocks = events[0]!.flatMap((event) => (event.type === 'job-block' ? [event.block] : []))
+  expect(blocks[0]).toBe('content')
+  expect(blocks.length).toBeGreaterThan(1)
+
+  const first = loadKb()[0]!.createdAt
+  await analyse()
+  expect(loadKb().map(({ createdAt }) => createdAt)).toEqual([first])
+})
+
+test('only photos that are new, turned or unread cost a request', async () => {
+  await homework(['1.jpg', '2.jpg', '3.jpg', '4.jpg'], {
+    transcripts: {
+      names: ['3.jpg', '2.jpg', '1.jpg'],
+      texts: [' ', `第一题\n${'[批改] 3分\n'.repeat(9)}`, '旧的第一页'],
+    },
+  })
+  await analyse({ contentOnly: true })
+  expect(photosRead().sort()).toEqual(['3.jpg', '4.jpg'])
+  expect(getAssignment('a')?.transcripts?.texts).toEqual([
+    '旧的第一页',
+    '第一题',
+    '题目：3.jpg',
+    '题目：4.jpg',
+  ])
+  expect([boardOf('a'), loadKb()]).toEqual([{}, []])
+
+  addPhoto(bed, '1.jpg', 'turned')
+  await patchAssignment('a', { images: { before: ['4.jpg', '1.jpg'], after: [] } })
+  bed.chat.asks.length = 0
+  await analyse({ contentOnly: true })
+  expect(photosRead()).toEqual(['turned'])
+  expect(getAssignment('a')?.content).toBe('【第 1 页】\n题目：4.jpg\n\n【第 2 页】\n题目：turned')
+})
+
+test('a photo whose connection breaks starts again in sight of the pupil, and its loop is cut', async () => {
+  skipPauses()
+  await homework(['1.jpg'])
+  let attempt = 0
+  bed.chat.when(photo('1.jpg'), (): ChatReply =>
+    attempt++ === 0
+      ? { text: '先读到一半', ending: 'cut' }
+      : { text: `第一题\n${'[批改] 3分\n'.repeat(60)}`, finish: 'length' },
+  )
+  await analyse({ contentOnly: true })
+  const live = events[0]!.flatMap((event) => (event.type === 'job-stream' ? [event.chunk] : [])).join('')
+  expect(live).toBe(
+    `\n\n【第 1 页】\n先读到一半\n\n（第 1 张识别中断，正在重试…）\n第一题\n${'[批改] 3分\n'.repeat(60)}`,
+  )
+  expect(getAssignment('a')?.content).toMatch(/【第 1 页】\n第一题$/)
+  const labels = events[0]!.flatMap((event) => (event.type === 'job-progress' ? [event.label] : []))
+  expect(labels).toContain('分析·读图 1/1')
+  expect(labels.some((label) => /^分析·读图 1\/1·4\d\d字$/.test(label))).toBe(true)
+})
+
+test('two photos fail while others are being read: nothing late reaches the job, and a retry reads all', async () => {
+  const photos = ['1.jpg', '2.jpg', '3.jpg', '4.jpg', '5.jpg']
+  await homework(photos, { content: '原来的内容' })
+  bed.chat.when(photo('1.jpg'), { text: '字'.repeat(900), everyMs: 2 })
+  bed.chat.when(photo('2.jpg'), { status: 400, error: 'image too dark' })
+  bed.chat.when(photo('3.jpg'), { status: 400, error: 'image too dark' })
+  const job = await analyse()
+  expect(job.error).toContain('image too dark')
+  const seen = [...events[0]!]
+  expect(seen.at(-1)).toMatchObject({ type: 'job-end', status: 'failed' })
+  const slow = bed.chat.requests.find(({ body }) => body.includes(btoa('1.jpg')))!
+  await vi.waitFor(() => expect(slow.gone).toBe(true))
+  expect(events[0]).toEqual(seen)
+  expect(photosRead()).not.toContain('5.jpg')
+  expect(getAssignment('a')).toMatchObject({
+    content: '原来的内容',
+    contentRecognized: false,
+    analysisStatus: 'failed',
+  })
+
+  bed.chat.when(isPhoto, (ask) => `题目：${photoOf(ask)}`)
+  expect(await retry(job.id)).toBe(true)
+  await idle()
+  expect(getAssignment('a')?.transcripts?.names).toEqual(photos)
+})
+
+test('with a dead network the job fails after its attempts, and photos once read are never paid again', async () => {
+  skipPauses()
+  await homework(['1.jpg'], { board: { knowledgeMap: '- 旧导图' } })
+  const broken = (ask: ChatAsk) => !isPhoto(ask)
+  bed.chat.when(broken, { ending: 'cut' })
+  const job = await analyse()
+  expect(job.error).toMatch(/^这一轮没能生成出内容（思维导图：.+；知识清单：/)
+  expect(bed.chat.asks.filter(broken)).toHaveLength(15)
+  expect(getAssignment('a')).toMatchObject({ contentRecognized: true, analysisStatus: 'failed' })
+  expect(boardOf('a')).toEqual({ knowledgeMap: '- 旧导图' })
+
+  bed.chat.when(broken, { status: 503 })
+  bed.chat.when(lane('previewBrief'), SAMPLE_REPLIES['assignment.previewBrief']!)
+  await retry(job.id)
+  await idle()
+  expect(photosRead()).toEqual(['1.jpg'])
+  // One new block is a success; what failed keeps what it had.
+  expect(getAssignment('a')?.analysisStatus).toBe('done')
+  expect(boardOf('a')).toMatchObject({ knowledgeMap: '- 旧导图', previewBrief: html('previewBrief') })
+})
+
+test('nonsense replies fail the job and leave every stored block as it was', async () => {
+  await homework(['1.jpg'], { board: { previewBrief: '<div>旧清单</div>' } })
+  bed.chat.when((ask) => !isPhoto(ask), '抱歉，我无法完成')
+  bed.chat.when(lane('map'), '第一块：作业内容总结\n只有总结。\n```markmap\n- 没写完')
+  expect((await analyse()).error).toBe('模型这次没有按格式产出作业分析内容，请重试')
+  expect(boardOf('a')).toMatchObject({
+    previewBrief: '<div>旧清单</div>',
+    knowledgeMap: '',
+    missingBlocks: ['知识图谱'],
+  })
+  expect(boardOf('a').summary).toContain('只有总结。')
+  const results = loadOpLog().map(({ action, result }) => `${action} ${result}`)
+  expect(results).toEqual(expect.arrayContaining(['map.brief fail', 'preview.brief ok', 'analyze.all fail']))
+})
+
+test('an assignment deleted during its analysis does not come back', async () => {
+  await homework(['1.jpg'])
+  bed.chat.when((ask) => !isPhoto(ask), { text: '字'.repeat(3000), everyMs: 20 })
+  bed.chat.when(lane('map'), SAMPLE_REPLIES['assignment.map']!)
+  const { id } = await enqueue('analyze-assignment', 'a')
+  await vi.waitFor(() => expect(boardOf('a').knowledgeMap).toBeTruthy())
+  await removeAssignment('a')
+  await cancel(id)
+  await idle()
+  expect([getAssignment('a'), loadKb(), loadJobs()]).toEqual([null, [], []])
+})
+
+test('an abort keeps what is stored, and a run with a new block counts as done', async () => {
+  await homework(['1.jpg'], { board: { practiceMapQuiz: '<div>旧自测</div>' } })
+  bed.chat.when((ask) => !isPhoto(ask), { ending: 'stall' })
+  bed.chat.when(lane('map'), SAMPLE_REPLIES['assignment.map']!)
+  const { id } = await enqueue('analyze-assignment', 'a')
+  await vi.waitFor(() => expect(boardOf('a').knowledgeMap).toBeTruthy())
+  await isAsked(lane('practiceMapQuiz'))
+  await cancel(id)
+  await idle()
+  expect(loadJobs()[0]?.status).toBe('done')
+  expect(boardOf('a').practiceMapQuiz).toBe('<div>旧自测</div>')
+})
+
+test('text that the pupil types while the photos are being read stays', async () => {
+  await homework(['1.jpg'])
+  bed.chat.when(isPhoto, { text: '字'.repeat(150), everyMs: 5 })
+  await enqueue('analyze-assignment', 'a', 0, { contentOnly: true })
+  await isAsked(isPhoto)
+  await patchAssignment('a', { content: '我自己写的', contentEditedAt: Date.now() })
+  await idle()
+  expect(getAssignment('a')).toMatchObject({
+    content: '我自己写的',
+    contentRecognized: true,
+    transcripts: { names: ['1.jpg'] },
+  })
+})
+
+test('after a crash the job goes on by itself and reads no photo twice', async () => {
+  await homework(['1.jpg'])
+  bed.chat.when((ask) => !isPhoto(ask), { ending: 'stall' })
+  await enqueue('analyze-assignment', 'a')
+  await isAsked(lane('practiceMapQuiz'))
+  // What the disk holds at this moment is all that a killed process leaves.
+  const after = path.join(bed.dir, 'after-crash')
+  for (const folder of ['assignments', 'jobs', 'images']) {
+    fs.cpSync(path.join(bed.dir, folder), path.join(after, folder), { recursive: true })
+  }
+  await cancel(loadJobs()[0]!.id)
+  await idle()
+  setDataRoot(after)
+  expect([loadJobs()[0]?.status, getAssignment('a')?.analysisStatus]).toEqual(['running', 'running'])
+
+  bed.chat.when(
+    (ask) => !isPhoto(ask),
+    (ask) => sampleOf(ask),
+  )
+  startQueue()
+  await idle()
+  expect([loadJobs()[0]?.status, getAssignment('a')?.analysisStatus]).toEqual(['done', 'done'])
+  expect(photosRead()).toEqual(['1.jpg'])
+})
+const sampleOf = ({ system }: ChatAsk) => {
+  const id = [...PROMPT_DEFAULTS].find(([, text]) => text === system)?.[0] ?? ''
+  return SAMPLE_REPLIES[id]!
+}
+
+test.each<[string, Partial<Assignment>, JobMeta | undefined, string]>([
+  ['no photo', {}, undefined, '这份作业还没有上传题目照片'],
+  ['no photo but a text', { content: '手写的' }, { contentOnly: true }, '这份作业还没有上传题目照片'],
+  [
+    'no text for a pane',
+    { content: ' ' },
+    { regenPane: 'map' },
+    '这份作业还没有可依据的作业内容——先在「作业内容」页写好内容',
+  ],
+  [
+    'no text to keep',
+    {},
+    { preserveContent: true },
+    '这份作业还没有可依据的作业内容——先在「作业内容」页写好内容',
+  ],
+  [
+    'a photo that has gone',
+    { images: { before: ['gone.jpg'], after: [] } },
+    undefined,
+    '文件不在了，可能已经被删除',
+  ],
+])('%s: refused before anything is asked or written', async (_what, members, meta, error) => {
+  await addAssignment('a', members)
+  expect((await analyse(meta)).error).toBe(error)
+  expect(bed.chat.asks).toEqual([])
+  expect(getAssignment('a')?.content).toBe(members.content)
+})
+
+test('heartbeats name the lane and count past the photos', async () => {
+  await homework(['1.jpg'], { content: '已有内容' })
+  await analyse({ regenPane: 'map', regenItems: { list: true } })
+  const progress = events[0]!.filter(
+    (event): event is JobEvent & { type: 'job-progress' } => event.type === 'job-progress',
+  )
+  expect(progress.map(({ done, total, label }) => [done, total, label])).toEqual([
+    [0, 1, '分析·作业分析'],
+    [2, 1, '分析·知识清单 3字·0s'],
+    [1, 1, '分析·整理结果'],
+  ])
+  expect(loadOpLog()[0]).toMatchObject({ action: 'preview.brief', trigger: 'regen' })
+})

@@ -1,0 +1,120 @@
+// What the tests of jobs share: a data folder, a stand-in chat service and a way to wait for the queue.
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { app } from 'electron'
+import { onTestFinished, vi } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
+import type { JobEvent } from '../../common/records/job'
+import type { SettingsPatch } from '../../common/records/settings'
+import { startChatService, type ChatAsk, type ChatService } from '../../test/services/chat'
+import { setDataRoot } from '../base/dataRoot'
+import { ops } from '../operations/ops'
+import { invalidateSettingsCache } from '../settings/store'
+import { getAssignment, upsertAssignment } from '../store/assignments'
+import { loadJobs } from '../store/jobs'
+import { clearQueued } from './queue'
+
+export interface TestBed {
+  dir: string
+  chat: ChatService
+  /** Replaces the settings; the chat service and its key are set. */
+  configure(settings: SettingsPatch): void
+}
+
+export async function openTestBed(): Promise<TestBed> {
+  const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'jobs-'))
+  app.setPath('userData', dir)
+  setDataRoot(dir)
+  fs.mkdirSync(path.join(dir, 'images'))
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const chat = await startChatService()
+  const configure = (settings: SettingsPatch) => {
+    const all = { llmBaseUrl: chat.url, llmApiKey: 'key', ...settings }
+    fs.writeFileSync(path.join(dir, 'settings.json'), JSON.stringify(all))
+    invalidateSettingsCache()
+  }
+  configure({})
+  onTestFinished(async () => {
+    await clearQueued()
+    ops.abortAll()
+    await idle()
+    await chat.close()
+    vi.restoreAllMocks()
+    fs.rmSync(dir, { recursive: true, force: true })
+  })
+  return { dir, chat, configure }
+}
+
+/** No decoder reads these bytes, so they reach the service as they are and `photoOf` tells them apart. */
+export function addPhoto(bed: TestBed, name: string, content = name): string {
+  fs.writeFileSync(path.join(bed.dir, 'images', name), content)
+  return name
+}
+
+export const photoOf = ({ images: [url = ''] }: ChatAsk): string =>
+  Buffer.from(url.slice(url.indexOf(',') + 1), 'base64').toString()
+
+export function addAssignment(id: string, members: Partial<Assignment> = {}): Promise<Assignment> {
+  return upsertAssignment({
+    id,
+    date: '2026-03-10',
+    subject: '数学',
+    type: 'paper',
+    title: '勾股定理练习',
+    description: '',
+    requirement: '',
+    images: { before: [], after: [] },
+    analysisStatus: 'pending',
+    studyStatus: 'todo',
+    meta: {},
+    wrongItemIds: [],
+    createdAt: 1,
+    updatedAt: 1,
+    ...members,
+  })
+}
+
+/** Ends when no job waits or runs. */
+export function idle(): Promise<void> {
+  return vi.waitFor(
+    () => {
+      const left = loadJobs().filter(({ status }) => status === 'queued' || status === 'running')
+      if (left.length + ops.analysisSize > 0) throw new Error(`still busy: ${left.length}`)
+    },
+    { timeout: 10_000, interval: 5 },
+  )
+}
+
+/** Lets the pauses between two attempts pass at once. */
+export function skipPauses(): void {
+  const real = globalThis.setTimeout
+  const soon = (run: () => void, ms?: number, ...args: []) =>
+    real(run, ms === 1200 || ms === 2400 ? 1 : ms, ...args)
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(soon as typeof setTimeout)
+}
+
+export const boardOf = (id: string) => getAssignment(id)?.board ?? {}
+
+/** Two windows that note the events sent to them, and one that has gone. */
+export function fakeWindows() {
+  const events: JobEvent[][] = [[], []]
+  const windows = [
+    ...events.map((seen) => ({
+      isDestroyed: () => false,
+      webContents: {
+        send: (channel: string, event: JobEvent) => channel === 'job:event' && void seen.push(event),
+      },
+    })),
+    {
+      isDestroyed: () => true,
+      webContents: {
+        send: () => {
+          throw new Error('Object has been destroyed')
+        },
+      },
+    },
+  ]
+  return { events, windows }
+}
