@@ -10,7 +10,6 @@ export class LoopWatch {
 
   /** Takes the next piece and answers whether it still belongs to a sound reply. */
   accepts(piece: string): boolean {
-    if (this.hit) return false
     this.text += piece
     // Not at every piece: a long reply arrives in hundreds of them, and each test reads the whole text.
     if (this.text.length - this.tested < DEGEN_CHECK_EVERY_CHARS) return true

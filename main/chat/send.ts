@@ -61,7 +61,6 @@ export async function sendChat(from: Asker, request: ChatRequest): Promise<strin
       log.thought()
     }
     const onDelta = (piece: string) => {
-      if (loop.hit) return
       touch()
       if (loop.accepts(piece)) events.delta(piece)
       else ac.abort()
