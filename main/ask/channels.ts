@@ -1,0 +1,11 @@
+import { handle } from '../ipc/handle'
+import { askBoard, askReport } from './questions'
+
+export function registerAskChannels(): void {
+  handle('kb:ask', (from, reqId, question, material, history, images, subject) =>
+    askBoard(from, { reqId, question, material, history, images, subject }),
+  )
+  handle('report:ask', (from, reqId, question, material, history) =>
+    askReport(from, { reqId, question, material, history }),
+  )
+}

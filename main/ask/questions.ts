@@ -1,0 +1,126 @@
+import type { HistoryTurn } from '../../common/records/conversation'
+import type { ModelMessage } from '../../common/records/settings'
+import { requireChatKey } from '../analysis/chatKey'
+import {
+  analysisModel,
+  analysisThinkingParam,
+  isStemSubject,
+  lectureThinkSlot,
+  stemVisionModel,
+  thinkingParamsFor,
+} from '../analysis/slots'
+import { logLine } from '../base/log'
+import type { Asker } from '../base/windows'
+import { socraticGuardFor } from '../chat/answerGuard'
+import { guardDuplicateUserTurns } from '../chat/duplicateTurns'
+import { earlierTurns, EMPTY_MESSAGE, system, toImageList } from '../chat/payload'
+import { planTurn, pupilTurn } from '../chat/turnPlan'
+import { visionModelOf } from '../homework/visionModel'
+import { toDataUrls } from '../images/modelImage'
+import { resolvePrompt } from '../prompts/resolve'
+import { createLLMClient } from '../services/llmClient'
+import { streamMaterialAsk } from './stream'
+
+const MAX_TOKENS = 8192
+const ONLY_IMAGES = '（学生只发了图，没有写要求——按图片内容回答）'
+
+export interface Question {
+  reqId: string
+  question: string
+  /** What the question is about, as text; the page has measured it. */
+  material: string
+  history?: HistoryTurn[]
+}
+
+export interface BoardQuestion extends Question {
+  /** New images of this turn; those of earlier ones are never sent again. */
+  images?: string[] | string
+  subject?: string
+}
+
+/** Answers a question about one page of an assignment's board. */
+export async function askBoard(from: Asker, ask: BoardQuestion): Promise<string> {
+  const started = Date.now()
+  const settings = requireChatKey()
+  const { reqId, history, subject } = ask
+  const question = String(ask.question ?? '')
+  const material = String(ask.material ?? '')
+  const images = await toDataUrls(toImageList(ask.images))
+  if (!question.trim() && images.length === 0) throw new Error(EMPTY_MESSAGE)
+
+  const pictured = images.length > 0
+  const words = pictured && !question.trim() ? ONLY_IMAGES : question
+  const turn = pupilTurn({ text: words, images, preferFast: false }, resolvePrompt('chat.imageNote.fresh'))
+  const messages = withMaterial('chat.tutor', material, question, pictured, history, turn)
+
+  const plan = planTurn({ text: question, images: [], preferFast: false }, settings.models)
+  const model = pictured ? visionModelOf(settings, subject) : plan.model
+  const slot = pictured ? lectureThinkSlot(settings, subject) : plan.slot
+  const instead = !pictured && plan.switched ? `(判题档，原 ${plan.usual})` : ''
+  const special = pictured && isStemSubject(subject) && stemVisionModel(settings) ? '（数理化专用）' : ''
+  logLine(
+    'kb',
+    `开始 model=${model}${instead}${special} 档=${plan.kind} 资料=${material.length}字 图=${images.length}张 ` +
+      `历史=${history?.length ?? 0}条 问="${question.slice(0, 24)}"`,
+  )
+  return streamMaterialAsk({
+    sender: from,
+    reqId,
+    client: createLLMClient(settings, '本页答疑'),
+    messages: guardDuplicateUserTurns(messages, 'kb:ask'),
+    model,
+    maxTokens: MAX_TOKENS,
+    ...thinkingParamsFor(settings, slot),
+    logTag: 'kb',
+    logExtra: `资料=${material.length}字${pictured ? ` 图=${images.length}张` : ''}`,
+    started,
+  })
+}
+
+/** Answers a question about the learning report from facts that the page has counted. */
+export async function askReport(from: Asker, ask: Question): Promise<string> {
+  const started = Date.now()
+  const settings = requireChatKey()
+  const { reqId, history } = ask
+  const question = String(ask.question ?? '')
+  const facts = String(ask.material ?? '')
+  if (!question.trim()) throw new Error(EMPTY_MESSAGE)
+
+  const turn: ModelMessage = { role: 'user', content: question }
+  const messages = withMaterial('report.analyst', facts, question, false, history, turn)
+  const model = analysisModel(settings)
+  logLine(
+    'report',
+    `开始 model=${model} 事实=${facts.length}字 历史=${history?.length ?? 0}条 问="${question.slice(0, 24)}"`,
+  )
+  return streamMaterialAsk({
+    sender: from,
+    reqId,
+    client: createLLMClient(settings, '学情报告·问老师'),
+    messages: guardDuplicateUserTurns(messages, 'report:ask'),
+    model,
+    maxTokens: MAX_TOKENS,
+    ...analysisThinkingParam(settings),
+    logTag: 'report',
+    logExtra: `事实=${facts.length}字`,
+    started,
+  })
+}
+
+/** The rule about answers comes after persona and material, so that neither can set it aside. */
+function withMaterial(
+  persona: string,
+  material: string,
+  question: string,
+  pictured: boolean,
+  history: HistoryTurn[] | undefined,
+  turn: ModelMessage,
+): ModelMessage[] {
+  return [
+    system(resolvePrompt(persona)),
+    ...(material ? [system(material)] : []),
+    system(socraticGuardFor(question, pictured)),
+    ...earlierTurns(history),
+    turn,
+  ]
+}

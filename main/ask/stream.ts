@@ -1,0 +1,70 @@
+import type { ModelMessage, ThinkEffort } from '../../common/records/settings'
+import { errorText, logLine } from '../base/log'
+import type { Asker } from '../base/windows'
+import { seconds } from '../chat/streamed'
+import { beginStreamOperation, endOperation, toAbortError } from '../operations/ops'
+import type { SiliconFlowClient } from '../services/llmClient'
+
+/** The sentences name no feature: another request that is aborted at the same time may read them. */
+const LIMITS = {
+  idleMs: 90_000,
+  idleMsg: '等待回复超过 90 秒仍无新内容，已自动终止；请重试',
+  hardMs: 600_000,
+  hardMsg: '这次回复超过 10 分钟仍未结束，已自动终止',
+}
+
+export interface MaterialAsk {
+  /** The page that asked; it gets the pieces as long as it exists. */
+  sender: Asker
+  /** The page's own id for this request: its events and its stop button carry it. */
+  reqId: string
+  client: SiliconFlowClient
+  messages: ModelMessage[]
+  model: string
+  maxTokens: number
+  thinking?: { type: 'enabled' | 'disabled' }
+  reasoningEffort?: ThinkEffort
+  logTag: string
+  logExtra?: string
+  /** When the caller began, for the times in the log. */
+  started: number
+}
+
+/** Answers a question about some material, piece by piece; every such question stops and times out alike. */
+export async function streamMaterialAsk(ask: MaterialAsk): Promise<string> {
+  const { sender, reqId, client, messages, model, maxTokens, logTag, logExtra, started } = ask
+  const { thinking = { type: 'disabled' }, reasoningEffort = 'low' } = ask
+  const { ac, touch } = beginStreamOperation({ reqId, ...LIMITS })
+  let characters = 0
+  let finish = ''
+  try {
+    return await client.chat(messages, {
+      model,
+      maxTokens,
+      thinking,
+      ...(thinking.type === 'enabled' && { reasoningEffort }),
+      signal: ac.signal,
+      onDelta: (piece) => {
+        touch()
+        characters += piece.length
+        sender.send('kb:delta', reqId, piece)
+      },
+      // A model may think for minutes before its first word.
+      onReasoning: touch,
+      onFinish: (reason) => {
+        finish = reason
+        sender.send('kb:finish', reqId, reason)
+      },
+    })
+  } catch (error) {
+    const failure = toAbortError(error) ?? error
+    const message = errorText(failure).slice(0, 160)
+    logLine(logTag, `失败 ${Date.now() - started}ms 字数=${characters} err=${message}`)
+    throw failure
+  } finally {
+    endOperation(ac)
+    const took = seconds(Date.now() - started)
+    const extra = logExtra ? ` ${logExtra}` : ''
+    logLine(logTag, `结束 总耗时=${took}s 字数=${characters} finish=${finish || 'unknown'}${extra}`)
+  }
+}
