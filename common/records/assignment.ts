@@ -27,6 +27,8 @@ export interface Assignment {
   wrongItemIds: string[]
   jobId?: string
   homeworkMark?: HomeworkMark
+  /** Verdicts by question number that a failed marking would have lost; the next successful one takes them. */
+  keptVerdicts?: Record<number, MarkVerdict>
   copyErrors?: string[]
   submitFiles?: SubmitFile[]
   readAloud?: ReadAloudRecord

@@ -2,8 +2,12 @@ import { app } from 'electron'
 import { setDataRoot } from '../base/dataRoot'
 import { errorText, logLine } from '../base/log'
 import { migrateLegacyConversation } from '../conversations/legacy'
+import { onImported } from '../backup/backup'
 import { registerIpc } from '../ipc/registry'
 import { registerImageProtocol, registerUploadProtocol } from '../schemes/schemes'
+import { queueSnapshot, startQueue } from '../jobs/queue'
+import { recordToken } from '../ledgers/tokenLog'
+import { onUsage } from '../services/usage'
 import { applyAutostart } from '../settings/autostart'
 import { getSettings } from '../settings/store'
 import { resetStaleJobs } from '../store/jobs'
@@ -23,6 +27,8 @@ import { bootUsageLog } from './usage'
 export function ready(tests: SelfTests): void {
   openUserFolder()
   void repairStoredData()
+  onUsage(recordToken)
+  onImported.push(resumeImportedJobs)
   registerIpc()
   registerImageProtocol()
   registerUploadProtocol()
@@ -71,7 +77,13 @@ function recordVersion(): void {
 async function resumeJobs(): Promise<void> {
   try {
     await resetStaleJobs()
+    startQueue()
   } catch (error) {
     console.warn(`[jobs] 复位失败：${errorText(error)}`)
   }
+}
+
+/** A backup made while a job ran holds it as running, and nothing here would ever end it. */
+function resumeImportedJobs(): void {
+  if (!queueSnapshot().running) void resumeJobs()
 }

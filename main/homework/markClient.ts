@@ -2,6 +2,7 @@ import type { MarkUsage } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 import { errorText } from '../base/log'
 import { saveImage } from '../images/images'
+import { hideKey } from '../services/hideKey'
 import { sleep } from '../services/retry'
 import { parseResults, parseStatus, parseTask, parseUsage, unwrapMarkResponse } from './markReply'
 
@@ -96,7 +97,6 @@ const hasItems = (results: unknown) => Array.isArray(results) && results.length 
 
 async function postJson(url: string, key: string, body: object): Promise<unknown> {
   // Messages are stored and shown; the HTTP client quotes a key that it can't send, and a server may echo it.
-  const hideKey = (text: string) => text.replaceAll(key, '***')
   let response: Response
   let text: string
   try {
@@ -114,9 +114,9 @@ async function postJson(url: string, key: string, body: object): Promise<unknown
     text = await response.text()
   } catch (error) {
     if ((error as Error).name === 'TimeoutError') throw new Error('批改服务一直没有回应，请稍后重试')
-    throw new Error(hideKey(errorText(error)))
+    throw new Error(hideKey(errorText(error), key))
   }
-  const excerpt = hideKey(text).slice(0, 200)
+  const excerpt = hideKey(text, key).slice(0, 200)
   if (!response.ok) {
     const refused = response.status === 401 || response.status === 403
     const hint = refused

@@ -6,13 +6,6 @@ import type {
   MarkVerdict,
 } from '../../common/records/assignment'
 
-declare module '../../common/records/assignment' {
-  interface Assignment {
-    /** Verdicts by question number that a failed marking would have lost; the next successful one takes them. */
-    keptVerdicts?: Record<number, MarkVerdict>
-  }
-}
-
 type Marked = Pick<Assignment, 'homeworkMark' | 'keptVerdicts'>
 
 /** Every verdict that a person has given, by question number. */

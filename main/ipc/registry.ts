@@ -1,10 +1,16 @@
+import { registerAskChannels } from '../ask/channels'
 import { registerBackupChannels } from '../backup/channels'
+import { registerChatChannels } from '../chat/channels'
+import { registerCoachChannels } from '../coach/channels'
 import { registerConversationChannels } from '../conversations/channels'
 import { registerFileChannels } from '../files/channels'
+import { registerHomeworkChannels } from '../homework/channels'
 import { registerImageChannels } from '../images/channels'
+import { registerJobChannels } from '../jobs/channels'
 import { registerLedgerChannels } from '../ledgers/channels'
 import { registerOperationChannels } from '../operations/channels'
 import { registerPromptChannels } from '../prompts/channels'
+import { registerRegisterChannels } from '../register/channels'
 import { registerSettingsChannels } from '../settings/channels'
 import { registerStoreChannels } from '../store/channels'
 import { registerUpdateChannels } from '../update/channels'
@@ -23,6 +29,12 @@ export function registerIpc(): void {
   registerImageChannels()
   registerSettingsChannels()
   registerPromptChannels()
+  registerJobChannels()
+  registerHomeworkChannels()
+  registerRegisterChannels()
+  registerAskChannels()
+  registerChatChannels()
+  registerCoachChannels()
   registerUserChannels()
   registerFileChannels()
   registerBackupChannels()

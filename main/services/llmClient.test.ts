@@ -192,3 +192,9 @@ test('without an address the client takes the provider’s own', () => {
     capability: '其他',
   })
 })
+
+test('a key that cannot be sent is not quoted in any failure', async () => {
+  const client = createLLMClient({ llmBaseUrl: 'http://127.0.0.1:9', llmApiKey: 'topsecret\nrest' })
+  const calls = [client.chat([{ role: 'user', content: '你好' }]), client.listModelEntries()]
+  for (const call of calls) await expect(call).rejects.toThrow(/^(?!.*topsecret).*\*\*\*/s)
+})

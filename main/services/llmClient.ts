@@ -3,6 +3,7 @@ import type { AppSettings, MessagePart, ModelMessage, ThinkEffort } from '../../
 import { errorText } from '../base/log'
 import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
 import { EventStreamReader } from './eventStream'
+import { withoutKey } from './hideKey'
 import { reportUsage } from './usage'
 
 export type { ModelMessage } from '../../common/records/settings'
@@ -73,7 +74,11 @@ export class SiliconFlowClient {
   }
 
   async listModelEntries(): Promise<ModelEntry[]> {
-    const response = await fetch(`${this.baseUrl}/models`, { headers: this.headers(false) })
+    const response = await fetch(`${this.baseUrl}/models`, { headers: this.headers(false) }).catch(
+      (error: unknown) => {
+        throw withoutKey(error, this.apiKey)
+      },
+    )
     if (!response.ok) {
       const hint =
         response.status === 401 ? '（Key 无效或站点不匹配：国内站 .cn / 国际站 .com 的 Key 不通用）' : ''
@@ -120,7 +125,8 @@ export class SiliconFlowClient {
       const text = await this.request(messages, opts, (usage) => (call.usage = usage))
       report({ success: true })
       return text
-    } catch (error) {
+    } catch (cause) {
+      const error = withoutKey(cause, this.apiKey)
       report({ success: false, error: errorText(error).slice(0, 200) })
       throw error
     }
