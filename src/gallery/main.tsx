@@ -1,0 +1,13 @@
+import { createRoot } from 'react-dom/client'
+import { installTooltips } from '../ui/controls/tooltips'
+import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
+import '../ui/theme/tokens.css'
+import '../ui/theme/base.css'
+import { Gallery } from './Gallery'
+
+installTooltips()
+createRoot(document.getElementById('root')!).render(
+  <ErrorBoundary>
+    <Gallery />
+  </ErrorBoundary>,
+)

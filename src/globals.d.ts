@@ -1,0 +1,8 @@
+import '../common/bridge/globals'
+
+declare global {
+  interface Window {
+    /** Set once the page's error sink listens. */
+    __errSinkOn?: boolean
+  }
+}

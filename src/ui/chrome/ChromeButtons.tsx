@@ -1,0 +1,26 @@
+import type { ComponentProps, ReactNode, SyntheticEvent } from 'react'
+import { cx } from '../controls/cx'
+import styles from './Chrome.module.css'
+
+const stop = (event: SyntheticEvent) => event.stopPropagation()
+
+/** A press on these buttons never starts a drag of the head they stand in. */
+export const ChromeButtons = ({ children }: { children: ReactNode }) => (
+  <div className={styles.buttons} onPointerDown={stop} onMouseDown={stop} onTouchStart={stop}>
+    {children}
+  </div>
+)
+
+type ChromeButtonProps = ComponentProps<'button'> & { label: string; close?: boolean }
+
+export const ChromeButton = ({ label, title = label, close, children, ...rest }: ChromeButtonProps) => (
+  <button
+    type="button"
+    {...rest}
+    title={title}
+    aria-label={label}
+    className={cx(styles.button, close && styles.close)}
+  >
+    {close ? '✕' : children}
+  </button>
+)

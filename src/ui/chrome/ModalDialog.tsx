@@ -1,0 +1,91 @@
+import { useId, type ComponentProps, type ReactNode } from 'react'
+import { cx } from '../controls/cx'
+import type { Marks } from '../controls/types'
+import { ChromeButton, ChromeButtons } from './ChromeButtons'
+import { MinimizedPill } from './MinimizedPill'
+import { ModalChrome } from './ModalChrome'
+import { Overlay } from './Overlay'
+import type { WindowModeState } from './windowMode'
+import styles from './ModalDialog.module.css'
+
+type ModalDialogProps = Omit<ComponentProps<'div'>, 'title'> & {
+  title: string
+  /** From `useModalWindowMode`; without it the dialog has only a close button. */
+  window?: WindowModeState
+  onClose: () => void
+  /** Where Escape or a click beside the dialog means something else than closing. */
+  onEscape?: () => void
+  onMask?: () => void
+  width?: 's' | 'm' | 'l' | 'xl'
+  /** Beside the title. */
+  more?: ReactNode
+  /** The buttons at the lower edge, the main one last. */
+  foot?: ReactNode
+  /** Apart from them, at the other end. */
+  aside?: ReactNode
+  mask?: Marks
+  head?: ComponentProps<'header'>
+  bodyClass?: string
+}
+
+/** A modal dialog with its head, its three modes and, while minimised, its pill; its content keeps its state. */
+export function ModalDialog({
+  title,
+  window: state,
+  onClose,
+  onEscape = onClose,
+  onMask = onClose,
+  width = 'm',
+  more,
+  foot,
+  aside,
+  mask,
+  head,
+  bodyClass,
+  className,
+  children,
+  ...rest
+}: ModalDialogProps) {
+  const id = useId()
+  return (
+    <>
+      <Overlay
+        aria-labelledby={id}
+        {...rest}
+        level="modal"
+        onEscape={onEscape}
+        onMask={onMask}
+        away={state?.isMin}
+        mask={{ ...mask, className: state?.isFull ? styles.whole : undefined }}
+        className={cx(styles.box, styles[width], className)}
+      >
+        <header {...head} className={cx(styles.head, head?.className)}>
+          <h2 id={id} className={styles.title} title={title}>
+            {title}
+          </h2>
+          <div className={styles.more}>{more}</div>
+          {state ? (
+            <ModalChrome
+              mode={state.mode}
+              onMin={state.toggleMin}
+              onFull={state.toggleFull}
+              onClose={onClose}
+            />
+          ) : (
+            <ChromeButtons>
+              <ChromeButton data-act="modal-close" label="关闭" close onClick={onClose} />
+            </ChromeButtons>
+          )}
+        </header>
+        <div className={cx(styles.body, bodyClass)}>{children}</div>
+        {(foot || aside) && (
+          <footer className={styles.foot}>
+            <div className={styles.aside}>{aside}</div>
+            {foot}
+          </footer>
+        )}
+      </Overlay>
+      {state?.isMin && <MinimizedPill title={title} onRestore={state.restore} onClose={onClose} />}
+    </>
+  )
+}

@@ -1,0 +1,70 @@
+import { useRef, type ComponentProps, type KeyboardEvent, type SyntheticEvent } from 'react'
+import { createPortal } from 'react-dom'
+import { cx } from '../controls/cx'
+import type { Marks } from '../controls/types'
+import { useEscape } from '../layers/useEscape'
+import { focusEdge, useFocusInside } from '../layers/useFocusInside'
+import styles from './Overlay.module.css'
+
+type OverlayProps = ComponentProps<'div'> & {
+  level: 'modal' | 'confirm' | 'update'
+  /** Escape, while nothing lies above. */
+  onEscape: () => void
+  /** A click beside the box. */
+  onMask: () => void
+  mask?: Marks & { className?: string }
+  /** Keeps the box in the page with all its state, unseen, and lets every press through to the page below. */
+  away?: boolean
+}
+
+const stop = (event: SyntheticEvent) => event.stopPropagation()
+
+/** A box over a dimmed page: it holds the focus, gives it back, and keeps its presses from the host around it. */
+export function Overlay({ level, onEscape, onMask, mask, away = false, className, ...rest }: OverlayProps) {
+  const box = useRef<HTMLDivElement>(null)
+  useEscape(onEscape, level, !away)
+  useFocusInside(box, !away)
+
+  // Selecting text and letting go beside the box also ends in a click on the mask.
+  const pressedInside = useRef(false)
+  const press = (event: SyntheticEvent) => {
+    pressedInside.current = event.target !== event.currentTarget
+    event.stopPropagation()
+  }
+  const click = (event: SyntheticEvent) => {
+    event.stopPropagation()
+    if (event.target === event.currentTarget && !pressedInside.current) onMask()
+    pressedInside.current = false
+  }
+  const key = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') event.stopPropagation()
+  }
+  const guard = (edge: 'first' | 'last') =>
+    !away && (
+      <span tabIndex={0} aria-hidden className={styles.guard} onFocus={() => focusEdge(box.current, edge)} />
+    )
+
+  return createPortal(
+    <div
+      {...mask}
+      className={cx(styles.mask, styles[level], away && styles.away, mask?.className)}
+      onPointerDown={press}
+      onMouseDown={stop}
+      onTouchStart={stop}
+      onClick={click}
+      onKeyDown={key}
+    >
+      {guard('last')}
+      <div
+        role="dialog"
+        aria-modal={!away}
+        tabIndex={-1}
+        {...rest}
+        ref={box}
+        className={cx(styles.box, className)}
+      />
+      {guard('first')}
+    </div>,
+    document.body,
+  )
+}

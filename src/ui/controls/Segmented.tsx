@@ -1,0 +1,47 @@
+import type { ComponentProps } from 'react'
+import { cx } from './cx'
+import { rove } from './rove'
+import { marksOf, type Choice, type Size } from './types'
+import { Word } from './Word'
+import styles from './Choices.module.css'
+
+type SegmentedProps<T extends string> = Omit<ComponentProps<'div'>, 'onSelect'> & {
+  /** Read out as the name of the group. */
+  label: string
+  choices: readonly Choice<T>[]
+  value: T
+  onPick: (value: T) => void
+  size?: Size
+}
+
+/** One of two to five short choices. */
+export function Segmented<T extends string>(props: SegmentedProps<T>) {
+  const { label, choices, value, onPick, size = 'm', className, ...rest } = props
+  const chosen = choices.some((choice) => choice.value === value) ? value : choices[0]?.value
+  return (
+    <div
+      {...rest}
+      role="radiogroup"
+      aria-label={label}
+      className={cx(styles.segmented, size !== 'm' && styles[size], className)}
+      onKeyDown={(event) => rove(event)?.click()}
+    >
+      {choices.map((choice) => (
+        <button
+          key={choice.value}
+          {...marksOf(choice)}
+          type="button"
+          role="radio"
+          aria-checked={choice.value === value}
+          tabIndex={choice.value === chosen ? 0 : -1}
+          title={choice.title}
+          disabled={choice.disabled}
+          className={styles.segment}
+          onClick={() => onPick(choice.value)}
+        >
+          <Word>{choice.label}</Word>
+        </button>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,20 @@
+import type { ComponentPropsWithRef } from 'react'
+import { cx } from './cx'
+import { FieldFrame, useField, type FieldProps } from './Field'
+import styles from './Field.module.css'
+
+type SelectProps = FieldProps & Omit<ComponentPropsWithRef<'select'>, 'size' | 'multiple'>
+
+/** The browser's own select with our look; its children are ordinary `option` elements. */
+export function Select({ label, hint, error, size = 'm', id, className, ...rest }: SelectProps) {
+  const field = useField(id, { hint, error })
+  return (
+    <FieldFrame id={field.id} label={label} hint={hint} error={error} required={rest.required}>
+      <select
+        {...rest}
+        {...field}
+        className={cx(styles.box, size !== 'm' && styles[size], styles.select, className)}
+      />
+    </FieldFrame>
+  )
+}

@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react'
+
+/** `s` for dense rows, `m` as usual, `l` where young pupils press. */
+export type Size = 's' | 'm' | 'l'
+
+export type Tone = 'neutral' | 'accent' | 'star' | 'right' | 'wrong'
+
+/** Marks such as `data-act`, for controls that take their parts as a list of objects. */
+export type Marks = { [name: `data-${string}`]: string | number | boolean | undefined }
+
+export type Choice<T extends string> = Marks & {
+  value: T
+  label: ReactNode
+  title?: string
+  disabled?: boolean
+}
+
+/** Splits a choice into what the control reads and the marks that go on its element. */
+export function marksOf(item: Marks): Marks {
+  return Object.fromEntries(Object.entries(item).filter(([name]) => name.startsWith('data-')))
+}
