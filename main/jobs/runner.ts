@@ -13,6 +13,12 @@ export interface JobContext {
   stream(chunk: string, which?: string): void
 }
 
+/**
+ * Each report goes to the windows at once, but a write waits for the disk and holds the whole process meanwhile:
+ * what a card shows after a restart may be a second old.
+ */
+const SAVE_EVERY_MS = 1000
+
 export type JobPatch = { [K in keyof Job]?: Job[K] | undefined }
 
 export interface RunnerParts {
@@ -94,7 +100,10 @@ export class SerialRunner {
   private async execute(job: Job, controller: AbortController): Promise<void> {
     const { id, targetId } = job
     let live = true
-    const progress = async (done: number, total: number, label: string) => {
+    let saved = -Infinity
+    const save = async (done: number, total: number, label: string) => {
+      if (performance.now() - saved < SAVE_EVERY_MS) return
+      saved = performance.now()
       try {
         // A job goes with its assignment; what it still made would be paid for and thrown away.
         if (!(await this.parts.patch(id, { progress: { done, total, label } }))) controller.abort()
@@ -107,7 +116,7 @@ export class SerialRunner {
         signal: controller.signal,
         progress: (done, total, label) => {
           if (!live) return
-          void progress(done, total, label)
+          void save(done, total, label)
           this.emit({ type: 'job-progress', id, done, total, label })
         },
         block: (block) => {

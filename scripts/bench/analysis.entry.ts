@@ -1,0 +1,11 @@
+// What the measurement of an analysis needs of the main process, loaded in one piece so that it shares one state.
+export { runAnalyze } from '../../main/analysis/analyze'
+export { mapPool } from '../../main/analysis/batches'
+export { TRANSCRIBE_CONCURRENCY } from '../../main/analysis/transcribe'
+export { setDataRoot } from '../../main/base/dataRoot'
+export { readImageAsModelInput } from '../../main/images/modelImage'
+export { registerJob } from '../../main/jobs/kinds'
+export { enqueue, queueSnapshot } from '../../main/jobs/queue'
+export { upsertAssignment } from '../../main/store/assignments'
+export { loadJobs } from '../../main/store/jobs'
+export { app } from 'electron'
