@@ -1,4 +1,4 @@
-// npm run assets: makes the icons and the sign-up guide in assets/ from their sources in resources/.
+// npm run assets: makes the icons and the sign-up guide in assets/ from their sources.
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -7,11 +7,11 @@ import sharp from 'sharp'
 import { ROOT } from './setup/root.mjs'
 import { findBrowser } from './setup/system.mjs'
 
-const ICON = join(ROOT, 'resources/icon.svg')
+const ICON = join(ROOT, 'public/logo.svg')
 const SIZES = [16, 24, 32, 48, 64, 128, 256]
 
 /** @param {number} size */
-const png = (size) => sharp(ICON, { density: 288 }).resize(size, size).png({ compressionLevel: 9 }).toBuffer()
+const png = (size) => sharp(ICON, { density: 576 }).resize(size, size).png({ compressionLevel: 9 }).toBuffer()
 
 /** An ICO file is a table of contents followed by the pictures. @param {Buffer[]} pictures */
 function ico(pictures) {

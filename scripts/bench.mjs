@@ -1,7 +1,7 @@
 // npm run bench [name]: runs the measurements of scripts/bench, one file after the other.
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { build } from './build.mjs'
+import { build, buildFailed } from './build.mjs'
 import { ensurePackages } from './setup/packages.mjs'
 import { ROOT, say, stop } from './setup/root.mjs'
 import { ensureSystem } from './setup/system.mjs'
@@ -13,7 +13,7 @@ if (!files.length) stop(`没有叫「${wanted}」的测量。`)
 
 await ensurePackages()
 await ensureSystem()
-await build('host')
+await build('host').catch((error) => stop(buildFailed(error)))
 
 const { runnerImport } = await import('vite')
 /** @param {string} file */

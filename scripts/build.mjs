@@ -15,7 +15,7 @@ import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { ensurePackages } from './setup/packages.mjs'
 import { withLock } from './setup/lock.mjs'
-import { BUILD, LOCKS, ROOT } from './setup/root.mjs'
+import { BUILD, LOCKS, ROOT, stop } from './setup/root.mjs'
 
 /** @typedef {'electron' | 'host'} Target */
 
@@ -40,7 +40,8 @@ export async function buildMain(target, outdir) {
   await Promise.all([
     esbuild.build({
       ...common,
-      entryPoints: { main: 'main/app/main.ts' },
+      // The wake-word engine runs in a process of its own.
+      entryPoints: { main: 'main/app/main.ts', kws: 'main/voice/kwsChild.ts' },
       platform: 'node',
       target: 'node20',
       format: 'cjs',
@@ -136,16 +137,22 @@ function ensure(name, to, inputs, make) {
   })
 }
 
+/** @param {unknown} error */
+export const buildFailed = (error) => `构建失败：${error instanceof Error ? error.message : error}`
+
 /** Brings the application up to date. Safe to call from several processes at once. @param {Target} target */
 export async function build(target = 'host') {
   await Promise.all([
-    ensure(target, join(BUILD, target), ['main', 'common', 'host', 'tsconfig.base.json'], (outdir) =>
-      buildMain(target, outdir),
+    ensure(
+      target,
+      join(BUILD, target),
+      ['main', 'common', 'host', 'resources', 'tsconfig.base.json'],
+      (outdir) => buildMain(target, outdir),
     ),
     ensure(
       'page',
       join(ROOT, 'dist'),
-      ['index.html', 'src', 'common', 'public', 'vite.config.ts'],
+      ['index.html', 'src', 'common', 'public', 'resources', 'vite.config.ts'],
       buildPage,
     ),
   ])
@@ -153,5 +160,5 @@ export async function build(target = 'host') {
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   await ensurePackages()
-  await build(process.argv[2] === 'electron' ? 'electron' : 'host')
+  await build(process.argv[2] === 'electron' ? 'electron' : 'host').catch((error) => stop(buildFailed(error)))
 }

@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { build, buildFailed } from './build.mjs'
 import { ensurePackages } from './setup/packages.mjs'
 import { ensureSystem } from './setup/system.mjs'
 import { findElectron } from './setup/electron.mjs'
@@ -9,27 +10,29 @@ import { ROOT, say, stop } from './setup/root.mjs'
 
 /**
  * Opens the application and ends with its exit code.
- * @param {string[]} args for the application @param {NodeJS.ProcessEnv} [env]
+ * @param {string[]} args for the application
+ * @param {NodeJS.ProcessEnv} [env] beside this process's own
+ * @param {string[]} [electronArgs] for Electron alone
  */
-export async function start(args, env = process.env) {
+export async function start(args, env = {}, electronArgs = []) {
   await ensurePackages()
-  const display = process.platform !== 'linux' || !!(env.DISPLAY || env.WAYLAND_DISPLAY)
+  const display = process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
   // Electron has no windows without a display; our stand-in has.
   const electron = display ? await findElectron() : null
   if (!electron) await ensureSystem()
-  const { build } = await import('./build.mjs')
-  try {
-    await build(electron ? 'electron' : 'host')
-  } catch (error) {
-    stop(`构建失败：${error instanceof Error ? error.message : error}`)
-  }
+  await build(electron ? 'electron' : 'host').catch((error) => stop(buildFailed(error)))
   if (!display) say('这台机器没有显示器，窗口在后台打开（不可见）。按 Ctrl+C 结束。')
 
-  const command = electron ?? process.execPath
-  const before = electron ? [ROOT] : ['--enable-source-maps', join(ROOT, 'build/host/main.cjs')]
   // Chromium's sandbox refuses to run as root.
-  const sandbox = electron && process.getuid?.() === 0 ? ['--no-sandbox'] : []
-  const child = spawn(command, [...before, ...sandbox, ...args], { cwd: ROOT, env, stdio: 'inherit' })
+  const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  const [command, ...before] = electron
+    ? [electron, ROOT, ...sandbox, ...electronArgs]
+    : [process.execPath, '--enable-source-maps', join(ROOT, 'build/host/main.cjs')]
+  const child = spawn(command, [...before, ...args], {
+    cwd: ROOT,
+    env: { ...process.env, ...env },
+    stdio: 'inherit',
+  })
   // A terminal sends Ctrl+C to both processes; the application decides when it is over.
   process.on('SIGINT', () => {})
   process.on('SIGTERM', () => child.kill('SIGTERM'))

@@ -23,4 +23,4 @@ writeFileSync(join(data, 'settings.json'), JSON.stringify(settings, null, 2))
 
 say('试用：服务都是模拟的，关闭后不留下任何数据。')
 const places = { XDG_CONFIG_HOME: home, APPDATA: home }
-process.exit(await start([`--user-data-dir=${data}`], { ...process.env, ...env, ...places }))
+process.exit(await start([], { ...env, ...places }, [`--user-data-dir=${data}`]))

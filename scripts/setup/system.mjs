@@ -8,7 +8,7 @@ import { LOCKS, say, stop } from './root.mjs'
 const FONTS = ['fonts-noto-cjk', 'fonts-noto-color-emoji']
 const PACKAGES = [...FONTS, 'xvfb', 'openbox', 'xdotool']
 
-const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge']
 const PLACES = [
   '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
   '/Applications/Chromium.app/Contents/MacOS/Chromium',
@@ -57,6 +57,7 @@ function apt(args) {
   return status === 0 ? '' : (stderr || stdout).trim() || '没有说明原因'
 }
 
+/** Makes sure that there is a browser and lets everything that this command starts know its path. */
 export async function ensureSystem() {
   const debian = existsSync('/usr/bin/apt-get')
   if (debian && process.getuid?.() === 0 && missing().length) {
@@ -70,7 +71,11 @@ export async function ensureSystem() {
       if (failure) say(`系统组件没有装全：${failure}`)
     })
   }
-  if (findBrowser()) return
+  const browser = findBrowser()
+  if (browser) {
+    process.env.CHROMIUM_PATH = browser
+    return
+  }
   stop(
     debian
       ? `缺少 Chromium 浏览器，请先安装：sudo apt-get install chromium ${FONTS.join(' ')}`

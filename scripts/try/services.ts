@@ -2,22 +2,25 @@
 import { startChatService } from '../../test/services/chat'
 import { startMarkingService } from '../../test/services/marking'
 import { startModelConfigService } from '../../test/services/modelConfig'
+import { startSpeechService } from '../../test/services/speech'
 
 export async function startServices() {
   // Replies arrive at a reading pace, as from a real model.
-  const [chat, marking, modelConfig] = await Promise.all([
+  const [chat, marking, modelConfig, speech] = await Promise.all([
     startChatService({ everyMs: 20 }),
     startMarkingService(),
     startModelConfigService(),
+    startSpeechService(),
   ])
   chat.when('作业复核老师', REVIEW)
   return {
     settings: {
       llmBaseUrl: `${chat.url}/api/v3`,
       llmApiKey: 'try',
+      voiceApiKey: 'try',
       homework: { botId: 'try', apiKey: 'try', baseUrl: marking.markUrl },
     },
-    env: { CLOUD_API_BASE: modelConfig.url },
+    env: { CLOUD_API_BASE: modelConfig.url, SPEECH_SERVICE: speech.url },
   }
 }
 
