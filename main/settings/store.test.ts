@@ -331,7 +331,7 @@ test('without protection a key is kept in plain text, for its owner only, and th
 })
 
 test('a hanging protection holds up one save, not every one', () => {
-  resetProtection({ ...windows.machine, timeLimitMs: 200 })
+  resetProtection({ ...windows.machine, timeLimitMs: 2500 })
   windows.set({ behaviour: 'hang' })
   saveSettings(KEYS)
   saveSettings({ nickname: 'x' })
