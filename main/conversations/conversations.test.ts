@@ -177,6 +177,8 @@ test('the oldest single file becomes the file of its day, never over one that ex
   put('conversations/current.json', legacy)
   migrateLegacyConversation()
   expect(get('conversations/2026-01-09.json').messages).toEqual(legacy.messages)
+  // The archived files carry the time in their names.
+  vi.useFakeTimers({ now: Date.now() + 1000 })
   put('conversations/current.json', { ...legacy, messages: [message('另一份', { at: last })] })
   migrateLegacyConversation()
   expect(get('conversations/2026-01-09.json').messages).toEqual(legacy.messages)
