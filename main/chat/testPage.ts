@@ -21,11 +21,13 @@ export const page = {
     handlers.get(channel)!({ sender: page.window.webContents, senderFrame: frame }, ...args),
 }
 
+const bind = (channel: string, handler: Handler) => void handlers.set(channel, handler)
+
 /** For `vi.mock('electron', withPage)`. */
 export async function withPage(original: () => Promise<unknown>): Promise<object> {
   return {
     ...((await original()) as typeof Electron),
-    ipcMain: { handle: (channel: string, handler: Handler) => void handlers.set(channel, handler) },
+    ipcMain: { handle: bind, on: bind },
     BrowserWindow: { getAllWindows: () => [page.window], fromWebContents: () => page.window },
   }
 }

@@ -4,10 +4,9 @@ import { syncModelConfig } from '../cloud/modelConfigSync'
 import { handle } from '../ipc/handle'
 import { testConnection } from '../services/connectionTest'
 import { listModels } from '../services/modelList'
+import { speech } from '../services/speech'
 import { maskSettingsForRenderer } from './secrets'
 import { getSettings, resolveMaskedSecrets, saveSettings } from './store'
-
-const noSpeech = () => Promise.reject(new Error('这一版应用还没有装语音服务'))
 
 export function registerSettingsChannels(): void {
   // The page sees masks in place of the service keys, in both directions.
@@ -19,7 +18,7 @@ export function registerSettingsChannels(): void {
       const message = '未配置火山方舟 API Key（本地 .env 或设置页填写）'
       return { ok: false, items: [{ name: 'API Key', ok: false, message }] }
     }
-    return testConnection(settings, { synthesize: noSpeech, transcribe: noSpeech })
+    return testConnection(settings, speech)
   })
   handle('models:list', () => listModels(getSettings()))
   handle('models:sync', (_, stage) => syncModelConfig(stage))
