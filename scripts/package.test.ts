@@ -70,6 +70,7 @@ test('the Windows package holds what the application needs at run time and nothi
   expect(names).toEqual(
     expect.arrayContaining([
       manifest.main,
+      'build/electron/kws.cjs',
       ...['main', 'camera', 'history'].map((name) => `build/electron/bridge-${name}.cjs`),
       'dist/index.html',
     ]),

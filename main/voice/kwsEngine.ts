@@ -1,6 +1,6 @@
 // Runs in the engine's own process, where there is no 'electron' to import.
+import fs from 'node:fs'
 import { createRequire } from 'node:module'
-import path from 'node:path'
 import type * as Sherpa from 'sherpa-onnx-node'
 import { checkModel, REQUIRED_FILES, resolveModelFiles, SAMPLE_RATE, type ModelFiles } from './kwsModel'
 
@@ -71,17 +71,21 @@ export class WakeDetector {
   private load(files: ModelFiles): Sherpa.KeywordSpotter {
     checkModel(this.modelDir, files)
     const { KeywordSpotter } = createRequire(__filename)('sherpa-onnx-node') as typeof Sherpa
-    const at = (name: string) => path.join(this.modelDir, name)
+    // On Windows the library may not find a path with Chinese characters in it, such as a user’s folder. So it gets
+    // bare file names, and the keywords themselves.
+    process.chdir(this.modelDir)
+    const keywordsBuf = fs.readFileSync(this.keywordsFile, 'utf8')
     return new KeywordSpotter({
       featConfig: { sampleRate: SAMPLE_RATE, featureDim: 80 },
       modelConfig: {
-        transducer: { encoder: at(files.encoder), decoder: at(files.decoder), joiner: at(files.joiner) },
-        tokens: at(files.tokens),
+        transducer: { encoder: files.encoder, decoder: files.decoder, joiner: files.joiner },
+        tokens: files.tokens,
         numThreads: NUM_THREADS,
         provider: 'cpu',
         debug: false,
       },
-      keywordsFile: this.keywordsFile,
+      keywordsBuf,
+      keywordsBufSize: Buffer.byteLength(keywordsBuf),
       keywordsScore: KEYWORDS_SCORE,
       keywordsThreshold: KEYWORDS_THRESHOLD,
       maxActivePaths: MAX_ACTIVE_PATHS,

@@ -9,7 +9,9 @@ declare module 'sherpa-onnx-node' {
       provider: string
       debug: boolean
     }
-    keywordsFile: string
+    keywordsBuf: string
+    /** In bytes. */
+    keywordsBufSize: number
     keywordsScore: number
     keywordsThreshold: number
     maxActivePaths: number
