@@ -1,2 +1,12 @@
 // What `import … from 'electron'` gives where Electron itself can't be had. Importing it has no side effects.
 export { app } from './app'
+export { dialog } from './dialogs'
+export { Menu, MenuItem, Tray } from './menu'
+export { ipcMain } from './messages'
+export { nativeImage } from './native-image'
+export { net } from './net'
+export { protocol } from './schemes'
+export { screen } from './screen'
+export { session } from './session'
+export { shell } from './shell'
+export { BrowserWindow } from './windows/window'

@@ -1,0 +1,18 @@
+// Pages may use camera, microphone and clipboard without a question, as far as their session allows it.
+import type { Page } from '../browser/page'
+import type { Session } from '../session'
+import { ORIGIN } from './address'
+
+const NAMES: Record<string, string[]> = {
+  media: ['audioCapture', 'videoCapture'],
+  'clipboard-read': ['clipboardReadWrite'],
+  'clipboard-sanitized-write': ['clipboardSanitizedWrite'],
+  notifications: ['notifications'],
+}
+
+export async function grantPermissions(page: Page, session: Session, contents: unknown): Promise<void> {
+  const names = Object.keys(NAMES)
+  const allowed = await Promise.all(names.map((name) => session.allows(contents, name)))
+  const permissions = names.filter((_, index) => allowed[index]).flatMap((name) => NAMES[name] ?? [])
+  await page.sendBrowser('Browser.grantPermissions', { origin: ORIGIN, permissions })
+}

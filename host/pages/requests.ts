@@ -1,0 +1,79 @@
+// Decides on the requests of one window's page: those of the application's own schemes, those that its session
+// filters, and the page's leaving for another address.
+import type { Page } from '../browser/page'
+import { schemes } from '../schemes'
+import type { Session } from '../session'
+import { fromPage } from './address'
+import { schemeAddress } from './server'
+
+type Paused = {
+  requestId: string
+  frameId: string
+  resourceType: string
+  redirectedRequestId?: string
+  request: { url: string; method: string; headers: Record<string, string> }
+}
+
+const TYPES: Record<string, string> = {
+  Stylesheet: 'stylesheet',
+  Image: 'image',
+  Media: 'media',
+  Font: 'font',
+  Script: 'script',
+  XHR: 'xhr',
+  Fetch: 'xhr',
+  WebSocket: 'webSocket',
+}
+
+let lastId = 0
+
+/** `mayLeave` is asked when the page itself wants its window to show another address. */
+export function watchRequests(
+  page: Page,
+  session: Session,
+  mayLeave: (url: string) => boolean,
+): Promise<unknown> {
+  const own = new Set(schemes())
+  const patterns = session.filters
+    ? [{ urlPattern: '*' }]
+    : [
+        { urlPattern: '*', resourceType: 'Document' },
+        ...[...own].map((scheme) => ({ urlPattern: `${scheme}:*` })),
+      ]
+
+  async function decide({
+    requestId,
+    frameId,
+    resourceType,
+    redirectedRequestId,
+    request,
+  }: Paused): Promise<void> {
+    const { url, method, headers } = request
+    const top = resourceType === 'Document' && frameId === page.targetId
+    const fail = (errorReason: string) => page.send('Fetch.failRequest', { requestId, errorReason })
+    const details = {
+      id: ++lastId,
+      url: fromPage(url),
+      method,
+      resourceType:
+        resourceType === 'Document' ? (top ? 'mainFrame' : 'subFrame') : (TYPES[resourceType] ?? 'other'),
+      referrer: headers.Referer ?? '',
+      timestamp: Date.now(),
+    }
+    if (session.filters && (await session.blocks(details))) return void (await fail('BlockedByClient'))
+    if (top && !redirectedRequestId && !mayLeave(details.url)) return void (await fail('Aborted'))
+    if (own.has(url.slice(0, url.indexOf(':')))) {
+      const responseHeaders = [
+        { name: 'location', value: schemeAddress(url) },
+        { name: 'cache-control', value: 'no-store' },
+      ]
+      await page.send('Fetch.fulfillRequest', { requestId, responseCode: 302, responseHeaders })
+      return
+    }
+    await page.send('Fetch.continueRequest', { requestId })
+  }
+
+  // A request whose page has gone meanwhile needs no decision.
+  page.on('Fetch.requestPaused', (paused: Paused) => void decide(paused).catch(() => undefined))
+  return page.send('Fetch.enable', { patterns })
+}

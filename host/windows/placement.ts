@@ -1,0 +1,209 @@
+// Where and how a window stands: the part of `BrowserWindow` that has nothing to do with its page.
+import { EventEmitter } from 'node:events'
+import type { Place } from '../page/names'
+import { isHeadless } from '../browser/launch'
+import { screen, type Rectangle } from '../screen'
+import { contentOf, outerOf, type State, type Surface } from './surface'
+
+export type PlacementOptions = Partial<Rectangle> & {
+  minWidth?: number
+  minHeight?: number
+  useContentSize?: boolean
+  title?: string
+  show?: boolean
+  alwaysOnTop?: boolean
+  skipTaskbar?: boolean
+  fullscreen?: boolean
+}
+
+/** The window that has the focus. */
+const front: { window: Placement | null } = { window: null }
+
+export class Placement extends EventEmitter {
+  protected readonly state: State
+  protected surface: Surface | undefined
+  #minimum: [number, number]
+  #changed = false
+
+  constructor(options: PlacementOptions) {
+    super()
+    const { width = 800, height = 600 } = options
+    const { workArea } = screen.getPrimaryDisplay()
+    this.#minimum = [options.minWidth ?? 0, options.minHeight ?? 0]
+    const bounds = {
+      x: options.x ?? Math.max(workArea.x, Math.round(workArea.x + (workArea.width - width) / 2)),
+      y: options.y ?? Math.max(workArea.y, Math.round(workArea.y + (workArea.height - height) / 2)),
+      width,
+      height,
+    }
+    this.state = {
+      bounds: options.useContentSize ? outerOf(bounds) : bounds,
+      visible: options.show ?? true,
+      minimized: false,
+      maximized: false,
+      fullscreen: options.fullscreen ?? false,
+      title: options.title ?? '',
+      onTop: options.alwaysOnTop ?? false,
+      skipTaskbar: options.skipTaskbar ?? false,
+    }
+  }
+
+  /** Steps taken together reach the screen together, so that no half-way state flashes up. */
+  protected update(): void {
+    if (this.#changed) return
+    this.#changed = true
+    queueMicrotask(() => {
+      this.#changed = false
+      void this.surface?.apply({ ...this.state })
+    })
+  }
+
+  protected put(change: Partial<State>, ...events: string[]): void {
+    Object.assign(this.state, change)
+    this.update()
+    for (const event of events) this.emit(event)
+  }
+
+  /** The user has moved the window or changed its size, or the focus has. */
+  protected async placed({ x, y, width, height, focused: has }: Place): Promise<void> {
+    if (isHeadless() || !this.surface) return
+    if (has) this.#takeFocus()
+    else if (front.window === this) this.dropFocus()
+    const mode = await this.surface.mode()
+    const { state } = this
+    const [maximized, minimized] = [mode === 'maximized', mode === 'minimized']
+    const events: string[] = []
+    if (state.visible && maximized !== state.maximized) events.push(maximized ? 'maximize' : 'unmaximize')
+    if (state.visible && minimized !== state.minimized) events.push(minimized ? 'minimize' : 'restore')
+    if (state.visible) Object.assign(state, { maximized, minimized })
+    if (mode === 'normal') {
+      const content = contentOf({ x, y, width: 0, height: 0 })
+      const bounds = outerOf({ ...content, width, height })
+      if (bounds.x !== state.bounds.x || bounds.y !== state.bounds.y) events.push('move')
+      if (bounds.width !== state.bounds.width || bounds.height !== state.bounds.height) events.push('resize')
+      state.bounds = bounds
+      if (bounds.width < this.#minimum[0] || bounds.height < this.#minimum[1]) this.setBounds({})
+    }
+    for (const event of events) this.emit(event)
+  }
+
+  #takeFocus(): void {
+    if (front.window === this) return
+    front.window?.dropFocus()
+    front.window = this
+    this.emit('focus')
+  }
+  protected dropFocus(): void {
+    if (front.window !== this) return
+    front.window = null
+    this.emit('blur')
+  }
+
+  show(): void {
+    if (!this.state.visible) this.put({ visible: true }, 'show')
+    this.focus()
+  }
+  showInactive(): void {
+    if (!this.state.visible) this.put({ visible: true }, 'show')
+  }
+  hide(): void {
+    if (this.state.visible) this.put({ visible: false }, 'hide')
+    this.dropFocus()
+  }
+  focus(): void {
+    if (!this.state.visible || this.state.minimized) return
+    this.#takeFocus()
+    this.surface?.focus().catch(() => undefined)
+  }
+  blur(): void {
+    this.dropFocus()
+  }
+  minimize(): void {
+    if (!this.state.minimized) this.put({ minimized: true }, 'minimize')
+    this.dropFocus()
+  }
+  restore(): void {
+    if (this.state.minimized) this.put({ minimized: false }, 'restore')
+    else this.unmaximize()
+  }
+  maximize(): void {
+    if (!this.state.maximized) this.put({ maximized: true }, 'maximize')
+  }
+  unmaximize(): void {
+    if (this.state.maximized) this.put({ maximized: false }, 'unmaximize')
+  }
+  setFullScreen(fullscreen: boolean): void {
+    if (fullscreen === this.state.fullscreen) return
+    this.put({ fullscreen }, fullscreen ? 'enter-full-screen' : 'leave-full-screen')
+  }
+
+  isVisible = (): boolean => this.state.visible && !this.state.minimized
+  isFocused = (): boolean => front.window === this
+  isMinimized = (): boolean => this.state.minimized
+  isMaximized = (): boolean => this.state.maximized
+  isFullScreen = (): boolean => this.state.fullscreen
+  isNormal = (): boolean => !this.state.minimized && !this.state.maximized && !this.state.fullscreen
+
+  getNormalBounds = (): Rectangle => ({ ...this.state.bounds })
+  getBounds(): Rectangle {
+    const { bounds, workArea } = screen.getPrimaryDisplay()
+    if (this.state.fullscreen) return bounds
+    return this.state.maximized ? workArea : { ...this.state.bounds }
+  }
+  getContentBounds = (): Rectangle => contentOf(this.getBounds())
+  getSize(): [number, number] {
+    const { width, height } = this.getBounds()
+    return [width, height]
+  }
+  getPosition(): [number, number] {
+    const { x, y } = this.getBounds()
+    return [x, y]
+  }
+  getMinimumSize = (): [number, number] => [...this.#minimum]
+
+  setBounds(change: Partial<Rectangle>): void {
+    const { x, y, width, height } = { ...this.state.bounds, ...change }
+    const [minWidth, minHeight] = this.#minimum
+    const bounds = { x, y, width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
+    this.put(
+      { bounds, maximized: false },
+      ...('x' in change ? ['move'] : []),
+      ...('width' in change ? ['resize'] : []),
+    )
+  }
+  setContentBounds(bounds: Rectangle): void {
+    this.setBounds(outerOf(bounds))
+  }
+  setSize(width: number, height: number): void {
+    this.setBounds({ width, height })
+  }
+  setPosition(x: number, y: number): void {
+    this.setBounds({ x, y })
+  }
+  setMinimumSize(width: number, height: number): void {
+    this.#minimum = [width, height]
+  }
+  center(): void {
+    const { workArea } = screen.getPrimaryDisplay()
+    const { width, height } = this.state.bounds
+    const x = Math.round(workArea.x + (workArea.width - width) / 2)
+    this.setPosition(x, Math.round(workArea.y + (workArea.height - height) / 2))
+  }
+
+  setTitle(title: string): void {
+    this.put({ title })
+  }
+  getTitle = (): string => this.state.title
+  setAlwaysOnTop(onTop: boolean): void {
+    if (onTop !== this.state.onTop) this.put({ onTop })
+  }
+  isAlwaysOnTop = (): boolean => this.state.onTop
+  setSkipTaskbar(skipTaskbar: boolean): void {
+    this.put({ skipTaskbar })
+  }
+
+  /** How the window stands, for tests. */
+  get facts(): State {
+    return { ...this.state, bounds: this.getBounds() }
+  }
+}
