@@ -1,12 +1,11 @@
-import { app } from 'electron'
+import { onImported } from '../backup/backup'
 import { setDataRoot } from '../base/dataRoot'
 import { errorText, logLine } from '../base/log'
 import { migrateLegacyConversation } from '../conversations/legacy'
-import { onImported } from '../backup/backup'
 import { registerIpc } from '../ipc/registry'
-import { registerImageProtocol, registerUploadProtocol } from '../schemes/schemes'
 import { queueSnapshot, startQueue } from '../jobs/queue'
 import { recordToken } from '../ledgers/tokenLog'
+import { registerImageProtocol, registerUploadProtocol } from '../schemes/schemes'
 import { onUsage } from '../services/usage'
 import { applyAutostart } from '../settings/autostart'
 import { getSettings } from '../settings/store'
@@ -15,8 +14,10 @@ import { backfillLectureLabels, backfillWrongItemIds } from '../store/repairs'
 import { storeSelfTest } from '../store/selfTest'
 import { checkAndRecordStartup } from '../update/installRecord'
 import { ensureUserLayout } from '../users/users'
+import { kwsSelfTest } from '../voice/kwsSelfTest'
 import { createWindow } from '../windows/mainWindow'
 import { createTray } from '../windows/tray'
+import { app } from 'electron'
 import type { SelfTests } from './selfTests'
 import { bootUsageLog } from './usage'
 
@@ -35,6 +36,7 @@ export function ready(tests: SelfTests): void {
   void bootUsageLog()
   recordVersion()
 
+  if (tests.recording !== undefined) return void hearRecording(tests.recording)
   if (tests.store) return void storeSelfTest()
 
   // Before the window, whose first load reads today's conversation.
@@ -43,6 +45,11 @@ export function ready(tests: SelfTests): void {
   applyAutostart(getSettings().autostart)
   createWindow()
   createTray()
+}
+
+async function hearRecording(file: string): Promise<void> {
+  await kwsSelfTest(file)
+  app.quit()
 }
 
 /** Before every other read or write of user data, or older data could no longer move in. */

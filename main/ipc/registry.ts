@@ -15,6 +15,8 @@ import { registerSettingsChannels } from '../settings/channels'
 import { registerStoreChannels } from '../store/channels'
 import { registerUpdateChannels } from '../update/channels'
 import { registerUserChannels } from '../users/channels'
+import { registerVoiceChannels } from '../voice/channels'
+import { registerKws } from '../voice/kws'
 import { registerWindowChannels } from '../windows/channels'
 import { refuseUnbound } from './handle'
 import { registerPageLog } from './pageLog'
@@ -35,6 +37,8 @@ export function registerIpc(): void {
   registerAskChannels()
   registerChatChannels()
   registerCoachChannels()
+  registerVoiceChannels()
+  registerKws()
   registerUserChannels()
   registerFileChannels()
   registerBackupChannels()
