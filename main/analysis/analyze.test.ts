@@ -16,6 +16,7 @@ import {
   openTestBed,
   photoOf,
   skipPauses,
+  until,
   type TestBed,
 } from '../jobs/testBed'
 import { loadOpLog } from '../ledgers/opLog'
@@ -38,16 +39,23 @@ beforeEach(async () => {
   bed = await openTestBed()
   events.forEach((seen) => (seen.length = 0))
   registerJob('analyze-assignment', runAnalyze)
+  bed.chat.when(isLane, sampleOf)
   bed.chat.when(isPhoto, (ask) => `题目：${photoOf(ask)}`)
 })
 
+const isLane = (ask: ChatAsk) => !isPhoto(ask)
+/** The sample reply to the request's prompt, in few pieces. */
+const sampleOf = ({ system }: ChatAsk): ChatReply => {
+  const id = [...PROMPT_DEFAULTS].find(([, text]) => text === system)?.[0] ?? ''
+  return { text: SAMPLE_REPLIES[id], piece: 500 }
+}
 const isPhoto = (ask: ChatAsk) => ask.images.length > 0
 const photo = (name: string) => (ask: ChatAsk) => photoOf(ask) === name
 const lane = (id: string) => (ask: ChatAsk) => ask.system === PROMPT_DEFAULTS.get(`assignment.${id}`)
 const html = (id: string) => extractFenced(SAMPLE_REPLIES[`assignment.${id}`]!, 'html')!
 const photosRead = () => bed.chat.asks.filter(isPhoto).map(photoOf)
 const isAsked = (match: (ask: ChatAsk) => boolean) =>
-  vi.waitFor(() => expect(bed.chat.asks.some(match)).toBe(true))
+  until(() => expect(bed.chat.asks.some(match)).toBe(true))
 
 async function homework(photos: string[], members: Partial<Assignment> = {}): Promise<void> {
   photos.forEach((name) => addPhoto(bed, name))
@@ -93,7 +101,7 @@ test('photos become text in their order, and the text becomes the whole board', 
   expect(loadKb()).toMatchObject([
     { id: 'kb-a', scope: 'day', period: '2026-03-10', sourceIds: ['a'], knowledgeMap: map },
   ])
-  const lanes = bed.chat.asks.filter((ask) => !isPhoto(ask))
+  const lanes = bed.chat.asks.filter(isLane)
   expect(new Set(lanes.map(({ user }) => user))).toEqual(new Set([`这份作业的内容如下：\n\n${content}`]))
   expect(lanes.map(({ max_tokens }) => max_tokens)).toEqual([8192, 8192, 16384, 16384, 16384])
   expect(
@@ -167,14 +175,14 @@ test('two photos fail while others are being read: nothing late reaches the job,
   const photos = ['1.jpg', '2.jpg', '3.jpg', '4.jpg', '5.jpg']
   await homework(photos, { content: '原来的内容' })
   bed.chat.when(photo('1.jpg'), { text: '字'.repeat(900), everyMs: 2 })
-  bed.chat.when(photo('2.jpg'), { status: 400, error: 'image too dark' })
-  bed.chat.when(photo('3.jpg'), { status: 400, error: 'image too dark' })
+  bed.chat.when(photo('2.jpg'), { text: '第', error: 'image too dark', everyMs: 50 })
+  bed.chat.when(photo('3.jpg'), { text: '第', error: 'image too dark', everyMs: 50 })
   const job = await analyse()
   expect(job.error).toContain('image too dark')
   const seen = [...events[0]!]
   expect(seen.at(-1)).toMatchObject({ type: 'job-end', status: 'failed' })
-  const slow = bed.chat.requests.find(({ body }) => body.includes(btoa('1.jpg')))!
-  await vi.waitFor(() => expect(slow.gone).toBe(true))
+  const slow = bed.chat.requests.find(({ body }) => body.includes(btoa('1.jpg')))
+  await until(() => expect(slow?.gone).toBe(true))
   expect(events[0]).toEqual(seen)
   expect(photosRead()).not.toContain('5.jpg')
   expect(getAssignment('a')).toMatchObject({
@@ -192,15 +200,14 @@ test('two photos fail while others are being read: nothing late reaches the job,
 test('with a dead network the job fails after its attempts, and photos once read are never paid again', async () => {
   skipPauses()
   await homework(['1.jpg'], { board: { knowledgeMap: '- 旧导图' } })
-  const broken = (ask: ChatAsk) => !isPhoto(ask)
-  bed.chat.when(broken, { ending: 'cut' })
+  bed.chat.when(isLane, { ending: 'cut' })
   const job = await analyse()
   expect(job.error).toMatch(/^这一轮没能生成出内容（思维导图：.+；知识清单：/)
-  expect(bed.chat.asks.filter(broken)).toHaveLength(15)
+  expect(bed.chat.asks.filter(isLane)).toHaveLength(15)
   expect(getAssignment('a')).toMatchObject({ contentRecognized: true, analysisStatus: 'failed' })
   expect(boardOf('a')).toEqual({ knowledgeMap: '- 旧导图' })
 
-  bed.chat.when(broken, { status: 503 })
+  bed.chat.when(isLane, { status: 503 })
   bed.chat.when(lane('previewBrief'), SAMPLE_REPLIES['assignment.previewBrief']!)
   await retry(job.id)
   await idle()
@@ -212,7 +219,7 @@ test('with a dead network the job fails after its attempts, and photos once read
 
 test('nonsense replies fail the job and leave every stored block as it was', async () => {
   await homework(['1.jpg'], { board: { previewBrief: '<div>旧清单</div>' } })
-  bed.chat.when((ask) => !isPhoto(ask), '抱歉，我无法完成')
+  bed.chat.when(isLane, '抱歉，我无法完成')
   bed.chat.when(lane('map'), '第一块：作业内容总结\n只有总结。\n```markmap\n- 没写完')
   expect((await analyse()).error).toBe('模型这次没有按格式产出作业分析内容，请重试')
   expect(boardOf('a')).toMatchObject({
@@ -227,10 +234,10 @@ test('nonsense replies fail the job and leave every stored block as it was', asy
 
 test('an assignment deleted during its analysis does not come back', async () => {
   await homework(['1.jpg'])
-  bed.chat.when((ask) => !isPhoto(ask), { text: '字'.repeat(3000), everyMs: 20 })
+  bed.chat.when(isLane, { text: '字'.repeat(3000), everyMs: 20 })
   bed.chat.when(lane('map'), SAMPLE_REPLIES['assignment.map']!)
   const { id } = await enqueue('analyze-assignment', 'a')
-  await vi.waitFor(() => expect(boardOf('a').knowledgeMap).toBeTruthy())
+  await until(() => expect(boardOf('a').knowledgeMap).toBeTruthy())
   await removeAssignment('a')
   await cancel(id)
   await idle()
@@ -239,10 +246,10 @@ test('an assignment deleted during its analysis does not come back', async () =>
 
 test('an abort keeps what is stored, and a run with a new block counts as done', async () => {
   await homework(['1.jpg'], { board: { practiceMapQuiz: '<div>旧自测</div>' } })
-  bed.chat.when((ask) => !isPhoto(ask), { ending: 'stall' })
+  bed.chat.when(isLane, { ending: 'stall' })
   bed.chat.when(lane('map'), SAMPLE_REPLIES['assignment.map']!)
   const { id } = await enqueue('analyze-assignment', 'a')
-  await vi.waitFor(() => expect(boardOf('a').knowledgeMap).toBeTruthy())
+  await until(() => expect(boardOf('a').knowledgeMap).toBeTruthy())
   await isAsked(lane('practiceMapQuiz'))
   await cancel(id)
   await idle()
@@ -266,7 +273,7 @@ test('text that the pupil types while the photos are being read stays', async ()
 
 test('after a crash the job goes on by itself and reads no photo twice', async () => {
   await homework(['1.jpg'])
-  bed.chat.when((ask) => !isPhoto(ask), { ending: 'stall' })
+  bed.chat.when(isLane, { ending: 'stall' })
   await enqueue('analyze-assignment', 'a')
   await isAsked(lane('practiceMapQuiz'))
   // What the disk holds at this moment is all that a killed process leaves.
@@ -279,19 +286,12 @@ test('after a crash the job goes on by itself and reads no photo twice', async (
   setDataRoot(after)
   expect([loadJobs()[0]?.status, getAssignment('a')?.analysisStatus]).toEqual(['running', 'running'])
 
-  bed.chat.when(
-    (ask) => !isPhoto(ask),
-    (ask) => sampleOf(ask),
-  )
+  bed.chat.when(isLane, (ask) => sampleOf(ask))
   startQueue()
   await idle()
   expect([loadJobs()[0]?.status, getAssignment('a')?.analysisStatus]).toEqual(['done', 'done'])
   expect(photosRead()).toEqual(['1.jpg'])
 })
-const sampleOf = ({ system }: ChatAsk) => {
-  const id = [...PROMPT_DEFAULTS].find(([, text]) => text === system)?.[0] ?? ''
-  return SAMPLE_REPLIES[id]!
-}
 
 test.each<[string, Partial<Assignment>, JobMeta | undefined, string]>([
   ['no photo', {}, undefined, '这份作业还没有上传题目照片'],
@@ -323,13 +323,14 @@ test.each<[string, Partial<Assignment>, JobMeta | undefined, string]>([
 
 test('heartbeats name the lane and count past the photos', async () => {
   await homework(['1.jpg'], { content: '已有内容' })
+  bed.chat.when(lane('previewBrief'), { text: '<div>勾股定理</div>', piece: 50 })
   await analyse({ regenPane: 'map', regenItems: { list: true } })
   const progress = events[0]!.filter(
     (event): event is JobEvent & { type: 'job-progress' } => event.type === 'job-progress',
   )
   expect(progress.map(({ done, total, label }) => [done, total, label])).toEqual([
     [0, 1, '分析·作业分析'],
-    [2, 1, '分析·知识清单 3字·0s'],
+    [2, 1, '分析·知识清单 15字·0s'],
     [1, 1, '分析·整理结果'],
   ])
   expect(loadOpLog()[0]).toMatchObject({ action: 'preview.brief', trigger: 'regen' })

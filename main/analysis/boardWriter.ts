@@ -20,7 +20,7 @@ const PRODUCED = [
 export type BlockKey = (typeof PRODUCED)[number]
 
 export const MISSING_MAP = '知识图谱'
-const MISSING_REPORT = '讲评报告'
+export const MISSING_REPORT = '讲评报告'
 
 /**
  * Stores the blocks of one analysis as they arrive. It starts from what the board held, so that a block that is

@@ -1,3 +1,4 @@
+import { app } from 'electron'
 import { onImported } from '../backup/backup'
 import { setDataRoot } from '../base/dataRoot'
 import { errorText, logLine } from '../base/log'
@@ -17,7 +18,6 @@ import { ensureUserLayout } from '../users/users'
 import { kwsSelfTest } from '../voice/kwsSelfTest'
 import { createWindow } from '../windows/mainWindow'
 import { createTray } from '../windows/tray'
-import { app } from 'electron'
 import type { SelfTests } from './selfTests'
 import { bootUsageLog } from './usage'
 

@@ -25,7 +25,7 @@ export async function renderPdf(html: string, outPath: string): Promise<number> 
   const file = path.join(app.getPath('temp'), `vesko-print-${Date.now()}-${randomChars(5)}.html`)
   let window: BrowserWindow | undefined
   try {
-    await writeFile(file, withPrintCsp(html), 'utf8')
+    await writeFile(file, withPrintCsp(withoutLinks(html)), 'utf8')
     window = printWindow(pathToFileURL(file).href)
     await window.loadFile(file)
     await wait(SETTLE_MS)
@@ -37,6 +37,12 @@ export async function renderPdf(html: string, outPath: string): Promise<number> 
     rm(file, { force: true }).catch(() => undefined)
   }
 }
+
+/**
+ * The policy lets no linked file through, but a link can still make the browser connect to a server before
+ * anything is asked of it. As a meta element it does nothing and stays as invisible.
+ */
+const withoutLinks = (html: string) => html.replace(/<link(?=[\s/>])/gi, '<meta')
 
 /**
  * A hidden window that shows one file and reaches nothing else. The document comes from a model, and its own

@@ -1,5 +1,7 @@
 import type { JobMeta } from '../../common/records/job'
 import { runAnalyze } from '../analysis/analyze'
+import { runGrade } from '../analysis/grade'
+import { runTutor } from '../analysis/tutor'
 import { handle } from '../ipc/handle'
 import { registerJob } from './kinds'
 import { cancel, clearQueued, enqueue, queueSnapshot, retry } from './queue'
@@ -7,6 +9,8 @@ import { cancel, clearQueued, enqueue, queueSnapshot, retry } from './queue'
 /** Binds the entries to the queue; each answers as soon as the job is stored. */
 export function registerJobChannels(): void {
   registerJob('analyze-assignment', runAnalyze)
+  registerJob('grade-assignment', runGrade)
+  registerJob('tutor', runTutor)
 
   handle('job:analyze', (_from, id, photos, force, contentOnly, preserveContent) => {
     const meta: JobMeta = {

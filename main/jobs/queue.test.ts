@@ -11,7 +11,7 @@ import { registerJob, type JobRun } from './kinds'
 import { cancel, clearQueued, enqueue, JOB_HARD_TIMEOUT_MS, queueSnapshot, retry, startQueue } from './queue'
 import { queuePosition, shortError } from './rules'
 import type { JobContext } from './runner'
-import { addAssignment, fakeWindows, idle, openTestBed, type TestBed } from './testBed'
+import { addAssignment, fakeWindows, idle, openTestBed, until, type TestBed } from './testBed'
 
 const { events, windows } = fakeWindows()
 vi.mock('electron', async (original) => ({
@@ -39,7 +39,7 @@ const untilStopped = (ctx: JobContext) =>
   new Promise<void>((_, reject) => {
     ctx.signal.addEventListener('abort', () => reject(new TypeError('fetch failed')))
   })
-const running = ({ targetId }: Job) => vi.waitFor(() => expect(order.at(-1)).toBe(targetId))
+const running = ({ targetId }: Job) => until(() => expect(order.at(-1)).toBe(targetId))
 
 beforeEach(async () => {
   bed = await openTestBed()
@@ -247,7 +247,7 @@ test('a job whose end can’t be written runs again once the disk is back', asyn
     fs.mkdirSync(table)
   }
   const a = await enqueue('analyze-assignment', 'a', 3)
-  await vi.waitFor(() => expect([order, queueSnapshot().running]).toEqual([['a'], null]))
+  await until(() => expect([order, queueSnapshot().running]).toEqual([['a'], null]))
   fs.rmdirSync(table)
   fs.renameSync(`${table}.away`, table)
   expect(jobOf(a.id)?.status).toBe('running')

@@ -76,15 +76,15 @@ export function addAssignment(id: string, members: Partial<Assignment> = {}): Pr
   })
 }
 
+/** Ends when the check passes; patient, since the machine may be busy with other tests. */
+export const until = (check: () => void): Promise<void> => vi.waitFor(check, { timeout: 10_000, interval: 5 })
+
 /** Ends when no job waits or runs. */
 export function idle(): Promise<void> {
-  return vi.waitFor(
-    () => {
-      const left = loadJobs().filter(({ status }) => status === 'queued' || status === 'running')
-      if (left.length + ops.analysisSize > 0) throw new Error(`still busy: ${left.length}`)
-    },
-    { timeout: 10_000, interval: 5 },
-  )
+  return until(() => {
+    const left = loadJobs().filter(({ status }) => status === 'queued' || status === 'running')
+    if (left.length + ops.analysisSize > 0) throw new Error(`still busy: ${left.length}`)
+  })
 }
 
 /** Lets the pauses between two attempts pass at once. */

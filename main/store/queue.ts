@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+
 let last: Promise<unknown> = Promise.resolve()
 
 /**
@@ -7,6 +9,6 @@ let last: Promise<unknown> = Promise.resolve()
  */
 export function queue<T>(task: () => T | Promise<T>): Promise<T> {
   const done = last.then(() => task())
-  last = done.catch(() => undefined)
+  last = done.catch(() => undefined).then(() => nextTurn())
   return done
 }

@@ -16,18 +16,42 @@ export function loadWrongItems(filter?: WrongFilter): WrongItem[] {
  */
 export function addWrongItems(items: WrongItem[]): Promise<WrongItem[]> {
   return queue(() => {
-    const rows = [...wrongItems.rowsToChange()]
-    for (const item of items) {
-      const index = rows.findIndex(
-        (row) => row.assignmentId === item.assignmentId && row.question === item.question,
-      )
-      const { reason, knowledgePoint, studentAnswer } = item
-      if (index < 0) rows.push(item)
-      else rows[index] = { ...rows[index]!, reason, knowledgePoint, studentAnswer }
-    }
-    wrongItems.replace(rows)
+    wrongItems.replace(withItems(wrongItems.rowsToChange(), items))
     return items
   })
+}
+
+/**
+ * Puts the items of a new report in the place of all that the book holds for the assignment. What the pupil
+ * wrote moves on to the same question, in the one write that replaces its old place. A deleted assignment gets
+ * nothing.
+ */
+export function replaceWrongItems(assignmentId: string, items: WrongItem[]): Promise<void> {
+  return queue(() => {
+    if (!assignments.find(assignmentId)) return
+    const rows = wrongItems.rowsToChange()
+    const old = rows.filter((row) => row.assignmentId === assignmentId)
+    if (old.length + items.length === 0) return
+    const renewed = items.map((item) => {
+      const { selfSummary, mastery } = old.find((row) => row.questionText === item.questionText) ?? {}
+      return { ...item, ...(selfSummary && { selfSummary }), ...(mastery && { mastery }) }
+    })
+    const others = rows.filter((row) => row.assignmentId !== assignmentId)
+    wrongItems.replace(withItems(others, renewed))
+  })
+}
+
+function withItems(stored: readonly WrongItem[], items: WrongItem[]): WrongItem[] {
+  const rows = [...stored]
+  for (const item of items) {
+    const index = rows.findIndex(
+      (row) => row.assignmentId === item.assignmentId && row.question === item.question,
+    )
+    const { reason, knowledgePoint, studentAnswer } = item
+    if (index < 0) rows.push(item)
+    else rows[index] = { ...rows[index]!, reason, knowledgePoint, studentAnswer }
+  }
+  return rows
 }
 
 export async function setWrongItemState(id: string, state: WrongState): Promise<void> {

@@ -27,8 +27,18 @@ export function loadPage(window: BrowserWindow, query: Record<string, string> = 
   return window.loadFile(path.join(app.getAppPath(), 'dist', 'index.html'), { query })
 }
 
+/** Runs in the page, whose screen arrives a moment after its first frame; a blank page ends the wait. */
+const ROOT_LENGTH = `new Promise((resolve) => {
+  const until = Date.now() + 5000
+  const look = () => {
+    const length = document.getElementById('root')?.innerHTML.length ?? -1
+    if (length > 0 || Date.now() > until) resolve(length)
+    else setTimeout(look, 50)
+  }
+  look()
+})`
+
 /** Length of what the page put into its root element; -1 when there is no such element. */
 export function rootLength(window: BrowserWindow): Promise<number> {
-  const script = `document.getElementById('root')?.innerHTML.length ?? -1`
-  return window.webContents.executeJavaScript(script) as Promise<number>
+  return window.webContents.executeJavaScript(ROOT_LENGTH) as Promise<number>
 }
