@@ -1,21 +1,20 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { fileAddress } from '../../common/text/fileAddress'
 import { launch } from './harness'
 
-const dataDir = mkdtempSync(join(tmpdir(), 'stored-'))
-const user = join(dataDir, 'users/u_default')
 let page: Page
+let inbox: string
 
 beforeAll(async () => {
-  mkdirSync(join(user, 'parent-inbox'), { recursive: true })
-  page = await (await launch({ dataDir })).page()
+  const app = await launch()
+  page = await app.page()
+  inbox = join(app.dataDir, 'users/u_default/parent-inbox')
+  mkdirSync(inbox, { recursive: true })
 })
-afterAll(() => rmSync(dataDir, { recursive: true, force: true }))
 
 const photo = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: '#2a8' } })
@@ -50,7 +49,7 @@ test('a stored photo shows in the page, and turned after it was turned', async (
 test.each(['12-数学作业（1）.png', '13-语文 第二页 (终稿).PNG', '14-第三章：方程.png', '15-100%[2].png'])(
   'the file %s from the parents shows in the page',
   async (name) => {
-    writeFileSync(join(user, 'parent-inbox', name), await photo(30, 20))
+    writeFileSync(join(inbox, name), await photo(30, 20))
     expect(await shown(fileAddress(name))).toEqual([30, 20])
   },
 )
