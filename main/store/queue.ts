@@ -1,5 +1,3 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
-
 let last: Promise<unknown> = Promise.resolve()
 
 /**
@@ -9,6 +7,6 @@ let last: Promise<unknown> = Promise.resolve()
  */
 export function queue<T>(task: () => T | Promise<T>): Promise<T> {
   const done = last.then(() => task())
-  last = done.catch(() => undefined).then(() => nextTurn())
+  last = done.catch(() => undefined)
   return done
 }
