@@ -1,5 +1,6 @@
 import type { LectureNavItem, LectureVerdict } from '../records/assignment'
 import type { WrongDiagnosis } from '../records/study'
+import { collapse, findHeadings, pickAttr, removeTags, stripTags } from './html'
 
 /**
  * Reads the lecture report: HTML with one section per question, opened by a heading with the verdict and filled
@@ -49,23 +50,18 @@ export function parseLectureNav(html: string | null | undefined): LectureNavItem
 }
 
 export function parseLectureSections(html: string | null | undefined): LectureSection[] {
-  const report = html ?? ''
-  const headings = [...report.matchAll(/<h2(?!\w)([^>]*)>([\s\S]*?)<\/h2>/gi)]
   const sections: LectureSection[] = []
-  headings.forEach((match, i) => {
-    const attributes = match[1] ?? ''
-    const heading = stripTags(match[2] ?? '')
-    if (!isQuestionHead(attributes, heading) || heading === sections.at(-1)?.heading) return
-    const rawBody = report.slice(match.index + match[0].length, headings[i + 1]?.index)
+  for (const { attributes, text, rawBody } of findHeadings(html ?? '')) {
+    if (!isQuestionHead(attributes, text) || text === sections.at(-1)?.heading) continue
     const no = sections.length + 1
     sections.push({
       no,
-      label: lectureLabel(heading, no),
+      label: lectureLabel(text, no),
       verdict: toVerdict(pickAttr(attributes, 'data-verdict') ?? pickAttr(attributes, 'data-v'), rawBody),
-      heading: heading || `第 ${no} 题`,
+      heading: text || `第 ${no} 题`,
       body: stripTags(rawBody),
     })
-  })
+  }
   return sections
 }
 
@@ -188,12 +184,6 @@ function isQuestionHead(attributes: string, heading: string): boolean {
   )
 }
 
-/** The trimmed value, or null when the attribute is absent or has no value. */
-function pickAttr(attributes: string, name: string): string | null {
-  const match = new RegExp(`${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s>]*))`, 'i').exec(attributes)
-  return match && (match[1] ?? match[2] ?? match[3] ?? '').trim()
-}
-
 function toVerdict(value: string | null, rawBody: string): LectureVerdict {
   if (!value) return guessVerdict(rawBody)
   return VERDICTS.find((verdict) => verdict === value.toLowerCase()) ?? 'unknown'
@@ -203,19 +193,6 @@ function guessVerdict(rawBody: string): LectureVerdict {
   if (rawBody.includes('❌')) return 'bad'
   if (rawBody.includes('✅')) return 'ok'
   return rawBody.includes('⬜') ? 'blank' : 'unknown'
-}
-
-/** Tags leave nothing behind, so paragraphs without white space between them run together. */
-function stripTags(html: string): string {
-  return collapse(removeTags(html))
-}
-
-function removeTags(html: string): string {
-  return html.replace(/<[^>]*>/g, '')
-}
-
-function collapse(text: string): string {
-  return text.replace(/\s+/g, ' ').trim()
 }
 
 function escRe(text: string): string {

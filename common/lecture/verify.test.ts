@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { parseLectureNav } from './report'
+import { applyLectureVerification, verifyLectureSection } from './verify'
+
+const WARNING = '<p>⚠️ 这一题的结论与解题过程对不上，已标为「存疑」，暂不计入错题库，请复核。</p>'
+const FILLER = '解题思路里出现无主语 / 无内容的填充句'
+const miscount = (claim: number, marks: number) =>
+  `正确答案写 ${claim} 个，解题思路的候选清单只有 ${marks} 条 ✔`
+
+test.each([
+  ['解题思路：显然 AB=CD。正确答案：3', [FILLER]],
+  ['解题思路：逐一验证，三组数的结果一致，所以成立', [FILLER]],
+  ['解题思路：代入后两边结果一致', [FILLER]],
+  ['解题思路：代入后结果一致。所以 x=3 是方程的解', []],
+  ['判定：显然错了。解题思路：先通分', []],
+  ['解题思路：甲 ✔ 乙 ✘ 丙 ✓。正确答案：共 3 组', [miscount(3, 2)]],
+  ['解题思路：甲 ✔ 乙 ✔ 丙 ✔。正确答案：2 个苹果和 3个梨', []],
+  ['解题思路：易知甲 ✔。正确答案：2 位', [FILLER, miscount(2, 1)]],
+  ['解题思路：2 个苹果加 1 个梨。正确答案：3 个', []],
+  ['解题思路：甲 ✔。正确答案：x=5', []],
+  [`解题思路：甲 ✔。正确答案：${'9'.repeat(400)} 个`, []],
+  [' ', []],
+  [null, []],
+])('%s', (body, reasons) => {
+  expect(verifyLectureSection(body)).toEqual({ ok: reasons.length === 0, reasons })
+})
+
+test('only a wrong verdict that its own working contradicts is taken back, and nothing else changes', () => {
+  const doubtful = '<p><b>解题思路</b>：显然成立</p>\n'
+  const report = (first: string, second: string, warning: string) =>
+    [
+      '<p>开头</p>',
+      `<H2 data-no="1" ${first} class="q">第 1 题</H2>${doubtful}${warning}`,
+      `<h2 data-no="2" ${second}>第 2 题</h2>${doubtful}${warning}`,
+      `<h2 data-no="3" data-verdict="bad">第 3 题</h2><p>解题思路：先通分</p>`,
+      `<h2 data-no="4" data-verdict="ok">第 4 题</h2>${doubtful}`,
+      `<h2 data-no="5" data-v="bad">第 5 题</h2>${doubtful}`,
+      `<h2 data-no="6">第 6 题</h2>❌${doubtful}`,
+    ].join('')
+  const { html, downgraded } = applyLectureVerification(
+    report(`data-verdict = ' BAD '`, 'data-verdict=bad', ''),
+  )
+  const unknown = 'data-verdict="unknown"'
+  expect(html).toBe(report(unknown, unknown, WARNING))
+  expect(downgraded).toBe(2)
+  expect(parseLectureNav(html).map(({ verdict }) => verdict)).toEqual([
+    'unknown',
+    'unknown',
+    'bad',
+    'ok',
+    'bad',
+    'bad',
+  ])
+})
+
+test.each(['', null, '<p>没有题</p>'])('%s has nothing to take back', (html) => {
+  expect(applyLectureVerification(html)).toEqual({ html: html ?? '', downgraded: 0 })
+})

@@ -1,0 +1,51 @@
+import { attributeRe, findHeadings, pickAttr, stripTags } from './html'
+import { LECTURE_ITEM_LABELS, pickLectureItem } from './report'
+
+/** Phrases that stand for a conclusion without its working. */
+const LECTURE_FILLER_RE =
+  /同理可得|同理可证|类似地|显然|易知|第三组|还有一个|由上可得|逐一验证[^。；]{0,16}结果一致|结果一致[^。；]{0,8}$/
+
+const WARNING = '<p>\u26a0\ufe0f 这一题的结论与解题过程对不上，已标为「存疑」，暂不计入错题库，请复核。</p>'
+
+/** Whether a question's conclusion agrees with its own working, as far as the text shows. */
+export function verifyLectureSection(body: string | null | undefined): { ok: boolean; reasons: string[] } {
+  const reasons: string[] = []
+  const text = body ?? ''
+  if (LECTURE_FILLER_RE.test(item(text, '解题思路'))) {
+    reasons.push('解题思路里出现无主语 / 无内容的填充句')
+  }
+  const mismatch = lectureCountMismatch(text)
+  if (mismatch) reasons.push(mismatch)
+  return { ok: reasons.length === 0, reasons }
+}
+
+const item = (body: string, label: string) => pickLectureItem(body, [label], LECTURE_ITEM_LABELS)
+
+/** Compares only where candidates were ticked: other numbers are no counts. */
+function lectureCountMismatch(body: string): string | null {
+  const marks = item(body, '解题思路').match(/[✔✓]/g)?.length ?? 0
+  const counts = [...item(body, '正确答案').matchAll(/(?<!\d)(\d+)\s*[个组处种项条位]/g)]
+  const claim = Number(counts.at(-1)?.[1])
+  if (marks === 0 || !Number.isFinite(claim) || claim === marks) return null
+  return `正确答案写 ${claim} 个，解题思路的候选清单只有 ${marks} 条 ✔`
+}
+
+/**
+ * Turns every "wrong" that the report's own working doesn't bear out into "unknown", and says so. A false one
+ * would spread into the wrong-item book and all that is built on it.
+ */
+export function applyLectureVerification(html: string | null | undefined): {
+  html: string
+  downgraded: number
+} {
+  const report = html ?? ''
+  const headings = findHeadings(report)
+  let downgraded = 0
+  const sections = headings.map(({ element, attributes, rawBody }) => {
+    const isBad = pickAttr(attributes, 'data-verdict')?.toLowerCase() === 'bad'
+    if (!isBad || verifyLectureSection(stripTags(rawBody)).ok) return element + rawBody
+    downgraded++
+    return element.replace(attributeRe('data-verdict'), 'data-verdict="unknown"') + rawBody + WARNING
+  })
+  return { html: report.slice(0, headings[0]?.start) + sections.join(''), downgraded }
+}

@@ -1,0 +1,322 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { DEFAULT_AUTO_EXEC } from '../../common/assignment/types'
+import type { Assignment } from '../../common/records/assignment'
+import type { JobEvent, JobMeta } from '../../common/records/job'
+import type { ChatAsk, ChatReply } from '../../test/services/chat'
+import { setDataRoot } from '../base/dataRoot'
+import { registerJob } from '../jobs/kinds'
+import { cancel, enqueue, retry, startQueue } from '../jobs/queue'
+import {
+  addAssignment,
+  addPhoto,
+  boardOf,
+  fakeWindows,
+  idle,
+  openTestBed,
+  photoOf,
+  skipPauses,
+  type TestBed,
+} from '../jobs/testBed'
+import { loadOpLog } from '../ledgers/opLog'
+import { PROMPT_DEFAULTS } from '../prompts/catalog'
+import { SAMPLE_REPLIES } from '../prompts/samples'
+import { getAssignment, patchAssignment, removeAssignment } from '../store/assignments'
+import { loadJobs } from '../store/jobs'
+import {
+  loadWrongItems,
+  setWrongItemMastery,
+  setWrongItemState,
+  setWrongItemSummary,
+} from '../store/wrongItems'
+import { runGrade } from './grade'
+import { gradeCanonTypeOf } from './gradeMode'
+import { extractFenced } from './reply'
+import { runTutor } from './tutor'
+
+const { events, windows } = fakeWindows()
+vi.mock('electron', async (original) => ({
+  ...(await original<object>()),
+  BrowserWindow: { getAllWindows: () => windows },
+}))
+vi.mock('../store/assignments', async (original) => {
+  const store = await original<{ patchAssignment: typeof patchAssignment }>()
+  return { ...store, patchAssignment: vi.fn(store.patchAssignment) }
+})
+
+let bed: TestBed
+beforeEach(async () => {
+  bed = await openTestBed()
+  events.forEach((seen) => (seen.length = 0))
+  registerJob('grade-assignment', runGrade)
+  registerJob('tutor', runTutor)
+})
+
+const photo = (name: string) => (ask: ChatAsk) => photoOf(ask) === name
+const isAsked = (name: string) => vi.waitFor(() => expect(bed.chat.asks.some(photo(name))).toBe(true))
+const question = (no: number, verdict = 'bad', body = '你的作答：1。可能的原因：看错数。') =>
+  `<h2 data-no="${no}" data-verdict="${verdict}">第 ${no} 题</h2>\n<p>${body}</p>`
+const page = (...questions: string[]) => '```html\n' + questions.join('\n') + '\n```'
+const wrongOnes = () => loadWrongItems().map(({ question }) => question)
+const labels = () => events[0]!.flatMap((event) => (event.type === 'job-progress' ? [event.label] : []))
+
+async function handIn(photos: string[], members: Partial<Assignment> = {}): Promise<void> {
+  photos.forEach((name) => addPhoto(bed, name))
+  await addAssignment('a', { images: { before: [], after: photos }, ...members })
+}
+
+/** Runs one grading to its end and answers its job. */
+async function grade(meta?: JobMeta) {
+  const { id } = await enqueue('grade-assignment', 'a', 0, meta)
+  await idle()
+  return loadJobs().find((job) => job.id === id)!
+}
+
+test('the report grows page by page in photo order, and its wrong questions fill the book', async () => {
+  await handIn(['1.jpg', '2.jpg', '3.jpg'], {
+    subject: '初二物理',
+    board: { knowledgeMap: '- 导图', missingBlocks: ['知识图谱', '讲评报告'] },
+  })
+  const late = (everyMs: number, ...questions: string[]): ChatReply => ({
+    text: page(...questions),
+    piece: 10_000,
+    everyMs,
+  })
+  bed.chat.when(photo('3.jpg'), page(question(5), question(6, 'ok')))
+  bed.chat.when(photo('1.jpg'), late(80, question(1), question(2, 'bad', '解题思路：显然。你的作答：2')))
+  bed.chat.when(photo('2.jpg'), late(200, question(3, 'blank'), question(4, 'unknown')))
+  const shown: number[][] = []
+  const sent: unknown[] = []
+  const send = vi.spyOn(windows[0]!.webContents, 'send').mockImplementation((channel, event) => {
+    if (channel === 'data:changed') sent.push(event)
+    if ((event as JobEvent).type === 'job-block') {
+      shown.push((boardOf('a').lectureNav ?? []).map(({ heading }) => Number(heading.split(' ')[1])))
+    }
+  })
+  expect(await grade()).toMatchObject({ status: 'done' })
+  send.mockRestore()
+
+  const final = [1, 2, 3, 4, 5, 6]
+  expect(shown).toEqual([[5, 6], [1, 2, 5, 6], final, final])
+  expect(sent).toEqual([{ kinds: ['wrong'] }])
+  const { lectureReport, ...board } = boardOf('a')
+  expect(lectureReport).toContain('已标为「存疑」')
+  expect(board).toMatchObject({ knowledgeMap: '- 导图', missingBlocks: ['知识图谱'] })
+  expect(board.lectureNav?.map(({ verdict }) => verdict)).toEqual([
+    'bad',
+    'unknown',
+    'blank',
+    'unknown',
+    'bad',
+    'ok',
+  ])
+  expect(wrongOnes()).toEqual(['第1题', '第3题', '第5题'])
+  expect(getAssignment('a')).toMatchObject({
+    analysisStatus: 'done',
+    wrongItemIds: ['a-w01', 'a-w02', 'a-w03'],
+  })
+  expect(loadOpLog()[0]).toMatchObject({
+    action: 'lecture.report',
+    result: 'ok',
+    trigger: 'auto',
+    detail: expect.stringMatching(/^逐题 \d+ 字（3 页）$/) as string,
+  })
+  const [ask] = bed.chat.asks
+  expect(ask).toMatchObject({ system: '', max_tokens: 6144, stream: true })
+  expect(ask!.prompt).toBe(`${PROMPT_DEFAULTS.get('assignment.lecturePage.physics')}\n【第 0 张图】`)
+  expect(bed.chat.asks).toHaveLength(3)
+})
+
+test('a new report replaces the items of the old one, and the pupil’s own words move on', async () => {
+  await handIn(['1.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1), question(2), question(3)))
+  await grade()
+  const mastery = { solve: '解', knowledge: '知', drill: '练', updatedAt: 1, stemHash: 'h', ver: 1 }
+  await setWrongItemSummary('a-w02', '下次先画图')
+  await setWrongItemMastery('a-w03', mastery)
+  await setWrongItemState('a-w03', 'mastered')
+
+  bed.chat.when(photo('1.jpg'), page(question(2), question(3, 'blank'), question(4)))
+  await grade()
+  expect(
+    loadWrongItems().map(({ id, question, state, selfSummary, mastery }) => ({
+      id,
+      question,
+      state,
+      selfSummary,
+      mastery,
+    })),
+  ).toEqual([
+    { id: 'a-w01', question: '第2题', state: 'open', selfSummary: '下次先画图' },
+    { id: 'a-w02', question: '第3题', state: 'open', mastery },
+    { id: 'a-w03', question: '第4题', state: 'open' },
+  ])
+
+  // Work that is no paper has no wrong questions.
+  await patchAssignment('a', { type: 'essay', copyErrors: ['旧的'] })
+  bed.chat.when(photo('1.jpg'), SAMPLE_REPLIES['assignment.checkEssay']!)
+  await grade()
+  expect([wrongOnes(), getAssignment('a')?.wrongItemIds]).toEqual([[], []])
+  expect(getAssignment('a')?.copyErrors).toEqual(['旧的'])
+})
+
+test.each([
+  ['copy', 'checkCopy', ['「鹅」写成「鸟我」（错别字）', '「红掌拨清波」写成「红掌拨波」（漏项）']],
+  ['essay', 'checkEssay', undefined],
+  ['paper_2', 'checkGeneric', undefined],
+])('work of the type %s is checked as a whole by %s', async (type, prompt, copyErrors) => {
+  await handIn(['1.jpg'], { type, board: { lectureReport: '<p>旧</p>' } })
+  const reply = SAMPLE_REPLIES[`assignment.${prompt}`]!
+  bed.chat.when(PROMPT_DEFAULTS.get(`assignment.${prompt}`)!, reply)
+  await grade()
+  expect(boardOf('a')).toMatchObject({ lectureReport: extractFenced(reply, 'html'), lectureNav: [] })
+  expect(getAssignment('a')).toMatchObject({ wrongItemIds: [], analysisStatus: 'done' })
+  expect(getAssignment('a')?.copyErrors).toEqual(copyErrors)
+  expect([labels()[0], labels()[1], labels().at(-1)]).toEqual([
+    '批改·整体检查',
+    expect.stringMatching(/^批改·写检查 \d+字·0s$/),
+    '批改·第 1 页讲评完成',
+  ])
+})
+
+test.each([
+  [' 试卷 ', 'paper'],
+  ['preview', 'preview'],
+  ['周末大礼包', 'other'],
+  ['', 'other'],
+  [undefined, 'other'],
+])('the stored type "%s" is graded as %s', (type, graded) => expect(gradeCanonTypeOf(type)).toBe(graded))
+
+test('pages without a report are left out; when no page has one, the job fails', async () => {
+  await handIn(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), '抱歉，我看不清这张照片')
+  bed.chat.when(photo('2.jpg'), `\`\`\`html\n${question(1)}\n<h2 data-no="2" data-ver`)
+  expect(await grade()).toMatchObject({ status: 'done' })
+  expect(boardOf('a').lectureReport).toBe(`${question(1)}\n`)
+
+  bed.chat.when(photo('2.jpg'), '')
+  expect((await grade()).error).toBe('讲评报告没生成：模型这次各页都没有按格式产出讲评')
+  expect([wrongOnes(), getAssignment('a')?.analysisStatus]).toEqual([['第1题'], 'failed'])
+})
+
+test('a page that fails ends the job: what was shown stays, and nothing late is written', async () => {
+  skipPauses()
+  await handIn(['1.jpg', '2.jpg', '3.jpg'])
+  await grade()
+  const book = wrongOnes()
+  bed.chat.when(photo('1.jpg'), page(question(7), question(8)))
+  let attempt = 0
+  bed.chat.when(photo('2.jpg'), (): ChatReply =>
+    attempt++ < 2 ? { status: 503 } : { text: '半页', everyMs: 100, error: 'busy' },
+  )
+  bed.chat.when(photo('3.jpg'), { text: page(question(9), question(10)), everyMs: 50 })
+  const job = await grade()
+  expect(job.error).toBe('讲评报告没生成：busy')
+  expect(attempt).toBe(3)
+  expect(boardOf('a').lectureNav?.map(({ label }) => label)).toEqual(['第7题', '第8题'])
+  expect(wrongOnes()).toEqual(book)
+  const seen = events[0]!.length
+  const slow = bed.chat.requests.findLast(({ body }) => body.includes(btoa('3.jpg')))!
+  await vi.waitFor(() => expect(slow.gone).toBe(true))
+  expect(events[0]).toHaveLength(seen)
+  expect(boardOf('a').lectureNav).toHaveLength(2)
+
+  bed.chat.when(photo('2.jpg'), page(question(1, 'ok')))
+  bed.chat.when(photo('3.jpg'), page(question(2, 'ok')))
+  expect(await retry(job.id)).toBe(true)
+  await idle()
+  expect(wrongOnes()).toEqual(['第7题', '第8题'])
+})
+
+test('a version that can’t be shown early is skipped; a final one that can’t be stored fails the job', async () => {
+  await handIn(['1.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1), question(2)))
+  const store = vi.mocked(patchAssignment).getMockImplementation()!
+  const failReports = (times: number) =>
+    vi.mocked(patchAssignment).mockImplementation((id, patch) => {
+      const isReport = typeof patch === 'function' && patch(getAssignment(id)!).board?.lectureReport
+      return isReport && times-- > 0 ? Promise.reject(new Error('磁盘满了')) : store(id, patch)
+    })
+  try {
+    failReports(1)
+    expect(await grade()).toMatchObject({ status: 'done' })
+    expect(boardOf('a').lectureNav).toHaveLength(2)
+    failReports(2)
+    expect((await grade()).error).toBe('讲评报告没生成：磁盘满了')
+    expect(wrongOnes()).toHaveLength(2)
+  } finally {
+    vi.mocked(patchAssignment).mockImplementation(store)
+  }
+})
+
+test('a cancelled grading can be done again, and one cut off by a crash goes on by itself', async () => {
+  await handIn(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1), question(2)))
+  bed.chat.when(photo('2.jpg'), { ending: 'stall' })
+  const { id } = await enqueue('grade-assignment', 'a')
+  await vi.waitFor(() => expect(boardOf('a').lectureNav).toHaveLength(2))
+  await isAsked('2.jpg')
+  // What the disk holds at this moment is all that a killed process leaves.
+  const after = path.join(bed.dir, 'after-crash')
+  for (const folder of ['assignments', 'jobs', 'images']) {
+    fs.cpSync(path.join(bed.dir, folder), path.join(after, folder), { recursive: true })
+  }
+  await cancel(id)
+  await idle()
+  expect(loadJobs()[0]).toMatchObject({ status: 'failed', error: '已取消' })
+  expect([getAssignment('a')?.analysisStatus, wrongOnes()]).toEqual(['pending', []])
+  expect(boardOf('a').lectureNav).toHaveLength(2)
+
+  setDataRoot(after)
+  expect([loadJobs()[0]?.status, getAssignment('a')?.analysisStatus]).toEqual(['running', 'running'])
+  bed.chat.when(photo('2.jpg'), page(question(3)))
+  startQueue()
+  await idle()
+  expect([loadJobs()[0]?.status, getAssignment('a')?.analysisStatus]).toEqual(['done', 'done'])
+  expect(wrongOnes()).toEqual(['第1题', '第2题', '第3题'])
+})
+
+test('an assignment deleted during its grading leaves nothing behind', async () => {
+  await handIn(['1.jpg'])
+  bed.chat.when(photo('1.jpg'), { text: page(question(1)), piece: 10_000, everyMs: 50 })
+  await enqueue('grade-assignment', 'a')
+  await isAsked('1.jpg')
+  await removeAssignment('a')
+  await vi.waitFor(() => expect(events[0]!.at(-1)).toMatchObject({ type: 'job-end' }))
+  expect([getAssignment('a'), wrongOnes(), loadJobs()]).toEqual([null, [], []])
+  expect(loadOpLog().map(({ action }) => action)).toEqual(['assign.create'])
+})
+
+test('switched off, the report costs nothing and touches nothing, unless it is asked for by hand', async () => {
+  await handIn(['1.jpg'], { autoExec: { lectureReport: false, lectureWrong: true }, wrongItemIds: ['old'] })
+  bed.chat.when(photo('1.jpg'), page(question(1)))
+  expect(await grade()).toMatchObject({ status: 'done' })
+  expect([bed.chat.asks, boardOf('a'), getAssignment('a')?.wrongItemIds]).toEqual([[], {}, ['old']])
+  await grade({ force: true })
+  expect(boardOf('a')).toMatchObject({ summary: '', weakPoints: [], lectureReport: question(1) })
+  expect(loadOpLog()[0]).toMatchObject({ action: 'lecture.report', trigger: 'manual' })
+  expect(loadJobs().map(({ kind }) => kind)).toEqual(['grade-assignment', 'grade-assignment'])
+})
+
+test('a paper’s wrong questions are explained by themselves when that is switched on', async () => {
+  bed.configure({ autoExec: { ...DEFAULT_AUTO_EXEC, lectureWrong: true } })
+  await handIn(['1.jpg'])
+  await grade()
+  await vi.waitFor(() => expect(boardOf('a').tutorScripts?.['lesson:fast']).toBeDefined())
+  await idle()
+  const report = extractFenced(SAMPLE_REPLIES['assignment.lecturePage']!, 'html')!
+  expect(boardOf('a').lectureReport).toBe(report)
+  expect(bed.chat.asks.at(-1)?.system).toContain(`\n---\n${report}\n---\n`)
+  expect(boardOf('a').tutorScripts?.['lesson:fast']?.segments.map(({ heading }) => heading)).toEqual([
+    '概述',
+    '第 2 题',
+    '第 3 题',
+  ])
+  expect(getAssignment('a')?.analysisStatus).toBe('done')
+})
+
+test('work without photos is refused', async () => {
+  await handIn([])
+  expect((await grade()).error).toBe('这份作业还没有上传答后的照片')
+})

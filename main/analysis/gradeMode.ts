@@ -1,0 +1,52 @@
+import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
+import { resolvePrompt } from '../prompts/resolve'
+
+/** How finished work of one type is looked at. */
+export interface GradeMode {
+  type: TypeCode
+  /** Question by question, with wrong items; anything else is checked as a whole. */
+  isPaper: boolean
+  /** Names the kind of report in the logs. */
+  kind: string
+  /** Captions of the job at its start and while pages are being written. */
+  startPhase: string
+  writePhase: string
+}
+
+export function gradeModeOf(storedType: string | null | undefined): GradeMode {
+  const type = gradeCanonTypeOf(storedType)
+  return type === 'paper'
+    ? { type, isPaper: true, kind: '逐题', startPhase: '逐题讲评', writePhase: '写讲评' }
+    : { type, isPaper: false, kind: '整体检查', startPhase: '整体检查', writePhase: '写检查' }
+}
+
+/** A type that people added themselves is checked as a whole, also one derived from papers. */
+export function gradeCanonTypeOf(storedType: string | null | undefined): TypeCode {
+  const type = (storedType ?? '').trim()
+  return TYPE_CODES.find((code) => code === type) ?? LEGACY_LABEL_TO_CODE.get(type) ?? 'other'
+}
+
+export function gradePromptOf(type: TypeCode, subject: string): string {
+  if (type === 'paper') return lecturePagePromptOf(subject)
+  if (type === 'copy') return resolvePrompt('assignment.checkCopy')
+  return resolvePrompt(type === 'essay' ? 'assignment.checkEssay' : 'assignment.checkGeneric')
+}
+
+const SUBJECT_PROMPTS = [
+  ['数学', 'assignment.lecturePage.math'],
+  ['语文', 'assignment.lecturePage.chinese'],
+  ['英语', 'assignment.lecturePage.english'],
+  ['物理', 'assignment.lecturePage.physics'],
+  ['化学', 'assignment.lecturePage.chemistry'],
+  ['生物', 'assignment.lecturePage.biology'],
+  ['历史', 'assignment.lecturePage.history'],
+  ['地理', 'assignment.lecturePage.geography'],
+  ['政治', 'assignment.lecturePage.politics'],
+  ['科学', 'assignment.lecturePage.science'],
+] as const
+
+/** Names of subjects are free: the first word that one contains decides, so that 初二物理 is physics. */
+export function lecturePagePromptOf(subject: string | null | undefined): string {
+  const known = SUBJECT_PROMPTS.find(([word]) => subject?.includes(word))
+  return resolvePrompt(known?.[1] ?? 'assignment.lecturePage')
+}

@@ -1,0 +1,73 @@
+import { countCompleteSections, lecturePublishable } from '../../common/lecture/growing'
+import { parseLectureNav } from '../../common/lecture/report'
+import { errorText, logLine } from '../base/log'
+import type { JobContext } from '../jobs/runner'
+import { patchAssignment } from '../store/assignments'
+import { MISSING_REPORT } from './boardWriter'
+import { emptyBoard } from './emptyBoard'
+
+/** Without a further section, a version must have grown by so much to be worth a write. */
+const PUBLISH_STEP = 700
+
+/**
+ * Brings the report to the board while its pages come in: always whole, in the order of the photos, and never an
+ * older version after a newer one.
+ */
+export class ReportPublisher {
+  /** Versions published before the final one. */
+  count = 0
+  private readonly pages: string[] = []
+  private last = { text: '', sections: 0 }
+  private tail: Promise<void> = Promise.resolve()
+
+  constructor(
+    private readonly assignmentId: string,
+    private readonly ctx: Pick<JobContext, 'block' | 'signal'>,
+  ) {}
+
+  /** The pages that are there so far. */
+  get text(): string {
+    return this.pages.filter(Boolean).join('\n')
+  }
+
+  put(page: number, html: string): void {
+    this.pages[page] = html
+    this.tail = this.tail
+      .then(() => this.publish())
+      .catch((error: unknown) => logLine('analysis', `讲评没能先行上屏：${errorText(error)}`))
+  }
+
+  /** Stores the final version after all others; false when the assignment has gone. */
+  async finish(report: string): Promise<boolean> {
+    await this.tail
+    return this.store(report)
+  }
+
+  private async publish(): Promise<void> {
+    // A page that comes in after the end of its job belongs to nobody.
+    if (this.ctx.signal.aborted) return
+    const text = lecturePublishable(this.text)
+    const sections = countCompleteSections(text)
+    const { last } = this
+    if (text === last.text) return
+    if (sections === last.sections && text.length - last.text.length < PUBLISH_STEP) return
+    this.last = { text, sections }
+    this.count++
+    await this.store(text)
+  }
+
+  private async store(report: string): Promise<boolean> {
+    const lectureNav = parseLectureNav(report)
+    const stored = await patchAssignment(this.assignmentId, ({ board = emptyBoard() }) => ({
+      board: {
+        ...board,
+        lectureReport: report,
+        lectureNav,
+        lectureReportAt: Date.now(),
+        missingBlocks: (board.missingBlocks ?? []).filter((block) => block !== MISSING_REPORT),
+      },
+    }))
+    if (stored) this.ctx.block('作后检查')
+    return stored !== null
+  }
+}

@@ -1,0 +1,122 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { AssignmentBoard, TutorScript } from '../../common/records/assignment'
+import { registerJob } from '../jobs/kinds'
+import { cancel, enqueue } from '../jobs/queue'
+import { addAssignment, boardOf, fakeWindows, idle, openTestBed, type TestBed } from '../jobs/testBed'
+import { loadOpLog } from '../ledgers/opLog'
+import { SAMPLE_REPLIES } from '../prompts/samples'
+import { getAssignment, removeAssignment } from '../store/assignments'
+import { loadJobs } from '../store/jobs'
+import { runTutor } from './tutor'
+
+const { events, windows } = fakeWindows()
+vi.mock('electron', async (original) => ({
+  ...(await original<object>()),
+  BrowserWindow: { getAllWindows: () => windows },
+}))
+
+let bed: TestBed
+beforeEach(async () => {
+  bed = await openTestBed()
+  events.forEach((seen) => (seen.length = 0))
+  registerJob('tutor', runTutor)
+})
+
+const old: TutorScript = { pane: 'map', mode: 'fast', minutes: 5, segments: [], generatedAt: 1 }
+const BOARD: AssignmentBoard = {
+  // All of these mean something to a careless replacement.
+  knowledgeMap: "- 导图 $$x^2$$ $& $1 $' {minutes} {content}",
+  previewBrief: '<h2>清单</h2>',
+  lectureReport: '<h2>第 2 题</h2>',
+  tutorScripts: { 'map:fast': old },
+}
+
+async function script(pane?: string, mode?: string) {
+  const { id } = await enqueue('tutor', 'a', 1, pane || mode ? { pane, mode } : undefined)
+  await idle()
+  return loadJobs().find((job) => job.id === id)!
+}
+
+test.each([
+  ['map', 'fast', '5分钟思维导图', 'map.fast', 'knowledgeMap', ['概述', '一、勾股定理']],
+  ['map', 'deep', '10分钟思维导图', 'map.deep', 'knowledgeMap', ['概述', '一、勾股定理']],
+  ['preview', 'fast', '5分钟知识清单', 'preview.fast', 'previewBrief', ['概述', '一、勾股定理']],
+  ['preview', 'deep', '10分钟知识清单', 'preview.deep', 'previewBrief', ['概述', '一、勾股定理']],
+  ['lesson', 'fast', '作后检查错点快讲', 'lecture.wrong', 'lectureReport', ['概述', '第 2 题']],
+  ['lesson', 'deep', '作后检查全篇详讲', 'lecture.deep', 'lectureReport', ['概述', '勾股定理']],
+] as const)('a %s:%s script explains its own pane', async (pane, mode, scope, action, key, headings) => {
+  await addAssignment('a', { board: BOARD })
+  if (!(pane === 'lesson' && mode === 'fast')) {
+    bed.chat.when(
+      () => true,
+      SAMPLE_REPLIES['assignment.tutor']!.replace('"一、勾股定理",\n', '"勾股定理",\n'),
+    )
+  }
+  expect(await script(pane, mode)).toMatchObject({ status: 'done' })
+  const minutes = mode === 'fast' ? 5 : 10
+  const [ask] = bed.chat.asks
+  expect(ask?.system).toContain(`\n---\n${BOARD[key]}\n---\n`)
+  expect(ask?.system).toContain(`目标时长：${minutes} 分钟。`)
+  expect(ask).toMatchObject({
+    user: '请基于上面的备课素材，生成讲课脚本。',
+    max_tokens: mode === 'fast' ? 6144 : 12288,
+  })
+  const { tutorScripts, ...board } = boardOf('a')
+  expect({ ...board, tutorScripts: BOARD.tutorScripts }).toEqual(BOARD)
+  const made = tutorScripts?.[`${pane}:${mode}`]
+  expect(made).toMatchObject({ pane, mode, minutes })
+  expect(made?.segments.slice(0, 2).map(({ heading }) => heading)).toEqual(headings)
+  if (action !== 'map.fast') expect(tutorScripts?.['map:fast']).toEqual(old)
+  expect(getAssignment('a')?.analysisStatus).toBe('done')
+  expect(loadOpLog()[0]).toMatchObject({
+    action,
+    result: 'ok',
+    trigger: 'auto',
+    detail: `${made?.segments.length} 段 · ${scope}`,
+  })
+  const progress = events[0]!.flatMap((event) => (event.type === 'job-progress' ? [event.label] : []))
+  expect(progress[0]).toBe(`生成${scope}讲课脚本`)
+  expect(progress[1]).toMatch(/^生成讲课脚本 \d字·0s$/)
+  expect(progress.at(-1)).toBe('讲课脚本已生成')
+})
+
+test.each([
+  ['lesson', '作后检查报告还没生成，先上交作业生成讲评后再来讲课'],
+  ['preview', '知识清单还没生成，先生成后再来讲课'],
+  [undefined, '思维导图还没生成，先生成后再来讲课'],
+])('without material for %s nothing is asked', async (pane, error) => {
+  await addAssignment('a', { board: { knowledgeMap: ' ', summary: '有' } })
+  expect((await script(pane, pane && 'fast')).error).toBe(error)
+  expect(bed.chat.asks).toEqual([])
+})
+
+test.each([
+  [{ status: 503, error: 'busy' }, /^生成讲课脚本失败：HTTP 503 /],
+  [{ text: '{"segments":[{"text":"好"},{"text":""}]}' }, /^讲课脚本第 2 段正文为空/],
+])('after the reply %o the script that was there stays', async (reply, error) => {
+  await addAssignment('a', { board: BOARD })
+  bed.chat.when(() => true, reply)
+  expect((await script('map', 'fast')).error).toMatch(error)
+  expect(bed.chat.asks).toHaveLength(1)
+  expect(boardOf('a')).toEqual(BOARD)
+  expect(loadOpLog()[0]).toMatchObject({ action: 'map.fast', result: 'fail' })
+})
+
+test('a cancelled script and one of a deleted assignment leave nothing', async () => {
+  await addAssignment('a', { board: BOARD })
+  bed.chat.when(() => true, { ending: 'stall' })
+  const asked = (count: number) => vi.waitFor(() => expect(bed.chat.asks).toHaveLength(count))
+  const { id } = await enqueue('tutor', 'a', 1)
+  await asked(1)
+  await cancel(id)
+  await idle()
+  expect([loadJobs()[0]?.error, getAssignment('a')?.analysisStatus]).toEqual(['已取消', 'pending'])
+
+  bed.chat.when(() => true, { text: SAMPLE_REPLIES['assignment.tutor']!, piece: 10_000, everyMs: 50 })
+  await enqueue('tutor', 'a', 1)
+  await asked(2)
+  await removeAssignment('a')
+  await vi.waitFor(() => expect(events[0]!.at(-1)).toMatchObject({ type: 'job-end' }))
+  expect([getAssignment('a'), loadJobs()]).toEqual([null, []])
+  expect(loadOpLog().map(({ action }) => action)).toEqual(['assign.create'])
+})

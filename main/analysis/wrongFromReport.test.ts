@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { extractFenced } from './reply'
+import { SAMPLE_REPLIES } from '../prompts/samples'
+import { buildCopyErrorsFromReport, buildWrongFromReport } from './wrongFromReport'
+
+const assignment = { id: 'a', subject: '数学', date: '2026-03-10' }
+const question = (no: number, verdict: string, body: string) =>
+  `<h2 data-no="${no}" data-verdict="${verdict}">第 ${no} 题：求面积</h2>\n${body}\n`
+const wrong = (body: string) => buildWrongFromReport(question(1, 'bad', body), assignment)[0]!
+
+test('the sample report gives its two wrong questions whole', () => {
+  const html = extractFenced(SAMPLE_REPLIES['assignment.lecturePage']!, 'html')!
+  expect(buildWrongFromReport(html, assignment)).toEqual([
+    {
+      id: 'a-w01',
+      assignmentId: 'a',
+      subject: '数学',
+      question: '第2题',
+      questionText: '第 2 题',
+      studentAnswer: String.raw`$\sqrt{7^2-3^2}=\sqrt{40}\approx 6.3$，答 6.3 cm`,
+      reason: expect.stringMatching(/^概念混淆。.+当成了斜边。$/) as string,
+      knowledgePoint: '勾股定理',
+      diagnosis: {
+        kp: ['勾股定理', '平方根估算'],
+        combo: '勾股定理＋平方根估算',
+        step: '没先判断哪条边是斜边',
+        cause: '直径与半径的关系没分清',
+        ver: 1,
+      },
+      date: '2026-03-10',
+      state: 'open',
+      createdAt: expect.any(Number) as number,
+    },
+    expect.objectContaining({ id: 'a-w02', question: '第3题', studentAnswer: '〔未作答〕' }),
+  ])
+})
+
+test('right and doubtful questions stay out, and positions count the wrong ones only', () => {
+  const report = [
+    question(1, 'ok', ''),
+    question(2, 'bad', ''),
+    question(3, 'blank', ''),
+    question(4, 'unknown', '你的作答：〔未作答〕'),
+    question(5, 'unknown', '你的作答：12'),
+    ...Array.from({ length: 97 }, (_, i) => question(i + 6, 'bad', '')),
+  ].join('')
+  const items = buildWrongFromReport(report, assignment)
+  expect(items.slice(0, 3).map(({ question }) => question)).toEqual(['第2题', '第3题', '第4题'])
+  expect(items.at(-1)?.id).toBe('a-w100')
+})
+
+test.each([
+  ['你的答案：12。可能的原因：看错数。错在哪儿：移项', { studentAnswer: '12', reason: '移项' }],
+  ['判定： ❌ 少乘了\n 一半。知识点诊断：知识点=三角形面积', { reason: '少乘了 一半' }],
+  ['这题该从哪里入手：画图', { reason: '画图', knowledgePoint: '' }],
+])('%s', (body, members) => {
+  expect(wrong(body)).toMatchObject(members)
+})
+
+test('copy errors are the marked items of all pages, the first fifty', () => {
+  const marked = (text: string) => `<LI class="e" DATA-ERR>${text}</LI>`
+  const report = [
+    '<ul><li>没有标记</li></ul>',
+    marked('<b>「鹅」</b>\n  写成「鸟我」'),
+    marked('<b></b>'),
+    '<li data-err>「清」写',
+    `<h2>第 1 页 · 抄写检查</h2><ul><li>细节</li></ul>`,
+    ...Array.from({ length: 60 }, (_, i) => marked(`${i}`)),
+  ].join('\n')
+  const errors = buildCopyErrorsFromReport(report)
+  expect(errors.slice(0, 3)).toEqual(['「鹅」 写成「鸟我」', '0', '1'])
+  expect(errors).toHaveLength(50)
+  expect(buildCopyErrorsFromReport('<ul data-copy-errors></ul>')).toEqual([])
+})
