@@ -52,6 +52,8 @@ export type AssignmentPatch = { [K in keyof Assignment]?: Assignment[K] | undefi
 export interface TranscriptCache {
   names: string[]
   texts: string[]
+  /** A mark of each photo's bytes, since a turned photo keeps its name; older records have none. */
+  marks?: string[]
 }
 
 /** The generated material of an assignment; each member is there once its step has run. */

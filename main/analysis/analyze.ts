@@ -1,4 +1,4 @@
-import type { Assignment } from '../../common/records/assignment'
+import type { Assignment, TranscriptCache } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import { errorText, logLine } from '../base/log'
 import { ASSIGNMENT_GONE, type JobRun } from '../jobs/kinds'
@@ -14,7 +14,7 @@ import { planAnalysis, type AnalysisPlan } from './plan'
 import { opSubject, triggerOf } from './reporting'
 import { analysisModel } from './slots'
 import { transcribeImages } from './transcribe'
-import { joinTranscripts, type MarkedTranscripts } from './transcripts'
+import { joinTranscripts } from './transcripts'
 
 const log = (message: string) => logLine('analysis', message)
 
@@ -90,7 +90,7 @@ function refuseEmpty(plan: AnalysisPlan, { meta }: Job, { content }: Assignment)
 async function storeContent(
   id: string,
   content: string,
-  transcripts: MarkedTranscripts,
+  transcripts: TranscriptCache,
   job: Job,
   ctx: JobContext,
 ): Promise<void> {

@@ -1,3 +1,4 @@
+import type { TranscriptCache } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import { logLine } from '../base/log'
@@ -11,7 +12,7 @@ import { progressLabel } from './names'
 import { trimTailRepetition } from './reply'
 import { logRetry } from './reporting'
 import { transcribeModel, transcribeThinkingParam } from './slots'
-import { pageMarker, photoMark, reusableTexts, type MarkedTranscripts } from './transcripts'
+import { pageMarker, photoMark, reusableTexts } from './transcripts'
 
 /** Room for a full page; with more, the model starts to explain what it copied. */
 export const TRANSCRIBE_MAX_TOKENS = 4000
@@ -26,12 +27,12 @@ export async function transcribeImages(
   client: SiliconFlowClient,
   s: AppSettings,
   names: readonly string[],
-  cached: MarkedTranscripts | null | undefined,
+  cached: TranscriptCache | null | undefined,
   ctx: JobContext,
   job: Job,
   total: number,
   emit?: (chunk: string) => void,
-): Promise<{ texts: string[]; cache: MarkedTranscripts }> {
+): Promise<{ texts: string[]; cache: TranscriptCache }> {
   const marks = await mapPool(names, TRANSCRIBE_CONCURRENCY, photoMark)
   const known = reusableTexts(cached, names, marks)
   const texts = known.map((text) => text ?? '')

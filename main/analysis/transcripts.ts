@@ -5,14 +5,6 @@ import { logLine } from '../base/log'
 import { imagePath } from '../images/images'
 import { trimTailRepetition } from './reply'
 
-/**
- * The stored texts with a mark of each photo's bytes beside its name. A photo that was turned upright keeps its
- * name but has to be read again. Older records have no marks.
- */
-export interface MarkedTranscripts extends TranscriptCache {
-  marks?: string[]
-}
-
 /** The content of an assignment: the pages in order, each under its number. */
 export function joinTranscripts(parts: readonly string[]): string {
   return parts.map((text, i) => `${pageMarker(i)}\n${text}`).join('\n\n')
@@ -25,7 +17,7 @@ export const pageMarker = (index: number): string => `【第 ${index + 1} 页】
  * one that is nothing else counts as none.
  */
 export function reusableTexts(
-  cached: MarkedTranscripts | null | undefined,
+  cached: TranscriptCache | null | undefined,
   names: readonly string[],
   marks: readonly string[],
 ): (string | undefined)[] {

@@ -1,9 +1,7 @@
-import { BrowserWindow } from 'electron'
 import { healDegenerateReplies } from '../../common/text/loops'
 import type { ConversationFile } from '../../common/records/conversation'
 import { errorText, logLine } from '../base/log'
 import { isStale } from '../base/staleness'
-import { askerOf, roleOf } from '../base/windows'
 import { answer, handle } from '../ipc/handle'
 import { kbPaths, listKbSessionsOf, loadKbSession, removeKbSessionsOf, saveKbSession } from './boardSessions'
 import {
@@ -33,13 +31,6 @@ function trySave(
   }
 }
 
-/** Only the main window saves while it unloads, and it says nothing more about itself then. */
-function mainPageIsStale(): boolean {
-  return BrowserWindow.getAllWindows().some(
-    ({ webContents }) => roleOf(webContents) === 'main' && isStale(askerOf(webContents)),
-  )
-}
-
 export function registerConversationChannels(): void {
   handle('conv:load', (_from, date) => {
     const conversation = loadConversation(date)
@@ -52,8 +43,8 @@ export function registerConversationChannels(): void {
   handle('conv:save', (from, conversation) => {
     return !isStale(from) && trySave(saveConversation, conversation, '存档写入失败')
   })
-  answer('conv:save-sync', (conversation) => {
-    if (!mainPageIsStale()) trySave(saveConversation, conversation, '退出前存档写入失败')
+  answer('conv:save-sync', (from, conversation) => {
+    if (!isStale(from)) trySave(saveConversation, conversation, '退出前存档写入失败')
   })
   handle('conv:clear', (_from, date) => {
     const fresh = clearConversation(date)
@@ -65,8 +56,8 @@ export function registerConversationChannels(): void {
   handle('mainchat:save', (from, conversation) => {
     return !isStale(from) && trySave(saveChatConversation, conversation, '主对话写入失败')
   })
-  answer('mainchat:save-sync', (conversation) => {
-    if (!mainPageIsStale()) trySave(saveChatConversation, conversation, '退出前主对话写入失败')
+  answer('mainchat:save-sync', (from, conversation) => {
+    if (!isStale(from)) trySave(saveChatConversation, conversation, '退出前主对话写入失败')
   })
   handle('mainchat:clear', () => {
     const fresh = clearChatConversation()

@@ -67,12 +67,14 @@ export function listen<C extends MessageChannel>(
 /** Binds a synchronous request; the page is held until the listener returns, whatever happens in it. */
 export function answer<C extends SyncChannel>(
   channel: C,
-  listener: (...args: Parameters<SyncRequests[C]>) => void,
+  listener: (from: Asker, ...args: Parameters<SyncRequests[C]>) => void,
 ): void {
   bound.add(channel)
   ipcMain.on(channel, (event, ...args) => {
     try {
-      if (admits(event, channel)) listener(...(args as Parameters<SyncRequests[C]>))
+      if (admits(event, channel)) {
+        listener(askerOf(event.sender), ...(args as Parameters<SyncRequests[C]>))
+      }
     } catch (error) {
       logLine('ui', `同步请求 ${channel} 处理失败：${errorText(error)}`)
     }
