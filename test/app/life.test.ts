@@ -1,0 +1,112 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { launch, until, type Application } from './harness'
+
+const log = (app: Application) => readFileSync(join(app.dataDir, 'logs/main.log'), 'utf8')
+const file = (app: Application, ...parts: string[]) =>
+  JSON.parse(readFileSync(join(app.dataDir, ...parts), 'utf8')) as Record<string, unknown>
+
+const conversation = (text: string) => ({
+  id: 'c1',
+  date: '2026-12-24',
+  title: text,
+  createdAt: 1,
+  updatedAt: 2,
+  messages: [{ id: 'm1', role: 'user' as const, text }],
+})
+
+test('closing hides the window, and the tray or a second start brings it back', async () => {
+  const app = await launch()
+  const shown = (visible: boolean) =>
+    until(`the window to be ${visible ? 'shown' : 'hidden'}`, async () => {
+      const [window] = await app.control.windows()
+      return window?.visible === visible && window
+    })
+  const { id, title, maximized } = await shown(true)
+  expect({ title, maximized }).toEqual({ title: 'Pelomi', maximized: true })
+
+  await app.control.closeWindow(id)
+  await shown(false)
+  await app.control.clickTrayItem('显示主界面')
+  await shown(true)
+  await app.control.closeWindow(id)
+  await shown(false)
+  await app.control.clickTray()
+  await shown(true)
+
+  await app.control.closeWindow(id)
+  await shown(false)
+  const second = await launch({ dataDir: app.dataDir })
+  expect(await second.exited).toBe(0)
+  await shown(true)
+  expect(await app.control.windows()).toHaveLength(1)
+
+  await app.control.clickTrayItem('退出')
+  expect(await app.exited).toBe(0)
+})
+
+test('what the page saves while it goes is on the disk after quitting', async () => {
+  const app = await launch()
+  const page = await app.page()
+  await page.evaluate((conv) => {
+    addEventListener('beforeunload', () => window.veskoAPI!.saveChatConversationSync!(conv))
+  }, conversation('退出前的最后一句'))
+  expect(await app.quit()).toBe(0)
+  expect(file(app, 'users/u_default/chat/session.json')).toMatchObject({ title: '退出前的最后一句' })
+})
+
+test('a killed application leaves whole files and starts again beside its remains', async () => {
+  const first = await launch()
+  const page = await first.page()
+  const saving = page
+    .evaluate(
+      async (conv) => {
+        for (;;) await window.veskoAPI!.saveChatConversation!(conv)
+      },
+      conversation('写'.repeat(200_000)),
+    )
+    .catch(() => undefined)
+  await until('the first save', () => existsSync(join(first.dataDir, 'users/u_default/chat/session.json')))
+  first.kill()
+  await saving
+  expect(file(first, 'users/u_default/chat/session.json')).toMatchObject({ id: 'c1' })
+
+  const again = await launch({ dataDir: first.dataDir })
+  const kept = await (await again.page()).evaluate(() => window.veskoAPI!.loadChatConversation!())
+  expect(kept?.title).toHaveLength(200_000)
+})
+
+test('switching the user restarts on the other folder, and the log tells why', async () => {
+  const app = await launch()
+  const page = await app.page()
+  const made = await page.evaluate(() => window.veskoAPI!.userCreate!())
+  if (!made.ok) throw new Error('the second user was refused')
+  await page.evaluate((id) => window.veskoAPI!.userSetNickname!(id, '小满'), made.user.id)
+  await page.evaluate((id) => window.veskoAPI!.userSwitch!(id), made.user.id)
+  await until('the application to start again', () => app.pids.length === 2)
+  const next = await app.page()
+  expect(await next.evaluate(() => window.veskoAPI!.userList!())).toMatchObject({
+    currentUser: made.user.id,
+    maxUsers: 2,
+  })
+  expect((await next.evaluate(() => window.veskoAPI!.getSettings!())).nickname).toBe('小满')
+  expect(log(app)).toContain(`当前用户数据目录：${join(app.dataDir, 'users', made.user.id)}`)
+})
+
+test('older single-user data moves into the first user’s folder before anything else is written', async () => {
+  const old = await launch()
+  await old.page()
+  await old.quit()
+  const { dataDir } = old
+  // The layout of a single-user version: no registry, everything at the top.
+  const { rmSync, mkdirSync } = await import('node:fs')
+  rmSync(join(dataDir, 'users'), { recursive: true })
+  rmSync(join(dataDir, 'users.json'))
+  mkdirSync(join(dataDir, 'chat'))
+  writeFileSync(join(dataDir, 'chat/session.json'), JSON.stringify(conversation('旧版本的聊天')))
+  const app = await launch({ dataDir })
+  const chat = await (await app.page()).evaluate(() => window.veskoAPI!.loadChatConversation!())
+  expect(chat?.title).toBe('旧版本的聊天')
+  expect(readdirSync(dataDir)).not.toContain('chat')
+})
