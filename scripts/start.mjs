@@ -12,9 +12,8 @@ import { ROOT, say, stop } from './setup/root.mjs'
  * Opens the application and ends with its exit code.
  * @param {string[]} args for the application
  * @param {NodeJS.ProcessEnv} [env] beside this process's own
- * @param {string[]} [electronArgs] for Electron alone
  */
-export async function start(args, env = {}, electronArgs = []) {
+export async function start(args, env = {}) {
   await ensurePackages()
   const display = process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
   // Electron has no windows without a display; our stand-in has.
@@ -26,16 +25,17 @@ export async function start(args, env = {}, electronArgs = []) {
   // Chromium's sandbox refuses to run as root.
   const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   const [command, ...before] = electron
-    ? [electron, ROOT, ...sandbox, ...electronArgs]
+    ? [electron, ROOT, ...sandbox]
     : [process.execPath, '--enable-source-maps', join(ROOT, 'build/host/main.cjs')]
   const child = spawn(command, [...before, ...args], {
     cwd: ROOT,
     env: { ...process.env, ...env },
     stdio: 'inherit',
   })
-  // A terminal sends Ctrl+C to both processes; the application decides when it is over.
-  process.on('SIGINT', () => {})
-  process.on('SIGTERM', () => child.kill('SIGTERM'))
+  // The application closes its windows in order; this process only waits for it.
+  for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
+    process.on(signal, () => child.kill(signal))
+  }
   return new Promise((done) => {
     child.once('error', (error) => stop(`应用打不开：${error.message}`))
     child.once('close', (code, signal) => done(code ?? (signal ? 1 : 0)))

@@ -1,12 +1,14 @@
-// Draws icon.png and icon.ico from the page's logo: node assets/make-icons.mjs
+// Draws assets/icon.png and assets/icon.ico from the page's logo.
 import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import sharp from 'sharp'
+import { ROOT } from './setup/root.mjs'
 
-const here = (name) => new URL(name, import.meta.url)
-const logo = readFileSync(here('../public/logo.svg'))
+const logo = readFileSync(join(ROOT, 'public/logo.svg'))
+/** @param {number} size */
 const draw = (size) => sharp(logo, { density: (72 * size) / 64 }).resize(size, size)
 
-/** The picture form that every Windows version and installer reads at small sizes: rows from below, BGRA. */
+/** The picture form that every Windows version and installer reads at small sizes: rows from below, BGRA. @param {number} size */
 async function bitmap(size) {
   const pixels = await draw(size).ensureAlpha().raw().toBuffer()
   const header = Buffer.alloc(40)
@@ -20,7 +22,8 @@ async function bitmap(size) {
     for (let x = 0; x < size; x++) {
       const from = (y * size + x) * 4
       const to = ((size - 1 - y) * size + x) * 4
-      rows.set([pixels[from + 2], pixels[from + 1], pixels[from], pixels[from + 3]], to)
+      const [red = 0, green = 0, blue = 0, alpha = 0] = pixels.subarray(from, from + 4)
+      rows.set([blue, green, red, alpha], to)
     }
   }
   const mask = Buffer.alloc(Math.ceil(size / 32) * 4 * size)
@@ -38,13 +41,15 @@ head.writeUInt16LE(sizes.length, 4)
 let offset = head.length
 sizes.forEach((size, at) => {
   const entry = 6 + 16 * at
+  const { length } = pictures[at] ?? ''
+  // One byte for the size: 256 is written as 0.
   head.writeUInt8(size % 256, entry)
   head.writeUInt8(size % 256, entry + 1)
   head.writeUInt16LE(1, entry + 4)
   head.writeUInt16LE(32, entry + 6)
-  head.writeUInt32LE(pictures[at].length, entry + 8)
+  head.writeUInt32LE(length, entry + 8)
   head.writeUInt32LE(offset, entry + 12)
-  offset += pictures[at].length
+  offset += length
 })
-writeFileSync(here('icon.ico'), Buffer.concat([head, ...pictures]))
-await draw(512).png().toFile(here('icon.png').pathname)
+writeFileSync(join(ROOT, 'assets/icon.ico'), Buffer.concat([head, ...pictures]))
+await draw(512).png().toFile(join(ROOT, 'assets/icon.png'))
