@@ -60,8 +60,9 @@ export function watchRequests(
       referrer: headers.Referer ?? '',
       timestamp: Date.now(),
     }
-    if (session.filters && (await session.blocks(details))) return void (await fail('BlockedByClient'))
+    // First: a refused leaving keeps the page, while a blocked request shows an error in its place.
     if (top && !redirectedRequestId && !mayLeave(details.url)) return void (await fail('Aborted'))
+    if (session.filters && (await session.blocks(details))) return void (await fail('BlockedByClient'))
     if (own.has(url.slice(0, url.indexOf(':')))) {
       const responseHeaders = [
         { name: 'location', value: schemeAddress(url) },
