@@ -18,15 +18,25 @@ await build('host').catch((error) => stop(buildFailed(error)))
 const { runnerImport } = await import('vite')
 /** @param {string} file */
 const load = async (file) => {
-  const options = { root: ROOT, configFile: /** @type {const} */ (false) }
+  const options = {
+    root: ROOT,
+    configFile: /** @type {const} */ (false),
+    resolve: { alias: { vitest: join(dir, 'afterwards.ts') } },
+  }
   return /** @type {any} */ ((await runnerImport(join(dir, file), options)).module)
 }
 /** @type {typeof import('./bench/frame')} */
 const { table } = await load('frame.ts')
+/** @type {typeof import('./bench/afterwards')} */
+const { finish } = await load('afterwards.ts')
 for (const file of files) {
   /** @type {import('./bench/frame').Measurement} */
   const { title, measure } = (await load(file)).default
   say(`\n${title}`)
-  say(table(await measure()))
+  try {
+    say(table(await measure()))
+  } finally {
+    await finish()
+  }
 }
 process.exit()
