@@ -1,6 +1,7 @@
 import path from 'node:path'
 import { app, shell } from 'electron'
 import { syncModelConfig } from '../cloud/modelConfigSync'
+import { isStale } from '../base/staleness'
 import { handle } from '../ipc/handle'
 import { testConnection } from '../services/connectionTest'
 import { listModels } from '../services/modelList'
@@ -11,7 +12,11 @@ import { getSettings, resolveMaskedSecrets, saveSettings } from './store'
 export function registerSettingsChannels(): void {
   // The page sees masks in place of the service keys, in both directions.
   handle('settings:get', () => maskSettingsForRenderer(getSettings()))
-  handle('settings:save', (_, patch) => maskSettingsForRenderer(saveSettings(resolveMaskedSecrets(patch))))
+  handle('settings:save', (from, patch) => {
+    // A page from before an import would write its old choices over the imported ones.
+    const settings = isStale(from) ? getSettings() : saveSettings(resolveMaskedSecrets(patch))
+    return maskSettingsForRenderer(settings)
+  })
   handle('connection:test', () => {
     const settings = getSettings()
     if (!settings.llmApiKey) {
