@@ -51,7 +51,7 @@ test('the window never leaves the application’s page, web links open in the br
   })
   const opened = await until('the links to be opened', async () => {
     const calls = (await app.control.calls()).map((call) => JSON.stringify(call))
-    return calls.some((call) => call.includes('/leave')) && calls
+    return calls.some((call) => call.includes('/leave')) ? calls : undefined
   })
   expect(opened.filter((call) => call.includes('example.org'))).toHaveLength(2)
   expect(opened.join()).not.toContain('hallo')

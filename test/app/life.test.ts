@@ -21,7 +21,7 @@ test('closing hides the window, and the tray or a second start brings it back', 
   const shown = (visible: boolean) =>
     until(`the window to be ${visible ? 'shown' : 'hidden'}`, async () => {
       const [window] = await app.control.windows()
-      return window?.visible === visible && window
+      return window?.visible === visible ? window : undefined
     })
   const { id, title, maximized } = await shown(true)
   expect({ title, maximized }).toEqual({ title: 'Pelomi', maximized: true })
