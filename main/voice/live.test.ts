@@ -101,6 +101,13 @@ test('a start that fails says why and leaves nothing behind', async () => {
   expect(page.events).toEqual([])
 })
 
+test('a refusal that comes together with the open connection still reaches the page', async () => {
+  bed.speech.greet = ({ refuse }) => refuse(45, '额度用完')
+  await start()
+  await vi.waitUntil(() => events('asr:stream:error').length > 0)
+  expect(events('asr:stream:error')).toEqual([{ sessionId: 's', message: '语音识别失败（45）：额度用完' }])
+})
+
 test('a missing last result holds the stop for three seconds, and a second stop gets the same answer', async () => {
   bed.speech.hear = () => {}
   await start()

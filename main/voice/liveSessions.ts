@@ -29,7 +29,7 @@ export async function startLive(from: Asker, sessionId: string, apiKey: string):
   streamAsrSessions.set(sessionId, session)
   const owned = () => streamAsrSessions.get(sessionId) === session
   // The last words of a stopped session still reach the page, but never in the name of its successor.
-  const heard = () => session.handle && (owned() || !streamAsrSessions.has(sessionId))
+  const heard = () => owned() || (session.handle && !streamAsrSessions.has(sessionId))
 
   let handle: StreamAsrSession
   try {

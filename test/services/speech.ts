@@ -41,6 +41,8 @@ export type Synthesis = { status?: number; body: string } | 'stall'
 export interface SpeechService extends Service {
   /** Every recognition so far, oldest first. */
   recognitions: Recognition[]
+  /** Speaks first, in the same packet that opens the connection. */
+  greet?: (recognition: Recognition) => void
   /** Scripts what each frame gets; without a script the service listens like the real one. */
   hear?: (frame: SentFrame, recognition: Recognition) => void
   /** Scripts the answer to a synthesis; without a script the text is really sounded. */
@@ -86,8 +88,11 @@ export async function startSpeechService(options?: ServiceOptions): Promise<Spee
     const live = PATHS[request.url as keyof typeof PATHS]
     const wrongKey = speech.key && request.headers['x-api-key'] !== speech.key
     const status = live === undefined ? 404 : wrongKey ? 401 : speech.handshake
-    const accept = () =>
+    const accept = () => {
+      socket.cork()
       webSockets.handleUpgrade(request, socket, head, (open) => listen(open, request.headers, live))
+      socket.uncork()
+    }
     if (status === 'stall') held.push(accept)
     else if (status) socket.end(`HTTP/1.1 ${status} Refused\r\nConnection: close\r\n\r\n`)
     else accept()
@@ -112,6 +117,7 @@ export async function startSpeechService(options?: ServiceOptions): Promise<Spee
       refuse: (code, reason) => socket.send(errorFrame(code, reason)),
     }
     speech.recognitions.push(recognition)
+    speech.greet?.(recognition)
     const natural = live ? new LiveListener() : undefined
     socket.on('close', () => (recognition.closed = true))
     socket.on('message', (data: Buffer) => {
