@@ -13,10 +13,10 @@ import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../chat/answerGuard'
 import { guardDuplicateUserTurns } from '../chat/duplicateTurns'
-import { earlierTurns, EMPTY_MESSAGE, system, toImageList } from '../chat/payload'
+import { earlierTurns, EMPTY_MESSAGE, system } from '../chat/payload'
+import { turnImages } from '../chat/turnImages'
 import { planTurn, pupilTurn } from '../chat/turnPlan'
 import { visionModelOf } from '../homework/visionModel'
-import { toDataUrls } from '../images/modelImage'
 import { resolvePrompt } from '../prompts/resolve'
 import { createLLMClient } from '../services/llmClient'
 import { streamMaterialAsk } from './stream'
@@ -45,7 +45,7 @@ export async function askBoard(from: Asker, ask: BoardQuestion): Promise<string>
   const { reqId, history, subject } = ask
   const question = String(ask.question ?? '')
   const material = String(ask.material ?? '')
-  const images = await toDataUrls(toImageList(ask.images))
+  const images = await turnImages(ask.images, reqId)
   if (!question.trim() && images.length === 0) throw new Error(EMPTY_MESSAGE)
 
   const pictured = images.length > 0

@@ -3,7 +3,6 @@ import { requireChatKey } from '../analysis/chatKey'
 import { thinkingParamsFor } from '../analysis/slots'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
-import { toDataUrls } from '../images/modelImage'
 import type { StreamOpHandle } from '../operations/ops'
 import { resolvePrompt } from '../prompts/resolve'
 import { createLLMClient } from '../services/llmClient'
@@ -13,6 +12,7 @@ import { earlierTurns, system, toImageList } from './payload'
 import { marksOf, readImages } from './readImages'
 import type { ChatRequest } from './send'
 import { ReplyEvents, runStreamed, seconds, withoutLoop } from './streamed'
+import { turnImages } from './turnImages'
 
 /** Wide, because neither the reading of images nor the model's thinking sends anything to the page. */
 const LIMITS = {
@@ -32,7 +32,7 @@ export async function deepenReply(from: Asker, request: ChatRequest): Promise<st
   const { model, slot } = resolveSlot(settings.models, 'llmDeep')
   const images = toImageList(request.images)
   const marks = await marksOf(images)
-  const urls = await toDataUrls(images)
+  const urls = await turnImages(images, reqId)
   if (!text.trim() && images.length === 0) throw new Error('没有可重新回答的内容')
 
   const events = new ReplyEvents(from, reqId)

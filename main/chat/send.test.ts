@@ -156,6 +156,14 @@ test('a stop ends only its own turn, with its sentence', async () => {
   expect(ops.dialogSize).toBe(0)
 })
 
+test('a stop also reaches a turn whose photos are still being prepared', async () => {
+  const turn = send('看图', { images: bed.photo('a.jpg'), reqId: 'r' })
+  await page.ask('chat:stop', ['r'])
+  await expect(turn).rejects.toThrow('已终止本次请求')
+  expect(bed.chat.requests).toEqual([])
+  expect(ops.dialogSize).toBe(0)
+})
+
 test('a refusal passes unchanged, and a closed window lets the turn run to its end', async () => {
   bed.chat.when('忙', { status: 429 })
   await expect(send('忙', { reqId: 'r' })).rejects.toThrow(/^HTTP 429 /)

@@ -4,7 +4,6 @@ import { requireChatKey } from '../analysis/chatKey'
 import { thinkingParamsFor } from '../analysis/slots'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
-import { toDataUrls } from '../images/modelImage'
 import type { StreamOpHandle } from '../operations/ops'
 import { resolvePrompt } from '../prompts/resolve'
 import { clientForModel } from '../services/llmClient'
@@ -12,8 +11,9 @@ import { socraticGuardFor } from './answerGuard'
 import { assignmentContext } from './assignmentContext'
 import { guardDuplicateUserTurns } from './duplicateTurns'
 import { LoopWatch } from './loopWatch'
-import { earlierTurns, EMPTY_MESSAGE, system, toImageList } from './payload'
+import { earlierTurns, EMPTY_MESSAGE, system } from './payload'
 import { ReplyEvents, runStreamed, withoutLoop } from './streamed'
+import { turnImages } from './turnImages'
 import { TurnLog } from './turnLog'
 import { planTurn, pupilTurn, type Turn } from './turnPlan'
 
@@ -44,7 +44,7 @@ export async function sendChat(from: Asker, request: ChatRequest): Promise<strin
   const settings = requireChatKey()
   const { history, reqId, preferFast = false } = request
   const text = request.text ?? ''
-  const images = await toDataUrls(toImageList(request.images))
+  const images = await turnImages(request.images, reqId)
   if (!text.trim() && images.length === 0) throw new Error(EMPTY_MESSAGE)
 
   const turn = { text, images, preferFast }

@@ -8,9 +8,10 @@ import { imgKB, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../chat/answerGuard'
 import { guardDuplicateUserTurns } from '../chat/duplicateTurns'
-import { earlierTurns, EMPTY_MESSAGE, system, toImageList, userTurn } from '../chat/payload'
+import { earlierTurns, EMPTY_MESSAGE, system, userTurn } from '../chat/payload'
 import { seconds } from '../chat/streamed'
-import { readImageAsModelInput, toDataUrls } from '../images/modelImage'
+import { turnImages } from '../chat/turnImages'
+import { readImageAsModelInput } from '../images/modelImage'
 import { resolvePrompt } from '../prompts/resolve'
 import { clientForModel } from '../services/llmClient'
 import { askBriefly } from './attempts'
@@ -36,7 +37,7 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
   const { reqId, history, auto = false, imageFresh = false, subject } = request
   const question = request.question ?? ''
   const facts = request.context ?? ''
-  const images = await toDataUrls(toImageList(request.images))
+  const images = await turnImages(request.images, reqId)
   const pictured = images.length > 0
   if (!question.trim() && !pictured) throw new Error(EMPTY_MESSAGE)
 
