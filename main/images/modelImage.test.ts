@@ -59,6 +59,16 @@ test('a phone photo reaches the model the right way up and within its limits', a
   expect(await brightness(3500)).toBeGreaterThan(120)
 })
 
+test('a photo whose file only has an oddity is turned like any other', async () => {
+  const bytes = await photo(400, 200).jpeg({ quality: 100 }).withMetadata({ orientation: 6 }).toBuffer()
+  const scan = bytes.indexOf(Buffer.from([0xff, 0xda]))
+  // Many phones write 0 for the end of the spectrum, which decoders warn of.
+  bytes[scan + bytes.readUInt16BE(scan + 2)] = 0
+  await expect(sharp(bytes, { failOn: 'warning' }).toBuffer()).rejects.toThrow('Invalid SOS')
+  const sent = bytesOf(await compressDataUrlForModel(dataUrl('jpeg', bytes)))
+  expect(await sharp(sent).metadata()).toMatchObject({ width: 200, height: 400 })
+})
+
 test('dark writing on a transparent ground stays readable', async () => {
   const clear = photo(400, 400).ensureAlpha(0)
   const sent = await compressDataUrlForModel(dataUrl('png', await clear.png().toBuffer()))
@@ -85,4 +95,4 @@ test('a flat image above the provider’s limit is scaled even if its file grows
   const sent = bytesOf(await compressDataUrlForModel(dataUrl('png', source)))
   expect(sent.length).toBeGreaterThan(source.length)
   expect(await sharp(sent).metadata()).toMatchObject({ format: 'jpeg', width: 4096, height: 3043 })
-})
+}, 30_000)

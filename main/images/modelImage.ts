@@ -38,8 +38,8 @@ export function toDataUrls(images: string[]): Promise<string[]> {
 
 /** The image as a JPEG data URL, or null when it is not smaller than `sourceBytes`. */
 async function encodeForModel(source: Buffer, sourceBytes: number): Promise<string | null> {
-  // A damaged image would come out half grey, so the first warning already counts as a failure.
-  const image = sharp(source, { failOn: 'warning' })
+  // Half an image would come out grey below. Mere warnings are common with complete phone photos.
+  const image = sharp(source, { failOn: 'truncated' })
   // Encoding drops the mark that says which way up a phone photo is, so the pixels are turned first.
   const { width, height } = (await image.metadata()).autoOrient
   const scale = modelImageScale(width, height)
