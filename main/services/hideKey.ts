@@ -4,10 +4,12 @@ export function hideKey(text: string, key: string): string {
 }
 
 /**
- * A failure that may leave the HTTP client: that one quotes a key that it can't send, such as one with a line
- * break in it. The name stays, so that an abort is still known as one.
+ * What may be said of a failed call. A key copied along with a blank or some Chinese never works, and the HTTP
+ * client words that for programmers. Other failures lose only the key, which services like to quote; the name stays,
+ * so that an abort is still known as one.
  */
 export function withoutKey(error: unknown, key: string): unknown {
+  if (/[^!-~]/.test(key)) return new Error('API Key 里混进了空格、换行或中文，请重新复制一遍再填')
   if (!(error instanceof Error) || !key || !error.message.includes(key)) return error
   return Object.assign(new Error(hideKey(error.message, key)), { name: error.name })
 }

@@ -193,8 +193,17 @@ test('without an address the client takes the provider’s own', () => {
   })
 })
 
-test('a key that cannot be sent is not quoted in any failure', async () => {
-  const client = createLLMClient({ llmBaseUrl: 'http://127.0.0.1:9', llmApiKey: 'topsecret\nrest' })
-  const calls = [client.chat([{ role: 'user', content: '你好' }]), client.listModelEntries()]
-  for (const call of calls) await expect(call).rejects.toThrow(/^(?!.*topsecret).*\*\*\*/s)
+test.each(['topsecret\nrest', '密钥：topsecret', 'topsecret\u200b'])(
+  'the key %j is explained, not quoted',
+  async (llmApiKey) => {
+    const client = createLLMClient({ llmBaseUrl: service.url, llmApiKey })
+    const calls = [client.chat([{ role: 'user', content: '你好' }]), client.listModelEntries()]
+    for (const call of calls) await expect(call).rejects.toThrow(/^API Key 里混进了空格、换行或中文，/)
+  },
+)
+
+test('a key that the service quotes stays out of the failure', async () => {
+  service.when('你好', { status: 401, error: 'Incorrect API key: k-1.' })
+  await expect(ask('你好')).rejects.toThrow('Incorrect API key: ***.')
+  expect(ledger[0]!.error).toContain('***')
 })
