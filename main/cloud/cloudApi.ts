@@ -1,5 +1,7 @@
-/** Address of the maker's cloud service. There is no built-in one: without it the local settings serve. */
-export const CLOUD_API_BASE = (process.env.CLOUD_API_BASE || '').replace(/\/+$/, '')
+import { cloudService } from '../../resources/build-settings.json'
+
+/** Address of the maker's cloud service, as the build sets it; without one the local settings serve. */
+export const CLOUD_API_BASE = (process.env.CLOUD_API_BASE || cloudService).replace(/\/+$/, '')
 
 const TIME_LIMIT_MS = 8000
 

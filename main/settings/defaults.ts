@@ -1,10 +1,11 @@
 import { DEFAULT_AUTO_EXEC, DEFAULT_TYPE_LABELS, TYPE_CODES } from '../../common/assignment/types'
 import type { AppSettings, ModelSlots, ModelStages } from '../../common/records/settings'
 import { eachStage } from '../../common/settings/normalize'
+import { chatService } from '../../resources/build-settings.json'
 import { COMPANION_TUTOR_SHIPPED } from '../prompts/texts/companion'
 
-/** The chat provider's OpenAI-compatible endpoint. */
-export const DEFAULT_LLM_BASE_URL = 'https://ark.cn-beijing.volces.com/api/v3'
+/** The chat provider's OpenAI-compatible endpoint, as the build sets it. */
+export const DEFAULT_LLM_BASE_URL = chatService
 
 /**
  * Structure of the record. 1: every model on an earlier provider; 2: chat on the current one; 3: everything on
