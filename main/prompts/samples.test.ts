@@ -1,14 +1,24 @@
 import { describe, expect, test } from 'vitest'
-import { TYPE_CODES } from '../../common/assignment/types'
 import {
   LECTURE_ITEM_LABELS,
   lectureWrongSections,
-  parseLectureDiagnosis,
   parseLectureSections,
   pickLectureItem,
 } from '../../common/lecture/report'
-import { extractFenced, extractFencedLoose, parseAnalyzeBoardPartial } from '../analysis/reply'
-import { parseJsonLoose } from '../services/json'
+import { applyLectureVerification } from '../../common/lecture/verify'
+import {
+  extractFenced,
+  extractFencedLoose,
+  parseAnalyzeBoardPartial,
+  trimTailRepetition,
+} from '../analysis/reply'
+import { numberTutorHeadings, parseTutorScript } from '../analysis/tutorScript'
+import { buildCopyErrorsFromReport, buildWrongFromReport } from '../analysis/wrongFromReport'
+import { parseReciteAiEdit } from '../coach/draftReply'
+import { readMark } from '../coach/quizMark'
+import { parseClassifiedGroups } from '../register/groups'
+import { parseReciteCores } from '../register/reciteCores'
+import { parseAssignmentFields } from '../register/spoken'
 import { PROMPT_DEFS } from './catalog'
 import { resolvePromptFrom } from './override'
 import { SAMPLE_REPLIES } from './samples'
@@ -17,7 +27,8 @@ import { WEEKLY_BRIEF_REPLY } from './samples/report'
 
 const prompt = (id: string) => resolvePromptFrom({}, id)
 const reply = (id: string) => SAMPLE_REPLIES[id] ?? ''
-const json = (id: string) => parseJsonLoose(reply(id)) as never
+/** JSON replies are asked for bare, although most readers would repair more. */
+const json = (id: string) => JSON.parse(reply(id)) as never
 /** The block that the program takes out of a reply, which must hold nothing else. */
 const block = (id: string, language: string) => {
   expect(reply(id).startsWith('```') && reply(id).endsWith('```'), id).toBe(true)
@@ -36,21 +47,22 @@ test('every format that the program reads has a sample reply', () => {
 })
 
 describe('registration', () => {
-  test('a classification lists every photo once, with known types', () => {
-    const { assignments } = json('assignment.classify') as {
-      assignments: { type: string; title: string; description: string; imageIndexes: number[] }[]
-    }
-    expect(assignments.flatMap(({ imageIndexes }) => imageIndexes)).toEqual([0, 1, 2, 3])
-    for (const { type, title, description } of assignments) {
-      expect(TYPE_CODES).toContain(type)
-      expect([title.length <= 20, description.length <= 60]).toEqual([true, true])
-    }
+  test('a classification gives its groups unchanged and forgets no photo', () => {
+    const { assignments } = json('assignment.classify') as { assignments: object[] }
+    expect(parseClassifiedGroups(reply('assignment.classify'), 4)).toEqual({
+      groups: assignments,
+      missing: [],
+      parseOk: true,
+    })
   })
 
-  test('a spoken sentence gives six texts', () => {
-    const fields = json('assignment.voiceParse') as Record<string, unknown>
-    expect(Object.keys(fields)).toEqual(['subject', 'type', 'title', 'description', 'content', 'requirement'])
-    expect(Object.values(fields).every((value) => typeof value === 'string')).toBe(true)
+  test('a spoken sentence fills the form unchanged', () => {
+    expect(parseAssignmentFields(reply('assignment.voiceParse'), '')).toEqual(json('assignment.voiceParse'))
+  })
+
+  test('a transcript is not taken for a loop', () => {
+    for (const id of ['assignment.transcribe', 'assignment.transcribeRecite'])
+      expect(trimTailRepetition(reply(id)).dropped, id).toBe(0)
   })
 })
 
@@ -148,8 +160,18 @@ describe('the lecture report', () => {
     expect(pickLectureItem(sections[1]!.body, ['正确答案'], LECTURE_ITEM_LABELS)).toBe('约 9.2 cm')
   })
 
-  test('fills the wrong-item book with a diagnosis', () => {
-    expect(lectureWrongSections(report).map(({ body }) => parseLectureDiagnosis(body))).toEqual([
+  test('bears out its own verdicts and fills the wrong-item book', () => {
+    expect(applyLectureVerification(report)).toEqual({ html: report, downgraded: 0 })
+    const wrong = buildWrongFromReport(report, { id: 'a', subject: '数学', date: '2026-09-22' })
+    expect(wrong.map(({ studentAnswer }) => studentAnswer)).toEqual([
+      expect.stringMatching(/答 6\.3 cm$/),
+      '〔未作答〕',
+    ])
+    expect(wrong.map(({ reason }) => reason)).toEqual([
+      expect.stringMatching(/^概念混淆。.+斜边。$/),
+      expect.stringMatching(/^可能忘了.+前一种。$/),
+    ])
+    expect(wrong.map(({ diagnosis }) => diagnosis)).toEqual([
       {
         kp: ['勾股定理', '平方根估算'],
         combo: '勾股定理＋平方根估算',
@@ -174,16 +196,25 @@ describe('the lecture report', () => {
       expect(parseLectureSections(block(id, 'html'))).toEqual([])
       expect(headings(block(id, 'html')), id).toEqual(headings(extractFenced(prompt(id), 'html')))
     }
-    expect(block('assignment.checkCopy', 'html')).toMatch(
-      /<ul data-copy-errors>(\s*<li data-err>「[^」]+」写成「[^」]+」（(错别字|漏项|明显不规范)）<\/li>)+\s*<\/ul>$/,
-    )
+    const check = block('assignment.checkCopy', 'html')
+    expect(check).toMatch(/<ul data-copy-errors>(\s*<li data-err>[^<]+<\/li>)+\s*<\/ul>$/)
+    expect(buildCopyErrorsFromReport(check)).toEqual([
+      '「鹅」写成「鸟我」（错别字）',
+      '「红掌拨清波」写成「红掌拨波」（漏项）',
+    ])
   })
 })
 
 test('lecture scripts open with the overview and name places that their material has', () => {
-  type Segment = { heading: string; text: string; node?: string }
-  const segments = (id: string) => (parseJsonLoose(block(id, 'json')) as { segments: Segment[] }).segments
-  const [overview, ...rest] = segments('assignment.tutor')
+  const segments = (id: string) => {
+    expect(JSON.parse(block(id, 'json'))).toHaveProperty('segments')
+    return parseTutorScript(reply(id), 'map', 'fast', 5).segments
+  }
+  const script = segments('assignment.tutor')
+  const headings = script.map(({ heading }) => heading)
+  numberTutorHeadings(script)
+  expect(script.map(({ heading }) => heading)).toEqual(headings)
+  const [overview, ...rest] = script
   const [wrongOverview, ...wrong] = segments('assignment.tutorWrong')
   expect([overview?.heading, overview?.node, wrongOverview?.heading]).toEqual(['概述', '', '概述'])
   for (const { node } of rest) expect(reply('assignment.map')).toContain(`- ${node}\n`)
@@ -197,21 +228,25 @@ test('lecture scripts open with the overview and name places that their material
 })
 
 test('recitation: one word for each clause, and a whole new draft', () => {
-  const { paragraphs } = json('recite.cores') as { paragraphs: { cores: string[] }[] }
+  const paragraphs = parseReciteCores(reply('recite.cores'), RECITE_CORES_INPUT.length)
   const clauses = RECITE_CORES_INPUT.map((text) => text.split(/(?<=[，,；;。！？!?…])|\n/).filter(Boolean))
-  expect(paragraphs.map(({ cores }) => cores.length)).toEqual(clauses.map(({ length }) => length))
-  paragraphs.forEach(({ cores }, i) => cores.forEach((word, k) => expect(clauses[i]![k]).toContain(word)))
-  // This reader repairs nothing.
-  expect(JSON.parse(reply('recite.aiEdit'))).toEqual({
-    text: expect.stringContaining('静夜思\n[唐] 李白\n') as string,
-    reply: expect.any(String) as string,
+  expect(paragraphs.map(({ length }) => length)).toEqual(clauses.map(({ length }) => length))
+  paragraphs.forEach((words, i) => words.forEach((word, k) => expect(clauses[i]![k]).toContain(word)))
+  expect(parseReciteAiEdit(reply('recite.aiEdit'), '旧稿', '背静夜思')).toEqual({
+    text: '静夜思\n[唐] 李白\n床前明月光，\n疑是地上霜。\n举头望明月，\n低头思故乡。',
+    reply: '《静夜思》写好了，你先读一遍。',
   })
 })
 
 test('the completion quiz and the progress photo answer in their fixed forms', () => {
   expect(reply('quiz.recite')).toMatch(/^匹配度评价：.+\n背诵内容评价：.+$/)
   expect((json('quiz.ask') as { questions: string[] }).questions).toHaveLength(4)
-  expect(reply('quiz.judge')).toMatch(/^\[(对|错)\] .+$/)
+  expect(readMark(reply('quiz.judge'))).toEqual({
+    mark: 'wrong',
+    text: '正确答案是「低头思故乡」，记住「举头」和「低头」是一对。',
+  })
+  for (const id of ['quiz.recite', 'quiz.ask'])
+    expect(readMark(reply(id)), id).toEqual({ mark: '', text: reply(id) })
   expect(reply('companion.progress')).toMatch(/^第\d+题$/)
 })
 

@@ -149,7 +149,7 @@ export const PRACTICE_QUIZ_REPLY = reply(
       question({
         type: 'fill',
         text: '三条边长是 3、4、5 的三角形是____三角形。',
-        answer: '直角|Rt',
+        answer: '直角',
         explain: '解析：9 加 16 等于 25，较短两边的平方和等于最长边的平方。',
       }),
     ),
@@ -211,9 +211,9 @@ export const PRACTICE_QUIZ_REPLY = reply(
       '第四组：平方根与无理数',
       question({
         type: 'fill',
-        text: '16 的算术平方根是____。',
-        answer: '4',
-        explain: '解析：4 的平方等于 16，算术平方根取非负的那一个。',
+        text: '一个正数有____个平方根。',
+        answer: '2|两',
+        explain: '解析：正数的平方根一正一负，例如 9 的平方根是 3 和 −3。',
       }),
       question({
         type: 'choice',
