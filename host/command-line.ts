@@ -25,5 +25,8 @@ export const commandLine = {
   },
 }
 
+/** The browser keeps its state below the data folder, not in its place. */
 export const browserSwitches = (): string[] =>
-  [...all()].map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`))
+  [...all()]
+    .filter(([name]) => name !== 'user-data-dir')
+    .map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`))

@@ -1,7 +1,8 @@
 // Name, version and folders of the application. Nothing is read or resolved before it is asked for.
 import { existsSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
-import { dirname, isAbsolute, join } from 'node:path'
+import { dirname, isAbsolute, join, resolve } from 'node:path'
+import { commandLine } from './command-line'
 
 type Manifest = { name?: string; productName?: string; version?: string }
 
@@ -39,7 +40,10 @@ function configHome(): string {
 const DEFAULTS: Record<string, () => string> = {
   home: homedir,
   appData: configHome,
-  userData: () => join(getPath('appData'), getName()),
+  userData() {
+    const chosen = commandLine.getSwitchValue('user-data-dir')
+    return chosen ? resolve(chosen) : join(getPath('appData'), getName())
+  },
   sessionData: () => getPath('userData'),
   temp: tmpdir,
   exe: () => process.execPath,
@@ -58,9 +62,8 @@ const DEFAULTS: Record<string, () => string> = {
 export function getPath(key: string): string {
   const known = paths.get(key)
   if (known) return known
-  const resolve = DEFAULTS[key]
-  if (!resolve) throw new Error(`Failed to get '${key}' path`)
-  const path = resolve()
+  const path = DEFAULTS[key]?.()
+  if (path === undefined) throw new Error(`Failed to get '${key}' path`)
   paths.set(key, path)
   return path
 }

@@ -123,7 +123,7 @@ function view(name: ViewName, part: Uint8Array | undefined): unknown {
   if (!part || !Object.hasOwn(VIEWS, name)) return refuse()
   // The receiver gets a buffer of exactly its bytes, as if it had made the array itself; big parts already have one.
   const whole = part.byteOffset === 0 && part.byteLength === part.buffer.byteLength
-  const buffer = (whole ? part.buffer : part.slice().buffer) as ArrayBuffer
+  const buffer = (whole ? part : new Uint8Array(part)).buffer as ArrayBuffer
   if (name === 'ArrayBuffer') return buffer
   const View = VIEWS[name] as new (buffer: ArrayBuffer) => ArrayBufferView
   return new View(buffer)

@@ -7,7 +7,7 @@ import { COOKIE, secret, startServer, type PageServer } from '../pages/server'
 import { launch, type Launched } from './launch'
 import { Page } from './page'
 
-type TargetInfo = { targetId: string; type: string; url: string; title: string; openerId?: string }
+type TargetInfo = { targetId: string; type: string; url: string; openerId?: string }
 type Attached = { sessionId: string; targetInfo: TargetInfo; waitingForDebugger: boolean }
 type Prepare = (page: Page) => Promise<unknown>
 type Area = { x: number; y: number; width: number; height: number }
@@ -20,7 +20,6 @@ export type Hooks = {
   /** A page wants to open a window of its own. */
   wantsWindow: (opener: Page, url: string) => void
   closed: (page: Page) => void
-  titled: (page: Page, title: string) => void
   /** The process behind a page has ended. */
   crashed: (page: Page, reason: string, exitCode: number) => void
   /** The browser ended although nobody had asked it to. */
@@ -84,12 +83,6 @@ export class Browser {
       this.#attached(attached).catch(() => undefined)
     })
     connection.on('Target.targetDestroyed', ({ targetId }: { targetId: string }) => this.#destroyed(targetId))
-    connection.on('Target.targetInfoChanged', ({ targetInfo }: { targetInfo: TargetInfo }) => {
-      const { targetId, title, url } = targetInfo
-      const page = this.#pages.get(targetId)
-      // A page without a title carries its address.
-      if (page && title && !title.includes(page.mark) && !url.includes(title)) this.hooks.titled(page, title)
-    })
     type Crash = { targetId: string; status: string; errorCode: number }
     connection.on('Target.targetCrashed', ({ targetId, status, errorCode }: Crash) => {
       const page = this.#pages.get(targetId)
@@ -125,11 +118,11 @@ export class Browser {
       await Promise.all([page.send('Page.enable'), expected.take(page)])
       await resume()
     } else if (opener) {
-      // Held back by the filter, the new window can reach nothing before it is closed; the opener must go on first.
-      await connection.send('Fetch.enable', {}, sessionId)
-      await resume()
-      await connection.send('Target.closeTarget', { targetId: targetInfo.targetId })
       this.hooks.wantsWindow(opener, url)
+      // Held back by the filter, the new window can reach nothing before it is closed; the opener must go on first.
+      const { targetId } = targetInfo
+      const steps = [connection.send('Fetch.enable', {}, sessionId), resume()]
+      await Promise.all([...steps, connection.send('Target.closeTarget', { targetId })])
     }
   }
 
@@ -169,9 +162,9 @@ export class Browser {
 
   #ended(): void {
     this.server.close()
-    const expected = this.#closing || this.#pages.size === 0
+    // On a screen it ends by itself with its last window.
+    if (!this.#closing && this.#pages.size > 0) this.hooks.lost()
     for (const targetId of [...this.#pages.keys()]) this.#destroyed(targetId)
-    if (!expected) this.hooks.lost()
   }
 
   get isEmpty(): boolean {

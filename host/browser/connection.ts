@@ -68,7 +68,14 @@ export class Connection {
     if (message.id === undefined) {
       const key = `${message.sessionId ?? ''} ${message.method}`
       for (const listener of this.#listeners.get(key) ?? []) {
-        listener((message.params ?? {}) as never, message.sessionId)
+        try {
+          listener((message.params ?? {}) as never, message.sessionId)
+        } catch (error) {
+          // Reported like every error of the application, but the messages behind this one must still be read.
+          queueMicrotask(() => {
+            throw error
+          })
+        }
       }
       return
     }

@@ -15,6 +15,19 @@ export function notePlace(): void {
   send({ kind: 'note', name: 'place' }, place)
 }
 
+function noteTitle(): void {
+  if (document.title) send({ kind: 'note', name: 'title' }, document.title)
+}
+
+function watchTitle(): void {
+  noteTitle()
+  new MutationObserver(noteTitle).observe(document.head, {
+    childList: true,
+    characterData: true,
+    subtree: true,
+  })
+}
+
 const EDITABLE_INPUTS = /^(text|search|url|tel|email|password|number|date|datetime-local|month|week|time)$/
 
 function isEditable(element: Element | null): boolean {
@@ -102,5 +115,6 @@ export function startNotes(): void {
   for (const type of ['focus', 'blur', 'resize']) addEventListener(type, notePlace)
   addEventListener('contextmenu', noteClick)
   addEventListener('keydown', noteKey, true)
+  addEventListener('DOMContentLoaded', watchTitle, { once: true })
   notePlace()
 }

@@ -37,7 +37,6 @@ function start(spawned = () => {}): Promise<Browser> {
     },
     wantsWindow: (opener, url) => windowOf(opener)?.webContents.askToOpen(url),
     closed: (page) => windowOf(page)?.gone(),
-    titled: (page, title) => windowOf(page)?.titled(title),
     crashed: (page, reason, exitCode) => windowOf(page)?.webContents.crashed(reason, exitCode),
     lost: () => void windowEvents.emit('lost', 'Chromium has ended, and the application with it'),
   })

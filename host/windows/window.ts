@@ -39,6 +39,7 @@ export class BrowserWindow extends Placement {
     const contents = this.webContents
     contents.once('host-painted', () => this.emit('ready-to-show'))
     contents.on('host-place', (place: Place) => void this.placed(place).catch(() => undefined))
+    contents.on('host-title', (title: string) => this.#titled(title))
     contents.on('did-navigate', () => (this.#leaving = false))
     this.#stopWatching = watchResponse(this)
     this.focus()
@@ -114,7 +115,7 @@ export class BrowserWindow extends Placement {
   }
 
   /** The page reports its title; without a veto it becomes the window's. */
-  titled(title: string): void {
+  #titled(title: string): void {
     if (title === this.webContents.title) return
     this.webContents.title = title
     const event = cancellable({})
