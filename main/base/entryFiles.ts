@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { todayStr } from '../../common/time/date'
-import { protectBeforeWrite, readJsonFile, writeAtomic, type JsonRead } from './files'
+import { readJsonFile, replaceJson, type JsonRead } from './files'
 
 /** Logs that keep their entries as JSON lists, one file per month, share these. */
 export interface Timed {
@@ -33,8 +33,7 @@ export function appendEntries(file: string, entries: Timed[]): void {
 export function changeEntries(file: string, change: (stored: Timed[]) => Timed[]): void {
   const read = readListFile(file)
   const next = change(read.list.filter(isTimed))
-  protectBeforeWrite(file, read)
-  writeAtomic(file, JSON.stringify(next, null, 2), { flush: true })
+  replaceJson(file, next, read)
 }
 
 /** File names of a folder that fit a pattern, in the order of their text; none when it can't be listed. */

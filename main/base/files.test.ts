@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { readJsonFile, replaceJson, writeAtomic } from './files'
 
 let dir: string
@@ -29,10 +29,16 @@ test('a file that cannot be read is never written over', () => {
   expect(fs.readdirSync(dir)).toEqual(['table.json'])
 })
 
-test('a failed write leaves the old content', () => {
+test('a disk that fills up during a write keeps the old content and gets its room back', () => {
   const file = path.join(dir, 'table.json')
   writeAtomic(file, 'old')
-  fs.mkdirSync(`${file}.tmp`)
-  expect(() => writeAtomic(file, 'new')).toThrow()
+  const { writeFileSync } = fs
+  const full = vi.spyOn(fs, 'writeFileSync').mockImplementation((target) => {
+    writeFileSync(target, 'ne')
+    throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+  })
+  expect(() => writeAtomic(file, 'new')).toThrow('ENOSPC')
+  full.mockRestore()
   expect(fs.readFileSync(file, 'utf8')).toBe('old')
+  expect(fs.readdirSync(dir)).toEqual(['table.json'])
 })

@@ -27,21 +27,43 @@ export function readJsonFile(file: string): JsonRead {
   }
 }
 
-export interface WriteOptions {
-  /** Permissions of the new file. */
-  mode?: number
-  /** Waits until the content is on the disk, so that a power cut can't leave an empty file under the name. */
-  flush?: boolean
+/** Replaces a file whole: a crash or a power cut leaves the old or the new content, never half of one. */
+export function writeAtomic(file: string, content: string | Uint8Array, mode?: number): void {
+  const write = (fd: number) => {
+    fs.writeFileSync(fd, content)
+    fs.fsyncSync(fd)
+  }
+  replaceFile(file, write, mode)
 }
 
-/** Replaces a file whole: a crash leaves the old or the new content, never half of one. */
-export function writeAtomic(file: string, content: string | Uint8Array, options: WriteOptions = {}): void {
+/** Lets `write` fill a new file, which then takes the place of the old one. */
+export function replaceFile(file: string, write: (fd: number) => void, mode?: number): void {
   const temporary = `${file}.tmp`
   fs.mkdirSync(path.dirname(file), { recursive: true })
-  fs.writeFileSync(temporary, content, options)
-  // A temporary file that a crash left behind keeps its old permissions through the write.
-  if (options.mode !== undefined) fs.chmodSync(temporary, options.mode)
-  renameOver(temporary, file)
+  // One that a crash left behind would keep its own permissions.
+  discard(temporary)
+  try {
+    const fd = fs.openSync(temporary, 'w', mode)
+    try {
+      write(fd)
+    } finally {
+      fs.closeSync(fd)
+    }
+    renameOver(temporary, file)
+  } catch (error) {
+    // Half a recording would keep a full disk full.
+    discard(temporary)
+    throw error
+  }
+}
+
+/** Removes a file that nobody misses, if that is possible. */
+export function discard(file: string): void {
+  try {
+    fs.rmSync(file, { force: true })
+  } catch {
+    // The next write replaces it.
+  }
 }
 
 /** Windows refuses to replace a file while a virus scanner or backup has it open, mostly for an instant. */

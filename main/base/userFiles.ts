@@ -7,7 +7,7 @@ export function writeUserFile(file: string, content: string | Uint8Array): void 
   for (const folder of ['conversations', 'images', 'uploads']) {
     fs.mkdirSync(inDataRoot(folder), { recursive: true })
   }
-  writeAtomic(file, content, { flush: true })
+  writeAtomic(file, content)
 }
 
 /** The last component of a name from outside, with either separator; empty when that names no file. */

@@ -1,8 +1,7 @@
 import type { CompanionQa } from '../../common/records/conversation'
 import { inDataRoot } from '../base/dataRoot'
-import { protectBeforeWrite, readJsonFile, type JsonRead } from '../base/files'
+import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
 import { makeId } from '../base/ids'
-import { writeUserFile } from '../base/userFiles'
 import { STORE_VERSION, timeOr } from './sessionFile'
 
 export const COMPANION_QA_CAP = 2000
@@ -50,9 +49,7 @@ function append<Row extends { id: string; text: string }>(file: string, row: Row
   if (!row.text) return false
   const { read, rows } = readRows<Row>(file)
   if (rows.some((stored) => String(stored.id) === row.id)) return true
-  protectBeforeWrite(file, read)
-  const entries = [...rows, row].slice(-cap)
-  writeUserFile(file, JSON.stringify({ v: STORE_VERSION, entries }, null, 2))
+  replaceJson(file, { v: STORE_VERSION, entries: [...rows, row].slice(-cap) }, read)
   return true
 }
 

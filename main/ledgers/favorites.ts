@@ -1,7 +1,7 @@
 import type { FavoriteItem } from '../../common/records/study'
 import { inDataRoot } from '../base/dataRoot'
 import { readListFile } from '../base/entryFiles'
-import { protectBeforeWrite, writeAtomic } from '../base/files'
+import { replaceJson } from '../base/files'
 import { randomChars } from '../base/ids'
 import { errorText, logLine } from '../base/log'
 
@@ -23,8 +23,7 @@ function update(change: (items: FavoriteItem[]) => FavoriteItem[] | null): void 
     if (read.state === 'unreadable') throw read.error
     const next = change(itemsOf(read.list))
     if (!next) return
-    protectBeforeWrite(file(), read)
-    writeAtomic(file(), JSON.stringify(next, null, 2), { flush: true })
+    replaceJson(file(), next, read)
   } catch (error) {
     logLine('store', `收藏写入失败：${errorText(error)}`)
     throw new Error('收藏没有保存成功，请检查磁盘空间后再试')

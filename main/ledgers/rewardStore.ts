@@ -6,7 +6,7 @@ import type {
   RewardState,
 } from '../../common/records/study'
 import { inDataRoot } from '../base/dataRoot'
-import { protectBeforeWrite, readJsonFile, writeAtomic, type JsonRead } from '../base/files'
+import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
 import { randomChars } from '../base/ids'
 import { errorText, logLine } from '../base/log'
 
@@ -70,8 +70,7 @@ export const readLedger = (): RewardLedger => read().ledger
 /** False when the ledger could not be written; what stood there is then still there. */
 export function writeLedger(ledger: RewardLedger, standing: JsonRead = read().read): boolean {
   try {
-    protectBeforeWrite(file(), standing)
-    writeAtomic(file(), JSON.stringify(ledger, null, 2), { flush: true })
+    replaceJson(file(), ledger, standing)
     return true
   } catch (error) {
     logLine('store', `星星账本写入失败：${errorText(error)}`)

@@ -47,7 +47,7 @@ export function pruneToken(): void {
   try {
     const oldest = Date.now() - KEEP_MS
     const kept = readAll().filter(({ ts }) => typeof ts === 'number' && ts >= oldest)
-    writeAtomic(file(), kept.map((entry) => `${JSON.stringify(entry)}\n`).join(''), { flush: true })
+    writeAtomic(file(), kept.map((entry) => `${JSON.stringify(entry)}\n`).join(''))
   } catch {
     // The next pruning tries again.
   }

@@ -33,5 +33,5 @@ export function writeSettingsFile(record: StoredSettings): void {
   // Renaming would replace a write-protected file without a word.
   if (!(mode & 0o200)) throw new Error(`设置没有保存：文件是只读的（${file}）`)
   if (readJsonFile(file).state === 'damaged') copyAside(file)
-  writeAtomic(file, JSON.stringify(record, null, 2), { mode: 0o600, flush: true })
+  writeAtomic(file, JSON.stringify(record, null, 2), 0o600)
 }

@@ -1,7 +1,7 @@
 import { transcode } from 'node:buffer'
 import fs from 'node:fs'
-import path from 'node:path'
-import { protectBeforeWrite, renameOver, type JsonRead } from '../base/files'
+import { discard, protectBeforeWrite, replaceFile, type JsonRead } from '../base/files'
+import { flushLater, keepSafeVersion, safeVersion } from './lateFlush'
 
 /**
  * A table file is the two-space-indented JSON of { v: 1, data: [records] }. Some hold hundreds of megabytes
@@ -17,8 +17,8 @@ const COMMA = Buffer.from(',')
 const bytesOf = new WeakMap<object, Buffer>()
 
 export interface RecordFile {
-  /** Nothing but `ok` holds records. */
   read: JsonRead
+  /** Of a damaged file, those of the last version that is known to be whole, if there is one. */
   records: unknown[]
   /** Tells this content from any other that may come to stand under the name; null when that is uncertain. */
   stamp: string | null
@@ -39,15 +39,28 @@ export function readRecordFile(file: string): RecordFile {
   } catch (error) {
     const missing = (error as NodeJS.ErrnoException).code === 'ENOENT'
     const read: JsonRead = missing ? { state: 'missing' } : { state: 'unreadable', error: error as Error }
-    return { read, records: [], stamp: null }
+    return { read, records: missing ? safeRecords(file) : [], stamp: null }
   }
   try {
-    const records = parseOneByOne(bytes) ?? parseWhole(bytes)
+    const records = parse(bytes)
+    // The application ended before the file was flushed.
+    if (fs.existsSync(safeVersion(file))) flushLater(file)
     return { read: { state: 'ok', value: records }, records, stamp }
   } catch (error) {
-    return { read: { state: 'damaged', error: error as Error }, records: [], stamp }
+    return { read: { state: 'damaged', error: error as Error }, records: safeRecords(file), stamp }
   }
 }
+
+/** What the file held before the change that a power cut destroyed; usually nothing. */
+function safeRecords(file: string): unknown[] {
+  try {
+    return parse(fs.readFileSync(safeVersion(file)))
+  } catch {
+    return []
+  }
+}
+
+const parse = (bytes: Buffer): unknown[] => parseOneByOne(bytes) ?? parseWhole(bytes)
 
 /** Parses a file of our own form record by record; null for any other form. */
 function parseOneByOne(bytes: Buffer): unknown[] | null {
@@ -94,7 +107,7 @@ export function writeRecordFile(file: string, records: readonly object[], before
   for (const record of shared) parts.push(parts.length ? COMMA : Buffer.from(HEAD), bytesOf.get(record)!)
   parts.push(Buffer.from(parts.length ? TAIL : JSON.stringify({ v: 1, data: [] }, null, 2)))
   protectBeforeWrite(file, before.read)
-  const stamp = replaceFile(file, parts)
+  const stamp = replaceParts(file, parts)
   return { read: { state: 'ok', value: shared }, records: shared, stamp }
 }
 
@@ -105,45 +118,26 @@ function toShared(record: object): object {
   return shared
 }
 
-/**
- * Up to this size a file is on the disk before it takes the place of the old one, so that not even a power cut
- * can empty it. Waiting for more bytes would stop the window for too long.
- */
+/** Larger files are flushed late. */
 const FLUSH_MAX = 16_000_000
 
 /** As `writeAtomic`, from many parts without joining them first; answers the stamp of the new file. */
-function replaceFile(file: string, parts: Buffer[]): string {
-  const temporary = `${file}.tmp`
-  fs.mkdirSync(path.dirname(file), { recursive: true })
-  try {
-    const fd = fs.openSync(temporary, 'w')
-    let stamp: string
-    try {
-      writeParts(fd, parts)
-      // A time that has passed: whoever changes the file next can't give it the same one.
-      const past = Date.now() / 1000 - 1
-      fs.futimesSync(fd, past, past)
-      const stat = fs.fstatSync(fd, { bigint: true })
-      stamp = stampText(stat)
-      if (stat.size <= FLUSH_MAX) fs.fsyncSync(fd)
-    } finally {
-      fs.closeSync(fd)
-    }
-    renameOver(temporary, file)
-    return stamp
-  } catch (error) {
-    discard(temporary)
-    throw error
-  }
-}
-
-/** Half a table must not fill the rest of a disk that is full. */
-function discard(temporary: string): void {
-  try {
-    fs.rmSync(temporary, { force: true })
-  } catch {
-    // The next write replaces it.
-  }
+function replaceParts(file: string, parts: Buffer[]): string {
+  let stamp = ''
+  let flushed = false
+  replaceFile(file, (fd) => {
+    writeParts(fd, parts)
+    // A time that has passed: whoever changes the file next can't give it the same one.
+    const past = Date.now() / 1000 - 1
+    fs.futimesSync(fd, past, past)
+    const stat = fs.fstatSync(fd, { bigint: true })
+    stamp = stampText(stat)
+    flushed = stat.size <= FLUSH_MAX || !keepSafeVersion(file)
+    if (flushed) fs.fsyncSync(fd)
+  })
+  if (flushed) discard(safeVersion(file))
+  else flushLater(file)
+  return stamp
 }
 
 function writeParts(fd: number, parts: Buffer[]): void {

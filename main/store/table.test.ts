@@ -130,6 +130,44 @@ describe('a file that is not as it should be', () => {
   })
 })
 
+describe('a file too large to wait for the disk', () => {
+  const large = 'x'.repeat(17_000_000)
+  const safe = () => root.names('rows').filter((name) => name.startsWith('index.json.safe'))
+
+  it('falls back to the last whole version after a power cut, and goes on from there', () => {
+    open().add({ id: 'a', text: large })
+    open().put({ id: 'b' })
+    open().put({ id: 'c' })
+    const emptied = '\0'.repeat(100)
+    root.put(FILE, emptied)
+    expect(open().rows()).toMatchObject([{ id: 'a' }])
+    expect(root.read(FILE)).toBe(emptied)
+
+    const table = open()
+    table.put({ id: 'd' })
+    expect(aside().map((name) => root.read(`rows/${name}`))).toEqual([emptied])
+    expect(open().rows()).toMatchObject([{ id: 'a' }, { id: 'd' }])
+    table.remove(({ id }) => id === 'a')
+    expect(safe()).toEqual([])
+  })
+
+  it('keeps that version only until the disk has the new one, even if the application ends first', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    const table = open()
+    table.add({ id: 'a', text: large })
+    table.put({ id: 'b' })
+    expect(safe()).toHaveLength(1)
+    vi.clearAllTimers()
+    vi.resetModules()
+    const { readRecordFile } = await import('./recordFile')
+    expect(readRecordFile(root.at(FILE)).records).toHaveLength(2)
+    vi.runAllTimers()
+    vi.useRealTimers()
+    await vi.waitFor(() => expect(safe()).toEqual([]))
+    expect(open().rows()).toMatchObject([{ id: 'a' }, { id: 'b' }])
+  })
+})
+
 describe('the copy in memory', () => {
   it('gives way to whatever replaces the file, even at once and with as many bytes', () => {
     const table = open()
