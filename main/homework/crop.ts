@@ -26,7 +26,7 @@ export async function cropQuestion(
     throw new Error('这道题所在的照片读不出来（文件可能已损坏）。')
   }
   // A damaged photo would come out half grey, so the first warning already counts as a failure.
-  const photo = sharp(bytes, { failOn: 'warning' }).autoOrient()
+  const photo = sharp(bytes, { failOn: 'truncated' }).autoOrient()
   const { width, height } = (await photo.metadata().catch(unreadable)).autoOrient
   if (!width || !height) throw new Error('这道题所在的照片尺寸异常。')
   const rect = cropRect(points, width, height, CROP_PAD)
