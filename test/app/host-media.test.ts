@@ -82,6 +82,8 @@ test('a picture of the application can be shown, drawn on a canvas, and is never
     .png()
     .toBuffer()
   writeFileSync(join(app.dataDir, 'media/photo.png'), turned)
+  // Within one document browsers reuse a picture that is still shown.
+  await page.reload()
   expect(await draw()).toEqual([4, 6, 0, 0, 255, 255])
   expect(await page.evaluate(() => fetch('shown://none.png').then((answer) => answer.status))).toBe(404)
 })

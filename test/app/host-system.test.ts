@@ -152,9 +152,12 @@ test('a hidden window prints a page that can neither run nor load anything', asy
       answer({ cancel: url !== address })
     })
     const window = new electron.BrowserWindow({ show: false, webPreferences: { javascript: false, partition: 'print' } })
-    window.webContents.on('will-navigate', (event) => event.preventDefault())
+    const refreshed = new Promise((resolve) => window.webContents.on('will-navigate', (event, url) => {
+      event.preventDefault()
+      resolve(requests.push(url))
+    }))
     return window.loadFile(args[0])
-      .then(() => new Promise((resolve) => setTimeout(resolve, 200)))
+      .then(() => refreshed)
       .then(() => window.webContents.printToPDF({ pageSize: 'A4', margins: { top: 0.5 } }))
       .then((pdf) => [pdf.length, pdf.toString('latin1'), requests, window.webContents.getURL()])
       .finally(() => window.destroy())`,
