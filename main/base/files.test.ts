@@ -8,7 +8,10 @@ let dir: string
 beforeEach(() => {
   dir = fs.mkdtempSync(path.join(os.tmpdir(), 'files-'))
 })
-afterEach(() => fs.rmSync(dir, { recursive: true, force: true }))
+afterEach(() => {
+  vi.restoreAllMocks()
+  fs.rmSync(dir, { recursive: true, force: true })
+})
 
 test('a damaged file survives the write that replaces it', () => {
   const file = path.join(dir, 'table.json')
@@ -41,4 +44,17 @@ test('a disk that fills up during a write keeps the old content and gets its roo
   full.mockRestore()
   expect(fs.readFileSync(file, 'utf8')).toBe('old')
   expect(fs.readdirSync(dir)).toEqual(['table.json'])
+})
+
+test('a file that another program holds for an instant is read and replaced all the same', () => {
+  const file = path.join(dir, 'users.json')
+  writeAtomic(file, '{"a":1}')
+  const busy = () => {
+    throw Object.assign(new Error('EBUSY: resource busy or locked'), { code: 'EBUSY' })
+  }
+  vi.spyOn(fs, 'readFileSync').mockImplementationOnce(busy).mockImplementationOnce(busy)
+  expect(readJsonFile(file)).toEqual({ state: 'ok', value: { a: 1 } })
+  vi.spyOn(fs, 'renameSync').mockImplementationOnce(busy)
+  writeAtomic(file, '{"a":2}')
+  expect(readJsonFile(file)).toEqual({ state: 'ok', value: { a: 2 } })
 })

@@ -15,7 +15,7 @@ export type JsonRead =
 export function readJsonFile(file: string): JsonRead {
   let text: string
   try {
-    text = fs.readFileSync(file, 'utf8')
+    text = readPatiently(file, () => fs.readFileSync(file, 'utf8'))
   } catch (error) {
     const code = (error as NodeJS.ErrnoException).code
     return code === 'ENOENT' ? { state: 'missing' } : { state: 'unreadable', error: error as Error }
@@ -24,6 +24,39 @@ export function readJsonFile(file: string): JsonRead {
     return { state: 'ok', value: JSON.parse(text) as unknown }
   } catch (error) {
     return { state: 'damaged', error: error as Error }
+  }
+}
+
+const isBusy = (error: unknown) =>
+  ['EBUSY', 'EPERM', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '')
+
+/**
+ * Tries again while another program holds a file. Virus scanners and backups do so for an instant, and an empty
+ * chat, or another pupil's folder, would be a high price for that.
+ */
+function insist<T>(action: () => T, attempts = 5): T {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return action()
+    } catch (error) {
+      if (!isBusy(error) || attempt >= attempts) throw error
+      // Blocks for a moment.
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20 * attempt)
+    }
+  }
+}
+
+/** Files that stayed held; nobody waits for them again until they have been free once. */
+const held = new Set<string>()
+
+export function readPatiently<T>(file: string, read: () => T): T {
+  try {
+    const result = insist(read, held.has(file) ? 1 : 5)
+    held.delete(file)
+    return result
+  } catch (error) {
+    if (isBusy(error)) held.add(file)
+    throw error
   }
 }
 
@@ -66,24 +99,9 @@ export function discard(file: string): void {
   }
 }
 
-/** Windows refuses to replace a file while a virus scanner or backup has it open, mostly for an instant. */
+/** Windows refuses to replace a file that another program has open. */
 export function renameOver(from: string, to: string): void {
-  for (let attempt = 1; ; attempt++) {
-    try {
-      fs.renameSync(from, to)
-      return
-    } catch (error) {
-      const code = (error as NodeJS.ErrnoException).code ?? ''
-      const passing = process.platform === 'win32' && ['EPERM', 'EACCES', 'EBUSY'].includes(code)
-      if (!passing || attempt === 5) throw error
-      pause(20 * attempt)
-    }
-  }
-}
-
-/** Blocks for a moment; only for the instants in which another program holds a file. */
-export function pause(ms: number): void {
-  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms)
+  insist(() => fs.renameSync(from, to))
 }
 
 function freeAsideName(file: string): string {

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../common/records/conversation'
-import { copyAside, moveAside, pause, readJsonFile } from '../base/files'
+import { copyAside, moveAside, readJsonFile } from '../base/files'
 import { makeId } from '../base/ids'
 import { writeUserFile } from '../base/userFiles'
 
@@ -20,16 +20,8 @@ export type SessionRead =
   /** `odd` parses but holds no message list. */
   | { state: 'odd' | 'damaged' | 'unreadable'; error?: Error }
 
-const BUSY = ['EBUSY', 'EPERM', 'EACCES']
-
 export function readSessionFile(file: string): SessionRead {
-  let read = readJsonFile(file)
-  // A virus scanner or a backup holds a file for an instant; an empty chat would be a high price for that.
-  for (let attempt = 1; attempt <= 3 && read.state === 'unreadable'; attempt++) {
-    if (!BUSY.includes((read.error as NodeJS.ErrnoException).code ?? '')) break
-    pause(20 * attempt)
-    read = readJsonFile(file)
-  }
+  const read = readJsonFile(file)
   if (read.state !== 'ok') return read
   const value = read.value as Partial<StoredSession> | null
   return Array.isArray(value?.messages) ? { state: 'ok', value: value as StoredSession } : { state: 'odd' }

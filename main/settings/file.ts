@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { app } from 'electron'
-import { copyAside, pause, readJsonFile, writeAtomic, type JsonRead } from '../base/files'
+import { copyAside, readJsonFile, writeAtomic, type JsonRead } from '../base/files'
 
 /** The record as the file holds it: keys of older versions included, service keys in their disk form. */
 export type StoredSettings = Record<string, unknown>
@@ -10,21 +10,7 @@ export function settingsPath(): string {
   return path.join(app.getPath('userData'), 'settings.json')
 }
 
-let locked = false
-
-/**
- * Reads the file. A virus scanner or a backup may hold it for an instant, so an unreadable file gets a few more
- * tries; while it stays so, later reads don't wait again.
- */
-export function readSettingsFile(): JsonRead {
-  let read = readJsonFile(settingsPath())
-  for (let attempt = 1; read.state === 'unreadable' && !locked && attempt <= 5; attempt++) {
-    pause(50)
-    read = readJsonFile(settingsPath())
-  }
-  locked = read.state === 'unreadable'
-  return read
-}
+export const readSettingsFile = (): JsonRead => readJsonFile(settingsPath())
 
 /** Replaces the file. It can hold service keys in plain text, so only its owner may read it. */
 export function writeSettingsFile(record: StoredSettings): void {

@@ -1,6 +1,6 @@
 import { transcode } from 'node:buffer'
 import fs from 'node:fs'
-import { discard, protectBeforeWrite, replaceFile, type JsonRead } from '../base/files'
+import { discard, protectBeforeWrite, readPatiently, replaceFile, type JsonRead } from '../base/files'
 import { flushLater, keepSafeVersion, safeVersion } from './lateFlush'
 
 /**
@@ -28,14 +28,7 @@ export function readRecordFile(file: string): RecordFile {
   let bytes: Buffer
   let stamp: string | null
   try {
-    const fd = fs.openSync(file, 'r')
-    try {
-      const stat = fs.fstatSync(fd, { bigint: true })
-      stamp = isSettled(stat) ? stampText(stat) : null
-      bytes = fs.readFileSync(fd)
-    } finally {
-      fs.closeSync(fd)
-    }
+    ;({ bytes, stamp } = readPatiently(file, () => readStamped(file)))
   } catch (error) {
     const missing = (error as NodeJS.ErrnoException).code === 'ENOENT'
     const read: JsonRead = missing ? { state: 'missing' } : { state: 'unreadable', error: error as Error }
@@ -48,6 +41,16 @@ export function readRecordFile(file: string): RecordFile {
     return { read: { state: 'ok', value: records }, records, stamp }
   } catch (error) {
     return { read: { state: 'damaged', error: error as Error }, records: safeRecords(file), stamp }
+  }
+}
+
+function readStamped(file: string): { bytes: Buffer; stamp: string | null } {
+  const fd = fs.openSync(file, 'r')
+  try {
+    const stat = fs.fstatSync(fd, { bigint: true })
+    return { stamp: isSettled(stat) ? stampText(stat) : null, bytes: fs.readFileSync(fd) }
+  } finally {
+    fs.closeSync(fd)
   }
 }
 
