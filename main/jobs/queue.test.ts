@@ -175,6 +175,16 @@ test('what is left of a failed run can neither write nor show anything', async (
   expect(jobOf(a.id)?.progress.label).toBe('第二张照片坏了')
 })
 
+test('whoever reads the jobs while one is silent finds its last report', async () => {
+  work.a = (ctx) => {
+    ctx.progress(1, 9, '分析·读图 1/2')
+    ctx.progress(2, 9, '分析·读图 2/2')
+    return untilStopped(ctx)
+  }
+  const a = await enqueue('analyze-assignment', 'a')
+  await until(() => expect(jobOf(a.id)?.progress).toEqual({ done: 2, total: 9, label: '分析·读图 2/2' }))
+})
+
 test('deleting an assignment stops its running job at the next sign of life', async () => {
   work.a = async (ctx) => {
     const stopped = untilStopped(ctx)

@@ -15,7 +15,7 @@ export interface JobContext {
 
 /**
  * Each report goes to the windows at once, but a write waits for the disk and holds the whole process meanwhile:
- * what a card shows after a restart may be a second old.
+ * what a page that reads the jobs anew finds may be a second old, and never older.
  */
 const SAVE_EVERY_MS = 1000
 
@@ -100,13 +100,19 @@ export class SerialRunner {
   private async execute(job: Job, controller: AbortController): Promise<void> {
     const { id, targetId } = job
     let live = true
-    let saved = -Infinity
-    const save = async (done: number, total: number, label: string) => {
-      if (performance.now() - saved < SAVE_EVERY_MS) return
-      saved = performance.now()
+    let unsaved: Job['progress'] | undefined
+    let pause: NodeJS.Timeout | undefined
+    const save = async () => {
+      if (pause || !unsaved) return
+      pause = setTimeout(() => {
+        pause = undefined
+        void save()
+      }, SAVE_EVERY_MS)
+      const progress = unsaved
+      unsaved = undefined
       try {
         // A job goes with its assignment; what it still made would be paid for and thrown away.
-        if (!(await this.parts.patch(id, { progress: { done, total, label } }))) controller.abort()
+        if (!(await this.parts.patch(id, { progress }))) controller.abort()
       } catch (error) {
         this.log(`进度没写进去 id=${id} err=${errorText(error)}`)
       }
@@ -116,7 +122,8 @@ export class SerialRunner {
         signal: controller.signal,
         progress: (done, total, label) => {
           if (!live) return
-          void save(done, total, label)
+          unsaved = { done, total, label }
+          void save()
           this.emit({ type: 'job-progress', id, done, total, label })
         },
         block: (block) => {
@@ -128,6 +135,7 @@ export class SerialRunner {
       })
     } finally {
       live = false
+      clearTimeout(pause)
     }
   }
 
