@@ -257,13 +257,14 @@ test('an abort keeps what is stored, and a run with a new block counts as done',
   expect(boardOf('a').practiceMapQuiz).toBe('<div>旧自测</div>')
 })
 
-test('text that the pupil types while the photos are being read stays', async () => {
+test('text that the pupil types while the photos are being read stays, and the material follows it', async () => {
   await homework(['1.jpg'])
   bed.chat.when(isPhoto, { text: '字'.repeat(150), everyMs: 5 })
-  await enqueue('analyze-assignment', 'a', 0, { contentOnly: true })
+  await enqueue('analyze-assignment', 'a')
   await isAsked(isPhoto)
   await patchAssignment('a', { content: '我自己写的', contentEditedAt: Date.now() })
   await idle()
+  expect(bed.chat.asks.find(isLane)?.user).toContain('我自己写的')
   expect(getAssignment('a')).toMatchObject({
     content: '我自己写的',
     contentRecognized: true,

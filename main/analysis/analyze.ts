@@ -36,8 +36,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
       plan.total,
       ctx.stream,
     )
-    body = joinTranscripts(texts)
-    await storeContent(assignment.id, body, cache, job, ctx)
+    body = await storeContent(assignment.id, joinTranscripts(texts), cache, job, ctx)
   }
 
   const report = (done: number, phase: string) =>
@@ -86,14 +85,17 @@ function refuseEmpty(plan: AnalysisPlan, { meta }: Job, { content }: Assignment)
   }
 }
 
-/** Stored before anything is generated, so that the pupil can begin and no photo has to be paid for again. */
+/**
+ * Stored before anything is generated, so that the pupil can begin and no photo has to be paid for again. Answers
+ * the text that the assignment has now.
+ */
 async function storeContent(
   id: string,
   content: string,
   transcripts: TranscriptCache,
   job: Job,
   ctx: JobContext,
-): Promise<void> {
+): Promise<string> {
   const stored = await patchAssignment(id, ({ contentEditedAt = 0 }) => ({
     transcripts,
     contentRecognized: true,
@@ -102,6 +104,7 @@ async function storeContent(
   }))
   if (!stored) throw new Error(ASSIGNMENT_GONE)
   ctx.block('content')
+  return stored.content || content
 }
 
 function noteLanes(lanes: Lane[], board: BoardWriter, assignment: Assignment, job: Job): void {
