@@ -51,6 +51,17 @@ function looksLike(text: string, language: string): boolean {
     : /^[^\S\n]*(?:[#*+-]|\d+[.、)])/m.test(text)
 }
 
+/** Escapes that models mean as such. */
+const MEANT = /\\(?:["\\/]|u[\da-fA-F]{4}|n(?!eq)|[rt](?![a-z]))|\\/g
+
+/**
+ * In a JSON reply models often write the backslash of a formula such as \frac or \times once instead of twice: it
+ * would read as a form feed or a tab, or make the whole reply unreadable.
+ */
+export function doubleFormulaBackslashes(json: string): string {
+  return json.replace(MEANT, (escape) => (escape === '\\' ? '\\\\' : escape))
+}
+
 export type BoardSplit = { board: { summary: string; knowledgeMap: string; lessonPlan: string } }
 
 /** Splits the reply of the knowledge-map request into summary and outline; null when it holds neither. */

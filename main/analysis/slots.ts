@@ -1,5 +1,11 @@
 import type { AppSettings, ThinkEffort, ThinkSlot } from '../../common/records/settings'
-import { modelIdOf, resolveSlot, thinkEffortOf, thinkSwitchOf } from '../../common/settings/slots'
+import {
+  extractModel,
+  modelIdOf,
+  resolveSlot,
+  thinkEffortOf,
+  thinkSwitchOf,
+} from '../../common/settings/slots'
 
 type Models = Pick<AppSettings, 'models'>
 
@@ -44,6 +50,6 @@ export const analysisModel = (s: Models): string => resolveSlot(s.models, 'llm')
 export const analysisThinkingParam = (s: Models): ThinkingParams => thinkingParamsFor(s, llmThinkSlot(s))
 
 /** Copying text off photos; the subject plays no part in it. */
-export const transcribeModel = (s: Models): string => resolveSlot(s.models, 'visionExtract').model
+export const transcribeModel = extractModel
 export const transcribeThinkingParam = (s: Models): ThinkingParams =>
   thinkingParamsFor(s, extractThinkSlot(s))

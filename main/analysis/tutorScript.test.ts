@@ -16,6 +16,8 @@ test('what the model wrote loosely still counts', () => {
   expect(parse('好的：{"segments":[{"heading":null,"text":5,"extra":1},],}').segments).toEqual([
     { heading: '', text: '5', node: '' },
   ])
+  const node = parse(String.raw`{"segments":[{"text":"根号二\n","node":"$\sqrt{2}\times 3$"}]}`).segments[0]
+  expect(node).toEqual({ heading: '', text: '根号二\n', node: String.raw`$\sqrt{2}\times 3$` })
 })
 
 const NO_SEGMENTS = '讲课脚本解析失败：模型没返回有效的 segments 数组'

@@ -7,7 +7,7 @@ import type {
 } from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
 import { parseJsonLoose } from '../services/json'
-import { extractFencedLoose } from './reply'
+import { doubleFormulaBackslashes, extractFencedLoose } from './reply'
 
 const MATERIAL = {
   lesson: { key: 'lectureReport', missing: '作后检查报告还没生成，先上交作业生成讲评后再来讲课' },
@@ -30,7 +30,7 @@ export function parseTutorScript(
   mode: TutorMode,
   minutes: number,
 ): TutorScript {
-  const value = parseJsonLoose(extractFencedLoose(reply, 'json').text || reply)
+  const value = parseJsonLoose(doubleFormulaBackslashes(extractFencedLoose(reply, 'json').text || reply))
   const segments = normalizeTutorSegments(isRecord(value) ? value.segments : null)
   if (segments.length === 0) throw new Error('讲课脚本解析失败：模型没返回有效的 segments 数组')
   const silent = segments.findIndex(({ text }) => !text.trim())

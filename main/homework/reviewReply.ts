@@ -1,4 +1,5 @@
 import { isRecord } from '../../common/settings/normalize'
+import { doubleFormulaBackslashes } from '../analysis/reply'
 
 /** Readers of the re-check's reply. Models name its members freely and leave some out; none of this fails. */
 
@@ -11,17 +12,11 @@ export const SOLVE_MAX = 2400
 /** Positions at and above this one can't be meant. */
 const INDEX_LIMIT = 512
 
-/**
- * Escapes that models mean as such. Any other backslash begins a formula such as \frac or \times and was not
- * doubled, as it should be: it would read as a form feed or a tab, or make the whole reply unreadable.
- */
-const MEANT = /\\(?:["\\/]|u[\da-fA-F]{4}|n(?!eq)|[rt](?![a-z]))|\\/g
-
 /** The object from the first to the last brace, since a solution may hold braces of its own. */
 export function extractJson(text: string): Record<string, unknown> | null {
   const object = text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1)
   try {
-    const value: unknown = JSON.parse(object.replace(MEANT, (escape) => (escape === '\\' ? '\\\\' : escape)))
+    const value: unknown = JSON.parse(doubleFormulaBackslashes(object))
     return isRecord(value) ? value : null
   } catch {
     return null
