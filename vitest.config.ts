@@ -3,6 +3,9 @@ import { defineConfig } from 'vitest/config'
 
 const electron = fileURLToPath(new URL('./host/index.ts', import.meta.url))
 
+/** Types, lint and tests run side by side, so a time limit only catches what hangs. */
+const SLOW_MACHINE = 30_000
+
 export default defineConfig({
   test: {
     projects: [
@@ -12,10 +15,17 @@ export default defineConfig({
           name: 'unit',
           include: ['{common,main,host,scripts}/**/*.test.ts', 'test/services/**/*.test.ts'],
           environment: 'node',
+          testTimeout: SLOW_MACHINE,
         },
       },
       {
-        test: { name: 'page', include: ['src/**/*.test.{ts,tsx}'], environment: 'jsdom', css: false },
+        test: {
+          name: 'page',
+          include: ['src/**/*.test.{ts,tsx}'],
+          environment: 'jsdom',
+          css: false,
+          testTimeout: SLOW_MACHINE,
+        },
       },
       {
         // These start the real application and look at its windows.

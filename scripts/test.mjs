@@ -78,16 +78,17 @@ async function buildOnce() {
 }
 
 const tsc = 'typescript/bin/tsc'
-const [built] = await Promise.all([
-  buildOnce(),
+const checks = Promise.all([
   run('类型：主进程与脚本', tsc, ['-p', '.']),
   run('类型：共用', tsc, ['-p', 'tsconfig.common.json']),
   run('类型：页面', tsc, ['-p', 'src']),
   run('代码规则', 'eslint/bin/eslint.js', ['.', '--max-warnings', '0']),
   run('格式', 'prettier/bin/prettier.cjs', ['--check', '--log-level', 'warn', '.']),
-  vitest('单元测试', ['unit', 'page']),
 ])
+const [built] = await Promise.all([buildOnce(), vitest('单元测试', ['unit', 'page'])])
+// Real windows come after the unit tests: together they would keep each other waiting.
 if (built) await vitest('窗口测试', ['app'], true)
+await checks
 
 const counts = { passed: 0, failed: 0, skipped: 0 }
 for (const name of built ? ['unit', 'app'] : ['unit']) {
