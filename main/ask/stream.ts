@@ -1,8 +1,7 @@
 import type { ModelMessage, ThinkEffort } from '../../common/records/settings'
-import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
-import { seconds } from '../chat/streamed'
-import { beginStreamOperation, endOperation, toAbortError } from '../operations/ops'
+import { runStreamed, seconds } from '../chat/streamed'
+import type { StreamOpHandle } from '../operations/ops'
 import type { SiliconFlowClient } from '../services/llmClient'
 
 /** The sentences name no feature: another request that is aborted at the same time may read them. */
@@ -31,14 +30,13 @@ export interface MaterialAsk {
 }
 
 /** Answers a question about some material, piece by piece; every such question stops and times out alike. */
-export async function streamMaterialAsk(ask: MaterialAsk): Promise<string> {
+export function streamMaterialAsk(ask: MaterialAsk): Promise<string> {
   const { sender, reqId, client, messages, model, maxTokens, logTag, logExtra, started } = ask
   const { thinking = { type: 'disabled' }, reasoningEffort = 'low' } = ask
-  const { ac, touch } = beginStreamOperation({ reqId, ...LIMITS })
   let characters = 0
   let finish = ''
-  try {
-    return await client.chat(messages, {
+  const answer = ({ ac, touch }: StreamOpHandle) =>
+    client.chat(messages, {
       model,
       maxTokens,
       thinking,
@@ -56,15 +54,13 @@ export async function streamMaterialAsk(ask: MaterialAsk): Promise<string> {
         sender.send('kb:finish', reqId, reason)
       },
     })
-  } catch (error) {
-    const failure = toAbortError(error) ?? error
-    const message = errorText(failure).slice(0, 160)
-    logLine(logTag, `失败 ${Date.now() - started}ms 字数=${characters} err=${message}`)
-    throw failure
-  } finally {
-    endOperation(ac)
-    const took = seconds(Date.now() - started)
-    const extra = logExtra ? ` ${logExtra}` : ''
-    logLine(logTag, `结束 总耗时=${took}s 字数=${characters} finish=${finish || 'unknown'}${extra}`)
-  }
+  return runStreamed({ reqId, ...LIMITS }, answer, {
+    tag: logTag,
+    failed: (message) => `失败 ${Date.now() - started}ms 字数=${characters} err=${message}`,
+    ended: () => {
+      const took = seconds(Date.now() - started)
+      const extra = logExtra ? ` ${logExtra}` : ''
+      return `结束 总耗时=${took}s 字数=${characters} finish=${finish || 'unknown'}${extra}`
+    },
+  })
 }

@@ -3,8 +3,7 @@ import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import {
   beginStreamOperation,
-  endOperation,
-  toAbortError,
+  runOperation,
   type StreamOpHandle,
   type StreamOpOptions,
 } from '../operations/ops'
@@ -37,22 +36,21 @@ export class ReplyEvents {
   }
 }
 
-/** Runs a request that can be stopped and has its limits; an abort fails with its reason as a sentence. */
+/** Runs a request that can be stopped and has its limits, and logs how it ended. */
 export async function runStreamed<T>(
   limits: StreamOpOptions,
   run: (operation: StreamOpHandle) => Promise<T>,
-  log: { failed: (message: string) => string; ended: () => string },
+  log: { tag?: string; failed: (message: string) => string; ended: () => string },
 ): Promise<T> {
   const operation = beginStreamOperation(limits)
+  const { tag = 'chat' } = log
   try {
-    return await run(operation)
+    return await runOperation(operation.ac, () => run(operation))
   } catch (error) {
-    const failure = toAbortError(error) ?? error
-    logLine('chat', log.failed(errorText(failure).slice(0, 160)))
-    throw failure
+    logLine(tag, log.failed(errorText(error).slice(0, 160)))
+    throw error
   } finally {
-    endOperation(operation.ac)
-    logLine('chat', log.ended())
+    logLine(tag, log.ended())
   }
 }
 

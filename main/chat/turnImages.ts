@@ -1,21 +1,17 @@
 import { toDataUrls } from '../images/modelImage'
-import { endOperation, ops, toAbortError } from '../operations/ops'
+import { ops, runOperation } from '../operations/ops'
 import { toImageList } from './payload'
 
 /**
  * The images of one turn, ready for a model. Six photos take a second and more, so a stop must already reach the
  * turn here, where it has no time limits and no log of its own yet.
  */
-export async function turnImages(images: unknown, reqId?: string): Promise<string[]> {
+export function turnImages(images: unknown, reqId?: string): Promise<string[]> {
   const preparing = new AbortController()
   ops.add(preparing, 'dialog', reqId)
-  try {
+  return runOperation(preparing, async (signal) => {
     const urls = await toDataUrls(toImageList(images))
-    preparing.signal.throwIfAborted()
+    signal.throwIfAborted()
     return urls
-  } catch (error) {
-    throw toAbortError(error) ?? error
-  } finally {
-    endOperation(preparing)
-  }
+  })
 }

@@ -91,6 +91,20 @@ export function toAbortError(error: unknown): Error | undefined {
   return new Error(abortReason || STOPPED)
 }
 
+/** Runs a request under its handle to the end; an abort fails with its reason as a sentence. */
+export async function runOperation<T>(
+  handle: AbortController,
+  run: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  try {
+    return await run(handle.signal)
+  } catch (error) {
+    throw toAbortError(error) ?? error
+  } finally {
+    endOperation(handle)
+  }
+}
+
 /** Without ids the whole dialogue domain stops, and background work goes on. */
 export function stopByReqIds(reqIds?: string[]): number {
   return reqIds?.length ? ops.abortByReqIds(reqIds) : ops.abortDialog()

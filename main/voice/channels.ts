@@ -1,6 +1,6 @@
 import { errorText, logLine } from '../base/log'
 import { handle } from '../ipc/handle'
-import { beginOperation, endOperation, toAbortError } from '../operations/ops'
+import { beginOperation, runOperation } from '../operations/ops'
 import { provideSpeech } from '../services/speech'
 import { hasVoiceKey, voiceCallOpts } from '../services/voiceKey'
 import { getSettings } from '../settings/store'
@@ -21,22 +21,6 @@ function settingsWithKey(hint = '') {
 const bytesOf = (data: Uint8Array | ArrayBuffer): Buffer =>
   ArrayBuffer.isView(data) ? Buffer.from(data.buffer, data.byteOffset, data.byteLength) : Buffer.from(data)
 
-/** Runs a request that the pupil waits for and can stop. */
-async function stoppable<T>(
-  limitMs: number,
-  limitMsg: string,
-  run: (signal: AbortSignal) => Promise<T>,
-): Promise<T> {
-  const operation = beginOperation(limitMs, limitMsg)
-  try {
-    return await run(operation.signal)
-  } catch (error) {
-    throw toAbortError(error) ?? error
-  } finally {
-    endOperation(operation)
-  }
-}
-
 async function transcribe(data: Uint8Array): Promise<string> {
   const settings = settingsWithKey('，方舟的 Key 不通用')
   const wav = bytesOf(data)
@@ -45,7 +29,8 @@ async function transcribe(data: Uint8Array): Promise<string> {
   const limitMs = Math.max(75_000, (seconds / 2 + 35) * 1000)
   const startedAt = Date.now()
   const elapsed = () => ((Date.now() - startedAt) / 1000).toFixed(1)
-  return stoppable(limitMs, '语音识别超时，已自动终止；请稍后重试或先用文字输入', async (signal) => {
+  const operation = beginOperation(limitMs, '语音识别超时，已自动终止；请稍后重试或先用文字输入')
+  return runOperation(operation, async (signal) => {
     logLine('asr', `开始 ${Math.max(1, Math.round(seconds))}s 音频`)
     try {
       const text = await transcribeDoubao(wav, { ...voiceCallOpts(settings, settings.models.asr), signal })
@@ -60,7 +45,7 @@ async function transcribe(data: Uint8Array): Promise<string> {
 
 async function synthesize(text: string): Promise<Uint8Array> {
   const settings = settingsWithKey('，方舟的 Key 不通用')
-  return stoppable(60_000, '语音合成超时，已自动终止', (signal) =>
+  return runOperation(beginOperation(60_000, '语音合成超时，已自动终止'), (signal) =>
     synthesizeDoubao(text, { ...voiceCallOpts(settings, settings.models.tts), signal }),
   )
 }
