@@ -13,8 +13,7 @@ export function todayStr(moment: Date | number = Date.now()): string {
 export function isValidDate(value: unknown): value is string {
   if (typeof value !== 'string') return false
   const parts = /^\d{4}-(\d{2})-(\d{2})$/.exec(value)
-  // The dollar sign would also match before a final line feed.
-  if (!parts || value.length !== 10) return false
+  if (!parts) return false
   const month = Number(parts[1])
   const day = Number(parts[2])
   return month >= 1 && month <= 12 && day >= 1 && day <= 31

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
 import { machineRoot } from './dataRoot'
-import { writeAtomic } from './files'
+import { readPatiently, writeAtomic } from './files'
 import { errorText, logLine } from './log'
 
 let id = ''
@@ -15,7 +15,7 @@ export function deviceId(): string {
   if (id) return id
   try {
     const file = path.join(machineRoot(), 'device-id')
-    if (fs.existsSync(file)) id = fs.readFileSync(file, 'utf8').trim()
+    if (fs.existsSync(file)) id = readPatiently(file, () => fs.readFileSync(file, 'utf8')).trim()
     if (!id) {
       id = randomUUID()
       writeAtomic(file, id)

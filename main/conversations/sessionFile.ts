@@ -68,9 +68,10 @@ export function saveSession(file: string, session: object): void {
     if (standing.state === 'unreadable') throw standing.error ?? new Error('存档暂时读不出来')
     const lost = standing.state === 'ok' ? known.get(file) === 'missed' : standing.state !== 'missing'
     if (lost) copyAside(file)
+    // Also when the write fails: every further try would leave one more copy.
+    known.set(file, 'seen')
   }
   writeUserFile(file, JSON.stringify({ v: STORE_VERSION, ...session }, null, 2))
-  known.set(file, 'seen')
 }
 
 export const textOr = (value: unknown, fallback: string): string =>

@@ -1,4 +1,5 @@
 import type { StoreUploadReply } from '../../common/records/shell'
+import { diskErrorText } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
 import { handle } from '../ipc/handle'
 import { readImageAsDataUrl, replaceImage, saveImage } from './images'
@@ -25,6 +26,6 @@ export function storeFile(req: { name?: unknown; data?: unknown } | undefined): 
     return { ok: true, ...saveUpload(name, data) }
   } catch (error) {
     logLine('upload', `附件落盘失败 ${name}：${errorText(error)}`)
-    return { ok: false, message: errorText(error) }
+    return { ok: false, message: diskErrorText(error) }
   }
 }

@@ -100,6 +100,8 @@ const board = {
 
 test('the backfill adds proven facts once and never those that logged themselves', () => {
   appendOp(entry({ action: 'assign.create', assignmentId: 'own' }))
+  // As while the file of the assignments is locked.
+  ensureOpLogBackfill([])
   ensureOpLogBackfill([assignment('own', board), assignment('old', board)])
   const filled = loadOpLog().filter((e) => e.trigger === 'unknown')
   expect(filled.map((e) => [e.assignmentId, e.action, e.result])).toEqual([

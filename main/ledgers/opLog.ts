@@ -76,7 +76,8 @@ const factKey = (entry: OpInput) => `${entry.assignmentId}|${entry.action}|${ent
 /** Once per user, adds what the stored assignments prove to have happened before the log existed. */
 export function ensureOpLogBackfill(assignments: Assignment[]): void {
   try {
-    if (fs.existsSync(markFile())) return
+    // Without any assignment there is nothing to add, or their file can't be read now.
+    if (assignments.length === 0 || fs.existsSync(markFile())) return
     // A month that can't be read now might hold the very entries that would be added: try another time.
     const stored = newestEntries(folder(), namesIn(folder(), MONTH_FILE), 0, (_name, error) => {
       if ('code' in error) throw error

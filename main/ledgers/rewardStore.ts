@@ -5,6 +5,7 @@ import type {
   RewardSpinReply,
   RewardState,
 } from '../../common/records/study'
+import { isRecord } from '../../common/settings/normalize'
 import { inDataRoot } from '../base/dataRoot'
 import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
 import { randomChars } from '../base/ids'
@@ -56,9 +57,8 @@ export function normalizeLedger(raw: unknown): RewardLedger {
 function read(): { read: JsonRead; ledger: RewardLedger } {
   const found = readJsonFile(file())
   if (found.state !== 'ok') return { read: found, ledger: normalizeLedger(null) }
-  const raw = found.value as { days?: unknown; spins?: unknown } | null
-  const sound =
-    Array.isArray(raw?.days ?? []) && Array.isArray(raw?.spins ?? []) && typeof raw === 'object' && raw
+  const raw = found.value
+  const sound = isRecord(raw) && [raw.days, raw.spins].every((list) => Array.isArray(list ?? []))
   return {
     read: sound ? found : { state: 'damaged', error: new Error('星星账本的内容不完整') },
     ledger: normalizeLedger(raw),

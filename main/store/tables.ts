@@ -3,7 +3,6 @@ import type { Job } from '../../common/records/job'
 import type { AskBagItem, KbEntry, WrongItem } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
 import { isValidDate } from '../../common/time/date'
-import { inDataRoot } from '../base/dataRoot'
 import { bringUpToDate } from './assignmentRules'
 import { Table } from './table'
 
@@ -48,6 +47,3 @@ export const indexPaths = () => ({
   jobs: jobs.path,
   knowledge: knowledge.path,
 })
-
-/** The conversation of one day; the caller vouches for the date. */
-export const conversationPath = (date: string): string => inDataRoot('conversations', `${date}.json`)
