@@ -15,6 +15,7 @@ import { loadCompanionQa } from './questionFiles'
 
 /** Writes to every store in turn, adds to what earlier runs left, and says after each round how far it is. */
 const writer = `
+import fs from 'node:fs'
 import { setDataRoot } from './main/base/dataRoot'
 import { loadChatConversation, saveChatConversation } from './main/conversations/mainChat'
 import { appendCompanionQa } from './main/conversations/questionFiles'
@@ -36,7 +37,8 @@ for (let round = finished + 1; ; round++) {
   rewardSettle('2026-01-01', round, true)
   recordToken({ ts: Date.now(), detail: filler })
   saveImage('data:image/png;base64,' + Buffer.from(filler + round).toString('base64'))
-  process.stdout.write(round + '\\n')
+  // Fails once nobody reads any more, so that an interrupted test leaves no writer behind.
+  fs.writeSync(1, round + '\\n')
 }`
 
 test('a process killed at any moment leaves every file whole, with all that it had stored', async () => {
