@@ -44,8 +44,9 @@ export function stripTags(html: string): string {
   return collapse(removeTags(html))
 }
 
+/** As a browser reads it, a tag begins with a letter or a sign: the 3 of "x<3" belongs to the pupil's answer. */
 export function removeTags(html: string): string {
-  return html.replace(/<[^>]*>/g, '')
+  return html.replace(/<[a-z/!?][^>]*>/gi, '')
 }
 
 export function collapse(text: string): string {
