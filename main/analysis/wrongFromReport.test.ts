@@ -52,7 +52,10 @@ test('right and doubtful questions stay out, and positions count the wrong ones 
 test.each([
   ['你的答案：12。可能的原因：看错数。错在哪儿：移项', { studentAnswer: '12', reason: '移项' }],
   ['判定： ❌ 少乘了\n 一半。知识点诊断：知识点=三角形面积', { reason: '少乘了 一半' }],
-  ['<p>你的作答：x<3 或 x>5</p>\n<p>可能的原因：没变号</p>', { studentAnswer: 'x<3 或 x>5', reason: '没变号' }],
+  [
+    '<p>你的作答：x<3 或 x>5</p>\n<p>可能的原因：没变号</p>',
+    { studentAnswer: 'x<3 或 x>5', reason: '没变号' },
+  ],
   ['这题该从哪里入手：画图', { reason: '画图', knowledgePoint: '' }],
 ])('%s', (body, members) => {
   expect(wrong(body)).toMatchObject(members)
