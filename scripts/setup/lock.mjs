@@ -40,6 +40,7 @@ export async function withLock(dir, name, work, onWait) {
       try {
         // A link appears together with its content; a file that is created first would be empty for a moment.
         linkSync(own, lock)
+        rmSync(own)
         break
       } catch (error) {
         if (/** @type {NodeJS.ErrnoException} */ (error).code !== 'EEXIST') throw error

@@ -6,7 +6,8 @@ import { withLock } from './lock.mjs'
 import { LOCKS, say, stop } from './root.mjs'
 
 const FONTS = ['fonts-noto-cjk', 'fonts-noto-color-emoji']
-const PACKAGES = [...FONTS, 'xvfb', 'openbox', 'xdotool']
+// Save dialogs and the opening of files matter only where somebody sees the windows.
+const PACKAGES = [...FONTS, 'xvfb', ...(process.env.DISPLAY ? ['zenity', 'xdg-utils'] : [])]
 
 const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge']
 const PLACES = [
