@@ -1,8 +1,8 @@
 import fs from 'node:fs/promises'
-import sharp from 'sharp'
 import type { Assignment, HomeworkMarkQuestion } from '../../common/records/assignment'
 import { imagePath } from '../images/images'
 import { compressDataUrlForModel } from '../images/modelImage'
+import { loadSharp } from '../images/sharp'
 import { cropRect } from './cropRect'
 
 const CROP_PAD = 0.06
@@ -25,7 +25,8 @@ export async function cropQuestion(
   const unreadable = () => {
     throw new Error('这道题所在的照片读不出来（文件可能已损坏）。')
   }
-  // A damaged photo would come out half grey, so the first warning already counts as a failure.
+  const sharp = await loadSharp()
+  // A cut photo would come out half grey; mere warnings are common with complete phone photos.
   const photo = sharp(bytes, { failOn: 'truncated' }).autoOrient()
   const { width, height } = (await photo.metadata().catch(unreadable)).autoOrient
   if (!width || !height) throw new Error('这道题所在的照片尺寸异常。')

@@ -1,7 +1,7 @@
 import fs from 'node:fs/promises'
-import sharp from 'sharp'
 import { imagePath, readImageAsDataUrl } from './images'
 import { MODEL_JPEG_QUALITIES, MODEL_MAX_BYTES, modelImageScale, PROVIDER_MAX_PIXELS } from './imageSize'
+import { loadSharp } from './sharp'
 
 /** A stored image as a data URL within the model's limits; fails only when the file can't be read. */
 export async function readImageAsModelInput(name: string): Promise<string> {
@@ -38,6 +38,7 @@ export function toDataUrls(images: string[]): Promise<string[]> {
 
 /** The image as a JPEG data URL, or null when it is not smaller than `sourceBytes`. */
 async function encodeForModel(source: Buffer, sourceBytes: number): Promise<string | null> {
+  const sharp = await loadSharp()
   // Half an image would come out grey below. Mere warnings are common with complete phone photos.
   const image = sharp(source, { failOn: 'truncated' })
   // Encoding drops the mark that says which way up a phone photo is, so the pixels are turned first.

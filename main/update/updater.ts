@@ -1,16 +1,17 @@
 import { app } from 'electron'
+import type { NsisUpdater } from 'electron-updater'
 import type { UpdateDownloadResult, UpdateProgress } from '../../common/records/shell'
 import { errorText } from '../base/log'
-import { createClient } from './client'
 import { hasFeed, NO_FEED } from './feed'
 
 type OnProgress = (progress: UpdateProgress) => void
 
 let onProgressNow: OnProgress | undefined
-let client: ReturnType<typeof createClient> | undefined
+let client: NsisUpdater | undefined
 
-/** Made when it is first needed, since most runs never update. */
-function getClient() {
+/** Loaded when it is first needed, since most runs never update. */
+async function getClient(): Promise<NsisUpdater> {
+  const { createClient } = await import('./client')
   if (client) return client
   client = createClient()
   client.on('download-progress', ({ percent, transferred, total, bytesPerSecond }) => {
@@ -30,10 +31,11 @@ export async function downloadAppUpdate(onProgress?: OnProgress): Promise<Update
   const before = onProgressNow
   onProgressNow = onProgress
   try {
-    const found = await getClient().checkForUpdates()
+    const updater = await getClient()
+    const found = await updater.checkForUpdates()
     if (!found?.updateInfo?.version) return { ok: false, error: '下载更新失败：版本信息缺失' }
     if (!found.isUpdateAvailable) return { ok: false, error: '现在用的已经是最新版本，不需要下载' }
-    await getClient().downloadUpdate()
+    await updater.downloadUpdate()
     return { ok: true, version: String(found.updateInfo.version) }
   } catch (error) {
     return { ok: false, error: friendlyError(errorText(error).trim()) }

@@ -1,0 +1,2 @@
+/** Loads the image library with the first picture that needs it: the window would otherwise open later. */
+export const loadSharp = async () => (await import('sharp')).default
