@@ -33,7 +33,7 @@ const width = (text: string) => text.replace(/[^\x00-\xff]/g, '00').length
 
 export function table(rows: Row[]): string {
   const cells = [
-    ['', '中位数', '最小–最大', '次数', '空白页', '倍数'],
+    ['', '中位数', '最小–最大', '次数', '对照', '倍数'],
     ...rows.map(({ what, ms, blank }) => [
       what,
       show(median(ms)),

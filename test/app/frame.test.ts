@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { findBrowser } from '../../host/browser/find'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
 const outDir = mkdtempSync(join(tmpdir(), 'pelomi-frame-'))
@@ -24,7 +25,7 @@ beforeAll(async () => {
     build: { outDir },
     preview: { host: '127.0.0.1', port: 0 },
   })
-  browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
+  browser = await chromium.launch({ executablePath: findBrowser() })
   page = await browser.newPage({ viewport: { width: 1080, height: 700 }, reducedMotion: 'reduce' })
 })
 afterAll(async () => {
