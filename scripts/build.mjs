@@ -2,6 +2,7 @@
 // Targets: 'electron' leaves the module electron to Electron, 'host' puts our own stand-in behind the name.
 import { createHash } from 'node:crypto'
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   readFileSync,
@@ -147,7 +148,11 @@ export async function build(target = 'host') {
       target,
       join(BUILD, target),
       ['main', 'common', 'host', 'resources', 'tsconfig.base.json'],
-      (outdir) => buildMain(target, outdir),
+      async (outdir) => {
+        await buildMain(target, outdir)
+        // Shown while a development page server wakes; the package has none.
+        copyFileSync(join(ROOT, 'main/windows/loading.html'), join(BUILD, 'loading.html'))
+      },
     ),
     ensure(
       'page',

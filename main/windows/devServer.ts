@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { BrowserWindow } from 'electron'
 import { errorText, logLine } from '../base/log'
 import { devServerUrl } from './page'
@@ -38,9 +39,22 @@ export async function loadFromDevServer(
     await window.loadFile(startPage)
     if (window.isDestroyed()) return
     logLine('boot', `本地启动页已就绪 ${elapsed()} ms，开始加载开发服务器`)
+    await serverAnswers(server, window)
   } catch (error) {
     if (window.isDestroyed()) return
     logLine('boot', `启动页加载失败，退回直连开发服务器：${errorText(error)}`)
   }
-  return window.loadURL(server)
+  if (!window.isDestroyed()) return window.loadURL(server)
+}
+
+/** While nobody listens there, going to the address would put the browser's error page over the start page. */
+async function serverAnswers(server: string, window: BrowserWindow): Promise<void> {
+  while (!window.isDestroyed()) {
+    try {
+      await fetch(server, { method: 'HEAD' })
+      return
+    } catch {
+      await wait(500)
+    }
+  }
 }

@@ -1,8 +1,8 @@
 import path from 'node:path'
 import { app, type BrowserWindow } from 'electron'
 
-/** Address of the development page server; only development runs set it. */
-export const devServerUrl = (): string => process.env.DEV_SERVER_URL ?? ''
+/** Address of the development page server. An installed application must not follow a variable of some other tool. */
+export const devServerUrl = (): string => (!app.isPackaged && process.env.DEV_SERVER_URL) || ''
 
 /** The bridge scripts lie beside the main process's own file. */
 export const bridgeScript = (name: 'main' | 'camera' | 'history'): string =>
