@@ -64,7 +64,15 @@ export async function buildMain(target, outdir) {
 /** @param {string} outDir */
 export async function buildPage(outDir) {
   const vite = await import('vite')
-  await vite.build({ root: ROOT, logLevel: 'warn', build: { outDir, emptyOutDir: true } })
+  // A test runner that builds the page sets this to `test`, and the page would get the slow React for developers.
+  const before = process.env.NODE_ENV
+  process.env.NODE_ENV = 'production'
+  try {
+    await vite.build({ root: ROOT, logLevel: 'warn', build: { outDir, emptyOutDir: true } })
+  } finally {
+    if (before === undefined) delete process.env.NODE_ENV
+    else process.env.NODE_ENV = before
+  }
 }
 
 /** @param {string} dir @returns {string[]} */

@@ -75,6 +75,8 @@ test('the Windows package holds what the application needs at run time and nothi
       'dist/index.html',
     ]),
   )
+  // What only developers see: the start page for their page server, React's slow build.
+  expect(names.filter((name) => /loading\.html|jsx-dev/.test(name))).toEqual([])
   const packages = new Set(
     names.flatMap((name) => /^node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(name)?.[1] ?? []),
   )
