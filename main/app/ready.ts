@@ -16,6 +16,7 @@ import { storeSelfTest } from '../store/selfTest'
 import { checkAndRecordStartup } from '../update/installRecord'
 import { ensureUserLayout } from '../users/users'
 import { kwsSelfTest } from '../voice/kwsSelfTest'
+import { setAppMenu } from '../windows/appMenu'
 import { createWindow } from '../windows/mainWindow'
 import { createTray } from '../windows/tray'
 import type { SelfTests } from './selfTests'
@@ -43,6 +44,7 @@ export function ready(tests: SelfTests): void {
   migrateLegacyConversation()
   void resumeJobs()
   applyAutostart(getSettings().autostart)
+  setAppMenu()
   createWindow()
   createTray()
 }

@@ -2,7 +2,7 @@ import { Menu, type BrowserWindow, type ContextMenuParams, type MenuItemConstruc
 
 type EditRole = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'delete' | 'selectAll'
 
-const COMMANDS: Record<EditRole, { label: string; flag: keyof ContextMenuParams['editFlags'] }> = {
+export const COMMANDS: Record<EditRole, { label: string; flag: keyof ContextMenuParams['editFlags'] }> = {
   undo: { label: '撤销', flag: 'canUndo' },
   redo: { label: '重做', flag: 'canRedo' },
   cut: { label: '剪切', flag: 'canCut' },
@@ -12,7 +12,7 @@ const COMMANDS: Record<EditRole, { label: string; flag: keyof ContextMenuParams[
   selectAll: { label: '全选', flag: 'canSelectAll' },
 }
 
-const EDITABLE = ['undo', 'redo', null, 'cut', 'copy', 'paste', 'delete', null, 'selectAll'] as const
+export const EDITABLE = ['undo', 'redo', null, 'cut', 'copy', 'paste', 'delete', null, 'selectAll'] as const
 const READABLE = ['copy', 'selectAll'] as const
 
 /** The menu for one right-click; a greyed item tells the pupil that the step cannot be done here. */
