@@ -1,7 +1,6 @@
 import { rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { pathToFileURL } from 'node:url'
 import { app, BrowserWindow, session, type PrintToPDFOptions } from 'electron'
 import { randomChars } from '../base/ids'
 import { attachContextMenu } from '../windows/contextMenu'
@@ -10,6 +9,9 @@ import { writeOut } from './writeOut'
 
 /** Fonts and images settle after the page has loaded. */
 const SETTLE_MS = 350
+
+/** The random part of the name keeps a document from finding another one that is printed at the same time. */
+const PRINT_FILE = /^file:.*\/vesko-print-\w+-\w+\.html$/
 
 const PAPER: PrintToPDFOptions = {
   printBackground: true,
@@ -26,7 +28,7 @@ export async function renderPdf(html: string, outPath: string): Promise<number> 
   let window: BrowserWindow | undefined
   try {
     await writeFile(file, withPrintCsp(withoutLinks(html)), 'utf8')
-    window = printWindow(pathToFileURL(file).href)
+    window = printWindow()
     await window.loadFile(file)
     await wait(SETTLE_MS)
     const pdf = await window.webContents.printToPDF(PAPER)
@@ -48,11 +50,11 @@ const withoutLinks = (html: string) => html.replace(/<link(?=[\s/>])/gi, '<meta'
  * A hidden window that shows one file and reaches nothing else. The document comes from a model, and its own
  * policy misses what stands before the head and the refresh that would put another page in its place.
  */
-function printWindow(address: string): BrowserWindow {
-  // A session of its own: the filter must not touch the other windows, and two exports run side by side.
-  const partition = `print-${randomChars(8)}`
+function printWindow(): BrowserWindow {
+  // The filter must not touch the other windows.
+  const partition = 'print'
   session.fromPartition(partition).webRequest.onBeforeRequest(({ url }, answer) => {
-    answer({ cancel: url !== address && !url.startsWith('data:') })
+    answer({ cancel: !PRINT_FILE.test(url) && !url.startsWith('data:') })
   })
   const window = new BrowserWindow({
     show: false,
