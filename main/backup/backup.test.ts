@@ -5,6 +5,7 @@ import { app } from 'electron'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DialogReply } from '../../common/records/shell'
 import { getSettings, saveSettings } from '../settings/store'
+import { loadUsers } from '../users/users'
 import { backupInto, importFrom, onImported } from './backup'
 
 // Pages and their staleness are tested with real windows.
@@ -97,6 +98,19 @@ test('imported settings take effect, and the next save builds on them', () => {
   expect(getSettings().nickname).toBe('小明')
   expect(saveSettings({ nickname: '小红' }).ttsVoice).toBe('v')
   expect(after).toHaveBeenCalledOnce()
+})
+
+test('a pupil whom the backup does not know can still be chosen afterwards', () => {
+  const user = (id: string, name: string, nickname: string) => ({ id, name, nickname, createdAt: 1 })
+  const [mine, sister, brother] = [
+    user('u_default', '用户1', '小明'),
+    user('u2', '用户2', '小满'),
+    user('u3', '用户2', '小川'),
+  ]
+  fill(data, { 'users.json': JSON.stringify({ v: 1, users: [mine, sister], currentUser: 'u2' }) })
+  fill(usb, { 'users.json': JSON.stringify({ v: 1, users: [mine, brother], currentUser: 'u3' }) })
+  expect(importFrom(usb).ok).toBe(true)
+  expect(loadUsers()).toEqual({ users: [mine, brother, { ...sister, name: '用户3' }], currentUser: 'u3' })
 })
 
 test('a whole data folder of another computer brings neither its caches nor its identity', () => {

@@ -8,6 +8,7 @@ import { errorText, logLine } from '../base/log'
 import { markPagesStale } from '../base/staleness'
 import { DEFAULT_SETTINGS } from '../settings/defaults'
 import { invalidateSettingsCache } from '../settings/store'
+import { loadUsers, relistUsers } from '../users/users'
 import { checkSpace, copyUserTree, findSpoiler, isWithin } from './copyTree'
 import { backupShouldKeep, importShouldKeep } from './rules'
 
@@ -62,11 +63,13 @@ export function importFrom(dir: string): DialogReply {
     const spoiler = findSpoiler(dir, root, importShouldKeep)
     if (spoiler) throw new Error(`备份里的 ${spoiler} 已经损坏，没有导入任何内容，现有数据不变`)
     checkSpace(dir, root, importShouldKeep)
+    const { users } = loadUsers()
     try {
       copyUserTree(dir, root, importShouldKeep)
     } finally {
-      // Also after a failure: the settings file may already be the imported one.
+      // Also after a failure: the settings and the users may already be the imported ones.
       invalidateSettingsCache()
+      relistUsers(users)
     }
   } catch (error) {
     logLine('backup', `导入失败 ${errorText(error)}`)

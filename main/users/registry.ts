@@ -11,7 +11,7 @@ export interface UserState {
 
 /** An id may become a folder name only when it can do no harm there. */
 export function isSafeUid(uid: unknown): uid is string {
-  return typeof uid === 'string' && /^[A-Za-z0-9_-]{1,64}$/.test(uid) && !uid.endsWith('\n')
+  return typeof uid === 'string' && /^[A-Za-z0-9_-]{1,64}$/.test(uid)
 }
 
 /** The folder name of a user; an id that cannot be one selects the first user's folder. */

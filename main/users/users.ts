@@ -123,6 +123,23 @@ function strandedUsers(): UserEntry[] {
     .map((user, index) => ({ id: user.id, name: `用户${index + 2}`, createdAt: user.createdAt }))
 }
 
+/**
+ * An import brings the list of another day or another computer. Whoever is missing there keeps a folder that
+ * nobody could open any more, so the users known before are listed again.
+ */
+export function relistUsers(known: UserEntry[]): void {
+  const { read, state } = readRegistry()
+  const users = [...state.users]
+  for (const user of known) {
+    if (users.some(({ id }) => id === user.id)) continue
+    const taken = users.some(({ name }) => name === user.name)
+    users.push(taken ? { ...user, name: nextUserName(users) } : user)
+  }
+  if (users.length === state.users.length) return
+  saveUsers({ currentUser: state.currentUser || users[0]!.id, users }, read)
+  logLine('users', `导入的用户名单里少了 ${users.length - state.users.length} 位用户，已补回`)
+}
+
 /** The current user, never nothing, so that no screen shows an empty name. */
 export function currentUser(): UserEntry {
   const { users, currentUser: id } = loadUsers()
