@@ -1,12 +1,13 @@
-import { BrowserWindow, shell } from 'electron'
+import { BrowserWindow } from 'electron'
 import { errorText, logLine } from '../base/log'
 import { claimWindow } from '../base/windows'
 import { isQuitting } from '../operations/quitting'
 import { attachContextMenu } from './contextMenu'
 import { attachDevTools } from './devTools'
 import { loadIcon } from './icons'
-import { isAppPage, loadFromDevServer } from './devServer'
+import { loadFromDevServer } from './devServer'
 import { watchMainWindow } from './mainWindowLog'
+import { keepToOwnPage } from './ownPage'
 import { devServerUrl, loadPage, pagePreferences } from './page'
 
 const FALLBACK_SHOW_MS = 20_000
@@ -92,30 +93,4 @@ function showWhenPainted(window: BrowserWindow, elapsed: () => number): void {
     // A start at login or from another program would otherwise leave the window without keystrokes.
     window.focus()
   })
-}
-
-/** The window never leaves the application's page; web links open in the browser. */
-function keepToOwnPage(window: BrowserWindow): void {
-  window.webContents.setWindowOpenHandler(({ url }) => {
-    openInBrowser(url)
-    return { action: 'deny' }
-  })
-  window.webContents.on('will-navigate', (event) => {
-    if (isOwnAddress(event.url, window.webContents.getURL())) return
-    event.preventDefault()
-    openInBrowser(event.url)
-  })
-}
-
-export function openInBrowser(url: string): void {
-  if (!/^https?:\/\//i.test(url)) return
-  shell.openExternal(url).catch((error: unknown) => logLine('app', `打不开链接 ${url}：${errorText(error)}`))
-}
-
-/** A reload stays allowed: it leads to the address that the window already shows. */
-function isOwnAddress(url: string, current: string): boolean {
-  const [to, from] = [new URL(url), new URL(current)]
-  return (
-    isAppPage(url) && to.protocol === from.protocol && to.host === from.host && to.pathname === from.pathname
-  )
 }

@@ -1,7 +1,7 @@
 import type { BrowserWindow } from 'electron'
 import { errorText, logLine } from '../base/log'
 import { attachContextMenu } from './contextMenu'
-import { openInBrowser } from './mainWindow'
+import { keepToOwnPage } from './ownPage'
 import { loadPage, rootLength } from './page'
 
 /** Loads the page into a window beside the main one and gives it what all such windows share. */
@@ -14,7 +14,7 @@ export function openPage(
   window.on('page-title-updated', (event) => event.preventDefault())
   window.on('closed', () => logLine(tag, `${name}已关闭`))
   attachContextMenu(window)
-  keepPage(window)
+  keepToOwnPage(window)
 
   const page = window.webContents
   page.on('did-finish-load', () => {
@@ -27,17 +27,4 @@ export function openPage(
     logLine(tag, `${name}渲染进程退出 reason=${reason}`)
   })
   loadPage(window, query).catch((error: unknown) => logLine(tag, `${name}加载失败 ${errorText(error)}`))
-}
-
-/** A page from elsewhere would find our bridge in this window, so every link opens in the browser. */
-function keepPage(window: BrowserWindow): void {
-  window.webContents.setWindowOpenHandler(({ url }) => {
-    openInBrowser(url)
-    return { action: 'deny' }
-  })
-  window.webContents.on('will-navigate', (event) => {
-    if (event.url === window.webContents.getURL()) return
-    event.preventDefault()
-    openInBrowser(event.url)
-  })
 }
