@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { app, type BrowserWindow } from 'electron'
 
-/** Address of the development page server. An installed application must not follow a variable of some other tool. */
+/** Address of the development page server; an installed application must not follow another tool's variable. */
 export const devServerUrl = (): string => (!app.isPackaged && process.env.DEV_SERVER_URL) || ''
 
 /** The bridge scripts lie beside the main process's own file. */

@@ -1,12 +1,12 @@
 import type { ComponentType } from 'react'
-import { dayStr } from '../ui/dates'
+import { todayStr } from '../../common/time/date'
 
 export type Screen = { where: string; View: ComponentType<{ initialDate: string }>; initialDate: string }
 
 /** One page serves all three windows. The query string tells which one this is, and only its screen is loaded. */
 export async function screenFor(search: string): Promise<Screen> {
   const query = new URLSearchParams(search)
-  const initialDate = query.get('history') || dayStr()
+  const initialDate = query.get('history') || todayStr()
   if (query.get('camwin') === '1') {
     const { CameraWindowPage } = await import('../windows/CameraWindowPage')
     return { where: '摄像头小窗', View: CameraWindowPage, initialDate }

@@ -1,4 +1,5 @@
 /** Arithmetic on days as local `YYYY-MM-DD` texts and on months as year and month from 1. */
+import { todayStr } from '../../common/time/date'
 
 const two = (n: number) => String(n).padStart(2, '0')
 
@@ -6,16 +7,12 @@ export const WEEKDAY_LABELS = ['周日', '周一', '周二', '周三', '周四',
 
 export type YearMonth = { y: number; m: number }
 
-/** The local day of a date. */
-export const dayStr = (date = new Date()) =>
-  `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
-
 const dateOf = (day: string) => new Date(`${day}T00:00:00`)
 
 export function addDays(day: string, count: number): string {
   const date = dateOf(day)
   date.setDate(date.getDate() + count)
-  return dayStr(date)
+  return todayStr(date)
 }
 
 export const weekdayLabel = (day: string) => WEEKDAY_LABELS[dateOf(day).getDay()] ?? ''
@@ -46,5 +43,5 @@ export function readDay(text: string): string {
   if (!y || !m || !d) return ''
   const day = `${y}-${m.padStart(2, '0')}-${d.padStart(2, '0')}`
   // The platform turns 31 February into March, so the way there and back shows a day that doesn't exist.
-  return dayStr(dateOf(day)) === day ? day : ''
+  return todayStr(dateOf(day)) === day ? day : ''
 }

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState, type ComponentProps, type KeyboardEvent } from 'react'
-import { addDays, dayStr, monthGrid, parseYearMonth, shiftMonth, weekdayLabel } from '../dates'
+import { todayStr } from '../../../common/time/date'
+import { addDays, monthGrid, parseYearMonth, shiftMonth, weekdayLabel } from '../dates'
 import { cx } from './cx'
 import styles from './Calendar.module.css'
 
@@ -40,7 +41,7 @@ export function Calendar({ value, onPick, marks = [], firstFocus, className, ...
     if (cursor) grid.current?.querySelector<HTMLElement>(`[data-date="${cursor}"]`)?.focus()
   }, [cursor])
 
-  const today = dayStr()
+  const today = todayStr()
   const days = monthGrid(shown)
   const inMonth = (day: string) => parseYearMonth(day).m === shown.m
   const reachable = [cursor, value, today].find((day) => day && days.includes(day)) ?? days.find(inMonth)
