@@ -154,7 +154,14 @@ class App extends EventEmitter {
   }
   getLoginItemSettings() {
     const openAtLogin = this.#loginItem.openAtLogin ?? false
-    return { openAtLogin, wasOpenedAtLogin: false, executableWillLaunchAtLogin: false, launchItems: [] }
+    const status = openAtLogin ? ('enabled' as const) : ('not-registered' as const)
+    return {
+      openAtLogin,
+      status,
+      wasOpenedAtLogin: false,
+      executableWillLaunchAtLogin: false,
+      launchItems: [],
+    }
   }
 
   getLocale = (): string =>

@@ -30,7 +30,10 @@ const commands = (app: Life) => ({
     })),
   /** What a click on the window's close button does. */
   closeWindow: (id: number) => windowById(id).close(),
+  showWindow: (id: number) => windowById(id).show(),
   setBounds: (id: number, bounds: Rectangle) => windowById(id).setBounds(bounds),
+  /** Runs code in a window's page without a debugger, which would slow its messages down and keep it from sleeping. */
+  evaluate: (id: number, code: string) => windowById(id).webContents.executeJavaScript(code),
   calls: () => recorded(),
   answerDialog: (answer: Answer) => answerDialog(answer),
   openerWorks: (works: boolean) => pretendOpener(works),

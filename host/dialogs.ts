@@ -1,5 +1,6 @@
 // `dialog`: asks the user through the desktop's own dialogs. A test answers in the user's place.
 import { execFile } from 'node:child_process'
+import { homedir } from 'node:os'
 import { isHeadless } from './browser/launch'
 import { findProgram } from './browser/find'
 import { record } from './records'
@@ -73,9 +74,10 @@ function fileArgs(kind: Kind, { title, defaultPath, filters = [], properties = [
   const patterns = (extensions: string[]) => extensions.map((extension) => `*.${extension}`).join(' ')
   return [
     '--file-selection',
-    ...(kind === 'save' ? ['--save'] : []),
+    ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
     ...(title ? [`--title=${title}`] : []),
-    ...(defaultPath ? [`--filename=${defaultPath}`] : []),
+    // Without a place to start from, the dialog lists recent files, among which no folder can be chosen.
+    `--filename=${defaultPath ?? `${homedir()}/`}`,
     ...(properties.includes('openDirectory') ? ['--directory'] : []),
     ...(properties.includes('multiSelections') ? ['--multiple', '--separator=\n'] : []),
     ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions)}`),

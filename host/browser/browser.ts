@@ -2,9 +2,12 @@
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import type { WebSocket } from 'ws'
+import { getPath } from '../identity'
 import { BOOT, ORIGIN } from '../pages/address'
-import { COOKIE, secret, startServer, type PageServer } from '../pages/server'
-import { launch, type Launched } from './launch'
+import { DesktopWindow } from '../windows/desktop'
+import { FirstAddress } from '../pages/first'
+import { bridgeSockets, COOKIE, secret, startServer, type PageServer } from '../pages/server'
+import { isHeadless, launch, type Launched } from './launch'
 import { Page } from './page'
 
 type TargetInfo = { targetId: string; type: string; url: string; openerId?: string }
@@ -43,7 +46,9 @@ export class Browser {
   ) {}
 
   static async start(hooks: Hooks): Promise<Browser> {
-    const server = await startServer(hooks.accept)
+    // On a screen the window is found by the blank page's title.
+    const first = isHeadless() ? new FirstAddress() : undefined
+    const server = await startServer(hooks.accept, first)
     const mark = newMark()
     const launched = await launch(`${ORIGIN}${BOOT}?${mark}`, server.port, hooks.debuggable).catch(
       (error: unknown) => {
@@ -52,8 +57,9 @@ export class Browser {
       },
     )
     hooks.spawned()
+    void bridgeSockets()
     const browser = new Browser(launched, server, hooks)
-    await browser.#begin(mark)
+    await browser.#begin(mark, first)
     return browser
   }
 
@@ -65,13 +71,14 @@ export class Browser {
     return this.launched.devTools
   }
 
-  async #begin(mark: string): Promise<void> {
+  async #begin(mark: string, address?: FirstAddress): Promise<void> {
     const { connection, process: child } = this.launched
     const first = new Promise<void>((resolve, reject) => {
       this.#expected.push({
         mark,
         take: async (page) => {
           this.#first = page
+          page.start = address?.offer
           resolve()
         },
       })
@@ -88,8 +95,13 @@ export class Browser {
       const page = this.#pages.get(targetId)
       if (page) this.hooks.crashed(page, status, errorCode)
     })
+    // With a screen the browser asks where to save; else it would save nothing at all.
+    const downloads = { behavior: isHeadless() ? 'allow' : 'default', downloadPath: getPath('downloads') }
+    // A window manager that can't be asked leaves the window where it is.
+    const hidden = isHeadless() || child.pid === undefined ? undefined : DesktopWindow.hideFirst(child.pid)
     const cookie = { name: COOKIE, value: secret, url: ORIGIN, httpOnly: true, sameSite: 'Strict' }
     await Promise.all([
+      connection.send('Browser.setDownloadBehavior', downloads),
       connection.send('Storage.setCookies', { cookies: [cookie] }),
       connection.send('Target.setDiscoverTargets', { discover: true }),
       connection.send('Target.setAutoAttach', {
@@ -98,6 +110,7 @@ export class Browser {
         flatten: true,
       }),
       first,
+      hidden?.then((done) => this.#first && (this.#first.hidden = done)),
     ])
   }
 

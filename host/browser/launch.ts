@@ -7,7 +7,7 @@ import { browserSwitches, commandLine } from '../command-line'
 import { getPath } from '../identity'
 import { Connection } from './connection'
 import { findBrowser } from './find'
-import { freeProfile } from './profile'
+import { freeProfile, settleProfile } from './profile'
 
 export type Launched = {
   process: ChildProcess
@@ -46,6 +46,7 @@ export async function launch(bootUrl: string, port: number, debuggable: boolean)
   const profile = join(getPath('sessionData'), 'Chromium')
   mkdirSync(profile, { recursive: true })
   await freeProfile(profile)
+  settleProfile(profile)
 
   const headless = isHeadless()
   const language = commandLine.getSwitchValue('lang')

@@ -5,6 +5,12 @@ export class Page {
   /** Addresses that this page wanted to open in windows of their own, until those windows appear. */
   readonly opening: string[] = []
 
+  /** Shows an address in a window that still waits for its first one; false when it has stopped waiting. */
+  start: ((url: string) => boolean) | undefined
+
+  /** The window was taken off the screen before it showed anything. */
+  hidden = false
+
   constructor(
     private readonly connection: Connection,
     readonly targetId: string,

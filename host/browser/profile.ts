@@ -1,5 +1,5 @@
 // The browser keeps its state in a folder of its own inside the data folder, which nothing else touches.
-import { readFileSync, readlinkSync, rmSync } from 'node:fs'
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
@@ -25,4 +25,28 @@ export async function freeProfile(profile: string): Promise<void> {
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
     rmSync(join(profile, name), { force: true })
   }
+}
+
+/** An application offers neither to translate its pages nor to keep passwords, and asks where to save. */
+const WISHES = {
+  translate: { enabled: false },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  download: { prompt_for_download: true },
+}
+
+/** Puts our wishes among the settings that the browser keeps in the profile. */
+export function settleProfile(profile: string): void {
+  const file = join(profile, 'Default', 'Preferences')
+  let known: Record<string, unknown> = {}
+  try {
+    known = JSON.parse(readFileSync(file, 'utf8')) as typeof known
+  } catch {
+    mkdirSync(join(profile, 'Default'), { recursive: true })
+  }
+  const merged = { ...known }
+  for (const [key, wish] of Object.entries(WISHES)) {
+    merged[key] = typeof wish === 'object' ? { ...(known[key] as object | undefined), ...wish } : wish
+  }
+  if (JSON.stringify(merged) !== JSON.stringify(known)) writeFileSync(file, JSON.stringify(merged))
 }

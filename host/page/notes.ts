@@ -1,6 +1,7 @@
 // What the main process must know of a page without the page's doing: place and focus of its window, right-clicks
 // and special keys.
 import { KEY_CHANNEL, type Click, type Key, type Place } from './names'
+import { settings } from './settings'
 import { ask, send } from './socket'
 
 let last = ''
@@ -115,6 +116,8 @@ export function startNotes(): void {
   for (const type of ['focus', 'blur', 'resize']) addEventListener(type, notePlace)
   addEventListener('contextmenu', noteClick)
   addEventListener('keydown', noteKey, true)
+  // The browser tells of a click on the close button only by asking whether the page may go.
+  if (settings().seen) addEventListener('beforeunload', (event) => event.preventDefault())
   addEventListener('DOMContentLoaded', watchTitle, { once: true })
   notePlace()
 }

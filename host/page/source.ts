@@ -1,7 +1,8 @@
 // Makes the two scripts that run in a window before its page does.
 import { randomBytes } from 'node:crypto'
+import { isHeadless } from '../browser/launch'
 import { BOOT } from '../pages/address'
-import { bridgeAddress, schemeAddress, secret } from '../pages/server'
+import { bridgeAddress, schemeAddress } from '../pages/server'
 import { fetchableSchemes } from '../schemes'
 import type { PageSettings } from './settings'
 import { installMainWorld, joinWorlds } from './worlds'
@@ -15,10 +16,11 @@ const TOP = `window === window.top && location.protocol !== 'about:' && !locatio
 export function bridgeSource(code: string, token: string): { main: string; bridge: string } {
   const settings: Omit<PageSettings, 'document'> = {
     socket: bridgeAddress(token),
-    secret,
+    secret: token,
     mark: randomBytes(9).toString('hex'),
     schemes: fetchableSchemes(),
     schemeAddress: schemeAddress(''),
+    seen: !isHeadless(),
   }
   const main = `if (${TOP}) (${installMainWorld})(${JSON.stringify(settings.mark)}, ${joinWorlds})`
   const bridge = `if (${TOP}) {

@@ -85,7 +85,7 @@ export class WebContents extends EventEmitter {
     if (code !== undefined) {
       const { main, bridge } = bridgeSource(code, this.token)
       steps.push(
-        answerHeldPage(page, (question) => this.#answer(question)),
+        answerHeldPage(page, this.token, (question) => this.#answer(question)),
         page.send('Page.addScriptToEvaluateOnNewDocument', { source: main }),
         page.send('Page.addScriptToEvaluateOnNewDocument', { source: bridge, worldName: 'bridge' }),
       )

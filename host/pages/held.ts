@@ -1,12 +1,12 @@
 // Answers the synchronous requests of a page. Its script stands still at a `debugger` statement meanwhile.
 import type { Page } from '../browser/page'
 import { answerText, type Question } from '../bridge/link'
-import { secret } from './server'
 
 type Paused = { callFrames: { callFrameId: string; functionName: string }[] }
 
 export function answerHeldPage(
   page: Page,
+  secret: string,
   answer: (question: Question) => Promise<unknown>,
 ): Promise<unknown> {
   async function serve(callFrameId: string): Promise<void> {

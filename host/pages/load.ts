@@ -81,6 +81,9 @@ export class Loader extends EventEmitter<Record<Stage, unknown[]>> {
     }
     this.#wanted = true
     const done = this.#settled(url)
+    const start = page.start
+    page.start = undefined
+    if (url.startsWith('file:') && start?.(toPage(url))) return done
     const { errorText } = await page.send<{ errorText?: string }>('Page.navigate', { url: toPage(url) })
     if (errorText) this.#fail(errorText.replace('net::', ''), url)
     return done

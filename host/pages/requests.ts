@@ -3,7 +3,7 @@
 import type { Page } from '../browser/page'
 import { schemes } from '../schemes'
 import type { Session } from '../session'
-import { fromPage } from './address'
+import { fromPage, ORIGIN } from './address'
 import { schemeAddress } from './server'
 
 type Paused = {
@@ -49,6 +49,8 @@ export function watchRequests(
     request,
   }: Paused): Promise<void> {
     const { url, method, headers } = request
+    // The browser's own wish, which the application would not hear of in Electron.
+    if (url === `${ORIGIN}/favicon.ico`) return void (await page.send('Fetch.continueRequest', { requestId }))
     const top = resourceType === 'Document' && frameId === page.targetId
     const fail = (errorReason: string) => page.send('Fetch.failRequest', { requestId, errorReason })
     const details = {

@@ -6,16 +6,18 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net'
 import { dirname, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { WebSocket } from 'ws'
+import type { WebSocket, WebSocketServer } from 'ws'
 import { serveScheme } from '../schemes'
 import { BOOT, ORIGIN } from './address'
 import { sendFile } from './file'
+import type { FirstAddress } from './first'
 import { typeOf } from './types'
 
 /** Lets a page's own requests in; model-written frames have another origin, and the browser withholds it there. */
 export const secret = randomBytes(24).toString('base64url')
 export const COOKIE = 'host-secret'
-const SCHEME = `/.scheme/${secret}/`
+/** Pages learn this one, since it stands in the addresses that they are sent on to. */
+const SCHEME = `/.scheme/${randomBytes(24).toString('base64url')}/`
 const BRIDGE = '/.bridge/'
 
 /** Folders of the pages that were loaded; nothing outside them is served. */
@@ -40,7 +42,8 @@ async function serveFile(request: IncomingMessage, response: ServerResponse): Pr
   const path = fileURLToPath(`file://${request.url?.replace(/[?#].*$/, '')}`)
   const allowed = [...folders].some((folder) => path.startsWith(folder.endsWith(sep) ? folder : folder + sep))
   const stats = allowed ? await stat(path).catch(() => null) : null
-  if (!stats?.isFile()) return void response.writeHead(404).end()
+  // The browser asks for an icon by itself; a page without one has done nothing wrong.
+  if (!stats?.isFile()) return void response.writeHead(request.url === '/favicon.ico' ? 204 : 404).end()
   const etag = `"${stats.size}-${stats.mtimeMs}"`
   // Asked for anew every time, but kept: with the file the browser keeps the compiled script.
   const headers = { etag, 'cache-control': 'no-cache' }
@@ -49,11 +52,21 @@ async function serveFile(request: IncomingMessage, response: ServerResponse): Pr
   sendFile(request, response, path, stats, { ...headers, ...(type ? { 'content-type': type } : {}) })
 }
 
-async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+async function serveBlank(path: string, response: ServerResponse, first?: FirstAddress): Promise<void> {
+  const location = await first?.wait()
+  if (location) return void response.writeHead(302, { location, 'cache-control': 'no-store' }).end()
+  const title = decodeURIComponent(path.slice(BOOT.length + 1)).replace(/[^\w-]/g, '')
+  response.writeHead(200, { 'content-type': 'text/html' }).end(`<!doctype html><title>${title}</title>`)
+}
+
+async function serve(
+  request: IncomingMessage,
+  response: ServerResponse,
+  first?: FirstAddress,
+): Promise<void> {
   const path = request.url ?? ''
   if (path.startsWith(BOOT)) {
-    const title = decodeURIComponent(path.slice(BOOT.length + 1)).replace(/[^\w-]/g, '')
-    response.writeHead(200, { 'content-type': 'text/html' }).end(`<!doctype html><title>${title}</title>`)
+    await serveBlank(path, response, first)
   } else if (path.startsWith('/.scheme/')) {
     if (!same(path.slice(0, SCHEME.length), SCHEME)) return void response.writeHead(403).end()
     await serveScheme(decodeURIComponent(path.slice(SCHEME.length)), request, response)
@@ -66,25 +79,28 @@ async function serve(request: IncomingMessage, response: ServerResponse): Promis
 
 export type PageServer = { port: number; close(): void }
 
+let sockets: Promise<WebSocketServer> | undefined
+
+/** Loaded with the first page, while the browser starts. */
+export const bridgeSockets = (): Promise<WebSocketServer> =>
+  (sockets ??= import('ws').then(({ WebSocketServer }) => {
+    const limits = { maxPayload: 2 ** 30, skipUTF8Validation: true }
+    return new WebSocketServer({ noServer: true, perMessageDeflate: false, ...limits })
+  }))
+
 /** Starts the server; `accept` takes a bridge socket by its window's token, or answers false. */
 export async function startServer(
   accept: (token: string) => ((socket: WebSocket) => void) | undefined,
+  first?: FirstAddress,
 ): Promise<PageServer> {
   const server: Server = createServer((request, response) => {
     // A request that can't be answered fails in the page as one, instead of bringing a page of its own.
-    serve(request, response).catch(() => response.destroy())
-  })
-  const { WebSocketServer } = await import('ws')
-  const sockets = new WebSocketServer({
-    noServer: true,
-    perMessageDeflate: false,
-    skipUTF8Validation: true,
-    maxPayload: 2 ** 30,
+    serve(request, response, first).catch(() => response.destroy())
   })
   server.on('upgrade', (request: IncomingMessage, socket, head) => {
     const take = accept(request.url?.startsWith(BRIDGE) ? request.url.slice(BRIDGE.length) : '')
-    if (take) sockets.handleUpgrade(request, socket, head, take)
-    else socket.destroy()
+    if (!take) return socket.destroy()
+    void bridgeSockets().then((sockets) => sockets.handleUpgrade(request, socket, head, take))
   })
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(0, '127.0.0.1', resolve)

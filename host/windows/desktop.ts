@@ -1,9 +1,31 @@
 // A window as the desktop sees it, where there is one.
 import { setTimeout as wait } from 'node:timers/promises'
 import { isHeadless } from '../browser/launch'
+import { setDisplay } from '../screen'
 import { words, X11 } from './x11'
 
-export type Frame = { left: number; right: number; top: number; bottom: number }
+type Frame = { left: number; right: number; top: number; bottom: number }
+
+/** Width of the frame that the window manager adds to each window; known once one was on the screen. */
+export const frame: Frame = { left: 0, right: 0, top: 0, bottom: 0 }
+
+/** The display's size, and what panels leave of it. */
+async function learnDisplay(x: X11): Promise<void> {
+  const [size, area] = await Promise.all(
+    ['_NET_DESKTOP_GEOMETRY', '_NET_WORKAREA'].map((name) => x.property(x.root, name)),
+  )
+  const rectangle = ([x = 0, y = 0, width = 0, height = 0]: number[]) => ({ x, y, width, height })
+  const numbers = (data: Buffer) => Array.from({ length: data.length / 4 }, (_, i) => data.readInt32LE(i * 4))
+  if (size?.length)
+    setDisplay(rectangle([0, 0, ...numbers(size)]), area?.length ? rectangle(numbers(area)) : undefined)
+}
+
+async function learnFrame(x: X11, id: number): Promise<void> {
+  const data = await x.property(id, '_NET_FRAME_EXTENTS')
+  if (data.length < 16) return
+  const [left, right, top, bottom] = [0, 4, 8, 12].map((at) => data.readUInt32LE(at))
+  Object.assign(frame, { left, right, top, bottom })
+}
 
 let display: Promise<X11 | null> | undefined
 
@@ -39,6 +61,25 @@ export class DesktopWindow {
     return null
   }
 
+  /** Takes the browser's first window off the screen the moment it appears there; it has nothing to show yet. */
+  static async hideFirst(pid: number): Promise<boolean> {
+    const x = await open()
+    for (let tries = 0; x && tries < 400; tries++) {
+      const list = await x.property(x.root, '_NET_CLIENT_LIST')
+      for (let at = 0; at < list.length; at += 4) {
+        const id = list.readUInt32LE(at)
+        const owner = await x.property(id, '_NET_WM_PID')
+        if (owner.length >= 4 && owner.readUInt32LE(0) === pid) {
+          await Promise.all([learnFrame(x, id), learnDisplay(x)])
+          x.unmap(id)
+          return true
+        }
+      }
+      await wait(5)
+    }
+    return false
+  }
+
   show(): void {
     this.x.map(this.id)
   }
@@ -72,12 +113,5 @@ export class DesktopWindow {
 
   async activate(): Promise<void> {
     await this.x.tellManager(this.id, '_NET_ACTIVE_WINDOW', 1, 0, 0)
-  }
-
-  /** Width of the frame that the window manager adds on each side. */
-  async frame(): Promise<Frame> {
-    const data = await this.x.property(this.id, '_NET_FRAME_EXTENTS')
-    const side = (at: number) => (data.length >= 16 ? data.readUInt32LE(at * 4) : 0)
-    return { left: side(0), right: side(1), top: side(2), bottom: side(3) }
   }
 }

@@ -64,23 +64,26 @@ export class Placement extends EventEmitter {
     for (const event of events) this.emit(event)
   }
 
-  /** The user has moved the window or changed its size, or the focus has. */
-  protected async placed({ x, y, width, height, focused: has }: Place): Promise<void> {
-    if (isHeadless() || !this.surface) return
-    if (has) this.#takeFocus()
-    else if (front.window === this) this.dropFocus()
-    const mode = await this.surface.mode()
-    const { state } = this
-    const [maximized, minimized] = [mode === 'maximized', mode === 'minimized']
+  /** The page reports that its window or the focus has changed, by the user's doing or by ours. */
+  protected async placed({ x, y, focused }: Place): Promise<void> {
+    const { surface, state } = this
+    if (isHeadless() || !surface) return
+    if (focused) this.#takeFocus()
+    else this.dropFocus()
+    // What the page sends next may depend on where its window is, so the place is taken over at once.
+    const before = state.bounds
+    if (surface.steady && this.isNormal()) state.bounds = { ...before, x, y }
+    const now = await surface.read()
+    // While our own changes are under way, the state is what they lead to.
+    if (!surface.steady || !state.visible) return
     const events: string[] = []
-    if (state.visible && maximized !== state.maximized) events.push(maximized ? 'maximize' : 'unmaximize')
-    if (state.visible && minimized !== state.minimized) events.push(minimized ? 'minimize' : 'restore')
-    if (state.visible) Object.assign(state, { maximized, minimized })
-    if (mode === 'normal') {
-      const content = contentOf({ x, y, width: 0, height: 0 })
-      const bounds = outerOf({ ...content, width, height })
-      if (bounds.x !== state.bounds.x || bounds.y !== state.bounds.y) events.push('move')
-      if (bounds.width !== state.bounds.width || bounds.height !== state.bounds.height) events.push('resize')
+    if (now.maximized !== state.maximized) events.push(now.maximized ? 'maximize' : 'unmaximize')
+    if (now.minimized !== state.minimized) events.push(now.minimized ? 'minimize' : 'restore')
+    const { maximized, minimized, bounds } = now
+    Object.assign(state, { maximized, minimized })
+    if (this.isNormal()) {
+      if (bounds.x !== before.x || bounds.y !== before.y) events.push('move')
+      if (bounds.width !== before.width || bounds.height !== before.height) events.push('resize')
       state.bounds = bounds
       if (bounds.width < this.#minimum[0] || bounds.height < this.#minimum[1]) this.setBounds({})
     }

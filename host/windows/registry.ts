@@ -20,6 +20,7 @@ export const windows = new Set<BrowserWindow>()
 let browser: Promise<Browser> | undefined
 let debuggable = false
 
+export const isDebuggable = (): boolean => debuggable
 export function allowDebugging(): void {
   debuggable = true
 }

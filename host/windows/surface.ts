@@ -2,7 +2,7 @@
 import type { Page } from '../browser/page'
 import { isHeadless } from '../browser/launch'
 import { screen, type Rectangle } from '../screen'
-import { DesktopWindow, type Frame } from './desktop'
+import { DesktopWindow, frame } from './desktop'
 
 export type State = {
   bounds: Rectangle
@@ -14,12 +14,10 @@ export type State = {
   onTop: boolean
   skipTaskbar: boolean
 }
-type Found = { windowId: number; bounds: { windowState?: string } }
-
-const NO_FRAME: Frame = { left: 0, right: 0, top: 0, bottom: 0 }
-
-/** Frames are alike, and a window learns its own only once it is shown. */
-let frame = NO_FRAME
+type Found = {
+  windowId: number
+  bounds: { left: number; top: number; width: number; height: number; windowState?: string }
+}
 
 export const contentOf = ({ x, y, width, height }: Rectangle): Rectangle => ({
   x: x + frame.left,
@@ -38,6 +36,7 @@ export class Surface {
   #done: Partial<State> = {}
   #mapped = true
   #busy: Promise<unknown> = Promise.resolve()
+  #steps = 0
 
   private constructor(
     private readonly page: Page,
@@ -52,7 +51,7 @@ export class Surface {
       DesktopWindow.find(mark),
     ])
     const surface = new Surface(page, windowId, desktop)
-    if (desktop && frame === NO_FRAME) frame = await desktop.frame()
+    surface.#mapped = !page.hidden
     // The browser shows every new window at once.
     if (!visible) surface.#map(false)
     return surface
@@ -61,7 +60,17 @@ export class Surface {
   /** Steps follow each other, so that the last wish always wins. */
   apply(state: State): Promise<unknown> {
     const step = () => (isHeadless() ? this.#applyUnseen(state) : this.#applySeen(state))
-    return (this.#busy = this.#busy.then(step).catch(() => undefined))
+    this.#steps++
+    const done = this.#busy
+      .then(step)
+      .catch(() => undefined)
+      .finally(() => this.#steps--)
+    return (this.#busy = done)
+  }
+
+  /** Whether the window has reached the last wanted state. */
+  get steady(): boolean {
+    return this.#steps === 0
   }
 
   #set(bounds: Record<string, unknown>): Promise<unknown> {
@@ -122,11 +131,14 @@ export class Surface {
     await this.desktop?.setTitle(title)
   }
 
-  /** How the window stands after its user has moved, enlarged or put it away. */
-  async mode(): Promise<string> {
+  /** How the window really stands. */
+  async read(): Promise<Pick<State, 'maximized' | 'minimized' | 'bounds'>> {
     const { targetId } = this.page
     const { bounds } = await this.page.sendBrowser<Found>('Browser.getWindowForTarget', { targetId })
-    return bounds.windowState ?? 'normal'
+    const { left: x, top: y, width, height, windowState } = bounds
+    // The browser counts the place with the frame and the size without it.
+    const outer = outerOf({ x: x + frame.left, y: y + frame.top, width, height })
+    return { maximized: windowState === 'maximized', minimized: windowState === 'minimized', bounds: outer }
   }
 
   async focus(): Promise<void> {

@@ -6,7 +6,7 @@ import { watchResponse } from '../pages/alive'
 import { WebContents, type LoadFileOptions, type WebPreferences } from '../pages/contents'
 import type { Place } from '../page/names'
 import { Placement, type PlacementOptions } from './placement'
-import { openPage, windowEvents, windows } from './registry'
+import { isDebuggable, openPage, windowEvents, windows } from './registry'
 import { Surface } from './surface'
 
 export type WindowOptions = PlacementOptions & {
@@ -41,6 +41,7 @@ export class BrowserWindow extends Placement {
     contents.on('host-place', (place: Place) => void this.placed(place).catch(() => undefined))
     contents.on('host-title', (title: string) => this.#titled(title))
     contents.on('did-navigate', () => (this.#leaving = false))
+    contents.on('dom-ready', () => this.#touch())
     this.#stopWatching = watchResponse(this)
     this.focus()
     this.#open(options.backgroundColor).catch((error: Error) => {
@@ -77,9 +78,12 @@ export class BrowserWindow extends Placement {
     for (const name of ['Page.frameStartedNavigating', 'Page.frameRequestedNavigation']) {
       page.on(name, ({ frameId }: { frameId: string }) => (this.#leaving ||= frameId === page.targetId))
     }
-    page.on('Page.javascriptDialogOpening', ({ type }: { type: string }) => {
-      if (type !== 'beforeunload') return
-      const accept = this.#mayUnload()
+    page.on('Page.javascriptDialogOpening', ({ type, message }: { type: string; message: string }) => {
+      // Where nobody can answer a page's question, it would stand still for good; a test answers by itself.
+      const unseen = isHeadless() && !isDebuggable()
+      if (type !== 'beforeunload' && !unseen) return
+      if (type !== 'beforeunload') console.warn(`A page asked something that nobody can see: ${message}`)
+      const accept = type === 'beforeunload' && this.#mayUnload()
       page.send('Page.handleJavaScriptDialog', { accept }).catch(() => undefined)
     })
   }
@@ -94,6 +98,12 @@ export class BrowserWindow extends Placement {
     this.webContents.emit('will-prevent-unload', event)
     if (!event.defaultPrevented) this.#stay()
     return event.defaultPrevented
+  }
+
+  /** Browsers let a page that nobody has used go without asking it. */
+  #touch(): void {
+    if (isHeadless()) return
+    this.#page?.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined)
   }
 
   #begin(): boolean {
