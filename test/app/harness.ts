@@ -1,6 +1,6 @@
 // Starts the built application as its user would, and stands in for the user and the system around it.
 import { spawn, type ChildProcess } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -220,12 +220,27 @@ export class Application {
     for (const life of this.#lives) if (!life.ended) process.kill(life.pid, 'SIGKILL')
     await this.exited
     this.server.close()
-    // The browser notices the end of its application a moment later and may still be writing.
-    await until('the folders to go', () => {
-      rmSync(this.folder, { recursive: true, force: true })
-      return true
+    // The browser would notice the end of its application by itself, but go on writing for a second.
+    await until('the browser to end', () => {
+      const left = processesOf(this.dataDir)
+      left.forEach((pid) => process.kill(pid, 'SIGKILL'))
+      return left.length === 0
     })
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 })
   }
+}
+
+/** Every process that was started for a data folder: the application's own and those of its browser. */
+export function processesOf(dataDir: string): number[] {
+  if (process.platform !== 'linux') return []
+  const found = readdirSync('/proc').filter((pid) => {
+    try {
+      return /^\d+$/.test(pid) && readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(dataDir)
+    } catch {
+      return false
+    }
+  })
+  return found.map(Number)
 }
 
 const targets = new WeakMap<Page, string>()

@@ -1,9 +1,9 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { launchHostApp, notesOf, run } from '../fixtures/host-app/drive'
-import { until } from './harness'
+import { processesOf, until } from './harness'
 
 const root = mkdtempSync(join(tmpdir(), 'host-life-'))
 afterAll(() => rmSync(root, { recursive: true, force: true }))
@@ -11,16 +11,6 @@ const folder = (name: string) => {
   mkdirSync(join(root, name))
   return join(root, name)
 }
-
-/** Every process that was started for a data folder: the application's own and those of its browser. */
-const processesOf = (dataDir: string): string[] =>
-  readdirSync('/proc').filter((pid) => {
-    try {
-      return /^\d+$/.test(pid) && readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(dataDir)
-    } catch {
-      return false
-    }
-  })
 
 test('a second start reaches the first and ends; another data folder is another application', async () => {
   const dataDir = folder('shared')
