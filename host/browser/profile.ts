@@ -1,6 +1,6 @@
 // The browser keeps its state in a folder of its own inside the data folder, which nothing else touches.
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
 /** The browser of an earlier run that still holds the profile, if any. */
@@ -14,6 +14,16 @@ function holder(profile: string): number | undefined {
   }
 }
 
+/** The browser's own socket lies in a temporary folder, which a killed one leaves behind. */
+function forgetSocket(profile: string): void {
+  try {
+    const folder = dirname(readlinkSync(join(profile, 'SingletonSocket')))
+    if (basename(folder).startsWith('org.chromium.')) rmSync(folder, { recursive: true, force: true })
+  } catch {
+    // The last browser ended in order.
+  }
+}
+
 /**
  * Frees the profile from a run that was killed. Its browser ends by itself within moments; what remains is a lock
  * that would stop the next one, above all when the data folder has moved to a computer with another name.
@@ -22,6 +32,7 @@ export async function freeProfile(profile: string): Promise<void> {
   for (let tries = 0; tries < 60 && holder(profile) !== undefined; tries++) await wait(50)
   const pid = holder(profile)
   if (pid !== undefined) process.kill(pid, 'SIGKILL')
+  forgetSocket(profile)
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
     rmSync(join(profile, name), { force: true })
   }

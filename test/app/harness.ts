@@ -132,6 +132,8 @@ export class Application {
     const folder = mkdtempSync(join(tmpdir(), 'app-test-'))
     const home = join(folder, 'home')
     mkdirSync(home)
+    const temporary = join(folder, 'tmp')
+    mkdirSync(temporary)
     const data = dataDir ?? join(folder, 'data')
     const address = join(folder, 'control.sock')
     const server = createServer()
@@ -147,6 +149,7 @@ export class Application {
           ...process.env,
           DISPLAY: undefined,
           HOME: home,
+          TMPDIR: temporary,
           XDG_CONFIG_HOME: undefined,
           HOST_CONTROL: address,
           ...env,
