@@ -1,7 +1,8 @@
 import path from 'node:path'
 import { app, protocol } from 'electron'
+import { errorText, logLine } from '../base/log'
 import { beginQuitting } from '../operations/quitting'
-import { restoreMainWindow } from '../windows/mainWindow'
+import { getMainWindow, restoreMainWindow } from '../windows/mainWindow'
 import { ready } from './ready'
 import { selfTests } from './selfTests'
 
@@ -25,13 +26,10 @@ const tests = selfTests(process.argv, app.isPackaged)
 const gotLock = tests.any || app.requestSingleInstanceLock()
 if (gotLock) {
   app.on('second-instance', restoreMainWindow)
-  app.whenReady().then(
-    () => ready(tests),
-    (error: unknown) => {
-      console.error(error)
-      app.exit(1)
-    },
-  )
+  app
+    .whenReady()
+    .then(() => ready(tests))
+    .catch(startFailed)
 } else {
   app.quit()
 }
@@ -40,3 +38,9 @@ app.on('before-quit', beginQuitting)
 app.on('window-all-closed', () => {
   if (process.platform !== 'darwin') app.quit()
 })
+
+/** An application without a window would keep the lock, and every later start would show nothing either. */
+function startFailed(error: unknown): void {
+  logLine('boot', `⚠️ 启动没有完成：${errorText(error)}`)
+  if (!getMainWindow()) app.exit(1)
+}

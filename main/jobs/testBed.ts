@@ -12,6 +12,7 @@ import { setDataRoot } from '../base/dataRoot'
 import { ops } from '../operations/ops'
 import { invalidateSettingsCache } from '../settings/store'
 import { getAssignment, upsertAssignment } from '../store/assignments'
+import { assignment } from '../store/fixtures'
 import { loadJobs } from '../store/jobs'
 import { clearQueued } from './queue'
 
@@ -57,23 +58,8 @@ export const photoOf = ({ images: [url = ''] }: ChatAsk): string =>
   Buffer.from(url.slice(url.indexOf(',') + 1), 'base64').toString()
 
 export function addAssignment(id: string, members: Partial<Assignment> = {}): Promise<Assignment> {
-  return upsertAssignment({
-    id,
-    date: '2026-03-10',
-    subject: '数学',
-    type: 'paper',
-    title: '勾股定理练习',
-    description: '',
-    requirement: '',
-    images: { before: [], after: [] },
-    analysisStatus: 'pending',
-    studyStatus: 'todo',
-    meta: {},
-    wrongItemIds: [],
-    createdAt: 1,
-    updatedAt: 1,
-    ...members,
-  })
+  const own = { date: '2026-03-10', title: '勾股定理练习', images: { before: [], after: [] } }
+  return upsertAssignment(assignment(id, { ...own, ...members }))
 }
 
 /** Ends when the check passes; patient, since the machine may be busy with other tests. */
