@@ -100,7 +100,7 @@ test.skipIf(process.platform === 'win32')(
     vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
     expect(update.installAppUpdate()).toBe(true)
     await vi.waitFor(() => expect(fs.readFileSync(ran, 'utf8')).toBe('--updated /S --force-run\n'))
-    expect(quit).toHaveBeenCalledOnce()
+    await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce())
   },
 )
 
