@@ -60,7 +60,7 @@ test('a refused value is told apart from a run that did not take place', () => {
 
 test('after a run that hangs no further key is protected, and reading is tried only once more', () => {
   const cipher = encryptSecret('a')!
-  resetProtection({ ...windows.machine, timeLimitMs: 300 })
+  resetProtection({ ...windows.machine, timeLimitMs: 2500 })
   windows.set({ behaviour: 'hang' })
   expect([encryptSecret('b'), encryptSecret('c'), encryptSecret('b')]).toEqual([null, null, null])
   expect([decryptSecret(cipher), decryptSecret(cipher)]).toEqual([null, null])

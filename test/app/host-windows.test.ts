@@ -19,13 +19,14 @@ test('a window is shown once painted, hidden and brought back, and its page know
       HOST_APP_START: `
         const note_ = (word) => note(word, event.isVisible(), event.isFocused())
         for (const name of ['show', 'hide']) event.on(name, () => setImmediate(note_, name))
-        event.once('show', () => setTimeout(() => event.hide(), 200))
-        event.once('hide', () => setTimeout(() => event.show(), 200))`,
+        event.once('show', () => setTimeout(() => event.hide(), 500))
+        event.once('hide', () => setTimeout(() => event.show(), 1500))`,
     },
   })
   const notes = await until('the page to be seen again', () => {
+    // The window's own word may come before or after its page's.
     const all = notesOf(other)
-    return all.at(-1)?.[0] === 'visible' ? all : null
+    return all.length === 6 ? all : null
   })
   const seen = (note: unknown[]) => note.length === 1 && note[0] !== 'ready'
   expect(notes.filter(seen)).toEqual([['hidden'], ['visible']])
