@@ -6,7 +6,7 @@ import { buildAssignmentSummary } from './assignSummary'
 /** The homework of one day for a chat turn, today's without a date; a failure only leaves it out. */
 export function assignmentContext(date?: string): string {
   try {
-    return buildAssignmentSummary(loadAssignments(), date || todayStr())
+    return buildAssignmentSummary(loadAssignments(date || todayStr()))
   } catch (error) {
     logLine('chat', `作业摘要注入跳过（读取失败）：${errorText(error)}`)
     return ''
