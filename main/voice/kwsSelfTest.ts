@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import { errorText, logLine } from '../base/log'
 import { makeDetector, writeKeywords } from './kws'
 import { SAMPLE_RATE, WAKE_WORD_TEXT } from './kwsModel'
+import { chunksOf } from './wav'
 
 const FRAME = 2048
 /** The model reports a keyword only after some more audio. */
@@ -36,19 +37,14 @@ export async function kwsSelfTest(file: string, script?: string): Promise<void> 
 
 /** The first channel of a 16-bit WAV. */
 export function readRecording(wav: Buffer): Float32Array {
-  const id = (at: number) => wav.toString('latin1', at, at + 4)
-  if (id(0) !== 'RIFF') throw new Error('不是 WAV 文件')
+  if (wav.toString('latin1', 0, 4) !== 'RIFF') throw new Error('不是 WAV 文件')
   const channels = wav.readUInt16LE(22)
-  for (let at = 12; at + 8 <= wav.length;) {
-    const size = wav.readUInt32LE(at + 4)
-    const body = at + 8
-    if (id(at) === 'data') {
-      // Recorders that stream leave the size at 0.
-      const data = wav.subarray(body, size === 0 ? undefined : body + size)
-      const frames = Math.floor(data.length / 2 / channels)
-      return Float32Array.from({ length: frames }, (_, i) => data.readInt16LE(i * channels * 2) / 32_768)
-    }
-    at = body + size + (size % 2)
+  for (const { id, start, size } of chunksOf(wav)) {
+    if (id !== 'data') continue
+    // Recorders that stream leave the size at 0.
+    const data = wav.subarray(start, size === 0 ? undefined : start + size)
+    const frames = Math.floor(data.length / 2 / channels)
+    return Float32Array.from({ length: frames }, (_, i) => data.readInt16LE(i * channels * 2) / 32_768)
   }
   throw new Error('WAV 缺少 data 块')
 }

@@ -6,24 +6,31 @@ export interface Wav {
   bits: number
 }
 
+/** The chunks of a WAV in their order; `size` is the declared one. */
+export function* chunksOf(wav: Buffer): Generator<{ id: string; start: number; size: number }> {
+  for (let at = 12; at + 8 <= wav.length;) {
+    const size = wav.readUInt32LE(at + 4)
+    const start = at + 8
+    yield { id: wav.toString('latin1', at, at + 4), start, size }
+    at = start + size + (size % 2)
+  }
+}
+
 /** Reads a WAV by its chunks: taking the header for 44 bytes would send other chunks as sound. */
 export function parseWav(buf: Buffer): Wav {
   const wav: Wav = { pcm: Buffer.from(buf), sampleRate: 16_000, channels: 1, bits: 16 }
   const id = (at: number) => buf.toString('latin1', at, at + 4)
   if (buf.length <= 12 || id(0) !== 'RIFF' || id(8) !== 'WAVE') return wav
-  for (let at = 12; at + 8 <= buf.length;) {
-    const size = buf.readUInt32LE(at + 4)
-    const body = at + 8
-    if (id(at) === 'fmt ') {
-      wav.channels = buf.readUInt16LE(body + 2)
-      wav.sampleRate = buf.readUInt32LE(body + 4)
-      wav.bits = buf.readUInt16LE(body + 14)
+  for (const { id, start, size } of chunksOf(buf)) {
+    if (id === 'fmt ') {
+      wav.channels = buf.readUInt16LE(start + 2)
+      wav.sampleRate = buf.readUInt32LE(start + 4)
+      wav.bits = buf.readUInt16LE(start + 14)
     }
-    if (id(at) === 'data') {
-      wav.pcm = Buffer.from(buf.subarray(body, body + size))
+    if (id === 'data') {
+      wav.pcm = Buffer.from(buf.subarray(start, start + size))
       break
     }
-    at = body + size + (size % 2)
   }
   return wav
 }
