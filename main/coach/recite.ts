@@ -1,46 +1,12 @@
 import type { ReciteAiEditReply, ReciteAiEditRequest } from '../../common/records/coach'
-import { resolveSlot } from '../../common/settings/slots'
-import type { AppSettings } from '../../common/records/settings'
-import { runAnalysisOp } from '../analysis/operation'
-import { logRetry } from '../analysis/reporting'
-import { thinkingParamsFor } from '../analysis/slots'
+import { askInBackground } from '../analysis/backgroundAsk'
 import { errorText, logLine } from '../base/log'
-import { system } from '../chat/payload'
-import { resolvePrompt } from '../prompts/resolve'
-import { createLLMClient } from '../services/llmClient'
-import { withRetry } from '../services/retry'
 import { getSettings } from '../settings/store'
 import { DRAFT_SENT, parseReciteAiEdit } from './draftReply'
 import { parseReciteCores } from '../register/reciteCores'
 
 const MAX_PARAGRAPHS = 60
-
-interface JsonRequest {
-  capability: string
-  prompt: string
-  input: object
-  maxTokens: number
-  timeoutMsg: string
-  /** Names the step in the log of a second attempt. */
-  step: string
-}
-
-function askForJson(settings: AppSettings, request: JsonRequest): Promise<string> {
-  const client = createLLMClient(settings, request.capability)
-  const { model, slot } = resolveSlot(settings.models, 'llm')
-  const messages = [
-    system(resolvePrompt(request.prompt)),
-    { role: 'user' as const, content: JSON.stringify(request.input) },
-  ]
-  return runAnalysisOp({ timeoutMs: 90_000, timeoutMsg: request.timeoutMsg }, (signal) => {
-    const options = { model, maxTokens: request.maxTokens, json: true, signal }
-    return withRetry(() => client.chat(messages, { ...options, ...thinkingParamsFor(settings, slot) }), {
-      attempts: 2,
-      signal,
-      onRetry: logRetry(request.step),
-    })
-  })
-}
+const TIMEOUT_MS = 90_000
 
 /** One core word per clause of every paragraph that is not blank; an empty list when none could be had. */
 export async function reciteCores(list: string[]): Promise<string[][]> {
@@ -51,12 +17,13 @@ export async function reciteCores(list: string[]): Promise<string[][]> {
   const settings = getSettings()
   if (paragraphs.length === 0 || !settings.llmApiKey) return []
   try {
-    const reply = await askForJson(settings, {
+    const reply = await askInBackground(settings, {
       capability: '背诵核心词',
       prompt: 'recite.cores',
-      input: { paragraphs },
+      input: JSON.stringify({ paragraphs }),
       maxTokens: 1200 + 160 * paragraphs.length,
-      timeoutMsg: '挑核心词超时了，已用本地词顶上；不影响背诵',
+      json: true,
+      limit: { timeoutMs: TIMEOUT_MS, timeoutMsg: '挑核心词超时了，已用本地词顶上；不影响背诵' },
       step: '核心词',
     })
     const cores = parseReciteCores(reply, paragraphs.length)
@@ -79,19 +46,20 @@ export async function reciteAiEdit(request: ReciteAiEditRequest): Promise<Recite
 
   const history = (Array.isArray(request.history) ? request.history : []).slice(-6)
   try {
-    const reply = await askForJson(settings, {
+    const reply = await askInBackground(settings, {
       capability: 'AI 帮我编辑',
       prompt: 'recite.aiEdit',
-      input: {
+      input: JSON.stringify({
         text: draft.slice(0, DRAFT_SENT),
         instruction: instruction.slice(0, 600),
         history: history.map(({ role, text }) => ({
           role: role === 'assistant' ? 'assistant' : 'user',
           text: String(text ?? '').slice(0, 400),
         })),
-      },
+      }),
       maxTokens: 12_000,
-      timeoutMsg: '整理背诵内容超时了，稿子保持原样',
+      json: true,
+      limit: { timeoutMs: TIMEOUT_MS, timeoutMsg: '整理背诵内容超时了，稿子保持原样' },
       step: 'AI 编辑',
     })
     const result = parseReciteAiEdit(reply, draft, instruction)

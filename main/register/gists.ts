@@ -1,9 +1,5 @@
-import { runAnalysisOp } from '../analysis/operation'
-import { analysisModel, analysisThinkingParam } from '../analysis/slots'
+import { askInBackground } from '../analysis/backgroundAsk'
 import { errorText, logLine } from '../base/log'
-import { resolvePrompt } from '../prompts/resolve'
-import { createLLMClient } from '../services/llmClient'
-import { withRetry } from '../services/retry'
 import { getSettings } from '../settings/store'
 
 const MAX_ENTRIES = 40
@@ -61,22 +57,17 @@ async function gist(input: object | false, kind: GistKind): Promise<string> {
   const settings = getSettings()
   if (!settings.llmApiKey) return ''
   const { label, unit, prompt, maxTokens, maxLength } = kind
-  const client = createLLMClient(settings, label)
-  const limit = { timeoutMs: 45_000, timeoutMsg: `${label}超时了，这一${unit}就不写了；不影响其它内容` }
   try {
-    return await runAnalysisOp(limit, async (signal) => {
-      const ask = () =>
-        client.chat(
-          [
-            { role: 'system', content: resolvePrompt(prompt) },
-            { role: 'user', content: JSON.stringify(input) },
-          ],
-          { model: analysisModel(settings), maxTokens, ...analysisThinkingParam(settings), signal },
-        )
-      const text = oneLine(await withRetry(ask, { attempts: 2, signal })).slice(0, maxLength)
-      logLine('analysis', `${label}完成：${text.slice(0, 40)}`)
-      return text
+    const reply = await askInBackground(settings, {
+      capability: label,
+      prompt,
+      input: JSON.stringify(input),
+      maxTokens,
+      limit: { timeoutMs: 45_000, timeoutMsg: `${label}超时了，这一${unit}就不写了；不影响其它内容` },
     })
+    const text = oneLine(reply).slice(0, maxLength)
+    logLine('analysis', `${label}完成：${text.slice(0, 40)}`)
+    return text
   } catch (error) {
     logLine('analysis', `${label}降级为不写：${errorText(error).slice(0, 160)}`)
     return ''

@@ -1,0 +1,37 @@
+import type { AppSettings } from '../../common/records/settings'
+import type { AnalysisOpOptions } from '../operations/ops'
+import { resolvePrompt } from '../prompts/resolve'
+import { createLLMClient } from '../services/llmClient'
+import { withRetry } from '../services/retry'
+import { runAnalysisOp } from './operation'
+import { logRetry } from './reporting'
+import { analysisModel, analysisThinkingParam } from './slots'
+
+export interface BackgroundAsk {
+  /** Names the call in the usage ledger. */
+  capability: string
+  prompt: string
+  input: string
+  maxTokens: number
+  json?: boolean
+  limit: AnalysisOpOptions
+  /** Names the step in the log of a second attempt, which is silent without it. */
+  step?: string
+}
+
+/** Asks the everyday model one short question beside the pupil's work, in up to two attempts. */
+export function askInBackground(settings: AppSettings, ask: BackgroundAsk): Promise<string> {
+  const { capability, prompt, input, maxTokens, json, limit, step } = ask
+  const client = createLLMClient(settings, capability)
+  return runAnalysisOp(limit, (signal) => {
+    const attempt = () =>
+      client.chat(
+        [
+          { role: 'system', content: resolvePrompt(prompt) },
+          { role: 'user', content: input },
+        ],
+        { model: analysisModel(settings), maxTokens, ...analysisThinkingParam(settings), json, signal },
+      )
+    return withRetry(attempt, { attempts: 2, signal, onRetry: step ? logRetry(step) : undefined })
+  })
+}
