@@ -48,6 +48,21 @@ export function namesIn(dir: string, pattern: RegExp): string[] {
   }
 }
 
+/** Deletes the files of a folder whose names fit the pattern and begin with an earlier date; answers their number. */
+export function removeOlder(dir: string, pattern: RegExp, cutOff: string): number {
+  let deleted = 0
+  for (const name of namesIn(dir, pattern)) {
+    if (name.slice(0, cutOff.length) >= cutOff) continue
+    try {
+      fs.unlinkSync(path.join(dir, name))
+      deleted++
+    } catch {
+      // The next time tries again.
+    }
+  }
+  return deleted
+}
+
 /**
  * The newest entries of month files given oldest first. Each entry stands in the file of its own month, so
  * older files aren't opened once `limit` is reached; 0 means all.

@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import { isValidDate, todayStr } from '../../common/time/date'
 import type { ConversationFile } from '../../common/records/conversation'
 import { inDataRoot } from '../base/dataRoot'
+import { removeOlder } from '../base/entryFiles'
 import { emptyConversation, normalize } from './conversation'
 import { loadSession, saveSession, setAside } from './sessionFile'
 
@@ -64,19 +65,5 @@ export function purgeOldConversations(months = 6): number {
   const today = new Date()
   // A day that the month doesn't have runs on into the next one.
   const cutOff = todayStr(new Date(today.getFullYear(), today.getMonth() - months, today.getDate()))
-  let deleted = 0
-  try {
-    for (const name of fs.readdirSync(conversationsDir())) {
-      if (!DAY_FILE.test(name) || name.slice(0, 10) >= cutOff) continue
-      try {
-        fs.unlinkSync(inDataRoot('conversations', name))
-        deleted++
-      } catch {
-        // The next purge tries again.
-      }
-    }
-  } catch {
-    return 0
-  }
-  return deleted
+  return removeOlder(conversationsDir(), DAY_FILE, cutOff)
 }

@@ -2,7 +2,14 @@ import fs from 'node:fs'
 import type { Assignment } from '../../common/records/assignment'
 import type { OpEntry, OpInput } from '../../common/records/ledger'
 import { inDataRoot } from '../base/dataRoot'
-import { appendEntries, changeEntries, monthOf, namesIn, newestEntries } from '../base/entryFiles'
+import {
+  appendEntries,
+  changeEntries,
+  monthOf,
+  namesIn,
+  newestEntries,
+  removeOlder,
+} from '../base/entryFiles'
 import { writeAtomic } from '../base/files'
 import { makeId } from '../base/ids'
 
@@ -44,17 +51,7 @@ export function loadOpLog(limit = 0): OpEntry[] {
 export function purgeOpLogOlderThan(months = 6): number {
   const today = new Date()
   const cutOff = monthOf(new Date(today.getFullYear(), today.getMonth() - months, 1).getTime()) ?? ''
-  let deleted = 0
-  for (const name of namesIn(folder(), MONTH_FILE)) {
-    if (name.slice(0, 7) >= cutOff) continue
-    try {
-      fs.unlinkSync(inDataRoot('oplog', name))
-      deleted++
-    } catch {
-      // The next opening of the log tries again.
-    }
-  }
-  return deleted
+  return removeOlder(folder(), MONTH_FILE, cutOff)
 }
 
 /** Removes the entries of assignments whose id begins so; the store's self-test cleans up with it. */
