@@ -64,11 +64,7 @@ export function ensureUserLayout(defaultNickname = ''): string {
     const { read, state } = readRegistry()
     // A registry that is merely locked may name another pupil; nobody's folder may be guessed then.
     if (read.state === 'unreadable') throw read.error
-    if (state.users.length === 0) {
-      migrateLegacy(defaultNickname)
-      return ensureFolder(loadUsers().currentUser)
-    }
-    return ensureFolder(state.currentUser)
+    return ensureFolder(state.users.length === 0 ? migrateLegacy(defaultNickname).id : state.currentUser)
   } catch (error) {
     logLine('users', `⚠️ 用户布局初始化失败，退回机器根：${errorText(error)}`)
     return machineRoot()
