@@ -1,8 +1,6 @@
 import { logLine } from '../base/log'
 import { handle } from '../ipc/handle'
-import { ops, setAbortReason, stopByReqIds } from './ops'
-
-const STOPPED = '已终止本次请求'
+import { ops, setAbortReason, STOPPED, stopByReqIds } from './ops'
 
 export function registerOperationChannels(): void {
   handle('chat:stop', (_from, reqIds) => {

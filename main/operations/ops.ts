@@ -4,7 +4,7 @@ import { OpRegistry } from './opRegistry'
 export const ops = new OpRegistry()
 
 const SILENCE_CHECK_MS = 2000
-const STOPPED = '已终止本次请求'
+export const STOPPED = '已终止本次请求'
 
 /** One text for the whole process: what set it last words every request that is aborted afterwards. */
 let abortReason = ''
