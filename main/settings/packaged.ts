@@ -72,9 +72,10 @@ export function loadPackedSettings(): StoredSettings {
  * camera's device and the marking key belong to this machine and stay.
  */
 export function applyFactoryRefresh(stored: StoredSettings): StoredSettings | null {
-  const packed = loadPackedSettings()
   const version = app.getVersion()
-  if (Object.keys(packed).length === 0 || stored[FACTORY_VER_KEY] === version) return null
+  if (stored[FACTORY_VER_KEY] === version) return null
+  const packed = loadPackedSettings()
+  if (Object.keys(packed).length === 0) return null
   // The packaged version number must not make the models and the voice of an old record look valid.
   const retired = namesOldModels(stored) ? { models: undefined, ttsVoice: undefined } : {}
   const refreshed: StoredSettings = { ...stored, ...retired, ...packed, [FACTORY_VER_KEY]: version }
