@@ -1,10 +1,9 @@
 import { BrowserWindow, dialog, type OpenDialogOptions, type SaveDialogOptions } from 'electron'
-import type { Asker } from './windows'
+import { present, type Asker } from './windows'
 
 /** A dialog stands over the window that asked for it, so that it can't get lost behind another one. */
 function ownerOf(from: Asker): BrowserWindow | undefined {
-  const asking = from.window && !from.window.isDestroyed() ? from.window : undefined
-  return asking ?? BrowserWindow.getAllWindows()[0]
+  return present(from.window) ?? BrowserWindow.getAllWindows()[0]
 }
 
 /** Asks for a place to save to; null when the user cancelled. */

@@ -1,5 +1,5 @@
 import { BrowserWindow, type WebContents } from 'electron'
-import type { Asker } from './windows'
+import { present, type Asker } from './windows'
 
 const stale = new WeakSet<WebContents>()
 
@@ -18,5 +18,6 @@ export function markPagesStale(): void {
 }
 
 export function isStale(asker: Asker): boolean {
-  return !!asker.window && !asker.window.isDestroyed() && stale.has(asker.window.webContents)
+  const window = present(asker.window)
+  return window !== null && stale.has(window.webContents)
 }

@@ -15,6 +15,10 @@ export function roleOf(contents: WebContents): WindowRole | undefined {
   return roles.get(contents)
 }
 
+/** The window while it is open, else null: a closed one raises at almost every call. */
+export const present = (window: BrowserWindow | null | undefined): BrowserWindow | null =>
+  window && !window.isDestroyed() ? window : null
+
 /** Sends an event to one window; a window that has gone is no failure. */
 export function sendTo<E extends EventChannel>(
   window: BrowserWindow | null | undefined,

@@ -1,15 +1,12 @@
 import { BrowserWindow, screen } from 'electron'
 import type { CamWinOptions, PageRect, WindowReply } from '../../common/records/shell'
 import { logLine } from '../base/log'
-import { claimWindow, sendTo } from '../base/windows'
+import { claimWindow, present, sendTo } from '../base/windows'
 import { cameraSize, keepInside, MIN_W, wantedPlace } from './cameraPlace'
 import { pagePreferences } from './page'
 import { openPage } from './secondary'
 
 let current: BrowserWindow | null = null
-
-const present = (window: BrowserWindow | null | undefined): BrowserWindow | null =>
-  window && !window.isDestroyed() ? window : null
 
 export const hasCamWindow = (): boolean => present(current) !== null
 

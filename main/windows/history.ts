@@ -1,22 +1,23 @@
 import { BrowserWindow } from 'electron'
 import type { WindowReply } from '../../common/records/shell'
 import { logLine } from '../base/log'
-import { claimWindow, sendTo } from '../base/windows'
+import { claimWindow, present, sendTo } from '../base/windows'
 import { pagePreferences } from './page'
 import { openPage } from './secondary'
 
 let current: BrowserWindow | null = null
 
-export const hasHistoryWindow = (): boolean => current !== null && !current.isDestroyed()
+export const hasHistoryWindow = (): boolean => present(current) !== null
 
 /** Shows one past day's conversation in a window that can change nothing; at most one is open. */
 export function openHistoryWindow(date: string): WindowReply {
   if (!date) return { ok: false, message: '缺少日期' }
-  if (current && !current.isDestroyed()) {
-    sendTo(current, 'history:goto', date)
-    if (current.isMinimized()) current.restore()
-    current.show()
-    current.focus()
+  const open = present(current)
+  if (open) {
+    sendTo(open, 'history:goto', date)
+    if (open.isMinimized()) open.restore()
+    open.show()
+    open.focus()
     logLine('history', `复用只读窗口 date=${date}`)
     return { ok: true, reused: true }
   }

@@ -1,6 +1,6 @@
 import { BrowserWindow } from 'electron'
 import { errorText, logLine } from '../base/log'
-import { claimWindow } from '../base/windows'
+import { claimWindow, present } from '../base/windows'
 import { isQuitting } from '../operations/quitting'
 import { attachContextMenu } from './contextMenu'
 import { attachDevTools } from './devTools'
@@ -16,7 +16,7 @@ const FALLBACK_SHOW_MS = 20_000
 let mainWindow: BrowserWindow | null = null
 
 export function getMainWindow(): BrowserWindow | null {
-  return mainWindow && !mainWindow.isDestroyed() ? mainWindow : null
+  return present(mainWindow)
 }
 
 export function showMainWindow(): void {
