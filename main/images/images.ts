@@ -2,7 +2,8 @@ import fs from 'node:fs'
 import { writeUserFile } from '../base/userFiles'
 import { extensionOf, isStored, readStored, storeByContent, storedPath } from './stored'
 
-const PICKED = ['png', 'jpg', 'jpeg', 'webp', 'bmp', 'gif']
+/** Endings that a picture from the disk keeps; every other one becomes jpg. */
+const KEPT = ['png', 'webp', 'bmp', 'gif']
 
 /** The parts of a Base64 image data URL, or null for anything else. */
 function parseDataUrl(dataUrl: unknown): { subtype: string; bytes: Buffer } | null {
@@ -25,8 +26,7 @@ export function saveImage(dataUrl: string): string {
 /** Stores a file from the disk as a picture, whatever it holds. */
 export function saveImageFromFile(file: string): string {
   const extension = extensionOf(file)
-  const known = PICKED.includes(extension) && extension !== 'jpeg'
-  return storeByContent('images', fs.readFileSync(file), known ? extension : 'jpg')
+  return storeByContent('images', fs.readFileSync(file), KEPT.includes(extension) ? extension : 'jpg')
 }
 
 /** Puts a turned picture in the place of the old one; every record that shows it keeps its name. */
