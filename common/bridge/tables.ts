@@ -2,6 +2,7 @@
  * What each window's page can reach. The three lists stand apart on purpose: nothing that is added to the main
  * window's list can open a channel to the camera or the history window.
  */
+import type { Verdict } from '../records/assignment'
 import type { RegenItems } from '../records/job'
 import { event, message, request, sync, withProgress, type BridgeOf } from './member'
 
@@ -98,7 +99,7 @@ export const mainTable = {
   reviewQuestion: request('homework:review'),
   setMarkVerdict: request(
     'homework:verdict',
-    (assignmentId: string, questionNo: number, v: 'ok' | 'bad' | 'blank' | null, note?: string | null) => [
+    (assignmentId: string, questionNo: number, v: Verdict | null, note?: string | null) => [
       assignmentId,
       questionNo,
       v,

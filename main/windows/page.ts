@@ -1,15 +1,15 @@
 import path from 'node:path'
 import { app, type BrowserWindow } from 'electron'
+import type { WindowRole } from '../base/windows'
 
 /** Address of the development page server; an installed application must not follow another tool's variable. */
 export const devServerUrl = (): string => (!app.isPackaged && process.env.DEV_SERVER_URL) || ''
 
 /** The bridge scripts lie beside the main process's own file. */
-export const bridgeScript = (name: 'main' | 'camera' | 'history'): string =>
-  path.join(__dirname, `bridge-${name}.cjs`)
+export const bridgeScript = (name: WindowRole): string => path.join(__dirname, `bridge-${name}.cjs`)
 
 /** Web preferences of every window that shows our page: isolated, and with nothing but its bridge. */
-export const pagePreferences = (bridge: 'main' | 'camera' | 'history') => ({
+export const pagePreferences = (bridge: WindowRole) => ({
   preload: bridgeScript(bridge),
   contextIsolation: true,
   nodeIntegration: false,
