@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { DialogReply } from '../../common/records/shell'
+import { todayStr } from '../../common/time/date'
 import { machineRoot } from '../base/dataRoot'
 import { diskErrorText } from '../base/diskError'
 import { readJsonFile } from '../base/files'
@@ -19,7 +20,7 @@ const refuse = (message: string): DialogReply => ({ ok: false, message })
 
 function backupName(now = new Date()): string {
   const two = (n: number) => String(n).padStart(2, '0')
-  const day = `${now.getFullYear()}${two(now.getMonth() + 1)}${two(now.getDate())}`
+  const day = todayStr(now).replaceAll('-', '')
   return `Pelomi数据备份-${day}-${two(now.getHours())}${two(now.getMinutes())}`
 }
 
