@@ -1,5 +1,3 @@
-import fs from 'node:fs'
-import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import type { JobEvent, JobMeta } from '../../common/records/job'
@@ -11,9 +9,13 @@ import {
   addAssignment,
   addPhoto,
   boardOf,
+  copyAsAfterCrash,
+  ended,
   fakeWindows,
   idle,
+  isAsked,
   openTestBed,
+  photo,
   photoOf,
   skipPauses,
   until,
@@ -28,7 +30,7 @@ import { loadKb } from '../store/knowledge'
 import { runAnalyze } from './analyze'
 import { extractFenced } from './reply'
 
-const { events, windows } = fakeWindows()
+const { events, windows, labels } = fakeWindows()
 vi.mock('electron', async (original) => ({
   ...(await original<object>()),
   BrowserWindow: { getAllWindows: () => windows },
@@ -37,7 +39,6 @@ vi.mock('electron', async (original) => ({
 let bed: TestBed
 beforeEach(async () => {
   bed = await openTestBed()
-  events.forEach((seen) => (seen.length = 0))
   registerJob('analyze-assignment', runAnalyze)
   bed.chat.when(isLane, sampleOf)
   bed.chat.when(isPhoto, (ask) => `题目：${photoOf(ask)}`)
@@ -50,12 +51,9 @@ const sampleOf = ({ system }: ChatAsk): ChatReply => {
   return { text: SAMPLE_REPLIES[id], piece: 500 }
 }
 const isPhoto = (ask: ChatAsk) => ask.images.length > 0
-const photo = (name: string) => (ask: ChatAsk) => photoOf(ask) === name
 const lane = (id: string) => (ask: ChatAsk) => ask.system === PROMPT_DEFAULTS.get(`assignment.${id}`)
 const html = (id: string) => extractFenced(SAMPLE_REPLIES[`assignment.${id}`]!, 'html')!
 const photosRead = () => bed.chat.asks.filter(isPhoto).map(photoOf)
-const isAsked = (match: (ask: ChatAsk) => boolean) =>
-  until(() => expect(bed.chat.asks.some(match)).toBe(true))
 
 async function homework(photos: string[], members: Partial<Assignment> = {}): Promise<void> {
   photos.forEach((name) => addPhoto(bed, name))
@@ -63,11 +61,7 @@ async function homework(photos: string[], members: Partial<Assignment> = {}): Pr
 }
 
 /** Runs one analysis to its end and answers its job. */
-async function analyse(meta?: JobMeta) {
-  const { id } = await enqueue('analyze-assignment', 'a', 0, meta)
-  await idle()
-  return loadJobs().find((job) => job.id === id)!
-}
+const analyse = (meta?: JobMeta) => ended(enqueue('analyze-assignment', 'a', 0, meta))
 
 test('photos become text in their order, and the text becomes the whole board', async () => {
   await homework(['1.jpg', '2.jpg', '3.jpg'], {
@@ -166,9 +160,8 @@ test('a photo whose connection breaks starts again in sight of the pupil, and it
     `\n\n【第 1 页】\n先读到一半\n\n（第 1 张识别中断，正在重试…）\n第一题\n${'[批改] 3分\n'.repeat(60)}`,
   )
   expect(getAssignment('a')?.content).toMatch(/【第 1 页】\n第一题$/)
-  const labels = events[0]!.flatMap((event) => (event.type === 'job-progress' ? [event.label] : []))
-  expect(labels).toContain('分析·读图 1/1')
-  expect(labels.some((label) => /^分析·读图 1\/1·4\d\d字$/.test(label))).toBe(true)
+  expect(labels()).toContain('分析·读图 1/1')
+  expect(labels().some((label) => /^分析·读图 1\/1·4\d\d字$/.test(label))).toBe(true)
 })
 
 test('two photos fail while others are being read: nothing late reaches the job, and a retry reads all', async () => {
@@ -250,7 +243,7 @@ test('an abort keeps what is stored, and a run with a new block counts as done',
   bed.chat.when(lane('map'), SAMPLE_REPLIES['assignment.map']!)
   const { id } = await enqueue('analyze-assignment', 'a')
   await until(() => expect(boardOf('a').knowledgeMap).toBeTruthy())
-  await isAsked(lane('practiceMapQuiz'))
+  await isAsked(bed, lane('practiceMapQuiz'))
   await cancel(id)
   await idle()
   expect(loadJobs()[0]?.status).toBe('done')
@@ -261,7 +254,7 @@ test('text that the pupil types while the photos are being read stays, and the m
   await homework(['1.jpg'])
   bed.chat.when(isPhoto, { text: '字'.repeat(150), everyMs: 5 })
   await enqueue('analyze-assignment', 'a')
-  await isAsked(isPhoto)
+  await isAsked(bed, isPhoto)
   await patchAssignment('a', { content: '我自己写的', contentEditedAt: Date.now() })
   await idle()
   expect(bed.chat.asks.find(isLane)?.user).toContain('我自己写的')
@@ -276,12 +269,8 @@ test('after a crash the job goes on by itself and reads no photo twice', async (
   await homework(['1.jpg'])
   bed.chat.when(isLane, { ending: 'stall' })
   await enqueue('analyze-assignment', 'a')
-  await isAsked(lane('practiceMapQuiz'))
-  // What the disk holds at this moment is all that a killed process leaves.
-  const after = path.join(bed.dir, 'after-crash')
-  for (const folder of ['assignments', 'jobs', 'images']) {
-    fs.cpSync(path.join(bed.dir, folder), path.join(after, folder), { recursive: true })
-  }
+  await isAsked(bed, lane('practiceMapQuiz'))
+  const after = copyAsAfterCrash(bed)
   await cancel(loadJobs()[0]!.id)
   await idle()
   setDataRoot(after)

@@ -1,10 +1,8 @@
-import fs from 'node:fs'
-import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DEFAULT_AUTO_EXEC } from '../../common/assignment/types'
 import type { Assignment } from '../../common/records/assignment'
 import type { JobEvent, JobMeta } from '../../common/records/job'
-import type { ChatAsk, ChatReply } from '../../test/services/chat'
+import type { ChatReply } from '../../test/services/chat'
 import { setDataRoot } from '../base/dataRoot'
 import { registerJob } from '../jobs/kinds'
 import { cancel, enqueue, retry, startQueue } from '../jobs/queue'
@@ -12,10 +10,13 @@ import {
   addAssignment,
   addPhoto,
   boardOf,
+  copyAsAfterCrash,
+  ended,
   fakeWindows,
   idle,
+  isAsked,
   openTestBed,
-  photoOf,
+  photo,
   skipPauses,
   type TestBed,
 } from '../jobs/testBed'
@@ -35,7 +36,7 @@ import { gradeCanonTypeOf } from './gradeMode'
 import { extractFenced } from './reply'
 import { runTutor } from './tutor'
 
-const { events, windows } = fakeWindows()
+const { events, windows, labels } = fakeWindows()
 vi.mock('electron', async (original) => ({
   ...(await original<object>()),
   BrowserWindow: { getAllWindows: () => windows },
@@ -48,18 +49,14 @@ vi.mock('../store/assignments', async (original) => {
 let bed: TestBed
 beforeEach(async () => {
   bed = await openTestBed()
-  events.forEach((seen) => (seen.length = 0))
   registerJob('grade-assignment', runGrade)
   registerJob('tutor', runTutor)
 })
 
-const photo = (name: string) => (ask: ChatAsk) => photoOf(ask) === name
-const isAsked = (name: string) => vi.waitFor(() => expect(bed.chat.asks.some(photo(name))).toBe(true))
 const question = (no: number, verdict = 'bad', body = '你的作答：1。可能的原因：看错数。') =>
   `<h2 data-no="${no}" data-verdict="${verdict}">第 ${no} 题</h2>\n<p>${body}</p>`
 const page = (...questions: string[]) => '```html\n' + questions.join('\n') + '\n```'
 const wrongOnes = () => loadWrongItems().map(({ question }) => question)
-const labels = () => events[0]!.flatMap((event) => (event.type === 'job-progress' ? [event.label] : []))
 
 async function handIn(photos: string[], members: Partial<Assignment> = {}): Promise<void> {
   photos.forEach((name) => addPhoto(bed, name))
@@ -67,11 +64,7 @@ async function handIn(photos: string[], members: Partial<Assignment> = {}): Prom
 }
 
 /** Runs one grading to its end and answers its job. */
-async function grade(meta?: JobMeta) {
-  const { id } = await enqueue('grade-assignment', 'a', 0, meta)
-  await idle()
-  return loadJobs().find((job) => job.id === id)!
-}
+const grade = (meta?: JobMeta) => ended(enqueue('grade-assignment', 'a', 0, meta))
 
 test('the report grows page by page in photo order, and its wrong questions fill the book', async () => {
   await handIn(['1.jpg', '2.jpg', '3.jpg'], {
@@ -256,12 +249,8 @@ test('a cancelled grading can be done again, and one cut off by a crash goes on 
   bed.chat.when(photo('2.jpg'), { ending: 'stall' })
   const { id } = await enqueue('grade-assignment', 'a')
   await vi.waitFor(() => expect(boardOf('a').lectureNav).toHaveLength(2))
-  await isAsked('2.jpg')
-  // What the disk holds at this moment is all that a killed process leaves.
-  const after = path.join(bed.dir, 'after-crash')
-  for (const folder of ['assignments', 'jobs', 'images']) {
-    fs.cpSync(path.join(bed.dir, folder), path.join(after, folder), { recursive: true })
-  }
+  await isAsked(bed, photo('2.jpg'))
+  const after = copyAsAfterCrash(bed)
   await cancel(id)
   await idle()
   expect(loadJobs()[0]).toMatchObject({ status: 'failed', error: '已取消' })
@@ -281,7 +270,7 @@ test('an assignment deleted during its grading leaves nothing behind', async () 
   await handIn(['1.jpg'])
   bed.chat.when(photo('1.jpg'), { text: page(question(1)), piece: 10_000, everyMs: 50 })
   await enqueue('grade-assignment', 'a')
-  await isAsked('1.jpg')
+  await isAsked(bed, photo('1.jpg'))
   await removeAssignment('a')
   await vi.waitFor(() => expect(events[0]!.at(-1)).toMatchObject({ type: 'job-end' }))
   expect([getAssignment('a'), wrongOnes(), loadJobs()]).toEqual([null, [], []])

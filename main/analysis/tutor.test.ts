@@ -2,14 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { AssignmentBoard, TutorScript } from '../../common/records/assignment'
 import { registerJob } from '../jobs/kinds'
 import { cancel, enqueue } from '../jobs/queue'
-import { addAssignment, boardOf, fakeWindows, idle, openTestBed, type TestBed } from '../jobs/testBed'
+import { addAssignment, boardOf, ended, fakeWindows, idle, openTestBed, type TestBed } from '../jobs/testBed'
 import { loadOpLog } from '../ledgers/opLog'
 import { SAMPLE_REPLIES } from '../prompts/samples'
 import { getAssignment, removeAssignment } from '../store/assignments'
 import { loadJobs } from '../store/jobs'
 import { runTutor } from './tutor'
 
-const { events, windows } = fakeWindows()
+const { events, windows, labels } = fakeWindows()
 vi.mock('electron', async (original) => ({
   ...(await original<object>()),
   BrowserWindow: { getAllWindows: () => windows },
@@ -18,7 +18,6 @@ vi.mock('electron', async (original) => ({
 let bed: TestBed
 beforeEach(async () => {
   bed = await openTestBed()
-  events.forEach((seen) => (seen.length = 0))
   registerJob('tutor', runTutor)
 })
 
@@ -31,11 +30,8 @@ const BOARD: AssignmentBoard = {
   tutorScripts: { 'map:fast': old },
 }
 
-async function script(pane?: string, mode?: string) {
-  const { id } = await enqueue('tutor', 'a', 1, pane || mode ? { pane, mode } : undefined)
-  await idle()
-  return loadJobs().find((job) => job.id === id)!
-}
+const script = (pane?: string, mode?: string) =>
+  ended(enqueue('tutor', 'a', 1, pane || mode ? { pane, mode } : undefined))
 
 test.each([
   ['map', 'fast', '5分钟思维导图', 'map.fast', 'knowledgeMap', ['概述', '一、勾股定理']],
@@ -74,7 +70,7 @@ test.each([
     trigger: 'auto',
     detail: `${made?.segments.length} 段 · ${scope}`,
   })
-  const progress = events[0]!.flatMap((event) => (event.type === 'job-progress' ? [event.label] : []))
+  const progress = labels()
   expect(progress[0]).toBe(`生成${scope}讲课脚本`)
   expect(progress[1]).toMatch(/^生成讲课脚本 \d字·0s$/)
   expect(progress.at(-1)).toBe('讲课脚本已生成')

@@ -43,7 +43,6 @@ const running = ({ targetId }: Job) => until(() => expect(order.at(-1)).toBe(tar
 
 beforeEach(async () => {
   bed = await openTestBed()
-  events.forEach((seen) => (seen.length = 0))
   work = {}
   order = []
   for (const kind of ['analyze-assignment', 'grade-assignment', 'tutor'] as const) registerJob(kind, run)

@@ -3,9 +3,9 @@ import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { app } from 'electron'
-import { onTestFinished, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
-import type { JobEvent } from '../../common/records/job'
+import type { Job, JobEvent } from '../../common/records/job'
 import type { SettingsPatch } from '../../common/records/settings'
 import { startChatService, type ChatAsk, type ChatService } from '../../test/services/chat'
 import { setDataRoot } from '../base/dataRoot'
@@ -57,6 +57,9 @@ export function addPhoto(bed: TestBed, name: string, content = name): string {
 export const photoOf = ({ images: [url = ''] }: ChatAsk): string =>
   Buffer.from(url.slice(url.indexOf(',') + 1), 'base64').toString()
 
+/** Matches the requests that show this photo. */
+export const photo = (name: string) => (ask: ChatAsk) => photoOf(ask) === name
+
 export function addAssignment(id: string, members: Partial<Assignment> = {}): Promise<Assignment> {
   const own = { date: '2026-03-10', title: '勾股定理练习', images: { before: [], after: [] } }
   return upsertAssignment(assignment(id, { ...own, ...members }))
@@ -65,12 +68,32 @@ export function addAssignment(id: string, members: Partial<Assignment> = {}): Pr
 /** Ends when the check passes; patient, since the machine may be busy with other tests. */
 export const until = (check: () => void): Promise<void> => vi.waitFor(check, { timeout: 10_000, interval: 5 })
 
+/** Ends when the service has got such a request. */
+export const isAsked = (bed: TestBed, match: (ask: ChatAsk) => boolean): Promise<void> =>
+  until(() => expect(bed.chat.asks.some(match)).toBe(true))
+
 /** Ends when no job waits or runs. */
 export function idle(): Promise<void> {
   return until(() => {
     const left = loadJobs().filter(({ status }) => status === 'queued' || status === 'running')
     if (left.length + ops.analysisSize > 0) throw new Error(`still busy: ${left.length}`)
   })
+}
+
+/** Lets a job that is being queued run to its end and answers it as it is then. */
+export async function ended(queued: Promise<Job>): Promise<Job> {
+  const { id } = await queued
+  await idle()
+  return loadJobs().find((job) => job.id === id)!
+}
+
+/** Copies what a process that was killed now would leave on the disk; answers the new data folder. */
+export function copyAsAfterCrash(bed: TestBed): string {
+  const after = path.join(bed.dir, 'after-crash')
+  for (const folder of ['assignments', 'jobs', 'images']) {
+    fs.cpSync(path.join(bed.dir, folder), path.join(after, folder), { recursive: true })
+  }
+  return after
 }
 
 /** Lets the pauses between two attempts pass at once. */
@@ -83,9 +106,10 @@ export function skipPauses(): void {
 
 export const boardOf = (id: string) => getAssignment(id)?.board ?? {}
 
-/** Two windows that note the events sent to them, and one that has gone. */
+/** Two windows that note the events sent to them, anew for each test of the file, and one that has gone. */
 export function fakeWindows() {
   const events: JobEvent[][] = [[], []]
+  beforeEach(() => events.forEach((seen) => (seen.length = 0)))
   const windows = [
     ...events.map((seen) => ({
       isDestroyed: () => false,
@@ -102,5 +126,7 @@ export function fakeWindows() {
       },
     },
   ]
-  return { events, windows }
+  /** The captions of all progress so far. */
+  const labels = () => events[0]!.flatMap((event) => (event.type === 'job-progress' ? [event.label] : []))
+  return { events, windows, labels }
 }
