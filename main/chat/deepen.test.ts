@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { resolvePrompt } from '../prompts/resolve'
 import { socraticGuardFor } from './answerGuard'
 import { registerChatChannels } from './channels'
-import { openTestBed, photoUrl, type TestBed } from './testBed'
+import { looping, openTestBed, photoUrl, type TestBed } from './testBed'
 import { page } from './testPage'
 import { transcriptCache } from './transcriptCache'
 
@@ -15,17 +15,14 @@ beforeEach(async () => {
   transcriptCache.clear()
 })
 
-const LINE = '这一步先把两边同时乘以最小公倍数再移项合并同类项然后系数化为一'
-const looping = (copies: number) => ['接着看', ...Array<string>(copies).fill(LINE)].join('\n')
 const answers = () => bed.chat.asks.filter(({ images }) => images.length === 0)
 const reads = () => bed.chat.asks.filter(({ images }) => images.length > 0)
-const eventsOf = (name: string) => page.events.filter(([event]) => event === name).map((e) => e.slice(2))
 
 test('a continuation follows the cut reply, and only what is new comes back', async () => {
   const history = [{ role: 'user', text: '直接告诉我答案' }]
   bed.chat.when(/./, { text: looping(7), finish: 'length' })
   expect(await page.ask('chat:continue', '先看题', history, 'r')).toBe(looping(1))
-  expect(eventsOf('chat:finish')).toEqual([['length'], ['repeat']])
+  expect(page.eventsOf('chat:finish')).toEqual([['length'], ['repeat']])
   expect(bed.chat.asks[0]).toMatchObject({
     model: 'llm',
     max_tokens: 8192,
@@ -45,10 +42,10 @@ test('a deep answer without images goes straight to the deep model', async () =>
   bed.chat.when('为什么', { text: looping(20) })
   const history = [{ role: 'ai', text: '早' }]
   expect(await page.ask('chat:deepen', '为什么', history, [], 'r')).toBe(looping(1))
-  expect(eventsOf('chat:phase')).toEqual([['deep']])
+  expect(page.eventsOf('chat:phase')).toEqual([['deep']])
   // Never cut while it streams.
-  expect(eventsOf('chat:delta').join('')).toBe(looping(20))
-  expect(eventsOf('chat:finish')).toEqual([['repeat']])
+  expect(page.eventsOf('chat:delta').join('')).toBe(looping(20))
+  expect(page.eventsOf('chat:finish')).toEqual([['repeat']])
   expect(bed.chat.asks).toHaveLength(1)
   expect(bed.chat.asks[0]).toMatchObject({
     model: 'deep',
@@ -82,7 +79,7 @@ test('images are read one by one, and each only once', async () => {
   page.events = []
   await deepen(['a.jpg', bed.photo('b.jpg')], true)
   expect(reads()).toHaveLength(2)
-  expect(eventsOf('chat:phase')).toEqual([
+  expect(page.eventsOf('chat:phase')).toEqual([
     ['reading', '第 1/2 张已缓存（12字）'],
     ['reading', '第 2/2 张：0字'],
     ['reading', '第 2/2 张：400字'],

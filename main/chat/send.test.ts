@@ -6,7 +6,7 @@ import { ops } from '../operations/ops'
 import { resolvePrompt } from '../prompts/resolve'
 import { socraticGuardFor } from './answerGuard'
 import { registerChatChannels } from './channels'
-import { openTestBed, photoUrl, type TestBed } from './testBed'
+import { LINE, looping, openTestBed, photoUrl, type TestBed } from './testBed'
 import { page } from './testPage'
 
 vi.mock('electron', async (original) => (await import('./testPage')).withPage(original))
@@ -29,15 +29,8 @@ interface Options {
 const send = (text: string, o: Options = {}) =>
   page.ask('chat:send', text, o.history, o.images, o.reqId, o.preferFast, o.imageFresh, o.sessionDate)
 const sent = () => bed.chat.asks.at(-1)!
-const deltas = () =>
-  page.events
-    .filter(([name]) => name === 'chat:delta')
-    .map(([, , piece]) => piece)
-    .join('')
-const finishes = () => page.events.filter(([name]) => name === 'chat:finish').map(([, , reason]) => reason)
-
-const LINE = '这一步先把两边同时乘以最小公倍数再移项合并同类项然后系数化为一'
-const looping = (copies: number) => ['先看题目', ...Array<string>(copies).fill(LINE)].join('\n')
+const deltas = () => page.eventsOf('chat:delta').join('')
+const finishes = () => page.eventsOf('chat:finish').flat()
 
 test('prompt, homework of the conversation’s day, answer rule, history and question go out in this order', async () => {
   await upsertAssignment(assignment('a', { title: '昨天的卷子', date: '2026-11-04' }))

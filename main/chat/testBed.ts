@@ -76,6 +76,11 @@ export async function openTestBed(): Promise<TestBed> {
 export const photoUrl = (content: string): string =>
   `data:image/jpeg;base64,${Buffer.from(content).toString('base64')}`
 
+export const LINE = '这一步先把两边同时乘以最小公倍数再移项合并同类项然后系数化为一'
+/** A reply that ends in copies of one line. */
+export const looping = (copies: number): string =>
+  ['先看题目', ...Array<string>(copies).fill(LINE)].join('\n')
+
 /** Counts the pieces of streamed replies as they arrive; the answer waits for the next one. */
 export function watchArrivals(): () => Promise<void> {
   let arrived = 0

@@ -17,6 +17,9 @@ export const page = {
       send: (...event: unknown[]) => void page.events.push(event),
     },
   },
+  /** What each event of that name brought, after the id of its request. */
+  eventsOf: (name: string): unknown[][] =>
+    page.events.filter(([event]) => event === name).map(([, , ...values]) => values),
   ask: async (channel: string, ...args: unknown[]): Promise<unknown> =>
     handlers.get(channel)!({ sender: page.window.webContents, senderFrame: frame }, ...args),
 }

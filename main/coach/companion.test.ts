@@ -46,8 +46,7 @@ test('persona, facts and answer rule come before the talk, and the reply streams
     { role: 'assistant', content: '卡在哪里？' },
     { role: 'user', content: '直接告诉我答案' },
   ])
-  const pieces = page.events.filter(([name]) => name === 'kb:delta').map(([, , piece]) => piece)
-  expect(pieces.join('')).toBe(reply)
+  expect(page.eventsOf('kb:delta').join('')).toBe(reply)
   expect(bed.usage).toMatchObject([{ capability: '作中陪伴' }])
 
   await ask('答案写好了吗', { auto: true })
