@@ -29,7 +29,7 @@ function lazyBody(path: string): ReadableStream<Uint8Array> {
 }
 
 async function fetchFile(url: string): Promise<Response> {
-  const path = fileURLToPath(url.replace(/[?#].*$/, ''))
+  const path = fileURLToPath(url)
   const stats = await stat(path).catch(() => null)
   if (!stats?.isFile()) throw new Error('net::ERR_FILE_NOT_FOUND')
   const type = typeOf(path)

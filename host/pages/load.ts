@@ -75,7 +75,7 @@ export class Loader extends EventEmitter<Record<Stage, unknown[]>> {
     if (!page) throw new Error('The window has no page yet')
     this.loading = true
     if (url.startsWith('file:')) {
-      const path = fileURLToPath(url.replace(/[?#].*$/, ''))
+      const path = fileURLToPath(url)
       if (!statSync(path, { throwIfNoEntry: false })?.isFile()) throw this.#fail('ERR_FILE_NOT_FOUND', url)
       allowFolderOf(path)
     }

@@ -39,7 +39,7 @@ function isOurs(request: IncomingMessage): boolean {
 }
 
 async function serveFile(request: IncomingMessage, response: ServerResponse): Promise<void> {
-  const path = fileURLToPath(`file://${request.url?.replace(/[?#].*$/, '')}`)
+  const path = fileURLToPath(`file://${request.url}`)
   const allowed = [...folders].some((folder) => path.startsWith(folder.endsWith(sep) ? folder : folder + sep))
   const stats = allowed ? await stat(path).catch(() => null) : null
   // The browser asks for an icon by itself; a page without one has done nothing wrong.
