@@ -52,7 +52,7 @@ function ask(kind: Kind, options: FileOptions | MessageOptions): Promise<Answer>
     program,
     message ? messageArgs(options as MessageOptions) : fileArgs(kind, options),
     (code, output) => {
-      if (message) return buttonOf(options as MessageOptions, code, output)
+      if (message) return buttonOf(options as MessageOptions, output)
       return code === 0 && output ? output.split('\n') : null
     },
   )
@@ -96,7 +96,7 @@ function messageArgs({ message, detail, title, buttons = ['OK'] }: MessageOption
   ]
 }
 
-function buttonOf({ buttons = ['OK'], cancelId }: MessageOptions, _code: number, output: string): number {
+function buttonOf({ buttons = ['OK'], cancelId }: MessageOptions, output: string): number {
   const pressed = buttons.indexOf(output)
   return pressed >= 0 ? pressed : (cancelId ?? buttons.length - 1)
 }
@@ -118,7 +118,7 @@ export const dialog = {
   async showMessageBox(...args: [unknown, MessageOptions] | [MessageOptions]) {
     const options = optionsOf(args)
     const answer = await ask('message', options)
-    const response = typeof answer === 'number' ? answer : buttonOf(options, 1, '')
+    const response = typeof answer === 'number' ? answer : buttonOf(options, '')
     return { response, checkboxChecked: false }
   },
   showErrorBox(title: string, content: string): void {

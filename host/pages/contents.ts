@@ -98,10 +98,10 @@ export class WebContents extends EventEmitter {
     this.#settle.resolve(page)
   }
 
-  end(reason = new Error('Object has been destroyed')): void {
+  end(): void {
     if (this.#destroyed) return
     this.#destroyed = true
-    this.#settle.reject(reason)
+    this.#settle.reject(new Error('Object has been destroyed'))
     this.#loader.emit('replaced')
     this.emit('destroyed')
   }
