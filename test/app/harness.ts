@@ -161,8 +161,13 @@ export class Application {
     return app
   }
 
+  /** The process that runs now; after a relaunch it may still be on its way. */
+  #life(): Promise<Life> {
+    return until('the application to answer', () => this.#lives.findLast(({ ended }) => !ended))
+  }
+
   async #ask(name: string, args: unknown[]): Promise<never> {
-    const life = await until('the application to answer', () => this.#lives.findLast(({ ended }) => !ended))
+    const life = await this.#life()
     return life.ask(name, args)
   }
 
@@ -177,7 +182,7 @@ export class Application {
   }
 
   async #connect(): Promise<Browser> {
-    const life = await until('the application to answer', () => this.#lives.findLast(({ ended }) => !ended))
+    const life = await this.#life()
     if (this.#browser?.life !== life) {
       const address = (await this.control.devTools()) ?? ''
       this.#browser = { life, connected: chromium.connectOverCDP(address) }
