@@ -4,14 +4,11 @@ import os from 'node:os'
 import path from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
-import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
 import sharp from 'sharp'
-import { runnerImport } from 'vite'
 import type * as Main from './analysis.entry'
-import { timed, type Measurement, type Row } from './frame'
+import { loadMain, timed, type Measurement, type Row } from './frame'
 
-const root = fileURLToPath(new URL('../..', import.meta.url))
 const PHOTOS = 6
 const RUNS = 10
 
@@ -50,13 +47,9 @@ async function photo(seed: number): Promise<Buffer> {
 }
 
 async function measure(): Promise<Row[]> {
-  const { module: main } = await runnerImport<typeof Main>(
-    path.join(root, 'scripts/bench/analysis.entry.ts'),
-    {
-      root,
-      configFile: false,
-      resolve: { alias: { electron: path.join(root, 'scripts/bench/analysis.electron.ts') } },
-    },
+  const main = await loadMain<typeof Main>(
+    'scripts/bench/analysis.entry.ts',
+    'scripts/bench/analysis.electron.ts',
   )
   const worker = new Worker(SERVICE, { eval: true })
   const port = await new Promise<number>((resolve) => worker.once('message', resolve))

@@ -1,4 +1,7 @@
-// What a measurement file exports, and how its result is shown.
+// What a measurement file exports, what it is made with, and how its result is shown.
+import { join } from 'node:path'
+import { runnerImport } from 'vite'
+import { ROOT } from '../setup/root.mjs'
 
 export interface Row {
   what: string
@@ -17,6 +20,16 @@ export const median = (values: number[]): number => {
   const sorted = [...values].sort((a, b) => a - b)
   const middle = sorted.length >> 1
   return sorted.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
+}
+
+/** Loads code of the main process, seen from the application folder, with another file behind `electron`. */
+export async function loadMain<T>(file: string, electron = 'host/index.ts'): Promise<T> {
+  const { module } = await runnerImport<T>(join(ROOT, file), {
+    root: ROOT,
+    configFile: false,
+    resolve: { alias: { electron: join(ROOT, electron) } },
+  })
+  return module
 }
 
 /** The time that some work takes, in milliseconds. */

@@ -2,12 +2,9 @@
 import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { runnerImport } from 'vite'
 import type * as Store from './store.entry'
-import { timed, type Measurement, type Row } from './frame'
+import { loadMain, timed, type Measurement, type Row } from './frame'
 
-const root = fileURLToPath(new URL('../..', import.meta.url))
 const COUNT = 1000
 const RUNS = 15
 
@@ -54,10 +51,7 @@ function assignment(i: number) {
 }
 
 async function measure(): Promise<Row[]> {
-  const { module: store } = await runnerImport<typeof Store>(
-    path.join(root, 'scripts/bench/store.entry.ts'),
-    { root, configFile: false, resolve: { alias: { electron: path.join(root, 'host/index.ts') } } },
-  )
+  const store = await loadMain<typeof Store>('scripts/bench/store.entry.ts')
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'pelomi-store-'))
   try {
     store.setDataRoot(dir)

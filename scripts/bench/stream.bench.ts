@@ -1,12 +1,8 @@
 // How long a piece of a model's reply takes from the service's write to the caller, while 20 replies stream.
-import path from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
-import { runnerImport } from 'vite'
 import type * as Client from '../../main/services/llmClient'
-import type { Measurement, Row } from './frame'
+import { loadMain, type Measurement, type Row } from './frame'
 
-const root = fileURLToPath(new URL('../..', import.meta.url))
 const REPLIES = 20
 const ROUNDS = 10
 
@@ -42,15 +38,11 @@ async function plainRead(url: string): Promise<number> {
 }
 
 async function measure(): Promise<Row[]> {
-  const { module } = await runnerImport<typeof Client>(path.join(root, 'main/services/llmClient.ts'), {
-    root,
-    configFile: false,
-    resolve: { alias: { electron: path.join(root, 'host/index.ts') } },
-  })
+  const { SiliconFlowClient } = await loadMain<typeof Client>('main/services/llmClient.ts')
   const worker = new Worker(SERVICE, { eval: true })
   const port = await new Promise<number>((resolve) => worker.once('message', resolve))
   const url = `http://127.0.0.1:${port}`
-  const client = new module.SiliconFlowClient(url, 'k')
+  const client = new SiliconFlowClient(url, 'k')
   const read = async () => {
     const delays: number[] = []
     await client.chat([{ role: 'user', content: '你好' }], {
