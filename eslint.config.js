@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import tseslint from 'typescript-eslint'
 import reactHooks from 'eslint-plugin-react-hooks'
 
@@ -20,25 +21,7 @@ const foundation = [
   'services',
   'prompts',
 ]
-const features = [
-  'app',
-  'windows',
-  'ipc',
-  'backup',
-  'files',
-  'update',
-  'schemes',
-  'cloud',
-  'jobs',
-  'analysis',
-  'homework',
-  'ask',
-  'chat',
-  'coach',
-  'voice',
-  'records',
-  'parent',
-]
+const features = readdirSync(new URL('main', import.meta.url)).filter((name) => !foundation.includes(name))
 
 export default tseslint.config(
   { ignores: ['node_modules', 'build', 'dist', 'release', 'test-results'] },
