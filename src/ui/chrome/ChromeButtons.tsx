@@ -1,12 +1,11 @@
-import type { ComponentProps, ReactNode, SyntheticEvent } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { cx } from '../controls/cx'
+import { ownPresses } from './presses'
 import styles from './Chrome.module.css'
-
-const stop = (event: SyntheticEvent) => event.stopPropagation()
 
 /** A press on these buttons never starts a drag of the head they stand in. */
 export const ChromeButtons = ({ children }: { children: ReactNode }) => (
-  <div className={styles.buttons} onPointerDown={stop} onMouseDown={stop} onTouchStart={stop}>
+  <div className={styles.buttons} {...ownPresses}>
     {children}
   </div>
 )

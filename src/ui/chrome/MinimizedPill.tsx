@@ -1,8 +1,9 @@
 import { AppWindow } from 'lucide-react'
-import { useId, useLayoutEffect, useSyncExternalStore, type CSSProperties, type SyntheticEvent } from 'react'
+import { useId, useLayoutEffect, useSyncExternalStore, type CSSProperties } from 'react'
 import { createPortal } from 'react-dom'
 import { cx } from '../controls/cx'
 import { ChromeButton } from './ChromeButtons'
+import { ownPresses, stop } from './presses'
 import styles from './Chrome.module.css'
 
 /** Lifts the pill of a floating panel above the floating windows. */
@@ -40,8 +41,6 @@ type PillProps = {
   restoreAct?: string
 }
 
-const stop = (event: SyntheticEvent) => event.stopPropagation()
-
 /** Stands for a minimised dialog or panel. */
 export function MinimizedPill({
   title,
@@ -55,9 +54,7 @@ export function MinimizedPill({
     <div
       className={cx(styles.pill, className)}
       style={{ '--place': place } as CSSProperties}
-      onPointerDown={stop}
-      onMouseDown={stop}
-      onTouchStart={stop}
+      {...ownPresses}
       onClick={stop}
     >
       <button

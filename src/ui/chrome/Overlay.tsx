@@ -4,6 +4,7 @@ import { cx } from '../controls/cx'
 import type { Marks } from '../controls/types'
 import { useEscape } from '../layers/useEscape'
 import { focusEdge, useFocusInside } from '../layers/useFocusInside'
+import { stop } from './presses'
 import styles from './Overlay.module.css'
 
 type OverlayProps = ComponentProps<'div'> & {
@@ -16,8 +17,6 @@ type OverlayProps = ComponentProps<'div'> & {
   /** Keeps the box in the page with all its state, unseen, and lets every press through to the page below. */
   away?: boolean
 }
-
-const stop = (event: SyntheticEvent) => event.stopPropagation()
 
 /** A box over a dimmed page: it holds the focus, gives it back, and keeps its presses from the host around it. */
 export function Overlay({ level, onEscape, onMask, mask, away = false, className, ...rest }: OverlayProps) {
