@@ -35,6 +35,7 @@ export function Menu({ label, items, align, children }: MenuProps) {
   const anchor = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState(false)
   const close = () => setOpen(false)
+  const first = items.findIndex((item) => item !== 'line' && !item.disabled)
   return (
     <>
       {children({
@@ -64,9 +65,7 @@ export function Menu({ label, items, align, children }: MenuProps) {
                 role="menuitem"
                 title={item.title}
                 disabled={item.disabled}
-                data-first-focus={
-                  items.findIndex((one) => one !== 'line' && !one.disabled) === at || undefined
-                }
+                data-first-focus={at === first || undefined}
                 className={cx(styles.item, item.danger && styles.danger)}
                 onClick={() => {
                   close()
