@@ -7,7 +7,7 @@ type BadgeProps = ComponentProps<'span'> & { tone?: Tone; icon?: ReactNode }
 
 /** A state in one or two words. */
 export const Badge = ({ tone = 'neutral', icon, className, children, ...rest }: BadgeProps) => (
-  <span {...rest} className={cx(styles.badge, tone !== 'neutral' && styles[tone], className)}>
+  <span {...rest} className={cx(styles.badge, styles[tone], className)}>
     {icon}
     {children}
   </span>

@@ -80,7 +80,7 @@ function Base({
       aria-busy={busy || undefined}
       aria-disabled={busy || undefined}
       onClick={press}
-      className={cx(styles.button, styles[look], size !== 'm' && styles[size], className)}
+      className={cx(styles.button, styles[look], styles[size], className)}
     />
   )
 }

@@ -61,7 +61,7 @@ export function DateField({
           value={draft ?? value}
           onChange={(event) => type(event.target.value)}
           onBlur={leave}
-          className={cx(field.box, size !== 'm' && field[size])}
+          className={cx(field.box, field[size])}
         />
         <button
           type="button"

@@ -50,7 +50,7 @@ export function NumberField(props: NumberFieldProps) {
   )
 
   const box = (
-    <span className={cx(styles.box, size !== 'm' && styles[size], styles.group, styles.number, className)}>
+    <span className={cx(styles.box, styles[size], styles.group, styles.number, className)}>
       {stepper(-step, '减少', <Minus size={16} />, value <= min)}
       <input
         type="number"

@@ -23,7 +23,7 @@ export function Segmented<T extends string>(props: SegmentedProps<T>) {
       {...rest}
       role="radiogroup"
       aria-label={label}
-      className={cx(styles.segmented, size !== 'm' && styles[size], className)}
+      className={cx(styles.segmented, styles[size], className)}
       onKeyDown={(event) => rove(event)?.click()}
     >
       {choices.map((choice) => (

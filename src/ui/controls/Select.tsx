@@ -10,11 +10,7 @@ export function Select({ label, hint, error, size = 'm', id, className, ...rest 
   const field = useField(id, { hint, error })
   return (
     <FieldFrame id={field.id} label={label} hint={hint} error={error} required={rest.required}>
-      <select
-        {...rest}
-        {...field}
-        className={cx(styles.box, size !== 'm' && styles[size], styles.select, className)}
-      />
+      <select {...rest} {...field} className={cx(styles.box, styles[size], styles.select, className)} />
     </FieldFrame>
   )
 }

@@ -8,7 +8,7 @@ type TextFieldProps = FieldProps & Omit<ComponentPropsWithRef<'input'>, 'size'> 
 
 export function TextField({ label, hint, error, size = 'm', icon, id, className, ...rest }: TextFieldProps) {
   const field = useField(id, { hint, error })
-  const box = cx(styles.box, size !== 'm' && styles[size], className)
+  const box = cx(styles.box, styles[size], className)
   return (
     <FieldFrame id={field.id} label={label} hint={hint} error={error} required={rest.required}>
       {icon ? (
@@ -33,7 +33,7 @@ type SearchFieldProps = Omit<ComponentPropsWithRef<'input'>, 'size' | 'value' | 
 
 export function SearchField({ value, onText, size = 'm', clearAct, className, ...rest }: SearchFieldProps) {
   return (
-    <span className={cx(styles.box, styles.group, size !== 'm' && styles[size], className)}>
+    <span className={cx(styles.box, styles.group, styles[size], className)}>
       <Search />
       <input
         type="search"
@@ -67,11 +67,7 @@ export function TextArea({ label, hint, error, size = 'm', id, className, ...res
   const field = useField(id, { hint, error })
   return (
     <FieldFrame id={field.id} label={label} hint={hint} error={error} required={rest.required}>
-      <textarea
-        {...rest}
-        {...field}
-        className={cx(styles.box, size !== 'm' && styles[size], styles.area, className)}
-      />
+      <textarea {...rest} {...field} className={cx(styles.box, styles[size], styles.area, className)} />
     </FieldFrame>
   )
 }
