@@ -4,10 +4,12 @@ import { Badge, Counter } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
 import { Calendar } from '../ui/controls/Calendar'
 import { Card, List, ListRow } from '../ui/controls/Card'
+import { cx } from '../ui/controls/cx'
 import { Panel } from '../ui/controls/Note'
 import { Progress } from '../ui/controls/Progress'
 import { Tabs } from '../ui/controls/Tabs'
 import { Verdict } from '../ui/controls/Verdict'
+import app from '../app/App.module.css'
 import styles from './Home.module.css'
 
 const marks = [2, 3, 7, 8, 9, 10, 14, 15, 16, 21, 22, 23, 24].map((day) => ({
@@ -22,9 +24,9 @@ export function Home() {
   const [tab, setTab] = useState('批改')
   const [question, setQuestion] = useState(2)
   return (
-    <div className={styles.app}>
-      <header className={styles.top}>
-        <div className={styles.brand}>
+    <div className={app.app}>
+      <header className={app.top}>
+        <div className={cx(app.brand, styles.brand)}>
           <img src="./logo.svg" alt="" width={30} height={30} />
           小满
         </div>
