@@ -1,15 +1,16 @@
 import { useLayoutEffect, useRef, useState, type ComponentProps, type KeyboardEvent } from 'react'
 import { todayStr } from '../../../common/time/date'
-import { addDays, monthGrid, parseYearMonth, shiftMonth, weekdayLabel } from '../dates'
+import { addDays, monthGrid, parseYearMonth, shiftMonth } from '../../../common/time/days'
+import { weekdayLabel } from '../../../common/time/labels'
 import { cx } from './cx'
 import styles from './Calendar.module.css'
 
 export type DayMark = { date: string; allDone: boolean }
 
-type CalendarProps = Omit<ComponentProps<'div'>, 'onSelect'> & {
+type CalendarProps = Omit<ComponentProps<'div'>, 'onSelect' | 'onChange'> & {
   /** The selected day as `YYYY-MM-DD`, or an empty text. */
   value: string
-  onPick: (day: string) => void
+  onValue: (day: string) => void
   /** Days with assignments: a full dot when all are done, else an open one. */
   marks?: readonly DayMark[]
   /** In a popover: its day takes the focus when that opens. */
@@ -26,7 +27,7 @@ const turns = [
 const steps: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 }
 
 /** A month page with a mark on each day that has assignments. Paging never changes the selected day. */
-export function Calendar({ value, onPick, marks = [], firstFocus, className, ...rest }: CalendarProps) {
+export function Calendar({ value, onValue, marks = [], firstFocus, className, ...rest }: CalendarProps) {
   const [shown, setShown] = useState(() => parseYearMonth(value))
   const [followed, setFollowed] = useState(value)
   if (followed !== value) {
@@ -126,7 +127,7 @@ export function Calendar({ value, onPick, marks = [], firstFocus, className, ...
                     day === today && styles.today,
                     done !== undefined && (done ? 'has done' : 'has todo'),
                   )}
-                  onClick={() => onPick(day)}
+                  onClick={() => onValue(day)}
                 >
                   {Number(day.slice(8))}
                 </button>

@@ -1,6 +1,6 @@
 import { CalendarDays } from 'lucide-react'
 import { useRef, useState, type ComponentPropsWithRef } from 'react'
-import { readDay } from '../dates'
+import { readDay } from '../../../common/time/days'
 import { Calendar, type DayMark } from './Calendar'
 import { cx } from './cx'
 import { FieldFrame, useField, type FieldProps } from './Field'
@@ -12,7 +12,7 @@ type DateFieldProps = FieldProps &
   Omit<ComponentPropsWithRef<'input'>, 'size' | 'value' | 'onChange' | 'type'> & {
     value: string
     /** A day as `YYYY-MM-DD`, or an empty text once the date is cleared. */
-    onDay: (day: string) => void
+    onValue: (day: string) => void
     marks?: readonly DayMark[]
   }
 
@@ -25,7 +25,7 @@ export function DateField({
   id,
   className,
   value,
-  onDay,
+  onValue,
   marks,
   ...rest
 }: DateFieldProps) {
@@ -37,17 +37,17 @@ export function DateField({
 
   const type = (text: string) => {
     setDraft(text)
-    if (text === '' || (text.length === 10 && readDay(text) === text)) onDay(text)
+    if (text === '' || (text.length === 10 && readDay(text) === text)) onValue(text)
   }
   const leave = () => {
     const day = draft && readDay(draft)
-    if (day && day !== value) onDay(day)
+    if (day && day !== value) onValue(day)
     setDraft(null)
   }
   const pick = (day: string) => {
     setDraft(null)
     setOpen(false)
-    onDay(day)
+    onValue(day)
   }
   return (
     <FieldFrame id={ties.id} label={label} hint={hint} error={error}>
@@ -75,7 +75,7 @@ export function DateField({
         </button>
         {open && (
           <Popover anchor={anchor} onClose={() => setOpen(false)} className={styles.pop}>
-            <Calendar value={value} marks={marks} firstFocus onPick={pick} />
+            <Calendar value={value} marks={marks} firstFocus onValue={pick} />
           </Popover>
         )}
       </span>

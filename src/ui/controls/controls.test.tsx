@@ -1,13 +1,14 @@
 import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { readDay } from '../dates'
+import { readDay } from '../../../common/time/days'
 import { Button } from './Button'
 import { Calendar } from './Calendar'
-import { Card } from './Card'
+import { Card, CardTitle } from './Card'
 import { DateField } from './DateField'
 import { NumberField } from './NumberField'
-import { useToast } from './useTimed'
+import { SearchField } from './SearchField'
+import { useNote } from './useTimed'
 
 afterEach(() => {
   cleanup()
@@ -33,18 +34,23 @@ it('a card leaves the presses of its buttons to them', () => {
   const pick = vi.fn()
   render(
     <Card onPick={pick}>
-      <h3>数学</h3>
+      <CardTitle>数学</CardTitle>
+      <p>5 张图</p>
       <button>
         <b>删除</b>
       </button>
     </Card>,
   )
   fireEvent.click(screen.getByText('删除'))
-  fireEvent.keyDown(screen.getByRole('button'), { key: 'Enter' })
   expect(pick).not.toHaveBeenCalled()
-  fireEvent.click(screen.getByText('数学'))
-  fireEvent.keyDown(screen.getByRole('article'), { key: 'Enter' })
+  fireEvent.click(screen.getByText('5 张图'))
+  fireEvent.click(screen.getByRole('button', { name: '数学' }))
   expect(pick).toHaveBeenCalledTimes(2)
+
+  getSelection()?.selectAllChildren(screen.getByText('5 张图'))
+  fireEvent.click(screen.getByText('5 张图'), { detail: 1 })
+  expect(pick).toHaveBeenCalledTimes(2)
+  getSelection()?.removeAllRanges()
 })
 
 it('a number field only hands out numbers within its limits', () => {
@@ -57,7 +63,7 @@ it('a number field only hands out numbers within its limits', () => {
         min={1}
         max={999}
         value={value}
-        onNumber={(next) => {
+        onValue={(next) => {
           given.push(next)
           setValue(next)
         }}
@@ -91,7 +97,7 @@ it.each([
 
 it('a date field takes whole dates at once, looser ones on leaving, and drops the rest', () => {
   const onDay = vi.fn()
-  render(<DateField aria-label="起始日期" value="2026-12-01" onDay={onDay} />)
+  render(<DateField aria-label="起始日期" value="2026-12-01" onValue={onDay} />)
   const field = screen.getByLabelText<HTMLInputElement>('起始日期')
   const type = (value: string) => fireEvent.change(field, { target: { value } })
   type('2026-12-1')
@@ -112,7 +118,7 @@ it('a calendar marks its days, pages without picking, and follows the selected d
     { date: '2026-12-09', allDone: true },
     { date: '2026-12-10', allDone: false },
   ]
-  const { rerender } = render(<Calendar value="2026-12-24" onPick={pick} marks={marks} />)
+  const { rerender } = render(<Calendar value="2026-12-24" onValue={pick} marks={marks} />)
   const day = (date: string) => document.querySelector<HTMLElement>(`[data-date="${date}"]`)!
   expect(document.querySelectorAll('[data-act=dp-day]')).toHaveLength(42)
   expect(day('2026-12-09').title).toBe('2026-12-09（周三） · 作业全部完成')
@@ -128,23 +134,53 @@ it('a calendar marks its days, pages without picking, and follows the selected d
   fireEvent.click(day('2027-02-01'))
   expect(pick).toHaveBeenCalledExactlyOnceWith('2027-02-01')
 
-  rerender(<Calendar value="2025-02-28" onPick={pick} />)
+  rerender(<Calendar value="2025-02-28" onValue={pick} />)
   expect(screen.getByText('2025 年 2 月')).toBeTruthy()
 })
 
-it('a toast shown again stays its whole time', () => {
+it('a note shown again stays its whole time', () => {
   vi.useFakeTimers()
-  const { result } = renderHook(() => useToast())
+  const { result } = renderHook(() => useNote())
   const show = () => act(() => result.current[1]('已保存'))
   const wait = (time: number) =>
     act(() => {
       vi.advanceTimersByTime(time)
     })
   show()
-  wait(3000)
+  wait(5000)
   show()
-  wait(3999)
+  wait(5999)
   expect(result.current[0]).toBe('已保存')
   wait(1)
   expect(result.current[0]).toBeNull()
+})
+
+it('a search waits for the end of a composition', () => {
+  const given: string[] = []
+  const enter = vi.fn()
+  const List = () => {
+    const [value, setValue] = useState('')
+    return (
+      <SearchField
+        aria-label="搜索"
+        value={value}
+        onEnter={enter}
+        onValue={(text) => {
+          given.push(text)
+          setValue(text)
+        }}
+      />
+    )
+  }
+  render(<List />)
+  const field = screen.getByLabelText<HTMLInputElement>('搜索')
+  fireEvent.compositionStart(field)
+  fireEvent.input(field, { target: { value: 'shu' }, isComposing: true })
+  expect(field.value).toBe('shu')
+  fireEvent.keyDown(field, { key: 'Enter', isComposing: true })
+  fireEvent.input(field, { target: { value: '数' }, isComposing: true })
+  fireEvent.compositionEnd(field)
+  expect([given, enter.mock.calls.length, field.value]).toEqual([['数'], 0, '数'])
+  fireEvent.keyDown(field, { key: 'Enter' })
+  expect(enter).toHaveBeenCalledExactlyOnceWith('数')
 })

@@ -1,21 +1,33 @@
 /** Arithmetic on days as local `YYYY-MM-DD` texts and on months as year and month from 1. */
-import { todayStr } from '../../common/time/date'
+import { isValidDate, todayStr } from './date'
 
-const two = (n: number) => String(n).padStart(2, '0')
-
-export const WEEKDAY_LABELS = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'] as const
+/** The day of a moment, by default today. */
+export const dayStr = todayStr
+export const isDayStr = isValidDate
 
 export type YearMonth = { y: number; m: number }
 
-const dateOf = (day: string) => new Date(`${day}T00:00:00`)
+/** Local midnight of the day. */
+export const dateOf = (day: string) => new Date(`${day}T00:00:00`)
+
+/** How many days after the Monday of its week a day stands. */
+const afterMonday = (day: string) => (dateOf(day).getDay() + 6) % 7
 
 export function addDays(day: string, count: number): string {
   const date = dateOf(day)
   date.setDate(date.getDate() + count)
-  return todayStr(date)
+  return dayStr(date)
 }
 
-export const weekdayLabel = (day: string) => WEEKDAY_LABELS[dateOf(day).getDay()] ?? ''
+/** The first day of the week, which runs from Monday to Sunday. */
+export const mondayOf = (day = dayStr()) => addDays(day, -afterMonday(day))
+
+/** Both bounds count as inside, and an empty one is none. */
+export function dayInRange(day: string, from = '', to = ''): boolean {
+  const clean = day.trim()
+  if (!clean) return !from && !to
+  return (!from || from <= clean) && (!to || clean <= to)
+}
 
 /** Reads the start of a day or month text; the current month when there is none. */
 export function parseYearMonth(text: string): YearMonth {
@@ -32,8 +44,7 @@ export function shiftMonth({ y, m }: YearMonth, count: number): YearMonth {
 
 /** The six weeks of a calendar page, from the Monday on or before the 1st. */
 export function monthGrid({ y, m }: YearMonth): string[] {
-  const first = `${String(y).padStart(4, '0')}-${two(m)}-01`
-  const monday = addDays(first, -((dateOf(first).getDay() + 6) % 7))
+  const monday = mondayOf(`${String(y).padStart(4, '0')}-${String(m).padStart(2, '0')}-01`)
   return Array.from({ length: 42 }, (_, at) => addDays(monday, at))
 }
 
@@ -43,5 +54,5 @@ export function readDay(text: string): string {
   if (!y || !m || !d) return ''
   const day = `${y}-${m.padStart(2, '0')}-${d.padStart(2, '0')}`
   // The platform turns 31 February into March, so the way there and back shows a day that doesn't exist.
-  return todayStr(dateOf(day)) === day ? day : ''
+  return dayStr(dateOf(day)) === day ? day : ''
 }
