@@ -8,7 +8,7 @@ import { mainTable, type VeskoAPI } from '../common/bridge/tables'
 export const ONLY_DESKTOP = '这一步要在桌面应用里才能用。'
 
 /** Remote failures arrive wrapped: "Error invoking remote method 'chat:send': Error: …". Pupils read the rest. */
-const WRAPPED = /^Error invoking remote method '[^']*':\s*(?:[A-Za-z]*Error:\s*)?/
+const WRAPPED = /^Error invoking remote method '[^']*':\s*(?:[A-Za-z]*Error:\s*)?/i
 
 /** The sentence of a failure, without the prefix that the way through the bridge adds. */
 export function plainMessage(error: unknown): string {

@@ -1,0 +1,36 @@
+/** The one wording of a failed request, whichever screen shows it. */
+import { plainMessage } from '../bridge'
+
+const AUTH_ERROR_RE =
+  /HTTP\s*401|AuthenticationError|Unauthorized|InvalidApiKey|invalid[\s_-]*api[\s_-]*key|api[\s_-]*key.{0,40}(?:invalid|incorrect)/i
+
+const BALANCE_ERROR_RE =
+  /AccountOverdueError|AccountArrears|ArrearageError|InsufficientBalance|insufficient[\s_-]*(?:balance|quota)|overdue[\s_-]*balance|HTTP\s*402\b|余额不足|欠费/i
+
+/** The network's own English, which no pupil can read. */
+const NETWORK_WORDING: [RegExp, string][] = [
+  [/timeout|timed out|aborted/i, '等了很久没有回应，请再试一次'],
+  [/fetch failed|socket|terminated|network|ECONN|ENOTFOUND|EAI_AGAIN/i, '网络没有连上，请检查网络后再试'],
+]
+
+function messageOf(error: unknown): string {
+  const own = (error as { message?: unknown } | null | undefined)?.message
+  return plainMessage(typeof own === 'string' && own ? own : String(error))
+}
+
+function readable(message: string): string {
+  if (/\p{Script=Han}/u.test(message)) return message
+  return NETWORK_WORDING.find(([pattern]) => pattern.test(message))?.[1] ?? message
+}
+
+export function requestErrorText(error: unknown): string {
+  const message = messageOf(error)
+  if (message.includes('终止')) return `⏹ ${message}`
+  if (AUTH_ERROR_RE.test(message)) return '请求失败：API Key 无效，请打开「设置」检查并重新填写 API Key。'
+  if (BALANCE_ERROR_RE.test(message)) return '请求失败：请检查大模型服务余额，及时充值。'
+  if (message.includes('API Key')) return message
+  if (message.startsWith('语音识别失败')) {
+    return `🎤 ${message}（免费识别模型高峰期可能拥堵，稍后重试或先用文字输入）`
+  }
+  return `请求失败：${readable(message)}。可在"设置 → 测试连接"中排查（Key / 模型 / 余额）`
+}
