@@ -1,10 +1,11 @@
 import { BookOpen, FileText, X } from 'lucide-react'
 import { useState } from 'react'
 import { Calendar } from '../ui/controls/Calendar'
-import { Checkbox, Switch } from '../ui/controls/Check'
+import { Checkbox } from '../ui/controls/Checkbox'
 import { Chip, Chips } from '../ui/controls/Chip'
 import { DateField } from '../ui/controls/DateField'
 import { Segmented } from '../ui/controls/Segmented'
+import { Switch } from '../ui/controls/Switch'
 import { Tabs } from '../ui/controls/Tabs'
 import { Columns, Line, Section, Stack } from './parts'
 
@@ -25,7 +26,7 @@ export function Choosing() {
         <Tabs
           label="作业看板"
           value={tab}
-          onPick={setTab}
+          onValue={setTab}
           tabs={[
             { value: 'content', label: '作业内容', 'data-act': 'tab-content' },
             { value: 'map', label: '知识大纲' },
@@ -38,7 +39,7 @@ export function Choosing() {
           <Segmented
             label="状态"
             value={state}
-            onPick={setState}
+            onValue={setState}
             choices={[
               { value: '', label: '全部' },
               { value: 'open', label: '待复习', 'data-act': 'seg-open' },
@@ -50,7 +51,7 @@ export function Choosing() {
             size="s"
             label="回答版本"
             value="quick"
-            onPick={() => {}}
+            onValue={() => {}}
             choices={[
               { value: 'quick', label: '快速版' },
               { value: 'deep', label: '深度版' },
@@ -77,19 +78,19 @@ export function Choosing() {
       </Section>
       <Columns two>
         <Section title="日历：实心点为全部完成，空心点为有未完成">
-          <Calendar data-inline="1" value={day} onPick={setDay} marks={marks} />
+          <Calendar data-inline="1" value={day} onValue={setDay} marks={marks} />
         </Section>
         <Section title="日期、勾选、开关">
           <Line>
             <DateField
               aria-label="起始日期"
               value={from}
-              onDay={setFrom}
+              onValue={setFrom}
               marks={marks}
               data-act="date-from"
             />
             至
-            <DateField aria-label="结束日期" value={day} onDay={setDay} marks={marks} />
+            <DateField aria-label="结束日期" value={day} onValue={setDay} marks={marks} />
           </Line>
           <Stack tight>
             <Checkbox label="思维导图" defaultChecked />

@@ -1,9 +1,11 @@
 import { UserRound } from 'lucide-react'
 import { useState } from 'react'
 import { NumberField } from '../ui/controls/NumberField'
+import { SearchField } from '../ui/controls/SearchField'
 import { Select } from '../ui/controls/Select'
 import { Slider } from '../ui/controls/Slider'
-import { SearchField, TextArea, TextField } from '../ui/controls/TextField'
+import { TextArea } from '../ui/controls/TextArea'
+import { TextField } from '../ui/controls/TextField'
 import { Columns, Line, Section } from './parts'
 
 const subjects = ['语文', '数学', '英语', '物理', '化学', '道德与法治', '信息科技与综合实践活动']
@@ -45,17 +47,17 @@ export function Fields() {
           <NumberField
             label="抽一次要用"
             value={cost}
-            onNumber={setCost}
+            onValue={setCost}
             min={1}
             max={999}
             unit="颗星"
             data-act="cost"
           />
-          <NumberField label="计划时长" value={0} onNumber={() => {}} min={0} disabled unit="分钟" />
+          <NumberField label="计划时长" value={0} onValue={() => {}} min={0} disabled unit="分钟" />
           <Slider
             label="朗读速度"
             value={speed}
-            onNumber={setSpeed}
+            onValue={setSpeed}
             min={50}
             max={200}
             step={10}
@@ -76,7 +78,7 @@ export function Fields() {
         <Line>
           <SearchField
             value={query}
-            onText={setQuery}
+            onValue={setQuery}
             placeholder="搜题目 / 错因 / 知识点"
             data-act="search"
           />

@@ -3,9 +3,10 @@ import { useState } from 'react'
 import { Badge, Counter } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
 import { Calendar } from '../ui/controls/Calendar'
-import { Card, List, ListRow } from '../ui/controls/Card'
+import { Card, CardTitle } from '../ui/controls/Card'
 import { cx } from '../ui/controls/cx'
-import { Panel } from '../ui/controls/Note'
+import { List, ListRow } from '../ui/controls/List'
+import { Panel } from '../ui/controls/Panel'
 import { Progress } from '../ui/controls/Progress'
 import { Tabs } from '../ui/controls/Tabs'
 import { Verdict } from '../ui/controls/Verdict'
@@ -56,12 +57,12 @@ export function Home() {
             登记作业
           </Button>
           <Card lifted className={styles.calendar}>
-            <Calendar value={day} onPick={setDay} marks={marks} />
+            <Calendar value={day} onValue={setDay} marks={marks} />
           </Card>
           <div className={styles.cards}>
             <Card on onPick={() => {}} className={styles.task}>
               <header>
-                <h3>数学-期末复习卷（三）</h3>
+                <CardTitle>数学-期末复习卷（三）</CardTitle>
                 <Badge tone="right">已完成</Badge>
               </header>
               <p className={styles.meta}>数学 · 试卷/练习 · 5 张图</p>
@@ -69,7 +70,7 @@ export function Home() {
             </Card>
             <Card onPick={() => {}} className={styles.task}>
               <header>
-                <h3>语文-《背影》预习与课后思考题</h3>
+                <CardTitle>语文-《背影》预习与课后思考题</CardTitle>
                 <Badge tone="accent">作业中</Badge>
               </header>
               <p className={styles.meta}>语文 · 预习 · 2 张图</p>
@@ -98,7 +99,7 @@ export function Home() {
             label="作业看板"
             className={styles.tabs}
             value={tab}
-            onPick={setTab}
+            onValue={setTab}
             tabs={['内容', '知识', '批改', '总结', '提交'].map((name) => ({ value: name, label: name }))}
           />
           <div className={styles.body}>

@@ -2,8 +2,9 @@ import { RotateCcw, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Badge, Counter } from '../ui/controls/Badge'
 import { Button, IconButton } from '../ui/controls/Button'
-import { Card, List, ListRow } from '../ui/controls/Card'
+import { Card, CardTitle } from '../ui/controls/Card'
 import { Empty } from '../ui/controls/Empty'
+import { List, ListRow } from '../ui/controls/List'
 import { Avatar, Person } from '../ui/controls/Person'
 import { Progress } from '../ui/controls/Progress'
 import { Verdict } from '../ui/controls/Verdict'
@@ -35,7 +36,7 @@ export function Lists() {
           <Card on onPick={() => {}}>
             <Stack>
               <Line>
-                <strong>数学-期末复习卷（三）</strong>
+                <CardTitle>数学-期末复习卷（三）</CardTitle>
                 <Badge tone="right">已完成</Badge>
               </Line>
               数学 · 试卷/练习 · 5 张图
@@ -44,7 +45,7 @@ export function Lists() {
           <Card onPick={() => {}}>
             <Stack>
               <Line>
-                <strong>语文-《背影》预习</strong>
+                <CardTitle>语文-《背影》预习</CardTitle>
                 <Badge tone="accent">作业中</Badge>
               </Line>
               <Progress
@@ -61,7 +62,7 @@ export function Lists() {
           <Card onPick={() => {}}>
             <Stack>
               <Line>
-                <strong>英语-Unit 6 单词抄写</strong>
+                <CardTitle>英语-Unit 6 单词抄写</CardTitle>
                 <Badge tone="star">未完成</Badge>
               </Line>
               英语 · 抄写

@@ -1,8 +1,12 @@
+import { showToast, useToast } from '../app/toast'
 import { Button } from '../ui/controls/Button'
-import { Note, Panel, Problem, Toast } from '../ui/controls/Note'
-import { Progress, Skeleton } from '../ui/controls/Progress'
+import { Note, Problem } from '../ui/controls/Note'
+import { Panel } from '../ui/controls/Panel'
+import { Progress } from '../ui/controls/Progress'
+import { Skeleton } from '../ui/controls/Skeleton'
 import { Busy } from '../ui/controls/Spinner'
-import { useNote, useToast } from '../ui/controls/useTimed'
+import { Toast } from '../ui/controls/Toast'
+import { useNote } from '../ui/controls/useTimed'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { Columns, Line, Section, Stack } from './parts'
 
@@ -12,7 +16,7 @@ const Broken = (): never => {
 
 export function States() {
   const [note, showNote] = useNote()
-  const [toast, showToast] = useToast()
+  const toast = useToast((state) => state.text)
   return (
     <>
       <Section title="进度">

@@ -7,7 +7,8 @@ import { useFloatWindowMode, useModalWindowMode } from '../ui/chrome/windowMode'
 import { Button } from '../ui/controls/Button'
 import { Card } from '../ui/controls/Card'
 import { Select } from '../ui/controls/Select'
-import { TextArea, TextField } from '../ui/controls/TextField'
+import { TextArea } from '../ui/controls/TextArea'
+import { TextField } from '../ui/controls/TextField'
 import { Columns, Line, Section, Stack } from './parts'
 
 const questions = {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Button } from '../controls/Button'
-import { Checkbox } from '../controls/Check'
+import { Checkbox } from '../controls/Checkbox'
 import { Overlay } from './Overlay'
 import styles from './ConfirmDialog.module.css'
 
@@ -11,7 +11,8 @@ type ConfirmDialogProps = {
   title: string
   text: string
   okText?: string
-  cancelText?: string
+  /** Null where there is nothing to decide. */
+  cancelText?: string | null
   /** Gets the keys of the ticked checks in the order of the list. */
   onOk: (keys: string[]) => void
   onCancel: () => void
@@ -66,17 +67,19 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
               data-act={`confirm-check-${key}`}
               label={label}
               checked={ticked.includes(key)}
-              onChange={(event) =>
-                setTicked(event.target.checked ? [...ticked, key] : ticked.filter((one) => one !== key))
+              onValue={(checked) =>
+                setTicked(checked ? [...ticked, key] : ticked.filter((one) => one !== key))
               }
             />
           ))}
         </div>
       )}
       <div className={styles.buttons}>
-        <Button data-act="confirm-cancel" data-first-focus={danger || undefined} onClick={onCancel}>
-          {cancelText}
-        </Button>
+        {cancelText !== null && (
+          <Button data-act="confirm-cancel" data-first-focus={danger || undefined} onClick={onCancel}>
+            {cancelText}
+          </Button>
+        )}
         <Button
           data-act="confirm-ok"
           data-first-focus={(!danger && !checks) || undefined}

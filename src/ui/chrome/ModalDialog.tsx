@@ -1,6 +1,6 @@
 import { useId, type ComponentProps, type ReactNode } from 'react'
 import { cx } from '../controls/cx'
-import type { Marks } from '../controls/types'
+import type { DataAttributes } from '../controls/types'
 import { ChromeButton, ChromeButtons } from './ChromeButtons'
 import { MinimizedPill } from './MinimizedPill'
 import { ModalChrome } from './ModalChrome'
@@ -23,7 +23,7 @@ type ModalDialogProps = Omit<ComponentProps<'div'>, 'title'> & {
   foot?: ReactNode
   /** Apart from them, at the other end. */
   aside?: ReactNode
-  mask?: Marks
+  mask?: DataAttributes
   head?: ComponentProps<'header'>
   bodyClass?: string
 }

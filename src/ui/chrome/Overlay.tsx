@@ -1,7 +1,7 @@
 import { useRef, type ComponentProps, type KeyboardEvent, type SyntheticEvent } from 'react'
 import { createPortal } from 'react-dom'
 import { cx } from '../controls/cx'
-import type { Marks } from '../controls/types'
+import type { DataAttributes } from '../controls/types'
 import { useEscape } from '../layers/useEscape'
 import { focusEdge, useFocusInside } from '../layers/useFocusInside'
 import { stop } from './presses'
@@ -13,7 +13,7 @@ type OverlayProps = ComponentProps<'div'> & {
   onEscape: () => void
   /** A click beside the box. */
   onMask: () => void
-  mask?: Marks & { className?: string }
+  mask?: DataAttributes & { className?: string }
   /** Keeps the box in the page with all its state, unseen, and lets every press through to the page below. */
   away?: boolean
 }

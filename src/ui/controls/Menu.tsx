@@ -2,12 +2,12 @@ import { useRef, useState, type ReactElement, type ReactNode, type Ref } from 'r
 import { cx } from './cx'
 import { Popover } from './Popover'
 import { rove } from './rove'
-import { marksOf, type Marks } from './types'
+import { dataAttributesOf, type DataAttributes } from './types'
 import styles from './Popover.module.css'
 
 export type MenuItem =
   | 'line'
-  | (Marks & {
+  | (DataAttributes & {
       label: string
       icon?: ReactNode
       title?: string
@@ -60,7 +60,7 @@ export function Menu({ label, items, align, children }: MenuProps) {
             ) : (
               <button
                 key={at}
-                {...marksOf(item)}
+                {...dataAttributesOf(item)}
                 type="button"
                 role="menuitem"
                 title={item.title}

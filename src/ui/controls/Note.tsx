@@ -1,8 +1,6 @@
 import { CircleAlert, CircleCheck, Info } from 'lucide-react'
 import type { ComponentProps } from 'react'
-import { createPortal } from 'react-dom'
 import { cx } from './cx'
-import type { Tone } from './types'
 import styles from './Note.module.css'
 
 type NoteProps = ComponentProps<'div'> & { tone?: 'neutral' | 'right' | 'wrong' }
@@ -26,12 +24,3 @@ export function Note({ tone = 'neutral', className, children, ...rest }: NotePro
 
 /** A failure, as one sentence beside the place where it happened. */
 export const Problem = (props: Omit<NoteProps, 'tone'>) => <Note {...props} tone="wrong" />
-
-/** A tinted block in running text. A leading `strong` or heading takes the tone's colour. */
-export function Panel({ tone = 'neutral', className, ...rest }: ComponentProps<'div'> & { tone?: Tone }) {
-  return <div {...rest} className={cx(styles.panel, tone !== 'neutral' && styles[tone], className)} />
-}
-
-/** A message over the lower edge of the window; `useToast` takes it away again. */
-export const Toast = ({ className, ...rest }: ComponentProps<'div'>) =>
-  createPortal(<div role="status" {...rest} className={cx(styles.toast, className)} />, document.body)

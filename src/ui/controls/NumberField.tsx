@@ -8,7 +8,7 @@ type NumberFieldProps = FieldProps &
   Omit<ComponentPropsWithRef<'input'>, 'size' | 'value' | 'onChange' | 'min' | 'max' | 'step'> & {
     value: number
     /** Only ever called with a number within the limits. */
-    onNumber: (value: number) => void
+    onValue: (value: number) => void
     min?: number
     max?: number
     step?: number
@@ -16,7 +16,7 @@ type NumberFieldProps = FieldProps &
   }
 
 export function NumberField(props: NumberFieldProps) {
-  const { label, hint, error, size = 'm', id, className, value, onNumber, unit, ...rest } = props
+  const { label, hint, error, size = 'm', id, className, value, onValue, unit, ...rest } = props
   const { min = -Infinity, max = Infinity, step = 1, disabled } = rest
   const field = useField(id, { hint, error })
   // While typing, the text may be empty or out of range; leaving the field returns to the last good number.
@@ -25,7 +25,7 @@ export function NumberField(props: NumberFieldProps) {
   const type = (text: string) => {
     setDraft(text)
     const number = Number(text)
-    if (text.trim() && number >= min && number <= max) onNumber(number)
+    if (text.trim() && number >= min && number <= max) onValue(number)
   }
   const leave = () => {
     const number = Number(draft)
@@ -35,7 +35,7 @@ export function NumberField(props: NumberFieldProps) {
   const change = (next: number) => {
     const number = Math.min(max, Math.max(min, next))
     setDraft(null)
-    if (number !== value) onNumber(number)
+    if (number !== value) onValue(number)
   }
   const stepper = (by: number, name: string, icon: ReactNode, end: boolean) => (
     <button

@@ -1,22 +1,22 @@
 import type { ComponentProps } from 'react'
 import { cx } from './cx'
 import { rove } from './rove'
-import { marksOf, type Choice, type Size } from './types'
+import { dataAttributesOf, type Choice, type Size } from './types'
 import { Word } from './Word'
 import styles from './Choices.module.css'
 
-type SegmentedProps<T extends string> = Omit<ComponentProps<'div'>, 'onSelect'> & {
+type SegmentedProps<T extends string> = Omit<ComponentProps<'div'>, 'onSelect' | 'onChange'> & {
   /** Read out as the name of the group. */
   label: string
   choices: readonly Choice<T>[]
   value: T
-  onPick: (value: T) => void
+  onValue: (value: T) => void
   size?: Size
 }
 
 /** One of two to five short choices. */
 export function Segmented<T extends string>(props: SegmentedProps<T>) {
-  const { label, choices, value, onPick, size = 'm', className, ...rest } = props
+  const { label, choices, value, onValue, size = 'm', className, ...rest } = props
   const chosen = choices.some((choice) => choice.value === value) ? value : choices[0]?.value
   return (
     <div
@@ -29,7 +29,7 @@ export function Segmented<T extends string>(props: SegmentedProps<T>) {
       {choices.map((choice) => (
         <button
           key={choice.value}
-          {...marksOf(choice)}
+          {...dataAttributesOf(choice)}
           type="button"
           role="radio"
           aria-checked={choice.value === value}
@@ -37,7 +37,7 @@ export function Segmented<T extends string>(props: SegmentedProps<T>) {
           title={choice.title}
           disabled={choice.disabled}
           className={styles.segment}
-          onClick={() => onPick(choice.value)}
+          onClick={() => onValue(choice.value)}
         >
           <Word>{choice.label}</Word>
         </button>

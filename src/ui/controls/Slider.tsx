@@ -6,7 +6,7 @@ import styles from './Slider.module.css'
 type SliderProps = Omit<FieldProps, 'size'> &
   Omit<ComponentPropsWithRef<'input'>, 'value' | 'onChange' | 'min' | 'max'> & {
     value: number
-    onNumber: (value: number) => void
+    onValue: (value: number) => void
     min?: number
     max?: number
     /** The value in words, at the end of the line. */
@@ -14,7 +14,7 @@ type SliderProps = Omit<FieldProps, 'size'> &
   }
 
 export function Slider(props: SliderProps) {
-  const { label, hint, error, id, className, value, onNumber, min = 0, max = 100, shown, ...rest } = props
+  const { label, hint, error, id, className, value, onValue, min = 0, max = 100, shown, ...rest } = props
   const field = useField(id, { hint, error })
   return (
     <FieldFrame id={field.id} label={label} hint={hint} error={error}>
@@ -28,7 +28,7 @@ export function Slider(props: SliderProps) {
           value={value}
           aria-valuetext={typeof shown === 'string' ? shown : undefined}
           style={{ '--part': (value - min) / (max - min || 1) } as CSSProperties}
-          onChange={(event) => onNumber(event.target.valueAsNumber)}
+          onChange={(event) => onValue(event.target.valueAsNumber)}
         />
         {shown !== undefined && <span className={styles.value}>{shown}</span>}
       </span>

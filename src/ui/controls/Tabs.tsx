@@ -2,28 +2,28 @@ import type { ComponentProps, ReactNode } from 'react'
 import { Counter } from './Badge'
 import { cx } from './cx'
 import { rove } from './rove'
-import { marksOf, type Choice } from './types'
+import { dataAttributesOf, type Choice } from './types'
 import { Word } from './Word'
 import styles from './Choices.module.css'
 
 export type Tab<T extends string> = Choice<T> & { icon?: ReactNode; count?: number }
 
-type TabsProps<T extends string> = ComponentProps<'div'> & {
+type TabsProps<T extends string> = Omit<ComponentProps<'div'>, 'onChange'> & {
   label: string
   tabs: readonly Tab<T>[]
   value: T
-  onPick: (value: T) => void
+  onValue: (value: T) => void
 }
 
 /** Arrow keys only move the focus; Enter or Space opens, because a pane may be heavy. */
-export function Tabs<T extends string>({ label, tabs, value, onPick, className, ...rest }: TabsProps<T>) {
+export function Tabs<T extends string>({ label, tabs, value, onValue, className, ...rest }: TabsProps<T>) {
   const chosen = tabs.some((tab) => tab.value === value) ? value : tabs[0]?.value
   return (
     <div {...rest} role="tablist" aria-label={label} className={cx(styles.tabs, className)} onKeyDown={rove}>
       {tabs.map((tab) => (
         <button
           key={tab.value}
-          {...marksOf(tab)}
+          {...dataAttributesOf(tab)}
           type="button"
           role="tab"
           aria-selected={tab.value === value}
@@ -31,7 +31,7 @@ export function Tabs<T extends string>({ label, tabs, value, onPick, className, 
           title={tab.title}
           disabled={tab.disabled}
           className={styles.tab}
-          onClick={() => onPick(tab.value)}
+          onClick={() => onValue(tab.value)}
         >
           {tab.icon}
           <Word>{tab.label}</Word>

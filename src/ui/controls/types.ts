@@ -5,17 +5,17 @@ export type Size = 's' | 'm' | 'l'
 
 export type Tone = 'neutral' | 'accent' | 'star' | 'right' | 'wrong'
 
-/** Marks such as `data-act`, for controls that take their parts as a list of objects. */
-export type Marks = { [name: `data-${string}`]: string | number | boolean | undefined }
+/** Attributes such as `data-act`, for controls that take their parts as a list of objects. */
+export type DataAttributes = { [name: `data-${string}`]: string | number | boolean | undefined }
 
-export type Choice<T extends string> = Marks & {
+export type Choice<T extends string> = DataAttributes & {
   value: T
   label: ReactNode
   title?: string
   disabled?: boolean
 }
 
-/** Splits a choice into what the control reads and the marks that go on its element. */
-export function marksOf(item: Marks): Marks {
+/** Splits a choice into what the control reads and the `data-*` attributes that go on its element. */
+export function dataAttributesOf(item: DataAttributes): DataAttributes {
   return Object.fromEntries(Object.entries(item).filter(([name]) => name.startsWith('data-')))
 }

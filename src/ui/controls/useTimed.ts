@@ -16,6 +16,3 @@ function useTimed<T>(milliseconds: number) {
 
 /** Short notes under a control stay for 6 seconds. */
 export const useNote = <T = string>() => useTimed<T>(6000)
-
-/** Toasts stay for 4 seconds. */
-export const useToast = <T = string>() => useTimed<T>(4000)
