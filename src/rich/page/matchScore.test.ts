@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest'
-import { createMatchScores, lineCoverageScore, mentionScore, topicMatchScore } from './matchScore'
+import {
+  createMatchScores,
+  lineCoverageScore,
+  mentionScore,
+  topicMatchScore,
+  type MatchScores,
+} from './matchScore'
 
 it.each([
   ['平行线的性质', '平行线的判定', 0.6],
@@ -31,7 +37,7 @@ it('scores how much of a sentence a line covers', () => {
 })
 
 it('works from its own source alone, as it does inside a frame', () => {
-  const scores = new Function(`return (${createMatchScores.toString()})()`)() as typeof import('./matchScore')
+  const scores = new Function(`return (${createMatchScores.toString()})()`)() as MatchScores
   expect(scores.topicMatchScore('平行线的性质', '平行线的判定')).toBeCloseTo(0.6, 10)
   expect(scores.mentionScore('热机效率', '热机的效率')).toBe(0.95)
 })
