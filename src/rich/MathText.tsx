@@ -1,0 +1,11 @@
+import { memo, useMemo } from 'react'
+import { Formula } from './Formula'
+import { autoWrapLatex, splitMath } from './math'
+
+/** A short text, such as a question or a knowledge point, with its formulas typeset. */
+export const MathText = memo(function MathText({ text }: { text: string }) {
+  const segments = useMemo(() => splitMath(autoWrapLatex(text)), [text])
+  return segments.map((segment, index) =>
+    segment.math ? <Formula key={index} tex={segment.text} display={segment.display} /> : segment.text,
+  )
+})

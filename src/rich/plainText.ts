@@ -1,0 +1,57 @@
+/** Small routines that turn what models write into one line of plain Chinese text. */
+
+const NAMED: Record<string, string> = {
+  lt: '<',
+  gt: '>',
+  quot: '"',
+  nbsp: ' ',
+  mdash: '—',
+  ndash: '–',
+  hellip: '…',
+  ldquo: '“',
+  rdquo: '”',
+  lsquo: '‘',
+  rsquo: '’',
+  times: '×',
+  middot: '·',
+  apos: "'",
+}
+const NAMED_RE = new RegExp(`&(${Object.keys(NAMED).join('|')});`, 'g')
+
+function character(written: string, code: number): string {
+  return code <= 0x10ffff ? String.fromCodePoint(code) : written
+}
+
+export function decodeHtmlEntities(text: string): string {
+  return (
+    text
+      .replace(/&#x([0-9a-f]+);/gi, (written, hex: string) => character(written, parseInt(hex, 16)))
+      .replace(/&#(\d+);/g, (written, digits: string) => character(written, Number(digits)))
+      .replace(NAMED_RE, (_, name: string) => NAMED[name]!)
+      // Last, so that an escaped entity isn't decoded twice.
+      .replaceAll('&amp;', '&')
+  )
+}
+
+/** A heading or list item, written in HTML or Markdown, as one line of plain text. */
+export function markdownToPlain(text: string): string {
+  return decodeHtmlEntities(text.replace(/<[^>]*>/g, ''))
+    .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
+    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/\*\*(.+?)\*\*/gs, '$1')
+    .replace(/~~(.+?)~~/gs, '$1')
+    .replace(/`([^`]+)`/g, '$1')
+    .replace(/\s+/g, ' ')
+    .trim()
+}
+
+const NUMERALS = '零一二三四五六七八九十'
+
+/** 1 is 一, 21 is 二十一; from 100 on the digits are easier to read. */
+export function chineseNumeral(n: number): string {
+  if (n <= 10) return NUMERALS[n] ?? String(n)
+  if (n >= 100) return String(n)
+  const tens = Math.floor(n / 10)
+  const units = n % 10
+  return (tens > 1 ? NUMERALS[tens] : '') + '十' + (units ? NUMERALS[units] : '')
+}

@@ -1,0 +1,19 @@
+import katex from 'katex'
+import 'katex/contrib/mhchem'
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+
+/** A typeset formula as HTML. One that can't be typeset shows in red; nothing in it can become a link or markup. */
+export function renderLatex(tex: string, display = false): string {
+  try {
+    return katex.renderToString(tex, {
+      displayMode: display,
+      throwOnError: false,
+      errorColor: '#cc0000',
+      strict: false,
+      trust: false,
+    })
+  } catch {
+    return tex.replace(/[&<>"]/g, (character) => ENTITIES[character]!)
+  }
+}
