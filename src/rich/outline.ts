@@ -1,0 +1,200 @@
+/** Repairs the outlines that models write, and turns a parsed one into the nodes of a mind map. */
+import { chineseNumeral, markdownToPlain } from './plainText'
+
+const TREE_GLYPHS = /[├└┌╰╭]/
+const MIN_COMMON_PREFIX = 8
+const DEGENERATE_RUN_RULES = [
+  { tail: 3, minRun: 6 },
+  { tail: 7, minRun: 12 },
+]
+const MIN_RUN = Math.min(...DEGENERATE_RUN_RULES.map(({ minRun }) => minRun))
+const MAX_TAIL = Math.max(...DEGENERATE_RUN_RULES.map(({ tail }) => tail))
+const KEEP_RUN_HEAD = 2
+const IDENTICAL_RUN_MIN = 8
+
+/** A node as the Markdown outline transformer answers it; the content is HTML. */
+export interface OutlineTree {
+  content: string
+  children?: OutlineTree[]
+}
+
+/** A node as the mind-map drawing takes it. */
+export interface MindNode {
+  id: string
+  topic: string
+  children?: MindNode[]
+}
+
+export const treeGlyphColumn = (line: string): number => line.search(TREE_GLYPHS)
+
+/** The longest shared beginning, never ending inside a character. */
+export function commonPrefix(texts: string[]): string {
+  if (!texts.length) return ''
+  const [first, ...others] = texts.map((text) => Array.from(text))
+  let length = first!.length
+  for (const other of others) {
+    let shared = 0
+    while (shared < length && first![shared] === other[shared]) shared++
+    length = shared
+  }
+  return first!.slice(0, length).join('')
+}
+
+const listLine = (depth: number, text: string) => `${'  '.repeat(depth)}- ${text}`
+
+/** A nested array as a Markdown list; empty when it holds less than two lines. */
+export function nestedListToOutline(value: unknown): string {
+  const lines: string[] = []
+  const read = (list: unknown[], level: number) => {
+    const titled = typeof list[0] === 'string' && list[0].trim() !== ''
+    const below = titled ? level + 1 : level
+    list.forEach((element, index) => {
+      if (Array.isArray(element)) read(element, below)
+      else if (typeof element === 'string' && element.trim())
+        lines.push(listLine(titled && index === 0 ? level : below, element.trim()))
+    })
+  }
+  if (Array.isArray(value)) read(value, 0)
+  return lines.length >= 2 ? lines.join('\n') : ''
+}
+
+function drawnTreeToOutline(text: string): string {
+  const lines = text
+    .split('\n')
+    .map((line) => {
+      const indent = treeGlyphColumn(line)
+      const words =
+        indent < 0
+          ? line.trim().replace(/^[-*+]\s+/, '')
+          : line
+              .trim()
+              .replace(/^[│├└┌╰╭─\s]+/, '')
+              .replace(/^[-–—>•·*\s]+/, '')
+      return { indent, words: words.trim() }
+    })
+    .filter(({ words }) => words)
+  const indents = [...new Set(lines.map(({ indent }) => indent).filter((indent) => indent >= 0))]
+  indents.sort((a, b) => a - b)
+  const title = lines.find(({ indent }) => indent < 0)
+  const depths = lines.map((line) =>
+    line === title ? 0 : line.indent < 0 ? 1 : indents.indexOf(line.indent) + 1,
+  )
+  const top = depths.reduce((least, depth) => Math.min(least, depth), Infinity)
+  return lines.map(({ words }, index) => listLine(depths[index]! - top, words)).join('\n')
+}
+
+/** A Markdown list of an outline that may have come as a JSON array or as a drawn tree. */
+export function normalizeOutline(text: string): string {
+  const unified = text.replace(/\r\n?/g, '\n').replaceAll('\t', '  ')
+  if (unified.trimStart().startsWith('[')) {
+    try {
+      const outline = nestedListToOutline(JSON.parse(unified))
+      if (outline) return outline
+    } catch {
+      // A Markdown text may begin with a bracket too.
+    }
+  }
+  return (treeGlyphColumn(unified) >= 0 && drawnTreeToOutline(unified)) || unified
+}
+
+interface OutlineLine {
+  /** Only lines of the same indent and kind can repeat each other. */
+  key: string
+  /** Characters, not UTF-16 units. */
+  body: string[]
+}
+
+function parseLine(line: string): OutlineLine | undefined {
+  const match = /^(\s*)([-*+]|#{1,6})\s+(.*)$/.exec(line)
+  if (!match) return undefined
+  const [, indent, mark, body] = match as unknown as [string, string, string, string]
+  const width = indent.replaceAll('\t', '  ').length
+  return { key: `${width}${mark[0] === '#' ? `h${mark.length}` : 'l'}`, body: Array.from(body.trimEnd()) }
+}
+
+function sharedLength(a: string[], b: string[], limit: number): number {
+  let shared = 0
+  while (shared < limit && shared < b.length && a[shared] === b[shared]) shared++
+  return shared
+}
+
+/** How many lines from `start` on differ in a short tail only, where that makes them a model's loop; else 0. */
+function degenerateRun(group: OutlineLine[], start: number): number {
+  const first = group[start]!.body
+  let shared = first.length
+  let longest = first.length
+  let next = start + 1
+  for (; next < group.length; next++) {
+    const { body } = group[next]!
+    const prefix = sharedLength(first, body, shared)
+    if (prefix < MIN_COMMON_PREFIX) break
+    // A line that is too long ends the run and still counts in its tail.
+    longest = Math.max(longest, body.length)
+    if (longest - prefix > MAX_TAIL) break
+    shared = prefix
+  }
+  const run = next - start
+  const tail = longest - shared
+  const degenerate =
+    run >= MIN_RUN && DEGENERATE_RUN_RULES.some((rule) => run >= rule.minRun && tail <= rule.tail)
+  return degenerate ? run : 0
+}
+
+/** Takes out the lines that a model repeated in a loop, and says how many they were. */
+export function trimDegenerateOutline(text: string): { text: string; dropped: number } {
+  const lines = text.split('\n')
+  const parsed = lines.map(parseLine)
+  const drop = new Set<number>()
+  const mark = (from: number, to: number) => {
+    for (let line = from; line < to; line++) drop.add(line)
+  }
+  for (let start = 0, end: number; start < lines.length; start = end) {
+    end = start + 1
+    const key = parsed[start]?.key
+    if (key === undefined) continue
+    while (parsed[end]?.key === key) end++
+    const group = parsed.slice(start, end) as OutlineLine[]
+    let same = 0
+    for (let line = 0; line < group.length; line++) {
+      mark(start + line + KEEP_RUN_HEAD, start + line + degenerateRun(group, line))
+      if (group[line]!.body.join('') === group[line + 1]?.body.join('')) continue
+      if (line + 1 - same >= IDENTICAL_RUN_MIN) mark(start + same + 1, start + line + 1)
+      same = line + 1
+    }
+  }
+  if (!drop.size) return { text, dropped: 0 }
+  return { text: lines.filter((_, line) => !drop.has(line)).join('\n'), dropped: drop.size }
+}
+
+export const countNodes = (tree: OutlineTree): number =>
+  (tree.children ?? []).reduce((sum, child) => sum + countNodes(child), 1)
+
+export const countLeaves = (tree: OutlineTree): number =>
+  tree.children?.length ? tree.children.reduce((sum, child) => sum + countLeaves(child), 0) : 1
+
+/** The numbers that a Chinese outline carries: 一、 on the first level and 1、 on the second. */
+function numbered(topic: string, depth: number, index: number): string {
+  if (index < 0) return topic
+  if (depth === 1 && !/^[一二三四五六七八九十]+、/.test(topic))
+    return `${chineseNumeral(index + 1)}、${topic}`
+  if (depth === 2 && !/^\d+[、.．]/.test(topic)) return `${index + 1}、${topic}`
+  return topic
+}
+
+/** The nodes of a subtree with the ids n1, n2, … in reading order. */
+export function toMindNodes(
+  node: OutlineTree,
+  counter = { value: 0 },
+  depth = 0,
+  index = -1,
+  noNumbering = false,
+): MindNode {
+  const plain = markdownToPlain(node.content)
+  const topic = noNumbering ? plain : numbered(plain, depth, index)
+  const id = `n${++counter.value}`
+  if (!node.children?.length) return { id, topic }
+  const children = node.children.map((child, place) =>
+    toMindNodes(child, counter, depth + 1, place, noNumbering),
+  )
+  return { id, topic, children }
+}
