@@ -1,0 +1,17 @@
+/** The typesetter as text, for documents that must show formulas without reaching anything outside themselves. */
+import css from 'katex/dist/katex.min.css?raw'
+
+export { default as KATEX_JS } from 'katex/dist/katex.min.js?raw'
+/** Adds `\ce` to the typesetter's global object, so it must run after it. */
+export { default as MHCHEM_JS } from 'katex/dist/contrib/mhchem.min.js?raw'
+
+const fonts = import.meta.glob<string>('/node_modules/katex/dist/fonts/*.woff2', {
+  query: '?inline',
+  import: 'default',
+  eager: true,
+})
+
+export const KATEX_CSS = css.replace(
+  /src:url\(fonts\/([\w-]+)\.woff2\)[^;}]*/g,
+  (_, name: string) => `src:url(${fonts[`/node_modules/katex/dist/fonts/${name}.woff2`]}) format("woff2")`,
+)
