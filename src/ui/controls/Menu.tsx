@@ -9,6 +9,8 @@ export type MenuItem =
   | 'line'
   | (DataAttributes & {
       label: string
+      /** A quieter second line that says when to pick it. */
+      hint?: string
       icon?: ReactNode
       title?: string
       disabled?: boolean
@@ -73,7 +75,14 @@ export function Menu({ label, items, align, children }: MenuProps) {
                 }}
               >
                 {item.icon}
-                {item.label}
+                {item.hint ? (
+                  <span>
+                    {item.label}
+                    <small className={styles.hint}>{item.hint}</small>
+                  </span>
+                ) : (
+                  item.label
+                )}
               </button>
             ),
           )}
