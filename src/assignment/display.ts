@@ -1,0 +1,130 @@
+/** What the screens show of an assignment, and what its background work means for them. */
+import type { Assignment, AssignmentBoard, AssignTypeEntry } from '../../common/records/assignment'
+import type { Job } from '../../common/records/job'
+import { shortDateTime } from '../../common/time/labels'
+import { isTypeCode, subjectLabelOf, TYPE_LABELS, typeIconOf, typeLabelOf } from './dictionary'
+import { isAssignmentDone } from './records'
+
+/** The most photos in each of the two lists of an assignment. */
+export const MAX_ASSIGNMENT_PHOTOS = 6
+
+/** Those of the new photos that still fit beside the ones already there. */
+export const capPhotos = (there: readonly string[] | undefined, added: readonly string[] = []): string[] =>
+  added.slice(0, Math.max(0, MAX_ASSIGNMENT_PHOTOS - (there?.length ?? 0)))
+
+export const photoCount = ({ images }: Pick<Assignment, 'images'>): number =>
+  images.before.length + images.after.length
+
+export const sortByCreated = (list: readonly Assignment[]): Assignment[] =>
+  [...list].sort((a, b) => (a.createdAt || 0) - (b.createdAt || 0) || a.id.localeCompare(b.id))
+
+export interface DayMark {
+  date: string
+  allDone: boolean
+}
+
+/** The days that have assignments, newest first. */
+export function datesWithDoneFlag(list: readonly Assignment[]): DayMark[] {
+  const days = new Map<string, boolean>()
+  for (const assignment of list) {
+    const { date } = assignment
+    if (date) days.set(date, (days.get(date) ?? true) && isAssignmentDone(assignment))
+  }
+  return [...days].map(([date, allDone]) => ({ date, allDone })).sort((a, b) => (a.date < b.date ? 1 : -1))
+}
+
+type Jobs = readonly Job[] | null | undefined
+
+export const isJobActive = (job: Job | null | undefined): boolean =>
+  job?.status === 'queued' || job?.status === 'running'
+
+/** The job to show for an assignment: what runs, else what waits longest, else what ended last. */
+export function pickTargetJob({ id }: Pick<Assignment, 'id'>, jobs: Jobs): Job | undefined {
+  const own = (jobs ?? []).filter((job) => job.targetId === id)
+  const queued = own.filter((job) => job.status === 'queued')
+  return (
+    own.find((job) => job.status === 'running') ??
+    queued.sort((a, b) => (a.createdAt || 0) - (b.createdAt || 0))[0] ??
+    own.sort((a, b) => (b.updatedAt || 0) - (a.updatedAt || 0))[0]
+  )
+}
+
+/** Missing photos are no failure that trying again could mend. */
+export const mentionsPhotos = (error: string | undefined): boolean => error?.includes('照片') ?? false
+
+const busyWith = (jobs: Jobs, id: string, matches: (job: Job) => boolean): boolean =>
+  (jobs ?? []).some((job) => job.targetId === id && isJobActive(job) && matches(job))
+
+/** Whether a job reads the photos anew; all other analysis work leaves the recognised content as it is. */
+export const rewritesContent = ({ kind, meta }: Pick<Job, 'kind' | 'meta'>): boolean =>
+  kind === 'analyze-assignment' && !meta?.regenPane && !meta?.preserveContent && !meta?.practicePane
+
+export const isGradeBusy = (jobs: Jobs, id: string): boolean =>
+  busyWith(jobs, id, ({ kind }) => kind === 'grade-assignment')
+
+export const isAnalyzeBusy = (jobs: Jobs, id: string): boolean =>
+  busyWith(jobs, id, ({ kind }) => kind === 'analyze-assignment')
+
+export const isContentRecognitionBusy = (jobs: Jobs, id: string): boolean =>
+  busyWith(jobs, id, rewritesContent)
+
+export const isPaneRegenBusy = (jobs: Jobs, id: string, pane: string): boolean =>
+  busyWith(jobs, id, ({ kind, meta }) => kind === 'analyze-assignment' && meta?.regenPane === pane)
+
+export type ContentGateState = 'ok' | 'running' | 'empty'
+
+/** Whether there is homework content that can be asked about. */
+export function contentGateState(assignment: Assignment, jobs: Jobs): ContentGateState {
+  const { id, content, contentRecognized, images, analysisStatus } = assignment
+  const hasContent = !!content?.trim()
+  if (contentRecognized && hasContent) return 'ok'
+  if (isContentRecognitionBusy(jobs, id)) return 'running'
+  // Records from before the flag only tell by their content.
+  if (images.before.length === 0 || (contentRecognized === undefined && hasContent)) return 'ok'
+  // A cancelled recognition leaves "pending" behind, so that counts only while there is work.
+  const works = analysisStatus === 'running' || (analysisStatus === 'pending' && isAnalyzeBusy(jobs, id))
+  return works ? 'running' : 'empty'
+}
+
+export const NO_ASKABLE_CONTENT_TEXT =
+  '这份作业还没有可问的内容：先在「作业登记」把题目登记进来，登记好就能在这儿问了'
+
+type Named = Pick<Assignment, 'subject' | 'title' | 'type'>
+
+/** 语文-第3课 */
+export function assignmentHeading({ subject, title, type }: Named): string {
+  const [s, t] = [subject.trim(), title.trim()]
+  if (!t) return s || (isTypeCode(type) ? TYPE_LABELS[type] : '')
+  return !s || t.startsWith(s) ? t : `${s}-${t}`
+}
+
+export const titleOrHeading = (assignment: Named): string =>
+  assignment.title.trim() || assignmentHeading(assignment)
+
+export interface BoardHeader {
+  icon: string
+  typeLabel: string
+  subject: string
+  title: string
+  generatedText: string
+}
+
+export function boardHeader(assignment: Assignment, types: readonly AssignTypeEntry[]): BoardHeader {
+  const type = assignment.type.trim() || 'other'
+  const at = shortDateTime(assignment.board?.generatedAt)
+  return {
+    icon: typeIconOf(type, types),
+    typeLabel: typeLabelOf(type, types),
+    subject: subjectLabelOf(assignment.subject),
+    title: assignmentHeading(assignment),
+    generatedText: at && `${at} 生成`,
+  }
+}
+
+export function lectureReportOf(board: AssignmentBoard | undefined): {
+  kind: 'report' | 'none'
+  html: string
+} {
+  const html = board?.lectureReport?.trim() ?? ''
+  return { kind: html ? 'report' : 'none', html }
+}

@@ -1,0 +1,183 @@
+/** What each assignment type shows and asks for: a built-in profile, and over it what the pupil chose in the settings. */
+import { codeOfTypeId, type TypeCode } from '../../common/assignment/types'
+import type { TypeFeatureSet } from '../../common/records/settings'
+import { useSettings } from '../app/settings'
+import { canonicalTypeId, isTypeCode } from './dictionary'
+
+export interface BoardTab {
+  key: string
+  label: string
+  icon: string
+  /** The character of the label that the tab row emphasises. */
+  em?: string
+}
+
+export const ASSIGNMENT_TABS: readonly BoardTab[] = [
+  { key: 'content', label: '作业登记', icon: '📄' },
+  { key: 'map', label: '知识大纲', icon: '🗺' },
+  { key: 'companion', label: '开始做作业', icon: '🤝', em: '做' },
+  { key: 'submit', label: '作业上交', icon: '📤' },
+  { key: 'lesson', label: '作后检查', icon: '📖' },
+  { key: 'weak', label: '归纳总结', icon: '⚠️' },
+]
+
+/** The tab that a board opens on when none is asked for. */
+export const defaultBoardTab = () => 'content'
+
+export interface Variant {
+  key: string
+  label: string
+  /** The feature id that switches it on. */
+  id: string
+}
+
+/** The panes inside the knowledge tab. */
+export const KNOWLEDGE_VARIANTS: readonly Variant[] = [
+  { key: 'map', label: '思维导图', id: 'var:mapBrief' },
+  { key: 'preview', label: '知识清单', id: 'var:previewBrief' },
+  { key: 'practice', label: '边学边练', id: 'var:practiceMap' },
+]
+
+export const LESSON_VARIANTS: readonly Variant[] = [
+  { key: 'lectureReport', label: '检查结果', id: 'var:lectureReport' },
+  { key: 'lectureWrong', label: '错题快讲', id: 'var:lectureWrong' },
+  { key: 'homeworkMark', label: '卷面批改', id: 'var:homeworkMark' },
+]
+
+const keysOf = (rows: readonly { key: string }[]) => rows.map(({ key }) => key)
+
+type Profile = Pick<TypeFeatureSet, 'tabs' | 'companion' | 'doneQuiz' | 'doneSummary'>
+
+const MODES = ['silent', 'coach']
+
+export const TYPE_PROFILES: Readonly<Record<TypeCode, Profile>> = {
+  paper: { tabs: keysOf(ASSIGNMENT_TABS), companion: MODES, doneSummary: true },
+  preview: { tabs: ['content', 'companion', 'submit', 'weak'], companion: MODES, doneQuiz: true },
+  recite: {
+    tabs: ['content', 'map', 'companion', 'submit', 'weak'],
+    companion: [...MODES, 'recite'],
+    doneQuiz: true,
+  },
+  copy: { tabs: ['content', 'companion', 'submit', 'lesson', 'weak'], companion: MODES, doneQuiz: true },
+  essay: { tabs: ['content', 'companion', 'submit', 'lesson', 'weak'], companion: MODES, doneSummary: true },
+  reading: { tabs: ['content', 'companion', 'submit', 'weak'], companion: MODES, doneQuiz: true },
+  other: { tabs: keysOf(ASSIGNMENT_TABS), companion: MODES },
+}
+
+export const COMPANION_START_LABELS: Readonly<Record<TypeCode, string>> = {
+  paper: '开始答题',
+  preview: '开始预习',
+  recite: '开始背诵',
+  copy: '开始抄写',
+  essay: '开始写作',
+  reading: '开始阅读',
+  other: '开始做作业',
+}
+
+/** What stands in place of "作业" in the other tab labels. */
+export const TYPE_TAB_WORDS: Readonly<Partial<Record<TypeCode, string>>> = {
+  paper: '试卷练习',
+  preview: '预习',
+  recite: '背诵',
+  copy: '抄写',
+  essay: '作文',
+  reading: '阅读',
+}
+
+/** How the settings name the handling that a new type takes over. */
+export const TYPE_HANDLING_LABELS: Readonly<Record<TypeCode, string>> = {
+  paper: '按试卷/练习',
+  preview: '按预习',
+  copy: '按抄写',
+  essay: '按作文',
+  reading: '按阅读',
+  recite: '按背诵',
+  other: '按其他（通用）',
+}
+
+export type TypeFeatures = Readonly<Record<string, Partial<TypeFeatureSet>>> | null | undefined
+
+export const useTypeFeatures = (): TypeFeatures => useSettings((settings) => settings?.typeFeatures)
+
+/** The code of a type where there is one; names that nothing recognises have none. */
+export function knownCode(type: string): TypeCode | undefined {
+  const code = canonicalTypeId(type)
+  return isTypeCode(code) ? code : undefined
+}
+
+/** What the settings hold for the type itself, else for the code that it is derived from. */
+export const featureEntryOf = (features: TypeFeatures, type: string): Partial<TypeFeatureSet> | undefined =>
+  features?.[type] ?? features?.[canonicalTypeId(type)]
+
+const profileOf = (type: string): Profile | undefined => {
+  const code = knownCode(type)
+  return code && TYPE_PROFILES[code]
+}
+
+/** The complete features of a type. A stored list counts even when it is empty: the pupil switched everything off. */
+export function resolveTypeFeature(features: TypeFeatures, type: string): TypeFeatureSet {
+  const entry = featureEntryOf(features, type)
+  const profile = profileOf(type)
+  const doneQuiz = entry?.doneQuiz ?? profile?.doneQuiz
+  const doneSummary = entry?.doneSummary ?? profile?.doneSummary
+  return {
+    tabs: [...(entry?.tabs ?? profile?.tabs ?? keysOf(ASSIGNMENT_TABS))],
+    companion: [...(entry?.companion ?? profile?.companion ?? MODES)],
+    knowledge: [...(entry?.knowledge ?? keysOf(KNOWLEDGE_VARIANTS))],
+    lesson: [...(entry?.lesson ?? keysOf(LESSON_VARIANTS))],
+    ...(doneQuiz !== undefined && { doneQuiz }),
+    ...(doneSummary !== undefined && { doneSummary }),
+    ...(entry?.uploads && { uploads: [...entry.uploads] }),
+    sendParent: entry?.sendParent ?? true,
+  }
+}
+
+/** The map with some features of one type changed; the first change of a type stores its whole set. */
+export const setTypeFeatures = (
+  features: TypeFeatures,
+  type: string,
+  patch: Partial<TypeFeatureSet>,
+): Record<string, TypeFeatureSet> => ({
+  ...(features as Record<string, TypeFeatureSet> | undefined),
+  [type]: { ...resolveTypeFeature(features, type), ...patch },
+})
+
+export const toggleListItem = (list: readonly string[], key: string, on: boolean): string[] =>
+  on ? [...new Set([...list, key])] : list.filter((item) => item !== key)
+
+/** One id for each tab and pane that the type has. */
+export function typeFeatureIds(features: TypeFeatures, type: string): Set<string> {
+  const { tabs, knowledge, lesson } = resolveTypeFeature(features, type)
+  const idsOf = (rows: readonly Variant[], keys: string[]) =>
+    rows.filter(({ key }) => keys.includes(key)).map(({ id }) => id)
+  return new Set([
+    ...tabs.map((key) => `tab:${key}`),
+    ...idsOf(KNOWLEDGE_VARIANTS, knowledge),
+    ...idsOf(LESSON_VARIANTS, lesson),
+  ])
+}
+
+export const sendParentFor = (features: TypeFeatures, type: string): boolean =>
+  resolveTypeFeature(features, type).sendParent
+
+/** By the id alone, so that a type which the pupil renames is handled as before. */
+export const flowOf = (type: string): 'recite' | 'paper' =>
+  codeOfTypeId(type) === 'recite' ? 'recite' : 'paper'
+
+export function tabLabelForType({ key, label }: Pick<BoardTab, 'key' | 'label'>, type: string): string {
+  const code = knownCode(type)
+  if (!code || code === 'other') return label
+  return key === 'companion'
+    ? COMPANION_START_LABELS[code]
+    : label.replaceAll('作业', TYPE_TAB_WORDS[code] ?? '作业')
+}
+
+/** The tabs of a type's board with their labels; a type with everything switched off keeps those of its profile. */
+export function boardTabsFor(type: string, features: TypeFeatures): BoardTab[] {
+  const ids = typeFeatureIds(features, type)
+  const keys = ids.size ? resolveTypeFeature(features, type).tabs : profileOf(type)?.tabs
+  return ASSIGNMENT_TABS.filter(({ key }) => keys?.includes(key) ?? true).map((tab) => ({
+    ...tab,
+    label: tabLabelForType(tab, type),
+  }))
+}

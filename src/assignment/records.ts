@@ -1,0 +1,51 @@
+import type { Assignment } from '../../common/records/assignment'
+
+/** What a caller may know of a new record; an empty value counts as not known. */
+export type KnownFields = Partial<Omit<Assignment, 'date'>>
+
+/**
+ * The next free id of a day. An assignment keeps its id when it moves to another day, so the records must be all
+ * that exist, not those of the day: the store would replace one that has the same id.
+ */
+export function nextAssignmentId(day: string, existing: readonly Pick<Assignment, 'id'>[]): string {
+  const prefix = `a${day.replaceAll('-', '')}`
+  const numbers = existing.map(({ id }) => {
+    const [, of, number] = /^(.*)-(\d+)$/.exec(id) ?? []
+    return of === prefix ? Number(number) : 0
+  })
+  const next = numbers.reduce((highest, number) => Math.max(highest, number), 0) + 1
+  return `${prefix}-${String(next).padStart(2, '0')}`
+}
+
+/** A new record for a day. `existing` are all stored assignments and those made earlier in the same batch. */
+export function makeAssignment(
+  day: string,
+  known: KnownFields = {},
+  existing: readonly Pick<Assignment, 'id'>[] = [],
+): Assignment {
+  const now = Date.now()
+  return {
+    id: known.id || nextAssignmentId(day, existing),
+    date: day,
+    subject: known.subject || '',
+    type: known.type || 'paper',
+    title: known.title || '',
+    description: known.description || '',
+    requirement: known.requirement || '',
+    ...(known.content !== undefined && { content: known.content }),
+    images: { before: known.images?.before ?? [], after: known.images?.after ?? [] },
+    analysisStatus: known.analysisStatus || 'pending',
+    studyStatus: known.studyStatus || 'todo',
+    ...(known.directDone !== undefined && { directDone: known.directDone }),
+    meta: known.meta ?? {},
+    ...(known.board && { board: known.board }),
+    wrongItemIds: known.wrongItemIds ?? [],
+    ...(known.jobId && { jobId: known.jobId }),
+    createdAt: known.createdAt || now,
+    updatedAt: known.updatedAt || now,
+    ...(known.autoExec && { autoExec: known.autoExec }),
+  }
+}
+
+export const isAssignmentDone = ({ studyStatus }: Pick<Assignment, 'studyStatus'>): boolean =>
+  studyStatus === 'submitted' || studyStatus === 'summarized'
