@@ -20,8 +20,20 @@ const foundation = [
   'settings',
   'services',
   'prompts',
+  'dialogue',
 ]
-const features = readdirSync(new URL('main', import.meta.url)).filter((name) => !foundation.includes(name))
+const foldersOf = (half) =>
+  readdirSync(new URL(half, import.meta.url), { withFileTypes: true })
+    .filter((entry) => entry.isDirectory())
+    .map((entry) => entry.name)
+const features = foldersOf('main').filter((name) => !foundation.includes(name))
+const screens = foldersOf('src').filter((name) => name !== 'ui')
+
+const pageRules = [
+  ['^(\\.\\./)+main(/|$)', 'The page talks to the main process through the bridge only.'],
+  ['^(node:|electron$)', 'The page has neither Node nor Electron.'],
+  hostByName,
+]
 
 export default tseslint.config(
   { ignores: ['node_modules', 'build', 'dist', 'release', 'test-results'] },
@@ -46,12 +58,30 @@ export default tseslint.config(
     plugins: { 'react-hooks': reactHooks },
     rules: {
       ...reactHooks.configs.recommended.rules,
-      ...forbid(
-        ['^(\\.\\./)+main(/|$)', 'The page talks to the main process through the bridge only.'],
-        ['^(node:|electron$)', 'The page has neither Node nor Electron.'],
-        hostByName,
-      ),
+      ...forbid(...pageRules),
     },
+  },
+  {
+    files: ['src/**/*.{ts,tsx}'],
+    // The error sink reports from before the door stands and when it is broken.
+    ignores: ['src/bridge.ts', 'src/ui/errors/sink.ts', '**/*.test.{ts,tsx}'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: "Identifier[name='veskoAPI'], Literal[value='veskoAPI']",
+          message: 'Use `bridge` of src/bridge.ts, the only door to the main process.',
+        },
+      ],
+    },
+  },
+  {
+    files: ['src/ui/**/*.{ts,tsx}'],
+    ignores: ['**/*.test.{ts,tsx}'],
+    rules: forbid(
+      [`^(\\.\\./)+(${screens.join('|')})(/|$)`, 'The controls know no feature of the page.'],
+      ...pageRules,
+    ),
   },
   {
     files: ['main/**/*.ts'],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ModelSlots } from '../records/settings'
 import { normalizeCamera } from './normalize'
-import { extractModel, resolveSlot, thinkEffortOf, thinkSwitchOf } from './slots'
+import { resolveSlot, thinkEffortOf, thinkSwitchOf } from './slots'
 
 test.each([
   [45, 90],
@@ -21,7 +21,7 @@ test.each([
 test('a slot that is not set hands over to the next one, with its switch and effort', () => {
   const stored = { llm: ' ', llmDeep: 'deep', vision: 'eye', visionExtract: true, thinkVision: 'false' }
   const models = { ...stored, effortLlmDeep: 'ultra', thinkLlmDeep: 'true' } as unknown as ModelSlots
-  expect(extractModel({ models })).toBe('eye')
+  expect(resolveSlot(models, 'visionExtract')).toEqual({ slot: 'vision', model: 'eye' })
   expect(resolveSlot(models, 'visionStem')).toEqual({ slot: 'vision', model: 'eye' })
   expect(resolveSlot(models, 'llmJudge')).toEqual({ slot: 'llmDeep', model: 'deep' })
   expect([thinkSwitchOf(models, 'vision'), thinkSwitchOf(models, 'llmDeep')]).toEqual([false, true])

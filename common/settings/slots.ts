@@ -1,4 +1,4 @@
-import type { AppSettings, ModelSlots, ThinkEffort, ThinkSlot } from '../records/settings'
+import type { ModelSlots, ThinkEffort, ThinkSlot } from '../records/settings'
 
 type SlotFields = {
   think: `think${Capitalize<ThinkSlot>}`
@@ -69,9 +69,4 @@ export function thinkSwitchOf(models: ModelSlots, slot: ThinkSlot): boolean {
 export function thinkEffortOf(models: ModelSlots, slot: ThinkSlot): ThinkEffort {
   const value = models[SLOTS[slot].effort]
   return EFFORTS.includes(value) ? value : SLOTS[slot].defaultEffort
-}
-
-/** The model for calls that only read what a photo shows. */
-export function extractModel(settings: Pick<AppSettings, 'models'>): string {
-  return resolveSlot(settings.models, 'visionExtract').model
 }

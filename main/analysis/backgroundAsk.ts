@@ -1,11 +1,11 @@
 import type { AppSettings } from '../../common/records/settings'
 import type { AnalysisOpOptions } from '../operations/ops'
+import { runAnalysisOp } from '../operations/ops'
 import { resolvePrompt } from '../prompts/resolve'
 import { createLLMClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
-import { runAnalysisOp } from './operation'
+import { analysisModel, analysisThinkingParam } from '../services/slots'
 import { logRetry } from './reporting'
-import { analysisModel, analysisThinkingParam } from './slots'
 
 export interface BackgroundAsk {
   /** Names the call in the usage ledger. */

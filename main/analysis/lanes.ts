@@ -5,12 +5,12 @@ import type { JobContext } from '../jobs/runner'
 import { resolvePrompt } from '../prompts/resolve'
 import type { SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
+import { analysisModel, analysisThinkingParam } from '../services/slots'
 import type { BlockKey, BoardWriter } from './boardWriter'
 import { progressLabel } from './names'
 import type { AnalysisPlan, LaneSwitches } from './plan'
 import { extractFencedLoose, parseAnalyzeBoardPartial } from './reply'
 import { heartbeat, logRetry } from './reporting'
-import { analysisModel, analysisThinkingParam } from './slots'
 
 /** One request that makes one block of the board out of the assignment's text. */
 export interface Lane {

@@ -7,11 +7,11 @@ import type { JobContext } from '../jobs/runner'
 import { resolvePrompt } from '../prompts/resolve'
 import type { SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
+import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 import { mapPool } from './batches'
 import { progressLabel } from './names'
 import { trimTailRepetition } from './reply'
 import { logRetry } from './reporting'
-import { transcribeModel, transcribeThinkingParam } from './slots'
 import { pageMarker, photoMark, reusableTexts } from './transcripts'
 
 /** Room for a full page; with more, the model starts to explain what it copied. */

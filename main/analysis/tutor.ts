@@ -4,10 +4,10 @@ import type { JobRun } from '../jobs/kinds'
 import { appendOp, tutorAction } from '../ledgers/opLog'
 import { fillPrompt } from '../prompts/fill'
 import { resolvePrompt } from '../prompts/resolve'
+import { analysisModel, analysisThinkingParam } from '../services/slots'
 import { patchAssignment } from '../store/assignments'
 import { emptyBoard } from './emptyBoard'
 import { heartbeat, opSubject, triggerOf } from './reporting'
-import { analysisModel, analysisThinkingParam } from './slots'
 import { numberTutorHeadings, parseTutorScript, selectTutorContent } from './tutorScript'
 
 function scopeOf(pane: TutorPane, mode: TutorMode, minutes: number): string {

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { socraticGuardFor } from '../chat/answerGuard'
-import { openTestBed, photoUrl, watchArrivals, type TestBed } from '../chat/testBed'
-import { page } from '../chat/testPage'
+import { socraticGuardFor } from '../dialogue/answerGuard'
 import { ops, setAbortReason, stopByReqIds } from '../operations/ops'
 import { resolvePrompt } from '../prompts/resolve'
 import { createLLMClient } from '../services/llmClient'
+import { openTestBed, photoUrl, watchArrivals, type TestBed } from '../testing/testBed'
+import { page } from '../testing/testPage'
 import { registerAskChannels } from './channels'
 
-vi.mock('electron', async (original) => (await import('../chat/testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerAskChannels()
 
 let bed: TestBed

@@ -1,6 +1,16 @@
 import type { HistoryTurn } from '../../common/records/conversation'
 import type { ModelMessage } from '../../common/records/settings'
-import { requireChatKey } from '../analysis/chatKey'
+import { logLine } from '../base/log'
+import type { Asker } from '../base/windows'
+import { socraticGuardFor } from '../dialogue/answerGuard'
+import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
+import { earlierTurns, EMPTY_MESSAGE, system } from '../dialogue/payload'
+import { turnImages } from '../dialogue/turnImages'
+import { planTurn, pupilTurn } from '../dialogue/turnPlan'
+import { visionModelOf } from '../homework/visionModel'
+import { resolvePrompt } from '../prompts/resolve'
+import { requireChatKey } from '../services/chatKey'
+import { createLLMClient } from '../services/llmClient'
 import {
   analysisModel,
   analysisThinkingParam,
@@ -8,17 +18,7 @@ import {
   lectureThinkSlot,
   stemVisionModel,
   thinkingParamsFor,
-} from '../analysis/slots'
-import { logLine } from '../base/log'
-import type { Asker } from '../base/windows'
-import { socraticGuardFor } from '../chat/answerGuard'
-import { guardDuplicateUserTurns } from '../chat/duplicateTurns'
-import { earlierTurns, EMPTY_MESSAGE, system } from '../chat/payload'
-import { turnImages } from '../chat/turnImages'
-import { planTurn, pupilTurn } from '../chat/turnPlan'
-import { visionModelOf } from '../homework/visionModel'
-import { resolvePrompt } from '../prompts/resolve'
-import { createLLMClient } from '../services/llmClient'
+} from '../services/slots'
 import { streamMaterialAsk } from './stream'
 
 const MAX_TOKENS = 8192

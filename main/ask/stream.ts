@@ -1,6 +1,6 @@
 import type { ModelMessage, ThinkEffort } from '../../common/records/settings'
 import type { Asker } from '../base/windows'
-import { runStreamed, seconds } from '../chat/streamed'
+import { runStreamed, seconds } from '../dialogue/streamed'
 import type { StreamOpHandle } from '../operations/ops'
 import type { SiliconFlowClient } from '../services/llmClient'
 

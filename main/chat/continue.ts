@@ -1,14 +1,14 @@
 import type { HistoryTurn } from '../../common/records/conversation'
 import { resolveSlot } from '../../common/settings/slots'
-import { requireChatKey } from '../analysis/chatKey'
-import { thinkingParamsFor } from '../analysis/slots'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
+import { socraticGuardFor } from '../dialogue/answerGuard'
+import { earlierTurns, system } from '../dialogue/payload'
+import { ReplyEvents, runStreamed, seconds, withoutLoop } from '../dialogue/streamed'
 import { resolvePrompt } from '../prompts/resolve'
+import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
-import { socraticGuardFor } from './answerGuard'
-import { earlierTurns, system } from './payload'
-import { ReplyEvents, runStreamed, seconds, withoutLoop } from './streamed'
+import { thinkingParamsFor } from '../services/slots'
 
 const LIMITS = {
   idleMs: 90_000,

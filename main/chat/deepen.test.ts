@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { socraticGuardFor } from '../dialogue/answerGuard'
 import { resolvePrompt } from '../prompts/resolve'
-import { socraticGuardFor } from './answerGuard'
+import { looping, openTestBed, photoUrl, type TestBed } from '../testing/testBed'
+import { page } from '../testing/testPage'
 import { registerChatChannels } from './channels'
-import { looping, openTestBed, photoUrl, type TestBed } from './testBed'
-import { page } from './testPage'
 import { transcriptCache } from './transcriptCache'
 
-vi.mock('electron', async (original) => (await import('./testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerChatChannels()
 
 let bed: TestBed

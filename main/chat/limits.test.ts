@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { ops } from '../operations/ops'
+import { openTestBed, watchArrivals } from '../testing/testBed'
+import { page } from '../testing/testPage'
 import { registerChatChannels } from './channels'
-import { openTestBed, watchArrivals } from './testBed'
-import { page } from './testPage'
 
-vi.mock('electron', async (original) => (await import('./testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerChatChannels()
 
 test.each<[string, unknown[], number, string]>([

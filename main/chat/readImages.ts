@@ -1,13 +1,13 @@
 import type { AppSettings } from '../../common/records/settings'
-import { photoMark } from '../analysis/transcripts'
-import { thinkingParamsFor } from '../analysis/slots'
 import { resolveSlot } from '../../common/settings/slots'
+import { photoMark } from '../analysis/transcripts'
 import { imgKB, logLine } from '../base/log'
+import { system, userTurn } from '../dialogue/payload'
+import { seconds, type ReplyEvents } from '../dialogue/streamed'
 import type { StreamOpHandle } from '../operations/ops'
 import { resolvePrompt } from '../prompts/resolve'
 import type { SiliconFlowClient } from '../services/llmClient'
-import { system, userTurn } from './payload'
-import { seconds, type ReplyEvents } from './streamed'
+import { thinkingParamsFor } from '../services/slots'
 import { keepTranscript, transcriptCache, transcriptKey } from './transcriptCache'
 
 const PROGRESS_STEP = 400

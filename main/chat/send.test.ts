@@ -1,15 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { upsertAssignment } from '../store/assignments'
-import { assignment } from '../store/fixtures'
+import { socraticGuardFor } from '../dialogue/answerGuard'
 import { registerOperationChannels } from '../operations/channels'
 import { ops } from '../operations/ops'
 import { resolvePrompt } from '../prompts/resolve'
-import { socraticGuardFor } from './answerGuard'
+import { upsertAssignment } from '../store/assignments'
+import { assignment } from '../store/fixtures'
+import { LINE, looping, openTestBed, photoUrl, type TestBed } from '../testing/testBed'
+import { page } from '../testing/testPage'
 import { registerChatChannels } from './channels'
-import { LINE, looping, openTestBed, photoUrl, type TestBed } from './testBed'
-import { page } from './testPage'
 
-vi.mock('electron', async (original) => (await import('./testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerChatChannels()
 registerOperationChannels()
 

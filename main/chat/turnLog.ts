@@ -1,6 +1,6 @@
 import { imgKB, logLine } from '../base/log'
-import { seconds } from './streamed'
-import type { Turn, TurnPlan } from './turnPlan'
+import { seconds } from '../dialogue/streamed'
+import type { Turn, TurnPlan } from '../dialogue/turnPlan'
 
 /** What the log tells about one turn: which model served it, and where its time went. */
 export class TurnLog {

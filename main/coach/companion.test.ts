@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { socraticGuardFor } from '../chat/answerGuard'
-import { openTestBed, photoUrl, type TestBed } from '../chat/testBed'
-import { page } from '../chat/testPage'
+import { socraticGuardFor } from '../dialogue/answerGuard'
 import { resolvePrompt } from '../prompts/resolve'
+import { openTestBed, photoUrl, type TestBed } from '../testing/testBed'
+import { page } from '../testing/testPage'
 import { registerCoachChannels } from './channels'
 
-vi.mock('electron', async (original) => (await import('../chat/testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerCoachChannels()
 
 let bed: TestBed

@@ -2,14 +2,14 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { QuizTurnRequest } from '../../common/records/coach'
-import { openTestBed, type TestBed } from '../chat/testBed'
-import { page } from '../chat/testPage'
-import { SAMPLE_REPLIES } from '../prompts/samples'
 import { resolvePrompt } from '../prompts/resolve'
+import { SAMPLE_REPLIES } from '../prompts/samples'
+import { openTestBed, type TestBed } from '../testing/testBed'
+import { page } from '../testing/testPage'
 import { registerCoachChannels } from './channels'
 import { readMark } from './quizMark'
 
-vi.mock('electron', async (original) => (await import('../chat/testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerCoachChannels()
 
 let bed: TestBed

@@ -1,14 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { openTestBed, type TestBed } from '../chat/testBed'
-import { page } from '../chat/testPage'
 import { registerOperationChannels } from '../operations/channels'
 import { ops } from '../operations/ops'
-import { RECITE_CORES_INPUT } from '../prompts/samples/recite'
 import { SAMPLE_REPLIES } from '../prompts/samples'
+import { RECITE_CORES_INPUT } from '../prompts/samples/recite'
+import { openTestBed, type TestBed } from '../testing/testBed'
+import { page } from '../testing/testPage'
 import { registerCoachChannels } from './channels'
 import { parseReciteAiEdit } from './draftReply'
 
-vi.mock('electron', async (original) => (await import('../chat/testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerCoachChannels()
 registerOperationChannels()
 

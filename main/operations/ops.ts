@@ -105,6 +105,12 @@ export async function runOperation<T>(
   }
 }
 
+/** Runs background work that can be stopped and has a time limit; an abort fails with its reason as a sentence. */
+export const runAnalysisOp = <T>(
+  options: AnalysisOpOptions,
+  run: (signal: AbortSignal) => Promise<T>,
+): Promise<T> => runOperation(beginAnalysisOp(options), run)
+
 /** Without ids the whole dialogue domain stops, and background work goes on. */
 export function stopByReqIds(reqIds?: string[]): number {
   return reqIds?.length ? ops.abortByReqIds(reqIds) : ops.abortDialog()

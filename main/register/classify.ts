@@ -1,14 +1,14 @@
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import { MAX_IMAGES_PER_CALL, planBatches } from '../analysis/batches'
-import { requireChatKey } from '../analysis/chatKey'
-import { runAnalysisOp } from '../analysis/operation'
 import { logRetry } from '../analysis/reporting'
-import { transcribeModel, transcribeThinkingParam } from '../analysis/slots'
 import { logLine } from '../base/log'
 import { readImageAsModelInput } from '../images/modelImage'
+import { runAnalysisOp } from '../operations/ops'
 import { resolvePrompt } from '../prompts/resolve'
+import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
+import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 import { mergeClassifiedGroups, parseClassifiedGroups } from './groups'
 
 /** Sorts photos into suggested assignments; stores nothing. */

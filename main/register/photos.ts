@@ -1,14 +1,14 @@
 import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
-import { requireChatKey } from '../analysis/chatKey'
-import { runAnalysisOp } from '../analysis/operation'
-import { transcribeModel, transcribeThinkingParam } from '../analysis/slots'
 import { askOpenPaths } from '../base/dialogs'
 import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { saveImageFromFile } from '../images/images'
 import { readImageAsModelInput } from '../images/modelImage'
+import { runAnalysisOp } from '../operations/ops'
 import { resolvePrompt } from '../prompts/resolve'
+import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
+import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 
 /** Lets the user choose photos and stores them; one that can't be stored is left out. */
 export async function pickPhotos(from: Asker, title?: string): Promise<string[]> {

@@ -1,12 +1,12 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { openTestBed, photoUrl, type TestBed } from '../chat/testBed'
-import { page } from '../chat/testPage'
 import { ops, setAbortReason } from '../operations/ops'
+import { openTestBed, photoUrl, type TestBed } from '../testing/testBed'
+import { page } from '../testing/testPage'
 import { registerRegisterChannels } from './channels'
 
-vi.mock('electron', async (original) => (await import('../chat/testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 const dialog = vi.hoisted(() => ({ chosen: [] as string[], asked: [] as object[] }))
 vi.mock('../base/dialogs', () => ({
   askOpenPaths: (_from: unknown, options: object) => {

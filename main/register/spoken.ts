@@ -1,9 +1,9 @@
 import type { ParsedAssignmentText } from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
 import { askInBackground } from '../analysis/backgroundAsk'
-import { requireChatKey } from '../analysis/chatKey'
 import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from '../analysis/names'
 import { logLine } from '../base/log'
+import { requireChatKey } from '../services/chatKey'
 import { parseJsonLoose } from '../services/json'
 
 /** Turns one spoken sentence into the fields of the registration form, which the pupil then checks. */

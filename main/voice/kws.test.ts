@@ -3,14 +3,14 @@ import path from 'node:path'
 import { app } from 'electron'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { buildMain } from '../../scripts/build.mjs'
-import { openTestBed, type TestBed } from '../chat/testBed'
-import { page } from '../chat/testPage'
+import { openTestBed, type TestBed } from '../testing/testBed'
+import { page } from '../testing/testPage'
 import { registerKws } from './kws'
 import { resolveModelFiles } from './kwsModel'
 import { kwsSelfTest } from './kwsSelfTest'
 import { spoken, wavOf, writeToneModel } from './toneModel'
 
-vi.mock('electron', async (original) => (await import('../chat/testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 
 const build = fs.mkdtempSync(path.join(app.getPath('temp'), 'kws-build-'))
 const script = path.join(build, 'test.cjs')

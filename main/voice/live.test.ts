@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AsrStreamStopReply } from '../../common/records/voice'
-import { page } from '../chat/testPage'
 import { readTokenLog } from '../ledgers/tokenLog'
+import { page } from '../testing/testPage'
 import { registerVoiceChannels } from './channels'
 import { openVoiceBed, pcmOf, type VoiceBed } from './testBed'
 
-vi.mock('electron', async (original) => (await import('../chat/testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerVoiceChannels()
 
 let bed: VoiceBed

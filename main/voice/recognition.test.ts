@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { page } from '../chat/testPage'
 import { readTokenLog } from '../ledgers/tokenLog'
-import { ops, stopAllOps } from '../operations/ops'
 import { registerOperationChannels } from '../operations/channels'
+import { ops, stopAllOps } from '../operations/ops'
 import { registerSettingsChannels } from '../settings/channels'
+import { page } from '../testing/testPage'
 import { registerVoiceChannels } from './channels'
 import { openVoiceBed, pcmOf, recording, type VoiceBed } from './testBed'
 
-vi.mock('electron', async (original) => (await import('../chat/testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerVoiceChannels()
 registerOperationChannels()
 registerSettingsChannels()

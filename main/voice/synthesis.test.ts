@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { page } from '../chat/testPage'
 import { readTokenLog } from '../ledgers/tokenLog'
 import { registerOperationChannels } from '../operations/channels'
+import { page } from '../testing/testPage'
 import { registerVoiceChannels } from './channels'
 import { readAudio } from './doubaoTts'
 import { openVoiceBed, type VoiceBed } from './testBed'
 import { parseWav } from './wav'
 
-vi.mock('electron', async (original) => (await import('../chat/testPage')).withPage(original))
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerVoiceChannels()
 registerOperationChannels()
 

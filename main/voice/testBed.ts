@@ -1,7 +1,7 @@
 // What the tests of speech share: the page, the stand-in speech service and both service keys.
 import { onTestFinished, vi } from 'vitest'
 import { startSpeechService, type SpeechService } from '../../test/services/speech'
-import { openTestBed, type TestBed } from '../chat/testBed'
+import { openTestBed, type TestBed } from '../testing/testBed'
 import { wrapPcmWav } from './wav'
 
 export interface VoiceBed extends TestBed {
