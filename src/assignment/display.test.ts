@@ -12,7 +12,10 @@ import {
 } from './display'
 import { makeAssignment } from './records'
 
-const assignment = (known: Partial<Assignment> = {}) => makeAssignment('2025-03-05', { id: 'a1', ...known })
+const assignment = (known: Partial<Assignment> = {}): Assignment => ({
+  ...makeAssignment('2025-03-05', { id: 'a1' }),
+  ...known,
+})
 const job = (id: string, known: Partial<Job> = {}) =>
   ({
     id,

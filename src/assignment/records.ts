@@ -1,7 +1,29 @@
 import type { Assignment } from '../../common/records/assignment'
 
 /** What a caller may know of a new record; an empty value counts as not known. */
-export type KnownFields = Partial<Omit<Assignment, 'date'>>
+export type KnownFields = Partial<
+  Pick<
+    Assignment,
+    | 'id'
+    | 'subject'
+    | 'type'
+    | 'title'
+    | 'description'
+    | 'requirement'
+    | 'content'
+    | 'images'
+    | 'analysisStatus'
+    | 'studyStatus'
+    | 'directDone'
+    | 'meta'
+    | 'board'
+    | 'wrongItemIds'
+    | 'jobId'
+    | 'createdAt'
+    | 'updatedAt'
+    | 'autoExec'
+  >
+>
 
 /**
  * The next free id of a day. An assignment keeps its id when it moves to another day, so the records must be all
