@@ -1,0 +1,161 @@
+/** Listens during a call: finds where the pupil begins and ends to speak, also over the system's own voice. */
+import { createStore } from 'zustand'
+import { frameRms, recordingOf, resampleLinear, SPEECH_RATE } from './audio'
+import { MicrophoneLine, type OpenMicrophone } from './microphone'
+
+const FRAME = 2048
+
+/** Loudness as root mean square, times in milliseconds. */
+export const CALL_VAD_THRESHOLDS = {
+  start: { level: 0.012, time: 280 },
+  /** While the system speaks, its echo must not pass for the pupil. */
+  startDuringOutput: { level: 0.04, time: 450 },
+  endLevel: 0.008,
+  endSilence: 900,
+  longestUtterance: 30_000,
+  preRoll: 900,
+  bargeIn: { level: 0.02, time: 256, grace: 500 },
+}
+const LIMITS = CALL_VAD_THRESHOLDS
+
+export interface VadHandlers {
+  /** Every frame at 16 kHz, whatever the detector makes of it. */
+  onFrame?(frame: Float32Array): void
+  onSpeechStart(): void
+  onUtterance(wav: Uint8Array<ArrayBuffer>, seconds: number): void
+  onBargeIn?(): void
+}
+
+/** Loud time adds up, and every quiet frame takes back twice its length. */
+const counted = (time: number, loud: boolean, frameTime: number) =>
+  loud ? time + frameTime : Math.max(0, time - 2 * frameTime)
+
+export class CallVad {
+  readonly state = createStore(() => ({ listening: false, userSpeaking: false }))
+  readonly #line: MicrophoneLine
+  #handlers: VadHandlers | undefined
+
+  #aiSpeaking = false
+  #outputActive = false
+  /** Until then no utterance begins and nobody barges in. */
+  #deadline = 0
+
+  #preRoll: Float32Array[] = []
+  #preRollTime = 0
+  #utterance: Float32Array[] | undefined
+  #utteranceTime = 0
+  #silenceTime = 0
+  #onsetTime = 0
+  #bargeInTime = 0
+  #bargedIn = false
+
+  constructor(open?: OpenMicrophone) {
+    this.#line = new MicrophoneLine(open)
+  }
+
+  /** Answers false when it was stopped before the microphone opened; fails as the device fails. */
+  async start(handlers: VadHandlers): Promise<boolean> {
+    if (this.#line.wanted) return true
+    this.#handlers = handlers
+    const opened = await this.#line.start(FRAME, (frame, rate) => this.#hear(frame, rate))
+    if (opened) this.state.setState({ listening: true })
+    return opened
+  }
+
+  stop(): void {
+    this.#line.close()
+    this.#handlers = undefined
+    this.#forget()
+    this.#onsetTime = 0
+    this.#bargeInTime = 0
+    this.#bargedIn = false
+    this.state.setState({ listening: false })
+  }
+
+  /** The system's voice can be heard right now. */
+  setAiSpeaking(on: boolean): void {
+    this.#aiSpeaking = on
+    if (!on) return
+    this.#deadline = Date.now() + LIMITS.bargeIn.grace
+    this.#bargeInTime = 0
+    this.#bargedIn = false
+  }
+
+  /** A spoken answer is under way, even between its sentences. */
+  setOutputActive(on: boolean): void {
+    this.#outputActive = on
+  }
+
+  /** Drops what is being said and begins nothing new for a while. */
+  muteFor(ms: number): void {
+    this.#deadline = Math.max(this.#deadline, Date.now() + ms)
+    this.#utterance = undefined
+    this.#onsetTime = 0
+    this.state.setState({ userSpeaking: false })
+  }
+
+  #hear(frame: Float32Array, rate: number): void {
+    this.#handlers?.onFrame?.(resampleLinear(frame, rate, SPEECH_RATE))
+    const loudness = frameRms(frame)
+    const time = (frame.length / rate) * 1000
+    this.#watchForBargeIn(loudness, time)
+    if (this.#utterance) this.#follow(this.#utterance, frame, rate, loudness, time)
+    else this.#waitForSpeech(frame, loudness, time)
+  }
+
+  #watchForBargeIn(loudness: number, time: number): void {
+    if (!this.#aiSpeaking) {
+      this.#bargeInTime = 0
+      this.#bargedIn = false
+      return
+    }
+    if (this.#bargedIn || Date.now() < this.#deadline) return
+    this.#bargeInTime = counted(this.#bargeInTime, loudness >= LIMITS.bargeIn.level, time)
+    if (this.#bargeInTime < LIMITS.bargeIn.time) return
+    this.#bargedIn = true
+    this.#handlers?.onBargeIn?.()
+  }
+
+  #follow(
+    utterance: Float32Array[],
+    frame: Float32Array,
+    rate: number,
+    loudness: number,
+    time: number,
+  ): void {
+    utterance.push(frame)
+    this.#utteranceTime += time
+    this.#silenceTime = loudness < LIMITS.endLevel ? this.#silenceTime + time : 0
+    if (this.#silenceTime < LIMITS.endSilence && this.#utteranceTime < LIMITS.longestUtterance) return
+    const frames = [...this.#preRoll, ...utterance]
+    this.#forget()
+    const samples = frames.reduce((sum, { length }) => sum + length, 0)
+    this.#handlers?.onUtterance(recordingOf(frames, rate), samples / rate)
+  }
+
+  #waitForSpeech(frame: Float32Array, loudness: number, time: number): void {
+    this.#preRoll.push(frame)
+    this.#preRollTime += time
+    while (this.#preRollTime > LIMITS.preRoll) {
+      this.#preRoll.shift()
+      this.#preRollTime -= time
+    }
+    if (Date.now() < this.#deadline) return
+    const start = this.#aiSpeaking || this.#outputActive ? LIMITS.startDuringOutput : LIMITS.start
+    this.#onsetTime = counted(this.#onsetTime, loudness >= start.level, time)
+    if (this.#onsetTime < start.time) return
+    this.#onsetTime = 0
+    this.#silenceTime = 0
+    this.#utteranceTime = 0
+    this.#utterance = []
+    this.state.setState({ userSpeaking: true })
+    this.#handlers?.onSpeechStart()
+  }
+
+  #forget(): void {
+    this.#utterance = undefined
+    this.#preRoll = []
+    this.#preRollTime = 0
+    this.state.setState({ userSpeaking: false })
+  }
+}

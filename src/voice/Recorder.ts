@@ -1,0 +1,74 @@
+/** Records one utterance between two presses of a microphone button. */
+import { createStore } from 'zustand'
+import { frameRms, recordingOf } from './audio'
+import { describeMicError, MicrophoneLine, type OpenMicrophone } from './microphone'
+
+const BLOCK = 4096
+const SHORTEST_SECONDS = 0.5
+const SILENT = { recording: false, elapsed: 0, level: 0 }
+
+export interface Recording {
+  /** 16 kHz, mono, 16 bit. */
+  wav: Uint8Array<ArrayBuffer>
+  duration: number
+}
+
+export class Recorder {
+  /** `elapsed` in whole seconds, `level` from 0 to 100. */
+  readonly state = createStore(() => SILENT)
+  readonly #line: MicrophoneLine
+  #blocks: Float32Array[] = []
+  #rate = 0
+  #startedAt = 0
+  #seconds: ReturnType<typeof setInterval> | undefined
+
+  constructor(open?: OpenMicrophone) {
+    this.#line = new MicrophoneLine(open)
+  }
+
+  /** Recording, or waiting for the microphone to do so. */
+  get active(): boolean {
+    return this.#line.wanted
+  }
+
+  /** Answers false when it was stopped before the microphone opened; fails with a sentence for the pupil. */
+  async start(): Promise<boolean> {
+    if (this.active) return true
+    this.#blocks = []
+    const opened = await this.#line
+      .start(BLOCK, (block, rate) => this.#hear(block, rate))
+      .catch((error) => {
+        throw new Error(describeMicError(error), { cause: error })
+      })
+    if (!opened) return false
+    this.#startedAt = Date.now()
+    this.state.setState({ recording: true, elapsed: 0 })
+    this.#seconds = setInterval(
+      () => this.state.setState({ elapsed: Math.floor((Date.now() - this.#startedAt) / 1000) }),
+      1000,
+    )
+    return true
+  }
+
+  #hear(block: Float32Array, rate: number): void {
+    this.#blocks.push(block)
+    this.#rate = rate
+    this.state.setState({ level: Math.min(100, Math.round(frameRms(block) * 400)) })
+  }
+
+  /** Answers nothing for a press that was too short to say anything. */
+  stop(): Recording | undefined {
+    const duration = this.state.getState().recording ? (Date.now() - this.#startedAt) / 1000 : 0
+    const blocks = this.#blocks
+    this.cancel()
+    if (duration < SHORTEST_SECONDS || !blocks.length) return undefined
+    return { wav: recordingOf(blocks, this.#rate), duration }
+  }
+
+  cancel(): void {
+    clearInterval(this.#seconds)
+    this.#line.close()
+    this.#blocks = []
+    this.state.setState(SILENT)
+  }
+}

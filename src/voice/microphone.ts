@@ -1,0 +1,103 @@
+/** The microphone as a device that is opened, delivers blocks of sound, and is let go. */
+import { SPEECH_RATE } from './audio'
+
+export interface Microphone {
+  close(): void
+}
+
+/** Sound arrives in blocks of the asked size, with the rate at which it was really taken. */
+export type OnBlock = (samples: Float32Array, rate: number) => void
+export type OpenMicrophone = (blockSize: number, onBlock: OnBlock) => Promise<Microphone>
+
+export const openMicrophone: OpenMicrophone = async (blockSize, onBlock) => {
+  const stream = await navigator.mediaDevices.getUserMedia({
+    audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true },
+  })
+  const letGo = () => stream.getTracks().forEach((track) => track.stop())
+  try {
+    const context = new AudioContext({ sampleRate: SPEECH_RATE })
+    if (context.state === 'suspended') void context.resume().catch(() => {})
+    const source = context.createMediaStreamSource(stream)
+    const blocks = context.createScriptProcessor(blockSize, 1, 1)
+    // The graph only runs when it leads to the output, and nobody wants to hear himself.
+    const silence = context.createGain()
+    silence.gain.value = 0
+    blocks.onaudioprocess = ({ inputBuffer }) =>
+      onBlock(new Float32Array(inputBuffer.getChannelData(0)), context.sampleRate)
+    source.connect(blocks).connect(silence).connect(context.destination)
+    return {
+      close: () => {
+        blocks.onaudioprocess = null
+        for (const node of [source, blocks, silence]) node.disconnect()
+        letGo()
+        void context.close().catch(() => {})
+      },
+    }
+  } catch (error) {
+    letGo()
+    throw error
+  }
+}
+
+/**
+ * Opens the microphone once, however often it is asked for, and lets go of one that arrives after it was closed:
+ * permission and device may take seconds, in which the pupil has long gone elsewhere.
+ */
+export class MicrophoneLine {
+  #starts = 0
+  #opening: Promise<boolean> | undefined
+  #microphone: Microphone | undefined
+
+  constructor(private readonly open: OpenMicrophone = openMicrophone) {}
+
+  /** Whether it is open or about to be. */
+  get wanted(): boolean {
+    return !!this.#opening
+  }
+
+  /** Answers false when it was closed in the meantime. */
+  start(blockSize: number, onBlock: OnBlock): Promise<boolean> {
+    return (this.#opening ??= this.#open(++this.#starts, blockSize, onBlock))
+  }
+
+  async #open(start: number, blockSize: number, onBlock: OnBlock): Promise<boolean> {
+    const current = () => start === this.#starts
+    try {
+      const microphone = await this.open(blockSize, (samples, rate) => {
+        if (current()) onBlock(samples, rate)
+      })
+      if (current()) this.#microphone = microphone
+      else microphone.close()
+      return current()
+    } catch (error) {
+      if (!current()) return false
+      this.close()
+      throw error
+    }
+  }
+
+  close(): void {
+    this.#starts++
+    this.#opening = undefined
+    this.#microphone?.close()
+    this.#microphone = undefined
+  }
+}
+
+const SENTENCES: Record<string, string> = {
+  NotAllowedError: '麦克风被挡住了：请在系统的隐私设置里允许本应用使用麦克风',
+  SecurityError: '麦克风被挡住了：请在系统的隐私设置里允许本应用使用麦克风',
+  NotFoundError: '没找到麦克风：请确认电脑上插好了录音设备',
+  DevicesNotFoundError: '没找到麦克风：请确认电脑上插好了录音设备',
+  NotReadableError: '麦克风被别的程序占着：请先关掉正在录音的软件',
+  TrackStartError: '麦克风被别的程序占着：请先关掉正在录音的软件',
+}
+
+export function describeMicError(error: unknown): string {
+  // Typed as always there, but missing on pages that the browser doesn't trust.
+  if (!(navigator.mediaDevices as MediaDevices | undefined)?.getUserMedia) {
+    return '这个页面不能调用麦克风：请在应用内打开（不是浏览器里的普通网页）'
+  }
+  const { name = '', message = '' } = (error ?? {}) as Partial<Error>
+  return SENTENCES[name] ?? `麦克风打不开：${message || '未知原因'}`
+}

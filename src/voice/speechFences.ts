@@ -1,0 +1,39 @@
+/** Keeps fenced blocks out of a reply that is read aloud while it arrives in pieces. */
+export interface FenceState {
+  /** The run of marks that opened the current block. */
+  marker: string
+  /** The beginning of a line that may still turn out to open or close one. */
+  carry: string
+}
+
+export const newFenceState = (): FenceState => ({ marker: '', carry: '' })
+
+const FENCE = /^ {0,3}(`{3,}|~{3,})[ \t]*(.*)$/
+const MAYBE_FENCE = /^\s*(?:`{1,10}|~{1,10})[ \t]*[\w-]*$/
+
+const closes = (marker: string, [, run = '', info = '']: RegExpExecArray) =>
+  run[0] === marker[0] && run.length >= marker.length && !info.trim()
+
+/** Answers what of a new piece may be read. */
+export function stripFencesStreaming(state: FenceState, chunk: string): string {
+  const lines = (state.carry + chunk).split('\n')
+  const rest = lines.pop()!
+  let kept = ''
+  for (const line of lines) {
+    const fence = FENCE.exec(line)
+    if (state.marker) {
+      if (fence && closes(state.marker, fence)) state.marker = ''
+    } else if (fence) state.marker = fence[1]!
+    else kept += `${line}\n`
+  }
+  // A fence with a long title is one too, and has to wait for the end of its line.
+  state.carry = MAYBE_FENCE.test(rest) || FENCE.test(rest) ? rest : ''
+  return state.marker || state.carry ? kept : kept + rest
+}
+
+/** Answers what was held back when the reply has ended. */
+export function flushFences(state: FenceState): string {
+  const held = state.carry
+  state.carry = ''
+  return state.marker || FENCE.test(held) ? '' : held
+}
