@@ -38,9 +38,12 @@ const LATEX_HINT_RE = new RegExp(
 )
 const FORMULA_CHARACTER = /[A-Za-z0-9^{}_&+\-*/=<>()[\]|.,:;!?~'"]/
 
-/** Fenced code up to an equal marker, or to the end while it is still being written. */
-const FENCED_CODE = /(`{3,})[\s\S]*?(?:\1`*|(?![\s\S]))|^ {0,3}(~{3,})[\s\S]*?(?:^ {0,3}\2~*|(?![\s\S]))/gm
-const INLINE_CODE = /`[^`\n]+`/g
+/** Fenced code up to an equal marker, or to the end while it is still being written; or code within a line. */
+export const CODE_PATTERN =
+  '(?<ticks>`{3,})[\\s\\S]*?(?:\\k<ticks>`*|(?![\\s\\S]))' +
+  '|^ {0,3}(?<tildes>~{3,})[\\s\\S]*?(?:^ {0,3}\\k<tildes>~*|(?![\\s\\S]))' +
+  '|`[^`\\n]+`'
+const CODE_RE = new RegExp(CODE_PATTERN, 'gm')
 
 /** The place of the brace that matches the one at `from`, on the same line; -1 without one. */
 function matchingBrace(text: string, from: number): number {
@@ -140,9 +143,8 @@ export function autoWrapLatex(text: string | null | undefined): string {
   const keep = (piece: string) => `\0${kept.push(piece) - 1}\0`
   const open = text
     .replaceAll('\0', '')
-    .replace(FENCED_CODE, keep)
-    .replace(INLINE_CODE, keep)
-    .replace(MATH_SEGMENT_RE, (whole) => keep(whole))
+    .replace(CODE_RE, keep)
+    .replace(MATH_SEGMENT_RE, keep)
     .replace(/(?<!\\)\\\[([\s\S]+?)\\\]/g, (_, tex: string) => keep(`$$${tex}$$`))
     .replace(/(?<!\\)\\\(([^\n]+?)\\\)(\d?)/g, (whole, tex: string, digit: string) => {
       if (!tex.trim()) return whole

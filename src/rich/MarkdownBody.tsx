@@ -1,0 +1,66 @@
+import { memo, useMemo } from 'react'
+import Markdown, { defaultUrlTransform, type Components } from 'react-markdown'
+import remarkBreaks from 'remark-breaks'
+import remarkGfm from 'remark-gfm'
+import { Formula } from './Formula'
+import { autoWrapLatex } from './math'
+import { keepFormulas, placeFormulas } from './markdownMath'
+import { markdownParts } from './markdownParts'
+import styles from './MarkdownBody.module.css'
+
+const remarkPlugins = [remarkGfm, remarkBreaks]
+
+/** Pictures of the application itself, and those that stand in the text whole. */
+const OWN_PICTURE = /^(?:appimg:|appfile:|data:image\/)/i
+
+const urlTransform = (url: string) => (OWN_PICTURE.test(url) ? url : defaultUrlTransform(url))
+
+const Link = ({ href, children }: { href?: string; children?: React.ReactNode }) => (
+  <a href={href} target="_blank" rel="noreferrer noopener">
+    {children}
+  </a>
+)
+
+const components: Components = {
+  // The only spans of a text are its formulas.
+  span: ({ title = '', hidden }) => <Formula tex={title} display={!!hidden} />,
+  a: ({ href, children }) => <Link href={href}>{children}</Link>,
+  // A picture from the web would tell its server that the text was opened, so it waits for a click.
+  img: ({ src, alt }) =>
+    typeof src === 'string' && OWN_PICTURE.test(src) ? (
+      <img src={src} alt={alt} />
+    ) : (
+      <Link href={src as string | undefined}>{alt || '图片'}</Link>
+    ),
+  table: ({ children }) => (
+    <div className={styles.table}>
+      <table>{children}</table>
+    </div>
+  ),
+}
+
+const Part = memo(function Part({ text }: { text: string }) {
+  const { source, formulas } = useMemo(() => keepFormulas(autoWrapLatex(text)), [text])
+  return (
+    <Markdown
+      remarkPlugins={remarkPlugins}
+      rehypePlugins={[placeFormulas(formulas)]}
+      components={components}
+      urlTransform={urlTransform}
+    >
+      {source}
+    </Markdown>
+  )
+})
+
+/** Markdown with tables, line breaks as written and formulas. HTML in it is shown as text. */
+export const MarkdownBody = memo(function MarkdownBody({ text }: { text: string }) {
+  const parts = useMemo(() => markdownParts(text), [text])
+  return (
+    <div className={styles.body}>
+      {parts.map((part, index) => (
+        <Part key={index} text={part} />
+      ))}
+    </div>
+  )
+})

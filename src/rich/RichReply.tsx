@@ -1,0 +1,84 @@
+import { lazy, memo, Suspense, useMemo } from 'react'
+import { bridge } from '../bridge'
+import { autoBoldFigures } from './boldFigures'
+import { GeneratingCard } from './GeneratingCard'
+import { autoWrapLatex } from './math'
+import { MarkdownBody } from './MarkdownBody'
+import { withoutLooseEnds } from './markdownParts'
+import { splitBlocks, type FenceRoute } from './replyBlocks'
+import styles from './RichReply.module.css'
+
+const MindMapView = lazy(async () => ({ default: (await import('./mindmap/MindMapView')).MindMapView }))
+const HtmlPageCard = lazy(async () => ({ default: (await import('./page/HtmlPageCard')).HtmlPageCard }))
+const GeometryCard = lazy(async () => ({ default: (await import('./geometry/GeometryCard')).GeometryCard }))
+
+/** Opens a card in the full-screen viewer; maps and pages bring the name that their files get. */
+export type OnFullscreen = (kind: 'mindmap' | 'html' | 'geogebra', code: string, fileBase?: string) => void
+
+const collect = (outline: string) => bridge.addFavorite(outline)
+
+const LABELS = { markmap: '知识结构图', html: '网页', geogebra: '几何作图' }
+
+interface CardProps {
+  route: Exclude<FenceRoute, 'other'>
+  code: string
+  onFullscreen?: OnFullscreen
+}
+
+const RichCard = memo(function RichCard({ route, code, onFullscreen }: CardProps) {
+  return (
+    <Suspense fallback={<GeneratingCard label={LABELS[route]} />}>
+      {route === 'markmap' && <MindMapView code={code} onFullscreen={onFullscreen} onCollect={collect} />}
+      {route === 'html' && <HtmlPageCard code={code} onFullscreen={onFullscreen} />}
+      {route === 'geogebra' && <GeometryCard code={code} onFullscreen={onFullscreen} />}
+    </Suspense>
+  )
+})
+
+interface TextProps {
+  text: string
+  /** More of this text is still to come. */
+  growing: boolean
+  emphasize: boolean
+}
+
+const ReplyText = memo(function ReplyText({ text, growing, emphasize }: TextProps) {
+  const shown = growing ? withoutLooseEnds(text) : text
+  return <MarkdownBody text={emphasize ? autoBoldFigures(autoWrapLatex(shown)) : shown} />
+})
+
+/** A marker longer than any run inside the code, so that the code can't end its own block. */
+function fenced(lang: string, code: string): string {
+  const runs = code.match(/`{3,}/g) ?? []
+  const marker = '`'.repeat(runs.reduce((longest, run) => Math.max(longest, run.length + 1), 3))
+  return `${marker}${lang}\n${code}\n${marker}`
+}
+
+export interface RichReplyProps {
+  text: string
+  /** The reply is still being written. */
+  pending?: boolean
+  /** Sets figures and the key words of reports in bold. */
+  emphasize?: boolean
+  onFullscreen?: OnFullscreen
+}
+
+/** A model's reply: running text with formulas, and its mind maps, pages and drawings as cards. */
+export const RichReply = memo(function RichReply(props: RichReplyProps) {
+  const { text, pending = false, emphasize = false, onFullscreen } = props
+  const blocks = useMemo(() => splitBlocks(text), [text])
+  return (
+    <div className={styles.reply}>
+      {blocks.map((block, index) => {
+        if (block.type === 'md') {
+          const growing = pending && index === blocks.length - 1
+          return <ReplyText key={index} text={block.text} growing={growing} emphasize={emphasize} />
+        }
+        const { route, lang, code, closed } = block
+        if (route === 'other') return <MarkdownBody key={index} text={fenced(lang, code)} />
+        if (!closed) return <GeneratingCard key={index} label={LABELS[route]} done={!pending} />
+        return <RichCard key={index} route={route} code={code} onFullscreen={onFullscreen} />
+      })}
+    </div>
+  )
+})
