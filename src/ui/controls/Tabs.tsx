@@ -3,12 +3,15 @@ import { Counter } from './Badge'
 import { cx } from './cx'
 import { rove } from './rove'
 import { dataAttributesOf, type Choice } from './types'
+import { panelId, tabId } from './TabPanel'
 import { Word } from './Word'
 import styles from './Choices.module.css'
 
 export type Tab<T extends string> = Choice<T> & { icon?: ReactNode; count?: number }
 
 type TabsProps<T extends string> = Omit<ComponentProps<'div'>, 'onChange'> & {
+  /** Ties them to a `TabPanel`. */
+  id?: string
   label: string
   tabs: readonly Tab<T>[]
   value: T
@@ -16,16 +19,33 @@ type TabsProps<T extends string> = Omit<ComponentProps<'div'>, 'onChange'> & {
 }
 
 /** Arrow keys only move the focus; Enter or Space opens, because a pane may be heavy. */
-export function Tabs<T extends string>({ label, tabs, value, onValue, className, ...rest }: TabsProps<T>) {
+export function Tabs<T extends string>({
+  label,
+  tabs,
+  id,
+  value,
+  onValue,
+  className,
+  ...rest
+}: TabsProps<T>) {
   const chosen = tabs.some((tab) => tab.value === value) ? value : tabs[0]?.value
   return (
-    <div {...rest} role="tablist" aria-label={label} className={cx(styles.tabs, className)} onKeyDown={rove}>
+    <div
+      {...rest}
+      id={id}
+      role="tablist"
+      aria-label={label}
+      className={cx(styles.tabs, className)}
+      onKeyDown={rove}
+    >
       {tabs.map((tab) => (
         <button
           key={tab.value}
           {...dataAttributesOf(tab)}
           type="button"
           role="tab"
+          id={id && tabId(id, tab.value)}
+          aria-controls={id && tab.value === value ? panelId(id) : undefined}
           aria-selected={tab.value === value}
           tabIndex={tab.value === chosen ? 0 : -1}
           title={tab.title}

@@ -3,7 +3,7 @@ import { useCallback, useEffect, useState } from 'react'
 type Shown<T> = { value: T }
 
 /** A value that goes after a while. Showing it again, even the same one, starts the time anew. */
-function useTimed<T>(milliseconds: number) {
+export function useTimed<T>(milliseconds: number) {
   const [shown, setShown] = useState<Shown<T> | null>(null)
   useEffect(() => {
     if (!shown) return

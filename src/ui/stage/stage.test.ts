@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { hitTestRect, moveRect, rectFromPoints, resizeRect } from './dragBox'
-import type { FITTED} from './zoom';
+import type { FITTED } from './zoom'
 import { clampZoom, zoomTo } from './zoom'
 
 it('zooming keeps what lies under the point', () => {
