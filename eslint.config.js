@@ -30,7 +30,11 @@ const features = foldersOf('main').filter((name) => !foundation.includes(name))
 const screens = foldersOf('src').filter((name) => name !== 'ui')
 
 const pageRules = [
-  ['^(\\.\\./)+main(/|$)', 'The page talks to the main process through the bridge only.'],
+  // What models are asked to write is data, for tests and the gallery.
+  [
+    '^(\\.\\./)+main(?!/prompts/samples$)(/|$)',
+    'The page talks to the main process through the bridge only.',
+  ],
   ['^(node:|electron$)', 'The page has neither Node nor Electron.'],
   hostByName,
 ]

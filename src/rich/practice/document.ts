@@ -1,0 +1,42 @@
+import { KATEX_CSS, KATEX_JS, MHCHEM_JS } from '../page/katex'
+import { answerTextOf, countBlanks } from './answerText'
+import { renderFrameMath } from './frameMath'
+import PRACTICE_CSS from './practice.css?raw'
+import { runWorkbench } from './runtime'
+
+export { PRACTICE_CSS }
+
+export type PracticeSections = { flash: string; cloze: string; quiz: string }
+
+export const MATH_RENDER_JS = `window.__renderMath = ${renderFrameMath}`
+export const PRACTICE_RUNTIME_JS = `(${runWorkbench})(${countBlanks}, ${answerTextOf})`
+
+/** Older content holds all three sections in one text. Without any of them the text is shown whole in the first tab. */
+export function splitPracticeSections(text: string | null | undefined): PracticeSections {
+  const whole = text ?? ''
+  const section = (id: string) => {
+    const start = new RegExp(String.raw`<section\b[^>]*\bid=["']?${id}["']?(?=[\s/>])[^>]*>`, 'i')
+    const found = new RegExp(`${start.source}([^]*?)</section\\s*>`, 'i').exec(whole)
+    return found?.[1]?.trim() ? found[0] : ''
+  }
+  const pieces = { flash: section('flashcards'), cloze: section('cloze'), quiz: section('quiz') }
+  return pieces.flash || pieces.cloze || pieces.quiz ? pieces : { ...pieces, flash: whole.trim() }
+}
+
+/** The whole workbench for what the model wrote; a text that is a page of its own, or brings scripts, stays as it is. */
+export function buildPracticePage(text: string | null | undefined): string {
+  const fragment = (text ?? '').trim()
+  if (/<!doctype|<(html|head|body|script)\b/i.test(fragment)) return fragment
+  return [
+    '<!doctype html><html lang="zh-CN"><head><meta charset="utf-8">',
+    '<meta name="viewport" content="width=device-width,initial-scale=1">',
+    `<style>${PRACTICE_CSS}</style>`,
+    `<style>${KATEX_CSS}</style>`,
+    '</head><body class="pw" data-practice-doc="1">',
+    fragment,
+    ...[KATEX_JS, MHCHEM_JS, MATH_RENDER_JS, PRACTICE_RUNTIME_JS].map(
+      (script) => `<script>${script}</script>`,
+    ),
+    '</body></html>',
+  ].join('\n')
+}
