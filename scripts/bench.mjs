@@ -15,23 +15,16 @@ await ensurePackages()
 await ensureSystem()
 await build('host').catch((error) => stop(buildFailed(error)))
 
-const { runnerImport } = await import('vite')
+const { load } = await import('./setup/load.mjs')
 /** @param {string} file */
-const load = async (file) => {
-  const options = {
-    root: ROOT,
-    configFile: /** @type {const} */ (false),
-    resolve: { alias: { vitest: join(dir, 'afterwards.ts') } },
-  }
-  return /** @type {any} */ ((await runnerImport(join(dir, file), options)).module)
-}
+const loadBench = (file) => load(`scripts/bench/${file}`, { vitest: 'scripts/bench/afterwards.ts' })
 /** @type {typeof import('./bench/frame')} */
-const { table } = await load('frame.ts')
+const { table } = await loadBench('frame.ts')
 /** @type {typeof import('./bench/afterwards')} */
-const { finish } = await load('afterwards.ts')
+const { finish } = await loadBench('afterwards.ts')
 for (const file of files) {
   /** @type {import('./bench/frame').Measurement} */
-  const { title, measure } = (await load(file)).default
+  const { title, measure } = (await loadBench(file)).default
   say(`\n${title}`)
   try {
     say(table(await measure()))

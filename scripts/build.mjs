@@ -149,8 +149,12 @@ function ensure(name, to, inputs, make) {
 /** @param {unknown} error */
 export const buildFailed = (error) => `构建失败：${error instanceof Error ? error.message : error}`
 
-/** Brings the application up to date. Safe to call from several processes at once. @param {Target} target */
-export async function build(target = 'host') {
+/**
+ * Brings the application up to date. Safe to call from several processes at once.
+ * @param {Target} target
+ * @param {boolean} [withPage] not needed where a development server gives the page
+ */
+export async function build(target = 'host', withPage = true) {
   await Promise.all([
     ensure(
       target,
@@ -162,12 +166,13 @@ export async function build(target = 'host') {
         copyFileSync(join(ROOT, 'main/windows/loading.html'), join(BUILD, 'loading.html'))
       },
     ),
-    ensure(
-      'page',
-      join(ROOT, 'dist'),
-      ['index.html', 'src', 'common', 'public', 'resources', 'vite.config.ts'],
-      buildPage,
-    ),
+    withPage &&
+      ensure(
+        'page',
+        join(ROOT, 'dist'),
+        ['index.html', 'src', 'common', 'public', 'resources', 'vite.config.ts'],
+        buildPage,
+      ),
   ])
 }
 

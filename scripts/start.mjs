@@ -19,7 +19,7 @@ export async function start(args, env = {}) {
   // Electron has no windows without a display; our stand-in has.
   const electron = display ? await findElectron() : null
   if (!electron) await ensureSystem()
-  await build(electron ? 'electron' : 'host').catch((error) => stop(buildFailed(error)))
+  await build(electron ? 'electron' : 'host', !env.DEV_SERVER_URL).catch((error) => stop(buildFailed(error)))
   if (!display) say('这台机器没有显示器，窗口在后台打开（不可见）。按 Ctrl+C 结束。')
 
   // Chromium's sandbox refuses to run as root.

@@ -47,10 +47,7 @@ async function photo(seed: number): Promise<Buffer> {
 }
 
 async function measure(): Promise<Row[]> {
-  const main = await loadMain<typeof Main>(
-    'scripts/bench/analysis.entry.ts',
-    'scripts/bench/analysis.electron.ts',
-  )
+  const main = await loadMain<typeof Main>('scripts/bench/analysis.entry.ts', 'scripts/setup/windowless.ts')
   const worker = new Worker(SERVICE, { eval: true })
   const port = await new Promise<number>((resolve) => worker.once('message', resolve))
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'pelomi-analysis-'))

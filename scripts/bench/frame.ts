@@ -1,7 +1,5 @@
 // What a measurement file exports, what it is made with, and how its result is shown.
-import { join } from 'node:path'
-import { runnerImport } from 'vite'
-import { ROOT } from '../setup/root.mjs'
+import { load } from '../setup/load.mjs'
 
 export interface Row {
   what: string
@@ -23,14 +21,8 @@ export const median = (values: number[]): number => {
 }
 
 /** Loads code of the main process, seen from the application folder, with another file behind `electron`. */
-export async function loadMain<T>(file: string, electron = 'host/index.ts'): Promise<T> {
-  const { module } = await runnerImport<T>(join(ROOT, file), {
-    root: ROOT,
-    configFile: false,
-    resolve: { alias: { electron: join(ROOT, electron) } },
-  })
-  return module
-}
+export const loadMain = async <T>(file: string, electron = 'host/index.ts'): Promise<T> =>
+  (await load(file, { electron })) as T
 
 /** The time that some work takes, in milliseconds. */
 export async function timed(work: () => unknown): Promise<number> {

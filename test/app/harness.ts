@@ -26,6 +26,8 @@ export type LaunchOptions = {
   args?: string[]
   /** The built main file; the application itself is brought up to date and started without it. */
   main?: string
+  /** Fills the data folder before the application opens it. */
+  prepare?: (dataDir: string) => Promise<void>
 }
 
 /** Answers the first result that is neither empty nor an error; `what` names it when it never comes. */
@@ -127,14 +129,19 @@ export class Application {
     })
   }
 
-  static async start({ dataDir, env, args = [], main }: LaunchOptions): Promise<Application> {
-    if (!main) await build('host')
+  static async start({ dataDir, env, args = [], main, prepare }: LaunchOptions): Promise<Application> {
+    const pageServer = env?.DEV_SERVER_URL ?? process.env.DEV_SERVER_URL
+    if (!main) await build('host', !pageServer)
     const folder = mkdtempSync(join(tmpdir(), 'app-test-'))
     const home = join(folder, 'home')
     mkdirSync(home)
     const temporary = join(folder, 'tmp')
     mkdirSync(temporary)
     const data = dataDir ?? join(folder, 'data')
+    if (prepare) {
+      mkdirSync(data, { recursive: true })
+      await prepare(data)
+    }
     const address = join(folder, 'control.sock')
     const server = createServer()
     await new Promise<void>((resolve) => server.listen(address, resolve))

@@ -1,0 +1,60 @@
+// One launch of the real application in the middle of a pupil's week, with stand-in services and settings:
+//
+//   let pupil: Pupil
+//   beforeAll(async () => (pupil = await startPupil()))
+//   test('…', async () => {
+//     const { page, ids, app, chat } = pupil
+//     await page.getByText('背诵《春》').click()          // drives the main window
+//     ids.math                                             // the homework of test/week/homework.ts by name
+//     chat.when('某句提示词', '回答')                       // scripts a reply; `chat.asks` has the requests
+//   })
+//
+// Every launch has folders, ports and a browser of its own, so any number may run at once. Everything ends and is
+// removed after the file's tests. `running` leaves an analysis under way that doesn't end, for pictures of it; the
+// queue does nothing else then. `week: false` starts with the settings alone.
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll } from 'vitest'
+import { startServices, type Services } from '../services/all'
+import { writeWeek, type HomeworkKey } from '../week'
+import { launch, type Application, type LaunchOptions } from './harness'
+
+export interface PupilOptions extends Omit<LaunchOptions, 'dataDir' | 'prepare'> {
+  running?: boolean
+  week?: boolean
+}
+
+export interface Pupil extends Services {
+  app: Application
+  /** The main window. */
+  page: Page
+  ids: Record<HomeworkKey, string>
+}
+
+export async function startPupil({
+  running,
+  week = true,
+  env,
+  ...options
+}: PupilOptions = {}): Promise<Pupil> {
+  const services = await startServices()
+  // Says a little and then nothing more.
+  if (running) services.chat.when('密度课后练习', { text: '第一块：作业内容总结\n', ending: 'stall' })
+  open.push(services)
+  let ids = {} as Record<HomeworkKey, string>
+  const app = await launch({
+    ...options,
+    env: { ...services.env, ...env },
+    prepare: async (dataDir) => {
+      if (week) ids = await writeWeek(dataDir, { running })
+      writeFileSync(join(dataDir, 'settings.json'), JSON.stringify(services.settings))
+    },
+  })
+  // A development server is waited for behind a page of its own.
+  const page = await app.page(({ url }) => !url.includes('loading.html'))
+  return { ...services, app, page, ids }
+}
+
+const open: Services[] = []
+afterAll(() => Promise.all(open.splice(0).map((services) => services.close())))

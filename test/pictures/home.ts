@@ -1,0 +1,3 @@
+import type { Picture } from '.'
+
+export default [{ name: 'today', open: async () => {} }] satisfies Picture[]
