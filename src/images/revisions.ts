@@ -1,0 +1,19 @@
+/** Which stored pictures were rewritten under their name, so that every place loads them anew. */
+import { create } from 'zustand'
+
+const useRevisions = create<Record<string, number>>(() => ({}))
+
+let last = 0
+
+/** To be called after a stored picture's file has changed. */
+export function markImageChanged(name: string): void {
+  // The time never repeats an address that the browser still holds from before the page was loaded anew.
+  last = Math.max(Date.now(), last + 1)
+  useRevisions.setState({ [name]: last })
+}
+
+export const revisionOf = (name: string | undefined): number =>
+  name === undefined ? 0 : (useRevisions.getState()[name] ?? 0)
+
+export const useRevision = (name: string | undefined): number =>
+  useRevisions((revisions) => (name === undefined ? 0 : (revisions[name] ?? 0)))
