@@ -4,6 +4,9 @@ import { Choosing } from './Choosing'
 import { Fields } from './Fields'
 import { Home } from './Home'
 import { Lists } from './Lists'
+import { Maps } from './Maps'
+import { Replies } from './Replies'
+import { Pages } from './Pages'
 import { States } from './States'
 import { Windows } from './Windows'
 import styles from './Gallery.module.css'
@@ -15,6 +18,9 @@ const pages: Record<string, [string, ComponentType]> = {
   lists: ['卡片与列表', Lists],
   states: ['状态与等待', States],
   windows: ['窗口与确认', Windows],
+  replies: ['回复与公式', Replies],
+  pages: ['生成的网页', Pages],
+  maps: ['导图与练习', Maps],
   home: ['合在一起', Home],
 }
 

@@ -1,0 +1,115 @@
+import { memo, useEffect, useRef, useState } from 'react'
+import { Button } from '../../ui/controls/Button'
+import { cx } from '../../ui/controls/cx'
+import { Problem } from '../../ui/controls/Note'
+import { Busy } from '../../ui/controls/Spinner'
+import { loadGeoGebraScript, type Applet, type DrawingBoard } from './applet'
+import styles from './GeometryCard.module.css'
+
+const OPTIONS = {
+  appName: 'geometry',
+  showToolBar: false,
+  showAlgebraInput: false,
+  showMenuBar: false,
+  enableRightClick: false,
+  enableShiftDragZoom: true,
+  // The figure alone.
+  perspective: 'G',
+}
+
+function sizeOf(host: HTMLElement, fill: boolean) {
+  const width = host.clientWidth || 520
+  return { width, height: fill ? Math.max(320, Math.floor(width * 0.72)) : 360 }
+}
+
+type State = { loading: boolean; problem?: string }
+
+/** Draws the commands, one a line, until it is told to stop. */
+function draw(host: HTMLElement, code: string, fill: boolean, report: (state: State) => void): () => void {
+  let current = true
+  let applet: Applet | undefined
+  let board: Partial<DrawingBoard> | undefined
+  const start = async () => {
+    const AppletClass = await loadGeoGebraScript()
+    if (!current) return
+    const made = new AppletClass(
+      {
+        ...OPTIONS,
+        ...sizeOf(host, fill),
+        appletOnLoad: (handed) => {
+          if (!current) return
+          // Releases differ in which of the two takes the commands.
+          board = handed?.evalCommand ? handed : made
+          try {
+            for (const line of code.split('\n')) if (line.trim()) board.evalCommand?.(line.trim())
+            report({ loading: false })
+          } catch (error) {
+            const text = error instanceof Error ? error.message : String(error)
+            report({ loading: false, problem: `部分作图指令执行失败：${text}` })
+          }
+        },
+      },
+      true,
+    )
+    applet = made
+    made.inject(host)
+  }
+  start().catch((error: unknown) => {
+    if (current) report({ loading: false, problem: error instanceof Error ? error.message : String(error) })
+  })
+  return () => {
+    current = false
+    try {
+      ;(board ?? applet)?.remove?.()
+    } catch {
+      // It may never have got so far.
+    }
+    host.replaceChildren()
+  }
+}
+
+export type GeometryCardProps = {
+  /** Drawing commands, one a line. */
+  code: string
+  onFullscreen?: (kind: 'geogebra', code: string) => void
+  fill?: boolean
+}
+
+export const GeometryCard = memo(function GeometryCard({
+  code,
+  onFullscreen,
+  fill = false,
+}: GeometryCardProps) {
+  const host = useRef<HTMLDivElement>(null)
+  const [attempt, setAttempt] = useState(0)
+  const run = `${attempt} ${fill} ${code}`
+  const [last, setLast] = useState<State & { run: string }>()
+  const { loading, problem } = last?.run === run ? last : { loading: true, problem: undefined }
+
+  useEffect(() => draw(host.current!, code, fill, (state) => setLast({ ...state, run })), [code, fill, run])
+
+  return (
+    <section className={cx(styles.card, fill && styles.fill)} data-route="geogebra">
+      <header className={styles.head}>
+        <h3>几何作图（GeoGebra）</h3>
+        {onFullscreen && (
+          <Button size="s" title="放大到整个窗口查看" onClick={() => onFullscreen('geogebra', code)}>
+            ⛶ 全屏
+          </Button>
+        )}
+      </header>
+      <div className={styles.place}>
+        <div ref={host} className={styles.host} data-act="geogebra-host" />
+        {loading && <Busy className={styles.over}>GeoGebra 加载中…</Busy>}
+      </div>
+      {problem && (
+        <div className={styles.problem}>
+          <Problem data-act="geogebra-err">{problem}</Problem>
+          <Button size="s" onClick={() => setAttempt(attempt + 1)}>
+            再试一次
+          </Button>
+        </div>
+      )}
+    </section>
+  )
+})

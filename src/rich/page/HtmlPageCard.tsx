@@ -1,0 +1,142 @@
+import { memo, useMemo, useState, type ReactNode } from 'react'
+import { canUse } from '../../bridge'
+import { exportFileName } from '../../images/fileNames'
+import { saveFile, saveNote, savePdf, type SaveNote } from '../../images/saveFile'
+import { Button } from '../../ui/controls/Button'
+import { cx } from '../../ui/controls/cx'
+import { Menu } from '../../ui/controls/Menu'
+import { Note, Problem } from '../../ui/controls/Note'
+import { useNote } from '../../ui/controls/useTimed'
+import { printDocument } from './printDocument'
+import { buildPreviewDoc } from './sandbox'
+import { useFrame, type FrameTasks } from './useFrame'
+import styles from './HtmlPageCard.module.css'
+
+export type HtmlPageCardProps = FrameTasks & {
+  /** Fills its place instead of taking the height of its page. */
+  fill?: boolean
+  /** What exported files are called. */
+  fileBase?: string
+  onFullscreen?: (kind: 'html', code: string, fileBase?: string) => void
+  onClose?: () => void
+  findSlot?: ReactNode
+  toolsLead?: ReactNode
+}
+
+/** The page's main heading, which tells cards apart. */
+function headingOf(code: string): string {
+  for (const name of ['h1', 'title', 'h2']) {
+    const found = new RegExp(`<${name}\\b[^>]*>([^]*?)</${name}\\s*>`, 'i').exec(code)
+    if (found)
+      return found[1]!
+        .replace(/<[^>]*>/g, '')
+        .trim()
+        .slice(0, 40)
+  }
+  return ''
+}
+
+/** A page that a model wrote, in a frame that reaches nothing outside itself. */
+export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps) {
+  const { code, fill = false, fileBase, onFullscreen, onClose } = props
+  const page = useMemo(() => buildPreviewDoc(code), [code])
+  const { frame, height, located, problem, loaded } = useFrame(props)
+  const [exporting, setExporting] = useState<'pdf' | 'html'>()
+  const [note, showNote] = useNote<SaveNote>()
+
+  const save = async (format: 'pdf' | 'html') => {
+    if (exporting) return
+    setExporting(format)
+    const name = (extension: string) => exportFileName(fileBase || '作后检查', extension)
+    const result =
+      format === 'pdf' && canUse('exportPdf')
+        ? await savePdf(name('pdf'), () => printDocument(page))
+        : await saveFile(name('html'), new Blob([page], { type: 'text/html;charset=utf-8' }))
+    showNote(saveNote(result))
+    setExporting(undefined)
+  }
+
+  return (
+    <section
+      className={cx(styles.card, fill && styles.fill)}
+      data-code-head={headingOf(code)}
+      data-code-len={code.length}
+      data-locate={located.n}
+      data-locate-level={located.level}
+      data-locate-top={located.top ?? -1}
+    >
+      <header className={styles.head}>
+        {props.findSlot}
+        <div className={styles.tools}>
+          {props.toolsLead}
+          <Menu
+            label="下载这一页"
+            align="end"
+            items={[
+              {
+                label: 'PDF 文件',
+                hint: '排版固定，A4 直接打印',
+                'data-act': 'html-pdf',
+                onPick: () => void save('pdf'),
+              },
+              {
+                label: 'HTML 网页文件',
+                hint: '可在浏览器里打开，自己再调打印设置',
+                'data-act': 'html-file',
+                onPick: () => void save('html'),
+              },
+            ]}
+          >
+            {(trigger) => (
+              <Button
+                {...trigger}
+                size="s"
+                busy={Boolean(exporting)}
+                data-act="html-download"
+                title="把这一页存成文件，可直接打印"
+              >
+                {exporting === 'pdf' ? '生成 PDF…' : exporting ? '导出中…' : '⬇ 下载'}
+              </Button>
+            )}
+          </Menu>
+          {onFullscreen && (
+            <Button
+              size="s"
+              data-act="html-fullscreen"
+              title="放大到整个窗口查看"
+              onClick={() => onFullscreen('html', code, fileBase)}
+            >
+              ⛶ 全屏
+            </Button>
+          )}
+          {onClose && (
+            <Button size="s" data-act="rich-card-exit" title="退出全屏（Esc）" onClick={onClose}>
+              ✕ 退出全屏
+            </Button>
+          )}
+        </div>
+      </header>
+      {note && (
+        <Note tone={note.tone} title={note.text}>
+          {note.text}
+        </Note>
+      )}
+      {problem && (
+        <Problem data-act="html-frame-error" title={problem}>
+          这个网页里有代码错误，有些功能可能点不动——可以再问一次让它重新生成。<em>{problem}</em>
+        </Problem>
+      )}
+      <iframe
+        // A frame that shows one page after another would fill the window's history with them.
+        key={code}
+        ref={frame}
+        title="HTML 预览"
+        className={styles.frame}
+        style={fill ? undefined : { height }}
+        sandbox="allow-scripts"
+        srcDoc={page}
+        onLoad={loaded}
+      />
+    </section>
+  )
+})

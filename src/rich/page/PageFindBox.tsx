@@ -1,0 +1,65 @@
+import { useState, type ReactNode } from 'react'
+import { create } from 'zustand'
+import { SearchField } from '../../ui/controls/SearchField'
+import styles from './PageFindBox.module.css'
+
+/** One term for the whole window: what is typed above one page is found in every open page and map. */
+export const useFindTerm = create<{ term: string }>(() => ({ term: '' }))
+export const setFindTerm = (term: string) => useFindTerm.setState({ term })
+
+type PageFindBoxProps = {
+  value: string
+  onValue: (term: string) => void
+  /** `null` while a search is under way. */
+  hits?: number | null
+  onClear: () => void
+  hint?: string
+}
+
+export function PageFindBox({
+  value,
+  onValue,
+  hits,
+  onClear,
+  hint = '搜这一页里的关键词',
+}: PageFindBoxProps) {
+  return (
+    <div className={styles.box} data-act="board-find">
+      <SearchField
+        size="s"
+        value={value}
+        placeholder={hint}
+        data-act="board-find-input"
+        clearAct="board-find-clear"
+        onValue={(term) => (term ? onValue(term) : onClear())}
+      />
+      {value.trim() && (
+        <span role="status" className={styles.hits} data-act="board-find-hits" data-hits={hits ?? -1}>
+          {hits === null ? '搜索中…' : hits ? `找到 ${hits} 处` : '没找到'}
+        </span>
+      )}
+    </div>
+  )
+}
+
+type PageFind = { find: string; onFindResult: (hits: number) => void; findSlot: ReactNode }
+
+/** The window's find term for one page or map, with its find box; `code` is what the hits are counted in. */
+export function usePageFind(code: string, hint?: string): PageFind {
+  const term = useFindTerm((state) => state.term)
+  const [found, setFound] = useState<{ code: string; term: string; hits: number }>()
+  const hits = found?.code === code && found.term === term ? found.hits : null
+  return {
+    find: term,
+    onFindResult: (count) => setFound({ code, term, hits: count }),
+    findSlot: (
+      <PageFindBox
+        value={term}
+        onValue={setFindTerm}
+        hits={hits}
+        onClear={() => setFindTerm('')}
+        hint={hint}
+      />
+    ),
+  }
+}

@@ -1,0 +1,18 @@
+import { createMatchScores } from '../matchScore'
+import { reportErrors } from './errors'
+import { answerFinds } from './find'
+import { reportHeight } from './height'
+import { answerLocates } from './locate'
+import { typesetMath, typesetPage } from './math'
+import { reportSelection } from './selection'
+
+/** A complete script element that runs a function from its source, handing it what other sources make. */
+const script = (run: (...args: never[]) => void, ...args: string[]) =>
+  `<script>(${run.toString()})(${args.join()})</script>`
+
+export const ERR_SCRIPT = script(reportErrors)
+export const MATH_SCRIPT = script(typesetPage, typesetMath.toString())
+export const HEIGHT_SCRIPT = script(reportHeight)
+export const SELECTION_SCRIPT = script(reportSelection)
+export const FIND_SCRIPT = script(answerFinds)
+export const LOCATE_SCRIPT = script(answerLocates, `(${createMatchScores.toString()})()`)

@@ -1,0 +1,47 @@
+/** Tells the card which text is selected and where it stands. */
+export function reportSelection(): void {
+  const AFTER_TOUCH = 140
+  const AFTER_CHANGE = 340
+  const MAX_RIGHT = 240
+  let touched = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const selected = () => {
+    const selection = getSelection()
+    const text = selection?.toString().trim()
+    if (!selection?.rangeCount || selection.isCollapsed || !text) return null
+    const range = selection.getRangeAt(0)
+    const { left, top, width, height } = range.getBoundingClientRect()
+    if (!width && !height) return null
+    const within = range.commonAncestorContainer
+    const element = within instanceof Element ? within : within.parentElement
+    // A selection inside an editor is editing, not picking.
+    if (element?.closest('input, textarea, select, [contenteditable="true"]')) return null
+    return { text, x: left + Math.min(width / 2, MAX_RIGHT), y: top }
+  }
+  const send = (selection: ReturnType<typeof selected>) =>
+    parent.postMessage({ __veskoPreviewSel: selection }, '*')
+  const report = () => {
+    try {
+      send(selected())
+    } catch {
+      send(null)
+    }
+  }
+  const later = (milliseconds: number) => {
+    clearTimeout(timer)
+    timer = setTimeout(report, milliseconds)
+  }
+
+  document.addEventListener('mouseup', report)
+  document.addEventListener('keyup', report)
+  document.addEventListener('touchstart', () => (touched = true), { capture: true, passive: true })
+  document.addEventListener('touchend', () => {
+    touched = true
+    later(AFTER_TOUCH)
+  })
+  document.addEventListener('selectionchange', () => {
+    if (touched) later(AFTER_CHANGE)
+  })
+  window.addEventListener('scroll', () => send(null))
+}

@@ -1,0 +1,75 @@
+/** Gives every labelled item of a lecture report a paragraph that the report's style can tell by its label. */
+import { LECTURE_ITEM_LABELS } from '../../../common/lecture/report'
+
+export const LECTURE_LABELS = LECTURE_ITEM_LABELS
+
+const ANY_LABEL = [...LECTURE_LABELS].sort((a, b) => b.length - a.length).join('|')
+const OCCURRENCE = new RegExp(String.raw`(${ANY_LABEL})\s*[：:]`, 'g')
+const BOUNDARY = /[\s。；;，,、）)!！?？：:]/
+const WRAPPED_LABEL = new RegExp(
+  String.raw`<(strong|b|span)\b[^>]*>\s*(?:\d+\s*[.、)]\s*)?(${ANY_LABEL})\s*[：:]?\s*</\1\s*>\s*[：:]?`,
+  'gi',
+)
+const BLANK = String.raw`(?:\s|&nbsp;|<br\s*/?>)+`
+const BLANK_ENDS = new RegExp(`^${BLANK}|${BLANK}$`, 'gi')
+
+type Occurrence = { label: string; from: number; to: number }
+
+function labelsIn(markup: string): Occurrence[] {
+  const text = markup.replace(/<[^>]*>/g, (tag) => ' '.repeat(tag.length))
+  return [...markup.matchAll(OCCURRENCE)]
+    .filter(({ index }) => text[index] !== ' ' && (index === 0 || BOUNDARY.test(text[index - 1]!)))
+    .map(({ 0: { length }, 1: label, index }) => ({ label: label!, from: index, to: index + length }))
+}
+
+function split(whole: string, inner: string): string {
+  if (/<(?:p|div)\b/i.test(inner) || labelsIn(inner).length < 2) return whole
+  const markup = inner.replace(WRAPPED_LABEL, '$2：')
+  const labels = labelsIn(markup)
+  if (labels.length < 2) return whole
+  const before = markup.slice(0, labels[0]!.from)
+  const items = labels.map(({ label, to }, at) => {
+    const body = markup.slice(to, labels[at + 1]?.from).replace(BLANK_ENDS, '')
+    const text = body.replace(/^<\/(?:strong|b|span|em|i)\s*>/i, '')
+    return `<p class="lec-item" data-lec-key="${label}"><span class="lec-k">${label}</span>${text}</p>`
+  })
+  if (before.replace(/<[^>]*>|&nbsp;/g, '').trim()) items.unshift(`<p>${before}</p>`)
+  return items.join('\n')
+}
+
+/** Models often run several items together in one paragraph. */
+export function splitLectureParagraphs(markup: string): string {
+  return markup
+    .replace(/<p\b[^>]*>([^]*?)<\/p\s*>/gi, split)
+    .replace(/<div\b[^>]*>([^]*?)<\/div\s*>/gi, split)
+}
+
+export function markLectureItems(page: Document): void {
+  for (const paragraph of page.body.querySelectorAll('p')) {
+    if (paragraph.querySelector('.lec-k')) continue
+    const mark = (label: string) => {
+      paragraph.classList.add('lec-item')
+      paragraph.dataset.lecKey = label
+    }
+    const lead = paragraph.firstElementChild
+    const leadText = lead?.matches('strong, b') ? lead.textContent.trim().replace(/\s*[：:]\s*$/, '') : ''
+    if (lead && LECTURE_LABELS.includes(leadText)) {
+      lead.classList.add('lec-k')
+      mark(leadText)
+      const next = lead.nextSibling
+      if (next instanceof Text) next.data = next.data.replace(/^\s*[：:]\s*/, '')
+      continue
+    }
+    const first = paragraph.firstChild
+    if (!(first instanceof Text)) continue
+    const text = first.data.trimStart()
+    const label = LECTURE_LABELS.find((one) => text.startsWith(one) && /[：:]/.test(text[one.length] ?? ''))
+    if (!label) continue
+    first.data = text.slice(label.length + 1).trimStart()
+    const tag = page.createElement('span')
+    tag.className = 'lec-k'
+    tag.textContent = label
+    first.before(tag)
+    mark(label)
+  }
+}

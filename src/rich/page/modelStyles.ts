@@ -1,0 +1,18 @@
+/** What becomes of the styles that a model gave its page. */
+
+/** Nothing that a pupil reads is smaller. */
+export const MIN_FONT_PX = 15
+
+export function clampFontSizes(text: string, floor = MIN_FONT_PX): string {
+  return text.replace(
+    /(font-size\s*:\s*)(\d+(?:\.\d+)?|\.\d+)(?=px)/gi,
+    (whole, name: string, size: string) => (Number(size) < floor ? `${name}${floor}` : whole),
+  )
+}
+
+export function stripBriefStyles(markup: string): string {
+  return markup
+    .replace(/<style\b[^>]*>[^]*?<\/style\s*>/gi, '')
+    .replace(/<link\b[^>]*>/gi, '')
+    .replace(/\s+style\s*=\s*(?:"[^"]*"|'[^']*'|[^\s>]+)/gi, '')
+}

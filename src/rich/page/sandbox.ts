@@ -1,0 +1,91 @@
+/**
+ * Makes one self-contained document of what a model wrote. It is shown in a frame that may only run scripts, and its
+ * policy lets nothing in or out.
+ */
+import {
+  ERR_SCRIPT,
+  FIND_SCRIPT,
+  HEIGHT_SCRIPT,
+  LOCATE_SCRIPT,
+  MATH_SCRIPT,
+  SELECTION_SCRIPT,
+} from './frame/scripts'
+import { KATEX_CSS, KATEX_JS, MHCHEM_JS } from './katex'
+import { markLectureItems, splitLectureParagraphs } from './lectureItems'
+import { clampFontSizes, stripBriefStyles } from './modelStyles'
+import BASE_CSS from './styles/base.css?raw'
+import KB_BRIEF_CSS from './styles/brief.css?raw'
+import LECTURE_CSS from './styles/lecture.css?raw'
+
+export const PAGE_CSP = [
+  "default-src 'none'",
+  'img-src data: blob:',
+  "style-src 'unsafe-inline'",
+  "script-src 'unsafe-inline' 'unsafe-eval'",
+  'font-src data:',
+  'media-src data: blob:',
+  "connect-src 'none'",
+  "form-action 'none'",
+  "base-uri 'none'",
+  "frame-src 'none'",
+  "object-src 'none'",
+].join('; ')
+
+type Flags = { lecture: boolean; brief: boolean }
+
+/** Decided on the text as it came, before anything is taken out of it. */
+const flagsOf = (text: string): Flags => ({
+  lecture: /data-verdict\s*=/i.test(text),
+  brief: /data-kb-brief-src\s*=/.test(text) && !/<body\b[^>]* data-kb-brief=/i.test(text),
+})
+
+function readPage(text: string, { lecture, brief }: Flags) {
+  const page = new DOMParser().parseFromString(text, 'text/html')
+  const styles = [...page.querySelectorAll('style')]
+  const css = clampFontSizes(styles.map((style) => style.textContent).join('\n'))
+  for (const element of [...styles, ...page.querySelectorAll('link')]) element.remove()
+  if (lecture) {
+    page.body.innerHTML = splitLectureParagraphs(page.body.innerHTML)
+    markLectureItems(page)
+  }
+  if (brief) {
+    for (const element of page.querySelectorAll('[data-kb-brief-src]'))
+      element.removeAttribute('data-kb-brief-src')
+  }
+  return { css, content: clampFontSizes(page.body.innerHTML), practice: page.body.dataset.practiceDoc ?? '' }
+}
+
+const style = (css: string) => css && `<style>${css}</style>`
+const escaped = (value: string) => value.replace(/&/g, '&amp;').replace(/"/g, '&quot;')
+
+export function buildPreviewDoc(text: string): string {
+  const flags = flagsOf(text)
+  const source = flags.brief ? stripBriefStyles(text) : text
+  let page = { css: '', content: source, practice: '' }
+  try {
+    page = readPage(source, flags)
+  } catch {
+    // Shown as it came: the policy holds all the same.
+  }
+  const attributes = [
+    page.practice && ` data-practice-doc="${escaped(page.practice)}"`,
+    flags.lecture && ' data-lecture="1"',
+    flags.brief && ' data-kb-brief="1"',
+  ]
+  return [
+    '<!doctype html>\n<html><head><meta charset="utf-8">',
+    `<meta http-equiv="Content-Security-Policy" content="${PAGE_CSP}">`,
+    style(BASE_CSS),
+    style(KATEX_CSS),
+    style(page.css),
+    flags.lecture && style(LECTURE_CSS),
+    flags.brief && style(KB_BRIEF_CSS),
+    `</head><body${attributes.filter(Boolean).join('')}>${ERR_SCRIPT}`,
+    page.content,
+    `<script>${KATEX_JS}</script><script>${MHCHEM_JS}</script>`,
+    ...[MATH_SCRIPT, HEIGHT_SCRIPT, SELECTION_SCRIPT, FIND_SCRIPT, LOCATE_SCRIPT],
+    '</body></html>',
+  ]
+    .filter(Boolean)
+    .join('\n')
+}

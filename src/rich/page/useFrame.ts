@@ -1,0 +1,123 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { FocusTarget } from '../focusTarget'
+import type { FrameSelection, FromFrame, LocateResult, ToFrame, VoiceRequest } from './frame/messages'
+import { scrollIntoHost } from './scroll'
+
+export const FRAME_MAX_HEIGHT = 900
+export const FRAME_GROWN_MAX_HEIGHT = 20_000
+const FIRST_HEIGHT = 240
+const INVALID_HEIGHT = 160
+
+export function clampFrameHeight(height: number, grow = false): number {
+  if (!Number.isFinite(height) || height <= 0) return INVALID_HEIGHT
+  return Math.min(Math.round(height), grow ? FRAME_GROWN_MAX_HEIGHT : FRAME_MAX_HEIGHT)
+}
+
+export type FrameTasks = {
+  code: string
+  grow?: boolean
+  find?: string
+  onFindResult?: (hits: number) => void
+  /** What a lecture is talking about; a new `locateSeq` repeats the search for it. */
+  locate?: Pick<FocusTarget, 'heading' | 'sentence'> | null
+  locateSeq?: number
+  /** `jump` always brings the place to the top; `follow` moves the pane only when the place is out of view. */
+  locateMode?: 'follow' | 'jump'
+  onLocateResult?: (found: number) => void
+  /** With window coordinates. */
+  onSelText?: (selection: FrameSelection | null) => void
+  onVoice?: (request: VoiceRequest) => Promise<string | void>
+}
+
+/** Talks with the document in a page card's frame. */
+export function useFrame(tasks: FrameTasks) {
+  const { code, grow, find = '', locate, locateSeq = 0 } = tasks
+  const frame = useRef<HTMLIFrameElement>(null)
+  const [height, setHeight] = useState(FIRST_HEIGHT)
+  const [ready, setReady] = useState(false)
+  const [located, setLocated] = useState<LocateResult>({ n: 0, top: null, level: 0 })
+  const [problem, setProblem] = useState<{ code: string; text: string }>()
+  const [heading, sentence] = [locate?.heading ?? '', locate?.sentence ?? '']
+
+  // The frame's origin is opaque, so no other target would do.
+  const post = (message: Partial<ToFrame>) => frame.current?.contentWindow?.postMessage(message, '*')
+  const sendFind = useEffectEvent(() => post({ __veskoPreviewFind: { term: find } }))
+  const sendLocate = useEffectEvent(() =>
+    post({ __veskoPreviewLocate: { term: heading, sentence, seq: locateSeq } }),
+  )
+
+  const serveVoice = async ({ id, stop }: VoiceRequest) => {
+    if (!tasks.onVoice || !id) return
+    try {
+      const text = await tasks.onVoice({ id, stop })
+      if (stop) post({ __veskoPreviewVoiceRes: { id, text: text || '' } })
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error)
+      post({ __veskoPreviewVoiceRes: { id, text: '', error: message } })
+    }
+  }
+
+  const takeLocated = ({ n, top, level }: LocateResult) => {
+    const place = Number.isFinite(top) ? top : null
+    setLocated({ n: Number(n) || 0, top: place, level: Number(level) || 0 })
+    tasks.onLocateResult?.(Number(n) || 0)
+    if (!n || place === null) return
+    scrollIntoHost(
+      frame.current,
+      place,
+      tasks.locateMode === 'jump' ? { align: 'top', force: true } : undefined,
+    )
+  }
+
+  const takeSelection = (selection: FrameSelection | null) => {
+    const box = frame.current?.getBoundingClientRect()
+    if (!box || !selection?.text) return tasks.onSelText?.(null)
+    tasks.onSelText?.({
+      text: String(selection.text),
+      x: box.left + Number(selection.x),
+      y: box.top + Number(selection.y),
+    })
+  }
+
+  const take = useEffectEvent(({ source, data }: MessageEvent<unknown>) => {
+    // Several cards can be open, and any page can send our keys: only the frame's own window counts.
+    if (!source || source !== frame.current?.contentWindow || !data || typeof data !== 'object') return
+    const message = data as Partial<FromFrame>
+    if (typeof message.__veskoPreviewHeight === 'number') {
+      setHeight(clampFrameHeight(message.__veskoPreviewHeight, grow))
+      setReady(true)
+    } else if (typeof message.__veskoPreviewFindRes === 'number') {
+      tasks.onFindResult?.(message.__veskoPreviewFindRes)
+    } else if (message.__veskoPreviewLocateRes) takeLocated(message.__veskoPreviewLocateRes)
+    else if (message.__veskoPreviewVoiceReq) {
+      const { id, stop } = message.__veskoPreviewVoiceReq
+      void serveVoice({ id: String(id ?? ''), stop: Boolean(stop) })
+    } else if ('__veskoPreviewError' in message) {
+      setProblem({ code, text: String(message.__veskoPreviewError || '脚本报错') })
+    } else if ('__veskoPreviewSel' in message) takeSelection(message.__veskoPreviewSel ?? null)
+  })
+
+  useEffect(() => {
+    const listen = (event: MessageEvent) => take(event)
+    window.addEventListener('message', listen)
+    return () => window.removeEventListener('message', listen)
+  }, [])
+  useEffect(() => {
+    if (ready) sendFind()
+  }, [ready, code, find])
+  useEffect(() => {
+    if (ready) sendLocate()
+  }, [ready, code, heading, sentence, locateSeq])
+
+  return {
+    frame,
+    height,
+    located,
+    problem: problem?.code === code ? problem.text : '',
+    /** The first height can come before the page has loaded, or after. */
+    loaded: () => {
+      post({ __veskoPreviewFind: { term: find } })
+      post({ __veskoPreviewLocate: { term: heading, sentence, seq: locateSeq } })
+    },
+  }
+}

@@ -1,0 +1,86 @@
+import { lazy, Suspense } from 'react'
+import { HtmlPageCard } from '../rich/page/HtmlPageCard'
+import { usePageFind } from '../rich/page/PageFindBox'
+import { Busy } from '../ui/controls/Spinner'
+import { FloatingWindow } from '../ui/floating/FloatingWindow'
+import { ImageStage } from './ImageStage'
+import type { ViewerTarget } from './target'
+import { useViewerTools } from './viewerTools'
+import styles from './ContentViewer.module.css'
+
+const GeometryCard = lazy(async () => ({
+  default: (await import('../rich/geometry/GeometryCard')).GeometryCard,
+}))
+const MindMapView = lazy(async () => ({ default: (await import('../rich/mindmap/MindMapView')).MindMapView }))
+
+type ContentViewerProps = {
+  target: ViewerTarget
+  /** Its place in the list of its host. */
+  index?: number
+  startFull?: boolean
+  /** For pictures. */
+  initialZoom?: number
+  onClose: () => void
+}
+
+function titleOf(target: ViewerTarget): string {
+  switch (target.kind) {
+    case 'image':
+      return target.alt || '图片查看'
+    case 'mindmap':
+      return '知识图谱'
+    case 'geogebra':
+      return '几何作图'
+    default:
+      return '知识清单'
+  }
+}
+
+/** Whatever the pupil wants to look at in large, in a window above the page. */
+export const ContentViewer = ({ target, initialZoom, ...place }: ContentViewerProps) => (
+  <FloatingWindow {...place} title={titleOf(target)}>
+    <div className={styles.body}>
+      <Body target={target} initialZoom={initialZoom} onClose={place.onClose} />
+    </div>
+  </FloatingWindow>
+)
+
+type BodyProps = Pick<ContentViewerProps, 'target' | 'initialZoom' | 'onClose'>
+
+function Body({ target, initialZoom, onClose }: BodyProps) {
+  switch (target.kind) {
+    case 'image':
+      return <ImageStage src={target.src} alt={target.alt} initialZoom={initialZoom} onClose={onClose} />
+    case 'geogebra':
+      return (
+        <Suspense fallback={<Busy>GeoGebra 加载中…</Busy>}>
+          <GeometryCard code={target.code} fill />
+        </Suspense>
+      )
+    case 'mindmap':
+      return <MapBody {...target} onClose={onClose} />
+    default:
+      return <PageBody {...target} onClose={onClose} />
+  }
+}
+
+type Kind<K> = Omit<Extract<ViewerTarget, { kind: K }>, 'kind'> & { onClose: () => void }
+
+function MapBody({ code, fileBase, assignmentResolver, onOpenAssignment, onClose }: Kind<'mindmap'>) {
+  const find = usePageFind(code, '按知识点名字找（命中的节点会高亮）')
+  const toolsLead = useViewerTools((tools) => tools.lead)
+  const rest = { code, fileBase, assignmentResolver, onOpenAssignment, onClose, toolsLead, ...find }
+  return (
+    <Suspense fallback={<Busy>导图加载中…</Busy>}>
+      <MindMapView fill {...rest} />
+    </Suspense>
+  )
+}
+
+function PageBody({ code, fileBase, onClose }: Kind<'html'>) {
+  const find = usePageFind(code, '在这一页里找（命中处会高亮）')
+  const toolsLead = useViewerTools((tools) => tools.lead)
+  return (
+    <HtmlPageCard fill code={code} fileBase={fileBase} onClose={onClose} toolsLead={toolsLead} {...find} />
+  )
+}

@@ -1,0 +1,12 @@
+/** What a viewer shows in large. */
+export type ViewerTarget =
+  | { kind: 'image'; src: string; alt?: string }
+  | {
+      kind: 'mindmap'
+      code: string
+      fileBase?: string
+      assignmentResolver?: (topic: string) => string | undefined
+      onOpenAssignment?: (id: string) => void
+    }
+  | { kind: 'geogebra'; code: string }
+  | { kind: 'html'; code: string; fileBase?: string }
