@@ -5,5 +5,7 @@ export default defineConfig({
   // Relative, because the packaged page is loaded from disk.
   base: './',
   plugins: [react()],
+  // All packages are prepared at the start: one found later, behind a lazily loaded room, would reload the page.
+  optimizeDeps: { entries: ['*.html', 'src/**/*.{ts,tsx}', '!**/*.test.*'] },
   build: { outDir: 'dist', target: 'chrome140', chunkSizeWarningLimit: 1200 },
 })

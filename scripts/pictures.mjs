@@ -28,7 +28,7 @@ const { takePictures } = await load('test/pictures/index.ts', alias)
 /** @type {typeof import('./bench/afterwards')} */
 const { finish } = await load('scripts/bench/afterwards.ts')
 // Half-written code of another screen, which would stop a build, doesn't matter here.
-process.env.DEV_SERVER_URL = await servePage()
+process.env.DEV_SERVER_URL ??= await servePage()
 let failed = 1
 try {
   failed = await takePictures(files)

@@ -12,10 +12,14 @@
 // Every launch has folders, ports and a browser of its own, so any number may run at once. Everything ends and is
 // removed after the file's tests. `running` leaves an analysis under way that doesn't end, for pictures of it; the
 // queue does nothing else then. `week: false` starts with the settings alone.
+//
+// Tests build the page first. While other code of it is unfinished, take it from a development server instead:
+// `npx vite --port 5200 --strictPort &` and `DEV_SERVER_URL=http://127.0.0.1:5200/ npx vitest run --project app …`
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll } from 'vitest'
+import { PAPERS } from '../samples/exercises'
 import { startServices, type Services } from '../services/all'
 import { writeWeek, type HomeworkKey } from '../week'
 import { launch, type Application, type LaunchOptions } from './harness'
@@ -40,7 +44,7 @@ export async function startPupil({
 }: PupilOptions = {}): Promise<Pupil> {
   const services = await startServices()
   // Says a little and then nothing more.
-  if (running) services.chat.when('密度课后练习', { text: '第一块：作业内容总结\n', ending: 'stall' })
+  if (running) services.chat.when(PAPERS.density.title, { text: '第一块：作业内容总结\n', ending: 'stall' })
   open.push(services)
   let ids = {} as Record<HomeworkKey, string>
   const app = await launch({
