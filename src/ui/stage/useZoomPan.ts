@@ -3,6 +3,7 @@ import { distance, FITTED, middle, wheelFactor, zoomTo, type Point, type View } 
 
 type Options = {
   clamp: (k: number) => number
+  initial?: View
   /** Off while the stage's presses mean something else; the wheel and two fingers still zoom. */
   pans?: boolean
   /** How far a press travels before it moves the picture. */
@@ -21,9 +22,9 @@ type Gesture =
  */
 export function useZoomPan(
   stage: RefObject<HTMLElement | null>,
-  { clamp, pans = true, slop = 0, onPinch }: Options,
+  { clamp, initial = FITTED, pans = true, slop = 0, onPinch }: Options,
 ) {
-  const [view, setView] = useState(FITTED)
+  const [view, setView] = useState(initial)
   const fingers = useRef(new Map<number, Point>())
   const gesture = useRef<Gesture | null>(null)
 
