@@ -1,39 +1,37 @@
-import { useEffect, useState } from 'react'
-import { Empty } from '../ui/controls/Empty'
+import { Suspense, useEffect } from 'react'
+import { Spinner } from '../ui/controls/Spinner'
+import { Toast } from '../ui/controls/Toast'
+import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import styles from './App.module.css'
+import { useNavigation } from './navigation'
+import { Overlays } from './Overlays'
+import { ROOMS } from './rooms'
+import { startMainWindow } from './start'
+import { useToast } from './toast'
+import { TopBar } from './TopBar'
 
-/** The main window. */
+/** The main window: one room at a time, and whatever lies above it. */
 export function App() {
-  const brand = useNickname() || 'Pelomi'
+  useEffect(startMainWindow, [])
+  const module = useNavigation((state) => state.module)
+  const Room = ROOMS[module]
   return (
     <div className={styles.app}>
-      <header className={styles.top}>
-        <div data-act="brand" data-nick={brand} title="Pelomi" className={styles.brand}>
-          <img src="./logo.svg" alt="" width={30} height={30} draggable={false} />
-          <span>{brand}</span>
-        </div>
-      </header>
+      <TopBar />
       <main className={styles.main}>
-        <Empty title="这里还没有内容" text="作业、错题和聊天的页面还在准备，做好一页就会出现在这里。" />
+        <ErrorBoundary key={module} where={module}>
+          <Suspense fallback={<Spinner />}>
+            <Room />
+          </Suspense>
+        </ErrorBoundary>
       </main>
+      <Overlays />
+      <AppToast />
     </div>
   )
 }
 
-function useNickname(): string {
-  const [nickname, setNickname] = useState('')
-  useEffect(() => {
-    let gone = false
-    window.veskoAPI
-      ?.getSettings?.()
-      .then((settings) => {
-        if (!gone) setNickname(settings.nickname?.trim() ?? '')
-      })
-      // The product's own name stands there already.
-      .catch(() => {})
-    return () => {
-      gone = true
-    }
-  }, [])
-  return nickname
+function AppToast() {
+  const text = useToast((state) => state.text)
+  return text !== null && <Toast data-act="app-toast">{text}</Toast>
 }

@@ -1,0 +1,44 @@
+import { create } from 'zustand'
+import type { Job, JobEvent } from '../../common/records/job'
+import { bridge } from '../bridge'
+import { inOrder } from './inOrder'
+
+/** Every background job, and the ids of the queued ones in their order. */
+export const useJobs = create<{ jobs: Job[]; queueIds: string[] }>(() => ({ jobs: [], queueIds: [] }))
+
+export const currentJobs = (): Job[] => useJobs.getState().jobs
+
+const ask = inOrder()
+
+export async function reloadJobs(): Promise<void> {
+  const isNews = ask()
+  try {
+    const [jobs, snapshot] = await Promise.all([bridge.listJobs(), bridge.jobSnapshot()])
+    if (isNews()) useJobs.setState({ jobs, queueIds: snapshot?.ids ?? [] })
+  } catch (error) {
+    console.warn('任务列表读取失败：', error)
+    if (isNews()) useJobs.setState({ jobs: [], queueIds: [] })
+  }
+}
+
+export function showProgress({ id, done, total, label }: Extract<JobEvent, { type: 'job-progress' }>): void {
+  const { jobs } = useJobs.getState()
+  if (!jobs.some((job) => job.id === id)) return
+  const progress = { done: done || 0, total: total || 0, label: label || '' }
+  useJobs.setState({
+    jobs: jobs.map((job) => (job.id === id ? { ...job, status: 'running', progress } : job)),
+  })
+}
+
+const waiting = new Map<string, (() => void)[]>()
+
+/** Runs something once a job has ended by itself; a job that the pupil stopped takes it along. */
+export function whenJobEnds(id: string, run: () => void): void {
+  waiting.set(id, [...(waiting.get(id) ?? []), run])
+}
+
+export function jobEnded({ id, error }: Extract<JobEvent, { type: 'job-end' }>): void {
+  const runs = waiting.get(id) ?? []
+  waiting.delete(id)
+  if (error !== '已取消') for (const run of runs) run()
+}

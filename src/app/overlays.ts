@@ -1,0 +1,67 @@
+/** Whatever lies above the page: dialogs, viewers, floating windows. Each feature opens its own. */
+import { createElement, type ComponentType, type ReactElement } from 'react'
+import { create } from 'zustand'
+import { ConfirmDialog } from '../ui/chrome/ConfirmDialog'
+
+type Overlay = { id: number; key: string; element: ReactElement }
+
+export const useOverlays = create<{ list: readonly Overlay[] }>(() => ({ list: [] }))
+
+let lastId = 0
+
+/**
+ * Shows a component above everything opened before. With a `key`, one that is open under the same key gives way.
+ * Answers the function that closes it.
+ */
+export function openOverlay<P extends object>(
+  View: ComponentType<P>,
+  props: Omit<P, 'onClose'>,
+  key = '',
+): () => void {
+  const id = ++lastId
+  const close = () => useOverlays.setState(({ list }) => ({ list: list.filter((one) => one.id !== id) }))
+  const element = createElement(View, { ...props, onClose: close } as P)
+  useOverlays.setState(({ list }) => ({
+    list: [...list.filter((one) => !key || one.key !== key), { id, key, element }],
+  }))
+  return close
+}
+
+export function closeOverlay(key: string): void {
+  useOverlays.setState(({ list }) => ({ list: list.filter((one) => one.key !== key) }))
+}
+
+/** Whether anything is open whose key begins so. */
+export const useOverlayOpen = (prefix: string): boolean =>
+  useOverlays(({ list }) => list.some(({ key }) => key.startsWith(prefix)))
+
+type Question = { title: string; text: string; okText?: string; cancelText?: string; danger?: boolean }
+
+/** Asks the pupil and waits; closing the question in any other way counts as no. */
+export function askConfirm(question: Question): Promise<boolean> {
+  return new Promise((resolve) => {
+    const answer = (yes: boolean) => () => {
+      close()
+      resolve(yes)
+    }
+    const close = openOverlay(ConfirmDialog, { ...question, onOk: answer(true), onCancel: answer(false) })
+  })
+}
+
+/** Says what went wrong and waits until the pupil has seen it. */
+export function showProblem(text: string): Promise<void> {
+  return new Promise((resolve) => {
+    const done = () => {
+      close()
+      resolve()
+    }
+    const close = openOverlay(ConfirmDialog, {
+      title: '这一步没有成功',
+      text,
+      okText: '知道了',
+      cancelText: null,
+      onOk: done,
+      onCancel: done,
+    })
+  })
+}

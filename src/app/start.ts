@@ -1,0 +1,59 @@
+/** What the main window loads and listens to from its first moment on, in this order. */
+import type { JobEvent } from '../../common/records/job'
+import type { DataKind } from '../../common/records/study'
+import { todayStr } from '../../common/time/date'
+import { clearAllContentStreams, appendContentStream, clearContentStream } from '../assignment/contentStream'
+import { isJobActive } from '../assignment/display'
+import { bridge } from '../bridge'
+import { reloadDay } from '../home/day'
+import { watchParentFiles } from '../parent/unread'
+import { settleStars } from '../reward/stars'
+import { refreshCounts } from './counts'
+import { jobEnded, reloadJobs, showProgress, useJobs } from './jobs'
+import { loadSettings } from './settings'
+
+function onJobEvent(event: JobEvent): void {
+  if (event.type === 'job-progress') return showProgress(event)
+  if (event.type === 'job-stream')
+    return appendContentStream(event.targetId, event.chunk, event.which === 'after' ? 'after' : 'before')
+  if (event.type === 'job-block') return void reloadDay()
+  if (event.targetId) clearContentStream(event.targetId)
+  void reloadJobs()
+  void reloadDay()
+  void refreshCounts()
+  if (event.type === 'job-end') jobEnded(event)
+}
+
+function onDataChanged(kinds: DataKind[]): void {
+  if (kinds.includes('wrong') || kinds.includes('askbag')) void refreshCounts()
+  if (kinds.includes('wrong')) settleStars({ animate: true }).catch(() => {})
+}
+
+const recount = () => {
+  if (document.visibilityState === 'visible') void refreshCounts()
+}
+
+/** Answers the function that ends every subscription. */
+export function startMainWindow(): () => void {
+  void reloadDay()
+  void loadSettings()
+  const now = Date.now()
+  settleStars({ days: [todayStr(now), todayStr(now - 24 * 3600_000)] }).catch(() => {})
+  void refreshCounts()
+  const ends = [
+    bridge.onDataChanged(onDataChanged),
+    bridge.onJobEvent(onJobEvent),
+    useJobs.subscribe(({ jobs }) => {
+      if (!jobs.some(isJobActive)) clearAllContentStreams()
+    }),
+    watchParentFiles(),
+  ]
+  document.addEventListener('visibilitychange', recount)
+  window.addEventListener('focus', recount)
+  void reloadJobs()
+  return () => {
+    ends.forEach((end) => end())
+    document.removeEventListener('visibilitychange', recount)
+    window.removeEventListener('focus', recount)
+  }
+}

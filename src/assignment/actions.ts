@@ -1,0 +1,31 @@
+/** Changes of one assignment that every screen may ask for. None of them throws. */
+import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
+import { showToast } from '../app/toast'
+import { bridge } from '../bridge'
+import { requestErrorText } from '../chat/requestError'
+import { currentDay, reloadDay, useDay } from '../home/day'
+import { settleStars } from '../reward/stars'
+
+export const GONE = '这份作业已经不在了（可能已被删除）。'
+
+/** Stores the named fields; the view follows an assignment that moves to another day. Answers whether it is stored. */
+export async function applyAssignmentPatch(id: string, patch: AssignmentPatch): Promise<boolean> {
+  try {
+    const stored = await bridge.patchAssignment(id, { ...patch, updatedAt: Date.now() })
+    if (!stored) {
+      showToast(GONE)
+      return false
+    }
+    if (patch.date && patch.date !== currentDay()) useDay.setState({ date: patch.date })
+    await reloadDay()
+    settleStars({ animate: true }).catch(() => {})
+    return true
+  } catch (error) {
+    showToast(`保存失败：${requestErrorText(error)}`)
+    return false
+  }
+}
+
+export async function revertDone({ id, studyStatus }: Assignment): Promise<void> {
+  if (studyStatus !== 'todo') await applyAssignmentPatch(id, { studyStatus: 'todo' })
+}

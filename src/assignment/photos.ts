@@ -1,0 +1,86 @@
+/** Adding photos to an assignment and taking them away. */
+import type { Assignment } from '../../common/records/assignment'
+import { showProblem } from '../app/overlays'
+import { showToast } from '../app/toast'
+import { bridge } from '../bridge'
+import { requestErrorText } from '../chat/requestError'
+import { applyAssignmentPatch, GONE } from './actions'
+import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
+import { gradeAfterNewPhotos, recognizeAfterNewPhotos } from './requests'
+
+export type PhotoList = 'before' | 'after'
+
+/** Whether the photos after the work are just those before it, as for homework that was registered as done. */
+export const afterMirrorsBefore = ({ images }: Pick<Assignment, 'images'>): boolean =>
+  (images.before ?? []).join('\n') === (images.after ?? []).join('\n')
+
+/** The record as it is now: a screen may hold an older copy, and a list is always written whole. */
+async function fresh(id: string): Promise<Assignment> {
+  const now = await bridge.getAssignment(id)
+  if (!now) throw new Error(GONE)
+  return now
+}
+
+/** Mirrored lists stay mirrored. */
+function storeList(now: Assignment, list: PhotoList, next: string[]): Promise<boolean> {
+  const both = list === 'before' && now.directDone && afterMirrorsBefore(now)
+  return applyAssignmentPatch(now.id, {
+    images: both ? { before: next, after: [...next] } : { ...now.images, [list]: next },
+  })
+}
+
+async function addPhotos(id: string, list: PhotoList, names: readonly string[]): Promise<void> {
+  const now = await fresh(id)
+  const accepted = capPhotos(now.images[list], names)
+  if (accepted.length === 0) return
+  const next = [...now.images[list], ...accepted]
+  if (!(await storeList(now, list, next))) return
+  if (accepted.length < names.length)
+    showToast(`最多 ${MAX_ASSIGNMENT_PHOTOS} 张——这次只收了前 ${accepted.length} 张，多的没存`)
+  if (list === 'before') await recognizeAfterNewPhotos(id, next.length)
+  if (list === 'after' || now.directDone) await gradeAfterNewPhotos(now, next.length)
+}
+
+export async function addPickedPhotos({ id }: Assignment, list: PhotoList): Promise<void> {
+  try {
+    const names = await bridge.pickImages()
+    if (names.length > 0) await addPhotos(id, list, names)
+  } catch (error) {
+    void showProblem(requestErrorText(error))
+  }
+}
+
+export async function addCapturedPhotos(
+  { id }: Assignment,
+  list: PhotoList,
+  names: readonly string[],
+): Promise<void> {
+  try {
+    await addPhotos(id, list, names)
+  } catch (error) {
+    showToast(requestErrorText(error))
+  }
+}
+
+/** Takes away the photo that the pupil saw at that place, wherever it stands by now. */
+export async function removeAssignmentPhoto(
+  { id, images }: Assignment,
+  list: PhotoList,
+  index: number,
+): Promise<void> {
+  const name = images[list][index]
+  if (name === undefined) return
+  try {
+    const now = await fresh(id)
+    const at = now.images[list][index] === name ? index : now.images[list].indexOf(name)
+    if (at < 0) return
+    const next = now.images[list].filter((_, i) => i !== at)
+    if (!(await storeList(now, list, next))) return
+    showToast(`已删掉第 ${index + 1} 张照片`)
+    if (list !== 'before' || !now.directDone || next.length === 0) return
+    await recognizeAfterNewPhotos(id, next.length)
+    await gradeAfterNewPhotos(now, next.length)
+  } catch (error) {
+    showToast(requestErrorText(error))
+  }
+}

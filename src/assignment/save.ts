@@ -1,0 +1,154 @@
+/** Registering assignments and editing what was registered. */
+import { resolveAutoExec } from '../../common/assignment/types'
+import type {
+  Assignment,
+  AssignmentPatch,
+  AutoExecConfig,
+  ClassifiedGroup,
+} from '../../common/records/assignment'
+import { reloadJobs } from '../app/jobs'
+import { showProblem } from '../app/overlays'
+import { currentSettings } from '../app/settings'
+import { showToast } from '../app/toast'
+import { bridge, plainMessage } from '../bridge'
+import { currentDay, reloadDay } from '../home/day'
+import { GONE } from './actions'
+import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
+import { makeAssignment } from './records'
+import { analyzeAndReload } from './requests'
+
+export type AssignmentDraft = Pick<
+  Assignment,
+  'subject' | 'type' | 'title' | 'description' | 'content' | 'images' | 'autoExec'
+> &
+  Partial<Pick<Assignment, 'studyStatus' | 'directDone'>>
+
+export type RegistrationDraft = {
+  subject: string
+  type: string
+  title: string
+  description: string
+  content: string
+  images: string[]
+  asDone: boolean
+}
+
+export type SaveAssignmentOptions = {
+  /** The content was written, and the analysis uses it instead of reading photos. */
+  preserveContent?: boolean
+  /** The content is still to be read from the photos. */
+  recognizeContentOnly?: boolean
+  asDone?: boolean
+}
+
+const failed = (error: unknown) => void showProblem(`保存作业失败：${plainMessage(error)}`)
+
+/**
+ * Stores the fields of a registered assignment that the pupil changed. Others may have grown meanwhile, by a
+ * recognition for instance, and stay as they are.
+ */
+export async function updateAssignment(id: string, changed: AssignmentPatch): Promise<boolean> {
+  try {
+    const stored = await bridge.patchAssignment(id, { ...changed, updatedAt: Date.now() })
+    if (!stored) throw new Error(GONE)
+  } catch (error) {
+    failed(error)
+    return false
+  }
+  await reloadDay()
+  return true
+}
+
+/** Registers a new assignment on the chosen day and starts what its switches allow. */
+export async function saveAssignment(
+  draft: AssignmentDraft,
+  options: SaveAssignmentOptions = {},
+): Promise<boolean> {
+  let stored: Assignment
+  try {
+    // Ids are numbered by day, but an assignment keeps its id when it moves: only the whole list is safe.
+    const all = await bridge.listAssignments()
+    stored = await bridge.upsertAssignment(makeAssignment(currentDay(), draft, all))
+  } catch (error) {
+    failed(error)
+    return false
+  }
+  await reloadDay()
+
+  const { mapBrief, previewBrief, practiceMap } = resolveAutoExec(
+    { autoExec: stored.autoExec ?? draft.autoExec },
+    currentSettings(),
+  )
+  const photos = stored.images.before.length > 0
+  const written = options.preserveContent && !!draft.content?.trim()
+  if (options.recognizeContentOnly && photos) {
+    // Whatever the switches say: without the text there is nothing to work with.
+    void analyzeAndReload(stored, { contentOnly: false })
+  } else if ((photos || written) && (mapBrief || previewBrief || practiceMap)) {
+    await analyzeAndReload(stored, { preserveContent: !!options.preserveContent, contentOnly: false })
+  }
+  if (options.asDone && stored.images.after.length > 0) {
+    bridge.gradeAssignment(stored.id, stored.images.after.length).catch(() => {})
+  }
+  return true
+}
+
+/** What the registration dialog hands in. */
+export function registerAssignment(draft: RegistrationDraft): Promise<boolean> {
+  const { images, asDone, ...fields } = draft
+  const written = draft.content.trim() !== ''
+  return saveAssignment(
+    {
+      ...fields,
+      images: { before: images, after: asDone ? [...images] : [] },
+      autoExec: resolveAutoExec(undefined, currentSettings()),
+      ...(asDone && { studyStatus: 'submitted', directDone: true }),
+    },
+    { ...(written ? { preserveContent: true } : { recognizeContentOnly: true }), ...(asDone && { asDone }) },
+  )
+}
+
+/** One assignment for each group of sorted photos; what was created before a failure stays. */
+export async function createAssignmentsFromGroups(
+  photos: readonly string[],
+  groups: readonly ClassifiedGroup[],
+  autoExec: AutoExecConfig,
+): Promise<void> {
+  const day = currentDay()
+  const created: { record: Assignment; done: boolean }[] = []
+  let dropped = 0
+  try {
+    const all = await bridge.listAssignments()
+    for (const group of groups) {
+      const own = group.imageIndexes.flatMap((index) => photos[index] ?? [])
+      const before = capPhotos([], own)
+      dropped += own.length - before.length
+      const done = group.isDone === true
+      const record = makeAssignment(
+        day,
+        {
+          subject: group.subject.trim(),
+          type: group.type,
+          title: group.title.trim(),
+          description: group.description,
+          images: { before, after: done ? [...before] : [] },
+          autoExec,
+          ...(done && { studyStatus: 'submitted', directDone: true }),
+        },
+        [...all, ...created.map((one) => one.record)],
+      )
+      created.push({ record: await bridge.upsertAssignment(record), done })
+    }
+    await reloadDay(day)
+    for (const { record, done } of created) {
+      const { before, after } = record.images
+      if (before.length > 0) await bridge.analyzeAssignment(record.id, before.length)
+      if (done && after.length > 0) await bridge.gradeAssignment(record.id, after.length)
+    }
+    await reloadJobs()
+    if (dropped > 0) showToast(`每份作业最多 ${MAX_ASSIGNMENT_PHOTOS} 张照片——有 ${dropped} 张没能收进卡片`)
+  } catch (error) {
+    void showProblem(`建作业失败：${plainMessage(error)}`)
+    await reloadDay(day)
+  }
+}

@@ -1,0 +1,121 @@
+import { expect, it, test } from 'vitest'
+import type { CompanionShot, CompanionState } from '../../common/records/assignment'
+import type { TypeFeatures } from '../assignment/features'
+import { companionModeLabel, companionModesFor } from './modes'
+import { parseChineseNumerals, parsePlannedMinutes } from './plannedMinutes'
+import {
+  companionElapsedMs,
+  companionElapsedText,
+  companionStats,
+  companionVoiceState,
+  expectedShotCount,
+  insertCompanionShot,
+  pruneCompanionShots,
+  toCompanionLogEntry,
+  upsertCompanionLog,
+} from './rules'
+
+const MIN = 60_000
+const DAY = 24 * 60 * MIN
+const now = 30 * DAY
+
+const session = (known: Partial<CompanionState> = {}): CompanionState => ({
+  mode: 'coach',
+  startedAt: now,
+  plannedMinutes: null,
+  shots: [],
+  asks: [],
+  ...known,
+})
+const shot = (name: string, at: number): CompanionShot => ({ name, at })
+
+test.each<[string, TypeFeatures, string]>([
+  ['paper_2', {}, '独立完成 助我答题'],
+  ['other', {}, '独立完成 边做边问'],
+  ['手工', {}, '独立完成 边做边问'],
+  ['recite', {}, '独立完成 助我背诵 背诵工作台'],
+  ['recite', { recite: { companion: ['recite'] } }, '背诵工作台'],
+  ['paper_2', { paper: { companion: ['silent'] } }, '独立完成'],
+  ['paper', { paper: { companion: [] } }, '独立完成 助我答题'],
+])('the type %s with %j offers %s', (type, features, labels) =>
+  expect(
+    companionModesFor(type, features)
+      .map(({ label }) => label)
+      .join(' '),
+  ).toBe(labels),
+)
+
+test.each([
+  ['半小时', 30],
+  ['一个半小时', 90],
+  ['一小时半吧', 90],
+  ['1小时20分', 80],
+  ['大概 两个小时', 120],
+  ['四十', 40],
+  ['２５ min', 25],
+  ['三点', undefined],
+  ['十三小时', undefined],
+  ['3', undefined],
+  ['不知道', undefined],
+  ['', undefined],
+])('"%s" plans %s minutes', (text, minutes) => expect(parsePlannedMinutes(text)).toBe(minutes))
+
+test.each([
+  ['十', '10'],
+  ['十五题', '15题'],
+  ['二十五', '25'],
+  ['一百 零五', '105'],
+])('%s is %s', (text, digits) => expect(parseChineseNumerals(text)).toBe(digits))
+
+test.each([
+  [0, 1],
+  [2 * MIN, 2],
+  [9 * MIN, 5],
+  [98 * MIN, 50],
+  [120 * MIN, 50],
+])('%i ms after its start a session holds %i photos', (elapsed, count) =>
+  expect(expectedShotCount(session(), now + elapsed)).toBe(count),
+)
+
+it('keeps the newest photos of a week, each once and in order', () => {
+  const shots = [
+    shot('b', now - 1),
+    shot('old', now - 7 * DAY),
+    shot('', now),
+    shot('x', NaN),
+    shot('a', now - 2),
+  ]
+  expect(pruneCompanionShots(shots, now).map(({ name }) => name)).toEqual(['a', 'b'])
+  expect(insertCompanionShot(shots, shot('a', now - 2), now)).toHaveLength(2)
+  const full = Array.from({ length: 50 }, (_, i) => shot(`p${i}`, now + i))
+  const more = insertCompanionShot(full, shot('new', now + 99), now)
+  expect([more.length, more[0]?.name, more.at(-1)?.name]).toEqual([50, 'p1', 'new'])
+})
+
+it('logs a session once, ordered by start', () => {
+  const running = toCompanionLogEntry(session(), now + 5)
+  const ended = toCompanionLogEntry(session({ endedAt: now + 9, shots: [shot('a', now)] }))
+  const earlier = toCompanionLogEntry(session({ startedAt: 1, endedAt: 2 }))
+  const log = [running, ended, earlier].reduce(upsertCompanionLog, [])
+  expect(log.map(({ startedAt, endedAt, shots }) => [startedAt, endedAt, shots])).toEqual([
+    [1, 2, 0],
+    [now, now + 9, 1],
+  ])
+  expect(toCompanionLogEntry(session({ mode: 'off' }))).toBeUndefined()
+})
+
+test.each([
+  [null, 0, '已写 不到 1 分钟（你没说要写多久，我只帮你记着时间）'],
+  [30, 30, '已写 30 分钟 · 计划 30 分钟，还剩 0 分钟'],
+  [30, 35, '已写 35 分钟 · 已超出计划 5 分钟'],
+])('planned %s, after %i minutes: %s', (plannedMinutes, minutes, text) => {
+  const stats = companionStats(session({ plannedMinutes }), now + minutes * MIN)
+  expect(companionElapsedText(stats)).toBe(text)
+})
+
+it('stops the clock at the end of a session', () => {
+  expect(companionElapsedMs(session({ endedAt: now + 5 }), now + 99)).toBe(5)
+  expect(companionElapsedMs(session({ mode: 'off' }), now + 99)).toBe(0)
+  expect(companionModeLabel('coach', 'copy')).toBe('助我抄写')
+  expect(companionVoiceState({ speaking: true, asking: true, hasText: true })).toBe('speaking')
+})

@@ -1,0 +1,133 @@
+/** The records that the companion keeps on an assignment: sessions, photos of the work, and what is said about them. */
+import type { CompanionLogEntry, CompanionShot, CompanionState } from '../../common/records/assignment'
+import { durationText } from '../../common/time/labels'
+
+const MINUTE = 60_000
+
+export const COMPANION_SHOT_INTERVAL_MS = 2 * MINUTE
+/** For one session as well as for an assignment. */
+export const MAX_COMPANION_SHOTS = 50
+const COMPANION_SHOT_KEEP_MS = 7 * 24 * 60 * MINUTE
+export const COMPANION_MAX_MS = 120 * MINUTE
+
+export const COACH_OPENING_LINE = '好的，现在开始。你可以先告诉我计划几分钟完成吗？'
+export const COMPANION_START_LINE = '好的，开始做作业'
+export const COMPANION_STOP_LINE = '已停止做作业'
+export const SILENT_NO_TALK_TEXT =
+  '「独立完成」不对话——你正在专心写。想一边写一边问，停止后改选「边做边问」。'
+
+type State = CompanionState | null | undefined
+
+const sessionOf = (state: State): CompanionState | undefined =>
+  state && state.mode !== 'off' ? state : undefined
+
+export const isCompanionRunning = (state: State): boolean => {
+  const session = sessionOf(state)
+  return !!session && !session.endedAt
+}
+
+export function companionElapsedMs(state: State, now: number): number {
+  const session = sessionOf(state)
+  if (!session) return 0
+  const end = session.endedAt ?? now
+  return Math.max(0, end - (session.startedAt ?? end))
+}
+
+export const companionElapsedMinutes = (state: State, now: number): number =>
+  Math.floor(companionElapsedMs(state, now) / MINUTE)
+
+/** How many photos a running session should hold by now: one at its start, and one for each interval. */
+export function expectedShotCount(state: State, now: number, interval = COMPANION_SHOT_INTERVAL_MS): number {
+  if (!isCompanionRunning(state) || interval <= 0) return 0
+  return Math.min(MAX_COMPANION_SHOTS, Math.floor(companionElapsedMs(state, now) / interval) + 1)
+}
+
+export const companionShotsFull = (state: State): boolean =>
+  (state?.shots?.length ?? 0) >= MAX_COMPANION_SHOTS
+
+type Shots = readonly CompanionShot[] | null | undefined
+
+/** The newest photos of the last seven days, oldest first. */
+export const pruneCompanionShots = (shots: Shots, now = Date.now()): CompanionShot[] =>
+  (shots ?? [])
+    .filter(({ name, at }) => name && Number.isFinite(at) && now - at < COMPANION_SHOT_KEEP_MS)
+    .sort((a, b) => a.at - b.at)
+    .slice(-MAX_COMPANION_SHOTS)
+
+export function insertCompanionShot(shots: Shots, shot: CompanionShot, now = Date.now()): CompanionShot[] {
+  const kept = pruneCompanionShots(shots, now)
+  const known = kept.some(({ name, at }) => name === shot.name && at === shot.at)
+  return known ? kept : pruneCompanionShots([...kept, shot], now)
+}
+
+export function toCompanionLogEntry(state: State, endedAt?: number): CompanionLogEntry | undefined {
+  const session = sessionOf(state)
+  if (!session) return undefined
+  const { mode, startedAt, plannedMinutes, shots } = session
+  return {
+    mode,
+    startedAt,
+    endedAt: endedAt ?? session.endedAt ?? startedAt,
+    plannedMinutes: plannedMinutes ?? null,
+    shots: shots?.length ?? 0,
+  }
+}
+
+/** Writes a session into the log, which is ordered by start; writing it again replaces it. */
+export function upsertCompanionLog(
+  log: readonly CompanionLogEntry[] | null | undefined,
+  entry: CompanionLogEntry | undefined,
+): CompanionLogEntry[] {
+  const entries = [...(log ?? [])]
+  if (!entry) return entries
+  const same = entries.findIndex(
+    ({ startedAt, mode }) => startedAt === entry.startedAt && mode === entry.mode,
+  )
+  if (same >= 0) return entries.with(same, { ...entries[same], ...entry })
+  const later = entries.findIndex(({ startedAt }) => startedAt > entry.startedAt)
+  return entries.toSpliced(later < 0 ? entries.length : later, 0, entry)
+}
+
+export interface CompanionStats {
+  elapsedMin: number
+  /** Minutes; null until the pupil names them. */
+  planned: number | null
+  shots: number
+}
+
+export const companionStats = (state: State, now: number): CompanionStats => ({
+  elapsedMin: companionElapsedMinutes(state, now),
+  planned: sessionOf(state)?.plannedMinutes ?? null,
+  shots: state?.shots?.length ?? 0,
+})
+
+/** The status line under the running companion. */
+export function companionElapsedText({ elapsedMin, planned }: CompanionStats): string {
+  if (!planned) return `已写 ${durationText(elapsedMin * MINUTE)}（你没说要写多久，我只帮你记着时间）`
+  const left = planned - elapsedMin
+  return left >= 0
+    ? `已写 ${elapsedMin} 分钟 · 计划 ${planned} 分钟，还剩 ${left} 分钟`
+    : `已写 ${elapsedMin} 分钟 · 已超出计划 ${-left} 分钟`
+}
+
+export const COMPANION_VOICE_STATE_TEXTS = {
+  idle: '聆听中…',
+  hearing: '正在说话…',
+  recognizing: '正在识别…',
+  thinking: '正在思考…',
+  answering: '正在回答…',
+  speaking: '正在朗读…',
+} as const
+
+export type CompanionVoiceState = keyof typeof COMPANION_VOICE_STATE_TEXTS
+
+type VoiceFlags = Partial<Record<'recognizing' | 'hearing' | 'speaking' | 'asking' | 'hasText', boolean>>
+
+/** What the coach's voice does, when several things go on at once. */
+export function companionVoiceState(flags: VoiceFlags): CompanionVoiceState {
+  if (flags.recognizing) return 'recognizing'
+  if (flags.hearing) return 'hearing'
+  if (flags.speaking) return 'speaking'
+  if (!flags.asking) return 'idle'
+  return flags.hasText ? 'answering' : 'thinking'
+}

@@ -1,0 +1,126 @@
+import { Trash2 } from 'lucide-react'
+import { memo } from 'react'
+import type { Assignment } from '../../common/records/assignment'
+import type { Job } from '../../common/records/job'
+import { useNow } from '../app/clock'
+import { useCounts } from '../app/counts'
+import { useJobs } from '../app/jobs'
+import { typeLabelOf, useDictionary } from '../assignment/dictionary'
+import { isJobActive, mentionsPhotos, photoCount, pickTargetJob, titleOrHeading } from '../assignment/display'
+import { deleteAssignment } from '../assignment/done'
+import { isAssignmentDone } from '../assignment/records'
+import { cancelJobAndReload, retryJobAndReload } from '../assignment/requests'
+import { openEditAssignment } from '../register/openRegistration'
+import { assignmentStars } from '../reward/rules'
+import { StarBadge } from '../reward/Stars'
+import { Badge } from '../ui/controls/Badge'
+import { Button, IconButton } from '../ui/controls/Button'
+import { Card, CardTitle } from '../ui/controls/Card'
+import { Progress } from '../ui/controls/Progress'
+import { useCompanionRuns } from '../companion/session'
+import { pickAssignment } from './homeView'
+import styles from './AssignmentCard.module.css'
+
+const STATES = {
+  doing: { tone: 'accent', word: '作业中' },
+  done: { tone: 'right', word: '已完成' },
+  todo: { tone: 'star', word: '未完成' },
+} as const
+
+/** One assignment of the day. It redraws only when its own record or work changes. */
+export const AssignmentCard = memo(function AssignmentCard(props: { assignment: Assignment; on: boolean }) {
+  const { assignment, on } = props
+  const { id, subject, type } = assignment
+  const { types } = useDictionary()
+  const running = useCompanionRuns(id)
+  const title = titleOrHeading(assignment)
+  const photos = photoCount(assignment)
+  const state = running ? 'doing' : isAssignmentDone(assignment) ? 'done' : 'todo'
+  return (
+    <Card
+      on={on}
+      onPick={() => pickAssignment(id)}
+      data-act="s-card"
+      data-assign={id}
+      data-testid={`assign-${id}`}
+      className={`${styles.card} type-${type}`}
+    >
+      <header className={styles.head}>
+        <CardTitle title={title}>{title}</CardTitle>
+        <Badge data-act="s-badge" data-state={state} tone={STATES[state].tone}>
+          {STATES[state].word}
+        </Badge>
+      </header>
+      <div className={styles.facts}>
+        <button
+          type="button"
+          title="改科目 / 改标题 / 加照片"
+          className={styles.subject}
+          onClick={() => openEditAssignment(assignment)}
+        >
+          {subject || '未填科目'}
+        </button>
+        <span>· {typeLabelOf(type, types)}</span>
+        {photos > 0 && <span>· {photos} 张图</span>}
+        <IconButton
+          size="s"
+          data-act="remove"
+          title="删除这份作业"
+          label="删除"
+          className={styles.remove}
+          onClick={() => void deleteAssignment(assignment)}
+        >
+          <Trash2 />
+        </IconButton>
+      </div>
+      <CardStars assignment={assignment} />
+      <CardJob assignment={assignment} />
+    </Card>
+  )
+})
+
+function CardStars({ assignment }: { assignment: Assignment }) {
+  const wrongItems = useCounts((state) => state.wrongItems)
+  return <StarBadge act="s" stars={assignmentStars(assignment, wrongItems, useNow())} />
+}
+
+function CardJob({ assignment }: { assignment: Assignment }) {
+  const job = useJobs(({ jobs }) => pickTargetJob(assignment, jobs))
+  if (!job) return null
+  if (isJobActive(job)) return <RunningJob job={job} />
+  if (job.status !== 'failed' || mentionsPhotos(job.error)) return null
+  return (
+    <div className={styles.failed} title={job.error}>
+      <span>上次没成功{job.error && `：${job.error}`}</span>
+      <Button size="s" data-act="retry-job" onClick={() => void retryJobAndReload(job)}>
+        重试
+      </Button>
+    </div>
+  )
+}
+
+function RunningJob({ job }: { job: Job }) {
+  const ahead = useJobs(({ queueIds }) => queueIds.indexOf(job.id))
+  const { done, total, label } = job.progress
+  const queued = job.status === 'queued'
+  const words = queued ? (ahead > 0 ? `排队中，前面还有 ${ahead} 个` : '排队中，马上开始') : label || '分析中'
+  return (
+    <Progress
+      label={words}
+      value={!queued && total > 0 ? (done / total) * 100 : null}
+      className={styles.job}
+      end={
+        <Button
+          size="s"
+          look="plain"
+          data-act="stop-job"
+          title="停止这个任务"
+          aria-label="停止这个任务"
+          onClick={() => void cancelJobAndReload(job)}
+        >
+          停止
+        </Button>
+      }
+    />
+  )
+}

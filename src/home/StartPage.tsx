@@ -1,0 +1,68 @@
+import { Camera, ImageUp, Mic } from 'lucide-react'
+import { useState } from 'react'
+import { useDictionary } from '../assignment/dictionary'
+import { openPhotoImport, openRegisterCapture, openRegistration } from '../register/openRegistration'
+import { Button } from '../ui/controls/Button'
+import { Sprout } from '../ui/controls/Sprout'
+import { useHome } from './homeView'
+import { registerWaysOf } from './registerWays'
+import styles from './StartPage.module.css'
+
+/** Where a day begins: what kind of homework is it, and how does it come in? */
+export function StartPage() {
+  const registering = useHome((state) => state.registering)
+  const { types } = useDictionary()
+  const [picked, setPicked] = useState('paper')
+  const type = types.find(({ id }) => id === picked) ?? types[0]
+  return (
+    <div className={styles.start}>
+      <Sprout />
+      <h1 data-act="home-empty-title">{registering ? '登记作业' : '这一天还没有作业'}</h1>
+      <p className={styles.lead}>
+        请梳理今日作业，做好时间规划。建议上传今日在校完成的试卷，提取知识、错题，查漏补缺。
+      </p>
+      <div data-act="empty-types" role="group" aria-label="作业类型" className={styles.types}>
+        {types.map(({ id, label }) => (
+          <Button
+            key={id}
+            size="l"
+            data-act={`empty-type-${id}`}
+            aria-pressed={id === type?.id}
+            onClick={() => {
+              setPicked(id)
+              openRegistration(id)
+            }}
+          >
+            {label}
+          </Button>
+        ))}
+      </div>
+      {type ? <Ways key={type.id} type={type} /> : <p data-act="empty-type-hint">请先选择作业类型</p>}
+    </div>
+  )
+}
+
+function Ways({ type }: { type: Parameters<typeof registerWaysOf>[0] }) {
+  const ways = registerWaysOf(type)
+  return (
+    <div className={styles.ways}>
+      <button type="button" data-act="empty-capture" onClick={() => openRegisterCapture(type.id)}>
+        <Camera aria-hidden />
+        <b>{ways.capture}</b>
+        <span>连续拍摄多科试卷，一起登记</span>
+      </button>
+      {ways.voice && (
+        <button type="button" data-act="empty-voice" onClick={() => openRegistration(type.id)}>
+          <Mic aria-hidden />
+          <b>{ways.voice}</b>
+          <span>口述作业内容及要求，自动登记</span>
+        </button>
+      )}
+      <button type="button" data-act="empty-import" onClick={() => openPhotoImport(type.id)}>
+        <ImageUp aria-hidden />
+        <b>{ways.import}</b>
+        <span>连续上传多科试卷，一起登记</span>
+      </button>
+    </div>
+  )
+}

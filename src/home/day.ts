@@ -1,0 +1,63 @@
+import { create } from 'zustand'
+import type { Assignment } from '../../common/records/assignment'
+import { todayStr } from '../../common/time/date'
+import { inOrder } from '../app/inOrder'
+import { datesWithDoneFlag, sortByCreated, type DayMark } from '../assignment/display'
+import { bridge } from '../bridge'
+
+type Day = {
+  date: string
+  assignments: Assignment[]
+  selectedId: string | null
+  /** Every day that has assignments, and whether all of them are done. */
+  marks: DayMark[]
+  /** False until the first list has come, so that no screen calls a day empty that is still on its way. */
+  loaded: boolean
+}
+
+export const useDay = create<Day>(() => ({
+  date: todayStr(),
+  assignments: [],
+  selectedId: null,
+  marks: [],
+  loaded: false,
+}))
+
+export const currentDay = (): string => useDay.getState().date
+
+const ask = inOrder()
+
+/** Reads a day's assignments and the marks of all days; a list that comes after the pupil moved on is dropped. */
+export async function reloadDay(date = currentDay()): Promise<void> {
+  const isNews = ask()
+  try {
+    const [list, all] = await Promise.all([bridge.listAssignments(date), bridge.listAssignments()])
+    if (!isNews()) return
+    useDay.setState({ marks: datesWithDoneFlag(all) })
+    if (date === currentDay()) show(sortByCreated(list))
+  } catch (error) {
+    console.warn('作业列表读取失败：', error)
+    if (isNews() && date === currentDay()) show([])
+  }
+}
+
+function show(assignments: Assignment[]) {
+  const { selectedId } = useDay.getState()
+  const stays = assignments.some(({ id }) => id === selectedId)
+  useDay.setState({
+    assignments,
+    selectedId: stays ? selectedId : (assignments[0]?.id ?? null),
+    loaded: true,
+  })
+}
+
+export function selectDay(date: string): void {
+  if (date === currentDay()) return
+  useDay.setState({ date })
+  void reloadDay(date)
+}
+
+export const selectAssignment = (selectedId: string): void => useDay.setState({ selectedId })
+
+export const useSelectedAssignment = (): Assignment | undefined =>
+  useDay(({ assignments, selectedId }) => assignments.find(({ id }) => id === selectedId))

@@ -1,0 +1,33 @@
+/** What only the home room remembers of itself. */
+import { create } from 'zustand'
+import { openRegistration } from '../register/openRegistration'
+import { selectAssignment, selectDay, useDay } from './day'
+
+export const useHome = create<{
+  /** The start page is shown over the board. */
+  registering: boolean
+  /** The day column is folded to a rail. */
+  folded: boolean
+}>(() => ({ registering: false, folded: false }))
+
+const stopRegistering = () => useHome.setState({ registering: false })
+useDay.subscribe(({ selectedId }, before) => {
+  if (selectedId !== before.selectedId) stopRegistering()
+})
+
+export const toggleDayColumn = (): void => useHome.setState(({ folded }) => ({ folded: !folded }))
+
+export function startRegistering(): void {
+  useHome.setState({ registering: true })
+  openRegistration()
+}
+
+export function pickAssignment(id: string): void {
+  stopRegistering()
+  selectAssignment(id)
+}
+
+export function pickDay(day: string): void {
+  stopRegistering()
+  selectDay(day)
+}

@@ -1,0 +1,43 @@
+/** Files from the parents that the pupil has not looked at yet. */
+import type { ParentFileEvent } from '../../common/records/parent'
+import { setFileCount } from '../app/counts'
+import { currentModule, useNavigation } from '../app/navigation'
+import { showToast } from '../app/toast'
+import { bridge } from '../bridge'
+
+const LAST_SEEN = 'fs-last-seen'
+const unread = new Set<number>()
+
+const noteSeen = () => localStorage.setItem(LAST_SEEN, String(Date.now()))
+
+async function countMissed(): Promise<void> {
+  const status = await bridge.parentStatus().catch(() => undefined)
+  if (!status?.linked || !Array.isArray(status.inbox)) return
+  const seen = Number(localStorage.getItem(LAST_SEEN)) || 0
+  for (const { id, createdAt } of status.inbox) if ((createdAt || 0) > seen) unread.add(id)
+  setFileCount(unread.size)
+}
+
+function arrived({ id, fileName }: ParentFileEvent): void {
+  if (currentModule() !== 'files') {
+    unread.add(id)
+    setFileCount(unread.size)
+  }
+  noteSeen()
+  showToast(`家长发来文件「${fileName}」，到「发文件」页查看、下载或打印`)
+}
+
+/** Follows arriving files; answers the function that ends it. */
+export function watchParentFiles(): () => void {
+  const ends = [
+    bridge.onParentFile(arrived),
+    useNavigation.subscribe(({ module }, before) => {
+      if (module !== 'files' || before.module === 'files') return
+      unread.clear()
+      setFileCount(0)
+      noteSeen()
+    }),
+  ]
+  void countMissed()
+  return () => ends.forEach((end) => end())
+}

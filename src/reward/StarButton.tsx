@@ -1,0 +1,51 @@
+import { lazy } from 'react'
+import { useNavigation } from '../app/navigation'
+import { openOverlay, useOverlays } from '../app/overlays'
+import { Button } from '../ui/controls/Button'
+import { settleStars, useStars } from './stars'
+import styles from './StarButton.module.css'
+
+const RewardWheelDialog = lazy(() =>
+  import('./RewardWheelDialog').then((module) => ({ default: module.RewardWheelDialog })),
+)
+
+/** Today's stars are counted first, so that none of them is missing from the wheel. */
+export async function openRewardWheel(): Promise<void> {
+  await settleStars().catch(() => {})
+  openOverlay(RewardWheelDialog, {}, 'reward')
+}
+
+const HIDES = ['viewer', 'photo', 'settings', 'reward']
+
+/** The pupil's stars in the top bar; a new one flies in. */
+export function StarButton() {
+  const balance = useStars(({ reward }) => reward.balance)
+  const flight = useStars((state) => state.flight)
+  const home = useNavigation(({ module }) => module === 'home')
+  const covered = useOverlays(({ list }) =>
+    list.some(({ key }) => HIDES.some((prefix) => key.startsWith(prefix))),
+  )
+  if (!home || covered) return null
+  return (
+    <Button
+      look="plain"
+      data-act="open-reward"
+      title="用做作业攒下的星星抽一次奖"
+      className={styles.button}
+      onClick={() => void openRewardWheel()}
+    >
+      ⭐ {balance} 颗星
+      {flight > 0 && (
+        <span
+          key={flight}
+          data-act="tb-star-fly"
+          aria-hidden
+          className={styles.flying}
+          onAnimationEnd={() => useStars.setState({ flight: 0 })}
+        >
+          ⭐
+        </span>
+      )}
+    </Button>
+  )
+}

@@ -1,0 +1,18 @@
+import type { RewardSettings } from '../../common/records/settings'
+
+export const PRIZE_LABEL_MAX = 24
+export const DEFAULT_REWARD_SETTINGS: RewardSettings = {
+  costStars: 10,
+  prizes: ['奖品 1', '奖品 2', '奖品 3'],
+}
+
+/** What the family set, made fit for the wheel: a price from 1 to 999 and at least one prize. */
+export function normalizeRewardSettings(stored: Partial<RewardSettings> | undefined): RewardSettings {
+  const cost = Math.floor(Number(stored?.costStars))
+  const named = Array.isArray(stored?.prizes) ? stored.prizes : DEFAULT_REWARD_SETTINGS.prizes
+  const prizes = named.map((prize) => String(prize).trim().slice(0, PRIZE_LABEL_MAX)).filter(Boolean)
+  return {
+    costStars: cost >= 1 ? Math.min(cost, 999) : DEFAULT_REWARD_SETTINGS.costStars,
+    prizes: prizes.length > 0 ? prizes : ['奖品 1'],
+  }
+}
