@@ -1,0 +1,170 @@
+/** Reads replies aloud while they are still being written: sentence by sentence, the next one ready in time. */
+import { createStore } from 'zustand'
+import { bridge } from '../bridge'
+import { getChatSessions } from '../chat/sessions'
+import { playClip, type Clip, type PlayClip } from './clip'
+import { requestVoice, type Ask } from './hold'
+import { sentenceLength } from './sentences'
+import { fellSilent, startedSpeaking } from './speaking'
+import { flushFences, newFenceState, stripFencesStreaming } from './speechFences'
+import { toSpeechText } from './speechText'
+
+const DUCKED_VOLUME = 0.12
+
+interface Stream {
+  msgId: string
+  /** Text that is no whole sentence yet. */
+  buffer: string
+  /** Sentences ready to be spoken. */
+  queue: string[]
+  /** The sound of the first one in the queue, on its way while another plays. */
+  next: Promise<Uint8Array | undefined> | undefined
+  state: 'idle' | 'fetching' | 'playing'
+  ended: boolean
+  fence: ReturnType<typeof newFenceState>
+}
+
+export class Speaker {
+  readonly state = createStore<{ speakingId: string | null; isPlaying: boolean }>(() => ({
+    speakingId: null,
+    isPlaying: false,
+  }))
+  #stream: Stream | undefined
+  #clip: Clip | undefined
+  #volume = 1
+
+  /** With the key of its host, a reading that ends gives the voice back by itself. */
+  constructor(
+    readonly key?: string,
+    private readonly play: PlayClip = playClip,
+  ) {}
+
+  get speakingId(): string | null {
+    return this.state.getState().speakingId
+  }
+
+  get isPlaying(): boolean {
+    return this.state.getState().isPlaying
+  }
+
+  /** The message whose text may still be fed. */
+  getStreamingId(): string | null {
+    return this.#stream?.msgId ?? null
+  }
+
+  speak(text: string, msgId: string): void {
+    if (!text.trim()) return
+    this.streamBegin(msgId)
+    this.streamFeed(text)
+    this.streamEnd()
+  }
+
+  /** The speaker button of a message: reads it, or stops reading it. */
+  async toggle(text: string, msgId: string, ask?: Ask): Promise<void> {
+    if (this.speakingId === msgId) return this.stop()
+    if (text.trim() && (!this.key || (await requestVoice(this.key, 'speak', ask)))) this.speak(text, msgId)
+  }
+
+  streamBegin(msgId: string): void {
+    this.#silence()
+    const fence = newFenceState()
+    this.#stream = { msgId, buffer: '', queue: [], next: undefined, state: 'idle', ended: false, fence }
+    startedSpeaking(this)
+    this.state.setState({ speakingId: msgId })
+  }
+
+  streamFeed(chunk: string): void {
+    const stream = this.#stream
+    if (!stream) return
+    stream.buffer += stripFencesStreaming(stream.fence, chunk)
+    for (let length; (length = sentenceLength(stream.buffer));) {
+      this.#queue(stream, stream.buffer.slice(0, length))
+      stream.buffer = stream.buffer.slice(length)
+    }
+    void this.#pump(stream)
+  }
+
+  streamEnd(): void {
+    const stream = this.#stream
+    if (!stream) return
+    this.#queue(stream, stream.buffer + flushFences(stream.fence))
+    stream.buffer = ''
+    stream.ended = true
+    void this.#pump(stream)
+  }
+
+  stop(): void {
+    this.#silence()
+    this.#volume = 1
+    this.#rest()
+  }
+
+  /** Lowers the voice, or raises it again. */
+  duck(on: boolean): void {
+    this.#volume = on ? DUCKED_VOLUME : 1
+    this.#clip?.setVolume(this.#volume)
+  }
+
+  #silence(): void {
+    this.#stream = undefined
+    this.#clip?.finish()
+    this.#clip = undefined
+    this.state.setState({ isPlaying: false })
+  }
+
+  #rest(): void {
+    fellSilent(this)
+    if (!this.speakingId) return
+    this.state.setState({ speakingId: null })
+    if (this.key) getChatSessions().releaseVoice(this.key, 'speak')
+  }
+
+  #queue(stream: Stream, sentence: string): void {
+    const words = toSpeechText(sentence)
+    if (words) stream.queue.push(words)
+  }
+
+  /** Never more than one request at a time: the next sentence is fetched while the current one plays. */
+  async #pump(stream: Stream): Promise<void> {
+    if (stream.state === 'playing') this.#fetchNext(stream)
+    if (stream.state !== 'idle') return
+    // A stopped or replaced stream is no longer this one, whatever it was waiting for.
+    const current = () => this.#stream === stream
+    while (current() && stream.queue.length) {
+      stream.state = 'fetching'
+      this.#fetchNext(stream)
+      const sound = await stream.next
+      if (!current()) return
+      stream.next = undefined
+      stream.queue.shift()
+      if (!sound) continue
+      stream.state = 'playing'
+      this.#fetchNext(stream)
+      await this.#playOut(sound)
+    }
+    if (!current()) return
+    stream.state = 'idle'
+    if (!stream.ended) return
+    this.#stream = undefined
+    this.#rest()
+  }
+
+  #fetchNext(stream: Stream): void {
+    const sentence = stream.queue[0]
+    if (!sentence || stream.next) return
+    stream.next = bridge.synthesizeSpeech(sentence).catch((error: unknown) => {
+      console.warn('TTS 合成失败（跳过该句）：', error)
+      return undefined
+    })
+  }
+
+  async #playOut(sound: Uint8Array): Promise<void> {
+    const clip = this.play(sound, this.#volume)
+    this.#clip = clip
+    this.state.setState({ isPlaying: true })
+    await clip.done
+    if (this.#clip !== clip) return
+    this.#clip = undefined
+    this.state.setState({ isPlaying: false })
+  }
+}

@@ -1,0 +1,156 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { AsrStreamResult } from '../../common/records/voice'
+import { fakeBridge } from '../bridge'
+import { EMPTY_CAPTION, foldAsrResult } from './caption'
+import { settled } from './fakeDevices'
+import { StreamAsr } from './StreamAsr'
+
+const said = (text: string, startMs = 0, definite = true) => ({ text, startMs, endMs: startMs + 1, definite })
+const result = (utterances: ReturnType<typeof said>[], text = '', final = false): AsrStreamResult => ({
+  text,
+  utterances,
+  final,
+})
+
+/** A recognition that answers what the test lets it. */
+let service: {
+  started: string[]
+  pushed: number[]
+  stopped: [string, boolean][]
+  last: AsrStreamResult | null
+  connect: Promise<{ ok: true }>
+  push: () => Promise<boolean>
+  tell: (result: AsrStreamResult, id?: string) => void
+}
+const commits: string[] = []
+const partials: string[] = []
+let asr: StreamAsr
+
+beforeEach(() => {
+  let listener: ((event: AsrStreamResult & { sessionId: string }) => void) | undefined
+  commits.length = partials.length = 0
+  service = {
+    started: [],
+    pushed: [],
+    stopped: [],
+    last: null,
+    connect: Promise.resolve({ ok: true }),
+    push: () => Promise.resolve(true),
+    tell: (event, sessionId = service.started.at(-1)!) => listener?.({ ...event, sessionId }),
+  }
+  fakeBridge({
+    onAsrStreamResult: (heard) => {
+      listener = heard
+      return () => (listener = undefined)
+    },
+    onAsrStreamError: () => () => {},
+    asrStreamStart: (id) => {
+      service.started.push(id)
+      return service.connect
+    },
+    asrStreamPush: (_, pcm) => {
+      service.pushed.push(new DataView((pcm as Uint8Array).buffer).getInt16(0, true))
+      return service.push()
+    },
+    asrStreamStop: (id, wait) => {
+      service.stopped.push([id, wait])
+      return Promise.resolve({ ok: true, seconds: 1, result: wait ? service.last : null })
+    },
+  })
+  asr = new StreamAsr('chat:stream', {
+    onCommit: (text) => commits.push(text),
+    onPartial: (delta) => partials.push(delta),
+  })
+})
+afterEach(() => fakeBridge(null))
+
+async function hear(loudness: number, frames = 1): Promise<void> {
+  for (let i = 0; i < frames; i++) asr.onFrame(new Float32Array(2048).fill(loudness))
+  await settled()
+}
+const QUIET_TURN = 20
+
+test('a turn is handed over once, after the pause, with the words that came last', async () => {
+  await hear(0, 3)
+  expect(service.started).toEqual([])
+  await hear(0.1, 3)
+  expect(asr.shouldBypassVad()).toBe(true)
+  service.tell(result([said('三加五', 0), said('等', 9, false)]))
+  expect(asr.state.getState().caption).toEqual({ committed: '三加五', preview: '等', submitText: '三加五' })
+  service.last = result([said('三加五'), said('等于几', 9)], '', true)
+  await hear(0, QUIET_TURN - 1)
+  expect(commits).toEqual([])
+  await hear(0, 1)
+  expect([commits, partials]).toEqual([['三加五等于几'], ['三加五', '等于几']])
+  expect([asr.state.getState().caption, asr.shouldBypassVad()]).toEqual([EMPTY_CAPTION, true])
+
+  await hear(0.1)
+  expect(service.started).toHaveLength(2)
+  service.tell(result([said('迟到')]), service.started[0])
+  expect(asr.state.getState().caption).toEqual(EMPTY_CAPTION)
+})
+
+test('noise without words never ends a turn, and a stop that fails still hands over what is known', async () => {
+  await hear(0.1)
+  await hear(0, 60)
+  expect(service.stopped).toEqual([])
+  service.tell(result([], '半句'))
+  await asr.commitNow()
+  expect(commits).toEqual(['半句'])
+})
+
+test('what is said while the line connects follows in its order, the last second of it', async () => {
+  let connected = (_: { ok: true }) => {}
+  service.connect = new Promise((resolve) => (connected = resolve))
+  for (let i = 1; i <= 10; i++) await hear(i / 10)
+  expect(service.pushed).toEqual([])
+  connected({ ok: true })
+  await settled()
+  expect(service.pushed).toEqual(
+    [3, 4, 5, 6, 7, 8, 9, 10].map((n) => Math.trunc(Math.fround(n / 10) * 32_767)),
+  )
+})
+
+test('a line that never opens is given up at once, one that breaks after the third time', async () => {
+  service.push = () => Promise.reject(new Error('断了'))
+  for (let failures = 1; failures <= 3; failures++) {
+    expect(asr.state.getState().degraded).toBe(false)
+    await hear(0.1)
+  }
+  expect(asr.state.getState().degraded).toBe(true)
+  await hear(0.1)
+  expect([service.started.length, service.stopped.length]).toEqual([3, 3])
+
+  const refused = new StreamAsr('x', { onCommit: () => {} })
+  service.connect = Promise.reject(new Error('未配置'))
+  refused.onFrame(new Float32Array(2048).fill(0.1))
+  await settled()
+  expect([refused.state.getState().degraded, refused.shouldBypassVad()]).toEqual([true, false])
+})
+
+test('a turn that is dropped while it connects leaves no line open', async () => {
+  let connected = (_: { ok: true }) => {}
+  service.connect = new Promise((resolve) => (connected = resolve))
+  await hear(0.1)
+  asr.reset()
+  connected({ ok: true })
+  await settled()
+  expect(service.stopped).toEqual([
+    [service.started[0], false],
+    [service.started[0], false],
+  ])
+  expect(asr.shouldBypassVad()).toBe(false)
+})
+
+test('pieces are put in order and told once', () => {
+  const previous = { ...EMPTY_CAPTION, submitText: '旧' }
+  expect(foldAsrResult(result([said('乙', 5), said('甲'), said('甲'), said('')]), previous).committed).toBe(
+    '甲乙',
+  )
+  expect(foldAsrResult(result([], ' 全文 ', true), previous).submitText).toBe('全文')
+  expect(foldAsrResult(result([said('正', 0, false)]), previous)).toEqual({
+    committed: '',
+    preview: '正',
+    submitText: '旧',
+  })
+})

@@ -1,0 +1,165 @@
+/**
+ * A live call of any host: one microphone feeds voice detection, live recognition and the wake phrase, and whoever
+ * begins to speak silences the page. What is done with the words is the host's affair.
+ */
+import { createStore } from 'zustand'
+import { getChatSessions } from '../chat/sessions'
+import { CallSleep } from './CallSleep'
+import { CallVad } from './CallVad'
+import { micUnavailableText } from './commands'
+import { requestVoice, type Ask } from './hold'
+import { describeMicError, type OpenMicrophone } from './microphone'
+import type { Speaker } from './Speaker'
+import { stopAllSpeakers } from './speaking'
+import { StreamAsr } from './StreamAsr'
+
+export interface CallHost {
+  /** A whole turn as live recognition understood it. */
+  onText(text: string): void
+  /** Text of a turn as it becomes definite. */
+  onPartial?(delta: string): void
+  /** A recorded utterance; comes only while live recognition isn't at work. */
+  onUtterance(wav: Uint8Array<ArrayBuffer>): void
+  onSpeechStart?(): void
+  /** The wake phrase was heard; `text` is what to answer. */
+  onWake(text: string): void
+  onNotice(text: string): void
+  /** Another host gets the voice: end the call as its button does. */
+  onTaken(): void
+}
+
+/** What the host is doing, as far as it decides when a call may doze off. */
+export interface CallSurroundings {
+  /** Calls of this host may doze off at all. */
+  sleep: boolean
+  /** A reply or a recognition is on its way. */
+  busy: boolean
+  /** Whatever changes with the conversation. */
+  activity?: unknown
+}
+
+type Phase = 'off' | 'starting' | 'on'
+
+export class VoiceCall {
+  readonly state = createStore<{ phase: Phase }>(() => ({ phase: 'off' }))
+  readonly vad: CallVad
+  readonly stream: StreamAsr
+  readonly sleep: CallSleep
+  #starts = 0
+  #surroundings: CallSurroundings = { sleep: false, busy: false }
+  #unwatch: (() => void) | undefined
+  #aiSpeaking = false
+
+  constructor(
+    readonly key: string,
+    private readonly speaker: Speaker,
+    private readonly host: CallHost,
+    open?: OpenMicrophone,
+  ) {
+    this.vad = new CallVad(open)
+    this.stream = new StreamAsr(`${key}:stream`, {
+      onCommit: (text) => host.onText(text),
+      onPartial: (delta) => host.onPartial?.(delta),
+    })
+    this.sleep = new CallSleep({
+      onWake: (text) => host.onWake(text),
+      onNotice: (text) => host.onNotice(text),
+      muteFor: (ms) => this.vad.muteFor(ms),
+    })
+  }
+
+  get calling(): boolean {
+    return this.state.getState().phase === 'on'
+  }
+
+  /** Neither running nor about to. */
+  get off(): boolean {
+    return this.state.getState().phase === 'off'
+  }
+
+  update(surroundings: CallSurroundings): void {
+    this.#surroundings = surroundings
+    this.#refresh()
+  }
+
+  /** Answers whether the call runs now; a microphone that fails is told through `onNotice`. */
+  async start(ask?: Ask): Promise<boolean> {
+    if (!this.off) return this.calling
+    const start = ++this.#starts
+    const current = () => start === this.#starts
+    this.state.setState({ phase: 'starting' })
+    stopAllSpeakers()
+    try {
+      const granted = await requestVoice(this.key, 'call', ask, () => this.host.onTaken())
+      // The pupil hung up before he answered: what he then granted goes back.
+      if (!current()) {
+        if (granted && this.off) getChatSessions().releaseVoice(this.key)
+        return false
+      }
+      if (granted && (await this.#listen())) {
+        this.state.setState({ phase: 'on' })
+        this.#unwatch = this.speaker.state.subscribe(() => this.#refresh())
+        this.#refresh()
+        return true
+      }
+      if (current()) this.stop()
+    } catch (error) {
+      if (!current()) return false
+      this.stop()
+      this.host.onNotice(micUnavailableText(reasonOf(error)))
+    }
+    return false
+  }
+
+  stop(reason = '挂断'): void {
+    this.#starts++
+    if (this.off) return
+    this.state.setState({ phase: 'off' })
+    this.#unwatch?.()
+    this.stream.reset()
+    this.sleep.wake(reason)
+    this.#refresh()
+    this.vad.stop()
+    stopAllSpeakers()
+    getChatSessions().releaseVoice(this.key)
+  }
+
+  #listen(): Promise<boolean> {
+    return this.vad.start({
+      onFrame: (frame) => {
+        if (this.sleep.blocked()) this.sleep.onFrame(frame)
+        else this.stream.onFrame(frame)
+      },
+      onSpeechStart: () => {
+        if (this.sleep.blocked()) return
+        this.sleep.ping()
+        stopAllSpeakers()
+        this.host.onSpeechStart?.()
+      },
+      onBargeIn: stopAllSpeakers,
+      onUtterance: (wav) => {
+        if (!this.sleep.blocked() && !this.stream.shouldBypassVad()) this.host.onUtterance(wav)
+      },
+    })
+  }
+
+  #refresh(): void {
+    const { isPlaying, speakingId } = this.speaker.state.getState()
+    const { sleep, busy, activity } = this.#surroundings
+    // Each beginning of a sound opens a moment of grace, so only real changes are told.
+    if (isPlaying !== this.#aiSpeaking) this.vad.setAiSpeaking(isPlaying)
+    this.#aiSpeaking = isPlaying
+    this.vad.setOutputActive(!!speakingId)
+    this.sleep.update({
+      active: this.calling && sleep,
+      idle: !busy && !isPlaying && !speakingId,
+      activity,
+    })
+  }
+}
+
+/** The system's refusal is recognised by its own wording; everything else is put into words. */
+function reasonOf(error: unknown): string {
+  const message = error instanceof Error ? error.message : ''
+  return /Permission|denied/.test(message) ? message : describeMicError(error)
+}

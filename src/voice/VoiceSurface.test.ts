@@ -1,0 +1,172 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeBridge } from '../bridge'
+import { getChatSessions } from '../chat/sessions'
+import { isFillerOnly, matchStopCommand, micUnavailableText } from './commands'
+import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from './fakeDevices'
+import { voiceHolderLabel } from './hold'
+import { VoiceSurface, type VoiceSurfaceOptions } from './VoiceSurface'
+
+const heard = vi.fn<(wav: Uint8Array) => Promise<string>>()
+beforeEach(() => {
+  vi.useFakeTimers()
+  heard.mockReset().mockResolvedValue('第三题怎么做')
+  // Without live recognition every utterance goes to the other one.
+  fakeBridge({ transcribeAudio: heard, synthesizeSpeech: soundOf })
+})
+const surfaces: VoiceSurface[] = []
+afterEach(() => {
+  surfaces.splice(0).forEach((surface) => surface.stopAll())
+  vi.useRealTimers()
+  fakeBridge(null)
+})
+
+function host(key: string, options: Partial<VoiceSurfaceOptions> = {}) {
+  const microphone = new FakeMicrophone()
+  const loudspeaker = new FakeLoudspeaker()
+  const surface = new VoiceSurface(key, { open: microphone.open, play: loudspeaker.play })
+  surfaces.push(surface)
+  const events: string[] = []
+  surface.update({
+    onUtterance: (text) => events.push(text),
+    onStopOutput: () => events.push('[stop]'),
+    onNotice: (text) => events.push(text.slice(0, 11)),
+    ...options,
+  })
+  const wait = (ms: number) => void vi.advanceTimersByTime(ms)
+  const say = async (text: string) => {
+    heard.mockResolvedValueOnce(text)
+    microphone.hear(0.1, 8, wait)
+    microphone.hear(0, 8, wait)
+    await settled()
+  }
+  return { surface, microphone, loudspeaker, events, wait, say }
+}
+const holder = () => getChatSessions().voiceHolder()
+
+test('one sentence by the button, and every way in which it gives none', async () => {
+  const { surface, microphone, events, wait } = host('kb:1')
+  const record = async () => {
+    await surface.toggleMic()
+    expect(holder()).toEqual({ key: 'kb:1', mode: 'speak' })
+    microphone.hear(0.1, 4, wait)
+    await surface.toggleMic()
+    expect([holder(), microphone.live]).toEqual([null, 0])
+  }
+  await record()
+  heard.mockResolvedValueOnce('嗯。')
+  await record()
+  heard.mockRejectedValueOnce(new Error('语音识别失败'))
+  await record()
+  expect(events).toEqual(['第三题怎么做', '（这句没听清，请再说一'])
+
+  microphone.failure = new DOMException('Permission denied', 'NotAllowedError')
+  await surface.toggleMic()
+  expect([events.at(-1), holder()]).toEqual(['🎤 麦克风无法开启：', null])
+})
+
+test('a call of several turns: questions, commands, an interruption', async () => {
+  const { surface, microphone, loudspeaker, events, say } = host('kb:1')
+  await surface.toggleCall()
+  expect([holder(), microphone.live]).toEqual([{ key: 'kb:1', mode: 'call' }, 1])
+  await say('第三题怎么做')
+  expect(events).toEqual(['📞 实时通话已接通。', '第三题怎么做'])
+
+  expect(surface.trySpeak('m1')).toBe(true)
+  surface.speaker.streamFeed('先看图。再算。')
+  await settled()
+  expect(loudspeaker.played).toEqual(['先看图。'])
+  await say('等等，为什么')
+  expect([events.at(-1), surface.speaker.speakingId, holder()?.mode]).toEqual(['等等，为什么', null, 'call'])
+
+  await say('别读了')
+  await say('停停停')
+  await say('嗯')
+  expect(events.slice(3)).toEqual(['[stop]'])
+  await surface.toggleCall()
+  expect([events.slice(4), holder(), microphone.live]).toEqual([['[stop]', '📞 实时通话已结束。'], null, 0])
+})
+
+test('of two utterances that are recognised side by side only the newer counts', async () => {
+  const { surface, events, say } = host('kb:1')
+  await surface.toggleCall()
+  let late = (_: string) => {}
+  heard.mockReturnValueOnce(new Promise((resolve) => (late = resolve)))
+  await say('第一句')
+  expect(surface.state.getState().recognizing).toBe(1)
+  heard.mockReset()
+  await say('第二句话')
+  late('第一句话')
+  await settled()
+  expect([events.slice(1), surface.state.getState().recognizing]).toEqual([['第二句话'], 0])
+})
+
+test('a call is taken from another host only when the pupil agrees, and ends there first', async () => {
+  const first = host('chat')
+  await first.surface.toggleCall()
+  const ask = vi.fn(() => Promise.resolve(false))
+  const second = host('kb:1', { confirmTakeover: ask })
+  const silent = host('quiz:1')
+  await silent.surface.toggleCall()
+  await second.surface.toggleCall()
+  expect(ask).toHaveBeenCalledWith(
+    '「当前对话」正在实时通话中。继续会先中断那边的实时通话（麦克风和扬声器同一时刻只能归一处），确定吗？',
+  )
+  expect([first.microphone.live, second.microphone.live, silent.microphone.live]).toEqual([1, 0, 0])
+
+  ask.mockResolvedValue(true)
+  await second.surface.toggleCall()
+  expect([first.microphone.live, second.microphone.live, holder()]).toEqual([
+    0,
+    1,
+    { key: 'kb:1', mode: 'call' },
+  ])
+  expect(first.events.at(-1)).toBe('📞 实时通话已结束。')
+})
+
+test('hanging up while the question is open or the microphone still opens leaves nothing on', async () => {
+  const first = host('chat')
+  await first.surface.toggleCall()
+  let agree = (_: boolean) => {}
+  const second = host('kb:1', { confirmTakeover: () => new Promise((resolve) => (agree = resolve)) })
+  const asking = second.surface.toggleCall()
+  await second.surface.toggleCall()
+  agree(true)
+  await asking
+  expect([second.microphone.opened, holder()]).toEqual([0, null])
+
+  second.microphone.waiting = []
+  const opening = second.surface.toggleCall()
+  await settled()
+  second.surface.stopAll()
+  second.microphone.waiting.forEach((grant) => grant())
+  await opening
+  expect([second.microphone.live, holder(), second.events]).toEqual([0, null, []])
+})
+
+test('a call without a microphone says why', async () => {
+  const { surface, microphone, events } = host('kb:1')
+  microphone.failure = new DOMException('Permission denied', 'NotAllowedError')
+  await surface.toggleCall()
+  expect([events, holder()]).toEqual([['🎤 麦克风无法开启：'], null])
+  expect(micUnavailableText('Permission denied')).toContain('请在 Windows 设置 → 隐私 → 麦克风中允许本应用')
+})
+
+test.each([
+  ['停停停！', 'stop_output'],
+  ['别读了。', 'stop_speech'],
+  ['STOP', 'stop_output'],
+  ['停下来我想问一个问题', undefined],
+  ['', undefined],
+])('%j is the command %s', (text, command) => expect(matchStopCommand(text)).toBe(command))
+
+test('sounds without meaning and holders have their names', () => {
+  expect(['嗯，', '。', '啊啊啊', '好'].map(isFillerOnly)).toEqual([true, true, false, false])
+  expect(['chat', 'kb:1::a', 'sel', 'report', 'quiz:1', undefined].map(voiceHolderLabel)).toEqual([
+    '当前对话',
+    '作业答疑',
+    '划选朗读',
+    '学情分析',
+    '另一处对话',
+    '另一处对话',
+  ])
+})

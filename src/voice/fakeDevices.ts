@@ -1,0 +1,66 @@
+/** A microphone and a loudspeaker for tests: one is spoken into, the other says what it was given. */
+import type { PlayClip } from './clip'
+import type { OpenMicrophone } from './microphone'
+
+export class FakeMicrophone {
+  opened = 0
+  closed = 0
+  #onBlock: Parameters<OpenMicrophone>[1] = () => {}
+  #size = 0
+  /** Set to let the device wait for permission; call the answer to grant it. */
+  waiting: (() => void)[] | undefined
+  failure: Error | undefined
+
+  constructor(private readonly rate = 16_000) {}
+
+  readonly open: OpenMicrophone = async (size, onBlock) => {
+    if (this.waiting) await new Promise<void>((resolve) => this.waiting!.push(resolve))
+    if (this.failure) throw this.failure
+    this.opened++
+    this.#size = size
+    this.#onBlock = onBlock
+    return { close: () => void this.closed++ }
+  }
+
+  get live(): number {
+    return this.opened - this.closed
+  }
+
+  /** Blocks of an even loudness; `wait` lets the clock run along with each. */
+  hear(loudness: number, blocks = 1, wait: (ms: number) => void = () => {}): void {
+    for (let i = 0; i < blocks; i++) {
+      wait((this.#size / this.rate) * 1000)
+      this.#onBlock(new Float32Array(this.#size).fill(loudness), this.rate)
+    }
+  }
+}
+
+export class FakeLoudspeaker {
+  /** Every clip so far, as the text it was made of. */
+  readonly played: string[] = []
+  #finish: (() => void) | undefined
+
+  readonly play: PlayClip = (bytes) => {
+    this.played.push(new TextDecoder().decode(bytes))
+    let finish = () => {}
+    const done = new Promise<void>((resolve) => (finish = resolve))
+    this.#finish = finish
+    return { done, finish, setVolume: () => {} }
+  }
+
+  /** The clip that plays comes to its end. */
+  async end(): Promise<void> {
+    this.#finish?.()
+    await settled()
+  }
+}
+
+/** What synthesis makes of a text, so that a loudspeaker can tell it. */
+export const soundOf = (text: string): Promise<Uint8Array<ArrayBuffer>> =>
+  Promise.resolve(new TextEncoder().encode(text))
+
+/** The real clock, also for tests that hold it. */
+const later = setTimeout
+
+/** Lets everything go on that only waits for answers at hand. */
+export const settled = (): Promise<void> => new Promise((resolve) => void later(resolve, 0))

@@ -1,0 +1,44 @@
+/** The voice devices as components use them; whoever leaves the page lets go of them. */
+import { useEffect, useLayoutEffect, useMemo } from 'react'
+import { useStore } from 'zustand'
+import { useVoiceLocked } from '../chat/sessions'
+import { Recorder } from './Recorder'
+import { Speaker } from './Speaker'
+import { VoiceSurface, type VoiceSurfaceOptions } from './VoiceSurface'
+
+export function useRecorder() {
+  const recorder = useMemo(() => new Recorder(), [])
+  useEffect(() => () => recorder.cancel(), [recorder])
+  return { recorder, ...useStore(recorder.state) }
+}
+
+/** The key is the host's voice key; without one the speaker cares for nobody's turn. */
+export function useSpeaker(key?: string) {
+  const speaker = useMemo(() => new Speaker(key), [key])
+  useEffect(() => () => speaker.stop(), [speaker])
+  return { speaker, ...useStore(speaker.state) }
+}
+
+/**
+ * One voice surface for a host; another key ends what the old one did. The live caption changes with every word, so
+ * it isn't part of the answer: `LiveCaption` reads it from `surface.call.stream.state`.
+ */
+export function useVoiceSurface(key: string, options: VoiceSurfaceOptions) {
+  const surface = useMemo(() => new VoiceSurface(key), [key])
+  useLayoutEffect(() => surface.update(options))
+  useEffect(() => () => surface.stopAll(), [surface])
+  const { speaker, recorder, call } = surface
+  const { speakingId, isPlaying } = useStore(speaker.state)
+  return {
+    surface,
+    speakingId,
+    speaking: isPlaying,
+    recording: useStore(recorder.state, ({ recording }) => recording),
+    elapsed: useStore(recorder.state, ({ elapsed }) => elapsed),
+    calling: useStore(call.state, ({ phase }) => phase === 'on'),
+    callSleeping: useStore(call.sleep.state, ({ sleeping }) => sleeping),
+    userSpeaking: useStore(call.vad.state, ({ userSpeaking }) => userSpeaking),
+    asrPending: useStore(surface.state, ({ recognizing }) => recognizing > 0),
+    voiceLocked: useVoiceLocked(key),
+  }
+}
