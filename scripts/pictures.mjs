@@ -2,7 +2,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { ensurePackages } from './setup/packages.mjs'
-import { servePage } from './setup/pageServer.mjs'
+import { serveBuiltPage } from './setup/pageServer.mjs'
 import { ROOT, stop } from './setup/root.mjs'
 import { ensureSystem } from './setup/system.mjs'
 
@@ -28,7 +28,7 @@ const { takePictures } = await load('test/pictures/index.ts', alias)
 /** @type {typeof import('./bench/afterwards')} */
 const { finish } = await load('scripts/bench/afterwards.ts')
 // Half-written code of another screen, which would stop a build, doesn't matter here.
-process.env.DEV_SERVER_URL ??= await servePage()
+process.env.DEV_SERVER_URL ??= await serveBuiltPage()
 let failed = 1
 try {
   failed = await takePictures(files)

@@ -1,7 +1,7 @@
-// The page as its code stands right now, without a build.
-import { existsSync, rmSync } from 'node:fs'
+// The page as its code stands right now, beside the build that the application has of its own.
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
-import { ROOT } from './root.mjs'
+import { BUILD, ROOT } from './root.mjs'
 
 /**
  * Rooms and dialogs load when they are opened. One that isn't written yet fails then, and not the whole window.
@@ -21,19 +21,38 @@ const unwritten = {
   },
 }
 
-/** Serves on a free port of the loopback interface; answers the address. */
+/** A folder for this process alone, since several may work at once. @param {string} name */
+function ownFolder(name) {
+  const folder = join(BUILD, `.${name}-${process.pid}`)
+  mkdirSync(folder, { recursive: true })
+  process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
+  return folder
+}
+
+const common = { root: ROOT, logLevel: /** @type {const} */ ('silent'), plugins: [unwritten] }
+
+/** Follows every change of the code. Answers the address, on a free port of the loopback interface. */
 export async function servePage() {
   const { createServer } = await import('vite')
-  // Several servers may prepare the packages at once.
-  const cacheDir = join(ROOT, `node_modules/.vite/page-${process.pid}`)
-  process.on('exit', () => rmSync(cacheDir, { recursive: true, force: true }))
   const server = await createServer({
-    root: ROOT,
+    ...common,
     logLevel: 'error',
-    plugins: [unwritten],
-    cacheDir,
+    cacheDir: ownFolder('page-cache'),
     server: { host: '127.0.0.1' },
   })
   await server.listen()
+  return server.resolvedUrls?.local[0] ?? ''
+}
+
+/** Opens faster, but stays as it is. Code that can't be built yet is served piece by piece. */
+export async function serveBuiltPage() {
+  const { build, preview } = await import('vite')
+  const outDir = ownFolder('page')
+  try {
+    await build({ ...common, build: { outDir, emptyOutDir: true, minify: false, reportCompressedSize: false } })
+  } catch {
+    return servePage()
+  }
+  const server = await preview({ ...common, build: { outDir }, preview: { host: '127.0.0.1' } })
   return server.resolvedUrls?.local[0] ?? ''
 }
