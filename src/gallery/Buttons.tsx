@@ -13,6 +13,7 @@ import {
 } from 'lucide-react'
 import { useState } from 'react'
 import { Button, IconButton } from '../ui/controls/Button'
+import { ConfirmButton } from '../ui/controls/ConfirmButton'
 import { Menu } from '../ui/controls/Menu'
 import { Line, Section } from './parts'
 
@@ -64,6 +65,22 @@ export function Buttons() {
             </IconButton>
           </Line>
         ))}
+      </Section>
+      <Section title="再按一次才做：3 秒内有效">
+        <Line>
+          <ConfirmButton
+            ask="确定清空？"
+            title="清空这一栏的对话（存档一起清掉）"
+            askTitle="再点一次就清空（3 秒内有效）"
+            onConfirm={() => setLast('清空')}
+            data-act="clear"
+          >
+            清空
+          </ConfirmButton>
+          <ConfirmButton look="plain" icon={<Trash2 />} ask="确认删除？" onConfirm={() => setLast('删除')}>
+            删除
+          </ConfirmButton>
+        </Line>
       </Section>
       <Section title="图标按钮与菜单">
         <Line>

@@ -3,7 +3,9 @@ import { Buttons } from './Buttons'
 import { Choosing } from './Choosing'
 import { Fields } from './Fields'
 import { Home } from './Home'
+import { Layouts } from './Layouts'
 import { Lists } from './Lists'
+import { Pictures } from './Pictures'
 import { Maps } from './Maps'
 import { Replies } from './Replies'
 import { Pages } from './Pages'
@@ -16,6 +18,8 @@ const pages: Record<string, [string, ComponentType]> = {
   fields: ['填写', Fields],
   choosing: ['选择与日期', Choosing],
   lists: ['卡片与列表', Lists],
+  layouts: ['表格与分栏', Layouts],
+  pictures: ['图片与浮窗', Pictures],
   states: ['状态与等待', States],
   windows: ['窗口与确认', Windows],
   replies: ['回复与公式', Replies],

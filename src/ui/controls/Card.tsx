@@ -10,7 +10,7 @@ export const Card = ({ on, onPick, lifted, className, ...rest }: CardProps) => (
   <Surface value={{ on, onPick }}>
     <article
       {...rest}
-      onClick={pickBy(onPick)}
+      {...pickBy(onPick)}
       className={cx(styles.card, lifted && styles.lifted, onPick && styles.pick, on && styles.on, className)}
     />
   </Surface>

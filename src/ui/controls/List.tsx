@@ -22,7 +22,7 @@ export const ListRow = ({ on, onPick, lead, title, meta, children, className, ..
     <div
       role="listitem"
       {...rest}
-      onClick={pickBy(onPick)}
+      {...pickBy(onPick)}
       className={cx(styles.row, onPick && styles.pick, on && styles.on, className)}
     >
       {lead}

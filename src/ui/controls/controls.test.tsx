@@ -47,9 +47,13 @@ it('a card leaves the presses of its buttons to them', () => {
   fireEvent.click(screen.getByRole('button', { name: '数学' }))
   expect(pick).toHaveBeenCalledTimes(2)
 
+  fireEvent.pointerDown(screen.getByText('5 张图'))
   getSelection()?.selectAllChildren(screen.getByText('5 张图'))
   fireEvent.click(screen.getByText('5 张图'), { detail: 1 })
   expect(pick).toHaveBeenCalledTimes(2)
+  fireEvent.pointerDown(screen.getByText('5 张图'))
+  fireEvent.click(screen.getByText('5 张图'), { detail: 1 })
+  expect(pick).toHaveBeenCalledTimes(3)
   getSelection()?.removeAllRanges()
 })
 

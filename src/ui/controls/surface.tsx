@@ -10,18 +10,25 @@ export type Pickable = {
 
 const controls = 'button, a, input, select, textarea, label'
 
-function selectedText(surface: Element): boolean {
-  const selection = getSelection()
-  return Boolean(selection?.toString() && selection.getRangeAt(0).intersectsNode(surface))
-}
+/** What was selected when the last press on a surface began. */
+let before = ''
 
-/** The click handler of a surface: controls inside keep their own presses, and selecting text is no click. */
+/**
+ * The presses of a surface: controls inside keep their own, and selecting text is no click. A click on text that was
+ * selected before is one.
+ */
 export function pickBy(onPick: (() => void) | undefined) {
   if (!onPick) return undefined
-  return (event: MouseEvent<Element>) => {
-    const control = (event.target as Element).closest<HTMLElement>(controls)
-    const own = !control || !event.currentTarget.contains(control) || control.dataset.pick !== undefined
-    if (own && (event.detail === 0 || !selectedText(event.currentTarget))) onPick()
+  return {
+    onPointerDownCapture: () => {
+      before = String(getSelection())
+    },
+    onClick: (event: MouseEvent<Element>) => {
+      const control = (event.target as Element).closest<HTMLElement>(controls)
+      const own = !control || !event.currentTarget.contains(control) || control.dataset.pick !== undefined
+      const selected = String(getSelection())
+      if (own && (event.detail === 0 || !selected || selected === before)) onPick()
+    },
   }
 }
 
