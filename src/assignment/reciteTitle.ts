@@ -1,0 +1,69 @@
+/** Guesses what a text to be learned by heart is called, and in which subject. */
+export interface SubjectTitle {
+  subject: string
+  title: string
+}
+
+const NAMELESS = '背诵内容'
+const MAX_TITLE = 24
+const MAX_FIRST_WORDS = 12
+
+const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0
+
+function isEnglish(text: string): boolean {
+  const letters = count(text, /[A-Za-z]/g)
+  return letters > 8 && letters > 1.2 * count(text, /[\u3400-\u9fff]/g)
+}
+
+const NOTES = /〔[^〕]*〕|\[[^\]]*\]|[（(]注[^）)]*[）)]/g
+// A number needs something after it that ends it, or 第一场雪 would lose its beginning.
+const NUMBERING =
+  /^(?:(?:第[一二三四五六七八九十百零〇\d]+(?:[课首篇章节]|单元)?(?:[、.．,，:：)）]|\s+)|[（(]\s*\d+\s*[）)]|[①-⑳]|\d+[、.．)）]|[-—•·])\s*)+/
+const EDGES = /^[\s、.,，:：;；•·—-]+|[\s、.,，:：;；•·—-]+$/g
+
+const cleanLine = (line: string): string =>
+  line
+    .trim()
+    .replace(NOTES, '')
+    .trimStart()
+    .replace(NUMBERING, '')
+    .replace(/[①-⑳]/g, '')
+    .replace(/\s+/g, ' ')
+    .replace(EDGES, '')
+
+const PAGE_MARK = /^(?:第?\s*\d+\s*页?|\d+\s*\/\s*\d+|[\d\s.,，、-]+)$/
+
+function looksLikeTitle(line: string): boolean {
+  const { length } = Array.from(line)
+  return length >= 2 && length <= MAX_TITLE && !PAGE_MARK.test(line) && !/[。！？；;!?]$|[，、]/.test(line)
+}
+
+const isAuthorLine = (line: string): boolean =>
+  /[·・]|〔[^〕]{0,8}〕|^[（(]?[唐宋元明清][)）]|^作者[:：]|著$/.test(line.trim())
+
+const cut = (text: string, length: number) => Array.from(text).slice(0, length).join('').trim()
+
+function guessTitle(text: string, english: boolean): string {
+  const named = /《([^》\n]{1,30})》/.exec(text)?.[1]?.trim()
+  if (named) return named
+  const lines = text.split('\n').filter((line) => line.trim())
+  const title = lines.find((line) => looksLikeTitle(cleanLine(line)) && (english || !isAuthorLine(line)))
+  if (title) return cleanLine(title)
+  const first = cleanLine(lines[0] ?? '')
+  const words = cut(first.split(/[，。！？；、,.!?;:：]/)[0] ?? '', MAX_FIRST_WORDS)
+  return (words || NAMELESS) + (Array.from(first).length > MAX_FIRST_WORDS ? '…' : '')
+}
+
+export function guessReciteSubjectTitle(text: string): SubjectTitle {
+  const plain = text.replace(/\r\n?/g, '\n').trim()
+  if (!plain) return { subject: '语文', title: NAMELESS }
+  const english = isEnglish(plain)
+  return { subject: english ? '英语' : '语文', title: cut(guessTitle(plain, english), MAX_TITLE) }
+}
+
+/** Fills what the pupil left empty; with `replace` the guess takes the place of what is there. */
+export function inferReciteSubjectTitle(text: string, replace: boolean, typed: SubjectTitle): SubjectTitle {
+  const guess = guessReciteSubjectTitle(text)
+  if (replace) return guess
+  return { subject: typed.subject.trim() || guess.subject, title: typed.title.trim() || guess.title }
+}
