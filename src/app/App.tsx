@@ -1,6 +1,7 @@
 import { Suspense, useEffect } from 'react'
 import { Spinner } from '../ui/controls/Spinner'
 import { Toast } from '../ui/controls/Toast'
+import { StartupUpdateDialog } from '../update/StartupUpdateDialog'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import styles from './App.module.css'
 import { useNavigation } from './navigation'
@@ -27,6 +28,7 @@ export function App() {
       </main>
       <Overlays />
       <AppToast />
+      <StartupUpdateDialog />
     </div>
   )
 }

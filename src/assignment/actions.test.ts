@@ -1,0 +1,233 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { VeskoAPI } from '../../common/bridge/tables'
+import type { Assignment } from '../../common/records/assignment'
+import type { Job } from '../../common/records/job'
+import { jobEnded, useJobs } from '../app/jobs'
+import { useOverlays } from '../app/overlays'
+import { useToast } from '../app/toast'
+import { fakeBridge } from '../bridge'
+import { reloadDay, selectDay, useDay } from '../home/day'
+import { settleStars, useStars } from '../reward/stars'
+import { applyAssignmentPatch } from './actions'
+import { deleteAssignment, markAssignmentDone } from './done'
+import { addCapturedPhotos, removeAssignmentPhoto } from './photos'
+import { makeAssignment } from './records'
+import { recognizeAfterNewPhotos, regeneratePane } from './requests'
+import { createAssignmentsFromGroups, saveAssignment } from './save'
+
+const DAY = '2026-03-05'
+const toast = () => useToast.getState().text
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+
+let stored: Map<string, Assignment>
+let jobs: Job[]
+const calls: string[] = []
+
+const job = (meta: Job['meta'], createdAt = Date.now()): Job => ({
+  id: `j${jobs.length + 1}`,
+  kind: 'analyze-assignment',
+  targetId: 'a20260305-01',
+  status: 'queued',
+  progress: { done: 0, total: 1, label: '' },
+  createdAt,
+  updatedAt: createdAt,
+  meta,
+})
+
+/** A store, and a queue that answers the pending job instead of a second one. */
+const world: Partial<VeskoAPI> = {
+  listAssignments: async (date) => [...stored.values()].filter((one) => !date || one.date === date),
+  getAssignment: async (id) => stored.get(id) ?? null,
+  upsertAssignment: async (record) => {
+    stored.set(record.id, record)
+    return record
+  },
+  patchAssignment: async (id, patch) => {
+    const before = stored.get(id)
+    if (!before) return null
+    const after = { ...before, ...patch } as Assignment
+    stored.set(id, after)
+    return after
+  },
+  removeAssignment: async (id) => void stored.delete(id),
+  removeKbSessions: async () => 0,
+  listWrongItems: async () => [],
+  listJobs: async () => jobs,
+  jobSnapshot: async () => ({ running: null, pending: 0, ids: [] }),
+  analyzeAssignment: async (id, count, force, contentOnly, preserve) => {
+    calls.push(`analyze ${id} ${count} ${!!force} ${!!contentOnly} ${!!preserve}`)
+    if (!jobs[0]) jobs = [job(contentOnly ? { contentOnly: true } : undefined)]
+    return jobs[0]!
+  },
+  gradeAssignment: async (id, count) => {
+    calls.push(`grade ${id} ${count}`)
+    return job(undefined)
+  },
+  regenPane: async (_, pane) => {
+    calls.push(`regen ${pane}`)
+    if (!jobs[0]) jobs = [job({ regenPane: pane })]
+    return jobs[0]!
+  },
+  cancelJob: async (id) => {
+    calls.push(`cancel ${id}`)
+    return true
+  },
+  opAppend: async ({ action }) => {
+    calls.push(`log ${action}`)
+    return true
+  },
+}
+
+beforeEach(() => {
+  stored = new Map()
+  jobs = []
+  calls.length = 0
+  fakeBridge(world)
+  useDay.setState({ date: DAY, assignments: [], selectedId: null })
+  useJobs.setState({ jobs: [] })
+  useOverlays.setState({ list: [] })
+  useToast.setState({ text: null })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => fakeBridge(null))
+
+const keep = (fields: Parameters<typeof makeAssignment>[1] = {}, day = DAY) => {
+  const record = makeAssignment(day, { title: '分数练习', ...fields }, [...stored.values()])
+  stored.set(record.id, record)
+  return record
+}
+
+it('never gives a new assignment the id of one that moved to another day', async () => {
+  const moved = keep()
+  await applyAssignmentPatch(moved.id, { date: '2026-03-06' })
+  expect(useDay.getState().date).toBe('2026-03-06')
+  useDay.setState({ date: DAY })
+  const draft = {
+    subject: '语文',
+    type: 'copy',
+    title: '抄写',
+    description: '',
+    images: { before: [], after: [] },
+  }
+  expect(await saveAssignment(draft)).toBe(true)
+  expect([...stored.values()].map(({ title }) => title)).toEqual(['分数练习', '抄写'])
+})
+
+it('drops the list of a day that the pupil has left', async () => {
+  keep({ title: '旧的一天' })
+  let answer!: () => void
+  const late = new Promise<void>((resolve) => (answer = resolve))
+  fakeBridge({
+    ...world,
+    listAssignments: async (date) => {
+      if (date === DAY) await late
+      return world.listAssignments!(date)
+    },
+  })
+  const old = reloadDay()
+  selectDay('2026-03-06')
+  await settled()
+  answer()
+  await old
+  expect(useDay.getState().assignments).toEqual([])
+})
+
+it('says so when the assignment to change is gone, and logs only what was done', async () => {
+  const gone = makeAssignment(DAY)
+  expect(await applyAssignmentPatch('a1', { title: 'x' })).toBe(false)
+  expect(toast()).toBe('这份作业已经不在了（可能已被删除）。')
+  expect(await markAssignmentDone(gone)).toBe(false)
+  expect(calls).toEqual([])
+  await markAssignmentDone(keep(), 'quiz')
+  expect(calls).toEqual(['log assign.done'])
+})
+
+it('keeps today’s stars when the lists can’t be read', async () => {
+  const rewardSettle = vi.fn()
+  const state = { ledger: { version: 1, days: [], spins: [] }, balance: 7 }
+  fakeBridge({
+    ...world,
+    rewardGet: async () => state,
+    rewardSettle,
+    listWrongItems: () => Promise.reject(new Error('读不到')),
+  })
+  await settleStars()
+  expect(rewardSettle).not.toHaveBeenCalled()
+  expect(useStars.getState().reward.balance).toBe(7)
+})
+
+it('takes as many photos as fit, in both lists while they are the same', async () => {
+  const both = ['1', '2', '3', '4', '5']
+  const { id } = keep({ directDone: true, images: { before: both, after: both } })
+  // The screen's copy may be older than the stored record.
+  await addCapturedPhotos({ ...stored.get(id)!, images: { before: [], after: [] } }, 'before', [
+    '6',
+    '7',
+    '8',
+  ])
+  expect(stored.get(id)!.images).toEqual({ before: [...both, '6'], after: [...both, '6'] })
+  expect(calls).toEqual([`analyze ${id} 6 false true false`, `grade ${id} 6`])
+  await removeAssignmentPhoto(stored.get(id)!, 'after', 0)
+  expect(stored.get(id)!.images.after).toEqual(['2', '3', '4', '5', '6'])
+})
+
+it('reads photos that came during a recognition when that has ended, unless the pupil stopped it', async () => {
+  const { id } = keep({ images: { before: ['1', '2'], after: [] } })
+  jobs = [job({ contentOnly: true }, Date.now() - 1000)]
+  const running = jobs[0]!
+  await recognizeAfterNewPhotos(id, 2)
+  expect(toast()).toContain('一并纳入')
+  jobs = []
+  calls.length = 0
+  jobEnded({ type: 'job-end', id: running.id, status: 'done' })
+  await settled()
+  expect(calls).toEqual([`analyze ${id} 2 false true false`])
+
+  jobs = [running]
+  await recognizeAfterNewPhotos(id, 2)
+  calls.length = 0
+  jobEnded({ type: 'job-end', id: running.id, status: 'failed', error: '已取消' })
+  await settled()
+  expect(calls).toEqual([])
+})
+
+it('generates a pane after the work that stood in its way', async () => {
+  const record = keep()
+  jobs = [job({ contentOnly: true }, Date.now() - 1000)]
+  const other = jobs[0]!
+  expect(await regeneratePane(record, 'map')).toBe(true)
+  expect(toast()).toContain('完成后就会接着生成')
+  jobs = []
+  jobEnded({ type: 'job-end', id: other.id, status: 'done' })
+  await settled()
+  expect(calls).toEqual(['regen map', 'regen map'])
+  expect(await regeneratePane(record, 'map', { fast: true })).toBe(false)
+})
+
+it('makes assignments of sorted photos, six for each at the most', async () => {
+  const photos = Array.from({ length: 11 }, (_, at) => `p${at}.jpg`)
+  const group = { subject: ' 数学 ', type: 'paper', title: '', description: '' }
+  await createAssignmentsFromGroups(
+    photos,
+    [
+      { ...group, imageIndexes: [0, 1, 2, 3, 4, 5, 6, 7] },
+      { ...group, imageIndexes: [8, 9, 10], isDone: true },
+    ],
+    {} as never,
+  )
+  const [first, second] = [...stored.values()]
+  expect([first!.id, second!.id]).toEqual(['a20260305-01', 'a20260305-02'])
+  expect([first!.images.before.length, second!.images.after.length]).toEqual([6, 3])
+  expect(toast()).toBe('每份作业最多 6 张照片——有 2 张没能收进卡片')
+})
+
+it('stops the work on an assignment before deleting it', async () => {
+  const record = keep()
+  useJobs.setState({ jobs: [job(undefined)] })
+  const deleting = deleteAssignment(record)
+  const { element } = useOverlays.getState().list[0]!
+  ;(element.props as { onOk: () => void }).onOk()
+  await deleting
+  expect(calls).toEqual(['cancel j1'])
+  expect(stored.size).toBe(0)
+})

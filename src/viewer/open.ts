@@ -1,0 +1,20 @@
+import { lazy } from 'react'
+import { openOverlay, useOverlays } from '../app/overlays'
+import type { ViewerTarget } from './target'
+
+const ContentViewer = lazy(async () => ({ default: (await import('./ContentViewer')).ContentViewer }))
+
+let opened = 0
+
+/** Opens one more viewer above those that are open. */
+export function openViewer(target: ViewerTarget): void {
+  const index = useOverlays.getState().list.filter(({ key }) => key.startsWith('viewer')).length
+  openOverlay(ContentViewer, { target, index, startFull: true }, `viewer:${++opened}`)
+}
+
+/** What cards call when the pupil wants them in large. */
+export const openFullscreenViewer = (
+  kind: 'mindmap' | 'geogebra' | 'html',
+  code: string,
+  fileBase?: string,
+): void => openViewer(kind === 'geogebra' ? { kind, code } : { kind, code, fileBase })
