@@ -6,7 +6,7 @@ import { showProblem } from '../app/overlays'
 import { showToast } from '../app/toast'
 import { bridge, plainMessage } from '../bridge'
 import { reloadDay } from '../home/day'
-import { isGradeBusy } from './display'
+import { isGradeBusy, rewritesContent } from './display'
 
 async function reload() {
   await reloadJobs()
@@ -52,8 +52,6 @@ export async function retryJobAndReload({ id }: Pick<Job, 'id'>): Promise<void> 
   await reloadJobs()
 }
 
-const readsPhotos = ({ meta }: Job) => !meta?.regenPane && !meta?.preserveContent && !meta?.practicePane
-
 /**
  * Reads new photos of the homework. A recognition that already runs took its list of photos at its start, so the
  * new ones are read when it has ended; earlier photos then come from the cache.
@@ -67,7 +65,7 @@ export async function recognizeAfterNewPhotos(id: string, count: number): Promis
     } else {
       whenJobEnds(job.id, () => void recognizeUnread(id))
       showToast(
-        readsPhotos(job)
+        rewritesContent(job)
           ? '作业内容正在识别中——刚才新增的照片会一并纳入这次识别，无需重复操作'
           : '这份作业还在处理别的内容，完成后就会接着识别刚才新增的照片',
       )
