@@ -26,3 +26,10 @@ it('is complete where the main process is missing: requests reject, subscription
   expect(() => bridge.onJobEvent(callback)()).not.toThrow()
   expect(() => bridge.logRenderer('error', 'x')).not.toThrow()
 })
+
+it('takes and gives sound as the browser has it', async () => {
+  const push = vi.fn(() => Promise.resolve(true))
+  fakeBridge({ synthesizeSpeech: () => Promise.resolve(new Uint8Array([1, 2])), asrStreamPush: push })
+  expect(new Blob([await bridge.synthesizeSpeech('你好')]).size).toBe(2)
+  expect(await bridge.asrStreamPush('s', new Int16Array([1]))).toBe(true)
+})

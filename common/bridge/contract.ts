@@ -259,9 +259,9 @@ interface ChatRequests {
   'chat:stop-all': () => true
   'asr:transcribe': (wav: Uint8Array) => string
   'asr:stream:start': (sessionId: string) => { ok: true }
-  'asr:stream:push': (sessionId: string, pcm: Uint8Array | ArrayBuffer) => boolean
+  'asr:stream:push': (sessionId: string, pcm: Uint8Array | Int16Array | ArrayBuffer) => boolean
   'asr:stream:stop': (sessionId: string, wait: boolean) => AsrStreamStopReply
-  'tts:synthesize': (text: string) => Uint8Array
+  'tts:synthesize': (text: string) => Uint8Array<ArrayBuffer>
   'kws:start': () => KwsStartReply
   'kws:stop': () => true
 }

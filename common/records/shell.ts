@@ -45,7 +45,7 @@ export type DialogReply =
   | { ok: false; canceled: true; message?: undefined }
   | { ok: false; message: string; canceled?: undefined }
 
-export type BytesReply = { ok: true; data: Uint8Array } | { ok: false; message: string }
+export type BytesReply = { ok: true; data: Uint8Array<ArrayBuffer> } | { ok: false; message: string }
 export type StoreUploadReply = { ok: true; name: string; size: number } | { ok: false; message: string }
 
 export interface CamWinOptions {

@@ -11,7 +11,7 @@ export const storedPath = (folder: Folder, name: string): string => inDataRoot(f
 
 export const isStored = (folder: Folder, name: string): boolean => isFile(storedPath(folder, name))
 
-export function readStored(folder: Folder, name: string): Buffer {
+export function readStored(folder: Folder, name: string): Buffer<ArrayBuffer> {
   if (!isStored(folder, name)) throw new Error('文件不在了，可能已经被删除')
   return fs.readFileSync(storedPath(folder, name))
 }

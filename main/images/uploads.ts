@@ -7,6 +7,6 @@ export function saveUpload(name: string, data: Uint8Array): { name: string; size
   return { name: storeByContent('uploads', data, usable), size: data.length }
 }
 
-export const readUploadBytes = (name: string): Buffer => readStored('uploads', name)
+export const readUploadBytes = (name: string): Buffer<ArrayBuffer> => readStored('uploads', name)
 export const uploadPath = (name: string): string => storedPath('uploads', name)
 export const uploadExists = (name: string): boolean => isStored('uploads', name)

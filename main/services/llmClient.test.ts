@@ -207,3 +207,10 @@ test('a key that the service quotes stays out of the failure', async () => {
   await expect(ask('你好')).rejects.toThrow('Incorrect API key: ***.')
   expect(ledger[0]!.error).toContain('***')
 })
+
+test('a key across the cut of a long refusal stays hidden', async () => {
+  for (const length of Array.from({ length: 60 }, (_, i) => 120 + i)) {
+    service.when('你好', { status: 401, error: `${'x'.repeat(length)}k-1.` })
+    expect(await ask('你好').catch(String)).not.toMatch(/k-?$/)
+  }
+})

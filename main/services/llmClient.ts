@@ -3,7 +3,7 @@ import type { AppSettings, MessagePart, ModelMessage, ThinkEffort } from '../../
 import { errorText } from '../base/log'
 import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
 import { EventStreamReader } from './eventStream'
-import { withoutKey } from './hideKey'
+import { hideKey, withoutKey } from './hideKey'
 import { reportUsage } from './usage'
 
 export type { ModelMessage } from '../../common/records/settings'
@@ -170,7 +170,7 @@ export class SiliconFlowClient {
     })
     if (!response.ok) {
       const body = await response.text().catch(() => '')
-      throw new Error(`HTTP ${response.status} ${body.slice(0, 200)}`)
+      throw new Error(`HTTP ${response.status} ${hideKey(body, this.apiKey).slice(0, 200)}`)
     }
     if (streamed) return readStream(response, opts, onUsage)
 

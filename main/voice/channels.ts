@@ -18,7 +18,7 @@ function settingsWithKey(hint = '') {
 }
 
 /** Pages send bytes as any kind of array. */
-const bytesOf = (data: Uint8Array | ArrayBuffer): Buffer =>
+const bytesOf = (data: Uint8Array | Int16Array | ArrayBuffer): Buffer =>
   ArrayBuffer.isView(data) ? Buffer.from(data.buffer, data.byteOffset, data.byteLength) : Buffer.from(data)
 
 async function transcribe(data: Uint8Array): Promise<string> {
@@ -43,7 +43,7 @@ async function transcribe(data: Uint8Array): Promise<string> {
   })
 }
 
-async function synthesize(text: string): Promise<Uint8Array> {
+async function synthesize(text: string): Promise<Uint8Array<ArrayBuffer>> {
   const settings = settingsWithKey('，方舟的 Key 不通用')
   return runOperation(beginOperation(60_000, '语音合成超时，已自动终止'), (signal) =>
     synthesizeDoubao(text, { ...voiceCallOpts(settings, settings.models.tts), signal }),

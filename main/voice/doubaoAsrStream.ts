@@ -3,6 +3,7 @@ import WebSocket from 'ws'
 import type { AsrStreamResult, AsrUtterance } from '../../common/records/voice'
 import { isRecord } from '../../common/settings/normalize'
 import { errorText, logLine } from '../base/log'
+import { hideKey } from '../services/hideKey'
 import { speechSocketUrl } from './address'
 import { ASR_RESOURCE } from './doubaoVoice'
 import {
@@ -14,6 +15,7 @@ import {
   MessageType,
   readFrame,
   responseFailure,
+  withoutKeyIn,
 } from './frames'
 
 const STREAM_ENDPOINT = '/api/v3/sauc/bigmodel_async'
@@ -55,7 +57,7 @@ export async function startStreamAsr(
     'X-Api-Request-Id': randomUUID(),
   }
   const socket = new WebSocket(speechSocketUrl(STREAM_ENDPOINT), { headers, perMessageDeflate: false })
-  const session = new StreamAsrSession(socket, events)
+  const session = new StreamAsrSession(socket, events, apiKey)
   await session.opened
   return session
 }
@@ -72,6 +74,7 @@ export class StreamAsrSession {
   constructor(
     private readonly socket: WebSocket,
     private readonly events: StreamAsrEvents,
+    private readonly apiKey: string,
   ) {
     this.opened = new Promise((resolve, reject) => {
       const limit = setTimeout(() => this.fail('流式识别建连超时'), OPEN_TIMEOUT_MS)
@@ -88,7 +91,9 @@ export class StreamAsrSession {
       })
     })
     socket.on('message', (data: Buffer) => this.receive(data))
-    socket.on('error', (error) => this.fail(`流式识别连接失败：${errorText(error).slice(0, 160)}`))
+    socket.on('error', (error) =>
+      this.fail(`流式识别连接失败：${hideKey(errorText(error), apiKey).slice(0, 160)}`),
+    )
     socket.on('close', () => {
       if (this.state === 'opening') this.fail('流式识别连接被关闭')
       // After its last result the service closes by itself.
@@ -123,13 +128,14 @@ export class StreamAsrSession {
   private receive(data: Buffer): void {
     const frame = readFrame(data)
     if (frame?.msgType === MessageType.error) {
-      const { code, message } = errorDetails(frame)
+      const { code, message } = withoutKeyIn(errorDetails(frame), this.apiKey)
       return this.fail(`语音识别失败（${code}）：${message.slice(0, 160)}`)
     }
     if (frame?.msgType !== MessageType.response) return
     const failure = responseFailure(frame.json)
     if (failure) {
-      return this.fail(`语音识别服务端失败（${failure.code}）：${failure.message.slice(0, 160)}`)
+      const { code, message } = withoutKeyIn(failure, this.apiKey)
+      return this.fail(`语音识别服务端失败（${code}）：${message.slice(0, 160)}`)
     }
     const final = (frame.flags & Flags.last) !== 0
     this.events.onResult({ ...readResult(frame.json), final })

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord } from '../../common/settings/normalize'
 import { logLine } from '../base/log'
-import { withoutKey } from '../services/hideKey'
+import { hideKey, withoutKey } from '../services/hideKey'
 import { DEFAULT_TTS_VOICE } from '../services/voiceKey'
 import { speechUrl } from './address'
 import { metered } from './metered'
@@ -20,7 +20,7 @@ export interface SynthesisCall {
 }
 
 /** Speaks a text; answers a whole WAV, or an MP3 when the service sends one. */
-export async function synthesizeDoubao(text: string, opts: SynthesisCall): Promise<Uint8Array> {
+export async function synthesizeDoubao(text: string, opts: SynthesisCall): Promise<Uint8Array<ArrayBuffer>> {
   const startedAt = Date.now()
   const speaker = opts.voice?.trim() || DEFAULT_TTS_VOICE
   logLine('voice', `TTS 开始 ${text.length} 字 voice=${speaker}`)
@@ -31,7 +31,7 @@ export async function synthesizeDoubao(text: string, opts: SynthesisCall): Promi
     chars: text.length,
   } as const
   return metered(call, async () => {
-    const audio = readAudio(await request(text, speaker, opts))
+    const audio = readAudio(await request(text, speaker, opts), opts.apiKey)
     logLine('voice', `TTS 完成 ${audio.length} 字节 用时=${Date.now() - startedAt}ms`)
     return audio
   })
@@ -49,16 +49,18 @@ async function request(text: string, speaker: string, { apiKey, signal }: Synthe
     },
     body: JSON.stringify({ req_params: { text, speaker, audio_params } }),
     signal,
+    // A redirect would hand the key to whatever server it names.
+    redirect: 'manual',
   }).catch((error: unknown) => {
     throw withoutKey(error, apiKey)
   })
   if (response.ok) return response.text()
   const body = await response.text().catch(() => '')
-  throw new Error(`语音合成 HTTP ${response.status} ${body.slice(0, 200)}`)
+  throw new Error(`语音合成 HTTP ${response.status} ${hideKey(body, apiKey).slice(0, 200)}`)
 }
 
 /** The reply is one JSON text a line, each with a piece of audio or a code; its HTTP status promises nothing. */
-export function readAudio(body: string): Buffer {
+export function readAudio(body: string, apiKey = ''): Buffer<ArrayBuffer> {
   const chunks: Buffer[] = []
   let failure = ''
   for (const line of body.split('\n')) {
@@ -66,7 +68,7 @@ export function readAudio(body: string): Buffer {
     if (typeof data === 'string' && data) {
       chunks.push(Buffer.from(data, 'base64'))
     } else if (code != null && code !== 0 && code !== END_OF_AUDIO && !failure) {
-      failure = String(message || error || `code=${String(code)}`).slice(0, 300)
+      failure = hideKey(String(message || error || `code=${String(code)}`), apiKey).slice(0, 300)
     }
   }
   if (chunks.length === 0) {

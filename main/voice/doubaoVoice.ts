@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import WebSocket from 'ws'
 import { errorText, logLine } from '../base/log'
+import { hideKey } from '../services/hideKey'
 import { speechSocketUrl } from './address'
 import {
   audioFrame,
@@ -12,6 +13,7 @@ import {
   MessageType,
   readFrame,
   responseFailure,
+  withoutKeyIn,
   type ServiceFailure,
 } from './frames'
 import { metered } from './metered'
@@ -91,7 +93,7 @@ function connect(apiKey: string): WebSocket {
   try {
     return new WebSocket(speechSocketUrl(ASR_ENDPOINT), { headers, perMessageDeflate: false })
   } catch (error) {
-    throw new Error(`语音识别连接失败：${errorText(error)}`)
+    throw new Error(`语音识别连接失败：${hideKey(errorText(error), apiKey)}`)
   }
 }
 
@@ -144,10 +146,12 @@ async function recognize(audio: Wav, { apiKey, signal }: RecognitionCall): Promi
     })
     socket.on('message', (data: Buffer) => {
       const frame = ended ? undefined : readFrame(data)
-      if (frame?.msgType === MessageType.error) return fail(refusal(errorDetails(frame)))
+      if (frame?.msgType === MessageType.error)
+        return fail(refusal(withoutKeyIn(errorDetails(frame), apiKey)))
       if (frame?.msgType !== MessageType.response) return
-      const failure = responseFailure(frame.json)
-      if (failure) {
+      const quoted = responseFailure(frame.json)
+      if (quoted) {
+        const failure = withoutKeyIn(quoted, apiKey)
         logLine('voice', `ASR 业务失败 code=${failure.code} ${failure.message.slice(0, 160)}`)
         return fail(new Error(`语音识别失败（${failure.code}）：${failure.message.slice(0, 200)}`))
       }
@@ -159,7 +163,7 @@ async function recognize(audio: Wav, { apiKey, signal }: RecognitionCall): Promi
     })
     socket.on('error', (error) => {
       if (ended) return
-      const reason = errorText(error).slice(0, 160)
+      const reason = hideKey(errorText(error), apiKey).slice(0, 160)
       logLine('voice', `ASR 连接错误 ${reason}`)
       fail(new Error(`语音识别连接失败：${reason}`))
     })

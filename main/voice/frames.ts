@@ -1,6 +1,7 @@
 // The speech provider's frame protocol, version 1: each WebSocket message is one frame. Integers are big-endian.
 import { gunzipSync, gzipSync } from 'node:zlib'
 import { isRecord } from '../../common/settings/normalize'
+import { hideKey } from '../services/hideKey'
 
 export const MessageType = { config: 1, audio: 2, response: 9, error: 15 } as const
 
@@ -117,6 +118,12 @@ const reason = (json: unknown, fields: string[]): string => {
   const texts = fields.map((field) => json[field])
   return texts.find((text): text is string => typeof text === 'string' && text.trim() !== '')?.trim() ?? ''
 }
+
+/** A failure that quotes no key; to be made before anything is cut off, logged or thrown. */
+export const withoutKeyIn = ({ code, message }: ServiceFailure, key: string): ServiceFailure => ({
+  code: hideKey(code, key),
+  message: hideKey(message, key),
+})
 
 /** What an error frame says: JSON, or a number followed by a text or JSON. */
 export function errorDetails({ json, raw }: Frame): ServiceFailure {

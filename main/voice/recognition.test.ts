@@ -165,3 +165,17 @@ test('the connection test recognises the sentence that it had spoken', async () 
     { ok: true, message: expect.stringMatching(/^\d+KB 音频/) as string },
   ])
 })
+
+test.each([
+  ['an error', (text: string) => heard().refuse(45, text)],
+  ['a failure code', (text: string) => heard().send({ code: 9, message: text })],
+])('a key that the service quotes in %s is hidden before the text is cut', async (_, answer) => {
+  const key = 'k'.repeat(40)
+  bed.configure({ voiceApiKey: key })
+  for (const before of [10, 150, 190]) {
+    bed.speech.hear = (frame) => void (frame.kind === 'config' && answer(`${'长'.repeat(before)}${key}`))
+    bed.speech.recognitions.length = 0
+    expect(await failure(transcribe(recording(0.1)))).not.toContain('kk')
+  }
+  expect(JSON.stringify([bed.logged, readTokenLog()])).not.toContain('kk')
+})

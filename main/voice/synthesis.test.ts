@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { startSpeechService } from '../../test/services/speech'
 import { readTokenLog } from '../ledgers/tokenLog'
 import { registerOperationChannels } from '../operations/channels'
 import { page } from '../testing/testPage'
@@ -89,4 +90,26 @@ test('a key that cannot be sent is not quoted in the failure', async () => {
   bed.configure({ voiceApiKey: 'secret\nkey' })
   expect(await failure(speak('你好'))).not.toContain('secret')
   expect(JSON.stringify([bed.logged, readTokenLog()])).not.toContain('secret')
+})
+
+test.each([
+  ['a refusal', (text: string) => ({ status: 403, body: text })],
+  ['a failure in the reply', (text: string) => ({ body: line({ code: 3, message: text }) })],
+])('a key that the service quotes in %s is hidden before the text is cut', async (_, say) => {
+  const key = 'k'.repeat(40)
+  bed.configure({ voiceApiKey: key })
+  for (const before of [10, 190, 290]) {
+    bed.speech.say = say(`${'长'.repeat(before)}${key}`)
+    expect(await failure(speak('你好'))).not.toContain('kk')
+  }
+  expect(JSON.stringify([bed.logged, readTokenLog()])).not.toContain('kk')
+})
+
+test('a redirect gets no key', async () => {
+  const other = await startSpeechService()
+  onTestFinished(() => other.close())
+  const location = `${other.url}/api/v3/tts/unidirectional`
+  bed.speech.say = { status: 307, headers: { location }, body: '' }
+  expect(await failure(speak('你好'))).toBe('语音合成 HTTP 307 ')
+  expect(other.requests).toEqual([])
 })

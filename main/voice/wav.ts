@@ -39,7 +39,12 @@ export const bytesPerSecond = ({ sampleRate, channels, bits }: Omit<Wav, 'pcm'>)
   (sampleRate * channels * bits) / 8
 
 /** Puts the standard header before raw samples, so that a player knows their rate. */
-export function wrapPcmWav(pcm: Uint8Array, sampleRate: number, channels = 1, bits = 16): Buffer {
+export function wrapPcmWav(
+  pcm: Uint8Array,
+  sampleRate: number,
+  channels = 1,
+  bits = 16,
+): Buffer<ArrayBuffer> {
   const header = Buffer.alloc(44)
   header.write('RIFF', 0)
   header.writeUInt32LE(36 + pcm.length, 4)

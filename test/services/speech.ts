@@ -36,7 +36,7 @@ export interface Recognition {
   refuse(code: number, reason: string | object): void
 }
 
-export type Synthesis = { status?: number; body: string } | 'stall'
+export type Synthesis = { status?: number; headers?: Record<string, string>; body: string } | 'stall'
 
 export interface SpeechService extends Service {
   /** Every recognition so far, oldest first. */
@@ -73,7 +73,7 @@ export async function startSpeechService(options?: ServiceOptions): Promise<Spee
     }
     if (speech.say === 'stall') return
     if (speech.say) {
-      response.writeHead(speech.say.status ?? 200)
+      response.writeHead(speech.say.status ?? 200, speech.say.headers)
       return void response.end(speech.say.body)
     }
     const { text } = (request.json as { req_params: { text: string } }).req_params
