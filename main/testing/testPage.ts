@@ -1,4 +1,5 @@
 // Electron as far as a page's requests need it. It stands alone, so that a test can mock the module with it.
+import { EventEmitter } from 'node:events'
 import type * as Electron from 'electron'
 
 type Handler = (event: unknown, ...args: unknown[]) => unknown
@@ -12,10 +13,10 @@ export const page = {
   open: true,
   window: {
     isDestroyed: () => !page.open,
-    webContents: {
+    webContents: Object.assign(new EventEmitter(), {
       mainFrame: frame,
       send: (...event: unknown[]) => void page.events.push(event),
-    },
+    }),
   },
   /** What each event of that name brought, after the id of its request. */
   eventsOf: (name: string): unknown[][] =>

@@ -157,3 +157,29 @@ test('a start that was given up while it connected ends its connection and repor
   expect(readTokenLog()).toHaveLength(1)
   expect(events('asr:stream:error')).toEqual([])
 })
+
+test('the sessions of a page that is loaded anew end, also one that is still connecting', async () => {
+  bed.speech.hear = () => {}
+  await start('old')
+  await push(pcmOf(2), 'old')
+  bed.speech.handshake = 'stall'
+  const opening = start('late')
+  await turn()
+  page.window.webContents.emit('did-navigate')
+  await closed(0)
+  await vi.waitUntil(() => bed.speech.release() === 1, { interval: 1 })
+  await opening
+  await closed(1)
+  expect([await push(pcmOf(1), 'old'), await push(pcmOf(1), 'late')]).toEqual([false, false])
+  expect(readTokenLog()).toMatchObject([{ audioSeconds: 2 }])
+})
+
+test('a key that the service quotes is hidden before the reason is cut', async () => {
+  const key = 'k'.repeat(40)
+  bed.configure({ voiceApiKey: key })
+  bed.speech.hear = () => {}
+  await start()
+  session(0).refuse(45, `${'长'.repeat(140)}${key}`)
+  await vi.waitUntil(() => events('asr:stream:error').length > 0)
+  expect(JSON.stringify([page.events, bed.logged])).not.toContain('kk')
+})

@@ -1,3 +1,4 @@
+import type { WebContents } from 'electron'
 import type { AsrStreamResult, AsrStreamStopReply } from '../../common/records/voice'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
@@ -6,6 +7,7 @@ import { startStreamAsr, type StreamAsrSession } from './doubaoAsrStream'
 import { recordSpeech } from './metered'
 
 interface Session {
+  page: WebContents | undefined
   /** Missing while the connection opens; the session then counts as not there yet. */
   handle?: StreamAsrSession
   bytes: number
@@ -23,9 +25,24 @@ const streamAsrSessions = new Map<string, Session>()
 /** 16 kHz mono 16-bit. */
 const BYTES_PER_SECOND = 32_000
 
+const watched = new WeakSet<WebContents>()
+
+/** A page that is loaded anew knows nothing of its sessions, and their connections are paid by the minute. */
+function endWithPage(page: WebContents): void {
+  if (watched.has(page)) return
+  watched.add(page)
+  const end = () => {
+    for (const [id, session] of streamAsrSessions) if (session.page === page) void stopLive(id, false)
+  }
+  page.on('did-navigate', end)
+  page.on('destroyed', end)
+}
+
 export async function startLive(from: Asker, sessionId: string, apiKey: string): Promise<{ ok: true }> {
+  const page = from.window?.webContents
+  if (page) endWithPage(page)
   streamAsrSessions.get(sessionId)?.handle?.close()
-  const session: Session = { bytes: 0, startedAt: 0, lastResult: null }
+  const session: Session = { page, bytes: 0, startedAt: 0, lastResult: null }
   streamAsrSessions.set(sessionId, session)
   const owned = () => streamAsrSessions.get(sessionId) === session
   // The last words of a stopped session still reach the page, but never in the name of its successor.
