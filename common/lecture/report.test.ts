@@ -119,6 +119,11 @@ describe('the diagnosis line', () => {
     expect(parseLectureDiagnosis(body)).toEqual({ ...empty, ...fields })
   })
 
+  test('a field ends where our own warning begins', () => {
+    const body = '知识点诊断：知识点=实数｜错因=无理数记错了\u26a0\ufe0f 这一题的结论与解题过程对不上'
+    expect(parseLectureDiagnosis(body)).toMatchObject({ kp: ['实数'], cause: '无理数记错了' })
+  })
+
   test('is taken off with the separator before it', () => {
     expect(stripLectureDiagnosis('可能的原因：没看清题。知识点诊断：知识点=电功 判定：❌')).toBe(
       '可能的原因：没看清题',

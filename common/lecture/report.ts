@@ -151,7 +151,9 @@ function diagnosisFields(text: string): Partial<Record<DiagnosisField, string>> 
   const others = LECTURE_ITEM_LABELS.filter((label) => label !== DIAGNOSIS_LABEL)
   const next = text.search(new RegExp(`${SENTENCE_START}(?:${others.join('|')})\\s*[：:]`))
   const fields: Partial<Record<DiagnosisField, string>> = {}
-  ;(next < 0 ? text : text.slice(0, next)).split(/[｜|]/).forEach((segment, i) => {
+  ;(next < 0 ? text : text.slice(0, next)).split(/[｜|]/).forEach((part, i) => {
+    // What follows the sign is our own warning about the question.
+    const segment = part.replace(/\u26a0[\s\S]*$/, '')
     const [, key, value] = DIAGNOSIS_SEGMENT_RE.exec(segment) ?? []
     const field = key && DIAGNOSIS_KEYS[key]
     if (field) fields[field] = value ?? ''
@@ -176,7 +178,7 @@ function cleanDiagLabel(raw: string | undefined, cap: number): string {
   ).slice(0, cap)
 }
 
-function isQuestionHead(attributes: string, heading: string): boolean {
+export function isQuestionHead(attributes: string, heading: string): boolean {
   return (
     pickAttr(attributes, 'data-no') !== null ||
     pickAttr(attributes, 'data-q') !== null ||

@@ -309,3 +309,15 @@ test('work without photos is refused', async () => {
   await handIn([])
   expect((await grade()).error).toBe('这份作业还没有上传答后的照片')
 })
+
+test('a paper that numbers its parts anew loses no wrong question', async () => {
+  await handIn(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1), question(2), question(1, 'ok')))
+  bed.chat.when(photo('2.jpg'), page(question(1), question(2)))
+  await grade()
+  const book = loadWrongItems()
+  expect(book.map((item) => item.question).sort()).toEqual(
+    ['第1题', '第2题', '第1题（第 3 个）', '第2题（第 2 个）'].sort(),
+  )
+  expect(getAssignment('a')?.wrongItemIds?.toSorted()).toEqual(book.map(({ id }) => id).sort())
+})

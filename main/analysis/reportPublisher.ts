@@ -1,4 +1,5 @@
 import { countCompleteSections, lecturePublishable } from '../../common/lecture/growing'
+import { joinPages } from '../../common/lecture/joinPages'
 import { parseLectureNav } from '../../common/lecture/report'
 import { errorText, logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
@@ -27,7 +28,7 @@ export class ReportPublisher {
 
   /** The pages that are there so far. */
   get text(): string {
-    return this.pages.filter(Boolean).join('\n')
+    return joinPages(this.pages)
   }
 
   put(page: number, html: string): void {

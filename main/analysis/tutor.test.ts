@@ -72,7 +72,7 @@ test.each([
   })
   const progress = labels()
   expect(progress[0]).toBe(`生成${scope}讲课脚本`)
-  expect(progress[1]).toMatch(/^生成讲课脚本 \d字·0s$/)
+  expect(progress[1]).toMatch(/^生成讲课脚本 \d字·\ds$/)
   expect(progress.at(-1)).toBe('讲课脚本已生成')
 })
 

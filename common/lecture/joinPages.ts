@@ -1,0 +1,54 @@
+import { findHeadings } from './html'
+import { isQuestionHead, lectureLabel } from './report'
+
+/**
+ * Joins the pages of a report. Papers number each of their parts anew, and a question is known by its heading
+ * everywhere: the second 第 1 题 becomes "第 1 题（第 2 个）", or it would vanish from the wrong-item book.
+ */
+export function joinPages(pages: readonly string[]): string {
+  const seen = new Map<string, number>()
+  return pages
+    .filter(Boolean)
+    .map((page) => withOwnHeadings(page, seen))
+    .join('\n')
+}
+
+function withOwnHeadings(html: string, seen: Map<string, number>): string {
+  let result = ''
+  let copied = 0
+  let last = ''
+  let count = 0
+  for (const { start, element, attributes, text } of findHeadings(html)) {
+    if (!text || !isQuestionHead(attributes, text)) continue
+    // Right after itself on one page a heading is a slip of the model, and stays one.
+    if (text !== last) {
+      const label = lectureLabel(text, 0)
+      count = (seen.get(label) ?? 0) + 1
+      seen.set(label, count)
+      last = text
+    }
+    if (count === 1) continue
+    result += html.slice(copied, start) + numbered(element, text, `（第 ${count} 个）`)
+    copied = start + element.length
+  }
+  return result + html.slice(copied)
+}
+
+/** The mark must show in the short label as well: behind the number, or in front where the label is cut off. */
+function numbered(element: string, text: string, mark: string): string {
+  const open = element.indexOf('>') + 1
+  const close = element.length - '</h2>'.length
+  const isCut = lectureLabel(text, 0).endsWith('…')
+  const at = isCut ? open : open + endOfNumber(element.slice(open, close))
+  return element.slice(0, at) + mark + element.slice(at)
+}
+
+/** Where the first colon with words before it stands outside of tags, or the end. */
+function endOfNumber(content: string): number {
+  let hasWords = false
+  for (const { 0: piece, index } of content.matchAll(/<[a-z/!?][^>]*>|[\s\S]/gi)) {
+    if (/^[：:]$/.test(piece) && hasWords) return index
+    if (piece.length === 1 && piece.trim()) hasWords = true
+  }
+  return content.length
+}
