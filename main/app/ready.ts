@@ -4,7 +4,7 @@ import { setDataRoot } from '../base/dataRoot'
 import { errorText, logLine } from '../base/log'
 import { migrateLegacyConversation } from '../conversations/legacy'
 import { registerIpc } from '../ipc/registry'
-import { queueSnapshot, startQueue } from '../jobs/queue'
+import { startQueue } from '../jobs/queue'
 import { recordToken } from '../ledgers/tokenLog'
 import { registerImageProtocol, registerUploadProtocol } from '../schemes/schemes'
 import { onUsage } from '../services/usage'
@@ -30,7 +30,8 @@ export function ready(tests: SelfTests): void {
   openUserFolder()
   void repairStoredData()
   onUsage(recordToken)
-  onImported.push(resumeImportedJobs)
+  // A backup made while a job ran holds it as running, and nothing else here would ever end it.
+  onImported.push(startQueue)
   registerIpc()
   registerImageProtocol()
   registerUploadProtocol()
@@ -90,9 +91,4 @@ async function resumeJobs(): Promise<void> {
   } catch (error) {
     console.warn(`[jobs] 复位失败：${errorText(error)}`)
   }
-}
-
-/** A backup made while a job ran holds it as running, and nothing here would ever end it. */
-function resumeImportedJobs(): void {
-  if (!queueSnapshot().running) void resumeJobs()
 }

@@ -4,6 +4,7 @@ import type { AppSettings } from '../../common/records/settings'
 import { opSubject, triggerOf } from '../analysis/reporting'
 import { errorText, logLine } from '../base/log'
 import { appendOp, tutorAction } from '../ledgers/opLog'
+import { endedByQuit } from '../operations/ops'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
 import { getAssignment, patchAssignment } from '../store/assignments'
@@ -26,13 +27,13 @@ export async function executeJob(job: Job, ctx: JobContext): Promise<void> {
   if (!marked) throw new Error(ASSIGNMENT_GONE)
 
   const own = new AbortController()
-  const abort = () => own.abort()
+  const abort = () => own.abort(ctx.signal.reason)
   ctx.signal.addEventListener('abort', abort, { once: true })
   if (ctx.signal.aborted) abort()
   try {
     await run(client, settings, assignment, { ...ctx, signal: own.signal }, job).finally(abort)
   } catch (error) {
-    await noteFailure(job, assignment, error, ctx.signal.aborted)
+    if (!endedByQuit(ctx.signal)) await noteFailure(job, assignment, error, ctx.signal.aborted)
     throw error
   } finally {
     ctx.signal.removeEventListener('abort', abort)

@@ -280,3 +280,14 @@ test.each([
   ['字'.repeat(120), '字'.repeat(120)],
   [undefined, '未知原因'],
 ])('the short text of %o', (error, text) => expect(shortError(error)).toBe(text))
+
+test('a job that an import brought as running goes on once the queue is free', async () => {
+  work.a = untilStopped
+  const a = await enqueue('analyze-assignment', 'a')
+  await running(a)
+  await enqueueJob({ ...jobOf(a.id)!, id: 'imported', targetId: 'b' })
+  startQueue()
+  await cancel(a.id)
+  await idle()
+  expect([order, jobOf('imported')?.status]).toEqual([['a', 'b'], 'done'])
+})

@@ -3,6 +3,7 @@ import { makeId } from '../base/ids'
 import { errorText, logLine } from '../base/log'
 import { broadcast } from '../base/windows'
 import { beginAnalysisOp, endOperation, ops } from '../operations/ops'
+import { isQuitting } from '../operations/quitting'
 import { copyOf } from '../store/copy'
 import { loadJobs, patchJob, resetStaleJobs } from '../store/jobs'
 import { queue } from '../store/queue'
@@ -17,8 +18,13 @@ const TIMEOUT = '本次分析耗时过久，已自动停止；可以稍后重试
 
 const log = (message: string) => logLine('queue', message)
 
+/** Nothing new begins once the application is ending. */
+function openJobs(): Job[] {
+  return isQuitting() ? [] : loadJobs()
+}
+
 const runner = new SerialRunner({
-  load: loadJobs,
+  load: openJobs,
   patch: patchJob,
   execute: executeJob,
   makeAbort: () => {
@@ -134,11 +140,21 @@ export function startQueue(): void {
   drain().catch((error: unknown) => log(`队列消费异常：${errorText(error)}`))
 }
 
+let draining = false
+
 async function drain(): Promise<void> {
-  if (runner.isDraining) return
-  // While nothing runs, a job marked as running is one whose end could not be written.
-  await resetStaleJobs()
-  await runner.drain()
+  if (draining) return
+  draining = true
+  try {
+    do {
+      // While nothing runs, a job marked as running is one whose end could not be written, or one that an import
+      // brought while another job ran.
+      await resetStaleJobs()
+      await runner.drain()
+    } while (pendingCount(openJobs()) > 0)
+  } finally {
+    draining = false
+  }
 }
 
 /** For the eyes of a developer. */

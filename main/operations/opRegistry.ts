@@ -34,8 +34,8 @@ export class OpRegistry {
     return abortEach([...this.analysis])
   }
 
-  abortAll(): number {
-    return this.abortDialog() + this.abortAnalysis()
+  abortAll(reason?: DOMException): number {
+    return abortEach([...this.dialog, ...this.analysis], reason)
   }
 
   get dialogSize(): number {
@@ -51,8 +51,8 @@ export class OpRegistry {
   }
 }
 
-function abortEach(handles: AbortController[]): number {
-  // Without a reason object: the failure must stay an AbortError, or nobody recognises it as an abort.
-  for (const handle of handles) handle.abort()
+function abortEach(handles: AbortController[], reason?: DOMException): number {
+  // Any other kind of reason would hide from everybody that the failure was an abort.
+  for (const handle of handles) handle.abort(reason)
   return handles.length
 }

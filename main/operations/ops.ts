@@ -116,7 +116,13 @@ export function stopByReqIds(reqIds?: string[]): number {
   return reqIds?.length ? ops.abortByReqIds(reqIds) : ops.abortDialog()
 }
 
+const QUIT = '应用已退出'
+const quit = new DOMException(QUIT, 'AbortError')
+
 export function stopAllOps(): void {
-  setAbortReason('应用已退出')
-  ops.abortAll()
+  setAbortReason(QUIT)
+  ops.abortAll(quit)
 }
+
+/** Whether quitting ended this work; nobody wanted it to stop, so it goes on at the next start. */
+export const endedByQuit = (signal: AbortSignal): boolean => signal.reason === quit
