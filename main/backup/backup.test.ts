@@ -110,7 +110,7 @@ test('a pupil whom the backup does not know can still be chosen afterwards', () 
   fill(data, { 'users.json': JSON.stringify({ v: 1, users: [mine, sister], currentUser: 'u2' }) })
   fill(usb, { 'users.json': JSON.stringify({ v: 1, users: [mine, brother], currentUser: 'u3' }) })
   expect(importFrom(usb).ok).toBe(true)
-  expect(loadUsers()).toEqual({ users: [mine, brother, { ...sister, name: '用户3' }], currentUser: 'u3' })
+  expect(loadUsers()).toEqual({ users: [mine, brother, { ...sister, name: '用户3' }], currentUser: 'u2' })
 })
 
 test('a whole data folder of another computer brings neither its caches nor its identity', () => {
@@ -195,4 +195,24 @@ test('files from a read-only medium can be saved again', () => {
   fs.chmodSync(path.join(usb, 'settings.json'), 0o444)
   expect(importFrom(usb).ok).toBe(true)
   expect(saveSettings({ nickname: 'b' }).nickname).toBe('b')
+})
+
+test('the pupil at work stays the current one, under their own nickname', () => {
+  const user = (id: string, nickname?: string) => ({
+    id,
+    name: id,
+    ...(nickname && { nickname }),
+    createdAt: 1,
+  })
+  const users = [user('u_default', '小明'), user('u2', '小满')]
+  fill(data, {
+    'users.json': JSON.stringify({ users: [user('u_default', '小明')], currentUser: 'u_default' }),
+  })
+  fill(usb, {
+    'users.json': JSON.stringify({ users, currentUser: 'u2' }),
+    'settings.json': '{"nickname":"小满","ttsVoice":"v","providerV":4}',
+  })
+  expect(importFrom(usb).ok).toBe(true)
+  expect(loadUsers()).toEqual({ users, currentUser: 'u_default' })
+  expect(getSettings()).toMatchObject({ nickname: '小明', ttsVoice: 'v' })
 })

@@ -8,8 +8,8 @@ import { readJsonFile } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { markPagesStale } from '../base/staleness'
 import { DEFAULT_SETTINGS } from '../settings/defaults'
-import { invalidateSettingsCache } from '../settings/store'
-import { loadUsers, relistUsers } from '../users/users'
+import { invalidateSettingsCache, saveSettings } from '../settings/store'
+import { currentUser, keepUsers, loadUsers } from '../users/users'
 import { checkSpace, copyUserTree, findSpoiler, isWithin } from './copyTree'
 import { backupShouldKeep, importShouldKeep } from './rules'
 
@@ -64,13 +64,14 @@ export function importFrom(dir: string): DialogReply {
     const spoiler = findSpoiler(dir, root, importShouldKeep)
     if (spoiler) throw new Error(`备份里的 ${spoiler} 已经损坏，没有导入任何内容，现有数据不变`)
     checkSpace(dir, root, importShouldKeep)
-    const { users } = loadUsers()
+    const users = loadUsers()
     try {
       copyUserTree(dir, root, importShouldKeep)
     } finally {
       // Also after a failure: the settings and the users may already be the imported ones.
       invalidateSettingsCache()
-      relistUsers(users)
+      // The settings hold the nickname of the user who was current when the backup was made.
+      if (keepUsers(users)) saveSettings({ nickname: currentUser().nickname ?? '' })
     }
   } catch (error) {
     logLine('backup', `导入失败 ${errorText(error)}`)

@@ -58,3 +58,9 @@ test('a file that another program holds for an instant is read and replaced all 
   writeAtomic(file, '{"a":2}')
   expect(readJsonFile(file)).toEqual({ state: 'ok', value: { a: 2 } })
 })
+
+test('a file that an editor saved with a byte-order mark is whole', () => {
+  const file = path.join(dir, 'settings.json')
+  fs.writeFileSync(file, '\uFEFF{"nickname":"小满"}')
+  expect(readJsonFile(file)).toEqual({ state: 'ok', value: { nickname: '小满' } })
+})

@@ -12,6 +12,7 @@ export type JsonRead =
   | { state: 'damaged'; error: Error }
   | { state: 'unreadable'; error: Error }
 
+/** Some editors put a byte-order mark in front; it is no damage. */
 export function readJsonFile(file: string): JsonRead {
   let text: string
   try {
@@ -21,7 +22,7 @@ export function readJsonFile(file: string): JsonRead {
     return code === 'ENOENT' ? { state: 'missing' } : { state: 'unreadable', error: error as Error }
   }
   try {
-    return { state: 'ok', value: JSON.parse(text) as unknown }
+    return { state: 'ok', value: JSON.parse(text.replace(/^\uFEFF/, '')) as unknown }
   } catch (error) {
     return { state: 'damaged', error: error as Error }
   }

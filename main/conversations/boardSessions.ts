@@ -13,8 +13,18 @@ import {
 
 const boardDir = () => inDataRoot('kb')
 
-/** Ids become part of file names, so everything that could mean something there is left out. */
-export const safeName = (text: unknown): string => String(text ?? '').replace(/[^A-Za-z0-9_-]/g, '')
+const ownCharacters = (text: string) => text.replace(/[^A-Za-z0-9_-]/g, '')
+
+/**
+ * Ids become part of file names, so ASCII that could mean something there is left out. Other characters turn into
+ * their codes: subjects are part of some ids, and each subject has a dialogue of its own.
+ */
+export const safeName = (text: unknown): string =>
+  ownCharacters(
+    String(text ?? '').replace(/[^\0-\x7f]/g, (character) =>
+      character.charCodeAt(0).toString(16).padStart(4, '0'),
+    ),
+  )
 
 const boardPath = (assignmentId: string, block: string) =>
   inDataRoot('kb', `${safeName(assignmentId) || 'unknown'}__${safeName(block) || 'unknown'}.json`)
@@ -33,8 +43,23 @@ function normalizeKb(
   }
 }
 
+/** Takes over the file that an earlier version named without the other characters, if it is this dialogue's. */
+function adoptOldFile(assignmentId: string, block: string): void {
+  const file = boardPath(assignmentId, block)
+  const old = boardPath(ownCharacters(assignmentId), ownCharacters(block))
+  if (old === file || fs.existsSync(file)) return
+  const read = readSessionFile(old)
+  if (read.state !== 'ok' || read.value.assignmentId !== assignmentId || read.value.block !== block) return
+  try {
+    fs.renameSync(old, file)
+  } catch (error) {
+    console.warn('[store] kb 旧存档没能改名：', error)
+  }
+}
+
 /** The questions that were asked about one block of an assignment's board. */
 export function loadKbSession(assignmentId: string, block: string): KbSession | null {
+  adoptOldFile(assignmentId, block)
   const read = loadSession(boardPath(assignmentId, block), {
     odd: '[store] kb 存档结构异常，按无记录处理',
     damaged: '[store] kb 存档解析失败：',

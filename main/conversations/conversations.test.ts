@@ -226,3 +226,14 @@ test('the report dialogue is one file for the whole history', () => {
   expect(loadReportSession()).toEqual(session)
   expect(get('report/ask.json').v).toBe(2)
 })
+
+test('the same page of two subjects keeps two dialogues, and an older file is taken over by its owner', () => {
+  const old = { ...board('askbag:数学', 'bag'), title: '旧的' }
+  put('kb/askbag__bag.json', JSON.stringify(old))
+  expect(loadKbSession('askbag:语文', 'bag')).toBeNull()
+  saveKbSession({ ...board('askbag:语文', 'bag'), title: '语文' })
+  expect(loadKbSession('askbag:数学', 'bag')?.title).toBe('旧的')
+  expect(loadKbSession('askbag:语文', 'bag')?.title).toBe('语文')
+  expect(removeKbSessionsOf('askbag:语文')).toBe(1)
+  expect(loadKbSession('askbag:数学', 'bag')?.title).toBe('旧的')
+})

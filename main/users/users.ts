@@ -121,19 +121,24 @@ function strandedUsers(): UserEntry[] {
 
 /**
  * An import brings the list of another day or another computer. Whoever is missing there keeps a folder that
- * nobody could open any more, so the users known before are listed again.
+ * nobody could open any more, so the users known before are listed again. And this process goes on working in the
+ * folder of the user it was started for, who therefore stays the current one; answers whether the import had named
+ * another.
  */
-export function relistUsers(known: UserEntry[]): void {
+export function keepUsers(known: UserState): boolean {
   const { read, state } = readRegistry()
   const users = [...state.users]
-  for (const user of known) {
+  for (const user of known.users) {
     if (users.some(({ id }) => id === user.id)) continue
     const taken = users.some(({ name }) => name === user.name)
     users.push(taken ? { ...user, name: nextUserName(users) } : user)
   }
-  if (users.length === state.users.length) return
-  saveUsers({ currentUser: state.currentUser || users[0]!.id, users }, read)
-  logLine('users', `导入的用户名单里少了 ${users.length - state.users.length} 位用户，已补回`)
+  const currentUser = known.currentUser || state.currentUser
+  const added = users.length - state.users.length
+  const changed = currentUser !== state.currentUser
+  if (added > 0 || changed) saveUsers({ currentUser, users }, read)
+  if (added > 0) logLine('users', `导入的用户名单里少了 ${added} 位用户，已补回`)
+  return changed
 }
 
 /** The current user, never nothing, so that no screen shows an empty name. */
