@@ -29,6 +29,8 @@ const foldersOf = (half) =>
 const features = foldersOf('main').filter((name) => !foundation.includes(name))
 const screens = foldersOf('src').filter((name) => name !== 'ui')
 
+const oneDoor = 'Use `bridge` of src/bridge.ts, the only door to the main process.'
+
 const pageRules = [
   // What models are asked to write is data, for tests and the gallery.
   [
@@ -70,13 +72,8 @@ export default tseslint.config(
     // The error sink reports from before the door stands and when it is broken.
     ignores: ['src/bridge.ts', 'src/ui/errors/sink.ts', '**/*.test.{ts,tsx}'],
     rules: {
-      'no-restricted-syntax': [
-        'error',
-        {
-          selector: "Identifier[name='veskoAPI'], Literal[value='veskoAPI']",
-          message: 'Use `bridge` of src/bridge.ts, the only door to the main process.',
-        },
-      ],
+      'no-restricted-properties': ['error', { property: 'veskoAPI', message: oneDoor }],
+      'no-restricted-globals': ['error', { name: 'veskoAPI', message: oneDoor }],
     },
   },
   {
@@ -86,6 +83,20 @@ export default tseslint.config(
       [`^(\\.\\./)+(${screens.join('|')})(/|$)`, 'The controls know no feature of the page.'],
       ...pageRules,
     ),
+  },
+  {
+    files: ['src/**/*.tsx'],
+    ignores: ['src/rich/Formula.tsx'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: "JSXAttribute[name.name='dangerouslySetInnerHTML']",
+          message:
+            'This page holds the bridge: HTML as a text comes from the typesetter only, through Formula.',
+        },
+      ],
+    },
   },
   {
     files: ['main/**/*.ts'],
