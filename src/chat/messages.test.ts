@@ -6,13 +6,13 @@ import {
   dedupeMessageIds,
   NOT_HEARD_REPLY,
   RECEIPT_REPLY,
-  requestErrorText,
   sysMessageId,
   toHistory,
   voiceHistory,
   WELCOME_MESSAGE,
   type ChatMessage,
 } from './messages'
+import { requestErrorText } from './requestError'
 
 let made = 0
 const message = (role: 'user' | 'ai', text: string, more: Partial<ChatMessage> = {}): ChatMessage => ({

@@ -65,6 +65,13 @@ export class Speaker {
     if (text.trim() && (!this.key || (await requestVoice(this.key, 'speak', ask)))) this.speak(text, msgId)
   }
 
+  /** Opens for a reply that is about to arrive, unless another host has the voice; the pupil isn't asked. */
+  tryBegin(msgId: string): boolean {
+    if (this.key && !getChatSessions().acquireVoice(this.key, 'speak')) return false
+    this.streamBegin(msgId)
+    return true
+  }
+
   streamBegin(msgId: string): void {
     this.#silence()
     const fence = newFenceState()

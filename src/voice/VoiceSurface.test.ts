@@ -71,7 +71,7 @@ test('a call of several turns: questions, commands, an interruption', async () =
   await say('第三题怎么做')
   expect(events).toEqual(['📞 实时通话已接通。', '第三题怎么做'])
 
-  expect(surface.trySpeak('m1')).toBe(true)
+  expect(surface.speaker.tryBegin('m1')).toBe(true)
   surface.speaker.streamFeed('先看图。再算。')
   await settled()
   expect(loudspeaker.played).toEqual(['先看图。'])

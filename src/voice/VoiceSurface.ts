@@ -36,7 +36,7 @@ const CONNECTED =
 const CONNECTED_SLEEP = `回答结束满 30 秒没听到你说话我会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。`
 
 export class VoiceSurface {
-  /** How many utterances of a call are being recognised. */
+  /** How many recordings are being recognised. */
   readonly state = createStore(() => ({ recognizing: 0 }))
   readonly speaker: Speaker
   readonly recorder: Recorder
@@ -130,13 +130,6 @@ export class VoiceSurface {
     this.releaseVoice()
   }
 
-  /** Opens the speaker for a reply that is about to arrive, unless another host has the voice. */
-  trySpeak(msgId: string): boolean {
-    if (!getChatSessions().acquireVoice(this.key, 'speak')) return false
-    this.speaker.streamBegin(msgId)
-    return true
-  }
-
   /** The speaker button of a reply. */
   toggleSpeak(text: string, msgId: string): Promise<void> {
     return this.speaker.toggle(text, msgId, this.#options.confirmTakeover)
@@ -169,7 +162,9 @@ export class VoiceSurface {
     const epoch = ++this.#epoch
     const recording = this.recorder.stop()
     if (recording) {
+      this.#count(1)
       const text = await bridge.transcribeAudio(recording.wav).catch(() => '')
+      this.#count(-1)
       if (epoch !== this.#epoch) return
       this.#handle(text)
     }

@@ -1,0 +1,101 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build } from 'esbuild'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { VoiceSurface } from '../../src/voice/VoiceSurface'
+import { ROOT } from '../../scripts/setup/root.mjs'
+import { speak } from '../services/speechSamples'
+import { until } from './harness'
+import { startPupil, type Pupil } from './pupil'
+
+declare global {
+  interface Window {
+    voice: { VoiceSurface: typeof VoiceSurface }
+    surface: VoiceSurface
+    /** What the surface handed to its screen. */
+    told: string[]
+    microphones: MediaStreamTrack[]
+  }
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'voice-'))
+let pupil: Pupil
+
+beforeAll(async () => {
+  // Says a sentence, waits for an answer and begins anew.
+  const sentence = speak('这道题我不太会能给我一点提示吗')
+  const pause = Buffer.alloc(24_000 * 2 * 7)
+  const said = Buffer.concat([sentence, pause])
+  said.writeUInt32LE(said.length - 8, 4)
+  said.writeUInt32LE(said.length - 44, 40)
+  const microphone = join(folder, 'microphone.wav')
+  writeFileSync(microphone, said)
+  const { outputFiles } = await build({
+    entryPoints: [join(ROOT, 'src/voice/VoiceSurface.ts')],
+    bundle: true,
+    write: false,
+    outdir: folder,
+    format: 'iife',
+    globalName: 'voice',
+    jsx: 'automatic',
+    target: 'chrome140',
+    resolveExtensions: ['.ts', '.tsx', '.js'],
+  })
+  pupil = await startPupil({
+    week: false,
+    args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}`],
+  })
+  await pupil.page.addScriptTag({ content: outputFiles.find(({ path }) => path.endsWith('.js'))!.text })
+  await pupil.page.evaluate(() => {
+    window.told = []
+    window.microphones = []
+    const devices = navigator.mediaDevices
+    const open = devices.getUserMedia.bind(devices)
+    devices.getUserMedia = async (wanted) => {
+      const stream = await open(wanted)
+      window.microphones.push(...stream.getTracks())
+      return stream
+    }
+    window.surface = new window.voice.VoiceSurface('kb:test')
+    window.surface.update({ onUtterance: (text) => void window.told.push(text) })
+  })
+})
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+const told = () => pupil.page.evaluate(() => window.told)
+const open = () =>
+  pupil.page.evaluate(() => window.microphones.filter(({ readyState }) => readyState === 'live').length)
+const speaking = () => pupil.page.evaluate(() => window.surface.speaker.state.getState())
+
+test('a sentence between two presses is recognised, and the microphone is off again', async () => {
+  const { page, speech } = pupil
+  await page.evaluate(() => window.surface.toggleMic())
+  await until('the voice to be heard', () =>
+    page.evaluate(() => window.surface.recorder.state.getState().level > 5),
+  )
+  await page.waitForTimeout(1000)
+  await page.evaluate(() => window.surface.toggleMic())
+  expect(await told()).toHaveLength(1)
+  expect([speech.recognitions.at(-1)!.live, await open()]).toEqual([false, 0])
+})
+
+test('a call understands a turn, reads the answer, and falls silent when the pupil speaks again', async () => {
+  const { page, speech } = pupil
+  await page.evaluate(() => {
+    window.told = []
+    return window.surface.toggleCall()
+  })
+  await until('a whole turn', async () => (await told()).length === 1, 30_000)
+  expect(speech.recognitions.at(-1)!.live).toBe(true)
+  await page.evaluate(() => {
+    window.surface.speaker.tryBegin('answer')
+    window.surface.speaker.streamFeed(`先看题目给了什么，${'再想一想，'.repeat(40)}。`)
+  })
+  await until('the answer to be heard', async () => (await speaking()).isPlaying)
+  await until('the pupil to interrupt it', async () => !(await speaking()).speakingId, 30_000)
+  await until('his next turn', async () => (await told()).length === 2, 30_000)
+  await page.evaluate(() => window.surface.toggleCall())
+  expect(await open()).toBe(0)
+  await until('recognition to be left alone', () => speech.recognitions.at(-1)!.closed)
+})
