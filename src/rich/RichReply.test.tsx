@@ -1,6 +1,6 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { bridge, fakeBridge } from '../bridge'
+import { fakeBridge, type bridge } from '../bridge'
 import { autoBoldFigures } from './boldFigures'
 import { markdownParts, withoutLooseEnds } from './markdownParts'
 import { RichReply } from './RichReply'
