@@ -5,7 +5,7 @@ import { StartupUpdateDialog } from '../update/StartupUpdateDialog'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import styles from './App.module.css'
 import { useNavigation } from './navigation'
-import { Overlays } from './Overlays'
+import { OverlayLayer } from './OverlayLayer'
 import { ROOMS } from './rooms'
 import { startMainWindow } from './start'
 import { useToast } from './toast'
@@ -26,7 +26,7 @@ export function App() {
           </Suspense>
         </ErrorBoundary>
       </main>
-      <Overlays />
+      <OverlayLayer />
       <AppToast />
       <StartupUpdateDialog />
     </div>
