@@ -4,7 +4,7 @@ import type { DataKind } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
 import { clearAllContentStreams, appendContentStream, clearContentStream } from '../assignment/contentStream'
 import { isJobActive } from '../assignment/display'
-import { bridge } from '../bridge'
+import { bridge, canUse } from '../bridge'
 import { reloadDay } from '../home/day'
 import { watchParentFiles } from '../parent/unread'
 import { settleStars } from '../reward/stars'
@@ -36,7 +36,7 @@ const recount = () => {
 /** Answers the function that ends every subscription. */
 export function startMainWindow(): () => void {
   void reloadDay()
-  void loadSettings()
+  if (canUse('getSettings')) void loadSettings()
   const now = Date.now()
   settleStars({ days: [todayStr(now), todayStr(now - 24 * 3600_000)] }).catch(() => {})
   void refreshCounts()
