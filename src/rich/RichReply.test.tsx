@@ -2,7 +2,8 @@ import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { fakeBridge, type bridge } from '../bridge'
 import { autoBoldFigures } from './boldFigures'
-import { markdownParts, withoutLooseEnds } from './markdownParts'
+import { withoutLooseEnds } from './looseEnds'
+import { markdownParts } from './markdownParts'
 import { RichReply } from './RichReply'
 
 type CardProps = {
@@ -142,3 +143,21 @@ it.each([
   ['这是**重*', '这是**重**'],
   ['**甲** 乙', '**甲** 乙'],
 ])('withoutLooseEnds shows %j as it will look', (text, shown) => expect(withoutLooseEnds(text)).toBe(shown))
+
+it('a growing reply never shows a broken formula or a loose mark', () => {
+  const text = String.raw`设**“底面”**直径 $d=2\times 3$，则 frac{1}{2}d=3。
+
+1. 勾股定理 \(c^2\)：
+   $$l=\sqrt{d^2+h^2}$$
+2. 结果是 \frac{\sqrt{2}}{2}，\[x=\frac{-b}{2a}\] 记得写**单位**。`
+  const { container, rerender } = render(<RichReply text="" pending />)
+  for (let length = 1; length < text.length; length++) {
+    rerender(<RichReply text={text.slice(0, length)} pending />)
+    const words = [...container.querySelectorAll('.katex-mathml')].reduce(
+      (shown, formula) => shown.replace(formula.textContent, ''),
+      container.textContent,
+    )
+    expect(words, text.slice(0, length)).not.toMatch(/[*\\$]/)
+    expect(container.querySelector('.katex-error'), text.slice(0, length)).toBeNull()
+  }
+})

@@ -4,7 +4,7 @@ import { autoBoldFigures } from './boldFigures'
 import { GeneratingCard } from './GeneratingCard'
 import { autoWrapLatex } from './math'
 import { MarkdownBody } from './MarkdownBody'
-import { withoutLooseEnds } from './markdownParts'
+import { withoutLooseEnds } from './looseEnds'
 import { splitBlocks, type FenceRoute } from './replyBlocks'
 import styles from './RichReply.module.css'
 

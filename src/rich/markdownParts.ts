@@ -9,7 +9,7 @@ const FENCE = /^ {0,3}(`{3,}|~{3,})/
 /** A list this long is drawn as two lists below each other rather than anew with every word. */
 const LONG_LIST = 1200
 
-const count = (text: string, mark: string) => text.split(mark).length - 1
+export const count = (text: string, mark: string) => text.split(mark).length - 1
 
 function openFormula(line: string, open: string): string {
   if (open === '\\]') return line.includes(open) ? '' : open
@@ -50,33 +50,4 @@ export function markdownParts(text: string): string[] {
   }
   parts.push(text.slice(start))
   return parts
-}
-
-/** So much may wait for its end; what takes longer was no formula. */
-const LONGEST_WAIT = 600
-
-/**
- * The last part of a reply that is still being written, as it will look: a formula waits until it is whole, and bold
- * text is bold from its first word on.
- */
-export function withoutLooseEnds(text: string): string {
-  const from = text.lastIndexOf('\n\n') + 1
-  const done = text.slice(0, from)
-  let tail = text.slice(from)
-  const rest = tail.replace(/`[^`\n]*`|\$\$[^]+?\$\$|\$[^$\n]+\$|\\\[[^]+?\\\]|\\\([^\n]+?\\\)/g, (whole) =>
-    '\0'.repeat(whole.length),
-  )
-  const open = [rest.search(/\$\$|\\\[|\$(?=[^\s\d][^\n]*$)|\$$|\\\([^\n]*$|\\[A-Za-z]*(?:\{[^{}\n]*\})*$/)]
-  for (const { index } of rest.matchAll(/\\[A-Za-z]+\{[^\n]*$/gm)) {
-    const line = rest.slice(index)
-    if (!line.includes('\n') && count(line, '{') > count(line, '}')) open.push(index)
-  }
-  const cut = Math.min(...open.filter((index) => index >= 0))
-  if (tail.length - cut < LONGEST_WAIT) tail = tail.slice(0, cut)
-  const line = tail.slice(tail.lastIndexOf('\n') + 1)
-  if (count(line, '**') % 2) {
-    tail = tail.trimEnd()
-    tail = tail.endsWith('**') ? tail.slice(0, -2) : `${tail.replace(/\*$/, '')}**`
-  }
-  return done + tail
 }
