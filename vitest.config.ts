@@ -13,7 +13,7 @@ export default defineConfig({
         resolve: { alias: { electron } },
         test: {
           name: 'unit',
-          include: ['{common,main,host,scripts}/**/*.test.ts', 'test/services/**/*.test.ts'],
+          include: ['{common,main,host,scripts}/**/*.test.ts', 'test/{samples,services}/**/*.test.ts'],
           environment: 'node',
           testTimeout: SLOW_MACHINE,
         },

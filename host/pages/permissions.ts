@@ -1,7 +1,7 @@
-// Pages may use camera, microphone and clipboard without a question, as far as their session allows it.
+// Pages from anywhere may use camera, microphone and clipboard without a question, as far as their session allows it:
+// the application's own may come from a development server.
 import type { Page } from '../browser/page'
 import type { Session } from '../session'
-import { ORIGIN } from './address'
 
 const NAMES: Record<string, string[]> = {
   media: ['audioCapture', 'videoCapture'],
@@ -14,5 +14,5 @@ export async function grantPermissions(page: Page, session: Session, contents: u
   const names = Object.keys(NAMES)
   const allowed = await Promise.all(names.map((name) => session.allows(contents, name)))
   const permissions = names.filter((_, index) => allowed[index]).flatMap((name) => NAMES[name] ?? [])
-  await page.sendBrowser('Browser.grantPermissions', { origin: ORIGIN, permissions })
+  await page.sendBrowser('Browser.grantPermissions', { permissions })
 }

@@ -294,8 +294,8 @@ test('a paper’s wrong questions are explained by themselves when that is switc
   await grade()
   await vi.waitFor(() => expect(boardOf('a').tutorScripts?.['lesson:fast']).toBeDefined())
   await idle()
-  const report = extractFenced(SAMPLE_REPLIES['assignment.lecturePage']!, 'html')!
-  expect(boardOf('a').lectureReport).toBe(report)
+  const report = boardOf('a').lectureReport!
+  expect(report).toMatch(/data-verdict="bad"[^]*data-verdict="blank"/)
   expect(bed.chat.asks.at(-1)?.system).toContain(`\n---\n${report}\n---\n`)
   expect(boardOf('a').tutorScripts?.['lesson:fast']?.segments.map(({ heading }) => heading)).toEqual([
     '概述',

@@ -61,7 +61,6 @@ test.each([true, false])('a photo is handed in, asked for and stored (enveloped:
     [1, true],
     [2, false],
     [3, undefined],
-    [4, true],
   ])
   expect(progress).toEqual(['submit 0/1', 'poll 0/1', 'poll 0/1', 'done 0/1'])
   const { source, corrected } = stored().pages[0]!
@@ -85,7 +84,7 @@ test.each([true, false])('a photo is handed in, asked for and stored (enveloped:
       success: true,
     },
   ])
-  expect(lastOp()).toMatchObject({ action: 'hw.mark', result: 'ok', detail: '1 页 / 4 题' })
+  expect(lastOp()).toMatchObject({ action: 'hw.mark', result: 'ok', detail: '1 页 / 3 题' })
 })
 
 test('a failed marking keeps its reason, and the verdicts survive any number of them', async () => {

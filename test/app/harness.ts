@@ -204,8 +204,11 @@ export class Application {
     )
   }
 
-  /** Waits for a window and answers its page, to be driven as in a browser. */
-  async page(match?: Match): Promise<Page> {
+  /**
+   * Waits for a window and answers its page, to be driven as in a browser. A development server is waited for behind
+   * a start page, which counts only when it is asked for.
+   */
+  async page(match: Match = ({ url }) => !url.includes('loading.html')): Promise<Page> {
     const { targetId } = await this.window(match)
     const browser = await this.#connect()
     return until('the page of the window', async () => {

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import type { JobEvent } from '../../common/records/job'
 import { startChatService, type ChatAsk, type ChatService } from '../services/chat'
-import { sampleReply } from '../services/chatSamples'
+import { naturalReply } from '../services/chatReplies'
 import { startMarkingService, type MarkingService } from '../services/marking'
 import { launch, until, type Application } from './harness'
 
@@ -106,29 +106,21 @@ test('photos of homework become material, a report, wrong questions, a lecture a
   await jobsDone()
   const homework = await stored('a1')
   expect(homework).toMatchObject({ contentRecognized: true, analysisStatus: 'done' })
-  expect(homework?.content).toMatch(/^【第 1 页】\n八年级数学/)
+  expect(homework?.content).toMatch(/^【第 1 页】\n八年级数学[^]*吸管[^]*【第 2 页】\n八年级数学[^]*梯子/)
   expect(homework?.board).toMatchObject({
-    knowledgeMap: expect.stringMatching(/^- 勾股定理练习/) as string,
+    knowledgeMap: expect.stringMatching(/^- 八年级数学 勾股定理/) as string,
     practiceMapQuiz: expect.stringContaining('quiz-group') as string,
     lectureReport: expect.stringContaining('data-verdict="bad"') as string,
-    tutorScripts: { 'lesson:fast': { segments: [{ heading: '概述' }, { heading: '第 2 题' }, {}] } },
+    tutorScripts: { 'lesson:fast': { segments: [{ heading: '概述' }, { heading: '第 2 题' }, {}, {}] } },
     missingBlocks: [],
   })
   const wrong = await page.evaluate(() => window.veskoAPI!.listWrongItems!())
-  expect(wrong.map(({ question }) => question)).toEqual(['第2题', '第3题'])
+  expect(wrong.map(({ question }) => question)).toEqual(['第2题', '第3题', '第5题'])
   const events = await page.evaluate(() => window.jobEvents)
   expect(events.flatMap((event) => (event.type === 'job-end' ? [event.status] : []))).toEqual(
     Array(3).fill('done'),
   )
 
-  const corners = [
-    { x: 60, y: 420 },
-    { x: 1140, y: 420 },
-    { x: 1140, y: 740 },
-  ]
-  const results = [{ mark_points: corners, answer_results: [{ correct: true, answer_points: corners }] }]
-  marking.photos = Array(2).fill({ queries: [{ status: 'success', mark_results: results }] })
-  chat.when('作业复核老师', String.raw`{"solve":"$\sqrt{85}$","blocks":[{"i":0,"correct":false}]}`)
   const checked = await page.evaluate(async () => {
     const api = window.veskoAPI!
     await api.markHomework!('a1')
@@ -136,10 +128,19 @@ test('photos of homework become material, a report, wrong questions, a lecture a
     await api.setMarkVerdict!('a1', 2, 'bad', '单位漏了')
     return review
   })
-  expect(checked).toMatchObject({ ok: true, solve: String.raw`$\sqrt{85}$`, answerDiff: true })
+  expect(checked).toMatchObject({
+    ok: true,
+    blocks: [false],
+    solve: expect.stringContaining('9.2') as string,
+    answerDiff: false,
+  })
   expect((await stored('a1'))?.homeworkMark?.questions).toMatchObject([
     { no: 1, page: 0, answers: [{ correct: true }] },
-    { no: 2, page: 1, aiReview: { blocks: [false] }, verdict: { v: 'bad', note: '单位漏了' } },
+    { no: 2, page: 0, aiReview: { blocks: [false] }, verdict: { v: 'bad', note: '单位漏了' } },
+    { no: 3, answers: [] },
+    { no: 4, page: 1, answers: [{ correct: true }] },
+    { no: 5, answers: [{ correct: false }] },
+    { no: 6 },
   ])
 })
 
@@ -148,7 +149,7 @@ test('an analysis that a crash interrupts goes on by itself and reads no photo t
   await register('a2', await page.evaluate(() => window.veskoAPI!.pickImages!()))
   const readsPhoto = ({ images }: ChatAsk) => images.length > 0
   let crashed = false
-  chat.when('这份作业的内容如下', (ask) => (crashed ? sampleReply(ask)! : { ending: 'stall' }))
+  chat.when('这份作业的内容如下', (ask) => (crashed ? naturalReply(ask) : { ending: 'stall' }))
   chat.asks.length = 0
   await page.evaluate(() => window.veskoAPI!.analyzeAssignment!('a2', 1))
   await until('the requests for material', () => chat.asks.length === 6)

@@ -55,9 +55,7 @@ export async function startPupil({
       writeFileSync(join(dataDir, 'settings.json'), JSON.stringify(services.settings))
     },
   })
-  // A development server is waited for behind a page of its own.
-  const page = await app.page(({ url }) => !url.includes('loading.html'))
-  return { ...services, app, page, ids }
+  return { ...services, app, page: await app.page(), ids }
 }
 
 const open: Services[] = []

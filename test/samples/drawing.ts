@@ -76,8 +76,9 @@ const heading = (title: string, page = '') =>
   `<text x="${WIDTH / 2}" y="${HEIGHT - 45}" text-anchor="middle" font-size="26" font-family="${PRINT}" fill="#6d665c">${page}</text>`
 
 /** Paper under a lamp: lighter above, with a shadow at the edges. */
-function photo(content: string): Promise<Buffer> {
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}">
+function photo(content: string, width: number): Promise<Buffer> {
+  const height = (width / WIDTH) * HEIGHT
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${WIDTH} ${HEIGHT}">
     <defs><radialGradient id="lamp" cx="45%" cy="30%" r="85%">
       <stop offset="0" stop-color="#fffdf8"/><stop offset="0.7" stop-color="#f3eee4"/><stop offset="1" stop-color="#d8d0c2"/>
     </radialGradient></defs>
@@ -113,17 +114,17 @@ export function placeExercises(paper: Paper, page: number): (Placed & { lines: s
 }
 
 /** One page of a paper, before or after the pupil's work. */
-export function drawPage(paper: Paper, page: number, answered: boolean): Promise<Buffer> {
+export function drawPage(paper: Paper, page: number, answered: boolean, width = WIDTH): Promise<Buffer> {
   const questions = placeExercises(paper, page).map(({ exercise, lines, box, answer }) => {
     const written = answered ? wrap(plain(exercise.answer), COLUMNS - 3) : []
     return (
       text(lines, MARGIN, box.top * HEIGHT + 45) + text(written, MARGIN + 55, answer.top * HEIGHT + 50, true)
     )
   })
-  return photo(heading(paper.title, `第 ${page + 1} 页`) + questions.join(''))
+  return photo(heading(paper.title, `第 ${page + 1} 页`) + questions.join(''), width)
 }
 
-export function drawSheet({ title, lines, written }: Sheet): Promise<Buffer> {
+export function drawSheet({ title, lines, written }: Sheet, width = WIDTH): Promise<Buffer> {
   let y = 240
   const paragraphs = lines.map((line) => {
     const wrapped = wrap(line, COLUMNS)
@@ -131,5 +132,5 @@ export function drawSheet({ title, lines, written }: Sheet): Promise<Buffer> {
     y += wrapped.length * LINE + 34
     return drawn
   })
-  return photo(heading(title) + paragraphs.join(''))
+  return photo(heading(title) + paragraphs.join(''), width)
 }

@@ -3,7 +3,7 @@ import { placeExercises, type Box } from './drawing'
 import type { Paper } from './exercises'
 import { solutionOf } from './texts'
 
-const corners = ({ left, top, right, bottom }: Box, width: number, height: number) =>
+export const corners = ({ left, top, right, bottom }: Box, width: number, height: number) =>
   [
     [left, top],
     [right, top],

@@ -1,5 +1,6 @@
 // What models write about the sample papers, in the form that the application's prompts demand.
 import { SAMPLE_REPLIES } from '../../main/prompts/samples'
+import { plain } from './drawing'
 import type { Exercise, Material, Paper, Point, Sheet } from './exercises'
 
 export const fence = (language: string, text: string) => `\`\`\`${language}\n${text}\n\`\`\``
@@ -148,3 +149,45 @@ export function checkReply({ title }: Material): string {
   if (title.includes('抄写')) return fence('html', WORDS_CHECK)
   return SAMPLE_REPLIES[title === '那把伞' ? 'assignment.checkEssay' : 'assignment.checkGeneric']!
 }
+
+const spoken = (text: string) => plain(text).replace(/[√]/g, '根号 ')
+
+interface Segment {
+  heading: string
+  text: string
+  node?: string
+}
+
+const script = (segments: Segment[]) => fence('json', JSON.stringify({ segments }, null, 2))
+
+/** A lecture on the mind map, with the node of each segment. */
+export const lectureOf = ({ about, points }: Material): string =>
+  script([
+    { heading: '概述', text: `这份作业${spoken(about)}。我们一个一个来看，听完再回头做题。`, node: '' },
+    ...points.map(({ name, text, exam, trap }) => ({
+      heading: name,
+      text: [
+        `我们来看${name}。${spoken(text)}`,
+        exam && `考试里常常这样问：${spoken(exam)}。`,
+        trap && `这里最容易错的是${spoken(trap)}，做题时先停一下，看清楚再往下写。`,
+      ]
+        .filter(Boolean)
+        .join(''),
+      node: name,
+    })),
+  ])
+
+/** A lecture on the questions that went wrong. */
+export const wrongLectureOf = (exercises: (Exercise & { no: number })[]): string =>
+  script([
+    {
+      heading: '概述',
+      text: `这次要补的是${exercises.map(({ no }) => `第 ${no} 题`).join('、')}。我们先看错在哪一步，再把它做对。`,
+    },
+    ...exercises.map(({ no, answer, right, idea, reason = '' }) => ({
+      heading: `第 ${no} 题`,
+      text: spoken(
+        `${answer ? `你写的是「${answer}」。` : '这道题空着没有写。'}${reason}${idea}所以答案是${right}。`,
+      ),
+    })),
+  ])

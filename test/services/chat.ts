@@ -44,7 +44,8 @@ export interface ChatReply {
 }
 
 type Match = string | RegExp | ((ask: ChatAsk) => boolean)
-type Script = ChatReply | string | ((ask: ChatAsk) => ChatReply | string)
+type Answer = ChatReply | string
+type Script = Answer | ((ask: ChatAsk) => Answer | Promise<Answer>)
 
 export interface ChatService extends Service {
   /** Scripts the reply to every request whose prompt matches; the latest script that matches answers. */
@@ -83,7 +84,7 @@ export async function startChatService(options: ChatServiceOptions = {}): Promis
     const ask = readAsk(request)
     asks.push(ask)
     const script = scripts.findLast(({ match }) => matches(match, ask))?.reply ?? naturalReply
-    const found = typeof script === 'function' ? script(ask) : script
+    const found = typeof script === 'function' ? await script(ask) : script
     const reply = { everyMs: options.everyMs ?? 0, ...(typeof found === 'string' ? { text: found } : found) }
     if (reply.status) return refuse(response, reply.status, reply.error)
     await (ask.stream ? sendStream : sendPlain)(ask, reply, request, response)

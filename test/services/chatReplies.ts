@@ -1,6 +1,7 @@
 // What the stand-in answers without a script: short, natural replies in the manner of a patient teacher.
 import type { ChatAsk, ChatReply } from './chat'
 import { sampleReply } from './chatSamples'
+import { lessonReply } from './lessons'
 
 const TOPICS: [about: RegExp, reply: string][] = [
   [/^只回复：OK$/, 'OK'],
@@ -35,9 +36,9 @@ const TOPICS: [about: RegExp, reply: string][] = [
   ],
 ]
 
-export function naturalReply(ask: ChatAsk): ChatReply {
-  const sample = sampleReply(ask)
-  if (sample) return { text: sample }
+export async function naturalReply(ask: ChatAsk): Promise<ChatReply> {
+  const written = (await sampleReply(ask)) ?? (await lessonReply(ask))
+  if (written) return { text: written }
   const question = ask.user.trim()
   const known = TOPICS.find(([about]) => about.test(question))?.[1]
   const reasoning =

@@ -2,6 +2,8 @@
 // how far it is, and an address gives the picture that the service turned and straightened.
 import type { ServerResponse } from 'node:http'
 import sharp from 'sharp'
+import { markResults } from '../samples/marks'
+import { recognise } from '../samples/recognise'
 import { sendJson, startService, type Received, type Service, type ServiceOptions } from './service'
 
 /** What one call gets: content, a status with a text, a text that is no JSON, or nothing until the client leaves. */
@@ -88,30 +90,13 @@ export async function startMarkingService(options?: ServiceOptions): Promise<Mar
   return marking
 }
 
-/** Four questions below each other: one is wrong, and one has no answer. */
+/** What the samples know about the photo; a page without questions has no marks. */
 async function marked(photo: Buffer): Promise<object> {
-  const { width, height } = await sharp(photo).metadata()
-  const box = (left: number, top: number, right: number, bottom: number) =>
-    [
-      [left, top],
-      [right, top],
-      [right, bottom],
-      [left, bottom],
-    ].map(([x, y]) => ({ x: Math.round(x! * width), y: Math.round(y! * height) }))
-  const results = [true, false, undefined, true].map((correct, i) => {
-    const top = 0.06 + i * 0.23
-    const answers = [{ correct, answer_points: box(0.55, top + 0.1, 0.9, top + 0.18) }]
-    return {
-      mark_id: `q${i + 1}`,
-      mark_points: box(0.06, top, 0.94, top + 0.2),
-      answer_results: correct === undefined ? [] : answers,
-      solution: '先找出题目给的条件，再列式：$3^2+4^2=25$，所以斜边长是 $5$ cm。',
-      finish: true,
-    }
-  })
+  const { width, height } = (await sharp(photo).metadata()).autoOrient
+  const place = await recognise(photo)
   return {
     status: 'success',
-    mark_results: results,
+    mark_results: place.paper ? markResults(place.paper, place.page, width, height) : [],
     usage: { prompt_tokens: 1800, completion_tokens: 420, total_tokens: 2220 },
   }
 }
