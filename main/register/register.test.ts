@@ -121,7 +121,11 @@ test('the text of up to three photos comes in their order', async () => {
 test('one sentence fills the form', async () => {
   const fields = await page.ask('analysis:parse-assignment-text', ' 明天交数学练习卷，家长签字 ')
   expect(fields).toMatchObject({ subject: '数学', type: 'paper', requirement: '家长签字' })
-  expect(bed.chat.asks[0]).toMatchObject({ model: 'llm', max_tokens: 800, user: '明天交数学练习卷，家长签字' })
+  expect(bed.chat.asks[0]).toMatchObject({
+    model: 'llm',
+    max_tokens: 800,
+    user: '明天交数学练习卷，家长签字',
+  })
   await expect(page.ask('analysis:parse-assignment-text', ' ')).rejects.toThrow('没听清，再说一遍吧')
 })
 
