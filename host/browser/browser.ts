@@ -119,7 +119,7 @@ export class Browser {
     const resume = () =>
       waitingForDebugger && connection.send('Runtime.runIfWaitingForDebugger', {}, sessionId)
     const opener = this.#pages.get(targetInfo.openerId ?? '')
-    const url = opener?.opening.shift() ?? ''
+    const url = opener?.opening ?? ''
     const expected = this.#expected[0]
     const ours = expected && (opener ? url.endsWith(expected.mark) : targetInfo.url.endsWith(expected.mark))
     if (targetInfo.type !== 'page' || (!ours && !opener)) return void (await resume())

@@ -35,7 +35,9 @@ const SWITCHES = [
   '--disable-extensions',
   '--disable-sync',
   '--disable-quic',
-  '--disable-features=Translate,OptimizationHints,MediaRouter,GlobalMediaControls,DialMediaRouteProvider',
+  // The last one keeps a page's frames in the page's own process, where their leaving for another address is seen.
+  '--disable-features=Translate,OptimizationHints,MediaRouter,GlobalMediaControls,DialMediaRouteProvider,' +
+    'IsolateSandboxedIframes',
   '--autoplay-policy=no-user-gesture-required',
 ]
 

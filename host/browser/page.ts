@@ -2,8 +2,11 @@ import type { Connection, Listener, Params } from './connection'
 
 /** One page of the browser: a window's content, seen through DevTools. */
 export class Page {
-  /** Addresses that this page wanted to open in windows of their own, until those windows appear. */
-  readonly opening: string[] = []
+  /**
+   * The address that this page last wanted to open in a window of its own. That window appears before the page can
+   * want another, or never: a frame may lack the right to open any.
+   */
+  opening = ''
 
   /** Shows an address in a window that still waits for its first one; false when it has stopped waiting. */
   start: ((url: string) => boolean) | undefined
@@ -18,7 +21,7 @@ export class Page {
     /** Title that the window carries until it loads something; finds it on the desktop. */
     readonly mark: string,
   ) {
-    this.on('Page.windowOpen', ({ url }: { url: string }) => void this.opening.push(url))
+    this.on('Page.windowOpen', ({ url }: { url: string }) => void (this.opening = url))
   }
 
   send<T = Params>(method: string, params?: Params): Promise<T> {

@@ -75,7 +75,7 @@ export class WebContents extends EventEmitter {
     })
     const steps = [
       this.#loader.watch(page),
-      watchRequests(page, this.session, (url) => this.#mayLeave(url)),
+      watchRequests(page, this.session, (url, isMainFrame) => this.#mayLeave(url, isMainFrame)),
       page.send('Runtime.enable'),
       page.send('Log.enable'),
       grantPermissions(page, this.session, this),
@@ -141,10 +141,13 @@ export class WebContents extends EventEmitter {
     })
   }
 
-  #mayLeave(url: string): boolean {
-    if (isBlank(url) || this.#loader.takeWanted()) return true
-    const event = cancellable({ url, isMainFrame: true, isSameDocument: false, frame: this.mainFrame })
-    this.emit('will-navigate', event, url)
+  #mayLeave(url: string, isMainFrame: boolean): boolean {
+    if (isBlank(url) || (isMainFrame && this.#loader.takeWanted())) return true
+    // Other frames are strangers here: they have no bridge and no name.
+    const frame = isMainFrame ? this.mainFrame : null
+    const event = cancellable({ url, isMainFrame, isSameDocument: false, frame })
+    this.emit('will-frame-navigate', event)
+    if (isMainFrame && !event.defaultPrevented) this.emit('will-navigate', event, url)
     return !event.defaultPrevented
   }
 

@@ -27,11 +27,11 @@ const TYPES: Record<string, string> = {
 
 let lastId = 0
 
-/** `mayLeave` is asked when the page itself wants its window to show another address. */
+/** `mayLeave` is asked when the page itself wants its window, or a frame in it, to show another address. */
 export function watchRequests(
   page: Page,
   session: Session,
-  mayLeave: (url: string) => boolean,
+  mayLeave: (url: string, isMainFrame: boolean) => boolean,
 ): Promise<unknown> {
   const own = new Set(schemes())
   const patterns = session.filters
@@ -63,7 +63,8 @@ export function watchRequests(
       timestamp: Date.now(),
     }
     // First: a refused leaving keeps the page, while a blocked request shows an error in its place.
-    if (top && !redirectedRequestId && !mayLeave(details.url)) return void (await fail('Aborted'))
+    if (resourceType === 'Document' && !redirectedRequestId && !mayLeave(details.url, top))
+      return void (await fail('Aborted'))
     if (session.filters && (await session.blocks(details))) return void (await fail('BlockedByClient'))
     if (own.has(url.slice(0, url.indexOf(':')))) {
       const responseHeaders = [

@@ -12,6 +12,11 @@ export function keepToOwnPage({ webContents }: BrowserWindow): void {
     event.preventDefault()
     openInBrowser(event.url)
   })
+  // A frame shows what a model wrote. Whatever it goes to would learn what stands in the address, and would then
+  // sit in our page without our policy. The browser would carry the address out just the same.
+  webContents.on('will-frame-navigate', (event) => {
+    if (!event.isMainFrame && !event.url.startsWith('about:')) event.preventDefault()
+  })
 }
 
 function openInBrowser(url: string): void {

@@ -37,7 +37,10 @@ export function Pages() {
           <Button onClick={() => setPlace({ heading: '第 2 题', sentence: '' })}>讲到第 2 题</Button>
           <Button
             onClick={() =>
-              setPlace({ heading: '第 2 题', sentence: '底面半径是三厘米，所以底面直径是六厘米' })
+              setPlace({
+                heading: '第 2 题',
+                sentence: '杯高和底面直径垂直，所以它们是两条直角边，吸管就是斜边',
+              })
             }
           >
             讲到其中一句

@@ -1,5 +1,4 @@
 import { lazy, Suspense } from 'react'
-import { HtmlPageCard } from '../rich/page/HtmlPageCard'
 import { usePageFind } from '../rich/page/PageFindBox'
 import { Busy } from '../ui/controls/Spinner'
 import { FloatingWindow } from '../ui/floating/FloatingWindow'
@@ -11,6 +10,7 @@ import styles from './ContentViewer.module.css'
 const GeometryCard = lazy(async () => ({
   default: (await import('../rich/geometry/GeometryCard')).GeometryCard,
 }))
+const HtmlPageCard = lazy(async () => ({ default: (await import('../rich/page/HtmlPageCard')).HtmlPageCard }))
 const MindMapView = lazy(async () => ({ default: (await import('../rich/mindmap/MindMapView')).MindMapView }))
 
 type ContentViewerProps = {
@@ -81,6 +81,8 @@ function PageBody({ code, fileBase, onClose }: Kind<'html'>) {
   const find = usePageFind(code, '在这一页里找（命中处会高亮）')
   const toolsLead = useViewerTools((tools) => tools.lead)
   return (
-    <HtmlPageCard fill code={code} fileBase={fileBase} onClose={onClose} toolsLead={toolsLead} {...find} />
+    <Suspense fallback={<Busy>网页加载中…</Busy>}>
+      <HtmlPageCard fill code={code} fileBase={fileBase} onClose={onClose} toolsLead={toolsLead} {...find} />
+    </Suspense>
   )
 }
