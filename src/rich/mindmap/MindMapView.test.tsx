@@ -1,0 +1,132 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { SAMPLE_REPLIES } from '../../../main/prompts/samples'
+import { fakeBridge } from '../../bridge'
+import { MindMapView, type MindMapViewProps } from './MindMapView'
+
+const CODE = '- 内能\n  - 改变内能\n    - 做功 $W=Fs$\n    - 热传递\n  - 热机\n    - 热机效率\n    - HEAT'
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.stubGlobal('matchMedia', () => ({ matches: false }))
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  )
+  // Nothing is laid out here.
+  Range.prototype.getBoundingClientRect = () => new DOMRect()
+  Element.prototype.setPointerCapture = () => {}
+})
+afterEach(() => {
+  cleanup()
+  fakeBridge(null)
+  vi.unstubAllGlobals()
+})
+
+const show = (props: Partial<MindMapViewProps> = {}) => {
+  const { container, rerender } = render(<MindMapView code={CODE} {...props} />)
+  const topics = (selector = 'me-tpc') =>
+    [...container.querySelectorAll(selector)].map((one) => one.textContent)
+  return {
+    container,
+    topics,
+    again: (next: Partial<MindMapViewProps>) => rerender(<MindMapView code={CODE} {...props} {...next} />),
+    press: (topic: string, moved = 0) => {
+      const element = [...container.querySelectorAll('me-tpc')].find((one) =>
+        one.textContent!.includes(topic),
+      )!
+      fireEvent.pointerDown(element, { clientX: 10, clientY: 10 })
+      fireEvent.click(element, { clientX: 10 + moved, clientY: 10 })
+    },
+  }
+}
+
+it('draws what the prompt asks for, and the next outline after one that can’t be drawn', () => {
+  const sample = /```\w+\n([^]*)\n```/.exec(SAMPLE_REPLIES['assignment.map']!)![1]!
+  const { topics, again, container } = show({ code: '只有一段话' })
+  expect(screen.getByRole('alert').textContent).toContain('没有可画的层级')
+  again({ code: sample, noSeq: true })
+  expect(screen.queryByRole('alert')).toBeNull()
+  expect(topics()).toContain('立体图形中的最长线段')
+  expect(container.querySelector('section')!.dataset.nodes).toBe('11')
+  fireEvent.click(screen.getByRole('radio', { name: '→' }))
+  expect(topics('.lhs me-tpc')).toEqual([])
+  expect(localStorage.getItem('vesko.mindmap.layout.v2')).toBe('1')
+})
+
+it('marks what is searched, in either case, and keeps the marks when a node is pressed', () => {
+  const onFindResult = vi.fn()
+  const { topics, again, press } = show({ find: 'heat', onFindResult })
+  expect(topics('.mm-hit')).toEqual(['2、HEAT'])
+  press('HEAT')
+  expect(topics('.mm-hit')).toEqual(['2、HEAT'])
+  again({ find: '热机' })
+  expect(onFindResult).toHaveBeenLastCalledWith(2)
+  again({ find: ' ' })
+  expect(onFindResult).toHaveBeenLastCalledWith(0)
+  expect(topics('.mm-hit')).toEqual([])
+})
+
+it('opens the assignment that a node stands for, unless the pupil was moving the map', () => {
+  const onOpenAssignment = vi.fn()
+  const { press } = show({
+    onOpenAssignment,
+    assignmentResolver: (topic) => (topic === '二、热机' ? 'a1' : undefined),
+  })
+  press('热机', 7)
+  press('改变内能')
+  expect(onOpenAssignment).not.toHaveBeenCalled()
+  press('二、热机', 6)
+  expect(onOpenAssignment).toHaveBeenCalledWith('a1')
+})
+
+it('offers what can be done with a pressed node, until something else is pressed', () => {
+  const { press, container } = show({
+    nodeActions: ({ text }, close) => <button onClick={close}>问：{text}</button>,
+  })
+  press('热传递')
+  fireEvent.click(screen.getByText('问：2、热传递'))
+  expect(screen.queryByText(/^问/)).toBeNull()
+  press('热机')
+  expect(screen.getByText('问：二、热机')).toBeTruthy()
+  fireEvent.click(container.querySelector('me-nodes')!, { clientX: 10, clientY: 10 })
+  expect(screen.queryByText(/^问/)).toBeNull()
+})
+
+it('follows a lecture and stays where it was while nothing clear is named', () => {
+  const at = (sentence: string, heading = '改变内能') => ({ focus: { heading, sentence, node: '' } })
+  const { again, topics, container } = show(at(''))
+  const card = container.querySelector('section')!.dataset
+  expect(topics('.mm-focus')).toEqual(['一、改变内能'])
+  again(at('再来看热传递'))
+  expect(topics('.mm-focus')).toEqual(['2、热传递'])
+  expect(card.focusDepth).toBe('2')
+  again(at('大家想一想'))
+  expect(topics('.mm-focus')).toEqual(['2、热传递'])
+  again({ ...at('大家想一想'), noSeq: true })
+  expect(topics('.mm-focus')).toEqual(['热传递'])
+  again(at('大家想一想', '热机'))
+  expect(topics('.mm-focus')).toEqual(['二、热机'])
+  again({ focus: null })
+  expect(card.focus).toBe('')
+})
+
+it('writes the map to a file, formulas as their source and no text as markup', async () => {
+  const saveFile = vi.fn().mockResolvedValue({ ok: true, path: 'D:\\图.svg' })
+  fakeBridge({ saveFile })
+  const evil = '&lt;img src=x onerror="document.title=1"&gt;'
+  const { container } = show({ code: `${CODE}\n    - ${evil} a&lt;b`, fileBase: '物理' })
+  fireEvent.click(container.querySelector('[data-act=mindmap-download]')!)
+  fireEvent.click(container.querySelector('[data-act=mindmap-svg]')!)
+  expect(await screen.findByText('已保存到 D:\\图.svg')).toBeTruthy()
+  const { name, data } = saveFile.mock.calls[0]![0] as { name: string; data: Uint8Array }
+  expect(name).toMatch(/^物理-\d{12}\.svg$/)
+  const drawing = new DOMParser().parseFromString(new TextDecoder().decode(data), 'image/svg+xml')
+  const texts = [...drawing.querySelectorAll('text')].map((text) => text.textContent)
+  expect(texts).toContain('1、做功 $W=Fs$')
+  expect(texts.at(-1)).toBe('3、<img src=x onerror="document.title=1"> a<b')
+  expect(container.querySelectorAll('.katex')).toHaveLength(1)
+})

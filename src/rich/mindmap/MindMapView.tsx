@@ -1,0 +1,227 @@
+import { memo, useMemo, useRef, useState, type MouseEvent, type ReactNode } from 'react'
+import type { Topic } from 'mind-elixir'
+import { plainMessage } from '../../bridge'
+import { exportFileName } from '../../images/fileNames'
+import { saveFile, saveNote, type SaveNote } from '../../images/saveFile'
+import { Button, IconButton } from '../../ui/controls/Button'
+import { cx } from '../../ui/controls/cx'
+import { Menu } from '../../ui/controls/Menu'
+import { Note, Problem } from '../../ui/controls/Note'
+import { Segmented } from '../../ui/controls/Segmented'
+import { useNote } from '../../ui/controls/useTimed'
+import type { FocusTarget } from '../focusTarget'
+import { countLeaves, countNodes, toMindNodes } from '../outline'
+import type { MindMapDrawing } from './drawing'
+import { loadMindMapLayout, mindMapHeight, MINDMAP_LAYOUTS, saveMindMapLayout } from './layout'
+import { readOutline } from './readOutline'
+import { svgToPngBlob } from './svg'
+import { useFind, useFocus, useMindMap } from './useMindMap'
+import styles from './MindMapView.module.css'
+
+/** A node's text, and the middle of its upper edge in the window. */
+export type PickedNode = { text: string; x: number; y: number }
+
+export type MindMapViewProps = {
+  /** The outline as a model wrote it. */
+  code: string
+  /** Fills its place instead of taking a height of its own. */
+  fill?: boolean
+  onFullscreen?: (kind: 'mindmap', code: string, fileBase?: string) => void
+  onClose?: () => void
+  onCollect?: (code: string) => void
+  fileBase?: string
+  /** What floats at a node that was pressed, such as the bar that asks about it. */
+  nodeActions?: (picked: PickedNode, close: () => void) => ReactNode
+  /** With `onOpenAssignment`: a node that stands for an assignment opens it. */
+  assignmentResolver?: (topic: string) => string | undefined
+  onOpenAssignment?: (id: string) => void
+  find?: string
+  onFindResult?: (count: number) => void
+  findSlot?: ReactNode
+  toolsLead?: ReactNode
+  toolsLeft?: boolean
+  focus?: FocusTarget | null
+  /** Leaves the topics without 一、 and 1、. */
+  noSeq?: boolean
+}
+
+/** How far a press may wander and still be a click. */
+const CLICK_SLACK = 6
+
+export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
+  const { code, fill = false, fileBase, onFullscreen, onClose, onCollect, find = '', noSeq = false } = props
+  const [layout, setLayout] = useState(loadMindMapLayout)
+  const [exporting, setExporting] = useState(false)
+  const [note, showNote] = useNote<SaveNote>()
+  const [picked, setPicked] = useState<{ node: PickedNode; on: MindMapDrawing }>()
+  const press = useRef({ x: 0, y: 0 })
+
+  const outline = useMemo(() => readOutline(code), [code])
+  const { tree, dropped } = outline
+  const root = useMemo(() => tree && toMindNodes(tree, undefined, 0, -1, noSeq), [tree, noSeq])
+  const { stage, drawing, problem = outline.problem } = useMindMap(root, layout, fill)
+  const card = useFocus(drawing, props.focus)
+  useFind(drawing, find, props.onFindResult)
+
+  const click = (event: MouseEvent) => {
+    const { clientX: x, clientY: y } = event
+    if (Math.max(Math.abs(x - press.current.x), Math.abs(y - press.current.y)) > CLICK_SLACK) return
+    const topic = (event.target as Element).closest<Topic>('me-tpc')
+    const text = topic?.nodeObj.topic.trim()
+    if (!topic || !text || !drawing) return setPicked(undefined)
+    const assignment = props.onOpenAssignment && props.assignmentResolver?.(text)
+    if (assignment) return props.onOpenAssignment?.(assignment)
+    const { left, width, top } = topic.getBoundingClientRect()
+    setPicked({ node: { text, x: left + width / 2, y: top }, on: drawing })
+  }
+
+  const save = async (format: 'png' | 'svg') => {
+    if (!drawing || exporting) return
+    setExporting(true)
+    try {
+      const svg = await drawing.toSvg()
+      const data = format === 'png' ? await svgToPngBlob(svg) : new Blob([svg], { type: 'image/svg+xml' })
+      if (!data.size) throw new Error('导出的内容是空的')
+      showNote(saveNote(await saveFile(exportFileName(fileBase || '思维导图', format), data)))
+    } catch (error) {
+      showNote({ tone: 'wrong', text: `导出失败：${plainMessage(error)}` })
+    } finally {
+      setExporting(false)
+    }
+  }
+
+  return (
+    <section
+      ref={card}
+      className={cx(styles.card, fill && styles.fill)}
+      data-code-head={code.trim().split('\n')[0]!.slice(0, 40)}
+      data-nodes={tree ? countNodes(tree) : ''}
+      data-focus=""
+      data-focus-depth=""
+      data-focus-scale=""
+      data-focus-off=""
+    >
+      <header className={styles.head}>
+        {props.findSlot}
+        <div className={styles.tools} data-tools-left={props.toolsLeft ? '1' : undefined}>
+          {props.toolsLead}
+          <Segmented
+            size="s"
+            label="切换导图布局"
+            value={String(layout)}
+            choices={MINDMAP_LAYOUTS.map(({ value, icon, name }) => ({
+              value: String(value),
+              label: icon,
+              title: `${name}（点一下立刻换布局，之后所有导图都用它）`,
+            }))}
+            onValue={(value) => {
+              const chosen = MINDMAP_LAYOUTS.find((one) => String(one.value) === value)!.value
+              setLayout(chosen)
+              saveMindMapLayout(chosen)
+            }}
+          />
+          <div className={styles.zoom}>
+            <IconButton size="s" label="放大" disabled={!drawing} onClick={() => drawing?.zoom(1.25)}>
+              ＋
+            </IconButton>
+            <IconButton size="s" label="缩小" disabled={!drawing} onClick={() => drawing?.zoom(0.8)}>
+              －
+            </IconButton>
+            <IconButton size="s" label="适应窗口" disabled={!drawing} onClick={() => drawing?.fit()}>
+              ⤢
+            </IconButton>
+          </div>
+          <Menu
+            label="下载导图"
+            align="end"
+            items={[
+              {
+                label: 'PNG 图片',
+                hint: '到处都能看，方便发给老师、家长',
+                'data-act': 'mindmap-png',
+                onPick: () => void save('png'),
+              },
+              {
+                label: 'SVG 矢量图',
+                hint: '放多大都不模糊，可插进 Word / PPT',
+                'data-act': 'mindmap-svg',
+                onPick: () => void save('svg'),
+              },
+            ]}
+          >
+            {(trigger) => (
+              <Button
+                {...trigger}
+                size="s"
+                busy={exporting}
+                disabled={!drawing}
+                data-act="mindmap-download"
+                title="把这张导图存成文件，随时能看、能打印"
+              >
+                {exporting ? '导出中…' : '⬇ 下载'}
+              </Button>
+            )}
+          </Menu>
+          {onFullscreen && (
+            <Button
+              size="s"
+              data-act="mindmap-fullscreen"
+              title="放大到整个窗口查看"
+              onClick={() => onFullscreen('mindmap', code, fileBase)}
+            >
+              ⛶ 全屏
+            </Button>
+          )}
+          {onCollect && (
+            <Button
+              size="s"
+              data-act="mindmap-fav"
+              title="收藏这张导图到「盘一盘 · 其他收藏」"
+              onClick={() => {
+                onCollect(code)
+                showNote({ tone: 'right', text: '已收藏到「盘一盘 · 其他收藏」' })
+              }}
+            >
+              ★ 收藏
+            </Button>
+          )}
+          {onClose && (
+            <Button size="s" title="退出全屏（Esc）" onClick={onClose}>
+              ✕ 退出全屏
+            </Button>
+          )}
+        </div>
+      </header>
+      {dropped > 0 && (
+        <Note data-act="mindmap-trimmed" data-trimmed={dropped}>
+          {`这次模型写着写着开始重复同一句话，已自动删掉 ${dropped} 个凑数节点。前面的内容不受影响， 想看完整版可以点本页的「手动生成」再跑一次。`}
+        </Note>
+      )}
+      <div className={styles.place}>
+        {problem ? (
+          <Problem data-act="mindmap-error" className={styles.problem}>
+            导图渲染失败：{problem}
+            <br />
+            点本页的「手动生成」可以再跑一次。
+          </Problem>
+        ) : (
+          <div
+            ref={stage}
+            className={styles.stage}
+            style={fill || !tree ? undefined : { height: mindMapHeight(countLeaves(tree)) }}
+            data-layout={MINDMAP_LAYOUTS.find(({ value }) => value === layout)!.name}
+            title="按住拖动可平移 · 滚轮缩放 · 也可用上方按钮"
+            onPointerDownCapture={({ clientX: x, clientY: y }) => (press.current = { x, y })}
+            onClick={click}
+          />
+        )}
+        {note && (
+          <Note tone={note.tone} title={note.text} className={styles.note}>
+            {note.text}
+          </Note>
+        )}
+      </div>
+      {picked && picked.on === drawing && props.nodeActions?.(picked.node, () => setPicked(undefined))}
+    </section>
+  )
+})

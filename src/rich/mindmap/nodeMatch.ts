@@ -1,0 +1,60 @@
+/** Finds the node of a map that a lecture is talking about. */
+import type { MindNode } from '../outline'
+import { mentionScore, topicMatchScore } from '../page/matchScore'
+
+export const HEADING_MATCH_MIN = 0.65
+export const MENTION_MATCH_MIN = 0.8
+export const MENTION_LEAD_MIN = 0.1
+const SAME_SCORE = 1e-9
+
+export type NodeMatch = { id: string; topic: string; depth: number }
+
+/** The topic without the 一、 or 1、 that the map puts in front. */
+export const stripTopicNumber = (topic: string): string =>
+  topic.replace(/^(?:[一二三四五六七八九十百]+|\d+)[、.．]\s*/, '')
+
+/** Every node, breadth-first, with its depth below the given one. */
+function nodesOf(root: MindNode): { node: MindNode; depth: number }[] {
+  const found = [{ node: root, depth: 0 }]
+  for (const { node, depth } of found)
+    for (const child of node.children ?? []) found.push({ node: child, depth: depth + 1 })
+  return found
+}
+
+export const findNodeById = (tree: MindNode | undefined, id: string): MindNode | undefined =>
+  tree && nodesOf(tree).find(({ node }) => node.id === id)?.node
+
+export function matchHeadingNode(tree: MindNode | undefined, text: string): NodeMatch | undefined {
+  if (!tree) return
+  let best: (NodeMatch & { score: number }) | undefined
+  // The shallower node comes first, so a later one must be better.
+  for (const { node, depth } of nodesOf(tree)) {
+    const score = topicMatchScore(node.topic, text)
+    if (score >= HEADING_MATCH_MIN && score > (best?.score ?? 0) + SAME_SCORE)
+      best = { id: node.id, topic: node.topic, depth, score }
+  }
+  return best && { id: best.id, topic: best.topic, depth: best.depth }
+}
+
+/** The node below `subtree` that a sentence clearly names; else the previous one while it is still among the best. */
+export function matchSentenceNode(
+  subtree: MindNode | undefined,
+  sentence: string,
+  previousId?: string,
+): NodeMatch | undefined {
+  if (!subtree || !sentence.trim()) return
+  const candidates = nodesOf(subtree)
+    .slice(1)
+    .map(({ node: { id, topic }, depth }) => ({
+      match: { id, topic, depth },
+      score: mentionScore(stripTopicNumber(topic), sentence),
+    }))
+    .filter(({ score }) => score >= MENTION_MATCH_MIN)
+    .sort((a, b) => b.score - a.score || b.match.depth - a.match.depth)
+  const [best, next] = candidates
+  if (!best) return
+  if (best.score - (next?.score ?? 0) >= MENTION_LEAD_MIN) return best.match
+  return candidates.find(
+    ({ match, score }) => match.id === previousId && best.score - score < MENTION_LEAD_MIN,
+  )?.match
+}

@@ -1,0 +1,34 @@
+/** Shows the formulas in node texts, and their source again while the map is written to a file. */
+import 'katex/dist/katex.min.css'
+import { splitMath } from '../math'
+import { renderLatex } from '../renderLatex'
+
+export function renderNodeMath(element: Element): void {
+  const pieces: Text[] = []
+  const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  while (walker.nextNode()) {
+    const piece = walker.currentNode as Text
+    if (piece.data.includes('$') && !piece.parentElement?.closest('.mt-math')) pieces.push(piece)
+  }
+  for (const piece of pieces) {
+    const segments = splitMath(piece.data)
+    if (!segments.some(({ math }) => math)) continue
+    piece.replaceWith(
+      ...segments.map(({ math, text, display }) => {
+        if (!math) return text
+        const formula = document.createElement('span')
+        formula.className = display ? 'mt-math mt-math-display' : 'mt-math'
+        formula.dataset.tex = text
+        formula.innerHTML = renderLatex(text, display)
+        return formula
+      }),
+    )
+  }
+}
+
+export function unrenderNodeMath(stage: Element): void {
+  for (const formula of stage.querySelectorAll<HTMLElement>('.mt-math[data-tex]')) {
+    const sign = formula.classList.contains('mt-math-display') ? '$$' : '$'
+    formula.replaceWith(sign + formula.dataset.tex + sign)
+  }
+}

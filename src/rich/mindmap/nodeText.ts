@@ -1,0 +1,40 @@
+/** The lines of node texts as they stand on the screen, for the drawing that is exported. */
+
+export function measureTextLines(element: Element): string[] {
+  const whole = element.textContent ?? ''
+  const [piece] = element.childNodes
+  if (element.childNodes.length !== 1 || !(piece instanceof Text)) return [whole.trim()]
+  const lines: string[] = []
+  const range = document.createRange()
+  let top: number | undefined
+  let at = 0
+  for (const character of whole) {
+    range.setStart(piece, at)
+    range.setEnd(piece, (at += character.length))
+    const box = range.getBoundingClientRect()
+    if (!box.height) return [whole.trim()]
+    if (top === undefined || Math.abs(box.top - top) > 1) lines.push('')
+    top = box.top
+    lines[lines.length - 1] += character
+  }
+  const trimmed = lines.map((line) => line.trimEnd())
+  return trimmed.length > 1 ? trimmed.filter(Boolean) : trimmed.length ? trimmed : ['']
+}
+
+const escape = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+
+/**
+ * Lets the widget read every node's text line by line, and answers how to end that. The widget takes what it reads for
+ * markup, which in this page a model's text must never become: so it reads an escaped text.
+ */
+export function freezeNodeLines(stage: Element): () => void {
+  const texts = [...stage.querySelectorAll<Element & { text?: { textContent: string } }>('me-tpc > .text')]
+  for (const text of texts) {
+    // A formula leaves its source in a piece of its own.
+    text.normalize()
+    text.text = { textContent: escape(measureTextLines(text).join('\n')) }
+  }
+  return () => {
+    for (const text of texts) delete text.text
+  }
+}
