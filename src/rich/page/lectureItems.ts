@@ -16,9 +16,10 @@ const BLANK_ENDS = new RegExp(`^${BLANK}|${BLANK}$`, 'gi')
 type Occurrence = { label: string; from: number; to: number }
 
 function labelsIn(markup: string): Occurrence[] {
+  // Tags count as blanks, so that a label may be set off and its colon not.
   const text = markup.replace(/<[^>]*>/g, (tag) => ' '.repeat(tag.length))
-  return [...markup.matchAll(OCCURRENCE)]
-    .filter(({ index }) => text[index] !== ' ' && (index === 0 || BOUNDARY.test(text[index - 1]!)))
+  return [...text.matchAll(OCCURRENCE)]
+    .filter(({ index }) => index === 0 || BOUNDARY.test(text[index - 1]!))
     .map(({ 0: { length }, 1: label, index }) => ({ label: label!, from: index, to: index + length }))
 }
 

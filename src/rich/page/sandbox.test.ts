@@ -1,0 +1,106 @@
+import { expect, it } from 'vitest'
+import { SAMPLE_REPLIES } from '../../../main/prompts/samples'
+import { buildPracticePage } from '../practice/document'
+import * as scripts from './frame/scripts'
+import { KATEX_JS, MHCHEM_JS } from './katex'
+import { clampFontSizes } from './modelStyles'
+import { printDocument } from './printDocument'
+import { buildPreviewDoc, PAGE_CSP } from './sandbox'
+
+const read = (html: string) => new DOMParser().parseFromString(html, 'text/html')
+const built = (html: string) => read(buildPreviewDoc(html))
+const sample = (id: string) => /```html\n([^]*)\n```/.exec(SAMPLE_REPLIES[id]!)![1]!
+
+it.each([
+  ['font-size:12px', 'font-size:15px'],
+  ['FONT-SIZE : .5PX', 'FONT-SIZE : 15PX'],
+  ['font-size:14.9px;', 'font-size:15px;'],
+  ...['font-size:15px', 'font-size:0.9em', 'font-size:11pt', 'font-size:small', 'width:3px', ''].map(
+    (same) => [same, same],
+  ),
+])('%s becomes %s', (style, result) => expect(clampFontSizes(style!)).toBe(result))
+
+it('keeps the page of a model, and drops what could lead outside or upset the frame', () => {
+  const page = built(`<html><head><title>标题</title><base href="https://a.b"><link rel="stylesheet" href="x">
+    <script>alert(1)</script><style>p{font-size:12px}</style></head>
+    <body class="mine" data-practice-doc="1" onload="x()"><svg><style>.a{fill:red}</style></svg>
+    <p style="font-size:13px">$&amp; 正文</p><script>ran()</script></body></html>`)
+  expect(page.querySelector('meta[http-equiv]')?.getAttribute('content')).toBe(PAGE_CSP)
+  expect(page.querySelectorAll('link, base, title')).toHaveLength(0)
+  expect(page.head.textContent).toContain('p{font-size:15px}\n.a{fill:red}')
+  expect(page.body.getAttributeNames()).toEqual(['data-practice-doc'])
+  expect(page.querySelector('p')?.outerHTML).toBe('<p style="font-size:15px">$&amp; 正文</p>')
+  const [first, , own] = page.querySelectorAll('script')
+  expect(first?.outerHTML).toBe(scripts.ERR_SCRIPT)
+  expect([first?.nextElementSibling?.tagName, own?.textContent]).toEqual(['svg', KATEX_JS])
+  expect(page.body.innerHTML).toContain('<script>ran()</script>')
+})
+
+it('writes every script whole: none holds what would end it', () => {
+  for (const text of [KATEX_JS, MHCHEM_JS]) expect(text).not.toMatch(/<\/script|<!--/i)
+  for (const element of Object.values(scripts)) expect(element.match(/<\/?script|<!--/gi)).toHaveLength(2)
+})
+
+const labelled = (html: string) =>
+  [...built(`<h2 data-no="1" data-verdict="ok">第 1 题</h2>${html}`).querySelectorAll('p, div')].map(
+    (item) => [item.getAttribute('data-lec-key'), item.textContent],
+  )
+
+it.each([
+  [
+    'several items in one paragraph',
+    '<p>先看题。解题思路：用勾股定理。<br>正确答案： 5 cm<br></p>',
+    [
+      [null, '先看题。'],
+      ['解题思路', '解题思路用勾股定理。'],
+      ['正确答案', '正确答案5 cm'],
+    ],
+  ],
+  [
+    'numbered bold labels',
+    '<div><strong>3. 错在哪儿：</strong>少了一步；<b>判定</b>：错</div>',
+    [
+      ['错在哪儿', '错在哪儿少了一步；'],
+      ['判定', '判定错'],
+    ],
+  ],
+  ['one bold label', '<p><strong>正确答案</strong>：5 cm</p>', [['正确答案', '正确答案5 cm']]],
+  ['one plain label', '<p> 判定: 对</p>', [['判定', '判定对']]],
+  [
+    'a label in running text',
+    '<p>平行线的判定：看角。它的判定：看边。</p>',
+    [[null, '平行线的判定：看角。它的判定：看边。']],
+  ],
+  [
+    'a nested paragraph',
+    '<div>判定：对；<p>正确答案：5</p></div>',
+    [
+      [null, '判定：对；正确答案5'],
+      ['正确答案', '正确答案5'],
+    ],
+  ],
+])('reads the items of a lecture report: %s', (_name, html, items) => expect(labelled(html)).toEqual(items))
+
+it('gives each kind of page its own look', () => {
+  const marks = (html: string) => built(html).body.getAttributeNames()
+  const title = '<div class="kb-title" data-kb-brief-src="1">清单</div>'
+  expect(marks('<p>普通</p>')).toEqual([])
+  expect(marks(sample('assignment.lecturePage'))).toEqual(['data-lecture'])
+  expect(marks(buildPracticePage(sample('assignment.practiceQuiz')))).toEqual(['data-practice-doc'])
+  expect(marks(`${title}<h2 data-verdict = "ok">题</h2>`)).toEqual(['data-lecture', 'data-kb-brief'])
+  expect(marks(`<body class="x" data-kb-brief="1">${title}</body>`)).toEqual([])
+  const brief = built(`<style>p{color:red}</style>${title}<p style='color:red'>文</p>`)
+  expect(brief.body.innerHTML).toContain('<div class="kb-title">清单</div><p>文</p>')
+  expect(brief.head.textContent).not.toContain('color:red')
+})
+
+it('prints typeset formulas, since no script runs on paper', () => {
+  const page = read(
+    printDocument(buildPreviewDoc('<p>$\\frac12$ 和 $\\ce{H2O}$，一本 $5，两本 $10</p><p>$$x^2$$</p>')),
+  )
+  expect(page.querySelectorAll('script')).toHaveLength(0)
+  expect(page.querySelectorAll('.mt-math .katex')).toHaveLength(3)
+  expect(page.querySelectorAll('.katex-error')).toHaveLength(0)
+  expect(page.querySelectorAll('.mt-math-display')).toHaveLength(1)
+  expect(page.querySelector('p')?.textContent).toContain('，一本 $5，两本 $10')
+})
