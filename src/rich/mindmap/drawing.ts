@@ -38,6 +38,7 @@ const middleOf = (element: Element) => {
 export class MindMapDrawing {
   readonly #stage: HTMLElement
   readonly #map: MindElixir
+  #unseen: boolean
 
   constructor(stage: HTMLDivElement, root: MindNode, layout: MindMapLayout, fill: boolean) {
     this.#stage = stage
@@ -79,6 +80,10 @@ export class MindMapDrawing {
     this.#map.selection.destroy()
     Reflect.deleteProperty(this.#map, 'selection')
     this.fit()
+    // What was measured without its fonts, or in a tab that isn't shown, needs its branches drawn anew.
+    this.#unseen = !stage.offsetWidth
+    if (document.fonts?.status === 'loading')
+      void document.fonts.ready.then(() => this.gone || this.#map.linkDiv())
   }
 
   /** The page may still hold a drawing for a moment when its successor already stands on the stage. */
@@ -104,6 +109,8 @@ export class MindMapDrawing {
 
   /** After a change of size: what a lecture shows stays in the middle, else the whole map is seen. */
   settle(): void {
+    if (this.#unseen) this.#map.linkDiv()
+    this.#unseen = !this.#stage.offsetWidth
     this.fit()
     const focused = this.#stage.querySelector(`.${FOCUS}`)
     if (focused) this.#centre(focused)
