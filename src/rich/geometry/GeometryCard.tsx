@@ -22,7 +22,10 @@ function sizeOf(host: HTMLElement, fill: boolean) {
   return { width, height: fill ? Math.max(320, Math.floor(width * 0.72)) : 360 }
 }
 
-type State = { loading: boolean; problem?: string }
+type State = {
+  stage: 'loading' | 'drawn' | 'missing'
+  problem?: string
+}
 
 /** Draws the commands, one a line, until it is told to stop. */
 function draw(host: HTMLElement, code: string, fill: boolean, report: (state: State) => void): () => void {
@@ -42,10 +45,10 @@ function draw(host: HTMLElement, code: string, fill: boolean, report: (state: St
           board = handed?.evalCommand ? handed : made
           try {
             for (const line of code.split('\n')) if (line.trim()) board.evalCommand?.(line.trim())
-            report({ loading: false })
+            report({ stage: 'drawn' })
           } catch (error) {
             const text = error instanceof Error ? error.message : String(error)
-            report({ loading: false, problem: `部分作图指令执行失败：${text}` })
+            report({ stage: 'drawn', problem: `部分作图指令执行失败：${text}` })
           }
         },
       },
@@ -55,7 +58,7 @@ function draw(host: HTMLElement, code: string, fill: boolean, report: (state: St
     made.inject(host)
   }
   start().catch((error: unknown) => {
-    if (current) report({ loading: false, problem: error instanceof Error ? error.message : String(error) })
+    if (current) report({ stage: 'missing', problem: error instanceof Error ? error.message : String(error) })
   })
   return () => {
     current = false
@@ -84,32 +87,39 @@ export const GeometryCard = memo(function GeometryCard({
   const [attempt, setAttempt] = useState(0)
   const run = `${attempt} ${fill} ${code}`
   const [last, setLast] = useState<State & { run: string }>()
-  const { loading, problem } = last?.run === run ? last : { loading: true, problem: undefined }
+  const { stage, problem }: State = last?.run === run ? last : { stage: 'loading' }
 
   useEffect(() => draw(host.current!, code, fill, (state) => setLast({ ...state, run })), [code, fill, run])
 
   return (
     <section className={cx(styles.card, fill && styles.fill)} data-route="geogebra">
-      <header className={styles.head}>
-        <h3>几何作图（GeoGebra）</h3>
-        {onFullscreen && (
-          <Button size="s" title="放大到整个窗口查看" onClick={() => onFullscreen('geogebra', code)}>
-            ⛶ 全屏
-          </Button>
-        )}
-      </header>
+      {/* In large, the window's own title says it. */}
+      {!fill && (
+        <header className={styles.head}>
+          <h3>几何作图（GeoGebra）</h3>
+          {onFullscreen && (
+            <Button size="s" title="放大到整个窗口查看" onClick={() => onFullscreen('geogebra', code)}>
+              ⛶ 全屏
+            </Button>
+          )}
+        </header>
+      )}
       <div className={styles.place}>
         <div ref={host} className={styles.host} data-act="geogebra-host" />
-        {loading && <Busy className={styles.over}>GeoGebra 加载中…</Busy>}
+        {stage !== 'drawn' && (
+          <div className={styles.over}>
+            {stage === 'loading' ? (
+              <Busy>GeoGebra 加载中…</Busy>
+            ) : (
+              <>
+                <Problem data-act="geogebra-err">{problem}</Problem>
+                <Button onClick={() => setAttempt(attempt + 1)}>再试一次</Button>
+              </>
+            )}
+          </div>
+        )}
       </div>
-      {problem && (
-        <div className={styles.problem}>
-          <Problem data-act="geogebra-err">{problem}</Problem>
-          <Button size="s" onClick={() => setAttempt(attempt + 1)}>
-            再试一次
-          </Button>
-        </div>
-      )}
+      {stage === 'drawn' && problem && <Problem data-act="geogebra-err">{problem}</Problem>}
     </section>
   )
 })
