@@ -59,15 +59,14 @@ const card = (heading: string) => page.locator(`[data-code-head="${heading}"]`)
 /** Puts markup into a page that a card shows, behind all that the card itself takes out of a page. */
 async function infect(markup: string): Promise<Frame> {
   const frame = card('摆的周期').locator('iframe')
-  await frame.evaluate((element, text) => {
+  const loaded = frame.evaluate((element, text) => {
     const shown = element as HTMLIFrameElement
-    shown.srcdoc = shown.srcdoc.replace('<h1>摆的周期</h1>', () => `<h1 id="kept">摆的周期</h1>${text}`)
+    const heading = /<h1[^>]*>摆的周期<\/h1>[^]*?(?=<script>)/
+    shown.srcdoc = shown.srcdoc.replace(heading, () => `<h1 id="kept">摆的周期</h1>${text}`)
+    return new Promise<void>((resolve) => shown.addEventListener('load', () => resolve(), { once: true }))
   }, markup)
-  const content = (await (await frame.elementHandle())!.contentFrame())!
-  await until('the page', () =>
-    content.evaluate(() => document.readyState === 'complete' && 'kept' in window),
-  )
-  return content
+  await loaded
+  return (await (await frame.elementHandle())!.contentFrame())!
 }
 
 test('a hostile page reaches neither the network nor the application, and stays where it is', async () => {
@@ -122,6 +121,16 @@ test('a hostile page reaches neither the network nor the application, and stays 
   expect(paths().filter((path) => path !== '/control')).toEqual([])
   expect((await app.control.calls()).filter(({ what }) => what === 'open-external')).toEqual([])
   expect(page.url()).toContain('gallery.html')
+})
+
+test('a table of contents leads to its chapters, also those far below', async () => {
+  const frame =
+    await infect(`<a id="go" href="#%E7%AC%AC%E4%BA%8C%E7%AB%A0">第二章</a><div style="height:2000px"></div>
+    <h2 id="第二章">第二章</h2><div style="height:2000px"></div>`)
+  await frame.locator('#go').click()
+  await until('the chapter', () =>
+    frame.evaluate(() => Math.abs(document.getElementById('第二章')!.getBoundingClientRect().top) < 5),
+  )
 })
 
 test('a page is found in, located in and measured', async () => {

@@ -3,6 +3,7 @@
  * policy lets nothing in or out.
  */
 import {
+  ANCHOR_SCRIPT,
   ERR_SCRIPT,
   FIND_SCRIPT,
   HEIGHT_SCRIPT,
@@ -83,7 +84,7 @@ export function buildPreviewDoc(text: string): string {
     `</head><body${attributes.filter(Boolean).join('')}>${ERR_SCRIPT}`,
     page.content,
     `<script>${KATEX_JS}</script><script>${MHCHEM_JS}</script>`,
-    ...[MATH_SCRIPT, HEIGHT_SCRIPT, SELECTION_SCRIPT, FIND_SCRIPT, LOCATE_SCRIPT],
+    ...[MATH_SCRIPT, HEIGHT_SCRIPT, SELECTION_SCRIPT, FIND_SCRIPT, LOCATE_SCRIPT, ANCHOR_SCRIPT],
     '</body></html>',
   ]
     .filter(Boolean)

@@ -1,4 +1,5 @@
 import { createMatchScores } from '../matchScore'
+import { followAnchors } from './anchors'
 import { reportErrors } from './errors'
 import { answerFinds } from './find'
 import { reportHeight } from './height'
@@ -16,3 +17,4 @@ export const HEIGHT_SCRIPT = script(reportHeight)
 export const SELECTION_SCRIPT = script(reportSelection)
 export const FIND_SCRIPT = script(answerFinds)
 export const LOCATE_SCRIPT = script(answerLocates, `(${createMatchScores.toString()})()`)
+export const ANCHOR_SCRIPT = script(followAnchors)
