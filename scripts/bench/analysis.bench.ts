@@ -66,6 +66,13 @@ async function measure(): Promise<Row[]> {
     main.registerJob('analyze-assignment', main.runAnalyze)
 
     const decode = () => main.mapPool(names, main.TRANSCRIBE_CONCURRENCY, main.readImageAsModelInput)
+    // An image that can't be handled goes out as it is, and then nothing would be compared.
+    const sizes = (await decode()).map((url, i) => [
+      url.length * 0.75,
+      fs.statSync(path.join(dir, 'images', names[i]!)).size,
+    ])
+    if (sizes.some(([after, before]) => after! > before! * 0.9))
+      throw new Error(`照片没有压缩，测量不算数：${sizes.join('；')}`)
     const analyse = async (id: string) => {
       await main.enqueue('analyze-assignment', id, PHOTOS + 1)
       do await wait(1)

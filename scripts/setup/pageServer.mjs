@@ -49,7 +49,10 @@ export async function serveBuiltPage() {
   const { build, preview } = await import('vite')
   const outDir = ownFolder('page')
   try {
-    await build({ ...common, build: { outDir, emptyOutDir: true, minify: false, reportCompressedSize: false } })
+    await build({
+      ...common,
+      build: { outDir, emptyOutDir: true, minify: false, reportCompressedSize: false },
+    })
   } catch {
     return servePage()
   }
