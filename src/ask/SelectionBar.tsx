@@ -1,0 +1,19 @@
+import type { RefObject } from 'react'
+
+/** Selected text, and the place in the window where its bar belongs. */
+export type SelectionTarget = { text: string; x: number; y: number }
+
+type SelectionBarProps = {
+  target: SelectionTarget | null
+  onAsk?: (text: string) => void
+  /** Where the text comes from, for the ask bag. */
+  bag?: { subject: string; source: string; assignmentId?: string }
+  onClose: () => void
+}
+
+export const SelectionBar = (_props: SelectionBarProps) => null
+
+/** What is selected inside an element. */
+export const useTextSelection = (
+  _container: RefObject<HTMLElement | null>,
+): { target: SelectionTarget | null; clear: () => void } => ({ target: null, clear: () => {} })

@@ -1,0 +1,40 @@
+/** What the panes of a board may ask of the board around them. */
+import { createContext, useContext } from 'react'
+import type { CompanionMode } from '../../common/records/assignment'
+import type { FrameSelection } from '../rich/page/frame/messages'
+
+export type TabKey = 'content' | 'map' | 'companion' | 'submit' | 'lesson' | 'weak'
+
+/** A question that is asked as soon as the board is there. */
+export type AskSeed = { tab: TabKey; text: string; focus: string }
+
+export interface BoardHost {
+  /** The prefix of the `data-act` names that both boards of the window would otherwise share. */
+  act: 'bv' | 'bp'
+  /** Leads the pupil to another tab of the same board. */
+  go: (tab: TabKey) => void
+  openAsk: () => void
+  /** Puts a question about a text into the drawer, still to be sent. */
+  askPoint: (text: string) => void
+  askNow: (text: string, focus: string) => void
+  /** Hands a picture, as a data URL, to the drawer. */
+  askPicture: (dataUrl: string) => void
+  /** What is selected inside a page card; the board shows the bar for it. */
+  onSelText: (selection: FrameSelection | null) => void
+  companionStarted: (mode: CompanionMode) => void
+}
+
+const nothing = () => {}
+
+export const BoardHostContext = createContext<BoardHost>({
+  act: 'bp',
+  go: nothing,
+  openAsk: nothing,
+  askPoint: nothing,
+  askNow: nothing,
+  askPicture: nothing,
+  onSelText: nothing,
+  companionStarted: nothing,
+})
+
+export const useBoardHost = (): BoardHost => useContext(BoardHostContext)

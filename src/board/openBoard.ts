@@ -1,0 +1,28 @@
+/** Opens the board of an assignment over whatever room the pupil is in. */
+import { lazy } from 'react'
+import { openOverlay } from '../app/overlays'
+import { showToast } from '../app/toast'
+import { GONE } from '../assignment/actions'
+import { bridge } from '../bridge'
+import { requestErrorText } from '../chat/requestError'
+import type { AskSeed, TabKey } from './boardHost'
+
+const BoardDialog = lazy(async () => ({ default: (await import('./BoardDialog')).BoardDialog }))
+
+export const BOARD_OVERLAY = 'board'
+
+async function open(id: string, tab?: TabKey, seed?: AskSeed): Promise<void> {
+  try {
+    const assignment = await bridge.getAssignment(id)
+    if (assignment) openOverlay(BoardDialog, { assignment, tab, seed }, BOARD_OVERLAY)
+    else showToast(GONE)
+  } catch (error) {
+    showToast(requestErrorText(error))
+  }
+}
+
+export const openBoard = (assignmentId: string, tab?: TabKey): Promise<void> => open(assignmentId, tab)
+
+/** Opens the board and asks at once, such as about the summary that the pupil wrote of a wrong item. */
+export const openBoardWithAsk = (assignmentId: string, text: string, focus: string): Promise<void> =>
+  open(assignmentId, undefined, { tab: 'weak', text, focus })
