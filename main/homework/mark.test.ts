@@ -87,6 +87,19 @@ test.each([true, false])('a photo is handed in, asked for and stored (enveloped:
   expect(lastOp()).toMatchObject({ action: 'hw.mark', result: 'ok', detail: '1 页 / 3 题' })
 })
 
+test('whoever asks while a marking runs follows it and pays for no second one', async () => {
+  await register('1.jpg')
+  service.photos = Array(2).fill({ queries: [NOTHING] })
+  const second: string[] = []
+  const replies = await Promise.all([mark(), markAndStore('a1', ({ phase }) => second.push(phase))])
+  expect(replies[1]).toEqual(replies[0])
+  expect(second).toContain('done')
+  expect(service.requests.filter(({ path }) => path.endsWith('/submit'))).toHaveLength(1)
+
+  await mark()
+  expect(service.requests.filter(({ path }) => path.endsWith('/submit'))).toHaveLength(2)
+})
+
 test('a failed marking keeps its reason, and the verdicts survive any number of them', async () => {
   await register('1.jpg', '2.jpg')
   service.photos = Array(2).fill({

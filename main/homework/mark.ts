@@ -74,11 +74,27 @@ export async function markHomework(
   }
 }
 
+type Listener = (progress: MarkProgress) => void
+
+const running = new Map<string, { listeners: Listener[]; reply: Promise<HomeworkMarkReply> }>()
+
+/** Each marking is paid for, so whoever asks while one runs follows that one and gets its answer. */
+export function markAndStore(id: string, onProgress: Listener): Promise<HomeworkMarkReply> {
+  const run = running.get(id)
+  if (run) {
+    run.listeners.push(onProgress)
+    return run.reply
+  }
+  const listeners = [onProgress]
+  const reply = markOnce(id, (progress) => listeners.forEach((listener) => listener(progress))).finally(() =>
+    running.delete(id),
+  )
+  running.set(id, { listeners, reply })
+  return reply
+}
+
 /** Marks an assignment and stores the outcome, a failure too, so that its reason is there without paying again. */
-export async function markAndStore(
-  id: string,
-  onProgress: (progress: MarkProgress) => void,
-): Promise<HomeworkMarkReply> {
+async function markOnce(id: string, onProgress: Listener): Promise<HomeworkMarkReply> {
   const assignment = getAssignment(id)
   if (!assignment) throw new Error(ASSIGNMENT_GONE)
   const log = (result: 'ok' | 'fail', detail: string) =>
