@@ -31,6 +31,8 @@ export type PageQaDrawerProps = {
     recognizing: boolean
     sleeping: boolean
   }
+  /** The host sends the attached pictures with what is said to it: it gets every change of their list. */
+  voiceTakesAttachments?: { sync: (pictures: readonly string[]) => void }
 }
 
 export const PageQaDrawer = ({ emptyHint }: PageQaDrawerProps) => (

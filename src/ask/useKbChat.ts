@@ -11,6 +11,8 @@ export interface KbChat {
   error: string | undefined
   canRetry: boolean
   continuingId: string | undefined
+  /** How many messages each block of this assignment has. */
+  discussions: Readonly<Record<string, number>>
   ask: (text: string, focus?: string, images?: string[], options?: { interrupt?: boolean }) => void
   stop: () => void
   retry: () => void
@@ -36,6 +38,7 @@ export const useKbChat = (
   error: undefined,
   canRetry: false,
   continuingId: undefined,
+  discussions: {},
   ask: nothing,
   stop: nothing,
   retry: nothing,
