@@ -24,19 +24,20 @@ export interface Placed {
   answer: Box
 }
 
-/** Formulas as one would write them by hand. */
+/** A formula as one would write it by hand. */
+export const byHand = (formula: string): string =>
+  formula
+    .replace(/\\text\{([^}]*)\}/g, '$1')
+    .replace(/\\frac\{([^}]*)\}\{([^}]*)\}/g, '$1/$2')
+    .replace(/\\sqrt\{(\w+)\}/g, '√$1')
+    .replace(/\\sqrt\{([^}]*)\}/g, '√($1)')
+    .replace(/\^2/g, '²')
+    .replace(/\^3/g, '³')
+    .replace(/\\(times|approx|ne|pi|rho) ?/g, (_, name: string) => SYMBOLS[name] ?? '')
+    .replace(/\\ /g, ' ')
+
 export const plain = (text: string): string =>
-  text.replace(/\$([^$]+)\$/g, (_, formula: string) =>
-    formula
-      .replace(/\\text\{([^}]*)\}/g, '$1')
-      .replace(/\\frac\{([^}]*)\}\{([^}]*)\}/g, '$1/$2')
-      .replace(/\\sqrt\{(\w+)\}/g, '√$1')
-      .replace(/\\sqrt\{([^}]*)\}/g, '√($1)')
-      .replace(/\^2/g, '²')
-      .replace(/\^3/g, '³')
-      .replace(/\\(times|approx|ne|pi|rho) ?/g, (_, name: string) => SYMBOLS[name] ?? '')
-      .replace(/\\ /g, ' '),
-  )
+  text.replace(/\$([^$]+)\$/g, (_, formula: string) => byHand(formula))
 const SYMBOLS: Record<string, string> = { times: '×', approx: '≈', ne: '≠', pi: 'π', rho: 'ρ' }
 
 const escape = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;')

@@ -1,12 +1,12 @@
 // Finds what a request is about by the texts of the samples that stand in it.
-import { plain } from './drawing'
+import { byHand } from './drawing'
 import { PAPERS, SHEETS, type Exercise, type Material, type Paper } from './exercises'
 
 export const PAPER_LIST: Paper[] = Object.values(PAPERS)
 export const MATERIALS: Material[] = [...PAPER_LIST, ...Object.values(SHEETS)]
 
 /** Formulas reach a request with or without their marks. */
-const bare = (text: string) => plain(text).replace(/[\s$]/g, '')
+const bare = (text: string) => byHand(text).replace(/[\s$]/g, '')
 
 export function materialIn(text: string): Material | undefined {
   const content = bare(text)
