@@ -1,0 +1,41 @@
+import { X } from 'lucide-react'
+import { imageUrl } from '../images/references'
+import { Button } from '../ui/controls/Button'
+import styles from './ChatInputBar.module.css'
+
+type AttachedPhotosProps = {
+  photos: readonly string[]
+  calling: boolean
+  onRemove: (index: number) => void
+  onSend?: () => void
+}
+
+/** The photos that go with the next question. */
+export const AttachedPhotos = ({ photos, calling, onRemove, onSend }: AttachedPhotosProps) => (
+  <div data-act="attach-preview" data-n={photos.length} className={styles.photos}>
+    {photos.map((photo, index) => (
+      <span key={`${index} ${photo.slice(-32)}`} className={styles.photo}>
+        <img src={imageUrl(photo)} alt={`待发送第 ${index + 1} 张`} draggable={false} />
+        <button
+          type="button"
+          title={`移除第 ${index + 1} 张`}
+          aria-label={`移除第 ${index + 1} 张`}
+          data-act={`attach-del-${index}`}
+          onClick={() => onRemove(index)}
+        >
+          <X aria-hidden />
+        </button>
+      </span>
+    ))}
+    <span className={styles.ready}>
+      {calling
+        ? '点"发送图片"提交给 AI，或直接开口说话——本次通话的提问都会看着这些图'
+        : `图已就绪（${photos.length} 张）：写清要求后发送，也可直接发送（AI 会问你需要做什么）`}
+    </span>
+    {calling && onSend && (
+      <Button look="main" title="立即把这些图发给 AI 识别" onClick={onSend}>
+        发送图片
+      </Button>
+    )}
+  </div>
+)

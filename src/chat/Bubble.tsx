@@ -1,0 +1,81 @@
+import type { ReactNode } from 'react'
+import { imageUrl, messageImages } from '../images/references'
+import { RichReply } from '../rich/RichReply'
+import { hasRichBlocks, splitBlocks } from '../rich/replyBlocks'
+import { Spinner } from '../ui/controls/Spinner'
+import { cx } from '../ui/controls/cx'
+import type { DataAttributes } from '../ui/controls/types'
+import { openFullscreenViewer, openViewer } from '../viewer/open'
+import styles from './Bubble.module.css'
+import { displayedText, THINKING_TEXT, type ChatMessage } from './messages'
+
+type BubbleProps = DataAttributes & {
+  role: ChatMessage['role']
+  /** Takes the whole width, for replies with cards. */
+  wide?: boolean
+  /** It is being read aloud. */
+  speaking?: boolean
+  interrupted?: boolean
+  children: ReactNode
+}
+
+/** One thing that was said: the pupil's at the right, the tutor's at the left. */
+export function Bubble({ role, wide, speaking, interrupted, children, ...rest }: BubbleProps) {
+  const states = [wide && styles.wide, speaking && styles.speaking, interrupted && styles.interrupted]
+  return (
+    <div className={cx(styles.row, styles[role])}>
+      <div {...rest} data-role={role} className={cx(styles.bubble, ...states)}>
+        {children}
+      </div>
+    </div>
+  )
+}
+
+type MessagePhotosProps = {
+  message: ChatMessage
+  /** What they are called in the viewer, such as 题目截图. */
+  name: string
+  title: string
+  act: string
+}
+
+/** The photos of a message; a press shows one in large. */
+export function MessagePhotos({ message, name, title, act }: MessagePhotosProps) {
+  const photos = messageImages(message)
+  if (!photos.length) return null
+  const nameOf = (index: number) => (photos.length > 1 ? `${name} ${index + 1}/${photos.length}` : name)
+  return (
+    <div data-act={act} data-n={photos.length} className={styles.photos}>
+      {photos.map((photo, index) => (
+        <button
+          key={index}
+          type="button"
+          title={title}
+          onClick={() => openViewer({ kind: 'image', src: imageUrl(photo), alt: nameOf(index) })}
+        >
+          <img src={imageUrl(photo)} alt={name} draggable={false} />
+          <span className={styles.enlarge}>⛶ 点击全屏查看</span>
+        </button>
+      ))}
+    </div>
+  )
+}
+
+/** The text of a message as its bubble shows it, or what happens until it has one. */
+export function MessageText({ message }: { message: ChatMessage }) {
+  const text = displayedText(message)
+  if (text) return <RichReply text={text} pending={message.pending} onFullscreen={openFullscreenViewer} />
+  if (!message.pending && !message.deepPending) return null
+  return (
+    <div role="status" className={styles.waiting}>
+      <Spinner />
+      {message.hint ?? THINKING_TEXT}
+    </div>
+  )
+}
+
+/** Whether a message holds a card that needs the whole width. */
+export const needsWidth = (message: ChatMessage): boolean => {
+  const text = message.role === 'ai' ? displayedText(message) : ''
+  return text.includes('```') && hasRichBlocks(splitBlocks(text))
+}
