@@ -21,12 +21,24 @@ async function fresh(id: string): Promise<Assignment> {
   return now
 }
 
-/** Mirrored lists stay mirrored. */
-function storeList(now: Assignment, list: PhotoList, next: string[]): Promise<boolean> {
+/** Both lists with one of them replaced; mirrored lists stay mirrored. */
+function withList(now: Assignment, list: PhotoList, next: string[]): Assignment['images'] {
   const both = list === 'before' && now.directDone && afterMirrorsBefore(now)
-  return applyAssignmentPatch(now.id, {
-    images: both ? { before: next, after: [...next] } : { ...now.images, [list]: next },
-  })
+  return both ? { before: next, after: [...next] } : { ...now.images, [list]: next }
+}
+
+const storeList = (now: Assignment, list: PhotoList, next: string[]): Promise<boolean> =>
+  applyAssignmentPatch(now.id, { images: withList(now, list, next) })
+
+/** The lists after a dialog changed the photos of the homework; those that came or went meanwhile stay so. */
+export async function editedImages(
+  { id, images }: Assignment,
+  edited: readonly string[],
+): Promise<Assignment['images']> {
+  const now = await fresh(id)
+  const kept = now.images.before.filter((name) => edited.includes(name) || !images.before.includes(name))
+  const added = edited.filter((name) => !images.before.includes(name))
+  return withList(now, 'before', [...kept, ...capPhotos(kept, added)])
 }
 
 async function addPhotos(id: string, list: PhotoList, names: readonly string[]): Promise<void> {

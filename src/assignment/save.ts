@@ -108,12 +108,15 @@ export function registerAssignment(draft: RegistrationDraft): Promise<boolean> {
   )
 }
 
-/** One assignment for each group of sorted photos; what was created before a failure stays. */
+/**
+ * One assignment for each group of sorted photos. What was created before a failure stays: answers how many of the
+ * groups are registered, from the first one on.
+ */
 export async function createAssignmentsFromGroups(
   photos: readonly string[],
   groups: readonly ClassifiedGroup[],
   autoExec: AutoExecConfig,
-): Promise<void> {
+): Promise<number> {
   const day = currentDay()
   const created: { record: Assignment; done: boolean }[] = []
   let dropped = 0
@@ -151,4 +154,5 @@ export async function createAssignmentsFromGroups(
     void showProblem(`建作业失败：${plainMessage(error)}`)
     await reloadDay(day)
   }
+  return created.length
 }

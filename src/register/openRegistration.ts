@@ -1,15 +1,46 @@
 /** The ways into registering homework, for any screen. */
+import { lazy } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import type { PhotoList } from '../assignment/photos'
+import { openOverlay, showProblem } from '../app/overlays'
 import { showToast } from '../app/toast'
+import { bridge, plainMessage } from '../bridge'
+import { takePhotos } from './photoTools'
 
-const soon = () => showToast('这一步还在准备，做好后就能用。')
+const RegisterDialog = lazy(async () => ({ default: (await import('./RegisterDialog')).RegisterDialog }))
+const AssignmentDialog = lazy(async () => ({
+  default: (await import('./AssignmentDialog')).AssignmentDialog,
+}))
+const PhotoImportDialog = lazy(async () => ({
+  default: (await import('./PhotoImportDialog')).PhotoImportDialog,
+}))
 
 /** The dialog that registers one assignment. */
-export const openRegistration = (_type = ''): void => soon()
-export const openEditAssignment = (_assignment: Assignment): void => soon()
-/** Photos from the disk, sorted into assignments. */
-export const openPhotoImport = (_type = ''): void => soon()
+export const openRegistration = (type = ''): void => void openOverlay(RegisterDialog, { type }, 'register')
+
+export const openEditAssignment = (initial: Assignment): void =>
+  void openOverlay(AssignmentDialog, { initial })
+
+export const openNewAssignment = (prefill?: Partial<Assignment>): void =>
+  void openOverlay(AssignmentDialog, { prefill })
+
+const sort = (photos: string[], type: string) => {
+  if (photos.length > 0) openOverlay(PhotoImportDialog, { photos, type })
+}
+
+/** Photos from the disk, sorted into assignments; without a type the recognition tells it. */
+export async function openPhotoImport(type = ''): Promise<void> {
+  try {
+    sort(await bridge.pickImages({ title: '选择作业照片（可多选）' }), type)
+  } catch (error) {
+    void showProblem(`选照片失败：${plainMessage(error)}`)
+  }
+}
+
 /** The same with the camera. */
-export const openRegisterCapture = (_type = ''): void => soon()
-export const openPhotoCapture = (_assignment: Assignment, _list: PhotoList): void => soon()
+export async function openRegisterCapture(type = ''): Promise<void> {
+  sort(await takePhotos(), type)
+}
+
+export const openPhotoCapture = (_assignment: Assignment, _list: PhotoList): void =>
+  showToast('这一步还在准备，做好后就能用。')

@@ -1,0 +1,82 @@
+import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import { ModalDialog } from '../ui/chrome/ModalDialog'
+import { useModalWindowMode } from '../ui/chrome/windowMode'
+import { Button } from '../ui/controls/Button'
+import { Empty } from '../ui/controls/Empty'
+import { Problem } from '../ui/controls/Note'
+import { GroupCard } from './GroupCard'
+import { leaveWork } from './leaveWork'
+import { PhotoGrid, PhotoTile } from './PhotoTile'
+import { viewPhotos } from './photoTools'
+import { Recognising } from './Recognising'
+import { Sorting } from './sorting'
+import styles from './PhotoImportDialog.module.css'
+
+type PhotoImportDialogProps = {
+  photos: readonly string[]
+  /** A type for all of them, or an empty text. */
+  type: string
+  onClose: () => void
+}
+
+/** Makes several assignments of a stack of photos. */
+export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportDialogProps) {
+  const [sorting] = useState(() => new Sorting(given, type))
+  const { photos, groups, reading, warning, saving } = useStore(sorting.state)
+  useEffect(() => void sorting.begin(), [sorting])
+  const window = useModalWindowMode()
+  const named = groups.every(({ subject }) => subject.trim())
+  const confirm = async () => {
+    if (await sorting.confirm()) onClose()
+  }
+  return (
+    <ModalDialog
+      title="从照片建作业"
+      width="l"
+      window={window}
+      more={`共 ${photos.length} 张照片`}
+      onClose={() => void leaveWork(reading || groups.length > 0, onClose)}
+      bodyClass={styles.body}
+      foot={
+        <>
+          <Button onClick={onClose}>取消</Button>
+          <Button
+            look="main"
+            data-act="import-confirm"
+            busy={saving}
+            disabled={reading || groups.length === 0 || !named}
+            title={named ? '建卡片并开始分析' : '每一组都要有科目'}
+            onClick={() => void confirm()}
+          >
+            {`建 ${groups.length} 份作业`}
+          </Button>
+        </>
+      }
+    >
+      {reading && (
+        <>
+          <Recognising text="正在识别照片的科目和标题…" onSkip={() => sorting.skipReading()} />
+          <PhotoGrid>
+            {photos.map((name, index) => (
+              <PhotoTile
+                key={`${index} ${name}`}
+                name={name}
+                act={`import-photo-${index}`}
+                alt={`作业 第 ${index + 1} 张`}
+                onView={() => viewPhotos(photos, index, '作业')}
+              />
+            ))}
+          </PhotoGrid>
+        </>
+      )}
+      {warning && <Problem>{warning}</Problem>}
+      {groups.map((group, index) => (
+        <GroupCard key={index} sorting={sorting} photos={photos} group={group} index={index} />
+      ))}
+      {!reading && groups.length === 0 && (
+        <Empty title="这里没有要登记的作业了" text="关上这个窗口，再拍一次或选别的照片。" />
+      )}
+    </ModalDialog>
+  )
+}

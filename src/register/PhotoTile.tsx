@@ -1,0 +1,55 @@
+import type { ReactNode } from 'react'
+import { useImageUrl } from '../images/references'
+import { Button } from '../ui/controls/Button'
+import styles from './PhotoTile.module.css'
+
+type PhotoTileProps = {
+  name: string
+  /** Its `data-act` name. */
+  act: string
+  alt: string
+  onView: () => void
+  /** The buttons under it. */
+  children?: ReactNode
+}
+
+/** A photo that is being sorted: pressing it shows it large. */
+export function PhotoTile({ name, act, alt, onView, children }: PhotoTileProps) {
+  const src = useImageUrl(name)
+  return (
+    <li className={styles.tile}>
+      <button type="button" data-act={act} title="点击看大图" onClick={onView} className={styles.picture}>
+        <img src={src} alt={alt} draggable={false} />
+      </button>
+      <div className={styles.tools}>{children}</div>
+    </li>
+  )
+}
+
+type EditableProps = PhotoTileProps & {
+  editAct: string
+  deleteAct: string
+  onEdit: () => void
+  onDelete: () => void
+}
+
+export const EditablePhoto = ({ editAct, deleteAct, onEdit, onDelete, ...rest }: EditableProps) => (
+  <PhotoTile {...rest}>
+    <Button
+      look="plain"
+      size="s"
+      data-act={editAct}
+      title="编辑这张（裁剪 / 遮盖 / 涂刷），保存后替换原图"
+      onClick={onEdit}
+    >
+      编辑
+    </Button>
+    <Button look="plain" size="s" data-act={deleteAct} title="删掉这张" onClick={onDelete}>
+      删除
+    </Button>
+  </PhotoTile>
+)
+
+export const PhotoGrid = (props: { 'data-act'?: string; 'data-row'?: string; children: ReactNode }) => (
+  <ul {...props} className={styles.grid} />
+)

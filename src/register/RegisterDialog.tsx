@@ -1,0 +1,129 @@
+import { Camera, Mic } from 'lucide-react'
+import { useId, useState } from 'react'
+import { useStore } from 'zustand'
+import { askConfirm } from '../app/overlays'
+import { ModalDialog } from '../ui/chrome/ModalDialog'
+import { Button } from '../ui/controls/Button'
+import { Checkbox } from '../ui/controls/Checkbox'
+import { Problem } from '../ui/controls/Note'
+import { TabPanel } from '../ui/controls/TabPanel'
+import { Tabs } from '../ui/controls/Tabs'
+import { TextField } from '../ui/controls/TextField'
+import { leaveWork } from './leaveWork'
+import { PhotoWay } from './PhotoWay'
+import { SubjectPicker, TypePicker } from './pickers'
+import { Registration, type Way } from './registration'
+import { VoiceWay } from './VoiceWay'
+import styles from './RegisterDialog.module.css'
+
+export const registerDialogTitle = (): string => '登记作业'
+
+/** Registers one homework, from its photos or from what the pupil says. */
+export function RegisterDialog({ type, onClose }: { type: string; onClose: () => void }) {
+  const [form] = useState(() => new Registration(type))
+  const state = useStore(form.state)
+  const { way, photos, reading, writing, submitting } = state
+  const tabs = useId()
+
+  const leave = () => leaveWork(form.hasWork, onClose)
+  const submit = async () => {
+    if (await form.submit()) onClose()
+  }
+  const choose = async (next: Way) => {
+    if (next === way) return
+    const text = '将清除另一种方式中的内容，确定要切换吗？'
+    if (!form.hasWork || (await askConfirm({ title: '切换方式', text }))) form.switchWay(next)
+  }
+
+  return (
+    <ModalDialog
+      data-act="voice-dialog"
+      title={registerDialogTitle()}
+      width="l"
+      more={photos.length > 0 && `共 ${photos.length} 张照片`}
+      onClose={leave}
+      bodyClass={styles.body}
+      aside={
+        <Checkbox
+          row={{ 'data-act': 'rv-as-done' }}
+          data-act="rv-as-done-check"
+          className={styles.done}
+          label="该作业已经完成，直接进行作后检查"
+          checked={state.asDone}
+          onValue={(done) => form.setDone(done)}
+        />
+      }
+      foot={
+        <>
+          <Button onClick={onClose}>取消</Button>
+          <Button
+            look="main"
+            data-act="voice-done"
+            busy={submitting}
+            disabled={reading || writing}
+            title={reading ? '照片认好就能提交' : writing ? '内容写好就能提交' : undefined}
+            onClick={() => void submit()}
+          >
+            提交登记
+          </Button>
+        </>
+      }
+    >
+      <Tabs
+        id={tabs}
+        label="登记的方式"
+        data-act="voice-tabs"
+        tabs={[
+          {
+            value: 'photo',
+            label: '方式1：上传作业照片',
+            icon: <Camera aria-hidden size={18} />,
+            'data-act': 'rv-tab-photo',
+            'data-active': way === 'photo' ? '1' : '0',
+          },
+          {
+            value: 'ai',
+            label: '方式2：让AI生成作业内容',
+            icon: <Mic aria-hidden size={18} />,
+            'data-act': 'rv-tab-ai',
+            'data-active': way === 'ai' ? '1' : '0',
+          },
+        ]}
+        value={way}
+        onValue={(next) => void choose(next)}
+      />
+      {state.submitError && <Problem data-act="rv-submit-err">{state.submitError}</Problem>}
+      <TabPanel
+        tabs={tabs}
+        value={way}
+        data-act={way === 'photo' ? 'rv-panel-photo' : 'rv-panel-ai'}
+        className={styles.panel}
+      >
+        {way === 'photo' ? <PhotoWay form={form} /> : <VoiceWay form={form} keyType={type} />}
+      </TabPanel>
+      <fieldset data-act="voice-info-row" className={styles.info}>
+        <legend>作业信息（自动填入）</legend>
+        <SubjectPicker
+          label="科目"
+          none="未选"
+          value={state.subject}
+          onValue={(subject) => form.set('subject', subject)}
+        />
+        <TextField
+          label="标题"
+          data-act="assign-title-input"
+          value={state.title}
+          onValue={(title) => form.set('title', title)}
+          onEnter={() => void submit()}
+        />
+        <TypePicker
+          label="类型"
+          none="未选"
+          title="上传作业照片后自动识别，也可以自己选"
+          value={state.type}
+          onValue={(next) => form.set('type', next)}
+        />
+      </fieldset>
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,100 @@
+/** A stack of photos that becomes several assignments: sorted by the recognition, corrected by the pupil. */
+import { createStore } from 'zustand'
+import { resolveAutoExec } from '../../common/assignment/types'
+import type { ClassifiedGroup } from '../../common/records/assignment'
+import { currentSettings } from '../app/settings'
+import { createAssignmentsFromGroups } from '../assignment/save'
+import { bridge, canUse, plainMessage } from '../bridge'
+import { fallbackPhotoGroup, replacePhoto, withoutPhoto, type Sorted } from './photoList'
+
+export class Sorting {
+  readonly state
+  /** As they are when the photos come in. */
+  readonly #autoExec = resolveAutoExec(undefined, currentSettings())
+  #begun = false
+  #waits = true
+
+  /** With a type, all assignments get it; else the recognition tells. */
+  constructor(
+    photos: readonly string[],
+    private readonly type: string,
+  ) {
+    this.state = createStore(() => ({
+      ...({ photos, groups: [] } as Sorted),
+      reading: true,
+      warning: '',
+      saving: false,
+    }))
+  }
+
+  /** Has the photos recognised, once. */
+  async begin(): Promise<void> {
+    if (this.#begun) return
+    this.#begun = true
+    const { photos } = this.state.getState()
+    try {
+      if (!canUse('classifyPhotos')) throw new Error('当前环境不支持照片识别')
+      this.#take(await bridge.classifyPhotos([...photos]))
+    } catch (error) {
+      const rest = this.type ? '已退化为手动填写科目' : '已退化为手动填写'
+      this.#take([], `${plainMessage(error)}（${rest}）`)
+    }
+  }
+
+  #take(found: readonly ClassifiedGroup[], warning = ''): void {
+    if (!this.#waits) return
+    this.#waits = false
+    const { photos } = this.state.getState()
+    const { type } = this
+    const groups = found.length > 0 ? found : fallbackPhotoGroup(photos, type || undefined)
+    this.state.setState({
+      groups: type ? groups.map((group) => ({ ...group, type, isDone: false })) : groups,
+      warning,
+      reading: false,
+    })
+  }
+
+  /** The pupil names the photos himself instead of waiting. */
+  skipReading(): void {
+    this.#take([])
+  }
+
+  change(index: number, change: Partial<ClassifiedGroup>): void {
+    this.state.setState(({ groups }) => ({
+      groups: groups.map((group, at) => (at === index ? { ...group, ...change } : group)),
+    }))
+  }
+
+  drop(index: number): void {
+    this.state.setState(({ groups }) => ({ groups: groups.filter((_, at) => at !== index) }))
+  }
+
+  removePhoto(index: number): void {
+    this.state.setState((sorted) => withoutPhoto(sorted, index))
+  }
+
+  /** Puts an edited version in the place of a photo once it is stored. */
+  async replacePhoto(index: number, edited: Promise<string | undefined>): Promise<void> {
+    const name = this.state.getState().photos[index]
+    try {
+      const next = await edited
+      if (name && next)
+        this.state.setState(({ photos }) => ({
+          photos: replacePhoto(photos, index, name, next),
+          warning: '',
+        }))
+    } catch (error) {
+      this.state.setState({ warning: plainMessage(error) })
+    }
+  }
+
+  /** Answers whether all are registered; those that aren't stay here. */
+  async confirm(): Promise<boolean> {
+    const { photos, groups, saving } = this.state.getState()
+    if (saving || groups.length === 0 || !groups.every(({ subject }) => subject.trim())) return false
+    this.state.setState({ saving: true })
+    const registered = await createAssignmentsFromGroups(photos, groups, this.#autoExec)
+    this.state.setState({ saving: false, groups: groups.slice(registered) })
+    return registered === groups.length
+  }
+}
