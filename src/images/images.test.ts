@@ -11,40 +11,17 @@ import {
   storedImageName,
   useImageUrl,
 } from './references'
+import { fakePixels } from './fakePixels'
 import { markImageChanged } from './revisions'
 import { dataUrlToBytes, imageFileExtension, saveImageAs } from './saveImage'
 import { useImageRotation } from './useImageRotation'
 
 const PNG = 'data:image/png;base64,AAEC'
 
-/** Sizes and types of the canvases that were encoded; the length of an encoding stands for its pixels. */
 let encoded: string[] = []
-let picture = { naturalWidth: 400, naturalHeight: 300 }
+const picture = { naturalWidth: 400, naturalHeight: 300 }
 
-beforeEach(() => {
-  encoded = []
-  picture = { naturalWidth: 400, naturalHeight: 300 }
-  class FakeImage {
-    onload = () => {}
-    naturalWidth = picture.naturalWidth
-    naturalHeight = picture.naturalHeight
-    set src(_: string) {
-      queueMicrotask(() => this.onload())
-    }
-  }
-  vi.stubGlobal('Image', FakeImage)
-  const noop = () => {}
-  const context = { fillRect: noop, drawImage: noop, translate: noop, rotate: noop }
-  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(context as never)
-  vi.spyOn(HTMLCanvasElement.prototype, 'toDataURL').mockImplementation(function (
-    this: HTMLCanvasElement,
-    type,
-    q,
-  ) {
-    encoded.push(`${this.width}x${this.height} ${type} ${q}`)
-    return `data:${type};base64,${'A'.repeat(this.width)}`
-  })
-})
+beforeEach(() => void (encoded = fakePixels()))
 afterEach(() => {
   fakeBridge(null)
   vi.unstubAllGlobals()
@@ -101,7 +78,7 @@ test.each([
   [4000, 896, 1, ['896 0.72']],
   [600, 1280, 1, ['600 0.82', '600 0.75', '600 0.7']],
 ])('compresses %i pixels from side %i to the limit %i', async (width, side, limit, steps) => {
-  picture = { naturalWidth: width, naturalHeight: width }
+  encoded = fakePixels({ width, height: width })
   await compressImage(PNG, side, side === 896 ? 0.72 : undefined, limit + 'data:image/jpeg;base64,'.length)
   expect(encoded.map((entry) => entry.replace(/x\d+ image\/jpeg/, ''))).toEqual(steps)
 })

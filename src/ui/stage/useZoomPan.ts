@@ -6,6 +6,10 @@ type Options = {
   initial?: View
   /** Off while the stage's presses mean something else; the wheel and two fingers still zoom. */
   pans?: boolean
+  /** The picture lies still at 100 %: a mouse can't drag it, and zooming back puts it in its place. */
+  rests?: boolean
+  /** The zoom for a turn of the wheel by so many pixels. */
+  wheelBy?: (deltaY: number) => number
   /** How far a press travels before it moves the picture. */
   slop?: number
   /** Two fingers went down. */
@@ -22,14 +26,18 @@ type Gesture =
  */
 export function useZoomPan(
   stage: RefObject<HTMLElement | null>,
-  { clamp, initial = FITTED, pans = true, slop = 0, onPinch }: Options,
+  { clamp, initial = FITTED, pans = true, rests = false, wheelBy = wheelFactor, slop = 0, onPinch }: Options,
 ) {
   const [view, setView] = useState(initial)
   const fingers = useRef(new Map<number, Point>())
   const gesture = useRef<Gesture | null>(null)
 
+  const zoomed = (from: View, factor: number, point: Point) => {
+    const k = clamp(from.k * factor)
+    return rests && k === 1 ? FITTED : zoomTo(from, k, point)
+  }
   const zoomBy = (factor: number, point: Point = { x: 0, y: 0 }) =>
-    setView((now) => zoomTo(now, clamp(now.k * factor), point))
+    setView((now) => zoomed(now, factor, point))
 
   const fromCentre = (event: MouseEvent): Point => {
     const box = stage.current!.getBoundingClientRect()
@@ -43,7 +51,7 @@ export function useZoomPan(
     event.preventDefault()
     // Some mice report lines instead of pixels.
     zoomBy(
-      wheelFactor(event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? 40 : 1)),
+      wheelBy(event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? 40 : 1)),
       fromCentre(event),
     )
   })
@@ -58,7 +66,7 @@ export function useZoomPan(
         return
       }
       if (!pans) return
-    } else if (!pans && event.button === 0) return
+    } else if ((!pans && event.button === 0) || (rests && view.k === 1)) return
     if ((event.target as Element).closest('button')) return
     pan(event.pointerId, point, slop)
     stage.current?.setPointerCapture?.(event.pointerId)
@@ -70,8 +78,7 @@ export function useZoomPan(
     if (now?.kind === 'pinch') {
       const [first, second] = [...fingers.current.values()]
       if (!first || !second || now.apart === 0) return
-      const k = clamp((now.view.k * distance(first, second)) / now.apart)
-      setView(zoomTo(now.view, k, middle(first, second)))
+      setView(zoomed(now.view, distance(first, second) / now.apart, middle(first, second)))
     } else if (now?.id === event.pointerId) {
       const [dx, dy] = [point.x - now.from.x, point.y - now.from.y]
       now.moving ||= Math.abs(dx) + Math.abs(dy) >= slop

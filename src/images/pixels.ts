@@ -1,0 +1,97 @@
+/** Cutting, covering, turning, shrinking and encoding a picture in one go; runs in a worker. */
+import type { Rect } from '../ui/chrome/windowMode'
+import type { Point } from '../ui/stage/zoom'
+
+/** Clockwise for 1. */
+export type Turn = 1 | -1
+
+/** What is painted white, in pixels of the picture. */
+export type Cover = ({ kind: 'area' } & Rect) | { kind: 'stroke'; width: number; points: readonly Point[] }
+
+/** Longest side and quality. */
+export type Step = readonly [side: number, quality: number]
+
+export interface PixelJob {
+  source: Blob | ImageBitmap
+  covers?: readonly Cover[]
+  /** The part that stays, in pixels of the picture. */
+  crop?: Rect
+  turn?: Turn
+  type?: string
+  /** Tried in turn until the data URL is no longer than `limit`; the last result counts in any case. */
+  steps: readonly Step[]
+  limit?: number
+}
+
+type Painter = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+
+export function paintCovers(context: Painter, covers: readonly Cover[]): void {
+  context.fillStyle = context.strokeStyle = '#fff'
+  context.lineCap = context.lineJoin = 'round'
+  for (const cover of covers) {
+    if (cover.kind === 'area') {
+      context.fillRect(cover.x, cover.y, cover.w, cover.h)
+      continue
+    }
+    const [first, ...rest] = cover.points
+    if (!first) continue
+    context.lineWidth = cover.width
+    context.beginPath()
+    context.moveTo(first.x, first.y)
+    // A line of no length draws its round end: the dot of a short press.
+    for (const { x, y } of rest.length ? rest : [first]) context.lineTo(x, y)
+    context.stroke()
+  }
+}
+
+function draw(picture: ImageBitmap, { covers = [], crop, turn }: PixelJob, side: number): OffscreenCanvas {
+  const part = crop ?? { x: 0, y: 0, w: picture.width, h: picture.height }
+  const scale = Math.min(1, side / Math.max(part.w, part.h))
+  const w = Math.max(1, Math.round(part.w * scale))
+  const h = Math.max(1, Math.round(part.h * scale))
+  const canvas = new OffscreenCanvas(turn ? h : w, turn ? w : h)
+  // The pixels are read at once, so they would only travel to the graphics card and back.
+  const context = canvas.getContext('2d', { willReadFrequently: true })
+  if (!context) throw new Error('无法创建画布')
+  // JPEG would turn what is transparent black.
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  if (turn) {
+    context.translate(canvas.width / 2, canvas.height / 2)
+    context.rotate((turn * Math.PI) / 2)
+    context.translate(-w / 2, -h / 2)
+  }
+  context.imageSmoothingEnabled = scale < 1
+  context.imageSmoothingQuality = 'high'
+  context.scale(w / part.w, h / part.h)
+  context.translate(-part.x, -part.y)
+  context.drawImage(picture, 0, 0)
+  paintCovers(context, covers)
+  return canvas
+}
+
+const toDataUrl = (blob: Blob): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(new Error('读图失败'))
+    reader.readAsDataURL(blob)
+  })
+
+/** Answers a data URL. */
+export async function processPixels(job: PixelJob): Promise<string> {
+  const { source, type = 'image/jpeg', steps, limit = Infinity } = job
+  const picture =
+    source instanceof Blob
+      ? await createImageBitmap(source).catch(() => {
+          throw new Error('图片解码失败')
+        })
+      : source
+  let result = ''
+  for (const [side, quality] of steps) {
+    result = await toDataUrl(await draw(picture, job, side).convertToBlob({ type, quality }))
+    if (result.length <= limit) break
+  }
+  picture.close()
+  return result
+}
