@@ -1,13 +1,43 @@
+import { useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
-import { assignmentHeading } from '../assignment/display'
-import { ModalDialog } from '../ui/chrome/ModalDialog'
-import { BoardPanel } from './BoardPanel'
+import { boardTabsFor, defaultBoardTab, useTypeFeatures } from '../assignment/features'
+import { Overlay } from '../ui/chrome/Overlay'
+import { Board } from './Board'
 import type { AskSeed, TabKey } from './boardHost'
+import { useRecord } from './useRecord'
+import styles from './Board.module.css'
 
 type BoardDialogProps = { assignment: Assignment; tab?: TabKey; seed?: AskSeed; onClose: () => void }
 
-export const BoardDialog = ({ assignment, onClose }: BoardDialogProps) => (
-  <ModalDialog title={assignmentHeading(assignment)} width="xl" onClose={onClose}>
-    <BoardPanel assignment={assignment} />
-  </ModalDialog>
-)
+/** The same board above any room. */
+export function BoardDialog({ assignment: given, tab: first, seed: wanted, onClose }: BoardDialogProps) {
+  const assignment = useRecord(given)
+  const features = useTypeFeatures()
+  // A question about a tab that this type doesn't have is dropped.
+  const [seed] = useState(() =>
+    boardTabsFor(given.type, features).some(({ key }) => key === wanted?.tab) ? wanted : undefined,
+  )
+  const [tab, setTab] = useState<TabKey>(seed?.tab ?? first ?? (defaultBoardTab() as TabKey))
+  const [drawerOpen, setDrawerOpen] = useState(!!seed)
+  return (
+    <Overlay
+      level="modal"
+      aria-label="主题看板"
+      data-board={assignment.id}
+      className={styles.dialog}
+      onMask={onClose}
+      onEscape={() => (drawerOpen ? setDrawerOpen(false) : onClose())}
+    >
+      <Board
+        assignment={assignment}
+        act="bv"
+        tab={tab}
+        onTab={setTab}
+        seed={seed}
+        drawerOpen={drawerOpen}
+        onDrawer={setDrawerOpen}
+        onClose={onClose}
+      />
+    </Overlay>
+  )
+}

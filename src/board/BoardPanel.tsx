@@ -1,11 +1,25 @@
+import { useState } from 'react'
+import { create } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
-import { titleOrHeading } from '../assignment/display'
-import { Empty } from '../ui/controls/Empty'
+import { Board } from './Board'
+import type { TabKey } from './boardHost'
 
-/** The lesson of one assignment beside the day column. */
-export const BoardPanel = ({ assignment }: { assignment: Assignment }) => (
-  <Empty
-    title={titleOrHeading(assignment)}
-    text="这份作业的讲解、批改和练习页面还在准备，做好后会直接出现在这里。"
-  />
-)
+/** The room keeps its tab when the pupil looks at another assignment. */
+const useTab = create<{ tab: TabKey }>(() => ({ tab: 'content' }))
+const setTab = (tab: TabKey) => useTab.setState({ tab })
+
+/** The board of the chosen assignment beside the day column. */
+export function BoardPanel({ assignment }: { assignment: Assignment }) {
+  const tab = useTab((state) => state.tab)
+  const [drawerOpen, setDrawerOpen] = useState(false)
+  return (
+    <Board
+      assignment={assignment}
+      act="bp"
+      tab={tab}
+      onTab={setTab}
+      drawerOpen={drawerOpen}
+      onDrawer={setDrawerOpen}
+    />
+  )
+}

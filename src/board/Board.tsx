@@ -1,0 +1,160 @@
+import { useEffect, useId, useMemo, useRef, useState } from 'react'
+import type { Assignment } from '../../common/records/assignment'
+import { SelectionBar, useTextSelection, type SelectionTarget } from '../ask/SelectionBar'
+import { assignmentHeading } from '../assignment/display'
+import { ASSIGNMENT_TABS, boardTabsFor, useTypeFeatures } from '../assignment/features'
+import { explainSelectionPrompt } from '../assignment/tutorQuestions'
+import { bridge } from '../bridge'
+import { registerImageInjector } from '../images/injection'
+import { setFindTerm } from '../rich/page/PageFindBox'
+import { TabPanel } from '../ui/controls/TabPanel'
+import { BoardDrawer, type DrawerInput } from './BoardDrawer'
+import { BoardHostContext, type AskSeed, type BoardHost, type TabKey } from './boardHost'
+import { BoardHeader } from './BoardHeader'
+import { BoardTabs } from './BoardTabs'
+import { PANES } from './panes'
+import styles from './Board.module.css'
+
+const plainLabel = (key: string) => ASSIGNMENT_TABS.find((tab) => tab.key === key)?.label
+
+export type BoardProps = {
+  assignment: Assignment
+  act: BoardHost['act']
+  tab: TabKey
+  onTab: (tab: TabKey) => void
+  /** Asked as soon as the board is there. */
+  seed?: AskSeed
+  drawerOpen: boolean
+  onDrawer: (open: boolean) => void
+  onClose?: () => void
+}
+
+/** One assignment from its photos to understanding. Another assignment gets a new board. */
+export function Board(props: BoardProps) {
+  const { assignment, act, tab: wanted, onTab, seed, drawerOpen, onDrawer, onClose } = props
+  const { id, subject, type, title } = assignment
+  const features = useTypeFeatures()
+  const tabs = useMemo(() => boardTabsFor(type, features), [type, features])
+  const visible = tabs.some(({ key }) => key === wanted)
+  const tab = visible ? wanted : ((tabs[0]?.key ?? 'content') as TabKey)
+  const panel = useId()
+  const body = useRef<HTMLDivElement>(null)
+  const drawerBody = useRef<HTMLDivElement>(null)
+
+  const [input, setInput] = useState<DrawerInput>(() => (seed ? { question: { ...seed, nonce: 1 } } : {}))
+  const [framed, setFramed] = useState<SelectionTarget | null>(null)
+  const selected = useTextSelection(body)
+  const drawerSelected = useTextSelection(drawerBody)
+
+  useEffect(() => {
+    if (!visible) onTab(tab)
+  }, [visible, tab, onTab])
+  useEffect(() => {
+    setFindTerm('')
+    return () => setFindTerm('')
+  }, [tab])
+
+  const heading = assignmentHeading(assignment)
+  const host = useMemo<BoardHost>(() => {
+    const openWith = (more: (now: DrawerInput) => DrawerInput) => {
+      setInput((now) => ({ ...now, ...more(now) }))
+      onDrawer(true)
+    }
+    return {
+      act,
+      go: (key) => {
+        setFramed(null)
+        onTab(key)
+        bridge
+          .opAppend({
+            at: Date.now(),
+            assignmentId: id,
+            assignmentTitle: title,
+            subject,
+            action: 'nav.tab',
+            result: 'ok',
+            trigger: 'manual',
+            detail: plainLabel(key) ?? key,
+          })
+          // A missing entry hurts nobody.
+          .catch(() => {})
+      },
+      openAsk: () => onDrawer(true),
+      askPoint: (text) =>
+        openWith(({ prefill }) => ({
+          prefill: {
+            text: explainSelectionPrompt(subject, heading, text),
+            focus: text,
+            nonce: (prefill?.nonce ?? 0) + 1,
+          },
+        })),
+      askNow: (text, focus) =>
+        openWith(({ question }) => ({ question: { text, focus, nonce: (question?.nonce ?? 0) + 1 } })),
+      askPicture: (dataUrl) =>
+        openWith(({ picture }) => ({ picture: { dataUrl, nonce: (picture?.nonce ?? 0) + 1 } })),
+      onSelText: setFramed,
+      companionStarted: (mode) => {
+        if (mode === 'coach') onDrawer(true)
+      },
+    }
+  }, [act, id, title, subject, heading, onTab, onDrawer])
+
+  useEffect(() => registerImageInjector(host.askPicture), [host])
+  useEffect(() => {
+    if (!framed) return
+    const drop = () => setFramed(null)
+    const listeners = new AbortController()
+    window.addEventListener('scroll', drop, { capture: true, signal: listeners.signal })
+    window.addEventListener('blur', drop, { signal: listeners.signal })
+    return () => listeners.abort()
+  }, [framed])
+
+  const clear = () => {
+    selected.clear()
+    setFramed(null)
+  }
+  const bag = { subject, source: plainLabel(tab) ?? '作业看板', assignmentId: id }
+  const Pane = PANES[tab]
+  return (
+    <BoardHostContext value={host}>
+      <div className={styles.host}>
+        <div className={styles.board}>
+          <BoardHeader assignment={assignment} tab={tab} tabs={tabs} onClose={onClose} />
+          <BoardTabs id={panel} assignment={assignment} tabs={tabs} value={tab} onValue={host.go} />
+          <TabPanel tabs={panel} value={tab} ref={body} className={styles.body}>
+            <Pane assignment={assignment} />
+          </TabPanel>
+        </div>
+        <BoardDrawer
+          assignment={assignment}
+          tab={tab}
+          open={drawerOpen}
+          input={input}
+          bodyRef={drawerBody}
+          onClose={() => onDrawer(false)}
+        />
+      </div>
+      <SelectionBar
+        target={ownSelection() ? null : (selected.target ?? framed)}
+        bag={bag}
+        onAsk={(text) => {
+          host.askPoint(text)
+          clear()
+        }}
+        onClose={clear}
+      />
+      <SelectionBar
+        target={drawerOpen ? drawerSelected.target : null}
+        bag={bag}
+        onAsk={(text) => {
+          host.askPoint(text)
+          drawerSelected.clear()
+        }}
+        onClose={drawerSelected.clear}
+      />
+    </BoardHostContext>
+  )
+}
+
+/** Whether the selection lies where selecting means something else, as in the recitation stage. */
+const ownSelection = () => !!getSelection()?.anchorNode?.parentElement?.closest('[data-own-selection]')

@@ -1,0 +1,72 @@
+import { useEffect, useEffectEvent, type RefObject } from 'react'
+import type { Assignment } from '../../common/records/assignment'
+import { DockPanel } from '../ask/DockPanel'
+import { assignmentTextMaterial } from '../ask/material'
+import { PageQaDrawer, type PageQaDrawerProps } from '../ask/PageQaDrawer'
+import { useKbChat } from '../ask/useKbChat'
+import { NO_ASKABLE_CONTENT_TEXT } from '../assignment/display'
+import { useCompanionTalk } from '../companion/talk'
+import { useBoardHost, type TabKey } from './boardHost'
+import { useWrongItems } from './wrongItems'
+
+/** What the board hands to its drawer; a new `nonce` makes it news. */
+export type DrawerInput = {
+  /** Asked at once. */
+  question?: { text: string; focus: string; nonce: number }
+  prefill?: PageQaDrawerProps['prefill']
+  picture?: PageQaDrawerProps['injectedImage']
+}
+
+type BoardDrawerProps = {
+  assignment: Assignment
+  tab: TabKey
+  open: boolean
+  input: DrawerInput
+  bodyRef: RefObject<HTMLDivElement | null>
+  onClose: () => void
+}
+
+/** The one conversation about an assignment that all tabs share. While it is closed, answers still come in. */
+export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: BoardDrawerProps) {
+  const { act } = useBoardHost()
+  const { id } = assignment
+  const talk = useCompanionTalk(id)
+  const chat = useKbChat(assignment, 'companion', useWrongItems(assignment), {
+    materialFor: (question) => assignmentTextMaterial(assignment, question),
+    emptyError: NO_ASKABLE_CONTENT_TEXT,
+  })
+  const { question } = input
+  const asked = question?.nonce
+  const ask = useEffectEvent(() => question && chat.ask(question.text, question.focus))
+  useEffect(() => {
+    if (asked) ask()
+  }, [asked])
+  if (!open) return null
+  const conversation = (tab === 'companion' && talk) || {
+    material: chat.material,
+    messages: chat.messages,
+    running: chat.running,
+    error: chat.error,
+    canRetry: chat.canRetry,
+    continuingId: chat.continuingId,
+    prefill: input.prefill,
+    emptyHint: NO_ASKABLE_CONTENT_TEXT,
+    onAsk: chat.ask,
+    onStop: chat.stop,
+  }
+  return (
+    <DockPanel act={`${act}-ask`} title="答疑" bodyRef={bodyRef} onClose={onClose}>
+      <PageQaDrawer
+        onRetry={chat.retry}
+        onContinue={chat.continueGen}
+        {...conversation}
+        block="companion"
+        voiceKey={`kb:${id}::companion`}
+        headingTitle="答疑"
+        hideHeader
+        injectedImage={input.picture}
+        onClose={onClose}
+      />
+    </DockPanel>
+  )
+}

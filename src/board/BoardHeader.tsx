@@ -1,0 +1,115 @@
+import { ArrowRight, MessageCircleQuestion } from 'lucide-react'
+import { useState } from 'react'
+import type { Assignment } from '../../common/records/assignment'
+import { useNow } from '../app/clock'
+import { assignmentHeading } from '../assignment/display'
+import type { BoardTab } from '../assignment/features'
+import { isAssignmentDone } from '../assignment/records'
+import { useCompanionRuns } from '../companion/session'
+import { playStarChime } from '../reward/cues'
+import { STAR_GLYPH, starScores, starTotal } from '../reward/rules'
+import { StarBadge } from '../reward/Stars'
+import { Badge } from '../ui/controls/Badge'
+import { Button } from '../ui/controls/Button'
+import { useBoardHost, type TabKey } from './boardHost'
+import { nextStep } from './course'
+import { useWrongItems } from './wrongItems'
+import styles from './Board.module.css'
+
+const STATES = {
+  doing: { tone: 'accent', label: '作业中', tip: '正在做这份作业（结束陪伴后这个标记会消失）' },
+  done: {
+    tone: 'right',
+    label: '已完成',
+    tip: '这份作业已确认完成（在「作业上交」页点「更改为未完成状态」可改回来）',
+  },
+  todo: {
+    tone: 'star',
+    label: '未完成',
+    tip: '这份作业还没完成（在「作业上交」页点「确认该作业已完成」确认）',
+  },
+} as const
+
+type BoardHeaderProps = {
+  assignment: Assignment
+  tab: TabKey
+  tabs: readonly BoardTab[]
+  onClose?: () => void
+}
+
+export function BoardHeader({ assignment, tab, tabs, onClose }: BoardHeaderProps) {
+  const host = useBoardHost()
+  const running = useCompanionRuns(assignment.id)
+  const state = running ? 'doing' : isAssignmentDone(assignment) ? 'done' : 'todo'
+  const { tone, label, tip } = STATES[state]
+  const title = assignmentHeading(assignment)
+  const next = nextStep(tab, tabs, assignment)
+  return (
+    <header className={styles.head}>
+      <Badge data-act="board-status" data-status={state} tone={tone} title={tip}>
+        {label}
+      </Badge>
+      <h2 title={title} className={styles.title}>
+        {title}
+      </h2>
+      <Stars assignment={assignment} />
+      <Button
+        look="plain"
+        data-act="board-ask"
+        aria-label="答疑"
+        title="打开答疑窗口（所有页签共用这一扇，历史对话都保留在里面）"
+        icon={<MessageCircleQuestion aria-hidden />}
+        onClick={host.openAsk}
+      >
+        答疑
+      </Button>
+      {next && (
+        <Button
+          data-act="board-next"
+          look={next.ready ? 'main' : 'quiet'}
+          end={<ArrowRight aria-hidden />}
+          onClick={() => host.go(next.tab.key as TabKey)}
+        >
+          下一步：{next.tab.label}
+        </Button>
+      )}
+      {onClose && (
+        <Button look="plain" data-act="board-close" title="关闭看板（Esc）" onClick={onClose}>
+          ✕ 关闭
+        </Button>
+      )}
+    </header>
+  )
+}
+
+/** The stars so far; a new one flies up. */
+function Stars({ assignment }: { assignment: Assignment }) {
+  const stars = starScores(assignment, useWrongItems(assignment), useNow())
+  const total = starTotal(stars)
+  const [seen, setSeen] = useState({ total, flight: 0, flying: false })
+  if (seen.total !== total) {
+    const rises = total > seen.total
+    setSeen({ total, flight: seen.flight + (rises ? 1 : 0), flying: rises || seen.flying })
+  }
+  return (
+    <span className={styles.stars}>
+      <StarBadge stars={stars} act="board" interactive />
+      {seen.flying && (
+        <span
+          key={seen.flight}
+          ref={chime}
+          data-act="board-star-fly"
+          aria-hidden
+          className={styles.fly}
+          onAnimationEnd={() => setSeen((now) => ({ ...now, flying: false }))}
+        >
+          {STAR_GLYPH}
+        </span>
+      )}
+    </span>
+  )
+}
+
+const chime = (star: HTMLElement | null) => {
+  if (star) playStarChime()
+}

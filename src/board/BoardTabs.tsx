@@ -1,0 +1,49 @@
+import type { Assignment } from '../../common/records/assignment'
+import { knownCode, type BoardTab } from '../assignment/features'
+import { Tabs } from '../ui/controls/Tabs'
+import type { TabKey } from './boardHost'
+import { useWrongItems } from './wrongItems'
+import styles from './Board.module.css'
+
+/** The label with its emphasised character, where it still has one. */
+function labelOf({ label, em }: BoardTab) {
+  const at = em ? label.indexOf(em) : -1
+  if (!em || at < 0) return label
+  return (
+    <>
+      {label.slice(0, at)}
+      <em className={styles.em}>{em}</em>
+      {label.slice(at + em.length)}
+    </>
+  )
+}
+
+type BoardTabsProps = {
+  id: string
+  assignment: Assignment
+  tabs: readonly BoardTab[]
+  value: TabKey
+  onValue: (tab: TabKey) => void
+}
+
+/** The course of the homework from left to right. */
+export function BoardTabs({ id, assignment, tabs, value, onValue }: BoardTabsProps) {
+  const wrongItems = useWrongItems(assignment)
+  const copied = knownCode(assignment.type) === 'copy'
+  const count = copied ? (assignment.copyErrors?.length ?? 0) : wrongItems.length
+  return (
+    <Tabs
+      id={id}
+      label="这份作业的步骤"
+      className={styles.tabs}
+      value={value}
+      onValue={onValue}
+      tabs={tabs.map((tab) => ({
+        value: tab.key as TabKey,
+        label: labelOf(tab),
+        'data-act': `board-tab-${tab.key}`,
+        ...(tab.key === 'weak' && { count }),
+      }))}
+    />
+  )
+}

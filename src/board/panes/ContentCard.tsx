@@ -1,0 +1,165 @@
+import { useEffect, useRef, useState } from 'react'
+import { create } from 'zustand'
+import type { Assignment } from '../../../common/records/assignment'
+import { applyAssignmentPatch } from '../../assignment/actions'
+import { useContentStream } from '../../assignment/contentStream'
+import {
+  countLineKinds,
+  isOptionLine,
+  parseHomeworkLines,
+  stripHeadingMarks,
+  type HomeworkLine,
+} from '../../assignment/homeworkLines'
+import { analyzeAndReload } from '../../assignment/requests'
+import { MathText } from '../../rich/MathText'
+import { stickToBottom } from '../../rich/page/scroll'
+import { Button } from '../../ui/controls/Button'
+import { cx } from '../../ui/controls/cx'
+import { Empty } from '../../ui/controls/Empty'
+import { Note } from '../../ui/controls/Note'
+import { Spinner } from '../../ui/controls/Spinner'
+import { TextArea } from '../../ui/controls/TextArea'
+import styles from './ContentCard.module.css'
+
+/** Texts that the pupil is writing, by assignment. They outlast a look at another tab. */
+const useDrafts = create<Record<string, string | undefined>>(() => ({}))
+const setDraft = (id: string, draft: string | undefined) => useDrafts.setState({ [id]: draft })
+
+/** The text of the homework, as it is being read from the photos and afterwards. */
+export function ContentCard({ assignment }: { assignment: Assignment }) {
+  const { id, content = '', images, analysisStatus, contentEditedAt = 0, board } = assignment
+  const streamed = useContentStream(id)
+  const draft = useDrafts((drafts) => drafts[id])
+  const [saving, setSaving] = useState(false)
+  const editing = draft !== undefined
+  const recognising = streamed !== '' || (analysisStatus === 'running' && !content.trim())
+  const text = stripHeadingMarks(streamed || content)
+  const lines = parseHomeworkLines(text)
+  const photos = images.before.length > 0
+
+  const save = async () => {
+    if (draft === undefined) return
+    setSaving(true)
+    const stored = await applyAssignmentPatch(id, {
+      content: draft.replace(/\r\n?/g, '\n'),
+      contentEditedAt: Date.now(),
+    })
+    setSaving(false)
+    if (stored) setDraft(id, undefined)
+  }
+
+  return (
+    <section className={styles.card}>
+      <header className={styles.head}>
+        <h4>作业内容</h4>
+        <span data-act="content-card-status" role="status" className={styles.status}>
+          {recognising && <Spinner />}
+          {recognising
+            ? '识别中…'
+            : text
+              ? `${countLineKinds(lines).question} 道题 · ${text.length} 字`
+              : '还没有内容'}
+        </span>
+        {editing ? (
+          <>
+            <Button size="s" data-act="content-edit-cancel" onClick={() => setDraft(id, undefined)}>
+              取消
+            </Button>
+            <Button
+              size="s"
+              look="main"
+              data-act="content-edit-save"
+              busy={saving}
+              onClick={() => void save()}
+            >
+              保存
+            </Button>
+          </>
+        ) : (
+          <Button
+            size="s"
+            look="plain"
+            data-act="content-edit"
+            disabled={recognising}
+            title={
+              recognising ? '识别中不能编辑——识别结果还在往里写，改完会被覆盖' : '手动修改这份作业的题目原文'
+            }
+            onClick={() => setDraft(id, content)}
+          >
+            编辑
+          </Button>
+        )}
+        <Button
+          size="s"
+          look={photos && !text && !editing ? 'main' : 'plain'}
+          data-act="content-recognize"
+          disabled={!photos || editing || recognising}
+          title={
+            editing
+              ? '正在编辑，先保存或取消'
+              : photos
+                ? '手动触发作业内容识别（重新识别照片里的题目原文）'
+                : '请先在下方上传作业照片'
+          }
+          onClick={() => void analyzeAndReload(assignment)}
+        >
+          内容识别
+        </Button>
+      </header>
+      {editing ? (
+        <>
+          <TextArea
+            autoFocus
+            aria-label="题目原文"
+            data-act="content-edit-area"
+            spellCheck={false}
+            readOnly={saving}
+            rows={Math.min(24, Math.max(8, draft.split('\n').length + 2))}
+            placeholder="把照片里的题目原文贴进来，或者在这里直接改写。空一行算分段。"
+            value={draft}
+            onValue={(value) => setDraft(id, value)}
+          />
+          <p data-act="content-edit-tip" className={styles.status}>
+            保存后<b>不会</b>自动重跑知识大纲。背诵作业按<b>空行</b>分段，一段一段背。
+          </p>
+        </>
+      ) : text ? (
+        <Lines lines={lines} growing={recognising} />
+      ) : (
+        <Empty
+          data-act="content-card-empty"
+          title={recognising ? '正在看照片' : '还没有题目'}
+          text={
+            recognising
+              ? '识别出来的题目会一行一行出现在这里。'
+              : '还没有内容。上传照片后点「内容识别」，或者直接点「编辑」自己写进去。'
+          }
+        />
+      )}
+      {!editing && board?.generatedAt && contentEditedAt > board.generatedAt && (
+        <Note data-act="content-stale">
+          作业内容改过了。知识大纲里的思维导图、知识清单是按改之前的内容生成的——需要的话去那一页点「重新生成」。
+        </Note>
+      )}
+    </section>
+  )
+}
+
+function Lines({ lines, growing }: { lines: readonly HomeworkLine[]; growing: boolean }) {
+  const body = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (growing && body.current) stickToBottom(body.current)
+  }, [lines, growing])
+  const pages = countLineKinds(lines).page > 1
+  return (
+    <div ref={body} data-act="content-card-body" className={cx(styles.lines, growing && styles.growing)}>
+      {lines.map(({ kind, text }, at) =>
+        kind === 'page' && !pages ? null : (
+          <p key={at} className={styles[kind === 'text' && isOptionLine(text) ? 'option' : kind]}>
+            <MathText text={text} />
+          </p>
+        ),
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,112 @@
+import { useState } from 'react'
+import type { Assignment } from '../../../common/records/assignment'
+import { isDayStr } from '../../../common/time/days'
+import { dateTimeToMinute } from '../../../common/time/labels'
+import { applyAssignmentPatch } from '../../assignment/actions'
+import { subjectOptions, typeOptions, useDictionary } from '../../assignment/dictionary'
+import { isAssignmentDone } from '../../assignment/records'
+import { Button } from '../../ui/controls/Button'
+import { Checkbox } from '../../ui/controls/Checkbox'
+import { DateField } from '../../ui/controls/DateField'
+import { Select } from '../../ui/controls/Select'
+import { TextField } from '../../ui/controls/TextField'
+import { useTimed } from '../../ui/controls/useTimed'
+import styles from './ContentPane.module.css'
+
+type Facts = Pick<Assignment, 'subject' | 'title' | 'type' | 'date'>
+
+/** The facts of the assignment. Only what the pupil changed differs from the record, which may change meanwhile. */
+export function InfoForm({ assignment }: { assignment: Assignment }) {
+  const { id, subject, title, type, date, createdAt } = assignment
+  const { subjects, types } = useDictionary()
+  const [changed, setChanged] = useState<Partial<Facts>>({})
+  const [saving, setSaving] = useState(false)
+  const [saved, setSaved] = useTimed<true>(1600)
+  const form: Facts = { subject: subject || subjects[0] || '', title, type, date, ...changed }
+  const differs = form.subject !== subject || form.title !== title || form.type !== type || form.date !== date
+  const set = (change: Partial<Facts>) => setChanged({ ...changed, ...change })
+
+  const save = async () => {
+    setSaving(true)
+    const stored = await applyAssignmentPatch(id, {
+      subject: form.subject.trim(),
+      title: form.title.trim(),
+      type: form.type,
+      date: isDayStr(form.date) ? form.date : date,
+    })
+    setSaving(false)
+    if (!stored) return
+    setChanged({})
+    setSaved(true)
+  }
+  const created = createdAt ? dateTimeToMinute(createdAt) : ''
+  return (
+    <section className={styles.section}>
+      <h4>作业信息</h4>
+      <Select
+        size="s"
+        label="科目"
+        data-act="content-subject"
+        value={form.subject}
+        onValue={(value) => set({ subject: value })}
+      >
+        {subjectOptions(subjects, form.subject).map((name) => (
+          <option key={name}>{name}</option>
+        ))}
+      </Select>
+      <TextField
+        size="s"
+        label="标题"
+        data-act="content-title"
+        placeholder="留空则用「科目 + 类型」"
+        value={form.title}
+        onValue={(value) => set({ title: value })}
+      />
+      <Select
+        size="s"
+        label="类型"
+        data-act="content-type"
+        value={form.type}
+        onValue={(value) => set({ type: value })}
+      >
+        {typeOptions(types, form.type).map((entry) => (
+          <option key={entry.id} value={entry.id}>
+            {entry.label}
+          </option>
+        ))}
+      </Select>
+      <div data-act="content-date-fld">
+        <DateField
+          size="s"
+          label="日期"
+          data-act="content-date"
+          value={form.date}
+          onValue={(value) => set({ date: value })}
+        />
+      </div>
+      <Checkbox
+        label="登记前已做完（直接检查）"
+        data-act="info-as-done"
+        checked={isAssignmentDone(assignment)}
+        disabled
+        title="要改完成状态，请到上交那一页"
+      />
+      <p
+        data-act="content-created-fld"
+        className={styles.faint}
+        title={created ? `这份作业登记于 ${created}` : '这份作业没有登记时间'}
+      >
+        登记时间 <span data-act="content-created">{created || '—'}</span>
+      </p>
+      <Button
+        wide
+        data-act="content-save"
+        disabled={!differs && !saved}
+        busy={saving}
+        onClick={() => void save()}
+      >
+        {saved ? '已保存' : '保存信息'}
+      </Button>
+    </section>
+  )
+}

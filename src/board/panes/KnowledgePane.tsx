@@ -1,0 +1,193 @@
+import { lazy, Suspense, useEffect, useMemo, useState } from 'react'
+import type { Assignment } from '../../../common/records/assignment'
+import type { Job } from '../../../common/records/job'
+import { useNow } from '../../app/clock'
+import { showToast } from '../../app/toast'
+import { SelectionBar } from '../../ask/SelectionBar'
+import { UNKNOWN_SUBJECT } from '../../assignment/dictionary'
+import { KNOWLEDGE_VARIANTS, typeFeatureIds, useTypeFeatures } from '../../assignment/features'
+import { withPreviewTitle } from '../../assignment/previewTitle'
+import { analyzeAndReload, regeneratePane } from '../../assignment/requests'
+import { assignmentExportBase } from '../../images/fileNames'
+import type { ReadAloudPane } from '../../reward/readAloud'
+import { ReadAloudButton } from '../../reward/ReadAloudButton'
+import { ReadAloudFloat } from '../../reward/ReadAloudFloat'
+import { setReadAloudSlot, type ReadAloudSlot } from '../../reward/readAloudSlot'
+import { starScores } from '../../reward/rules'
+import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
+import { setFindTerm, usePageFind } from '../../rich/page/PageFindBox'
+import { Busy } from '../../ui/controls/Spinner'
+import { Empty } from '../../ui/controls/Empty'
+import { Segmented } from '../../ui/controls/Segmented'
+import { openFullscreenViewer } from '../../viewer/open'
+import { useBoardHost } from '../boardHost'
+import { commitReadAloud } from '../commitReadAloud'
+import { GenerateButton } from '../GenerateButton'
+import { PaneHead } from '../PaneHead'
+import { PaneWork } from '../PaneWork'
+import { request } from '../requested'
+import { useWrongItems } from '../wrongItems'
+import { PracticeTabs } from './PracticeTabs'
+import styles from './KnowledgePane.module.css'
+
+const MindMapView = lazy(async () => ({
+  default: (await import('../../rich/mindmap/MindMapView')).MindMapView,
+}))
+
+const GENERATED = [
+  { key: 'brief', label: '思维导图', feature: 'var:mapBrief' },
+  { key: 'list', label: '知识清单', feature: 'var:previewBrief' },
+  { key: 'practice', label: '边学边练', feature: 'var:practiceMap' },
+]
+
+const isAnalysis = ({ kind }: Job) => kind === 'analyze-assignment'
+
+async function generate(assignment: Assignment, keys: string[]) {
+  if (!assignment.content?.trim()) {
+    showToast('还没有题目内容，先从照片里识别；识别好后再点「手动生成」')
+    await request(assignment.id, 'map', () => analyzeAndReload(assignment, { force: true }))
+    return
+  }
+  const [brief, list, practice] = GENERATED.map(({ key }) => keys.includes(key))
+  await request(assignment.id, 'map', () =>
+    regeneratePane(assignment, 'map', { brief, list, practice, detailed: false, fast: false, deep: false }),
+  )
+}
+
+/** What the pupil needs to know for the homework, as a map, as a list and as exercises. */
+export function KnowledgePane({ assignment }: { assignment: Assignment }) {
+  const { board, type } = assignment
+  const features = useTypeFeatures()
+  const ids = useMemo(() => typeFeatureIds(features, type), [features, type])
+  const parts = KNOWLEDGE_VARIANTS.filter(({ id }) => ids.has(id))
+  const [picked, setPicked] = useState(() =>
+    !board?.knowledgeMap?.trim() && board?.previewBrief?.trim() ? 'preview' : 'map',
+  )
+  const part = parts.some(({ key }) => key === picked) ? picked : (parts[0]?.key ?? picked)
+
+  const button = (main?: { act: string }) => (
+    <GenerateButton
+      assignment={assignment}
+      pane="map"
+      items={GENERATED}
+      main={main}
+      onPick={(keys) => void generate(assignment, keys)}
+    />
+  )
+  const text = part === 'map' ? board?.knowledgeMap : part === 'preview' ? board?.previewBrief : undefined
+  return (
+    <>
+      <PaneHead tab="map">
+        {parts.length > 0 && (
+          <Segmented
+            size="s"
+            label="知识大纲"
+            data-act="knowledge-tabs"
+            choices={parts.map(({ key, label }) => ({ value: key, label, 'data-act': `kb-tab-${key}` }))}
+            value={part}
+            onValue={(value) => {
+              setFindTerm('')
+              setPicked(value)
+            }}
+          />
+        )}
+        {button()}
+      </PaneHead>
+      <PaneWork assignment={assignment} matches={isAnalysis} />
+      {part === 'practice' ? (
+        <PracticeTabs assignment={assignment} generate={button({ act: 'gen-practice' })} />
+      ) : text ? (
+        <Readable key={part} assignment={assignment} pane={part as ReadAloudPane} text={text} />
+      ) : (
+        <Empty
+          data-act={`gen-${part}`}
+          title="内容还没生成"
+          text="点本页工具条的「手动生成」，根据需要选择生成的内容。"
+        >
+          {button({ act: `gen-${part}` })}
+        </Empty>
+      )}
+    </>
+  )
+}
+
+/** The map or the list, which earn a star when they are read aloud. */
+function Readable({ assignment, pane, text }: { assignment: Assignment; pane: ReadAloudPane; text: string }) {
+  const { id, subject, title, date, readAloud } = assignment
+  const host = useBoardHost()
+  const [reading, setReading] = useState(false)
+  const starIndex = pane === 'map' ? 0 : 1
+  const starOn = (starScores(assignment, useWrongItems(assignment), useNow())[starIndex] ?? 0) > 0
+  const slot = useMemo<ReadAloudSlot>(
+    () => ({ tab: pane, starOn, starIndex, hostAct: host.act, onStart: () => setReading(true) }),
+    [pane, starOn, starIndex, host.act],
+  )
+  useEffect(() => {
+    setReadAloudSlot(slot)
+    return () => setReadAloudSlot(null)
+  }, [slot])
+
+  const code = useMemo(() => {
+    if (pane === 'map') return text
+    const facts = [subject, date].filter((fact) => fact && fact !== UNKNOWN_SUBJECT)
+    return withPreviewTitle(
+      text,
+      title ? `${title} · 知识清单` : '知识清单',
+      [...facts, '知识清单'].join(' · '),
+    )
+  }, [pane, text, subject, title, date])
+  const find = usePageFind(code, '搜索')
+  const fileBase = assignmentExportBase(assignment)
+  const lead = <ReadAloudButton slot={slot} />
+  return (
+    <>
+      {pane === 'map' ? (
+        <div className={styles.map}>
+          <Suspense fallback={<Busy>导图加载中…</Busy>}>
+            <MindMapView
+              {...find}
+              code={code}
+              fill
+              fileBase={fileBase}
+              onFullscreen={openFullscreenViewer}
+              toolsLead={lead}
+              nodeActions={(node, close) => (
+                <SelectionBar
+                  target={node}
+                  bag={{ subject, source: '知识大纲', assignmentId: id }}
+                  onAsk={(topic) => {
+                    close()
+                    host.askPoint(topic)
+                  }}
+                  onClose={close}
+                />
+              )}
+            />
+          </Suspense>
+        </div>
+      ) : (
+        <HtmlPageCard
+          {...find}
+          code={code}
+          grow
+          fileBase={fileBase}
+          onFullscreen={openFullscreenViewer}
+          onSelText={host.onSelText}
+          toolsLead={lead}
+        />
+      )}
+      {reading && (
+        <ReadAloudFloat
+          act={`${host.act}-ra-${pane}`}
+          assignmentId={id}
+          pane={pane}
+          sourceText={text}
+          initialText={readAloud?.[`${pane}Text`] ?? ''}
+          initialChars={readAloud?.[pane] ?? 0}
+          onCommit={(_, chars, passed, read) => void commitReadAloud(id, { pane, chars, passed, text: read })}
+          onClose={() => setReading(false)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,92 @@
+import { useState } from 'react'
+import type { Assignment } from '../../../common/records/assignment'
+import type { Job } from '../../../common/records/job'
+import { typeFeatureIds, useTypeFeatures } from '../../assignment/features'
+import { MarkPane } from '../../marking/MarkPane'
+import type { FocusTarget } from '../../rich/focusTarget'
+import { Segmented } from '../../ui/controls/Segmented'
+import { GenerateButton } from '../GenerateButton'
+import { PaneHead } from '../PaneHead'
+import { PaneWork } from '../PaneWork'
+import { generateLesson, LESSON_GEN_ITEMS } from './lecture'
+import { LectureButton } from './LectureButton'
+import { LessonReport } from './LessonReport'
+
+const isCheck = ({ kind, meta }: Job) =>
+  kind === 'grade-assignment' || (kind === 'tutor' && meta?.pane === 'lesson')
+
+/** What went wrong and why: quickly on the paper itself, or question by question. */
+export function LessonPane({ assignment }: { assignment: Assignment }) {
+  const { images, homeworkMark, type } = assignment
+  const features = typeFeatureIds(useTypeFeatures(), type)
+  const marks = features.has('var:homeworkMark')
+  const answers = images.after.length > 0
+  const [picked, setPicked] = useState<'mark' | 'detail'>('detail')
+  const view = marks && answers ? picked : 'detail'
+  const [follow, setFollow] = useState<FocusTarget | null>(null)
+
+  const generate = (main?: { act: string }) => (
+    <GenerateButton
+      assignment={assignment}
+      pane="lesson"
+      items={LESSON_GEN_ITEMS}
+      main={main}
+      onPick={(keys) => void generateLesson(assignment, keys)}
+    />
+  )
+  return (
+    <>
+      <PaneHead tab="lesson">
+        {marks && (
+          <Segmented
+            size="s"
+            label="看法"
+            value={view}
+            onValue={setPicked}
+            choices={[
+              {
+                value: 'detail',
+                label: '作答详评',
+                title: '作答详评：逐题详解 + 你的作答对错分析（检查结果）',
+                'data-act': 'lesson-view-detail',
+                'data-on': view === 'detail' ? '1' : '0',
+              },
+              {
+                value: 'mark',
+                label: '卷面快批',
+                title: answers
+                  ? `卷面快批：左边看照片、右边看每道题的对错与解析${homeworkMark?.questions.length ? '（已批过，可直接看结果）' : ''}`
+                  : '先到「作业上交」页上传作答照片，再来批改',
+                disabled: !answers,
+                'data-act': 'lesson-view-mark',
+                'data-has-mark': homeworkMark ? '1' : '0',
+                'data-on': view === 'mark' ? '1' : '0',
+              },
+            ]}
+          />
+        )}
+        {view === 'detail' && (
+          <>
+            {features.has('var:lectureWrong') && (
+              <LectureButton assignment={assignment} onFollow={setFollow} />
+            )}
+            {answers && generate()}
+          </>
+        )}
+      </PaneHead>
+      {view === 'mark' ? (
+        <MarkPane assignment={assignment} />
+      ) : (
+        <>
+          <PaneWork assignment={assignment} matches={isCheck} />
+          <LessonReport
+            assignment={assignment}
+            shown={features.has('var:lectureReport')}
+            follow={follow}
+            generate={generate({ act: 'gen-lesson' })}
+          />
+        </>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,136 @@
+import { useState, type ReactNode } from 'react'
+import { resolveAutoExec } from '../../../common/assignment/types'
+import type { Assignment } from '../../../common/records/assignment'
+import { useSettings } from '../../app/settings'
+import { isGradeBusy, lectureReportOf } from '../../assignment/display'
+import { useJobs } from '../../app/jobs'
+import { assignmentExportBase } from '../../images/fileNames'
+import { PhotoStage } from '../../photo/PhotoStage'
+import type { FocusTarget } from '../../rich/focusTarget'
+import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
+import { usePageFind } from '../../rich/page/PageFindBox'
+import { Button } from '../../ui/controls/Button'
+import { Chip, Chips } from '../../ui/controls/Chip'
+import { cx } from '../../ui/controls/cx'
+import { Empty } from '../../ui/controls/Empty'
+import { Verdict } from '../../ui/controls/Verdict'
+import { openFullscreenViewer } from '../../viewer/open'
+import { answerPhotos } from '../answerPhotos'
+import { useBoardHost } from '../boardHost'
+import styles from './LessonReport.module.css'
+
+type LessonReportProps = {
+  assignment: Assignment
+  /** Whether this type of homework has a report. */
+  shown: boolean
+  /** Where an open lecture is. */
+  follow: FocusTarget | null
+  generate: ReactNode
+}
+
+/** The pupil's answers beside what is said about them. */
+export function LessonReport({ assignment, shown, follow, generate }: LessonReportProps) {
+  const host = useBoardHost()
+  const photos = answerPhotos(assignment)
+  const { kind, html } = lectureReportOf(assignment.board)
+  return (
+    <div data-act="lesson-row" className={cx(styles.row, photos.length > 0 && styles.withPhotos)}>
+      {photos.length > 0 && (
+        <div data-act="lesson-photos" className={styles.photos}>
+          <PhotoStage photos={photos} actPrefix="ls-stage" cropSolve={{ onSolve: host.askPicture }} />
+        </div>
+      )}
+      <div data-pane="lesson" className={styles.report}>
+        {kind === 'none' ? (
+          <NoReport assignment={assignment} generate={generate} />
+        ) : shown ? (
+          <Report assignment={assignment} html={html} follow={follow} />
+        ) : (
+          <Empty data-act="lesson-report-off" title="这一档没有勾「检查结果」" />
+        )}
+      </div>
+    </div>
+  )
+}
+
+type ReportProps = { assignment: Assignment; html: string; follow: FocusTarget | null }
+
+function Report({ assignment, html, follow }: ReportProps) {
+  const host = useBoardHost()
+  const find = usePageFind(html, '搜索')
+  const [jump, setJump] = useState({ no: -1, heading: '', seq: 0 })
+  const items = assignment.board?.lectureNav ?? []
+  return (
+    <>
+      {items.length > 0 && (
+        <Chips data-act="lecture-nav" role="group" aria-label="跳到某一题" className={styles.nav}>
+          {items.map(({ no, label, verdict, heading }, at) => {
+            const name = label || `第 ${no} 题`
+            return (
+              <Chip
+                key={at}
+                data-act="lecture-nav-item"
+                data-no={no}
+                data-v={verdict}
+                title={heading || `跳到${name}`}
+                on={no === jump.no}
+                icon={<Verdict verdict={verdict} signOnly />}
+                onClick={() => setJump({ no, heading, seq: jump.seq + 1 })}
+              >
+                {name}
+              </Chip>
+            )
+          })}
+        </Chips>
+      )}
+      <HtmlPageCard
+        {...find}
+        code={html}
+        grow
+        fileBase={assignmentExportBase(assignment)}
+        onFullscreen={openFullscreenViewer}
+        onSelText={host.onSelText}
+        locate={follow ?? (jump.seq > 0 ? { heading: jump.heading, sentence: '' } : null)}
+        locateMode={follow ? 'follow' : 'jump'}
+        locateSeq={jump.seq}
+      />
+    </>
+  )
+}
+
+function NoReport({ assignment, generate }: { assignment: Assignment; generate: ReactNode }) {
+  const host = useBoardHost()
+  const answers = assignment.images.after.length > 0
+  const grades = useJobs(({ jobs }) => isGradeBusy(jobs, assignment.id))
+  const byItself = useSettings((settings) => resolveAutoExec(assignment, settings).lectureReport)
+  if (grades || (assignment.analysisStatus === 'running' && answers)) {
+    return (
+      <Empty
+        data-act="lesson-pending"
+        title="检查结果生成中…"
+        text="老师正在逐题看你的作答，一两分钟就好。"
+      />
+    )
+  }
+  return (
+    <Empty
+      data-act="lesson-empty"
+      title={byItself ? '还没有作后检查' : '本作业未开启作后检查的自动解析'}
+      text={
+        <span data-act="lesson-empty-tip">
+          上交作业后，自动生成作后检查
+          <br />
+          到「作业上交」页传作业照片并确认，这里会自动出现整体检查与评价。
+        </span>
+      }
+    >
+      {!answers ? (
+        <Button look="main" onClick={() => host.go('submit')}>
+          去上交作业
+        </Button>
+      ) : (
+        !byItself && generate
+      )}
+    </Empty>
+  )
+}

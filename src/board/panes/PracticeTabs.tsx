@@ -1,0 +1,104 @@
+import { useMemo, useState, type ReactNode } from 'react'
+import type { Assignment, AssignmentBoard } from '../../../common/records/assignment'
+import { assignmentExportBase } from '../../images/fileNames'
+import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
+import { usePageFind } from '../../rich/page/PageFindBox'
+import { buildPracticePage, splitPracticeSections, type PracticeSections } from '../../rich/practice/document'
+import { Empty } from '../../ui/controls/Empty'
+import { Segmented } from '../../ui/controls/Segmented'
+import { openFullscreenViewer } from '../../viewer/open'
+import { useBoardHost } from '../boardHost'
+import styles from './KnowledgePane.module.css'
+
+const PRACTICE_TABS = [
+  { key: 'flash', label: '闪卡速记' },
+  { key: 'cloze', label: '遮罩回忆' },
+  { key: 'quiz', label: '自测练习' },
+] as const
+
+type SectionKey = keyof PracticeSections
+
+const anyText = ({ flash, cloze, quiz }: PracticeSections) => !!(flash.trim() || cloze.trim() || quiz.trim())
+
+/** The exercises in the newest form that the board has; none when nothing was written. */
+export function knowledgePracticeSet(board: AssignmentBoard | undefined): PracticeSections | undefined {
+  const {
+    practiceMapFlash = '',
+    practiceMapCloze = '',
+    practiceMapQuiz = '',
+    practiceMap,
+    practiceFlash = '',
+    practiceCloze = '',
+    practiceQuiz = '',
+  } = board ?? {}
+  const sets = [
+    { flash: practiceMapFlash, cloze: practiceMapCloze, quiz: practiceMapQuiz },
+    splitPracticeSections(practiceMap),
+    { flash: practiceFlash, cloze: practiceCloze, quiz: practiceQuiz },
+  ]
+  return sets.find(anyText)
+}
+
+/** All three stay in the page, so that what the pupil filled in is still there after a look at another. */
+export function PracticeTabs({ assignment, generate }: { assignment: Assignment; generate: ReactNode }) {
+  const [tab, setTab] = useState<SectionKey>('flash')
+  const sections = useMemo(() => knowledgePracticeSet(assignment.board), [assignment.board])
+  if (!sections) {
+    return (
+      <Empty
+        data-act="practice-empty"
+        title="边学边练内容还没生成"
+        text="点本页工具条的「手动生成」并勾选「边学边练」即可生成；或在作业设置里开启自动生成。"
+      >
+        {generate}
+      </Empty>
+    )
+  }
+  return (
+    <div data-pane="practice-map" data-act="practice-host" data-tab={tab} className={styles.practice}>
+      <Segmented
+        size="s"
+        label="练习方式"
+        choices={PRACTICE_TABS.map(({ key, label }) => ({
+          value: key,
+          label,
+          disabled: !sections[key].trim(),
+          'data-act': `practice-tab-${key}`,
+        }))}
+        value={tab}
+        onValue={setTab}
+      />
+      {PRACTICE_TABS.map(({ key }) => (
+        <div key={key} data-act={`practice-pane-${key}`} hidden={key !== tab}>
+          {sections[key].trim() ? (
+            <Workbench assignment={assignment} section={sections[key]} shown={key === tab} />
+          ) : (
+            <Empty
+              data-act={`practice-miss-${key}`}
+              title="这一块没生成出来"
+              text="点本页工具条的「手动生成」并勾选「边学边练」重出一次即可补齐，另外两格不受影响。"
+            />
+          )}
+        </div>
+      ))}
+    </div>
+  )
+}
+
+type WorkbenchProps = { assignment: Assignment; section: string; shown: boolean }
+
+function Workbench({ assignment, section, shown }: WorkbenchProps) {
+  const host = useBoardHost()
+  const code = useMemo(() => buildPracticePage(section), [section])
+  const find = usePageFind(code, '搜索')
+  return (
+    <HtmlPageCard
+      {...(shown && find)}
+      code={code}
+      grow
+      fileBase={assignmentExportBase(assignment)}
+      onFullscreen={openFullscreenViewer}
+      onSelText={host.onSelText}
+    />
+  )
+}

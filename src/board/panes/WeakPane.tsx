@@ -1,0 +1,162 @@
+import { useState } from 'react'
+import type { Assignment } from '../../../common/records/assignment'
+import { useNow } from '../../app/clock'
+import { closeOverlay } from '../../app/overlays'
+import { openWrongBook } from '../../app/navigation'
+import { assignmentHeading } from '../../assignment/display'
+import { knownCode } from '../../assignment/features'
+import { wrongItemStem } from '../../assignment/questionStem'
+import { wrongReflectionPrompt } from '../../assignment/tutorQuestions'
+import { ProcessReview } from '../../review/ProcessReview'
+import { starScores } from '../../reward/rules'
+import { StarIcon } from '../../reward/Stars'
+import { MathText } from '../../rich/MathText'
+import { Button } from '../../ui/controls/Button'
+import { List, ListRow } from '../../ui/controls/List'
+import { Problem } from '../../ui/controls/Note'
+import { openCauseGraph, openMasteryCheck, openWrongMaster } from '../../wrongbook/openWrongItem'
+import { useBoardHost } from '../boardHost'
+import { BOARD_OVERLAY } from '../openBoard'
+import { PaneHead } from '../PaneHead'
+import { answerPhotos } from '../answerPhotos'
+import { changeWrongItem, setWrongState, setWrongSummary, useWrongItems } from '../wrongItems'
+import { WrongItemCard, type WrongItemActions } from './WrongItemCard'
+import styles from './WeakPane.module.css'
+
+const WRONG_RULE = 4
+
+/** What came out of the homework: how it went, and what still has to be understood. */
+export function WeakPane({ assignment }: { assignment: Assignment }) {
+  const { copyErrors = [], type } = assignment
+  const items = useWrongItems(assignment)
+  const code = knownCode(type)
+  const star = (starScores(assignment, items, useNow())[WRONG_RULE] ?? 0) > 0
+  const count =
+    code === 'copy' && copyErrors.length > 0
+      ? `（${copyErrors.length} 处）`
+      : code === 'paper' && items.length > 0
+        ? `（${items.length} 题）`
+        : ''
+  return (
+    <div data-pane="weak" className={styles.pane}>
+      <PaneHead tab="weak" />
+      <ProcessReview assignment={assignment} />
+      <section data-act="weak-wrongs" className={styles.wrongs}>
+        <h3 data-act="weak-wrongs-t" className={styles.heading}>
+          <StarIcon lit={star} rule={WRONG_RULE} act="weak-wrongs-t-star" />
+          错点跟踪{count}
+        </h3>
+        {code === 'copy' ? (
+          <CopyErrors errors={copyErrors} />
+        ) : code !== 'paper' ? (
+          <Nothing>这一类作业不收错题——检查结论看「作后检查」页的检查总结与评价。</Nothing>
+        ) : items.length === 0 ? (
+          <Nothing>这次还没有错题——生成「作后检查」之后，里面判错 / 没作答的题会自动收进这一页。</Nothing>
+        ) : (
+          <WrongItems assignment={assignment} />
+        )}
+      </section>
+    </div>
+  )
+}
+
+const Nothing = ({ children }: { children: string }) => (
+  <p data-act="weak-empty" className={styles.nothing}>
+    {children}
+  </p>
+)
+
+function CopyErrors({ errors }: { errors: readonly string[] }) {
+  if (errors.length === 0) {
+    return (
+      <Nothing>
+        这次检查没有发现抄写错误——「作后检查」生成后，错别字、漏项会罗列在这里（不入错题库）。
+      </Nothing>
+    )
+  }
+  return (
+    <List>
+      {errors.map((error, at) => (
+        <ListRow
+          key={at}
+          data-act="weak-copy-err"
+          lead={<b data-act="weak-copy-err-no">第 {at + 1} 处</b>}
+          title={
+            <span data-act="weak-copy-err-text" className={styles.whole}>
+              <MathText text={error} />
+            </span>
+          }
+        />
+      ))}
+    </List>
+  )
+}
+
+function WrongItems({ assignment }: { assignment: Assignment }) {
+  const { id, subject, content } = assignment
+  const host = useBoardHost()
+  const items = useWrongItems(assignment)
+  const [problem, setProblem] = useState('')
+  const photos = answerPhotos(assignment)
+
+  const actions: WrongItemActions = {
+    setState: async (item, state) => {
+      setProblem('')
+      setProblem(await setWrongState(item, state))
+    },
+    learn: (item, stem) =>
+      openWrongMaster({
+        item,
+        stem,
+        photos,
+        onSaved: (itemId, mastery) => changeWrongItem(itemId, { mastery }),
+      }),
+    check: (item, stem) =>
+      openMasteryCheck({ item, stem, photos, onPass: () => void actions.setState(item, 'mastered') }),
+    explain: (item, stem) =>
+      openCauseGraph({
+        item,
+        selfSummary: item.selfSummary ?? '',
+        onSummarySubmit: (summary) => {
+          setProblem('')
+          void setWrongSummary(item.id, summary).then((why) => {
+            setProblem(why)
+            host.askNow(
+              wrongReflectionPrompt({
+                subject,
+                title: assignmentHeading(assignment),
+                label: item.question,
+                question: stem,
+                summary,
+              }),
+              item.question || Array.from(stem).slice(0, 12).join('') || '这道题',
+            )
+          })
+        },
+      }),
+  }
+  return (
+    <>
+      {items.map((item) => (
+        <WrongItemCard
+          key={item.id}
+          item={item}
+          stem={wrongItemStem(item.questionText, content, item.question)}
+          actions={actions}
+        />
+      ))}
+      {problem && <Problem data-act="weak-wrong-err">{problem}</Problem>}
+      <Button
+        look="main"
+        data-act="board-open-wrong"
+        className={styles.book}
+        onClick={() => {
+          closeOverlay(BOARD_OVERLAY)
+          openWrongBook(id)
+        }}
+      >
+        去错题库复习这 {items.length} 题
+      </Button>
+    </>
+  )
+}

@@ -1,0 +1,43 @@
+/** Asking for the report on a homework and for the lecture about its mistakes. */
+import type { Assignment, TutorScript } from '../../../common/records/assignment'
+import { currentJobs, whenJobEnds } from '../../app/jobs'
+import { isJobActive } from '../../assignment/display'
+import { gradeAndReload, startTutorScript } from '../../assignment/requests'
+import { bridge } from '../../bridge'
+import { request } from '../requested'
+
+export const LESSON_GEN_ITEMS = [
+  { key: 'report', label: '检查结果', feature: 'var:lectureReport' },
+  { key: 'fast', label: '错点快讲', feature: 'var:lectureWrong' },
+]
+
+/** The script about the mistakes, once it has something to say. */
+export function mistakesScript({ board }: Assignment): TutorScript | undefined {
+  const script = board?.tutorScripts?.['lesson:fast']
+  return script?.segments?.some(({ text }) => text?.trim()) ? script : undefined
+}
+
+const requestScript = (assignment: Assignment) =>
+  request(assignment.id, 'lesson', () => startTutorScript(assignment, 'lesson', 'fast'))
+
+export async function generateLesson(assignment: Assignment, keys: readonly string[]): Promise<void> {
+  const script = keys.includes('fast')
+  if (!keys.includes('report')) {
+    if (script) await requestScript(assignment)
+    return
+  }
+  const { id, board } = assignment
+  await request(id, 'lesson', () => gradeAndReload(assignment, true))
+  if (!script) return
+  // The lecture is about the new report, so it waits for that; a failed report brings none.
+  const go = async () => {
+    const now = await bridge.getAssignment(id).catch(() => null)
+    if (now?.board?.lectureReport?.trim() && now.board.lectureReportAt !== board?.lectureReportAt)
+      await requestScript(now)
+  }
+  const job = currentJobs().find(
+    (one) => one.kind === 'grade-assignment' && one.targetId === id && isJobActive(one),
+  )
+  if (job) whenJobEnds(job.id, () => void go())
+  else await go()
+}

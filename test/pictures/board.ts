@@ -1,0 +1,35 @@
+import type { Page } from 'playwright-core'
+import type { Picture } from '.'
+import type { HomeworkKey } from '../week'
+
+const act = (page: Page, name: string) => page.locator(`[data-act="${name}"]`).first()
+
+/** The board of a homework of today, at a tab, after some more presses. */
+const board = (key: HomeworkKey, tab: string, ...presses: string[]): Picture => ({
+  name: [tab, key, ...presses].join('-'),
+  open: async (page, { ids }) => {
+    await page.locator(`[data-assign="${ids[key]}"]`).getByRole('heading').click()
+    await act(page, `board-tab-${tab}`).click()
+    for (const press of presses) await act(page, press).click()
+    await page.waitForTimeout(800)
+  },
+})
+
+export default [
+  board('math', 'content'),
+  board('math', 'content', 'content-edit'),
+  board('words', 'content'),
+  board('preview', 'content'),
+  board('math', 'map'),
+  board('math', 'map', 'kb-tab-preview'),
+  board('math', 'map', 'kb-tab-practice'),
+  board('math', 'map', 'regen-map'),
+  board('physics', 'map'),
+  board('recite', 'map', 'kb-tab-practice'),
+  board('math', 'lesson'),
+  board('physics', 'lesson'),
+  board('words', 'lesson'),
+  board('math', 'weak'),
+  board('words', 'weak'),
+  board('recite', 'weak'),
+] satisfies Picture[]
