@@ -1,6 +1,193 @@
-import type { Assignment } from '../../common/records/assignment'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import type { Assignment, HomeworkMarkPage } from '../../common/records/assignment'
+import { useBoardHost } from '../board/boardHost'
+import { Button } from '../ui/controls/Button'
+import { cx } from '../ui/controls/cx'
 import { Empty } from '../ui/controls/Empty'
+import { Panel } from '../ui/controls/Panel'
+import { Skeleton } from '../ui/controls/Skeleton'
+import { Busy } from '../ui/controls/Spinner'
+import { SplitPane } from '../ui/controls/SplitPane'
+import { useEscape } from '../ui/layers/useEscape'
+import { MarkedPage, pictureOf } from './MarkedPage'
+import { openMarking, progressText, runMarking, useMarking } from './markings'
+import { Navigator } from './Navigator'
+import type { Size } from './positions'
+import { QuestionCard } from './QuestionCard'
+import { revealPhoto, scrollToTop } from './scrolling'
+import { markTally } from './verdicts'
+import styles from './MarkPane.module.css'
 
-export const MarkPane = (_props: { assignment: Assignment }) => (
-  <Empty title="卷面快批还在准备" text="做好后，这里会对着照片逐题说明对错。" />
+/** The marked photos of finished homework, and question by question what came of it. */
+export const MarkPane = ({ assignment }: { assignment: Assignment }) => (
+  <Pane key={assignment.id} assignment={assignment} />
+)
+
+function Pane({ assignment }: { assignment: Assignment }) {
+  const { id, title, images } = assignment
+  const host = useBoardHost()
+  const marking = useMarking(id)
+  const { running, progress, reviewing } = marking
+  const mark = marking.mark ?? assignment.homeworkMark
+  const questions = mark?.questions ?? []
+  const pages: HomeworkMarkPage[] = mark?.pages.length
+    ? mark.pages
+    : images.after.map((source) => ({ source }))
+  // A failure of an earlier day is told again, since its record holds nothing else.
+  const error = running ? '' : marking.error || mark?.error
+
+  const open = useEffectEvent(() => void openMarking(assignment))
+  useEffect(() => open(), [])
+
+  const [selected, setSelected] = useState<number>()
+  const [sizes, setSizes] = useState<Record<string, Size>>({})
+  const [judged, setJudged] = useState<number>()
+  const [notes, setNotes] = useState<Record<number, string>>({})
+  const [side, setSide] = useState(46)
+  const photos = useRef<HTMLDivElement>(null)
+  const results = useRef<HTMLDivElement>(null)
+
+  const select = (no: number) => {
+    setSelected(no)
+    scrollToTop(results.current, `[data-act="hw-question"][data-no="${no}"]`)
+    const page = questions.find((question) => question.no === no)?.page
+    revealPhoto(photos.current, `[data-page="${page}"]`, `[data-act="hw-box"][data-no="${no}"]`)
+  }
+
+  const [full, setFull] = useState(false)
+  const root = useRef<HTMLDivElement>(null)
+  useEscape(() => setFull(false), 'popup', full)
+  // The browser's own top layer covers the window from any place in the page, without a new start of the pane.
+  useLayoutEffect(() => {
+    if (full && root.current && 'showPopover' in root.current) root.current.showPopover()
+  }, [full])
+
+  const pictureFor = (page: number) => {
+    const marked = pages[page]
+    const size = marked && sizes[pictureOf(marked)]
+    return marked?.corrected && size ? { name: pictureOf(marked), size } : undefined
+  }
+
+  return (
+    <div
+      ref={root}
+      data-act="hw-pane"
+      data-full={full ? '1' : '0'}
+      popover={full ? 'manual' : undefined}
+      className={cx(styles.pane, full && styles.full)}
+    >
+      <header className={styles.head}>
+        <h3 data-act="hw-title">卷面批改</h3>
+        {questions.length > 0 && <Tally {...markTally(questions)} />}
+        {running && <Busy data-act="hw-progress">{progressText(progress)}</Busy>}
+        {images.after.length > 0 && (
+          <span className={styles.acts}>
+            {!running && (
+              <Button
+                data-act="hw-run"
+                look={mark ? 'plain' : 'main'}
+                title={mark ? '重新提交这批照片再批一次（会再计一次费）' : '开始批改这批照片（按页计费）'}
+                onClick={() => void runMarking(assignment)}
+              >
+                {mark ? '重新批改' : '开始批改'}
+              </Button>
+            )}
+            <Button
+              data-act="hw-full"
+              data-on={full ? '1' : '0'}
+              title={
+                full ? '退出全屏（也可以按 Esc）' : '铺满整个窗口看卷面与逐题结果（正在跑的批改不会中断）'
+              }
+              onClick={() => setFull(!full)}
+            >
+              {full ? '退出全屏' : '全屏'}
+            </Button>
+          </span>
+        )}
+      </header>
+      {questions.length > 0 && (
+        <Navigator questions={questions} reviewing={reviewing} selected={selected} onSelect={select} />
+      )}
+      {pages.length === 0 ? (
+        <Empty data-act="hw-no-photo" title="这份作业还没有上交照片，先在「作业上交」页传上来再批。">
+          <Button look="main" onClick={() => host.go('submit')}>
+            去上交照片
+          </Button>
+        </Empty>
+      ) : (
+        <SplitPane
+          className={styles.columns}
+          value={side}
+          onValue={setSide}
+          min={25}
+          max={70}
+          side={
+            <div ref={photos} data-act="hw-photos" className={styles.photos}>
+              {pages.map((page, index) => (
+                <MarkedPage
+                  key={`${index}:${pictureOf(page)}`}
+                  page={page}
+                  index={index}
+                  title={title}
+                  questions={questions.filter((question) => question.page === index)}
+                  size={sizes[pictureOf(page)]}
+                  onSize={(name, size) => setSizes((all) => ({ ...all, [name]: size }))}
+                  selected={selected}
+                  onSelect={select}
+                />
+              ))}
+              {pages.some(({ corrected }) => corrected) &&
+                questions.some(({ points }) => points.length >= 3) && (
+                  <p className={styles.tip}>点照片上的框或题号，右侧会跳到那道题。</p>
+                )}
+            </div>
+          }
+        >
+          <div ref={results} data-act="hw-result" className={styles.results}>
+            {error && (
+              <Panel tone="wrong" role="alert" data-act="hw-error" className={styles.error}>
+                <strong>批改没成功</strong>
+                <p>{error}</p>
+                <Button data-act="hw-retry" onClick={() => void runMarking(assignment)}>
+                  再试一次
+                </Button>
+              </Panel>
+            )}
+            {running && questions.length === 0 && (
+              <div data-act="hw-skeleton" className={styles.wait}>
+                <p>{progressText(progress)}</p>
+                <Skeleton lines={3} />
+              </div>
+            )}
+            {!running && !error && questions.length === 0 && (
+              <Empty data-act="hw-empty" art={null} title="还没有批改结果。点上方「开始批改」开始。" />
+            )}
+            {questions.map((question, i) => (
+              <div key={question.id} className={styles.slot}>
+                <QuestionCard
+                  assignmentId={id}
+                  question={question}
+                  picture={pictureFor(question.page)}
+                  selected={question.no === selected}
+                  reviewing={reviewing.includes(question.no)}
+                  judging={question.no === judged}
+                  onJudge={() => setJudged(question.no === judged ? undefined : question.no)}
+                  note={notes[question.no] ?? ''}
+                  onNote={(note) => setNotes((all) => ({ ...all, [question.no]: note }))}
+                />
+                {i === questions.length - 1 && <div data-act="hw-tail" />}
+              </div>
+            ))}
+          </div>
+        </SplitPane>
+      )}
+    </div>
+  )
+}
+
+const Tally = ({ total, correct, wrong, blank }: ReturnType<typeof markTally>) => (
+  <span data-act="hw-tally" className={styles.tally}>
+    共 {total} 题 · <b className={styles.right}>对 {correct}</b> · <b className={styles.wrong}>错 {wrong}</b>{' '}
+    · 未作答 {blank}
+  </span>
 )

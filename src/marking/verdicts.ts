@@ -1,0 +1,53 @@
+/** Who judged a question last: a person counts first, then the second look of a model, then the marking service. */
+import type { HomeworkMarkQuestion, Verdict } from '../../common/records/assignment'
+
+export const VERDICT_LABELS: Readonly<Record<Verdict, string>> = {
+  ok: '✓ 正确',
+  bad: '✗ 错误',
+  blank: '未作答',
+}
+
+type Judged = Pick<HomeworkMarkQuestion, 'answers' | 'verdict' | 'aiReview'>
+
+const allRight = (judged: readonly boolean[]): Verdict => (judged.every(Boolean) ? 'ok' : 'bad')
+
+export const initialVerdict = ({ answers }: Judged): Verdict =>
+  answers.length ? allRight(answers.map(({ correct }) => correct)) : 'blank'
+
+export function reviewVerdict({ aiReview }: Judged): Verdict | undefined {
+  const blocks = aiReview?.blocks
+  return blocks?.length ? allRight(blocks) : undefined
+}
+
+export function questionVerdict(question: Judged): Verdict {
+  const manual = question.verdict?.v
+  return manual && manual in VERDICT_LABELS ? manual : (reviewVerdict(question) ?? initialVerdict(question))
+}
+
+/** A person judges questions as a whole, so a single answer is only judged by the service and the second look. */
+export function answerIsCorrect({ answers, aiReview }: Judged, index: number): boolean {
+  const answer = answers[index]
+  return !!answer && (aiReview?.blocks?.[index] ?? answer.correct)
+}
+
+export function answerDisputed({ answers, aiReview }: Judged, index: number): boolean {
+  const [answer, block] = [answers[index], aiReview?.blocks?.[index]]
+  return !!answer && block !== undefined && block !== answer.correct
+}
+
+export function markTally(questions: readonly Judged[]) {
+  const verdicts = questions.map(questionVerdict)
+  const count = (verdict: Verdict) => verdicts.filter((one) => one === verdict).length
+  return { total: questions.length, correct: count('ok'), wrong: count('bad'), blank: count('blank') }
+}
+
+/** What is known of a mistake, for the pupil; a person's note says it better than a model. */
+export function mistakesOf(question: Judged): string[] {
+  if (questionVerdict(question) !== 'bad') return []
+  const { verdict, aiReview } = question
+  if (verdict?.note) return [verdict.note]
+  return (aiReview?.blocks ?? []).flatMap((right, i) => {
+    const text = aiReview?.wrongAt?.[i]?.trim() || aiReview?.whyWrong?.[i]?.trim()
+    return !right && text ? [text] : []
+  })
+}

@@ -1,0 +1,58 @@
+/** What the recitation workbench recorded, added up and told. */
+import type { ReciteLog } from '../../common/records/assignment'
+
+export interface ReciteStats {
+  minutes: number
+  ms: number
+  paragraphs: number
+  flips: number
+  peeks: number
+  peekSeconds: number
+  pauses: number
+  rounds: number
+  readChars: number
+}
+
+const sum = (amounts: readonly (number | undefined)[]): number =>
+  amounts.reduce<number>((total, amount) => total + Math.max(0, amount || 0), 0)
+
+export function reciteStats(logs: readonly ReciteLog[] | undefined): ReciteStats {
+  const own = (logs ?? []).filter(({ kind }) => kind === 'recite')
+  // The earliest logs only count what was read aloud.
+  const stats = own.flatMap((log) => (log.stats as ReciteLog['stats'] | undefined) ?? [])
+  const items = stats.flatMap((one) => one.items ?? [])
+  const ms = sum(stats.map((one) => one.ms))
+  return {
+    minutes: ms && Math.max(1, Math.round(ms / 60_000)),
+    ms,
+    paragraphs: Math.max(0, ...stats.map((one) => one.paragraphs || 0)),
+    flips: sum(items.flatMap(({ modes }) => (modes ?? []).map(({ flips }) => flips))),
+    peeks: sum(items.map(({ peeks }) => peeks)),
+    peekSeconds: Math.round(sum(items.map(({ peekMs }) => peekMs)) / 1000),
+    pauses: sum(stats.map((one) => one.pauses)),
+    rounds: sum(stats.map((one) => one.rounds)),
+    readChars: sum(own.map(({ readChars }) => readChars)),
+  }
+}
+
+export function durationSecondsText(ms: number): string {
+  const seconds = Math.max(0, Math.round(ms / 1000))
+  const [minutes, rest] = [Math.floor(seconds / 60), seconds % 60]
+  if (!minutes) return `${rest} 秒`
+  return rest ? `${minutes} 分 ${rest} 秒` : `${minutes} 分钟`
+}
+
+export const readAloudCharsText = (count: number): string =>
+  `出声朗读 ${Math.max(0, Math.round(count || 0))} 个字。`
+
+export function reciteSummaryLines(stats: ReciteStats): string[] {
+  const { ms, pauses, rounds, flips, readChars, peeks, peekSeconds } = stats
+  if (!ms) return ['这次背诵还没有留下记录。']
+  return [
+    `这次背诵一共 ${durationSecondsText(ms)}${pauses ? `（中途暂停 ${pauses} 次，那段时间不计入）` : ''}。`,
+    ...(rounds > 1 ? [`从头到尾重新起了 ${rounds} 轮。`] : []),
+    `遮罩翻开了 ${flips} 次${flips > 3 ? '（说明有几处卡住了，自己在找提示）' : ''}。`,
+    ...(readChars > 0 ? [readAloudCharsText(readChars)] : []),
+    ...(peeks ? [`「遮词」档按住看提示 ${peeks} 次，合计 ${peekSeconds} 秒。`] : []),
+  ]
+}

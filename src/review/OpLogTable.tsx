@@ -1,0 +1,135 @@
+import { useMemo, useState } from 'react'
+import type { OpEntry } from '../../common/records/ledger'
+import { Badge } from '../ui/controls/Badge'
+import { Button } from '../ui/controls/Button'
+import { Empty } from '../ui/controls/Empty'
+import { Pager } from '../ui/controls/Pager'
+import { usePages } from '../ui/controls/pages'
+import { Select } from '../ui/controls/Select'
+import { Table } from '../ui/controls/Table'
+import { DateRange } from './DateRange'
+import { countBy, filterOpEvents, isNavigation, opActionLabel, type OpRow, type Titled } from './operations'
+import { rowClock, rowDay, rowTime } from './times'
+import styles from './tables.module.css'
+
+export const PAGE_SIZE = 20
+
+const COLUMNS = [
+  { label: '日期时间', width: 176 },
+  { label: '作业名称' },
+  { label: '操作' },
+  { label: '触发', width: 96 },
+  { label: '结果', width: 88 },
+]
+const TONES = { ok: 'right', partial: 'star', fail: 'wrong' } as const
+const ANY = { action: '', from: '', to: '' }
+
+type OpLogTableProps = {
+  events: readonly OpEntry[]
+  /** Whose titles the rows may use. */
+  assignments: readonly Titled[]
+  loading: boolean
+  onOpenBoard?: (assignmentId: string) => void
+}
+
+/** What was done, when, by whom and with which result. */
+export function OpLogTable({ events, assignments, loading, onOpenBoard }: OpLogTableProps) {
+  const [filter, setFilter] = useState(ANY)
+  const actions = useMemo(() => countBy(events, ({ action }) => [action, opActionLabel(action)]), [events])
+  const rows = useMemo(() => filterOpEvents(events, assignments, filter), [events, assignments, filter])
+  const { shown, pager } = usePages(rows, PAGE_SIZE, JSON.stringify(filter))
+  return (
+    <section data-act="op-block" className={styles.block}>
+      <div data-act="op-filter-row" className={styles.filters}>
+        <Select
+          size="s"
+          className={styles.choice}
+          aria-label="操作"
+          data-act="op-action-filter"
+          title="只看某一种操作"
+          value={filter.action}
+          onValue={(action) => setFilter({ ...filter, action })}
+        >
+          <option value="">全部操作</option>
+          {actions.map(({ key, label, count }) => (
+            <option key={key} value={key}>{`${label}（${count}）`}</option>
+          ))}
+        </Select>
+        <DateRange
+          prefix="op"
+          from={filter.from}
+          to={filter.to}
+          onValue={(from, to) => setFilter({ ...filter, from, to })}
+        />
+        {Object.values(filter).some(Boolean) && (
+          <Button
+            size="s"
+            look="plain"
+            data-act="op-reset"
+            title="把这几样条件一起清掉"
+            onClick={() => setFilter(ANY)}
+          >
+            清除筛选
+          </Button>
+        )}
+      </div>
+      {rows.length > 0 && (
+        <>
+          <div data-act="op-list" className={styles.list}>
+            <Table label="操作记录" data-act="op-table" columns={COLUMNS}>
+              {shown.map((row) => (
+                <Row key={row.id} row={row} onOpenBoard={onOpenBoard} />
+              ))}
+            </Table>
+          </div>
+          <Pager prefix="op" {...pager} />
+        </>
+      )}
+      {!loading && rows.length === 0 && (
+        <Empty
+          data-act="op-empty"
+          art={null}
+          title={
+            events.length > 0
+              ? '这个筛选下没有操作记录，换个条件看看。'
+              : '还没有操作记录。登记作业、生成知识大纲或讲课脚本之后，这里会一条条记下来。'
+          }
+        />
+      )}
+    </section>
+  )
+}
+
+function Row({ row, onOpenBoard }: { row: OpRow } & Pick<OpLogTableProps, 'onOpenBoard'>) {
+  const { at, assignmentId, assignmentTitle, gone, action, actionLabel, trigger, result, detail } = row
+  return (
+    <tr data-act="op-item" data-action={action} data-trigger={trigger}>
+      <td data-act="op-at" title={rowTime(at)}>
+        {rowDay(at)} {rowClock(at)}
+      </td>
+      <td data-act="op-assign" title={assignmentTitle} data-off={gone || !assignmentId || undefined}>
+        {onOpenBoard && assignmentId && !gone ? (
+          <button
+            type="button"
+            data-act="op-open-board"
+            title="打开这份作业的看板"
+            className={styles.link}
+            onClick={() => onOpenBoard(assignmentId)}
+          >
+            {assignmentTitle}
+          </button>
+        ) : (
+          assignmentTitle
+        )}
+      </td>
+      <td data-act="op-action" data-detail={detail ?? ''} title={detail ?? actionLabel}>
+        {actionLabel}
+        {detail && isNavigation(action) && ` · ${detail}`}
+      </td>
+      <td data-act="op-trigger">{row.triggerLabel}</td>
+      <td data-act="op-result" data-result={result}>
+        <Badge tone={TONES[result]}>{row.resultLabel}</Badge>
+      </td>
+    </tr>
+  )
+}

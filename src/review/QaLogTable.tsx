@@ -1,0 +1,210 @@
+import { useMemo, useState } from 'react'
+import type { QaEntry } from '../../common/records/conversation'
+import { Badge, Counter } from '../ui/controls/Badge'
+import { Button } from '../ui/controls/Button'
+import { Chip, Chips } from '../ui/controls/Chip'
+import { Empty } from '../ui/controls/Empty'
+import { Problem } from '../ui/controls/Note'
+import { Pager } from '../ui/controls/Pager'
+import { usePages } from '../ui/controls/pages'
+import { SearchField } from '../ui/controls/SearchField'
+import { Select } from '../ui/controls/Select'
+import { Table } from '../ui/controls/Table'
+import { DateRange } from './DateRange'
+import { countBy, type Titled } from './operations'
+import { PAGE_SIZE } from './OpLogTable'
+import { filterQaEntries, qaAssignmentCounts, type QaRow } from './questions'
+import { rowClock, rowDay, rowTime } from './times'
+import styles from './tables.module.css'
+
+const COLUMNS = [
+  { label: '日期', width: 112 },
+  { label: '作业名称', width: 240 },
+  { label: '来源', width: 112 },
+  { label: '问题内容' },
+  { label: '具体时间', width: 96 },
+]
+const ANY = { sourceKey: '', query: '', assignId: '', from: '', to: '' }
+
+type QaLogTableProps = {
+  entries: readonly QaEntry[]
+  assignments: readonly Titled[]
+  loading: boolean
+  onOpenBoard?: (assignmentId: string) => void
+  onOpenChat?: () => void
+}
+
+/** Everything that the pupil asked, where and when. */
+export function QaLogTable({ entries, assignments, loading, onOpenBoard, onOpenChat }: QaLogTableProps) {
+  const [filter, setFilter] = useState(ANY)
+  const change = (patch: Partial<typeof ANY>) => setFilter({ ...filter, ...patch })
+  const all = useMemo(() => filterQaEntries(entries, assignments), [entries, assignments])
+  const sources = useMemo(() => countBy(all, ({ sourceKey, source }) => [sourceKey, source]), [all])
+  const homework = useMemo(() => qaAssignmentCounts(all), [all])
+  const rows = useMemo(() => filterQaEntries(entries, assignments, filter), [entries, assignments, filter])
+  const { shown, pager } = usePages(rows, PAGE_SIZE, JSON.stringify(filter))
+  return (
+    <section data-act="qa-block" className={styles.block}>
+      <div data-act="qa-tools" className={styles.tools}>
+        <div data-act="qa-filter-row" className={styles.filters}>
+          <Chips data-act="report-sources">
+            <Chip
+              data-act="report-source"
+              data-source=""
+              on={!filter.sourceKey}
+              onClick={() => change({ sourceKey: '' })}
+            >
+              全部来源
+            </Chip>
+            {sources.map(({ key, label, count }) => (
+              <Chip
+                key={key}
+                data-act="report-source"
+                data-source={key}
+                title={`只看「${label}」里问的（${count} 条）`}
+                on={filter.sourceKey === key}
+                onClick={() => change({ sourceKey: key })}
+              >
+                {label} <Counter calm n={count} />
+              </Chip>
+            ))}
+          </Chips>
+          <SearchField
+            size="s"
+            className={styles.search}
+            data-act="report-search"
+            placeholder="搜提问内容"
+            value={filter.query}
+            onValue={(query) => change({ query })}
+          />
+          <Select
+            size="s"
+            className={styles.choice}
+            aria-label="作业"
+            data-act="qa-assign-filter"
+            title="只看某一篇作业里问的"
+            value={filter.assignId}
+            onValue={(assignId) => change({ assignId })}
+          >
+            <option value="">全部作业</option>
+            {homework.map(({ id, title, count }) => (
+              <option key={id} value={id}>{`${title}（${count}）`}</option>
+            ))}
+          </Select>
+          <DateRange
+            prefix="qa"
+            from={filter.from}
+            to={filter.to}
+            onValue={(from, to) => change({ from, to })}
+          />
+          {Object.values(filter).some(Boolean) && (
+            <Button
+              size="s"
+              look="plain"
+              data-act="qa-reset"
+              title="把四个条件一起清掉"
+              onClick={() => setFilter(ANY)}
+            >
+              清除筛选
+            </Button>
+          )}
+        </div>
+        {filter.from && filter.to && filter.from > filter.to && (
+          <Problem data-act="qa-date-bad">
+            起始日期晚于结束日期，这样一条也筛不出来——把两个日期换过来。
+          </Problem>
+        )}
+      </div>
+      {rows.length > 0 && (
+        <>
+          <div data-act="qa-list" className={styles.list}>
+            <Table label="提问记录" data-act="qa-table" columns={COLUMNS}>
+              {shown.map((row) => (
+                <Row key={row.id} row={row} onOpenBoard={onOpenBoard} onOpenChat={onOpenChat} />
+              ))}
+            </Table>
+          </div>
+          <Pager prefix="qa" {...pager} />
+        </>
+      )}
+      {!loading && rows.length === 0 && (
+        <Empty
+          data-act="qa-empty"
+          art={null}
+          title={
+            entries.length > 0
+              ? '这个筛选下没有记录，换个条件看看。'
+              : '还没有问过问题。在「对话」里问，或在作业看板里点某一页的答疑，问过之后这里就会记下来。'
+          }
+        />
+      )}
+    </section>
+  )
+}
+
+type RowProps = { row: QaRow } & Pick<QaLogTableProps, 'onOpenBoard' | 'onOpenChat'>
+
+function Row({ row, onOpenBoard, onOpenChat }: RowProps) {
+  const { id, at, source, text, withImage } = row
+  return (
+    <tr data-act="qa-item" data-id={id}>
+      <td data-act="qa-date" title={rowTime(at)}>
+        {rowDay(at)}
+      </td>
+      <AssignmentCell row={row} onOpenBoard={onOpenBoard} onOpenChat={onOpenChat} />
+      <td data-act="qa-source-cell">
+        <Badge data-act="qa-source">{source}</Badge>
+      </td>
+      <td data-act="qa-text" title={text}>
+        {text}
+        {withImage && <span title="这一问带了作业照片"> 📷</span>}
+      </td>
+      <td data-act="qa-clock" title={rowTime(at)}>
+        {rowClock(at)}
+      </td>
+    </tr>
+  )
+}
+
+function AssignmentCell({ row, onOpenBoard, onOpenChat }: RowProps) {
+  const { assignmentId, assignmentTitle, sourceKey } = row
+  if (assignmentTitle) {
+    return (
+      <td data-act="qa-assign" title={assignmentTitle}>
+        {onOpenBoard && assignmentId ? (
+          <button
+            type="button"
+            data-act="qa-open-board"
+            title="打开这份作业的看板"
+            className={styles.link}
+            onClick={() => onOpenBoard(assignmentId)}
+          >
+            {assignmentTitle}
+          </button>
+        ) : (
+          assignmentTitle
+        )}
+      </td>
+    )
+  }
+  if (sourceKey === 'chat' && onOpenChat) {
+    return (
+      <td data-act="qa-assign">
+        <button
+          type="button"
+          data-act="qa-open-chat"
+          title="打开主对话（这一问是在那里问的）"
+          className={styles.link}
+          onClick={onOpenChat}
+        >
+          主对话
+        </button>
+      </td>
+    )
+  }
+  return (
+    <td data-act="qa-assign" data-off>
+      —
+    </td>
+  )
+}

@@ -1,0 +1,25 @@
+/** The short sentences that a model says about a pupil's questions, without what it wraps around them. */
+const OPENING = /^["'`「『（(]+/
+const CLOSING = /["'`」』）)]+$/
+const ENDING = /[。.!！?？；;、\s]+$/
+
+/** `lead` is what the sentence around the gist says already. */
+function cleanGist(text: string, lead: string, longest: number): string {
+  const leading = new RegExp(`^${lead}[：:]?\\s*`)
+  let gist = text
+    .replace(/\s+/g, ' ')
+    .replace(/\*\*|__/g, '')
+    .replace(/^\s*#+\s*/, '')
+    .replace(leading, '')
+    .trim()
+  // Marks stand around marks, such as a full stop behind a quotation that ends in one.
+  for (let pass = 0, before = ''; pass < 4 && gist !== before; pass++) {
+    before = gist
+    gist = gist.replace(ENDING, '').replace(OPENING, '').replace(CLOSING, '').replace(leading, '').trim()
+  }
+  const characters = Array.from(gist)
+  return characters.length > longest ? `${characters.slice(0, longest).join('')}…` : gist
+}
+
+export const cleanAskGist = (text: string): string => cleanGist(text, '主要问的是', 60)
+export const cleanQuizGist = (text: string): string => cleanGist(text, '完成测验', 160)

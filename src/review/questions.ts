@@ -1,0 +1,83 @@
+/** The rows of the question table: what the pupil asked, where and when. */
+import type { QaEntry } from '../../common/records/conversation'
+import { dayInRange } from '../../common/time/days'
+import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
+import { countBy, dayOf, timeOf, type Titled } from './operations'
+
+export interface QaRow {
+  id: string
+  text: string
+  at: number
+  /** YYYY-MM-DD, or empty without a time. */
+  date: string
+  source: string
+  sourceKey: string
+  assignmentId?: string
+  assignmentTitle: string
+  withImage?: boolean
+}
+
+export interface QaFilter {
+  query?: string
+  sourceKey?: string
+  assignId?: string
+  from?: string
+  to?: string
+}
+
+const PLACES = [...ASSIGNMENT_TABS, ...KNOWLEDGE_VARIANTS]
+
+const SOURCES: Readonly<Record<string, string>> = {
+  report: '学情分析',
+  workbench: '边做边问',
+  quiz: '完成测验',
+}
+
+function sourceOf({ kind, block = '' }: QaEntry): [key: string, label: string] {
+  if (kind === 'kb')
+    return [`kb:${block}`, PLACES.find(({ key }) => key === block)?.label ?? (block || '看板')]
+  const label = SOURCES[kind]
+  return label ? [kind, label] : ['chat', '主对话']
+}
+
+export const qaSourceLabel = (entry: QaEntry): string => sourceOf(entry)[1]
+
+export function filterQaEntries(
+  entries: readonly QaEntry[],
+  assignments: readonly Titled[],
+  { query = '', sourceKey = '', assignId = '', from = '', to = '' }: QaFilter = {},
+): QaRow[] {
+  const titles = new Map(assignments.map(({ id, title }) => [id, title]))
+  const wanted = query.trim().toLowerCase()
+  const rows = entries.flatMap((entry): QaRow[] => {
+    const { id, assignmentId, withImage } = entry
+    const text = entry.text?.trim()
+    const [key, source] = sourceOf(entry)
+    if (!text || (sourceKey && key !== sourceKey) || (assignId && assignmentId !== assignId)) return []
+    if (wanted && !text.toLowerCase().includes(wanted)) return []
+    const at = timeOf(entry.at)
+    const date = dayOf(at)
+    if (!dayInRange(date, from, to)) return []
+    return [
+      {
+        id,
+        text,
+        at,
+        date,
+        source,
+        sourceKey: key,
+        ...(assignmentId && { assignmentId }),
+        assignmentTitle: titles.get(assignmentId ?? '') ?? '',
+        ...(withImage && { withImage }),
+      },
+    ]
+  })
+  // Later days and later times are the same order; rows without a time come last.
+  return rows.sort((a, b) => b.at - a.at || b.text.localeCompare(a.text, 'zh'))
+}
+
+export const qaAssignmentCounts = (rows: readonly QaRow[]) =>
+  countBy(
+    rows.filter(({ assignmentId, assignmentTitle }) => assignmentId && assignmentTitle),
+    ({ assignmentId = '', assignmentTitle }) => [assignmentId, assignmentTitle],
+  ).map(({ key, label, count }) => ({ id: key, title: label, count }))

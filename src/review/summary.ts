@@ -1,0 +1,133 @@
+/** Tells from the logs how an assignment went. */
+import type { Assignment } from '../../common/records/assignment'
+import type { QaEntry } from '../../common/records/conversation'
+import type { OpEntry } from '../../common/records/ledger'
+import { isAssignmentDone } from '../assignment/records'
+import { readAloudSummaryText } from '../reward/readAloud'
+import { studyTimeMs } from '../reward/rules'
+import { cleanAskGist } from './gists'
+
+export interface ProcessReviewSummary {
+  /** When it was registered, worked on and finished. */
+  cycle: string
+  /** What helped on the way. */
+  assist: string
+}
+
+/** Everything that the pupil asked, but not what they answered in the quiz. */
+export const asksOf = (entries: readonly QaEntry[]): QaEntry[] =>
+  entries.filter(({ kind }) => kind !== 'quiz')
+
+export const quizTurnsOf = (entries: readonly QaEntry[]): QaEntry[] =>
+  entries.filter(({ kind }) => kind === 'quiz').sort((a, b) => (a.at || 0) - (b.at || 0))
+
+type Worked = Pick<Assignment, 'companionLog' | 'companion' | 'practice'>
+
+export function firstStartTime({ companionLog = [], companion, practice }: Worked): number {
+  const times = [
+    ...companionLog.map(({ startedAt }) => startedAt),
+    companion?.startedAt ?? 0,
+    ...(practice?.logs ?? []).map(({ at }) => at),
+  ].filter((at) => at > 0)
+  return times.length ? Math.min(...times) : 0
+}
+
+const PRACTICE_TEXTS = [
+  'practiceFlash',
+  'practiceCloze',
+  'practiceQuiz',
+  'practiceMapFlash',
+  'practiceMapCloze',
+  'practiceMapQuiz',
+  'practiceMap',
+  'practicePreview',
+] as const
+
+export function viewedFeatures(
+  { board }: Pick<Assignment, 'board'>,
+  entries: readonly Pick<OpEntry, 'action'>[],
+): string[] {
+  const did = (prefix: string) => entries.some(({ action }) => action?.startsWith(prefix))
+  const features: [label: string, viewed: boolean][] = [
+    ['思维导图', did('map.') || !!board?.knowledgeMap?.trim()],
+    ['知识清单', did('preview.') || !!board?.previewBrief?.trim()],
+    ['边学边练', PRACTICE_TEXTS.some((key) => board?.[key]?.trim())],
+    ['作后检查', did('lecture.') || !!board?.lectureReport?.trim()],
+  ]
+  return features.flatMap(([label, viewed]) => (viewed ? [label] : []))
+}
+
+const two = (n: number) => String(n).padStart(2, '0')
+
+function momentText(ms: number): string {
+  const at = new Date(ms)
+  return `${at.getMonth() + 1}月${at.getDate()}日 ${two(at.getHours())}:${two(at.getMinutes())}`
+}
+
+/** Rounded, unlike the durations of running clocks. */
+function workText(ms: number): string {
+  if (ms < 60_000) return '不到 1 分钟'
+  const minutes = Math.round(ms / 60_000)
+  const [hours, rest] = [Math.floor(minutes / 60), minutes % 60]
+  if (!hours) return `${minutes} 分钟`
+  return `${hours} 小时${rest ? ` ${rest} 分钟` : ''}`
+}
+
+function doneText(assignment: Assignment, doneAt: number): string {
+  const { directDone, createdAt } = assignment
+  if (!isAssignmentDone(assignment)) return '还没有标记完成'
+  if (doneAt) return `${momentText(doneAt)} 标记完成`
+  return directDone && createdAt
+    ? `${momentText(createdAt)} 登记标记完成`
+    : '已经标记完成（完成时间没有记录）'
+}
+
+/** `entries` and `questions` are those of the assignment, without what was pressed in the menu. */
+export function buildProcessReview(
+  assignment: Assignment,
+  entries: readonly OpEntry[],
+  questions: readonly QaEntry[],
+  askGist = '',
+): ProcessReviewSummary {
+  const { createdAt, readAloud } = assignment
+  const started = firstStartTime(assignment)
+  const worked = studyTimeMs(assignment, Date.now())
+  const doneAt = Math.max(0, ...entries.map(({ action, at }) => (action === 'assign.done' && at) || 0))
+  const cycle = [
+    createdAt ? `${momentText(createdAt)} 登记` : '',
+    started ? `${momentText(started)} 首次点击开始做作业` : '',
+    worked > 0 ? `作答过程累计 ${workText(worked)}` : '',
+    doneText(assignment, doneAt),
+  ]
+  const viewed = viewedFeatures(assignment, entries)
+  const asked = asksOf(questions).length
+  const gist = cleanAskGist(askGist)
+  const assist = [
+    viewed.length ? `查看了${viewed.join('、')}` : '还没有查看思维导图、知识清单、边学边练',
+    asked ? `一共问了 ${asked} 个问题${gist && `，主要问的是${gist}`}` : '还没有提过问题',
+    readAloudSummaryText(readAloud?.map, readAloud?.preview),
+  ]
+  return { cycle: cycle.filter(Boolean).join('，'), assist: assist.join('。') }
+}
+
+/** What happened in the quiz before the assignment was done, where no model has summed it up. */
+export function describeQuizTurns(entries: readonly QaEntry[]): string {
+  const turns = quizTurnsOf(entries)
+  if (turns.length === 0) return ''
+  const count = (start: string) => turns.filter(({ block }) => block?.startsWith(start)).length
+  const [recited, summed, answered, spoken] = [
+    count('测验·背诵'),
+    count('测验·归纳'),
+    count('测验·第'),
+    count('语音小结'),
+  ]
+  const parts = [
+    recited ? `背了 ${recited} 遍` : '',
+    summed ? `归纳 ${summed} 次` : '',
+    answered ? `答了 ${answered} 道题` : '',
+    spoken > 1 ? `语音小结 ${spoken} 次` : spoken ? '说了语音小结' : '',
+  ].filter(Boolean)
+  const last = parts.pop()
+  if (!last) return `完成测验里留下了 ${turns.length} 段对话。`
+  return `完成测验里${parts.length ? `${parts.join('、')}和${last}` : last}。`
+}
