@@ -1,0 +1,157 @@
+/** The pile of pictures that is being made with the camera and from the disk, until it is handed in. */
+import { createStore } from 'zustand'
+import { bridge, plainMessage } from '../bridge'
+import { compressImage, compressSteps, editPixels, rotateDataUrl, type Turn } from '../images/encode'
+import { readPicture } from '../images/readPicture'
+import { isDataUrl } from '../images/references'
+import type { Rect } from '../ui/chrome/windowMode'
+
+/** The longest side of what is kept. */
+export const CAPTURE_MAX_SIDE = 2048
+/** In characters of the data URL. */
+export const CAPTURE_MAX_BYTES = 3 * 1024 * 1024
+const QUALITY = 0.9
+
+export type Pending = { id: number; value: string }
+
+const dataUrlOf = (file: Blob): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(new Error('读图失败'))
+    reader.readAsDataURL(file)
+  })
+
+/** A box in parts of the frame as whole pixels; none when hardly anything would be left. */
+export function cropOf(box: Rect | null, width: number, height: number): Rect | undefined {
+  if (!box || box.w <= 0.02 || box.h <= 0.02) return undefined
+  const crop = {
+    x: Math.round(box.x * width),
+    y: Math.round(box.y * height),
+    w: Math.round(box.w * width),
+    h: Math.round(box.h * height),
+  }
+  return crop.w > 1 && crop.h > 1 ? crop : undefined
+}
+
+export class Capture {
+  readonly state = createStore(() => ({
+    pictures: [] as readonly Pending[],
+    /** A shot or files are being stored. */
+    busy: false,
+    /** The picture whose turned or edited version is being stored. */
+    changing: 0,
+    message: '',
+  }))
+  #lastId = 0
+
+  constructor(
+    private readonly mode: 'save' | 'data',
+    private readonly max = Infinity,
+  ) {}
+
+  get full(): boolean {
+    return this.state.getState().pictures.length >= this.max
+  }
+
+  get values(): string[] {
+    return this.state.getState().pictures.map(({ value }) => value)
+  }
+
+  say(message: string): void {
+    this.state.setState({ message })
+  }
+
+  remove(id: number): void {
+    this.state.setState(({ pictures }) => ({
+      pictures: pictures.filter((one) => one.id !== id),
+      message: '',
+    }))
+  }
+
+  /** Keeps what the canvas shows now: of it only the box, turned as the settings ask. */
+  async shoot(frame: HTMLCanvasElement, box: Rect | null, turn: Turn | 0): Promise<void> {
+    if (this.state.getState().busy) return
+    if (this.full) {
+      this.say(`最多 ${this.max} 张，先删掉一张再拍`)
+      return
+    }
+    this.state.setState({ busy: true, message: '' })
+    try {
+      const shot = await editPixels({
+        source: await createImageBitmap(frame),
+        crop: cropOf(box, frame.width, frame.height),
+        turn: turn || undefined,
+        steps: compressSteps(CAPTURE_MAX_SIDE, QUALITY),
+        limit: CAPTURE_MAX_BYTES,
+      })
+      await this.#add(shot)
+    } catch (error) {
+      this.say(`这张没存下来，再拍一次试试（${plainMessage(error)}）`)
+    }
+    this.state.setState({ busy: false })
+  }
+
+  async addFiles(files: readonly File[]): Promise<void> {
+    const pictures = files.filter(({ type }) => type.startsWith('image/'))
+    if (pictures.length === 0 || this.state.getState().busy) return
+    this.state.setState({ busy: true, message: '' })
+    try {
+      for (const file of pictures) {
+        if (this.full) {
+          this.say(`最多 ${this.max} 张，先删掉一张再加`)
+          break
+        }
+        // What the page can't decode may still be read by the store.
+        await this.#add(
+          await compressImage(file, CAPTURE_MAX_SIDE, QUALITY, CAPTURE_MAX_BYTES).catch(() =>
+            dataUrlOf(file),
+          ),
+        )
+      }
+    } catch (error) {
+      this.say(`这张图片没加进来，再试一次（${plainMessage(error)}）`)
+    }
+    this.state.setState({ busy: false })
+  }
+
+  async turn({ id, value }: Pending, direction: Turn): Promise<void> {
+    if (this.state.getState().changing) return
+    this.state.setState({ changing: id, message: '' })
+    try {
+      const type = isDataUrl(value) ? undefined : 'image/jpeg'
+      const turned = await rotateDataUrl(await readPicture(value), direction, type)
+      if (!turned) throw new Error()
+      await this.#replace(id, turned)
+    } catch {
+      this.say('这一转没存住（照片还是转之前那样），再点一次试试')
+    }
+    this.state.setState({ changing: 0 })
+  }
+
+  async edited(id: number, dataUrl: string): Promise<void> {
+    this.state.setState({ changing: id, message: '' })
+    await this.#replace(id, dataUrl).catch(() => this.say('编辑后没存住，再试一次'))
+    this.state.setState({ changing: 0 })
+  }
+
+  async #add(dataUrl: string): Promise<void> {
+    const picture = { id: ++this.#lastId, value: await this.#keep(dataUrl) }
+    this.state.setState(({ pictures }) => ({ pictures: [...pictures, picture] }))
+  }
+
+  /** A picture that was deleted meanwhile stays deleted. */
+  async #replace(id: number, dataUrl: string): Promise<void> {
+    const value = await this.#keep(dataUrl)
+    this.state.setState(({ pictures }) => ({
+      pictures: pictures.map((one) => (one.id === id ? { id, value } : one)),
+    }))
+  }
+
+  async #keep(dataUrl: string): Promise<string> {
+    if (this.mode === 'data') return dataUrl
+    const name = await bridge.saveImage(dataUrl)
+    if (!name) throw new Error('落盘没返回文件名')
+    return name
+  }
+}
