@@ -1,6 +1,6 @@
 // What the marking service says about a page of a sample paper.
 import { placeExercises, type Box } from './drawing'
-import type { Paper } from './exercises'
+import type { Exercise, Paper } from './exercises'
 import { solutionOf } from './texts'
 
 export const corners = ({ left, top, right, bottom }: Box, width: number, height: number) =>
@@ -21,3 +21,17 @@ export const markResults = (paper: Paper, page: number, width = 1200, height = 1
     solution: solutionOf(exercise),
     finish: true,
   }))
+
+/** What a vision model finds when it solves one question itself: the same. */
+export function secondLook(exercise: Exercise) {
+  const { answer, right, verdict, step, reason } = exercise
+  const correct = verdict === 'ok'
+  const block = {
+    i: 0,
+    correct,
+    reason: correct ? '和我算出的结果一致' : `我的结果是${right}，学生写的是${answer}`,
+    wrongAt: correct ? '' : (step ?? ''),
+    whyWrong: correct ? '' : (reason ?? ''),
+  }
+  return { solve: solutionOf(exercise), answerDiff: false, blocks: answer ? [block] : [] }
+}

@@ -3,7 +3,8 @@
 import { exercisesIn, materialIn, type Numbered } from '../samples/find'
 import { recognise } from '../samples/recognise'
 import type { Exercise } from '../samples/exercises'
-import { fence, solutionOf } from '../samples/texts'
+import { secondLook } from '../samples/marks'
+import { fence } from '../samples/texts'
 import type { ChatAsk } from './chat'
 
 type Reply = string | undefined
@@ -19,21 +20,7 @@ async function review({ images }: ChatAsk): Promise<string> {
   const place = images[0] ? await recognise(images[0]) : undefined
   const exercise = place?.paper && (place.exercise ?? place.paper.pages[place.page]![0])
   if (!exercise) return JSON.stringify({ solve: '', blocks: [] })
-  const correct = exercise.verdict === 'ok'
-  const block = {
-    i: 0,
-    correct,
-    reason: correct
-      ? '和我算出的结果一致'
-      : `我的结果是${exercise.right}，学生写的是${exercise.answer || '空白'}`,
-    wrongAt: correct ? '' : (exercise.step ?? '没有作答'),
-    whyWrong: correct ? '' : (exercise.reason ?? ''),
-  }
-  return JSON.stringify({
-    solve: solutionOf(exercise),
-    answerDiff: false,
-    blocks: exercise.answer ? [block] : [],
-  })
+  return JSON.stringify(secondLook(exercise))
 }
 
 function wrongItemReply({ system, user }: ChatAsk): Reply {

@@ -6,27 +6,35 @@ import type { Job } from '../../common/records/job'
 import { parseLectureNav } from '../../common/lecture/report'
 import { todayStr } from '../../common/time/date'
 import { extractFencedLoose } from '../../main/analysis/reply'
+import { numberTutorHeadings, parseTutorScript } from '../../main/analysis/tutorScript'
 import { joinTranscripts } from '../../main/analysis/transcripts'
 import { buildCopyErrorsFromReport, buildWrongFromReport } from '../../main/analysis/wrongFromReport'
 import { setDataRoot } from '../../main/base/dataRoot'
 import { buildQuestions } from '../../main/homework/markReply'
+import { reviewBlocks } from '../../main/homework/reviewReply'
 import { saveImage } from '../../main/images/images'
+import { saveUpload } from '../../main/images/uploads'
+import { MODEL_LITE } from '../../main/settings/defaults'
 import { upsertAssignment } from '../../main/store/assignments'
 import { enqueueJob } from '../../main/store/jobs'
 import { upsertKb } from '../../main/store/knowledge'
 import { replaceWrongItems } from '../../main/store/wrongItems'
 import { ensureUserLayout } from '../../main/users/users'
 import { drawPage, drawSheet } from '../samples/drawing'
-import { markResults } from '../samples/marks'
+import type { Exercise, Material, Paper } from '../samples/exercises'
+import { markResults, secondLook } from '../samples/marks'
+import { speak } from '../services/speechSamples'
 import {
   checkReply,
   knowledgeListOf,
+  lectureOf,
   outlineOf,
   practiceOf,
   reportOf,
   sheetText,
   summaryOf,
   transcriptOf,
+  wrongLectureOf,
 } from '../samples/texts'
 import { HOMEWORK, type Homework, type HomeworkKey } from './homework'
 import { writeLife } from './life'
@@ -38,12 +46,15 @@ export interface WeekOptions {
 
 const MINUTE = 60_000
 
-/** A moment of the day that lies so many days back, at the given hour; never in the future. */
+/**
+ * A moment of the day that lies so many days back, at the given hour. Today an hour is left for what followed, as far
+ * as the day is that old.
+ */
 function moment(daysAgo: number, hour: number, minute = 0): number {
   const day = new Date()
   day.setDate(day.getDate() - daysAgo)
-  day.setHours(hour, minute, 0, 0)
-  return Math.min(day.getTime(), Date.now() - 5 * MINUTE)
+  const midnight = day.setHours(0, 0, 0, 0)
+  return Math.max(midnight, Math.min(day.setHours(hour, minute), Date.now() - 60 * MINUTE))
 }
 
 /** Answers the ids of the week's homework. */
@@ -109,7 +120,7 @@ async function store(homework: Homework, id: string, date: string, createdAt: nu
     ...(made && { content: joinTranscripts(pages), contentRecognized: true }),
     ...((made === 'board' || made === 'report') && { board: boardFor(homework, report, createdAt) }),
     ...(marked && paper && { homeworkMark: markFor(homework, images.after, createdAt + 30 * MINUTE) }),
-    ...(study !== 'todo' && { expression: { quizAt: createdAt + 50 * MINUTE } }),
+    ...(study !== 'todo' && doneWork(homework, createdAt)),
   }
   const wrong =
     type === 'paper'
@@ -136,6 +147,24 @@ async function store(homework: Homework, id: string, date: string, createdAt: nu
   }
 }
 
+/** What the pupil's work itself leaves on a finished assignment. */
+function doneWork({ type, sheet }: Homework, createdAt: number): Partial<Assignment> {
+  const at = createdAt + 50 * MINUTE
+  const timed = { startedAt: createdAt + 5 * MINUTE, endedAt: createdAt + 38 * MINUTE }
+  const done: Partial<Assignment> = {
+    expression: { quizAt: at },
+    companionLog: [{ mode: 'coach', ...timed, plannedMinutes: 30, shots: 0 }],
+  }
+  if (type !== 'recite' || !sheet) return done
+  const text = sheet.lines.slice(1, 3).join('')
+  const recording = saveUpload('背诵.wav', speak(text))
+  return {
+    ...done,
+    readAloud: { map: at, mapMatched: true, mapText: text },
+    submitFiles: [{ ...recording, label: '背诵录音.wav', kind: 'audio', at }],
+  }
+}
+
 const html = (reply: string) => extractFencedLoose(reply, 'html').text
 
 const reportFor = ({ paper, sheet }: Homework): string =>
@@ -154,6 +183,7 @@ function boardFor({ paper, sheet }: Homework, report: string, createdAt: number)
     weakPoints: [],
     generatedAt: createdAt + 2 * MINUTE,
     missingBlocks: [],
+    tutorScripts: scriptsFor(material, paper, createdAt),
     ...(report && {
       lectureReport: report,
       lectureNav: parseLectureNav(report),
@@ -162,12 +192,44 @@ function boardFor({ paper, sheet }: Homework, report: string, createdAt: number)
   }
 }
 
-const markFor = ({ paper }: Homework, photos: string[], at: number): HomeworkMark => ({
-  pages: photos.map((name) => ({ source: name, corrected: name })),
-  questions: buildQuestions(photos.map((_, page) => ({ page, results: markResults(paper!, page) }))),
-  at,
-  usage: { prompt: 1800, completion: 420, total: 2220 },
-})
+function scriptsFor(material: Material, paper: Paper | undefined, createdAt: number) {
+  const generatedAt = createdAt + 45 * MINUTE
+  const map = parseTutorScript(lectureOf(material), 'map', 'fast', 5)
+  numberTutorHeadings(map.segments)
+  const wrong = (paper?.pages.flat() ?? [])
+    .map((exercise, i) => ({ ...exercise, no: i + 1 }))
+    .filter(({ verdict }) => verdict !== 'ok')
+  const lesson = wrong.length > 0 && parseTutorScript(wrongLectureOf(wrong), 'lesson', 'fast', 5)
+  return {
+    'map:fast': { ...map, generatedAt },
+    ...(lesson && { 'lesson:fast': { ...lesson, generatedAt } }),
+  }
+}
+
+function markFor({ paper }: Homework, photos: string[], at: number): HomeworkMark {
+  const exercises = paper!.pages.flat()
+  const questions = buildQuestions(photos.map((_, page) => ({ page, results: markResults(paper!, page) })))
+  return {
+    pages: photos.map((name) => ({ source: name, corrected: name })),
+    // The pupil had the first wrong answer looked at again, and judged the last question himself.
+    questions: questions.map((question, i) => ({
+      ...question,
+      ...(i === exercises.findIndex(({ verdict }) => verdict === 'bad') && {
+        aiReview: { at, model: MODEL_LITE, ...secondLookAt(exercises[i]!) },
+      }),
+      ...(i === questions.length - 1 && {
+        verdict: { v: exercises[i]!.verdict, at, note: '和老师讲的一样' },
+      }),
+    })),
+    at,
+    usage: { prompt: 1800, completion: 420, total: 2220 },
+  }
+}
+
+function secondLookAt(exercise: Exercise) {
+  const { blocks, ...rest } = secondLook(exercise)
+  return { ...reviewBlocks(blocks), ...rest }
+}
 
 async function storeJobs(ids: Record<HomeworkKey, string>, { running }: WeekOptions): Promise<void> {
   const now = Date.now()
