@@ -1,7 +1,18 @@
 /** What the model gets to see of the page that a question is about. */
 import type { Assignment } from '../../common/records/assignment'
+import type { WrongItem } from '../../common/records/study'
+import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
+import {
+  htmlToMarkdown,
+  stripLatexMarks,
+  tidyMaterialText,
+  truncateMaterial,
+  unwrapFence,
+} from './materialText'
+import { pickSections, splitSections } from './sections'
 
 export interface PageMaterial {
+  /** The block; it decides how the model may answer. */
   key: string
   label: string
   icon: string
@@ -10,12 +21,147 @@ export interface PageMaterial {
   usedLength: number
   truncated: boolean
   mode: 'full' | 'sections' | 'head'
+  /** The numbers of the sections that were chosen for a question. */
   picked?: number[]
   sectionCount?: number
+  /** What the pupil reads about it. */
   notice: string
 }
 
-export const assignmentTextMaterial = (
-  _assignment: Assignment,
-  _question?: string,
-): PageMaterial | undefined => undefined
+export const PAGE_MATERIAL_MAX = 12_000
+
+type Told = Pick<Assignment, 'subject' | 'title' | 'description' | 'content'>
+type Board = Assignment['board']
+
+const partsOf = (...parts: string[]) => parts.filter(Boolean).join('\n\n')
+const plainContent = (content: string | undefined) => tidyMaterialText(stripLatexMarks(content))
+
+function materialNotice(material: Omit<PageMaterial, 'notice'>): string {
+  const { label, fullLength, usedLength, mode, picked, sectionCount } = material
+  const fitted = {
+    full: '',
+    head: `（较长，只带了前 ${usedLength} 字）`,
+    sections: picked
+      ? `（较长，已按提问带入第 ${picked.join('、')} 节 / 全 ${sectionCount ?? picked.length} 节，小标题全文都在）`
+      : '（较长，提问时按问题带入相关章节，小标题全文都在）',
+  }[mode]
+  return `已带入${label}${fullLength}字${fitted}，哪里不明白马上问`
+}
+
+type Head = Pick<PageMaterial, 'key' | 'label' | 'icon'>
+
+export function fitMaterial(
+  head: Head,
+  text: string,
+  question = '',
+  budget = PAGE_MATERIAL_MAX,
+): PageMaterial {
+  const whole = truncateMaterial(text, budget)
+  const told = (fitted: Omit<PageMaterial, 'notice' | keyof Head>): PageMaterial => {
+    const material = { ...head, ...fitted }
+    return { ...material, notice: materialNotice(material) }
+  }
+  if (!whole.truncated) return told({ ...whole, mode: 'full' })
+  const sections = splitSections(text)
+  const picked = sections.length > 1 ? pickSections(sections, question, budget) : undefined
+  if (!picked) return told({ ...whole, mode: 'head' })
+  return told({
+    text: picked.text,
+    truncated: true,
+    fullLength: text.length,
+    usedLength: picked.usedLength,
+    mode: 'sections',
+    sectionCount: sections.length,
+    ...(question.trim() && { picked: picked.chosen.map(({ index }) => index) }),
+  })
+}
+
+function contentText({ subject, title, description, content }: Partial<Told>): string {
+  const named = [
+    subject && `科目：${subject}`,
+    title && `标题：${title}`,
+    description && `备注：${description}`,
+  ]
+  return plainContent(content) || tidyMaterialText(named.filter(Boolean).join('\n'))
+}
+
+/** The questions of the homework, by which the model sees which one the pupil means. */
+export function originalQuestionsBlock(assignment: Pick<Assignment, 'content'> | undefined): string {
+  const content = plainContent(assignment?.content)
+  return content && `【作业原题】（作业内容页识别出的全部题目，对照它判断学生问的是哪一道）\n${content}`
+}
+
+function blockText(block: string, board: NonNullable<Board>): string {
+  switch (block) {
+    case 'map':
+      return tidyMaterialText(unwrapFence(board.knowledgeMap))
+    case 'lesson':
+      return htmlToMarkdown(board.lectureReport)
+    case 'preview':
+      return htmlToMarkdown(board.previewBrief)
+    case 'weak':
+      return (board.weakPoints ?? [])
+        .map((point) => point.trim())
+        .filter(Boolean)
+        .map((point, at) => `${at + 1}. ${point}`)
+        .join('\n')
+    default:
+      return ''
+  }
+}
+
+export function wrongItemsText(items: readonly (WrongItem | null | undefined)[]): string {
+  const there = items.filter((item) => !!item)
+  if (!there.length) return ''
+  const lines = there.flatMap(({ question, questionText, studentAnswer, reason, selfSummary }, at) => [
+    `${at + 1}. ${question.trim() || '未标号'}`,
+    ...[
+      ['题干', questionText],
+      ['学生的答案', studentAnswer],
+      ['错因', reason],
+      ['学生自己的总结', selfSummary],
+    ].flatMap(([name, text]) => (text?.trim() ? [`   ${name}：${text.trim()}`] : [])),
+  ])
+  return ['本次的错题：', ...lines].join('\n')
+}
+
+interface BoardTabOptions {
+  assignment?: Partial<Told>
+  wrongItems?: readonly WrongItem[]
+  question?: string
+  budget?: number
+}
+
+/** One page of a board; nothing when there is nothing on it yet. */
+export function boardTabMaterial(
+  block: string,
+  board: Board,
+  { assignment = {}, wrongItems = [], question, budget }: BoardTabOptions = {},
+): PageMaterial | undefined {
+  if (block !== 'content' && !board) return undefined
+  const text = partsOf(
+    ...(block === 'content' || !board
+      ? [contentText(assignment)]
+      : [originalQuestionsBlock(assignment), blockText(block, board)]),
+    block === 'weak' ? wrongItemsText(wrongItems) : '',
+  )
+  if (!text) return undefined
+  const tab = ASSIGNMENT_TABS.find(({ key }) => key === block)
+  const label = tab?.label ?? KNOWLEDGE_VARIANTS.find(({ key }) => key === block)?.label ?? block
+  return fitMaterial({ key: block, label, icon: tab?.icon ?? '' }, text, question, budget)
+}
+
+/** The homework itself; nothing while it has neither content nor requirement. */
+export function assignmentTextMaterial(
+  assignment: Pick<Assignment, 'requirement' | 'content' | 'board'>,
+  question?: string,
+): PageMaterial | undefined {
+  const requirement = tidyMaterialText(assignment.requirement)
+  const content = plainContent(assignment.content)
+  if (!requirement && !content) return undefined
+  const label = [requirement && '作业要求', content && '作业内容'].filter(Boolean).join('与')
+  const text = partsOf(requirement && `【作业要求】\n${requirement}`, content && `【作业内容】\n${content}`)
+  // Once the work was looked through, its questions are explained and no longer coached.
+  const key = assignment.board?.lectureReport?.trim() ? 'lesson' : 'companion'
+  return fitMaterial({ key, label, icon: '📄' }, text, question)
+}

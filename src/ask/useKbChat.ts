@@ -1,46 +1,80 @@
 /** The questions about one page of an assignment and their answers. */
+import { useEffect, useMemo } from 'react'
+import { createStore, useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
-import type { ChatMessage } from '../../common/records/conversation'
 import type { WrongItem } from '../../common/records/study'
-import type { PageMaterial } from './material'
+import { isSysMessage, type ChatMessage } from '../chat/messages'
+import { boardTabMaterial, type PageMaterial } from './material'
+import { NO_CONVERSATION, type AskedPage, type PageConversation } from './PageSession'
+import { holdSessions, pageSession, sessionsOf, useStoredCounts } from './pageSessions'
 
-export interface KbChat {
+/** An assignment, or a record of another kind that is asked about in the same way. */
+export type AskedAbout = Pick<Assignment, 'id'> &
+  Partial<Pick<Assignment, 'board' | 'subject' | 'title' | 'description' | 'content'>>
+
+export interface KbChat extends PageConversation {
   material: PageMaterial | undefined
-  messages: ChatMessage[]
-  running: boolean
-  error: string | undefined
-  canRetry: boolean
-  continuingId: string | undefined
   /** How many messages each block of this assignment has. */
   discussions: Readonly<Record<string, number>>
-  ask: (text: string, focus?: string, images?: string[], options?: { interrupt?: boolean }) => void
+  ask: (text: string, focus?: string, images?: readonly string[], options?: { interrupt?: boolean }) => void
   stop: () => void
   retry: () => void
   continueGen: (message: ChatMessage) => void
 }
 
-type Options = {
+export interface KbChatOptions {
+  /** Builds the material in place of the board's page; without a question it is for display. */
   materialFor?: (question?: string) => PageMaterial | undefined
+  /** What to say when there is nothing to ask about. */
   emptyError?: string
 }
 
-const nothing = () => {}
+const NO_ITEMS: readonly WrongItem[] = []
+const NOBODY = createStore(() => NO_CONVERSATION)
 
-export const useKbChat = (
-  _assignment: Assignment | undefined,
-  _block: string | undefined,
-  _wrongItems: readonly WrongItem[] = [],
-  _options: Options = {},
-): KbChat => ({
-  material: undefined,
-  messages: [],
-  running: false,
-  error: undefined,
-  canRetry: false,
-  continuingId: undefined,
-  discussions: {},
-  ask: nothing,
-  stop: nothing,
-  retry: nothing,
-  continueGen: nothing,
-})
+export function useKbChat(
+  assignment: AskedAbout | undefined,
+  block: string | undefined,
+  wrongItems: readonly WrongItem[] = NO_ITEMS,
+  { materialFor, emptyError = '这一页还没有内容，先让它生成出来再问' }: KbChatOptions = {},
+): KbChat {
+  const id = assignment?.id
+  const session = useMemo(() => (id && block ? pageSession(id, block) : undefined), [id, block])
+  useEffect(() => (id ? holdSessions(id) : undefined), [id])
+  useEffect(() => void session?.load(), [session])
+  const conversation = useStore(session?.state ?? NOBODY)
+
+  const pageMaterial = useMemo(() => {
+    if (materialFor || !assignment || !block) return undefined
+    return boardTabMaterial(block, assignment.board, { assignment, wrongItems })
+  }, [materialFor, assignment, block, wrongItems])
+
+  const page = (): AskedPage => ({
+    material: (question) => {
+      if (materialFor) return materialFor(question)
+      return block
+        ? boardTabMaterial(block, assignment?.board, { assignment, wrongItems, question })
+        : undefined
+    },
+    subject: assignment?.subject,
+    title: assignment?.title,
+    emptyError,
+  })
+
+  const stored = useStoredCounts((counts) => (id ? counts[id] : undefined))
+  const discussions = { ...stored }
+  for (const one of id ? sessionsOf(id) : []) {
+    const count = one.state.getState().messages.filter((message) => !isSysMessage(message.id)).length
+    if (count) discussions[one.block] = count
+  }
+
+  return {
+    ...conversation,
+    material: materialFor ? materialFor() : pageMaterial,
+    discussions,
+    ask: (text, focus, images, options) => session?.ask({ text, focus, images }, page(), options?.interrupt),
+    stop: () => session?.stop(),
+    retry: () => session?.retry(page()),
+    continueGen: (message) => session?.continueReply(message),
+  }
+}

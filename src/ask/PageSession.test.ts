@@ -1,0 +1,241 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { KbSession } from '../../common/records/conversation'
+import { fakeBridge } from '../bridge'
+import { settled } from '../voice/fakeDevices'
+import { fitMaterial } from './material'
+import { holdSessions, pageSession } from './pageSessions'
+import type { AskedPage } from './PageSession'
+
+const page: AskedPage = {
+  material: () => fitMaterial({ key: 'map', label: '知识大纲', icon: '' }, '密度 = 质量 ÷ 体积'),
+  subject: '物理',
+  title: '密度练习',
+  emptyError: '还没有内容',
+}
+
+type Listener = (reqId: string, text: string) => void
+interface Asked {
+  reqId: string
+  question: string
+  history: { text: string }[]
+  images: string[]
+  answer: (text: string) => void
+  fail: (message: string) => void
+}
+
+/** A main process that keeps conversations in files and answers when the test says so. */
+function service() {
+  const files = new Map<string, KbSession>()
+  const listeners = { delta: new Set<Listener>(), finish: new Set<Listener>() }
+  const asked: Asked[] = []
+  const stopped: string[] = []
+  const subscribe = (kind: keyof typeof listeners) => (listener: Listener) => {
+    listeners[kind].add(listener)
+    return () => listeners[kind].delete(listener)
+  }
+  const request = (reqId: string, question: string, history: unknown, images: unknown = []) =>
+    new Promise<string>((answer, reject) => {
+      const fail = (message: string) => reject(new Error(message))
+      asked.push({ reqId, question, history, images, answer, fail } as Asked)
+    })
+  const load = vi.fn((id: string, block: string) => Promise.resolve(files.get(`${id}::${block}`) ?? null))
+  const save = vi.fn((session: KbSession) => {
+    files.set(`${session.assignmentId}::${session.block}`, structuredClone(session))
+    return Promise.resolve(true as const)
+  })
+  fakeBridge({
+    loadKbSession: load,
+    saveKbSession: save,
+    listKbSessions: () => Promise.resolve([]),
+    saveImage: () => Promise.resolve('photo.jpg'),
+    askBoard: (reqId, question, _material, history, images) => request(reqId, question, history, images),
+    continueChat: (partial, history, reqId) => request(reqId!, partial, history),
+    stopChat: (ids = []) => {
+      for (const id of ids) {
+        stopped.push(id)
+        asked.find(({ reqId }) => reqId === id)?.fail('已终止本次回答')
+      }
+      return Promise.resolve(true as const)
+    },
+    onKbDelta: subscribe('delta'),
+    onChatDelta: subscribe('delta'),
+    onKbFinish: subscribe('finish'),
+    onChatFinish: subscribe('finish'),
+  })
+  const say = (kind: keyof typeof listeners, text: string, reqId = asked.at(-1)!.reqId) =>
+    listeners[kind].forEach((listener) => listener(reqId, text))
+  const textsOf = (block: string, id = assignment) =>
+    files.get(`${id}::${block}`)?.messages.map(({ text }) => text)
+  return { files, asked, stopped, load, save, say, textsOf }
+}
+
+let assignment = ''
+let number = 0
+let main: ReturnType<typeof service>
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  assignment = `a${++number}`
+  main = service()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  fakeBridge(null)
+})
+
+const open = (block = 'map') => {
+  const session = pageSession(assignment, block)
+  void session.load()
+  return session
+}
+const texts = ({ state }: ReturnType<typeof open>) => state.getState().messages.map(({ text }) => text)
+
+it('puts what was said earlier in front of a question asked while it is read, and tells the model of it', async () => {
+  let read = (_: KbSession) => {}
+  main.load.mockReturnValueOnce(new Promise((resolve) => (read = resolve)))
+  const session = open()
+  session.ask({ text: '为什么要除以体积？' }, page)
+  await settled()
+  expect(texts(session)).toEqual(['为什么要除以体积？', ''])
+  expect(main.asked).toEqual([])
+  const earlier = [
+    { id: 'u1', role: 'user', text: '密度是什么？' },
+    { id: 'a1', role: 'ai', text: '单位体积的质量。' },
+  ]
+  read({ messages: earlier } as KbSession)
+  await settled()
+  expect(main.asked[0]!.history.map(({ text }) => text)).toEqual(['密度是什么？', '单位体积的质量。'])
+  main.asked[0]!.answer('这样才能比较。')
+  await settled()
+  expect(texts(session)).toEqual(['密度是什么？', '单位体积的质量。', '为什么要除以体积？', '这样才能比较。'])
+})
+
+it('stores what is still being answered when its board closes, and shows it to the next one', async () => {
+  const leave = holdSessions(assignment)
+  const session = open()
+  session.ask({ text: '第 3 题怎么想？' }, page)
+  await settled()
+  leave()
+  await settled()
+  expect(main.textsOf('map')).toEqual(['第 3 题怎么想？'])
+  const comeBack = holdSessions(assignment)
+  expect(open()).toBe(session)
+  comeBack()
+  main.say('delta', '先看')
+  vi.advanceTimersByTime(50)
+  expect(texts(session).at(-1)).toBe('先看')
+  main.asked[0]!.answer('先看条件。')
+  await settled()
+  expect(main.textsOf('map')).toEqual(['第 3 题怎么想？', '先看条件。'])
+  // From now on the file has it all.
+  expect(open()).not.toBe(session)
+})
+
+it('stores an answer at once when its board closes before its time has come', async () => {
+  const leave = holdSessions(assignment)
+  const [map, weak] = [open('map'), open('weak')]
+  for (const session of [map, weak]) {
+    session.ask({ text: '一句话说说' }, page)
+    await settled()
+    main.asked.at(-1)!.answer('好。')
+    await settled()
+  }
+  expect(main.save).not.toHaveBeenCalled()
+  leave()
+  await settled()
+  expect([main.textsOf('map'), main.textsOf('weak')]).toEqual([
+    ['一句话说说', '好。'],
+    ['一句话说说', '好。'],
+  ])
+})
+
+it('writes nothing over a conversation that could not be read', async () => {
+  main.files.set(`${assignment}::map`, {
+    messages: [{ id: 'u1', role: 'user', text: '旧问题' }],
+  } as KbSession)
+  main.load.mockRejectedValueOnce(new Error('EBUSY'))
+  const session = open()
+  await settled()
+  session.ask({ text: '新问题' }, page)
+  await settled()
+  main.asked[0]!.answer('新回答')
+  await settled()
+  vi.advanceTimersByTime(1500)
+  await settled()
+  expect(main.textsOf('map')).toEqual(['旧问题', '新问题', '新回答'])
+})
+
+it('ends a running answer for a spoken question and drops a typed one', async () => {
+  const session = open()
+  session.ask({ text: '甲' }, page)
+  await settled()
+  session.ask({ text: '乙' }, page)
+  session.ask({ text: '丙' }, page, true)
+  await settled()
+  expect(main.stopped).toHaveLength(1)
+  expect(main.asked.map(({ question }) => question)).toEqual(['甲', '丙'])
+  expect(texts(session)).toEqual(['甲', '（已停止）', '丙', ''])
+  // The model never reads of the answer that was stopped.
+  expect(main.asked[1]!.history.map(({ text }) => text)).toEqual(['甲'])
+})
+
+it('sends nothing when the pupil stops while his photos are still being stored', async () => {
+  const session = open()
+  session.ask({ text: '', images: ['data:image/png;base64,AA=='] }, page)
+  session.stop()
+  await settled()
+  expect(main.asked).toEqual([])
+  expect(session.state.getState()).toMatchObject({ running: false, canRetry: false })
+  expect(session.state.getState().messages[0]!.images).toEqual(['photo.jpg'])
+})
+
+it('asks a failed question again in its own place, with its photos', async () => {
+  const session = open()
+  session.ask({ text: '看图', images: ['data:image/png;base64,AA=='] }, page)
+  await settled()
+  main.asked[0]!.fail('fetch failed')
+  await settled()
+  const { canRetry, error, messages } = session.state.getState()
+  expect([canRetry, messages[1]]).toMatchObject([true, { text: error, interrupted: true }])
+  session.retry(page)
+  await settled()
+  main.asked[1]!.answer('是三角形。')
+  await settled()
+  expect(main.asked[1]!.images).toEqual(['photo.jpg'])
+  expect(texts(session)).toEqual(['看图', '是三角形。'])
+  expect(session.state.getState().error).toBeUndefined()
+})
+
+it('continues a cut reply until the model comes to its end', async () => {
+  const session = open()
+  session.ask({ text: '讲讲' }, page)
+  await settled()
+  main.say('delta', '一、')
+  main.asked[0]!.fail('socket hang up')
+  await settled()
+  const reply = () => session.state.getState().messages[1]!
+  expect(reply()).toMatchObject({ text: '一、', truncated: true })
+  expect(session.state.getState()).toMatchObject({ canRetry: false, error: expect.any(String) as string })
+
+  session.continueReply(reply())
+  await settled()
+  main.say('delta', '二、')
+  main.say('finish', 'length')
+  main.asked[1]!.answer('二、')
+  await settled()
+  expect(reply()).toMatchObject({ text: '一、二、', truncated: true })
+
+  session.continueReply(reply())
+  await settled()
+  main.asked[2]!.answer('\n```\n三')
+  await settled()
+  expect(reply().text).toBe('一、二、\n```\n三\n```')
+  expect(reply().truncated).toBeUndefined()
+})
+
+it('says why there is nothing to ask about', () => {
+  const session = open()
+  session.ask({ text: '?' }, { ...page, material: () => undefined })
+  expect(session.state.getState()).toMatchObject({ error: '还没有内容', running: false, messages: [] })
+})

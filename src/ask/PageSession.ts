@@ -1,0 +1,324 @@
+/**
+ * The conversation about one page of an assignment. It lives on its own, whatever the pupil looks at meanwhile: a
+ * question that was asked is answered and stored even when its board is long closed.
+ */
+import { createStore } from 'zustand'
+import type { KbSession } from '../../common/records/conversation'
+import { bridge } from '../bridge'
+import {
+  buildHistory,
+  buildHistoryIncluding,
+  conversationTitle,
+  dedupeMessageIds,
+  isSysMessage,
+  KB_HISTORY_BUDGET,
+  STOPPED_TEXT,
+  type ChatMessage,
+} from '../chat/messages'
+import { requestErrorText } from '../chat/requestError'
+import { storeDataUrls } from '../images/references'
+import { closeOpenFence } from '../rich/replyBlocks'
+import type { PageMaterial } from './material'
+import { materialPrompt } from './materialPrompt'
+
+const SAVE_MS = 1500
+const DRAW_MS = 50
+
+/** What a question is asked about, as it stands when the pupil asks. */
+export interface AskedPage {
+  material: (question: string) => PageMaterial | undefined
+  subject?: string
+  title?: string
+  /** What to say while there is no material. */
+  emptyError: string
+}
+
+export interface Question {
+  text: string
+  focus?: string
+  images?: readonly string[]
+}
+
+export interface PageConversation {
+  messages: ChatMessage[]
+  running: boolean
+  error: string | undefined
+  /** The last question got no answer at all and can be sent again. */
+  canRetry: boolean
+  continuingId: string | undefined
+}
+
+export const NO_CONVERSATION: PageConversation = {
+  messages: [],
+  running: false,
+  error: undefined,
+  canRetry: false,
+  continuingId: undefined,
+}
+
+let made = 0
+const newId = (kind: 'u' | 'a') => `${kind}${Date.now().toString(36)}${(++made).toString(36)}`
+const newRequestId = () => `k${Date.now().toString(36)}_${++made}`
+const newSessionId = () =>
+  `k${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
+
+type Ending = Pick<ChatMessage, 'pending' | 'interrupted' | 'truncated'>
+
+export class PageSession {
+  readonly state = createStore<PageConversation>(() => NO_CONVERSATION)
+  readonly #sid = newSessionId()
+  readonly #createdAt = Date.now()
+  #loading: Promise<boolean> | undefined
+  #request: { id: string; stopping: boolean; done: Promise<void> } | undefined
+  #last: Question | undefined
+  #waiting: { question: Question; page: AskedPage } | undefined
+  /** Replies that are being written: stored before their end, they can be continued later. */
+  readonly #unfinished = new Set<string>()
+  #continuing: Promise<void> | undefined
+  #changed = false
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(
+    readonly assignmentId: string,
+    readonly block: string,
+  ) {}
+
+  /** Reads what was said earlier, once; a read that failed is tried again by whoever needs it next. */
+  async load(): Promise<boolean> {
+    this.#loading ??= this.#read()
+    const loaded = await this.#loading
+    if (!loaded) this.#loading = undefined
+    return loaded
+  }
+
+  /** Asks a question. While another is being answered it is dropped, or ends that one and comes next. */
+  ask(question: Question, page: AskedPage, interrupt = false): void {
+    if (!this.#request) return this.#begin(question, page)
+    if (!interrupt) return
+    this.#waiting = { question, page }
+    if (!this.#request.stopping) this.stop()
+  }
+
+  stop(): void {
+    if (!this.#request) return
+    this.#request.stopping = true
+    bridge.stopChat([this.#request.id]).catch(() => {})
+  }
+
+  retry(page: AskedPage): void {
+    const { canRetry, messages } = this.state.getState()
+    if (this.#request || !canRetry || !this.#last) return
+    const asked = messages.findLastIndex(({ role }) => role === 'user')
+    this.#set({ messages: messages.slice(0, Math.max(0, asked)) })
+    this.#begin(this.#last, page)
+  }
+
+  /** Lets a reply that was cut off go on. */
+  continueReply({ id }: ChatMessage): void {
+    const { messages, continuingId } = this.state.getState()
+    const before = messages.find((message) => message.id === id)?.text
+    if (!this.#request && !continuingId && before) this.#continuing = this.#continue(id, before)
+  }
+
+  /** Writes what has changed. Nothing is written over a conversation that could not be read. */
+  async save(): Promise<void> {
+    clearTimeout(this.#timer)
+    if (!this.#changed) return
+    this.#changed = false
+    try {
+      if (!(await this.load())) throw new Error('已有的会话还读不出来')
+      await bridge.saveKbSession(this.#record())
+    } catch (error) {
+      this.#changed = true
+      console.warn('[kb] 追问会话保存失败（本次不阻断对话）：', error)
+    }
+  }
+
+  /** Resolves when everything asked so far is answered and written; the answer tells whether it could be. */
+  async settle(): Promise<boolean> {
+    await this.save()
+    while (this.#request) await this.#request.done
+    await this.#continuing
+    await this.save()
+    return !this.#changed
+  }
+
+  #begin(question: Question, page: AskedPage): void {
+    const text = question.text.trim()
+    const images = (question.images ?? []).filter(Boolean)
+    if (!text && !images.length) return
+    const material = page.material(text)
+    if (!material) return this.#set({ error: page.emptyError })
+    const request = { id: newRequestId(), stopping: false, done: Promise.resolve() }
+    this.#request = request
+    request.done = this.#answer({ ...question, text, images }, page, material, request)
+  }
+
+  async #answer(
+    question: Question & { images: readonly string[] },
+    page: AskedPage,
+    material: PageMaterial,
+    request: { id: string; stopping: boolean },
+  ): Promise<void> {
+    const { text, focus } = question
+    const asked: ChatMessage = { id: newId('u'), role: 'user', text }
+    const replyId = newId('a')
+    const withImages = (images: readonly string[]) =>
+      images.length ? { ...asked, images: [...images] } : asked
+    this.#last = question
+    this.#unfinished.add(replyId)
+    this.#set({
+      messages: [
+        ...this.state.getState().messages,
+        withImages(question.images),
+        { id: replyId, role: 'ai', text: '', pending: true },
+      ],
+      running: true,
+      error: undefined,
+      canRetry: false,
+    })
+    this.#touch()
+    const stream = this.#receive('kb', request.id, replyId)
+    try {
+      // What was said earlier belongs to the question, also when the pupil is faster than the disk.
+      const [images] = await Promise.all([storeDataUrls(question.images), this.load()])
+      this.#replace(withImages(images))
+      this.#last = { ...question, images }
+      if (request.stopping) throw new Error(STOPPED_TEXT)
+      const answer = await bridge.askBoard(
+        request.id,
+        text,
+        materialPrompt(material, { ...page, focus }),
+        buildHistory(this.state.getState().messages, asked, KB_HISTORY_BUDGET),
+        images,
+        page.subject ?? '',
+      )
+      if (!answer && !stream.text) throw new Error('这次没有收到回答')
+      this.#reply(replyId, answer || stream.text, { truncated: stream.cut || undefined })
+    } catch (error) {
+      const told = requestErrorText(error)
+      if (request.stopping) this.#reply(replyId, stream.text || STOPPED_TEXT, { interrupted: true })
+      else if (stream.text) {
+        this.#reply(replyId, stream.text, { truncated: true })
+        this.#set({ error: told })
+      } else {
+        this.#reply(replyId, told, { interrupted: true })
+        this.#set({ error: told, canRetry: true })
+      }
+    }
+    stream.end()
+    this.#request = undefined
+    this.#unfinished.delete(replyId)
+    this.#set({ running: false })
+    this.#touch()
+    const next = this.#waiting
+    this.#waiting = undefined
+    if (next) this.#begin(next.question, next.page)
+  }
+
+  async #continue(id: string, before: string): Promise<void> {
+    const { messages } = this.state.getState()
+    const at = messages.findIndex((message) => message.id === id)
+    const asked = messages.slice(0, at).findLast(({ role }) => role === 'user')
+    const history = asked ? buildHistoryIncluding(messages.slice(0, at), asked, KB_HISTORY_BUDGET) : []
+    this.#unfinished.add(id)
+    this.#set({ continuingId: id })
+    const reqId = newRequestId()
+    const stream = this.#receive('chat', reqId, id, before)
+    try {
+      const answer = await bridge.continueChat(before, history, reqId)
+      const text = stream.text === before ? before + answer : stream.text
+      this.#reply(id, closeOpenFence(text), { truncated: stream.cut || undefined })
+      this.#set({ error: undefined })
+    } catch (error) {
+      this.#reply(id, stream.text, { truncated: true })
+      this.#set({ error: requestErrorText(error) })
+    } finally {
+      stream.end()
+      this.#unfinished.delete(id)
+      this.#set({ continuingId: undefined })
+      this.#touch()
+    }
+  }
+
+  /** Shows a reply as it comes in; drawing every piece by itself would only slow the page down. */
+  #receive(channel: 'kb' | 'chat', reqId: string, replyId: string, text = '') {
+    let drawing: ReturnType<typeof setTimeout> | undefined
+    const stream = {
+      text,
+      /** The model had to stop before its end. */
+      cut: false,
+      end: () => {
+        clearTimeout(drawing)
+        stopDeltas()
+        stopFinish()
+      },
+    }
+    const draw = () => {
+      drawing = undefined
+      this.#reply(replyId, stream.text)
+    }
+    const onDelta = (id: string, piece: string) => {
+      if (id !== reqId) return
+      stream.text += piece
+      drawing ??= setTimeout(draw, DRAW_MS)
+    }
+    const onFinish = (id: string, reason: string) => {
+      if (id === reqId) stream.cut = reason === 'length'
+    }
+    const stopDeltas = channel === 'kb' ? bridge.onKbDelta(onDelta) : bridge.onChatDelta(onDelta)
+    const stopFinish = channel === 'kb' ? bridge.onKbFinish(onFinish) : bridge.onChatFinish(onFinish)
+    return stream
+  }
+
+  async #read(): Promise<boolean> {
+    try {
+      const stored = await bridge.loadKbSession(this.assignmentId, this.block)
+      // In front of whatever was asked while they were on their way.
+      const messages = dedupeMessageIds([...(stored?.messages ?? []), ...this.state.getState().messages])
+      this.#set({ messages })
+      return true
+    } catch (error) {
+      console.warn('[kb] 追问会话读取失败，本次从新会话开始：', error)
+      return false
+    }
+  }
+
+  #record(): KbSession {
+    const messages = this.state
+      .getState()
+      .messages.filter(({ id, pending }) => !isSysMessage(id) && !pending)
+      .map((message) =>
+        this.#unfinished.has(message.id) ? { ...message, truncated: true as const } : message,
+      )
+    return {
+      id: this.#sid,
+      assignmentId: this.assignmentId,
+      block: this.block,
+      title: conversationTitle(messages),
+      createdAt: this.#createdAt,
+      updatedAt: Date.now(),
+      messages,
+    }
+  }
+
+  #set(change: Partial<PageConversation>): void {
+    this.state.setState(change)
+  }
+
+  #replace(message: ChatMessage): void {
+    this.#set({
+      messages: this.state.getState().messages.map((one) => (one.id === message.id ? message : one)),
+    })
+  }
+
+  #reply(id: string, text: string, ending: Ending = {}): void {
+    this.#replace({ id, role: 'ai', text, ...ending })
+  }
+
+  #touch(): void {
+    this.#changed = true
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => void this.save(), SAVE_MS)
+  }
+}

@@ -1,0 +1,82 @@
+/** Turns what a page shows into plain text that a model reads easily. */
+import { decodeHtmlEntities } from '../rich/plainText'
+
+export const tidyMaterialText = (text: string | undefined): string =>
+  (text ?? '')
+    .replace(/\r\n?/g, '\n')
+    .replace(/[ \t\u00a0\u3000]+/g, ' ')
+    .replace(/ ?\n ?/g, '\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+
+/** Formulas without their markup; a command keeps its name, as `\frac` becomes `frac`. */
+export const stripLatexMarks = (text: string | undefined): string =>
+  (text ?? '')
+    .replaceAll('$', '')
+    .replace(/\\([A-Za-z]+)/g, '$1')
+    .replaceAll('\\', '')
+    .replace(/[ \t\u00a0\u3000]+/g, ' ')
+    .trim()
+
+/** The model may have put the whole text into one fence. */
+export const unwrapFence = (text: string | undefined): string => {
+  const trimmed = (text ?? '').trim()
+  const inner = /^```[A-Za-z]*[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?```$/.exec(trimmed)?.[1]
+  return (inner ?? trimmed).trim()
+}
+
+const SILENT_ELEMENTS = /<(script|style|head|svg|noscript|iframe|template)\b[^>]*>[\s\S]*?<\/\1\s*>/gi
+const BLOCK_ENDS =
+  /<\/(?:p|div|section|article|aside|header|footer|main|nav|ul|ol|dl|dt|dd|table|thead|tbody|tr|blockquote|pre|figure|figcaption|h[1-6])\s*>/gi
+
+/** Ordered lists are numbered through, also where one lies inside another. */
+function numberLists(html: string): string {
+  let depth = 0
+  let item = 0
+  return html.replace(/<(\/?)(ol|li)\b[^>]*>/gi, (_, closing: string, name: string) => {
+    if (name.toLowerCase() === 'ol') {
+      depth = Math.max(0, depth + (closing ? -1 : 1))
+      if (!closing) item = 0
+      return closing ? '\n' : ''
+    }
+    if (closing) return ''
+    return depth ? `\n${++item}. ` : '\n- '
+  })
+}
+
+/** A generated page as an outline: headings, lists and table rows stay recognisable. */
+export function htmlToMarkdown(html: string | undefined): string {
+  if (!html?.trim()) return ''
+  const visible = html.replace(/<!--[\s\S]*?-->/g, '').replace(SILENT_ELEMENTS, '')
+  const body = /<body\b[^>]*>([\s\S]*?)(?:<\/body\s*>|$)/i.exec(visible)?.[1] ?? visible
+  const outlined = body
+    .replace(/>[^\S\n]*\n\s*</g, '><')
+    .replace(
+      /<h([1-6])\b[^>]*>([\s\S]*?)<\/h\1\s*>/gi,
+      (_, level: string, inner: string) => `\n\n${'#'.repeat(Number(level))} ${inner}\n`,
+    )
+  const plain = numberLists(outlined)
+    .replace(/<t[dh]\b[^>]*>/gi, ' | ')
+    .replace(/<br\b[^>]*>/gi, '\n')
+    .replace(BLOCK_ENDS, '\n')
+    // Only what is a tag: a page may also say that x < 3.
+    .replace(/<[/!?]?[a-z][^>]*>/gi, '')
+  return tidyMaterialText(decodeHtmlEntities(plain))
+}
+
+export interface Truncated {
+  text: string
+  truncated: boolean
+  fullLength: number
+  usedLength: number
+}
+
+/** The beginning that fits, up to the end of a line when that costs little. */
+export function truncateMaterial(text: string, budget: number): Truncated {
+  const fullLength = text.length
+  if (fullLength <= budget) return { text, truncated: false, fullLength, usedLength: fullLength }
+  const head = text.slice(0, budget)
+  const lineEnd = head.lastIndexOf('\n')
+  const kept = (lineEnd > 0.6 * budget ? head.slice(0, lineEnd) : head).trimEnd()
+  return { text: kept, truncated: true, fullLength, usedLength: kept.length }
+}
