@@ -43,6 +43,7 @@ export function CameraViewfinder({
   children,
 }: CameraViewfinderProps) {
   const stage = useRef<HTMLDivElement>(null)
+  const source = useRef<HTMLVideoElement>(null)
   const shown = useRef<HTMLCanvasElement>(null)
   const [whole] = useState(() => document.createElement('canvas'))
   const { view, setView, zoomBy } = useZoomPan(stage, {
@@ -53,6 +54,10 @@ export function CameraViewfinder({
   })
   if (locked && !isFitted(view)) setView(FITTED)
 
+  useEffect(() => {
+    camera.attach(source.current)
+    return () => camera.attach(null)
+  }, [camera])
   const redraw = useEffectEvent(() => {
     const { video } = camera
     const canvas = shown.current
@@ -75,7 +80,7 @@ export function CameraViewfinder({
 
   return (
     <div className={styles.finder}>
-      <video ref={camera.attach} muted playsInline className={styles.source} />
+      <video ref={source} muted playsInline className={styles.source} />
       <div
         ref={stage}
         data-locked={locked ? '1' : '0'}

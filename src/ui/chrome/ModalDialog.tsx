@@ -24,6 +24,8 @@ type ModalDialogProps = Omit<ComponentProps<'div'>, 'title'> & {
   /** Apart from them, at the other end. */
   aside?: ReactNode
   mask?: DataAttributes
+  /** For the close button of a dialog without modes. */
+  closeButton?: DataAttributes & { title?: string }
   head?: ComponentProps<'header'>
   bodyClass?: string
 }
@@ -40,6 +42,7 @@ export function ModalDialog({
   foot,
   aside,
   mask,
+  closeButton,
   head,
   bodyClass,
   className,
@@ -73,7 +76,7 @@ export function ModalDialog({
             />
           ) : (
             <ChromeButtons>
-              <ChromeButton data-act="modal-close" label="关闭" close onClick={onClose} />
+              <ChromeButton data-act="modal-close" label="关闭" close {...closeButton} onClick={onClose} />
             </ChromeButtons>
           )}
         </header>

@@ -8,15 +8,17 @@ type DrawnBoxProps = Omit<ComponentProps<'div'>, 'children'> & {
   box: Rect
   /** Darkens what lies outside. */
   cuts?: boolean
+  /** Shows that what lies inside will be white. */
+  blanks?: boolean
 }
 
 const CORNERS = ['tl', 'tr', 'bl', 'br'] as const
 
 /** Shows the box that `useDrawnBox` keeps. */
-export const DrawnBox = ({ box, cuts, className, ...rest }: DrawnBoxProps) => (
+export const DrawnBox = ({ box, cuts = false, blanks = false, className, ...rest }: DrawnBoxProps) => (
   <div
     {...rest}
-    className={cx(styles.box, cuts && styles.cuts, className)}
+    className={cx(styles.box, cuts && styles.cuts, blanks && styles.blanks, blanks, className)}
     style={
       {
         left: `${box.x * 100}%`,

@@ -11,6 +11,8 @@ type Options = {
   reach?: (stage: Size) => Size
   /** Corners stop at the opposite ones instead of turning the box over. */
   upright?: boolean
+  /** A box large enough was let go. */
+  onDrawn?: (box: Rect) => void
 }
 
 const scaled = ({ x, y, w, h }: Rect, by: Size): Rect => ({
@@ -23,7 +25,10 @@ const scaled = ({ x, y, w, h }: Rect, by: Size): Rect => ({
 const near = () => ({ w: 16, h: 16 })
 
 /** A box that is drawn on a stage, moved and resized. It is kept in parts of the stage, whose size may change. */
-export function useDrawnBox(stage: RefObject<HTMLElement | null>, { least, reach = near, upright }: Options) {
+export function useDrawnBox(
+  stage: RefObject<HTMLElement | null>,
+  { least, reach = near, upright, onDrawn }: Options,
+) {
   const [box, setBox] = useState<Rect | null>(null)
 
   /** For the press that begins a drag. */
@@ -52,7 +57,8 @@ export function useDrawnBox(stage: RefObject<HTMLElement | null>, { least, reach
       }
       return resizeRect(before, hit, at.x, at.y, size.w, size.h)
     }
-    const show = (rect: Rect) => setBox(scaled(rect, { w: 1 / size.w, h: 1 / size.h }))
+    let latest = box
+    const show = (rect: Rect) => setBox((latest = scaled(rect, { w: 1 / size.w, h: 1 / size.h })))
 
     if (hit === 'outside') show({ ...from, w: 0, h: 0 })
     followPointer(
@@ -60,7 +66,10 @@ export function useDrawnBox(stage: RefObject<HTMLElement | null>, { least, reach
       (_dx, _dy, event) => show(dragged(inside(event))),
       () => {
         const { w, h } = least(size)
-        setBox((now) => (now && now.w * size.w >= w && now.h * size.h >= h ? now : null))
+        const drawn = latest && latest.w * size.w >= w && latest.h * size.h >= h ? latest : null
+        // Two fingers may have taken the box away in the meantime.
+        setBox((now) => now && drawn)
+        if (drawn) onDrawn?.(drawn)
       },
     )
   }
