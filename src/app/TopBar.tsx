@@ -1,4 +1,5 @@
 import { Settings } from 'lucide-react'
+import { ChatStatus } from '../chat/ChatStatus'
 import { StarButton } from '../reward/StarButton'
 import { Button } from '../ui/controls/Button'
 import { Counter } from '../ui/controls/Badge'
@@ -18,6 +19,7 @@ export function TopBar() {
       </div>
       <MainNav />
       <span className={styles.space} />
+      <ChatStatus />
       <StarButton />
       <Button look="plain" icon={<Settings />} data-act="open-settings" onClick={() => openSettingsAt()}>
         设置

@@ -61,16 +61,21 @@ export function MessagePhotos({ message, name, title, act }: MessagePhotosProps)
   )
 }
 
-/** The text of a message as its bubble shows it, or what happens until it has one. */
+/** The text of a message as its bubble shows it, and what happens until it is there. */
 export function MessageText({ message }: { message: ChatMessage }) {
+  const { pending, writing, deepPending, hint } = message
   const text = displayedText(message)
-  if (text) return <RichReply text={text} pending={message.pending} onFullscreen={openFullscreenViewer} />
-  if (!message.pending && !message.deepPending) return null
+  const waits = deepPending ?? (pending && !text)
   return (
-    <div role="status" className={styles.waiting}>
-      <Spinner />
-      {message.hint ?? THINKING_TEXT}
-    </div>
+    <>
+      {text && <RichReply text={text} pending={pending ?? writing} onFullscreen={openFullscreenViewer} />}
+      {waits && (
+        <div role="status" className={styles.waiting}>
+          <Spinner />
+          {hint ?? THINKING_TEXT}
+        </div>
+      )}
+    </>
   )
 }
 

@@ -5,6 +5,8 @@ import type { ChatMessage as StoredMessage } from '../../common/records/conversa
 export interface ChatMessage extends StoredMessage {
   /** The reply still waits for text or is still being written. */
   pending?: true
+  /** Its text has begun and goes on. */
+  writing?: true
   /** What the system is doing, shown while the reply is pending. */
   hint?: string
   /** A deep answer is on its way and has no text yet. */

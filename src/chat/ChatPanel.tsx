@@ -1,0 +1,46 @@
+import { ArrowDown } from 'lucide-react'
+import { SelectionBar, useTextSelection } from '../ask/SelectionBar'
+import { Button } from '../ui/controls/Button'
+import styles from './ChatPanel.module.css'
+import { ChatRow } from './ChatRow'
+import { useMainMessages } from './mainMessages'
+import { CHAT_HISTORY_DAYS, clipForDisplay } from './recentDays'
+import { useFollowEnd } from './useFollowEnd'
+
+/** The main chat's messages, the newest in view; `onSelAsk` gets text that the pupil marked to ask about it. */
+export function ChatPanel({ onSelAsk }: { onSelAsk: (text: string) => void }) {
+  const all = useMainMessages()
+  const { messages, hidden } = clipForDisplay(all)
+  const last = all.at(-1)
+  const { list, away, toEnd, onScroll } = useFollowEnd(all, last?.role === 'user' ? last.id : undefined)
+  const { target, clear } = useTextSelection(list)
+  return (
+    <div className={styles.panel}>
+      <div ref={list} tabIndex={-1} className={styles.scroll} onScroll={onScroll}>
+        <div role="log" aria-label="对话" className={styles.messages}>
+          {hidden > 0 && (
+            <p className={styles.older}>
+              上面还有 {hidden} 条（太长，只画最近 {messages.length} 条；超过 {CHAT_HISTORY_DAYS}{' '}
+              天的内容会自动清理）
+            </p>
+          )}
+          {messages.map((message) => (
+            <ChatRow key={message.id} message={message} />
+          ))}
+        </div>
+      </div>
+      {away && (
+        <Button
+          size="s"
+          icon={<ArrowDown />}
+          data-act="chat-jump-latest"
+          className={styles.jump}
+          onClick={toEnd}
+        >
+          回到最新
+        </Button>
+      )}
+      <SelectionBar target={target} bag={{ subject: '', source: '对话' }} onAsk={onSelAsk} onClose={clear} />
+    </div>
+  )
+}

@@ -1,0 +1,132 @@
+/** Loads the main chat when the window opens, and saves it soon after each change. */
+import type { ConversationFile } from '../../common/records/conversation'
+import { addDays, dayStr } from '../../common/time/days'
+import { bridge } from '../bridge'
+import { changeMain, mainMessages } from './mainMessages'
+import {
+  conversationTitle,
+  dedupeMessageIds,
+  isSysMessage,
+  WELCOME_MESSAGE,
+  type ChatMessage,
+} from './messages'
+import { CHAT_HISTORY_DAYS, mergeRecentDays, pruneByAge, stampMessageTimes } from './recentDays'
+import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from './sessions'
+
+const SAVE_AFTER_MS = 1500
+
+let meta = { id: '', date: dayStr(), createdAt: Date.now() }
+let loading: Promise<void> | undefined
+let timer: ReturnType<typeof setTimeout> | undefined
+
+function storedMessage(message: ChatMessage): ChatMessage {
+  const { id, role, text, at, images, image, source, interrupted, truncated, looped } = message
+  const { deepText, deepModel, showDeep, pending, writing } = message
+  return {
+    id,
+    role,
+    text,
+    at: at ?? Date.now(),
+    ...(images?.length ? { images } : image && { image }),
+    ...(source && { source }),
+    ...(interrupted && { interrupted }),
+    // Whoever finds half a reply at the next start can have the rest of it.
+    ...((truncated || pending || writing) && { truncated: true as const }),
+    ...(looped && { looped }),
+    ...(deepText && { deepText }),
+    ...(deepModel && { deepModel }),
+    ...(showDeep && { showDeep }),
+  }
+}
+
+export function serializeMainChat(): ConversationFile {
+  const messages = mainMessages()
+    .filter(({ id, pending, text }) => !isSysMessage(id) && !(pending && !text))
+    .map(storedMessage)
+  return { ...meta, title: conversationTitle(messages), updatedAt: Date.now(), messages }
+}
+
+const loaded = (): boolean => !!getChatSessions().get(MAIN_CHAT_KEY)?.loaded
+
+/** Writes the conversation before this returns, for moments after which the window may be gone. */
+export function saveChatNow(): void {
+  if (loaded()) bridge.saveChatConversationSync(serializeMainChat())
+}
+
+function prune(): void {
+  const messages = mainMessages()
+  const kept = pruneByAge(messages, Date.now())
+  const gone = messages.length - kept.length
+  if (!gone) return
+  changeMain(() => (kept.length ? kept : [WELCOME_MESSAGE]))
+  console.info(`[chat] 按龄清理：移除 ${gone} 条超过 ${CHAT_HISTORY_DAYS} 天的消息，剩余 ${kept.length} 条`)
+}
+
+function save(): void {
+  prune()
+  clearTimeout(timer)
+  // The next change saves again.
+  bridge.saveChatConversation(serializeMainChat()).catch(() => {})
+}
+
+function scheduleSave(): void {
+  clearTimeout(timer)
+  timer = setTimeout(save, SAVE_AFTER_MS)
+}
+
+/** The conversations of the last days, as versions before the one main chat kept them. */
+async function recentDays(now: number): Promise<ChatMessage[]> {
+  const first = addDays(dayStr(now), 1 - CHAT_HISTORY_DAYS)
+  const stored = await bridge.loadDates().catch(() => [])
+  const days = stored.map(({ date }) => date).filter((day) => day >= first && day <= dayStr(now))
+  const files = await Promise.all(days.map((day) => bridge.loadConversation(day).catch(() => null)))
+  const messages = mergeRecentDays(files, now)
+  const found = files.filter(Boolean).length
+  console.info(
+    `[chat] 首次运行：合并 ${found} 天旧会话 → ${messages.length} 条消息（窗口 ${CHAT_HISTORY_DAYS} 天）`,
+  )
+  return [WELCOME_MESSAGE, ...messages]
+}
+
+async function load(): Promise<void> {
+  const now = Date.now()
+  const stored = await bridge.loadChatConversation().catch((error: unknown) => {
+    console.warn('主对话读取失败，按首次运行处理：', error)
+    return null
+  })
+  let messages: ChatMessage[] = []
+  try {
+    if (stored) {
+      const createdAt = stored.createdAt || now
+      messages = pruneByAge(stampMessageTimes(dedupeMessageIds(stored.messages), createdAt), now)
+      meta = { id: stored.id, date: dayStr(now), createdAt }
+    } else {
+      meta = { id: `chat-${now}`, date: dayStr(now), createdAt: now }
+      messages = await recentDays(now)
+    }
+  } catch (error) {
+    console.warn('会话记录读取失败，从空白开始：', error)
+  }
+  // What was said while the file was read comes behind it.
+  const since = mainMessages().filter(({ id }) => id !== WELCOME_MESSAGE.id)
+  const all = [...(messages.length ? messages : [WELCOME_MESSAGE]), ...since]
+  getChatSessions().ensure(MAIN_CHAT_KEY, all, true)
+  if (!stored || since.length) scheduleSave()
+}
+
+/** Reads the stored conversation, once for each window. */
+export const loadMainChat = (): Promise<void> => (loading ??= load())
+
+/** Saves after every change, and what is left when the window closes. */
+export function watchMainStorage(): () => void {
+  const end = useChatSessions.subscribe(({ sessions }, before) => {
+    const now = sessions[MAIN_CHAT_KEY]
+    const then = before.sessions[MAIN_CHAT_KEY]
+    if (now?.loaded && then?.loaded && now.messages !== then.messages) scheduleSave()
+  })
+  window.addEventListener('beforeunload', saveChatNow)
+  return () => {
+    end()
+    window.removeEventListener('beforeunload', saveChatNow)
+  }
+}
