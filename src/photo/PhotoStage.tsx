@@ -1,5 +1,11 @@
 import { useState } from 'react'
-import { Thumbnails } from '../ui/controls/Thumbnails'
+import { Button } from '../ui/controls/Button'
+import { Empty } from '../ui/controls/Empty'
+import { isFitted, FITTED } from '../ui/stage/zoom'
+import { PhotoCanvas } from './PhotoCanvas'
+import { BoxToggle, PhotoPaging, PhotoTurning } from './PhotoTools'
+import tools from './PhotoTools.module.css'
+import { usePhotoView } from './usePhotoView'
 import styles from './PhotoStage.module.css'
 
 export type PhotoStageItem = { src: string; alt?: string }
@@ -12,20 +18,125 @@ type PhotoStageProps = {
   cropSolve?: { onSolve: (dataUrl: string) => void }
 }
 
+const STAGE_ZOOM_MIN = 0.3
+const STAGE_ZOOM_MAX = 6
+const STAGE_PAN_SLOP_PX = 3
+
+export const clampStageZoom = (k: number): number => Math.min(STAGE_ZOOM_MAX, Math.max(STAGE_ZOOM_MIN, k))
+
 /** Photos beside what is said about them, one at a time. */
-export function PhotoStage({ photos, actPrefix = 'wm-stage' }: PhotoStageProps) {
-  const [at, setAt] = useState(0)
-  const photo = photos[at] ?? photos[0]
+export function PhotoStage({ photos, actPrefix = 'wm-stage', cropSolve }: PhotoStageProps) {
+  const list = photos.map(({ src }) => src).join('\n')
+  const [at, setAt] = useState({ list, index: 0 })
+  const [cropping, setCropping] = useState(false)
+  const index = at.list === list ? at.index : 0
+  const photo = photos[index]
+  const boxing = cropping && !!cropSolve
+  const shown = usePhotoView(photo?.src ?? '', { clamp: clampStageZoom, slop: STAGE_PAN_SLOP_PX, boxing })
+  const { view, setView, zoomBy, rotation } = shown
+  if (at.list !== list) {
+    setAt({ list, index: 0 })
+    shown.reset()
+  }
+
+  const act = (name: string) => `${actPrefix}-${name}`
+  const ask = () =>
+    void shown.cut().then(
+      (dataUrl) => dataUrl && cropSolve?.onSolve(dataUrl),
+      () => {},
+    )
+
   return (
-    <div data-act={`${actPrefix}-wrap`} data-count={photos.length} className={styles.wrap}>
-      {photo && <img src={photo.src} alt={photo.alt ?? ''} className={styles.photo} />}
-      {photos.length > 1 && (
-        <Thumbnails
-          label="作答照片"
-          pictures={photos.map(({ src, alt = '' }) => ({ src, alt }))}
-          value={at}
-          onValue={setAt}
-        />
+    <div data-act={act('wrap')} data-count={photos.length} className={styles.wrap}>
+      {photo ? (
+        <>
+          <div data-act={act('bar')} className={tools.bar}>
+            <PhotoPaging
+              prefix={actPrefix}
+              counter="idx"
+              hint={`作答照片第 ${index + 1} 张，共 ${photos.length} 张`}
+              index={index}
+              count={photos.length}
+              onValue={(next) => {
+                setAt({ list, index: next })
+                shown.reset()
+              }}
+            />
+            <div className={tools.group}>
+              <Button
+                look="plain"
+                size="s"
+                data-act={act('out')}
+                title="缩小（滚轮向下）"
+                onClick={() => zoomBy(0.8)}
+              >
+                －
+              </Button>
+              <span data-act={act('zoom')} className={tools.number}>
+                {`${Math.round(view.k * 100)}%`}
+              </span>
+              <Button
+                look="plain"
+                size="s"
+                data-act={act('in')}
+                title="放大（滚轮向上）"
+                onClick={() => zoomBy(1.25)}
+              >
+                ＋
+              </Button>
+              <Button
+                look="plain"
+                size="s"
+                data-act={act('reset')}
+                title="回到原始大小（1:1）"
+                disabled={isFitted(view)}
+                onClick={() => setView(FITTED)}
+              >
+                1:1
+              </Button>
+            </div>
+            <PhotoTurning prefix={actPrefix} busy={rotation.busy} rotate={rotation.rotate} />
+            {rotation.note && (
+              <span role="status" data-act={act('rot-note')} className={tools.note}>
+                {rotation.note}
+              </span>
+            )}
+          </div>
+          <PhotoCanvas
+            photo={shown}
+            alt={photo.alt || `作答第 ${index + 1} 张`}
+            boxing={boxing}
+            acts={{
+              stage: {
+                'data-act': act('stage'),
+                'data-empty': '0',
+                'data-idx': index,
+                'data-crop': boxing ? '1' : '0',
+                'data-k': view.k.toFixed(2),
+              },
+              image: { 'data-act': act('img'), 'data-idx': index },
+              box: act('crop-rect'),
+              ask: act('crop-solve'),
+            }}
+            onAsk={ask}
+          >
+            {cropSolve && (
+              <BoxToggle
+                on={cropping}
+                act={act('crop-toggle')}
+                className={styles.toggle}
+                onValue={(on) => {
+                  setCropping(on)
+                  shown.setBox(null)
+                }}
+              />
+            )}
+          </PhotoCanvas>
+        </>
+      ) : (
+        <div data-act={act('stage')} data-empty="1" data-crop="0">
+          <Empty art={null} data-act={act('empty')} title="这份作业没有留下作答照片。" />
+        </div>
       )}
     </div>
   )

@@ -1,7 +1,16 @@
 /** Photos in windows of their own, side by side with the page. */
-import { openViewer } from '../viewer/open'
+import { lazy } from 'react'
+import { openOverlay, useOverlays } from '../app/overlays'
 import type { PhotoStageItem } from './PhotoStage'
 
+const PhotoFloatWindow = lazy(async () => ({
+  default: (await import('./PhotoFloatWindow')).PhotoFloatWindow,
+}))
+
+let opened = 0
+
 /** `group` are the photos that the window pages through. */
-export const openPhotoFloat = (src: string, alt?: string, _group?: readonly PhotoStageItem[]): void =>
-  openViewer({ kind: 'image', src, alt })
+export function openPhotoFloat(src: string, alt?: string, group?: readonly PhotoStageItem[]): void {
+  const index = useOverlays.getState().list.filter(({ key }) => key.startsWith('photo:')).length
+  openOverlay(PhotoFloatWindow, { index, src, alt, group }, `photo:${++opened}`)
+}

@@ -18,7 +18,7 @@ const CORNERS = ['tl', 'tr', 'bl', 'br'] as const
 export const DrawnBox = ({ box, cuts = false, blanks = false, className, ...rest }: DrawnBoxProps) => (
   <div
     {...rest}
-    className={cx(styles.box, cuts && styles.cuts, blanks && styles.blanks, blanks, className)}
+    className={cx(styles.box, cuts && styles.cuts, blanks && styles.blanks, className)}
     style={
       {
         left: `${box.x * 100}%`,
