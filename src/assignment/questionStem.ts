@@ -101,12 +101,16 @@ export function stripQuestionNumber(stem: string, label: string): string {
   return (mark && text.startsWith(mark) && text.slice(1).trim()) || text
 }
 
+/** Reports often head a question with nothing but its number. */
+const isLabelOnly = (text: string) => /^[第题号\d\s.、．:：()（）]*$/.test(text)
+
 /** What to show as the question of a wrong item: its stored text, else what the homework says. */
 export function wrongItemStem(
   questionText: string | null | undefined,
   content: string | null | undefined,
   label: string,
 ): string {
-  const stem = questionText?.trim() || extractQuestionStem(content, label) || ''
+  const stored = questionText?.trim() ?? ''
+  const stem = (!isLabelOnly(stored) && stored) || extractQuestionStem(content, label) || stored
   return stripQuestionNumber(autoWrapLatex(stem), label)
 }

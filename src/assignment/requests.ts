@@ -15,17 +15,22 @@ async function reload() {
 
 /** With the defaults, recognises the homework's content anew and touches nothing else. */
 export async function analyzeAndReload(
-  { id, images }: Assignment,
+  assignment: Assignment,
   { force = false, preserveContent = false, contentOnly = true } = {},
 ): Promise<void> {
+  const { id, images } = assignment
   try {
-    await bridge.analyzeAssignment(
+    const job = await bridge.analyzeAssignment(
       id,
       images.before.length,
       force,
       contentOnly && !preserveContent,
       preserveContent,
     )
+    if (!preserveContent && !rewritesContent(job)) {
+      showToast('这份作业还在处理别的内容，完成后就会接着识别题目')
+      whenJobEnds(job.id, () => void analyzeAndReload(assignment, { force, contentOnly }))
+    }
     await reload()
   } catch (error) {
     void showProblem(`没能开始分析：${plainMessage(error)}`)

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { knownCode, type BoardTab } from '../assignment/features'
 import { Tabs } from '../ui/controls/Tabs'
@@ -10,11 +11,11 @@ function labelOf({ label, em }: BoardTab) {
   const at = em ? label.indexOf(em) : -1
   if (!em || at < 0) return label
   return (
-    <>
+    <span>
       {label.slice(0, at)}
       <em className={styles.em}>{em}</em>
       {label.slice(at + em.length)}
-    </>
+    </span>
   )
 }
 
@@ -31,8 +32,16 @@ export function BoardTabs({ id, assignment, tabs, value, onValue }: BoardTabsPro
   const wrongItems = useWrongItems(assignment)
   const copied = knownCode(assignment.type) === 'copy'
   const count = copied ? (assignment.copyErrors?.length ?? 0) : wrongItems.length
+  const row = useRef<HTMLDivElement>(null)
+  // Beside the open drawer not all tabs have room.
+  useEffect(() => {
+    row.current
+      ?.querySelector('[aria-selected=true]')
+      ?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' })
+  })
   return (
     <Tabs
+      ref={row}
       id={id}
       label="这份作业的步骤"
       className={styles.tabs}

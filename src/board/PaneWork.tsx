@@ -35,7 +35,7 @@ export function PaneWork({ assignment, matches }: PaneWorkProps) {
   return (
     <div className={styles.failed}>
       <Problem data-act="board-failed">上次没成功{error && `：${error}`}</Problem>
-      <Button size="s" onClick={() => void retryJobAndReload(job)}>
+      <Button size="s" look="main" onClick={() => void retryJobAndReload(job)}>
         重试
       </Button>
     </div>

@@ -8,6 +8,9 @@ const act = (page: Page, name: string) => page.locator(`[data-act="${name}"]`).f
 const board = (key: HomeworkKey, tab: string, ...presses: string[]): Picture => ({
   name: [tab, key, ...presses].join('-'),
   open: async (page, { ids }) => {
+    // The id names the day: a20260305-01.
+    const day = ids[key].replace(/^a(....)(..)(..).*/, '$1-$2-$3')
+    await page.locator(`[data-date="${day}"]`).first().click()
     await page.locator(`[data-assign="${ids[key]}"]`).getByRole('heading').click()
     await act(page, `board-tab-${tab}`).click()
     for (const press of presses) await act(page, press).click()
@@ -20,6 +23,7 @@ export default [
   board('math', 'content', 'content-edit'),
   board('words', 'content'),
   board('preview', 'content'),
+  board('preview', 'content', 'content-recognize'),
   board('math', 'map'),
   board('math', 'map', 'kb-tab-preview'),
   board('math', 'map', 'kb-tab-practice'),
@@ -29,6 +33,9 @@ export default [
   board('math', 'lesson'),
   board('physics', 'lesson'),
   board('words', 'lesson'),
+  board('sprouts', 'lesson'),
+  board('sprouts', 'lesson', 'regen-lesson', 'confirm-check-report', 'confirm-ok'),
+  board('math', 'lesson', 'board-ask'),
   board('math', 'weak'),
   board('words', 'weak'),
   board('recite', 'weak'),

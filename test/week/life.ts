@@ -78,7 +78,7 @@ function writeDialogues(ids: Ids, moment: Moment): void {
   saveKbSession({
     id: 'ckb',
     assignmentId: ids.math,
-    block: 'knowledgeMap',
+    block: 'map',
     title: '思维导图',
     ...times,
     messages: dialogue('kb', now, [

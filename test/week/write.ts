@@ -247,6 +247,14 @@ async function storeJobs(ids: Record<HomeworkKey, string>, { running }: WeekOpti
   await enqueueJob(job('math', 50, {}))
   await enqueueJob(job('math', 30, { id: 'jweekgrade', kind: 'grade-assignment' }))
   await enqueueJob(
+    job('sprouts', 20, {
+      kind: 'grade-assignment',
+      status: 'failed',
+      error,
+      progress: { done: 0, total: 3, label: error },
+    }),
+  )
+  await enqueueJob(
     job('preview', 12, { status: 'failed', error, progress: { done: 0, total: 11, label: error } }),
   )
   if (!running) return

@@ -1,8 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 import { create } from 'zustand'
 import type { Assignment } from '../../../common/records/assignment'
+import { useJobs } from '../../app/jobs'
 import { applyAssignmentPatch } from '../../assignment/actions'
 import { useContentStream } from '../../assignment/contentStream'
+import { isContentRecognitionBusy } from '../../assignment/display'
 import {
   countLineKinds,
   isOptionLine,
@@ -33,6 +35,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
   const [saving, setSaving] = useState(false)
   const editing = draft !== undefined
   const recognising = streamed !== '' || (analysisStatus === 'running' && !content.trim())
+  const awaited = useJobs(({ jobs }) => isContentRecognitionBusy(jobs, id)) || recognising
   const text = stripHeadingMarks(streamed || content)
   const lines = parseHomeworkLines(text)
   const photos = images.before.length > 0
@@ -91,15 +94,17 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
         )}
         <Button
           size="s"
-          look={photos && !text && !editing ? 'main' : 'plain'}
+          look={photos && !text && !editing && analysisStatus !== 'failed' ? 'main' : 'plain'}
           data-act="content-recognize"
-          disabled={!photos || editing || recognising}
+          disabled={!photos || editing || awaited}
           title={
             editing
               ? '正在编辑，先保存或取消'
-              : photos
-                ? '手动触发作业内容识别（重新识别照片里的题目原文）'
-                : '请先在下方上传作业照片'
+              : awaited
+                ? '正在识别，识别好了才能重新来一次'
+                : photos
+                  ? '手动触发作业内容识别（重新识别照片里的题目原文）'
+                  : '请先在下方上传作业照片'
           }
           onClick={() => void analyzeAndReload(assignment)}
         >
@@ -128,9 +133,9 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
       ) : (
         <Empty
           data-act="content-card-empty"
-          title={recognising ? '正在看照片' : '还没有题目'}
+          title={awaited ? '正在看照片' : '还没有题目'}
           text={
-            recognising
+            awaited
               ? '识别出来的题目会一行一行出现在这里。'
               : '还没有内容。上传照片后点「内容识别」，或者直接点「编辑」自己写进去。'
           }

@@ -80,6 +80,7 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
           size="s"
           label="日期"
           data-act="content-date"
+          className={styles.date}
           value={form.date}
           onValue={(value) => set({ date: value })}
         />

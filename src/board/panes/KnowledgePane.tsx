@@ -2,9 +2,11 @@ import { lazy, Suspense, useEffect, useMemo, useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { Job } from '../../../common/records/job'
 import { useNow } from '../../app/clock'
+import { useJobs } from '../../app/jobs'
 import { showToast } from '../../app/toast'
 import { SelectionBar } from '../../ask/SelectionBar'
 import { UNKNOWN_SUBJECT } from '../../assignment/dictionary'
+import { isAnalyzeBusy } from '../../assignment/display'
 import { KNOWLEDGE_VARIANTS, typeFeatureIds, useTypeFeatures } from '../../assignment/features'
 import { withPreviewTitle } from '../../assignment/previewTitle'
 import { analyzeAndReload, regeneratePane } from '../../assignment/requests'
@@ -75,6 +77,10 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
     />
   )
   const text = part === 'map' ? board?.knowledgeMap : part === 'preview' ? board?.previewBrief : undefined
+  const works = useJobs(({ jobs }) => isAnalyzeBusy(jobs, assignment.id))
+  const readable = !!text
+  // What was searched in one text means nothing in the next.
+  useEffect(() => () => setFindTerm(''), [part, readable])
   return (
     <>
       <PaneHead tab="map">
@@ -85,10 +91,7 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
             data-act="knowledge-tabs"
             choices={parts.map(({ key, label }) => ({ value: key, label, 'data-act': `kb-tab-${key}` }))}
             value={part}
-            onValue={(value) => {
-              setFindTerm('')
-              setPicked(value)
-            }}
+            onValue={setPicked}
           />
         )}
         {button()}
@@ -98,6 +101,12 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
         <PracticeTabs assignment={assignment} generate={button({ act: 'gen-practice' })} />
       ) : text ? (
         <Readable key={part} assignment={assignment} pane={part as ReadAloudPane} text={text} />
+      ) : works ? (
+        <Empty
+          data-act={`gen-${part}`}
+          title="正在生成"
+          text="老师正在整理这份作业的知识点，做好一样就会出现一样。"
+        />
       ) : (
         <Empty
           data-act={`gen-${part}`}
