@@ -86,6 +86,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
   const locked = calling && !props.textInCall
   const act = (name: string) => (actBase ? `${actBase}-${name}` : undefined)
   const texts = barTexts(props)
+  const size = compact ? 's' : 'l'
 
   const [text, setShown] = useState(props.initialText ?? '')
   const setText = (next: string) => {
@@ -169,6 +170,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
           voiceEnabled &&
           !hideCallButton && (
             <Button
+              size={size}
               look={calling ? 'danger' : callFirst ? 'main' : 'quiet'}
               icon={calling ? <PhoneOff /> : <Phone />}
               data-act={act('call')}
@@ -182,6 +184,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
         )}
         {voiceEnabled && (
           <Button
+            size={size}
             look={recording ? 'danger' : 'quiet'}
             icon={recording || speaking ? <Square /> : <Mic />}
             busy={props.micBusy && !recording}
@@ -196,6 +199,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
         {!hideImageButtons && (
           <>
             <Button
+              size={size}
               look="plain"
               icon={<Camera />}
               data-act="attach-photo"
@@ -206,6 +210,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
               {compact ? '拍照' : '拍照上传'}
             </Button>
             <Button
+              size={size}
               look="plain"
               icon={<ImagePlus />}
               data-act="attach-files"
@@ -232,6 +237,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
         <span className={styles.space} />
         {locked ? null : busy ? (
           <Button
+            size={size}
             icon={<Square />}
             data-act={act('stop')}
             title="终止当前回复"
@@ -242,6 +248,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
           </Button>
         ) : (
           <Button
+            size={size}
             look={callFirst ? 'quiet' : 'main'}
             icon={<SendHorizontal />}
             data-act={act('send')}

@@ -1,9 +1,11 @@
 import { ArrowDown } from 'lucide-react'
 import { SelectionBar, useTextSelection } from '../ask/SelectionBar'
 import { Button } from '../ui/controls/Button'
+import { Empty } from '../ui/controls/Empty'
 import styles from './ChatPanel.module.css'
 import { ChatRow } from './ChatRow'
 import { useMainMessages } from './mainMessages'
+import { WELCOME_MESSAGE } from './messages'
 import { CHAT_HISTORY_DAYS, clipForDisplay } from './recentDays'
 import { useFollowEnd } from './useFollowEnd'
 
@@ -12,6 +14,7 @@ export function ChatPanel({ onSelAsk }: { onSelAsk: (text: string) => void }) {
   const all = useMainMessages()
   const { messages, hidden } = clipForDisplay(all)
   const last = all.at(-1)
+  const fresh = last?.id === WELCOME_MESSAGE.id
   const { list, away, toEnd, onScroll } = useFollowEnd(all, last?.role === 'user' ? last.id : undefined)
   const { target, clear } = useTextSelection(list)
   return (
@@ -27,6 +30,13 @@ export function ChatPanel({ onSelAsk }: { onSelAsk: (text: string) => void }) {
           {messages.map((message) => (
             <ChatRow key={message.id} message={message} />
           ))}
+          {fresh && (
+            <Empty
+              title="不想打字，就直接跟我说"
+              text="点下面的「实时通话」，像打电话一样聊。"
+              className={styles.fresh}
+            />
+          )}
         </div>
       </div>
       {away && (

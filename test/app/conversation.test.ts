@@ -1,0 +1,116 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { speak } from '../services/speechSamples'
+import { until } from './harness'
+import { startPupil, type Pupil } from './pupil'
+
+declare global {
+  interface Window {
+    tracks: MediaStreamTrack[]
+  }
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'conversation-'))
+let pupil: Pupil
+
+beforeAll(async () => {
+  // Says a sentence, waits long enough for an answer to begin, and speaks again.
+  const said = Buffer.concat([speak('这道题我不太会能给我一点提示吗'), Buffer.alloc(24_000 * 2 * 6)])
+  said.writeUInt32LE(said.length - 8, 4)
+  said.writeUInt32LE(said.length - 44, 40)
+  const microphone = join(folder, 'microphone.wav')
+  writeFileSync(microphone, said)
+  pupil = await startPupil({
+    week: false,
+    args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}`],
+  })
+  const { page } = pupil
+  await page.evaluate(() => {
+    window.tracks = []
+    const devices = navigator.mediaDevices
+    const open = devices.getUserMedia.bind(devices)
+    devices.getUserMedia = async (wanted) => {
+      const stream = await open(wanted)
+      window.tracks.push(...stream.getTracks())
+      return stream
+    }
+  })
+  await act('nav-chat').click()
+})
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+const act = (name: string) => pupil.page.locator(`[data-act="${name}"]`)
+const bubble = (role: 'user' | 'ai') => pupil.page.locator(`[data-role="${role}"]`)
+const liveTracks = () =>
+  pupil.page.evaluate(() => window.tracks.filter(({ readyState }) => readyState === 'live').length)
+
+const photo = async (name: string, background: string) => ({
+  name,
+  mimeType: 'image/png',
+  buffer: await sharp({ create: { width: 900, height: 600, channels: 3, background } })
+    .png()
+    .toBuffer(),
+})
+
+test('a question with two photos is answered, cut, continued and read aloud', async () => {
+  const { page, chat, speech } = pupil
+  chat.when('这两题怎么做', { text: '先看第一张图，找出已知条件，', finish: 'length' })
+  chat.when(
+    ({ messages }) =>
+      JSON.stringify(messages.at(-1)).includes('继续') || messages.at(-1)?.role === 'assistant',
+    '再想想缺哪一个。',
+  )
+  await page
+    .locator('[data-act="cta-main"] input[type=file]')
+    .setInputFiles([await photo('一.png', '#fff'), await photo('二.png', '#eee')])
+  await page.locator('[data-act="attach-preview"][data-n="2"]').waitFor()
+  await act('chat-input').fill('这两题怎么做')
+  await act('chat-input').press('Enter')
+  await page.getByText('继续生成').click()
+  await bubble('ai').getByText('找出已知条件，再想想缺哪一个。').waitFor()
+  const question = chat.asks.find(({ user }) => user.includes('这两题怎么做'))
+  expect(question?.images).toHaveLength(2)
+  expect(await act('bubble-images').getAttribute('data-n')).toBe('2')
+
+  await bubble('ai').last().getByTitle('朗读这条回复').click()
+  await page.getByText('语音 朗读中').waitFor()
+  expect(speech.requests.some(({ path }) => path.includes('tts'))).toBe(true)
+  await bubble('ai').last().getByTitle('停止朗读').click()
+})
+
+test('a running answer is stopped, and what was written before stays', async () => {
+  const { page, chat } = pupil
+  chat.when('慢慢讲', { text: '好，我们慢慢来。', ending: 'stall' })
+  await act('chat-input').fill('慢慢讲')
+  await act('chat-send').click()
+  await bubble('ai').getByText('好，我们慢慢来。').waitFor()
+  await act('chat-stop').click()
+  await act('chat-send').waitFor()
+  expect(await bubble('ai').last().innerText()).toContain('好，我们慢慢来。')
+  await until('the conversation to be stored', () =>
+    page.evaluate(async () => {
+      const stored = await window.veskoAPI!.loadChatConversation!()
+      return stored?.messages.at(-1)?.text === '好，我们慢慢来。'
+    }),
+  )
+})
+
+test('a call of three turns, in which the pupil interrupts, leaves no microphone on', async () => {
+  const { page, chat } = pupil
+  const before = chat.asks.length
+  chat.when(() => true, `先看题目给了什么。${'再想一想，这里为什么可以这样做呢？'.repeat(12)}`)
+  await act('chat-call').click()
+  await page.locator('[data-act="call-stage"][data-phase="speaking"]').waitFor({ timeout: 30_000 })
+  expect(await page.getByText('通话中 · AI 朗读中（可插话）').count()).toBe(1)
+  // The next sentence silences the answer.
+  await page.locator('[data-act="call-stage"][data-phase="hearing"]').waitFor({ timeout: 30_000 })
+  await until('three turns', () => chat.asks.length >= before + 3, 60_000)
+  expect(await liveTracks()).toBe(1)
+  await act('nav-home').click()
+  await until('the microphone to be off', async () => (await liveTracks()) === 0)
+  await act('nav-chat').click()
+  expect(await act('call-stage').count()).toBe(0)
+})
