@@ -1,7 +1,22 @@
-import type { ChatMessage } from '../../common/records/conversation'
-import { Empty } from '../ui/controls/Empty'
+import { ChevronDown, X } from 'lucide-react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { ASSIGNMENT_TABS } from '../assignment/features'
+import { attachPhotos } from '../chat/attachments'
+import { ChatInputBar } from '../chat/ChatInputBar'
+import { LiveCaption } from '../chat/LiveCaption'
+import type { ChatMessage } from '../chat/messages'
+import { Button, IconButton } from '../ui/controls/Button'
+import { cx } from '../ui/controls/cx'
+import { Note, Problem } from '../ui/controls/Note'
+import { useTimed } from '../ui/controls/useTimed'
+import { askTakeover } from '../voice/hold'
+import { useVoiceSurface } from '../voice/hooks'
+import { draftOf, keepDraft } from './drafts'
+import { ReplyReader } from './ReplyReader'
 import type { PageMaterial } from './material'
-import type { KbChat } from './useKbChat'
+import { QaMessages } from './QaMessages'
+import { useNews } from './useNews'
+import styles from './PageQaDrawer.module.css'
 
 export type PageQaDrawerProps = {
   block: string
@@ -11,19 +26,23 @@ export type PageQaDrawerProps = {
   error: string | undefined
   canRetry: boolean
   continuingId: string | undefined
+  /** Put into the box, still to be sent; each object is taken once. */
   prefill?: { text: string; focus?: string; nonce: number }
-  /** A picture as data URL. */
+  /** A picture as data URL for the next question; each object is taken once. */
   injectedImage?: { dataUrl: string; nonce: number }
-  onAsk: KbChat['ask']
+  onAsk: (text: string, focus?: string, images?: readonly string[], options?: { interrupt?: boolean }) => void
   onStop: () => void
   onRetry?: () => void
   onContinue?: (message: ChatMessage) => void
   onClose?: () => void
+  /** What to do while there is no material. */
   emptyHint?: string
   headingTitle?: string
   hideHeader?: boolean
+  /** With a key of its own a drawer also keeps what is written in it but not sent. */
   voiceKey?: string
   callPhase?: { key: string; label: string }
+  /** A call that the host runs in place of the drawer's own. */
   companionCall?: {
     active: boolean
     onToggle: () => void
@@ -35,6 +54,191 @@ export type PageQaDrawerProps = {
   voiceTakesAttachments?: { sync: (pictures: readonly string[]) => void }
 }
 
-export const PageQaDrawer = ({ emptyHint }: PageQaDrawerProps) => (
-  <Empty title="答疑还在准备" text={emptyHint} />
+export const PAGE_QA_TITLE = '本页答疑'
+
+/** A helper beside a page who answers about this very page; each block has a helper of its own. */
+export const PageQaDrawer = (props: PageQaDrawerProps) => (
+  <Drawer key={`${props.voiceKey} ${props.block}`} {...props} />
 )
+
+function Drawer(props: PageQaDrawerProps) {
+  const { block, material, messages, running, error, canRetry, companionCall, callPhase } = props
+  const { onAsk, onStop, onClose, voiceKey, headingTitle = PAGE_QA_TITLE } = props
+  const label = ASSIGNMENT_TABS.find(({ key }) => key === block)?.label ?? block
+  const [draft] = useState(() => draftOf(voiceKey))
+  const [focus, setFocus] = useState(draft.focus)
+  const [pictures, setPictures] = useState(draft.pictures)
+  const [handed, setHanded] = useState({ text: '', seq: 0 })
+  const [note, setNote] = useTimed<string>(4000)
+
+  const attach = (added: readonly string[]) => {
+    const { list, note } = attachPhotos(pictures, added)
+    setPictures(list)
+    if (note) setNote(note)
+  }
+  const send = (text: string, interrupt = false) => {
+    onAsk(text.trim(), focus, pictures.length ? pictures : undefined, { interrupt })
+    setFocus(undefined)
+    setPictures([])
+  }
+
+  const voice = useVoiceSurface(voiceKey ?? `kb:${block}`, {
+    busy: running,
+    sleep: true,
+    confirmTakeover: askTakeover,
+    onUtterance: (text) => {
+      if (!material || (!text.trim() && !pictures.length)) return
+      voice.surface.speaker.stop()
+      send(text, true)
+    },
+    onStopOutput: onStop,
+    onNotice: setNote,
+  })
+  const { surface, calling } = voice
+  const inCall = companionCall?.active ?? calling
+  const recognizing = companionCall?.recognizing ?? (calling && voice.asrPending)
+
+  const reader = useMemo(() => new ReplyReader(surface.speaker), [surface])
+  useEffect(() => reader.update({ calling, running, messages }), [reader, calling, running, messages])
+
+  useEffect(() => keepDraft(voiceKey, { focus, pictures }), [voiceKey, focus, pictures])
+  const sync = useEffectEvent(() => props.voiceTakesAttachments?.sync(pictures))
+  useEffect(() => sync(), [pictures])
+  useNews(props.prefill, ({ text, focus }) => {
+    setHanded(({ seq }) => ({ text, seq: seq + 1 }))
+    setFocus(focus)
+  })
+  useNews(props.injectedImage, ({ dataUrl }) => attach([dataUrl]))
+
+  // A host that took the pictures with something said to it shows that by a new message of the pupil.
+  const questions = messages.filter(({ role }) => role === 'user').length
+  const [asked, setAsked] = useState(questions)
+  if (asked !== questions) {
+    setAsked(questions)
+    if (props.voiceTakesAttachments && questions > asked) setPictures([])
+  }
+
+  const sendPictures = () => {
+    surface.call.sleep.wake('界面发图')
+    if (!pictures.length) return
+    if (!material) setNote('现在还不能问——先在左边开始做作业（边做边问），这一栏才通')
+    else if (running) setNote('AI 还在回答这一轮，等它说完再发图')
+    else send('')
+  }
+
+  return (
+    <section aria-label={`与${label}的追问`} className={styles.drawer}>
+      {!props.hideHeader && (
+        <header className={styles.head}>
+          <h3 data-act="kb-head-title" title={headingTitle} className={styles.title}>
+            {headingTitle}
+          </h3>
+          {onClose && (
+            <IconButton size="s" label="收起追问（看板内容会变宽）" data-act="kb-close" onClick={onClose}>
+              <X />
+            </IconButton>
+          )}
+        </header>
+      )}
+      <MaterialStrip material={material} emptyHint={props.emptyHint} />
+      {callPhase && (
+        <div role="status" data-act="kb-call-phase" data-phase={callPhase.key} className={styles.phase}>
+          {callPhase.label}
+        </div>
+      )}
+      <QaMessages
+        messages={messages}
+        failed={canRetry ? error : undefined}
+        askable={!!material}
+        recognizing={recognizing}
+        speakingId={voice.speakingId}
+        continuingId={props.continuingId}
+        onSpeak={(message) => void surface.toggleSpeak(message.text, message.id)}
+        onContinue={props.onContinue}
+      />
+      <footer className={styles.foot}>
+        {error && (
+          <div data-act="kb-error" className={styles.error}>
+            <Problem className={styles.problem}>{error}</Problem>
+            {canRetry && (
+              <Button size="s" data-act="kb-retry" disabled={running} onClick={props.onRetry}>
+                重试
+              </Button>
+            )}
+          </div>
+        )}
+        <LiveCaption stream={surface.call.stream} show={calling} act="kb-stream-caption" />
+        {note && <Note data-act="kb-input-note">{note}</Note>}
+        {focus && (
+          <div title="本次提问会告诉模型你是点着这一条问的" className={styles.focus}>
+            <span>📍 {focus}</span>
+            <IconButton
+              size="s"
+              label="去掉聚焦"
+              data-act="kb-focus-clear"
+              onClick={() => setFocus(undefined)}
+            >
+              <X />
+            </IconButton>
+          </div>
+        )}
+        <ChatInputBar
+          compact
+          actBase="kb"
+          textInCall
+          disabled={!material}
+          busy={running}
+          placeholder={running || inCall ? undefined : ''}
+          initialText={draft.text}
+          onText={(text) => keepDraft(voiceKey, { text })}
+          prefill={handed}
+          onSend={(text) => {
+            surface.call.sleep.wake('界面发送')
+            send(text)
+          }}
+          onStop={onStop}
+          attachments={pictures}
+          onAttachImages={attach}
+          onRemoveAttachment={(index) => setPictures(pictures.toSpliced(index, 1))}
+          onSendImage={sendPictures}
+          voiceLocked={voice.voiceLocked}
+          onMicToggle={() => void surface.toggleMic()}
+          recording={voice.recording}
+          elapsed={voice.elapsed}
+          speaking={voice.speakingId !== null}
+          micBusy={voice.asrPending && !calling}
+          onCallToggle={companionCall?.onToggle ?? (() => void surface.toggleCall())}
+          calling={inCall}
+          callSleeping={companionCall?.sleeping ?? voice.callSleeping}
+          userSpeaking={companionCall?.userSpeaking ?? voice.userSpeaking}
+        />
+      </footer>
+    </section>
+  )
+}
+
+type StripProps = { material: PageMaterial | undefined; emptyHint?: string }
+
+/** How much of the page the tutor sees; a press shows the whole sentence. */
+function MaterialStrip({ material, emptyHint = '这一页还没有内容，先让它生成出来' }: StripProps) {
+  const [open, setOpen] = useState(false)
+  const text = material?.notice ?? emptyHint
+  const cut = material?.truncated && '资料过长，已截断——问被省略的部分时，模型会直说"资料里没有"'
+  return (
+    <button
+      type="button"
+      data-act="kb-material"
+      aria-expanded={open}
+      title={open ? '点一下收起' : `${text}${cut ? `\u3000${cut}` : ''}\n（点一下展开全文）`}
+      className={cx(styles.material, open && styles.open)}
+      onClick={() => setOpen(!open)}
+    >
+      {material && <span className={styles.dot} aria-hidden />}
+      <span className={styles.notice}>
+        {text}
+        {cut && <small>{cut}</small>}
+      </span>
+      <ChevronDown aria-hidden />
+    </button>
+  )
+}

@@ -62,7 +62,7 @@ const newRequestId = () => `k${Date.now().toString(36)}_${++made}`
 const newSessionId = () =>
   `k${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
 
-type Ending = Pick<ChatMessage, 'pending' | 'interrupted' | 'truncated'>
+type Ending = Pick<ChatMessage, 'writing' | 'interrupted' | 'truncated'>
 
 export class PageSession {
   readonly state = createStore<PageConversation>(() => NO_CONVERSATION)
@@ -72,8 +72,6 @@ export class PageSession {
   #request: { id: string; stopping: boolean; done: Promise<void> } | undefined
   #last: Question | undefined
   #waiting: { question: Question; page: AskedPage } | undefined
-  /** Replies that are being written: stored before their end, they can be continued later. */
-  readonly #unfinished = new Set<string>()
   #continuing: Promise<void> | undefined
   #changed = false
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -166,7 +164,6 @@ export class PageSession {
     const withImages = (images: readonly string[]) =>
       images.length ? { ...asked, images: [...images] } : asked
     this.#last = question
-    this.#unfinished.add(replyId)
     this.#set({
       messages: [
         ...this.state.getState().messages,
@@ -208,7 +205,6 @@ export class PageSession {
     }
     stream.end()
     this.#request = undefined
-    this.#unfinished.delete(replyId)
     this.#set({ running: false })
     this.#touch()
     const next = this.#waiting
@@ -221,7 +217,6 @@ export class PageSession {
     const at = messages.findIndex((message) => message.id === id)
     const asked = messages.slice(0, at).findLast(({ role }) => role === 'user')
     const history = asked ? buildHistoryIncluding(messages.slice(0, at), asked, KB_HISTORY_BUDGET) : []
-    this.#unfinished.add(id)
     this.#set({ continuingId: id })
     const reqId = newRequestId()
     const stream = this.#receive('chat', reqId, id, before)
@@ -235,7 +230,6 @@ export class PageSession {
       this.#set({ error: requestErrorText(error) })
     } finally {
       stream.end()
-      this.#unfinished.delete(id)
       this.#set({ continuingId: undefined })
       this.#touch()
     }
@@ -256,7 +250,7 @@ export class PageSession {
     }
     const draw = () => {
       drawing = undefined
-      this.#reply(replyId, stream.text)
+      this.#reply(replyId, stream.text, { writing: true })
     }
     const onDelta = (id: string, piece: string) => {
       if (id !== reqId) return
@@ -288,9 +282,8 @@ export class PageSession {
     const messages = this.state
       .getState()
       .messages.filter(({ id, pending }) => !isSysMessage(id) && !pending)
-      .map((message) =>
-        this.#unfinished.has(message.id) ? { ...message, truncated: true as const } : message,
-      )
+      // What is still being written can be continued, should it end here.
+      .map(({ writing, ...message }) => (writing ? { ...message, truncated: true as const } : message))
     return {
       id: this.#sid,
       assignmentId: this.assignmentId,

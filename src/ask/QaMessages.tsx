@@ -1,0 +1,129 @@
+import { memo } from 'react'
+import { Bubble, MessagePhotos, MessageText, needsWidth } from '../chat/Bubble'
+import { THINKING_TEXT, VOICE_PENDING_TEXT, type ChatMessage } from '../chat/messages'
+import { useFollowEnd } from '../chat/useFollowEnd'
+import { Button } from '../ui/controls/Button'
+import { Empty } from '../ui/controls/Empty'
+import { Sprout } from '../ui/controls/Sprout'
+import styles from './QaMessages.module.css'
+
+type Actions = {
+  onSpeak: (message: ChatMessage) => void
+  onContinue?: (message: ChatMessage) => void
+}
+
+type QaMessagesProps = Actions & {
+  messages: readonly ChatMessage[]
+  /** The failure that stands below the list with its button; it needn't be said twice. */
+  failed: string | undefined
+  askable: boolean
+  /** Something said in a call is being turned into text. */
+  recognizing: boolean
+  speakingId: string | null
+  continuingId: string | undefined
+}
+
+export function QaMessages(props: QaMessagesProps) {
+  const { failed, askable, recognizing, speakingId, continuingId, onSpeak, onContinue } = props
+  const last = props.messages.at(-1)
+  const messages = failed && last?.text === failed ? props.messages.slice(0, -1) : props.messages
+  const { list, away, toEnd, onScroll } = useFollowEnd(
+    `${recognizing} ${last?.id} ${last?.text.length}`,
+    last?.role === 'user' ? last.id : undefined,
+    12,
+  )
+  const empty = !messages.length && !recognizing
+  return (
+    <div className={styles.frame}>
+      <div ref={list} data-act="kb-msgs" className={styles.scroll} onScroll={onScroll}>
+        <div className={styles.list}>
+          {empty && askable && (
+            <Empty
+              art={<Sprout size={92} />}
+              title="这一页哪里不明白？"
+              text="打字或开口问我都行。也可以选中左边的一句话，再点「答疑」。"
+              className={styles.empty}
+            />
+          )}
+          {messages.map((message) => (
+            <Message
+              key={message.id}
+              message={message}
+              speaking={speakingId === message.id}
+              continuing={continuingId === message.id}
+              onSpeak={onSpeak}
+              onContinue={onContinue}
+            />
+          ))}
+          {recognizing && (
+            <>
+              <Bubble role="user" data-act="kb-asr-pending">
+                {VOICE_PENDING_TEXT}
+              </Bubble>
+              <Bubble role="ai" data-act="kb-think-pending">
+                {THINKING_TEXT}
+              </Bubble>
+            </>
+          )}
+        </div>
+      </div>
+      {away && (
+        <Button size="s" data-act="kb-jump-latest" className={styles.jump} onClick={toEnd}>
+          ↓ 回到最新
+        </Button>
+      )}
+    </div>
+  )
+}
+
+type MessageProps = Actions & { message: ChatMessage; speaking: boolean; continuing: boolean }
+
+const Message = memo(function Message(props: MessageProps) {
+  const { message, speaking, continuing, onSpeak, onContinue } = props
+  const { role, text, pending, writing, truncated, interrupted } = message
+  if (role === 'user') {
+    return (
+      <Bubble role="user">
+        <MessagePhotos
+          message={message}
+          name="提问图片"
+          title="点击放大查看（可滚轮缩放、拖动平移）"
+          act="kb-msg-images"
+        />
+        {text && <MessageText message={message} />}
+      </Bubble>
+    )
+  }
+  const wide = needsWidth(message)
+  return (
+    <Bubble role="ai" wide={wide} data-rich={wide ? '1' : '0'} speaking={speaking} interrupted={interrupted}>
+      <MessageText message={message} />
+      {text && !pending && !(writing && !continuing) && (
+        <div className={styles.tools}>
+          <Button
+            look="plain"
+            size="s"
+            data-act="kb-speak"
+            title={speaking ? '停止朗读' : '朗读这条回复'}
+            aria-label={speaking ? '停止朗读' : '朗读这条回复'}
+            onClick={() => onSpeak(message)}
+          >
+            {speaking ? '⏹' : '🔊'}
+          </Button>
+          {(truncated || continuing) && onContinue && (
+            <Button size="s" data-act="kb-continue" disabled={continuing} onClick={() => onContinue(message)}>
+              {continuing ? '继续生成中…' : '↻ 继续生成'}
+            </Button>
+          )}
+        </div>
+      )}
+    </Bubble>
+  )
+}, sameMessage)
+
+/** The handlers read what is current when they are called, so a new one draws nothing anew. */
+function sameMessage(before: MessageProps, now: MessageProps): boolean {
+  return (
+    before.message === now.message && before.speaking === now.speaking && before.continuing === now.continuing
+  )
+}
