@@ -35,6 +35,8 @@ export async function takePictures(files: { file: string; pictures: Picture[] }[
   mkdirSync(folder, { recursive: true })
   const pupil = await startPupil({ running: true })
   const { page } = pupil
+  // What a screen lacks should not hold up the pictures of the others.
+  page.setDefaultTimeout(10_000)
   let failed = 0
   for (const { file, pictures } of files) {
     for (const { name, open } of pictures) {
