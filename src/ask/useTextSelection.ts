@@ -1,0 +1,86 @@
+/** Watches for text that the pupil selects to do something with it. */
+import { useCallback, useEffect, useState, type RefObject } from 'react'
+
+/** Selected text, and the place in the window where its bar belongs. */
+export type SelectionTarget = { text: string; x: number; y: number }
+
+const TOUCH_MS = 140
+const SETTLE_MS = 340
+/** A press on the bar may move the selection a little; that is no new one. */
+const BAR_MS = 1500
+
+const onBar = ({ target }: Event): boolean =>
+  target instanceof Element && target.closest('[data-act=sel-bar]') !== null
+
+function selectedIn(container: HTMLElement | null): SelectionTarget | null {
+  const selection = getSelection()
+  const text = selection?.toString().trim()
+  if (!selection || selection.isCollapsed || !text) return null
+  const range = selection.getRangeAt(0)
+  const node = range.commonAncestorContainer
+  const element = node instanceof Element ? node : node.parentElement
+  if (element?.closest('input, textarea, select, [contenteditable]:not([contenteditable=false])')) return null
+  if (container && !container.contains(element)) return null
+  const { left, top, width, height } = range.getBoundingClientRect()
+  if (!width && !height) return null
+  return { text, x: left + Math.min(width / 2, 240), y: top }
+}
+
+/** What is selected inside an element, until the page scrolls or loses the focus. */
+export function useTextSelection(container: RefObject<HTMLElement | null>): {
+  target: SelectionTarget | null
+  clear: () => void
+} {
+  const [target, setTarget] = useState<SelectionTarget | null>(null)
+  const clear = useCallback(() => setTarget(null), [])
+
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let touched = false
+    let pressedBar = -Infinity
+    const check = () => setTarget(selectedIn(container.current))
+    const checkIn = (ms: number) => {
+      clearTimeout(timer)
+      timer = setTimeout(check, ms)
+    }
+    const released = (event: Event) => {
+      if (!onBar(event)) check()
+    }
+    const listeners = new AbortController()
+    const { signal } = listeners
+    document.addEventListener('mouseup', released, { signal })
+    document.addEventListener('keyup', released, { signal })
+    document.addEventListener(
+      'pointerdown',
+      (event) => {
+        if (onBar(event)) pressedBar = Date.now()
+      },
+      { capture: true, signal },
+    )
+    document.addEventListener(
+      'touchend',
+      (event) => {
+        if (onBar(event)) return
+        touched = true
+        checkIn(TOUCH_MS)
+      },
+      { signal },
+    )
+    document.addEventListener(
+      'selectionchange',
+      () => {
+        // A mouse or a key says when it is done; the handles of a touch screen don't.
+        if (touched && Date.now() - pressedBar >= BAR_MS) checkIn(SETTLE_MS)
+      },
+      { signal },
+    )
+    window.addEventListener('scroll', clear, { capture: true, signal })
+    window.addEventListener('blur', clear, { signal })
+    return () => {
+      clearTimeout(timer)
+      listeners.abort()
+    }
+  }, [container, clear])
+
+  return { target, clear }
+}
