@@ -34,7 +34,9 @@ function Pane({ assignment }: { assignment: Assignment }) {
     ? mark.pages
     : images.after.map((source) => ({ source }))
   // A failure of an earlier day is told again, since its record holds nothing else.
-  const error = running ? '' : marking.error || mark?.error
+  const earlier = !running && mark?.error
+  const failure =
+    marking.failure ?? (earlier ? { text: earlier, retry: () => void runMarking(assignment) } : undefined)
 
   const open = useEffectEvent(() => void openMarking(assignment))
   useEffect(() => open(), [])
@@ -80,6 +82,9 @@ function Pane({ assignment }: { assignment: Assignment }) {
         <h3 data-act="hw-title">卷面批改</h3>
         {questions.length > 0 && <Tally {...markTally(questions)} />}
         {running && <Busy data-act="hw-progress">{progressText(progress)}</Busy>}
+        {questions.length > 0 && (
+          <Navigator questions={questions} reviewing={reviewing} selected={selected} onSelect={select} />
+        )}
         {images.after.length > 0 && (
           <span className={styles.acts}>
             {!running && (
@@ -105,9 +110,6 @@ function Pane({ assignment }: { assignment: Assignment }) {
           </span>
         )}
       </header>
-      {questions.length > 0 && (
-        <Navigator questions={questions} reviewing={reviewing} selected={selected} onSelect={select} />
-      )}
       {pages.length === 0 ? (
         <Empty data-act="hw-no-photo" title="这份作业还没有上交照片，先在「作业上交」页传上来再批。">
           <Button look="main" onClick={() => host.go('submit')}>
@@ -144,11 +146,11 @@ function Pane({ assignment }: { assignment: Assignment }) {
           }
         >
           <div ref={results} data-act="hw-result" className={styles.results}>
-            {error && (
+            {failure && (
               <Panel tone="wrong" role="alert" data-act="hw-error" className={styles.error}>
                 <strong>批改没成功</strong>
-                <p>{error}</p>
-                <Button data-act="hw-retry" onClick={() => void runMarking(assignment)}>
+                <p>{failure.text}</p>
+                <Button look="main" data-act="hw-retry" disabled={running} onClick={failure.retry}>
                   再试一次
                 </Button>
               </Panel>
@@ -157,9 +159,10 @@ function Pane({ assignment }: { assignment: Assignment }) {
               <div data-act="hw-skeleton" className={styles.wait}>
                 <p>{progressText(progress)}</p>
                 <Skeleton lines={3} />
+                <p className={styles.tip}>可以先去看别的，批改会继续，回来就能看到结果。</p>
               </div>
             )}
-            {!running && !error && questions.length === 0 && (
+            {!running && !failure && questions.length === 0 && (
               <Empty data-act="hw-empty" art={null} title="还没有批改结果。点上方「开始批改」开始。" />
             )}
             {questions.map((question, i) => (

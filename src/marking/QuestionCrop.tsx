@@ -13,7 +13,10 @@ export function QuestionCrop({ name, size, points, no }: QuestionCropProps) {
   if (!(width > 0 && height > 0)) return null
   const percent = (part: number, whole: number) => `${(part / whole) * 100}%`
   return (
-    <div className={styles.crop} style={{ aspectRatio: `${width} / ${height}`, maxWidth: width }}>
+    <div
+      className={styles.crop}
+      style={{ aspectRatio: `${width} / ${height}`, maxWidth: `min(100%, ${width}px)` }}
+    >
       <img
         src={url}
         alt={`卷面上的第 ${no} 题`}

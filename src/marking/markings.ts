@@ -10,17 +10,23 @@ import { reloadDay } from '../home/day'
 
 export type MarkProgress = Events['homework:progress'][1]
 
+export interface Failure {
+  text: string
+  /** Does again what failed, and only that: a marking costs money, a verdict doesn't. */
+  retry: () => void
+}
+
 export interface Marking {
   /** As the main process answered it last. */
   mark?: HomeworkMark
   running: boolean
   progress?: MarkProgress
-  error: string
+  failure?: Failure
   /** Numbers of the questions that a model looks at again. */
   reviewing: readonly number[]
 }
 
-const IDLE: Marking = { running: false, error: '', reviewing: [] }
+const IDLE: Marking = { running: false, reviewing: [] }
 
 const useMarkings = create<Record<string, Marking | undefined>>(() => ({}))
 
@@ -51,59 +57,64 @@ export async function openMarking(assignment: Photographed): Promise<void> {
   else if (stored.images.after.length) await runMarking(stored)
 }
 
-export async function runMarking({ id, images }: Photographed): Promise<void> {
-  if (!canUse('markHomework')) {
-    return change(id, { error: '批改要在客户端里用（浏览器预览页没有这个接口）' })
-  }
-  if (images.after.length === 0) {
-    return change(id, { error: '这份作业还没有上交照片，先到「作业上交」页传上来，再回来批改' })
-  }
-  if (markingOf(id).running) return
-  change(id, { running: true, progress: undefined, error: '' })
-  const unsubscribe = bridge.onHomeworkProgress((of, progress) => {
-    if (of === id) change(id, { progress })
-  })
+/** One thing that is asked of the main process; a failure stays on the pane with the way to do the same again. */
+async function attempt(
+  id: string,
+  member: keyof typeof ONLY_CLIENT,
+  work: () => Promise<string | void>,
+): Promise<void> {
+  const retry = () => void attempt(id, member, work)
+  const fail = (text: string) => change(id, { failure: { text, retry } })
+  if (!canUse(member)) return fail(`${ONLY_CLIENT[member]}要在客户端里用（浏览器预览页没有这个接口）`)
+  change(id, { failure: undefined })
   try {
-    const reply = await bridge.markHomework(id)
-    show(id, reply.mark)
-    if (!reply.ok) change(id, { error: reply.error || reply.mark.error || '批改没成功' })
+    const problem = await work()
+    if (problem) fail(problem)
   } catch (error) {
-    change(id, { error: plainMessage(error) || '批改没成功' })
-  } finally {
-    unsubscribe()
-    change(id, { running: false, progress: undefined })
+    fail(plainMessage(error) || UNKNOWN[member])
   }
 }
+
+const ONLY_CLIENT = { markHomework: '批改', reviewQuestion: '复核', setMarkVerdict: '裁决' } as const
+const UNKNOWN = { markHomework: '批改没成功', reviewQuestion: '复核没成功', setMarkVerdict: '没保存成功' }
+
+export const runMarking = ({ id, images }: Photographed): Promise<void> =>
+  attempt(id, 'markHomework', async () => {
+    if (images.after.length === 0) {
+      return '这份作业还没有上交照片，先到「作业上交」页传上来，再回来批改'
+    }
+    if (markingOf(id).running) return
+    change(id, { running: true, progress: undefined })
+    const unsubscribe = bridge.onHomeworkProgress((of, progress) => {
+      if (of === id) change(id, { progress })
+    })
+    try {
+      const reply = await bridge.markHomework(id)
+      show(id, reply.mark)
+      if (!reply.ok) return reply.error || reply.mark.error || UNKNOWN.markHomework
+    } finally {
+      unsubscribe()
+      change(id, { running: false, progress: undefined })
+    }
+  })
 
 /** Has a model look at one question again. */
-export async function reviewQuestion(id: string, no: number): Promise<void> {
-  if (!canUse('reviewQuestion')) {
-    return change(id, { error: '复核要在客户端里用（浏览器预览页没有这个接口）' })
-  }
-  change(id, { reviewing: [...markingOf(id).reviewing, no], error: '' })
-  try {
-    const reply = await bridge.reviewQuestion(id, no)
-    show(id, reply.mark)
-    if (!reply.ok) change(id, { error: reply.error || '复核没成功' })
-  } catch (error) {
-    change(id, { error: plainMessage(error) || '复核没成功' })
-  } finally {
-    change(id, { reviewing: markingOf(id).reviewing.filter((one) => one !== no) })
-  }
-}
+export const reviewQuestion = (id: string, no: number): Promise<void> =>
+  attempt(id, 'reviewQuestion', async () => {
+    if (markingOf(id).reviewing.includes(no)) return
+    change(id, { reviewing: [...markingOf(id).reviewing, no] })
+    try {
+      const reply = await bridge.reviewQuestion(id, no)
+      show(id, reply.mark)
+      if (!reply.ok) return reply.error || UNKNOWN.reviewQuestion
+    } finally {
+      change(id, { reviewing: markingOf(id).reviewing.filter((one) => one !== no) })
+    }
+  })
 
 /** Stores what a person says about a question; `null` takes it back. */
-export async function setVerdict(id: string, no: number, v: Verdict | null, note: string): Promise<void> {
-  if (!canUse('setMarkVerdict')) {
-    return change(id, { error: '裁决要在客户端里用（浏览器预览页没有这个接口）' })
-  }
-  change(id, { error: '' })
-  try {
-    show(id, (await bridge.setMarkVerdict(id, no, v, note)).mark)
-  } catch (error) {
-    change(id, { error: plainMessage(error) || '没保存成功' })
-  }
-}
+export const setVerdict = (id: string, no: number, v: Verdict | null, note: string): Promise<void> =>
+  attempt(id, 'setMarkVerdict', async () => show(id, (await bridge.setMarkVerdict(id, no, v, note)).mark))
 
 export function progressText(progress: MarkProgress | undefined): string {
   if (!progress) return '正在提交批改任务…'

@@ -13,7 +13,7 @@ export function boundsOf(points: readonly MarkPoint[]) {
   return { left: Math.min(...xs), right: Math.max(...xs), top: Math.min(...ys), bottom: Math.max(...ys) }
 }
 
-const percent = (part: number, whole: number) => Math.min(100, Math.max(0, (part / whole) * 100))
+const percent = (part: number, whole: number) => Math.min(100, Math.max(0, (part * 100) / whole))
 
 /** The number stands above the upper left corner of its box, or `inside` where the photo ends there. */
 export function questionNumberPosition(points: readonly MarkPoint[], w: number, h: number) {

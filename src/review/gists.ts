@@ -1,6 +1,6 @@
 /** The short sentences that a model says about a pupil's questions, without what it wraps around them. */
-const OPENING = /^["'`「『（(]+/
-const CLOSING = /["'`」』）)]+$/
+const OPENING = /^["'`“‘「『（(]+/
+const CLOSING = /["'`”’」』）)]+$/
 const ENDING = /[。.!！?？；;、\s]+$/
 
 /** `lead` is what the sentence around the gist says already. */

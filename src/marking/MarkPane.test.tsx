@@ -1,0 +1,100 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Assignment, HomeworkMark } from '../../common/records/assignment'
+import { makeAssignment } from '../assignment/records'
+import { fakeBridge } from '../bridge'
+import { MarkPane } from './MarkPane'
+
+const mark: HomeworkMark = {
+  at: 1,
+  pages: [{ source: 'a.jpg', corrected: 'b.jpg' }],
+  questions: [
+    { id: 'x', page: 0, no: 1, points: [], answers: [{ correct: false, points: [] }], finish: true },
+    { id: 'y', page: 0, no: 2, points: [], answers: [], finish: true },
+  ],
+}
+
+let stored: Assignment
+let count = 0
+const markHomework = vi.fn()
+const setMarkVerdict = vi.fn()
+const reviewQuestion = vi.fn()
+
+beforeEach(() => {
+  vi.resetAllMocks()
+  stored = makeAssignment('2026-03-10', { id: `a${++count}`, images: { before: [], after: ['a.jpg'] } })
+  fakeBridge({
+    getAssignment: () => Promise.resolve(stored),
+    listAssignments: () => Promise.resolve([]),
+    markHomework,
+    setMarkVerdict,
+    reviewQuestion,
+  })
+})
+afterEach(() => {
+  cleanup()
+  fakeBridge(null)
+})
+
+const act = (name: string) => document.querySelector<HTMLElement>(`[data-act="${name}"]`)
+const open = () => render(<MarkPane assignment={stored} />)
+
+test('photos are marked once, however often the pane is opened meanwhile', async () => {
+  let finish = (_reply: unknown) => {}
+  markHomework.mockReturnValue(new Promise((resolve) => (finish = resolve)))
+  open()
+  open()
+  await waitFor(() => expect(screen.getAllByText('正在提交批改任务…').length).toBeGreaterThan(0))
+  cleanup()
+  open()
+  expect(act('hw-progress')).not.toBeNull()
+  finish({ ok: true, mark })
+  await waitFor(() => expect(act('hw-tally')?.textContent).toBe('共 2 题 · 对 0 · 错 1 · 未作答 1'))
+  expect(markHomework).toHaveBeenCalledOnce()
+})
+
+test('a board that knows an older record asks for what is stored before it pays', async () => {
+  const older = stored
+  stored = { ...stored, homeworkMark: mark }
+  render(<MarkPane assignment={older} />)
+  await waitFor(() => expect(act('hw-tally')).not.toBeNull())
+  expect(markHomework).not.toHaveBeenCalled()
+})
+
+test('a failure of an earlier day is told again, and only the pupil tries once more', async () => {
+  stored.homeworkMark = { pages: [], questions: [], at: 1, error: '图片不清晰' }
+  open()
+  await screen.findByText('图片不清晰')
+  expect(markHomework).not.toHaveBeenCalled()
+  markHomework.mockResolvedValue({ ok: true, mark })
+  fireEvent.click(act('hw-retry')!)
+  await waitFor(() => expect(act('hw-tally')).not.toBeNull())
+  expect(act('hw-error')).toBeNull()
+})
+
+test('trying again after a verdict that was not stored stores the verdict and marks nothing anew', async () => {
+  stored.homeworkMark = mark
+  open()
+  fireEvent.click(document.querySelectorAll('[data-act="hw-manual"]')[1]!)
+  fireEvent.change(act('hw-vinput')!, { target: { value: '写在背面了' } })
+  setMarkVerdict.mockRejectedValueOnce(new Error('磁盘满了'))
+  fireEvent.click(screen.getByText('判对'))
+  await screen.findByText('磁盘满了')
+
+  const [first, second] = mark.questions
+  const judged = { ...second!, verdict: { v: 'ok' as const, at: 2, note: '写在背面了' } }
+  setMarkVerdict.mockResolvedValue({ ok: true, mark: { ...mark, questions: [first, judged] } })
+  fireEvent.click(act('hw-retry')!)
+  await waitFor(() => expect(act('hw-tally')?.textContent).toBe('共 2 题 · 对 1 · 错 1 · 未作答 0'))
+  expect(setMarkVerdict).toHaveBeenLastCalledWith(stored.id, 2, 'ok', '写在背面了')
+  expect(markHomework).not.toHaveBeenCalled()
+})
+
+test('homework without photos says where they go, and asks for nothing', async () => {
+  stored.images.after = []
+  open()
+  expect(act('hw-no-photo')).not.toBeNull()
+  await Promise.resolve()
+  expect([act('hw-run'), act('hw-error')]).toEqual([null, null])
+  expect(markHomework).not.toHaveBeenCalled()
+})

@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest'
+import type { QaEntry } from '../../common/records/conversation'
+import type { OpEntry } from '../../common/records/ledger'
+import { makeAssignment } from '../assignment/records'
+import { cleanAskGist, cleanQuizGist } from './gists'
+import { filterOpEvents, opActionGroup, opActionLabel } from './operations'
+import { filterQaEntries, qaAssignmentCounts } from './questions'
+import { buildProcessReview, describeQuizTurns } from './summary'
+
+const time = (hour: number, minute = 0) => new Date(2026, 4, 3, hour, minute).getTime()
+const op = (action: string, more: Partial<OpEntry> = {}): OpEntry => ({
+  id: action,
+  at: time(10, 10),
+  action,
+  result: 'ok',
+  trigger: 'manual',
+  ...more,
+})
+const qa = (text: string, more: Partial<QaEntry> = {}): QaEntry => ({
+  id: text,
+  text,
+  at: time(9),
+  kind: 'kb',
+  assignmentId: 'a1',
+  block: 'lesson',
+  ...more,
+})
+
+const worked = (minutes: number) => ({
+  mode: 'coach' as const,
+  startedAt: time(9, 20),
+  endedAt: time(9, 20) + minutes * 60_000,
+  plannedMinutes: null,
+  shots: 0,
+})
+const homework = makeAssignment('2026-05-03', { id: 'a1', title: '分数练习', createdAt: time(9, 5) })
+const START = '5月3日 09:05 登记，5月3日 09:20 首次点击开始做作业，作答过程累计 '
+
+test.each([
+  ['45 minutes', 45, '45 分钟'],
+  ['half a minute', 0.5, '不到 1 分钟'],
+  ['almost an hour', 59.6, '1 小时'],
+  ['more than an hour', 61, '1 小时 1 分钟'],
+])('the course of the homework: %s', (_case, minutes, text) => {
+  const done = { ...homework, studyStatus: 'submitted' as const, companionLog: [worked(minutes)] }
+  expect(buildProcessReview(done, [op('assign.done')], []).cycle).toBe(
+    `${START}${text}，5月3日 10:10 标记完成`,
+  )
+})
+
+test('homework that was done otherwise, or not at all', () => {
+  const done = { ...homework, studyStatus: 'summarized' as const }
+  const end = (assignment: typeof homework) => buildProcessReview(assignment, [], []).cycle.split('，').at(-1)
+  expect(end(homework)).toBe('还没有标记完成')
+  expect(end(done)).toBe('已经标记完成（完成时间没有记录）')
+  expect(end({ ...done, directDone: true })).toBe('5月3日 09:05 登记标记完成')
+})
+
+test('what helped, from the logs and from what there is', () => {
+  expect(buildProcessReview(homework, [], []).assist).toBe(
+    '还没有查看思维导图、知识清单、边学边练。还没有提过问题。',
+  )
+  const { assist } = buildProcessReview(
+    { ...homework, board: { previewBrief: '<p>清单</p>' }, readAloud: { map: 30 } },
+    [op('map.brief')],
+    [qa('a'), qa('b'), qa('答', { kind: 'quiz' })],
+    '“主要问的是：**分数通分**。”',
+  )
+  expect(assist).toBe(
+    '查看了思维导图、知识清单。一共问了 2 个问题，主要问的是分数通分。思维导图朗读 30 个字。',
+  )
+})
+
+test('the gist of a model loses what it wraps around it', () => {
+  expect(cleanAskGist('## 「主要问的是：**分数通分**」。')).toBe('分数通分')
+  expect(cleanQuizGist('完成测验：背得很熟。')).toBe('背得很熟')
+  expect(cleanAskGist('数'.repeat(70))).toBe(`${'数'.repeat(60)}…`)
+})
+
+test.each([
+  [
+    ['测验·背诵', '测验·背诵（第2轮）', '测验·第1题', '测验·第2题', '语音小结'],
+    '完成测验里背了 2 遍、答了 2 道题和说了语音小结。',
+  ],
+  [['语音小结', '语音小结'], '完成测验里语音小结 2 次。'],
+  [['闲聊', '闲聊'], '完成测验里留下了 2 段对话。'],
+  [[], ''],
+])('the quiz %j', (blocks, text) => {
+  expect(describeQuizTurns(blocks.map((block) => qa('答', { kind: 'quiz', block })))).toBe(text)
+})
+
+test('operations keep their stored keys, and their words follow later names', () => {
+  const rows = filterOpEvents(
+    [
+      op('lecture.fast', { assignmentId: 'gone' }),
+      op('lecture.wrong', { assignmentId: 'gone', assignmentTitle: '旧卷子' }),
+      op('nav.menu', { at: 0 }),
+      op('hw.mark', { at: time(11), assignmentId: 'a1' }),
+    ],
+    [homework],
+  )
+  expect(rows.map((row) => [row.actionLabel, row.assignmentTitle, row.gone, row.date])).toEqual([
+    ['卷面批改 · 快批', '分数练习', false, '2026-05-03'],
+    ['作后检查 · 错点快讲', '（已删除的作业）', true, '2026-05-03'],
+    ['作后检查 · 错点快讲', '旧卷子', false, '2026-05-03'],
+    ['切换菜单', '—', false, ''],
+  ])
+  expect(filterOpEvents([op('lecture.fast')], [], { action: 'lecture.wrong' })).toEqual([])
+  expect(filterOpEvents([op('x', { at: 0 }), op('y')], [], { to: '2026-05-03' })).toHaveLength(1)
+  expect([opActionLabel('practice.mapFlash'), opActionLabel('new.one'), opActionLabel('')]).toEqual([
+    '边学边练 · 大纲闪卡',
+    'new.one',
+    '未知动作',
+  ])
+  expect(opActionGroup('new.one')).toBe('其它')
+})
+
+test('questions name the place where they were asked', () => {
+  const entries = [
+    qa('为什么用 SAS？'),
+    qa('这个呢', { block: 'practice', at: 0 }),
+    qa('那里', { block: '' }),
+    qa('你好', { kind: 'chat', assignmentId: undefined, at: time(12) }),
+    qa('  '),
+  ]
+  const rows = filterQaEntries(entries, [homework])
+  expect(rows.map(({ text, source, sourceKey }) => [text, source, sourceKey])).toEqual([
+    ['你好', '主对话', 'chat'],
+    ['为什么用 SAS？', '作后检查', 'kb:lesson'],
+    ['那里', '看板', 'kb:'],
+    ['这个呢', '边学边练', 'kb:practice'],
+  ])
+  expect(qaAssignmentCounts(rows)).toEqual([{ id: 'a1', title: '分数练习', count: 3 }])
+  expect(filterQaEntries(entries, [], { query: ' sas ' })).toHaveLength(1)
+  expect(filterQaEntries(entries, [], { sourceKey: 'kb:lesson', from: '2026-05-04' })).toEqual([])
+})
