@@ -122,6 +122,7 @@ test('a failed request is worded for the pupil', () => {
     ['The API key you gave is incorrect', badKey],
     [{ message: 'HTTP 402 Payment' }, broke],
     [new Error('HTTP 4021'), other('HTTP 4021')],
+    [new Error('HTTP 503 {"error":{}}'), other('回答服务暂时没有响应，请过一会儿再试')],
     [new Error('insufficient_quota'), broke],
     [
       new Error('未配置火山方舟 API Key，请先在"设置"中填写并保存'),
@@ -134,6 +135,10 @@ test('a failed request is worded for the pupil', () => {
     [new Error('fetch failed'), other('网络没有连上，请检查网络后再试')],
     [new Error('The operation was aborted due to timeout'), other('等了很久没有回应，请再试一次')],
     [42, other('42')],
+    [
+      new Error('HTTP 503 {"error":{"code":"ServiceUnavailable"}}'),
+      '请求失败：服务正忙，请过一会儿再试。可在"设置 → 测试连接"中排查（Key / 模型 / 余额）',
+    ],
   ]
   for (const [error, text] of cases) expect(requestErrorText(error)).toBe(text)
 })
