@@ -1,4 +1,4 @@
-import { ChevronDown, X } from 'lucide-react'
+import { ChevronDown, Sprout, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { ASSIGNMENT_TABS } from '../assignment/features'
 import { attachPhotos } from '../chat/attachments'
@@ -233,7 +233,10 @@ function MaterialStrip({ material, emptyHint = '这一页还没有内容，先�
       className={cx(styles.material, open && styles.open)}
       onClick={() => setOpen(!open)}
     >
-      {material && <span className={styles.dot} aria-hidden />}
+      <span className={styles.helper} aria-hidden>
+        <Sprout />
+        {material && <span className={styles.dot} />}
+      </span>
       <span className={styles.notice}>
         {text}
         {cut && <small>{cut}</small>}

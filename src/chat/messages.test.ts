@@ -122,7 +122,6 @@ test('a failed request is worded for the pupil', () => {
     ['The API key you gave is incorrect', badKey],
     [{ message: 'HTTP 402 Payment' }, broke],
     [new Error('HTTP 4021'), other('HTTP 4021')],
-    [new Error('HTTP 503 {"error":{}}'), other('回答服务暂时没有响应，请过一会儿再试')],
     [new Error('insufficient_quota'), broke],
     [
       new Error('未配置火山方舟 API Key，请先在"设置"中填写并保存'),

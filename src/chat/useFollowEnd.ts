@@ -4,6 +4,9 @@ import { useLayoutEffect, useRef, useState } from 'react'
 const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
   scrollHeight - scrollTop - clientHeight
 
+const sizeOf = ({ scrollHeight, clientHeight, clientWidth }: HTMLElement) =>
+  `${scrollHeight} ${clientHeight} ${clientWidth}`
+
 /**
  * `asked` is the id of the pupil's message when that is the last one: a new question leads back to the end. `changes`
  * is whatever changes with the conversation. Within `slack` pixels of the end the list sticks to it.
@@ -11,10 +14,13 @@ const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =
 export function useFollowEnd(changes: unknown, asked: string | undefined, slack = 48) {
   const list = useRef<HTMLDivElement>(null)
   const sticks = useRef(true)
+  const size = useRef('')
   const [away, setAway] = useState(false)
   const toEnd = () => {
     sticks.current = true
-    if (list.current) list.current.scrollTop = list.current.scrollHeight
+    if (!list.current) return
+    size.current = sizeOf(list.current)
+    list.current.scrollTop = list.current.scrollHeight
   }
   useLayoutEffect(() => {
     if (asked) sticks.current = true
@@ -38,6 +44,8 @@ export function useFollowEnd(changes: unknown, asked: string | undefined, slack 
     toEnd,
     onScroll: () => {
       if (!list.current) return
+      // A window that changes its size scrolls by itself; the pupil hasn't left the end.
+      if (sticks.current && sizeOf(list.current) !== size.current) return toEnd()
       const distance = distanceToEnd(list.current)
       sticks.current = distance < slack
       setAway(distance >= 48)
