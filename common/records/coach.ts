@@ -4,6 +4,8 @@ export interface QuizTurnRequest {
   phase: string
   answer?: string
   question?: string
+  /** The number of the question, from 1. */
+  step?: number
   kind?: string
   subject?: string
   title?: string

@@ -1,0 +1,197 @@
+/** The talk with a teacher that may stand before an assignment is done: its lines, its turns and its end. */
+import { createStore } from 'zustand'
+import type { Assignment } from '../../common/records/assignment'
+import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/coach'
+import { bridge } from '../bridge'
+import { requestErrorText } from '../chat/requestError'
+import type { GatePhase } from './phaseHint'
+import type { ReciteReview } from './replies'
+
+export const QUIZ_ANSWER_WAIT_MS = 300_000
+export const QUIZ_QUESTION_WAIT_MS = 180_000
+export const QUIZ_SILENCE_MS = 5_000
+const SETTLE_MS = 500
+const HISTORY = 8
+
+export interface Line {
+  kind: 'ai' | 'me'
+  text: string
+}
+
+export interface GateState {
+  phase: GatePhase
+  lines: readonly Line[]
+  /** When the present wait for an answer began, and how long it may last. */
+  wait?: { since: number; ms: number }
+  error: string
+  thinking: boolean
+  /** How often the check was tried in a row. */
+  rounds: number
+  questions: readonly string[]
+  /** The number of the present question, from 1. */
+  question: number
+  right: number
+  result?: 'passed' | 'soft' | 'hard'
+  review?: ReciteReview
+}
+
+const FRESH: Omit<GateState, 'rounds' | 'phase'> = {
+  lines: [],
+  wait: undefined,
+  error: '',
+  thinking: false,
+  questions: [],
+  question: 0,
+  right: 0,
+  result: undefined,
+  review: undefined,
+}
+
+/** The voice that the talk needs. */
+export interface GateVoice {
+  connect(): Promise<void>
+  say(line: string): Promise<void>
+  waitAnswer(limitMs: number, silenceMs: number): Promise<string>
+  breakWait(): void
+  hangUp(): void
+}
+
+export type Outcome = ({ ok: true } & QuizTurnReply) | { ok: false; problem: string }
+
+/** What the steps of one run may do. Each of these ends the run when a newer one has begun or the dialog is gone. */
+export interface Turns {
+  /** Shows a line of the teacher and speaks it, or something shorter. */
+  say(text: string, spoken?: string): Promise<void>
+  listen(ms: number): Promise<string>
+  /** Shows what the pupil said and has it judged. */
+  judge(answer: string, step: Partial<QuizTurnRequest> & { phase: string }): Promise<Outcome>
+  request(step: Partial<QuizTurnRequest> & { phase: string }): Promise<Outcome>
+  show(change: Partial<GateState>): void
+  state(): GateState
+}
+
+/** Ends the steps of a run that nobody follows any more. */
+const OVER = new Error('over')
+
+export class GateTalk {
+  readonly state = createStore<GateState>(() => ({ ...FRESH, phase: 'idle', rounds: 1 }))
+  #run = 0
+  #finished = false
+
+  constructor(
+    readonly assignment: Assignment,
+    readonly kind: string,
+    private readonly voice: GateVoice,
+    private readonly steps: (turns: Turns) => Promise<void>,
+  ) {}
+
+  /** `again` counts as a further try of the same check. */
+  async start(again = false): Promise<void> {
+    const turns = this.#turns(++this.#run)
+    this.voice.breakWait()
+    this.state.setState(({ rounds }) => ({ ...FRESH, phase: 'prep', rounds: again ? rounds + 1 : 1 }))
+    try {
+      await this.voice
+        .connect()
+        .catch((error: unknown) => turns.show({ error: `通话没接通：${requestErrorText(error)}` }))
+      await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
+      if (!turns.state().error) await this.steps(turns)
+      // What failed can be tried again at once, on the same line.
+      if (turns.state().error) return turns.show({ phase: 'error' })
+      turns.show({ phase: 'done' })
+      this.voice.hangUp()
+    } catch (error) {
+      if (error !== OVER) this.state.setState({ phase: 'error', error: requestErrorText(error) })
+    }
+  }
+
+  /** The dialog is gone: nothing speaks, listens or is noted any more. */
+  stop(): void {
+    this.#run++
+    this.voice.breakWait()
+    this.voice.hangUp()
+  }
+
+  /** Notes once how it ended, however many ways lead there; answers whether this was the one. */
+  finish(action: 'assign.quiz' | 'assign.summary', result: 'ok' | 'partial', detail: string): boolean {
+    if (this.#finished) return false
+    this.#finished = true
+    const { id, title, subject } = this.assignment
+    bridge
+      .opAppend({
+        at: Date.now(),
+        assignmentId: id,
+        assignmentTitle: title || '',
+        subject: subject || '',
+        action,
+        result,
+        trigger: 'manual',
+        detail,
+      })
+      // A missing entry must not keep the pupil from being done.
+      .catch(() => {})
+    return true
+  }
+
+  #turns(run: number): Turns {
+    const check = () => {
+      if (run !== this.#run) throw OVER
+    }
+    const show = (change: Partial<GateState>) => {
+      check()
+      this.state.setState(change)
+    }
+    const add = (line: Line) => show({ lines: [...this.state.getState().lines, line] })
+    const request: Turns['request'] = async (step) => {
+      show({ thinking: true })
+      const outcome = await bridge.quizTurn(this.#requestOf(step)).then(
+        (reply): Outcome => ({ ok: true, ...reply }),
+        (error: unknown): Outcome => ({ ok: false, problem: requestErrorText(error) }),
+      )
+      show({ thinking: false })
+      return outcome
+    }
+    return {
+      show,
+      request,
+      state: () => {
+        check()
+        return this.state.getState()
+      },
+      say: async (text, spoken = text) => {
+        add({ kind: 'ai', text })
+        await this.voice.say(spoken)
+        check()
+      },
+      listen: async (ms) => {
+        show({ phase: 'wait', wait: { since: Date.now(), ms } })
+        const answer = await this.voice.waitAnswer(ms, QUIZ_SILENCE_MS)
+        show({ wait: undefined })
+        return answer.trim()
+      },
+      judge: (answer, step) => {
+        add({ kind: 'me', text: answer })
+        show({ phase: 'judge' })
+        return request({ ...step, answer })
+      },
+    }
+  }
+
+  #requestOf(step: Partial<QuizTurnRequest> & { phase: string }): QuizTurnRequest {
+    const { id, subject, title, content } = this.assignment
+    return {
+      kind: this.kind,
+      subject: subject || '',
+      title: title || '',
+      content: content || '',
+      assignmentId: id,
+      history: this.state
+        .getState()
+        .lines.slice(-HISTORY)
+        .map(({ kind, text }) => ({ role: kind === 'me' ? 'user' : 'ai', text })),
+      answer: '',
+      block: '',
+      ...step,
+    }
+  }
+}

@@ -1,0 +1,157 @@
+import { useMemo } from 'react'
+import { useStore } from 'zustand'
+import { StarIcon } from '../reward/Stars'
+import { Button } from '../ui/controls/Button'
+import { ConfirmSoon, GateDialog, type GateDialogProps, type GateWords } from './GateDialog'
+import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type GateState, type GateTalk } from './GateTalk'
+import { callPhaseHint } from './phaseHint'
+import { QUIZ_MIN_SUMMARY_CHARS, quizSteps, type QuizKind } from './quizSteps'
+import { useGateTalk } from './useGateTalk'
+import type { VoiceQuiz } from './useVoiceQuiz'
+import styles from './GateDialog.module.css'
+
+const ANSWER_S = QUIZ_ANSWER_WAIT_MS / 1000
+const QUESTION_S = QUIZ_QUESTION_WAIT_MS / 1000
+
+const WORDS: Omit<GateWords, 'intro'> = {
+  title: '作业完成 · 小测验',
+  close: '取消测验（这份作业不会标记完成）',
+  start: '▶ 开始测试',
+  skip: '这次不测验了，直接标记为已完成',
+  skipTitle: '测验不是必须的：跳过也不会影响标记完成',
+  retry: '重新测试',
+  status: {
+    prep: '正在准备…',
+    ask: '老师在问你，听完了直接开口答',
+    wait: '等你说…',
+    judge: '老师在听你说得对不对…',
+  },
+  busy: { prep: '正在出题…', judge: '老师在听你说得对不对…' },
+}
+
+const introOf = (kind: QuizKind, title: string): string => {
+  if (kind === 'recite')
+    return `老师听你把《${title}》要背的内容背一遍，只收一次，给你「匹配度评价」和「背诵内容评价」两句；最多想 ${ANSWER_S} 秒。不做逐字硬比对，看完评价你自己决定标记完成还是再背一次。`
+  if (kind === 'copy')
+    return `老师先听你归纳这份抄写的内容（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字），再问你 4 个小问题；答对 2 题及以上才能标记完成。归纳最多想 ${ANSWER_S} 秒，每道小题最多想 ${QUESTION_S} 秒。`
+  return `老师听你归纳这份内容（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字），说完就能标记完成。最多想 ${ANSWER_S} 秒。`
+}
+
+/** The pupil tells the teacher what he recited, copied or read. */
+export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: GateDialogProps<QuizKind>) {
+  const title = assignment.title || '这份作业'
+  const steps = useMemo(() => quizSteps(kind, title), [kind, title])
+  const { talk, voice } = useGateTalk('quiz', assignment, kind, steps)
+  const state = useStore(talk.state)
+
+  const finish = (passed: boolean) => {
+    const { rounds, right, questions } = talk.state.getState()
+    const total = kind === 'copy' ? questions.length : 0
+    const detail = JSON.stringify({ kind, passed, rounds, correct: right, total })
+    if (talk.finish('assign.quiz', passed ? 'ok' : 'partial', detail)) onPass('quiz')
+  }
+  const skip = () => {
+    if (talk.finish('assign.quiz', 'partial', '未要求测验，学生选择跳过、直接标记完成')) onPass()
+  }
+  return (
+    <GateDialog
+      act="quiz"
+      words={{ ...WORDS, intro: introOf(kind, title) }}
+      assignment={assignment}
+      talk={talk}
+      voice={voice}
+      canSkipStep
+      live={<LiveHint state={state} voice={voice} />}
+      progress={
+        state.questions.length > 0 &&
+        state.phase !== 'done' && (
+          <p className={styles.progress}>
+            第 {Math.max(1, state.question)} / {state.questions.length} 题 · 已答对 {state.right} 题
+          </p>
+        )
+      }
+      result={
+        state.phase === 'done' && <Result state={state} talk={talk} onFinish={finish} onCancel={onCancel} />
+      }
+      onSkip={optional ? skip : undefined}
+      onCancel={onCancel}
+    />
+  )
+}
+
+function LiveHint({ state, voice }: { state: GateState; voice: VoiceQuiz }) {
+  const { userSpeaking, asrPending, speaking } = voice
+  const hint = callPhaseHint(state.phase, { userSpeaking, asrPending, speaking, thinking: state.thinking })
+  if (!hint.text || state.phase === 'done') return null
+  return (
+    <p role="status" data-act="quiz-live" data-phase={hint.phase} className={styles.live}>
+      {hint.text}
+    </p>
+  )
+}
+
+type ResultProps = {
+  state: GateState
+  talk: GateTalk
+  onFinish: (passed: boolean) => void
+  onCancel: () => void
+}
+
+function Result({ state, talk, onFinish, onCancel }: ResultProps) {
+  const { result, review, right } = state
+  const cancel = (
+    <Button look="plain" data-act="quiz-cancel" onClick={onCancel}>
+      取消
+    </Button>
+  )
+  return (
+    <section data-act="quiz-result" data-result={result} className={styles.result}>
+      {review && (
+        <div data-act="quiz-review" className={styles.review}>
+          <p data-act="quiz-match-review">
+            <b>匹配度评价</b>：{review.match}
+          </p>
+          <p data-act="quiz-content-review">
+            <b>背诵内容评价</b>：{review.content}
+          </p>
+        </div>
+      )}
+      {result === 'passed' && (
+        <>
+          <p className={styles.passed}>
+            <StarIcon lit rule={3} />
+            小测验通过，可以标记完成了。
+          </p>
+          <div className={styles.buttons}>
+            <ConfirmSoon act="quiz-pass" onConfirm={() => onFinish(true)} />
+          </div>
+        </>
+      )}
+      {result === 'soft' && (
+        <>
+          <p>评价已经记下来了。现在仍可以标记完成，也可以再背一次。</p>
+          <div className={styles.buttons}>
+            <Button look="main" size="l" data-act="quiz-soft-pass" onClick={() => onFinish(false)}>
+              仍要标记完成
+            </Button>
+            <Button size="l" data-act="quiz-retry" onClick={() => void talk.start()}>
+              再背一次
+            </Button>
+            {cancel}
+          </div>
+        </>
+      )}
+      {result === 'hard' && (
+        <>
+          <p>4 道题里答对 {right} 道，没到 2 道——需要重新来一遍（会重新出题）。</p>
+          <div className={styles.buttons}>
+            <Button look="main" size="l" data-act="quiz-retry" onClick={() => void talk.start(true)}>
+              再试一次
+            </Button>
+            {cancel}
+          </div>
+        </>
+      )}
+    </section>
+  )
+}

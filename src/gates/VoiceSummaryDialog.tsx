@@ -1,0 +1,67 @@
+import { useMemo } from 'react'
+import { useStore } from 'zustand'
+import { StarIcon } from '../reward/Stars'
+import { Button } from '../ui/controls/Button'
+import { ConfirmSoon, GateDialog, type GateDialogProps, type GateWords } from './GateDialog'
+import { SUMMARY_OPENINGS, summarySteps, type SummaryKind } from './summarySteps'
+import { useGateTalk } from './useGateTalk'
+import styles from './GateDialog.module.css'
+
+const WORDS: Omit<GateWords, 'intro'> = {
+  title: '语音总结',
+  close: '取消小结（这份作业不会标记完成）',
+  start: '▶ 开始小结',
+  skip: '这次不总结了，直接标记为已完成',
+  skipTitle: '小结不是必须的：跳过也不会影响标记完成',
+  retry: '再试一次',
+  status: {
+    prep: '正在接通…',
+    ask: '老师在念小结的几个方向，听完了直接开口说',
+    wait: '等你说…',
+    judge: '老师在听你说…',
+  },
+  busy: { prep: '正在接通…', judge: '老师在听你说…' },
+}
+
+/** The pupil tells how the paper or the essay went. */
+export function VoiceSummaryDialog(props: GateDialogProps<SummaryKind>) {
+  const { assignment, kind, optional, onPass, onCancel } = props
+  const steps = useMemo(() => summarySteps(kind), [kind])
+  const { talk, voice } = useGateTalk('summary', assignment, kind, steps)
+  const done = useStore(talk.state, ({ phase }) => phase === 'done')
+
+  const confirm = () => {
+    const detail = JSON.stringify({ kind, passed: true, rounds: 1, correct: 0, total: 0 })
+    if (talk.finish('assign.summary', 'ok', detail)) onPass('summary')
+  }
+  const skip = () => {
+    if (talk.finish('assign.summary', 'partial', '未要求小总结，学生选择跳过、直接标记完成')) onPass()
+  }
+  return (
+    <GateDialog
+      act="sum"
+      words={{ ...WORDS, intro: SUMMARY_OPENINGS[kind] }}
+      assignment={assignment}
+      talk={talk}
+      voice={voice}
+      result={
+        done && (
+          <section data-act="sum-result" className={styles.result}>
+            <p className={styles.passed}>
+              <StarIcon lit rule={3} />
+              小结说完了，可以标记完成了。
+            </p>
+            <div className={styles.buttons}>
+              <ConfirmSoon act="sum-pass" onConfirm={confirm} />
+              <Button size="l" data-act="sum-retry" onClick={() => void talk.start()}>
+                再小结一次
+              </Button>
+            </div>
+          </section>
+        )
+      }
+      onSkip={optional ? skip : undefined}
+      onCancel={onCancel}
+    />
+  )
+}

@@ -1,0 +1,100 @@
+/** The quiz before an assignment is done: a recitation, or a summary and for copied texts some questions. */
+import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type Turns } from './GateTalk'
+import { countSpokenChars, parseQuestionList, parseReciteEvaluation, quizBlockLabel } from './replies'
+
+export type QuizKind = 'recite' | 'copy' | 'reading' | 'preview'
+
+export const QUIZ_MIN_SUMMARY_CHARS = 30
+const PASS_MARK = 2
+
+export const quizSteps =
+  (kind: QuizKind, title: string) =>
+  (turns: Turns): Promise<void> =>
+    kind === 'recite' ? recitation(turns, title) : summary(turns, kind)
+
+/** Neither passes nor fails: the pupil decides when he has read what was said about it. */
+async function recitation(turns: Turns, title: string): Promise<void> {
+  turns.show({ phase: 'ask' })
+  await turns.say(`请把《${title}》要背的内容背一遍吧——说出来就行，我会听听背得怎么样，给你两句评价。`)
+  const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
+  if (!answer) {
+    const text = '这次没听到你开口，评价先记成没有背成；可以点「再背一次」重来。'
+    await turns.say(text)
+    return turns.show({ review: { match: '这次没听到背诵内容，没法比对。', content: text }, result: 'soft' })
+  }
+  const outcome = await turns.judge(answer, { phase: 'recite', step: 1, block: quizBlockLabel('recite') })
+  if (!outcome.ok) {
+    const text = `这次评价没跑成（${outcome.problem}），不拦你标记完成。`
+    await turns.say(text, '这次评价没跑成，你可以直接标记完成，也可以再背一次。')
+    return turns.show({ review: { match: '这次没拿到匹配度评价。', content: text }, result: 'soft' })
+  }
+  const review = parseReciteEvaluation(outcome.text)
+  turns.show({ review })
+  await turns.say(`匹配度评价：${review.match} 背诵内容评价：${review.content}`)
+  turns.show({ result: 'soft' })
+}
+
+async function summary(turns: Turns, kind: QuizKind): Promise<void> {
+  turns.show({ phase: 'ask' })
+  await turns.say(
+    kind === 'copy'
+      ? `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下你抄写的这份内容（讲了什么、有什么要记的），通过后我再出 4 道小题考考你。`
+      : `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下这份内容（讲了什么、重点是什么）。`,
+  )
+  while (!(await summarized(turns)));
+  if (kind === 'copy') await questions(turns)
+  else turns.show({ result: 'passed' })
+}
+
+async function summarized(turns: Turns): Promise<boolean> {
+  const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
+  if (!answer) {
+    await turns.say('没听到你开口——想好了再说，把想到的说出来就行。')
+    return false
+  }
+  const length = countSpokenChars(answer)
+  if (length < QUIZ_MIN_SUMMARY_CHARS) {
+    await turns.say(
+      `现在 ${length} 个字，还差一点——再说说它讲了什么、有什么要记的（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字）。`,
+    )
+    return false
+  }
+  const outcome = await turns.judge(answer, { phase: 'summarize', block: quizBlockLabel('summarize') })
+  if (!outcome.ok) {
+    await turns.say(
+      `（点评没跑成：${outcome.problem}。把刚才的归纳再说一遍即可重试。）`,
+      '这一步没跑成，把刚才的归纳再说一遍。',
+    )
+    return false
+  }
+  await turns.say(outcome.text.trim() || '归纳得可以。')
+  return true
+}
+
+async function questions(turns: Turns): Promise<void> {
+  turns.show({ phase: 'prep' })
+  const outcome = await turns.request({ phase: 'ask' })
+  if (!outcome.ok) return turns.show({ error: `题目没出好：${outcome.problem}` })
+  const list = parseQuestionList(outcome.text)
+  if (list.length < 2) return turns.show({ error: '这一趟没出成题，点「重新测试」再来一遍。' })
+  turns.show({ questions: list })
+  for (const [at, question] of list.entries()) await ask(turns, question, at + 1, list.length)
+  turns.show({ result: turns.state().right >= PASS_MARK ? 'passed' : 'hard' })
+}
+
+async function ask(turns: Turns, question: string, number: number, count: number): Promise<void> {
+  turns.show({ question: number, phase: 'ask' })
+  await turns.say(`第 ${number} 题（共 ${count} 题，答对 2 题及以上才算完成）：${question}`)
+  const answer = await turns.listen(QUIZ_QUESTION_WAIT_MS)
+  if (!answer) {
+    const next = number < count ? '——我们看下一题' : ''
+    return turns.say(`这一题没听到你开口，算不对${next}。`, '这一题没答上来，我们看下一题。')
+  }
+  const block = quizBlockLabel('question', number)
+  const outcome = await turns.judge(answer, { phase: 'judge', question, step: number, block })
+  if (!outcome.ok)
+    return turns.say('（这一题没判成，按不对算——我们看下一题。）', '这一题没判成，我们看下一题。')
+  const right = outcome.mark === 'right'
+  if (right) turns.show({ right: turns.state().right + 1 })
+  await turns.say(outcome.text.trim() || (right ? '对的，就是这个。' : '不对。'))
+}
