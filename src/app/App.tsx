@@ -1,6 +1,7 @@
 import { Suspense, useEffect } from 'react'
 import { Spinner } from '../ui/controls/Spinner'
 import { Toast } from '../ui/controls/Toast'
+import { MissingKeyNote } from '../settings/MissingKeyNote'
 import { StartupUpdateDialog } from '../update/StartupUpdateDialog'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import styles from './App.module.css'
@@ -19,6 +20,7 @@ export function App() {
   return (
     <div className={styles.app}>
       <TopBar />
+      <MissingKeyNote />
       <main className={styles.main}>
         <ErrorBoundary key={module} where={module}>
           <Suspense fallback={<Spinner />}>

@@ -12,3 +12,16 @@ export const SETTINGS_SECTIONS = { camera: 'camera' } as const
 export function openSettingsAt(category = ''): void {
   openOverlay(SettingsDialog, { category }, 'settings')
 }
+
+/** Asks for the settings from anywhere in the window; its detail is a category, or empty. */
+export const OPEN_SETTINGS_EVENT = 'vesko:open-settings'
+
+/** Answers the function that ends the subscription. */
+export function watchSettingsRequests(): () => void {
+  const open = (event: Event) => {
+    const category: unknown = (event as CustomEvent).detail
+    openSettingsAt(typeof category === 'string' ? category : '')
+  }
+  window.addEventListener(OPEN_SETTINGS_EVENT, open)
+  return () => window.removeEventListener(OPEN_SETTINGS_EVENT, open)
+}

@@ -5,11 +5,13 @@ import { todayStr } from '../../common/time/date'
 import { clearAllContentStreams, appendContentStream, clearContentStream } from '../assignment/contentStream'
 import { isJobActive } from '../assignment/display'
 import { bridge, canUse } from '../bridge'
+import { watchMainChat } from '../chat/watch'
 import { reloadDay } from '../home/day'
 import { watchParentFiles } from '../parent/unread'
 import { settleStars } from '../reward/stars'
 import { refreshCounts } from './counts'
 import { jobEnded, reloadJobs, showProgress, useJobs } from './jobs'
+import { watchSettingsRequests } from './openSettings'
 import { loadSettings } from './settings'
 
 function onJobEvent(event: JobEvent): void {
@@ -41,12 +43,14 @@ export function startMainWindow(): () => void {
   settleStars({ days: [todayStr(now), todayStr(now - 24 * 3600_000)] }).catch(() => {})
   void refreshCounts()
   const ends = [
+    watchMainChat(),
     bridge.onDataChanged(onDataChanged),
     bridge.onJobEvent(onJobEvent),
     useJobs.subscribe(({ jobs }) => {
       if (!jobs.some(isJobActive)) clearAllContentStreams()
     }),
     watchParentFiles(),
+    watchSettingsRequests(),
   ]
   document.addEventListener('visibilitychange', recount)
   window.addEventListener('focus', recount)

@@ -1,0 +1,77 @@
+import { useState } from 'react'
+import type { ConnectionTestResult } from '../../common/records/settings'
+import { useSettings } from '../app/settings'
+import { bridge, plainMessage } from '../bridge'
+import { Button } from '../ui/controls/Button'
+import { Note } from '../ui/controls/Note'
+import { Panel } from '../ui/controls/Panel'
+import { Busy } from '../ui/controls/Spinner'
+import { clearSaveProblem, saveDraftNow } from './draft'
+import { Line } from './Group'
+import styles from './ConnectionTest.module.css'
+
+async function runConnectionTest(): Promise<ConnectionTestResult> {
+  clearSaveProblem()
+  try {
+    // The keys that were just typed are the ones to test.
+    await saveDraftNow()
+    return await bridge.testConnection()
+  } catch (error) {
+    return { ok: false, items: [{ name: '测试异常', ok: false, message: plainMessage(error) }] }
+  }
+}
+
+/** Real calls with the keys above, so that a parent sees whether everything works. */
+export function ConnectionTest() {
+  const [testing, setTesting] = useState(false)
+  const [result, setResult] = useState<ConnectionTestResult>()
+  const test = async () => {
+    setTesting(true)
+    setResult(undefined)
+    setResult(await runConnectionTest())
+    setTesting(false)
+  }
+  return (
+    <div className={styles.test}>
+      <Line>
+        <Button look="main" data-act="set-test" disabled={testing} onClick={() => void test()}>
+          {testing ? '测试中…' : '测试连接'}
+        </Button>
+        {testing ? (
+          <Busy>正在用这些密钥真实地对话、识图和说话，可能要半分钟…</Busy>
+        ) : (
+          <span>填好后点一下，看看能不能用。只花很少的用量。</span>
+        )}
+      </Line>
+      {result && <Result {...result} />}
+    </div>
+  )
+}
+
+function Result({ ok, items }: ConnectionTestResult) {
+  const withoutVoice = useSettings((settings) => !settings?.voiceApiKey?.trim())
+  const failed = items.filter((item) => !item.ok)
+  const onlyVoiceMissing =
+    withoutVoice && failed.length > 0 && failed.every(({ name }) => name.startsWith('语音'))
+  return (
+    <Panel tone={ok ? 'right' : 'wrong'} data-act="set-test-result" role="status" className={styles.result}>
+      <strong>{ok ? '全部通过 ✓' : '存在问题 ✕'}</strong>
+      {ok && <p>密钥都能用了，可以关掉设置，开始做作业。</p>}
+      {onlyVoiceMissing && (
+        <Note tone="right">
+          对话和识图已经能用了。只有语音还缺一把「豆包语音 API」的 Key，可以现在填，也可以以后再填。
+        </Note>
+      )}
+      <ul>
+        {items.map((item) => (
+          <li key={item.name}>
+            <span data-ok={item.ok}>
+              {item.ok ? '✓' : '✕'} {item.name}
+            </span>
+            <small>{item.message}</small>
+          </li>
+        ))}
+      </ul>
+    </Panel>
+  )
+}

@@ -1,0 +1,111 @@
+import { useState } from 'react'
+import { bridge, plainMessage } from '../../bridge'
+import { Button } from '../../ui/controls/Button'
+import { Note, Problem } from '../../ui/controls/Note'
+import { Panel } from '../../ui/controls/Panel'
+import { Busy } from '../../ui/controls/Spinner'
+import { importBackup } from '../importing'
+import { Group, Line } from '../Group'
+
+export const DataPane = () => (
+  <>
+    <Backup />
+    <Import />
+  </>
+)
+
+type Result = { path: string } | { problem: string }
+
+function Backup() {
+  const [result, setResult] = useState<Result>()
+  const [busy, setBusy] = useState(false)
+  const backup = async () => {
+    setResult(undefined)
+    setBusy(true)
+    try {
+      const answer = await bridge.backupData()
+      if (answer.ok) setResult({ path: answer.path })
+      else if (!answer.canceled) setResult({ problem: answer.message || '备份失败' })
+    } catch (error) {
+      setResult({ problem: plainMessage(error) })
+    }
+    setBusy(false)
+  }
+  return (
+    <Group
+      title="数据备份"
+      hint="把全部学习数据（作业、错题、对话、照片、知识库、操作日志、运行日志）复制到你选中的文件夹， 生成一个带日期时间的「Pelomi数据备份-…」文件夹。换电脑或重装前备份一份，数据就不会丢。"
+    >
+      <Line>
+        <Button data-act="set-backup" busy={busy} onClick={() => void backup()}>
+          备份我的数据
+        </Button>
+        {busy && <Busy>选好文件夹后开始复制，照片多时要等一会儿…</Busy>}
+      </Line>
+      {result && 'path' in result && (
+        <Note tone="right" data-act="set-backup-ok">
+          已备份到：{result.path}
+        </Note>
+      )}
+      {result && 'problem' in result && (
+        <Problem data-act="set-backup-err">备份失败：{result.problem}</Problem>
+      )}
+    </Group>
+  )
+}
+
+function Import() {
+  const [folder, setFolder] = useState('')
+  const [asking, setAsking] = useState(false)
+  const [problem, setProblem] = useState('')
+  const pick = async () => {
+    setProblem('')
+    setAsking(false)
+    try {
+      const path = await bridge.pickDir()
+      if (path) setFolder(path)
+    } catch (error) {
+      setProblem(plainMessage(error))
+    }
+  }
+  const start = async () => {
+    setAsking(false)
+    setProblem(await importBackup(folder))
+  }
+  return (
+    <Group
+      title="数据导入"
+      hint="换电脑或重装后，把之前「备份我的数据」生成的文件夹（Pelomi数据备份-…）选进来， 一键覆盖恢复。恢复后应用会立即重新加载，作业、错题、对话、照片、设置全部生效。"
+    >
+      <Line>
+        <Button data-act="set-import-pick" onClick={() => void pick()}>
+          选择备份文件夹
+        </Button>
+        {folder && (
+          <>
+            <Button look="main" data-act="set-import" onClick={() => setAsking(true)}>
+              导入数据
+            </Button>
+            <span data-act="set-import-path">已选：{folder}</span>
+          </>
+        )}
+      </Line>
+      {asking && (
+        <Panel tone="wrong" data-act="set-import-confirm">
+          <p>
+            确定要用该备份<b>覆盖当前所有数据</b>吗？此操作不可撤销。
+          </p>
+          <Line>
+            <Button look="danger" data-act="set-import-confirm-yes" onClick={() => void start()}>
+              确定导入
+            </Button>
+            <Button data-act="set-import-confirm-no" onClick={() => setAsking(false)}>
+              再想想
+            </Button>
+          </Line>
+        </Panel>
+      )}
+      {problem && <Problem data-act="set-import-err">导入失败：{problem}</Problem>}
+    </Group>
+  )
+}

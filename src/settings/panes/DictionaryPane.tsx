@@ -1,0 +1,106 @@
+import { useState } from 'react'
+import { codeOfTypeId, nextTypeId, TYPE_CODES, type TypeCode } from '../../../common/assignment/types'
+import type { AssignTypeEntry } from '../../../common/records/assignment'
+import { effectiveAssignTypes, effectiveSubjects, moveItem } from '../../assignment/dictionary'
+import { TYPE_HANDLING_LABELS } from '../../assignment/features'
+import { Select } from '../../ui/controls/Select'
+import { editDraft, useDraft } from '../draft'
+import { AddRow, EditRows } from '../EditRows'
+import { Group } from '../Group'
+
+const without = <T,>(list: readonly T[], at: number) => list.filter((_, index) => index !== at)
+
+export const DictionaryPane = () => (
+  <>
+    <Subjects />
+    <Types />
+  </>
+)
+
+function Subjects() {
+  const subjects = effectiveSubjects(useDraft((draft) => draft.subjects))
+  const write = (list: readonly string[]) => editDraft({ subjects: [...list] })
+  return (
+    <Group title={`科目定义 ${subjects.length} 项`}>
+      <div data-act="set-dict-subjects">
+        <EditRows
+          prefix="set-dict-subject"
+          rows={subjects.map((text) => ({ text, mark: { 'data-value': text } }))}
+          max={12}
+          nameOf={(at) => `第 ${at + 1} 个科目`}
+          onText={(at, text) => write(subjects.with(at, text))}
+          onMove={(at, step) => write(moveItem(subjects, at, step))}
+          onRemove={(at) => write(without(subjects, at))}
+          lastStays="至少保留一个科目"
+        />
+      </div>
+      <AddRow
+        prefix="set-dict-subject"
+        placeholder="新增科目，如：道德与法治"
+        max={12}
+        taken={subjects}
+        onAdd={(text) => write([...subjects, text])}
+      />
+    </Group>
+  )
+}
+
+function Types() {
+  const types = effectiveAssignTypes(useDraft((draft) => draft.assignTypes))
+  const [code, setCode] = useState<TypeCode>('other')
+  const write = (list: readonly AssignTypeEntry[]) =>
+    editDraft({ assignTypes: list.map((entry) => ({ ...entry })) })
+  const add = (label: string) => {
+    const id = nextTypeId(types, code)
+    write([...types, { id, label, code: codeOfTypeId(id) }])
+    setCode('other')
+  }
+  return (
+    <Group
+      title={`作业类型定义 ${types.length} 项`}
+      hint="名称可随时改；类型码由系统固定，新增时选「按哪类作业处理」即可。"
+    >
+      <div data-act="set-dict-types">
+        <EditRows
+          prefix="set-dict-type"
+          rows={types.map(({ id, label }) => ({
+            text: label,
+            mark: { 'data-id': id },
+            more: <code title={`固定类型码（${codeOfTypeId(id)}），不可改`}>{id}</code>,
+          }))}
+          max={10}
+          nameOf={(at) => `「${types[at]?.label}」的显示名`}
+          onText={(at, label) =>
+            write(types.map((entry, index) => (index === at ? { ...entry, label } : entry)))
+          }
+          onMove={(at, step) => write(moveItem(types, at, step))}
+          onRemove={(at) => write(without(types, at))}
+          lastStays="至少保留一个类型"
+        />
+      </div>
+      <AddRow
+        prefix="set-dict-type"
+        placeholder="新增类型，如：听写"
+        max={10}
+        taken={types.map(({ label }) => label)}
+        onAdd={add}
+        more={
+          <Select
+            size="s"
+            data-act="set-dict-type-code"
+            aria-label="按哪类作业处理"
+            title="决定这个类型的页签、流程与完成门禁"
+            value={code}
+            onValue={(value) => setCode(value as TypeCode)}
+          >
+            {TYPE_CODES.map((key) => (
+              <option key={key} value={key}>
+                {TYPE_HANDLING_LABELS[key]}
+              </option>
+            ))}
+          </Select>
+        }
+      />
+    </Group>
+  )
+}

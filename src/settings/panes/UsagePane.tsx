@@ -1,0 +1,112 @@
+import { useEffect, useState } from 'react'
+import type { TokenQueryResult } from '../../../common/records/ledger'
+import { todayStr } from '../../../common/time/date'
+import { askConfirm } from '../../app/overlays'
+import { showToast } from '../../app/toast'
+import { bridge, plainMessage } from '../../bridge'
+import { Button } from '../../ui/controls/Button'
+import { DateField } from '../../ui/controls/DateField'
+import { Select } from '../../ui/controls/Select'
+import { Busy } from '../../ui/controls/Spinner'
+import type { PaneProps } from '../categories'
+import { useDraft } from '../draft'
+import { Group } from '../Group'
+import { ServiceLinks } from '../ServiceLinks'
+import { UsageReport } from '../UsageReport'
+import { MODEL_KINDS, usageQuery, type UsageFilter } from '../usageText'
+import styles from './UsagePane.module.css'
+
+const everything = { kind: '', capability: '', status: 'all', page: 1 } as const
+
+export function UsagePane({ shown }: PaneProps) {
+  const prices = useDraft((draft) => draft.prices)
+  const [filter, setFilter] = useState<UsageFilter>(() => ({ ...everything, day: todayStr() }))
+  const [answer, setAnswer] = useState<TokenQueryResult>()
+  const narrow = (patch: Partial<UsageFilter>) => setFilter((now) => ({ ...now, page: 1, ...patch }))
+
+  useEffect(() => {
+    if (!shown) return
+    let late = false
+    bridge.tokenQuery(usageQuery(filter), prices).then(
+      // Answers may overtake one another; only the one to the filter that is seen counts.
+      (next) => next && !late && setAnswer(next),
+      () => {},
+    )
+    return () => {
+      late = true
+    }
+  }, [shown, filter, prices])
+
+  const clear = async () => {
+    const sure = await askConfirm({
+      title: '清空用量记录',
+      text: '确定要清空全部 Token 消耗明细吗？这会删除最近 2 个月的所有调用记录，清空后无法恢复。',
+      okText: '清空',
+      cancelText: '再想想',
+      danger: true,
+    })
+    if (!sure) return
+    try {
+      await bridge.tokenClear()
+    } catch (error) {
+      showToast(`没能清空：${plainMessage(error)}`)
+    }
+    narrow({ capability: '' })
+  }
+
+  const { capability } = filter
+  const modules = answer?.capabilities ?? []
+  return (
+    <Group title="用量·Token 消耗（仅保留2个月的记录）" hint="费用按公开单价估算，实际扣费以费用中心为准。">
+      <ServiceLinks scope="usage" />
+      <div data-act="usage-filters" className={styles.filters}>
+        <DateField label="日期" size="s" value={filter.day} onValue={(day) => narrow({ day })} />
+        <Select
+          label="类别"
+          size="s"
+          data-act="usage-kind"
+          value={filter.kind}
+          onValue={(kind) => narrow({ kind })}
+        >
+          <option value="">全部</option>
+          {MODEL_KINDS.map(({ key, label }) => (
+            <option key={key} value={key}>
+              {label}
+            </option>
+          ))}
+        </Select>
+        <Select
+          label="模块"
+          size="s"
+          data-act="usage-capability"
+          value={capability}
+          onValue={(next) => narrow({ capability: next })}
+        >
+          <option value="">全部</option>
+          {(capability && !modules.includes(capability) ? [capability, ...modules] : modules).map((name) => (
+            <option key={name}>{name}</option>
+          ))}
+        </Select>
+        <Select
+          label="状态"
+          size="s"
+          data-act="usage-status"
+          value={filter.status}
+          onValue={(status) => narrow({ status: status as UsageFilter['status'] })}
+        >
+          <option value="all">全部</option>
+          <option value="ok">成功</option>
+          <option value="fail">失败</option>
+        </Select>
+        <Button size="s" look="plain" data-act="usage-clear" onClick={() => void clear()}>
+          清空记录
+        </Button>
+      </div>
+      {answer ? (
+        <UsageReport answer={answer} page={filter.page} onPage={(page) => setFilter({ ...filter, page })} />
+      ) : (
+        <Busy>读取中…</Busy>
+      )}
+    </Group>
+  )
+}

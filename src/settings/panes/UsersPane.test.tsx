@@ -1,0 +1,85 @@
+import { act, cleanup, fireEvent, render } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { AppSettings } from '../../../common/records/settings'
+import type { UserEntry } from '../../../common/records/shell'
+import { applySettings, currentSettings } from '../../app/settings'
+import { fakeBridge } from '../../bridge'
+import { openDraft } from '../draft'
+import { UsersPane } from './UsersPane'
+
+let users: UserEntry[]
+let named: string[]
+let switched: string[]
+let saves: number
+let close: () => void
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  users = [
+    { id: 'u1', name: '用户1', nickname: '小满', createdAt: 1 },
+    { id: 'u2', name: '用户2', createdAt: 2 },
+  ]
+  named = []
+  switched = []
+  saves = 0
+  fakeBridge({
+    // A new object each time, as it comes through the bridge.
+    userList: async () => ({ users: structuredClone(users), currentUser: 'u1', maxUsers: 3 }),
+    userSetNickname: async (id, nickname) => {
+      named.push(`${id} ${nickname}`)
+      users = users.map((user) => (user.id === id ? { ...user, nickname } : user))
+      return users.find((user) => user.id === id) ?? null
+    },
+    userSwitch: async (id) => {
+      switched.push(id)
+      return { ok: true }
+    },
+    saveSettings: async (patch) => {
+      saves++
+      return { ...currentSettings(), ...patch } as AppSettings
+    },
+  })
+  applySettings({ nickname: '小满' } as AppSettings)
+  close = openDraft()
+  await act(async () => void render(<UsersPane />))
+})
+afterEach(() => {
+  cleanup()
+  close()
+  vi.useRealTimers()
+  fakeBridge(null)
+})
+
+const at = (name: string) => document.querySelector<HTMLElement>(`[data-act="${name}"]`)
+const press = (name: string) => act(async () => void fireEvent.click(at(name)!))
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+
+it('hands a nickname on to the list of users once, without blanks', async () => {
+  await pass(2000)
+  expect(named).toEqual([])
+  fireEvent.change(at('set-nickname')!, { target: { value: ' 大满 ' } })
+  await pass(5000)
+  expect(named).toEqual(['u1 大满'])
+  expect(at('set-user-msg')?.textContent).toBe('昵称已设为「大满」')
+  fireEvent.change(at('set-nickname')!, { target: { value: '' } })
+  await pass(5000)
+  expect(at('set-user-msg')?.textContent).toBe('昵称已清空')
+})
+
+it('hands a nickname on that was typed just before closing', () => {
+  fireEvent.change(at('set-nickname')!, { target: { value: '大满' } })
+  cleanup()
+  expect(named).toEqual(['u1 大满'])
+})
+
+it('switches after a second press, saves what was edited before, and nothing after it', async () => {
+  await press('set-user-switch-u2')
+  expect(switched).toEqual([])
+  fireEvent.change(at('set-nickname')!, { target: { value: '大满' } })
+  await press('set-user-switch-yes')
+  expect({ switched, saves }).toEqual({ switched: ['u2'], saves: 1 })
+  expect(at('set-user-msg')?.textContent).toBe('正在切换到「用户2」，应用即将重启…')
+  fireEvent.change(at('set-nickname')!, { target: { value: '太晚了' } })
+  await pass(1000)
+  expect(saves).toBe(1)
+})

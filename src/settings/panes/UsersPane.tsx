@@ -1,0 +1,180 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { UserEntry, UserListReply } from '../../../common/records/shell'
+import { bridge, plainMessage } from '../../bridge'
+import { saveChatNow } from '../../chat/mainStorage'
+import { Badge } from '../../ui/controls/Badge'
+import { Button } from '../../ui/controls/Button'
+import { List, ListRow } from '../../ui/controls/List'
+import { Note } from '../../ui/controls/Note'
+import { Panel } from '../../ui/controls/Panel'
+import { TextField } from '../../ui/controls/TextField'
+import { editDraft, pauseSaving, saveUnsaved, useDraft } from '../draft'
+import { Group, Line, Narrow } from '../Group'
+
+/** The registry of users follows the field a little after the settings do. */
+const NICKNAME_AFTER_MS = 500
+const MAX_USERS = 2
+
+type Message = { ok: boolean; text: string }
+const done = (text: string): Message => ({ ok: true, text })
+const failed = (text: string): Message => ({ ok: false, text })
+
+export function UsersPane() {
+  const [list, setList] = useState<UserListReply>()
+  const [busy, setBusy] = useState(false)
+  const [message, setMessage] = useState<Message>()
+  const [armed, setArmed] = useState('')
+  const nickname = useDraft((draft) => draft.nickname) ?? ''
+  const current = list?.users.find(({ id }) => id === list.currentUser)
+  const max = list?.maxUsers || MAX_USERS
+
+  const reload = async () => {
+    const next = await bridge.userList()
+    if (list && next.currentUser !== list.currentUser) {
+      editDraft({ nickname: next.users.find(({ id }) => id === next.currentUser)?.nickname ?? '' })
+    }
+    setList(next)
+  }
+  /** One step at a time; `stay` leaves the buttons off because the application is about to go. */
+  const run = async (step: () => Promise<Message & { stay?: boolean }>) => {
+    setBusy(true)
+    setMessage(undefined)
+    const result = await step().catch((error: unknown) => ({ ...failed(plainMessage(error)), stay: false }))
+    setMessage(result)
+    if (!result.stay) setBusy(false)
+  }
+
+  const create = () =>
+    run(async () => {
+      const answer = await bridge.userCreate()
+      await reload()
+      if (answer.ok) return done(`已创建「${answer.user.name}」，切过去就能用了`)
+      return failed(answer.reason === 'limit' ? `这台电脑最多只能建 ${max} 个用户` : '创建失败，请重试')
+    })
+
+  const setNickname = (id: string, name: string) =>
+    run(async () => {
+      const user = await bridge.userSetNickname(id, name)
+      await reload()
+      if (!user) return failed('设置失败：没找到这个用户')
+      return done(name ? `昵称已设为「${user.nickname}」` : '昵称已清空')
+    })
+
+  const switchTo = ({ id, name }: UserEntry) => {
+    if (armed !== id) return setArmed(id)
+    void run(async () => {
+      await saveUnsaved()
+      const answer = await bridge.userSwitch(id)
+      if (!answer.ok) return failed(answer.message || '切换失败')
+      // From here on the stored settings are the other user's.
+      pauseSaving()
+      saveChatNow()
+      return { ...done(`正在切换到「${name}」，应用即将重启…`), stay: true }
+    })
+  }
+
+  useEffect(() => {
+    bridge.userList().then(setList, (error: unknown) => setMessage(failed(plainMessage(error))))
+  }, [])
+
+  // Depends on the values: the list is a new object after every reload, which would write for ever.
+  const id = current?.id
+  const stored = current?.nickname ?? ''
+  const typed = nickname.trim()
+  const send = useEffectEvent(() => id && void setNickname(id, typed))
+  useEffect(() => {
+    if (!id || typed === stored) return
+    const timer = setTimeout(() => send(), NICKNAME_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [id, typed, stored])
+  const leave = useEffectEvent(() => {
+    if (id && typed !== stored) bridge.userSetNickname(id, typed).catch(() => {})
+  })
+  useEffect(() => () => leave(), [])
+
+  return (
+    <>
+      <Group title={`${current?.name ?? '用户1'} 的昵称`} hint="显示在窗口左上角，讲解时也这样称呼。">
+        <Narrow>
+          <TextField
+            label="昵称"
+            data-act="set-nickname"
+            placeholder="填姓名或昵称，如：小明"
+            maxLength={16}
+            value={nickname}
+            onValue={(text) => editDraft({ nickname: text })}
+          />
+        </Narrow>
+      </Group>
+      <Group title="用户管理" hint="每个用户有自己的作业、错题和对话。">
+        <List data-act="set-user-list">
+          {list?.users.map((user) => {
+            const isCurrent = user.id === list.currentUser
+            return (
+              <ListRow
+                key={user.id}
+                data-act={`set-user-row-${user.id}`}
+                data-current={isCurrent ? '1' : '0'}
+                title={user.name}
+                meta={user.nickname && <span data-act={`set-user-nick-${user.id}`}>{user.nickname}</span>}
+              >
+                {isCurrent ? (
+                  <Badge tone="accent" data-act="set-user-current">
+                    当前使用中
+                  </Badge>
+                ) : (
+                  <Button
+                    size="s"
+                    data-act={`set-user-switch-${user.id}`}
+                    disabled={busy}
+                    // The second half of a double click has confirmed nothing that anybody read.
+                    onClick={(event) => (event.detail === 2 && armed === user.id) || switchTo(user)}
+                  >
+                    {armed === user.id ? '确认切换（会重启）' : '切换到这个用户'}
+                  </Button>
+                )}
+              </ListRow>
+            )
+          })}
+        </List>
+        {list?.users
+          .filter(({ id }) => id === armed)
+          .map((user) => (
+            <Panel key={user.id} tone="star" data-act="set-user-switch-confirm">
+              <p>
+                切换到另一个用户会<b>重启应用</b>，未保存的内容请先保存好。
+              </p>
+              <Line>
+                <Button
+                  look="main"
+                  data-act="set-user-switch-yes"
+                  disabled={busy}
+                  onClick={() => switchTo(user)}
+                >
+                  确定切换并重启
+                </Button>
+                <Button data-act="set-user-switch-no" disabled={busy} onClick={() => setArmed('')}>
+                  再想想
+                </Button>
+              </Line>
+            </Panel>
+          ))}
+      </Group>
+      <Group title="新建用户">
+        <p data-act="set-user-cap">
+          这台电脑最多可建 <b>{max}</b> 个用户 （已在用 {list?.users.length ?? 0} 个）。
+        </p>
+        <Line>
+          <Button data-act="set-user-create" disabled={busy} onClick={() => void create()}>
+            新建用户
+          </Button>
+        </Line>
+        {message && (
+          <Note tone={message.ok ? 'right' : 'wrong'} data-act="set-user-msg">
+            {message.text}
+          </Note>
+        )}
+      </Group>
+    </>
+  )
+}
