@@ -1,6 +1,80 @@
+import { PartyPopper } from 'lucide-react'
 import type { Assignment } from '../../../common/records/assignment'
+import { useJobs } from '../../app/jobs'
+import { isGradeBusy } from '../../assignment/display'
+import { useTypeFeatures } from '../../assignment/features'
+import { isAssignmentDone } from '../../assignment/records'
+import { AnswerPhotos } from '../../submit/AnswerPhotos'
+import { Attachments } from '../../submit/Attachments'
+import { DoneButton } from '../../submit/DoneButton'
+import { useSubmitNotes } from '../../submit/notes'
+import { UploadButtons } from '../../submit/UploadButtons'
 import { Empty } from '../../ui/controls/Empty'
+import { Note } from '../../ui/controls/Note'
+import { Busy } from '../../ui/controls/Spinner'
+import styles from '../../submit/SubmitPane.module.css'
 
-export const SubmitPane = (_props: { assignment: Assignment }) => (
-  <Empty title="上交页还在准备" text="做好后，就能在这里上传作答照片并确认完成。" />
-)
+/** Where the pupil hands in what he made, and has earned his "done". */
+export function SubmitPane({ assignment }: { assignment: Assignment }) {
+  const { id, images, submitFiles = [] } = assignment
+  const features = useTypeFeatures()
+  const done = isAssignmentDone(assignment)
+  const empty = images.after.length === 0 && submitFiles.length === 0
+  const shared = { assignment, features }
+
+  if (empty && !done) {
+    return (
+      <div data-pane="submit">
+        <Empty
+          data-act="submit-empty"
+          title="还没有上传作业成果"
+          text="把做完的作业上传上来，进行作后检查、归纳总结，分析做的对不对、错在哪儿、为什么会错。"
+        >
+          <div className={styles.start}>
+            <UploadButtons {...shared} lead />
+            <DoneButton {...shared} lead={false} />
+            <SubmitNote id={id} />
+          </div>
+        </Empty>
+      </div>
+    )
+  }
+  return (
+    <div data-pane="submit" className={styles.pane}>
+      {done && <Earned id={id} />}
+      {images.after.length > 0 && <AnswerPhotos assignment={assignment} />}
+      {submitFiles.length > 0 && <Attachments id={id} files={submitFiles} />}
+      <div data-act="submit-cta" className={styles.cta}>
+        <UploadButtons {...shared} lead={false} />
+        <DoneButton {...shared} lead />
+      </div>
+      <SubmitNote id={id} />
+    </div>
+  )
+}
+
+function Earned({ id }: { id: string }) {
+  const grading = useJobs(({ jobs }) => isGradeBusy(jobs, id))
+  return (
+    <div role="status" className={styles.earned}>
+      <PartyPopper aria-hidden size={36} />
+      <p>
+        <b>这份作业交上来了，做得好！</b>
+        {grading
+          ? '老师正在看你的作答，看完就能知道哪里对、哪里要再想想。'
+          : '歇一口气，再看看这次学会了什么。'}
+      </p>
+    </div>
+  )
+}
+
+function SubmitNote({ id }: { id: string }) {
+  const note = useSubmitNotes((notes) => notes[id])
+  if (!note) return null
+  if (note.tone === 'busy') return <Busy data-act="submit-note">{note.text}</Busy>
+  return (
+    <Note data-act="submit-note" tone={note.tone}>
+      {note.text}
+    </Note>
+  )
+}

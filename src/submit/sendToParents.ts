@@ -1,0 +1,81 @@
+/** Sends the photos of the answers to the parents' phones. */
+import { create } from 'zustand'
+import type { Assignment } from '../../common/records/assignment'
+import { bridge, plainMessage } from '../bridge'
+import { editPixels } from '../images/encode'
+import { readPicture } from '../images/readPicture'
+import { noted } from './notes'
+
+const PARENT_PHOTO_MAX_BYTES = 2.4 * 1024 * 1024
+
+/** Scale and quality, tried in turn. */
+const PARENT_SHRINK_STEPS = [
+  [1, 0.82],
+  [0.85, 0.8],
+  [0.7, 0.75],
+  [0.55, 0.7],
+  [0.4, 0.65],
+] as const
+
+const bytesOf = (dataUrl: string) => dataUrl.length * 0.75
+
+/** A smaller copy of a photo that the parent service would refuse. Whatever goes wrong, the photo goes as it is. */
+export async function shrinkPhotoForParent(name: string): Promise<{ name: string; shrunk: boolean }> {
+  const asItIs = { name, shrunk: false }
+  try {
+    const photo = await readPicture(name)
+    if (bytesOf(photo) <= PARENT_PHOTO_MAX_BYTES) return asItIs
+    const picture = await createImageBitmap(await (await fetch(photo)).blob())
+    const side = Math.max(picture.width, picture.height)
+    const small = await editPixels({
+      source: picture,
+      steps: PARENT_SHRINK_STEPS.map(([scale, quality]) => [side * scale, quality]),
+      limit: PARENT_PHOTO_MAX_BYTES / 0.75,
+    })
+    if (bytesOf(small) > PARENT_PHOTO_MAX_BYTES) return asItIs
+    return { name: (await bridge.saveImage(small)) || name, shrunk: true }
+  } catch {
+    return asItIs
+  }
+}
+
+/** The assignments whose photos are on their way. */
+export const useSending = create<{ ids: readonly string[] }>(() => ({ ids: [] }))
+
+export async function sendToParents({ id, title, subject, images }: Assignment): Promise<void> {
+  if (useSending.getState().ids.includes(id)) return
+  useSending.setState(({ ids }) => ({ ids: [...ids, id] }))
+  const words = Array.from(`作业：${title || subject || ''}`)
+    .slice(0, 120)
+    .join('')
+  await noted(id, '正在把作答照片发给家长…', () => sendAll(images.after, words))
+  useSending.setState(({ ids }) => ({ ids: ids.filter((one) => one !== id) }))
+}
+
+async function sendAll(photos: readonly string[], words: string): Promise<string> {
+  const status = await bridge.parentStatus()
+  if (!status.linked)
+    throw new Error('还没绑定家长小程序：先到「设置 → 家长小程序」生成配对码，家长输一下就绑好了')
+  if (photos.length === 0) throw new Error('还没有作答照片可发：先上传（或拍摄）做完的作业照片')
+  let sent = 0
+  let shrunk = 0
+  const problems: string[] = []
+  for (const photo of photos) {
+    const copy = await shrinkPhotoForParent(photo)
+    if (copy.shrunk) shrunk++
+    try {
+      const reply = await bridge.parentSendFile(copy.name, words)
+      if (reply.ok) sent++
+      else problems.push(reply.error || '家长服务没给原因')
+    } catch (error) {
+      problems.push(plainMessage(error))
+    }
+  }
+  if (problems.length === 0) {
+    const smaller = shrunk ? `（其中 ${shrunk} 张超大图已自动压缩）` : ''
+    return `已把 ${sent} 张作答照片发给家长小程序${smaller}，家长可保存相册或转发`
+  }
+  const reason = problems[0] ? `（原因：${problems[0].slice(0, 120)}）` : ''
+  const smaller = shrunk ? `（已自动压缩 ${shrunk} 张超大图）` : ''
+  throw new Error(`发出 ${sent} 张，${problems.length} 张没成功${reason}${smaller}，可稍后再点一次重发`)
+}
