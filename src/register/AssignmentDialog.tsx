@@ -163,16 +163,17 @@ export function AssignmentDialog({ initial, prefill, onClose }: AssignmentDialog
                 act={`before-photo-${index}`}
                 alt={`${label} 第 ${index + 1} 张`}
                 onView={() => viewPhotos(before, index, label)}
-              >
-                <IconButton
-                  size="s"
-                  data-act={`del-before-${index}`}
-                  label="移除这张"
-                  onClick={() => setBefore(before.filter((_, at) => at !== index))}
-                >
-                  <X aria-hidden size={16} />
-                </IconButton>
-              </PhotoTile>
+                corner={
+                  <IconButton
+                    size="s"
+                    data-act={`del-before-${index}`}
+                    label="移除这张"
+                    onClick={() => setBefore(before.filter((_, at) => at !== index))}
+                  >
+                    <X aria-hidden />
+                  </IconButton>
+                }
+              />
             ))}
           </PhotoGrid>
         )}

@@ -61,34 +61,36 @@ export function GroupCard({ sorting, photos, group, index }: GroupCardProps) {
           不要这组
         </Button>
       </div>
-      {own.length === 0 ? (
-        <p>没有照片被分到这一组</p>
-      ) : (
-        <PhotoGrid>
-          {own.map(({ place, name }, at) => (
-            <EditablePhoto
-              key={`${place} ${name}`}
-              name={name}
-              act={`import-photo-${at}`}
-              alt={`${label} 第 ${at + 1} 张`}
-              editAct={`imp-edit-${place}`}
-              deleteAct={`imp-del-${place}`}
-              onView={() => viewPhotos(names, at, label)}
-              onEdit={() => void sorting.replacePhoto(place, editPhoto(name, place + 1, 'imp'))}
-              onDelete={() => sorting.removePhoto(place)}
-            />
-          ))}
-        </PhotoGrid>
-      )}
+      <div className={styles.row}>
+        {own.length === 0 ? (
+          <p>没有照片被分到这一组</p>
+        ) : (
+          <PhotoGrid small>
+            {own.map(({ place, name }, at) => (
+              <EditablePhoto
+                key={`${place} ${name}`}
+                name={name}
+                act={`import-photo-${at}`}
+                alt={`${label} 第 ${at + 1} 张`}
+                editAct={`imp-edit-${place}`}
+                deleteAct={`imp-del-${place}`}
+                onView={() => viewPhotos(names, at, label)}
+                onEdit={() => void sorting.replacePhoto(place, editPhoto(name, place + 1, 'imp'))}
+                onDelete={() => sorting.removePhoto(place)}
+              />
+            ))}
+          </PhotoGrid>
+        )}
+        <Checkbox
+          data-act={`import-as-done-${index}`}
+          label="登记前已做完（直接检查）"
+          checked={group.isDone === true}
+          onValue={(isDone) => sorting.change(index, { isDone })}
+        />
+      </div>
       {over > 0 && (
         <Note>{`每份作业最多 ${MAX_ASSIGNMENT_PHOTOS} 张照片，最后 ${over} 张不会登记进来。`}</Note>
       )}
-      <Checkbox
-        data-act={`import-as-done-${index}`}
-        label="登记前已做完（直接检查）"
-        checked={group.isDone === true}
-        onValue={(isDone) => sorting.change(index, { isDone })}
-      />
     </Card>
   )
 }

@@ -1,6 +1,8 @@
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { useImageUrl } from '../images/references'
 import { Button } from '../ui/controls/Button'
+import { cx } from '../ui/controls/cx'
+import type { DataAttributes } from '../ui/controls/types'
 import styles from './PhotoTile.module.css'
 
 type PhotoTileProps = {
@@ -11,17 +13,20 @@ type PhotoTileProps = {
   onView: () => void
   /** The buttons under it. */
   children?: ReactNode
+  /** A single button, which then lies on the picture. */
+  corner?: ReactNode
 }
 
 /** A photo that is being sorted: pressing it shows it large. */
-export function PhotoTile({ name, act, alt, onView, children }: PhotoTileProps) {
+export function PhotoTile({ name, act, alt, onView, children, corner }: PhotoTileProps) {
   const src = useImageUrl(name)
   return (
     <li className={styles.tile}>
       <button type="button" data-act={act} title="点击看大图" onClick={onView} className={styles.picture}>
         <img src={src} alt={alt} draggable={false} />
       </button>
-      <div className={styles.tools}>{children}</div>
+      {corner && <div className={styles.corner}>{corner}</div>}
+      {children && <div className={styles.tools}>{children}</div>}
     </li>
   )
 }
@@ -50,6 +55,8 @@ export const EditablePhoto = ({ editAct, deleteAct, onEdit, onDelete, ...rest }:
   </PhotoTile>
 )
 
-export const PhotoGrid = (props: { 'data-act'?: string; 'data-row'?: string; children: ReactNode }) => (
-  <ul {...props} className={styles.grid} />
+type PhotoGridProps = ComponentProps<'ul'> & DataAttributes & { small?: boolean }
+
+export const PhotoGrid = ({ small, ...rest }: PhotoGridProps) => (
+  <ul {...rest} className={cx(styles.grid, small && styles.small)} />
 )

@@ -36,6 +36,7 @@ export function PhotoWay({ form }: { form: Registration }) {
   if (empty)
     return (
       <div className={styles.start}>
+        <Camera aria-hidden className={styles.sign} />
         {captureButton}
         <p data-act="rv-photo-tip">
           拍摄试卷、练习、抄写等作业内容，

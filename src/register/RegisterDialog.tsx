@@ -18,9 +18,11 @@ import styles from './RegisterDialog.module.css'
 
 export const registerDialogTitle = (): string => '登记作业'
 
+type RegisterDialogProps = { type: string; way: Way; onClose: () => void }
+
 /** Registers one homework, from its photos or from what the pupil says. */
-export function RegisterDialog({ type, onClose }: { type: string; onClose: () => void }) {
-  const [form] = useState(() => new Registration(type))
+export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProps) {
+  const [form] = useState(() => new Registration(type, first))
   const state = useStore(form.state)
   const { way, photos, reading, writing, submitting } = state
   const tabs = useId()
@@ -57,7 +59,7 @@ export function RegisterDialog({ type, onClose }: { type: string; onClose: () =>
         <>
           <Button onClick={onClose}>取消</Button>
           <Button
-            look="main"
+            look={form.hasWork ? 'main' : 'quiet'}
             data-act="voice-done"
             busy={submitting}
             disabled={reading || writing}

@@ -1,11 +1,12 @@
 /** The ways into registering homework, for any screen. */
 import { lazy } from 'react'
 import type { Assignment } from '../../common/records/assignment'
-import type { PhotoList } from '../assignment/photos'
+import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
+import { addCapturedPhotos, type PhotoList } from '../assignment/photos'
 import { openOverlay, showProblem } from '../app/overlays'
-import { showToast } from '../app/toast'
 import { bridge, plainMessage } from '../bridge'
 import { takePhotos } from './photoTools'
+import type { Way } from './registration'
 
 const RegisterDialog = lazy(async () => ({ default: (await import('./RegisterDialog')).RegisterDialog }))
 const AssignmentDialog = lazy(async () => ({
@@ -15,8 +16,9 @@ const PhotoImportDialog = lazy(async () => ({
   default: (await import('./PhotoImportDialog')).PhotoImportDialog,
 }))
 
-/** The dialog that registers one assignment. */
-export const openRegistration = (type = ''): void => void openOverlay(RegisterDialog, { type }, 'register')
+/** The dialog that registers one assignment, from its photos or from what the pupil says. */
+export const openRegistration = (type = '', way: Way = 'photo'): void =>
+  void openOverlay(RegisterDialog, { type, way }, 'register')
 
 export const openEditAssignment = (initial: Assignment): void =>
   void openOverlay(AssignmentDialog, { initial })
@@ -42,5 +44,9 @@ export async function openRegisterCapture(type = ''): Promise<void> {
   sort(await takePhotos(), type)
 }
 
-export const openPhotoCapture = (_assignment: Assignment, _list: PhotoList): void =>
-  showToast('这一步还在准备，做好后就能用。')
+/** Photos of one homework, before or after the work. */
+export async function openPhotoCapture(assignment: Assignment, list: PhotoList): Promise<void> {
+  const max = MAX_ASSIGNMENT_PHOTOS - assignment.images[list].length
+  const names = await takePhotos({ max })
+  if (names.length > 0) await addCapturedPhotos(assignment, list, names)
+}

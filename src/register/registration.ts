@@ -31,9 +31,9 @@ export class Registration {
   #history: Turn[] = []
   #waiting: string[] = []
 
-  constructor(type: string) {
+  constructor(type = '', way: Way = 'photo') {
     this.state = createStore(() => ({
-      way: 'photo' as Way,
+      way,
       subject: '',
       title: '',
       type,

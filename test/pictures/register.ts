@@ -1,8 +1,32 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { Picture } from '.'
 import type { Pupil } from '../app/pupil'
+import { PAPERS, SHEETS } from '../samples/exercises'
+import { drawPage, drawSheet } from '../samples/drawing'
 
 const act = (page: Page, name: string) => page.locator(`[data-act="${name}"]`).first()
+
+/** Chooses pages of three subjects in the system's file dialog. */
+async function pickStack({ app }: Pupil) {
+  const pages = [
+    await drawPage(PAPERS.density, 0, false),
+    await drawPage(PAPERS.pythagoras, 0, true),
+    await drawPage(PAPERS.pythagoras, 1, true),
+    await drawSheet(SHEETS.spring),
+  ]
+  const files = pages.map((_, index) => join(app.home, `page${index}.jpg`))
+  files.forEach((file, index) => writeFileSync(file, pages[index]!))
+  await app.control.answerDialog(files)
+}
+
+const openStack = async (page: Page, pupil: Pupil) => {
+  await act(page, 'home-add').click()
+  await act(page, 'voice-dialog').getByText('取消').click()
+  await pickStack(pupil)
+  await act(page, 'empty-import').click()
+}
 
 export default [
   {
@@ -12,7 +36,13 @@ export default [
       await act(page, 'voice-dialog').getByText('取消').click()
     },
   },
-  { name: 'ways', open: (page) => act(page, 'home-add').click() },
+  {
+    name: 'ways',
+    open: async (page) => {
+      await act(page, 'home-add').click()
+      await act(page, 'rv-photo-tip').waitFor()
+    },
+  },
   {
     name: 'voice',
     open: async (page) => {
@@ -20,5 +50,18 @@ export default [
       await act(page, 'rv-tab-ai').click()
     },
   },
-  { name: 'edit', open: (page) => act(page, 'assign-subject').click() },
+  {
+    name: 'stack',
+    open: async (page, pupil) => {
+      await openStack(page, pupil)
+      await act(page, 'subject-1').waitFor()
+    },
+  },
+  {
+    name: 'edit',
+    open: async (page) => {
+      await page.getByTitle('改科目 / 改标题 / 加照片').first().click()
+      await act(page, 'before-photo-0').waitFor()
+    },
+  },
 ] satisfies Picture[]

@@ -1,0 +1,161 @@
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import type { ClassifiedGroup } from '../../common/records/assignment'
+import type { ReciteAiEditReply, ReciteAiEditRequest } from '../../common/records/coach'
+import { registerAssignment } from '../assignment/save'
+import { fakeBridge } from '../bridge'
+import { Registration } from './registration'
+
+vi.mock('../assignment/save', () => ({ registerAssignment: vi.fn() }))
+
+const register = vi.mocked(registerAssignment)
+const group = (change: Partial<ClassifiedGroup>): ClassifiedGroup => ({
+  subject: '数学',
+  type: 'paper',
+  title: '练习',
+  description: '',
+  imageIndexes: [0],
+  ...change,
+})
+
+/** Requests that the test answers itself, in any order. */
+function pending<A, R>() {
+  const open: { asked: A; answer: (result: R) => void; fail: (error: Error) => void }[] = []
+  const ask = (asked: A) => new Promise<R>((answer, fail) => void open.push({ asked, answer, fail }))
+  return { open, ask }
+}
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+
+beforeEach(() => {
+  register.mockReset().mockResolvedValue(true)
+})
+afterEach(() => fakeBridge(null))
+
+it('fills in what the latest recognition finds, except where the pupil has chosen', async () => {
+  const { open, ask } = pending<string[], ClassifiedGroup[]>()
+  fakeBridge({ classifyPhotos: ask })
+  const form = new Registration('recite')
+  form.addPhotos(['1', '2', '3', '4'])
+  form.addPhotos(['5', '6', '7', '8'])
+  form.set('subject', '物理')
+  expect(open.map(({ asked }) => asked.length)).toEqual([4, 6])
+  expect(await form.submit()).toBe(false)
+  open[1]!.answer([group({ type: 'copy' }), group({ title: '别的' })])
+  await settled()
+  open[0]!.answer([group({ title: '旧的' })])
+  await settled()
+  expect(form.state.getState()).toMatchObject({
+    subject: '物理',
+    title: '练习',
+    type: 'copy',
+    reading: false,
+  })
+})
+
+it('goes on without the recognition when it fails or the pupil will not wait', async () => {
+  const { open, ask } = pending<string[], ClassifiedGroup[]>()
+  fakeBridge({ classifyPhotos: ask })
+  const form = new Registration()
+  form.addPhotos(['1'])
+  open[0]!.fail(new Error('没网'))
+  await settled()
+  expect(form.state.getState()).toMatchObject({ reading: false, unread: true, photos: ['1'] })
+  void form.readPhotos()
+  form.stopReading()
+  open[1]!.answer([group({})])
+  await settled()
+  expect(form.state.getState()).toMatchObject({ subject: '', reading: false })
+  expect(await form.submit()).toBe(true)
+  expect(register).toHaveBeenCalledWith(
+    expect.objectContaining({ subject: '', type: 'paper', images: ['1'], content: '', asDone: false }),
+  )
+})
+
+it('registers once however often the button is pressed, and keeps everything when that fails', async () => {
+  const form = new Registration('copy')
+  expect(await form.submit()).toBe(false)
+  expect(form.state.getState().submitError).toContain('请先上传作业照片')
+  form.setContent('抄写第 3 课生字')
+  expect(form.state.getState().submitError).toBe('')
+  register.mockResolvedValueOnce(false)
+  expect(await Promise.all([form.submit(), form.submit()])).toEqual([false, false])
+  expect(register).toHaveBeenCalledTimes(1)
+  expect(form.state.getState()).toMatchObject({ content: '抄写第 3 课生字', submitting: false })
+  expect(await form.submit()).toBe(true)
+})
+
+it('carries out what is said one by one, each on the text before it', async () => {
+  const { open, ask } = pending<ReciteAiEditRequest, ReciteAiEditReply>()
+  fakeBridge({ reciteAiEdit: ask })
+  const form = new Registration('preview', 'ai')
+  const spoken: string[] = []
+  const say = (text: string) => form.instruct(text, (reply) => spoken.push(reply))
+  void say('预习《山地回忆》')
+  void say(' ')
+  void say('标出生字')
+  void say('再加一条')
+  expect(open).toHaveLength(1)
+  expect(await form.submit()).toBe(false)
+  open[0]!.answer({ text: '预习《山地回忆》', reply: '写好了' })
+  await settled()
+  expect(open[1]!.asked).toMatchObject({
+    text: '预习《山地回忆》',
+    history: [{ text: '预习《山地回忆》' }, { text: '写好了' }],
+  })
+  open[1]!.fail(new Error('超时了'))
+  await settled()
+  open[2]!.answer({ text: '', reply: '' })
+  await settled()
+  const { content, title, subject, tape, writing } = form.state.getState()
+  expect({ content, title, subject, writing }).toEqual({
+    content: '预习《山地回忆》',
+    title: '山地回忆',
+    subject: '语文',
+    writing: false,
+  })
+  expect(tape.map(({ text }) => text)).toEqual([
+    '预习《山地回忆》',
+    '标出生字',
+    '再加一条',
+    '写好了',
+    '没改成：超时了，作业内容没动。',
+    '按你说的整理好了。',
+  ])
+  expect(spoken).toEqual(['写好了', '按你说的整理好了。'])
+})
+
+test.each([
+  ['recite', '沁园春 长沙'],
+  ['preview', '我的标题'],
+])('a text of the type %s that the pupil has named is registered as "%s"', async (type, expected) => {
+  const form = new Registration(type, 'ai')
+  form.set('title', '我的标题')
+  form.setContent('《沁园春 长沙》\n独立寒秋')
+  await form.submit()
+  expect(register.mock.lastCall![0].title).toBe(expected)
+})
+
+it('drops an answer that comes after the way was changed', async () => {
+  const { open, ask } = pending<ReciteAiEditRequest, ReciteAiEditReply>()
+  fakeBridge({ reciteAiEdit: ask })
+  const form = new Registration('', 'ai')
+  const answer = vi.fn()
+  void form.instruct('背诵《春》', answer)
+  form.switchWay('photo')
+  open[0]!.answer({ text: '背诵《春》', reply: '好' })
+  await settled()
+  expect(form.state.getState()).toMatchObject({ content: '', tape: [], writing: false, way: 'photo' })
+  expect(answer).not.toHaveBeenCalled()
+})
+
+it('puts an edited photo where the old one is by now, and says when it was not stored', async () => {
+  const form = new Registration()
+  form.addPhotos(['1', '2', '3'])
+  const editing = pending<null, string>()
+  const edited = form.replacePhoto(1, editing.ask(null))
+  form.removePhoto(0)
+  editing.open[0]!.answer('2b')
+  await edited
+  expect(form.state.getState().photos).toEqual(['2b', '3'])
+  await form.replacePhoto(0, Promise.reject(new Error('编辑后没存住')))
+  expect(form.state.getState()).toMatchObject({ photos: ['2b', '3'], error: '编辑后没存住' })
+})

@@ -1,0 +1,65 @@
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import type { ClassifiedGroup } from '../../common/records/assignment'
+import { createAssignmentsFromGroups } from '../assignment/save'
+import { fakeBridge } from '../bridge'
+import { Sorting } from './sorting'
+
+vi.mock('../assignment/save', () => ({ createAssignmentsFromGroups: vi.fn() }))
+
+const create = vi.mocked(createAssignmentsFromGroups)
+const group = (subject: string, ...imageIndexes: number[]): ClassifiedGroup => ({
+  subject,
+  type: 'copy',
+  title: '',
+  description: '',
+  imageIndexes,
+  isDone: true,
+})
+const groups = (sorting: Sorting) => sorting.state.getState().groups
+
+beforeEach(() => void create.mockReset())
+afterEach(() => fakeBridge(null))
+
+async function sorted(answer: () => Promise<ClassifiedGroup[]>, type = '') {
+  fakeBridge({ classifyPhotos: answer })
+  const sorting = new Sorting(['a', 'b', 'c', 'd'], type)
+  await Promise.all([sorting.begin(), sorting.begin()])
+  return sorting
+}
+
+test.each([
+  ['', 'copy', true],
+  ['essay', 'essay', false],
+])('with the type "%s" given, a group is %s and done: %s', async (type, expected, isDone) => {
+  const sorting = await sorted(() => Promise.resolve([group('数学', 0)]), type)
+  expect(groups(sorting)).toMatchObject([{ subject: '数学', type: expected, isDone }])
+})
+
+test.each([
+  ['', 'paper', '（已退化为手动填写）'],
+  ['essay', 'essay', '（已退化为手动填写科目）'],
+])('keeps all photos together when the recognition fails, type "%s"', async (type, expected, hint) => {
+  const sorting = await sorted(() => Promise.reject(new Error('没网')), type)
+  expect(groups(sorting)).toMatchObject([{ subject: '', type: expected, imageIndexes: [0, 1, 2, 3] }])
+  expect(sorting.state.getState().warning).toBe(`没网${hint}`)
+  expect(await sorting.confirm()).toBe(false)
+  expect(create).not.toHaveBeenCalled()
+})
+
+it('follows a deleted photo in every group', async () => {
+  const sorting = await sorted(() => Promise.resolve([group('数学', 1), group('语文', 0, 1, 3)]))
+  sorting.removePhoto(1)
+  expect(sorting.state.getState()).toMatchObject({
+    photos: ['a', 'c', 'd'],
+    groups: [{ subject: '语文', imageIndexes: [0, 2] }],
+  })
+})
+
+it('registers each group once, and keeps those that a failure left over', async () => {
+  const sorting = await sorted(() => Promise.resolve([group('数学', 0), group('语文', 1, 2)]))
+  create.mockResolvedValueOnce(1).mockResolvedValueOnce(1)
+  expect(await Promise.all([sorting.confirm(), sorting.confirm()])).toEqual([false, false])
+  expect(groups(sorting)).toMatchObject([{ subject: '语文' }])
+  expect(await sorting.confirm()).toBe(true)
+  expect(create.mock.calls.map(([, given]) => given.length)).toEqual([2, 1])
+})
