@@ -1,0 +1,125 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { fakeBridge } from '../bridge'
+import type { ChatMessage } from '../chat/messages'
+import { getChatSessions } from '../chat/sessions'
+import { DockPanel } from './DockPanel'
+import { fitMaterial } from './material'
+import { PageQaDrawer, type PageQaDrawerProps } from './PageQaDrawer'
+
+const material = fitMaterial({ key: 'map', label: '知识大纲', icon: '' }, '密度')
+const onAsk = vi.fn()
+const base: PageQaDrawerProps = {
+  block: 'map',
+  material,
+  messages: [],
+  running: false,
+  error: undefined,
+  canRetry: false,
+  continuingId: undefined,
+  onAsk,
+  onStop: () => {},
+}
+
+beforeEach(() => {
+  onAsk.mockReset()
+  fakeBridge({ synthesizeSpeech: () => new Promise(() => {}) })
+})
+afterEach(() => {
+  cleanup()
+  fakeBridge(null)
+})
+
+const find = (name: string) => document.querySelector<HTMLElement>(`[data-act="${name}"]`)
+const press = (name: string) => fireEvent.click(find(name)!)
+const box = () => find('kb-input') as HTMLTextAreaElement
+const picture = (n: number) => ({ dataUrl: `data:image/png;base64,${n}`, nonce: n })
+
+it('sends what was pointed at and attached along with the question, once', () => {
+  const prefill = { text: '讲讲这条', focus: '第 2 条', nonce: 1 }
+  render(<PageQaDrawer {...base} prefill={prefill} injectedImage={picture(1)} />)
+  expect(box().value).toBe('讲讲这条')
+  press('kb-send')
+  expect(onAsk).toHaveBeenLastCalledWith('讲讲这条', '第 2 条', [picture(1).dataUrl], { interrupt: false })
+  fireEvent.change(box(), { target: { value: '还有呢' } })
+  press('kb-send')
+  expect(onAsk).toHaveBeenLastCalledWith('还有呢', undefined, undefined, { interrupt: false })
+})
+
+it('keeps what is not sent yet when it is closed, and leaves it out on another block', () => {
+  const props = { ...base, voiceKey: 'kb:a1::map', injectedImage: picture(2) }
+  const first = render(<PageQaDrawer {...props} prefill={{ text: '甲', focus: '第 2 条', nonce: 1 }} />)
+  fireEvent.change(box(), { target: { value: '写了一半' } })
+  first.unmount()
+  const again = render(<PageQaDrawer {...props} />)
+  expect([box().value, find('attach-preview')?.dataset.n]).toEqual(['写了一半', '1'])
+  expect(find('kb-focus-clear')).not.toBeNull()
+  again.rerender(<PageQaDrawer {...base} block="weak" voiceKey="kb:a1::weak" />)
+  expect([box().value, find('attach-preview'), find('kb-focus-clear')]).toEqual(['', null, null])
+})
+
+it('says a failure once, with the button that tries again', () => {
+  const onRetry = vi.fn()
+  const messages: ChatMessage[] = [
+    { id: 'u', role: 'user', text: '为什么？' },
+    { id: 'a', role: 'ai', text: '请求失败', interrupted: true },
+  ]
+  render(<PageQaDrawer {...base} messages={messages} error="请求失败" canRetry onRetry={onRetry} />)
+  expect(screen.getAllByText('请求失败')).toHaveLength(1)
+  press('kb-retry')
+  expect(onRetry).toHaveBeenCalled()
+})
+
+it('reads a reply aloud and gives the voice back', async () => {
+  const messages: ChatMessage[] = [{ id: 'a', role: 'ai', text: '先看条件。' }]
+  const { unmount } = render(<PageQaDrawer {...base} messages={messages} />)
+  const speak = () => act(async () => void press('kb-speak'))
+  await speak()
+  expect(getChatSessions().voiceHolder()).toEqual({ key: 'kb:map', mode: 'speak' })
+  await speak()
+  expect(getChatSessions().voiceHolder()).toBeNull()
+  await speak()
+  unmount()
+  expect(getChatSessions().voiceHolder()).toBeNull()
+})
+
+it('can ask nothing of an empty page and says what to do', () => {
+  render(<PageQaDrawer {...base} material={undefined} />)
+  expect(box().disabled).toBe(true)
+  expect(find('kb-material')!.textContent).toBe('这一页还没有内容，先让它生成出来')
+})
+
+it('a docked panel is dragged loose, stays inside, and is docked again', () => {
+  const sizes = {
+    clientWidth: 1000,
+    clientHeight: 600,
+    offsetLeft: 700,
+    offsetTop: 0,
+    offsetWidth: 300,
+    offsetHeight: 600,
+  }
+  const spies = Object.entries(sizes).map(([name, value]) =>
+    vi.spyOn(HTMLElement.prototype, name as 'offsetWidth', 'get').mockReturnValue(value),
+  )
+  vi.spyOn(HTMLElement.prototype, 'offsetParent', 'get').mockReturnValue(document.body)
+  render(
+    <DockPanel onClose={() => {}}>
+      <p>内容</p>
+    </DockPanel>,
+  )
+  const panel = find('askf-dock')!
+  const place = () => [panel.style.left, panel.style.top, panel.style.width]
+  fireEvent.pointerDown(find('askf-title')!, { pointerId: 1, clientX: 0, clientY: 0 })
+  fireEvent.pointerMove(window, { pointerId: 1, clientX: -900, clientY: 900 })
+  expect(place()).toEqual(['0px', '540px', '300px'])
+  fireEvent.pointerMove(window, { pointerId: 1, clientX: 900, clientY: 0 })
+  fireEvent.pointerUp(window, { pointerId: 1 })
+  expect(place()).toEqual(['700px', '0px', '300px'])
+  press('askf-smaller')
+  // The right edge stays where it is.
+  expect([...place(), find('askf-w')!.textContent]).toEqual(['740px', '0px', '260px', '26%'])
+  press('askf-reset')
+  expect([panel.style.width, panel.dataset.docked]).toEqual(['34%', '1'])
+  spies.forEach((spy) => spy.mockRestore())
+  vi.restoreAllMocks()
+})
