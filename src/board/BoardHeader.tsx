@@ -2,6 +2,7 @@ import { ArrowRight, MessageCircleQuestion } from 'lucide-react'
 import { useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { useNow } from '../app/clock'
+import { useCounts } from '../app/counts'
 import { assignmentHeading } from '../assignment/display'
 import type { BoardTab } from '../assignment/features'
 import { isAssignmentDone } from '../assignment/records'
@@ -86,9 +87,14 @@ export function BoardHeader({ assignment, tab, tabs, onClose }: BoardHeaderProps
 function Stars({ assignment }: { assignment: Assignment }) {
   const stars = starScores(assignment, useWrongItems(assignment), useNow())
   const total = starTotal(stars)
-  const [seen, setSeen] = useState({ total, flight: 0, flying: false })
-  if (seen.total !== total) {
-    const rises = total > seen.total
+  // The first complete count is no rise: until the wrong items have come, there are too many stars or too few.
+  const complete = useCounts((state) => state.wrongItems !== useCounts.getInitialState().wrongItems)
+  const [seen, setSeen] = useState<{ total?: number; flight: number; flying: boolean }>({
+    flight: 0,
+    flying: false,
+  })
+  if (complete && seen.total !== total) {
+    const rises = seen.total !== undefined && total > seen.total
     setSeen({ total, flight: seen.flight + (rises ? 1 : 0), flying: rises || seen.flying })
   }
   return (

@@ -22,7 +22,7 @@ const answered: Record<TabKey, (assignment: Assignment) => boolean> = {
   weak: () => false,
 }
 
-/** `ready` says that the current tab has given its answer, so that going on is what the pupil does next. */
+/** Once the work is done, only looking back at it is left. `ready` says that the current tab has given its answer, so that going on is what the pupil does next. */
 export function nextStep(
   tab: string,
   tabs: readonly BoardTab[],
@@ -30,6 +30,6 @@ export function nextStep(
 ): { tab: BoardTab; ready: boolean } | undefined {
   const done = isAssignmentDone(assignment)
   const rest = tabs.slice(tabs.findIndex(({ key }) => key === tab) + 1)
-  const next = rest.find(({ key }) => !(done && (key === 'companion' || key === 'submit')))
+  const next = rest.find(({ key }) => !done || key === 'lesson' || key === 'weak')
   return next && { tab: next, ready: answered[tab as TabKey]?.(assignment) ?? false }
 }

@@ -1,0 +1,287 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
+import type { Job } from '../../common/records/job'
+import type { OpEntry } from '../../common/records/ledger'
+import type { WrongItem } from '../../common/records/study'
+import { OverlayLayer } from '../app/OverlayLayer'
+import { refreshCounts } from '../app/counts'
+import { jobEnded, useJobs } from '../app/jobs'
+import { useToast } from '../app/toast'
+import { makeAssignment, type KnownFields } from '../assignment/records'
+import { fakeBridge } from '../bridge'
+import { useDay } from '../home/day'
+import { BoardDialog } from './BoardDialog'
+import type { AskSeed, TabKey } from './boardHost'
+import { commitReadAloud } from './commitReadAloud'
+import { generateLesson } from './panes/lecture'
+
+const DAY = '2026-03-05'
+let stored: Assignment
+let jobs: Job[]
+let wrong: WrongItem[]
+let broken: boolean
+const ops: OpEntry[] = []
+const asked = vi.fn()
+const calls: string[] = []
+
+const job = (kind: Job['kind'], meta?: Job['meta']): Job => ({
+  id: `j${jobs.length}`,
+  kind,
+  targetId: stored.id,
+  status: 'running',
+  progress: { done: 0, total: 1, label: '' },
+  createdAt: 1,
+  updatedAt: 1,
+  ...(meta && { meta }),
+})
+
+beforeEach(() => {
+  jobs = []
+  wrong = []
+  broken = false
+  ops.length = calls.length = 0
+  asked.mockReset()
+  useDay.setState({ date: '2026-03-06', assignments: [] })
+  useJobs.setState({ jobs: [] })
+  fakeBridge({
+    listAssignments: async (date) => (!date || date === stored.date ? [stored] : []),
+    getAssignment: async () => stored,
+    patchAssignment: async (_, patch) => {
+      if (broken) throw new Error('磁盘满了')
+      return (stored = { ...stored, ...patch } as Assignment)
+    },
+    listJobs: async () => jobs,
+    jobSnapshot: async () => ({ running: null, pending: 0, ids: [] }),
+    listWrongItems: async () => wrong,
+    listAskBagItems: async () => [],
+    setWrongItemState: async () => {
+      if (broken) throw new Error('磁盘满了')
+    },
+    regenPane: async (_, pane, items) => {
+      calls.push(`${pane} ${Object.entries(items ?? {}).flatMap(([key, on]) => (on ? [key] : []))}`)
+      jobs = [job('analyze-assignment', { regenPane: pane })]
+      return jobs[0]!
+    },
+    analyzeAssignment: async (_id, _count, force, contentOnly) => {
+      calls.push(`analyze ${force} ${contentOnly}`)
+      jobs = [job('analyze-assignment', { contentOnly: true })]
+      return jobs[0]!
+    },
+    gradeAssignment: async () => {
+      calls.push('grade')
+      jobs = [job('grade-assignment')]
+      return jobs[0]!
+    },
+    tutorAssignment: async (_, pane, mode) => {
+      calls.push(`${pane} ${mode}`)
+      jobs = [job('tutor', { pane, mode })]
+      return jobs[0]!
+    },
+    opAppend: async (entry) => {
+      ops.push(entry as OpEntry)
+      return true
+    },
+    loadKbSession: async () => null,
+    listKbSessions: async () => [],
+    saveKbSession: async () => true,
+    askBoard: async (request) => {
+      asked(request)
+      throw new Error('没有网络')
+    },
+  })
+})
+afterEach(() => {
+  cleanup()
+  fakeBridge(null)
+})
+
+const $ = (name: string) => document.querySelector<HTMLElement>(`[data-act="${name}"]`)!
+const press = (name: string) => fireEvent.click($(name))
+
+function open(known: KnownFields, tab?: TabKey, seed?: AskSeed) {
+  stored = makeAssignment(DAY, { title: '第 3 课', subject: '数学', ...known })
+  const onClose = vi.fn()
+  render(<BoardDialog assignment={stored} tab={tab} seed={seed} onClose={onClose} />)
+  return onClose
+}
+const shownTab = () =>
+  document.querySelector('[role=tab][aria-selected=true][data-act^=board-tab]')?.textContent
+
+it.each<[string, TabKey | undefined, string]>([
+  ['recite', 'lesson', '背诵登记'],
+  ['paper', 'lesson', '作后检查'],
+  ['other', 'companion', '开始做作业'],
+  ['paper', undefined, '试卷练习登记'],
+])('a board of type %s that is opened at %s shows %s', (type, tab, label) => {
+  open({ type }, tab)
+  expect(shownTab()).toBe(label)
+  expect(ops).toEqual([])
+})
+
+it('writes down each press of a tab by its plain name, also of the one that is open', () => {
+  open({ type: 'copy' })
+  press('board-tab-submit')
+  press('board-tab-submit')
+  expect(ops.map(({ action, detail }) => `${action} ${detail}`)).toEqual([
+    'nav.tab 作业上交',
+    'nav.tab 作业上交',
+  ])
+})
+
+it('asks at once about a summary, but not about a tab that the type has not', async () => {
+  open({ type: 'paper', content: '1. 解方程' }, undefined, {
+    tab: 'weak',
+    text: '我总结好了',
+    focus: '第1题',
+  })
+  expect(shownTab()).toBe('归纳总结')
+  await waitFor(() => expect(asked).toHaveBeenCalledTimes(1))
+  cleanup()
+  open({ type: 'recite' }, undefined, { tab: 'lesson', text: '为什么？', focus: '' })
+  expect(shownTab()).toBe('背诵登记')
+  expect($('bv-ask-dock')).toBeNull()
+  expect(asked).toHaveBeenCalledTimes(1)
+})
+
+it('shows the record as it is now, though it lies on another day', async () => {
+  open({ type: 'paper' })
+  expect($('content-card-status').textContent).toBe('还没有内容')
+  stored = { ...stored, content: '1. 解方程\n2. 画图' }
+  act(() => useDay.setState({ assignments: [] }))
+  await waitFor(() => expect($('content-card-status').textContent).toBe('2 道题 · 12 字'))
+})
+
+it('keeps what the pupil wrote until it is stored', async () => {
+  open({ type: 'paper', content: '旧' })
+  press('content-edit')
+  fireEvent.change($('content-edit-area'), { target: { value: '新\r\n文' } })
+  broken = true
+  press('content-edit-save')
+  await waitFor(() => expect(useToast.getState().text).toContain('保存失败'))
+  press('board-tab-submit')
+  press('board-tab-content')
+  expect(($('content-edit-area') as HTMLTextAreaElement).value).toBe('新\n文')
+  broken = false
+  press('content-edit-save')
+  await waitFor(() => expect($('content-edit-area')).toBeNull())
+  expect(stored.content).toBe('新\n文')
+})
+
+it('says that the facts are saved only when they are', async () => {
+  open({ type: 'paper' })
+  fireEvent.change($('content-title'), { target: { value: ' 第 4 课 ' } })
+  broken = true
+  press('content-save')
+  await waitFor(() => expect($('content-save').getAttribute('aria-busy')).toBeNull())
+  expect($('content-save').textContent).toBe('保存信息')
+  expect(($('content-title') as HTMLInputElement).value).toBe(' 第 4 课 ')
+  broken = false
+  press('content-save')
+  await screen.findByText('已保存')
+  expect(stored).toMatchObject({ title: '第 4 课', date: DAY, type: 'paper' })
+})
+
+it.each([
+  ['1. 解方程', ['map list']],
+  ['', ['analyze true true']],
+])(
+  'generates from the content %j by asking for %j, and frees the button when the work ends',
+  async (content, sent) => {
+    open({ type: 'paper', content, images: { before: ['a.jpg'], after: [] } }, 'map')
+    render(<OverlayLayer />)
+    press('regen-map')
+    fireEvent.click($('confirm-check-list'))
+    press('confirm-ok')
+    await waitFor(() => expect(calls).toEqual(sent))
+    await waitFor(() => expect($('regen-map').dataset.busy).toBe('1'))
+    act(() => useJobs.setState({ jobs: jobs.map((one) => ({ ...one, status: 'failed' as const })) }))
+    expect($('regen-map').dataset.busy).toBe('0')
+  },
+)
+
+it.each([
+  [2, ['grade', 'lesson fast']],
+  [1, ['grade']],
+])('asks for the lecture once the new report is there (written at %i)', async (lectureReportAt, sent) => {
+  const board = { lectureReport: '<h2>第 1 题</h2>', lectureReportAt: 1 }
+  stored = makeAssignment(DAY, { board, images: { before: [], after: ['a.jpg'] } })
+  await generateLesson(stored, ['report', 'fast'])
+  expect(calls).toEqual(['grade'])
+  stored = { ...stored, board: { ...board, lectureReportAt } }
+  jobEnded({ type: 'job-end', id: jobs[0]!.id, status: 'done' })
+  await waitFor(() => expect(calls).toEqual(sent))
+})
+
+it('reads the photos after other work on the homework, which the queue answers instead', async () => {
+  open({ type: 'paper', images: { before: ['a.jpg'], after: [] } })
+  let busy = true
+  const analyzeAssignment = vi.fn(async () =>
+    job('analyze-assignment', busy ? { regenPane: 'map' } : undefined),
+  )
+  fakeBridge({
+    analyzeAssignment,
+    listJobs: async () => [],
+    jobSnapshot: async () => ({ running: null, pending: 0, ids: [] }),
+    listAssignments: async () => [],
+  })
+  press('content-recognize')
+  await waitFor(() => expect(useToast.getState().text).toContain('接着识别题目'))
+  busy = false
+  jobEnded({ type: 'job-end', id: 'j0', status: 'done' })
+  await waitFor(() => expect(analyzeAssignment).toHaveBeenCalledTimes(2))
+})
+
+it('lets a star fly when the pupil earns one, not when the board opens', async () => {
+  await refreshCounts()
+  open({ type: 'recite' })
+  const earn = (change: Partial<Assignment>) => {
+    stored = { ...stored, ...change }
+    act(() => useDay.setState({ assignments: [stored] }))
+  }
+  earn({ expression: { quizAt: 1 } })
+  cleanup()
+  render(<BoardDialog assignment={stored} onClose={() => {}} />)
+  expect([$('board-stars')?.textContent, $('board-star-fly')]).toEqual(['⭐', null])
+  earn({ studyStatus: 'submitted' })
+  expect([$('board-stars').textContent, $('board-star-fly')?.textContent]).toEqual(['⭐⭐⭐', '⭐'])
+})
+
+it('puts a wrong item back when its new state can not be stored', async () => {
+  stored = makeAssignment(DAY)
+  wrong = [
+    {
+      id: 'w1',
+      assignmentId: stored.id,
+      subject: '数学',
+      question: '第1题',
+      questionText: '第 1 题',
+      reason: '审题漏了条件',
+      knowledgePoint: '',
+      diagnosis: { kp: [], combo: '', step: '', cause: '', ver: 1 },
+      date: DAY,
+      state: 'open',
+      createdAt: 1,
+    },
+  ]
+  await refreshCounts()
+  open({ type: 'paper', content: '1. 求斜边的长\n2. 画图' }, 'weak')
+  expect($('weak-wrongs-t').textContent).toContain('错点跟踪（1 题）')
+  expect($('weak-wrong-text').textContent).toBe('求斜边的长')
+  broken = true
+  press('weak-ignore')
+  expect($('weak-ignore').textContent).toBe('↩ 取消忽略')
+  await waitFor(() => expect($('weak-wrong-err').textContent).toContain('磁盘满了'))
+  expect($('weak-ignore').textContent).toBe('⊘ 忽略此题')
+})
+
+it('adds every run of reading aloud to the record as it is by then, also one whose write failed', async () => {
+  stored = makeAssignment(DAY)
+  broken = true
+  await commitReadAloud(stored.id, { pane: 'map', chars: 20, passed: false, text: '一' })
+  broken = false
+  stored = { ...stored, readAloud: { preview: 7 } }
+  void commitReadAloud(stored.id, { pane: 'map', chars: 15, passed: true, text: '二' })
+  await commitReadAloud(stored.id, { pane: 'map', chars: 5, passed: false, text: '三' })
+  expect(stored.readAloud).toEqual({ preview: 7, map: 40, mapMatched: true, mapText: '一\n二\n三' })
+})

@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest'
+import { boardTabsFor } from '../assignment/features'
+import { makeAssignment, type KnownFields } from '../assignment/records'
+import { nextStep } from './course'
+
+it.each<[string, KnownFields, string, string | undefined, boolean?]>([
+  ['content', { type: 'paper' }, 'nothing registered yet', 'map', false],
+  ['content', { type: 'paper', content: '1. 解方程' }, 'registered', 'map', true],
+  ['content', { type: 'preview', content: '第 3 课' }, 'a type without an outline', 'companion', true],
+  ['submit', { type: 'paper' }, 'still to be handed in', 'lesson', false],
+  ['submit', { type: 'paper', studyStatus: 'submitted' }, 'handed in', 'lesson', true],
+  ['content', { type: 'paper', content: '1.', studyStatus: 'submitted' }, 'done', 'lesson', true],
+  [
+    'content',
+    { type: 'recite', content: '春', studyStatus: 'summarized' },
+    'done without report',
+    'weak',
+    true,
+  ],
+  ['weak', { type: 'paper' }, 'the end', undefined],
+])('from %s %j (%s) it goes on to %s', (tab, known, _, next, ready) => {
+  const assignment = makeAssignment('2026-03-05', known)
+  const step = nextStep(tab, boardTabsFor(assignment.type, undefined), assignment)
+  expect([step?.tab.key, step?.ready]).toEqual([next, ready])
+})

@@ -1,0 +1,55 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { startPupil, type Pupil } from './pupil'
+
+let pupil: Pupil
+let page: Page
+beforeAll(async () => {
+  pupil = await startPupil()
+  page = pupil.page
+})
+
+const act = (name: string) => page.locator(`[data-act="${name}"]`).first()
+const pick = (id: string) => page.locator(`[data-assign="${id}"]`).getByRole('heading').click()
+
+test('a pupil corrects the text of a homework and lets its outline be written', async () => {
+  const { ids } = pupil
+  await pick(ids.physics)
+  await act('content-edit').click()
+  const text = await act('content-edit-area').inputValue()
+  await act('content-edit-area').fill(`${text}\n9. 老师补充：水的密度是多少？`)
+  await act('content-edit-save').click()
+  await act('content-card-body').getByText('老师补充').waitFor()
+
+  await act('board-next').click()
+  await act('gen-map').getByRole('button', { name: '手动生成' }).click()
+  for (const key of ['brief', 'list', 'practice']) await act(`confirm-check-${key}`).check()
+  await act('confirm-ok').click()
+  // The new material appears by itself, and the button can be pressed again.
+  await page.locator('me-root').waitFor({ timeout: 30_000 })
+  await expect.poll(() => act('regen-map').getAttribute('data-busy'), { timeout: 30_000 }).toBe('0')
+  await act('kb-tab-preview').click()
+  await page.frameLocator('iframe').getByText('密度课后练习 · 知识清单').waitFor()
+  await act('kb-tab-practice').click()
+  await act('practice-tab-quiz').click()
+  await act('practice-pane-quiz').locator('iframe').waitFor()
+})
+
+test('the report jumps to the question that went wrong, and the summary lists it', async () => {
+  await pick(pupil.ids.math)
+  await act('board-tab-lesson').click()
+  await page.locator('[data-act="lecture-nav-item"][data-no="5"]').click()
+  await page.locator('[data-pane="lesson"] [data-locate="1"]').waitFor()
+
+  await act('board-next').click()
+  const wrong = page.locator('[data-act="weak-wrong"]')
+  await expect.poll(() => wrong.count()).toBe(3)
+  await wrong.first().locator('[data-act="weak-ignore"]').click()
+  const states = () =>
+    page.evaluate(async () => (await window.veskoAPI!.listWrongItems!({ state: 'ignored' })).length)
+  await expect.poll(states).toBe(1)
+
+  // The tab stays when the pupil looks at another homework that has it.
+  await pick(pupil.ids.recite)
+  await expect.poll(() => act('board-tab-weak').getAttribute('aria-selected')).toBe('true')
+})
