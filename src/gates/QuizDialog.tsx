@@ -80,12 +80,12 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
 }
 
 function LiveHint({ state, voice }: { state: GateState; voice: VoiceQuiz }) {
-  const { userSpeaking, asrPending, speaking } = voice
+  const { userSpeaking, asrPending, speaking, calling } = voice
   const hint = callPhaseHint(state.phase, { userSpeaking, asrPending, speaking, thinking: state.thinking })
   if (!hint.text || state.phase === 'done') return null
   return (
     <p role="status" data-act="quiz-live" data-phase={hint.phase} className={styles.live}>
-      {hint.text}
+      {hint.phase === 'waiting' && !calling ? '轮到你了，说一句或者打字都行' : hint.text}
     </p>
   )
 }

@@ -39,6 +39,13 @@ export function recordingFileName(label: string, extension: string, time = new D
 export const clipExtension = (type: string): string =>
   /\/(?:x-)?([^;]+)/.exec(type)?.[1]?.trim().toLowerCase() || 'webm'
 
+const REASONS: Readonly<Record<string, string>> = {
+  NotAllowedError: '系统没有允许使用，请在系统的隐私设置里打开',
+  NotFoundError: '没有找到设备，请检查有没有接好',
+  NotReadableError: '它正被别的程序占着，请先关掉那个程序',
+}
+const reasonOf = (error: unknown): string => REASONS[(error as Error).name] ?? plainMessage(error)
+
 export class ClipRecorder {
   readonly state = createStore<ClipState>(() => ({ status: 'idle', seconds: 0, error: '', supported: true }))
   #opening: Promise<MediaStream | undefined> | undefined
@@ -160,7 +167,7 @@ export class ClipRecorder {
       this.state.setState({ stream })
       return stream
     } catch (error) {
-      this.#fail(`打不开${this.kind === 'video' ? '摄像头 / 麦克风' : '麦克风'}：${plainMessage(error)}`)
+      this.#fail(`打不开${this.kind === 'video' ? '摄像头 / 麦克风' : '麦克风'}：${reasonOf(error)}`)
       return undefined
     }
   }

@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/coach'
+import { makeAssignment } from '../assignment/records'
+import { fakeBridge } from '../bridge'
+import { GateTalk, type GateVoice } from './GateTalk'
+import { quizSteps, type QuizKind } from './quizSteps'
+import { summarySteps } from './summarySteps'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  fakeBridge(null)
+})
+
+const homework = makeAssignment('2026-03-10', { id: 'a1', title: '春', content: '盼望着' })
+const LONG = '这篇课文讲的是春天来了以后草长出来花开了大家都出门去的事情，很美。'
+const QUESTIONS = '["一？","二？","三？","四？"]'
+
+/** A pupil who gives these answers in turn, and a teacher whose replies come by phase. */
+function talk(
+  kind: QuizKind | 'paper',
+  answers: string[],
+  reply: (request: QuizTurnRequest) => string | Error | Partial<QuizTurnReply>,
+) {
+  const requests: QuizTurnRequest[] = []
+  const log: unknown[] = []
+  fakeBridge({
+    quizTurn: (request) => {
+      requests.push(request)
+      const answer = reply(request)
+      if (answer instanceof Error) return Promise.reject(answer)
+      return Promise.resolve({
+        text: '',
+        mark: '',
+        ...(typeof answer === 'string' ? { text: answer } : answer),
+      })
+    },
+    opAppend: (entry) => {
+      log.push([entry.action, entry.result, entry.detail])
+      return Promise.resolve(undefined as never)
+    },
+  })
+  const spoken: string[] = []
+  const voice: GateVoice = {
+    connect: () => Promise.resolve(),
+    say: (line) => Promise.resolve(void spoken.push(line)),
+    waitAnswer: () => Promise.resolve(answers.shift() ?? ''),
+    breakWait: vi.fn(),
+    hangUp: vi.fn(),
+  }
+  const steps = kind === 'paper' ? summarySteps(kind) : quizSteps(kind, '春')
+  const gate = new GateTalk(homework, kind, voice, steps)
+  const run = async (again = false) => {
+    const over = gate.start(again)
+    await vi.advanceTimersByTimeAsync(500)
+    await over
+    return gate.state.getState()
+  }
+  return { gate, run, requests, spoken, voice, log }
+}
+
+test('a copied text: a summary that is long enough, then four questions of which two must be right', async () => {
+  const marks = ['right', 'wrong', 'right']
+  const { run, requests, spoken, voice, gate, log } = talk(
+    'copy',
+    ['', '太短了。', LONG, '甲', '', '乙', '丙'],
+    ({ phase }) => {
+      if (phase === 'ask') return QUESTIONS
+      return phase === 'judge' ? { mark: marks.shift() as 'right' } : '说得好。'
+    },
+  )
+  expect(await run()).toMatchObject({
+    phase: 'done',
+    result: 'passed',
+    right: 2,
+    question: 4,
+    wait: undefined,
+  })
+  expect(spoken).toContain('现在 3 个字，还差一点——再说说它讲了什么、有什么要记的（至少 30 字）。')
+  expect(requests.map(({ phase, step, block, answer }) => [phase, step, block, answer])).toEqual([
+    ['summarize', undefined, '测验·归纳', LONG],
+    ['ask', undefined, '', ''],
+    ['judge', 1, '测验·第1题', '甲'],
+    ['judge', 3, '测验·第3题', '乙'],
+    ['judge', 4, '测验·第4题', '丙'],
+  ])
+  expect(requests.at(-1)!.history).toHaveLength(8)
+  expect(requests.at(-1)!.history!.at(-1)).toEqual({ role: 'user', text: '丙' })
+  expect(voice.hangUp).toHaveBeenCalledOnce()
+  // The button, the countdown and the skip may all come.
+  expect([1, 2, 3].map(() => gate.finish('assign.quiz', 'ok', '{}'))).toEqual([true, false, false])
+  expect(log).toEqual([['assign.quiz', 'ok', '{}']])
+})
+
+test('too few right answers ask for another try, which is counted; a fresh start is not', async () => {
+  const { run } = talk('copy', [LONG, '甲', '乙', '丙', '丁', LONG], ({ phase }) =>
+    phase === 'ask' ? QUESTIONS : { mark: 'wrong' },
+  )
+  expect(await run()).toMatchObject({ result: 'hard', right: 0, rounds: 1 })
+  expect((await run(true)).rounds).toBe(2)
+  const { run: other } = talk('copy', [LONG, LONG], ({ phase }) => (phase === 'ask' ? '["一？"]' : ''))
+  expect(await other()).toMatchObject({
+    phase: 'error',
+    error: '这一趟没出成题，点「重新测试」再来一遍。',
+    rounds: 1,
+  })
+})
+
+test.each([
+  ['heard', '盼望着', () => '匹配度：八成\n内容评价：流利', { match: '八成', content: '流利' }],
+  ['silent', '', () => '', { match: '这次没听到背诵内容，没法比对。' }],
+  ['not judged', '盼望着', () => new Error('余额不足'), { match: '这次没拿到匹配度评价。' }],
+])('a recitation that was %s leaves the choice to the pupil', async (_, answer, reply, review) => {
+  const { run, requests } = talk('recite', [answer], reply)
+  expect(await run()).toMatchObject({ phase: 'done', result: 'soft', review })
+  expect(requests).toHaveLength(answer ? 1 : 0)
+})
+
+test('a summary that could not be judged is asked for again', async () => {
+  const replies = [new Error('超时'), '你说到了第 3 题。']
+  const { run, spoken } = talk('paper', ['不难', '第 3 题没把握'], () => replies.shift()!)
+  expect((await run()).lines.at(-1)).toEqual({ kind: 'ai', text: '你说到了第 3 题。' })
+  expect(spoken).toContain('这次没成，把刚才的小结再说一遍。')
+})
+
+test('nothing is said, asked or shown after the dialog closed', async () => {
+  const { gate, run, requests, spoken, voice } = talk('recite', ['盼望着'], () => {
+    gate.stop()
+    return '匹配度：八成'
+  })
+  expect(await run()).toMatchObject({ phase: 'judge', result: undefined })
+  expect([requests.length, spoken.length]).toEqual([1, 1])
+  expect(voice.hangUp).toHaveBeenCalledOnce()
+})

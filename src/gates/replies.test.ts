@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { countSpokenChars, parseQuestionList, parseReciteEvaluation } from './replies'
+
+const NO_MATCH = '这次没有拿到匹配度评价。'
+const NO_CONTENT = '这次没有拿到背诵内容评价。'
+
+test.each([
+  ['匹配度评价：很接近\r\n漏了一句。\n背诵内容评价: 流利', '很接近 漏了一句。', '流利'],
+  ['背得不错，\n再熟一点。', NO_MATCH, '背得不错， 再熟一点。'],
+  ['  匹配度 ：八成', '八成', NO_CONTENT],
+  ['', NO_MATCH, NO_CONTENT],
+])('an evaluation %j has two parts', (text, match, content) => {
+  expect(parseReciteEvaluation(text)).toEqual({ match, content })
+})
+
+test.each([
+  ['```json\n{"questions":["一？"," 二？ ","","三？","四？"]}\n```', ['一？', '二？', '三？', '四？']],
+  ['["只有一题？"]', ['只有一题？']],
+  ['1. 一？\n2、二？\n\n3）三？\n- 四？', ['一？', '二？', '3）三？', '四？']],
+  ['1) 一？\n```', []],
+  ['好的', []],
+  ['', []],
+])('questions in %j', (text, questions) => {
+  expect(parseQuestionList(text)).toEqual(questions)
+})
+
+test('only what is said counts as characters', () => {
+  expect(['嗯，这个……讲了秋天。', 'a+b = 3！', '𠮷'].map(countSpokenChars)).toEqual([7, 3, 1])
+})

@@ -1,0 +1,79 @@
+import type { Page } from 'playwright-core'
+import type { Picture } from '.'
+import type { HomeworkKey } from '../week'
+
+const act = (page: Page, name: string) => page.locator(`[data-act="${name}"]`).first()
+
+type Step = string | ((page: Page) => Promise<unknown>)
+
+/** The submit page of a homework, after some presses and other steps. */
+const submit = (name: string, key: HomeworkKey, ...steps: Step[]): Picture => ({
+  name,
+  open: async (page, { ids }) => {
+    const day = ids[key].replace(/^a(....)(..)(..).*/, '$1-$2-$3')
+    await page.locator(`[data-date="${day}"]`).first().click()
+    await page.locator(`[data-assign="${ids[key]}"]`).getByRole('heading').click()
+    await act(page, 'board-tab-submit').click()
+    for (const step of steps) await (typeof step === 'string' ? act(page, step).click() : step(page))
+    await page.waitForTimeout(800)
+  },
+})
+
+/** A microphone and a camera that deliver a moving tone and picture. */
+const devices = (page: Page) =>
+  page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = (wanted) => {
+      const sound = new AudioContext().createMediaStreamDestination().stream.getTracks()
+      const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 480 })
+      const ink = canvas.getContext('2d')!
+      setInterval(() => {
+        ink.fillStyle = `hsl(${(Date.now() / 50) % 360} 30% 70%)`
+        ink.fillRect(0, 0, 640, 480)
+      }, 100)
+      const picture = wanted?.video ? canvas.captureStream(10).getTracks() : []
+      return Promise.resolve(new MediaStream([...sound, ...picture]))
+    }
+  })
+
+const answer = (text: string) => async (page: Page) => {
+  const field = page.locator('[data-act$="-type"]')
+  await field.fill(text, { timeout: 60_000 })
+  await field.press('Enter')
+}
+const seen = (selector: string) => (page: Page) => page.locator(selector).first().waitFor({ timeout: 60_000 })
+
+export default [
+  submit('empty-paper', 'physics'),
+  submit('empty-words', 'words'),
+  submit('photos', 'math'),
+  submit('done-paper', 'english'),
+  submit('done-recited', 'recited'),
+  submit('quiz-start', 'words', 'submit-done'),
+  submit('quiz-call', 'words', devices, 'submit-done', 'quiz-start', seen('[data-act="quiz-countdown"]')),
+  submit(
+    'quiz-questions',
+    'words',
+    'submit-done',
+    'quiz-start',
+    answer('这份作业抄写的是英语单词，每个单词抄三遍，还要记住它们的意思和读音，最难记的是那些长的词。'),
+    seen('[data-phase="wait"] [data-kind="me"] ~ [data-kind="ai"] ~ [data-kind="ai"]'),
+  ),
+  submit(
+    'quiz-recited',
+    'recite',
+    'submit-done',
+    'quiz-start',
+    answer('盼望着，盼望着，东风来了，春天的脚步近了。一切都像刚睡醒的样子，欣欣然张开了眼。'),
+    seen('[data-act="quiz-result"]'),
+  ),
+  submit(
+    'summary-done',
+    'math',
+    'submit-done',
+    'sum-start',
+    answer('这次不太难，第 3 题的吸管最长那个我没把握，考的是勾股定理。'),
+    seen('[data-act="sum-result"]'),
+  ),
+  submit('record-sound', 'recite', devices, 'submit-up-audio', 'rec-start'),
+  submit('record-failed', 'recite', 'submit-up-video', seen('[data-act="rec-err"]')),
+] satisfies Picture[]
