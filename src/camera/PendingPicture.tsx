@@ -21,7 +21,7 @@ export function PendingPicture({ capture, picture, index, actPrefix, changing }:
   const name = `第 ${index + 1} 张`
   const row = useRef<HTMLLIElement>(null)
   // The latest picture is the one to be checked.
-  useEffect(() => row.current?.scrollIntoView?.({ block: 'nearest' }), [])
+  useEffect(() => void row.current?.scrollIntoView?.({ block: 'nearest' }), [])
 
   function edit() {
     const close = openOverlay(PhotoEditorDialog, {
