@@ -3,10 +3,10 @@ import { askConfirm } from '../app/overlays'
 /** A click beside the dialog or Escape slips easily, so photos and text are only given up when the pupil says so. */
 export async function leaveWork(hasWork: boolean, close: () => void): Promise<void> {
   const question = {
-    title: '不登记了吗？',
-    text: '这里的照片和内容还没有登记，离开后要重新来过。',
+    title: '不保存就离开吗？',
+    text: '这里的照片和内容还没有保存，离开后要重新来过。',
     okText: '离开',
-    cancelText: '继续登记',
+    cancelText: '继续填写',
   }
   if (!hasWork || (await askConfirm(question))) close()
 }

@@ -8,8 +8,8 @@ import { drawPage, drawSheet } from '../samples/drawing'
 
 const act = (page: Page, name: string) => page.locator(`[data-act="${name}"]`).first()
 
-/** Chooses pages of three subjects in the system's file dialog. */
-async function pickStack({ app }: Pupil) {
+/** Files with pages of three subjects. */
+async function drawStack({ app }: Pupil) {
   const pages = [
     await drawPage(PAPERS.density, 0, false),
     await drawPage(PAPERS.pythagoras, 0, true),
@@ -18,13 +18,13 @@ async function pickStack({ app }: Pupil) {
   ]
   const files = pages.map((_, index) => join(app.home, `page${index}.jpg`))
   files.forEach((file, index) => writeFileSync(file, pages[index]!))
-  await app.control.answerDialog(files)
+  return files
 }
 
 const openStack = async (page: Page, pupil: Pupil) => {
   await act(page, 'home-add').click()
   await act(page, 'voice-dialog').getByText('取消').click()
-  await pickStack(pupil)
+  await pupil.app.control.answerDialog(await drawStack(pupil))
   await act(page, 'empty-import').click()
 }
 
@@ -41,6 +41,19 @@ export default [
     open: async (page) => {
       await act(page, 'home-add').click()
       await act(page, 'rv-photo-tip').waitFor()
+    },
+  },
+  {
+    name: 'photos',
+    open: async (page, pupil) => {
+      await act(page, 'home-add').click()
+      await act(page, 'capture-before').click()
+      await act(page, 'rvcap-local-input').setInputFiles((await drawStack(pupil)).slice(1, 3))
+      await act(page, 'rvcap-rotl-1').waitFor()
+      await page.locator('[data-act="rvcap-done"]:not([aria-busy])').click()
+      await page.waitForFunction(
+        () => document.querySelector<HTMLInputElement>('[data-act="assign-title-input"]')?.value,
+      )
     },
   },
   {

@@ -1,0 +1,49 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
+import { fakeBridge } from '../bridge'
+import { AssignmentDialog } from './AssignmentDialog'
+
+afterEach(() => {
+  cleanup()
+  fakeBridge(null)
+})
+
+const homework = {
+  id: 'a20260305-01',
+  subject: '数学',
+  type: 'paper',
+  title: '练习',
+  content: '旧内容',
+  images: { before: ['1.jpg', '2.jpg'], after: [] },
+} as unknown as Assignment
+
+it('changes only what the pupil changed, and leaves what came in meanwhile', async () => {
+  const stored = { ...homework, images: { before: ['1.jpg', '2.jpg', '3.jpg'], after: ['done.jpg'] } }
+  const patch = vi.fn((_: string, change: AssignmentPatch) =>
+    Promise.resolve({ ...stored, ...change } as Assignment),
+  )
+  fakeBridge({
+    getAssignment: () => Promise.resolve(stored),
+    patchAssignment: patch,
+    listAssignments: () => Promise.resolve([]),
+  })
+  const onClose = vi.fn()
+  render(<AssignmentDialog initial={homework} onClose={onClose} />)
+  fireEvent.change(screen.getByLabelText('标题'), { target: { value: ' 第三单元测试卷 ' } })
+  fireEvent.click(screen.getAllByTitle('移除这张')[0]!)
+  const save = screen.getByText('保存')
+  fireEvent.click(save)
+  fireEvent.click(save)
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(patch.mock.calls).toEqual([
+    [
+      homework.id,
+      {
+        title: '第三单元测试卷',
+        images: { before: ['2.jpg', '3.jpg'], after: ['done.jpg'] },
+        updatedAt: expect.any(Number) as number,
+      },
+    ],
+  ])
+})
