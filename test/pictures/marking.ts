@@ -32,7 +32,7 @@ export default [
       await question(page, 2).locator('[data-src="ai"]').waitFor()
       await question(page, 3).locator('[data-act="hw-manual"]').click()
       await page.locator('[data-act="hw-vbtn"][data-v="bad"]').click()
-      await page.locator('[data-act="hw-nav-chip"]').nth(1).click()
+      await page.locator('[data-act="hw-nav-chip"]').nth(2).click()
     },
   },
   {
