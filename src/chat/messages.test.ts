@@ -134,10 +134,6 @@ test('a failed request is worded for the pupil', () => {
     [new Error('fetch failed'), other('网络没有连上，请检查网络后再试')],
     [new Error('The operation was aborted due to timeout'), other('等了很久没有回应，请再试一次')],
     [42, other('42')],
-    [
-      new Error('HTTP 503 {"error":{"code":"ServiceUnavailable"}}'),
-      '请求失败：服务正忙，请过一会儿再试。可在"设置 → 测试连接"中排查（Key / 模型 / 余额）',
-    ],
   ]
   for (const [error, text] of cases) expect(requestErrorText(error)).toBe(text)
 })

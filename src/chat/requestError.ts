@@ -9,7 +9,6 @@ const BALANCE_ERROR_RE =
 
 /** The English of networks and services, which no pupil can read. */
 const NETWORK_WORDING: [RegExp, string][] = [
-  [/HTTP\s*(?:429|5\d\d)/, '服务正忙，请过一会儿再试'],
   [/timeout|timed out|aborted/i, '等了很久没有回应，请再试一次'],
   [/fetch failed|socket|terminated|network|ECONN|ENOTFOUND|EAI_AGAIN/i, '网络没有连上，请检查网络后再试'],
 ]
