@@ -1,12 +1,22 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { KbSession } from '../../common/records/conversation'
+import { speak } from '../services/speechSamples'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
 
+const folder = mkdtempSync(join(tmpdir(), 'ask-'))
 let pupil: Pupil
-beforeAll(async () => (pupil = await startPupil()))
+beforeAll(async () => {
+  const microphone = join(folder, 'microphone.wav')
+  writeFileSync(microphone, speak('这道题我不太会能给我一点提示吗'))
+  pupil = await startPupil({
+    args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}%noloop`],
+  })
+})
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 const act = (name: string) => pupil.page.locator(`[data-act="${name}"]`).first()
 const open = (id: string) => pupil.page.locator(`[data-assign="${id}"]`).getByRole('heading').click()
@@ -62,4 +72,30 @@ test('selected text becomes a question, and a cut answer goes on', async () => {
   await act('kb-continue').click()
   await page.getByText('勾股定理说的是直角三角形的三条边。').waitFor()
   expect(await act('kb-continue').count()).toBe(0)
+})
+
+test('what is said in a call beside the page is answered aloud, and closing the column ends the call', async () => {
+  const { page, chat, speech } = pupil
+  chat.when('给我一点提示', '先看题目给了哪两条边。')
+  await page.evaluate(() => {
+    const devices = navigator.mediaDevices
+    const open = devices.getUserMedia.bind(devices)
+    window.tracks = []
+    devices.getUserMedia = async (wanted) => {
+      const stream = await open(wanted)
+      window.tracks.push(...stream.getTracks())
+      return stream
+    }
+  })
+  const live = () =>
+    page.evaluate(() => window.tracks.filter(({ readyState }) => readyState === 'live').length)
+  const read = () => speech.requests.filter(({ path }) => path.includes('tts')).length
+  const before = read()
+  await act('kb-call').click()
+  await page.locator('[data-act="kb-msgs"]').getByText('先看题目给了哪两条边。').waitFor()
+  await until('the answer to be read aloud', () => read() > before)
+  expect(read()).toBe(before + 1)
+  expect(await live()).toBe(1)
+  await page.locator('[data-act$="-ask-close"]').click()
+  await until('the microphone to be off', async () => (await live()) === 0)
 })
