@@ -1,0 +1,94 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { drawPage } from '../samples/drawing'
+import { PAPERS } from '../samples/exercises'
+import { speak } from '../services/speechSamples'
+import type { HomeworkKey } from '../week'
+import { until } from './harness'
+import { startPupil, type Pupil } from './pupil'
+
+const folder = mkdtempSync(join(tmpdir(), 'hand-in-'))
+let pupil: Pupil
+
+beforeAll(async () => {
+  // Tells a sentence, and is quiet long enough for it to count as the whole answer.
+  const said = Buffer.concat([speak('这次不太难，第三题我没有把握'), Buffer.alloc(24_000 * 2 * 12)])
+  said.writeUInt32LE(said.length - 8, 4)
+  said.writeUInt32LE(said.length - 44, 40)
+  const microphone = join(folder, 'microphone.wav')
+  writeFileSync(microphone, said)
+  pupil = await startPupil({
+    args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}`],
+  })
+})
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+const act = (name: string) => pupil.page.locator(`[data-act="${name}"]`)
+
+const openSubmit = async (key: HomeworkKey) => {
+  await pupil.page.locator(`[data-assign="${pupil.ids[key]}"]`).getByRole('heading').click()
+  await act('board-tab-submit').click()
+}
+const stored = (key: HomeworkKey) =>
+  pupil.page.evaluate((id) => window.veskoAPI!.getAssignment!(id), pupil.ids[key])
+const logged = (key: HomeworkKey) =>
+  pupil.page.evaluate(async (id) => {
+    const entries = (await window.veskoAPI!.opLog!()).filter(({ assignmentId }) => assignmentId === id)
+    return entries.map(({ action, result }) => `${action} ${result}`)
+  }, pupil.ids[key])
+
+test('a paper is photographed, talked about in a call, and done', async () => {
+  await openSubmit('physics')
+  expect(await act('submit-done').isDisabled()).toBe(true)
+  await act('submit-capture').click()
+  const photo = await drawPage(PAPERS.density, 0, true)
+  await act('cap-local-input').setInputFiles({ name: '1.jpg', mimeType: 'image/jpeg', buffer: photo })
+  await pupil.page.locator('[data-act="cap-done"]:not([aria-busy]):not([disabled])').click()
+  await act('submit-photo').waitFor()
+
+  await act('submit-done').click()
+  await act('sum-start').click()
+  await act('sum-pass').click({ timeout: 50_000 })
+  await act('submit-undone').waitFor()
+  const { studyStatus, expression, images } = (await stored('physics'))!
+  expect([studyStatus, images.after.length, expression?.summaryAt]).toEqual([
+    'submitted',
+    1,
+    expect.any(Number),
+  ])
+  expect(await logged('physics')).toEqual(expect.arrayContaining(['assign.summary ok', 'assign.done ok']))
+  expect(await act('submit-capture').isDisabled()).toBe(true)
+})
+
+test('a recitation is recorded, told to the teacher without a call, and done', async () => {
+  await openSubmit('recite')
+  await act('submit-up-audio').click()
+  await act('rec-start').click()
+  await until('some sound', async () => (await act('rec-state').textContent())?.endsWith('00:01'))
+  await act('rec-stop').click()
+  await act('rec-confirm').click()
+  await act('submit-file').waitFor()
+  expect(await act('submit-note').textContent()).toMatch(/^已提交「录音-.*\.webm」/)
+  const player = pupil.page.locator('[data-act="submit-file"] audio')
+  await until('the recording to be playable', () =>
+    player.evaluate((audio: HTMLAudioElement) => audio.readyState > 0),
+  )
+
+  await act('submit-done').click()
+  await act('quiz-start').click()
+  await act('quiz-countdown').waitFor()
+  await act('quiz-call').click()
+  await act('quiz-type').fill('盼望着，盼望着，东风来了，春天的脚步近了。')
+  await act('quiz-type-send').click()
+  await act('quiz-content-review').waitFor()
+  await act('quiz-soft-pass').click({ timeout: 50_000 })
+  await act('submit-undone').waitFor()
+  expect(await stored('recite')).toMatchObject({
+    studyStatus: 'submitted',
+    expression: { quizAt: expect.any(Number) as number },
+    submitFiles: [{ kind: 'audio' }],
+  })
+  expect(await logged('recite')).toContain('assign.quiz partial')
+})
