@@ -41,6 +41,7 @@ export default [
     open: async (page) => {
       await openCategory(page, 'dict')
       await act(page, 'set-dict-type-new').fill('听写')
+      await act(page, 'set-dict-type-new').scrollIntoViewIfNeeded()
     },
   },
   {

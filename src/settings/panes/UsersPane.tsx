@@ -62,6 +62,7 @@ export function UsersPane() {
 
   const switchTo = ({ id, name }: UserEntry) => {
     if (armed !== id) return setArmed(id)
+    setArmed('')
     void run(async () => {
       await saveUnsaved()
       const answer = await bridge.userSwitch(id)
