@@ -57,6 +57,7 @@ export function BoardHeader({ assignment, tab, tabs, onClose }: BoardHeaderProps
       <Button
         look="plain"
         data-act="board-ask"
+        className={styles.ask}
         aria-label="答疑"
         title="打开答疑窗口（所有页签共用这一扇，历史对话都保留在里面）"
         icon={<MessageCircleQuestion aria-hidden />}

@@ -35,10 +35,14 @@ export function BoardTabs({ id, assignment, tabs, value, onValue }: BoardTabsPro
   const row = useRef<HTMLDivElement>(null)
   // Beside the open drawer not all tabs have room.
   useEffect(() => {
-    row.current
-      ?.querySelector('[aria-selected=true]')
-      ?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' })
-  })
+    const tabs = row.current
+    if (!tabs || typeof ResizeObserver === 'undefined') return
+    const show = () =>
+      tabs.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const observer = new ResizeObserver(show)
+    observer.observe(tabs)
+    return () => observer.disconnect()
+  }, [value])
   return (
     <Tabs
       ref={row}
