@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { Job } from '../../../common/records/job'
+import { lectureReportOf } from '../../assignment/display'
 import { typeFeatureIds, useTypeFeatures } from '../../assignment/features'
 import { MarkPane } from '../../marking/MarkPane'
 import type { FocusTarget } from '../../rich/focusTarget'
@@ -17,7 +18,8 @@ const isCheck = ({ kind, meta }: Job) =>
 
 /** What went wrong and why: quickly on the paper itself, or question by question. */
 export function LessonPane({ assignment }: { assignment: Assignment }) {
-  const { images, homeworkMark, type } = assignment
+  const { images, homeworkMark, type, board } = assignment
+  const report = lectureReportOf(board).kind === 'report'
   const features = typeFeatureIds(useTypeFeatures(), type)
   const marks = features.has('var:homeworkMark')
   const answers = images.after.length > 0
@@ -67,6 +69,14 @@ export function LessonPane({ assignment }: { assignment: Assignment }) {
         )}
         {view === 'detail' && (
           <>
+            {/* Shows nothing; it tells from outside what there is to talk about. */}
+            <span
+              hidden
+              data-act={report ? 'lecture-bar' : 'lecture-hint'}
+              data-lecture={report ? 'report' : 'none'}
+              data-after={images.after.length}
+              data-missing={board?.missingBlocks?.includes('讲评报告') ? '1' : '0'}
+            />
             {features.has('var:lectureWrong') && (
               <LectureButton assignment={assignment} onFollow={setFollow} />
             )}
