@@ -266,11 +266,11 @@ function TypedAnswer({ act, onAnswer }: { act: string; onAnswer: (text: string) 
   )
 }
 
-const AUTO_CONFIRM_S = 10
+const QUIZ_AUTO_CONFIRM_S = 10
 
 /** The main button of a passed check; presses itself when nobody does. */
 export function ConfirmSoon({ act, onConfirm }: { act: string; onConfirm: () => void }) {
-  const [left, setLeft] = useState(AUTO_CONFIRM_S)
+  const [left, setLeft] = useState(QUIZ_AUTO_CONFIRM_S)
   useEffect(() => {
     const timer = setInterval(() => setLeft((seconds) => Math.max(0, seconds - 1)), 1000)
     return () => clearInterval(timer)

@@ -1,10 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
+import { useOverlays } from '../app/overlays'
 import { makeAssignment } from '../assignment/records'
 import { fakeBridge } from '../bridge'
 import { fakePixels } from '../images/fakePixels'
 import { formatFileSize, handInFile, removeFile, uploadKindOf } from './attachments'
 import { clipExtension, ClipRecorder, recordingFileName } from './ClipRecorder'
+import { handIn } from './handIn'
 import { noted, useSubmitNotes } from './notes'
 import { sendToParents } from './sendToParents'
 import { allowedUploads } from './UploadButtons'
@@ -57,6 +59,24 @@ test('files handed in at the same time all stay, and only what was stored counts
   expect(useSubmitNotes.getState().a1).toEqual({ tone: 'wrong', text: '没有记到作业里，请再试一次' })
   fakeBridge({ storeUpload: () => Promise.resolve({ ok: false, message: '文件超过 200 MB' }) })
   await expect(handInFile('a1', doc('5.pdf'), '上传没成功')).rejects.toThrow(/^文件超过 200 MB$/)
+})
+
+test("whoever passed the quiz needn't pass it again when only the saving failed", async () => {
+  const state = store(homework({ type: 'copy' }))
+  const dialogs = () => useOverlays.getState().list
+  state.refuse = true
+  await handIn(state.now, {})
+  const { onPass } = dialogs()[0]!.element.props as { onPass: (gate: string) => void }
+  onPass('quiz')
+  await new Promise((resolve) => setTimeout(resolve, 30))
+  expect([dialogs().length, state.now.studyStatus]).toEqual([0, 'todo'])
+  state.refuse = false
+  await handIn(state.now, {})
+  expect(dialogs()).toHaveLength(0)
+  expect(state.now).toMatchObject({
+    studyStatus: 'submitted',
+    expression: { quizAt: expect.any(Number) as number },
+  })
 })
 
 test('kinds, sizes and names of files', () => {
