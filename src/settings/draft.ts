@@ -78,6 +78,9 @@ export async function saveUnsaved(): Promise<void> {
   if (unsaved) await saveDraftNow()
 }
 
+/** For what is written beside the settings: it must not reach data that has just been replaced. */
+export const isSavingPaused = (): boolean => pauses > 0
+
 /** Nothing is saved by itself until the answered function is called; then what has waited is. */
 export function pauseSaving(): () => void {
   pauses++

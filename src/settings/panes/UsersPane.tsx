@@ -8,7 +8,7 @@ import { List, ListRow } from '../../ui/controls/List'
 import { Note } from '../../ui/controls/Note'
 import { Panel } from '../../ui/controls/Panel'
 import { TextField } from '../../ui/controls/TextField'
-import { editDraft, pauseSaving, saveUnsaved, useDraft } from '../draft'
+import { editDraft, isSavingPaused, pauseSaving, saveUnsaved, useDraft } from '../draft'
 import { Group, Line, Narrow } from '../Group'
 
 /** The registry of users follows the field a little after the settings do. */
@@ -26,6 +26,9 @@ export function UsersPane() {
   const [armed, setArmed] = useState('')
   const nickname = useDraft((draft) => draft.nickname) ?? ''
   const current = list?.users.find(({ id }) => id === list.currentUser)
+  const id = current?.id
+  const stored = current?.nickname ?? ''
+  const typed = nickname.trim()
   const max = list?.maxUsers || MAX_USERS
 
   const reload = async () => {
@@ -60,12 +63,13 @@ export function UsersPane() {
       return done(name ? `昵称已设为「${user.nickname}」` : '昵称已清空')
     })
 
-  const switchTo = ({ id, name }: UserEntry) => {
-    if (armed !== id) return setArmed(id)
+  const switchTo = ({ id: to, name }: UserEntry) => {
+    if (armed !== to) return setArmed(to)
     setArmed('')
     void run(async () => {
       await saveUnsaved()
-      const answer = await bridge.userSwitch(id)
+      if (id && typed !== stored) await bridge.userSetNickname(id, typed)
+      const answer = await bridge.userSwitch(to)
       if (!answer.ok) return failed(answer.message || '切换失败')
       // From here on the stored settings are the other user's.
       pauseSaving()
@@ -79,17 +83,16 @@ export function UsersPane() {
   }, [])
 
   // Depends on the values: the list is a new object after every reload, which would write for ever.
-  const id = current?.id
-  const stored = current?.nickname ?? ''
-  const typed = nickname.trim()
-  const send = useEffectEvent(() => id && void setNickname(id, typed))
+  const send = useEffectEvent(() => {
+    if (id && !isSavingPaused()) void setNickname(id, typed)
+  })
   useEffect(() => {
     if (!id || typed === stored) return
     const timer = setTimeout(() => send(), NICKNAME_AFTER_MS)
     return () => clearTimeout(timer)
   }, [id, typed, stored])
   const leave = useEffectEvent(() => {
-    if (id && typed !== stored) bridge.userSetNickname(id, typed).catch(() => {})
+    if (id && typed !== stored && !isSavingPaused()) bridge.userSetNickname(id, typed).catch(() => {})
   })
   useEffect(() => () => leave(), [])
 
