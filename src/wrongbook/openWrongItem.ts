@@ -1,23 +1,30 @@
-/** The windows about one wrong item, for any screen that shows it. */
+/** The windows about one wrong item, for any screen that shows it. A button for one that isn't there stays away. */
 import type { WrongItem, WrongMastery } from '../../common/records/study'
-import { showToast } from '../app/toast'
+import { askConfirm } from '../app/overlays'
 import type { PhotoStageItem } from '../photo/PhotoStage'
 
 /** `stem` is the question as it is shown, `photos` those of the pupil's answers. */
 type Shown = { item: WrongItem; stem: string; photos: readonly PhotoStageItem[] }
-
-const soon = () => showToast('这一步还在准备，做好后就能用。')
+type Opener<T> = ((shown: T) => void) | undefined
 
 /** The causes of a mistake as a map, with room for the pupil's own summary. */
-export const openCauseGraph = (_: {
+export const openCauseGraph: Opener<{
   item: WrongItem
   selfSummary: string
   onSummarySubmit: (text: string) => void
-}): void => soon()
+}> = undefined
 
 /** Explains the question thoroughly. */
-export const openWrongMaster = (_: Shown & { onSaved: (id: string, mastery: WrongMastery) => void }): void =>
-  soon()
+export const openWrongMaster: Opener<Shown & { onSaved: (id: string, mastery: WrongMastery) => void }> =
+  undefined
 
-/** A few spoken questions, after which an item counts as mastered. */
-export const openMasteryCheck = (_: Shown & { onPass: () => void }): void => soon()
+/** Asks the pupil before an item counts as mastered. */
+export async function openMasteryCheck({ onPass }: Shown & { onPass: () => void }): Promise<void> {
+  const sure = await askConfirm({
+    title: '这道题真的掌握了吗？',
+    text: '试着不看答案，把思路从头到尾讲一遍。讲得清楚，就算掌握了。',
+    okText: '讲得清楚',
+    cancelText: '还要想想',
+  })
+  if (sure) onPass()
+}

@@ -104,36 +104,40 @@ function WrongItems({ assignment }: { assignment: Assignment }) {
       setProblem('')
       setProblem(await setWrongState(item, state))
     },
-    learn: (item, stem) =>
-      openWrongMaster({
-        item,
-        stem,
-        photos,
-        onSaved: (itemId, mastery) => changeWrongItem(itemId, { mastery }),
-      }),
+    learn:
+      openWrongMaster &&
+      ((item, stem) =>
+        openWrongMaster?.({
+          item,
+          stem,
+          photos,
+          onSaved: (itemId, mastery) => changeWrongItem(itemId, { mastery }),
+        })),
     check: (item, stem) =>
-      openMasteryCheck({ item, stem, photos, onPass: () => void actions.setState(item, 'mastered') }),
-    explain: (item, stem) =>
-      openCauseGraph({
-        item,
-        selfSummary: item.selfSummary ?? '',
-        onSummarySubmit: (summary) => {
-          setProblem('')
-          void setWrongSummary(item.id, summary).then((why) => {
-            setProblem(why)
-            host.askNow(
-              wrongReflectionPrompt({
-                subject,
-                title: assignmentHeading(assignment),
-                label: item.question,
-                question: stem,
-                summary,
-              }),
-              item.question || Array.from(stem).slice(0, 12).join('') || '这道题',
-            )
-          })
-        },
-      }),
+      void openMasteryCheck({ item, stem, photos, onPass: () => void actions.setState(item, 'mastered') }),
+    explain:
+      openCauseGraph &&
+      ((item, stem) =>
+        openCauseGraph?.({
+          item,
+          selfSummary: item.selfSummary ?? '',
+          onSummarySubmit: (summary) => {
+            setProblem('')
+            void setWrongSummary(item.id, summary).then((why) => {
+              setProblem(why)
+              host.askNow(
+                wrongReflectionPrompt({
+                  subject,
+                  title: assignmentHeading(assignment),
+                  label: item.question,
+                  question: stem,
+                  summary,
+                }),
+                item.question || Array.from(stem).slice(0, 12).join('') || '这道题',
+              )
+            })
+          },
+        })),
   }
   return (
     <>

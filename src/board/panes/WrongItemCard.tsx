@@ -8,9 +8,9 @@ import styles from './WeakPane.module.css'
 
 export type WrongItemActions = {
   setState: (item: WrongItem, state: WrongItem['state']) => Promise<void>
-  learn: (item: WrongItem, stem: string) => void
+  learn?: (item: WrongItem, stem: string) => void
   check: (item: WrongItem, stem: string) => void
-  explain: (item: WrongItem, stem: string) => void
+  explain?: (item: WrongItem, stem: string) => void
 }
 
 type WrongItemCardProps = { item: WrongItem; stem: string; actions: WrongItemActions }
@@ -64,15 +64,17 @@ export function WrongItemCard({ item, stem, actions }: WrongItemCardProps) {
         )}
       </dl>
       <footer data-act="weak-wrong-acts" className={styles.acts}>
-        <Button
-          size="s"
-          data-act="weak-master-open"
-          data-id={id}
-          title="把这道题讲透：超详细解题 + 相关知识点 + 相似练习题"
-          onClick={() => actions.learn(item, stem)}
-        >
-          💡 学透这道题
-        </Button>
+        {actions.learn && (
+          <Button
+            size="s"
+            data-act="weak-master-open"
+            data-id={id}
+            title="把这道题讲透：超详细解题 + 相关知识点 + 相似练习题"
+            onClick={() => actions.learn?.(item, stem)}
+          >
+            💡 学透这道题
+          </Button>
+        )}
         <Button
           size="s"
           data-act="weak-mastered"
@@ -81,16 +83,18 @@ export function WrongItemCard({ item, stem, actions }: WrongItemCardProps) {
         >
           {mastered ? '↩ 还要复习' : '✓ 此题已掌握'}
         </Button>
-        <Button
-          size="s"
-          look="plain"
-          data-act="weak-graph-open"
-          data-id={id}
-          title="看这一道题的「知识点 → 易错点 → 可能的错因」关系图，并在下面写下你的自我总结"
-          onClick={() => actions.explain(item, stem)}
-        >
-          🕸 错因分析
-        </Button>
+        {actions.explain && (
+          <Button
+            size="s"
+            look="plain"
+            data-act="weak-graph-open"
+            data-id={id}
+            title="看这一道题的「知识点 → 易错点 → 可能的错因」关系图，并在下面写下你的自我总结"
+            onClick={() => actions.explain?.(item, stem)}
+          >
+            🕸 错因分析
+          </Button>
+        )}
         <Button
           size="s"
           look="plain"
