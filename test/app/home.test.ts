@@ -1,0 +1,77 @@
+import { beforeAll, expect, test } from 'vitest'
+import type { Locator, Page } from 'playwright-core'
+import { until } from './harness'
+import { startPupil, type Pupil } from './pupil'
+
+let pupil: Pupil
+let page: Page
+
+const act = (name: string): Locator => page.locator(`[data-act="${name}"]`)
+const card = (id: string): Locator => page.locator(`[data-act="s-card"][data-assign="${id}"]`)
+const cards = (): Promise<string[]> =>
+  page
+    .locator('[data-act="s-card"]')
+    .evaluateAll((all) => all.map((one) => (one as HTMLElement).dataset.assign ?? ''))
+const stored = (id: string) => page.evaluate((one) => window.veskoAPI!.getAssignment!(one), id)
+
+beforeAll(async () => {
+  pupil = await startPupil()
+  page = pupil.page
+  await card(pupil.ids.math).waitFor()
+})
+
+test('an afternoon with the keyboard alone: another day, another card, its subject, and away with it', async () => {
+  const { ids } = pupil
+  const yesterday = (await stored(ids.sprouts))!.date
+  await page.locator(`[data-date="${yesterday}"]`).press('Enter')
+  await card(ids.sprouts).waitFor()
+  await card(ids.sprouts).locator('h3 button').press('Enter')
+  await until('the card to be chosen', () => card(ids.sprouts).locator('h3 button[aria-current]').count())
+
+  await card(ids.sprouts).getByText('生物', { exact: true }).press('Enter')
+  const title = page.getByRole('dialog').getByLabel('标题')
+  await title.fill('绿豆观察（改）')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).press('Enter')
+  await until('the new title', async () => (await stored(ids.sprouts))?.title === '绿豆观察（改）')
+
+  await card(ids.sprouts).locator('[data-act="remove"]').press('Enter')
+  await act('confirm-ok').press('Enter')
+  await until('the card to be gone', async () => !(await cards()).includes(ids.sprouts))
+  expect(await stored(ids.sprouts)).toBeNull()
+})
+
+test('work that failed is tried again from its card', async () => {
+  const { ids } = pupil
+  await page.locator(`[data-date="${(await stored(ids.preview))!.date}"]`).click()
+  await card(ids.preview).locator('[data-act="retry-job"]').click()
+  await until(
+    'the failure to be gone',
+    async () => (await card(ids.preview).locator('[data-act="retry-job"]').count()) === 0,
+  )
+})
+
+test('two hundred pieces of homework on one day scroll without redrawing a card', async () => {
+  const first = (await stored(pupil.ids.math))!
+  await page.evaluate(async (like) => {
+    for (let n = 1; n <= 200; n++) {
+      const id = `a20260301-${String(n).padStart(2, '0')}`
+      await window.veskoAPI!.upsertAssignment!({ ...like, id, date: '2026-03-01', title: `第 ${n} 份作业` })
+    }
+  }, first)
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  while ((await page.getByText('2026 年 3 月').count()) === 0) await act('dp-prev-month').click()
+  await page.locator('[data-date="2026-03-01"]').click()
+  await card('a20260301-200').waitFor({ state: 'attached' })
+
+  const redrawn = await page.evaluate(async () => {
+    const list = document.querySelector('[data-act="s-card"]')!.parentElement!
+    let changes = 0
+    const observer = new MutationObserver((records) => (changes += records.length))
+    observer.observe(list, { subtree: true, childList: true, attributes: true, characterData: true })
+    list.scrollTop = list.scrollHeight
+    await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+    observer.disconnect()
+    return { changes, atEnd: list.scrollTop > 5000 }
+  })
+  expect(redrawn).toEqual({ changes: 0, atEnd: true })
+})
