@@ -186,7 +186,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
           <Button
             size={size}
             look={recording ? 'danger' : 'quiet'}
-            icon={recording || speaking ? <Square /> : <Mic />}
+            icon={recording || speaking ? <Square fill="currentColor" /> : <Mic />}
             busy={props.micBusy && !recording}
             data-act={act('mic')}
             title={texts.mic.title}
@@ -238,7 +238,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
         {locked ? null : busy ? (
           <Button
             size={size}
-            icon={<Square />}
+            icon={<Square fill="currentColor" />}
             data-act={act('stop')}
             title="终止当前回复"
             className={styles.send}

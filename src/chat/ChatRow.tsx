@@ -9,14 +9,16 @@ import { Bubble, MessagePhotos, MessageText, needsWidth } from './Bubble'
 import styles from './ChatPanel.module.css'
 import { continueReply, deepenReply, mainSpeaker, switchVersion, useMainChat } from './mainChat'
 import { toggleSpeakMessage } from './mainVoice'
-import { isSysMessage, type ChatMessage } from './messages'
+import { isPlaceholderText, isSysMessage, type ChatMessage } from './messages'
 
 /** One message of the main chat. A reply that grows draws only its own row anew. */
 export const ChatRow = memo(function ChatRow({ message }: { message: ChatMessage }) {
   const { id, role, text, pending, writing, deepText, looped } = message
   const speaking = useStore(mainSpeaker.state, ({ speakingId }) => speakingId === id)
   const settled = !pending && !writing
-  const tools = role === 'ai' && !isSysMessage(id) && settled && (text || deepText)
+  // Notices of a call are nothing to be answered more deeply.
+  const said = !isSysMessage(id) && !isPlaceholderText(deepText ?? text)
+  const tools = role === 'ai' && settled && said
   return (
     <Bubble role={role} wide={needsWidth(message)} speaking={speaking} interrupted={message.interrupted}>
       {message.source === 'voice' && <Badge className={styles.voice}>语音</Badge>}
@@ -84,7 +86,7 @@ function Tools({ message, speaking }: { message: ChatMessage; speaking: boolean 
         className={styles.speak}
         onClick={() => toggleSpeakMessage(message)}
       >
-        {speaking ? <Square /> : <Volume2 />}
+        {speaking ? <Square fill="currentColor" /> : <Volume2 />}
       </IconButton>
     </div>
   )

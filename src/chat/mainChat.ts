@@ -220,7 +220,8 @@ export async function continueReply({ id }: ChatMessage): Promise<void> {
     if (text === reply.text) text += rest
     const truncated = end === 'length' || undefined
     const looped = end === 'repeat' || reply.looped
-    settleMessage(id, { text: closeOpenFence(text), truncated, looped })
+    // A block that is still to be finished stays open for the rest of it.
+    settleMessage(id, { text: truncated ? text : closeOpenFence(text), truncated, looped })
   } catch (error) {
     settleMessage(id, { truncated: true })
     if (findMessage(id))

@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { VeskoAPI } from '../../common/bridge/tables'
+import { fakeBridge } from '../bridge'
+import {
+  attachChatImages,
+  continueReply,
+  deepenReply,
+  sendTypedMessage,
+  stopMainOutput,
+  useMainChat,
+} from './mainChat'
+import { changeMain, mainMessages } from './mainMessages'
+import { loadMainChat, saveChatNow, serializeMainChat } from './mainStorage'
+import type { ChatMessage } from './messages'
+import { watchMainChat } from './watch'
+
+type Send = VeskoAPI['sendChat']
+type Listener = (id: string, value: string) => void
+
+let delta: Listener
+let finish: Listener
+const sendChat = vi.fn<Send>()
+const continueChat = vi.fn<VeskoAPI['continueChat']>()
+const deepenChat = vi.fn<VeskoAPI['deepenChat']>()
+const stopChat = vi.fn<VeskoAPI['stopChat']>(() => Promise.resolve(true))
+const saveChatConversationSync = vi.fn<VeskoAPI['saveChatConversationSync']>(() => true)
+let stored: (answer: Awaited<ReturnType<VeskoAPI['loadChatConversation']>>) => void
+let end = () => {}
+
+vi.mock('../images/encode', () => ({ compressImage: (url: string) => Promise.resolve(`${url}-small`) }))
+
+beforeEach(() => {
+  fakeBridge({
+    sendChat,
+    continueChat,
+    deepenChat,
+    stopChat,
+    saveChatConversationSync,
+    loadChatConversation: () => new Promise((resolve) => (stored = resolve)),
+    saveChatConversation: () => Promise.resolve(true),
+    saveImage: (url) => Promise.resolve(`${url.slice(-1)}.jpg`),
+    readImage: (name) => Promise.resolve(`data:${name}`),
+    onChatDelta: (listener) => ((delta = listener), () => {}),
+    onChatFinish: (listener) => ((finish = listener), () => {}),
+  })
+  end = watchMainChat()
+})
+afterEach(() => {
+  end()
+  changeMain(() => [])
+  fakeBridge(null)
+  vi.resetAllMocks()
+})
+
+const last = () => mainMessages().at(-1)!
+/** Writes a reply in pieces, as the service does. */
+const writes =
+  (text: string, how: { finish?: string; error?: string } = {}): Send =>
+  (_text, _history, _images, id) => {
+    for (const piece of text) delta(id!, piece)
+    if (how.finish) finish(id!, how.finish)
+    return how.error ? Promise.reject(new Error(how.error)) : Promise.resolve(text)
+  }
+
+test('what is asked before the stored conversation has come stands behind it', async () => {
+  sendChat.mockImplementation(writes('你好！'))
+  await sendTypedMessage('在吗')
+  saveChatNow()
+  expect(saveChatConversationSync).not.toHaveBeenCalled()
+  const at = Date.now()
+  const twice = { id: 'a', role: 'user' as const, at }
+  const messages = [
+    { ...twice, text: '早' },
+    { ...twice, text: '早啊' },
+  ]
+  stored({ id: 'chat-1', date: '', title: '', createdAt: at, updatedAt: at, messages })
+  await loadMainChat()
+  expect(mainMessages().map(({ text }) => text)).toEqual(['早', '早啊', '在吗', '你好！'])
+  expect(new Set(mainMessages().map(({ id }) => id)).size).toBe(4)
+  saveChatNow()
+  expect(saveChatConversationSync.mock.lastCall![0]).toMatchObject({ id: 'chat-1', title: '早' })
+})
+
+test('photos are asked about once they are there, and go with the questions that follow', async () => {
+  attachChatImages(['data:1', 'data:2'])
+  await sendTypedMessage('')
+  expect([last().text, sendChat.mock.calls.length]).toEqual(['收到，需要做什么？', 0])
+  sendChat.mockImplementation(writes('看图'))
+  await sendTypedMessage('第一题')
+  expect(sendChat.mock.lastCall!.slice(0, 3)).toEqual(['第一题', [], ['1.jpg', '2.jpg']])
+  expect(sendChat.mock.lastCall!.slice(4, 6)).toEqual([false, false])
+  attachChatImages(['data:3'])
+  await sendTypedMessage('这张呢')
+  expect(sendChat.mock.lastCall![2]).toEqual(['3.jpg'])
+  expect(sendChat.mock.lastCall![5]).toBe(true)
+})
+
+test('a time-out with photos is tried once more with smaller ones', async () => {
+  attachChatImages(['data:1'])
+  sendChat.mockRejectedValueOnce(new Error('等待回复超过 90 秒仍无新内容'))
+  sendChat.mockImplementationOnce(writes('好了'))
+  await sendTypedMessage('讲讲')
+  expect(sendChat.mock.lastCall![2]).toEqual(['data:1.jpg-small'])
+  expect(last()).toMatchObject({ text: '好了' })
+})
+
+test.each([
+  ['nothing arrived', '', '网断了', undefined],
+  ['half of it arrived', '先看', '网断了', true],
+  ['the pupil stopped it', '先看', '已终止本次请求', undefined],
+])('a reply fails when %s', async (_, text, error, truncated) => {
+  sendChat.mockImplementation(writes(text, { error }))
+  await sendTypedMessage('问')
+  const reply = last()
+  expect(reply.text).toContain(text || '请求失败：网断了')
+  expect([reply.truncated, reply.pending, reply.writing]).toEqual([truncated, undefined, undefined])
+  expect(useMainChat.getState().busy).toBe(false)
+})
+
+test('a cut reply is continued, also when it is cut again, and keeps what it has when that fails', async () => {
+  sendChat.mockImplementation(writes('```html\n<p>', { finish: 'length' }))
+  await sendTypedMessage('画一个网页')
+  expect(last().truncated).toBe(true)
+  continueChat.mockImplementationOnce((_text, _history, id) => {
+    delta(id!, '一')
+    finish(id!, 'length')
+    return Promise.resolve('一')
+  })
+  await continueReply(last())
+  expect(last()).toMatchObject({ text: '```html\n<p>一', truncated: true })
+  continueChat.mockResolvedValueOnce('二')
+  await continueReply(last())
+  expect(last()).toMatchObject({ text: '```html\n<p>一二\n```' })
+  continueChat.mockRejectedValueOnce(new Error('网断了'))
+  await continueReply(last())
+  expect(mainMessages().at(-2)).toMatchObject({ truncated: true, pending: undefined })
+  expect(last().text).toContain('继续生成未完成（上面写好的部分已保留）')
+})
+
+test('a deeper answer stands beside the quick one; a failed one leaves that in view', async () => {
+  sendChat.mockImplementation(writes('快答'))
+  await sendTypedMessage('问')
+  const reply: ChatMessage = last()
+  deepenChat.mockResolvedValueOnce('深答')
+  await deepenReply(reply)
+  expect(last()).toMatchObject({ text: '快答', deepText: '深答', showDeep: true })
+  deepenChat.mockResolvedValueOnce(' ')
+  await deepenReply(reply)
+  expect(mainMessages().at(-2)).toMatchObject({ text: '快答', showDeep: undefined })
+  expect(last().text).toContain('深度推理没有返回内容')
+})
+
+test('stopping names the running request; a window that closes meanwhile stores what was written as cut', async () => {
+  let fail = (_: Error) => {}
+  sendChat.mockImplementation((_text, _history, _images, id) => {
+    delta(id!, '写到一半')
+    return new Promise((_, reject) => (fail = reject))
+  })
+  const sending = sendTypedMessage('问')
+  await vi.waitFor(() => expect(last().text).toBe('写到一半'))
+  expect(serializeMainChat().messages.at(-1)).toMatchObject({ text: '写到一半', truncated: true })
+  stopMainOutput()
+  expect(stopChat).toHaveBeenCalledWith([sendChat.mock.lastCall![3]])
+  fail(new Error('已终止本次请求'))
+  await sending
+})

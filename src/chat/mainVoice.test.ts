@@ -1,0 +1,196 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { VeskoAPI } from '../../common/bridge/tables'
+import { useNavigation } from '../app/navigation'
+import { fakeBridge } from '../bridge'
+import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from '../voice/fakeDevices'
+import { attachChatImages, mainSpeaker, useMainChat } from './mainChat'
+import { changeMain, mainMessages } from './mainMessages'
+import { endCall, sendImagesOnly, toggleMainCall, toggleMainMic } from './mainVoice'
+import type * as Microphone from '../voice/microphone'
+import { getChatSessions } from './sessions'
+import { watchMainChat } from './watch'
+
+const devices = vi.hoisted(() => ({}) as { microphone: FakeMicrophone; loudspeaker: FakeLoudspeaker })
+vi.mock('../voice/microphone', async (original) => {
+  const real = await original<typeof Microphone>()
+  class MicrophoneLine extends real.MicrophoneLine {
+    constructor() {
+      super((size, onBlock) => devices.microphone.open(size, onBlock))
+    }
+  }
+  return { ...real, MicrophoneLine }
+})
+vi.mock('../voice/clip', () => ({
+  playClip: (bytes: Uint8Array, volume: number) => devices.loudspeaker.play(bytes, volume),
+}))
+
+interface Asked {
+  text: string
+  photos: string[]
+  write: (text: string) => void
+  finish: (error?: string) => Promise<void>
+}
+let asked: Asked[] = []
+let delta: (id: string, text: string) => void
+const stopChat = vi.fn<VeskoAPI['stopChat']>(() => Promise.resolve(true))
+const stopAllChat = vi.fn<VeskoAPI['stopAllChat']>(() => Promise.resolve(true))
+const heard = vi.fn<(wav: Uint8Array) => Promise<string>>()
+let end = () => {}
+
+beforeAll(() => {
+  vi.useFakeTimers()
+  fakeBridge({
+    loadChatConversation: () => new Promise(() => {}),
+    transcribeAudio: heard,
+    synthesizeSpeech: soundOf,
+    stopChat,
+    stopAllChat,
+    saveImage: () => Promise.resolve('1.jpg'),
+    onChatDelta: (listener) => ((delta = listener), () => {}),
+    sendChat: (text, _history, photos, id) =>
+      new Promise((resolve, reject) => {
+        asked.push({
+          text,
+          photos: photos as string[],
+          write: (piece) => delta(id!, piece),
+          finish: (error) => {
+            if (error) reject(new Error(error))
+            else resolve('')
+            return settled()
+          },
+        })
+      }),
+  })
+  end = watchMainChat()
+})
+afterAll(() => {
+  end()
+  vi.useRealTimers()
+  fakeBridge(null)
+})
+beforeEach(() => {
+  endCall('新测试', true)
+  devices.microphone = new FakeMicrophone()
+  devices.loudspeaker = new FakeLoudspeaker()
+  asked = []
+  stopChat.mockClear()
+  changeMain(() => [])
+  useNavigation.setState({ module: 'chat' })
+})
+
+const wait = (ms: number) => void vi.advanceTimersByTime(ms)
+async function say(text: string): Promise<void> {
+  heard.mockResolvedValueOnce(text)
+  devices.microphone.hear(0.1, 8, wait)
+  devices.microphone.hear(0, 8, wait)
+  await settled()
+}
+const texts = () => mainMessages().map(({ text, interrupted }) => (interrupted ? `✕${text}` : text))
+const holder = () => getChatSessions().voiceHolder()
+
+test('a call: an answer is read while it comes, and a new question takes its place', async () => {
+  await toggleMainCall()
+  await say('第三题怎么做')
+  asked[0]!.write('先看图。再')
+  await settled()
+  expect(devices.loudspeaker.played).toEqual(['先看图。'])
+  expect(holder()?.mode).toBe('call')
+
+  await say('等一下，为什么看图')
+  expect(mainSpeaker.isPlaying).toBe(false)
+  asked[0]!.write('算。')
+  await asked[0]!.finish()
+  asked[1]!.write('因为图里有条件。')
+  await asked[1]!.finish()
+  expect(devices.loudspeaker.played).toEqual(['先看图。', '因为图里有条件。'])
+  expect(texts().slice(1)).toEqual([
+    '第三题怎么做',
+    '✕先看图。再算。',
+    '等一下，为什么看图',
+    '因为图里有条件。',
+  ])
+})
+
+test('in a call commands are obeyed, noises dropped, and silence is asked about', async () => {
+  await toggleMainCall()
+  await say('第三题怎么做')
+  asked[0]!.write('先看图')
+  await say('嗯')
+  await say('别读了')
+  expect(stopChat).not.toHaveBeenCalled()
+  await say('停')
+  expect(stopChat).toHaveBeenCalledTimes(1)
+  await asked[0]!.finish('已终止本次请求')
+  await say('')
+  expect(texts().slice(1)).toEqual([
+    '第三题怎么做',
+    '✕先看图',
+    '✕嗯',
+    '别读了',
+    '停',
+    '✕（语音）',
+    '（这句没听清，请再说一遍）',
+  ])
+  expect(asked).toHaveLength(1)
+})
+
+test('a recognition that comes after a newer utterance changes nothing', async () => {
+  await toggleMainCall()
+  let late = (_: string) => {}
+  heard.mockReturnValueOnce(new Promise((resolve) => (late = resolve)))
+  devices.microphone.hear(0.1, 8, wait)
+  devices.microphone.hear(0, 8, wait)
+  await say('第二句话')
+  late('第一句话')
+  await settled()
+  expect(asked.map(({ text }) => text)).toEqual(['第二句话'])
+})
+
+test('photos shown in a call are looked at with all its questions', async () => {
+  await toggleMainCall()
+  attachChatImages(['data:1'])
+  await sendImagesOnly()
+  expect(texts().at(-1)).toBe('收到，需要做什么？')
+  await say('讲讲这道题')
+  await say('再讲一遍好吗')
+  expect(asked.map(({ photos }) => photos)).toEqual([['1.jpg'], ['1.jpg']])
+})
+
+test('leaving the room ends the call without a word, and hanging up leaves the homework alone', async () => {
+  await toggleMainCall()
+  useNavigation.setState({ module: 'home' })
+  expect([devices.microphone.live, holder(), texts()]).toEqual([0, null, [expect.stringContaining('已接通')]])
+  useNavigation.setState({ module: 'chat' })
+  await toggleMainCall()
+  await toggleMainCall()
+  expect(texts().at(-1)).toContain('实时通话已结束')
+  // It would end a running marking too.
+  expect(stopAllChat).not.toHaveBeenCalled()
+})
+
+test('one sentence by the button, and what becomes of it', async () => {
+  const record = async (text: string) => {
+    heard.mockResolvedValueOnce(text)
+    await toggleMainMic()
+    devices.microphone.hear(0.1, 4, wait)
+    void toggleMainMic()
+    await settled()
+  }
+  await record('嗯')
+  await record('')
+  expect(texts()).toEqual(['✕嗯', '✕（无效语音，已忽略）', '（语音）', '没听清，再按一次语音按钮说一遍吧。'])
+  await record('第三题怎么做')
+  expect([asked[0]!.text, devices.microphone.live]).toEqual(['第三题怎么做', 0])
+  await asked[0]!.finish('网断了')
+  expect(texts().slice(4)).toEqual(['第三题怎么做', expect.stringContaining('请求失败')])
+  expect([useMainChat.getState().busy, holder()]).toEqual([false, null])
+
+  // Permission that comes after the pupil has left opens nothing for long.
+  devices.microphone.waiting = []
+  const opening = toggleMainMic()
+  await settled()
+  useNavigation.setState({ module: 'home' })
+  devices.microphone.waiting.forEach((grant) => grant())
+  await opening
+  expect([devices.microphone.live, holder()]).toEqual([0, null])
+})
