@@ -117,7 +117,7 @@ export function CameraSettingsDialog({ onClose }: { onClose: () => void }) {
             <Chip
               large
               on={draft.mirrored}
-              icon={<FlipHorizontal2 />}
+              icon={<FlipVertical2 />}
               data-act="camset-mirror"
               title="画面像照镜子一样左右对调"
               onClick={() => change({ mirrored: !draft.mirrored })}
@@ -127,7 +127,7 @@ export function CameraSettingsDialog({ onClose }: { onClose: () => void }) {
             <Chip
               large
               on={draft.flipV}
-              icon={<FlipVertical2 />}
+              icon={<FlipHorizontal2 />}
               data-act="camset-flipv"
               title="画面上下颠倒"
               onClick={() => change({ flipV: !draft.flipV })}

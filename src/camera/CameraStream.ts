@@ -7,7 +7,7 @@ const openCamera: OpenCamera = (video) => navigator.mediaDevices.getUserMedia({ 
 
 const letGo = (stream: MediaStream | undefined) => stream?.getTracks().forEach((track) => track.stop())
 
-function describe(error: unknown): string {
+export function describeCameraError(error: unknown): string {
   const { name, message } = (error ?? {}) as Partial<Error>
   if (name === 'NotAllowedError') return '摄像头权限被拒绝，请在系统设置中允许本应用使用摄像头'
   if (name === 'NotFoundError') return '未检测到摄像头设备，请检查连接'
@@ -23,7 +23,11 @@ export class CameraStream {
   #stream: MediaStream | undefined
   #video: HTMLVideoElement | null = null
 
-  constructor(private readonly open: OpenCamera = openCamera) {}
+  /** `describe` words a failure for the pupil. */
+  constructor(
+    private readonly open: OpenCamera = openCamera,
+    private readonly describe = describeCameraError,
+  ) {}
 
   get video(): HTMLVideoElement | null {
     return this.#video
@@ -61,7 +65,7 @@ export class CameraStream {
       if (!late()) this.state.setState({ status: 'on' })
       this.#measure()
     } catch (error) {
-      if (!late()) this.#fail(describe(error))
+      if (!late()) this.#fail(this.describe(error))
     }
   }
 

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react'
+import { useEffect, useEffectEvent, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { MAX_DIGITAL_ZOOM } from '../../common/camera/view'
 import type { CameraView } from '../../common/records/settings'
 import { ownPresses } from '../ui/chrome/presses'
@@ -19,6 +19,15 @@ type CameraViewfinderProps = {
   locked?: boolean
   cropMode?: boolean
   onToggleCrop?: () => void
+  /** Presses draw on what lies above; the right button and two fingers still move the picture. */
+  draws?: boolean
+  /** Two fingers went down, which ends what the first one drew. */
+  onPinch?: () => void
+  /** The camera plays in a video that its owner keeps. */
+  shared?: boolean
+  /** Gets the canvas with the shown part. */
+  picture?: RefObject<HTMLCanvasElement | null>
+  zoomTip?: string
   /** Lies over the picture, under the buttons. */
   children?: ReactNode
 }
@@ -40,24 +49,32 @@ export function CameraViewfinder({
   locked = false,
   cropMode = false,
   onToggleCrop,
+  draws = false,
+  onPinch,
+  shared = false,
+  picture,
+  zoomTip = '放大画面（放大后拍出来不变，只是看得更清楚）',
   children,
 }: CameraViewfinderProps) {
   const stage = useRef<HTMLDivElement>(null)
   const source = useRef<HTMLVideoElement>(null)
-  const shown = useRef<HTMLCanvasElement>(null)
+  const ownPicture = useRef<HTMLCanvasElement>(null)
+  const shown = picture ?? ownPicture
   const [whole] = useState(() => document.createElement('canvas'))
   const { view, setView, zoomBy } = useZoomPan(stage, {
     clamp: locked ? () => 1 : clampDigital,
-    pans: !locked,
+    pans: !locked && !draws,
+    onPinch,
     rests: true,
     wheelBy: (deltaY) => (deltaY < 0 ? 1.25 : 0.8),
   })
   if (locked && !isFitted(view)) setView(FITTED)
 
   useEffect(() => {
+    if (shared) return
     camera.attach(source.current)
     return () => camera.attach(null)
-  }, [camera])
+  }, [camera, shared])
   const redraw = useEffectEvent(() => {
     const { video } = camera
     const canvas = shown.current
@@ -80,18 +97,24 @@ export function CameraViewfinder({
 
   return (
     <div className={styles.finder}>
-      <video ref={source} muted playsInline className={styles.source} />
+      {!shared && <video ref={source} muted playsInline className={styles.source} />}
       <div
         ref={stage}
         data-locked={locked ? '1' : '0'}
         className={styles.stage}
         onContextMenu={(event) => event.preventDefault()}
       >
-        <canvas ref={shown} width={960} height={540} className={styles.picture} />
+        <canvas
+          ref={shown}
+          data-act={`${actPrefix}-cam-canvas`}
+          width={960}
+          height={540}
+          className={styles.picture}
+        />
+        {children}
       </div>
-      {children}
       {(!locked || onToggleCrop) && (
-        <div className={styles.bar} {...ownPresses}>
+        <div data-act={`${actPrefix}-zoom`} className={styles.bar} {...ownPresses}>
           {!locked && (
             <>
               <Button
@@ -117,7 +140,7 @@ export function CameraViewfinder({
                 look="plain"
                 size="s"
                 data-act={`${actPrefix}-zoom-in`}
-                title="放大画面（放大后拍出来不变，只是看得更清楚）"
+                title={zoomTip}
                 disabled={view.k >= MAX_DIGITAL_ZOOM}
                 onClick={() => zoomBy(1.5)}
               >

@@ -5,8 +5,6 @@ import { isDataUrl } from './references'
 
 export type { Turn }
 
-type Source = string | PixelJob['source']
-
 /** Fallback steps of the compression. */
 const COMPRESS_LADDER: readonly Step[] = [
   [1280, 0.82],
@@ -29,27 +27,17 @@ async function drawnByPage(dataUrl: string): Promise<ImageBitmap> {
   return createImageBitmap(image)
 }
 
-function sourceOf(source: Source): Promise<PixelJob['source']> | PixelJob['source'] {
-  if (typeof source !== 'string') return source
-  if (/^data:image\/svg/i.test(source)) return drawnByPage(source)
-  return fetch(source).then(
-    (reply) => reply.blob(),
-    () => {
-      throw new Error('图片解码失败')
-    },
-  )
-}
-
 /** Answers a data URL. An `ImageBitmap` is used up by it. */
-export async function editPixels({ source, ...job }: Omit<PixelJob, 'source'> & { source: Source }) {
-  const pixels = await sourceOf(source)
+export async function editPixels({ source, ...job }: PixelJob) {
+  const vector = typeof source === 'string' && /^data:image\/svg/i.test(source)
+  const pixels = vector ? await drawnByPage(source) : source
   const worker = new PixelWorker()
   try {
     return await new Promise<string>((resolve, reject) => {
       worker.onmessage = ({ data }: MessageEvent<{ dataUrl?: string; problem?: string }>) =>
         data.dataUrl ? resolve(data.dataUrl) : reject(new Error(data.problem))
       worker.onerror = () => reject(new Error('图片处理没能开始'))
-      worker.postMessage({ ...job, source: pixels }, pixels instanceof Blob ? [] : [pixels])
+      worker.postMessage({ ...job, source: pixels }, pixels instanceof ImageBitmap ? [pixels] : [])
     })
   } finally {
     worker.terminate()
@@ -64,7 +52,7 @@ export const compressSteps = (side: number, quality: number): Step[] => [
 
 /** As JPEG, the largest version within the limit; the smallest one when none is. Never enlarged. */
 export const compressImage = (
-  source: Source,
+  source: PixelJob['source'],
   side = 1280,
   quality = 0.82,
   limit = COMPRESS_LIMIT,

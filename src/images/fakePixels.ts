@@ -40,10 +40,10 @@ export function fakePixels(size = { width: 400, height: 300 }) {
   vi.stubGlobal('FileReader', FakeReader)
   vi.stubGlobal('Worker', FakeWorker)
   vi.stubGlobal('createImageBitmap', () => Promise.resolve({ ...size, close: () => {} }))
-  vi.stubGlobal('fetch', (url: string) =>
-    url.startsWith('data:image/')
-      ? Promise.resolve({ blob: () => Promise.resolve(new Blob(['x'])) })
-      : Promise.reject(new TypeError('Failed to fetch')),
-  )
+  vi.stubGlobal('ImageBitmap', class {})
+  // Not every Node has it.
+  Object.assign(Uint8Array, {
+    fromBase64: (text: string) => Uint8Array.from(atob(text), (char) => char.charCodeAt(0)),
+  })
   return encoded
 }

@@ -12,7 +12,8 @@ export type Cover = ({ kind: 'area' } & Rect) | { kind: 'stroke'; width: number;
 export type Step = readonly [side: number, quality: number]
 
 export interface PixelJob {
-  source: Blob | ImageBitmap
+  /** A string is a data URL. */
+  source: string | Blob | ImageBitmap
   covers?: readonly Cover[]
   /** The part that stays, in pixels of the picture. */
   crop?: Rect
@@ -44,11 +45,11 @@ export function paintCovers(context: Painter, covers: readonly Cover[]): void {
   }
 }
 
+/** `picture` holds the part that stays. */
 function draw(picture: ImageBitmap, { covers = [], crop, turn }: PixelJob, side: number): OffscreenCanvas {
-  const part = crop ?? { x: 0, y: 0, w: picture.width, h: picture.height }
-  const scale = Math.min(1, side / Math.max(part.w, part.h))
-  const w = Math.max(1, Math.round(part.w * scale))
-  const h = Math.max(1, Math.round(part.h * scale))
+  const scale = Math.min(1, side / Math.max(picture.width, picture.height))
+  const w = Math.max(1, Math.round(picture.width * scale))
+  const h = Math.max(1, Math.round(picture.height * scale))
   const canvas = new OffscreenCanvas(turn ? h : w, turn ? w : h)
   // The pixels are read at once, so they would only travel to the graphics card and back.
   const context = canvas.getContext('2d', { willReadFrequently: true })
@@ -56,16 +57,14 @@ function draw(picture: ImageBitmap, { covers = [], crop, turn }: PixelJob, side:
   // JPEG would turn what is transparent black.
   context.fillStyle = '#fff'
   context.fillRect(0, 0, canvas.width, canvas.height)
-  if (turn) {
-    context.translate(canvas.width / 2, canvas.height / 2)
-    context.rotate((turn * Math.PI) / 2)
-    context.translate(-w / 2, -h / 2)
-  }
+  // In whole numbers: the sine of a quarter turn is a hair beside 1, which makes drawing several times slower.
+  if (turn === 1) context.setTransform(0, 1, -1, 0, h, 0)
+  if (turn === -1) context.setTransform(0, -1, 1, 0, 0, w)
   context.imageSmoothingEnabled = scale < 1
   context.imageSmoothingQuality = 'high'
-  context.scale(w / part.w, h / part.h)
-  context.translate(-part.x, -part.y)
+  context.scale(w / picture.width, h / picture.height)
   context.drawImage(picture, 0, 0)
+  if (crop) context.translate(-crop.x, -crop.y)
   paintCovers(context, covers)
   return canvas
 }
@@ -78,15 +77,29 @@ const toDataUrl = (blob: Blob): Promise<string> =>
     reader.readAsDataURL(blob)
   })
 
+/** In the browser for some time, but not yet in the compiler's types. */
+const Bytes = Uint8Array as unknown as { fromBase64: (text: string) => Uint8Array<ArrayBuffer> }
+
+/** Several times faster than fetching the address. */
+function blobOf(dataUrl: string): Blob {
+  const comma = dataUrl.indexOf(',')
+  const type = /^data:([^;,]*);base64$/i.exec(dataUrl.slice(0, comma))?.[1]
+  if (!type) throw new Error('图片解码失败')
+  return new Blob([Bytes.fromBase64(dataUrl.slice(comma + 1))], { type })
+}
+
+async function decode({ source, crop }: PixelJob): Promise<ImageBitmap> {
+  const image = typeof source === 'string' ? blobOf(source) : source
+  if (!crop) return image instanceof Blob ? createImageBitmap(image) : image
+  return createImageBitmap(image, crop.x, crop.y, crop.w, crop.h)
+}
+
 /** Answers a data URL. */
 export async function processPixels(job: PixelJob): Promise<string> {
-  const { source, type = 'image/jpeg', steps, limit = Infinity } = job
-  const picture =
-    source instanceof Blob
-      ? await createImageBitmap(source).catch(() => {
-          throw new Error('图片解码失败')
-        })
-      : source
+  const { type = 'image/jpeg', steps, limit = Infinity } = job
+  const picture = await decode(job).catch(() => {
+    throw new Error('图片解码失败')
+  })
   let result = ''
   for (const [side, quality] of steps) {
     result = await toDataUrl(await draw(picture, job, side).convertToBlob({ type, quality }))

@@ -1,4 +1,4 @@
-import { Brush, Crop, Redo2, Square, Undo2 } from 'lucide-react'
+import { Redo2, Undo2 } from 'lucide-react'
 import {
   useEffect,
   useEffectEvent,
@@ -221,32 +221,17 @@ export function PhotoEditorDialog({
           choices={[
             {
               value: 'crop',
-              label: (
-                <>
-                  <Crop />
-                  裁剪
-                </>
-              ),
+              label: '裁剪',
               'data-act': `${actPrefix}-pe-crop`,
             },
             {
               value: 'mask',
-              label: (
-                <>
-                  <Square />
-                  遮盖
-                </>
-              ),
+              label: '遮盖',
               'data-act': `${actPrefix}-pe-mask`,
             },
             {
               value: 'brush',
-              label: (
-                <>
-                  <Brush />
-                  涂刷
-                </>
-              ),
+              label: '涂刷',
               'data-act': `${actPrefix}-pe-brush`,
             },
           ]}

@@ -1,0 +1,56 @@
+import { expect, it, vi } from 'vitest'
+import { CameraStream } from './CameraStream'
+
+function desk() {
+  let live = 0
+  const asked: (string | undefined)[] = []
+  const failures: Record<string, string> = {}
+  let waiting: (() => void)[] | undefined
+  const open = async ({ deviceId }: MediaTrackConstraints) => {
+    const id = (deviceId as { exact: string } | undefined)?.exact
+    asked.push(id)
+    if (waiting) await new Promise<void>((resolve) => waiting!.push(resolve))
+    const failure = failures[id ?? 'default']
+    if (failure) throw Object.assign(new Error('坏了'), { name: failure })
+    live++
+    const track = { stop: () => void live--, addEventListener: () => {} }
+    return { getTracks: () => [track], getVideoTracks: () => [track] } as unknown as MediaStream
+  }
+  return {
+    camera: new CameraStream(open),
+    asked,
+    failures,
+    live: () => live,
+    hold: () => void (waiting = []),
+    grant: () => waiting?.splice(0).forEach((go) => go()),
+  }
+}
+
+it('stops a camera that arrives after its dialog closed, and one that was asked for before another', async () => {
+  const { camera, hold, grant, live } = desk()
+  hold()
+  const first = camera.start('a')
+  const second = camera.start('b')
+  await vi.waitFor(() => grant())
+  await Promise.all([first, second])
+  expect([live(), camera.state.getState().status]).toEqual([1, 'on'])
+  const third = camera.start('b')
+  camera.close()
+  grant()
+  await third
+  expect([live(), camera.state.getState().status]).toEqual([0, 'starting'])
+})
+
+it.each([
+  ['a', { a: 'NotFoundError' }, 'on', '', ['a', undefined]],
+  ['a', { a: 'X', default: 'NotAllowedError' }, 'error', '摄像头权限被拒绝', ['a', undefined]],
+  ['', { default: 'NotFoundError' }, 'error', '未检测到摄像头设备', [undefined]],
+  ['', { default: 'AbortError' }, 'error', '摄像头开启失败：坏了', [undefined]],
+])('camera "%s" with %o ends as %s %s', async (id, failing, status, error, tried) => {
+  const { camera, failures, asked } = desk()
+  Object.assign(failures, failing)
+  await camera.start(id)
+  expect(camera.state.getState().status).toBe(status)
+  expect(camera.state.getState().error).toContain(error)
+  expect(asked).toEqual(tried)
+})

@@ -1,0 +1,54 @@
+import { cleanup, fireEvent, render } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import { cutOut } from './cutOut'
+import { addEdit, canUndo, NO_EDITS, redo, undo } from './edits'
+import { PhotoStage } from './PhotoStage'
+
+afterEach(cleanup)
+
+it('holds eight steps back and forth, and forgets what was undone when something new is painted', () => {
+  const area = (x: number) => ({ kind: 'area', x, y: 0, w: 9, h: 9 }) as const
+  let edits = [...'123456789'].reduce((now, x) => addEdit(now, area(Number(x))), NO_EDITS)
+  for (let i = 0; i < 9; i++) edits = undo(edits)
+  expect([edits.done, canUndo(edits), edits.undone.length]).toEqual([[area(1)], false, 8])
+  edits = redo(edits)
+  expect(edits.done).toEqual([area(1), area(2)])
+  expect(redo(addEdit(edits, area(5))).done).toEqual([area(1), area(2), area(5)])
+})
+
+// A portrait photo in the middle of a wide window, at a tenth of its size.
+const place = { x: 100, y: 50, w: 400, h: 400 }
+const photo = { w: 3000, h: 4000 }
+it.each([
+  [
+    { x: 200, y: 150, w: 100, h: 50 },
+    { x: 500, y: 1000, w: 1000, h: 500 },
+  ],
+  [
+    { x: 0, y: 0, w: 250, h: 100 },
+    { x: 0, y: 0, w: 1000, h: 500 },
+  ],
+  [
+    { x: 440, y: 440, w: 100, h: 100 },
+    { x: 2900, y: 3900, w: 100, h: 100 },
+  ],
+  [{ x: 101, y: 60, w: 40, h: 200 }, undefined],
+])('the box %o cuts out %o', (box, part) => expect(cutOut(box, place, photo)).toEqual(part))
+
+it('pages through its photos and begins anew with others', () => {
+  const list = (...names: string[]) => names.map((name) => ({ src: `${name}.jpg` }))
+  const { rerender } = render(<PhotoStage photos={list('a', 'b')} />)
+  const act = (name: string) => document.querySelector<HTMLButtonElement>(`[data-act=wm-stage-${name}]`)!
+  fireEvent.click(act('in'))
+  fireEvent.click(act('next'))
+  expect([act('idx').textContent, act('zoom').textContent, act('next').disabled]).toEqual([
+    '2 / 2',
+    '100%',
+    true,
+  ])
+  expect(act('img').getAttribute('src')).toBe('appimg://b.jpg')
+  rerender(<PhotoStage photos={list('c', 'd')} />)
+  expect([act('idx').textContent, act('img').getAttribute('src')]).toEqual(['1 / 2', 'appimg://c.jpg'])
+  rerender(<PhotoStage photos={[]} />)
+  expect([act('bar'), act('empty').textContent]).toEqual([null, '这份作业没有留下作答照片。'])
+})
