@@ -341,6 +341,7 @@ export interface Events {
   'parent:file': [file: ParentFileEvent]
   'parent:want-summary': []
   'parent:changed': []
+  'window:away': []
   'chat:delta': [reqId: string, text: string]
   'chat:phase': [reqId: string, phase: 'reading' | 'deep', info?: string]
   'chat:finish': [reqId: string, reason: string]

@@ -188,6 +188,8 @@ export const mainTable = {
   onParentFile: event('parent:file'),
   onParentWantSummary: event('parent:want-summary'),
   onParentChanged: event('parent:changed'),
+  /** The pupil closed the window, which lives on in the tray. */
+  onWindowAway: event('window:away'),
   checkForUpdate: request('update:check'),
   loadInstallRecords: request('update:records'),
   updateDownload: withProgress('update:download', 'update:download-progress'),

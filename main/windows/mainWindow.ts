@@ -1,6 +1,6 @@
 import { BrowserWindow } from 'electron'
 import { errorText, logLine } from '../base/log'
-import { claimWindow, present } from '../base/windows'
+import { claimWindow, present, sendTo } from '../base/windows'
 import { isQuitting } from '../operations/quitting'
 import { attachContextMenu } from './contextMenu'
 import { attachDevTools } from './devTools'
@@ -61,6 +61,8 @@ export function createWindow(): BrowserWindow {
     if (isQuitting()) return
     event.preventDefault()
     window.hide()
+    // Nobody may be seen or heard by a window that he believes to be closed.
+    sendTo(window, 'window:away')
   })
   window.on('closed', () => {
     if (mainWindow === window) mainWindow = null

@@ -1,4 +1,5 @@
 import { Suspense, useEffect } from 'react'
+import { CompanionLayer } from '../companion/CompanionLayer'
 import { Spinner } from '../ui/controls/Spinner'
 import { Toast } from '../ui/controls/Toast'
 import { MissingKeyNote } from '../settings/MissingKeyNote'
@@ -29,6 +30,7 @@ export function App() {
         </ErrorBoundary>
       </main>
       <OverlayLayer />
+      <CompanionLayer />
       <AppToast />
       <StartupUpdateDialog />
     </div>

@@ -1,5 +1,6 @@
 import { Settings } from 'lucide-react'
 import { ChatStatus } from '../chat/ChatStatus'
+import { CoachTag } from '../companion/CoachTag'
 import { StarButton } from '../reward/StarButton'
 import { Button } from '../ui/controls/Button'
 import { Counter } from '../ui/controls/Badge'
@@ -20,6 +21,7 @@ export function TopBar() {
       <MainNav />
       <span className={styles.space} />
       <ChatStatus />
+      <CoachTag />
       <StarButton />
       <Button look="plain" icon={<Settings />} data-act="open-settings" onClick={() => openSettingsAt()}>
         设置

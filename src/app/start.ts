@@ -6,6 +6,7 @@ import { clearAllContentStreams, appendContentStream, clearContentStream } from 
 import { isJobActive } from '../assignment/display'
 import { bridge, canUse } from '../bridge'
 import { watchMainChat } from '../chat/watch'
+import { watchCompanion } from '../companion/watch'
 import { reloadDay } from '../home/day'
 import { watchParentFiles } from '../parent/unread'
 import { settleStars } from '../reward/stars'
@@ -44,6 +45,7 @@ export function startMainWindow(): () => void {
   void refreshCounts()
   const ends = [
     watchMainChat(),
+    watchCompanion(),
     bridge.onDataChanged(onDataChanged),
     bridge.onJobEvent(onJobEvent),
     useJobs.subscribe(({ jobs }) => {

@@ -49,6 +49,10 @@ export type PageQaDrawerProps = {
     userSpeaking: boolean
     recognizing: boolean
     sleeping: boolean
+    /** The host reads the replies aloud too, since the voice is its own. */
+    speakingId: string | null
+    onSpeak: (message: ChatMessage) => void
+    onSilence: () => void
   }
   /** The host sends the attached pictures with what is said to it: it gets every change of their list. */
   voiceTakesAttachments?: { sync: (pictures: readonly string[]) => void }
@@ -96,6 +100,7 @@ function Drawer(props: PageQaDrawerProps) {
   })
   const { surface, calling } = voice
   const inCall = companionCall?.active ?? calling
+  const speakingId = companionCall?.speakingId ?? voice.speakingId
   const recognizing = companionCall?.recognizing ?? (calling && voice.asrPending)
 
   const reader = useMemo(() => new ReplyReader(surface.speaker), [surface])
@@ -151,9 +156,9 @@ function Drawer(props: PageQaDrawerProps) {
         failed={canRetry ? error : undefined}
         askable={!!material}
         recognizing={recognizing}
-        speakingId={voice.speakingId}
+        speakingId={speakingId}
         continuingId={props.continuingId}
-        onSpeak={(message) => void surface.toggleSpeak(message.text, message.id)}
+        onSpeak={companionCall?.onSpeak ?? ((message) => void surface.toggleSpeak(message.text, message.id))}
         onContinue={props.onContinue}
       />
       <footer className={styles.foot}>
@@ -201,11 +206,13 @@ function Drawer(props: PageQaDrawerProps) {
           onAttachImages={attach}
           onRemoveAttachment={(index) => setPictures(pictures.toSpliced(index, 1))}
           onSendImage={sendPictures}
-          voiceLocked={voice.voiceLocked}
-          onMicToggle={() => void surface.toggleMic()}
+          voiceLocked={!companionCall && voice.voiceLocked}
+          onMicToggle={() =>
+            companionCall?.speakingId ? companionCall.onSilence() : void surface.toggleMic()
+          }
           recording={voice.recording}
           elapsed={voice.elapsed}
-          speaking={voice.speakingId !== null}
+          speaking={speakingId !== null}
           micBusy={voice.asrPending && !calling}
           onCallToggle={companionCall?.onToggle ?? (() => void surface.toggleCall())}
           calling={inCall}

@@ -59,9 +59,9 @@ export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: 
       <PageQaDrawer
         onRetry={chat.retry}
         onContinue={chat.continueGen}
+        voiceKey={`kb:${id}::companion`}
         {...conversation}
         block="companion"
-        voiceKey={`kb:${id}::companion`}
         headingTitle="答疑"
         hideHeader
         injectedImage={input.picture}

@@ -57,6 +57,17 @@ test.each([
   ['十三小时', undefined],
   ['3', undefined],
   ['不知道', undefined],
+  ['大概四十吧', 40],
+  ['十分钟', 10],
+  ['二十分就够', 20],
+  ['十分', 10],
+  ['第12题怎么做', undefined],
+  ['还有12页没写', undefined],
+  ['12道题', undefined],
+  ['这题十分难', undefined],
+  ['上次得了90分', undefined],
+  ['12分之5怎么约分', undefined],
+  ['x+15=30 怎么解', undefined],
   ['', undefined],
 ])('"%s" plans %s minutes', (text, minutes) => expect(parsePlannedMinutes(text)).toBe(minutes))
 

@@ -1,6 +1,89 @@
 /** The conversation of a running companion session, which takes the place of the page questions on its tab. */
+import { useMemo } from 'react'
+import { useStore } from 'zustand'
+import { companionMaterial } from '../ask/companionMaterial'
 import type { PageQaDrawerProps } from '../ask/PageQaDrawer'
+import { useRunningAssignment } from './hooks'
+import {
+  COMPANION_VOICE_STATE_TEXTS,
+  companionElapsedMinutes,
+  companionVoiceState,
+  SILENT_NO_TALK_TEXT,
+} from './rules'
+import { useCompanionSession } from './session'
+import { companion } from './watch'
+
+type Talk = Omit<PageQaDrawerProps, 'block'>
+
+const nothing = () => {}
+
+const SILENT: Talk = {
+  material: undefined,
+  messages: [],
+  running: false,
+  error: undefined,
+  canRetry: false,
+  continuingId: undefined,
+  emptyHint: SILENT_NO_TALK_TEXT,
+  onAsk: nothing,
+  onStop: nothing,
+}
 
 /** What the board's drawer shows instead while the companion runs for this assignment; nothing otherwise. */
-export const useCompanionTalk = (_assignmentId: string): Omit<PageQaDrawerProps, 'block'> | undefined =>
-  undefined
+export function useCompanionTalk(assignmentId: string): Talk | undefined {
+  const { mode, stage, assignmentId: running } = useCompanionSession()
+  const talk = useCoachTalk()
+  if (running !== assignmentId) return undefined
+  // One place at a time keeps what is written and attached.
+  return mode === 'silent' ? SILENT : stage ? undefined : talk
+}
+
+/** The coach's conversation as a drawer shows it. */
+export function useCoachTalk(): Talk {
+  const { talk, speaker } = companion
+  const { messages, asking, askError, recognizing } = useStore(talk.state)
+  const { speakingId, isPlaying } = useStore(speaker.state)
+  const active = useStore(talk.call.state, ({ phase }) => phase !== 'off')
+  const hearing = useStore(talk.call.vad.state, ({ userSpeaking }) => userSpeaking)
+  const sleeping = useStore(talk.call.sleep.state, (state) => state.sleeping)
+  const assignment = useRunningAssignment()
+  const minutes = useStore(companion.state, ({ now }) => companionElapsedMinutes(assignment?.companion, now))
+  const material = useMemo(
+    () => companionMaterial(assignment, (assignment?.companion?.startedAt ?? 0) + minutes * 60_000),
+    [assignment, minutes],
+  )
+  const phase = companionVoiceState({
+    recognizing: recognizing > 0,
+    hearing,
+    speaking: isPlaying || !!speakingId?.startsWith('cmp-'),
+    asking,
+    hasText: !!messages.findLast(({ role }) => role === 'ai')?.text,
+  })
+  return {
+    material,
+    messages,
+    running: asking,
+    error: askError,
+    canRetry: false,
+    continuingId: undefined,
+    voiceKey: `wb:${assignment?.id ?? ''}::companion`,
+    headingTitle: '答疑',
+    onAsk: (text, _focus, images) => void talk.say(text, images),
+    onStop: () => talk.stopAsk(),
+    callPhase: active && !sleeping ? { key: phase, label: COMPANION_VOICE_STATE_TEXTS[phase] } : undefined,
+    companionCall: {
+      active,
+      onToggle: () => (active ? talk.hangUp() : talk.pickUp()),
+      userSpeaking: hearing,
+      recognizing: recognizing > 0,
+      sleeping,
+      speakingId,
+      onSpeak: ({ text, id }) => void speaker.toggle(text, id),
+      onSilence: () => speaker.stop(),
+    },
+    voiceTakesAttachments: {
+      // An effect's answer would be taken for its clean-up.
+      sync: (pictures) => void (talk.pendingImages = pictures),
+    },
+  }
+}

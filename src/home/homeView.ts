@@ -1,5 +1,6 @@
 /** What only the home room remembers of itself. */
 import { create } from 'zustand'
+import { turnTo } from '../companion/watch'
 import { openRegistration } from '../register/openRegistration'
 import { selectAssignment, selectDay, useDay } from './day'
 
@@ -24,6 +25,7 @@ export function startRegistering(): void {
 
 export function pickAssignment(id: string): void {
   stopRegistering()
+  turnTo(id)
   selectAssignment(id)
 }
 

@@ -3,6 +3,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { dayStr } from '../../common/time/days'
 import { isAssignmentDone } from '../assignment/records'
+import { sessionEnd } from '../companion/limits'
 import { readAloudPassed } from './readAloud'
 
 export const STAR_GLYPH = '⭐'
@@ -43,7 +44,7 @@ export function studyTimeMs({ companion, companionLog = [], practice }: Worked, 
   const recited = (practice?.logs ?? []).map(({ kind, stats }) => (kind === 'recite' ? (stats?.ms ?? 0) : 0))
   return [
     ...finished.map(({ startedAt, endedAt }) => endedAt - startedAt),
-    runs ? now - companion.startedAt : 0,
+    runs ? sessionEnd(companion.startedAt, now) - companion.startedAt : 0,
     ...recited,
   ].reduce((sum, ms) => sum + Math.max(0, ms), 0)
 }

@@ -12,11 +12,12 @@
 // `open` finds the freshly loaded main window and ends when the screen is there. A picture of another window is
 // returned by it: `open: async (_, { app }) => { …; return app.page(({ url }) => url.includes('history')) }`.
 // Runs side by side are safe, since each has an application of its own.
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { BUILD, say } from '../../scripts/setup/root.mjs'
 import { startPupil, type Pupil } from '../app/pupil'
+import { deskDevices } from '../samples/desk'
 
 export interface Picture {
   name: string
@@ -33,7 +34,8 @@ const SIZES = [
 export async function takePictures(files: { file: string; pictures: Picture[] }[]): Promise<number> {
   const folder = join(BUILD, 'pictures')
   mkdirSync(folder, { recursive: true })
-  const pupil = await startPupil({ running: true })
+  const { folder: devices, args } = await deskDevices()
+  const pupil = await startPupil({ running: true, args })
   const { page } = pupil
   // What a screen lacks should not hold up the pictures of the others.
   page.setDefaultTimeout(10_000)
@@ -60,5 +62,6 @@ export async function takePictures(files: { file: string; pictures: Picture[] }[
       }
     }
   }
+  rmSync(devices, { recursive: true, force: true })
   return failed
 }

@@ -15,7 +15,7 @@ type SplitPaneProps = Omit<ComponentProps<'div'>, 'onChange'> & {
   open?: boolean
   /** Given where the column can be closed: by a double click on the grip, or Enter. */
   onOpen?: (open: boolean) => void
-  grip?: DataAttributes
+  grip?: DataAttributes & { title?: string }
   /** The button that brings the closed column back. */
   expand?: DataAttributes & { title: string }
 }

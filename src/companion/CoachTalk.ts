@@ -1,0 +1,284 @@
+/** What is said between the pupil and the coach while a session runs: typed, by a live call, with photos. */
+import { createStore } from 'zustand'
+import type { Assignment } from '../../common/records/assignment'
+import { showToast } from '../app/toast'
+import { companionFacts } from '../ask/companionMaterial'
+import { bridge, plainMessage } from '../bridge'
+import { MIC_NOTICE_PREFIX, STOPPED_TEXT, type ChatMessage } from '../chat/messages'
+import { requestErrorText } from '../chat/requestError'
+import { isDataUrl, storeDataUrls } from '../images/references'
+import { markParentSummaryDirty } from '../parent/summaryDirty'
+import type { OpenMicrophone } from '../voice/microphone'
+import type { Speaker } from '../voice/Speaker'
+import { VoiceCall } from '../voice/VoiceCall'
+import { parsePlannedMinutes } from './plannedMinutes'
+import type { CompanionRecords } from './records'
+import { COACH_OPENING_LINE } from './rules'
+
+const HISTORY = 12
+const STORED = 200
+const IMAGE_ONLY_QA_TEXT = '（只发了图片）'
+
+const NOTHING = {
+  messages: [] as readonly ChatMessage[],
+  asking: false,
+  askError: undefined as string | undefined,
+  /** How many utterances are being recognised. */
+  recognizing: 0,
+}
+
+let made = 0
+export const companionId = (kind: string): string => `cmp-${kind}${Date.now().toString(36)}${++made}`
+
+/** The sentence as it is when a pupil can read it. */
+function errorText(error: unknown): string {
+  const message = plainMessage(error)
+  return /\p{Script=Han}/u.test(message) ? message : requestErrorText(error)
+}
+
+interface Question {
+  replyId: string
+  request: string
+  turn: number
+  stopped: boolean
+}
+
+interface Asked {
+  text: string
+  history: { role: string; text: string }[]
+  images: string[]
+  fresh: boolean
+}
+
+export class CoachTalk {
+  readonly state = createStore(() => NOTHING)
+  readonly call: VoiceCall
+  /** Photos that wait in a drawer and go along with the next thing said. */
+  pendingImages: readonly string[] = []
+  /** The assignment of the session, as it is by now; none without a session of the coach. */
+  #assignment: (() => Assignment) | undefined
+  /** Raised by whatever makes the reply on its way worth neither storing nor reading aloud. */
+  #turn = 0
+  /** The newest one, while it runs. */
+  #question: Question | undefined
+  /** What the pupil showed last. */
+  #photos: readonly string[] = []
+
+  constructor(
+    private readonly records: CompanionRecords,
+    readonly speaker: Speaker,
+    microphone?: OpenMicrophone,
+  ) {
+    this.call = new VoiceCall(
+      'companion',
+      speaker,
+      {
+        onText: (text) => void this.say(text),
+        onUtterance: (wav) => void this.#recognise(wav),
+        onSpeechStart: () => {
+          if (!this.call.stream.shouldBypassVad()) this.#turn++
+        },
+        onWake: (text) => {
+          this.#turn++
+          showToast(text)
+          speaker.speak(text, companionId('wake-'))
+        },
+        onNotice: (text) => showToast(text.replace(MIC_NOTICE_PREFIX, '麦克风没打开')),
+        onTaken: () => this.hangUp(),
+      },
+      microphone,
+    )
+    this.state.subscribe(() => this.#tellCall())
+  }
+
+  begin(assignment: () => Assignment): void {
+    this.#reset()
+    this.#assignment = assignment
+    const { companionChat = [] } = assignment()
+    this.#photos =
+      companionChat.findLast(({ role, images }) => role === 'user' && images?.length)?.images ?? []
+    const welcome: ChatMessage = { id: 'cmp-welcome', role: 'ai', text: COACH_OPENING_LINE, at: Date.now() }
+    this.state.setState({ ...NOTHING, messages: companionChat.length ? companionChat : [welcome] })
+    if (!companionChat.length) this.#store(assignment, welcome)
+  }
+
+  /** Ends the call and the running question; what was written of its reply stays to be read. */
+  end(): void {
+    this.stopAsk()
+    this.#reset()
+    this.state.setState({ asking: false, recognizing: 0 })
+    this.call.stop('停止做作业')
+  }
+
+  #reset(): void {
+    this.#turn++
+    this.#assignment = undefined
+    this.#question = undefined
+    this.#photos = []
+    this.pendingImages = []
+  }
+
+  /** Opens the call. The pupil asked for it, so a call elsewhere on the page ends without a question. */
+  pickUp(): void {
+    if (this.#assignment) void this.call.start(() => Promise.resolve(true))
+  }
+
+  hangUp(): void {
+    this.call.stop('终止通话')
+  }
+
+  /** The running question fails, which takes its bubble away and says why. */
+  stopAsk(): void {
+    const question = this.#question
+    if (!question || question.stopped) return
+    question.stopped = true
+    bridge.stopChat([question.request]).catch(() => {})
+  }
+
+  /** The pupil's turn. Photos count for all questions after them, until he shows others. */
+  async say(said: string, given?: readonly string[]): Promise<void> {
+    this.call.sleep.wake('界面发言')
+    const text = said.trim()
+    const shown = given?.length ? given : this.pendingImages
+    const fresh = shown.length > 0
+    if (fresh) this.pendingImages = []
+    const assignment = this.#assignment
+    if (!assignment || (!text && !fresh && !this.#photos.length)) return
+
+    const { id: assignmentId } = assignment()
+    const asked: ChatMessage = { id: companionId('u'), role: 'user', text, at: Date.now() }
+    const history = this.#history()
+    const question: Question = {
+      replyId: companionId('a'),
+      request: companionId('q'),
+      turn: ++this.#turn,
+      stopped: false,
+    }
+    this.#question = question
+    this.state.setState(({ messages }) => ({
+      messages: [
+        ...messages,
+        fresh ? { ...asked, images: [...shown] } : asked,
+        { id: question.replyId, role: 'ai', text: '', pending: true },
+      ],
+      asking: true,
+      askError: undefined,
+    }))
+    this.#store(assignment, asked)
+    this.#keepPlan(assignmentId, text)
+    if (text || fresh) {
+      const { id, at } = asked
+      const entry = { id, text: text || IMAGE_ONLY_QA_TEXT, at, assignmentId, withImage: fresh }
+      bridge.appendCompanionQa(entry).catch(() => {})
+      markParentSummaryDirty()
+    }
+    if (fresh) {
+      const stored = await storeDataUrls(shown)
+      const names = stored.filter((image) => !isDataUrl(image))
+      if (names.length) this.#store(assignment, { ...asked, images: names })
+      if (this.#assignment === assignment) this.#photos = stored
+    }
+    await this.#ask(question, assignment, { text, images: [...this.#photos], fresh, history })
+  }
+
+  async #ask(question: Question, assignment: () => Assignment, asked: Asked): Promise<void> {
+    const { replyId, request, turn } = question
+    const newest = () => this.#question === question
+    let streamed = ''
+    const stopDeltas = bridge.onKbDelta((id, piece) => {
+      if (id !== request || this.#assignment !== assignment) return
+      streamed += piece
+      this.#patch(replyId, { text: streamed, pending: undefined, writing: true })
+    })
+    try {
+      if (question.stopped || this.#assignment !== assignment) throw new Error(STOPPED_TEXT)
+      const { subject } = assignment()
+      const facts = companionFacts(assignment(), Date.now())
+      const { text, history, images, fresh } = asked
+      const answer = await bridge.askCompanion(
+        request,
+        text,
+        facts,
+        history,
+        images,
+        false,
+        fresh,
+        subject || '',
+      )
+      const whole = answer || streamed
+      // A noise makes a reply worthless for the call, but it can still be read.
+      if (newest()) this.#patch(replyId, { text: whole })
+      if (!newest() || turn !== this.#turn || !whole.trim()) return
+      this.#store(assignment, { id: replyId, role: 'ai', text: whole, at: Date.now() })
+      if (this.call.calling) this.speaker.speak(whole, replyId)
+    } catch (error) {
+      if (!newest()) return
+      const askError = errorText(error)
+      this.#patch(replyId, { text: '' })
+      this.state.setState({ askError })
+      if (askError.includes('API Key')) showToast(askError)
+    } finally {
+      stopDeltas()
+      this.#settle(replyId)
+      // A question that a newer one has replaced says nothing about that one.
+      if (newest()) {
+        this.#question = undefined
+        this.state.setState({ asking: false })
+      }
+    }
+  }
+
+  async #recognise(wav: Uint8Array<ArrayBuffer>): Promise<void> {
+    const assignment = this.#assignment
+    const count = (by: number) =>
+      this.state.setState(({ recognizing }) => ({ recognizing: recognizing + by }))
+    count(1)
+    const text = await bridge.transcribeAudio(wav).catch(() => '')
+    if (!assignment || this.#assignment !== assignment) return
+    count(-1)
+    if (text.trim()) await this.say(text)
+  }
+
+  #history(): Asked['history'] {
+    return this.state
+      .getState()
+      .messages.filter(({ text }) => text.trim())
+      .slice(-HISTORY)
+      .map(({ role, text }) => ({ role, text }))
+  }
+
+  /** The first plan that the pupil names counts. */
+  #keepPlan(id: string, text: string): void {
+    const companion = this.#assignment?.().companion
+    const plannedMinutes = companion?.plannedMinutes ? undefined : parsePlannedMinutes(text)
+    if (companion && plannedMinutes) this.records.write(id, { companion: { ...companion, plannedMinutes } })
+  }
+
+  /** Writes a message into the stored dialogue, in place of the one with its id. */
+  #store(assignment: () => Assignment, message: ChatMessage): void {
+    const { id: assignmentId, companionChat: stored = [] } = assignment()
+    const at = stored.findIndex(({ id }) => id === message.id)
+    const next = at < 0 ? [...stored, message] : stored.with(at, message)
+    this.records.write(assignmentId, { companionChat: next.slice(-STORED) })
+  }
+
+  #patch(id: string, change: Partial<ChatMessage>): void {
+    this.state.setState(({ messages }) => ({
+      messages: messages.map((message) => (message.id === id ? { ...message, ...change } : message)),
+    }))
+  }
+
+  /** Whatever became of a reply, its bubble waits no longer, and goes when nothing was written. */
+  #settle(replyId: string): void {
+    this.#patch(replyId, { pending: undefined, writing: undefined })
+    this.state.setState(({ messages }) => ({
+      messages: messages.filter(({ id, text }) => id !== replyId || text.trim()),
+    }))
+  }
+
+  /** Tells the call what happens around it, which decides when it may doze off. */
+  #tellCall(): void {
+    const { asking, recognizing, messages } = this.state.getState()
+    this.call.update({ sleep: true, busy: asking || recognizing > 0, activity: messages })
+  }
+}

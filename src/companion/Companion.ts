@@ -1,0 +1,230 @@
+/**
+ * Somebody beside the pupil while he works on one assignment: silent, with a clock and a photo now and then, or as a
+ * coach who can be asked. At most one session runs in the window, and everything it opened is let go when it ends.
+ */
+import { createStore } from 'zustand'
+import type { Assignment, CompanionMode, CompanionShot } from '../../common/records/assignment'
+import { showToast } from '../app/toast'
+import { CameraStream, describeCameraError, type OpenCamera } from '../camera/CameraStream'
+import { currentCameraView } from '../camera/useCameraView'
+import { useDay } from '../home/day'
+import type { PlayClip } from '../voice/clip'
+import { requestVoice } from '../voice/hold'
+import type { OpenMicrophone } from '../voice/microphone'
+import { Speaker } from '../voice/Speaker'
+import { stopAllSpeakers } from '../voice/speaking'
+import { getChatSessions } from '../chat/sessions'
+import { CameraWindow } from './CameraWindow'
+import { CoachTalk, companionId } from './CoachTalk'
+import { enterFullScreen, leaveFullScreen } from './fullScreen'
+import { companionMaxMs, sessionEnd } from './limits'
+import { companionModeLabel } from './modes'
+import { photograph } from './photograph'
+import { isSameShot, ProcessPhotos } from './ProcessPhotos'
+import type { CompanionRecords } from './records'
+import {
+  COACH_OPENING_LINE,
+  COMPANION_MAX_MS,
+  COMPANION_START_LINE,
+  COMPANION_STOP_LINE,
+  companionElapsedMs,
+  isCompanionRunning,
+  pruneCompanionShots,
+  toCompanionLogEntry,
+  upsertCompanionLog,
+} from './rules'
+import { useCompanionSession } from './session'
+import { ticking, type Ticking } from './ticking'
+
+const TICK_MS = 1000
+const NO_PICTURE = '摄像头没打开：这一窗不会有画面'
+
+const openCamera: OpenCamera = (video) =>
+  navigator.mediaDevices.getUserMedia({
+    video: { ...video, frameRate: { ideal: 10, max: 15 } },
+    audio: false,
+  })
+
+/** Without a camera the session goes on, so that is what the pupil has to know. */
+function describeCamera(error: unknown): string {
+  const { name } = (error ?? {}) as Partial<Error>
+  if (name === 'NotAllowedError')
+    return '摄像头权限被拒绝，陪伴没法记录过程（可在系统设置里允许本应用使用摄像头）'
+  if (name === 'NotFoundError') return '没检测到摄像头：陪伴照样计时与督导，只是不记录照片'
+  return describeCameraError(error)
+}
+
+export interface CompanionDevices {
+  camera?: OpenCamera
+  microphone?: OpenMicrophone
+  play?: PlayClip
+  ticking?: Ticking
+  photograph?: typeof photograph
+}
+
+interface Session {
+  assignment: () => Assignment
+  photos: ProcessPhotos
+  stopClock: () => void
+}
+
+/** A call or a recording elsewhere on the page would go on unseen under the black screen. */
+const silenceOthers = () =>
+  void requestVoice('companion', 'speak', () => Promise.resolve(true)).then(() =>
+    getChatSessions().releaseVoice('companion', 'speak'),
+  )
+
+export class Companion {
+  /** The clock of the running session. */
+  readonly state = createStore(() => ({ now: Date.now() }))
+  readonly camera: CameraStream
+  readonly speaker: Speaker
+  readonly talk: CoachTalk
+  readonly #window: CameraWindow
+  readonly #ticking: Ticking
+  readonly #photograph: typeof photograph
+  #session: Session | undefined
+
+  constructor(
+    readonly records: CompanionRecords,
+    devices: CompanionDevices = {},
+  ) {
+    this.#ticking = devices.ticking ?? ticking
+    this.#photograph = devices.photograph ?? photograph
+    this.camera = new CameraStream(devices.camera ?? openCamera, describeCamera)
+    this.speaker = new Speaker(undefined, devices.play)
+    this.talk = new CoachTalk(records, this.speaker, devices.microphone)
+    this.#window = new CameraWindow(this.#ticking, () => this.camera.video)
+    records.onGone = (id) => {
+      if (id === this.runningId) this.stop()
+    }
+  }
+
+  /** The assignment that the session runs on; empty without one. */
+  get runningId(): string {
+    return this.running?.id ?? ''
+  }
+
+  /** The same as it is by now. */
+  get running(): Assignment | undefined {
+    return this.#session?.assignment()
+  }
+
+  start(given: Assignment, mode: Exclude<CompanionMode, 'off'>): void {
+    this.#end()
+    const { id, type } = given
+    const assignment = () =>
+      this.records.of(useDay.getState().assignments.find((one) => one.id === id) ?? given)
+    this.settle(assignment())
+    const now = Date.now()
+    this.records.write(id, {
+      companion: { mode, startedAt: now, plannedMinutes: null, shots: [], asks: [] },
+    })
+    const photos = new ProcessPhotos(
+      this.records,
+      assignment,
+      () => this.#photograph(this.camera.video),
+      (shot) => this.#tellProgress(shot),
+    )
+    const session = { assignment, photos, stopClock: this.#ticking(TICK_MS, () => this.#tick()) }
+    this.#session = session
+    this.state.setState({ now })
+    useCompanionSession.setState({ assignmentId: id, mode, stage: mode === 'coach' })
+
+    if (mode === 'silent') {
+      silenceOthers()
+      enterFullScreen()
+      this.#window.open({ onTop: true, label: companionModeLabel(mode, type) })
+    }
+    void this.openCamera().then((on) => {
+      if (on || this.#session !== session) return
+      this.#window.say(NO_PICTURE)
+      if (mode === 'silent') showToast('摄像头没打开：这次陪伴只记录时间，不拍照片')
+    })
+    stopAllSpeakers()
+    if (mode === 'coach') {
+      this.talk.begin(assignment)
+      this.talk.pickUp()
+    }
+    this.speaker.speak(mode === 'coach' ? COACH_OPENING_LINE : COMPANION_START_LINE, companionId('start-'))
+  }
+
+  /** Also for the pupil who has just plugged the camera in. Answers whether it shows a picture. */
+  async openCamera(): Promise<boolean> {
+    await this.camera.start(currentCameraView().deviceId, true)
+    return this.camera.state.getState().status === 'on'
+  }
+
+  stop(): void {
+    if (this.#end()) this.speaker.speak(COMPANION_STOP_LINE, companionId('stop-'))
+  }
+
+  /**
+   * Brings an assignment in order that is looked at: a session that a crash left open is closed, and photos past their
+   * time leave the list.
+   */
+  settle(given: Assignment): void {
+    const assignment = this.records.of(given)
+    const { id, companion, companionShots = [] } = assignment
+    if (id === this.runningId) return
+    const kept = pruneCompanionShots(companionShots, Date.now())
+    if (kept.length < companionShots.length) this.records.write(id, { companionShots: kept })
+    if (!isCompanionRunning(companion)) return
+    this.#close(assignment)
+    this.speaker.speak(COMPANION_STOP_LINE, companionId('stop-'))
+  }
+
+  removeShot(given: Assignment, shot: CompanionShot): void {
+    const { id, companion, companionShots = [] } = this.records.of(given)
+    const others = (shots: CompanionShot[]) => shots.filter((one) => !isSameShot(one, shot))
+    this.records.write(id, {
+      companionShots: others(companionShots),
+      ...(companion?.shots.some((one) => isSameShot(one, shot)) && {
+        companion: { ...companion, shots: others(companion.shots) },
+      }),
+    })
+  }
+
+  /** Lets go of everything that a session opened; answers whether one ran. */
+  #end(): boolean {
+    const session = this.#session
+    if (!session) return false
+    this.#session = undefined
+    session.stopClock()
+    session.photos.end()
+    this.#close(session.assignment())
+    this.talk.end()
+    this.camera.close()
+    this.#window.close()
+    useCompanionSession.setState({ assignmentId: '', mode: 'off', stage: false })
+    leaveFullScreen()
+    return true
+  }
+
+  #close({ id, companion, companionLog }: Assignment): void {
+    if (!companion || !isCompanionRunning(companion)) return
+    const ended = { ...companion, endedAt: sessionEnd(companion.startedAt, Date.now()) }
+    this.records.write(id, {
+      companion: ended,
+      companionLog: upsertCompanionLog(companionLog, toCompanionLogEntry(ended)),
+    })
+  }
+
+  #tick(): void {
+    const now = Date.now()
+    this.state.setState({ now })
+    if (!this.#session) return
+    if (companionElapsedMs(this.#session.assignment().companion, now) >= companionMaxMs()) {
+      showToast(`最长陪 ${Math.round(COMPANION_MAX_MS / 60_000)} 分钟：已到时间，自动停止做作业`)
+      return this.stop()
+    }
+    void this.#session.photos.tick(now)
+  }
+
+  #tellProgress({ at, progress }: CompanionShot): void {
+    if (!this.talk.call.calling) return
+    const taken = new Date(at)
+    const [hours, minutes] = [taken.getHours(), taken.getMinutes()].map((n) => String(n).padStart(2, '0'))
+    this.speaker.speak(`${hours}:${minutes}分你做到了${progress}`, companionId('prog-'))
+  }
+}

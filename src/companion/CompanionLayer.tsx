@@ -1,0 +1,45 @@
+import { lazy, Suspense } from 'react'
+import { useStore } from 'zustand'
+import { LiveCaption } from '../chat/LiveCaption'
+import styles from './CompanionLayer.module.css'
+import { CompanionMask } from './CompanionMask'
+import { useRunningAssignment } from './hooks'
+import { useCompanionSession } from './session'
+import { companion } from './watch'
+
+const WorkAlongStage = lazy(async () => ({ default: (await import('./WorkAlongStage')).WorkAlongStage }))
+
+const attachCamera = (video: HTMLVideoElement | null) => companion.camera.attach(video)
+
+/** What a running session lays over the window, wherever the pupil is. */
+export function CompanionLayer() {
+  const { mode, stage } = useCompanionSession()
+  const assignment = useRunningAssignment()
+  if (!assignment) return null
+  return (
+    <>
+      <video ref={attachCamera} muted playsInline aria-hidden className={styles.video} />
+      {mode === 'silent' && <CompanionMask assignment={assignment} />}
+      {mode === 'coach' && stage && (
+        <Suspense>
+          <WorkAlongStage assignment={assignment} />
+        </Suspense>
+      )}
+      {mode === 'coach' && <Caption />}
+    </>
+  )
+}
+
+function Caption() {
+  const { call } = companion.talk
+  const talking = useStore(call.state, ({ phase }) => phase === 'on')
+  const sleeping = useStore(call.sleep.state, (state) => state.sleeping)
+  return (
+    <LiveCaption
+      stream={call.stream}
+      show={talking && !sleeping}
+      act="companion-stream-caption"
+      className={styles.caption}
+    />
+  )
+}

@@ -1,0 +1,55 @@
+import type { Assignment, CompanionLogEntry } from '../../common/records/assignment'
+import { durationText, shotTimeLabel } from '../../common/time/labels'
+import { COMPANION_START_LABELS, flowOf, knownCode } from '../assignment/features'
+import { Badge } from '../ui/controls/Badge'
+import { List, ListRow } from '../ui/controls/List'
+import { useCompanionNow } from './hooks'
+import { companionModeLabel } from './modes'
+import { toCompanionLogEntry, upsertCompanionLog } from './rules'
+import styles from './CompanionPane.module.css'
+
+/** When the pupil worked on it, and for how long. */
+export function SessionRecord({ assignment, running }: { assignment: Assignment; running: boolean }) {
+  const { type, companion: state, companionLog } = assignment
+  const now = useCompanionNow()
+  const entries = upsertCompanionLog(companionLog, toCompanionLogEntry(state, state?.endedAt ?? now))
+  const isLive = ({ startedAt }: CompanionLogEntry) => running && startedAt === state?.startedAt
+  const start = COMPANION_START_LABELS[knownCode(type) ?? 'other']
+  return (
+    <section data-act="companion-record" className={styles.record}>
+      <header>
+        <h3>陪伴记录</h3>
+        <span>共 {entries.length} 次 · 按时间排列</span>
+        {running && <Badge tone="accent">陪伴中</Badge>}
+      </header>
+      {entries.length === 0 ? (
+        <p className={styles.empty}>
+          {`还没开始：选上面一档，再点「${start}」—— 独立完成屏幕变黑、只记录不出声；`}
+          {flowOf(type) === 'recite' ? '帮我背诵是全屏逐段背。' : '边做边问可以随时开口问。'}
+        </p>
+      ) : (
+        <List>
+          {entries.map((entry, at) => {
+            const { startedAt, endedAt, shots, plannedMinutes } = entry
+            const live = isLive(entry)
+            return (
+              <ListRow
+                key={startedAt}
+                data-act={`companion-rec-${at}`}
+                data-live={live ? '1' : '0'}
+                lead={<span className={styles.number}>{at + 1}</span>}
+                title={companionModeLabel(entry.mode, type)}
+                meta={`${shotTimeLabel(startedAt)} → ${live ? '还在写' : shotTimeLabel(endedAt)}`}
+              >
+                <span className={styles.facts}>
+                  用时 {durationText(endedAt - startedAt)} · {shots} 张
+                  {plannedMinutes ? ` · 计划 ${plannedMinutes} 分钟` : ''}
+                </span>
+              </ListRow>
+            )
+          })}
+        </List>
+      )}
+    </section>
+  )
+}

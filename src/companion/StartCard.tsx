@@ -1,0 +1,194 @@
+import { useState } from 'react'
+import { useStore } from 'zustand'
+import type { Assignment } from '../../common/records/assignment'
+import { useNow } from '../app/clock'
+import { useJobs } from '../app/jobs'
+import { useOverlayOpen } from '../app/overlays'
+import { contentGateState } from '../assignment/display'
+import { COMPANION_START_LABELS, flowOf, knownCode, useTypeFeatures } from '../assignment/features'
+import { isAssignmentDone } from '../assignment/records'
+import { useBoardHost } from '../board/boardHost'
+import { openReciteWorkbench, RECITE_OVERLAY } from '../recite/openWorkbench'
+import { starScores } from '../reward/rules'
+import { StarIcon } from '../reward/Stars'
+import { Button } from '../ui/controls/Button'
+import { cx } from '../ui/controls/cx'
+import { Note } from '../ui/controls/Note'
+import { rove } from '../ui/controls/rove'
+import { useTimed } from '../ui/controls/useTimed'
+import { useCompanionNow } from './hooks'
+import { companionModesFor, DEFAULT_COMPANION_MODE, type ModeKey } from './modes'
+import { writePractice } from './practice'
+import { COMPANION_MAX_MS, companionElapsedText, companionStats } from './rules'
+import { showStage, useCompanionSession } from './session'
+import { companion } from './watch'
+import styles from './CompanionPane.module.css'
+
+const TIME_RULE = 2
+
+type StartCardProps = { assignment: Assignment; running: boolean }
+
+/** How to work, and the one button that begins and ends it. */
+export function StartCard({ assignment, running }: StartCardProps) {
+  const { type, practice, companion: state } = assignment
+  const recite = flowOf(type) === 'recite'
+  const modes = companionModesFor(type, useTypeFeatures())
+  const [chosen, setChosen] = useState<string>((recite && practice?.mode) || DEFAULT_COMPANION_MODE)
+  const selected = modes.find(({ key }) => key === chosen) ?? modes[0]!
+  const shown = running ? state?.mode : selected.key
+  const busy = useOverlayOpen(RECITE_OVERLAY)
+  const lock = running
+    ? '正在做作业——先「停止做作业」再改方式'
+    : busy
+      ? '背诵任务还在进行中——先「结束背诵」再改'
+      : ''
+  const choose = (mode: ModeKey) => {
+    setChosen(mode)
+    if (recite) writePractice(assignment, () => ({ mode }))
+  }
+  return (
+    <section className={cx(styles.card, running && styles.live)}>
+      <div
+        role="radiogroup"
+        aria-label="做作业方式"
+        data-act="companion-modes"
+        className={styles.modes}
+        onKeyDown={(event) => rove(event)?.click()}
+      >
+        {modes.map(({ key, label, desc, hint }) => (
+          <button
+            key={key}
+            type="button"
+            role="radio"
+            aria-checked={key === shown}
+            tabIndex={key === shown ? 0 : -1}
+            data-act={`companion-mode-${key}`}
+            title={lock || desc}
+            disabled={!!lock}
+            className={styles.mode}
+            onClick={() => choose(key)}
+          >
+            <b>{label}</b>
+            <span data-act={`companion-hint-${key}`}>{hint}</span>
+          </button>
+        ))}
+      </div>
+      {running ? (
+        <Running assignment={assignment} />
+      ) : (
+        <Start assignment={assignment} mode={selected.key} modeLabel={selected.label} busy={busy} />
+      )}
+    </section>
+  )
+}
+
+function TimeStar({ assignment }: { assignment: Assignment }) {
+  const lit = (starScores(assignment, [], useNow())[TIME_RULE] ?? 0) > 0
+  return <StarIcon lit={lit} rule={TIME_RULE} act="companion-start-star" tip={false} />
+}
+
+function Running({ assignment }: { assignment: Assignment }) {
+  const stats = companionStats(assignment.companion, useCompanionNow())
+  const camera = useStore(companion.camera.state, ({ status }) => status)
+  const { mode, stage } = useCompanionSession()
+  return (
+    <>
+      <div data-act="companion-start-row" className={styles.row}>
+        <Button
+          size="l"
+          look="main"
+          icon={<TimeStar assignment={assignment} />}
+          data-act="companion-stop"
+          title="结束这次陪伴（这一次的用时与照片会留进下面的记录）"
+          onClick={() => companion.stop()}
+        >
+          停止做作业
+        </Button>
+        {mode === 'coach' && !stage && (
+          <Button size="l" data-act="companion-stage" onClick={() => showStage(true)}>
+            回到答疑工作台
+          </Button>
+        )}
+        <div className={styles.state}>
+          <strong role="status">{companionElapsedText(stats)}</strong>
+          {camera === 'on' && <span>相机已开 · 每 2 分钟一张</span>}
+        </div>
+      </div>
+      <p className={styles.foot}>
+        {`切到别的作业、或切到别的模块，都会自动结束陪伴 · 最长 ${COMPANION_MAX_MS / 60_000} 分钟（到点自动停止做作业）`}
+      </p>
+    </>
+  )
+}
+
+type StartProps = { assignment: Assignment; mode: ModeKey; modeLabel: string; busy: boolean }
+
+function Start({ assignment, mode, modeLabel, busy }: StartProps) {
+  const host = useBoardHost()
+  const gate = useJobs(({ jobs }) => contentGateState(assignment, jobs))
+  const done = isAssignmentDone(assignment)
+  const [busyNote, showBusyNote] = useTimed<boolean>(3200)
+  const label = COMPANION_START_LABELS[knownCode(assignment.type) ?? 'other']
+  const title = busy
+    ? '已有背诵任务在进行中，先去把它结束掉（或点右下角卡片回去继续）'
+    : done
+      ? '这份作业已经完成——要重新做，请先到「作业上交」页点「标记为未完成」'
+      : gate === 'running'
+        ? '作业内容正在解析中——等这一轮解析完毕才能开始（要把完整的作业内容带进「本页答疑」）'
+        : gate === 'empty'
+          ? '还没识别出作业内容——先到「作业登记」页上传照片并识别'
+          : `以「${modeLabel}」${label}`
+  const start = () => {
+    if (busy) showBusyNote(true)
+    else if (mode === 'recite') openWorkbench(assignment, host.askPoint)
+    else {
+      companion.start(assignment, mode)
+      if (mode === 'silent') host.companionStarted(mode)
+    }
+  }
+  return (
+    <div data-act="companion-start-row" data-gate={gate} data-done={done ? '1' : '0'} className={styles.row}>
+      <Button
+        size="l"
+        look="main"
+        icon={<TimeStar assignment={assignment} />}
+        data-act="companion-start"
+        title={title}
+        disabled={done || gate !== 'ok'}
+        onClick={start}
+      >
+        {label}
+      </Button>
+      {busyNote && (
+        <Note data-act="companion-busy-note" title="继续背诵请点右下角那张小卡片">
+          已有背诵任务在进行中...
+        </Note>
+      )}
+      {done ? (
+        <Note data-act="companion-done-note">
+          这份作业已完成——要重新做，请先在「作业上交」页点「标记为未完成」
+        </Note>
+      ) : (
+        gate !== 'ok' && (
+          <Note data-act="companion-gate-note">
+            {gate === 'running'
+              ? '作业内容正在解析中...'
+              : '还没识别出作业内容——先到「作业登记」页上传照片并识别'}
+          </Note>
+        )
+      )}
+    </div>
+  )
+}
+
+function openWorkbench(assignment: Assignment, onAsk: (text: string) => void): void {
+  openReciteWorkbench({
+    assignment,
+    onAsk,
+    onScript: (script) => writePractice(assignment, () => ({ script })),
+    onLog: (log) =>
+      writePractice(assignment, ({ logs = [] }) => ({
+        logs: [...logs.filter(({ at }) => at !== log.at), log].sort((a, b) => a.at - b.at),
+      })),
+  })
+}
