@@ -1,7 +1,7 @@
 /** One piece of sound that plays once. */
 export interface Clip {
-  /** Settles when it ended, could not play, or was finished. */
-  done: Promise<void>
+  /** Whether it played to its end; otherwise it could not play or was finished. */
+  done: Promise<boolean>
   finish(): void
   setVolume(volume: number): void
 }
@@ -12,15 +12,17 @@ export const playClip: PlayClip = (bytes, volume) => {
   const address = URL.createObjectURL(new Blob([bytes.slice()], { type: 'audio/mp3' }))
   const audio = new Audio(address)
   audio.volume = volume
-  let settle = () => {}
-  const done = new Promise<void>((resolve) => (settle = resolve))
-  const finish = () => {
+  let settle = (_: boolean) => {}
+  const done = new Promise<boolean>((resolve) => (settle = resolve))
+  const leave = (played: boolean) => {
     audio.onended = audio.onerror = null
     audio.pause()
     URL.revokeObjectURL(address)
-    settle()
+    settle(played)
   }
-  audio.onended = audio.onerror = finish
+  const finish = () => leave(false)
+  audio.onended = () => leave(true)
+  audio.onerror = finish
   audio.play().catch(finish)
   return { done, finish, setVolume: (value) => void (audio.volume = value) }
 }

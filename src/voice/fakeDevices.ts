@@ -38,19 +38,19 @@ export class FakeMicrophone {
 export class FakeLoudspeaker {
   /** Every clip so far, as the text it was made of. */
   readonly played: string[] = []
-  #finish: (() => void) | undefined
+  #leave: ((played: boolean) => void) | undefined
 
   readonly play: PlayClip = (bytes) => {
     this.played.push(new TextDecoder().decode(bytes))
-    let finish = () => {}
-    const done = new Promise<void>((resolve) => (finish = resolve))
-    this.#finish = finish
-    return { done, finish, setVolume: () => {} }
+    let leave = (_: boolean) => {}
+    const done = new Promise<boolean>((resolve) => (leave = resolve))
+    this.#leave = leave
+    return { done, finish: () => leave(false), setVolume: () => {} }
   }
 
   /** The clip that plays comes to its end. */
   async end(): Promise<void> {
-    this.#finish?.()
+    this.#leave?.(true)
     await settled()
   }
 }

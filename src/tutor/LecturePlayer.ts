@@ -1,0 +1,136 @@
+/** Talks a pupil through a lecture script, sentence by sentence, and tells where it is. */
+import { createStore } from 'zustand'
+import type { TutorScript } from '../../common/records/assignment'
+import { showToast } from '../app/toast'
+import { bridge } from '../bridge'
+import { requestErrorText } from '../chat/requestError'
+import { getChatSessions } from '../chat/sessions'
+import type { FocusTarget } from '../rich/focusTarget'
+import { playClip, type Clip, type PlayClip } from '../voice/clip'
+import { askTakeover, requestVoice, type Ask } from '../voice/hold'
+import { fellSilent, startedSpeaking } from '../voice/speaking'
+import { splitTutorSentences } from './sentences'
+
+/** Where a lecture is: segment and sentence, counted from 0. */
+type Place = { segment: number; sentence: number }
+type Follow = (target: FocusTarget | null) => void
+
+let players = 0
+
+export class LecturePlayer {
+  readonly state = createStore<Place & { playing: boolean; follow: boolean; heard: Place | null }>(() => ({
+    segment: 0,
+    sentence: 0,
+    playing: false,
+    follow: true,
+    /** The sentence that sounded last; while the next one is on its way, it is still the one in the pupil's ear. */
+    heard: null,
+  }))
+  readonly sentences: readonly string[][]
+  readonly #key = `lecture:${++players}`
+  /** Whoever comes back from a wait and finds another run does nothing more. */
+  #run = 0
+  #clip: Clip | undefined
+
+  constructor(
+    readonly script: TutorScript,
+    private readonly onFollow: Follow,
+    private readonly devices: { play?: PlayClip; ask?: Ask } = {},
+  ) {
+    this.sentences = script.segments.map(({ text }) => splitTutorSentences(text ?? ''))
+  }
+
+  /** Goes on from where it is, or from another place. */
+  async play({ segment, sentence }: Place = this.state.getState()): Promise<void> {
+    if (this.state.getState().playing) return
+    const run = ++this.#run
+    const current = () => run === this.#run
+    this.state.setState({ playing: true, segment, sentence, heard: { segment, sentence } })
+    const granted = await requestVoice(this.#key, 'speak', this.devices.ask ?? askTakeover, () => this.stop())
+    if (!current()) {
+      if (!this.state.getState().playing) this.#giveBack()
+      return
+    }
+    if (!granted) return this.stop()
+    startedSpeaking(this)
+    for (let at = segment; at < this.sentences.length; at++) {
+      const first = at === segment ? sentence : 0
+      this.state.setState({ segment: at, sentence: first })
+      this.#tell('')
+      const sentences = this.sentences[at]!
+      for (let i = first; i < sentences.length; i++) {
+        this.state.setState({ sentence: i })
+        this.#tell(sentences[i]!)
+        const spoken = await this.#speak(sentences[i]!, current)
+        if (!current()) return
+        if (!spoken) return this.stop()
+      }
+    }
+    this.stop()
+  }
+
+  /** Says the last sentence once more, and goes on from there. */
+  again(): void {
+    const { heard } = this.state.getState()
+    this.stop()
+    void this.play(heard ?? undefined)
+  }
+
+  /** Falls silent at once and keeps the place. */
+  stop(): void {
+    this.#run++
+    this.#clip?.finish()
+    this.#clip = undefined
+    this.state.setState({ playing: false })
+    this.#giveBack()
+  }
+
+  /** The player is gone, and nothing is pointed at any more. */
+  end(): void {
+    this.stop()
+    this.onFollow(null)
+  }
+
+  toggleFollow(): void {
+    const follow = !this.state.getState().follow
+    this.state.setState({ follow })
+    if (follow) this.showPlace()
+    else this.onFollow(null)
+  }
+
+  /** Brings the page to where the lecture is, also when it doesn't follow. */
+  showPlace(): void {
+    const { segment, sentence } = this.state.getState()
+    this.onFollow(this.#target(this.sentences[segment]?.[sentence]))
+  }
+
+  #tell(sentence: string): void {
+    if (this.state.getState().follow) this.onFollow(this.#target(sentence))
+  }
+
+  #target(sentence = ''): FocusTarget {
+    const { heading, node } = this.script.segments[this.state.getState().segment] ?? {}
+    return { heading: heading ?? '', sentence, node: node ?? '' }
+  }
+
+  async #speak(sentence: string, current: () => boolean): Promise<boolean> {
+    try {
+      const sound = await bridge.synthesizeSpeech(sentence)
+      if (!current()) return false
+      const { segment, sentence: at } = this.state.getState()
+      this.state.setState({ heard: { segment, sentence: at } })
+      this.#clip = (this.devices.play ?? playClip)(sound, 1)
+      const played = await this.#clip.done
+      if (!played && current()) showToast('声音没能放出来，看看音箱或耳机，再按 ▶ 试一次')
+      return played
+    } catch (error) {
+      if (current()) showToast(`这一句没能读出来，按 ▶ 再试一次。${requestErrorText(error)}`)
+      return false
+    }
+  }
+
+  #giveBack(): void {
+    fellSilent(this)
+    getChatSessions().releaseVoice(this.#key)
+  }
+}

@@ -1,0 +1,92 @@
+import { useStore } from 'zustand'
+import { Button } from '../ui/controls/Button'
+import { FloatingPanel } from '../ui/floating/FloatingPanel'
+import type { Size } from '../ui/floating/panelRect'
+import { LectureText } from './LectureText'
+import type { LecturePlayer } from './LecturePlayer'
+import styles from './TutorWindow.module.css'
+
+const LIMITS = { keep: { w: 200, h: 60 }, min: { w: 300, h: 260 } }
+
+/** At the left, because the page that it talks about and lights up lies at the right. */
+const place = (page: Size) => ({
+  x: 20,
+  y: 84,
+  w: 368,
+  h: Math.max(320, Math.min(0.92 * page.h, Math.round(0.78 * page.h))),
+})
+
+type TutorWindowProps = { player: LecturePlayer; label: string; onLeave: () => void }
+
+/** Somebody who sits beside the pupil and explains, while the page shows what is meant. */
+export function TutorWindow({ player, label, onLeave }: TutorWindowProps) {
+  const { playing, segment, sentence, follow, heard } = useStore(player.state)
+  const segments = player.script.segments
+  const words = player.sentences[segment]?.[sentence] || segments[segment]?.text?.slice(0, 40)
+  const begun = segment > 0 || sentence > 0
+  return (
+    <FloatingPanel
+      data-act="tutor-window"
+      prefix="tutor"
+      title={`🎙 ${label}`}
+      place={place}
+      limits={LIMITS}
+      onMinimize={() => player.stop()}
+      onClose={onLeave}
+    >
+      <section className={styles.stage}>
+        <div className={styles.controls}>
+          {playing ? (
+            <Button size="l" look="main" wide data-act="tutor-pause" onClick={() => player.stop()}>
+              ⏸ 暂停
+            </Button>
+          ) : (
+            <Button size="l" look="main" wide data-act="tutor-resume" onClick={() => void player.play()}>
+              ▶ {begun ? '继续' : '开始听讲'}
+            </Button>
+          )}
+          <Button
+            size="l"
+            data-act="tutor-again"
+            disabled={!heard}
+            title="没听清？把刚才那一句再讲一遍"
+            onClick={() => player.again()}
+          >
+            ↺ 再说一遍
+          </Button>
+        </div>
+        <div className={styles.place}>
+          <p data-act="tutor-now" title={playing ? words : undefined} className={styles.now}>
+            {playing ? `正在讲：${words ?? ''}` : '已暂停'}
+          </p>
+          <p className={styles.position}>
+            {segment + 1} / {segments.length} 段{playing && ` · 第 ${sentence + 1} 句`}
+          </p>
+        </div>
+      </section>
+      <LectureText player={player} />
+      <footer data-act="tutor-follow-bar" className={styles.follow}>
+        <Button
+          look="plain"
+          size="s"
+          data-act="tutor-follow-toggle"
+          data-on={follow ? '1' : '0'}
+          aria-pressed={follow}
+          title="讲课时，让知识大纲 / 作前温习 / 作后检查自动走到正在讲的那一块（并放大到看得清）"
+          onClick={() => player.toggleFollow()}
+        >
+          🧭 跟随讲解：{follow ? '开' : '关'}
+        </Button>
+        <Button
+          look="plain"
+          size="s"
+          data-act="tutor-follow-back"
+          title="把内容页重新定位到现在正在讲的这一段"
+          onClick={() => player.showPlace()}
+        >
+          ▶ 回到讲解位置
+        </Button>
+      </footer>
+    </FloatingPanel>
+  )
+}
