@@ -2,10 +2,12 @@ import { Button } from '../ui/controls/Button'
 import type { ReadAloudSlot } from './readAloudSlot'
 import { StarIcon } from './Stars'
 
-export const ReadAloudButton = ({ slot }: { slot: ReadAloudSlot; inViewer?: boolean }) => (
+export const ReadAloudButton = ({ slot, inViewer }: { slot: ReadAloudSlot; inViewer?: boolean }) => (
   <Button
     size="s"
     data-act={`read-aloud-${slot.tab}`}
+    data-host={slot.hostAct}
+    data-viewer={inViewer ? '1' : undefined}
     title="出声朗读更容易集中注意力"
     icon={
       <StarIcon lit={slot.starOn} rule={slot.starIndex} act={`read-aloud-${slot.tab}-star`} tip={false} />

@@ -1,5 +1,18 @@
+import { Mic, Square } from 'lucide-react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
 import { DockPanel } from '../ask/DockPanel'
+import { LiveCaption } from '../chat/LiveCaption'
+import { Button } from '../ui/controls/Button'
+import { Note } from '../ui/controls/Note'
+import { askTakeover } from '../voice/hold'
+import { useVoiceSurface } from '../voice/hooks'
 import type { ReadAloudPane } from './readAloud'
+import { ReadAloudRun } from './ReadAloudRun'
+import styles from './ReadAloudFloat.module.css'
+
+const PANE_LABELS: Record<ReadAloudPane, string> = { map: '思维导图', preview: '知识清单' }
+const SIZE = { width: 260, height: 350 }
 
 export type ReadAloudFloatProps = {
   act: string
@@ -13,8 +26,92 @@ export type ReadAloudFloatProps = {
   onClose: () => void
 }
 
-export const ReadAloudFloat = ({ act, onClose }: ReadAloudFloatProps) => (
-  <DockPanel act={act} title="开口朗读" onClose={onClose}>
-    朗读窗口还在准备。
-  </DockPanel>
+/** Another pane or assignment is another reading. */
+export const ReadAloudFloat = (props: ReadAloudFloatProps) => (
+  <Reading key={`${props.assignmentId}:${props.pane}`} {...props} />
 )
+
+function Reading(props: ReadAloudFloatProps) {
+  const { act, assignmentId, pane, sourceText, initialText, initialChars, onCommit, onClose } = props
+  const reading = {
+    sourceText,
+    onCommit: (chars: number, passed: boolean, text: string) => onCommit(pane, chars, passed, text),
+  }
+  const [run] = useState(() => new ReadAloudRun(reading, { text: initialText, chars: initialChars }))
+  useLayoutEffect(() => run.update(reading))
+  const { surface, calling } = useVoiceSurface(`read-aloud:${assignmentId}:${pane}:${act}`, {
+    streamMode: 'live',
+    confirmTakeover: askTakeover,
+    onUtterance: run.hear,
+    onStreamText: run.hear,
+    onNotice: run.notice,
+  })
+  // As a layout effect it leaves before the hook above ends the surface, and the last words still count.
+  useLayoutEffect(() => run.attach(surface), [run, surface])
+
+  const { listening, tape, total, notice, hint, flights } = useStore(run.state)
+  const end = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    if (end.current) end.current.scrollTop = end.current.scrollHeight
+  }, [tape])
+  return (
+    <DockPanel
+      compact
+      topLayer
+      act={act}
+      title={`开口朗读 · ${PANE_LABELS[pane]}`}
+      fixedSize={SIZE}
+      onClose={() => {
+        run.stop()
+        onClose()
+      }}
+    >
+      <div className={styles.body}>
+        <Button
+          wide
+          size="l"
+          look={listening ? 'quiet' : 'main'}
+          data-act={`${act}-toggle`}
+          aria-pressed={listening}
+          icon={listening ? <Square aria-hidden /> : <Mic aria-hidden />}
+          onClick={() => (listening ? run.stop() : run.start())}
+        >
+          {listening ? '正在听你读，点击停止' : '开口朗读'}
+        </Button>
+        {notice ? (
+          <Note data-act={`${act}-notice`}>{notice}</Note>
+        ) : (
+          hint && (
+            <Note tone="right" data-act={`${act}-match-hint`}>
+              {hint}
+            </Note>
+          )
+        )}
+        {flights > 0 && (
+          <span key={flights} data-act={`${act}-star-fly`} aria-hidden className={styles.star}>
+            ⭐
+          </span>
+        )}
+        <LiveCaption
+          stream={surface.call.stream}
+          show={calling}
+          act={`${act}-stream-caption`}
+          className={styles.caption}
+        />
+        <textarea
+          ref={end}
+          readOnly
+          data-act={`${act}-tape`}
+          data-empty={tape ? '0' : '1'}
+          aria-label="朗读转成文字"
+          placeholder="点上面的按钮，读出来的话会一句一句写在这里"
+          value={tape}
+          className={styles.tape}
+        />
+        <p data-act={`${act}-stat`} className={styles.count}>
+          已朗读{total}字
+        </p>
+      </div>
+    </DockPanel>
+  )
+}

@@ -1,6 +1,8 @@
 /** The button that starts reading aloud, published so that an enlarged view of the same text has it too. */
-import { create } from 'zustand'
+import { createElement } from 'react'
+import { setViewerTools } from '../viewer/viewerTools'
 import type { ReadAloudPane } from './readAloud'
+import { ReadAloudButton } from './ReadAloudButton'
 
 export interface ReadAloudSlot {
   tab: ReadAloudPane
@@ -10,7 +12,5 @@ export interface ReadAloudSlot {
   hostAct: string
 }
 
-const useSlot = create<{ slot: ReadAloudSlot | null }>(() => ({ slot: null }))
-
-export const setReadAloudSlot = (slot: ReadAloudSlot | null): void => useSlot.setState({ slot })
-export const useReadAloudSlot = (): ReadAloudSlot | null => useSlot(({ slot }) => slot)
+export const setReadAloudSlot = (slot: ReadAloudSlot | null): void =>
+  setViewerTools(slot && createElement(ReadAloudButton, { slot, inViewer: true }))
