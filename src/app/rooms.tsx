@@ -1,4 +1,4 @@
-import { lazy, type ComponentType } from 'react'
+import type { ComponentType } from 'react'
 import { Empty } from '../ui/controls/Empty'
 import styles from './App.module.css'
 import type { ModuleKey } from './navigation'
@@ -13,9 +13,9 @@ const soon = (title: string, text: string) =>
     )
   }
 
-/** What each entry of the navigation shows. A room is loaded when it is first entered. */
+/** What each entry of the navigation shows. */
 export const ROOMS: Record<ModuleKey, ComponentType> = {
-  home: lazy(() => import('../home/HomeView').then((module) => ({ default: module.HomeView }))),
+  home: room(async () => (await import('../home/HomeView')).HomeView),
   wrong: soon('错题库还在准备', '批改后的错题已经在自动收录，这一页做好后就能在这里重做和复习。'),
   askbag: soon('疑问袋还在准备', '这一页做好后，攒下的疑问会在这里统一解答。'),
   kb: soon('盘一盘还在准备', '每份作业的知识点已经在自动整理，这一页做好后就能按周、按月回顾。'),
