@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useState, type FocusEvent } from 'react'
 import { codeOfTypeId, nextTypeId, TYPE_CODES, type TypeCode } from '../../../common/assignment/types'
 import type { AssignTypeEntry } from '../../../common/records/assignment'
 import { effectiveAssignTypes, effectiveSubjects, moveItem } from '../../assignment/dictionary'
@@ -10,6 +10,20 @@ import { Group } from '../Group'
 
 const without = <T,>(list: readonly T[], at: number) => list.filter((_, index) => index !== at)
 
+/**
+ * While somebody types in a list it stays as typed. Cleaned at every key, an emptied row would vanish, and the rest of
+ * the new name would go into the next one; and no name could get a blank in its middle.
+ */
+function useRows<T>(stored: T[] | undefined, clean: (list: T[] | undefined) => T[]) {
+  const [typing, setTyping] = useState(false)
+  return {
+    rows: (typing && stored) || clean(stored),
+    type: () => setTyping(true),
+    onBlur: (event: FocusEvent<HTMLElement>) =>
+      event.currentTarget.contains(event.relatedTarget) || setTyping(false),
+  }
+}
+
 export const DictionaryPane = () => (
   <>
     <Subjects />
@@ -18,17 +32,24 @@ export const DictionaryPane = () => (
 )
 
 function Subjects() {
-  const subjects = effectiveSubjects(useDraft((draft) => draft.subjects))
+  const list = useRows(
+    useDraft((draft) => draft.subjects),
+    effectiveSubjects,
+  )
+  const subjects = list.rows
   const write = (list: readonly string[]) => editDraft({ subjects: [...list] })
   return (
     <Group title={`科目定义 ${subjects.length} 项`}>
-      <div data-act="set-dict-subjects">
+      <div data-act="set-dict-subjects" onBlur={list.onBlur}>
         <EditRows
           prefix="set-dict-subject"
           rows={subjects.map((text) => ({ text, mark: { 'data-value': text } }))}
           max={12}
           nameOf={(at) => `第 ${at + 1} 个科目`}
-          onText={(at, text) => write(subjects.with(at, text))}
+          onText={(at, text) => {
+            list.type()
+            write(subjects.with(at, text))
+          }}
           onMove={(at, step) => write(moveItem(subjects, at, step))}
           onRemove={(at) => write(without(subjects, at))}
           lastStays="至少保留一个科目"
@@ -46,7 +67,11 @@ function Subjects() {
 }
 
 function Types() {
-  const types = effectiveAssignTypes(useDraft((draft) => draft.assignTypes))
+  const list = useRows(
+    useDraft((draft) => draft.assignTypes),
+    effectiveAssignTypes,
+  )
+  const types = list.rows
   const [code, setCode] = useState<TypeCode>('other')
   const write = (list: readonly AssignTypeEntry[]) =>
     editDraft({ assignTypes: list.map((entry) => ({ ...entry })) })
@@ -60,7 +85,7 @@ function Types() {
       title={`作业类型定义 ${types.length} 项`}
       hint="名称可随时改；类型码由系统固定，新增时选「按哪类作业处理」即可。"
     >
-      <div data-act="set-dict-types">
+      <div data-act="set-dict-types" onBlur={list.onBlur}>
         <EditRows
           prefix="set-dict-type"
           rows={types.map(({ id, label }) => ({
@@ -70,9 +95,10 @@ function Types() {
           }))}
           max={10}
           nameOf={(at) => `「${types[at]?.label}」的显示名`}
-          onText={(at, label) =>
+          onText={(at, label) => {
+            list.type()
             write(types.map((entry, index) => (index === at ? { ...entry, label } : entry)))
-          }
+          }}
           onMove={(at, step) => write(moveItem(types, at, step))}
           onRemove={(at) => write(without(types, at))}
           lastStays="至少保留一个类型"

@@ -1,0 +1,48 @@
+import { act, cleanup, fireEvent, render } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { AppSettings } from '../../../common/records/settings'
+import { applySettings, currentSettings } from '../../app/settings'
+import { fakeBridge } from '../../bridge'
+import { currentDraft, openDraft } from '../draft'
+import { DictionaryPane } from './DictionaryPane'
+
+let close: () => void
+beforeEach(() => {
+  fakeBridge({ saveSettings: async (patch) => ({ ...currentSettings(), ...patch }) as AppSettings })
+  applySettings({ subjects: ['数学', '语文', '英语'] } as AppSettings)
+  close = openDraft()
+  render(<DictionaryPane />)
+})
+afterEach(() => {
+  cleanup()
+  close()
+  fakeBridge(null)
+})
+
+const fields = (kind: string) => [
+  ...document.querySelectorAll<HTMLInputElement>(`[data-act="set-dict-${kind}-input"]`),
+]
+const names = (kind: string) => fields(kind).map(({ value }) => value)
+
+it('lets a name be emptied and typed anew in its place, with blanks', () => {
+  const field = fields('subject')[1]!
+  field.focus()
+  for (const value of ['', '数学', 'Art ', 'Art History']) fireEvent.change(field, { target: { value } })
+  expect(names('subject')).toEqual(['数学', 'Art History', '英语'])
+  expect(currentDraft().subjects).toEqual(['数学', 'Art History', '英语'])
+
+  const label = fields('type')[0]!
+  label.focus()
+  fireEvent.change(label, { target: { value: '' } })
+  expect(names('type')[0]).toBe('')
+  act(() => label.blur())
+  expect(names('type')[0]).toBe('paper')
+})
+
+it('drops an emptied name once its list is left', () => {
+  const field = fields('subject')[1]!
+  field.focus()
+  fireEvent.change(field, { target: { value: '' } })
+  act(() => field.blur())
+  expect(names('subject')).toEqual(['数学', '英语'])
+})
