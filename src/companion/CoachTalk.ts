@@ -172,13 +172,16 @@ export class CoachTalk {
       bridge.appendCompanionQa(entry).catch(() => {})
       markParentSummaryDirty()
     }
+    let images = [...(fresh ? shown : this.#photos)]
     if (fresh) {
-      const stored = await storeDataUrls(shown)
-      const names = stored.filter((image) => !isDataUrl(image))
+      // At once, for a pupil who asks on while they are being stored.
+      const unstored = (this.#photos = images)
+      images = await storeDataUrls(unstored)
+      if (this.#photos === unstored) this.#photos = images
+      const names = images.filter((image) => !isDataUrl(image))
       if (names.length) this.#store(assignment, { ...asked, images: names })
-      if (this.#assignment === assignment) this.#photos = stored
     }
-    await this.#ask(question, assignment, { text, images: [...this.#photos], fresh, history })
+    await this.#ask(question, assignment, { text, images, fresh, history })
   }
 
   async #ask(question: Question, assignment: () => Assignment, asked: Asked): Promise<void> {

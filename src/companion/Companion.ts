@@ -159,6 +159,11 @@ export class Companion {
     if (this.#end()) this.speaker.speak(COMPANION_STOP_LINE, companionId('stop-'))
   }
 
+  /** The pupil picked an assignment himself; on any other the session ends. */
+  turnTo(assignmentId: string): void {
+    if (this.runningId !== assignmentId) this.stop()
+  }
+
   /**
    * Brings an assignment in order that is looked at: a session that a crash left open is closed, and photos past their
    * time leave the list.

@@ -8,29 +8,29 @@ import { companionRecords } from './records'
 export const companion = new Companion(companionRecords)
 
 /**
- * Ends a session when the pupil turns to other homework or another room. A list that could not be read or belongs to
- * another day tells nothing: only what he picks himself counts.
+ * Ends a session when the pupil turns to another room, and looks after the assignment that is shown. A list that could
+ * not be read or belongs to another day tells nothing: of other homework only what he picks himself counts.
  */
-export function watchCompanion(): () => void {
+export function watchCompanion(own = companion): () => void {
   let seen = ''
   const look = () => {
     const { assignments, selectedId } = useDay.getState()
-    const { runningId } = companion
-    if (runningId && !assignments.some(({ id }) => id === runningId)) void endWhenDeleted(runningId)
+    const { runningId } = own
+    if (runningId && !assignments.some(({ id }) => id === runningId)) void endWhenDeleted(own, runningId)
     const selected = assignments.find(({ id }) => id === selectedId)
     if (!selected || selected.id === seen) return
     seen = selected.id
-    companion.settle(selected)
+    own.settle(selected)
   }
+  const stop = () => own.stop()
   look()
   const ends = [
     useDay.subscribe(look),
     useNavigation.subscribe(({ module }, before) => {
-      if (module !== before.module) companion.stop()
+      if (module !== before.module) stop()
     }),
-    bridge.onWindowAway(() => companion.stop()),
+    bridge.onWindowAway(stop),
   ]
-  const stop = () => companion.stop()
   window.addEventListener('pagehide', stop)
   return () => {
     ends.forEach((end) => end())
@@ -39,12 +39,6 @@ export function watchCompanion(): () => void {
   }
 }
 
-/** A list without the assignment may be that of another day, or one that could not be read. */
-async function endWhenDeleted(id: string): Promise<void> {
-  if ((await bridge.getAssignment(id).catch(() => undefined)) === null) companionRecords.lose(id)
-}
-
-/** The pupil picked an assignment himself. */
-export function turnTo(assignmentId: string): void {
-  if (companion.runningId && companion.runningId !== assignmentId) companion.stop()
+async function endWhenDeleted({ records }: Companion, id: string): Promise<void> {
+  if ((await bridge.getAssignment(id).catch(() => undefined)) === null) records.lose(id)
 }

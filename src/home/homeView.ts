@@ -1,6 +1,6 @@
 /** What only the home room remembers of itself. */
 import { create } from 'zustand'
-import { turnTo } from '../companion/watch'
+import { companion } from '../companion/watch'
 import { openRegistration } from '../register/openRegistration'
 import { selectAssignment, selectDay, useDay } from './day'
 
@@ -25,7 +25,7 @@ export function startRegistering(): void {
 
 export function pickAssignment(id: string): void {
   stopRegistering()
-  turnTo(id)
+  companion.turnTo(id)
   selectAssignment(id)
 }
 

@@ -1,0 +1,285 @@
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
+import { useNavigation } from '../app/navigation'
+import { useToast } from '../app/toast'
+import { makeAssignment } from '../assignment/records'
+import { fakeBridge } from '../bridge'
+import { reloadDay, selectDay, useDay } from '../home/day'
+import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from '../voice/fakeDevices'
+import { Companion } from './Companion'
+import { screenshotRect } from './cutScreenshot'
+import { CompanionRecords } from './records'
+import { watchCompanion } from './watch'
+
+const MINUTE = 60_000
+const DAY = '2026-03-05'
+const start = new Date(`${DAY}T15:00:00`).getTime()
+
+let stored: Record<string, Assignment>
+let broken: boolean
+let openCameras: number
+let microphone: FakeMicrophone
+let loudspeaker: FakeLoudspeaker
+let companion: Companion
+let unwatch: () => void
+const deltas = new Set<(id: string, piece: string) => void>()
+/** Questions that wait for their answer. */
+let asked: {
+  question: string
+  images: unknown
+  fresh: unknown
+  request: string
+  answer: (text: string) => void
+  fail: (why: string) => void
+}[]
+
+const camera = async () => {
+  openCameras++
+  const track = { stop: () => void openCameras--, addEventListener: () => {} }
+  return { getTracks: () => [track], getVideoTracks: () => [track] } as unknown as MediaStream
+}
+
+const homework = (id: string, known: Partial<Assignment> = {}) =>
+  (stored[id] = { ...makeAssignment(DAY, { title: id, type: 'paper', subject: '数学' }), id, ...known })
+
+function begin(): void {
+  companion = new Companion(new CompanionRecords(), {
+    camera,
+    microphone: microphone.open,
+    play: loudspeaker.play,
+    photograph: async () => 'data:image/jpeg;base64,AA',
+    ticking: (ms, tick) => {
+      const timer = setInterval(tick, ms)
+      return () => clearInterval(timer)
+    },
+  })
+  unwatch = watchCompanion(companion)
+}
+
+/** Lets the clock run, and everything that waits in between. */
+async function pass(ms: number, step = MINUTE / 2): Promise<void> {
+  for (let left = ms; left > 0; left -= step) {
+    await vi.advanceTimersByTimeAsync(Math.min(step, left))
+    await settled()
+  }
+}
+
+const pick = (id: string) => {
+  companion.turnTo(id)
+  useDay.setState({ selectedId: id })
+}
+const log = (id: string) =>
+  (stored[id]!.companionLog ?? []).map(({ mode, startedAt, endedAt, shots }) => [
+    mode,
+    (endedAt - startedAt) / MINUTE,
+    shots,
+  ])
+
+beforeEach(async () => {
+  vi.useFakeTimers({
+    now: start,
+    toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'],
+  })
+  stored = {}
+  asked = []
+  broken = false
+  openCameras = 0
+  microphone = new FakeMicrophone()
+  loudspeaker = new FakeLoudspeaker()
+  homework('a')
+  homework('b')
+  let saved = 0
+  fakeBridge({
+    listAssignments: async (date) => {
+      if (broken) throw new Error('磁盘读不出来')
+      return Object.values(stored).filter((one) => !date || one.date === date)
+    },
+    getAssignment: async (id) => stored[id] ?? null,
+    patchAssignment: async (id, patch) => {
+      if (broken) throw new Error('磁盘满了')
+      return stored[id] ? (stored[id] = { ...stored[id], ...patch } as Assignment) : null
+    },
+    listWrongItems: async () => [],
+    saveImage: async () => `photo${++saved}.jpg`,
+    companionProgress: async (name) => `第${name.replace(/\D/g, '')}题`,
+    synthesizeSpeech: soundOf,
+    stopChat: async () => true,
+    appendCompanionQa: async () => true,
+    onKbDelta: (listener) => {
+      deltas.add(listener)
+      return () => deltas.delete(listener)
+    },
+    askCompanion: (request, question, _facts, _history, images, _auto, fresh) =>
+      new Promise((answer, reject) =>
+        asked.push({ question, images, fresh, request, answer, fail: (why) => reject(new Error(why)) }),
+      ),
+  })
+  useDay.setState({ date: DAY, assignments: [], selectedId: null })
+  useNavigation.setState({ module: 'home' })
+  await reloadDay()
+  begin()
+})
+afterEach(() => {
+  unwatch()
+  vi.useRealTimers()
+  fakeBridge(null)
+})
+
+it('sits silently beside the pupil, with a photo at the start and in every interval', async () => {
+  companion.start(stored.a!, 'silent')
+  await pass(9 * MINUTE)
+  expect([openCameras, microphone.live]).toEqual([1, 0])
+  expect(
+    stored.a!.companion!.shots.map(({ at, progress }) => [Math.floor((at - start) / MINUTE), progress]),
+  ).toEqual([
+    [0, undefined],
+    [2, '第2题'],
+    [4, undefined],
+    [6, '第4题'],
+    [8, undefined],
+  ])
+  companion.stop()
+  await settled()
+  expect([log('a'), openCameras]).toEqual([[['silent', 9, 5]], 0])
+  expect(loudspeaker.played.at(-1)).toBe('已停止做作业')
+})
+
+it('ends a session that a crash left open, but not days after it began', async () => {
+  unwatch()
+  const companionState = {
+    mode: 'coach' as const,
+    startedAt: start - 4 * 24 * 60 * MINUTE,
+    plannedMinutes: null,
+    shots: [],
+    asks: [],
+  }
+  homework('b', { companion: companionState })
+  homework('a', { companion: { ...companionState, startedAt: start - 20 * MINUTE } })
+  await reloadDay()
+  begin()
+  pick('b')
+  pick('a')
+  await settled()
+  expect([log('a'), log('b')]).toEqual([[['coach', 20, 0]], [['coach', 120, 0]]])
+})
+
+it('counts no night that the computer slept through, and takes one photo when it wakes early', async () => {
+  companion.start(stored.a!, 'silent')
+  await pass(MINUTE)
+  vi.setSystemTime(start + 60 * MINUTE)
+  await pass(2 * MINUTE, 1000)
+  expect(stored.a!.companion!.shots).toHaveLength(3)
+  vi.setSystemTime(start + 14 * 60 * MINUTE)
+  await pass(2000, 1000)
+  expect([log('a')[0]!.slice(0, 2), openCameras]).toEqual([['silent', 120], 0])
+  expect(useToast.getState().text).toContain('最长陪 120 分钟')
+})
+
+it('holds on to its assignment until the pupil picks another, and writes to no other', async () => {
+  homework('c', { date: '2026-03-04' })
+  companion.start(stored.a!, 'coach')
+  await pass(3 * MINUTE)
+  broken = true
+  await reloadDay()
+  broken = false
+  await reloadDay()
+  selectDay('2026-03-04')
+  await settled()
+  expect([useDay.getState().selectedId, companion.runningId]).toEqual(['c', 'a'])
+  await pass(2 * MINUTE)
+  pick('c')
+  await settled()
+  expect([log('a'), stored.b!.companion, stored.c!.companion]).toEqual([
+    [['coach', 5, 3]],
+    undefined,
+    undefined,
+  ])
+  expect([openCameras, microphone.live]).toEqual([0, 0])
+})
+
+it('ends in another room and with its deleted homework, and leaves nothing open that is granted late', async () => {
+  microphone.waiting = []
+  companion.start(stored.a!, 'coach')
+  await settled()
+  useNavigation.setState({ module: 'chat' })
+  microphone.waiting.forEach((grant) => grant())
+  await settled()
+  expect([companion.runningId, openCameras, microphone.live]).toEqual(['', 0, 0])
+  companion.start(stored.b!, 'silent')
+  delete stored.b
+  await reloadDay()
+  await settled()
+  expect([companion.runningId, openCameras]).toEqual(['', 0])
+})
+
+it('loses nothing to an older copy of the assignment, nor to a disk that is full for a while', async () => {
+  const old = { ...stored.a! }
+  companion.start(stored.a!, 'coach')
+  await settled()
+  void companion.talk.say('大概半小时吧')
+  await pass(3 * MINUTE)
+  useDay.setState({ assignments: [old] })
+  broken = true
+  void companion.talk.say('第12题怎么做')
+  await pass(2 * MINUTE)
+  companion.stop()
+  await settled()
+  broken = false
+  await pass(MINUTE)
+  expect(stored.a!.companionLog).toMatchObject([{ plannedMinutes: 30, shots: 3 }])
+  expect(stored.a!.companionShots).toHaveLength(3)
+  expect(stored.a!.companionChat!.map(({ text }) => text)).toEqual([
+    '好的，现在开始。你可以先告诉我计划几分钟完成吗？',
+    '大概半小时吧',
+    '第12题怎么做',
+  ])
+})
+
+it('lets only the newest question say that nothing is being asked', async () => {
+  companion.start(stored.a!, 'coach')
+  await settled()
+  const { talk } = companion
+  const shown = () =>
+    talk.state
+      .getState()
+      .messages.map(({ text, pending }) => (pending ? '…' : text))
+      .slice(1)
+  void talk.say('第一问', ['photo.jpg'])
+  void talk.say('第二问')
+  await settled()
+  const [first, second] = ['第一问', '第二问'].map((text) => asked.find(({ question }) => question === text)!)
+  expect([first, second]).toMatchObject([
+    { images: ['photo.jpg'], fresh: true },
+    { images: ['photo.jpg'], fresh: false },
+  ])
+  first!.fail('已终止本次请求')
+  await settled()
+  expect([shown(), talk.state.getState()]).toMatchObject([
+    ['第一问', '第二问', '…'],
+    { asking: true, askError: undefined },
+  ])
+  deltas.forEach((listener) => listener(second!.request, '先看'))
+  companion.stop()
+  second!.answer('先看题目。')
+  await settled()
+  expect([shown(), talk.state.getState().asking]).toEqual([['第一问', '第二问', '先看'], false])
+  expect(stored.a!.companionChat!.map(({ role }) => role)).toEqual(['ai', 'user', 'user'])
+})
+
+test.each([1, 1.25, 1.5])('boxes at every edge give a picture at %d times the pixels', (ratio) => {
+  const place = { w: 733, h: 549.75 }
+  const canvas = { w: Math.round(place.w * ratio), h: Math.round(place.h * ratio) }
+  for (let px = 0; px < 400; px++) {
+    const [x, y] = [(px * 1.7) / 733, px / 549.75]
+    for (const box of [
+      { x, y, w: 1 - x, h: 1 - y },
+      { x: 0, y: 0, w: 1 - x, h: 1 - y },
+    ]) {
+      const cut = screenshotRect(box, place, canvas)!
+      expect(
+        [cut.x, cut.y, canvas.w - cut.x - cut.w, canvas.h - cut.y - cut.h].every((gap) => gap >= 0),
+      ).toBe(true)
+      expect(Math.abs(cut.w - box.w * canvas.w)).toBeLessThan(2)
+    }
+  }
+})

@@ -1,0 +1,96 @@
+import { rmSync } from 'node:fs'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
+import { deskDevices } from '../samples/desk'
+import { speak } from '../services/speechSamples'
+import { until } from './harness'
+import { startPupil, type Pupil } from './pupil'
+
+declare global {
+  interface Window {
+    opened: MediaStreamTrack[]
+  }
+}
+
+let pupil: Pupil
+let folder: string
+beforeAll(async () => {
+  // Says a sentence and waits for the answer.
+  const sentence = speak('这道题我不太会能给我一点提示吗')
+  const said = Buffer.concat([sentence, Buffer.alloc(24_000 * 2 * 12)])
+  said.writeUInt32LE(said.length - 8, 4)
+  said.writeUInt32LE(said.length - 44, 40)
+  const devices = await deskDevices(said)
+  folder = devices.folder
+  pupil = await startPupil({ args: devices.args })
+  await pupil.page.evaluate(() => {
+    window.opened = []
+    const { mediaDevices } = navigator
+    const open = mediaDevices.getUserMedia.bind(mediaDevices)
+    mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await open(wanted)
+      window.opened.push(...stream.getTracks())
+      return stream
+    }
+  })
+})
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+const act = (name: string) => pupil.page.locator(`[data-act="${name}"]`).first()
+const openDevices = () =>
+  pupil.page.evaluate(() =>
+    window.opened.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind),
+  )
+const record = (id: string): Promise<Assignment> =>
+  pupil.page.evaluate((id) => window.veskoAPI!.getAssignment!(id), id) as Promise<Assignment>
+const open = (id: string) => pupil.page.locator(`[data-assign="${id}"]`).getByRole('heading').click()
+
+test('sits silently beside the pupil, photographs the desk and lets go of the camera', async () => {
+  const { app, ids } = pupil
+  await open(ids.math)
+  await act('board-tab-companion').click()
+  await act('companion-start').click()
+  await act('companion-mask').waitFor()
+  const small = await app.page(({ title }) => title.startsWith('摄像头'))
+  await small.locator('[data-act="camwin-img"]').waitFor()
+  await until('a photo', async () => (await record(ids.math)).companion?.shots.length === 1)
+  expect(await openDevices()).toEqual(['video'])
+  await act('companion-stop-mask').click()
+  await act('companion-shot-0').waitFor()
+  await until('the log', async () => (await record(ids.math)).companionLog?.length === 1)
+  expect((await record(ids.math)).companionLog).toMatchObject([{ mode: 'silent', shots: 1 }])
+  expect(await openDevices()).toEqual([])
+})
+
+test('coaches by voice and with a boxed question, until the pupil turns to other homework', async () => {
+  const { page, ids, chat } = pupil
+  chat.when('给我一点提示', '先说说题目给了哪两条边。')
+  chat.when('框里这题', '先把根号化简。')
+  await act('companion-mode-coach').click()
+  await act('companion-start').click()
+  await page.getByText('先说说题目给了哪两条边。').first().waitFor({ timeout: 40_000 })
+
+  const { x, y, width, height } = (await act('wb-cam-sel').boundingBox())!
+  await page.mouse.move(x + width * 0.4, y + height * 0.4)
+  await page.mouse.down()
+  await page.mouse.move(x + width + 30, y + height + 30, { steps: 4 })
+  await page.mouse.up()
+  await act('wb-shot').click()
+  await page.locator('[data-act="wb-chat"] img').first().waitFor()
+  await act('kb-input').fill('框里这题怎么想？')
+  await act('kb-send').click()
+  await page.getByText('先把根号化简。').waitFor()
+  expect(chat.asks.find(({ user }) => user.includes('框里这题'))!.images).toHaveLength(1)
+  expect((await openDevices()).sort()).toEqual(['audio', 'video'])
+
+  await act('wb-collapse').click()
+  await act('coach-tag').waitFor()
+  await open(ids.physics)
+  await act('coach-tag').waitFor({ state: 'detached' })
+  expect(await openDevices()).toEqual([])
+  await until('the log', async () => (await record(ids.math)).companionLog?.length === 2)
+  const { companionLog, companionChat } = await record(ids.math)
+  expect(companionLog![1]).toMatchObject({ mode: 'coach' })
+  expect(companionChat!.map(({ text }) => text)).toContain('先把根号化简。')
+  expect((await record(ids.physics)).companion).toBeUndefined()
+})
