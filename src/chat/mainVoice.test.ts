@@ -15,7 +15,7 @@ vi.mock('../voice/microphone', async (original) => {
   const real = await original<typeof Microphone>()
   class MicrophoneLine extends real.MicrophoneLine {
     constructor() {
-      super((size, onBlock) => devices.microphone.open(size, onBlock))
+      super((...wanted) => devices.microphone.open(...wanted))
     }
   }
   return { ...real, MicrophoneLine }

@@ -24,6 +24,8 @@ export interface VadHandlers {
   onSpeechStart(): void
   onUtterance(wav: Uint8Array<ArrayBuffer>, seconds: number): void
   onBargeIn?(): void
+  /** The microphone was pulled out; nothing more will be heard. */
+  onLost?(): void
 }
 
 /** Loud time adds up, and every quiet frame takes back twice its length. */
@@ -57,7 +59,11 @@ export class CallVad {
   async start(handlers: VadHandlers): Promise<boolean> {
     if (this.#line.wanted) return true
     this.#handlers = handlers
-    const opened = await this.#line.start(FRAME, (frame, rate) => this.#hear(frame, rate))
+    const opened = await this.#line.start(
+      FRAME,
+      (frame, rate) => this.#hear(frame, rate),
+      () => handlers.onLost?.(),
+    )
     if (opened) this.state.setState({ listening: true })
     return opened
   }

@@ -24,7 +24,7 @@ export interface CallHost {
   /** The wake phrase was heard; `text` is what to answer. */
   onWake(text: string): void
   onNotice(text: string): void
-  /** Another host gets the voice: end the call as its button does. */
+  /** The call can't go on, as when another host gets the voice: end it as its button does. */
   onTaken(): void
 }
 
@@ -139,6 +139,10 @@ export class VoiceCall {
       onBargeIn: stopAllSpeakers,
       onUtterance: (wav) => {
         if (!this.sleep.blocked() && !this.stream.shouldBypassVad()) this.host.onUtterance(wav)
+      },
+      onLost: () => {
+        this.host.onTaken()
+        this.host.onNotice('🎤 麦克风断开了，通话先停在这里。插好以后，再点一次通话就能接着聊。')
       },
     })
   }

@@ -143,6 +143,14 @@ test('hanging up while the question is open or the microphone still opens leaves
   expect([second.microphone.live, holder(), second.events]).toEqual([0, null, []])
 })
 
+test('a microphone that is pulled out ends the call and says so', async () => {
+  const { surface, microphone, events } = host('kb:1')
+  await surface.toggleCall()
+  microphone.lose()
+  expect([surface.call.calling, holder(), microphone.live]).toEqual([false, null, 0])
+  expect(events.at(-1)).toBe('🎤 麦克风断开了，通')
+})
+
 test('a call without a microphone says why', async () => {
   const { surface, microphone, events } = host('kb:1')
   microphone.failure = new DOMException('Permission denied', 'NotAllowedError')

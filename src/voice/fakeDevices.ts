@@ -7,18 +7,21 @@ export class FakeMicrophone {
   closed = 0
   #onBlock: Parameters<OpenMicrophone>[1] = () => {}
   #size = 0
+  /** Pulls the plug. */
+  lose = () => {}
   /** Set to let the device wait for permission; call the answer to grant it. */
   waiting: (() => void)[] | undefined
   failure: Error | undefined
 
   constructor(private readonly rate = 16_000) {}
 
-  readonly open: OpenMicrophone = async (size, onBlock) => {
+  readonly open: OpenMicrophone = async (size, onBlock, onLost) => {
     if (this.waiting) await new Promise<void>((resolve) => this.waiting!.push(resolve))
     if (this.failure) throw this.failure
     this.opened++
     this.#size = size
     this.#onBlock = onBlock
+    this.lose = onLost
     return { close: () => void this.closed++ }
   }
 

@@ -7,13 +7,17 @@ export interface Microphone {
 
 /** Sound arrives in blocks of the asked size, with the rate at which it was really taken. */
 export type OnBlock = (samples: Float32Array, rate: number) => void
-export type OpenMicrophone = (blockSize: number, onBlock: OnBlock) => Promise<Microphone>
+/** `onLost` tells that the device is gone, as when its plug is pulled. */
+export type OpenMicrophone = (blockSize: number, onBlock: OnBlock, onLost: () => void) => Promise<Microphone>
 
-export const openMicrophone: OpenMicrophone = async (blockSize, onBlock) => {
+export const openMicrophone: OpenMicrophone = async (blockSize, onBlock, onLost) => {
   const stream = await navigator.mediaDevices.getUserMedia({
     audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true },
   })
-  const letGo = () => stream.getTracks().forEach((track) => track.stop())
+  const tracks = stream.getTracks()
+  const letGo = () => tracks.forEach((track) => track.stop())
+  // A track that we stop ourselves says nothing.
+  tracks.forEach((track) => track.addEventListener('ended', onLost))
   try {
     const context = new AudioContext({ sampleRate: SPEECH_RATE })
     if (context.state === 'suspended') void context.resume().catch(() => {})
@@ -56,16 +60,22 @@ export class MicrophoneLine {
   }
 
   /** Answers false when it was closed in the meantime. */
-  start(blockSize: number, onBlock: OnBlock): Promise<boolean> {
-    return (this.#opening ??= this.#open(++this.#starts, blockSize, onBlock))
+  start(blockSize: number, onBlock: OnBlock, onLost = () => {}): Promise<boolean> {
+    return (this.#opening ??= this.#open(++this.#starts, blockSize, onBlock, onLost))
   }
 
-  async #open(start: number, blockSize: number, onBlock: OnBlock): Promise<boolean> {
+  async #open(start: number, blockSize: number, onBlock: OnBlock, onLost: () => void): Promise<boolean> {
     const current = () => start === this.#starts
     try {
-      const microphone = await this.open(blockSize, (samples, rate) => {
-        if (current()) onBlock(samples, rate)
-      })
+      const microphone = await this.open(
+        blockSize,
+        (samples, rate) => {
+          if (current()) onBlock(samples, rate)
+        },
+        () => {
+          if (current()) onLost()
+        },
+      )
       if (current()) this.#microphone = microphone
       else microphone.close()
       return current()
