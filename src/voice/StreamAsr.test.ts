@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AsrStreamResult } from '../../common/records/voice'
 import { fakeBridge } from '../bridge'
 import { EMPTY_CAPTION, foldAsrResult } from './caption'
@@ -88,6 +88,16 @@ test('a turn is handed over once, after the pause, with the words that came last
   expect(service.started).toHaveLength(2)
   service.tell(result([said('迟到')]), service.started[0])
   expect(asr.state.getState().caption).toEqual(EMPTY_CAPTION)
+})
+
+test('the pause begins with the last sound, in the middle of a frame, and ends between two', async () => {
+  const last = new Float32Array(2048).fill(0.1, 0, 1024)
+  asr.onFrame(last)
+  await settled()
+  service.tell(result([said('好了')]))
+  await hear(0, QUIET_TURN - 1)
+  expect(commits).toEqual([])
+  await vi.waitFor(() => expect(commits).toEqual(['好了']))
 })
 
 test('noise without words never ends a turn, and a stop that fails still hands over what is known', async () => {

@@ -23,10 +23,24 @@ interface Turn {
   held: Uint8Array<ArrayBuffer>[] | undefined
   committing: boolean
   quiet: number
+  /** Ends the turn when the pause is over before another frame arrives. */
+  ending: ReturnType<typeof setTimeout> | undefined
   /** How much of the definite text was passed on. */
   passed: string
   pushes: Promise<unknown>
   unsubscribe(): void
+}
+
+const millisecondsOf = (samples: Float32Array) => (samples.length / SPEECH_RATE) * 1000
+
+const TAIL_STEP = 256
+
+/** How long a frame with voice in it has been quiet at its end: the pause begins there, not with the next frame. */
+function quietTail(frame: Float32Array): number {
+  let end = frame.length
+  while (end > 0 && frameRms(frame.subarray(Math.max(0, end - TAIL_STEP), end)) < VOICE_LEVEL)
+    end -= TAIL_STEP
+  return millisecondsOf(frame.subarray(Math.max(0, end)))
 }
 
 let sessions = 0
@@ -55,10 +69,17 @@ export class StreamAsr {
     const turn = this.#turn
     if (!turn || turn.committing) return
     this.#send(turn, toPcm16(frame))
-    turn.quiet = loud ? 0 : turn.quiet + (frame.length / SPEECH_RATE) * 1000
-    if (turn.quiet >= COMMIT_QUIET_MS && captionText(this.state.getState().caption).trim()) {
-      void this.commitNow()
-    }
+    const time = millisecondsOf(frame)
+    turn.quiet = loud ? quietTail(frame) : turn.quiet + time
+    clearTimeout(turn.ending)
+    const left = COMMIT_QUIET_MS - turn.quiet
+    if (left <= 0) this.#endIfSaid()
+    else if (left < time) turn.ending = setTimeout(() => this.#endIfSaid(), left)
+  }
+
+  /** Noise without words ends no turn. */
+  #endIfSaid(): void {
+    if (captionText(this.state.getState().caption).trim()) void this.commitNow()
   }
 
   /** Ends the turn without handing it over, and forgets earlier failures. */
@@ -88,6 +109,7 @@ export class StreamAsr {
       held: [],
       committing: false,
       quiet: 0,
+      ending: undefined,
       passed: '',
       pushes: Promise.resolve(),
       unsubscribe: () => {
@@ -165,6 +187,7 @@ export class StreamAsr {
   }
 
   #end(turn: Turn): void {
+    clearTimeout(turn.ending)
     turn.unsubscribe()
     this.#turn = undefined
     this.state.setState({ caption: EMPTY_CAPTION })
