@@ -2,6 +2,7 @@
  * Everything that crosses the line between the pages and the main process: each channel with its signature.
  * The handler registry, the bridge scripts and the page's own types all derive from this file.
  */
+import type { ImageEdit } from '../images/edit'
 import type {
   Assignment,
   AssignmentPatch,
@@ -145,6 +146,10 @@ interface FileRequests {
   'img:save': (dataUrl: string) => string
   'img:read': (name: string) => string
   'img:rotate': (name: string, dataUrl: string) => boolean
+  /** Answers the edited picture as data URL; the file stays as it is. */
+  'img:edit': (name: string, edit: ImageEdit) => string
+  /** Clockwise for 1. */
+  'img:turn': (name: string, direction: 1 | -1) => boolean
   'img:pick': (opts?: { title?: string }) => string[]
   'file:store': (req: { name: string; data: Uint8Array }) => StoreUploadReply
   'file:read': (name: string) => BytesReply

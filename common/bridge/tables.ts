@@ -68,6 +68,8 @@ export const mainTable = {
   saveImage: request('img:save'),
   readImage: request('img:read'),
   rotateImage: request('img:rotate'),
+  editImage: request('img:edit'),
+  turnImage: request('img:turn'),
   storeUpload: request('file:store'),
   readUpload: request('file:read'),
 

@@ -3,8 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { build } from 'vite'
-import type { EditPhoto } from '../../src/gallery/editPhoto'
-import { startPupil } from '../../test/app/pupil'
+import { launch } from '../../test/app/harness'
 import { ROOT } from '../setup/root.mjs'
 import { timed, type Measurement, type Row } from './frame'
 
@@ -52,23 +51,20 @@ async function script(): Promise<string> {
 }
 
 async function measure(): Promise<Row[]> {
-  const { page, app } = await startPupil({ week: false })
-  await page.addScriptTag({ content: await script() })
+  const app = await launch()
+  const { id } = await app.window()
+  // No debugger takes part: it would get a copy of every message as text.
+  const run = <T>(code: string) => app.control.evaluate(id, code) as Promise<T>
+  await run(`${await script()}\n;0`)
   const original = await photo()
-  const name = await page.evaluate(
-    (url) => window.veskoAPI!.saveImage!(url),
-    `data:image/jpeg;base64,${original.toString('base64')}`,
-  )
+  const url = `data:image/jpeg;base64,${original.toString('base64')}`
+  const name = await run<string>(`veskoAPI.saveImage(${JSON.stringify(url)})`)
   const file = join(app.dataDir, 'reference.jpg')
   writeFileSync(file, original)
-  const edit = (what: keyof EditPhoto) =>
-    page.evaluate(
-      ([what, name, { left, top, width, height }]) => {
-        const { editPhoto } = window as unknown as { editPhoto: EditPhoto }
-        return what === 'turn' ? editPhoto.turn(name) : editPhoto.cut(name, left, top, width, height)
-      },
-      [what, name, PART] as const,
-    )
+  const edit = {
+    turn: `editPhoto.turn('${name}')`,
+    cut: `editPhoto.cut('${name}', ${PART.left}, ${PART.top}, ${PART.width}, ${PART.height})`,
+  }
   const reference = {
     turn: async () =>
       writeFileSync(file, await sharp(readFileSync(file)).rotate(90).jpeg({ quality: 94 }).toBuffer()),
@@ -85,11 +81,11 @@ async function measure(): Promise<Row[]> {
     ['turn', '旋转并写回'],
   ] as const) {
     const [ms, blank, longest]: number[][] = [[], [], []]
-    for (let run = -1; run < RUNS; run++) {
-      const ours = await edit(what)
+    for (let round = -1; round < RUNS; round++) {
+      const ours = await run<{ all: number; longest: number }>(edit[what])
       const plain = await timed(reference[what])
       // The first run warms up.
-      if (run < 0) continue
+      if (round < 0) continue
       ms!.push(ours.all)
       longest!.push(ours.longest)
       blank!.push(plain)

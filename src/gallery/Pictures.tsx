@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { PhotoStage } from '../photo/PhotoStage'
 import { Button } from '../ui/controls/Button'
 import { Thumbnails } from '../ui/controls/Thumbnails'
 import { FloatingWindow } from '../ui/floating/FloatingWindow'
@@ -19,6 +20,11 @@ export function Pictures() {
         <div className={styles.stage}>
           <ImageStage {...many[at]!} onClose={() => {}} />
           <Thumbnails label="作答照片" pictures={many} value={at} onValue={setAt} />
+        </div>
+      </Section>
+      <Section title="作答照片：翻页，打开「圈题详细解答」后在图上画框">
+        <div className={styles.stage}>
+          <PhotoStage photos={photos} cropSolve={{ onSolve: () => {} }} />
         </div>
       </Section>
       <Section title="浮动窗口：拖动标题、拖右下角、最大化、最小化，Esc 关闭最上面那一个">

@@ -1,7 +1,7 @@
 /** For measurements in the application's window: what the page does to turn and to cut a stored photo. */
 import { bridge } from '../bridge'
-import { compressSteps, editPixels, rotateDataUrl } from '../images/encode'
-import { readPicture } from '../images/readPicture'
+import { editPicture } from '../images/editPicture'
+import { compressSteps } from '../images/encode'
 
 /** Answers the milliseconds of the work, and the longest time in which the page could do nothing else. */
 async function watched(work: () => Promise<unknown>): Promise<{ all: number; longest: number }> {
@@ -26,18 +26,12 @@ async function watched(work: () => Promise<unknown>): Promise<{ all: number; lon
 }
 
 const editPhoto = {
-  turn: (name: string) =>
-    watched(async () => {
-      const turned = await rotateDataUrl(await readPicture(name), 1, 'image/jpeg')
-      await bridge.rotateImage(name, turned!)
-    }),
+  turn: (name: string) => watched(() => bridge.turnImage(name, 1)),
   cut: (name: string, x: number, y: number, w: number, h: number) =>
     watched(async () => {
-      const source = await readPicture(name)
       await bridge.saveImage(
-        await editPixels({ source, crop: { x, y, w, h }, steps: compressSteps(4096, 0.9) }),
+        await editPicture(name, { crop: { x, y, w, h }, steps: compressSteps(4096, 0.9) }),
       )
     }),
 }
-export type EditPhoto = typeof editPhoto
 Object.assign(window, { editPhoto })

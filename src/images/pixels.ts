@@ -1,27 +1,16 @@
 /** Cutting, covering, turning, shrinking and encoding a picture in one go; runs in a worker. */
-import type { Rect } from '../ui/chrome/windowMode'
-import type { Point } from '../ui/stage/zoom'
+import type { Cover, ImageEdit, Step } from '../../common/images/edit'
 
 /** Clockwise for 1. */
 export type Turn = 1 | -1
 
-/** What is painted white, in pixels of the picture. */
-export type Cover = ({ kind: 'area' } & Rect) | { kind: 'stroke'; width: number; points: readonly Point[] }
+export type { Cover, Step }
 
-/** Longest side and quality. */
-export type Step = readonly [side: number, quality: number]
-
-export interface PixelJob {
+export interface PixelJob extends ImageEdit {
   /** A string is a data URL. */
   source: string | Blob | ImageBitmap
-  covers?: readonly Cover[]
-  /** The part that stays, in pixels of the picture. */
-  crop?: Rect
   turn?: Turn
   type?: string
-  /** Tried in turn until the data URL is no longer than `limit`; the last result counts in any case. */
-  steps: readonly Step[]
-  limit?: number
 }
 
 type Painter = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D

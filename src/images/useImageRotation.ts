@@ -22,6 +22,11 @@ export interface ImageRotationState {
 
 /** Writes a stored picture back turned. Answers what the page shows in its place when the file stayed as it was. */
 async function turnStored(name: string, direction: Turn): Promise<{ written: boolean; turned?: string }> {
+  // Where the file lies it takes a fraction of the time. What can't be read there may still be shown here.
+  if (await bridge.turnImage(name, direction).catch(() => false)) {
+    markImageChanged(name)
+    return { written: true }
+  }
   const turned = await bridge
     .readImage(name)
     .then((dataUrl) => rotateDataUrl(dataUrl, direction, 'image/jpeg'))

@@ -10,9 +10,9 @@ import {
 } from 'react'
 import { askConfirm } from '../app/overlays'
 import { plainMessage } from '../bridge'
-import { compressSteps, editPixels } from '../images/encode'
+import { editPicture } from '../images/editPicture'
+import { compressSteps } from '../images/encode'
 import { paintCovers } from '../images/pixels'
-import { readPicture } from '../images/readPicture'
 import { imageUrl } from '../images/references'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import type { Rect } from '../ui/chrome/windowMode'
@@ -154,8 +154,7 @@ export function PhotoEditorDialog({
     setProblem('')
     try {
       const cut = crop.box && pixelBox(crop.box, size)
-      const edited = await editPixels({
-        source: await readPicture(imgSrc),
+      const edited = await editPicture(imgSrc, {
         covers: edits.done,
         crop: cut && cut.w > 2 && cut.h > 2 ? cut : undefined,
         steps: compressSteps(SAVED_SIDE, 0.9),

@@ -1,6 +1,6 @@
 import { useRef } from 'react'
-import { compressSteps, COMPRESS_LIMIT, editPixels } from '../images/encode'
-import { readPicture } from '../images/readPicture'
+import { editPicture } from '../images/editPicture'
+import { compressSteps, COMPRESS_LIMIT } from '../images/encode'
 import { useImageRotation } from '../images/useImageRotation'
 import type { Rect } from '../ui/chrome/windowMode'
 import { useDrawnBox } from '../ui/stage/useDrawnBox'
@@ -52,8 +52,7 @@ export function usePhotoView(src: string, { boxing, ...zoom }: Options) {
     setBox(null)
     const crop = cutOut(onPage, rectOf(image), { w: image.naturalWidth, h: image.naturalHeight })
     if (!crop) return undefined
-    const source = await readPicture(rotation.url)
-    return editPixels({ source, crop, steps: compressSteps(1280, 0.82), limit: COMPRESS_LIMIT })
+    return editPicture(rotation.url, { crop, steps: compressSteps(1280, 0.82), limit: COMPRESS_LIMIT })
   }
 
   return { stage, rotation, view, setView, zoomBy, box, setBox, draw, reset, cut }

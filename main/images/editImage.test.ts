@@ -1,0 +1,59 @@
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import sharp from 'sharp'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { setDataRoot } from '../base/dataRoot'
+import { editImage } from './editImage'
+import { imagePath, saveImage } from './images'
+import { turnImage } from './turnImage'
+
+let dir: string
+let name: string
+beforeEach(async () => {
+  dir = fs.mkdtempSync(path.join(os.tmpdir(), 'edit-'))
+  setDataRoot(dir)
+  // Black with a grey left half, stored lying on its side as phones do: upright it is 200 x 400, grey on top.
+  const grey = { create: { width: 200, height: 200, channels: 3 as const, background: '#808080' } }
+  const photo = await sharp({ create: { width: 400, height: 200, channels: 3, background: '#000' } })
+    .composite([{ input: grey, left: 0, top: 0 }])
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toBuffer()
+  name = saveImage(`data:image/jpeg;base64,${photo.toString('base64')}`)
+})
+afterEach(() => fs.rmSync(dir, { recursive: true, force: true }))
+
+/** Its size and the brightness at some points, in steps of a half. */
+async function look(bytes: Buffer, ...points: [x: number, y: number][]) {
+  const { data, info } = await sharp(bytes).greyscale().raw().toBuffer({ resolveWithObject: true })
+  const at = ([x, y]: [number, number]) => Math.round(data[(y * info.width + x) * info.channels]! / 127) / 2
+  return [info.width, info.height, ...points.map(at)]
+}
+const bytesOf = (dataUrl: string) => Buffer.from(dataUrl.split(',')[1]!, 'base64')
+
+test('turns a photo as it is seen, and keeps its name', async () => {
+  expect(await turnImage(name, 1)).toBe(true)
+  expect(await look(fs.readFileSync(imagePath(name)), [100, 100], [300, 100])).toEqual([400, 200, 0, 0.5])
+  expect(await turnImage(name, -1)).toBe(true)
+  expect(await look(fs.readFileSync(imagePath(name)), [100, 100], [100, 300])).toEqual([200, 400, 0.5, 0])
+  expect(await turnImage('none.jpg', 1)).toBe(false)
+})
+
+test('covers and cuts in pixels of the photo, also when it gets smaller', async () => {
+  const edit = {
+    crop: { x: 0, y: 100, w: 200, h: 200 },
+    covers: [
+      { kind: 'area', x: 0, y: 100, w: 100, h: 50 },
+      { kind: 'stroke', width: 40, points: [{ x: 150, y: 250 }] },
+    ],
+    steps: [[100, 0.9]],
+  } as const
+  const points: [number, number][] = [
+    [25, 12],
+    [75, 12],
+    [25, 75],
+    [75, 75],
+  ]
+  expect(await look(bytesOf(await editImage(name, edit)), ...points)).toEqual([100, 100, 1, 0.5, 0, 1])
+})
