@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { imageUrl } from '../images/references'
+import { Picture } from '../images/Picture'
 import { Button } from '../ui/controls/Button'
 import styles from './ChatInputBar.module.css'
 
@@ -15,7 +15,7 @@ export const AttachedPhotos = ({ photos, calling, onRemove, onSend }: AttachedPh
   <div data-act="attach-preview" data-n={photos.length} className={styles.photos}>
     {photos.map((photo, index) => (
       <span key={`${index} ${photo.slice(-32)}`} className={styles.photo}>
-        <img src={imageUrl(photo)} alt={`待发送第 ${index + 1} 张`} draggable={false} />
+        <Picture name={photo} alt={`待发送第 ${index + 1} 张`} />
         <button
           type="button"
           title={`移除第 ${index + 1} 张`}

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { Picture } from '../images/Picture'
 import { imageUrl, messageImages } from '../images/references'
 import { RichReply } from '../rich/RichReply'
 import { hasRichBlocks, splitBlocks } from '../rich/replyBlocks'
@@ -53,7 +54,7 @@ export function MessagePhotos({ message, name, title, act }: MessagePhotosProps)
           title={title}
           onClick={() => openViewer({ kind: 'image', src: imageUrl(photo), alt: nameOf(index) })}
         >
-          <img src={imageUrl(photo)} alt={name} draggable={false} />
+          <Picture name={photo} alt={name} />
           <span className={styles.enlarge}>⛶ 点击全屏查看</span>
         </button>
       ))}

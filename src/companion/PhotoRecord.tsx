@@ -2,7 +2,8 @@ import { X } from 'lucide-react'
 import type { Assignment, CompanionShot } from '../../common/records/assignment'
 import { shotTimeLabel } from '../../common/time/labels'
 import { askConfirm } from '../app/overlays'
-import { imageUrl, useImageUrl } from '../images/references'
+import { Picture } from '../images/Picture'
+import { imageUrl } from '../images/references'
 import { openPhotoFloat } from '../photo/openPhotoFloat'
 import { Badge } from '../ui/controls/Badge'
 import { IconButton } from '../ui/controls/Button'
@@ -74,7 +75,3 @@ export function PhotoRecord({ assignment }: { assignment: Assignment }) {
     </section>
   )
 }
-
-const Picture = ({ name, alt }: { name: string; alt: string }) => (
-  <img src={useImageUrl(name)} alt={alt} loading="lazy" draggable={false} />
-)

@@ -3,7 +3,7 @@ import type { Assignment } from '../../common/records/assignment'
 import { askConfirm } from '../app/overlays'
 import { removeAssignmentPhoto } from '../assignment/photos'
 import { answerPhotos } from '../board/answerPhotos'
-import { useImageUrl } from '../images/references'
+import { Picture } from '../images/Picture'
 import { openPhotoFloat } from '../photo/openPhotoFloat'
 import { IconButton } from '../ui/controls/Button'
 import styles from './AnswerPhotos.module.css'
@@ -47,7 +47,3 @@ export function AnswerPhotos({ assignment }: { assignment: Assignment }) {
     </section>
   )
 }
-
-const Picture = ({ name, alt }: { name: string; alt: string }) => (
-  <img src={useImageUrl(name)} alt={alt} loading="lazy" draggable={false} />
-)

@@ -5,6 +5,7 @@ import type { DateIndexEntry } from '../../common/records/assignment'
 import { dayLabel, relativeDayLabel } from '../../common/time/labels'
 import { plainMessage } from '../bridge'
 import type { ChatMessage } from '../chat/messages'
+import { Picture } from '../images/Picture'
 import { imageUrl } from '../images/references'
 import { RichReply } from '../rich/RichReply'
 import { Badge } from '../ui/controls/Badge'
@@ -142,7 +143,7 @@ function Bubble({ onView, ...bubble }: HistoryBubble & { onView: OnView }) {
             className={styles.picture}
             onClick={() => onView({ kind: 'image', src: imageUrl(image), alt })}
           >
-            <img src={imageUrl(image)} alt="题目截图" draggable={false} />
+            <Picture name={image} alt="题目截图" />
             <span>⛶ 点击全屏查看</span>
           </button>
         )

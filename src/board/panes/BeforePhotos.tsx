@@ -3,7 +3,8 @@ import type { Assignment } from '../../../common/records/assignment'
 import { askConfirm } from '../../app/overlays'
 import { MAX_ASSIGNMENT_PHOTOS } from '../../assignment/display'
 import { removeAssignmentPhoto } from '../../assignment/photos'
-import { imageUrl, useImageUrl } from '../../images/references'
+import { Picture } from '../../images/Picture'
+import { imageUrl } from '../../images/references'
 import { openPhotoFloat } from '../../photo/openPhotoFloat'
 import { openPhotoCapture } from '../../register/openRegistration'
 import { Button, IconButton } from '../../ui/controls/Button'
@@ -77,7 +78,3 @@ export function BeforePhotos({ assignment }: { assignment: Assignment }) {
     </section>
   )
 }
-
-const Picture = ({ name, alt }: { name: string; alt: string }) => (
-  <img src={useImageUrl(name)} alt={alt} loading="lazy" draggable={false} />
-)
