@@ -38,12 +38,16 @@ export async function freeProfile(profile: string): Promise<void> {
   }
 }
 
-/** An application offers neither to translate its pages nor to keep passwords, and asks where to save. */
+/**
+ * An application offers neither to translate its pages nor to keep passwords, asks where to save, and calls no server
+ * on a mere hint of a page.
+ */
 const WISHES = {
   translate: { enabled: false },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   download: { prompt_for_download: true },
+  net: { network_prediction_options: 2 },
 }
 
 /** Puts our wishes among the settings that the browser keeps in the profile. */

@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto'
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -121,6 +123,47 @@ test('a hostile page reaches neither the network nor the application, and stays 
   expect(paths().filter((path) => path !== '/control')).toEqual([])
   expect((await app.control.calls()).filter(({ what }) => what === 'open-external')).toEqual([])
   expect(page.url()).toContain('gallery.html')
+})
+
+test('a page can’t call another computer behind the policy’s back', async () => {
+  const listener = createSocket('udp4')
+  listener.bind(0, '127.0.0.1')
+  await once(listener, 'listening')
+  const hinted = await startService((_request, response) => void response.end())
+  let reached = 0
+  listener.on('message', () => reached++)
+  hinted.server.on('connection', () => reached++)
+  try {
+    const { port } = new URL(hinted.url)
+    const call = `const call = new RTCPeerConnection({ iceServers: [
+      { urls: 'stun:127.0.0.1:${listener.address().port}' },
+      { urls: 'turn:127.0.0.1:${port}?transport=tcp', username: 'a', credential: 'b' }] })
+      call.createDataChannel('x')
+      call.createOffer().then((offer) => call.setLocalDescription(offer))`
+    const frame = await infect(`<iframe srcdoc="<script>${call}</script>"></iframe>`)
+    await frame.evaluate(
+      ([code, url]) => {
+        try {
+          new Function(code!)()
+        } catch {
+          // Nothing to call with.
+        }
+        const inner = document.createElement('iframe')
+        inner.srcdoc = `<script>${code}</script>`
+        document.body.append(inner)
+        const hint = document.createElement('link')
+        hint.rel = 'preconnect'
+        hint.href = url!
+        document.head.append(hint)
+      },
+      [call, hinted.url],
+    )
+    await page.waitForTimeout(500)
+    expect(reached).toBe(0)
+  } finally {
+    listener.close()
+    await hinted.close()
+  }
 })
 
 test('a table of contents leads to its chapters, also those far below', async () => {

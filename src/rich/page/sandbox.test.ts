@@ -30,7 +30,7 @@ it('keeps the page of a model, and drops what could lead outside or upset the fr
   expect(page.head.textContent).toContain('p{font-size:15px}\n.a{fill:red}')
   expect(page.body.getAttributeNames()).toEqual(['data-practice-doc'])
   expect(page.querySelector('p')?.outerHTML).toBe('<p style="font-size:15px">$&amp; 正文</p>')
-  const [first, , own] = page.querySelectorAll('script')
+  const [first, , own] = page.body.querySelectorAll('script')
   expect(first?.outerHTML).toBe(scripts.ERR_SCRIPT)
   expect([first?.nextElementSibling?.tagName, own?.textContent]).toEqual(['svg', KATEX_JS])
   expect(page.body.innerHTML).toContain('<script>ran()</script>')

@@ -4,6 +4,7 @@
  */
 import {
   ANCHOR_SCRIPT,
+  DOORS_SCRIPT,
   ERR_SCRIPT,
   FIND_SCRIPT,
   HEIGHT_SCRIPT,
@@ -76,6 +77,8 @@ export function buildPreviewDoc(text: string): string {
   return [
     '<!doctype html>\n<html><head><meta charset="utf-8">',
     `<meta http-equiv="Content-Security-Policy" content="${PAGE_CSP}">`,
+    // Before anything that the model wrote.
+    DOORS_SCRIPT,
     style(BASE_CSS),
     style(KATEX_CSS),
     style(page.css),

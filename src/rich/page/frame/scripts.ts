@@ -1,5 +1,6 @@
 import { createMatchScores } from '../matchScore'
 import { followAnchors } from './anchors'
+import { closeDoors } from './doors'
 import { reportErrors } from './errors'
 import { answerFinds } from './find'
 import { reportHeight } from './height'
@@ -11,6 +12,7 @@ import { reportSelection } from './selection'
 const script = (run: (...args: never[]) => void, ...args: string[]) =>
   `<script>(${run.toString()})(${args.join()})</script>`
 
+export const DOORS_SCRIPT = script(closeDoors)
 export const ERR_SCRIPT = script(reportErrors)
 export const MATH_SCRIPT = script(typesetPage, typesetMath.toString())
 export const HEIGHT_SCRIPT = script(reportHeight)

@@ -1,0 +1,14 @@
+/**
+ * Takes away what a policy can't forbid a page: direct connections to other computers. Frames inside the page would
+ * bring them back, so they go too, as do the shadow trees in which nobody would find such a frame.
+ */
+export function closeDoors(): void {
+  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) Reflect.deleteProperty(window, name)
+  Reflect.deleteProperty(Element.prototype, 'attachShadow')
+  // The page may replace the methods of its elements later on.
+  const remove = Function.prototype.call.bind(Element.prototype.remove)
+  const all = document.querySelectorAll.bind(document)
+  new MutationObserver(() => {
+    for (const frame of all('iframe, frame, object, embed')) remove(frame)
+  }).observe(document, { childList: true, subtree: true })
+}
