@@ -15,12 +15,14 @@ import styles from './SelectionBar.module.css'
 
 export { useTextSelection, type SelectionTarget } from './useTextSelection'
 
+/** Where a text comes from, for the ask bag. */
+export type AskBagPlace = { subject: string; source: string; assignmentId?: string; focus?: string }
+
 type SelectionBarProps = {
   target: SelectionTarget | null
   /** Takes the text into the page's question drawer. */
   onAsk?: (text: string) => void
-  /** Where the text comes from, for the ask bag. */
-  bag?: { subject: string; source: string; assignmentId?: string; focus?: string }
+  bag?: AskBagPlace
   master?: { label: string; title: string; onClick: () => void }
   remove?: { title: string; onClick: () => void }
   onClose: () => void

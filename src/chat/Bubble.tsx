@@ -3,6 +3,7 @@ import { Picture } from '../images/Picture'
 import { imageUrl, messageImages } from '../images/references'
 import { RichReply } from '../rich/RichReply'
 import { hasRichBlocks, splitBlocks } from '../rich/replyBlocks'
+import { FullscreenSign } from '../ui/controls/FullscreenSign'
 import { Spinner } from '../ui/controls/Spinner'
 import { cx } from '../ui/controls/cx'
 import type { DataAttributes } from '../ui/controls/types'
@@ -55,7 +56,10 @@ export function MessagePhotos({ message, name, title, act }: MessagePhotosProps)
           onClick={() => openViewer({ kind: 'image', src: imageUrl(photo), alt: nameOf(index) })}
         >
           <Picture name={photo} alt={name} />
-          <span className={styles.enlarge}>⛶ 点击全屏查看</span>
+          <span className={styles.enlarge}>
+            <FullscreenSign />
+            点击全屏查看
+          </span>
         </button>
       ))}
     </div>

@@ -62,7 +62,7 @@ export function Maps() {
           find={find}
           focus={sentence ? { heading: '动能和势能', sentence, node: '' } : null}
           onFullscreen={() => {}}
-          onCollect={() => {}}
+          onCollect={() => Promise.resolve()}
         />
       </Section>
       <Section title="作业的知识大纲">

@@ -1,5 +1,5 @@
 import { lazy, memo, Suspense, useMemo } from 'react'
-import { bridge } from '../bridge'
+import { bridge, canUse } from '../bridge'
 import { autoBoldFigures } from './boldFigures'
 import { GeneratingCard } from './GeneratingCard'
 import { autoWrapLatex } from './math'
@@ -28,7 +28,13 @@ interface CardProps {
 const RichCard = memo(function RichCard({ route, code, onFullscreen }: CardProps) {
   return (
     <Suspense fallback={<GeneratingCard label={LABELS[route]} />}>
-      {route === 'markmap' && <MindMapView code={code} onFullscreen={onFullscreen} onCollect={collect} />}
+      {route === 'markmap' && (
+        <MindMapView
+          code={code}
+          onFullscreen={onFullscreen}
+          onCollect={canUse('addFavorite') ? collect : undefined}
+        />
+      )}
       {route === 'html' && <HtmlPageCard code={code} onFullscreen={onFullscreen} />}
       {route === 'geogebra' && <GeometryCard code={code} onFullscreen={onFullscreen} />}
     </Suspense>

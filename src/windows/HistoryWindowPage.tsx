@@ -12,6 +12,7 @@ import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
 import { Empty } from '../ui/controls/Empty'
+import { FullscreenSign } from '../ui/controls/FullscreenSign'
 import { Busy } from '../ui/controls/Spinner'
 import { ContentViewer } from '../viewer/ContentViewer'
 import type { ViewerTarget } from '../viewer/target'
@@ -144,7 +145,10 @@ function Bubble({ onView, ...bubble }: HistoryBubble & { onView: OnView }) {
             onClick={() => onView({ kind: 'image', src: imageUrl(image), alt })}
           >
             <Picture name={image} alt="题目截图" />
-            <span>⛶ 点击全屏查看</span>
+            <span>
+              <FullscreenSign />
+              点击全屏查看
+            </span>
           </button>
         )
       })}

@@ -4,7 +4,6 @@ import type { Job } from '../../../common/records/job'
 import { useNow } from '../../app/clock'
 import { useJobs } from '../../app/jobs'
 import { showToast } from '../../app/toast'
-import { SelectionBar } from '../../ask/SelectionBar'
 import { UNKNOWN_SUBJECT } from '../../assignment/dictionary'
 import { isAnalyzeBusy } from '../../assignment/display'
 import { KNOWLEDGE_VARIANTS, typeFeatureIds, useTypeFeatures } from '../../assignment/features'
@@ -160,17 +159,8 @@ function Readable({ assignment, pane, text }: { assignment: Assignment; pane: Re
               fileBase={fileBase}
               onFullscreen={openFullscreenViewer}
               toolsLead={lead}
-              nodeActions={(node, close) => (
-                <SelectionBar
-                  target={node}
-                  bag={{ subject, source: '知识大纲', assignmentId: id }}
-                  onAsk={(topic) => {
-                    close()
-                    host.askPoint(topic)
-                  }}
-                  onClose={close}
-                />
-              )}
+              bag={{ subject, source: '知识大纲', assignmentId: id }}
+              onAskNode={host.askPoint}
             />
           </Suspense>
         </div>

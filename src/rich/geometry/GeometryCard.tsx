@@ -3,6 +3,7 @@ import { Button } from '../../ui/controls/Button'
 import { cx } from '../../ui/controls/cx'
 import { Problem } from '../../ui/controls/Note'
 import { Busy } from '../../ui/controls/Spinner'
+import { FullscreenButton } from '../CardHead'
 import { loadGeoGebraScript, type Applet, type DrawingBoard } from './applet'
 import styles from './GeometryCard.module.css'
 
@@ -97,11 +98,7 @@ export const GeometryCard = memo(function GeometryCard({
       {!fill && (
         <header className={styles.head}>
           <h3>几何作图（GeoGebra）</h3>
-          {onFullscreen && (
-            <Button size="s" title="放大到整个窗口查看" onClick={() => onFullscreen('geogebra', code)}>
-              ⛶ 全屏
-            </Button>
-          )}
+          {onFullscreen && <FullscreenButton onClick={() => onFullscreen('geogebra', code)} />}
         </header>
       )}
       <div className={styles.place}>

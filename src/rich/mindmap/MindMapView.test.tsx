@@ -84,16 +84,32 @@ it('opens the assignment that a node stands for, unless the pupil was moving the
 })
 
 it('offers what can be done with a pressed node, until something else is pressed', () => {
-  const { press, container } = show({
-    nodeActions: ({ text }, close) => <button onClick={close}>问：{text}</button>,
-  })
+  const addAskBagItem = vi.fn().mockResolvedValue({ dup: false })
+  fakeBridge({ addAskBagItem })
+  const onAskNode = vi.fn()
+  const { press, container } = show({ onAskNode, bag: { subject: '物理', source: '知识大纲' } })
   press('热传递')
-  fireEvent.click(screen.getByText('问：2、热传递'))
-  expect(screen.queryByText(/^问/)).toBeNull()
+  fireEvent.click(screen.getByText('💬 答疑'))
+  expect(onAskNode).toHaveBeenCalledWith('2、热传递')
+  expect(screen.queryByRole('toolbar')).toBeNull()
   press('热机')
-  expect(screen.getByText('问：二、热机')).toBeTruthy()
+  fireEvent.click(screen.getByText('👜 放疑问袋'))
+  expect(addAskBagItem.mock.calls[0]![0]).toMatchObject({
+    text: '二、热机',
+    focus: '二、热机',
+    subject: '物理',
+  })
   fireEvent.click(container.querySelector('me-nodes')!, { clientX: 10, clientY: 10 })
-  expect(screen.queryByText(/^问/)).toBeNull()
+  expect(screen.queryByRole('toolbar')).toBeNull()
+})
+
+it('says that a map is kept only when it was', async () => {
+  const onCollect = vi.fn().mockRejectedValueOnce(new Error('磁盘已满')).mockResolvedValue({})
+  show({ onCollect })
+  fireEvent.click(screen.getByText('★ 收藏'))
+  expect(await screen.findByText('没收藏成：磁盘已满')).toBeTruthy()
+  fireEvent.click(screen.getByText('★ 收藏'))
+  expect(await screen.findByText('已收藏到「盘一盘 · 其他收藏」')).toBeTruthy()
 })
 
 it('follows a lecture and stays where it was while nothing clear is named', () => {

@@ -1,14 +1,15 @@
 import { memo, useMemo, useRef, useState, type MouseEvent, type ReactNode } from 'react'
 import type { Topic } from 'mind-elixir'
+import { SelectionBar, type AskBagPlace, type SelectionTarget } from '../../ask/SelectionBar'
 import { plainMessage } from '../../bridge'
 import { exportFileName } from '../../images/fileNames'
 import { saveFile, saveNote, type SaveNote } from '../../images/saveFile'
 import { Button, IconButton } from '../../ui/controls/Button'
-import { cx } from '../../ui/controls/cx'
 import { Menu } from '../../ui/controls/Menu'
 import { Note, Problem } from '../../ui/controls/Note'
 import { Segmented } from '../../ui/controls/Segmented'
 import { useNote } from '../../ui/controls/useTimed'
+import { CardHead, cardClass, FullscreenButton, LeaveButton } from '../CardHead'
 import type { FocusTarget } from '../focusTarget'
 import { countLeaves, countNodes, toMindNodes } from '../outline'
 import type { MindMapDrawing } from './drawing'
@@ -18,9 +19,6 @@ import { svgToPngBlob } from './svg'
 import { useFind, useFocus, useMindMap } from './useMindMap'
 import styles from './MindMapView.module.css'
 
-/** A node's text, and the middle of its upper edge in the window. */
-export type PickedNode = { text: string; x: number; y: number }
-
 export type MindMapViewProps = {
   /** The outline as a model wrote it. */
   code: string
@@ -28,10 +26,13 @@ export type MindMapViewProps = {
   fill?: boolean
   onFullscreen?: (kind: 'mindmap', code: string, fileBase?: string) => void
   onClose?: () => void
-  onCollect?: (code: string) => void
+  /** Keeps the map among the favourites. */
+  onCollect?: (code: string) => Promise<unknown>
   fileBase?: string
-  /** What floats at a node that was pressed, such as the bar that asks about it. */
-  nodeActions?: (picked: PickedNode, close: () => void) => ReactNode
+  /** Takes a pressed node's text into the page's question drawer. */
+  onAskNode?: (text: string) => void
+  /** Where the nodes come from, for the ask bag. */
+  bag?: Omit<AskBagPlace, 'focus'>
   /** With `onOpenAssignment`: a node that stands for an assignment opens it. */
   assignmentResolver?: (topic: string) => string | undefined
   onOpenAssignment?: (id: string) => void
@@ -53,7 +54,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
   const [layout, setLayout] = useState(loadMindMapLayout)
   const [exporting, setExporting] = useState(false)
   const [note, showNote] = useNote<SaveNote>()
-  const [picked, setPicked] = useState<{ node: PickedNode; on: MindMapDrawing }>()
+  const [picked, setPicked] = useState<{ node: SelectionTarget; on: MindMapDrawing }>()
   const press = useRef({ x: 0, y: 0 })
 
   const outline = useMemo(() => readOutline(code), [code])
@@ -75,6 +76,15 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
     setPicked({ node: { text, x: left + width / 2, y: top }, on: drawing })
   }
 
+  const collect = async (keep: (code: string) => Promise<unknown>) => {
+    try {
+      await keep(code)
+      showNote({ tone: 'right', text: '已收藏到「盘一盘 · 其他收藏」' })
+    } catch (error) {
+      showNote({ tone: 'wrong', text: `没收藏成：${plainMessage(error)}` })
+    }
+  }
+
   const save = async (format: 'png' | 'svg') => {
     if (!drawing || exporting) return
     setExporting(true)
@@ -93,7 +103,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
   return (
     <section
       ref={card}
-      className={cx(styles.card, fill && styles.fill)}
+      className={cardClass(fill)}
       data-code-head={code.trim().split('\n')[0]!.slice(0, 40)}
       data-nodes={tree ? countNodes(tree) : ''}
       data-focus=""
@@ -101,97 +111,82 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
       data-focus-scale=""
       data-focus-off=""
     >
-      <header className={styles.head}>
-        {props.findSlot}
-        <div className={styles.tools} data-tools-left={props.toolsLeft ? '1' : undefined}>
-          {props.toolsLead}
-          <Segmented
-            size="s"
-            label="切换导图布局"
-            value={String(layout)}
-            choices={MINDMAP_LAYOUTS.map(({ value, icon, name }) => ({
-              value: String(value),
-              label: icon,
-              title: `${name}（点一下立刻换布局，之后所有导图都用它）`,
-            }))}
-            onValue={(value) => {
-              const chosen = MINDMAP_LAYOUTS.find((one) => String(one.value) === value)!.value
-              setLayout(chosen)
-              saveMindMapLayout(chosen)
-            }}
-          />
-          <div className={styles.zoom}>
-            <IconButton size="s" label="放大" disabled={!drawing} onClick={() => drawing?.zoom(1.25)}>
-              ＋
-            </IconButton>
-            <IconButton size="s" label="缩小" disabled={!drawing} onClick={() => drawing?.zoom(0.8)}>
-              －
-            </IconButton>
-            <IconButton size="s" label="适应窗口" disabled={!drawing} onClick={() => drawing?.fit()}>
-              ⤢
-            </IconButton>
-          </div>
-          <Menu
-            label="下载导图"
-            align="end"
-            items={[
-              {
-                label: 'PNG 图片',
-                hint: '到处都能看，方便发给老师、家长',
-                'data-act': 'mindmap-png',
-                onPick: () => void save('png'),
-              },
-              {
-                label: 'SVG 矢量图',
-                hint: '放多大都不模糊，可插进 Word / PPT',
-                'data-act': 'mindmap-svg',
-                onPick: () => void save('svg'),
-              },
-            ]}
-          >
-            {(trigger) => (
-              <Button
-                {...trigger}
-                size="s"
-                busy={exporting}
-                disabled={!drawing}
-                data-act="mindmap-download"
-                title="把这张导图存成文件，随时能看、能打印"
-              >
-                {exporting ? '导出中…' : '⬇ 下载'}
-              </Button>
-            )}
-          </Menu>
-          {onFullscreen && (
-            <Button
-              size="s"
-              data-act="mindmap-fullscreen"
-              title="放大到整个窗口查看"
-              onClick={() => onFullscreen('mindmap', code, fileBase)}
-            >
-              ⛶ 全屏
-            </Button>
-          )}
-          {onCollect && (
-            <Button
-              size="s"
-              data-act="mindmap-fav"
-              title="收藏这张导图到「盘一盘 · 其他收藏」"
-              onClick={() => {
-                onCollect(code)
-                showNote({ tone: 'right', text: '已收藏到「盘一盘 · 其他收藏」' })
-              }}
-            >
-              ★ 收藏
-            </Button>
-          )}
-          {onClose && (
-            <Button size="s" title="退出全屏（Esc）" onClick={onClose}>
-              ✕ 退出全屏
-            </Button>
-          )}
+      <CardHead findSlot={props.findSlot} toolsLead={props.toolsLead} toolsLeft={props.toolsLeft}>
+        <Segmented
+          size="s"
+          label="切换导图布局"
+          value={String(layout)}
+          choices={MINDMAP_LAYOUTS.map(({ value, icon, name }) => ({
+            value: String(value),
+            label: icon,
+            title: `${name}（点一下立刻换布局，之后所有导图都用它）`,
+          }))}
+          onValue={(value) => {
+            const chosen = MINDMAP_LAYOUTS.find((one) => String(one.value) === value)!.value
+            setLayout(chosen)
+            saveMindMapLayout(chosen)
+          }}
+        />
+        <div className={styles.zoom}>
+          <IconButton size="s" label="放大" disabled={!drawing} onClick={() => drawing?.zoom(1.25)}>
+            ＋
+          </IconButton>
+          <IconButton size="s" label="缩小" disabled={!drawing} onClick={() => drawing?.zoom(0.8)}>
+            －
+          </IconButton>
+          <IconButton size="s" label="适应窗口" disabled={!drawing} onClick={() => drawing?.fit()}>
+            ⤢
+          </IconButton>
         </div>
-      </header>
+        <Menu
+          label="下载导图"
+          align="end"
+          items={[
+            {
+              label: 'PNG 图片',
+              hint: '到处都能看，方便发给老师、家长',
+              'data-act': 'mindmap-png',
+              onPick: () => void save('png'),
+            },
+            {
+              label: 'SVG 矢量图',
+              hint: '放多大都不模糊，可插进 Word / PPT',
+              'data-act': 'mindmap-svg',
+              onPick: () => void save('svg'),
+            },
+          ]}
+        >
+          {(trigger) => (
+            <Button
+              {...trigger}
+              size="s"
+              busy={exporting}
+              disabled={!drawing}
+              data-act="mindmap-download"
+              title="把这张导图存成文件，随时能看、能打印"
+            >
+              {exporting ? '导出中…' : '⬇ 下载'}
+            </Button>
+          )}
+        </Menu>
+        {onFullscreen && (
+          <FullscreenButton
+            data-act="mindmap-fullscreen"
+            onClick={() => onFullscreen('mindmap', code, fileBase)}
+          />
+        )}
+        {onCollect && (
+          <Button
+            size="s"
+            data-act="mindmap-fav"
+            title="收藏这张导图到「盘一盘 · 其他收藏」"
+            onClick={() => void collect(onCollect)}
+          >
+            ★ 收藏
+          </Button>
+        )}
+        {onClose && <LeaveButton onClick={onClose} />}
+      </CardHead>
       {dropped > 0 && (
         <Note data-act="mindmap-trimmed" data-trimmed={dropped}>
           {`这次模型写着写着开始重复同一句话，已自动删掉 ${dropped} 个凑数节点。前面的内容不受影响， 想看完整版可以点本页的「手动生成」再跑一次。`}
@@ -221,7 +216,14 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
           </Note>
         )}
       </div>
-      {picked && picked.on === drawing && props.nodeActions?.(picked.node, () => setPicked(undefined))}
+      {picked && picked.on === drawing && (
+        <SelectionBar
+          target={picked.node}
+          onAsk={props.onAskNode}
+          bag={props.bag && { ...props.bag, focus: picked.node.text }}
+          onClose={() => setPicked(undefined)}
+        />
+      )}
     </section>
   )
 })

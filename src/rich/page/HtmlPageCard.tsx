@@ -7,6 +7,7 @@ import { cx } from '../../ui/controls/cx'
 import { Menu } from '../../ui/controls/Menu'
 import { Note, Problem } from '../../ui/controls/Note'
 import { useNote } from '../../ui/controls/useTimed'
+import { CardHead, cardClass, FullscreenButton, LeaveButton } from '../CardHead'
 import { printDocument } from './printDocument'
 import { buildPreviewDoc } from './sandbox'
 import { useFrame, type FrameTasks } from './useFrame'
@@ -58,64 +59,49 @@ export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps)
 
   return (
     <section
-      className={cx(styles.card, fill && styles.fill)}
+      className={cardClass(fill)}
       data-code-head={headingOf(code)}
       data-code-len={code.length}
       data-locate={located.n}
       data-locate-level={located.level}
       data-locate-top={located.top ?? -1}
     >
-      <header className={styles.head}>
-        {props.findSlot}
-        <div className={styles.tools}>
-          {props.toolsLead}
-          <Menu
-            label="下载这一页"
-            align="end"
-            items={[
-              {
-                label: 'PDF 文件',
-                hint: '排版固定，A4 直接打印',
-                'data-act': 'html-pdf',
-                onPick: () => void save('pdf'),
-              },
-              {
-                label: 'HTML 网页文件',
-                hint: '可在浏览器里打开，自己再调打印设置',
-                'data-act': 'html-file',
-                onPick: () => void save('html'),
-              },
-            ]}
-          >
-            {(trigger) => (
-              <Button
-                {...trigger}
-                size="s"
-                busy={Boolean(exporting)}
-                data-act="html-download"
-                title="把这一页存成文件，可直接打印"
-              >
-                {exporting === 'pdf' ? '生成 PDF…' : exporting ? '导出中…' : '⬇ 下载'}
-              </Button>
-            )}
-          </Menu>
-          {onFullscreen && (
+      <CardHead findSlot={props.findSlot} toolsLead={props.toolsLead}>
+        <Menu
+          label="下载这一页"
+          align="end"
+          items={[
+            {
+              label: 'PDF 文件',
+              hint: '排版固定，A4 直接打印',
+              'data-act': 'html-pdf',
+              onPick: () => void save('pdf'),
+            },
+            {
+              label: 'HTML 网页文件',
+              hint: '可在浏览器里打开，自己再调打印设置',
+              'data-act': 'html-file',
+              onPick: () => void save('html'),
+            },
+          ]}
+        >
+          {(trigger) => (
             <Button
+              {...trigger}
               size="s"
-              data-act="html-fullscreen"
-              title="放大到整个窗口查看"
-              onClick={() => onFullscreen('html', code, fileBase)}
+              busy={Boolean(exporting)}
+              data-act="html-download"
+              title="把这一页存成文件，可直接打印"
             >
-              ⛶ 全屏
+              {exporting === 'pdf' ? '生成 PDF…' : exporting ? '导出中…' : '⬇ 下载'}
             </Button>
           )}
-          {onClose && (
-            <Button size="s" data-act="rich-card-exit" title="退出全屏（Esc）" onClick={onClose}>
-              ✕ 退出全屏
-            </Button>
-          )}
-        </div>
-      </header>
+        </Menu>
+        {onFullscreen && (
+          <FullscreenButton data-act="html-fullscreen" onClick={() => onFullscreen('html', code, fileBase)} />
+        )}
+        {onClose && <LeaveButton onClick={onClose} />}
+      </CardHead>
       {note && (
         <Note tone={note.tone} title={note.text}>
           {note.text}
@@ -131,7 +117,7 @@ export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps)
         key={code}
         ref={frame}
         title="HTML 预览"
-        className={styles.frame}
+        className={cx(styles.frame, fill && styles.fill)}
         style={fill ? undefined : { height }}
         sandbox="allow-scripts"
         srcDoc={page}
