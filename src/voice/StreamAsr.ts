@@ -4,7 +4,8 @@ import { bridge } from '../bridge'
 import { frameRms, SPEECH_RATE, toPcm16 } from './audio'
 import { captionText, EMPTY_CAPTION, foldAsrResult } from './caption'
 
-const VOICE_LEVEL = 0.012
+/** Loudness from which on a frame counts as voice. */
+export const VOICE_LEVEL = 0.012
 const COMMIT_QUIET_MS = 2500
 const HELD_FRAMES = 8
 const FAILURE_LIMIT = 3

@@ -4,6 +4,7 @@
  */
 import { createStore } from 'zustand'
 import { getChatSessions } from '../chat/sessions'
+import { frameRms } from './audio'
 import { CallSleep } from './CallSleep'
 import { CallVad } from './CallVad'
 import { micUnavailableText } from './commands'
@@ -11,7 +12,7 @@ import { requestVoice, type Ask } from './hold'
 import { describeMicError, type OpenMicrophone } from './microphone'
 import type { Speaker } from './Speaker'
 import { stopAllSpeakers } from './speaking'
-import { StreamAsr } from './StreamAsr'
+import { StreamAsr, VOICE_LEVEL } from './StreamAsr'
 
 export interface CallHost {
   /** A whole turn as live recognition understood it. */
@@ -49,6 +50,8 @@ export class VoiceCall {
   #surroundings: CallSurroundings = { sleep: false, busy: false }
   #unwatch: (() => void) | undefined
   #aiSpeaking = false
+  /** The pupil is still saying the wake phrase to its end. */
+  #waking = false
 
   constructor(
     readonly key: string,
@@ -64,7 +67,10 @@ export class VoiceCall {
     this.sleep = new CallSleep({
       onWake: (text) => host.onWake(text),
       onNotice: (text) => host.onNotice(text),
-      muteFor: (ms) => this.vad.muteFor(ms),
+      muteFor: (ms) => {
+        this.#waking = true
+        this.vad.muteFor(ms)
+      },
     })
   }
 
@@ -125,10 +131,12 @@ export class VoiceCall {
   }
 
   #listen(): Promise<boolean> {
+    this.#waking = false
     return this.vad.start({
       onFrame: (frame) => {
-        if (this.sleep.blocked()) this.sleep.onFrame(frame)
-        else this.stream.onFrame(frame)
+        if (this.sleep.blocked()) return this.sleep.onFrame(frame)
+        this.#waking &&= frameRms(frame) >= VOICE_LEVEL
+        if (!this.#waking) this.stream.onFrame(frame)
       },
       onSpeechStart: () => {
         if (this.sleep.blocked()) return

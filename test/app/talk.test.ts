@@ -1,14 +1,14 @@
-import { cpSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { spoken, wavOf, writeToneModel } from '../../main/voice/toneModel'
+import { spoken, wavOf } from '../../main/voice/toneModel'
 import { build } from '../../scripts/build.mjs'
-import { BUILD, ROOT } from '../../scripts/setup/root.mjs'
 import { startChatService, type ChatService } from '../services/chat'
 import { startSpeechService, type SpeechService } from '../services/speech'
 import { launch, until, type Application } from './harness'
+import { applicationThatHears } from './wakeWord'
 
 declare global {
   interface Window {
@@ -27,7 +27,10 @@ let page: Page
 
 beforeAll(async () => {
   ;[chat, speech] = await Promise.all([startChatService(), startSpeechService(), build('host')])
-  const { main, microphone } = applicationThatHears()
+  const main = applicationThatHears(folder)
+  // Somebody who says the wake phrase again and again.
+  const microphone = join(folder, 'microphone.wav')
+  writeFileSync(microphone, wavOf(spoken()))
   const dataDir = join(folder, 'data')
   mkdirSync(dataDir)
   const settings = { llmBaseUrl: chat.url, llmApiKey: 'key', voiceApiKey: 'voice-key' }
@@ -49,18 +52,6 @@ afterAll(async () => {
     return true
   })
 })
-
-/** The application in a folder of its own, with a wake-word model and somebody who says the phrase again and again. */
-function applicationThatHears() {
-  for (const name of ['package.json', 'dist', 'assets', 'node_modules']) {
-    symlinkSync(join(ROOT, name), join(folder, name))
-  }
-  cpSync(join(BUILD, 'host'), join(folder, 'build'), { recursive: true })
-  writeToneModel(join(folder, 'kws-data'))
-  const microphone = join(folder, 'microphone.wav')
-  writeFileSync(microphone, wavOf(spoken()))
-  return { main: join(folder, 'build/main.cjs'), microphone }
-}
 
 function preparePage(): void {
   const api = window.veskoAPI!
