@@ -1,4 +1,3 @@
-import { X } from 'lucide-react'
 import type { Assignment, CompanionShot } from '../../common/records/assignment'
 import { shotTimeLabel } from '../../common/time/labels'
 import { askConfirm } from '../app/overlays'
@@ -6,7 +5,7 @@ import { Picture } from '../images/Picture'
 import { imageUrl } from '../images/references'
 import { openPhotoFloat } from '../photo/openPhotoFloat'
 import { Badge } from '../ui/controls/Badge'
-import { IconButton } from '../ui/controls/Button'
+import { ThumbDeleteButton } from '../ui/controls/ThumbDeleteButton'
 import { MAX_COMPANION_SHOTS } from './rules'
 import { companion } from './watch'
 import styles from './CompanionPane.module.css'
@@ -59,15 +58,11 @@ export function PhotoRecord({ assignment }: { assignment: Assignment }) {
                   className={styles.progress}
                 >{`做到${shot.progress}`}</Badge>
               )}
-              <IconButton
-                size="s"
-                label={`删掉第 ${i + 1} 张过程记录`}
-                data-act={`companion-shot-del-${i}`}
-                className={styles.remove}
-                onClick={() => void remove(shot, i + 1)}
-              >
-                <X />
-              </IconButton>
+              <ThumbDeleteButton
+                act={`companion-shot-del-${i}`}
+                title={`删掉第 ${i + 1} 张过程记录`}
+                onAsk={() => void remove(shot, i + 1)}
+              />
             </div>
           ))}
         </div>

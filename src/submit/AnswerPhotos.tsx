@@ -1,11 +1,10 @@
-import { X } from 'lucide-react'
 import type { Assignment } from '../../common/records/assignment'
 import { askConfirm } from '../app/overlays'
 import { removeAssignmentPhoto } from '../assignment/photos'
 import { answerPhotos } from '../board/answerPhotos'
 import { Picture } from '../images/Picture'
 import { openPhotoFloat } from '../photo/openPhotoFloat'
-import { IconButton } from '../ui/controls/Button'
+import { ThumbDeleteButton } from '../ui/controls/ThumbDeleteButton'
 import styles from './AnswerPhotos.module.css'
 
 /** The photos of what the pupil wrote, each with a way to take it back. */
@@ -33,15 +32,11 @@ export function AnswerPhotos({ assignment }: { assignment: Assignment }) {
             <Picture name={assignment.images.after[at]!} alt={alt} />
             <span className={styles.number}>{at + 1}</span>
           </button>
-          <IconButton
-            size="s"
-            data-act="submit-photo-del"
-            label={`删掉作答第 ${at + 1} 张照片`}
-            className={styles.remove}
-            onClick={() => void remove(at)}
-          >
-            <X />
-          </IconButton>
+          <ThumbDeleteButton
+            act="submit-photo-del"
+            title={`删掉作答第 ${at + 1} 张照片`}
+            onAsk={() => void remove(at)}
+          />
         </div>
       ))}
     </section>

@@ -1,4 +1,4 @@
-import { Camera, X } from 'lucide-react'
+import { Camera } from 'lucide-react'
 import type { Assignment } from '../../../common/records/assignment'
 import { askConfirm } from '../../app/overlays'
 import { MAX_ASSIGNMENT_PHOTOS } from '../../assignment/display'
@@ -7,7 +7,8 @@ import { Picture } from '../../images/Picture'
 import { imageUrl } from '../../images/references'
 import { openPhotoFloat } from '../../photo/openPhotoFloat'
 import { openPhotoCapture } from '../../register/openRegistration'
-import { Button, IconButton } from '../../ui/controls/Button'
+import { Button } from '../../ui/controls/Button'
+import { ThumbDeleteButton } from '../../ui/controls/ThumbDeleteButton'
 import styles from './ContentPane.module.css'
 
 export function BeforePhotos({ assignment }: { assignment: Assignment }) {
@@ -48,15 +49,11 @@ export function BeforePhotos({ assignment }: { assignment: Assignment }) {
                 <Picture name={name} alt={group[at]!.alt} />
                 <span className={styles.number}>{at + 1}</span>
               </button>
-              <IconButton
-                size="s"
-                data-act="content-photo-del"
-                label={`删掉作前第 ${at + 1} 张照片`}
-                className={styles.remove}
-                onClick={() => void remove(at)}
-              >
-                <X />
-              </IconButton>
+              <ThumbDeleteButton
+                act="content-photo-del"
+                title={`删掉作前第 ${at + 1} 张照片`}
+                onAsk={() => void remove(at)}
+              />
             </div>
           ))}
         </div>
