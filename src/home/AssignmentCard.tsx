@@ -56,7 +56,8 @@ export const AssignmentCard = memo(function AssignmentCard(props: { assignment: 
           type="button"
           title="改科目 / 改标题 / 加照片"
           className={styles.subject}
-          onClick={() => openEditAssignment(assignment)}
+          // A double click opens one dialog.
+          onClick={({ detail }) => detail < 2 && openEditAssignment(assignment)}
         >
           {subject || '未填科目'}
         </button>
