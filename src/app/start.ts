@@ -7,7 +7,7 @@ import { isJobActive } from '../assignment/display'
 import { bridge, canUse } from '../bridge'
 import { watchMainChat } from '../chat/watch'
 import { watchCompanion } from '../companion/watch'
-import { reloadDay } from '../home/day'
+import { followToday, reloadDay } from '../home/day'
 import { watchParentFiles } from '../parent/unread'
 import { settleStars } from '../reward/stars'
 import { refreshCounts } from './counts'
@@ -32,8 +32,10 @@ function onDataChanged(kinds: DataKind[]): void {
   if (kinds.includes('wrong')) settleStars({ animate: true }).catch(() => {})
 }
 
-const recount = () => {
-  if (document.visibilityState === 'visible') void refreshCounts()
+const comeBack = () => {
+  if (document.visibilityState !== 'visible') return
+  followToday()
+  void refreshCounts()
 }
 
 /** Answers the function that ends every subscription. */
@@ -54,12 +56,12 @@ export function startMainWindow(): () => void {
     watchParentFiles(),
     watchSettingsRequests(),
   ]
-  document.addEventListener('visibilitychange', recount)
-  window.addEventListener('focus', recount)
+  document.addEventListener('visibilitychange', comeBack)
+  window.addEventListener('focus', comeBack)
   void reloadJobs()
   return () => {
     ends.forEach((end) => end())
-    document.removeEventListener('visibilitychange', recount)
-    window.removeEventListener('focus', recount)
+    document.removeEventListener('visibilitychange', comeBack)
+    window.removeEventListener('focus', comeBack)
   }
 }

@@ -57,6 +57,20 @@ export function selectDay(date: string): void {
   void reloadDay(date)
 }
 
+let today = currentDay()
+const NIGHT_ENDS = 4
+
+/**
+ * A window left open overnight shows the new day when the pupil comes back to it, unless another day was chosen.
+ * Whoever still works after midnight keeps his evening.
+ */
+export function followToday(): void {
+  const day = todayStr()
+  if (day === today || new Date().getHours() < NIGHT_ENDS) return
+  if (currentDay() === today) selectDay(day)
+  today = day
+}
+
 export const selectAssignment = (selectedId: string): void => useDay.setState({ selectedId })
 
 export const useSelectedAssignment = (): Assignment | undefined =>
