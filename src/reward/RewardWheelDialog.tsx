@@ -54,7 +54,7 @@ export function RewardWheelDialog({ onClose }: { onClose: () => void }) {
         ]}
       />
       {/* The wheel stays in the page, so that looking something up doesn't stop it. */}
-      <div hidden={tab !== 'wheel'}>
+      <div hidden={tab !== 'wheel'} className={styles.turning}>
         <WheelTab />
       </div>
       {tab === 'history' && <History />}
@@ -75,15 +75,16 @@ function WheelTab() {
     : error ||
       (enough ? '星星攒够啦，点下面的按钮试试手气' : `再攒 ${Math.max(0, cost - balance)} 颗星就能抽一次奖`)
   return (
-    <div className={styles.stage}>
+    <div data-act="reward-dialog-stage" className={styles.stage}>
       <p data-act="reward-dialog-balance" className={styles.balance}>
         现在有 <b>{balance}</b> 颗星 · 每次抽奖用 {cost} 颗星
       </p>
       <Wheel prizes={prizes} rotation={rotation} onStop={finish} />
       {result ? (
         <div data-act="reward-result" role="status" className={styles.result}>
-          恭喜抽中
-          <b data-act="reward-result-prize">{result.prize}</b>
+          <p>
+            恭喜抽中 <b data-act="reward-result-prize">{result.prize}</b>
+          </p>
           <span>
             用掉 {cost} 颗星，还剩 {result.balance} 颗
           </span>
