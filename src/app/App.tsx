@@ -1,6 +1,6 @@
 import { Suspense, useEffect } from 'react'
 import { CompanionLayer } from '../companion/CompanionLayer'
-import { Spinner } from '../ui/controls/Spinner'
+import { Busy } from '../ui/controls/Spinner'
 import { Toast } from '../ui/controls/Toast'
 import { MissingKeyNote } from '../settings/MissingKeyNote'
 import { StartupUpdateDialog } from '../update/StartupUpdateDialog'
@@ -24,7 +24,7 @@ export function App() {
       <MissingKeyNote />
       <main className={styles.main}>
         <ErrorBoundary key={module} where={module}>
-          <Suspense fallback={<Spinner />}>
+          <Suspense fallback={<Busy className={styles.soon}>正在打开…</Busy>}>
             <Room />
           </Suspense>
         </ErrorBoundary>

@@ -1,17 +1,15 @@
 import { lazy, Suspense } from 'react'
-
 import { DayColumn } from './DayColumn'
 import { StartPage } from './StartPage'
-import { Spinner } from '../ui/controls/Spinner'
 import { Skeleton } from '../ui/controls/Skeleton'
 import { cx } from '../ui/controls/cx'
 import { useDay, useSelectedAssignment } from './day'
 import { useHome } from './homeView'
 import styles from './HomeView.module.css'
 
-const BoardPanel = lazy(() =>
-  import('../board/BoardPanel').then((module) => ({ default: module.BoardPanel })),
-)
+// Fetched together with this room, since nearly every day opens on a board.
+const panel = import('../board/BoardPanel')
+const BoardPanel = lazy(async () => ({ default: (await panel).BoardPanel }))
 
 /** The pupil's afternoon: the day's homework on the left, the chosen one on the right. */
 export function HomeView() {
@@ -24,9 +22,9 @@ export function HomeView() {
       <DayColumn />
       <section className={styles.desk}>
         {!loaded ? (
-          <Skeleton lines={6} />
+          <Coming />
         ) : assignment && !registering ? (
-          <Suspense fallback={<Spinner />}>
+          <Suspense fallback={<Coming />}>
             <BoardPanel key={assignment.id} assignment={assignment} />
           </Suspense>
         ) : (
@@ -36,3 +34,5 @@ export function HomeView() {
     </div>
   )
 }
+
+const Coming = () => <Skeleton lines={6} className={styles.coming} />

@@ -10,7 +10,7 @@ export const REGISTER_WAY_LABELS: Readonly<Record<TypeCode, Ways>> = {
   essay: { capture: '拍摄作文要求', voice: '口述作文要求', import: '上传作文要求' },
   recite: { capture: '拍摄背诵内容', voice: '口述背诵内容', import: '上传背诵内容' },
   copy: { capture: '拍摄抄写内容', voice: '口述抄写内容', import: '上传抄写内容' },
-  preview: { capture: '拍摄预习内容及', voice: '口述预习内容及要求', import: '上传预习内容' },
+  preview: { capture: '拍摄预习内容及要求', voice: '口述预习内容及要求', import: '上传预习内容' },
   reading: { capture: '拍摄阅读要求', voice: '口述阅读要求', import: '上传阅读内容' },
   other: { capture: '拍摄作业内容', voice: '口述作业内容', import: '上传作业内容照片' },
 }
