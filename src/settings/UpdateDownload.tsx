@@ -3,7 +3,10 @@ import { downloadUpdate, installUpdate } from '../update/install'
 import { Button } from '../ui/controls/Button'
 import { Note, Problem } from '../ui/controls/Note'
 
-type State = { name: 'none' | 'ready' } | { name: 'downloading'; percent: number }
+/** The link to the installer, which stands below. */
+export const MANUAL_DOWNLOAD = '下载安装包（手动安装）'
+
+type State = { name: 'none' | 'ready' | 'installing' } | { name: 'downloading'; percent: number }
 
 /** Downloads the new version and waits with its installation until somebody wants the restart. */
 export function UpdateDownload() {
@@ -18,15 +21,23 @@ export function UpdateDownload() {
   }
   const install = async () => {
     setProblem('')
-    const answer = await installUpdate()
-    if (!answer.ok) setProblem(answer.error)
+    setState({ name: 'installing' })
+    const answer = await installUpdate(MANUAL_DOWNLOAD)
+    if (answer.ok) return
+    setState({ name: 'ready' })
+    setProblem(answer.error)
   }
   const percent = state.name === 'downloading' ? state.percent : null
   return (
     <div data-act="update-auto">
-      {state.name === 'ready' ? (
+      {state.name === 'ready' || state.name === 'installing' ? (
         <>
-          <Button look="main" data-act="update-install-btn" onClick={() => void install()}>
+          <Button
+            look="main"
+            data-act="update-install-btn"
+            busy={state.name === 'installing'}
+            onClick={() => void install()}
+          >
             重启软件，完成升级
           </Button>
           <Note tone="right" data-act="update-dl-done">

@@ -14,6 +14,8 @@ type Phase =
   | { name: 'downloading'; percent: number }
   | { name: 'fail'; error: string }
 
+const MANUAL = '手动下载安装包'
+
 let checked = false
 
 /** Tells once after a start that there is a newer version. Nothing is downloaded before somebody wants it. */
@@ -40,7 +42,7 @@ export function StartupUpdateDialog() {
     const downloaded = await downloadUpdate((percent) => setPhase({ name: 'downloading', percent }))
     if (!downloaded.ok) return setPhase({ name: 'fail', error: downloaded.error })
     setPhase({ name: 'installing' })
-    const installed = await installUpdate()
+    const installed = await installUpdate(MANUAL)
     if (!installed.ok) setPhase({ name: 'fail', error: installed.error })
   }
 
@@ -98,7 +100,7 @@ export function StartupUpdateDialog() {
         <div className={styles.buttons}>
           {downloadUrl && (
             <a data-act="startup-update-manual" href={downloadUrl} target="_blank" rel="noreferrer">
-              手动下载安装包
+              {MANUAL}
             </a>
           )}
           <Button data-act="startup-update-later" onClick={() => setPhase({ name: 'idle' })}>

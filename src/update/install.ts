@@ -20,12 +20,12 @@ export async function downloadUpdate(onPercent: (percent: number) => void): Prom
   }
 }
 
-/** Ends the application when it answers ok. */
-export async function installUpdate(): Promise<DownloadAnswer> {
+/** Ends the application when it answers ok. `link` is what the way by hand is called beside it. */
+export async function installUpdate(link: string): Promise<DownloadAnswer> {
   try {
     await new Promise((resolve) => setTimeout(resolve, INSTALL_DELAY_MS))
     if (await bridge.updateInstall()) return { ok: true }
-    return { ok: false, error: '自动安装没能启动，请点「手动下载安装包」完成升级。' }
+    return { ok: false, error: `自动安装没能启动，请点「${link}」完成升级。` }
   } catch (error) {
     return { ok: false, error: plainMessage(error) }
   }

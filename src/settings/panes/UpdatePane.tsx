@@ -8,7 +8,7 @@ import { Note, Problem } from '../../ui/controls/Note'
 import { Busy } from '../../ui/controls/Spinner'
 import type { PaneProps } from '../categories'
 import { Group, Line } from '../Group'
-import { UpdateDownload } from '../UpdateDownload'
+import { MANUAL_DOWNLOAD, UpdateDownload } from '../UpdateDownload'
 import styles from './UpdatePane.module.css'
 
 /** Looks anew each time the category is chosen. */
@@ -84,7 +84,7 @@ function Answer({ currentVersion, error, hasUpdate, ...found }: UpdateCheckResul
           <UpdateDownload />
           {found.downloadUrl && (
             <a data-act="update-download" href={found.downloadUrl} target="_blank" rel="noreferrer">
-              下载安装包（手动安装）
+              {MANUAL_DOWNLOAD}
             </a>
           )}
         </div>
