@@ -1,6 +1,8 @@
 import { cameraFrameSize } from '../../common/camera/view'
 import type { CameraView } from '../../common/records/settings'
 
+const HAVE_CURRENT_DATA = 2
+
 /**
  * Draws the video's current frame as the view wants it, its longest side held to the limit (0 for none). Answers
  * false while there is nothing to draw.
@@ -12,7 +14,8 @@ export function drawCameraFrame(
   limit = 0,
 ): boolean {
   const { videoWidth, videoHeight } = video
-  if (!videoWidth || !videoHeight) return false
+  // The size is known before the first picture has come.
+  if (!videoWidth || !videoHeight || video.readyState < HAVE_CURRENT_DATA) return false
   const { w, h, scale } = cameraFrameSize(videoWidth, videoHeight, view, limit)
   const context = canvas.getContext('2d')
   if (!context || !w || !h) return false

@@ -8,6 +8,7 @@ import { showToast } from '../app/toast'
 import { CameraStream, describeCameraError, type OpenCamera } from '../camera/CameraStream'
 import { currentCameraView } from '../camera/useCameraView'
 import { useDay } from '../home/day'
+import { markParentSummaryDirty } from '../parent/summaryDirty'
 import type { PlayClip } from '../voice/clip'
 import { requestVoice } from '../voice/hold'
 import type { OpenMicrophone } from '../voice/microphone'
@@ -130,6 +131,7 @@ export class Companion {
     this.#session = session
     this.state.setState({ now })
     useCompanionSession.setState({ assignmentId: id, mode, stage: mode === 'coach' })
+    markParentSummaryDirty()
 
     if (mode === 'silent') {
       silenceOthers()
@@ -202,6 +204,7 @@ export class Companion {
     this.camera.close()
     this.#window.close()
     useCompanionSession.setState({ assignmentId: '', mode: 'off', stage: false })
+    markParentSummaryDirty()
     leaveFullScreen()
     return true
   }

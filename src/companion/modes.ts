@@ -78,12 +78,11 @@ export function companionModeLabel(mode: CompanionMode | ModeKey, type: string):
 
 /** The modes that a type offers; the settings can narrow them, and an empty choice leaves all. */
 export function companionModesFor(type: string, features: TypeFeatures): CompanionModeOption[] {
-  const chosen = featureEntryOf(features, type)?.companion
-  return (flowOf(type) === 'recite' ? RECITE_MODES : COMPANION_MODES)
-    .filter(({ key }) => !chosen?.length || chosen.includes(key))
-    .map((mode) => {
-      if (mode.key !== 'coach') return mode
-      const label = companionModeLabel('coach', type)
-      return { ...mode, label, short: label }
-    })
+  const all = flowOf(type) === 'recite' ? RECITE_MODES : COMPANION_MODES
+  const chosen = all.filter(({ key }) => featureEntryOf(features, type)?.companion?.includes(key))
+  return (chosen.length ? chosen : all).map((mode) => {
+    if (mode.key !== 'coach') return mode
+    const label = companionModeLabel('coach', type)
+    return { ...mode, label, short: label }
+  })
 }

@@ -37,6 +37,7 @@ test.each<[string, TypeFeatures, string]>([
   ['recite', { recite: { companion: ['recite'] } }, '背诵工作台'],
   ['paper_2', { paper: { companion: ['silent'] } }, '独立完成'],
   ['paper', { paper: { companion: [] } }, '独立完成 助我答题'],
+  ['paper', { paper: { companion: ['recite'] } }, '独立完成 助我答题'],
 ])('the type %s with %j offers %s', (type, features, labels) =>
   expect(
     companionModesFor(type, features)

@@ -94,3 +94,15 @@ test('coaches by voice and with a boxed question, until the pupil turns to other
   expect(companionChat!.map(({ text }) => text)).toContain('先把根号化简。')
   expect((await record(ids.physics)).companion).toBeUndefined()
 })
+
+test('nothing sees or hears the pupil from a window that he has closed', async () => {
+  const { app, ids } = pupil
+  await open(ids.math)
+  await act('companion-start').click()
+  await act('companion-mask').waitFor()
+  await until('the camera', async () => (await openDevices()).length === 1)
+  const main = (await app.control.windows()).find(({ title }) => title === 'Pelomi')!
+  await app.control.closeWindow(main.id)
+  await until('the camera to be off', async () => (await openDevices()).length === 0)
+  await until('the log', async () => (await record(ids.math)).companionLog?.length === 3)
+})
