@@ -44,6 +44,8 @@ test.each([
   ['text inside the mask', '••••••1234', '•••sk-new•••1234', ''],
   ['the end of the mask deleted', '••••••1234', '••••••123', ''],
   ['emptied', '••••••1234', '', ''],
+  ['a blank in place of the mask', '••••••1234', ' ', ''],
+  ['pasted with blanks around it', '••••••1234', '••••••1234 sk-new ', 'sk-new'],
 ])('a key field after %s', (_, old, typed, now) => expect(editMaskedKey(old, typed)).toBe(now))
 
 it('writes the whole draft once, after the last keystroke, and nothing without an edit', async () => {

@@ -6,7 +6,9 @@ const BULLET = '\u2022'
  * counts, and any edit inside it empties the field, which leaves the stored key as it is.
  */
 export function editMaskedKey(old: string, typed: string): string {
-  if (!old.includes(BULLET)) return typed
-  if (typed.length > old.length && typed.startsWith(old)) return typed.slice(old.length)
-  return typed.includes(BULLET) ? '' : typed
+  // Keys are copied along with the blanks around them; and a blank alone would take the place of the stored key.
+  const key = typed.trim()
+  if (!old.includes(BULLET)) return key
+  if (key.length > old.length && key.startsWith(old)) return key.slice(old.length).trim()
+  return key.includes(BULLET) ? '' : key
 }
