@@ -24,7 +24,8 @@ export function PageFindBox({
   hint = '搜这一页里的关键词',
 }: PageFindBoxProps) {
   return (
-    <div className={styles.box} data-act="board-find">
+    // Wide enough for its hint, icon and button.
+    <div className={styles.box} style={{ minWidth: `min(100%, ${hint.length + 5}em)` }} data-act="board-find">
       <SearchField
         size="s"
         value={value}
