@@ -69,5 +69,13 @@ export function makeAssignment(
   }
 }
 
+/** A stored record as the screens expect it. Backups and earlier versions may bring one that lacks members. */
+export const wholeRecord = (stored: Partial<Assignment> & Pick<Assignment, 'id' | 'date'>): Assignment => ({
+  ...makeAssignment(stored.date, { id: stored.id }),
+  createdAt: 0,
+  ...stored,
+  images: { before: stored.images?.before ?? [], after: stored.images?.after ?? [] },
+})
+
 export const isAssignmentDone = ({ studyStatus }: Pick<Assignment, 'studyStatus'>): boolean =>
   studyStatus === 'submitted' || studyStatus === 'summarized'

@@ -2,6 +2,7 @@ import { lazy, Suspense } from 'react'
 import { DayColumn } from './DayColumn'
 import { StartPage } from './StartPage'
 import { Skeleton } from '../ui/controls/Skeleton'
+import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { cx } from '../ui/controls/cx'
 import { useDay, useSelectedAssignment } from './day'
 import { useHome } from './homeView'
@@ -24,9 +25,12 @@ export function HomeView() {
         {!loaded ? (
           <Coming />
         ) : assignment && !registering ? (
-          <Suspense fallback={<Coming />}>
-            <BoardPanel key={assignment.id} assignment={assignment} />
-          </Suspense>
+          // One homework that can't be shown leaves the others within reach.
+          <ErrorBoundary key={assignment.id} where="作业">
+            <Suspense fallback={<Coming />}>
+              <BoardPanel assignment={assignment} />
+            </Suspense>
+          </ErrorBoundary>
         ) : (
           <StartPage />
         )}

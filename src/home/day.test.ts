@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
 import { todayStr } from '../../common/time/date'
 import { addDays } from '../../common/time/days'
 import { fakeBridge } from '../bridge'
-import { currentDay, followToday, selectDay } from './day'
+import { titleOrHeading } from '../assignment/display'
+import { currentDay, followToday, reloadDay, selectDay, useDay } from './day'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -25,4 +27,13 @@ it('shows the new day to a pupil who comes back in the morning, but keeps an eve
   expect(comeBack(morning, '15:30')).toBe(morning)
   selectDay(evening)
   expect(comeBack(addDays(evening, 2), '15:30')).toBe(evening)
+})
+
+it('takes a record that lacks members, as an old backup may bring it', async () => {
+  const bare = { id: 'a20250305-01', date: currentDay(), type: 'recite' } as Assignment
+  fakeBridge({ listAssignments: async () => [bare] })
+  await reloadDay()
+  const [shown] = useDay.getState().assignments
+  expect(shown).toMatchObject({ ...bare, images: { before: [], after: [] }, createdAt: 0 })
+  expect(titleOrHeading(shown!)).toBe('背诵')
 })

@@ -3,6 +3,7 @@ import type { Assignment } from '../../common/records/assignment'
 import { todayStr } from '../../common/time/date'
 import { inOrder } from '../app/inOrder'
 import { datesWithDoneFlag, sortByCreated, type DayMark } from '../assignment/display'
+import { wholeRecord } from '../assignment/records'
 import { bridge } from '../bridge'
 
 type Day = {
@@ -34,7 +35,7 @@ export async function reloadDay(date = currentDay()): Promise<void> {
     const [list, all] = await Promise.all([bridge.listAssignments(date), bridge.listAssignments()])
     if (!isNews()) return
     useDay.setState({ marks: datesWithDoneFlag(all) })
-    if (date === currentDay()) show(sortByCreated(list))
+    if (date === currentDay()) show(sortByCreated(list.map(wholeRecord)))
   } catch (error) {
     console.warn('作业列表读取失败：', error)
     if (isNews() && date === currentDay()) show([])
