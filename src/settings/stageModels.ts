@@ -31,7 +31,7 @@ export async function restoreStageModels(): Promise<PullResult> {
     editDraft({ stage: settings.stage || stage, models, modelsFromCloud: settings.modelsFromCloud })
     return answer.changed
       ? { ok: true, message: '已从云端更新为最新模型配置', diff: answer.diff }
-      : { ok: false, message: '已是最新，无需更新', diff: undefined }
+      : { ok: true, message: '已是最新，无需更新', diff: undefined }
   } catch (error) {
     const message = `更新失败：${plainMessage(error)}（本地配置保持不变）`
     return { ok: false, message, diff: undefined }
