@@ -118,7 +118,11 @@ it('sees what is selected inside its page, and nothing in a box or elsewhere', (
   expect(select('box')).toBeNull()
   expect(select('inside')).toBe('密度 250 20')
   expect(select('outside')).toBeNull()
-  select('inside')
+  // A triple click on the last line.
+  const [inside, outside] = ['inside', 'outside'].map((id) => document.getElementById(id)!)
+  getSelection()!.setBaseAndExtent(inside!.firstChild!, 0, outside!, 0)
+  fireEvent.mouseUp(document.body)
+  expect(seen.at(-1)).toBe('密度 草稿 250 20')
   fireEvent.scroll(document.body)
   expect(seen.at(-1)).toBeNull()
 })

@@ -17,7 +17,8 @@ function selectedIn(container: HTMLElement | null): SelectionTarget | null {
   const text = selection?.toString().trim()
   if (!selection || selection.isCollapsed || !text) return null
   const range = selection.getRangeAt(0)
-  const node = range.commonAncestorContainer
+  // A triple click selects up to the very start of whatever follows, which may lie outside.
+  const node = range.endOffset ? range.commonAncestorContainer : range.startContainer
   const element = node instanceof Element ? node : node.parentElement
   if (element?.closest('input, textarea, select, [contenteditable]:not([contenteditable=false])')) return null
   if (container && !container.contains(element)) return null
