@@ -122,6 +122,8 @@ test('a failed request is worded for the pupil', () => {
     ['The API key you gave is incorrect', badKey],
     [{ message: 'HTTP 402 Payment' }, broke],
     [new Error('HTTP 4021'), other('HTTP 4021')],
+    [new Error('HTTP 503 {"error":{"code":"x"}}'), other('服务正忙，请过一会儿再试（HTTP 503）')],
+    [new Error('HTTP 400 {"error":{"message":"y"}}'), other('服务没有接受这次提问（HTTP 400）')],
     [new Error('insufficient_quota'), broke],
     [
       new Error('未配置火山方舟 API Key，请先在"设置"中填写并保存'),
@@ -132,7 +134,7 @@ test('a failed request is worded for the pupil', () => {
       '🎤 语音识别失败：忙（免费识别模型高峰期可能拥堵，稍后重试或先用文字输入）',
     ],
     [new Error('fetch failed'), other('网络没有连上，请检查网络后再试')],
-    [new Error('The operation was aborted due to timeout'), other('等了很久没有回应，请再试一次')],
+    [new Error('The operation was aborted due to timeout'), other('等待超时，一直没有回应，请再试一次')],
     [42, other('42')],
   ]
   for (const [error, text] of cases) expect(requestErrorText(error)).toBe(text)

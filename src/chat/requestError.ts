@@ -9,7 +9,7 @@ const BALANCE_ERROR_RE =
 
 /** The English of networks and services, which no pupil can read. */
 const NETWORK_WORDING: [RegExp, string][] = [
-  [/timeout|timed out|aborted/i, '等了很久没有回应，请再试一次'],
+  [/timeout|timed out|aborted/i, '等待超时，一直没有回应，请再试一次'],
   [/fetch failed|socket|terminated|network|ECONN|ENOTFOUND|EAI_AGAIN/i, '网络没有连上，请检查网络后再试'],
 ]
 
@@ -18,7 +18,15 @@ function messageOf(error: unknown): string {
   return plainMessage(typeof own === 'string' && own ? own : String(error))
 }
 
+/** What a service answers with a failure is meant for programmers; only its number helps a grown-up to look further. */
+function refusal(status: string): string {
+  const busy = status === '429' || status.startsWith('5')
+  return `${busy ? '服务正忙，请过一会儿再试' : '服务没有接受这次提问'}（HTTP ${status}）`
+}
+
 function readable(message: string): string {
+  const status = /^HTTP (\d{3})\b/.exec(message)?.[1]
+  if (status) return refusal(status)
   if (/\p{Script=Han}/u.test(message)) return message
   return NETWORK_WORDING.find(([pattern]) => pattern.test(message))?.[1] ?? message
 }
