@@ -32,6 +32,7 @@ export function PageFindBox({
         placeholder={hint}
         data-act="board-find-input"
         clearAct="board-find-clear"
+        clearTitle="清除搜索"
         onValue={(term) => (term ? onValue(term) : onClear())}
       />
       {value.trim() && (

@@ -195,10 +195,17 @@ export function runWorkbench(countAnswerBlanks: typeof countBlanks, answerText: 
 
       const text = answerText(element, countAnswerBlanks(element))
       const explanation = element.querySelector('.q-explain')
-      const cover = control('👁 答案已盖住 · 点这里揭晓', 'q-mask', 'q-reveal', () => setOpen(true))
+      const cover = control('👁 答案已盖住 · 点这里揭晓', 'q-mask', 'q-reveal', () => {
+        setOpen(true)
+        // The button that was pressed goes, and the focus with it.
+        right.focus({ preventScroll: true })
+      })
       const right = control('✓ 我做对了', 'q-mark', 'q-right', () => toggleMark('right'))
       const wrong = control('✗ 我做错了', 'q-mark', 'q-wrong', () => toggleMark('wrong'))
-      const hide = control('盖回去', 'q-hide', 'q-hide', () => setOpen(false))
+      const hide = control('盖回去', 'q-hide', 'q-hide', () => {
+        setOpen(false)
+        cover.focus({ preventScroll: true })
+      })
       hide.title = '盖回去，等会儿再做一遍'
       const answer = make(
         'div',

@@ -12,10 +12,11 @@ type SearchFieldProps = Omit<ComponentPropsWithRef<'input'>, 'size' | 'value' | 
   onEnter?: (text: string) => void
   size?: Size
   clearAct?: string
+  clearTitle?: string
 }
 
 export function SearchField(props: SearchFieldProps) {
-  const { value, onValue, onEnter, size = 'm', clearAct, className, ...rest } = props
+  const { value, onValue, onEnter, size = 'm', clearAct, clearTitle = '清空', className, ...rest } = props
   // What is being composed stays here, so that a list doesn't look for "shu" on the way to 数学.
   const [composed, setComposed] = useState<string | null>(null)
   const text = composed ?? value
@@ -41,8 +42,8 @@ export function SearchField(props: SearchFieldProps) {
         <button
           type="button"
           className={styles.clear}
-          aria-label="清空"
-          title="清空"
+          aria-label={clearTitle}
+          title={clearTitle}
           data-act={clearAct}
           // The press would take the focus out of the text before the button goes.
           onPointerDown={(event) => event.preventDefault()}
