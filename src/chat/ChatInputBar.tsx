@@ -1,5 +1,14 @@
 import { Camera, ImagePlus, Mic, Phone, PhoneOff, SendHorizontal, Square } from 'lucide-react'
-import { lazy, Suspense, useEffect, useRef, useState, type ClipboardEvent, type RefObject } from 'react'
+import {
+  lazy,
+  Suspense,
+  useEffect,
+  useRef,
+  useState,
+  type ClipboardEvent,
+  type MouseEvent,
+  type RefObject,
+} from 'react'
 import { MAX_MESSAGE_IMAGES } from '../images/references'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
@@ -176,7 +185,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
               data-act={act('call')}
               title={texts.call.title}
               disabled={disabled}
-              onClick={props.onCallToggle}
+              onClick={single(props.onCallToggle)}
             >
               {texts.call.label}
             </Button>
@@ -191,7 +200,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
             data-act={act('mic')}
             title={texts.mic.title}
             disabled={disabled || (calling && !speaking)}
-            onClick={props.onMicToggle}
+            onClick={single(props.onMicToggle)}
           >
             {texts.mic.label}
           </Button>
@@ -281,6 +290,11 @@ export function ChatInputBar(props: ChatInputBarProps) {
       )}
     </div>
   )
+}
+
+/** Children press twice where once is enough, which would end at once what has just begun. */
+const single = (press?: () => void) => (event: MouseEvent) => {
+  if (event.detail < 2) press?.()
 }
 
 /** Puts texts from outside into the box, each once, and the caret behind them. */

@@ -242,7 +242,9 @@ export function stopMainOutput(): void {
 
 export function clearChat(): void {
   mainSpeaker.stop()
-  stopRequests()
+  // A recording that is still being recognised would otherwise be answered into the empty room.
+  if (now().busy) stopTurn()
+  else stopRequests()
   bridge.clearChatConversation().catch(() => {})
   changeMain(() => [WELCOME_MESSAGE])
 }

@@ -15,7 +15,7 @@ import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from './sessions'
 
 const SAVE_AFTER_MS = 1500
 
-let meta = { id: '', date: dayStr(), createdAt: Date.now() }
+let meta = { id: '', createdAt: Date.now() }
 let loading: Promise<void> | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -43,7 +43,8 @@ export function serializeMainChat(): ConversationFile {
   const messages = mainMessages()
     .filter(({ id, pending, text }) => !isSysMessage(id) && !(pending && !text))
     .map(storedMessage)
-  return { ...meta, title: conversationTitle(messages), updatedAt: Date.now(), messages }
+  const title = conversationTitle(messages)
+  return { ...meta, date: dayStr(), title, updatedAt: Date.now(), messages }
 }
 
 const loaded = (): boolean => !!getChatSessions().get(MAIN_CHAT_KEY)?.loaded
@@ -99,9 +100,9 @@ async function load(): Promise<void> {
     if (stored) {
       const createdAt = stored.createdAt || now
       messages = pruneByAge(stampMessageTimes(dedupeMessageIds(stored.messages), createdAt), now)
-      meta = { id: stored.id, date: dayStr(now), createdAt }
+      meta = { id: stored.id, createdAt }
     } else {
-      meta = { id: `chat-${now}`, date: dayStr(now), createdAt: now }
+      meta = { id: `chat-${now}`, createdAt: now }
       messages = await recentDays(now)
     }
   } catch (error) {
