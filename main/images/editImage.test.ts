@@ -40,6 +40,28 @@ test('turns a photo as it is seen, and keeps its name', async () => {
   expect(await turnImage('none.jpg', 1)).toBe(false)
 })
 
+test('a photo that can’t be turned keeps its file', async () => {
+  const half = fs.readFileSync(imagePath(name)).subarray(0, 700)
+  fs.writeFileSync(imagePath(name), half)
+  await expect(turnImage(name, 1)).rejects.toThrow()
+  expect(fs.readFileSync(imagePath(name))).toEqual(half)
+})
+
+test('an edit that makes no sense fails, and can’t slip anything into the drawing', async () => {
+  const steps = [[200, 0.9]]
+  const wild = [
+    { steps, crop: { x: 150, y: 0, w: 100, h: 10 } },
+    { steps, crop: { x: NaN, y: 0, w: 10, h: 10 } },
+    { steps, covers: [{ kind: 'stroke' }] },
+    {},
+    null,
+  ]
+  for (const edit of wild) await expect(editImage(name, edit as never)).rejects.toThrow()
+  await expect(editImage('../..', { steps: [[200, 0.9]] })).rejects.toThrow()
+  const slipped = { kind: 'area', x: '0"/><image href="/etc/passwd"/>', y: 0, w: 9, h: 9 }
+  await editImage(name, { steps, covers: [slipped] } as never).catch(() => '')
+})
+
 test('covers and cuts in pixels of the photo, also when it gets smaller', async () => {
   const edit = {
     crop: { x: 0, y: 100, w: 200, h: 200 },

@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import type { Cover, ImageEdit } from '../../common/images/edit'
 import { imagePath } from './images'
-import { loadSharp } from './sharp'
+import { loadSharp, TOLERANT } from './sharp'
 
 const number = (value: number) => Number(value).toFixed(1)
 
@@ -24,7 +24,7 @@ export async function editImage(name: string, { covers = [], crop, steps, limit 
     const scale = Math.min(1, side / Math.max(part.w, part.h))
     const w = Math.max(1, Math.round(part.w * scale))
     const h = Math.max(1, Math.round(part.h * scale))
-    const image = sharp(bytes).autoOrient().flatten({ background: '#fff' })
+    const image = sharp(bytes, TOLERANT).autoOrient().flatten({ background: '#fff' })
     if (crop) image.extract({ left: part.x, top: part.y, width: part.w, height: part.h })
     if (scale < 1) image.resize(w, h, { fit: 'fill' })
     if (covers.length > 0) {

@@ -89,6 +89,15 @@ test('an image that gains nothing, or can’t be read, goes out as it came', asy
   await expect(readImageAsModelInput('missing.jpg')).rejects.toThrow()
 })
 
+test('a picture whose name says another format is sent as what it is', async () => {
+  const flat = await sharp({ create: { width: 60, height: 40, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer()
+  store('scan.jpg', flat)
+  expect(await readImageAsModelInput('scan.jpg')).toBe(dataUrl('png', flat))
+  expect(await compressDataUrlForModel(dataUrl('jpeg', flat))).toBe(dataUrl('png', flat))
+})
+
 test('a flat image above the provider’s limit is scaled even if its file grows', async () => {
   const flat = sharp({ create: { width: 7000, height: 5200, channels: 3, background: 'white' } })
   const source = await flat.png({ palette: true }).toBuffer()

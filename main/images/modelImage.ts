@@ -1,26 +1,33 @@
 import fs from 'node:fs/promises'
 import { imagePath, readImageAsDataUrl } from './images'
 import { MODEL_JPEG_QUALITIES, MODEL_MAX_BYTES, modelImageScale, PROVIDER_MAX_PIXELS } from './imageSize'
-import { loadSharp } from './sharp'
+import { loadSharp, TOLERANT } from './sharp'
 
 /** A stored image as a data URL within the model's limits; fails only when the file can't be read. */
 export async function readImageAsModelInput(name: string): Promise<string> {
-  try {
-    const source = await fs.readFile(imagePath(name))
-    const jpeg = await encodeForModel(source, source.length)
-    if (jpeg) return jpeg
-  } catch {
-    // An image that we can't handle goes out as it is; the model may still read it.
-  }
-  return readImageAsDataUrl(name)
+  const source = await fs.readFile(imagePath(name)).catch(() => Buffer.alloc(0))
+  // An image that we can't handle goes out as it is; the model may still read it.
+  const jpeg = await encodeForModel(source, source.length).catch(() => null)
+  return jpeg ?? withTrueType(readImageAsDataUrl(name), source)
 }
 
 /** The same for an image held as a data URL; answers the input where nothing is gained. Never fails. */
 export async function compressDataUrlForModel(dataUrl: string): Promise<string> {
+  const source = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
+  // Base64 text decodes to three quarters of its length; the rest leaves room for the header.
+  const jpeg = await encodeForModel(source, dataUrl.length * 0.73).catch(() => null)
+  return jpeg ?? withTrueType(dataUrl, source)
+}
+
+/**
+ * Names the format that the bytes have: a turned picture is a JPEG whatever its file is called, and models refuse what
+ * is not what it says.
+ */
+async function withTrueType(dataUrl: string, source: Buffer): Promise<string> {
   try {
-    const source = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
-    // Base64 text decodes to three quarters of its length; the rest leaves room for the header.
-    return (await encodeForModel(source, dataUrl.length * 0.73)) ?? dataUrl
+    const { format } = await (await loadSharp())(source).metadata()
+    if (!['jpeg', 'png', 'webp', 'gif'].includes(format)) return dataUrl
+    return `data:image/${format}${dataUrl.slice(dataUrl.indexOf(';'))}`
   } catch {
     return dataUrl
   }
@@ -39,8 +46,7 @@ export function toDataUrls(images: string[]): Promise<string[]> {
 /** The image as a JPEG data URL, or null when it is not smaller than `sourceBytes`. */
 async function encodeForModel(source: Buffer, sourceBytes: number): Promise<string | null> {
   const sharp = await loadSharp()
-  // Half an image would come out grey below. Mere warnings are common with complete phone photos.
-  const image = sharp(source, { failOn: 'truncated' })
+  const image = sharp(source, TOLERANT)
   // Encoding drops the mark that says which way up a phone photo is, so the pixels are turned first.
   const { width, height } = (await image.metadata()).autoOrient
   const scale = modelImageScale(width, height)

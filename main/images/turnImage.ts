@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import { writeUserFile } from '../base/userFiles'
 import { imageExists, imagePath } from './images'
-import { loadSharp } from './sharp'
+import { loadSharp, TOLERANT } from './sharp'
 
 /** The quality of what is written back; turning a photo several times must not show. */
 const QUALITY = 94
@@ -14,7 +14,7 @@ export async function turnImage(name: string, direction: number): Promise<boolea
   if (!imageExists(name)) return false
   const file = imagePath(name)
   const sharp = await loadSharp()
-  const turned = await sharp(fs.readFileSync(file))
+  const turned = await sharp(fs.readFileSync(file), TOLERANT)
     .autoOrient()
     .rotate(direction > 0 ? 90 : -90)
     .flatten({ background: '#fff' })

@@ -68,7 +68,8 @@ export function CameraViewfinder({
     rests: true,
     wheelBy: (deltaY) => (deltaY < 0 ? 1.25 : 0.8),
   })
-  if (locked && !isFitted(view)) setView(FITTED)
+  // A finger could otherwise move the whole frame, and it would jump when it is zoomed.
+  if ((locked || view.k === 1) && !isFitted(view)) setView(FITTED)
 
   useEffect(() => {
     if (shared) return

@@ -4,6 +4,7 @@ import { bridge, plainMessage } from '../bridge'
 import { compressImage, compressSteps, editPixels, rotateDataUrl, type Turn } from '../images/encode'
 import { readPicture } from '../images/readPicture'
 import { isDataUrl } from '../images/references'
+import { pixelBox } from '../photo/cutOut'
 import type { Rect } from '../ui/chrome/windowMode'
 
 /** The longest side of what is kept. */
@@ -11,6 +12,7 @@ export const CAPTURE_MAX_SIDE = 2048
 /** In characters of the data URL. */
 export const CAPTURE_MAX_BYTES = 3 * 1024 * 1024
 const QUALITY = 0.9
+const PHONE_FORMAT = '手机里的 HEIC 照片，请先存成 JPG'
 
 export type Pending = { id: number; value: string }
 
@@ -25,12 +27,7 @@ const dataUrlOf = (file: Blob): Promise<string> =>
 /** A box in parts of the frame as whole pixels; none when hardly anything would be left. */
 export function cropOf(box: Rect | null, width: number, height: number): Rect | undefined {
   if (!box || box.w <= 0.02 || box.h <= 0.02) return undefined
-  const crop = {
-    x: Math.round(box.x * width),
-    y: Math.round(box.y * height),
-    w: Math.round(box.w * width),
-    h: Math.round(box.h * height),
-  }
+  const crop = pixelBox(box, { w: width, h: height })
   return crop.w > 1 && crop.h > 1 ? crop : undefined
 }
 
@@ -94,7 +91,11 @@ export class Capture {
 
   async addFiles(files: readonly File[]): Promise<void> {
     const pictures = files.filter(({ type }) => type.startsWith('image/'))
-    if (pictures.length === 0 || this.state.getState().busy) return
+    if (this.state.getState().busy || files.length === 0) return
+    if (pictures.length === 0) {
+      this.say(`选的文件不是图片。${PHONE_FORMAT}`)
+      return
+    }
     this.state.setState({ busy: true, message: '' })
     try {
       for (const file of pictures) {
@@ -102,12 +103,10 @@ export class Capture {
           this.say(`最多 ${this.max} 张，先删掉一张再加`)
           break
         }
-        // What the page can't decode may still be read by the store.
-        await this.#add(
-          await compressImage(file, CAPTURE_MAX_SIDE, QUALITY, CAPTURE_MAX_BYTES).catch(() =>
-            dataUrlOf(file),
-          ),
-        )
+        const small = await compressImage(file, CAPTURE_MAX_SIDE, QUALITY, CAPTURE_MAX_BYTES).catch(() => '')
+        // What the page can't decode is kept as it came.
+        await this.#add(small || (await dataUrlOf(file)))
+        if (!small) this.say(`有一张图片在这里显示不出来，换一张吧。${PHONE_FORMAT}`)
       }
     } catch (error) {
       this.say(`这张图片没加进来，再试一次（${plainMessage(error)}）`)

@@ -8,6 +8,7 @@ const NOTE_MS = 3200
 /** An object of its own each time, so that the same sentence stays its full time again. */
 type Note = { text: string } | undefined
 const notLoaded = (): Note => ({ text: '这张图还没加载好，等一下再转' })
+const unreadable = (): Note => ({ text: '这张照片的文件读不出来，没法转' })
 const notWritten = (): Note => ({ text: '没写进文件（图在本次查看里已经转了）' })
 
 export interface ImageRotationState {
@@ -38,7 +39,9 @@ async function turnStored(name: string, direction: Turn): Promise<{ written: boo
 }
 
 /** Turning a picture by quarters; a stored one stays turned, wherever it is shown. */
-export function useImageRotation(given: string): ImageRotationState {
+export function useImageRotation(address: string): ImageRotationState {
+  // The address changes with every turn, the picture doesn't.
+  const given = storedImageName(address) ?? address
   const fresh = { given, current: given, busy: false, note: undefined as Note }
   const [stored, setState] = useState(fresh)
   // Another picture starts anew, already in the drawing that brings it.
@@ -60,8 +63,9 @@ export function useImageRotation(given: string): ImageRotationState {
   async function rotate(direction: Turn) {
     if (state.busy) return
     const name = storedImageName(state.current)
-    if (!imgRef.current?.naturalWidth || (!name && !isDataUrl(state.current))) {
-      setState({ ...state, note: notLoaded() })
+    const image = imgRef.current
+    if (!image?.naturalWidth || (!name && !isDataUrl(state.current))) {
+      setState({ ...state, note: image?.complete ? unreadable() : notLoaded() })
       return
     }
     setState({ ...state, busy: true, note: undefined })
@@ -69,10 +73,13 @@ export function useImageRotation(given: string): ImageRotationState {
       const { written, turned } = await turnStored(name, direction)
       if (written) change({ busy: false })
       else
-        change({ busy: false, ...(turned ? { current: turned, note: notWritten() } : { note: notLoaded() }) })
+        change({
+          busy: false,
+          ...(turned ? { current: turned, note: notWritten() } : { note: unreadable() }),
+        })
     } else {
       const turned = await rotateDataUrl(state.current, direction)
-      change({ busy: false, ...(turned ? { current: turned } : { note: notLoaded() }) })
+      change({ busy: false, ...(turned ? { current: turned } : { note: unreadable() }) })
     }
   }
 

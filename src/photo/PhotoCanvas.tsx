@@ -1,7 +1,8 @@
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import type { DataAttributes } from '../ui/controls/types'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
+import { Empty } from '../ui/controls/Empty'
 import { DrawnBox } from '../ui/stage/DrawnBox'
 import type { usePhotoView } from './usePhotoView'
 import styles from './PhotoCanvas.module.css'
@@ -10,18 +11,29 @@ type PhotoCanvasProps = {
   photo: ReturnType<typeof usePhotoView>
   alt: string
   boxing: boolean
-  /** Marks of the stage, the picture, the box and its button. */
-  acts: { stage: DataAttributes; image?: DataAttributes; box: string; ask: string }
+  /** Marks of the stage, what is moved on it, the picture, the box and its button. */
+  acts: { stage: DataAttributes; layer?: DataAttributes; image?: DataAttributes; box: string; ask: string }
+  askTitle: string
   onAsk: () => void
   onDoubleClick?: () => void
   children?: ReactNode
 }
 
 /** The photo with the box around a question. */
-export function PhotoCanvas({ photo, alt, boxing, acts, onAsk, onDoubleClick, children }: PhotoCanvasProps) {
+export function PhotoCanvas({
+  photo,
+  alt,
+  boxing,
+  acts,
+  askTitle,
+  onAsk,
+  onDoubleClick,
+  children,
+}: PhotoCanvasProps) {
   const { stage, view, box, draw } = photo
   const { imgRef, url } = photo.rotation
   const drawn = boxing ? box : null
+  const [broken, setBroken] = useState('')
   return (
     <div
       ref={stage}
@@ -31,15 +43,30 @@ export function PhotoCanvas({ photo, alt, boxing, acts, onAsk, onDoubleClick, ch
       onDoubleClick={boxing ? undefined : onDoubleClick}
       onContextMenu={(event) => event.preventDefault()}
     >
-      <img
-        {...acts.image}
-        ref={imgRef}
-        src={url}
-        alt={alt}
-        draggable={false}
-        className={styles.photo}
+      <div
+        {...acts.layer}
+        className={styles.layer}
         style={{ transform: `translate(${view.x}px, ${view.y}px) scale(${view.k})` }}
-      />
+      >
+        <img
+          {...acts.image}
+          ref={imgRef}
+          src={url}
+          alt={alt}
+          draggable={false}
+          hidden={broken === url}
+          onError={() => setBroken(url)}
+          className={styles.photo}
+        />
+      </div>
+      {broken === url && (
+        <Empty
+          art={null}
+          className={styles.broken}
+          title="这张照片打不开"
+          text="它的文件可能已经被删除或损坏。重新拍一张，或者从电脑里再选一次。"
+        />
+      )}
       {drawn && drawn.w > 0 && drawn.h > 0 && (
         <>
           <DrawnBox data-act={acts.box} box={drawn} />
@@ -47,7 +74,7 @@ export function PhotoCanvas({ photo, alt, boxing, acts, onAsk, onDoubleClick, ch
             look="main"
             size="s"
             data-act={acts.ask}
-            title="把框里这块按原图分辨率裁出来，直接放进答疑的待发送图片"
+            title={askTitle}
             className={styles.ask}
             style={{
               right: `max(8px, min(${(1 - drawn.x - drawn.w) * 100}%, 100% - 70px))`,

@@ -15,7 +15,6 @@ import { compressSteps } from '../images/encode'
 import { paintCovers } from '../images/pixels'
 import { imageUrl } from '../images/references'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
-import type { Rect } from '../ui/chrome/windowMode'
 import { Button, IconButton } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
 import { Problem } from '../ui/controls/Note'
@@ -27,6 +26,7 @@ import { followPointer } from '../ui/layers/followPointer'
 import { DrawnBox } from '../ui/stage/DrawnBox'
 import { useDrawnBox } from '../ui/stage/useDrawnBox'
 import type { Point } from '../ui/stage/zoom'
+import { pixelBox } from './cutOut'
 import { addEdit, canUndo, NO_EDITS, redo, undo } from './edits'
 import styles from './PhotoEditorDialog.module.css'
 
@@ -55,13 +55,6 @@ const SAVED_SIDE = 4096
 const SAVED_LIMIT = 6 * 1024 * 1024
 /** What is painted is shown no finer than a screen can; the photo itself gets it at its full size. */
 const SHOWN_SIDE = 2048
-
-const pixelBox = ({ x, y, w, h }: Rect, size: Size): Rect => ({
-  x: Math.round(x * size.w),
-  y: Math.round(y * size.h),
-  w: Math.round(w * size.w),
-  h: Math.round(h * size.h),
-})
 
 /** Cuts a photo, covers parts of it or paints over marks. */
 export function PhotoEditorDialog({

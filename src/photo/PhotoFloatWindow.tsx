@@ -158,6 +158,7 @@ export function PhotoFloatWindow({ index, src, alt = '', group = [], onClose }: 
           box: 'photo-crop-rect',
           ask: 'photo-crop-ask',
         }}
+        askTitle="把框里这块按原图分辨率裁出来，直接放进答疑的待发送图片"
         onAsk={() => void ask()}
         onDoubleClick={() => setView(view.k > 1.001 ? FITTED : { ...FITTED, k: 2 })}
       />

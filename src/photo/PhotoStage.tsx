@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { storedImageName } from '../images/references'
 import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
 import { isFitted, FITTED } from '../ui/stage/zoom'
@@ -26,7 +27,8 @@ export const clampStageZoom = (k: number): number => Math.min(STAGE_ZOOM_MAX, Ma
 
 /** Photos beside what is said about them, one at a time. */
 export function PhotoStage({ photos, actPrefix = 'wm-stage', cropSolve }: PhotoStageProps) {
-  const list = photos.map(({ src }) => src).join('\n')
+  // Turned photos get new addresses, but are the same photos.
+  const list = photos.map(({ src }) => storedImageName(src) ?? src).join('\n')
   const [at, setAt] = useState({ list, index: 0 })
   const [cropping, setCropping] = useState(false)
   const index = at.list === list ? at.index : 0
@@ -112,12 +114,13 @@ export function PhotoStage({ photos, actPrefix = 'wm-stage', cropSolve }: PhotoS
                 'data-empty': '0',
                 'data-idx': index,
                 'data-crop': boxing ? '1' : '0',
-                'data-k': view.k.toFixed(2),
               },
+              layer: { 'data-act': act('col'), 'data-k': view.k.toFixed(2) },
               image: { 'data-act': act('img'), 'data-idx': index },
               box: act('crop-rect'),
               ask: act('crop-solve'),
             }}
+            askTitle="把框的这一块按原图分辨率裁出来，直接放进答疑的待发送图片"
             onAsk={ask}
           >
             {cropSolve && (

@@ -3,6 +3,18 @@ import type { Rect } from '../ui/chrome/windowMode'
 import type { Size } from '../ui/floating/panelRect'
 import { contained } from '../ui/stage/contained'
 
+/** A box in parts of a picture as whole pixels of it; rounding never leads over the picture's edge. */
+export function pixelBox({ x, y, w, h }: Rect, size: Size): Rect {
+  const left = Math.round(x * size.w)
+  const top = Math.round(y * size.h)
+  return {
+    x: left,
+    y: top,
+    w: Math.min(Math.round(w * size.w), size.w - left),
+    h: Math.min(Math.round(h * size.h), size.h - top),
+  }
+}
+
 /**
  * In pixels of the photo, which is fitted whole into `place`; `box` and `place` are measured on the page. None when the
  * box misses the photo.

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
-import { cutOut } from './cutOut'
+import { cutOut, pixelBox } from './cutOut'
 import { addEdit, canUndo, NO_EDITS, redo, undo } from './edits'
 import { PhotoStage } from './PhotoStage'
 
@@ -35,6 +35,9 @@ it.each([
   [{ x: 101, y: 60, w: 40, h: 200 }, undefined],
 ])('the box %o cuts out %o', (box, part) => expect(cutOut(box, place, photo)).toEqual(part))
 
+it('a box up to the edge stays inside a photo of odd size', () =>
+  expect(pixelBox({ x: 0.5, y: 0, w: 0.5, h: 1 }, { w: 1001, h: 7 })).toEqual({ x: 501, y: 0, w: 500, h: 7 }))
+
 it('pages through its photos and begins anew with others', () => {
   const list = (...names: string[]) => names.map((name) => ({ src: `${name}.jpg` }))
   const { rerender } = render(<PhotoStage photos={list('a', 'b')} />)
@@ -47,6 +50,9 @@ it('pages through its photos and begins anew with others', () => {
     true,
   ])
   expect(act('img').getAttribute('src')).toBe('appimg://b.jpg')
+  // After a turn its host names the same photo by a new address.
+  rerender(<PhotoStage photos={[{ src: 'appimg://a.jpg' }, { src: 'appimg://b.jpg?r=7' }]} />)
+  expect(act('idx').textContent).toBe('2 / 2')
   rerender(<PhotoStage photos={list('c', 'd')} />)
   expect([act('idx').textContent, act('img').getAttribute('src')]).toEqual(['1 / 2', 'appimg://c.jpg'])
   rerender(<PhotoStage photos={[]} />)

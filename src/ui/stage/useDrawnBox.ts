@@ -58,16 +58,19 @@ export function useDrawnBox(
       return resizeRect(before, hit, at.x, at.y, size.w, size.h)
     }
     let latest = box
-    const show = (rect: Rect) => setBox((latest = scaled(rect, { w: 1 / size.w, h: 1 / size.h })))
+    const parts = (rect: Rect) => scaled(rect, { w: 1 / size.w, h: 1 / size.h })
 
-    if (hit === 'outside') show({ ...from, w: 0, h: 0 })
+    if (hit === 'outside') setBox((latest = parts({ ...from, w: 0, h: 0 })))
     followPointer(
       press,
-      (_dx, _dy, event) => show(dragged(inside(event))),
+      (_dx, _dy, event) => {
+        const next = (latest = parts(dragged(inside(event))))
+        // Two fingers may have taken the box away in the meantime.
+        setBox((now) => now && next)
+      },
       () => {
         const { w, h } = least(size)
         const drawn = latest && latest.w * size.w >= w && latest.h * size.h >= h ? latest : null
-        // Two fingers may have taken the box away in the meantime.
         setBox((now) => now && drawn)
         if (drawn) onDrawn?.(drawn)
       },

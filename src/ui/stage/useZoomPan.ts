@@ -1,12 +1,15 @@
 import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react'
-import { distance, FITTED, middle, wheelFactor, zoomTo, type Point, type View } from './zoom'
+import { distance, FITTED, isFitted, middle, wheelFactor, zoomTo, type Point, type View } from './zoom'
 
 type Options = {
   clamp: (k: number) => number
   initial?: View
   /** Off while the stage's presses mean something else; the wheel and two fingers still zoom. */
   pans?: boolean
-  /** The picture lies still at 100 %: a mouse can't drag it, and zooming back puts it in its place. */
+  /**
+   * The picture lies still at 100 %: a mouse can't drag it, and zooming back puts it in its place. Larger, it goes along
+   * with two fingers.
+   */
   rests?: boolean
   /** The zoom for a turn of the wheel by so many pixels. */
   wheelBy?: (deltaY: number) => number
@@ -18,7 +21,7 @@ type Options = {
 
 type Gesture =
   | { kind: 'pan'; id: number; from: Point; view: View; moving: boolean }
-  | { kind: 'pinch'; apart: number; view: View }
+  | { kind: 'pinch'; apart: number; at: Point; view: View }
 
 /**
  * Zooms and pans what lies centred on a stage, by wheel, mouse, pen and fingers. Coordinates count from the stage's
@@ -62,7 +65,7 @@ export function useZoomPan(
       const [first, second] = [...fingers.current.values()]
       if (first && second) {
         if (fingers.current.size === 2) onPinch?.()
-        gesture.current = { kind: 'pinch', apart: distance(first, second), view }
+        gesture.current = { kind: 'pinch', apart: distance(first, second), at: middle(first, second), view }
         return
       }
       if (!pans) return
@@ -78,7 +81,10 @@ export function useZoomPan(
     if (now?.kind === 'pinch') {
       const [first, second] = [...fingers.current.values()]
       if (!first || !second || now.apart === 0) return
-      setView(zoomed(now.view, distance(first, second) / now.apart, middle(first, second)))
+      const at = middle(first, second)
+      const next = zoomed(now.view, distance(first, second) / now.apart, rests ? now.at : at)
+      const carried = rests && !isFitted(next)
+      setView(carried ? { k: next.k, x: next.x + at.x - now.at.x, y: next.y + at.y - now.at.y } : next)
     } else if (now?.id === event.pointerId) {
       const [dx, dy] = [point.x - now.from.x, point.y - now.from.y]
       now.moving ||= Math.abs(dx) + Math.abs(dy) >= slop
