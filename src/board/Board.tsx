@@ -12,6 +12,7 @@ import { BoardDrawer, type DrawerInput } from './BoardDrawer'
 import { BoardHostContext, type AskSeed, type BoardHost, type TabKey } from './boardHost'
 import { BoardHeader } from './BoardHeader'
 import { BoardTabs } from './BoardTabs'
+import { LectureRoom } from './Lecture'
 import { PANES } from './panes'
 import styles from './Board.module.css'
 
@@ -50,10 +51,12 @@ export function Board(props: BoardProps) {
     if (!visible) onTab(tab)
   }, [visible, tab, onTab])
   useEffect(() => {
+    body.current?.scrollTo?.(0, 0)
     setFindTerm('')
     return () => setFindTerm('')
   }, [tab])
 
+  const [kept] = useState(() => new Map<string, unknown>())
   const heading = assignmentHeading(assignment)
   const host = useMemo<BoardHost>(() => {
     const openWith = (more: (now: DrawerInput) => DrawerInput) => {
@@ -96,8 +99,9 @@ export function Board(props: BoardProps) {
       companionStarted: (mode) => {
         if (mode === 'coach') onDrawer(true)
       },
+      kept,
     }
-  }, [act, id, title, subject, heading, onTab, onDrawer])
+  }, [act, id, title, subject, heading, onTab, onDrawer, kept])
 
   useEffect(() => registerImageInjector(host.askPicture), [host])
   useEffect(() => {
@@ -121,9 +125,12 @@ export function Board(props: BoardProps) {
         <div className={styles.board}>
           <BoardHeader assignment={assignment} tab={tab} tabs={tabs} onClose={onClose} />
           <BoardTabs id={panel} assignment={assignment} tabs={tabs} value={tab} onValue={host.go} />
-          <TabPanel tabs={panel} value={tab} ref={body} className={styles.body}>
-            <Pane assignment={assignment} />
-          </TabPanel>
+          <LectureRoom assignment={assignment}>
+            {' '}
+            <TabPanel tabs={panel} value={tab} ref={body} className={styles.body}>
+              <Pane assignment={assignment} />
+            </TabPanel>
+          </LectureRoom>
         </div>
         <BoardDrawer
           assignment={assignment}

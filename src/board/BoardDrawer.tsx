@@ -42,7 +42,9 @@ export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: 
     if (asked) ask()
   }, [asked])
   if (!open) return null
-  const conversation = (tab === 'companion' && talk) || {
+  // While the companion keeps silent, nothing could answer what is put into the box.
+  const coach = tab === 'companion' && talk && { ...talk, prefill: talk.material && input.prefill }
+  const conversation = coach || {
     material: chat.material,
     messages: chat.messages,
     running: chat.running,

@@ -17,6 +17,7 @@ import { commitReadAloud } from './commitReadAloud'
 import { generateLesson } from './panes/lecture'
 
 const DAY = '2026-03-05'
+const marked = { at: 1, pages: [], questions: [] }
 let stored: Assignment
 let jobs: Job[]
 let wrong: WrongItem[]
@@ -150,6 +151,17 @@ it('shows the record as it is now, though it lies on another day', async () => {
   stored = { ...stored, content: '1. 解方程\n2. 画图' }
   act(() => useDay.setState({ assignments: [] }))
   await waitFor(() => expect($('content-card-status').textContent).toBe('2 道题 · 12 字'))
+})
+
+it('is as the pupil left it after a look at another tab', () => {
+  open({ type: 'paper', images: { before: [], after: ['a.jpg'] }, homeworkMark: marked }, 'map')
+  press('kb-tab-practice')
+  press('board-tab-lesson')
+  press('lesson-view-mark')
+  press('board-tab-map')
+  expect($('practice-empty')).not.toBeNull()
+  press('board-tab-lesson')
+  expect($('hw-pane')).not.toBeNull()
 })
 
 it('keeps what the pupil wrote until it is stored', async () => {

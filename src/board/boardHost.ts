@@ -1,5 +1,5 @@
 /** What the panes of a board may ask of the board around them. */
-import { createContext, useContext } from 'react'
+import { createContext, useContext, useState } from 'react'
 import type { CompanionMode } from '../../common/records/assignment'
 import type { FrameSelection } from '../rich/page/frame/messages'
 
@@ -22,6 +22,8 @@ export interface BoardHost {
   /** What is selected inside a page card; the board shows the bar for it. */
   onSelText: (selection: FrameSelection | null) => void
   companionStarted: (mode: CompanionMode) => void
+  /** What was chosen inside the panes, by name. */
+  kept: Map<string, unknown>
 }
 
 const nothing = () => {}
@@ -35,6 +37,18 @@ export const BoardHostContext = createContext<BoardHost>({
   askPicture: nothing,
   onSelText: nothing,
   companionStarted: nothing,
+  kept: new Map(),
 })
 
 export const useBoardHost = (): BoardHost => useContext(BoardHostContext)
+
+/** State of a pane that is still there when the pupil comes back from another tab. */
+export function useKept<T>(name: string, first: () => T): [T, (value: T) => void] {
+  const { kept } = useBoardHost()
+  const [value, setValue] = useState(() => (kept.has(name) ? (kept.get(name) as T) : first()))
+  const keep = (next: T) => {
+    kept.set(name, next)
+    setValue(next)
+  }
+  return [value, keep]
+}

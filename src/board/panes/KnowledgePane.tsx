@@ -21,7 +21,7 @@ import { Busy } from '../../ui/controls/Spinner'
 import { Empty } from '../../ui/controls/Empty'
 import { Segmented } from '../../ui/controls/Segmented'
 import { openFullscreenViewer } from '../../viewer/open'
-import { useBoardHost } from '../boardHost'
+import { useBoardHost, useKept } from '../boardHost'
 import { commitReadAloud } from '../commitReadAloud'
 import { GenerateButton } from '../GenerateButton'
 import { PaneHead } from '../PaneHead'
@@ -61,7 +61,7 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
   const features = useTypeFeatures()
   const ids = useMemo(() => typeFeatureIds(features, type), [features, type])
   const parts = KNOWLEDGE_VARIANTS.filter(({ id }) => ids.has(id))
-  const [picked, setPicked] = useState(() =>
+  const [picked, setPicked] = useKept<string>('knowledge', () =>
     !board?.knowledgeMap?.trim() && board?.previewBrief?.trim() ? 'preview' : 'map',
   )
   const part = parts.some(({ key }) => key === picked) ? picked : (parts[0]?.key ?? picked)

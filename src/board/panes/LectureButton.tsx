@@ -1,27 +1,16 @@
-import { useEffect, useEffectEvent, useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import { lectureReportOf } from '../../assignment/display'
-import type { FocusTarget } from '../../rich/focusTarget'
-import { openLecture, tutorModeLabel } from '../../tutor/openLecture'
+import { tutorModeLabel } from '../../tutor/openLecture'
 import { Button } from '../../ui/controls/Button'
+import { useLecture } from '../Lecture'
 import { useLectureScriptBusy } from '../requested'
 import { mistakesScript } from './lecture'
 
-type LectureButtonProps = { assignment: Assignment; onFollow: (target: FocusTarget | null) => void }
-
 /** Plays the lecture about the mistakes, which the report beside it follows. */
-export function LectureButton({ assignment, onFollow }: LectureButtonProps) {
+export function LectureButton({ assignment }: { assignment: Assignment }) {
   const script = mistakesScript(assignment)
   const busy = useLectureScriptBusy(assignment.id)
-  const [open, setOpen] = useState(false)
-  const written = script?.generatedAt
-  const play = useEffectEvent(
-    () => script && openLecture({ script, onFollow, onClose: () => setOpen(false) }),
-  )
-  useEffect(() => {
-    // A script that was written anew starts a new player.
-    if (open && written) return play()
-  }, [open, written])
+  const { play } = useLecture()
   const tip = busy
     ? '讲稿生成中…'
     : script
@@ -47,7 +36,7 @@ export function LectureButton({ assignment, onFollow }: LectureButtonProps) {
               </span>
             )
           }
-          onClick={() => setOpen(true)}
+          onClick={play}
         >
           {tutorModeLabel('lesson', 'fast')}
           {busy && ' 生成中…'}

@@ -1,11 +1,10 @@
-import { useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { Job } from '../../../common/records/job'
 import { lectureReportOf } from '../../assignment/display'
 import { typeFeatureIds, useTypeFeatures } from '../../assignment/features'
 import { MarkPane } from '../../marking/MarkPane'
-import type { FocusTarget } from '../../rich/focusTarget'
 import { Segmented } from '../../ui/controls/Segmented'
+import { useKept } from '../boardHost'
 import { GenerateButton } from '../GenerateButton'
 import { PaneHead } from '../PaneHead'
 import { PaneWork } from '../PaneWork'
@@ -23,9 +22,8 @@ export function LessonPane({ assignment }: { assignment: Assignment }) {
   const features = typeFeatureIds(useTypeFeatures(), type)
   const marks = features.has('var:homeworkMark')
   const answers = images.after.length > 0
-  const [picked, setPicked] = useState<'mark' | 'detail'>('detail')
+  const [picked, setPicked] = useKept<'mark' | 'detail'>('lesson', () => 'detail')
   const view = marks && answers ? picked : 'detail'
-  const [follow, setFollow] = useState<FocusTarget | null>(null)
 
   const generate = (main?: { act: string }) => (
     <GenerateButton
@@ -77,9 +75,7 @@ export function LessonPane({ assignment }: { assignment: Assignment }) {
               data-after={images.after.length}
               data-missing={board?.missingBlocks?.includes('讲评报告') ? '1' : '0'}
             />
-            {features.has('var:lectureWrong') && (
-              <LectureButton assignment={assignment} onFollow={setFollow} />
-            )}
+            {features.has('var:lectureWrong') && <LectureButton assignment={assignment} />}
             {answers && generate()}
           </>
         )}
@@ -92,7 +88,6 @@ export function LessonPane({ assignment }: { assignment: Assignment }) {
           <LessonReport
             assignment={assignment}
             shown={features.has('var:lectureReport')}
-            follow={follow}
             generate={generate({ act: 'gen-lesson' })}
           />
         </>

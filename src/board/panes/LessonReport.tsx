@@ -6,7 +6,6 @@ import { isGradeBusy, lectureReportOf } from '../../assignment/display'
 import { useJobs } from '../../app/jobs'
 import { assignmentExportBase } from '../../images/fileNames'
 import { PhotoStage } from '../../photo/PhotoStage'
-import type { FocusTarget } from '../../rich/focusTarget'
 import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
 import { usePageFind } from '../../rich/page/PageFindBox'
 import { Button } from '../../ui/controls/Button'
@@ -17,19 +16,18 @@ import { Verdict } from '../../ui/controls/Verdict'
 import { openFullscreenViewer } from '../../viewer/open'
 import { answerPhotos } from '../answerPhotos'
 import { useBoardHost } from '../boardHost'
+import { useLecture } from '../Lecture'
 import styles from './LessonReport.module.css'
 
 type LessonReportProps = {
   assignment: Assignment
   /** Whether this type of homework has a report. */
   shown: boolean
-  /** Where an open lecture is. */
-  follow: FocusTarget | null
   generate: ReactNode
 }
 
 /** The pupil's answers beside what is said about them. */
-export function LessonReport({ assignment, shown, follow, generate }: LessonReportProps) {
+export function LessonReport({ assignment, shown, generate }: LessonReportProps) {
   const host = useBoardHost()
   const photos = answerPhotos(assignment)
   const { kind, html } = lectureReportOf(assignment.board)
@@ -44,7 +42,7 @@ export function LessonReport({ assignment, shown, follow, generate }: LessonRepo
         {kind === 'none' ? (
           <NoReport assignment={assignment} generate={generate} />
         ) : shown ? (
-          <Report assignment={assignment} html={html} follow={follow} />
+          <Report assignment={assignment} html={html} />
         ) : (
           <Empty data-act="lesson-report-off" title="这一档没有勾「检查结果」" />
         )}
@@ -53,10 +51,9 @@ export function LessonReport({ assignment, shown, follow, generate }: LessonRepo
   )
 }
 
-type ReportProps = { assignment: Assignment; html: string; follow: FocusTarget | null }
-
-function Report({ assignment, html, follow }: ReportProps) {
+function Report({ assignment, html }: { assignment: Assignment; html: string }) {
   const host = useBoardHost()
+  const { follow } = useLecture()
   const find = usePageFind(html, '搜索')
   const [jump, setJump] = useState({ no: -1, heading: '', seq: 0 })
   const items = assignment.board?.lectureNav ?? []

@@ -1,4 +1,4 @@
-import { useMemo, useState, type ReactNode } from 'react'
+import { useMemo, type ReactNode } from 'react'
 import type { Assignment, AssignmentBoard } from '../../../common/records/assignment'
 import { assignmentExportBase } from '../../images/fileNames'
 import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
@@ -7,7 +7,7 @@ import { buildPracticePage, splitPracticeSections, type PracticeSections } from 
 import { Empty } from '../../ui/controls/Empty'
 import { Segmented } from '../../ui/controls/Segmented'
 import { openFullscreenViewer } from '../../viewer/open'
-import { useBoardHost } from '../boardHost'
+import { useBoardHost, useKept } from '../boardHost'
 import styles from './KnowledgePane.module.css'
 
 const PRACTICE_TABS = [
@@ -41,7 +41,7 @@ export function knowledgePracticeSet(board: AssignmentBoard | undefined): Practi
 
 /** All three stay in the page, so that what the pupil filled in is still there after a look at another. */
 export function PracticeTabs({ assignment, generate }: { assignment: Assignment; generate: ReactNode }) {
-  const [tab, setTab] = useState<SectionKey>('flash')
+  const [tab, setTab] = useKept<SectionKey>('practice', () => 'flash')
   const sections = useMemo(() => knowledgePracticeSet(assignment.board), [assignment.board])
   if (!sections) {
     return (
