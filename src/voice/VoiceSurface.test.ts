@@ -57,7 +57,9 @@ test('one sentence by the button, and every way in which it gives none', async (
   await record()
   heard.mockRejectedValueOnce(new Error('语音识别失败'))
   await record()
-  expect(events).toEqual(['第三题怎么做', '（这句没听清，请再说一'])
+  heard.mockRejectedValueOnce(new Error('未配置「语音 API Key」（设置页）'))
+  await record()
+  expect(events).toEqual(['第三题怎么做', '（这句没听清，请再说一', '未配置「语音 API '])
 
   microphone.failure = new DOMException('Permission denied', 'NotAllowedError')
   await surface.toggleMic()

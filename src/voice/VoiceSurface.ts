@@ -2,6 +2,7 @@
 import { createStore } from 'zustand'
 import { bridge } from '../bridge'
 import { NOT_HEARD_TEXT } from '../chat/messages'
+import { requestErrorText } from '../chat/requestError'
 import { getChatSessions } from '../chat/sessions'
 import { isFillerOnly, matchStopCommand, micUnavailableText, withoutPunctuation } from './commands'
 import { requestVoice, type Ask } from './hold'
@@ -34,6 +35,16 @@ export interface VoiceSurfaceOptions {
 const CONNECTED =
   '📞 实时通话已接通。直接开口说就行；我回答的时候你也可以插话。说"停"立刻终止回答，说"别读了"只关声音。'
 const CONNECTED_SLEEP = `回答结束满 30 秒没听到你说话我会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。`
+
+/** A missing key is told, since no sentence will ever be heard; any other failure may be gone with the next one. */
+async function transcribe(wav: Uint8Array<ArrayBuffer>): Promise<{ text?: string; problem?: string }> {
+  try {
+    return { text: await bridge.transcribeAudio(wav) }
+  } catch (error) {
+    const problem = requestErrorText(error)
+    return problem.includes('API Key') ? { problem } : {}
+  }
+}
 
 export class VoiceSurface {
   /** How many recordings are being recognised. */
@@ -163,10 +174,11 @@ export class VoiceSurface {
     const recording = this.recorder.stop()
     if (recording) {
       this.#count(1)
-      const text = await bridge.transcribeAudio(recording.wav).catch(() => '')
+      const { text = '', problem } = await transcribe(recording.wav)
       this.#count(-1)
       if (epoch !== this.#epoch) return
-      this.#handle(text)
+      if (problem) this.#notice(problem)
+      else this.#handle(text)
     }
     // A reply that is already being read has the voice by its own right.
     if (!this.speaker.speakingId) this.#giveBack()
@@ -175,9 +187,11 @@ export class VoiceSurface {
   async #recognise(wav: Uint8Array<ArrayBuffer>): Promise<void> {
     const epoch = ++this.#epoch
     this.#count(1)
-    const text = await bridge.transcribeAudio(wav).catch(() => undefined)
+    const { text, problem } = await transcribe(wav)
     this.#count(-1)
-    if (text !== undefined && epoch === this.#epoch && this.call.calling) this.#handle(text)
+    if (epoch !== this.#epoch || !this.call.calling) return
+    if (problem) this.#notice(problem)
+    else if (text !== undefined) this.#handle(text)
   }
 
   #count(change: number): void {
