@@ -1,18 +1,10 @@
 import { Camera, ImagePlus, Mic, Phone, PhoneOff, SendHorizontal, Square } from 'lucide-react'
-import {
-  lazy,
-  Suspense,
-  useEffect,
-  useRef,
-  useState,
-  type ClipboardEvent,
-  type MouseEvent,
-  type RefObject,
-} from 'react'
+import { lazy, Suspense, useEffect, useRef, useState, type ClipboardEvent, type RefObject } from 'react'
 import { MAX_MESSAGE_IMAGES } from '../images/references'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
 import { Note } from '../ui/controls/Note'
+import { single } from '../ui/controls/single'
 import { TextArea } from '../ui/controls/TextArea'
 import { useTimed } from '../ui/controls/useTimed'
 import { WAKE_PHRASE } from '../voice/CallSleep'
@@ -290,11 +282,6 @@ export function ChatInputBar(props: ChatInputBarProps) {
       )}
     </div>
   )
-}
-
-/** Children press twice where once is enough, which would end at once what has just begun. */
-const single = (press?: () => void) => (event: MouseEvent) => {
-  if (event.detail < 2) press?.()
 }
 
 /** Puts texts from outside into the box, each once, and the caret behind them. */

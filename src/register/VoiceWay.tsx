@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { LiveCaption } from '../chat/LiveCaption'
 import { Button } from '../ui/controls/Button'
+import { single } from '../ui/controls/single'
 import { TextArea } from '../ui/controls/TextArea'
 import { askTakeover } from '../voice/hold'
 import { useVoiceSurface } from '../voice/hooks'
@@ -47,7 +48,7 @@ export function VoiceWay({ form, keyType }: { form: Registration; keyType: strin
             icon={calling ? <PhoneOff aria-hidden size={18} /> : <Mic aria-hidden size={18} />}
             data-act="rv-ai-edit"
             title="开口说要怎么整理，大模型直接改这段作业内容"
-            onClick={toggle}
+            onClick={single(toggle)}
           >
             {calling ? '结束与 AI 对话' : '开启AI对话，生成作业内容'}
           </Button>

@@ -5,6 +5,7 @@ import { DockPanel } from '../ask/DockPanel'
 import { LiveCaption } from '../chat/LiveCaption'
 import { Button } from '../ui/controls/Button'
 import { Note } from '../ui/controls/Note'
+import { single } from '../ui/controls/single'
 import { askTakeover } from '../voice/hold'
 import { useVoiceSurface } from '../voice/hooks'
 import type { ReadAloudPane } from './readAloud'
@@ -50,6 +51,7 @@ function Reading(props: ReadAloudFloatProps) {
   useLayoutEffect(() => run.attach(surface), [run, surface])
 
   const { listening, tape, total, notice, hint, flights } = useStore(run.state)
+  const [landed, setLanded] = useState(0)
   const end = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
     if (end.current) end.current.scrollTop = end.current.scrollHeight
@@ -74,7 +76,7 @@ function Reading(props: ReadAloudFloatProps) {
           data-act={`${act}-toggle`}
           aria-pressed={listening}
           icon={listening ? <Square aria-hidden /> : <Mic aria-hidden />}
-          onClick={() => (listening ? run.stop() : run.start())}
+          onClick={single(() => (listening ? run.stop() : run.start()))}
         >
           {listening ? '正在听你读，点击停止' : '开口朗读'}
         </Button>
@@ -87,8 +89,14 @@ function Reading(props: ReadAloudFloatProps) {
             </Note>
           )
         )}
-        {flights > 0 && (
-          <span key={flights} data-act={`${act}-star-fly`} aria-hidden className={styles.star}>
+        {flights > landed && (
+          <span
+            key={flights}
+            data-act={`${act}-star-fly`}
+            aria-hidden
+            className={styles.star}
+            onAnimationEnd={() => setLanded(flights)}
+          >
             ⭐
           </span>
         )}

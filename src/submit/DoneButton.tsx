@@ -7,6 +7,7 @@ import { isAssignmentDone } from '../assignment/records'
 import { StarIcon } from '../reward/Stars'
 import { expressionDone } from '../reward/rules'
 import { Button } from '../ui/controls/Button'
+import { single } from '../ui/controls/single'
 import { handIn, needsPhoto } from './handIn'
 
 function titleOf(assignment: Assignment, features: TypeFeatures): string {
@@ -43,7 +44,7 @@ export function DoneButton({ assignment, features, lead }: DoneButtonProps) {
         title="更改为未完成状态：这份作业回到未完成，可继续上传 / 修改"
         busy={busy}
         end={star}
-        onClick={() => void press(() => revertDone(assignment))}
+        onClick={single(() => void press(() => revertDone(assignment)))}
       >
         更改为未完成状态
       </Button>
@@ -59,7 +60,7 @@ export function DoneButton({ assignment, features, lead }: DoneButtonProps) {
       title={titleOf(assignment, features)}
       busy={busy}
       end={star}
-      onClick={() => void press(() => handIn(assignment, features))}
+      onClick={single(() => void press(() => handIn(assignment, features)))}
     >
       确认该作业已完成
     </Button>

@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '../ui/controls/Button'
+import { single } from '../ui/controls/single'
 import { FloatingPanel } from '../ui/floating/FloatingPanel'
 import type { Size } from '../ui/floating/panelRect'
 import { LectureText } from './LectureText'
@@ -37,11 +38,17 @@ export function TutorWindow({ player, label, onLeave }: TutorWindowProps) {
       <section className={styles.stage}>
         <div className={styles.controls}>
           {playing ? (
-            <Button size="l" look="main" wide data-act="tutor-pause" onClick={() => player.stop()}>
+            <Button size="l" look="main" wide data-act="tutor-pause" onClick={single(() => player.stop())}>
               ⏸ 暂停
             </Button>
           ) : (
-            <Button size="l" look="main" wide data-act="tutor-resume" onClick={() => void player.play()}>
+            <Button
+              size="l"
+              look="main"
+              wide
+              data-act="tutor-resume"
+              onClick={single(() => void player.play())}
+            >
               ▶ {begun ? '继续' : '开始听讲'}
             </Button>
           )}
