@@ -8,6 +8,7 @@ import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { Button } from '../ui/controls/Button'
 import { Note, Problem } from '../ui/controls/Note'
 import { Progress } from '../ui/controls/Progress'
+import { single } from '../ui/controls/single'
 import { Busy } from '../ui/controls/Spinner'
 import { TextField } from '../ui/controls/TextField'
 import type { GateState, GateTalk } from './GateTalk'
@@ -188,7 +189,7 @@ function Foot({ act, state, status, voice, canSkipStep }: FootProps) {
       {waiting && !calling && (
         <>
           {!recording && <Note>{notice || '通话没有接通。可以按「说一句」来回答，也可以打字。'}</Note>}
-          <TypedAnswer act={act} onAnswer={(text) => answers.type(text)} />
+          <TypedAnswer act={act} voice={voice} />
         </>
       )}
       <div className={styles.bar}>
@@ -196,7 +197,7 @@ function Foot({ act, state, status, voice, canSkipStep }: FootProps) {
           data-act={`${act}-call`}
           data-on={calling ? '1' : '0'}
           title={calling ? '结束实时通话' : '重新接通实时通话'}
-          onClick={() => void surface.toggleCall()}
+          onClick={single(() => void surface.toggleCall())}
         >
           {calling ? '📞 结束通话' : '📞 接通通话'}
         </Button>
@@ -206,7 +207,7 @@ function Foot({ act, state, status, voice, canSkipStep }: FootProps) {
           data-on={recording ? '1' : '0'}
           title={calling ? '通话中不用点，直接说就行' : '按住说一句，说完再点一次发送'}
           disabled={calling}
-          onClick={() => void surface.toggleMic()}
+          onClick={single(() => void surface.toggleMic())}
         >
           {recording ? `⏹ 停止（${elapsed}s）` : '🎤 说一句'}
         </Button>
@@ -242,23 +243,22 @@ function Left({ wait }: { wait: { since: number; ms: number } }) {
 }
 
 /** The way for whoever has no microphone. */
-function TypedAnswer({ act, onAnswer }: { act: string; onAnswer: (text: string) => void }) {
-  const [text, setText] = useState('')
+function TypedAnswer({ act, voice: { answers, typed } }: { act: string; voice: VoiceQuiz }) {
   return (
     <div className={styles.typed}>
       <TextField
         data-act={`${act}-type`}
         aria-label="打字回答"
         placeholder="说不了话时，把想说的打在这里"
-        value={text}
-        onValue={setText}
-        onEnter={onAnswer}
+        value={typed}
+        onValue={(text) => answers.type(text)}
+        onEnter={() => answers.sendTyped()}
       />
       <Button
         look="main"
         data-act={`${act}-type-send`}
-        disabled={!text.trim()}
-        onClick={() => onAnswer(text)}
+        disabled={!typed.trim()}
+        onClick={() => answers.sendTyped()}
       >
         就这样回答
       </Button>

@@ -44,6 +44,7 @@ test('an answer is complete after a silence, typed, or broken off; what comes be
   answers.breakWait()
   wait()
   answers.type(' 我打字 ')
+  answers.sendTyped()
   await settled()
   expect(got.mock.calls).toEqual([['春天来了，花开了。'], [''], ['我打字']])
 })
@@ -71,6 +72,19 @@ test('whoever recites to the end of the time has been heard, also the words that
   expect(got).not.toHaveBeenCalled()
   await pass(1500)
   expect(got.mock.calls).toEqual([['第一段。第二段还没停']])
+})
+
+test('whoever types slowly is waited for, and what stands there at the end of the time counts', async () => {
+  const { answers, got, wait } = talk()
+  wait()
+  answers.hear('这次')
+  answers.type('不太')
+  await pass(60_000)
+  answers.type('不太难')
+  expect(got).not.toHaveBeenCalled()
+  await pass(240_000)
+  expect(got.mock.calls).toEqual([['这次不太难']])
+  expect(answers.state.getState().typed).toBe('')
 })
 
 test('a line is over when it was spoken or stopped, and a missing microphone is explained', async () => {

@@ -34,8 +34,8 @@ function reached<S>(store: StoreApi<S>, fits: (state: S) => boolean, limitMs: nu
 }
 
 export class SpokenAnswers {
-  /** What the pupil has said of his answer so far, and what the voice had to tell last. */
-  readonly state = createStore(() => ({ heard: '', notice: '' }))
+  /** What the pupil has said and typed of his answer so far, and what the voice had to tell last. */
+  readonly state = createStore(() => ({ heard: '', typed: '', notice: '' }))
   #lines = 0
   #wait: Wait | undefined
 
@@ -85,12 +85,17 @@ export class SpokenAnswers {
     else this.#listenOn(wait)
   }
 
-  /** An answer that was typed is complete. */
-  type(text: string): void {
-    const wait = this.#wait
-    if (!wait || !text.trim()) return
-    wait.pieces.push(text.trim())
-    this.#end(wait)
+  type(typed: string): void {
+    this.state.setState({ typed })
+  }
+
+  /** What was typed completes the answer. */
+  sendTyped(): void {
+    const typed = this.state.getState().typed.trim()
+    if (!this.#wait || !typed) return
+    this.type('')
+    this.#wait.pieces.push(typed)
+    this.#end(this.#wait)
   }
 
   breakWait(): void {
@@ -104,8 +109,8 @@ export class SpokenAnswers {
   #listenOn(wait: Wait): void {
     clearTimeout(wait.silence)
     wait.silence = setTimeout(() => {
-      // Who speaks on for longer than the silence is not silent: his words just aren't text yet.
-      if (this.#talking()) this.#listenOn(wait)
+      // Who speaks on for longer than the silence is not silent: his words just aren't text yet. Nor is who types.
+      if (this.#talking() || this.state.getState().typed) this.#listenOn(wait)
       else this.#end(wait)
     }, wait.silenceMs)
   }
@@ -128,6 +133,8 @@ export class SpokenAnswers {
     for (let left = LAST_WORDS_MS; left > 0 && wait === this.#wait && this.#becomingText(); left -= 100) {
       await sleep(100)
     }
+    if (wait !== this.#wait) return
+    this.sendTyped()
     this.#end(wait)
   }
 
