@@ -221,6 +221,18 @@ it('makes assignments of sorted photos, six for each at the most', async () => {
   expect(toast()).toBe('每份作业最多 6 张照片——有 2 张没能收进卡片')
 })
 
+it('has those analysed that were made before one failed', async () => {
+  fakeBridge({
+    ...world,
+    upsertAssignment: async (record) =>
+      stored.size > 0 ? Promise.reject(new Error('磁盘满了')) : world.upsertAssignment!(record),
+  })
+  const group = { subject: '数学', type: 'paper', title: '', description: '' }
+  const groups = [0, 1].map((at) => ({ ...group, imageIndexes: [at] }))
+  expect(await createAssignmentsFromGroups(['a.jpg', 'b.jpg'], groups, {} as never)).toBe(1)
+  expect(calls).toEqual(['analyze a20260305-01 1 false false false'])
+})
+
 it('stops the work on an assignment before deleting it', async () => {
   const record = keep()
   useJobs.setState({ jobs: [job(undefined)] })

@@ -41,7 +41,7 @@ export type SaveAssignmentOptions = {
   asDone?: boolean
 }
 
-const failed = (error: unknown) => void showProblem(`保存作业失败：${plainMessage(error)}`)
+const failed = (error: unknown, what = '保存作业失败') => void showProblem(`${what}：${plainMessage(error)}`)
 
 /**
  * Stores the fields of a registered assignment that the pupil changed. Others may have grown meanwhile, by a
@@ -142,7 +142,11 @@ export async function createAssignmentsFromGroups(
       )
       created.push({ record: await bridge.upsertAssignment(record), done })
     }
-    await reloadDay(day)
+  } catch (error) {
+    failed(error, '建作业失败')
+  }
+  await reloadDay(day)
+  try {
     for (const { record, done } of created) {
       const { before, after } = record.images
       if (before.length > 0) await bridge.analyzeAssignment(record.id, before.length)
@@ -151,8 +155,7 @@ export async function createAssignmentsFromGroups(
     await reloadJobs()
     if (dropped > 0) showToast(`每份作业最多 ${MAX_ASSIGNMENT_PHOTOS} 张照片——有 ${dropped} 张没能收进卡片`)
   } catch (error) {
-    void showProblem(`建作业失败：${plainMessage(error)}`)
-    await reloadDay(day)
+    failed(error, '作业已经建好，但没能开始分析')
   }
   return created.length
 }
