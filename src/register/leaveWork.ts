@@ -7,6 +7,7 @@ export async function leaveWork(hasWork: boolean, close: () => void): Promise<vo
     text: '这里的照片和内容还没有保存，离开后要重新来过。',
     okText: '离开',
     cancelText: '继续填写',
+    danger: true,
   }
   if (!hasWork || (await askConfirm(question))) close()
 }
