@@ -45,6 +45,7 @@ export function Board(props: BoardProps) {
   const [input, setInput] = useState<DrawerInput>(() => (seed ? { question: { ...seed, nonce: 1 } } : {}))
   const [framed, setFramed] = useState<SelectionTarget | null>(null)
   const selected = useTextSelection(body)
+  const { clear: clearSelected } = selected
   const drawerSelected = useTextSelection(drawerBody)
 
   useEffect(() => {
@@ -66,6 +67,7 @@ export function Board(props: BoardProps) {
     return {
       act,
       go: (key) => {
+        clearSelected()
         setFramed(null)
         onTab(key)
         bridge
@@ -101,7 +103,7 @@ export function Board(props: BoardProps) {
       },
       kept,
     }
-  }, [act, id, title, subject, heading, onTab, onDrawer, kept])
+  }, [act, id, title, subject, heading, onTab, onDrawer, kept, clearSelected])
 
   useEffect(() => registerImageInjector(host.askPicture), [host])
   useEffect(() => {
@@ -114,7 +116,7 @@ export function Board(props: BoardProps) {
   }, [framed])
 
   const clear = () => {
-    selected.clear()
+    clearSelected()
     setFramed(null)
   }
   const bag = { subject, source: plainLabel(tab) ?? '作业看板', assignmentId: id }

@@ -17,7 +17,6 @@ import { commitReadAloud } from './commitReadAloud'
 import { generateLesson } from './panes/lecture'
 
 const DAY = '2026-03-05'
-const marked = { at: 1, pages: [], questions: [] }
 let stored: Assignment
 let jobs: Job[]
 let wrong: WrongItem[]
@@ -154,7 +153,8 @@ it('shows the record as it is now, though it lies on another day', async () => {
 })
 
 it('is as the pupil left it after a look at another tab', () => {
-  open({ type: 'paper', images: { before: [], after: ['a.jpg'] }, homeworkMark: marked }, 'map')
+  open({ type: 'paper', images: { before: [], after: ['a.jpg'] } }, 'map')
+  stored = { ...stored, homeworkMark: { at: 1, pages: [], questions: [] } }
   press('kb-tab-practice')
   press('board-tab-lesson')
   press('lesson-view-mark')

@@ -4,7 +4,6 @@ import { useJobs } from '../../app/jobs'
 import { isGradeBusy } from '../../assignment/display'
 import { useTypeFeatures } from '../../assignment/features'
 import { isAssignmentDone } from '../../assignment/records'
-import { AnswerPhotos } from '../../submit/AnswerPhotos'
 import { Attachments } from '../../submit/Attachments'
 import { DoneButton } from '../../submit/DoneButton'
 import { useSubmitNotes } from '../../submit/notes'
@@ -12,6 +11,8 @@ import { UploadButtons } from '../../submit/UploadButtons'
 import { Empty } from '../../ui/controls/Empty'
 import { Note } from '../../ui/controls/Note'
 import { Busy } from '../../ui/controls/Spinner'
+import { answerPhotos } from '../answerPhotos'
+import { PhotoThumbs } from '../PhotoThumbs'
 import styles from '../../submit/SubmitPane.module.css'
 
 /** Where the pupil hands in what he made, and has earned his "done". */
@@ -42,7 +43,16 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
   return (
     <div data-pane="submit" className={styles.pane}>
       {done && <Earned id={id} />}
-      {images.after.length > 0 && <AnswerPhotos assignment={assignment} />}
+      {images.after.length > 0 && (
+        <PhotoThumbs
+          assignment={assignment}
+          list="after"
+          group={answerPhotos(assignment)}
+          act="submit"
+          data-act="submit-photos"
+          aria-label="作答照片"
+        />
+      )}
       {submitFiles.length > 0 && <Attachments id={id} files={submitFiles} />}
       <div data-act="submit-cta" className={styles.cta}>
         <UploadButtons {...shared} lead={false} />
