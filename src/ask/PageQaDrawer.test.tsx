@@ -35,6 +35,26 @@ const press = (name: string) => fireEvent.click(find(name)!)
 const box = () => find('kb-input') as HTMLTextAreaElement
 const picture = (n: number) => ({ dataUrl: `data:image/png;base64,${n}`, nonce: n })
 
+it('takes the focus when an answer has ended, but not out of a dialog above', () => {
+  const view = (running: boolean) => (
+    <>
+      <PageQaDrawer {...base} running={running} />
+      <div role="dialog">
+        <button id="above" />
+      </div>
+    </>
+  )
+  const { rerender } = render(view(true))
+  const above = document.getElementById('above')!
+  above.focus()
+  rerender(view(false))
+  expect(document.activeElement).toBe(above)
+  above.blur()
+  rerender(view(true))
+  rerender(view(false))
+  expect(document.activeElement).toBe(box())
+})
+
 it('sends what was pointed at and attached along with the question, once', () => {
   const prefill = { text: '讲讲这条', focus: '第 2 条', nonce: 1 }
   render(<PageQaDrawer {...base} prefill={prefill} injectedImage={picture(1)} />)

@@ -313,15 +313,20 @@ function useHandedTexts(
   })
 }
 
-const writesElsewhere = (box: Element | null) => {
+/** In another box, or in a dialog that was opened above this one. */
+const isBusyElsewhere = (box: Element | null) => {
   const active = document.activeElement
-  return active !== box && !!active?.matches('input, textarea, select, [contenteditable]')
+  if (active === box) return false
+  const dialog = active?.closest('[role=dialog]')
+  return (
+    !!active?.matches('input, textarea, select, [contenteditable]') || (!!dialog && !dialog.contains(box))
+  )
 }
 
-/** The pupil can write as soon as writing is possible, unless he is writing somewhere else. */
+/** The pupil can write as soon as writing is possible, unless he is busy somewhere else. */
 function useBoxFocus(box: RefObject<HTMLTextAreaElement | null>, open: boolean): void {
   useEffect(() => {
-    if (open && !writesElsewhere(box.current)) box.current?.focus()
+    if (open && !isBusyElsewhere(box.current)) box.current?.focus()
   }, [box, open])
   useEffect(() => {
     const back = () => {
