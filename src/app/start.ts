@@ -8,6 +8,7 @@ import { bridge, canUse } from '../bridge'
 import { watchMainChat } from '../chat/watch'
 import { watchCompanion } from '../companion/watch'
 import { followToday, reloadDay } from '../home/day'
+import { endVoice } from '../voice/hold'
 import { watchParentFiles } from '../parent/unread'
 import { settleStars } from '../reward/stars'
 import { refreshCounts } from './counts'
@@ -47,6 +48,8 @@ export function startMainWindow(): () => void {
   void refreshCounts()
   const ends = [
     watchMainChat(),
+    // Nobody is heard by a window that he has closed, nor called from it.
+    bridge.onWindowAway(() => endVoice()),
     watchCompanion(),
     bridge.onDataChanged(onDataChanged),
     bridge.onJobEvent(onJobEvent),

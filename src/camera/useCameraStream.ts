@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { bridge } from '../bridge'
 import { CameraStream } from './CameraStream'
 import { useCameraView } from './useCameraView'
 
@@ -8,8 +9,18 @@ export function useCameraStream(hiRes = false) {
   const [camera] = useState(() => new CameraStream())
   const { deviceId } = useCameraView()
   useEffect(() => {
-    void camera.start(deviceId, hiRes)
-    return () => camera.close()
+    const open = () => void camera.start(deviceId, hiRes)
+    open()
+    // A window closed to the tray sees nobody until the pupil comes back to it.
+    const end = bridge.onWindowAway(() => {
+      camera.close()
+      window.addEventListener('focus', open, { once: true })
+    })
+    return () => {
+      end()
+      window.removeEventListener('focus', open)
+      camera.close()
+    }
   }, [camera, deviceId, hiRes])
   return { camera, ...useStore(camera.state), retry: () => void camera.start(deviceId, hiRes) }
 }

@@ -10,11 +10,9 @@ import { currentCameraView } from '../camera/useCameraView'
 import { useDay } from '../home/day'
 import { markParentSummaryDirty } from '../parent/summaryDirty'
 import type { PlayClip } from '../voice/clip'
-import { requestVoice } from '../voice/hold'
+import { endVoice } from '../voice/hold'
 import type { OpenMicrophone } from '../voice/microphone'
 import { Speaker } from '../voice/Speaker'
-import { stopAllSpeakers } from '../voice/speaking'
-import { getChatSessions } from '../chat/sessions'
 import { CameraWindow } from './CameraWindow'
 import { CoachTalk, companionId } from './CoachTalk'
 import { enterFullScreen, leaveFullScreen } from './fullScreen'
@@ -68,12 +66,6 @@ interface Session {
   photos: ProcessPhotos
   stopClock: () => void
 }
-
-/** A call or a recording elsewhere on the page would go on unseen under the black screen. */
-const silenceOthers = () =>
-  void requestVoice('companion', 'speak', () => Promise.resolve(true)).then(() =>
-    getChatSessions().releaseVoice('companion', 'speak'),
-  )
 
 export class Companion {
   /** The clock of the running session. */
@@ -133,8 +125,9 @@ export class Companion {
     useCompanionSession.setState({ assignmentId: id, mode, stage: mode === 'coach' })
     markParentSummaryDirty()
 
+    // A call elsewhere on the page would go on unseen, and its end would cut the opening line off.
+    endVoice()
     if (mode === 'silent') {
-      silenceOthers()
       enterFullScreen()
       this.#window.open({ onTop: true, label: companionModeLabel(mode, type) })
     }
@@ -143,7 +136,6 @@ export class Companion {
       this.#window.say(NO_PICTURE)
       if (mode === 'silent') showToast('摄像头没打开：这次陪伴只记录时间，不拍照片')
     })
-    stopAllSpeakers()
     if (mode === 'coach') {
       this.talk.begin(assignment)
       this.talk.pickUp()

@@ -28,7 +28,10 @@ const TIME_RULE = 2
 
 type StartCardProps = { assignment: Assignment; running: boolean }
 
-/** How to work, and the one button that begins and ends it. */
+/**
+ * How to work, and the one button that begins and ends it. The second press of a double click meets the button that
+ * has just taken the place of the first, and must not undo it.
+ */
 export function StartCard({ assignment, running }: StartCardProps) {
   const { type, practice, companion: state } = assignment
   const recite = flowOf(type) === 'recite'
@@ -100,7 +103,7 @@ function Running({ assignment }: { assignment: Assignment }) {
           icon={<TimeStar assignment={assignment} />}
           data-act="companion-stop"
           title="结束这次陪伴（这一次的用时与照片会留进下面的记录）"
-          onClick={() => companion.stop()}
+          onClick={({ detail }) => detail < 2 && companion.stop()}
         >
           停止做作业
         </Button>
@@ -155,7 +158,7 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
         data-act="companion-start"
         title={title}
         disabled={done || gate !== 'ok'}
-        onClick={start}
+        onClick={({ detail }) => detail < 2 && start()}
       >
         {label}
       </Button>
@@ -182,7 +185,7 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
 }
 
 function openWorkbench(assignment: Assignment, onAsk: (text: string) => void): void {
-  openReciteWorkbench({
+  openReciteWorkbench?.({
     assignment,
     onAsk,
     onScript: (script) => writePractice(assignment, () => ({ script })),

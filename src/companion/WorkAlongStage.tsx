@@ -32,7 +32,7 @@ type Picture = { dataUrl: string; nonce: number }
 
 /** The desk under the camera at the left, the coach at the right: whatever the pupil boxes in can be asked about. */
 export function WorkAlongStage({ assignment }: { assignment: Assignment }) {
-  const [width, setWidth] = useState(58)
+  const [width, setWidth] = useState(54)
   const [picture, setPicture] = useState<Picture>()
   const talk = useCoachTalk()
   useEffect(() => {

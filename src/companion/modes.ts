@@ -2,6 +2,7 @@
 import type { CompanionMode } from '../../common/records/assignment'
 import type { TypeCode } from '../../common/assignment/types'
 import { featureEntryOf, flowOf, knownCode, type TypeFeatures } from '../assignment/features'
+import { openReciteWorkbench } from '../recite/openWorkbench'
 
 /** The recitation workbench is offered among the modes, but is no session of the companion. */
 export type ModeKey = Exclude<CompanionMode, 'off'> | 'recite'
@@ -77,8 +78,14 @@ export function companionModeLabel(mode: CompanionMode | ModeKey, type: string):
 }
 
 /** The modes that a type offers; the settings can narrow them, and an empty choice leaves all. */
-export function companionModesFor(type: string, features: TypeFeatures): CompanionModeOption[] {
-  const all = flowOf(type) === 'recite' ? RECITE_MODES : COMPANION_MODES
+export function companionModesFor(
+  type: string,
+  features: TypeFeatures,
+  workbench = !!openReciteWorkbench,
+): CompanionModeOption[] {
+  const all = (flowOf(type) === 'recite' ? RECITE_MODES : COMPANION_MODES).filter(
+    ({ key }) => workbench || key !== 'recite',
+  )
   const chosen = all.filter(({ key }) => featureEntryOf(features, type)?.companion?.includes(key))
   return (chosen.length ? chosen : all).map((mode) => {
     if (mode.key !== 'coach') return mode

@@ -38,15 +38,15 @@ export async function requestVoice(
     const doing = holder.mode === 'call' ? '实时通话' : '朗读'
     const question = `「${voiceHolderLabel(holder.key)}」正在${doing}中。继续会先中断那边的${doing}（麦克风和扬声器同一时刻只能归一处），确定吗？`
     if (!ask || !(await ask(question))) return false
-    interrupt(key)
+    endVoice(key)
     forceVoice(key, mode)
   }
   if (onTaken) endings.set(key, onTaken)
   return true
 }
 
-/** Ends whoever holds the voice by now, which the pupil's answer may have taken a while to reach. */
-function interrupt(by: string): void {
+/** Ends every reading, call and recording of the page at once, except those of the host itself. */
+export function endVoice(by?: string): void {
   stopAllSpeakers()
   const holder = getChatSessions().voiceHolder()
   if (!holder || holder.key === by) return

@@ -67,7 +67,8 @@ test('coaches by voice and with a boxed question, until the pupil turns to other
   chat.when('给我一点提示', '先说说题目给了哪两条边。')
   chat.when('框里这题', '先把根号化简。')
   await act('companion-mode-coach').click()
-  await act('companion-start').click()
+  // The second press meets the button that would end it.
+  await act('companion-start').dblclick({ delay: 60 })
   await page.getByText('先说说题目给了哪两条边。').first().waitFor({ timeout: 40_000 })
 
   const { x, y, width, height } = (await act('wb-cam-sel').boundingBox())!
@@ -105,4 +106,17 @@ test('nothing sees or hears the pupil from a window that he has closed', async (
   await app.control.closeWindow(main.id)
   await until('the camera to be off', async () => (await openDevices()).length === 0)
   await until('the log', async () => (await record(ids.math)).companionLog?.length === 3)
+
+  await act('nav-chat').click()
+  await act('chat-call').click()
+  await until('the call', async () => (await openDevices()).length === 1)
+  await app.control.closeWindow(main.id)
+  await until('the microphone to be off', async () => (await openDevices()).length === 0)
+
+  await act('attach-photo').click()
+  await until('the camera', async () => (await openDevices()).length === 1)
+  await app.control.closeWindow(main.id)
+  await until('the camera to be off', async () => (await openDevices()).length === 0)
+  await pupil.page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await until('the camera to be back', async () => (await openDevices()).length === 1)
 })
