@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { SubmitFile } from '../../common/records/assignment'
 import { fileAddress } from '../../common/text/fileAddress'
+import { findLength } from './findLength'
 import styles from './Attachments.module.css'
 
 /** Plays a clip that was handed in. */
@@ -9,7 +10,16 @@ export function AttachmentPlayer({ file }: { file: SubmitFile }) {
   const [blind, setBlind] = useState(false)
   const src = fileAddress(file.name)
   if (file.kind === 'audio' || blind)
-    return <audio controls preload="metadata" src={src} aria-label={file.label} className={styles.player} />
+    return (
+      <audio
+        controls
+        preload="metadata"
+        src={src}
+        aria-label={file.label}
+        className={styles.player}
+        onLoadedMetadata={({ currentTarget }) => findLength(currentTarget)}
+      />
+    )
   return (
     <video
       controls
@@ -19,7 +29,10 @@ export function AttachmentPlayer({ file }: { file: SubmitFile }) {
       src={src}
       aria-label={file.label}
       className={styles.player}
-      onLoadedMetadata={({ currentTarget }) => setBlind(currentTarget.videoWidth === 0)}
+      onLoadedMetadata={({ currentTarget }) => {
+        setBlind(currentTarget.videoWidth === 0)
+        findLength(currentTarget)
+      }}
     />
   )
 }

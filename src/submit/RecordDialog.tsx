@@ -1,5 +1,5 @@
 import { Circle, FileUp, Mic, Pause, Play, Square } from 'lucide-react'
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useMemo, useRef, type SyntheticEvent } from 'react'
 import { useStore } from 'zustand'
 import { askConfirm } from '../app/overlays'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
@@ -8,6 +8,7 @@ import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
 import { Problem } from '../ui/controls/Note'
 import { ClipRecorder, clipClock, type ClipKind, type ClipState, type KeepClip } from './ClipRecorder'
+import { findLength } from './findLength'
 import styles from './RecordDialog.module.css'
 
 type RecordDialogProps = {
@@ -180,12 +181,19 @@ function Steps({ clip, state, onSubmit }: { clip: ClipRecorder; state: ClipState
   }
 }
 
-const Preview = ({ kind, src }: { kind: ClipKind; src: string }) =>
-  kind === 'video' ? (
-    <video controls playsInline src={src} data-act="rec-preview" className={styles.video} />
+function Preview({ kind, src }: { kind: ClipKind; src: string }) {
+  const shared = {
+    controls: true,
+    src,
+    'data-act': 'rec-preview',
+    onLoadedMetadata: ({ currentTarget }: SyntheticEvent<HTMLMediaElement>) => findLength(currentTarget),
+  }
+  return kind === 'video' ? (
+    <video {...shared} playsInline className={styles.video} />
   ) : (
-    <audio controls src={src} data-act="rec-preview" className={styles.audio} />
+    <audio {...shared} className={styles.audio} />
   )
+}
 
 function Camera({ clip, state: { status, stream } }: { clip: ClipRecorder; state: ClipState }) {
   const video = useRef<HTMLVideoElement>(null)

@@ -72,8 +72,8 @@ test('a recitation is recorded, told to the teacher without a call, and done', a
   await act('submit-file').waitFor()
   expect(await act('submit-note').textContent()).toMatch(/^已提交「录音-.*\.webm」/)
   const player = pupil.page.locator('[data-act="submit-file"] audio')
-  await until('the recording to be playable', () =>
-    player.evaluate((audio: HTMLAudioElement) => audio.readyState > 0),
+  await until('the recording to be playable, with its length', () =>
+    player.evaluate((audio: HTMLAudioElement) => audio.duration > 0 && audio.duration < Infinity),
   )
 
   await act('submit-done').click()

@@ -19,6 +19,11 @@ const submit = (name: string, key: HomeworkKey, ...steps: Step[]): Picture => ({
   },
 })
 
+const noDevices = (page: Page) =>
+  page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', 'NotFoundError'))
+  })
+
 /** A microphone and a camera that deliver a moving tone and picture. */
 const devices = (page: Page) =>
   page.evaluate(() => {
@@ -53,6 +58,7 @@ export default [
   submit(
     'quiz-questions',
     'words',
+    noDevices,
     'submit-done',
     'quiz-start',
     answer('这份作业抄写的是英语单词，每个单词抄三遍，还要记住它们的意思和读音，最难记的是那些长的词。'),
@@ -61,6 +67,7 @@ export default [
   submit(
     'quiz-recited',
     'recite',
+    noDevices,
     'submit-done',
     'quiz-start',
     answer('盼望着，盼望着，东风来了，春天的脚步近了。一切都像刚睡醒的样子，欣欣然张开了眼。'),
@@ -69,11 +76,12 @@ export default [
   submit(
     'summary-done',
     'math',
+    noDevices,
     'submit-done',
     'sum-start',
     answer('这次不太难，第 3 题的吸管最长那个我没把握，考的是勾股定理。'),
     seen('[data-act="sum-result"]'),
   ),
   submit('record-sound', 'recite', devices, 'submit-up-audio', 'rec-start'),
-  submit('record-failed', 'recite', 'submit-up-video', seen('[data-act="rec-err"]')),
+  submit('record-failed', 'recite', noDevices, 'submit-up-video', seen('[data-act="rec-err"]')),
 ] satisfies Picture[]
