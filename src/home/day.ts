@@ -28,18 +28,25 @@ export const currentDay = (): string => useDay.getState().date
 
 const ask = inOrder()
 
-/** Reads a day's assignments and the marks of all days; a list that comes after the pupil moved on is dropped. */
+const unread = (error: unknown) => console.warn('作业列表读取失败：', error)
+
+/**
+ * Reads a day's assignments and the marks of all days; a list that comes after the pupil moved on is dropped. The day
+ * is shown at once: all assignments of a school year take much longer.
+ */
 export async function reloadDay(date = currentDay()): Promise<void> {
   const isNews = ask()
-  try {
-    const [list, all] = await Promise.all([bridge.listAssignments(date), bridge.listAssignments()])
-    if (!isNews()) return
-    useDay.setState({ marks: datesWithDoneFlag(all) })
-    if (date === currentDay()) show(sortByCreated(list.map(wholeRecord)))
-  } catch (error) {
-    console.warn('作业列表读取失败：', error)
-    if (isNews() && date === currentDay()) show([])
+  const showDay = (list: Assignment[]) => {
+    if (isNews() && date === currentDay()) show(sortByCreated(list.map(wholeRecord)))
   }
+  const day = bridge.listAssignments(date).then(showDay, (error: unknown) => {
+    unread(error)
+    showDay([])
+  })
+  const marks = bridge.listAssignments().then((all) => {
+    if (isNews()) useDay.setState({ marks: datesWithDoneFlag(all) })
+  }, unread)
+  await Promise.all([day, marks])
 }
 
 function show(assignments: Assignment[]) {
