@@ -4,12 +4,11 @@ import type { ViewerTarget } from './target'
 
 const ContentViewer = lazy(async () => ({ default: (await import('./ContentViewer')).ContentViewer }))
 
-let opened = 0
-
-/** Opens one more viewer above those that are open. */
+/** Opens one more viewer above those that are open; what is open already comes to the front instead. */
 export function openViewer(target: ViewerTarget): void {
   const index = useOverlays.getState().list.filter(({ key }) => key.startsWith('viewer')).length
-  openOverlay(ContentViewer, { target, index, startFull: true }, `viewer:${++opened}`)
+  const what = target.kind === 'image' ? target.src : target.code
+  openOverlay(ContentViewer, { target, index, startFull: true }, `viewer:${what}`)
 }
 
 /** What cards call when the pupil wants them in large. */

@@ -194,6 +194,14 @@ test('a page is found in, located in and measured', async () => {
   expect(await frame.locator('.katex').count()).toBeGreaterThan(5)
 })
 
+test('Escape leaves a page in large, also after a press inside it', async () => {
+  await card('摆的周期').locator('[data-act=html-fullscreen]').click()
+  const viewer = page.locator('[data-act=cf-window]')
+  await viewer.frameLocator('iframe').getByRole('heading').click()
+  await page.keyboard.press('Escape')
+  await viewer.waitFor({ state: 'detached' })
+})
+
 test('the printed page holds typeset formulas, and all of a practice page', async () => {
   for (const [heading, pages] of [
     ['第 1 题', 2],

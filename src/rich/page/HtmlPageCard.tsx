@@ -19,7 +19,6 @@ export type HtmlPageCardProps = FrameTasks & {
   /** What exported files are called. */
   fileBase?: string
   onFullscreen?: (kind: 'html', code: string, fileBase?: string) => void
-  onClose?: () => void
   findSlot?: ReactNode
   toolsLead?: ReactNode
 }

@@ -8,6 +8,7 @@ import {
   ERR_SCRIPT,
   FIND_SCRIPT,
   HEIGHT_SCRIPT,
+  LEAVE_SCRIPT,
   LOCATE_SCRIPT,
   MATH_SCRIPT,
   SELECTION_SCRIPT,
@@ -87,7 +88,15 @@ export function buildPreviewDoc(text: string): string {
     `</head><body${attributes.filter(Boolean).join('')}>${ERR_SCRIPT}`,
     page.content,
     `<script>${KATEX_JS}</script><script>${MHCHEM_JS}</script>`,
-    ...[MATH_SCRIPT, HEIGHT_SCRIPT, SELECTION_SCRIPT, FIND_SCRIPT, LOCATE_SCRIPT, ANCHOR_SCRIPT],
+    ...[
+      MATH_SCRIPT,
+      HEIGHT_SCRIPT,
+      SELECTION_SCRIPT,
+      FIND_SCRIPT,
+      LOCATE_SCRIPT,
+      ANCHOR_SCRIPT,
+      LEAVE_SCRIPT,
+    ],
     '</body></html>',
   ]
     .filter(Boolean)

@@ -26,6 +26,8 @@ export type FrameTasks = {
   onLocateResult?: (found: number) => void
   /** With window coordinates. */
   onSelText?: (selection: FrameSelection | null) => void
+  /** Escape was pressed inside the page. */
+  onClose?: () => void
   onVoice?: (request: VoiceRequest) => Promise<string | void>
 }
 
@@ -94,7 +96,8 @@ export function useFrame(tasks: FrameTasks) {
       void serveVoice({ id: String(id ?? ''), stop: Boolean(stop) })
     } else if ('__veskoPreviewError' in message) {
       setProblem({ code, text: String(message.__veskoPreviewError || '脚本报错') })
-    } else if ('__veskoPreviewSel' in message) takeSelection(message.__veskoPreviewSel ?? null)
+    } else if (message.__veskoPreviewLeave) tasks.onClose?.()
+    else if ('__veskoPreviewSel' in message) takeSelection(message.__veskoPreviewSel ?? null)
   })
 
   useEffect(() => {

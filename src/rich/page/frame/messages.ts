@@ -17,6 +17,7 @@ export type FromFrame = {
   __veskoPreviewLocateRes: LocateResult
   __veskoPreviewVoiceReq: VoiceRequest
   __veskoPreviewError: string
+  __veskoPreviewLeave: true
 }
 export type ToFrame = {
   __veskoPreviewFind: { term: string }

@@ -4,6 +4,7 @@ import { closeDoors } from './doors'
 import { reportErrors } from './errors'
 import { answerFinds } from './find'
 import { reportHeight } from './height'
+import { reportEscape } from './leave'
 import { answerLocates } from './locate'
 import { typesetMath, typesetPage } from './math'
 import { reportSelection } from './selection'
@@ -20,3 +21,4 @@ export const SELECTION_SCRIPT = script(reportSelection)
 export const FIND_SCRIPT = script(answerFinds)
 export const LOCATE_SCRIPT = script(answerLocates, `(${createMatchScores.toString()})()`)
 export const ANCHOR_SCRIPT = script(followAnchors)
+export const LEAVE_SCRIPT = script(reportEscape)
