@@ -7,6 +7,7 @@ import { Pager } from '../ui/controls/Pager'
 import { usePages } from '../ui/controls/pages'
 import { Select } from '../ui/controls/Select'
 import { Table } from '../ui/controls/Table'
+import { CellLink } from './CellLink'
 import { DateRange } from './DateRange'
 import { countBy, filterOpEvents, isNavigation, opActionLabel, type OpRow, type Titled } from './operations'
 import { rowClock, rowDay, rowTime } from './times'
@@ -109,15 +110,13 @@ function Row({ row, onOpenBoard }: { row: OpRow } & Pick<OpLogTableProps, 'onOpe
       </td>
       <td data-act="op-assign" title={assignmentTitle} data-off={gone || !assignmentId || undefined}>
         {onOpenBoard && assignmentId && !gone ? (
-          <button
-            type="button"
+          <CellLink
             data-act="op-open-board"
             title="打开这份作业的看板"
-            className={styles.link}
             onClick={() => onOpenBoard(assignmentId)}
           >
             {assignmentTitle}
-          </button>
+          </CellLink>
         ) : (
           assignmentTitle
         )}

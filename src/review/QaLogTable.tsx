@@ -10,6 +10,7 @@ import { usePages } from '../ui/controls/pages'
 import { SearchField } from '../ui/controls/SearchField'
 import { Select } from '../ui/controls/Select'
 import { Table } from '../ui/controls/Table'
+import { CellLink } from './CellLink'
 import { DateRange } from './DateRange'
 import { countBy, type Titled } from './operations'
 import { PAGE_SIZE } from './OpLogTable'
@@ -172,15 +173,13 @@ function AssignmentCell({ row, onOpenBoard, onOpenChat }: RowProps) {
     return (
       <td data-act="qa-assign" title={assignmentTitle}>
         {onOpenBoard && assignmentId ? (
-          <button
-            type="button"
+          <CellLink
             data-act="qa-open-board"
             title="打开这份作业的看板"
-            className={styles.link}
             onClick={() => onOpenBoard(assignmentId)}
           >
             {assignmentTitle}
-          </button>
+          </CellLink>
         ) : (
           assignmentTitle
         )}
@@ -190,15 +189,9 @@ function AssignmentCell({ row, onOpenBoard, onOpenChat }: RowProps) {
   if (sourceKey === 'chat' && onOpenChat) {
     return (
       <td data-act="qa-assign">
-        <button
-          type="button"
-          data-act="qa-open-chat"
-          title="打开主对话（这一问是在那里问的）"
-          className={styles.link}
-          onClick={onOpenChat}
-        >
+        <CellLink data-act="qa-open-chat" title="打开主对话（这一问是在那里问的）" onClick={onOpenChat}>
           主对话
-        </button>
+        </CellLink>
       </td>
     )
   }
