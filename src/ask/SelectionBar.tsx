@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { bridge } from '../bridge'
+import { bridge, canUse } from '../bridge'
 import { Button } from '../ui/controls/Button'
 import { ConfirmButton } from '../ui/controls/ConfirmButton'
 import { Problem } from '../ui/controls/Note'
@@ -162,15 +162,17 @@ function Bar({ target, onAsk, bag, master, remove, onClose, speaking, onRead, on
         <Button look="plain" size="s" data-act="sel-copy" title="复制到剪贴板" onClick={() => void copy()}>
           {copied ? '✓ 已复制' : '📋 复制'}
         </Button>
-        <Button
-          look="plain"
-          size="s"
-          data-act="sel-speak"
-          title={speaking ? '停止朗读' : '把这段内容念出来'}
-          onClick={() => (speaking ? onSilence() : void onRead(text, ask))}
-        >
-          {speaking ? '⏹ 停止' : '🔊 朗读'}
-        </Button>
+        {canUse('synthesizeSpeech') && (
+          <Button
+            look="plain"
+            size="s"
+            data-act="sel-speak"
+            title={speaking ? '停止朗读' : '把这段内容念出来'}
+            onClick={() => (speaking ? onSilence() : void onRead(text, ask))}
+          >
+            {speaking ? '⏹ 停止' : '🔊 朗读'}
+          </Button>
+        )}
         {bag && (
           <Button
             look="plain"

@@ -3,7 +3,7 @@ import { Button } from '../../ui/controls/Button'
 import { cx } from '../../ui/controls/cx'
 import { Problem } from '../../ui/controls/Note'
 import { Busy } from '../../ui/controls/Spinner'
-import { FullscreenButton } from '../CardHead'
+import { cardClass, FullscreenButton } from '../CardHead'
 import { loadGeoGebraScript, type Applet, type DrawingBoard } from './applet'
 import styles from './GeometryCard.module.css'
 
@@ -93,7 +93,7 @@ export const GeometryCard = memo(function GeometryCard({
   useEffect(() => draw(host.current!, code, fill, (state) => setLast({ ...state, run })), [code, fill, run])
 
   return (
-    <section className={cx(styles.card, fill && styles.fill)} data-route="geogebra">
+    <section className={cx(cardClass(fill), fill && styles.fill)} data-route="geogebra">
       {/* In large, the window's own title says it. */}
       {!fill && (
         <header className={styles.head}>
