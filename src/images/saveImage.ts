@@ -1,6 +1,6 @@
 /** Saving a copy of a picture where the pupil chooses. */
 import { bridge, canUse, plainMessage } from '../bridge'
-import { exportFileName } from './fileNames'
+import { exportFileName, sanitizeFileName } from './fileNames'
 import { isDataUrl } from './references'
 import { saveFile, type SaveResult } from './saveFile'
 
@@ -45,7 +45,7 @@ export async function saveImageAs(source: string, name: string): Promise<SaveRes
     const dataUrl = path ? await bridge.readImage(path) : source
     const bytes = dataUrlToBytes(dataUrl)
     if (!bytes?.length) return { kind: 'error', message: '读出来的图是空的' }
-    const fileName = exportFileName(name.trim() || '图片', imageFileExtension(dataUrl, path))
+    const fileName = exportFileName(sanitizeFileName(name) || '图片', imageFileExtension(dataUrl, path))
     return await saveFile(fileName, bytes, '保存没成功')
   } catch (error) {
     return { kind: 'error', message: plainMessage(error) || '保存没成功' }
