@@ -164,7 +164,8 @@ export function CaptureDialog({
             title={on ? '拍下当前这一帧' : '等摄像头就绪就能拍'}
             disabled={!on || full}
             busy={busy}
-            onClick={take}
+            // A double click means one photo.
+            onClick={({ detail }) => detail < 2 && take()}
           >
             {busy ? '保存中…' : '点此拍照'}
           </Button>

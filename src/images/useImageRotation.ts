@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type RefObject } from 'react'
-import { bridge } from '../bridge'
+import { bridge, canUse } from '../bridge'
 import { rotateDataUrl, type Turn } from './encode'
 import { isDataUrl, storedImageName, useImageUrl } from './references'
 import { markImageChanged } from './revisions'
@@ -8,7 +8,9 @@ const NOTE_MS = 3200
 /** An object of its own each time, so that the same sentence stays its full time again. */
 type Note = { text: string } | undefined
 const notLoaded = (): Note => ({ text: '这张图还没加载好，等一下再转' })
-const unreadable = (): Note => ({ text: '这张照片的文件读不出来，没法转' })
+const unreadable = (): Note => ({
+  text: canUse('readImage') ? '这张照片的文件读不出来，没法转' : '这个窗口里只能看，转不了',
+})
 const notWritten = (): Note => ({ text: '没写进文件（图在本次查看里已经转了）' })
 
 export interface ImageRotationState {

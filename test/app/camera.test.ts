@@ -127,6 +127,20 @@ test('a box in the viewfinder and the camera settings hold for the next shots', 
   expect((await look(pending(4))).slice(2)).toEqual(['red', 'green', 'red', 'green'])
   await act('cap-crop-toggle').click()
 
+  // The zoom keeps what lies under the pointer, and is for the eyes only.
+  const finder = act('cap-cam-canvas')
+  const { x, y } = (await finder.boundingBox())!
+  await pupil.page.mouse.move(x + 3, y + 3)
+  for (let notch = 0; notch < 5; notch++) await pupil.page.mouse.wheel(0, -100)
+  const farCorner = () =>
+    finder.evaluate((canvas: HTMLCanvasElement) => {
+      const [red, green] = canvas
+        .getContext('2d')!
+        .getImageData(canvas.width - 9, canvas.height - 9, 1, 1).data
+      return red! > 150 && green! < 80
+    })
+  await until('the red quarter to fill the viewfinder', farCorner)
+
   await act('cap-camcfg').click()
   await act('set-camera-open').click()
   await act('camset-mirror').click()
