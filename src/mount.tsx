@@ -2,6 +2,7 @@ import { createRoot } from 'react-dom/client'
 import { BootScreenRemover } from './app/BootScreenRemover'
 import { installMathStyles } from './app/mathStyles'
 import type { Screen } from './app/screenFor'
+import { installDoublePress } from './ui/controls/doublePress'
 import { installTooltips } from './ui/controls/tooltips'
 import { ErrorBoundary } from './ui/errors/ErrorBoundary'
 import { installErrorSink } from './ui/errors/sink'
@@ -21,6 +22,7 @@ export async function mount(loading: Promise<Screen>) {
   installMathStyles()
   installErrorSink()
   installTooltips()
+  installDoublePress()
   const { where, View, initialDate } = await loading.catch(missing)
   createRoot(document.getElementById('root')!).render(
     <>

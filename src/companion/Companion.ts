@@ -19,7 +19,7 @@ import { enterFullScreen, leaveFullScreen } from './fullScreen'
 import { companionMaxMs, sessionEnd } from './limits'
 import { companionModeLabel } from './modes'
 import { photograph } from './photograph'
-import { isSameShot, ProcessPhotos } from './ProcessPhotos'
+import { ProcessPhotos } from './ProcessPhotos'
 import type { CompanionRecords } from './records'
 import {
   COACH_OPENING_LINE,
@@ -28,6 +28,7 @@ import {
   COMPANION_STOP_LINE,
   companionElapsedMs,
   isCompanionRunning,
+  isSameShot,
   pruneCompanionShots,
   toCompanionLogEntry,
   upsertCompanionLog,
@@ -222,7 +223,8 @@ export class Companion {
   }
 
   #tellProgress({ at, progress }: CompanionShot): void {
-    if (!this.talk.call.calling) return
+    // An explanation isn't cut off for it; the photo shows it too.
+    if (!this.talk.call.calling || this.speaker.speakingId) return
     const taken = new Date(at)
     const [hours, minutes] = [taken.getHours(), taken.getMinutes()].map((n) => String(n).padStart(2, '0'))
     this.speaker.speak(`${hours}:${minutes}分你做到了${progress}`, companionId('prog-'))

@@ -3,7 +3,7 @@ import type { Assignment, CompanionShot } from '../../common/records/assignment'
 import { bridge } from '../bridge'
 import { companionShotIntervalMs } from './limits'
 import type { CompanionRecords } from './records'
-import { expectedShotCount, insertCompanionShot, MAX_COMPANION_SHOTS } from './rules'
+import { expectedShotCount, insertCompanionShot, isSameShot, MAX_COMPANION_SHOTS } from './rules'
 
 export class ProcessPhotos {
   /** How many photos the session has had its time for; a deleted one isn't taken again. */
@@ -62,5 +62,3 @@ export class ProcessPhotos {
     this.onProgress({ ...shot, progress })
   }
 }
-
-export const isSameShot = (a: CompanionShot, b: CompanionShot): boolean => a.name === b.name && a.at === b.at

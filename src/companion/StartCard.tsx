@@ -28,10 +28,7 @@ const TIME_RULE = 2
 
 type StartCardProps = { assignment: Assignment; running: boolean }
 
-/**
- * How to work, and the one button that begins and ends it. The second press of a double click meets the button that
- * has just taken the place of the first, and must not undo it.
- */
+/** How to work, and the one button that begins and ends it. */
 export function StartCard({ assignment, running }: StartCardProps) {
   const { type, practice, companion: state } = assignment
   const recite = flowOf(type) === 'recite'
@@ -103,7 +100,7 @@ function Running({ assignment }: { assignment: Assignment }) {
           icon={<TimeStar assignment={assignment} />}
           data-act="companion-stop"
           title="结束这次陪伴（这一次的用时与照片会留进下面的记录）"
-          onClick={({ detail }) => detail < 2 && companion.stop()}
+          onClick={() => companion.stop()}
         >
           停止做作业
         </Button>
@@ -158,7 +155,7 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
         data-act="companion-start"
         title={title}
         disabled={done || gate !== 'ok'}
-        onClick={({ detail }) => detail < 2 && start()}
+        onClick={start}
       >
         {label}
       </Button>

@@ -120,7 +120,10 @@ function Desk({ onPicture }: { onPicture: (dataUrl: string) => void }) {
       <p data-act="wb-cam-hint" className={styles.hint}>
         {hint}
       </p>
-      <CameraStage stream={{ camera, ...state, retry: () => void companion.openCamera() }} view={view}>
+      <CameraStage
+        stream={{ camera, ...state, error: '', retry: () => void companion.openCamera() }}
+        view={view}
+      >
         <CameraViewfinder
           camera={camera}
           cfg={view}

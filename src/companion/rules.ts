@@ -54,10 +54,11 @@ export const pruneCompanionShots = (shots: Shots, now = Date.now()): CompanionSh
     .sort((a, b) => a.at - b.at)
     .slice(-MAX_COMPANION_SHOTS)
 
+export const isSameShot = (a: CompanionShot, b: CompanionShot): boolean => a.name === b.name && a.at === b.at
+
 export function insertCompanionShot(shots: Shots, shot: CompanionShot, now = Date.now()): CompanionShot[] {
   const kept = pruneCompanionShots(shots, now)
-  const known = kept.some(({ name, at }) => name === shot.name && at === shot.at)
-  return known ? kept : pruneCompanionShots([...kept, shot], now)
+  return kept.some((one) => isSameShot(one, shot)) ? kept : pruneCompanionShots([...kept, shot], now)
 }
 
 export function toCompanionLogEntry(state: State, endedAt?: number): CompanionLogEntry | undefined {

@@ -1,4 +1,4 @@
-import { useRef, type ComponentProps, type KeyboardEvent, type MouseEvent, type SyntheticEvent } from 'react'
+import { useRef, type ComponentProps, type KeyboardEvent, type SyntheticEvent } from 'react'
 import { createPortal } from 'react-dom'
 import { cx } from '../controls/cx'
 import type { DataAttributes } from '../controls/types'
@@ -30,11 +30,9 @@ export function Overlay({ level, onEscape, onMask, mask, away = false, className
     pressedInside.current = event.target !== event.currentTarget
     event.stopPropagation()
   }
-  const click = (event: MouseEvent) => {
+  const click = (event: SyntheticEvent) => {
     event.stopPropagation()
-    // The second press of a double click that opened the box falls on the mask, and must not close it again.
-    const beside = event.target === event.currentTarget && event.detail < 2
-    if (beside && !pressedInside.current) onMask()
+    if (event.target === event.currentTarget && !pressedInside.current) onMask()
     pressedInside.current = false
   }
   const key = (event: KeyboardEvent) => {

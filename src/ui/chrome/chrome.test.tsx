@@ -131,11 +131,6 @@ describe('confirm dialog', () => {
     fireEvent.click(at('confirm-mask'))
     expect(onCancel).not.toHaveBeenCalled()
 
-    // A double click opened the box, and its second press meets the mask.
-    fireEvent.pointerDown(at('confirm-mask'))
-    fireEvent.click(at('confirm-mask'), { detail: 2 })
-    expect(onCancel).not.toHaveBeenCalled()
-
     fireEvent.pointerDown(at('confirm-mask'))
     fireEvent.click(at('confirm-mask'))
     expect(onCancel).toHaveBeenCalledTimes(1)

@@ -1,0 +1,24 @@
+import { fireEvent } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { installDoublePress } from './doublePress'
+
+test('the second press of a double click presses no other button than the first', () => {
+  installDoublePress()
+  const pressed = vi.fn()
+  const button = (act: string) => {
+    const made = document.body.appendChild(document.createElement('button'))
+    made.dataset.act = act
+    made.onclick = () => pressed(act)
+    return made
+  }
+  const press = (at: Element, detail: number) => {
+    fireEvent.mouseDown(at, { detail })
+    fireEvent.click(at, { detail })
+  }
+  press(button('start'), 1)
+  press(button('stop'), 2)
+  press(button('next'), 1)
+  press(button('next'), 2)
+  press(button('stop'), 1)
+  expect(pressed.mock.calls.flat()).toEqual(['start', 'next', 'next', 'stop'])
+})
