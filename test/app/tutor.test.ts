@@ -34,6 +34,9 @@ test('a lecture talks about the mistakes while the report lights up the place, a
   // The sound really plays: the second sentence is only asked for at the end of the first.
   await until('the second sentence', () => spoken().length === 2)
   await act('tutor-pause').click()
+  // A look at the marked paper doesn't end the lecture.
+  await act('lesson-view-mark').click()
+  await act('lesson-view-detail').click()
   await act('tutor-again').click()
   await until('a sentence once more', () => spoken().length === 3)
   expect(spoken()[0]).not.toBe(spoken()[1])
