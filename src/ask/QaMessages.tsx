@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { Bubble, MessagePhotos, MessageText, needsWidth } from '../chat/Bubble'
+import { Bubble, MessagePhotos, MessageText, needsWidth, SpeakButton } from '../chat/Bubble'
 import { THINKING_TEXT, VOICE_PENDING_TEXT, type ChatMessage } from '../chat/messages'
 import { useFollowEnd } from '../chat/useFollowEnd'
 import { Button } from '../ui/controls/Button'
@@ -100,16 +100,7 @@ const Message = memo(function Message(props: MessageProps) {
       <MessageText message={message} />
       {text && !pending && !(writing && !continuing) && (
         <div className={styles.tools}>
-          <Button
-            look="plain"
-            size="s"
-            data-act="kb-speak"
-            title={speaking ? '停止朗读' : '朗读这条回复'}
-            aria-label={speaking ? '停止朗读' : '朗读这条回复'}
-            onClick={() => onSpeak(message)}
-          >
-            {speaking ? '⏹' : '🔊'}
-          </Button>
+          <SpeakButton data-act="kb-speak" speaking={speaking} onClick={() => onSpeak(message)} />
           {(truncated || continuing) && onContinue && (
             <Button size="s" data-act="kb-continue" disabled={continuing} onClick={() => onContinue(message)}>
               {continuing ? '继续生成中…' : '↻ 继续生成'}

@@ -1,8 +1,10 @@
+import { Square, Volume2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Picture } from '../images/Picture'
 import { imageUrl, messageImages } from '../images/references'
 import { RichReply } from '../rich/RichReply'
 import { hasRichBlocks, splitBlocks } from '../rich/replyBlocks'
+import { IconButton } from '../ui/controls/Button'
 import { FullscreenSign } from '../ui/controls/FullscreenSign'
 import { Spinner } from '../ui/controls/Spinner'
 import { cx } from '../ui/controls/cx'
@@ -32,6 +34,15 @@ export function Bubble({ role, wide, speaking, interrupted, children, ...rest }:
     </div>
   )
 }
+
+type SpeakButtonProps = DataAttributes & { speaking: boolean; className?: string; onClick: () => void }
+
+/** Reads a reply aloud, or stops reading it. */
+export const SpeakButton = ({ speaking, ...rest }: SpeakButtonProps) => (
+  <IconButton {...rest} size="s" label={speaking ? '停止朗读' : '朗读这条回复'}>
+    {speaking ? <Square fill="currentColor" /> : <Volume2 />}
+  </IconButton>
+)
 
 type MessagePhotosProps = {
   message: ChatMessage

@@ -1,4 +1,3 @@
-import { ArrowDown } from 'lucide-react'
 import { startTransition, useEffect, useState } from 'react'
 import { SelectionBar, useTextSelection } from '../ask/SelectionBar'
 import { Button } from '../ui/controls/Button'
@@ -55,14 +54,8 @@ export function ChatPanel({ onSelAsk }: { onSelAsk: (text: string) => void }) {
         </div>
       </div>
       {away && (
-        <Button
-          size="s"
-          icon={<ArrowDown />}
-          data-act="chat-jump-latest"
-          className={styles.jump}
-          onClick={toEnd}
-        >
-          回到最新
+        <Button size="s" data-act="chat-jump-latest" className={styles.jump} onClick={toEnd}>
+          ↓ 回到最新
         </Button>
       )}
       <SelectionBar target={target} bag={{ subject: '', source: '对话' }} onAsk={onSelAsk} onClose={clear} />

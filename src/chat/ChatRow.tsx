@@ -1,11 +1,10 @@
-import { BrainCircuit, FastForward, Square, Volume2 } from 'lucide-react'
 import { memo } from 'react'
 import { useStore } from 'zustand'
 import { Badge } from '../ui/controls/Badge'
-import { Button, IconButton } from '../ui/controls/Button'
+import { Button } from '../ui/controls/Button'
 import { Note } from '../ui/controls/Note'
 import { Segmented } from '../ui/controls/Segmented'
-import { Bubble, MessagePhotos, MessageText, needsWidth } from './Bubble'
+import { Bubble, MessagePhotos, MessageText, needsWidth, SpeakButton } from './Bubble'
 import styles from './ChatPanel.module.css'
 import { continueReply, deepenReply, mainSpeaker, switchVersion, useMainChat } from './mainChat'
 import { toggleSpeakMessage } from './mainVoice'
@@ -60,34 +59,25 @@ function Tools({ message, speaking }: { message: ChatMessage; speaking: boolean 
       {truncated && !deepText && (
         <Button
           size="s"
-          icon={<FastForward />}
           title="这条回复撞到了输出上限被截断，接着往下补完"
           disabled={!!continuingId}
           onClick={() => void continueReply(message)}
         >
-          继续生成
+          ⏩ 继续生成
         </Button>
       )}
       {text && !deepText && !interrupted && (
         <Button
           look="plain"
           size="s"
-          icon={<BrainCircuit />}
           title="用设置里的「深度推理」模型把这个问题完整讲一遍（更慢、更详细）"
           disabled={!!deepeningId}
           onClick={() => void deepenReply(message)}
         >
-          {deepeningId === id ? '深度推理中…' : '点击此处用深度推理模式再回答一次'}
+          {deepeningId === id ? '深度推理中…' : '🧠 点击此处用深度推理模式再回答一次'}
         </Button>
       )}
-      <IconButton
-        label={speaking ? '停止朗读' : '朗读这条回复'}
-        size="s"
-        className={styles.speak}
-        onClick={() => toggleSpeakMessage(message)}
-      >
-        {speaking ? <Square fill="currentColor" /> : <Volume2 />}
-      </IconButton>
+      <SpeakButton speaking={speaking} className={styles.speak} onClick={() => toggleSpeakMessage(message)} />
     </div>
   )
 }
