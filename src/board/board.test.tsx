@@ -155,6 +155,9 @@ it('shows the record as it is now, though it lies on another day', async () => {
 it('is as the pupil left it after a look at another tab', () => {
   open({ type: 'paper', images: { before: [], after: ['a.jpg'] } }, 'map')
   stored = { ...stored, homeworkMark: { at: 1, pages: [], questions: [] } }
+  press('board-tab-content')
+  fireEvent.change($('content-title'), { target: { value: '第 5 课' } })
+  press('board-tab-map')
   press('kb-tab-practice')
   press('board-tab-lesson')
   press('lesson-view-mark')
@@ -162,6 +165,8 @@ it('is as the pupil left it after a look at another tab', () => {
   expect($('practice-empty')).not.toBeNull()
   press('board-tab-lesson')
   expect($('hw-pane')).not.toBeNull()
+  press('board-tab-content')
+  expect(($('content-title') as HTMLInputElement).value).toBe('第 5 课')
 })
 
 it('keeps what the pupil wrote until it is stored', async () => {
@@ -178,6 +183,16 @@ it('keeps what the pupil wrote until it is stored', async () => {
   press('content-edit-save')
   await waitFor(() => expect($('content-edit-area')).toBeNull())
   expect(stored.content).toBe('新\n文')
+})
+
+it('no longer tells of a failed recognition once the pupil has written the text', () => {
+  open({ type: 'paper' })
+  const failed = { ...job('analyze-assignment'), status: 'failed' as const, updatedAt: 5, error: '超时' }
+  act(() => useJobs.setState({ jobs: [failed] }))
+  expect($('board-failed').textContent).toContain('超时')
+  stored = { ...stored, content: '1. 解方程', contentEditedAt: 6 }
+  act(() => useDay.setState({ assignments: [stored] }))
+  expect($('board-failed')).toBeNull()
 })
 
 it('says that the facts are saved only when they are', async () => {

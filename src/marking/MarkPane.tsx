@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { Assignment, HomeworkMarkPage } from '../../common/records/assignment'
-import { useBoardHost } from '../board/boardHost'
+import { useBoardHost, useKept } from '../board/boardHost'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
 import { Empty } from '../ui/controls/Empty'
@@ -44,7 +44,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
   const [selected, setSelected] = useState<number>()
   const [sizes, setSizes] = useState<Record<string, Size>>({})
   const [judged, setJudged] = useState<number>()
-  const [notes, setNotes] = useState<Record<number, string>>({})
+  const [notes, setNotes] = useKept<Record<number, string>>('notes', () => ({}))
   const [side, setSide] = useState(46)
   const photos = useRef<HTMLDivElement>(null)
   const results = useRef<HTMLDivElement>(null)
@@ -176,7 +176,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
                   judging={question.no === judged}
                   onJudge={() => setJudged(question.no === judged ? undefined : question.no)}
                   note={notes[question.no] ?? ''}
-                  onNote={(note) => setNotes((all) => ({ ...all, [question.no]: note }))}
+                  onNote={(note) => setNotes({ ...notes, [question.no]: note })}
                 />
                 {i === questions.length - 1 && <div data-act="hw-tail" />}
               </div>

@@ -1,5 +1,5 @@
 import type { Assignment } from '../../../common/records/assignment'
-import { rewritesContent } from '../../assignment/display'
+import { isJobActive, rewritesContent } from '../../assignment/display'
 import { PaneHead } from '../PaneHead'
 import { PaneWork } from '../PaneWork'
 import { BeforePhotos } from './BeforePhotos'
@@ -11,7 +11,13 @@ import styles from './ContentPane.module.css'
 export const ContentPane = ({ assignment }: { assignment: Assignment }) => (
   <>
     <PaneHead tab="content" />
-    <PaneWork assignment={assignment} matches={rewritesContent} />
+    <PaneWork
+      assignment={assignment}
+      matches={(job) =>
+        // Text that was written by hand since settles an older failure.
+        rewritesContent(job) && (isJobActive(job) || job.updatedAt > (assignment.contentEditedAt ?? 0))
+      }
+    />
     <div className={styles.columns}>
       <ContentCard assignment={assignment} />
       <aside className={styles.side}>

@@ -11,6 +11,7 @@ import { DateField } from '../../ui/controls/DateField'
 import { Select } from '../../ui/controls/Select'
 import { TextField } from '../../ui/controls/TextField'
 import { useTimed } from '../../ui/controls/useTimed'
+import { useKept } from '../boardHost'
 import styles from './ContentPane.module.css'
 
 type Facts = Pick<Assignment, 'subject' | 'title' | 'type' | 'date'>
@@ -19,7 +20,7 @@ type Facts = Pick<Assignment, 'subject' | 'title' | 'type' | 'date'>
 export function InfoForm({ assignment }: { assignment: Assignment }) {
   const { id, subject, title, type, date, createdAt } = assignment
   const { subjects, types } = useDictionary()
-  const [changed, setChanged] = useState<Partial<Facts>>({})
+  const [changed, setChanged] = useKept<Partial<Facts>>('facts', () => ({}))
   const [saving, setSaving] = useState(false)
   const [saved, setSaved] = useTimed<true>(1600)
   const form: Facts = { subject: subject || subjects[0] || '', title, type, date, ...changed }
