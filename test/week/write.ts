@@ -160,7 +160,7 @@ function doneWork({ type, sheet }: Homework, createdAt: number): Partial<Assignm
   const recording = saveUpload('背诵.wav', speak(text))
   return {
     ...done,
-    readAloud: { map: at, mapMatched: true, mapText: text },
+    readAloud: { map: text.length, mapMatched: true, mapText: text },
     submitFiles: [{ ...recording, label: '背诵录音.wav', kind: 'audio', at }],
   }
 }
