@@ -92,8 +92,15 @@ export function CameraViewfinder({
     canvas.getContext('2d')?.drawImage(whole, left, top, part.w, part.h, 0, 0, part.w, part.h)
   })
   useEffect(() => {
-    const timer = setInterval(() => redraw(), REDRAW_MS)
-    return () => clearInterval(timer)
+    let timer: number
+    const next = () => {
+      const start = performance.now()
+      redraw()
+      // Without a graphics card a frame may take longer than the pause; half of the time belongs to the pupil's presses.
+      timer = window.setTimeout(next, Math.max(REDRAW_MS, performance.now() - start))
+    }
+    timer = window.setTimeout(next, REDRAW_MS)
+    return () => clearTimeout(timer)
   }, [])
 
   return (
