@@ -52,9 +52,16 @@ export function VoiceWay({ form, keyType }: { form: Registration; keyType: strin
           >
             {calling ? '结束与 AI 对话' : '开启AI对话，生成作业内容'}
           </Button>
-          <p data-act="rv-live" data-phase={status.phase} role="status" className={styles.status}>
-            {status.text}
-          </p>
+          <div className={styles.status}>
+            <p data-act="rv-live" data-phase={status.phase} role="status">
+              {status.text}
+            </p>
+            {writing && (
+              <Button look="plain" size="s" data-act="rv-write-self" onClick={() => form.endTalk()}>
+                不等了，自己写
+              </Button>
+            )}
+          </div>
         </div>
         <LiveCaption stream={surface.call.stream} show={calling} act="rv-stream-caption" />
         <Tape turns={tape} />
