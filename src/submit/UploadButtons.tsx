@@ -8,6 +8,7 @@ import { isAssignmentDone } from '../assignment/records'
 import { defaultUploadKinds, UPLOAD_KINDS, type UploadKind } from '../assignment/uploadKinds'
 import { openPhotoCapture } from '../register/openRegistration'
 import { Button } from '../ui/controls/Button'
+import { single } from '../ui/controls/single'
 import { formatFileSize, FULL, handInFile, MAX_SUBMIT_FILES, uploadKindOf } from './attachments'
 import type { ClipKind } from './ClipRecorder'
 import { noted, useSubmitNotes } from './notes'
@@ -30,20 +31,17 @@ export function allowedUploads(features: TypeFeatures, type: string): UploadKind
   return UPLOAD_KINDS.map(({ key }) => key).filter((key) => allowed.includes(key))
 }
 
+/** A recording that was put aside for another homework stays open beside it. */
 const record = (id: string, kind: ClipKind) =>
-  void openOverlay(
-    RecordDialog,
-    {
-      kind,
-      onKeep: async (label: string, data: Blob) => {
-        const { size } = await handInFile(id, { label, kind, data }, '提交没成功')
-        useSubmitNotes.setState({
-          [id]: { tone: 'right', text: `已提交「${label}」（${formatFileSize(size)}）` },
-        })
-      },
+  void openOverlay(RecordDialog, {
+    kind,
+    onKeep: async (label: string, data: Blob) => {
+      const { size } = await handInFile(id, { label, kind, data }, '提交没成功')
+      useSubmitNotes.setState({
+        [id]: { tone: 'right', text: `已提交「${label}」（${formatFileSize(size)}）` },
+      })
     },
-    'record-clip',
-  )
+  })
 
 const upload = (id: string, file: File) =>
   noted(id, `正在上传「${file.name}」…`, async () => {
@@ -91,7 +89,7 @@ export function UploadButtons({ assignment, features, lead }: UploadButtonsProps
             data-act={photos ? 'submit-capture' : `submit-up-${kind}`}
             disabled={locked || full}
             title={locked ? LOCKED : full ? whyFull : TITLES[kind]}
-            onClick={() => open(kind)}
+            onClick={single(() => open(kind))}
           >
             {UPLOAD_KINDS.find(({ key }) => key === kind)!.label}
           </Button>
