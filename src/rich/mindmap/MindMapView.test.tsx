@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { SAMPLE_REPLIES } from '../../../main/prompts/samples'
 import { fakeBridge } from '../../bridge'
+import { MindMapDrawing } from './drawing'
 import { MindMapView, type MindMapViewProps } from './MindMapView'
 
 const CODE = '- 内能\n  - 改变内能\n    - 做功 $W=Fs$\n    - 热传递\n  - 热机\n    - 热机效率\n    - HEAT'
@@ -145,4 +146,15 @@ it('writes the map to a file, formulas as their source and no text as markup', a
   expect(texts).toContain('1、做功 $W=Fs$')
   expect(texts.at(-1)).toBe('3、<img src=x onerror="document.title=1"> a<b')
   expect(container.querySelectorAll('.katex')).toHaveLength(1)
+})
+
+it('makes a picture of the map with typeset formulas, and no text of it markup', async () => {
+  const topic = '做功 $W=Fs$ <img src=x onerror="document.title=1">'
+  const drawing = new MindMapDrawing(document.createElement('div'), { id: 'n1', topic }, 2, false)
+  const source = await drawing.toPictureSource()
+  drawing.destroy()
+  const picture = new DOMParser().parseFromString(source, 'image/svg+xml')
+  expect(picture.querySelector('parsererror, img')).toBeNull()
+  expect(picture.querySelector('foreignObject .katex')).not.toBeNull()
+  expect(picture.querySelector('foreignObject')!.textContent).toContain('<img src=x')
 })

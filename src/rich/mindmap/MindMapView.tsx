@@ -89,8 +89,10 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
     if (!drawing || exporting) return
     setExporting(true)
     try {
-      const svg = await drawing.toSvg()
-      const data = format === 'png' ? await svgToPngBlob(svg) : new Blob([svg], { type: 'image/svg+xml' })
+      const data =
+        format === 'png'
+          ? await svgToPngBlob(await drawing.toPictureSource())
+          : new Blob([await drawing.toSvg()], { type: 'image/svg+xml' })
       if (!data.size) throw new Error('导出的内容是空的')
       showNote(saveNote(await saveFile(exportFileName(fileBase || '思维导图', format), data)))
     } catch (error) {

@@ -5,7 +5,7 @@ import type { MindNode } from '../outline'
 import type { MindMapLayout } from './layout'
 import { findNodeById, matchHeadingNode, matchSentenceNode, type NodeMatch } from './nodeMatch'
 import { renderNodeMath, unrenderNodeMath } from './nodeMath'
-import { freezeNodeLines } from './nodeText'
+import { freezeNodeLines, freezeNodeMarkup } from './nodeText'
 import { addSvgViewBox, spaceSvgGroups } from './svg'
 import { mindMapTheme } from './theme'
 
@@ -28,6 +28,13 @@ export type FocusReading = {
   off: number
 }
 const NO_FOCUS: FocusReading = { topic: '', depth: -1, scale: 0, off: -1 }
+
+/** What the texts of nodes get from the page around them. */
+const PICTURE_CSS =
+  'foreignObject{overflow:visible}foreignObject>div{line-height:1.3125;text-wrap:pretty;overflow-wrap:break-word}'
+
+/** The widget writes HTML, in which a fixed blank has a name that SVG doesn't know. */
+const svgText = async (drawn: Blob) => (await drawn.text()).replaceAll('&nbsp;', '&#160;')
 
 const middleOf = (element: Element) => {
   const { left, top, width, height } = element.getBoundingClientRect()
@@ -197,8 +204,17 @@ export class MindMapDrawing {
       for (const text of this.#stage.querySelectorAll('[data-typeset]')) text.removeAttribute('data-typeset')
       this.#map.linkDiv()
     }
-    // The widget writes HTML, in which a fixed blank has a name that SVG doesn't know.
-    const svg = (await drawn.text()).replaceAll('&nbsp;', '&#160;')
-    return addSvgViewBox(spaceSvgGroups(svg))
+    return addSvgViewBox(spaceSvgGroups(await svgText(drawn)))
+  }
+
+  /** The map just as it is seen, with typeset formulas. Only browsers can draw this, so it is for making pictures. */
+  async toPictureSource(): Promise<string> {
+    const { KATEX_CSS } = await import('../page/katex')
+    const thaw = freezeNodeMarkup(this.#stage)
+    try {
+      return addSvgViewBox(await svgText(this.#map.exportSvg(false, PICTURE_CSS + KATEX_CSS)))
+    } finally {
+      thaw()
+    }
   }
 }

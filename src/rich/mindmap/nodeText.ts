@@ -27,13 +27,23 @@ const escape = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '
  * Lets the widget read every node's text line by line, and answers how to end that. The widget takes what it reads for
  * markup, which in this page a model's text must never become: so it reads an escaped text.
  */
-export function freezeNodeLines(stage: Element): () => void {
-  const texts = [...stage.querySelectorAll<Element & { text?: { textContent: string } }>('me-tpc > .text')]
-  for (const text of texts) {
+export const freezeNodeLines = (stage: Element): (() => void) =>
+  freeze(stage, (text) => {
     // A formula leaves its source in a piece of its own.
     text.normalize()
-    text.text = { textContent: escape(measureTextLines(text).join('\n')) }
-  }
+    return escape(measureTextLines(text).join('\n'))
+  })
+
+/** Lets the widget read every node's text as it stands in the page, formulas and all. */
+export const freezeNodeMarkup = (stage: Element): (() => void) =>
+  freeze(
+    stage,
+    (text) => `<div style="text-align:${getComputedStyle(text).textAlign}">${text.innerHTML}</div>`,
+  )
+
+function freeze(stage: Element, read: (text: Element) => string): () => void {
+  const texts = [...stage.querySelectorAll<Element & { text?: { textContent: string } }>('me-tpc > .text')]
+  for (const text of texts) text.text = { textContent: read(text) }
   return () => {
     for (const text of texts) delete text.text
   }

@@ -57,29 +57,29 @@ export function addSvgViewBox(svg: string): string {
   return svg.slice(0, root.index) + tag + svg.slice(root.index + root[0].length)
 }
 
+/** Browsers make no longer picture. */
+const LONGEST_SIDE = 16_000
+
 export async function svgToPngBlob(svg: string, scale = 2): Promise<Blob> {
   const image = new Image()
-  const address = URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' }))
-  try {
-    await new Promise<void>((resolve, reject) => {
-      image.onload = () => resolve()
-      image.onerror = () => reject(new Error('导出的图形加载失败'))
-      image.src = address
-    })
-    const width = image.naturalWidth || image.width
-    const height = image.naturalHeight || image.height
-    if (!width || !height) throw new Error('导出的图形尺寸是 0')
-    const canvas = document.createElement('canvas')
-    canvas.width = Math.round(width * scale)
-    canvas.height = Math.round(height * scale)
-    const context = canvas.getContext('2d')
-    if (!context) throw new Error('拿不到 2D 画布上下文')
-    context.scale(scale, scale)
-    context.drawImage(image, 0, 0, width, height)
-    const png = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
-    if (!png) throw new Error('导出 PNG 失败')
-    return png
-  } finally {
-    URL.revokeObjectURL(address)
-  }
+  await new Promise<void>((resolve, reject) => {
+    image.onload = () => resolve()
+    image.onerror = () => reject(new Error('导出的图形加载失败'))
+    // From an object's address, a drawing with HTML in it could be drawn but not read back.
+    image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`
+  })
+  const width = image.naturalWidth || image.width
+  const height = image.naturalHeight || image.height
+  if (!width || !height) throw new Error('导出的图形尺寸是 0')
+  const fitting = Math.min(scale, LONGEST_SIDE / Math.max(width, height))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(width * fitting)
+  canvas.height = Math.round(height * fitting)
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('拿不到 2D 画布上下文')
+  context.scale(fitting, fitting)
+  context.drawImage(image, 0, 0, width, height)
+  const png = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
+  if (!png) throw new Error('导出 PNG 失败')
+  return png
 }
