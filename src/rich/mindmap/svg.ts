@@ -57,9 +57,6 @@ export function addSvgViewBox(svg: string): string {
   return svg.slice(0, root.index) + tag + svg.slice(root.index + root[0].length)
 }
 
-/** Browsers make no longer picture. */
-const LONGEST_SIDE = 16_000
-
 export async function svgToPngBlob(svg: string, scale = 2): Promise<Blob> {
   const image = new Image()
   await new Promise<void>((resolve, reject) => {
@@ -71,13 +68,12 @@ export async function svgToPngBlob(svg: string, scale = 2): Promise<Blob> {
   const width = image.naturalWidth || image.width
   const height = image.naturalHeight || image.height
   if (!width || !height) throw new Error('导出的图形尺寸是 0')
-  const fitting = Math.min(scale, LONGEST_SIDE / Math.max(width, height))
   const canvas = document.createElement('canvas')
-  canvas.width = Math.round(width * fitting)
-  canvas.height = Math.round(height * fitting)
+  canvas.width = Math.round(width * scale)
+  canvas.height = Math.round(height * scale)
   const context = canvas.getContext('2d')
   if (!context) throw new Error('拿不到 2D 画布上下文')
-  context.scale(fitting, fitting)
+  context.scale(scale, scale)
   context.drawImage(image, 0, 0, width, height)
   const png = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
   if (!png) throw new Error('导出 PNG 失败')
