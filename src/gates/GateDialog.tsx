@@ -181,14 +181,17 @@ type FootProps = {
 }
 
 function Foot({ act, state, status, voice, canSkipStep }: FootProps) {
-  const { surface, answers, calling, recording, elapsed, speaking, userSpeaking, notice } = voice
+  const { surface, answers, calling, recording, elapsed, speaking, userSpeaking, notice, voiceLocked } = voice
   const waiting = state.phase === 'wait'
+  const noCall = voiceLocked
+    ? '麦克风正被另一处的通话用着。可以打字回答，或者先关上这里，结束那边再来。'
+    : notice || '通话没有接通。可以按「说一句」来回答，也可以打字。'
   return (
     <footer className={styles.foot}>
       <LiveCaption stream={surface.call.stream} show={calling} act="quiz-stream-caption" />
       {waiting && !calling && (
         <>
-          {!recording && <Note>{notice || '通话没有接通。可以按「说一句」来回答，也可以打字。'}</Note>}
+          {!recording && <Note>{noCall}</Note>}
           <TypedAnswer act={act} voice={voice} />
         </>
       )}
