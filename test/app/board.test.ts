@@ -32,7 +32,18 @@ test('a pupil corrects the text of a homework and lets its outline be written', 
   await page.frameLocator('iframe').getByText('密度课后练习 · 知识清单').waitFor()
   await act('kb-tab-practice').click()
   await act('practice-tab-quiz').click()
-  await act('practice-pane-quiz').locator('iframe').waitFor()
+  const quiz = page.frameLocator('[data-act="practice-pane-quiz"] iframe')
+  const content = () => quiz.locator('body').innerHTML()
+  await quiz.getByRole('button').first().waitFor()
+  const untouched = await content()
+  await quiz.getByRole('button').first().click()
+  const left = await content()
+  expect(left).not.toBe(untouched)
+  // The exercises wait while the pupil looks something up.
+  await act('kb-tab-map').click()
+  await page.locator('me-root').waitFor()
+  await act('kb-tab-practice').click()
+  await expect.poll(content).toBe(left)
 })
 
 test('the report jumps to the question that went wrong, and the summary lists it', async () => {

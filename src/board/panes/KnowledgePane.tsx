@@ -65,6 +65,9 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
     !board?.knowledgeMap?.trim() && board?.previewBrief?.trim() ? 'preview' : 'map',
   )
   const part = parts.some(({ key }) => key === picked) ? picked : (parts[0]?.key ?? picked)
+  const practises = part === 'practice'
+  const [practised, setPractised] = useState(practises)
+  if (practises && !practised) setPractised(true)
 
   const button = (main?: { act: string }) => (
     <GenerateButton
@@ -96,9 +99,7 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
         {button()}
       </PaneHead>
       <PaneWork assignment={assignment} matches={isAnalysis} />
-      {part === 'practice' ? (
-        <PracticeTabs assignment={assignment} generate={button({ act: 'gen-practice' })} />
-      ) : text ? (
+      {practises ? null : text ? (
         <Readable key={part} assignment={assignment} pane={part as ReadAloudPane} text={text} />
       ) : works ? (
         <Empty
@@ -114,6 +115,16 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
         >
           {button({ act: `gen-${part}` })}
         </Empty>
+      )}
+      {/* Who looks something up in the map finds the exercises as far as they were done. */}
+      {practised && (
+        <div hidden={!practises}>
+          <PracticeTabs
+            assignment={assignment}
+            shown={practises}
+            generate={button({ act: 'gen-practice' })}
+          />
+        </div>
       )}
     </>
   )

@@ -39,8 +39,10 @@ export function knowledgePracticeSet(board: AssignmentBoard | undefined): Practi
   return sets.find(anyText)
 }
 
+type PracticeTabsProps = { assignment: Assignment; shown: boolean; generate: ReactNode }
+
 /** All three stay in the page, so that what the pupil filled in is still there after a look at another. */
-export function PracticeTabs({ assignment, generate }: { assignment: Assignment; generate: ReactNode }) {
+export function PracticeTabs({ assignment, shown, generate }: PracticeTabsProps) {
   const [tab, setTab] = useKept<SectionKey>('practice', () => 'flash')
   const sections = useMemo(() => knowledgePracticeSet(assignment.board), [assignment.board])
   if (!sections) {
@@ -71,7 +73,7 @@ export function PracticeTabs({ assignment, generate }: { assignment: Assignment;
       {PRACTICE_TABS.map(({ key }) => (
         <div key={key} data-act={`practice-pane-${key}`} hidden={key !== tab}>
           {sections[key].trim() ? (
-            <Workbench assignment={assignment} section={sections[key]} shown={key === tab} />
+            <Workbench assignment={assignment} section={sections[key]} shown={shown && key === tab} />
           ) : (
             <Empty
               data-act={`practice-miss-${key}`}
