@@ -37,6 +37,7 @@ const job = (meta: Job['meta'], createdAt = Date.now()): Job => ({
 /** A store, and a queue that answers the pending job instead of a second one. */
 const world: Partial<VeskoAPI> = {
   listAssignments: async (date) => [...stored.values()].filter((one) => !date || one.date === date),
+  listAssignmentHeads: async () => [...stored.values()],
   getAssignment: async (id) => stored.get(id) ?? null,
   upsertAssignment: async (record) => {
     stored.set(record.id, record)
@@ -214,6 +215,7 @@ it('makes assignments of sorted photos, six for each at the most', async () => {
       { ...group, imageIndexes: [8, 9, 10], isDone: true },
     ],
     {} as never,
+    DAY,
   )
   const [first, second] = [...stored.values()]
   expect([first!.id, second!.id]).toEqual(['a20260305-01', 'a20260305-02'])
@@ -229,7 +231,7 @@ it('has those analysed that were made before one failed', async () => {
   })
   const group = { subject: '数学', type: 'paper', title: '', description: '' }
   const groups = [0, 1].map((at) => ({ ...group, imageIndexes: [at] }))
-  expect(await createAssignmentsFromGroups(['a.jpg', 'b.jpg'], groups, {} as never)).toBe(1)
+  expect(await createAssignmentsFromGroups(['a.jpg', 'b.jpg'], groups, {} as never, DAY)).toBe(1)
   expect(calls).toEqual(['analyze a20260305-01 1 false false false'])
 })
 

@@ -24,7 +24,7 @@ export interface DayMark {
 }
 
 /** The days that have assignments, newest first. */
-export function datesWithDoneFlag(list: readonly Assignment[]): DayMark[] {
+export function datesWithDoneFlag(list: readonly Pick<Assignment, 'date' | 'studyStatus'>[]): DayMark[] {
   const days = new Map<string, boolean>()
   for (const assignment of list) {
     const { date } = assignment

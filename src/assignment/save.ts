@@ -67,7 +67,7 @@ export async function saveAssignment(
   let stored: Assignment
   try {
     // Ids are numbered by day, but an assignment keeps its id when it moves: only the whole list is safe.
-    const all = await bridge.listAssignments()
+    const all = await bridge.listAssignmentHeads()
     stored = await bridge.upsertAssignment(makeAssignment(currentDay(), draft, all))
   } catch (error) {
     failed(error)
@@ -116,12 +116,12 @@ export async function createAssignmentsFromGroups(
   photos: readonly string[],
   groups: readonly ClassifiedGroup[],
   autoExec: AutoExecConfig,
+  day: string,
 ): Promise<number> {
-  const day = currentDay()
   const created: { record: Assignment; done: boolean }[] = []
   let dropped = 0
   try {
-    const all = await bridge.listAssignments()
+    const all = await bridge.listAssignmentHeads()
     for (const group of groups) {
       const own = group.imageIndexes.flatMap((index) => photos[index] ?? [])
       const before = capPhotos([], own)

@@ -4,7 +4,7 @@ import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../ui/chrome/windowMode'
 import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
-import { Problem } from '../ui/controls/Note'
+import { Note, Problem } from '../ui/controls/Note'
 import { GroupCard } from './GroupCard'
 import { leaveWork } from './leaveWork'
 import { PhotoGrid, PhotoTile } from './PhotoTile'
@@ -38,6 +38,7 @@ export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportD
       more={`共 ${photos.length} 张照片`}
       onClose={() => void leaveWork(reading || groups.length > 0, onClose)}
       bodyClass={styles.body}
+      aside={!reading && !named && <Note>每一组都要有科目</Note>}
       foot={
         <>
           <Button onClick={onClose}>取消</Button>

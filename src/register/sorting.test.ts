@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import { createAssignmentsFromGroups } from '../assignment/save'
 import { fakeBridge } from '../bridge'
+import { currentDay, useDay } from '../home/day'
 import { Sorting } from './sorting'
 
 vi.mock('../assignment/save', () => ({ createAssignmentsFromGroups: vi.fn() }))
@@ -57,9 +58,14 @@ it('follows a deleted photo in every group', async () => {
 
 it('registers each group once, and keeps those that a failure left over', async () => {
   const sorting = await sorted(() => Promise.resolve([group('数学', 0), group('语文', 1, 2)]))
+  const day = currentDay()
+  useDay.setState({ date: '2020-01-01' })
   create.mockResolvedValueOnce(1).mockResolvedValueOnce(1)
   expect(await Promise.all([sorting.confirm(), sorting.confirm()])).toEqual([false, false])
   expect(groups(sorting)).toMatchObject([{ subject: '语文' }])
   expect(await sorting.confirm()).toBe(true)
-  expect(create.mock.calls.map(([, given]) => given.length)).toEqual([2, 1])
+  expect(create.mock.calls.map(([, given, , on]) => [given.length, on])).toEqual([
+    [2, day],
+    [1, day],
+  ])
 })

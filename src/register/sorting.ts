@@ -5,12 +5,14 @@ import type { ClassifiedGroup } from '../../common/records/assignment'
 import { currentSettings } from '../app/settings'
 import { createAssignmentsFromGroups } from '../assignment/save'
 import { bridge, canUse, plainMessage } from '../bridge'
+import { currentDay } from '../home/day'
 import { fallbackPhotoGroup, replacePhoto, withoutPhoto, type Sorted } from './photoList'
 
 export class Sorting {
   readonly state
-  /** As they are when the photos come in. */
+  /** As they are when the photos come in; the pupil may look at other days before he registers them. */
   readonly #autoExec = resolveAutoExec(undefined, currentSettings())
+  readonly #day = currentDay()
   #begun = false
   #waits = true
 
@@ -93,7 +95,7 @@ export class Sorting {
     const { photos, groups, saving } = this.state.getState()
     if (saving || groups.length === 0 || !groups.every(({ subject }) => subject.trim())) return false
     this.state.setState({ saving: true })
-    const registered = await createAssignmentsFromGroups(photos, groups, this.#autoExec)
+    const registered = await createAssignmentsFromGroups(photos, groups, this.#autoExec, this.#day)
     this.state.setState({ saving: false, groups: groups.slice(registered) })
     return registered === groups.length
   }

@@ -8,7 +8,6 @@ import { isAssignmentDone } from '../assignment/records'
 import { defaultUploadKinds, UPLOAD_KINDS, type UploadKind } from '../assignment/uploadKinds'
 import { openPhotoCapture } from '../register/openRegistration'
 import { Button } from '../ui/controls/Button'
-import { single } from '../ui/controls/single'
 import { formatFileSize, FULL, handInFile, MAX_SUBMIT_FILES, uploadKindOf } from './attachments'
 import type { ClipKind } from './ClipRecorder'
 import { noted, useSubmitNotes } from './notes'
@@ -89,7 +88,7 @@ export function UploadButtons({ assignment, features, lead }: UploadButtonsProps
             data-act={photos ? 'submit-capture' : `submit-up-${kind}`}
             disabled={locked || full}
             title={locked ? LOCKED : full ? whyFull : TITLES[kind]}
-            onClick={single(() => open(kind))}
+            onClick={({ detail }) => detail < 2 && open(kind)}
           >
             {UPLOAD_KINDS.find(({ key }) => key === kind)!.label}
           </Button>
