@@ -20,6 +20,7 @@ export const mainTable = {
   rebuildDates: request('idx:dates-rebuild'),
   loadOverview: request('idx:overview'),
   listAssignments: request('assign:list'),
+  listAssignmentHeads: request('assign:heads'),
   getAssignment: request('assign:get'),
   upsertAssignment: request('assign:upsert'),
   patchAssignment: request('assign:patch'),

@@ -42,6 +42,9 @@ export interface Assignment {
   updatedAt: number
 }
 
+/** What lists over all days need: the records themselves, with everything generated, are far larger. */
+export type AssignmentHead = Pick<Assignment, 'id' | 'date' | 'createdAt' | 'studyStatus'>
+
 export type AnalysisStatus = 'pending' | 'running' | 'done' | 'failed'
 export type StudyStatus = 'todo' | 'doing' | 'submitted' | 'summarized'
 

@@ -1,4 +1,4 @@
-import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
+import type { Assignment, AssignmentHead, AssignmentPatch } from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
 import { appendOp } from '../ledgers/opLog'
 import { patched } from './assignmentRules'
@@ -11,6 +11,9 @@ export function loadAssignments(date?: string): Assignment[] {
   const rows = assignments.rows()
   return copyOf(date ? rows.filter((row) => row.date === date) : [...rows])
 }
+
+export const loadAssignmentHeads = (): AssignmentHead[] =>
+  assignments.rows().map(({ id, date, createdAt, studyStatus }) => ({ id, date, createdAt, studyStatus }))
 
 export function getAssignment(id: string): Assignment | null {
   return copyOf(assignments.find(id) ?? null)

@@ -43,7 +43,7 @@ export async function reloadDay(date = currentDay()): Promise<void> {
     unread(error)
     showDay([])
   })
-  const marks = bridge.listAssignments().then((all) => {
+  const marks = bridge.listAssignmentHeads().then((all) => {
     if (isNews()) useDay.setState({ marks: datesWithDoneFlag(all) })
   }, unread)
   await Promise.all([day, marks])

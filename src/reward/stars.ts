@@ -28,6 +28,13 @@ export function settleStars(settlement: Settlement = {}): Promise<void> {
   return run
 }
 
+/** The records of these days alone: a school year of them takes long to read. */
+async function createdOn(days: ReadonlySet<string>): Promise<Assignment[]> {
+  const heads = (await bridge.listAssignmentHeads()).filter((head) => days.has(createdDayOf(head)))
+  const records = await Promise.all(heads.map(({ id }) => bridge.getAssignment(id)))
+  return records.filter((record) => record !== null)
+}
+
 async function settle({ days = [], assignment, animate = false }: Settlement): Promise<void> {
   if (!canUse('rewardGet') || !canUse('rewardSettle')) return
   const now = Date.now()
@@ -37,7 +44,7 @@ async function settle({ days = [], assignment, animate = false }: Settlement): P
 
   const [stored, lists] = await Promise.all([
     bridge.rewardGet().catch(() => undefined),
-    Promise.all([bridge.listAssignments(), bridge.listWrongItems()]).catch(() => undefined),
+    Promise.all([createdOn(wanted), bridge.listWrongItems()]).catch(() => undefined),
   ])
   let state = stored
   // Without both lists every day would look empty, and today's stars would be lost for good.
