@@ -12,6 +12,8 @@ import { openReciteWorkbench } from '../recite/openWorkbench'
 import { Button } from '../ui/controls/Button'
 import { Problem } from '../ui/controls/Note'
 import { companion } from './watch'
+// Comes with the button that opens it, so that nobody waits for it then.
+import './WorkAlongStage'
 import styles from './CompanionPane.module.css'
 
 /** Where the pupil begins to work, alone or with the coach, and sees what came of it. */
