@@ -14,7 +14,7 @@ let pupil: Pupil
 
 beforeAll(async () => {
   // Tells a sentence, and is quiet long enough for it to count as the whole answer.
-  const said = Buffer.concat([speak('这次不太难，第三题我没有把握'), Buffer.alloc(24_000 * 2 * 12)])
+  const said = Buffer.concat([speak('这次不太难，第三题我没有把握'), Buffer.alloc(24_000 * 2 * 8)])
   said.writeUInt32LE(said.length - 8, 4)
   said.writeUInt32LE(said.length - 44, 40)
   const microphone = join(folder, 'microphone.wav')
@@ -82,6 +82,8 @@ test('a recitation is recorded, told to the teacher without a call, and done', a
   await act('quiz-call').click()
   await act('quiz-type').fill('盼望着，盼望着，东风来了，春天的脚步近了。')
   await act('quiz-type-send').click()
+  // Who has read it doesn't hear it out.
+  await act('quiz-stop-speak').click()
   await act('quiz-content-review').waitFor()
   await act('quiz-soft-pass').click({ timeout: 50_000 })
   await act('submit-undone').waitFor()
