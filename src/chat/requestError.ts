@@ -25,7 +25,7 @@ function refusal(status: string): string {
 }
 
 function readable(message: string): string {
-  const status = /^HTTP (\d{3})\b/.exec(message)?.[1]
+  const status = /^(?:语音合成 )?HTTP (\d{3})\b/.exec(message)?.[1]
   if (status) return refusal(status)
   if (/\p{Script=Han}/u.test(message)) return message
   return NETWORK_WORDING.find(([pattern]) => pattern.test(message))?.[1] ?? message
