@@ -213,7 +213,10 @@ export class Application {
     const browser = await this.#connect()
     return until('the page of the window', async () => {
       for (const page of browser.contexts().flatMap((context) => context.pages())) {
-        if ((await targetOf(page)) === targetId) return page
+        if ((await targetOf(page)) !== targetId) continue
+        // A dialog that grows while it opens would move what a test is about to press.
+        await page.emulateMedia({ reducedMotion: 'reduce' })
+        return page
       }
       return undefined
     })

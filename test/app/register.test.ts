@@ -79,8 +79,6 @@ test('a stack of paper is photographed, put straight, sorted and registered', as
   await act('cap-rotr-2').waitFor()
   await act('cap-rotr-1').click()
   await act('cap-edit-2').click()
-  // A dialog grows while it opens.
-  await act('cap-pe-overlay').click({ trial: true })
   const overlay = await until('the photo in the editor', () => act('cap-pe-overlay').boundingBox())
   const at = (x: number, y: number) =>
     [overlay.x + (x / 1800) * overlay.width, overlay.y + (y / 2000) * overlay.height] as const
