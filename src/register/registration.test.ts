@@ -134,6 +134,29 @@ test.each([
   expect(register.mock.lastCall![0].title).toBe(expected)
 })
 
+test.each([
+  ['背诵《春晓》', 'recite'],
+  ['预习第三课，把生字抄下来', 'preview'],
+  ['抄写生字', 'copy'],
+  ['朗读《背影》三遍', 'reading'],
+  ['看图写话', 'essay'],
+  ['口算第 12 页', 'paper'],
+  ['把听力做完', 'paper'],
+])('"%s" is registered as %s when no type was chosen', async (said, type) => {
+  fakeBridge({ reciteAiEdit: () => Promise.resolve({ text: '春眠不觉晓，\n处处闻啼鸟。', reply: '' }) })
+  const spoken = new Registration('', 'ai')
+  await spoken.instruct(said, () => {})
+  await spoken.submit()
+  expect(register.mock.lastCall![0].type).toBe(type)
+  const written = new Registration('', 'ai')
+  written.setContent(said)
+  await written.submit()
+  expect(register.mock.lastCall![0].type).toBe(type)
+  const chosen = new Registration('other', 'ai')
+  await chosen.instruct(said, () => {})
+  expect(chosen.state.getState().type).toBe('other')
+})
+
 it('drops an answer that comes after the way was changed', async () => {
   const { open, ask } = pending<ReciteAiEditRequest, ReciteAiEditReply>()
   fakeBridge({ reciteAiEdit: ask })

@@ -7,6 +7,7 @@ import { registerAssignment } from '../assignment/save'
 import { bridge, canUse, plainMessage } from '../bridge'
 import { appendVoiceTurn, type VoiceTurn } from '../voice/voiceEdit'
 import { replacePhoto } from './photoList'
+import { typeInWords } from './typeInWords'
 
 export type Way = 'photo' | 'ai'
 type Field = 'subject' | 'title' | 'type'
@@ -31,12 +32,15 @@ export class Registration {
   #history: Turn[] = []
   #waiting: string[] = []
 
-  constructor(type = '', way: Way = 'photo') {
+  constructor(
+    private readonly given = '',
+    way: Way = 'photo',
+  ) {
     this.state = createStore(() => ({
       way,
       subject: '',
       title: '',
-      type,
+      type: given,
       photos: [] as readonly string[],
       content: '',
       asDone: false,
@@ -197,7 +201,7 @@ export class Registration {
       if (talk !== this.#talk) return undefined
       const reply = result.reply.trim() || '按你说的整理好了。'
       this.setContent(result.text || content || instruction)
-      this.#nameByContent()
+      this.#nameByContent(instruction)
       this.state.setState(({ tape }) => ({ notice: reply, tape: appendVoiceTurn(tape, 'ai', reply) }))
       this.#history = [
         ...this.#history,
@@ -213,9 +217,18 @@ export class Registration {
     }
   }
 
-  #nameByContent(): void {
-    const { content, subject, title, type } = this.#now
-    this.state.setState(inferReciteSubjectTitle(content, type === 'recite', { subject, title }))
+  #nameByContent(said = ''): void {
+    const { content, subject, title } = this.#now
+    const type = this.#typeBy(said, content)
+    this.state.setState({ type, ...inferReciteSubjectTitle(content, type === 'recite', { subject, title }) })
+  }
+
+  /** What was said last tells the type unless the pupil chose one; a text may be the poem itself. */
+  #typeBy(said: string, text: string): string {
+    const { type } = this.#now
+    if (type && (this.given || this.#touched.has('type'))) return type
+    const { types } = currentDictionary()
+    return typeInWords(said, types) || type || typeInWords(text.trim().split('\n')[0] ?? '', types)
   }
 
   /** Answers whether the homework is registered; until then everything stays as it is. */
@@ -233,7 +246,7 @@ export class Registration {
     const registered = await registerAssignment({
       subject,
       title,
-      type: type || currentDictionary().types[0]?.id || 'paper',
+      type: type || this.#typeBy('', title) || currentDictionary().types[0]?.id || 'paper',
       content,
       description: '',
       images: [...photos],
