@@ -52,6 +52,8 @@ export class ClipRecorder {
   #recorder: MediaRecorder | undefined
   #clip: Blob | undefined
   #closed = false
+  /** Counts up when the window goes away, so that devices which open after that are let go of. */
+  #sitting = 0
   #earlier = 0
   #since = 0
   #tick: ReturnType<typeof setInterval> | undefined
@@ -70,7 +72,11 @@ export class ClipRecorder {
   open(): Promise<MediaStream | undefined> {
     const { stream } = this.state.getState()
     if (stream?.getTracks().every(({ readyState }) => readyState === 'live')) return Promise.resolve(stream)
-    return (this.#opening ??= this.#request().finally(() => (this.#opening = undefined)))
+    if (this.#opening) return this.#opening
+    const opening = this.#request().finally(() => {
+      if (this.#opening === opening) this.#opening = undefined
+    })
+    return (this.#opening = opening)
   }
 
   async start(): Promise<void> {
@@ -112,6 +118,14 @@ export class ClipRecorder {
 
   stop(): void {
     if (this.#recorder?.state !== 'inactive') this.#recorder?.stop()
+  }
+
+  /** Nobody is seen or heard from a closed window; what was recorded until then can be handed in. */
+  leave(): void {
+    this.#sitting++
+    this.#opening = undefined
+    this.stop()
+    this.#letGo()
   }
 
   again(): void {
@@ -157,10 +171,11 @@ export class ClipRecorder {
       this.#fail('当前环境不支持录制（需在客户端里用）')
       return undefined
     }
+    const sitting = this.#sitting
     try {
       const video = this.kind === 'video' && { facingMode: 'user' }
       const stream = await devices.getUserMedia({ audio: true, video })
-      if (this.#closed) {
+      if (this.#closed || sitting !== this.#sitting) {
         stream.getTracks().forEach((track) => track.stop())
         return undefined
       }

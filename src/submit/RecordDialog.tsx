@@ -2,6 +2,7 @@ import { Circle, FileUp, Mic, Pause, Play, Square } from 'lucide-react'
 import { useEffect, useMemo, useRef, type SyntheticEvent } from 'react'
 import { useStore } from 'zustand'
 import { askConfirm } from '../app/overlays'
+import { bridge } from '../bridge'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../ui/chrome/windowMode'
 import { Button } from '../ui/controls/Button'
@@ -33,6 +34,7 @@ const stateText = ({ status, seconds }: ClipState): string =>
 export function RecordDialog({ kind, onKeep, onClose, title }: RecordDialogProps) {
   const clip = useMemo(() => new ClipRecorder(kind, onKeep), [kind, onKeep])
   useEffect(() => () => clip.close(), [clip])
+  useEffect(() => bridge.onWindowAway(() => clip.leave()), [clip])
   const state = useStore(clip.state)
   const { status, error } = state
   const window = useModalWindowMode('full')
@@ -198,7 +200,12 @@ function Preview({ kind, src }: { kind: ClipKind; src: string }) {
 function Camera({ clip, state: { status, stream } }: { clip: ClipRecorder; state: ClipState }) {
   const video = useRef<HTMLVideoElement>(null)
   useEffect(() => {
-    if (status === 'idle') void clip.open()
+    if (status !== 'idle') return
+    const open = () => void clip.open()
+    open()
+    // The pupil has come back to a window that was closed.
+    window.addEventListener('focus', open)
+    return () => window.removeEventListener('focus', open)
   }, [clip, status])
   useEffect(() => {
     if (video.current) video.current.srcObject = stream ?? null

@@ -175,5 +175,15 @@ test('a recording survives a failed submission, and the microphone is let go in 
   const starting = late.start()
   late.close()
   await starting
-  expect(tracks.map(({ readyState }) => readyState)).toEqual(['ended', 'ended'])
+
+  // The window is closed to the tray: once while the microphone opens, once in the middle of a sentence.
+  const left = new ClipRecorder('audio', keep)
+  const opening = left.start()
+  left.leave()
+  await opening
+  expect(left.state.getState().status).toBe('idle')
+  await left.start()
+  left.leave()
+  expect(left.state.getState()).toMatchObject({ status: 'done', preview: 'blob:1' })
+  expect(tracks.map(({ readyState }) => readyState)).toEqual(Array(4).fill('ended'))
 })
