@@ -112,6 +112,9 @@ it('never gives a new assignment the id of one that moved to another day', async
   }
   expect(await saveAssignment(draft)).toBe(true)
   expect([...stored.values()].map(({ title }) => title)).toEqual(['分数练习', '抄写'])
+  // The pupil goes on with what he has just registered.
+  expect(await saveAssignment({ ...draft, title: '再抄一遍' })).toBe(true)
+  expect(stored.get(useDay.getState().selectedId!)?.title).toBe('再抄一遍')
 })
 
 it('drops the list of a day that the pupil has left', async () => {

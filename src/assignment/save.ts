@@ -11,7 +11,7 @@ import { showProblem } from '../app/overlays'
 import { currentSettings } from '../app/settings'
 import { showToast } from '../app/toast'
 import { bridge, plainMessage } from '../bridge'
-import { currentDay, reloadDay } from '../home/day'
+import { currentDay, reloadDay, selectAssignment } from '../home/day'
 import { GONE } from './actions'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
 import { makeAssignment } from './records'
@@ -59,6 +59,11 @@ export async function updateAssignment(id: string, changed: AssignmentPatch): Pr
   return true
 }
 
+/** The pupil goes on with what he has registered, unless he has turned to another day. */
+function showRegistered({ id, date }: Assignment): void {
+  if (date === currentDay()) selectAssignment(id)
+}
+
 /** Registers a new assignment on the chosen day and starts what its switches allow. */
 export async function saveAssignment(
   draft: AssignmentDraft,
@@ -74,6 +79,7 @@ export async function saveAssignment(
     return false
   }
   await reloadDay()
+  showRegistered(stored)
 
   const { mapBrief, previewBrief, practiceMap } = resolveAutoExec(
     { autoExec: stored.autoExec ?? draft.autoExec },
@@ -146,6 +152,7 @@ export async function createAssignmentsFromGroups(
     failed(error, '建作业失败')
   }
   await reloadDay(day)
+  if (created[0]) showRegistered(created[0].record)
   try {
     for (const { record, done } of created) {
       const { before, after } = record.images
