@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
-import { StarIcon } from '../reward/Stars'
+import { StarIcon } from '../reward/StarBadge'
 import { Button } from '../ui/controls/Button'
 import { ConfirmSoon, GateDialog, type GateDialogProps, type GateWords } from './GateDialog'
 import { SUMMARY_OPENINGS, summarySteps, type SummaryKind } from './summarySteps'

@@ -5,7 +5,7 @@ import { Calendar } from '../ui/controls/Calendar'
 import { Card } from '../ui/controls/Card'
 import { AssignmentCard } from './AssignmentCard'
 import { useDay } from './day'
-import { pickDay, startRegistering, toggleDayColumn, useHome } from './homeView'
+import { pickDay, startRegistering, toggleDayColumn, useHome } from './homeState'
 import styles from './DayColumn.module.css'
 
 export function DayColumn() {

@@ -5,7 +5,7 @@ import { Skeleton } from '../ui/controls/Skeleton'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { cx } from '../ui/controls/cx'
 import { useDay, useSelectedAssignment } from './day'
-import { useHome } from './homeView'
+import { useHome } from './homeState'
 import styles from './HomeView.module.css'
 
 // Fetched together with this room, since nearly every day opens on a board.

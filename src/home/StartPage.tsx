@@ -4,7 +4,7 @@ import { useDictionary } from '../assignment/dictionary'
 import { openPhotoImport, openRegisterCapture, openRegistration } from '../register/openRegistration'
 import { Button } from '../ui/controls/Button'
 import { Sprout } from '../ui/controls/Sprout'
-import { useHome } from './homeView'
+import { useHome } from './homeState'
 import { registerWaysOf } from './registerWays'
 import styles from './StartPage.module.css'
 

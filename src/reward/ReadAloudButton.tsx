@@ -1,6 +1,6 @@
 import { Button } from '../ui/controls/Button'
 import type { ReadAloudSlot } from './readAloudSlot'
-import { StarIcon } from './Stars'
+import { StarIcon } from './StarBadge'
 
 export const ReadAloudButton = ({ slot, inViewer }: { slot: ReadAloudSlot; inViewer?: boolean }) => (
   <Button

@@ -12,7 +12,7 @@ import { normalizeRewardSettings } from './settings'
 import { redeemReward, useStars } from './stars'
 import { useSpin } from './useSpin'
 import { Wheel } from './Wheel'
-import { canSpin } from './wheel'
+import { canSpin } from './wheelMath'
 import styles from './RewardWheelDialog.module.css'
 
 type Tab = 'wheel' | 'history' | 'rules'

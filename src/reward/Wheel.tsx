@@ -1,5 +1,5 @@
 import { STAR_GLYPH } from './rules'
-import { placeOnWheel, sectorAngle, WHEEL_LABEL_RADIUS, WHEEL_LAMP_RADIUS } from './wheel'
+import { placeOnWheel, sectorAngle, WHEEL_LABEL_RADIUS, WHEEL_LAMP_RADIUS } from './wheelMath'
 import styles from './Wheel.module.css'
 
 const SECTORS = Array.from({ length: 8 }, (_, k) => `var(--wheel-${k + 1})`)

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { playChime, playProgressTick, startProgressTicks } from './cues'
 import { PRIZE_LABEL_MAX } from './settings'
 import { spinReward } from './stars'
-import { canSpin, pickPrizeIndex, spinTargetAngle, WHEEL_SPIN_MS, WHEEL_TURNS } from './wheel'
+import { canSpin, pickPrizeIndex, spinTargetAngle, WHEEL_SPIN_MS, WHEEL_TURNS } from './wheelMath'
 
 export type SpinResult = { prize: string; balance: number }
 

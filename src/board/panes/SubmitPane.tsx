@@ -4,7 +4,7 @@ import { useJobs } from '../../app/jobs'
 import { isGradeBusy } from '../../assignment/display'
 import { useTypeFeatures } from '../../assignment/features'
 import { isAssignmentDone } from '../../assignment/records'
-import { Attachments } from '../../submit/Attachments'
+import { AttachmentList } from '../../submit/AttachmentList'
 import { DoneButton } from '../../submit/DoneButton'
 import { useSubmitNotes } from '../../submit/notes'
 import { UploadButtons } from '../../submit/UploadButtons'
@@ -53,7 +53,7 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
           aria-label="作答照片"
         />
       )}
-      {submitFiles.length > 0 && <Attachments id={id} files={submitFiles} />}
+      {submitFiles.length > 0 && <AttachmentList id={id} files={submitFiles} />}
       <div data-act="submit-cta" className={styles.cta}>
         <UploadButtons {...shared} lead={false} />
         <DoneButton {...shared} lead />

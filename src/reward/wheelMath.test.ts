@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { normalizeRewardSettings } from './settings'
-import { canSpin, pickPrizeIndex, spinTargetAngle } from './wheel'
+import { canSpin, pickPrizeIndex, spinTargetAngle } from './wheelMath'
 
 it('turns forward until the drawn sector lies under the pointer', () => {
   const first = spinTargetAngle(0, 1, 3, 9)

@@ -9,7 +9,7 @@ import { Button } from '../ui/controls/Button'
 import { AttachmentPlayer } from './AttachmentPlayer'
 import { formatFileSize, removeFile, uploadKindLabel } from './attachments'
 import { noted } from './notes'
-import styles from './Attachments.module.css'
+import styles from './AttachmentList.module.css'
 
 const download = (id: string, { name, label }: SubmitFile) =>
   noted(id, `正在取出「${label}」…`, async () => {
@@ -30,7 +30,7 @@ async function remove(id: string, file: SubmitFile): Promise<void> {
   if (sure) await noted(id, '正在移除…', () => removeFile(id, file).then(() => '已移除'))
 }
 
-export const Attachments = ({ id, files }: { id: string; files: readonly SubmitFile[] }) => (
+export const AttachmentList = ({ id, files }: { id: string; files: readonly SubmitFile[] }) => (
   <section data-act="submit-files" aria-label="上交的附件" className={styles.files}>
     {files.map((file) => (
       <div

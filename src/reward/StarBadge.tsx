@@ -4,7 +4,7 @@ import { Overlay } from '../ui/chrome/Overlay'
 import { ChromeButton } from '../ui/chrome/ChromeButtons'
 import { cx } from '../ui/controls/cx'
 import { STAR_GLYPH, STAR_RULES, starTitle, starTotal } from './rules'
-import styles from './Stars.module.css'
+import styles from './StarBadge.module.css'
 
 type StarIconProps = { lit: boolean; rule: number; act?: string; tip?: boolean }
 
