@@ -16,6 +16,9 @@ const MIN_SCALE = 0.15
 const MAX_SCALE = 2.5
 const MAX_SCALE_FILLED = 4
 const WHEEL_SPEED = 0.0015
+/** After how many characters a node's text may wrap, widest first. */
+const WRAPS = [15, 13, 11, 9]
+const WRAP = '--topic-wrap'
 
 export type FocusRecord = NodeMatch & { heading: string }
 /** Where the lecture is on the map: the node, the scale, and how far the node is from the middle. */
@@ -86,6 +89,7 @@ export class MindMapDrawing {
     this.#map.selectNode = () => {}
     this.#map.selection.destroy()
     Reflect.deleteProperty(this.#map, 'selection')
+    if (this.#wrap()) this.#map.linkDiv()
     this.fit()
     // What was measured without its fonts, or in a tab that isn't shown, needs its branches drawn anew.
     this.#unseen = !stage.offsetWidth
@@ -110,13 +114,28 @@ export class MindMapDrawing {
     }
   }
 
+  /** Lets the texts wrap where the whole map is seen largest on its stage; answers whether that has changed. */
+  #wrap(): boolean {
+    const { style, offsetWidth: width, offsetHeight: height } = this.#stage
+    if (!width) return false
+    const before = style.getPropertyValue(WRAP)
+    const scales = WRAPS.map((wrap) => {
+      style.setProperty(WRAP, `${wrap}em`)
+      const { offsetWidth, offsetHeight } = this.#map.nodes
+      return Math.min(width / offsetWidth, height / offsetHeight)
+    })
+    const chosen = `${WRAPS[scales.indexOf(Math.max(...scales))]}em`
+    style.setProperty(WRAP, chosen)
+    return chosen !== before
+  }
+
   fit(): void {
     this.#map.scaleFit()
   }
 
   /** After a change of size: what a lecture shows stays in the middle, else the whole map is seen. */
   settle(): void {
-    if (this.#unseen) this.#map.linkDiv()
+    if (this.#wrap() || this.#unseen) this.#map.linkDiv()
     this.#unseen = !this.#stage.offsetWidth
     this.fit()
     const focused = this.#stage.querySelector(`.${FOCUS}`)
