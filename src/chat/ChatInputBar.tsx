@@ -206,9 +206,11 @@ export function ChatInputBar(props: ChatInputBarProps) {
               data-act="attach-photo"
               title={full ? fullTitle : '打开摄像头拍照，可连拍多张'}
               disabled={disabled || full}
+              aria-label="拍照上传"
+              className={styles.picture}
               onClick={() => setCamera(true)}
             >
-              {compact ? '拍照' : '拍照上传'}
+              <span>{compact ? '拍照' : '拍照上传'}</span>
             </Button>
             <Button
               size={size}
@@ -217,9 +219,11 @@ export function ChatInputBar(props: ChatInputBarProps) {
               data-act="attach-files"
               title={full ? fullTitle : '从电脑里选照片，可以一次选多张'}
               disabled={disabled || full}
+              aria-label="图片上传"
+              className={styles.picture}
               onClick={() => files.current?.click()}
             >
-              {compact ? '图片' : '图片上传'}
+              <span>{compact ? '图片' : '图片上传'}</span>
             </Button>
           </>
         )}

@@ -32,6 +32,9 @@ test('a question about a page is answered and kept, also when the pupil turns to
   chat.when('斜边怎么求', { text: '先想想哪条公式把三条边连在一起。', piece: 2, everyMs: 60 })
   await open(ids.math)
   await act('board-ask').click()
+  const topOf = async (name: string) => (await act(name).boundingBox())?.y
+  await act('kb-send').waitFor()
+  expect(await topOf('kb-send'), 'all buttons in one row').toBe(await topOf('kb-call'))
   await ask('第 3 题的斜边怎么求？')
   await until('the question to arrive', () => asksWith('斜边怎么求').length > 0)
   await open(ids.recite)
