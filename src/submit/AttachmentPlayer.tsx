@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { SubmitFile } from '../../common/records/assignment'
 import { fileAddress } from '../../common/text/fileAddress'
 import { findLength } from './findLength'
-import styles from './Attachments.module.css'
+import styles from './AttachmentList.module.css'
 
 /** Plays a clip that was handed in. */
 export function AttachmentPlayer({ file }: { file: SubmitFile }) {
