@@ -18,6 +18,7 @@ import { drawCameraFrame } from './drawCameraFrame'
 import { PendingPicture } from './PendingPicture'
 import { useCameraStream } from './useCameraStream'
 import { useCameraView } from './useCameraView'
+import { single } from '../ui/controls/single'
 import styles from './CaptureDialog.module.css'
 
 export type CaptureDialogProps = {
@@ -164,8 +165,7 @@ export function CaptureDialog({
             title={on ? '拍下当前这一帧' : '等摄像头就绪就能拍'}
             disabled={!on || full}
             busy={busy}
-            // A double click means one photo.
-            onClick={({ detail }) => detail < 2 && take()}
+            onClick={single(() => void take())}
           >
             {busy ? '保存中…' : '点此拍照'}
           </Button>

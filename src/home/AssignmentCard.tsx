@@ -19,6 +19,7 @@ import { Card, CardTitle } from '../ui/controls/Card'
 import { Progress } from '../ui/controls/Progress'
 import { useCompanionRuns } from '../companion/session'
 import { pickAssignment } from './homeState'
+import { single } from '../ui/controls/single'
 import styles from './AssignmentCard.module.css'
 
 const STATES = {
@@ -56,8 +57,7 @@ export const AssignmentCard = memo(function AssignmentCard(props: { assignment: 
           type="button"
           title="改科目 / 改标题 / 加照片"
           className={styles.subject}
-          // A double click opens one dialog.
-          onClick={({ detail }) => detail < 2 && openEditAssignment(assignment)}
+          onClick={single(() => openEditAssignment(assignment))}
         >
           {subject || '未填科目'}
         </button>

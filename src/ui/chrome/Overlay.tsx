@@ -1,4 +1,4 @@
-import { useEffect, useRef, type ComponentProps, type KeyboardEvent, type SyntheticEvent } from 'react'
+import { useRef, type ComponentProps, type KeyboardEvent, type SyntheticEvent } from 'react'
 import { createPortal } from 'react-dom'
 import { cx } from '../controls/cx'
 import type { DataAttributes } from '../controls/types'
@@ -18,22 +18,11 @@ type OverlayProps = ComponentProps<'div'> & {
   away?: boolean
 }
 
-/** The second press of a double click that closed the box would meet whatever lies below it. */
-function swallowSecondPress() {
-  const next = (event: Event) => {
-    if ((event as globalThis.MouseEvent).detail < 2) return
-    event.preventDefault()
-    event.stopPropagation()
-  }
-  window.addEventListener('click', next, { capture: true, once: true })
-}
-
 /** A box over a dimmed page: it holds the focus, gives it back, and keeps its presses from the host around it. */
 export function Overlay({ level, onEscape, onMask, mask, away = false, className, ...rest }: OverlayProps) {
   const box = useRef<HTMLDivElement>(null)
   useEscape(onEscape, level, !away)
   useFocusInside(box, !away)
-  useEffect(() => swallowSecondPress, [])
 
   // Selecting text and letting go beside the box also ends in a click on the mask.
   const pressedInside = useRef(false)

@@ -136,17 +136,6 @@ describe('confirm dialog', () => {
     expect(onCancel).toHaveBeenCalledTimes(1)
   })
 
-  it('keeps the second press of a double click from the page below', () => {
-    const below = vi.fn()
-    ask()
-    cleanup()
-    render(<button data-act="below" onClick={below} />)
-    fireEvent.click(at('below'), { detail: 2 })
-    expect(below).not.toHaveBeenCalled()
-    fireEvent.click(at('below'), { detail: 2 })
-    expect(below).toHaveBeenCalledTimes(1)
-  })
-
   it('takes Escape before the page, except from an input method', () => {
     const field = vi.fn()
     const page = vi.fn()

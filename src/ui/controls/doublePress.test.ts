@@ -20,5 +20,12 @@ test('the second press of a double click presses no other button than the first'
   press(button('next'), 1)
   press(button('next'), 2)
   press(button('stop'), 1)
-  expect(pressed.mock.calls.flat()).toEqual(['start', 'next', 'next', 'stop'])
+  const dialog = document.body.appendChild(document.createElement('div'))
+  dialog.role = 'dialog'
+  const close = button('close')
+  dialog.append(close)
+  press(close, 1)
+  dialog.remove()
+  press(button('close'), 2)
+  expect(pressed.mock.calls.flat()).toEqual(['start', 'next', 'next', 'stop', 'close'])
 })

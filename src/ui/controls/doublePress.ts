@@ -1,23 +1,25 @@
 /**
  * Many a pupil double clicks everything. What the first press opens, closes or moves may put another button under the
- * second one, which must not be pressed by it.
+ * second one, which must not be pressed by it. (For a button that ends what it began there is `single`.)
  */
-const controlAt = ({ target }: Event): Element | null =>
-  target instanceof Element ? target.closest('button, a, [role], [data-act]') : null
-
-/** A control that was drawn anew in its old place is still the same. */
-const nameOf = (control: Element | null) => control?.getAttribute('data-act') ?? control?.textContent
+const controlAt = ({ target }: Event) => {
+  const control = target instanceof Element ? target.closest('button, a, [role], [data-act]') : null
+  return {
+    control,
+    name: control?.getAttribute('data-act') ?? control?.textContent,
+    dialog: control?.closest('[role=dialog]'),
+  }
+}
 
 export function installDoublePress(): void {
-  let first: Element | null = null
-  let name: ReturnType<typeof nameOf>
+  let first: ReturnType<typeof controlAt> | undefined
   let strayed = false
   const press = (event: MouseEvent) => {
-    const control = controlAt(event)
-    strayed = event.detail > 1 && control !== first && nameOf(control) !== name
-    if (event.detail > 1) return
-    first = control
-    name = nameOf(control)
+    const now = controlAt(event)
+    // A control that was drawn anew in its old place is still the same, its namesake in another dialog isn't.
+    const same = now.control === first?.control || (now.name === first?.name && now.dialog === first?.dialog)
+    strayed = event.detail > 1 && !same
+    if (event.detail <= 1) first = now
   }
   const click = (event: MouseEvent) => {
     // Keys press a button too, with no count.
