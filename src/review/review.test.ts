@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { renderHook, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
 import { makeAssignment } from '../assignment/records'
@@ -6,6 +7,7 @@ import { cleanAskGist, cleanQuizGist } from './gists'
 import { filterOpEvents, opActionGroup, opActionLabel } from './operations'
 import { filterQaEntries, qaAssignmentCounts } from './questions'
 import { buildProcessReview, describeQuizTurns } from './summary'
+import { useGist } from './useGist'
 
 const time = (hour: number, minute = 0) => new Date(2026, 4, 3, hour, minute).getTime()
 const op = (action: string, more: Partial<OpEntry> = {}): OpEntry => ({
@@ -133,4 +135,14 @@ test('questions name the place where they were asked', () => {
   expect(qaAssignmentCounts(rows)).toEqual([{ id: 'a1', title: '分数练习', count: 3 }])
   expect(filterQaEntries(entries, [], { query: ' sas ' })).toHaveLength(1)
   expect(filterQaEntries(entries, [], { sourceKey: 'kb:lesson', from: '2026-05-04' })).toEqual([])
+})
+
+test('a gist is asked for once, also when the pupil leaves before it comes', async () => {
+  const { promise, resolve } = Promise.withResolvers<string>()
+  const ask = vi.fn(() => promise)
+  renderHook(() => useGist('a1|斜边怎么求', ask)).unmount()
+  const { result } = renderHook(() => useGist('a1|斜边怎么求', ask))
+  resolve('勾股定理')
+  await waitFor(() => expect(result.current).toBe('勾股定理'))
+  expect(ask).toHaveBeenCalledOnce()
 })

@@ -2,6 +2,20 @@ import { useEffect, useState } from 'react'
 
 /** Answers by what was asked about, for as long as the page lives: each one costs a call to a model. */
 const known = new Map<string, string>()
+/** Also kept for a pupil who has turned to something else before the answer came. */
+const asked = new Map<string, Promise<void>>()
+
+function askOnce(key: string, ask: () => Promise<string>): Promise<void> {
+  const answer =
+    asked.get(key) ??
+    ask().then(
+      (gist) => void known.set(key, String(gist ?? '')),
+      // The counted sentence stands in its place, and the next look asks again.
+      () => void asked.delete(key),
+    )
+  asked.set(key, answer)
+  return answer
+}
 
 /**
  * What a model says about a content that its key names; empty until the answer comes, and without one. An empty key
@@ -12,15 +26,7 @@ export function useGist(key: string, ask: () => Promise<string>): string {
   useEffect(() => {
     if (!key || known.has(key)) return
     let current = true
-    ask().then(
-      (gist) => {
-        if (!current) return
-        known.set(key, String(gist ?? ''))
-        setArrived(key)
-      },
-      // The counted sentence stands in its place.
-      () => {},
-    )
+    void askOnce(key, ask).then(() => current && setArrived(key))
     return () => {
       current = false
     }
