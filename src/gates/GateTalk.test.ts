@@ -59,11 +59,11 @@ function talk(
   return { gate, run, requests, spoken, voice, log }
 }
 
-test('a copied text: a summary that is long enough, then four questions of which two must be right', async () => {
+test('a copied text: a summary in as many pieces as it takes, then four questions of which two must be right', async () => {
   const marks = ['right', 'wrong', 'right']
   const { run, requests, spoken, voice, gate, log } = talk(
     'copy',
-    ['', '太短了。', LONG, '甲', '', '乙', '丙'],
+    ['', '讲的是春天。', '', LONG, '甲', '', '乙', '丙'],
     ({ phase }) => {
       if (phase === 'ask') return QUESTIONS
       return phase === 'judge' ? { mark: marks.shift() as 'right' } : '说得好。'
@@ -76,9 +76,9 @@ test('a copied text: a summary that is long enough, then four questions of which
     question: 4,
     wait: undefined,
   })
-  expect(spoken).toContain('现在 3 个字，还差一点——再说说它讲了什么、有什么要记的（至少 30 字）。')
+  expect(spoken).toContain('现在 5 个字，还差一点——再说说它讲了什么、有什么要记的（至少 30 字）。')
   expect(requests.map(({ phase, step, block, answer }) => [phase, step, block, answer])).toEqual([
-    ['summarize', undefined, '测验·归纳', LONG],
+    ['summarize', undefined, '测验·归纳', `讲的是春天。${LONG}`],
     ['ask', undefined, '', ''],
     ['judge', 1, '测验·第1题', '甲'],
     ['judge', 3, '测验·第3题', '乙'],

@@ -41,34 +41,36 @@ async function summary(turns: Turns, kind: QuizKind): Promise<void> {
       ? `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下你抄写的这份内容（讲了什么、有什么要记的），通过后我再出 4 道小题考考你。`
       : `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下这份内容（讲了什么、重点是什么）。`,
   )
-  while (!(await summarized(turns)));
+  await summarize(turns)
   if (kind === 'copy') await questions(turns)
   else turns.show({ result: 'passed' })
 }
 
-async function summarized(turns: Turns): Promise<boolean> {
-  const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
-  if (!answer) {
-    await turns.say('没听到你开口——想好了再说，把想到的说出来就行。')
-    return false
-  }
-  const length = countSpokenChars(answer)
-  if (length < QUIZ_MIN_SUMMARY_CHARS) {
-    await turns.say(
-      `现在 ${length} 个字，还差一点——再说说它讲了什么、有什么要记的（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字）。`,
-    )
-    return false
-  }
-  const outcome = await turns.judge(answer, { phase: 'summarize', block: quizBlockLabel('summarize') })
-  if (!outcome.ok) {
+/** A small child tells a summary in short sentences with pauses between them, so they count together. */
+async function summarize(turns: Turns): Promise<void> {
+  let told = ''
+  for (;;) {
+    const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
+    if (!answer) {
+      await turns.say('没听到你开口——想好了再说，把想到的说出来就行。')
+      continue
+    }
+    told += answer
+    const length = countSpokenChars(told)
+    if (length < QUIZ_MIN_SUMMARY_CHARS) {
+      await turns.say(
+        `现在 ${length} 个字，还差一点——再说说它讲了什么、有什么要记的（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字）。`,
+      )
+      continue
+    }
+    const outcome = await turns.judge(told, { phase: 'summarize', block: quizBlockLabel('summarize') })
+    if (outcome.ok) return turns.say(outcome.text.trim() || '归纳得可以。')
+    told = ''
     await turns.say(
       `（点评没跑成：${outcome.problem}。把刚才的归纳再说一遍即可重试。）`,
       '这一步没跑成，把刚才的归纳再说一遍。',
     )
-    return false
   }
-  await turns.say(outcome.text.trim() || '归纳得可以。')
-  return true
 }
 
 async function questions(turns: Turns): Promise<void> {
