@@ -138,11 +138,11 @@ test('questions name the place where they were asked', () => {
 })
 
 test('a gist is asked for once, also when the pupil leaves before it comes', async () => {
-  const { promise, resolve } = Promise.withResolvers<string>()
-  const ask = vi.fn(() => promise)
+  let answer = (_: string) => {}
+  const ask = vi.fn(() => new Promise<string>((resolve) => (answer = resolve)))
   renderHook(() => useGist('a1|斜边怎么求', ask)).unmount()
   const { result } = renderHook(() => useGist('a1|斜边怎么求', ask))
-  resolve('勾股定理')
+  answer('勾股定理')
   await waitFor(() => expect(result.current).toBe('勾股定理'))
   expect(ask).toHaveBeenCalledOnce()
 })
