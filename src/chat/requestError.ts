@@ -7,11 +7,20 @@ const AUTH_ERROR_RE =
 const BALANCE_ERROR_RE =
   /AccountOverdueError|AccountArrears|ArrearageError|InsufficientBalance|insufficient[\s_-]*(?:balance|quota)|overdue[\s_-]*balance|HTTP\s*402\b|余额不足|欠费/i
 
+const NETWORK_ERROR_RE = /fetch failed|socket|terminated|network|ECONN|ENOTFOUND|EAI_AGAIN/i
+
 /** The English of networks and services, which no pupil can read. */
 const NETWORK_WORDING: [RegExp, string][] = [
   [/timeout|timed out|aborted/i, '等待超时，一直没有回应，请再试一次'],
-  [/fetch failed|socket|terminated|network|ECONN|ENOTFOUND|EAI_AGAIN/i, '网络没有连上，请检查网络后再试'],
+  [NETWORK_ERROR_RE, '网络没有连上，请检查网络后再试'],
 ]
+
+/** The failures that a grown-up can end by himself. */
+export function causeOf(message: string): 'key' | 'balance' | 'network' | undefined {
+  if (AUTH_ERROR_RE.test(message)) return 'key'
+  if (BALANCE_ERROR_RE.test(message)) return 'balance'
+  return NETWORK_ERROR_RE.test(message) ? 'network' : undefined
+}
 
 function messageOf(error: unknown): string {
   const own = (error as { message?: unknown } | null | undefined)?.message
@@ -34,8 +43,9 @@ function readable(message: string): string {
 export function requestErrorText(error: unknown): string {
   const message = messageOf(error)
   if (message.includes('终止')) return `⏹ ${message}`
-  if (AUTH_ERROR_RE.test(message)) return '请求失败：API Key 无效，请打开「设置」检查并重新填写 API Key。'
-  if (BALANCE_ERROR_RE.test(message)) return '请求失败：请检查大模型服务余额，及时充值。'
+  const cause = causeOf(message)
+  if (cause === 'key') return '请求失败：API Key 无效，请打开「设置」检查并重新填写 API Key。'
+  if (cause === 'balance') return '请求失败：请检查大模型服务余额，及时充值。'
   if (message.includes('API Key')) return message
   if (message.startsWith('语音识别失败')) {
     return `🎤 ${message}（免费识别模型高峰期可能拥堵，稍后重试或先用文字输入）`

@@ -29,9 +29,11 @@ const shown = (text: string) => page.getByText(text, { exact: true }).waitFor()
 test('a parent gets from the first screen to a working call, and sees what was still missing', async () => {
   await act('missing-key-open').click()
   // The field that is missing has the focus.
+  await page.locator('[data-act="set-llm-key"]:focus').waitFor()
   await page.keyboard.insertText('sk-wrong')
   await act('set-test').click()
   await shown('存在问题 ✕')
+  await page.getByText('没有接受这把 Key').waitFor()
   await act('set-llm-key').click()
   await page.keyboard.insertText('sk-chat-0001')
   await act('set-test').click()
