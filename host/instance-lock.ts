@@ -7,7 +7,7 @@ import { createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-export type SecondStart = { argv: string[]; cwd: string; data: unknown }
+type SecondStart = { argv: string[]; cwd: string; data: unknown }
 
 /** Longer paths don't fit into a socket address. */
 const LONGEST = 100

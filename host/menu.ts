@@ -6,7 +6,7 @@ import { BrowserWindow } from './windows/window'
 
 type Role = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'delete' | 'selectAll'
 type Click = (item: MenuItem, window: BrowserWindow | undefined, event: object) => void
-export type ItemOptions = {
+type ItemOptions = {
   label?: string
   type?: string
   role?: string

@@ -1,6 +1,6 @@
 // What the application asked of the system, for tests to read.
 
-export type SystemCall = { what: string; detail: unknown }
+type SystemCall = { what: string; detail: unknown }
 
 const calls: SystemCall[] = []
 

@@ -1,6 +1,6 @@
 // What belongs to a group of windows: which requests pass, and what pages may use.
 
-export type RequestDetails = {
+type RequestDetails = {
   id: number
   url: string
   method: string

@@ -64,7 +64,7 @@ export function normalizeTypeValue(value: unknown): string {
   return isFixedTypeId(text) ? text : (LEGACY_LABEL_TO_CODE.get(text) ?? 'other')
 }
 
-export interface TypeDictResult {
+interface TypeDictResult {
   list: AssignTypeEntry[]
   /** Old id to new id, for whatever else is keyed by type. */
   mapping: Map<string, string>
@@ -131,7 +131,7 @@ export const DEFAULT_AUTO_EXEC: Readonly<AutoExecConfig> = {
 }
 
 /** Off whatever is stored; older settings and assignments still name them. */
-export const RETIRED_AUTO_EXEC_KEYS: readonly (keyof AutoExecConfig)[] = [
+const RETIRED_AUTO_EXEC_KEYS: readonly (keyof AutoExecConfig)[] = [
   'mapDetailed',
   'mapFast',
   'mapDeep',

@@ -1,7 +1,7 @@
 /** A report that is still being written, or whose writing broke off. */
 
 /** The text up to its last complete tag or the words after it; only a half-written tag would show. */
-export function trimPartialTag(html: string | null | undefined): string {
+function trimPartialTag(html: string | null | undefined): string {
   const text = html ?? ''
   const end = text.lastIndexOf('>')
   const open = text.lastIndexOf('<')

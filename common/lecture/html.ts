@@ -1,6 +1,6 @@
 /** What all readers of a lecture report share. Positions and white space are part of the stored format. */
 
-export interface Heading {
+interface Heading {
   start: number
   /** The whole element, from `<h2` to `</h2>`. */
   element: string

@@ -7,7 +7,7 @@ import { collapse, findHeadings, pickAttr, removeTags, stripTags } from './html'
  * with labelled items. The heading text is a matching key of stored wrong items, so its form is part of the data.
  */
 
-export type LectureSection = LectureNavItem & { body: string }
+type LectureSection = LectureNavItem & { body: string }
 
 const VERDICTS: readonly LectureVerdict[] = ['ok', 'bad', 'blank', 'unknown']
 

@@ -6,15 +6,15 @@
 import type { ChatMessage } from '../records/conversation'
 
 /** Longest repeated block, in lines. */
-export const DEGEN_MAX_PERIOD = 6
-export const DEGEN_MIN_REPS = 3
+const DEGEN_MAX_PERIOD = 6
+const DEGEN_MIN_REPS = 3
 /** Fewest lines that all copies cover together. */
-export const DEGEN_MIN_LINES = 6
+const DEGEN_MIN_LINES = 6
 /** Fewest normalised characters in one copy. */
-export const DEGEN_MIN_BLOCK_CHARS = 24
-export const DEGEN_TAIL_LINES = 160
+const DEGEN_MIN_BLOCK_CHARS = 24
+const DEGEN_TAIL_LINES = 160
 /** A streaming reply is cut short only when this many lines could go. */
-export const DEGEN_LIVE_DROP_LINES = 10
+const DEGEN_LIVE_DROP_LINES = 10
 /** Growth of a streaming reply between two tests. */
 export const DEGEN_CHECK_EVERY_CHARS = 160
 
@@ -22,7 +22,7 @@ export const DEGEN_CHECK_EVERY_CHARS = 160
 const MIN_TELLING_CHARS = 10
 const TRAILING_MARKS = '。．.、,，;；:：!！?？~～…—－-'
 
-export interface TailLoop {
+interface TailLoop {
   period: number
   reps: number
   /** Index of the first line of the earliest copy counted. */
@@ -55,7 +55,7 @@ export function normalizeDegenerateLine(line: string | null | undefined): string
   return content.slice(0, end)
 }
 
-export function sameDegenLine(a: string, b: string): boolean {
+function sameDegenLine(a: string, b: string): boolean {
   if (!a || !b) return false
   if (a === b) return true
   // The output limit may have cut the last line in the middle.
@@ -63,7 +63,7 @@ export function sameDegenLine(a: string, b: string): boolean {
 }
 
 /** The longest run of copies at the end of the first `count` normalised lines; of equal runs, the shortest block. */
-export function detectTailLoop(lines: string[], count: number): TailLoop | null {
+function detectTailLoop(lines: string[], count: number): TailLoop | null {
   if (count < DEGEN_MIN_LINES) return null
   const window = Math.max(0, count - DEGEN_TAIL_LINES)
   const matches = (a: string, b: string) => (!a && !b) || sameDegenLine(a, b)

@@ -5,7 +5,7 @@ import { isValidDate, todayStr } from './date'
 export const dayStr = todayStr
 export const isDayStr = isValidDate
 
-export type YearMonth = { y: number; m: number }
+type YearMonth = { y: number; m: number }
 
 /** Local midnight of the day. */
 export const dateOf = (day: string) => new Date(`${day}T00:00:00`)

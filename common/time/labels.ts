@@ -1,7 +1,7 @@
 /** The Chinese wording of days, times and durations. */
 import { addDays, dateOf, dayStr, isDayStr } from './days'
 
-export const WEEKDAY_LABELS = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'] as const
+const WEEKDAY_LABELS = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'] as const
 
 export const weekdayLabel = (day: string): string =>
   isDayStr(day) ? (WEEKDAY_LABELS[dateOf(day).getDay()] ?? '') : ''

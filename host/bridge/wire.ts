@@ -1,7 +1,7 @@
 // The form of a message between a page and the main process: one text, followed by its byte arrays as they are.
 import { pack, unpack, type Packed } from './codec'
 
-export type Kind =
+type Kind =
   // from the page
   | 'invoke'
   | 'send'

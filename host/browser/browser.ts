@@ -15,7 +15,7 @@ type Attached = { sessionId: string; targetInfo: TargetInfo; waitingForDebugger:
 type Prepare = (page: Page) => Promise<unknown>
 type Area = { x: number; y: number; width: number; height: number }
 
-export type Hooks = {
+type Hooks = {
   debuggable: boolean
   /** The process has been started and needs nothing more from us for a while. */
   spawned: () => void

@@ -13,7 +13,7 @@ type Signal =
 type AnyFunction = (...args: unknown[]) => unknown
 export type Shape = Wrapped | { o: [string, Shape][] }
 
-export type Join = {
+type Join = {
   tell(value: unknown): void
   describe(value: unknown): Shape
   build(shape: Shape): unknown

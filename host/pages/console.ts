@@ -16,8 +16,8 @@ type Thrown = {
 }
 type Entry = { entry: { level: string; text: string; url?: string; lineNumber?: number } }
 
-export type Level = 'debug' | 'info' | 'warning' | 'error'
-export type ConsoleMessage = { level: Level; message: string; lineNumber: number; sourceId: string }
+type Level = 'debug' | 'info' | 'warning' | 'error'
+type ConsoleMessage = { level: Level; message: string; lineNumber: number; sourceId: string }
 
 const LEVELS: Record<string, Level> = {
   debug: 'debug',

@@ -9,7 +9,7 @@ import { Placement, type PlacementOptions } from './placement'
 import { isDebuggable, openPage, windowEvents, windows } from './registry'
 import { Surface } from './surface'
 
-export type WindowOptions = PlacementOptions & {
+type WindowOptions = PlacementOptions & {
   parent?: BrowserWindow
   backgroundColor?: string
   webPreferences?: WebPreferences

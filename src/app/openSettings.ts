@@ -14,7 +14,7 @@ export function openSettingsAt(category = ''): void {
 }
 
 /** Asks for the settings from anywhere in the window; its detail is a category, or empty. */
-export const OPEN_SETTINGS_EVENT = 'vesko:open-settings'
+const OPEN_SETTINGS_EVENT = 'vesko:open-settings'
 
 /** Answers the function that ends the subscription. */
 export function watchSettingsRequests(): () => void {

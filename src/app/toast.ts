@@ -13,7 +13,7 @@ export function showToast(text: string): void {
   timer = setTimeout(hideToast, SHOWN_MS)
 }
 
-export function hideToast(): void {
+function hideToast(): void {
   clearTimeout(timer)
   useToast.setState({ text: null })
 }

@@ -8,7 +8,7 @@ import { movedRect, type Size } from '../ui/floating/panelRect'
 import { followPointer } from '../ui/layers/followPointer'
 import styles from './DockPanel.module.css'
 
-export const DOCK_MIN_WIDTH = 260
+const DOCK_MIN_WIDTH = 260
 const WIDTH_STEP = 80
 /** How much of a floating panel stays above the lower edge. */
 const HEAD = 60

@@ -58,7 +58,7 @@ export type PageQaDrawerProps = {
   voiceTakesAttachments?: { sync: (pictures: readonly string[]) => void }
 }
 
-export const PAGE_QA_TITLE = '本页答疑'
+const PAGE_QA_TITLE = '本页答疑'
 
 /** A helper beside a page who answers about this very page; each block has a helper of its own. */
 export const PageQaDrawer = (props: PageQaDrawerProps) => (

@@ -33,7 +33,7 @@ export interface AskedPage {
   emptyError: string
 }
 
-export interface Question {
+interface Question {
   text: string
   focus?: string
   images?: readonly string[]

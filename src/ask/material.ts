@@ -28,7 +28,7 @@ export interface PageMaterial {
   notice: string
 }
 
-export const PAGE_MATERIAL_MAX = 12_000
+const PAGE_MATERIAL_MAX = 12_000
 
 type Told = Pick<Assignment, 'subject' | 'title' | 'description' | 'content'>
 type Board = Assignment['board']

@@ -15,7 +15,7 @@ export const KB_STYLE_DEF: PromptDef = {
 }
 
 /** What the pupil's family wrote in place of a prompt; empty when nothing. */
-export function getPromptOverride(id: string): string {
+function getPromptOverride(id: string): string {
   const own: unknown = currentSettings()?.prompts?.[id]
   return typeof own === 'string' && own.trim() ? own : ''
 }
@@ -27,7 +27,7 @@ const POLICIES: Readonly<Record<string, string>> = {
   preview: HINT_FIRST_POLICY,
 }
 
-export const answerPolicyFor = (key: string): string => (POLICIES[key] ? `\n\n${POLICIES[key]}` : '')
+const answerPolicyFor = (key: string): string => (POLICIES[key] ? `\n\n${POLICIES[key]}` : '')
 
 const NOT_TAKEN =
   '学生问到没带进来的章节时，直接说"第 N 节〈章节名〉这轮没带进来，把问题写具体些我再调"，不要凭小标题编内容。'
@@ -42,7 +42,7 @@ function cutNote({ truncated, mode, picked, sectionCount, fullLength, usedLength
   return `\n（资料全文 ${fullLength} 字，${taken}${NOT_TAKEN}）`
 }
 
-export interface MaterialSource {
+interface MaterialSource {
   subject?: string
   title?: string
   /** The item of the page that the pupil pointed at. */

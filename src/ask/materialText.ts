@@ -64,7 +64,7 @@ export function htmlToMarkdown(html: string | undefined): string {
   return tidyMaterialText(decodeHtmlEntities(plain))
 }
 
-export interface Truncated {
+interface Truncated {
   text: string
   truncated: boolean
   fullLength: number

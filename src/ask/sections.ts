@@ -2,7 +2,7 @@
 import { chineseNumeral } from '../rich/plainText'
 import { truncateMaterial } from './materialText'
 
-export interface MaterialSection {
+interface MaterialSection {
   /** Counts from 1. */
   index: number
   /** Empty for what stands before the first heading. */

@@ -9,10 +9,10 @@ import { NO_CONVERSATION, type AskedPage, type PageConversation } from './PageSe
 import { holdSessions, pageSession, sessionsOf, useStoredCounts } from './pageSessions'
 
 /** An assignment, or a record of another kind that is asked about in the same way. */
-export type AskedAbout = Pick<Assignment, 'id'> &
+type AskedAbout = Pick<Assignment, 'id'> &
   Partial<Pick<Assignment, 'board' | 'subject' | 'title' | 'description' | 'content'>>
 
-export interface KbChat extends PageConversation {
+interface KbChat extends PageConversation {
   material: PageMaterial | undefined
   /** How many messages each block of this assignment has. */
   discussions: Readonly<Record<string, number>>
@@ -22,7 +22,7 @@ export interface KbChat extends PageConversation {
   continueGen: (message: ChatMessage) => void
 }
 
-export interface KbChatOptions {
+interface KbChatOptions {
   /** Builds the material in place of the board's page; without a question it is for display. */
   materialFor?: (question?: string) => PageMaterial | undefined
   /** What to say when there is nothing to ask about. */

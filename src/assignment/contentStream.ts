@@ -1,8 +1,8 @@
 /** Text that a running recognition has read so far, in memory only: a change redraws nothing but who shows it. */
 import { useSyncExternalStore } from 'react'
 
-export const CONTENT_STREAM_MAX_CHARS = 20_000
-export type ContentStreamSide = 'before' | 'after'
+const CONTENT_STREAM_MAX_CHARS = 20_000
+type ContentStreamSide = 'before' | 'after'
 
 const texts = new Map<string, string>()
 const listeners = new Set<() => void>()
@@ -30,10 +30,10 @@ export function clearAllContentStreams(): void {
 
 export const contentStreamKeys = (): string[] => [...texts.keys()]
 
-export const readContentStream = (id: string, side: ContentStreamSide = 'before'): string =>
+const readContentStream = (id: string, side: ContentStreamSide = 'before'): string =>
   texts.get(keyOf(id, side)) ?? ''
 
-export function subscribeContentStream(listener: () => void): () => void {
+function subscribeContentStream(listener: () => void): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
 }

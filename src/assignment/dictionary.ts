@@ -27,7 +27,7 @@ export const DEFAULT_SUBJECTS: readonly string[] = [
   '科学',
 ]
 
-export const DEFAULT_ASSIGN_TYPES: readonly AssignTypeEntry[] = TYPE_CODES.map((code) => ({
+const DEFAULT_ASSIGN_TYPES: readonly AssignTypeEntry[] = TYPE_CODES.map((code) => ({
   id: code,
   label: DEFAULT_TYPE_LABELS[code],
   code,
@@ -35,7 +35,7 @@ export const DEFAULT_ASSIGN_TYPES: readonly AssignTypeEntry[] = TYPE_CODES.map((
 
 const FALLBACK_ICON = '📌'
 
-export const TYPE_ICONS: Readonly<Record<TypeCode, string>> = {
+const TYPE_ICONS: Readonly<Record<TypeCode, string>> = {
   paper: '📝',
   preview: '🔍',
   copy: '📄',
@@ -77,7 +77,7 @@ export function effectiveAssignTypes(stored: readonly unknown[] | null | undefin
 const subjects = derivedFromSettings((settings) => settings?.subjects, effectiveSubjects)
 const types = derivedFromSettings((settings) => settings?.assignTypes, effectiveAssignTypes)
 
-export interface DictionaryValue {
+interface DictionaryValue {
   subjects: string[]
   types: AssignTypeEntry[]
 }

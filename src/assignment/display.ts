@@ -71,7 +71,7 @@ export const isContentRecognitionBusy = (jobs: Jobs, id: string): boolean =>
 export const isPaneRegenBusy = (jobs: Jobs, id: string, pane: string): boolean =>
   busyWith(jobs, id, ({ kind, meta }) => kind === 'analyze-assignment' && meta?.regenPane === pane)
 
-export type ContentGateState = 'ok' | 'running' | 'empty'
+type ContentGateState = 'ok' | 'running' | 'empty'
 
 /** Whether there is homework content that can be asked about. */
 export function contentGateState(assignment: Assignment, jobs: Jobs): ContentGateState {
@@ -101,7 +101,7 @@ export function assignmentHeading({ subject, title, type }: Named): string {
 export const titleOrHeading = (assignment: Named): string =>
   assignment.title.trim() || assignmentHeading(assignment)
 
-export interface BoardHeader {
+interface BoardHeader {
   icon: string
   typeLabel: string
   subject: string

@@ -24,7 +24,7 @@ export const ASSIGNMENT_TABS: readonly BoardTab[] = [
 /** The tab that a board opens on when none is asked for. */
 export const defaultBoardTab = () => 'content'
 
-export interface Variant {
+interface Variant {
   key: string
   label: string
   /** The feature id that switches it on. */
@@ -50,7 +50,7 @@ type Profile = Pick<TypeFeatureSet, 'tabs' | 'companion' | 'doneQuiz' | 'doneSum
 
 const MODES = ['silent', 'coach']
 
-export const TYPE_PROFILES: Readonly<Record<TypeCode, Profile>> = {
+const TYPE_PROFILES: Readonly<Record<TypeCode, Profile>> = {
   paper: { tabs: keysOf(ASSIGNMENT_TABS), companion: MODES, doneSummary: true },
   preview: { tabs: ['content', 'companion', 'submit', 'weak'], companion: MODES, doneQuiz: true },
   recite: {
@@ -75,7 +75,7 @@ export const COMPANION_START_LABELS: Readonly<Record<TypeCode, string>> = {
 }
 
 /** What stands in place of "作业" in the other tab labels. */
-export const TYPE_TAB_WORDS: Readonly<Partial<Record<TypeCode, string>>> = {
+const TYPE_TAB_WORDS: Readonly<Partial<Record<TypeCode, string>>> = {
   paper: '试卷练习',
   preview: '预习',
   recite: '背诵',

@@ -2,10 +2,10 @@
 import type { TypeCode } from '../../common/assignment/types'
 import { knownCode, resolveTypeFeature, type TypeFeatures } from './features'
 
-export type DoneGate = 'summary' | 'photo' | 'quiz' | 'none'
+type DoneGate = 'summary' | 'photo' | 'quiz' | 'none'
 
-export const SUMMARY_GATE_TYPES: readonly TypeCode[] = ['paper', 'essay']
-export const QUIZ_GATE_TYPES: readonly TypeCode[] = ['recite', 'copy', 'reading', 'preview']
+const SUMMARY_GATE_TYPES: readonly TypeCode[] = ['paper', 'essay']
+const QUIZ_GATE_TYPES: readonly TypeCode[] = ['recite', 'copy', 'reading', 'preview']
 
 /** The gate that fits the type, and whether the pupil must pass it. */
 function gateOf(

@@ -1,5 +1,5 @@
 /** The transcribed homework, line by line, for showing it. */
-export type LineKind = 'page' | 'section' | 'question' | 'text'
+type LineKind = 'page' | 'section' | 'question' | 'text'
 
 export interface HomeworkLine {
   kind: LineKind

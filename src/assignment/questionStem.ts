@@ -1,7 +1,7 @@
 /** Finds the text of a question in the transcribed homework by its label, such as 第3题(2). */
 import { autoWrapLatex } from '../rich/math'
 
-export interface QuestionNumber {
+interface QuestionNumber {
   no: number
   sub?: number
 }

@@ -15,7 +15,7 @@ const REASON_LABELS = [
 
 const LABEL_MARK = new RegExp(`(?<=^|[\\s。；，、！？!?])(${REASON_LABELS.join('|')})[：:]`, 'g')
 
-export interface ReasonSection {
+interface ReasonSection {
   label: string
   body: string
 }

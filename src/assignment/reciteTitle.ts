@@ -1,5 +1,5 @@
 /** Guesses what a text to be learned by heart is called, and in which subject. */
-export interface SubjectTitle {
+interface SubjectTitle {
   subject: string
   title: string
 }

@@ -17,13 +17,13 @@ import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
 import { makeAssignment } from './records'
 import { analyzeAndReload } from './requests'
 
-export type AssignmentDraft = Pick<
+type AssignmentDraft = Pick<
   Assignment,
   'subject' | 'type' | 'title' | 'description' | 'content' | 'images' | 'autoExec'
 > &
   Partial<Pick<Assignment, 'studyStatus' | 'directDone'>>
 
-export type RegistrationDraft = {
+type RegistrationDraft = {
   subject: string
   type: string
   title: string
@@ -33,7 +33,7 @@ export type RegistrationDraft = {
   asDone: boolean
 }
 
-export type SaveAssignmentOptions = {
+type SaveAssignmentOptions = {
   /** The content was written, and the analysis uses it instead of reading photos. */
   preserveContent?: boolean
   /** The content is still to be read from the photos. */

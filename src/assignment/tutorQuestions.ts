@@ -1,7 +1,7 @@
 /** What the page asks the tutor in the pupil's name. */
 import { UNKNOWN_SUBJECT } from './dictionary'
 
-export function bookTitle(title: string): string {
+function bookTitle(title: string): string {
   const text = title.trim()
   return !text || /[《》]/.test(text) ? text : `《${text}》`
 }

@@ -18,7 +18,7 @@ import styles from './Board.module.css'
 
 const plainLabel = (key: string) => ASSIGNMENT_TABS.find((tab) => tab.key === key)?.label
 
-export type BoardProps = {
+type BoardProps = {
   assignment: Assignment
   act: BoardHost['act']
   tab: TabKey

@@ -6,7 +6,7 @@ import { Button } from '../ui/controls/Button'
 import { usePaneBusy } from './requested'
 import styles from './Board.module.css'
 
-export type GenerationItem = { key: string; label: string; feature: string }
+type GenerationItem = { key: string; label: string; feature: string }
 
 const NO_GEN_ITEMS_TEXT = '当前版本没有勾选本页可生成的内容'
 

@@ -38,7 +38,7 @@ const LEAST_SIDE = 960
 const clampDigital = (k: number) => Math.min(MAX_DIGITAL_ZOOM, Math.max(1, k))
 
 /** Where the shown part begins on one axis, from the middle of the frame moved by a part of it. */
-export const partStart = (full: number, part: number, shift: number): number =>
+const partStart = (full: number, part: number, shift: number): number =>
   Math.min(Math.max(Math.round((0.5 - shift) * full - part / 2), 0), Math.max(0, full - part))
 
 /** The live picture of the camera. Its zoom is for the eyes only: photos always show the whole frame. */

@@ -10,7 +10,7 @@ import type { Rect } from '../ui/chrome/windowMode'
 /** The longest side of what is kept. */
 export const CAPTURE_MAX_SIDE = 2048
 /** In characters of the data URL. */
-export const CAPTURE_MAX_BYTES = 3 * 1024 * 1024
+const CAPTURE_MAX_BYTES = 3 * 1024 * 1024
 const QUALITY = 0.9
 const PHONE_FORMAT = '手机里的 HEIC 照片，请先存成 JPG'
 

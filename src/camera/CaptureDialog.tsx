@@ -21,7 +21,7 @@ import { useCameraView } from './useCameraView'
 import { single } from '../ui/controls/single'
 import styles from './CaptureDialog.module.css'
 
-export type CaptureDialogProps = {
+type CaptureDialogProps = {
   /** Gets the pictures in their order: names of stored files, or data URLs in the mode `data`. */
   onDone: (pictures: string[]) => void
   /** The pupil leaves without handing anything in. */

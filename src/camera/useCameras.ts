@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-export type CameraChoice = { id: string; label: string }
+type CameraChoice = { id: string; label: string }
 
 /** The cameras of this computer. Their names come only once one has been allowed, so `allowed` asks again. */
 export function useCameras(allowed: boolean): readonly CameraChoice[] {

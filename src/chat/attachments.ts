@@ -2,7 +2,7 @@
 import { compressImage } from '../images/encode'
 import { addAttachments, MAX_MESSAGE_IMAGES } from '../images/references'
 
-export const MAX_CHAT_IMAGE_MB = 10
+const MAX_CHAT_IMAGE_MB = 10
 
 /** The list with as many of the photos as fit; the note says when some did not. */
 export function attachPhotos(

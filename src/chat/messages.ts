@@ -18,7 +18,7 @@ export interface HistoryEntry {
   text: string
 }
 
-export const CHAT_HISTORY_BUDGET = 6000
+const CHAT_HISTORY_BUDGET = 6000
 export const KB_HISTORY_BUDGET = 3000
 
 export const RECEIPT_REPLY = '收到，需要做什么？'
@@ -99,7 +99,7 @@ export function toHistory(messages: ChatMessage[]): HistoryEntry[] {
 }
 
 /** Drops replies that begin like an earlier one, which would teach the model to repeat itself again. */
-export function dropRepeatedReplies(entries: HistoryEntry[]): HistoryEntry[] {
+function dropRepeatedReplies(entries: HistoryEntry[]): HistoryEntry[] {
   const seen = new Set<string>()
   return entries.filter(({ role, text }) => {
     const key = text.replace(/\s/g, '').slice(0, 40)
@@ -116,7 +116,7 @@ const fromFirstQuestion = (entries: HistoryEntry[]): HistoryEntry[] => {
 }
 
 /** The newest turns that fit; the newest of all goes along even when it alone is too long. */
-export function fitHistoryBudget(entries: HistoryEntry[], budget = CHAT_HISTORY_BUDGET): HistoryEntry[] {
+function fitHistoryBudget(entries: HistoryEntry[], budget = CHAT_HISTORY_BUDGET): HistoryEntry[] {
   let first = entries.length
   let total = 0
   while (first > 0) {

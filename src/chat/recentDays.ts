@@ -5,12 +5,12 @@ import type { ChatMessage } from './messages'
 
 export const CHAT_HISTORY_DAYS = 3
 /** The most messages that the list draws. */
-export const CHAT_SHOWN_MAX = 200
+const CHAT_SHOWN_MAX = 200
 
 export const windowStartMs = (now: number, days = CHAT_HISTORY_DAYS): number =>
   dateOf(addDays(dayStr(now), 1 - days)).getTime()
 
-export const nextMidnightMs = (now: number): number => dateOf(addDays(dayStr(now), 1)).getTime()
+const nextMidnightMs = (now: number): number => dateOf(addDays(dayStr(now), 1)).getTime()
 
 export const stampMessageTimes = (messages: ChatMessage[], now: number): ChatMessage[] =>
   messages.every(({ at }) => at)
@@ -25,12 +25,12 @@ export function pruneByAge(messages: ChatMessage[], now: number, days = CHAT_HIS
   return first < 0 ? [] : messages.slice(first)
 }
 
-export function fromFirstUserTurn(messages: ChatMessage[]): ChatMessage[] {
+function fromFirstUserTurn(messages: ChatMessage[]): ChatMessage[] {
   const first = messages.findIndex(({ role }) => role === 'user')
   return first < 0 ? [] : messages.slice(first)
 }
 
-export function conversationTimeOf({ messages, updatedAt, date }: ConversationFile): number {
+function conversationTimeOf({ messages, updatedAt, date }: ConversationFile): number {
   const last = messages.at(-1)?.at ?? 0
   if (last > 0) return last
   if (updatedAt > 0) return updatedAt

@@ -4,7 +4,7 @@ import { WELCOME_MESSAGE, type ChatMessage } from './messages'
 
 export const MAIN_CHAT_KEY = 'chat'
 
-export interface ChatSession {
+interface ChatSession {
   key: string
   title: string
   /** Never empty at creation: a new conversation begins with the welcome. */
@@ -17,7 +17,7 @@ export interface ChatSession {
 /** Reading aloud takes the speaker only; a call takes the microphone too. */
 export type VoiceMode = 'speak' | 'call'
 
-export interface VoiceHold {
+interface VoiceHold {
   key: string
   mode: VoiceMode
 }
@@ -82,7 +82,7 @@ function forceVoice(key: string, mode: VoiceMode): void {
 
 const registry = { get, ensure, mutate, voiceHolder, acquireVoice, releaseVoice, forceVoice }
 
-export type ChatSessionRegistry = typeof registry
+type ChatSessionRegistry = typeof registry
 
 export const getChatSessions = (): ChatSessionRegistry => registry
 

@@ -54,7 +54,7 @@ function describeCamera(error: unknown): string {
   return describeCameraError(error)
 }
 
-export interface CompanionDevices {
+interface CompanionDevices {
   camera?: OpenCamera
   microphone?: OpenMicrophone
   play?: PlayClip

@@ -7,7 +7,7 @@ import { openReciteWorkbench } from '../recite/openWorkbench'
 /** The recitation workbench is offered among the modes, but is no session of the companion. */
 export type ModeKey = Exclude<CompanionMode, 'off'> | 'recite'
 
-export interface CompanionModeOption {
+interface CompanionModeOption {
   key: ModeKey
   label: string
   short: string
@@ -40,9 +40,9 @@ const COACH: CompanionModeOption = {
   shot: true,
 }
 
-export const COMPANION_MODES: readonly CompanionModeOption[] = [SILENT, COACH]
+const COMPANION_MODES: readonly CompanionModeOption[] = [SILENT, COACH]
 
-export const RECITE_COMPANION_MODE: CompanionModeOption = {
+const RECITE_COMPANION_MODE: CompanionModeOption = {
   key: 'recite',
   label: RECITE_WORKBENCH_LABEL,
   short: RECITE_WORKBENCH_LABEL,

@@ -9,10 +9,7 @@ import type { Assignment } from '../../common/records/assignment'
 import { applyAssignmentPatch } from '../assignment/actions'
 import { bridge } from '../bridge'
 
-export type Kept = Pick<
-  Assignment,
-  'companion' | 'companionLog' | 'companionShots' | 'companionChat' | 'practice'
->
+type Kept = Pick<Assignment, 'companion' | 'companionLog' | 'companionShots' | 'companionChat' | 'practice'>
 
 const RETRY_MS = 15_000
 const RETRIES = 8

@@ -89,7 +89,7 @@ export function upsertCompanionLog(
   return entries.toSpliced(later < 0 ? entries.length : later, 0, entry)
 }
 
-export interface CompanionStats {
+interface CompanionStats {
   elapsedMin: number
   /** Minutes; null until the pupil names them. */
   planned: number | null
@@ -120,7 +120,7 @@ export const COMPANION_VOICE_STATE_TEXTS = {
   speaking: '正在朗读…',
 } as const
 
-export type CompanionVoiceState = keyof typeof COMPANION_VOICE_STATE_TEXTS
+type CompanionVoiceState = keyof typeof COMPANION_VOICE_STATE_TEXTS
 
 type VoiceFlags = Partial<Record<'recognizing' | 'hearing' | 'speaking' | 'asking' | 'hasText', boolean>>
 

@@ -9,11 +9,11 @@ import type { ReciteReview } from './replies'
 
 export const QUIZ_ANSWER_WAIT_MS = 300_000
 export const QUIZ_QUESTION_WAIT_MS = 180_000
-export const QUIZ_SILENCE_MS = 5_000
+const QUIZ_SILENCE_MS = 5_000
 const SETTLE_MS = 500
 const HISTORY = 8
 
-export interface Line {
+interface Line {
   kind: 'ai' | 'me'
   text: string
 }
@@ -56,7 +56,7 @@ export interface GateVoice {
   hangUp(): void
 }
 
-export type Outcome = ({ ok: true } & QuizTurnReply) | { ok: false; problem: string }
+type Outcome = ({ ok: true } & QuizTurnReply) | { ok: false; problem: string }
 
 /** What the steps of one run may do. Each of these ends the run when a newer one has begun or the dialog is gone. */
 export interface Turns {

@@ -1,6 +1,6 @@
 export type GatePhase = 'idle' | 'prep' | 'ask' | 'wait' | 'judge' | 'done' | 'error'
 
-export interface Happening {
+interface Happening {
   userSpeaking: boolean
   /** What was said is being turned into text. */
   asrPending: boolean

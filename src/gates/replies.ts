@@ -64,7 +64,7 @@ export function parseQuestionList(reply: string): string[] {
 export const countSpokenChars = (text: string): number =>
   Array.from(text.replace(/[\s\p{P}\p{S}]/gu, '')).length
 
-export type QuizStep = 'recite' | 'summarize' | 'wrap' | 'question'
+type QuizStep = 'recite' | 'summarize' | 'wrap' | 'question'
 
 /** Where an answer is filed; the review of the pupil's work counts by these words. */
 export function quizBlockLabel(step: QuizStep, number = 0): string {

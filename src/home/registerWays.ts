@@ -5,7 +5,7 @@ import { knownCode } from '../assignment/features'
 
 type Ways = { capture: string; voice?: string; import: string }
 
-export const REGISTER_WAY_LABELS: Readonly<Record<TypeCode, Ways>> = {
+const REGISTER_WAY_LABELS: Readonly<Record<TypeCode, Ways>> = {
   paper: { capture: '拍摄试卷照片', import: '上传试卷照片' },
   essay: { capture: '拍摄作文要求', voice: '口述作文要求', import: '上传作文要求' },
   recite: { capture: '拍摄背诵内容', voice: '口述背诵内容', import: '上传背诵内容' },

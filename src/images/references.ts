@@ -27,7 +27,7 @@ export function storedImageName(address: string | null | undefined): string | un
 }
 
 /** The address that loads a rewritten file anew; revision 0 is the file as it came. */
-export function cacheBustedImageUrl(url: string, revision: number): string {
+function cacheBustedImageUrl(url: string, revision: number): string {
   const name = revision ? storedImageName(url) : undefined
   return name ? `appimg://${name}?r=${revision}` : url
 }

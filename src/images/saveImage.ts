@@ -21,7 +21,7 @@ export function imageFileExtension(source: string, path: string): string {
 }
 
 /** What follows the scheme of an address, without its query. */
-export const urlPath = (text: string): string => /^[a-z][a-z0-9+.-]*:\/\/([^?]*)/i.exec(text)?.[1] ?? ''
+const urlPath = (text: string): string => /^[a-z][a-z0-9+.-]*:\/\/([^?]*)/i.exec(text)?.[1] ?? ''
 
 export function dataUrlToBytes(dataUrl: string): Uint8Array<ArrayBuffer> | undefined {
   const comma = dataUrl.indexOf(',')

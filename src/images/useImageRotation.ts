@@ -13,7 +13,7 @@ const unreadable = (): Note => ({
 })
 const notWritten = (): Note => ({ text: '没写进文件（图在本次查看里已经转了）' })
 
-export interface ImageRotationState {
+interface ImageRotationState {
   /** For the element that shows the picture. */
   imgRef: RefObject<HTMLImageElement | null>
   url: string

@@ -8,15 +8,15 @@ import type { Assignment, HomeworkMark, Verdict } from '../../common/records/ass
 import { bridge, canUse, plainMessage } from '../bridge'
 import { reloadDay } from '../home/day'
 
-export type MarkProgress = Events['homework:progress'][1]
+type MarkProgress = Events['homework:progress'][1]
 
-export interface Failure {
+interface Failure {
   text: string
   /** Does again what failed, and only that: a marking costs money, a verdict doesn't. */
   retry: () => void
 }
 
-export interface Marking {
+interface Marking {
   /** As the main process answered it last. */
   mark?: HomeworkMark
   running: boolean

@@ -1,4 +1,4 @@
 /** Tells the window that the day's summary for the parents is out of date. */
-export const PARENT_SUMMARY_DIRTY = 'parent-summary-dirty'
+const PARENT_SUMMARY_DIRTY = 'parent-summary-dirty'
 
 export const markParentSummaryDirty = (): void => void window.dispatchEvent(new Event(PARENT_SUMMARY_DIRTY))

@@ -30,7 +30,7 @@ import { pixelBox } from './cutOut'
 import { addEdit, canUndo, NO_EDITS, redo, undo } from './edits'
 import styles from './PhotoEditorDialog.module.css'
 
-export type PhotoEditorDialogProps = {
+type PhotoEditorDialogProps = {
   /** A data URL, or the address or name of a stored picture. */
   imgSrc: string
   /** The picture's number as the pupil counts. */

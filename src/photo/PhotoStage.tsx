@@ -23,7 +23,7 @@ const STAGE_ZOOM_MIN = 0.3
 const STAGE_ZOOM_MAX = 6
 const STAGE_PAN_SLOP_PX = 3
 
-export const clampStageZoom = (k: number): number => Math.min(STAGE_ZOOM_MAX, Math.max(STAGE_ZOOM_MIN, k))
+const clampStageZoom = (k: number): number => Math.min(STAGE_ZOOM_MAX, Math.max(STAGE_ZOOM_MIN, k))
 
 /** Photos beside what is said about them, one at a time. */
 export function PhotoStage({ photos, actPrefix = 'wm-stage', cropSolve }: PhotoStageProps) {

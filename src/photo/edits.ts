@@ -1,9 +1,9 @@
 /** What was painted over a photo, with undo and redo. */
 import type { Cover } from '../images/pixels'
 
-export const EDITOR_UNDO_DEPTH = 8
+const EDITOR_UNDO_DEPTH = 8
 
-export interface Edits {
+interface Edits {
   readonly done: readonly Cover[]
   readonly undone: readonly Cover[]
   /** As many of the first edits can't be undone any more. */

@@ -4,7 +4,7 @@ import type { Assignment, ReciteLog, ReciteScript } from '../../common/records/a
 /** The key of its overlay; while one is open, no other begins. */
 export const RECITE_OVERLAY = 'recite'
 
-export interface Workbench {
+interface Workbench {
   assignment: Assignment
   /** Gets every new or changed script. */
   onScript: (script: ReciteScript) => void

@@ -1,7 +1,7 @@
 /** What the recitation workbench recorded, added up and told. */
 import type { ReciteLog } from '../../common/records/assignment'
 
-export interface ReciteStats {
+interface ReciteStats {
   minutes: number
   ms: number
   paragraphs: number

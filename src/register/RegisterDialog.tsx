@@ -16,7 +16,7 @@ import { Registration, type Way } from './registration'
 import { VoiceWay } from './VoiceWay'
 import styles from './RegisterDialog.module.css'
 
-export const registerDialogTitle = (): string => '登记作业'
+const registerDialogTitle = (): string => '登记作业'
 
 type RegisterDialogProps = { type: string; way: Way; onClose: () => void }
 

@@ -3,9 +3,9 @@ import type { Assignment } from '../../common/records/assignment'
 import type { OpEntry, OpResult, OpTrigger } from '../../common/records/ledger'
 import { dayInRange, dayStr } from '../../common/time/days'
 
-export type OpAction = readonly [key: string, label: string, group: string]
+type OpAction = readonly [key: string, label: string, group: string]
 
-export const OP_ACTIONS: readonly OpAction[] = [
+const OP_ACTIONS: readonly OpAction[] = [
   ['assign.create', '作业登记', '作业'],
   ['assign.done', '作业上交', '作业'],
   ['assign.quiz', '作业完成 · 小测验', '作业'],
@@ -51,13 +51,13 @@ export const opActionLabel = (key: string): string => actionOf(key)?.[1] ?? (key
 export const opActionGroup = (key: string): string => actionOf(key)?.[2] ?? '其它'
 export const isNavigation = (key: string): boolean => opActionGroup(key) === '导航'
 
-export const TRIGGER_LABELS: Readonly<Record<OpTrigger, string>> = {
+const TRIGGER_LABELS: Readonly<Record<OpTrigger, string>> = {
   auto: '自动',
   manual: '手动',
   regen: '重新生成',
   unknown: '早期记录',
 }
-export const RESULT_LABELS: Readonly<Record<OpResult, string>> = { ok: '成功', partial: '缺块', fail: '失败' }
+const RESULT_LABELS: Readonly<Record<OpResult, string>> = { ok: '成功', partial: '缺块', fail: '失败' }
 
 export interface OpRow {
   id: string
@@ -78,7 +78,7 @@ export interface OpRow {
   detail?: string
 }
 
-export interface OpFilter {
+interface OpFilter {
   action?: string
   assignId?: string
   from?: string
@@ -125,7 +125,7 @@ export function filterOpEvents(
   return rows.sort((a, b) => b.at - a.at || a.actionLabel.localeCompare(b.actionLabel, 'zh'))
 }
 
-export interface Counted {
+interface Counted {
   key: string
   label: string
   count: number

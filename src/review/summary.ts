@@ -7,7 +7,7 @@ import { readAloudSummaryText } from '../reward/readAloud'
 import { studyTimeMs } from '../reward/rules'
 import { cleanAskGist } from './gists'
 
-export interface ProcessReviewSummary {
+interface ProcessReviewSummary {
   /** When it was registered, worked on and finished. */
   cycle: string
   /** What helped on the way. */
@@ -23,7 +23,7 @@ export const quizTurnsOf = (entries: readonly QaEntry[]): QaEntry[] =>
 
 type Worked = Pick<Assignment, 'companionLog' | 'companion' | 'practice'>
 
-export function firstStartTime({ companionLog = [], companion, practice }: Worked): number {
+function firstStartTime({ companionLog = [], companion, practice }: Worked): number {
   const times = [
     ...companionLog.map(({ startedAt }) => startedAt),
     companion?.startedAt ?? 0,
@@ -43,7 +43,7 @@ const PRACTICE_TEXTS = [
   'practicePreview',
 ] as const
 
-export function viewedFeatures(
+function viewedFeatures(
   { board }: Pick<Assignment, 'board'>,
   entries: readonly Pick<OpEntry, 'action'>[],
 ): string[] {

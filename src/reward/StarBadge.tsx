@@ -67,7 +67,7 @@ export function StarBadge({ stars, act, interactive = false, className }: StarBa
   )
 }
 
-export function StarDetailDialog({ stars, onClose }: { stars: readonly number[]; onClose: () => void }) {
+function StarDetailDialog({ stars, onClose }: { stars: readonly number[]; onClose: () => void }) {
   const title = useId()
   const total = starTotal(stars)
   return (

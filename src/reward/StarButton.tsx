@@ -10,7 +10,7 @@ const RewardWheelDialog = lazy(() =>
 )
 
 /** Today's stars are counted first, so that none of them is missing from the wheel. */
-export async function openRewardWheel(): Promise<void> {
+async function openRewardWheel(): Promise<void> {
   await settleStars().catch(() => {})
   openOverlay(RewardWheelDialog, {}, 'reward')
 }

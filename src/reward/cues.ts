@@ -6,7 +6,7 @@ const STAR_GAP_MS = 2500
 
 let output: { context: AudioContext; master: GainNode } | undefined
 
-export function audioCueContext(): AudioContext | undefined {
+function audioCueContext(): AudioContext | undefined {
   try {
     if (!output) {
       const context = new AudioContext()
@@ -53,10 +53,10 @@ function sound({ hz, wave, peak, at = 0, rise, fade, end }: Tone): void {
   }
 }
 
-export const playTone = (hz: number, seconds: number, wave: OscillatorType, peak: number): void =>
+const playTone = (hz: number, seconds: number, wave: OscillatorType, peak: number): void =>
   sound({ hz, wave, peak, rise: 0.008, fade: seconds, end: seconds + 0.02 })
 
-export const tickHz = (progress: number): number => 880 - Math.min(0.4, Math.max(0, progress)) * 320
+const tickHz = (progress: number): number => 880 - Math.min(0.4, Math.max(0, progress)) * 320
 
 export const playProgressTick = (progress = 0): void => playTone(tickHz(progress), 0.035, 'square', 0.55)
 
@@ -73,7 +73,7 @@ export const playDing = (): void => notes([659.25, 987.77], { peak: 0.62, rise: 
 let nextTick: ReturnType<typeof setTimeout> | undefined
 let lastTick: ReturnType<typeof setTimeout> | undefined
 
-export function stopProgressTicks(): void {
+function stopProgressTicks(): void {
   clearTimeout(nextTick)
   clearTimeout(lastTick)
 }

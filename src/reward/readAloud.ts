@@ -4,7 +4,7 @@ import type { Assignment, ReadAloudRecord } from '../../common/records/assignmen
 export type ReadAloudPane = 'map' | 'preview'
 
 const FILLER_WORDS_RE = /嗯|啊|呃|哦|唉|嘛|呢|吧|呀|额|那个|这个|就是|然后|接下来|再说|对吧|是吧/g
-export const PUNCT_SYMBOL_RE = /[\s\p{P}\p{S}]/gu
+const PUNCT_SYMBOL_RE = /[\s\p{P}\p{S}]/gu
 
 /** Bounds the comparison of two texts, whose effort grows with the product of their lengths. */
 const READ_NORMALIZE_MAX_CHARS = 2000
@@ -38,7 +38,7 @@ export function readAloudCoverage(source: string | null | undefined, read: numbe
   return { sourceChars, chars, cover, pass: cover >= READ_ALOUD_PASS_COVER }
 }
 
-export interface ReadAloudScore {
+interface ReadAloudScore {
   score?: number
   pass: boolean
   percent?: number

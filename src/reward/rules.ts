@@ -12,7 +12,7 @@ const STUDY_TIME_STAR_MS = 120_000
 const NO_WRONG_BONUS_STARS = 2
 const STAR_TITLE_HIGH = 5
 
-export interface StarRule {
+interface StarRule {
   mark: string
   text: string
   /** What the rule brings. */
@@ -55,7 +55,7 @@ export const assignmentWrongItems = (
 ): WrongItem[] =>
   all.filter((item) => (wrongItemIds?.length ? wrongItemIds.includes(item.id) : item.assignmentId === id))
 
-export function wrongCounts(items: readonly WrongItem[]) {
+function wrongCounts(items: readonly WrongItem[]) {
   const total = items.length
   const ignored = items.filter(({ state }) => state === 'ignored').length
   const mastered = items.filter(({ state }) => state === 'mastered').length

@@ -1,7 +1,7 @@
 import type { RewardSettings } from '../../common/records/settings'
 
 export const PRIZE_LABEL_MAX = 24
-export const DEFAULT_REWARD_SETTINGS: RewardSettings = {
+const DEFAULT_REWARD_SETTINGS: RewardSettings = {
   costStars: 10,
   prizes: ['奖品 1', '奖品 2', '奖品 3'],
 }

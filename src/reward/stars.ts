@@ -12,7 +12,7 @@ export const useStars = create<{
   flight: number
 }>(() => ({ reward: { ledger: { version: 1, days: [], spins: [] }, balance: 0 }, flight: 0 }))
 
-export const currentReward = (): RewardState => useStars.getState().reward
+const currentReward = (): RewardState => useStars.getState().reward
 
 const show = (reward: RewardState) => useStars.setState({ reward })
 

@@ -4,7 +4,7 @@ import { PRIZE_LABEL_MAX } from './settings'
 import { spinReward } from './stars'
 import { canSpin, pickPrizeIndex, spinTargetAngle, WHEEL_SPIN_MS, WHEEL_TURNS } from './wheelMath'
 
-export type SpinResult = { prize: string; balance: number }
+type SpinResult = { prize: string; balance: number }
 
 const FAILED = '这次没抽成，请再试一次'
 

@@ -1,6 +1,6 @@
 /** The geometry and chance of the wheel; angles in degrees clockwise from the top. */
 
-export const WHEEL_SIZE = 300
+const WHEEL_SIZE = 300
 export const WHEEL_LABEL_RADIUS = 96
 export const WHEEL_LAMP_RADIUS = 166
 export const WHEEL_SPIN_MS = 7200

@@ -13,7 +13,7 @@ const HtmlPageCard = lazy(async () => ({ default: (await import('./page/HtmlPage
 const GeometryCard = lazy(async () => ({ default: (await import('./geometry/GeometryCard')).GeometryCard }))
 
 /** Opens a card in the full-screen viewer; maps and pages bring the name that their files get. */
-export type OnFullscreen = (kind: 'mindmap' | 'html' | 'geogebra', code: string, fileBase?: string) => void
+type OnFullscreen = (kind: 'mindmap' | 'html' | 'geogebra', code: string, fileBase?: string) => void
 
 const collect = (outline: string) => bridge.addFavorite(outline)
 
@@ -60,7 +60,7 @@ function fenced(lang: string, code: string): string {
   return `${marker}${lang}\n${code}\n${marker}`
 }
 
-export interface RichReplyProps {
+interface RichReplyProps {
   text: string
   /** The reply is still being written. */
   pending?: boolean

@@ -19,7 +19,7 @@ const PIECES = new RegExp(
   'gm',
 )
 
-export interface KeptFormula {
+interface KeptFormula {
   source: string
   tex: string
   display: boolean

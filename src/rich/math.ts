@@ -1,6 +1,6 @@
 /** Finds the formulas in what models and text recognition write, with or without their dollar signs. */
 
-export interface MathSegment {
+interface MathSegment {
   math: boolean
   /** A formula without its dollar signs, or plain text. */
   text: string
@@ -9,7 +9,7 @@ export interface MathSegment {
 
 /** The source of `MATH_SEGMENT_RE`, for the scripts inside page frames, which can't import it. */
 export const MATH_SEGMENT_PATTERN = String.raw`\$\$([\s\S]+?)\$\$|\$(?!\s)([^$\n]*?[^$\s])\$(?!\d)`
-export const MATH_SEGMENT_RE = new RegExp(MATH_SEGMENT_PATTERN, 'g')
+const MATH_SEGMENT_RE = new RegExp(MATH_SEGMENT_PATTERN, 'g')
 
 export function splitMath(text: string): MathSegment[] {
   const segments: MathSegment[] = []

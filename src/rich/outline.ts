@@ -25,7 +25,7 @@ export interface MindNode {
   children?: MindNode[]
 }
 
-export const treeGlyphColumn = (line: string): number => line.search(TREE_GLYPHS)
+const treeGlyphColumn = (line: string): number => line.search(TREE_GLYPHS)
 
 /** The longest shared beginning, never ending inside a character. */
 export function commonPrefix(texts: string[]): string {
@@ -43,7 +43,7 @@ export function commonPrefix(texts: string[]): string {
 const listLine = (depth: number, text: string) => `${'  '.repeat(depth)}- ${text}`
 
 /** A nested array as a Markdown list; empty when it holds less than two lines. */
-export function nestedListToOutline(value: unknown): string {
+function nestedListToOutline(value: unknown): string {
   const lines: string[] = []
   const read = (list: unknown[], level: number) => {
     const titled = typeof list[0] === 'string' && list[0].trim() !== ''

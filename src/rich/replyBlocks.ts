@@ -4,7 +4,7 @@ const FENCE_LINE_RE = /^ {0,3}(`{3,}|~{3,})[ \t]*([^\n]*)$/
 
 export type FenceRoute = 'markmap' | 'html' | 'geogebra' | 'other'
 
-export type ReplyBlock =
+type ReplyBlock =
   | { type: 'md'; text: string }
   | {
       type: 'code'

@@ -20,7 +20,7 @@ async function readDirectory(saveFirst: boolean): Promise<ModelListResult> {
   }
 }
 
-export function directoryLine(answer: ModelListResult | undefined): string {
+function directoryLine(answer: ModelListResult | undefined): string {
   if (!answer) return '点「重新读取」可载入方舟的模型目录（不填也能手动输入 ID）'
   if (!answer.ok) return answer.error || '读不到模型目录，可手动填写'
   const { models, hidden, cached } = answer

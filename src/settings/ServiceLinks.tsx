@@ -1,7 +1,7 @@
 import { serviceBilling, serviceSignIn } from '../../resources/build-settings.json'
 import { Line } from './Group'
 
-export const SERVICE_CONSOLE_LINKS = [
+const SERVICE_CONSOLE_LINKS = [
   { key: 'signin', label: '火山引擎平台登录', url: serviceSignIn },
   { key: 'finance', label: '火山引擎费用中心', url: serviceBilling },
 ] as const

@@ -55,7 +55,7 @@ export interface UsageFilter {
   page: number
 }
 
-export const PAGE_SIZE = 25
+const PAGE_SIZE = 25
 
 export function usageQuery({ day, kind, capability, status, page }: UsageFilter): TokenQueryOpts {
   const from = day ? dateOf(day) : null

@@ -4,7 +4,7 @@ import { plainMessage } from '../bridge'
 import { AUDIO_EXTENSIONS, VIDEO_EXTENSIONS } from './attachments'
 
 export type ClipKind = 'audio' | 'video'
-export type ClipStatus = 'idle' | 'recording' | 'paused' | 'done' | 'saving' | 'error'
+type ClipStatus = 'idle' | 'recording' | 'paused' | 'done' | 'saving' | 'error'
 
 export interface ClipState {
   status: ClipStatus

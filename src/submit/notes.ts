@@ -2,7 +2,7 @@
 import { create } from 'zustand'
 import { plainMessage } from '../bridge'
 
-export interface SubmitNote {
+interface SubmitNote {
   tone: 'right' | 'wrong' | 'busy'
   text: string
 }

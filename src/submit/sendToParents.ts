@@ -20,7 +20,7 @@ const PARENT_SHRINK_STEPS = [
 const bytesOf = (dataUrl: string) => dataUrl.length * 0.75
 
 /** A smaller copy of a photo that the parent service would refuse. Whatever goes wrong, the photo goes as it is. */
-export async function shrinkPhotoForParent(name: string): Promise<{ name: string; shrunk: boolean }> {
+async function shrinkPhotoForParent(name: string): Promise<{ name: string; shrunk: boolean }> {
   const asItIs = { name, shrunk: false }
   try {
     const photo = await readPicture(name)

@@ -4,7 +4,7 @@ import { bridge, canUse, plainMessage } from '../bridge'
 /** The page gets a moment to say what happens before the application ends. */
 const INSTALL_DELAY_MS = 180
 
-export type DownloadAnswer = { ok: true } | { ok: false; error: string }
+type DownloadAnswer = { ok: true } | { ok: false; error: string }
 
 export async function downloadUpdate(onPercent: (percent: number) => void): Promise<DownloadAnswer> {
   if (!canUse('updateDownload') || !canUse('updateInstall')) {

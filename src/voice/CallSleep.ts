@@ -7,7 +7,7 @@ export const WAKE_PHRASE = '青禾、青禾'
 const IDLE_MS = 30_000
 const MUTE_AFTER_WAKE_MS = 2500
 
-export interface SleepConditions {
+interface SleepConditions {
   /** A call runs that may sleep. */
   active: boolean
   /** No reply is on its way and the speaker is silent. */
@@ -16,7 +16,7 @@ export interface SleepConditions {
   activity?: unknown
 }
 
-export interface SleepHandlers {
+interface SleepHandlers {
   onWake(text: string): void
   onNotice(text: string): void
   /** Keeps the end of the wake phrase from passing for speech. */

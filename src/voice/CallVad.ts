@@ -6,7 +6,7 @@ import { MicrophoneLine, type OpenMicrophone } from './microphone'
 const FRAME = 2048
 
 /** Loudness as root mean square, times in milliseconds. */
-export const CALL_VAD_THRESHOLDS = {
+const CALL_VAD_THRESHOLDS = {
   start: { level: 0.012, time: 280 },
   /** While the system speaks, its echo must not pass for the pupil. */
   startDuringOutput: { level: 0.04, time: 450 },
@@ -18,7 +18,7 @@ export const CALL_VAD_THRESHOLDS = {
 }
 const LIMITS = CALL_VAD_THRESHOLDS
 
-export interface VadHandlers {
+interface VadHandlers {
   /** Every frame at 16 kHz, whatever the detector makes of it. */
   onFrame?(frame: Float32Array): void
   onSpeechStart(): void

@@ -7,7 +7,7 @@ const BLOCK = 4096
 const SHORTEST_SECONDS = 0.5
 const SILENT = { recording: false, elapsed: 0, level: 0 }
 
-export interface Recording {
+interface Recording {
   /** 16 kHz, mono, 16 bit. */
   wav: Uint8Array<ArrayBuffer>
   duration: number

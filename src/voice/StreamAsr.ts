@@ -10,7 +10,7 @@ const COMMIT_QUIET_MS = 2500
 const HELD_FRAMES = 8
 const FAILURE_LIMIT = 3
 
-export interface StreamAsrHandlers {
+interface StreamAsrHandlers {
   /** The whole text of a turn. */
   onCommit(text: string): void
   /** Text as it becomes definite. */

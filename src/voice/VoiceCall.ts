@@ -14,7 +14,7 @@ import type { Speaker } from './Speaker'
 import { stopAllSpeakers } from './speaking'
 import { StreamAsr, VOICE_LEVEL } from './StreamAsr'
 
-export interface CallHost {
+interface CallHost {
   /** A whole turn as live recognition understood it. */
   onText(text: string): void
   /** Text of a turn as it becomes definite. */
@@ -30,7 +30,7 @@ export interface CallHost {
 }
 
 /** What the host is doing, as far as it decides when a call may doze off. */
-export interface CallSurroundings {
+interface CallSurroundings {
   /** Calls of this host may doze off at all. */
   sleep: boolean
   /** A reply or a recognition is on its way. */

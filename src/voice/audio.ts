@@ -22,7 +22,7 @@ export function frameRms(frame: Float32Array): number {
   return Math.sqrt(sum / Math.max(1, frame.length))
 }
 
-export function joinFrames(frames: readonly Float32Array[]): Float32Array {
+function joinFrames(frames: readonly Float32Array[]): Float32Array {
   const joined = new Float32Array(frames.reduce((sum, { length }) => sum + length, 0))
   let at = 0
   for (const frame of frames) {

@@ -1,7 +1,7 @@
 /** The live caption of one turn in a call. */
 import type { AsrStreamResult } from '../../common/records/voice'
 
-export interface CaptionState {
+interface CaptionState {
   /** What won't change any more. */
   committed: string
   /** The words that are still being recognised. */

@@ -1,25 +1,25 @@
 /** Short utterances that are meant for the system instead of the tutor. */
 import { MIC_NOTICE_PREFIX } from '../chat/messages'
 
-export const SPEECH_PUNCT_RE = /[\s，。！？、,.!?…~·：:；;"'（）()\-—]/g
+const SPEECH_PUNCT_RE = /[\s，。！？、,.!?…~·：:；;"'（）()\-—]/g
 
 export const withoutPunctuation = (text: string): string => text.replace(SPEECH_PUNCT_RE, '')
 
 const words = (list: string) => new Set(list.split(' '))
 
-export const STOP_OUTPUT_WORDS = words(
+const STOP_OUTPUT_WORDS = words(
   '停 停下 停一下 停下来 停止 停止回答 停止输出 终止 终止回答 取消 stop 别回答了 别回答 别答了 别说了 别讲了 别讲 ' +
     '不用回答了 不用回答 不用说了 不用讲了 不用再讲 不用再说 算了 可以了 行了 够了',
 )
 
-export const STOP_SPEECH_WORDS = words(
+const STOP_SPEECH_WORDS = words(
   '别说话 别说话了 别读了 别念了 别出声 别出声了 别出声音 别播放 别朗读 先别读 先别说了 安静 安静点 安静一下 嘘 小声点 ' +
     '别吵 别吵了 静音 闭嘴 不要说话 不要读了 不要念了 停止朗读 停止播放 停止语音',
 )
 
 const FILLERS = '啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯哪呢吗吧啦'
 
-export type StopCommand = 'stop_speech' | 'stop_output'
+type StopCommand = 'stop_speech' | 'stop_output'
 
 /** `stop_output` ends the answer and its reading, `stop_speech` only the reading. */
 export function matchStopCommand(text: string): StopCommand | undefined {

@@ -1,16 +1,16 @@
 /** The microphone as a device that is opened, delivers blocks of sound, and is let go. */
 import { SPEECH_RATE } from './audio'
 
-export interface Microphone {
+interface Microphone {
   close(): void
 }
 
 /** Sound arrives in blocks of the asked size, with the rate at which it was really taken. */
-export type OnBlock = (samples: Float32Array, rate: number) => void
+type OnBlock = (samples: Float32Array, rate: number) => void
 /** `onLost` tells that the device is gone, as when its plug is pulled. */
 export type OpenMicrophone = (blockSize: number, onBlock: OnBlock, onLost: () => void) => Promise<Microphone>
 
-export const openMicrophone: OpenMicrophone = async (blockSize, onBlock, onLost) => {
+const openMicrophone: OpenMicrophone = async (blockSize, onBlock, onLost) => {
   const stream = await navigator.mediaDevices.getUserMedia({
     audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true },
   })

@@ -1,5 +1,5 @@
 /** Keeps fenced blocks out of a reply that is read aloud while it arrives in pieces. */
-export interface FenceState {
+interface FenceState {
   /** The run of marks that opened the current block. */
   marker: string
   /** The beginning of a line that may still turn out to open or close one. */

@@ -10,7 +10,7 @@ const closed = (language: string) => new RegExp(`\`\`\`[ \\t]*${language}\\b[\\s
 const open = (language: string) => new RegExp(`\`\`\`[ \\t]*${language}\\b[\\s\\S]*$`, 'i')
 
 /** Blocks are pointed to, in this order. */
-export const FENCE_SPEECH_REPLACEMENTS: readonly (readonly [RegExp, string])[] = [
+const FENCE_SPEECH_REPLACEMENTS: readonly (readonly [RegExp, string])[] = [
   [closed(MIND_MAP), '，我画了一张知识结构图，请看屏幕，'],
   [closed(WEB_PAGE), '，我生成了一个网页预览，请看屏幕，'],
   [/```[\s\S]*?```/g, '，这段内容较长，请看屏幕，'],

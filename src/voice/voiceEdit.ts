@@ -18,7 +18,7 @@ export function appendVoiceTurn(
   return [...turns, { id: (turns.at(-1)?.id ?? 0) + 1, role, text: said }].slice(-Math.max(1, cap))
 }
 
-export interface VoiceEditState {
+interface VoiceEditState {
   calling: boolean
   userSpeaking: boolean
   asrPending: boolean

@@ -1,7 +1,7 @@
 /** The engine that listens for the wake phrase; one sleeping call at a time may drive it. */
 import { bridge } from '../bridge'
 
-export interface WakeHandlers {
+interface WakeHandlers {
   onHit(): void
   onFail(): void
 }

@@ -3,7 +3,7 @@ import type { CamAPI } from '../../common/bridge/tables'
 import { Button } from '../ui/controls/Button'
 import styles from './CameraWindowPage.module.css'
 
-export const CAMERA_WINDOW_LABEL = new URLSearchParams(location.search).get('label') || '边做边问'
+const CAMERA_WINDOW_LABEL = new URLSearchParams(location.search).get('label') || '边做边问'
 
 /** The companion's camera as a small window of its own; it shows what the main window sends. */
 export function CameraWindowPage() {

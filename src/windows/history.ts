@@ -35,7 +35,7 @@ export function toHistoryBubbles(messages: readonly ChatMessage[]): HistoryBubbl
   })
 }
 
-export interface MonthGroup {
+interface MonthGroup {
   label: string
   items: DateIndexEntry[]
 }

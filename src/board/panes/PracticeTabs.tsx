@@ -21,7 +21,7 @@ type SectionKey = keyof PracticeSections
 const anyText = ({ flash, cloze, quiz }: PracticeSections) => !!(flash.trim() || cloze.trim() || quiz.trim())
 
 /** The exercises in the newest form that the board has; none when nothing was written. */
-export function knowledgePracticeSet(board: AssignmentBoard | undefined): PracticeSections | undefined {
+function knowledgePracticeSet(board: AssignmentBoard | undefined): PracticeSections | undefined {
   const {
     practiceMapFlash = '',
     practiceMapCloze = '',

@@ -72,7 +72,7 @@ function draw(host: HTMLElement, code: string, fill: boolean, report: (state: St
   }
 }
 
-export type GeometryCardProps = {
+type GeometryCardProps = {
   /** Drawing commands, one a line. */
   code: string
   onFullscreen?: (kind: 'geogebra', code: string) => void

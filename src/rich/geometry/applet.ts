@@ -14,8 +14,8 @@ declare global {
 }
 
 /** The digest belongs to one release of the script: without it, or with another script, nothing is run. */
-export const GEOGEBRA_SCRIPT_URL = (import.meta.env.VITE_GEOGEBRA_SCRIPT_URL ?? '') as string
-export const GEOGEBRA_SCRIPT_DIGEST = (import.meta.env.VITE_GEOGEBRA_SCRIPT_DIGEST ?? '') as string
+const GEOGEBRA_SCRIPT_URL = (import.meta.env.VITE_GEOGEBRA_SCRIPT_URL ?? '') as string
+const GEOGEBRA_SCRIPT_DIGEST = (import.meta.env.VITE_GEOGEBRA_SCRIPT_DIGEST ?? '') as string
 
 let loading: Promise<AppletClass> | undefined
 

@@ -22,7 +22,7 @@ const WRAP = '--topic-wrap'
 
 export type FocusRecord = NodeMatch & { heading: string }
 /** Where the lecture is on the map: the node, the scale, and how far the node is from the middle. */
-export type FocusReading = {
+type FocusReading = {
   record?: FocusRecord
   topic: string
   depth: number

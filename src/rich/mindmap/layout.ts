@@ -11,7 +11,7 @@ export type MindMapLayout = (typeof MINDMAP_LAYOUTS)[number]['value']
 export const MINDMAP_LAYOUT_KEY = 'vesko.mindmap.layout.v2'
 const USUAL: MindMapLayout = 2
 
-export function parseMindMapLayout(text: string): MindMapLayout {
+function parseMindMapLayout(text: string): MindMapLayout {
   const stored = text.trim() ? Number(text) : NaN
   return MINDMAP_LAYOUTS.find(({ value }) => value === stored)?.value ?? USUAL
 }

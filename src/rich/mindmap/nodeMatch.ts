@@ -2,15 +2,15 @@
 import type { MindNode } from '../outline'
 import { mentionScore, topicMatchScore } from '../page/matchScore'
 
-export const HEADING_MATCH_MIN = 0.65
-export const MENTION_MATCH_MIN = 0.8
-export const MENTION_LEAD_MIN = 0.1
+const HEADING_MATCH_MIN = 0.65
+const MENTION_MATCH_MIN = 0.8
+const MENTION_LEAD_MIN = 0.1
 const SAME_SCORE = 1e-9
 
 export type NodeMatch = { id: string; topic: string; depth: number }
 
 /** The topic without the 一、 or 1、 that the map puts in front. */
-export const stripTopicNumber = (topic: string): string =>
+const stripTopicNumber = (topic: string): string =>
   topic.replace(/^(?:[一二三四五六七八九十百]+|\d+)[、.．]\s*/, '')
 
 /** Every node, breadth-first, with its depth below the given one. */

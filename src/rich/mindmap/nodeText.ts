@@ -1,6 +1,6 @@
 /** The lines of node texts as they stand on the screen, for the drawing that is exported. */
 
-export function measureTextLines(element: Element): string[] {
+function measureTextLines(element: Element): string[] {
   const whole = element.textContent ?? ''
   const [piece] = element.childNodes
   if (element.childNodes.length !== 1 || !(piece instanceof Text)) return [whole.trim()]

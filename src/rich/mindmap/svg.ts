@@ -1,12 +1,12 @@
 /** Mends the drawing that the map widget writes, and turns it into a picture. */
 
 /** Distance between the lines of one node's text, in font sizes. */
-export const SVG_LINE_PITCH = 1.3125
+const SVG_LINE_PITCH = 1.3125
 const TEXT_TAG = /<text\b[^>]*>/g
 const Y = /(\s)y="(-?[\d.]+)"/
 
 /** The widget draws the lines of a text too close together: sets them apart by the pitch of the screen. */
-export function spaceSvgTextLines(group: string): string {
+function spaceSvgTextLines(group: string): string {
   const first = group.match(TEXT_TAG)
   if (!first || first.length < 2) return group
   const size = Number(/\sfont-size="([\d.]+)px/.exec(first[0])?.[1])

@@ -1,7 +1,7 @@
 import { THEME, type Theme } from 'mind-elixir'
 
 /** One colour for each main branch. */
-export const MINDMAP_PALETTE = [
+const MINDMAP_PALETTE = [
   '#185FA5',
   '#854F0B',
   '#2E7D32',

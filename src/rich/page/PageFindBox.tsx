@@ -4,7 +4,7 @@ import { SearchField } from '../../ui/controls/SearchField'
 import styles from './PageFindBox.module.css'
 
 /** One term for the whole window: what is typed above one page is found in every open page and map. */
-export const useFindTerm = create<{ term: string }>(() => ({ term: '' }))
+const useFindTerm = create<{ term: string }>(() => ({ term: '' }))
 export const setFindTerm = (term: string) => useFindTerm.setState({ term })
 
 type PageFindBoxProps = {
@@ -16,13 +16,7 @@ type PageFindBoxProps = {
   hint?: string
 }
 
-export function PageFindBox({
-  value,
-  onValue,
-  hits,
-  onClear,
-  hint = '搜这一页里的关键词',
-}: PageFindBoxProps) {
+function PageFindBox({ value, onValue, hits, onClear, hint = '搜这一页里的关键词' }: PageFindBoxProps) {
   return (
     // Wide enough for its hint, icon and button.
     <div className={styles.box} style={{ minWidth: `min(100%, ${hint.length + 5}em)` }} data-act="board-find">

@@ -1,7 +1,7 @@
 /** Gives every labelled item of a lecture report a paragraph that the report's style can tell by its label. */
 import { LECTURE_ITEM_LABELS } from '../../../common/lecture/report'
 
-export const LECTURE_LABELS = LECTURE_ITEM_LABELS
+const LECTURE_LABELS = LECTURE_ITEM_LABELS
 
 const ANY_LABEL = [...LECTURE_LABELS].sort((a, b) => b.length - a.length).join('|')
 const OCCURRENCE = new RegExp(String.raw`(${ANY_LABEL})\s*[：:]`, 'g')

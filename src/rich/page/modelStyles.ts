@@ -1,7 +1,7 @@
 /** What becomes of the styles that a model gave its page. */
 
 /** Nothing that a pupil reads is smaller. */
-export const MIN_FONT_PX = 15
+const MIN_FONT_PX = 15
 
 export function clampFontSizes(text: string, floor = MIN_FONT_PX): string {
   return text.replace(

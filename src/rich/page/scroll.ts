@@ -4,7 +4,7 @@ const MARGIN = 12
 const EDGE = 4
 const BOTTOM_SLACK = 24
 
-export function scrollableAncestor(element: Element): HTMLElement | null {
+function scrollableAncestor(element: Element): HTMLElement | null {
   for (let host = element.parentElement; host; host = host.parentElement) {
     if (host.scrollHeight <= host.clientHeight + 1) continue
     if (['auto', 'scroll'].includes(getComputedStyle(host).overflowY)) return host

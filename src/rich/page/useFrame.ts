@@ -3,12 +3,12 @@ import type { FocusTarget } from '../focusTarget'
 import type { FrameSelection, FromFrame, LocateResult, ToFrame, VoiceRequest } from './frame/messages'
 import { scrollIntoHost } from './scroll'
 
-export const FRAME_MAX_HEIGHT = 900
-export const FRAME_GROWN_MAX_HEIGHT = 20_000
+const FRAME_MAX_HEIGHT = 900
+const FRAME_GROWN_MAX_HEIGHT = 20_000
 const FIRST_HEIGHT = 240
 const INVALID_HEIGHT = 160
 
-export function clampFrameHeight(height: number, grow = false): number {
+function clampFrameHeight(height: number, grow = false): number {
   if (!Number.isFinite(height) || height <= 0) return INVALID_HEIGHT
   return Math.min(Math.round(height), grow ? FRAME_GROWN_MAX_HEIGHT : FRAME_MAX_HEIGHT)
 }

@@ -8,8 +8,8 @@ export { PRACTICE_CSS }
 
 export type PracticeSections = { flash: string; cloze: string; quiz: string }
 
-export const MATH_RENDER_JS = `window.__renderMath = ${renderFrameMath}`
-export const PRACTICE_RUNTIME_JS = `(${runWorkbench})(${countBlanks}, ${answerTextOf})`
+const MATH_RENDER_JS = `window.__renderMath = ${renderFrameMath}`
+const PRACTICE_RUNTIME_JS = `(${runWorkbench})(${countBlanks}, ${answerTextOf})`
 
 /** Older content holds all three sections in one text. Without any of them the text is shown whole in the first tab. */
 export function splitPracticeSections(text: string | null | undefined): PracticeSections {

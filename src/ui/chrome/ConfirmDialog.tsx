@@ -5,7 +5,7 @@ import { Overlay } from './Overlay'
 import styles from './ConfirmDialog.module.css'
 
 /** One of the choices of which a confirm dialog wants at least one. */
-export type ConfirmCheck = { key: string; label: string }
+type ConfirmCheck = { key: string; label: string }
 
 type ConfirmDialogProps = {
   title: string

@@ -13,7 +13,7 @@ type Common = {
   toggleMin: () => void
 }
 export type WindowModeState = Common & { toggleFull: () => void }
-export type FloatModeState = Common & {
+type FloatModeState = Common & {
   toggleMax: () => void
   /** Remembers the panel's place and size; counts only in the normal mode. */
   leaveNormal: (rect: Rect) => void

@@ -5,7 +5,7 @@ import { rove } from './rove'
 import { dataAttributesOf, type DataAttributes } from './types'
 import styles from './Popover.module.css'
 
-export type MenuItem =
+type MenuItem =
   | 'line'
   | (DataAttributes & {
       label: string

@@ -4,7 +4,7 @@ import { cx } from './cx'
 import type { DataAttributes } from './types'
 import styles from './Table.module.css'
 
-export type Column = DataAttributes & {
+type Column = DataAttributes & {
   label: string
   /** In pixels. Columns without one share what is left; resizable tables need it everywhere. */
   width?: number

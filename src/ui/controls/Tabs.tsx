@@ -7,7 +7,7 @@ import { panelId, tabId } from './TabPanel'
 import { Word } from './Word'
 import styles from './Choices.module.css'
 
-export type Tab<T extends string> = Choice<T> & { icon?: ReactNode; count?: number }
+type Tab<T extends string> = Choice<T> & { icon?: ReactNode; count?: number }
 
 type TabsProps<T extends string> = Omit<ComponentProps<'div'>, 'onChange'> & {
   /** Ties them to a `TabPanel`. */

@@ -4,7 +4,7 @@ import { rove } from './rove'
 import { dataAttributesOf, type DataAttributes } from './types'
 import styles from './Thumbnails.module.css'
 
-export type Thumbnail = DataAttributes & { src: string; alt: string }
+type Thumbnail = DataAttributes & { src: string; alt: string }
 
 type ThumbnailsProps = Omit<ComponentProps<'div'>, 'onChange'> & {
   /** Read out as the name of the strip. */

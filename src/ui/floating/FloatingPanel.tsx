@@ -23,7 +23,7 @@ import { dropPanel, raisePanel, useFloatingOrder } from './order'
 import { movedRect, resizedRect, type PanelLimits, type Size } from './panelRect'
 import styles from './FloatingPanel.module.css'
 
-export type FloatingPanelProps = Omit<ComponentProps<'section'>, 'title'> & {
+type FloatingPanelProps = Omit<ComponentProps<'section'>, 'title'> & {
   title: string
   /** Begins the marks of the title bar, the grip, the buttons and the pill. */
   prefix: string

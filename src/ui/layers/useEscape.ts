@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 
 /** Who takes Escape first, from last to first; among equals, the one that opened last. */
 const order = ['modal', 'floating', 'confirm', 'update', 'popup'] as const
-export type Level = (typeof order)[number]
+type Level = (typeof order)[number]
 
 type Layer = { level: Level; close: () => void }
 let layers: Layer[] = []

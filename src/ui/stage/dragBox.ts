@@ -1,8 +1,8 @@
 /** Arithmetic of a box that is drawn, moved and resized on a stage, in pixels from the stage's top left. */
 import type { Rect } from '../chrome/windowMode'
 
-export type Corner = 'tl' | 'tr' | 'bl' | 'br'
-export type BoxHit = Corner | 'inside' | 'outside'
+type Corner = 'tl' | 'tr' | 'bl' | 'br'
+type BoxHit = Corner | 'inside' | 'outside'
 
 const within = (value: number, high: number) => Math.min(Math.max(value, 0), Math.max(high, 0))
 

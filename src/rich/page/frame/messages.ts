@@ -3,12 +3,12 @@
 /** Where something stands in the window, or in the frame's own view when the frame says it. */
 export type FrameSelection = { text: string; x: number; y: number }
 /** `seq` makes a repeated request a new one. */
-export type LocateRequest = { term: string; sentence: string; seq: number }
+type LocateRequest = { term: string; sentence: string; seq: number }
 /** `level` is 1 for a section's heading, 2 for one below it, 3 for a line, and 0 for nothing. */
 export type LocateResult = { n: number; top: number | null; level: number }
 /** Without `stop` it starts a voice input; with it, it ends one and asks for its text. */
 export type VoiceRequest = { id: string; stop: boolean }
-export type VoiceResult = { id: string; text: string; error?: string }
+type VoiceResult = { id: string; text: string; error?: string }
 
 export type FromFrame = {
   __veskoPreviewHeight: number
