@@ -1,5 +1,6 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
+import { installMathStyles } from '../app/mathStyles'
 import { MindMapView } from '../rich/mindmap/MindMapView'
 import '../ui/theme/tokens.css'
 import '../ui/theme/base.css'
@@ -28,4 +29,5 @@ async function drawMap(): Promise<{ nodes: number; ms: number }> {
   await nextFrame()
   return { nodes: place.querySelectorAll('me-tpc').length, ms: performance.now() - start }
 }
+installMathStyles()
 Object.assign(window, { drawMap })

@@ -1,5 +1,4 @@
 /** Shows the formulas in node texts, and their source again while the map is written to a file. */
-import 'katex/dist/katex.min.css'
 import { splitMath } from '../math'
 import { renderLatex } from '../renderLatex'
 

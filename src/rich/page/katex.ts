@@ -1,9 +1,11 @@
 /** The typesetter as text, for documents that must show formulas without reaching anything outside themselves. */
+import mhchem from 'katex/dist/contrib/mhchem.min.js?raw'
 import css from 'katex/dist/katex.min.css?raw'
+import katex from 'katex/dist/katex.min.js?raw'
 
-export { default as KATEX_JS } from 'katex/dist/katex.min.js?raw'
+export const KATEX_JS = katex
 /** Adds `\ce` to the typesetter's global object, so it must run after it. */
-export { default as MHCHEM_JS } from 'katex/dist/contrib/mhchem.min.js?raw'
+export const MHCHEM_JS = mhchem
 
 const fonts = import.meta.glob<string>('/node_modules/katex/dist/fonts/*.woff2', {
   query: '?inline',
