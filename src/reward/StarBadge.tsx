@@ -25,10 +25,10 @@ export function StarIcon({ lit, rule, act, tip = true }: StarIconProps) {
   )
 }
 
-type StarBadgeProps = { stars: readonly number[]; act: string; interactive?: boolean; className?: string }
+type StarBadgeProps = { stars: readonly number[]; act: string; interactive?: boolean }
 
 /** The stars of an assignment; an interactive badge opens what they were earned for. */
-export function StarBadge({ stars, act, interactive = false, className }: StarBadgeProps) {
+export function StarBadge({ stars, act, interactive = false }: StarBadgeProps) {
   const total = starTotal(stars)
   if (total === 0) return null
   const row = Array.from({ length: total }, (_, k) => (
@@ -39,13 +39,7 @@ export function StarBadge({ stars, act, interactive = false, className }: StarBa
   const sum = `这份作业得了 ${total} 颗星`
   if (!interactive) {
     return (
-      <span
-        data-act={`${act}-stars`}
-        role="img"
-        aria-label={sum}
-        title={sum}
-        className={cx(styles.badge, className)}
-      >
+      <span data-act={`${act}-stars`} role="img" aria-label={sum} title={sum} className={styles.badge}>
         {row}
       </span>
     )
@@ -56,7 +50,7 @@ export function StarBadge({ stars, act, interactive = false, className }: StarBa
       data-act={`${act}-stars`}
       aria-label={sum}
       title="点击查看得星明细"
-      className={cx(styles.badge, styles.press, className)}
+      className={cx(styles.badge, styles.press)}
       onClick={(event) => {
         event.stopPropagation()
         openOverlay(StarDetailDialog, { stars }, 'stars')

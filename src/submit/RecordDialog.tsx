@@ -17,7 +17,6 @@ type RecordDialogProps = {
   /** Hands the clip in; the dialog closes when that succeeded. */
   onKeep: KeepClip
   onClose: () => void
-  title?: string
 }
 
 const stateText = ({ status, seconds }: ClipState): string =>
@@ -31,7 +30,7 @@ const stateText = ({ status, seconds }: ClipState): string =>
   })[status]
 
 /** Records what the pupil reads, recites or shows, or takes a clip that he has. */
-export function RecordDialog({ kind, onKeep, onClose, title }: RecordDialogProps) {
+export function RecordDialog({ kind, onKeep, onClose }: RecordDialogProps) {
   const clip = useMemo(() => new ClipRecorder(kind, onKeep), [kind, onKeep])
   useEffect(() => () => clip.close(), [clip])
   useEffect(() => bridge.onWindowAway(() => clip.leave()), [clip])
@@ -58,7 +57,7 @@ export function RecordDialog({ kind, onKeep, onClose, title }: RecordDialogProps
   const busy = status === 'recording' || status === 'paused' || status === 'saving'
   return (
     <ModalDialog
-      title={title ?? (kind === 'video' ? '录像上传' : '录音上传')}
+      title={kind === 'video' ? '录像上传' : '录音上传'}
       window={window}
       width="l"
       data-act="rec-dialog"
