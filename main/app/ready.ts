@@ -1,5 +1,6 @@
 import { app } from 'electron'
 import { onImported } from '../backup/backup'
+import { onDamaged } from '../base/damaged'
 import { setDataRoot } from '../base/dataRoot'
 import { errorText, logLine } from '../base/log'
 import { migrateLegacyConversation } from '../conversations/legacy'
@@ -19,6 +20,7 @@ import { kwsSelfTest } from '../voice/kwsSelfTest'
 import { setAppMenu } from '../windows/appMenu'
 import { createWindow } from '../windows/mainWindow'
 import { createTray } from '../windows/tray'
+import { noticeDamage } from './damageNotice'
 import type { SelfTests } from './selfTests'
 import { bootUsageLog } from './usage'
 
@@ -28,6 +30,7 @@ import { bootUsageLog } from './usage'
  */
 export function ready(tests: SelfTests): void {
   openUserFolder()
+  onDamaged.push(noticeDamage)
   void repairStoredData()
   onUsage(recordToken)
   // A backup made while a job ran holds it as running, and nothing else here would ever end it.

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../common/records/conversation'
+import { reportDamaged } from '../base/damaged'
 import { copyAside, moveAside, readJsonFile } from '../base/files'
 import { makeId } from '../base/ids'
 import { writeUserFile } from '../base/userFiles'
@@ -46,6 +47,7 @@ export function loadSession(
     return { state: 'odd' }
   }
   console.warn(problem.damaged, read.error)
+  if (read.state === 'damaged') reportDamaged(file)
   if (read.state === 'damaged' && setAside(file)) return { state: 'missing' }
   known.set(file, 'missed')
   return { state: 'kept' }

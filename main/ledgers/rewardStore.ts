@@ -7,6 +7,7 @@ import type {
 } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
 import { inDataRoot } from '../base/dataRoot'
+import { reportDamaged } from '../base/damaged'
 import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
 import { randomChars } from '../base/ids'
 import { errorText, logLine } from '../base/log'
@@ -56,6 +57,7 @@ export function normalizeLedger(raw: unknown): RewardLedger {
 
 function read(): { read: JsonRead; ledger: RewardLedger } {
   const found = readJsonFile(file())
+  if (found.state === 'damaged') reportDamaged(file())
   if (found.state !== 'ok') return { read: found, ledger: normalizeLedger(null) }
   const raw = found.value
   const sound = isRecord(raw) && [raw.days, raw.spins].every((list) => Array.isArray(list ?? []))

@@ -1,3 +1,4 @@
+import { reportDamaged } from '../base/damaged'
 import { inDataRoot } from '../base/dataRoot'
 import { errorText } from '../base/log'
 import { readRecordFile, stampOf, writeRecordFile, type RecordFile } from './recordFile'
@@ -126,6 +127,8 @@ export class Table<T extends object> {
     if (file.read.state === 'damaged' || file.read.state === 'unreadable') {
       console.warn(`[indexstore] 读取失败（保留原文件）：${path}`, file.read.error.message)
     }
+    // The last whole version may stand in for it.
+    if (file.read.state === 'damaged' && file.records.length === 0) reportDamaged(path)
     let rows = file.records.filter(this.rules.isRow)
     const cleaned = this.cleaned(rows)
     if (cleaned !== rows) {

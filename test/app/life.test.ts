@@ -1,5 +1,5 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { launch, until, type Application } from './harness'
 
@@ -56,7 +56,7 @@ test('what the page saves while it goes is on the disk after quitting', async ()
   expect(file(app, 'users/u_default/chat/session.json')).toMatchObject({ title: '退出前的最后一句' })
 })
 
-test('a killed application leaves whole files and starts again beside its remains', async () => {
+test('a killed application leaves whole files and starts again beside its remains, telling of damaged ones', async () => {
   const first = await launch()
   const page = await first.page()
   const saving = page
@@ -72,9 +72,18 @@ test('a killed application leaves whole files and starts again beside its remain
   await saving
   expect(file(first, 'users/u_default/chat/session.json')).toMatchObject({ id: 'c1' })
 
+  const wrongItems = join(first.dataDir, 'users/u_default/wrongbook/index.json')
+  mkdirSync(dirname(wrongItems), { recursive: true })
+  writeFileSync(wrongItems, '{"v": 1, "data": [{"id": "w1"')
   const again = await launch({ dataDir: first.dataDir })
   const kept = await (await again.page()).evaluate(() => window.veskoAPI!.loadChatConversation!())
   expect(kept?.title).toHaveLength(200_000)
+  await until('the notice', async () =>
+    (await again.control.calls()).some(({ detail }) =>
+      JSON.stringify(detail).includes('「错题库」的文件损坏'),
+    ),
+  )
+  expect(readFileSync(wrongItems, 'utf8')).toContain('w1')
 })
 
 test('switching the user restarts on the other folder, and the log tells why', async () => {
