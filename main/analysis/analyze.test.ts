@@ -164,6 +164,18 @@ test('a photo whose connection breaks starts again in sight of the pupil, and it
   expect(labels().some((label) => /^分析·读图 1\/1·4\d\d字$/.test(label))).toBe(true)
 })
 
+test('photos are read side by side, and shown page after page', async () => {
+  await homework(['1.jpg', '2.jpg', '3.jpg'])
+  const slow = (name: string, text: string, everyMs: number) =>
+    bed.chat.when(photo(name), { text: text.repeat(150), everyMs })
+  slow('1.jpg', '甲', 6)
+  slow('2.jpg', '乙', 1)
+  slow('3.jpg', '丙', 4)
+  await analyse({ contentOnly: true })
+  const live = events[0]!.flatMap((event) => (event.type === 'job-stream' ? [event.chunk] : [])).join('')
+  expect(live.replace(/\s/g, '').replace(/(.)\1+/gu, '$1')).toBe('【第1页】甲【第2页】乙【第3页】丙')
+})
+
 test('two photos fail while others are being read: nothing late reaches the job, and a retry reads all', async () => {
   const photos = ['1.jpg', '2.jpg', '3.jpg', '4.jpg', '5.jpg']
   await homework(photos, { content: '原来的内容' })

@@ -46,9 +46,16 @@ export async function transcribeImages(
     report(`读图 ${done}/${count}（已缓存）`)
   }
 
+  const pages =
+    emit &&
+    new PageOrder(
+      unread.map(({ i }) => i),
+      emit,
+    )
   await mapPool(unread, TRANSCRIBE_CONCURRENCY, async ({ name, i }) => {
-    const live = new LiveText(i, emit, (received) => report(`读图 ${i + 1}/${count}·${received}字`))
+    const live = new LiveText(i, pages?.of(i), (received) => report(`读图 ${i + 1}/${count}·${received}字`))
     const reply = await readPhoto(client, s, name, live, ctx.signal)
+    pages?.end(i)
     streamed += live.received
     // A photo that comes in after another one has failed belongs to no job any more.
     if (ctx.signal.aborted) throw new Error('已取消')
@@ -65,6 +72,33 @@ export async function transcribeImages(
     logLine('analysis', `边识别边输出 已上屏 ${streamed} 字（0 = 本轮全部命中转写缓存，没读图）`)
   }
   return { texts, cache: { names: [...names], texts: [...texts], marks } }
+}
+
+/** Photos are read side by side, but their text appears page after page. */
+class PageOrder {
+  private readonly held = new Map<number, string>()
+  private readonly ended = new Set<number>()
+
+  constructor(
+    private readonly waiting: number[],
+    private readonly emit: (chunk: string) => void,
+  ) {}
+
+  of(page: number): (chunk: string) => void {
+    return (chunk) => {
+      if (page === this.waiting[0]) this.emit(chunk)
+      else this.held.set(page, (this.held.get(page) ?? '') + chunk)
+    }
+  }
+
+  end(page: number): void {
+    this.ended.add(page)
+    while (this.ended.has(this.waiting[0]!)) {
+      this.waiting.shift()
+      const text = this.held.get(this.waiting[0]!)
+      if (text) this.emit(text)
+    }
+  }
 }
 
 /** One photo's text on its way to the pages: in chunks, under its page number, with a note at each new start. */
