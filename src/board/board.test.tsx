@@ -167,6 +167,10 @@ it('is as the pupil left it after a look at another tab', () => {
   expect($('hw-pane')).not.toBeNull()
   press('board-tab-content')
   expect(($('content-title') as HTMLInputElement).value).toBe('第 5 课')
+  // After a look at another homework too.
+  cleanup()
+  open({ type: 'paper' })
+  expect(($('content-title') as HTMLInputElement).value).toBe('第 5 课')
 })
 
 it('keeps what the pupil wrote until it is stored', async () => {

@@ -133,7 +133,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
       ) : (
         <Empty
           data-act="content-card-empty"
-          title={awaited ? '正在看照片' : '还没有题目'}
+          title={recognising ? '正在看照片' : awaited ? '等着看照片' : '还没有题目'}
           text={
             awaited
               ? '识别出来的题目会一行一行出现在这里。'

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { create } from 'zustand'
 import type { Assignment } from '../../../common/records/assignment'
 import { isDayStr } from '../../../common/time/days'
 import { dateTimeToMinute } from '../../../common/time/labels'
@@ -11,21 +12,24 @@ import { DateField } from '../../ui/controls/DateField'
 import { Select } from '../../ui/controls/Select'
 import { TextField } from '../../ui/controls/TextField'
 import { useTimed } from '../../ui/controls/useTimed'
-import { useKept } from '../boardHost'
 import styles from './ContentPane.module.css'
 
 type Facts = Pick<Assignment, 'subject' | 'title' | 'type' | 'date'>
+
+/** What was changed and not saved yet, by assignment: it outlives a look at another one. */
+const useChanges = create<Record<string, Partial<Facts> | undefined>>(() => ({}))
 
 /** The facts of the assignment. Only what the pupil changed differs from the record, which may change meanwhile. */
 export function InfoForm({ assignment }: { assignment: Assignment }) {
   const { id, subject, title, type, date, createdAt } = assignment
   const { subjects, types } = useDictionary()
-  const [changed, setChanged] = useKept<Partial<Facts>>('facts', () => ({}))
+  const changed = useChanges((changes) => changes[id])
   const [saving, setSaving] = useState(false)
   const [saved, setSaved] = useTimed<true>(1600)
   const form: Facts = { subject: subject || subjects[0] || '', title, type, date, ...changed }
   const differs = form.subject !== subject || form.title !== title || form.type !== type || form.date !== date
-  const set = (change: Partial<Facts>) => setChanged({ ...changed, ...change })
+  const unsaved = !!changed && differs
+  const set = (change: Partial<Facts>) => useChanges.setState({ [id]: { ...changed, ...change } })
 
   const save = async () => {
     setSaving(true)
@@ -37,13 +41,26 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
     })
     setSaving(false)
     if (!stored) return
-    setChanged({})
+    useChanges.setState({ [id]: undefined })
     setSaved(true)
   }
   const created = createdAt ? dateTimeToMinute(createdAt) : ''
   return (
     <section className={styles.section}>
-      <h4>作业信息</h4>
+      {/* Beside the heading it is in view whichever field was changed. */}
+      <header className={styles.head}>
+        <h4>作业信息</h4>
+        <Button
+          size="s"
+          look={unsaved ? 'main' : 'plain'}
+          data-act="content-save"
+          disabled={!differs && !saved}
+          busy={saving}
+          onClick={() => void save()}
+        >
+          {saved ? '已保存' : '保存信息'}
+        </Button>
+      </header>
       <Select
         size="s"
         label="科目"
@@ -100,15 +117,6 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
       >
         登记时间 <span data-act="content-created">{created || '—'}</span>
       </p>
-      <Button
-        wide
-        data-act="content-save"
-        disabled={!differs && !saved}
-        busy={saving}
-        onClick={() => void save()}
-      >
-        {saved ? '已保存' : '保存信息'}
-      </Button>
     </section>
   )
 }
