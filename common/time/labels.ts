@@ -28,7 +28,8 @@ export const dayHeading = (day: string, today = dayStr()): string =>
 type Time = number | null | undefined
 
 const two = (n: number) => String(n).padStart(2, '0')
-const hoursMinutes = (at: Date) => `${two(at.getHours())}:${two(at.getMinutes())}`
+/** 08:07 */
+export const hoursMinutes = (at: Date): string => `${two(at.getHours())}:${two(at.getMinutes())}`
 
 /** The moment of a stored time; none for a missing time or one that is no date. */
 function momentOf(ms: Time): Date | undefined {
@@ -53,6 +54,9 @@ export function dateTimeToSecond(ms: Time): string {
   const toMinute = dateTimeToMinute(ms)
   return toMinute && `${toMinute}:${two(new Date(ms ?? 0).getSeconds())}`
 }
+
+/** 20250305080709, for file names. */
+export const timeDigits = (at: Date): string => dateTimeToSecond(at.getTime()).replace(/\D/g, '')
 
 /** 3月5日08:07:09 */
 export function shotTimeLabel(ms: Time): string {

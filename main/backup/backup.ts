@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { DialogReply } from '../../common/records/shell'
-import { todayStr } from '../../common/time/date'
+import { timeDigits } from '../../common/time/labels'
 import { machineRoot } from '../base/dataRoot'
 import { diskErrorText } from '../base/diskError'
 import { readJsonFile } from '../base/files'
@@ -18,10 +18,9 @@ export const onImported: (() => void)[] = []
 
 const refuse = (message: string): DialogReply => ({ ok: false, message })
 
-function backupName(now = new Date()): string {
-  const two = (n: number) => String(n).padStart(2, '0')
-  const day = todayStr(now).replaceAll('-', '')
-  return `Pelomi数据备份-${day}-${two(now.getHours())}${two(now.getMinutes())}`
+function backupName(): string {
+  const digits = timeDigits(new Date())
+  return `Pelomi数据备份-${digits.slice(0, 8)}-${digits.slice(8, 12)}`
 }
 
 /** Copies everything that belongs to the user into a new dated folder inside `chosen`. */

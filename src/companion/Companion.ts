@@ -4,6 +4,7 @@
  */
 import { createStore } from 'zustand'
 import type { Assignment, CompanionMode, CompanionShot } from '../../common/records/assignment'
+import { hoursMinutes } from '../../common/time/labels'
 import { showToast } from '../app/toast'
 import { CameraStream, describeCameraError, type OpenCamera } from '../camera/CameraStream'
 import { currentCameraView } from '../camera/useCameraView'
@@ -225,8 +226,6 @@ export class Companion {
   #tellProgress({ at, progress }: CompanionShot): void {
     // An explanation isn't cut off for it; the photo shows it too.
     if (!this.talk.call.calling || this.speaker.speakingId) return
-    const taken = new Date(at)
-    const [hours, minutes] = [taken.getHours(), taken.getMinutes()].map((n) => String(n).padStart(2, '0'))
-    this.speaker.speak(`${hours}:${minutes}分你做到了${progress}`, companionId('prog-'))
+    this.speaker.speak(`${hoursMinutes(new Date(at))}分你做到了${progress}`, companionId('prog-'))
   }
 }

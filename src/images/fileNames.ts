@@ -1,4 +1,5 @@
 import type { Assignment } from '../../common/records/assignment'
+import { timeDigits } from '../../common/time/labels'
 
 // File systems forbid some of them; the full-width ones look the same.
 const FORBIDDEN = /[\\/:*?"<>|\u0000-\u001f\u007f：／＼＞？｜]/g
@@ -17,12 +18,9 @@ export function sanitizeFileName(text: string): string {
   return DEVICES.test(short) ? `${short}_` : short
 }
 
-const two = (n: number) => String(n).padStart(2, '0')
-
 /** Names an exported file by its content and the local time, so that one export doesn't replace another. */
 export function exportFileName(base: string, extension: string, time = new Date()): string {
-  const day = `${time.getFullYear()}${two(time.getMonth() + 1)}${two(time.getDate())}`
-  const stamp = `${day}${two(time.getHours())}${two(time.getMinutes())}`
+  const stamp = timeDigits(time).slice(0, 12)
   return `${sanitizeFileName(base) || '导出'}-${stamp}.${extension.replace(/^\./, '').toLowerCase() || 'bin'}`
 }
 

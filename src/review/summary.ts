@@ -2,6 +2,7 @@
 import type { Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
+import { hoursMinutes } from '../../common/time/labels'
 import { isAssignmentDone } from '../assignment/records'
 import { readAloudSummaryText } from '../reward/readAloud'
 import { studyTimeMs } from '../reward/rules'
@@ -57,11 +58,9 @@ function viewedFeatures(
   return features.flatMap(([label, viewed]) => (viewed ? [label] : []))
 }
 
-const two = (n: number) => String(n).padStart(2, '0')
-
 function momentText(ms: number): string {
   const at = new Date(ms)
-  return `${at.getMonth() + 1}月${at.getDate()}日 ${two(at.getHours())}:${two(at.getMinutes())}`
+  return `${at.getMonth() + 1}月${at.getDate()}日 ${hoursMinutes(at)}`
 }
 
 /** Rounded, unlike the durations of running clocks. */

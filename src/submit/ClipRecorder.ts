@@ -1,5 +1,6 @@
 /** Records one clip of sound or video, with pauses, and keeps it until it was handed in. */
 import { createStore } from 'zustand'
+import { timeDigits } from '../../common/time/labels'
 import { plainMessage } from '../bridge'
 import { AUDIO_EXTENSIONS, VIDEO_EXTENSIONS } from './attachments'
 
@@ -32,8 +33,8 @@ const two = (n: number) => String(n).padStart(2, '0')
 export const clipClock = (seconds: number): string => `${two(Math.floor(seconds / 60))}:${two(seconds % 60)}`
 
 export function recordingFileName(label: string, extension: string, time = new Date()): string {
-  const day = `${time.getFullYear()}${two(time.getMonth() + 1)}${two(time.getDate())}`
-  return `${label}-${day}-${two(time.getHours())}${two(time.getMinutes())}${two(time.getSeconds())}.${extension}`
+  const digits = timeDigits(time)
+  return `${label}-${digits.slice(0, 8)}-${digits.slice(8)}.${extension}`
 }
 
 export const clipExtension = (type: string): string =>
