@@ -1,6 +1,7 @@
 /** The pile of pictures that is being made with the camera and from the disk, until it is handed in. */
 import { createStore } from 'zustand'
 import { bridge, plainMessage } from '../bridge'
+import { dataUrlOf } from '../images/dataUrl'
 import { compressImage, compressSteps, editPixels, rotateDataUrl, type Turn } from '../images/encode'
 import { readPicture } from '../images/readPicture'
 import { isDataUrl } from '../images/references'
@@ -15,14 +16,6 @@ const QUALITY = 0.9
 const PHONE_FORMAT = '手机里的 HEIC 照片，请先存成 JPG'
 
 export type Pending = { id: number; value: string }
-
-const dataUrlOf = (file: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(new Error('读图失败'))
-    reader.readAsDataURL(file)
-  })
 
 /** A box in parts of the frame as whole pixels; none when hardly anything would be left. */
 export function cropOf(box: Rect | null, width: number, height: number): Rect | undefined {

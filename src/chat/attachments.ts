@@ -1,4 +1,5 @@
 /** Photos on their way into a question: checked, made smaller, and never more than fit. */
+import { dataUrlOf } from '../images/dataUrl'
 import { compressImage } from '../images/encode'
 import { addAttachments, MAX_MESSAGE_IMAGES } from '../images/references'
 
@@ -20,14 +21,6 @@ export function attachPhotos(
       : `一次最多发 ${max} 张图，多出来的 ${dropped} 张没带上`,
   }
 }
-
-const dataUrlOf = (file: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(new Error('读取失败'))
-    reader.readAsDataURL(file)
-  })
 
 /** The photos among some files, ready to be sent; the note says why the last refused one was. */
 export async function readPhotos(files: Iterable<File>): Promise<{ photos: string[]; note?: string }> {

@@ -1,5 +1,6 @@
 /** Cutting, covering, turning, shrinking and encoding a picture in one go; runs in a worker. */
 import type { Cover, ImageEdit, Step } from '../../common/images/edit'
+import { dataUrlOf } from './dataUrl'
 
 /** Clockwise for 1. */
 export type Turn = 1 | -1
@@ -58,14 +59,6 @@ function draw(picture: ImageBitmap, { covers = [], crop, turn }: PixelJob, side:
   return canvas
 }
 
-const toDataUrl = (blob: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(new Error('读图失败'))
-    reader.readAsDataURL(blob)
-  })
-
 /** In the browser for some time, but not yet in the compiler's types. */
 const Bytes = Uint8Array as unknown as { fromBase64: (text: string) => Uint8Array<ArrayBuffer> }
 
@@ -91,7 +84,7 @@ export async function processPixels(job: PixelJob): Promise<string> {
   })
   let result = ''
   for (const [side, quality] of steps) {
-    result = await toDataUrl(await draw(picture, job, side).convertToBlob({ type, quality }))
+    result = await dataUrlOf(await draw(picture, job, side).convertToBlob({ type, quality }))
     if (result.length <= limit) break
   }
   picture.close()
