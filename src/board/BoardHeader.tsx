@@ -5,8 +5,7 @@ import { useNow } from '../app/clock'
 import { useCounts } from '../app/counts'
 import { assignmentHeading } from '../assignment/display'
 import type { BoardTab } from '../assignment/features'
-import { isAssignmentDone } from '../assignment/records'
-import { useCompanionRuns } from '../companion/session'
+import { useWorkState } from '../companion/useWorkState'
 import { playStarChime } from '../reward/cues'
 import { STAR_GLYPH, starScores, starTotal } from '../reward/rules'
 import { StarBadge } from '../reward/StarBadge'
@@ -17,19 +16,11 @@ import { nextStep } from './course'
 import { useWrongItems } from './wrongItems'
 import styles from './Board.module.css'
 
-const STATES = {
-  doing: { tone: 'accent', label: '作业中', tip: '正在做这份作业（结束陪伴后这个标记会消失）' },
-  done: {
-    tone: 'right',
-    label: '已完成',
-    tip: '这份作业已确认完成（在「作业上交」页点「更改为未完成状态」可改回来）',
-  },
-  todo: {
-    tone: 'star',
-    label: '未完成',
-    tip: '这份作业还没完成（在「作业上交」页点「确认该作业已完成」确认）',
-  },
-} as const
+const TIPS = {
+  doing: '正在做这份作业（结束陪伴后这个标记会消失）',
+  done: '这份作业已确认完成（在「作业上交」页点「更改为未完成状态」可改回来）',
+  todo: '这份作业还没完成（在「作业上交」页点「确认该作业已完成」确认）',
+}
 
 type BoardHeaderProps = {
   assignment: Assignment
@@ -40,15 +31,13 @@ type BoardHeaderProps = {
 
 export function BoardHeader({ assignment, tab, tabs, onClose }: BoardHeaderProps) {
   const host = useBoardHost()
-  const running = useCompanionRuns(assignment.id)
-  const state = running ? 'doing' : isAssignmentDone(assignment) ? 'done' : 'todo'
-  const { tone, label, tip } = STATES[state]
+  const { state, tone, word } = useWorkState(assignment)
   const title = assignmentHeading(assignment)
   const next = nextStep(tab, tabs, assignment)
   return (
     <header className={styles.head}>
-      <Badge data-act="board-status" data-status={state} tone={tone} title={tip}>
-        {label}
+      <Badge data-act="board-status" data-status={state} tone={tone} title={TIPS[state]}>
+        {word}
       </Badge>
       <h2 title={title} className={styles.title}>
         {title}

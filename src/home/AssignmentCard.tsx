@@ -8,7 +8,6 @@ import { useJobs } from '../app/jobs'
 import { typeLabelOf, useDictionary } from '../assignment/dictionary'
 import { isJobActive, mentionsPhotos, photoCount, pickTargetJob, titleOrHeading } from '../assignment/display'
 import { deleteAssignment } from '../assignment/done'
-import { isAssignmentDone } from '../assignment/records'
 import { cancelJobAndReload, retryJobAndReload } from '../assignment/requests'
 import { openEditAssignment } from '../register/openRegistration'
 import { assignmentStars } from '../reward/rules'
@@ -17,26 +16,19 @@ import { Badge } from '../ui/controls/Badge'
 import { Button, IconButton } from '../ui/controls/Button'
 import { Card, CardTitle } from '../ui/controls/Card'
 import { Progress } from '../ui/controls/Progress'
-import { useCompanionRuns } from '../companion/session'
+import { useWorkState } from '../companion/useWorkState'
 import { pickAssignment } from './homeState'
 import { single } from '../ui/controls/single'
 import styles from './AssignmentCard.module.css'
-
-const STATES = {
-  doing: { tone: 'accent', word: '作业中' },
-  done: { tone: 'right', word: '已完成' },
-  todo: { tone: 'star', word: '未完成' },
-} as const
 
 /** One assignment of the day. It redraws only when its own record or work changes. */
 export const AssignmentCard = memo(function AssignmentCard(props: { assignment: Assignment; on: boolean }) {
   const { assignment, on } = props
   const { id, subject, type } = assignment
   const { types } = useDictionary()
-  const running = useCompanionRuns(id)
   const title = titleOrHeading(assignment)
   const photos = photoCount(assignment)
-  const state = running ? 'doing' : isAssignmentDone(assignment) ? 'done' : 'todo'
+  const { state, tone, word } = useWorkState(assignment)
   return (
     <Card
       on={on}
@@ -48,8 +40,8 @@ export const AssignmentCard = memo(function AssignmentCard(props: { assignment: 
     >
       <header className={styles.head}>
         <CardTitle title={title}>{title}</CardTitle>
-        <Badge data-act="s-badge" data-state={state} tone={STATES[state].tone}>
-          {STATES[state].word}
+        <Badge data-act="s-badge" data-state={state} tone={tone}>
+          {word}
         </Badge>
       </header>
       <div className={styles.facts}>
