@@ -1,4 +1,5 @@
 import { ChevronLeft, ChevronRight, Plus } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { dayHeading } from '../../common/time/labels'
 import { Button, IconButton } from '../ui/controls/Button'
 import { Calendar } from '../ui/controls/Calendar'
@@ -69,8 +70,17 @@ function DayPicker() {
 function CardList() {
   const assignments = useDay((state) => state.assignments)
   const selectedId = useDay((state) => state.selectedId)
+  const list = useRef<HTMLDivElement>(null)
+  const known = useRef<readonly string[]>([])
+  // New cards come last, where a full day hides them.
+  useEffect(() => {
+    const ids = assignments.map(({ id }) => id)
+    const first = ids.findIndex((id) => !known.current.includes(id))
+    known.current = ids
+    list.current?.children[first]?.scrollIntoView({ block: 'start' })
+  }, [assignments])
   return (
-    <div className={styles.cards}>
+    <div ref={list} className={styles.cards}>
       {assignments.map((assignment) => (
         <AssignmentCard key={assignment.id} assignment={assignment} on={assignment.id === selectedId} />
       ))}
