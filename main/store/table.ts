@@ -143,7 +143,9 @@ export class Table<T extends object> {
     try {
       return writeRecordFile(path, rows, before)
     } catch (error) {
-      throw new Error(`没能写入磁盘，这次没有保存，请检查磁盘后再试（${errorText(error)}）`, { cause: error })
+      throw new Error(`没能写入磁盘，这次没有保存。请看看磁盘是不是满了，再试一次（${errorText(error)}）`, {
+        cause: error,
+      })
     }
   }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { VeskoAPI } from '../../common/bridge/tables'
+import { useToast } from '../app/toast'
 import { fakeBridge } from '../bridge'
 import {
   attachChatImages,
@@ -24,12 +25,14 @@ const continueChat = vi.fn<VeskoAPI['continueChat']>()
 const deepenChat = vi.fn<VeskoAPI['deepenChat']>()
 const stopChat = vi.fn<VeskoAPI['stopChat']>(() => Promise.resolve(true))
 const saveChatConversationSync = vi.fn<VeskoAPI['saveChatConversationSync']>(() => true)
+const saveChatConversation = vi.fn<VeskoAPI['saveChatConversation']>()
 let stored: (answer: Awaited<ReturnType<VeskoAPI['loadChatConversation']>>) => void
 let end = () => {}
 
 vi.mock('../images/encode', () => ({ compressImage: (url: string) => Promise.resolve(`${url}-small`) }))
 
 beforeEach(() => {
+  saveChatConversation.mockResolvedValue(true)
   fakeBridge({
     sendChat,
     continueChat,
@@ -37,7 +40,7 @@ beforeEach(() => {
     stopChat,
     saveChatConversationSync,
     loadChatConversation: () => new Promise((resolve) => (stored = resolve)),
-    saveChatConversation: () => Promise.resolve(true),
+    saveChatConversation,
     saveImage: (url) => Promise.resolve(`${url.slice(-1)}.jpg`),
     readImage: (name) => Promise.resolve(`data:${name}`),
     onChatDelta: (listener) => ((delta = listener), () => {}),
@@ -163,4 +166,17 @@ test('stopping names the running request; a window that closes meanwhile stores 
   expect(stopChat).toHaveBeenCalledWith([sendChat.mock.lastCall![3]])
   fail(new Error('已终止本次请求'))
   await sending
+})
+
+test('a chat that the disk has no room for is said to be in danger, and saved when there is room again', async () => {
+  vi.useFakeTimers()
+  saveChatConversation.mockResolvedValue(false)
+  changeMain(() => [{ id: 'a', role: 'user', text: '问', at: Date.now() }])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(useToast.getState().text).toContain('没能存到电脑上')
+  saveChatConversation.mockClear()
+  saveChatConversation.mockResolvedValue(true)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(saveChatConversation).toHaveBeenCalledOnce()
+  vi.useRealTimers()
 })

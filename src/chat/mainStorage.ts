@@ -1,7 +1,9 @@
 /** Loads the main chat when the window opens, and saves it soon after each change. */
 import type { ConversationFile } from '../../common/records/conversation'
 import { addDays, dayStr } from '../../common/time/days'
+import { showToast } from '../app/toast'
 import { bridge } from '../bridge'
+import { isSavingPaused } from '../settings/draft'
 import { changeMain, mainMessages } from './mainMessages'
 import {
   conversationTitle,
@@ -14,10 +16,12 @@ import { CHAT_HISTORY_DAYS, mergeRecentDays, pruneByAge, stampMessageTimes } fro
 import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from './sessions'
 
 const SAVE_AFTER_MS = 1500
+const AGAIN_AFTER_MS = 20_000
 
 let meta = { id: '', createdAt: Date.now() }
 let loading: Promise<void> | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
+let failing = false
 
 function storedMessage(message: ChatMessage): ChatMessage {
   const { id, role, text, at, images, image, source, interrupted, truncated, looped } = message
@@ -63,16 +67,23 @@ function prune(): void {
   console.info(`[chat] 按龄清理：移除 ${gone} 条超过 ${CHAT_HISTORY_DAYS} 天的消息，剩余 ${kept.length} 条`)
 }
 
-function save(): void {
+async function save(): Promise<void> {
   prune()
   clearTimeout(timer)
-  // The next change saves again.
-  bridge.saveChatConversation(serializeMainChat()).catch(() => {})
+  timer = undefined
+  const saved = await bridge.saveChatConversation(serializeMainChat()).catch(() => false)
+  // While a backup is brought in, what stands here is no longer wanted.
+  if (!saved && !failing && !isSavingPaused()) {
+    showToast('刚才的对话没能存到电脑上，关掉软件就会丢。请看看磁盘是不是满了。')
+  }
+  failing = !saved
+  // The next change saves sooner.
+  if (failing) timer ??= setTimeout(() => void save(), AGAIN_AFTER_MS)
 }
 
 function scheduleSave(): void {
   clearTimeout(timer)
-  timer = setTimeout(save, SAVE_AFTER_MS)
+  timer = setTimeout(() => void save(), SAVE_AFTER_MS)
 }
 
 /** The conversations of the last days, as versions before the one main chat kept them. */

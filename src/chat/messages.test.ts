@@ -126,6 +126,7 @@ test('a failed request is worded for the pupil', () => {
     [new Error('语音合成 HTTP 503 busy'), other('服务正忙，请过一会儿再试（HTTP 503）')],
     [new Error('HTTP 400 {"error":{"message":"y"}}'), other('服务没有接受这次提问（HTTP 400）')],
     [new Error('insufficient_quota'), broke],
+    [new Error('没能写入磁盘（ENOSPC）'), '没能写入磁盘（ENOSPC）'],
     [
       new Error('未配置火山方舟 API Key，请先在"设置"中填写并保存'),
       '未配置火山方舟 API Key，请先在"设置"中填写并保存',
