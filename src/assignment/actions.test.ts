@@ -173,6 +173,9 @@ it('takes as many photos as fit, in both lists while they are the same', async (
   expect(calls).toEqual([`analyze ${id} 6 false true false`, `grade ${id} 6`])
   await removeAssignmentPhoto(stored.get(id)!, 'after', 0)
   expect(stored.get(id)!.images.after).toEqual(['2', '3', '4', '5', '6'])
+  const seen = stored.get(id)!
+  await Promise.all([1, 3].map((at) => removeAssignmentPhoto(seen, 'after', at)))
+  expect(stored.get(id)!.images.after).toEqual(['2', '4', '6'])
 })
 
 it('reads photos that came during a recognition when that has ended, unless the pupil stopped it', async () => {

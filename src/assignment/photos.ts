@@ -4,7 +4,7 @@ import { showProblem } from '../app/overlays'
 import { showToast } from '../app/toast'
 import { bridge } from '../bridge'
 import { requestErrorText } from '../chat/requestError'
-import { applyAssignmentPatch, GONE } from './actions'
+import { changeStored, GONE } from './actions'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
 import { gradeAfterNewPhotos, recognizeAfterNewPhotos } from './requests'
 
@@ -14,39 +14,33 @@ export type PhotoList = 'before' | 'after'
 export const afterMirrorsBefore = ({ images }: Pick<Assignment, 'images'>): boolean =>
   (images.before ?? []).join('\n') === (images.after ?? []).join('\n')
 
-/** The record as it is now: a screen may hold an older copy, and a list is always written whole. */
-async function fresh(id: string): Promise<Assignment> {
-  const now = await bridge.getAssignment(id)
-  if (!now) throw new Error(GONE)
-  return now
-}
-
 /** Both lists with one of them replaced; mirrored lists stay mirrored. */
 function withList(now: Assignment, list: PhotoList, next: string[]): Assignment['images'] {
   const both = list === 'before' && now.directDone && afterMirrorsBefore(now)
   return both ? { before: next, after: [...next] } : { ...now.images, [list]: next }
 }
 
-const storeList = (now: Assignment, list: PhotoList, next: string[]): Promise<boolean> =>
-  applyAssignmentPatch(now.id, { images: withList(now, list, next) })
-
 /** The lists after a dialog changed the photos of the homework; those that came or went meanwhile stay so. */
 export async function editedImages(
   { id, images }: Assignment,
   edited: readonly string[],
 ): Promise<Assignment['images']> {
-  const now = await fresh(id)
+  const now = await bridge.getAssignment(id)
+  if (!now) throw new Error(GONE)
   const kept = now.images.before.filter((name) => edited.includes(name) || !images.before.includes(name))
   const added = edited.filter((name) => !images.before.includes(name))
   return withList(now, 'before', [...kept, ...capPhotos(kept, added)])
 }
 
 async function addPhotos(id: string, list: PhotoList, names: readonly string[]): Promise<void> {
-  const now = await fresh(id)
-  const accepted = capPhotos(now.images[list], names)
-  if (accepted.length === 0) return
-  const next = [...now.images[list], ...accepted]
-  if (!(await storeList(now, list, next))) return
+  let accepted: string[] = []
+  let next: string[] = []
+  const now = await changeStored(id, (now) => {
+    accepted = capPhotos(now.images[list], names)
+    next = [...now.images[list], ...accepted]
+    return accepted.length > 0 ? { images: withList(now, list, next) } : undefined
+  })
+  if (!now) return
   if (accepted.length < names.length)
     showToast(`最多 ${MAX_ASSIGNMENT_PHOTOS} 张——这次只收了前 ${accepted.length} 张，多的没存`)
   if (list === 'before') await recognizeAfterNewPhotos(id, next.length)
@@ -83,11 +77,13 @@ export async function removeAssignmentPhoto(
   const name = images[list][index]
   if (name === undefined) return
   try {
-    const now = await fresh(id)
-    const at = now.images[list][index] === name ? index : now.images[list].indexOf(name)
-    if (at < 0) return
-    const next = now.images[list].filter((_, i) => i !== at)
-    if (!(await storeList(now, list, next))) return
+    let next: string[] = []
+    const now = await changeStored(id, (now) => {
+      const at = now.images[list][index] === name ? index : now.images[list].indexOf(name)
+      next = now.images[list].filter((_, i) => i !== at)
+      return at < 0 ? undefined : { images: withList(now, list, next) }
+    })
+    if (!now) return
     showToast(`已删掉第 ${index + 1} 张照片`)
     if (list !== 'before' || !now.directDone || next.length === 0) return
     await recognizeAfterNewPhotos(id, next.length)

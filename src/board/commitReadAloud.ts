@@ -1,5 +1,6 @@
 import type { ReadAloudRecord } from '../../common/records/assignment'
 import { applyAssignmentPatch } from '../assignment/actions'
+import { oneByOne } from '../app/oneByOne'
 import { showToast } from '../app/toast'
 import { bridge } from '../bridge'
 import { requestErrorText } from '../chat/requestError'
@@ -17,12 +18,12 @@ const added = (record: ReadAloudRecord | undefined, { pane, chars, passed, text 
 
 /** What is not stored yet, by assignment: a run whose write failed goes along with the next one. */
 const waiting = new Map<string, Run[]>()
-let chain: Promise<void> = Promise.resolve()
+const inTurn = oneByOne()
 
 /** Adds what was read aloud to the record as it is by then, one write after another. */
 export function commitReadAloud(id: string, run: Run): Promise<void> {
   waiting.set(id, [...(waiting.get(id) ?? []), run])
-  chain = chain.then(async () => {
+  return inTurn(async () => {
     const runs = waiting.get(id) ?? []
     if (runs.length === 0) return
     try {
@@ -34,5 +35,4 @@ export function commitReadAloud(id: string, run: Run): Promise<void> {
       showToast(`这次朗读还没存下来：${requestErrorText(error)}`)
     }
   })
-  return chain
 }

@@ -2,6 +2,7 @@ import { create } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { RewardSpinReply, RewardState } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
+import { oneByOne } from '../app/oneByOne'
 import { bridge, canUse } from '../bridge'
 import { playStarChime } from './cues'
 import { createdDayOf, dayStarsOf } from './rules'
@@ -16,16 +17,14 @@ const currentReward = (): RewardState => useStars.getState().reward
 
 const show = (reward: RewardState) => useStars.setState({ reward })
 
-let chain: Promise<void> = Promise.resolve()
+const inTurn = oneByOne()
 let lastBalance: number | undefined
 
 type Settlement = { days?: readonly string[]; assignment?: Assignment; animate?: boolean }
 
 /** Counts the stars of days anew and writes them down, today's if nothing is named. One run follows another. */
 export function settleStars(settlement: Settlement = {}): Promise<void> {
-  const run = chain.then(() => settle(settlement))
-  chain = run.catch(() => {})
-  return run
+  return inTurn(() => settle(settlement))
 }
 
 /** The records of these days alone: a school year of them takes long to read. */

@@ -1,6 +1,6 @@
 /** The recordings and files that a pupil hands in with an assignment. */
 import type { SubmitFile } from '../../common/records/assignment'
-import { applyAssignmentPatch, GONE } from '../assignment/actions'
+import { changeStored } from '../assignment/actions'
 import { bridge, plainMessage } from '../bridge'
 
 export const MAX_SUBMIT_FILES = 10
@@ -28,18 +28,9 @@ export function formatFileSize(bytes: number): string {
   return `${(size / 1024 ** 3).toFixed(2)} GB`
 }
 
-/** A list is always written whole, so each change waits for the one before and starts from what is stored then. */
-let last: Promise<unknown> = Promise.resolve()
-
-function changeFiles(id: string, change: (files: SubmitFile[]) => SubmitFile[]): Promise<void> {
-  const mine = last.then(async () => {
-    const now = await bridge.getAssignment(id)
-    if (!now) throw new Error(GONE)
-    const submitFiles = change(now.submitFiles ?? [])
-    if (!(await applyAssignmentPatch(id, { submitFiles }))) throw new Error('没有记到作业里，请再试一次')
-  })
-  last = mine.catch(() => {})
-  return mine
+async function changeFiles(id: string, change: (files: SubmitFile[]) => SubmitFile[]): Promise<void> {
+  const stored = await changeStored(id, ({ submitFiles = [] }) => ({ submitFiles: change(submitFiles) }))
+  if (!stored) throw new Error('没有记到作业里，请再试一次')
 }
 
 /** Stores a file and notes it in the assignment; fails with a sentence unless both succeeded. */
