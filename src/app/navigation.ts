@@ -1,6 +1,6 @@
 import { create } from 'zustand'
-import { bridge } from '../bridge'
 import { refreshCounts, type NavCounts } from './counts'
+import { noteOperation } from './operationLog'
 
 export const MAIN_NAV = [
   { key: 'home', label: '作业', title: '上传作业照片识别习题，引导独立思考，完成当日作业辅导' },
@@ -33,10 +33,7 @@ function show(module: ModuleKey, focusAssignmentId: string): void {
   useNavigation.setState({ module, focusAssignmentId })
   void refreshCounts()
   const detail = MAIN_NAV.find(({ key }) => key === module)?.label ?? module
-  bridge
-    .opAppend({ at: Date.now(), action: 'nav.menu', result: 'ok', trigger: 'manual', detail })
-    // A missing entry hurts nobody.
-    .catch(() => {})
+  noteOperation({ action: 'nav.menu', detail })
 }
 
 export const switchModule = (key: ModuleKey): void =>

@@ -2,6 +2,7 @@
 import type { Assignment } from '../../common/records/assignment'
 import { todayStr } from '../../common/time/date'
 import { currentJobs, reloadJobs } from '../app/jobs'
+import { noteOperation } from '../app/operationLog'
 import { askConfirm, showProblem } from '../app/overlays'
 import { showToast } from '../app/toast'
 import { bridge, plainMessage } from '../bridge'
@@ -21,23 +22,12 @@ export async function markAssignmentDone(
   gate?: 'quiz' | 'summary',
 ): Promise<boolean> {
   if (isAssignmentDone(assignment)) return true
-  const { id, title, subject, images, board } = assignment
+  const { id, images, board } = assignment
   const passed = gate && { expression: { ...assignment.expression, [`${gate}At`]: Date.now() } }
   if (!(await applyAssignmentPatch(id, { studyStatus: 'submitted', ...passed }))) return false
 
   settleStars({ days: [todayStr(), createdDayOf(assignment)], animate: true }).catch(() => {})
-  bridge
-    .opAppend({
-      at: Date.now(),
-      assignmentId: id,
-      assignmentTitle: title || '',
-      subject: subject || '',
-      action: 'assign.done',
-      result: 'ok',
-      trigger: 'manual',
-      detail: '',
-    })
-    .catch(() => {})
+  noteOperation({ action: 'assign.done', assignment })
   const graded = board?.lectureReport?.trim() || isGradeBusy(currentJobs(), id)
   if (images.after.length > 0 && !graded) await gradeAfterNewPhotos(assignment, images.after.length)
   return true

@@ -1,10 +1,10 @@
 import { useEffect, useId, useMemo, useRef, useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
+import { noteOperation } from '../app/operationLog'
 import { SelectionBar, useTextSelection, type SelectionTarget } from '../ask/SelectionBar'
 import { assignmentHeading } from '../assignment/display'
 import { ASSIGNMENT_TABS, boardTabsFor, useTypeFeatures } from '../assignment/features'
 import { explainSelectionPrompt } from '../assignment/tutorQuestions'
-import { bridge } from '../bridge'
 import { registerImageInjector } from '../images/injection'
 import { setFindTerm } from '../rich/page/PageFindBox'
 import { TabPanel } from '../ui/controls/TabPanel'
@@ -70,19 +70,11 @@ export function Board(props: BoardProps) {
         clearSelected()
         setFramed(null)
         onTab(key)
-        bridge
-          .opAppend({
-            at: Date.now(),
-            assignmentId: id,
-            assignmentTitle: title,
-            subject,
-            action: 'nav.tab',
-            result: 'ok',
-            trigger: 'manual',
-            detail: plainLabel(key) ?? key,
-          })
-          // A missing entry hurts nobody.
-          .catch(() => {})
+        noteOperation({
+          action: 'nav.tab',
+          detail: plainLabel(key) ?? key,
+          assignment: { id, title, subject },
+        })
       },
       openAsk: () => onDrawer(true),
       askPoint: (text) =>
@@ -128,7 +120,6 @@ export function Board(props: BoardProps) {
           <BoardHeader assignment={assignment} tab={tab} tabs={tabs} onClose={onClose} />
           <BoardTabs id={panel} assignment={assignment} tabs={tabs} value={tab} onValue={host.go} />
           <LectureRoom assignment={assignment}>
-            {' '}
             <TabPanel tabs={panel} value={tab} ref={body} className={styles.body}>
               <Pane assignment={assignment} />
             </TabPanel>

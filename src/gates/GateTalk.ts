@@ -2,6 +2,7 @@
 import { createStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/coach'
+import { noteOperation } from '../app/operationLog'
 import { bridge } from '../bridge'
 import { requestErrorText } from '../chat/requestError'
 import type { GatePhase } from './phaseHint'
@@ -116,20 +117,7 @@ export class GateTalk {
   finish(action: 'assign.quiz' | 'assign.summary', result: 'ok' | 'partial', detail: string): boolean {
     if (this.#finished) return false
     this.#finished = true
-    const { id, title, subject } = this.assignment
-    bridge
-      .opAppend({
-        at: Date.now(),
-        assignmentId: id,
-        assignmentTitle: title || '',
-        subject: subject || '',
-        action,
-        result,
-        trigger: 'manual',
-        detail,
-      })
-      // A missing entry must not keep the pupil from being done.
-      .catch(() => {})
+    noteOperation({ action, result, detail, assignment: this.assignment })
     return true
   }
 

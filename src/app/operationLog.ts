@@ -1,0 +1,20 @@
+import type { Assignment } from '../../common/records/assignment'
+import type { OpResult } from '../../common/records/ledger'
+import { bridge } from '../bridge'
+
+type Operation = {
+  action: string
+  detail?: string
+  result?: OpResult
+  assignment?: Pick<Assignment, 'id' | 'title' | 'subject'>
+}
+
+/** Notes what the pupil did. A missing entry hurts nobody. */
+export function noteOperation({ action, detail = '', result = 'ok', assignment }: Operation): void {
+  const about = assignment && {
+    assignmentId: assignment.id,
+    assignmentTitle: assignment.title || '',
+    subject: assignment.subject || '',
+  }
+  bridge.opAppend({ at: Date.now(), ...about, action, result, trigger: 'manual', detail }).catch(() => {})
+}
