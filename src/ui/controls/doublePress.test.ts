@@ -27,5 +27,10 @@ test('the second press of a double click presses no other button than the first'
   press(close, 1)
   dialog.remove()
   press(button('close'), 2)
-  expect(pressed.mock.calls.flat()).toEqual(['start', 'next', 'next', 'stop', 'close'])
+  // A press marks no word below what it closed; a double click on a text does.
+  press(button('last'), 1)
+  expect(fireEvent.mouseDown(document.body, { detail: 2 })).toBe(false)
+  press(document.body, 1)
+  expect(fireEvent.mouseDown(document.body, { detail: 2 })).toBe(true)
+  expect(pressed.mock.calls.flat()).toEqual(['start', 'next', 'next', 'stop', 'close', 'last'])
 })

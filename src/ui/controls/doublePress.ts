@@ -20,6 +20,8 @@ export function installDoublePress(): void {
     const same = now.control === first?.control || (now.name === first?.name && now.dialog === first?.dialog)
     strayed = event.detail > 1 && !same
     if (event.detail <= 1) first = now
+    // Nor does it mark the word that came to lie there.
+    if (strayed) event.preventDefault()
   }
   const click = (event: MouseEvent) => {
     // Keys press a button too, with no count.
