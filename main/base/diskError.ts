@@ -12,8 +12,12 @@ const SENTENCES: Record<string, string> = {
   ENAMETOOLONG: '文件夹的路径太长，请换一个位置再试',
 }
 
+const codeOf = (error: unknown) => (error as NodeJS.ErrnoException | null)?.code ?? ''
+
+export const isDiskFull = (error: unknown): boolean => ['ENOSPC', 'EDQUOT'].includes(codeOf(error))
+
 /** A sentence that a parent can act on, followed by the system's own words for whoever helps them. */
 export function diskErrorText(error: unknown): string {
-  const sentence = SENTENCES[(error as NodeJS.ErrnoException | null)?.code ?? '']
+  const sentence = SENTENCES[codeOf(error)]
   return sentence ? `${sentence}（${errorText(error)}）` : errorText(error)
 }

@@ -93,3 +93,10 @@ test('a page from before an import can’t save its old chat over the imported o
   expect(ask('mainchat:save-sync', chat('新页面的'))).toBe(true)
   expect(stored()).toMatchObject(chat('新页面的'))
 })
+
+test('a request that meets a full disk says so in words', () => {
+  vi.spyOn(fs, 'writeFileSync').mockImplementation(() => {
+    throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+  })
+  expect(() => ask('mainchat:clear')).toThrow(/^磁盘空间不够了/)
+})

@@ -8,6 +8,7 @@ import type {
   SyncRequests,
 } from '../../common/bridge/contract'
 import { cameraTable, historyTable, mainTable } from '../../common/bridge/tables'
+import { diskErrorText, isDiskFull } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
 import { askerOf, roleOf, type Asker, type WindowRole } from '../base/windows'
 
@@ -36,6 +37,11 @@ function admits(event: IpcMainEvent | IpcMainInvokeEvent, channel: string): bool
 
 type Awaitable<T> = T | Promise<T>
 
+/** Of the system's own failures a full disk is the one that any request may meet and that a family can end. */
+function fail(error: unknown): never {
+  throw isDiskFull(error) ? new Error(diskErrorText(error), { cause: error }) : error
+}
+
 /** Binds a request channel; what the handler raises fails the page's request with its message. */
 export function handle<C extends RequestChannel>(
   channel: C,
@@ -44,7 +50,12 @@ export function handle<C extends RequestChannel>(
   bound.add(channel)
   ipcMain.handle(channel, (event, ...args) => {
     if (!admits(event, channel)) throw new Error('这个请求不是从应用自己的页面发出的')
-    return handler(askerOf(event.sender), ...(args as Parameters<Requests[C]>))
+    try {
+      const reply = handler(askerOf(event.sender), ...(args as Parameters<Requests[C]>))
+      return reply instanceof Promise ? reply.catch(fail) : reply
+    } catch (error) {
+      return fail(error)
+    }
   })
 }
 
