@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { markPagesStale } from '../base/staleness'
 import { setDataRoot } from '../base/dataRoot'
 import { claimWindow } from '../base/windows'
+import { handle } from '../ipc/handle'
 import { registerConversationChannels } from './channels'
 
 /** Electron as far as a request from a page needs it. */
@@ -94,9 +95,12 @@ test('a page from before an import can’t save its old chat over the imported o
   expect(stored()).toMatchObject(chat('新页面的'))
 })
 
-test('a request that meets a full disk says so in words', () => {
-  vi.spyOn(fs, 'writeFileSync').mockImplementation(() => {
-    throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+test('a request that meets a full disk says so in words, now or later', async () => {
+  const full = Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+  handle('user:list', () => {
+    throw full
   })
-  expect(() => ask('mainchat:clear')).toThrow(/^磁盘空间不够了/)
+  expect(() => ask('user:list')).toThrow(/^磁盘空间不够了/)
+  handle('user:list', () => Promise.reject(full))
+  await expect(ask('user:list')).rejects.toThrow(/^磁盘空间不够了/)
 })
