@@ -10,6 +10,7 @@ import { reloadJobs } from '../app/jobs'
 import { showProblem } from '../app/overlays'
 import { currentSettings } from '../app/settings'
 import { showToast } from '../app/toast'
+import { setRoomTab } from '../board/roomTab'
 import { bridge, plainMessage } from '../bridge'
 import { currentDay, reloadDay, selectAssignment } from '../home/day'
 import { GONE } from './actions'
@@ -59,9 +60,11 @@ export async function updateAssignment(id: string, changed: AssignmentPatch): Pr
   return true
 }
 
-/** The pupil goes on with what he has registered, unless he has turned to another day. */
+/** The pupil goes on with what he has registered, from its first step, unless he has turned to another day. */
 function showRegistered({ id, date }: Assignment): void {
-  if (date === currentDay()) selectAssignment(id)
+  if (date !== currentDay()) return
+  setRoomTab('content')
+  selectAssignment(id)
 }
 
 /** Registers a new assignment on the chosen day and starts what its switches allow. */

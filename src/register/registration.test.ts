@@ -157,6 +157,15 @@ test.each([
   expect(chosen.state.getState().type).toBe('other')
 })
 
+it('names the homework anew when what was misheard at first is corrected', async () => {
+  const form = new Registration('', 'ai')
+  const texts = ['我想再听一遍', '抄写第三课生字']
+  fakeBridge({ reciteAiEdit: () => Promise.resolve({ text: texts.shift()!, reply: '' }) })
+  await form.instruct('我想再听一遍', () => {})
+  await form.instruct('抄写第三课生字', () => {})
+  expect(form.state.getState()).toMatchObject({ title: '抄写第三课生字', type: 'copy' })
+})
+
 it('drops an answer that comes after the way was changed', async () => {
   const { open, ask } = pending<ReciteAiEditRequest, ReciteAiEditReply>()
   fakeBridge({ reciteAiEdit: ask })

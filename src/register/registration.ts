@@ -217,10 +217,13 @@ export class Registration {
     }
   }
 
+  /** What the pupil hasn't filled in himself follows the text, which may have been misheard at first. */
   #nameByContent(said = ''): void {
-    const { content, subject, title } = this.#now
+    const { content } = this.#now
     const type = this.#typeBy(said, content)
-    this.state.setState({ type, ...inferReciteSubjectTitle(content, type === 'recite', { subject, title }) })
+    const own = (field: 'subject' | 'title') => (this.#touched.has(field) ? this.#now[field] : '')
+    const typed = { subject: own('subject'), title: own('title') }
+    this.state.setState({ type, ...inferReciteSubjectTitle(content, type === 'recite', typed) })
   }
 
   /** What was said last tells the type unless the pupil chose one; a text may be the poem itself. */
