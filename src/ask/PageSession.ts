@@ -15,7 +15,7 @@ import {
   STOPPED_TEXT,
   type ChatMessage,
 } from '../chat/messages'
-import { requestErrorText } from '../chat/requestError'
+import { requestErrorText } from '../app/requestError'
 import { storeDataUrls } from '../images/references'
 import { closeOpenFence } from '../rich/replyBlocks'
 import type { PageMaterial } from './material'

@@ -3,7 +3,7 @@ import type { Assignment, AssignmentPatch } from '../../common/records/assignmen
 import { oneByOne } from '../app/oneByOne'
 import { showToast } from '../app/toast'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../chat/requestError'
+import { requestErrorText } from '../app/requestError'
 import { currentDay, reloadDay, useDay } from '../home/day'
 import { settleStars } from '../reward/stars'
 

@@ -3,7 +3,7 @@ import { applyAssignmentPatch } from '../assignment/actions'
 import { oneByOne } from '../app/oneByOne'
 import { showToast } from '../app/toast'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../chat/requestError'
+import { requestErrorText } from '../app/requestError'
 import {
   addReadAloudChars,
   appendReadAloudText,

@@ -4,7 +4,7 @@ import { openOverlay } from '../app/overlays'
 import { showToast } from '../app/toast'
 import { GONE } from '../assignment/actions'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../chat/requestError'
+import { requestErrorText } from '../app/requestError'
 import type { AskSeed, TabKey } from './boardHost'
 
 const BoardDialog = lazy(async () => ({ default: (await import('./BoardDialog')).BoardDialog }))

@@ -4,7 +4,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { refreshCounts, useCounts } from '../app/counts'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../chat/requestError'
+import { requestErrorText } from '../app/requestError'
 import { assignmentWrongItems } from '../reward/rules'
 
 /** In the order of the paper. */

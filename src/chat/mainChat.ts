@@ -31,7 +31,7 @@ import {
   type ChatMessage,
   type HistoryEntry,
 } from './messages'
-import { requestErrorText } from './requestError'
+import { requestErrorText } from '../app/requestError'
 import { getChatSessions, MAIN_CHAT_KEY } from './sessions'
 
 interface MainChat {

@@ -1,7 +1,7 @@
 /** The messages of the main chat, and every way in which they change. */
 import { INTERRUPTED_TEXT, newMessageId, sysMessageId, type ChatMessage, type SysKind } from './messages'
 import { stampMessageTimes } from './recentDays'
-import { requestErrorText } from './requestError'
+import { requestErrorText } from '../app/requestError'
 import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from './sessions'
 
 const NONE: ChatMessage[] = []

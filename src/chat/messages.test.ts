@@ -12,7 +12,7 @@ import {
   WELCOME_MESSAGE,
   type ChatMessage,
 } from './messages'
-import { requestErrorText } from './requestError'
+import { requestErrorText } from '../app/requestError'
 
 let made = 0
 const message = (role: 'user' | 'ai', text: string, more: Partial<ChatMessage> = {}): ChatMessage => ({

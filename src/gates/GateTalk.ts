@@ -4,7 +4,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/coach'
 import { noteOperation } from '../app/operationLog'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../chat/requestError'
+import { requestErrorText } from '../app/requestError'
 import type { GatePhase } from './phaseHint'
 import type { ReciteReview } from './replies'
 

@@ -8,7 +8,7 @@ import { markAssignmentDone } from '../assignment/done'
 import { knownCode, type TypeFeatures } from '../assignment/features'
 import { doneGateFor, isPaperType, optionalDoneGateFor } from '../assignment/gates'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../chat/requestError'
+import { requestErrorText } from '../app/requestError'
 
 const QuizDialog = lazy(async () => ({ default: (await import('../gates/QuizDialog')).QuizDialog }))
 const VoiceSummaryDialog = lazy(async () => ({

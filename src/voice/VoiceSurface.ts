@@ -2,7 +2,7 @@
 import { createStore } from 'zustand'
 import { bridge } from '../bridge'
 import { NOT_HEARD_TEXT } from '../chat/messages'
-import { requestErrorText } from '../chat/requestError'
+import { requestErrorText } from '../app/requestError'
 import { getChatSessions } from '../chat/sessions'
 import { isFillerOnly, matchStopCommand, micUnavailableText, withoutPunctuation } from './commands'
 import { requestVoice, type Ask } from './hold'
