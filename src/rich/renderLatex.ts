@@ -1,7 +1,6 @@
 import katex from 'katex'
 import 'katex/contrib/mhchem'
-
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+import { escapeHtml } from '../../common/text/escapeHtml'
 
 /** A typeset formula as HTML. One that can't be typeset shows in red; nothing in it can become a link or markup. */
 export function renderLatex(tex: string, display = false): string {
@@ -14,6 +13,6 @@ export function renderLatex(tex: string, display = false): string {
       trust: false,
     })
   } catch {
-    return tex.replace(/[&<>"]/g, (character) => ENTITIES[character]!)
+    return escapeHtml(tex)
   }
 }

@@ -1,4 +1,5 @@
 /** The lines of node texts as they stand on the screen, for the drawing that is exported. */
+import { escapeHtml } from '../../../common/text/escapeHtml'
 
 function measureTextLines(element: Element): string[] {
   const whole = element.textContent ?? ''
@@ -21,8 +22,6 @@ function measureTextLines(element: Element): string[] {
   return trimmed.length > 1 ? trimmed.filter(Boolean) : trimmed.length ? trimmed : ['']
 }
 
-const escape = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
-
 /**
  * Lets the widget read every node's text line by line, and answers how to end that. The widget takes what it reads for
  * markup, which in this page a model's text must never become: so it reads an escaped text.
@@ -31,7 +30,7 @@ export const freezeNodeLines = (stage: Element): (() => void) =>
   freeze(stage, (text) => {
     // A formula leaves its source in a piece of its own.
     text.normalize()
-    return escape(measureTextLines(text).join('\n'))
+    return escapeHtml(measureTextLines(text).join('\n'))
   })
 
 /** Lets the widget read every node's text as it stands in the page, formulas and all. */

@@ -2,6 +2,7 @@
  * Makes one self-contained document of what a model wrote. It is shown in a frame that may only run scripts, and its
  * policy lets nothing in or out.
  */
+import { escapeHtml } from '../../../common/text/escapeHtml'
 import {
   ANCHOR_SCRIPT,
   DOORS_SCRIPT,
@@ -59,7 +60,6 @@ function readPage(text: string, { lecture, brief }: Flags) {
 }
 
 const style = (css: string) => css && `<style>${css}</style>`
-const escaped = (value: string) => value.replace(/&/g, '&amp;').replace(/"/g, '&quot;')
 
 export function buildPreviewDoc(text: string): string {
   const flags = flagsOf(text)
@@ -71,7 +71,7 @@ export function buildPreviewDoc(text: string): string {
     // Shown as it came: the policy holds all the same.
   }
   const attributes = [
-    page.practice && ` data-practice-doc="${escaped(page.practice)}"`,
+    page.practice && ` data-practice-doc="${escapeHtml(page.practice)}"`,
     flags.lecture && ' data-lecture="1"',
     flags.brief && ' data-kb-brief="1"',
   ]
