@@ -1,6 +1,5 @@
 import type { AppSettings } from '../../common/records/settings'
-import type { AnalysisOpOptions } from '../operations/ops'
-import { runAnalysisOp } from '../operations/ops'
+import { runAnalysisOp, type AnalysisOpOptions } from '../operations/ops'
 import { resolvePrompt } from '../prompts/resolve'
 import { createLLMClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'

@@ -9,6 +9,7 @@ import { useModalWindowMode } from '../ui/chrome/windowMode'
 import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
 import { Note } from '../ui/controls/Note'
+import { single } from '../ui/controls/single'
 import { DrawnBox } from '../ui/stage/DrawnBox'
 import { useDrawnBox } from '../ui/stage/useDrawnBox'
 import { CameraStage } from './CameraStage'
@@ -18,7 +19,6 @@ import { drawCameraFrame } from './drawCameraFrame'
 import { PendingPicture } from './PendingPicture'
 import { useCameraStream } from './useCameraStream'
 import { useCameraView } from './useCameraView'
-import { single } from '../ui/controls/single'
 import styles from './CaptureDialog.module.css'
 
 type CaptureDialogProps = {
@@ -34,7 +34,6 @@ type CaptureDialogProps = {
   max?: number
   /** The beginning of its `data-act` names. */
   actPrefix?: string
-  extraClass?: string
   title?: string
 }
 
@@ -47,7 +46,6 @@ export function CaptureDialog({
   startFull = true,
   max,
   actPrefix = 'cap',
-  extraClass,
   title = '拍照上传',
 }: CaptureDialogProps) {
   const [capture] = useState(() => new Capture(mode, max))
@@ -95,7 +93,6 @@ export function CaptureDialog({
       onClose={() => void leave()}
       width="xl"
       data-act={`${actPrefix}-upload-dialog`}
-      className={extraClass}
       bodyClass={styles.body}
       more={`待上传 ${pictures.length} 张`}
       aside={

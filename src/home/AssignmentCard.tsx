@@ -16,9 +16,9 @@ import { Badge } from '../ui/controls/Badge'
 import { Button, IconButton } from '../ui/controls/Button'
 import { Card, CardTitle } from '../ui/controls/Card'
 import { Progress } from '../ui/controls/Progress'
+import { single } from '../ui/controls/single'
 import { useWorkState } from '../companion/useWorkState'
 import { pickAssignment } from './homeState'
-import { single } from '../ui/controls/single'
 import styles from './AssignmentCard.module.css'
 
 /** One assignment of the day. It redraws only when its own record or work changes. */

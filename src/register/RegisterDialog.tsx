@@ -16,8 +16,6 @@ import { Registration, type Way } from './registration'
 import { VoiceWay } from './VoiceWay'
 import styles from './RegisterDialog.module.css'
 
-const registerDialogTitle = (): string => '登记作业'
-
 type RegisterDialogProps = { type: string; way: Way; onClose: () => void }
 
 /** Registers one homework, from its photos or from what the pupil says. */
@@ -40,7 +38,7 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
   return (
     <ModalDialog
       data-act="voice-dialog"
-      title={registerDialogTitle()}
+      title="登记作业"
       width="l"
       more={photos.length > 0 && `共 ${photos.length} 张照片`}
       onClose={leave}
