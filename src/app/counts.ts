@@ -22,15 +22,14 @@ const ask = inOrder()
 export async function refreshCounts(): Promise<void> {
   const isNews = ask()
   try {
-    const [open, bag, all] = await Promise.all([
-      bridge.listWrongItems({ state: 'open' }),
-      bridge.listAskBagItems({ state: 'open' }),
-      bridge.listWrongItems(),
-    ])
+    // The book of a school year is long: it comes once, and the open ones are counted here.
+    const [all, bag] = await Promise.all([bridge.listWrongItems(), bridge.listAskBagItems({ state: 'open' })])
     if (!isNews()) return
+    const wrongItems = listOf(all)
+    const wrong = wrongItems.filter(({ state }) => state === 'open').length
     useCounts.setState(({ counts }) => ({
-      counts: { ...counts, wrong: listOf(open).length, askbag: listOf(bag).length },
-      wrongItems: listOf(all),
+      counts: { ...counts, wrong, askbag: listOf(bag).length },
+      wrongItems,
     }))
   } catch {
     if (!isNews()) return
