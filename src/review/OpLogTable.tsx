@@ -1,19 +1,13 @@
 import { useMemo, useState } from 'react'
 import type { OpEntry } from '../../common/records/ledger'
 import { Badge } from '../ui/controls/Badge'
-import { Button } from '../ui/controls/Button'
-import { Empty } from '../ui/controls/Empty'
-import { Pager } from '../ui/controls/Pager'
-import { usePages } from '../ui/controls/pages'
 import { Select } from '../ui/controls/Select'
-import { Table } from '../ui/controls/Table'
 import { CellLink } from './CellLink'
 import { DateRange } from './DateRange'
+import { ClearFilter, LogTable } from './LogTable'
 import { countBy, filterOpEvents, isNavigation, opActionLabel, type OpRow, type Titled } from './operations'
 import { rowClock, rowDay, rowTime } from './times'
 import styles from './tables.module.css'
-
-export const PAGE_SIZE = 20
 
 const COLUMNS = [
   { label: '日期时间', width: 176 },
@@ -38,7 +32,6 @@ export function OpLogTable({ events, assignments, loading, onOpenBoard }: OpLogT
   const [filter, setFilter] = useState(ANY)
   const actions = useMemo(() => countBy(events, ({ action }) => [action, opActionLabel(action)]), [events])
   const rows = useMemo(() => filterOpEvents(events, assignments, filter), [events, assignments, filter])
-  const { shown, pager } = usePages(rows, PAGE_SIZE, JSON.stringify(filter))
   return (
     <section data-act="op-block" className={styles.block}>
       <div data-act="op-filter-row" className={styles.filters}>
@@ -62,41 +55,28 @@ export function OpLogTable({ events, assignments, loading, onOpenBoard }: OpLogT
           to={filter.to}
           onValue={(from, to) => setFilter({ ...filter, from, to })}
         />
-        {Object.values(filter).some(Boolean) && (
-          <Button
-            size="s"
-            look="plain"
-            data-act="op-reset"
-            title="把这几样条件一起清掉"
-            onClick={() => setFilter(ANY)}
-          >
-            清除筛选
-          </Button>
-        )}
-      </div>
-      {rows.length > 0 && (
-        <>
-          <div data-act="op-list" className={styles.list}>
-            <Table label="操作记录" data-act="op-table" columns={COLUMNS}>
-              {shown.map((row) => (
-                <Row key={row.id} row={row} onOpenBoard={onOpenBoard} />
-              ))}
-            </Table>
-          </div>
-          <Pager prefix="op" {...pager} />
-        </>
-      )}
-      {!loading && rows.length === 0 && (
-        <Empty
-          data-act="op-empty"
-          art={null}
-          title={
-            events.length > 0
-              ? '这个筛选下没有操作记录，换个条件看看。'
-              : '还没有操作记录。登记作业、生成知识大纲或讲课脚本之后，这里会一条条记下来。'
-          }
+        <ClearFilter
+          prefix="op"
+          filter={filter}
+          title="把这几样条件一起清掉"
+          onClear={() => setFilter(ANY)}
         />
-      )}
+      </div>
+      <LogTable
+        prefix="op"
+        label="操作记录"
+        columns={COLUMNS}
+        rows={rows}
+        filter={filter}
+        loading={loading}
+        empty={
+          events.length > 0
+            ? '这个筛选下没有操作记录，换个条件看看。'
+            : '还没有操作记录。登记作业、生成知识大纲或讲课脚本之后，这里会一条条记下来。'
+        }
+      >
+        {(row) => <Row key={row.id} row={row} onOpenBoard={onOpenBoard} />}
+      </LogTable>
     </section>
   )
 }

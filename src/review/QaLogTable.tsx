@@ -1,19 +1,14 @@
 import { useMemo, useState } from 'react'
 import type { QaEntry } from '../../common/records/conversation'
 import { Badge, Counter } from '../ui/controls/Badge'
-import { Button } from '../ui/controls/Button'
 import { Chip, Chips } from '../ui/controls/Chip'
-import { Empty } from '../ui/controls/Empty'
 import { Problem } from '../ui/controls/Note'
-import { Pager } from '../ui/controls/Pager'
-import { usePages } from '../ui/controls/pages'
 import { SearchField } from '../ui/controls/SearchField'
 import { Select } from '../ui/controls/Select'
-import { Table } from '../ui/controls/Table'
 import { CellLink } from './CellLink'
 import { DateRange } from './DateRange'
+import { ClearFilter, LogTable } from './LogTable'
 import { countBy, type Titled } from './operations'
-import { PAGE_SIZE } from './OpLogTable'
 import { filterQaEntries, qaAssignmentCounts, type QaRow } from './questions'
 import { rowClock, rowDay, rowTime } from './times'
 import styles from './tables.module.css'
@@ -43,7 +38,6 @@ export function QaLogTable({ entries, assignments, loading, onOpenBoard, onOpenC
   const sources = useMemo(() => countBy(all, ({ sourceKey, source }) => [sourceKey, source]), [all])
   const homework = useMemo(() => qaAssignmentCounts(all), [all])
   const rows = useMemo(() => filterQaEntries(entries, assignments, filter), [entries, assignments, filter])
-  const { shown, pager } = usePages(rows, PAGE_SIZE, JSON.stringify(filter))
   return (
     <section data-act="qa-block" className={styles.block}>
       <div data-act="qa-tools" className={styles.tools}>
@@ -98,17 +92,12 @@ export function QaLogTable({ entries, assignments, loading, onOpenBoard, onOpenC
             to={filter.to}
             onValue={(from, to) => change({ from, to })}
           />
-          {Object.values(filter).some(Boolean) && (
-            <Button
-              size="s"
-              look="plain"
-              data-act="qa-reset"
-              title="把四个条件一起清掉"
-              onClick={() => setFilter(ANY)}
-            >
-              清除筛选
-            </Button>
-          )}
+          <ClearFilter
+            prefix="qa"
+            filter={filter}
+            title="把四个条件一起清掉"
+            onClear={() => setFilter(ANY)}
+          />
         </div>
         {filter.from && filter.to && filter.from > filter.to && (
           <Problem data-act="qa-date-bad">
@@ -116,29 +105,21 @@ export function QaLogTable({ entries, assignments, loading, onOpenBoard, onOpenC
           </Problem>
         )}
       </div>
-      {rows.length > 0 && (
-        <>
-          <div data-act="qa-list" className={styles.list}>
-            <Table label="提问记录" data-act="qa-table" columns={COLUMNS}>
-              {shown.map((row) => (
-                <Row key={row.id} row={row} onOpenBoard={onOpenBoard} onOpenChat={onOpenChat} />
-              ))}
-            </Table>
-          </div>
-          <Pager prefix="qa" {...pager} />
-        </>
-      )}
-      {!loading && rows.length === 0 && (
-        <Empty
-          data-act="qa-empty"
-          art={null}
-          title={
-            entries.length > 0
-              ? '这个筛选下没有记录，换个条件看看。'
-              : '还没有问过问题。在「对话」里问，或在作业看板里点某一页的答疑，问过之后这里就会记下来。'
-          }
-        />
-      )}
+      <LogTable
+        prefix="qa"
+        label="提问记录"
+        columns={COLUMNS}
+        rows={rows}
+        filter={filter}
+        loading={loading}
+        empty={
+          entries.length > 0
+            ? '这个筛选下没有记录，换个条件看看。'
+            : '还没有问过问题。在「对话」里问，或在作业看板里点某一页的答疑，问过之后这里就会记下来。'
+        }
+      >
+        {(row) => <Row key={row.id} row={row} onOpenBoard={onOpenBoard} onOpenChat={onOpenChat} />}
+      </LogTable>
     </section>
   )
 }
