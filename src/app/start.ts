@@ -7,7 +7,7 @@ import { isJobActive } from '../assignment/display'
 import { bridge, canUse } from '../bridge'
 import { watchMainChat } from '../chat/watch'
 import { watchCompanion } from '../companion/watch'
-import { followToday, reloadDay } from '../home/day'
+import { followToday, reloadDay, watchToday } from '../home/day'
 import { endVoice } from '../voice/hold'
 import { watchParentFiles } from '../parent/unread'
 import { settleStars } from '../reward/stars'
@@ -57,6 +57,7 @@ export function startMainWindow(): () => void {
       if (!jobs.some(isJobActive)) clearAllContentStreams()
     }),
     watchParentFiles(),
+    watchToday(),
     watchSettingsRequests(),
   ]
   document.addEventListener('visibilitychange', comeBack)

@@ -4,7 +4,7 @@ import { todayStr } from '../../common/time/date'
 import { addDays } from '../../common/time/days'
 import { fakeBridge } from '../bridge'
 import { titleOrHeading } from '../assignment/display'
-import { currentDay, followToday, reloadDay, selectDay, useDay } from './day'
+import { currentDay, followToday, reloadDay, selectDay, useDay, watchToday } from './day'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -27,6 +27,19 @@ it('shows the new day to a pupil who comes back in the morning, but keeps an eve
   expect(comeBack(morning, '15:30')).toBe(morning)
   selectDay(evening)
   expect(comeBack(addDays(evening, 2), '15:30')).toBe(evening)
+})
+
+it('shows the new day in a window that was in front all night', async () => {
+  vi.useFakeTimers()
+  const end = watchToday()
+  const evening = todayStr()
+  vi.setSystemTime(new Date(`${evening}T20:00`))
+  followToday()
+  selectDay(evening)
+  vi.setSystemTime(new Date(`${addDays(evening, 1)}T07:00`))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(currentDay()).toBe(addDays(evening, 1))
+  end()
 })
 
 it('takes a record that lacks members, as an old backup may bring it', async () => {

@@ -79,6 +79,12 @@ export function followToday(): void {
   today = day
 }
 
+/** A computer that slept over night may wake up with the window as it was, so that nobody comes back to it. */
+export function watchToday(): () => void {
+  const timer = setInterval(followToday, 60_000)
+  return () => clearInterval(timer)
+}
+
 export const selectAssignment = (selectedId: string): void => useDay.setState({ selectedId })
 
 export const useSelectedAssignment = (): Assignment | undefined =>
