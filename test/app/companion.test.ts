@@ -107,6 +107,17 @@ test('nothing sees or hears the pupil from a window that he has closed', async (
   await until('the camera to be off', async () => (await openDevices()).length === 0)
   await until('the log', async () => (await record(ids.math)).companionLog?.length === 3)
 
+  await open(ids.recite)
+  await act('board-tab-submit').click()
+  await act('submit-up-audio').click()
+  await act('rec-start').click()
+  await until('some sound', async () => (await act('rec-state').textContent())?.endsWith('00:01'))
+  await app.control.closeWindow(main.id)
+  await until('the microphone to be off', async () => (await openDevices()).length === 0)
+  // What he has read until then is still there.
+  await act('rec-confirm').click()
+  await act('submit-file').waitFor()
+
   await act('nav-chat').click()
   await act('chat-call').click()
   await until('the call', async () => (await openDevices()).length === 1)
