@@ -36,6 +36,15 @@ function entries(entry: Entry, path = ''): [string, Entry][] {
   )
 }
 
+test('no module is told from another by its capitals alone: Windows would build one for the other', () => {
+  const modules = ['src', 'main', 'common'].flatMap((half) =>
+    readdirSync(join(ROOT, half), { recursive: true, encoding: 'utf8' })
+      .filter((file) => /\.tsx?$/.test(file))
+      .map((file) => `${half}/${file.replace(/\.tsx?$/, '').toLowerCase()}`),
+  )
+  expect(modules.filter((module, at) => modules.indexOf(module) !== at)).toEqual([])
+})
+
 test('the Windows package holds what the application needs at run time and nothing else', async () => {
   const electronDist = join(tmp, 'electron')
   const app = join(tmp, 'app')
