@@ -1,6 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ModelChoice, ModelListResult, ModelSlots } from '../../common/records/settings'
+import { causeOf } from '../app/requestError'
 import { bridge, canUse, plainMessage } from '../bridge'
+import { causeOf } from '../app/requestError'
 import { Button } from '../ui/controls/Button'
 import { saveDraftNow, useDraft } from './draft'
 import { Line } from './Group'
@@ -22,7 +24,10 @@ async function readDirectory(saveFirst: boolean): Promise<ModelListResult> {
 
 function directoryLine(answer: ModelListResult | undefined): string {
   if (!answer) return '点「重新读取」可载入方舟的模型目录（不填也能手动输入 ID）'
-  if (!answer.ok) return answer.error || '读不到模型目录，可手动填写'
+  if (!answer.ok) {
+    if (causeOf(answer.error) === 'network') return '网络没有连上，暂时读不到模型目录，可手动填写'
+    return answer.error || '读不到模型目录，可手动填写'
+  }
   const { models, hidden, cached } = answer
   if (models.length === 0) {
     return '已读取 0 个可调用模型（这把 Key 名下暂无可用模型）——下拉里已列出当前在用的模型，也可直接手动输入 ID'
