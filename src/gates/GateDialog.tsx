@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
+import { bridge } from '../bridge'
 import { LiveCaption } from '../chat/LiveCaption'
 import { StarIcon } from '../reward/StarBadge'
 import { expressionDone } from '../reward/rules'
@@ -62,6 +63,7 @@ export function GateDialog(props: Props) {
   const { act, words, assignment, talk, voice, live, progress, result, canSkipStep, onSkip, onCancel } = props
   const state = useStore(talk.state)
   const { phase, error } = state
+  useEffect(() => bridge.onWindowAway(() => talk.leave()), [talk])
   const talking = phase !== 'idle' && phase !== 'error'
   const skip = onSkip && (
     <Button look="plain" data-act={`${act}-opt-skip`} title={words.skipTitle} onClick={onSkip}>

@@ -132,3 +132,16 @@ test('nothing is said, asked or shown after the dialog closed', async () => {
   expect([requests.length, spoken.length]).toEqual([1, 1])
   expect(voice.hangUp).toHaveBeenCalledOnce()
 })
+
+test('a window that is closed ends the questions, but not what was passed', async () => {
+  const { gate, run, spoken } = talk('reading', [LONG], () => {
+    if (spoken.length === 1) gate.leave()
+    return '说得好。'
+  })
+  const left = await run()
+  expect([left.phase, left.error, spoken.length]).toEqual(['error', expect.stringContaining('再来一遍'), 1])
+  const { gate: passed, run: pass } = talk('reading', [LONG], () => '说得好。')
+  await pass()
+  passed.leave()
+  expect(passed.state.getState()).toMatchObject({ phase: 'done', result: 'passed' })
+})

@@ -113,6 +113,14 @@ export class GateTalk {
     this.voice.hangUp()
   }
 
+  /** The window was closed to the tray: no teacher goes on asking an empty room. */
+  leave(): void {
+    if (['idle', 'done', 'error'].includes(this.state.getState().phase)) return
+    this.stop()
+    const error = '刚才窗口关上了，老师就先停在这里。准备好了再来一遍吧。'
+    this.state.setState({ phase: 'error', error, wait: undefined, thinking: false })
+  }
+
   /** Notes once how it ended, however many ways lead there; answers whether this was the one. */
   finish(action: 'assign.quiz' | 'assign.summary', result: 'ok' | 'partial', detail: string): boolean {
     if (this.#finished) return false
