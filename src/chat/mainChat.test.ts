@@ -180,3 +180,20 @@ test('a chat that the disk has no room for is said to be in danger, and saved wh
   expect(saveChatConversation).toHaveBeenCalledOnce()
   vi.useRealTimers()
 })
+
+test('a question and what is there of a long reply are stored while it is still being written', async () => {
+  vi.useFakeTimers()
+  sendChat.mockImplementation(() => new Promise(() => {}))
+  void sendTypedMessage('长问题')
+  await vi.advanceTimersByTimeAsync(100)
+  for (let i = 0; i < 40; i++) {
+    delta(sendChat.mock.lastCall![3]!, '字')
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  const written = saveChatConversation.mock.lastCall![0].messages.slice(-2)
+  expect(written).toMatchObject([
+    { text: '长问题' },
+    { text: expect.stringMatching(/^字{10,}$/) as string, truncated: true },
+  ])
+  vi.useRealTimers()
+})

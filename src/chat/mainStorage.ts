@@ -77,13 +77,12 @@ async function save(): Promise<void> {
     showToast('刚才的对话没能存到电脑上，关掉软件就会丢。请看看磁盘是不是满了。')
   }
   failing = !saved
-  // The next change saves sooner.
   if (failing) timer ??= setTimeout(() => void save(), AGAIN_AFTER_MS)
 }
 
+/** Further changes don't put it off: a long reply changes all the time, and a crash would take the question too. */
 function scheduleSave(): void {
-  clearTimeout(timer)
-  timer = setTimeout(() => void save(), SAVE_AFTER_MS)
+  timer ??= setTimeout(() => void save(), SAVE_AFTER_MS)
 }
 
 /** The conversations of the last days, as versions before the one main chat kept them. */
@@ -139,6 +138,8 @@ export function watchMainStorage(): () => void {
   window.addEventListener('beforeunload', saveChatNow)
   return () => {
     end()
+    clearTimeout(timer)
+    timer = undefined
     window.removeEventListener('beforeunload', saveChatNow)
   }
 }
