@@ -53,3 +53,11 @@ export function requestErrorText(error: unknown): string {
   }
   return `请求失败：${readable(message)}。可在"设置 → 测试连接"中排查（Key / 模型 / 余额）`
 }
+
+/** Why background work failed: it names the step in our words, and may then quote a service. */
+export function jobErrorText(error: string): string {
+  const cause = causeOf(error)
+  if (cause === 'key' || cause === 'balance') return requestErrorText(error)
+  const [, step = '', reason = ''] = /^(\p{Script=Han}+：)?(.*)$/su.exec(error) ?? []
+  return step + readable(reason)
+}

@@ -1,6 +1,7 @@
 import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import { useJobs } from '../app/jobs'
+import { jobErrorText } from '../app/requestError'
 import { isJobActive, mentionsPhotos, pickTargetJob } from '../assignment/display'
 import { cancelJobAndReload, retryJobAndReload } from '../assignment/requests'
 import { Button } from '../ui/controls/Button'
@@ -34,7 +35,7 @@ export function PaneWork({ assignment, matches }: PaneWorkProps) {
   if (status !== 'failed' || mentionsPhotos(error)) return null
   return (
     <div className={styles.failed}>
-      <Problem data-act="board-failed">上次没成功{error && `：${error}`}</Problem>
+      <Problem data-act="board-failed">上次没成功{error && `：${jobErrorText(error)}`}</Problem>
       <Button size="s" look="main" onClick={() => void retryJobAndReload(job)}>
         重试
       </Button>

@@ -12,7 +12,7 @@ import {
   WELCOME_MESSAGE,
   type ChatMessage,
 } from './messages'
-import { requestErrorText } from '../app/requestError'
+import { jobErrorText, requestErrorText } from '../app/requestError'
 
 let made = 0
 const message = (role: 'user' | 'ai', text: string, more: Partial<ChatMessage> = {}): ChatMessage => ({
@@ -141,3 +141,14 @@ test('a failed request is worded for the pupil', () => {
   ]
   for (const [error, text] of cases) expect(requestErrorText(error)).toBe(text)
 })
+
+test.each([
+  [
+    '讲评报告没生成：HTTP 503 {"error":{"code":"ServiceUnavailable"}}',
+    '讲评报告没生成：服务正忙，请过一会儿再试（HTTP 503）',
+  ],
+  ['fetch failed', '网络没有连上，请检查网络后再试'],
+  ['连接模型服务超时，请检查网络后重试', '连接模型服务超时，请检查网络后重试'],
+])('tells why background work failed without quoting a service: %s', (error, text) =>
+  expect(jobErrorText(error)).toBe(text),
+)

@@ -5,6 +5,7 @@ import type { Job } from '../../common/records/job'
 import { useNow } from '../app/clock'
 import { useCounts } from '../app/counts'
 import { useJobs } from '../app/jobs'
+import { jobErrorText } from '../app/requestError'
 import { typeLabelOf, useDictionary } from '../assignment/dictionary'
 import { isJobActive, mentionsPhotos, photoCount, pickTargetJob, titleOrHeading } from '../assignment/display'
 import { deleteAssignment } from '../assignment/done'
@@ -84,7 +85,7 @@ function CardJob({ assignment }: { assignment: Assignment }) {
   if (job.status !== 'failed' || mentionsPhotos(job.error)) return null
   return (
     <div className={styles.failed} title={job.error}>
-      <span>上次没成功{job.error && `：${job.error}`}</span>
+      <span>上次没成功{job.error && `：${jobErrorText(job.error)}`}</span>
       <Button size="s" data-act="retry-job" onClick={() => void retryJobAndReload(job)}>
         重试
       </Button>
