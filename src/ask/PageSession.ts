@@ -4,6 +4,7 @@
  */
 import { createStore } from 'zustand'
 import type { KbSession } from '../../common/records/conversation'
+import { showToast } from '../app/toast'
 import { bridge } from '../bridge'
 import {
   buildHistory,
@@ -129,6 +130,7 @@ export class PageSession {
     } catch (error) {
       this.#changed = true
       console.warn('[kb] 追问会话保存失败（本次不阻断对话）：', error)
+      showToast('刚才的问答没能存到电脑上，关掉软件就会丢。请看看磁盘是不是满了。')
     }
   }
 

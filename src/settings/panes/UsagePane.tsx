@@ -57,7 +57,10 @@ export function UsagePane({ shown }: PaneProps) {
   const { capability } = filter
   const modules = answer?.capabilities ?? []
   return (
-    <Group title="用量·Token 消耗（仅保留2个月的记录）" hint="费用按公开单价估算，实际扣费以费用中心为准。">
+    <Group
+      title="用量·Token 消耗（仅保留2个月的记录）"
+      hint="只统计当前使用人。费用按公开单价估算，实际扣费以费用中心为准。"
+    >
       <ServiceLinks scope="usage" />
       <div data-act="usage-filters" className={styles.filters}>
         <DateField label="日期" size="s" value={filter.day} onValue={(day) => narrow({ day })} />
