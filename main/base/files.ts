@@ -28,7 +28,7 @@ export function readJsonFile(file: string): JsonRead {
   }
 }
 
-const isBusy = (error: unknown) =>
+export const isBusy = (error: unknown): boolean =>
   ['EBUSY', 'EPERM', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '')
 
 /**

@@ -57,6 +57,21 @@ test('a registry that cannot be read is not written, and nobody is taken for som
   expect(fs.readdirSync(registry())).toEqual([])
 })
 
+test('a registry that another program holds for seconds is waited for', () => {
+  ensureUserLayout('')
+  const second = createUser()
+  if (!second.ok) throw new Error('the second user was refused')
+  setCurrentUser(second.user.id)
+  vi.spyOn(Atomics, 'wait').mockReturnValue('timed-out')
+  const read = vi.spyOn(fs, 'readFileSync')
+  for (let i = 0; i < 15; i++) {
+    read.mockImplementationOnce(() => {
+      throw Object.assign(new Error('EBUSY'), { code: 'EBUSY' })
+    })
+  }
+  expect(ensureUserLayout('')).toBe(at('users', second.user.id))
+})
+
 test('users are capped, named past every name in use, and never switched to by creating', () => {
   ensureUserLayout('')
   expect(createUser(0)).toMatchObject({ ok: true, user: { name: '用户2' } })

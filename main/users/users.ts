@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import type { CreateUserReply, UserEntry } from '../../common/records/shell'
 import { machineRoot } from '../base/dataRoot'
-import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { isBusy, readJsonFile, replaceJson, type JsonRead } from '../base/files'
 import { makeId } from '../base/ids'
 import { errorText, logLine } from '../base/log'
 import {
@@ -19,8 +19,10 @@ import {
 
 export const MAX_USERS = 2
 
+const REGISTRY_ATTEMPTS = 20
+
 /** The folders that single-user versions kept at the top of the machine's folder. */
-export const USER_DIRS = [
+const USER_DIRS = [
   'conversations',
   'assignments',
   'wrongbook',
@@ -37,7 +39,7 @@ export const USER_DIRS = [
 
 const registryFile = () => path.join(machineRoot(), 'users.json')
 
-export const userDir = (uid: string): string => path.join(machineRoot(), 'users', uid)
+const userDir = (uid: string): string => path.join(machineRoot(), 'users', uid)
 
 function readRegistry(): { read: JsonRead; state: UserState } {
   const read = readJsonFile(registryFile())
@@ -50,9 +52,22 @@ export function loadUsers(): UserState {
 
 export const listUsers = loadUsers
 
-export function saveUsers(state: UserState, read?: JsonRead): void {
+function saveUsers(state: UserState, read?: JsonRead): void {
   const { users, currentUser } = state
   replaceJson(registryFile(), { v: FILE_VER, users, currentUser }, read)
+}
+
+/**
+ * Virus scanners hold files for seconds while the computer starts. Without the registry the pupil would see an empty
+ * application, and what he did in it would belong to nobody.
+ */
+function waitForRegistry(): ReturnType<typeof readRegistry> {
+  for (let attempt = 1; ; attempt++) {
+    const found = readRegistry()
+    const busy = found.read.state === 'unreadable' && isBusy(found.read.error)
+    if (!busy || attempt === REGISTRY_ATTEMPTS) return found
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 250)
+  }
 }
 
 /**
@@ -61,7 +76,7 @@ export function saveUsers(state: UserState, read?: JsonRead): void {
  */
 export function ensureUserLayout(defaultNickname = ''): string {
   try {
-    const { read, state } = readRegistry()
+    const { read, state } = waitForRegistry()
     // A registry that is merely locked may name another pupil; nobody's folder may be guessed then.
     if (read.state === 'unreadable') throw read.error
     return ensureFolder(state.users.length === 0 ? migrateLegacy(defaultNickname).id : state.currentUser)
@@ -81,7 +96,7 @@ function ensureFolder(uid: string): string {
  * First start of the per-user layout: moves the data of a single-user version into the first user's folder.
  * When the registry was lost, the pupils whose folders still lie under `users` are listed again.
  */
-export function migrateLegacy(defaultNickname = ''): UserEntry {
+function migrateLegacy(defaultNickname = ''): UserEntry {
   const target = ensureFolder(DEFAULT_UID)
   let moved = 0
   for (const dir of USER_DIRS) {
