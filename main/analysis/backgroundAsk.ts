@@ -6,7 +6,7 @@ import { withRetry } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
 import { logRetry } from './reporting'
 
-export interface BackgroundAsk {
+interface BackgroundAsk {
   /** Names the call in the usage ledger. */
   capability: string
   prompt: string

@@ -46,7 +46,7 @@ const SUBJECT_PROMPTS = [
 ] as const
 
 /** Names of subjects are free: the first word that one contains decides, so that 初二物理 is physics. */
-export function lecturePagePromptOf(subject: string | null | undefined): string {
+function lecturePagePromptOf(subject: string | null | undefined): string {
   const known = SUBJECT_PROMPTS.find(([word]) => subject?.includes(word))
   return resolvePrompt(known?.[1] ?? 'assignment.lecturePage')
 }

@@ -2,7 +2,7 @@
 
 const FENCE = '```'
 
-export type FenceHit = {
+type FenceHit = {
   text: string
   /** The rule that found the text; empty when nothing usable was there. */
   how: 'strict' | 'open-not-closed' | 'bare-fence' | 'raw' | ''
@@ -62,7 +62,7 @@ export function doubleFormulaBackslashes(json: string): string {
   return json.replace(MEANT, (escape) => (escape === '\\' ? '\\\\' : escape))
 }
 
-export type BoardSplit = { board: { summary: string; knowledgeMap: string; lessonPlan: string } }
+type BoardSplit = { board: { summary: string; knowledgeMap: string; lessonPlan: string } }
 
 /** Splits the reply of the knowledge-map request into summary and outline; null when it holds neither. */
 export function parseAnalyzeBoardPartial(reply: string): BoardSplit | null {
@@ -74,7 +74,7 @@ export function parseAnalyzeBoardPartial(reply: string): BoardSplit | null {
 }
 
 /** Drops the marker lines, which are meant for the program, and the marks at the start of the text. */
-export function cleanBlockText(text: string): string {
+function cleanBlockText(text: string): string {
   return text
     .split('\n')
     .filter((line) => !/^\s*第[一二三四五六七八九十]+块\s*[:：]/.test(line))

@@ -15,11 +15,11 @@ import { logRetry } from './reporting'
 import { pageMarker, photoMark, reusableTexts } from './transcripts'
 
 /** Room for a full page; with more, the model starts to explain what it copied. */
-export const TRANSCRIBE_MAX_TOKENS = 4000
+const TRANSCRIBE_MAX_TOKENS = 4000
 /** The service slows larger bursts down. */
 export const TRANSCRIBE_CONCURRENCY = 3
 /** Characters of live text that are sent to the pages together, about two lines. */
-export const STREAM_FLUSH = 48
+const STREAM_FLUSH = 48
 const PROGRESS_STEP = 400
 
 /** Reads the photos into text, in their order. Photos that were read before cost nothing. */

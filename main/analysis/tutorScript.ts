@@ -38,7 +38,7 @@ export function parseTutorScript(
   return { pane, mode, minutes, segments, generatedAt: 0 }
 }
 
-export function normalizeTutorSegments(value: unknown): TutorSegment[] {
+function normalizeTutorSegments(value: unknown): TutorSegment[] {
   if (!Array.isArray(value)) return []
   const text = (member: unknown) =>
     typeof member === 'string' || typeof member === 'number' ? String(member) : ''

@@ -41,7 +41,7 @@ export function buildWrongFromReport(
 }
 
 /** The whole text of a section without its verdict, for one whose items can't be told apart. */
-export function extractReasonText(sectionText: string): string {
+function extractReasonText(sectionText: string): string {
   return stripLectureDiagnosis(sectionText)
     .replace(/\s+/g, ' ')
     .replace(/^判定[：:]\s*[❌✅⬜❓✓√]?\s*/, '')

@@ -24,7 +24,7 @@ import { streamMaterialAsk } from './stream'
 const MAX_TOKENS = 8192
 const ONLY_IMAGES = '（学生只发了图，没有写要求——按图片内容回答）'
 
-export interface Question {
+interface Question {
   reqId: string
   question: string
   /** What the question is about, as text; the page has measured it. */
@@ -32,7 +32,7 @@ export interface Question {
   history?: HistoryTurn[]
 }
 
-export interface BoardQuestion extends Question {
+interface BoardQuestion extends Question {
   /** New images of this turn; those of earlier ones are never sent again. */
   images?: string[] | string
   subject?: string

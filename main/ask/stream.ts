@@ -12,7 +12,7 @@ const LIMITS = {
   hardMsg: '这次回复超过 10 分钟仍未结束，已自动终止',
 }
 
-export interface MaterialAsk {
+interface MaterialAsk {
   /** The page that asked; it gets the pieces as long as it exists. */
   sender: Asker
   /** The page's own id for this request: its events and its stop button carry it. */

@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { readJsonFile, renameOver } from '../base/files'
 
-export type KeepRule = (fullPath: string) => boolean
+type KeepRule = (fullPath: string) => boolean
 
 interface Entry {
   from: string

@@ -2,7 +2,7 @@ import path from 'node:path'
 import { machineRoot } from '../base/dataRoot'
 
 /** Entries at the top of the data folder that belong to the user. */
-export const BACKUP_KEEP_DIRS = new Set([
+const BACKUP_KEEP_DIRS = new Set([
   'users',
   'users.json',
   'settings.json',
@@ -23,7 +23,7 @@ export const BACKUP_KEEP_DIRS = new Set([
 ])
 
 /** What the host and the log keep for themselves; never copied, wherever it stands. */
-export const BACKUP_SKIP_NAMES = new Set([
+const BACKUP_SKIP_NAMES = new Set([
   'Cache',
   'Code Cache',
   'GPUCache',

@@ -14,7 +14,7 @@ export function setDataRoot(dir: string): void {
 }
 
 /** The current user's folder; every store builds its paths on it at the moment of use. */
-export function dataRoot(): string {
+function dataRoot(): string {
   return root || machineRoot()
 }
 

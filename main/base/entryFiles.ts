@@ -4,7 +4,7 @@ import { todayStr } from '../../common/time/date'
 import { readJsonFile, replaceJson, type JsonRead } from './files'
 
 /** Logs that keep their entries as JSON lists, one file per month, share these. */
-export interface Timed {
+interface Timed {
   at: number
 }
 

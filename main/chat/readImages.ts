@@ -13,7 +13,7 @@ import { keepTranscript, transcriptCache, transcriptKey } from './transcriptCach
 const PROGRESS_STEP = 400
 
 /** An image as the page named it, with its contents ready for a model. */
-export interface Picture {
+interface Picture {
   raw: string
   mark: string
   url: string

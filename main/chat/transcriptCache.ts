@@ -1,6 +1,6 @@
 /** Readings of single images, kept for the life of the process: reading a full page takes a minute and more. */
 export const transcriptCache = new Map<string, string>()
-export const TRANSCRIPT_CACHE_MAX = 8
+const TRANSCRIPT_CACHE_MAX = 8
 
 /**
  * `mark` tells the contents of a stored image apart: one that was turned keeps its name, and it was turned

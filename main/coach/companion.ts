@@ -16,7 +16,7 @@ import { clientForModel } from '../services/llmClient'
 import { lectureModel, lectureThinkSlot, thinkingParamsFor } from '../services/slots'
 import { askBriefly } from './attempts'
 
-export interface CompanionRequest {
+interface CompanionRequest {
   reqId: string
   question: string
   /** What the page knows about the assignment and the time spent on it. */

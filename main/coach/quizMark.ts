@@ -1,6 +1,6 @@
 import type { QuizTurnReply } from '../../common/records/coach'
 
-export const MARKS: Readonly<Record<string, QuizTurnReply['mark']>> = {
+const MARKS: Readonly<Record<string, QuizTurnReply['mark']>> = {
   背全: 'pass',
   还差: 'miss',
   对: 'right',

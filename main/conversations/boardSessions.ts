@@ -19,7 +19,7 @@ const ownCharacters = (text: string) => text.replace(/[^A-Za-z0-9_-]/g, '')
  * Ids become part of file names, so ASCII that could mean something there is left out. Other characters turn into
  * their codes: subjects are part of some ids, and each subject has a dialogue of its own.
  */
-export const safeName = (text: unknown): string =>
+const safeName = (text: unknown): string =>
   ownCharacters(
     String(text ?? '').replace(/[^\0-\x7f]/g, (character) =>
       character.charCodeAt(0).toString(16).padStart(4, '0'),

@@ -8,7 +8,7 @@ import { loadSession, saveSession, setAside } from './sessionFile'
 
 const DAY_FILE = /^\d{4}-\d{2}-\d{2}\.json$/
 
-export const conversationsDir = () => inDataRoot('conversations')
+const conversationsDir = () => inDataRoot('conversations')
 
 const dayOf = (date: unknown): string => (isValidDate(date) ? date : todayStr())
 

@@ -7,7 +7,7 @@ import { conversationPath, saveConversation } from './days'
 import { readSessionFile, type StoredSession } from './sessionFile'
 
 /** The oldest versions kept the whole chat in this one file. */
-export const legacyPath = () => inDataRoot('conversations', 'current.json')
+const legacyPath = () => inDataRoot('conversations', 'current.json')
 
 export function loadLegacyConversation(): ConversationFile | null {
   const read = readSessionFile(legacyPath())
@@ -24,7 +24,7 @@ function legacyDay({ messages, updatedAt }: StoredSession): string {
 }
 
 /** Moves the single file out of the way; answers its new path. */
-export function archiveLegacyConversation(): string | null {
+function archiveLegacyConversation(): string | null {
   if (!fs.existsSync(legacyPath())) return null
   const target = `${legacyPath()}.migrated-${Date.now()}`
   try {

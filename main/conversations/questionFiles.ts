@@ -5,9 +5,9 @@ import { makeId } from '../base/ids'
 import { STORE_VERSION, timeOr } from './sessionFile'
 
 export const COMPANION_QA_CAP = 2000
-export const QUIZ_QA_CAP = 2000
+const QUIZ_QA_CAP = 2000
 
-export interface CompanionRow {
+interface CompanionRow {
   id: string
   text: string
   at: number
@@ -15,7 +15,7 @@ export interface CompanionRow {
   withImage: boolean
 }
 
-export interface QuizRow {
+interface QuizRow {
   id: string
   text: string
   at: number
@@ -23,7 +23,7 @@ export interface QuizRow {
   block: string
 }
 
-export interface QuizQa {
+interface QuizQa {
   id: string
   text: string
   at?: number

@@ -7,7 +7,7 @@ import { loadCompanionQa, loadQuizQa } from './questionFiles'
 import { loadReportSession } from './reportSession'
 
 /** The companion pane stores the same text for a question that is only photos. */
-export const IMAGE_ONLY_QA_TEXT = '（只发了图片）'
+const IMAGE_ONLY_QA_TEXT = '（只发了图片）'
 
 interface Dialogue {
   createdAt: number

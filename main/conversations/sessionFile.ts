@@ -15,7 +15,7 @@ export interface StoredSession {
   messages: ChatMessage[]
 }
 
-export type SessionRead =
+type SessionRead =
   | { state: 'ok'; value: StoredSession }
   | { state: 'missing' }
   /** `odd` parses but holds no message list. */

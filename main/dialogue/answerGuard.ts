@@ -34,7 +34,7 @@ const ANSWER_WANTED = new RegExp(
   'i',
 )
 
-export type DirectRequest = 'answer' | 'translate'
+type DirectRequest = 'answer' | 'translate'
 
 /** A first guess whether the pupil asks for the answer itself; the model judges again by the rule's text. */
 export function detectDirectAnswerRequest(text: string, hasImage = false): DirectRequest | null {

@@ -41,7 +41,7 @@ export function classifyQuestion(text: string): QuestionKind {
   return CALCULATING.test(text ?? '') ? 'calc' : 'default'
 }
 
-export interface ModelPick {
+interface ModelPick {
   model: string
   /** True when the judging slot was taken. */
   switched: boolean
@@ -54,9 +54,9 @@ export function pickModelFor(why: QuestionKind, models: Pick<ModelSlots, 'llm' |
 }
 
 /** Two equal questions in a row are legal: the pupil may have asked twice. */
-export const DUP_RUN_COLLAPSE_AT = 3
+const DUP_RUN_COLLAPSE_AT = 3
 
-export interface CollapseResult {
+interface CollapseResult {
   messages: ModelMessage[]
   /** The longest run of equal pupil turns. */
   maxRun: number

@@ -3,7 +3,7 @@ import { resolveSlot } from '../../common/settings/slots'
 import { classifyQuestion, pickModelFor, userTurn, type QuestionKind } from './payload'
 
 /** Requests whose answer is long by nature. */
-export const LONG_CONTENT_RE =
+const LONG_CONTENT_RE =
   /总结|梳理|整理|归纳|知识点|图谱|思维导图|大纲|提纲|详细|讲解|讲透|全册|整册|单元|章节|对比|表格|做成网页|html|卡片/
 
 export interface Turn {

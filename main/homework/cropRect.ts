@@ -3,7 +3,7 @@ import type { MarkPoint } from '../../common/records/assignment'
 /** Pixels: the least margin on each side, and the least side of a crop. */
 const LEAST = 8
 
-export interface Rect {
+interface Rect {
   x: number
   y: number
   width: number

@@ -14,7 +14,7 @@ import { withFailure, withVerdicts } from './verdicts'
 
 export const ASSIGNMENT_GONE = '找不到这份作业，可能已经被删掉了'
 
-export interface MarkProgress {
+interface MarkProgress {
   phase: 'submit' | 'poll' | 'done'
   /** Place of the photo in the list. */
   page: number
@@ -25,7 +25,7 @@ export interface MarkProgress {
  * Has the photos of the finished work marked, one after the other: the service's rate limit makes parallel
  * pages no faster.
  */
-export async function markHomework(
+async function markHomework(
   assignment: Assignment,
   settings: AppSettings,
   onProgress: (progress: MarkProgress) => void = () => {},

@@ -7,17 +7,17 @@ import { sleep } from '../services/retry'
 import { parseResults, parseStatus, parseTask, parseUsage, unwrapMarkResponse } from './markReply'
 
 /** The address of the marking service; the host is a placeholder until the settings name the real one. */
-export const MARK_BASE_DEFAULT = 'https://homework-marking.invalid/agent_api/agent'
+const MARK_BASE_DEFAULT = 'https://homework-marking.invalid/agent_api/agent'
 
 /** The service asks for more than two seconds between two queries of one task. */
-export const POLL_MS = 2200
+const POLL_MS = 2200
 /** Four minutes for one page. */
-export const POLL_MAX = Math.ceil(240_000 / POLL_MS)
+const POLL_MAX = Math.ceil(240_000 / POLL_MS)
 
 /** A call that gets no answer at all must not hold the marking for good. */
 const CALL_LIMIT_MS = 120_000
 
-export interface MarkAccess {
+interface MarkAccess {
   botId: string
   key: string
   base: string
@@ -44,7 +44,7 @@ export function markCredsProblem(settings: MarkSettings): string {
   return key ? '' : '还没填 API Key（设置 → AI 服务 → 卷面批改）'
 }
 
-export interface MarkedPage {
+interface MarkedPage {
   results: unknown
   usage: MarkUsage | undefined
   /** Address of the picture that the service turned and straightened; empty without one. */

@@ -16,7 +16,7 @@ function numberOf(value: unknown): number | undefined {
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined
 }
 
-export type Unwrapped = { payload: Content } | { payload: null; error: string }
+type Unwrapped = { payload: Content } | { payload: null; error: string }
 
 /** The content of a reply, which comes bare or inside the gateway's envelope. The error may be empty. */
 export function unwrapMarkResponse(body: unknown): Unwrapped {
@@ -35,7 +35,7 @@ export function unwrapMarkResponse(body: unknown): Unwrapped {
   return typeof error === 'string' && error.trim() ? failed(error) : { payload }
 }
 
-export type MarkStatus = 'running' | 'success' | 'failed' | ''
+type MarkStatus = 'running' | 'success' | 'failed' | ''
 
 /** Empty for anything unknown, which counts as not final. */
 export function parseStatus(content: Content): MarkStatus {

@@ -24,7 +24,7 @@ import { visionModelOf } from './visionModel'
 /** A whole solution and two sentences for each wrong answer; less would cut it off. */
 const MAX_TOKENS = 2600
 
-export interface QuestionReview extends ReviewBlocks {
+interface QuestionReview extends ReviewBlocks {
   solve: string
   /** Whether the model judges an answer otherwise than the marking service did. */
   answerDiff: boolean
@@ -32,7 +32,7 @@ export interface QuestionReview extends ReviewBlocks {
 }
 
 /** Lets a vision model solve one question itself and judge the pupil's answers by its own result. */
-export async function reviewOneQuestion(
+async function reviewOneQuestion(
   assignment: Assignment,
   questionNo: number,
   settings: AppSettings,

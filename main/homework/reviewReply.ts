@@ -4,11 +4,11 @@ import { doubleFormulaBackslashes } from '../analysis/reply'
 /** Readers of the re-check's reply. Models name its members freely and leave some out; none of this fails. */
 
 /** One reason. */
-export const REASON_MAX = 120
+const REASON_MAX = 120
 /** Where an answer went wrong, or why: it has to name the step or digit at fault. */
-export const WHY_MAX = 240
+const WHY_MAX = 240
 /** A longer solution is a model that has run off. */
-export const SOLVE_MAX = 2400
+const SOLVE_MAX = 2400
 /** Positions at and above this one can't be meant. */
 const INDEX_LIMIT = 512
 

@@ -1,7 +1,7 @@
 /** Limits of an image sent to a model. */
-export const MODEL_MAX_PIXELS = 20_000_000
+const MODEL_MAX_PIXELS = 20_000_000
 /** Not 4000, so that the common phone size of 4032 × 3024 stays unscaled. */
-export const MODEL_MAX_SIDE = 4096
+const MODEL_MAX_SIDE = 4096
 export const MODEL_MAX_BYTES = 4 * 1024 * 1024
 /** Tried in this order; the last one is used whatever its size. */
 export const MODEL_JPEG_QUALITIES = [82, 70, 58] as const

@@ -4,7 +4,7 @@ import path from 'node:path'
 import { inDataRoot } from '../base/dataRoot'
 import { baseName, isFile, writeUserFile } from '../base/userFiles'
 
-export type Folder = 'images' | 'uploads'
+type Folder = 'images' | 'uploads'
 
 /** Only the last component of a name counts; without one this is the folder itself. */
 export const storedPath = (folder: Folder, name: string): string => inDataRoot(folder, baseName(name))

@@ -75,7 +75,7 @@ function newJob(kind: JobKind, targetId: string, total: number, meta?: JobMeta):
   }
 }
 
-export const newJobId = (now = Date.now()): string => makeId('j', 4, now)
+const newJobId = (now = Date.now()): string => makeId('j', 4, now)
 
 /** Stops the running job or takes a waiting one out of the queue; false for any other. */
 export async function cancel(id: string): Promise<boolean> {

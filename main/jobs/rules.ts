@@ -9,7 +9,7 @@ export function pendingCount(jobs: readonly Job[]): number {
   return jobs.filter(isActive).length
 }
 
-export function findActiveJob(jobs: readonly Job[], kind: JobKind, targetId: string): Job | null {
+function findActiveJob(jobs: readonly Job[], kind: JobKind, targetId: string): Job | null {
   return jobs.find((job) => isActive(job) && job.kind === kind && job.targetId === targetId) ?? null
 }
 

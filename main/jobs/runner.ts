@@ -20,9 +20,9 @@ export interface JobContext {
  */
 const SAVE_EVERY_MS = 1000
 
-export type JobPatch = { [K in keyof Job]?: Job[K] | undefined }
+type JobPatch = { [K in keyof Job]?: Job[K] | undefined }
 
-export interface RunnerParts {
+interface RunnerParts {
   /** At once, without a pause in which a job could be added or cancelled unseen. */
   load(): readonly Job[]
   /** Answers null when the job is no longer there. */

@@ -18,7 +18,7 @@ const PRIZE_MAX = 24
 const file = () => inDataRoot('reward', 'ledger.json')
 
 /** Whole and never negative, whatever comes in. */
-export function clampInt(value: unknown): number {
+function clampInt(value: unknown): number {
   const number = Number(value)
   return Number.isFinite(number) && number > 0 ? Math.floor(number) : 0
 }
@@ -36,7 +36,7 @@ const objects = <T>(value: unknown) =>
     (item) => typeof item === 'object' && item !== null,
   ) as Partial<T>[]
 
-export function normalizeLedger(raw: unknown): RewardLedger {
+function normalizeLedger(raw: unknown): RewardLedger {
   const { days, spins } = (raw ?? {}) as { days?: unknown; spins?: unknown }
   return {
     version: REWARD_VERSION,
@@ -67,7 +67,7 @@ function read(): { read: JsonRead; ledger: RewardLedger } {
   }
 }
 
-export const readLedger = (): RewardLedger => read().ledger
+const readLedger = (): RewardLedger => read().ledger
 
 /** False when the ledger could not be written; what stood there is then still there. */
 export function writeLedger(ledger: RewardLedger, standing: JsonRead = read().read): boolean {

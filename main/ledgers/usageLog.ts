@@ -5,9 +5,9 @@ import { machineRoot } from '../base/dataRoot'
 import { appendEntries, monthOf, namesIn, newestEntries } from '../base/entryFiles'
 import { writeAtomic } from '../base/files'
 
-export type UsageKind = 'install' | 'startup' | 'running'
+type UsageKind = 'install' | 'startup' | 'running'
 
-export interface UsageEntry {
+interface UsageEntry {
   at: number
   /** The computer's device id. */
   machineCode: string
@@ -63,7 +63,7 @@ export function logStartup(machineCode: string, nickname: string): void {
   appendUsage('startup', moment(machineCode, nickname))
 }
 
-export function logRunning(machineCode: string, nickname: string): void {
+function logRunning(machineCode: string, nickname: string): void {
   appendUsage('running', moment(machineCode, nickname))
 }
 

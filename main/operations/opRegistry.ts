@@ -1,4 +1,4 @@
-export type Domain = 'dialog' | 'analysis'
+type Domain = 'dialog' | 'analysis'
 
 /**
  * Bookkeeping of everything that can be aborted, by domain and by the page's request id. Aborting leaves a

@@ -20,7 +20,7 @@ const positions = (count: number, offset: number) =>
   Array.from({ length: Math.max(0, count) }, (_, i) => offset + i)
 
 /** The groups as the reply gives them, with places in the whole list; what can't be a place is dropped. */
-export function normalizeClassifiedGroups(reply: unknown, count: number, offset = 0): ClassifiedGroup[] {
+function normalizeClassifiedGroups(reply: unknown, count: number, offset = 0): ClassifiedGroup[] {
   const list = isRecord(reply) ? reply.assignments : reply
   if (!Array.isArray(list)) return []
   const text = (value: unknown) => String(value ?? '').trim()
@@ -46,7 +46,7 @@ export function normalizeClassifiedGroups(reply: unknown, count: number, offset 
 }
 
 /** Leaves each photo with the first group that claims it and puts the forgotten ones into a group to see. */
-export function reconcileImageIndexes(
+function reconcileImageIndexes(
   groups: ClassifiedGroup[],
   count: number,
   offset = 0,
@@ -63,12 +63,12 @@ export function reconcileImageIndexes(
   return { groups: claimed, missing }
 }
 
-export function emptyPlaceholderGroups(count: number, offset = 0): ClassifiedGroup[] {
+function emptyPlaceholderGroups(count: number, offset = 0): ClassifiedGroup[] {
   if (!(count > 0)) return []
   return [placeholder(positions(count, offset), '这批照片没能识别出作业类型，请点"改科目"手动填一下')]
 }
 
-export interface BatchGroups {
+interface BatchGroups {
   groups: ClassifiedGroup[]
   /** Photos that the model did not sort. */
   missing: number[]

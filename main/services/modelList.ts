@@ -3,14 +3,14 @@ import { errorText, logLine } from '../base/log'
 import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
 import { SiliconFlowClient, type ModelEntry } from './llmClient'
 
-export const MODEL_LIST_TTL_MS = 10 * 60 * 1000
+const MODEL_LIST_TTL_MS = 10 * 60 * 1000
 
 /** One answer for the whole process; another key or address gives another cache key and misses. */
 let modelListCache: { key: string; at: number; models: ModelChoice[]; hidden: number } | null = null
 
 type Credentials = Pick<AppSettings, 'llmBaseUrl' | 'llmApiKey'>
 
-export function listArkModels({ llmBaseUrl, llmApiKey }: Credentials): Promise<ModelEntry[]> {
+function listArkModels({ llmBaseUrl, llmApiKey }: Credentials): Promise<ModelEntry[]> {
   return new SiliconFlowClient(llmBaseUrl.trim() || DEFAULT_LLM_BASE_URL, llmApiKey.trim()).listModelEntries()
 }
 

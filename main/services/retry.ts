@@ -1,6 +1,6 @@
 import { errorText } from '../base/log'
 
-export interface RetryOptions {
+interface RetryOptions {
   attempts?: number
   baseMs?: number
   maxMs?: number
@@ -11,7 +11,7 @@ export interface RetryOptions {
 }
 
 /** Failures that a second try usually survives, by the wording of the HTTP client and of the model client. */
-export const RETRYABLE_PATTERNS: readonly RegExp[] = [
+const RETRYABLE_PATTERNS: readonly RegExp[] = [
   /fetch failed/i,
   /ECONNRESET/i,
   /ECONNREFUSED/i,
@@ -37,7 +37,7 @@ export function isRetryableError(error: unknown): boolean {
 }
 
 /** A time-out of a single try raises the same error as a cancel: only the outer signal tells them apart. */
-export function isUserCancel(_error: unknown, signal?: AbortSignal): boolean {
+function isUserCancel(_error: unknown, signal?: AbortSignal): boolean {
   return signal?.aborted ?? false
 }
 

@@ -3,7 +3,7 @@ import { modelIdOf, resolveSlot, thinkEffortOf, thinkSwitchOf } from '../../comm
 
 type Models = Pick<AppSettings, 'models'>
 
-export type ThinkingParams =
+type ThinkingParams =
   { thinking: { type: 'enabled' }; reasoningEffort: ThinkEffort } | { thinking: { type: 'disabled' } }
 
 /** Both parameters at once, because the provider refuses an effort beside a disabled switch. */

@@ -19,7 +19,7 @@ export function namesOldModels(record: { providerV?: unknown }): boolean {
 }
 
 export const MODEL_LITE = 'doubao-seed-2-1-lite-260915'
-export const MODEL_PRO = 'doubao-seed-2-1-pro-260915'
+const MODEL_PRO = 'doubao-seed-2-1-pro-260915'
 
 const DEFAULT_SLOTS: ModelSlots = {
   llm: MODEL_LITE,
@@ -47,7 +47,7 @@ const DEFAULT_SLOTS: ModelSlots = {
   effortVisionStem: 'high',
 }
 
-export function defaultModelStages(): ModelStages {
+function defaultModelStages(): ModelStages {
   return eachStage(() => ({ ...DEFAULT_SLOTS }))
 }
 

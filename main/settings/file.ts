@@ -6,7 +6,7 @@ import { copyAside, readJsonFile, writeAtomic, type JsonRead } from '../base/fil
 /** The record as the file holds it: keys of older versions included, service keys in their disk form. */
 export type StoredSettings = Record<string, unknown>
 
-export function settingsPath(): string {
+function settingsPath(): string {
   return path.join(app.getPath('userData'), 'settings.json')
 }
 

@@ -7,10 +7,10 @@ import { namesOldModels } from './defaults'
 import type { StoredSettings } from './file'
 
 /** Version of the application whose packaged settings were applied last. */
-export const FACTORY_VER_KEY = '__factoryVer'
+const FACTORY_VER_KEY = '__factoryVer'
 
 /** Values that fill a gap in the stored settings; the service keys come from development builds only. */
-export interface EnvFallback {
+interface EnvFallback {
   arkApiKey?: string
   arkBaseUrl?: string
   voiceApiKey?: string
@@ -61,7 +61,7 @@ function readEnvFile(file: string): EnvFallback {
 }
 
 /** The settings that belong to the installed version, without any service key. */
-export function loadPackedSettings(): StoredSettings {
+function loadPackedSettings(): StoredSettings {
   if (!app.isPackaged) return {}
   const { llmApiKey: _llm, voiceApiKey: _voice, homework, ...rest } = readResource('pack-settings.json')
   return isRecord(homework) ? { ...rest, homework: { ...homework, apiKey: '' } } : rest

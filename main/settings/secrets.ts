@@ -97,7 +97,7 @@ export function toDiskSettings<T extends object>(settings: T): T {
 }
 
 /** Shows which key is stored without showing the key. */
-export function maskSecret(plain: string | null | undefined): string {
+function maskSecret(plain: string | null | undefined): string {
   if (!plain) return ''
   return plain.length > 4 ? MASK + plain.slice(-4) : MASK
 }

@@ -112,7 +112,7 @@ export function encryptSecret(plain: string): string | null {
   return cipher
 }
 
-export interface Unprotected {
+interface Unprotected {
   plain: string | null
   /** Windows answered and refused: this machine and user can't open the value, now or later. */
   refused: boolean

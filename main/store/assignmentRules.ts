@@ -3,14 +3,14 @@ import type { Assignment, AssignmentBoard, AssignmentPatch } from '../../common/
 import { isRecord } from '../../common/settings/normalize'
 
 /** Members that earlier versions generated and no screen shows any more. */
-export const RETIRED_BOARD_KEYS = ['knowledgeMapDetailed', 'previewDetailed'] as const
+const RETIRED_BOARD_KEYS = ['knowledgeMapDetailed', 'previewDetailed'] as const
 
 interface Scrubbed {
   list: Assignment[]
   changed: number
 }
 
-export function scrubRetiredBoardData(rows: readonly Assignment[]): Scrubbed {
+function scrubRetiredBoardData(rows: readonly Assignment[]): Scrubbed {
   return scrub(rows, (row) => {
     const { board } = row
     if (!isRecord(board) || !RETIRED_BOARD_KEYS.some((key) => Object.hasOwn(board, key))) return row
@@ -20,7 +20,7 @@ export function scrubRetiredBoardData(rows: readonly Assignment[]): Scrubbed {
   })
 }
 
-export function scrubLegacyTypeValues(rows: readonly Assignment[]): Scrubbed {
+function scrubLegacyTypeValues(rows: readonly Assignment[]): Scrubbed {
   return scrub(rows, (row) =>
     isFixedTypeId(row.type) ? row : { ...row, type: normalizeTypeValue(row.type) },
   )

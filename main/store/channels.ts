@@ -11,7 +11,7 @@ import { indexPaths } from './tables'
 import * as wrong from './wrongItems'
 
 /** The longest text of a question in the ask bag. */
-export const ASKBAG_TEXT_MAX = 500
+const ASKBAG_TEXT_MAX = 500
 
 const text = (value: unknown): string => (value == null ? '' : String(value))
 const shortened = (value: unknown): string => text(value).trim().slice(0, ASKBAG_TEXT_MAX)

@@ -22,7 +22,7 @@ function entriesOf(read: JsonRead): InstallRecordEntry[] {
 /** What was installed when, oldest first. */
 export const loadInstallRecord = (): InstallRecordEntry[] => entriesOf(readJsonFile(recordFile()))
 
-export function appendInstallRecord(version: string, action: InstallRecordEntry['action']): void {
+function appendInstallRecord(version: string, action: InstallRecordEntry['action']): void {
   try {
     const read = readJsonFile(recordFile())
     const records = [...entriesOf(read), { version, action, ts: Date.now() }]

@@ -39,7 +39,7 @@ const CONFIG = {
   },
 }
 
-export interface StreamAsrEvents {
+interface StreamAsrEvents {
   onResult(result: AsrStreamResult): void
   /** A failure of the live session, as a sentence for the pupil. */
   onError(message: string): void

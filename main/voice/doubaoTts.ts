@@ -12,7 +12,7 @@ const TTS_RESOURCE = 'seed-tts-2.0'
 const SAMPLE_RATE = 24_000
 const END_OF_AUDIO = 20_000_000
 
-export interface SynthesisCall {
+interface SynthesisCall {
   apiKey: string
   model?: string
   voice?: string

@@ -29,7 +29,7 @@ const CHUNK_MS = 200
 /** Twice real time: the service throttles anything much faster. */
 const CHUNK_SLEEP_MS = 100
 
-export interface RecognitionCall {
+interface RecognitionCall {
   apiKey: string
   model?: string
   signal?: AbortSignal
@@ -38,7 +38,7 @@ export interface RecognitionCall {
 const aborted = () => new DOMException('已终止', 'AbortError')
 
 /** A pause that an abort ends at once. */
-export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
+function sleep(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) return reject(aborted())
     const stop = () => {

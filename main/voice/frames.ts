@@ -11,7 +11,7 @@ export const Flags = { sequence: 1, last: 2 } as const
 const JSON_TEXT = 1
 const GZIP = 1
 
-export interface Frame {
+interface Frame {
   msgType: number
   flags: number
   seq?: number
@@ -22,7 +22,7 @@ export interface Frame {
 }
 
 /** A frame without `seq` has no sequence field at all. */
-export function buildFrame(
+function buildFrame(
   messageType: number,
   flags: number,
   seq: number | undefined,

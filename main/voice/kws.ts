@@ -13,7 +13,7 @@ import { WakeProcess } from './kwsProcess'
 const ENGINE_SCRIPT = path.join(__dirname, 'kws.cjs')
 
 /** Development runs may keep a model apart from the resources that are packed. */
-export function modelDir(): string {
+function modelDir(): string {
   if (app.isPackaged) return path.join(process.resourcesPath, 'kws')
   const apart = path.join(app.getAppPath(), 'kws-data')
   return fs.existsSync(apart) ? apart : path.join(app.getAppPath(), 'resources', 'kws')

@@ -36,7 +36,7 @@ export async function kwsSelfTest(file: string, script?: string): Promise<void> 
 }
 
 /** The first channel of a 16-bit WAV. */
-export function readRecording(wav: Buffer): Float32Array {
+function readRecording(wav: Buffer): Float32Array {
   if (wav.toString('latin1', 0, 4) !== 'RIFF') throw new Error('不是 WAV 文件')
   const channels = wav.readUInt16LE(22)
   for (const { id, start, size } of chunksOf(wav)) {

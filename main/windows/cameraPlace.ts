@@ -1,6 +1,6 @@
 import type { PageRect } from '../../common/records/shell'
 
-export interface Box {
+interface Box {
   x: number
   y: number
   width: number

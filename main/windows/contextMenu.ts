@@ -16,7 +16,7 @@ export const EDITABLE = ['undo', 'redo', null, 'cut', 'copy', 'paste', 'delete',
 const READABLE = ['copy', 'selectAll'] as const
 
 /** The menu for one right-click; a greyed item tells the pupil that the step cannot be done here. */
-export function menuTemplate({
+function menuTemplate({
   isEditable,
   editFlags,
 }: Pick<ContextMenuParams, 'isEditable' | 'editFlags'>): MenuItemConstructorOptions[] {

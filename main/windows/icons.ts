@@ -2,7 +2,7 @@ import path from 'node:path'
 import { app, nativeImage, type NativeImage } from 'electron'
 import { logLine } from '../base/log'
 
-export function iconCandidates(extension: 'ico' | 'png'): string[] {
+function iconCandidates(extension: 'ico' | 'png'): string[] {
   const name = `icon.${extension}`
   const inApp = path.join(app.getAppPath(), 'assets', name)
   return app.isPackaged ? [path.join(process.resourcesPath, name), inApp] : [inApp]

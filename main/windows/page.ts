@@ -6,7 +6,7 @@ import type { WindowRole } from '../base/windows'
 export const devServerUrl = (): string => (!app.isPackaged && process.env.DEV_SERVER_URL) || ''
 
 /** The bridge scripts lie beside the main process's own file. */
-export const bridgeScript = (name: WindowRole): string => path.join(__dirname, `bridge-${name}.cjs`)
+const bridgeScript = (name: WindowRole): string => path.join(__dirname, `bridge-${name}.cjs`)
 
 /** Web preferences of every window that shows our page: isolated, and with nothing but its bridge. */
 export const pagePreferences = (bridge: WindowRole) => ({

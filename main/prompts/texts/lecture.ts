@@ -2,7 +2,7 @@ import { LECTURE_PAGE_REPLY } from '../samples/lecture'
 import { FENCE } from './fragments'
 import { LECTURE_RULE_GENERAL, LECTURE_SUBJECT_DEFS } from './lectureSubjects'
 
-export const ASSIGNMENT_LECTURE_PAGE_PROMPT = String.raw`你是一位经验丰富的资深老师。下面这张照片是学生做完并上交的作业中的一页，上面有手写作答，也可能有老师的勾、叉和订正。请对这张照片上的每一道题逐题讲评。
+const ASSIGNMENT_LECTURE_PAGE_PROMPT = String.raw`你是一位经验丰富的资深老师。下面这张照片是学生做完并上交的作业中的一页，上面有手写作答，也可能有老师的勾、叉和订正。请对这张照片上的每一道题逐题讲评。
 
 报告只有「逐题讲评」：不写总览，不写鼓励卡，不写「下一步先补哪里」。
 
