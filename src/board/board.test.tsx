@@ -199,6 +199,14 @@ it('no longer tells of a failed recognition once the pupil has written the text'
   expect($('board-failed')).toBeNull()
 })
 
+it('chooses no subject for a homework that has none', async () => {
+  open({ type: 'paper', subject: '' })
+  fireEvent.change($('content-title'), { target: { value: '第 5 课' } })
+  press('content-save')
+  await waitFor(() => expect(stored.title).toBe('第 5 课'))
+  expect(stored.subject).toBe('')
+})
+
 it('says that the facts are saved only when they are', async () => {
   open({ type: 'paper' })
   fireEvent.change($('content-title'), { target: { value: ' 第 4 课 ' } })

@@ -26,7 +26,7 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
   const changed = useChanges((changes) => changes[id])
   const [saving, setSaving] = useState(false)
   const [saved, setSaved] = useTimed<true>(1600)
-  const form: Facts = { subject: subject || subjects[0] || '', title, type, date, ...changed }
+  const form: Facts = { subject, title, type, date, ...changed }
   const differs = form.subject !== subject || form.title !== title || form.type !== type || form.date !== date
   const unsaved = !!changed && differs
   const set = (change: Partial<Facts>) => useChanges.setState({ [id]: { ...changed, ...change } })
@@ -68,6 +68,8 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
         value={form.subject}
         onValue={(value) => set({ subject: value })}
       >
+        {/* Nobody chose the first one of the list, and saving another fact mustn't choose it either. */}
+        {!form.subject && <option value="">未填</option>}
         {subjectOptions(subjects, form.subject).map((name) => (
           <option key={name}>{name}</option>
         ))}
