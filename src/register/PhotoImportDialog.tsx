@@ -23,7 +23,7 @@ type PhotoImportDialogProps = {
 /** Makes several assignments of a stack of photos. */
 export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportDialogProps) {
   const [sorting] = useState(() => new Sorting(given, type))
-  const { photos, groups, reading, warning, saving } = useStore(sorting.state)
+  const { photos, groups, reading, warning, unread, saving } = useStore(sorting.state)
   useEffect(() => void sorting.begin(), [sorting])
   const window = useModalWindowMode()
   const named = groups.every(({ subject }) => subject.trim())
@@ -71,7 +71,16 @@ export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportD
           </PhotoGrid>
         </>
       )}
-      {warning && <Problem>{warning}</Problem>}
+      {warning && (
+        <div className={styles.row}>
+          <Problem>{warning}</Problem>
+          {unread && (
+            <Button size="s" look="main" data-act="import-again" onClick={() => void sorting.readAgain()}>
+              再识别一次
+            </Button>
+          )}
+        </div>
+      )}
       {groups.map((group, index) => (
         <GroupCard key={index} sorting={sorting} photos={photos} group={group} index={index} />
       ))}

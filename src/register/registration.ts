@@ -4,6 +4,7 @@ import { capPhotos } from '../assignment/display'
 import { currentDictionary } from '../assignment/dictionary'
 import { inferReciteSubjectTitle } from '../assignment/reciteTitle'
 import { registerAssignment } from '../assignment/save'
+import { jobErrorText } from '../app/requestError'
 import { bridge, canUse, plainMessage } from '../bridge'
 import { appendVoiceTurn, type VoiceTurn } from '../voice/voiceEdit'
 import { replacePhoto } from './photoList'
@@ -211,7 +212,7 @@ export class Registration {
       return reply
     } catch (error) {
       if (talk !== this.#talk) return undefined
-      const notice = `没改成：${plainMessage(error)}，作业内容没动。`
+      const notice = `没改成：${jobErrorText(plainMessage(error))}，作业内容没动。`
       this.state.setState(({ tape }) => ({ notice, tape: appendVoiceTurn(tape, 'ai', notice) }))
       return undefined
     }

@@ -45,6 +45,11 @@ test.each([
   expect(sorting.state.getState().warning).toBe(`没网${hint}`)
   expect(await sorting.confirm()).toBe(false)
   expect(create).not.toHaveBeenCalled()
+
+  fakeBridge({ classifyPhotos: () => Promise.resolve([group('数学', 0), group('语文', 1, 2, 3)]) })
+  await sorting.readAgain()
+  expect(groups(sorting).map(({ subject }) => subject)).toEqual(['数学', '语文'])
+  expect(sorting.state.getState()).toMatchObject({ warning: '', unread: false })
 })
 
 it('follows a deleted photo in every group', async () => {

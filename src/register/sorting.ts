@@ -2,6 +2,7 @@
 import { createStore } from 'zustand'
 import { resolveAutoExec } from '../../common/assignment/types'
 import type { ClassifiedGroup } from '../../common/records/assignment'
+import { jobErrorText } from '../app/requestError'
 import { currentSettings } from '../app/settings'
 import { createAssignmentsFromGroups } from '../assignment/save'
 import { bridge, canUse, plainMessage } from '../bridge'
@@ -25,6 +26,8 @@ export class Sorting {
       ...({ photos, groups: [] } as Sorted),
       reading: true,
       warning: '',
+      /** The recognition has failed and may be asked again. */
+      unread: false,
       saving: false,
     }))
   }
@@ -33,13 +36,24 @@ export class Sorting {
   async begin(): Promise<void> {
     if (this.#begun) return
     this.#begun = true
+    await this.#read()
+  }
+
+  async readAgain(): Promise<void> {
+    if (this.state.getState().reading) return
+    this.#waits = true
+    this.state.setState({ groups: [], reading: true, warning: '', unread: false })
+    await this.#read()
+  }
+
+  async #read(): Promise<void> {
     const { photos } = this.state.getState()
     try {
       if (!canUse('classifyPhotos')) throw new Error('当前环境不支持照片识别')
       this.#take(await bridge.classifyPhotos([...photos]))
     } catch (error) {
       const rest = this.type ? '已退化为手动填写科目' : '已退化为手动填写'
-      this.#take([], `${plainMessage(error)}（${rest}）`)
+      this.#take([], `${jobErrorText(plainMessage(error))}（${rest}）`)
     }
   }
 
@@ -52,6 +66,7 @@ export class Sorting {
     this.state.setState({
       groups: type ? groups.map((group) => ({ ...group, type, isDone: false })) : groups,
       warning,
+      unread: warning !== '',
       reading: false,
     })
   }
