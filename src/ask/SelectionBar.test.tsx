@@ -95,6 +95,8 @@ it('sees what is selected inside its page, and nothing in a box or elsewhere', (
     const page = useRef<HTMLDivElement>(null)
     const { target } = useTextSelection(page)
     seen.push(target && `${target.text} ${target.x} ${target.y}`)
+    // As the question column before it is first opened.
+    expect(useTextSelection(useRef(null)).target).toBeNull()
     return (
       <>
         <div ref={page}>

@@ -12,6 +12,7 @@ const BAR_MS = 1500
 const onBar = ({ target }: Event): boolean =>
   target instanceof Element && target.closest('[data-act=sel-bar]') !== null
 
+/** A container that isn't there yet holds nothing. */
 function selectedIn(container: HTMLElement | null): SelectionTarget | null {
   const selection = getSelection()
   const text = selection?.toString().trim()
@@ -21,7 +22,7 @@ function selectedIn(container: HTMLElement | null): SelectionTarget | null {
   const node = range.endOffset ? range.commonAncestorContainer : range.startContainer
   const element = node instanceof Element ? node : node.parentElement
   if (element?.closest('input, textarea, select, [contenteditable]:not([contenteditable=false])')) return null
-  if (container && !container.contains(element)) return null
+  if (!container?.contains(element)) return null
   const { left, top, width, height } = range.getBoundingClientRect()
   if (!width && !height) return null
   return { text, x: left + Math.min(width / 2, 240), y: top }
