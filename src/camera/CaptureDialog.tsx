@@ -97,7 +97,7 @@ export function CaptureDialog({
       more={`待上传 ${pictures.length} 张`}
       aside={
         message ? (
-          <Note tone="wrong" title={message} className={styles.message}>
+          <Note tone="wrong" title={message}>
             {message}
           </Note>
         ) : (

@@ -161,7 +161,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
         onEnter={send}
         onPaste={paste}
       />
-      <div className={styles.row}>
+      <div className={cx(styles.row, recording && styles.recording)}>
         {callHint ? (
           <span data-act={act('call-hint') ?? 'call-hint'} className={styles.hint}>
             <span className={styles.dot} aria-hidden />

@@ -47,7 +47,6 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
         <Checkbox
           row={{ 'data-act': 'rv-as-done' }}
           data-act="rv-as-done-check"
-          className={styles.done}
           label="该作业已经完成，直接进行作后检查"
           checked={state.asDone}
           onValue={(done) => form.setDone(done)}
