@@ -1,4 +1,4 @@
-import { Suspense, useEffect } from 'react'
+import { Activity, Suspense, useEffect } from 'react'
 import { CompanionLayer } from '../companion/CompanionLayer'
 import { Busy } from '../ui/controls/Spinner'
 import { Toast } from '../ui/controls/Toast'
@@ -6,7 +6,7 @@ import { MissingKeyNote } from '../settings/MissingKeyNote'
 import { StartupUpdateDialog } from '../update/StartupUpdateDialog'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import styles from './App.module.css'
-import { useNavigation } from './navigation'
+import { useNavigation, type ModuleKey } from './navigation'
 import { OverlayLayer } from './OverlayLayer'
 import { ROOMS } from './rooms'
 import { startMainWindow } from './start'
@@ -17,23 +17,33 @@ import { TopBar } from './TopBar'
 export function App() {
   useEffect(startMainWindow, [])
   const module = useNavigation((state) => state.module)
-  const Room = ROOMS[module]
   return (
     <div className={styles.app}>
       <TopBar />
       <MissingKeyNote />
       <main className={styles.main}>
-        <ErrorBoundary key={module} where={module}>
-          <Suspense fallback={<Busy className={styles.soon}>正在打开…</Busy>}>
-            <Room />
-          </Suspense>
-        </ErrorBoundary>
+        {/* A look into another room must cost no half-answered exercise, so the pupil's desk stays as it is. */}
+        <Activity mode={module === 'home' ? 'visible' : 'hidden'}>
+          <Room name="home" />
+        </Activity>
+        {module !== 'home' && <Room key={module} name={module} />}
       </main>
       <OverlayLayer />
       <CompanionLayer />
       <AppToast />
       <StartupUpdateDialog />
     </div>
+  )
+}
+
+function Room({ name }: { name: ModuleKey }) {
+  const View = ROOMS[name]
+  return (
+    <ErrorBoundary where={name}>
+      <Suspense fallback={<Busy className={styles.soon}>正在打开…</Busy>}>
+        <View />
+      </Suspense>
+    </ErrorBoundary>
   )
 }
 

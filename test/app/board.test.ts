@@ -44,6 +44,11 @@ test('a pupil corrects the text of a homework and lets its outline be written', 
   await page.locator('me-root').waitFor()
   await act('kb-tab-practice').click()
   await expect.poll(content).toBe(left)
+  await act('nav-chat').click()
+  await act('chat-title').waitFor()
+  await act('nav-home').click()
+  await quiz.getByRole('button').first().waitFor()
+  expect(await content()).toBe(left)
 })
 
 test('the report jumps to the question that went wrong, and the summary lists it', async () => {
