@@ -32,16 +32,18 @@ const inTurn = oneByOne()
 /**
  * Changes a list of an assignment. It is always written whole, so each change waits for the one before and starts from
  * what is stored by then. Answers the record as it was, or nothing when the list stays; fails when it can't be read.
+ * `store` writes it and tells the pupil when that fails.
  */
 export const changeStored = (
   id: string,
   change: (now: Assignment) => AssignmentPatch | undefined,
+  store = applyAssignmentPatch,
 ): Promise<Assignment | undefined> =>
   inTurn(async () => {
     const now = await bridge.getAssignment(id)
     if (!now) throw new Error(GONE)
     const patch = change(now)
-    return patch && (await applyAssignmentPatch(id, patch)) ? now : undefined
+    return patch && (await store(id, patch)) ? now : undefined
   })
 
 export async function revertDone({ id, studyStatus }: Assignment): Promise<void> {

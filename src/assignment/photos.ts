@@ -4,7 +4,7 @@ import { showProblem } from '../app/overlays'
 import { showToast } from '../app/toast'
 import { bridge } from '../bridge'
 import { requestErrorText } from '../app/requestError'
-import { changeStored, GONE } from './actions'
+import { changeStored } from './actions'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
 import { gradeAfterNewPhotos, recognizeAfterNewPhotos } from './requests'
 
@@ -21,12 +21,11 @@ function withList(now: Assignment, list: PhotoList, next: string[]): Assignment[
 }
 
 /** The lists after a dialog changed the photos of the homework; those that came or went meanwhile stay so. */
-export async function editedImages(
-  { id, images }: Assignment,
+export function editedImages(
+  now: Assignment,
+  { images }: Assignment,
   edited: readonly string[],
-): Promise<Assignment['images']> {
-  const now = await bridge.getAssignment(id)
-  if (!now) throw new Error(GONE)
+): Assignment['images'] {
   const kept = now.images.before.filter((name) => edited.includes(name) || !images.before.includes(name))
   const added = edited.filter((name) => !images.before.includes(name))
   return withList(now, 'before', [...kept, ...capPhotos(kept, added)])

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
+import { removeAssignmentPhoto } from '../assignment/photos'
 import { fakeBridge } from '../bridge'
 import { AssignmentDialog } from './AssignmentDialog'
 
@@ -46,4 +47,21 @@ it('changes only what the pupil changed, and leaves what came in meanwhile', asy
       },
     ],
   ])
+})
+
+it('brings no photo back that is being deleted while the dialog saves', async () => {
+  let stored = { ...homework, images: { before: ['1.jpg', '2.jpg'], after: ['done.jpg'] } }
+  fakeBridge({
+    getAssignment: () => Promise.resolve(stored),
+    patchAssignment: (_, change) => Promise.resolve((stored = { ...stored, ...change } as Assignment)),
+    listAssignments: () => Promise.resolve([]),
+  })
+  const onClose = vi.fn()
+  render(<AssignmentDialog initial={stored} onClose={onClose} />)
+  fireEvent.click(screen.getAllByTitle('移除这张')[0]!)
+  const deleting = removeAssignmentPhoto(stored, 'after', 0)
+  fireEvent.click(screen.getByText('保存'))
+  await deleting
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(stored.images).toEqual({ before: ['2.jpg'], after: [] })
 })

@@ -4,6 +4,7 @@ import { resolveAutoExec } from '../../common/assignment/types'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import { showProblem } from '../app/overlays'
 import { currentSettings } from '../app/settings'
+import { changeStored } from '../assignment/actions'
 import { currentDictionary } from '../assignment/dictionary'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 import { editedImages } from '../assignment/photos'
@@ -81,13 +82,14 @@ export function AssignmentDialog({ initial, prefill, onClose }: AssignmentDialog
     if (subject !== opened.subject) patch.subject = subject.trim()
     if (title !== opened.title) patch.title = title.trim()
     if (type !== opened.type) patch.type = type
+    if (before === opened.before) return updateAssignment(stored.id, patch)
     try {
-      if (before !== opened.before) patch.images = await editedImages(stored, before)
+      const withPhotos = (now: Assignment) => ({ ...patch, images: editedImages(now, stored, before) })
+      return !!(await changeStored(stored.id, withPhotos, updateAssignment))
     } catch (error) {
       void showProblem(`保存作业失败：${plainMessage(error)}`)
       return false
     }
-    return updateAssignment(stored.id, patch)
   }
   const create = () =>
     saveAssignment({
