@@ -73,7 +73,6 @@ export function ChatRoom() {
 function MainInputBar({ prefill }: { prefill?: HandedText }) {
   const busy = useMainChat((state) => state.busy || state.sending)
   const attachments = useMainChat((state) => state.attachments)
-  const { recording, elapsed } = useStore(mainRecorder.state)
   return (
     <ChatInputBar
       actBase="chat"
@@ -87,8 +86,8 @@ function MainInputBar({ prefill }: { prefill?: HandedText }) {
       onAttachImages={attachChatImages}
       onRemoveAttachment={removeAttachment}
       onMicToggle={() => void toggleMainMic()}
-      recording={recording}
-      elapsed={elapsed}
+      recording={useStore(mainRecorder.state, ({ recording }) => recording)}
+      elapsed={useStore(mainRecorder.state, ({ elapsed }) => elapsed)}
       speaking={useStore(mainSpeaker.state, ({ speakingId }) => !!speakingId)}
       onCallToggle={() => void toggleMainCall()}
       calling={useStore(mainCall.state, ({ phase }) => phase !== 'off')}
