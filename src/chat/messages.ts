@@ -110,7 +110,7 @@ function dropRepeatedReplies(entries: HistoryEntry[]): HistoryEntry[] {
   })
 }
 
-const fromFirstQuestion = (entries: HistoryEntry[]): HistoryEntry[] => {
+export const fromFirstQuestion = <T extends Pick<HistoryEntry, 'role'>>(entries: T[]): T[] => {
   const first = entries.findIndex(({ role }) => role === 'user')
   return first < 0 ? [] : entries.slice(first)
 }

@@ -1,7 +1,7 @@
 /** The main chat reaches back three calendar days; what is older goes. */
 import type { ConversationFile } from '../../common/records/conversation'
 import { addDays, dateOf, dayStr } from '../../common/time/days'
-import type { ChatMessage } from './messages'
+import { fromFirstQuestion, type ChatMessage } from './messages'
 
 export const CHAT_HISTORY_DAYS = 3
 /** The most messages that the list draws. */
@@ -25,11 +25,6 @@ export function pruneByAge(messages: ChatMessage[], now: number, days = CHAT_HIS
   return first < 0 ? [] : messages.slice(first)
 }
 
-function fromFirstUserTurn(messages: ChatMessage[]): ChatMessage[] {
-  const first = messages.findIndex(({ role }) => role === 'user')
-  return first < 0 ? [] : messages.slice(first)
-}
-
 function conversationTimeOf({ messages, updatedAt, date }: ConversationFile): number {
   const last = messages.at(-1)?.at ?? 0
   if (last > 0) return last
@@ -49,7 +44,7 @@ export function mergeRecentDays(
     if (!file) continue
     const time = conversationTimeOf(file)
     if (time < windowStartMs(now, days) || time >= nextMidnightMs(now)) continue
-    for (const message of fromFirstUserTurn(file.messages)) {
+    for (const message of fromFirstQuestion(file.messages)) {
       if (message.id && !merged.has(message.id))
         merged.set(message.id, { ...message, at: message.at ?? time })
     }
