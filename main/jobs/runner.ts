@@ -35,7 +35,6 @@ interface RunnerParts {
 
 /** Runs the queued jobs one at a time, oldest first, whatever becomes of each. */
 export class SerialRunner {
-  private draining = false
   private current: { id: string; controller: AbortController } | null = null
 
   constructor(private readonly parts: RunnerParts) {}
@@ -44,19 +43,9 @@ export class SerialRunner {
     return this.current?.id ?? null
   }
 
-  get isDraining(): boolean {
-    return this.draining
-  }
-
-  /** Ends when no job is left; a job that is stored meanwhile is found by the drain that is under way. */
+  /** Ends when no job is left, also of those stored meanwhile; to be called again only then. */
   async drain(): Promise<void> {
-    if (this.draining) return
-    this.draining = true
-    try {
-      for (let job = this.next(); job; job = this.next()) await this.runOne(job)
-    } finally {
-      this.draining = false
-    }
+    for (let job = this.next(); job; job = this.next()) await this.runOne(job)
   }
 
   /** The job ends later, when its work has noticed. */
