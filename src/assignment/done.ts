@@ -26,7 +26,9 @@ export async function markAssignmentDone(
   const passed = gate && { expression: { ...assignment.expression, [`${gate}At`]: Date.now() } }
   if (!(await applyAssignmentPatch(id, { studyStatus: 'submitted', ...passed }))) return false
 
-  settleStars({ days: [todayStr(), createdDayOf(assignment)], animate: true }).catch(() => {})
+  // Today's stars were counted with the change itself.
+  const created = createdDayOf(assignment)
+  if (created !== todayStr()) settleStars({ days: [created], animate: true }).catch(() => {})
   noteOperation({ action: 'assign.done', assignment })
   const graded = board?.lectureReport?.trim() || isGradeBusy(currentJobs(), id)
   if (images.after.length > 0 && !graded) await gradeAfterNewPhotos(assignment, images.after.length)

@@ -31,8 +31,8 @@ const ask = inOrder()
 const unread = (error: unknown) => console.warn('作业列表读取失败：', error)
 
 /**
- * Reads a day's assignments and the marks of all days; a list that comes after the pupil moved on is dropped. The day
- * is shown at once: all assignments of a school year take much longer.
+ * Reads a day's assignments and the marks of all days, each for itself: where one can't be read, the other still
+ * shows. A list that comes after the pupil moved on is dropped.
  */
 export async function reloadDay(date = currentDay()): Promise<void> {
   const isNews = ask()

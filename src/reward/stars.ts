@@ -20,7 +20,7 @@ const show = (reward: RewardState) => useStars.setState({ reward })
 const inTurn = oneByOne()
 let lastBalance: number | undefined
 
-type Settlement = { days?: readonly string[]; assignment?: Assignment; animate?: boolean }
+type Settlement = { days?: readonly string[]; animate?: boolean }
 
 /** Counts the stars of days anew and writes them down, today's if nothing is named. One run follows another. */
 export function settleStars(settlement: Settlement = {}): Promise<void> {
@@ -34,11 +34,11 @@ async function createdOn(days: ReadonlySet<string>): Promise<Assignment[]> {
   return records.filter((record) => record !== null)
 }
 
-async function settle({ days = [], assignment, animate = false }: Settlement): Promise<void> {
+async function settle({ days = [], animate = false }: Settlement): Promise<void> {
   if (!canUse('rewardGet') || !canUse('rewardSettle')) return
   const now = Date.now()
   const today = todayStr(now)
-  const wanted = new Set([...days, assignment ? createdDayOf(assignment) : ''].filter(Boolean))
+  const wanted = new Set(days.filter(Boolean))
   if (wanted.size === 0) wanted.add(today)
 
   const [stored, lists] = await Promise.all([
