@@ -1,7 +1,6 @@
-import { COMPANION_START_LABELS, knownCode } from '../assignment/features'
 import { Badge } from '../ui/controls/Badge'
 import { useRunningAssignment } from './hooks'
-import { companionModeLabel } from './modes'
+import { companionModeLabel, companionStartLabel } from './modes'
 import { useCompanionSession } from './session'
 
 /** The sign in the top bar that a coach sees and hears the pupil. */
@@ -11,7 +10,7 @@ export function CoachTag() {
   if (!coaching || !assignment) return null
   const { type } = assignment
   const label = companionModeLabel('coach', type)
-  const start = COMPANION_START_LABELS[knownCode(type) ?? 'other']
+  const start = companionStartLabel(type)
   return (
     <Badge
       data-act="coach-tag"

@@ -1,11 +1,11 @@
 import type { Assignment, CompanionLogEntry } from '../../common/records/assignment'
 import { durationText, shotTimeLabel } from '../../common/time/labels'
-import { COMPANION_START_LABELS, flowOf, knownCode } from '../assignment/features'
+import { flowOf } from '../assignment/features'
 import { openReciteWorkbench } from '../recite/openWorkbench'
 import { Badge } from '../ui/controls/Badge'
 import { List, ListRow } from '../ui/controls/List'
 import { useCompanionNow } from './hooks'
-import { companionModeLabel } from './modes'
+import { companionModeLabel, companionStartLabel } from './modes'
 import { toCompanionLogEntry, upsertCompanionLog } from './rules'
 import styles from './CompanionPane.module.css'
 
@@ -15,7 +15,7 @@ export function SessionRecord({ assignment, running }: { assignment: Assignment;
   const now = useCompanionNow()
   const entries = upsertCompanionLog(companionLog, toCompanionLogEntry(state, state?.endedAt ?? now))
   const isLive = ({ startedAt }: CompanionLogEntry) => running && startedAt === state?.startedAt
-  const start = COMPANION_START_LABELS[knownCode(type) ?? 'other']
+  const start = companionStartLabel(type)
   return (
     <section data-act="companion-record" className={styles.record}>
       <header>

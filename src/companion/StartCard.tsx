@@ -5,7 +5,7 @@ import { useNow } from '../app/clock'
 import { useJobs } from '../app/jobs'
 import { useOverlayOpen } from '../app/overlays'
 import { contentGateState } from '../assignment/display'
-import { COMPANION_START_LABELS, flowOf, knownCode, useTypeFeatures } from '../assignment/features'
+import { flowOf, useTypeFeatures } from '../assignment/features'
 import { isAssignmentDone } from '../assignment/records'
 import { useBoardHost } from '../board/boardHost'
 import { openReciteWorkbench, RECITE_OVERLAY } from '../recite/openWorkbench'
@@ -17,7 +17,7 @@ import { Note } from '../ui/controls/Note'
 import { rove } from '../ui/controls/rove'
 import { useTimed } from '../ui/controls/useTimed'
 import { useCompanionNow } from './hooks'
-import { companionModesFor, DEFAULT_COMPANION_MODE, type ModeKey } from './modes'
+import { companionModesFor, companionStartLabel, DEFAULT_COMPANION_MODE, type ModeKey } from './modes'
 import { writePractice } from './practice'
 import { COMPANION_MAX_MS, companionElapsedText, companionStats } from './rules'
 import { showStage, useCompanionSession } from './session'
@@ -128,7 +128,7 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
   const gate = useJobs(({ jobs }) => contentGateState(assignment, jobs))
   const done = isAssignmentDone(assignment)
   const [busyNote, showBusyNote] = useTimed<boolean>(3200)
-  const label = COMPANION_START_LABELS[knownCode(assignment.type) ?? 'other']
+  const label = companionStartLabel(assignment.type)
   const title = busy
     ? '已有背诵任务在进行中，先去把它结束掉（或点右下角卡片回去继续）'
     : done

@@ -1,7 +1,13 @@
 /** The ways to work with the companion, as each assignment type offers and names them. */
 import type { CompanionMode } from '../../common/records/assignment'
 import type { TypeCode } from '../../common/assignment/types'
-import { featureEntryOf, flowOf, knownCode, type TypeFeatures } from '../assignment/features'
+import {
+  COMPANION_START_LABELS,
+  featureEntryOf,
+  flowOf,
+  knownCode,
+  type TypeFeatures,
+} from '../assignment/features'
 import { openReciteWorkbench } from '../recite/openWorkbench'
 
 /** The recitation workbench is offered among the modes, but is no session of the companion. */
@@ -76,6 +82,10 @@ export function companionModeLabel(mode: CompanionMode | ModeKey, type: string):
   const own = mode === 'coach' && code ? COACH_LABELS[code] : undefined
   return own ?? COMPANION_MODES.find(({ key }) => key === mode)?.label ?? mode
 }
+
+/** What the button that begins the work says, which is also the name of its tab. */
+export const companionStartLabel = (type: string): string =>
+  COMPANION_START_LABELS[knownCode(type) ?? 'other']
 
 /** The modes that a type offers; the settings can narrow them, and an empty choice leaves all. */
 export function companionModesFor(
