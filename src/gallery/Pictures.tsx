@@ -1,25 +1,20 @@
 import { useState } from 'react'
 import { PhotoStage } from '../photo/PhotoStage'
 import { Button } from '../ui/controls/Button'
-import { Thumbnails } from '../ui/controls/Thumbnails'
 import { FloatingWindow } from '../ui/floating/FloatingWindow'
 import { ImageStage } from '../viewer/ImageStage'
 import { Line, Section } from './parts'
 import { photos } from './photos'
 import styles from './Gallery.module.css'
 
-const many = [...photos, ...photos, ...photos, ...photos]
-
 export function Pictures() {
-  const [at, setAt] = useState(0)
   const [open, setOpen] = useState<readonly number[]>([])
   const close = (photo: number) => setOpen((now) => now.filter((one) => one !== photo))
   return (
     <>
-      <Section title="图片台与缩略图">
+      <Section title="图片台">
         <div className={styles.stage}>
-          <ImageStage {...many[at]!} onClose={() => {}} />
-          <Thumbnails label="作答照片" pictures={many} value={at} onValue={setAt} />
+          <ImageStage {...photos[0]!} onClose={() => {}} />
         </div>
       </Section>
       <Section title="作答照片：翻页，打开「圈题详细解答」后在图上画框">
