@@ -1,5 +1,5 @@
 /** Stored service keys reach the page as bullets and their last characters. */
-const BULLET = '\u2022'
+export const BULLET = '\u2022'
 
 /**
  * What a key field holds after an edit. The mask is never part of a key: only what replaces it or is put behind it

@@ -8,6 +8,7 @@ import { ConnectionTest } from '../ConnectionTest'
 import { currentDraft, editDraft, useDraft } from '../draft'
 import { Group, Narrow } from '../Group'
 import { KeyField } from '../KeyField'
+import { BULLET } from '../maskedKey'
 import { ServiceLinks } from '../ServiceLinks'
 import { useChatKeyMissing } from '../serviceKeys'
 import type { PaneProps } from '../categories'
@@ -22,8 +23,8 @@ const openGuide = () =>
 /** What a parent needs to know of a key that is stored already; the field itself shows only dots. */
 function keptHint(value: string, stored: string | undefined): string | undefined {
   if (!value && stored) return '留空时沿用已经保存的 Key。'
-  if (!value.includes('\u2022')) return undefined
-  const end = value.replaceAll('\u2022', '')
+  if (!value.includes(BULLET)) return undefined
+  const end = value.replaceAll(BULLET, '')
   return `已保存${end && `（结尾是 ${end}）`}，要换就直接粘贴新的。`
 }
 
