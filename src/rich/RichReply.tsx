@@ -1,16 +1,13 @@
-import { lazy, memo, Suspense, useMemo } from 'react'
+import { memo, Suspense, useMemo } from 'react'
 import { bridge, canUse } from '../bridge'
 import { autoBoldFigures } from './boldFigures'
+import { GeometryCard, HtmlPageCard, MindMapView } from './cards'
 import { GeneratingCard } from './GeneratingCard'
 import { autoWrapLatex } from './math'
 import { MarkdownBody } from './MarkdownBody'
 import { withoutLooseEnds } from './looseEnds'
 import { splitBlocks, type FenceRoute } from './replyBlocks'
 import styles from './RichReply.module.css'
-
-const MindMapView = lazy(async () => ({ default: (await import('./mindmap/MindMapView')).MindMapView }))
-const HtmlPageCard = lazy(async () => ({ default: (await import('./page/HtmlPageCard')).HtmlPageCard }))
-const GeometryCard = lazy(async () => ({ default: (await import('./geometry/GeometryCard')).GeometryCard }))
 
 /** Opens a card in the full-screen viewer; maps and pages bring the name that their files get. */
 type OnFullscreen = (kind: 'mindmap' | 'html' | 'geogebra', code: string, fileBase?: string) => void

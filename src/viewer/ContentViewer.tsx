@@ -1,4 +1,5 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
+import { GeometryCard, HtmlPageCard, MindMapView } from '../rich/cards'
 import { usePageFind } from '../rich/page/PageFindBox'
 import { Busy } from '../ui/controls/Spinner'
 import { FloatingWindow } from '../ui/floating/FloatingWindow'
@@ -6,12 +7,6 @@ import { ImageStage } from './ImageStage'
 import type { ViewerTarget } from './target'
 import { useViewerTools } from './viewerTools'
 import styles from './ContentViewer.module.css'
-
-const GeometryCard = lazy(async () => ({
-  default: (await import('../rich/geometry/GeometryCard')).GeometryCard,
-}))
-const HtmlPageCard = lazy(async () => ({ default: (await import('../rich/page/HtmlPageCard')).HtmlPageCard }))
-const MindMapView = lazy(async () => ({ default: (await import('../rich/mindmap/MindMapView')).MindMapView }))
 
 type ContentViewerProps = {
   target: ViewerTarget
