@@ -1,9 +1,7 @@
 /** Gives every labelled item of a lecture report a paragraph that the report's style can tell by its label. */
 import { LECTURE_ITEM_LABELS } from '../../../common/lecture/report'
 
-const LECTURE_LABELS = LECTURE_ITEM_LABELS
-
-const ANY_LABEL = [...LECTURE_LABELS].sort((a, b) => b.length - a.length).join('|')
+const ANY_LABEL = [...LECTURE_ITEM_LABELS].sort((a, b) => b.length - a.length).join('|')
 const OCCURRENCE = new RegExp(String.raw`(${ANY_LABEL})\s*[：:]`, 'g')
 const BOUNDARY = /[\s。；;，,、）)!！?？：:]/
 const WRAPPED_LABEL = new RegExp(
@@ -54,7 +52,7 @@ export function markLectureItems(page: Document): void {
     }
     const lead = paragraph.firstElementChild
     const leadText = lead?.matches('strong, b') ? lead.textContent.trim().replace(/\s*[：:]\s*$/, '') : ''
-    if (lead && LECTURE_LABELS.includes(leadText)) {
+    if (lead && LECTURE_ITEM_LABELS.includes(leadText)) {
       lead.classList.add('lec-k')
       mark(leadText)
       const next = lead.nextSibling
@@ -64,7 +62,9 @@ export function markLectureItems(page: Document): void {
     const first = paragraph.firstChild
     if (!(first instanceof Text)) continue
     const text = first.data.trimStart()
-    const label = LECTURE_LABELS.find((one) => text.startsWith(one) && /[：:]/.test(text[one.length] ?? ''))
+    const label = LECTURE_ITEM_LABELS.find(
+      (one) => text.startsWith(one) && /[：:]/.test(text[one.length] ?? ''),
+    )
     if (!label) continue
     first.data = text.slice(label.length + 1).trimStart()
     const tag = page.createElement('span')

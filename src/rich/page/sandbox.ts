@@ -88,15 +88,13 @@ export function buildPreviewDoc(text: string): string {
     `</head><body${attributes.filter(Boolean).join('')}>${ERR_SCRIPT}`,
     page.content,
     `<script>${KATEX_JS}</script><script>${MHCHEM_JS}</script>`,
-    ...[
-      MATH_SCRIPT,
-      HEIGHT_SCRIPT,
-      SELECTION_SCRIPT,
-      FIND_SCRIPT,
-      LOCATE_SCRIPT,
-      ANCHOR_SCRIPT,
-      LEAVE_SCRIPT,
-    ],
+    MATH_SCRIPT,
+    HEIGHT_SCRIPT,
+    SELECTION_SCRIPT,
+    FIND_SCRIPT,
+    LOCATE_SCRIPT,
+    ANCHOR_SCRIPT,
+    LEAVE_SCRIPT,
     '</body></html>',
   ]
     .filter(Boolean)

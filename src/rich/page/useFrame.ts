@@ -43,10 +43,10 @@ export function useFrame(tasks: FrameTasks) {
 
   // The frame's origin is opaque, so no other target would do.
   const post = (message: Partial<ToFrame>) => frame.current?.contentWindow?.postMessage(message, '*')
-  const sendFind = useEffectEvent(() => post({ __veskoPreviewFind: { term: find } }))
-  const sendLocate = useEffectEvent(() =>
-    post({ __veskoPreviewLocate: { term: heading, sentence, seq: locateSeq } }),
-  )
+  const sendFind = () => post({ __veskoPreviewFind: { term: find } })
+  const sendLocate = () => post({ __veskoPreviewLocate: { term: heading, sentence, seq: locateSeq } })
+  const findAgain = useEffectEvent(sendFind)
+  const locateAgain = useEffectEvent(sendLocate)
 
   const serveVoice = async ({ id, stop }: VoiceRequest) => {
     if (!tasks.onVoice || !id) return
@@ -106,10 +106,10 @@ export function useFrame(tasks: FrameTasks) {
     return () => window.removeEventListener('message', listen)
   }, [])
   useEffect(() => {
-    if (ready) sendFind()
+    if (ready) findAgain()
   }, [ready, code, find])
   useEffect(() => {
-    if (ready) sendLocate()
+    if (ready) locateAgain()
   }, [ready, code, heading, sentence, locateSeq])
 
   return {
@@ -119,8 +119,8 @@ export function useFrame(tasks: FrameTasks) {
     problem: problem?.code === code ? problem.text : '',
     /** The first height can come before the page has loaded, or after. */
     loaded: () => {
-      post({ __veskoPreviewFind: { term: find } })
-      post({ __veskoPreviewLocate: { term: heading, sentence, seq: locateSeq } })
+      sendFind()
+      sendLocate()
     },
   }
 }

@@ -15,8 +15,8 @@ const PRACTICE_RUNTIME_JS = `(${runWorkbench})(${countBlanks}, ${answerTextOf})`
 export function splitPracticeSections(text: string | null | undefined): PracticeSections {
   const whole = text ?? ''
   const section = (id: string) => {
-    const start = new RegExp(String.raw`<section\b[^>]*\bid=["']?${id}["']?(?=[\s/>])[^>]*>`, 'i')
-    const found = new RegExp(`${start.source}([^]*?)</section\\s*>`, 'i').exec(whole)
+    const start = String.raw`<section\b[^>]*\bid=["']?${id}["']?(?=[\s/>])[^>]*>`
+    const found = new RegExp(String.raw`${start}([^]*?)</section\s*>`, 'i').exec(whole)
     return found?.[1]?.trim() ? found[0] : ''
   }
   const pieces = { flash: section('flashcards'), cloze: section('cloze'), quiz: section('quiz') }
