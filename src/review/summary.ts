@@ -2,7 +2,7 @@
 import type { Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
-import { hoursMinutes } from '../../common/time/labels'
+import { durationText, hoursMinutes } from '../../common/time/labels'
 import { isAssignmentDone } from '../assignment/records'
 import { readAloudSummaryText } from '../reward/readAloud'
 import { studyTimeMs } from '../reward/rules'
@@ -64,13 +64,7 @@ function momentText(ms: number): string {
 }
 
 /** Rounded, unlike the durations of running clocks. */
-function workText(ms: number): string {
-  if (ms < 60_000) return '不到 1 分钟'
-  const minutes = Math.round(ms / 60_000)
-  const [hours, rest] = [Math.floor(minutes / 60), minutes % 60]
-  if (!hours) return `${minutes} 分钟`
-  return `${hours} 小时${rest ? ` ${rest} 分钟` : ''}`
-}
+const workText = (ms: number): string => durationText(ms < 60_000 ? ms : Math.round(ms / 60_000) * 60_000)
 
 function doneText(assignment: Assignment, doneAt: number): string {
   const { directDone, createdAt } = assignment

@@ -1,9 +1,9 @@
-import { dayStr } from '../../common/time/days'
 import { dateTimeToMinute, dateTimeToSecond, weekdayLabel } from '../../common/time/labels'
+import { dayOf } from './operations'
 
 /** 03-05 周四 */
 export function rowDay(at: number): string {
-  const day = at ? dayStr(at) : ''
+  const day = dayOf(at)
   return day ? `${day.slice(5)} ${weekdayLabel(day)}` : '日期未知'
 }
 

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
+import type { WrongItem } from '../../../common/records/study'
 import { useNow } from '../../app/clock'
 import { closeOverlay } from '../../app/overlays'
 import { openWrongBook } from '../../app/navigation'
@@ -53,7 +54,7 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
         ) : items.length === 0 ? (
           <Nothing>这次还没有错题——生成「作后检查」之后，里面判错 / 没作答的题会自动收进这一页。</Nothing>
         ) : (
-          <WrongItems assignment={assignment} />
+          <WrongItems assignment={assignment} items={items} />
         )}
       </section>
     </div>
@@ -92,10 +93,9 @@ function CopyErrors({ errors }: { errors: readonly string[] }) {
   )
 }
 
-function WrongItems({ assignment }: { assignment: Assignment }) {
+function WrongItems({ assignment, items }: { assignment: Assignment; items: readonly WrongItem[] }) {
   const { id, subject, content } = assignment
   const host = useBoardHost()
-  const items = useWrongItems(assignment)
   const [problem, setProblem] = useState('')
   const photos = answerPhotos(assignment)
 
