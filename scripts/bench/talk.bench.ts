@@ -89,11 +89,8 @@ const typeLetter = (page: Page) =>
 async function measure(): Promise<Row[]> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-talk-'))
   try {
-    const said = Buffer.concat([speak('这道题我不太会能给我一点提示吗'), Buffer.alloc(24_000 * 2 * 5)])
-    said.writeUInt32LE(said.length - 8, 4)
-    said.writeUInt32LE(said.length - 44, 40)
     const microphone = join(folder, 'microphone.wav')
-    writeFileSync(microphone, said)
+    writeFileSync(microphone, speak('这道题我不太会能给我一点提示吗', 5))
     const { page, chat } = await startPupil({
       week: false,
       args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}`],

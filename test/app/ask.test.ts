@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { KbSession } from '../../common/records/conversation'
 import { speak } from '../services/speechSamples'
+import { openDevices, watchDevices } from './devices'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
 
@@ -80,25 +81,14 @@ test('selected text becomes a question, and a cut answer goes on', async () => {
 test('what is said in a call beside the page is answered aloud, and closing the column ends the call', async () => {
   const { page, chat, speech } = pupil
   chat.when('给我一点提示', '先看题目给了哪两条边。')
-  await page.evaluate(() => {
-    const devices = navigator.mediaDevices
-    const open = devices.getUserMedia.bind(devices)
-    window.tracks = []
-    devices.getUserMedia = async (wanted) => {
-      const stream = await open(wanted)
-      window.tracks.push(...stream.getTracks())
-      return stream
-    }
-  })
-  const live = () =>
-    page.evaluate(() => window.tracks.filter(({ readyState }) => readyState === 'live').length)
+  await watchDevices(page)
   const read = () => speech.requests.filter(({ path }) => path.includes('tts')).length
   const before = read()
   await act('kb-call').click()
   await page.locator('[data-act="kb-msgs"]').getByText('先看题目给了哪两条边。').waitFor()
   await until('the answer to be read aloud', () => read() > before)
   expect(read()).toBe(before + 1)
-  expect(await live()).toBe(1)
+  expect(await openDevices(page)).toHaveLength(1)
   await page.locator('[data-act$="-ask-close"]').click()
-  await until('the microphone to be off', async () => (await live()) === 0)
+  await until('the microphone to be off', async () => (await openDevices(page)).length === 0)
 })

@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { spoken } from '../../main/voice/toneModel'
 import { build } from '../../scripts/build.mjs'
+import { openDevices } from './devices'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
 import { applicationThatHears } from './wakeWord'
@@ -50,8 +51,6 @@ function giveMicrophone(): void {
 
 const act = (name: string) => page.locator(`[data-act="${name}"]`).first()
 const phase = (name: string) => page.locator(`[data-act="call-stage"][data-phase="${name}"]`).waitFor()
-const liveTracks = () =>
-  page.evaluate(() => window.tracks.filter(({ readyState }) => readyState === 'live').length)
 
 test('a call that nobody speaks in dozes off, and wakes up by its name', async () => {
   await act('nav-chat').click()
@@ -70,7 +69,7 @@ test('a microphone that is pulled out ends the call', async () => {
   await page.evaluate(() => window.tracks.at(-1)!.dispatchEvent(new Event('ended')))
   await page.getByText('🎤 麦克风断开了').waitFor()
   expect(await act('call-stage').count()).toBe(0)
-  expect(await liveTracks()).toBe(0)
+  expect(await openDevices(page)).toEqual([])
 })
 
 test('reading a selected text aloud takes the voice from a call beside the page only when the pupil agrees', async () => {
@@ -78,12 +77,12 @@ test('reading a selected text aloud takes the voice from a call beside the page 
   await page.locator(`[data-assign="${pupil.ids.math}"]`).getByRole('heading').click()
   await act('board-ask').click()
   await act('kb-call').click()
-  await until('the call', async () => (await liveTracks()) === 1)
+  await until('the call', async () => (await openDevices(page)).length === 1)
   await act('board-tab-content').click()
   await page.getByText('勾股定理').last().click({ clickCount: 3 })
   await act('sel-speak').click()
   await act('sel-takeover').waitFor()
   await act('sel-take-yes').click()
-  await until('the call to end', async () => (await liveTracks()) === 0)
+  await until('the call to end', async () => (await openDevices(page)).length === 0)
   await page.getByText('⏹ 停止').waitFor()
 })

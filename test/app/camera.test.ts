@@ -4,16 +4,9 @@ import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openDevices, watchDevices } from './devices'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
-
-declare global {
-  interface Window {
-    cameras: MediaStreamTrack[]
-    /** Set to let cameras wait; call it to grant them. */
-    grant: (() => void) | undefined
-  }
-}
 
 const COLOURS = { red: '#d02020', green: '#20a020', blue: '#2020d0', white: '#f0f0f0' }
 type Colour = keyof typeof COLOURS
@@ -44,21 +37,9 @@ beforeAll(async () => {
     week: false,
     args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${video}`],
   })
-  await pupil.page.evaluate(() => {
-    window.cameras = []
-    const devices = navigator.mediaDevices
-    const open = devices.getUserMedia.bind(devices)
-    devices.getUserMedia = async (wanted) => {
-      const stream = await open(wanted)
-      window.cameras.push(...stream.getTracks())
-      return stream
-    }
-  })
+  await watchDevices(pupil.page)
 })
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
-
-const openCameras = () =>
-  pupil.page.evaluate(() => window.cameras.filter(({ readyState }) => readyState === 'live').length)
 
 /** The size of a stored picture and the colour in the middle of each quarter. */
 async function look(thumbnail: Locator): Promise<[number, number, ...string[]]> {
@@ -168,5 +149,5 @@ test('adds files from the disk, hands everything over and lets the camera go', a
   await act('cap-done').click()
   await act('cap-upload-dialog').waitFor({ state: 'detached' })
   await act('import-confirm').waitFor()
-  expect(await openCameras()).toBe(0)
+  expect(await openDevices(pupil.page)).toEqual([])
 })

@@ -3,44 +3,22 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import { deskDevices } from '../samples/desk'
 import { speak } from '../services/speechSamples'
+import { openDevices, watchDevices } from './devices'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
-
-declare global {
-  interface Window {
-    opened: MediaStreamTrack[]
-  }
-}
 
 let pupil: Pupil
 let folder: string
 beforeAll(async () => {
   // Says a sentence and waits for the answer.
-  const sentence = speak('这道题我不太会能给我一点提示吗')
-  const said = Buffer.concat([sentence, Buffer.alloc(24_000 * 2 * 12)])
-  said.writeUInt32LE(said.length - 8, 4)
-  said.writeUInt32LE(said.length - 44, 40)
-  const devices = await deskDevices(said)
+  const devices = await deskDevices(speak('这道题我不太会能给我一点提示吗', 12))
   folder = devices.folder
   pupil = await startPupil({ args: devices.args })
-  await pupil.page.evaluate(() => {
-    window.opened = []
-    const { mediaDevices } = navigator
-    const open = mediaDevices.getUserMedia.bind(mediaDevices)
-    mediaDevices.getUserMedia = async (wanted) => {
-      const stream = await open(wanted)
-      window.opened.push(...stream.getTracks())
-      return stream
-    }
-  })
+  await watchDevices(pupil.page)
 })
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 const act = (name: string) => pupil.page.locator(`[data-act="${name}"]`).first()
-const openDevices = () =>
-  pupil.page.evaluate(() =>
-    window.opened.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind),
-  )
 const record = (id: string): Promise<Assignment> =>
   pupil.page.evaluate((id) => window.veskoAPI!.getAssignment!(id), id) as Promise<Assignment>
 const open = (id: string) => pupil.page.locator(`[data-assign="${id}"]`).getByRole('heading').click()
@@ -54,12 +32,12 @@ test('sits silently beside the pupil, photographs the desk and lets go of the ca
   const small = await app.page(({ title }) => title.startsWith('摄像头'))
   await small.locator('[data-act="camwin-img"]').waitFor()
   await until('a photo', async () => (await record(ids.math)).companion?.shots.length === 1)
-  expect(await openDevices()).toEqual(['video'])
+  expect(await openDevices(pupil.page)).toEqual(['video'])
   await act('companion-stop-mask').click()
   await act('companion-shot-0').waitFor()
   await until('the log', async () => (await record(ids.math)).companionLog?.length === 1)
   expect((await record(ids.math)).companionLog).toMatchObject([{ mode: 'silent', shots: 1 }])
-  expect(await openDevices()).toEqual([])
+  expect(await openDevices(pupil.page)).toEqual([])
 })
 
 test('coaches by voice and with a boxed question, until the pupil turns to other homework', async () => {
@@ -82,13 +60,13 @@ test('coaches by voice and with a boxed question, until the pupil turns to other
   await act('kb-send').click()
   await page.getByText('先把根号化简。').waitFor()
   expect(chat.asks.find(({ user }) => user.includes('框里这题'))!.images).toHaveLength(1)
-  expect((await openDevices()).sort()).toEqual(['audio', 'video'])
+  expect((await openDevices(pupil.page)).sort()).toEqual(['audio', 'video'])
 
   await act('wb-collapse').click()
   await act('coach-tag').waitFor()
   await open(ids.physics)
   await act('coach-tag').waitFor({ state: 'detached' })
-  expect(await openDevices()).toEqual([])
+  expect(await openDevices(pupil.page)).toEqual([])
   await until('the log', async () => (await record(ids.math)).companionLog?.length === 2)
   const { companionLog, companionChat } = await record(ids.math)
   expect(companionLog![1]).toMatchObject({ mode: 'coach' })
@@ -101,10 +79,10 @@ test('nothing sees or hears the pupil from a window that he has closed', async (
   await open(ids.math)
   await act('companion-start').click()
   await act('companion-mask').waitFor()
-  await until('the camera', async () => (await openDevices()).length === 1)
+  await until('the camera', async () => (await openDevices(pupil.page)).length === 1)
   const main = (await app.control.windows()).find(({ title }) => title === 'Pelomi')!
   await app.control.closeWindow(main.id)
-  await until('the camera to be off', async () => (await openDevices()).length === 0)
+  await until('the camera to be off', async () => (await openDevices(pupil.page)).length === 0)
   await until('the log', async () => (await record(ids.math)).companionLog?.length === 3)
 
   await open(ids.recite)
@@ -113,21 +91,21 @@ test('nothing sees or hears the pupil from a window that he has closed', async (
   await act('rec-start').click()
   await until('some sound', async () => (await act('rec-state').textContent())?.endsWith('00:01'))
   await app.control.closeWindow(main.id)
-  await until('the microphone to be off', async () => (await openDevices()).length === 0)
+  await until('the microphone to be off', async () => (await openDevices(pupil.page)).length === 0)
   // What he has read until then is still there.
   await act('rec-confirm').click()
   await act('submit-file').waitFor()
 
   await act('nav-chat').click()
   await act('chat-call').click()
-  await until('the call', async () => (await openDevices()).length === 1)
+  await until('the call', async () => (await openDevices(pupil.page)).length === 1)
   await app.control.closeWindow(main.id)
-  await until('the microphone to be off', async () => (await openDevices()).length === 0)
+  await until('the microphone to be off', async () => (await openDevices(pupil.page)).length === 0)
 
   await act('attach-photo').click()
-  await until('the camera', async () => (await openDevices()).length === 1)
+  await until('the camera', async () => (await openDevices(pupil.page)).length === 1)
   await app.control.closeWindow(main.id)
-  await until('the camera to be off', async () => (await openDevices()).length === 0)
+  await until('the camera to be off', async () => (await openDevices(pupil.page)).length === 0)
   await pupil.page.evaluate(() => window.dispatchEvent(new Event('focus')))
-  await until('the camera to be back', async () => (await openDevices()).length === 1)
+  await until('the camera to be back', async () => (await openDevices(pupil.page)).length === 1)
 })

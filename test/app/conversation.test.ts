@@ -4,48 +4,28 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { speak } from '../services/speechSamples'
+import { openDevices, watchDevices } from './devices'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
-
-declare global {
-  interface Window {
-    tracks: MediaStreamTrack[]
-  }
-}
 
 const folder = mkdtempSync(join(tmpdir(), 'conversation-'))
 let pupil: Pupil
 
 beforeAll(async () => {
   // Says a sentence, waits long enough for an answer to begin, and speaks again.
-  const said = Buffer.concat([speak('这道题我不太会能给我一点提示吗'), Buffer.alloc(24_000 * 2 * 6)])
-  said.writeUInt32LE(said.length - 8, 4)
-  said.writeUInt32LE(said.length - 44, 40)
   const microphone = join(folder, 'microphone.wav')
-  writeFileSync(microphone, said)
+  writeFileSync(microphone, speak('这道题我不太会能给我一点提示吗', 6))
   pupil = await startPupil({
     week: false,
     args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}`],
   })
-  const { page } = pupil
-  await page.evaluate(() => {
-    window.tracks = []
-    const devices = navigator.mediaDevices
-    const open = devices.getUserMedia.bind(devices)
-    devices.getUserMedia = async (wanted) => {
-      const stream = await open(wanted)
-      window.tracks.push(...stream.getTracks())
-      return stream
-    }
-  })
+  await watchDevices(pupil.page)
   await act('nav-chat').click()
 })
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 const act = (name: string) => pupil.page.locator(`[data-act="${name}"]`)
 const bubble = (role: 'user' | 'ai') => pupil.page.locator(`[data-role="${role}"]`)
-const liveTracks = () =>
-  pupil.page.evaluate(() => window.tracks.filter(({ readyState }) => readyState === 'live').length)
 
 const photo = async (name: string, background: string) => ({
   name,
@@ -108,9 +88,9 @@ test('a call of three turns, in which the pupil interrupts, leaves no microphone
   // The next sentence silences the answer.
   await page.locator('[data-act="call-stage"][data-phase="hearing"]').waitFor({ timeout: 30_000 })
   await until('three turns', () => chat.asks.length >= before + 3, 60_000)
-  expect(await liveTracks()).toBe(1)
+  expect(await openDevices(page)).toHaveLength(1)
   await act('nav-home').click()
-  await until('the microphone to be off', async () => (await liveTracks()) === 0)
+  await until('the microphone to be off', async () => (await openDevices(page)).length === 0)
   await act('nav-chat').click()
   expect(await act('call-stage').count()).toBe(0)
 })

@@ -14,11 +14,8 @@ let pupil: Pupil
 
 beforeAll(async () => {
   // Tells a sentence, and is quiet long enough for it to count as the whole answer.
-  const said = Buffer.concat([speak('这次不太难，第三题我没有把握'), Buffer.alloc(24_000 * 2 * 8)])
-  said.writeUInt32LE(said.length - 8, 4)
-  said.writeUInt32LE(said.length - 44, 40)
   const microphone = join(folder, 'microphone.wav')
-  writeFileSync(microphone, said)
+  writeFileSync(microphone, speak('这次不太难，第三题我没有把握', 8))
   pupil = await startPupil({
     args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}`],
   })

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { VoiceSurface } from '../../src/voice/VoiceSurface'
 import { ROOT } from '../../scripts/setup/root.mjs'
 import { speak } from '../services/speechSamples'
+import { openDevices, watchDevices } from './devices'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
 
@@ -15,7 +16,6 @@ declare global {
     surface: VoiceSurface
     /** What the surface handed to its screen. */
     told: string[]
-    microphones: MediaStreamTrack[]
   }
 }
 
@@ -24,13 +24,8 @@ let pupil: Pupil
 
 beforeAll(async () => {
   // Says a sentence, waits for an answer and begins anew.
-  const sentence = speak('这道题我不太会能给我一点提示吗')
-  const pause = Buffer.alloc(24_000 * 2 * 7)
-  const said = Buffer.concat([sentence, pause])
-  said.writeUInt32LE(said.length - 8, 4)
-  said.writeUInt32LE(said.length - 44, 40)
   const microphone = join(folder, 'microphone.wav')
-  writeFileSync(microphone, said)
+  writeFileSync(microphone, speak('这道题我不太会能给我一点提示吗', 7))
   const { outputFiles } = await build({
     entryPoints: [join(ROOT, 'src/voice/VoiceSurface.ts')],
     bundle: true,
@@ -47,16 +42,9 @@ beforeAll(async () => {
     args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}`],
   })
   await pupil.page.addScriptTag({ content: outputFiles.find(({ path }) => path.endsWith('.js'))!.text })
+  await watchDevices(pupil.page)
   await pupil.page.evaluate(() => {
     window.told = []
-    window.microphones = []
-    const devices = navigator.mediaDevices
-    const open = devices.getUserMedia.bind(devices)
-    devices.getUserMedia = async (wanted) => {
-      const stream = await open(wanted)
-      window.microphones.push(...stream.getTracks())
-      return stream
-    }
     window.surface = new window.voice.VoiceSurface('kb:test')
     window.surface.update({ onUtterance: (text) => void window.told.push(text) })
   })
@@ -64,8 +52,6 @@ beforeAll(async () => {
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 const told = () => pupil.page.evaluate(() => window.told)
-const open = () =>
-  pupil.page.evaluate(() => window.microphones.filter(({ readyState }) => readyState === 'live').length)
 const speaking = () => pupil.page.evaluate(() => window.surface.speaker.state.getState())
 
 test('a sentence between two presses is recognised, and the microphone is off again', async () => {
@@ -77,7 +63,7 @@ test('a sentence between two presses is recognised, and the microphone is off ag
   await page.waitForTimeout(1000)
   await page.evaluate(() => window.surface.toggleMic())
   expect(await told()).toHaveLength(1)
-  expect([speech.recognitions.at(-1)!.live, await open()]).toEqual([false, 0])
+  expect([speech.recognitions.at(-1)!.live, await openDevices(page)]).toEqual([false, []])
 })
 
 test('a call understands a turn, reads the answer, and falls silent when the pupil speaks again', async () => {
@@ -96,6 +82,6 @@ test('a call understands a turn, reads the answer, and falls silent when the pup
   await until('the pupil to interrupt it', async () => !(await speaking()).speakingId, 30_000)
   await until('his next turn', async () => (await told()).length === 2, 30_000)
   await page.evaluate(() => window.surface.toggleCall())
-  expect(await open()).toBe(0)
+  expect(await openDevices(page)).toEqual([])
   await until('recognition to be left alone', () => speech.recognitions.at(-1)!.closed)
 })

@@ -3,29 +3,12 @@ import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
+import { speak } from '../services/speechSamples'
 import { drawPage } from './drawing'
 import { PAPERS } from './exercises'
 
 const WIDTH = 1280
 const HEIGHT = 960
-
-/** A second of silence as WAV. */
-function silence(): Buffer {
-  const data = Buffer.alloc(44 + 32_000)
-  data.write('RIFF', 0)
-  data.writeUInt32LE(data.length - 8, 4)
-  data.write('WAVEfmt ', 8)
-  data.writeUInt32LE(16, 16)
-  data.writeUInt16LE(1, 20)
-  data.writeUInt16LE(1, 22)
-  data.writeUInt32LE(16_000, 24)
-  data.writeUInt32LE(32_000, 28)
-  data.writeUInt16LE(2, 32)
-  data.writeUInt16LE(16, 34)
-  data.write('data', 36)
-  data.writeUInt32LE(data.length - 44, 40)
-  return data
-}
 
 /** The arguments that start Chromium with them; the folder is the caller's to remove. */
 export async function deskDevices(sound?: Buffer): Promise<{ folder: string; args: string[] }> {
@@ -39,7 +22,7 @@ export async function deskDevices(sound?: Buffer): Promise<{ folder: string; arg
     .toBuffer()
   const [video, audio] = [join(folder, 'desk.mjpeg'), join(folder, 'room.wav')]
   writeFileSync(video, desk)
-  writeFileSync(audio, sound ?? silence())
+  writeFileSync(audio, sound ?? speak('', 1))
   return {
     folder,
     args: [

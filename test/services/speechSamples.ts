@@ -6,8 +6,8 @@ const PAUSE = 0.28
 /** A pentatonic scale: any order of its notes sounds well. */
 const SCALE = [261.63, 293.66, 329.63, 392, 440, 523.25]
 
-/** Sounds a text as soft notes, one for each character, with a pause at each mark. A 24 kHz mono WAV. */
-export function speak(text: string): Buffer {
+/** Sounds a text as soft notes, one for each character, with a pause at each mark and `quiet` seconds at the end. A 24 kHz mono WAV. */
+export function speak(text: string, quiet = 0): Buffer {
   const notes = [...text].map((character) => (/[\p{L}\p{N}]/u.test(character) ? character : ''))
   const startOf: number[] = []
   let seconds = 0.05
@@ -15,7 +15,7 @@ export function speak(text: string): Buffer {
     startOf.push(seconds)
     seconds += note ? SYLLABLE : PAUSE
   }
-  const samples = new Float32Array(Math.ceil((seconds + 0.5) * RATE))
+  const samples = new Float32Array(Math.ceil((seconds + 0.5 + quiet) * RATE))
   notes.forEach((note, i) => {
     if (!note) return
     const pitch = SCALE[note.codePointAt(0)! % SCALE.length]!
