@@ -1,5 +1,5 @@
 /** The questions about one page of an assignment and their answers. */
-import { useEffect, useMemo } from 'react'
+import { useCallback, useEffect, useMemo } from 'react'
 import { createStore, useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
@@ -44,18 +44,19 @@ export function useKbChat(
   useEffect(() => void session?.load(), [session])
   const conversation = useStore(session?.state ?? NOBODY)
 
-  const pageMaterial = useMemo(() => {
-    if (materialFor || !assignment || !block) return undefined
-    return boardTabMaterial(block, assignment.board, { assignment, wrongItems })
-  }, [materialFor, assignment, block, wrongItems])
+  const materialOf = useCallback(
+    (question?: string) => {
+      if (materialFor) return materialFor(question)
+      if (!assignment || !block) return undefined
+      return boardTabMaterial(block, assignment.board, { assignment, wrongItems, question })
+    },
+    [materialFor, assignment, block, wrongItems],
+  )
+  // For display; a streamed reply redraws often and changes nothing of it.
+  const material = useMemo(() => materialOf(), [materialOf])
 
   const page = (): AskedPage => ({
-    material: (question) => {
-      if (materialFor) return materialFor(question)
-      return block
-        ? boardTabMaterial(block, assignment?.board, { assignment, wrongItems, question })
-        : undefined
-    },
+    material: materialOf,
     subject: assignment?.subject,
     title: assignment?.title,
     emptyError,
@@ -70,7 +71,7 @@ export function useKbChat(
 
   return {
     ...conversation,
-    material: materialFor ? materialFor() : pageMaterial,
+    material,
     discussions,
     ask: (text, focus, images, options) => session?.ask({ text, focus, images }, page(), options?.interrupt),
     stop: () => session?.stop(),

@@ -90,9 +90,6 @@ export function Board(props: BoardProps) {
       askPicture: (dataUrl) =>
         openWith(({ picture }) => ({ picture: { dataUrl, nonce: (picture?.nonce ?? 0) + 1 } })),
       onSelText: setFramed,
-      companionStarted: (mode) => {
-        if (mode === 'coach') onDrawer(true)
-      },
       kept,
     }
   }, [act, id, title, subject, heading, onTab, onDrawer, kept, clearSelected])

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, type RefObject } from 'react'
+import { useCallback, useEffect, useEffectEvent, type RefObject } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { DockPanel } from '../ask/DockPanel'
 import { assignmentTextMaterial } from '../ask/material'
@@ -7,7 +7,6 @@ import { useKbChat } from '../ask/useKbChat'
 import { NO_ASKABLE_CONTENT_TEXT } from '../assignment/display'
 import { useCompanionTalk } from '../companion/talk'
 import { useBoardHost, type TabKey } from './boardHost'
-import { useWrongItems } from './wrongItems'
 
 /** What the board hands to its drawer; a new `nonce` makes it news. */
 export type DrawerInput = {
@@ -31,8 +30,12 @@ export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: 
   const { act } = useBoardHost()
   const { id } = assignment
   const talk = useCompanionTalk(id)
-  const chat = useKbChat(assignment, 'companion', useWrongItems(assignment), {
-    materialFor: (question) => assignmentTextMaterial(assignment, question),
+  const materialFor = useCallback(
+    (question?: string) => assignmentTextMaterial(assignment, question),
+    [assignment],
+  )
+  const chat = useKbChat(assignment, 'companion', undefined, {
+    materialFor,
     emptyError: NO_ASKABLE_CONTENT_TEXT,
   })
   const { question } = input

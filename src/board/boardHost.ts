@@ -1,6 +1,5 @@
 /** What the panes of a board may ask of the board around them. */
 import { createContext, useContext, useState } from 'react'
-import type { CompanionMode } from '../../common/records/assignment'
 import type { FrameSelection } from '../rich/page/frame/messages'
 
 export type TabKey = 'content' | 'map' | 'companion' | 'submit' | 'lesson' | 'weak'
@@ -21,7 +20,6 @@ export interface BoardHost {
   askPicture: (dataUrl: string) => void
   /** What is selected inside a page card; the board shows the bar for it. */
   onSelText: (selection: FrameSelection | null) => void
-  companionStarted: (mode: CompanionMode) => void
   /** What was chosen inside the panes, by name. */
   kept: Map<string, unknown>
 }
@@ -36,7 +34,6 @@ export const BoardHostContext = createContext<BoardHost>({
   askNow: nothing,
   askPicture: nothing,
   onSelText: nothing,
-  companionStarted: nothing,
   kept: new Map(),
 })
 

@@ -141,10 +141,7 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
   const start = () => {
     if (busy) showBusyNote(true)
     else if (mode === 'recite') openWorkbench(assignment, host.askPoint)
-    else {
-      companion.start(assignment, mode)
-      if (mode === 'silent') host.companionStarted(mode)
-    }
+    else companion.start(assignment, mode)
   }
   return (
     <div data-act="companion-start-row" data-gate={gate} data-done={done ? '1' : '0'} className={styles.row}>

@@ -3,7 +3,7 @@ import { injectImage } from '../images/injection'
 import { Button } from '../ui/controls/Button'
 import { useTimed } from '../ui/controls/useTimed'
 import { FloatingPanel } from '../ui/floating/FloatingPanel'
-import type { Size } from '../ui/floating/panelRect'
+import { within, type Size } from '../ui/floating/panelRect'
 import { FITTED } from '../ui/stage/zoom'
 import { useSaveCopy } from '../viewer/useSaveCopy'
 import { PhotoCanvas } from './PhotoCanvas'
@@ -26,8 +26,6 @@ const CROP_NOTE_MS = 2800
 
 /** Never smaller than fitted. */
 const clampPhotoZoom = (k: number): number => (k <= 1.001 ? 1 : Math.min(PHOTO_ZOOM_MAX, k))
-
-const within = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))
 
 const firstPlace = (index: number) => (page: Size) => ({
   x: within(64 + 28 * index, 12, page.w - 320),

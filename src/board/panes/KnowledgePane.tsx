@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect, useMemo, useState } from 'react'
+import { Suspense, useEffect, useMemo, useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { Job } from '../../../common/records/job'
 import { useNow } from '../../app/clock'
@@ -25,15 +25,12 @@ import { useBoardHost, useKept } from '../boardHost'
 import { commitReadAloud } from '../commitReadAloud'
 import { GenerateButton } from '../GenerateButton'
 import { PaneHead } from '../PaneHead'
+import { MindMapView } from '../../rich/cards'
 import { PaneWork } from '../PaneWork'
 import { request } from '../requested'
 import { useWrongItems } from '../wrongItems'
 import { PracticeTabs } from './PracticeTabs'
 import styles from './KnowledgePane.module.css'
-
-const MindMapView = lazy(async () => ({
-  default: (await import('../../rich/mindmap/MindMapView')).MindMapView,
-}))
 
 const GENERATED = [
   { key: 'brief', label: '思维导图', feature: 'var:mapBrief' },

@@ -8,7 +8,7 @@ export type PanelLimits = {
   min: Size
 }
 
-const within = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))
+export const within = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))
 
 /** Each further window of a list opens a little lower and further right. */
 export const firstWindowRect = (index: number, page: Size): Rect => ({
