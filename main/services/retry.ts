@@ -36,11 +36,6 @@ export function isRetryableError(error: unknown): boolean {
   return RETRYABLE_PATTERNS.some((pattern) => pattern.test(text))
 }
 
-/** A time-out of a single try raises the same error as a cancel: only the outer signal tells them apart. */
-function isUserCancel(_error: unknown, signal?: AbortSignal): boolean {
-  return signal?.aborted ?? false
-}
-
 /** Waits, and ends at once without failing when the signal aborts. */
 export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
@@ -65,7 +60,8 @@ export async function withRetry<T>(request: () => Promise<T>, opts: RetryOptions
       return await request()
     } catch (error) {
       lastError = error
-      if (isUserCancel(error, signal) || !isRetryableError(error) || attempt >= attempts) throw error
+      // A time-out of a single try raises the same error as a cancel: only the outer signal tells them apart.
+      if (signal?.aborted || !isRetryableError(error) || attempt >= attempts) throw error
     }
     const wait = Math.min(baseMs * 2 ** (attempt - 1), maxMs)
     onRetry?.(attempt, lastError, wait)
