@@ -1,18 +1,24 @@
 import type { Page } from 'playwright-core'
 import type { Picture } from '.'
+import type { Pupil } from '../app/pupil'
 import type { HomeworkKey } from '../week'
 
 const act = (page: Page, name: string) => page.locator(`[data-act="${name}"]`).first()
 
-/** The board of a homework of today, at a tab, after some more presses. */
+/** Opens a homework of any day at a tab of its board. */
+export async function openTab(page: Page, { ids }: Pupil, key: HomeworkKey, tab: string): Promise<void> {
+  // The id names the day: a20260305-01.
+  const day = ids[key].replace(/^a(....)(..)(..).*/, '$1-$2-$3')
+  await page.locator(`[data-date="${day}"]`).first().click()
+  await page.locator(`[data-assign="${ids[key]}"]`).getByRole('heading').click()
+  await act(page, `board-tab-${tab}`).click()
+}
+
+/** The board of a homework, at a tab, after some more presses. */
 const board = (key: HomeworkKey, tab: string, ...presses: string[]): Picture => ({
   name: [tab, key, ...presses].join('-'),
-  open: async (page, { ids }) => {
-    // The id names the day: a20260305-01.
-    const day = ids[key].replace(/^a(....)(..)(..).*/, '$1-$2-$3')
-    await page.locator(`[data-date="${day}"]`).first().click()
-    await page.locator(`[data-assign="${ids[key]}"]`).getByRole('heading').click()
-    await act(page, `board-tab-${tab}`).click()
+  open: async (page, pupil) => {
+    await openTab(page, pupil, key, tab)
     for (const press of presses) await act(page, press).click()
     await page.waitForTimeout(800)
   },

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { Picture } from '.'
 import type { HomeworkKey } from '../week'
+import { openTab } from './board'
 
 const act = (page: Page, name: string) => page.locator(`[data-act="${name}"]`).first()
 
@@ -9,11 +10,8 @@ type Step = string | ((page: Page) => Promise<unknown>)
 /** The submit page of a homework, after some presses and other steps. */
 const submit = (name: string, key: HomeworkKey, ...steps: Step[]): Picture => ({
   name,
-  open: async (page, { ids }) => {
-    const day = ids[key].replace(/^a(....)(..)(..).*/, '$1-$2-$3')
-    await page.locator(`[data-date="${day}"]`).first().click()
-    await page.locator(`[data-assign="${ids[key]}"]`).getByRole('heading').click()
-    await act(page, 'board-tab-submit').click()
+  open: async (page, pupil) => {
+    await openTab(page, pupil, key, 'submit')
     for (const step of steps) await (typeof step === 'string' ? act(page, step).click() : step(page))
     await page.waitForTimeout(800)
   },

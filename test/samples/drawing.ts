@@ -1,5 +1,6 @@
 // Draws homework as photos: printed questions on paper, with the pupil's answers in blue.
 import sharp from 'sharp'
+import { escapeHtml } from '../../common/text/escapeHtml'
 import type { Exercise, Paper, Sheet } from './exercises'
 
 const WIDTH = 1200
@@ -40,8 +41,6 @@ export const plain = (text: string): string =>
   text.replace(/\$([^$]+)\$/g, (_, formula: string) => byHand(formula))
 const SYMBOLS: Record<string, string> = { times: '×', approx: '≈', ne: '≠', pi: 'π', rho: 'ρ' }
 
-const escape = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;')
-
 function wrap(text: string, columns: number): string[] {
   const lines = ['']
   let used = 0
@@ -66,13 +65,14 @@ function text(lines: string[], x: number, y: number, hand = false): string {
     : `font-family="${PRINT}" fill="#26231f"`
   return lines
     .map(
-      (line, i) => `<text x="${x}" y="${y + i * LINE}" font-size="${SIZE}" ${style}>${escape(line)}</text>`,
+      (line, i) =>
+        `<text x="${x}" y="${y + i * LINE}" font-size="${SIZE}" ${style}>${escapeHtml(line)}</text>`,
     )
     .join('')
 }
 
 const heading = (title: string, page = '') =>
-  `<text x="${WIDTH / 2}" y="120" text-anchor="middle" font-size="42" font-weight="700" font-family="${PRINT}" fill="#26231f">${escape(title)}</text>` +
+  `<text x="${WIDTH / 2}" y="120" text-anchor="middle" font-size="42" font-weight="700" font-family="${PRINT}" fill="#26231f">${escapeHtml(title)}</text>` +
   `<line x1="${MARGIN}" x2="${WIDTH - MARGIN}" y1="155" y2="155" stroke="#6d665c" stroke-width="2"/>` +
   `<text x="${WIDTH / 2}" y="${HEIGHT - 45}" text-anchor="middle" font-size="26" font-family="${PRINT}" fill="#6d665c">${page}</text>`
 
