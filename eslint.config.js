@@ -9,25 +9,41 @@ const forbid = (...rules) => ({
 
 const hostByName = ['(^|/)host(/|$)', "Import 'electron'; the build decides what stands behind it."]
 
-// These folders carry the features, so they may not know them.
-const foundation = [
-  'base',
-  'operations',
-  'store',
-  'conversations',
-  'images',
-  'ledgers',
-  'settings',
-  'services',
-  'prompts',
-  'dialogue',
-]
-const foldersOf = (half) =>
-  readdirSync(new URL(half, import.meta.url), { withFileTypes: true })
+/**
+ * The folders of each half from the ground up: each may import those before it. What has to point up does so by a
+ * lazy `import()`, or calls the small `open….ts` with which a room lets others open its windows.
+ */
+const PAGE = `
+  ui window conversation voice selection images rich pane assignment
+  viewer photo camera chat ask reward
+  recite wrongbook askbag companion tutor register review report parent gates marking submit
+  board knowledge update settings home
+  windows shell gallery`
+const MAIN = `
+  base bridge ipc prompts settings ledgers operations services cloud store jobs images
+  windows users backup conversations parent schemes update voice dialogue analysis
+  marking ask chat companion files register gates recite
+  testing app`
+
+/** One block for each folder of `half`; `rules` hold in all of them. */
+function inOrder(half, text, ...rules) {
+  const order = text.trim().split(/\s+/)
+  const folders = readdirSync(new URL(half, import.meta.url), { withFileTypes: true })
     .filter((entry) => entry.isDirectory())
     .map((entry) => entry.name)
-const features = foldersOf('main').filter((name) => !foundation.includes(name))
-const screens = foldersOf('src').filter((name) => name !== 'ui')
+  const homeless = folders.filter((name) => !order.includes(name))
+  if (homeless.length) throw new Error(`eslint.config.js: say where ${half}/${homeless} stands in the order.`)
+  return order.map((name, at) => {
+    const above = order.slice(at + 1)
+    const why = `${half}/${name} stands below this folder; eslint.config.js has the order.`
+    const upwards = [`^(\\.\\./)+(${above.join('|')})(/(?!([^/]+/)*open[A-Z][^/]*$)|$)`, why]
+    return {
+      files: [`${half}/${name}/**/*.{ts,tsx}`],
+      ignores: ['**/*.test.{ts,tsx}', '**/testBed.ts'],
+      rules: forbid(...(above.length ? [upwards] : []), ...rules),
+    }
+  })
+}
 
 const oneDoor = 'Use `bridge` of src/bridge.ts, the only door to the main process.'
 
@@ -76,14 +92,7 @@ export default tseslint.config(
       'no-restricted-globals': ['error', { name: 'veskoAPI', message: oneDoor }],
     },
   },
-  {
-    files: ['src/ui/**/*.{ts,tsx}'],
-    ignores: ['**/*.test.{ts,tsx}'],
-    rules: forbid(
-      [`^(\\.\\./)+(${screens.join('|')})(/|$)`, 'The controls know no feature of the page.'],
-      ...pageRules,
-    ),
-  },
+  ...inOrder('src', PAGE, ...pageRules),
   {
     files: ['src/**/*.tsx'],
     ignores: ['src/rich/Formula.tsx'],
@@ -98,20 +107,7 @@ export default tseslint.config(
       ],
     },
   },
-  {
-    files: ['main/**/*.ts'],
-    ignores: ['**/*.test.ts'],
-    rules: forbid(['^(\\.\\./)+src(/|$)', 'The main process never imports the page.'], hostByName),
-  },
-  {
-    files: [`main/{${foundation.join(',')}}/**/*.ts`],
-    ignores: ['**/*.test.ts', '**/channels.ts'],
-    rules: forbid(
-      ['^(\\.\\./)+src(/|$)', 'The main process never imports the page.'],
-      [`^(\\.\\./)+(${features.join('|')})(/|$)`, 'The foundation never imports a feature.'],
-      hostByName,
-    ),
-  },
+  ...inOrder('main', MAIN, ['^(\\.\\./)+src(/|$)', 'The main process never imports the page.'], hostByName),
   {
     files: ['common/**/*.ts'],
     ignores: ['**/*.test.ts'],

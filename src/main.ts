@@ -1,4 +1,4 @@
-import { screenFor } from './app/screenFor'
+import { screenFor } from './shell/screenFor'
 
 let started = false
 

@@ -13,7 +13,7 @@ import { BoardWriter, MISSING_MAP } from './boardWriter'
 import { LANES, runLane, type Lane } from './lanes'
 import { progressLabel } from './names'
 import { planAnalysis, type AnalysisPlan } from './plan'
-import { opSubject, triggerOf } from './reporting'
+import { opSubject, triggerOf } from '../jobs/reporting'
 import { transcribeImages } from './transcribe'
 import { joinTranscripts } from './transcripts'
 

@@ -1,10 +1,10 @@
 import type { AppSettings } from '../../common/records/settings'
 import { runAnalysisOp, type AnalysisOpOptions } from '../operations/ops'
-import { resolvePrompt } from '../prompts/resolve'
+import { resolvePrompt } from '../settings/resolvePrompt'
 import { createLLMClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
-import { logRetry } from './reporting'
+import { logRetry } from '../jobs/reporting'
 
 interface BackgroundAsk {
   /** Names the call in the usage ledger. */

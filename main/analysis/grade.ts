@@ -19,7 +19,7 @@ import { gradeModeOf, gradePromptOf, type GradeMode } from './gradeMode'
 import { peek } from './lanes'
 import { progressLabel } from './names'
 import { extractFencedLoose } from './reply'
-import { heartbeat, logRetry, opSubject, triggerOf } from './reporting'
+import { heartbeat, logRetry, opSubject, triggerOf } from '../jobs/reporting'
 import { ReportPublisher } from './reportPublisher'
 import { buildCopyErrorsFromReport, buildWrongFromReport } from './wrongFromReport'
 

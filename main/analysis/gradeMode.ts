@@ -1,5 +1,5 @@
 import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
-import { resolvePrompt } from '../prompts/resolve'
+import { resolvePrompt } from '../settings/resolvePrompt'
 
 /** How finished work of one type is looked at. */
 export interface GradeMode {

@@ -2,7 +2,7 @@ import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import { logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
-import { resolvePrompt } from '../prompts/resolve'
+import { resolvePrompt } from '../settings/resolvePrompt'
 import type { SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
@@ -10,7 +10,7 @@ import type { BlockKey, BoardWriter } from './boardWriter'
 import { progressLabel } from './names'
 import type { AnalysisPlan, LaneSwitches } from './plan'
 import { extractFencedLoose, parseAnalyzeBoardPartial } from './reply'
-import { heartbeat, logRetry } from './reporting'
+import { heartbeat, logRetry } from '../jobs/reporting'
 
 /** One request that makes one block of the board out of the assignment's text. */
 export interface Lane {

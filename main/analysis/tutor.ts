@@ -3,11 +3,11 @@ import { errorText } from '../base/log'
 import type { JobRun } from '../jobs/kinds'
 import { appendOp, tutorAction } from '../ledgers/opLog'
 import { fillPrompt } from '../prompts/fill'
-import { resolvePrompt } from '../prompts/resolve'
+import { resolvePrompt } from '../settings/resolvePrompt'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
 import { patchAssignment } from '../store/assignments'
 import { emptyBoard } from './emptyBoard'
-import { heartbeat, opSubject, triggerOf } from './reporting'
+import { heartbeat, opSubject, triggerOf } from '../jobs/reporting'
 import { numberTutorHeadings, parseTutorScript, selectTutorContent } from './tutorScript'
 
 function scopeOf(pane: TutorPane, mode: TutorMode, minutes: number): string {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { ops, setAbortReason, stopByReqIds } from '../operations/ops'
-import { resolvePrompt } from '../prompts/resolve'
+import { resolvePrompt } from '../settings/resolvePrompt'
 import { createLLMClient } from '../services/llmClient'
 import { openTestBed, photoUrl, watchArrivals, type TestBed } from '../testing/testBed'
 import { page } from '../testing/testPage'

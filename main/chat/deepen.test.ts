@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { socraticGuardFor } from '../dialogue/answerGuard'
-import { resolvePrompt } from '../prompts/resolve'
+import { resolvePrompt } from '../settings/resolvePrompt'
 import { looping, openTestBed, photoUrl, type TestBed } from '../testing/testBed'
 import { page } from '../testing/testPage'
 import { registerChatChannels } from './channels'

@@ -1,7 +1,7 @@
 import type { AnalysisStatus, Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
-import { opSubject, triggerOf } from '../analysis/reporting'
+import { opSubject, triggerOf } from './reporting'
 import { errorText, logLine } from '../base/log'
 import { appendOp, tutorAction } from '../ledgers/opLog'
 import { endedByQuit } from '../operations/ops'

@@ -2,20 +2,13 @@ import type { PriceTable, TokenQueryOpts, TokenQueryResult } from '../../common/
 import { errorText, logLine } from '../base/log'
 import { handle } from '../ipc/handle'
 import { getSettings } from '../settings/store'
-import { loadAssignments } from '../store/assignments'
 import { addFavorite, listFavorites, removeFavorite, renameFavorite } from './favorites'
-import { appendOp, ensureOpLogBackfill, loadOpLog, purgeOpLogOlderThan } from './opLog'
+import { appendOp } from './opLog'
 import { rewardGet, rewardRedeem, rewardSettle, rewardSpin } from './rewardStore'
 import { DEFAULT_PRICES, summarize } from './tokenCosts'
 import { clearToken, queryToken } from './tokenLog'
 
 export function registerLedgerChannels(): void {
-  handle('op:log', () => {
-    // The only reader of the log: nothing else has to remember these two.
-    ensureOpLogBackfill(loadAssignments())
-    purgeOpLogOlderThan(6)
-    return loadOpLog(3000)
-  })
   handle('op:append', (_from, entry) => {
     appendOp(entry)
     return true

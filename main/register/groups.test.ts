@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { SAMPLE_REPLIES } from '../prompts/samples'
 import { mergeClassifiedGroups, parseClassifiedGroups } from './groups'
-import { parseReciteCores } from './reciteCores'
+import { parseReciteCores } from '../recite/reciteCores'
 import { parseAssignmentFields } from './spoken'
 
 const classify = (assignments: unknown, count: number, offset = 0) =>

@@ -1,11 +1,7 @@
 import path from 'node:path'
 import { app, shell } from 'electron'
-import { syncModelConfig } from '../cloud/modelConfigSync'
 import { isStale } from '../base/staleness'
 import { handle } from '../ipc/handle'
-import { testConnection } from '../services/connectionTest'
-import { listModels } from '../services/modelList'
-import { speech } from '../services/speech'
 import { maskSettingsForRenderer } from './secrets'
 import { getSettings, resolveMaskedSecrets, saveSettings } from './store'
 
@@ -17,16 +13,6 @@ export function registerSettingsChannels(): void {
     const settings = isStale(from) ? getSettings() : saveSettings(resolveMaskedSecrets(patch))
     return maskSettingsForRenderer(settings)
   })
-  handle('connection:test', () => {
-    const settings = getSettings()
-    if (!settings.llmApiKey) {
-      const message = '未配置火山方舟 API Key（本地 .env 或设置页填写）'
-      return { ok: false, items: [{ name: 'API Key', ok: false, message }] }
-    }
-    return testConnection(settings, speech)
-  })
-  handle('models:list', () => listModels(getSettings()))
-  handle('models:sync', (_, stage) => syncModelConfig(stage))
   handle('open:volcano-guide', openGuide)
 }
 

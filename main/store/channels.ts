@@ -2,6 +2,7 @@ import type { AskBagItem, WrongMastery } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
 import { broadcastDataChanged } from '../base/windows'
 import { handle } from '../ipc/handle'
+import { ensureOpLogBackfill, loadOpLog, purgeOpLogOlderThan } from '../ledgers/opLog'
 import * as askBag from './askBag'
 import * as assignments from './assignments'
 import * as dates from './dateBar'
@@ -35,6 +36,12 @@ function registerAssignments(): void {
   handle('assign:upsert', (_from, assignment) => assignments.upsertAssignment(assignment))
   handle('assign:patch', (_from, id, patch) => assignments.patchAssignment(id, patch))
   handle('assign:remove', (_from, id) => assignments.removeAssignment(id))
+  handle('op:log', () => {
+    // The only reader of the log: nothing else has to remember these two.
+    ensureOpLogBackfill(assignments.loadAssignments())
+    purgeOpLogOlderThan(6)
+    return loadOpLog(3000)
+  })
   handle('idx:dates', () => dates.loadDateIndex())
   handle('idx:dates-rebuild', () => dates.rebuildDateIndex())
   handle('idx:overview', (_from, date) => ({

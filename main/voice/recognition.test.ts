@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { readTokenLog } from '../ledgers/tokenLog'
 import { registerOperationChannels } from '../operations/channels'
 import { ops, stopAllOps } from '../operations/ops'
-import { registerSettingsChannels } from '../settings/channels'
+import { registerServiceChannels } from '../services/channels'
 import { page } from '../testing/testPage'
 import { registerVoiceChannels } from './channels'
 import { openVoiceBed, pcmOf, recording, type VoiceBed } from './testBed'
@@ -10,7 +10,7 @@ import { openVoiceBed, pcmOf, recording, type VoiceBed } from './testBed'
 vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerVoiceChannels()
 registerOperationChannels()
-registerSettingsChannels()
+registerServiceChannels()
 
 let bed: VoiceBed
 beforeEach(async () => {

@@ -1,9 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
-import type { ChatMessage } from '../chat/messages'
-import { getChatSessions } from '../chat/sessions'
-import { DockPanel } from './DockPanel'
+import type { ChatMessage } from '../conversation/messages'
+import { getChatSessions } from '../conversation/sessions'
+import { DockPanel } from '../ui/floating/DockPanel'
 import { fitMaterial } from './material'
 import { PageQaDrawer, type PageQaDrawerProps } from './PageQaDrawer'
 

@@ -4,7 +4,7 @@
  */
 import { createStore } from 'zustand'
 import type { KbSession } from '../../common/records/conversation'
-import { showToast } from '../app/toast'
+import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
 import {
   buildHistory,
@@ -15,15 +15,15 @@ import {
   KB_HISTORY_BUDGET,
   STOPPED_TEXT,
   type ChatMessage,
-} from '../chat/messages'
-import { requestErrorText } from '../app/requestError'
+} from '../conversation/messages'
+import { StreamedReply } from '../conversation/StreamedReply'
+import { requestErrorText } from '../window/requestError'
 import { storeDataUrls } from '../images/references'
 import { closeOpenFence } from '../rich/replyBlocks'
 import type { PageMaterial } from './material'
 import { materialPrompt } from './materialPrompt'
 
 const SAVE_MS = 1500
-const DRAW_MS = 50
 
 /** What a question is asked about, as it stands when the pupil asks. */
 export interface AskedPage {
@@ -59,7 +59,6 @@ export const NO_CONVERSATION: PageConversation = {
 
 let made = 0
 const newId = (kind: 'u' | 'a') => `${kind}${Date.now().toString(36)}${(++made).toString(36)}`
-const newRequestId = () => `k${Date.now().toString(36)}_${++made}`
 const newSessionId = () =>
   `k${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
 
@@ -70,7 +69,7 @@ export class PageSession {
   readonly #sid = newSessionId()
   readonly #createdAt = Date.now()
   #loading: Promise<boolean> | undefined
-  #request: { id: string; stopping: boolean; done: Promise<void> } | undefined
+  #request: { stream: StreamedReply; done: Promise<void> } | undefined
   #last: Question | undefined
   #waiting: { question: Question; page: AskedPage } | undefined
   #continuing: Promise<void> | undefined
@@ -95,13 +94,11 @@ export class PageSession {
     if (!this.#request) return this.#begin(question, page)
     if (!interrupt) return
     this.#waiting = { question, page }
-    if (!this.#request.stopping) this.stop()
+    this.stop()
   }
 
   stop(): void {
-    if (!this.#request) return
-    this.#request.stopping = true
-    bridge.stopChat([this.#request.id]).catch(() => {})
+    this.#request?.stream.stop()
   }
 
   retry(page: AskedPage): void {
@@ -149,20 +146,21 @@ export class PageSession {
     if (!text && !images.length) return
     const material = page.material(text)
     if (!material) return this.#set({ error: page.emptyError })
-    const request = { id: newRequestId(), stopping: false, done: Promise.resolve() }
-    this.#request = request
-    request.done = this.#answer({ ...question, text, images }, page, material, request)
+    const replyId = newId('a')
+    const stream = this.#receive('kb', replyId)
+    const request = (this.#request = { stream, done: Promise.resolve() })
+    request.done = this.#answer({ ...question, text, images }, page, material, replyId, stream)
   }
 
   async #answer(
     question: Question & { images: readonly string[] },
     page: AskedPage,
     material: PageMaterial,
-    request: { id: string; stopping: boolean },
+    replyId: string,
+    stream: StreamedReply,
   ): Promise<void> {
     const { text, focus } = question
     const asked: ChatMessage = { id: newId('u'), role: 'user', text }
-    const replyId = newId('a')
     const withImages = (images: readonly string[]) =>
       images.length ? { ...asked, images: [...images] } : asked
     this.#last = question
@@ -177,26 +175,22 @@ export class PageSession {
       canRetry: false,
     })
     this.#touch()
-    const stream = this.#receive('kb', request.id, replyId)
     try {
       // What was said earlier belongs to the question, also when the pupil is faster than the disk.
       const [images] = await Promise.all([storeDataUrls(question.images), this.load()])
       this.#replace(withImages(images))
       this.#last = { ...question, images }
-      if (request.stopping) throw new Error(STOPPED_TEXT)
-      const answer = await bridge.askBoard(
-        request.id,
-        text,
-        materialPrompt(material, { ...page, focus }),
-        buildHistory(this.state.getState().messages, asked, KB_HISTORY_BUDGET),
-        images,
-        page.subject ?? '',
+      if (stream.stopped) throw new Error(STOPPED_TEXT)
+      const history = buildHistory(this.state.getState().messages, asked, KB_HISTORY_BUDGET)
+      const prompt = materialPrompt(material, { ...page, focus })
+      const answer = await stream.follow((id) =>
+        bridge.askBoard(id, text, prompt, history, images, page.subject ?? ''),
       )
       if (!answer && !stream.text) throw new Error('这次没有收到回答')
       this.#reply(replyId, answer || stream.text, { truncated: stream.cut || undefined })
     } catch (error) {
       const told = requestErrorText(error)
-      if (request.stopping) this.#reply(replyId, stream.text || STOPPED_TEXT, { interrupted: true })
+      if (stream.stopped) this.#reply(replyId, stream.text || STOPPED_TEXT, { interrupted: true })
       else if (stream.text) {
         this.#reply(replyId, stream.text, { truncated: true })
         this.#set({ error: told })
@@ -205,7 +199,6 @@ export class PageSession {
         this.#set({ error: told, canRetry: true })
       }
     }
-    stream.end()
     this.#request = undefined
     this.#set({ running: false })
     this.#touch()
@@ -220,10 +213,9 @@ export class PageSession {
     const asked = messages.slice(0, at).findLast(({ role }) => role === 'user')
     const history = asked ? buildHistoryIncluding(messages.slice(0, at), asked, KB_HISTORY_BUDGET) : []
     this.#set({ continuingId: id })
-    const reqId = newRequestId()
-    const stream = this.#receive('chat', reqId, id, before)
+    const stream = this.#receive('chat', id, before)
     try {
-      const answer = await bridge.continueChat(before, history, reqId)
+      const answer = await stream.follow((reqId) => bridge.continueChat(before, history, reqId))
       const text = stream.text === before ? before + answer : stream.text
       this.#reply(id, closeOpenFence(text), { truncated: stream.cut || undefined })
       this.#set({ error: undefined })
@@ -231,40 +223,16 @@ export class PageSession {
       this.#reply(id, stream.text, { truncated: true })
       this.#set({ error: requestErrorText(error) })
     } finally {
-      stream.end()
       this.#set({ continuingId: undefined })
       this.#touch()
     }
   }
 
-  /** Shows a reply as it comes in; drawing every piece by itself would only slow the page down. */
-  #receive(channel: 'kb' | 'chat', reqId: string, replyId: string, text = '') {
-    let drawing: ReturnType<typeof setTimeout> | undefined
-    const stream = {
+  #receive(road: 'kb' | 'chat', replyId: string, text = ''): StreamedReply {
+    return new StreamedReply(road, {
       text,
-      /** The model had to stop before its end. */
-      cut: false,
-      end: () => {
-        clearTimeout(drawing)
-        stopDeltas()
-        stopFinish()
-      },
-    }
-    const draw = () => {
-      drawing = undefined
-      this.#reply(replyId, stream.text, { writing: true })
-    }
-    const onDelta = (id: string, piece: string) => {
-      if (id !== reqId) return
-      stream.text += piece
-      drawing ??= setTimeout(draw, DRAW_MS)
-    }
-    const onFinish = (id: string, reason: string) => {
-      if (id === reqId) stream.cut = reason === 'length'
-    }
-    const stopDeltas = channel === 'kb' ? bridge.onKbDelta(onDelta) : bridge.onChatDelta(onDelta)
-    const stopFinish = channel === 'kb' ? bridge.onKbFinish(onFinish) : bridge.onChatFinish(onFinish)
-    return stream
+      onText: (written) => this.#reply(replyId, written, { writing: true }),
+    })
   }
 
   async #read(): Promise<boolean> {

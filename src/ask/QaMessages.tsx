@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { Bubble, MessagePhotos, MessageText, needsWidth, SpeakButton } from '../chat/Bubble'
-import { THINKING_TEXT, VOICE_PENDING_TEXT, type ChatMessage } from '../chat/messages'
+import { THINKING_TEXT, VOICE_PENDING_TEXT, type ChatMessage } from '../conversation/messages'
 import { useFollowEnd } from '../chat/useFollowEnd'
 import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'

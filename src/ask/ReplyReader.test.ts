@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ChatMessage } from '../chat/messages'
+import type { ChatMessage } from '../conversation/messages'
 import { ReplyReader } from './ReplyReader'
 
 function call() {

@@ -1,5 +1,5 @@
 /** Reads the replies of a call aloud while they are being written, each once. */
-import { STOPPED_TEXT, type ChatMessage } from '../chat/messages'
+import { STOPPED_TEXT, type ChatMessage } from '../conversation/messages'
 import type { Speaker } from '../voice/Speaker'
 
 interface Conversation {

@@ -1,6 +1,6 @@
 /** The system text in which a page's material travels to the model, with the rules for answering about it. */
 import type { PromptDef } from '../../common/records/prompt'
-import { currentSettings } from '../app/settings'
+import { currentSettings } from '../window/settings'
 import { UNKNOWN_SUBJECT } from '../assignment/dictionary'
 import type { PageMaterial } from './material'
 import { COMPANION_ASK_PROMPT, HINT_FIRST_POLICY, KB_STYLE_PROMPT, PRAISE_OPENER } from './answerPolicies'

@@ -1,30 +1,37 @@
 /** Changes of one assignment that every screen may ask for. */
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
-import { oneByOne } from '../app/oneByOne'
-import { showToast } from '../app/toast'
-import { bridge } from '../bridge'
-import { requestErrorText } from '../app/requestError'
-import { currentDay, reloadDay, useDay } from '../home/day'
-import { settleStars } from '../reward/stars'
+import { oneByOne } from '../window/oneByOne'
+import { showToast } from '../window/toast'
+import { bridge, plainMessage } from '../bridge'
+import { requestErrorText } from '../window/requestError'
+import { currentDay, reloadDay, useDay } from './day'
+import { settleStars } from './stars'
 
 export const GONE = '这份作业已经不在了（可能已被删除）。'
 
-/** Stores the named fields; the view follows an assignment that moves to another day. Answers whether it is stored, and never throws. */
-export async function applyAssignmentPatch(id: string, patch: AssignmentPatch): Promise<boolean> {
+function toastFailure(error: unknown): void {
+  showToast(plainMessage(error) === GONE ? GONE : `保存失败：${requestErrorText(error)}`)
+}
+
+/**
+ * Stores the named fields; others may have grown meanwhile and stay as they are. The view follows an assignment that
+ * moves to another day. Answers whether it is stored, and never throws: `fail` tells the pupil.
+ */
+export async function applyAssignmentPatch(
+  id: string,
+  patch: AssignmentPatch,
+  fail: (error: unknown) => void = toastFailure,
+): Promise<boolean> {
   try {
-    const stored = await bridge.patchAssignment(id, { ...patch, updatedAt: Date.now() })
-    if (!stored) {
-      showToast(GONE)
-      return false
-    }
-    if (patch.date && patch.date !== currentDay()) useDay.setState({ date: patch.date })
-    await reloadDay()
-    settleStars({ animate: true }).catch(() => {})
-    return true
+    if (!(await bridge.patchAssignment(id, { ...patch, updatedAt: Date.now() }))) throw new Error(GONE)
   } catch (error) {
-    showToast(`保存失败：${requestErrorText(error)}`)
+    fail(error)
     return false
   }
+  if (patch.date && patch.date !== currentDay()) useDay.setState({ date: patch.date })
+  await reloadDay()
+  settleStars({ animate: true }).catch(() => {})
+  return true
 }
 
 const inTurn = oneByOne()
@@ -32,18 +39,18 @@ const inTurn = oneByOne()
 /**
  * Changes a list of an assignment. It is always written whole, so each change waits for the one before and starts from
  * what is stored by then. Answers the record as it was, or nothing when the list stays; fails when it can't be read.
- * `store` writes it and tells the pupil when that fails.
+ * `fail` tells the pupil when it can't be written.
  */
 export const changeStored = (
   id: string,
   change: (now: Assignment) => AssignmentPatch | undefined,
-  store = applyAssignmentPatch,
+  fail?: (error: unknown) => void,
 ): Promise<Assignment | undefined> =>
   inTurn(async () => {
     const now = await bridge.getAssignment(id)
     if (!now) throw new Error(GONE)
     const patch = change(now)
-    return patch && (await store(id, patch)) ? now : undefined
+    return patch && (await applyAssignmentPatch(id, patch, fail)) ? now : undefined
   })
 
 export async function revertDone({ id, studyStatus }: Assignment): Promise<void> {

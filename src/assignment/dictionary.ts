@@ -10,7 +10,7 @@ import {
   type TypeCode,
 } from '../../common/assignment/types'
 import type { AssignTypeEntry } from '../../common/records/assignment'
-import { derivedFromSettings } from '../app/derived'
+import { derivedFromSettings } from '../window/derived'
 
 export { DEFAULT_TYPE_LABELS as TYPE_LABELS }
 

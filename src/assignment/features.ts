@@ -1,7 +1,7 @@
 /** What each assignment type shows and asks for: a built-in profile, and over it what the pupil chose in the settings. */
 import { codeOfTypeId, type TypeCode } from '../../common/assignment/types'
 import type { TypeFeatureSet } from '../../common/records/settings'
-import { useSettings } from '../app/settings'
+import { useSettings } from '../window/settings'
 import { canonicalTypeId, isTypeCode } from './dictionary'
 
 export interface BoardTab {

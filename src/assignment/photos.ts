@@ -1,9 +1,9 @@
 /** Adding photos to an assignment and taking them away. */
 import type { Assignment } from '../../common/records/assignment'
-import { showProblem } from '../app/overlays'
-import { showToast } from '../app/toast'
+import { showProblem } from '../window/overlays'
+import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../app/requestError'
+import { requestErrorText } from '../window/requestError'
 import { changeStored } from './actions'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
 import { gradeAfterNewPhotos, recognizeAfterNewPhotos } from './requests'

@@ -1,11 +1,11 @@
 /** Asking for background work on assignments. The queue answers a pending job of the same kind instead of a new one. */
 import type { Assignment, TutorMode, TutorPane } from '../../common/records/assignment'
 import type { Job, RegenItems } from '../../common/records/job'
-import { currentJobs, reloadJobs, whenJobEnds } from '../app/jobs'
-import { showProblem } from '../app/overlays'
-import { showToast } from '../app/toast'
+import { currentJobs, reloadJobs, whenJobEnds } from '../window/jobs'
+import { showProblem } from '../window/overlays'
+import { showToast } from '../window/toast'
 import { bridge, plainMessage } from '../bridge'
-import { reloadDay } from '../home/day'
+import { reloadDay } from './day'
 import { isGradeBusy, rewritesContent } from './display'
 
 async function reload() {

@@ -1,19 +1,13 @@
 /** Registering assignments and editing what was registered. */
 import { resolveAutoExec } from '../../common/assignment/types'
-import type {
-  Assignment,
-  AssignmentPatch,
-  AutoExecConfig,
-  ClassifiedGroup,
-} from '../../common/records/assignment'
-import { reloadJobs } from '../app/jobs'
-import { showProblem } from '../app/overlays'
-import { currentSettings } from '../app/settings'
-import { showToast } from '../app/toast'
-import { setRoomTab } from '../board/roomTab'
+import type { Assignment, AutoExecConfig, ClassifiedGroup } from '../../common/records/assignment'
+import { reloadJobs } from '../window/jobs'
+import { showProblem } from '../window/overlays'
+import { currentSettings } from '../window/settings'
+import { showToast } from '../window/toast'
+import { setRoomTab } from '../pane/roomTab'
 import { bridge, plainMessage } from '../bridge'
-import { currentDay, reloadDay, selectAssignment } from '../home/day'
-import { GONE } from './actions'
+import { currentDay, reloadDay, selectAssignment } from './day'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
 import { makeAssignment } from './records'
 import { analyzeAndReload } from './requests'
@@ -42,23 +36,8 @@ type SaveAssignmentOptions = {
   asDone?: boolean
 }
 
-const failed = (error: unknown, what = '保存作业失败') => void showProblem(`${what}：${plainMessage(error)}`)
-
-/**
- * Stores the fields of a registered assignment that the pupil changed. Others may have grown meanwhile, by a
- * recognition for instance, and stay as they are.
- */
-export async function updateAssignment(id: string, changed: AssignmentPatch): Promise<boolean> {
-  try {
-    const stored = await bridge.patchAssignment(id, { ...changed, updatedAt: Date.now() })
-    if (!stored) throw new Error(GONE)
-  } catch (error) {
-    failed(error)
-    return false
-  }
-  await reloadDay()
-  return true
-}
+export const saveFailed = (error: unknown, what = '保存作业失败'): void =>
+  void showProblem(`${what}：${plainMessage(error)}`)
 
 /** The pupil goes on with what he has registered, from its first step, unless he has turned to another day. */
 function showRegistered({ id, date }: Assignment): void {
@@ -78,7 +57,7 @@ export async function saveAssignment(
     const all = await bridge.listAssignmentHeads()
     stored = await bridge.upsertAssignment(makeAssignment(currentDay(), draft, all))
   } catch (error) {
-    failed(error)
+    saveFailed(error)
     return false
   }
   await reloadDay()
@@ -152,7 +131,7 @@ export async function createAssignmentsFromGroups(
       created.push({ record: await bridge.upsertAssignment(record), done })
     }
   } catch (error) {
-    failed(error, '建作业失败')
+    saveFailed(error, '建作业失败')
   }
   await reloadDay(day)
   if (created[0]) showRegistered(created[0].record)
@@ -165,7 +144,7 @@ export async function createAssignmentsFromGroups(
     await reloadJobs()
     if (dropped > 0) showToast(`每份作业最多 ${MAX_ASSIGNMENT_PHOTOS} 张照片——有 ${dropped} 张没能收进卡片`)
   } catch (error) {
-    failed(error, '作业已经建好，但没能开始分析')
+    saveFailed(error, '作业已经建好，但没能开始分析')
   }
   return created.length
 }

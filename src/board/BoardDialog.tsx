@@ -3,7 +3,7 @@ import type { Assignment } from '../../common/records/assignment'
 import { boardTabsFor, defaultBoardTab, useTypeFeatures } from '../assignment/features'
 import { Overlay } from '../ui/chrome/Overlay'
 import { Board } from './Board'
-import type { AskSeed, TabKey } from './boardHost'
+import type { AskSeed, TabKey } from '../pane/boardHost'
 import { useRecord } from './useRecord'
 import styles from './Board.module.css'
 

@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useEffectEvent, type RefObject } from 'react'
 import type { Assignment } from '../../common/records/assignment'
-import { DockPanel } from '../ask/DockPanel'
+import { DockPanel } from '../ui/floating/DockPanel'
 import { assignmentTextMaterial } from '../ask/material'
 import { PageQaDrawer, type PageQaDrawerProps } from '../ask/PageQaDrawer'
-import { useKbChat } from '../ask/useKbChat'
+import { usePageChat } from '../ask/usePageChat'
 import { NO_ASKABLE_CONTENT_TEXT } from '../assignment/display'
 import { useCompanionTalk } from '../companion/talk'
-import { useBoardHost, type TabKey } from './boardHost'
+import { useBoardHost, type TabKey } from '../pane/boardHost'
 
 /** What the board hands to its drawer; a new `nonce` makes it news. */
 export type DrawerInput = {
@@ -34,7 +34,7 @@ export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: 
     (question?: string) => assignmentTextMaterial(assignment, question),
     [assignment],
   )
-  const chat = useKbChat(assignment, 'companion', undefined, {
+  const chat = usePageChat(assignment, 'companion', undefined, {
     materialFor,
     emptyError: NO_ASKABLE_CONTENT_TEXT,
   })

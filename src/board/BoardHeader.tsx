@@ -1,19 +1,18 @@
 import { ArrowRight, MessageCircleQuestion } from 'lucide-react'
 import { useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
-import { useNow } from '../app/clock'
-import { useCounts } from '../app/counts'
+import { useNow } from '../window/clock'
 import { assignmentHeading } from '../assignment/display'
 import type { BoardTab } from '../assignment/features'
 import { useWorkState } from '../companion/useWorkState'
-import { playStarChime } from '../reward/cues'
-import { STAR_GLYPH, starScores, starTotal } from '../reward/rules'
+import { playStarChime } from '../ui/cues'
+import { STAR_GLYPH, starScores, starTotal } from '../assignment/starRules'
 import { StarBadge } from '../reward/StarBadge'
 import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
-import { useBoardHost, type TabKey } from './boardHost'
+import { useBoardHost, type TabKey } from '../pane/boardHost'
 import { nextStep } from './course'
-import { useWrongItems } from './wrongItems'
+import { useWrongBook, useWrongItems } from '../wrongbook/items'
 import styles from './Board.module.css'
 
 const TIPS = {
@@ -78,7 +77,7 @@ function Stars({ assignment }: { assignment: Assignment }) {
   const stars = starScores(assignment, useWrongItems(assignment), useNow())
   const total = starTotal(stars)
   // The first complete count is no rise: until the wrong items have come, there are too many stars or too few.
-  const complete = useCounts((state) => state.wrongItems !== useCounts.getInitialState().wrongItems)
+  const complete = useWrongBook(({ loaded }) => loaded)
   const [seen, setSeen] = useState<{ total?: number; flight: number; flying: boolean }>({
     flight: 0,
     flying: false,

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { Board } from './Board'
-import { setRoomTab, useRoomTab } from './roomTab'
+import { setRoomTab, useRoomTab } from '../pane/roomTab'
 
 /** The board of the chosen assignment beside the day column. */
 export function BoardPanel({ assignment }: { assignment: Assignment }) {

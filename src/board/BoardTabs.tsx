@@ -2,8 +2,8 @@ import { useEffect, useRef } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { knownCode, type BoardTab } from '../assignment/features'
 import { Tabs } from '../ui/controls/Tabs'
-import type { TabKey } from './boardHost'
-import { useWrongItems } from './wrongItems'
+import type { TabKey } from '../pane/boardHost'
+import { useWrongItems } from '../wrongbook/items'
 import styles from './Board.module.css'
 
 /** The label with its emphasised character, where it still has one. */

@@ -1,5 +1,5 @@
 import type { Assignment } from '../../common/records/assignment'
-import { openOverlay } from '../app/overlays'
+import { openOverlay } from '../window/overlays'
 import { typeFeatureIds, useTypeFeatures } from '../assignment/features'
 import { ConfirmDialog } from '../ui/chrome/ConfirmDialog'
 import { Button } from '../ui/controls/Button'

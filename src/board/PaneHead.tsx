@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { TabKey } from './boardHost'
+import type { TabKey } from '../pane/boardHost'
 import { TAB_QUESTIONS } from './course'
 import styles from './Board.module.css'
 

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import type { Assignment } from '../../common/records/assignment'
-import { askConfirm } from '../app/overlays'
+import { askConfirm } from '../window/overlays'
 import { removeAssignmentPhoto, type PhotoList } from '../assignment/photos'
 import { Picture } from '../images/Picture'
 import { openPhotoFloat } from '../photo/openPhotoFloat'

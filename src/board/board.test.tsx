@@ -4,15 +4,15 @@ import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { OpEntry } from '../../common/records/ledger'
 import type { WrongItem } from '../../common/records/study'
-import { OverlayLayer } from '../app/OverlayLayer'
-import { refreshCounts } from '../app/counts'
-import { jobEnded, useJobs } from '../app/jobs'
-import { useToast } from '../app/toast'
+import { OverlayLayer } from '../shell/OverlayLayer'
+import { refreshWrongItems } from '../wrongbook/items'
+import { jobEnded, useJobs } from '../window/jobs'
+import { useToast } from '../window/toast'
 import { makeAssignment, type KnownFields } from '../assignment/records'
 import { fakeBridge } from '../bridge'
-import { useDay } from '../home/day'
+import { useDay } from '../assignment/day'
 import { BoardDialog } from './BoardDialog'
-import type { AskSeed, TabKey } from './boardHost'
+import type { AskSeed, TabKey } from '../pane/boardHost'
 import { commitReadAloud } from './commitReadAloud'
 import { generateLesson } from './panes/lecture'
 
@@ -272,7 +272,7 @@ it('reads the photos after other work on the homework, which the queue answers i
 })
 
 it('lets a star fly when the pupil earns one, not when the board opens', async () => {
-  await refreshCounts()
+  await refreshWrongItems()
   open({ type: 'recite' })
   const earn = (change: Partial<Assignment>) => {
     stored = { ...stored, ...change }
@@ -303,7 +303,7 @@ it('puts a wrong item back when its new state can not be stored', async () => {
       createdAt: 1,
     },
   ]
-  await refreshCounts()
+  await refreshWrongItems()
   open({ type: 'paper', content: '1. 求斜边的长\n2. 画图' }, 'weak')
   expect($('weak-wrongs-t').textContent).toContain('错点跟踪（1 题）')
   expect($('weak-wrong-text').textContent).toBe('求斜边的长')

@@ -1,15 +1,15 @@
 import type { ReadAloudRecord } from '../../common/records/assignment'
 import { applyAssignmentPatch } from '../assignment/actions'
-import { oneByOne } from '../app/oneByOne'
-import { showToast } from '../app/toast'
+import { oneByOne } from '../window/oneByOne'
+import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../app/requestError'
+import { requestErrorText } from '../window/requestError'
 import {
   addReadAloudChars,
   appendReadAloudText,
   markReadAloudMatched,
   type ReadAloudPane,
-} from '../reward/readAloud'
+} from '../assignment/readAloud'
 
 type Run = { pane: ReadAloudPane; chars: number; passed: boolean; text: string }
 

@@ -2,7 +2,7 @@
 import type { Assignment } from '../../common/records/assignment'
 import type { BoardTab } from '../assignment/features'
 import { isAssignmentDone } from '../assignment/records'
-import type { TabKey } from './boardHost'
+import type { TabKey } from '../pane/boardHost'
 
 export const TAB_QUESTIONS: Readonly<Record<TabKey, string>> = {
   content: '这份作业要做什么？',

@@ -1,11 +1,11 @@
 /** Opens the board of an assignment over whatever room the pupil is in. */
 import { lazy } from 'react'
-import { openOverlay } from '../app/overlays'
-import { showToast } from '../app/toast'
+import { openOverlay } from '../window/overlays'
+import { showToast } from '../window/toast'
 import { GONE } from '../assignment/actions'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../app/requestError'
-import type { AskSeed, TabKey } from './boardHost'
+import { requestErrorText } from '../window/requestError'
+import type { AskSeed, TabKey } from '../pane/boardHost'
 
 const BoardDialog = lazy(async () => ({ default: (await import('./BoardDialog')).BoardDialog }))
 

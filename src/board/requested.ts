@@ -1,7 +1,7 @@
 /** What was asked to be generated and is not under way yet, for the buttons that start it. */
 import { create } from 'zustand'
 import type { Job } from '../../common/records/job'
-import { currentJobs, useJobs } from '../app/jobs'
+import { currentJobs, useJobs } from '../window/jobs'
 import { isGradeBusy, isJobActive, isPaneRegenBusy } from '../assignment/display'
 
 type Request = { id: string; pane: 'map' | 'lesson'; sent: boolean }

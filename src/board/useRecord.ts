@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { bridge } from '../bridge'
-import { useDay } from '../home/day'
+import { useDay } from '../assignment/day'
 
 /** The stored record as it is now: from the day's list, or read anew whenever that list was, which follows every change. */
 export function useRecord(given: Assignment): Assignment {

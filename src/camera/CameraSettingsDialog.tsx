@@ -7,7 +7,7 @@ import {
   rotateCameraView,
 } from '../../common/camera/view'
 import type { CameraView } from '../../common/records/settings'
-import { saveSettings } from '../app/settings'
+import { saveSettings } from '../window/settings'
 import { plainMessage } from '../bridge'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../ui/chrome/windowMode'

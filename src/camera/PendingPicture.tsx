@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { openOverlay } from '../app/overlays'
+import { openOverlay } from '../window/overlays'
 import { useImageUrl } from '../images/references'
 import { PhotoEditorDialog } from '../photo/PhotoEditorDialog'
 import { IconButton } from '../ui/controls/Button'

@@ -1,5 +1,5 @@
 import { lazy } from 'react'
-import { openOverlay } from '../app/overlays'
+import { openOverlay } from '../window/overlays'
 
 const CameraSettingsDialog = lazy(async () => ({
   default: (await import('./CameraSettingsDialog')).CameraSettingsDialog,

@@ -1,5 +1,5 @@
 import { normalizeCamera } from '../../common/settings/normalize'
-import { derivedFromSettings } from '../app/derived'
+import { derivedFromSettings } from '../window/derived'
 
 const view = derivedFromSettings((settings) => settings?.camera, normalizeCamera)
 

@@ -11,7 +11,7 @@ import { cx } from '../ui/controls/cx'
 import type { DataAttributes } from '../ui/controls/types'
 import { openFullscreenViewer, openViewer } from '../viewer/open'
 import styles from './Bubble.module.css'
-import { displayedText, THINKING_TEXT, type ChatMessage } from './messages'
+import { displayedText, THINKING_TEXT, type ChatMessage } from '../conversation/messages'
 
 type BubbleProps = DataAttributes & {
   role: ChatMessage['role']

@@ -2,7 +2,7 @@ import { AudioLines, Ear, MessageCircleMore, Mic, Moon, PhoneCall } from 'lucide
 import { cx } from '../ui/controls/cx'
 import { useMainCallPhase, type CallPhase } from './callPhase'
 import styles from './CallStage.module.css'
-import { LiveCaption } from './LiveCaption'
+import { LiveCaption } from '../voice/LiveCaption'
 import { mainCall } from './mainVoice'
 
 const PHASES: Record<CallPhase, { Icon: typeof Ear; title: string; text: string }> = {

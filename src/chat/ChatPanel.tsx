@@ -1,11 +1,11 @@
 import { startTransition, useEffect, useState } from 'react'
-import { SelectionBar, useTextSelection } from '../ask/SelectionBar'
+import { SelectionBar, useTextSelection } from '../selection/SelectionBar'
 import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
 import styles from './ChatPanel.module.css'
 import { ChatRow } from './ChatRow'
 import { useMainMessages } from './mainMessages'
-import { WELCOME_MESSAGE } from './messages'
+import { WELCOME_MESSAGE } from '../conversation/messages'
 import { CHAT_HISTORY_DAYS, clipForDisplay } from './recentDays'
 import { useFollowEnd } from './useFollowEnd'
 

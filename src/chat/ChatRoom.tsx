@@ -17,7 +17,7 @@ import {
 } from './mainChat'
 import { mainCall, mainRecorder, sendImagesOnly, toggleMainCall, toggleMainMic } from './mainVoice'
 import { QuickAsks } from './QuickAsks'
-import { MAIN_CHAT_KEY, useVoiceLocked } from './sessions'
+import { MAIN_CHAT_KEY, useVoiceLocked } from '../conversation/sessions'
 
 /** Stays as the pupil left it while he is in another room. */
 const useSide = create(() => ({ width: 28, open: true }))

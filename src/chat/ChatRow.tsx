@@ -8,7 +8,7 @@ import { Bubble, MessagePhotos, MessageText, needsWidth, SpeakButton } from './B
 import styles from './ChatPanel.module.css'
 import { continueReply, deepenReply, mainSpeaker, switchVersion, useMainChat } from './mainChat'
 import { toggleSpeakMessage } from './mainVoice'
-import { isPlaceholderText, isSysMessage, type ChatMessage } from './messages'
+import { isPlaceholderText, isSysMessage, type ChatMessage } from '../conversation/messages'
 
 /** One message of the main chat. A reply that grows draws only its own row anew. */
 export const ChatRow = memo(function ChatRow({ message }: { message: ChatMessage }) {

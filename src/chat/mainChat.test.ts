@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { VeskoAPI } from '../../common/bridge/tables'
-import { useToast } from '../app/toast'
+import { useToast } from '../window/toast'
 import { fakeBridge } from '../bridge'
 import {
   attachChatImages,
@@ -12,7 +12,7 @@ import {
 } from './mainChat'
 import { changeMain, mainMessages } from './mainMessages'
 import { loadMainChat, saveChatNow, serializeMainChat } from './mainStorage'
-import type { ChatMessage } from './messages'
+import type { ChatMessage } from '../conversation/messages'
 import { watchMainChat } from './watch'
 
 type Send = VeskoAPI['sendChat']

@@ -1,8 +1,14 @@
 /** The messages of the main chat, and every way in which they change. */
-import { INTERRUPTED_TEXT, newMessageId, sysMessageId, type ChatMessage, type SysKind } from './messages'
+import {
+  INTERRUPTED_TEXT,
+  newMessageId,
+  sysMessageId,
+  type ChatMessage,
+  type SysKind,
+} from '../conversation/messages'
 import { stampMessageTimes } from './recentDays'
-import { requestErrorText } from '../app/requestError'
-import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from './sessions'
+import { requestErrorText } from '../window/requestError'
+import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from '../conversation/sessions'
 
 const NONE: ChatMessage[] = []
 

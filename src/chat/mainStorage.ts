@@ -1,9 +1,9 @@
 /** Loads the main chat when the window opens, and saves it soon after each change. */
 import type { ConversationFile } from '../../common/records/conversation'
 import { addDays, dayStr } from '../../common/time/days'
-import { showToast } from '../app/toast'
+import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
-import { isSavingPaused } from '../settings/draft'
+import { isSavingPaused } from '../window/savingPause'
 import { changeMain, mainMessages } from './mainMessages'
 import {
   conversationTitle,
@@ -11,9 +11,9 @@ import {
   isSysMessage,
   WELCOME_MESSAGE,
   type ChatMessage,
-} from './messages'
+} from '../conversation/messages'
 import { CHAT_HISTORY_DAYS, mergeRecentDays, pruneByAge, stampMessageTimes } from './recentDays'
-import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from './sessions'
+import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from '../conversation/sessions'
 
 const SAVE_AFTER_MS = 1500
 const AGAIN_AFTER_MS = 20_000

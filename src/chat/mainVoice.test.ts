@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { VeskoAPI } from '../../common/bridge/tables'
-import { useNavigation } from '../app/navigation'
+import { useNavigation } from '../window/navigation'
 import { fakeBridge } from '../bridge'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from '../voice/fakeDevices'
 import { attachChatImages, mainSpeaker, useMainChat } from './mainChat'
 import { changeMain, mainMessages } from './mainMessages'
 import { endCall, sendImagesOnly, toggleMainCall, toggleMainMic } from './mainVoice'
 import type * as Microphone from '../voice/microphone'
-import { getChatSessions } from './sessions'
+import { getChatSessions } from '../conversation/sessions'
 import { watchMainChat } from './watch'
 
 const devices = vi.hoisted(() => ({}) as { microphone: FakeMicrophone; loudspeaker: FakeLoudspeaker })
@@ -31,7 +31,7 @@ interface Asked {
   finish: (error?: string) => Promise<void>
 }
 let asked: Asked[] = []
-let delta: (id: string, text: string) => void
+const deltas = new Set<(id: string, text: string) => void>()
 const stopChat = vi.fn<VeskoAPI['stopChat']>(() => Promise.resolve(true))
 const stopAllChat = vi.fn<VeskoAPI['stopAllChat']>(() => Promise.resolve(true))
 const heard = vi.fn<(wav: Uint8Array) => Promise<string>>()
@@ -46,13 +46,16 @@ beforeAll(() => {
     stopChat,
     stopAllChat,
     saveImage: () => Promise.resolve('1.jpg'),
-    onChatDelta: (listener) => ((delta = listener), () => {}),
+    onChatDelta: (listener) => {
+      deltas.add(listener)
+      return () => deltas.delete(listener)
+    },
     sendChat: (text, _history, photos, id) =>
       new Promise((resolve, reject) => {
         asked.push({
           text,
           photos: photos as string[],
-          write: (piece) => delta(id!, piece),
+          write: (piece) => deltas.forEach((take) => take(id!, piece)),
           finish: (error) => {
             if (error) reject(new Error(error))
             else resolve('')

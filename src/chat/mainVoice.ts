@@ -1,6 +1,6 @@
 /** Talking with the tutor: one sentence by the microphone button, or a live call. */
 import { bridge } from '../bridge'
-import { useNavigation } from '../app/navigation'
+import { useNavigation } from '../window/navigation'
 import { storeDataUrls } from '../images/references'
 import { isFillerOnly, matchStopCommand, micUnavailableText, withoutPunctuation } from '../voice/commands'
 import { WAKE_PHRASE } from '../voice/CallSleep'
@@ -36,8 +36,8 @@ import {
   VOICE_PENDING_TEXT,
   voiceHistory,
   type ChatMessage,
-} from './messages'
-import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from './sessions'
+} from '../conversation/messages'
+import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from '../conversation/sessions'
 
 type Wav = Uint8Array<ArrayBuffer>
 

@@ -1,7 +1,7 @@
 /** The main chat reaches back three calendar days; what is older goes. */
 import type { ConversationFile } from '../../common/records/conversation'
 import { addDays, dateOf, dayStr } from '../../common/time/days'
-import { fromFirstQuestion, type ChatMessage } from './messages'
+import { fromFirstQuestion, type ChatMessage } from '../conversation/messages'
 
 export const CHAT_HISTORY_DAYS = 3
 /** The most messages that the list draws. */

@@ -1,13 +1,14 @@
 /** What is said between the pupil and the coach while a session runs: typed, by a live call, with photos. */
 import { createStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
-import { showToast } from '../app/toast'
-import { companionFacts } from '../ask/companionMaterial'
+import { showToast } from '../window/toast'
+import { companionFacts } from './companionMaterial'
 import { bridge, plainMessage } from '../bridge'
-import { MIC_NOTICE_PREFIX, STOPPED_TEXT, type ChatMessage } from '../chat/messages'
-import { requestErrorText } from '../app/requestError'
+import { MIC_NOTICE_PREFIX, STOPPED_TEXT, type ChatMessage } from '../conversation/messages'
+import { StreamedReply } from '../conversation/StreamedReply'
+import { requestErrorText } from '../window/requestError'
 import { isDataUrl, storeDataUrls } from '../images/references'
-import { markParentSummaryDirty } from '../parent/summaryDirty'
+import { markParentSummaryDirty } from '../window/summaryDirty'
 import type { OpenMicrophone } from '../voice/microphone'
 import type { Speaker } from '../voice/Speaker'
 import { VoiceCall } from '../voice/VoiceCall'
@@ -38,9 +39,8 @@ function errorText(error: unknown): string {
 
 interface Question {
   replyId: string
-  request: string
+  stream: StreamedReply
   turn: number
-  stopped: boolean
 }
 
 interface Asked {
@@ -129,10 +129,7 @@ export class CoachTalk {
 
   /** The running question fails, which takes its bubble away and says why. */
   stopAsk(): void {
-    const question = this.#question
-    if (!question || question.stopped) return
-    question.stopped = true
-    bridge.stopChat([question.request]).catch(() => {})
+    this.#question?.stream.stop()
   }
 
   /** The pupil's turn. Photos count for all questions after them, until he shows others. */
@@ -148,18 +145,21 @@ export class CoachTalk {
     const { id: assignmentId } = assignment()
     const asked: ChatMessage = { id: companionId('u'), role: 'user', text, at: Date.now() }
     const history = this.#history()
-    const question: Question = {
-      replyId: companionId('a'),
-      request: companionId('q'),
-      turn: ++this.#turn,
-      stopped: false,
-    }
+    const replyId = companionId('a')
+    const stream = new StreamedReply('kb', {
+      kind: 'cmp-q',
+      onPiece: () => {
+        if (this.#assignment === assignment)
+          this.#patch(replyId, { text: stream.text, pending: undefined, writing: true })
+      },
+    })
+    const question: Question = { replyId, stream, turn: ++this.#turn }
     this.#question = question
     this.state.setState(({ messages }) => ({
       messages: [
         ...messages,
         fresh ? { ...asked, images: [...shown] } : asked,
-        { id: question.replyId, role: 'ai', text: '', pending: true },
+        { id: replyId, role: 'ai', text: '', pending: true },
       ],
       asking: true,
       askError: undefined,
@@ -185,30 +185,17 @@ export class CoachTalk {
   }
 
   async #ask(question: Question, assignment: () => Assignment, asked: Asked): Promise<void> {
-    const { replyId, request, turn } = question
+    const { replyId, stream, turn } = question
     const newest = () => this.#question === question
-    let streamed = ''
-    const stopDeltas = bridge.onKbDelta((id, piece) => {
-      if (id !== request || this.#assignment !== assignment) return
-      streamed += piece
-      this.#patch(replyId, { text: streamed, pending: undefined, writing: true })
-    })
     try {
-      if (question.stopped || this.#assignment !== assignment) throw new Error(STOPPED_TEXT)
+      if (stream.stopped || this.#assignment !== assignment) throw new Error(STOPPED_TEXT)
       const { subject } = assignment()
       const facts = companionFacts(assignment(), Date.now())
       const { text, history, images, fresh } = asked
-      const answer = await bridge.askCompanion(
-        request,
-        text,
-        facts,
-        history,
-        images,
-        false,
-        fresh,
-        subject || '',
+      const answer = await stream.follow((id) =>
+        bridge.askCompanion(id, text, facts, history, images, false, fresh, subject || ''),
       )
-      const whole = answer || streamed
+      const whole = answer || stream.text
       // A noise makes a reply worthless for the call, but it can still be read.
       if (newest()) this.#patch(replyId, { text: whole })
       if (!newest() || turn !== this.#turn || !whole.trim()) return
@@ -221,7 +208,6 @@ export class CoachTalk {
       this.state.setState({ askError })
       if (askError.includes('API Key')) showToast(askError)
     } finally {
-      stopDeltas()
       this.#settle(replyId)
       // A question that a newer one has replaced says nothing about that one.
       if (newest()) {

@@ -5,11 +5,11 @@
 import { createStore } from 'zustand'
 import type { Assignment, CompanionMode, CompanionShot } from '../../common/records/assignment'
 import { hoursMinutes } from '../../common/time/labels'
-import { showToast } from '../app/toast'
+import { showToast } from '../window/toast'
 import { CameraStream, describeCameraError, type OpenCamera } from '../camera/CameraStream'
 import { currentCameraView } from '../camera/useCameraView'
-import { useDay } from '../home/day'
-import { markParentSummaryDirty } from '../parent/summaryDirty'
+import { useDay } from '../assignment/day'
+import { markParentSummaryDirty } from '../window/summaryDirty'
 import type { PlayClip } from '../voice/clip'
 import { endVoice } from '../voice/hold'
 import type { OpenMicrophone } from '../voice/microphone'
@@ -17,14 +17,13 @@ import { Speaker } from '../voice/Speaker'
 import { CameraWindow } from './CameraWindow'
 import { CoachTalk, companionId } from './CoachTalk'
 import { enterFullScreen, leaveFullScreen } from './fullScreen'
-import { companionMaxMs, sessionEnd } from './limits'
+import { COMPANION_MAX_MS, companionMaxMs, sessionEnd } from '../assignment/sessionLimits'
 import { companionModeLabel } from './modes'
 import { photograph } from './photograph'
 import { ProcessPhotos } from './ProcessPhotos'
 import type { CompanionRecords } from './records'
 import {
   COACH_OPENING_LINE,
-  COMPANION_MAX_MS,
   COMPANION_START_LINE,
   COMPANION_STOP_LINE,
   companionElapsedMs,

@@ -1,6 +1,6 @@
 import { lazy, Suspense } from 'react'
 import { useStore } from 'zustand'
-import { LiveCaption } from '../chat/LiveCaption'
+import { LiveCaption } from '../voice/LiveCaption'
 import styles from './CompanionLayer.module.css'
 import { CompanionMask } from './CompanionMask'
 import { useRunningAssignment } from './hooks'

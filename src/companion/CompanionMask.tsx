@@ -5,7 +5,8 @@ import { Overlay } from '../ui/chrome/Overlay'
 import { Button } from '../ui/controls/Button'
 import styles from './CompanionMask.module.css'
 import { useCompanionNow } from './hooks'
-import { COMPANION_MAX_MS, companionShotsFull, companionStats, MAX_COMPANION_SHOTS } from './rules'
+import { COMPANION_MAX_MS } from '../assignment/sessionLimits'
+import { companionShotsFull, companionStats, MAX_COMPANION_SHOTS } from './rules'
 import { companion } from './watch'
 
 const MINUTE = 60_000

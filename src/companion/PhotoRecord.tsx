@@ -1,6 +1,6 @@
 import type { Assignment, CompanionShot } from '../../common/records/assignment'
 import { shotTimeLabel } from '../../common/time/labels'
-import { askConfirm } from '../app/overlays'
+import { askConfirm } from '../window/overlays'
 import { Picture } from '../images/Picture'
 import { imageUrl } from '../images/references'
 import { openPhotoFloat } from '../photo/openPhotoFloat'

@@ -1,7 +1,7 @@
 /** The photos that a running session takes of the work, one in each interval, and how far they show the pupil to be. */
 import type { Assignment, CompanionShot } from '../../common/records/assignment'
 import { bridge } from '../bridge'
-import { companionShotIntervalMs } from './limits'
+import { companionShotIntervalMs } from '../assignment/sessionLimits'
 import type { CompanionRecords } from './records'
 import { expectedShotCount, insertCompanionShot, isSameShot, MAX_COMPANION_SHOTS } from './rules'
 

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
-import { useDay } from '../home/day'
+import { useDay } from '../assignment/day'
 import { companionRecords } from './records'
 import { useCompanionSession } from './session'
 import { companion } from './watch'

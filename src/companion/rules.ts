@@ -1,14 +1,13 @@
 /** The records that the companion keeps on an assignment: sessions, photos of the work, and what is said about them. */
 import type { CompanionLogEntry, CompanionShot, CompanionState } from '../../common/records/assignment'
 import { durationText } from '../../common/time/labels'
+import { COMPANION_SHOT_INTERVAL_MS } from '../assignment/sessionLimits'
 
 const MINUTE = 60_000
 
-export const COMPANION_SHOT_INTERVAL_MS = 2 * MINUTE
 /** For one session as well as for an assignment. */
 export const MAX_COMPANION_SHOTS = 50
 const COMPANION_SHOT_KEEP_MS = 7 * 24 * 60 * MINUTE
-export const COMPANION_MAX_MS = 120 * MINUTE
 
 export const COACH_OPENING_LINE = '好的，现在开始。你可以先告诉我计划几分钟完成吗？'
 export const COMPANION_START_LINE = '好的，开始做作业'

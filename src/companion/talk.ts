@@ -1,7 +1,7 @@
 /** The conversation of a running companion session, which takes the place of the page questions on its tab. */
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
-import { companionMaterial } from '../ask/companionMaterial'
+import { companionMaterial } from './companionMaterial'
 import type { PageQaDrawerProps } from '../ask/PageQaDrawer'
 import { useRunningAssignment } from './hooks'
 import {

@@ -1,6 +1,6 @@
-import { useNavigation } from '../app/navigation'
+import { useNavigation } from '../window/navigation'
 import { bridge } from '../bridge'
-import { useDay } from '../home/day'
+import { useDay } from '../assignment/day'
 import { Companion } from './Companion'
 import { companionRecords } from './records'
 

@@ -10,7 +10,7 @@ import { Panel } from '../ui/controls/Panel'
 import { Progress } from '../ui/controls/Progress'
 import { Tabs } from '../ui/controls/Tabs'
 import { Verdict } from '../ui/controls/Verdict'
-import app from '../app/App.module.css'
+import app from '../shell/App.module.css'
 import styles from './Home.module.css'
 
 const marks = [2, 3, 7, 8, 9, 10, 14, 15, 16, 21, 22, 23, 24].map((day) => ({

@@ -1,4 +1,4 @@
-import { showToast, useToast } from '../app/toast'
+import { showToast, useToast } from '../window/toast'
 import { Button } from '../ui/controls/Button'
 import { Note, Problem } from '../ui/controls/Note'
 import { Panel } from '../ui/controls/Panel'

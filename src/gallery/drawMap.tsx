@@ -1,6 +1,6 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { installMathStyles } from '../app/mathStyles'
+import { installMathStyles } from '../shell/mathStyles'
 import { MindMapView } from '../rich/mindmap/MindMapView'
 import '../ui/theme/tokens.css'
 import '../ui/theme/base.css'

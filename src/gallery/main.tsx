@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client'
-import { installMathStyles } from '../app/mathStyles'
+import { installMathStyles } from '../shell/mathStyles'
 import { installTooltips } from '../ui/controls/tooltips'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import '../ui/theme/tokens.css'

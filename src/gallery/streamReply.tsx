@@ -1,7 +1,7 @@
 /** What `npm run bench` drives: a long reply that arrives in pieces, with the time that each one blocks the page. */
 import { createRoot } from 'react-dom/client'
 import { flushSync } from 'react-dom'
-import { installMathStyles } from '../app/mathStyles'
+import { installMathStyles } from '../shell/mathStyles'
 import { RichReply } from '../rich/RichReply'
 import '../ui/theme/tokens.css'
 import '../ui/theme/base.css'

@@ -2,9 +2,9 @@
 import { createStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/coach'
-import { noteOperation } from '../app/operationLog'
+import { noteOperation } from '../window/operationLog'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../app/requestError'
+import { requestErrorText } from '../window/requestError'
 import type { GatePhase } from './phaseHint'
 import type { ReciteReview } from './replies'
 

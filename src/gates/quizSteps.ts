@@ -1,6 +1,7 @@
 /** The quiz before an assignment is done: a recitation, or a summary and for copied texts some questions. */
 import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type Turns } from './GateTalk'
-import { countSpokenChars, parseQuestionList, parseReciteEvaluation, quizBlockLabel } from './replies'
+import { countSpokenChars } from '../assignment/readAloud'
+import { parseQuestionList, parseReciteEvaluation, quizBlockLabel } from './replies'
 
 export type QuizKind = 'recite' | 'copy' | 'reading' | 'preview'
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { countSpokenChars, parseQuestionList, parseReciteEvaluation } from './replies'
+import { countSpokenChars } from '../assignment/readAloud'
+import { parseQuestionList, parseReciteEvaluation } from './replies'
 
 const NO_MATCH = '这次没有拿到匹配度评价。'
 const NO_CONTENT = '这次没有拿到背诵内容评价。'

@@ -60,10 +60,6 @@ export function parseQuestionList(reply: string): string[] {
   return lines.length >= 2 ? lines : []
 }
 
-/** Blanks, punctuation and symbols say nothing. */
-export const countSpokenChars = (text: string): number =>
-  Array.from(text.replace(/[\s\p{P}\p{S}]/gu, '')).length
-
 type QuizStep = 'recite' | 'summarize' | 'wrap' | 'question'
 
 /** Where an answer is filed; the review of the pupil's work counts by these words. */

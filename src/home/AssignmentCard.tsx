@@ -2,16 +2,16 @@ import { Trash2 } from 'lucide-react'
 import { memo } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
-import { useNow } from '../app/clock'
-import { useCounts } from '../app/counts'
-import { useJobs } from '../app/jobs'
-import { jobErrorText } from '../app/requestError'
+import { useNow } from '../window/clock'
+import { useWrongBook } from '../wrongbook/items'
+import { useJobs } from '../window/jobs'
+import { jobErrorText } from '../window/requestError'
 import { typeLabelOf, useDictionary } from '../assignment/dictionary'
 import { isJobActive, mentionsPhotos, photoCount, pickTargetJob, titleOrHeading } from '../assignment/display'
 import { deleteAssignment } from '../assignment/done'
 import { cancelJobAndReload, retryJobAndReload } from '../assignment/requests'
 import { openEditAssignment } from '../register/openRegistration'
-import { assignmentStars } from '../reward/rules'
+import { assignmentStars } from '../assignment/starRules'
 import { StarBadge } from '../reward/StarBadge'
 import { Badge } from '../ui/controls/Badge'
 import { Button, IconButton } from '../ui/controls/Button'
@@ -74,7 +74,7 @@ export const AssignmentCard = memo(function AssignmentCard(props: { assignment: 
 })
 
 function CardStars({ assignment }: { assignment: Assignment }) {
-  const wrongItems = useCounts((state) => state.wrongItems)
+  const wrongItems = useWrongBook(({ items }) => items)
   return <StarBadge act="s" stars={assignmentStars(assignment, wrongItems, useNow())} />
 }
 

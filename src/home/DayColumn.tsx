@@ -5,7 +5,7 @@ import { Button, IconButton } from '../ui/controls/Button'
 import { Calendar } from '../ui/controls/Calendar'
 import { Card } from '../ui/controls/Card'
 import { AssignmentCard } from './AssignmentCard'
-import { useDay } from './day'
+import { useDay } from '../assignment/day'
 import { pickDay, startRegistering, toggleDayColumn, useHome } from './homeState'
 import styles from './DayColumn.module.css'
 

@@ -4,7 +4,7 @@ import { StartPage } from './StartPage'
 import { Skeleton } from '../ui/controls/Skeleton'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { cx } from '../ui/controls/cx'
-import { useDay, useSelectedAssignment } from './day'
+import { useDay, useSelectedAssignment } from '../assignment/day'
 import { useHome } from './homeState'
 import styles from './HomeView.module.css'
 

@@ -2,7 +2,7 @@
 import { create } from 'zustand'
 import { companion } from '../companion/watch'
 import { openRegistration } from '../register/openRegistration'
-import { selectAssignment, selectDay, useDay } from './day'
+import { selectAssignment, selectDay, useDay } from '../assignment/day'
 
 export const useHome = create<{
   /** The start page is shown over the board. */

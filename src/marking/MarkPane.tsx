@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { Assignment, HomeworkMarkPage } from '../../common/records/assignment'
-import { useBoardHost, useKept } from '../board/boardHost'
+import { useBoardHost, useKept } from '../pane/boardHost'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
 import { Empty } from '../ui/controls/Empty'

@@ -6,7 +6,7 @@ import { create } from 'zustand'
 import type { Events } from '../../common/bridge/contract'
 import type { Assignment, HomeworkMark, Verdict } from '../../common/records/assignment'
 import { bridge, canUse, plainMessage } from '../bridge'
-import { reloadDay } from '../home/day'
+import { reloadDay } from '../assignment/day'
 
 type MarkProgress = Events['homework:progress'][1]
 

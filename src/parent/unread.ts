@@ -1,8 +1,8 @@
 /** Files from the parents that the pupil has not looked at yet. */
 import type { ParentFileEvent } from '../../common/records/parent'
-import { setFileCount } from '../app/counts'
-import { currentModule, useNavigation } from '../app/navigation'
-import { showToast } from '../app/toast'
+import { setCount } from '../window/counts'
+import { currentModule, useNavigation } from '../window/navigation'
+import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
 
 const LAST_SEEN = 'fs-last-seen'
@@ -15,13 +15,13 @@ async function countMissed(): Promise<void> {
   if (!status?.linked || !Array.isArray(status.inbox)) return
   const seen = Number(localStorage.getItem(LAST_SEEN)) || 0
   for (const { id, createdAt } of status.inbox) if ((createdAt || 0) > seen) unread.add(id)
-  setFileCount(unread.size)
+  setCount('files', unread.size)
 }
 
 function arrived({ id, fileName }: ParentFileEvent): void {
   if (currentModule() !== 'files') {
     unread.add(id)
-    setFileCount(unread.size)
+    setCount('files', unread.size)
   }
   noteSeen()
   showToast(`家长发来文件「${fileName}」，到「发文件」页查看、下载或打印`)
@@ -34,7 +34,7 @@ export function watchParentFiles(): () => void {
     useNavigation.subscribe(({ module }, before) => {
       if (module !== 'files' || before.module === 'files') return
       unread.clear()
-      setFileCount(0)
+      setCount('files', 0)
       noteSeen()
     }),
   ]

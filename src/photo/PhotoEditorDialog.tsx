@@ -8,7 +8,7 @@ import {
   type CSSProperties,
   type PointerEvent,
 } from 'react'
-import { askConfirm } from '../app/overlays'
+import { askConfirm } from '../window/overlays'
 import { plainMessage } from '../bridge'
 import { editPicture } from '../images/editPicture'
 import { compressSteps } from '../images/encode'

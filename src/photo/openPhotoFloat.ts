@@ -1,6 +1,6 @@
 /** Photos in windows of their own, side by side with the page. */
 import { lazy } from 'react'
-import { openOverlay, useOverlays } from '../app/overlays'
+import { openOverlay, useOverlays } from '../window/overlays'
 import type { PhotoStageItem } from './PhotoStage'
 
 const PhotoFloatWindow = lazy(async () => ({

@@ -2,15 +2,15 @@ import { Camera, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { resolveAutoExec } from '../../common/assignment/types'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
-import { showProblem } from '../app/overlays'
-import { currentSettings } from '../app/settings'
-import { changeStored } from '../assignment/actions'
+import { showProblem } from '../window/overlays'
+import { currentSettings } from '../window/settings'
+import { applyAssignmentPatch, changeStored } from '../assignment/actions'
 import { currentDictionary } from '../assignment/dictionary'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 import { editedImages } from '../assignment/photos'
-import { saveAssignment, updateAssignment } from '../assignment/save'
-import { bridge, canUse, plainMessage } from '../bridge'
-import { useDay } from '../home/day'
+import { saveAssignment, saveFailed } from '../assignment/save'
+import { bridge, canUse } from '../bridge'
+import { useDay } from '../assignment/day'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../ui/chrome/windowMode'
 import { Button, IconButton } from '../ui/controls/Button'
@@ -82,12 +82,12 @@ export function AssignmentDialog({ initial, prefill, onClose }: AssignmentDialog
     if (subject !== opened.subject) patch.subject = subject.trim()
     if (title !== opened.title) patch.title = title.trim()
     if (type !== opened.type) patch.type = type
-    if (before === opened.before) return updateAssignment(stored.id, patch)
+    if (before === opened.before) return applyAssignmentPatch(stored.id, patch, saveFailed)
     try {
       const withPhotos = (now: Assignment) => ({ ...patch, images: editedImages(now, stored, before) })
-      return !!(await changeStored(stored.id, withPhotos, updateAssignment))
+      return !!(await changeStored(stored.id, withPhotos, saveFailed))
     } catch (error) {
-      void showProblem(`保存作业失败：${plainMessage(error)}`)
+      saveFailed(error)
       return false
     }
   }

@@ -1,7 +1,7 @@
 import { Camera, Mic } from 'lucide-react'
 import { useId, useState } from 'react'
 import { useStore } from 'zustand'
-import { askConfirm } from '../app/overlays'
+import { askConfirm } from '../window/overlays'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { Button } from '../ui/controls/Button'
 import { Checkbox } from '../ui/controls/Checkbox'

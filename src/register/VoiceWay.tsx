@@ -1,7 +1,7 @@
 import { Mic, PhoneOff } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
-import { LiveCaption } from '../chat/LiveCaption'
+import { LiveCaption } from '../voice/LiveCaption'
 import { Button } from '../ui/controls/Button'
 import { single } from '../ui/controls/single'
 import { TextArea } from '../ui/controls/TextArea'

@@ -1,4 +1,4 @@
-import { askConfirm } from '../app/overlays'
+import { askConfirm } from '../window/overlays'
 
 /** A click beside the dialog or Escape slips easily, so photos and text are only given up when the pupil says so. */
 export async function leaveWork(hasWork: boolean, close: () => void): Promise<void> {

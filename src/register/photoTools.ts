@@ -1,6 +1,6 @@
 /** Taking, editing and looking at photos that belong to no assignment yet. */
 import { lazy } from 'react'
-import { openOverlay } from '../app/overlays'
+import { openOverlay } from '../window/overlays'
 import { bridge, plainMessage } from '../bridge'
 import { imageUrl } from '../images/references'
 import { openPhotoFloat } from '../photo/openPhotoFloat'

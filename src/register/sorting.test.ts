@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import { createAssignmentsFromGroups } from '../assignment/save'
 import { fakeBridge } from '../bridge'
-import { currentDay, useDay } from '../home/day'
+import { currentDay, useDay } from '../assignment/day'
 import { Sorting } from './sorting'
 
 vi.mock('../assignment/save', () => ({ createAssignmentsFromGroups: vi.fn() }))

@@ -2,11 +2,11 @@
 import { createStore } from 'zustand'
 import { resolveAutoExec } from '../../common/assignment/types'
 import type { ClassifiedGroup } from '../../common/records/assignment'
-import { jobErrorText } from '../app/requestError'
-import { currentSettings } from '../app/settings'
+import { jobErrorText } from '../window/requestError'
+import { currentSettings } from '../window/settings'
 import { createAssignmentsFromGroups } from '../assignment/save'
 import { bridge, canUse, plainMessage } from '../bridge'
-import { currentDay } from '../home/day'
+import { currentDay } from '../assignment/day'
 import { fallbackPhotoGroup, replacePhoto, withoutPhoto, type Sorted } from './photoList'
 
 export class Sorting {

@@ -4,8 +4,8 @@ import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
 import { durationText, hoursMinutes } from '../../common/time/labels'
 import { isAssignmentDone } from '../assignment/records'
-import { readAloudSummaryText } from '../reward/readAloud'
-import { studyTimeMs } from '../reward/rules'
+import { readAloudSummaryText } from '../assignment/readAloud'
+import { studyTimeMs } from '../assignment/starRules'
 import { cleanAskGist } from './gists'
 
 interface ProcessReviewSummary {

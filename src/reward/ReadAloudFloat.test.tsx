@@ -2,10 +2,10 @@ import { act, cleanup, fireEvent, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AsrStreamResult } from '../../common/records/voice'
 import { fakeBridge } from '../bridge'
-import { getChatSessions } from '../chat/sessions'
+import { getChatSessions } from '../conversation/sessions'
 import { FakeMicrophone, settled } from '../voice/fakeDevices'
 import type { VoiceSurface as VoiceSurfaceClass } from '../voice/VoiceSurface'
-import * as cues from './cues'
+import * as cues from '../ui/cues'
 import { ReadAloudFloat, type ReadAloudFloatProps } from './ReadAloudFloat'
 
 vi.mock('../voice/VoiceSurface', async (original) => {

@@ -1,10 +1,9 @@
 /** Listens to a pupil who reads a text aloud, counts what he reads and reports it. */
 import { createStore } from 'zustand'
-import { countSpokenChars } from '../gates/replies'
 import { EMPTY_CAPTION } from '../voice/caption'
 import type { VoiceSurface } from '../voice/VoiceSurface'
-import { noteStarChime, playDing } from './cues'
-import { readAloudCoverage } from './readAloud'
+import { noteStarChime, playDing } from '../ui/cues'
+import { countSpokenChars, readAloudCoverage } from '../assignment/readAloud'
 
 const STAR_TEXT = '已朗读60%以上，获得一颗星'
 /** The panel says by its own button whether it listens. */

@@ -1,9 +1,9 @@
 import { useId } from 'react'
-import { openOverlay } from '../app/overlays'
+import { openOverlay } from '../window/overlays'
 import { Overlay } from '../ui/chrome/Overlay'
 import { ChromeButton } from '../ui/chrome/ChromeButtons'
 import { cx } from '../ui/controls/cx'
-import { STAR_GLYPH, STAR_RULES, starTitle, starTotal } from './rules'
+import { STAR_GLYPH, STAR_RULES, starTitle, starTotal } from '../assignment/starRules'
 import styles from './StarBadge.module.css'
 
 type StarIconProps = { lit: boolean; rule: number; act?: string; tip?: boolean }

@@ -1,8 +1,8 @@
 import { lazy } from 'react'
-import { useNavigation } from '../app/navigation'
-import { openOverlay, useOverlays } from '../app/overlays'
+import { useNavigation } from '../window/navigation'
+import { openOverlay, useOverlays } from '../window/overlays'
 import { Button } from '../ui/controls/Button'
-import { settleStars, useStars } from './stars'
+import { settleStars, useStars } from '../assignment/stars'
 import styles from './StarButton.module.css'
 
 const RewardWheelDialog = lazy(() =>

@@ -1,4 +1,4 @@
-import { STAR_GLYPH } from './rules'
+import { STAR_GLYPH } from '../assignment/starRules'
 import { placeOnWheel, sectorAngle, WHEEL_LABEL_RADIUS, WHEEL_LAMP_RADIUS } from './wheelMath'
 import styles from './Wheel.module.css'
 

@@ -1,7 +1,7 @@
 /** The button that starts reading aloud, published so that an enlarged view of the same text has it too. */
 import { createElement } from 'react'
 import { setViewerTools } from '../viewer/viewerTools'
-import type { ReadAloudPane } from './readAloud'
+import type { ReadAloudPane } from '../assignment/readAloud'
 import { ReadAloudButton } from './ReadAloudButton'
 
 export interface ReadAloudSlot {

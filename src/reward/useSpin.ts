@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { playChime, playProgressTick, startProgressTicks } from './cues'
+import { playChime, playProgressTick, startProgressTicks } from '../ui/cues'
 import { PRIZE_LABEL_MAX } from './settings'
-import { spinReward } from './stars'
+import { spinReward } from '../assignment/stars'
 import { canSpin, pickPrizeIndex, spinTargetAngle, WHEEL_SPIN_MS, WHEEL_TURNS } from './wheelMath'
 
 type SpinResult = { prize: string; balance: number }

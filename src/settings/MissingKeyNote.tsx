@@ -1,5 +1,5 @@
 import { KeyRound } from 'lucide-react'
-import { openSettingsAt } from '../app/openSettings'
+import { openSettingsAt } from '../window/openSettings'
 import { Button } from '../ui/controls/Button'
 import { useChatKeyMissing } from './serviceKeys'
 import styles from './MissingKeyNote.module.css'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { loadSettings, useSettings } from '../app/settings'
+import { loadSettings, useSettings } from '../window/settings'
 import { plainMessage } from '../bridge'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../ui/chrome/windowMode'

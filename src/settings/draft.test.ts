@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import type { AppSettings, SettingsPatch } from '../../common/records/settings'
-import { applySettings, currentSettings, saveSettings } from '../app/settings'
+import { applySettings, currentSettings, saveSettings } from '../window/settings'
 import { fakeBridge } from '../bridge'
 import { currentDraft, editDraft, openDraft, pauseSaving, saveDraftNow } from './draft'
 import { editMaskedKey } from './maskedKey'

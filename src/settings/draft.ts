@@ -5,9 +5,10 @@
  */
 import { create } from 'zustand'
 import type { AppSettings, ModelSlots } from '../../common/records/settings'
-import { currentSettings, saveSettings, useSettings } from '../app/settings'
-import { showToast } from '../app/toast'
+import { currentSettings, saveSettings, useSettings } from '../window/settings'
+import { showToast } from '../window/toast'
 import { plainMessage } from '../bridge'
+import { isSavingPaused, pauseSaves } from '../window/savingPause'
 
 const SAVE_AFTER_MS = 400
 
@@ -17,7 +18,6 @@ const useEdits = create<{ edits: Edits; problem: string }>(() => ({ edits: {}, p
 
 let open = false
 let unsaved = false
-let pauses = 0
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** The dialog shows its controls only once there are settings. */
@@ -48,7 +48,7 @@ function saveSoon() {
 }
 
 async function autosave() {
-  if (pauses > 0) return
+  if (isSavingPaused()) return
   try {
     await saveDraftNow()
   } catch (error) {
@@ -78,14 +78,11 @@ export async function saveUnsaved(): Promise<void> {
   if (unsaved) await saveDraftNow()
 }
 
-/** For what is written beside the settings: it must not reach data that has just been replaced. */
-export const isSavingPaused = (): boolean => pauses > 0
-
 /** Nothing is saved by itself until the answered function is called; then what has waited is. */
 export function pauseSaving(): () => void {
-  pauses++
+  const goOn = pauseSaves()
   return () => {
-    pauses--
+    goOn()
     if (unsaved) saveSoon()
   }
 }

@@ -1,5 +1,5 @@
 /** Bringing a backup in. Until the page has loaded anew, nothing of what it remembers may be written. */
-import { openOverlay } from '../app/overlays'
+import { openOverlay } from '../window/overlays'
 import { bridge, plainMessage } from '../bridge'
 import { Overlay } from '../ui/chrome/Overlay'
 import { Note } from '../ui/controls/Note'

@@ -1,4 +1,4 @@
-import { useSettings } from '../app/settings'
+import { useSettings } from '../window/settings'
 
 /** Without this key no homework can be read, explained or marked. False until the settings have come. */
 export const useChatKeyMissing = (): boolean =>

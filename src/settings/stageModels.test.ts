@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppSettings, ModelSyncResult, SettingsPatch, Stage } from '../../common/records/settings'
-import { applySettings } from '../app/settings'
+import { applySettings } from '../window/settings'
 import { fakeBridge } from '../bridge'
 import { currentDraft, editDraft, editModels, openDraft } from './draft'
 import { restoreStageModels, switchStage } from './stageModels'

@@ -1,6 +1,6 @@
 /** The models of a school stage: changing the stage, and taking over what the maker recommends for it. */
 import type { ModelSlots, ModelSyncResult, Stage } from '../../common/records/settings'
-import { applySettings } from '../app/settings'
+import { applySettings } from '../window/settings'
 import { bridge, plainMessage } from '../bridge'
 import { currentDraft, editDraft, pauseSaving, saveDraftNow, saveUnsaved } from './draft'
 

@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react'
 import type { SubmitFile } from '../../common/records/assignment'
-import { askConfirm } from '../app/overlays'
+import { askConfirm } from '../window/overlays'
 import { bridge } from '../bridge'
 import { saveFile } from '../images/saveFile'
 import { ChromeButton } from '../ui/chrome/ChromeButtons'

@@ -1,7 +1,7 @@
 import { Circle, FileUp, Mic, Pause, Play, Square } from 'lucide-react'
 import { useEffect, useMemo, useRef, type SyntheticEvent } from 'react'
 import { useStore } from 'zustand'
-import { askConfirm } from '../app/overlays'
+import { askConfirm } from '../window/overlays'
 import { bridge } from '../bridge'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../ui/chrome/windowMode'

@@ -1,7 +1,7 @@
 import { Camera, FileUp, Mic, Send, Video } from 'lucide-react'
 import { lazy, useRef } from 'react'
 import type { Assignment } from '../../common/records/assignment'
-import { openOverlay } from '../app/overlays'
+import { openOverlay } from '../window/overlays'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 import { featureEntryOf, sendParentFor, type TypeFeatures } from '../assignment/features'
 import { isAssignmentDone } from '../assignment/records'

@@ -1,14 +1,14 @@
 /** From the pupil's "done" through what his type of homework asks for to the stored record. */
 import { lazy } from 'react'
 import type { Assignment } from '../../common/records/assignment'
-import { openOverlay } from '../app/overlays'
-import { showToast } from '../app/toast'
+import { openOverlay } from '../window/overlays'
+import { showToast } from '../window/toast'
 import { GONE } from '../assignment/actions'
 import { markAssignmentDone } from '../assignment/done'
 import { knownCode, type TypeFeatures } from '../assignment/features'
 import { doneGateFor, isPaperType, optionalDoneGateFor } from '../assignment/gates'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../app/requestError'
+import { requestErrorText } from '../window/requestError'
 
 const QuizDialog = lazy(async () => ({ default: (await import('../gates/QuizDialog')).QuizDialog }))
 const VoiceSummaryDialog = lazy(async () => ({

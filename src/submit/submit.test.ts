@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
-import { useOverlays } from '../app/overlays'
+import { useOverlays } from '../window/overlays'
 import { makeAssignment } from '../assignment/records'
 import { fakeBridge } from '../bridge'
 import { fakePixels } from '../images/fakePixels'

@@ -1,10 +1,10 @@
 /** Talks a pupil through a lecture script, sentence by sentence, and tells where it is. */
 import { createStore } from 'zustand'
 import type { TutorScript } from '../../common/records/assignment'
-import { showToast } from '../app/toast'
+import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
-import { requestErrorText } from '../app/requestError'
-import { getChatSessions } from '../chat/sessions'
+import { requestErrorText } from '../window/requestError'
+import { getChatSessions } from '../conversation/sessions'
 import type { FocusTarget } from '../rich/focusTarget'
 import { playClip, type Clip, type PlayClip } from '../voice/clip'
 import { askTakeover, requestVoice, type Ask } from '../voice/hold'

@@ -1,6 +1,6 @@
 /** The lecture player above the board. */
 import type { TutorMode, TutorPane, TutorScript } from '../../common/records/assignment'
-import { openOverlay } from '../app/overlays'
+import { openOverlay } from '../window/overlays'
 import type { FocusTarget } from '../rich/focusTarget'
 import { LecturePlayer } from './LecturePlayer'
 import { TutorWindow } from './TutorWindow'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { useOverlays } from '../app/overlays'
+import { useOverlays } from '../window/overlays'
 import { openFullscreenViewer, openViewer } from './open'
 
 it('opens a thing once, however often its button is pressed', () => {

@@ -1,5 +1,5 @@
 import { lazy } from 'react'
-import { openOverlay, useOverlays } from '../app/overlays'
+import { openOverlay, useOverlays } from '../window/overlays'
 import type { ViewerTarget } from './target'
 
 const ContentViewer = lazy(async () => ({ default: (await import('./ContentViewer')).ContentViewer }))

@@ -1,6 +1,6 @@
 /** Lets a call doze off when nobody has spoken for a while, and wakes it by the wake phrase. */
 import { createStore } from 'zustand'
-import { RECEIPT_REPLY } from '../chat/messages'
+import { RECEIPT_REPLY } from '../conversation/messages'
 import { claimWakeEngine, feedWakeEngine, releaseWakeEngine } from './wakeEngine'
 
 export const WAKE_PHRASE = '青禾、青禾'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
-import { getChatSessions } from '../chat/sessions'
+import { getChatSessions } from '../conversation/sessions'
 import { FakeLoudspeaker, settled, soundOf } from './fakeDevices'
 import { sentenceLength } from './sentences'
 import { Speaker } from './Speaker'

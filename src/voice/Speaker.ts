@@ -1,7 +1,7 @@
 /** Reads replies aloud while they are still being written: sentence by sentence, the next one ready in time. */
 import { createStore } from 'zustand'
 import { bridge } from '../bridge'
-import { getChatSessions } from '../chat/sessions'
+import { getChatSessions } from '../conversation/sessions'
 import { playClip, type Clip, type PlayClip } from './clip'
 import { requestVoice, type Ask } from './hold'
 import { sentenceLength } from './sentences'

@@ -3,7 +3,7 @@
  * begins to speak silences the page. What is done with the words is the host's affair.
  */
 import { createStore } from 'zustand'
-import { getChatSessions } from '../chat/sessions'
+import { getChatSessions } from '../conversation/sessions'
 import { frameRms } from './audio'
 import { CallSleep } from './CallSleep'
 import { CallVad } from './CallVad'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
-import { getChatSessions } from '../chat/sessions'
+import { getChatSessions } from '../conversation/sessions'
 import { isFillerOnly, matchStopCommand, micUnavailableText } from './commands'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from './fakeDevices'
 import { voiceHolderLabel } from './hold'

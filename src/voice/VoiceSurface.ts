@@ -1,9 +1,9 @@
 /** Everything a screen needs to be talked to: one sentence by a button, a live call, and replies read aloud. */
 import { createStore } from 'zustand'
 import { bridge } from '../bridge'
-import { NOT_HEARD_TEXT } from '../chat/messages'
-import { requestErrorText } from '../app/requestError'
-import { getChatSessions } from '../chat/sessions'
+import { NOT_HEARD_TEXT } from '../conversation/messages'
+import { requestErrorText } from '../window/requestError'
+import { getChatSessions } from '../conversation/sessions'
 import { isFillerOnly, matchStopCommand, micUnavailableText, withoutPunctuation } from './commands'
 import { requestVoice, type Ask } from './hold'
 import type { PlayClip } from './clip'

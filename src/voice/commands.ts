@@ -1,5 +1,5 @@
 /** Short utterances that are meant for the system instead of the tutor. */
-import { MIC_NOTICE_PREFIX } from '../chat/messages'
+import { MIC_NOTICE_PREFIX } from '../conversation/messages'
 
 const SPEECH_PUNCT_RE = /[\s，。！？、,.!?…~·：:；;"'（）()\-—]/g
 

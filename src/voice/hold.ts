@@ -1,8 +1,8 @@
 /** One host at a time talks and listens; another that wants to asks the pupil first. */
 import { relativeDayLabel } from '../../common/time/labels'
 import { isDayStr } from '../../common/time/days'
-import { askConfirm } from '../app/overlays'
-import { getChatSessions, type VoiceMode } from '../chat/sessions'
+import { askConfirm } from '../window/overlays'
+import { getChatSessions, type VoiceMode } from '../conversation/sessions'
 import { stopAllSpeakers } from './speaking'
 
 export type Ask = (message: string) => Promise<boolean>

@@ -1,7 +1,7 @@
 import { renderHook } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import { fakeBridge } from '../bridge'
-import { getChatSessions } from '../chat/sessions'
+import { getChatSessions } from '../conversation/sessions'
 import { soundOf } from './fakeDevices'
 import { useVoiceSurface } from './hooks'
 

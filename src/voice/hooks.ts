@@ -1,15 +1,23 @@
 /** The voice devices as components use them; whoever leaves the page lets go of them. */
 import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
-import { useVoiceLocked } from '../chat/sessions'
-import { Recorder } from './Recorder'
+import { useVoiceLocked } from '../conversation/sessions'
+import { Dictation } from './Dictation'
 import { Speaker } from './Speaker'
 import { VoiceSurface, type VoiceSurfaceOptions } from './VoiceSurface'
 
-export function useRecorder() {
-  const recorder = useMemo(() => new Recorder(), [])
-  useEffect(() => () => recorder.cancel(), [recorder])
-  return { recorder, ...useStore(recorder.state) }
+/** A microphone button beside a text field; the key is the host's voice key. */
+export function useDictation(key: string, options: Parameters<Dictation['update']>[0]) {
+  const dictation = useMemo(() => new Dictation(key), [key])
+  useLayoutEffect(() => dictation.update(options))
+  useEffect(() => () => dictation.cancel(), [dictation])
+  const { phase } = useStore(dictation.state)
+  return {
+    phase,
+    elapsed: useStore(dictation.recorder.state, ({ elapsed }) => elapsed),
+    toggle: () => void dictation.toggle(),
+    cancel: () => dictation.cancel(),
+  }
 }
 
 /** The key is the host's voice key; without one the speaker cares for nobody's turn. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ChatMessage } from '../chat/messages'
+import type { ChatMessage } from '../conversation/messages'
 import { groupDatesByMonth, toHistoryBubbles } from './history'
 
 const day = (date: string) => ({ date, title: '', messageCount: 1, updatedAt: 0 })

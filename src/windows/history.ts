@@ -1,6 +1,6 @@
 /** What the read-only history window makes of stored days and messages. */
 import type { DateIndexEntry } from '../../common/records/assignment'
-import { displayedText, type ChatMessage } from '../chat/messages'
+import { displayedText, type ChatMessage } from '../conversation/messages'
 import { messageImages } from '../images/references'
 import { hasRichBlocks, splitBlocks } from '../rich/replyBlocks'
 

@@ -1,6 +1,6 @@
 /** The windows about one wrong item, for any screen that shows it. A button for one that isn't there stays away. */
 import type { WrongItem, WrongMastery } from '../../common/records/study'
-import { askConfirm } from '../app/overlays'
+import { askConfirm } from '../window/overlays'
 import type { PhotoStageItem } from '../photo/PhotoStage'
 
 /** `stem` is the question as it is shown, `photos` those of the pupil's answers. */

@@ -1,7 +1,7 @@
 // Tells which sample a photo shows, as far as a few hundred grey dots can. A photo that is none of the samples is taken
 // for the next page of a paper and remembered, with its questions, so that every later request about it agrees.
 import sharp, { type Sharp } from 'sharp'
-import { cropRect } from '../../main/homework/cropRect'
+import { cropRect } from '../../main/marking/cropRect'
 import { drawPage, drawSheet, placeExercises } from './drawing'
 import { PAPERS, SHEETS, type Exercise, type Paper, type Sheet } from './exercises'
 import { corners } from './marks'

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { create } from 'zustand'
 import type { Assignment } from '../../../common/records/assignment'
-import { useJobs } from '../../app/jobs'
+import { useJobs } from '../../window/jobs'
 import { applyAssignmentPatch } from '../../assignment/actions'
 import { useContentStream } from '../../assignment/contentStream'
 import { isContentRecognitionBusy } from '../../assignment/display'

@@ -7,7 +7,7 @@ import { buildPracticePage, splitPracticeSections, type PracticeSections } from 
 import { Empty } from '../../ui/controls/Empty'
 import { Segmented } from '../../ui/controls/Segmented'
 import { openFullscreenViewer } from '../../viewer/open'
-import { useBoardHost, useKept } from '../boardHost'
+import { useBoardHost, useKept } from '../../pane/boardHost'
 import styles from './KnowledgePane.module.css'
 
 const PRACTICE_TABS = [

@@ -1,6 +1,6 @@
 import { PartyPopper } from 'lucide-react'
 import type { Assignment } from '../../../common/records/assignment'
-import { useJobs } from '../../app/jobs'
+import { useJobs } from '../../window/jobs'
 import { isGradeBusy } from '../../assignment/display'
 import { useTypeFeatures } from '../../assignment/features'
 import { isAssignmentDone } from '../../assignment/records'

@@ -1,26 +1,31 @@
 import { useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { WrongItem } from '../../../common/records/study'
-import { useNow } from '../../app/clock'
-import { closeOverlay } from '../../app/overlays'
-import { openWrongBook } from '../../app/navigation'
+import { useNow } from '../../window/clock'
+import { closeOverlay } from '../../window/overlays'
+import { openWrongBook } from '../../window/navigation'
 import { assignmentHeading } from '../../assignment/display'
 import { knownCode } from '../../assignment/features'
 import { wrongItemStem } from '../../assignment/questionStem'
-import { wrongReflectionPrompt } from '../../assignment/tutorQuestions'
 import { ProcessReview } from '../../review/ProcessReview'
-import { starScores } from '../../reward/rules'
+import { starScores } from '../../assignment/starRules'
 import { StarIcon } from '../../reward/StarBadge'
 import { MathText } from '../../rich/MathText'
 import { Button } from '../../ui/controls/Button'
 import { List, ListRow } from '../../ui/controls/List'
 import { Problem } from '../../ui/controls/Note'
 import { openCauseGraph, openMasteryCheck, openWrongMaster } from '../../wrongbook/openWrongItem'
-import { useBoardHost } from '../boardHost'
+import { useBoardHost } from '../../pane/boardHost'
 import { BOARD_OVERLAY } from '../openBoard'
 import { PaneHead } from '../PaneHead'
 import { answerPhotos } from '../answerPhotos'
-import { changeWrongItem, setWrongState, setWrongSummary, useWrongItems } from '../wrongItems'
+import {
+  setWrongState,
+  setWrongSummary,
+  showMastery,
+  summaryQuestion,
+  useWrongItems,
+} from '../../wrongbook/items'
 import { WrongItemCard, type WrongItemActions } from './WrongItemCard'
 import styles from './WeakPane.module.css'
 
@@ -94,7 +99,7 @@ function CopyErrors({ errors }: { errors: readonly string[] }) {
 }
 
 function WrongItems({ assignment, items }: { assignment: Assignment; items: readonly WrongItem[] }) {
-  const { id, subject, content } = assignment
+  const { id, content } = assignment
   const host = useBoardHost()
   const [problem, setProblem] = useState('')
   const photos = answerPhotos(assignment)
@@ -111,7 +116,7 @@ function WrongItems({ assignment, items }: { assignment: Assignment; items: read
           item,
           stem,
           photos,
-          onSaved: (itemId, mastery) => changeWrongItem(itemId, { mastery }),
+          onSaved: showMastery,
         })),
     check: (item, stem) =>
       void openMasteryCheck({ item, stem, photos, onPass: () => void actions.setState(item, 'mastered') }),
@@ -125,16 +130,8 @@ function WrongItems({ assignment, items }: { assignment: Assignment; items: read
             setProblem('')
             void setWrongSummary(item.id, summary).then((why) => {
               setProblem(why)
-              host.askNow(
-                wrongReflectionPrompt({
-                  subject,
-                  title: assignmentHeading(assignment),
-                  label: item.question,
-                  question: stem,
-                  summary,
-                }),
-                item.question || Array.from(stem).slice(0, 12).join('') || '这道题',
-              )
+              const { text, focus } = summaryQuestion(item, assignmentHeading(assignment), stem, summary)
+              host.askNow(text, focus)
             })
           },
         })),

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import { CompanionPane } from '../../companion/CompanionPane'
-import type { TabKey } from '../boardHost'
+import type { TabKey } from '../../pane/boardHost'
 import { PaneHead } from '../PaneHead'
 import { ContentPane } from './ContentPane'
 import { KnowledgePane } from './KnowledgePane'

@@ -1,6 +1,6 @@
 /** Asking for the report on a homework and for the lecture about its mistakes. */
 import type { Assignment, TutorScript } from '../../../common/records/assignment'
-import { currentJobs, whenJobEnds } from '../../app/jobs'
+import { currentJobs, whenJobEnds } from '../../window/jobs'
 import { isJobActive } from '../../assignment/display'
 import { gradeAndReload, startTutorScript } from '../../assignment/requests'
 import { bridge } from '../../bridge'

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { AppSettings } from '../../../common/records/settings'
-import { applySettings, currentSettings } from '../../app/settings'
+import { applySettings, currentSettings } from '../../window/settings'
 import { fakeBridge } from '../../bridge'
 import { currentDraft, openDraft } from '../draft'
 import { DictionaryPane } from './DictionaryPane'

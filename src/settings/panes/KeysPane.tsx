@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { useSettings } from '../../app/settings'
-import { showToast } from '../../app/toast'
+import { useSettings } from '../../window/settings'
+import { showToast } from '../../window/toast'
 import { bridge } from '../../bridge'
 import { Badge } from '../../ui/controls/Badge'
 import { TextField } from '../../ui/controls/TextField'

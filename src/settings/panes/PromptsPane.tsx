@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { PromptDef } from '../../../common/records/prompt'
-import { askConfirm } from '../../app/overlays'
+import { askConfirm } from '../../window/overlays'
 import { bridge } from '../../bridge'
 import { Badge } from '../../ui/controls/Badge'
 import { Button } from '../../ui/controls/Button'

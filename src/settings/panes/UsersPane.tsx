@@ -8,7 +8,8 @@ import { List, ListRow } from '../../ui/controls/List'
 import { Note } from '../../ui/controls/Note'
 import { Panel } from '../../ui/controls/Panel'
 import { TextField } from '../../ui/controls/TextField'
-import { editDraft, isSavingPaused, pauseSaving, saveUnsaved, useDraft } from '../draft'
+import { editDraft, pauseSaving, saveUnsaved, useDraft } from '../draft'
+import { isSavingPaused } from '../../window/savingPause'
 import { Group, Line, Narrow } from '../Group'
 
 /** The registry of users follows the field a little after the settings do. */

@@ -1,0 +1,56 @@
+import { registerAskChannels } from '../ask/channels'
+import { registerBackupChannels } from '../backup/channels'
+import { registerChatChannels } from '../chat/channels'
+import { registerCloudChannels } from '../cloud/channels'
+import { registerCompanionChannels } from '../companion/channels'
+import { registerConversationChannels } from '../conversations/channels'
+import { registerFileChannels } from '../files/channels'
+import { registerMarkingChannels } from '../marking/channels'
+import { registerGateChannels } from '../gates/channels'
+import { registerImageChannels } from '../images/channels'
+import { registerJobChannels } from '../analysis/channels'
+import { registerLedgerChannels } from '../ledgers/channels'
+import { registerOperationChannels } from '../operations/channels'
+import { registerPromptChannels } from '../prompts/channels'
+import { registerReciteChannels } from '../recite/channels'
+import { registerRegisterChannels } from '../register/channels'
+import { registerServiceChannels } from '../services/channels'
+import { registerSettingsChannels } from '../settings/channels'
+import { registerStoreChannels } from '../store/channels'
+import { registerUpdateChannels } from '../update/channels'
+import { registerUserChannels } from '../users/channels'
+import { registerVoiceChannels } from '../voice/channels'
+import { registerKws } from '../voice/kws'
+import { registerWindowChannels } from '../windows/channels'
+import { refuseUnbound } from '../ipc/handle'
+import { registerPageLog } from '../ipc/pageLog'
+
+/** Binds every request channel, once, before the first window opens. */
+export function registerIpc(): void {
+  registerPageLog()
+  registerOperationChannels()
+  registerStoreChannels()
+  registerConversationChannels()
+  registerLedgerChannels()
+  registerImageChannels()
+  registerSettingsChannels()
+  registerServiceChannels()
+  registerCloudChannels()
+  registerPromptChannels()
+  registerJobChannels()
+  registerMarkingChannels()
+  registerRegisterChannels()
+  registerAskChannels()
+  registerChatChannels()
+  registerCompanionChannels()
+  registerGateChannels()
+  registerReciteChannels()
+  registerVoiceChannels()
+  registerKws()
+  registerUserChannels()
+  registerFileChannels()
+  registerBackupChannels()
+  registerUpdateChannels()
+  registerWindowChannels()
+  refuseUnbound()
+}

@@ -1,0 +1,92 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { QuizTurnRequest } from '../../common/records/coach'
+import { resolvePrompt } from '../settings/resolvePrompt'
+import { SAMPLE_REPLIES } from '../prompts/samples'
+import { openTestBed, type TestBed } from '../testing/testBed'
+import { page } from '../testing/testPage'
+import { registerGateChannels } from './channels'
+import { readMark } from './quizMark'
+
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
+registerGateChannels()
+
+let bed: TestBed
+beforeEach(async () => {
+  bed = await openTestBed()
+})
+const turn = (request: QuizTurnRequest) => page.ask('quiz:turn', request)
+const log = () => path.join(bed.dir, 'quiz', 'qa.json')
+
+test.each([
+  ['[对] 是 apple。', 'right', '是 apple。'],
+  ['好的。 [错] \r\n\n正确答案是 B。', 'wrong', '好的。\n正确答案是 B。'],
+  ['[背全]', 'pass', ''],
+  ['再来一遍 [还差]', 'miss', '再来一遍'],
+  ['[注意] 看题', '', '[注意] 看题'],
+  ['他说[对]了', '', '他说[对]了'],
+  ['第一句\n第二句 [对]', '', '第一句\n第二句 [对]'],
+  [SAMPLE_REPLIES['quiz.judge']!, 'wrong', SAMPLE_REPLIES['quiz.judge']!.slice(4)],
+  [SAMPLE_REPLIES['quiz.ask']!, '', SAMPLE_REPLIES['quiz.ask']!],
+])('the verdict of %j is "%s"', (reply, mark, text) => expect(readMark(reply)).toEqual({ text, mark }))
+
+test('each phase sends its prompt, the material, the last exchanges and the pupil’s words', async () => {
+  const history = Array.from({ length: 9 }, (_, i) => ({ role: i % 2 ? 'ai' : 'user', text: `第${i}句` }))
+  const request = { phase: 'judge', answer: ' 苹果 ', question: 'apple？', title: '单词', content: '\n词表 ' }
+  bed.chat.when('apple', '[对] 没错。')
+  expect(await turn({ ...request, history })).toEqual({ text: '没错。', mark: 'right' })
+  const { messages } = bed.chat.asks[0]!
+  expect(messages.slice(0, 2).map(({ content }) => content)).toEqual([
+    resolvePrompt('quiz.judge'),
+    '作业：单词\n作业内容原文：\n词表',
+  ])
+  expect(messages.slice(2, -1).map(({ content }) => content)).toEqual(history.slice(1).map((t) => t.text))
+  expect(messages.at(-1)!.content).toBe('题面：apple？\n学生的回答：苹果')
+  expect(bed.usage).toMatchObject([{ capability: '完成测验' }])
+})
+
+test.each([
+  ['recite', '学生背的话：\n答', 1024, 'quiz.recite'],
+  ['summarize', '学生的归纳：\n答', 1024, 'quiz.summarize'],
+  ['ask', '请出题。', 2048, 'quiz.ask'],
+  ['wrap', '学生的小结：\n答', 1024, 'quiz.wrap'],
+  ['toString', '题面：\n学生的回答：答', 1024, 'quiz.judge'],
+])('phase %s says %j', async (phase, words, max_tokens, prompt) => {
+  await turn({ phase, answer: phase === 'ask' ? '' : '答' })
+  expect(bed.chat.asks[0]).toMatchObject({
+    model: 'fast',
+    max_tokens,
+    user: words,
+    system: resolvePrompt(prompt),
+  })
+  expect(fs.existsSync(log())).toBe(false)
+})
+
+test('the pupil’s words are kept once a reply has come, and a full disk holds up nothing', async () => {
+  const request = { phase: 'wrap', answer: ' 第三题难 ', assignmentId: 'a1', block: '语音小结' }
+  bed.chat.when('第三题难', { status: 400 })
+  await expect(turn(request)).rejects.toThrow('HTTP 400')
+  expect(fs.existsSync(log())).toBe(false)
+
+  bed.chat.when('第三题难', '记下了')
+  await turn(request)
+  await turn({ ...request, phase: 'ask' })
+  expect(JSON.parse(fs.readFileSync(log(), 'utf8'))).toMatchObject({
+    entries: [
+      { id: expect.stringMatching(/^q\w+_\w{6}$/), text: '第三题难', assignmentId: 'a1', block: '语音小结' },
+    ],
+  })
+
+  fs.rmSync(path.dirname(log()), { recursive: true })
+  fs.writeFileSync(path.dirname(log()), 'a file where the folder belongs')
+  expect(await turn(request)).toEqual({ text: '记下了', mark: '' })
+})
+
+test('a busy service gets a second chance, an empty answer none', async () => {
+  let tries = 0
+  bed.chat.when('难', () => (tries++ ? '好' : { status: 503 }))
+  expect(await turn({ phase: 'wrap', answer: '难' })).toMatchObject({ text: '好' })
+  await expect(turn({ phase: 'wrap', answer: ' ' })).rejects.toThrow('消息内容为空，未发送')
+  expect(bed.chat.asks).toHaveLength(2)
+})

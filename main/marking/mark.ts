@@ -1,0 +1,129 @@
+import type { HomeworkMarkReply } from '../../common/bridge/contract'
+import type { Assignment, HomeworkMark, HomeworkMarkPage, MarkUsage } from '../../common/records/assignment'
+import type { AppSettings } from '../../common/records/settings'
+import { opSubject } from '../jobs/reporting'
+import { errorText } from '../base/log'
+import { readImageAsModelInput } from '../images/modelImage'
+import { appendOp } from '../ledgers/opLog'
+import { recordToken } from '../ledgers/tokenLog'
+import { getSettings } from '../settings/store'
+import { getAssignment, patchAssignment } from '../store/assignments'
+import { accessOf, cacheCorrectedImage, markCredsProblem, markOnePage } from './markClient'
+import { buildQuestions, type PageResults } from './markReply'
+import { withFailure, withVerdicts } from './verdicts'
+
+export const ASSIGNMENT_GONE = '找不到这份作业，可能已经被删掉了'
+
+interface MarkProgress {
+  phase: 'submit' | 'poll' | 'done'
+  /** Place of the photo in the list. */
+  page: number
+  pages: number
+}
+
+/**
+ * Has the photos of the finished work marked, one after the other: the service's rate limit makes parallel
+ * pages no faster.
+ */
+async function markHomework(
+  assignment: Assignment,
+  settings: AppSettings,
+  onProgress: (progress: MarkProgress) => void = () => {},
+): Promise<HomeworkMark> {
+  const problem = markCredsProblem(settings)
+  if (problem) throw new Error(problem)
+  const access = accessOf(settings)
+  const ts = Date.now()
+  let usage: MarkUsage | undefined
+  const report = (error?: string) =>
+    recordToken({
+      ts,
+      kind: 'homework-mark',
+      capability: '卷面批改',
+      provider: 'ark-agent',
+      model: access.botId,
+      promptTokens: usage?.prompt ?? null,
+      completionTokens: usage?.completion ?? null,
+      totalTokens: usage?.total ?? null,
+      latencyMs: Date.now() - ts,
+      success: error === undefined,
+      ...(error !== undefined && { error: error.slice(0, 200) }),
+    })
+
+  try {
+    const photos = assignment.images?.after ?? []
+    if (photos.length === 0) throw new Error('这份作业还没有上交照片（先在「作业上交」页上传）')
+    const pages: HomeworkMarkPage[] = []
+    const results: PageResults[] = []
+    for (const [page, source] of photos.entries()) {
+      const progress = (phase: MarkProgress['phase']) => onProgress({ phase, page, pages: photos.length })
+      progress('submit')
+      const marked = await markOnePage(await readImageAsModelInput(source), access, () => progress('poll'))
+      const corrected = await cacheCorrectedImage(marked.imageUrl)
+      pages.push({ source, ...(corrected && { corrected }) })
+      results.push({ page, results: marked.results })
+      usage = marked.usage ?? usage
+    }
+    onProgress({ phase: 'done', page: photos.length - 1, pages: photos.length })
+    const questions = buildQuestions(results)
+    report()
+    return { pages, questions, at: Date.now(), ...(usage && { usage }) }
+  } catch (error) {
+    report(errorText(error))
+    throw error
+  }
+}
+
+type Listener = (progress: MarkProgress) => void
+
+const running = new Map<string, { listeners: Listener[]; reply: Promise<HomeworkMarkReply> }>()
+
+/** Each marking is paid for, so whoever asks while one runs follows that one and gets its answer. */
+export function markAndStore(id: string, onProgress: Listener): Promise<HomeworkMarkReply> {
+  const run = running.get(id)
+  if (run) {
+    run.listeners.push(onProgress)
+    return run.reply
+  }
+  const listeners = [onProgress]
+  const reply = markOnce(id, (progress) => listeners.forEach((listener) => listener(progress))).finally(() =>
+    running.delete(id),
+  )
+  running.set(id, { listeners, reply })
+  return reply
+}
+
+/** Marks an assignment and stores the outcome, a failure too, so that its reason is there without paying again. */
+async function markOnce(id: string, onProgress: Listener): Promise<HomeworkMarkReply> {
+  const assignment = getAssignment(id)
+  if (!assignment) throw new Error(ASSIGNMENT_GONE)
+  const log = (result: 'ok' | 'fail', detail: string) =>
+    appendOp({
+      at: Date.now(),
+      ...opSubject(assignment),
+      action: 'hw.mark',
+      result,
+      trigger: 'manual',
+      detail,
+    })
+
+  let stored: Assignment | null
+  let failure: string | undefined
+  try {
+    const mark = await markHomework(assignment, getSettings(), onProgress)
+    stored = await patchAssignment(id, (current) => withVerdicts(current, mark))
+  } catch (error) {
+    failure = errorText(error)
+    const failed: HomeworkMark = { pages: [], questions: [], at: Date.now(), error: failure }
+    stored = await patchAssignment(id, (current) => withFailure(current, failed))
+  }
+  // Deleted while the service was at work: there is nothing left that could show the result.
+  const mark = stored?.homeworkMark
+  if (!mark) throw new Error(ASSIGNMENT_GONE)
+  if (failure !== undefined) {
+    log('fail', failure.slice(0, 160))
+    return { ok: false, mark, error: failure }
+  }
+  log('ok', `${mark.pages.length} 页 / ${mark.questions.length} 题`)
+  return { ok: true, mark }
+}

@@ -1,0 +1,133 @@
+import type { HomeworkReviewReply } from '../../common/bridge/contract'
+import type {
+  AiReview,
+  Assignment,
+  HomeworkMark,
+  MarkVerdict,
+  Verdict,
+} from '../../common/records/assignment'
+import type { AppSettings } from '../../common/records/settings'
+import { opSubject } from '../jobs/reporting'
+import { errorText } from '../base/log'
+import { appendOp } from '../ledgers/opLog'
+import { createLLMClient } from '../services/llmClient'
+import { lectureThinkingParam } from '../services/slots'
+import { getSettings } from '../settings/store'
+import { getAssignment, patchAssignment } from '../store/assignments'
+import { cropQuestion } from './crop'
+import { ASSIGNMENT_GONE } from './mark'
+import { reviewPrompt } from './reviewPrompt'
+import { extractJson, reviewBlocks, reviewSolve, type ReviewBlocks } from './reviewReply'
+import { withQuestion } from './verdicts'
+import { visionModelOf } from './visionModel'
+
+/** A whole solution and two sentences for each wrong answer; less would cut it off. */
+const MAX_TOKENS = 2600
+
+interface QuestionReview extends ReviewBlocks {
+  solve: string
+  /** Whether the model judges an answer otherwise than the marking service did. */
+  answerDiff: boolean
+  model: string
+}
+
+/** Lets a vision model solve one question itself and judge the pupil's answers by its own result. */
+async function reviewOneQuestion(
+  assignment: Assignment,
+  questionNo: number,
+  settings: AppSettings,
+): Promise<QuestionReview> {
+  const question = assignment.homeworkMark?.questions.find(({ no }) => no === questionNo)
+  if (!question) throw new Error(`这份作业里没有第 ${questionNo} 题。`)
+  const model = visionModelOf(settings, assignment.subject)
+  if (!model) throw new Error('还没配置视觉模型（设置 → 模型），没法复核。')
+  const crop = await cropQuestion(assignment, question)
+  const answers = question.answers ?? []
+  const reply = await createLLMClient(settings, '单题复核').chatWithImage(
+    reviewPrompt(answers.length),
+    crop,
+    {
+      model,
+      maxTokens: MAX_TOKENS,
+      temperature: 0,
+      ...lectureThinkingParam(settings, assignment.subject),
+    },
+  )
+  const read = extractJson(reply)
+  if (!read) throw new Error(`复核模型没有按要求返回 JSON：${reply.slice(0, 160)}`)
+  const judged = reviewBlocks(read.blocks, answers.length)
+  if (judged.blocks.length === 0) throw new Error('复核模型没有给出任何作答位置的判断。')
+  // What the model says about a difference doesn't count, since it never saw the service's verdicts.
+  const answerDiff = answers.some(({ correct }, i) => judged.blocks[i] !== Boolean(correct))
+  return { ...judged, ...reviewSolve(read), answerDiff, model }
+}
+
+/** Looks at one question again and stores the outcome on it; a failure is answered and never raised. */
+export async function reviewAndStore(id: string, questionNo: number): Promise<HomeworkReviewReply> {
+  const no = Number(questionNo)
+  const assignment = getAssignment(id)
+  if (!assignment) throw new Error(ASSIGNMENT_GONE)
+  const asked = assignment.homeworkMark
+  if (!asked?.questions?.length) throw new Error('这份作业还没有批改结果，先点「开始批改」')
+  if (!asked.questions.some((question) => question.no === no)) throw new Error(`这份作业里没有第 ${no} 题`)
+
+  let review: QuestionReview | undefined
+  let failure = ''
+  try {
+    review = await reviewOneQuestion(assignment, no, getSettings())
+  } catch (error) {
+    failure = errorText(error)
+  }
+  const at = Date.now()
+  const result = (earlier: AiReview | undefined): AiReview => {
+    if (review) return { at, ...review }
+    // A success of earlier is worth more than the news that it could not be repeated.
+    return earlier?.blocks?.length ? earlier : { at, model: '', ...earlier, error: failure }
+  }
+  // Marked again meanwhile, the number may stand for another question.
+  const isAsked = (mark: HomeworkMark) => mark.at === asked.at
+  const mark = await changeMark(id, (current) =>
+    isAsked(current)
+      ? withQuestion(current, no, (question) => ({ ...question, aiReview: result(question.aiReview) }))
+      : current,
+  )
+  if (!review) return { ok: false, error: failure, mark }
+  if (!isAsked(mark))
+    return { ok: false, error: '复核时这份作业又批改了一次，这次复核没有保存，请再复核一次', mark }
+  appendOp({
+    at,
+    ...opSubject(assignment),
+    action: 'hw.review',
+    result: 'ok',
+    trigger: 'manual',
+    detail: `第 ${no} 题 · ${review.model}`,
+  })
+  return { ok: true, mark, ...review }
+}
+
+/** Stores a person's verdict on one question; none takes the verdict back. */
+export function setVerdict(
+  id: string,
+  questionNo: number,
+  v: Verdict | null,
+  note: string,
+): Promise<HomeworkMark> {
+  const words = String(note ?? '').trim()
+  const verdict: MarkVerdict | null = v ? { v, at: Date.now(), ...(words && { note: words }) } : null
+  return changeMark(id, (mark) => {
+    // Seen inside the write: a marking that fails at this very moment must not swallow the verdict.
+    if (!mark.questions?.length) throw new Error('这份作业还没有批改结果')
+    return withQuestion(mark, Number(questionNo), ({ verdict: _, ...question }) =>
+      verdict ? { ...question, verdict } : question,
+    )
+  })
+}
+
+/** Changes the mark as it is stored when the turn has come; answers it as it was written. */
+async function changeMark(id: string, change: (mark: HomeworkMark) => HomeworkMark): Promise<HomeworkMark> {
+  const stored = await patchAssignment(id, ({ homeworkMark }) => ({
+    homeworkMark: change(homeworkMark ?? { pages: [], questions: [], at: 0 }),
+  }))
+  if (!stored?.homeworkMark) throw new Error(ASSIGNMENT_GONE)
+  return stored.homeworkMark
+}

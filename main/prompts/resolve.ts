@@ -1,7 +1,0 @@
-import { getSettings } from '../settings/store'
-import { resolvePromptFrom } from './override'
-
-/** The text to send now. Read at every call, so that an edit in the settings reaches the next request. */
-export function resolvePrompt(id: string): string {
-  return resolvePromptFrom(getSettings().prompts, id)
-}

@@ -1,0 +1,109 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { registerOperationChannels } from '../operations/channels'
+import { ops } from '../operations/ops'
+import { SAMPLE_REPLIES } from '../prompts/samples'
+import { RECITE_CORES_INPUT } from '../prompts/samples/recite'
+import { openTestBed, type TestBed } from '../testing/testBed'
+import { page } from '../testing/testPage'
+import { registerReciteChannels } from './channels'
+import { parseReciteAiEdit } from './draftReply'
+
+vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
+registerReciteChannels()
+registerOperationChannels()
+
+let bed: TestBed
+beforeEach(async () => {
+  bed = await openTestBed()
+})
+const cores = (paragraphs: unknown) => page.ask('recite:cores', paragraphs)
+const edit = (text: string, instruction: string, history: object[] = []) =>
+  page.ask('recite:aiEdit', { text, instruction, history })
+const input = () =>
+  JSON.parse(bed.chat.asks.at(-1)!.user) as { paragraphs: string[]; text: string; history: object[] }
+
+test('core words come back in the order of the paragraphs that are not blank', async () => {
+  bed.chat.when(/./, SAMPLE_REPLIES['recite.cores']!)
+  expect(await cores([RECITE_CORES_INPUT[0], ' ', RECITE_CORES_INPUT[1]])).toEqual([
+    ['小鸟', '飞舞'],
+    ['decide', 'invite'],
+  ])
+  expect(input()).toEqual({ paragraphs: RECITE_CORES_INPUT })
+  expect(bed.chat.asks[0]).toMatchObject({
+    model: 'llm',
+    max_tokens: 1520,
+    response_format: { type: 'json_object' },
+  })
+  expect(await cores(Array.from({ length: 61 }, (_, i) => `第${i}段`))).toHaveLength(60)
+  expect(input().paragraphs).toHaveLength(60)
+})
+
+test('without core words the answer is empty, whatever went wrong', async () => {
+  bed.chat.when('不是 JSON', '好的')
+  expect(await cores(['不是 JSON', '二'])).toEqual([[], []])
+  bed.chat.when('拒绝', { status: 401 })
+  expect(await cores(['拒绝'])).toEqual([])
+  const asked = bed.chat.asks.length
+  expect(await cores('不是列表')).toEqual([])
+  bed.configure({ llmApiKey: '' })
+  expect(await cores(['没有密钥'])).toEqual([])
+  expect(bed.chat.asks).toHaveLength(asked)
+})
+
+test('the stop of a chat leaves the editor alone, the stop of background work gives the draft back', async () => {
+  bed.chat.when('慢', { ending: 'stall' })
+  const slow = edit('原稿', '慢慢改')
+  await vi.waitFor(() => expect(bed.chat.asks).toHaveLength(1))
+  await page.ask('chat:stop')
+  expect(ops.analysisSize).toBe(1)
+  await page.ask('analysis:stop')
+  expect(await slow).toEqual({ text: '原稿', reply: '这句没改成，稿子没动。可以再说一遍要怎么改。' })
+  expect(ops.analysisSize).toBe(0)
+})
+
+test('a draft too long for the model keeps its end', async () => {
+  const [seen, unseen] = ['甲'.repeat(12_000), '最后一段，一个字都不能丢。']
+  bed.chat.when('去掉标题', JSON.stringify({ text: '改好的开头。', reply: ' 改好了。 ' }))
+  const history = Array.from({ length: 7 }, (_, i) => ({
+    role: i ? 'ai' : 'assistant',
+    text: '话'.repeat(500),
+  }))
+  expect(await edit(seen + unseen, '去掉标题', history)).toEqual({
+    text: `改好的开头。${unseen}`,
+    reply: '改好了。',
+  })
+  expect(input().text).toBe(seen)
+  expect(input().history).toEqual(Array(6).fill({ role: 'user', text: '话'.repeat(400) }))
+  expect(await edit(seen, '去掉标题')).toMatchObject({ text: '改好的开头。' })
+})
+
+test('what was said is never lost', async () => {
+  expect(await edit('稿', ' ')).toEqual({ text: '稿', reply: '没听清要怎么改，再说一遍就行。' })
+  bed.chat.when('背一首古诗', { status: 401 })
+  expect(await edit('', '背一首古诗')).toEqual({
+    text: '背一首古诗',
+    reply: '这次没连上模型，先把你说的这句记下来了，接着说就行。',
+  })
+  bed.configure({ llmApiKey: '' })
+  expect(await edit('', '背诗')).toEqual({
+    text: '背诗',
+    reply: '还没配置大模型 API Key，先在设置里填好再来改。',
+  })
+})
+
+const KEPT = '这句没改成，稿子保持原样，可以再说一遍要怎么改。'
+test.each([
+  ['```JSON\n{"text":" 新稿\\n"}\n```', '稿', { text: ' 新稿\n', reply: '按你说的整理好了。' }],
+  ['{"text":" ","reply":"好"}', '稿', { text: '稿', reply: KEPT }],
+  ['好的：{"text":"新稿"}', '稿', { text: '稿', reply: KEPT }],
+  ['null', '稿', { text: '稿', reply: KEPT }],
+  ['[]', '', { text: '指令', reply: '先把你说的这句记下来了，接着说就行。' }],
+])('the editor’s reply %j over the draft "%s"', (raw, draft, expected) =>
+  expect(parseReciteAiEdit(raw, draft, '指令')).toEqual(expected),
+)
+
+test('the editor’s reply in the form that its prompt asks for', () =>
+  expect(parseReciteAiEdit(SAMPLE_REPLIES['recite.aiEdit']!, '旧稿', '')).toMatchObject({
+    text: expect.stringMatching(/^静夜思\n\[唐\] 李白\n/),
+    reply: '《静夜思》写好了，你先读一遍。',
+  }))

@@ -1,0 +1,74 @@
+import type { ReciteAiEditReply, ReciteAiEditRequest } from '../../common/records/coach'
+import { askInBackground } from '../analysis/backgroundAsk'
+import { errorText, logLine } from '../base/log'
+import { getSettings } from '../settings/store'
+import { DRAFT_SENT, parseReciteAiEdit } from './draftReply'
+import { parseReciteCores } from './reciteCores'
+
+const MAX_PARAGRAPHS = 60
+const TIMEOUT_MS = 90_000
+
+/** One core word per clause of every paragraph that is not blank; an empty list when none could be had. */
+export async function reciteCores(list: string[]): Promise<string[][]> {
+  const paragraphs = (Array.isArray(list) ? list : [])
+    .map((text) => String(text ?? '').trim())
+    .filter(Boolean)
+    .slice(0, MAX_PARAGRAPHS)
+  const settings = getSettings()
+  if (paragraphs.length === 0 || !settings.llmApiKey) return []
+  try {
+    const reply = await askInBackground(settings, {
+      capability: '背诵核心词',
+      prompt: 'recite.cores',
+      input: JSON.stringify({ paragraphs }),
+      maxTokens: 1200 + 160 * paragraphs.length,
+      json: true,
+      limit: { timeoutMs: TIMEOUT_MS, timeoutMsg: '挑核心词超时了，已用本地词顶上；不影响背诵' },
+      step: '核心词',
+    })
+    const cores = parseReciteCores(reply, paragraphs.length)
+    logLine('analysis', `核心词完成 ${cores.length} 段 / ${cores.flat().filter(Boolean).length} 个词`)
+    return cores
+  } catch (error) {
+    logLine('analysis', `核心词降级为本地兜底：${errorText(error).slice(0, 160)}`)
+    return []
+  }
+}
+
+/** Changes the draft by one spoken instruction; whatever fails, the pupil's words come back. */
+export async function reciteAiEdit(request: ReciteAiEditRequest): Promise<ReciteAiEditReply> {
+  const draft = String(request.text ?? '')
+  const instruction = String(request.instruction ?? '').trim()
+  const seed = draft || instruction
+  if (!instruction) return { text: seed, reply: '没听清要怎么改，再说一遍就行。' }
+  const settings = getSettings()
+  if (!settings.llmApiKey) return { text: seed, reply: '还没配置大模型 API Key，先在设置里填好再来改。' }
+
+  const history = (Array.isArray(request.history) ? request.history : []).slice(-6)
+  try {
+    const reply = await askInBackground(settings, {
+      capability: 'AI 帮我编辑',
+      prompt: 'recite.aiEdit',
+      input: JSON.stringify({
+        text: draft.slice(0, DRAFT_SENT),
+        instruction: instruction.slice(0, 600),
+        history: history.map(({ role, text }) => ({
+          role: role === 'assistant' ? 'assistant' : 'user',
+          text: String(text ?? '').slice(0, 400),
+        })),
+      }),
+      maxTokens: 12_000,
+      json: true,
+      limit: { timeoutMs: TIMEOUT_MS, timeoutMsg: '整理背诵内容超时了，稿子保持原样' },
+      step: 'AI 编辑',
+    })
+    const result = parseReciteAiEdit(reply, draft, instruction)
+    logLine('analysis', `AI 编辑完成：${draft.length} → ${result.text.length} 字`)
+    return result
+  } catch (error) {
+    logLine('analysis', `AI 编辑降级（稿子原样）：${errorText(error).slice(0, 160)}`)
+    return draft
+      ? { text: draft, reply: '这句没改成，稿子没动。可以再说一遍要怎么改。' }
+      : { text: instruction, reply: '这次没连上模型，先把你说的这句记下来了，接着说就行。' }
+  }
+}

@@ -1,0 +1,7 @@
+import { getSettings } from './store'
+import { resolvePromptFrom } from '../prompts/override'
+
+/** The text to send now. Read at every call, so that an edit in the settings reaches the next request. */
+export function resolvePrompt(id: string): string {
+  return resolvePromptFrom(getSettings().prompts, id)
+}

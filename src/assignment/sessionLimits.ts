@@ -1,0 +1,23 @@
+/** How long a session and its photo interval last; the window's address can shorten both for a try. */
+
+const MINUTE = 60_000
+export const COMPANION_SHOT_INTERVAL_MS = 2 * MINUTE
+export const COMPANION_MAX_MS = 120 * MINUTE
+const FAST_INTERVAL_MS = 4000
+
+const parameter = (name: string) => new URLSearchParams(location.search).get(name)
+
+export const companionShotIntervalMs = (): number =>
+  parameter('fast') === '1' ? FAST_INTERVAL_MS : COMPANION_SHOT_INTERVAL_MS
+
+export function companionMaxMs(): number {
+  const own = Number(parameter('cmpmax'))
+  return own > 0 && Number.isFinite(own) ? own : COMPANION_MAX_MS
+}
+
+/**
+ * When a session that is closed now has ended. A computer that slept or crashed closes it days later, and nobody sat
+ * there for days.
+ */
+export const sessionEnd = (startedAt: number, now: number): number =>
+  Math.max(startedAt, Math.min(now, startedAt + companionMaxMs()))

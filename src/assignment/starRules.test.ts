@@ -1,0 +1,108 @@
+import { expect, it, test } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
+import type { WrongItem, WrongState } from '../../common/records/study'
+import { makeAssignment } from './records'
+import {
+  appendReadAloudText,
+  normalizeForReading,
+  readAloudCoverage,
+  readAloudFeedback,
+  scoreReadAloud,
+} from './readAloud'
+import { assignmentStars, dayStarsOf, starTitle } from './starRules'
+
+const now = new Date(2025, 2, 5, 18).getTime()
+const assignment = (known: Partial<Assignment> = {}): Assignment => ({
+  ...makeAssignment('2025-03-05', { id: 'a1', createdAt: now }),
+  ...known,
+})
+const wrong = (id: string, state: WrongState, assignmentId = 'a1') =>
+  ({ id, state, assignmentId }) as WrongItem
+
+const session = (startedAt: number, endedAt?: number) =>
+  ({ mode: 'silent', startedAt, endedAt, plannedMinutes: null, shots: 0 }) as never
+const text = '春'.repeat(100)
+
+test.each<[string, Partial<Assignment>, WrongItem[], number[]]>([
+  ['nothing yet', {}, [], [0, 0, 0, 0, 0, 0]],
+  ['submitted without wrong items', { studyStatus: 'submitted' }, [], [0, 0, 0, 0, 2, 0]],
+  [
+    'submitted with an ignored one',
+    { studyStatus: 'submitted' },
+    [wrong('w', 'ignored')],
+    [0, 0, 0, 0, 0, 0],
+  ],
+  [
+    'three mastered, one open',
+    {},
+    [wrong('1', 'mastered'), wrong('2', 'mastered'), wrong('3', 'mastered'), wrong('4', 'open')],
+    [0, 0, 0, 0, 0, 3],
+  ],
+  [
+    'only the named wrong items',
+    { wrongItemIds: ['2'] },
+    [wrong('1', 'mastered'), wrong('2', 'mastered', 'a2')],
+    [0, 0, 0, 0, 0, 1],
+  ],
+  [
+    '40 s finished and 90 s running',
+    { companionLog: [session(1, 40_001)], companion: session(now - 90_000) },
+    [],
+    [0, 0, 1, 0, 0, 0],
+  ],
+  [
+    'a session that is in the log already',
+    { companionLog: [session(now - 200_000, now - 100_000)], companion: session(now - 200_000) },
+    [],
+    [0, 0, 0, 0, 0, 0],
+  ],
+  ['a spoken summary', { expression: { summaryAt: now } }, [], [0, 0, 0, 1, 0, 0]],
+  [
+    '60 % read, though marked as unmatched',
+    { board: { knowledgeMap: text }, readAloud: { map: 60, mapMatched: false, mapText: '春' } },
+    [],
+    [1, 0, 0, 0, 0, 0],
+  ],
+  [
+    '59 % read, and an older record that was not matched',
+    {
+      board: { knowledgeMap: text },
+      readAloud: { map: 59, mapText: '春', preview: 45, previewMatched: false },
+    },
+    [],
+    [0, 0, 0, 0, 0, 0],
+  ],
+  ['an older record without a flag', { readAloud: { preview: 45 } }, [], [0, 1, 0, 0, 0, 0]],
+])('stars for %s', (_, known, items, stars) =>
+  expect(assignmentStars(assignment(known), items, now)).toEqual(stars),
+)
+
+it('counts the stars of a day by creation, not by the day of the assignment', () => {
+  const moved = { ...assignment({ studyStatus: 'submitted' }), date: '2025-03-09' }
+  expect([dayStarsOf([moved], [], '2025-03-05', now), dayStarsOf([moved], [], '2025-03-09', now)]).toEqual([
+    2, 0,
+  ])
+  expect([2, 3, 5].map(starTitle)).toEqual(['继续加油！', '很好！很棒！', '超级无敌棒！'])
+})
+
+test.each([
+  ['嗯，这个 Ａ[Ｂ](u)！', 'ab'],
+  ['<b>勾股</b>&nbsp;定理 $a^2$ ![图](x.png)\r\n```js\n1\n```', '勾股定理'],
+])('of "%s" is read "%s"', (source, read) => expect(normalizeForReading(source)).toBe(read))
+
+test.each([
+  ['床前明月光', '', 'no-speech', '没听到你读的声音，再试一次吧。'],
+  ['……', '床前', 'no-source', ''],
+  ['一二三四五', '一二三六七', 'low', '这次和原文对上了 60%，再读一遍就好啦。'],
+  ['床前明月光', '床前看明月', 'pass', ''],
+])('"%s" read as "%s": %s', (source, spoken, reason, feedback) => {
+  const score = scoreReadAloud(source, spoken)
+  expect([score.reason, readAloudFeedback(score)]).toEqual([reason, feedback])
+})
+
+it('needs 60 % of the text and keeps the end of what was read', () => {
+  expect([readAloudCoverage(text, 60).pass, readAloudCoverage(text, 59).pass]).toEqual([true, false])
+  expect(readAloudCoverage('', 9).pass).toBe(false)
+  const stored = appendReadAloudText({ mapText: '甲'.repeat(3990) }, 'map', '𠮷'.repeat(20)).mapText ?? ''
+  expect([Array.from(stored).length, stored.endsWith('甲\n' + '𠮷'.repeat(20))]).toEqual([4000, true])
+})

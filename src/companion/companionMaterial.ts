@@ -1,0 +1,54 @@
+/** What the model gets to know of a companion session. */
+import type { Assignment } from '../../common/records/assignment'
+import { currentDictionary, typeLabelOf } from '../assignment/dictionary'
+import { ASSIGNMENT_TABS, tabLabelForType } from '../assignment/features'
+import { companionModeLabel } from './modes'
+import { companionStats } from './rules'
+import { originalQuestionsBlock, type PageMaterial } from '../ask/material'
+
+function basicInfo({ title, subject, type, companion }: Assignment): string {
+  return [
+    `作业标题：${title.trim() || '（无标题）'}`,
+    `科目：${subject.trim() || '（未识别）'}`,
+    `作业类型：${typeLabelOf(type, currentDictionary().types)}`,
+    `当前模式：${companionModeLabel(companion?.mode ?? 'off', type)}`,
+  ].join('\n')
+}
+
+function planLine(elapsed: number, planned: number | null): string {
+  if (!planned) return '计划：学生没说要写多久（不要再追问时长，也别说"还剩多少"）'
+  const left = planned - elapsed
+  return `计划：${planned} 分钟，${left >= 0 ? `还剩 ${left}` : `已超出 ${-left}`} 分钟`
+}
+
+/** The progress of a session, also of one that has ended; nothing without one. */
+export function companionMaterial(assignment: Assignment | undefined, now: number): PageMaterial | undefined {
+  const state = assignment?.companion
+  if (!state || state.mode === 'off') return undefined
+  const { elapsedMin, planned } = companionStats(state, now)
+  const progress = [basicInfo(assignment), `已写：${elapsedMin} 分钟`, planLine(elapsedMin, planned)]
+  const text = [originalQuestionsBlock(assignment), progress.join('\n')].filter(Boolean).join('\n\n')
+  const tab = ASSIGNMENT_TABS.find(({ key }) => key === 'companion')!
+  return {
+    key: 'companion',
+    label: tabLabelForType(tab, assignment.type),
+    icon: tab.icon,
+    text,
+    fullLength: text.length,
+    usedLength: text.length,
+    truncated: false,
+    mode: 'full',
+    notice: `已带上本次陪伴的进度${text.length}字，哪里不明白马上问`,
+  }
+}
+
+/** The facts that go along with every question to the companion. */
+export function companionFacts(assignment: Assignment, now: number): string {
+  const { elapsedMin, planned } = companionStats(assignment.companion, now)
+  const time = planned
+    ? `已写 ${elapsedMin} 分钟，学生计划 ${planned} 分钟。`
+    : `已写 ${elapsedMin} 分钟。学生没说要写多久，不要问"还剩多少时间"。`
+  return [assignment.companion && basicInfo(assignment), originalQuestionsBlock(assignment), time]
+    .filter(Boolean)
+    .join('\n\n')
+}

@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest'
+import {
+  buildHistory,
+  buildHistoryIncluding,
+  conversationTitle,
+  dedupeMessageIds,
+  NOT_HEARD_REPLY,
+  RECEIPT_REPLY,
+  sysMessageId,
+  toHistory,
+  voiceHistory,
+  WELCOME_MESSAGE,
+  type ChatMessage,
+} from './messages'
+import { jobErrorText, requestErrorText } from '../window/requestError'
+
+let made = 0
+const message = (role: 'user' | 'ai', text: string, more: Partial<ChatMessage> = {}): ChatMessage => ({
+  id: `x${++made}`,
+  role,
+  text,
+  ...more,
+})
+const user = (text: string, more?: Partial<ChatMessage>) => message('user', text, more)
+const ai = (text: string, more?: Partial<ChatMessage>) => message('ai', text, more)
+const texts = (entries: { text: string }[]) => entries.map(({ text }) => text)
+
+test('only what was really said goes into a history', () => {
+  const unsaid = [
+    WELCOME_MESSAGE,
+    ai('深度回答没成功', { id: sysMessageId('deepfail') }),
+    ai(RECEIPT_REPLY),
+    ai(NOT_HEARD_REPLY),
+    ai('没听清，请再说一遍。'),
+    ai('🎤 麦克风无法开启：没找到麦克风：请确认电脑上插好了录音设备'),
+    ai('📞 实时通话已结束。需要继续可以随时再接通。'),
+    user('（语音识别中…）'),
+    user(' （语音） '),
+    user('停一下', { interrupted: true }),
+    ai('正在写', { pending: true }),
+    user(''),
+  ]
+  expect(toHistory(unsaid)).toEqual([])
+  const deep = ai('快答', { deepText: '深答' })
+  expect(toHistory([...unsaid, user('第三题'), deep])).toEqual([
+    { role: 'user', text: '第三题' },
+    { role: 'ai', text: '深答' },
+  ])
+})
+
+test('a history holds the newest turns that fit, from a question of the pupil on', () => {
+  const question = user('问')
+  const cases: [string, ChatMessage[], number, string[]][] = [
+    ['nothing before', [question, ai('后')], 9, []],
+    ['the newest alone, however long', [user('旧'), user('很长很长很长'), question], 3, ['很长很长很长']],
+    ['exactly full', [user('一二'), ai('三四'), question], 4, ['一二', '三四']],
+    ['no gap in the middle', [user('短'), ai('太长太长'), user('新'), question], 4, ['新']],
+    ['no reply without its question', [user('很长很长'), ai('答'), user('新'), question], 3, ['新']],
+    ['replies only', [ai('答'), question], 9, []],
+  ]
+  for (const [name, messages, budget, kept] of cases) {
+    expect(texts(buildHistory(messages, question, budget)), name).toEqual(kept)
+  }
+  const unknown = user('别处')
+  expect(texts(buildHistory([question], unknown))).toEqual(['问'])
+  expect(texts(buildHistoryIncluding([user('前'), question, ai('半句')], question))).toEqual(['前', '问'])
+})
+
+test('of replies that begin alike only the first is told again', () => {
+  const start = '先看题目给了什么条件，再想想我们学过的哪个公式能用在这里，一步一步来，别着急哦。'
+  const question = user('问')
+  const messages = [
+    user('一'),
+    ai(start + '甲'),
+    user('二'),
+    ai(`${start.slice(0, 9)} \n${start.slice(9)}乙`),
+  ]
+  messages.push(user('三'), ai('对的！'), user('四'), ai('对的！'), question)
+  expect(texts(buildHistory(messages, question))).toEqual([
+    '一',
+    start + '甲',
+    '二',
+    '三',
+    '对的！',
+    '四',
+    '对的！',
+  ])
+})
+
+test('a spoken turn takes the last ten at most, from a question on', () => {
+  const talk = Array.from({ length: 7 }, (_, i) => [user(`问${i}`), ai(`答${i}`)]).flat()
+  const question = user('再问')
+  expect(texts(voiceHistory([...talk, question], question))).toEqual(texts(talk.slice(-10)))
+  const odd = [...talk, user('插话'), question]
+  expect(texts(voiceHistory(odd, question))[0]).toBe('问3')
+})
+
+test('a loaded list gets an id for each message', () => {
+  const loaded = [user('a', { id: 'k' }), ai('b', { id: 'k' }), ai('c', { id: '' }), ai('d', { id: 'z' })]
+  const ids = dedupeMessageIds(loaded).map(({ id }) => id)
+  expect(new Set(ids).size).toBe(4)
+  expect([ids[0], ids[3]]).toEqual(['k', 'z'])
+})
+
+test('a conversation is named after the first words that the pupil wrote', () => {
+  expect(conversationTitle([WELCOME_MESSAGE, user(''), user('一'.repeat(30))])).toBe('一'.repeat(24))
+  expect(conversationTitle([user('', { images: ['a.jpg'] })])).toBe('')
+})
+
+test('a failed request is worded for the pupil', () => {
+  const badKey = '请求失败：API Key 无效，请打开「设置」检查并重新填写 API Key。'
+  const broke = '请求失败：请检查大模型服务余额，及时充值。'
+  const other = (text: string) => `请求失败：${text}。可在"设置 → 测试连接"中排查（Key / 模型 / 余额）`
+  const cases: [unknown, string][] = [
+    [new Error("Error invoking remote method 'chat:send': Error: 已终止本次请求"), '⏹ 已终止本次请求'],
+    [
+      new Error("error invoking remote method 'chat:send': error: 消息内容为空，未发送"),
+      other('消息内容为空，未发送'),
+    ],
+    [new Error('HTTP 401 已终止'), '⏹ HTTP 401 已终止'],
+    [new Error('HTTP 401 {"error":{}}'), badKey],
+    ['The API key you gave is incorrect', badKey],
+    [{ message: 'HTTP 402 Payment' }, broke],
+    [new Error('HTTP 4021'), other('HTTP 4021')],
+    [new Error('HTTP 503 {"error":{"code":"x"}}'), other('服务正忙，请过一会儿再试（HTTP 503）')],
+    [new Error('语音合成 HTTP 503 busy'), other('服务正忙，请过一会儿再试（HTTP 503）')],
+    [new Error('HTTP 400 {"error":{"message":"y"}}'), other('服务没有接受这次提问（HTTP 400）')],
+    [new Error('insufficient_quota'), broke],
+    [new Error('没能写入磁盘（ENOSPC）'), '没能写入磁盘（ENOSPC）'],
+    [
+      new Error('未配置火山方舟 API Key，请先在"设置"中填写并保存'),
+      '未配置火山方舟 API Key，请先在"设置"中填写并保存',
+    ],
+    [
+      new Error('语音识别失败：忙'),
+      '🎤 语音识别失败：忙（免费识别模型高峰期可能拥堵，稍后重试或先用文字输入）',
+    ],
+    [new Error('fetch failed'), other('网络没有连上，请检查网络后再试')],
+    [new Error('The operation was aborted due to timeout'), other('等待超时，一直没有回应，请再试一次')],
+    [42, other('42')],
+  ]
+  for (const [error, text] of cases) expect(requestErrorText(error)).toBe(text)
+})
+
+test.each([
+  [
+    '讲评报告没生成：HTTP 503 {"error":{"code":"ServiceUnavailable"}}',
+    '讲评报告没生成：服务正忙，请过一会儿再试（HTTP 503）',
+  ],
+  ['fetch failed', '网络没有连上，请检查网络后再试'],
+  ['连接模型服务超时，请检查网络后重试', '连接模型服务超时，请检查网络后重试'],
+])('tells why background work failed without quoting a service: %s', (error, text) =>
+  expect(jobErrorText(error)).toBe(text),
+)

@@ -1,0 +1,53 @@
+import { Activity, Suspense, useEffect } from 'react'
+import { CompanionLayer } from '../companion/CompanionLayer'
+import { Busy } from '../ui/controls/Spinner'
+import { Toast } from '../ui/controls/Toast'
+import { MissingKeyNote } from '../settings/MissingKeyNote'
+import { StartupUpdateDialog } from '../update/StartupUpdateDialog'
+import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
+import styles from './App.module.css'
+import { useNavigation, type ModuleKey } from '../window/navigation'
+import { OverlayLayer } from './OverlayLayer'
+import { ROOMS } from './rooms'
+import { startMainWindow } from './start'
+import { useToast } from '../window/toast'
+import { TopBar } from './TopBar'
+
+/** The main window: one room at a time, and whatever lies above it. */
+export function App() {
+  useEffect(startMainWindow, [])
+  const module = useNavigation((state) => state.module)
+  return (
+    <div className={styles.app}>
+      <TopBar />
+      <MissingKeyNote />
+      <main className={styles.main}>
+        {/* A look into another room must cost no half-answered exercise, so the pupil's desk stays as it is. */}
+        <Activity mode={module === 'home' ? 'visible' : 'hidden'}>
+          <Room name="home" />
+        </Activity>
+        {module !== 'home' && <Room key={module} name={module} />}
+      </main>
+      <OverlayLayer />
+      <CompanionLayer />
+      <AppToast />
+      <StartupUpdateDialog />
+    </div>
+  )
+}
+
+function Room({ name }: { name: ModuleKey }) {
+  const View = ROOMS[name]
+  return (
+    <ErrorBoundary where={name}>
+      <Suspense fallback={<Busy className={styles.soon}>正在打开…</Busy>}>
+        <View />
+      </Suspense>
+    </ErrorBoundary>
+  )
+}
+
+function AppToast() {
+  const text = useToast((state) => state.text)
+  return text !== null && <Toast data-act="app-toast">{text}</Toast>
+}

@@ -1,0 +1,82 @@
+/** What the main window loads and listens to from its first moment on, in this order. */
+import type { JobEvent } from '../../common/records/job'
+import type { DataKind } from '../../common/records/study'
+import { todayStr } from '../../common/time/date'
+import { clearAllContentStreams, appendContentStream, clearContentStream } from '../assignment/contentStream'
+import { isJobActive } from '../assignment/display'
+import { bridge, canUse } from '../bridge'
+import { refreshAskBag } from '../askbag/items'
+import { refreshWrongItems } from '../wrongbook/items'
+import { watchMainChat } from '../chat/watch'
+import { watchCompanion } from '../companion/watch'
+import { followToday, reloadDay, watchToday } from '../assignment/day'
+import { endVoice } from '../voice/hold'
+import { watchParentFiles } from '../parent/unread'
+import { settleStars } from '../assignment/stars'
+import { jobEnded, reloadJobs, showProgress, useJobs } from '../window/jobs'
+import { watchSettingsRequests } from '../window/openSettings'
+import { useNavigation } from '../window/navigation'
+import { loadSettings } from '../window/settings'
+
+/** What the numbers of the navigation and the stars stand on. */
+function refreshWaiting(): void {
+  void refreshWrongItems()
+  void refreshAskBag()
+}
+
+function onJobEvent(event: JobEvent): void {
+  if (event.type === 'job-progress') return showProgress(event)
+  if (event.type === 'job-stream')
+    return appendContentStream(event.targetId, event.chunk, event.which === 'after' ? 'after' : 'before')
+  if (event.type === 'job-block') return void reloadDay()
+  if (event.targetId) clearContentStream(event.targetId)
+  void reloadJobs()
+  void reloadDay()
+  refreshWaiting()
+  if (event.type === 'job-end') jobEnded(event)
+}
+
+function onDataChanged(kinds: DataKind[]): void {
+  if (kinds.includes('askbag')) void refreshAskBag()
+  if (!kinds.includes('wrong')) return
+  void refreshWrongItems()
+  settleStars({ animate: true }).catch(() => {})
+}
+
+const comeBack = () => {
+  if (document.visibilityState !== 'visible') return
+  followToday()
+  refreshWaiting()
+}
+
+/** Answers the function that ends every subscription. */
+export function startMainWindow(): () => void {
+  void reloadDay()
+  if (canUse('getSettings')) void loadSettings()
+  const now = Date.now()
+  settleStars({ days: [todayStr(now), todayStr(now - 24 * 3600_000)] }).catch(() => {})
+  refreshWaiting()
+  const ends = [
+    watchMainChat(),
+    // Nobody is heard by a window that he has closed, nor called from it.
+    bridge.onWindowAway(() => endVoice()),
+    watchCompanion(),
+    bridge.onDataChanged(onDataChanged),
+    bridge.onJobEvent(onJobEvent),
+    useJobs.subscribe(({ jobs }) => {
+      if (!jobs.some(isJobActive)) clearAllContentStreams()
+    }),
+    watchParentFiles(),
+    watchToday(),
+    useNavigation.subscribe(refreshWaiting),
+    watchSettingsRequests(),
+  ]
+  document.addEventListener('visibilitychange', comeBack)
+  window.addEventListener('focus', comeBack)
+  void reloadJobs()
+  return () => {
+    ends.forEach((end) => end())
+    document.removeEventListener('visibilitychange', comeBack)
+    window.removeEventListener('focus', comeBack)
+  }
+}

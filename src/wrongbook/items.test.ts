@@ -1,0 +1,40 @@
+import { afterEach, expect, it } from 'vitest'
+import type { WrongItem } from '../../common/records/study'
+import { fakeBridge } from '../bridge'
+import { useCounts } from '../window/counts'
+import { refreshWrongItems, setWrongState, useWrongBook } from './items'
+
+const item = (id: string, state: WrongItem['state'] = 'open') => ({ id, state }) as WrongItem
+const states = () => useWrongBook.getState().items.map(({ state }) => state)
+
+afterEach(() => fakeBridge(null))
+
+it('keeps the last good list when a read fails, and takes nothing older than what it has', async () => {
+  const answers: ((items: WrongItem[] | Error) => void)[] = []
+  fakeBridge({
+    listWrongItems: () =>
+      new Promise((resolve, reject) =>
+        answers.push((one) => (one instanceof Error ? reject(one) : resolve(one))),
+      ),
+  })
+  const reads = [refreshWrongItems(), refreshWrongItems(), refreshWrongItems()]
+  answers[1]!([item('a'), item('b', 'mastered')])
+  answers[0]!([])
+  answers[2]!(new Error('读不出来'))
+  await Promise.all(reads)
+  expect(states()).toEqual(['open', 'mastered'])
+  expect(useWrongBook.getState()).toMatchObject({
+    loaded: true,
+    problem: expect.stringContaining('读不出来'),
+  })
+  expect(useCounts.getState().wrong).toBe(1)
+})
+
+it('takes a state back that could not be stored', async () => {
+  fakeBridge({ setWrongItemState: () => Promise.reject(new Error('磁盘满了')) })
+  useWrongBook.setState({ items: [item('a')] })
+  const change = setWrongState(item('a'), 'mastered')
+  expect([states(), useCounts.getState().wrong]).toEqual([['mastered'], 0])
+  expect(await change).toContain('磁盘满了')
+  expect([states(), useCounts.getState().wrong]).toEqual([['open'], 1])
+})

@@ -1,0 +1,94 @@
+/** The wrong-item book as this window knows it: every question that went wrong, and what the pupil does with it. */
+import { useMemo } from 'react'
+import { create } from 'zustand'
+import type { Assignment } from '../../common/records/assignment'
+import type { WrongItem, WrongMastery } from '../../common/records/study'
+import { assignmentWrongItems } from '../assignment/starRules'
+import { wrongReflectionPrompt } from '../assignment/tutorQuestions'
+import { bridge } from '../bridge'
+import { setCount } from '../window/counts'
+import { inOrder } from '../window/inOrder'
+import { requestErrorText } from '../window/requestError'
+
+interface WrongBook {
+  /** Newest first. */
+  items: readonly WrongItem[]
+  /** False until the first list has come, so that nothing counts a book as empty that is still on its way. */
+  loaded: boolean
+  /** Why the last read failed; the items are then those of the one before. */
+  problem: string
+}
+
+export const useWrongBook = create<WrongBook>(() => ({ items: [], loaded: false, problem: '' }))
+
+function show(items: readonly WrongItem[]): void {
+  useWrongBook.setState({ items, loaded: true, problem: '' })
+  setCount('wrong', items.filter(({ state }) => state === 'open').length)
+}
+
+const ask = inOrder()
+
+export async function refreshWrongItems(): Promise<void> {
+  const isNews = ask()
+  try {
+    const items = await bridge.listWrongItems()
+    if (isNews()) show(Array.isArray(items) ? items : [])
+  } catch (error) {
+    if (isNews()) useWrongBook.setState({ problem: requestErrorText(error) })
+  }
+}
+
+/** Those of one assignment, in the order of the paper. */
+export function useWrongItems({ id, wrongItemIds }: Assignment): WrongItem[] {
+  const all = useWrongBook(({ items }) => items)
+  return useMemo(() => {
+    const place = new Map(wrongItemIds.map((itemId, at) => [itemId, at]))
+    const own = assignmentWrongItems({ id, wrongItemIds }, all)
+    return own.sort((a, b) => (place.get(a.id) ?? 0) - (place.get(b.id) ?? 0))
+  }, [id, wrongItemIds, all])
+}
+
+const change = (id: string, changed: Partial<WrongItem>): void =>
+  show(useWrongBook.getState().items.map((item) => (item.id === id ? { ...item, ...changed } : item)))
+
+/** Shows the new state at once; answers why it could not be stored, if so. */
+export async function setWrongState(
+  { id, state: before }: WrongItem,
+  state: WrongItem['state'],
+): Promise<string> {
+  change(id, { state })
+  try {
+    await bridge.setWrongItemState(id, state)
+    return ''
+  } catch (error) {
+    change(id, { state: before })
+    return requestErrorText(error)
+  }
+}
+
+/** The pages of "学透这道题", as its window has just stored them. */
+export const showMastery = (id: string, mastery: WrongMastery | undefined): void => change(id, { mastery })
+
+/** The pupil's own words stay on the screen even when they could not be stored; answers why, if so. */
+export async function setWrongSummary(id: string, selfSummary: string): Promise<string> {
+  change(id, { selfSummary })
+  try {
+    await bridge.setWrongItemSummary(id, selfSummary)
+    return ''
+  } catch (error) {
+    return `总结没存下来：${requestErrorText(error)}`
+  }
+}
+
+/** What the tutor is asked about a summary, and the words that name the question in the talk. */
+export function summaryQuestion(
+  { question: label, subject }: Pick<WrongItem, 'question' | 'subject'>,
+  title: string,
+  stem: string,
+  summary: string,
+): { text: string; focus: string } {
+  return {
+    text: wrongReflectionPrompt({ subject, title, label, question: stem, summary }),
+    focus: label || Array.from(stem).slice(0, 12).join('') || '这道题',
+  }
+}
