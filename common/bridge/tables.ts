@@ -21,6 +21,7 @@ export const mainTable = {
   loadOverview: request('idx:overview'),
   listAssignments: request('assign:list'),
   listAssignmentHeads: request('assign:heads'),
+  listAssignmentBriefs: request('assign:briefs'),
   getAssignment: request('assign:get'),
   upsertAssignment: request('assign:upsert'),
   patchAssignment: request('assign:patch'),

@@ -45,6 +45,9 @@ export interface Assignment {
 /** What lists over all days need: the records themselves, with everything generated, are far larger. */
 export type AssignmentHead = Pick<Assignment, 'id' | 'date' | 'createdAt' | 'studyStatus'>
 
+/** What the questions of an assignment are shown with, without all that was generated for it. */
+export type AssignmentBrief = Pick<Assignment, 'id' | 'subject' | 'type' | 'title' | 'content' | 'images'>
+
 export type AnalysisStatus = 'pending' | 'running' | 'done' | 'failed'
 export type StudyStatus = 'todo' | 'doing' | 'submitted' | 'summarized'
 

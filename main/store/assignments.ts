@@ -1,4 +1,9 @@
-import type { Assignment, AssignmentHead, AssignmentPatch } from '../../common/records/assignment'
+import type {
+  Assignment,
+  AssignmentBrief,
+  AssignmentHead,
+  AssignmentPatch,
+} from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
 import { appendOp } from '../ledgers/opLog'
 import { patched } from './assignmentRules'
@@ -14,6 +19,15 @@ export function loadAssignments(date?: string): Assignment[] {
 
 export const loadAssignmentHeads = (): AssignmentHead[] =>
   assignments.rows().map(({ id, date, createdAt, studyStatus }) => ({ id, date, createdAt, studyStatus }))
+
+/** Those of the given assignments that still exist. */
+export function loadAssignmentBriefs(ids: readonly string[]): AssignmentBrief[] {
+  const wanted = new Set(ids)
+  const rows = assignments.rows().filter(({ id }) => wanted.has(id))
+  return rows.map(({ id, subject, type, title, content, images }) =>
+    copyOf({ id, subject, type, title, content, images }),
+  )
+}
 
 export function getAssignment(id: string): Assignment | null {
   return copyOf(assignments.find(id) ?? null)

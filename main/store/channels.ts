@@ -32,6 +32,7 @@ export function registerStoreChannels(): void {
 function registerAssignments(): void {
   handle('assign:list', (_from, date) => assignments.loadAssignments(date))
   handle('assign:heads', () => assignments.loadAssignmentHeads())
+  handle('assign:briefs', (_from, ids) => assignments.loadAssignmentBriefs(list(ids)))
   handle('assign:get', (_from, id) => assignments.getAssignment(id))
   handle('assign:upsert', (_from, assignment) => assignments.upsertAssignment(assignment))
   handle('assign:patch', (_from, id, patch) => assignments.patchAssignment(id, patch))

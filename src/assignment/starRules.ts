@@ -5,6 +5,7 @@ import { dayStr } from '../../common/time/days'
 import { isAssignmentDone } from './records'
 import { sessionEnd } from './sessionLimits'
 import { readAloudPassed } from './readAloud'
+import { wrongCounts } from './wrongStats'
 
 export const STAR_GLYPH = '⭐'
 
@@ -54,13 +55,6 @@ export const assignmentWrongItems = (
   all: readonly WrongItem[],
 ): WrongItem[] =>
   all.filter((item) => (wrongItemIds?.length ? wrongItemIds.includes(item.id) : item.assignmentId === id))
-
-function wrongCounts(items: readonly WrongItem[]) {
-  const total = items.length
-  const ignored = items.filter(({ state }) => state === 'ignored').length
-  const mastered = items.filter(({ state }) => state === 'mastered').length
-  return { total, open: total - ignored - mastered, mastered, ignored, ratio: total ? mastered / total : 0 }
-}
 
 /** The stars of each rule, in their order; a rule is lit when it brings any. `wrong` are the assignment's own items. */
 export function starScores(assignment: Assignment, wrong: readonly WrongItem[], now: number): number[] {
