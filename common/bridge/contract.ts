@@ -138,9 +138,11 @@ interface ConversationRequests {
 }
 
 interface LedgerRequests {
-  'qa:log': () => QaEntry[]
+  /** Those about the given assignments; without them, everything that the pupil asked. */
+  'qa:log': (assignmentIds?: string[]) => QaEntry[]
   'companion:qa': (entry: CompanionQa) => boolean
-  'op:log': () => OpEntry[]
+  /** Those about the given assignments; without them, the newest 3000 of all. */
+  'op:log': (assignmentIds?: string[]) => OpEntry[]
   'op:append': (entry: OpInput) => true
   'token:query': (opts?: TokenQueryOpts, prices?: PriceTable) => TokenQueryResult
   'token:clear': () => true

@@ -43,7 +43,8 @@ export interface ParentPhotoPush {
   day: string
   assignmentId: string
   assignmentTitle: string
-  seq: number
+  /** Three digits, from 001. */
+  seq: string
   photoTotal: number
   fileName: string
   mime?: string

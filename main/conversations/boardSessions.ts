@@ -125,14 +125,15 @@ export function listKbSessionsOf(assignmentId: string): KbSessionSummary[] {
   return found.sort((a, b) => b.updatedAt - a.updatedAt)
 }
 
-/** Every readable dialogue of every assignment, for the question log. */
-export function listAllKbSessions(): KbSession[] {
+/** Every readable dialogue of the wanted assignments, for the question log; their ids are those in the file names. */
+export function listAllKbSessions(isWanted = (_assignmentId: string) => true): KbSession[] {
   const found: KbSession[] = []
   for (const name of namesOfBoard()) {
     if (!name.includes('__')) continue
+    const [assignmentId = '', ...block] = name.slice(0, -'.json'.length).split('__')
+    if (!isWanted(assignmentId)) continue
     const raw = readOrWarn(name, '[store] kb 会话读取失败（台账里跳过这一份）：')
     if (!Array.isArray(raw?.messages)) continue
-    const [assignmentId = '', ...block] = name.slice(0, -'.json'.length).split('__')
     // Old dialogues without a time keep their place through that of their file.
     const written = fs.statSync(inDataRoot('kb', name), { throwIfNoEntry: false })?.mtimeMs
     const updatedAt = timeOr(raw.updatedAt, Math.round(written ?? Date.now()))

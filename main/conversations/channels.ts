@@ -13,7 +13,7 @@ import {
 } from './days'
 import { chatPath, clearChatConversation, loadChatConversation, saveChatConversation } from './mainChat'
 import { appendCompanionQa } from './questionFiles'
-import { buildQaLog } from './questionLog'
+import { buildQaLog, questionsAbout } from './questionLog'
 import { loadReportSession, saveReportSession } from './reportSession'
 
 /** Saves without ever failing the request: a lost save is logged, not shown to the pupil. */
@@ -83,7 +83,8 @@ export function registerConversationChannels(): void {
     return true
   })
 
-  handle('qa:log', () => {
+  handle('qa:log', (_from, ids) => {
+    if (ids) return questionsAbout(ids)
     purgeOldConversations(6)
     return buildQaLog()
   })

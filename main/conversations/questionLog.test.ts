@@ -4,7 +4,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setDataRoot } from '../base/dataRoot'
 import { appendCompanionQa, appendQuizQa, COMPANION_QA_CAP, loadCompanionQa } from './questionFiles'
-import { buildQaLog } from './questionLog'
+import { buildQaLog, questionsAbout } from './questionLog'
 
 let dir: string
 const put = (name: string, content: unknown) => {
@@ -59,6 +59,8 @@ test('every place where the pupil asked is listed once, the first source first',
     { id: 'q', text: '回答', at: 6, kind: 'quiz', assignmentId: 'a1', block: 'ask' },
     { id: 'k', text: '（只发了图片）', at: 20, withImage: true, ...kb },
   ])
+  expect(questionsAbout(['a1']).map(({ id }) => id)).toEqual(['w', 'q'])
+  expect(questionsAbout(['gone', 'a2']).map(({ id }) => id)).toEqual(['k'])
 })
 
 test('a question is stored once, and the oldest one makes room', () => {

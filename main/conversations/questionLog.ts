@@ -26,17 +26,29 @@ export function buildQaLog(): QaEntry[] {
   }
   log.addDialogue(loadLegacyConversation(), { kind: 'chat' })
   log.addDialogue(loadReportSession(), { kind: 'report' })
+  addAboutHomework(log)
+  return log.rows
+}
+
+/** The questions about these assignments, without reading all the dialogues that are about none. */
+export function questionsAbout(assignmentIds: readonly string[]): QaEntry[] {
+  const log = new QuestionList()
+  addAboutHomework(log, (id) => assignmentIds.includes(id))
+  return log.rows
+}
+
+function addAboutHomework(log: QuestionList, isWanted = (_assignmentId: string) => true): void {
   for (const { id, text, at, assignmentId, withImage } of loadCompanionQa()) {
+    if (!isWanted(assignmentId)) continue
     log.add(`w:i:${id}`, { id, text, at, kind: 'workbench', assignmentId, withImage })
   }
   for (const { id, text, at, assignmentId, block } of loadQuizQa()) {
-    log.add(`q:i:${id}`, { id, text, at, kind: 'quiz', assignmentId, block })
+    if (isWanted(assignmentId)) log.add(`q:i:${id}`, { id, text, at, kind: 'quiz', assignmentId, block })
   }
-  for (const session of listAllKbSessions()) {
+  for (const session of listAllKbSessions(isWanted)) {
     const { assignmentId, block } = session
     log.addDialogue(session, { kind: 'kb', assignmentId, block })
   }
-  return log.rows
 }
 
 class QuestionList {

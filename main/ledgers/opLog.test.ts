@@ -101,27 +101,27 @@ const board = {
 test('the backfill adds proven facts once and never those that logged themselves', () => {
   appendOp(entry({ action: 'assign.create', assignmentId: 'own' }))
   // As while the file of the assignments is locked.
-  ensureOpLogBackfill([])
-  ensureOpLogBackfill([assignment('own', board), assignment('old', board)])
+  ensureOpLogBackfill(() => [])
+  ensureOpLogBackfill(() => [assignment('own', board), assignment('old', board)])
   const filled = loadOpLog().filter((e) => e.trigger === 'unknown')
   expect(filled.map((e) => [e.assignmentId, e.action, e.result])).toEqual([
     ['old', 'lecture.wrong', 'ok'],
     ['old', 'analyze.all', 'partial'],
     ['old', 'assign.create', 'ok'],
   ])
-  ensureOpLogBackfill([assignment('later')])
+  ensureOpLogBackfill(() => [assignment('later')])
   // As after a crash between the entries and the mark.
   fs.unlinkSync(log('.backfilled'))
-  ensureOpLogBackfill([assignment('own', board), assignment('old', board)])
+  ensureOpLogBackfill(() => [assignment('own', board), assignment('old', board)])
   expect(loadOpLog()).toHaveLength(4)
 })
 
 test('a backfill that meets a locked month adds nothing and is repeated later', () => {
   fs.mkdirSync(log('2025-06.json'), { recursive: true })
-  ensureOpLogBackfill([assignment('old', board)])
+  ensureOpLogBackfill(() => [assignment('old', board)])
   expect(fs.readdirSync(path.join(dir, 'oplog'))).toEqual(['2025-06.json'])
   fs.rmdirSync(log('2025-06.json'))
-  ensureOpLogBackfill([assignment('old', board)])
+  ensureOpLogBackfill(() => [assignment('old', board)])
   expect(loadOpLog()).toHaveLength(3)
 })
 

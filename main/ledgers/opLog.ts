@@ -71,10 +71,12 @@ export function tutorAction(pane: string, mode: string): string {
 const factKey = (entry: OpInput) => `${entry.assignmentId}|${entry.action}|${entry.at}`
 
 /** Once per user, adds what the stored assignments prove to have happened before the log existed. */
-export function ensureOpLogBackfill(assignments: Assignment[]): void {
+export function ensureOpLogBackfill(load: () => Assignment[]): void {
   try {
-    // Without any assignment there is nothing to add, or their file can't be read now.
-    if (assignments.length === 0 || fs.existsSync(markFile())) return
+    if (fs.existsSync(markFile())) return
+    const assignments = load()
+    // There is nothing to add, or their file can't be read now.
+    if (assignments.length === 0) return
     // A month that can't be read now might hold the very entries that would be added: try another time.
     const stored = newestEntries(folder(), namesIn(folder(), MONTH_FILE), 0, (_name, error) => {
       if ('code' in error) throw error

@@ -37,11 +37,12 @@ function registerAssignments(): void {
   handle('assign:upsert', (_from, assignment) => assignments.upsertAssignment(assignment))
   handle('assign:patch', (_from, id, patch) => assignments.patchAssignment(id, patch))
   handle('assign:remove', (_from, id) => assignments.removeAssignment(id))
-  handle('op:log', () => {
+  handle('op:log', (_from, ids) => {
     // The only reader of the log: nothing else has to remember these two.
-    ensureOpLogBackfill(assignments.loadAssignments())
+    ensureOpLogBackfill(assignments.loadAssignments)
     purgeOpLogOlderThan(6)
-    return loadOpLog(3000)
+    if (!ids) return loadOpLog(3000)
+    return loadOpLog().filter(({ assignmentId }) => !!assignmentId && ids.includes(assignmentId))
   })
   handle('idx:dates', () => dates.loadDateIndex())
   handle('idx:dates-rebuild', () => dates.rebuildDateIndex())

@@ -20,14 +20,10 @@ const NOTHING: Logs = { operations: [], questions: [] }
 /** A log that can't be read tells nothing, and the rest is told without it. */
 async function readLogs(id: string): Promise<Logs> {
   const [operations, questions] = await Promise.all([
-    bridge.opLog().catch(() => []),
-    bridge.qaLog().catch(() => []),
+    bridge.opLog([id]).catch(() => []),
+    bridge.qaLog([id]).catch(() => []),
   ])
-  const own = (entry: { assignmentId?: string }) => entry.assignmentId === id
-  return {
-    operations: operations.filter((entry) => own(entry) && entry.action !== 'nav.menu'),
-    questions: questions.filter(own),
-  }
+  return { operations: operations.filter(({ action }) => action !== 'nav.menu'), questions }
 }
 
 const contentKey = (id: string, items: readonly string[]) =>
