@@ -22,6 +22,7 @@ import { registerUserChannels } from '../users/channels'
 import { registerVoiceChannels } from '../voice/channels'
 import { registerKws } from '../voice/kws'
 import { registerWindowChannels } from '../windows/channels'
+import { registerWrongBookChannels } from '../wrongbook/channels'
 import { refuseUnbound } from '../ipc/handle'
 import { registerPageLog } from '../ipc/pageLog'
 
@@ -45,6 +46,7 @@ export function registerIpc(): void {
   registerCompanionChannels()
   registerGateChannels()
   registerReciteChannels()
+  registerWrongBookChannels()
   registerVoiceChannels()
   registerKws()
   registerUserChannels()

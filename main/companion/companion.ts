@@ -6,7 +6,7 @@ import { imgKB, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
-import { earlierTurns, EMPTY_MESSAGE, system, userTurn } from '../dialogue/payload'
+import { earlierTurns, EMPTY_MESSAGE, imageCount, system, userTurn } from '../dialogue/payload'
 import { seconds } from '../dialogue/streamed'
 import { turnImages } from '../dialogue/turnImages'
 import { readImageAsModelInput } from '../images/modelImage'
@@ -77,9 +77,8 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
 
 function companionTurn(question: string, images: string[], fresh: boolean): ModelMessage {
   if (images.length === 0) return { role: 'user', content: question }
-  const n = images.length
   const lines = [
-    ...(n > 1 ? [`本轮共 ${n} 张图，按上面顺序分别为第 1 张到第 ${n} 张。`] : []),
+    ...imageCount(images.length),
     ...(fresh ? [] : [resolvePrompt('chat.imageNote.reused')]),
     question.trim()
       ? `学生本轮的提问：${question}`

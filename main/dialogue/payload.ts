@@ -17,6 +17,10 @@ export function userTurn(imageUrls: string[], text: string): ModelMessage {
   return { role: 'user', content: [...images, { type: 'text', text }] }
 }
 
+/** Says how several images of one turn are counted, as a line of its own; one needs no number. */
+export const imageCount = (n: number): string[] =>
+  n > 1 ? [`本轮共 ${n} 张图，按上面顺序分别为第 1 张到第 ${n} 张。`] : []
+
 /** Earlier turns as the page sends them; whoever is not the pupil is the tutor. */
 export function earlierTurns(history: HistoryTurn[] | undefined): ModelMessage[] {
   return (history ?? []).map(({ role, text }) => ({

@@ -1,0 +1,8 @@
+import { handle } from '../ipc/handle'
+import { askWrongMaster } from './master'
+
+export function registerWrongBookChannels(): void {
+  handle('wrong:master', (from, reqId, ask, role, images) =>
+    askWrongMaster(from, { reqId, ask, role, images }),
+  )
+}
