@@ -7,7 +7,7 @@ import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type GateState, type GateTa
 import { callPhaseHint } from './phaseHint'
 import { QUIZ_MIN_SUMMARY_CHARS, quizSteps, type QuizKind } from './quizSteps'
 import { useGateTalk } from './useGateTalk'
-import type { VoiceQuiz } from './useVoiceQuiz'
+import type { VoiceQuiz } from '../voice/useVoiceQuiz'
 import styles from './GateDialog.module.css'
 
 const ANSWER_S = QUIZ_ANSWER_WAIT_MS / 1000

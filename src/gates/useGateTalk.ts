@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { GateTalk, type Turns } from './GateTalk'
-import { useVoiceQuiz } from './useVoiceQuiz'
+import { useVoiceQuiz } from '../voice/useVoiceQuiz'
 
 /** The talk of a dialog; whatever it does ends with the dialog. */
 export function useGateTalk(

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
-import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from '../voice/fakeDevices'
-import { VoiceSurface } from '../voice/VoiceSurface'
+import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from './fakeDevices'
+import { VoiceSurface } from './VoiceSurface'
 import { SpokenAnswers } from './SpokenAnswers'
 
 const surfaces: VoiceSurface[] = []

@@ -1,7 +1,7 @@
 /** Speaks the teacher's lines and collects what the pupil answers, piece by piece, until he has fallen silent. */
 import { createStore, type StoreApi } from 'zustand'
-import { captionText } from '../voice/caption'
-import type { VoiceSurface } from '../voice/VoiceSurface'
+import { captionText } from './caption'
+import type { VoiceSurface } from './VoiceSurface'
 
 const LONGEST_LINE_MS = 60_000
 /** How long the last words may take to become text once the time is over. */

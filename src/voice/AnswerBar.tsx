@@ -1,0 +1,138 @@
+import { useEffect, useState } from 'react'
+import { Button } from '../ui/controls/Button'
+import { Note } from '../ui/controls/Note'
+import { Progress } from '../ui/controls/Progress'
+import { single } from '../ui/controls/single'
+import { TextField } from '../ui/controls/TextField'
+import { LiveCaption } from './LiveCaption'
+import type { VoiceQuiz } from './useVoiceQuiz'
+import styles from './AnswerBar.module.css'
+
+/** When a wait for an answer began, and how long it may last. */
+export type AnswerWait = { since: number; ms: number }
+
+type AnswerBarProps = {
+  /** Begins every `data-act` name. */
+  act: string
+  voice: VoiceQuiz
+  /** While an answer is waited for. */
+  wait?: AnswerWait
+  status?: string
+  /** An answer may also be typed. */
+  typing?: boolean
+  /** What to do without a microphone, where nothing can be typed. */
+  otherWay?: string
+  skip?: false | { label: string; title: string }
+}
+
+/** How a pupil answers a teacher who asks by voice: in a call, by one sentence, or by typing. */
+export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: AnswerBarProps) {
+  const { surface, answers, calling, recording, elapsed, speaking, userSpeaking, notice, voiceLocked } = voice
+  const other = typing ? '也可以打字。' : (otherWay ?? '')
+  const noCall = voiceLocked
+    ? `麦克风正被另一处的通话用着。${typing ? '可以打字回答，或者' : ''}先关上这里，结束那边再来。`
+    : notice || `通话没有接通。可以按「说一句」来回答，${other}`
+  return (
+    <footer className={styles.foot}>
+      <LiveCaption stream={surface.call.stream} show={calling} act="quiz-stream-caption" />
+      {wait && !calling && (
+        <>
+          {!recording && <Note>{noCall}</Note>}
+          {typing && <TypedAnswer act={act} voice={voice} />}
+        </>
+      )}
+      <div className={styles.bar}>
+        <Button
+          data-act={`${act}-call`}
+          data-on={calling ? '1' : '0'}
+          title={calling ? '结束实时通话' : '重新接通实时通话'}
+          onClick={single(() => void surface.toggleCall())}
+        >
+          {calling ? '📞 结束通话' : '📞 接通通话'}
+        </Button>
+        <Button
+          look={recording ? 'main' : 'quiet'}
+          data-act={`${act}-mic`}
+          data-on={recording ? '1' : '0'}
+          title={calling ? '通话中不用点，直接说就行' : '按住说一句，说完再点一次发送'}
+          disabled={calling}
+          onClick={single(() => void surface.toggleMic())}
+        >
+          {recording ? `⏹ 停止（${elapsed}s）` : '🎤 说一句'}
+        </Button>
+        {speaking && (
+          <Button data-act={`${act}-stop-speak`} title="别念了" onClick={() => surface.speaker.stop()}>
+            ⏹ 停止朗读
+          </Button>
+        )}
+        <span data-act={`${act}-status`} className={styles.status}>
+          {status}
+          {wait && <Left wait={wait} />}
+          {userSpeaking && ' · 听到你在说'}
+        </span>
+        {skip && (
+          <Button
+            look="plain"
+            data-act={`${act}-skip`}
+            title={skip.title}
+            disabled={!wait}
+            onClick={() => answers.breakWait()}
+          >
+            {skip.label}
+          </Button>
+        )}
+      </div>
+    </footer>
+  )
+}
+
+/** Whole seconds that are left of a wait. */
+function useSecondsLeft({ since, ms }: AnswerWait): number {
+  const [now, setNow] = useState(since)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  return Math.max(0, Math.round((since + ms - Math.max(now, since)) / 1000))
+}
+
+/** How much time is left for an answer. */
+export function AnswerTime({ act, wait }: { act: string; wait: AnswerWait }) {
+  const left = useSecondsLeft(wait)
+  const total = Math.round(wait.ms / 1000)
+  return (
+    <div data-act={`${act}-countdown`} data-left={left} data-total={total} className={styles.time}>
+      <Progress bare label="还可以说多久" value={(left / Math.max(1, total)) * 100} />
+      <span>{left} 秒</span>
+    </div>
+  )
+}
+
+function Left({ wait }: { wait: AnswerWait }) {
+  const left = useSecondsLeft(wait)
+  return left > 0 ? `（剩 ${left}s）` : null
+}
+
+/** The way for whoever has no microphone. */
+function TypedAnswer({ act, voice: { answers, typed } }: { act: string; voice: VoiceQuiz }) {
+  return (
+    <div className={styles.typed}>
+      <TextField
+        data-act={`${act}-type`}
+        aria-label="打字回答"
+        placeholder="说不了话时，把想说的打在这里"
+        value={typed}
+        onValue={(text) => answers.type(text)}
+        onEnter={() => answers.sendTyped()}
+      />
+      <Button
+        look="main"
+        data-act={`${act}-type-send`}
+        disabled={!typed.trim()}
+        onClick={() => answers.sendTyped()}
+      >
+        就这样回答
+      </Button>
+    </div>
+  )
+}
