@@ -20,7 +20,7 @@ export async function tryOut(env = {}) {
 
   const data = mkdtempSync(join(tmpdir(), 'pelomi-try-'))
   process.on('exit', () => rmSync(data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 }))
-  await writeWeek(data, { running: true })
+  await writeWeek(data, { running: true, link: services.parents.firstLink })
   writeFileSync(join(data, 'settings.json'), JSON.stringify(services.settings, null, 2))
 
   say('试用：里面是一位初二学生的一周。服务都是模拟的，关闭后不留下任何数据。')

@@ -7,6 +7,7 @@ import { migrateLegacyConversation } from '../conversations/legacy'
 import { registerIpc } from './registry'
 import { startQueue } from '../jobs/queue'
 import { recordToken } from '../ledgers/tokenLog'
+import { startParentLink } from '../parent/poller'
 import { registerImageProtocol, registerUploadProtocol } from '../schemes/schemes'
 import { onUsage } from '../services/usage'
 import { applyAutostart } from '../settings/autostart'
@@ -38,7 +39,8 @@ export function ready(tests: SelfTests): void {
   registerIpc()
   registerImageProtocol()
   registerUploadProtocol()
-  void bootUsageLog()
+  // A self-test may run beside the open application, which polls already.
+  void bootUsageLog().then(tests.any ? undefined : startParentLink)
   recordVersion()
 
   if (tests.recording !== undefined) return void hearRecording(tests.recording)

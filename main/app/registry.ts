@@ -11,6 +11,7 @@ import { registerImageChannels } from '../images/channels'
 import { registerJobChannels } from '../analysis/channels'
 import { registerLedgerChannels } from '../ledgers/channels'
 import { registerOperationChannels } from '../operations/channels'
+import { registerParentChannels } from '../parent/channels'
 import { registerPromptChannels } from '../prompts/channels'
 import { registerReciteChannels } from '../recite/channels'
 import { registerRegisterChannels } from '../register/channels'
@@ -49,6 +50,7 @@ export function registerIpc(): void {
   registerWrongBookChannels()
   registerVoiceChannels()
   registerKws()
+  registerParentChannels()
   registerUserChannels()
   registerFileChannels()
   registerBackupChannels()

@@ -7,7 +7,7 @@ import { readUploadBytes } from '../images/uploads'
 import { handle } from '../ipc/handle'
 import { renderPdf } from './pdfExport'
 import { cleanName, startPath } from './suggest'
-import { writeOut } from './writeOut'
+import { writeOut } from '../base/writeOut'
 
 const kb = (bytes: number) => Math.round(bytes / 1024)
 

@@ -5,7 +5,7 @@ import { app, BrowserWindow, session, type PrintToPDFOptions } from 'electron'
 import { randomChars } from '../base/ids'
 import { attachContextMenu } from '../windows/contextMenu'
 import { withPrintCsp } from './printPolicy'
-import { writeOut } from './writeOut'
+import { writeOut } from '../base/writeOut'
 
 /** Fonts and images settle after the page has loaded. */
 const SETTLE_MS = 350

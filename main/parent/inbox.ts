@@ -1,6 +1,9 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import type { InboxItem } from '../../common/records/parent'
+import { isRecord } from '../../common/settings/normalize'
 import { inDataRoot, machineRoot } from '../base/dataRoot'
+import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
 import { baseName, isFile } from '../base/userFiles'
 
 /** The folder of the files that parents sent to the current user; it exists afterwards if that is possible. */
@@ -27,4 +30,70 @@ export const inboxFilePath = (name: string): string => path.join(inboxDir(), bas
 
 export function inboxFileExists(name: string): boolean {
   return isFile(inboxFilePath(name))
+}
+
+export interface InboxEntry {
+  fileName: string
+  note: string
+  mime: string
+  /** When the parent sent it, and when it was here. */
+  createdAt: number
+  savedAt: number
+}
+
+type InboxMeta = Record<string, InboxEntry>
+
+const metaFile = () => path.join(inboxDir(), 'meta.json')
+
+const metaOf = (read: JsonRead) =>
+  (read.state === 'ok' && isRecord(read.value) ? read.value : {}) as InboxMeta
+
+const loadInboxMeta = () => metaOf(readJsonFile(metaFile()))
+
+/** Reads, changes and writes in one go: polls and pages change the same file. Answers whether it is stored. */
+function changeInboxMeta(change: (meta: InboxMeta) => void): boolean {
+  try {
+    const read = readJsonFile(metaFile())
+    const meta = metaOf(read)
+    change(meta)
+    replaceJson(metaFile(), meta, read)
+    return true
+  } catch (error) {
+    console.warn('[parentLink] 收件元数据落盘失败', error)
+    return false
+  }
+}
+
+export const inboxPath = (id: number, fileName: string): string =>
+  inboxFilePath(`${id}-${baseName(fileName)}`)
+
+/** From here on the pages list the file, if the answer is true. */
+export const noteReceived = (id: number, entry: InboxEntry): boolean =>
+  changeInboxMeta((meta) => (meta[id] = entry))
+
+/** The entry and the place of a received file, whether it still lies there or not. */
+export function findReceived(id: number): { path: string; fileName: string } | null {
+  const fileName = loadInboxMeta()[id]?.fileName
+  return typeof fileName === 'string' ? { path: inboxPath(id, fileName), fileName } : null
+}
+
+/** What the parents sent, oldest id first. Files that somebody deleted by hand leave the list for good. */
+export function listInbox(): InboxItem[] {
+  const items: InboxItem[] = []
+  const gone: number[] = []
+  const entries = Object.entries(loadInboxMeta()).map(([key, entry]) => ({ id: Number(key), entry }))
+  for (const { id, entry } of entries.sort((a, b) => a.id - b.id)) {
+    if (!Number.isInteger(id) || typeof entry?.fileName !== 'string') continue
+    const { fileName, note, mime, createdAt } = entry
+    const file = inboxPath(id, fileName)
+    try {
+      if (fs.statSync(file, { throwIfNoEntry: false })) {
+        items.push({ id, fileName, note, mime, createdAt, path: file })
+      } else gone.push(id)
+    } catch {
+      // Nobody can tell at the moment, so the entry stays.
+    }
+  }
+  if (gone.length) changeInboxMeta((meta) => gone.forEach((id) => delete meta[id]))
+  return items
 }

@@ -27,6 +27,8 @@ import { launch, type Application, type LaunchOptions } from './harness'
 export interface PupilOptions extends Omit<LaunchOptions, 'dataDir' | 'prepare'> {
   running?: boolean
   week?: boolean
+  /** The computer is paired with the parents' phones, which sent and got some files. */
+  linked?: boolean
 }
 
 export interface Pupil extends Services {
@@ -39,6 +41,7 @@ export interface Pupil extends Services {
 export async function startPupil({
   running,
   week = true,
+  linked,
   env,
   ...options
 }: PupilOptions = {}): Promise<Pupil> {
@@ -51,7 +54,8 @@ export async function startPupil({
     ...options,
     env: { ...services.env, ...env },
     prepare: async (dataDir) => {
-      if (week) ids = await writeWeek(dataDir, { running })
+      if (week)
+        ids = await writeWeek(dataDir, { running, link: linked ? services.parents.firstLink : undefined })
       writeFileSync(join(dataDir, 'settings.json'), JSON.stringify(services.settings))
     },
   })

@@ -14,6 +14,7 @@ import { buildQuestions } from '../../main/marking/markReply'
 import { reviewBlocks } from '../../main/marking/reviewReply'
 import { saveImage } from '../../main/images/images'
 import { saveUpload } from '../../main/images/uploads'
+import type { ParentLinkState } from '../../main/parent/link'
 import { MODEL_LITE } from '../../main/settings/defaults'
 import { upsertAssignment } from '../../main/store/assignments'
 import { enqueueJob } from '../../main/store/jobs'
@@ -37,11 +38,14 @@ import {
   wrongLectureOf,
 } from '../samples/texts'
 import { HOMEWORK, type Homework, type HomeworkKey } from './homework'
+import { writeFamily } from './family'
 import { writeLife } from './life'
 
 export interface WeekOptions {
   /** Leaves one analysis running and one waiting, which go on when the application starts. */
   running?: boolean
+  /** Pairs the computer with the parents' phones. */
+  link?: ParentLinkState
 }
 
 const MINUTE = 60_000
@@ -75,6 +79,7 @@ export async function write(dir: string, options: WeekOptions = {}): Promise<Rec
   }
   await storeJobs(ids, options)
   await writeLife(ids, moment)
+  if (options.link) await writeFamily(dir, options.link, moment)
   return ids
 }
 

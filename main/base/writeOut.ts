@@ -1,6 +1,6 @@
 import { rename, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { randomChars } from '../base/ids'
+import { randomChars } from './ids'
 
 /** Writes a file of the user's; a failure leaves the one that stood there before, and nothing beside it. */
 export async function writeOut(file: string, bytes: Uint8Array): Promise<void> {

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { friendly, reasonOf, unwrapBody } from './answer'
+
+test.each<[string, object]>([
+  ['{"ok":true,"code":"1"}', { ok: true, code: '1' }],
+  ['{"statusCode":200,"ok":false,"body":"{\\"ok\\":true}"}', { statusCode: 200, ok: true }],
+  ['{"code":"X","body":"<html>"}', { code: 'X', body: '<html>' }],
+  ['{"code":"X","body":"[1]"}', { code: 'X', body: '[1]' }],
+  ['[1]', {}],
+  ['<html>', {}],
+])('the answer %s is read as %o', (text, answer) => {
+  expect(unwrapBody(text)).toMatchObject(answer)
+  expect(Object.keys(unwrapBody(text)).length > 0).toBe(Object.keys(answer).length > 0)
+})
+
+const TOO_LARGE = '单个请求超过网关 100KB 上限（请把客户端升级到带分片发送的新版）'
+
+test.each<[object, number, string]>([
+  [{ error: ' ', message: ' 忙 ', msg: '别的' }, 500, '忙'],
+  [{ error: '长'.repeat(200) }, 200, '长'.repeat(180)],
+  [{ code: 'exceed_max_payload_size', message: '' }, 413, TOO_LARGE],
+  [{ code: 'EXCEED_MAX_PAYLOAD_SIZE', message: '太大' }, 413, '太大'],
+  [{ data: 'EXCEED_MAX_PAYLOAD_SIZE' }, 413, TOO_LARGE],
+  [{ code: 'X1' }, 502, '服务异常（X1 / HTTP 502）'],
+  [{ linkToken: 'secret' }, 404, '服务返回 HTTP 404'],
+  [{ linkToken: 'secret' }, 200, ''],
+])('%o with status %i means "%s"', (answer, status, reason) => {
+  expect(reasonOf(answer as never, status, JSON.stringify(answer))).toBe(reason)
+})
+
+test.each([
+  ['fetch failed', '连不上家长服务，请检查联网状态'],
+  ['The operation was aborted due to TIMEOUT', '连不上家长服务，请检查联网状态'],
+  ['服务端返回空响应（HTTP 200）', '连接失败：服务端返回空响应（HTTP 200）'],
+])('"%s" is said as "%s"', (message, sentence) => {
+  expect(friendly(new Error(message))).toBe(sentence)
+})

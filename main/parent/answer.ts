@@ -1,0 +1,47 @@
+import { isRecord } from '../../common/settings/normalize'
+import { errorText } from '../base/log'
+
+/** What the parent service answered, flat and unchecked. */
+export type Answer = Record<string, unknown>
+
+const REASON_MAX = 180
+
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+function parseObject(text: string): Answer {
+  try {
+    const value: unknown = JSON.parse(text)
+    return isRecord(value) ? value : {}
+  } catch {
+    return {}
+  }
+}
+
+/** Some hosts put the service's answer as a text into the field `body` of their own. */
+export function unwrapBody(text: string): Answer {
+  const outer = parseObject(text)
+  return typeof outer.body === 'string' ? { ...outer, ...parseObject(outer.body) } : outer
+}
+
+/** Why the service refused, in one sentence. Only fields meant for people are quoted, never data. */
+export function reasonOf(answer: Answer, status: number, raw: string): string {
+  const { error, message, msg, errMsg } = answer
+  const said = [error, message, msg, errMsg].map(textOf).find(Boolean)
+  if (said) return said.slice(0, REASON_MAX)
+  const code = textOf(answer.code)
+  if (/EXCEED_MAX_PAYLOAD_SIZE/i.test(`${code} ${raw}`)) {
+    return '单个请求超过网关 100KB 上限（请把客户端升级到带分片发送的新版）'
+  }
+  if (code) return `服务异常（${code}${status ? ` / HTTP ${status}` : ''}）`
+  return status >= 400 ? `服务返回 HTTP ${status}` : ''
+}
+
+/** "terminated" is what Node says of a connection that ended in the middle of an answer. */
+const OFFLINE =
+  /abort|timeout|terminated|fetch failed|ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ECONNRESET|socket hang up/i
+
+/** What to say of a request that got no answer. */
+export function friendly(error: unknown): string {
+  const message = errorText(error)
+  return OFFLINE.test(message) ? '连不上家长服务，请检查联网状态' : `连接失败：${message}`
+}

@@ -1,0 +1,49 @@
+import { readFile } from 'node:fs/promises'
+import { shell } from 'electron'
+import type { OkReply, ParentSaveReply } from '../../common/records/parent'
+import { askSavePath } from '../base/dialogs'
+import { diskErrorText } from '../base/diskError'
+import { errorText } from '../base/log'
+import { isFile } from '../base/userFiles'
+import type { Asker } from '../base/windows'
+import { writeOut } from '../base/writeOut'
+import { isProgram } from './fileNames'
+import { findReceived } from './inbox'
+import { findSent } from './sent'
+import { refuse } from './tell'
+
+const GONE = '文件不在了（可能已被清理）'
+
+/** The file that a row of the page means; nothing once it has gone. */
+function resolveFile(kind: string, id: number) {
+  const file = kind === 'sent' ? findSent(id) : findReceived(id)
+  return file && isFile(file.path) ? file : null
+}
+
+export async function saveParentFileAs(from: Asker, kind: string, id: number): Promise<ParentSaveReply> {
+  const file = resolveFile(kind, id)
+  if (!file) return refuse(GONE)
+  try {
+    const path = await askSavePath(from, { title: '保存文件', defaultPath: file.fileName })
+    if (path === null) return { ok: false, canceled: true }
+    await writeOut(path, await readFile(file.path))
+    return { ok: true, path }
+  } catch (error) {
+    return refuse(`保存没成功：${diskErrorText(error)}`)
+  }
+}
+
+export async function openParentFile(kind: string, id: number): Promise<OkReply> {
+  const file = resolveFile(kind, id)
+  if (!file) return refuse(GONE)
+  // Windows warns of programs from outside only when a browser has marked them.
+  if (kind !== 'sent' && isProgram(file.path)) {
+    return refuse('这个文件是程序，不能直接打开。确认是家长发的，再点「下载」保存到电脑上')
+  }
+  try {
+    const problem = await shell.openPath(file.path)
+    return problem ? refuse(problem) : { ok: true }
+  } catch (error) {
+    return refuse(`打开失败：${errorText(error)}`)
+  }
+}

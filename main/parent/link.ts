@@ -1,0 +1,96 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { isRecord } from '../../common/settings/normalize'
+import { machineRoot } from '../base/dataRoot'
+import { readJsonFile, writeAtomic } from '../base/files'
+import { decryptSecret, DPAPI_PREFIX, encryptSecret, isEncryptedSecret } from '../settings/secureStore'
+
+/** The pairing of this computer with the parents' phones; it serves every local user. */
+export interface ParentLinkState {
+  machineCode: string
+  linkToken: string
+  pairedAt: number
+  studentName: string
+}
+
+export interface ParentLink extends ParentLinkState {
+  /** Aborted by unlinking, so that nothing that is on its way goes on. */
+  ended: AbortSignal
+}
+
+const linkFile = () => path.join(machineRoot(), 'parent-link.json')
+
+/** Kept, because reading the token from the disk starts a process. Undefined until the first need. */
+let link: ParentLink | null | undefined
+let ending = new AbortController()
+
+/** Nothing while this computer is not paired. */
+export function loadLink(): ParentLink | null {
+  if (link !== undefined) return link
+  const read = readJsonFile(linkFile())
+  // Another program holds the file; that is no reason to count as unpaired until the next start.
+  if (read.state === 'unreadable') return null
+  return (link = read.state === 'ok' ? openLink(read.value) : null)
+}
+
+function openLink(stored: unknown): ParentLink | null {
+  if (!isRecord(stored)) return null
+  const { machineCode, linkToken, pairedAt, studentName } = stored
+  if (typeof machineCode !== 'string' || typeof linkToken !== 'string') return null
+  const token = isEncryptedSecret(linkToken) ? decryptSecret(linkToken.slice(DPAPI_PREFIX.length)) : linkToken
+  if (!token) return null
+  if (token === linkToken) protectOldToken(stored, token)
+  return {
+    machineCode,
+    linkToken: token,
+    pairedAt: Number(pairedAt) || 0,
+    studentName: typeof studentName === 'string' ? studentName : '',
+    ended: ending.signal,
+  }
+}
+
+function write(state: object, token: string): void {
+  const cipher = encryptSecret(token)
+  if (!cipher) throw new Error('密钥保护不可用')
+  writeAtomic(linkFile(), JSON.stringify({ ...state, linkToken: DPAPI_PREFIX + cipher }, null, 2))
+}
+
+/** Earlier versions stored the token in clear. Where it can't be protected the file stays: it is the pairing. */
+function protectOldToken(stored: object, token: string): void {
+  try {
+    write(stored, token)
+  } catch {
+    // The next start tries again.
+  }
+}
+
+/** A failure only costs the pairing its next start. */
+export function saveLink(state: ParentLinkState): void {
+  link = { ...state, ended: ending.signal }
+  try {
+    write(state, state.linkToken)
+  } catch (error) {
+    console.warn('[parentLink] 配对凭据落盘失败', error)
+    // The token that still stands there is void, and the next start would take it for a pairing.
+    emptyFile()
+  }
+}
+
+export function clearLink(): void {
+  link = null
+  ending.abort(new Error('家长小程序已经解绑，没有继续发送'))
+  ending = new AbortController()
+  emptyFile()
+}
+
+/** In place, since a full disk has no room for a new file. */
+function emptyFile(): void {
+  try {
+    fs.truncateSync(linkFile())
+  } catch {
+    // There is none, or the first request learns that its token is void.
+  }
+}
+
+/** False once the answer to a request of this link is out of date: unlinked, or paired anew. */
+export const isCurrent = ({ linkToken }: ParentLink): boolean => loadLink()?.linkToken === linkToken

@@ -1,0 +1,152 @@
+import fs from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import { openParentBed, pass, until } from './testBed'
+
+vi.mock('electron', async (original) =>
+  (await import('../testing/testPage')).withPage(original as () => Promise<unknown>),
+)
+
+const linkFile = 'parent-link.json'
+
+test('a computer pairs, keeps its pairing over a start, and sends nothing after it was unlinked', async () => {
+  const bed = await openParentBed()
+  const { phones } = bed
+  let run = await bed.start()
+  run.startParentLink()
+  await pass(600)
+  expect(run.parentStatus()).toMatchObject({ linked: false, parents: [], inbox: [], lastPullAt: 0 })
+  expect(bed.asked()).toEqual([])
+
+  const name = '小满'.repeat(20)
+  const reply = await run.generatePairCode(name)
+  expect(reply).toMatchObject({ ok: true, code: phones.code, ttlSec: 600 })
+  expect(phones.requests[0]!.json).toMatchObject({ studentName: name.slice(0, 32) })
+  expect(run.events('parent:changed')).toHaveLength(1)
+  await until(() => run.parentStatus().lastPullAt)
+
+  // The parent who has just typed the code shows up within seconds.
+  phones.type(phones.code, '妈妈')
+  bed.asked()
+  await pass(3)
+  await until(() => run.parentStatus().parents.length)
+  expect(run.events('parent:changed')).toHaveLength(2)
+  await pass(44)
+  expect(bed.asked()).toEqual(['/filepull'])
+  const { lastPullAt } = run.parentStatus()
+  await pass(1)
+  await until(() => run.parentStatus().lastPullAt > lastPullAt)
+
+  const onDisk = fs.readFileSync(bed.at(linkFile), 'utf8')
+  expect(JSON.parse(onDisk)).toMatchObject({
+    studentName: name,
+    linkToken: expect.stringMatching(/^dpapi:/) as string,
+  })
+  run = await bed.start()
+  expect(run.parentStatus()).toMatchObject({ linked: true, studentName: name, parents: [] })
+  expect(run.parentStatus().machineCode).toBe(fs.readFileSync(bed.at('device-id'), 'utf8'))
+  // Opened once, not at every look.
+  expect(bed.windows.runs()).toEqual(['protect', 'unprotect'])
+
+  expect(await run.unlinkParent()).toMatchObject({ linked: false, machineCode: '' })
+  expect(phones.parents).toEqual([])
+  run.startParentLink()
+  bed.asked()
+  await pass(600)
+  bed.put('photo.jpg', 'x')
+  const replies = await Promise.all([
+    run.unlinkParent(),
+    run.ackFile(1, 'printed'),
+    run.sendToParent(bed.at('photo.jpg'), ''),
+    run.pushParentSummary({} as never),
+    run.pushWeeklyReview('周报'),
+    run.pushParentPhoto({ day: '2026-01-05', dataB64: 'eA==' } as never),
+  ])
+  expect(replies.slice(1).map((each) => 'error' in each && each.error)).toEqual([
+    '还没有绑定家长小程序',
+    '还没有绑定家长小程序，请先在设置页生成配对码',
+    ...Array<string>(3).fill('还没有绑定家长小程序'),
+  ])
+  expect(bed.asked()).toEqual([])
+  expect((await bed.start()).parentStatus().linked).toBe(false)
+})
+
+test('offline, unlinking leaves everything as it was and says why', async () => {
+  const bed = await openParentBed()
+  const run = await bed.start()
+  await run.generatePairCode('')
+  bed.phones.trouble['/clientunbind'] = 'cut'
+  expect(await run.unlinkParent()).toMatchObject({ linked: true, error: '连不上家长服务，请检查联网状态' })
+  bed.phones.trouble['/clientunbind'] = { status: 200, text: '{"ok":false}' }
+  expect(await run.unlinkParent()).toMatchObject({
+    linked: true,
+    error: '服务端解绑没成功，本机联动保持原样',
+  })
+  expect((await bed.start()).parentStatus().linked).toBe(true)
+})
+
+test('without an address, or a usable answer, there is no code and the old pairing stays', async () => {
+  const bed = await openParentBed()
+  const run = await bed.start()
+  await run.generatePairCode('')
+  const before = fs.readFileSync(bed.at(linkFile), 'utf8')
+  bed.phones.trouble['/paircode'] = { status: 200, text: '{"ok":true,"code":"123456"}' }
+  expect(await run.generatePairCode('')).toEqual({ ok: false, error: '生成配对码失败，请稍后再试' })
+  bed.phones.trouble['/paircode'] = { status: 500, text: '<html>' }
+  expect(await run.generatePairCode('')).toEqual({
+    ok: false,
+    error: '连接失败：服务端返回了非 JSON（HTTP 500）',
+  })
+  for (const address of ['', 'parents.example/parentapp']) {
+    vi.stubEnv('PARENT_API_BASE', address)
+    expect(await run.generatePairCode('')).toEqual({ ok: false, error: '连不上家长服务，请检查联网状态' })
+  }
+  expect(fs.readFileSync(bed.at(linkFile), 'utf8')).toBe(before)
+})
+
+test('codes asked for at the same time leave the pairing that holds', async () => {
+  const bed = await openParentBed()
+  const run = await bed.start()
+  const replies = await Promise.all([run.generatePairCode(''), run.generatePairCode('')])
+  expect(replies.at(-1)).toMatchObject({ code: bed.phones.code })
+  expect(await run.ackFile(1, 'printed')).toEqual({ ok: false, error: '没有这个文件' })
+})
+
+test.each([
+  { what: 'a token in clear is protected', behaviour: 'work', stays: false },
+  { what: 'a token that can’t be protected stays as it was', behaviour: 'fail', stays: true },
+] as const)('after an update $what, and the computer paired', async ({ behaviour, stays }) => {
+  const bed = await openParentBed()
+  const old = JSON.stringify(bed.phones.firstLink)
+  bed.put(linkFile, old)
+  bed.windows.set({ behaviour })
+  for (let i = 0; i < 2; i++) {
+    const run = await bed.start()
+    expect(run.parentStatus()).toMatchObject({ linked: true, studentName: '小满' })
+    expect(await run.pushWeeklyReview('周报')).toEqual({ ok: true })
+  }
+  const now = fs.readFileSync(bed.at(linkFile), 'utf8')
+  expect(now === old).toBe(stays)
+  expect(now.includes(bed.phones.firstLink.linkToken)).toBe(stays)
+})
+
+test('a new pairing that can’t be stored holds for this run, and the void one is gone', async () => {
+  const bed = await openParentBed()
+  const run = await bed.start()
+  await run.generatePairCode('')
+  bed.windows.set({ behaviour: 'fail' })
+  expect(await run.generatePairCode('')).toMatchObject({ ok: true })
+  expect(run.parentStatus().linked).toBe(true)
+  expect(bed.warned.map(([text]) => text)).toContain('[parentLink] 配对凭据落盘失败')
+  expect(fs.readFileSync(bed.at(linkFile), 'utf8')).toBe('')
+  bed.windows.set({ behaviour: 'work' })
+  expect((await bed.start()).parentStatus().linked).toBe(false)
+})
+
+test.each(['', '{"machineCode":"a","linkToken":""}', '{"linkToken":"t"}', '[]', '{"machineCode":"a"'])(
+  'the file «%s» is no pairing',
+  async (content) => {
+    const bed = await openParentBed()
+    bed.put(linkFile, content)
+    expect((await bed.start()).parentStatus().linked).toBe(false)
+  },
+)

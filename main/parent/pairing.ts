@@ -1,0 +1,80 @@
+import type { PairCodeReply, ParentStatus } from '../../common/records/parent'
+import { deviceId } from '../base/deviceId'
+import { broadcast } from '../base/windows'
+import { friendly, textOf } from './answer'
+import { listInbox } from './inbox'
+import { clearLink, loadLink, saveLink } from './link'
+import { expectParent, forgetParents, lastKnown } from './poller'
+import { listSent } from './sent'
+import { req } from './service'
+import { refuse } from './tell'
+
+const STUDENT_NAME_MAX = 32
+
+let last: Promise<unknown> = Promise.resolve()
+
+/** Each pairing voids the token of the one before, so answers that overtake each other would leave a void one. */
+function inOrder<T>(work: () => Promise<T>): Promise<T> {
+  const result = last.then(work)
+  last = result.catch(() => undefined)
+  return result
+}
+
+/** Asks for a code that a parent types on the phone; from then on this computer is paired. Never raises. */
+export const generatePairCode = (studentName: string): Promise<PairCodeReply> =>
+  inOrder(async () => {
+    try {
+      const machineCode = deviceId()
+      const answer = await req('/paircode', {
+        fields: { machineCode, studentName: studentName.slice(0, STUDENT_NAME_MAX) },
+      })
+      const [code, linkToken] = [answer.code, answer.linkToken].map(textOf)
+      if (answer.ok !== true || !code || !linkToken) {
+        return refuse(textOf(answer.error) || '生成配对码失败，请稍后再试')
+      }
+      saveLink({ machineCode, linkToken, pairedAt: Date.now(), studentName })
+      expectParent()
+      broadcast('parent:changed')
+      const { ttlSec, expireAt } = answer
+      return {
+        ok: true,
+        code,
+        ttlSec: Number(ttlSec) || 0,
+        ...(typeof expireAt === 'number' && { expireAt }),
+      }
+    } catch (error) {
+      return refuse(friendly(error))
+    }
+  })
+
+/** Sends nothing: the parents are those whom the poller last heard of. */
+export function parentStatus(): ParentStatus {
+  const link = loadLink()
+  const sent = listSent()
+  if (!link) {
+    return { linked: false, machineCode: '', studentName: '', parents: [], inbox: [], sent, lastPullAt: 0 }
+  }
+  const { machineCode, studentName } = link
+  return { linked: true, machineCode, studentName, ...lastKnown(), inbox: listInbox(), sent }
+}
+
+/** The service comes first: a pairing that the parents still see must not end on this side alone. */
+export const unlinkParent = (): Promise<ParentStatus> =>
+  inOrder(async () => {
+    const link = loadLink()
+    if (link) {
+      try {
+        const answer = await req('/clientunbind', { link })
+        if (answer.ok !== true) {
+          const error = textOf(answer.error) || '服务端解绑没成功，本机联动保持原样'
+          return { ...parentStatus(), error }
+        }
+      } catch (error) {
+        return { ...parentStatus(), error: friendly(error) }
+      }
+    }
+    clearLink()
+    forgetParents()
+    broadcast('parent:changed')
+    return parentStatus()
+  })

@@ -1,0 +1,125 @@
+import type { BoundParent } from '../../common/records/parent'
+import { isRecord } from '../../common/settings/normalize'
+import { writeAtomic } from '../base/files'
+import { isFile } from '../base/userFiles'
+import { broadcast } from '../base/windows'
+import { textOf } from './answer'
+import { storedName } from './fileNames'
+import { findReceived, inboxPath, noteReceived } from './inbox'
+import { clearLink, isCurrent, loadLink, type ParentLink } from './link'
+import { req } from './service'
+import { ackFile } from './tell'
+
+const POLL_MS = 45_000
+const PAIR_FAST_MS = 3000
+const PAIR_FAST_WINDOW_MS = 300_000
+const DOWNLOAD_TIMEOUT_MS = 30_000
+
+const nobody = { parents: [] as BoundParent[], lastPullAt: 0 }
+
+/** What the last successful poll said. */
+let known = nobody
+let fastUntil = 0
+let polling = false
+let timer: NodeJS.Timeout | undefined
+
+export const lastKnown = () => known
+
+export function forgetParents(): void {
+  known = nobody
+}
+
+/** Asks for waiting files from time to time until the process ends. A second start does nothing. */
+export function startParentLink(): void {
+  if (!timer) void poll()
+}
+
+/** Looks often for a while: a parent is about to type the code. */
+export function expectParent(): void {
+  fastUntil = Date.now() + PAIR_FAST_WINDOW_MS
+  void poll()
+}
+
+/** One poll, then the next one by itself; whoever asks while one runs gets the next one. */
+async function poll(): Promise<void> {
+  if (polling) return
+  polling = true
+  clearTimeout(timer)
+  try {
+    await pollOnce()
+  } catch {
+    // Out of reach, or the disk is full: the next poll tries again.
+  } finally {
+    polling = false
+    timer = setTimeout(() => void poll(), Date.now() < fastUntil ? PAIR_FAST_MS : POLL_MS)
+    timer.unref()
+  }
+}
+
+async function pollOnce(): Promise<void> {
+  const link = loadLink()
+  if (!link) return
+  const answer = await req('/filepull', { link, method: 'GET' })
+  // An answer to the token of an earlier pairing says nothing about this one.
+  if (!isCurrent(link)) return
+  if (answer.ok !== true) {
+    if (textOf(answer.error).includes('令牌')) dropLink()
+    return
+  }
+  noteParents(Array.isArray(answer.parents) ? (answer.parents as BoundParent[]) : [])
+  for (const offer of Array.isArray(answer.files) ? answer.files : []) {
+    if (!isCurrent(link)) return
+    if (isRecord(offer)) await receive(offer, link)
+  }
+  if (answer.wantRefresh === true) broadcast('parent:want-summary')
+}
+
+/** The service ended the pairing, or another one took its place. */
+function dropLink(): void {
+  console.warn('[parentLink] 连接令牌已作废，本机联动解除（需重新配对）')
+  clearLink()
+  forgetParents()
+  broadcast('parent:changed')
+}
+
+function noteParents(parents: BoundParent[]): void {
+  const changed = JSON.stringify(known.parents) !== JSON.stringify(parents)
+  known = { parents, lastPullAt: Date.now() }
+  if (parents.length > 0) fastUntil = 0
+  if (changed) broadcast('parent:changed')
+}
+
+/**
+ * Fetches one file. The receipt comes last: after it the service offers the file no more, so by then it must be on
+ * the disk and in the list.
+ */
+async function receive(offer: Record<string, unknown>, link: ParentLink): Promise<void> {
+  const { id, note, mime, createdAt, downloadUrl } = offer
+  if (!Number.isSafeInteger(id) || (id as number) <= 0) return
+  const number = id as number
+  const here = findReceived(number)
+  if (here && isFile(here.path)) return
+
+  const fileName = storedName(offer.fileName)
+  const file = inboxPath(number, fileName)
+  if (!(await downloadTo(textOf(downloadUrl), file, link.ended))) return
+  const words = typeof note === 'string' ? note : ''
+  const times = { createdAt: Number(createdAt) || Date.now(), savedAt: Date.now() }
+  if (!noteReceived(number, { fileName, note: words, mime: textOf(mime), ...times })) return
+  broadcast('parent:file', { id: number, fileName, note: words, path: file })
+  void ackFile(number, 'received')
+}
+
+/** Answers whether the whole file is there; half of one never is. */
+async function downloadTo(url: string, file: string, ended: AbortSignal): Promise<boolean> {
+  try {
+    const response = await fetch(url, {
+      signal: AbortSignal.any([AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS), ended]),
+    })
+    if (!response.ok) return false
+    writeAtomic(file, new Uint8Array(await response.arrayBuffer()))
+    return true
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,61 @@
+import { existsSync } from 'node:fs'
+import type { SentItem } from '../../common/records/parent'
+import { isRecord } from '../../common/settings/normalize'
+import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { inboxFilePath } from './inbox'
+
+const SENT_MAX = 300
+
+interface SentLedger {
+  nextId: number
+  items: SentItem[]
+}
+
+const sentFile = () => inboxFilePath('sent.json')
+
+function ledgerOf(read: JsonRead): SentLedger {
+  const stored = read.state === 'ok' && isRecord(read.value) ? read.value : {}
+  const { nextId, items } = stored
+  return typeof nextId === 'number' && Array.isArray(items)
+    ? { nextId, items: items.filter(isRecord) as unknown as SentItem[] }
+    : { nextId: 1, items: [] }
+}
+
+const loadSent = () => ledgerOf(readJsonFile(sentFile()))
+
+/** What was sent to the parents, newest first; a file that has gone since has no picture any more. */
+export const listSent = (): SentItem[] =>
+  loadSent()
+    .items.reverse()
+    .map((item) => (existsSync(item.srcPath) ? item : { ...item, thumbUrl: '' }))
+
+/** Only the fact and the place are kept, never a copy. Losing the entry must not undo what was sent. */
+export function recordSent({
+  fileName,
+  note,
+  mime,
+  srcPath,
+  thumbUrl,
+}: Omit<SentItem, 'id' | 'createdAt'>): void {
+  try {
+    const read = readJsonFile(sentFile())
+    const { nextId, items } = ledgerOf(read)
+    items.push({
+      id: nextId,
+      fileName: (fileName || '文件').slice(0, 120),
+      note: note.slice(0, 200),
+      mime,
+      createdAt: Date.now(),
+      srcPath,
+      thumbUrl: existsSync(srcPath) ? thumbUrl : '',
+    })
+    replaceJson(sentFile(), { nextId: nextId + 1, items: items.slice(-SENT_MAX) }, read)
+  } catch (error) {
+    console.warn('[parentLink] 发送台账落盘失败', error)
+  }
+}
+
+export function findSent(id: number): { path: string; fileName: string } | null {
+  const item = loadSent().items.find((one) => one.id === id)
+  return item ? { path: item.srcPath, fileName: item.fileName } : null
+}

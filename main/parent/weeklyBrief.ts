@@ -1,0 +1,28 @@
+import { WEEKLY_ASK_LINE } from '../../common/parent/weeklyAsk'
+import { logLine } from '../base/log'
+import { WEEKLY_BRIEF_PROMPT } from '../prompts/texts/report'
+import { requireChatKey } from '../services/chatKey'
+import { createLLMClient } from '../services/llmClient'
+import { analysisModel, analysisThinkingParam } from '../services/slots'
+
+const CAPABILITY = '近7天学情周报'
+
+/** A few plain paragraphs for the parents, written from the given facts alone. Raises with a sentence. */
+export async function askWeeklyBrief(facts: string): Promise<string> {
+  const settings = requireChatKey()
+  const model = analysisModel(settings)
+  const started = Date.now()
+  logLine('report', `开始 ${CAPABILITY} model=${model} 事实=${facts.length}字`)
+  const reply = await createLLMClient(settings, CAPABILITY).chat(
+    [
+      { role: 'system', content: WEEKLY_BRIEF_PROMPT },
+      { role: 'system', content: `近 7 天事实清单（唯一数据来源）：\n${facts}` },
+      { role: 'user', content: WEEKLY_ASK_LINE },
+    ],
+    { model, maxTokens: 2048, ...analysisThinkingParam(settings) },
+  )
+  const brief = reply.trim()
+  if (!brief) throw new Error('模型没有返回内容')
+  logLine('report', `完成 ${CAPABILITY} ${Date.now() - started}ms ${brief.length}字`)
+  return brief
+}
