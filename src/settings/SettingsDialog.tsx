@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { loadSettings, useSettings } from '../window/settings'
 import { plainMessage } from '../bridge'
+import { useDialogDrag } from '../ui/chrome/dialogDrag'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../ui/chrome/windowMode'
 import { Badge } from '../ui/controls/Badge'
@@ -11,7 +12,6 @@ import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { SETTINGS_CATEGORIES } from './categories'
 import { openDraft, useSaveProblem } from './draft'
 import { useChatKeyMissing } from './serviceKeys'
-import { useDialogDrag } from './useDialogDrag'
 import styles from './SettingsDialog.module.css'
 
 export function SettingsDialog({ category, onClose }: { category: string; onClose: () => void }) {

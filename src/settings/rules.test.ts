@@ -2,7 +2,7 @@ import { expect, it, test } from 'vitest'
 import { dayStr } from '../../common/time/days'
 import { isModified, promptGroups, withPrompt } from './promptList'
 import { modelWithThinking, priceText, usageQuery } from './usageText'
-import { keepReachable } from './useDialogDrag'
+import { keepReachable } from '../ui/chrome/dialogDrag'
 
 test.each([
   ['to the left', { x: -2000, y: 100 }, { x: -668, y: 100 }],

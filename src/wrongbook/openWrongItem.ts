@@ -1,18 +1,23 @@
 /** The windows about one wrong item, for any screen that shows it. A button for one that isn't there stays away. */
+import { lazy } from 'react'
 import type { WrongItem, WrongMastery } from '../../common/records/study'
-import { askConfirm } from '../window/overlays'
+import { askConfirm, openOverlay } from '../window/overlays'
 import type { PhotoStageItem } from '../photo/PhotoStage'
+
+const CauseGraphWindow = lazy(async () => ({
+  default: (await import('./causes/CauseGraphWindow')).CauseGraphWindow,
+}))
 
 /** `stem` is the question as it is shown, `photos` those of the pupil's answers. */
 type Shown = { item: WrongItem; stem: string; photos: readonly PhotoStageItem[] }
 type Opener<T> = ((shown: T) => void) | undefined
 
 /** The causes of a mistake as a map, with room for the pupil's own summary. */
-export const openCauseGraph: Opener<{
+export const openCauseGraph = (shown: {
   item: WrongItem
   selfSummary: string
   onSummarySubmit: (text: string) => void
-}> = undefined
+}): void => void openOverlay(CauseGraphWindow, shown, 'cause-graph')
 
 /** Explains the question thoroughly. */
 export const openWrongMaster: Opener<Shown & { onSaved: (id: string, mastery: WrongMastery) => void }> =

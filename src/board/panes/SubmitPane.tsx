@@ -11,7 +11,7 @@ import { UploadButtons } from '../../submit/UploadButtons'
 import { Empty } from '../../ui/controls/Empty'
 import { Note } from '../../ui/controls/Note'
 import { Busy } from '../../ui/controls/Spinner'
-import { answerPhotos } from '../answerPhotos'
+import { answerPhotos } from '../../photo/answerPhotos'
 import { PhotoThumbs } from '../PhotoThumbs'
 import styles from '../../submit/SubmitPane.module.css'
 

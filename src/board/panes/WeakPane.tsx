@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { WrongItem } from '../../../common/records/study'
 import { useNow } from '../../window/clock'
@@ -14,19 +13,12 @@ import { MathText } from '../../rich/MathText'
 import { Button } from '../../ui/controls/Button'
 import { List, ListRow } from '../../ui/controls/List'
 import { Problem } from '../../ui/controls/Note'
-import { openCauseGraph, openMasteryCheck, openWrongMaster } from '../../wrongbook/openWrongItem'
 import { useBoardHost } from '../../pane/boardHost'
 import { BOARD_OVERLAY } from '../openBoard'
 import { PaneHead } from '../PaneHead'
-import { answerPhotos } from '../answerPhotos'
-import {
-  setWrongState,
-  setWrongSummary,
-  showMastery,
-  summaryQuestion,
-  useWrongItems,
-} from '../../wrongbook/items'
-import { WrongItemCard, type WrongItemActions } from './WrongItemCard'
+import { useItemActions } from '../../wrongbook/itemActions'
+import { useWrongItems } from '../../wrongbook/items'
+import { WrongItemCard } from '../../wrongbook/WrongItemCard'
 import styles from './WeakPane.module.css'
 
 const WRONG_RULE = 4
@@ -101,48 +93,19 @@ function CopyErrors({ errors }: { errors: readonly string[] }) {
 function WrongItems({ assignment, items }: { assignment: Assignment; items: readonly WrongItem[] }) {
   const { id, content } = assignment
   const host = useBoardHost()
-  const [problem, setProblem] = useState('')
-  const photos = answerPhotos(assignment)
-
-  const actions: WrongItemActions = {
-    setState: async (item, state) => {
-      setProblem('')
-      setProblem(await setWrongState(item, state))
-    },
-    learn:
-      openWrongMaster &&
-      ((item, stem) =>
-        openWrongMaster?.({
-          item,
-          stem,
-          photos,
-          onSaved: showMastery,
-        })),
-    check: (item, stem) =>
-      void openMasteryCheck({ item, stem, photos, onPass: () => void actions.setState(item, 'mastered') }),
-    explain:
-      openCauseGraph &&
-      ((item, stem) =>
-        openCauseGraph?.({
-          item,
-          selfSummary: item.selfSummary ?? '',
-          onSummarySubmit: (summary) => {
-            setProblem('')
-            void setWrongSummary(item.id, summary).then((why) => {
-              setProblem(why)
-              const { text, focus } = summaryQuestion(item, assignmentHeading(assignment), stem, summary)
-              host.askNow(text, focus)
-            })
-          },
-        })),
-  }
+  const { problem, actions } = useItemActions(
+    () => assignmentHeading(assignment),
+    (_item, text, focus) => host.askNow(text, focus),
+  )
   return (
     <>
       {items.map((item) => (
         <WrongItemCard
           key={item.id}
+          prefix="weak"
           item={item}
           stem={wrongItemStem(item.questionText, content, item.question)}
+          assignment={assignment}
           actions={actions}
         />
       ))}

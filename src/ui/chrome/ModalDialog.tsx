@@ -10,6 +10,7 @@ import styles from './ModalDialog.module.css'
 
 type ModalDialogProps = Omit<ComponentProps<'div'>, 'title'> & {
   title: string
+  titleAct?: string
   /** From `useModalWindowMode`; without it the dialog has only a close button. */
   window?: WindowModeState
   onClose: () => void
@@ -26,13 +27,16 @@ type ModalDialogProps = Omit<ComponentProps<'div'>, 'title'> & {
   mask?: DataAttributes
   /** For the close button of a dialog without modes. */
   closeButton?: DataAttributes & { title?: string }
-  head?: ComponentProps<'header'>
+  head?: ComponentProps<'header'> & DataAttributes
+  /** What its pill reads while it is minimised, instead of the title. */
+  pill?: { title: string; restoreAct: string }
   bodyClass?: string
 }
 
 /** A modal dialog with its head, its three modes and, while minimised, its pill; its content keeps its state. */
 export function ModalDialog({
   title,
+  titleAct,
   window: state,
   onClose,
   onEscape = onClose,
@@ -44,6 +48,7 @@ export function ModalDialog({
   mask,
   closeButton,
   head,
+  pill,
   bodyClass,
   className,
   children,
@@ -63,7 +68,7 @@ export function ModalDialog({
         className={cx(styles.box, styles[width], className)}
       >
         <header {...head} className={cx(styles.head, head?.className)}>
-          <h2 id={id} className={styles.title} title={title}>
+          <h2 id={id} data-act={titleAct} className={styles.title} title={title}>
             {title}
           </h2>
           <div className={styles.more}>{more}</div>
@@ -88,7 +93,7 @@ export function ModalDialog({
           </footer>
         )}
       </Overlay>
-      {state?.isMin && <MinimizedPill title={title} onRestore={state.restore} onClose={onClose} />}
+      {state?.isMin && <MinimizedPill title={title} {...pill} onRestore={state.restore} onClose={onClose} />}
     </>
   )
 }

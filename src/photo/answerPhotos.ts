@@ -1,6 +1,6 @@
 import type { Assignment } from '../../common/records/assignment'
 import { imageUrl } from '../images/references'
-import type { PhotoStageItem } from '../photo/PhotoStage'
+import type { PhotoStageItem } from './PhotoStage'
 
 /** The photos of what the pupil wrote. */
 export const answerPhotos = ({

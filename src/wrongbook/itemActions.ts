@@ -1,0 +1,86 @@
+/** What a pupil can do with a wrong item, wherever it is shown. */
+import { useState } from 'react'
+import type { Assignment } from '../../common/records/assignment'
+import type { WrongItem, WrongState } from '../../common/records/study'
+import { answerPhotos } from '../photo/answerPhotos'
+import { setWrongState, setWrongSummary, showMastery, summaryQuestion, useWrongBook } from './items'
+import { openCauseGraph, openMasteryCheck, openWrongMaster } from './openWrongItem'
+
+/** An item as it is shown: with its question, and the homework that it comes from as far as it is known. */
+export interface ShownItem {
+  item: WrongItem
+  stem: string
+  assignment?: Pick<Assignment, 'title' | 'images'>
+}
+
+export interface WrongItemActions {
+  setState: (item: WrongItem, state: WrongState) => void
+  /** Missing while its window is. */
+  learn?: (shown: ShownItem) => void
+  check: (shown: ShownItem) => void
+  explain: (shown: ShownItem) => void
+}
+
+const MARKED_ANEW = '这份作业重新批改过，这道题已经不在错题库里了。'
+
+/** The question as the book holds it by now: a new marking may give its id to another one. */
+function currentItem({ id, assignmentId, question, questionText }: WrongItem): WrongItem | undefined {
+  const same = useWrongBook
+    .getState()
+    .items.filter(
+      (one) =>
+        one.assignmentId === assignmentId && one.question === question && one.questionText === questionText,
+    )
+  return same.find((one) => one.id === id) ?? same[0]
+}
+
+/**
+ * `ask` hands the tutor the question about a summary that the pupil has written; `titleOf` names the homework in it.
+ * `problem` is why the last thing could not be done.
+ */
+export function useItemActions(
+  titleOf: (item: WrongItem) => string,
+  ask: (item: WrongItem, text: string, focus: string) => void,
+): { problem: string; actions: WrongItemActions } {
+  const [problem, setProblem] = useState('')
+
+  /** A success leaves alone what another change had to say. */
+  const change = async (run: () => Promise<string>) => {
+    setProblem('')
+    const why = await run()
+    if (why) setProblem(why)
+  }
+  const changeCurrent = (item: WrongItem, run: (now: WrongItem) => Promise<string>) =>
+    change(async () => {
+      const now = currentItem(item)
+      return now ? run(now) : MARKED_ANEW
+    })
+  const windowOf = ({ item, stem, assignment }: ShownItem) => ({
+    item,
+    stem,
+    photos: assignment ? answerPhotos(assignment) : [],
+  })
+
+  const actions: WrongItemActions = {
+    setState: (item, state) => void change(() => setWrongState(item, state)),
+    learn: openWrongMaster && ((shown) => openWrongMaster?.({ ...windowOf(shown), onSaved: showMastery })),
+    check: (shown) =>
+      void openMasteryCheck({
+        ...windowOf(shown),
+        onPass: () => void changeCurrent(shown.item, (now) => setWrongState(now, 'mastered')),
+      }),
+    explain: ({ item, stem }) =>
+      openCauseGraph({
+        item: { ...item, questionText: stem || item.questionText },
+        selfSummary: item.selfSummary ?? '',
+        onSummarySubmit: (summary) =>
+          void changeCurrent(item, async (now) => {
+            const why = await setWrongSummary(now.id, summary)
+            const { text, focus } = summaryQuestion(now, titleOf(now), stem, summary)
+            ask(now, text, focus)
+            return why
+          }),
+      }),
+  }
+  return { problem, actions }
+}
