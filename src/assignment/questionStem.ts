@@ -1,5 +1,6 @@
 /** Finds the text of a question in the transcribed homework by its label, such as 第3题(2). */
 import { autoWrapLatex } from '../rich/math'
+import { endsSection } from './homeworkLines'
 
 interface QuestionNumber {
   no: number
@@ -31,20 +32,26 @@ function leadingQuestionNumber(line: string): { no: number; style: 'dot' | 'pare
   return paren ? { no: Number(paren), style: 'paren' } : undefined
 }
 
-function numberedStem(lines: string[], no: number): string | undefined {
+/** The n-th question with this number: every part of a paper may begin with 1. */
+function numberedStem(lines: string[], no: number, nth: number): string | undefined {
   const opened = lines.map(leadingQuestionNumber)
-  const start = opened.findIndex((number) => number?.no === no)
-  if (start < 0) return undefined
-  const next = opened.findIndex((number, at) => at > start && number?.style === opened[start]?.style)
+  const first = opened.find((number) => number?.no === no)
+  if (!first) return undefined
+  const start = opened.flatMap((number, at) => (number?.no === no && number.style === first.style ? at : []))[
+    nth - 1
+  ]
+  if (start === undefined) return undefined
+  const next = lines.findIndex(
+    (line, at) => at > start && (opened[at]?.style === first.style || endsSection(line)),
+  )
   const stem = lines.slice(start, next < 0 ? undefined : next).join('\n')
   return stem.replace(DOT_NUMBER, '').replace(PAREN_NUMBER, '')
 }
 
-function circledStem(text: string, no: number): string | undefined {
+function circledStem(text: string, no: number, nth: number): string | undefined {
   const mark = circled(no)
-  const at = mark ? text.indexOf(mark) : -1
-  if (at < 0) return undefined
-  const rest = text.slice(at + 1)
+  const rest = mark ? text.split(mark)[nth] : undefined
+  if (rest === undefined) return undefined
   const end = rest.slice(1).search(/[①-⑳]|【第/)
   return end < 0 ? rest : rest.slice(0, end + 1)
 }
@@ -68,6 +75,9 @@ const cleanStemText = (stem: string): string =>
     .replace(/\s+/g, ' ')
     .trim()
 
+/** The mark of a number that a report uses once more, such as 第1题（第 2 个）. */
+const REPEATED = /（第\s*(\d+)\s*个）/
+
 export function extractQuestionStem(
   content: string | null | undefined,
   label: string,
@@ -75,7 +85,8 @@ export function extractQuestionStem(
 ): string | undefined {
   const number = parseQuestionNumber(label)
   if (!number || !content) return undefined
-  const stem = numberedStem(content.split(/\r?\n/), number.no) ?? circledStem(content, number.no)
+  const nth = Number(REPEATED.exec(label)?.[1] ?? 1)
+  const stem = numberedStem(content.split(/\r?\n/), number.no, nth) ?? circledStem(content, number.no, nth)
   if (!stem) return undefined
   const text = Array.from(cleanStemText(number.sub ? fromSubQuestion(stem, number.sub) : stem))
   if (text.length < STEM_MIN_CHARS) return undefined
@@ -110,7 +121,7 @@ export function wrongItemStem(
   content: string | null | undefined,
   label: string,
 ): string {
-  const stored = questionText?.trim() ?? ''
-  const stem = (!isLabelOnly(stored) && stored) || extractQuestionStem(content, label) || stored
+  const stored = (questionText ?? '').replace(REPEATED, '').trim()
+  const stem = isLabelOnly(stored) ? (extractQuestionStem(content, label) ?? '') : stored
   return stripQuestionNumber(autoWrapLatex(stem), label)
 }

@@ -61,9 +61,26 @@ export function guessReciteSubjectTitle(text: string): SubjectTitle {
   return { subject: english ? '英语' : '语文', title: cut(guessTitle(plain, english), MAX_TITLE) }
 }
 
+/**
+ * The subject that a homework is called by, such as 数学 in 数学口算第12页. A text to be learned names things of its
+ * own, so that only a line about the task counts there.
+ */
+function subjectNamed(text: string, subjects: readonly string[], isText: boolean): string | undefined {
+  const line = text.trim().split('\n', 1)[0] ?? ''
+  if (isText && !/背诵|背熟|默写/.test(line)) return undefined
+  const at = (subject: string) => line.indexOf(subject)
+  return subjects.filter((subject) => at(subject) >= 0).sort((a, b) => at(a) - at(b))[0]
+}
+
 /** Fills what the pupil left empty; with `replace` the guess takes the place of what is there. */
-export function inferReciteSubjectTitle(text: string, replace: boolean, typed: SubjectTitle): SubjectTitle {
+export function inferReciteSubjectTitle(
+  text: string,
+  replace: boolean,
+  typed: SubjectTitle,
+  subjects: readonly string[] = [],
+): SubjectTitle {
   const guess = guessReciteSubjectTitle(text)
+  guess.subject = subjectNamed(text, subjects, replace) ?? guess.subject
   if (replace) return guess
   return { subject: typed.subject.trim() || guess.subject, title: typed.title.trim() || guess.title }
 }

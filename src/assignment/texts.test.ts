@@ -76,6 +76,27 @@ it('prefers the stored question of a wrong item', () => {
   expect(wrongItemStem('', '', '第1题')).toBe('')
 })
 
+test.each([
+  // The mark of a repeated number belongs to the label, and the question is the second that opens with it.
+  ['第1题（第 2 个）', '第1题（第 2 个）', '解方程 x+3=5'],
+  ['第1题（第 3 个）', '第1题（第 3 个）', ''],
+  ['第1题 解方程 x+3=5（第 2 个）', '第1题（第 2 个）', '解方程 x+3=5'],
+  // A question ends where its section or its page ends.
+  ['第2题', '第2题', '无理数有几个？'],
+  ['', '第3题', '画出数轴'],
+])('the wrong item headed "%s" with the label %s asks "%s"', (stored, label, stem) => {
+  const twoParts = `【第 1 页】
+一、选择
+1. 计算 3+4
+2. 无理数有几个？
+二、解答
+1. 解方程 x+3=5
+3. 画出数轴
+【第 2 页】
+八年级数学 勾股定理与实数 单元练习`
+  expect(wrongItemStem(stored, twoParts, label)).toBe(stem)
+})
+
 it('splits a reason at its labels', () => {
   expect(splitReasonSections('好。判定：错。错在哪儿：符号 正确答案:2')).toEqual([
     { label: '判定', body: '错。' },
@@ -101,6 +122,18 @@ it('fills only what is empty, unless told to replace', () => {
   expect(inferReciteSubjectTitle('《春》', false, typed)).toEqual({ subject: '英语', title: '春' })
   expect(inferReciteSubjectTitle('《春》', true, typed)).toEqual({ subject: '语文', title: '春' })
 })
+
+test.each([
+  ['数学口算第12页', false, '数学'],
+  ['英语单词抄写，数学课本第3页', false, '英语'],
+  ['背诵英语第三单元课文', true, '英语'],
+  ['历史的天空\n曹操煮酒论英雄，', true, '语文'],
+])('"%s" belongs to %s', (text, recite, subject) =>
+  expect(
+    inferReciteSubjectTitle(text, recite, { subject: '', title: '' }, ['数学', '语文', '英语', '历史'])
+      .subject,
+  ).toBe(subject),
+)
 
 it('titles a knowledge list', () => {
   const block =

@@ -33,11 +33,10 @@ const AND_A_HALF = new RegExp(`${NUMBER}(?:个?半个?小时|个?小时半)`, 'g
 const HOURS = new RegExp(`${NUMBER}个?小时`)
 /** No marks (得了10分), fractions (3分之1) or lengths (5分米). */
 const MINUTES = new RegExp(`(?<![得扣考满]了?)(?<![\\d.])${NUMBER}(?:分(?![之米数])|mins?)`, 'i')
-const FIRST = new RegExp(NUMBER)
-/** What makes a number belong to something else: 第12题, 12页, 3x+15. */
-const COUNTS_BEFORE = /[第a-z=+\-−×÷*/^√<>(（]$/i
-const COUNTS_BEHIND =
-  /^[点题页道个课章节单行段句字词遍次篇张条问空步组种项号班年月日岁元块角倍度厘毫千公米克斤升%°a-z=+\-−×÷*/^<>]/i
+const BARE = new RegExp(`^${NUMBER}$`)
+/** What pupils say around the plain number of minutes that they plan; any other word makes it a number of something. */
+const AROUND =
+  /大概|大约|约|差不多|估计|预计|可能|应该|也许|计划|打算|准备|需要|最多|至少|左右|上下|以内|之内|完成|做完|写完|时间|今天|这次|作业|老师|我|你|想|要|得|用|花|做|写|给|就|够|能|会|可以|行|好|那|先|嗯|呃|额|的|了|吧|啊|呢|哦|呀|嘛|[\p{P}\p{S}]/gu
 
 /** "Very" and not ten minutes, unless what follows says how the time is used. */
 const VERY =
@@ -58,11 +57,8 @@ export function parsePlannedMinutes(text: string): number | undefined {
 }
 
 function bareMinutes(plain: string): number | undefined {
-  const found = FIRST.exec(plain)
-  if (!found) return undefined
-  const behind = plain.slice(found.index + found[0].length)
-  if (COUNTS_BEFORE.test(plain.slice(0, found.index)) || COUNTS_BEHIND.test(behind)) return undefined
-  const bare = Math.round(Number(found[1]))
-  // Marks and fractions were refused above and are no plain number either.
-  return !behind.startsWith('分') && bare >= 5 && bare <= 600 ? bare : undefined
+  // A decimal point is no punctuation.
+  const number = BARE.exec(plain.replace(/(\d)\.(?=\d)/g, '$1点').replace(AROUND, ''))?.[1]
+  const bare = Math.round(Number(number))
+  return bare >= 5 && bare <= 600 ? bare : undefined
 }

@@ -74,6 +74,10 @@ test.each([
   ['上次得了90分', undefined],
   ['12分之5怎么约分', undefined],
   ['x+15=30 怎么解', undefined],
+  ['我算出来是12，对不对？', undefined],
+  ['答案是30吗', undefined],
+  ['好的老师，我打算用30', 30],
+  ['最多45就能写完了。', 45],
   ['', undefined],
 ])('"%s" plans %s minutes', (text, minutes) => expect(parsePlannedMinutes(text)).toBe(minutes))
 

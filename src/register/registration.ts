@@ -224,7 +224,8 @@ export class Registration {
     const type = this.#typeBy(said, content)
     const own = (field: 'subject' | 'title') => (this.#touched.has(field) ? this.#now[field] : '')
     const typed = { subject: own('subject'), title: own('title') }
-    this.state.setState({ type, ...inferReciteSubjectTitle(content, type === 'recite', typed) })
+    const { subjects } = currentDictionary()
+    this.state.setState({ type, ...inferReciteSubjectTitle(content, type === 'recite', typed, subjects) })
   }
 
   /** What was said last tells the type unless the pupil chose one; a text may be the poem itself. */
