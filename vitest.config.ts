@@ -22,6 +22,7 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['src/**/*.test.{ts,tsx}'],
+          setupFiles: ['test/pageSetup.ts'],
           environment: 'jsdom',
           css: false,
           testTimeout: SLOW_MACHINE,

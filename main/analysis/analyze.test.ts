@@ -277,6 +277,22 @@ test('text that the pupil types while the photos are being read stays, and the m
   })
 })
 
+test('a page that is added while the pupil edits the text comes behind his edit', async () => {
+  await homework(['1.jpg'])
+  bed.chat.when(isPhoto, { text: '第一页的题' })
+  await enqueue('analyze-assignment', 'a')
+  await idle()
+  addPhoto(bed, '2.jpg')
+  await patchAssignment('a', { images: { before: ['1.jpg', '2.jpg'], after: [] } })
+  bed.chat.when(isPhoto, { text: `第二页的题${'字'.repeat(150)}`, everyMs: 5 })
+  const asked = bed.chat.asks.filter(isPhoto).length
+  await enqueue('analyze-assignment', 'a')
+  await vi.waitFor(() => expect(bed.chat.asks.filter(isPhoto).length).toBeGreaterThan(asked))
+  await patchAssignment('a', { content: '第一页，我改过', contentEditedAt: Date.now() })
+  await idle()
+  expect(getAssignment('a')?.content).toMatch(/^第一页，我改过\n\n【第 2 页】\n第二页的题/)
+})
+
 test('after a crash the job goes on by itself and reads no photo twice', async () => {
   await homework(['1.jpg'])
   bed.chat.when(isLane, { ending: 'stall' })

@@ -15,7 +15,7 @@ import { progressLabel } from './names'
 import { planAnalysis, type AnalysisPlan } from './plan'
 import { opSubject, triggerOf } from '../jobs/reporting'
 import { transcribeImages } from './transcribe'
-import { joinTranscripts } from './transcripts'
+import { addedPages, joinTranscripts } from './transcripts'
 
 const log = (message: string) => logLine('analysis', message)
 
@@ -37,7 +37,8 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
       plan.total,
       ctx.stream,
     )
-    body = await storeContent(assignment.id, joinTranscripts(texts), cache, job, ctx)
+    const added = addedPages(transcripts, cache)
+    body = await storeContent(assignment.id, { whole: joinTranscripts(texts), added }, cache, job, ctx)
   }
 
   const report = (done: number, phase: string) =>
@@ -95,20 +96,22 @@ function refuseEmpty(plan: AnalysisPlan, { meta }: Job, { content }: Assignment)
  */
 async function storeContent(
   id: string,
-  content: string,
+  read: { whole: string; added: string },
   transcripts: TranscriptCache,
   job: Job,
   ctx: JobContext,
 ): Promise<string> {
-  const stored = await patchAssignment(id, ({ contentEditedAt = 0 }) => ({
+  const stored = await patchAssignment(id, ({ content = '', contentEditedAt = 0 }) => ({
     transcripts,
     contentRecognized: true,
-    // What the pupil has typed since this reading was asked for is worth more than the reading.
-    ...(contentEditedAt <= job.createdAt && { content }),
+    // What the pupil has typed since this reading was asked for is worth more than the reading, but a page that he
+    // added meanwhile stands in no text yet.
+    content:
+      contentEditedAt <= job.createdAt ? read.whole : [content, read.added].filter(Boolean).join('\n\n'),
   }))
   if (!stored) throw new Error(ASSIGNMENT_GONE)
   ctx.block('content')
-  return stored.content || content
+  return stored.content || read.whole
 }
 
 function noteLanes(lanes: Lane[], board: BoardWriter, assignment: Assignment, job: Job): void {

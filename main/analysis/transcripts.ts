@@ -10,6 +10,15 @@ export function joinTranscripts(parts: readonly string[]): string {
   return parts.map((text, i) => `${pageMarker(i)}\n${text}`).join('\n\n')
 }
 
+/** The pages that an earlier reading didn't have, each under its number; none without an earlier reading. */
+export function addedPages(before: TranscriptCache | null | undefined, now: TranscriptCache): string {
+  if (!before?.names?.length) return ''
+  const parts = now.names.flatMap((name, i) =>
+    before.names.includes(name) ? [] : `${pageMarker(i)}\n${now.texts[i] ?? ''}`,
+  )
+  return parts.join('\n\n')
+}
+
 export const pageMarker = (index: number): string => `【第 ${index + 1} 页】`
 
 /**

@@ -6,6 +6,7 @@ import type { OpEntry } from '../../common/records/ledger'
 import type { WrongItem } from '../../common/records/study'
 import { OverlayLayer } from '../shell/OverlayLayer'
 import { refreshWrongItems } from '../wrongbook/items'
+import { useOverlays } from '../window/overlays'
 import { jobEnded, useJobs } from '../window/jobs'
 import { useToast } from '../window/toast'
 import { makeAssignment, type KnownFields } from '../assignment/records'
@@ -187,6 +188,33 @@ it('keeps what the pupil wrote until it is stored', async () => {
   press('content-edit-save')
   await waitFor(() => expect($('content-edit-area')).toBeNull())
   expect(stored.content).toBe('新\n文')
+})
+
+it('follows text that is recognised while the pupil has typed nothing, and asks before it replaces such text', async () => {
+  open({ type: 'paper', content: '' })
+  const area = () => $('content-edit-area') as HTMLTextAreaElement | null
+  const recognise = (content: string) => {
+    stored = { ...stored, content }
+    act(() => useDay.setState({ assignments: [stored] }))
+  }
+  press('content-edit')
+  recognise('1. 解方程')
+  expect(area()!.value).toBe('1. 解方程')
+  press('content-edit-save')
+  await waitFor(() => expect(area()).toBeNull())
+  expect(stored.content).toBe('1. 解方程')
+
+  press('content-edit')
+  fireEvent.change(area()!, { target: { value: '1. 解方程组' } })
+  recognise('1. 解方程\n2. 画图')
+  press('content-edit-save')
+  const question = () =>
+    useOverlays.getState().list.at(-1)?.element.props as { title?: string; onCancel(): void }
+  await waitFor(() => expect(question()?.title).toContain('更新过'))
+  act(() => question().onCancel())
+  await waitFor(() => expect(area()!.readOnly).toBe(false))
+  expect([area()!.value, stored.content]).toEqual(['1. 解方程组', '1. 解方程\n2. 画图'])
+  press('content-edit-cancel')
 })
 
 it('no longer tells of a failed recognition once the pupil has written the text', () => {

@@ -1,7 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { create } from 'zustand'
 import type { Assignment } from '../../../common/records/assignment'
+import { bridge } from '../../bridge'
 import { useJobs } from '../../window/jobs'
+import { askConfirm } from '../../window/overlays'
 import { applyAssignmentPatch } from '../../assignment/actions'
 import { useContentStream } from '../../assignment/contentStream'
 import { isContentRecognitionBusy } from '../../assignment/display'
@@ -23,15 +25,31 @@ import { Spinner } from '../../ui/controls/Spinner'
 import { TextArea } from '../../ui/controls/TextArea'
 import styles from './ContentCard.module.css'
 
+/** Until the pupil types something, a draft has no text of its own and follows the stored one. */
+type Draft = { text?: string; /** The stored text that he began to change. */ from: string }
+
 /** Texts that the pupil is writing, by assignment. They outlast a look at another tab. */
-const useDrafts = create<Record<string, string | undefined>>(() => ({}))
-const setDraft = (id: string, draft: string | undefined) => useDrafts.setState({ [id]: draft })
+const useDrafts = create<Record<string, Draft | undefined>>(() => ({}))
+const setDraft = (id: string, draft: Draft | undefined) => useDrafts.setState({ [id]: draft })
+
+/** Text may have been read from new photos since the pupil began to write. */
+async function mayReplace(id: string, from: string): Promise<boolean> {
+  const now = await bridge.getAssignment(id).catch(() => null)
+  if (!now || (now.content ?? '') === from) return true
+  return askConfirm({
+    title: '作业内容刚刚更新过',
+    text: '你修改的时候，照片里又识别出了新的内容。保存的话，会用你写的替换它。',
+    okText: '用我写的',
+    cancelText: '先不保存',
+  })
+}
 
 /** The text of the homework, as it is being read from the photos and afterwards. */
 export function ContentCard({ assignment }: { assignment: Assignment }) {
   const { id, content = '', images, analysisStatus, contentEditedAt = 0, board } = assignment
   const streamed = useContentStream(id)
   const draft = useDrafts((drafts) => drafts[id])
+  const written = draft?.text ?? content
   const [saving, setSaving] = useState(false)
   const editing = draft !== undefined
   const recognising = streamed !== '' || (analysisStatus === 'running' && !content.trim())
@@ -41,12 +59,14 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
   const photos = images.before.length > 0
 
   const save = async () => {
-    if (draft === undefined) return
+    if (draft?.text === undefined) return setDraft(id, undefined)
     setSaving(true)
-    const stored = await applyAssignmentPatch(id, {
-      content: draft.replace(/\r\n?/g, '\n'),
-      contentEditedAt: Date.now(),
-    })
+    const stored =
+      (await mayReplace(id, draft.from)) &&
+      (await applyAssignmentPatch(id, {
+        content: draft.text.replace(/\r\n?/g, '\n'),
+        contentEditedAt: Date.now(),
+      }))
     setSaving(false)
     if (stored) setDraft(id, undefined)
   }
@@ -87,7 +107,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
             title={
               recognising ? '识别中不能编辑——识别结果还在往里写，改完会被覆盖' : '手动修改这份作业的题目原文'
             }
-            onClick={() => setDraft(id, content)}
+            onClick={() => setDraft(id, { from: content })}
           >
             编辑
           </Button>
@@ -119,10 +139,10 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
             data-act="content-edit-area"
             spellCheck={false}
             readOnly={saving}
-            rows={Math.min(24, Math.max(8, draft.split('\n').length + 2))}
+            rows={Math.min(24, Math.max(8, written.split('\n').length + 2))}
             placeholder="把照片里的题目原文贴进来，或者在这里直接改写。空一行算分段。"
-            value={draft}
-            onValue={(value) => setDraft(id, value)}
+            value={written}
+            onValue={(text) => setDraft(id, { text, from: draft.text === undefined ? content : draft.from })}
           />
           <p data-act="content-edit-tip" className={styles.status}>
             保存后<b>不会</b>自动重跑知识大纲。背诵作业按<b>空行</b>分段，一段一段背。
