@@ -27,8 +27,6 @@ export interface Assignment {
   wrongItemIds: string[]
   jobId?: string
   homeworkMark?: HomeworkMark
-  /** Verdicts by question number that a failed marking would have lost; the next successful one takes them. */
-  keptVerdicts?: Record<number, MarkVerdict>
   copyErrors?: string[]
   submitFiles?: SubmitFile[]
   readAloud?: ReadAloudRecord
@@ -118,6 +116,7 @@ export interface HomeworkMark {
   questions: HomeworkMarkQuestion[]
   at: number
   usage?: MarkUsage
+  /** Why the last marking failed; the questions are then those of the one before. */
   error?: string
 }
 

@@ -181,6 +181,17 @@ test.each([
   [undefined, 'other'],
 ])('the stored type "%s" is graded as %s', (type, graded) => expect(gradeCanonTypeOf(type)).toBe(graded))
 
+test('a photo that is deleted while it is being marked brings no mistakes into the book', async () => {
+  await handIn(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1)))
+  bed.chat.when(photo('2.jpg'), { text: page(question(2)), piece: 20, everyMs: 5 })
+  const grading = grade()
+  await isAsked(bed, photo('2.jpg'))
+  await patchAssignment('a', { images: { before: [], after: ['1.jpg'] } })
+  expect(await grading).toMatchObject({ status: 'done' })
+  expect(loadWrongItems().map(({ question }) => question)).toEqual(['第1题'])
+})
+
 test('pages without a report are left out; when no page has one, the job fails', async () => {
   await handIn(['1.jpg', '2.jpg'])
   bed.chat.when(photo('1.jpg'), '抱歉，我看不清这张照片')

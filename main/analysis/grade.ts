@@ -84,6 +84,11 @@ async function writeReport(work: GradeWork): Promise<string> {
       report(work, i + 1, `第 ${i + 1} 页讲评完成`)
     }),
   )
+  // What the pupil took away while the model was reading it is no work of his any more.
+  const left = getAssignment(assignment.id)?.images.after ?? photos
+  photos.forEach((name, i) => {
+    if (!left.includes(name)) publisher.drop(i)
+  })
   const pages = publisher.text
   if (!pages.trim()) throw new Error('模型这次各页都没有按格式产出讲评')
 

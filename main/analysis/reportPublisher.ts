@@ -38,6 +38,11 @@ export class ReportPublisher {
       .catch((error: unknown) => logLine('analysis', `讲评没能先行上屏：${errorText(error)}`))
   }
 
+  /** Leaves out a page whose photo has gone. */
+  drop(page: number): void {
+    delete this.pages[page]
+  }
+
   /** Stores the final version after all others; false when the assignment has gone. */
   async finish(report: string): Promise<boolean> {
     await this.tail

@@ -8,7 +8,7 @@ import { startMarkingService, type MarkingService } from '../../test/services/ma
 import { addAssignment, addPhoto, openTestBed, type TestBed } from '../jobs/testBed'
 import { loadOpLog } from '../ledgers/opLog'
 import { readTokenLog } from '../ledgers/tokenLog'
-import { getAssignment, removeAssignment } from '../store/assignments'
+import { getAssignment, removeAssignment, patchAssignment } from '../store/assignments'
 import { markAndStore } from './mark'
 import { setVerdict } from './review'
 
@@ -100,7 +100,7 @@ test('whoever asks while a marking runs follows it and pays for no second one', 
   expect(service.requests.filter(({ path }) => path.endsWith('/submit'))).toHaveLength(2)
 })
 
-test('a failed marking keeps its reason, and the verdicts survive any number of them', async () => {
+test('a failed marking says why, and leaves the earlier result with its verdicts as it was', async () => {
   await register('1.jpg', '2.jpg')
   service.photos = Array(2).fill({
     queries: [{ status: 'success', mark_results: boxes(3), usage: { total_tokens: 9 } }],
@@ -111,6 +111,7 @@ test('a failed marking keeps its reason, and the verdicts survive any number of 
   const verdicts = () =>
     stored().questions.flatMap(({ no, verdict }) => (verdict ? [[no, verdict.v, verdict.note]] : []))
   const before = verdicts()
+  const { at, pages, questions } = stored()
 
   const page = service.photos[0]!
   service.photos = [
@@ -123,13 +124,12 @@ test('a failed marking keeps its reason, and the verdicts survive any number of 
   ]
   const failure = '批改任务被服务端标记为失败（可能是图片不清晰或没有识别到题目）'
   expect(await mark()).toEqual({ ok: false, error: failure, mark: stored() })
-  expect(stored()).toEqual({ pages: [], questions: [], at: expect.any(Number) as number, error: failure })
+  expect(stored()).toMatchObject({ pages, questions, at, error: failure })
   expect(lastOp()).toMatchObject({ result: 'fail', detail: failure })
   // The usage of the page that was paid for is known.
   expect(readTokenLog().at(-1)).toMatchObject({ success: false, totalTokens: 9, error: failure })
   expect(await mark()).toMatchObject({ ok: false, error: '批改接口返回的不是 JSON：oops' })
-  await expect(setVerdict('a1', 2, 'ok', '')).rejects.toThrow('这份作业还没有批改结果')
-
+  expect(verdicts()).toEqual(before)
   expect(await mark()).toMatchObject({ ok: true })
   expect(before).toEqual([
     [2, 'bad', '单位漏了'],
@@ -137,7 +137,13 @@ test('a failed marking keeps its reason, and the verdicts survive any number of 
   ])
   // The new marking found four questions only.
   expect(verdicts()).toEqual([[2, 'bad', '单位漏了']])
-  expect(getAssignment('a1')).not.toHaveProperty('keptVerdicts')
+  expect(stored()).not.toHaveProperty('error')
+
+  // Without the first photo, question 2 is another one.
+  await patchAssignment('a1', { images: { before: [], after: ['2.jpg'] } })
+  service.photos = [...service.photos, page]
+  expect(await mark()).toMatchObject({ ok: true })
+  expect(verdicts()).toEqual([])
 })
 
 test('a verdict given while the service is at work stands on the new result, a second look does not', async () => {
@@ -151,7 +157,7 @@ test('a verdict given while the service is at work stands on the new result, a s
     ...more,
   })
   const earlier: HomeworkMark = {
-    pages: [],
+    pages: [{ source: '1.jpg' }],
     at: 1,
     questions: [question(1, { aiReview: { at: 1, model: 'm', blocks: [true] } }), question(2)],
   }

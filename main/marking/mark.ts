@@ -53,19 +53,23 @@ async function markHomework(
   try {
     const photos = assignment.images?.after ?? []
     if (photos.length === 0) throw new Error('这份作业还没有上交照片（先在「作业上交」页上传）')
-    const pages: HomeworkMarkPage[] = []
-    const results: PageResults[] = []
+    const marked: { page: HomeworkMarkPage; results: PageResults['results'] }[] = []
+    // A photo that the pupil takes away meanwhile is neither paid for nor shown.
+    const isThere = (photo: string) => getAssignment(assignment.id)?.images.after.includes(photo) !== false
     for (const [page, source] of photos.entries()) {
+      if (!isThere(source)) continue
       const progress = (phase: MarkProgress['phase']) => onProgress({ phase, page, pages: photos.length })
       progress('submit')
-      const marked = await markOnePage(await readImageAsModelInput(source), access, () => progress('poll'))
-      const corrected = await cacheCorrectedImage(marked.imageUrl)
-      pages.push({ source, ...(corrected && { corrected }) })
-      results.push({ page, results: marked.results })
-      usage = marked.usage ?? usage
+      const reply = await markOnePage(await readImageAsModelInput(source), access, () => progress('poll'))
+      const corrected = await cacheCorrectedImage(reply.imageUrl)
+      marked.push({ page: { source, ...(corrected && { corrected }) }, results: reply.results })
+      usage = reply.usage ?? usage
     }
     onProgress({ phase: 'done', page: photos.length - 1, pages: photos.length })
-    const questions = buildQuestions(results)
+    const kept = marked.filter(({ page }) => isThere(page.source))
+    if (kept.length === 0) throw new Error('批改时照片都被删掉了，传上新照片再批改')
+    const pages = kept.map(({ page }) => page)
+    const questions = buildQuestions(kept.map(({ results }, page) => ({ page, results })))
     report()
     return { pages, questions, at: Date.now(), ...(usage && { usage }) }
   } catch (error) {
@@ -111,11 +115,10 @@ async function markOnce(id: string, onProgress: Listener): Promise<HomeworkMarkR
   let failure: string | undefined
   try {
     const mark = await markHomework(assignment, getSettings(), onProgress)
-    stored = await patchAssignment(id, (current) => withVerdicts(current, mark))
+    stored = await patchAssignment(id, (current) => ({ homeworkMark: withVerdicts(current, mark) }))
   } catch (error) {
-    failure = errorText(error)
-    const failed: HomeworkMark = { pages: [], questions: [], at: Date.now(), error: failure }
-    stored = await patchAssignment(id, (current) => withFailure(current, failed))
+    const why = (failure = errorText(error))
+    stored = await patchAssignment(id, (current) => ({ homeworkMark: withFailure(current, Date.now(), why) }))
   }
   // Deleted while the service was at work: there is nothing left that could show the result.
   const mark = stored?.homeworkMark

@@ -1,41 +1,35 @@
-import type {
-  Assignment,
-  AssignmentPatch,
-  HomeworkMark,
-  HomeworkMarkQuestion,
-  MarkVerdict,
-} from '../../common/records/assignment'
+import type { Assignment, HomeworkMark, HomeworkMarkQuestion } from '../../common/records/assignment'
 
-type Marked = Pick<Assignment, 'homeworkMark' | 'keptVerdicts'>
+type Marked = Pick<Assignment, 'homeworkMark'>
 
-/** Every verdict that a person has given, by question number. */
-function verdictsOf({ homeworkMark, keptVerdicts }: Marked): Record<number, MarkVerdict> {
-  const verdicts = { ...keptVerdicts }
-  for (const { no, verdict } of homeworkMark?.questions ?? []) if (verdict) verdicts[no] = verdict
-  return verdicts
+/** How many pages of two markings show the same photos, from the first on. */
+function samePages(a: HomeworkMark, b: HomeworkMark): number {
+  const other = a.pages.findIndex(({ source }, page) => source !== b.pages[page]?.source)
+  return other < 0 ? a.pages.length : other
 }
 
-/** The patch that stores a successful marking: what people judged question by question stays judged. */
-export function withVerdicts(
-  stored: Marked,
-  mark: HomeworkMark,
-): AssignmentPatch & { homeworkMark: HomeworkMark } {
-  const verdicts = verdictsOf(stored)
-  const questions = mark.questions.map((question) => {
-    const verdict = verdicts[question.no]
-    return verdict ? { ...question, verdict } : question
-  })
-  return { homeworkMark: { ...mark, questions }, keptVerdicts: undefined }
-}
-
-/** The patch that stores a failed marking, whose record has no questions that could hold the verdicts. */
-export function withFailure(stored: Marked, failure: HomeworkMark): AssignmentPatch {
-  const verdicts = verdictsOf(stored)
+/**
+ * A successful marking with what people have judged. Questions are numbered through all pages, so a verdict only
+ * holds while the photos up to its own are those that it was given on.
+ */
+export function withVerdicts({ homeworkMark: before }: Marked, mark: HomeworkMark): HomeworkMark {
+  if (!before) return mark
+  const same = samePages(before, mark)
+  const verdicts = new Map(
+    before.questions.flatMap((one) => (one.page < same ? [[one.no, one.verdict]] : [])),
+  )
   return {
-    homeworkMark: failure,
-    ...(Object.keys(verdicts).length > 0 && { keptVerdicts: verdicts }),
+    ...mark,
+    questions: mark.questions.map((question) => {
+      const verdict = verdicts.get(question.no)
+      return verdict ? { ...question, verdict } : question
+    }),
   }
 }
+
+/** An earlier result was paid for and outlives the news that it could not be repeated. */
+export const withFailure = ({ homeworkMark: before }: Marked, at: number, error: string): HomeworkMark =>
+  before?.questions.length ? { ...before, error } : { pages: [], questions: [], at, error }
 
 /** The mark with one question changed. */
 export function withQuestion(

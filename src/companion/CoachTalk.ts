@@ -153,6 +153,8 @@ export class CoachTalk {
           this.#patch(replyId, { text: stream.text, pending: undefined, writing: true })
       },
     })
+    // Nobody waits for the answer any more, unless it is already being written.
+    if (!this.#question?.stream.text) this.#question?.stream.stop()
     const question: Question = { replyId, stream, turn: ++this.#turn }
     this.#question = question
     this.state.setState(({ messages }) => ({

@@ -24,6 +24,7 @@ let companion: Companion
 let unwatch: () => void
 const deltas = new Set<(id: string, piece: string) => void>()
 /** Questions that wait for their answer. */
+const stopped: string[] = []
 let asked: {
   question: string
   images: unknown
@@ -82,6 +83,7 @@ beforeEach(async () => {
   })
   stored = {}
   asked = []
+  stopped.length = 0
   broken = false
   openCameras = 0
   microphone = new FakeMicrophone()
@@ -103,7 +105,10 @@ beforeEach(async () => {
     saveImage: async () => `photo${++saved}.jpg`,
     companionProgress: async (name) => `第${name.replace(/\D/g, '')}题`,
     synthesizeSpeech: soundOf,
-    stopChat: async () => true,
+    stopChat: async (ids = []) => {
+      stopped.push(...ids)
+      return true
+    },
     appendCompanionQa: async () => true,
     onKbDelta: (listener) => {
       deltas.add(listener)
@@ -245,6 +250,7 @@ it('lets only the newest question say that nothing is being asked', async () => 
       .messages.map(({ text, pending }) => (pending ? '…' : text))
       .slice(1)
   void talk.say('第一问', ['photo.jpg'])
+  await settled()
   void talk.say('第二问')
   await settled()
   const [first, second] = ['第一问', '第二问'].map((text) => asked.find(({ question }) => question === text)!)
@@ -252,6 +258,7 @@ it('lets only the newest question say that nothing is being asked', async () => 
     { images: ['photo.jpg'], fresh: true },
     { images: ['photo.jpg'], fresh: false },
   ])
+  expect(stopped).toEqual([first!.request])
   first!.fail('已终止本次请求')
   await settled()
   expect([shown(), talk.state.getState()]).toMatchObject([
