@@ -7,6 +7,7 @@ import { migrateLegacyConversation } from '../conversations/legacy'
 import { registerIpc } from './registry'
 import { startQueue } from '../jobs/queue'
 import { recordToken } from '../ledgers/tokenLog'
+import { openTokenWithKeys } from '../parent/link'
 import { startParentLink } from '../parent/poller'
 import { registerImageProtocol, registerUploadProtocol } from '../schemes/schemes'
 import { onUsage } from '../services/usage'
@@ -30,6 +31,7 @@ import { bootUsageLog } from './usage'
  * the window must not depend on repairs, ledgers or the queue.
  */
 export function ready(tests: SelfTests): void {
+  openTokenWithKeys()
   openUserFolder()
   onDamaged.push(noticeDamage)
   void repairStoredData()

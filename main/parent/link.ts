@@ -3,7 +3,13 @@ import path from 'node:path'
 import { isRecord } from '../../common/settings/normalize'
 import { machineRoot } from '../base/dataRoot'
 import { readJsonFile, writeAtomic } from '../base/files'
-import { decryptSecret, DPAPI_PREFIX, encryptSecret, isEncryptedSecret } from '../settings/secureStore'
+import {
+  decryptSecret,
+  DPAPI_PREFIX,
+  encryptSecret,
+  isEncryptedSecret,
+  openAlong,
+} from '../settings/secureStore'
 
 /** The pairing of this computer with the parents' phones; it serves every local user. */
 export interface ParentLinkState {
@@ -24,6 +30,15 @@ const linkFile = () => path.join(machineRoot(), 'parent-link.json')
 let link: ParentLink | null | undefined
 let ending = new AbortController()
 
+const cipherOf = (token: string) => token.slice(DPAPI_PREFIX.length)
+
+/** Called before the service keys are opened: a process of its own would hold up the window that has just opened. */
+export function openTokenWithKeys(): void {
+  const read = readJsonFile(linkFile())
+  const token = read.state === 'ok' && isRecord(read.value) && read.value.linkToken
+  if (isEncryptedSecret(token)) openAlong(cipherOf(token))
+}
+
 /** Nothing while this computer is not paired. */
 export function loadLink(): ParentLink | null {
   if (link !== undefined) return link
@@ -37,7 +52,7 @@ function openLink(stored: unknown): ParentLink | null {
   if (!isRecord(stored)) return null
   const { machineCode, linkToken, pairedAt, studentName } = stored
   if (typeof machineCode !== 'string' || typeof linkToken !== 'string') return null
-  const token = isEncryptedSecret(linkToken) ? decryptSecret(linkToken.slice(DPAPI_PREFIX.length)) : linkToken
+  const token = isEncryptedSecret(linkToken) ? decryptSecret(cipherOf(linkToken)) : linkToken
   if (!token) return null
   if (token === linkToken) protectOldToken(stored, token)
   return {

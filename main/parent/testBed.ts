@@ -6,6 +6,10 @@ import path from 'node:path'
 import { onTestFinished, vi } from 'vitest'
 import { fakeProtection } from '../../test/services/keyProtection'
 import { startParentService } from '../../test/services/parents'
+import type { page as Page } from '../testing/testPage'
+
+/** The one that stands behind `electron`, which is made at its first use and outlives every start. */
+let shared: typeof Page | undefined
 
 export async function openParentBed() {
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'parent-'))
@@ -34,7 +38,8 @@ export async function openParentBed() {
     app.setPath('userData', dir)
     ;(await import('../base/dataRoot')).setDataRoot(path.join(dir, 'users/u1'))
     ;(await import('../settings/secureStore')).resetProtection(windows.machine)
-    const { page } = await import('../testing/testPage')
+    const page = (shared ??= (await import('../testing/testPage')).page)
+    page.events = []
     const { startParentLink } = await import('./poller')
     return {
       page,

@@ -7,6 +7,7 @@ import {
   decryptSecret,
   decryptSecrets,
   encryptSecret,
+  openAlong,
   openSecrets,
   powershellPath,
   resetProtection,
@@ -46,6 +47,15 @@ test('one run opens several values and keeps each answer in its place', () => {
     { plain: null, refused: false },
     { plain: 'b', refused: false },
   ])
+  expect(windows.runs()).toEqual(['protect', 'protect', 'unprotect'])
+})
+
+test('a value that is needed later opens with the first ones', () => {
+  const [key, token] = ['a', 'b'].map((text) => encryptSecret(text)!)
+  resetProtection(windows.machine)
+  openAlong(token!)
+  expect(openSecrets([])).toEqual([])
+  expect([decryptSecret(key!), decryptSecret(token!)]).toEqual(['a', 'b'])
   expect(windows.runs()).toEqual(['protect', 'protect', 'unprotect'])
 })
 

@@ -36,6 +36,7 @@ const decMemo = new Map<string, string>()
 export function resetProtection(machine: Partial<Host> = {}): void {
   host = { ...realHost(), ...machine }
   timeouts = 0
+  along = []
   encMemo.clear()
   decMemo.clear()
 }
@@ -112,6 +113,13 @@ export function encryptSecret(plain: string): string | null {
   return cipher
 }
 
+let along: string[] = []
+
+/** Lets the next run that opens anything open this value too, so that reading it later starts no process. */
+export function openAlong(cipher: string): void {
+  along.push(cipher)
+}
+
 interface Unprotected {
   plain: string | null
   /** Windows answered and refused: this machine and user can't open the value, now or later. */
@@ -129,17 +137,20 @@ export function openSecrets(ciphers: readonly string[]): Unprotected[] {
   // Reading is tried once more after a time-out, since a slow start must not cost the keys for the whole day.
   if (sent.length === 0 || timeouts > 1) return results
 
-  const output = runPs(UNPROTECT, sent.map((i) => `${lineOf(ciphers[i]!)}\n`).join(''))
+  const asked = [...sent.map((i) => ciphers[i]!), ...along]
+  along = []
+  const output = runPs(UNPROTECT, asked.map((cipher) => `${lineOf(cipher)}\n`).join(''))
   if (output === null) return results
   const lines = output
     .split('\n')
     .map((line) => line.trim())
     .filter(Boolean)
-  sent.forEach((i, k) => {
+  asked.forEach((cipher, k) => {
     const line = lines[k] ?? ''
     const plain = isBase64(line) && line !== 'ERR' ? Buffer.from(line, 'base64').toString('utf8') : ''
-    if (plain) remember(decMemo, ciphers[i]!, plain)
-    results[i] = { plain: plain || null, refused: line === 'ERR' }
+    if (plain) remember(decMemo, cipher, plain)
+    const i = sent[k]
+    if (i !== undefined) results[i] = { plain: plain || null, refused: line === 'ERR' }
   })
   return results
 }

@@ -14,8 +14,8 @@ export interface PhoneFile {
   download?: 'stall' | 'cut' | number
 }
 
-/** What a request gets in place of its answer. */
-export type Trouble = 'stall' | 'cut' | { status: number; text: string }
+/** What a request gets in place of its answer; with a promise the answer is made at once and sent once it is kept. */
+export type Trouble = 'stall' | 'cut' | { status: number; text: string } | Promise<void>
 
 type Fields = Record<string, unknown>
 
@@ -154,13 +154,13 @@ export async function startParentService(
     return endpoint(fields)
   }
 
-  const service = await startService((request, response) => {
+  const service = await startService(async (request, response) => {
     if (request.path.startsWith('/files/')) return download(request, response)
     const path = request.path.slice(PREFIX.length)
     const trouble = state.trouble[path]
     if (trouble === 'stall') return
     if (trouble === 'cut') return void response.destroy()
-    if (trouble) {
+    if (trouble && 'status' in trouble) {
       response.writeHead(trouble.status)
       return void response.end(trouble.text)
     }
@@ -172,6 +172,7 @@ export async function startParentService(
       return sendJson(response, { code: 'INVALID_PATH', message: '', requestId: 'r-1' }, 404)
     }
     const result = answer(path, pulls ? Object.fromEntries(request.query) : (request.json as Fields))
+    await trouble
     sendJson(response, state.wrapped ? { statusCode: 200, body: JSON.stringify(result) } : result)
   }, options)
 

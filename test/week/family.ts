@@ -22,17 +22,17 @@ export async function writeFamily(
     writeAtomic(inboxPath(i + 1, file.fileName), body)
     noteReceived(i + 1, { ...file, createdAt, savedAt: createdAt })
   }
-  const photos = loadAssignments().flatMap(({ title, images }) =>
-    images.after.map((name) => ({ name, note: `作业：${title}` })),
-  )
-  const items = photos.slice(0, 4).map(({ name, note }, i): SentItem => ({
-    id: i + 1,
-    fileName: name,
-    note,
-    mime: 'image/jpeg',
-    createdAt: moment(3 - i, 20, 15),
-    srcPath: imagePath(name),
-    thumbUrl: `appimg://${name}`,
-  }))
+  const items = loadAssignments()
+    .sort((a, b) => a.createdAt - b.createdAt)
+    .flatMap(({ title, images, createdAt }) => images.after.map((name) => ({ title, name, createdAt })))
+    .map(({ title, name, createdAt }, i): SentItem => ({
+      id: i + 1,
+      fileName: name,
+      note: `作业：${title}`,
+      mime: 'image/jpeg',
+      createdAt: createdAt + 50 * 60_000,
+      srcPath: imagePath(name),
+      thumbUrl: `appimg://${name}`,
+    }))
   writeFileSync(inboxFilePath('sent.json'), JSON.stringify({ nextId: items.length + 1, items }, null, 2))
 }

@@ -1,0 +1,74 @@
+import fs from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import { openParentBed } from './testBed'
+
+vi.mock('electron', async (original) =>
+  (await import('../testing/testPage')).withPage(original as () => Promise<unknown>),
+)
+
+test('received and sent files are opened and copied; programs from outside are not opened', async () => {
+  const bed = await openParentBed()
+  const run = await bed.start()
+  const { shell, dialog } = await import('electron')
+  const opened = vi.spyOn(shell, 'openPath').mockResolvedValue('')
+  const meta = { note: '', mime: '', createdAt: 1, savedAt: 1 }
+  const names: Record<number, string> = {
+    1: '通知.docx',
+    2: '作业.pdf.exe',
+    3: '没有了.txt',
+    4: '../../x.txt',
+  }
+  const entries = Object.entries(names).map(([id, fileName]) => [id, { ...meta, fileName }])
+  bed.put('users/u1/parent-inbox/meta.json', JSON.stringify(Object.fromEntries(entries)))
+  for (const name of ['1-通知.docx', '2-作业.pdf.exe', '4-x.txt'])
+    bed.put(`users/u1/parent-inbox/${name}`, name)
+  bed.put('users/u1/images/a.jpg', 'photo')
+  const srcPath = bed.at('users/u1/images/a.jpg')
+  bed.put('users/u1/parent-inbox/sent.json', JSON.stringify({ nextId: 2, items: [{ id: 1, srcPath }] }))
+
+  expect(await run.openParentFile('inbox', 1)).toEqual({ ok: true })
+  expect(await run.openParentFile('sent', 1)).toEqual({ ok: true })
+  expect(await run.openParentFile('', 4)).toEqual({ ok: true })
+  expect(await run.openParentFile('inbox', 2)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('「下载」') as string,
+  })
+  expect(opened.mock.calls).toEqual([[bed.inbox('1-通知.docx')], [srcPath], [bed.inbox('4-x.txt')]])
+  const gone = { ok: false, error: '文件不在了（可能已被清理）' }
+  for (const id of [3, 9, NaN]) expect(await run.openParentFile('inbox', id)).toEqual(gone)
+
+  const from = { window: null, send: () => {} }
+  const answer = vi.spyOn(dialog, 'showSaveDialog')
+  answer.mockResolvedValueOnce({ canceled: true, filePath: '' })
+  expect(await run.saveParentFileAs(from, 'inbox', 2)).toEqual({ ok: false, canceled: true })
+  for (const [name, reply] of [
+    ['copy.exe', { ok: true, path: bed.at('copy.exe') }],
+    ['missing/copy.exe', { ok: false, error: expect.stringMatching(/^保存没成功：/) as string }],
+  ] as const) {
+    answer.mockResolvedValueOnce({ canceled: false, filePath: bed.at(name) })
+    expect(await run.saveParentFileAs(from, 'inbox', 2)).toEqual(reply)
+  }
+  expect(fs.readFileSync(bed.at('copy.exe'), 'utf8')).toBe('2-作业.pdf.exe')
+})
+
+test('the list of sent files keeps the newest 300 and never uses a number twice', async () => {
+  const bed = await openParentBed()
+  await bed.start()
+  const { listSent, recordSent } = await import('./sent')
+  const items = Array.from({ length: 300 }, (_, i) => ({
+    id: i + 1,
+    srcPath: '/gone',
+    thumbUrl: 'appimg://a',
+  }))
+  bed.put('users/u1/parent-inbox/sent.json', JSON.stringify({ nextId: 301, items }))
+  bed.put('here.jpg', '1')
+  const sent = { fileName: '', note: '', mime: '', srcPath: bed.at('here.jpg'), thumbUrl: 'appimg://b' }
+  recordSent(sent)
+  recordSent(sent)
+  const list = listSent()
+  expect([list.length, list[0]!.id, list.at(-1)!.id]).toEqual([300, 302, 3])
+  expect(list.slice(1, 3).map(({ fileName, thumbUrl }) => [fileName, thumbUrl])).toEqual([
+    ['文件', 'appimg://b'],
+    [undefined, ''],
+  ])
+})
