@@ -16,7 +16,7 @@ const hostByName = ['(^|/)host(/|$)', "Import 'electron'; the build decides what
 const PAGE = `
   ui window conversation voice selection images rich pane assignment
   viewer photo camera chat ask reward
-  recite wrongbook askbag companion tutor register review report parent gates marking submit
+  recite wrongbook companion tutor register review askbag report parent gates marking submit
   board knowledge update settings home
   windows shell gallery`
 const MAIN = `

@@ -3,15 +3,16 @@ import styles from './tables.module.css'
 
 type DateRangeProps = {
   prefix: string
+  label?: string
   from: string
   to: string
   onValue: (from: string, to: string) => void
 }
 
 /** Both days count as inside. */
-export const DateRange = ({ prefix, from, to, onValue }: DateRangeProps) => (
+export const DateRange = ({ prefix, label = '日期', from, to, onValue }: DateRangeProps) => (
   <span className={styles.range}>
-    日期
+    {label}
     <DateField
       size="s"
       aria-label="开始日期"

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { bridge, canUse } from '../bridge'
+import { canUse } from '../bridge'
 import { Button } from '../ui/controls/Button'
 import { ConfirmButton } from '../ui/controls/ConfirmButton'
 import { Problem } from '../ui/controls/Note'
@@ -9,14 +9,12 @@ import { useEscape } from '../ui/layers/useEscape'
 import { requestVoice, type Ask } from '../voice/hold'
 import { useSpeaker } from '../voice/hooks'
 import { stopAllSpeakers } from '../voice/speaking'
+import { putIntoAskBag, type AskBagPlace } from './askBag'
 import { copyText } from './copyText'
 import type { SelectionTarget } from './useTextSelection'
 import styles from './SelectionBar.module.css'
 
 export { useTextSelection, type SelectionTarget } from './useTextSelection'
-
-/** Where a text comes from, for the ask bag. */
-export type AskBagPlace = { subject: string; source: string; assignmentId?: string; focus?: string }
 
 type SelectionBarProps = {
   target: SelectionTarget | null
@@ -92,7 +90,7 @@ function Bar({ target, onAsk, bag, master, remove, onClose, speaking, onRead, on
   // Its width changes with what it says.
   useLayoutEffect(() => {
     const bar = box.current!
-    if ('showPopover' in bar && !bar.matches(':popover-open')) bar.showPopover()
+    if ('showPopover' in bar && !bar.matches(':popover-open')) bar.showPopover({ source: target.source })
     const half = bar.offsetWidth / 2 + 8
     bar.style.left = `${Math.max(half, Math.min(target.x, window.innerWidth - half))}px`
     bar.style.top = `${Math.max(56, target.y)}px`
@@ -106,13 +104,7 @@ function Bar({ target, onAsk, bag, master, remove, onClose, speaking, onRead, on
   const putIntoBag = async () => {
     if (!bag || bagged !== 'idle') return
     try {
-      const { dup } = await bridge.addAskBagItem({
-        id: `bag${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`,
-        ...bag,
-        text: text.trim(),
-        state: 'open',
-        createdAt: Date.now(),
-      })
+      const { dup } = await putIntoAskBag(text, bag)
       setBagged(dup ? 'dup' : 'ok')
     } catch {
       setBagged('fail')

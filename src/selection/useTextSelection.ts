@@ -2,14 +2,21 @@
 import { useCallback, useEffect, useState, type RefObject } from 'react'
 
 /** Selected text, and the place in the window where its bar belongs. */
-export type SelectionTarget = { text: string; x: number; y: number }
+export type SelectionTarget = {
+  text: string
+  x: number
+  y: number
+  /** What was pressed for it; the next Tab leads from there into the bar. */
+  source?: HTMLElement
+}
 
 const TOUCH_MS = 140
 const SETTLE_MS = 340
 /** A press on the bar may move the selection a little; that is no new one. */
 const BAR_MS = 1500
 
-const onBar = ({ target }: Event): boolean =>
+/** Whether a press hit the bar above a selection. */
+export const onBar = ({ target }: Event): boolean =>
   target instanceof Element && target.closest('[data-act=sel-bar]') !== null
 
 /** A container that isn't there yet holds nothing. */
@@ -81,6 +88,8 @@ export function useTextSelection(container: RefObject<HTMLElement | null>): {
     return () => {
       clearTimeout(timer)
       listeners.abort()
+      // A room that is only hidden must not come back with its bar.
+      clear()
     }
   }, [container, clear])
 

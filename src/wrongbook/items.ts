@@ -1,42 +1,18 @@
 /** The wrong-item book as this window knows it: every question that went wrong, and what the pupil does with it. */
 import { useMemo } from 'react'
-import { create } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongMastery } from '../../common/records/study'
 import { assignmentWrongItems } from '../assignment/starRules'
 import { wrongReflectionPrompt } from '../assignment/tutorQuestions'
 import { bridge } from '../bridge'
-import { setCount } from '../window/counts'
-import { inOrder } from '../window/inOrder'
+import { recordList } from '../window/recordList'
 import { requestErrorText } from '../window/requestError'
 
-interface WrongBook {
-  /** Newest first. */
-  items: readonly WrongItem[]
-  /** False until the first list has come, so that nothing counts a book as empty that is still on its way. */
-  loaded: boolean
-  /** Why the last read failed; the items are then those of the one before. */
-  problem: string
-}
+const book = recordList('wrong', () => bridge.listWrongItems())
 
-export const useWrongBook = create<WrongBook>(() => ({ items: [], loaded: false, problem: '' }))
-
-function show(items: readonly WrongItem[]): void {
-  useWrongBook.setState({ items, loaded: true, problem: '' })
-  setCount('wrong', items.filter(({ state }) => state === 'open').length)
-}
-
-const ask = inOrder()
-
-export async function refreshWrongItems(): Promise<void> {
-  const isNews = ask()
-  try {
-    const items = await bridge.listWrongItems()
-    if (isNews()) show(Array.isArray(items) ? items : [])
-  } catch (error) {
-    if (isNews()) useWrongBook.setState({ problem: requestErrorText(error) })
-  }
-}
+/** Newest first. */
+export const useWrongBook = book.useList
+export const refreshWrongItems = book.refresh
 
 /** Those of one assignment, in the order of the paper. */
 export function useWrongItems({ id, wrongItemIds }: Assignment): WrongItem[] {
@@ -49,7 +25,7 @@ export function useWrongItems({ id, wrongItemIds }: Assignment): WrongItem[] {
 }
 
 const change = (id: string, changed: Partial<WrongItem>): void =>
-  show(useWrongBook.getState().items.map((item) => (item.id === id ? { ...item, ...changed } : item)))
+  book.change((items) => items.map((item) => (item.id === id ? { ...item, ...changed } : item)))
 
 /** Shows the new state at once; answers why it could not be stored, if so. */
 export async function setWrongState(

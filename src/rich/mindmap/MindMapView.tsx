@@ -1,6 +1,7 @@
 import { memo, useMemo, useRef, useState, type MouseEvent, type ReactNode } from 'react'
 import type { Topic } from 'mind-elixir'
-import { SelectionBar, type AskBagPlace, type SelectionTarget } from '../../selection/SelectionBar'
+import type { AskBagPlace } from '../../selection/askBag'
+import { SelectionBar, type SelectionTarget } from '../../selection/SelectionBar'
 import { plainMessage } from '../../bridge'
 import { exportFileName } from '../../images/fileNames'
 import { saveFile, saveNote, type SaveNote } from '../../images/saveFile'

@@ -7,7 +7,12 @@ import { panelId, tabId } from './TabPanel'
 import { Word } from './Word'
 import styles from './Choices.module.css'
 
-type Tab<T extends string> = Choice<T> & { icon?: ReactNode; count?: number }
+type Tab<T extends string> = Choice<T> & {
+  icon?: ReactNode
+  count?: number
+  /** The count is no call to do something. */
+  calm?: boolean
+}
 
 type TabsProps<T extends string> = Omit<ComponentProps<'div'>, 'onChange'> & {
   /** Ties them to a `TabPanel`. */
@@ -55,7 +60,7 @@ export function Tabs<T extends string>({
         >
           {tab.icon}
           <Word>{tab.label}</Word>
-          {tab.count !== undefined && <Counter n={tab.count} />}
+          {tab.count !== undefined && <Counter n={tab.count} calm={tab.calm} />}
         </button>
       ))}
     </div>
