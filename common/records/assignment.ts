@@ -46,6 +46,12 @@ export type AssignmentHead = Pick<Assignment, 'id' | 'date' | 'createdAt' | 'upd
 /** What the questions of an assignment are shown with, without all that was generated for it. */
 export type AssignmentBrief = Pick<Assignment, 'id' | 'subject' | 'type' | 'title' | 'content' | 'images'>
 
+/** When which homework was worked on, for what counts over all of it. */
+export type AssignmentWork = Pick<Assignment, 'id' | 'date' | 'title' | 'subject'> & {
+  companion?: Pick<CompanionState, 'startedAt' | 'endedAt'>
+  companionLog?: Pick<CompanionLogEntry, 'startedAt' | 'endedAt'>[]
+}
+
 export type AnalysisStatus = 'pending' | 'running' | 'done' | 'failed'
 export type StudyStatus = 'todo' | 'doing' | 'submitted' | 'summarized'
 

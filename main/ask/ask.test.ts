@@ -105,6 +105,12 @@ test('a question on the report goes with its facts', async () => {
   expect(bed.logged.join('\n')).toContain('[report] 开始 model=llm 事实=6字 历史=2条 问="学得怎么样"')
   await page.ask('report:ask', 'r3', '好吗', '')
   expect(roles()).toEqual(['system', 'system', 'user'])
+  await page.ask('report:ask', 'r4', '好吗', '错题 6 道', [], '这周')
+  expect(bed.chat.asks.at(-1)!.messages.slice(-3)).toEqual([
+    { role: 'user', content: '好吗' },
+    { role: 'assistant', content: '这周' },
+    { role: 'user', content: resolvePrompt('chat.continue') },
+  ])
 })
 
 test('nothing is sent without a key or without a question', async () => {

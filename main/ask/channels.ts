@@ -5,7 +5,7 @@ export function registerAskChannels(): void {
   handle('kb:ask', (from, reqId, question, material, history, images, subject) =>
     askBoard(from, { reqId, question, material, history, images, subject }),
   )
-  handle('report:ask', (from, reqId, question, material, history) =>
-    askReport(from, { reqId, question, material, history }),
+  handle('report:ask', (from, reqId, question, material, history, partial) =>
+    askReport(from, { reqId, question, material, history, partial }),
   )
 }

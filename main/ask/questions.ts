@@ -77,8 +77,13 @@ export async function askBoard(from: Asker, ask: BoardQuestion): Promise<string>
   })
 }
 
+interface ReportQuestion extends Question {
+  /** The beginning of the reply, which is then written on with the same facts at hand. */
+  partial?: string
+}
+
 /** Answers a question about the learning report from facts that the page has counted. */
-export async function askReport(from: Asker, ask: Question): Promise<string> {
+export async function askReport(from: Asker, ask: ReportQuestion): Promise<string> {
   const started = Date.now()
   const settings = requireChatKey()
   const { reqId, history } = ask
@@ -88,6 +93,10 @@ export async function askReport(from: Asker, ask: Question): Promise<string> {
 
   const turn: ModelMessage = { role: 'user', content: question }
   const messages = withMaterial('report.analyst', facts, question, false, history, turn)
+  if (ask.partial) {
+    const goOn = resolvePrompt('chat.continue')
+    messages.push({ role: 'assistant', content: ask.partial }, { role: 'user', content: goOn })
+  }
   const model = analysisModel(settings)
   logLine(
     'report',

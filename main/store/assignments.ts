@@ -3,6 +3,7 @@ import type {
   AssignmentBrief,
   AssignmentHead,
   AssignmentPatch,
+  AssignmentWork,
 } from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
 import { appendOp } from '../ledgers/opLog'
@@ -34,6 +35,21 @@ export function loadAssignmentBriefs(ids: readonly string[]): AssignmentBrief[] 
     copyOf({ id, subject, type, title, content, images }),
   )
 }
+
+export const loadAssignmentWork = (): AssignmentWork[] =>
+  assignments.rows().map(({ id, date, title, subject, companion, companionLog }) => {
+    const { startedAt, endedAt } = companion ?? {}
+    return {
+      id,
+      date,
+      title,
+      subject,
+      ...(startedAt && { companion: { startedAt, endedAt } }),
+      ...(companionLog && {
+        companionLog: companionLog.map(({ startedAt, endedAt }) => ({ startedAt, endedAt })),
+      }),
+    }
+  })
 
 export function getAssignment(id: string): Assignment | null {
   return copyOf(assignments.find(id) ?? null)

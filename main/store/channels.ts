@@ -33,16 +33,19 @@ function registerAssignments(): void {
   handle('assign:list', (_from, date) => assignments.loadAssignments(date))
   handle('assign:heads', () => assignments.loadAssignmentHeads())
   handle('assign:briefs', (_from, ids) => assignments.loadAssignmentBriefs(list(ids)))
+  handle('assign:work', () => assignments.loadAssignmentWork())
   handle('assign:get', (_from, id) => assignments.getAssignment(id))
   handle('assign:upsert', (_from, assignment) => assignments.upsertAssignment(assignment))
   handle('assign:patch', (_from, id, patch) => assignments.patchAssignment(id, patch))
   handle('assign:remove', (_from, id) => assignments.removeAssignment(id))
   handle('op:log', (_from, ids) => {
-    // The only reader of the log: nothing else has to remember these two.
-    ensureOpLogBackfill(assignments.loadAssignments)
-    purgeOpLogOlderThan(6)
+    tidyOpLog()
     if (!ids) return loadOpLog(3000)
     return loadOpLog().filter(({ assignmentId }) => !!assignmentId && ids.includes(assignmentId))
+  })
+  handle('op:all', () => {
+    tidyOpLog()
+    return loadOpLog()
   })
   handle('idx:dates', () => dates.loadDateIndex())
   handle('idx:dates-rebuild', () => dates.rebuildDateIndex())
@@ -52,6 +55,12 @@ function registerAssignments(): void {
     jobs: jobs.loadJobs().filter(({ status }) => status === 'queued' || status === 'running'),
   }))
   handle('idx:paths', () => indexPaths())
+}
+
+/** Whoever reads the log sees to both, so that nothing else has to remember them. */
+function tidyOpLog(): void {
+  ensureOpLogBackfill(assignments.loadAssignments)
+  purgeOpLogOlderThan(6)
 }
 
 function registerWrongItems(): void {

@@ -1,0 +1,221 @@
+import { expect, test } from 'vitest'
+import type { AssignmentWork } from '../../common/records/assignment'
+import type { QaEntry } from '../../common/records/conversation'
+import type { OpEntry } from '../../common/records/ledger'
+import { buildReportFacts, type ReportRecords, type ReportWrongItem } from './facts'
+import { companionSegments } from './segments'
+
+/** A day of March 2026, of which the 18th is a Wednesday. */
+const at = (day: number, hour = 8, minute = 5) => new Date(2026, 2, day, hour, minute).getTime()
+const NOW = { now: '2026-03-18', nowMs: at(18, 8, 35) }
+
+const asked = (text: string, time: number, more: Partial<QaEntry> = {}): QaEntry => ({
+  id: text,
+  text,
+  at: time,
+  kind: 'chat',
+  ...more,
+})
+const op = (action: string, time: number, more: Partial<OpEntry> = {}): OpEntry => ({
+  id: action,
+  at: time,
+  action,
+  result: 'ok',
+  trigger: 'manual',
+  ...more,
+})
+const wrong = (date: string, subject: string, more: Partial<ReportWrongItem> = {}): ReportWrongItem => ({
+  date,
+  subject,
+  question: '第 1 题',
+  knowledgePoint: '勾股定理',
+  reason: '把半径当成了直径',
+  state: 'open',
+  assignmentId: 'a',
+  ...more,
+})
+const homework = (id: string, date: string, more: Partial<AssignmentWork> = {}): AssignmentWork => ({
+  id,
+  date,
+  title: `作业${id}`,
+  subject: '数学',
+  ...more,
+})
+const NOTHING: ReportRecords = { entries: [], assignments: [], wrong: [], ops: [] }
+const build = (records: Partial<ReportRecords>, days = 0) =>
+  buildReportFacts({ ...NOTHING, ...records, days, ...NOW })
+
+test('a week of records, word for word', () => {
+  const facts = build(
+    {
+      entries: [
+        asked('昨天的', at(17), { kind: 'kb', block: 'map' }),
+        asked('为什么\n不用加法？', at(18), { kind: 'report' }),
+        asked('太早了', at(1)),
+        asked('没有时间', 0),
+      ],
+      assignments: [
+        homework('a', '2026-03-18', { companion: { startedAt: at(18) } }),
+        homework('b', '2026-03-16', {
+          subject: '',
+          companion: { startedAt: at(16), endedAt: at(16, 9) },
+          companionLog: [{ startedAt: at(16), endedAt: at(16, 9) }],
+        }),
+        homework('c', '2026-03-01', { companionLog: [{ startedAt: at(1), endedAt: at(1, 9) }] }),
+      ],
+      wrong: [
+        wrong('2026-03-16', '数学', { state: 'mastered' }),
+        wrong('2026-03-17', '', { state: 'ignored', question: '' }),
+        wrong('2026-03-18', '数学'),
+        wrong('2026-03-01', '物理'),
+      ],
+      ops: [
+        op('nav.menu', at(18)),
+        op('map.fast', at(18), {
+          assignmentId: 'a',
+          assignmentTitle: '作业a',
+          subject: '数学',
+          trigger: 'regen',
+        }),
+        op('preview.fast', at(17), { assignmentId: 'gone', result: 'fail' }),
+        op('assign.create', at(1)),
+      ],
+    },
+    7,
+  )
+  expect([facts.scope, facts.total]).toEqual(['最近 7 天', 7])
+  expect(facts.facts).toMatchInlineSnapshot(`
+    "# 事实清单（由程序统计，可直接引用，不要重新计算）
+    - 统计时间：2026-03-18
+    - 统计范围：最近 7 天（2026-03-12 起，含今天）
+    - 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 4 条 / 作业 3 份 / 错题 4 条 / 操作记录 4 条
+    - ⚠ 今天是 2026-03-18。问"今天"怎么样，只能用下一行和标着"今天（2026-03-18）"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。
+    - 今天（2026-03-18）的记录：提问 1 条 / 学习操作 1 条（另有翻页浏览 1 次，不算学习动作） / 计时 1 段共 30 分钟
+
+    ## 一、提问（学生问过的问题）
+    - 条数：2 条
+    - 其中最近 7 天：2 条
+    - 最近一次提问：2026-03-18（距今 0 天）
+    - 按来源分（来源 = 在哪个环节问的）：
+      - 知识大纲：1 条
+      - 学情分析：1 条
+    - 按周分（最近 1 周，从近到远）：
+      - 2026-03-16 那周：2 条
+    - 最近 10 条提问原文：
+      - 2026-03-18｜学情分析｜为什么 不用加法？
+      - 2026-03-17｜知识大纲｜昨天的
+
+    ## 二、作业
+    - 这段范围内的作业：2 份（按作业登记的日期算）
+    - 全部数据里的作业：3 份（含范围外，只是规模参考，⛔ 不要当成"这段时间做了这么多"）
+    - 最近一次作业日期：2026-03-18（距今 0 天）——⚠ 这是**全部数据里最近的一次，不等于今天**；被问"今天"时不要拿它当今天
+
+    ## 三、作业记录（做过哪些操作）
+    - 操作：2 条，涉及 2 份作业
+    - 另有翻页浏览 1 次（切换菜单/页签，不算学习动作，未计入上面的操作）
+    - 其中失败 1 条（生成没跑出来——别把它们当成"这段时间没动手"）
+    - 按动作分（从多到少）：
+      - 知识大纲 · 5 分钟快讲：2 次
+    - 其中「重新生成」1 次：**同一份内容反复做，通常意味着那一版一直不满意**
+    - 按触发方式：自动 0 / 手动 1 / 重新生成 1 / 早期记录 0
+    - 按学科：
+      - 数学：1 次
+    - 最近 12 条操作（日期｜作业｜动作｜触发｜结果）：
+      - 2026-03-18｜作业a｜知识大纲 · 5 分钟快讲｜重新生成｜成功
+      - 2026-03-17｜（已删除的作业）｜知识大纲 · 5 分钟快讲｜手动｜失败
+
+    ## 四、错题
+    - 错题：3 条（待复习 1 条 / 已掌握 1 条，掌握率 33.3%）
+    - 按学科分（按待复习条数从多到少）：
+      - 数学：共 2 条（待复习 1 / 已掌握 1）
+    - 最早一条还没复习的错题：2026-03-17（已欠 1 天）
+    - 最近 8 条错题（日期｜科目｜题号｜知识点｜错因）：
+      - 2026-03-18｜数学｜第 1 题｜勾股定理｜把半径当成了直径
+      - 2026-03-17｜未分类｜（无题号）｜勾股定理｜把半径当成了直径
+      - 2026-03-16｜数学｜第 1 题｜勾股定理｜把半径当成了直径
+
+    ## 五、做作业用时（计时来自「开始做作业」）
+    - 计时段数：2 段，涉及 2 份作业
+    - 合计用时：90 分钟（约 1.5 小时）
+    - 今天（2026-03-18）：共 1 段、30 分钟；**第一次开始 08:05**，**最后一次（还没停，此刻还在写）**
+    - 今天写了哪些：数学（流水见下面"最近若干段"）
+    - 平均每天：45 分钟/天（分母是**有写作业的那 2 天**，不是窗口里的 7 天）
+    - 用时最长的学科：**未分类**（60 分钟）
+    - 各学科用时（从多到少）：
+      - 未分类：60 分钟
+      - 数学：30 分钟
+    - 最近若干段流水（日期｜作业｜科目｜几点到几点｜时长）：
+      - 2026-03-18｜作业a｜数学｜08:05-08:35｜30 分钟（还在写）
+      - 2026-03-16｜作业b｜未分类｜08:05-09:05｜60 分钟
+
+    - 以上数字都由程序统计，原样引用就行，⛔ 不要自己重新数、也不要往外推算；清单里没有的指标，就说"这份数据里看不出来"。
+    - 这份清单只列了统计范围内的数据；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。"
+  `)
+})
+
+test('nothing at all is said to be nothing', () => {
+  const { facts, total, scope } = build({}, 30)
+  expect([total, scope]).toEqual([0, '最近 30 天'])
+  expect(facts).toContain('- 条数：0 条\n（这段范围里没有问题记录）')
+  expect(facts).toContain('- 操作：0 条（这段范围里没有记录）')
+  expect(facts).toContain('- 错题：0 条（这段范围里没有错题）')
+  expect(facts).toContain('这段范围里没有「开始做作业」的计时')
+})
+
+test('without a window everything counts', () => {
+  const { facts, total } = build({
+    entries: [asked('没有时间', 0)],
+    assignments: [homework('a', '2020-01-01', { companionLog: [{ startedAt: at(1), endedAt: at(1, 9) }] })],
+  })
+  expect(total).toBe(1)
+  expect(facts).toContain('- 统计范围：**全部**（不限时间）')
+  expect(facts).toContain('## 二、作业\n- 作业总数：1 份')
+  expect(facts).toContain('  - （时间未记）｜主对话｜没有时间')
+  expect(facts).not.toContain('平均每天')
+})
+
+test('a question of tomorrow is inside the window and none of today', () => {
+  const { facts, total } = build({ entries: [asked('明天', at(19))] }, 1)
+  expect(total).toBe(1)
+  expect(facts).toContain('的记录：提问 0 条')
+})
+
+test('many operations are folded, and a long list of subjects too', () => {
+  const ops = Array.from({ length: 41 }, (_, i) => op('hw.mark', at(18, 8, i)))
+  const subjects = Array.from({ length: 10 }, (_, i) => wrong('2026-03-18', `学科${i}`))
+  const { facts } = build({ ops, wrong: subjects })
+  expect(facts).toContain('⚠ 这一段共 41 条操作，**只列最近 12 条**')
+  expect(build({ ops: ops.slice(1) }).facts).not.toContain('只列最近 12 条**')
+  expect(facts).toContain('  - 其他：共 2 条（待复习 2 / 已掌握 0）')
+})
+
+test('what could not be read is not called zero', () => {
+  expect(build({}).facts).not.toContain('没有读出来')
+  expect(build({ unread: ['错题', '操作记录'] }).facts).toContain('- ⚠ 错题、操作记录这次没有读出来')
+})
+
+const MINUTE = 60_000
+test.each<[string, Partial<AssignmentWork>, [number, boolean][]]>([
+  ['a running session until now', { companion: { startedAt: at(18) } }, [[30, true]]],
+  [
+    'one whose end is its start until now',
+    { companionLog: [{ startedAt: at(18), endedAt: at(18) }] },
+    [[30, false]],
+  ],
+  [
+    'a running session once, though it is logged',
+    { companion: { startedAt: at(18) }, companionLog: [{ startedAt: at(18), endedAt: at(18) + 5 * MINUTE }] },
+    [[5, false]],
+  ],
+  [
+    'a session that a crash left open for as long as one can last',
+    { companion: { startedAt: at(16) } },
+    [[120, false]],
+  ],
+  ['none before the window', { companionLog: [{ startedAt: at(11, 23, 50), endedAt: at(12, 0, 30) }] }, []],
+  ['none of tomorrow', { companionLog: [{ startedAt: at(19), endedAt: at(19, 9) }] }, []],
+  ['none without a start', { companion: { startedAt: 0 } }, []],
+])('work counts %s', (_, work, expected) => {
+  const segments = companionSegments({ assignments: [homework('a', '', work)], days: 7, ...NOW })
+  expect(segments.map(({ minutes, live }) => [minutes, live])).toEqual(expected)
+})

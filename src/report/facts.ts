@@ -1,0 +1,311 @@
+/**
+ * The numbers that a model gets with every question about the learning. It may only quote them, so whatever can be
+ * counted is counted here, and its prompt knows the wording of these lines.
+ */
+import type { AssignmentWork } from '../../common/records/assignment'
+import type { QaEntry } from '../../common/records/conversation'
+import type { OpEntry } from '../../common/records/ledger'
+import type { WrongItem } from '../../common/records/study'
+import { addDays, dayStr, isDayStr, mondayOf } from '../../common/time/days'
+import { hoursMinutes } from '../../common/time/labels'
+import { daysBetween, subjectOf, wrongBySubject, wrongCounts } from '../assignment/wrongStats'
+import { countBy, dayOf, filterOpEvents, isNavigation, timeOf } from '../review/operations'
+import { qaSourceLabel } from '../review/questions'
+import { companionSegments, firstDayOf, type CompanionSegment } from './segments'
+
+const FACTS_RECENT_QUESTIONS = 10
+const FACTS_RECENT_WRONG = 8
+const FACTS_RECENT_OPS = 12
+const FACTS_TOP_ACTIONS = 12
+const FACTS_OPS_FOLD_AT = 40
+/** Question weeks, subjects and stretches of work. */
+const FACTS_ROWS = 8
+
+export type ReportWrongItem = Pick<
+  WrongItem,
+  'date' | 'subject' | 'question' | 'knowledgePoint' | 'reason' | 'state' | 'assignmentId'
+>
+
+export interface ReportRecords {
+  entries: readonly QaEntry[]
+  assignments: readonly AssignmentWork[]
+  wrong: readonly ReportWrongItem[]
+  ops: readonly OpEntry[]
+  /** Which of them could not be read, in words: their zeros are none. */
+  unread?: readonly string[]
+}
+
+export interface ReportFacts {
+  facts: string
+  scope: string
+  /** Without anything there is nothing to ask about. */
+  total: number
+}
+
+type FactsOptions = ReportRecords & {
+  /** The day that the facts speak of as today; the current one when it is none. */
+  now?: string
+  /** How many days count; 0 for all. */
+  days?: number
+  nowMs?: number
+}
+
+interface Span {
+  today: string
+  days: number
+  /** Empty without a window. */
+  first: string
+  /** Whether a day is inside; a day to come is, since only the clock can be wrong. */
+  has: (day: string) => boolean
+}
+
+function spanOf(today: string, days: number): Span {
+  const first = firstDayOf(today, days)
+  return { today, days, first, has: (day) => !first || (isDayStr(day) && day >= first) }
+}
+
+const listOf = <T>(value: readonly T[]): readonly T[] => (Array.isArray(value) ? value : [])
+const timeDay = ({ at }: { at: number }): string => dayOf(timeOf(at))
+
+/** Every fact stands on a line of its own, so no text of a record may bring another one. */
+const short = (text: string | undefined, length = Infinity): string => {
+  const line = (text ?? '').replace(/\s+/g, ' ').trim()
+  return line.length > length ? Array.from(line).slice(0, length).join('') : line
+}
+
+/** The amount of each key, the largest first; equal ones in the order in which they came. */
+function sums<T>(items: readonly T[], keyOf: (item: T) => string, amountOf: (item: T) => number = () => 1) {
+  const amounts = new Map<string, number>()
+  for (const item of items) amounts.set(keyOf(item), (amounts.get(keyOf(item)) ?? 0) + amountOf(item))
+  return [...amounts].sort(([, a], [, b]) => b - a)
+}
+
+const when = (condition: unknown, ...lines: string[]): string[] => (condition ? lines : [])
+
+export function buildReportFacts(options: FactsOptions): ReportFacts {
+  const { now = '', nowMs = Date.now(), unread = [] } = options
+  const span = spanOf(isDayStr(now) ? now : dayStr(nowMs), Math.max(0, options.days ?? 0))
+  const { today, days, first, has } = span
+  const entries = listOf(options.entries)
+  const assignments = listOf(options.assignments)
+  const wrong = listOf(options.wrong)
+  const ops = listOf(options.ops)
+
+  const questions = entries.filter((entry) => has(timeDay(entry)))
+  const wrongItems = wrong.filter(({ date }) => has(date))
+  const [views, learning] = [true, false].map((kind) =>
+    ops.filter(({ action }) => isNavigation(action) === kind),
+  )
+  const operations = learning!.filter((entry) => has(timeDay(entry)))
+  const viewed = views!.filter((entry) => has(timeDay(entry))).length
+  const isToday = (entry: { at: number }) => timeDay(entry) === today
+  const viewsToday = views!.filter(isToday).length
+  const segments = companionSegments({ assignments, now: today, days, nowMs })
+  const segmentsToday = segments.filter(({ day }) => day === today)
+
+  const lines = [
+    '# 事实清单（由程序统计，可直接引用，不要重新计算）',
+    `- 统计时间：${today}`,
+    days ? `- 统计范围：最近 ${days} 天（${first} 起，含今天）` : '- 统计范围：**全部**（不限时间）',
+    `- 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 ${entries.length} 条 / 作业 ${assignments.length} 份 / 错题 ${wrong.length} 条 / 操作记录 ${ops.length} 条`,
+    ...when(
+      unread.length,
+      `- ⚠ ${unread.join('、')}这次没有读出来：下面写的 0 ⛔ 不代表没有，问到就说"这份数据里看不出来"。`,
+    ),
+    `- ⚠ 今天是 ${today}。问"今天"怎么样，只能用下一行和标着"今天（${today}）"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。`,
+    `- 今天（${today}）的记录：提问 ${entries.filter(isToday).length} 条 / 学习操作 ${learning!.filter(isToday).length} 条${viewsToday ? `（另有翻页浏览 ${viewsToday} 次，不算学习动作）` : ''} / 计时 ${segmentsToday.length} 段共 ${minutesOf(segmentsToday)} 分钟`,
+    '',
+    ...questionLines(questions, span),
+    '',
+    ...homeworkLines(assignments, span),
+    '',
+    ...operationLines(operations, viewed),
+    '',
+    ...wrongLines(wrongItems, span),
+    '',
+    ...workLines(segments, segmentsToday, span),
+    '',
+    '- 以上数字都由程序统计，原样引用就行，⛔ 不要自己重新数、也不要往外推算；清单里没有的指标，就说"这份数据里看不出来"。',
+    '- 这份清单只列了统计范围内的数据；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。',
+  ]
+  return {
+    facts: lines.join('\n'),
+    scope: days ? `最近 ${days} 天` : '全部时间',
+    total: questions.length + wrongItems.length + operations.length,
+  }
+}
+
+function questionLines(questions: readonly QaEntry[], { today, first }: Span): string[] {
+  const count = questions.length
+  const head = ['## 一、提问（学生问过的问题）', `- 条数：${count} 条`]
+  if (!count) return [...head, '（这段范围里没有问题记录）']
+  const newest = [...questions].sort((a, b) => timeOf(b.at) - timeOf(a.at))
+  const days = newest.map(timeDay)
+  const dated = days.filter(Boolean)
+  const [latest = ''] = dated
+  const week = addDays(today, -6)
+  const mondays = new Map([...new Set(dated)].map((day) => [day, mondayOf(day)]))
+  const weeks = sums(dated, (day) => mondays.get(day)!)
+    .sort(([a], [b]) => (a < b ? 1 : -1))
+    .slice(0, FACTS_ROWS)
+  return [
+    ...head,
+    ...when(first, `- 其中最近 7 天：${dated.filter((day) => day >= week).length} 条`),
+    ...when(latest, `- 最近一次提问：${latest}（距今 ${daysBetween(latest, today)} 天）`),
+    '- 按来源分（来源 = 在哪个环节问的）：',
+    ...sums(questions, qaSourceLabel).map(([source, n]) => `  - ${source}：${n} 条`),
+    ...when(weeks.length, `- 按周分（最近 ${weeks.length} 周，从近到远）：`),
+    ...weeks.map(([monday, n]) => `  - ${monday} 那周：${n} 条`),
+    `- 最近 ${FACTS_RECENT_QUESTIONS} 条提问原文：`,
+    ...newest
+      .slice(0, FACTS_RECENT_QUESTIONS)
+      .map(
+        (entry, i) => `  - ${days[i] || '（时间未记）'}｜${qaSourceLabel(entry)}｜${short(entry.text, 60)}`,
+      ),
+  ]
+}
+
+function homeworkLines(assignments: readonly AssignmentWork[], { today, first, has }: Span): string[] {
+  const all = assignments.length
+  const dates = assignments.map(({ date }) => date).filter(isDayStr)
+  const latest = dates.reduce((day, date) => (date > day ? date : day), '')
+  return [
+    '## 二、作业',
+    ...(first
+      ? [
+          `- 这段范围内的作业：${dates.filter(has).length} 份（按作业登记的日期算）`,
+          `- 全部数据里的作业：${all} 份（含范围外，只是规模参考，⛔ 不要当成"这段时间做了这么多"）`,
+        ]
+      : [`- 作业总数：${all} 份`]),
+    ...when(
+      latest,
+      `- 最近一次作业日期：${latest}（距今 ${daysBetween(latest, today)} 天）——⚠ 这是**全部数据里最近的一次，不等于今天**；被问"今天"时不要拿它当今天`,
+    ),
+  ]
+}
+
+function operationLines(operations: readonly OpEntry[], viewed: number): string[] {
+  const rows = filterOpEvents(operations, [])
+  const count = rows.length
+  const homework = new Set(rows.map(({ assignmentId }) => assignmentId).filter(Boolean))
+  const head = [
+    '## 三、作业记录（做过哪些操作）',
+    count ? `- 操作：${count} 条，涉及 ${homework.size} 份作业` : '- 操作：0 条（这段范围里没有记录）',
+    ...when(viewed, `- 另有翻页浏览 ${viewed} 次（切换菜单/页签，不算学习动作，未计入上面的操作）`),
+  ]
+  if (!count) return head
+  const failed = rows.filter(({ result }) => result === 'fail').length
+  const triggers = new Map(sums(rows, ({ triggerLabel }) => triggerLabel))
+  const [auto, manual, regen, unknown] = ['自动', '手动', '重新生成', '早期记录'].map(
+    (label) => triggers.get(label) ?? 0,
+  )
+  const subjects = sums(
+    rows.filter(({ subject }) => subject),
+    ({ subject }) => subject,
+  )
+  return [
+    ...head,
+    ...when(failed, `- 其中失败 ${failed} 条（生成没跑出来——别把它们当成"这段时间没动手"）`),
+    '- 按动作分（从多到少）：',
+    // By its words: some actions share them, and two lines that say the same would each be half of the truth.
+    ...countBy(rows, ({ actionLabel }) => [actionLabel, actionLabel])
+      .slice(0, FACTS_TOP_ACTIONS)
+      .map(({ label, count }) => `  - ${label}：${count} 次`),
+    ...when(regen, `- 其中「重新生成」${regen} 次：**同一份内容反复做，通常意味着那一版一直不满意**`),
+    `- 按触发方式：自动 ${auto} / 手动 ${manual} / 重新生成 ${regen} / 早期记录 ${unknown}`,
+    ...when(subjects.length, '- 按学科：'),
+    ...subjects.slice(0, FACTS_ROWS).map(([subject, n]) => `  - ${subject}：${n} 次`),
+    ...when(
+      count > FACTS_OPS_FOLD_AT,
+      `- ⚠ 这一段共 ${count} 条操作，**只列最近 ${FACTS_RECENT_OPS} 条**，其余已折叠进上面的各类计数（计数是全的，逐条列表不是）。`,
+    ),
+    `- 最近 ${FACTS_RECENT_OPS} 条操作（日期｜作业｜动作｜触发｜结果）：`,
+    ...rows
+      .slice(0, FACTS_RECENT_OPS)
+      .map(
+        ({ date, assignmentTitle, actionLabel, triggerLabel, resultLabel }) =>
+          `  - ${date || '（时间未记）'}｜${short(assignmentTitle)}｜${actionLabel}｜${triggerLabel}｜${resultLabel}`,
+      ),
+  ]
+}
+
+function wrongLines(items: readonly ReportWrongItem[], { today }: Span): string[] {
+  const { total, open, mastered, ratio } = wrongCounts(items)
+  if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）']
+  const oldest = items
+    .filter(({ date, state }) => state !== 'mastered' && isDayStr(date))
+    .reduce((day, { date }) => (!day || date < day ? date : day), '')
+  const newest = [...items].sort((a, b) => (a.date === b.date ? 0 : a.date < b.date ? 1 : -1))
+  return [
+    '## 四、错题',
+    `- 错题：${total} 条（待复习 ${open} 条 / 已掌握 ${mastered} 条，掌握率 ${(ratio * 100).toFixed(1)}%）`,
+    '- 按学科分（按待复习条数从多到少）：',
+    ...wrongBySubject(items, FACTS_ROWS).map(
+      ({ subject, total, open, mastered }) =>
+        `  - ${subject}：共 ${total} 条（待复习 ${open} / 已掌握 ${mastered}）`,
+    ),
+    ...when(oldest, `- 最早一条还没复习的错题：${oldest}（已欠 ${daysBetween(oldest, today)} 天）`),
+    `- 最近 ${FACTS_RECENT_WRONG} 条错题（日期｜科目｜题号｜知识点｜错因）：`,
+    ...newest
+      .slice(0, FACTS_RECENT_WRONG)
+      .map(
+        (item) =>
+          `  - ${item.date}｜${subjectOf(item)}｜${short(item.question) || '（无题号）'}｜${short(item.knowledgePoint, 20)}｜${short(item.reason, 40)}`,
+      ),
+  ]
+}
+
+const minutesOf = (segments: readonly CompanionSegment[]): number =>
+  segments.reduce((sum, { minutes }) => sum + minutes, 0)
+
+const clockText = (ms: number): string => hoursMinutes(new Date(ms))
+
+function workLines(
+  segments: readonly CompanionSegment[],
+  ofToday: readonly CompanionSegment[],
+  { today, days }: Span,
+): string[] {
+  const head = '## 五、做作业用时（计时来自「开始做作业」）'
+  if (!segments.length) {
+    return [
+      head,
+      '- 这段范围里没有「开始做作业」的计时。只有点了「开始做作业」再写，才会记下时间；被问用了多久，就说"这份数据里看不出来"，⛔ 绝不能用别的数字拼一个估计出来。',
+    ]
+  }
+  const minutes = minutesOf(segments)
+  const worked = new Set(segments.map(({ day }) => day)).size
+  const subjects = sums(segments, subjectOf, (segment) => segment.minutes)
+  const [longest, most] = subjects[0]!
+  return [
+    head,
+    `- 计时段数：${segments.length} 段，涉及 ${new Set(segments.map(({ assignmentId }) => assignmentId)).size} 份作业`,
+    `- 合计用时：${minutes} 分钟（约 ${(minutes / 60).toFixed(1)} 小时）`,
+    ...todayLines(ofToday, today),
+    ...when(
+      days,
+      `- 平均每天：${Math.round(minutes / worked)} 分钟/天（分母是**有写作业的那 ${worked} 天**，不是窗口里的 ${days} 天）`,
+    ),
+    `- 用时最长的学科：**${longest}**（${most} 分钟）`,
+    '- 各学科用时（从多到少）：',
+    ...subjects.slice(0, FACTS_ROWS).map(([subject, n]) => `  - ${subject}：${n} 分钟`),
+    '- 最近若干段流水（日期｜作业｜科目｜几点到几点｜时长）：',
+    ...segments
+      .slice(-FACTS_ROWS)
+      .reverse()
+      .map(
+        (one) =>
+          `  - ${one.day}｜${short(one.title) || '（无标题）'}｜${subjectOf(one)}｜${clockText(one.startAt)}-${clockText(one.endAt)}｜${one.minutes} 分钟${one.live ? '（还在写）' : ''}`,
+      ),
+  ]
+}
+
+function todayLines(segments: readonly CompanionSegment[], today: string): string[] {
+  const [first, last] = [segments[0], segments.at(-1)]
+  if (!first || !last) return [`- 今天（${today}）：没有计时记录（还没开始写作业）`]
+  const end = last.live ? '（还没停，此刻还在写）' : `结束 ${clockText(last.endAt)}`
+  const subjects = [...new Set(segments.map(subjectOf))].join(' / ')
+  return [
+    `- 今天（${today}）：共 ${segments.length} 段、${minutesOf(segments)} 分钟；**第一次开始 ${clockText(first.startAt)}**，**最后一次${end}**`,
+    `- 今天写了哪些：${subjects}（流水见下面"最近若干段"）`,
+  ]
+}
