@@ -46,13 +46,16 @@ test('a stored photo shows in the page, and turned after it was turned', async (
   expect(await shown('appimg://0123456789abcdef.png')).toBeNull()
 })
 
-test.each(['12-数学作业（1）.png', '13-语文 第二页 (终稿).PNG', '14-第三章：方程.png', '15-100%[2].png'])(
-  'the file %s from the parents shows in the page',
-  async (name) => {
-    writeFileSync(join(inbox, name), await photo(30, 20))
-    expect(await shown(fileAddress(name))).toEqual([30, 20])
-  },
-)
+test.each([
+  '12-数学作业（1）.png',
+  '13-语文 第二页 (终稿).PNG',
+  '14-第三章：方程.png',
+  '15-100%[2].png',
+  `16-${'八年级下册期末复习重点难点'.repeat(5)}.png`,
+])('the file %s from the parents shows in the page', async (name) => {
+  writeFileSync(join(inbox, name), await photo(30, 20))
+  expect(await shown(fileAddress(name))).toEqual([30, 20])
+})
 
 test('an uploaded recording plays and can be moved to another place', async () => {
   const name = await page.evaluate(
