@@ -12,6 +12,7 @@ import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
 import { useBoardHost, type TabKey } from '../pane/boardHost'
 import { nextStep } from './course'
+import { single } from '../ui/controls/single'
 import { useWrongBook, useWrongItems } from '../wrongbook/items'
 import styles from './Board.module.css'
 
@@ -58,9 +59,9 @@ export function BoardHeader({ assignment, tab, tabs, onClose }: BoardHeaderProps
           data-act="board-next"
           look={next.ready ? 'main' : 'quiet'}
           end={<ArrowRight aria-hidden />}
-          onClick={() => host.go(next.tab.key as TabKey)}
+          onClick={single(() => host.go(next.tab.key as TabKey))}
         >
-          下一步：{next.tab.label}
+          {next.back ? '去上交作业' : `下一步：${next.tab.label}`}
         </Button>
       )}
       {onClose && (

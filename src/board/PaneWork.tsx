@@ -1,11 +1,11 @@
 import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import { useJobs } from '../window/jobs'
-import { jobErrorText } from '../window/requestError'
-import { isJobActive, mentionsPhotos, pickTargetJob } from '../assignment/display'
+import { isJobActive, pickTargetJob } from '../assignment/display'
 import { cancelJobAndReload, retryJobAndReload } from '../assignment/requests'
+import { workEnd, workPhrase, workShare } from '../assignment/work'
 import { Button } from '../ui/controls/Button'
-import { Problem } from '../ui/controls/Note'
+import { Note, Problem } from '../ui/controls/Note'
 import { Progress } from '../ui/controls/Progress'
 import styles from './Board.module.css'
 
@@ -15,15 +15,13 @@ type PaneWorkProps = { assignment: Assignment; matches: (job: Job) => boolean }
 export function PaneWork({ assignment, matches }: PaneWorkProps) {
   const job = useJobs(({ jobs }) => pickTargetJob(assignment, jobs.filter(matches)))
   if (!job) return null
-  const { status, progress, error } = job
   if (isJobActive(job)) {
-    const queued = status === 'queued'
     return (
       <Progress
         data-act="board-work"
         className={styles.work}
-        label={queued ? '前面还有别的任务，排到了就开始' : progress.label || '正在处理'}
-        value={!queued && progress.total > 0 ? (progress.done / progress.total) * 100 : null}
+        label={workPhrase(job)}
+        value={workShare(job)}
         end={
           <Button size="s" look="plain" onClick={() => void cancelJobAndReload(job)}>
             停止
@@ -32,12 +30,17 @@ export function PaneWork({ assignment, matches }: PaneWorkProps) {
       />
     )
   }
-  if (status !== 'failed' || mentionsPhotos(error)) return null
+  const end = workEnd(job)
+  if (!end) return null
   return (
     <div className={styles.failed}>
-      <Problem data-act="board-failed">上次没成功{error && `：${jobErrorText(error)}`}</Problem>
-      <Button size="s" look="main" onClick={() => void retryJobAndReload(job)}>
-        重试
+      {end.stopped ? (
+        <Note data-act="board-stopped">{end.text}</Note>
+      ) : (
+        <Problem data-act="board-failed">{end.text}</Problem>
+      )}
+      <Button size="s" look={end.stopped ? 'quiet' : 'main'} onClick={() => void retryJobAndReload(job)}>
+        {end.stopped ? '继续' : '重试'}
       </Button>
     </div>
   )

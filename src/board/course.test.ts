@@ -7,7 +7,9 @@ it.each<[string, KnownFields, string, string | undefined, boolean?]>([
   ['content', { type: 'paper' }, 'nothing registered yet', 'map', false],
   ['content', { type: 'paper', content: '1. 解方程' }, 'registered', 'map', true],
   ['content', { type: 'preview', content: '第 3 课' }, 'a type without an outline', 'companion', true],
-  ['submit', { type: 'paper' }, 'still to be handed in', 'lesson', false],
+  ['submit', { type: 'paper' }, 'still to be handed in', undefined],
+  ['lesson', { type: 'paper' }, 'where the pane itself sends him', undefined],
+  ['lesson', { type: 'paper', images: { before: [], after: ['1.jpg'] } }, 'not yet done', 'submit', true],
   ['submit', { type: 'paper', studyStatus: 'submitted' }, 'handed in', 'lesson', true],
   ['content', { type: 'paper', content: '1.', studyStatus: 'submitted' }, 'done', 'lesson', true],
   [
@@ -17,7 +19,8 @@ it.each<[string, KnownFields, string, string | undefined, boolean?]>([
     'weak',
     true,
   ],
-  ['weak', { type: 'paper' }, 'the end', undefined],
+  ['weak', { type: 'paper' }, 'not yet done', 'submit', true],
+  ['weak', { type: 'paper', studyStatus: 'submitted' }, 'the end', undefined],
 ])('from %s %j (%s) it goes on to %s', (tab, known, _, next, ready) => {
   const assignment = makeAssignment('2026-03-05', known)
   const step = nextStep(tab, boardTabsFor(assignment.type, undefined), assignment)

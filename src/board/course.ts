@@ -22,14 +22,27 @@ const answered: Record<TabKey, (assignment: Assignment) => boolean> = {
   weak: () => false,
 }
 
-/** Once the work is done, only looking back at it is left. `ready` says that the current tab has given its answer, so that going on is what the pupil does next. */
-export function nextStep(
-  tab: string,
-  tabs: readonly BoardTab[],
-  assignment: Assignment,
-): { tab: BoardTab; ready: boolean } | undefined {
-  const done = isAssignmentDone(assignment)
-  const rest = tabs.slice(tabs.findIndex(({ key }) => key === tab) + 1)
-  const next = rest.find(({ key }) => !done || key === 'lesson' || key === 'weak')
-  return next && { tab: next, ready: answered[tab as TabKey]?.(assignment) ?? false }
+interface Step {
+  tab: BoardTab
+  /** The current tab has given its answer, so that going on is what the pupil does next. */
+  ready: boolean
+  /** The homework is still to be handed in, whatever he looked at already. */
+  back?: true
+}
+
+/** Leads to handing in, and from there on to looking back at the work. Where a tab leads on by itself there is none. */
+export function nextStep(tab: string, tabs: readonly BoardTab[], assignment: Assignment): Step | undefined {
+  const ready = answered[tab as TabKey]?.(assignment) ?? false
+  const at = (key: string) => tabs.findIndex((one) => one.key === key)
+  if (isAssignmentDone(assignment)) {
+    const next = tabs.slice(at(tab) + 1).find(({ key }) => key === 'lesson' || key === 'weak')
+    return next && { tab: next, ready }
+  }
+  const submit = tabs[at('submit')]
+  if (tab === 'submit' || !submit) return undefined
+  if (at(tab) < at('submit')) return { tab: tabs[at(tab) + 1]!, ready }
+  // Without any answers the tab of the check says so itself.
+  return tab === 'lesson' && !assignment.images.after.length
+    ? undefined
+    : { tab: submit, ready: true, back: true }
 }

@@ -5,11 +5,11 @@ import type { Job } from '../../common/records/job'
 import { useNow } from '../window/clock'
 import { useWrongBook } from '../wrongbook/items'
 import { useJobs } from '../window/jobs'
-import { jobErrorText } from '../window/requestError'
 import { typeLabelOf, useDictionary } from '../assignment/dictionary'
-import { isJobActive, mentionsPhotos, photoCount, pickTargetJob, titleOrHeading } from '../assignment/display'
+import { isJobActive, photoCount, pickTargetJob, titleOrHeading } from '../assignment/display'
 import { deleteAssignment } from '../assignment/done'
 import { cancelJobAndReload, retryJobAndReload } from '../assignment/requests'
+import { workEnd, workPhrase, workShare } from '../assignment/work'
 import { openEditAssignment } from '../register/openRegistration'
 import { assignmentStars } from '../assignment/starRules'
 import { StarBadge } from '../reward/StarBadge'
@@ -82,12 +82,13 @@ function CardJob({ assignment }: { assignment: Assignment }) {
   const job = useJobs(({ jobs }) => pickTargetJob(assignment, jobs))
   if (!job) return null
   if (isJobActive(job)) return <RunningJob job={job} />
-  if (job.status !== 'failed' || mentionsPhotos(job.error)) return null
+  const end = workEnd(job)
+  if (!end) return null
   return (
-    <div className={styles.failed} title={job.error}>
-      <span>上次没成功{job.error && `：${jobErrorText(job.error)}`}</span>
+    <div data-stopped={end.stopped || undefined} className={styles.failed} title={end.text}>
+      <span>{end.text}</span>
       <Button size="s" data-act="retry-job" onClick={() => void retryJobAndReload(job)}>
-        重试
+        {end.stopped ? '继续' : '重试'}
       </Button>
     </div>
   )
@@ -95,13 +96,10 @@ function CardJob({ assignment }: { assignment: Assignment }) {
 
 function RunningJob({ job }: { job: Job }) {
   const ahead = useJobs(({ queueIds }) => queueIds.indexOf(job.id))
-  const { done, total, label } = job.progress
-  const queued = job.status === 'queued'
-  const words = queued ? (ahead > 0 ? `排队中，前面还有 ${ahead} 个` : '排队中，马上开始') : label || '分析中'
   return (
     <Progress
-      label={words}
-      value={!queued && total > 0 ? (done / total) * 100 : null}
+      label={workPhrase(job, ahead)}
+      value={workShare(job)}
       className={styles.job}
       end={
         <Button

@@ -21,10 +21,16 @@ export async function reloadJobs(): Promise<void> {
   }
 }
 
+const share = ({ done, total }: Job['progress']) => (total > 0 ? done / total : 0)
+
 export function showProgress({ id, done, total, label }: Extract<JobEvent, { type: 'job-progress' }>): void {
   const { jobs } = useJobs.getState()
-  if (!jobs.some((job) => job.id === id)) return
-  const progress = { done: done || 0, total: total || 0, label: label || '' }
+  const before = jobs.find((job) => job.id === id)
+  if (!before) return
+  const now = { done: done || 0, total: total || 0, label: label || '' }
+  // Steps that run side by side report their own places; what was reached is not lost again.
+  const behind = before.status === 'running' && share(now) < share(before.progress)
+  const progress = behind ? { ...before.progress, label: now.label } : now
   useJobs.setState({
     jobs: jobs.map((job) => (job.id === id ? { ...job, status: 'running', progress } : job)),
   })

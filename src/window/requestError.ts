@@ -9,10 +9,12 @@ const BALANCE_ERROR_RE =
 
 const NETWORK_ERROR_RE = /fetch failed|socket|terminated|network|ECONN|ENOTFOUND|EAI_AGAIN/i
 
+const NETWORK_PROBLEM = '网络没有连上，请检查网络后再试'
+
 /** The English of networks and services, which no pupil can read. */
 const NETWORK_WORDING: [RegExp, string][] = [
   [/timeout|timed out|aborted/i, '等待超时，一直没有回应，请再试一次'],
-  [NETWORK_ERROR_RE, '网络没有连上，请检查网络后再试'],
+  [NETWORK_ERROR_RE, NETWORK_PROBLEM],
 ]
 
 /** The failures that a grown-up can end by himself. */
@@ -58,6 +60,8 @@ export function requestErrorText(error: unknown): string {
 export function jobErrorText(error: string): string {
   const cause = causeOf(error)
   if (cause === 'key' || cause === 'balance') return requestErrorText(error)
+  // Several steps then failed for the one reason, each in the words of the network.
+  if (cause === 'network' && /[（；]/.test(error)) return NETWORK_PROBLEM
   const [, step = '', reason = ''] = /^(\p{Script=Han}+：)?(.*)$/su.exec(error) ?? []
   return step + readable(reason)
 }

@@ -5,6 +5,7 @@ import { closeOverlay } from '../../window/overlays'
 import { openWrongBook } from '../../window/navigation'
 import { assignmentHeading } from '../../assignment/display'
 import { knownCode } from '../../assignment/features'
+import { isAssignmentDone } from '../../assignment/records'
 import { wrongItemStem } from '../../assignment/questionStem'
 import { ProcessReview } from '../../review/ProcessReview'
 import { starScores } from '../../assignment/starRules'
@@ -111,7 +112,7 @@ function WrongItems({ assignment, items }: { assignment: Assignment; items: read
       ))}
       {problem && <Problem data-act="weak-wrong-err">{problem}</Problem>}
       <Button
-        look="main"
+        look={isAssignmentDone(assignment) ? 'main' : 'quiet'}
         data-act="board-open-wrong"
         className={styles.book}
         onClick={() => {

@@ -20,6 +20,10 @@ test('the second press of a double click presses no other button than the first'
   press(button('next'), 1)
   press(button('next'), 2)
   press(button('stop'), 1)
+  const changing = button('send')
+  press(changing, 1)
+  changing.dataset.act = 'cancel'
+  press(changing, 2)
   const dialog = document.body.appendChild(document.createElement('div'))
   dialog.role = 'dialog'
   const close = button('close')
@@ -32,5 +36,5 @@ test('the second press of a double click presses no other button than the first'
   expect(fireEvent.mouseDown(document.body, { detail: 2 })).toBe(false)
   press(document.body, 1)
   expect(fireEvent.mouseDown(document.body, { detail: 2 })).toBe(true)
-  expect(pressed.mock.calls.flat()).toEqual(['start', 'next', 'next', 'stop', 'close', 'last'])
+  expect(pressed.mock.calls.flat()).toEqual(['start', 'next', 'next', 'stop', 'send', 'close', 'last'])
 })

@@ -16,8 +16,9 @@ export function installDoublePress(): void {
   let strayed = false
   const press = (event: MouseEvent) => {
     const now = controlAt(event)
-    // A control that was drawn anew in its old place is still the same, its namesake in another dialog isn't.
-    const same = now.control === first?.control || (now.name === first?.name && now.dialog === first?.dialog)
+    // A control that was drawn anew in its old place is still the same, but neither its namesake in another dialog nor
+    // what has got another name meanwhile, as 发送 becomes 终止.
+    const same = now.name === first?.name && (now.control === first?.control || now.dialog === first?.dialog)
     strayed = event.detail > 1 && !same
     if (event.detail <= 1) first = now
     // Nor does it mark the word that came to lie there.

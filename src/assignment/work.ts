@@ -1,0 +1,32 @@
+/** What a pupil reads about background work: one short phrase, and why it ended when it didn't succeed. */
+import type { Job } from '../../common/records/job'
+import { jobErrorText } from '../window/requestError'
+import { mentionsPhotos } from './display'
+
+/** Steps run side by side and each reports its own, which as it stands would change with every second. */
+const PHRASES: readonly [RegExp, (match: RegExpExecArray) => string][] = [
+  [/读图 (\d+\/\d+)/, ([, pages]) => `正在看照片 ${pages}`],
+  [/^批改/, () => '正在看你的作答'],
+  [/讲课脚本/, () => '正在准备讲解'],
+  [/^分析/, () => '正在整理学习内容'],
+]
+
+export function workPhrase({ status, progress }: Job, ahead = 0): string {
+  if (status === 'queued') return ahead > 0 ? `排队中，前面还有 ${ahead} 个` : '排队中，马上开始'
+  for (const [pattern, phrase] of PHRASES) {
+    const match = pattern.exec(progress.label)
+    if (match) return phrase(match)
+  }
+  return progress.label || '正在处理'
+}
+
+/** In per cent; nothing while it can't be told. */
+export const workShare = ({ status, progress: { done, total } }: Job): number | null =>
+  status !== 'queued' && total > 0 ? (done / total) * 100 : null
+
+/** How a job ended that didn't succeed. What the pupil stopped himself is no failure. */
+export function workEnd({ status, error }: Job): { stopped: boolean; text: string } | undefined {
+  if (status !== 'failed' || mentionsPhotos(error)) return undefined
+  if (error === '已取消') return { stopped: true, text: '已停下' }
+  return { stopped: false, text: `上次没成功${error ? `：${jobErrorText(error)}` : ''}` }
+}
