@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { app, BrowserWindow, session, type PrintToPDFOptions } from 'electron'
 import { randomChars } from '../base/ids'
 import { attachContextMenu } from '../windows/contextMenu'
-import { withPrintCsp } from './printPolicy'
+import { withPrintHead } from './printPolicy'
 import { writeOut } from '../base/writeOut'
 
 /** Fonts and images settle after the page has loaded. */
@@ -27,7 +27,7 @@ export async function renderPdf(html: string, outPath: string): Promise<number> 
   const file = path.join(app.getPath('temp'), `vesko-print-${Date.now()}-${randomChars(5)}.html`)
   let window: BrowserWindow | undefined
   try {
-    await writeFile(file, withPrintCsp(withoutLinks(html)), 'utf8')
+    await writeFile(file, withPrintHead(withoutLinks(html), path.parse(outPath).name), 'utf8')
     window = printWindow()
     await window.loadFile(file)
     await wait(SETTLE_MS)

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { withPrintCsp } from './printPolicy'
+import { withPrintHead } from './printPolicy'
 
 const P =
   `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; ` +
-  `style-src 'unsafe-inline'; img-src data:; font-src data:">`
+  `style-src 'unsafe-inline'; img-src data:; font-src data:"><title>a&lt;b</title>`
 
 test.each([
   ['<html><HEAD lang="zh"><title>教案</title>', `<html><HEAD lang="zh">${P}<title>教案</title>`],
@@ -19,5 +19,5 @@ test.each([
     `<!doctype html><html><head><meta charset="utf-8">${P}</head><body>价格 $& 元</body></html>`,
   ],
 ])('the policy goes into %s', (html, expected) => {
-  expect(withPrintCsp(html)).toBe(expected)
+  expect(withPrintHead(html, 'a<b')).toBe(expected)
 })

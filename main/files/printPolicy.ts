@@ -1,3 +1,5 @@
+import { escapeHtml } from '../../common/text/escapeHtml'
+
 const POLICY =
   '<meta http-equiv="Content-Security-Policy" content="' +
   `default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:">`
@@ -9,11 +11,12 @@ const HTML = startTag('html')
 
 /**
  * Puts the policy into a document that is to be printed: no script, nothing from outside. It counts only among
- * the first children of the head.
+ * the first children of the head. Of several titles the first one counts, too.
  */
-export function withPrintCsp(html: string): string {
+export function withPrintHead(html: string, title: string): string {
+  const head = `${POLICY}<title>${escapeHtml(title)}</title>`
   const after = (tag: RegExp, text: string) => html.replace(tag, (found) => found + text)
-  if (HEAD.test(html)) return after(HEAD, POLICY)
-  if (HTML.test(html)) return after(HTML, `<head>${POLICY}</head>`)
-  return `<!doctype html><html><head><meta charset="utf-8">${POLICY}</head><body>${html}</body></html>`
+  if (HEAD.test(html)) return after(HEAD, head)
+  if (HTML.test(html)) return after(HTML, `<head>${head}</head>`)
+  return `<!doctype html><html><head><meta charset="utf-8">${head}</head><body>${html}</body></html>`
 }

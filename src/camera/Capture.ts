@@ -1,7 +1,6 @@
 /** The pile of pictures that is being made with the camera and from the disk, until it is handed in. */
 import { createStore } from 'zustand'
 import { bridge, plainMessage } from '../bridge'
-import { dataUrlOf } from '../images/dataUrl'
 import { compressImage, compressSteps, editPixels, rotateDataUrl, type Turn } from '../images/encode'
 import { readPicture } from '../images/readPicture'
 import { isDataUrl } from '../images/references'
@@ -97,9 +96,9 @@ export class Capture {
           break
         }
         const small = await compressImage(file, CAPTURE_MAX_SIDE, QUALITY, CAPTURE_MAX_BYTES).catch(() => '')
-        // What the page can't decode is kept as it came.
-        await this.#add(small || (await dataUrlOf(file)))
-        if (!small) this.say(`有一张图片在这里显示不出来，换一张吧。${PHONE_FORMAT}`)
+        // Whoever marks the homework could not see it either.
+        if (small) await this.#add(small)
+        else this.say(`有一张图片在这里显示不出来，换一张吧。${PHONE_FORMAT}`)
       }
     } catch (error) {
       this.say(`这张图片没加进来，再试一次（${plainMessage(error)}）`)

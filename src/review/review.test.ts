@@ -59,7 +59,7 @@ test('homework that was done otherwise, or not at all', () => {
 })
 
 test('what helped, from the logs and from what there is', () => {
-  expect(buildProcessReview(homework, [], []).assist).toBe(
+  expect(buildProcessReview(homework, [op('map.brief', { result: 'fail' })], []).assist).toBe(
     '还没有查看思维导图、知识清单、边学边练。还没有提过问题。',
   )
   const { assist } = buildProcessReview(

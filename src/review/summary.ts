@@ -46,9 +46,11 @@ const PRACTICE_TEXTS = [
 
 function viewedFeatures(
   { board }: Pick<Assignment, 'board'>,
-  entries: readonly Pick<OpEntry, 'action'>[],
+  entries: readonly Pick<OpEntry, 'action' | 'result'>[],
 ): string[] {
-  const did = (prefix: string) => entries.some(({ action }) => action?.startsWith(prefix))
+  // A map that could not be made was never seen.
+  const did = (prefix: string) =>
+    entries.some(({ action, result }) => action?.startsWith(prefix) && result !== 'fail')
   const features: [label: string, viewed: boolean][] = [
     ['思维导图', did('map.') || !!board?.knowledgeMap?.trim()],
     ['知识清单', did('preview.') || !!board?.previewBrief?.trim()],

@@ -27,6 +27,11 @@ function pagesOf(file: string) {
   const boxes = [...text.matchAll(/\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/g)]
   return boxes.map(([, width, height]) => [Math.round(Number(width)), Math.round(Number(height))])
 }
+/** Written as hexadecimal UTF-16. */
+const titleOf = (file: string) =>
+  Buffer.from(/\/Title <FEFF(\w+)>/i.exec(readFileSync(file, 'latin1'))?.[1] ?? '', 'hex')
+    .swap16()
+    .toString('utf16le')
 const A4 = [596, 843]
 
 /** The document lies in a file while it is printed; that file goes a moment after the answer. */
@@ -41,6 +46,7 @@ test('a lesson becomes A4 pages that break where it says', async () => {
   const reply = await exportPdf(`${sheet('讲评')}${sheet('练习')}<p>完</p>`, '二次函数:讲评.pdf')
   expect(reply).toEqual({ ok: true, path: file })
   expect(pagesOf(file)).toEqual([A4, A4, A4])
+  expect(titleOf(file)).toBe('讲评')
   await nothingLeft()
   const asked = (await app.control.calls()).findLast(({ what }) => what === 'dialog')
   expect(asked?.detail).toMatchObject({ title: '导出 PDF', filters: [{ name: 'PDF', extensions: ['pdf'] }] })

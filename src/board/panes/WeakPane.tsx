@@ -3,7 +3,7 @@ import type { WrongItem } from '../../../common/records/study'
 import { useNow } from '../../window/clock'
 import { closeOverlay } from '../../window/overlays'
 import { openWrongBook } from '../../window/navigation'
-import { assignmentHeading } from '../../assignment/display'
+import { assignmentHeading, lectureReportOf } from '../../assignment/display'
 import { knownCode } from '../../assignment/features'
 import { isAssignmentDone } from '../../assignment/records'
 import { wrongItemStem } from '../../assignment/questionStem'
@@ -46,7 +46,7 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
           错点跟踪{count}
         </h3>
         {code === 'copy' ? (
-          <CopyErrors errors={copyErrors} />
+          <CopyErrors errors={copyErrors} checked={lectureReportOf(assignment.board).kind === 'report'} />
         ) : code !== 'paper' ? (
           <Nothing>这一类作业不收错题——检查结论看「作后检查」页的检查总结与评价。</Nothing>
         ) : items.length === 0 ? (
@@ -65,13 +65,12 @@ const Nothing = ({ children }: { children: string }) => (
   </p>
 )
 
-function CopyErrors({ errors }: { errors: readonly string[] }) {
+function CopyErrors({ errors, checked }: { errors: readonly string[]; checked: boolean }) {
+  if (errors.length === 0 && !checked) {
+    return <Nothing>还没有检查过——「作后检查」生成后，错别字、漏项会罗列在这里（不入错题库）。</Nothing>
+  }
   if (errors.length === 0) {
-    return (
-      <Nothing>
-        这次检查没有发现抄写错误——「作后检查」生成后，错别字、漏项会罗列在这里（不入错题库）。
-      </Nothing>
-    )
+    return <Nothing>这次检查没有发现抄写错误，抄得很仔细！</Nothing>
   }
   return (
     <List>
