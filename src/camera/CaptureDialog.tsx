@@ -74,7 +74,13 @@ export function CaptureDialog({
     const text = `待上传的 ${pictures.length} 张还没有提交，离开后要重新拍。`
     if (
       pictures.length === 0 ||
-      (await askConfirm({ title: '不要这些照片了吗？', text, okText: '不要了', cancelText: '继续拍' }))
+      (await askConfirm({
+        title: '不要这些照片了吗？',
+        text,
+        okText: '不要了',
+        cancelText: '继续拍',
+        danger: true,
+      }))
     )
       onCancel()
   }
@@ -146,7 +152,7 @@ export function CaptureDialog({
               <div data-act={`${actPrefix}-crop-overlay`} className={styles.overlay} onPointerDown={draw}>
                 {box && box.w > 0.005 && box.h > 0.005 && <DrawnBox box={box} cuts />}
                 <p className={styles.tip}>
-                  {box ? '框住要留的区域，四角可微调；连拍套用同一框' : '在画面里拖一个框'}
+                  {box ? '框住要留的区域，四角可微调；连拍套用同一框' : '只要一部分？拖个框；不拖就拍整张'}
                 </p>
               </div>
             )}

@@ -77,7 +77,7 @@ function CardList() {
     const ids = assignments.map(({ id }) => id)
     const first = ids.findIndex((id) => !known.current.includes(id))
     known.current = ids
-    list.current?.children[first]?.scrollIntoView({ block: 'start' })
+    list.current?.children[first]?.scrollIntoView({ block: 'nearest' })
   }, [assignments])
   return (
     <div ref={list} className={styles.cards}>

@@ -133,6 +133,7 @@ function Marks({ questions, size: { w, h }, corrected, selected, onSelect }: Mar
                 data-no={question.no}
                 data-i={i}
                 data-correct="0"
+                aria-label={`第 ${question.no} 题作答 ${i + 1}：错`}
                 title={place + (disputed ? '接口判对，大模型复核认为错' : '错')}
                 className={cx(styles.cross, disputed && styles.ringed)}
                 style={{

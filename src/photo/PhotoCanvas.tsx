@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from 'react'
+import { useState } from 'react'
 import type { DataAttributes } from '../ui/controls/types'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
@@ -16,20 +16,10 @@ type PhotoCanvasProps = {
   askTitle: string
   onAsk: () => void
   onDoubleClick?: () => void
-  children?: ReactNode
 }
 
 /** The photo with the box around a question. */
-export function PhotoCanvas({
-  photo,
-  alt,
-  boxing,
-  acts,
-  askTitle,
-  onAsk,
-  onDoubleClick,
-  children,
-}: PhotoCanvasProps) {
+export function PhotoCanvas({ photo, alt, boxing, acts, askTitle, onAsk, onDoubleClick }: PhotoCanvasProps) {
   const { stage, view, box, draw } = photo
   const { imgRef, url } = photo.rotation
   const drawn = boxing ? box : null
@@ -86,7 +76,6 @@ export function PhotoCanvas({
           </Button>
         </>
       )}
-      {children}
     </div>
   )
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { injectImage } from '../images/injection'
-import { Button } from '../ui/controls/Button'
+import { Button, IconButton } from '../ui/controls/Button'
 import { useTimed } from '../ui/controls/useTimed'
 import { FloatingPanel } from '../ui/floating/FloatingPanel'
 import { within, type Size } from '../ui/floating/panelRect'
@@ -107,19 +107,13 @@ export function PhotoFloatWindow({ index, src, alt = '', group = [], onClose }: 
           />
         )}
         <div className={tools.group}>
-          <Button
-            look="plain"
-            size="s"
-            data-act="photo-zoom-out"
-            title="缩小"
-            onClick={() => zoomBy(1 / 1.25)}
-          >
+          <IconButton size="s" data-act="photo-zoom-out" label="缩小" onClick={() => zoomBy(1 / 1.25)}>
             −
-          </Button>
+          </IconButton>
           <span data-act="photo-zoom" className={tools.number}>{`${Math.round(view.k * 100)}%`}</span>
-          <Button look="plain" size="s" data-act="photo-zoom-in" title="放大" onClick={() => zoomBy(1.25)}>
+          <IconButton size="s" data-act="photo-zoom-in" label="放大" onClick={() => zoomBy(1.25)}>
             ＋
-          </Button>
+          </IconButton>
           <Button look="plain" size="s" data-act="photo-fit" title="适应窗口" onClick={() => setView(FITTED)}>
             适应
           </Button>

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { storedImageName } from '../images/references'
-import { Button } from '../ui/controls/Button'
+import { Button, IconButton } from '../ui/controls/Button'
+import { cx } from '../ui/controls/cx'
 import { Empty } from '../ui/controls/Empty'
 import { isFitted, FITTED } from '../ui/stage/zoom'
 import { PhotoCanvas } from './PhotoCanvas'
@@ -65,31 +66,32 @@ export function PhotoStage({ photos, actPrefix = 'wm-stage', cropSolve }: PhotoS
               }}
             />
             <div className={tools.group}>
-              <Button
-                look="plain"
+              <IconButton
                 size="s"
                 data-act={act('out')}
+                label="缩小"
                 title="缩小（滚轮向下）"
                 onClick={() => zoomBy(0.8)}
               >
                 －
-              </Button>
-              <span data-act={act('zoom')} className={tools.number}>
+              </IconButton>
+              <span data-act={act('zoom')} className={cx(tools.number, styles.spare)}>
                 {`${Math.round(view.k * 100)}%`}
               </span>
-              <Button
-                look="plain"
+              <IconButton
                 size="s"
                 data-act={act('in')}
+                label="放大"
                 title="放大（滚轮向上）"
                 onClick={() => zoomBy(1.25)}
               >
                 ＋
-              </Button>
+              </IconButton>
               <Button
                 look="plain"
                 size="s"
                 data-act={act('reset')}
+                className={styles.spare}
                 title="回到原始大小（1:1）"
                 disabled={isFitted(view)}
                 onClick={() => setView(FITTED)}
@@ -98,6 +100,17 @@ export function PhotoStage({ photos, actPrefix = 'wm-stage', cropSolve }: PhotoS
               </Button>
             </div>
             <PhotoTurning prefix={actPrefix} busy={rotation.busy} rotate={rotation.rotate} />
+            {cropSolve && (
+              <BoxToggle
+                on={cropping}
+                act={act('crop-toggle')}
+                className={styles.toggle}
+                onValue={(on) => {
+                  setCropping(on)
+                  shown.setBox(null)
+                }}
+              />
+            )}
             {rotation.note && (
               <span role="status" data-act={act('rot-note')} className={tools.note}>
                 {rotation.note}
@@ -122,19 +135,7 @@ export function PhotoStage({ photos, actPrefix = 'wm-stage', cropSolve }: PhotoS
             }}
             askTitle="把框的这一块按原图分辨率裁出来，直接放进答疑的待发送图片"
             onAsk={ask}
-          >
-            {cropSolve && (
-              <BoxToggle
-                on={cropping}
-                act={act('crop-toggle')}
-                className={styles.toggle}
-                onValue={(on) => {
-                  setCropping(on)
-                  shown.setBox(null)
-                }}
-              />
-            )}
-          </PhotoCanvas>
+          />
         </>
       ) : (
         <div data-act={act('stage')} data-empty="1" data-crop="0">

@@ -90,6 +90,12 @@ export const BoxToggle = ({ on, onValue, act, className }: BoxToggleProps) => (
     className={className}
     onClick={() => onValue(!on)}
   >
-    {on ? '取消画框' : '圈题详细解答'}
+    {on ? (
+      '取消画框'
+    ) : (
+      <span>
+        圈题<span className={styles.long}>详细解答</span>
+      </span>
+    )}
   </Button>
 )

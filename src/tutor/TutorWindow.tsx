@@ -7,13 +7,13 @@ import { LectureText } from './LectureText'
 import type { LecturePlayer } from './LecturePlayer'
 import styles from './TutorWindow.module.css'
 
-const LIMITS = { keep: { w: 200, h: 60 }, min: { w: 300, h: 260 } }
+const LIMITS = { keep: { w: 200, h: 60 }, min: { w: 280, h: 260 } }
 
-/** At the left, because the page that it talks about and lights up lies at the right. */
+/** Over the day's homework, because the page that it talks about and the pupil's own answers lie beside it. */
 const place = (page: Size) => ({
   x: 20,
   y: 84,
-  w: 368,
+  w: 296,
   h: Math.max(320, Math.min(0.92 * page.h, Math.round(0.78 * page.h))),
 })
 

@@ -55,7 +55,7 @@ function Report({ assignment, html }: { assignment: Assignment; html: string }) 
   const host = useBoardHost()
   const { follow } = useLecture()
   const find = usePageFind(html, '搜索')
-  const [jump, setJump] = useState({ no: -1, heading: '', seq: 0 })
+  const [jump, setJump] = useState({ at: -1, heading: '', seq: 0 })
   const items = assignment.board?.lectureNav ?? []
   return (
     <>
@@ -70,9 +70,9 @@ function Report({ assignment, html }: { assignment: Assignment; html: string }) 
                 data-no={no}
                 data-v={verdict}
                 title={heading || `跳到${name}`}
-                on={no === jump.no}
+                on={at === jump.at}
                 icon={<Verdict verdict={verdict} signOnly />}
-                onClick={() => setJump({ no, heading, seq: jump.seq + 1 })}
+                onClick={() => setJump({ at, heading, seq: jump.seq + 1 })}
               >
                 {name}
               </Chip>
