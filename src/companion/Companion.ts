@@ -16,7 +16,7 @@ import type { OpenMicrophone } from '../voice/microphone'
 import { Speaker } from '../voice/Speaker'
 import { CameraWindow } from './CameraWindow'
 import { CoachTalk, companionId } from './CoachTalk'
-import { enterFullScreen, leaveFullScreen } from './fullScreen'
+import { enterFullScreen, leaveFullScreen } from '../window/fullScreen'
 import { COMPANION_MAX_MS, companionMaxMs, sessionEnd } from '../assignment/sessionLimits'
 import { companionModeLabel } from './modes'
 import { photograph } from './photograph'
@@ -129,7 +129,7 @@ export class Companion {
     // A call elsewhere on the page would go on unseen, and its end would cut the opening line off.
     endVoice()
     if (mode === 'silent') {
-      enterFullScreen()
+      void enterFullScreen()
       this.#window.open({ onTop: true, label: companionModeLabel(mode, type) })
     }
     void this.openCamera().then((on) => {

@@ -20,6 +20,7 @@ export function CompanionMask({ assignment }: { assignment: Assignment }) {
   return (
     <Overlay
       level="confirm"
+      whole
       onEscape={nothing}
       onMask={nothing}
       mask={{ className: styles.night }}

@@ -8,7 +8,6 @@ import { SessionRecord } from './SessionRecord'
 import { StartCard } from './StartCard'
 import { useCompanionRuns } from './session'
 import { flowOf } from '../assignment/features'
-import { openReciteWorkbench } from '../recite/openWorkbench'
 import { Button } from '../ui/controls/Button'
 import { Problem } from '../ui/controls/Note'
 import { companion } from './watch'
@@ -33,9 +32,7 @@ export function CompanionPane({ assignment: given }: { assignment: Assignment })
       <StartCard assignment={assignment} running={running} />
       {running && <Troubles />}
       <SessionRecord assignment={assignment} running={running} />
-      {recite && !!(openReciteWorkbench ?? assignment.practice?.logs?.length) && (
-        <ReciteRecord practice={assignment.practice} />
-      )}
+      {recite && <ReciteRecord practice={assignment.practice} />}
       {(!recite || !!assignment.companionShots?.length) && <PhotoRecord assignment={assignment} />}
     </div>
   )

@@ -1,13 +1,19 @@
 import type { ReciteLog, RecitePractice } from '../../common/records/assignment'
 import { durationText, shotTimeLabel } from '../../common/time/labels'
+import { RECITE_OVERLAY } from '../recite/openWorkbench'
 import { readAloudCharsText, reciteStats } from '../recite/stats'
 import { List, ListRow } from '../ui/controls/List'
+import { useOverlayOpen } from '../window/overlays'
 import styles from './CompanionPane.module.css'
 
 /** The runs of the recitation workbench. */
 export function ReciteRecord({ practice }: { practice: RecitePractice | undefined }) {
   const logs = practice?.logs ?? []
   const { ms, readChars } = reciteStats(logs)
+  // A run that broke off with the application has no end either.
+  const going = useOverlayOpen(RECITE_OVERLAY)
+  const endOf = ({ endedAt }: ReciteLog, last: boolean) =>
+    endedAt ? ` → ${shotTimeLabel(endedAt)}` : going && last ? ' → 还在背' : ''
   return (
     <section data-act="recite-record" className={styles.record}>
       <header>
@@ -29,7 +35,7 @@ export function ReciteRecord({ practice }: { practice: RecitePractice | undefine
               data-act={`recite-rec-${at}`}
               lead={<span className={styles.number}>{at + 1}</span>}
               title="背诵"
-              meta={`${shotTimeLabel(log.at)} → ${log.endedAt ? shotTimeLabel(log.endedAt) : '还在背'}`}
+              meta={shotTimeLabel(log.at) + endOf(log, at === logs.length - 1)}
             >
               <Facts log={log} />
             </ListRow>

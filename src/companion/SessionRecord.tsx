@@ -1,7 +1,6 @@
 import type { Assignment, CompanionLogEntry } from '../../common/records/assignment'
 import { durationText, shotTimeLabel } from '../../common/time/labels'
 import { flowOf } from '../assignment/features'
-import { openReciteWorkbench } from '../recite/openWorkbench'
 import { Badge } from '../ui/controls/Badge'
 import { List, ListRow } from '../ui/controls/List'
 import { useCompanionNow } from './hooks'
@@ -26,9 +25,7 @@ export function SessionRecord({ assignment, running }: { assignment: Assignment;
       {entries.length === 0 ? (
         <p className={styles.empty}>
           {`还没开始：选上面一档，再点「${start}」—— 独立完成屏幕变黑、只记录不出声；`}
-          {flowOf(type) === 'recite' && openReciteWorkbench
-            ? '帮我背诵是全屏逐段背。'
-            : '边做边问可以随时开口问。'}
+          {flowOf(type) === 'recite' ? '帮我背诵是全屏逐段背。' : '边做边问可以随时开口问。'}
         </p>
       ) : (
         <List>

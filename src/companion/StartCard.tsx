@@ -12,9 +12,9 @@ import { openReciteWorkbench, RECITE_OVERLAY } from '../recite/openWorkbench'
 import { starScores } from '../assignment/starRules'
 import { StarIcon } from '../reward/StarBadge'
 import { Button } from '../ui/controls/Button'
+import { ChoiceCards } from '../ui/controls/ChoiceCards'
 import { cx } from '../ui/controls/cx'
 import { Note } from '../ui/controls/Note'
-import { rove } from '../ui/controls/rove'
 import { useTimed } from '../ui/controls/useTimed'
 import { useCompanionNow } from './hooks'
 import { companionModesFor, companionStartLabel, DEFAULT_COMPANION_MODE, type ModeKey } from './modes'
@@ -49,31 +49,20 @@ export function StartCard({ assignment, running }: StartCardProps) {
   }
   return (
     <section className={cx(styles.card, running && styles.live)}>
-      <div
-        role="radiogroup"
-        aria-label="做作业方式"
+      <ChoiceCards
+        label="做作业方式"
         data-act="companion-modes"
-        className={styles.modes}
-        onKeyDown={(event) => rove(event)?.click()}
-      >
-        {modes.map(({ key, label, desc, hint }) => (
-          <button
-            key={key}
-            type="button"
-            role="radio"
-            aria-checked={key === shown}
-            tabIndex={key === shown ? 0 : -1}
-            data-act={`companion-mode-${key}`}
-            title={lock || desc}
-            disabled={!!lock}
-            className={styles.mode}
-            onClick={() => choose(key)}
-          >
-            <b>{label}</b>
-            <span data-act={`companion-hint-${key}`}>{hint}</span>
-          </button>
-        ))}
-      </div>
+        choices={modes.map(({ key, label, desc, hint }) => ({
+          value: key,
+          label,
+          title: lock || desc,
+          disabled: !!lock,
+          'data-act': `companion-mode-${key}`,
+          more: <span data-act={`companion-hint-${key}`}>{hint}</span>,
+        }))}
+        value={shown}
+        onValue={choose}
+      />
       {running ? (
         <Running assignment={assignment} />
       ) : (
@@ -180,7 +169,7 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
 }
 
 function openWorkbench(assignment: Assignment, onAsk: (text: string) => void): void {
-  openReciteWorkbench?.({
+  openReciteWorkbench({
     assignment,
     onAsk,
     onScript: (script) => writePractice(assignment, () => ({ script })),

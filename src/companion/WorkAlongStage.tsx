@@ -1,5 +1,5 @@
 import { ChevronDown, Scissors } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { PageQaDrawer } from '../ask/PageQaDrawer'
@@ -9,12 +9,13 @@ import { CameraStage } from '../camera/CameraStage'
 import { CameraViewfinder } from '../camera/CameraViewfinder'
 import { useCameraView } from '../camera/useCameraView'
 import { Overlay } from '../ui/chrome/Overlay'
+import { StageHead } from '../ui/chrome/StageHead'
 import { Button } from '../ui/controls/Button'
 import { SplitPane } from '../ui/controls/SplitPane'
 import { DrawnBox } from '../ui/stage/DrawnBox'
 import { useDrawnBox } from '../ui/stage/useDrawnBox'
+import { useFullScreen } from '../window/fullScreen'
 import { cutScreenshot } from './cutScreenshot'
-import { enterFullScreen, leaveFullScreen } from './fullScreen'
 import { showStage } from './session'
 import { useCoachTalk } from './talk'
 import { companion } from './watch'
@@ -35,26 +36,19 @@ export function WorkAlongStage({ assignment }: { assignment: Assignment }) {
   const [width, setWidth] = useState(54)
   const [picture, setPicture] = useState<Picture>()
   const talk = useCoachTalk()
-  useEffect(() => {
-    enterFullScreen()
-    return leaveFullScreen
-  }, [])
+  useFullScreen()
   const title = titleOrHeading(assignment) || '做作业'
   return (
     <Overlay
       level="modal"
+      whole
       onEscape={collapse}
       onMask={nothing}
-      mask={{ className: styles.whole }}
       data-act="wb-stage"
       data-mode={assignment.companion?.mode}
       aria-label={title}
-      className={styles.stage}
     >
-      <header className={styles.head}>
-        <h2 data-act="wb-title" title={title}>
-          {title}
-        </h2>
+      <StageHead title={title} data-act="wb-title">
         <span data-act="wb-mode" className={styles.mode}>
           {flowOf(assignment.type) === 'recite' ? '助我背诵' : '边做边问'} · 随时开口或打字提问
         </span>
@@ -70,7 +64,7 @@ export function WorkAlongStage({ assignment }: { assignment: Assignment }) {
         <Button look="main" data-act="wb-stop" onClick={() => companion.stop()}>
           结束做作业
         </Button>
-      </header>
+      </StageHead>
       <SplitPane
         value={width}
         onValue={setWidth}

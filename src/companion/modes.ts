@@ -8,7 +8,6 @@ import {
   knownCode,
   type TypeFeatures,
 } from '../assignment/features'
-import { openReciteWorkbench } from '../recite/openWorkbench'
 
 /** The recitation workbench is offered among the modes, but is no session of the companion. */
 export type ModeKey = Exclude<CompanionMode, 'off'> | 'recite'
@@ -88,14 +87,8 @@ export const companionStartLabel = (type: string): string =>
   COMPANION_START_LABELS[knownCode(type) ?? 'other']
 
 /** The modes that a type offers; the settings can narrow them, and an empty choice leaves all. */
-export function companionModesFor(
-  type: string,
-  features: TypeFeatures,
-  workbench = !!openReciteWorkbench,
-): CompanionModeOption[] {
-  const all = (flowOf(type) === 'recite' ? RECITE_MODES : COMPANION_MODES).filter(
-    ({ key }) => workbench || key !== 'recite',
-  )
+export function companionModesFor(type: string, features: TypeFeatures): CompanionModeOption[] {
+  const all = flowOf(type) === 'recite' ? RECITE_MODES : COMPANION_MODES
   const chosen = all.filter(({ key }) => featureEntryOf(features, type)?.companion?.includes(key))
   return (chosen.length ? chosen : all).map((mode) => {
     if (mode.key !== 'coach') return mode

@@ -40,16 +40,11 @@ test.each<[string, TypeFeatures, string]>([
   ['paper', { paper: { companion: ['recite'] } }, '独立完成 助我答题'],
 ])('the type %s with %j offers %s', (type, features, labels) =>
   expect(
-    companionModesFor(type, features, true)
+    companionModesFor(type, features)
       .map(({ label }) => label)
       .join(' '),
   ).toBe(labels),
 )
-
-test('a workbench that is not there leaves a recitation its other ways', () =>
-  expect(
-    companionModesFor('recite', { recite: { companion: ['recite'] } }, false).map(({ key }) => key),
-  ).toEqual(['silent', 'coach']))
 
 test.each([
   ['半小时', 30],

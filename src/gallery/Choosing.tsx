@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Calendar } from '../ui/controls/Calendar'
 import { Checkbox } from '../ui/controls/Checkbox'
 import { Chip, Chips } from '../ui/controls/Chip'
+import { ChoiceCards } from '../ui/controls/ChoiceCards'
 import { DateField } from '../ui/controls/DateField'
 import { Segmented } from '../ui/controls/Segmented'
 import { Switch } from '../ui/controls/Switch'
@@ -18,6 +19,7 @@ export function Choosing() {
   const [tab, setTab] = useState('lesson')
   const [state, setState] = useState('open')
   const [subject, setSubject] = useState('数学')
+  const [way, setWay] = useState('alone')
   const [day, setDay] = useState('2026-12-24')
   const [from, setFrom] = useState('')
   return (
@@ -75,6 +77,23 @@ export function Choosing() {
             阅读
           </Chip>
         </Chips>
+      </Section>
+      <Section title="带说明的选项">
+        <ChoiceCards
+          label="做作业方式"
+          value={way}
+          onValue={setWay}
+          choices={[
+            { value: 'alone', label: '独立完成', more: <span>独自完成后再答疑。</span> },
+            { value: 'coach', label: '边做边问', more: <span>边做边问即刻消除知识盲点。</span> },
+            {
+              value: 'recite',
+              label: '背诵工作台',
+              more: <span>生成遮罩记忆法工作台。</span>,
+              disabled: true,
+            },
+          ]}
+        />
       </Section>
       <Columns two>
         <Section title="日历：实心点为全部完成，空心点为有未完成">

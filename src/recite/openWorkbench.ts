@@ -1,10 +1,12 @@
 /** The recitation workbench, for the pane that starts it and stores what it reports. */
+import { lazy } from 'react'
 import type { Assignment, ReciteLog, ReciteScript } from '../../common/records/assignment'
+import { openOverlay } from '../window/overlays'
 
 /** The key of its overlay; while one is open, no other begins. */
 export const RECITE_OVERLAY = 'recite'
 
-interface Workbench {
+export interface Workbench {
   assignment: Assignment
   /** Gets every new or changed script. */
   onScript: (script: ReciteScript) => void
@@ -13,5 +15,7 @@ interface Workbench {
   onAsk: (text: string) => void
 }
 
-/** While there is none, no screen offers it. */
-export const openReciteWorkbench: ((workbench: Workbench) => void) | undefined = undefined
+const ReciteWorkbench = lazy(async () => ({ default: (await import('./ReciteWorkbench')).ReciteWorkbench }))
+
+export const openReciteWorkbench = (workbench: Workbench): void =>
+  void openOverlay(ReciteWorkbench, workbench, RECITE_OVERLAY)

@@ -1,5 +1,25 @@
 /** What the recitation workbench recorded, added up and told. */
-import type { ReciteLog } from '../../common/records/assignment'
+import type { ParagraphStats, ReciteLog } from '../../common/records/assignment'
+import type { MaskMode } from './clauses'
+
+export const newParagraphStats = (i: number): ParagraphStats => ({
+  i,
+  reads: 0,
+  modes: [],
+  peeks: 0,
+  peekMs: 0,
+})
+
+export function addModeTime(stats: ParagraphStats, key: MaskMode, ms: number, flips = 0): ParagraphStats {
+  const before = stats.modes.find((mode) => mode.key === key)
+  const now = {
+    key,
+    ms: (before?.ms ?? 0) + Math.max(0, ms),
+    flips: (before?.flips ?? 0) + Math.max(0, flips),
+  }
+  const modes = before ? stats.modes.map((mode) => (mode === before ? now : mode)) : [...stats.modes, now]
+  return { ...stats, modes }
+}
 
 interface ReciteStats {
   minutes: number

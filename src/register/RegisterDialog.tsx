@@ -22,7 +22,8 @@ type RegisterDialogProps = { type: string; way: Way; onClose: () => void }
 export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProps) {
   const [form] = useState(() => new Registration(type, first))
   const state = useStore(form.state)
-  const { way, photos, reading, writing, submitting } = state
+  const { way, photos, reading, submitting } = state
+  const writing = useStore(form.editing.state, (editing) => editing.writing)
   const tabs = useId()
 
   const leave = () => leaveWork(form.hasWork, onClose)

@@ -88,7 +88,7 @@ it('carries out what is said one by one, each on the text before it', async () =
   fakeBridge({ reciteAiEdit: ask })
   const form = new Registration('preview', 'ai')
   const spoken: string[] = []
-  const say = (text: string) => form.instruct(text, (reply) => spoken.push(reply))
+  const say = (text: string) => form.editing.instruct(text, (reply) => spoken.push(reply))
   void say('预习《山地回忆》')
   void say(' ')
   void say('标出生字')
@@ -105,7 +105,8 @@ it('carries out what is said one by one, each on the text before it', async () =
   await settled()
   open[2]!.answer({ text: '', reply: '' })
   await settled()
-  const { content, title, subject, tape, writing } = form.state.getState()
+  const { content, title, subject } = form.state.getState()
+  const { tape, writing } = form.editing.state.getState()
   expect({ content, title, subject, writing }).toEqual({
     content: '预习《山地回忆》',
     title: '山地回忆',
@@ -145,7 +146,7 @@ test.each([
 ])('"%s" is registered as %s when no type was chosen', async (said, type) => {
   fakeBridge({ reciteAiEdit: () => Promise.resolve({ text: '春眠不觉晓，\n处处闻啼鸟。', reply: '' }) })
   const spoken = new Registration('', 'ai')
-  await spoken.instruct(said, () => {})
+  await spoken.editing.instruct(said, () => {})
   await spoken.submit()
   expect(register.mock.lastCall![0].type).toBe(type)
   const written = new Registration('', 'ai')
@@ -153,7 +154,7 @@ test.each([
   await written.submit()
   expect(register.mock.lastCall![0].type).toBe(type)
   const chosen = new Registration('other', 'ai')
-  await chosen.instruct(said, () => {})
+  await chosen.editing.instruct(said, () => {})
   expect(chosen.state.getState().type).toBe('other')
 })
 
@@ -161,8 +162,8 @@ it('names the homework anew when what was misheard at first is corrected', async
   const form = new Registration('', 'ai')
   const texts = ['我想再听一遍', '抄写第三课生字']
   fakeBridge({ reciteAiEdit: () => Promise.resolve({ text: texts.shift()!, reply: '' }) })
-  await form.instruct('我想再听一遍', () => {})
-  await form.instruct('抄写第三课生字', () => {})
+  await form.editing.instruct('我想再听一遍', () => {})
+  await form.editing.instruct('抄写第三课生字', () => {})
   expect(form.state.getState()).toMatchObject({ title: '抄写第三课生字', type: 'copy' })
 })
 
@@ -171,11 +172,12 @@ it('drops an answer that comes after the way was changed', async () => {
   fakeBridge({ reciteAiEdit: ask })
   const form = new Registration('', 'ai')
   const answer = vi.fn()
-  void form.instruct('背诵《春》', answer)
+  void form.editing.instruct('背诵《春》', answer)
   form.switchWay('photo')
   open[0]!.answer({ text: '背诵《春》', reply: '好' })
   await settled()
-  expect(form.state.getState()).toMatchObject({ content: '', tape: [], writing: false, way: 'photo' })
+  expect(form.state.getState()).toMatchObject({ content: '', way: 'photo' })
+  expect(form.editing.state.getState()).toMatchObject({ tape: [], writing: false })
   expect(answer).not.toHaveBeenCalled()
 })
 

@@ -4,34 +4,34 @@ import { capPhotos } from '../assignment/display'
 import { currentDictionary } from '../assignment/dictionary'
 import { inferReciteSubjectTitle } from '../assignment/reciteTitle'
 import { registerAssignment } from '../assignment/save'
-import { jobErrorText } from '../window/requestError'
 import { bridge, canUse, plainMessage } from '../bridge'
-import { appendVoiceTurn, type VoiceTurn } from '../voice/voiceEdit'
+import { SpokenEditing } from '../voice/SpokenEditing'
 import { replacePhoto } from './photoList'
 import { typeInWords } from './typeInWords'
 
 export type Way = 'photo' | 'ai'
 type Field = 'subject' | 'title' | 'type'
-type Turn = { role: 'user' | 'assistant'; text: string }
 
 const NOTHING = '请先上传作业照片，或到「方式2：让AI生成作业内容」写好作业内容。'
-const HISTORY_KEPT = 8
-const HISTORY_SENT = 6
 /** What the voice says about itself that the pupil must see to go on. */
 const VOICE_TROUBLE = /没听清|打不开|失败|占用|听不见/
 
-const nothingSaid = { tape: [] as readonly VoiceTurn[], lastSaid: '', notice: '', writing: false }
-
 export class Registration {
   readonly state
+  /** Writes the content as the pupil says. */
+  readonly editing = new SpokenEditing({
+    text: () => this.#now.content,
+    write: (text, instruction) => {
+      this.setContent(text)
+      this.#nameByContent(instruction)
+    },
+    unchanged: '作业内容没动。',
+    keeps: (notice) => VOICE_TROUBLE.test(notice),
+  })
 
   readonly #touched = new Set<Field>()
   /** Counts the recognitions; only the answer of the latest one is used. */
   #readings = 0
-  /** Counts up whenever the conversation ends, so that a late answer changes nothing any more. */
-  #talk = 0
-  #history: Turn[] = []
-  #waiting: string[] = []
 
   constructor(
     private readonly given = '',
@@ -53,7 +53,6 @@ export class Registration {
       error: '',
       submitError: '',
       submitting: false,
-      ...nothingSaid,
     }))
   }
 
@@ -82,11 +81,10 @@ export class Registration {
   /** The ways exclude each other, so what the other one holds is dropped. */
   switchWay(way: Way): void {
     this.stopReading()
-    this.endTalk()
+    this.editing.clear()
     this.state.setState({
       way,
       ...(way === 'ai' ? { photos: [] } : { content: '' }),
-      ...nothingSaid,
       unread: false,
       error: '',
       submitError: '',
@@ -145,79 +143,6 @@ export class Registration {
     this.state.setState({ reading: false })
   }
 
-  heard(notice: string): void {
-    this.state.setState(({ tape }) => ({
-      notice,
-      tape: VOICE_TROUBLE.test(notice) ? appendVoiceTurn(tape, 'ai', notice) : tape,
-    }))
-  }
-
-  beginCall(): void {
-    this.#history = []
-    this.endCall()
-  }
-
-  /** The instruction that is being carried out still counts, those behind it don't. */
-  endCall(): void {
-    this.#waiting = []
-    this.state.setState({ notice: '' })
-  }
-
-  /** Nobody waits for an answer that is still on its way. */
-  endTalk(): void {
-    this.#talk++
-    this.beginCall()
-    this.state.setState({ writing: false })
-  }
-
-  /** Changes the content as the pupil says; `answer` gets each reply to read it out. */
-  async instruct(said: string, answer: (reply: string) => void): Promise<void> {
-    const instruction = said.trim()
-    if (!instruction) return
-    this.state.setState(({ tape }) => ({
-      lastSaid: instruction,
-      tape: appendVoiceTurn(tape, 'me', instruction),
-    }))
-    this.#waiting.push(instruction)
-    if (this.#now.writing) return
-    const talk = this.#talk
-    this.state.setState({ writing: true })
-    for (let next = this.#waiting.shift(); next; next = this.#waiting.shift()) {
-      const reply = await this.#write(next, talk)
-      if (talk !== this.#talk) return
-      if (reply) answer(reply)
-    }
-    this.state.setState({ writing: false })
-  }
-
-  /** Answers what the model says to it; nothing when it failed. */
-  async #write(instruction: string, talk: number): Promise<string | undefined> {
-    const { content } = this.#now
-    try {
-      const result = await bridge.reciteAiEdit({
-        text: content,
-        instruction,
-        history: this.#history.slice(-HISTORY_SENT),
-      })
-      if (talk !== this.#talk) return undefined
-      const reply = result.reply.trim() || '按你说的整理好了。'
-      this.setContent(result.text || content || instruction)
-      this.#nameByContent(instruction)
-      this.state.setState(({ tape }) => ({ notice: reply, tape: appendVoiceTurn(tape, 'ai', reply) }))
-      this.#history = [
-        ...this.#history,
-        { role: 'user' as const, text: instruction },
-        { role: 'assistant' as const, text: reply },
-      ].slice(-HISTORY_KEPT)
-      return reply
-    } catch (error) {
-      if (talk !== this.#talk) return undefined
-      const notice = `没改成：${jobErrorText(plainMessage(error))}，作业内容没动。`
-      this.state.setState(({ tape }) => ({ notice, tape: appendVoiceTurn(tape, 'ai', notice) }))
-      return undefined
-    }
-  }
-
   /** What the pupil hasn't filled in himself follows the text, which may have been misheard at first. */
   #nameByContent(said = ''): void {
     const { content } = this.#now
@@ -238,8 +163,8 @@ export class Registration {
 
   /** Answers whether the homework is registered; until then everything stays as it is. */
   async submit(): Promise<boolean> {
-    const { reading, writing, submitting, photos } = this.#now
-    if (reading || writing || submitting) return false
+    const { reading, submitting, photos } = this.#now
+    if (reading || submitting || this.editing.state.getState().writing) return false
     const content = this.#now.content.trim()
     if (!content && photos.length === 0) {
       this.state.setState({ submitError: NOTHING })

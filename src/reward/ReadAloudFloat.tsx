@@ -1,8 +1,9 @@
 import { Mic, Square } from 'lucide-react'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { DockPanel } from '../ui/floating/DockPanel'
 import { LiveCaption } from '../voice/LiveCaption'
+import { ReadTape } from '../voice/ReadTape'
 import { Button } from '../ui/controls/Button'
 import { Note } from '../ui/controls/Note'
 import { single } from '../ui/controls/single'
@@ -43,19 +44,16 @@ function Reading(props: ReadAloudFloatProps) {
   const { surface, calling } = useVoiceSurface(`read-aloud:${assignmentId}:${pane}:${act}`, {
     streamMode: 'live',
     confirmTakeover: askTakeover,
-    onUtterance: run.hear,
-    onStreamText: run.hear,
-    onNotice: run.notice,
+    onUtterance: run.listener.hear,
+    onStreamText: run.listener.hear,
+    onNotice: run.listener.notice,
   })
   // As a layout effect it leaves before the hook above ends the surface, and the last words still count.
   useLayoutEffect(() => run.attach(surface), [run, surface])
 
-  const { listening, tape, total, notice, hint, flights } = useStore(run.state)
+  const { total, hint, flights } = useStore(run.state)
+  const { listening, tape, notice } = useStore(run.listener.state)
   const [landed, setLanded] = useState(0)
-  const end = useRef<HTMLTextAreaElement>(null)
-  useEffect(() => {
-    if (end.current) end.current.scrollTop = end.current.scrollHeight
-  }, [tape])
   return (
     <DockPanel
       compact
@@ -64,7 +62,7 @@ function Reading(props: ReadAloudFloatProps) {
       title={`开口朗读 · ${PANE_LABELS[pane]}`}
       fixedSize={SIZE}
       onClose={() => {
-        run.stop()
+        run.listener.stop()
         onClose()
       }}
     >
@@ -76,7 +74,7 @@ function Reading(props: ReadAloudFloatProps) {
           data-act={`${act}-toggle`}
           aria-pressed={listening}
           icon={listening ? <Square aria-hidden /> : <Mic aria-hidden />}
-          onClick={single(() => (listening ? run.stop() : run.start()))}
+          onClick={single(() => (listening ? run.listener.stop() : run.start()))}
         >
           {listening ? '正在听你读，点击停止' : '开口朗读'}
         </Button>
@@ -106,16 +104,7 @@ function Reading(props: ReadAloudFloatProps) {
           act={`${act}-stream-caption`}
           className={styles.caption}
         />
-        <textarea
-          ref={end}
-          readOnly
-          data-act={`${act}-tape`}
-          data-empty={tape ? '0' : '1'}
-          aria-label="朗读转成文字"
-          placeholder="点上面的按钮，读出来的话会一句一句写在这里"
-          value={tape}
-          className={styles.tape}
-        />
+        <ReadTape act={`${act}-tape`} text={tape} />
         <p data-act={`${act}-stat`} className={styles.count}>
           已朗读{total}字
         </p>

@@ -43,3 +43,6 @@ export const micUnavailableText = (reason: string): string =>
   (/Permission|denied/.test(reason)
     ? '：系统拒绝了麦克风权限，请在 Windows 设置 → 隐私 → 麦克风中允许本应用。'
     : `：${reason}`)
+
+/** A call is up or has ended, which a screen with a button for it says by that. */
+export const isCallNotice = (notice: string): boolean => /实时通话已(接通|结束)/.test(notice)

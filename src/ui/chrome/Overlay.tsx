@@ -16,10 +16,13 @@ type OverlayProps = ComponentProps<'div'> & {
   mask?: DataAttributes & { className?: string }
   /** Keeps the box in the page with all its state, unseen, and lets every press through to the page below. */
   away?: boolean
+  /** The box fills the window. */
+  whole?: boolean
 }
 
 /** A box over a dimmed page: it holds the focus, gives it back, and keeps its presses from the host around it. */
-export function Overlay({ level, onEscape, onMask, mask, away = false, className, ...rest }: OverlayProps) {
+export function Overlay(props: OverlayProps) {
+  const { level, onEscape, onMask, mask, away = false, whole = false, className, ...rest } = props
   const box = useRef<HTMLDivElement>(null)
   useEscape(onEscape, level, !away)
   useFocusInside(box, !away)
@@ -46,7 +49,7 @@ export function Overlay({ level, onEscape, onMask, mask, away = false, className
   return createPortal(
     <div
       {...mask}
-      className={cx(styles.mask, styles[level], away && styles.away, mask?.className)}
+      className={cx(styles.mask, styles[level], away && styles.away, whole && styles.whole, mask?.className)}
       onPointerDown={press}
       onMouseDown={stop}
       onTouchStart={stop}

@@ -1,0 +1,217 @@
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import type { ReciteLog, ReciteScript } from '../../common/records/assignment'
+import { fakeBridge } from '../bridge'
+import { Recitation } from './Recitation'
+import { buildReciteScript } from './script'
+import { selectionIn, textOffsetIn } from './textOffset'
+
+const CONTENT = '春风吹绿了柳枝，小鸟在枝头唱歌。'
+const START = 1_800_000_000_000
+
+let scripts: ReciteScript[]
+let logs: ReciteLog[]
+/** The requests for core words, answered by the test. */
+let asked: ((words: string[][]) => void)[]
+let stop = () => {}
+
+function open(stored?: ReciteScript, content = CONTENT): Recitation {
+  const recitation = new Recitation({
+    stored,
+    content: () => content,
+    onScript: (script) => scripts.push(script),
+    onLog: (log) => logs.push(log),
+  })
+  stop = recitation.start()
+  return recitation
+}
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+const words = ({ state }: Recitation) => {
+  const { text, tokens } = state.getState().script.paragraphs[0]!
+  return tokens.map(({ s, e, on }) => (on ? '' : '-') + text.slice(s, e)).join(' ')
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: START })
+  scripts = []
+  logs = []
+  asked = []
+  fakeBridge({ reciteCores: () => new Promise((answer) => asked.push(answer)) })
+})
+afterEach(() => {
+  stop()
+  fakeBridge(null)
+  vi.useRealTimers()
+})
+
+it('stores a new script at once and takes the better words when they come', async () => {
+  const recitation = open()
+  expect(scripts.map(({ by }) => by)).toEqual(['local'])
+  asked[0]!([['柳枝', '唱歌']])
+  await pass(0)
+  expect([words(recitation), scripts.at(-1)!.by]).toEqual(['柳枝 唱歌', 'model'])
+  stop()
+  open(scripts.at(-1))
+  expect([scripts.length, asked.length]).toEqual([2, 1])
+  stop()
+  open(scripts.at(-1), '别的内容')
+  expect([scripts.length, asked.length]).toEqual([3, 2])
+})
+
+it.each<[string, (recitation: Recitation) => void]>([
+  ['covered the text', (recitation) => recitation.cover()],
+  ['opened the editor', (recitation) => recitation.edit()],
+  ['struck a word out', (recitation) => recitation.toggleWords({ s: 0, e: 2 }, false)],
+  ['left', () => stop()],
+])('late words change nothing once the pupil has %s', async (_, act) => {
+  const recitation = open()
+  act(recitation)
+  const before = scripts.length
+  asked[0]!([['柳枝', '唱歌']])
+  await pass(0)
+  expect(scripts).toHaveLength(before)
+  expect(recitation.state.getState().script.by).toBe('local')
+})
+
+it('an answer without a word leaves the script to be asked about again', async () => {
+  open()
+  asked[0]!([[]])
+  await pass(0)
+  expect(scripts).toHaveLength(1)
+})
+
+it('keeps the pupil’s own words, where a new one replaces all that it overlaps', () => {
+  const recitation = open()
+  recitation.toggleWords({ s: 8, e: 10 }, false)
+  recitation.addWord({ s: 1, e: 9 })
+  expect(words(recitation)).toBe('风吹绿了柳枝，小')
+  recitation.toggleWords({ s: 1, e: 9 }, false)
+  expect([words(recitation), scripts.at(-1)!.edited]).toEqual(['-风吹绿了柳枝，小', true])
+})
+
+it('takes no empty text, keeps the words of an unchanged one, and can begin anew', async () => {
+  const recitation = open(buildReciteScript(CONTENT, [['柳枝', '唱歌']]))
+  recitation.edit()
+  recitation.write(' \n')
+  recitation.finishEditing()
+  expect(recitation.state.getState()).toMatchObject({
+    draft: ' \n',
+    draftProblem: expect.stringContaining('空'),
+  })
+  recitation.write(`${CONTENT}\n`)
+  recitation.finishEditing()
+  expect([words(recitation), scripts.length]).toEqual(['柳枝 唱歌', 0])
+  recitation.edit()
+  recitation.write('只剩这一句。')
+  recitation.finish()
+  expect(scripts.at(-1)).toMatchObject({ by: 'local', edited: true, paragraphs: [{ text: '只剩这一句。' }] })
+  recitation.edit()
+  recitation.extractAgain()
+  expect(scripts.at(-1)).toMatchObject({ by: 'local', paragraphs: [{ text: CONTENT }] })
+  asked[0]!([['柳枝', '唱歌']])
+  await pass(0)
+  expect(words(recitation)).toBe('柳枝 唱歌')
+})
+
+it('logs the time of each mask, the looks and the pauses', async () => {
+  const recitation = open()
+  const { run } = recitation
+  await pass(10_000)
+  recitation.cover()
+  await pass(5000)
+  run.peek(3)
+  await pass(400)
+  run.endPeek()
+  recitation.chooseMask('odd')
+  recitation.chooseMask('odd')
+  await pass(300)
+  recitation.chooseMask('word')
+  await pass(2000)
+  run.peek(0)
+  // A look that is under way when the mask changes was none.
+  recitation.chooseMask('all')
+  recitation.pause()
+  recitation.pause()
+  run.peek(0)
+  await pass(60_000)
+  run.resume()
+  await pass(1000)
+  recitation.finish()
+  const [item] = logs.at(-1)!.stats.items
+  expect(item).toEqual({
+    i: 0,
+    reads: 0,
+    modes: [
+      { key: 'word', ms: 17_400, flips: 1 },
+      { key: 'odd', ms: 0, flips: 1 },
+      { key: 'all', ms: 0, flips: 1 },
+    ],
+    peeks: 1,
+    peekMs: 400,
+  })
+  expect(logs.at(-1)).toMatchObject({
+    at: START,
+    endedAt: START + 78_700,
+    readChars: 0,
+    stats: { paragraphs: 1, ms: 18_700, pauses: 1, rounds: 1 },
+  })
+  expect(logs.slice(0, -1).every((log) => !('endedAt' in log))).toBe(true)
+})
+
+it('a crash loses a few seconds of what was done, and half a minute of reading at most', async () => {
+  const { run } = open()
+  await pass(30_000)
+  expect(logs.map(({ stats }) => stats.ms)).toEqual([30_000])
+  for (let looks = 0; looks < 10; looks++) {
+    run.peek(looks)
+    await pass(1000)
+    run.endPeek()
+  }
+  expect(logs.at(-1)!.stats.items[0]!.peeks).toBeGreaterThan(6)
+  stop()
+  const stored = logs.length
+  await pass(60_000)
+  expect(logs).toHaveLength(stored)
+})
+
+it('does not practise while the computer sleeps', async () => {
+  const recitation = open()
+  await pass(10_000)
+  vi.setSystemTime(START + 8 * 3600_000)
+  recitation.finish()
+  expect(logs.at(-1)!.stats.ms).toBe(30_000)
+})
+
+it('an empty homework can be ended too', () => {
+  open(undefined, '').finish()
+  expect([logs.at(-1)!.stats, asked]).toEqual([{ paragraphs: 0, items: [], ms: 0, pauses: 0, rounds: 1 }, []])
+})
+
+test('places on the screen are those in the text, whatever a formula looks like', () => {
+  const text = '勾股😀：\n$a^2$是边'
+  const box = document.createElement('div')
+  box.innerHTML =
+    '<p>勾股<b>😀</b>：</p><span>\n</span><p><span><span data-math="">a<i>2</i></span><span hidden>$a^2$</span></span>是边</p>'
+  const [first, last] = box.querySelectorAll('p')
+  const node = (parent: Element, at: number) => parent.childNodes[at]!
+  const typeset = box.querySelector('i')!.firstChild!
+  const places: [Node, number, number][] = [
+    [node(first!, 0), 1, 1],
+    [node(first!, 2), 1, 5],
+    [typeset, 1, 6],
+    [node(last!, 1), 1, 12],
+    [last!, 0, 6],
+    [box, 3, 13],
+    [document.body, 0, -1],
+  ]
+  expect(places.map(([at, offset]) => textOffsetIn(box, at, offset))).toEqual(places.map(([, , sum]) => sum))
+  document.body.append(box)
+  const select = (from: Node, s: number, to: Node, e: number) => {
+    getSelection()!.setBaseAndExtent(from, s, to, e)
+    const span = selectionIn(box, text, getSelection())
+    return span && text.slice(span.s, span.e)
+  }
+  expect(select(node(first!, 0), 1, node(last!, 1), 1)).toBe('股😀：\n$a^2$是')
+  expect(select(node(first!, 2), 1, typeset, 1)).toBe('$a^2$')
+  expect(select(node(first!, 2), 1, last!, 0)).toBe(null)
+  box.remove()
+})

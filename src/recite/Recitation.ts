@@ -1,0 +1,202 @@
+/** One practice of a recitation: its text and core words, how much of it is covered, and what the pupil does with it. */
+import { createStore } from 'zustand'
+import type { HintSpan, ReciteLog, ReciteScript } from '../../common/records/assignment'
+import { countSpokenChars, readAloudFeedback, scoreReadAloud } from '../assignment/readAloud'
+import { bridge, canUse } from '../bridge'
+import { isCallNotice } from '../voice/commands'
+import { ReadingListener } from '../voice/ReadingListener'
+import { SpokenEditing } from '../voice/SpokenEditing'
+import { normalizeReciteText, type MaskMode, type Span } from './clauses'
+import { PracticeRun } from './PracticeRun'
+import { buildReciteScript, editedReciteScript, isReciteScriptCurrent } from './script'
+
+interface ReciteHost {
+  stored: ReciteScript | undefined
+  /** The homework's content as it is now. */
+  content: () => string
+  onScript: (script: ReciteScript) => void
+  onLog: (log: ReciteLog) => void
+}
+
+const NO_TEXT = '这里还是空的。写上要背的内容，或者点「重新提取背诵内容」。'
+
+export class Recitation {
+  readonly state
+  readonly run: PracticeRun
+  readonly reading: ReadingListener
+  readonly editing: SpokenEditing
+  /** What the script was made from. */
+  #content: string
+  /** The pupil has worked with the script, so that core words which come late are left out. */
+  #touched = false
+  #request = 0
+  #readChars = 0
+
+  constructor(private readonly host: ReciteHost) {
+    this.#content = host.content()
+    const { stored } = host
+    this.state = createStore(() => ({
+      script: isReciteScriptCurrent(stored, this.#content) ? stored : buildReciteScript(this.#content),
+      step: 'read' as 'read' | 'mask',
+      /** The core words are being changed. */
+      marking: false,
+      /** The whole text while it is being edited. */
+      draft: null as string | null,
+      draftProblem: '',
+      /** A model looks for better core words. */
+      picking: false,
+      /** How often the text was read aloud well enough. */
+      passed: 0,
+    }))
+    this.run = new PracticeRun({
+      paragraphs: () => this.#now.script.paragraphs.length,
+      onLog: (log) => host.onLog(log),
+    })
+    this.reading = new ReadingListener({
+      onHeard: (text) => (this.#readChars += countSpokenChars(text)),
+      onEnd: (text) => this.#score(text),
+    })
+    this.editing = new SpokenEditing({
+      text: () => this.#now.draft ?? '',
+      write: (text) => this.write(text),
+      unchanged: '稿子没动。',
+      keeps: (notice) => !isCallNotice(notice),
+    })
+  }
+
+  get #now() {
+    return this.state.getState()
+  }
+
+  get text(): string {
+    return this.#now.script.paragraphs[0]?.text ?? ''
+  }
+
+  /** Answers the function that ends it, for a workbench that is taken away. */
+  start(): () => void {
+    const { script } = this.#now
+    if (script !== this.host.stored) this.host.onScript(script)
+    void this.#pickWords()
+    const stopRun = this.run.start()
+    return () => {
+      this.#request++
+      stopRun()
+    }
+  }
+
+  pause(): void {
+    this.reading.stop()
+    this.run.pause()
+  }
+
+  /** A text that is still being edited is kept. */
+  finish(): void {
+    if (normalizeReciteText(this.#now.draft ?? '')) this.finishEditing()
+    this.reading.stop()
+    this.run.finish(this.#readChars)
+  }
+
+  cover(): void {
+    this.#touched = true
+    this.reading.stop()
+    this.run.use('word')
+    this.state.setState({ step: 'mask' })
+  }
+
+  readAgain(): void {
+    this.reading.stop()
+    this.run.use('word')
+    this.state.setState({ step: 'read', marking: false })
+  }
+
+  chooseMask(mode: MaskMode): void {
+    this.state.setState({ marking: false })
+    if (mode !== this.run.state.getState().mode) this.run.use(mode, 1)
+  }
+
+  markWords(marking: boolean): void {
+    this.#touched = true
+    this.state.setState({ marking })
+  }
+
+  /** Strikes the core words out that lie at a place, or takes them back. */
+  toggleWords({ s, e }: Span, on: boolean): void {
+    this.#setWords((tokens) => tokens.map((token) => (token.s < e && token.e > s ? { ...token, on } : token)))
+  }
+
+  /** The new word takes the place of all that it overlaps. */
+  addWord({ s, e }: Span): void {
+    this.#setWords((tokens) =>
+      [...tokens.filter((token) => token.e <= s || token.s >= e), { s, e, on: true }].sort(
+        (a, b) => a.s - b.s,
+      ),
+    )
+  }
+
+  edit(): void {
+    this.#touched = true
+    this.reading.stop()
+    this.editing.clear()
+    this.state.setState({ draft: this.text, draftProblem: '', marking: false })
+  }
+
+  write(draft: string): void {
+    this.state.setState({ draft, draftProblem: '' })
+  }
+
+  finishEditing(): void {
+    const text = normalizeReciteText(this.#now.draft ?? '')
+    if (!text.trim()) return this.state.setState({ draftProblem: NO_TEXT })
+    // The core words of a text that stayed as it was stay too.
+    if (text !== this.text) this.#keep(editedReciteScript(this.#now.script, text))
+    this.leaveEditor()
+  }
+
+  leaveEditor(): void {
+    this.editing.clear()
+    this.state.setState({ draft: null, draftProblem: '' })
+    this.readAgain()
+  }
+
+  extractAgain(): void {
+    this.#content = this.host.content()
+    this.#touched = false
+    this.#keep(buildReciteScript(this.#content))
+    this.leaveEditor()
+    void this.#pickWords()
+  }
+
+  #keep(script: ReciteScript): void {
+    this.state.setState({ script })
+    this.host.onScript(script)
+  }
+
+  #setWords(change: (tokens: HintSpan[]) => HintSpan[]): void {
+    this.#touched = true
+    const { script } = this.#now
+    const [first, ...rest] = script.paragraphs
+    if (!first) return
+    this.#keep({ ...script, edited: true, paragraphs: [{ ...first, tokens: change(first.tokens) }, ...rest] })
+  }
+
+  async #pickWords(): Promise<void> {
+    const request = ++this.#request
+    const { by, edited, paragraphs } = this.#now.script
+    const wanted = by === 'local' && !edited && paragraphs.length > 0 && canUse('reciteCores')
+    this.state.setState({ picking: wanted })
+    if (!wanted) return
+    const words = await bridge.reciteCores(paragraphs.map(({ text }) => text)).catch(() => [])
+    if (request !== this.#request) return
+    this.state.setState({ picking: false })
+    const script = buildReciteScript(this.#content, words)
+    if (!this.#touched && script.by === 'model') this.#keep(script)
+  }
+
+  #score(read: string): void {
+    // Why nothing could be heard says more than that nothing was.
+    if (!read && this.reading.state.getState().notice) return
+    const score = scoreReadAloud(this.text, read)
+    if (score.pass) this.state.setState(({ passed }) => ({ passed: passed + 1 }))
+    this.reading.state.setState({ notice: readAloudFeedback(score) })
+  }
+}

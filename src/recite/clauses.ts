@@ -1,0 +1,30 @@
+/** The text of a recitation and the clauses that it is learnt by. Offsets count UTF-16 code units. */
+export type MaskMode = 'word' | 'odd' | 'even' | 'all'
+
+export interface Span {
+  s: number
+  e: number
+}
+
+/** At most one empty line between two others, none around the text. */
+export const normalizeReciteText = (text: string): string =>
+  text
+    .replace(/\r\n?/g, '\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .replace(/^\n+/, '')
+    .replace(/(?<!\n)\n+$/, '')
+
+/** A clause ends behind one of these marks or with its line. */
+const CLAUSE_RE = /[^，,；;。！？!?…\r\n]+[，,；;。！？!?…]?|[，,；;。！？!?…]/g
+
+export function clauseSpans(text: string): Span[] {
+  return [...text.matchAll(CLAUSE_RE)].flatMap(({ 0: piece, index }) => {
+    const clause = piece.trim()
+    const s = index + piece.length - piece.trimStart().length
+    return clause ? [{ s, e: s + clause.length }] : []
+  })
+}
+
+/** Whether a mode covers a clause; the 1st has the index 0. */
+export const isMaskedClause = (mode: MaskMode, index: number): boolean =>
+  mode === 'all' || (mode === 'odd' && index % 2 === 0) || (mode === 'even' && index % 2 === 1)

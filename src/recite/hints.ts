@@ -1,0 +1,101 @@
+/** The core word of each clause: what stays readable when everything else is covered. */
+import type { HintSpan } from '../../common/records/assignment'
+import { clauseSpans, type Span } from './clauses'
+
+const PUNCT_OR_SPACE_RE = /[\s，。！？、；：“”‘’（）《》〈〉…—·,.!?;:()[\]{}<>~\-_/\\|=+*&^%$#"'@`]/
+const LATIN_WORD_RE = /[A-Za-z][A-Za-z'’-]*/
+
+/** A place to cut that leaves every character whole. */
+function safeCut(text: string, offset: number): number {
+  const at = Math.max(0, Math.min(offset, text.length))
+  const unit = text.charCodeAt(at)
+  return at > 0 && unit >= 0xdc00 && unit <= 0xdfff ? at - 1 : at
+}
+
+export function mergeSpans(spans: readonly HintSpan[]): HintSpan[] {
+  const merged: HintSpan[] = []
+  const usable = spans.filter(({ s, e }) => Number.isFinite(s) && Number.isFinite(e) && s >= 0 && s < e)
+  for (const { s, e, on } of usable.toSorted((a, b) => a.s - b.s)) {
+    const last = merged.at(-1)
+    if (last && s < last.e) last.e = Math.max(last.e, e)
+    else merged.push({ s, e, on: on !== false })
+  }
+  return merged
+}
+
+/** What is left of a text without the marks and blanks around it. */
+function core(text: string): Span {
+  let [s, e] = [0, text.length]
+  while (s < e && PUNCT_OR_SPACE_RE.test(text[s]!)) s++
+  while (e > s && PUNCT_OR_SPACE_RE.test(text[e - 1]!)) e--
+  return { s, e }
+}
+
+/** For a text without a clause to go by. */
+export function defaultHintSpans(text: string): HintSpan[] {
+  const { s, e } = core(text)
+  const length = e - s
+  if (length <= 4) return mergeSpans([{ s, e }])
+  const middle = s + Math.floor(length / 2) - 1
+  return mergeSpans(
+    [s, middle, e - 2].map((from) => ({ s: safeCut(text, from), e: safeCut(text, from + 2) })),
+  )
+}
+
+function clauseHintSpan(clause: string): Span | undefined {
+  const { s, e } = core(clause)
+  if (s === e) return undefined
+  const word = LATIN_WORD_RE.exec(clause.slice(s, e))
+  if (word) return { s: s + word.index, e: s + word.index + word[0].length }
+  return { s, e: safeCut(clause, Math.min(s + 2, e)) }
+}
+
+function localHintSpans(text: string): HintSpan[] {
+  const spans = clauseSpans(text).flatMap((clause) => {
+    const hint = clauseHintSpan(text.slice(clause.s, clause.e))
+    return hint ? [{ s: clause.s + hint.s, e: clause.s + hint.e }] : []
+  })
+  return spans.length ? mergeSpans(spans) : defaultHintSpans(text)
+}
+
+/** Where a model's words stand: one for each clause, an empty one for a clause without. */
+function alignCoreWords(text: string, given: readonly string[]): HintSpan[] {
+  const words = given.map((word) => word.trim())
+  const clauses = clauseSpans(text)
+  const find = (word: string, { s, e }: Span): HintSpan[] => {
+    const at = word ? text.slice(s, e).indexOf(word) : -1
+    return at < 0 ? [] : [{ s: s + at, e: s + at + word.length }]
+  }
+  if (words.length === clauses.length)
+    return mergeSpans(clauses.flatMap((clause, i) => find(words[i]!, clause)))
+
+  // The model counted the clauses in another way, so each word waits for the clause that has it.
+  const waiting = words.filter(Boolean)
+  const found: HintSpan[] = []
+  let next = 0
+  for (const clause of clauses) {
+    const word = waiting[next]
+    if (word === undefined) break
+    const spans = find(word, clause)
+    found.push(...spans)
+    if (spans.length || text.lastIndexOf(word) < clause.e) next++
+  }
+  return mergeSpans(found)
+}
+
+/** The core words of a text, at most one for each clause; a word of the model that has no place gives way to ours. */
+export function reciteHintSpans(text: string, words: readonly string[] = []): HintSpan[] {
+  const local = localHintSpans(text)
+  const sources = [words.length ? alignCoreWords(text, words) : [], local]
+  const places = sources.map(() => 0)
+  const kept = clauseSpans(text).flatMap(({ s, e }) => {
+    const inside = sources.map((spans, i) => {
+      while ((spans[places[i]!]?.s ?? e) < s) places[i]!++
+      const span = spans[places[i]!]
+      return span && span.e <= e ? span : undefined
+    })
+    const span = inside.find(Boolean)
+    return span ? [span] : []
+  })
+  return kept.length ? mergeSpans(kept) : local
+}

@@ -1,0 +1,54 @@
+/** The prepared text of a recitation. It belongs to the homework's content by a hash, and is made anew when that changes. */
+import type { ReciteParagraph, ReciteScript } from '../../common/records/assignment'
+import { normalizeReciteText } from './clauses'
+import { reciteHintSpans } from './hints'
+import { reciteLineKinds } from './lines'
+
+const RECITE_HASH_PREFIX = 'v5|'
+
+/** FNV-1a over UTF-16 code units. */
+export function fnv1aHex(text: string): string {
+  let hash = 2166136261
+  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
+  return (hash >>> 0).toString(16).padStart(8, '0')
+}
+
+/** Taken before the text is normalised: stored scripts rely on it. */
+const reciteSourceHash = (text: string): string => fnv1aHex(RECITE_HASH_PREFIX + text)
+
+/** Stands above each page of a text that was read from photos. */
+const PAGE_LABEL_RE = /^【第 \d+ 页】\n/gm
+const textOf = (content: string): string => normalizeReciteText(content.replace(PAGE_LABEL_RE, ''))
+
+/** The whole text is learnt as one paragraph; an empty one has none. */
+function paragraphsOf(text: string, words?: readonly string[]): ReciteParagraph[] {
+  return text.trim() ? [{ text, tokens: reciteHintSpans(text, words), lineKinds: reciteLineKinds(text) }] : []
+}
+
+/** `words` are a model's core words, one list for each paragraph; without any of them the script is ours. */
+export function buildReciteScript(content: string, words: readonly string[][] = []): ReciteScript {
+  return {
+    sourceHash: reciteSourceHash(content),
+    paragraphs: paragraphsOf(textOf(content), words[0]),
+    generatedAt: Date.now(),
+    by: words.some((list) => list.some((word) => word.trim())) ? 'model' : 'local',
+  }
+}
+
+/** The pupil's own text; it lasts as long as the homework's content stays as it is. */
+export const editedReciteScript = (script: ReciteScript, text: string): ReciteScript => ({
+  ...script,
+  paragraphs: paragraphsOf(normalizeReciteText(text)),
+  generatedAt: Date.now(),
+  by: 'local',
+  edited: true,
+})
+
+/** A script without text would leave a homework that has one with nothing to learn. */
+export const isReciteScriptCurrent = (
+  script: ReciteScript | undefined,
+  content: string,
+): script is ReciteScript =>
+  Array.isArray(script?.paragraphs) &&
+  script.sourceHash === reciteSourceHash(content) &&
+  (script.paragraphs.length > 0 || !textOf(content))

@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest'
+import type { HintSpan } from '../../common/records/assignment'
+import { clauseSpans, normalizeReciteText } from './clauses'
+import { defaultHintSpans, mergeSpans, reciteHintSpans } from './hints'
+import { lineKindsWithOverride, reciteLineKinds, reciteLines } from './lines'
+import { editorPieces, maskedPieces, sliceTokens, wholeLines } from './pieces'
+import { buildReciteScript, editedReciteScript, fnv1aHex, isReciteScriptCurrent } from './script'
+
+const cut = (text: string, spans: readonly { s: number; e: number }[]) =>
+  spans.map(({ s, e }) => text.slice(s, e))
+
+test('a text is tidied without touching its lines', () =>
+  expect(normalizeReciteText('\r\n一\r\r\r\n二 \n')).toBe('一\n\n二 '))
+
+test.each([
+  ['春风吹绿了柳枝，小鸟在枝头唱歌。', ['春风吹绿了柳枝，', '小鸟在枝头唱歌。']],
+  ['春晓\n 春眠：不觉、晓 \n……', ['春晓', '春眠：不觉、晓', '…', '…']],
+  ['Hi, 😀你好！”', ['Hi,', '😀你好！', '”']],
+])('the clauses of %j', (text, clauses) => expect(cut(text, clauseSpans(text))).toEqual(clauses))
+
+const BIRDS = '春风吹绿了柳枝，小鸟在枝头唱歌。'
+test.each([
+  [BIRDS, [], ['春风', '小鸟']],
+  [BIRDS, ['柳枝', '唱歌'], ['柳枝', '唱歌']],
+  // The model counted a clause too many: its second word has no place, so ours takes it.
+  [BIRDS, ['春风', '柳枝', '唱歌'], ['春风', '小鸟']],
+  [BIRDS, ['', '蝴蝶'], ['春风', '小鸟']],
+  ['一，二三四，五六七。', ['二三', '六七'], ['一', '二三', '六七']],
+  ['1. decide v. 决定 →\n春😀来了', [], ['decide', '春']],
+  ['……', [], []],
+])('the core words of "%s" with %j are %j', (text, words, expected) =>
+  expect(cut(text, reciteHintSpans(text, words))).toEqual(expected),
+)
+
+test('a text without clauses is marked at its head, middle and tail', () => {
+  const spans = (text: string) => defaultHintSpans(text).map(({ s, e }) => `${s}-${e}`)
+  expect(['一二三四五六七八', '一二三四五', '一二三四', '，'].map(spans)).toEqual([
+    ['0-2', '3-5', '6-8'],
+    ['0-3', '3-5'],
+    ['0-4'],
+    [],
+  ])
+  const odd: HintSpan[] = [
+    { s: 3, e: 5 },
+    { s: 0, e: 4, on: false },
+    { s: 9, e: 9 },
+    { s: NaN, e: 3 },
+  ]
+  expect(mergeSpans(odd)).toEqual([{ s: 0, e: 5, on: false }])
+})
+
+test.each([
+  ['春日\n〔宋〕佚名\n春风吹绿了柳枝，', 'title author body'],
+  ['春日，\n〔宋〕佚名\n春风', 'body body body'],
+  ['《面朝大海与春暖花开》\n\n海子\n从明天起', 'title blank author body'],
+  ['只有一行', 'body'],
+])('the lines of %j are %s', (text, kinds) => expect(reciteLineKinds(text).join(' ')).toBe(kinds))
+
+test('stored roles of lines hold where they fit', () => {
+  expect(lineKindsWithOverride('一，\n二', ['center', '?'])).toEqual(['center', 'body'])
+  expect(lineKindsWithOverride('一，\n二', ['center'])).toEqual(['body', 'body'])
+  expect(reciteLines('😀，\n\n二').map(({ s, e }) => [s, e])).toEqual([
+    [0, 3],
+    [4, 4],
+    [5, 6],
+  ])
+})
+
+const FORMULA = '勾股定理：$a^2+b^2=c^2$，\n坐标 $(x, y)$ 要记牢。'
+const shown = (pieces: readonly { text: string; cover?: number }[]) =>
+  pieces.map(({ text, cover }) => (cover === undefined ? text : `[${text}]`)).join('')
+
+test('masks cover whole formulas or none of them', () => {
+  const tokens = reciteHintSpans(FORMULA, ['a^2+b^2'])
+  expect(cut(FORMULA, tokens)).toEqual(['a^2+b^2', 'x', 'y'])
+  const mask = (mode: 'word' | 'odd' | 'even') => shown(maskedPieces(FORMULA, tokens, mode))
+  expect(mask('word')).toBe('[勾股定理：]$a^2+b^2=c^2$[，\n坐标 ]$(x, y)$[ 要记牢。]')
+  expect(mask('odd')).toBe('[勾股定理：$a^2+b^2=c^2$，]\n坐标 $(x, y)$[ 要记牢。]')
+  expect(mask('even')).toBe('勾股定理：$a^2+b^2=c^2$，\n[坐标 $(x, y)$] 要记牢。')
+  const struck = tokens.map((token, i) => ({ ...token, on: i !== 0 }))
+  expect(shown(maskedPieces(FORMULA, struck, 'word'))).toMatch(/^\[勾股定理：\$a\^2.*，\n坐标 \]/s)
+  const boxes = editorPieces(FORMULA, struck).flatMap(({ text, core }) => (core ? [[core.index, text]] : []))
+  expect(boxes).toEqual([
+    [0, '$a^2+b^2=c^2$'],
+    [1, '$(x, y)$'],
+  ])
+})
+
+test('a covered block runs over lines, but a formula over several lines stays in one', () => {
+  const text = '一\n二三'
+  const pieces = [{ text: '一\n二', cover: 7 }, { text: '三' }]
+  expect(reciteLines(text).map(({ s, e }) => shown(sliceTokens(pieces, s, e)))).toEqual(['[一]', '[二]三'])
+  expect(wholeLines('记住\n$$\na=b\n$$\n就好').map(({ i, s, e }) => [i, s, e])).toEqual([
+    [0, 0, 2],
+    [1, 3, 12],
+    [4, 13, 15],
+  ])
+})
+
+test('a script belongs to the content that it was made from', () => {
+  expect([fnv1aHex(''), fnv1aHex('a')]).toEqual(['811c9dc5', 'e40c292c'])
+  const content = '【第 1 页】\n春日\n一，\r\n二\n\n【第 2 页】\n三'
+  const script = buildReciteScript(content, [['', ' ']])
+  expect(script).toMatchObject({ by: 'local', paragraphs: [{ text: '春日\n一，\n二\n\n三' }] })
+  expect(isReciteScriptCurrent(script, content)).toBe(true)
+  expect(isReciteScriptCurrent(script, content.replace('\r', ''))).toBe(false)
+  const edited = editedReciteScript({ ...script, by: 'model' }, '四，五')
+  expect(edited).toMatchObject({ sourceHash: script.sourceHash, by: 'local', edited: true })
+  expect(isReciteScriptCurrent(edited, content)).toBe(true)
+  // Such scripts were stored once, and left nothing to learn.
+  expect(isReciteScriptCurrent(editedReciteScript(script, ''), content)).toBe(false)
+  expect(isReciteScriptCurrent(buildReciteScript(''), '')).toBe(true)
+})

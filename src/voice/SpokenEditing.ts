@@ -1,0 +1,111 @@
+/** A text that is changed by talking: each instruction goes to the model, which answers with the whole new text. */
+import { createStore } from 'zustand'
+import { bridge, canUse, plainMessage } from '../bridge'
+import { jobErrorText } from '../window/requestError'
+import { appendVoiceTurn, type VoiceTurn } from './voiceEdit'
+
+interface EditedText {
+  text: () => string
+  write: (text: string, instruction: string) => void
+  /** Ends the sentence that tells of a failure. */
+  unchanged: string
+  /** Which of the notices that the voice gives stay among the lines. */
+  keeps: (notice: string) => boolean
+}
+
+type Turn = { role: 'user' | 'assistant'; text: string }
+
+const HISTORY_KEPT = 8
+const HISTORY_SENT = 6
+const NOTHING_SAID = { tape: [] as readonly VoiceTurn[], lastSaid: '', notice: '', writing: false }
+
+export class SpokenEditing {
+  readonly state = createStore(() => NOTHING_SAID)
+  /** Counts up whenever the conversation ends, so that a late answer changes nothing any more. */
+  #talk = 0
+  #history: Turn[] = []
+  #waiting: string[] = []
+
+  constructor(private readonly edited: EditedText) {}
+
+  heard(notice: string): void {
+    this.state.setState({ notice })
+    if (this.edited.keeps(notice)) this.#tell('ai', notice)
+  }
+
+  beginCall(): void {
+    this.#history = []
+    this.endCall()
+  }
+
+  /** The instruction that is being carried out still counts, those behind it don't. */
+  endCall(): void {
+    this.#waiting = []
+    this.state.setState({ notice: '' })
+  }
+
+  /** Nobody waits for an answer that is still on its way. */
+  end(): void {
+    this.#talk++
+    this.beginCall()
+    this.state.setState({ writing: false })
+  }
+
+  /** Also forgets what was said. */
+  clear(): void {
+    this.end()
+    this.state.setState(NOTHING_SAID)
+  }
+
+  /** Changes the text as the pupil says; `answer` gets each reply to read it out. */
+  async instruct(said: string, answer: (reply: string) => void): Promise<void> {
+    const instruction = said.trim()
+    if (!instruction) return
+    this.state.setState({ lastSaid: instruction })
+    this.#tell('me', instruction)
+    this.#waiting.push(instruction)
+    if (this.state.getState().writing) return
+    const talk = this.#talk
+    this.state.setState({ writing: true })
+    for (let next = this.#waiting.shift(); next; next = this.#waiting.shift()) {
+      const reply = await this.#write(next, talk)
+      if (talk !== this.#talk) return
+      if (reply) answer(reply)
+    }
+    this.state.setState({ writing: false })
+  }
+
+  #tell(role: VoiceTurn['role'], text: string): void {
+    this.state.setState(({ tape }) => ({ tape: appendVoiceTurn(tape, role, text) }))
+  }
+
+  /** Answers what the model says to it; nothing when it failed. */
+  async #write(instruction: string, talk: number): Promise<string | undefined> {
+    const text = this.edited.text()
+    try {
+      if (!canUse('reciteAiEdit')) throw new Error('浏览器预览里没有这一步')
+      const result = await bridge.reciteAiEdit({
+        text,
+        instruction,
+        history: this.#history.slice(-HISTORY_SENT),
+      })
+      if (talk !== this.#talk) return undefined
+      const reply = result.reply.trim() || '按你说的整理好了。'
+      this.edited.write(result.text || text || instruction, instruction)
+      this.state.setState({ notice: reply })
+      this.#tell('ai', reply)
+      this.#history = [
+        ...this.#history,
+        { role: 'user' as const, text: instruction },
+        { role: 'assistant' as const, text: reply },
+      ].slice(-HISTORY_KEPT)
+      return reply
+    } catch (error) {
+      if (talk !== this.#talk) return undefined
+      const notice = `没改成：${jobErrorText(plainMessage(error))}，${this.edited.unchanged}`
+      this.state.setState({ notice })
+      this.#tell('ai', notice)
+      return undefined
+    }
+  }
+}

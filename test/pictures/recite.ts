@@ -1,0 +1,61 @@
+import type { Page } from 'playwright-core'
+import type { Picture } from '.'
+import type { HomeworkKey } from '../week/homework'
+import type { Pupil } from '../app/pupil'
+
+const act = (page: Page, name: string) => page.locator(`[data-act="${name}"]`).first()
+
+async function open(page: Page, { ids }: Pupil, key: HomeworkKey = 'recite'): Promise<void> {
+  await page.locator(`[data-assign="${ids[key]}"]`).getByRole('heading').click()
+  await act(page, 'board-tab-companion').click()
+  await act(page, 'companion-mode-recite').click()
+  await act(page, 'companion-start').click()
+  await act(page, 'recite-text').waitFor()
+}
+
+const steps =
+  (...names: string[]) =>
+  async (page: Page, pupil: Pupil) => {
+    await open(page, pupil)
+    for (const name of names) await act(page, name).click()
+  }
+
+export default [
+  { name: 'read', open: steps() },
+  {
+    name: 'listening',
+    open: async (page, pupil) => {
+      await steps('recite-read-done')(page, pupil)
+      await page.waitForTimeout(1500)
+    },
+  },
+  { name: 'word', open: steps('recite-mask-enter') },
+  { name: 'odd', open: steps('recite-mask-enter', 'recite-mask-odd') },
+  { name: 'all', open: steps('recite-mask-enter', 'recite-mask-all') },
+  {
+    name: 'peek',
+    open: async (page, pupil) => {
+      await steps('recite-mask-enter', 'recite-mask-even')(page, pupil)
+      const { x, y, height } = (await page.locator('[data-act="recite-hide-line"]').nth(2).boundingBox())!
+      await page.mouse.move(x + 20, y + Math.min(height, 30) / 2)
+      await page.mouse.down()
+    },
+  },
+  {
+    name: 'marking',
+    open: async (page, pupil) => {
+      await steps('recite-mask-enter', 'recite-words-toggle', 'recite-core-3')(page, pupil)
+      await page.getByText('刚睡醒').first().dblclick()
+    },
+  },
+  { name: 'edit', open: steps('recite-edit-content') },
+  {
+    name: 'empty-text',
+    open: async (page, pupil) => {
+      await steps('recite-edit-content')(page, pupil)
+      await act(page, 'recite-editor-area').fill('')
+      await act(page, 'recite-finish-edit').click()
+    },
+  },
+  { name: 'mini', open: steps('recite-mask-enter', 'recite-exit-fs') },
+] satisfies Picture[]
