@@ -2,7 +2,9 @@ import { useState } from 'react'
 import { ConfirmDialog } from '../ui/chrome/ConfirmDialog'
 import { FLOATING_PILL, MinimizedPill } from '../ui/chrome/MinimizedPill'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
+import { Overlay } from '../ui/chrome/Overlay'
 import { PanelChromeButtons } from '../ui/chrome/PanelChromeButtons'
+import { StageHead } from '../ui/chrome/StageHead'
 import { useFloatWindowMode, useModalWindowMode } from '../ui/chrome/windowMode'
 import { Button } from '../ui/controls/Button'
 import { Card } from '../ui/controls/Card'
@@ -34,6 +36,7 @@ const questions = {
 
 export function Windows() {
   const [open, setOpen] = useState(false)
+  const [stage, setStage] = useState(false)
   const [ask, setAsk] = useState<keyof typeof questions | null>(null)
   const [answer, setAnswer] = useState('还没有回答')
   const float = useFloatWindowMode()
@@ -52,6 +55,9 @@ export function Windows() {
           </Button>
           <Button data-act="ask-checks" onClick={() => setAsk('checks')}>
             带选项的确认
+          </Button>
+          <Button data-act="open-stage" onClick={() => setStage(true)}>
+            占满窗口的工作台
           </Button>
           <span data-act="answer">{answer}</span>
         </Line>
@@ -82,6 +88,13 @@ export function Windows() {
         )}
       </Section>
       {open && <EditDialog onClose={() => setOpen(false)} onDelete={() => setAsk('danger')} />}
+      {stage && (
+        <Overlay level="modal" whole aria-label="背诵" onEscape={() => setStage(false)} onMask={() => {}}>
+          <StageHead title="背诵《春》第 1～3 段">
+            <Button onClick={() => setStage(false)}>结束背诵</Button>
+          </StageHead>
+        </Overlay>
+      )}
       {ask && (
         <ConfirmDialog
           {...questions[ask]}

@@ -8,7 +8,7 @@ import { ReadingListener } from '../voice/ReadingListener'
 import { SpokenEditing } from '../voice/SpokenEditing'
 import { normalizeReciteText, type MaskMode, type Span } from './clauses'
 import { PracticeRun } from './PracticeRun'
-import { buildReciteScript, editedReciteScript, isReciteScriptCurrent } from './script'
+import { buildReciteScript, editedReciteScript, isReciteScriptCurrent, stretchesOf } from './script'
 
 interface ReciteHost {
   stored: ReciteScript | undefined
@@ -185,7 +185,10 @@ export class Recitation {
     const wanted = by === 'local' && !edited && paragraphs.length > 0 && canUse('reciteCores')
     this.state.setState({ picking: wanted })
     if (!wanted) return
-    const words = await bridge.reciteCores(paragraphs.map(({ text }) => text)).catch(() => [])
+    const { text } = this
+    const words = await bridge
+      .reciteCores(stretchesOf(text).map(({ s, e }) => text.slice(s, e)))
+      .catch(() => [])
     if (request !== this.#request) return
     this.state.setState({ picking: false })
     const script = buildReciteScript(this.#content, words)

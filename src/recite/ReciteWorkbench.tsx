@@ -47,7 +47,11 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
       recitation.pause()
       setAway(true)
     }
-    const changed = () => (document.fullscreenElement ? setAway(false) : shrink())
+    const changed = () => {
+      // A film in full screen has nothing to do with it.
+      if (document.fullscreenElement === document.documentElement) setAway(false)
+      else if (!document.fullscreenElement) shrink()
+    }
     document.addEventListener('fullscreenchange', changed)
     const stop = bridge.onWindowAway(shrink)
     return () => {

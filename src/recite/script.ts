@@ -1,8 +1,8 @@
 /** The prepared text of a recitation. It belongs to the homework's content by a hash, and is made anew when that changes. */
 import type { ReciteParagraph, ReciteScript } from '../../common/records/assignment'
-import { normalizeReciteText } from './clauses'
+import { normalizeReciteText, type Span } from './clauses'
 import { reciteHintSpans } from './hints'
-import { reciteLineKinds } from './lines'
+import { reciteLineKinds, reciteLines } from './lines'
 
 const RECITE_HASH_PREFIX = 'v5|'
 
@@ -20,16 +20,30 @@ const reciteSourceHash = (text: string): string => fnv1aHex(RECITE_HASH_PREFIX +
 const PAGE_LABEL_RE = /^【第 \d+ 页】\n/gm
 const textOf = (content: string): string => normalizeReciteText(content.replace(PAGE_LABEL_RE, ''))
 
-/** The whole text is learnt as one paragraph; an empty one has none. */
-function paragraphsOf(text: string, words?: readonly string[]): ReciteParagraph[] {
-  return text.trim() ? [{ text, tokens: reciteHintSpans(text, words), lineKinds: reciteLineKinds(text) }] : []
+/** A model is asked about so many stretches at most, and answers as many words for each. */
+const MAX_STRETCHES = 60
+
+/** The lines of a text, or a few together in a very long one: what a model gives its core words for. */
+export function stretchesOf(text: string): Span[] {
+  const lines = reciteLines(text).filter(({ kind }) => kind !== 'blank')
+  const size = Math.ceil(lines.length / MAX_STRETCHES)
+  return lines.flatMap(({ s }, i) => (i % size ? [] : [{ s, e: lines.slice(i, i + size).at(-1)!.e }]))
 }
 
-/** `words` are a model's core words, one list for each paragraph; without any of them the script is ours. */
+/** The whole text is learnt as one paragraph; an empty one has none. */
+function paragraphsOf(text: string, words: readonly string[][] = []): ReciteParagraph[] {
+  if (!text.trim()) return []
+  const tokens = stretchesOf(text).flatMap(({ s: from, e: to }, i) =>
+    reciteHintSpans(text.slice(from, to), words[i]).map(({ s, e, on }) => ({ s: from + s, e: from + e, on })),
+  )
+  return [{ text, tokens, lineKinds: reciteLineKinds(text) }]
+}
+
+/** `words` are a model's core words, one list for each stretch; without any of them the script is ours. */
 export function buildReciteScript(content: string, words: readonly string[][] = []): ReciteScript {
   return {
     sourceHash: reciteSourceHash(content),
-    paragraphs: paragraphsOf(textOf(content), words[0]),
+    paragraphs: paragraphsOf(textOf(content), words),
     generatedAt: Date.now(),
     by: words.some((list) => list.some((word) => word.trim())) ? 'model' : 'local',
   }

@@ -4,7 +4,7 @@ import { clauseSpans, normalizeReciteText } from './clauses'
 import { defaultHintSpans, mergeSpans, reciteHintSpans } from './hints'
 import { lineKindsWithOverride, reciteLineKinds, reciteLines } from './lines'
 import { editorPieces, maskedPieces, sliceTokens, wholeLines } from './pieces'
-import { buildReciteScript, editedReciteScript, fnv1aHex, isReciteScriptCurrent } from './script'
+import { buildReciteScript, editedReciteScript, fnv1aHex, isReciteScriptCurrent, stretchesOf } from './script'
 
 const cut = (text: string, spans: readonly { s: number; e: number }[]) =>
   spans.map(({ s, e }) => text.slice(s, e))
@@ -95,6 +95,21 @@ test('a covered block runs over lines, but a formula over several lines stays in
     [1, 3, 12],
     [4, 13, 15],
   ])
+})
+
+test('a model’s words reach every line of a long text', () => {
+  const lines = Array.from({ length: 130 }, (_, i) => `第${i}行开头，第${i}行末尾。`)
+  const text = lines.join('\n\n')
+  const stretches = cut(text, stretchesOf(text))
+  expect([stretches.length, stretches[0], stretches.at(-1)]).toEqual([
+    44,
+    lines.slice(0, 3).join('\n\n'),
+    lines[129],
+  ])
+  const words = stretches.map((stretch) => stretch.match(/开头|末尾/g)!)
+  const [paragraph] = buildReciteScript(text, words).paragraphs
+  expect(new Set(cut(text, paragraph!.tokens))).toEqual(new Set(['开头', '末尾']))
+  expect(paragraph!.tokens).toHaveLength(260)
 })
 
 test('a script belongs to the content that it was made from', () => {

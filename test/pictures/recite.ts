@@ -45,7 +45,10 @@ export default [
     name: 'marking',
     open: async (page, pupil) => {
       await steps('recite-mask-enter', 'recite-words-toggle', 'recite-core-3')(page, pupil)
-      await page.getByText('刚睡醒').first().dblclick()
+      await page
+        .getByText('都像刚睡醒')
+        .first()
+        .dblclick({ position: { x: 80, y: 12 } })
     },
   },
   { name: 'edit', open: steps('recite-edit-content') },
@@ -58,4 +61,12 @@ export default [
     },
   },
   { name: 'mini', open: steps('recite-mask-enter', 'recite-exit-fs') },
+  {
+    name: 'paused',
+    open: async (page, pupil) => {
+      await steps('recite-mask-enter', 'recite-exit-fs')(page, pupil)
+      await page.evaluate(() => document.documentElement.requestFullscreen())
+      await act(page, 'recite-resume').waitFor()
+    },
+  },
 ] satisfies Picture[]

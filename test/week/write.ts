@@ -163,8 +163,33 @@ function doneWork({ type, sheet }: Homework, createdAt: number): Partial<Assignm
   if (type !== 'recite' || !sheet) return done
   const text = sheet.lines.slice(1, 3).join('')
   const recording = saveUpload('背诵.wav', speak(text))
+  const mode = (key: 'word' | 'odd' | 'all', minutes: number, flips: number) => ({
+    key,
+    ms: minutes * MINUTE,
+    flips,
+  })
+  const modes = [mode('word', 6, 1), mode('odd', 3, 1), mode('all', 2, 2)]
   return {
     ...done,
+    practice: {
+      kind: 'recite',
+      mode: 'recite',
+      logs: [
+        {
+          kind: 'recite',
+          at: createdAt + 38 * MINUTE,
+          endedAt: at,
+          readChars: 3 * text.length,
+          stats: {
+            paragraphs: 1,
+            items: [{ i: 0, reads: 0, modes, peeks: 5, peekMs: 9400 }],
+            ms: 11 * MINUTE,
+            pauses: 1,
+            rounds: 1,
+          },
+        },
+      ],
+    },
     readAloud: { map: text.length, mapMatched: true, mapText: text },
     submitFiles: [{ ...recording, label: '背诵录音.wav', kind: 'audio', at }],
   }

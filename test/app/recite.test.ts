@@ -1,0 +1,163 @@
+import { rmSync } from 'node:fs'
+import type { Locator } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Assignment, HintSpan } from '../../common/records/assignment'
+import { deskDevices } from '../samples/desk'
+import { speak } from '../services/speechSamples'
+import { openDevices, watchDevices } from './devices'
+import { until } from './harness'
+import { startPupil, type Pupil } from './pupil'
+
+const FORMULA = '$a^2+b^2=c^2$'
+const TEXT = [
+  '勾股歌',
+  '〔今〕佚名',
+  '春风吹绿了柳枝，小鸟在枝头唱歌。',
+  '直角三角形真奇妙，三条边里藏着宝🌱；',
+  `短边叫勾，长边叫股，${FORMULA}要记牢。`,
+  '勾三股四弦是五，古人早已量得巧。',
+  '木匠弯腰画直线，一拉绳子就知道。',
+  '风筝飞上蓝天去，线有多长算得到。',
+  '梯子靠着高墙站，离墙几步也能找。',
+  '小船斜斜过河去，水流推它多少。',
+  '先画图形再列式，别把斜边弄错了。',
+  '歌儿唱完合上书，明天课堂比一比！',
+].join('\n')
+
+let pupil: Pupil
+let folder: string
+beforeAll(async () => {
+  const devices = await deskDevices(speak('春风吹绿了柳枝小鸟在枝头唱歌'))
+  folder = devices.folder
+  pupil = await startPupil({ args: devices.args })
+  // The service understands what stands in the text.
+  pupil.speech.hear = (frame, recognition) => {
+    if (frame.kind !== 'audio' || recognition.frames.length < 4) return
+    const text = '春风吹绿了柳枝，小鸟在枝头唱歌。'
+    recognition.respond({ text, utterances: [{ text, start_time: 0, end_time: 900, definite: true }] })
+  }
+  await watchDevices(pupil.page)
+  await pupil.page.evaluate(
+    ([id, content]) => window.veskoAPI!.patchAssignment!(id!, { content: content! }),
+    [pupil.ids.recite, TEXT],
+  )
+  await pupil.page.reload()
+  await watchDevices(pupil.page)
+})
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+const act = (name: string) => pupil.page.locator(`[data-act="${name}"]`)
+const practice = async () => {
+  const read = (id: string) => window.veskoAPI!.getAssignment!(id)
+  return ((await pupil.page.evaluate(read, pupil.ids.recite)) as Assignment).practice!
+}
+const words = async () => {
+  const { text, tokens } = (await practice()).script!.paragraphs[0]!
+  return tokens.map(({ s, e, on }: HintSpan) => (on ? '' : '-') + text.slice(s, e))
+}
+const open = async () => {
+  await pupil.page.locator(`[data-assign="${pupil.ids.recite}"]`).getByRole('heading').click()
+  await act('board-tab-companion').click()
+  await act('companion-mode-recite').click()
+  await act('companion-start').click()
+  await act('recite-text').waitFor()
+}
+
+/** Where the first character of a text stands, at its left edge. */
+const placeOf = (line: Locator, wanted: string): Promise<number[]> =>
+  line.evaluate((element, wanted) => {
+    const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+    while (!texts.nextNode()?.textContent?.includes(wanted));
+    const range = document.createRange()
+    range.setStart(texts.currentNode, texts.currentNode.textContent!.indexOf(wanted))
+    const { left, top, height } = range.getBoundingClientRect()
+    return [left + 2, top + height / 2]
+  }, wanted)
+
+/** Presses on a covered block, and answers whether it is open while it is held. */
+async function peek(name: string, nth: number): Promise<boolean> {
+  const { page } = pupil
+  const block = act(name).nth(nth)
+  const { x, y } = (await block.boundingBox())!
+  await page.mouse.move(x + 8, y + 12)
+  await page.mouse.down()
+  const opened = (await block.getAttribute('data-open')) === '1'
+  await page.mouse.up()
+  await until('the block to be covered', async () => (await block.getAttribute('data-open')) === '0')
+  return opened
+}
+
+test('a text is read aloud, masked by the model’s and the pupil’s words, and recited with two looks', async () => {
+  const { page } = pupil
+  await open()
+  expect((await practice()).script!.paragraphs[0]!.text).toBe(TEXT)
+  await until('the model’s words', async () => (await practice()).script!.by === 'model')
+  await act('recite-read-done').click()
+  await until('a sentence', async () => (await act('recite-read-tape').inputValue()).includes('柳枝'))
+  await act('recite-read-done').click()
+  await page.getByText('出声读三遍（1次）').waitFor()
+  expect(await openDevices(page)).toEqual([])
+
+  await act('recite-mask-enter').click()
+  const [, , , fourth] = await words()
+  expect(await act('recite-core-word').nth(3).textContent()).toBe(fourth)
+  await act('recite-words-toggle').click()
+  await act('recite-core-0').click()
+  // Behind a formula, whose source counts although nobody sees it.
+  const [from, to] = await placeOf(act('recite-ln-4'), '记牢')
+  await page.mouse.move(from!, to!)
+  await page.mouse.down()
+  await page.mouse.move(from! + 50, to!, { steps: 3 })
+  await page.mouse.up()
+  await act('recite-sel-add').click()
+  await until('the pupil’s word', async () => (await words()).includes('记牢'))
+  expect((await words())[0]).toMatch(/^-/)
+  await act('recite-words-toggle').click()
+
+  expect(await peek('recite-hide-token', 1)).toBe(true)
+  await act('recite-mask-odd').click()
+  expect(await peek('recite-hide-line', 2)).toBe(true)
+  await act('recite-finish').click()
+  await act('recite-rec-0').waitFor()
+  const { logs, script } = await practice()
+  expect(logs).toHaveLength(1)
+  expect(logs![0]).toMatchObject({
+    kind: 'recite',
+    endedAt: expect.any(Number),
+    stats: { paragraphs: 1, pauses: 0, rounds: 1, items: [{ i: 0, peeks: 2 }] },
+  })
+  expect(logs![0]!.readChars).toBeGreaterThanOrEqual(14)
+  expect(logs![0]!.stats.items[0]!.modes.map(({ key, flips }) => [key, flips])).toEqual([
+    ['word', 0],
+    ['odd', 1],
+  ])
+
+  const asked = pupil.chat.asks.length
+  await act('companion-start').click()
+  await act('recite-mask-enter').click()
+  expect(await act('recite-core-word').allTextContents()).toContain('记牢')
+  expect((await practice()).script).toEqual(script)
+  expect(pupil.chat.asks).toHaveLength(asked)
+})
+
+test('waits in a small card while the pupil looks elsewhere, and survives a crash', async () => {
+  const { page } = pupil
+  await page.keyboard.press('Escape')
+  await act('recite-mini').waitFor()
+  const { x, y } = (await act('recite-mini').boundingBox())!
+  await page.mouse.move(x + 20, y + 20)
+  await page.mouse.down()
+  await page.mouse.move(x - 300, y - 2000, { steps: 3 })
+  await page.mouse.up()
+  expect((await act('recite-mini').boundingBox())!.y).toBeLessThan(60)
+  expect(await act('recite-stage').isVisible()).toBe(false)
+  await act('recite-mini').click()
+  await act('recite-core-word').first().waitFor()
+  expect(await peek('recite-hide-token', 0)).toBe(true)
+  await until('the running log', async () => (await practice()).logs?.[1]?.stats.items[0]?.peeks === 1)
+  await page.reload()
+  const { logs } = await practice()
+  expect(logs).toHaveLength(2)
+  expect(logs![1]).toMatchObject({ stats: { pauses: 1 } })
+  expect(logs![1]!.endedAt).toBeUndefined()
+})
