@@ -140,6 +140,25 @@ test('a text is read aloud, masked by the model’s and the pupil’s words, and
   expect(pupil.chat.asks).toHaveLength(asked)
 })
 
+test('the text is changed by talking, and an empty one is refused', async () => {
+  const { page, chat } = pupil
+  const shorter = `${TEXT.split('\n').slice(0, 6).join('\n')}`
+  chat.when('春风吹绿了柳枝', JSON.stringify({ text: shorter, reply: '只留下前面六行了。' }))
+  await act('recite-edit-content').click()
+  await act('recite-ai-edit').click()
+  await act('recite-stream-caption-send').click()
+  await page.getByText('只留下前面六行了。').waitFor()
+  expect(await act('recite-editor-area').inputValue()).toBe(shorter)
+  await act('recite-editor-area').fill(' ')
+  await act('recite-finish-edit').click()
+  await page.getByText('这里还是空的').waitFor()
+  await act('recite-editor-area').fill(shorter)
+  await act('recite-finish-edit').click()
+  await act('recite-mask-enter').click()
+  expect(await openDevices(page)).toEqual([])
+  expect((await practice()).script).toMatchObject({ edited: true, paragraphs: [{ text: shorter }] })
+})
+
 test('waits in a small card while the pupil looks elsewhere, and survives a crash', async () => {
   const { page } = pupil
   await page.keyboard.press('Escape')
@@ -151,6 +170,10 @@ test('waits in a small card while the pupil looks elsewhere, and survives a cras
   await page.mouse.up()
   expect((await act('recite-mini').boundingBox())!.y).toBeLessThan(60)
   expect(await act('recite-stage').isVisible()).toBe(false)
+  // Systems often refuse it.
+  await page.evaluate(() => {
+    document.documentElement.requestFullscreen = () => Promise.reject(new TypeError('no gesture'))
+  })
   await act('recite-mini').click()
   await act('recite-core-word').first().waitFor()
   expect(await peek('recite-hide-token', 0)).toBe(true)
