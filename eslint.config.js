@@ -22,7 +22,7 @@ const PAGE = `
 const MAIN = `
   base bridge ipc prompts settings ledgers operations services cloud store jobs images
   windows users backup conversations parent schemes update voice dialogue analysis
-  marking ask chat companion files register gates recite wrongbook
+  marking ask chat companion files register gates recite wrongbook knowledge
   testing app`
 
 /** One block for each folder of `half`; `rules` hold in all of them. */

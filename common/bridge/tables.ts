@@ -23,6 +23,7 @@ export const mainTable = {
   listAssignmentHeads: request('assign:heads'),
   listAssignmentBriefs: request('assign:briefs'),
   listAssignmentWork: request('assign:work'),
+  listAssignmentMaps: request('assign:maps'),
   getAssignment: request('assign:get'),
   upsertAssignment: request('assign:upsert'),
   patchAssignment: request('assign:patch'),

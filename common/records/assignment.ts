@@ -52,6 +52,11 @@ export type AssignmentWork = Pick<Assignment, 'id' | 'date' | 'title' | 'subject
   companionLog?: Pick<CompanionLogEntry, 'startedAt' | 'endedAt'>[]
 }
 
+/** An assignment as far as the knowledge base wants it. */
+export type AssignmentMap = Pick<Assignment, 'id' | 'date' | 'subject' | 'title' | 'createdAt'> & {
+  board?: Pick<AssignmentBoard, 'knowledgeMap' | 'lessonPlan'>
+}
+
 export type AnalysisStatus = 'pending' | 'running' | 'done' | 'failed'
 export type StudyStatus = 'todo' | 'doing' | 'submitted' | 'summarized'
 

@@ -9,6 +9,7 @@ import { registerMarkingChannels } from '../marking/channels'
 import { registerGateChannels } from '../gates/channels'
 import { registerImageChannels } from '../images/channels'
 import { registerJobChannels } from '../analysis/channels'
+import { registerKnowledgeChannels } from '../knowledge/channels'
 import { registerLedgerChannels } from '../ledgers/channels'
 import { registerOperationChannels } from '../operations/channels'
 import { registerParentChannels } from '../parent/channels'
@@ -48,6 +49,7 @@ export function registerIpc(): void {
   registerGateChannels()
   registerReciteChannels()
   registerWrongBookChannels()
+  registerKnowledgeChannels()
   registerVoiceChannels()
   registerKws()
   registerParentChannels()

@@ -115,7 +115,7 @@ export function listKbSessionsOf(assignmentId: string): KbSessionSummary[] {
   const found: KbSessionSummary[] = []
   for (const name of namesOf(safeId)) {
     const raw = readOrWarn(name, '[store] kb 概况读取失败：')
-    if (raw?.assignmentId !== safeId) continue
+    if (!raw?.assignmentId || safeName(raw.assignmentId) !== safeId) continue
     found.push({
       block: textOr(raw.block, name.slice(safeId.length + 2, -'.json'.length)),
       messageCount: Array.isArray(raw.messages) ? raw.messages.length : 0,

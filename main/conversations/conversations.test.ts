@@ -210,6 +210,15 @@ test('the dialogues of an assignment’s board are listed and removed without to
   expect(fs.readdirSync(at('kb')).sort()).toEqual(['a12__map.json', 'a1__b__map.json'])
 })
 
+test('the same week of two subjects has a dialogue of its own in each', () => {
+  const weeks = ['数学', '物理', 'all'].map((subject) => `kbweek:${subject}:2026-03-02`)
+  weeks.forEach((week, at) => saveKbSession({ ...board(week, 'map', 5), title: `${at}` }))
+  expect(weeks.map((week) => loadKbSession(week, 'map')?.title)).toEqual(['0', '1', '2'])
+  for (const week of weeks) {
+    expect(listKbSessionsOf(week)).toEqual([{ block: 'map', messageCount: 1, updatedAt: 5 }])
+  }
+})
+
 test('ids can’t lead out of the folder', () => {
   saveKbSession(board('a1/../x', 'm/p'))
   saveKbSession(board('../..', '..'))

@@ -2,6 +2,7 @@ import type {
   Assignment,
   AssignmentBrief,
   AssignmentHead,
+  AssignmentMap,
   AssignmentPatch,
   AssignmentWork,
 } from '../../common/records/assignment'
@@ -49,6 +50,15 @@ export const loadAssignmentWork = (): AssignmentWork[] =>
         companionLog: companionLog.map(({ startedAt, endedAt }) => ({ startedAt, endedAt })),
       }),
     }
+  })
+
+/** The assignments that have a knowledge map. */
+export const loadAssignmentMaps = (): AssignmentMap[] =>
+  assignments.rows().flatMap(({ id, date, subject, title, createdAt, board }) => {
+    const { knowledgeMap, lessonPlan } = board ?? {}
+    return knowledgeMap?.trim()
+      ? [{ id, date, subject, title, createdAt, board: { knowledgeMap, lessonPlan } }]
+      : []
   })
 
 export function getAssignment(id: string): Assignment | null {

@@ -34,6 +34,7 @@ function registerAssignments(): void {
   handle('assign:heads', () => assignments.loadAssignmentHeads())
   handle('assign:briefs', (_from, ids) => assignments.loadAssignmentBriefs(list(ids)))
   handle('assign:work', () => assignments.loadAssignmentWork())
+  handle('assign:maps', () => assignments.loadAssignmentMaps())
   handle('assign:get', (_from, id) => assignments.getAssignment(id))
   handle('assign:upsert', (_from, assignment) => assignments.upsertAssignment(assignment))
   handle('assign:patch', (_from, id, patch) => assignments.patchAssignment(id, patch))

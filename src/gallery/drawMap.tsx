@@ -29,5 +29,41 @@ async function drawMap(): Promise<{ nodes: number; ms: number }> {
   await nextFrame()
   return { nodes: place.querySelectorAll('me-tpc').length, ms: performance.now() - start }
 }
+
+/** The times between frames while that map is dragged about, and while nothing happens. */
+async function dragMap(): Promise<{ ms: number[]; blank: number[] }> {
+  const root = document.querySelector('me-root')!
+  const at = (type: string, step: number) =>
+    root.dispatchEvent(
+      new PointerEvent(type, {
+        bubbles: true,
+        cancelable: true,
+        pointerId: 1,
+        pointerType: 'mouse',
+        buttons: 1,
+        clientX: 600 + step * 5,
+        clientY: 300 + step * 3,
+      }),
+    )
+  const frames = async (act: (step: number) => void) => {
+    const ms: number[] = []
+    await nextFrame()
+    for (let step = 1; step <= 40; step++) {
+      const start = performance.now()
+      act(step)
+      await nextFrame()
+      ms.push(performance.now() - start)
+    }
+    return ms
+  }
+  const place = () => root.getBoundingClientRect().left
+  const blank = await frames(() => {})
+  const before = place()
+  at('pointerdown', 0)
+  const ms = await frames((step) => at('pointermove', step))
+  at('pointerup', 40)
+  if (place() === before) throw new Error('the map did not move')
+  return { ms, blank }
+}
 installMathStyles()
-Object.assign(window, { drawMap })
+Object.assign(window, { drawMap, dragMap })

@@ -18,7 +18,7 @@ export const ROOMS: Record<ModuleKey, ComponentType> = {
   home: room(async () => (await import('../home/HomeView')).HomeView),
   wrong: soon('错题库还在准备', '批改后的错题已经在自动收录，这一页做好后就能在这里重做和复习。'),
   askbag: room(async () => (await import('../askbag/AskBagPage')).AskBagPage),
-  kb: soon('盘一盘还在准备', '每份作业的知识点已经在自动整理，这一页做好后就能按周、按月回顾。'),
+  kb: room(async () => (await import('../knowledge/KnowledgeBaseView')).KnowledgeBaseView),
   chat: room(async () => (await import('../chat/ChatRoom')).ChatRoom),
   report: soon('评一评还在准备', '学习记录已经在积累，这一页做好后就能看到分析。'),
   files: soon('发文件还在准备', '这一页做好后，家长发来的文件会出现在这里。'),

@@ -61,13 +61,12 @@ function Body({ target, initialZoom, onClose }: BodyProps) {
 
 type Kind<K> = Omit<Extract<ViewerTarget, { kind: K }>, 'kind'> & { onClose: () => void }
 
-function MapBody({ code, fileBase, assignmentResolver, onOpenAssignment, onClose }: Kind<'mindmap'>) {
-  const find = usePageFind(code, '按知识点名字找（命中的节点会高亮）')
+function MapBody({ onClose, ...map }: Kind<'mindmap'>) {
+  const find = usePageFind(map.code, '按知识点名字找（命中的节点会高亮）')
   const toolsLead = useViewerTools((tools) => tools.lead)
-  const rest = { code, fileBase, assignmentResolver, onOpenAssignment, onClose, toolsLead, ...find }
   return (
     <Suspense fallback={<Busy>导图加载中…</Busy>}>
-      <MindMapView fill {...rest} />
+      <MindMapView fill {...map} {...find} toolsLead={toolsLead} onClose={onClose} />
     </Suspense>
   )
 }

@@ -4,11 +4,14 @@ import type { ViewerTarget } from './target'
 
 const ContentViewer = lazy(async () => ({ default: (await import('./ContentViewer')).ContentViewer }))
 
-/** Opens one more viewer above those that are open; what is open already comes to the front instead. */
-export function openViewer(target: ViewerTarget): void {
+/**
+ * Opens one more viewer above those that are open; what is open already comes to the front instead. Answers the
+ * function that closes it.
+ */
+export function openViewer(target: ViewerTarget): () => void {
   const index = useOverlays.getState().list.filter(({ key }) => key.startsWith('viewer')).length
   const what = target.kind === 'image' ? target.src : target.code
-  openOverlay(ContentViewer, { target, index, startFull: true }, `viewer:${what}`)
+  return openOverlay(ContentViewer, { target, index, startFull: true }, `viewer:${what}`)
 }
 
 /** What cards call when the pupil wants them in large. */
@@ -16,4 +19,4 @@ export const openFullscreenViewer = (
   kind: 'mindmap' | 'geogebra' | 'html',
   code: string,
   fileBase?: string,
-): void => openViewer(kind === 'geogebra' ? { kind, code } : { kind, code, fileBase })
+): void => void openViewer(kind === 'geogebra' ? { kind, code } : { kind, code, fileBase })

@@ -5,6 +5,8 @@ export type ViewerTarget =
       kind: 'mindmap'
       code: string
       fileBase?: string
+      /** The numbers stand in the text already. */
+      noSeq?: boolean
       assignmentResolver?: (topic: string) => string | undefined
       onOpenAssignment?: (id: string) => void
     }

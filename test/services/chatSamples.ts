@@ -20,6 +20,7 @@ import {
 } from '../samples/texts'
 import type { ChatAsk } from './chat'
 import { CHECKS } from './chatChecks'
+import { mergedMap } from './mergedMap'
 import { spokenHomework } from './spokenHomework'
 
 export type Sample = (ask: ChatAsk) => string | undefined | Promise<string | undefined>
@@ -118,6 +119,7 @@ const BY_PROMPT: Record<string, Sample> = {
     return wrong.length ? wrongLectureOf(wrong) : undefined
   },
   'companion.progress': progress,
+  'kb.merge': ({ user }) => mergedMap(user),
   ...CHECKS,
 }
 

@@ -9,6 +9,8 @@ export interface Homework {
   day: number
   type: TypeCode
   title: string
+  /** Registered by voice, so without photos. */
+  told?: boolean
   /** Another subject than that of the page. */
   subject?: string
   requirement?: string
@@ -142,6 +144,67 @@ export const HOMEWORK = [
     type: 'recite',
     title: '背诵《春》第 1 段',
     sheet: SHEETS.spring,
+    made: 'board',
+    study: 'submitted',
+  },
+  // The week before has two subjects with several days, whatever day today is.
+  {
+    key: 'ratio',
+    day: 7,
+    type: 'preview',
+    title: '预习正比例函数',
+    sheet: SHEETS.functions,
+    told: true,
+    made: 'board',
+    study: 'submitted',
+  },
+  {
+    key: 'triangles',
+    day: 8,
+    type: 'paper',
+    title: '勾股定理 第一课时',
+    paper: PAPERS.pythagoras,
+    told: true,
+    made: 'board',
+    study: 'submitted',
+  },
+  {
+    key: 'dictation',
+    day: 8,
+    type: 'copy',
+    title: '听写 Unit 3 单词',
+    sheet: SHEETS.words,
+    told: true,
+    made: 'board',
+    study: 'submitted',
+  },
+  {
+    key: 'requests',
+    day: 9,
+    type: 'paper',
+    title: 'Unit 3 怎样请别人帮忙',
+    paper: PAPERS.english,
+    told: true,
+    made: 'board',
+    study: 'submitted',
+  },
+  {
+    key: 'cylinder',
+    day: 9,
+    type: 'paper',
+    title: '用量筒测石块的体积',
+    paper: PAPERS.density,
+    told: true,
+    made: 'board',
+    study: 'submitted',
+  },
+  {
+    key: 'father',
+    day: 10,
+    type: 'paper',
+    title: '《背影》预习单',
+    paper: PAPERS.reading,
+    told: true,
     made: 'board',
     study: 'submitted',
   },

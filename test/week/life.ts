@@ -1,6 +1,13 @@
 // What else a pupil leaves behind in a week: conversations, saved questions, a study of mistakes, stars.
 import type { ChatMessage } from '../../common/records/conversation'
+import {
+  buildMergeInput,
+  mergedEntry,
+  parseMergeOutput,
+  pickMergeSources,
+} from '../../common/knowledge/knowledgeCore'
 import { todayStr } from '../../common/time/date'
+import { addDays, mondayOf } from '../../common/time/days'
 import { saveKbSession } from '../../main/conversations/boardSessions'
 import { saveConversation } from '../../main/conversations/days'
 import { saveChatConversation } from '../../main/conversations/mainChat'
@@ -10,10 +17,11 @@ import { writeLedger } from '../../main/ledgers/rewardStore'
 import { recordToken } from '../../main/ledgers/tokenLog'
 import { addAskBagItem } from '../../main/store/askBag'
 import { upsertDateEntry } from '../../main/store/dateBar'
-import { upsertKb } from '../../main/store/knowledge'
+import { loadKb, upsertKb } from '../../main/store/knowledge'
 import { loadWrongItems, setWrongItemState, setWrongItemSummary } from '../../main/store/wrongItems'
 import { PAPERS } from '../samples/exercises'
 import { outlineOf } from '../samples/texts'
+import { mergedMap } from '../services/mergedMap'
 import type { HomeworkKey } from './homework'
 
 type Ids = Record<HomeworkKey, string>
@@ -127,21 +135,19 @@ async function writeStudy(ids: Ids, moment: Moment): Promise<void> {
     })
   }
 
-  const [from, to] = [todayStr(moment(6, 12)), todayStr(moment(0, 12))]
-  const title = `数学 · ${from} ~ ${to.slice(5)}`
-  const knowledgeMap = outlineOf({ ...PAPERS.pythagoras, title })
-  await upsertKb({
-    id: 'kb-week-math',
-    subject: '数学',
-    scope: 'week',
-    period: to,
-    title,
-    sourceIds: [ids.math, ids.ladder],
-    knowledgeMap,
-    lessonPlan: '',
-    createdAt: moment(0, 19),
-  })
+  await mergeLastWeek()
   addFavorite(outlineOf(PAPERS.density), '密度这一章')
+}
+
+/** One map of last week's mathematics. */
+async function mergeLastWeek(): Promise<void> {
+  const from = addDays(mondayOf(), -7)
+  const options = { subject: '数学', from, to: addDays(from, 6), scope: 'week' }
+  const { used, text } = buildMergeInput(pickMergeSources(loadKb(), options))
+  const map = parseMergeOutput(
+    mergedMap(`这是【数学】在 ${from} ~ ${options.to} 这段时间里的知识图谱。\n\n${text}`) ?? '',
+  )
+  await upsertKb(mergedEntry(options, used, map ?? '', Date.now()))
 }
 
 function writeStars(moment: Moment): void {

@@ -88,7 +88,8 @@ interface Photos {
   after: string[]
 }
 
-async function photosOf({ paper, sheet, study, made }: Homework): Promise<Photos> {
+async function photosOf({ paper, sheet, study, made, told }: Homework): Promise<Photos> {
+  if (told) return { before: [], after: [] }
   const keep = async (picture: Promise<Buffer>) =>
     saveImage(`data:image/jpeg;base64,${(await picture).toString('base64')}`)
   if (sheet) {

@@ -43,6 +43,8 @@ export type MindMapViewProps = {
   toolsLead?: ReactNode
   toolsLeft?: boolean
   focus?: FocusTarget | null
+  /** A map that is too large to be read at once begins with its middle, to be wandered through from there. */
+  wander?: boolean
   /** Leaves the topics without 一、 and 1、. */
   noSeq?: boolean
 }
@@ -51,7 +53,17 @@ export type MindMapViewProps = {
 const CLICK_SLACK = 6
 
 export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
-  const { code, fill = false, fileBase, onFullscreen, onClose, onCollect, find = '', noSeq = false } = props
+  const {
+    code,
+    fill = false,
+    fileBase,
+    onFullscreen,
+    onClose,
+    onCollect,
+    find = '',
+    noSeq = false,
+    wander = false,
+  } = props
   const [layout, setLayout] = useState(loadMindMapLayout)
   const [exporting, setExporting] = useState(false)
   const [note, showNote] = useNote<SaveNote>()
@@ -61,7 +73,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
   const outline = useMemo(() => readOutline(code), [code])
   const { tree, dropped } = outline
   const root = useMemo(() => tree && toMindNodes(tree, undefined, 0, -1, noSeq), [tree, noSeq])
-  const { stage, drawing, problem = outline.problem } = useMindMap(root, layout, fill)
+  const { stage, drawing, problem = outline.problem } = useMindMap(root, layout, fill, wander)
   const card = useFocus(drawing, props.focus)
   useFind(drawing, find, props.onFindResult)
 
@@ -73,6 +85,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
     if (!topic || !text || !drawing) return setPicked(undefined)
     const assignment = props.onOpenAssignment && props.assignmentResolver?.(text)
     if (assignment) return props.onOpenAssignment?.(assignment)
+    drawing.press(topic)
     const { left, width, top } = topic.getBoundingClientRect()
     setPicked({ node: { text, x: left + width / 2, y: top }, on: drawing })
   }

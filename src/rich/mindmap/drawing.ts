@@ -12,6 +12,9 @@ import { mindMapTheme } from './theme'
 const HIT = 'mm-hit'
 const FOCUS = 'mm-focus'
 const FOCUS_MIN_SCALE = 1
+const READABLE_SCALE = 0.8
+/** A map that is nearly as large as that may as well be seen whole. */
+const WHOLE_SCALE = 0.65
 const MIN_SCALE = 0.15
 const MAX_SCALE = 2.5
 const MAX_SCALE_FILLED = 4
@@ -48,9 +51,12 @@ const middleOf = (element: Element) => {
 export class MindMapDrawing {
   readonly #stage: HTMLElement
   readonly #map: MindElixir
+  readonly #wander: boolean
   #unseen: boolean
+  #pressed: Element | undefined
 
-  constructor(stage: HTMLDivElement, root: MindNode, layout: MindMapLayout, fill: boolean) {
+  constructor(stage: HTMLDivElement, root: MindNode, layout: MindMapLayout, fill: boolean, wander = false) {
+    this.#wander = wander
     this.#stage = stage
     this.#map = new MindElixir({
       el: stage,
@@ -90,7 +96,7 @@ export class MindMapDrawing {
     this.#map.selection.destroy()
     Reflect.deleteProperty(this.#map, 'selection')
     if (this.#wrap()) this.#map.linkDiv()
-    this.fit()
+    this.#overlook()
     // What was measured without its fonts, or in a tab that isn't shown, needs its branches drawn anew.
     this.#unseen = !stage.offsetWidth
     if (document.fonts?.status === 'loading')
@@ -133,13 +139,27 @@ export class MindMapDrawing {
     this.#map.scaleFit()
   }
 
+  /** Shows the whole map, or the middle of one that can't be read as a whole. */
+  #overlook(): void {
+    this.fit()
+    const middle = this.#stage.querySelector('me-root')
+    if (this.#wander && middle && this.#map.scaleVal < WHOLE_SCALE) this.#centre(middle, READABLE_SCALE)
+  }
+
   /** After a change of size: what a lecture shows stays in the middle, else the whole map is seen. */
   settle(): void {
     if (this.#wrap() || this.#unseen) this.#map.linkDiv()
     this.#unseen = !this.#stage.offsetWidth
-    this.fit()
+    this.#overlook()
     const focused = this.#stage.querySelector(`.${FOCUS}`)
     if (focused) this.#centre(focused)
+    // A question about a node opens a column that takes room from the map.
+    else if (this.#wander && this.#pressed?.isConnected) this.#centre(this.#pressed, READABLE_SCALE)
+  }
+
+  /** Notes what the pupil is looking at. */
+  press(topic: Element): void {
+    this.#pressed = topic
   }
 
   zoom(factor: number): void {
@@ -198,8 +218,8 @@ export class MindMapDrawing {
   }
 
   /** Brings a node to the middle, large enough to be read. */
-  #centre(topic: Element): void {
-    const scale = Math.max(FOCUS_MIN_SCALE, this.#map.scaleVal)
+  #centre(topic: Element, least = FOCUS_MIN_SCALE): void {
+    const scale = Math.max(least, this.#map.scaleVal)
     if (Math.abs(scale - this.#map.scaleVal) > 0.01) this.#map.scale(scale, middleOf(topic))
     this.#moveToMiddle(topic)
   }

@@ -7,7 +7,12 @@ import type { MindMapLayout } from './layout'
 const SETTLE_AFTER = 140
 
 /** Keeps a drawing of the nodes on the stage that gets `stage` as its ref. */
-export function useMindMap(root: MindNode | undefined, layout: MindMapLayout, fill: boolean) {
+export function useMindMap(
+  root: MindNode | undefined,
+  layout: MindMapLayout,
+  fill: boolean,
+  wander: boolean,
+) {
   const [drawing, setDrawing] = useState<MindMapDrawing>()
   const [failure, setFailure] = useState<{ root: MindNode; message: string }>()
   const stage = useCallback(
@@ -15,7 +20,7 @@ export function useMindMap(root: MindNode | undefined, layout: MindMapLayout, fi
       if (!element || !root) return
       let made: MindMapDrawing
       try {
-        made = new MindMapDrawing(element, root, layout, fill)
+        made = new MindMapDrawing(element, root, layout, fill, wander)
       } catch (error) {
         setFailure({ root, message: error instanceof Error ? error.message : String(error) })
         return
@@ -41,7 +46,7 @@ export function useMindMap(root: MindNode | undefined, layout: MindMapLayout, fi
         setDrawing(undefined)
       }
     },
-    [root, layout, fill],
+    [root, layout, fill, wander],
   )
   return { stage, drawing, problem: failure?.root === root ? failure?.message : undefined }
 }

@@ -1,5 +1,5 @@
 import { Search, X } from 'lucide-react'
-import { useState, type ComponentPropsWithRef } from 'react'
+import { useState, type ComponentPropsWithRef, type KeyboardEvent } from 'react'
 import { cx } from './cx'
 import { withEnter } from './enter'
 import type { Size } from './types'
@@ -20,6 +20,13 @@ export function SearchField(props: SearchFieldProps) {
   // What is being composed stays here, so that a list doesn't look for "shu" on the way to 数学.
   const [composed, setComposed] = useState<string | null>(null)
   const text = composed ?? value
+  const escape = (event: KeyboardEvent<HTMLInputElement>) => {
+    rest.onKeyDown?.(event)
+    if (event.key !== 'Escape' || !text || event.nativeEvent.isComposing) return
+    // The key empties the field first; only then does it close what the field stands in.
+    event.preventDefault()
+    onValue('')
+  }
   return (
     <span className={cx(styles.box, styles.group, styles[size], className)}>
       <Search />
@@ -36,7 +43,7 @@ export function SearchField(props: SearchFieldProps) {
           setComposed(null)
           if (event.currentTarget.value !== value) onValue(event.currentTarget.value)
         }}
-        onKeyDown={withEnter(onEnter, rest.onKeyDown)}
+        onKeyDown={withEnter(onEnter, escape)}
       />
       {text && !rest.disabled && (
         <button

@@ -187,4 +187,7 @@ it('a search waits for the end of a composition', () => {
   expect([given, enter.mock.calls.length, field.value]).toEqual([['数'], 0, '数'])
   fireEvent.keyDown(field, { key: 'Enter' })
   expect(enter).toHaveBeenCalledExactlyOnceWith('数')
+  // Escape empties the field before it closes what lies around it.
+  const passes = () => fireEvent.keyDown(field, { key: 'Escape' })
+  expect([passes(), field.value, passes()]).toEqual([false, '', true])
 })

@@ -1,0 +1,173 @@
+import { useEffect, useId, useMemo, useState } from 'react'
+import type { PageQaDrawerProps } from '../ask/PageQaDrawer'
+import { explainSelectionPrompt } from '../assignment/tutorQuestions'
+import { setFindTerm } from '../rich/page/PageFindBox'
+import { Button } from '../ui/controls/Button'
+import { Empty } from '../ui/controls/Empty'
+import { Problem } from '../ui/controls/Note'
+import { Busy } from '../ui/controls/Spinner'
+import { TabPanel } from '../ui/controls/TabPanel'
+import { Tabs } from '../ui/controls/Tabs'
+import { useEscape } from '../ui/layers/useEscape'
+import { goHome } from '../window/navigation'
+import { AskButton, AskDrawer } from './AskDrawer'
+import { kbSubjectCounts } from './entries'
+import { KnowledgeMap } from './KnowledgeMap'
+import { loadKnowledge, useKnowledge } from './knowledgeBase'
+import { MergeBar } from './MergeBar'
+import { askedMap, shownFavorite, shownWeek } from './shown'
+import { FavoriteList, WeekList } from './SideLists'
+import { useFavorites } from './useFavorites'
+import { useWeek } from './useWeek'
+import styles from './KnowledgeBaseView.module.css'
+
+const ALL = 'all'
+const FAVORITES = 'favorites'
+const tabOf = (subject: string) => `subject ${subject}`
+
+/** What each week was about, as one map to wander through and to ask about. */
+export function KnowledgeBaseView() {
+  const { entries, loaded, error } = useKnowledge()
+  const [subject, setSubject] = useState('')
+  const [selectedWeek, setSelectedWeek] = useState('')
+  const [wantsMerged, setWantsMerged] = useState(false)
+  /** The favourites are shown in place of the weeks. */
+  const [favoritesMode, setFavoritesMode] = useState(false)
+  const [favoriteId, setFavoriteId] = useState('')
+  const [asking, setAsking] = useState(false)
+  const [prefill, setPrefill] = useState<PageQaDrawerProps['prefill']>()
+  const panel = useId()
+
+  useEffect(() => {
+    void loadKnowledge()
+    return () => setFindTerm('')
+  }, [])
+  useEscape(() => (asking ? setAsking(false) : goHome()), 'modal')
+
+  const week = useWeek(subject, selectedWeek)
+  const merged = wantsMerged && !!week.merge.map
+  const favorites = useFavorites()
+  const favorite = favorites.list?.find(({ id }) => id === favoriteId)
+  const shown = useMemo(
+    () => (favoritesMode ? shownFavorite(favorite) : shownWeek(week, subject, merged)),
+    [favoritesMode, favorite, week, subject, merged],
+  )
+  const asked = useMemo(() => askedMap(shown), [shown])
+
+  const subjects = useMemo(() => kbSubjectCounts(entries), [entries])
+  const tab = favoritesMode ? FAVORITES : subject ? tabOf(subject) : ALL
+  const open = (subject: string) => {
+    setSubject(subject)
+    // The same week stays on the stage.
+    setSelectedWeek(week.from)
+    setFavoritesMode(false)
+  }
+  const toggleFavorites = () => {
+    if (!favoritesMode) void favorites.load()
+    setFavoritesMode(!favoritesMode)
+    setAsking(false)
+  }
+  const askNode = (text: string) => {
+    const of = favoritesMode ? '' : subject
+    setPrefill((before) => ({
+      text: explainSelectionPrompt(of, shown.title, text),
+      focus: text,
+      nonce: (before?.nonce ?? 0) + 1,
+    }))
+    setAsking(true)
+  }
+
+  return (
+    <section className={styles.room}>
+      {error && (
+        <div className={styles.failed}>
+          <Problem data-act="kbv-error">{error}</Problem>
+          <Button size="s" data-act="kbv-reload" onClick={() => void loadKnowledge()}>
+            重新加载
+          </Button>
+        </div>
+      )}
+      <header className={styles.bar}>
+        <Tabs
+          id={panel}
+          label="学科"
+          className={styles.tabs}
+          value={tab}
+          tabs={[
+            { value: ALL, label: '全部', title: '所有学科混在一张图里', 'data-act': 'kbv-all' },
+            ...subjects.map(({ subject, count }) => ({
+              value: tabOf(subject),
+              label: subject,
+              title: `${count} 份带图谱的作业`,
+              count,
+              calm: true,
+              'data-act': 'kbv-subject',
+              'data-subject': subject,
+            })),
+            {
+              value: FAVORITES,
+              label: '其他收藏',
+              title: '查看对话里收藏的导图',
+              'data-act': 'kbv-favorites',
+            },
+          ]}
+          onValue={(value) =>
+            value === FAVORITES
+              ? toggleFavorites()
+              : open(subjects.find(({ subject }) => tabOf(subject) === value)?.subject ?? '')
+          }
+        />
+        <span className={styles.tip}>每周盘点知识大纲，温故而知新！</span>
+        <AskButton
+          asked={asked}
+          open={asking}
+          title={
+            favoritesMode
+              ? asked
+                ? '就这张收藏导图提问（资料是这张图本身）'
+                : '先从左侧选一个收藏'
+              : asked
+                ? '就这一周这张大纲提问（资料是这张图本身）'
+                : '这一周还没有图谱，先换一周或切一版'
+          }
+          onOpen={() => setAsking(true)}
+        />
+      </header>
+      <TabPanel tabs={panel} value={tab} className={styles.body}>
+        <nav className={styles.side}>
+          {favoritesMode ? (
+            <FavoriteList favorites={favorites} chosen={favoriteId} onPick={setFavoriteId} />
+          ) : (
+            <WeekList week={week} onPick={setSelectedWeek} />
+          )}
+        </nav>
+        <div className={styles.stage}>
+          {!favoritesMode && asked && (
+            <MergeBar key={week.merge.id} merge={week.merge} merged={merged} onMerged={setWantsMerged} />
+          )}
+          {shown.code !== undefined ? (
+            <KnowledgeMap
+              shown={{ ...shown, code: shown.code }}
+              bagSubject={favoritesMode ? '' : subject}
+              favorite={favoritesMode}
+              resolve={favoritesMode || merged ? undefined : week.resolve}
+              onAsk={askNode}
+            />
+          ) : favoritesMode ? (
+            <Empty className={styles.empty} title="从左侧选择一个收藏，查看它的导图。" />
+          ) : loaded ? (
+            <Empty
+              data-act="kbv-empty"
+              className={styles.empty}
+              title="这一周还没有带思维导图的作业。换一周，或切回「全部」看看。"
+              text="作业分析好以后，它的思维导图会自动收进来。"
+            />
+          ) : (
+            !error && <Busy className={styles.empty}>正在翻开这几周的大纲…</Busy>
+          )}
+        </div>
+        {asking && asked && <AskDrawer asked={asked} prefill={prefill} onClose={() => setAsking(false)} />}
+      </TabPanel>
+    </section>
+  )
+}
