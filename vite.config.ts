@@ -7,5 +7,5 @@ export default defineConfig({
   plugins: [react()],
   // All packages are prepared at the start: one found later, behind a lazily loaded room, would reload the page.
   optimizeDeps: { entries: ['*.html', 'src/**/*.{ts,tsx}', '!**/*.test.*'] },
-  build: { outDir: 'dist', target: 'chrome140', chunkSizeWarningLimit: 1200 },
+  build: { outDir: 'dist', target: 'chrome140', chunkSizeWarningLimit: 1800 },
 })

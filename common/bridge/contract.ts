@@ -308,6 +308,8 @@ interface ParentRequests {
   'parent:send-file': (path: string, note?: string) => OkReply
   'parent:save-as': (kind: string, id: number) => ParentSaveReply
   'parent:open-file': (kind: string, id: number) => OkReply
+  /** The bytes of a received or sent file, for what the page shows and prints itself. */
+  'parent:read-file': (kind: string, id: number) => BytesReply
   'parent:push-summary': (summary: ParentDailySummary, day?: string) => OkReply
   'parent:push-photo': (photo: ParentPhotoPush) => OkReply
   'parent:weekly-ask': (facts: string) => string

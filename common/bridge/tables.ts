@@ -188,6 +188,7 @@ export const mainTable = {
   parentSendFile: request('parent:send-file'),
   parentSaveAs: request('parent:save-as'),
   parentOpenFile: request('parent:open-file'),
+  parentReadFile: request('parent:read-file'),
   parentPushSummary: request('parent:push-summary'),
   parentPushPhoto: request('parent:push-photo'),
   parentWeeklyAsk: request('parent:weekly-ask'),

@@ -1,5 +1,5 @@
 import { handle } from '../ipc/handle'
-import { openParentFile, saveParentFileAs } from './files'
+import { openParentFile, readParentFile, saveParentFileAs } from './files'
 import { generatePairCode, parentStatus, unlinkParent } from './pairing'
 import { pushParentPhoto, pushParentSummary, pushWeeklyReview, sendToParent } from './send'
 import { ackFile } from './tell'
@@ -15,6 +15,7 @@ export function registerParentChannels(): void {
   handle('parent:send-file', (_from, file, note) => sendToParent(text(file), text(note)))
   handle('parent:save-as', (from, kind, id) => saveParentFileAs(from, text(kind), Number(id)))
   handle('parent:open-file', (_from, kind, id) => openParentFile(text(kind), Number(id)))
+  handle('parent:read-file', (_from, kind, id) => readParentFile(text(kind), Number(id)))
   handle('parent:push-summary', (_from, summary, day) => pushParentSummary(summary, day))
   handle('parent:push-photo', (_from, photo) => pushParentPhoto(photo))
   handle('parent:weekly-ask', (_from, facts) => askWeeklyBrief(text(facts)))

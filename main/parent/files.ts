@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { shell } from 'electron'
 import type { OkReply, ParentSaveReply } from '../../common/records/parent'
+import type { BytesReply } from '../../common/records/shell'
 import { askSavePath } from '../base/dialogs'
 import { diskErrorText } from '../base/diskError'
 import { errorText } from '../base/log'
@@ -30,6 +31,16 @@ export async function saveParentFileAs(from: Asker, kind: string, id: number): P
     return { ok: true, path }
   } catch (error) {
     return refuse(`保存没成功：${diskErrorText(error)}`)
+  }
+}
+
+export async function readParentFile(kind: string, id: number): Promise<BytesReply> {
+  const file = resolveFile(kind, id)
+  if (!file) return { ok: false, message: GONE }
+  try {
+    return { ok: true, data: new Uint8Array(await readFile(file.path)) }
+  } catch (error) {
+    return { ok: false, message: diskErrorText(error) }
   }
 }
 

@@ -20,13 +20,7 @@ export function loadAssignments(date?: string): Assignment[] {
 }
 
 export const loadAssignmentHeads = (): AssignmentHead[] =>
-  assignments.rows().map(({ id, date, createdAt, updatedAt, studyStatus }) => ({
-    id,
-    date,
-    createdAt,
-    updatedAt,
-    studyStatus,
-  }))
+  assignments.rows().map(({ id, date, createdAt, studyStatus }) => ({ id, date, createdAt, studyStatus }))
 
 /** Those of the given assignments that still exist. */
 export function loadAssignmentBriefs(ids: readonly string[]): AssignmentBrief[] {

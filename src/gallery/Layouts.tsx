@@ -76,7 +76,7 @@ export function Layouts() {
             </tr>
           ))}
         </Table>
-        <Pager prefix="usage" short page={1} size={25} total={60} onValue={() => {}} />
+        <Pager prefix="usage" short counted page={1} size={25} total={60} onValue={() => {}} />
       </Section>
       <Section title="页签和它的内容">
         <Stack tight>

@@ -4,6 +4,7 @@ import { setCount } from '../window/counts'
 import { currentModule, useNavigation } from '../window/navigation'
 import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
+import { refreshParentLink } from './link'
 
 const LAST_SEEN = 'fs-last-seen'
 const unread = new Set<number>()
@@ -11,7 +12,7 @@ const unread = new Set<number>()
 const noteSeen = () => localStorage.setItem(LAST_SEEN, String(Date.now()))
 
 async function countMissed(): Promise<void> {
-  const status = await bridge.parentStatus().catch(() => undefined)
+  const status = await refreshParentLink()
   if (!status?.linked || !Array.isArray(status.inbox)) return
   const seen = Number(localStorage.getItem(LAST_SEEN)) || 0
   for (const { id, createdAt } of status.inbox) if ((createdAt || 0) > seen) unread.add(id)
@@ -19,6 +20,7 @@ async function countMissed(): Promise<void> {
 }
 
 function arrived({ id, fileName }: ParentFileEvent): void {
+  void refreshParentLink()
   if (currentModule() !== 'files') {
     unread.add(id)
     setCount('files', unread.size)
@@ -31,6 +33,7 @@ function arrived({ id, fileName }: ParentFileEvent): void {
 export function watchParentFiles(): () => void {
   const ends = [
     bridge.onParentFile(arrived),
+    bridge.onParentChanged(() => void refreshParentLink()),
     useNavigation.subscribe(({ module }, before) => {
       if (module !== 'files' || before.module === 'files') return
       unread.clear()

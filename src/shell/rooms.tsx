@@ -21,5 +21,5 @@ export const ROOMS: Record<ModuleKey, ComponentType> = {
   kb: room(async () => (await import('../knowledge/KnowledgeBaseView')).KnowledgeBaseView),
   chat: room(async () => (await import('../chat/ChatRoom')).ChatRoom),
   report: soon('评一评还在准备', '学习记录已经在积累，这一页做好后就能看到分析。'),
-  files: soon('发文件还在准备', '这一页做好后，家长发来的文件会出现在这里。'),
+  files: room(async () => (await import('../parent/ParentFilesView')).ParentFilesView),
 }

@@ -11,7 +11,9 @@ import { watchMainChat } from '../chat/watch'
 import { watchCompanion } from '../companion/watch'
 import { followToday, reloadDay, watchToday } from '../assignment/day'
 import { endVoice } from '../voice/hold'
+import { watchParentSummary } from '../parent/daily'
 import { watchParentFiles } from '../parent/unread'
+import { syncWeeklyReview } from '../parent/weekly'
 import { settleStars } from '../assignment/stars'
 import { jobEnded, reloadJobs, showProgress, useJobs } from '../window/jobs'
 import { watchSettingsRequests } from '../window/openSettings'
@@ -67,12 +69,14 @@ export function startMainWindow(): () => void {
       if (!jobs.some(isJobActive)) clearAllContentStreams()
     }),
     watchParentFiles(),
+    watchParentSummary(),
     watchToday(),
     useNavigation.subscribe(refreshWaiting),
     watchSettingsRequests(),
   ]
   document.addEventListener('visibilitychange', comeBack)
   window.addEventListener('focus', comeBack)
+  void syncWeeklyReview()
   void reloadJobs()
   return () => {
     ends.forEach((end) => end())

@@ -2,41 +2,30 @@
 import { create } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { bridge, plainMessage } from '../bridge'
-import { editPixels } from '../images/encode'
-import { readPicture } from '../images/readPicture'
+import { shrinkPhoto, type PhotoLimit } from '../images/shrinkPhoto'
 import { noted } from './notes'
 
-const PARENT_PHOTO_MAX_BYTES = 2.4 * 1024 * 1024
-
-/** Scale and quality, tried in turn. */
-const PARENT_SHRINK_STEPS = [
-  [1, 0.82],
-  [0.85, 0.8],
-  [0.7, 0.75],
-  [0.55, 0.7],
-  [0.4, 0.65],
-] as const
-
-const bytesOf = (dataUrl: string) => dataUrl.length * 0.75
+/** The parent service takes 3 MB of file. */
+const PARENT_PHOTO: PhotoLimit = {
+  limit: (2.4 * 1024 * 1024) / 0.75,
+  steps: [
+    [1, 0.82],
+    [0.85, 0.8],
+    [0.7, 0.75],
+    [0.55, 0.7],
+    [0.4, 0.65],
+  ],
+}
 
 /** A smaller copy of a photo that the parent service would refuse. Whatever goes wrong, the photo goes as it is. */
-async function shrinkPhotoForParent(name: string): Promise<{ name: string; shrunk: boolean }> {
-  const asItIs = { name, shrunk: false }
+async function copyForParent(name: string): Promise<{ name: string; shrunk: boolean }> {
   try {
-    const photo = await readPicture(name)
-    if (bytesOf(photo) <= PARENT_PHOTO_MAX_BYTES) return asItIs
-    const picture = await createImageBitmap(await (await fetch(photo)).blob())
-    const side = Math.max(picture.width, picture.height)
-    const small = await editPixels({
-      source: picture,
-      steps: PARENT_SHRINK_STEPS.map(([scale, quality]) => [side * scale, quality]),
-      limit: PARENT_PHOTO_MAX_BYTES / 0.75,
-    })
-    if (bytesOf(small) > PARENT_PHOTO_MAX_BYTES) return asItIs
-    return { name: (await bridge.saveImage(small)) || name, shrunk: true }
+    const copy = await shrinkPhoto(name, PARENT_PHOTO)
+    if (copy?.shrunk) return { name: (await bridge.saveImage(copy.photo)) || name, shrunk: true }
   } catch {
-    return asItIs
+    // The service tells what is wrong with it.
   }
+  return { name, shrunk: false }
 }
 
 /** The assignments whose photos are on their way. */
@@ -61,7 +50,7 @@ async function sendAll(photos: readonly string[], words: string): Promise<string
   let shrunk = 0
   const problems: string[] = []
   for (const photo of photos) {
-    const copy = await shrinkPhotoForParent(photo)
+    const copy = await copyForParent(photo)
     if (copy.shrunk) shrunk++
     try {
       const reply = await bridge.parentSendFile(copy.name, words)

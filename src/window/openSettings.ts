@@ -7,7 +7,7 @@ const SettingsDialog = lazy(() =>
 )
 
 /** The categories that other screens name. */
-export const SETTINGS_SECTIONS = { camera: 'camera' } as const
+export const SETTINGS_SECTIONS = { camera: 'camera', parent: 'parent' } as const
 
 export function openSettingsAt(category = ''): void {
   openOverlay(SettingsDialog, { category }, 'settings')

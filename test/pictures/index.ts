@@ -35,7 +35,7 @@ export async function takePictures(files: { file: string; pictures: Picture[] }[
   const folder = join(BUILD, 'pictures')
   mkdirSync(folder, { recursive: true })
   const { folder: devices, args } = await deskDevices()
-  const pupil = await startPupil({ running: true, args })
+  const pupil = await startPupil({ running: true, linked: true, args })
   const { page } = pupil
   // What a screen lacks should not hold up the pictures of the others.
   page.setDefaultTimeout(10_000)

@@ -13,9 +13,21 @@ type PagerProps = Omit<ComponentProps<'nav'>, 'onChange'> & {
   prefix: string
   /** Without arrows and without the range, for tables that already name it. */
   short?: boolean
+  /** Tells the number of all rows beside that of the page. */
+  counted?: boolean
 }
 
-export function Pager({ page, size, total, onValue, prefix, short, className, ...rest }: PagerProps) {
+export function Pager({
+  page,
+  size,
+  total,
+  onValue,
+  prefix,
+  short,
+  counted,
+  className,
+  ...rest
+}: PagerProps) {
   const pages = pageCount(total, size)
   const at = clampPage(page, total, size)
   const first = (at - 1) * size + 1
@@ -31,9 +43,7 @@ export function Pager({ page, size, total, onValue, prefix, short, className, ..
       >
         {short ? '上一页' : '‹ 上一页'}
       </Button>
-      <span data-act={act('page')}>
-        第 {at} / {pages} 页
-      </span>
+      <span data-act={act('page')}>{`第 ${at} / ${pages} 页${counted ? ` · 共 ${total} 条` : ''}`}</span>
       <Button
         size="s"
         title="下一页"

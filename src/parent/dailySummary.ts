@@ -1,0 +1,126 @@
+/** What the parents see of one day. */
+import type { AssignTypeEntry, Assignment } from '../../common/records/assignment'
+import type { QaEntry } from '../../common/records/conversation'
+import type { OpEntry, TokenSummary } from '../../common/records/ledger'
+import type { ParentAssignmentSummary, ParentDailySummary } from '../../common/records/parent'
+import type { WrongItem } from '../../common/records/study'
+import { cut } from '../../common/text/cut'
+import { canonicalTypeId, typeLabelOf } from '../assignment/dictionary'
+import { flowOf } from '../assignment/features'
+import { readAloudSummaryText } from '../assignment/readAloud'
+import { isAssignmentDone } from '../assignment/records'
+import { assignmentStars, assignmentWrongItems } from '../assignment/starRules'
+import { reciteStats, reciteSummaryLines } from '../recite/stats'
+import { buildProcessReview, describeQuizTurns } from '../review/summary'
+
+export interface DayRecords {
+  studentName: string
+  /** Those of the day. */
+  assignments: readonly Assignment[]
+  wrongItems: readonly WrongItem[]
+  operations: readonly OpEntry[]
+  questions: readonly QaEntry[]
+  /** The assignment that the homework companion runs on; empty when it doesn't. */
+  activeId: string
+  types: readonly AssignTypeEntry[]
+  /** The model usage of the day and of everything on record, where it could be read. */
+  dayUsage: TokenSummary | undefined
+  allUsage: TokenSummary | undefined
+}
+
+const MAX_BLOCK = 400
+const MAX_LABELS = 30
+
+const fenOf = (usage: TokenSummary | undefined): number => Math.round((usage?.totalCost ?? 0) * 100)
+
+export function buildParentDailySummary(records: DayRecords): ParentDailySummary {
+  const { dayUsage, allUsage } = records
+  const assignments = [...records.assignments].sort((a, b) => (a.createdAt || 0) - (b.createdAt || 0))
+  const total = assignments.length
+  const completed = assignments.filter(isAssignmentDone).length
+  return {
+    studentName: cut(records.studentName.trim(), 32),
+    study: {
+      assignmentsTotal: total,
+      completed,
+      subjects: [...new Set(assignments.map(({ subject }) => subject?.trim()).filter(Boolean))],
+      gist: total ? `今天登记 ${total} 份作业，完成 ${completed} 份。` : '今天还没有登记作业。',
+    },
+    assignments: assignments.map((assignment) => summaryOf(assignment, records)),
+    usage: {
+      calls: dayUsage?.totalCalls ?? 0,
+      totalTokens: dayUsage?.totalTokens ?? 0,
+      costFen: fenOf(dayUsage),
+      costFenTotal: fenOf(allUsage),
+    },
+  }
+}
+
+function summaryOf(assignment: Assignment, records: DayRecords): ParentAssignmentSummary {
+  const { id, subject, type, title, board, images, readAloud } = assignment
+  const own = (entry: { assignmentId?: string }) => entry.assignmentId === id
+  const operations = records.operations.filter((entry) => own(entry) && entry.action !== 'nav.menu')
+  const questions = records.questions.filter(own)
+  const begun =
+    records.activeId === id || images.after.length > 0 || operations.length > 0 || questions.length > 0
+  const readAloudText = readAloudSummaryText(readAloud?.map, readAloud?.preview)
+  const wrong = wrongHint(assignment, records.wrongItems)
+  const has = (...texts: (string | undefined)[]) => texts.some((text) => text?.trim())
+  return {
+    id,
+    subject: cut(subject || '', 24),
+    typeLabel: cut(typeLabelOf(type, records.types), 24),
+    title: cut(title || '', 80),
+    status: isAssignmentDone(assignment) ? 'done' : begun ? 'doing' : 'todo',
+    isRecite: flowOf(type) === 'recite',
+    processBlocks: processBlocks(assignment, operations, questions),
+    knowledgeTabs: {
+      mindmap: has(board?.knowledgeMap),
+      checklist: has(board?.previewBrief),
+      practice: has(
+        board?.practiceMapFlash,
+        board?.practiceMapCloze,
+        board?.practiceMapQuiz,
+        board?.practiceMap,
+      ),
+    },
+    readAloudChars: { mindmap: readAloud?.map ?? 0, checklist: readAloud?.preview ?? 0 },
+    stars: assignmentStars(assignment, records.wrongItems, Date.now()),
+    ...(readAloudText && { readAloudText }),
+    ...(wrong && { wrong }),
+  }
+}
+
+function processBlocks(assignment: Assignment, operations: OpEntry[], questions: QaEntry[]) {
+  const { cycle, assist } = buildProcessReview(assignment, operations, questions)
+  const blocks = [
+    { label: '作业周期', text: cycle },
+    { label: '作业辅助', text: assist },
+    { label: '完成测验', text: describeQuizTurns(questions) },
+  ]
+  if (flowOf(assignment.type) === 'recite') {
+    const told = reciteSummaryLines(reciteStats(assignment.practice?.logs))
+    blocks.push({ label: '背诵工作台', text: told.join('') })
+  }
+  return blocks.map(({ label, text }) => ({ label, text: clipped(text.trim()) }))
+}
+
+function clipped(text: string): string {
+  const start = cut(text, MAX_BLOCK)
+  return start === text ? text : `${start}…`
+}
+
+/** What may be wrong in the work, for the types of homework where that can be said. */
+function wrongHint(assignment: Assignment, all: readonly WrongItem[]): string {
+  const code = canonicalTypeId(assignment.type)
+  if (code === 'copy') {
+    const count = assignment.copyErrors?.length ?? 0
+    return count ? `抄写错误 ${count} 处` : ''
+  }
+  if (code !== 'paper') return ''
+  const labels = assignmentWrongItems(assignment, all)
+    .map(({ question }) => question?.trim())
+    .filter(Boolean)
+  if (!labels.length) return ''
+  return cut(`可能错${labels.length}题：${labels.slice(0, MAX_LABELS).join('、')}`, 160)
+}

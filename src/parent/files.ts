@@ -1,0 +1,53 @@
+/** The files that went between the parents and this computer, as the room "发文件" lists them. */
+import type { ParentStatus } from '../../common/records/parent'
+import { fileAddress } from '../../common/text/fileAddress'
+import { todayStr } from '../../common/time/date'
+
+export interface ParentFileRow {
+  kind: 'inbox' | 'sent'
+  id: number
+  fileName: string
+  note: string
+  createdAt: number
+  /** What this page can show and print by itself. */
+  look: 'image' | 'pdf' | 'other'
+  /** Where a picture is loaded from. */
+  fileUrl: string
+  /** The file that was sent has been removed since. */
+  gone: boolean
+}
+
+/** The ids of either side begin at 1. */
+export const rowKey = ({ kind, id }: ParentFileRow): string => `${kind}-${id}`
+
+const IMAGE_NAME = /\.(?:png|jpe?g|webp|bmp|gif)$/i
+/** Phones take photos in forms that no browser shows. */
+const STRANGE_IMAGE = /hei[cf]|tiff?$/i
+
+/** By its name alone a file counts as a PDF: what only claims to be one might be anything. */
+function lookOf({ fileName, mime }: { fileName: string; mime: string }): ParentFileRow['look'] {
+  if (/\.pdf$/i.test(fileName)) return 'pdf'
+  if (IMAGE_NAME.test(fileName)) return 'image'
+  return /^image\//i.test(mime) && !STRANGE_IMAGE.test(mime) ? 'image' : 'other'
+}
+
+/** Newest first; with a `day`, only those of that day. */
+export function fileRows(
+  status: Pick<ParentStatus, 'inbox' | 'sent'> | undefined,
+  kind: ParentFileRow['kind'],
+  day = '',
+): ParentFileRow[] {
+  const rows: ParentFileRow[] =
+    kind === 'inbox'
+      ? (status?.inbox ?? []).map(({ path, mime, ...file }) => {
+          const fileUrl = fileAddress(path.split(/[\\/]/).at(-1) ?? '')
+          return { kind, ...file, look: lookOf({ ...file, mime }), fileUrl, gone: false }
+        })
+      : (status?.sent ?? []).map(({ id, fileName, note, createdAt, mime, thumbUrl: fileUrl }) => {
+          const look = lookOf({ fileName, mime })
+          return { kind, id, fileName, note, createdAt, look, fileUrl, gone: !fileUrl }
+        })
+  return rows
+    .filter(({ createdAt }) => !day || todayStr(createdAt) === day)
+    .sort((a, b) => b.createdAt - a.createdAt)
+}

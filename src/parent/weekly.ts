@@ -1,0 +1,62 @@
+/** Sends the parents a review of the last seven days when the window opens and there is a new one to tell. */
+import type { Assignment } from '../../common/records/assignment'
+import { todayStr } from '../../common/time/date'
+import { addDays, dateOf } from '../../common/time/days'
+import { effectiveAssignTypes } from '../assignment/dictionary'
+import { bridge } from '../bridge'
+import { hashText36 } from './hash'
+import { buildWeeklyReview, isInWeek } from './weeklyReview'
+
+/** The last review that the parents got. */
+const WEEKLY_REVIEW_KEY = 'parent-weekly-review'
+
+function lastHash(): unknown {
+  try {
+    return (JSON.parse(localStorage.getItem(WEEKLY_REVIEW_KEY) ?? '') as { hash?: unknown } | null)?.hash
+  } catch {
+    return undefined
+  }
+}
+
+/** Nothing of it reaches the pupil; what fails is tried again when the window opens the next time. */
+export const syncWeeklyReview = (): Promise<void> => sync().catch(() => {})
+
+async function sync(): Promise<void> {
+  if (!(await bridge.parentStatus()).linked) return
+  const day = todayStr()
+  // A list that can't be read is not an empty one: the parents would be told of a week without homework.
+  const [work, questions, wrongItems, settings, usage] = await Promise.all([
+    bridge.listAssignmentWork(),
+    bridge.qaLog(),
+    bridge.listWrongItems(),
+    bridge.getSettings().catch(() => undefined),
+    bridge.tokenQuery({ fromTs: dateOf(addDays(day, -6)).getTime(), pageSize: 1 }).then(
+      ({ summary: { totalCalls, totalTokens, totalCost } }) => ({
+        calls: totalCalls,
+        tokens: totalTokens,
+        cost: totalCost,
+      }),
+      () => undefined,
+    ),
+  ])
+  if (work.length + questions.length + wrongItems.length === 0) return
+  const wanted = new Set([
+    ...work.filter(({ date }) => isInWeek(date, day)).map(({ id }) => id),
+    ...wrongItems.filter(({ date }) => isInWeek(date, day)).map(({ assignmentId }) => assignmentId),
+  ])
+  const found = await Promise.all([...wanted].map((id) => bridge.getAssignment(id)))
+  const text = buildWeeklyReview({
+    day,
+    work,
+    assignments: found.filter((one): one is Assignment => one !== null),
+    questions,
+    wrongItems,
+    usage,
+    types: effectiveAssignTypes(settings?.assignTypes),
+  })
+  const hash = hashText36(text)
+  if (hash === lastHash()) return
+  const at = Date.now()
+  const reply = await bridge.parentPushWeeklyReview(text, at)
+  if (reply.ok) localStorage.setItem(WEEKLY_REVIEW_KEY, JSON.stringify({ day, hash, at }))
+}

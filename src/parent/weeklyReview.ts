@@ -1,0 +1,152 @@
+/** The parents' account of the last seven days: plain text by fixed rules, from what is stored. */
+import type { AssignTypeEntry, Assignment, AssignmentWork } from '../../common/records/assignment'
+import type { QaEntry } from '../../common/records/conversation'
+import type { WrongItem } from '../../common/records/study'
+import { todayStr } from '../../common/time/date'
+import { addDays } from '../../common/time/days'
+import { canonicalTypeId, subjectLabelOf, typeLabelOf } from '../assignment/dictionary'
+import { companionSegments, type CompanionSegment } from '../report/segments'
+import {
+  countByLabel,
+  countsText,
+  factLabel,
+  minutesText,
+  mostFirst,
+  questionCategory,
+  UNSORTED,
+} from './factLabels'
+import { WrongCauses } from './wrongCauses'
+
+export interface WeekRecords {
+  /** The last of the seven days. */
+  day: string
+  /** Every assignment: the week's questions and work may be about an older one. */
+  work: readonly AssignmentWork[]
+  /** Those of the week and those of its wrong items, whole. */
+  assignments: readonly Assignment[]
+  questions: readonly QaEntry[]
+  wrongItems: readonly WrongItem[]
+  /** The model usage of the week, where it could be read. */
+  usage: { calls: number; tokens: number; cost: number } | undefined
+  types: readonly AssignTypeEntry[]
+}
+
+const NO_ASSIGNMENT = '未关联作业'
+
+export const isInWeek = (day: string, last: string): boolean => day >= addDays(last, -6) && day <= last
+
+export function buildWeeklyReview(records: WeekRecords): string {
+  const { day, types, usage } = records
+  const inWeek = (one: string) => isInWeek(one, day)
+  const subjects = new Map(records.work.map(({ id, subject }) => [id, subjectLabelOf(subject)]))
+  const assignments = records.assignments.filter(({ date }) => inWeek(date))
+  const wrong = records.wrongItems.filter(({ date }) => inWeek(date))
+  const questions = records.questions.filter(
+    ({ at, kind }) => at > 0 && kind !== 'quiz' && inWeek(todayStr(at)),
+  )
+  const segments = companionSegments({ assignments: records.work, now: day, days: 7 })
+  const causes = new WrongCauses(records.assignments)
+  return [
+    homeworkText(assignments, types),
+    timeText(segments),
+    questionsText(
+      questions.map(({ text, assignmentId = '' }) => ({ text, subject: subjects.get(assignmentId) })),
+      wrong.flatMap((item) => causes.pointsOf(item)),
+    ),
+    ...wrongTexts(wrong, causes),
+    usageText(usage),
+  ].join('\n\n')
+}
+
+function homeworkText(assignments: readonly Assignment[], types: readonly AssignTypeEntry[]): string {
+  if (!assignments.length) return '【作业数量】近 7 天没有登记作业。'
+  const bySubject = countByLabel(assignments, ({ subject }) => subjectLabelOf(subject))
+  const byType = countByLabel(assignments, ({ type }) => typeLabelOf(canonicalTypeId(type), types))
+  return `【作业数量】近 7 天共登记 ${assignments.length} 份作业。${countsText(bySubject, '份')}；按类型：${countsText(byType, '份')}。`
+}
+
+function timeText(segments: readonly CompanionSegment[]): string {
+  const total = Math.round(segments.reduce((sum, { minutes }) => sum + minutes, 0))
+  if (total <= 0) return '【作业时长】近 7 天没有记录到写作业计时。'
+  const bySubject = new Map<string, number>()
+  for (const { subject, minutes } of segments) {
+    const label = factLabel(subjectLabelOf(subject), 12)
+    bySubject.set(label, (bySubject.get(label) ?? 0) + minutes)
+  }
+  const most = [...bySubject].sort(mostFirst).map(([label, minutes]) => [label, Math.round(minutes)] as const)
+  return `【作业时长】累计写作业 ${minutesText(total)}。${countsText(most, '分钟')}。`
+}
+
+function questionsText(
+  questions: readonly { text: string; subject: string | undefined }[],
+  points: readonly string[],
+): string {
+  if (!questions.length) return '【作业提问】近 7 天没有提问记录。'
+  const bySubject = countByLabel(questions, ({ subject }) => subject ?? NO_ASSIGNMENT)
+  const kinds = countByLabel(questions, ({ text }) => questionCategory(text)).slice(0, 2)
+  const focus = countByLabel(points, (point) => point)
+    .map(([label]) => label)
+    .filter((label) => label !== UNSORTED)
+    .slice(0, 2)
+  const most = bySubject[0]?.[0]
+  const unknown = '本周错题暂未细分到具体知识点'
+  const conclusion = focus.length
+    ? `结合近 7 天错题，${focus.join('、')} 值得重点关注，可能是本周主要疑问点`
+    : most !== NO_ASSIGNMENT
+      ? `${most}是提问最集中的科目，可能是本周主要疑问点（${unknown}）`
+      : unknown
+  return `【作业提问】累计提问 ${questions.length} 次。${countsText(bySubject, '次')}。从问法看，以 ${countsText(kinds, '次')} 为主；${conclusion}。`
+}
+
+const masteredOf = (items: readonly WrongItem[]) => items.filter(({ state }) => state === 'mastered').length
+
+/** One paragraph on all of them, and one on each of the subjects with the most. */
+function wrongTexts(wrong: readonly WrongItem[], causes: WrongCauses): string[] {
+  if (!wrong.length) return ['【错题情况】近 7 天没有新增错题，错题库里也没有需要复盘的题。']
+  const subjectOf = ({ subject }: WrongItem) => factLabel(subjectLabelOf(subject))
+  const subjects = countByLabel(wrong, subjectOf).map(
+    ([label]) => [label, wrong.filter((item) => (subjectOf(item) || UNSORTED) === label)] as const,
+  )
+  const mastered = masteredOf(wrong)
+  const list = subjects
+    .slice(0, 6)
+    .map(([label, items]) => `${label} ${items.length} 道（已掌握 ${masteredOf(items)} 道）`)
+    .join('、')
+  return [
+    `【错题情况】近 7 天共 ${wrong.length} 道错题，其中通过错题库复盘已掌握 ${mastered} 道，还有 ${wrong.length - mastered} 道待复习。${list}。`,
+    ...subjects.slice(0, 4).map(([label, items]) => subjectText(label, items, causes)),
+  ]
+}
+
+function subjectText(subject: string, items: readonly WrongItem[], causes: WrongCauses): string {
+  const points = countByLabel(
+    items.flatMap((item) => causes.pointsOf(item)),
+    (point) => point,
+  )
+    .filter(([label]) => label !== UNSORTED)
+    .slice(0, 6)
+  const reasons = countByLabel(
+    items.map((item) => causes.causeOf(item)).filter(Boolean),
+    (cause) => cause,
+  ).slice(0, 3)
+  const phrases = [
+    points.length ? `错题集中在 ${countsText(points, '道')} 这几个具体知识点上` : '',
+    reasons.length
+      ? `错因以 ${countsText(reasons, '道')} 为主`
+      : points.length
+        ? '错因暂未细分到具体步骤'
+        : `这 ${items.length} 道错题暂未细分到具体知识点，错因也暂未细分到具体步骤；重新做一次作后检查，就能看到具体涉及的定理、公式和判定方法`,
+  ]
+  const advice = points[0]
+    ? `建议先把 ${points[0][0]} 回炉，再做两道同类题验证。`
+    : '建议把这几道错题按作业顺序重做一遍，再对照讲评看看卡在哪一步。'
+  return `${subject}这一科共 ${items.length} 道错题，${phrases.filter(Boolean).join('；')}。${advice}`
+}
+
+const whole = (count: number): number => Math.max(0, Math.round(count || 0))
+
+function usageText(usage: WeekRecords['usage']): string {
+  if (!usage) return '【Token消耗】暂时读不到本机用量台账。'
+  const tokens = whole(usage.tokens).toLocaleString('en-US')
+  return `【Token消耗】近 7 天累计调用 ${whole(usage.calls)} 次，消耗 ${tokens} Tokens，约 ${usage.cost.toFixed(2)} 元。`
+}

@@ -1,0 +1,90 @@
+/** What a wrong item comes from, in words that tell a parent something: the knowledge points and the cause. */
+import { lectureWrongSections, parseLectureDiagnosis } from '../../common/lecture/report'
+import type { Assignment } from '../../common/records/assignment'
+import type { WrongDiagnosis, WrongItem } from '../../common/records/study'
+import { factLabel, UNSORTED } from './factLabels'
+
+const GENERIC_KP_RE =
+  /练习|试卷|模拟|复习|作业|上册|下册|年级|学期|综合|章节|单元|测试|月考|期中|期末|知识点|错题|核心|卷面|这一科|本页|该题|册|篇|暂未|未细分|还没|补齐|不清楚|看不清|待补|其他/
+const VAGUE_CAUSE_RE =
+  /综合运用|综合应用|综合题|掌握不牢|不扎实|没掌握好|知识点不清|基础不牢|粗心|大意|暂未细分|未细分|没把握|不清楚|看不清|待补|还在补齐|^(?:其他|无)$/
+const MAP_HEADINGS = /^(?:知识|大纲|框架|总结|小结|复习|目录|核心知识点|注意事项|知识点)$/
+const MAX_MAP_LABELS = 40
+
+export function isSpecificKp(value: unknown): boolean {
+  const label = factLabel(value)
+  return label.length >= 2 && !GENERIC_KP_RE.test(label) && /[\u4e00-\u9fa5a-z]/i.test(label)
+}
+
+function isSpecificCause(value: unknown): boolean {
+  const label = factLabel(value, 24)
+  return label.length >= 2 && !VAGUE_CAUSE_RE.test(label)
+}
+
+const closed = (text: string): string => text.replace(/\s/g, '')
+
+/** The headings of an assignment's outline. */
+function knowledgeMapLabels({ board }: Pick<Assignment, 'board'>): string[] {
+  const labels = new Set<string>()
+  for (const line of (board?.knowledgeMap ?? '').split('\n')) {
+    const heading = line.replace(/^\s*(?:[-*+]\s*)?(?:#{1,6}\s*)?/, '')
+    const label = factLabel(heading.split(/[：:]/)[0])
+    if (label && label !== UNSORTED && !MAP_HEADINGS.test(label)) labels.add(label)
+    if (labels.size === MAX_MAP_LABELS) break
+  }
+  return [...labels]
+}
+
+/** Answers for the wrong items of one review; the report of an assignment is read once for all of its items. */
+export class WrongCauses {
+  readonly #assignments: ReadonlyMap<string, Assignment>
+  readonly #sections = new Map<string, ReturnType<typeof lectureWrongSections>>()
+
+  constructor(assignments: readonly Assignment[]) {
+    this.#assignments = new Map(assignments.map((assignment) => [assignment.id, assignment]))
+  }
+
+  #sectionsOf(id: string) {
+    const known =
+      this.#sections.get(id) ?? lectureWrongSections(this.#assignments.get(id)?.board?.lectureReport)
+    this.#sections.set(id, known)
+    return known
+  }
+
+  /** The stored diagnosis; items from before there was one find theirs in the report. */
+  #diagnosisOf({ diagnosis, assignmentId, question, questionText }: WrongItem): WrongDiagnosis | undefined {
+    if (Array.isArray((diagnosis as WrongDiagnosis | undefined)?.kp)) return diagnosis
+    const wanted = closed(factLabel(question) || factLabel(questionText))
+    if (!wanted) return undefined
+    const section = this.#sectionsOf(assignmentId).find(({ label, heading }) => {
+      const short = closed(label)
+      return short === wanted || closed(heading).includes(wanted) || wanted.includes(short)
+    })
+    return section && parseLectureDiagnosis(section.body)
+  }
+
+  /** Empty where nothing more than "careless" is known. */
+  causeOf(item: WrongItem): string {
+    const cause = this.#diagnosisOf(item)?.cause
+    return isSpecificCause(cause) ? factLabel(cause, 24) : ''
+  }
+
+  pointsOf(item: WrongItem): string[] {
+    const diagnosis = this.#diagnosisOf(item)
+    const diagnosed = specific([...(diagnosis?.kp ?? []), diagnosis?.combo])
+    if (diagnosed.length) return diagnosed.slice(0, 3)
+    const graph = (item.graph ?? []).map((node) => (node as { kp?: unknown } | null)?.kp)
+    const own = specific([item.knowledgePoint, ...graph])
+    if (own.length) return own.slice(0, 2)
+    const assignment = this.#assignments.get(item.assignmentId)
+    const text = closed([item.reason, item.questionText, item.question].join(''))
+    return specific(assignment ? knowledgeMapLabels(assignment) : [])
+      .filter((label) => text.includes(label))
+      .sort((a, b) => b.length - a.length)
+      .slice(0, 2)
+  }
+}
+
+const specific = (candidates: readonly unknown[]): string[] => [
+  ...new Set(candidates.filter(isSpecificKp).map((label) => factLabel(label))),
+]
