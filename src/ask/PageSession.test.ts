@@ -4,7 +4,7 @@ import { fakeBridge } from '../bridge'
 import { settled } from '../voice/fakeDevices'
 import { fitMaterial } from './material'
 import { holdSessions, pageSession } from './pageSessions'
-import type { AskedPage } from './PageSession'
+import { PageSession, type AskedPage } from './PageSession'
 
 const page: AskedPage = {
   material: () => fitMaterial({ key: 'map', label: '知识大纲', icon: '' }, '密度 = 质量 ÷ 体积'),
@@ -238,4 +238,17 @@ it('says why there is nothing to ask about', () => {
   const session = open()
   session.ask({ text: '?' }, { ...page, material: () => undefined })
   expect(session.state.getState()).toMatchObject({ error: '还没有内容', running: false, messages: [] })
+})
+
+it('leaves out what was said about an earlier bearer of its id', async () => {
+  main.files.set('wrongmaster:w01::lesson', {
+    createdAt: 100,
+    messages: [{ id: 'u1', role: 'user', text: '旧题怎么做？' }],
+  } as unknown as KbSession)
+  const heard = async (since: number) => {
+    const session = new PageSession('wrongmaster:w01', 'lesson', since)
+    await session.load()
+    return session.state.getState().messages.length
+  }
+  expect([await heard(100), await heard(101)]).toEqual([1, 0])
 })

@@ -79,6 +79,8 @@ export class PageSession {
   constructor(
     readonly assignmentId: string,
     readonly block: string,
+    /** What was said before this time was about something else that had the same id. */
+    readonly since = 0,
   ) {}
 
   /** Reads what was said earlier, once; a read that failed is tried again by whoever needs it next. */
@@ -237,7 +239,8 @@ export class PageSession {
 
   async #read(): Promise<boolean> {
     try {
-      const stored = await bridge.loadKbSession(this.assignmentId, this.block)
+      const found = await bridge.loadKbSession(this.assignmentId, this.block)
+      const stored = found && found.createdAt < this.since ? undefined : found
       // In front of whatever was asked while they were on their way.
       const messages = dedupeMessageIds([...(stored?.messages ?? []), ...this.state.getState().messages])
       this.#set({ messages })

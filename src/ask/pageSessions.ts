@@ -13,10 +13,10 @@ type Counts = Readonly<Record<string, number>>
 export const useStoredCounts = create<Readonly<Record<string, Counts>>>(() => ({}))
 
 /** Two boards of the same page share one conversation, so that neither writes over the other. */
-export function pageSession(assignmentId: string, block: string): PageSession {
+export function pageSession(assignmentId: string, block: string, since?: number): PageSession {
   const key = `${assignmentId}::${block}`
   let session = sessions.get(key)
-  if (!session) sessions.set(key, (session = new PageSession(assignmentId, block)))
+  if (!session) sessions.set(key, (session = new PageSession(assignmentId, block, since)))
   return session
 }
 

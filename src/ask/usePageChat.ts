@@ -27,6 +27,8 @@ interface PageChatOptions {
   materialFor?: (question?: string) => PageMaterial | undefined
   /** What to say when there is nothing to ask about. */
   emptyError?: string
+  /** When the id was given to what it names now; an older conversation was about something else. */
+  since?: number
 }
 
 const NO_ITEMS: readonly WrongItem[] = []
@@ -36,10 +38,10 @@ export function usePageChat(
   assignment: AskedAbout | undefined,
   block: string | undefined,
   wrongItems: readonly WrongItem[] = NO_ITEMS,
-  { materialFor, emptyError = '这一页还没有内容，先让它生成出来再问' }: PageChatOptions = {},
+  { materialFor, emptyError = '这一页还没有内容，先让它生成出来再问', since }: PageChatOptions = {},
 ): PageChat {
   const id = assignment?.id
-  const session = useMemo(() => (id && block ? pageSession(id, block) : undefined), [id, block])
+  const session = useMemo(() => (id && block ? pageSession(id, block, since) : undefined), [id, block, since])
   useEffect(() => (id ? holdSessions(id) : undefined), [id])
   useEffect(() => void session?.load(), [session])
   const conversation = useStore(session?.state ?? NOBODY)

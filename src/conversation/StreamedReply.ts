@@ -13,6 +13,8 @@ interface Options {
   onPiece?: (piece: string) => void
   /** The whole text now and then, which is often enough for a screen. */
   onText?: (text: string) => void
+  /** How often, in milliseconds. */
+  drawMs?: number
   onPhase?: (phase: string, info?: string) => void
 }
 
@@ -42,7 +44,7 @@ export class StreamedReply {
 
   /** Sends the request and follows it to its end; answers and fails as the request does. */
   async follow<T>(send: (id: string) => Promise<T>): Promise<T> {
-    const { onPiece, onText, onPhase } = this.options
+    const { onPiece, onText, drawMs = DRAW_MS, onPhase } = this.options
     let drawing: ReturnType<typeof setTimeout> | undefined
     const draw = () => {
       drawing = undefined
@@ -52,7 +54,7 @@ export class StreamedReply {
       if (id !== this.id) return
       this.text += piece
       onPiece?.(piece)
-      if (onText) drawing ??= setTimeout(draw, DRAW_MS)
+      if (onText) drawing ??= setTimeout(draw, drawMs)
     }
     const onFinish = (id: string, reason: string) => {
       if (id === this.id) this.reason = reason

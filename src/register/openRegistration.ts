@@ -1,11 +1,11 @@
 /** The ways into registering homework, for any screen. */
 import { lazy } from 'react'
+import { takePhotos } from '../camera/takePhotos'
 import type { Assignment } from '../../common/records/assignment'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 import { addCapturedPhotos, type PhotoList } from '../assignment/photos'
 import { openOverlay, showProblem } from '../window/overlays'
 import { bridge, plainMessage } from '../bridge'
-import { takePhotos } from './photoTools'
 import type { Way } from './registration'
 
 const RegisterDialog = lazy(async () => ({ default: (await import('./RegisterDialog')).RegisterDialog }))

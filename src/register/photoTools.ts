@@ -1,27 +1,13 @@
-/** Taking, editing and looking at photos that belong to no assignment yet. */
+/** Editing and looking at photos that belong to no assignment yet. */
 import { lazy } from 'react'
 import { openOverlay } from '../window/overlays'
 import { bridge, plainMessage } from '../bridge'
 import { imageUrl } from '../images/references'
 import { openPhotoFloat } from '../photo/openPhotoFloat'
 
-const CaptureDialog = lazy(async () => ({
-  default: (await import('../camera/CaptureDialog')).CaptureDialog,
-}))
 const PhotoEditorDialog = lazy(async () => ({
   default: (await import('../photo/PhotoEditorDialog')).PhotoEditorDialog,
 }))
-
-/** The names of the stored photos; none when the pupil leaves without handing any in. */
-export function takePhotos(options: { max?: number; actPrefix?: string } = {}): Promise<string[]> {
-  return new Promise((resolve) => {
-    const end = (names: string[]) => {
-      close()
-      resolve(names)
-    }
-    const close = openOverlay(CaptureDialog, { ...options, onDone: end, onCancel: () => end([]) })
-  })
-}
 
 /** Answers the name of the edited version, which is a new file; nothing when the pupil leaves it as it is. */
 export async function editPhoto(

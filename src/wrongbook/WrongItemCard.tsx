@@ -108,17 +108,15 @@ function Buttons({ shown, actions, prefix }: ButtonsProps) {
   // The next question may take the place of one that leaves the list, and must not get the second press.
   return (
     <>
-      {actions.learn && (
-        <Button
-          size="s"
-          data-act={`${prefix}-master-open`}
-          data-id={id}
-          title="把这道题讲透：超详细解题 + 相关知识点 + 相似练习题"
-          onClick={() => actions.learn?.(shown)}
-        >
-          💡 学透这道题
-        </Button>
-      )}
+      <Button
+        size="s"
+        data-act={`${prefix}-master-open`}
+        data-id={id}
+        title="把这道题讲透：超详细解题 + 相关知识点 + 相似练习题"
+        onClick={() => actions.learn(shown)}
+      >
+        💡 学透这道题
+      </Button>
       <Button
         size="s"
         data-act={`${prefix}-mastered`}

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongState } from '../../common/records/study'
 import { answerPhotos } from '../photo/answerPhotos'
-import { setWrongState, setWrongSummary, showMastery, summaryQuestion, useWrongBook } from './items'
+import { currentItem, setWrongState, setWrongSummary, summaryQuestion } from './items'
 import { openCauseGraph, openMasteryCheck, openWrongMaster } from './openWrongItem'
 
 /** An item as it is shown: with its question, and the homework that it comes from as far as it is known. */
@@ -15,24 +15,12 @@ export interface ShownItem {
 
 export interface WrongItemActions {
   setState: (item: WrongItem, state: WrongState) => void
-  /** Missing while its window is. */
-  learn?: (shown: ShownItem) => void
+  learn: (shown: ShownItem) => void
   check: (shown: ShownItem) => void
   explain: (shown: ShownItem) => void
 }
 
 const MARKED_ANEW = '这份作业重新批改过，这道题已经不在错题库里了。'
-
-/** The question as the book holds it by now: a new marking may give its id to another one. */
-function currentItem({ id, assignmentId, question, questionText }: WrongItem): WrongItem | undefined {
-  const same = useWrongBook
-    .getState()
-    .items.filter(
-      (one) =>
-        one.assignmentId === assignmentId && one.question === question && one.questionText === questionText,
-    )
-  return same.find((one) => one.id === id) ?? same[0]
-}
 
 /**
  * `ask` hands the tutor the question about a summary that the pupil has written; `titleOf` names the homework in it.
@@ -63,9 +51,9 @@ export function useItemActions(
 
   const actions: WrongItemActions = {
     setState: (item, state) => void change(() => setWrongState(item, state)),
-    learn: openWrongMaster && ((shown) => openWrongMaster?.({ ...windowOf(shown), onSaved: showMastery })),
+    learn: (shown) => openWrongMaster(windowOf(shown)),
     check: (shown) =>
-      void openMasteryCheck({
+      openMasteryCheck({
         ...windowOf(shown),
         onPass: () => void changeCurrent(shown.item, (now) => setWrongState(now, 'mastered')),
       }),

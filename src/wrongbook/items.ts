@@ -24,6 +24,17 @@ export function useWrongItems({ id, wrongItemIds }: Assignment): WrongItem[] {
   }, [id, wrongItemIds, all])
 }
 
+/** The question as the book holds it by now: a new marking may give its id to another one. */
+export function currentItem({ id, assignmentId, question, questionText }: WrongItem): WrongItem | undefined {
+  const same = useWrongBook
+    .getState()
+    .items.filter(
+      (one) =>
+        one.assignmentId === assignmentId && one.question === question && one.questionText === questionText,
+    )
+  return same.find((one) => one.id === id) ?? same[0]
+}
+
 const change = (id: string, changed: Partial<WrongItem>): void =>
   book.change((items) => items.map((item) => (item.id === id ? { ...item, ...changed } : item)))
 

@@ -2,7 +2,7 @@
 // and the pages and checks of a wrong item.
 import { exercisesIn, materialIn, type Numbered } from '../samples/find'
 import { recognise } from '../samples/recognise'
-import type { Exercise } from '../samples/exercises'
+import type { Exercise, Paper } from '../samples/exercises'
 import { secondLook } from '../samples/marks'
 import { fence } from '../samples/texts'
 import type { ChatAsk } from './chat'
@@ -37,9 +37,11 @@ function wrongItemReply({ system, user }: ChatAsk): Reply {
       : '合格\n说到点子上了，关键的一步也讲清楚了。'
   }
   if (user.includes('【刚才问的与结果】')) {
-    return /合格 (\d+) 题/.test(user) && !/不合格）|没答上来）/.test(user)
-      ? '这道题你真的弄懂了。下次遇到类似的，先停下来看清条件，再动笔。'
-      : '大部分都说对了，还有一两处卡住。把那一步再看一遍，明天再来试一次。'
+    const right = Number(/里合格 (\d+) 题/.exec(user)?.[1])
+    if (right >= 3) return '这道题你真的弄懂了。下次遇到类似的，先停下来看清条件，再动笔。'
+    return right
+      ? '有几问说对了，还有几问卡住。把卡住的那一步再看一遍，明天再来试一次。'
+      : '这次没说上来，没关系。先回去把「一步步解出来」读一遍，再来找我。'
   }
   const point = exercise?.points[0] ?? /知识点：(.+)/.exec(user)?.[1] ?? '这个知识点'
   if (user.includes('【出题要求】')) return oralQuestions(point, exercise)
@@ -75,6 +77,15 @@ const oralQuestions = (point: string, exercise?: Exercise) =>
     },
   ])
 
+/** The same question with other numbers; formulas keep theirs. */
+function likeIt(ask = '自己举一个例子，再做一遍'): string {
+  const other = ask
+    .split('$')
+    .map((part, i) => (i % 2 ? part : part.replace(/(?<![\d.])\d+(?![\d.])/g, (n) => String(Number(n) + 2))))
+    .join('$')
+  return other === ask ? `照着原题的样子换一个例子，写出你的答案和理由。（原题：${ask}）` : other
+}
+
 const writtenQuestions = (point: string, exercise?: Exercise) =>
   questions([
     { no: 1, part: 'basic', q: `写出${point}的内容。`, point, hint: '一句话或一个式子就够' },
@@ -86,9 +97,9 @@ const writtenQuestions = (point: string, exercise?: Exercise) =>
       hint: exercise?.idea,
     },
     {
-      no: 4,
+      no: 3,
       part: 'similar',
-      q: `${exercise?.ask ?? '把原题'}（换成你自己定的数字，再做一遍）`,
+      q: likeIt(exercise?.ask),
       point,
       hint: '步骤和原题一样',
     },
@@ -138,37 +149,44 @@ function knowledgePage({ points }: Exercise, text: string): string {
 }
 
 function drillPage(exercise: Exercise, text: string): string {
-  const points = materialIn(text)?.points ?? []
-  const options = points.slice(0, 4).map(({ name }, i) => `${'ABCD'[i]}. ${name}`)
-  const basic = points.slice(0, 4).flatMap(({ name, text: content }, i) => [
+  const material = materialIn(text)
+  const points = material?.points.slice(0, 4) ?? []
+  const options = points.map(({ name }, i) => `${'ABCD'[i]}. ${name}`)
+  const basic = points.flatMap(({ name, text: content, trap }, i) => [
     {
       type: 'choice',
       stem: `「${content}」说的是哪个知识点？`,
       options,
-      answer: `${'ABCD'[i]}. ${name}`,
+      answer: `${'ABCD'[i]}. ${name}。其他三个说的不是这件事。`,
       hint: '抓住句子里最特别的词',
     },
-    { type: 'judge', stem: content, answer: '正确', hint: '和定义对照一下' },
+    trap
+      ? { type: 'judge', stem: `${trap}，这样做是对的。`, answer: `错误。${content}`, hint: '先说出定义' }
+      : { type: 'judge', stem: content, answer: '正确', hint: '和定义对照一下' },
   ])
+  const solved = ({ ask, steps, right, idea }: Exercise) => ({
+    type: 'solve',
+    stem: ask,
+    answer: `${steps.join('\n')}\n答：${right}`,
+    hint: idea,
+  })
+  const others = material && 'pages' in material ? (material as Paper).pages.flat() : []
+  const mixed = others.filter(({ ask }) => ask !== exercise.ask).slice(0, 3)
   const similar = [
     {
       type: 'fill',
-      stem: `做这道题，第一步要想到____。（${exercise.ask}）`,
+      stem: `${exercise.ask}\n做这道题，第一步要想到____。`,
       answer: exercise.points[0],
       hint: exercise.idea,
     },
-    {
-      type: 'solve',
-      stem: exercise.ask,
-      answer: `${exercise.steps.join('\n')}\n答：${exercise.right}`,
-      hint: exercise.idea,
-    },
+    solved(exercise),
   ]
-  const number = (items: object[], from: number) => items.map((item, i) => ({ no: from + i, ...item }))
+  let no = 0
   const groups = [
-    { title: '第 1 组 · 先练最基础的一步', level: '基础', items: number(basic, 1) },
-    { title: '第 2 组 · 回到本题这类', level: '提高', items: number(similar, basic.length + 1) },
-  ]
+    { title: '第 1 组 · 先练最基础的一步', level: '基础', items: basic },
+    { title: '第 2 组 · 把知识点合起来用', level: '提高', items: mixed.map(solved) },
+    { title: '第 3 组 · 回到本题这类', level: '本题', items: similar },
+  ].map((group) => ({ ...group, items: group.items.map((item) => ({ no: ++no, ...item })) }))
   return fence('json', JSON.stringify({ groups }, null, 2))
 }
 

@@ -1,0 +1,17 @@
+import { lazy, type ComponentProps } from 'react'
+import { openOverlay } from '../window/overlays'
+
+const CaptureDialog = lazy(async () => ({ default: (await import('./CaptureDialog')).CaptureDialog }))
+
+type Options = Omit<ComponentProps<typeof CaptureDialog>, 'onDone' | 'onCancel'>
+
+/** The photos as the dialog hands them over; none when the pupil leaves without handing any in. */
+export function takePhotos(options: Options = {}): Promise<string[]> {
+  return new Promise((resolve) => {
+    const end = (photos: string[]) => {
+      close()
+      resolve(photos)
+    }
+    const close = openOverlay(CaptureDialog, { ...options, onDone: end, onCancel: () => end([]) })
+  })
+}

@@ -1,0 +1,34 @@
+import type { WrongItem } from '../../common/records/study'
+import { PhotoStage } from '../photo/PhotoStage'
+import { MathText } from '../rich/MathText'
+import type { Shown } from './openWrongItem'
+import styles from './WrongQuestion.module.css'
+
+/** Which question a window is about, beside its title. */
+export const WrongItemName = ({ question, subject }: WrongItem) => (
+  <>
+    <b>{question || '未标号'}</b>
+    {subject && ` · ${subject}`}
+  </>
+)
+
+type WrongQuestionProps = Omit<Shown, 'item'> & {
+  /** Begins the `data-act` names of the photos. */
+  act: string
+}
+
+/** The question and what the pupil wrote, beside what a window says about them. */
+export const WrongQuestion = ({ stem, photos, act }: WrongQuestionProps) => (
+  <section aria-label="原题与作答" className={styles.question}>
+    {stem && (
+      <p className={styles.stem}>
+        <MathText text={stem} />
+      </p>
+    )}
+    {photos.length > 0 ? (
+      <PhotoStage photos={photos} actPrefix={act} />
+    ) : (
+      <p className={styles.none}>这道错题没有留下作业照片</p>
+    )}
+  </section>
+)

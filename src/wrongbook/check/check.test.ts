@@ -1,0 +1,187 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { WrongItem } from '../../../common/records/study'
+import { fakeBridge } from '../../bridge'
+import { settled } from '../../voice/fakeDevices'
+import { OralCheck, oralPassed } from './OralCheck'
+import { writtenJudgePrompt } from './prompts'
+import {
+  checkExplanation,
+  checkPassed,
+  checkVerdict,
+  parseOralQuestions,
+  parseWrittenQuestions,
+  type CheckVerdict,
+} from './questions'
+import { writtenPassed, WrittenCheck } from './WrittenCheck'
+
+const ITEM = {
+  id: 'a-w01',
+  question: '第1题',
+  subject: '数学',
+  reason: '看错',
+  knowledgePoint: '勾股定理',
+} as WrongItem
+const set = (...questions: object[]) => JSON.stringify({ questions })
+
+/** Answers each prompt; a text that begins with ! is a failure. */
+let reply: (prompt: string) => string | Promise<string>
+const prompts: string[] = []
+beforeEach(() => {
+  prompts.length = 0
+  fakeBridge({
+    askWrongMaster: async (_id, prompt) => {
+      prompts.push(prompt)
+      const text = await reply(prompt)
+      if (text.startsWith('!')) throw new Error(text.slice(1))
+      return text
+    },
+    stopChat: () => Promise.resolve(true as const),
+  })
+})
+afterEach(() => {
+  fakeBridge(null)
+  vi.useRealTimers()
+})
+
+test('questions are kept in their order, as many as a check may have', () => {
+  const reply = set(
+    { part: 'Similar', q: '相似' },
+    ...['甲', '乙', '', '丙', '丁'].map((q) => ({ part: 'basic', q, no: '3' })),
+    { part: '相似题', q: '再来', no: -1, hint: ' ' },
+  )
+  expect(parseWrittenQuestions(reply)).toEqual([
+    { no: 3, q: '甲', point: '基本功', part: 'basic' },
+    { no: 3, q: '乙', point: '基本功', part: 'basic' },
+    { no: 3, q: '丙', point: '基本功', part: 'basic' },
+    { no: 1, q: '相似', point: '相似题', part: 'similar' },
+    { no: 7, q: '再来', point: '相似题', part: 'similar' },
+  ])
+  expect(parseOralQuestions(reply).map(({ point }) => point)).toEqual([
+    '第 1 问',
+    '第 2 问',
+    '第 3 问',
+    '第 5 问',
+    '第 6 问',
+  ])
+})
+
+test.each([
+  ['合格\n说得对。', 'right', '说得对。'],
+  ['\n\n不合格。\n\n再想想', 'wrong', '再想想'],
+  ['**合格**\n好', 'right', '好'],
+  ['合格，说到点子上了', 'right', '合格，说到点子上了'],
+  ['你说得对\n合格', 'wrong', '你说得对\n合格'],
+])('the judgement %j', (reply, verdict, explanation) => {
+  expect([checkVerdict(reply), checkExplanation(reply)]).toEqual([verdict, explanation])
+})
+
+test.each<[CheckVerdict[], boolean]>([
+  [['right', 'right', 'skip', 'right'], true],
+  [['right', 'wrong', 'skip', 'right'], false],
+  [['wrong'], false],
+])('%j passes: %s', (verdicts, passed) => expect(checkPassed(verdicts)).toBe(passed))
+
+test('the judge is told what there is of an answer', () => {
+  const question = { no: 1, q: '题', point: '', part: 'basic' } as const
+  const told = (answer: string, photos: number) => writtenJudgePrompt(ITEM, '题干', question, answer, photos)
+  expect(told('', 2)).toContain('（学生没敲字，只发来了 2 张手写作答的照片，请先读图再批。）')
+  expect(told(' 5 cm ', 2)).toContain('【学生的作答】\n5 cm\n【你要回什么】')
+  expect(told(' ', 0)).toContain('（学生一个字也没写。）')
+})
+
+test('questions with the same number are answered and judged one by one', async () => {
+  const check = new WrittenCheck(ITEM, '')
+  reply = () => set({ no: 1, part: 'basic', q: '基本' }, { no: 1, part: 'similar', q: '相似' })
+  await check.prepare()
+  reply = () => '合格'
+  await check.submit(0)
+  expect(prompts).toHaveLength(1)
+  check.change(0, { text: '答' })
+  await check.submit(0)
+  expect(writtenPassed(check.state.getState())).toBeUndefined()
+  reply = () => '!fetch failed'
+  check.change(1, { text: '写了很久的答案' })
+  await check.submit(1)
+  expect(writtenPassed(check.state.getState())).toBe(true)
+  check.again(0)
+  check.again(1)
+  expect(check.state.getState().answers).toMatchObject([{ text: '' }, { text: '写了很久的答案' }])
+  expect(writtenPassed(check.state.getState())).toBeUndefined()
+})
+
+test('a set of questions that nobody waits for any more changes nothing', async () => {
+  const check = new WrittenCheck(ITEM, '')
+  const answers: ((text: string) => void)[] = []
+  reply = () => new Promise((answer) => answers.push(answer))
+  void check.prepare()
+  void check.prepare()
+  answers[1]!(set({ q: '新' }))
+  await settled()
+  answers[0]!('!已终止')
+  await settled()
+  expect(check.state.getState()).toMatchObject({ error: '', questions: [{ q: '新' }] })
+  reply = () => '好的'
+  await check.prepare()
+  expect(check.state.getState().error).toContain('再出一次')
+})
+
+/** A pupil who says the next of his answers each time he is asked. */
+function pupil(...answers: string[]) {
+  const said: string[] = []
+  return {
+    said,
+    connect: () => Promise.resolve(),
+    say: (line: string) => Promise.resolve(void said.push(line)),
+    waitAnswer: () => Promise.resolve(answers.shift() ?? ''),
+    breakWait: vi.fn(),
+    hangUp: vi.fn(),
+  }
+}
+const ORAL = set(...['一', '二', '三', '四'].map((q, at) => ({ no: at + 1, q, point: q, hint: `提示${q}` })))
+
+test('a spoken check asks, judges and sums up; one slip is forgiven, two are named', async () => {
+  vi.useFakeTimers()
+  const run = async (...answers: string[]) => {
+    const voice = pupil(...answers)
+    const check = new OralCheck(ITEM, '', voice)
+    reply = (prompt) =>
+      prompt.includes('【出题要求】')
+        ? ORAL
+        : prompt.includes('【学生的回答】')
+          ? prompt.includes('错的')
+            ? '不合格\n再想想'
+            : '合格\n对'
+          : '!总结没写成'
+    const done = check.start()
+    await vi.advanceTimersByTimeAsync(600)
+    await done
+    return { voice, check, state: check.state.getState() }
+  }
+  const passed = await run('对的', '', '对的', '对的')
+  expect(passed.state).toMatchObject({
+    phase: 'done',
+    told: true,
+    verdicts: ['right', 'skip', 'right', 'right'],
+  })
+  expect(passed.voice.said).toContain('这一题先跳过，我们看下一题。给你个提示：提示二')
+  expect(passed.voice.said.at(-1)).toBe(passed.state.result)
+  passed.check.stop()
+  expect(oralPassed(passed.check.state.getState())).toBe(true)
+
+  const failed = await run('对的', '错的', '', '对的')
+  expect(failed.state).toMatchObject({ phase: 'done', told: false })
+  expect(failed.state.result).toContain('其中第 2 题、第 3 题问题回答不准确')
+})
+
+test('a run that was left says and changes nothing more', async () => {
+  const voice = pupil()
+  const check = new OralCheck(ITEM, '', voice)
+  let answer: (text: string) => void = () => {}
+  reply = () => new Promise((resolve) => (answer = resolve))
+  const run = check.start()
+  check.stop()
+  answer(ORAL)
+  await run
+  expect([check.state.getState().phase, voice.said]).toEqual(['idle', []])
+  expect(voice.hangUp).toHaveBeenCalled()
+})

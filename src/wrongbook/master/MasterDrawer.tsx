@@ -1,0 +1,65 @@
+import { useCallback, useMemo } from 'react'
+import { useStore } from 'zustand'
+import { PageQaDrawer, type PageQaDrawerProps } from '../../ask/PageQaDrawer'
+import { usePageChat } from '../../ask/usePageChat'
+import { DockPanel } from '../../ui/floating/DockPanel'
+import { masterMaterial } from './material'
+import type { MasterStudy } from './MasterStudy'
+import type { MasterPage } from './prompts'
+
+const BLOCK = 'lesson'
+const NO_PAGE = '这一页的讲解还没出来，等它讲完再来问。'
+
+type MasterDrawerProps = {
+  study: MasterStudy
+  page: MasterPage
+  prefill: PageQaDrawerProps['prefill']
+  onClose: () => void
+}
+
+/** Questions about the page that is open; the three pages of an item share one conversation. */
+export function MasterDrawer({ study, page, prefill, onClose }: MasterDrawerProps) {
+  const { item, stem } = study
+  const { id, question, subject, createdAt } = item
+  const record = useMemo(
+    () => ({ id: `wrongmaster:${id}`, subject, title: `${question || '未标号'} · 学透这道题` }),
+    [id, subject, question],
+  )
+  // What is shown changes when a page begins or ends, and not with each word; a question takes the newest text.
+  const written = useStore(study.state, (pages) =>
+    pages[page].running ? !!pages[page].text : pages[page].text,
+  )
+  const materialFor = useCallback(
+    (asked?: string) =>
+      written ? masterMaterial(item, stem, page, study.state.getState()[page].text, asked) : undefined,
+    [written, study, item, stem, page],
+  )
+  const chat = usePageChat(record, BLOCK, undefined, {
+    materialFor,
+    emptyError: NO_PAGE,
+    since: createdAt,
+  })
+  return (
+    <DockPanel act="wm-ask" onClose={onClose}>
+      <PageQaDrawer
+        block={BLOCK}
+        voiceKey={`kb:${record.id}::${BLOCK}`}
+        material={chat.material}
+        messages={chat.messages}
+        running={chat.running}
+        error={chat.error}
+        canRetry={chat.canRetry}
+        continuingId={chat.continuingId}
+        prefill={prefill}
+        headingTitle="本页答疑"
+        hideHeader
+        emptyHint={NO_PAGE}
+        onAsk={chat.ask}
+        onStop={chat.stop}
+        onRetry={chat.retry}
+        onContinue={chat.continueGen}
+        onClose={onClose}
+      />
+    </DockPanel>
+  )
+}

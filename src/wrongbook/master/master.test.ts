@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import type { WrongItem, WrongMastery } from '../../../common/records/study'
+import { normalizeQuestionType, parseDrillGroups } from './drill'
+import { isMasteryValid, wrongStemHash } from './mastery'
+import { splitParagraphs } from './paragraphs'
+import { buildMasterPrompt } from './prompts'
+
+test.each([
+  ['单选题', 'choice'],
+  [' Multiple ', 'choice'],
+  ['TF', 'judge'],
+  ['Cloze', 'fill'],
+  ['计算题', 'solve'],
+  [undefined, 'solve'],
+])('%s is a question of the type %s', (word, type) => expect(normalizeQuestionType(word)).toBe(type))
+
+test('exercises without a question or an answer are left out, and groups that then are empty', () => {
+  const item = (more: object) => ({ stem: '题', answer: '答', ...more })
+  const groups = [
+    { title: '空的', items: [{ stem: '没有答案' }, { answer: '没有题干' }, null] },
+    {
+      level: ' ',
+      items: [
+        item({ no: 3, type: 'choice', options: [' A. 1', '', 'B. 2 '], hint: ' ' }),
+        item({ type: 'fill', options: ['A'], hint: '想一想' }),
+        item({ no: 0 }),
+      ],
+    },
+  ]
+  expect(parseDrillGroups(JSON.stringify({ groups }))).toEqual([
+    {
+      title: '第 1 组',
+      level: '练习',
+      items: [
+        { no: 3, type: 'choice', stem: '题', answer: '答', options: ['A. 1', 'B. 2'] },
+        { no: 1, type: 'fill', stem: '题', answer: '答', hint: '想一想' },
+        { no: 2, type: 'solve', stem: '题', answer: '答' },
+      ],
+    },
+  ])
+})
+
+test.each([
+  ['abc\n$$\nx\n\ny\n$$\n\ndef', ['abc\n$$\nx\n\ny\n$$', 'def']],
+  ['\\[\nx\n\\]\n后面', ['\\[\nx\n\\]', '后面']],
+  ['~~~\na\n\n$$\n~~~\nb\nc\n\n\nd', ['~~~\na\n\n$$\n~~~', 'b\nc', 'd']],
+  ['```\n没写完\n\n还在写', ['```\n没写完\n\n还在写']],
+])('%j is read aloud in paragraphs', (text, paragraphs) => expect(splitParagraphs(text)).toEqual(paragraphs))
+
+test('stored pages belong to one question and one form', () => {
+  expect([wrongStemHash('3', 'abc'), wrongStemHash(undefined, '')]).toEqual(['0b9c17df', '0002b5a6'])
+  const mastery: WrongMastery = {
+    solve: '解',
+    knowledge: '',
+    drill: '',
+    updatedAt: 1,
+    stemHash: '0b9c17df',
+    ver: 3,
+  }
+  const valid = (change: Partial<WrongMastery>, stem = 'abc') =>
+    isMasteryValid({ ...mastery, ...change }, '3', stem)
+  expect([valid({}), valid({ ver: 2 }), valid({ stemHash: '' }), valid({}, 'abd')]).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ])
+})
+
+test('an item of which little was noted is still described', () => {
+  const item = { subject: '', question: '', reason: '看错了', knowledgePoint: '' } as WrongItem
+  expect(buildMasterPrompt('solve', item, '')).toContain(`
+
+【这一道题】
+- 学科：未分类
+- 题号：未标号
+- 题干：（这份批改没留下题干，只能按题号与错因讲）
+- 判定的错因：看错了
+
+请按上面的要求讲。`)
+})
