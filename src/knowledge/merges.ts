@@ -3,7 +3,9 @@ import { create } from 'zustand'
 import { mergedEntryId } from '../../common/knowledge/knowledgeCore'
 import type { KbMergeOptions } from '../../common/records/study'
 import { bridge, plainMessage } from '../bridge'
+import { currentModule } from '../window/navigation'
 import { jobErrorText } from '../window/requestError'
+import { showToast } from '../window/toast'
 import { loadKnowledge } from './knowledgeBase'
 
 type Merge =
@@ -30,6 +32,8 @@ export async function startMerge(options: KbMergeOptions): Promise<void> {
     await bridge.mergeKb(reqId, options)
     await loadKnowledge()
     set({ state: 'done' })
+    if (currentModule() !== 'kb')
+      showToast(`${options.subject || '全部学科'}的一周总图做好了，在「盘一盘」里`)
   } catch (error) {
     const now = useMerges.getState()[id]
     // Who stopped it knows that, and finds everything as it was before.
