@@ -98,14 +98,15 @@ test('the week is told once, and nothing any more after the link has ended', asy
   for (const summaries of [2, 3]) {
     await page.reload()
     await until('the summary', () => asked('/summarypush') === summaries)
-    await until('the review', () => parents.weekly)
+    // The page has to learn that it was taken.
+    await until('the review', () => page.evaluate(() => localStorage.getItem('parent-weekly-review')))
   }
   expect(parents.weekly?.text).toMatch(/^【作业数量】近 7 天共登记 14 份作业。/)
-  expect([asked('/weeklypush'), asked('/photopush') + asked('/chunk')]).toEqual([1, photos])
 
   await act('open-settings').click()
   await act('nav-set-parent').click()
   await act('pl-unlink').click()
+  expect([asked('/weeklypush'), asked('/photopush') + asked('/chunk')]).toEqual([1, photos])
   await act('confirm-ok').click()
   await act('pl-gen').waitFor()
   const { length } = parents.requests
