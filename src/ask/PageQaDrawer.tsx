@@ -172,7 +172,7 @@ function Drawer(props: PageQaDrawerProps) {
             )}
           </div>
         )}
-        <LiveCaption stream={surface.call.stream} show={calling} act="kb-stream-caption" />
+        <LiveCaption call={surface.call} act="kb-stream-caption" />
         {note && <Note data-act="kb-input-note">{note}</Note>}
         {focus && (
           <div title="本次提问会告诉模型你是点着这一条问的" className={styles.focus}>

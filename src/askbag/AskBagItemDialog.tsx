@@ -7,9 +7,8 @@ import { Problem } from '../ui/controls/Note'
 import { single } from '../ui/controls/single'
 import { TextArea } from '../ui/controls/TextArea'
 import { TextField } from '../ui/controls/TextField'
-import { withSaid } from '../voice/Dictation'
+import { withSaid } from '../voice/dictation'
 import { useDictation } from '../voice/hooks'
-import { requestErrorText } from '../window/requestError'
 import styles from './AskBagItemDialog.module.css'
 
 const ASKBAG_TEXT_MAX = 500
@@ -40,7 +39,7 @@ export function AskBagItemDialog({ item, subjects, onClose, onSubmit }: AskBagIt
       if (said) setText((now) => withSaid(now, said).slice(0, ASKBAG_TEXT_MAX))
       else setError('没听清，再点一次说一遍吧。')
     },
-    onFailure: (failure) => setError(requestErrorText(failure)),
+    onProblem: setError,
   })
   const changed = text !== (item?.text ?? '') || subject !== (item?.subject ?? '')
 

@@ -3,7 +3,7 @@ import { cx } from '../ui/controls/cx'
 import { useMainCallPhase, type CallPhase } from './callPhase'
 import styles from './CallStage.module.css'
 import { LiveCaption } from '../voice/LiveCaption'
-import { mainCall } from './mainVoice'
+import { mainVoice } from './mainVoice'
 
 const PHASES: Record<CallPhase, { Icon: typeof Ear; title: string; text: string }> = {
   connecting: { Icon: PhoneCall, title: '正在接通…', text: '电脑问要不要用麦克风时，选「允许」' },
@@ -28,12 +28,7 @@ export function CallStage() {
         <strong>{title}</strong>
         <span>{text}</span>
       </div>
-      <LiveCaption
-        stream={mainCall.stream}
-        show={phase === 'hearing' || phase === 'listening'}
-        act="chat-stream-caption"
-        className={styles.caption}
-      />
+      <LiveCaption call={mainVoice.call} act="chat-stream-caption" className={styles.caption} />
     </section>
   )
 }

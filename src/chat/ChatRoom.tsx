@@ -15,7 +15,7 @@ import {
   stopMainOutput,
   useMainChat,
 } from './mainChat'
-import { mainCall, mainRecorder, sendImagesOnly, toggleMainCall, toggleMainMic } from './mainVoice'
+import { mainVoice, sendImagesOnly } from './mainVoice'
 import { QuickAsks } from './QuickAsks'
 import { MAIN_CHAT_KEY, useVoiceLocked } from '../conversation/sessions'
 
@@ -85,14 +85,14 @@ function MainInputBar({ prefill }: { prefill?: HandedText }) {
       attachments={attachments}
       onAttachImages={attachChatImages}
       onRemoveAttachment={removeAttachment}
-      onMicToggle={() => void toggleMainMic()}
-      recording={useStore(mainRecorder.state, ({ recording }) => recording)}
-      elapsed={useStore(mainRecorder.state, ({ elapsed }) => elapsed)}
+      onMicToggle={() => void mainVoice.toggleMic()}
+      recording={useStore(mainVoice.recorder.state, ({ recording }) => recording)}
+      elapsed={useStore(mainVoice.recorder.state, ({ elapsed }) => elapsed)}
       speaking={useStore(mainSpeaker.state, ({ speakingId }) => !!speakingId)}
-      onCallToggle={() => void toggleMainCall()}
-      calling={useStore(mainCall.state, ({ phase }) => phase !== 'off')}
-      callSleeping={useStore(mainCall.sleep.state, ({ sleeping }) => sleeping)}
-      userSpeaking={useStore(mainCall.vad.state, ({ userSpeaking }) => userSpeaking)}
+      onCallToggle={() => void mainVoice.toggleCall()}
+      calling={useStore(mainVoice.call.state, ({ phase }) => phase !== 'off')}
+      callSleeping={useStore(mainVoice.call.sleep.state, ({ sleeping }) => sleeping)}
+      userSpeaking={useStore(mainVoice.call.vad.state, ({ userSpeaking }) => userSpeaking)}
       onSendImage={() => void sendImagesOnly()}
       voiceLocked={useVoiceLocked(MAIN_CHAT_KEY)}
     />

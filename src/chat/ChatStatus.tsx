@@ -1,13 +1,13 @@
 import { useStore } from 'zustand'
 import { Badge } from '../ui/controls/Badge'
 import { mainSpeaker, useMainChat } from './mainChat'
-import { mainCall, mainRecorder } from './mainVoice'
+import { mainVoice } from './mainVoice'
 
 /** In the top bar: what the conversation is doing while it does something. */
 export function ChatStatus() {
-  const calling = useStore(mainCall.state, ({ phase }) => phase === 'on')
-  const hearing = useStore(mainCall.vad.state, ({ userSpeaking }) => userSpeaking)
-  const recording = useStore(mainRecorder.state, (state) => state.recording)
+  const calling = useStore(mainVoice.call.state, ({ phase }) => phase === 'on')
+  const hearing = useStore(mainVoice.call.vad.state, ({ userSpeaking }) => userSpeaking)
+  const recording = useStore(mainVoice.recorder.state, (state) => state.recording)
   const speaking = useStore(mainSpeaker.state, ({ isPlaying }) => isPlaying)
   const busy = useMainChat((state) => state.busy)
   if (calling) {

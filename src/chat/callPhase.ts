@@ -2,15 +2,15 @@
 import { useStore } from 'zustand'
 import { mainSpeaker } from './mainChat'
 import { useMainMessages } from './mainMessages'
-import { mainCall } from './mainVoice'
+import { mainVoice } from './mainVoice'
 
 export type CallPhase = 'connecting' | 'sleeping' | 'hearing' | 'speaking' | 'thinking' | 'listening'
 
 /** Nothing while no call is on. */
 export function useMainCallPhase(): CallPhase | undefined {
-  const phase = useStore(mainCall.state, (state) => state.phase)
-  const sleeping = useStore(mainCall.sleep.state, (state) => state.sleeping)
-  const hearing = useStore(mainCall.vad.state, ({ userSpeaking }) => userSpeaking)
+  const phase = useStore(mainVoice.call.state, (state) => state.phase)
+  const sleeping = useStore(mainVoice.call.sleep.state, (state) => state.sleeping)
+  const hearing = useStore(mainVoice.call.vad.state, ({ userSpeaking }) => userSpeaking)
   const speaking = useStore(mainSpeaker.state, ({ isPlaying }) => isPlaying)
   const thinking = useMainMessages().some(({ pending, writing }) => pending ?? writing)
   if (phase === 'off') return undefined

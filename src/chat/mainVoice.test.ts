@@ -5,7 +5,7 @@ import { fakeBridge } from '../bridge'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from '../voice/fakeDevices'
 import { attachChatImages, mainSpeaker, useMainChat } from './mainChat'
 import { changeMain, mainMessages } from './mainMessages'
-import { endCall, sendImagesOnly, toggleMainCall, toggleMainMic } from './mainVoice'
+import { mainVoice, sendImagesOnly } from './mainVoice'
 import type * as Microphone from '../voice/microphone'
 import { getChatSessions } from '../conversation/sessions'
 import { watchMainChat } from './watch'
@@ -72,7 +72,7 @@ afterAll(() => {
   fakeBridge(null)
 })
 beforeEach(() => {
-  endCall('新测试', true)
+  mainVoice.stopAll()
   devices.microphone = new FakeMicrophone()
   devices.loudspeaker = new FakeLoudspeaker()
   asked = []
@@ -92,7 +92,7 @@ const texts = () => mainMessages().map(({ text, interrupted }) => (interrupted ?
 const holder = () => getChatSessions().voiceHolder()
 
 test('a call: an answer is read while it comes, and a new question takes its place', async () => {
-  await toggleMainCall()
+  await mainVoice.toggleCall()
   await say('第三题怎么做')
   asked[0]!.write('先看图。再')
   await settled()
@@ -115,7 +115,7 @@ test('a call: an answer is read while it comes, and a new question takes its pla
 })
 
 test('in a call commands are obeyed, noises dropped, and silence is asked about', async () => {
-  await toggleMainCall()
+  await mainVoice.toggleCall()
   await say('第三题怎么做')
   asked[0]!.write('先看图')
   await say('嗯')
@@ -138,7 +138,7 @@ test('in a call commands are obeyed, noises dropped, and silence is asked about'
 })
 
 test('a recognition that comes after a newer utterance changes nothing', async () => {
-  await toggleMainCall()
+  await mainVoice.toggleCall()
   let late = (_: string) => {}
   heard.mockReturnValueOnce(new Promise((resolve) => (late = resolve)))
   devices.microphone.hear(0.1, 8, wait)
@@ -150,7 +150,7 @@ test('a recognition that comes after a newer utterance changes nothing', async (
 })
 
 test('photos shown in a call are looked at with all its questions', async () => {
-  await toggleMainCall()
+  await mainVoice.toggleCall()
   attachChatImages(['data:1'])
   await sendImagesOnly()
   expect(texts().at(-1)).toBe('收到，需要做什么？')
@@ -160,12 +160,12 @@ test('photos shown in a call are looked at with all its questions', async () => 
 })
 
 test('leaving the room ends the call without a word, and hanging up leaves the homework alone', async () => {
-  await toggleMainCall()
+  await mainVoice.toggleCall()
   useNavigation.setState({ module: 'home' })
   expect([devices.microphone.live, holder(), texts()]).toEqual([0, null, [expect.stringContaining('已接通')]])
   useNavigation.setState({ module: 'chat' })
-  await toggleMainCall()
-  await toggleMainCall()
+  await mainVoice.toggleCall()
+  await mainVoice.toggleCall()
   expect(texts().at(-1)).toContain('实时通话已结束')
   // It would end a running marking too.
   expect(stopAllChat).not.toHaveBeenCalled()
@@ -174,9 +174,9 @@ test('leaving the room ends the call without a word, and hanging up leaves the h
 test('one sentence by the button, and what becomes of it', async () => {
   const record = async (text: string) => {
     heard.mockResolvedValueOnce(text)
-    await toggleMainMic()
+    await mainVoice.toggleMic()
     devices.microphone.hear(0.1, 4, wait)
-    void toggleMainMic()
+    void mainVoice.toggleMic()
     await settled()
   }
   await record('嗯')
@@ -190,7 +190,7 @@ test('one sentence by the button, and what becomes of it', async () => {
 
   // Permission that comes after the pupil has left opens nothing for long.
   devices.microphone.waiting = []
-  const opening = toggleMainMic()
+  const opening = mainVoice.toggleMic()
   await settled()
   useNavigation.setState({ module: 'home' })
   devices.microphone.waiting.forEach((grant) => grant())

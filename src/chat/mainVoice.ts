@@ -1,12 +1,9 @@
 /** Talking with the tutor: one sentence by the microphone button, or a live call. */
-import { bridge } from '../bridge'
 import { useNavigation } from '../window/navigation'
 import { storeDataUrls } from '../images/references'
-import { isFillerOnly, matchStopCommand, micUnavailableText, withoutPunctuation } from '../voice/commands'
 import { WAKE_PHRASE } from '../voice/CallSleep'
-import { askTakeover, requestVoice } from '../voice/hold'
-import { Recorder } from '../voice/Recorder'
-import { VoiceCall } from '../voice/VoiceCall'
+import { askTakeover } from '../voice/hold'
+import { VoiceSurface, type Heard } from '../voice/VoiceSurface'
 import { stopRequests, stopTurn } from './chatRequests'
 import { isEcho } from './echo'
 import { lastPhotos, mainSpeaker, READING_HINT, runTurn, useMainChat } from './mainChat'
@@ -37,73 +34,52 @@ import {
   voiceHistory,
   type ChatMessage,
 } from '../conversation/messages'
-import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from '../conversation/sessions'
-
-type Wav = Uint8Array<ArrayBuffer>
-
-const CONNECTED = `${CALL_NOTICE_PREFIX}已接通。直接开口说就行；我在说话时你也可以随时插话。对我说"停"立即终止回答，说"别读了"只关声音。我回答结束满 30 秒没听到你说话就会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。点"终止实时通话"结束。`
-
-export const mainRecorder = new Recorder()
-
-export const mainCall = new VoiceCall(MAIN_CHAT_KEY, mainSpeaker, {
-  onText: (text) => void handleUtterance(text),
-  onUtterance: (wav) => void handleUtterance(wav),
-  onWake: (text) => {
-    epoch++
-    mainSpeaker.speak(text, addNotice('wake', text).id)
-  },
-  onNotice: (text) => {
-    if (text.startsWith(MIC_NOTICE_PREFIX)) addReply(text)
-    else addNotice('wake', text)
-  },
-  onTaken: () => endCall('挂断'),
-})
+import { MAIN_CHAT_KEY, useChatSessions } from '../conversation/sessions'
 
 /** Raised by whatever makes the running turn of a call worthless. */
-let epoch = 0
-/** Raised by every utterance: of two that are being recognised only the newer counts. */
-let utterances = 0
+let turns = 0
 /** Shown in this call, and looked at with all its questions. */
 let callPhotos: string[] = []
 
 const setBusy = (busy: boolean) => useMainChat.setState({ busy })
 
-// One sentence by the button
+export const mainVoice = new VoiceSurface(MAIN_CHAT_KEY, { speaker: mainSpeaker })
+mainVoice.update({
+  get busy() {
+    if (mainVoice.call.off) return useMainChat.getState().busy
+    return mainMessages().some(({ pending, writing }) => pending ?? writing)
+  },
+  get activity() {
+    return mainMessages()
+  },
+  sleep: true,
+  words: {
+    connected: `${CALL_NOTICE_PREFIX}已接通。直接开口说就行；我在说话时你也可以随时插话。对我说"停"立即终止回答，说"别读了"只关声音。我回答结束满 30 秒没听到你说话就会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。点"终止实时通话"结束。`,
+    ended: `${CALL_NOTICE_PREFIX}已结束。需要继续可以随时再接通。`,
+  },
+  confirmTakeover: askTakeover,
+  onHearing: (way) => (way === 'button' ? hearSentence() : hearInCall()),
+  isEcho: (text) => isEcho(text, findMessage(mainSpeaker.speakingId ?? '')?.text),
+  onStopOutput() {
+    turns++
+    if (mainVoice.call.off && useMainChat.getState().busy) stopTurn()
+    else stopRequests()
+  },
+  onNotice(text) {
+    const spoken = text.startsWith(MIC_NOTICE_PREFIX) || text.startsWith(CALL_NOTICE_PREFIX)
+    return (spoken ? addReply(text) : addNotice('wake', text)).id
+  },
+})
 
-/** Raised by every press and by leaving, so that a late permission starts no recording. */
-let presses = 0
-
-export async function toggleMainMic(): Promise<void> {
-  if (mainSpeaker.speakingId) return mainSpeaker.stop()
-  if (!mainCall.off) return
-  const press = ++presses
-  if (mainRecorder.active) {
-    const recording = mainRecorder.stop()
-    giveBack()
-    if (recording) await sendVoiceMessage(recording.wav)
-    return
-  }
-  if (useMainChat.getState().busy) stopTurn()
-  if (!(await requestVoice(MAIN_CHAT_KEY, 'speak', askTakeover, dropRecording))) return
-  if (press !== presses) return giveBack()
-  try {
-    await mainRecorder.start()
-  } catch (error) {
-    giveBack()
-    addReply(micUnavailableText((error as Error).message))
-  }
-}
-
-/** A call, a recording or a reading that goes on keeps the voice. */
-function giveBack(): void {
-  if (!mainRecorder.active && !mainSpeaker.speakingId) getChatSessions().releaseVoice(MAIN_CHAT_KEY, 'speak')
-}
-
-function dropRecording(): void {
-  presses++
-  mainRecorder.cancel()
-  giveBack()
-}
+let unwatch = () => {}
+mainVoice.call.state.subscribe(({ phase }, before) => {
+  if (phase === before.phase) return
+  unwatch()
+  callPhotos = []
+  if (phase !== 'on') return
+  stopRequests()
+  unwatch = useChatSessions.subscribe(() => mainVoice.refresh())
+})
 
 /** The running turn ends soon after it was stopped; nobody waits for it longer than this. */
 const IDLE_WAIT_MS = 5000
@@ -123,162 +99,113 @@ function chatIdle(): Promise<void> {
   })
 }
 
-async function sendVoiceMessage(wav: Wav): Promise<void> {
+function notHeard(question: ChatMessage, reply: ChatMessage, error: unknown): void {
+  patchMessage(question.id, { text: NOT_HEARD_TEXT, interrupted: true })
+  failMessage(reply.id, error)
+}
+
+/** One sentence by the button. It counts in any case: the pupil who has left reads the answer when he comes back. */
+async function hearSentence() {
   await chatIdle()
   mainSpeaker.stop()
   setBusy(true)
   const photos = lastPhotos()
   const question = addPupilMessage(VOICE_PENDING_SLOW_TEXT, { source: 'voice' })
   const reply = addPendingReply(photos.length ? READING_HINT : undefined)
-  let text = ''
-  try {
-    text = (await bridge.transcribeAudio(wav)).trim()
+
+  async function answer({ text, meaning, error }: Heard): Promise<void> {
+    if (error) return notHeard(question, reply, error)
     patchMessage(question.id, { text: text || VOICE_EMPTY_TEXT })
-    if (!text) return settleMessage(reply.id, { text: NOT_HEARD_REPLY })
-    if (isFillerOnly(text)) {
+    if (meaning === 'nothing') return settleMessage(reply.id, { text: NOT_HEARD_REPLY })
+    if (meaning === 'noise') {
       patchMessage(question.id, { interrupted: true })
       return settleMessage(reply.id, { text: VOICE_IGNORED_TEXT, interrupted: true })
     }
-    const command = matchStopCommand(text)
-    if (command) {
+    if (meaning !== 'question') {
       removeMessage(reply.id)
-      if (command === 'stop_output') stopRequests()
-      return mainSpeaker.stop()
+      setBusy(false)
+      return mainVoice.obey(meaning)
     }
     const history = voiceHistory(mainMessages(), question)
-    // A pupil who has left the room reads the answer when he comes back.
     const spoken = useNavigation.getState().module === 'chat'
     await runTurn({ replyId: reply.id, text, history, photos, fresh: false, spoken })
-  } catch (error) {
-    if (!text) patchMessage(question.id, { text: NOT_HEARD_TEXT, interrupted: true })
-    failMessage(reply.id, error)
-  } finally {
-    setBusy(false)
   }
+  return (heard: Heard) =>
+    void answer(heard)
+      .catch((error: unknown) => failMessage(reply.id, error))
+      .finally(() => setBusy(false))
 }
 
-// The live call
-
-let unwatch = () => {}
-
-/** Tells the call what happens around it, which decides when it may doze off. */
-function watchConversation(): void {
-  const tell = () => {
-    const messages = mainMessages()
-    const busy = messages.some(({ pending, writing }) => pending ?? writing)
-    mainCall.update({ sleep: true, busy, activity: messages })
-  }
-  unwatch()
-  unwatch = useChatSessions.subscribe(tell)
-  tell()
-}
-
-export async function toggleMainCall(): Promise<void> {
-  if (!mainCall.off) return endCall('挂断')
-  dropRecording()
-  callPhotos = []
-  if (!(await mainCall.start(askTakeover))) return
-  stopRequests()
-  watchConversation()
-  addReply(CONNECTED)
-}
-
-/** Ends what the call does; `silent` when the pupil has gone elsewhere. */
-export function endCall(reason: string, silent = false): void {
-  const { calling } = mainCall
-  unwatch()
-  mainCall.stop(reason)
-  epoch++
-  callPhotos = []
-  if (!calling) return
-  stopRequests()
-  if (!silent) addReply(`${CALL_NOTICE_PREFIX}已结束。需要继续可以随时再接通。`)
-}
-
-/** Hands over the photos of the input bar at once, and asks what to do with them. */
-export async function sendImagesOnly(): Promise<void> {
-  const { attachments } = useMainChat.getState()
-  if (!mainCall.calling || !attachments.length) return
-  mainCall.sleep.wake('手动发送图片')
-  const turn = ++epoch
-  mainSpeaker.stop()
-  useMainChat.setState({ attachments: [] })
-  const images = await storeDataUrls(attachments)
-  addPupilMessage('', { images, source: 'text' })
-  const receipt = addNotice('receipt', RECEIPT_REPLY)
-  if (!mainCall.calling) return
-  callPhotos = images
-  if (turn === epoch) mainSpeaker.speak(RECEIPT_REPLY, receipt.id)
-}
-
-/** One utterance: its text from live recognition, or a recording that is still to be recognised. */
-async function handleUtterance(said: Wav | string): Promise<void> {
-  const utterance = ++utterances
-  let turn = epoch
-  const stale = () => utterance !== utterances || turn !== epoch
+/** One utterance of the live call. */
+function hearInCall() {
+  const begun = turns
   const question = addPupilMessage(VOICE_PENDING_TEXT, { source: 'voice' })
   const reply = addPendingReply()
-  let text = ''
-  const abandon = () => {
-    patchMessage(question.id, text ? { text } : { text: VOICE_EMPTY_TEXT, interrupted: true })
-    markInterrupted(reply.id)
-  }
-  const drop = () => {
-    patchMessage(question.id, { text: text || VOICE_EMPTY_TEXT, interrupted: true })
-    removeMessage(reply.id)
-  }
-  try {
-    text = (typeof said === 'string' ? said : await bridge.transcribeAudio(said)).trim()
-    if (stale()) return abandon()
-    const speaking = mainSpeaker.speakingId
-    if (!text) {
-      drop()
-      if (!speaking) addNotice('asr-empty', NOT_HEARD_TEXT)
-      return
+
+  async function answer({ text, meaning, error, late }: Heard): Promise<void> {
+    const shown: Partial<ChatMessage> = text ? { text } : { text: VOICE_EMPTY_TEXT, interrupted: true }
+    if (late || begun !== turns) {
+      patchMessage(question.id, shown)
+      return markInterrupted(reply.id)
     }
-    const command = matchStopCommand(text)
-    // What comes in during a reading may be the reading itself, or a scrap of noise.
-    const noise =
-      speaking && (isEcho(text, findMessage(speaking)?.text) || withoutPunctuation(text).length <= 3)
-    if (!command && (noise || isFillerOnly(text))) return drop()
-    if (command) {
-      patchMessage(question.id, { text })
+    if (error) return notHeard(question, reply, error)
+    if (meaning !== 'question') {
+      patchMessage(question.id, meaning === 'noise' ? { text, interrupted: true } : shown)
       removeMessage(reply.id)
-      if (command === 'stop_output') {
-        epoch++
-        stopRequests()
-      }
-      return mainSpeaker.stop()
+      if (meaning === 'nothing')
+        return void (mainSpeaker.speakingId || addNotice('asr-empty', NOT_HEARD_TEXT))
+      return meaning === 'noise' ? undefined : mainVoice.obey(meaning)
     }
 
-    turn = ++epoch
+    const turn = ++turns
     mainSpeaker.stop()
     const { attachments } = useMainChat.getState()
     useMainChat.setState({ attachments: [] })
     const images = await storeDataUrls(attachments)
     if (images.length) callPhotos = images
     patchMessage(question.id, { text, ...(images.length && { images }) })
-    if (turn !== epoch) return abandon()
+    if (turn !== turns) return markInterrupted(reply.id)
     const photos = callPhotos
     if (photos.length) patchMessage(reply.id, { hint: READING_HINT })
     const history = voiceHistory(mainMessages(), question)
-    await runTurn({ replyId: reply.id, text, history, photos, fresh: images.length > 0, spoken: true })
-    if (turn !== epoch) markInterrupted(reply.id)
-  } catch (error) {
-    if (turn !== epoch) return abandon()
-    if (!text) patchMessage(question.id, { text: NOT_HEARD_TEXT, interrupted: true })
-    failMessage(reply.id, error)
+    try {
+      await runTurn({ replyId: reply.id, text, history, photos, fresh: images.length > 0, spoken: true })
+    } catch (error) {
+      if (turn === turns) return failMessage(reply.id, error)
+    }
+    if (turn !== turns) markInterrupted(reply.id)
   }
+  return (heard: Heard) => void answer(heard)
+}
+
+/** Hands over the photos of the input bar at once, and asks what to do with them. */
+export async function sendImagesOnly(): Promise<void> {
+  const { attachments } = useMainChat.getState()
+  const { call } = mainVoice
+  if (!call.calling || !attachments.length) return
+  call.sleep.wake('手动发送图片')
+  const turn = ++turns
+  mainSpeaker.stop()
+  useMainChat.setState({ attachments: [] })
+  const images = await storeDataUrls(attachments)
+  addPupilMessage('', { images, source: 'text' })
+  const receipt = addNotice('receipt', RECEIPT_REPLY)
+  if (!call.calling) return
+  callPhotos = images
+  if (turn === turns) mainSpeaker.speak(RECEIPT_REPLY, receipt.id)
 }
 
 /** The speaker button of a reply. */
 export const toggleSpeakMessage = (message: ChatMessage): void =>
-  void mainSpeaker.toggle(displayedText(message), message.id, askTakeover)
+  void mainVoice.toggleSpeak(displayedText(message), message.id)
 
+/** Nothing is said about a call that ends because its room is left. */
 function leaveRoom(): void {
-  endCall('切走对话页', true)
-  dropRecording()
-  mainSpeaker.stop()
+  if (mainVoice.call.calling) {
+    turns++
+    stopRequests()
+  }
+  mainVoice.stopAll()
 }
 
 /** Whoever leaves the room leaves no microphone on. */

@@ -11,7 +11,7 @@ import { isDataUrl, storeDataUrls } from '../images/references'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import type { OpenMicrophone } from '../voice/microphone'
 import type { Speaker } from '../voice/Speaker'
-import { VoiceCall } from '../voice/VoiceCall'
+import { VoiceSurface } from '../voice/VoiceSurface'
 import { parsePlannedMinutes } from './plannedMinutes'
 import type { CompanionRecords } from './records'
 import { COACH_OPENING_LINE } from './rules'
@@ -24,8 +24,6 @@ const NOTHING = {
   messages: [] as readonly ChatMessage[],
   asking: false,
   askError: undefined as string | undefined,
-  /** How many utterances are being recognised. */
-  recognizing: 0,
 }
 
 let made = 0
@@ -52,7 +50,7 @@ interface Asked {
 
 export class CoachTalk {
   readonly state = createStore(() => NOTHING)
-  readonly call: VoiceCall
+  readonly voice: VoiceSurface
   /** Photos that wait in a drawer and go along with the next thing said. */
   pendingImages: readonly string[] = []
   /** The assignment of the session, as it is by now; none without a session of the coach. */
@@ -69,26 +67,36 @@ export class CoachTalk {
     readonly speaker: Speaker,
     microphone?: OpenMicrophone,
   ) {
-    this.call = new VoiceCall(
-      'companion',
-      speaker,
-      {
-        onText: (text) => void this.say(text),
-        onUtterance: (wav) => void this.#recognise(wav),
-        onSpeechStart: () => {
-          if (!this.call.stream.shouldBypassVad()) this.#turn++
-        },
-        onWake: (text) => {
-          this.#turn++
-          showToast(text)
-          speaker.speak(text, companionId('wake-'))
-        },
-        onNotice: (text) => showToast(text.replace(MIC_NOTICE_PREFIX, '麦克风没打开')),
-        onTaken: () => this.hangUp(),
+    this.voice = new VoiceSurface('companion', { speaker, open: microphone })
+    const { state } = this
+    this.voice.update({
+      get busy() {
+        return state.getState().asking
       },
-      microphone,
-    )
-    this.state.subscribe(() => this.#tellCall())
+      get activity() {
+        return state.getState().messages
+      },
+      sleep: true,
+      // The session itself says that it listens.
+      words: { connected: '', ended: '' },
+      // The pupil asked for the call, so one elsewhere on the page ends without a question.
+      confirmTakeover: () => Promise.resolve(true),
+      onHearing: () => {
+        const assignment = this.#assignment
+        // The coach takes every word as it is.
+        return ({ text }) => {
+          if (text && assignment && assignment === this.#assignment) void this.say(text)
+        }
+      },
+      onSpeechStart: () => {
+        if (!this.voice.call.stream.shouldBypassVad()) this.#turn++
+      },
+      onNotice: (text) => {
+        showToast(text.replace(MIC_NOTICE_PREFIX, '麦克风没打开'))
+        return companionId('wake-')
+      },
+    })
+    state.subscribe(() => this.voice.refresh())
   }
 
   begin(assignment: () => Assignment): void {
@@ -106,8 +114,8 @@ export class CoachTalk {
   end(): void {
     this.stopAsk()
     this.#reset()
-    this.state.setState({ asking: false, recognizing: 0 })
-    this.call.stop('停止做作业')
+    this.state.setState({ asking: false })
+    this.voice.stopAll()
   }
 
   #reset(): void {
@@ -118,13 +126,9 @@ export class CoachTalk {
     this.pendingImages = []
   }
 
-  /** Opens the call. The pupil asked for it, so a call elsewhere on the page ends without a question. */
-  pickUp(): void {
-    if (this.#assignment) void this.call.start(() => Promise.resolve(true))
-  }
-
-  hangUp(): void {
-    this.call.stop('终止通话')
+  /** Opens the call, or ends it. */
+  toggleCall(): void {
+    if (this.#assignment) void this.voice.toggleCall()
   }
 
   /** The running question fails, which takes its bubble away and says why. */
@@ -134,7 +138,7 @@ export class CoachTalk {
 
   /** The pupil's turn. Photos count for all questions after them, until he shows others. */
   async say(said: string, given?: readonly string[]): Promise<void> {
-    this.call.sleep.wake('界面发言')
+    this.voice.call.sleep.wake('界面发言')
     const text = said.trim()
     const shown = given?.length ? given : this.pendingImages
     const fresh = shown.length > 0
@@ -202,7 +206,7 @@ export class CoachTalk {
       if (newest()) this.#patch(replyId, { text: whole })
       if (!newest() || turn !== this.#turn || !whole.trim()) return
       this.#store(assignment, { id: replyId, role: 'ai', text: whole, at: Date.now() })
-      if (this.call.calling) this.speaker.speak(whole, replyId)
+      if (this.voice.call.calling) this.speaker.speak(whole, replyId)
     } catch (error) {
       if (!newest()) return
       const askError = errorText(error)
@@ -217,17 +221,6 @@ export class CoachTalk {
         this.state.setState({ asking: false })
       }
     }
-  }
-
-  async #recognise(wav: Uint8Array<ArrayBuffer>): Promise<void> {
-    const assignment = this.#assignment
-    const count = (by: number) =>
-      this.state.setState(({ recognizing }) => ({ recognizing: recognizing + by }))
-    count(1)
-    const text = await bridge.transcribeAudio(wav).catch(() => '')
-    if (!assignment || this.#assignment !== assignment) return
-    count(-1)
-    if (text.trim()) await this.say(text)
   }
 
   #history(): Asked['history'] {
@@ -265,11 +258,5 @@ export class CoachTalk {
     this.state.setState(({ messages }) => ({
       messages: messages.filter(({ id, text }) => id !== replyId || text.trim()),
     }))
-  }
-
-  /** Tells the call what happens around it, which decides when it may doze off. */
-  #tellCall(): void {
-    const { asking, recognizing, messages } = this.state.getState()
-    this.call.update({ sleep: true, busy: asking || recognizing > 0, activity: messages })
   }
 }

@@ -139,7 +139,7 @@ export class Companion {
     })
     if (mode === 'coach') {
       this.talk.begin(assignment)
-      this.talk.pickUp()
+      this.talk.toggleCall()
     }
     this.speaker.speak(mode === 'coach' ? COACH_OPENING_LINE : COMPANION_START_LINE, companionId('start-'))
   }
@@ -224,7 +224,7 @@ export class Companion {
 
   #tellProgress({ at, progress }: CompanionShot): void {
     // An explanation isn't cut off for it; the photo shows it too.
-    if (!this.talk.call.calling || this.speaker.speakingId) return
+    if (!this.talk.voice.call.calling || this.speaker.speakingId) return
     this.speaker.speak(`${hoursMinutes(new Date(at))}分你做到了${progress}`, companionId('prog-'))
   }
 }

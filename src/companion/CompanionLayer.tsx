@@ -1,5 +1,4 @@
 import { lazy, Suspense } from 'react'
-import { useStore } from 'zustand'
 import { LiveCaption } from '../voice/LiveCaption'
 import styles from './CompanionLayer.module.css'
 import { CompanionMask } from './CompanionMask'
@@ -25,21 +24,13 @@ export function CompanionLayer() {
           <WorkAlongStage assignment={assignment} />
         </Suspense>
       )}
-      {mode === 'coach' && <Caption />}
+      {mode === 'coach' && (
+        <LiveCaption
+          call={companion.talk.voice.call}
+          act="companion-stream-caption"
+          className={styles.caption}
+        />
+      )}
     </>
-  )
-}
-
-function Caption() {
-  const { call } = companion.talk
-  const talking = useStore(call.state, ({ phase }) => phase === 'on')
-  const sleeping = useStore(call.sleep.state, (state) => state.sleeping)
-  return (
-    <LiveCaption
-      stream={call.stream}
-      show={talking && !sleeping}
-      act="companion-stream-caption"
-      className={styles.caption}
-    />
   )
 }

@@ -41,11 +41,12 @@ export function useCompanionTalk(assignmentId: string): Talk | undefined {
 /** The coach's conversation as a drawer shows it. */
 export function useCoachTalk(): Talk {
   const { talk, speaker } = companion
-  const { messages, asking, askError, recognizing } = useStore(talk.state)
+  const { messages, asking, askError } = useStore(talk.state)
+  const recognizing = useStore(talk.voice.state, (state) => state.recognizing > 0)
   const { speakingId, isPlaying } = useStore(speaker.state)
-  const active = useStore(talk.call.state, ({ phase }) => phase !== 'off')
-  const hearing = useStore(talk.call.vad.state, ({ userSpeaking }) => userSpeaking)
-  const sleeping = useStore(talk.call.sleep.state, (state) => state.sleeping)
+  const active = useStore(talk.voice.call.state, ({ phase }) => phase !== 'off')
+  const hearing = useStore(talk.voice.call.vad.state, ({ userSpeaking }) => userSpeaking)
+  const sleeping = useStore(talk.voice.call.sleep.state, (state) => state.sleeping)
   const assignment = useRunningAssignment()
   const minutes = useStore(companion.state, ({ now }) => companionElapsedMinutes(assignment?.companion, now))
   const material = useMemo(
@@ -53,7 +54,7 @@ export function useCoachTalk(): Talk {
     [assignment, minutes],
   )
   const phase = companionVoiceState({
-    recognizing: recognizing > 0,
+    recognizing,
     hearing,
     speaking: isPlaying || !!speakingId?.startsWith('cmp-'),
     asking,
@@ -73,9 +74,9 @@ export function useCoachTalk(): Talk {
     callPhase: active && !sleeping ? { key: phase, label: COMPANION_VOICE_STATE_TEXTS[phase] } : undefined,
     companionCall: {
       active,
-      onToggle: () => (active ? talk.hangUp() : talk.pickUp()),
+      onToggle: () => talk.toggleCall(),
       userSpeaking: hearing,
-      recognizing: recognizing > 0,
+      recognizing,
       sleeping,
       speakingId,
       onSpeak: ({ text, id }) => void speaker.toggle(text, id),

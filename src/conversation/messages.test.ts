@@ -123,6 +123,11 @@ test('a failed request is worded for the pupil', () => {
     [{ message: 'HTTP 402 Payment' }, broke],
     [new Error('HTTP 4021'), other('HTTP 4021')],
     [new Error('HTTP 503 {"error":{"code":"x"}}'), other('服务正忙，请过一会儿再试（HTTP 503）')],
+    [new Error('语音识别连接失败：Unexpected server response: 401'), badKey],
+    [
+      new Error('流式识别连接失败：Unexpected server response: 403'),
+      other('服务没有接受这次提问（HTTP 403）'),
+    ],
     [new Error('语音合成 HTTP 503 busy'), other('服务正忙，请过一会儿再试（HTTP 503）')],
     [new Error('HTTP 400 {"error":{"message":"y"}}'), other('服务没有接受这次提问（HTTP 400）')],
     [new Error('insufficient_quota'), broke],

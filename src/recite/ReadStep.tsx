@@ -56,7 +56,7 @@ function ReadRail({ recitation, assignmentId }: { recitation: Recitation; assign
   const { reading } = recitation
   const passed = useStore(recitation.state, (state) => state.passed)
   const { listening, tape, notice, used } = useStore(reading.state)
-  const { surface, calling } = useVoiceSurface(`recite-ai:${assignmentId}`, {
+  const { surface } = useVoiceSurface(`recite-ai:${assignmentId}`, {
     streamMode: 'live',
     confirmTakeover: askTakeover,
     onUtterance: reading.hear,
@@ -97,12 +97,7 @@ function ReadRail({ recitation, assignmentId }: { recitation: Recitation; assign
       {used && (
         <div className={styles.heard}>
           {notice && <Note data-act="recite-read-notice">{notice}</Note>}
-          <LiveCaption
-            stream={surface.call.stream}
-            show={calling}
-            act="recite-stream-caption"
-            className={styles.caption}
-          />
+          <LiveCaption call={surface.call} act="recite-stream-caption" className={styles.caption} />
           <ReadTape act="recite-read-tape" text={tape} className={styles.tape} />
         </div>
       )}

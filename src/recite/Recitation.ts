@@ -3,7 +3,6 @@ import { createStore } from 'zustand'
 import type { HintSpan, ReciteLog, ReciteScript } from '../../common/records/assignment'
 import { countSpokenChars, readAloudFeedback, scoreReadAloud } from '../assignment/readAloud'
 import { bridge, canUse } from '../bridge'
-import { isCallNotice } from '../voice/commands'
 import { ReadingListener } from '../voice/ReadingListener'
 import { SpokenEditing } from '../voice/SpokenEditing'
 import { normalizeReciteText, type MaskMode, type Span } from './clauses'
@@ -60,7 +59,6 @@ export class Recitation {
       text: () => this.#now.draft ?? '',
       write: (text) => this.write(text),
       unchanged: '稿子没动。',
-      keeps: (notice) => !isCallNotice(notice),
     })
   }
 

@@ -193,3 +193,10 @@ it('puts an edited photo where the old one is by now, and says when it was not s
   await form.replacePhoto(0, Promise.reject(new Error('编辑后没存住')))
   expect(form.state.getState()).toMatchObject({ photos: ['2b', '3'], error: '编辑后没存住' })
 })
+
+it('writes down why the voice hears nothing, and not that a call began', () => {
+  const { editing } = new Registration('', 'ai')
+  editing.heard('📞 实时通话已接通。直接开口说就行。')
+  editing.heard('🎤 我还听不见你说话：没有填「语音 API Key」。')
+  expect(editing.state.getState().tape.map(({ text }) => text)).toEqual([expect.stringContaining('听不见')])
+})

@@ -13,8 +13,6 @@ export type Way = 'photo' | 'ai'
 type Field = 'subject' | 'title' | 'type'
 
 const NOTHING = '请先上传作业照片，或到「方式2：让AI生成作业内容」写好作业内容。'
-/** What the voice says about itself that the pupil must see to go on. */
-const VOICE_TROUBLE = /没听清|打不开|失败|占用|听不见/
 
 export class Registration {
   readonly state
@@ -26,7 +24,6 @@ export class Registration {
       this.#nameByContent(instruction)
     },
     unchanged: '作业内容没动。',
-    keeps: (notice) => VOICE_TROUBLE.test(notice),
   })
 
   readonly #touched = new Set<Field>()

@@ -41,7 +41,7 @@ function Reading(props: ReadAloudFloatProps) {
   }
   const [run] = useState(() => new ReadAloudRun(reading, { text: initialText, chars: initialChars }))
   useLayoutEffect(() => run.update(reading))
-  const { surface, calling } = useVoiceSurface(`read-aloud:${assignmentId}:${pane}:${act}`, {
+  const { surface } = useVoiceSurface(`read-aloud:${assignmentId}:${pane}:${act}`, {
     streamMode: 'live',
     confirmTakeover: askTakeover,
     onUtterance: run.listener.hear,
@@ -98,12 +98,7 @@ function Reading(props: ReadAloudFloatProps) {
             ⭐
           </span>
         )}
-        <LiveCaption
-          stream={surface.call.stream}
-          show={calling}
-          act={`${act}-stream-caption`}
-          className={styles.caption}
-        />
+        <LiveCaption call={surface.call} act={`${act}-stream-caption`} className={styles.caption} />
         <ReadTape act={`${act}-tape`} text={tape} />
         <p data-act={`${act}-stat`} className={styles.count}>
           已朗读{total}字

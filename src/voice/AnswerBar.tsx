@@ -31,10 +31,10 @@ export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: 
   const other = typing ? '也可以打字。' : (otherWay ?? '')
   const noCall = voiceLocked
     ? `麦克风正被另一处的通话用着。${typing ? '可以打字回答，或者' : ''}先关上这里，结束那边再来。`
-    : notice || `通话没有接通。可以按「说一句」来回答，${other}`
+    : (notice || '通话没有接通。可以按「说一句」来回答，') + other
   return (
     <footer className={styles.foot}>
-      <LiveCaption stream={surface.call.stream} show={calling} act="quiz-stream-caption" />
+      <LiveCaption call={surface.call} inviting={!!wait} act="quiz-stream-caption" />
       {wait && !calling && (
         <>
           {!recording && <Note>{noCall}</Note>}

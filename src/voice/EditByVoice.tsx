@@ -84,7 +84,7 @@ export function EditByVoice(props: EditByVoiceProps) {
           )}
         </div>
       </div>
-      <LiveCaption stream={surface.call.stream} show={calling} act={`${prefix}-stream-caption`} />
+      <LiveCaption call={surface.call} inviting={false} act={`${prefix}-stream-caption`} />
       <Tape act={tapeAct} turns={tape} hint={hint} />
     </section>
   )

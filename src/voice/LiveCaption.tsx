@@ -1,23 +1,25 @@
 import { useStore } from 'zustand'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
-import type { StreamAsr } from './StreamAsr'
 import styles from './LiveCaption.module.css'
+import type { VoiceCall } from './VoiceCall'
 
 type LiveCaptionProps = {
-  /** `surface.call.stream` of a voice surface. */
-  stream: StreamAsr
-  show: boolean
+  call: VoiceCall
+  /** False where the screen says by itself that it is listening, or that it isn't the pupil's turn. */
+  inviting?: boolean
   act?: string
   className?: string
 }
 
-/** The pupil's words while he speaks them. */
-export function LiveCaption({ stream, show, act = 'stream-caption', className }: LiveCaptionProps) {
-  const { caption, degraded } = useStore(stream.state)
-  if (!show || degraded) return null
+/** The pupil's words while he speaks them in a call; in between, that it is his turn. */
+export function LiveCaption({ call, inviting = true, act = 'stream-caption', className }: LiveCaptionProps) {
+  const { phase, quiet } = useStore(call.state)
+  const sleeping = useStore(call.sleep.state, (state) => state.sleeping)
+  const { caption, degraded } = useStore(call.stream.state)
   const { committed, preview } = caption
   const text = committed !== '' || preview !== ''
+  if (phase !== 'on' || sleeping || degraded || !(text || (inviting && quiet))) return null
   return (
     <div role="status" data-act={act} data-text={text ? '1' : '0'} className={cx(styles.caption, className)}>
       <span className={styles.dot} aria-hidden />
@@ -26,7 +28,7 @@ export function LiveCaption({ stream, show, act = 'stream-caption', className }:
         {preview && <span className={styles.preview}>{preview}</span>}
       </span>
       {text && (
-        <Button look="plain" size="s" data-act={`${act}-send`} onClick={() => void stream.commitNow()}>
+        <Button look="plain" size="s" data-act={`${act}-send`} onClick={() => void call.stream.commitNow()}>
           说完了
         </Button>
       )}

@@ -29,6 +29,8 @@ export class Speaker {
     speakingId: null,
     isPlaying: false,
   }))
+  /** Gets why a sentence can't be heard; the next one is tried all the same. */
+  onFailure: (error: unknown) => void = () => {}
   #stream: Stream | undefined
   #clip: Clip | undefined
   #volume = 1
@@ -161,6 +163,7 @@ export class Speaker {
     if (!sentence || stream.next) return
     stream.next = bridge.synthesizeSpeech(sentence).catch((error: unknown) => {
       console.warn('TTS 合成失败（跳过该句）：', error)
+      this.onFailure(error)
       return undefined
     })
   }

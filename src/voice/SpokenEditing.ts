@@ -2,6 +2,7 @@
 import { createStore } from 'zustand'
 import { bridge, canUse, plainMessage } from '../bridge'
 import { jobErrorText } from '../window/requestError'
+import { isCallNotice } from './commands'
 import { appendVoiceTurn, type VoiceTurn } from './voiceEdit'
 
 interface EditedText {
@@ -9,8 +10,6 @@ interface EditedText {
   write: (text: string, instruction: string) => void
   /** Ends the sentence that tells of a failure. */
   unchanged: string
-  /** Which of the notices that the voice gives stay among the lines. */
-  keeps: (notice: string) => boolean
 }
 
 type Turn = { role: 'user' | 'assistant'; text: string }
@@ -30,7 +29,8 @@ export class SpokenEditing {
 
   heard(notice: string): void {
     this.state.setState({ notice })
-    if (this.edited.keeps(notice)) this.#tell('ai', notice)
+    // The button says by itself whether a call is on; of everything else the pupil must know to go on.
+    if (!isCallNotice(notice)) this.#tell('ai', notice)
   }
 
   beginCall(): void {

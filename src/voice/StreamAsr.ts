@@ -15,6 +15,8 @@ interface StreamAsrHandlers {
   onCommit(text: string): void
   /** Text as it becomes definite. */
   onPartial?(delta: string): void
+  /** No connection was to be had. */
+  onRefused?(error: unknown): void
 }
 
 /** One turn; whoever comes back from a wait and finds another one in its place gives up. */
@@ -131,8 +133,10 @@ export class StreamAsr {
   async #connect(turn: Turn): Promise<void> {
     try {
       await bridge.asrStreamStart(turn.id)
-    } catch {
-      if (turn === this.#turn) this.#degrade()
+    } catch (error) {
+      if (turn !== this.#turn) return
+      this.#degrade()
+      this.handlers.onRefused?.(error)
       return
     }
     if (turn !== this.#turn) {

@@ -8,6 +8,7 @@ import { frameRms } from './audio'
 import { CallSleep } from './CallSleep'
 import { CallVad } from './CallVad'
 import { micUnavailableText } from './commands'
+import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import { describeMicError, type OpenMicrophone } from './microphone'
 import type { Speaker } from './Speaker'
@@ -25,6 +26,8 @@ interface CallHost {
   /** The wake phrase was heard; `text` is what to answer. */
   onWake(text: string): void
   onNotice(text: string): void
+  /** The speech service lets nobody be heard. */
+  onRefused(error: unknown): void
   /** The call can't go on, as when another host gets the voice: end it as its button does. */
   onTaken(): void
 }
@@ -42,7 +45,8 @@ interface CallSurroundings {
 type Phase = 'off' | 'starting' | 'on'
 
 export class VoiceCall {
-  readonly state = createStore<{ phase: Phase }>(() => ({ phase: 'off' }))
+  /** `quiet` while it is the pupil's turn: the host neither speaks nor thinks. */
+  readonly state = createStore(() => ({ phase: 'off' as Phase, quiet: true }))
   readonly vad: CallVad
   readonly stream: StreamAsr
   readonly sleep: CallSleep
@@ -63,6 +67,10 @@ export class VoiceCall {
     this.stream = new StreamAsr(`${key}:stream`, {
       onCommit: (text) => host.onText(text),
       onPartial: (delta) => host.onPartial?.(delta),
+      // Without a live line each utterance is recorded, unless that is refused as well.
+      onRefused: (error) => {
+        if (isRefusal(error)) host.onRefused(error)
+      },
     })
     this.sleep = new CallSleep({
       onWake: (text) => host.onWake(text),
@@ -95,6 +103,12 @@ export class VoiceCall {
     const current = () => start === this.#starts
     this.state.setState({ phase: 'starting' })
     stopAllSpeakers()
+    const problem = missingKey()
+    if (problem) {
+      this.stop()
+      this.host.onNotice(problem)
+      return false
+    }
     try {
       const granted = await requestVoice(this.key, 'call', ask, () => this.host.onTaken())
       // The pupil hung up before he answered: what he then granted goes back.
@@ -162,11 +176,9 @@ export class VoiceCall {
     if (isPlaying !== this.#aiSpeaking) this.vad.setAiSpeaking(isPlaying)
     this.#aiSpeaking = isPlaying
     this.vad.setOutputActive(!!speakingId)
-    this.sleep.update({
-      active: this.calling && sleep,
-      idle: !busy && !isPlaying && !speakingId,
-      activity,
-    })
+    const quiet = !busy && !isPlaying && !speakingId
+    if (quiet !== this.state.getState().quiet) this.state.setState({ quiet })
+    this.sleep.update({ active: this.calling && sleep, idle: quiet, activity })
   }
 }
 

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AppSettings } from '../../common/records/settings'
 import { fakeBridge } from '../bridge'
 import { getChatSessions } from '../conversation/sessions'
+import { applySettings } from '../window/settings'
 import { isFillerOnly, matchStopCommand, micUnavailableText } from './commands'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from './fakeDevices'
 import { voiceHolderLabel } from './hold'
@@ -29,7 +31,7 @@ function host(key: string, options: Partial<VoiceSurfaceOptions> = {}) {
   surface.update({
     onUtterance: (text) => events.push(text),
     onStopOutput: () => events.push('[stop]'),
-    onNotice: (text) => events.push(text.slice(0, 11)),
+    onNotice: (text) => void events.push(text.slice(0, 11)),
     ...options,
   })
   const wait = (ms: number) => void vi.advanceTimersByTime(ms)
@@ -143,6 +145,56 @@ test('hanging up while the question is open or the microphone still opens leaves
   second.microphone.waiting.forEach((grant) => grant())
   await opening
   expect([second.microphone.live, holder(), second.events]).toEqual([0, null, []])
+})
+
+const REFUSED = new Error('语音识别连接失败：Unexpected server response: 401')
+
+test.each([
+  ['live recognition', { asrStreamStart: () => Promise.reject(REFUSED) }],
+  ['recognition', { transcribeAudio: () => Promise.reject(REFUSED) }],
+  ['synthesis', { synthesizeSpeech: () => Promise.reject(new Error('语音合成 HTTP 401 invalid api key')) }],
+])('a call that nobody can be heard in ends at once, as when %s is refused', async (_, refusing) => {
+  fakeBridge({ transcribeAudio: heard, synthesizeSpeech: soundOf, ...refusing })
+  const told: string[] = []
+  const { surface, microphone, wait } = host('kb:1', { onNotice: (text) => void told.push(text) })
+  await surface.toggleCall()
+  surface.speaker.speak('说说这份作业做得怎么样。', 'm1')
+  microphone.hear(0.1, 8, wait)
+  microphone.hear(0, 8, wait)
+  await settled()
+  expect([surface.call.calling, microphone.live, holder()]).toEqual([false, 0, null])
+  expect(told.at(-1)).toContain('API Key 无效')
+})
+
+test('one sentence may fail in a call, a second one in a row ends it', async () => {
+  const { surface, microphone, events, wait, say } = host('kb:1')
+  await surface.toggleCall()
+  const fail = async () => {
+    heard.mockRejectedValueOnce(new Error('语音识别失败（55）：忙'))
+    microphone.hear(0.1, 8, wait)
+    microphone.hear(0, 8, wait)
+    await settled()
+  }
+  await fail()
+  await say('第三题怎么做')
+  await fail()
+  expect([surface.call.calling, events.slice(1)]).toEqual([true, ['第三题怎么做']])
+  await fail()
+  expect([surface.call.calling, events.at(-1)]).toEqual([false, expect.stringContaining('语音识别失败')])
+})
+
+test('without a key for speech no microphone opens, and the reason is told', async () => {
+  applySettings({ voiceApiKey: ' ' } as AppSettings)
+  const { surface, microphone, events } = host('kb:1')
+  await surface.toggleCall()
+  await surface.toggleMic()
+  expect([microphone.opened, holder(), surface.call.off, events]).toEqual([
+    0,
+    null,
+    true,
+    ['🎤 我还听不见你说话', '🎤 我还听不见你说话'],
+  ])
+  applySettings({ voiceApiKey: '••••' } as AppSettings)
 })
 
 test('a microphone that is pulled out ends the call and says so', async () => {

@@ -1,50 +1,78 @@
 /** Everything a screen needs to be talked to: one sentence by a button, a live call, and replies read aloud. */
 import { createStore } from 'zustand'
 import { bridge } from '../bridge'
-import { NOT_HEARD_TEXT } from '../conversation/messages'
-import { requestErrorText } from '../window/requestError'
+import { CALL_NOTICE_PREFIX, NOT_HEARD_TEXT } from '../conversation/messages'
 import { getChatSessions } from '../conversation/sessions'
-import { isFillerOnly, matchStopCommand, micUnavailableText, withoutPunctuation } from './commands'
-import { requestVoice, type Ask } from './hold'
+import { requestErrorText } from '../window/requestError'
+import { WAKE_PHRASE } from './CallSleep'
 import type { PlayClip } from './clip'
+import {
+  isFillerOnly,
+  matchStopCommand,
+  micUnavailableText,
+  withoutPunctuation,
+  type StopCommand,
+} from './commands'
+import { isRefusal, missingKey } from './hearing'
+import { requestVoice, type Ask } from './hold'
 import type { OpenMicrophone } from './microphone'
 import { Recorder } from './Recorder'
 import { Speaker } from './Speaker'
 import { stopAllSpeakers } from './speaking'
 import { VoiceCall } from './VoiceCall'
-import { WAKE_PHRASE } from './CallSleep'
+
+type Wav = Uint8Array<ArrayBuffer>
+
+/** What the pupil was heard to say. */
+export interface Heard {
+  /** Trimmed; empty when nothing was understood. */
+  text: string
+  /** What it is to somebody who is being talked to. */
+  meaning: 'question' | 'noise' | 'nothing' | StopCommand
+  /** Why it could not be recognised. */
+  error?: unknown
+  /** A newer utterance, or the end of the talk, has made it worthless. */
+  late: boolean
+}
+
+type Follow = (heard: Heard) => void
 
 export interface VoiceSurfaceOptions {
   /** The host is answering. */
   busy?: boolean
-  onUtterance(text: string): void
+  /** Whatever changes with the conversation. */
+  activity?: unknown
+  onUtterance?(text: string): void
+  /**
+   * An utterance is about to be recognised, for a host that shows it from then on: what this answers gets whatever was
+   * heard, in place of `onUtterance` and of every command and notice.
+   */
+  onHearing?(way: 'button' | 'call'): Follow | Promise<Follow>
+  /** Whether a text is what the speaker is saying right now. */
+  isEcho?(text: string): boolean
   /** Ends the host's running answer. */
   onStopOutput?(): void
-  onNotice?(text: string): void
+  /** May answer the id under which the host shows the text, for when it is read aloud. */
+  onNotice?(text: string): string | void
   onSpeechStart?(): void
   /** Without it the host never takes the voice from another. */
   confirmTakeover?: Ask
   /** A call of this host dozes off when nobody speaks. */
   sleep?: boolean
+  /** What is said when a call begins and ends; empty for nothing. */
+  words?: { connected: string; ended: string }
   /** `live` hands over text as it becomes definite, else each turn comes whole. */
   streamMode?: 'live' | 'turn'
   /** Takes what live recognition heard as it is, without looking for commands in it. */
   onStreamText?(text: string): void
 }
 
-const CONNECTED =
-  '📞 实时通话已接通。直接开口说就行；我回答的时候你也可以插话。说"停"立刻终止回答，说"别读了"只关声音。'
+const CONNECTED = `${CALL_NOTICE_PREFIX}已接通。直接开口说就行；我回答的时候你也可以插话。说"停"立刻终止回答，说"别读了"只关声音。`
 const CONNECTED_SLEEP = `回答结束满 30 秒没听到你说话我会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。`
+const ENDED = `${CALL_NOTICE_PREFIX}已结束。`
 
-/** A missing key is told, since no sentence will ever be heard; any other failure may be gone with the next one. */
-async function transcribe(wav: Uint8Array<ArrayBuffer>): Promise<{ text?: string; problem?: string }> {
-  try {
-    return { text: await bridge.transcribeAudio(wav) }
-  } catch (error) {
-    const problem = requestErrorText(error)
-    return problem.includes('API Key') ? { problem } : {}
-  }
-}
+/** One failure may be gone with the next sentence; so many in a row are no accident. */
+const FAILURE_LIMIT = 2
 
 export class VoiceSurface {
   /** How many recordings are being recognised. */
@@ -52,18 +80,27 @@ export class VoiceSurface {
   readonly speaker: Speaker
   readonly recorder: Recorder
   readonly call: VoiceCall
-  #options: VoiceSurfaceOptions = { onUtterance: () => {} }
+  #options: VoiceSurfaceOptions = {}
   /** Raised by whatever makes a running recognition worthless. */
   #epoch = 0
+  /** Utterances of the call that could not be recognised, in a row. */
+  #failures = 0
 
   constructor(
     readonly key: string,
-    devices: { open?: OpenMicrophone; play?: PlayClip } = {},
+    devices: { open?: OpenMicrophone; play?: PlayClip; speaker?: Speaker } = {},
   ) {
-    this.speaker = new Speaker(key, devices.play)
+    this.speaker = devices.speaker ?? new Speaker(key, devices.play)
+    // Whoever refuses to speak for us won't listen either.
+    this.speaker.onFailure = (error) => {
+      if (isRefusal(error)) this.#refused(error)
+    }
     this.recorder = new Recorder(devices.open)
     const live = () => this.#options.streamMode === 'live'
-    const streamed = (text: string) => (this.#options.onStreamText ?? this.#handle)(text)
+    const streamed = (text: string) => {
+      if (this.#options.onStreamText) this.#options.onStreamText(text)
+      else void this.#hear(text, 'call')
+    }
     this.call = new VoiceCall(
       key,
       this.speaker,
@@ -74,14 +111,14 @@ export class VoiceSurface {
         onPartial: (delta) => {
           if (live()) streamed(delta)
         },
-        onUtterance: (wav) => void this.#recognise(wav),
+        onUtterance: (wav) => void this.#hear(wav, 'call'),
         onSpeechStart: () => this.#options.onSpeechStart?.(),
         onWake: (text) => {
           this.#epoch++
-          this.#notice(text)
-          this.speaker.speak(text, `wake-${Date.now().toString(36)}`)
+          this.speaker.speak(text, this.#notice(text) ?? `wake-${Date.now().toString(36)}`)
         },
         onNotice: (text) => this.#notice(text),
+        onRefused: (error) => this.#refused(error),
         onTaken: () => this.hangUp(),
       },
       devices.open,
@@ -91,7 +128,13 @@ export class VoiceSurface {
   /** The host's newest handlers and state. */
   update(options: VoiceSurfaceOptions): void {
     this.#options = options
-    this.#refresh()
+    this.refresh()
+  }
+
+  /** Something of the state that the options tell has changed; it decides when a call may doze off. */
+  refresh(): void {
+    const { busy = false, sleep = false, activity } = this.#options
+    this.call.update({ sleep, busy: busy || this.state.getState().recognizing > 0, activity })
   }
 
   /** Begins to record, or ends a recording and hands its words over; while something is read it ends that. */
@@ -99,6 +142,8 @@ export class VoiceSurface {
     if (this.speaker.speakingId) return this.speaker.stop()
     if (!this.call.off) return
     if (this.recorder.active) return this.#finishRecording()
+    const problem = missingKey()
+    if (problem) return void this.#notice(problem)
     if (this.#options.busy) this.#options.onStopOutput?.()
     const epoch = ++this.#epoch
     const granted = await requestVoice(this.key, 'speak', this.#options.confirmTakeover, () =>
@@ -116,10 +161,11 @@ export class VoiceSurface {
 
   async toggleCall(): Promise<void> {
     if (!this.call.off) return this.hangUp()
-    this.#epoch++
-    this.recorder.cancel()
+    this.#dropRecording()
+    this.#failures = 0
     if (!(await this.call.start(this.#options.confirmTakeover))) return
-    this.#notice(CONNECTED + (this.#options.sleep ? CONNECTED_SLEEP : ''))
+    const { sleep, words } = this.#options
+    this.#notice(words?.connected ?? CONNECTED + (sleep ? CONNECTED_SLEEP : ''))
   }
 
   /** Ends a call as its button does, with the host's running answer. */
@@ -129,16 +175,15 @@ export class VoiceSurface {
     this.call.stop()
     if (!calling) return
     this.#options.onStopOutput?.()
-    this.#notice('📞 实时通话已结束。')
+    this.#notice(this.#options.words?.ended ?? ENDED)
   }
 
   /** The host is gone: nothing listens or speaks any more, and nothing is said about it. */
   stopAll(): void {
-    this.#epoch++
-    this.recorder.cancel()
+    this.#dropRecording()
     this.call.stop('宿主切换')
     this.speaker.stop()
-    this.releaseVoice()
+    getChatSessions().releaseVoice(this.key)
   }
 
   /** The speaker button of a reply. */
@@ -146,17 +191,20 @@ export class VoiceSurface {
     return this.speaker.toggle(text, msgId, this.#options.confirmTakeover)
   }
 
-  releaseVoice(): void {
-    getChatSessions().releaseVoice(this.key)
+  obey(command: StopCommand): void {
+    stopAllSpeakers()
+    if (command === 'stop_output') this.#options.onStopOutput?.()
   }
 
-  #notice(text: string): void {
-    this.#options.onNotice?.(text)
+  #notice(text: string): string | undefined {
+    return (text && this.#options.onNotice?.(text)) || undefined
   }
 
-  #refresh(): void {
-    const { busy = false, sleep = false } = this.#options
-    this.call.update({ sleep, busy: busy || this.state.getState().recognizing > 0 })
+  /** A call that hears nothing would let the pupil talk on for ever. */
+  #refused(error: unknown): void {
+    if (this.call.off) return
+    this.hangUp()
+    this.#notice(requestErrorText(error))
   }
 
   #dropRecording(): void {
@@ -164,57 +212,61 @@ export class VoiceSurface {
     this.recorder.cancel()
   }
 
-  /** Nothing is recorded any more; a call that began meanwhile keeps its microphone. */
+  /** A call, a recording or a reading that began meanwhile keeps the voice. */
   #giveBack(): void {
-    if (!this.recorder.active) getChatSessions().releaseVoice(this.key, 'speak')
+    if (!this.recorder.active && !this.speaker.speakingId) getChatSessions().releaseVoice(this.key, 'speak')
   }
 
   async #finishRecording(): Promise<void> {
-    const epoch = ++this.#epoch
     const recording = this.recorder.stop()
-    if (recording) {
-      this.#count(1)
-      const { text = '', problem } = await transcribe(recording.wav)
-      this.#count(-1)
-      if (epoch !== this.#epoch) return
-      if (problem) this.#notice(problem)
-      else this.#handle(text)
-    }
-    // A reply that is already being read has the voice by its own right.
-    if (!this.speaker.speakingId) this.#giveBack()
+    if (recording) await this.#hear(recording.wav, 'button')
+    this.#giveBack()
   }
 
-  async #recognise(wav: Uint8Array<ArrayBuffer>): Promise<void> {
+  /** One utterance: its text from live recognition, or a recording that is still to be recognised. */
+  async #hear(said: Wav | string, way: 'button' | 'call'): Promise<void> {
     const epoch = ++this.#epoch
+    const following = this.#options.onHearing?.(way)
+    const follow = following ? await following : this.#act
+    const { text, error } = typeof said === 'string' ? { text: said.trim() } : await this.#recognise(said)
+    const late = epoch !== this.#epoch || (way === 'call' && !this.call.calling)
+    follow({ text, meaning: this.#meaningOf(text), error, late })
+    if (way === 'button' || late) return
+    this.#failures = error ? this.#failures + 1 : 0
+    if (error && (isRefusal(error) || this.#failures >= FAILURE_LIMIT)) this.#refused(error)
+  }
+
+  async #recognise(wav: Wav): Promise<{ text: string; error?: unknown }> {
     this.#count(1)
-    const { text, problem } = await transcribe(wav)
-    this.#count(-1)
-    if (epoch !== this.#epoch || !this.call.calling) return
-    if (problem) this.#notice(problem)
-    else if (text !== undefined) this.#handle(text)
+    try {
+      return { text: (await bridge.transcribeAudio(wav)).trim() }
+    } catch (error) {
+      return { text: '', error }
+    } finally {
+      this.#count(-1)
+    }
   }
 
   #count(change: number): void {
     this.state.setState(({ recognizing }) => ({ recognizing: recognizing + change }))
-    this.#refresh()
+    this.refresh()
   }
 
-  readonly #handle = (said: string): void => {
-    const text = said.trim()
-    const speaking = !!this.speaker.speakingId
-    if (!text) {
-      if (!speaking) this.#notice(NOT_HEARD_TEXT)
-      return
-    }
-    if (isFillerOnly(text)) return
+  #meaningOf(text: string): Heard['meaning'] {
+    if (!text) return 'nothing'
     const command = matchStopCommand(text)
-    if (command) {
-      stopAllSpeakers()
-      if (command === 'stop_output') this.#options.onStopOutput?.()
-      return
-    }
-    // A scrap of sound during a reading is rather its echo than a question.
-    if (speaking && withoutPunctuation(text).length <= 3) return
-    this.#options.onUtterance(text)
+    if (command) return command
+    // What comes in during a reading may be the reading itself, or a scrap of noise.
+    const scrap =
+      this.speaker.speakingId && (withoutPunctuation(text).length <= 3 || this.#options.isEcho?.(text))
+    return scrap || isFillerOnly(text) ? 'noise' : 'question'
+  }
+
+  readonly #act: Follow = ({ text, meaning, error, late }) => {
+    if (late || meaning === 'noise') return
+    if (meaning === 'question') this.#options.onUtterance?.(text)
+    else if (meaning !== 'nothing') this.obey(meaning)
+    else if (error && this.call.off) this.#notice(isRefusal(error) ? requestErrorText(error) : NOT_HEARD_TEXT)
+    else if (!error && !this.speaker.speakingId) this.#notice(NOT_HEARD_TEXT)
   }
 }

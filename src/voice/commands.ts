@@ -19,7 +19,7 @@ const STOP_SPEECH_WORDS = words(
 
 const FILLERS = '啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯哪呢吗吧啦'
 
-type StopCommand = 'stop_speech' | 'stop_output'
+export type StopCommand = 'stop_speech' | 'stop_output'
 
 /** `stop_output` ends the answer and its reading, `stop_speech` only the reading. */
 export function matchStopCommand(text: string): StopCommand | undefined {

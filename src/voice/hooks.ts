@@ -2,23 +2,9 @@
 import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useVoiceLocked } from '../conversation/sessions'
-import { Dictation } from './Dictation'
+import { dictation, type DictationOptions } from './dictation'
 import { Speaker } from './Speaker'
 import { VoiceSurface, type VoiceSurfaceOptions } from './VoiceSurface'
-
-/** A microphone button beside a text field; the key is the host's voice key. */
-export function useDictation(key: string, options: Parameters<Dictation['update']>[0]) {
-  const dictation = useMemo(() => new Dictation(key), [key])
-  useLayoutEffect(() => dictation.update(options))
-  useEffect(() => () => dictation.cancel(), [dictation])
-  const { phase } = useStore(dictation.state)
-  return {
-    phase,
-    elapsed: useStore(dictation.recorder.state, ({ elapsed }) => elapsed),
-    toggle: () => void dictation.toggle(),
-    cancel: () => dictation.cancel(),
-  }
-}
 
 /** The key is the host's voice key; without one the speaker cares for nobody's turn. */
 export function useSpeaker(key?: string) {
@@ -49,4 +35,15 @@ export function useVoiceSurface(key: string, options: VoiceSurfaceOptions) {
     asrPending: useStore(surface.state, ({ recognizing }) => recognizing > 0),
     voiceLocked: useVoiceLocked(key),
   }
+}
+
+/** A microphone button beside a text field; the key is the host's voice key. */
+export function useDictation(key: string, options: DictationOptions) {
+  const { surface, recording, elapsed, asrPending } = useVoiceSurface(key, dictation(options))
+  const phase = recording ? 'recording' : asrPending ? 'recognising' : 'idle'
+  const toggle = () => {
+    // What was said before is still on its way into the field.
+    if (phase !== 'recognising') void surface.toggleMic()
+  }
+  return { phase, elapsed, toggle } as const
 }

@@ -2,7 +2,7 @@
 import { plainMessage } from '../bridge'
 
 const AUTH_ERROR_RE =
-  /HTTP\s*401|AuthenticationError|Unauthorized|InvalidApiKey|invalid[\s_-]*api[\s_-]*key|api[\s_-]*key.{0,40}(?:invalid|incorrect)/i
+  /(?:HTTP|server response:)\s*401|AuthenticationError|Unauthorized|InvalidApiKey|invalid[\s_-]*api[\s_-]*key|api[\s_-]*key.{0,40}(?:invalid|incorrect)/i
 
 const BALANCE_ERROR_RE =
   /AccountOverdueError|AccountArrears|ArrearageError|InsufficientBalance|insufficient[\s_-]*(?:balance|quota)|overdue[\s_-]*balance|HTTP\s*402\b|余额不足|欠费/i
@@ -36,7 +36,10 @@ function refusal(status: string): string {
 }
 
 function readable(message: string): string {
-  const status = /^(?:语音合成 )?HTTP (\d{3})\b/.exec(message)?.[1]
+  const status = /^(?:语音合成 )?HTTP (\d{3})\b|server response: (\d{3})$/
+    .exec(message)
+    ?.slice(1)
+    .find(Boolean)
   if (status) return refusal(status)
   if (/\p{Script=Han}/u.test(message)) return message
   return NETWORK_WORDING.find(([pattern]) => pattern.test(message))?.[1] ?? message

@@ -59,7 +59,7 @@ test('a paper is photographed, talked about in a call, and done', async () => {
   expect(await act('submit-capture').isDisabled()).toBe(true)
 })
 
-test('a recitation is recorded, told to the teacher without a call, and done', async () => {
+test('a recitation is recorded, typed to a teacher who can hear nothing, and done', async () => {
   await openSubmit('recite')
   await act('submit-up-audio').click()
   await act('rec-start').click()
@@ -74,9 +74,10 @@ test('a recitation is recorded, told to the teacher without a call, and done', a
   )
 
   await act('submit-done').click()
+  pupil.speech.key = 'another'
   await act('quiz-start').click()
-  await act('quiz-countdown').waitFor()
-  await act('quiz-call').click()
+  await pupil.page.getByText('API Key 无效').waitFor()
+  pupil.speech.key = undefined
   await act('quiz-type').fill('盼望着，盼望着，东风来了，春天的脚步近了。')
   await act('quiz-type-send').click()
   // Who has read it doesn't hear it out.

@@ -53,6 +53,18 @@ export default [
   submit('done-recited', 'recited'),
   submit('quiz-start', 'words', 'submit-done'),
   submit('quiz-call', 'words', devices, 'submit-done', 'quiz-start', seen('[data-act="quiz-countdown"]')),
+  {
+    name: 'summary-deaf',
+    open: async (page, pupil) => {
+      pupil.speech.key = 'another'
+      await openTab(page, pupil, 'math', 'submit')
+      await devices(page)
+      await act(page, 'submit-done').click()
+      await act(page, 'sum-start').click()
+      await act(page, 'sum-type').waitFor()
+      pupil.speech.key = undefined
+    },
+  },
   submit(
     'quiz-questions',
     'words',

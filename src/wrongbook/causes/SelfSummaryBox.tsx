@@ -3,9 +3,8 @@ import { Button } from '../../ui/controls/Button'
 import { Problem } from '../../ui/controls/Note'
 import { single } from '../../ui/controls/single'
 import { TextArea } from '../../ui/controls/TextArea'
-import { withSaid } from '../../voice/Dictation'
+import { withSaid } from '../../voice/dictation'
 import { useDictation } from '../../voice/hooks'
-import { requestErrorText } from '../../window/requestError'
 import styles from './causes.module.css'
 
 type SelfSummaryBoxProps = {
@@ -42,7 +41,7 @@ export function SelfSummaryBox({
       if (said) edit(withSaid(text, said))
       else setProblem('没听清，再按一次说一遍吧。')
     },
-    onFailure: (error) => setProblem(requestErrorText(error)),
+    onProblem: setProblem,
   })
   const recording = phase === 'recording'
   const summary = text.trim()

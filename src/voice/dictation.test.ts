@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
 import { getChatSessions } from '../conversation/sessions'
-import { Dictation, withSaid } from './Dictation'
+import { dictation, withSaid } from './dictation'
 import { FakeMicrophone, settled } from './fakeDevices'
+import { VoiceSurface } from './VoiceSurface'
 
 let microphone: FakeMicrophone
-let dictation: Dictation
+let field: VoiceSurface
 let answers: { resolve: (text: string) => void; reject: (error: Error) => void }[] = []
 const told: string[] = []
 
@@ -15,59 +16,63 @@ beforeEach(() => {
   told.length = 0
   fakeBridge({ transcribeAudio: () => new Promise((resolve, reject) => answers.push({ resolve, reject })) })
   microphone = new FakeMicrophone()
-  dictation = new Dictation('field', microphone.open)
-  dictation.update({
-    onText: (text) => told.push(text),
-    onFailure: (error) => told.push(`✕${(error as Error).message}`),
-  })
+  field = new VoiceSurface('field', { open: microphone.open })
+  field.update(dictation({ onText: (text) => told.push(text), onProblem: (text) => told.push(`✕${text}`) }))
 })
 afterEach(() => {
-  dictation.cancel()
+  field.stopAll()
   fakeBridge(null)
   vi.useRealTimers()
 })
 
-const state = () => [dictation.state.getState().phase, microphone.live, getChatSessions().voiceHolder()?.key]
+const state = () => [
+  field.state.getState().recognizing,
+  microphone.live,
+  getChatSessions().voiceHolder()?.key,
+]
 async function speak() {
-  await dictation.toggle()
+  await field.toggleMic()
+  expect(state()).toEqual([0, 1, 'field'])
   microphone.hear(0.3, 4, (ms) => vi.setSystemTime(Date.now() + ms))
-  void dictation.toggle()
+  void field.toggleMic()
+  await settled()
+  expect(state()).toEqual([1, 0, 'field'])
 }
 
-it('hands over what was said, and gives the microphone back', async () => {
-  await dictation.toggle()
-  expect(state()).toEqual(['recording', 1, 'field'])
-  microphone.hear(0.3, 4, (ms) => vi.setSystemTime(Date.now() + ms))
-  void dictation.toggle()
-  expect(state()).toEqual(['recognising', 0, 'field'])
-  // A further press changes nothing while the words are on their way.
-  void dictation.toggle()
-  answers[0]!.resolve(' 我忘了变号 ')
-  await settled()
-  expect([told, state()]).toEqual([['我忘了变号'], ['idle', 0, undefined]])
-})
+it.each(['我忘了变号', '停', '嗯', ''])(
+  'hands over %j as it was said, and gives the microphone back',
+  async (said) => {
+    await speak()
+    answers[0]!.resolve(` ${said} `)
+    await settled()
+    expect([told, state()]).toEqual([[said], [0, 0, undefined]])
+  },
+)
 
 it('says why nothing was understood, and is ready again', async () => {
   await speak()
   answers[0]!.reject(new Error('服务没有回应'))
   await settled()
   microphone.failure = new Error('没有麦克风')
-  await dictation.toggle()
-  expect([told.length, told[0], state()]).toEqual([2, '✕服务没有回应', ['idle', 0, undefined]])
+  await field.toggleMic()
+  expect([told, state()]).toEqual([
+    [expect.stringContaining('服务没有回应'), expect.stringContaining('✕🎤 麦克风无法开启')],
+    [0, 0, undefined],
+  ])
 })
 
 it('brings nothing into a field that was left meanwhile', async () => {
   await speak()
-  dictation.cancel()
+  field.stopAll()
   answers[0]!.resolve('太晚了')
   await settled()
   microphone.waiting = []
-  void dictation.toggle()
+  void field.toggleMic()
   await settled()
-  dictation.cancel()
+  field.stopAll()
   microphone.waiting[0]!()
   await settled()
-  expect([told, state()]).toEqual([[], ['idle', 0, undefined]])
+  expect([told, state()]).toEqual([[], [0, 0, undefined]])
 })
 
 it('puts words on a line of their own', () => {
