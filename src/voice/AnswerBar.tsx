@@ -20,7 +20,7 @@ type AnswerBarProps = {
   status?: string
   /** An answer may also be typed. */
   typing?: boolean
-  /** What to do without a microphone, where nothing can be typed. */
+  /** What else to do without a microphone, where nothing can be typed. */
   otherWay?: string
   skip?: false | { label: string; title: string }
 }
@@ -28,16 +28,22 @@ type AnswerBarProps = {
 /** How a pupil answers a teacher who asks by voice: in a call, by one sentence, or by typing. */
 export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: AnswerBarProps) {
   const { surface, answers, calling, recording, elapsed, speaking, userSpeaking, notice, voiceLocked } = voice
-  const other = typing ? '也可以打字。' : (otherWay ?? '')
   const noCall = voiceLocked
     ? `麦克风正被另一处的通话用着。${typing ? '可以打字回答，或者' : ''}先关上这里，结束那边再来。`
-    : (notice || '通话没有接通。可以按「说一句」来回答，') + other
+    : notice || '通话没有接通。可以按「说一句」来回答。'
+  const other = otherWay ?? (typing && !voiceLocked && '也可以打字。')
   return (
     <footer className={styles.foot}>
       <LiveCaption call={surface.call} inviting={!!wait} act="quiz-stream-caption" />
       {wait && !calling && (
         <>
-          {!recording && <Note>{noCall}</Note>}
+          {!recording && (
+            <Note>
+              {noCall}
+              {other && <br />}
+              {other}
+            </Note>
+          )}
           {typing && <TypedAnswer act={act} voice={voice} />}
         </>
       )}

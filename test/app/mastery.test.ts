@@ -28,6 +28,10 @@ test('a wrong question is explained, asked about and practised, and all of it is
   const { page, chat } = pupil
   await card(0).locator('[data-act="weak-master-open"]').click()
   await page.getByRole('heading', { name: '五、回头看' }).waitFor()
+  const steps = page.locator('[data-act="wm-para"]').nth(2)
+  await steps.locator('[data-act="wm-para-read"]').click()
+  await steps.and(page.locator('[data-on="1"]')).waitFor()
+  await act('wm-read').getByText('停止朗读').click()
   await act('wm-ask-open').click()
   await act('kb-input').fill('为什么要用直径？')
   await act('kb-send').click()

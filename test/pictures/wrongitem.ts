@@ -10,6 +10,11 @@ const write = (text: string) => (page: Page) => page.locator('[data-act^="mc-wq-
 const submit = (page: Page) => page.locator('[data-act^="mc-wq-submit"]').click()
 const judged = seen('[data-act="mc-wq-result"]')
 
+const noDevices = (page: Page) =>
+  page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', 'NotFoundError'))
+  })
+
 type Step = (page: Page, pupil: Pupil) => unknown
 
 /** A window about the first wrong item of today's mathematics, after some steps. */
@@ -73,6 +78,20 @@ export default [
     press('mc-vstart'),
     ...Array.from({ length: 4 }, () => (page: Page) => act(page, 'mc-skip').click({ timeout: 60_000 })),
     seen('[data-act="mc-result"]'),
+  ),
+  check(
+    'voice-deaf',
+    press('mc-tab-voice'),
+    noDevices,
+    press('mc-vstart'),
+    seen('[data-act="mc-countdown"]'),
+  ),
+  check(
+    'written-photo',
+    (page) => page.locator('[data-act^="mc-wq-capture"]').click(),
+    press('mc-cap-take'),
+    press('mc-cap-done'),
+    seen('[data-act="mc-wq"] img'),
   ),
   // These let requests fail or hang, so they come last.
   learn(
