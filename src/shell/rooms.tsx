@@ -16,7 +16,7 @@ const soon = (title: string, text: string) =>
 /** What each entry of the navigation shows. */
 export const ROOMS: Record<ModuleKey, ComponentType> = {
   home: room(async () => (await import('../home/HomeView')).HomeView),
-  wrong: soon('错题库还在准备', '批改后的错题已经在自动收录，这一页做好后就能在这里重做和复习。'),
+  wrong: room(async () => (await import('../wrongbook/WrongBookPage')).WrongBookPage),
   askbag: room(async () => (await import('../askbag/AskBagPage')).AskBagPage),
   kb: room(async () => (await import('../knowledge/KnowledgeBaseView')).KnowledgeBaseView),
   chat: room(async () => (await import('../chat/ChatRoom')).ChatRoom),

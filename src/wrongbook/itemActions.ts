@@ -1,15 +1,19 @@
 /** What a pupil can do with a wrong item, wherever it is shown. */
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongState } from '../../common/records/study'
 import { answerPhotos } from '../photo/answerPhotos'
 import { currentItem, setWrongState, setWrongSummary, summaryQuestion } from './items'
 import { openCauseGraph, openMasteryCheck, openWrongMaster } from './openWrongItem'
 
-/** An item as it is shown: with its question, and the homework that it comes from as far as it is known. */
+/** An item as it is shown. */
 export interface ShownItem {
   item: WrongItem
+  /** The question itself. */
   stem: string
+  /** Names the homework in questions to the tutor. */
+  heading: string
+  /** The homework, as far as it is known. */
   assignment?: Pick<Assignment, 'title' | 'images'>
 }
 
@@ -22,16 +26,15 @@ export interface WrongItemActions {
 
 const MARKED_ANEW = '这份作业重新批改过，这道题已经不在错题库里了。'
 
-/**
- * `ask` hands the tutor the question about a summary that the pupil has written; `titleOf` names the homework in it.
- * `problem` is why the last thing could not be done.
- */
-export function useItemActions(
-  titleOf: (item: WrongItem) => string,
-  ask: (item: WrongItem, text: string, focus: string) => void,
-): { problem: string; actions: WrongItemActions } {
-  const [problem, setProblem] = useState('')
+type Ask = (item: WrongItem, text: string, focus: string) => void
 
+const windowOf = ({ item, stem, assignment }: ShownItem) => ({
+  item,
+  stem,
+  photos: assignment ? answerPhotos(assignment) : [],
+})
+
+function actionsWith(ask: Ask, setProblem: (problem: string) => void): WrongItemActions {
   /** A success leaves alone what another change had to say. */
   const change = async (run: () => Promise<string>) => {
     setProblem('')
@@ -43,13 +46,8 @@ export function useItemActions(
       const now = currentItem(item)
       return now ? run(now) : MARKED_ANEW
     })
-  const windowOf = ({ item, stem, assignment }: ShownItem) => ({
-    item,
-    stem,
-    photos: assignment ? answerPhotos(assignment) : [],
-  })
 
-  const actions: WrongItemActions = {
+  return {
     setState: (item, state) => void change(() => setWrongState(item, state)),
     learn: (shown) => openWrongMaster(windowOf(shown)),
     check: (shown) =>
@@ -57,18 +55,27 @@ export function useItemActions(
         ...windowOf(shown),
         onPass: () => void changeCurrent(shown.item, (now) => setWrongState(now, 'mastered')),
       }),
-    explain: ({ item, stem }) =>
+    explain: ({ item, stem, heading }) =>
       openCauseGraph({
         item: { ...item, questionText: stem || item.questionText },
         selfSummary: item.selfSummary ?? '',
         onSummarySubmit: (summary) =>
           void changeCurrent(item, async (now) => {
             const why = await setWrongSummary(now.id, summary)
-            const { text, focus } = summaryQuestion(now, titleOf(now), stem, summary)
+            const { text, focus } = summaryQuestion(now, heading, stem, summary)
             ask(now, text, focus)
             return why
           }),
       }),
   }
+}
+
+/**
+ * `ask` hands the tutor the question about a summary that the pupil has written. `problem` is why the last thing could
+ * not be done.
+ */
+export function useItemActions(ask: Ask): { problem: string; actions: WrongItemActions } {
+  const [problem, setProblem] = useState('')
+  const actions = useMemo(() => actionsWith(ask, setProblem), [ask])
   return { problem, actions }
 }

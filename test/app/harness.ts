@@ -27,7 +27,7 @@ export type LaunchOptions = {
   /** The built main file; the application itself is brought up to date and started without it. */
   main?: string
   /** Fills the data folder before the application opens it. */
-  prepare?: (dataDir: string) => Promise<void>
+  prepare?: (dataDir: string) => void | Promise<void>
 }
 
 /** Answers the first result that is neither empty nor an error; `what` names it when it never comes. */

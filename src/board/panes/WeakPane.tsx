@@ -1,3 +1,4 @@
+import { useCallback } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { WrongItem } from '../../../common/records/study'
 import { useNow } from '../../window/clock'
@@ -92,11 +93,9 @@ function CopyErrors({ errors, checked }: { errors: readonly string[]; checked: b
 
 function WrongItems({ assignment, items }: { assignment: Assignment; items: readonly WrongItem[] }) {
   const { id, content } = assignment
-  const host = useBoardHost()
-  const { problem, actions } = useItemActions(
-    () => assignmentHeading(assignment),
-    (_item, text, focus) => host.askNow(text, focus),
-  )
+  const { askNow } = useBoardHost()
+  const ask = useCallback((_item: WrongItem, text: string, focus: string) => askNow(text, focus), [askNow])
+  const { problem, actions } = useItemActions(ask)
   return (
     <>
       {items.map((item) => (
@@ -105,6 +104,7 @@ function WrongItems({ assignment, items }: { assignment: Assignment; items: read
           prefix="weak"
           item={item}
           stem={wrongItemStem(item.questionText, content, item.question)}
+          heading={assignmentHeading(assignment)}
           assignment={assignment}
           actions={actions}
         />

@@ -1,0 +1,68 @@
+/** The homework that the wrong items come from, as far as the book shows it. */
+import { useEffect, useMemo } from 'react'
+import { create } from 'zustand'
+import type { AssignmentBrief } from '../../common/records/assignment'
+import type { WrongItem } from '../../common/records/study'
+import { useDay } from '../assignment/day'
+import { wrongItemStem } from '../assignment/questionStem'
+import { bridge } from '../bridge'
+import { inOrder } from '../window/inOrder'
+import { requestErrorText } from '../window/requestError'
+
+interface Homework {
+  /** By id; nothing until the first ones have come. */
+  briefs?: ReadonlyMap<string, AssignmentBrief>
+  /** Why the last read failed; the rest is then as it was before. */
+  problem: string
+}
+
+const useHomework = create<Homework>(() => ({ problem: '' }))
+
+const ask = inOrder()
+
+async function read(ids: string[]): Promise<void> {
+  const isNews = ask()
+  try {
+    const list = await bridge.listAssignmentBriefs(ids)
+    if (isNews()) useHomework.setState({ briefs: new Map(list.map((one) => [one.id, one])), problem: '' })
+  } catch (error) {
+    if (isNews()) useHomework.setState({ problem: requestErrorText(error) })
+  }
+}
+
+/** Reads them again whenever the list of the day was, which follows every change. */
+export function useHomeworkOf(items: readonly WrongItem[]): Homework {
+  const ids = useMemo(
+    () => [...new Set(items.map(({ assignmentId }) => assignmentId))].sort().join('\n'),
+    [items],
+  )
+  useEffect(() => {
+    const refresh = () => void read(ids ? ids.split('\n') : [])
+    refresh()
+    return useDay.subscribe(({ assignments }, before) => {
+      if (assignments !== before.assignments) refresh()
+    })
+  }, [ids])
+  return useHomework()
+}
+
+interface Found {
+  content: string | undefined
+  questionText: string
+  question: string
+  stem: string
+}
+const found = new Map<string, Found>()
+
+/** The questions as the pupil reads them. Each is looked for in its homework once, also when all are read anew. */
+export const stemFinder = (briefs: Homework['briefs']) => (item: WrongItem) => {
+  const { id, assignmentId, questionText, question } = item
+  const content = briefs?.get(assignmentId)?.content
+  const known = found.get(id)
+  const same =
+    known?.content === content && known?.questionText === questionText && known?.question === question
+  if (known && same) return known.stem
+  const stem = wrongItemStem(questionText, content, question)
+  found.set(id, { content, questionText, question, stem })
+  return stem
+}
