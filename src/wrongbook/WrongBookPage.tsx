@@ -83,7 +83,7 @@ function Book({ focus }: { focus: string }) {
 
   const trouble = problem || (unread && loaded ? `${unread}（下面是上一次读到的错题）` : untitled)
   return (
-    <div data-act="wb-page" className={styles.room}>
+    <div data-act="wrong-book" className={styles.room}>
       <BookTools
         filter={filter}
         subjects={subjects}
