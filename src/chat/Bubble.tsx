@@ -78,13 +78,20 @@ export function MessagePhotos({ message, name, title, act }: MessagePhotosProps)
 }
 
 /** The text of a message as its bubble shows it, and what happens until it is there. */
-export function MessageText({ message }: { message: ChatMessage }) {
+export function MessageText({ message, emphasize }: { message: ChatMessage; emphasize?: boolean }) {
   const { pending, writing, deepPending, hint } = message
   const text = displayedText(message)
   const waits = deepPending ?? (pending && !text)
   return (
     <>
-      {text && <RichReply text={text} pending={pending ?? writing} onFullscreen={openFullscreenViewer} />}
+      {text && (
+        <RichReply
+          text={text}
+          pending={pending ?? writing}
+          emphasize={emphasize}
+          onFullscreen={openFullscreenViewer}
+        />
+      )}
       {waits && (
         <div role="status" className={styles.waiting}>
           <Spinner />

@@ -1,11 +1,8 @@
 import { useState } from 'react'
-import { create, useStore } from 'zustand'
-import { ConfirmButton } from '../ui/controls/ConfirmButton'
-import { SplitPane } from '../ui/controls/SplitPane'
+import { useStore } from 'zustand'
 import { CallStage } from './CallStage'
 import { ChatInputBar, type HandedText } from './ChatInputBar'
 import { ChatPanel } from './ChatPanel'
-import styles from './ChatRoom.module.css'
 import {
   attachChatImages,
   clearChat,
@@ -17,56 +14,34 @@ import {
 } from './mainChat'
 import { mainVoice, sendImagesOnly } from './mainVoice'
 import { QuickAsks } from './QuickAsks'
+import { ClearTalk, TalkRoom, talkSide } from './TalkRoom'
 import { MAIN_CHAT_KEY, useVoiceLocked } from '../conversation/sessions'
 
-/** Stays as the pupil left it while he is in another room. */
-const useSide = create(() => ({ width: 28, open: true }))
+const useSide = talkSide()
 
 /** The conversation with the tutor, with things to ask beside it. */
 export function ChatRoom() {
-  const { width, open } = useSide()
   const [prefill, setPrefill] = useState<HandedText>()
-  const setOpen = (open: boolean) => useSide.setState({ open })
   return (
-    <SplitPane
+    <TalkRoom
       data-act="chat-quickask"
-      data-w={Math.round(width)}
-      data-side={open ? '1' : '0'}
-      side={<QuickAsks onClose={() => setOpen(false)} />}
-      value={width}
-      onValue={(width) => useSide.setState({ width })}
-      open={open}
-      onOpen={setOpen}
-      grip={{ 'data-act': 'cta-grip' }}
-      expand={{ 'data-act': 'cta-side-expand', title: '展开试试这样问' }}
-      className={styles.room}
-    >
-      <section data-act="cta-main" className={styles.talk}>
-        <header data-act="chat-head" className={styles.head}>
-          <h1 data-act="chat-title">对话</h1>
-          <span data-act="chat-tip" className={styles.tip}>
-            疑惑也好困惑也罢，不吐不快！
-          </span>
-          <ConfirmButton
-            look="plain"
-            size="s"
-            data-act="chat-clear"
-            title="清空这一栏的对话（存档一起清掉）"
-            ask="确定清空？"
-            askTitle="再点一次就清空（3 秒内有效）"
-            waits={3200}
-            onConfirm={clearChat}
-          >
-            清空
-          </ConfirmButton>
-        </header>
-        <ChatPanel onSelAsk={(text) => setPrefill((before) => ({ text, seq: (before?.seq ?? 0) + 1 }))} />
-        <div className={styles.foot}>
+      name="chat"
+      prefix="cta"
+      title="对话"
+      tip="疑惑也好困惑也罢，不吐不快！"
+      useSide={useSide}
+      side={<QuickAsks onClose={() => useSide.setState({ open: false })} />}
+      expandTitle="展开试试这样问"
+      tools={<ClearTalk data-act="chat-clear" onClear={clearChat} />}
+      foot={
+        <>
           <CallStage />
           <MainInputBar prefill={prefill} />
-        </div>
-      </section>
-    </SplitPane>
+        </>
+      }
+    >
+      <ChatPanel onSelAsk={(text) => setPrefill((before) => ({ text, seq: (before?.seq ?? 0) + 1 }))} />
+    </TalkRoom>
   )
 }
 

@@ -1,7 +1,4 @@
-import type { Assignment } from '../../common/records/assignment'
-import type { QaEntry } from '../../common/records/conversation'
-import type { OpEntry } from '../../common/records/ledger'
-import { titleOrHeading } from '../assignment/display'
+import type { ComponentProps } from 'react'
 import { Overlay } from '../ui/chrome/Overlay'
 import { Button } from '../ui/controls/Button'
 import { OpLogTable } from './OpLogTable'
@@ -12,42 +9,48 @@ export type Ledger = 'op' | 'qa'
 
 const TITLES: Readonly<Record<Ledger, string>> = { op: '操作日志', qa: '对话日志' }
 
-type LedgerWindowProps = {
-  ledger: Ledger
-  assignment: Assignment
-  operations: readonly OpEntry[]
-  questions: readonly QaEntry[]
-  loading: boolean
-  onClose: () => void
-}
+type Questions = ComponentProps<typeof QaLogTable>
 
-/** One log of one assignment over the whole window. */
+type LedgerWindowProps = Pick<Questions, 'assignments' | 'loading' | 'onOpenBoard' | 'onOpenChat'> &
+  Pick<ComponentProps<typeof Overlay>, 'level'> & {
+    /** Begins the marks of its parts. */
+    prefix: string
+    ledger: Ledger
+    /** The one assignment that it is about, if it is. */
+    only?: string
+    operations: ComponentProps<typeof OpLogTable>['events']
+    questions: Questions['entries']
+    onClose: () => void
+  }
+
+/** One log over the whole window. */
 export function LedgerWindow(props: LedgerWindowProps) {
-  const { ledger, assignment, operations, questions, loading, onClose } = props
-  const only = [assignment]
+  const { level, prefix, ledger, only, operations, questions, onClose } = props
+  const { assignments, loading, onOpenBoard, onOpenChat } = props
+  const shared = { assignments, loading, onOpenBoard }
   return (
     <Overlay
-      level="confirm"
+      level={level}
       aria-label={TITLES[ledger]}
       onEscape={onClose}
       onMask={onClose}
-      mask={{ 'data-act': 'weak-fs', 'data-ledger': ledger }}
+      mask={{ 'data-act': prefix, 'data-ledger': ledger }}
       className={styles.window}
     >
       <header className={styles.head}>
-        <h2 data-act="weak-fs-title">{TITLES[ledger]}</h2>
-        <span data-act="weak-fs-scope" className={styles.scope}>
-          只看「{titleOrHeading(assignment)}」
+        <h2 data-act={`${prefix}-title`}>{TITLES[ledger]}</h2>
+        <span data-act={`${prefix}-scope`} className={styles.scope}>
+          {only && `只看「${only}」`}
         </span>
-        <Button look="plain" data-act="weak-fs-close" title="关闭（Esc 也行）" onClick={onClose}>
+        <Button look="plain" data-act={`${prefix}-close`} title="关闭（Esc 也行）" onClick={onClose}>
           ✕ 关闭
         </Button>
       </header>
-      <div data-act="weak-fs-body" className={styles.body}>
+      <div data-act={`${prefix}-body`} className={styles.body}>
         {ledger === 'op' ? (
-          <OpLogTable events={operations} assignments={only} loading={loading} />
+          <OpLogTable {...shared} events={operations} />
         ) : (
-          <QaLogTable entries={questions} assignments={only} loading={loading} />
+          <QaLogTable {...shared} entries={questions} onOpenChat={onOpenChat} />
         )}
       </div>
     </Overlay>

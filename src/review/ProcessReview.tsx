@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
+import { titleOrHeading } from '../assignment/display'
 import { flowOf } from '../assignment/features'
 import { bridge } from '../bridge'
 import { reciteStats, reciteSummaryLines } from '../recite/stats'
@@ -121,8 +122,11 @@ function Review({ assignment }: { assignment: Assignment }) {
       </div>
       {ledger && (
         <LedgerWindow
+          level="confirm"
+          prefix="weak-fs"
           ledger={ledger}
-          assignment={assignment}
+          only={titleOrHeading(assignment)}
+          assignments={[assignment]}
           operations={operations}
           questions={questions}
           loading={!logs}

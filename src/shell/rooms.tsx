@@ -20,6 +20,6 @@ export const ROOMS: Record<ModuleKey, ComponentType> = {
   askbag: room(async () => (await import('../askbag/AskBagPage')).AskBagPage),
   kb: room(async () => (await import('../knowledge/KnowledgeBaseView')).KnowledgeBaseView),
   chat: room(async () => (await import('../chat/ChatRoom')).ChatRoom),
-  report: soon('评一评还在准备', '学习记录已经在积累，这一页做好后就能看到分析。'),
+  report: room(async () => (await import('../report/ReportRoom')).ReportRoom),
   files: room(async () => (await import('../parent/ParentFilesView')).ParentFilesView),
 }

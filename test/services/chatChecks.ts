@@ -115,7 +115,7 @@ function analyst(ask: ChatAsk): string | undefined {
       : undefined
   const [, subject, total, open, mastered] = rows[0]!
   const text = `**${subject}**最需要先看：一共 ${total} 道错题，${open} 道还没有复习，${mastered} 道已经掌握。\n\n今天从最早的那一道开始，重做一遍，再说说当时错在哪一步。`
-  if (!/图|画|对比/.test(ask.user)) return text
+  if (!/图|画|对比|分布/.test(ask.user)) return text
   const most = Math.max(...rows.map((row) => Number(row[2])))
   const bars = rows.map(([, name, all, left, done], i) => {
     const y = 20 + i * 44

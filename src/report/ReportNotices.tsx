@@ -1,0 +1,44 @@
+import type { ReactNode } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '../ui/controls/Button'
+import { Note, Problem } from '../ui/controls/Note'
+import { single } from '../ui/controls/single'
+import { readReportRecords, useReportRecords } from './records'
+import styles from './ReportRoom.module.css'
+import { reportTalk } from './ReportTalk'
+
+/** What went wrong or is missing, each with what can be done about it. */
+export function ReportNotices() {
+  const { state, problem, unread } = useReportRecords()
+  const { notice, error } = useStore(reportTalk.state)
+  return (
+    <>
+      {/* A question that met the same failure says it already. */}
+      {state === 'failed' && !error && (
+        <Failure act="report-unread" again="重新读取" onAgain={readReportRecords}>
+          {problem}
+        </Failure>
+      )}
+      {state === 'ready' && unread.length > 0 && (
+        <Note data-act="report-partly">{unread.join('、')}这次没有读出来，回答里不会算上。</Note>
+      )}
+      {notice && <Note data-act="report-notice">{notice}</Note>}
+      {error && (
+        <Failure act="report-error" again="重试" onAgain={() => void reportTalk.goOn()}>
+          {error}
+        </Failure>
+      )}
+    </>
+  )
+}
+
+type FailureProps = { act: string; again: string; onAgain: () => void; children: ReactNode }
+
+const Failure = ({ act, again, onAgain, children }: FailureProps) => (
+  <div className={styles.failure}>
+    <Problem data-act={act}>{children}</Problem>
+    <Button size="s" data-act={`${act}-again`} onClick={single(onAgain)}>
+      {again}
+    </Button>
+  </div>
+)

@@ -1,0 +1,137 @@
+import { useLayoutEffect, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import type { ReportPreset } from '../../common/records/settings'
+import { dayStr } from '../../common/time/days'
+import type { HandedText } from '../chat/ChatInputBar'
+import { ClearTalk, TalkRoom, talkSide } from '../chat/TalkRoom'
+import { useEscape } from '../ui/layers/useEscape'
+import { useSpeaker } from '../voice/hooks'
+import { useNow } from '../window/clock'
+import { goHome } from '../window/navigation'
+import { askConfirm } from '../window/overlays'
+import { useSettings } from '../window/settings'
+import { useWrongBook } from '../wrongbook/items'
+import { customOf } from './customPresets'
+import { FirstQuestions } from './FirstQuestions'
+import { mergePresets } from './presets'
+import { PresetSide } from './PresetSide'
+import { countFacts, factsFor, readReportRecords, useReportRecords } from './records'
+import { ReportInput } from './ReportInput'
+import { ReportLedgers } from './ReportLedgers'
+import { ReportMessages } from './ReportMessages'
+import { ReportNotices } from './ReportNotices'
+import styles from './ReportRoom.module.css'
+import { REPORT_VOICE_KEY, reportTalk } from './ReportTalk'
+
+const useSide = talkSide()
+
+const askSpeaker = (text: string) =>
+  askConfirm({ title: '扬声器正被另一处用着', text, okText: '继续（中断那边）' })
+
+/** Where pupil and parent ask how the learning goes, and get an answer that stands on counted records. */
+export function ReportRoom() {
+  const stored = useSettings((settings) => settings?.reportPresets)
+  const presets = useMemo(() => mergePresets(stored), [stored])
+  const [selectedId, setSelectedId] = useState('today')
+  const selected =
+    presets.find(({ id }) => id === selectedId) ??
+    customOf(presets)[0] ??
+    presets.find(({ id }) => id === 'today')!
+  const [prefill, setPrefill] = useState<HandedText>()
+  const hand = (text: string) => setPrefill((before) => ({ text, seq: (before?.seq ?? 0) + 1 }))
+
+  const running = useStore(reportTalk.state, (talk) => talk.running)
+  const loaded = useStore(reportTalk.state, (talk) => talk.loaded)
+  const begun = useStore(reportTalk.state, ({ messages }) => messages.length > 0)
+  const { speaker, speakingId } = useSpeaker(REPORT_VOICE_KEY)
+
+  // Before anything can be pressed, which would be answered from the records of the last visit.
+  useLayoutEffect(() => {
+    readReportRecords()
+    void reportTalk.load()
+    return () => reportTalk.leave()
+  }, [])
+  useEscape(goHome, 'modal')
+
+  const ask = (text: string, days: number) => {
+    speaker.stop()
+    return reportTalk.ask(text, () => factsFor(days))
+  }
+  const askPreset = (preset: ReportPreset) => {
+    setSelectedId(preset.id)
+    void ask(preset.question, preset.days)
+  }
+  const chips = { selectedId: selected.id, busy: running, onAsk: askPreset }
+
+  return (
+    <TalkRoom
+      data-act="report"
+      name="report"
+      prefix="rp"
+      title="学情分析"
+      tip={
+        <>
+          <Scope days={selected.days} />
+          时常评估学习情况，采取提升措施！
+        </>
+      }
+      useSide={useSide}
+      side={
+        <PresetSide
+          {...chips}
+          presets={presets}
+          onNotice={(text) => reportTalk.say(text)}
+          onClose={() => useSide.setState({ open: false })}
+        />
+      }
+      expandTitle="展开常用问题"
+      tools={
+        <>
+          <ReportLedgers />
+          {begun && <ClearTalk data-act="report-clear" onClear={() => void reportTalk.clear()} />}
+        </>
+      }
+      foot={
+        <>
+          <ReportNotices />
+          <ReportInput
+            running={running}
+            prefill={prefill}
+            speaker={speaker}
+            speakingId={speakingId}
+            onSend={async (text) => {
+              // What could not be asked is not to be typed again.
+              if (!(await ask(text, selected.days))) hand(text)
+            }}
+          />
+        </>
+      }
+    >
+      {begun ? (
+        <ReportMessages
+          speakingId={speakingId}
+          onSpeak={({ text, id }) => void speaker.toggle(text, id, askSpeaker)}
+          onSelAsk={hand}
+        />
+      ) : (
+        loaded && <FirstQuestions onAsk={askPreset} />
+      )}
+    </TalkRoom>
+  )
+}
+
+/** How far back a question reaches that is asked now, and on how much its answer stands. */
+function Scope({ days }: { days: number }) {
+  const records = useReportRecords()
+  const wrong = useWrongBook(({ items }) => items)
+  const today = dayStr(useNow())
+  const { scope, total } = useMemo(
+    () => countFacts(records, wrong, days, today),
+    [records, wrong, days, today],
+  )
+  return (
+    <b data-act="report-scope" title="这一栏发给模型的事实清单范围" className={styles.scope}>
+      {records.state === 'ready' ? `${scope} · ${total} 条` : scope}
+    </b>
+  )
+}

@@ -1,0 +1,17 @@
+/** The family's own questions, as the settings keep them. */
+import type { ReportPreset } from '../../common/records/settings'
+import { oneByOne } from '../window/oneByOne'
+import { currentSettings, saveSettings } from '../window/settings'
+import { CUSTOM_PRESET_GROUP, mergePresets } from './presets'
+
+export const customOf = (presets: readonly ReportPreset[]): ReportPreset[] =>
+  presets.filter(({ group }) => group === CUSTOM_PRESET_GROUP)
+
+const inTurn = oneByOne()
+
+/** Two quick changes both count, each made from the list that the one before has left. */
+export const changeCustomPresets = (change: (list: ReportPreset[]) => readonly ReportPreset[]) =>
+  inTurn(async () => {
+    const list = customOf(mergePresets(currentSettings()?.reportPresets))
+    await saveSettings({ reportPresets: [...change(list)] })
+  })
