@@ -27,7 +27,14 @@ import type {
   ReportSession,
 } from '../records/conversation'
 import type { Job, JobEvent, QueueSnapshot, RegenItems } from '../records/job'
-import type { OpEntry, OpInput, PriceTable, TokenQueryOpts, TokenQueryResult } from '../records/ledger'
+import type {
+  CountedOperations,
+  OpEntry,
+  OpInput,
+  PriceTable,
+  TokenQueryOpts,
+  TokenQueryResult,
+} from '../records/ledger'
 import type {
   OkReply,
   PairCodeReply,
@@ -147,8 +154,8 @@ interface LedgerRequests {
   'companion:qa': (entry: CompanionQa) => boolean
   /** Those about the given assignments; without them, the newest 3000 of all. */
   'op:log': (assignmentIds?: string[]) => OpEntry[]
-  /** All that are kept, for counting. */
-  'op:all': () => OpEntry[]
+  /** All that are kept. */
+  'op:counted': () => CountedOperations
   'op:append': (entry: OpInput) => true
   'token:query': (opts?: TokenQueryOpts, prices?: PriceTable) => TokenQueryResult
   'token:clear': () => true

@@ -65,7 +65,7 @@ export const mainTable = {
   qaLog: request('qa:log'),
   appendCompanionQa: request('companion:qa'),
   opLog: request('op:log'),
-  allOperations: request('op:all'),
+  countedOperations: request('op:counted'),
   opAppend: request('op:append'),
   tokenQuery: request('token:query'),
   tokenClear: request('token:clear'),

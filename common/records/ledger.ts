@@ -14,6 +14,15 @@ export interface OpEntry {
   detail?: string
 }
 
+/** A look at a page, which is no work. */
+export const isPageView = ({ action }: Pick<OpEntry, 'action'>): boolean => !!action?.startsWith('nav.')
+
+/** The log for whoever counts it: most of its entries are looks at pages, of which only the time matters. */
+export interface CountedOperations {
+  operations: OpEntry[]
+  views: number[]
+}
+
 /** An entry as its writer hands it in: the log adds the id and the time when they are missing. */
 export type OpInput = Omit<OpEntry, 'id' | 'at'> & { id?: string; at?: number }
 

@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { todayStr } from '../../common/time/date'
 import { readJsonFile, replaceJson, type JsonRead } from './files'
+import { whileUnchanged } from './unchanged'
 
 /** Logs that keep their entries as JSON lists, one file per month, share these. */
 interface Timed {
@@ -18,6 +19,9 @@ export function readListFile(file: string): JsonRead & { list: unknown[] } {
   if (Array.isArray(read.value)) return { ...read, list: read.value as unknown[] }
   return { state: 'damaged', error: new Error('文件内容不是列表'), list: [] }
 }
+
+/** For readers, since of all months only the newest changes. */
+const readMonth = whileUnchanged(readListFile, ({ state }) => state === 'ok')
 
 /** The local month of a moment as YYYY-MM, or nothing for a moment that no calendar year of four digits holds. */
 export function monthOf(at: number): string | null {
@@ -75,7 +79,7 @@ export function newestEntries(
 ): Timed[] {
   const found: Timed[] = []
   for (const name of [...names].reverse()) {
-    const read = readListFile(path.join(dir, name))
+    const read = readMonth(path.join(dir, name))
     if (read.state === 'damaged' || read.state === 'unreadable') onSkip(name, read.error)
     for (const entry of read.list) if (isTimed(entry)) found.push(entry)
     if (limit > 0 && found.length >= limit) break

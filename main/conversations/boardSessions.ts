@@ -1,6 +1,8 @@
 import fs from 'node:fs'
-import type { KbSession, KbSessionSummary } from '../../common/records/conversation'
+import path from 'node:path'
+import type { ChatMessage, KbSession, KbSessionSummary } from '../../common/records/conversation'
 import { inDataRoot } from '../base/dataRoot'
+import { whileUnchanged } from '../base/unchanged'
 import {
   loadSession,
   newSessionId,
@@ -125,15 +127,23 @@ export function listKbSessionsOf(assignmentId: string): KbSessionSummary[] {
   return found.sort((a, b) => b.updatedAt - a.updatedAt)
 }
 
-/** Every readable dialogue of the wanted assignments, for the question log; their ids are those in the file names. */
+/** What the question log needs of a dialogue; the answers are far longer. */
+const readQuestions = whileUnchanged((file) => {
+  const raw = readOrWarn(path.basename(file), '[store] kb 会话读取失败（台账里跳过这一份）：')
+  if (!Array.isArray(raw?.messages)) return null
+  const messages = (raw.messages as (ChatMessage | null)[]).filter((message) => message?.role === 'user')
+  return { ...raw, messages }
+}, Boolean)
+
+/** The questions of the wanted assignments' dialogues; the ids are those in the file names. */
 export function listAllKbSessions(isWanted = (_assignmentId: string) => true): KbSession[] {
   const found: KbSession[] = []
   for (const name of namesOfBoard()) {
     if (!name.includes('__')) continue
     const [assignmentId = '', ...block] = name.slice(0, -'.json'.length).split('__')
     if (!isWanted(assignmentId)) continue
-    const raw = readOrWarn(name, '[store] kb 会话读取失败（台账里跳过这一份）：')
-    if (!Array.isArray(raw?.messages)) continue
+    const raw: Record<string, unknown> | null = readQuestions(inDataRoot('kb', name))
+    if (!raw) continue
     // Old dialogues without a time keep their place through that of their file.
     const written = fs.statSync(inDataRoot('kb', name), { throwIfNoEntry: false })?.mtimeMs
     const updatedAt = timeOr(raw.updatedAt, Math.round(written ?? Date.now()))

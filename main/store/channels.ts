@@ -1,3 +1,4 @@
+import { isPageView } from '../../common/records/ledger'
 import type { AskBagItem, WrongMastery } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
 import { broadcastDataChanged } from '../base/windows'
@@ -44,9 +45,13 @@ function registerAssignments(): void {
     if (!ids) return loadOpLog(3000)
     return loadOpLog().filter(({ assignmentId }) => !!assignmentId && ids.includes(assignmentId))
   })
-  handle('op:all', () => {
+  handle('op:counted', () => {
     tidyOpLog()
-    return loadOpLog()
+    const all = loadOpLog()
+    return {
+      operations: all.filter((entry) => !isPageView(entry)),
+      views: all.filter(isPageView).map(({ at }) => at),
+    }
   })
   handle('idx:dates', () => dates.loadDateIndex())
   handle('idx:dates-rebuild', () => dates.rebuildDateIndex())

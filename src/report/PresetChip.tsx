@@ -1,12 +1,11 @@
 import type { ReportPreset } from '../../common/records/settings'
 import { AskChip } from '../chat/TalkRoom'
 import { single } from '../ui/controls/single'
-
-const windowText = (days: number): string => (days ? `最近 ${days} 天` : '全部时间')
+import { scopeText } from './segments'
 
 /** What a press asks, and how far back the answer looks. */
 export const presetTitle = ({ question, days }: ReportPreset): string =>
-  `${question}（按「${windowText(days)}」这份事实来问）`
+  `${question}（按「${scopeText(days)}」这份事实来问）`
 
 type PresetChipProps = {
   preset: ReportPreset

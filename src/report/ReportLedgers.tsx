@@ -1,14 +1,29 @@
 import { useState } from 'react'
+import type { OpEntry } from '../../common/records/ledger'
 import { openBoard } from '../board/openBoard'
+import { bridge } from '../bridge'
 import { LedgerWindow, type Ledger } from '../review/LedgerWindow'
 import { Button } from '../ui/controls/Button'
 import { switchModule } from '../window/navigation'
+import { requestErrorText } from '../window/requestError'
 import { useReportRecords } from './records'
+import { reportTalk } from './ReportTalk'
 
 /** The buttons that show the counted records themselves. */
 export function ReportLedgers() {
   const [ledger, setLedger] = useState<Ledger>()
-  const { assignments, ops, entries, state } = useReportRecords()
+  const [operations, setOperations] = useState<readonly OpEntry[]>()
+  const { assignments, entries, state } = useReportRecords()
+  const openOperations = async () => {
+    setOperations(undefined)
+    setLedger('op')
+    try {
+      setOperations(await bridge.opLog())
+    } catch (error) {
+      setLedger(undefined)
+      reportTalk.say(`操作日志没有读出来：${requestErrorText(error)}`)
+    }
+  }
   return (
     <>
       <Button
@@ -16,7 +31,7 @@ export function ReportLedgers() {
         size="s"
         data-act="report-oplog"
         title="全屏打开操作记录台账"
-        onClick={() => setLedger('op')}
+        onClick={() => void openOperations()}
       >
         操作日志
       </Button>
@@ -35,9 +50,9 @@ export function ReportLedgers() {
           prefix="report-fs"
           ledger={ledger}
           assignments={assignments}
-          operations={ops}
+          operations={operations ?? []}
           questions={entries}
-          loading={state === 'loading'}
+          loading={ledger === 'op' ? !operations : state === 'loading'}
           onOpenBoard={(id) => void openBoard(id)}
           onOpenChat={() => switchModule('chat')}
           onClose={() => setLedger(undefined)}

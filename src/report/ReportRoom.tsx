@@ -22,6 +22,7 @@ import { ReportMessages } from './ReportMessages'
 import { ReportNotices } from './ReportNotices'
 import styles from './ReportRoom.module.css'
 import { REPORT_VOICE_KEY, reportTalk } from './ReportTalk'
+import { scopeText } from './segments'
 
 const useSide = talkSide()
 
@@ -125,13 +126,16 @@ function Scope({ days }: { days: number }) {
   const records = useReportRecords()
   const wrong = useWrongBook(({ items }) => items)
   const today = dayStr(useNow())
-  const { scope, total } = useMemo(
-    () => countFacts(records, wrong, days, today),
-    [records, wrong, days, today],
+  const ready = records.state === 'ready'
+  // While new records are on their way, counting the old ones would only hold them up.
+  const total = useMemo(
+    () => ready && countFacts(records, wrong, days, today).total,
+    [ready, records, wrong, days, today],
   )
   return (
     <b data-act="report-scope" title="这一栏发给模型的事实清单范围" className={styles.scope}>
-      {records.state === 'ready' ? `${scope} · ${total} 条` : scope}
+      {scopeText(days)}
+      {total !== false && ` · ${total} 条`}
     </b>
   )
 }

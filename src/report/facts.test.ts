@@ -41,7 +41,7 @@ const homework = (id: string, date: string, more: Partial<AssignmentWork> = {}):
   subject: '数学',
   ...more,
 })
-const NOTHING: ReportRecords = { entries: [], assignments: [], wrong: [], ops: [] }
+const NOTHING: ReportRecords = { entries: [], assignments: [], wrong: [], ops: [], views: [] }
 const build = (records: Partial<ReportRecords>, days = 0) =>
   buildReportFacts({ ...NOTHING, ...records, days, ...NOW })
 
@@ -70,7 +70,6 @@ test('a week of records, word for word', () => {
         wrong('2026-03-01', '物理'),
       ],
       ops: [
-        op('nav.menu', at(18)),
         op('map.fast', at(18), {
           assignmentId: 'a',
           assignmentTitle: '作业a',
@@ -80,6 +79,7 @@ test('a week of records, word for word', () => {
         op('preview.fast', at(17), { assignmentId: 'gone', result: 'fail' }),
         op('assign.create', at(1)),
       ],
+      views: [at(18), at(1)],
     },
     7,
   )
@@ -88,7 +88,7 @@ test('a week of records, word for word', () => {
     "# 事实清单（由程序统计，可直接引用，不要重新计算）
     - 统计时间：2026-03-18
     - 统计范围：最近 7 天（2026-03-12 起，含今天）
-    - 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 4 条 / 作业 3 份 / 错题 4 条 / 操作记录 4 条
+    - 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 4 条 / 作业 3 份 / 错题 4 条 / 操作记录 5 条
     - ⚠ 今天是 2026-03-18。问"今天"怎么样，只能用下一行和标着"今天（2026-03-18）"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。
     - 今天（2026-03-18）的记录：提问 1 条 / 学习操作 1 条（另有翻页浏览 1 次，不算学习动作） / 计时 1 段共 30 分钟
 

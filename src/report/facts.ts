@@ -9,9 +9,9 @@ import type { WrongItem } from '../../common/records/study'
 import { addDays, dayStr, isDayStr, mondayOf } from '../../common/time/days'
 import { hoursMinutes } from '../../common/time/labels'
 import { daysBetween, subjectOf, wrongBySubject, wrongCounts } from '../assignment/wrongStats'
-import { countBy, dayOf, filterOpEvents, isNavigation, timeOf } from '../review/operations'
+import { countBy, dayOf, filterOpEvents, timeOf } from '../review/operations'
 import { qaSourceLabel } from '../review/questions'
-import { companionSegments, firstDayOf, type CompanionSegment } from './segments'
+import { companionSegments, firstDayOf, scopeText, type CompanionSegment } from './segments'
 
 const FACTS_RECENT_QUESTIONS = 10
 const FACTS_RECENT_WRONG = 8
@@ -30,7 +30,9 @@ export interface ReportRecords {
   entries: readonly QaEntry[]
   assignments: readonly AssignmentWork[]
   wrong: readonly ReportWrongItem[]
+  /** Without the looks at pages, of which the times are enough. */
   ops: readonly OpEntry[]
+  views: readonly number[]
   /** Which of them could not be read, in words: their zeros are none. */
   unread?: readonly string[]
 }
@@ -90,16 +92,14 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
   const assignments = listOf(options.assignments)
   const wrong = listOf(options.wrong)
   const ops = listOf(options.ops)
+  const views = listOf(options.views).map((at) => dayOf(timeOf(at)))
 
   const questions = entries.filter((entry) => has(timeDay(entry)))
   const wrongItems = wrong.filter(({ date }) => has(date))
-  const [views, learning] = [true, false].map((kind) =>
-    ops.filter(({ action }) => isNavigation(action) === kind),
-  )
-  const operations = learning!.filter((entry) => has(timeDay(entry)))
-  const viewed = views!.filter((entry) => has(timeDay(entry))).length
+  const operations = ops.filter((entry) => has(timeDay(entry)))
+  const viewed = views.filter(has).length
   const isToday = (entry: { at: number }) => timeDay(entry) === today
-  const viewsToday = views!.filter(isToday).length
+  const viewsToday = views.filter((day) => day === today).length
   const segments = companionSegments({ assignments, now: today, days, nowMs })
   const segmentsToday = segments.filter(({ day }) => day === today)
 
@@ -107,13 +107,13 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     '# 事实清单（由程序统计，可直接引用，不要重新计算）',
     `- 统计时间：${today}`,
     days ? `- 统计范围：最近 ${days} 天（${first} 起，含今天）` : '- 统计范围：**全部**（不限时间）',
-    `- 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 ${entries.length} 条 / 作业 ${assignments.length} 份 / 错题 ${wrong.length} 条 / 操作记录 ${ops.length} 条`,
+    `- 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 ${entries.length} 条 / 作业 ${assignments.length} 份 / 错题 ${wrong.length} 条 / 操作记录 ${ops.length + views.length} 条`,
     ...when(
       unread.length,
       `- ⚠ ${unread.join('、')}这次没有读出来：下面写的 0 ⛔ 不代表没有，问到就说"这份数据里看不出来"。`,
     ),
     `- ⚠ 今天是 ${today}。问"今天"怎么样，只能用下一行和标着"今天（${today}）"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。`,
-    `- 今天（${today}）的记录：提问 ${entries.filter(isToday).length} 条 / 学习操作 ${learning!.filter(isToday).length} 条${viewsToday ? `（另有翻页浏览 ${viewsToday} 次，不算学习动作）` : ''} / 计时 ${segmentsToday.length} 段共 ${minutesOf(segmentsToday)} 分钟`,
+    `- 今天（${today}）的记录：提问 ${entries.filter(isToday).length} 条 / 学习操作 ${ops.filter(isToday).length} 条${viewsToday ? `（另有翻页浏览 ${viewsToday} 次，不算学习动作）` : ''} / 计时 ${segmentsToday.length} 段共 ${minutesOf(segmentsToday)} 分钟`,
     '',
     ...questionLines(questions, span),
     '',
@@ -130,7 +130,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
   ]
   return {
     facts: lines.join('\n'),
-    scope: days ? `最近 ${days} 天` : '全部时间',
+    scope: scopeText(days),
     total: questions.length + wrongItems.length + operations.length,
   }
 }

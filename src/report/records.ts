@@ -2,7 +2,7 @@
 import { create } from 'zustand'
 import type { AssignmentWork } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
-import type { OpEntry } from '../../common/records/ledger'
+import type { CountedOperations } from '../../common/records/ledger'
 import type { WrongItem } from '../../common/records/study'
 import { bridge } from '../bridge'
 import { companionRecords } from '../companion/records'
@@ -13,17 +13,19 @@ import { buildReportFacts, type ReportFacts } from './facts'
 interface ReportRecords {
   entries: readonly QaEntry[]
   assignments: readonly AssignmentWork[]
-  ops: readonly OpEntry[]
+  operations: CountedOperations
   /** What the facts have to do without, in words. */
   unread: readonly string[]
   state: 'loading' | 'ready' | 'failed'
   problem: string
 }
 
+const NO_OPERATIONS: CountedOperations = { operations: [], views: [] }
+
 export const useReportRecords = create<ReportRecords>(() => ({
   entries: [],
   assignments: [],
-  ops: [],
+  operations: NO_OPERATIONS,
   unread: [],
   state: 'loading',
   problem: '',
@@ -42,17 +44,17 @@ async function wrongItemsThere(): Promise<boolean> {
 async function read(): Promise<void> {
   useReportRecords.setState({ state: 'loading', problem: '' })
   try {
-    const [entries, assignments, ops, wrong] = await Promise.all([
+    const [entries, assignments, operations, wrong] = await Promise.all([
       bridge.qaLog(),
       bridge.listAssignmentWork(),
-      bridge.allOperations().catch(() => undefined),
+      bridge.countedOperations().catch(() => undefined),
       wrongItemsThere(),
     ])
     useReportRecords.setState({
       entries: listOf(entries),
       assignments: listOf(assignments),
-      ops: ops ? listOf(ops) : [],
-      unread: [...(wrong ? [] : ['错题']), ...(ops ? [] : ['操作记录'])],
+      operations: operations ?? NO_OPERATIONS,
+      unread: [...(wrong ? [] : ['错题']), ...(operations ? [] : ['操作记录'])],
       state: 'ready',
     })
   } catch (error) {
@@ -69,7 +71,7 @@ export function readReportRecords(): void {
 
 /** Counts what is there; `days` and `now` as in the facts. */
 export function countFacts(
-  { entries, assignments, ops, unread }: ReportRecords,
+  { entries, assignments, operations, unread }: ReportRecords,
   wrong: readonly WrongItem[],
   days: number,
   now?: string,
@@ -77,7 +79,16 @@ export function countFacts(
   // A session that ended as the pupil came here may not be stored yet.
   const own = companionRecords.state.getState()
   const work = assignments.map((assignment) => ({ ...assignment, ...own[assignment.id] }))
-  return buildReportFacts({ entries, assignments: work, wrong, ops, unread, days, now })
+  return buildReportFacts({
+    entries,
+    assignments: work,
+    wrong,
+    ops: operations.operations,
+    views: operations.views,
+    unread,
+    days,
+    now,
+  })
 }
 
 /** Waits for the records; after a failure they are read once more. */

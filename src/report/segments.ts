@@ -24,6 +24,9 @@ interface Stretch {
 /** The part of a record with its last days, today included; without a number of days there is no first one. */
 export const firstDayOf = (today: string, days: number): string => (days > 0 ? addDays(today, 1 - days) : '')
 
+/** How such a part is called. */
+export const scopeText = (days: number): string => (days > 0 ? `最近 ${days} 天` : '全部时间')
+
 export const minutesBetween = (from: number, to: number): number =>
   Math.max(0, Math.round((to - from) / 60_000))
 

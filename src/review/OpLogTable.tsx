@@ -1,11 +1,11 @@
 import { useMemo, useState } from 'react'
-import type { OpEntry } from '../../common/records/ledger'
+import { isPageView, type OpEntry } from '../../common/records/ledger'
 import { Badge } from '../ui/controls/Badge'
 import { Select } from '../ui/controls/Select'
 import { CellLink } from './CellLink'
 import { DateRange } from './DateRange'
 import { ClearFilter, LogTable } from './LogTable'
-import { countBy, filterOpEvents, isNavigation, opActionLabel, type OpRow, type Titled } from './operations'
+import { countBy, filterOpEvents, opActionLabel, type OpRow, type Titled } from './operations'
 import { rowClock, rowDay, rowTime } from './times'
 import styles from './tables.module.css'
 
@@ -103,7 +103,7 @@ function Row({ row, onOpenBoard }: { row: OpRow } & Pick<OpLogTableProps, 'onOpe
       </td>
       <td data-act="op-action" data-detail={detail ?? ''} title={detail ?? actionLabel}>
         {actionLabel}
-        {detail && isNavigation(action) && ` · ${detail}`}
+        {detail && isPageView(row) && ` · ${detail}`}
       </td>
       <td data-act="op-trigger">{row.triggerLabel}</td>
       <td data-act="op-result" data-result={result}>

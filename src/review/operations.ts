@@ -49,8 +49,6 @@ const actionOf = (key: string) => WORDS.get(ACTION_ALIAS[key] ?? key)
 
 export const opActionLabel = (key: string): string => actionOf(key)?.[1] ?? (key || '未知动作')
 export const opActionGroup = (key: string): string => actionOf(key)?.[2] ?? '其它'
-/** A look at a page, which is no work. */
-export const isNavigation = (key: string): boolean => key?.startsWith('nav.')
 
 const TRIGGER_LABELS: Readonly<Record<OpTrigger, string>> = {
   auto: '自动',

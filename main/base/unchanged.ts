@@ -1,0 +1,19 @@
+import fs from 'node:fs'
+
+/**
+ * Reads a file again only when another one stands under its name, for logs that are counted often and change rarely.
+ * The values are shared: whoever gets one never changes it. What is not `lasting` is read again the next time.
+ */
+export function whileUnchanged<T>(read: (file: string) => T, lasting: (value: T) => boolean = () => true) {
+  const kept = new Map<string, { stamp: string; value: T }>()
+  return (file: string): T => {
+    const stat = fs.statSync(file, { bigint: true, throwIfNoEntry: false })
+    const stamp = stat ? `${stat.ino}:${stat.size}:${stat.mtimeNs}` : ''
+    const known = kept.get(file)
+    if (stamp && known?.stamp === stamp) return known.value
+    const value = read(file)
+    if (stamp && lasting(value)) kept.set(file, { stamp, value })
+    else kept.delete(file)
+    return value
+  }
+}
