@@ -1,10 +1,7 @@
-import { useEffect, useState } from 'react'
 import { create } from 'zustand'
 import { ChatInputBar, type HandedText } from '../chat/ChatInputBar'
-import { micUnavailableText } from '../voice/commands'
-import { useDictation } from '../voice/hooks'
-import type { Speaker } from '../voice/Speaker'
-import { REPORT_VOICE_KEY, reportTalk } from './ReportTalk'
+import type { useVoiceSurface } from '../voice/hooks'
+import { reportTalk } from './ReportTalk'
 
 /** What is written but not sent waits while somebody looks into another room. */
 const useDraft = create(() => ({ text: '' }))
@@ -15,24 +12,13 @@ const ignore = () => {}
 type ReportInputProps = {
   running: boolean
   prefill: HandedText | undefined
-  speaker: Speaker
-  /** What is being read aloud. */
-  speakingId: string | null
+  voiceAppend: HandedText
+  voice: ReturnType<typeof useVoiceSurface>
   onSend: (text: string) => void
 }
 
 /** Where a question of one's own is written or spoken. */
-export function ReportInput({ running, prefill, speaker, speakingId, onSend }: ReportInputProps) {
-  const [said, setSaid] = useState<HandedText>({ text: '', seq: 0 })
-  const { phase, elapsed, toggle, cancel } = useDictation(REPORT_VOICE_KEY, {
-    onText: (text) =>
-      text ? setSaid(({ seq }) => ({ text, seq: seq + 1 })) : reportTalk.say('没听清，再点一次说一遍吧。'),
-    onFailure: (error) => reportTalk.say(micUnavailableText((error as Error).message)),
-  })
-  // The microphone would only hear what is read.
-  useEffect(() => {
-    if (speakingId) cancel()
-  }, [speakingId, cancel])
+export function ReportInput({ running, prefill, voiceAppend, voice, onSend }: ReportInputProps) {
   return (
     <ChatInputBar
       compact
@@ -41,7 +27,7 @@ export function ReportInput({ running, prefill, speaker, speakingId, onSend }: R
       initialText={useDraft.getState().text}
       onText={(text) => useDraft.setState({ text })}
       prefill={prefill}
-      voiceAppend={said}
+      voiceAppend={voiceAppend}
       busy={running}
       onSend={onSend}
       onStop={() => reportTalk.stop()}
@@ -51,14 +37,14 @@ export function ReportInput({ running, prefill, speaker, speakingId, onSend }: R
       onAttachImages={ignore}
       onRemoveAttachment={ignore}
       micIdleLabel="语音输入"
-      recording={phase === 'recording'}
-      elapsed={elapsed}
-      micBusy={phase === 'recognising'}
-      speaking={speakingId !== null}
+      recording={voice.recording}
+      elapsed={voice.elapsed}
+      micBusy={voice.asrPending}
+      speaking={voice.speakingId !== null}
       onMicToggle={() => {
         reportTalk.say('')
-        if (speakingId) speaker.stop()
-        else toggle()
+        // What was said before is still on its way into the box.
+        if (!voice.asrPending) void voice.surface.toggleMic()
       }}
     />
   )

@@ -4,8 +4,10 @@ import type { ReportPreset } from '../../common/records/settings'
 import { dayStr } from '../../common/time/days'
 import type { HandedText } from '../chat/ChatInputBar'
 import { ClearTalk, TalkRoom, talkSide } from '../chat/TalkRoom'
+import type { ChatMessage } from '../conversation/messages'
 import { useEscape } from '../ui/layers/useEscape'
-import { useSpeaker } from '../voice/hooks'
+import { dictation } from '../voice/dictation'
+import { useVoiceSurface } from '../voice/hooks'
 import { useNow } from '../window/clock'
 import { goHome } from '../window/navigation'
 import { askConfirm } from '../window/overlays'
@@ -44,7 +46,19 @@ export function ReportRoom() {
   const running = useStore(reportTalk.state, (talk) => talk.running)
   const loaded = useStore(reportTalk.state, (talk) => talk.loaded)
   const begun = useStore(reportTalk.state, ({ messages }) => messages.length > 0)
-  const { speaker, speakingId } = useSpeaker(REPORT_VOICE_KEY)
+  const [said, setSaid] = useState<HandedText>({ text: '', seq: 0 })
+  const listening = dictation({
+    onText: (text) =>
+      text ? setSaid(({ seq }) => ({ text, seq: seq + 1 })) : reportTalk.say('没听清，再点一次说一遍吧。'),
+    onProblem: (problem) => reportTalk.say(problem),
+  })
+  const voice = useVoiceSurface(REPORT_VOICE_KEY, listening)
+  const { speaker } = voice.surface
+  const read = ({ text, id }: ChatMessage) => {
+    // The microphone would only hear what is read.
+    if (voice.surface.recorder.active) void voice.surface.toggleMic()
+    void speaker.toggle(text, id, askSpeaker)
+  }
 
   // Before anything can be pressed, which would be answered from the records of the last visit.
   useLayoutEffect(() => {
@@ -98,8 +112,8 @@ export function ReportRoom() {
           <ReportInput
             running={running}
             prefill={prefill}
-            speaker={speaker}
-            speakingId={speakingId}
+            voiceAppend={said}
+            voice={voice}
             onSend={async (text) => {
               // What could not be asked is not to be typed again.
               if (!(await ask(text, selected.days))) hand(text)
@@ -109,11 +123,7 @@ export function ReportRoom() {
       }
     >
       {begun ? (
-        <ReportMessages
-          speakingId={speakingId}
-          onSpeak={({ text, id }) => void speaker.toggle(text, id, askSpeaker)}
-          onSelAsk={hand}
-        />
+        <ReportMessages speakingId={voice.speakingId} onSpeak={read} onSelAsk={hand} />
       ) : (
         loaded && <FirstQuestions onAsk={askPreset} />
       )}
