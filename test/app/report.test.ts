@@ -60,7 +60,7 @@ function countedLines(): string[] {
 }
 
 test('a question that is faster than the disk is answered with the facts of the stored records', async () => {
-  const { page, chat } = pupil
+  const { page } = pupil
   const lines = countedLines()
   await act('nav-report').waitFor()
   // Before the room could read anything.
@@ -71,7 +71,7 @@ test('a question that is faster than the disk is answered with the facts of the 
     press('[data-act="rp-side"] [data-id="weekOverview"]')
   })
   await until('the question', () => asksWith('这周（最近 7 天）').length > 0)
-  const [{ system, messages }] = asksWith('这周（最近 7 天）') as [(typeof chat.asks)[0]]
+  const [{ system, messages }] = asksWith('这周（最近 7 天）') as [(typeof pupil.chat.asks)[0]]
   expect(system.split('\n')).toEqual(expect.arrayContaining(lines))
   // What was said before is there, above the question and on the way to the model.
   expect(messages.filter(({ role }) => role !== 'system').map(({ content }) => content)[0]).toBe(

@@ -81,7 +81,7 @@ function writeDialogues(ids: Ids, moment: Moment): void {
     date: todayStr(now),
     title: '',
     ...times,
-    messages: [...dialogue('main1', moment(1, 20), ENGLISH_CHAT), ...dialogue('main0', now, TODAY_CHAT)],
+    messages: [...dialogue('day1', moment(1, 20), ENGLISH_CHAT), ...dialogue('day0', now, TODAY_CHAT)],
   })
   saveKbSession({
     id: 'ckb',
