@@ -1,17 +1,6 @@
 import type { ComponentType } from 'react'
-import { Empty } from '../ui/controls/Empty'
-import styles from './App.module.css'
 import type { ModuleKey } from '../window/navigation'
 import { room } from './room'
-
-const soon = (title: string, text: string) =>
-  function Soon() {
-    return (
-      <div className={styles.soon}>
-        <Empty title={title} text={text} />
-      </div>
-    )
-  }
 
 /** What each entry of the navigation shows. */
 export const ROOMS: Record<ModuleKey, ComponentType> = {
