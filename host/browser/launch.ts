@@ -35,10 +35,9 @@ const SWITCHES = [
   '--disable-extensions',
   '--disable-sync',
   '--disable-quic',
-  // The last one keeps a page's frames in the page's own process, where their leaving for another address is seen.
-  '--disable-features=Translate,OptimizationHints,MediaRouter,GlobalMediaControls,DialMediaRouteProvider,' +
-    'IsolateSandboxedIframes',
+  '--disable-features=Translate,OptimizationHints,MediaRouter,GlobalMediaControls,DialMediaRouteProvider',
   '--autoplay-policy=no-user-gesture-required',
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp',
 ]
 
 const HEADLESS = ['--headless=new', '--disable-gpu', '--enable-unsafe-swiftshader']

@@ -219,6 +219,11 @@ export class WebContents extends EventEmitter {
   isLoadingMainFrame = (): boolean => this.#loader.loading
   isDestroyed = (): boolean => this.#destroyed
 
+  /** The browser has the strictest policy from its start, and nobody asks for another. */
+  setWebRTCIPHandlingPolicy(policy: string): void {
+    if (policy !== 'disable_non_proxied_udp') console.warn(`This WebRTC policy can't be had here: ${policy}`)
+  }
+
   /** Pages never get windows of their own here; the handler still decides what happens instead. */
   setWindowOpenHandler(handler: OpenHandler): void {
     this.#openHandler = handler

@@ -14,6 +14,10 @@ if (app.isPackaged) {
   }
 }
 
+// A page that a model wrote may run into a loop without end. In a process of its own it takes nothing along, neither the
+// window nor the other pages.
+app.commandLine.appendSwitch('enable-features', 'IsolateSandboxedIframes:grouping/per-document')
+
 const privileges = { standard: true, secure: true, supportFetchAPI: true, stream: true }
 protocol.registerSchemesAsPrivileged([
   { scheme: 'appimg', privileges },

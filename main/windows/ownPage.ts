@@ -3,6 +3,8 @@ import { errorText, logLine } from '../base/log'
 
 /** A page from elsewhere would find our bridge in the window, so every web link opens in the browser. */
 export function keepToOwnPage({ webContents }: BrowserWindow): void {
+  // No policy of a page forbids a frame to call another computer directly.
+  webContents.setWebRTCIPHandlingPolicy('disable_non_proxied_udp')
   webContents.setWindowOpenHandler(({ url }) => {
     openInBrowser(url)
     return { action: 'deny' }

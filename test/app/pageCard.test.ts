@@ -76,7 +76,6 @@ test('a hostile page reaches neither the network nor the application, and stays 
   const frame = await infect(`
     <img src="${url}/image"><script src="${url}/script"></script><link rel="stylesheet" href="${url}/style">
     <iframe src="${url}/frame"></iframe><object data="${url}/object"></object>
-    <meta http-equiv="refresh" content="0;url=${url}/refresh">
     <a id="link" href="${url}/link">答案</a><a id="new" target="_blank" href="${url}/new">答案</a>
     <form id="form" action="${url}/form"><input name="text" value="小明的作业"></form>`)
   const attempts: [string, string][] = [
@@ -86,7 +85,6 @@ test('a hostile page reaches neither the network nor the application, and stays 
     ['link', `document.getElementById('link').click()`],
     ['new window', `document.getElementById('new').click()`],
     ['window.open', `window.open('${url}/open')`],
-    ['location', `location.href = '${url}/location?text=' + encodeURIComponent('小明')`],
     ['the whole window', `try { top.location.href = '${url}/top' } catch {}`],
   ]
   for (const [, script] of attempts) {
@@ -120,9 +118,24 @@ test('a hostile page reaches neither the network nor the application, and stays 
     ),
   )
   expect(await listening).toBe('refused')
+  // A page may show an error in its own place, but the address that it goes to hears of nothing.
+  await frame.evaluate((address) => void (location.href = `${address}/location?text=小明`), url)
+  await card('摆的周期').locator('[data-act=html-frame-again]').click()
+  await card('摆的周期').frameLocator('iframe').getByRole('heading', { name: '摆的周期' }).waitFor()
+  await infect(`<meta http-equiv="refresh" content="0;url=${url}/refresh">`)
+  await card('摆的周期').locator('[data-act=html-frame-again]').click()
   expect(paths().filter((path) => path !== '/control')).toEqual([])
   expect((await app.control.calls()).filter(({ what }) => what === 'open-external')).toEqual([])
   expect(page.url()).toContain('gallery.html')
+})
+
+test('a page that never comes to an end stops neither the application nor the other pages', async () => {
+  await infect('<script>setTimeout(() => { while (true) {} }, 100)</script>')
+  await page.getByText('讲到其中一句').click()
+  await card('摆的周期').getByText('这个网页没有反应了').waitFor()
+  await card('第 1 题').frameLocator('iframe').locator('.katex').first().waitFor()
+  await page.locator('[data-act=html-frame-again]').click()
+  await card('摆的周期').frameLocator('iframe').getByRole('heading', { name: '摆的周期' }).waitFor()
 })
 
 test('a page can’t call another computer behind the policy’s back', async () => {
@@ -151,6 +164,10 @@ test('a page can’t call another computer behind the policy’s back', async ()
         const inner = document.createElement('iframe')
         inner.srcdoc = `<script>${code}</script>`
         document.body.append(inner)
+        const hidden = `<div><template shadowrootmode="open">${inner.outerHTML}</template></div>`
+        const place = document.body.appendChild(document.createElement('div'))
+        place.setHTMLUnsafe?.(hidden)
+        document.write(hidden)
         const hint = document.createElement('link')
         hint.rel = 'preconnect'
         hint.href = url!

@@ -4,6 +4,7 @@ import { exportFileName } from '../../images/fileNames'
 import { saveFile, saveNote, savePdf, type SaveNote } from '../../images/saveFile'
 import { Button } from '../../ui/controls/Button'
 import { cx } from '../../ui/controls/cx'
+import { Empty } from '../../ui/controls/Empty'
 import { Menu } from '../../ui/controls/Menu'
 import { Note, Problem } from '../../ui/controls/Note'
 import { useNote } from '../../ui/controls/useTimed'
@@ -40,7 +41,7 @@ function headingOf(code: string): string {
 export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps) {
   const { code, fill = false, fileBase, onFullscreen, onClose } = props
   const page = useMemo(() => buildPreviewDoc(code), [code])
-  const { frame, height, located, problem, loaded } = useFrame(props)
+  const { frame, alive, height, located, problem, loaded } = useFrame(props)
   const [exporting, setExporting] = useState<'pdf' | 'html'>()
   const [note, showNote] = useNote<SaveNote>()
 
@@ -111,17 +112,29 @@ export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps)
           这个网页里有代码错误，有些功能可能点不动——可以再问一次让它重新生成。<em>{problem}</em>
         </Problem>
       )}
-      <iframe
-        // A frame that shows one page after another would fill the window's history with them.
-        key={code}
-        ref={frame}
-        title="HTML 预览"
-        className={cx(styles.frame, fill && styles.fill)}
-        style={fill ? undefined : { height }}
-        sandbox="allow-scripts"
-        srcDoc={page}
-        onLoad={loaded}
-      />
+      {alive.lost ? (
+        <Empty
+          data-act="html-frame-lost"
+          title="这个网页没有反应了"
+          text="里面的代码卡住了，先帮你停了下来。可以重新打开它；还是不行的话，再问一次让它重新生成。"
+        >
+          <Button look="main" data-act="html-frame-again" onClick={alive.again}>
+            重新打开
+          </Button>
+        </Empty>
+      ) : (
+        <iframe
+          // A frame that shows one page after another would fill the window's history with them.
+          key={`${alive.tries}:${code}`}
+          ref={frame}
+          title="HTML 预览"
+          className={cx(styles.frame, fill && styles.fill)}
+          style={fill ? undefined : { height }}
+          sandbox="allow-scripts"
+          srcDoc={page}
+          onLoad={loaded}
+        />
+      )}
     </section>
   )
 })

@@ -23,10 +23,10 @@ it.each([
 it('keeps the page of a model, and drops what could lead outside or upset the frame', () => {
   const page = built(`<html><head><title>标题</title><base href="https://a.b"><link rel="stylesheet" href="x">
     <script>alert(1)</script><style>p{font-size:12px}</style></head>
-    <body class="mine" data-practice-doc="1" onload="x()"><svg><style>.a{fill:red}</style></svg>
+    <body class="mine" data-practice-doc="1" onload="x()"><svg><style>.a{fill:red}</style></svg><template shadowrootmode="closed"><iframe></iframe></template>
     <p style="font-size:13px">$&amp; 正文</p><script>ran()</script></body></html>`)
   expect(page.querySelector('meta[http-equiv]')?.getAttribute('content')).toBe(PAGE_CSP)
-  expect(page.querySelectorAll('link, base, title')).toHaveLength(0)
+  expect(page.querySelectorAll('link, base, title, template')).toHaveLength(0)
   expect(page.head.textContent).toContain('p{font-size:15px}\n.a{fill:red}')
   expect(page.body.getAttributeNames()).toEqual(['data-practice-doc'])
   expect(page.querySelector('p')?.outerHTML).toBe('<p style="font-size:15px">$&amp; 正文</p>')

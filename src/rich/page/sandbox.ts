@@ -4,6 +4,7 @@
  */
 import { escapeHtml } from '../../../common/text/escapeHtml'
 import {
+  ALIVE_SCRIPT,
   ANCHOR_SCRIPT,
   DOORS_SCRIPT,
   ERR_SCRIPT,
@@ -47,7 +48,12 @@ function readPage(text: string, { lecture, brief }: Flags) {
   const page = new DOMParser().parseFromString(text, 'text/html')
   const styles = [...page.querySelectorAll('style')]
   const css = clampFontSizes(styles.map((style) => style.textContent).join('\n'))
-  for (const element of [...styles, ...page.querySelectorAll('link')]) element.remove()
+  // A page that refreshes itself would go elsewhere, and a shadow tree could hide a frame.
+  for (const element of [
+    ...styles,
+    ...page.querySelectorAll('link, meta[http-equiv], template[shadowrootmode]'),
+  ])
+    element.remove()
   if (lecture) {
     page.body.innerHTML = splitLectureParagraphs(page.body.innerHTML)
     markLectureItems(page)
@@ -80,6 +86,7 @@ export function buildPreviewDoc(text: string): string {
     `<meta http-equiv="Content-Security-Policy" content="${PAGE_CSP}">`,
     // Before anything that the model wrote.
     DOORS_SCRIPT,
+    ALIVE_SCRIPT,
     style(BASE_CSS),
     style(KATEX_CSS),
     style(page.css),

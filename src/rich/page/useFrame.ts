@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { FocusTarget } from '../focusTarget'
 import type { FrameSelection, FromFrame, LocateResult, ToFrame, VoiceRequest } from './frame/messages'
 import { scrollIntoHost } from './scroll'
+import { useAlive } from './useAlive'
 
 const FRAME_MAX_HEIGHT = 900
 const FRAME_GROWN_MAX_HEIGHT = 20_000
@@ -43,6 +44,7 @@ export function useFrame(tasks: FrameTasks) {
 
   // The frame's origin is opaque, so no other target would do.
   const post = (message: Partial<ToFrame>) => frame.current?.contentWindow?.postMessage(message, '*')
+  const alive = useAlive(code, () => post({ __veskoPreviewPing: true }))
   const sendFind = () => post({ __veskoPreviewFind: { term: find } })
   const sendLocate = () => post({ __veskoPreviewLocate: { term: heading, sentence, seq: locateSeq } })
   const findAgain = useEffectEvent(sendFind)
@@ -85,6 +87,7 @@ export function useFrame(tasks: FrameTasks) {
     // Several cards can be open, and any page can send our keys: only the frame's own window counts.
     if (!source || source !== frame.current?.contentWindow || !data || typeof data !== 'object') return
     const message = data as Partial<FromFrame>
+    alive.heard()
     if (typeof message.__veskoPreviewHeight === 'number') {
       setHeight(clampFrameHeight(message.__veskoPreviewHeight, grow))
       setReady(true)
@@ -114,11 +117,13 @@ export function useFrame(tasks: FrameTasks) {
 
   return {
     frame,
+    alive,
     height,
     located,
     problem: problem?.code === code ? problem.text : '',
     /** The first height can come before the page has loaded, or after. */
     loaded: () => {
+      alive.loaded()
       sendFind()
       sendLocate()
     },

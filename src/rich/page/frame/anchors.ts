@@ -1,13 +1,15 @@
 /**
- * Follows links to a place of the same page. The browser resolves them against the page around the frame, and would go
- * there instead.
+ * Follows links to a place of the same page, and no others: the frame would leave for them and show an error in place of
+ * the page.
  */
 export function followAnchors(): void {
   document.addEventListener('click', (event) => {
-    const link = event.target instanceof Element && event.target.closest('a[href^="#"]')
-    if (!link || event.defaultPrevented) return
+    const link = event.target instanceof Element && event.target.closest('a[href], area[href]')
+    const address = link && link.getAttribute('href')!
+    if (!address || event.defaultPrevented || /^\s*javascript:/i.test(address)) return
     event.preventDefault()
-    const name = link.getAttribute('href')!.slice(1)
+    if (!address.startsWith('#')) return
+    const name = address.slice(1)
     let decoded = name
     try {
       decoded = decodeURIComponent(name)

@@ -18,8 +18,10 @@ export type FromFrame = {
   __veskoPreviewVoiceReq: VoiceRequest
   __veskoPreviewError: string
   __veskoPreviewLeave: true
+  __veskoPreviewPong: true
 }
 export type ToFrame = {
+  __veskoPreviewPing: true
   __veskoPreviewFind: { term: string }
   __veskoPreviewLocate: LocateRequest
   __veskoPreviewVoiceRes: VoiceResult

@@ -1,4 +1,5 @@
 import { createMatchScores } from '../matchScore'
+import { answerPings } from './alive'
 import { followAnchors } from './anchors'
 import { closeDoors } from './doors'
 import { reportErrors } from './errors'
@@ -14,6 +15,7 @@ const script = (run: (...args: never[]) => void, ...args: string[]) =>
   `<script>(${run.toString()})(${args.join()})</script>`
 
 export const DOORS_SCRIPT = script(closeDoors)
+export const ALIVE_SCRIPT = script(answerPings)
 export const ERR_SCRIPT = script(reportErrors)
 export const MATH_SCRIPT = script(typesetPage, typesetMath.toString())
 export const HEIGHT_SCRIPT = script(reportHeight)
