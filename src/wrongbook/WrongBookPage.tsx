@@ -107,7 +107,12 @@ function Book({ focus }: { focus: string }) {
                   ? '这个筛选下没有错题，换个条件看看。'
                   : '错题库还是空的。上传答完的作业照片并批改后，错题会出现在这里。'
               }
-            />
+            >
+              {/* What a chart shows may be in another state than the list. */}
+              {charted.length > 0 && (
+                <Button onClick={() => change({ state: '' })}>看这里的全部 {charted.length} 条</Button>
+              )}
+            </Empty>
           ) : (
             <>
               {(ready ? shown : shown.slice(0, FIRST_ROWS)).map((item) => (

@@ -113,6 +113,7 @@ function Buttons({ shown, actions, prefix }: ButtonsProps) {
         data-act={`${prefix}-master-open`}
         data-id={id}
         title="把这道题讲透：超详细解题 + 相关知识点 + 相似练习题"
+        className={styles.learn}
         onClick={() => actions.learn(shown)}
       >
         💡 学透这道题

@@ -20,11 +20,18 @@ const useHomework = create<Homework>(() => ({ problem: '' }))
 
 const ask = inOrder()
 
+/** Backups and earlier versions may bring a record without its photos. */
+const whole = (brief: AssignmentBrief): AssignmentBrief => ({
+  ...brief,
+  images: { before: brief.images?.before ?? [], after: brief.images?.after ?? [] },
+})
+
 async function read(ids: string[]): Promise<void> {
   const isNews = ask()
   try {
     const list = await bridge.listAssignmentBriefs(ids)
-    if (isNews()) useHomework.setState({ briefs: new Map(list.map((one) => [one.id, one])), problem: '' })
+    if (isNews())
+      useHomework.setState({ briefs: new Map(list.map((one) => [one.id, whole(one)])), problem: '' })
   } catch (error) {
     if (isNews()) useHomework.setState({ problem: requestErrorText(error) })
   }

@@ -1,19 +1,16 @@
 import { useMemo, useState } from 'react'
 import type { WrongItem } from '../../../common/records/study'
-import { useDialogDrag, type Reach } from '../../ui/chrome/dialogDrag'
+import { useDialogDrag } from '../../ui/chrome/dialogDrag'
 import { ModalDialog } from '../../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../../ui/chrome/windowMode'
 import { Button } from '../../ui/controls/Button'
 import { Note } from '../../ui/controls/Note'
 import { CauseDiagram } from './CauseDiagram'
 import { buildCauseGraph, type CauseKind } from './layout'
+import { CAUSE_REACH } from './reach'
 import { storedCauseGraph } from './readCauses'
 import { SelfSummaryBox } from './SelfSummaryBox'
 import styles from './causes.module.css'
-
-const CAUSE_KEEP_X = 96
-const CAUSE_KEEP_Y = 38
-const REACH: Reach = { left: () => 0, top: 0, right: CAUSE_KEEP_X, bottom: CAUSE_KEEP_Y }
 
 const LEGEND: readonly { kind: CauseKind; label: string }[] = [
   { kind: 'stem', label: '本题' },
@@ -37,7 +34,7 @@ export function CauseGraphWindow(props: CauseGraphWindowProps) {
   const { item, selfSummary = '', onSummarySubmit, onClose } = props
   const { id, question, subject } = item
   const window = useModalWindowMode()
-  const { head, style } = useDialogDrag(window.mode === 'normal', REACH)
+  const { head, style } = useDialogDrag(window.mode === 'normal', CAUSE_REACH)
   const map = useMemo(() => buildCauseGraph(item), [item])
   const empty = map.boxes.length === 1
   const made = !empty && storedCauseGraph(item).length === 0
