@@ -57,7 +57,8 @@ test('the report jumps to the question that went wrong, and the summary lists it
   await page.locator('[data-act="lecture-nav-item"][data-no="5"]').click()
   await page.locator('[data-pane="lesson"] [data-locate="1"]').waitFor()
 
-  await act('board-next').click()
+  // The main button leads to handing in, which comes first.
+  await act('board-tab-weak').click()
   const wrong = page.locator('[data-act="weak-wrong"]')
   await expect.poll(() => wrong.count()).toBe(3)
   await wrong.first().locator('[data-act="weak-ignore"]').click()
