@@ -21,7 +21,7 @@ import {
   namedSubjects,
   NO_FILTER,
   NO_SUBJECT,
-} from './bag'
+} from './contents'
 
 const COLUMNS = [
   { label: '疑问描述' },

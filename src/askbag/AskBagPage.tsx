@@ -16,7 +16,7 @@ import { AskBagItemDialog } from './AskBagItemDialog'
 import { AskBagLedger } from './AskBagLedger'
 import styles from './AskBagPage.module.css'
 import { Bag } from './Bag'
-import { bagSubjectCounts, isOfSubject, namedSubjects, splitBagItems, subjectLabel } from './bag'
+import { bagSubjectCounts, isOfSubject, namedSubjects, splitBagItems, subjectLabel } from './contents'
 import { addAskItem, refreshAskBag, removeAskItem, setAskState, updateAskItem, useAskBag } from './items'
 import { bagRecord, bagTitle } from './record'
 

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useRef, useState, type CSSProperties, type RefObject } from 'react'
 import type { AskBagItem } from '../../common/records/study'
 import { Counter } from '../ui/controls/Badge'
-import { bagSwell, DONE_BRICK_MAX, type BagContent } from './bag'
+import { bagSwell, DONE_BRICK_MAX, type BagContent } from './contents'
 import {
   BAG_ZONE_DEFAULT_WIDTH,
   bagBubbleText,

@@ -1,6 +1,6 @@
 /** The questions of a bag as a page that can be asked about, with one conversation for each subject. */
 import type { AskBagItem } from '../../common/records/study'
-import { subjectLabel } from './bag'
+import { subjectLabel } from './contents'
 
 export interface BagRecord {
   id: string

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { AskBagItem } from '../../common/records/study'
-import { bagSubjectCounts, bagSwell, filterBagItems, NO_FILTER, NO_SUBJECT, splitBagItems } from './bag'
+import { bagSubjectCounts, bagSwell, filterBagItems, NO_FILTER, NO_SUBJECT, splitBagItems } from './contents'
 import { bagRecord } from './record'
 
 const item = (id: string, more: Partial<AskBagItem> = {}): AskBagItem => ({
