@@ -3,6 +3,9 @@ import { expect, it, vi } from 'vitest'
 import { mount } from '../mount'
 import { screenFor } from './screenFor'
 
+// The rooms fetch their code ahead, which would still be on its way when the test has ended.
+vi.mock('./rooms', () => ({ ROOMS: {} }))
+
 it.each([
   ['', '主界面', null],
   ['?readonly=true&history=2026-03-05', '主界面', null],
