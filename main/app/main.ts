@@ -2,6 +2,7 @@ import path from 'node:path'
 import { app, protocol } from 'electron'
 import { errorText, logLine } from '../base/log'
 import { beginQuitting } from '../operations/quitting'
+import { isSaving, whenSaved } from '../base/saves'
 import { getMainWindow, restoreMainWindow } from '../windows/mainWindow'
 import { ready } from './ready'
 import { selfTests } from './selfTests'
@@ -39,6 +40,12 @@ if (gotLock) {
 }
 
 app.on('before-quit', beginQuitting)
+// Whoever closes the window right after a change may still expect it to be stored.
+app.on('will-quit', (event) => {
+  if (!isSaving()) return
+  event.preventDefault()
+  void whenSaved(() => app.quit())
+})
 app.on('window-all-closed', () => {
   if (process.platform !== 'darwin') app.quit()
 })

@@ -15,6 +15,7 @@ import { applyAutostart } from '../settings/autostart'
 import { getSettings } from '../settings/store'
 import { resetStaleJobs } from '../store/jobs'
 import { backfillLectureLabels, backfillWrongItemIds } from '../store/repairs'
+import { assignments } from '../store/tables'
 import { storeSelfTest } from './storeSelfTest'
 import { checkAndRecordStartup } from '../update/installRecord'
 import { ensureUserLayout } from '../users/users'
@@ -34,7 +35,8 @@ export function ready(tests: SelfTests): void {
   openTokenWithKeys()
   openUserFolder()
   onDamaged.push(noticeDamage)
-  void repairStoredData()
+  // After a school year it holds a hundred megabytes, and the first page asks for it.
+  assignments.readAhead()
   onUsage(recordToken)
   // A backup made while a job ran holds it as running, and nothing else here would ever end it.
   onImported.push(startQueue)
@@ -53,7 +55,8 @@ export function ready(tests: SelfTests): void {
   void resumeJobs()
   applyAutostart(getSettings().autostart)
   setAppMenu()
-  createWindow()
+  // A first frame has no time for old records.
+  createWindow().once('ready-to-show', () => void repairStoredData())
   createTray()
 }
 

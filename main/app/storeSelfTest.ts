@@ -175,7 +175,7 @@ async function cleanUp(report: Report, testDates: ReadonlySet<string>): Promise<
   await wrong.removeWrongItems(rest.wrong.map((item) => item.id))
   await jobs.removeJobsByIds(rest.jobs.map((job) => job.id))
   await dates.removeDateEntries([...testDates])
-  removeOpsOf(PREFIX)
+  await removeOpsOf(PREFIX)
 
   const ghosts = left()
   report.check(

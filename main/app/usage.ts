@@ -11,8 +11,8 @@ export async function bootUsageLog(): Promise<void> {
     const machineCode = deviceId()
     // Read anew each time, so that a nickname changed later reaches the later entries.
     const context = () => ({ machineCode, nickname: getSettings().nickname.trim() })
-    logInstall(machineCode)
-    logStartup(machineCode, context().nickname)
+    await logInstall(machineCode)
+    await logStartup(machineCode, context().nickname)
     startRunningHeartbeat(context)
   } catch (error) {
     console.warn(`[usageLog] 使用台账记录失败（不影响使用）：${errorText(error)}`)

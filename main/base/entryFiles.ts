@@ -1,8 +1,9 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { todayStr } from '../../common/time/date'
-import { readJsonFile, replaceJson, type JsonRead } from './files'
-import { whileUnchanged } from './unchanged'
+import { Saves } from './saves'
+import { protectBeforeWrite, readJsonFile, replaceFileLater, type JsonRead } from './files'
+import { settledStampOf, stampNew, stampOf } from './stamp'
 
 /** Logs that keep their entries as JSON lists, one file per month, share these. */
 interface Timed {
@@ -12,16 +13,39 @@ interface Timed {
 const isTimed = (value: unknown): value is Timed =>
   typeof value === 'object' && value !== null && typeof (value as Timed).at === 'number'
 
-/** A file that parses without being a list is as damaged as one that doesn't parse. */
-export function readListFile(file: string): JsonRead & { list: unknown[] } {
-  const read = readJsonFile(file)
-  if (read.state !== 'ok') return { ...read, list: [] }
-  if (Array.isArray(read.value)) return { ...read, list: read.value as unknown[] }
-  return { state: 'damaged', error: new Error('文件内容不是列表'), list: [] }
+interface ListFile {
+  read: JsonRead
+  /** What the file holds. */
+  stored: unknown[]
+  /** The same, or with changes that the disk is about to get. */
+  list: unknown[]
+  stamp: string | null
+  readonly saves: Saves
 }
 
-/** For readers, since of all months only the newest changes. */
-const readMonth = whileUnchanged(readListFile, ({ state }) => state === 'ok')
+const files = new Map<string, ListFile>()
+
+/** Kept in memory for as long as the file stays as it was. */
+function open(file: string): ListFile {
+  const known = files.get(file)
+  if (known && (known.list !== known.stored || (known.stamp && known.stamp === stampOf(file)))) return known
+  const stamp = settledStampOf(file)
+  const { list, ...read } = readListFile(file)
+  const found = { read, stored: list, list, stamp, saves: new Saves() }
+  files.set(file, found)
+  return found
+}
+
+export function readListFile(file: string): JsonRead & { list: unknown[] } {
+  const read = asList(readJsonFile(file))
+  return { ...read, list: read.state === 'ok' ? (read.value as unknown[]) : [] }
+}
+
+/** A file that parses without being a list is as damaged as one that doesn't parse. */
+function asList(read: JsonRead): JsonRead {
+  if (read.state !== 'ok' || Array.isArray(read.value)) return read
+  return { state: 'damaged', error: new Error('文件内容不是列表') }
+}
 
 /** The local month of a moment as YYYY-MM, or nothing for a moment that no calendar year of four digits holds. */
 export function monthOf(at: number): string | null {
@@ -29,24 +53,43 @@ export function monthOf(at: number): string | null {
 }
 
 /** Adds entries behind those that stand in the file; raises instead of replacing what could not be read. */
-export function appendEntries(file: string, entries: Timed[]): void {
-  changeEntries(file, (stored) => [...stored, ...entries])
+export function appendEntries(file: string, entries: Timed[]): Promise<void> {
+  return changeEntries(file, (stored) => [...stored, ...entries])
 }
 
-/** Rewrites the entries of one file in a single step that nothing can interrupt. */
-export function changeEntries(file: string, change: (stored: Timed[]) => Timed[]): void {
-  const read = readListFile(file)
-  const next = change(read.list.filter(isTimed))
-  replaceJson(file, next, read)
+/** Changes the entries of one file in a single step; ends when the disk has them. */
+export function changeEntries(file: string, change: (stored: Timed[]) => Timed[]): Promise<void> {
+  const held = open(file)
+  if (held.read.state === 'unreadable') throw held.read.error
+  const list = change(held.list.filter(isTimed))
+  held.list = list
+  const write = async () => {
+    protectBeforeWrite(file, held.read)
+    await replaceFileLater(file, async (handle) => {
+      await handle.writeFile(JSON.stringify(list, null, 2))
+      held.stamp = (await stampNew(handle)).stamp
+      await handle.sync()
+    })
+    held.stored = list
+    held.read = { state: 'ok', value: list }
+  }
+  held.saves.add(held, write, () => files.delete(file))
+  return held.saves.saved()
 }
 
 /** File names of a folder that fit a pattern, in the order of their text; none when it can't be listed. */
 export function namesIn(dir: string, pattern: RegExp): string[] {
+  // A file that is about to be made counts already.
+  const coming = [...files].filter(
+    ([file, { list, stored }]) => list !== stored && path.dirname(file) === dir,
+  )
+  const names = new Set([...listed(dir), ...coming.map(([file]) => path.basename(file))])
+  return [...names].filter((name) => pattern.test(name)).sort()
+}
+
+function listed(dir: string): string[] {
   try {
-    return fs
-      .readdirSync(dir)
-      .filter((name) => pattern.test(name))
-      .sort()
+    return fs.readdirSync(dir)
   } catch {
     return []
   }
@@ -79,9 +122,9 @@ export function newestEntries(
 ): Timed[] {
   const found: Timed[] = []
   for (const name of [...names].reverse()) {
-    const read = readMonth(path.join(dir, name))
+    const { read, list } = open(path.join(dir, name))
     if (read.state === 'damaged' || read.state === 'unreadable') onSkip(name, read.error)
-    for (const entry of read.list) if (isTimed(entry)) found.push(entry)
+    for (const entry of list) if (isTimed(entry)) found.push(entry)
     if (limit > 0 && found.length >= limit) break
   }
   found.sort((a, b) => b.at - a.at)

@@ -1,5 +1,7 @@
 import fs from 'node:fs'
+import type { FileHandle } from 'node:fs/promises'
 import path from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 
 /**
  * What reading a JSON file gave. The callers that only show data treat everything but `ok` as empty; the
@@ -31,11 +33,13 @@ export function readJsonFile(file: string): JsonRead {
 export const isBusy = (error: unknown): boolean =>
   ['EBUSY', 'EPERM', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '')
 
+const ATTEMPTS = 5
+
 /**
  * Tries again while another program holds a file. Virus scanners and backups do so for an instant, and an empty
  * chat, or another pupil's folder, would be a high price for that.
  */
-function insist<T>(action: () => T, attempts = 5): T {
+function insist<T>(action: () => T, attempts = ATTEMPTS): T {
   for (let attempt = 1; ; attempt++) {
     try {
       return action()
@@ -52,7 +56,7 @@ const held = new Set<string>()
 
 export function readPatiently<T>(file: string, read: () => T): T {
   try {
-    const result = insist(read, held.has(file) ? 1 : 5)
+    const result = insist(read, held.has(file) ? 1 : ATTEMPTS)
     held.delete(file)
     return result
   } catch (error) {
@@ -86,6 +90,35 @@ export function replaceFile(file: string, write: (fd: number) => void, mode?: nu
     renameOver(temporary, file)
   } catch (error) {
     // Half a recording would keep a full disk full.
+    discard(temporary)
+    throw error
+  }
+}
+
+/** As `replaceFile`, while the main process does other things. Nobody else may write the file meanwhile. */
+export async function replaceFileLater(
+  file: string,
+  write: (handle: FileHandle) => Promise<void>,
+): Promise<void> {
+  const temporary = `${file}.tmp`
+  await fs.promises.mkdir(path.dirname(file), { recursive: true })
+  await fs.promises.rm(temporary, { force: true }).catch(() => undefined)
+  try {
+    const handle = await fs.promises.open(temporary, 'w')
+    try {
+      await write(handle)
+    } finally {
+      await handle.close()
+    }
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return await fs.promises.rename(temporary, file)
+      } catch (error) {
+        if (!isBusy(error) || attempt >= ATTEMPTS) throw error
+        await wait(20 * attempt)
+      }
+    }
+  } catch (error) {
     discard(temporary)
     throw error
   }

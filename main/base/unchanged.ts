@@ -1,4 +1,4 @@
-import fs from 'node:fs'
+import { stampOf } from './stamp'
 
 /**
  * Reads a file again only when another one stands under its name, for logs that are counted often and change rarely.
@@ -7,8 +7,7 @@ import fs from 'node:fs'
 export function whileUnchanged<T>(read: (file: string) => T, lasting: (value: T) => boolean = () => true) {
   const kept = new Map<string, { stamp: string; value: T }>()
   return (file: string): T => {
-    const stat = fs.statSync(file, { bigint: true, throwIfNoEntry: false })
-    const stamp = stat ? `${stat.ino}:${stat.size}:${stat.mtimeNs}` : ''
+    const stamp = stampOf(file)
     const known = kept.get(file)
     if (stamp && known?.stamp === stamp) return known.value
     const value = read(file)

@@ -21,25 +21,27 @@ import { loadChatConversation, saveChatConversation } from './main/conversations
 import { appendCompanionQa } from './main/conversations/questionFiles'
 import { saveImage } from './main/images/images'
 import { addFavorite } from './main/ledgers/favorites'
-import { appendOp } from './main/ledgers/opLog'
+import { recordOp } from './main/ledgers/opLog'
 import { rewardGet, rewardSettle } from './main/ledgers/rewardStore'
 import { recordToken } from './main/ledgers/tokenLog'
 setDataRoot(process.argv[2])
 const filler = '很长的回答'.repeat(20000)
 const finished = Number(process.argv[3])
 const chat = { messages: (loadChatConversation()?.messages ?? []).slice(0, finished) }
-for (let round = finished + 1; ; round++) {
+async function write(round) {
   chat.messages.push({ id: 'm' + round, role: 'ai', text: round % 5 ? '答' : filler })
   saveChatConversation(chat)
   appendCompanionQa({ id: 'w' + round, text: '问' })
   addFavorite('# 图' + round)
-  appendOp({ action: 'nav.menu', result: 'ok', trigger: 'manual', detail: filler })
+  await recordOp({ action: 'nav.menu', result: 'ok', trigger: 'manual', detail: filler })
   rewardSettle('2026-01-01', round, true)
   recordToken({ ts: Date.now(), detail: filler })
   saveImage('data:image/png;base64,' + Buffer.from(filler + round).toString('base64'))
   // Fails once nobody reads any more, so that an interrupted test leaves no writer behind.
   fs.writeSync(1, round + '\\n')
-}`
+  await write(round + 1)
+}
+write(finished + 1)`
 
 test('a process killed at any moment leaves every file whole, with all that it had stored', async () => {
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'crash-'))

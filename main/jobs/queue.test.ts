@@ -205,7 +205,7 @@ test('a job that takes too long is stopped', async () => {
   try {
     work.a = untilStopped
     const a = await enqueue('analyze-assignment', 'a')
-    while (queueSnapshot().running !== a.id) await new Promise(setImmediate)
+    while (!order.includes('a')) await new Promise(setImmediate)
     vi.advanceTimersByTime(JOB_HARD_TIMEOUT_MS - 1)
     expect(ops.analysisSize).toBe(1)
     vi.advanceTimersByTime(1)

@@ -15,7 +15,7 @@ export interface JobContext {
 }
 
 /**
- * Each report goes to the windows at once, but a write waits for the disk and holds the whole process meanwhile:
+ * Each report goes to the windows at once, but a write keeps the disk busy, and other changes wait for it:
  * what a page that reads the jobs anew finds may be a second old, and never older.
  */
 const SAVE_EVERY_MS = 1000

@@ -9,6 +9,7 @@ import type { Job, JobEvent } from '../../common/records/job'
 import type { SettingsPatch } from '../../common/records/settings'
 import { startChatService, type ChatAsk, type ChatService } from '../../test/services/chat'
 import { setDataRoot } from '../base/dataRoot'
+import { whenSaved } from '../base/saves'
 import { ops } from '../operations/ops'
 import { invalidateSettingsCache } from '../settings/store'
 import { getAssignment, upsertAssignment } from '../store/assignments'
@@ -43,7 +44,7 @@ export async function openTestBed(): Promise<TestBed> {
     await idle()
     await chat.close()
     vi.restoreAllMocks()
-    fs.rmSync(dir, { recursive: true, force: true })
+    await whenSaved(() => fs.rmSync(dir, { recursive: true, force: true }))
   })
   return { dir, chat, configure }
 }

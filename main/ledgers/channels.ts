@@ -3,15 +3,15 @@ import { errorText, logLine } from '../base/log'
 import { handle } from '../ipc/handle'
 import { getSettings } from '../settings/store'
 import { addFavorite, listFavorites, removeFavorite, renameFavorite } from './favorites'
-import { appendOp } from './opLog'
+import { recordOp } from './opLog'
 import { rewardGet, rewardRedeem, rewardSettle, rewardSpin } from './rewardStore'
 import { DEFAULT_PRICES, summarize } from './tokenCosts'
 import { clearToken, queryToken } from './tokenLog'
 
 export function registerLedgerChannels(): void {
-  handle('op:append', (_from, entry) => {
-    appendOp(entry)
-    return true
+  handle('op:append', async (_from, entry) => {
+    await recordOp(entry)
+    return true as const
   })
 
   handle('token:query', (_from, opts, prices) => queryOrEmpty(opts ?? {}, prices))

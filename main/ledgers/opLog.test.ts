@@ -5,8 +5,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import type { OpInput } from '../../common/records/ledger'
 import { setDataRoot } from '../base/dataRoot'
+import { whenSaved } from '../base/saves'
 import {
-  appendOp,
+  recordOp,
   ensureOpLogBackfill,
   loadOpLog,
   purgeOpLogOlderThan,
@@ -32,16 +33,16 @@ beforeEach(() => {
   setDataRoot(dir)
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers()
   vi.restoreAllMocks()
-  fs.rmSync(dir, { recursive: true, force: true })
+  await whenSaved(() => fs.rmSync(dir, { recursive: true, force: true }))
 })
 
-test('an entry lands in the month of its own time; one without a usable time is stamped now', () => {
+test('an entry lands in the month of its own time; one without a usable time is stamped now', async () => {
   vi.useFakeTimers({ now: new Date(2026, 1, 3, 8) })
-  appendOp(entry({ at: new Date(2026, 0, 31, 23, 59).getTime(), detail: '旧' }))
-  for (const at of [0, undefined, NaN, 1e300]) appendOp(entry({ at }))
+  await recordOp(entry({ at: new Date(2026, 0, 31, 23, 59).getTime(), detail: '旧' }))
+  for (const at of [0, undefined, NaN, 1e300]) await recordOp(entry({ at }))
   expect(fs.readdirSync(path.join(dir, 'oplog')).sort()).toEqual(['2026-01.json', '2026-02.json'])
   const all = loadOpLog()
   expect(all.map((e) => e.at)).toEqual([
@@ -65,16 +66,16 @@ test('reading stops at the month that fills the limit and passes over damaged an
   expect(console.warn).toHaveBeenCalledOnce()
 })
 
-test('an append keeps a damaged month aside and leaves an unreadable one alone', () => {
+test('an append keeps a damaged month aside and leaves an unreadable one alone', async () => {
   vi.useFakeTimers({ now: new Date(2026, 4, 3) })
   put('2026-05.json', '[{"at":1,"action":"assign.cre')
-  appendOp(entry())
+  await recordOp(entry())
   expect(loadOpLog()).toHaveLength(1)
   expect(fs.readFileSync(log(`2026-05.json.corrupt-${Date.now()}`), 'utf8')).toContain('assign.cre')
 
   // A folder in the place of a file stands for one that is locked.
   fs.mkdirSync(log('2026-06.json'))
-  expect(() => appendOp(entry({ at: new Date(2026, 5, 1).getTime() }))).not.toThrow()
+  await recordOp(entry({ at: new Date(2026, 5, 1).getTime() }))
   expect(fs.statSync(log('2026-06.json')).isDirectory()).toBe(true)
 })
 
@@ -98,36 +99,36 @@ const board = {
   tutorScripts: { 'lesson:fast': { generatedAt: 1_755_000_000_000 }, 'map:deep': {} },
 }
 
-test('the backfill adds proven facts once and never those that logged themselves', () => {
-  appendOp(entry({ action: 'assign.create', assignmentId: 'own' }))
+test('the backfill adds proven facts once and never those that logged themselves', async () => {
+  await recordOp(entry({ action: 'assign.create', assignmentId: 'own' }))
   // As while the file of the assignments is locked.
-  ensureOpLogBackfill(() => [])
-  ensureOpLogBackfill(() => [assignment('own', board), assignment('old', board)])
+  await ensureOpLogBackfill(() => [])
+  await ensureOpLogBackfill(() => [assignment('own', board), assignment('old', board)])
   const filled = loadOpLog().filter((e) => e.trigger === 'unknown')
   expect(filled.map((e) => [e.assignmentId, e.action, e.result])).toEqual([
     ['old', 'lecture.wrong', 'ok'],
     ['old', 'analyze.all', 'partial'],
     ['old', 'assign.create', 'ok'],
   ])
-  ensureOpLogBackfill(() => [assignment('later')])
+  await ensureOpLogBackfill(() => [assignment('later')])
   // As after a crash between the entries and the mark.
   fs.unlinkSync(log('.backfilled'))
-  ensureOpLogBackfill(() => [assignment('own', board), assignment('old', board)])
+  await ensureOpLogBackfill(() => [assignment('own', board), assignment('old', board)])
   expect(loadOpLog()).toHaveLength(4)
 })
 
-test('a backfill that meets a locked month adds nothing and is repeated later', () => {
+test('a backfill that meets a locked month adds nothing and is repeated later', async () => {
   fs.mkdirSync(log('2025-06.json'), { recursive: true })
-  ensureOpLogBackfill(() => [assignment('old', board)])
+  await ensureOpLogBackfill(() => [assignment('old', board)])
   expect(fs.readdirSync(path.join(dir, 'oplog'))).toEqual(['2025-06.json'])
   fs.rmdirSync(log('2025-06.json'))
-  ensureOpLogBackfill(() => [assignment('old', board)])
+  await ensureOpLogBackfill(() => [assignment('old', board)])
   expect(loadOpLog()).toHaveLength(3)
 })
 
-test('the entries of assignments with a prefix can be removed', () => {
-  for (const assignmentId of ['sel-a1', 'a1', undefined]) appendOp(entry({ assignmentId }))
-  removeOpsOf('sel-')
+test('the entries of assignments with a prefix can be removed', async () => {
+  for (const assignmentId of ['sel-a1', 'a1', undefined]) await recordOp(entry({ assignmentId }))
+  await removeOpsOf('sel-')
   expect(loadOpLog()).toHaveLength(2)
   expect(loadOpLog().map((e) => e.assignmentId)).toEqual(expect.arrayContaining(['a1', undefined]))
 })

@@ -1,4 +1,5 @@
 import fs from 'node:fs'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Assignment } from '../../common/records/assignment'
 import type { OpEntry, OpInput } from '../../common/records/ledger'
 import { inDataRoot } from '../base/dataRoot'
@@ -19,15 +20,18 @@ const monthFile = (month: string) => inDataRoot('oplog', `${month}.json`)
 const markFile = () => inDataRoot('oplog', '.backfilled')
 
 /** Records what was done; never fails the operation that it records. */
-export function appendOp(entry: OpInput): void {
+export const appendOp = (entry: OpInput): void => void recordOp(entry)
+
+/** The same; ends when the disk has it. */
+export async function recordOp(entry: OpInput): Promise<void> {
   try {
-    store([entry])
+    await store([entry])
   } catch (error) {
     console.warn('[opLog] 写操作日志失败：', error)
   }
 }
 
-function store(inputs: OpInput[]): void {
+async function store(inputs: OpInput[]): Promise<void> {
   const months = new Map<string, OpEntry[]>()
   for (const input of inputs) {
     const now = Date.now()
@@ -37,7 +41,7 @@ function store(inputs: OpInput[]): void {
     const entry = { ...input, id: input.id || makeId('op', 6, at), at }
     months.set(month, [...(months.get(month) ?? []), entry])
   }
-  for (const [month, entries] of months) appendEntries(monthFile(month), entries)
+  await Promise.all([...months].map(([month, entries]) => appendEntries(monthFile(month), entries)))
 }
 
 /** Entries newest first, at most `limit` of them when it is above 0. */
@@ -55,11 +59,11 @@ export function purgeOpLogOlderThan(months = 6): number {
 }
 
 /** Removes the entries of assignments whose id begins so; the store's self-test cleans up with it. */
-export function removeOpsOf(idPrefix: string): void {
+export async function removeOpsOf(idPrefix: string): Promise<void> {
   const matches = (entry: object) => String((entry as OpEntry).assignmentId ?? '').startsWith(idPrefix)
   for (const name of namesIn(folder(), MONTH_FILE)) {
     if (!newestEntries(folder(), [name], 0).some(matches)) continue
-    changeEntries(inDataRoot('oplog', name), (stored) => stored.filter((entry) => !matches(entry)))
+    await changeEntries(inDataRoot('oplog', name), (stored) => stored.filter((entry) => !matches(entry)))
   }
 }
 
@@ -70,8 +74,13 @@ export function tutorAction(pane: string, mode: string): string {
 
 const factKey = (entry: OpInput) => `${entry.assignmentId}|${entry.action}|${entry.at}`
 
+let filling: Promise<void> | undefined
+
 /** Once per user, adds what the stored assignments prove to have happened before the log existed. */
-export function ensureOpLogBackfill(load: () => Assignment[]): void {
+export const ensureOpLogBackfill = (load: () => readonly Assignment[]): Promise<void> =>
+  (filling ??= backfill(load).finally(() => (filling = undefined)))
+
+async function backfill(load: () => readonly Assignment[]): Promise<void> {
   try {
     if (fs.existsSync(markFile())) return
     const assignments = load()
@@ -87,8 +96,14 @@ export function ensureOpLogBackfill(load: () => Assignment[]): void {
         .filter((e) => e.action === 'assign.create' && e.trigger !== 'unknown')
         .map((e) => e.assignmentId),
     )
-    const facts = assignments.filter((a) => a.id && !logging.has(a.id)).flatMap(factsOf)
-    store(facts.filter((fact) => !known.has(factKey(fact))))
+    const facts: OpInput[] = []
+    for (const assignment of assignments) {
+      if (!assignment.id || logging.has(assignment.id)) continue
+      facts.push(...factsOf(assignment))
+      // A school year of boards takes a moment to read.
+      await nextTurn()
+    }
+    await store(facts.filter((fact) => !known.has(factKey(fact))))
     writeAtomic(markFile(), String(Date.now()))
   } catch (error) {
     console.warn('[opLog] 回填失败（不影响使用）：', error)

@@ -46,7 +46,9 @@ const readAll = () => parseJsonLines(fs.readFileSync(file(), 'utf8')) as TokenEn
 export function pruneToken(): void {
   try {
     const oldest = Date.now() - KEEP_MS
-    const kept = readAll().filter(({ ts }) => typeof ts === 'number' && ts >= oldest)
+    const all = readAll()
+    const kept = all.filter(({ ts }) => typeof ts === 'number' && ts >= oldest)
+    if (kept.length === all.length) return
     writeAtomic(file(), kept.map((entry) => `${JSON.stringify(entry)}\n`).join(''))
   } catch {
     // The next pruning tries again.

@@ -12,6 +12,7 @@ import {
   RUN_INTERVAL_MS,
   startRunningHeartbeat,
 } from './usageLog'
+import { whenSaved } from '../base/saves'
 
 let dir: string
 const at = (name: string) => path.join(dir, 'usagelog', name)
@@ -21,21 +22,21 @@ beforeEach(() => {
   vi.spyOn(app, 'getPath').mockReturnValue(dir)
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers()
   vi.restoreAllMocks()
-  fs.rmSync(dir, { recursive: true, force: true })
+  await whenSaved(() => fs.rmSync(dir, { recursive: true, force: true }))
 })
 
-test('a version is recorded at its first start only, and again when its entry was lost', () => {
+test('a version is recorded at its first start only, and again when its entry was lost', async () => {
   const version = vi.spyOn(app, 'getVersion').mockReturnValue('1.0.0')
   fs.mkdirSync(at('install.json'), { recursive: true })
-  logInstall('pc')
+  await logInstall('pc')
   fs.rmdirSync(at('install.json'))
-  logInstall('pc')
-  logInstall('pc')
+  await logInstall('pc')
+  await logInstall('pc')
   version.mockReturnValue('1.1.0')
-  logInstall('pc')
+  await logInstall('pc')
   expect(
     loadUsage('install')
       .map(({ appVersion }) => appVersion)
@@ -47,7 +48,7 @@ test('a version is recorded at its first start only, and again when its entry wa
 test('running entries come from period to period with the nickname of that moment', async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 31, 23, 59, 59) })
   let nickname = ' 小明 '
-  logStartup('pc', nickname)
+  await logStartup('pc', nickname)
   const stop = startRunningHeartbeat(() => Promise.resolve({ machineCode: 'pc', nickname }), 0)
   await vi.advanceTimersByTimeAsync(RUN_INTERVAL_MS)
   nickname = '小红'
@@ -74,11 +75,11 @@ test('a tick that fails is followed by the next one', async () => {
   expect(loadUsage('running')).toHaveLength(1)
 })
 
-test('a damaged month is kept aside', () => {
+test('a damaged month is kept aside', async () => {
   const now = new Date(2026, 2, 5).getTime()
-  appendUsage('startup', { at: now, machineCode: 'pc' })
+  await appendUsage('startup', { at: now, machineCode: 'pc' })
   fs.writeFileSync(at('startup-2026-03.json'), '[{"at":17')
-  appendUsage('startup', { at: now, machineCode: 'pc' })
+  await appendUsage('startup', { at: now, machineCode: 'pc' })
   expect(loadUsage('startup', 10)).toHaveLength(1)
   expect(fs.readdirSync(path.join(dir, 'usagelog'))).toHaveLength(2)
 })

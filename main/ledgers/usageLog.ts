@@ -21,10 +21,10 @@ const folder = () => path.join(machineRoot(), 'usagelog')
 const installedFile = () => path.join(folder(), '.installed')
 
 /** Adds an entry; a failure loses only the entry. Answers whether it was stored. */
-export function appendUsage(kind: UsageKind, entry: UsageEntry): boolean {
+export async function appendUsage(kind: UsageKind, entry: UsageEntry): Promise<boolean> {
   try {
     const name = kind === 'install' ? 'install.json' : `${kind}-${monthOf(entry.at)}.json`
-    appendEntries(path.join(folder(), name), [entry])
+    await appendEntries(path.join(folder(), name), [entry])
     return true
   } catch (error) {
     console.warn('[usageLog] 写使用日志失败：', error)
@@ -33,11 +33,11 @@ export function appendUsage(kind: UsageKind, entry: UsageEntry): boolean {
 }
 
 /** Records a version the first time that it starts on this computer. */
-export function logInstall(machineCode: string): void {
+export async function logInstall(machineCode: string): Promise<void> {
   const appVersion = app.getVersion()
   if (installedVersion() === appVersion) return
   // The mark comes last: an entry that is there twice is harmless, a missing one is not.
-  if (!appendUsage('install', { at: Date.now(), machineCode: machineCode || '', appVersion })) return
+  if (!(await appendUsage('install', { at: Date.now(), machineCode: machineCode || '', appVersion }))) return
   try {
     writeAtomic(installedFile(), appVersion)
   } catch (error) {
@@ -59,12 +59,12 @@ const moment = (machineCode: string, nickname: string): UsageEntry => ({
   nickname: (nickname || '').trim(),
 })
 
-export function logStartup(machineCode: string, nickname: string): void {
-  appendUsage('startup', moment(machineCode, nickname))
+export async function logStartup(machineCode: string, nickname: string): Promise<void> {
+  await appendUsage('startup', moment(machineCode, nickname))
 }
 
-function logRunning(machineCode: string, nickname: string): void {
-  appendUsage('running', moment(machineCode, nickname))
+async function logRunning(machineCode: string, nickname: string): Promise<void> {
+  await appendUsage('running', moment(machineCode, nickname))
 }
 
 type Who = { machineCode: string; nickname: string }
@@ -77,7 +77,7 @@ export function startRunningHeartbeat(
   const tick = async () => {
     try {
       const { machineCode, nickname } = await resolve()
-      logRunning(machineCode, nickname)
+      await logRunning(machineCode, nickname)
     } catch (error) {
       console.warn('[usageLog] 写运行日志失败：', error)
     }

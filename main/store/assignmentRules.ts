@@ -1,40 +1,25 @@
 import { isFixedTypeId, normalizeTypeValue } from '../../common/assignment/types'
 import type { Assignment, AssignmentBoard, AssignmentPatch } from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
+import { mayHold } from './recordText'
 
 /** Members that earlier versions generated and no screen shows any more. */
 const RETIRED_BOARD_KEYS = ['knowledgeMapDetailed', 'previewDetailed'] as const
+const RETIRED_WORDS = RETIRED_BOARD_KEYS.map((key) => Buffer.from(`"${key}"`))
 
-interface Scrubbed {
-  list: Assignment[]
-  changed: number
+function withoutRetired(row: Assignment): Assignment {
+  if (!RETIRED_WORDS.some((word) => mayHold(row, word))) return row
+  const { board } = row
+  if (!isRecord(board) || !RETIRED_BOARD_KEYS.some((key) => Object.hasOwn(board, key))) return row
+  const rest: Record<string, unknown> = { ...board }
+  for (const key of RETIRED_BOARD_KEYS) delete rest[key]
+  return { ...row, board: rest as AssignmentBoard }
 }
 
-function scrubRetiredBoardData(rows: readonly Assignment[]): Scrubbed {
-  return scrub(rows, (row) => {
-    const { board } = row
-    if (!isRecord(board) || !RETIRED_BOARD_KEYS.some((key) => Object.hasOwn(board, key))) return row
-    const rest: Record<string, unknown> = { ...board }
-    for (const key of RETIRED_BOARD_KEYS) delete rest[key]
-    return { ...row, board: rest as AssignmentBoard }
-  })
-}
-
-function scrubLegacyTypeValues(rows: readonly Assignment[]): Scrubbed {
-  return scrub(rows, (row) =>
-    isFixedTypeId(row.type) ? row : { ...row, type: normalizeTypeValue(row.type) },
-  )
-}
-
-function scrub(rows: readonly Assignment[], clean: (row: Assignment) => Assignment): Scrubbed {
-  const list = rows.map(clean)
-  return { list, changed: list.filter((row, i) => row !== rows[i]).length }
-}
-
-export function bringUpToDate(rows: Assignment[]): Assignment[] {
-  const boards = scrubRetiredBoardData(rows)
-  const types = scrubLegacyTypeValues(boards.list)
-  return boards.changed + types.changed > 0 ? types.list : rows
+/** Brings what earlier versions stored up to date. */
+export function renewAssignment(row: Assignment): Assignment {
+  const renewed = withoutRetired(row)
+  return isFixedTypeId(row.type) ? renewed : { ...renewed, type: normalizeTypeValue(row.type) }
 }
 
 /**

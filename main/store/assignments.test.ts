@@ -10,6 +10,7 @@ import {
   upsertAssignment,
 } from './assignments'
 import { loadAskBagItems } from './askBag'
+import { tableSaves } from './saves'
 import { assignment, freshDataRoot, job, kbEntry, question, wrongItem } from './fixtures'
 import { loadJobs } from './jobs'
 import { loadKb } from './knowledge'
@@ -127,7 +128,7 @@ test('nobody changes a stored record through an object that came out of the stor
   expect(getAssignment('a1')).toEqual({ ...expected, content: '原文', updatedAt: changed!.updatedAt })
 })
 
-test('what earlier versions stored is brought up to date once', () => {
+test('what earlier versions stored is brought up to date once', async () => {
   root.put(FILE, [
     { id: 'a1', type: '预习', board: { summary: '小结', knowledgeMapDetailed: '' } },
     { id: 'a2' },
@@ -139,9 +140,11 @@ test('what earlier versions stored is brought up to date once', () => {
     { id: 'a3', type: 'recite_2', title: '课文' },
   ]
   expect(loadAssignments()).toEqual(expected)
+  await tableSaves.saved()
   expect(JSON.parse(root.read(FILE))).toEqual({ v: 1, data: expected })
-  const writes = vi.spyOn(fs, 'renameSync')
+  const writes = vi.spyOn(fs.promises, 'open')
   loadAssignments()
+  await tableSaves.saved()
   expect(writes).not.toHaveBeenCalled()
 })
 

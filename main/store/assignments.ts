@@ -7,7 +7,7 @@ import type {
   AssignmentWork,
 } from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
-import { appendOp } from '../ledgers/opLog'
+import { recordOp } from '../ledgers/opLog'
 import { patched } from './assignmentRules'
 import { copyOf } from './copy'
 import { queue } from './queue'
@@ -60,23 +60,23 @@ export function getAssignment(id: string): Assignment | null {
 }
 
 /** Stores a whole record; members that the stored one had and the given one lacks are gone afterwards. */
-export function upsertAssignment(assignment: Assignment): Promise<Assignment> {
-  return queue(() => {
+export async function upsertAssignment(assignment: Assignment): Promise<Assignment> {
+  const { stored, isNew } = await queue(() => {
     const isNew = !assignments.rowsToChange().some((row) => row.id === assignment.id)
-    const stored = assignments.put({ ...assignment, updatedAt: Date.now() })
-    if (isNew) {
-      appendOp({
-        at: stored.createdAt || stored.updatedAt,
-        assignmentId: stored.id,
-        assignmentTitle: stored.title || '',
-        subject: stored.subject || '',
-        action: 'assign.create',
-        result: 'ok',
-        trigger: 'manual',
-      })
-    }
-    return copyOf(stored)
+    return { stored: assignments.put({ ...assignment, updatedAt: Date.now() }), isNew }
   })
+  if (isNew) {
+    await recordOp({
+      at: stored.createdAt || stored.updatedAt,
+      assignmentId: stored.id,
+      assignmentTitle: stored.title || '',
+      subject: stored.subject || '',
+      action: 'assign.create',
+      result: 'ok',
+      trigger: 'manual',
+    })
+  }
+  return copyOf(stored)
 }
 
 /**

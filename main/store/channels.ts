@@ -9,7 +9,7 @@ import * as assignments from './assignments'
 import * as dates from './dateBar'
 import * as jobs from './jobs'
 import * as knowledge from './knowledge'
-import { indexPaths } from './tables'
+import * as tables from './tables'
 import * as wrong from './wrongItems'
 
 /** The longest text of a question in the ask bag. */
@@ -30,23 +30,29 @@ export function registerStoreChannels(): void {
   registerJobsAndKnowledge()
 }
 
+/** The first requests come while the largest file is still being read. */
+const whenRead = async <T>(work: () => T): Promise<T> => {
+  await tables.assignments.ready()
+  return work()
+}
+
 function registerAssignments(): void {
-  handle('assign:list', (_from, date) => assignments.loadAssignments(date))
-  handle('assign:heads', () => assignments.loadAssignmentHeads())
-  handle('assign:briefs', (_from, ids) => assignments.loadAssignmentBriefs(list(ids)))
-  handle('assign:work', () => assignments.loadAssignmentWork())
-  handle('assign:maps', () => assignments.loadAssignmentMaps())
-  handle('assign:get', (_from, id) => assignments.getAssignment(id))
+  handle('assign:list', (_from, date) => whenRead(() => assignments.loadAssignments(date)))
+  handle('assign:heads', () => whenRead(assignments.loadAssignmentHeads))
+  handle('assign:briefs', (_from, ids) => whenRead(() => assignments.loadAssignmentBriefs(list(ids))))
+  handle('assign:work', () => whenRead(assignments.loadAssignmentWork))
+  handle('assign:maps', () => whenRead(assignments.loadAssignmentMaps))
+  handle('assign:get', (_from, id) => whenRead(() => assignments.getAssignment(id)))
   handle('assign:upsert', (_from, assignment) => assignments.upsertAssignment(assignment))
   handle('assign:patch', (_from, id, patch) => assignments.patchAssignment(id, patch))
   handle('assign:remove', (_from, id) => assignments.removeAssignment(id))
-  handle('op:log', (_from, ids) => {
-    tidyOpLog()
+  handle('op:log', async (_from, ids) => {
+    await tidyOpLog()
     if (!ids) return loadOpLog(3000)
     return loadOpLog().filter(({ assignmentId }) => !!assignmentId && ids.includes(assignmentId))
   })
-  handle('op:counted', () => {
-    tidyOpLog()
+  handle('op:counted', async () => {
+    await tidyOpLog()
     const all = loadOpLog()
     return {
       operations: all.filter((entry) => !isPageView(entry)),
@@ -60,12 +66,12 @@ function registerAssignments(): void {
     assignments: assignments.loadAssignments(date),
     jobs: jobs.loadJobs().filter(({ status }) => status === 'queued' || status === 'running'),
   }))
-  handle('idx:paths', () => indexPaths())
+  handle('idx:paths', () => tables.indexPaths())
 }
 
 /** Whoever reads the log sees to both, so that nothing else has to remember them. */
-function tidyOpLog(): void {
-  ensureOpLogBackfill(assignments.loadAssignments)
+async function tidyOpLog(): Promise<void> {
+  await ensureOpLogBackfill(() => tables.assignments.rows())
   purgeOpLogOlderThan(6)
 }
 

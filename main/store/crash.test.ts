@@ -5,7 +5,8 @@ import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { expect, test } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
-import { assignment, freshDataRoot } from './fixtures'
+import type { WrongItem } from '../../common/records/study'
+import { assignment, freshDataRoot, wrongItem } from './fixtures'
 
 const root = freshDataRoot()
 const here = path.dirname(fileURLToPath(import.meta.url))
@@ -35,14 +36,25 @@ test('a process killed in mid-write leaves whole files with every change that it
   })
   const kills = Array.from({ length: 8 }, async (_, lane) => {
     const name = `user${lane}/assignments/index.json`
+    const wrong = `user${lane}/wrongbook/index.json`
     const rows = Array.from({ length: 20 }, (_, i) =>
       assignment(`a${i}`, { description: '题'.repeat(20_000) }),
     )
-    root.put(name, JSON.stringify({ v: 1, data: rows }, null, 2))
+    const leaving = Array.from({ length: 300 }, (_, i) => assignment(`gone${i}`))
+    const items = leaving.map(({ id }) => wrongItem(`w-${id}`, { assignmentId: id }))
+    root.put(name, JSON.stringify({ v: 1, data: [...rows, ...leaving] }, null, 2))
+    root.put(wrong, JSON.stringify({ v: 1, data: items }, null, 2))
     let reported = 0
     for (let round = 0; round < 4; round++) {
       reported = await writeUntilKilled(script, root.at(`user${lane}`), reported)
-      const { data } = JSON.parse(root.read(name)) as { data: Assignment[] }
+      const stored = JSON.parse(root.read(name)) as { data: Assignment[] }
+      const data = stored.data.slice(0, rows.length)
+      // Whoever is still there has kept what belongs to him, and no more went than was asked for.
+      const left = new Set(stored.data.slice(rows.length).map(({ id }) => id))
+      const book = JSON.parse(root.read(wrong)) as { data: WrongItem[] }
+      const owners = new Set(book.data.map(({ assignmentId }) => assignmentId))
+      expect([...left].filter((id) => !owners.has(id))).toEqual([])
+      for (let i = 1; i <= reported; i++) expect(left).not.toContain(`gone${i}`)
       expect(data.map(({ id }) => id)).toEqual(rows.map(({ id }) => id))
       const counts = data.map(({ meta }) => Number(meta.count ?? 0))
       expect(Math.max(...counts)).toBeGreaterThanOrEqual(reported)

@@ -6,6 +6,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AskBagItem, KbEntry, WrongItem } from '../../common/records/study'
 import { setDataRoot } from '../base/dataRoot'
+import { whenSaved } from '../base/saves'
 
 /** Gives every test of a file a data folder of its own; answers what reads and writes in it. */
 export function freshDataRoot() {
@@ -14,9 +15,9 @@ export function freshDataRoot() {
     dir = fs.mkdtempSync(path.join(os.tmpdir(), 'store-'))
     setDataRoot(dir)
   })
-  afterEach(() => {
+  afterEach(async () => {
     vi.restoreAllMocks()
-    fs.rmSync(dir, { recursive: true, force: true })
+    await whenSaved(() => fs.rmSync(dir, { recursive: true, force: true }))
   })
   const at = (name: string) => path.join(dir, name)
   return {

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import { open, rm } from 'node:fs/promises'
-import { queue } from './queue'
+import { tableSaves } from './saves'
 
 /*
  * Waiting until the disk has a large file would stop the window. Such a file takes the place of the old one at
@@ -27,14 +27,14 @@ export function keepSafeVersion(file: string): boolean {
   }
 }
 
-/** Brings the file to the disk soon, between two changes: some systems can't replace a file that is open. */
+/** Brings the file to the disk soon, between two saves: some systems can't replace a file that is open. */
 export function flushLater(file: string): void {
   if (waiting.has(file)) return
   waiting.add(file)
   setTimeout(() => {
     waiting.delete(file)
     // After a failure the safe version stays until a later flush.
-    queue(() => flush(file)).catch(() => undefined)
+    tableSaves.inTurn(() => flush(file)).catch(() => undefined)
   }, DELAY_MS).unref()
 }
 

@@ -1,5 +1,5 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
-import { lectureWrongSections, parseLectureNav } from '../../common/lecture/report'
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises'
+import { lectureLabel, lectureWrongSections, parseLectureNav } from '../../common/lecture/report'
 import type { AssignmentBoard } from '../../common/records/assignment'
 import { patched } from './assignmentRules'
 import { queue } from './queue'
@@ -11,6 +11,9 @@ import { loadWrongItems } from './wrongItems'
  * is well they write nothing. They never fail: the next start tries again. The first read of large tables holds
  * up everything, so it waits for the turn after the start-up.
  */
+
+/** Between two assignments. */
+const PAUSE_MS = 20
 
 /**
  * Gives assignments with an empty list the wrong items that the book holds for them. A list that holds any item
@@ -39,19 +42,25 @@ export async function backfillWrongItemIds(): Promise<number> {
 export async function backfillLectureLabels(): Promise<{ nav: number; wrong: number }> {
   try {
     await nextTurn()
-    const inBook = new Set(wrongItems.rows().map((item) => item.assignmentId))
+    // Only their reports have to be read closely.
+    const doubtful = new Set(
+      wrongItems
+        .rows()
+        .filter(({ question, questionText }) => question !== lectureLabel(questionText, 0))
+        .map(({ assignmentId }) => assignmentId),
+    )
     const boards = new Map<string, AssignmentBoard>()
     const labels = new Map<string, string>()
     for (const { id, board } of assignments.rows()) {
+      // A school year of reports takes a second to read, which the pupil shall not notice.
+      await wait(PAUSE_MS)
       if (!board?.lectureReport) continue
       const { lectureReport } = board
-      // Reading a report takes a moment, and the window is opening meanwhile.
-      await nextTurn()
       if (!board.lectureNav?.length || board.lectureNav.some((item) => !item.label)) {
         const lectureNav = parseLectureNav(lectureReport)
         if (lectureNav.length) boards.set(id, { lectureReport, lectureNav })
       }
-      if (!inBook.has(id)) continue
+      if (!doubtful.has(id)) continue
       for (const { heading, label } of lectureWrongSections(lectureReport)) {
         if (heading) labels.set(headingKey(id, heading), label)
       }

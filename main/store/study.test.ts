@@ -2,6 +2,7 @@ import { beforeEach, expect, it, test, vi } from 'vitest'
 import { addAskBagItem, loadAskBagItems, setAskBagItemState, updateAskBagItem } from './askBag'
 import { loadDateIndex, rebuildDateIndex, upsertDateEntry } from './dateBar'
 import { assignment, freshDataRoot, job, kbEntry, question, wrongItem } from './fixtures'
+import { tableSaves } from './saves'
 import { loadJobs, patchJob, pruneDoneJobs, resetStaleJobs } from './jobs'
 import { loadKb, upsertKb } from './knowledge'
 import { getAssignment } from './assignments'
@@ -120,6 +121,7 @@ test('knowledge entries are replaced whole, and lose what no screen shows any mo
     kbEntry('k2', { scope: 'week', createdAt: 2 }),
   ])
   expect(loadKb()).toEqual([kbEntry('k2', { scope: 'week', createdAt: 2 }), kbEntry('k1')])
+  await tableSaves.saved()
   expect(root.read('knowledge/index.json')).not.toContain('Detailed')
   const { lessonPlan: _, ...bare } = kbEntry('k1', { title: '新' })
   await upsertKb(bare as never)

@@ -1,6 +1,8 @@
 import fs from 'node:fs'
+import type { FileHandle } from 'node:fs/promises'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { isRecord } from '../../common/settings/normalize'
+import { tableSaves } from './saves'
 import { freshDataRoot } from './fixtures'
 import { Table } from './table'
 
@@ -25,7 +27,7 @@ beforeEach(() => {
 })
 
 describe('the file', () => {
-  it('holds exactly the indented JSON of its rows after any series of changes', () => {
+  it('holds exactly the indented JSON of its rows after any series of changes', async () => {
     const texts = ['分数的意义', '换行\n    },\n    {"id"', '😀 \ud83d "引号" \\', '', 'x'.repeat(70_000)]
     const expected: Row[] = []
     let table = open()
@@ -41,11 +43,16 @@ describe('the file', () => {
         table.put(row)
         expected.splice(index < 0 ? expected.length : index, 1, row)
       }
+      expect(table.rows()).toEqual(expected)
+      // Some changes share a write with the next ones.
+      if (random(3) === 0) continue
+      await tableSaves.saved()
       if (random(5) === 0) table = open()
       expect(table.rows()).toEqual(expected)
       if (fs.existsSync(root.at(FILE))) expect(root.read(FILE) === stored(expected)).toBe(true)
     }
     table.remove(() => true)
+    await tableSaves.saved()
     expect(root.read(FILE)).toBe(stored([]))
   })
 
@@ -56,12 +63,13 @@ describe('the file', () => {
       'a newer version number',
       '{\n  "v": 2,\n  "data": [\n    {\n      "id": "a"\n    },\n    {"id":"b"}\n  ]\n}',
     ],
-  ])('may come as %s and is written in the usual form', (_, content) => {
+  ])('may come as %s and is written in the usual form', async (_, content) => {
     root.put(FILE, content)
     const table = open()
     expect(table.rows()).toEqual([{ id: 'a' }, { id: 'b' }])
     expect(root.read(FILE)).toBe(content)
     table.add({ id: 'c' })
+    await tableSaves.saved()
     expect(root.read(FILE)).toBe(stored([{ id: 'a' }, { id: 'b' }, { id: 'c' }]))
   })
 })
@@ -71,7 +79,7 @@ describe('a file that is not as it should be', () => {
     ['cut off', '{\n  "v": 1,\n  "data": [\n    {\n      "id": "a"\n    },\n    {\n      "id"'],
     ['emptied by a power cut', '\0'.repeat(64)],
     ['no list', '{"id":"a"}'],
-  ])('reads as empty when it is %s, and is kept aside once the table changes', (_, content) => {
+  ])('reads as empty when it is %s, and is kept aside once the table changes', async (_, content) => {
     root.put(FILE, content)
     const table = open()
     expect(table.rows()).toEqual([])
@@ -80,12 +88,23 @@ describe('a file that is not as it should be', () => {
     expect(root.read(FILE)).toBe(content)
 
     table.add({ id: 'new' })
+    await tableSaves.saved()
     expect(root.read(FILE)).toBe(stored([{ id: 'new' }]))
     expect(aside().map((name) => root.read(`rows/${name}`))).toEqual([content])
     expect(warn).toHaveBeenCalled()
   })
 
-  it('fails every change while it cannot be read, and loses nothing', () => {
+  it('counts as damaged from the moment on in which a long text turns out to be', () => {
+    const content = stored([{ id: 'a', text: 'x'.repeat(5000) }, { id: 'b' }]).replace('xxx', '\0\0\0')
+    root.put(FILE, content)
+    const table = open()
+    expect(table.rows().map(({ id }) => id)).toEqual(['a', 'b'])
+    expect(() => table.find('a')!.text).toThrow('损坏')
+    expect(table.rows()).toEqual([])
+    expect(root.read(FILE)).toBe(content)
+  })
+
+  it('fails every change while it cannot be read, and loses nothing', async () => {
     const content = stored([{ id: 'a' }])
     root.put(FILE, content)
     const { openSync } = fs
@@ -101,43 +120,67 @@ describe('a file that is not as it should be', () => {
       () => table.remove(({ id }) => id === 'a'),
       () => table.replace([]),
     ]) {
-      expect(change).toThrow('没有保存')
+      const changed = async () => {
+        change()
+        await tableSaves.saved()
+      }
+      await expect(changed()).rejects.toThrow('没有保存')
     }
     lock.mockRestore()
     expect(root.read(FILE)).toBe(content)
     expect(table.rows()).toEqual([{ id: 'a' }])
   })
 
-  it('keeps its content when writing fails half-way, and takes the next change', () => {
+  it('keeps its content when writing fails half-way, and takes the next change', async () => {
     const table = open()
     table.add({ id: 'a' })
-    vi.spyOn(fs, 'writevSync').mockImplementationOnce((fd) => {
-      fs.writeSync(fd, '{"v"')
+    await tableSaves.saved()
+    spyOnWrites(async (handle) => {
+      await handle.write('{"v"')
       throw Object.assign(new Error('ENOSPC: no space left'), { code: 'ENOSPC' })
     })
-    expect(() => table.add({ id: 'b' })).toThrow('ENOSPC')
+    table.add({ id: 'b' })
+    await expect(tableSaves.saved()).rejects.toThrow('ENOSPC')
+    vi.restoreAllMocks()
     expect(root.names('rows')).toEqual(['index.json'])
     expect(table.rows()).toEqual([{ id: 'a' }])
     table.add({ id: 'c' })
+    await tableSaves.saved()
     expect(open().rows()).toEqual([{ id: 'a' }, { id: 'c' }])
   })
 
-  it('is completed when the system takes only a part of the bytes at once', () => {
-    const { writevSync } = fs
-    vi.spyOn(fs, 'writevSync').mockImplementation((fd, parts) => writevSync(fd, parts.slice(0, 2)))
+  it('is completed when the system takes only a part of the bytes at once', async () => {
+    spyOnWrites((_handle, parts, writev) => writev(parts.slice(0, 2)))
     open().replace([{ id: 'a' }, { id: 'b' }])
+    await tableSaves.saved()
     expect(root.read(FILE)).toBe(stored([{ id: 'a' }, { id: 'b' }]))
   })
 })
+
+type Writev = FileHandle['writev']
+
+/** Stands between the table and the disk. */
+function spyOnWrites(
+  write: (handle: FileHandle, parts: Parameters<Writev>[0], writev: Writev) => ReturnType<Writev>,
+) {
+  const { open } = fs.promises
+  vi.spyOn(fs.promises, 'open').mockImplementation(async (...args) => {
+    const handle = await open(...args)
+    const writev = handle.writev.bind(handle)
+    handle.writev = ((parts) => write(handle, parts, writev)) as Writev
+    return handle
+  })
+}
 
 describe('a file too large to wait for the disk', () => {
   const large = 'x'.repeat(17_000_000)
   const safe = () => root.names('rows').filter((name) => name.startsWith('index.json.safe'))
 
-  it('falls back to the last whole version after a power cut, and goes on from there', () => {
-    open().add({ id: 'a', text: large })
-    open().put({ id: 'b' })
-    open().put({ id: 'c' })
+  it('falls back to the last whole version after a power cut, and goes on from there', async () => {
+    for (const row of [{ id: 'a', text: large }, { id: 'b' }, { id: 'c' }]) {
+      open().put(row)
+      await tableSaves.saved()
+    }
     const emptied = '\0'.repeat(100)
     root.put(FILE, emptied)
     expect(open().rows()).toMatchObject([{ id: 'a' }])
@@ -145,9 +188,11 @@ describe('a file too large to wait for the disk', () => {
 
     const table = open()
     table.put({ id: 'd' })
+    await tableSaves.saved()
     expect(aside().map((name) => root.read(`rows/${name}`))).toEqual([emptied])
     expect(open().rows()).toMatchObject([{ id: 'a' }, { id: 'd' }])
     table.remove(({ id }) => id === 'a')
+    await tableSaves.saved()
     expect(safe()).toEqual([])
   })
 
@@ -155,7 +200,9 @@ describe('a file too large to wait for the disk', () => {
     vi.useFakeTimers({ toFake: ['setTimeout'] })
     const table = open()
     table.add({ id: 'a', text: large })
+    await tableSaves.saved()
     table.put({ id: 'b' })
+    await tableSaves.saved()
     expect(safe()).toHaveLength(1)
     vi.clearAllTimers()
     vi.resetModules()
@@ -169,9 +216,10 @@ describe('a file too large to wait for the disk', () => {
 })
 
 describe('the copy in memory', () => {
-  it('gives way to whatever replaces the file, even at once and with as many bytes', () => {
+  it('gives way to whatever replaces the file, even at once and with as many bytes', async () => {
     const table = open()
     table.add({ id: 'a0' })
+    await tableSaves.saved()
     const time = fs.statSync(root.at(FILE))
     // A clock that ticks slowly gives all these files the same time.
     const tick = Date.now() / 1000
@@ -182,6 +230,7 @@ describe('the copy in memory', () => {
     }
     fs.copyFileSync(root.at(FILE), root.at('backup.json'))
     table.replace([{ id: 'cc' }])
+    await tableSaves.saved()
     fs.renameSync(root.at('backup.json'), root.at(FILE))
     fs.utimesSync(root.at(FILE), time.atime, time.mtime)
     expect(table.rows()).toEqual([{ id: 'b9' }])
@@ -189,9 +238,10 @@ describe('the copy in memory', () => {
     expect(table.rows()).toEqual([])
   })
 
-  it('spares reading the file again', () => {
+  it('spares reading the file again', async () => {
     const table = open()
     table.add({ id: 'a' })
+    await tableSaves.saved()
     const reads = vi.spyOn(fs, 'openSync')
     for (let n = 0; n < 5; n++) table.rows()
     expect(reads).not.toHaveBeenCalled()

@@ -1,30 +1,38 @@
 import { reportDamaged } from '../base/damaged'
 import { inDataRoot } from '../base/dataRoot'
 import { errorText } from '../base/log'
-import { readRecordFile, stampOf, writeRecordFile, type RecordFile } from './recordFile'
+import { stampOf } from '../base/stamp'
+import { readAhead, readRecordFile, writeRecordFile, type RecordFile } from './recordFile'
+import { tableSaves } from './saves'
+import { isShared, toShared } from './recordText'
 
 interface TableRules<T> {
   /** What tells the rows apart. */
   key: (row: T) => string
   /** Anything else in the file is skipped. */
   isRow: (value: unknown) => value is T
-  /** Brings rows of earlier versions up to date; answers the same list when there was nothing to do. */
-  clean?: (rows: T[]) => T[]
+  /** Brings a row of an earlier version up to date; answers the same row when there was nothing to do. */
+  renew?: (row: T) => T
 }
 
 interface Held<T> {
   path: string
+  /** What the file holds. */
   file: RecordFile
+  stored: readonly T[]
+  /** The same, or with changes that the disk is about to get. */
   rows: readonly T[]
 }
 
 /**
  * One table of the current user. It keeps the rows in memory for as long as the file stays as it was, since
  * files are also replaced from outside. The rows it gives are the kept ones: never change them, and give only
- * copies away. Changes belong inside the queue.
+ * copies away. Changes belong inside the queue, which answers once they are on the disk.
  */
 export class Table<T extends object> {
   private held: Held<T> | null = null
+  private coming = Promise.resolve()
+  private ahead: { path: string; file: RecordFile; upToDate: boolean } | undefined
 
   constructor(
     private readonly folder: string,
@@ -65,11 +73,11 @@ export class Table<T extends object> {
   /** Replaces the whole table; answers the rows as they are kept from now on, in the same order. */
   replace(rows: readonly T[]): readonly T[] {
     if (!rows.every(this.rules.isRow)) throw new Error('这条记录不完整，没有保存')
-    const { path, file } = this.open()
-    const next = this.write(path, this.cleaned(rows as T[]), file)
-    const kept = next.records as T[]
-    this.held = { path, file: next, rows: kept }
-    return kept
+    const held = this.open()
+    // Rows that are kept already are up to date.
+    held.rows = rows.map((row) => (isShared(row) ? row : toShared(this.renewed(row))))
+    this.save(held)
+    return held.rows
   }
 
   /** Adds a row at the end; answers the kept one. */
@@ -119,37 +127,74 @@ export class Table<T extends object> {
     return rows.length - rest.length
   }
 
+  /** Begins to read the file before anybody waits for it. */
+  readAhead(): void {
+    const { path } = this
+    let upToDate = true
+    const look = (record: object) => {
+      if (upToDate && this.rules.isRow(record)) upToDate = this.renewed(record) === record
+    }
+    this.coming = readAhead(path, look)
+      .then((file) => void (this.ahead = { path, file, upToDate }))
+      // Whoever needs the rows reads the file himself, and tells what is wrong with it.
+      .catch(() => undefined)
+  }
+
+  /** Ends when the rows can be had without waiting for the disk. */
+  ready(): Promise<void> {
+    return this.coming
+  }
+
   private open(): Held<T> {
-    const { path, held } = this
-    if (held?.path === path && held.file.stamp !== null && held.file.stamp === stampOf(path)) return held
-    this.held = null
-    let file = readRecordFile(path)
+    const { path, held, ahead } = this
+    this.ahead = undefined
+    if (held?.path !== path) {
+      const isCurrent =
+        ahead?.path === path && ahead.file.stamp !== null && ahead.file.stamp === stampOf(path)
+      return isCurrent ? this.hold(path, ahead.file, ahead.upToDate) : this.hold(path, readRecordFile(path))
+    }
+    const { file } = held
+    // Rows that are on their way to the disk are newer than any file.
+    if (held.rows !== held.stored) return held
+    if (!file.broken && file.stamp !== null && file.stamp === stampOf(path)) return held
+    return this.hold(path, readRecordFile(path, file.broken))
+  }
+
+  private hold(path: string, file: RecordFile, upToDate = false): Held<T> {
     if (file.read.state === 'damaged' || file.read.state === 'unreadable') {
       console.warn(`[indexstore] 读取失败（保留原文件）：${path}`, file.read.error.message)
     }
     // The last whole version may stand in for it.
     if (file.read.state === 'damaged' && file.records.length === 0) reportDamaged(path)
-    let rows = file.records.filter(this.rules.isRow)
-    const cleaned = this.cleaned(rows)
-    if (cleaned !== rows) {
-      file = this.write(path, cleaned, file)
-      rows = file.records as T[]
+    const rows = file.records.filter(this.rules.isRow)
+    const held: Held<T> = (this.held = { path, file, stored: rows, rows })
+    const renewed = upToDate ? rows : rows.map((row) => this.renewed(row))
+    if (renewed.some((row, i) => row !== rows[i])) {
+      held.rows = renewed.map(toShared)
+      this.save(held)
     }
-    this.held = { path, file, rows }
-    return this.held
+    return held
   }
 
-  private write(path: string, rows: readonly T[], before: RecordFile): RecordFile {
-    try {
-      return writeRecordFile(path, rows, before)
-    } catch (error) {
-      throw new Error(`没能写入磁盘，这次没有保存。请看看磁盘是不是满了，再试一次（${errorText(error)}）`, {
-        cause: error,
-      })
+  private save(held: Held<T>): void {
+    const { path, file, rows } = held
+    const write = async () => {
+      try {
+        file.stamp = await writeRecordFile(path, rows, file.read)
+        file.read = { state: 'ok', value: rows }
+        held.stored = rows
+      } catch (error) {
+        throw new Error(`没能写入磁盘，这次没有保存。请看看磁盘是不是满了，再试一次（${errorText(error)}）`, {
+          cause: error,
+        })
+      }
     }
+    tableSaves.add(held, write, () => {
+      if (this.held === held) this.held = null
+    })
   }
 
-  private cleaned(rows: T[]): T[] {
-    return this.rules.clean?.(rows) ?? rows
+  private renewed(row: T): T {
+    return this.rules.renew?.(row) ?? row
   }
 }

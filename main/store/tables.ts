@@ -3,25 +3,23 @@ import type { Job } from '../../common/records/job'
 import type { AskBagItem, KbEntry, WrongItem } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
 import { isValidDate } from '../../common/time/date'
-import { bringUpToDate } from './assignmentRules'
+import { renewAssignment } from './assignmentRules'
 import { Table } from './table'
 
 const hasId = <T>(value: unknown): value is T => isRecord(value) && typeof value.id === 'string'
 const byId = { key: (row: { id: string }) => row.id }
 
 /** Earlier versions kept a second knowledge map with each entry. */
-function withoutRetiredMap(rows: KbEntry[]): KbEntry[] {
-  if (!rows.some((row) => Object.hasOwn(row, 'knowledgeMapDetailed'))) return rows
-  return rows.map((row) => {
-    const { knowledgeMapDetailed: _, ...rest } = row as KbEntry & { knowledgeMapDetailed?: unknown }
-    return rest
-  })
+function withoutRetiredMap(row: KbEntry): KbEntry {
+  if (!Object.hasOwn(row, 'knowledgeMapDetailed')) return row
+  const { knowledgeMapDetailed: _, ...rest } = row as KbEntry & { knowledgeMapDetailed?: unknown }
+  return rest
 }
 
 export const assignments = new Table<Assignment>('assignments', {
   ...byId,
   isRow: hasId<Assignment>,
-  clean: bringUpToDate,
+  renew: renewAssignment,
 })
 export const wrongItems = new Table<WrongItem>('wrongbook', { ...byId, isRow: hasId<WrongItem> })
 export const askBag = new Table<AskBagItem>('askbag', {
@@ -32,7 +30,7 @@ export const jobs = new Table<Job>('jobs', { ...byId, isRow: hasId<Job> })
 export const knowledge = new Table<KbEntry>('knowledge', {
   ...byId,
   isRow: hasId<KbEntry>,
-  clean: withoutRetiredMap,
+  renew: withoutRetiredMap,
 })
 export const dateBar = new Table<DateIndexEntry>('conversations', {
   key: (row) => row.date,

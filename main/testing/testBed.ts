@@ -8,6 +8,7 @@ import type { TokenInput } from '../../common/records/ledger'
 import type { ModelSlots, SettingsPatch } from '../../common/records/settings'
 import { startChatService, type ChatService } from '../../test/services/chat'
 import { setDataRoot } from '../base/dataRoot'
+import { whenSaved } from '../base/saves'
 import { claimWindow } from '../base/windows'
 import { ops, setAbortReason } from '../operations/ops'
 import { onUsage } from '../services/usage'
@@ -63,7 +64,7 @@ export async function openTestBed(): Promise<TestBed> {
     await chat.close()
     vi.restoreAllMocks()
     vi.useRealTimers()
-    fs.rmSync(dir, { recursive: true, force: true })
+    await whenSaved(() => fs.rmSync(dir, { recursive: true, force: true }))
   })
   const photo = (name: string, content = name) => {
     fs.mkdirSync(path.join(dir, 'images'), { recursive: true })

@@ -1,6 +1,7 @@
 import { app } from 'electron'
 import { handle } from '../ipc/handle'
 import { saveSettings } from '../settings/store'
+import { whenSaved } from '../base/saves'
 import { createUser, currentUser, listUsers, MAX_USERS, setCurrentUser, setUserNickname } from './users'
 
 /** Leaves the page the time to say that the application is restarting. */
@@ -21,7 +22,7 @@ export function registerUserChannels(): void {
   handle('user:switch', (_from, id) => {
     if (!setCurrentUser(text(id))) return { ok: false, message: '没有这个用户' }
     saveSettings({ nickname: currentUser().nickname ?? '' })
-    setTimeout(restart, RESTART_DELAY_MS)
+    setTimeout(() => void whenSaved(restart), RESTART_DELAY_MS)
     return { ok: true }
   })
 }

@@ -3,8 +3,9 @@ import { load } from '../setup/load.mjs'
 
 export interface Row {
   what: string
-  /** Milliseconds of every run. */
+  /** Milliseconds of every run, or another `unit`. */
   ms: number[]
+  unit?: string
   /** The same with nothing of ours in the way, measured in turn with `ms`. */
   blank?: number[]
 }
@@ -31,7 +32,7 @@ export async function timed(work: () => unknown): Promise<number> {
   return performance.now() - start
 }
 
-const show = (ms: number) => (ms < 10 ? ms.toFixed(2) : ms.toFixed(0)) + ' ms'
+const show = (ms: number, unit = 'ms') => `${ms < 10 ? ms.toFixed(2) : ms.toFixed(0)} ${unit}`
 
 /** Chinese characters take two columns of a terminal. */
 const width = (text: string) => text.replace(/[^\x00-\xff]/g, '00').length
@@ -39,12 +40,12 @@ const width = (text: string) => text.replace(/[^\x00-\xff]/g, '00').length
 export function table(rows: Row[]): string {
   const cells = [
     ['', '中位数', '最小–最大', '次数', '对照', '倍数'],
-    ...rows.map(({ what, ms, blank }) => [
+    ...rows.map(({ what, ms, blank, unit }) => [
       what,
-      show(median(ms)),
-      `${show(Math.min(...ms))}–${show(Math.max(...ms))}`,
+      show(median(ms), unit),
+      `${show(Math.min(...ms), unit)}–${show(Math.max(...ms), unit)}`,
       String(ms.length),
-      blank ? show(median(blank)) : '',
+      blank ? show(median(blank), unit) : '',
       blank ? (median(ms) / median(blank)).toFixed(2) : '',
     ]),
   ]

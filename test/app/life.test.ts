@@ -56,6 +56,31 @@ test('what the page saves while it goes is on the disk after quitting', async ()
   expect(file(app, 'users/u_default/chat/session.json')).toMatchObject({ title: '退出前的最后一句' })
 })
 
+test('homework changed a moment before quitting is stored, however long its file takes to write', async () => {
+  const file = (dataDir: string) => join(dataDir, 'assignments/index.json')
+  const app = await launch({
+    prepare: async (dataDir) => {
+      const year = Array.from({ length: 400 }, (_, i) => ({ id: `a${i}`, content: '题'.repeat(30_000) }))
+      mkdirSync(dirname(file(dataDir)), { recursive: true })
+      writeFileSync(file(dataDir), JSON.stringify({ v: 1, data: year }, null, 2))
+    },
+  })
+  const page = await app.page()
+  await page.evaluate(async () => {
+    void window.veskoAPI!.patchAssignment!('a7', { title: '刚改的标题' })
+    // Requests are taken in their order.
+    await window.veskoAPI!.getSettings!()
+  })
+  expect(await app.quit()).toBe(0)
+  const { data } = JSON.parse(
+    readFileSync(join(app.dataDir, 'users/u_default/assignments/index.json'), 'utf8'),
+  ) as {
+    data: { title?: string }[]
+  }
+  expect(data).toHaveLength(400)
+  expect(data[7]!.title).toBe('刚改的标题')
+})
+
 test('a killed application leaves whole files and starts again beside its remains, telling of damaged ones', async () => {
   const first = await launch()
   const page = await first.page()
