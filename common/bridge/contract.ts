@@ -16,7 +16,8 @@ import type {
   ParsedAssignmentText,
   Verdict,
 } from '../records/assignment'
-import type { QuizTurnReply, QuizTurnRequest, ReciteAiEditReply, ReciteAiEditRequest } from '../records/coach'
+import type { QuizTurnReply, QuizTurnRequest } from '../records/gates'
+import type { ReciteAiEditReply, ReciteAiEditRequest } from '../records/recite'
 import type {
   CompanionQa,
   ConversationFile,

@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { QuizTurnRequest } from '../../common/records/coach'
+import type { QuizTurnRequest } from '../../common/records/gates'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { SAMPLE_REPLIES } from '../prompts/samples'
 import { openTestBed, type TestBed } from '../testing/testBed'

@@ -1,4 +1,4 @@
-import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/coach'
+import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
 import type { ModelMessage } from '../../common/records/settings'
 import { resolveSlot } from '../../common/settings/slots'
 import { randomChars } from '../base/ids'

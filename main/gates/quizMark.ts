@@ -1,4 +1,4 @@
-import type { QuizTurnReply } from '../../common/records/coach'
+import type { QuizTurnReply } from '../../common/records/gates'
 
 const MARKS: Readonly<Record<string, QuizTurnReply['mark']>> = {
   背全: 'pass',

@@ -1,4 +1,4 @@
-import type { ReciteAiEditReply } from '../../common/records/coach'
+import type { ReciteAiEditReply } from '../../common/records/recite'
 
 /** As much of a draft as the model sees. */
 export const DRAFT_SENT = 12_000

@@ -1,4 +1,4 @@
-import type { ReciteAiEditReply, ReciteAiEditRequest } from '../../common/records/coach'
+import type { ReciteAiEditReply, ReciteAiEditRequest } from '../../common/records/recite'
 import { askInBackground } from '../analysis/backgroundAsk'
 import { errorText, logLine } from '../base/log'
 import { getSettings } from '../settings/store'

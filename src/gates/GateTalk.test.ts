@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/coach'
+import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
 import { makeAssignment } from '../assignment/records'
 import { fakeBridge } from '../bridge'
 import { GateTalk, type GateVoice } from './GateTalk'

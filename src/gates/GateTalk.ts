@@ -1,7 +1,7 @@
 /** The talk with a teacher that may stand before an assignment is done: its lines, its turns and its end. */
 import { createStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
-import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/coach'
+import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
 import { noteOperation } from '../window/operationLog'
 import { bridge } from '../bridge'
 import { requestErrorText } from '../window/requestError'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import type { ClassifiedGroup } from '../../common/records/assignment'
-import type { ReciteAiEditReply, ReciteAiEditRequest } from '../../common/records/coach'
+import type { ReciteAiEditReply, ReciteAiEditRequest } from '../../common/records/recite'
 import { registerAssignment } from '../assignment/save'
 import { fakeBridge } from '../bridge'
 import { Registration } from './registration'

@@ -19,14 +19,3 @@ export interface QuizTurnReply {
   text: string
   mark: 'pass' | 'miss' | 'right' | 'wrong' | ''
 }
-
-export interface ReciteAiEditRequest {
-  text: string
-  instruction: string
-  history: HistoryTurn[]
-}
-
-export interface ReciteAiEditReply {
-  text: string
-  reply: string
-}
