@@ -81,3 +81,12 @@ export function usePageChat(
     continueGen: (message) => session?.continueReply(message),
   }
 }
+
+/** The conversation as the drawer takes it. */
+export const talkOf = ({ ask, stop, retry, continueGen, discussions: _, ...talk }: PageChat) => ({
+  ...talk,
+  onAsk: ask,
+  onStop: stop,
+  onRetry: retry,
+  onContinue: continueGen,
+})

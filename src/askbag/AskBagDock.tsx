@@ -1,7 +1,7 @@
 import { useCallback, useRef } from 'react'
 import { fitMaterial } from '../ask/material'
 import { PageQaDrawer, type PageQaDrawerProps } from '../ask/PageQaDrawer'
-import { usePageChat } from '../ask/usePageChat'
+import { talkOf, usePageChat } from '../ask/usePageChat'
 import { SelectionBar, useTextSelection } from '../selection/SelectionBar'
 import { Chip, Chips } from '../ui/controls/Chip'
 import { single } from '../ui/controls/single'
@@ -59,15 +59,11 @@ export function AskBagDock({ record, prefill, onAsk, onClose }: AskBagDockProps)
         </Chips>
       )}
       <PageQaDrawer
-        {...chat}
+        {...talkOf(chat)}
         block={BLOCK}
         hideHeader
         voiceKey={`kb:${id}::${BLOCK}`}
         prefill={prefill}
-        onAsk={chat.ask}
-        onStop={chat.stop}
-        onRetry={chat.retry}
-        onContinue={chat.continueGen}
       />
       <SelectionBar
         target={selected.target}

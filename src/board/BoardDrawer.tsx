@@ -3,7 +3,7 @@ import type { Assignment } from '../../common/records/assignment'
 import { DockPanel } from '../ui/floating/DockPanel'
 import { assignmentTextMaterial } from '../ask/material'
 import { PageQaDrawer, type PageQaDrawerProps } from '../ask/PageQaDrawer'
-import { usePageChat } from '../ask/usePageChat'
+import { talkOf, usePageChat } from '../ask/usePageChat'
 import { NO_ASKABLE_CONTENT_TEXT } from '../assignment/display'
 import { useCompanionTalk } from '../companion/talk'
 import { useBoardHost, type TabKey } from '../pane/boardHost'
@@ -48,16 +48,9 @@ export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: 
   // While the companion keeps silent, nothing could answer what is put into the box.
   const coach = tab === 'companion' && talk && { ...talk, prefill: talk.material && input.prefill }
   const conversation = coach || {
-    material: chat.material,
-    messages: chat.messages,
-    running: chat.running,
-    error: chat.error,
-    canRetry: chat.canRetry,
-    continuingId: chat.continuingId,
+    ...talkOf(chat),
     prefill: input.prefill,
     emptyHint: NO_ASKABLE_CONTENT_TEXT,
-    onAsk: chat.ask,
-    onStop: chat.stop,
   }
   return (
     <DockPanel act={`${act}-ask`} title="答疑" bodyRef={bodyRef} onClose={onClose}>

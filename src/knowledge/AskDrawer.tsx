@@ -1,6 +1,6 @@
 import type { Assignment } from '../../common/records/assignment'
 import { PageQaDrawer, type PageQaDrawerProps } from '../ask/PageQaDrawer'
-import { usePageChat } from '../ask/usePageChat'
+import { talkOf, usePageChat } from '../ask/usePageChat'
 import { Button } from '../ui/controls/Button'
 import { Counter } from '../ui/controls/Badge'
 import { DockPanel } from '../ui/floating/DockPanel'
@@ -22,20 +22,11 @@ export function AskDrawer({ asked, prefill, onClose }: AskDrawerProps) {
   return (
     <DockPanel act="kb-ask" onClose={onClose}>
       <PageQaDrawer
+        {...talkOf(chat)}
         block={BLOCK}
         hideHeader
         voiceKey={`kb:${asked.id}::${BLOCK}`}
         prefill={prefill}
-        material={chat.material}
-        messages={chat.messages}
-        running={chat.running}
-        error={chat.error}
-        canRetry={chat.canRetry}
-        continuingId={chat.continuingId}
-        onAsk={chat.ask}
-        onStop={chat.stop}
-        onRetry={chat.retry}
-        onContinue={chat.continueGen}
         onClose={onClose}
       />
     </DockPanel>

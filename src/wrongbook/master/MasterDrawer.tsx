@@ -1,7 +1,7 @@
 import { useCallback, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { PageQaDrawer, type PageQaDrawerProps } from '../../ask/PageQaDrawer'
-import { usePageChat } from '../../ask/usePageChat'
+import { talkOf, usePageChat } from '../../ask/usePageChat'
 import { DockPanel } from '../../ui/floating/DockPanel'
 import { masterMaterial } from './material'
 import type { MasterStudy } from './MasterStudy'
@@ -42,22 +42,13 @@ export function MasterDrawer({ study, page, prefill, onClose }: MasterDrawerProp
   return (
     <DockPanel act="wm-ask" onClose={onClose}>
       <PageQaDrawer
+        {...talkOf(chat)}
         block={BLOCK}
         voiceKey={`kb:${record.id}::${BLOCK}`}
-        material={chat.material}
-        messages={chat.messages}
-        running={chat.running}
-        error={chat.error}
-        canRetry={chat.canRetry}
-        continuingId={chat.continuingId}
         prefill={prefill}
         headingTitle="本页答疑"
         hideHeader
         emptyHint={NO_PAGE}
-        onAsk={chat.ask}
-        onStop={chat.stop}
-        onRetry={chat.retry}
-        onContinue={chat.continueGen}
         onClose={onClose}
       />
     </DockPanel>
