@@ -1,5 +1,5 @@
 /** Opens the board of an assignment over whatever room the pupil is in. */
-import { lazy } from 'react'
+import { late } from '../ui/late'
 import { openOverlay } from '../window/overlays'
 import { showToast } from '../window/toast'
 import { GONE } from '../assignment/actions'
@@ -7,7 +7,7 @@ import { bridge } from '../bridge'
 import { requestErrorText } from '../window/requestError'
 import type { AskSeed, TabKey } from '../pane/boardHost'
 
-const BoardDialog = lazy(async () => ({ default: (await import('./BoardDialog')).BoardDialog }))
+const BoardDialog = late(async () => (await import('./BoardDialog')).BoardDialog)
 
 export const BOARD_OVERLAY = 'board'
 

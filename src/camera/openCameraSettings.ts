@@ -1,8 +1,6 @@
-import { lazy } from 'react'
+import { late } from '../ui/late'
 import { openOverlay } from '../window/overlays'
 
-const CameraSettingsDialog = lazy(async () => ({
-  default: (await import('./CameraSettingsDialog')).CameraSettingsDialog,
-}))
+const CameraSettingsDialog = late(async () => (await import('./CameraSettingsDialog')).CameraSettingsDialog)
 
 export const openCameraSettings = (): void => void openOverlay(CameraSettingsDialog, {}, 'camera-settings')

@@ -1,7 +1,8 @@
-import { lazy, type ComponentProps } from 'react'
+import { type ComponentProps } from 'react'
+import { late } from '../ui/late'
 import { openOverlay } from '../window/overlays'
 
-const CaptureDialog = lazy(async () => ({ default: (await import('./CaptureDialog')).CaptureDialog }))
+const CaptureDialog = late(async () => (await import('./CaptureDialog')).CaptureDialog)
 
 type Options = Omit<ComponentProps<typeof CaptureDialog>, 'onDone' | 'onCancel'>
 

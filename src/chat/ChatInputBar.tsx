@@ -1,5 +1,6 @@
 import { Camera, ImagePlus, Mic, Phone, PhoneOff, SendHorizontal, Square } from 'lucide-react'
-import { lazy, Suspense, useEffect, useRef, useState, type ClipboardEvent, type RefObject } from 'react'
+import { useEffect, useRef, useState, type ClipboardEvent, type RefObject } from 'react'
+import { late } from '../ui/late'
 import { MAX_MESSAGE_IMAGES } from '../images/references'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
@@ -13,9 +14,7 @@ import { readPhotos } from './attachments'
 import { barTexts } from './barTexts'
 import styles from './ChatInputBar.module.css'
 
-const CaptureDialog = lazy(async () => ({
-  default: (await import('../camera/CaptureDialog')).CaptureDialog,
-}))
+const CaptureDialog = late(async () => (await import('../camera/CaptureDialog')).CaptureDialog)
 
 /** A text handed in from outside; it is taken once for each `seq` above 0. */
 export type HandedText = { text: string; seq: number }
@@ -267,22 +266,20 @@ export function ChatInputBar(props: ChatInputBarProps) {
         )}
       </div>
       {camera && (
-        <Suspense>
-          <CaptureDialog
-            mode="data"
-            ratio="free"
-            startFull
-            max={maxImages - attachments.length}
-            actPrefix="photo"
-            title="拍照上传"
-            onCancel={() => setCamera(false)}
-            onDone={(photos) => {
-              setCamera(false)
-              onAttachImages(photos)
-              box.current?.focus()
-            }}
-          />
-        </Suspense>
+        <CaptureDialog
+          mode="data"
+          ratio="free"
+          startFull
+          max={maxImages - attachments.length}
+          actPrefix="photo"
+          title="拍照上传"
+          onCancel={() => setCamera(false)}
+          onDone={(photos) => {
+            setCamera(false)
+            onAttachImages(photos)
+            box.current?.focus()
+          }}
+        />
       )}
     </div>
   )

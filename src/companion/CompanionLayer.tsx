@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { late } from '../ui/late'
 import { LiveCaption } from '../voice/LiveCaption'
 import styles from './CompanionLayer.module.css'
 import { CompanionMask } from './CompanionMask'
@@ -6,7 +6,7 @@ import { useRunningAssignment } from './hooks'
 import { useCompanionSession } from './session'
 import { companion } from './watch'
 
-const WorkAlongStage = lazy(async () => ({ default: (await import('./WorkAlongStage')).WorkAlongStage }))
+const WorkAlongStage = late(async () => (await import('./WorkAlongStage')).WorkAlongStage)
 
 const attachCamera = (video: HTMLVideoElement | null) => companion.camera.attach(video)
 
@@ -19,11 +19,7 @@ export function CompanionLayer() {
     <>
       <video ref={attachCamera} muted playsInline aria-hidden className={styles.video} />
       {mode === 'silent' && <CompanionMask assignment={assignment} />}
-      {mode === 'coach' && stage && (
-        <Suspense>
-          <WorkAlongStage assignment={assignment} />
-        </Suspense>
-      )}
+      {mode === 'coach' && stage && <WorkAlongStage assignment={assignment} />}
       {mode === 'coach' && (
         <LiveCaption
           call={companion.talk.voice.call}

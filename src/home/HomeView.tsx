@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { late } from '../ui/late'
 import { DayColumn } from './DayColumn'
 import { StartPage } from './StartPage'
 import { Skeleton } from '../ui/controls/Skeleton'
@@ -10,7 +10,7 @@ import styles from './HomeView.module.css'
 
 // Fetched together with this room, since nearly every day opens on a board.
 const panel = import('../board/BoardPanel')
-const BoardPanel = lazy(async () => ({ default: (await panel).BoardPanel }))
+const BoardPanel = late(async () => (await panel).BoardPanel)
 
 /** The pupil's afternoon: the day's homework on the left, the chosen one on the right. */
 export function HomeView() {
@@ -27,9 +27,7 @@ export function HomeView() {
         ) : assignment && !registering ? (
           // One homework that can't be shown leaves the others within reach.
           <ErrorBoundary key={assignment.id} where="作业">
-            <Suspense fallback={<Coming />}>
-              <BoardPanel assignment={assignment} />
-            </Suspense>
+            <BoardPanel assignment={assignment} meanwhile={<Coming />} />
           </ErrorBoundary>
         ) : (
           <StartPage />

@@ -1,4 +1,3 @@
-import { Suspense } from 'react'
 import { openBoard } from '../board/openBoard'
 import { bridge } from '../bridge'
 import { assignmentExportBase } from '../images/fileNames'
@@ -39,22 +38,21 @@ export function KnowledgeMap({ shown, bagSubject, favorite, resolve, onAsk }: Kn
     })
   }
   return (
-    <Suspense fallback={<Busy>导图加载中…</Busy>}>
-      <MindMapView
-        {...find}
-        code={code}
-        fill
-        noSeq
-        wander
-        toolsLeft
-        fileBase={fileBase}
-        onFullscreen={enlarge}
-        onCollect={favorite ? undefined : () => bridge.addFavorite(code, name)}
-        assignmentResolver={resolve}
-        onOpenAssignment={(id) => void openBoard(id)}
-        bag={{ subject: bagSubject, source: '盘一盘' }}
-        onAskNode={onAsk}
-      />
-    </Suspense>
+    <MindMapView
+      {...find}
+      code={code}
+      fill
+      noSeq
+      wander
+      toolsLeft
+      meanwhile={<Busy>导图加载中…</Busy>}
+      fileBase={fileBase}
+      onFullscreen={enlarge}
+      onCollect={favorite ? undefined : () => bridge.addFavorite(code, name)}
+      assignmentResolver={resolve}
+      onOpenAssignment={(id) => void openBoard(id)}
+      bag={{ subject: bagSubject, source: '盘一盘' }}
+      onAskNode={onAsk}
+    />
   )
 }

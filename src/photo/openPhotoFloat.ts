@@ -1,11 +1,9 @@
 /** Photos in windows of their own, side by side with the page. */
-import { lazy } from 'react'
+import { late } from '../ui/late'
 import { openOverlay, useOverlays } from '../window/overlays'
 import type { PhotoStageItem } from './PhotoStage'
 
-const PhotoFloatWindow = lazy(async () => ({
-  default: (await import('./PhotoFloatWindow')).PhotoFloatWindow,
-}))
+const PhotoFloatWindow = late(async () => (await import('./PhotoFloatWindow')).PhotoFloatWindow)
 
 let opened = 0
 

@@ -1,5 +1,5 @@
 /** The recitation workbench, for the pane that starts it and stores what it reports. */
-import { lazy } from 'react'
+import { late } from '../ui/late'
 import type { Assignment, ReciteLog, ReciteScript } from '../../common/records/assignment'
 import { openOverlay } from '../window/overlays'
 
@@ -15,7 +15,7 @@ export interface Workbench {
   onAsk: (text: string) => void
 }
 
-const ReciteWorkbench = lazy(async () => ({ default: (await import('./ReciteWorkbench')).ReciteWorkbench }))
+const ReciteWorkbench = late(async () => (await import('./ReciteWorkbench')).ReciteWorkbench)
 
 export const openReciteWorkbench = (workbench: Workbench): void =>
   void openOverlay(ReciteWorkbench, workbench, RECITE_OVERLAY)

@@ -1,5 +1,5 @@
 /** The ways into registering homework, for any screen. */
-import { lazy } from 'react'
+import { late } from '../ui/late'
 import { takePhotos } from '../camera/takePhotos'
 import type { Assignment } from '../../common/records/assignment'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
@@ -8,13 +8,9 @@ import { openOverlay, showProblem } from '../window/overlays'
 import { bridge, plainMessage } from '../bridge'
 import type { Way } from './registration'
 
-const RegisterDialog = lazy(async () => ({ default: (await import('./RegisterDialog')).RegisterDialog }))
-const AssignmentDialog = lazy(async () => ({
-  default: (await import('./AssignmentDialog')).AssignmentDialog,
-}))
-const PhotoImportDialog = lazy(async () => ({
-  default: (await import('./PhotoImportDialog')).PhotoImportDialog,
-}))
+const RegisterDialog = late(async () => (await import('./RegisterDialog')).RegisterDialog)
+const AssignmentDialog = late(async () => (await import('./AssignmentDialog')).AssignmentDialog)
+const PhotoImportDialog = late(async () => (await import('./PhotoImportDialog')).PhotoImportDialog)
 
 /** The dialog that registers one assignment, from its photos or from what the pupil says. */
 export const openRegistration = (type = '', way: Way = 'photo'): void =>

@@ -1,13 +1,11 @@
 /** Editing and looking at photos that belong to no assignment yet. */
-import { lazy } from 'react'
+import { late } from '../ui/late'
 import { openOverlay } from '../window/overlays'
 import { bridge, plainMessage } from '../bridge'
 import { imageUrl } from '../images/references'
 import { openPhotoFloat } from '../photo/openPhotoFloat'
 
-const PhotoEditorDialog = lazy(async () => ({
-  default: (await import('../photo/PhotoEditorDialog')).PhotoEditorDialog,
-}))
+const PhotoEditorDialog = late(async () => (await import('../photo/PhotoEditorDialog')).PhotoEditorDialog)
 
 /** Answers the name of the edited version, which is a new file; nothing when the pupil leaves it as it is. */
 export async function editPhoto(

@@ -1,13 +1,11 @@
-import { lazy } from 'react'
+import { late } from '../ui/late'
 import { useNavigation } from '../window/navigation'
 import { openOverlay, useOverlays } from '../window/overlays'
 import { Button } from '../ui/controls/Button'
 import { settleStars, useStars } from '../assignment/stars'
 import styles from './StarButton.module.css'
 
-const RewardWheelDialog = lazy(() =>
-  import('./RewardWheelDialog').then((module) => ({ default: module.RewardWheelDialog })),
-)
+const RewardWheelDialog = late(async () => (await import('./RewardWheelDialog')).RewardWheelDialog)
 
 /** Today's stars are counted first, so that none of them is missing from the wheel. */
 async function openRewardWheel(): Promise<void> {

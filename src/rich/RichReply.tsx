@@ -1,4 +1,4 @@
-import { memo, Suspense, useMemo } from 'react'
+import { memo, useMemo } from 'react'
 import { bridge, canUse } from '../bridge'
 import { autoBoldFigures } from './boldFigures'
 import { GeometryCard, HtmlPageCard, MindMapView } from './cards'
@@ -23,19 +23,10 @@ interface CardProps {
 }
 
 const RichCard = memo(function RichCard({ route, code, onFullscreen }: CardProps) {
-  return (
-    <Suspense fallback={<GeneratingCard label={LABELS[route]} />}>
-      {route === 'markmap' && (
-        <MindMapView
-          code={code}
-          onFullscreen={onFullscreen}
-          onCollect={canUse('addFavorite') ? collect : undefined}
-        />
-      )}
-      {route === 'html' && <HtmlPageCard code={code} onFullscreen={onFullscreen} />}
-      {route === 'geogebra' && <GeometryCard code={code} onFullscreen={onFullscreen} />}
-    </Suspense>
-  )
+  const card = { code, onFullscreen, meanwhile: <GeneratingCard label={LABELS[route]} /> }
+  if (route === 'html') return <HtmlPageCard {...card} />
+  if (route === 'geogebra') return <GeometryCard {...card} />
+  return <MindMapView {...card} onCollect={canUse('addFavorite') ? collect : undefined} />
 })
 
 interface TextProps {

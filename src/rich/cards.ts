@@ -1,12 +1,6 @@
-import { lazy } from 'react'
+import { late } from '../ui/late'
 
 /** The cards of replies and viewers, each loaded when the first of its kind is shown. */
-export const MindMapView = lazy(async () => ({
-  default: (await import('./mindmap/MindMapView')).MindMapView,
-}))
-export const HtmlPageCard = lazy(async () => ({
-  default: (await import('./page/HtmlPageCard')).HtmlPageCard,
-}))
-export const GeometryCard = lazy(async () => ({
-  default: (await import('./geometry/GeometryCard')).GeometryCard,
-}))
+export const MindMapView = late(async () => (await import('./mindmap/MindMapView')).MindMapView)
+export const HtmlPageCard = late(async () => (await import('./page/HtmlPageCard')).HtmlPageCard)
+export const GeometryCard = late(async () => (await import('./geometry/GeometryCard')).GeometryCard)

@@ -1,6 +1,5 @@
-import { Activity, Suspense, useEffect } from 'react'
+import { Activity, useEffect } from 'react'
 import { CompanionLayer } from '../companion/CompanionLayer'
-import { Busy } from '../ui/controls/Spinner'
 import { Toast } from '../ui/controls/Toast'
 import { MissingKeyNote } from '../settings/MissingKeyNote'
 import { StartupUpdateDialog } from '../update/StartupUpdateDialog'
@@ -40,9 +39,7 @@ function Room({ name }: { name: ModuleKey }) {
   const View = ROOMS[name]
   return (
     <ErrorBoundary where={name}>
-      <Suspense fallback={<Busy className={styles.soon}>正在打开…</Busy>}>
-        <View />
-      </Suspense>
+      <View />
     </ErrorBoundary>
   )
 }

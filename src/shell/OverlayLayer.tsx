@@ -1,4 +1,3 @@
-import { Suspense } from 'react'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { useOverlays } from '../window/overlays'
 
@@ -6,7 +5,7 @@ import { useOverlays } from '../window/overlays'
 export function OverlayLayer() {
   return useOverlays(({ list }) => list).map(({ id, key, element }) => (
     <ErrorBoundary key={id} where={key || '弹窗'}>
-      <Suspense>{element}</Suspense>
+      {element}
     </ErrorBoundary>
   ))
 }

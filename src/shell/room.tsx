@@ -1,20 +1,17 @@
-import { lazy, useState, type ComponentType } from 'react'
+import type { ComponentType } from 'react'
+import { late } from '../ui/late'
+import { Busy } from '../ui/controls/Spinner'
+import styles from './App.module.css'
 
 /** By then the window is there and has asked for its data. */
 const AHEAD_MS = 800
 
-/**
- * A room whose code comes when the window has time for it, or when the pupil is faster. Once it is there the room
- * opens at once: a screen that has to be waited for, however shortly, is held back by React for 300 ms.
- */
+/** A room whose code comes when the window has time for it, or when the pupil is faster. */
 export function room(load: () => Promise<ComponentType>): ComponentType {
-  let ready: ComponentType | undefined
-  const come = async () => ({ default: (ready = await load()) })
-  const Late = lazy(come)
+  const View = late(load)
   // A failure shows when the room is entered.
-  setTimeout(() => void come().catch(() => {}), AHEAD_MS)
+  setTimeout(() => void View.fetch().catch(() => {}), AHEAD_MS)
   return function Room() {
-    const [View] = useState(() => ready ?? Late)
-    return <View />
+    return <View meanwhile={<Busy className={styles.soon}>正在打开…</Busy>} />
   }
 }

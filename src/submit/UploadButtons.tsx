@@ -1,5 +1,6 @@
 import { Camera, FileUp, Mic, Send, Video } from 'lucide-react'
-import { lazy, useRef } from 'react'
+import { useRef } from 'react'
+import { late } from '../ui/late'
 import type { Assignment } from '../../common/records/assignment'
 import { openOverlay } from '../window/overlays'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
@@ -14,7 +15,7 @@ import { noted, useSubmitNotes } from './notes'
 import { sendToParents, useSending } from './sendToParents'
 import styles from './SubmitPane.module.css'
 
-const RecordDialog = lazy(async () => ({ default: (await import('./RecordDialog')).RecordDialog }))
+const RecordDialog = late(async () => (await import('./RecordDialog')).RecordDialog)
 
 const TITLES: Readonly<Record<UploadKind, string>> = {
   capture: '用摄像头拍作答照片（全屏、所见即所得）',

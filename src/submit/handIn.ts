@@ -1,5 +1,5 @@
 /** From the pupil's "done" through what his type of homework asks for to the stored record. */
-import { lazy } from 'react'
+import { late } from '../ui/late'
 import type { Assignment } from '../../common/records/assignment'
 import { openOverlay } from '../window/overlays'
 import { showToast } from '../window/toast'
@@ -10,10 +10,8 @@ import { doneGateFor, isPaperType, optionalDoneGateFor } from '../assignment/gat
 import { bridge } from '../bridge'
 import { requestErrorText } from '../window/requestError'
 
-const QuizDialog = lazy(async () => ({ default: (await import('../gates/QuizDialog')).QuizDialog }))
-const VoiceSummaryDialog = lazy(async () => ({
-  default: (await import('../gates/VoiceSummaryDialog')).VoiceSummaryDialog,
-}))
+const QuizDialog = late(async () => (await import('../gates/QuizDialog')).QuizDialog)
+const VoiceSummaryDialog = late(async () => (await import('../gates/VoiceSummaryDialog')).VoiceSummaryDialog)
 
 type Gate = 'quiz' | 'summary'
 

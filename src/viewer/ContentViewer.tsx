@@ -1,4 +1,3 @@
-import { Suspense } from 'react'
 import { GeometryCard, HtmlPageCard, MindMapView } from '../rich/cards'
 import { usePageFind } from '../rich/page/PageFindBox'
 import { Busy } from '../ui/controls/Spinner'
@@ -47,11 +46,7 @@ function Body({ target, initialZoom, onClose }: BodyProps) {
     case 'image':
       return <ImageStage src={target.src} alt={target.alt} initialZoom={initialZoom} onClose={onClose} />
     case 'geogebra':
-      return (
-        <Suspense fallback={<Busy>GeoGebra 加载中…</Busy>}>
-          <GeometryCard code={target.code} fill />
-        </Suspense>
-      )
+      return <GeometryCard code={target.code} fill meanwhile={<Busy>GeoGebra 加载中…</Busy>} />
     case 'mindmap':
       return <MapBody {...target} onClose={onClose} />
     default:
@@ -65,9 +60,14 @@ function MapBody({ onClose, ...map }: Kind<'mindmap'>) {
   const find = usePageFind(map.code, '按知识点名字找（命中的节点会高亮）')
   const toolsLead = useViewerTools((tools) => tools.lead)
   return (
-    <Suspense fallback={<Busy>导图加载中…</Busy>}>
-      <MindMapView fill {...map} {...find} toolsLead={toolsLead} onClose={onClose} />
-    </Suspense>
+    <MindMapView
+      fill
+      meanwhile={<Busy>导图加载中…</Busy>}
+      {...map}
+      {...find}
+      toolsLead={toolsLead}
+      onClose={onClose}
+    />
   )
 }
 
@@ -75,8 +75,14 @@ function PageBody({ code, fileBase, onClose }: Kind<'html'>) {
   const find = usePageFind(code, '在这一页里找（命中处会高亮）')
   const toolsLead = useViewerTools((tools) => tools.lead)
   return (
-    <Suspense fallback={<Busy>网页加载中…</Busy>}>
-      <HtmlPageCard fill code={code} fileBase={fileBase} onClose={onClose} toolsLead={toolsLead} {...find} />
-    </Suspense>
+    <HtmlPageCard
+      fill
+      meanwhile={<Busy>网页加载中…</Busy>}
+      code={code}
+      fileBase={fileBase}
+      onClose={onClose}
+      toolsLead={toolsLead}
+      {...find}
+    />
   )
 }

@@ -1,8 +1,8 @@
-import { lazy } from 'react'
+import { late } from '../ui/late'
 import { openOverlay, useOverlays } from '../window/overlays'
 import type { ViewerTarget } from './target'
 
-const ContentViewer = lazy(async () => ({ default: (await import('./ContentViewer')).ContentViewer }))
+const ContentViewer = late(async () => (await import('./ContentViewer')).ContentViewer)
 
 /**
  * Opens one more viewer above those that are open; what is open already comes to the front instead. Answers the

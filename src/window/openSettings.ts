@@ -1,10 +1,8 @@
 /** Any screen may send the pupil or a parent to a category of the settings. */
-import { lazy } from 'react'
+import { late } from '../ui/late'
 import { openOverlay } from './overlays'
 
-const SettingsDialog = lazy(() =>
-  import('../settings/SettingsDialog').then((module) => ({ default: module.SettingsDialog })),
-)
+const SettingsDialog = late(async () => (await import('../settings/SettingsDialog')).SettingsDialog)
 
 /** The categories that other screens name. */
 export const SETTINGS_SECTIONS = { camera: 'camera', parent: 'parent' } as const

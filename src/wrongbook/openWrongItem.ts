@@ -1,18 +1,12 @@
 /** The windows about one wrong item, for any screen that shows it. */
-import { lazy } from 'react'
+import { late } from '../ui/late'
 import type { WrongItem } from '../../common/records/study'
 import { openOverlay } from '../window/overlays'
 import type { PhotoStageItem } from '../photo/PhotoStage'
 
-const CauseGraphWindow = lazy(async () => ({
-  default: (await import('./causes/CauseGraphWindow')).CauseGraphWindow,
-}))
-const WrongMasterWindow = lazy(async () => ({
-  default: (await import('./master/WrongMasterWindow')).WrongMasterWindow,
-}))
-const MasteryCheckDialog = lazy(async () => ({
-  default: (await import('./check/MasteryCheckDialog')).MasteryCheckDialog,
-}))
+const CauseGraphWindow = late(async () => (await import('./causes/CauseGraphWindow')).CauseGraphWindow)
+const WrongMasterWindow = late(async () => (await import('./master/WrongMasterWindow')).WrongMasterWindow)
+const MasteryCheckDialog = late(async () => (await import('./check/MasteryCheckDialog')).MasteryCheckDialog)
 
 /** `stem` is the question as it is shown, `photos` those of the pupil's answers. */
 export type Shown = { item: WrongItem; stem: string; photos: readonly PhotoStageItem[] }

@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { Job } from '../../../common/records/job'
 import { useNow } from '../../window/clock'
@@ -159,18 +159,17 @@ function Readable({ assignment, pane, text }: { assignment: Assignment; pane: Re
     <>
       {pane === 'map' ? (
         <div className={styles.map}>
-          <Suspense fallback={<Busy>导图加载中…</Busy>}>
-            <MindMapView
-              {...find}
-              code={code}
-              fill
-              fileBase={fileBase}
-              onFullscreen={openFullscreenViewer}
-              toolsLead={lead}
-              bag={{ subject, source: '知识大纲', assignmentId: id }}
-              onAskNode={host.askPoint}
-            />
-          </Suspense>
+          <MindMapView
+            {...find}
+            code={code}
+            fill
+            meanwhile={<Busy>导图加载中…</Busy>}
+            fileBase={fileBase}
+            onFullscreen={openFullscreenViewer}
+            toolsLead={lead}
+            bag={{ subject, source: '知识大纲', assignmentId: id }}
+            onAskNode={host.askPoint}
+          />
         </div>
       ) : (
         <HtmlPageCard

@@ -1,0 +1,32 @@
+import { useEffect, useState, type ComponentType, type ReactNode } from 'react'
+
+/** `meanwhile` is shown until the code has come. */
+type LateProps<P> = P & { meanwhile?: ReactNode }
+
+/**
+ * A component whose code comes when it is first shown, or earlier by `fetch`. React's own `lazy` suspends the screen
+ * for it, and what comes after a suspension is held back for up to 300 ms. A failure is raised in its place, and the
+ * next one that is shown tries again.
+ */
+export function late<P extends object>(load: () => Promise<ComponentType<P>>) {
+  let ready: ComponentType<P> | undefined
+  const fetch = async () => (ready ??= await load())
+  function Late({ meanwhile, ...props }: LateProps<P>) {
+    const [View, setView] = useState(() => ready)
+    const [failure, setFailure] = useState<{ error: unknown }>()
+    useEffect(() => {
+      if (View) return
+      let current = true
+      fetch().then(
+        (come) => current && setView(() => come),
+        (error: unknown) => current && setFailure({ error }),
+      )
+      return () => {
+        current = false
+      }
+    }, [View])
+    if (failure) throw failure.error
+    return View ? <View {...(props as unknown as P)} /> : meanwhile
+  }
+  return Object.assign(Late, { fetch })
+}
