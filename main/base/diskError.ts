@@ -16,8 +16,11 @@ const codeOf = (error: unknown) => (error as NodeJS.ErrnoException | null)?.code
 
 export const isDiskFull = (error: unknown): boolean => ['ENOSPC', 'EDQUOT'].includes(codeOf(error))
 
+/** What a failure of the disk means; nothing for any other. */
+export const diskSentence = (error: unknown): string | undefined => SENTENCES[codeOf(error)]
+
 /** A sentence that a parent can act on, followed by the system's own words for whoever helps them. */
 export function diskErrorText(error: unknown): string {
-  const sentence = SENTENCES[codeOf(error)]
+  const sentence = diskSentence(error)
   return sentence ? `${sentence}（${errorText(error)}）` : errorText(error)
 }

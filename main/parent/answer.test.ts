@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { friendly, reasonOf, unwrapBody } from './answer'
+import { friendly, reasonOf, refusalOf, unwrapBody } from './answer'
 
 test.each<[string, object]>([
   ['{"ok":true,"code":"1"}', { ok: true, code: '1' }],
@@ -32,6 +32,22 @@ test.each([
   ['fetch failed', '连不上家长服务，请检查联网状态'],
   ['The operation was aborted due to TIMEOUT', '连不上家长服务，请检查联网状态'],
   ['服务端返回空响应（HTTP 200）', '连接失败：服务端返回空响应（HTTP 200）'],
+  ['Cannot read properties of null', '连接失败，请稍后再试'],
 ])('"%s" is said as "%s"', (message, sentence) => {
   expect(friendly(new Error(message))).toBe(sentence)
+})
+
+test('a file that another program holds is said in our words, whatever its path', () => {
+  const error = Object.assign(new Error("EBUSY: resource busy, open 'C:\\\\小满\\\\a.jpg'"), {
+    code: 'EBUSY',
+  })
+  expect(friendly(error)).toBe('文件正被别的程序打开，请先关掉它再试')
+})
+
+test.each([
+  ['已经绑了 4 位家长', '已经绑了 4 位家长'],
+  ['Function instance has crashed', '请稍后再试'],
+  [undefined, '请稍后再试'],
+])('the reason "%s" reaches the family as "%s"', (error, sentence) => {
+  expect(refusalOf({ ok: false, error }, '请稍后再试')).toBe(sentence)
 })

@@ -1,4 +1,6 @@
 import { isRecord } from '../../common/settings/normalize'
+import { isChinese } from '../../common/text/chinese'
+import { diskSentence } from '../base/diskError'
 import { errorText } from '../base/log'
 
 /** What the parent service answered, flat and unchecked. */
@@ -36,12 +38,20 @@ export function reasonOf(answer: Answer, status: number, raw: string): string {
   return status >= 400 ? `服务返回 HTTP ${status}` : ''
 }
 
+/** Why the service refused, for the family: gateways give their reasons in English. */
+export function refusalOf(answer: Answer, fallback: string): string {
+  const reason = textOf(answer.error)
+  return isChinese(reason) ? reason : fallback
+}
+
 /** "terminated" is what Node says of a connection that ended in the middle of an answer. */
 const OFFLINE =
   /abort|timeout|terminated|fetch failed|ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ECONNRESET|socket hang up/i
 
-/** What to say of a request that got no answer. */
+/** What to say of a request that got no answer, or whose file could not be read. */
 export function friendly(error: unknown): string {
   const message = errorText(error)
-  return OFFLINE.test(message) ? '连不上家长服务，请检查联网状态' : `连接失败：${message}`
+  if (OFFLINE.test(message)) return '连不上家长服务，请检查联网状态'
+  // First, since the system quotes the path, which is often Chinese.
+  return diskSentence(error) ?? (isChinese(message) ? `连接失败：${message}` : '连接失败，请稍后再试')
 }

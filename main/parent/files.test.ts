@@ -33,6 +33,11 @@ test('received and sent files are opened and copied; programs from outside are n
     ok: false,
     error: expect.stringContaining('「下载」') as string,
   })
+  opened.mockResolvedValueOnce('Failed to open path')
+  expect(await run.openParentFile('inbox', 1)).toMatchObject({
+    error: expect.stringMatching(/^电脑上没有能打开它的程序/) as string,
+  })
+  opened.mock.calls.pop()
   expect(opened.mock.calls).toEqual([[bed.inbox('1-通知.docx')], [srcPath], [bed.inbox('4-x.txt')]])
   const gone = { ok: false, error: '文件不在了（可能已被清理）' }
   for (const id of [3, 9, NaN]) expect(await run.openParentFile('inbox', id)).toEqual(gone)

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { shell } from 'electron'
+import { isChinese } from '../../common/text/chinese'
 import type { OkReply, ParentSaveReply } from '../../common/records/parent'
 import type { BytesReply } from '../../common/records/shell'
 import { askSavePath } from '../base/dialogs'
@@ -13,7 +14,7 @@ import { findReceived } from './inbox'
 import { findSent } from './sent'
 import { refuse } from './tell'
 
-const GONE = '文件不在了（可能已被清理）'
+export const GONE = '文件不在了（可能已被清理）'
 
 /** The file that a row of the page means; nothing once it has gone. */
 function resolveFile(kind: string, id: number) {
@@ -53,7 +54,10 @@ export async function openParentFile(kind: string, id: number): Promise<OkReply>
   }
   try {
     const problem = await shell.openPath(file.path)
-    return problem ? refuse(problem) : { ok: true }
+    if (!problem) return { ok: true }
+    return refuse(
+      isChinese(problem) ? problem : '电脑上没有能打开它的程序。可以先点「下载」，再用别的程序打开',
+    )
   } catch (error) {
     return refuse(`打开失败：${errorText(error)}`)
   }

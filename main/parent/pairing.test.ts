@@ -84,6 +84,20 @@ test('offline, unlinking leaves everything as it was and says why', async () => 
   expect((await bed.start()).parentStatus().linked).toBe(true)
 })
 
+test('a poll that learns of the end before the unlinking has its answer makes no failure of it', async () => {
+  const bed = await openParentBed()
+  const { phones } = bed
+  const run = await bed.start()
+  await run.generatePairCode('')
+  await until(() => run.parentStatus().lastPullAt)
+  phones.trouble['/clientunbind'] = new Promise(() => {})
+  bed.asked()
+  const unlinking = run.unlinkParent()
+  await until(() => phones.requests.length)
+  await pass(3)
+  expect(await unlinking).toEqual({ ...run.parentStatus(), linked: false })
+})
+
 test('without an address, or a usable answer, there is no code and the old pairing stays', async () => {
   const bed = await openParentBed()
   const run = await bed.start()

@@ -1,24 +1,19 @@
+import { oneByOne } from '../../common/order/oneByOne'
 import type { PairCodeReply, ParentStatus } from '../../common/records/parent'
 import { deviceId } from '../base/deviceId'
 import { broadcast } from '../base/windows'
-import { friendly, textOf } from './answer'
+import { friendly, refusalOf, textOf } from './answer'
 import { listInbox } from './inbox'
 import { clearLink, loadLink, saveLink } from './link'
 import { expectParent, forgetParents, lastKnown } from './poller'
 import { listSent } from './sent'
 import { req } from './service'
-import { refuse } from './tell'
+import { refuse, tell } from './tell'
 
 const STUDENT_NAME_MAX = 32
 
-let last: Promise<unknown> = Promise.resolve()
-
 /** Each pairing voids the token of the one before, so answers that overtake each other would leave a void one. */
-function inOrder<T>(work: () => Promise<T>): Promise<T> {
-  const result = last.then(work)
-  last = result.catch(() => undefined)
-  return result
-}
+const inOrder = oneByOne()
 
 /** Asks for a code that a parent types on the phone; from then on this computer is paired. Never raises. */
 export const generatePairCode = (studentName: string): Promise<PairCodeReply> =>
@@ -30,7 +25,7 @@ export const generatePairCode = (studentName: string): Promise<PairCodeReply> =>
       })
       const [code, linkToken] = [answer.code, answer.linkToken].map(textOf)
       if (answer.ok !== true || !code || !linkToken) {
-        return refuse(textOf(answer.error) || '生成配对码失败，请稍后再试')
+        return refuse(refusalOf(answer, '生成配对码失败，请稍后再试'))
       }
       saveLink({ machineCode, linkToken, pairedAt: Date.now(), studentName })
       expectParent()
@@ -61,18 +56,9 @@ export function parentStatus(): ParentStatus {
 /** The service comes first: a pairing that the parents still see must not end on this side alone. */
 export const unlinkParent = (): Promise<ParentStatus> =>
   inOrder(async () => {
-    const link = loadLink()
-    if (link) {
-      try {
-        const answer = await req('/clientunbind', { link })
-        if (answer.ok !== true) {
-          const error = textOf(answer.error) || '服务端解绑没成功，本机联动保持原样'
-          return { ...parentStatus(), error }
-        }
-      } catch (error) {
-        return { ...parentStatus(), error: friendly(error) }
-      }
-    }
+    const reply = loadLink() && (await tell('/clientunbind', {}, '服务端解绑没成功，本机联动保持原样'))
+    // A poll may learn meanwhile that the token is void, which ends the pairing as well.
+    if (reply && !reply.ok && loadLink()) return { ...parentStatus(), error: reply.error }
     clearLink()
     forgetParents()
     broadcast('parent:changed')

@@ -74,8 +74,9 @@ test('a refused piece ends the upload with its reason', async () => {
     error: '连接失败：第 1/5 片没送上去：单个请求超过网关 100KB 上限（请把客户端升级到带分片发送的新版）',
   })
   expect(asked()).toEqual(['/chunk'])
-  expect(await run.sendToParent('nirgends.jpg', '')).toMatchObject({
-    error: expect.stringMatching(/^连接失败：ENOENT/) as string,
+  expect(await run.sendToParent('删掉的照片.jpg', '')).toEqual({
+    ok: false,
+    error: '文件不在了（可能已被清理）',
   })
 })
 

@@ -3,11 +3,12 @@ import { readFile, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { OkReply, ParentDailySummary, ParentPhotoPush } from '../../common/records/parent'
 import { isValidDate } from '../../common/time/date'
-import { logLine } from '../base/log'
-import { baseName } from '../base/userFiles'
+import { errorText, logLine } from '../base/log'
+import { baseName, isFile } from '../base/userFiles'
 import { imageExists, imagePath } from '../images/images'
 import { uploadExists, uploadPath } from '../images/uploads'
-import { friendly, textOf } from './answer'
+import { friendly, refusalOf, textOf } from './answer'
+import { GONE } from './files'
 import { loadLink } from './link'
 import { recordSent } from './sent'
 import { req, UPLOAD_TIMEOUT_MS } from './service'
@@ -52,6 +53,10 @@ export function sendToParent(named: string, note: string): Promise<OkReply> {
 async function sendFileToParent(file: string, note: string, thumbUrl: string): Promise<OkReply> {
   const link = loadLink()
   if (!link) return refuse(`${UNPAIRED}，请先在设置页生成配对码`)
+  if (!isFile(file)) {
+    logLine('parent', `发文件异常 ${file}：${GONE}`)
+    return refuse(GONE)
+  }
   const fileName = baseName(file).slice(0, 120) || '作业文件'
   try {
     const { size } = await stat(file)
@@ -71,16 +76,14 @@ async function sendFileToParent(file: string, note: string, thumbUrl: string): P
       timeoutMs: UPLOAD_TIMEOUT_MS,
     })
     if (answer.ok !== true) {
-      const reason = textOf(answer.error)
-      return fail(reason || '服务端没给原因', reason || '发送失败，请稍后再试')
+      return fail(textOf(answer.error) || '服务端没给原因', refusalOf(answer, '发送失败，请稍后再试'))
     }
     recordSent({ fileName, note, mime, srcPath: file, thumbUrl })
     logLine('parent', `发文件成功 ${fileName}（${kb}KB）`)
     return { ok: true }
   } catch (error) {
-    const sentence = friendly(error)
-    logLine('parent', `发文件异常 ${file}：${sentence}`)
-    return refuse(sentence)
+    logLine('parent', `发文件异常 ${file}：${errorText(error)}`)
+    return refuse(friendly(error))
   }
 }
 

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { parentService } from '../../resources/build-settings.json'
 import { logLine } from '../base/log'
 import { hideKey } from '../services/hideKey'
-import { reasonOf, textOf, unwrapBody, type Answer } from './answer'
+import { reasonOf, refusalOf, unwrapBody, type Answer } from './answer'
 import type { ParentLink } from './link'
 
 const TIMEOUT_MS = 8000
@@ -75,7 +75,7 @@ async function reqChunked(path: string, body: string, link?: ParentLink): Promis
     })
     if (index === total - 1) return answer
     if (answer.ok !== true) {
-      throw new Error(`第 ${index + 1}/${total} 片没送上去：${textOf(answer.error) || '服务端没给原因'}`)
+      throw new Error(`第 ${index + 1}/${total} 片没送上去：${refusalOf(answer, '服务端没给原因')}`)
     }
   }
 }

@@ -1,5 +1,5 @@
 import type { OkReply } from '../../common/records/parent'
-import { friendly, textOf } from './answer'
+import { friendly, refusalOf } from './answer'
 import { loadLink } from './link'
 import { req } from './service'
 
@@ -18,7 +18,7 @@ export async function tell(
   if (!link) return refuse(UNPAIRED)
   try {
     const answer = await req(path, { link, fields, timeoutMs })
-    return answer.ok === true ? { ok: true } : refuse(textOf(answer.error) || fallback)
+    return answer.ok === true ? { ok: true } : refuse(refusalOf(answer, fallback))
   } catch (error) {
     return refuse(friendly(error))
   }

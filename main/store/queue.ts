@@ -1,6 +1,7 @@
+import { oneByOne } from '../../common/order/oneByOne'
 import { tableSaves } from './saves'
 
-let last: Promise<unknown> = Promise.resolve()
+const inTurn = oneByOne()
 
 /**
  * Runs a task after all tasks given before it, one at a time, and answers once the disk has what it changed. Every
@@ -8,9 +9,7 @@ let last: Promise<unknown> = Promise.resolve()
  * meanwhile. A failed task fails its own caller only.
  */
 export async function queue<T>(task: () => T | Promise<T>): Promise<T> {
-  const run = last.then(async () => ({ result: await task(), stored: tableSaves.saved() }))
-  last = run.catch(() => undefined)
-  const { result, stored } = await run
+  const { result, stored } = await inTurn(async () => ({ result: await task(), stored: tableSaves.saved() }))
   await stored
   return result
 }

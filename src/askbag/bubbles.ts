@@ -3,6 +3,8 @@
  * each one where he left it.
  */
 import type { AskBagItem } from '../../common/records/study'
+import { clipped } from '../../common/text/cut'
+import { fnv1a } from '../../common/text/fnv1a'
 
 export const OPEN_BUBBLE_MAX = 60
 export const BAG_ZONE_DEFAULT_WIDTH = 552
@@ -60,16 +62,13 @@ const usable = (zoneWidth: number) => Math.max(120, zoneWidth)
 
 /** A number from 0 up to 1 that is always the same for an id and a seed. */
 export function seededUnit(id: string, seed: number): number {
-  let hash = 2166136261 ^ seed
-  for (let at = 0; at < id.length; at++) hash = Math.imul(hash ^ id.charCodeAt(at), 16777619)
+  let hash = fnv1a(id, seed)
   hash = Math.imul(hash ^ (hash >>> 13), 2246822507)
   return ((hash ^ (hash >>> 16)) >>> 0) / 2 ** 32
 }
 
-export function bagBubbleText(text: string): string {
-  const chars = Array.from(text.trim().replace(/\s+/g, ' '))
-  return chars.length > BUBBLE_TEXT_CHARS ? `${chars.slice(0, BUBBLE_TEXT_CHARS).join('')}…` : chars.join('')
-}
+export const bagBubbleText = (text: string): string =>
+  clipped(text.trim().replace(/\s+/g, ' '), BUBBLE_TEXT_CHARS)
 
 const widest = (zoneWidth: number) => Math.round(usable(zoneWidth) * 0.32)
 

@@ -1,6 +1,6 @@
 /** Changes of one assignment that every screen may ask for. */
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
-import { oneByOne } from '../window/oneByOne'
+import { oneByOne } from '../../common/order/oneByOne'
 import { showToast } from '../window/toast'
 import { bridge, plainMessage } from '../bridge'
 import { requestErrorText } from '../window/requestError'

@@ -1,6 +1,6 @@
 import type { ReadAloudRecord } from '../../common/records/assignment'
 import { applyAssignmentPatch } from '../assignment/actions'
-import { oneByOne } from '../window/oneByOne'
+import { oneByOne } from '../../common/order/oneByOne'
 import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
 import { requestErrorText } from '../window/requestError'

@@ -2,6 +2,7 @@ import { Download, Eye, Printer } from 'lucide-react'
 import { useState } from 'react'
 import { shortDateTime } from '../../common/time/labels'
 import { Button } from '../ui/controls/Button'
+import { single } from '../ui/controls/single'
 import type { ParentFileRow } from './files'
 import styles from './FileRow.module.css'
 
@@ -55,7 +56,7 @@ export function FileRow({ row, actions, printing }: FileRowProps) {
           data-act="fs-preview"
           disabled={gone}
           title={titles.preview}
-          onClick={() => actions.preview(row)}
+          onClick={single(() => actions.preview(row))}
         >
           预览
         </Button>
@@ -65,7 +66,7 @@ export function FileRow({ row, actions, printing }: FileRowProps) {
           data-act="fs-download"
           disabled={gone}
           title={titles.download}
-          onClick={() => actions.download(row)}
+          onClick={single(() => actions.download(row))}
         >
           下载
         </Button>
@@ -76,7 +77,7 @@ export function FileRow({ row, actions, printing }: FileRowProps) {
           disabled={gone || look === 'other'}
           busy={printing}
           title={titles.print}
-          onClick={() => actions.print(row)}
+          onClick={single(() => actions.print(row))}
         >
           打印
         </Button>

@@ -101,6 +101,15 @@ it('leaves other kinds of files to the system, which may refuse; a cancelled dow
   expect(one('fs-msg').textContent).toBe('这个文件是程序')
 })
 
+it('asks once where to save, however often the button is pressed', async () => {
+  const asked = vi.fn(async () => ({ ok: false, canceled: true }) as const)
+  fakeBridge({ parentStatus: async () => status, parentSaveAs: asked })
+  status.inbox = [received(7)]
+  await open()
+  for (const detail of [1, 2]) await act(async () => void fireEvent.click(one('fs-download'), { detail }))
+  expect(asked).toHaveBeenCalledTimes(1)
+})
+
 it('says that the files could not be read, not that there are none', async () => {
   fakeBridge({ parentStatus: () => Promise.reject(new Error('磁盘读不了')) })
   await open()

@@ -4,7 +4,7 @@ import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry, TokenSummary } from '../../common/records/ledger'
 import type { ParentAssignmentSummary, ParentDailySummary } from '../../common/records/parent'
 import type { WrongItem } from '../../common/records/study'
-import { cut } from '../../common/text/cut'
+import { clipped, cut } from '../../common/text/cut'
 import { canonicalTypeId, typeLabelOf } from '../assignment/dictionary'
 import { flowOf } from '../assignment/features'
 import { readAloudSummaryText } from '../assignment/readAloud'
@@ -102,12 +102,7 @@ function processBlocks(assignment: Assignment, operations: OpEntry[], questions:
     const told = reciteSummaryLines(reciteStats(assignment.practice?.logs))
     blocks.push({ label: '背诵工作台', text: told.join('') })
   }
-  return blocks.map(({ label, text }) => ({ label, text: clipped(text.trim()) }))
-}
-
-function clipped(text: string): string {
-  const start = cut(text, MAX_BLOCK)
-  return start === text ? text : `${start}…`
+  return blocks.map(({ label, text }) => ({ label, text: clipped(text.trim(), MAX_BLOCK) }))
 }
 
 /** What may be wrong in the work, for the types of homework where that can be said. */

@@ -3,7 +3,7 @@ import type { Assignment } from '../../common/records/assignment'
 import { cut } from '../../common/text/cut'
 import { bridge } from '../bridge'
 import { base64Of, shrinkPhoto, type PhotoLimit } from '../images/shrinkPhoto'
-import { oneByOne } from '../window/oneByOne'
+import { oneByOne } from '../../common/order/oneByOne'
 
 const PUSHED_PHOTO: PhotoLimit = {
   limit: 540_000,

@@ -4,10 +4,13 @@ import { setCount } from '../window/counts'
 import { currentModule, useNavigation } from '../window/navigation'
 import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
-import { refreshParentLink } from './link'
+import { refreshParentLink, useParentLink } from './link'
 
 const LAST_SEEN = 'fs-last-seen'
 const unread = new Set<number>()
+
+/** While no parent is bound the room lists nothing that could be looked at. */
+const showCount = () => setCount('files', useParentLink.getState().status?.linked === false ? 0 : unread.size)
 
 const noteSeen = () => localStorage.setItem(LAST_SEEN, String(Date.now()))
 
@@ -16,14 +19,14 @@ async function countMissed(): Promise<void> {
   if (!status?.linked || !Array.isArray(status.inbox)) return
   const seen = Number(localStorage.getItem(LAST_SEEN)) || 0
   for (const { id, createdAt } of status.inbox) if ((createdAt || 0) > seen) unread.add(id)
-  setCount('files', unread.size)
+  showCount()
 }
 
 function arrived({ id, fileName }: ParentFileEvent): void {
   void refreshParentLink()
   if (currentModule() !== 'files') {
     unread.add(id)
-    setCount('files', unread.size)
+    showCount()
   }
   noteSeen()
   showToast(`家长发来文件「${fileName}」，到「发文件」页查看、下载或打印`)
@@ -34,6 +37,7 @@ export function watchParentFiles(): () => void {
   const ends = [
     bridge.onParentFile(arrived),
     bridge.onParentChanged(() => void refreshParentLink()),
+    useParentLink.subscribe(showCount),
     useNavigation.subscribe(({ module }, before) => {
       if (module !== 'files' || before.module === 'files') return
       unread.clear()

@@ -1,17 +1,13 @@
 /** The prepared text of a recitation. It belongs to the homework's content by a hash, and is made anew when that changes. */
 import type { ReciteParagraph, ReciteScript } from '../../common/records/assignment'
+import { fnv1a } from '../../common/text/fnv1a'
 import { normalizeReciteText, type Span } from './clauses'
 import { reciteHintSpans } from './hints'
 import { reciteLineKinds, reciteLines } from './lines'
 
 const RECITE_HASH_PREFIX = 'v5|'
 
-/** FNV-1a over UTF-16 code units. */
-export function fnv1aHex(text: string): string {
-  let hash = 2166136261
-  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
-  return (hash >>> 0).toString(16).padStart(8, '0')
-}
+export const fnv1aHex = (text: string): string => fnv1a(text).toString(16).padStart(8, '0')
 
 /** Taken before the text is normalised: stored scripts rely on it. */
 const reciteSourceHash = (text: string): string => fnv1aHex(RECITE_HASH_PREFIX + text)

@@ -1,6 +1,6 @@
 /** The family's own questions, as the settings keep them. */
 import type { ReportPreset } from '../../common/records/settings'
-import { oneByOne } from '../window/oneByOne'
+import { oneByOne } from '../../common/order/oneByOne'
 import { currentSettings, saveSettings } from '../window/settings'
 import { CUSTOM_PRESET_GROUP, mergePresets } from './presets'
 

@@ -1,4 +1,6 @@
 /** The short sentences that a model says about a pupil's questions, without what it wraps around them. */
+import { clipped } from '../../common/text/cut'
+
 const OPENING = /^["'`“‘「『（(]+/
 const CLOSING = /["'`”’」』）)]+$/
 const ENDING = /[。.!！?？；;、\s]+$/
@@ -17,8 +19,7 @@ function cleanGist(text: string, lead: string, longest: number): string {
     before = gist
     gist = gist.replace(ENDING, '').replace(OPENING, '').replace(CLOSING, '').replace(leading, '').trim()
   }
-  const characters = Array.from(gist)
-  return characters.length > longest ? `${characters.slice(0, longest).join('')}…` : gist
+  return clipped(gist, longest)
 }
 
 export const cleanAskGist = (text: string): string => cleanGist(text, '主要问的是', 60)

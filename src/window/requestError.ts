@@ -1,4 +1,5 @@
 /** The one wording of a failed request, whichever screen shows it. */
+import { isChinese } from '../../common/text/chinese'
 import { plainMessage } from '../bridge'
 
 const AUTH_ERROR_RE =
@@ -41,7 +42,7 @@ function readable(message: string): string {
     ?.slice(1)
     .find(Boolean)
   if (status) return refusal(status)
-  if (/\p{Script=Han}/u.test(message)) return message
+  if (isChinese(message)) return message
   return NETWORK_WORDING.find(([pattern]) => pattern.test(message))?.[1] ?? message
 }
 
