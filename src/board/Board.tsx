@@ -12,6 +12,7 @@ import { BoardDrawer, type DrawerInput } from './BoardDrawer'
 import { BoardHostContext, type AskSeed, type BoardHost, type TabKey } from '../pane/boardHost'
 import { BoardHeader } from './BoardHeader'
 import { BoardTabs } from './BoardTabs'
+import { nextStep } from './course'
 import { LectureRoom } from './Lecture'
 import { PANES } from './panes'
 import styles from './Board.module.css'
@@ -57,6 +58,8 @@ export function Board(props: BoardProps) {
     return () => setFindTerm('')
   }, [tab])
 
+  const next = nextStep(tab, tabs, assignment)
+  const leadsOn = next?.ready ?? false
   const [kept] = useState(() => new Map<string, unknown>())
   const heading = assignmentHeading(assignment)
   const host = useMemo<BoardHost>(() => {
@@ -66,6 +69,7 @@ export function Board(props: BoardProps) {
     }
     return {
       act,
+      leadsOn,
       go: (key) => {
         clearSelected()
         setFramed(null)
@@ -92,7 +96,7 @@ export function Board(props: BoardProps) {
       onSelText: setFramed,
       kept,
     }
-  }, [act, id, title, subject, heading, onTab, onDrawer, kept, clearSelected])
+  }, [act, leadsOn, id, title, subject, heading, onTab, onDrawer, kept, clearSelected])
 
   useEffect(() => registerImageInjector(host.askPicture), [host])
   useEffect(() => {
@@ -114,7 +118,7 @@ export function Board(props: BoardProps) {
     <BoardHostContext value={host}>
       <div className={styles.host}>
         <div className={styles.board}>
-          <BoardHeader assignment={assignment} tab={tab} tabs={tabs} onClose={onClose} />
+          <BoardHeader assignment={assignment} next={next} onClose={onClose} />
           <BoardTabs id={panel} assignment={assignment} tabs={tabs} value={tab} onValue={host.go} />
           <LectureRoom assignment={assignment}>
             <TabPanel tabs={panel} value={tab} ref={body} className={styles.body}>

@@ -3,7 +3,6 @@ import { useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { useNow } from '../window/clock'
 import { assignmentHeading } from '../assignment/display'
-import type { BoardTab } from '../assignment/features'
 import { useWorkState } from '../companion/useWorkState'
 import { playStarChime } from '../ui/cues'
 import { STAR_GLYPH, starScores, starTotal } from '../assignment/starRules'
@@ -11,7 +10,7 @@ import { StarBadge } from '../reward/StarBadge'
 import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
 import { useBoardHost, type TabKey } from '../pane/boardHost'
-import { nextStep } from './course'
+import type { Step } from './course'
 import { single } from '../ui/controls/single'
 import { useWrongBook, useWrongItems } from '../wrongbook/items'
 import styles from './Board.module.css'
@@ -24,16 +23,14 @@ const TIPS = {
 
 type BoardHeaderProps = {
   assignment: Assignment
-  tab: TabKey
-  tabs: readonly BoardTab[]
+  next: Step | undefined
   onClose?: () => void
 }
 
-export function BoardHeader({ assignment, tab, tabs, onClose }: BoardHeaderProps) {
+export function BoardHeader({ assignment, next, onClose }: BoardHeaderProps) {
   const host = useBoardHost()
   const { state, tone, word } = useWorkState(assignment)
   const title = assignmentHeading(assignment)
-  const next = nextStep(tab, tabs, assignment)
   return (
     <header className={styles.head}>
       <Badge data-act="board-status" data-status={state} tone={tone} title={TIPS[state]}>

@@ -3,16 +3,23 @@ import type { Job } from '../../common/records/job'
 import { useJobs } from '../window/jobs'
 import { isJobActive, pickTargetJob } from '../assignment/display'
 import { cancelJobAndReload, retryJobAndReload } from '../assignment/requests'
+import { useBoardHost } from '../pane/boardHost'
 import { workEnd, workPhrase, workShare } from '../assignment/work'
 import { Button } from '../ui/controls/Button'
 import { Note, Problem } from '../ui/controls/Note'
 import { Progress } from '../ui/controls/Progress'
 import styles from './Board.module.css'
 
-type PaneWorkProps = { assignment: Assignment; matches: (job: Job) => boolean }
+type PaneWorkProps = {
+  assignment: Assignment
+  matches: (job: Job) => boolean
+  /** The pane itself offers the same work as its main button. */
+  offered?: boolean
+}
 
 /** The background work that a pane waits for, or why it failed. */
-export function PaneWork({ assignment, matches }: PaneWorkProps) {
+export function PaneWork({ assignment, matches, offered }: PaneWorkProps) {
+  const { leadsOn } = useBoardHost()
   const job = useJobs(({ jobs }) => pickTargetJob(assignment, jobs.filter(matches)))
   if (!job) return null
   if (isJobActive(job)) {
@@ -39,7 +46,11 @@ export function PaneWork({ assignment, matches }: PaneWorkProps) {
       ) : (
         <Problem data-act="board-failed">{end.text}</Problem>
       )}
-      <Button size="s" look={end.stopped ? 'quiet' : 'main'} onClick={() => void retryJobAndReload(job)}>
+      <Button
+        size="s"
+        look={end.stopped || leadsOn || offered ? 'quiet' : 'main'}
+        onClick={() => void retryJobAndReload(job)}
+      >
         {end.stopped ? '继续' : '重试'}
       </Button>
     </div>

@@ -145,6 +145,42 @@ it('asks at once about a summary, but not about a tab that the type has not', as
   expect(asked).toHaveBeenCalledTimes(1)
 })
 
+it('shows one strongest button on every tab, and never two', () => {
+  const session = { mode: 'silent' as const, startedAt: 1, endedAt: 2, shots: 0, plannedMinutes: 0 }
+  const tabs = (known: Partial<Assignment>, failed: Job['kind']) => {
+    open({ type: 'paper' })
+    stored = { ...stored, ...known }
+    act(() => useDay.setState({ assignments: [stored] }))
+    act(() => useJobs.setState({ jobs: [{ ...job(failed), status: 'failed', error: '超时' }] }))
+    const found = (['content', 'map', 'companion', 'submit', 'lesson', 'weak'] as const).map((tab) => {
+      press(`board-tab-${tab}`)
+      return [...document.querySelectorAll('[data-look=main]:enabled')].map(({ textContent }) => textContent)
+    })
+    cleanup()
+    return found.map((names) => names.join())
+  }
+  const worked = {
+    content: '1. 解方程',
+    contentRecognized: true,
+    images: { before: ['1.jpg'], after: ['2.jpg'] },
+    companionLog: [session],
+    board: { knowledgeMap: '# 方程' },
+  }
+  const way = ['下一步：知识大纲', '下一步：开始答题', '下一步：试卷练习上交']
+  expect(tabs(worked, 'grade-assignment')).toEqual([
+    ...way,
+    expect.stringContaining('确认该作业已完成'),
+    '去上交作业',
+    '去上交作业',
+  ])
+  const empty = {
+    images: { before: ['1.jpg'], after: [] },
+    contentRecognized: false,
+    analysisStatus: 'failed' as const,
+  }
+  expect(tabs(empty, 'analyze-assignment').slice(0, 3)).toEqual(['重试', '手动生成', '去登记内容'])
+})
+
 it('shows the record as it is now, though it lies on another day', async () => {
   open({ type: 'paper' })
   expect($('content-card-status').textContent).toBe('还没有内容')

@@ -1,12 +1,33 @@
 import { expect, it } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
 import { boardTabsFor } from '../assignment/features'
-import { makeAssignment, type KnownFields } from '../assignment/records'
+import { makeAssignment } from '../assignment/records'
 import { nextStep } from './course'
 
-it.each<[string, KnownFields, string, string | undefined, boolean?]>([
+const SESSION = {
+  mode: 'silent' as const,
+  startedAt: Date.now(),
+  endedAt: Date.now(),
+  shots: 0,
+  plannedMinutes: 0,
+}
+
+it.each<[string, Partial<Assignment>, string, string | undefined, boolean?]>([
   ['content', { type: 'paper' }, 'nothing registered yet', 'map', false],
   ['content', { type: 'paper', content: '1. 解方程' }, 'registered', 'map', true],
   ['content', { type: 'preview', content: '第 3 课' }, 'a type without an outline', 'companion', true],
+  ['companion', { type: 'paper', companionLog: [SESSION] }, 'worked', 'submit', true],
+  [
+    'companion',
+    {
+      type: 'paper',
+      companionLog: [SESSION],
+      companion: { ...SESSION, endedAt: undefined, asks: [], shots: [] },
+    },
+    'at work again',
+    'submit',
+    false,
+  ],
   ['submit', { type: 'paper' }, 'still to be handed in', undefined],
   ['lesson', { type: 'paper' }, 'where the pane itself sends him', undefined],
   ['lesson', { type: 'paper', images: { before: [], after: ['1.jpg'] } }, 'not yet done', 'submit', true],
@@ -22,7 +43,7 @@ it.each<[string, KnownFields, string, string | undefined, boolean?]>([
   ['weak', { type: 'paper' }, 'not yet done', 'submit', true],
   ['weak', { type: 'paper', studyStatus: 'submitted' }, 'the end', undefined],
 ])('from %s %j (%s) it goes on to %s', (tab, known, _, next, ready) => {
-  const assignment = makeAssignment('2026-03-05', known)
+  const assignment = { ...makeAssignment('2026-03-05', {}), ...known }
   const step = nextStep(tab, boardTabsFor(assignment.type, undefined), assignment)
   expect([step?.tab.key, step?.ready]).toEqual([next, ready])
 })

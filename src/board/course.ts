@@ -2,6 +2,7 @@
 import type { Assignment } from '../../common/records/assignment'
 import type { BoardTab } from '../assignment/features'
 import { isAssignmentDone } from '../assignment/records'
+import { isCompanionRunning } from '../companion/rules'
 import type { TabKey } from '../pane/boardHost'
 
 export const TAB_QUESTIONS: Readonly<Record<TabKey, string>> = {
@@ -16,13 +17,15 @@ export const TAB_QUESTIONS: Readonly<Record<TabKey, string>> = {
 const answered: Record<TabKey, (assignment: Assignment) => boolean> = {
   content: ({ content }) => !!content?.trim(),
   map: ({ board }) => !!(board?.knowledgeMap?.trim() || board?.previewBrief?.trim()),
-  companion: (assignment) => !!assignment.companionLog?.length || isAssignmentDone(assignment),
+  companion: (assignment) =>
+    (!!assignment.companionLog?.length && !isCompanionRunning(assignment.companion)) ||
+    isAssignmentDone(assignment),
   submit: isAssignmentDone,
   lesson: ({ board, homeworkMark }) => !!(board?.lectureReport?.trim() || homeworkMark?.questions.length),
   weak: () => false,
 }
 
-interface Step {
+export interface Step {
   tab: BoardTab
   /** The current tab has given its answer, so that going on is what the pupil does next. */
   ready: boolean

@@ -137,7 +137,7 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
     <div data-act="companion-start-row" data-gate={gate} data-done={done ? '1' : '0'} className={styles.row}>
       <Button
         size="l"
-        look="main"
+        look={host.leadsOn ? 'quiet' : 'main'}
         icon={<TimeStar assignment={assignment} />}
         data-act="companion-start"
         title={title}
@@ -163,6 +163,11 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
               : '还没识别出作业内容——先到「作业登记」页上传照片并识别'}
           </Note>
         )
+      )}
+      {gate === 'empty' && !done && (
+        <Button look="main" data-act="companion-register" onClick={() => host.go('content')}>
+          去登记内容
+        </Button>
       )}
     </div>
   )

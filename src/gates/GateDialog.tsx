@@ -114,7 +114,8 @@ export function GateDialog(props: Props) {
               act={act}
               voice={voice}
               wait={phase === 'wait' ? state.wait : undefined}
-              status={words.status[phase]}
+              // While the reply is read aloud, nobody listens any more.
+              status={phase === 'judge' && voice.speaking ? undefined : words.status[phase]}
               typing
               skip={canSkipStep && { label: '跳过这一步 ›', title: '这一步答不上来？点了就跳过去' }}
             />

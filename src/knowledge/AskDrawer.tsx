@@ -1,3 +1,4 @@
+import { MessageCircleQuestion } from 'lucide-react'
 import type { Assignment } from '../../common/records/assignment'
 import { PageQaDrawer, type PageQaDrawerProps } from '../ask/PageQaDrawer'
 import { talkOf, usePageChat } from '../ask/usePageChat'
@@ -40,6 +41,7 @@ export function AskButton({ asked, title, open, onOpen }: AskButtonProps) {
   const said = usePageChat(asked, undefined).discussions[BLOCK] ?? 0
   return (
     <Button
+      icon={<MessageCircleQuestion aria-hidden />}
       data-act="kbv-ask"
       data-said={said}
       aria-pressed={open}

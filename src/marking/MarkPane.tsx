@@ -150,7 +150,12 @@ function Pane({ assignment }: { assignment: Assignment }) {
               <Panel tone="wrong" role="alert" data-act="hw-error" className={styles.error}>
                 <strong>批改没成功</strong>
                 <p>{failure.text}</p>
-                <Button look="main" data-act="hw-retry" disabled={running} onClick={failure.retry}>
+                <Button
+                  look={host.leadsOn ? 'quiet' : 'main'}
+                  data-act="hw-retry"
+                  disabled={running}
+                  onClick={failure.retry}
+                >
                   再试一次
                 </Button>
               </Panel>

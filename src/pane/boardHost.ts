@@ -10,6 +10,8 @@ export type AskSeed = { tab: TabKey; text: string; focus: string }
 export interface BoardHost {
   /** The prefix of the `data-act` names that both boards of the window would otherwise share. */
   act: 'bv' | 'bp'
+  /** Going on is what the pupil does next, so that no button of the pane may be as strong as the board's own. */
+  leadsOn: boolean
   /** Leads the pupil to another tab of the same board. */
   go: (tab: TabKey) => void
   openAsk: () => void
@@ -28,6 +30,7 @@ const nothing = () => {}
 
 export const BoardHostContext = createContext<BoardHost>({
   act: 'bp',
+  leadsOn: false,
   go: nothing,
   openAsk: nothing,
   askPoint: nothing,

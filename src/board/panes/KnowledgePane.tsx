@@ -95,7 +95,7 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
         )}
         {button()}
       </PaneHead>
-      <PaneWork assignment={assignment} matches={isAnalysis} />
+      <PaneWork assignment={assignment} matches={isAnalysis} offered />
       {practises ? null : text ? (
         <Readable key={part} assignment={assignment} pane={part as ReadAloudPane} text={text} />
       ) : works ? (

@@ -77,6 +77,7 @@ function Base({
     <button
       type="button"
       {...rest}
+      data-look={look}
       aria-busy={busy || undefined}
       aria-disabled={busy || undefined}
       onClick={press}

@@ -24,6 +24,16 @@ test('the second press of a double click presses no other button than the first'
   press(changing, 1)
   changing.dataset.act = 'cancel'
   press(changing, 2)
+  const fold = button('fold')
+  fold.ariaExpanded = 'false'
+  press(fold, 1)
+  fold.ariaExpanded = 'true'
+  press(fold, 2)
+  const talk = button('talk')
+  talk.textContent = '说一句'
+  press(talk, 1)
+  talk.textContent = '停止'
+  press(talk, 2)
   const dialog = document.body.appendChild(document.createElement('div'))
   dialog.role = 'dialog'
   const close = button('close')
@@ -36,5 +46,15 @@ test('the second press of a double click presses no other button than the first'
   expect(fireEvent.mouseDown(document.body, { detail: 2 })).toBe(false)
   press(document.body, 1)
   expect(fireEvent.mouseDown(document.body, { detail: 2 })).toBe(true)
-  expect(pressed.mock.calls.flat()).toEqual(['start', 'next', 'next', 'stop', 'send', 'close', 'last'])
+  expect(pressed.mock.calls.flat()).toEqual([
+    'start',
+    'next',
+    'next',
+    'stop',
+    'send',
+    'fold',
+    'talk',
+    'close',
+    'last',
+  ])
 })
