@@ -1,5 +1,6 @@
 import type { ModelMessage } from '../../common/records/settings'
 import { resolveSlot } from '../../common/settings/slots'
+import { cut } from '../../common/text/cut'
 import { streamMaterialAsk } from '../ask/stream'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
@@ -55,7 +56,7 @@ export async function askWrongMaster(from: Asker, request: MasterRequest): Promi
     logExtra: `内容=${text.length}字`,
     started,
   })
-  const asked = text ? `「${Array.from(text).slice(0, DETAIL_CHARS).join('')}」` : '（只发了图）'
+  const asked = text ? `「${cut(text, DETAIL_CHARS)}」` : '（只发了图）'
   appendOp({
     action: 'wrong.master',
     result: 'ok',

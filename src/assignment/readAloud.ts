@@ -1,5 +1,6 @@
 /** How much of a text a pupil has read aloud, and how well it was matched. */
 import type { Assignment, ReadAloudRecord } from '../../common/records/assignment'
+import { cut } from '../../common/text/cut'
 
 export type ReadAloudPane = 'map' | 'preview'
 
@@ -27,7 +28,7 @@ export function normalizeForReading(text: string | null | undefined): string {
     .normalize('NFKC')
     .toLowerCase()
     .replace(PUNCT_SYMBOL_RE, '')
-  return Array.from(spoken).slice(0, READ_NORMALIZE_MAX_CHARS).join('')
+  return cut(spoken, READ_NORMALIZE_MAX_CHARS)
 }
 
 /** Blanks, punctuation and symbols say nothing. */

@@ -1,4 +1,6 @@
 /** Guesses what a text to be learned by heart is called, and in which subject. */
+import { cut } from '../../common/text/cut'
+
 interface SubjectTitle {
   subject: string
   title: string
@@ -41,8 +43,6 @@ function looksLikeTitle(line: string): boolean {
 const isAuthorLine = (line: string): boolean =>
   /[·・]|〔[^〕]{0,8}〕|^[（(]?[唐宋元明清][)）]|^作者[:：]|著$/.test(line.trim())
 
-const cut = (text: string, length: number) => Array.from(text).slice(0, length).join('').trim()
-
 function guessTitle(text: string, english: boolean): string {
   const named = /《([^》\n]{1,30})》/.exec(text)?.[1]?.trim()
   if (named) return named
@@ -50,7 +50,7 @@ function guessTitle(text: string, english: boolean): string {
   const title = lines.find((line) => looksLikeTitle(cleanLine(line)) && (english || !isAuthorLine(line)))
   if (title) return cleanLine(title)
   const first = cleanLine(lines[0] ?? '')
-  const words = cut(first.split(/[，。！？；、,.!?;:：]/)[0] ?? '', MAX_FIRST_WORDS)
+  const words = cut(first.split(/[，。！？；、,.!?;:：]/)[0] ?? '', MAX_FIRST_WORDS).trim()
   return (words || NAMELESS) + (Array.from(first).length > MAX_FIRST_WORDS ? '…' : '')
 }
 
@@ -58,7 +58,7 @@ export function guessReciteSubjectTitle(text: string): SubjectTitle {
   const plain = text.replace(/\r\n?/g, '\n').trim()
   if (!plain) return { subject: '语文', title: NAMELESS }
   const english = isEnglish(plain)
-  return { subject: english ? '英语' : '语文', title: cut(guessTitle(plain, english), MAX_TITLE) }
+  return { subject: english ? '英语' : '语文', title: cut(guessTitle(plain, english), MAX_TITLE).trim() }
 }
 
 /**

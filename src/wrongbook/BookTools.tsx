@@ -52,7 +52,7 @@ export function BookTools({ filter, subjects, title, onChange }: BookToolsProps)
           <DateField
             aria-label="起始日期"
             data-act="wb-date-from"
-            title="只看这天**之后**的错题（含这天）"
+            title="只看这天之后的错题（含这天）"
             value={from}
             onValue={(from) => onChange({ from })}
           />
@@ -60,7 +60,7 @@ export function BookTools({ filter, subjects, title, onChange }: BookToolsProps)
           <DateField
             aria-label="结束日期"
             data-act="wb-date-to"
-            title="只看这天**之前**的错题（含这天）"
+            title="只看这天之前的错题（含这天）"
             value={to}
             onValue={(to) => onChange({ to })}
           />

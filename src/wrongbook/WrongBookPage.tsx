@@ -2,7 +2,7 @@ import { memo, useDeferredValue, useEffect, useMemo, useRef, useState } from 're
 import type { AssignmentBrief } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
-import { openBoard, openBoardWithAsk } from '../board/openBoard'
+import { openBoard } from '../board/openBoard'
 import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
 import { Problem } from '../ui/controls/Note'
@@ -74,7 +74,7 @@ function Book({ focus }: { focus: string }) {
     () => new Set(items.map(({ subject }) => subject?.trim()).filter(Boolean)),
     [items],
   )
-  const { problem, actions } = useItemActions(askOnBoard)
+  const { problem, actions } = useItemActions()
 
   const list = useRef<HTMLDivElement>(null)
   useEffect(() => {
@@ -149,9 +149,6 @@ function Book({ focus }: { focus: string }) {
     </div>
   )
 }
-
-const askOnBoard = ({ assignmentId }: WrongItem, text: string, focus: string) =>
-  void openBoardWithAsk(assignmentId, text, focus)
 
 type RowProps = {
   item: WrongItem

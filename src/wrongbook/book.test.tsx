@@ -60,14 +60,15 @@ it('draws the weeks to scale, and their labels apart', () => {
   ])
   const [some, none, most] = trendBars([week(8, 2), week(0, 0), week(100, 0)])
   expect([some!.open + some!.mastered, none!.open, most!.open]).toEqual([(8 / 100) * 42, 0, 42])
-  const shown = (count: number) =>
-    trendLabels(Array.from({ length: count }, (_, at) => ({ label: `${at}` }))).filter(Boolean)
+  const shown = (count: number, to = '') =>
+    trendLabels(Array.from({ length: count }, (_, at) => ({ label: `${at}${to}` }))).filter(Boolean)
   expect([shown(6).length, shown(7), shown(10), shown(12)]).toEqual([
     6,
     ['0', '3', '6'],
     ['0', '4', '9'],
     ['0', '4', '11'],
   ])
+  expect(shown(11, '–9')).toEqual(['0–9', '10–9'])
 })
 
 const BRIEF = {
@@ -136,6 +137,7 @@ it('charts narrow the list, and let it go again', async () => {
     ...[1, 2, 3].map((n) => item(n, { date: addDays(todayStr(), -140) })),
     ...[4, 5, 6].map((n) => item(n, { date: addDays(todayStr(), -70), subject: '物理' })),
   ])
+  expect(document.querySelector('[title*="*"]')).toBeNull()
   press('wbc-trend-bar')
   expect(($('wb-date-from') as HTMLInputElement).value).toBe(mondayOf(addDays(todayStr(), -140)))
   expect(count('wb-item')).toBe(3)

@@ -1,8 +1,11 @@
 /** What a pupil can do with a wrong item, wherever it is shown. */
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
+import { createStore, useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongState } from '../../common/records/study'
+import { openBoardWithAsk } from '../board/openBoard'
 import { answerPhotos } from '../photo/answerPhotos'
+import { showToast } from '../window/toast'
 import { currentItem, setWrongState, setWrongSummary, summaryQuestion } from './items'
 import { openCauseGraph, openMasteryCheck, openWrongMaster } from './openWrongItem'
 
@@ -70,12 +73,27 @@ function actionsWith(ask: Ask, setProblem: (problem: string) => void): WrongItem
   }
 }
 
+const askOnBoard: Ask = ({ assignmentId }, text, focus) => void openBoardWithAsk(assignmentId, text, focus)
+
 /**
  * `ask` hands the tutor the question about a summary that the pupil has written. `problem` is why the last thing could
- * not be done.
+ * not be done. A minimised window may end its work when the screen that opened it is long gone.
  */
-export function useItemActions(ask: Ask): { problem: string; actions: WrongItemActions } {
-  const [problem, setProblem] = useState('')
-  const actions = useMemo(() => actionsWith(ask, setProblem), [ask])
-  return { problem, actions }
+export function useItemActions(ask = askOnBoard): { problem: string; actions: WrongItemActions } {
+  const [screen] = useState(() => createStore(() => ({ here: false, problem: '' })))
+  useEffect(() => {
+    screen.setState({ here: true })
+    return () => screen.setState({ here: false })
+  }, [screen])
+  const actions = useMemo(() => {
+    const here = () => screen.getState().here
+    return actionsWith(
+      (...question) => (here() ? ask : askOnBoard)(...question),
+      (problem) => {
+        if (here()) screen.setState({ problem })
+        else if (problem) showToast(problem)
+      },
+    )
+  }, [ask, screen])
+  return { problem: useStore(screen, ({ problem }) => problem), actions }
 }

@@ -1,7 +1,12 @@
-import { afterEach, expect, it } from 'vitest'
+import { renderHook, waitFor } from '@testing-library/react'
+import type { ReactElement } from 'react'
+import { afterEach, expect, it, vi } from 'vitest'
 import type { WrongItem } from '../../common/records/study'
 import { fakeBridge } from '../bridge'
 import { useCounts } from '../window/counts'
+import { useOverlays } from '../window/overlays'
+import { useToast } from '../window/toast'
+import { useItemActions } from './itemActions'
 import { refreshWrongItems, setWrongState, useWrongBook } from './items'
 
 const item = (id: string, state: WrongItem['state'] = 'open') => ({ id, state }) as WrongItem
@@ -37,4 +42,22 @@ it('takes a state back that could not be stored', async () => {
   expect([states(), useCounts.getState().wrong]).toEqual([['mastered'], 0])
   expect(await change).toContain('磁盘满了')
   expect([states(), useCounts.getState().wrong]).toEqual([['open'], 1])
+})
+
+it('a summary from a minimised window reaches the tutor when its screen is gone, and so does a failure the pupil', async () => {
+  const getAssignment = vi.fn(() => new Promise<never>(() => {}))
+  fakeBridge({ getAssignment, setWrongItemSummary: () => Promise.reject(new Error('磁盘满了')) })
+  const one = { ...item('a'), assignmentId: 'a1', question: '第1题', subject: '数学' }
+  useWrongBook.setState({ items: [one] })
+  const lost = vi.fn()
+  const { result, unmount } = renderHook(() => useItemActions(lost))
+  result.current.actions.explain({ item: one, stem: '题', heading: '周测' })
+  const graph = useOverlays.getState().list.at(-1)!.element as ReactElement<{
+    onSummarySubmit: (text: string) => void
+  }>
+  unmount()
+  graph.props.onSummarySubmit('看错了单位')
+  await waitFor(() => expect(useToast.getState().text).toContain('磁盘满了'))
+  expect(getAssignment).toHaveBeenCalledWith('a1')
+  expect(lost).not.toHaveBeenCalled()
 })

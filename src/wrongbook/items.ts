@@ -2,6 +2,7 @@
 import { useMemo } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongMastery } from '../../common/records/study'
+import { cut } from '../../common/text/cut'
 import { assignmentWrongItems } from '../assignment/starRules'
 import { wrongReflectionPrompt } from '../assignment/tutorQuestions'
 import { bridge } from '../bridge'
@@ -76,6 +77,6 @@ export function summaryQuestion(
 ): { text: string; focus: string } {
   return {
     text: wrongReflectionPrompt({ subject, title, label, question: stem, summary }),
-    focus: label || Array.from(stem).slice(0, 12).join('') || '这道题',
+    focus: label || cut(stem, 12) || '这道题',
   }
 }

@@ -22,6 +22,17 @@ export const openCauseGraph = (shown: {
 export const openWrongMaster = (shown: Shown): void =>
   void openOverlay(WrongMasterWindow, shown, 'wrong-master')
 
+/** What brings back each check that is open, by its question: a minimised one holds answers that nobody sent yet. */
+const checks = new Map<string, () => void>()
+
 /** Asks the pupil before an item counts as mastered; `onPass` is called once, when he has passed. */
-export const openMasteryCheck = (shown: Shown & { onPass: () => void }): void =>
-  void openOverlay(MasteryCheckDialog, shown, 'mastery-check')
+export function openMasteryCheck(shown: Shown & { onPass: () => void }): void {
+  const key = `mastery-check ${shown.item.id} ${shown.stem}`
+  const onOpen = (restore: () => void) => {
+    checks.set(key, restore)
+    return () => void checks.delete(key)
+  }
+  const restore = checks.get(key)
+  if (restore) restore()
+  else openOverlay(MasteryCheckDialog, { ...shown, onOpen }, key)
+}

@@ -58,6 +58,14 @@ test('a wrong question is explained, asked about and practised, and all of it is
 test('the pupil shows in writing that he can do it, and earns a star', async () => {
   const before = await stars()
   await card(0).locator('[data-act="weak-mastered"]').click()
+  // Put aside to look something up, the check goes on where it was.
+  await pupil.page.locator('[data-act^="mc-wq-input"]').fill('两条直角边')
+  await act('modal-min').click()
+  await card(0).locator('[data-act="weak-mastered"]').click()
+  await until('the answer begun', async () => {
+    const answers = pupil.page.locator('[data-act^="mc-wq-input"]:visible')
+    return (await answers.count()) === 1 && (await answers.inputValue()) === '两条直角边'
+  })
   for (const answer of ['两条直角边的平方和等于斜边的平方', '先求出底面直径', '大约 10.3 cm']) {
     await pupil.page.locator('[data-act^="mc-wq-input"]:not([readonly])').fill(answer)
     await pupil.page.locator('[data-act^="mc-wq-submit"]').click()
@@ -71,10 +79,13 @@ test('the pupil shows in writing that he can do it, and earns a star', async () 
 
 test('and aloud, in a call that ends with the check', async () => {
   const { page, chat } = pupil
-  const question = { no: 1, q: '哪条是斜边？', point: '斜边' }
-  chat.when('【出题要求】', JSON.stringify({ questions: [question] }))
+  const asked = { no: 1, q: '哪条是斜边？', point: '斜边' }
+  chat.when('【出题要求】', JSON.stringify({ questions: [asked] }))
   chat.when('【刚才问的与结果】', '记牢它。')
   await card(1).locator('[data-act="weak-mastered"]').click()
+  const question = page.getByLabel('原题与作答').locator('p').first()
+  // One line with a formula has nothing to scroll.
+  expect(await question.evaluate((line) => line.scrollHeight - line.clientHeight)).toBe(0)
   await act('mc-tab-voice').click()
   await act('mc-vstart').click()
   await page.locator('[role=log] [data-kind="me"]').waitFor({ timeout: 30_000 })

@@ -1,5 +1,6 @@
 /** What the map of causes is drawn from. */
 import type { WrongItem } from '../../../common/records/study'
+import { isRecord } from '../../../common/settings/normalize'
 
 export interface CauseGraph {
   /** The knowledge point that the question tests. */
@@ -8,9 +9,6 @@ export interface CauseGraph {
   pits: { name: string; causes: string[] }[]
   causes: string[]
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])

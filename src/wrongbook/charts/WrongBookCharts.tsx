@@ -47,7 +47,9 @@ export function WrongBookCharts(props: WrongBookChartsProps) {
       className={styles.charts}
     >
       <header className={styles.head}>
-        <span>当前筛选范围内 · 共 {items.length} 条</span>
+        <span>
+          当前筛选范围内 · <span className={styles.total}>共 {items.length} 条</span>
+        </span>
         {narrowed && (
           <Button
             size="s"

@@ -22,9 +22,13 @@ export function trendBars(weeks: readonly WeekBucket[]): TrendBar[] {
   })
 }
 
-/** What stands under the bars. Many leave room for the first, the last and a few between that don't touch it. */
+/**
+ * What stands under the bars. Many leave room for the first, the last and a few between that don't touch it; those
+ * that name two days, for the two ends alone.
+ */
 export function trendLabels(weeks: readonly Pick<WeekBucket, 'label'>[]): string[] {
   const last = weeks.length - 1
-  const step = weeks.length <= 6 ? 1 : Math.ceil(weeks.length / 3)
+  const wide = weeks.some(({ label }) => label.includes('–'))
+  const step = weeks.length <= 6 ? 1 : wide ? last : Math.ceil(weeks.length / 3)
   return weeks.map(({ label }, at) => (at === last || (at % step === 0 && last - at >= step) ? label : ''))
 }

@@ -25,10 +25,16 @@ const TABS = [
   { value: 'voice', label: '语音测试', 'data-act': 'mc-tab-voice' },
 ] as const
 
-type MasteryCheckDialogProps = Shown & { onPass: () => void; onClose: () => void }
+type MasteryCheckDialogProps = Shown & {
+  /** Gets what ends its minimised mode; the answer is called when the dialog is gone. */
+  onOpen: (restore: () => void) => () => void
+  onPass: () => void
+  onClose: () => void
+}
 
 /** Before an item counts as mastered the pupil shows that he can do it, in writing or aloud. */
-export function MasteryCheckDialog({ item, stem, photos, onPass, onClose }: MasteryCheckDialogProps) {
+export function MasteryCheckDialog(props: MasteryCheckDialogProps) {
+  const { item, stem, photos, onOpen, onPass, onClose } = props
   // An answer is taken as the call understands it, so that a mere sound is none.
   const voice = useVoiceQuiz(`mastery:${item.id}`, { onStreamText: undefined, confirmTakeover: askTakeover })
   const [written] = useState(() => new WrittenCheck(item, stem))
@@ -36,6 +42,7 @@ export function MasteryCheckDialog({ item, stem, photos, onPass, onClose }: Mast
   const { phase } = useStore(oral.state)
   const [way, setWay] = useState<Way>('written')
   const window = useModalWindowMode()
+  const { restore } = window
   const tabs = useId()
   const done = useRef(false)
 
@@ -46,6 +53,7 @@ export function MasteryCheckDialog({ item, stem, photos, onPass, onClose }: Mast
       oral.stop()
     }
   }, [written, oral])
+  useEffect(() => onOpen(restore))
   useEffect(() => bridge.onWindowAway(() => oral.leave()), [oral])
 
   const pass = () => {
@@ -81,7 +89,7 @@ export function MasteryCheckDialog({ item, stem, photos, onPass, onClose }: Mast
     <ModalDialog
       title={TITLE}
       window={window}
-      pill={{ title: TITLE, restoreAct: 'mc-restore' }}
+      pill={{ title: [TITLE, item.question].filter(Boolean).join(' · '), restoreAct: 'mc-restore' }}
       width="xl"
       data-phase={phase}
       data-tab={way}

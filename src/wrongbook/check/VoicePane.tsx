@@ -9,7 +9,7 @@ import { AnswerBar, AnswerTime } from '../../voice/AnswerBar'
 import type { VoiceQuiz } from '../../voice/useVoiceQuiz'
 import { CheckResult } from './CheckResult'
 import { ORAL_ANSWER_WAIT_MS, oralPassed, type OralCheck, type OralPhase, type OralState } from './OralCheck'
-import { ORAL_QUESTION_COUNT, type CheckVerdict } from './questions'
+import { ORAL_QUESTION_COUNT, VERDICT_WORDS } from './questions'
 import styles from './MasteryCheckDialog.module.css'
 
 const ORAL_PHASE_TEXTS: Readonly<Record<OralPhase, string>> = {
@@ -22,7 +22,6 @@ const ORAL_PHASE_TEXTS: Readonly<Record<OralPhase, string>> = {
   done: '这一趟问完了',
   error: '这一趟没跑成',
 }
-const MARKS: Readonly<Record<CheckVerdict, string>> = { right: '合格', skip: '没答上来', wrong: '不合格' }
 const OTHER_WAY = '没有麦克风，就点上面的「书面测试」写下来。'
 
 type VoicePaneProps = { check: OralCheck; voice: VoiceQuiz; onPass: () => void; onClose: () => void }
@@ -143,7 +142,7 @@ function Lines({ state: { lines, phase }, recognising }: { state: OralState; rec
     <div ref={list} role="log" className={styles.lines}>
       {lines.map(({ kind, text, verdict }, at) => (
         <p key={at} data-kind={kind} className={styles[kind]}>
-          {verdict && <b className={styles[verdict]}>{MARKS[verdict]}</b>}
+          {verdict && <b className={styles[verdict]}>{VERDICT_WORDS[verdict]}</b>}
           <MathText text={text} />
         </p>
       ))}

@@ -39,10 +39,19 @@ export function WrittenPane({ check, onPass, onClose }: WrittenPaneProps) {
     )
   }
   const last = at === questions.length - 1
+  // An answered question leads on to one that was left out, also when that lies behind.
+  const lead =
+    answer.result && passed === undefined && (verdicts.includes(undefined, at + 1) ? 'next' : 'back')
   return (
     <>
       <nav aria-label="小题" className={styles.steps}>
-        <Button size="s" data-act="mc-wprev" disabled={at === 0} onClick={() => setAt(at - 1)}>
+        <Button
+          size="s"
+          look={lead === 'back' ? 'main' : 'quiet'}
+          data-act="mc-wprev"
+          disabled={at === 0}
+          onClick={single(() => setAt(at - 1))}
+        >
           ‹ 上一题
         </Button>
         <span className={styles.place}>
@@ -50,10 +59,10 @@ export function WrittenPane({ check, onPass, onClose }: WrittenPaneProps) {
         </span>
         <Button
           size="s"
-          look={answer.result && !last && passed === undefined ? 'main' : 'quiet'}
+          look={lead === 'next' ? 'main' : 'quiet'}
           data-act="mc-wnext"
           disabled={last}
-          onClick={() => setAt(at + 1)}
+          onClick={single(() => setAt(at + 1))}
         >
           下一题 ›
         </Button>

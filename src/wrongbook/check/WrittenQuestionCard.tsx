@@ -6,11 +6,11 @@ import { Button } from '../../ui/controls/Button'
 import { single } from '../../ui/controls/single'
 import { TextArea } from '../../ui/controls/TextArea'
 import { ThumbDeleteButton } from '../../ui/controls/ThumbDeleteButton'
-import { PART_LABELS, type CheckVerdict, type WrittenQuestion } from './questions'
+import { PART_LABELS, VERDICT_WORDS, type WrittenQuestion } from './questions'
 import { ANSWER_PHOTO_MAX, isBlank, WRITTEN_CHECK_TEXTS, type WrittenAnswer } from './WrittenCheck'
 import styles from './MasteryCheckDialog.module.css'
 
-const MARKS: Readonly<Record<CheckVerdict, string>> = { right: '合格', skip: '没交上来', wrong: '不合格' }
+const MARKS = { ...VERDICT_WORDS, skip: '没交上来' }
 
 type WrittenQuestionCardProps = {
   question: WrittenQuestion

@@ -3,6 +3,7 @@ import type { WrongItem } from '../../../common/records/study'
 import {
   checkPassed,
   ORAL_QUESTION_COUNT,
+  VERDICT_WORDS,
   type CheckVerdict,
   type OralQuestion,
   type WrittenQuestion,
@@ -85,12 +86,6 @@ export const oralJudgePrompt = (
       '学生没有答上来的，判不合格，再把关键的一点温和地讲一遍。',
     ],
   )
-
-const VERDICT_WORDS: Readonly<Record<CheckVerdict, string>> = {
-  right: '合格',
-  wrong: '不合格',
-  skip: '没答上来',
-}
 
 export function oralWrapPrompt(
   item: WrongItem,

@@ -19,6 +19,12 @@ export interface WrittenQuestion extends OralQuestion {
 /** `skip`: not answered, or not judged. */
 export type CheckVerdict = 'right' | 'wrong' | 'skip'
 
+export const VERDICT_WORDS: Readonly<Record<CheckVerdict, string>> = {
+  right: '合格',
+  wrong: '不合格',
+  skip: '没答上来',
+}
+
 export const ORAL_QUESTION_COUNT = 4
 const ORAL_QUESTION_MAX = 5
 const WRITTEN_BASIC_MAX = 3
