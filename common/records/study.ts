@@ -56,6 +56,9 @@ export interface AskBagItem {
   masteredAt?: number
 }
 
+/** Begins the ids of the conversations about the bag, in the place of an assignment's. */
+export const ASK_BAG_TALK = 'askbag:'
+
 export interface AskBagFilter {
   subject?: string
   state?: AskBagState

@@ -4,7 +4,6 @@
  */
 import { createStore } from 'zustand'
 import type { KbSession } from '../../common/records/conversation'
-import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
 import {
   buildHistory,
@@ -16,6 +15,7 @@ import {
   STOPPED_TEXT,
   type ChatMessage,
 } from '../conversation/messages'
+import { StoredTalk } from '../conversation/StoredTalk'
 import { StreamedReply } from '../conversation/StreamedReply'
 import { requestErrorText } from '../window/requestError'
 import { storeDataUrls } from '../images/references'
@@ -68,13 +68,17 @@ export class PageSession {
   readonly state = createStore<PageConversation>(() => NO_CONVERSATION)
   readonly #sid = newSessionId()
   readonly #createdAt = Date.now()
-  #loading: Promise<boolean> | undefined
+  readonly #stored = new StoredTalk({
+    read: () => this.#read(),
+    write: () => bridge.saveKbSession(this.#record()),
+    saveMs: SAVE_MS,
+    unread: '[kb] 追问会话读取失败，本次从新会话开始：',
+    unsaved: '[kb] 追问会话保存失败（本次不阻断对话）：',
+  })
   #request: { stream: StreamedReply; done: Promise<void> } | undefined
   #last: Question | undefined
   #waiting: { question: Question; page: AskedPage } | undefined
   #continuing: Promise<void> | undefined
-  #changed = false
-  #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     readonly assignmentId: string,
@@ -83,12 +87,8 @@ export class PageSession {
     readonly since = 0,
   ) {}
 
-  /** Reads what was said earlier, once; a read that failed is tried again by whoever needs it next. */
-  async load(): Promise<boolean> {
-    this.#loading ??= this.#read()
-    const loaded = await this.#loading
-    if (!loaded) this.#loading = undefined
-    return loaded
+  load(): Promise<boolean> {
+    return this.#stored.load()
   }
 
   /** Asks a question. While another is being answered it is dropped, or ends that one and comes next. */
@@ -118,19 +118,8 @@ export class PageSession {
     if (!this.#request && !continuingId && before) this.#continuing = this.#continue(id, before)
   }
 
-  /** Writes what has changed. Nothing is written over a conversation that could not be read. */
-  async save(): Promise<void> {
-    clearTimeout(this.#timer)
-    if (!this.#changed) return
-    this.#changed = false
-    try {
-      if (!(await this.load())) throw new Error('已有的会话还读不出来')
-      await bridge.saveKbSession(this.#record())
-    } catch (error) {
-      this.#changed = true
-      console.warn('[kb] 追问会话保存失败（本次不阻断对话）：', error)
-      showToast('刚才的问答没能存到电脑上，关掉软件就会丢。请看看磁盘是不是满了。')
-    }
+  save(): Promise<void> {
+    return this.#stored.save()
   }
 
   /** Resolves when everything asked so far is answered and written; the answer tells whether it could be. */
@@ -139,7 +128,7 @@ export class PageSession {
     while (this.#request) await this.#request.done
     await this.#continuing
     await this.save()
-    return !this.#changed
+    return !this.#stored.changed
   }
 
   #begin(question: Question, page: AskedPage): void {
@@ -176,7 +165,7 @@ export class PageSession {
       error: undefined,
       canRetry: false,
     })
-    this.#touch()
+    this.#stored.touch()
     try {
       // What was said earlier belongs to the question, also when the pupil is faster than the disk.
       const [images] = await Promise.all([storeDataUrls(question.images), this.load()])
@@ -203,7 +192,7 @@ export class PageSession {
     }
     this.#request = undefined
     this.#set({ running: false })
-    this.#touch()
+    this.#stored.touch()
     const next = this.#waiting
     this.#waiting = undefined
     if (next) this.#begin(next.question, next.page)
@@ -226,7 +215,7 @@ export class PageSession {
       this.#set({ error: requestErrorText(error) })
     } finally {
       this.#set({ continuingId: undefined })
-      this.#touch()
+      this.#stored.touch()
     }
   }
 
@@ -237,18 +226,13 @@ export class PageSession {
     })
   }
 
-  async #read(): Promise<boolean> {
-    try {
-      const found = await bridge.loadKbSession(this.assignmentId, this.block)
-      const stored = found && found.createdAt < this.since ? undefined : found
-      // In front of whatever was asked while they were on their way.
-      const messages = dedupeMessageIds([...(stored?.messages ?? []), ...this.state.getState().messages])
-      this.#set({ messages })
-      return true
-    } catch (error) {
-      console.warn('[kb] 追问会话读取失败，本次从新会话开始：', error)
-      return false
-    }
+  async #read(): Promise<void> {
+    const found = await bridge.loadKbSession(this.assignmentId, this.block)
+    const stored = found && found.createdAt < this.since ? undefined : found
+    // In front of whatever was asked while they were on their way.
+    this.#set({
+      messages: dedupeMessageIds([...(stored?.messages ?? []), ...this.state.getState().messages]),
+    })
   }
 
   #record(): KbSession {
@@ -280,11 +264,5 @@ export class PageSession {
 
   #reply(id: string, text: string, ending: Ending = {}): void {
     this.#replace({ id, role: 'ai', text, ...ending })
-  }
-
-  #touch(): void {
-    this.#changed = true
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => void this.save(), SAVE_MS)
   }
 }

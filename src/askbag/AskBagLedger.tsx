@@ -101,6 +101,7 @@ export function AskBagLedger(props: AskBagLedgerProps) {
           <DateRange
             prefix="agbl"
             label="创建日期"
+            which="创建的"
             from={filter.from}
             to={filter.to}
             onValue={(from, to) => change({ from, to })}

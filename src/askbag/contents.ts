@@ -1,6 +1,7 @@
 /** Which questions lie in the bag, and in the list beside it. */
 import type { AskBagItem } from '../../common/records/study'
 import { dayInRange } from '../../common/time/days'
+import { byPinyin, UNCLASSIFIED_SUBJECT } from '../assignment/wrongStats'
 import { dayOf, timeOf } from '../review/operations'
 import { OPEN_BUBBLE_MAX } from './bubbles'
 
@@ -11,7 +12,8 @@ export const ASKBAG_STATE_LABELS = { open: '未掌握', mastered: '已掌握' } 
 /** Chosen like a subject, for the questions without one; no subject is a blank. */
 export const NO_SUBJECT = ' '
 const subjectOf = ({ subject }: AskBagItem): string => subject || NO_SUBJECT
-export const subjectLabel = (subject: string): string => (subject === NO_SUBJECT ? '未分类' : subject)
+export const subjectLabel = (subject: string): string =>
+  subject === NO_SUBJECT ? UNCLASSIFIED_SUBJECT : subject
 
 /** Whether a question belongs to what is chosen; an empty choice is the whole bag. */
 export const isOfSubject = (item: AskBagItem, chosen: string): boolean =>
@@ -46,8 +48,6 @@ export function splitBagItems(items: readonly AskBagItem[], subject: string): Ba
   }
 }
 
-const chinese = new Intl.Collator('zh-Hans-CN')
-
 /** The subjects of the bag with their number of questions; those without a subject come first. */
 export function bagSubjectCounts(items: readonly AskBagItem[]): { subject: string; count: number }[] {
   const counts = new Map<string, number>()
@@ -55,7 +55,7 @@ export function bagSubjectCounts(items: readonly AskBagItem[]): { subject: strin
   const first = (subject: string) => Number(subject !== NO_SUBJECT)
   return [...counts]
     .map(([subject, count]) => ({ subject, count }))
-    .sort((a, b) => first(a.subject) - first(b.subject) || chinese.compare(a.subject, b.subject))
+    .sort((a, b) => first(a.subject) - first(b.subject) || byPinyin(a.subject, b.subject))
 }
 
 export const namedSubjects = (counts: readonly { subject: string }[]): string[] =>

@@ -1,5 +1,5 @@
 /** The questions of a bag as a page that can be asked about, with one conversation for each subject. */
-import type { AskBagItem } from '../../common/records/study'
+import { ASK_BAG_TALK, type AskBagItem } from '../../common/records/study'
 import { subjectLabel } from './contents'
 
 export interface BagRecord {
@@ -15,7 +15,7 @@ export const bagTitle = (subject: string): string => `${subject ? subjectLabel(s
 export function bagRecord(subject: string, open: readonly AskBagItem[]): BagRecord | undefined {
   if (!open.length) return undefined
   return {
-    id: `askbag:${subject ? subjectLabel(subject) : 'all'}`,
+    id: `${ASK_BAG_TALK}${subject ? subjectLabel(subject) : 'all'}`,
     subject: subject.trim() || '综合',
     title: bagTitle(subject),
     content: [

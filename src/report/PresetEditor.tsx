@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { ReportPreset } from '../../common/records/settings'
+import { leaveWork } from '../register/leaveWork'
 import { Button } from '../ui/controls/Button'
 import { Select } from '../ui/controls/Select'
 import { single } from '../ui/controls/single'
@@ -22,7 +23,11 @@ export function PresetEditor({ preset, onSave, onCancel }: PresetEditorProps) {
   const [question, setQuestion] = useState(preset?.question ?? '')
   const [days, setDays] = useState(preset?.days ?? DEFAULT_PRESET_DAYS)
   const complete = label.trim() !== '' && question.trim() !== ''
-  useEscape(onCancel, 'modal')
+  const changed =
+    label !== (preset?.label ?? '') ||
+    question !== (preset?.question ?? '') ||
+    days !== (preset?.days ?? DEFAULT_PRESET_DAYS)
+  useEscape(() => void leaveWork(changed, onCancel), 'modal')
   return (
     <div data-act="rp-editor" className={styles.editor}>
       <TextField

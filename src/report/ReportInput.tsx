@@ -6,6 +6,8 @@ import { reportTalk } from './ReportTalk'
 /** What is written but not sent waits while somebody looks into another room. */
 const useDraft = create(() => ({ text: '' }))
 
+export const reportDraft = (): string => useDraft.getState().text
+
 const noPhotos: readonly string[] = []
 const ignore = () => {}
 

@@ -7,8 +7,14 @@ import { readReportRecords, useReportRecords } from './records'
 import styles from './ReportRoom.module.css'
 import { reportTalk } from './ReportTalk'
 
+type ReportNoticesProps = {
+  /** The notice after which all records may still have the answer. */
+  narrow: string
+  onWiden: () => void
+}
+
 /** What went wrong or is missing, each with what can be done about it. */
-export function ReportNotices() {
+export function ReportNotices({ narrow, onWiden }: ReportNoticesProps) {
   const { state, problem, unread } = useReportRecords()
   const { notice, error } = useStore(reportTalk.state)
   return (
@@ -22,7 +28,16 @@ export function ReportNotices() {
       {state === 'ready' && unread.length > 0 && (
         <Note data-act="report-partly">{unread.join('、')}这次没有读出来，回答里不会算上。</Note>
       )}
-      {notice && <Note data-act="report-notice">{notice}</Note>}
+      {notice && (
+        <div className={styles.failure}>
+          <Note data-act="report-notice">{notice}</Note>
+          {notice === narrow && (
+            <Button size="s" data-act="report-widen" onClick={single(onWiden)}>
+              翻全部记录再问
+            </Button>
+          )}
+        </div>
+      )}
       {error && (
         <Failure act="report-error" again="重试" onAgain={() => void reportTalk.goOn()}>
           {error}

@@ -18,7 +18,7 @@ import { FirstQuestions } from './FirstQuestions'
 import { mergePresets } from './presets'
 import { PresetSide } from './PresetSide'
 import { countFacts, factsFor, readReportRecords, useReportRecords } from './records'
-import { ReportInput } from './ReportInput'
+import { reportDraft, ReportInput } from './ReportInput'
 import { ReportLedgers } from './ReportLedgers'
 import { ReportMessages } from './ReportMessages'
 import { ReportNotices } from './ReportNotices'
@@ -74,7 +74,16 @@ export function ReportRoom() {
   }
   const askPreset = (preset: ReportPreset) => {
     setSelectedId(preset.id)
+    setNarrow('')
     void ask(preset.question, preset.days)
+  }
+  const [narrow, setNarrow] = useState('')
+  const askTyped = async (text: string, days: number) => {
+    if (await ask(text, days)) return
+    // What could not be asked is not to be typed again.
+    hand(text)
+    const wider = days > 0 && !(await factsFor(0)).empty
+    setNarrow(wider ? reportTalk.state.getState().notice : '')
   }
   const chips = { selectedId: selected.id, busy: running, onAsk: askPreset }
 
@@ -108,16 +117,20 @@ export function ReportRoom() {
       }
       foot={
         <>
-          <ReportNotices />
+          <ReportNotices
+            narrow={narrow}
+            onWiden={() => {
+              const text = reportDraft()
+              hand('')
+              void askTyped(text, 0)
+            }}
+          />
           <ReportInput
             running={running}
             prefill={prefill}
             voiceAppend={said}
             voice={voice}
-            onSend={async (text) => {
-              // What could not be asked is not to be typed again.
-              if (!(await ask(text, selected.days))) hand(text)
-            }}
+            onSend={(text) => void askTyped(text, selected.days)}
           />
         </>
       }

@@ -4,7 +4,12 @@ import { fakeBridge } from '../bridge'
 import type { ReportFacts } from './facts'
 import { ReportTalk } from './ReportTalk'
 
-const facts = (total = 3): ReportFacts => ({ facts: `共 ${total} 条`, scope: '最近 7 天', total })
+const facts = (total = 3): ReportFacts => ({
+  facts: `共 ${total} 条`,
+  scope: '最近 7 天',
+  total,
+  empty: !total,
+})
 const stored: ReportSession = {
   id: 'report',
   createdAt: 1,

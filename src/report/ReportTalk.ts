@@ -3,10 +3,10 @@ import { createStore } from 'zustand'
 import type { ChatMessage as StoredMessage } from '../../common/records/conversation'
 import { bridge } from '../bridge'
 import { dedupeMessageIds, type ChatMessage, type HistoryEntry } from '../conversation/messages'
+import { StoredTalk } from '../conversation/StoredTalk'
 import { StreamedReply } from '../conversation/StreamedReply'
 import { closeOpenFence } from '../rich/replyBlocks'
 import { requestErrorText } from '../window/requestError'
-import { showToast } from '../window/toast'
 import type { ReportFacts } from './facts'
 
 const REPORT_HISTORY_CHARS = 1500
@@ -59,18 +59,18 @@ const toStore = ({ id, role, text, at, interrupted, writing }: ChatMessage): Sto
 
 export class ReportTalk {
   readonly state = createStore<Talk>(() => NO_TALK)
-  #loading: Promise<boolean> | undefined
+  readonly #stored = new StoredTalk({
+    read: () => this.#read(),
+    write: () => this.#write(),
+    saveMs: REPORT_SAVE_DELAY_MS,
+    unread: '[report] 已有的问答读取失败：',
+    unsaved: '[report] 问答保存失败：',
+  })
   #stream: StreamedReply | undefined
   #asked: Asked | undefined
-  #changed = false
-  #timer: ReturnType<typeof setTimeout> | undefined
 
-  /** Reads what was said earlier, once; a read that failed is tried again by whoever needs it next. */
-  async load(): Promise<boolean> {
-    this.#loading ??= this.#read()
-    const loaded = await this.#loading
-    if (!loaded) this.#loading = undefined
-    return loaded
+  load(): Promise<boolean> {
+    return this.#stored.load()
   }
 
   /** Answers whether the question was sent: without anything to count there is nothing to ask about. */
@@ -98,7 +98,7 @@ export class ReportTalk {
     // What is still on its way would come back.
     await this.load()
     this.#set({ ...NO_TALK, loaded: true })
-    this.#changed = true
+    this.#stored.change()
     await this.save()
   }
 
@@ -112,21 +112,8 @@ export class ReportTalk {
     this.#set({ notice })
   }
 
-  /** Writes what has changed. Nothing is written over a talk that could not be read. */
-  async save(): Promise<void> {
-    clearTimeout(this.#timer)
-    if (!this.#changed) return
-    this.#changed = false
-    try {
-      if (!(await this.load())) throw new Error('已有的问答还读不出来')
-      const now = Date.now()
-      const messages = this.#messages.filter(({ text }) => text).map(toStore)
-      await bridge.saveReportSession({ id: 'report', createdAt: now, updatedAt: now, messages })
-    } catch (error) {
-      this.#changed = true
-      console.warn('[report] 问答保存失败：', error)
-      showToast('刚才的问答没能存到电脑上，关掉软件就会丢。请看看磁盘是不是满了。')
-    }
+  save(): Promise<void> {
+    return this.#stored.save()
   }
 
   async #answer(asked: Asked): Promise<boolean> {
@@ -145,12 +132,12 @@ export class ReportTalk {
       if (this.#stream !== stream) return
       this.#stream = undefined
       this.#set({ running: false, ...talk })
-      this.#touch()
+      this.#stored.touch()
     }
     try {
       // What was said earlier belongs to the question, also when somebody is faster than the disk.
       const [facts] = await Promise.all([asked.counted ?? asked.facts(), this.load()])
-      if (!facts.total) {
+      if (facts.empty) {
         this.#takeBack(asked)
         end({}, { notice: `${facts.scope}里还没有可分析的数据（没有提问记录、作业记录，也没有错题）` })
         return false
@@ -195,14 +182,14 @@ export class ReportTalk {
   #show(stream: StreamedReply, reply: ChatMessage): void {
     if (this.#stream !== stream) return
     this.#set({ messages: this.#messages.map((message) => (message.id === reply.id ? reply : message)) })
-    this.#changed = true
+    this.#stored.change()
   }
 
   #takeBack({ question, replyId }: Asked): void {
     this.#set({ messages: this.#messages.filter(({ id }) => id !== question.id && id !== replyId) })
   }
 
-  async #read(): Promise<boolean> {
+  async #read(): Promise<void> {
     try {
       const stored = await bridge.loadReportSession()
       const earlier = (stored?.messages ?? []).map(({ id, role, text, at, interrupted }): ChatMessage => ({
@@ -213,23 +200,20 @@ export class ReportTalk {
         ...(interrupted && { interrupted }),
       }))
       // In front of whatever was asked while they were on their way.
-      this.#set({ messages: dedupeMessageIds([...earlier, ...this.#messages]), loaded: true })
-      return true
-    } catch (error) {
-      console.warn('[report] 已有的问答读取失败：', error)
+      this.#set({ messages: dedupeMessageIds([...earlier, ...this.#messages]) })
+    } finally {
       this.#set({ loaded: true })
-      return false
     }
+  }
+
+  async #write(): Promise<void> {
+    const now = Date.now()
+    const messages = this.#messages.filter(({ text }) => text).map(toStore)
+    await bridge.saveReportSession({ id: 'report', createdAt: now, updatedAt: now, messages })
   }
 
   #set(change: Partial<Talk>): void {
     this.state.setState(change)
-  }
-
-  #touch(): void {
-    this.#changed = true
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => void this.save(), REPORT_SAVE_DELAY_MS)
   }
 }
 

@@ -162,6 +162,13 @@ test('nothing at all is said to be nothing', () => {
   expect(facts).toContain('这段范围里没有「开始做作业」的计时')
 })
 
+test('a day on which nothing but the time of work was recorded can be asked about', () => {
+  const work = [homework('a', '2026-03-16', { companionLog: [{ startedAt: at(17), endedAt: at(17, 9) }] })]
+  const { facts, total, empty } = build({ assignments: work }, 7)
+  expect([total, empty, build({ assignments: work }, 1).empty]).toEqual([0, false, true])
+  expect(facts).toContain('- 合计用时：60 分钟')
+})
+
 test('without a window everything counts', () => {
   const { facts, total } = build({
     entries: [asked('没有时间', 0)],

@@ -40,8 +40,9 @@ export interface ReportRecords {
 export interface ReportFacts {
   facts: string
   scope: string
-  /** Without anything there is nothing to ask about. */
   total: number
+  /** There is nothing to ask about: no time of work either, which `total` leaves out. */
+  empty: boolean
 }
 
 type FactsOptions = ReportRecords & {
@@ -128,11 +129,8 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     '- 以上数字都由程序统计，原样引用就行，⛔ 不要自己重新数、也不要往外推算；清单里没有的指标，就说"这份数据里看不出来"。',
     '- 这份清单只列了统计范围内的数据；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。',
   ]
-  return {
-    facts: lines.join('\n'),
-    scope: scopeText(days),
-    total: questions.length + wrongItems.length + operations.length,
-  }
+  const total = questions.length + wrongItems.length + operations.length
+  return { facts: lines.join('\n'), scope: scopeText(days), total, empty: !total && !segments.length }
 }
 
 function questionLines(questions: readonly QaEntry[], { today, first }: Span): string[] {

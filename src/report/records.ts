@@ -33,8 +33,6 @@ export const useReportRecords = create<ReportRecords>(() => ({
 
 let reading: Promise<void> | undefined
 
-const listOf = <T>(value: readonly T[]): readonly T[] => (Array.isArray(value) ? value : [])
-
 /** The book is kept up to date by the window; only its very first list may still be on its way. */
 async function wrongItemsThere(): Promise<boolean> {
   if (!useWrongBook.getState().loaded) await refreshWrongItems()
@@ -51,8 +49,8 @@ async function read(): Promise<void> {
       wrongItemsThere(),
     ])
     useReportRecords.setState({
-      entries: listOf(entries),
-      assignments: listOf(assignments),
+      entries,
+      assignments,
       operations: operations ?? NO_OPERATIONS,
       unread: [...(wrong ? [] : ['错题']), ...(operations ? [] : ['操作记录'])],
       state: 'ready',

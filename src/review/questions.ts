@@ -1,5 +1,6 @@
 /** The rows of the question table: what the pupil asked, where and when. */
 import type { QaEntry } from '../../common/records/conversation'
+import { ASK_BAG_TALK } from '../../common/records/study'
 import { dayInRange } from '../../common/time/days'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
 import { countBy, dayOf, timeOf, type Titled } from './operations'
@@ -33,7 +34,9 @@ const SOURCES: Readonly<Record<string, string>> = {
   quiz: '完成测验',
 }
 
-function sourceOf({ kind, block = '' }: QaEntry): [key: string, label: string] {
+function sourceOf({ kind, block = '', assignmentId }: QaEntry): [key: string, label: string] {
+  // It is asked about like a page of an assignment, but on none.
+  if (kind === 'kb' && assignmentId?.startsWith(ASK_BAG_TALK)) return ['askbag', '疑问袋']
   if (kind === 'kb')
     return [`kb:${block}`, PLACES.find(({ key }) => key === block)?.label ?? (block || '看板')]
   const label = SOURCES[kind]

@@ -123,10 +123,12 @@ test('questions name the place where they were asked', () => {
     qa('这个呢', { block: 'practice', at: 0 }),
     qa('那里', { block: '' }),
     qa('你好', { kind: 'chat', assignmentId: undefined, at: time(12) }),
+    qa('袋里的', { block: 'content', assignmentId: 'askbag:数学', at: time(13) }),
     qa('  '),
   ]
   const rows = filterQaEntries(entries, [homework])
   expect(rows.map(({ text, source, sourceKey }) => [text, source, sourceKey])).toEqual([
+    ['袋里的', '疑问袋', 'askbag'],
     ['你好', '主对话', 'chat'],
     ['为什么用 SAS？', '作后检查', 'kb:lesson'],
     ['那里', '看板', 'kb:'],

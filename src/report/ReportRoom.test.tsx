@@ -1,0 +1,59 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeBridge } from '../bridge'
+import { OverlayLayer } from '../shell/OverlayLayer'
+import { ReportRoom } from './ReportRoom'
+import { reportTalk } from './ReportTalk'
+
+const askReport = vi.fn((_id: string, _question: string, _facts: string) => Promise.resolve('数学'))
+
+afterEach(async () => {
+  cleanup()
+  await reportTalk.clear()
+  fakeBridge(null)
+})
+
+const open = async (askedAt: number) => {
+  fakeBridge({
+    qaLog: async () => [{ id: 'q', text: '为什么', at: askedAt, kind: 'chat' }],
+    listAssignmentWork: async () => [],
+    countedOperations: async () => ({ operations: [], views: [] }),
+    listWrongItems: async () => [],
+    loadReportSession: async () => null,
+    saveReportSession: async () => true,
+    askReport,
+  })
+  render(
+    <>
+      <ReportRoom />
+      <OverlayLayer />
+    </>,
+  )
+  await screen.findByText('想知道学得怎么样？')
+}
+const box = () => screen.getByLabelText<HTMLTextAreaElement>('想说的话')
+const write = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } })
+
+it('offers all records when nothing has happened yet on the day that a question looks at', async () => {
+  await open(Date.now() - 3 * 86_400_000)
+  write(box(), '哪一科最弱？')
+  fireEvent.click(screen.getByText('发送'))
+  await screen.findByText(/^最近 1 天里还没有可分析的数据/)
+  await waitFor(() => expect(box().value).toBe('哪一科最弱？'))
+  expect(askReport).not.toHaveBeenCalled()
+
+  fireEvent.click(await screen.findByText('翻全部记录再问'))
+  await screen.findByText('数学')
+  expect(askReport.mock.lastCall![1]).toBe('哪一科最弱？')
+  expect(askReport.mock.lastCall![2]).toContain('**全部**（不限时间）')
+  expect(box().value).toBe('')
+})
+
+it('gives up a half written question of the family only when told so', async () => {
+  await open(Date.now())
+  fireEvent.click(screen.getByText('＋ 新增常用问题'))
+  write(screen.getByLabelText('问题标题'), '单词背了吗')
+  fireEvent.keyDown(screen.getByLabelText('问题标题'), { key: 'Escape' })
+  fireEvent.click(await screen.findByText('继续填写'))
+  expect(screen.getByLabelText<HTMLInputElement>('问题标题').value).toBe('单词背了吗')
+})
