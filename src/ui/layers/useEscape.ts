@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffectEvent, useLayoutEffect } from 'react'
 
 /** Who takes Escape first, from last to first; among equals, the one that opened last. */
 const order = ['modal', 'floating', 'confirm', 'update', 'popup'] as const
@@ -36,7 +36,8 @@ function afterPage(event: KeyboardEvent) {
 /** Calls `close` on Escape while this is the top-most open layer of the page. */
 export function useEscape(close: () => void, level: Level, open = true) {
   const run = useEffectEvent(close)
-  useEffect(() => {
+  // A layer that is gone from the page must not take the very next press, so this can't wait for the screen.
+  useLayoutEffect(() => {
     if (!open) return
     const layer: Layer = { level, close: () => run() }
     if (layers.length === 0) {
