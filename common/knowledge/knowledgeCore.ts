@@ -56,7 +56,7 @@ function fencedOutline(text: string): string | undefined {
   while (opening.exec(text)) {
     const end = text.indexOf('```', opening.lastIndex)
     const body = text.slice(opening.lastIndex, end < 0 ? undefined : end)
-    if (/^[^\S\n]*#/m.test(body)) return body
+    if (/^[ \t\u3000]*#/m.test(body)) return body
     if (end < 0) return undefined
     opening.lastIndex = end + 3
   }

@@ -1,3 +1,5 @@
+import { replaceClosed, upToLastEnd } from '../text/markup'
+
 /** What all readers of a lecture report share. Positions and white space are part of the stored format. */
 
 interface Heading {
@@ -11,7 +13,7 @@ interface Heading {
 }
 
 export function findHeadings(html: string): Heading[] {
-  const found = [...upToLastEnd(html, 'h2').matchAll(/<h2(?!\w)([^>]*)>([\s\S]*?)<\/h2>/gi)]
+  const found = [...upToLastEnd(html, 'h2').matchAll(/<h2(?!\w)((?:(?!<h2)[^>])*)>([\s\S]*?)<\/h2>/gi)]
   return found.map((match, i) => ({
     start: match.index,
     element: match[0],
@@ -19,14 +21,6 @@ export function findHeadings(html: string): Heading[] {
     text: stripTags(match[2] ?? ''),
     rawBody: html.slice(match.index + match[0].length, found[i + 1]?.index),
   }))
-}
-
-/**
- * The text up to the last end tag of that name, beyond which no such element is complete. A model that repeats a
- * start tag without end would otherwise make every one of them search the whole rest.
- */
-export function upToLastEnd(html: string, tag: string): string {
-  return new RegExp(`^[\\s\\S]*</${tag}>`, 'i').exec(html)?.[0] ?? ''
 }
 
 /** Matches the first place where the attribute has a value. */
@@ -46,7 +40,7 @@ export function stripTags(html: string): string {
 
 /** As a browser reads it, a tag begins with a letter or a sign: the 3 of "x<3" belongs to the pupil's answer. */
 export function removeTags(html: string): string {
-  return html.replace(/<[a-z/!?][^>]*>/gi, '')
+  return replaceClosed(html, '>', /<[a-z/!?][^>]*>/gi, '')
 }
 
 export function collapse(text: string): string {

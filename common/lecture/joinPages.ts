@@ -46,7 +46,7 @@ function numbered(element: string, text: string, mark: string): string {
 /** Where the first colon with words before it stands outside of tags, or the end. */
 function endOfNumber(content: string): number {
   let hasWords = false
-  for (const { 0: piece, index } of content.matchAll(/<[a-z/!?][^>]*>|[\s\S]/gi)) {
+  for (const { 0: piece, index } of content.matchAll(/<[a-z/!?][^<>]*>|[\s\S]/gi)) {
     if (/^[：:]$/.test(piece) && hasWords) return index
     if (piece.length === 1 && piece.trim()) hasWords = true
   }

@@ -22,7 +22,7 @@ export function extractFencedLoose(reply: string, language: string): FenceHit {
 
   const open = afterFence(reply, language)
     ?.trimEnd()
-    .replace(/`{3,}$/, '')
+    .replace(/(?<!`)`{3,}$/, '')
     .trim()
   if (open && looksLike(open, language)) return { text: open, how: 'open-not-closed' }
 
@@ -48,7 +48,7 @@ function afterFence(reply: string, language: string): string | null {
 function looksLike(text: string, language: string): boolean {
   return language.toLowerCase() === 'html'
     ? /<(?:html|!doctype|body|head|h1|h2|table|div)/i.test(text)
-    : /^[^\S\n]*(?:[#*+-]|\d+[.、)])/m.test(text)
+    : /^[ \t\u3000]*(?:[#*+-]|\d+[.、)])/m.test(text)
 }
 
 /** Escapes that models mean as such. */

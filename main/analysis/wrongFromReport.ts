@@ -1,4 +1,4 @@
-import { upToLastEnd, stripTags } from '../../common/lecture/html'
+import { stripTags } from '../../common/lecture/html'
 import {
   LECTURE_ITEM_LABELS,
   lectureWrongSections,
@@ -8,6 +8,7 @@ import {
 } from '../../common/lecture/report'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
+import { upToLastEnd } from '../../common/text/markup'
 
 /** The wrong-item book only repeats what the report says, so that the two can never disagree. */
 export function buildWrongFromReport(
@@ -52,8 +53,10 @@ const COPY_ERRORS_MAX = 50
 /** The errors that the check of copied text lists for the program, in their order. */
 export function buildCopyErrorsFromReport(reportHtml: string | null | undefined): string[] {
   // An item that broke off has no end of its own, and the next page begins with a heading.
-  const items = /<li(?!\w)[^>]*data-err[^>]*>((?:(?!<h2(?!\w))[\s\S])*?)<\/li>/gi
-  return [...upToLastEnd(reportHtml ?? '', 'li').matchAll(items)]
+  const parts = (reportHtml ?? '').split(/<h2(?!\w)/i)
+  const items = /<li(?!\w)(?:(?!<li(?!\w))[^>])*?data-err[^>]*>([\s\S]*?)<\/li>/gi
+  return parts
+    .flatMap((part) => [...upToLastEnd(part, 'li').matchAll(items)])
     .map(([, content = '']) => stripTags(content))
     .filter(Boolean)
     .slice(0, COPY_ERRORS_MAX)

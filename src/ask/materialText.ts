@@ -1,4 +1,5 @@
 /** Turns what a page shows into plain text that a model reads easily. */
+import { replaceClosed, replaceElements } from '../../common/text/markup'
 import { decodeHtmlEntities } from '../rich/plainText'
 
 export const tidyMaterialText = (text: string | undefined): string =>
@@ -25,7 +26,7 @@ export const unwrapFence = (text: string | undefined): string => {
   return (inner ?? trimmed).trim()
 }
 
-const SILENT_ELEMENTS = /<(script|style|head|svg|noscript|iframe|template)\b[^>]*>[\s\S]*?<\/\1\s*>/gi
+const SILENT_ELEMENTS = ['script', 'style', 'head', 'svg', 'noscript', 'iframe', 'template']
 const BLOCK_ENDS =
   /<\/(?:p|div|section|article|aside|header|footer|main|nav|ul|ol|dl|dt|dd|table|thead|tbody|tr|blockquote|pre|figure|figcaption|h[1-6])\s*>/gi
 
@@ -33,7 +34,7 @@ const BLOCK_ENDS =
 function numberLists(html: string): string {
   let depth = 0
   let item = 0
-  return html.replace(/<(\/?)(ol|li)\b[^>]*>/gi, (_, closing: string, name: string) => {
+  return replaceClosed(html, '>', /<(\/?)(ol|li)\b[^>]*>/gi, (_, closing, name = '') => {
     if (name.toLowerCase() === 'ol') {
       depth = Math.max(0, depth + (closing ? -1 : 1))
       if (!closing) item = 0
@@ -47,21 +48,20 @@ function numberLists(html: string): string {
 /** A generated page as an outline: headings, lists and table rows stay recognisable. */
 export function htmlToMarkdown(html: string | undefined): string {
   if (!html?.trim()) return ''
-  const visible = html.replace(/<!--[\s\S]*?-->/g, '').replace(SILENT_ELEMENTS, '')
-  const body = /<body\b[^>]*>([\s\S]*?)(?:<\/body\s*>|$)/i.exec(visible)?.[1] ?? visible
-  const outlined = body
-    .replace(/>[^\S\n]*\n\s*</g, '><')
-    .replace(
-      /<h([1-6])\b[^>]*>([\s\S]*?)<\/h\1\s*>/gi,
-      (_, level: string, inner: string) => `\n\n${'#'.repeat(Number(level))} ${inner}\n`,
-    )
-  const plain = numberLists(outlined)
-    .replace(/<t[dh]\b[^>]*>/gi, ' | ')
-    .replace(/<br\b[^>]*>/gi, '\n')
-    .replace(BLOCK_ENDS, '\n')
-    // Only what is a tag: a page may also say that x < 3.
-    .replace(/<[/!?]?[a-z][^>]*>/gi, '')
-  return tidyMaterialText(decodeHtmlEntities(plain))
+  const visible = SILENT_ELEMENTS.reduce(
+    (text, name) => replaceElements(text, name, ''),
+    replaceClosed(html, '-->', /<!--[\s\S]*?-->/g, ''),
+  )
+  const body = /<body\b(?:(?!<body\b)[^>])*>([\s\S]*?)(?:<\/body\s*>|$)/i.exec(visible)?.[1] ?? visible
+  const outlined = [1, 2, 3, 4, 5, 6].reduce(
+    (text, level) =>
+      replaceElements(text, `h${level}`, (_, __, inner) => `\n\n${'#'.repeat(level)} ${inner}\n`),
+    body.replace(/>[^\S\n]*\n\s*</g, '><'),
+  )
+  const cells = replaceClosed(numberLists(outlined), '>', /<t[dh]\b[^>]*>/gi, ' | ')
+  const lines = replaceClosed(cells, '>', /<br\b[^>]*>/gi, '\n').replace(BLOCK_ENDS, '\n')
+  // Only what is a tag: a page may also say that x < 3.
+  return tidyMaterialText(decodeHtmlEntities(replaceClosed(lines, '>', /<[/!?]?[a-z][^>]*>/gi, '')))
 }
 
 interface Truncated {

@@ -44,6 +44,9 @@ function keywordsOf(question: string): string[] {
   return [...words]
 }
 
+/** A question may quote a page before it asks, and every word is looked up in every section. */
+const READ_OF_QUESTION = 2000
+
 const END_PART_WORDS = /最后|末尾|结尾|后半|后边|后面|总结|小结/
 const START_PART_WORDS = /开头|前面|开始|首先|第一节|第一部分|第一段|前边/
 
@@ -74,7 +77,7 @@ export function scoreSections(sections: readonly MaterialSection[], question: st
 export function pickSections(sections: readonly MaterialSection[], question: string, budget: number) {
   const first = sections[0]
   if (!first) return undefined
-  const scores = scoreSections(sections, question)
+  const scores = scoreSections(sections, question.slice(-READ_OF_QUESTION))
   const chosen = new Set<MaterialSection>()
   let used = 0
   const take = (section: MaterialSection) => {

@@ -9,7 +9,7 @@ export function withPreviewTitle(page: string | null | undefined, title: string,
   if (!page || !main) return page ?? ''
   const below = sub && `<div class="kb-title-sub">${sub}</div>`
   const block = `<div class="kb-title" data-kb-brief-src="1"><div class="kb-title-main">${main}</div>${below}</div>`
-  const body = /<body(?:\s[^>]*)?>/i.exec(page)
+  const body = /<body(?:\s(?:(?!<body)[^>])*)?>/i.exec(page)
   const at = body ? body.index + body[0].length : 0
   return page.slice(0, at) + block + page.slice(at)
 }

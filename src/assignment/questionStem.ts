@@ -1,4 +1,5 @@
 /** Finds the text of a question in the transcribed homework by its label, such as 第3题(2). */
+import { replaceClosed } from '../../common/text/markup'
 import { autoWrapLatex } from '../rich/math'
 import { endsSection } from './homeworkLines'
 
@@ -16,7 +17,7 @@ const circled = (no: number): string | undefined => CIRCLED_NUMBERS[no - 1]
 
 export function parseQuestionNumber(label: string): QuestionNumber | undefined {
   const text = label.replace(/\s+/g, '')
-  const [, no, sub] = /(\d+)题(?:[(（]?(\d+))?/.exec(text) ?? /(\d+)(?:[(（](\d+))?/.exec(text) ?? []
+  const [, no, sub] = /(?<!\d)(\d+)题(?:[(（]?(\d+))?/.exec(text) ?? /(\d+)(?:[(（](\d+))?/.exec(text) ?? []
   if (!Number(no)) return undefined
   return { no: Number(no), ...(Number(sub) && { sub: Number(sub) }) }
 }
@@ -65,12 +66,10 @@ function fromSubQuestion(stem: string, sub: number): string {
 
 /** Without the pupil's writing, notes on figures, page marks and the score. */
 const cleanStemText = (stem: string): string =>
-  stem
-    .replace(/〔[^〕\n]*学生手写[^〕\n]*〕/g, ' ')
-    .replace(/\[[^\]\n]*学生手写.*/g, ' ')
-    .replace(/〔[^〕]*〕/g, ' ')
+  replaceClosed(stem, '〕', /〔[^〕]*〕/g, ' ')
+    .replace(/\[[^[\]\n]*学生手写.*/g, ' ')
     .replace(/【第\s*\d+\s*页】/g, ' ')
-    .replace(/^[^\S\n]*\d+[^\S\n]*\/[^\S\n]*\d+[^\S\n]*$/gm, ' ')
+    .replace(/^[ \t\u3000]*\d+[ \t\u3000]*\/[ \t\u3000]*\d+[ \t\u3000]*$/gm, ' ')
     .replace(/^\s*[(（]\s*\d+(?:\.\d+)?\s*分\s*[)）]?\s*/, '')
     .replace(/\s+/g, ' ')
     .trim()

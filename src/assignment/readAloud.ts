@@ -1,6 +1,7 @@
 /** How much of a text a pupil has read aloud, and how well it was matched. */
 import type { Assignment, ReadAloudRecord } from '../../common/records/assignment'
 import { cut } from '../../common/text/cut'
+import { withoutLinks } from '../../common/text/markup'
 
 export type ReadAloudPane = 'map' | 'preview'
 
@@ -16,13 +17,12 @@ const STORED_TEXT_CHARS = 4000
 
 /** The characters that are spoken when a text is read: no markup, formulas, filler words, blanks or punctuation. */
 export function normalizeForReading(text: string | null | undefined): string {
-  const spoken = (text ?? '')
+  const words = (text ?? '')
     .replace(/\r\n?/g, '\n')
     .replace(/<[^<>]*>/g, ' ')
     .replace(/&[a-z0-9#]+;/gi, ' ')
     .replace(/```[\s\S]*?```/g, ' ')
-    .replace(/!\[[^\]]*\]\([^)]*\)/g, ' ')
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+  const spoken = withoutLinks(words, ' ')
     .replace(/\$[^$\n]+\$/g, ' ')
     .replace(FILLER_WORDS_RE, '')
     .normalize('NFKC')

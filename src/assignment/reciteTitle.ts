@@ -9,6 +9,8 @@ interface SubjectTitle {
 const NAMELESS = '背诵内容'
 const MAX_TITLE = 24
 const MAX_FIRST_WORDS = 12
+/** Nothing that stands further on in a line belongs to its title. */
+const READ_OF_LINE = 200
 
 const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0
 
@@ -26,6 +28,7 @@ const EDGES = /^[\s、.,，:：;；•·—-]+|[\s、.,，:：;；•·—-]+$/g
 const cleanLine = (line: string): string =>
   line
     .trim()
+    .slice(0, READ_OF_LINE)
     .replace(NOTES, '')
     .trimStart()
     .replace(NUMBERING, '')

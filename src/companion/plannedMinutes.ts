@@ -28,7 +28,7 @@ export const parseChineseNumerals = (text: string): string =>
     .replace(/\s+/g, '')
     .replace(new RegExp(`[${DIGITS.join('')}十百]+`, 'g'), (numeral) => String(valueOf(numeral)))
 
-const NUMBER = '(\\d+(?:\\.\\d+)?)'
+const NUMBER = '(?<!\\d)(\\d+(?:\\.\\d+)?)'
 const AND_A_HALF = new RegExp(`${NUMBER}(?:个?半个?小时|个?小时半)`, 'g')
 const HOURS = new RegExp(`${NUMBER}个?小时`)
 /** No marks (得了10分), fractions (3分之1) or lengths (5分米). */

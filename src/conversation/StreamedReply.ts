@@ -19,6 +19,8 @@ interface Options {
 }
 
 const DRAW_MS = 50
+/** Every so many characters the text is drawn a millisecond less often, or a long one would keep the window busy. */
+const LONGER_PER = 200
 
 let made = 0
 
@@ -54,7 +56,7 @@ export class StreamedReply {
       if (id !== this.id) return
       this.text += piece
       onPiece?.(piece)
-      if (onText) drawing ??= setTimeout(draw, drawMs)
+      if (onText) drawing ??= setTimeout(draw, drawMs + this.text.length / LONGER_PER)
     }
     const onFinish = (id: string, reason: string) => {
       if (id === this.id) this.reason = reason

@@ -27,8 +27,6 @@ export function parseReciteEvaluation(text: string): ReciteReview {
   }
 }
 
-const FENCED = /^```(?:json)?\s*([^]*?)\s*```$/i
-
 function questionsInJson(text: string): string[] {
   try {
     const parsed: unknown = JSON.parse(text)
@@ -45,7 +43,7 @@ function questionsInJson(text: string): string[] {
 /** The questions of a reply, as JSON or as a list of lines; a single line is no list. */
 export function parseQuestionList(reply: string): string[] {
   const text = reply.trim()
-  const questions = questionsInJson(FENCED.exec(text)?.[1] ?? text)
+  const questions = questionsInJson(text.replace(/^```(?:json)?/i, '').replace(/```$/, ''))
   if (questions.length > 0) return questions
   const lines = text
     .split(/\r?\n/)

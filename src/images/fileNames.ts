@@ -13,7 +13,7 @@ export function sanitizeFileName(text: string): string {
     .replace(FORBIDDEN, '')
     .replace(/\s+/g, ' ')
     .trim()
-    .replace(/^[.\s]+|[.\s]+$/g, '')
+    .replace(/^[.\s]+|(?<![.\s])[.\s]+$/g, '')
   const short = Array.from(name).slice(0, MAX_CHARACTERS).join('').trim()
   return DEVICES.test(short) ? `${short}_` : short
 }

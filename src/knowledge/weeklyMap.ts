@@ -26,7 +26,7 @@ const nodesOf = ({ map }: WeeklyMapDay): OutlineNode[] =>
 
 /** One character of a drawn tree would make the reader take the whole outline for one. */
 const heading = (level: number, text: string) =>
-  `${'#'.repeat(level)} ${text.replace(/[├└┌╰╭]/g, '').replace(/\s*\n\s*/g, ' ')}`
+  `${'#'.repeat(level)} ${text.replace(/[├└┌╰╭]/g, '').replace(/(?<!\s)\s*\n\s*/g, ' ')}`
 
 const dayHeading = ({ date, title }: WeeklyMapDay) =>
   heading(2, `${kbDayLabel(date)} ${title.trim() || '未命名作业'}`)

@@ -1,5 +1,6 @@
 import type { TypeCode } from '../../common/assignment/types'
 import type { AssignTypeEntry } from '../../common/records/assignment'
+import { replaceClosed } from '../../common/text/markup'
 import { isTypeCode } from '../assignment/dictionary'
 import { knownCode } from '../assignment/features'
 
@@ -16,7 +17,7 @@ const PAPER = /卷|练习|习题|口算|阅读理解/
 /** The id of the type that a text names, as "背诵《春晓》" does; empty when it names none. */
 export function typeInWords(text: string, types: readonly AssignTypeEntry[]): string {
   // Names such as 《背影》 tell nothing.
-  const words = text.replace(/《[^》]*》/g, '《》')
+  const words = replaceClosed(text, '》', /《[^》]*》/g, '《》')
   const own = types.find(({ id, label }) => !isTypeCode(id) && words.includes(label))
   if (own) return own.id
   const [first] = WORDS.map(([code, named]) => ({ code, at: words.search(named) }))

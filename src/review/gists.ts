@@ -2,8 +2,8 @@
 import { clipped } from '../../common/text/cut'
 
 const OPENING = /^["'`“‘「『（(]+/
-const CLOSING = /["'`”’」』）)]+$/
-const ENDING = /[。.!！?？；;、\s]+$/
+const CLOSING = /(?<!["'`”’」』）)])["'`”’」』）)]+$/
+const ENDING = /(?<![。.!！?？；;、\s])[。.!！?？；;、\s]+$/
 
 /** `lead` is what the sentence around the gist says already. */
 function cleanGist(text: string, lead: string, longest: number): string {

@@ -2,10 +2,12 @@ import { memo, useMemo } from 'react'
 import Markdown, { defaultUrlTransform, type Components } from 'react-markdown'
 import remarkBreaks from 'remark-breaks'
 import remarkGfm from 'remark-gfm'
+import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { Formula } from './Formula'
 import { autoWrapLatex } from './math'
 import { keepFormulas, placeFormulas } from './markdownMath'
 import { markdownParts } from './markdownParts'
+import { isBeyondMarkdown } from './plainEnough'
 import styles from './MarkdownBody.module.css'
 
 const remarkPlugins = [remarkGfm, remarkBreaks]
@@ -39,7 +41,10 @@ const components: Components = {
   ),
 }
 
-const Part = memo(function Part({ text }: { text: string }) {
+/** A text as it was written. */
+export const PlainText = ({ text }: { text: string }) => <p className={styles.plain}>{text.trim()}</p>
+
+const Parsed = ({ text }: { text: string }) => {
   const { source, formulas } = useMemo(() => keepFormulas(autoWrapLatex(text)), [text])
   return (
     <Markdown
@@ -51,6 +56,17 @@ const Part = memo(function Part({ text }: { text: string }) {
       {source}
     </Markdown>
   )
+}
+
+/** One that can't be shown as Markdown is shown as text, and takes nothing else with it. */
+const Part = memo(function Part({ text }: { text: string }) {
+  const plain = <PlainText text={text} />
+  if (isBeyondMarkdown(text)) return plain
+  return (
+    <ErrorBoundary where="Markdown" fallback={() => plain}>
+      <Parsed text={text} />
+    </ErrorBoundary>
+  )
 })
 
 /** Markdown with tables, line breaks as written and formulas. HTML in it is shown as text. */
@@ -61,6 +77,16 @@ export const MarkdownBody = memo(function MarkdownBody({ text }: { text: string 
       {parts.map((part, index) => (
         <Part key={index} text={part} />
       ))}
+    </div>
+  )
+})
+
+export const CodeBlock = memo(function CodeBlock({ code }: { code: string }) {
+  return (
+    <div className={styles.body}>
+      <pre>
+        <code>{`${code}\n`}</code>
+      </pre>
     </div>
   )
 })

@@ -11,16 +11,19 @@ type CardProps = {
   onCollect?: (code: string) => void
   onFullscreen?: (...args: unknown[]) => void
 }
-const card = (kind: string) => (props: CardProps) => (
-  <button
-    data-card={kind}
-    onClick={() =>
-      props.onCollect ? props.onCollect(props.code) : props.onFullscreen?.(kind, props.code, '第3题')
-    }
-  >
-    {props.code}
-  </button>
-)
+const card = (kind: string) => (props: CardProps) => {
+  if (props.code === '坏') throw new Error('画不出来')
+  return (
+    <button
+      data-card={kind}
+      onClick={() =>
+        props.onCollect ? props.onCollect(props.code) : props.onFullscreen?.(kind, props.code, '第3题')
+      }
+    >
+      {props.code}
+    </button>
+  )
+}
 vi.mock('./mindmap/MindMapView', () => ({ MindMapView: card('mindmap') }))
 vi.mock('./page/HtmlPageCard', () => ({ HtmlPageCard: card('html') }))
 vi.mock('./geometry/GeometryCard', () => ({ GeometryCard: card('geogebra') }))
@@ -80,6 +83,36 @@ describe('RichReply', () => {
       'https://a.cn/?q=1',
     ])
     expect(draw('![题目](appimg://a.jpg)').querySelector('img')!.getAttribute('src')).toBe('appimg://a.jpg')
+  })
+
+  it('shows a block that fails as text, and all others as they are', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    render(<RichReply text={'**前**\n```html\n坏\n```\n```html\n好\n```'} />)
+    expect((await screen.findByText('坏')).tagName).toBe('CODE')
+    expect((await screen.findByText('好')).tagName).toBe('BUTTON')
+    expect(screen.getByText('前').tagName).toBe('STRONG')
+    vi.restoreAllMocks()
+  })
+
+  it.each([
+    ['quotes', '> ', 'blockquote'],
+    ['lists', '- ', 'ul'],
+  ])('nests %s as deep as anybody writes, and shows deeper ones as text', (_, mark, tag) => {
+    expect(draw(`${mark.repeat(90)}甲`).querySelectorAll(tag)).toHaveLength(90)
+    const deep = `${mark.repeat(6000)}甲`
+    const container = draw(`**前**\n\n${deep}`)
+    expect(container.querySelector(tag)).toBeNull()
+    expect(container.querySelector('strong')).not.toBeNull()
+    expect(container.textContent).toContain(deep)
+  })
+
+  it('shows as text what keeps the parser and the typesetter busy', () => {
+    for (const text of [
+      '$a$ '.repeat(10_000),
+      `$${'\\frac{'.repeat(2000)}1${'}{2}'.repeat(2000)}$`,
+      ']'.repeat(40_000),
+    ])
+      expect(draw(text).textContent).toBe(text.trim())
   })
 
   it('ends an address where Chinese text begins', () => {

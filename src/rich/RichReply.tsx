@@ -1,10 +1,11 @@
 import { memo, useMemo } from 'react'
 import { bridge, canUse } from '../bridge'
+import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { autoBoldFigures } from './boldFigures'
 import { GeometryCard, HtmlPageCard, MindMapView } from './cards'
 import { GeneratingCard } from './GeneratingCard'
 import { autoWrapLatex } from './math'
-import { MarkdownBody } from './MarkdownBody'
+import { CodeBlock, MarkdownBody } from './MarkdownBody'
 import { withoutLooseEnds } from './looseEnds'
 import { splitBlocks, type FenceRoute } from './replyBlocks'
 import styles from './RichReply.module.css'
@@ -41,13 +42,6 @@ const ReplyText = memo(function ReplyText({ text, growing, emphasize }: TextProp
   return <MarkdownBody text={emphasize ? autoBoldFigures(autoWrapLatex(shown)) : shown} />
 })
 
-/** A marker longer than any run inside the code, so that the code can't end its own block. */
-function fenced(lang: string, code: string): string {
-  const runs = code.match(/`{3,}/g) ?? []
-  const marker = '`'.repeat(runs.reduce((longest, run) => Math.max(longest, run.length + 1), 3))
-  return `${marker}${lang}\n${code}\n${marker}`
-}
-
 interface RichReplyProps {
   text: string
   /** The reply is still being written. */
@@ -68,10 +62,14 @@ export const RichReply = memo(function RichReply(props: RichReplyProps) {
           const growing = pending && index === blocks.length - 1
           return <ReplyText key={index} text={block.text} growing={growing} emphasize={emphasize} />
         }
-        const { route, lang, code, closed } = block
-        if (route === 'other') return <MarkdownBody key={index} text={fenced(lang, code)} />
+        const { route, code, closed } = block
+        if (route === 'other') return <CodeBlock key={index} code={code} />
         if (!closed) return <GeneratingCard key={index} label={LABELS[route]} done={!pending} />
-        return <RichCard key={index} route={route} code={code} onFullscreen={onFullscreen} />
+        return (
+          <ErrorBoundary key={index} where={LABELS[route]} fallback={() => <CodeBlock code={code} />}>
+            <RichCard route={route} code={code} onFullscreen={onFullscreen} />
+          </ErrorBoundary>
+        )
       })}
     </div>
   )

@@ -5,11 +5,11 @@ const BLANK = String.raw`[^\S\n]*`
 
 /** Formulas, code, tags, bold text and addresses, in the order in which they are tried. */
 const PROTECTED =
-  /(\$\$[\s\S]+?\$\$|`[^`\n]+`|\$\$?[^$\n]+\$\$?|<[A-Za-z/][^>]*>|\*\*[\s\S]+?\*\*|https?:\/\/\S+)/
+  /(\$\$[\s\S]+?\$\$|`[^`\n]+`|\$\$?[^$\n]+\$\$?|<[A-Za-z/][^<>]*>|\*\*[\s\S]+?\*\*|https?:\/\/\S+)/
 
 /** Neighbours become one bold run: markers that touch each other would be read as text. */
 const FIGURES = new RegExp(
-  String.raw`(?:\d+(?:\.\d+)?${BLANK}(?:${UNITS})|` +
+  String.raw`(?:(?<!\d)\d+(?:\.\d+)?${BLANK}(?:${UNITS})|` +
     String.raw`(?<=(?:${COUNTED})${BLANK})\d+(?!\d|\.\d|${BLANK}(?:${UNITS}))|${WORDS})+`,
   'g',
 )

@@ -1,7 +1,14 @@
 import { count } from './markdownParts'
+import { ROUND_MATH_PATTERN, SQUARE_MATH_PATTERN } from './math'
 
 /** So much may wait for its end; what takes longer was no formula. */
 const LONGEST_WAIT = 600
+
+/** What is whole already: code and formulas. */
+const WHOLE = new RegExp(
+  String.raw`\`[^\`\n]*\`|\$\$[^]+?\$\$|\$[^$\n]+\$|${SQUARE_MATH_PATTERN}|${ROUND_MATH_PATTERN}`,
+  'g',
+)
 
 /**
  * The last part of a reply that is still being written, as it will look: a formula waits until it is whole, and bold
@@ -10,28 +17,40 @@ const LONGEST_WAIT = 600
 export function withoutLooseEnds(text: string): string {
   const from = text.lastIndexOf('\n\n') + 1
   const done = text.slice(0, from)
-  let tail = text.slice(from)
-  const rest = tail.replace(/`[^`\n]*`|\$\$[^]+?\$\$|\$[^$\n]+\$|\\\[[^]+?\\\]|\\\([^\n]+?\\\)/g, (whole) =>
-    '\0'.repeat(whole.length),
-  )
-  const open = [rest.search(/\$\$|\\\[|\$(?=[^\s\d][^\n]*$)|\$$|\\\([^\n]*$|\\[A-Za-z]*$/)]
-  const line = rest.slice(rest.lastIndexOf('\n') + 1)
-  for (const { index } of line.matchAll(/\\?[A-Za-z]+\{/g)) {
-    let command = line.slice(index)
-    for (let before = ''; before !== command;) {
-      before = command
-      command = command.replace(/\{[^{}]*\}/g, '\0')
-    }
-    // A group is open, or the command may still get another one.
-    if (/\{|^\\?[A-Za-z]+\0+$/.test(command)) open.push(rest.length - line.length + index)
-  }
+  const tail = text.slice(from)
+  const rest = tail.replace(WHOLE, (whole) => '\0'.repeat(whole.length))
+  const lineStart = rest.lastIndexOf('\n') + 1
+  const line = rest.slice(lineStart)
+  const inLine = [line.search(/\$(?=[^\s\d])|\$$|\\\(|\\[A-Za-z]*$/), openCommand(line)]
+  const open = [rest.search(/\$\$|\\\[/), ...inLine.map((index) => (index < 0 ? -1 : lineStart + index))]
   const cut = Math.min(...open.filter((index) => index >= 0))
-  if (tail.length - cut < LONGEST_WAIT) tail = tail.slice(0, cut)
-  return done + closeBold(tail)
+  return done + closeBold(tail.length - cut < LONGEST_WAIT ? tail.slice(0, cut) : tail)
+}
+
+/** Where a command begins that has an open group, or that may still get another one; -1 without one. */
+function openCommand(line: string): number {
+  /** Where the opened groups begin, with the groups right before them that belong to the same command. */
+  const open: number[] = []
+  let end = -1
+  let start = -1
+  for (let at = 0; at < line.length; at++) {
+    if (line[at] === '{') open.push(end === at ? start : at)
+    else if (line[at] === '}' && open.length) {
+      start = open.pop()!
+      end = at + 1
+    }
+  }
+  const groups = [...open, ...(end === line.length ? [start] : [])]
+  for (const group of groups) {
+    let from = group
+    while (/[A-Za-z]/.test(line[from - 1] ?? '')) from--
+    if (from < group) return line[from - 1] === '\\' ? from - 1 : from
+  }
+  return -1
 }
 
 function closeBold(text: string): string {
-  const marks = /\**$/.exec(text)![0].length
+  const marks = /(?<!\*)\**$/.exec(text)![0].length
   const whole = marks % 2 ? text.slice(0, -1) : text
   if (count(whole.slice(whole.lastIndexOf('\n') + 1), '**') % 2 === 0) return whole
   return whole.endsWith('**') ? whole.slice(0, -2) : `${whole.trimEnd()}**`

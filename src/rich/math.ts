@@ -11,6 +11,10 @@ interface MathSegment {
 export const MATH_SEGMENT_PATTERN = String.raw`\$\$([\s\S]+?)\$\$|\$(?!\s)([^$\n]*?[^$\s])\$(?!\d)`
 const MATH_SEGMENT_RE = new RegExp(MATH_SEGMENT_PATTERN, 'g')
 
+/** Formulas between \\[ and \\], and between \\( and \\) on one line. None holds the beginning of another one. */
+export const SQUARE_MATH_PATTERN = String.raw`(?<!\\)\\\[((?:(?!(?<!\\)\\\[)[\s\S])+?)\\\]`
+export const ROUND_MATH_PATTERN = String.raw`(?<!\\)\\\(((?:(?!(?<!\\)\\\()[^\n])+?)\\\)`
+
 export function splitMath(text: string): MathSegment[] {
   const segments: MathSegment[] = []
   const plain = (from: number, to?: number) => {
@@ -33,7 +37,7 @@ const BARE_COMMANDS =
 const BARE_WORD = String.raw`(?<![A-Za-z0-9_\\])(?:${BARE_COMMANDS.replaceAll(' ', '|')})(?=\s*[{[])`
 const BARE_WORD_RE = new RegExp(BARE_WORD, 'g')
 const LATEX_HINT_RE = new RegExp(
-  String.raw`\\[A-Za-z]{2,}|\\[{}$&#_%]|[\^_]\{[^}]*\}|\^[A-Za-z0-9(]|_[A-Za-z0-9]|${BARE_WORD}`,
+  String.raw`\\[A-Za-z]{2,}|\\[{}$&#_%]|[\^_](?=\{)|\^[A-Za-z0-9(]|_[A-Za-z0-9]|${BARE_WORD}`,
   'g',
 )
 const FORMULA_CHARACTER = /[A-Za-z0-9^{}_&+\-*/=<>()[\]|.,:;!?~'"]/
@@ -45,45 +49,49 @@ export const CODE_PATTERN =
   '|`[^`\\n]+`'
 const CODE_RE = new RegExp(CODE_PATTERN, 'gm')
 
-/** The place of the brace that matches the one at `from`, on the same line; -1 without one. */
-function matchingBrace(text: string, from: number): number {
-  const step = text[from] === '{' ? 1 : -1
-  let depth = 0
-  for (let at = from; at >= 0 && at < text.length && text[at] !== '\n'; at += step) {
-    if (text[at] === '{') depth += step
-    else if (text[at] === '}') depth -= step
-    if (depth === 0) return at
+/** The place of the matching brace on the same line, for each brace that has one. */
+function matchingBraces(text: string): Map<number, number> {
+  const pairs = new Map<number, number>()
+  let open: number[] = []
+  for (let at = 0; at < text.length; at++) {
+    if (text[at] === '\n') open = []
+    else if (text[at] === '{') open.push(at)
+    else if (text[at] === '}' && open.length) {
+      const opening = open.pop()!
+      pairs.set(opening, at).set(at, opening)
+    }
   }
-  return -1
+  return pairs
 }
 
-function growLeft(text: string, start: number): number {
-  while (start > 0) {
-    if (text[start - 1] === '}') {
-      const opening = matchingBrace(text, start - 1)
-      if (opening < 0) return start
-      start = opening
-    } else if (FORMULA_CHARACTER.test(text[start - 1]!)) start--
-    else return start
+/** For every place, how far a formula that holds it reaches to the left; worked out from the start on. */
+function leftEnds(text: string, braces: Map<number, number>): Uint32Array {
+  const ends = new Uint32Array(text.length + 1)
+  for (let at = 1; at <= text.length; at++) {
+    const before = text[at - 1]!
+    const next = before === '}' ? braces.get(at - 1) : FORMULA_CHARACTER.test(before) ? at - 1 : undefined
+    ends[at] = next === undefined ? at : ends[next]!
   }
-  return start
+  return ends
 }
 
-function growRight(text: string, end: number): number {
-  while (end < text.length) {
-    if (text[end] === '{') {
-      const closing = matchingBrace(text, end)
-      if (closing < 0) return end
-      end = closing + 1
-    } else if (text[end] === '\\') {
-      const next = text[end + 1]
-      if (next === undefined || /\s/.test(next)) return end
-      end += 2
-      if (/[A-Za-z]/.test(next)) while (/[A-Za-z]/.test(text[end] ?? '')) end++
-    } else if (FORMULA_CHARACTER.test(text[end]!)) end++
-    else return end
+/** The same to the right, worked out from the end on. */
+function rightEnds(text: string, braces: Map<number, number>): Uint32Array {
+  const ends = new Uint32Array(text.length + 1).fill(text.length)
+  /** Where the letters end that stand at the place. */
+  let word = text.length
+  for (let at = text.length - 1; at >= 0; at--) {
+    const character = text[at]!
+    const next = text[at + 1]
+    let to: number | undefined
+    if (character === '{') to = braces.has(at) ? braces.get(at)! + 1 : undefined
+    else if (character === '\\') {
+      if (next !== undefined && !/\s/.test(next)) to = /[A-Za-z]/.test(next) ? word : at + 2
+    } else if (FORMULA_CHARACTER.test(character)) to = at + 1
+    ends[at] = to === undefined ? at : ends[to]!
+    if (!/[A-Za-z]/.test(character)) word = at
   }
-  return end
+  return ends
 }
 
 function balanced(text: string, open: string, close: string): boolean {
@@ -111,14 +119,14 @@ function looksLikeFormula(candidate: string): boolean {
 }
 
 function wrapBareFormulas(text: string): string {
-  const spans: { start: number; end: number }[] = []
-  for (const { index, 0: hint } of text.matchAll(LATEX_HINT_RE)) {
-    const last = spans.at(-1)
-    // Without a brace to jump over, growing from inside a span ends at the same two places.
-    if (last && index + hint.length <= last.end && !text.slice(last.start, last.end).includes('}')) continue
-    spans.push({ start: growLeft(text, index), end: growRight(text, index + hint.length) })
-  }
-  spans.sort((a, b) => a.start - b.start)
+  const hints = [...text.matchAll(LATEX_HINT_RE)]
+  if (!hints.length) return text
+  const braces = matchingBraces(text)
+  const left = leftEnds(text, braces)
+  const right = rightEnds(text, braces)
+  const spans = hints
+    .map(({ index, 0: hint }) => ({ start: left[index]!, end: right[index + hint.length]! }))
+    .sort((a, b) => a.start - b.start)
   const merged: typeof spans = []
   for (const span of spans) {
     const last = merged.at(-1)
@@ -145,16 +153,14 @@ export function autoWrapLatex(text: string | null | undefined): string {
     .replaceAll('\0', '')
     .replace(CODE_RE, keep)
     .replace(MATH_SEGMENT_RE, keep)
-    .replace(/(?<!\\)\\\[([\s\S]+?)\\\]/g, (_, tex: string) => keep(`$$${tex}$$`))
-    .replace(/(?<!\\)\\\(([^\n]+?)\\\)(\d?)/g, (whole, tex: string, digit: string) => {
+    .replace(new RegExp(SQUARE_MATH_PATTERN, 'g'), (_, tex: string) => keep(`$$${tex}$$`))
+    .replace(new RegExp(String.raw`${ROUND_MATH_PATTERN}(\d?)`, 'g'), (whole, tex: string, digit: string) => {
       if (!tex.trim()) return whole
       // A digit right behind a closing dollar sign would make it a price.
       return keep(`$${tex.trim()}$`) + (digit && `\u2060${digit}`)
     })
-  let result = wrapBareFormulas(open)
   // A kept piece can hold places of earlier ones, such as code inside a formula.
-  for (let index = kept.length - 1; index >= 0; index--) {
-    result = result.split(`\0${index}\0`).join(kept[index])
-  }
-  return result
+  const restore = (piece: string): string =>
+    piece.replace(/\0(\d+)\0/g, (_, index: string) => restore(kept[Number(index)]!))
+  return restore(wrapBareFormulas(open))
 }

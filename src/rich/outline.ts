@@ -105,31 +105,32 @@ interface OutlineLine {
 }
 
 function parseLine(line: string): OutlineLine | undefined {
-  const match = /^(\s*)([-*+]|#{1,6})\s+(.*)$/.exec(line)
+  const match = /^(\s*)([-*+]|#{1,6})\s+(.*)$/s.exec(line)
   if (!match) return undefined
   const [, indent, mark, body] = match as unknown as [string, string, string, string]
   const width = indent.replaceAll('\t', '  ').length
   return { key: `${width}${mark[0] === '#' ? `h${mark.length}` : 'l'}`, body: Array.from(body.trimEnd()) }
 }
 
-function sharedLength(a: string[], b: string[], limit: number): number {
+function sharedLength(a: string[], b: string[]): number {
   let shared = 0
-  while (shared < limit && shared < b.length && a[shared] === b[shared]) shared++
+  while (shared < a.length && a[shared] === b[shared]) shared++
   return shared
 }
 
-/** How many lines from `start` on differ in a short tail only, where that makes them a model's loop; else 0. */
-function degenerateRun(group: OutlineLine[], start: number): number {
-  const first = group[start]!.body
-  let shared = first.length
-  let longest = first.length
+/**
+ * How many lines from `start` on differ in a short tail only, where that makes them a model's loop; else 0.
+ * `withLast` says how much of its beginning each line shares with the one before it.
+ */
+function degenerateRun(group: OutlineLine[], withLast: number[], start: number): number {
+  let shared = group[start]!.body.length
+  let longest = shared
   let next = start + 1
   for (; next < group.length; next++) {
-    const { body } = group[next]!
-    const prefix = sharedLength(first, body, shared)
+    const prefix = Math.min(shared, withLast[next]!)
     if (prefix < MIN_COMMON_PREFIX) break
     // A line that is too long ends the run and still counts in its tail.
-    longest = Math.max(longest, body.length)
+    longest = Math.max(longest, group[next]!.body.length)
     if (longest - prefix > MAX_TAIL) break
     shared = prefix
   }
@@ -154,9 +155,13 @@ export function trimDegenerateOutline(text: string): { text: string; dropped: nu
     if (key === undefined) continue
     while (parsed[end]?.key === key) end++
     const group = parsed.slice(start, end) as OutlineLine[]
+    const withLast = group.map(({ body }, line) => (line ? sharedLength(group[line - 1]!.body, body) : 0))
     let same = 0
+    let marked = 0
     for (let line = 0; line < group.length; line++) {
-      mark(start + line + KEEP_RUN_HEAD, start + line + degenerateRun(group, line))
+      const runEnd = line + degenerateRun(group, withLast, line)
+      mark(start + Math.max(line + KEEP_RUN_HEAD, marked), start + runEnd)
+      marked = Math.max(marked, runEnd)
       if (group[line]!.body.join('') === group[line + 1]?.body.join('')) continue
       if (line + 1 - same >= IDENTICAL_RUN_MIN) mark(start + same + 1, start + line + 1)
       same = line + 1

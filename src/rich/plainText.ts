@@ -1,5 +1,7 @@
 /** Small routines that turn what models write into one line of plain Chinese text. */
 
+import { replaceClosed, withoutLinks } from '../../common/text/markup'
+
 const NAMED: Record<string, string> = {
   lt: '<',
   gt: '>',
@@ -35,9 +37,7 @@ export function decodeHtmlEntities(text: string): string {
 
 /** A heading or list item, written in HTML or Markdown, as one line of plain text. */
 export function markdownToPlain(text: string): string {
-  return decodeHtmlEntities(text.replace(/<[^>]*>/g, ''))
-    .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+  return withoutLinks(decodeHtmlEntities(replaceClosed(text, '>', /<[^>]*>/g, '')), '')
     .replace(/\*\*(.+?)\*\*/gs, '$1')
     .replace(/~~(.+?)~~/gs, '$1')
     .replace(/`([^`]+)`/g, '$1')

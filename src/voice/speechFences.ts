@@ -8,7 +8,7 @@ interface FenceState {
 
 export const newFenceState = (): FenceState => ({ marker: '', carry: '' })
 
-const FENCE = /^ {0,3}(`{3,}|~{3,})[ \t]*(.*)$/
+const FENCE = /^ {0,3}(`{3,}|~{3,})[ \t]*(.*)$/s
 const MAYBE_FENCE = /^\s*(?:`{1,10}|~{1,10})[ \t]*[\w-]*$/
 
 const closes = (marker: string, [, run = '', info = '']: RegExpExecArray) =>

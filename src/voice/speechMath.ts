@@ -55,7 +55,7 @@ const LAYOUT =
 const readGroups = (text: string): string =>
   text
     .replace(/\\[cdt]?frac\s*\{([^{}]*)\}\s*\{([^{}]*)\}/g, '$2 分之 $1')
-    .replace(/\\sqrt\s*\[([^\]]*)\]\s*\{([^{}]*)\}/g, '$1 次根号下 $2')
+    .replace(/\\sqrt\s*\[([^[\]]*)\]\s*\{([^{}]*)\}/g, '$1 次根号下 $2')
     .replace(/\\sqrt\s*\{([^{}]*)\}/g, '根号下 $1')
     .replace(/\\(?:text|textrm|mathrm|mathbf|mbox)\s*\{([^{}]*)\}/g, ' $1 ')
     .replace(/\^(?:\{([^{}]*)\}|([\dA-Za-z]))/g, (_, group?: string, char = '') =>

@@ -1,4 +1,5 @@
 /** Turns what was written for the screen into text that reads well aloud. */
+import { replaceElements } from '../../common/text/markup'
 import { englishToSpeech, isEnglishHeavy } from './speechEnglish'
 import { latexToSpeech, readSymbols } from './speechMath'
 
@@ -37,10 +38,10 @@ const STRAY_COMMAND = new RegExp(
 const ENGLISH_WORD = /\b(?!(?:[cdkm]m|[km]g|ml|min)\b)[A-Za-z]?[a-z]{2,}\b/
 
 function withoutMarkup(text: string): string {
-  let plain = text.replace(/<(script|style)\b[^>]*>[\s\S]*?<\/\1\s*>/gi, ' ')
+  let plain = replaceElements(replaceElements(text, 'script', ' '), 'style', ' ')
   for (const [block, pointer] of FENCE_SPEECH_REPLACEMENTS) plain = plain.replace(block, pointer)
   return plain
-    .replace(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, '$1')
+    .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')
     .replace(TAG, '')
     .replace(/\$\$([\s\S]*?)\$\$/g, (_, tex: string) => `，${latexToSpeech(tex)}，`)
     .replace(/\$([^$\n]{1,240}?)\$/g, (_, tex: string) => ` ${latexToSpeech(tex)} `)

@@ -94,3 +94,27 @@ test('a call of three turns, in which the pupil interrupts, leaves no microphone
   await act('nav-chat').click()
   expect(await act('call-stage').count()).toBe(0)
 })
+
+test('replies that can’t be meant as Markdown leave the conversation usable, also after a restart', async () => {
+  const { page, chat } = pupil
+  const quotes = `${'>'.repeat(6000)}a`
+  const formula = `$${'\\frac{'.repeat(2000)}1${'}{2}'.repeat(2000)}$`
+  for (const [question, text] of Object.entries({ 引用: quotes, 公式: formula })) {
+    chat.when(question, { text, piece: 500 })
+    await act('chat-input').fill(question)
+    await act('chat-input').press('Enter')
+    await bubble('ai').last().getByText(text).waitFor()
+  }
+  await act('chat-stop').waitFor({ state: 'detached' })
+  await until('the conversation to be stored', () =>
+    page.evaluate(async () =>
+      (await window.veskoAPI!.loadChatConversation!())?.messages.at(-1)?.text.endsWith('{2}$'),
+    ),
+  )
+  await page.reload()
+  await act('nav-chat').click()
+  await bubble('ai').getByText(quotes).waitFor()
+  await page.getByText('清空', { exact: true }).click()
+  await page.getByText('确定清空？').click()
+  await until('the conversation to be empty', async () => (await bubble('user').count()) === 0)
+})

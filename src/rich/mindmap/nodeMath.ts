@@ -1,5 +1,6 @@
 /** Shows the formulas in node texts, and their source again while the map is written to a file. */
 import { splitMath } from '../math'
+import { isBeyondMarkdown } from '../plainEnough'
 import { renderLatex } from '../renderLatex'
 
 export function renderNodeMath(element: Element): void {
@@ -7,7 +8,8 @@ export function renderNodeMath(element: Element): void {
   const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
   while (walker.nextNode()) {
     const piece = walker.currentNode as Text
-    if (piece.data.includes('$') && !piece.parentElement?.closest('.mt-math')) pieces.push(piece)
+    const isSource = piece.data.includes('$') && !piece.parentElement?.closest('.mt-math')
+    if (isSource && !isBeyondMarkdown(piece.data)) pieces.push(piece)
   }
   for (const piece of pieces) {
     const segments = splitMath(piece.data)

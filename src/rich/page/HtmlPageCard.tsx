@@ -1,4 +1,5 @@
 import { memo, useMemo, useState, type ReactNode } from 'react'
+import { firstElement, replaceClosed } from '../../../common/text/markup'
 import { canUse } from '../../bridge'
 import { exportFileName } from '../../images/fileNames'
 import { saveFile, saveNote, savePdf, type SaveNote } from '../../images/saveFile'
@@ -27,10 +28,9 @@ export type HtmlPageCardProps = FrameTasks & {
 /** The page's main heading, which tells cards apart. */
 function headingOf(code: string): string {
   for (const name of ['h1', 'title', 'h2']) {
-    const found = new RegExp(`<${name}\\b[^>]*>([^]*?)</${name}\\s*>`, 'i').exec(code)
-    if (found)
-      return found[1]!
-        .replace(/<[^>]*>/g, '')
+    const heading = firstElement(code, name)
+    if (heading !== undefined)
+      return replaceClosed(heading, '>', /<[^>]*>/g, '')
         .trim()
         .slice(0, 40)
   }

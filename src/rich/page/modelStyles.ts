@@ -1,5 +1,7 @@
 /** What becomes of the styles that a model gave its page. */
 
+import { replaceClosed, replaceElements } from '../../../common/text/markup'
+
 /** Nothing that a pupil reads is smaller. */
 const MIN_FONT_PX = 15
 
@@ -11,8 +13,8 @@ export function clampFontSizes(text: string, floor = MIN_FONT_PX): string {
 }
 
 export function stripBriefStyles(markup: string): string {
-  return markup
-    .replace(/<style\b[^>]*>[^]*?<\/style\s*>/gi, '')
-    .replace(/<link\b[^>]*>/gi, '')
-    .replace(/\s+style\s*=\s*(?:"[^"]*"|'[^']*'|[^\s>]+)/gi, '')
+  return replaceClosed(replaceElements(markup, 'style', ''), '>', /<link\b[^>]*>/gi, '').replace(
+    /(?<!\s)\s+style\s*=\s*(?:"[^"]*"|'[^']*'|[^\s>]+)/gi,
+    '',
+  )
 }

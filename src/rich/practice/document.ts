@@ -1,3 +1,4 @@
+import { upToLastEnd } from '../../../common/text/markup'
 import { KATEX_CSS, KATEX_JS, MHCHEM_JS } from '../page/katex'
 import { answerTextOf, countBlanks } from './answerText'
 import { renderFrameMath } from './frameMath'
@@ -14,9 +15,10 @@ const PRACTICE_RUNTIME_JS = `(${runWorkbench})(${countBlanks}, ${answerTextOf})`
 /** Older content holds all three sections in one text. Without any of them the text is shown whole in the first tab. */
 export function splitPracticeSections(text: string | null | undefined): PracticeSections {
   const whole = text ?? ''
+  const complete = upToLastEnd(whole, 'section')
   const section = (id: string) => {
-    const start = String.raw`<section\b[^>]*\bid=["']?${id}["']?(?=[\s/>])[^>]*>`
-    const found = new RegExp(String.raw`${start}([^]*?)</section\s*>`, 'i').exec(whole)
+    const start = String.raw`<section\b(?:(?!<section\b)[^>])*\bid=["']?${id}["']?(?=[\s/>])[^>]*>`
+    const found = new RegExp(String.raw`${start}([^]*?)</section\s*>`, 'i').exec(complete)
     return found?.[1]?.trim() ? found[0] : ''
   }
   const pieces = { flash: section('flashcards'), cloze: section('cloze'), quiz: section('quiz') }

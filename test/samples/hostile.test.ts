@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { parseLectureDiagnosis } from '../../common/lecture/report'
+import { extractFencedLoose } from '../../main/analysis/reply'
+import { buildCopyErrorsFromReport } from '../../main/analysis/wrongFromReport'
+import { htmlToMarkdown } from '../../src/ask/materialText'
+import { extractQuestionStem, parseQuestionNumber } from '../../src/assignment/questionStem'
+import { normalizeForReading } from '../../src/assignment/readAloud'
+import { guessReciteSubjectTitle } from '../../src/assignment/reciteTitle'
+import { parsePlannedMinutes } from '../../src/companion/plannedMinutes'
+import { parseQuestionList } from '../../src/gates/replies'
+import { sanitizeFileName } from '../../src/images/fileNames'
+import { weeklyMapMarkdown } from '../../src/knowledge/weeklyMap'
+import { typeInWords } from '../../src/register/typeInWords'
+import { cleanAskGist } from '../../src/review/gists'
+import { autoBoldFigures } from '../../src/rich/boldFigures'
+import { withoutLooseEnds } from '../../src/rich/looseEnds'
+import { autoWrapLatex } from '../../src/rich/math'
+import { trimDegenerateOutline } from '../../src/rich/outline'
+import { stripBriefStyles } from '../../src/rich/page/modelStyles'
+import { markdownToPlain } from '../../src/rich/plainText'
+import { toSpeechText } from '../../src/voice/speechText'
+
+/**
+ * Models in a loop write one thing until their output limit, and whoever prompts them may ask for it. With effort that
+ * grows with the square of the length each of these would take from half a minute to hours instead of a tenth of a second.
+ */
+const LENGTH = 250_000
+const GENEROUS = 5_000
+
+const dayOf = (title: string) => [{ id: 'a', date: '2026-03-02', title, map: '# 甲\n## 乙' }]
+
+test.each<[name: string, read: (text: string) => unknown, begin: string, again: string, end: string]>([
+  ['an open formula while it arrives', withoutLooseEnds, '$', '\\frac{', ''],
+  ['stars while they arrive', withoutLooseEnds, '', '*', 'x'],
+  ['powers', autoWrapLatex, '', 'x^{a}', ''],
+  ['open groups', autoWrapLatex, '', 'frac{', ''],
+  ['open brackets', autoWrapLatex, '', '\\(', ''],
+  ['links without end', markdownToPlain, '', '[', ''],
+  ['tags without end', markdownToPlain, '', '<', ''],
+  ['links read aloud', normalizeForReading, '', '![](', ''],
+  ['pictures spoken', toSpeechText, '', '![', ''],
+  ['figures in bold', autoBoldFigures, '', '1', ''],
+  ['headings without end', htmlToMarkdown, '', '<h2', ''],
+  ['blanks in styles', stripBriefStyles, 'x', '\t', 'x'],
+  ['equal lines of a map', (text) => trimDegenerateOutline(text), '', '- 12345678901\n', ''],
+  ['marks of handwriting', (text) => extractQuestionStem(text, '第1题'), '1. ', '〔学生手写', ''],
+  ['a long number', parseQuestionNumber, '', '1', '空'],
+  ['a title of dashes', guessReciteSubjectTitle, 'x', '-', 'x'],
+  ['titles without end', (text) => typeInWords(text, []), '', '《', ''],
+  [
+    'blanks in a title',
+    (text) => weeklyMapMarkdown(dayOf(text), { subject: '', from: '', to: '' }),
+    'x',
+    '\t',
+    'x',
+  ],
+  ['blanks in a file name', sanitizeFileName, 'x', '.', 'x'],
+  ['quotation marks', cleanAskGist, 'x', '"', 'x'],
+  ['minutes', parsePlannedMinutes, '', '1', '题'],
+  ['blanks in a list', parseQuestionList, '```', '\t', 'x'],
+  ['a diagnosis of tags', parseLectureDiagnosis, '知识点诊断：知识点=', '<a', ''],
+  ['errors without end', buildCopyErrorsFromReport, '', '<li<', '</li>'],
+  ['ends of line', (text) => extractFencedLoose(text, 'markmap'), 'x', '\r', 'x'],
+])('%s take no more than linear time', (_, read, begin, again, end) => {
+  const text = begin + again.repeat(LENGTH / again.length) + end
+  const start = performance.now()
+  read(text)
+  expect(performance.now() - start).toBeLessThan(GENEROUS)
+})
