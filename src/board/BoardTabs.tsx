@@ -32,6 +32,8 @@ export function BoardTabs({ id, assignment, tabs, value, onValue }: BoardTabsPro
   const wrongItems = useWrongItems(assignment)
   const copied = knownCode(assignment.type) === 'copy'
   const count = copied ? (assignment.copyErrors?.length ?? 0) : wrongItems.length
+  // What he has mastered is no call to do anything more.
+  const mastered = !copied && wrongItems.every(({ state }) => state !== 'open')
   const row = useRef<HTMLDivElement>(null)
   // Beside the open drawer not all tabs have room.
   useEffect(() => {
@@ -55,7 +57,7 @@ export function BoardTabs({ id, assignment, tabs, value, onValue }: BoardTabsPro
         value: tab.key as TabKey,
         label: labelOf(tab),
         'data-act': `board-tab-${tab.key}`,
-        ...(tab.key === 'weak' && { count }),
+        ...(tab.key === 'weak' && { count, calm: mastered }),
       }))}
     />
   )

@@ -1,5 +1,6 @@
 /** Watches for text that the pupil selects to do something with it. */
 import { useCallback, useEffect, useState, type RefObject } from 'react'
+import { selectedText } from './selectedText'
 
 /** Selected text, and the place in the window where its bar belongs. */
 export type SelectionTarget = {
@@ -22,8 +23,7 @@ export const onBar = ({ target }: Event): boolean =>
 /** A container that isn't there yet holds nothing. */
 function selectedIn(container: HTMLElement | null): SelectionTarget | null {
   const selection = getSelection()
-  const text = selection?.toString().trim()
-  if (!selection || selection.isCollapsed || !text) return null
+  if (!selection || selection.isCollapsed || !selection.toString().trim()) return null
   const range = selection.getRangeAt(0)
   // A triple click selects up to the very start of whatever follows, which may lie outside.
   const node = range.endOffset ? range.commonAncestorContainer : range.startContainer
@@ -32,6 +32,8 @@ function selectedIn(container: HTMLElement | null): SelectionTarget | null {
   if (!container?.contains(element)) return null
   const { left, top, width, height } = range.getBoundingClientRect()
   if (!width && !height) return null
+  const text = selectedText(selection)
+  if (!text) return null
   return { text, x: left + Math.min(width / 2, 240), y: top }
 }
 

@@ -52,7 +52,7 @@ export function WrongItemCard({ actions, prefix, side, ...shown }: WrongItemCard
 const BoardFacts = ({ item: { studentAnswer, reason, selfSummary } }: { item: WrongItem }) => (
   <dl className={styles.facts}>
     <Fact act="weak-wrong-ans" label="你的答案" text={studentAnswer} />
-    <Reason act="weak-wrong-why" reason={reason} />
+    <Reason act="weak-wrong-why" label="错因" reason={reason} />
     {selfSummary && (
       <Fact act="weak-wrong-summary" label="自我总结">
         {selfSummary}
@@ -64,7 +64,7 @@ const BoardFacts = ({ item: { studentAnswer, reason, selfSummary } }: { item: Wr
 const BookFacts = ({ item }: { item: WrongItem }) => (
   <dl className={styles.facts}>
     <Fact act="wb-item-ans" label="你的答案：" text={item.studentAnswer} />
-    <Reason act="wb-item-why" reason={item.reason} />
+    <Reason act="wb-item-why" label="错因：" reason={item.reason} />
     <Fact act="wb-item-kp" label="知识点：" title="批改时判定的知识点" text={item.knowledgePoint} />
     {item.selfSummary && (
       <Fact act="wb-summary-text" label="自我总结：">
@@ -84,14 +84,14 @@ const Fact = ({ act, label, title, text, children = text && <MathText text={text
     </div>
   ) : null
 
-function Reason({ act, reason }: { act: string; reason: string }) {
+function Reason({ act, label, reason }: { act: string; label: string; reason: string }) {
   const sections = splitReasonSections(reason)
-  if (sections.length === 0) return <Fact act={act} label="错因" text={reason} />
+  if (sections.length === 0) return <Fact act={act} label={label} text={reason} />
   return (
-    <Fact act={act} label="错因">
-      {sections.map(({ label, body }, at) => (
+    <Fact act={act} label={label}>
+      {sections.map(({ label: name, body }, at) => (
         <p key={at}>
-          <b>{label}</b> <MathText text={body} />
+          <b>{name}</b> <MathText text={body} />
         </p>
       ))}
     </Fact>

@@ -69,6 +69,16 @@ test('selected text becomes a question, and a cut answer goes on', async () => {
     '直角三角形的三条边。',
   )
   await act('board-tab-content').click()
+  // Formulas come along as a pupil would write them.
+  await page
+    .getByText('这四个数中')
+    .last()
+    .evaluate((line) => getSelection()!.selectAllChildren(line))
+  await page.keyboard.press('Shift')
+  await act('sel-ask').click()
+  await expect.poll(() => act('kb-input').inputValue()).toContain('在 √9、√5、22/7、π 这四个数中')
+  await act('kb-input').fill('')
+
   await page.getByText('勾股定理').last().click({ clickCount: 3 })
   await act('sel-ask').click()
   await act('kb-focus-clear').waitFor()

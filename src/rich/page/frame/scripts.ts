@@ -1,3 +1,4 @@
+import { selectedText } from '../../../selection/selectedText'
 import { createMatchScores } from '../matchScore'
 import { answerPings } from './alive'
 import { followAnchors } from './anchors'
@@ -19,7 +20,7 @@ export const ALIVE_SCRIPT = script(answerPings)
 export const ERR_SCRIPT = script(reportErrors)
 export const MATH_SCRIPT = script(typesetPage, typesetMath.toString())
 export const HEIGHT_SCRIPT = script(reportHeight)
-export const SELECTION_SCRIPT = script(reportSelection)
+export const SELECTION_SCRIPT = script(reportSelection, selectedText.toString())
 export const FIND_SCRIPT = script(answerFinds)
 export const LOCATE_SCRIPT = script(answerLocates, `(${createMatchScores.toString()})()`)
 export const ANCHOR_SCRIPT = script(followAnchors)

@@ -1,5 +1,5 @@
 /** Tells the card which text is selected and where it stands. */
-export function reportSelection(): void {
+export function reportSelection(textOf: (selection: Selection) => string): void {
   const AFTER_TOUCH = 140
   const AFTER_CHANGE = 340
   const MAX_RIGHT = 240
@@ -8,8 +8,7 @@ export function reportSelection(): void {
 
   const selected = () => {
     const selection = getSelection()
-    const text = selection?.toString().trim()
-    if (!selection?.rangeCount || selection.isCollapsed || !text) return null
+    if (!selection?.rangeCount || selection.isCollapsed || !selection.toString().trim()) return null
     const range = selection.getRangeAt(0)
     const { left, top, width, height } = range.getBoundingClientRect()
     if (!width && !height) return null
@@ -17,7 +16,8 @@ export function reportSelection(): void {
     const element = within instanceof Element ? within : within.parentElement
     // A selection inside an editor is editing, not picking.
     if (element?.closest('input, textarea, select, [contenteditable="true"]')) return null
-    return { text, x: left + Math.min(width / 2, MAX_RIGHT), y: top }
+    const text = textOf(selection)
+    return text ? { text, x: left + Math.min(width / 2, MAX_RIGHT), y: top } : null
   }
   const send = (selection: ReturnType<typeof selected>) =>
     parent.postMessage({ __veskoPreviewSel: selection }, '*')
