@@ -12,6 +12,12 @@ const SESSION = {
   plannedMinutes: 0,
 }
 
+const RUN = {
+  kind: 'recite' as const,
+  at: 1,
+  stats: { paragraphs: 1, items: [], ms: 0, pauses: 0, rounds: 0 },
+}
+
 it.each<[string, Partial<Assignment>, string, string | undefined, boolean?]>([
   ['content', { type: 'paper' }, 'nothing registered yet', 'map', false],
   ['content', { type: 'paper', content: '1. 解方程' }, 'registered', 'map', true],
@@ -28,6 +34,7 @@ it.each<[string, Partial<Assignment>, string, string | undefined, boolean?]>([
     'submit',
     false,
   ],
+  ['companion', { type: 'recite', practice: { kind: 'recite', logs: [RUN] } }, 'recited', 'submit', true],
   ['submit', { type: 'paper' }, 'still to be handed in', undefined],
   ['lesson', { type: 'paper' }, 'where the pane itself sends him', undefined],
   ['lesson', { type: 'paper', images: { before: [], after: ['1.jpg'] } }, 'not yet done', 'submit', true],

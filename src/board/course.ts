@@ -18,8 +18,9 @@ const answered: Record<TabKey, (assignment: Assignment) => boolean> = {
   content: ({ content }) => !!content?.trim(),
   map: ({ board }) => !!(board?.knowledgeMap?.trim() || board?.previewBrief?.trim()),
   companion: (assignment) =>
-    (!!assignment.companionLog?.length && !isCompanionRunning(assignment.companion)) ||
-    isAssignmentDone(assignment),
+    isAssignmentDone(assignment) ||
+    (!isCompanionRunning(assignment.companion) &&
+      !!(assignment.companionLog?.length || assignment.practice?.logs?.length)),
   submit: isAssignmentDone,
   lesson: ({ board, homeworkMark }) => !!(board?.lectureReport?.trim() || homeworkMark?.questions.length),
   weak: () => false,

@@ -4,6 +4,7 @@ import { RECITE_OVERLAY } from '../recite/openWorkbench'
 import { readAloudCharsText, reciteStats } from '../recite/stats'
 import { List, ListRow } from '../ui/controls/List'
 import { useOverlayOpen } from '../window/overlays'
+import { companionStartLabel, RECITE_WORKBENCH_LABEL } from './modes'
 import styles from './CompanionPane.module.css'
 
 /** The runs of the recitation workbench. */
@@ -25,7 +26,7 @@ export function ReciteRecord({ practice }: { practice: RecitePractice | undefine
       {readChars > 0 && <p data-act="recite-read-fact">{readAloudCharsText(readChars)}</p>}
       {logs.length === 0 ? (
         <p className={styles.empty}>
-          还没背过：选「帮我背诵」再点「开始做作业」，会一段一段带你背，结束这里就有一条记录。
+          {`还没背过：选「${RECITE_WORKBENCH_LABEL}」再点「${companionStartLabel('recite')}」，会一段一段带你背，结束这里就有一条记录。`}
         </p>
       ) : (
         <List>

@@ -4,7 +4,7 @@ import { flowOf } from '../assignment/features'
 import { Badge } from '../ui/controls/Badge'
 import { List, ListRow } from '../ui/controls/List'
 import { useCompanionNow } from './hooks'
-import { companionModeLabel, companionStartLabel } from './modes'
+import { companionModeLabel, companionStartLabel, RECITE_WORKBENCH_LABEL } from './modes'
 import { toCompanionLogEntry, upsertCompanionLog } from './rules'
 import styles from './CompanionPane.module.css'
 
@@ -25,7 +25,7 @@ export function SessionRecord({ assignment, running }: { assignment: Assignment;
       {entries.length === 0 ? (
         <p className={styles.empty}>
           {`还没开始：选上面一档，再点「${start}」—— 独立完成屏幕变黑、只记录不出声；`}
-          {flowOf(type) === 'recite' ? '帮我背诵是全屏逐段背。' : '边做边问可以随时开口问。'}
+          {flowOf(type) === 'recite' ? `${RECITE_WORKBENCH_LABEL}是全屏逐段背。` : '边做边问可以随时开口问。'}
         </p>
       ) : (
         <List>

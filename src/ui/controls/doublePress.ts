@@ -1,15 +1,16 @@
-/**
- * Many a pupil double clicks everything. What the first press opens, closes or moves may put another button under the
- * second one, which must not be pressed by it. (For a button that ends what it began there is `single`.)
- */
 /** What a press does, as far as the pupil can tell: 通话 and 结束通话 are two, and so are unfolding and folding. */
 function nameOf(control: Element | null): string {
   if (!control) return ''
   const act = control.getAttribute('data-act')
   if (act && !control.matches('button')) return act
-  const states = ['data-act', 'aria-label', 'aria-pressed', 'aria-expanded'].map((name) =>
-    control.getAttribute(name),
-  )
+  const states = [
+    'data-act',
+    'aria-label',
+    'aria-pressed',
+    'aria-expanded',
+    'aria-selected',
+    'aria-checked',
+  ].map((name) => control.getAttribute(name))
   return [...states, control.textContent].join('\n')
 }
 
@@ -22,6 +23,10 @@ const controlAt = ({ target }: Event) => {
   }
 }
 
+/**
+ * Many a pupil double clicks everything. What the first press opens, closes or moves may put another button under the
+ * second one, which must not be pressed by it. (For a button that ends what it began there is `single`.)
+ */
 export function installDoublePress(): void {
   let first: ReturnType<typeof controlAt> | undefined
   let strayed = false
