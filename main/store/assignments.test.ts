@@ -13,7 +13,7 @@ import { loadAskBagItems } from './askBag'
 import { tableSaves } from './saves'
 import { assignment, freshDataRoot, job, kbEntry, question, wrongItem } from './fixtures'
 import { loadJobs } from './jobs'
-import { loadKb } from './knowledge'
+import { loadKb, upsertKb } from './knowledge'
 import { loadWrongItems } from './wrongItems'
 
 const root = freshDataRoot()
@@ -160,6 +160,16 @@ function putFamily() {
     kbEntry('old', { sourceIds: undefined as never }),
   ])
 }
+
+test('other rooms know an assignment by its new name, day and subject', async () => {
+  putFamily()
+  await upsertKb(kbEntry('kb-a1', { knowledgeMap: '- 通分' }))
+  await patchAssignment('a1', { title: '密度', subject: '物理' })
+  await upsertAssignment({ ...getAssignment('a1')!, date: '2026-11-06' })
+  const facts = { subject: '物理', title: '密度', period: '2026-11-06', knowledgeMap: '- 通分' }
+  expect(loadKb().find(({ id }) => id === 'kb-a1')).toMatchObject(facts)
+  expect(loadWrongItems().map(({ id, subject }) => id + subject)).toEqual(['w1物理', 'w2数学'])
+})
 
 test('an assignment takes its wrong items, jobs and single-source entries with it', async () => {
   putFamily()

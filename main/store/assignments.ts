@@ -62,8 +62,10 @@ export function getAssignment(id: string): Assignment | null {
 /** Stores a whole record; members that the stored one had and the given one lacks are gone afterwards. */
 export async function upsertAssignment(assignment: Assignment): Promise<Assignment> {
   const { stored, isNew } = await queue(() => {
-    const isNew = !assignments.rowsToChange().some((row) => row.id === assignment.id)
-    return { stored: assignments.put({ ...assignment, updatedAt: Date.now() }), isNew }
+    const before = assignments.rowsToChange().find((row) => row.id === assignment.id)
+    const stored = assignments.put({ ...assignment, updatedAt: Date.now() })
+    if (before) passOn(before, stored)
+    return { stored, isNew: !before }
   })
   if (isNew) {
     await recordOp({
@@ -88,13 +90,30 @@ export function patchAssignment(
   patch: AssignmentPatch | ((stored: Assignment) => AssignmentPatch),
 ): Promise<Assignment | null> {
   return queue(() => {
+    const before = assignments.find(id)
     const changed = assignments.edit(id, (stored) => {
       const change = typeof patch === 'function' ? patch(copyOf(stored)) : patch
       if (!isRecord(change)) throw new Error('作业的改动无法识别，没有保存')
       return patched(stored, change)
     })
+    if (before && changed) passOn(before, changed)
     return copyOf(changed)
   })
+}
+
+/** The knowledge base and the wrong-item book know homework by its name, day and subject, as they are now. */
+function passOn(before: Assignment, { id, subject, title, date }: Assignment): void {
+  if (before.subject === subject && before.title === title && before.date === date) return
+  try {
+    knowledge.editAll((entry) =>
+      entry.id === `kb-${id}` && entry.scope === 'day' ? { ...entry, subject, title, period: date } : entry,
+    )
+    if (before.subject === subject) return
+    wrongItems.editAll((item) => (item.assignmentId === id ? { ...item, subject } : item))
+  } catch (error) {
+    // The change itself is stored, and must not be reported as lost.
+    console.warn('[store] 作业的新名称没能写进知识库或错题库：', error)
+  }
 }
 
 /** Deletes a record with its wrong items, its jobs and its share in the knowledge entries. */

@@ -21,6 +21,7 @@ beforeEach(() => {
 })
 
 test.each<[string, unknown[], string[]]>([
+  ['assign:remove', ['a1'], ['wrong']],
   ['wrong:add', [[wrongItem('w3')]], ['wrong']],
   ['wrong:set-state', ['gone', 'open'], ['wrong']],
   ['wrong:set-mastery', ['w1', null], ['wrong']],

@@ -45,7 +45,11 @@ function registerAssignments(): void {
   handle('assign:get', (_from, id) => whenRead(() => assignments.getAssignment(id)))
   handle('assign:upsert', (_from, assignment) => assignments.upsertAssignment(assignment))
   handle('assign:patch', (_from, id, patch) => assignments.patchAssignment(id, patch))
-  handle('assign:remove', (_from, id) => assignments.removeAssignment(id))
+  handle('assign:remove', async (_from, id) => {
+    await assignments.removeAssignment(id)
+    // Its wrong items went with it.
+    broadcastDataChanged(['wrong'])
+  })
   handle('op:log', async (_from, ids) => {
     await tidyOpLog()
     if (!ids) return loadOpLog(3000)
