@@ -9,6 +9,10 @@ import { settleStars } from './stars'
 
 export const GONE = '这份作业已经不在了（可能已被删除）。'
 
+/** Whether an assignment was deleted. One that can't be read may still be there. */
+export const isDeleted = async (id: string): Promise<boolean> =>
+  (await bridge.getAssignment(id).catch(() => undefined)) === null
+
 function toastFailure(error: unknown): void {
   showToast(plainMessage(error) === GONE ? GONE : `保存失败：${requestErrorText(error)}`)
 }

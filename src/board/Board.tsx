@@ -14,6 +14,7 @@ import { BoardHeader } from './BoardHeader'
 import { BoardTabs } from './BoardTabs'
 import { nextStep } from './course'
 import { LectureRoom } from './Lecture'
+import { openBoardToAsk } from './openBoard'
 import { PANES } from './panes'
 import styles from './Board.module.css'
 
@@ -43,7 +44,9 @@ export function Board(props: BoardProps) {
   const body = useRef<HTMLDivElement>(null)
   const drawerBody = useRef<HTMLDivElement>(null)
 
-  const [input, setInput] = useState<DrawerInput>(() => (seed ? { question: { ...seed, nonce: 1 } } : {}))
+  const [input, setInput] = useState<DrawerInput>(() =>
+    seed ? { [seed.unsent ? 'prefill' : 'question']: { ...seed, nonce: 1 } } : {},
+  )
   const [framed, setFramed] = useState<SelectionTarget | null>(null)
   const selected = useTextSelection(body)
   const { clear: clearSelected } = selected
@@ -60,6 +63,14 @@ export function Board(props: BoardProps) {
 
   const next = nextStep(tab, tabs, assignment)
   const leadsOn = next?.ready ?? false
+  const there = useRef(false)
+  useEffect(() => {
+    there.current = true
+    return () => {
+      there.current = false
+    }
+  }, [])
+
   const [kept] = useState(() => new Map<string, unknown>())
   const heading = assignmentHeading(assignment)
   const host = useMemo<BoardHost>(() => {
@@ -81,14 +92,12 @@ export function Board(props: BoardProps) {
         })
       },
       openAsk: () => onDrawer(true),
-      askPoint: (text) =>
-        openWith(({ prefill }) => ({
-          prefill: {
-            text: explainSelectionPrompt(subject, heading, text),
-            focus: text,
-            nonce: (prefill?.nonce ?? 0) + 1,
-          },
-        })),
+      askPoint: (focus) => {
+        const text = explainSelectionPrompt(subject, heading, focus)
+        // A recitation goes on when the pupil has turned to another room or to other homework.
+        if (!there.current) return void openBoardToAsk(id, 'companion', text, focus)
+        openWith(({ prefill }) => ({ prefill: { text, focus, nonce: (prefill?.nonce ?? 0) + 1 } }))
+      },
       askNow: (text, focus) =>
         openWith(({ question }) => ({ question: { text, focus, nonce: (question?.nonce ?? 0) + 1 } })),
       askPicture: (dataUrl) =>

@@ -23,6 +23,10 @@ async function open(id: string, tab?: TabKey, seed?: AskSeed): Promise<void> {
 
 export const openBoard = (assignmentId: string, tab?: TabKey): Promise<void> => open(assignmentId, tab)
 
+/** Opens the board with a question in the field, which the pupil can still change. */
+export const openBoardToAsk = (id: string, tab: TabKey, text: string, focus: string): Promise<void> =>
+  open(id, tab, { tab, text, focus, unsent: true })
+
 /** Opens the board and asks at once, such as about the summary that the pupil wrote of a wrong item. */
 export const openBoardWithAsk = (assignmentId: string, text: string, focus: string): Promise<void> =>
   open(assignmentId, undefined, { tab: 'weak', text, focus })

@@ -32,7 +32,7 @@ export function CompanionPane({ assignment: given }: { assignment: Assignment })
       <StartCard assignment={assignment} running={running} />
       {running && <Troubles />}
       <SessionRecord assignment={assignment} running={running} />
-      {recite && <ReciteRecord practice={assignment.practice} />}
+      {recite && <ReciteRecord assignment={assignment} />}
       {(!recite || !!assignment.companionShots?.length) && <PhotoRecord assignment={assignment} />}
     </div>
   )

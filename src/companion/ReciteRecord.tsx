@@ -1,4 +1,4 @@
-import type { ReciteLog, RecitePractice } from '../../common/records/assignment'
+import type { Assignment, ReciteLog } from '../../common/records/assignment'
 import { durationText, shotTimeLabel } from '../../common/time/labels'
 import { RECITE_OVERLAY } from '../recite/openWorkbench'
 import { readAloudCharsText, reciteStats } from '../recite/stats'
@@ -8,11 +8,11 @@ import { companionStartLabel, RECITE_WORKBENCH_LABEL } from './modes'
 import styles from './CompanionPane.module.css'
 
 /** The runs of the recitation workbench. */
-export function ReciteRecord({ practice }: { practice: RecitePractice | undefined }) {
+export function ReciteRecord({ assignment: { id, type, practice } }: { assignment: Assignment }) {
   const logs = practice?.logs ?? []
   const { ms, readChars } = reciteStats(logs)
   // A run that broke off with the application has no end either.
-  const going = useOverlayOpen(RECITE_OVERLAY)
+  const going = useOverlayOpen(RECITE_OVERLAY + id)
   const endOf = ({ endedAt }: ReciteLog, last: boolean) =>
     endedAt ? ` → ${shotTimeLabel(endedAt)}` : going && last ? ' → 还在背' : ''
   return (
@@ -26,7 +26,7 @@ export function ReciteRecord({ practice }: { practice: RecitePractice | undefine
       {readChars > 0 && <p data-act="recite-read-fact">{readAloudCharsText(readChars)}</p>}
       {logs.length === 0 ? (
         <p className={styles.empty}>
-          {`还没背过：选「${RECITE_WORKBENCH_LABEL}」再点「${companionStartLabel('recite')}」，会一段一段带你背，结束这里就有一条记录。`}
+          {`还没背过：选「${RECITE_WORKBENCH_LABEL}」再点「${companionStartLabel(type)}」，先朗读、再遮起来背，结束这里就有一条记录。`}
         </p>
       ) : (
         <List>

@@ -25,7 +25,7 @@ export function SessionRecord({ assignment, running }: { assignment: Assignment;
       {entries.length === 0 ? (
         <p className={styles.empty}>
           {`还没开始：选上面一档，再点「${start}」—— 独立完成屏幕变黑、只记录不出声；`}
-          {flowOf(type) === 'recite' ? `${RECITE_WORKBENCH_LABEL}是全屏逐段背。` : '边做边问可以随时开口问。'}
+          {flowOf(type) === 'recite' ? `${RECITE_WORKBENCH_LABEL}是全屏背。` : '边做边问可以随时开口问。'}
         </p>
       ) : (
         <List>

@@ -6,8 +6,7 @@ import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { Assignment } from '../../common/records/assignment'
-import { applyAssignmentPatch } from '../assignment/actions'
-import { bridge } from '../bridge'
+import { applyAssignmentPatch, isDeleted } from '../assignment/actions'
 
 type Kept = Pick<Assignment, 'companion' | 'companionLog' | 'companionShots' | 'companionChat' | 'practice'>
 
@@ -47,8 +46,7 @@ export class CompanionRecords {
     for (let fields; (fields = this.#waiting.get(id));) {
       this.#waiting.delete(id)
       if (await applyAssignmentPatch(id, fields)) continue
-      const there = await bridge.getAssignment(id).catch(() => undefined)
-      if (there === null) {
+      if (await isDeleted(id)) {
         this.lose(id)
         break
       }

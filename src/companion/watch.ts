@@ -1,5 +1,6 @@
 import { useNavigation } from '../window/navigation'
 import { bridge } from '../bridge'
+import { isDeleted } from '../assignment/actions'
 import { useDay } from '../assignment/day'
 import { Companion } from './Companion'
 import { companionRecords } from './records'
@@ -40,5 +41,5 @@ export function watchCompanion(own = companion): () => void {
 }
 
 async function endWhenDeleted({ records }: Companion, id: string): Promise<void> {
-  if ((await bridge.getAssignment(id).catch(() => undefined)) === null) records.lose(id)
+  if (await isDeleted(id)) records.lose(id)
 }

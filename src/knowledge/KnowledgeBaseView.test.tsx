@@ -21,3 +21,17 @@ it('says that nothing could be read, and never that there is nothing', async () 
   expect(screen.getByText('本周')).toBeTruthy()
   expect(screen.getByText('本页答疑').closest('button')!.disabled).toBe(true)
 })
+
+it('says that the favourites could not be read, and reads them again', async () => {
+  const listFavorites = vi.fn().mockRejectedValueOnce(new Error('读不出来')).mockResolvedValue([])
+  fakeBridge({ listKb: async () => [], listAssignmentMaps: async () => [], listFavorites })
+  render(<KnowledgeBaseView />)
+  const tab = screen.getByText('其他收藏')
+  fireEvent.click(tab, { detail: 1 })
+  // The second half of a double click leaves them open.
+  fireEvent.click(tab, { detail: 2 })
+  await screen.findByText('收藏没有读出来。')
+  fireEvent.click(screen.getByText('重新加载'))
+  await screen.findByText(/还没有收藏/)
+  expect(screen.queryByText('收藏没有读出来。')).toBeNull()
+})

@@ -42,7 +42,6 @@ export function KnowledgeBaseView() {
     void loadKnowledge()
     return () => setFindTerm('')
   }, [])
-  useEscape(() => (asking ? setAsking(false) : goHome()), 'modal')
 
   const week = useWeek(subject, selectedWeek)
   const merged = wantsMerged && !!week.merge.map
@@ -53,6 +52,9 @@ export function KnowledgeBaseView() {
     [favoritesMode, favorite, week, subject, merged],
   )
   const asked = useMemo(() => askedMap(shown), [shown])
+  /** A week without a map hides the conversation until there is one again. */
+  const drawerOpen = asking && !!asked
+  useEscape(() => (drawerOpen ? setAsking(false) : goHome()), 'modal')
 
   const subjects = useMemo(() => kbSubjectCounts(entries), [entries])
   const tab = favoritesMode ? FAVORITES : subject ? tabOf(subject) : ALL
@@ -120,7 +122,7 @@ export function KnowledgeBaseView() {
         <span className={styles.tip}>每周盘点知识大纲，温故而知新！</span>
         <AskButton
           asked={asked}
-          open={asking}
+          open={drawerOpen}
           title={
             favoritesMode
               ? asked
@@ -138,7 +140,7 @@ export function KnowledgeBaseView() {
           {favoritesMode ? (
             <FavoriteList favorites={favorites} chosen={favoriteId} onPick={setFavoriteId} />
           ) : (
-            <WeekList week={week} onPick={setSelectedWeek} />
+            <WeekList week={week} merged={merged} onPick={setSelectedWeek} />
           )}
         </nav>
         <div className={styles.stage}>
@@ -166,7 +168,7 @@ export function KnowledgeBaseView() {
             !error && <Busy className={styles.empty}>正在翻开这几周的大纲…</Busy>
           )}
         </div>
-        {asking && asked && <AskDrawer asked={asked} prefill={prefill} onClose={() => setAsking(false)} />}
+        {drawerOpen && <AskDrawer asked={asked} prefill={prefill} onClose={() => setAsking(false)} />}
       </TabPanel>
     </section>
   )

@@ -29,6 +29,7 @@ export function KnowledgeMap({ shown, bagSubject, favorite, resolve, onAsk }: Kn
       code,
       fileBase,
       noSeq: true,
+      wander: true,
       assignmentResolver: resolve,
       onOpenAssignment: (id) => {
         // The board would open behind it.

@@ -1,8 +1,9 @@
 import { useState } from 'react'
 import { addDays, mondayOf } from '../../common/time/days'
 import type { FavoriteItem } from '../../common/records/study'
-import { IconButton } from '../ui/controls/Button'
+import { Button, IconButton } from '../ui/controls/Button'
 import { List, ListRow } from '../ui/controls/List'
+import { Problem } from '../ui/controls/Note'
 import { single } from '../ui/controls/single'
 import { requestErrorText } from '../window/requestError'
 import { showToast } from '../window/toast'
@@ -19,7 +20,14 @@ function nearness(from: string, thisMonday: string): string | undefined {
   return from.slice(0, 4) === thisMonday.slice(0, 4) ? undefined : `${from.slice(0, 4)} 年`
 }
 
-export function WeekList({ week, onPick }: { week: Week; onPick: (from: string) => void }) {
+type WeekListProps = {
+  week: Week
+  /** The merged map is shown, which has no headings of single days. */
+  merged: boolean
+  onPick: (from: string) => void
+}
+
+export function WeekList({ week, merged, onPick }: WeekListProps) {
   const thisMonday = mondayOf()
   return (
     <>
@@ -40,7 +48,7 @@ export function WeekList({ week, onPick }: { week: Week; onPick: (from: string) 
           </ListRow>
         ))}
       </List>
-      {week.map.used > 0 && <p className={styles.remark}>点图上作业的标题，就能打开那份作业。</p>}
+      {week.map.used > 0 && !merged && <p className={styles.remark}>点图上作业的标题，就能打开那份作业。</p>}
       {week.map.skipped > 0 && (
         <p data-act="kbv-skipped" className={styles.remark}>
           {`这一周还有 ${week.map.skipped} 份作业没生成思维导图，没拼进这张图。`}
@@ -57,7 +65,7 @@ type FavoriteListProps = {
 }
 
 export function FavoriteList({ favorites, chosen, onPick }: FavoriteListProps) {
-  const { list, rename, remove } = favorites
+  const { list, failed, load, rename, remove } = favorites
   const [renamed, setRenamed] = useState<FavoriteItem>()
   const drop = async (id: string) => {
     try {
@@ -67,7 +75,18 @@ export function FavoriteList({ favorites, chosen, onPick }: FavoriteListProps) {
       showToast(requestErrorText(error))
     }
   }
-  if (!list) return null
+  if (!list) {
+    return (
+      failed && (
+        <div className={styles.remark}>
+          <Problem data-act="kbv-fav-error">收藏没有读出来。</Problem>
+          <Button size="s" data-act="kbv-fav-reload" onClick={() => void load()}>
+            重新加载
+          </Button>
+        </div>
+      )
+    )
+  }
   if (!list.length) {
     return <p className={styles.remark}>还没有收藏。在对话里点导图上的「★ 收藏」即可收到这里。</p>
   }

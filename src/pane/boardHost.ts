@@ -4,8 +4,8 @@ import type { FrameSelection } from '../rich/page/frame/messages'
 
 export type TabKey = 'content' | 'map' | 'companion' | 'submit' | 'lesson' | 'weak'
 
-/** A question that is asked as soon as the board is there. */
-export type AskSeed = { tab: TabKey; text: string; focus: string }
+/** A question that is asked as soon as the board is there, or only written into the field. */
+export type AskSeed = { tab: TabKey; text: string; focus: string; unsent?: boolean }
 
 export interface BoardHost {
   /** The prefix of the `data-act` names that both boards of the window would otherwise share. */

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { ownPresses } from '../ui/chrome/presses'
 import { Button } from '../ui/controls/Button'
+import { cx } from '../ui/controls/cx'
 import { within } from '../ui/floating/panelRect'
 import { followPointer } from '../ui/layers/followPointer'
 import styles from './MiniCard.module.css'
@@ -11,10 +12,15 @@ const MINI_CARD_MARGIN = 8
 const DRAG_FROM = 4
 
 type Place = { left: number; top: number }
-type MiniCardProps = { onBack: () => void; onFinish: () => void }
+type MiniCardProps = {
+  /** On the left, because a question is being written on the right. */
+  aside: boolean
+  onBack: () => void
+  onFinish: () => void
+}
 
 /** Stands for a practice that waits while the pupil looks at something else. */
-export function MiniCard({ onBack, onFinish }: MiniCardProps) {
+export function MiniCard({ aside, onBack, onFinish }: MiniCardProps) {
   const card = useRef<HTMLDivElement>(null)
   const [place, setPlace] = useState<Place>()
   const dragged = useRef(false)
@@ -34,7 +40,7 @@ export function MiniCard({ onBack, onFinish }: MiniCardProps) {
   return createPortal(
     <div
       ref={card}
-      className={styles.card}
+      className={cx(styles.card, aside && styles.aside)}
       style={place && { ...place, right: 'auto', bottom: 'auto' }}
       {...ownPresses}
     >

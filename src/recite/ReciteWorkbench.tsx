@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { isDeleted } from '../assignment/actions'
 import { useDay } from '../assignment/day'
 import { bridge } from '../bridge'
 import { Overlay } from '../ui/chrome/Overlay'
@@ -36,6 +37,8 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
   )
   /** Shrunk to the small card. */
   const [away, setAway] = useState(false)
+  /** Shrunk for a question. */
+  const [asking, setAsking] = useState(false)
   const { script, step, draft } = useStore(recitation.state)
   const paused = useStore(recitation.run.state, (state) => state.paused)
   const paragraph = script.paragraphs[0]
@@ -60,6 +63,17 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
     }
   }, [recitation])
 
+  useEffect(
+    () =>
+      useDay.subscribe(({ assignments }) => {
+        const { id } = assignment
+        // It may lie on another day than the one that is shown.
+        if (assignments.some((one) => one.id === id)) return
+        void isDeleted(id).then((deleted) => deleted && onClose())
+      }),
+    [assignment, onClose],
+  )
+
   const leave = () => {
     recitation.pause()
     setAway(true)
@@ -68,6 +82,7 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
   const back = async () => {
     await enterFullScreen()
     setAway(false)
+    setAsking(false)
     recitation.run.resume()
   }
   const finish = () => {
@@ -76,6 +91,7 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
   }
   const ask = (text: string) => {
     leave()
+    setAsking(true)
     onAsk(text)
   }
   const title = assignment.title.trim() || '背诵'
@@ -132,7 +148,7 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
           )}
         </div>
       </Overlay>
-      {away && <MiniCard onBack={() => void back()} onFinish={finish} />}
+      {away && <MiniCard aside={asking} onBack={() => void back()} onFinish={finish} />}
     </>
   )
 }

@@ -3,8 +3,8 @@ import { late } from '../ui/late'
 import type { Assignment, ReciteLog, ReciteScript } from '../../common/records/assignment'
 import { openOverlay } from '../window/overlays'
 
-/** The key of its overlay; while one is open, no other begins. */
-export const RECITE_OVERLAY = 'recite'
+/** How the key of its overlay begins, before the id of the homework; while one is open, no other begins. */
+export const RECITE_OVERLAY = 'recite:'
 
 export interface Workbench {
   assignment: Assignment
@@ -18,4 +18,4 @@ export interface Workbench {
 const ReciteWorkbench = late(async () => (await import('./ReciteWorkbench')).ReciteWorkbench)
 
 export const openReciteWorkbench = (workbench: Workbench): void =>
-  void openOverlay(ReciteWorkbench, workbench, RECITE_OVERLAY)
+  void openOverlay(ReciteWorkbench, workbench, RECITE_OVERLAY + workbench.assignment.id)

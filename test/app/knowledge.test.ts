@@ -56,6 +56,7 @@ test('the days of a subject become one map, after one try that is stopped and on
   await node('一般过去时').waitFor()
   await act('kbv-merge-show').click()
   await node('过去的事用过去式').waitFor()
+  expect(await page.getByText('点图上作业的标题').count()).toBe(0)
 })
 
 test('two subjects are asked about in the same week, each in its own conversation', async () => {
@@ -134,6 +135,11 @@ test('the heading of a day opens its homework, from the large map too, and Escap
   await act('kbv-ask').click()
   await act('mindmap-fullscreen').click()
   const viewer = act('cf-window')
+  const scale = await viewer
+    .locator('me-root')
+    .evaluate((root: HTMLElement) => root.getBoundingClientRect().width / root.offsetWidth)
+  expect(scale).toBeGreaterThan(0.6)
+  await viewer.getByPlaceholder('按知识点名字找').fill('用量筒测石块')
   await viewer.locator('me-tpc', { hasText: '用量筒测石块的体积' }).click()
   await until('the other board', async () => (await board.getAttribute('data-board')) === pupil.ids.cylinder)
   await page.keyboard.press('Escape')
@@ -148,4 +154,13 @@ test('the heading of a day opens its homework, from the large map too, and Escap
     await page.keyboard.press('Escape')
     await until(`${left} to be left`, async () => JSON.stringify(await open()) === JSON.stringify(left))
   }
+
+  // A conversation that went with its map is not there to be closed.
+  await page.getByRole('button', { name: '盘一盘' }).click()
+  await page.locator('[data-act="kbv-week"]').nth(1).click()
+  await act('kbv-ask').click()
+  await subject('生物').click()
+  await act('kbv-empty').waitFor()
+  await page.keyboard.press('Escape')
+  await until('the room to close', async () => !(await act('kbv-ask').count()))
 })

@@ -90,6 +90,7 @@ async function peek(name: string, nth: number): Promise<boolean> {
 test('a text is read aloud, masked by the model’s and the pupil’s words, and recited with two looks', async () => {
   const { page } = pupil
   await open()
+  expect(await act('recite-record').textContent()).toContain('选「背诵工作台」再点「开始背诵」')
   expect((await practice()).script!.paragraphs[0]!.text).toBe(TEXT)
   await until('the model’s words', async () => (await practice()).script!.by === 'model')
   await act('recite-read-done').click()
@@ -183,4 +184,32 @@ test('waits in a small card while the pupil looks elsewhere, and survives a cras
   expect(logs).toHaveLength(2)
   expect(logs![1]).toMatchObject({ stats: { pauses: 1 } })
   expect(logs![1]!.endedAt).toBeUndefined()
+})
+
+test('a question finds its homework from any room, and the card goes when that is deleted', async () => {
+  const { page, ids } = pupil
+  await open()
+  await act('recite-exit-fs').click()
+  await page.getByRole('button', { name: '盘一盘' }).click()
+  await act('recite-mini').click()
+  const [x, y] = await placeOf(act('recite-ln-2'), '春风')
+  await page.mouse.move(x!, y!)
+  await page.mouse.down()
+  await page.mouse.move(x! + 60, y!, { steps: 3 })
+  await page.mouse.up()
+  await act('sel-ask').click()
+  await until('the question', async () => (await act('kb-input').inputValue()).includes('里的「春风'))
+  expect(await page.locator('[data-board]').getAttribute('data-board')).toBe(ids.recite)
+  await page.screenshot({ path: '/tmp/p/c0.png' })
+  // Nothing lies on the field.
+  await act('kb-input').click({ timeout: 2000 })
+
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: '作业', exact: true }).click()
+  const card = page.locator(`[data-assign="${ids.recite}"]`)
+  await card.hover()
+  await card.locator('[data-act="remove"]').click()
+  await act('confirm-ok').click()
+  await act('recite-mini').waitFor({ state: 'detached' })
 })

@@ -2,6 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { Counter } from './Badge'
 import { cx } from './cx'
 import { rove } from './rove'
+import { single } from './single'
 import { dataAttributesOf, type Choice } from './types'
 import { panelId, tabId } from './TabPanel'
 import { Word } from './Word'
@@ -56,7 +57,7 @@ export function Tabs<T extends string>({
           title={tab.title}
           disabled={tab.disabled}
           className={styles.tab}
-          onClick={() => onValue(tab.value)}
+          onClick={single(() => onValue(tab.value))}
         >
           {tab.icon}
           <Word>{tab.label}</Word>
