@@ -19,7 +19,7 @@ export function HomeView() {
   const registering = useHome((state) => state.registering)
   const folded = useHome((state) => state.folded)
   return (
-    <div className={cx(styles.home, folded && styles.folded)}>
+    <div data-dock-room className={cx(styles.home, folded && styles.folded)}>
       <DayColumn />
       <section className={styles.desk}>
         {!loaded ? (

@@ -135,7 +135,7 @@ export function KnowledgeBaseView() {
           onOpen={() => setAsking(true)}
         />
       </header>
-      <TabPanel tabs={panel} value={tab} className={styles.body}>
+      <TabPanel data-dock-room tabs={panel} value={tab} className={styles.body}>
         <nav className={styles.side}>
           {favoritesMode ? (
             <FavoriteList favorites={favorites} chosen={favoriteId} onPick={setFavoriteId} />

@@ -164,3 +164,21 @@ test('the heading of a day opens its homework, from the large map too, and Escap
   await page.keyboard.press('Escape')
   await until('the room to close', async () => !(await act('kbv-ask').count()))
 })
+
+test('a large map in a small window is drawn without styling the page for each of its branches', async () => {
+  await page.setViewportSize({ width: 1080, height: 700 })
+  const parts = Array.from({ length: 30 }, (_, i) => `## 第${i}节\n${'- 由 $F=ma$ 可知\n'.repeat(9)}`)
+  await page.evaluate((code) => window.veskoAPI!.addFavorite!(code, '大图'), `# 力\n${parts.join('')}`)
+  await page.getByRole('button', { name: '盘一盘' }).click()
+  await act('kbv-favorites').click()
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Performance.enable')
+  const styled = async () => {
+    const { metrics } = await devtools.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'RecalcStyleCount')!.value
+  }
+  const before = await styled()
+  await page.getByText('大图', { exact: true }).click()
+  await node('第29节').waitFor()
+  expect((await styled()) - before).toBeLessThan(300)
+})

@@ -200,7 +200,6 @@ test('a question finds its homework from any room, and the card goes when that i
   await act('sel-ask').click()
   await until('the question', async () => (await act('kb-input').inputValue()).includes('里的「春风'))
   expect(await page.locator('[data-board]').getAttribute('data-board')).toBe(ids.recite)
-  await page.screenshot({ path: '/tmp/p/c0.png' })
   // Nothing lies on the field.
   await act('kb-input').click({ timeout: 2000 })
 

@@ -1,5 +1,5 @@
 import { Minus, Plus, X } from 'lucide-react'
-import { useEffect, useRef, useState, type ReactNode, type Ref } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode, type Ref } from 'react'
 import { createPortal } from 'react-dom'
 import type { Rect } from '../chrome/windowMode'
 import { Button, IconButton } from '../controls/Button'
@@ -29,7 +29,11 @@ type DockPanelProps = {
   children: ReactNode
 }
 
-/** A column at the right edge that can be dragged loose and docked again. */
+/**
+ * A column at the right edge that can be dragged loose and docked again. While it is docked, the `data-dock-room`
+ * around it has `data-docking`, by which a room can make place. (With `:has()` the browser would look for it anew after
+ * every single change inside the room, which makes a large mind map take a minute.)
+ */
 export function DockPanel(props: DockPanelProps) {
   const {
     title = '本页答疑',
@@ -66,6 +70,11 @@ export function DockPanel(props: DockPanelProps) {
   }
 
   const floating = rect !== null
+  useLayoutEffect(() => {
+    const room = floating ? null : panel.current?.closest('[data-dock-room]')
+    room?.setAttribute('data-docking', '')
+    return () => room?.removeAttribute('data-docking')
+  }, [floating])
   useEffect(() => {
     if (!floating) return
     const keepInside = () =>
