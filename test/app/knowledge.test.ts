@@ -167,7 +167,8 @@ test('the heading of a day opens its homework, from the large map too, and Escap
 
 test('a large map in a small window is drawn without styling the page for each of its branches', async () => {
   await page.setViewportSize({ width: 1080, height: 700 })
-  const parts = Array.from({ length: 30 }, (_, i) => `## 第${i}节\n${'- 由 $F=ma$ 可知\n'.repeat(9)}`)
+  const points = Array.from({ length: 9 }, (_, i) => `- 由 $F_${i}=ma$ 可知`).join('\n')
+  const parts = Array.from({ length: 30 }, (_, i) => `## 第${i}节\n${points}\n`)
   await page.evaluate((code) => window.veskoAPI!.addFavorite!(code, '大图'), `# 力\n${parts.join('')}`)
   await page.getByRole('button', { name: '盘一盘' }).click()
   await act('kbv-favorites').click()
