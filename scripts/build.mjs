@@ -25,6 +25,20 @@ export const NATIVE = ['sharp', 'sherpa-onnx-node']
 
 const BRIDGES = ['main', 'camera', 'history']
 
+/**
+ * Modules that other built files share instead of holding a copy each.
+ * @param {Record<string, string>} files by the name under which they are imported
+ * @returns {import('esbuild').Plugin}
+ */
+const filesOfTheirOwn = (files) => ({
+  name: 'files-of-their-own',
+  setup(build) {
+    build.onResolve({ filter: /^(electron|\.\/start)$/ }, ({ path, kind }) =>
+      kind !== 'entry-point' && files[path] ? { path: files[path], external: true } : undefined,
+    )
+  },
+})
+
 /** @param {Target} target @param {string} outdir */
 export async function buildMain(target, outdir) {
   const esbuild = await import('esbuild')
@@ -41,13 +55,25 @@ export async function buildMain(target, outdir) {
   await Promise.all([
     esbuild.build({
       ...common,
-      // The wake-word engine runs in a process of its own.
-      entryPoints: { main: 'main/app/main.ts', kws: 'main/voice/kwsChild.ts' },
+      entryPoints: {
+        // The first file is small, so that the window is on its way before the rest is read.
+        main: 'main/app/main.ts',
+        start: 'main/app/start.ts',
+        // The wake-word engine runs in a process of its own.
+        kws: 'main/voice/kwsChild.ts',
+        ...(electron ? {} : { host: 'host/index.ts' }),
+      },
       platform: 'node',
       target: 'node20',
       format: 'cjs',
-      external: electron ? ['electron', ...NATIVE] : NATIVE,
-      alias: electron ? {} : { electron: join(ROOT, 'host/index.ts') },
+      external: ['electron', ...NATIVE],
+      // A plain `require` is there sooner.
+      supported: { 'dynamic-import': false },
+      plugins: [
+        filesOfTheirOwn(
+          electron ? { './start': './start.cjs' } : { './start': './start.cjs', electron: './host.cjs' },
+        ),
+      ],
     }),
     esbuild.build({
       ...common,

@@ -9,6 +9,7 @@ import { FirstAddress } from '../pages/first'
 import { bridgeSockets, COOKIE, secret, startServer, type PageServer } from '../pages/server'
 import { isHeadless, launch, type Launched } from './launch'
 import { Page } from './page'
+import { countPictures } from './pictures'
 
 type TargetInfo = { targetId: string; type: string; url: string; openerId?: string }
 type Attached = { sessionId: string; targetInfo: TargetInfo; waitingForDebugger: boolean }
@@ -48,7 +49,12 @@ export class Browser {
   static async start(hooks: Hooks): Promise<Browser> {
     // On a screen the window is found by the blank page's title.
     const first = isHeadless() ? new FirstAddress() : undefined
-    const server = await startServer(hooks.accept, first)
+    let forgetPictures = () => {}
+    const server = await startServer(
+      hooks.accept,
+      countPictures(() => forgetPictures()),
+      first,
+    )
     const mark = newMark()
     const launched = await launch(`${ORIGIN}${BOOT}?${mark}`, server.port, hooks.debuggable).catch(
       (error: unknown) => {
@@ -59,6 +65,7 @@ export class Browser {
     hooks.spawned()
     void bridgeSockets()
     const browser = new Browser(launched, server, hooks)
+    forgetPictures = () => browser.#forgetPictures()
     await browser.#begin(mark, first)
     return browser
   }
@@ -137,6 +144,11 @@ export class Browser {
       const steps = [connection.send('Fetch.enable', {}, sessionId), resume()]
       await Promise.all([...steps, connection.send('Target.closeTarget', { targetId })])
     }
+  }
+
+  #forgetPictures(): void {
+    const [page] = this.#pages.values()
+    page?.send('Memory.simulatePressureNotification', { level: 'critical' }).catch(() => undefined)
   }
 
   /** Opens a window; `prepare` runs before its page does anything. */

@@ -28,5 +28,5 @@ export function answerHeldPage(
     const served = frame?.functionName === 'askHost' ? serve(frame.callFrameId) : Promise.resolve()
     served.catch(() => undefined).finally(() => void page.send('Debugger.resume').catch(() => undefined))
   })
-  return page.send('Debugger.enable')
+  return page.send('Debugger.enable', { maxScriptsCacheSize: 0 })
 }

@@ -62,6 +62,7 @@ async function serveBlank(path: string, response: ServerResponse, first?: FirstA
 async function serve(
   request: IncomingMessage,
   response: ServerResponse,
+  sentPicture: () => void,
   first?: FirstAddress,
 ): Promise<void> {
   const path = request.url ?? ''
@@ -70,6 +71,8 @@ async function serve(
   } else if (path.startsWith('/.scheme/')) {
     if (!same(path.slice(0, SCHEME.length), SCHEME)) return void response.writeHead(403).end()
     await serveScheme(decodeURIComponent(path.slice(SCHEME.length)), request, response)
+    // Nearly all of it is pictures.
+    sentPicture()
   } else if (isOurs(request)) {
     await serveFile(request, response)
   } else {
@@ -91,11 +94,12 @@ export const bridgeSockets = (): Promise<WebSocketServer> =>
 /** Starts the server; `accept` takes a bridge socket by its window's token, or answers false. */
 export async function startServer(
   accept: (token: string) => ((socket: WebSocket) => void) | undefined,
+  sentPicture: () => void,
   first?: FirstAddress,
 ): Promise<PageServer> {
   const server: Server = createServer((request, response) => {
     // A request that can't be answered fails in the page as one, instead of bringing a page of its own.
-    serve(request, response, first).catch(() => response.destroy())
+    serve(request, response, sentPicture, first).catch(() => response.destroy())
   })
   server.on('upgrade', (request: IncomingMessage, socket, head) => {
     const take = accept(request.url?.startsWith(BRIDGE) ? request.url.slice(BRIDGE.length) : '')

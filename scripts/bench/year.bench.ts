@@ -54,7 +54,7 @@ const act = (name: string) => `[data-act="${name}"]`
 function pageMemory(dataDir: string): number {
   const sizes = processesOf(dataDir).map((pid) => {
     if (!readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('--type=renderer')) return 0
-    return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1]) / 1024
+    return Number(/^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) / 1024
   })
   return Math.max(...sizes)
 }

@@ -92,7 +92,8 @@ test('a killed application leaves whole files and starts again beside its remain
       conversation('写'.repeat(200_000)),
     )
     .catch(() => undefined)
-  await until('the first save', () => existsSync(join(first.dataDir, 'users/u_default/chat/session.json')))
+  // The window may have saved an empty one of its own.
+  await until('the first save', () => file(first, 'users/u_default/chat/session.json').id === 'c1')
   first.kill()
   await saving
   expect(file(first, 'users/u_default/chat/session.json')).toMatchObject({ id: 'c1' })

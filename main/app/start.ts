@@ -1,0 +1,29 @@
+import { app } from 'electron'
+import { errorText, logLine } from '../base/log'
+import { isSaving, whenSaved } from '../base/saves'
+import { beginQuitting } from '../operations/quitting'
+import { getMainWindow, restoreMainWindow } from '../windows/mainWindow'
+import { ready } from './ready'
+import type { SelfTests } from './selfTests'
+
+/** The application from the host's readiness on. */
+export function start(tests: SelfTests): void {
+  app.on('second-instance', restoreMainWindow)
+  app.on('before-quit', beginQuitting)
+  // Whoever closes the window right after a change may still expect it to be stored.
+  app.on('will-quit', (event) => {
+    if (!isSaving()) return
+    event.preventDefault()
+    void whenSaved(() => app.quit())
+  })
+  app.on('window-all-closed', () => {
+    if (process.platform !== 'darwin') app.quit()
+  })
+  try {
+    ready(tests)
+  } catch (error) {
+    logLine('boot', `⚠️ 启动没有完成：${errorText(error)}`)
+    // An application without a window would keep the lock, and every later start would show nothing either.
+    if (!getMainWindow()) app.exit(1)
+  }
+}
