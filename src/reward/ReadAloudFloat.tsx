@@ -98,7 +98,12 @@ function Reading(props: ReadAloudFloatProps) {
             ⭐
           </span>
         )}
-        <LiveCaption call={surface.call} act={`${act}-stream-caption`} className={styles.caption} />
+        <LiveCaption
+          call={surface.call}
+          inviting={false}
+          act={`${act}-stream-caption`}
+          className={styles.caption}
+        />
         <ReadTape act={`${act}-tape`} text={tape} />
         <p data-act={`${act}-stat`} className={styles.count}>
           已朗读{total}字
