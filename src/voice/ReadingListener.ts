@@ -10,6 +10,9 @@ interface ReadingHost {
   onEnd: (text: string, silent: boolean) => void
 }
 
+/** Without a live line a whole sentence is recognised after its pause, if the service can be reached at all. */
+const LATE = '字会晚一点出来：读完一句停一停。要是一直没有字，请检查一下网络。'
+
 const joined = (before: string, line: string) => (before ? `${before}\n${line}` : line)
 
 export class ReadingListener {
@@ -30,7 +33,8 @@ export class ReadingListener {
     this.#surface = surface
     const { stream, state: call } = surface.call
     const unwatch = [
-      stream.state.subscribe(({ caption }, before) => {
+      stream.state.subscribe(({ caption, degraded }, before) => {
+        if (degraded && !before.degraded && this.state.getState().listening) this.notice(LATE)
         // Words that were still uncertain when their turn ended have been read all the same.
         if (caption === EMPTY_CAPTION) this.hear(before.caption.preview)
       }),
@@ -48,7 +52,8 @@ export class ReadingListener {
 
   start(): void {
     this.#connected = false
-    this.state.setState({ listening: true, used: true, notice: '' })
+    const late = this.#surface?.call.stream.state.getState().degraded
+    this.state.setState({ listening: true, used: true, notice: late ? LATE : '' })
     if (this.#surface?.call.off) void this.#surface.toggleCall()
   }
 
