@@ -16,6 +16,7 @@ import { nextStep } from './course'
 import { LectureRoom } from './Lecture'
 import { openBoardToAsk } from './openBoard'
 import { PANES } from './panes'
+import { useDrafts } from './panes/contentDrafts'
 import styles from './Board.module.css'
 
 const plainLabel = (key: string) => ASSIGNMENT_TABS.find((tab) => tab.key === key)?.label
@@ -61,7 +62,10 @@ export function Board(props: BoardProps) {
     return () => setFindTerm('')
   }, [tab])
 
-  const next = nextStep(tab, tabs, assignment)
+  const writing = useDrafts((drafts) => tab === 'content' && drafts[id] !== undefined)
+  const step = nextStep(tab, tabs, assignment)
+  // What he writes is to be saved first.
+  const next = step && { ...step, ready: step.ready && !writing }
   const leadsOn = next?.ready ?? false
   const there = useRef(false)
   useEffect(() => {

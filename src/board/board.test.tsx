@@ -173,6 +173,12 @@ it('shows one strongest button on every tab, and never two', () => {
     '去上交作业',
     '去上交作业',
   ])
+  open({ type: 'paper', content: '1. 解方程' })
+  press('content-edit')
+  const strongest = [...document.querySelectorAll('[data-look=main]:enabled')]
+  expect(strongest.map(({ textContent }) => textContent)).toEqual(['保存'])
+  press('content-edit-cancel')
+  cleanup()
   const empty = {
     images: { before: ['1.jpg'], after: [] },
     contentRecognized: false,

@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react'
-import { create } from 'zustand'
 import type { Assignment } from '../../../common/records/assignment'
 import { bridge } from '../../bridge'
 import { useJobs } from '../../window/jobs'
@@ -23,14 +22,8 @@ import { Empty } from '../../ui/controls/Empty'
 import { Note } from '../../ui/controls/Note'
 import { Spinner } from '../../ui/controls/Spinner'
 import { TextArea } from '../../ui/controls/TextArea'
+import { setDraft, useDrafts } from './contentDrafts'
 import styles from './ContentCard.module.css'
-
-/** Until the pupil types something, a draft has no text of its own and follows the stored one. */
-type Draft = { text?: string; /** The stored text that he began to change. */ from: string }
-
-/** Texts that the pupil is writing, by assignment. They outlast a look at another tab. */
-const useDrafts = create<Record<string, Draft | undefined>>(() => ({}))
-const setDraft = (id: string, draft: Draft | undefined) => useDrafts.setState({ [id]: draft })
 
 /** Text may have been read from new photos since the pupil began to write. */
 async function mayReplace(id: string, from: string): Promise<boolean> {
