@@ -130,6 +130,10 @@ it('a docked panel is dragged loose, stays inside, and is docked again', () => {
   const panel = find('askf-dock')!
   const place = () => [panel.style.left, panel.style.top, panel.style.width]
   fireEvent.pointerDown(find('askf-title')!, { pointerId: 1, clientX: 0, clientY: 0 })
+  fireEvent.pointerMove(window, { pointerId: 1, clientX: 2, clientY: 1 })
+  fireEvent.pointerUp(window, { pointerId: 1 })
+  expect(panel.dataset.docked).toBe('1')
+  fireEvent.pointerDown(find('askf-title')!, { pointerId: 1, clientX: 0, clientY: 0 })
   fireEvent.pointerMove(window, { pointerId: 1, clientX: -900, clientY: 900 })
   expect(place()).toEqual(['0px', '540px', '300px'])
   fireEvent.pointerMove(window, { pointerId: 1, clientX: 900, clientY: 0 })

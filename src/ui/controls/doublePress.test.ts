@@ -16,7 +16,10 @@ test('the second press of a double click presses no other button than the first'
     fireEvent.click(at, { detail })
   }
   press(button('start'), 1)
-  press(button('stop'), 2)
+  const opened = button('stop')
+  opened.ondblclick = () => pressed('twice')
+  press(opened, 2)
+  fireEvent.dblClick(opened, { detail: 2 })
   press(button('next'), 1)
   press(button('next'), 2)
   press(button('stop'), 1)

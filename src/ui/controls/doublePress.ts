@@ -48,4 +48,6 @@ export function installDoublePress(): void {
   }
   window.addEventListener('mousedown', press, true)
   window.addEventListener('click', click, true)
+  // The head of a window that was just opened would make it fill the screen.
+  window.addEventListener('dblclick', click, true)
 }

@@ -10,6 +10,8 @@ import styles from './DockPanel.module.css'
 
 const DOCK_MIN_WIDTH = 260
 const WIDTH_STEP = 80
+/** How far the head is dragged before the column leaves its edge. */
+const TEARS_OFF = 5
 /** How much of a floating panel stays above the lower edge. */
 const HEAD = 60
 
@@ -105,9 +107,14 @@ export function DockPanel(props: DockPanelProps) {
           onPointerDown={(event) => {
             if (event.button !== 0 || (event.target as Element).closest('button')) return
             const from = rect ?? measure()
-            setRect(from)
-            setPct(Math.round((from.w / around().w) * 100))
-            followPointer(event, (dx, dy) => move(from, dx, dy))
+            let loose = rect !== null
+            followPointer(event, (dx, dy) => {
+              // A mere press, such as the second one of a double click that opened the panel, doesn't tear it off.
+              if (!loose && Math.abs(dx) + Math.abs(dy) < TEARS_OFF) return
+              loose = true
+              setPct(Math.round((from.w / around().w) * 100))
+              move(from, dx, dy)
+            })
           }}
         >
           <h3 data-act={`${act}-title`} title={`${title}（按住可以拖开）`} className={styles.title}>
