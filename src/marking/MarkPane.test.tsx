@@ -98,3 +98,18 @@ test('homework without photos says where they go, and asks for nothing', async (
   expect([act('hw-run'), act('hw-error')]).toEqual([null, null])
   expect(markHomework).not.toHaveBeenCalled()
 })
+
+test('of a result with thousands of questions only some are shown, and each can be reached', async () => {
+  const [first] = mark.questions
+  const questions = Array.from({ length: 20_000 }, (_, i) => ({ ...first!, id: `q${i}`, no: i + 1 }))
+  stored.homeworkMark = { ...mark, questions }
+  open()
+  await waitFor(() => expect(act('hw-tally')?.textContent).toContain('共 20000 题'))
+  const numbers = () =>
+    [...document.querySelectorAll<HTMLElement>('[data-act="hw-question"]')].map((card) => card.dataset.no)
+  expect([numbers().length, numbers()[0]]).toEqual([200, '1'])
+  fireEvent.click(act('hw-next')!)
+  expect([numbers().length, numbers()[0]]).toEqual([200, '201'])
+  fireEvent.click(act('hw-nav-toggle')!)
+  expect(document.querySelectorAll('[data-act="hw-nav-chip"]')).toHaveLength(200)
+})

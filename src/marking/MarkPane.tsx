@@ -1,9 +1,12 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { Assignment, HomeworkMarkPage } from '../../common/records/assignment'
 import { useBoardHost, useKept } from '../pane/boardHost'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
 import { Empty } from '../ui/controls/Empty'
+import { usePages } from '../ui/controls/pages'
+import { Pager } from '../ui/controls/Pager'
 import { Panel } from '../ui/controls/Panel'
 import { Skeleton } from '../ui/controls/Skeleton'
 import { Busy } from '../ui/controls/Spinner'
@@ -18,6 +21,9 @@ import { revealPhoto, scrollToTop } from './scrolling'
 import { markTally } from './verdicts'
 import styles from './MarkPane.module.css'
 
+/** No paper has so many questions; a service in a loop has answered with thousands. */
+const SHOWN_AT_ONCE = 200
+
 /** The marked photos of finished homework, and question by question what came of it. */
 export const MarkPane = ({ assignment }: { assignment: Assignment }) => (
   <Pane key={assignment.id} assignment={assignment} />
@@ -30,6 +36,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
   const { running, progress, reviewing } = marking
   const mark = marking.mark ?? assignment.homeworkMark
   const questions = mark?.questions ?? []
+  const { shown, pager } = usePages(questions, SHOWN_AT_ONCE)
   const pages: HomeworkMarkPage[] = mark?.pages.length
     ? mark.pages
     : images.after.map((source) => ({ source }))
@@ -50,10 +57,17 @@ function Pane({ assignment }: { assignment: Assignment }) {
   const results = useRef<HTMLDivElement>(null)
 
   const select = (no: number) => {
-    setSelected(no)
+    const at = questions.findIndex((question) => question.no === no)
+    flushSync(() => {
+      setSelected(no)
+      pager.onValue(Math.floor(at / SHOWN_AT_ONCE) + 1)
+    })
     scrollToTop(results.current, `[data-act="hw-question"][data-no="${no}"]`)
-    const page = questions.find((question) => question.no === no)?.page
-    revealPhoto(photos.current, `[data-page="${page}"]`, `[data-act="hw-box"][data-no="${no}"]`)
+    revealPhoto(
+      photos.current,
+      `[data-page="${questions[at]?.page}"]`,
+      `[data-act="hw-box"][data-no="${no}"]`,
+    )
   }
 
   const [full, setFull] = useState(false)
@@ -63,6 +77,16 @@ function Pane({ assignment }: { assignment: Assignment }) {
   useLayoutEffect(() => {
     if (full && root.current && 'showPopover' in root.current) root.current.showPopover()
   }, [full])
+
+  const turnTo = (page: number) => {
+    pager.onValue(page)
+    if (results.current) results.current.scrollTop = 0
+  }
+
+  const marksOn = (page: number) => {
+    const marks = questions.filter((question) => question.page === page)
+    return marks.length > SHOWN_AT_ONCE ? shown.filter((question) => question.page === page) : marks
+  }
 
   const pictureFor = (page: number) => {
     const marked = pages[page]
@@ -83,8 +107,9 @@ function Pane({ assignment }: { assignment: Assignment }) {
         {questions.length > 0 && <Tally {...markTally(questions)} />}
         {running && <Busy data-act="hw-progress">{progressText(progress)}</Busy>}
         {questions.length > 0 && (
-          <Navigator questions={questions} reviewing={reviewing} selected={selected} onSelect={select} />
+          <Navigator questions={shown} reviewing={reviewing} selected={selected} onSelect={select} />
         )}
+        {questions.length > SHOWN_AT_ONCE && <Pager short counted prefix="hw" {...pager} onValue={turnTo} />}
         {images.after.length > 0 && (
           <span className={styles.acts}>
             {!running && (
@@ -131,7 +156,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
                   page={page}
                   index={index}
                   title={title}
-                  questions={questions.filter((question) => question.page === index)}
+                  questions={marksOn(index)}
                   size={sizes[pictureOf(page)]}
                   onSize={(name, size) => setSizes((all) => ({ ...all, [name]: size }))}
                   selected={selected}
@@ -170,7 +195,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
             {!running && !failure && questions.length === 0 && (
               <Empty data-act="hw-empty" art={null} title="还没有批改结果。点上方「开始批改」开始。" />
             )}
-            {questions.map((question, i) => (
+            {shown.map((question, i) => (
               <div key={question.id} className={styles.slot}>
                 <QuestionCard
                   assignmentId={id}
@@ -183,7 +208,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
                   note={notes[question.no] ?? ''}
                   onNote={(note) => setNotes({ ...notes, [question.no]: note })}
                 />
-                {i === questions.length - 1 && <div data-act="hw-tail" />}
+                {i === shown.length - 1 && <div data-act="hw-tail" />}
               </div>
             ))}
           </div>
