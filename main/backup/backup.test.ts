@@ -154,6 +154,21 @@ test.each<[string, Record<string, string>, RegExp]>([
   expect(records()).toEqual(before)
 })
 
+test.each([
+  ['file', 'users/u_default/images/a.jpg'],
+  ['folder', 'users/u_default/uploads'],
+])('a backup with a link to a %s of this computer brings nothing', (kind, name) => {
+  fill(base, { 'secret/key.txt': 'secret' })
+  fill(usb, { 'users.json': '{}', 'users/u_default/images/b.jpg': 'photo' })
+  fs.symlinkSync(
+    path.join(base, 'secret', kind === 'file' ? 'key.txt' : ''),
+    path.join(usb, name),
+    'junction',
+  )
+  expect(refusal(importFrom(usb))).toContain(`${path.normalize(name)} 只是指向别处的链接`)
+  expect(records()).toEqual({})
+})
+
 test('a folder that contains the data folder is refused, also through a link', () => {
   fill(base, { 'settings.json': '{"nickname":"a"}' })
   const link = path.join(os.tmpdir(), `${path.basename(base)}-link`)

@@ -10,7 +10,7 @@ import { markPagesStale } from '../base/staleness'
 import { DEFAULT_SETTINGS } from '../settings/defaults'
 import { invalidateSettingsCache, saveSettings } from '../settings/store'
 import { currentUser, keepUsers, loadUsers } from '../users/users'
-import { checkSpace, copyUserTree, findSpoiler, isWithin } from './copyTree'
+import { checkSpace, copyUserTree, findLink, findSpoiler, isWithin } from './copyTree'
 import { backupShouldKeep, importShouldKeep } from './rules'
 
 /** What other features do once imported data has taken the place of the old; start-up fills the list. */
@@ -60,6 +60,8 @@ export function importFrom(dir: string): DialogReply {
     if (isWithin(root, dir)) {
       return refuse('所选文件夹里就是应用正在使用的数据，请选择「Pelomi数据备份-…」文件夹')
     }
+    const link = findLink(dir, importShouldKeep)
+    if (link) throw new Error(`备份里的 ${link} 只是指向别处的链接，没有导入任何内容，现有数据不变`)
     const spoiler = findSpoiler(dir, root, importShouldKeep)
     if (spoiler) throw new Error(`备份里的 ${spoiler} 已经损坏，没有导入任何内容，现有数据不变`)
     checkSpace(dir, root, importShouldKeep)

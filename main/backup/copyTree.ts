@@ -52,6 +52,18 @@ function* filesBelow(source: string, target: string, keep: KeepRule): Generator<
   }
 }
 
+/** The first link in a folder, as a path below it. Whoever made the folder may have laid it to any file of this computer. */
+export function findLink(source: string, keep: KeepRule, below = ''): string | undefined {
+  for (const entry of fs.readdirSync(path.join(source, below), { withFileTypes: true })) {
+    const name = path.join(below, entry.name)
+    if (!keep(path.join(source, name))) continue
+    if (entry.isSymbolicLink()) return name
+    const deeper = entry.isDirectory() && findLink(source, keep, name)
+    if (deeper) return deeper
+  }
+  return undefined
+}
+
 /**
  * A file that takes the place of a good one although it is damaged itself, as a path below the source. Where
  * there is nothing to lose, a damaged file does no harm and doesn't stand in the way of the others.
