@@ -129,6 +129,7 @@ export function CameraViewfinder({
                 look="plain"
                 size="s"
                 data-act={`${actPrefix}-zoom-out`}
+                aria-label="缩小画面"
                 title="缩小画面"
                 disabled={view.k <= 1}
                 onClick={() => zoomBy(1 / 1.5)}
@@ -148,6 +149,7 @@ export function CameraViewfinder({
                 look="plain"
                 size="s"
                 data-act={`${actPrefix}-zoom-in`}
+                aria-label="放大画面"
                 title={zoomTip}
                 disabled={view.k >= MAX_DIGITAL_ZOOM}
                 onClick={() => zoomBy(1.5)}

@@ -2,6 +2,7 @@ import { late } from '../ui/late'
 import { useNavigation } from '../window/navigation'
 import { openOverlay, useOverlays } from '../window/overlays'
 import { Button } from '../ui/controls/Button'
+import { cx } from '../ui/controls/cx'
 import { settleStars, useStars } from '../assignment/stars'
 import styles from './StarButton.module.css'
 
@@ -23,17 +24,19 @@ export function StarButton() {
   const covered = useOverlays(({ list }) =>
     list.some(({ key }) => HIDES.some((prefix) => key.startsWith(prefix))),
   )
-  if (!home || covered) return null
+  if (!home) return null
   return (
     <Button
       look="plain"
       data-act="open-reward"
       title="用做作业攒下的星星抽一次奖"
-      className={styles.button}
+      // Unseen but still there and able to hold the focus, which the wheel gives back.
+      tabIndex={covered ? -1 : undefined}
+      className={cx(styles.button, covered && styles.covered)}
       onClick={() => void openRewardWheel()}
     >
       ⭐ {balance} 颗星
-      {flight > 0 && (
+      {flight > 0 && !covered && (
         <span
           key={flight}
           data-act="tb-star-fly"

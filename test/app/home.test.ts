@@ -40,6 +40,18 @@ test('an afternoon with the keyboard alone: another day, another card, its subje
   expect(await stored(ids.sprouts)).toBeNull()
 })
 
+test('zoomed in the smallest window, the top bar keeps everything in reach and the wheel gives the focus back', async () => {
+  await page.setViewportSize({ width: 720, height: 467 })
+  const settings = (await act('open-settings').boundingBox())!
+  expect(settings.x + settings.width).toBeLessThanOrEqual(720)
+  await act('open-reward').press('Enter')
+  await act('reward-dialog').waitFor()
+  await page.keyboard.press('Escape')
+  await act('reward-dialog').waitFor({ state: 'detached' })
+  expect(await act('open-reward').evaluate((stars) => stars === document.activeElement)).toBe(true)
+  await page.setViewportSize({ width: 1280, height: 820 })
+})
+
 test('work that failed is tried again from its card', async () => {
   const { ids } = pupil
   await page.locator(`[data-date="${(await stored(ids.preview))!.date}"]`).click()

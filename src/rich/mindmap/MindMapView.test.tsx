@@ -53,7 +53,7 @@ it('draws what the prompt asks for, and the next outline after one that can’t 
   expect(screen.queryByRole('alert')).toBeNull()
   expect(topics()).toContain('立体图形中的最长线段')
   expect(container.querySelector('section')!.dataset.nodes).toBe('11')
-  fireEvent.click(screen.getByRole('radio', { name: '→' }))
+  fireEvent.click(screen.getByRole('radio', { name: '向右展开' }))
   expect(topics('.lhs me-tpc')).toEqual([])
   expect(localStorage.getItem('vesko.mindmap.layout.v2')).toBe('1')
 })

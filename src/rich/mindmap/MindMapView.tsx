@@ -135,6 +135,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
           choices={MINDMAP_LAYOUTS.map(({ value, icon, name }) => ({
             value: String(value),
             label: icon,
+            name,
             title: `${name}（点一下立刻换布局，之后所有导图都用它）`,
           }))}
           onValue={(value) => {

@@ -34,6 +34,7 @@ export function Segmented<T extends string>(props: SegmentedProps<T>) {
           role="radio"
           aria-checked={choice.value === value}
           tabIndex={choice.value === chosen ? 0 : -1}
+          aria-label={choice.name}
           title={choice.title}
           disabled={choice.disabled}
           className={styles.segment}

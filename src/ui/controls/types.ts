@@ -11,6 +11,8 @@ export type DataAttributes = { [name: `data-${string}`]: string | number | boole
 export type Choice<T extends string> = DataAttributes & {
   value: T
   label: ReactNode
+  /** Read out where the label is only a sign. */
+  name?: string
   title?: string
   disabled?: boolean
 }
