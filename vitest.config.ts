@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 
@@ -5,6 +6,8 @@ const electron = fileURLToPath(new URL('./host/index.ts', import.meta.url))
 
 /** Types, lint and tests run side by side, so a time limit only catches what hangs. */
 const SLOW_MACHINE = 30_000
+
+const PACKAGE = 'scripts/package.test.ts'
 
 export default defineConfig({
   test: {
@@ -14,9 +17,14 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{common,main,host,scripts}/**/*.test.ts', 'test/{samples,services}/**/*.test.ts'],
+          exclude: [PACKAGE],
           environment: 'node',
           testTimeout: SLOW_MACHINE,
         },
+      },
+      {
+        // Packs the installer, which takes longer than all other unit tests together.
+        test: { name: 'package', include: [PACKAGE], environment: 'node' },
       },
       {
         test: {
@@ -24,6 +32,8 @@ export default defineConfig({
           include: ['src/**/*.test.{ts,tsx}'],
           setupFiles: ['test/pageSetup.ts'],
           environment: 'jsdom',
+          // Every file gets a world of its own in a thread that lasts: making a new one took longer than the tests.
+          pool: 'vmThreads',
           css: false,
           testTimeout: SLOW_MACHINE,
         },
@@ -36,7 +46,8 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          maxWorkers: 3,
+          // Each keeps a browser and an application busy, and waits for them in between.
+          maxWorkers: Math.max(2, Math.round(availableParallelism() * 0.6)),
         },
       },
     ],

@@ -84,6 +84,7 @@ const checks = Promise.all([
   run('类型：页面', tsc, ['-p', 'src']),
   run('代码规则', 'eslint/bin/eslint.js', ['.', '--max-warnings', '0']),
   run('格式', 'prettier/bin/prettier.cjs', ['--check', '--log-level', 'warn', '.']),
+  vitest('安装包', ['package']),
 ])
 const [built] = await Promise.all([buildOnce(), vitest('单元测试', ['unit', 'page'])])
 // Real windows come after the unit tests: together they would keep each other waiting.
@@ -91,7 +92,7 @@ if (built) await vitest('窗口测试', ['app'], true)
 await checks
 
 const counts = { passed: 0, failed: 0, skipped: 0 }
-for (const name of built ? ['unit', 'app'] : ['unit']) {
+for (const name of built ? ['unit', 'package', 'app'] : ['unit', 'package']) {
   try {
     const result = JSON.parse(readFileSync(join(REPORTS, `${name}.json`), 'utf8'))
     counts.passed += result.numPassedTests

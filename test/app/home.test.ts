@@ -65,10 +65,12 @@ test('work that failed is tried again from its card', async () => {
 test('two hundred pieces of homework on one day scroll without redrawing a card', async () => {
   const first = (await stored(pupil.ids.math))!
   await page.evaluate(async (like) => {
-    for (let n = 1; n <= 200; n++) {
-      const id = `a20260301-${String(n).padStart(2, '0')}`
-      await window.veskoAPI!.upsertAssignment!({ ...like, id, date: '2026-03-01', title: `第 ${n} 份作业` })
+    const add = (_: unknown, at: number) => {
+      const id = `a20260301-${String(at + 1).padStart(2, '0')}`
+      const title = `第 ${at + 1} 份作业`
+      return window.veskoAPI!.upsertAssignment!({ ...like, id, date: '2026-03-01', title })
     }
+    await Promise.all(Array.from({ length: 200 }, add))
   }, first)
   await page.evaluate(() => dispatchEvent(new Event('focus')))
   while ((await page.getByText('2026 年 3 月').count()) === 0) await act('dp-prev-month').click()

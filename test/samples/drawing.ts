@@ -1,6 +1,10 @@
 // Draws homework as photos: printed questions on paper, with the pupil's answers in blue.
+import { createHash, randomUUID } from 'node:crypto'
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import { escapeHtml } from '../../common/text/escapeHtml'
+import { BUILD } from '../../scripts/setup/root.mjs'
 import type { Exercise, Paper, Sheet } from './exercises'
 
 const WIDTH = 1200
@@ -77,14 +81,27 @@ const heading = (title: string, page = '') =>
   `<text x="${WIDTH / 2}" y="${HEIGHT - 45}" text-anchor="middle" font-size="26" font-family="${PRINT}" fill="#6d665c">${page}</text>`
 
 /** Paper under a lamp: lighter above, with a shadow at the edges. */
-function photo(content: string, width: number): Promise<Buffer> {
+async function photo(content: string, width: number): Promise<Buffer> {
   const height = (width / WIDTH) * HEIGHT
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${WIDTH} ${HEIGHT}">
     <defs><radialGradient id="lamp" cx="45%" cy="30%" r="85%">
       <stop offset="0" stop-color="#fffdf8"/><stop offset="0.7" stop-color="#f3eee4"/><stop offset="1" stop-color="#d8d0c2"/>
     </radialGradient></defs>
     <rect width="100%" height="100%" fill="url(#lamp)"/>${content}</svg>`
-  return sharp(Buffer.from(svg)).jpeg({ quality: 84 }).toBuffer()
+  return drawnOnce(svg, () => sharp(Buffer.from(svg)).jpeg({ quality: 84 }).toBuffer())
+}
+
+/** Every test that starts with the sample week needs the same two dozen photos, and drawing them takes seconds. */
+async function drawnOnce(drawing: string, draw: () => Promise<Buffer>): Promise<Buffer> {
+  const file = join(BUILD, '.drawn', `${createHash('sha1').update(drawing).digest('hex')}.jpg`)
+  const known = await readFile(file).catch(() => null)
+  if (known) return known
+  const picture = await draw()
+  const fresh = `${file}.${process.pid}-${randomUUID()}`
+  await mkdir(dirname(file), { recursive: true })
+  await writeFile(fresh, picture)
+  await rename(fresh, file)
+  return picture
 }
 
 /** Where each question of a page stands. */
