@@ -12,7 +12,7 @@ export function storedName(name: unknown): string {
   const kept = extension.length <= EXTENSION_MAX ? extension : ''
   const stem = whole.slice(0, whole.length - kept.length).slice(0, NAME_MAX - kept.length)
   // A lone surrogate is half of a character that the cut divided.
-  const safe = (stem + kept).replace(/[\p{Cc}\p{Cs}<>:"|?*]/gu, '_').replace(/[. ]+$/, '')
+  const safe = (stem + kept).replace(/[\p{Cc}\p{Cs}<>:"|?*]/gu, '_').replace(/(?<![. ])[. ]+$/, '')
   return safe || '文件'
 }
 
@@ -27,7 +27,7 @@ const PROGRAMS = new Set(
 export const isProgram = (name: string): boolean =>
   PROGRAMS.has(
     path
-      .extname(name.replace(/[. ]+$/, ''))
+      .extname(name.replace(/(?<![. ])[. ]+$/, ''))
       .slice(1)
       .toLowerCase(),
   )

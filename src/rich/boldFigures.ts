@@ -10,7 +10,7 @@ const PROTECTED =
 /** Neighbours become one bold run: markers that touch each other would be read as text. */
 const FIGURES = new RegExp(
   String.raw`(?:(?<!\d)\d+(?:\.\d+)?${BLANK}(?:${UNITS})|` +
-    String.raw`(?<=(?:${COUNTED})${BLANK})\d+(?!\d|\.\d|${BLANK}(?:${UNITS}))|${WORDS})+`,
+    String.raw`(?=\d)(?<=(?:${COUNTED})${BLANK})\d+(?!\d|\.\d|${BLANK}(?:${UNITS}))|${WORDS})+`,
   'g',
 )
 

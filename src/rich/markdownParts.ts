@@ -4,7 +4,7 @@
  */
 
 const LIST_ITEM = /^(?:[-*+]|(\d+)[.)])\s/
-const DEFINITION = /^ {0,3}\[[^\]\r\n]+\]:/m
+const DEFINITION = /^ {0,3}\[[^\]\r\n\u2028\u2029]+\]:/m
 const FENCE = /^ {0,3}(`{3,}|~{3,})/
 /** A list this long is drawn as two lists below each other rather than anew with every word. */
 const LONG_LIST = 1200

@@ -18,6 +18,7 @@ import { autoWrapLatex } from '../../src/rich/math'
 import { trimDegenerateOutline } from '../../src/rich/outline'
 import { stripBriefStyles } from '../../src/rich/page/modelStyles'
 import { markdownToPlain } from '../../src/rich/plainText'
+import { sentenceLength } from '../../src/voice/sentences'
 import { toSpeechText } from '../../src/voice/speechText'
 
 /**
@@ -40,6 +41,8 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['links read aloud', normalizeForReading, '', '![](', ''],
   ['pictures spoken', toSpeechText, '', '![', ''],
   ['figures in bold', autoBoldFigures, '', '1', ''],
+  ['blanks among figures', autoBoldFigures, '共', ' ', ''],
+  ['sentences in a formula', sentenceLength, '$', 'a;', ''],
   ['headings without end', htmlToMarkdown, '', '<h2', ''],
   ['blanks in styles', stripBriefStyles, 'x', '\t', 'x'],
   ['equal lines of a map', (text) => trimDegenerateOutline(text), '', '- 12345678901\n', ''],
