@@ -51,7 +51,9 @@ export function markLectureItems(page: Document): void {
       paragraph.dataset.lecKey = label
     }
     const lead = paragraph.firstElementChild
-    const leadText = lead?.matches('strong, b') ? lead.textContent.trim().replace(/(?<!\s)\s*[：:]\s*$/, '') : ''
+    const leadText = lead?.matches('strong, b')
+      ? lead.textContent.trim().replace(/(?<!\s)\s*[：:]\s*$/, '')
+      : ''
     if (lead && LECTURE_ITEM_LABELS.includes(leadText)) {
       lead.classList.add('lec-k')
       mark(leadText)
