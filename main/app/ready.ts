@@ -15,6 +15,7 @@ import { applyAutostart } from '../settings/autostart'
 import { getSettings } from '../settings/store'
 import { resetStaleJobs } from '../store/jobs'
 import { backfillLectureLabels, backfillWrongItemIds } from '../store/repairs'
+import { queue } from '../store/queue'
 import { assignments } from '../store/tables'
 import { storeSelfTest } from './storeSelfTest'
 import { checkAndRecordStartup } from '../update/installRecord'
@@ -35,8 +36,8 @@ export function ready(tests: SelfTests): void {
   openTokenWithKeys()
   openUserFolder()
   onDamaged.push(noticeDamage)
-  // After a school year it holds a hundred megabytes, and the first page asks for it.
-  assignments.readAhead()
+  // After a school year it holds a hundred megabytes, and the first page asks for it. Changes wait until it is there.
+  void queue(() => assignments.readAhead())
   onUsage(recordToken)
   // A backup made while a job ran holds it as running, and nothing else here would ever end it.
   onImported.push(startQueue)

@@ -19,6 +19,8 @@ interface ListFile {
   stored: unknown[]
   /** The same, or with changes that the disk is about to get. */
   list: unknown[]
+  /** The text of `list`, once it was needed. */
+  text?: Buffer | undefined
   stamp: string | null
   readonly saves: Saves
 }
@@ -31,7 +33,7 @@ function open(file: string): ListFile {
   if (known && (known.list !== known.stored || (known.stamp && known.stamp === stampOf(file)))) return known
   const stamp = settledStampOf(file)
   const { list, ...read } = readListFile(file)
-  const found = { read, stored: list, list, stamp, saves: new Saves() }
+  const found: ListFile = { read, stored: list, list, stamp, saves: new Saves() }
   files.set(file, found)
   return found
 }
@@ -54,19 +56,37 @@ export function monthOf(at: number): string | null {
 
 /** Adds entries behind those that stand in the file; raises instead of replacing what could not be read. */
 export function appendEntries(file: string, entries: Timed[]): Promise<void> {
-  return changeEntries(file, (stored) => [...stored, ...entries])
+  return changeEntries(file, (stored) => [...stored, ...entries], textOf(entries))
 }
 
-/** Changes the entries of one file in a single step; ends when the disk has them. */
-export function changeEntries(file: string, change: (stored: Timed[]) => Timed[]): Promise<void> {
+const textOf = (entries: unknown[]): Buffer => Buffer.from(JSON.stringify(entries, null, 2))
+
+/** The text of a list that is continued by another one, both with entries. */
+const joined = (text: Buffer, more: Buffer): Buffer =>
+  Buffer.concat([text.subarray(0, -'\n]'.length), Buffer.from(','), more.subarray('['.length)])
+
+/**
+ * Changes the entries of one file in a single step; ends when the disk has them. `added` is the text of entries that only
+ * come behind the others: a month of them grows too long to be turned into text for each new one.
+ */
+export function changeEntries(
+  file: string,
+  change: (stored: Timed[]) => Timed[],
+  added?: Buffer,
+): Promise<void> {
   const held = open(file)
   if (held.read.state === 'unreadable') throw held.read.error
-  const list = change(held.list.filter(isTimed))
+  const known = held.list.filter(isTimed)
+  const list = change(known)
+  const text = added && held.text && known.length === held.list.length ? joined(held.text, added) : undefined
   held.list = list
+  held.text = text
   const write = async () => {
+    const bytes = text ?? textOf(list)
+    if (held.list === list && list.length > 0) held.text = bytes
     protectBeforeWrite(file, held.read)
     await replaceFileLater(file, async (handle) => {
-      await handle.writeFile(JSON.stringify(list, null, 2))
+      await handle.writeFile(bytes)
       held.stamp = (await stampNew(handle)).stamp
       await handle.sync()
     })

@@ -52,6 +52,23 @@ test('an entry lands in the month of its own time; one without a usable time is 
   expect(new Set(all.map((e) => e.id)).size).toBe(5)
 })
 
+test('a month holds the usual JSON of its entries, however they came', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 3), toFake: ['Date'] })
+  const whole = () => JSON.stringify([...loadOpLog()].reverse(), null, 2)
+  for (let at = 1; at < 8; at++) {
+    const one = recordOp(entry({ at: Date.now() + at, detail: '换行\n]' }))
+    if (at % 3) continue
+    await one
+    expect(fs.readFileSync(log('2026-05.json'), 'utf8')).toBe(whole())
+    if (at === 3) await removeOpsOf('gone')
+  }
+  await recordOp(entry({ at: Date.now() + 9, assignmentId: 'gone' }))
+  await removeOpsOf('gone')
+  await recordOp(entry({ at: Date.now() + 10 }))
+  expect(loadOpLog()).toHaveLength(8)
+  expect(fs.readFileSync(log('2026-05.json'), 'utf8')).toBe(whole())
+})
+
 test('reading stops at the month that fills the limit and passes over damaged and foreign files', () => {
   const month = (m: number, count: number) =>
     Array.from({ length: count }, (_, i) => ({ id: `${m}-${i}`, at: new Date(2026, m - 1, 2).getTime() + i }))

@@ -46,10 +46,22 @@ async function store(inputs: OpInput[]): Promise<void> {
 
 /** Entries newest first, at most `limit` of them when it is above 0. */
 export function loadOpLog(limit = 0): OpEntry[] {
-  return newestEntries(folder(), namesIn(folder(), MONTH_FILE), limit, (name, error) =>
+  return entriesOf(namesIn(folder(), MONTH_FILE), limit)
+}
+
+/** The entries about these assignments, of which none is older than `since`. */
+export function loadOpsOf(assignmentIds: readonly string[], since: number): OpEntry[] {
+  const first = monthOf(since) ?? ''
+  const names = namesIn(folder(), MONTH_FILE).filter((name) => name >= first)
+  return entriesOf(names, 0).filter(
+    ({ assignmentId }) => !!assignmentId && assignmentIds.includes(assignmentId),
+  )
+}
+
+const entriesOf = (names: string[], limit: number) =>
+  newestEntries(folder(), names, limit, (name, error) =>
     console.warn('[opLog] 跳过一份坏掉的日志：', name, error),
   ) as OpEntry[]
-}
 
 /** Deletes whole months, so that no entry younger than that many months goes with its file. */
 export function purgeOpLogOlderThan(months = 6): number {

@@ -3,7 +3,7 @@ import type { AskBagItem, WrongMastery } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
 import { broadcastDataChanged } from '../base/windows'
 import { handle } from '../ipc/handle'
-import { ensureOpLogBackfill, loadOpLog, purgeOpLogOlderThan } from '../ledgers/opLog'
+import { ensureOpLogBackfill, loadOpLog, loadOpsOf, purgeOpLogOlderThan } from '../ledgers/opLog'
 import * as askBag from './askBag'
 import * as assignments from './assignments'
 import * as dates from './dateBar'
@@ -53,7 +53,8 @@ function registerAssignments(): void {
   handle('op:log', async (_from, ids) => {
     await tidyOpLog()
     if (!ids) return loadOpLog(3000)
-    return loadOpLog().filter(({ assignmentId }) => !!assignmentId && ids.includes(assignmentId))
+    // Nothing was done with homework before it was registered; of deleted homework that is unknown.
+    return loadOpsOf(ids, Math.min(...ids.map((id) => tables.assignments.find(id)?.createdAt || 0)))
   })
   handle('op:counted', async () => {
     await tidyOpLog()

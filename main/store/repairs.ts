@@ -41,7 +41,7 @@ export async function backfillWrongItemIds(): Promise<number> {
 /** Names questions in reports and in the wrong-item book the way the headings of the reports do. */
 export async function backfillLectureLabels(): Promise<{ nav: number; wrong: number }> {
   try {
-    await nextTurn()
+    await assignments.ready()
     // Only their reports have to be read closely.
     const doubtful = new Set(
       wrongItems

@@ -128,7 +128,7 @@ export class Table<T extends object> {
   }
 
   /** Begins to read the file before anybody waits for it. */
-  readAhead(): void {
+  readAhead(): Promise<void> {
     const { path } = this
     let upToDate = true
     const look = (record: object) => {
@@ -138,6 +138,7 @@ export class Table<T extends object> {
       .then((file) => void (this.ahead = { path, file, upToDate }))
       // Whoever needs the rows reads the file himself, and tells what is wrong with it.
       .catch(() => undefined)
+    return this.coming
   }
 
   /** Ends when the rows can be had without waiting for the disk. */
