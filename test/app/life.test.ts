@@ -84,6 +84,9 @@ test('homework changed a moment before quitting is stored, however long its file
 test('a killed application leaves whole files and starts again beside its remains, telling of damaged ones', async () => {
   const first = await launch()
   const page = await first.page()
+  const saved = () => file(first, 'users/u_default/chat/session.json').id
+  // The window saves an empty one of its own soon after it has opened, and nothing more by itself.
+  await until('the window’s own save', () => saved() !== 'c1')
   const saving = page
     .evaluate(
       async (conv) => {
@@ -92,8 +95,7 @@ test('a killed application leaves whole files and starts again beside its remain
       conversation('写'.repeat(200_000)),
     )
     .catch(() => undefined)
-  // The window may have saved an empty one of its own.
-  await until('the first save', () => file(first, 'users/u_default/chat/session.json').id === 'c1')
+  await until('the first save', () => saved() === 'c1')
   first.kill()
   await saving
   expect(file(first, 'users/u_default/chat/session.json')).toMatchObject({ id: 'c1' })
