@@ -80,16 +80,27 @@ function readStamped(file: string): Content {
   }
 }
 
+/** Getting so much new memory takes longer than the reading, and each thread gets its own part. */
+const READERS = 4
+
+async function readPart(handle: FileHandle, bytes: Buffer, from: number, to: number): Promise<void> {
+  for (let done = from; done < to;) {
+    const { bytesRead } = await handle.read(bytes, done, to - done, done)
+    if (bytesRead === 0) throw new Error('The file became shorter')
+    done += bytesRead
+  }
+}
+
 async function readBytes(file: string): Promise<Content> {
   const handle = await fs.promises.open(file, 'r')
   try {
     const stat = await handle.stat({ bigint: true })
     const bytes = Buffer.allocUnsafeSlow(Number(stat.size))
-    for (let done = 0; done < bytes.length;) {
-      const { bytesRead } = await handle.read(bytes, done, bytes.length - done, done)
-      if (bytesRead === 0) throw new Error('The file became shorter')
-      done += bytesRead
-    }
+    const step = Math.ceil(bytes.length / READERS)
+    const starts = Array.from({ length: READERS }, (_, i) => i * step)
+    await Promise.all(
+      starts.map((from) => readPart(handle, bytes, from, Math.min(from + step, bytes.length))),
+    )
     return { stamp: settledStamp(stat), bytes }
   } finally {
     await handle.close()

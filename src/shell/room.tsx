@@ -3,14 +3,10 @@ import { late } from '../ui/late'
 import { Busy } from '../ui/controls/Spinner'
 import styles from './App.module.css'
 
-/** By then the window is there and has asked for its data. */
-const AHEAD_MS = 800
-
 /** A room whose code comes when the window has time for it, or when the pupil is faster. */
 export function room(load: () => Promise<ComponentType>): ComponentType {
   const View = late(load)
-  // A failure shows when the room is entered.
-  setTimeout(() => void View.fetch().catch(() => {}), AHEAD_MS)
+  View.soon()
   return function Room() {
     return <View meanwhile={<Busy className={styles.soon}>正在打开…</Busy>} />
   }

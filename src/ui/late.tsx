@@ -1,10 +1,13 @@
 import { useEffect, useState, type ComponentType, type ReactNode } from 'react'
 
+/** By then the window is there and has asked for its data. */
+const SOON_MS = 800
+
 /** `meanwhile` is shown until the code has come. */
 type LateProps<P> = P & { meanwhile?: ReactNode }
 
 /**
- * A component whose code comes when it is first shown, or earlier by `fetch`. React's own `lazy` suspends the screen
+ * A component whose code comes when it is first shown, or earlier by `soon`. React's own `lazy` suspends the screen
  * for it, and what comes after a suspension is held back for up to 300 ms. A failure is raised in its place, and the
  * next one that is shown tries again.
  */
@@ -28,5 +31,7 @@ export function late<P extends object>(load: () => Promise<ComponentType<P>>) {
     if (failure) throw failure.error
     return View ? <View {...(props as unknown as P)} /> : meanwhile
   }
-  return Object.assign(Late, { fetch })
+  /** Fetches the code when the window has time for it; a failure shows when the component does. */
+  const soon = () => void setTimeout(() => void fetch().catch(() => {}), SOON_MS)
+  return Object.assign(Late, { soon })
 }

@@ -20,6 +20,7 @@ export function watchSettingsRequests(): () => void {
     const category: unknown = (event as CustomEvent).detail
     openSettingsAt(typeof category === 'string' ? category : '')
   }
+  SettingsDialog.soon()
   window.addEventListener(OPEN_SETTINGS_EVENT, open)
   return () => window.removeEventListener(OPEN_SETTINGS_EVENT, open)
 }
