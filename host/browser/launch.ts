@@ -20,6 +20,16 @@ export type Launched = {
 export const isHeadless = (): boolean =>
   commandLine.hasSwitch('headless') || (process.platform === 'linux' && !process.env.DISPLAY)
 
+const OFF = [
+  'Translate',
+  'OptimizationHints',
+  'MediaRouter',
+  'GlobalMediaControls',
+  'DialMediaRouteProvider',
+  // Every process takes its time to start, just when the window waits for its own.
+  'SpareRendererForSitePerProcess',
+]
+
 const SWITCHES = [
   '--remote-debugging-pipe',
   // Removes the bar that warns of the switches below.
@@ -35,7 +45,7 @@ const SWITCHES = [
   '--disable-extensions',
   '--disable-sync',
   '--disable-quic',
-  '--disable-features=Translate,OptimizationHints,MediaRouter,GlobalMediaControls,DialMediaRouteProvider',
+  `--disable-features=${OFF.join()}`,
   '--autoplay-policy=no-user-gesture-required',
   '--webrtc-ip-handling-policy=disable_non_proxied_udp',
 ]
