@@ -43,6 +43,9 @@ export default defineConfig({
         test: {
           name: 'app',
           include: ['test/app/**/*.test.ts'],
+          setupFiles: ['test/appSetup.ts'],
+          // What they test lives in processes of its own; loading the tools anew for each file took a second or two.
+          isolate: false,
           environment: 'node',
           testTimeout: 60_000,
           hookTimeout: 60_000,

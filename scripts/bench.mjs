@@ -17,11 +17,11 @@ await build('host').catch((error) => stop(buildFailed(error)))
 
 const { load } = await import('./setup/load.mjs')
 /** @param {string} file */
-const loadBench = (file) => load(`scripts/bench/${file}`, { vitest: 'scripts/bench/afterwards.ts' })
+const loadBench = (file) => load(`scripts/bench/${file}`)
 /** @type {typeof import('./bench/frame')} */
 const { table } = await loadBench('frame.ts')
-/** @type {typeof import('./bench/afterwards')} */
-const { finish } = await loadBench('afterwards.ts')
+/** @type {typeof import('../test/app/afterwards')} */
+const { finish } = await load('test/app/afterwards.ts')
 for (const file of files) {
   /** @type {import('./bench/frame').Measurement} */
   const { title, measure } = (await loadBench(file)).default

@@ -11,22 +11,20 @@ await ensurePackages()
 await ensureSystem()
 
 const { load } = await import('./setup/load.mjs')
-// The tests' way of starting the application wants a test runner, which only ends what was started.
-const alias = { vitest: 'scripts/bench/afterwards.ts' }
 const names = readdirSync(join(ROOT, 'test/pictures')).map((file) => file.replace(/\.ts$/, ''))
 const files = []
 for (const file of names.filter((name) => name !== 'index')) {
   /** @type {import('../test/pictures').Picture[]} */
-  const pictures = (await load(`test/pictures/${file}.ts`, alias)).default
+  const pictures = (await load(`test/pictures/${file}.ts`)).default
   const chosen = pictures.filter(({ name }) => `${file}-${name}`.includes(wanted))
   if (chosen.length) files.push({ file, pictures: chosen })
 }
 if (!files.length) stop(`没有叫「${wanted}」的画面。`)
 
 /** @type {typeof import('../test/pictures')} */
-const { takePictures } = await load('test/pictures/index.ts', alias)
-/** @type {typeof import('./bench/afterwards')} */
-const { finish } = await load('scripts/bench/afterwards.ts')
+const { takePictures } = await load('test/pictures/index.ts')
+/** @type {typeof import('../test/app/afterwards')} */
+const { finish } = await load('test/app/afterwards.ts')
 // Half-written code of another screen, which would stop a build, doesn't matter here.
 process.env.DEV_SERVER_URL ??= await serveBuiltPage()
 let failed = 1

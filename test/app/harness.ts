@@ -7,10 +7,10 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
-import { afterAll } from 'vitest'
 import type { Commands } from '../../host/control'
 import { build } from '../../scripts/build.mjs'
 import { BUILD, ROOT } from '../../scripts/setup/root.mjs'
+import { afterwards } from './afterwards'
 
 type Remote = {
   [K in keyof Commands]: (...args: Parameters<Commands[K]>) => Promise<Awaited<ReturnType<Commands[K]>>>
@@ -106,6 +106,7 @@ export class Application {
   readonly control: Remote
   #output = ''
   readonly #lives: Life[] = []
+  #stopped: Promise<void> | undefined
   #browser: { life: Life; connected: Promise<Browser> } | undefined
 
   private constructor(
@@ -164,7 +165,7 @@ export class Application {
       },
     )
     const app = new Application(folder, server, child, data)
-    running.add(app)
+    afterwards(() => app.stop())
     return app
   }
 
@@ -233,8 +234,11 @@ export class Application {
   }
 
   /** Ends what still runs and removes the folders that were made for it. */
-  async stop(): Promise<void> {
-    running.delete(this)
+  stop(): Promise<void> {
+    return (this.#stopped ??= this.#stop())
+  }
+
+  async #stop(): Promise<void> {
     const browser = await this.#browser?.connected.catch(() => undefined)
     await browser?.close().catch(() => undefined)
     this.kill()
@@ -280,10 +284,5 @@ async function targetOf(page: Page): Promise<string> {
 export async function picture(page: Page, name: string): Promise<void> {
   await page.screenshot({ path: join(ROOT, 'test-results', `${name}.png`) })
 }
-
-const running = new Set<Application>()
-afterAll(async () => {
-  await Promise.all([...running].map((app) => app.stop()))
-})
 
 export const launch = (options: LaunchOptions = {}): Promise<Application> => Application.start(options)

@@ -33,6 +33,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await app?.stop()
   for (const child of children.reverse()) child.kill()
+  delete process.env.DISPLAY
 })
 
 /** The windows that a taskbar would list, by title. */

@@ -22,7 +22,7 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 const act = (name: string) => pupil.page.locator(`[data-act="${name}"]`).first()
 const card = (at: number) => pupil.page.locator('[data-act="weak-wrong"]').nth(at)
-const stars = () => pupil.page.locator('[data-act^="board-star-"]').count()
+const stars = () => pupil.page.locator('[data-act^="board-star-"]:not([data-act$="fly"])').count()
 
 test('a wrong question is explained, asked about and practised, and all of it is there again', async () => {
   const { page, chat } = pupil

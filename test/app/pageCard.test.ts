@@ -52,6 +52,8 @@ afterAll(async () => {
   await app?.stop()
   await server?.close()
   await outside?.close()
+  delete process.env.VITE_GEOGEBRA_SCRIPT_URL
+  delete process.env.VITE_GEOGEBRA_SCRIPT_DIGEST
   rmSync(outDir, { recursive: true, force: true })
 })
 
@@ -59,8 +61,10 @@ const paths = () => outside.requests.map(({ path }) => path)
 const card = (heading: string) => page.locator(`[data-code-head="${heading}"]`)
 
 /** Puts markup into a page that a card shows, behind all that the card itself takes out of a page. */
-async function infect(markup: string): Promise<Frame> {
+async function infect(markup: string): Promise<void> {
   const frame = card('摆的周期').locator('iframe')
+  // A page that is still on its way would come after ours.
+  await (await inside()).waitForLoadState()
   const loaded = frame.evaluate((element, text) => {
     const shown = element as HTMLIFrameElement
     const heading = /<h1[^>]*>摆的周期<\/h1>[^]*?(?=<script>)/
@@ -68,16 +72,19 @@ async function infect(markup: string): Promise<Frame> {
     return new Promise<void>((resolve) => shown.addEventListener('load', () => resolve(), { once: true }))
   }, markup)
   await loaded
-  return (await (await frame.elementHandle())!.contentFrame())!
 }
+
+const inside = async (): Promise<Frame> =>
+  (await (await card('摆的周期').locator('iframe').elementHandle())!.contentFrame())!
 
 test('a hostile page reaches neither the network nor the application, and stays where it is', async () => {
   const { url } = outside
-  const frame = await infect(`
+  await infect(`
     <img src="${url}/image"><script src="${url}/script"></script><link rel="stylesheet" href="${url}/style">
     <iframe src="${url}/frame"></iframe><object data="${url}/object"></object>
     <a id="link" href="${url}/link">答案</a><a id="new" target="_blank" href="${url}/new">答案</a>
     <form id="form" action="${url}/form"><input name="text" value="小明的作业"></form>`)
+  const frame = await inside()
   const attempts: [string, string][] = [
     ['fetch', `fetch('${url}/fetch').catch(() => {})`],
     ['beacon', `navigator.sendBeacon('${url}/beacon', '小明')`],
@@ -130,7 +137,7 @@ test('a hostile page reaches neither the network nor the application, and stays 
 })
 
 test('a page that never comes to an end stops neither the application nor the other pages', async () => {
-  await infect('<script>setTimeout(() => { while (true) {} }, 100)</script>')
+  await infect('<script>onload = () => setTimeout(() => { while (true) {} }, 100)</script>')
   await page.getByText('讲到其中一句').click()
   await card('摆的周期').getByText('这个网页没有反应了').waitFor()
   await card('第 1 题').frameLocator('iframe').locator('.katex').first().waitFor()
@@ -153,7 +160,8 @@ test('a page can’t call another computer behind the policy’s back', async ()
       { urls: 'turn:127.0.0.1:${port}?transport=tcp', username: 'a', credential: 'b' }] })
       call.createDataChannel('x')
       call.createOffer().then((offer) => call.setLocalDescription(offer))`
-    const frame = await infect(`<iframe srcdoc="<script>${call}</script>"></iframe>`)
+    await infect(`<iframe srcdoc="<script>${call}</script>"></iframe>`)
+    const frame = await inside()
     await frame.evaluate(
       ([code, url]) => {
         try {
@@ -184,9 +192,9 @@ test('a page can’t call another computer behind the policy’s back', async ()
 })
 
 test('a table of contents leads to its chapters, also those far below', async () => {
-  const frame =
-    await infect(`<a id="go" href="#%E7%AC%AC%E4%BA%8C%E7%AB%A0">第二章</a><div style="height:2000px"></div>
+  await infect(`<a id="go" href="#%E7%AC%AC%E4%BA%8C%E7%AB%A0">第二章</a><div style="height:2000px"></div>
     <h2 id="第二章">第二章</h2><div style="height:2000px"></div>`)
+  const frame = await inside()
   await frame.locator('#go').click()
   await until('the chapter', () =>
     frame.evaluate(() => Math.abs(document.getElementById('第二章')!.getBoundingClientRect().top) < 5),

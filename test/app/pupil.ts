@@ -18,10 +18,10 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll } from 'vitest'
 import { PAPERS } from '../samples/exercises'
 import { startServices, type Services } from '../services/all'
 import { writeWeek, type HomeworkKey } from '../week'
+import { afterwards } from './afterwards'
 import { launch, type Application, type LaunchOptions } from './harness'
 
 export interface PupilOptions extends Omit<LaunchOptions, 'dataDir' | 'prepare'> {
@@ -48,7 +48,7 @@ export async function startPupil({
   const services = await startServices()
   // Says a little and then nothing more.
   if (running) services.chat.when(PAPERS.density.title, { text: '第一块：作业内容总结\n', ending: 'stall' })
-  open.push(services)
+  afterwards(() => services.close())
   let ids = {} as Record<HomeworkKey, string>
   const app = await launch({
     ...options,
@@ -61,6 +61,3 @@ export async function startPupil({
   })
   return { ...services, app, page: await app.page(), ids }
 }
-
-const open: Services[] = []
-afterAll(() => Promise.all(open.splice(0).map((services) => services.close())))

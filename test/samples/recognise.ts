@@ -63,13 +63,20 @@ async function learnSamples(): Promise<Known[]> {
   return (await Promise.all(all)).flat()
 }
 
+let samples: Promise<Known[]> | undefined
 let known: Promise<Known[]> | undefined
 let strangers = 0
+
+/** The next strange paper is dealt out from the beginning. */
+export function forgetStrangers(): void {
+  known = undefined
+  strangers = 0
+}
 
 /** Takes a file or a data URL. One after the other, or the pages of a strange paper would be dealt out in any order. */
 export function recognise(image: Buffer | string): Promise<Place> {
   const photo = typeof image === 'string' ? Buffer.from(image.slice(image.indexOf(',') + 1), 'base64') : image
-  const found = (known ??= learnSamples()).then(async (list) => {
+  const found = (known ??= samples ??= learnSamples()).then(async (list) => {
     const print = await printOf(photo).catch(() => null)
     // Tests also send what only claims to be a picture.
     if (!print) return { list, place: { ...pages[0]!, answered: true } }

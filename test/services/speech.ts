@@ -4,7 +4,7 @@ import type { IncomingHttpHeaders, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { gunzipSync, gzipSync } from 'node:zlib'
 import { WebSocketServer, type WebSocket } from 'ws'
-import { LiveListener, hearRecording, speak } from './speechSamples'
+import { LiveListener, hearRecording, pupilSpeaks, speak } from './speechSamples'
 import { sendJson, startService, type Service, type ServiceOptions } from './service'
 
 /** A frame as the client sent it. */
@@ -58,6 +58,7 @@ export interface SpeechService extends Service {
 const PATHS = { '/api/v3/sauc/bigmodel_nostream': false, '/api/v3/sauc/bigmodel_async': true }
 
 export async function startSpeechService(options?: ServiceOptions): Promise<SpeechService> {
+  const next = pupilSpeaks()
   /** Sound that came from here is recognised again, as the connection test expects. */
   const spoken = new Map<string, string>()
   const sockets = new Set<Duplex>()
@@ -118,7 +119,7 @@ export async function startSpeechService(options?: ServiceOptions): Promise<Spee
     }
     speech.recognitions.push(recognition)
     speech.greet?.(recognition)
-    const natural = live ? new LiveListener() : undefined
+    const natural = live ? new LiveListener(next) : undefined
     socket.on('close', () => (recognition.closed = true))
     socket.on('message', (data: Buffer) => {
       const frame = readSentFrame(data)
@@ -134,7 +135,8 @@ export async function startSpeechService(options?: ServiceOptions): Promise<Spee
   }
 
   const recognised = ({ audio, config }: Recognition) =>
-    spoken.get(digest(audio)) ?? hearRecording(audio, (config as { audio: { rate: number } }).audio.rate)
+    spoken.get(digest(audio)) ??
+    hearRecording(audio, (config as { audio: { rate: number } }).audio.rate, next)
 
   const { close } = service
   const speech: SpeechService = Object.assign(service, {

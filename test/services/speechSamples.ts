@@ -53,8 +53,12 @@ const SENTENCES = [
   '我想再听一遍刚才那一步。',
   '好的，我明白了，我们做下一题吧。',
 ]
-let turn = 0
-const nextSentence = () => SENTENCES[turn++ % SENTENCES.length]!
+
+/** Says them one after the other. */
+export function pupilSpeaks(): () => string {
+  let turn = 0
+  return () => SENTENCES[turn++ % SENTENCES.length]!
+}
 
 /** Loud enough to be a voice rather than a quiet room. */
 function isVoice(pcm: Buffer): boolean {
@@ -64,10 +68,9 @@ function isVoice(pcm: Buffer): boolean {
 }
 
 /** Understands something in every recording that is not silent. */
-export function hearRecording(pcm: Buffer, rate: number): string {
+export function hearRecording(pcm: Buffer, rate: number, next = pupilSpeaks()): string {
   const step = Math.max(2, Math.floor(rate / 10) * 2)
-  for (let at = 0; at < pcm.length; at += step)
-    if (isVoice(pcm.subarray(at, at + step))) return nextSentence()
+  for (let at = 0; at < pcm.length; at += step) if (isVoice(pcm.subarray(at, at + step))) return next()
   return ''
 }
 
@@ -89,6 +92,8 @@ export class LiveListener {
   private voiced = 0
   private silent = 0
 
+  constructor(private readonly next = pupilSpeaks()) {}
+
   /** Hears the next samples, 16 kHz; an empty piece is the end. */
   hear(pcm: Buffer = Buffer.alloc(1)): { text: string; utterances: Utterance[] } {
     const length = Math.floor(pcm.length / 2) / 16_000
@@ -103,7 +108,7 @@ export class LiveListener {
   private listen(length: number): void {
     let current = this.utterances.at(-1)
     if (!current || current.definite) {
-      this.sentence = nextSentence()
+      this.sentence = this.next()
       this.voiced = 0
       current = { text: '', start_time: (this.seconds - length) * 1000, end_time: 0, definite: false }
       this.utterances.push(current)

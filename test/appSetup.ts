@@ -1,0 +1,4 @@
+import { afterAll } from 'vitest'
+import { finish } from './app/afterwards'
+
+afterAll(finish)
