@@ -64,19 +64,17 @@ async function learnSamples(): Promise<Known[]> {
 }
 
 let samples: Promise<Known[]> | undefined
-let known: Promise<Known[]> | undefined
-let strangers = 0
+/** What was seen so far; a photo that is still being looked at belongs to the memory in which it began. */
+let memory: { known?: Promise<Known[]>; strangers: number } = { strangers: 0 }
 
-/** The next strange paper is dealt out from the beginning. */
-export function forgetStrangers(): void {
-  known = undefined
-  strangers = 0
-}
+/** The next strange paper is taken for the first page again. */
+export const forgetStrangers = (): void => void (memory = { strangers: 0 })
 
 /** Takes a file or a data URL. One after the other, or the pages of a strange paper would be dealt out in any order. */
 export function recognise(image: Buffer | string): Promise<Place> {
   const photo = typeof image === 'string' ? Buffer.from(image.slice(image.indexOf(',') + 1), 'base64') : image
-  const found = (known ??= samples ??= learnSamples()).then(async (list) => {
+  const seen = memory
+  const found = (seen.known ??= samples ??= learnSamples()).then(async (list) => {
     const print = await printOf(photo).catch(() => null)
     // Tests also send what only claims to be a picture.
     if (!print) return { list, place: { ...pages[0]!, answered: true } }
@@ -84,9 +82,9 @@ export function recognise(image: Buffer | string): Promise<Place> {
       .map((entry) => ({ entry, like: likeness(print, entry.print) }))
       .reduce((one, other) => (other.like > one.like ? other : one))
     if (best.like > LIKE) return { list, place: best.entry.place }
-    const place = { ...pages[strangers++ % pages.length]!, answered: true }
+    const place = { ...pages[seen.strangers++ % pages.length]!, answered: true }
     return { list: [...list, ...(await learn(photo, place))], place }
   })
-  known = found.then(({ list }) => list)
+  seen.known = found.then(({ list }) => list)
   return found.then(({ place }) => place)
 }

@@ -1,6 +1,5 @@
 // All stand-in services at once, and the settings that lead the application to them.
 import { newWorksheet } from '../samples/fromParents'
-import { forgetStrangers } from '../samples/recognise'
 import { startChatService } from './chat'
 import { startMarkingService } from './marking'
 import { startModelConfigService } from './modelConfig'
@@ -9,7 +8,6 @@ import { startSpeechService } from './speech'
 
 /** `everyMs` is the pause between two pieces of a reply: 20 ms reads like a real model, 0 is for tests. */
 export async function startServices(everyMs = 0) {
-  forgetStrangers()
   const [chat, marking, modelConfig, speech, parents] = await Promise.all([
     startChatService({ everyMs }),
     startMarkingService(),
