@@ -1,12 +1,11 @@
 // One request from a page to the main process and back.
-import { buildHostApp } from '../../test/fixtures/host-app/build'
-import { launch } from '../../test/app/harness'
+import { launchHostApp } from '../../test/fixtures/host-app/drive'
 import type { Measurement, Row } from './frame'
 
 const MB = 1024 * 1024
 
 async function measure(): Promise<Row[]> {
-  const app = await launch({ main: await buildHostApp() })
+  const app = await launchHostApp()
   const { id } = await app.window()
   // A page's clock is coarse, so one sample is the mean of several requests in a row. No debugger takes part: it would
   // get a copy of every message as text, which takes longer than the message itself.

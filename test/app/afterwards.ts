@@ -8,7 +8,13 @@ const works = ((globalThis as { afterwards?: Work[] }).afterwards ??= [])
 
 export const afterwards = (work: Work): void => void works.push(work)
 
-/** Ends what was started last first. */
+/** Ends what was started last first, and all of it, also when one thing fails to end. */
 export async function finish(): Promise<void> {
-  for (const work of works.splice(0).reverse()) await work()
+  const work = works.pop()
+  if (!work) return
+  try {
+    await work()
+  } finally {
+    await finish()
+  }
 }

@@ -74,6 +74,16 @@ const placeOf = (line: Locator, wanted: string): Promise<number[]> =>
     return [left + 2, top + height / 2]
   }, wanted)
 
+/** Draws over a text from its first character on. */
+async function select(line: Locator, wanted: string, width: number): Promise<void> {
+  const { mouse } = pupil.page
+  const [x, y] = await placeOf(line, wanted)
+  await mouse.move(x!, y!)
+  await mouse.down()
+  await mouse.move(x! + width, y!, { steps: 3 })
+  await mouse.up()
+}
+
 /** Presses on a covered block, and answers whether it is open while it is held. */
 async function peek(name: string, nth: number): Promise<boolean> {
   const { page } = pupil
@@ -105,11 +115,7 @@ test('a text is read aloud, masked by the model’s and the pupil’s words, and
   await act('recite-words-toggle').click()
   await act('recite-core-0').click()
   // Behind a formula, whose source counts although nobody sees it.
-  const [from, to] = await placeOf(act('recite-ln-4'), '记牢')
-  await page.mouse.move(from!, to!)
-  await page.mouse.down()
-  await page.mouse.move(from! + 50, to!, { steps: 3 })
-  await page.mouse.up()
+  await select(act('recite-ln-4'), '记牢', 50)
   await act('recite-sel-add').click()
   await until('the pupil’s word', async () => (await words()).includes('记牢'))
   expect((await words())[0]).toMatch(/^-/)
@@ -192,11 +198,7 @@ test('a question finds its homework from any room, and the card goes when that i
   await act('recite-exit-fs').click()
   await page.getByRole('button', { name: '盘一盘' }).click()
   await act('recite-mini').click()
-  const [x, y] = await placeOf(act('recite-ln-2'), '春风')
-  await page.mouse.move(x!, y!)
-  await page.mouse.down()
-  await page.mouse.move(x! + 60, y!, { steps: 3 })
-  await page.mouse.up()
+  await select(act('recite-ln-2'), '春风', 60)
   await act('sel-ask').click()
   await until('the question', async () => (await act('kb-input').inputValue()).includes('里的「春风'))
   expect(await page.locator('[data-board]').getAttribute('data-board')).toBe(ids.recite)
