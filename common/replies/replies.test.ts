@@ -1,0 +1,207 @@
+import { describe, expect, test } from 'vitest'
+import { fencedBlocks, findHtml } from './blocks'
+import { findJson, readJson } from './json'
+import { labelledParts } from './labels'
+import { ThinkingFilter, withoutThinking } from './thinking'
+import { findVerdict, truthOf } from './verdicts'
+import { isRefusal, withoutWrapping } from './wrapping'
+
+const F = '```'
+
+describe('JSON in a reply', () => {
+  test.each<[string, string | null | undefined, unknown]>([
+    ['a fenced object', `${F}json\n{"a":1}\n${F}`, { a: 1 }],
+    ['a fence with another tag', `${F}text\n{"a":1}\n${F}`, { a: 1 }],
+    ['a fence between sentences', `好的：\n${F}json\n{"a":1}\n${F}\n请查收`, { a: 1 }],
+    ['words around it', '结果如下 {"a":[1,2]} 完毕。', { a: [1, 2] }],
+    ['a list behind words', '好的，下面是 4 道小题：["甲","乙"]', ['甲', '乙']],
+    ['a list of one object', '好的 [{"a":1}]', [{ a: 1 }]],
+    ['formulas and sets around it', String.raw`$\frac{1}{2}$ [1] {x|x>0}：{"a":"b"} $\sqrt{2}$`, { a: 'b' }],
+    ['trailing commas', '{"a":[1,2, ],"b":{"c":3,\n},}', { a: [1, 2], b: { c: 3 } }],
+    ['comments', '{"a":1, // 一\n /* 二 */ "b":"AB//CD, /* */ }"}', { a: 1, b: 'AB//CD, /* */ }' }],
+    [
+      'quotes inside of a text',
+      '{"q":"他说"你好",对吗","b":["说"是"","否"]}',
+      { q: '他说"你好",对吗', b: ['说"是"', '否'] },
+    ],
+    ['full-width signs', '{"a"："甲"，"b"：true}', { a: '甲', b: true }],
+    ['keys without quotes', "{a: 1, b: 'x'}", { a: 1, b: 'x' }],
+    ['words of another language', '{"a": True, "b": None}', { a: true, b: null }],
+    ['forgotten commas', '{"a":"甲"\n"b":"乙"}', { a: '甲', b: '乙' }],
+    ['a line break inside a text', '{"a":"一\n二"}', { a: '一\n二' }],
+    ['one object per line', '{"q":"甲"}\n{"q":"乙"}', [{ q: '甲' }, { q: '乙' }]],
+    ['a name that objects have already', '{"__proto__":{"a":1}}', JSON.parse('{"__proto__":{"a":1}}')],
+    ['an object that breaks off', '好的 {"a":[{"q":"甲"},{"q":"乙', null],
+    ['an object that is broken inside', '{"a":[{"q":"甲"}],"b":@,"c":["乙"]}', null],
+    ['braces the wrong way round', '} {', null],
+    ['no JSON', '抱歉', null],
+    ['nothing', undefined, null],
+  ])('%s', (_name, reply, value) => expect(readJson(reply)).toEqual(value))
+
+  test('what was whole when the reply broke off is kept', () => {
+    expect(findJson('{"groups":[{"items":[{"q":"甲","a":12},{"q":"乙","a":"丙丁')).toEqual({
+      value: { groups: [{ items: [{ q: '甲', a: 12 }, { q: '乙' }] }] },
+      isCut: true,
+    })
+  })
+
+  test.each([
+    [String.raw`\frac{1}{2}\times 3\neq 0`],
+    [String.raw`\tan A \ne \bar x \to \therefore \notin \rho \underline{a}`],
+    [String.raw`\begin{cases} x \\ y \end{cases}`],
+  ])('%s stays a formula, written once or twice', (formula) => {
+    expect(readJson(`{"q":"${formula}"}`)).toEqual({ q: formula })
+    expect(readJson(JSON.stringify({ q: formula }))).toEqual({ q: formula })
+  })
+
+  test('escapes that are meant as such', () => {
+    const text = '第一行\n第二行\nnow "x" / 甲\t乙\r\n'
+    expect(readJson(JSON.stringify([text]))).toEqual([text])
+    expect(readJson(String.raw`["\u7532"]`)).toEqual(['甲'])
+  })
+})
+
+test.each([
+  [
+    'several blocks',
+    `甲\n${F}html\n<h2>1</h2>\n${F}\n乙\n${F}html\n<h2>2</h2>\n${F}`,
+    '<h2>1</h2>\n<h2>2</h2>',
+    false,
+  ],
+  ['a block that never ends', `${F}html\n<h2>1</h2>`, '<h2>1</h2>', true],
+  ['a new block before the end', `${F}html\n<p>1</p>\n${F}html\n<p>2</p>\n${F}`, '<p>1</p>\n<p>2</p>', false],
+  ['a fence without a tag', `${F}\n<p>1</p>\n${F}`, '<p>1</p>', false],
+  ['words around it', '好的：<!DOCTYPE html><p>1</p>请查收', '<!DOCTYPE html><p>1</p>', false],
+])('HTML with %s', (_name, reply, html, isCut) => expect(findHtml(reply)).toEqual({ html, isCut }))
+
+test('a refusal holds no HTML', () => {
+  expect(findHtml('抱歉，我无法完成')).toBeNull()
+  expect(findHtml(`${F}html\n抱歉 x<3\n${F}`)).toBeNull()
+  expect(fencedBlocks(`${F}markmap\n- 力\n${F}`)).toEqual([
+    { language: 'markmap', text: '- 力', isClosed: true },
+  ])
+})
+
+test.each([
+  '匹配度：九成\n内容评价：很好',
+  '好的。\n**匹配度：** 九成\n**内容评价**：很好',
+  '1. 匹配度：九成\n2. 内容评价：很好',
+  '【匹配度】九成\n【内容评价】很好',
+  '【匹配度】：九成【内容评价】：很好',
+  '匹配度：九成 内容评价：很好',
+  '### 匹配度\n九成\n\n### 内容评价\n很好',
+  '- **匹配度**: 九成\n- **内容评价**: 很好',
+])('labels in %j', (text) => {
+  const parts = labelledParts(text, ['匹配度', '内容评价']).filter(({ label }) => label)
+  expect(parts).toEqual([
+    { label: '匹配度', text: '九成' },
+    { label: '内容评价', text: '很好' },
+  ])
+})
+
+test('a name inside a sentence is no label', () => {
+  expect(labelledParts('他的匹配度很高，匹配度 九成', ['匹配度'])).toEqual([
+    { label: '', text: '他的匹配度很高，匹配度 九成' },
+  ])
+})
+
+test.each([
+  ['【对】没错', 'right', '没错'],
+  ['**[对]**', 'right', ''],
+  ['### 批改结果\n合格\n思路清楚', 'right', '思路清楚'],
+  ['批改结果：**合格**', 'right', ''],
+  ['正确', 'right', ''],
+  ['✅ 正确！很好', 'right', '正确！很好'],
+  ['答对了。', 'right', ''],
+  ['不合格。少了一步', 'wrong', '少了一步'],
+  ['好的，我来看看。\n【错】应该是 3', 'wrong', '应该是 3'],
+  ['不太合格', 'wrong', ''],
+  ['部分合格', null, ''],
+  ['正确答案是 3', null, ''],
+  ['对不起，我看不到', null, ''],
+  ['你的对数算得很好', null, ''],
+  ['', null, ''],
+])('the verdict of %j', (reply, verdict, rest) => {
+  expect(findVerdict(reply)).toEqual(verdict && { verdict, rest })
+})
+
+test.each([
+  [true, true],
+  ['true', true],
+  ['对', true],
+  [1, true],
+  [false, false],
+  ['False', false],
+  ['错误', false],
+  ['不正确', false],
+  [undefined, undefined],
+  ['看不清', undefined],
+])('%j as a yes or no', (value, truth) => expect(truthOf(value)).toBe(truth))
+
+test.each([
+  '春眠不觉晓',
+  '以下是图片中的正文内容：\n春眠不觉晓',
+  '以下是图片中的正文内容：春眠不觉晓',
+  `好的，以下是图片中的文字：\n\n${F}text\n春眠不觉晓\n${F}\n\n希望对你有帮助！`,
+  `${F}text\n春眠不觉晓`,
+  '好的！\n图片内容如下：\n---\n春眠不觉晓\n\n如果还有其他图片，请随时告诉我。',
+])('the text in %j', (reply) => expect(withoutWrapping(reply)).toBe('春眠不觉晓'))
+
+test.each([
+  '图书馆里，老师说：安静',
+  '好的作品，人人爱看。',
+  '下面是我的家：一座小屋',
+  '好，我们走。\n他说：走吧。',
+  `甲\n${F}js\n1\n${F}\n乙`,
+])('%j is no politeness', (text) => expect(withoutWrapping(text)).toBe(text))
+
+test.each([
+  ['抱歉，我无法查看这张图片', true],
+  ['很抱歉，图片太模糊，我看不清上面的文字。', true],
+  ['I’m sorry, I can’t help with that.', true],
+  ['对不起，妈妈，我错了。', false],
+  ['1. 抱歉的近义词是？', false],
+])('%j refuses: %s', (reply, refuses) => expect(isRefusal(reply)).toBe(refuses))
+
+describe('thoughts inside an answer', () => {
+  test.each([
+    ['<think>甲</think>\n\n乙', '甲', '乙'],
+    ['\n<THINK>甲<b></THINK><think>丙</think>乙 <think>', '甲<b>丙', '乙 <think>'],
+    ['<p>乙</p>', '', '<p>乙</p>'],
+    ['  乙', '', '  乙'],
+    ['<think>甲', '甲', ''],
+    ['<thi', '', '<thi'],
+  ])('%j', (reply, thoughts, answer) => {
+    expect(withoutThinking(reply)).toBe(answer)
+    let text = ''
+    let thinking = ''
+    const filter = new ThinkingFilter(
+      (piece) => (text += piece),
+      (piece) => (thinking += piece),
+    )
+    for (const piece of reply) filter.add(piece)
+    filter.finish()
+    expect([thinking, text]).toEqual([thoughts, answer])
+  })
+})
+
+// A reader that starts anew at each character would run out of the test's time.
+test('hostile replies are read at once', () => {
+  const length = 60_000
+  const pieces =
+    '"|\\"|"\\|/*|[/*|{"a":/*|//|, |{"|{"a":|["a"x|```|``` {|```html<p|[|{|\\|\\\\|\n |不|* |合格,|【|1. |匹配度|匹配度：|<p|<think>|</think|好的，|\'|"a"  |以下是'.split(
+      '|',
+    )
+  for (const piece of pieces) {
+    const text = piece.repeat(length / piece.length)
+    for (const reply of [text, `{"q":"${text}"}`, `{"q":[${text}`, `<think>${text}`]) {
+      findJson(reply)
+      findHtml(reply)
+      labelledParts(reply, ['匹配度', '内容评价'])
+      findVerdict(reply)
+      withoutWrapping(reply)
+      isRefusal(reply)
+      withoutThinking(reply)
+    }
+  }
+})

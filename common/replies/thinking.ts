@@ -1,0 +1,69 @@
+/** Some models write their thoughts into the answer, between tags at its beginning. */
+
+const OPEN = /^\s*<(think|thinking|thought|reasoning)>/i
+const MAYBE_OPEN = /^\s*(?:<[a-z]{0,9})?$/i
+
+/** Takes the thoughts out of an answer that arrives in pieces. */
+export class ThinkingFilter {
+  private held = ''
+  private state: 'start' | 'thinking' | 'text' = 'start'
+  private end = ''
+
+  constructor(
+    private readonly onText: (piece: string) => void,
+    private readonly onThinking: (piece: string) => void = () => {},
+  ) {}
+
+  add(piece: string): void {
+    if (this.state === 'text') return this.put(piece)
+    this.held += piece
+    if (this.state === 'start') {
+      const open = OPEN.exec(this.held)
+      if (!open) {
+        if (!MAYBE_OPEN.test(this.held)) this.release()
+        return
+      }
+      this.state = 'thinking'
+      this.end = `</${open[1]!.toLowerCase()}>`
+      this.held = this.held.slice(open[0].length)
+    }
+    const close = this.held.toLowerCase().indexOf(this.end)
+    // An end tag may arrive in two pieces.
+    const known = close < 0 ? Math.max(0, this.held.length - this.end.length + 1) : close
+    if (known > 0) this.onThinking(this.held.slice(0, known))
+    this.held = this.held.slice(known)
+    if (close < 0) return
+    const rest = this.held.slice(this.end.length)
+    this.held = ''
+    // Several blocks may follow each other.
+    this.state = 'start'
+    this.add(rest)
+  }
+
+  /** Hands out what was held back; thoughts that never ended are no answer. */
+  finish(): void {
+    if (this.state === 'start') this.release()
+    else if (this.state === 'thinking' && this.held) this.onThinking(this.held)
+    this.held = ''
+  }
+
+  private release(): void {
+    this.state = 'text'
+    const text = this.end ? this.held.trimStart() : this.held
+    this.held = ''
+    this.put(text)
+  }
+
+  private put(piece: string): void {
+    if (piece) this.onText(piece)
+  }
+}
+
+/** The answer without the thoughts at its beginning. */
+export function withoutThinking(reply: string): string {
+  let text = ''
+  const filter = new ThinkingFilter((piece) => (text += piece))
+  filter.add(reply)
+  filter.finish()
+  return text
+}

@@ -1,0 +1,55 @@
+/** What models put around the text that was asked for, and what they say when they give none. */
+
+const POLITE = '(?:好的|好呀|好嘞|好|没问题|当然可以|当然|收到|明白了?)[，,。！!~～、\\s]{1,3}'
+const NOUN =
+  '(?:内容|文字|文本|正文|原文|全文|结果|题目?|问题|练习|讲评|报告|批改|评价|点评|答案|解析|清单|导图|脚本|代码|JSON|HTML)'
+/** An announcement up to its colon. It names what it announces: a text to recite may begin with a colon too. */
+const START = new RegExp(
+  `^\\s{0,9}(?:[#>*_]{1,4}\\s?)?(?:${POLITE})?(?:` +
+    `(?:以下|下面|这里?)(?:就)?[是为]?[^\\n:：。]{0,40}${NOUN}|` +
+    `(?:我来|我已|我会|已为你|已经|根据你?[的提图照])[^\\n:：。]{0,40}${NOUN}|` +
+    `(?:图片|照片|图)[中里上]?的?[^\\n:：。]{0,8}${NOUN}|` +
+    `[^\\n:：。]{0,12}${NOUN}(?=[是为]?如下)` +
+    `)(?:是|为|如下|整理如下)?[*_]{0,3}[:：][*_]{0,3}[^\\S\\n]{0,9}`,
+  'i',
+)
+/** Agreement that has a line for itself. */
+const AGREED =
+  /^\s{0,9}(?:好的|好呀|好嘞|没问题|当然可以|当然|收到|明白了?)(?:[，,]\s?(?:没问题|我明白了|我来.{0,20}|请看.{0,12}|马上.{0,12}))?[。！!~～：:，,]{0,2}[^\S\n]{0,9}(?:\n|$)/
+const RULE = /^\s{0,9}(?:-{3,9}|\*{3,9}|_{3,9})[^\S\n]{0,9}\n/
+const END =
+  /^[（(*_]{0,3}(?:希望.{0,30}(?:帮|有用|满意)|(?:如果?|若)(?:你?还?有|需要?|你?需要?|要).{0,50}(?:告诉我|随时|联系|说一声|问我|提出|补充|继续|请说)|以上(?:就是|是|为|内容).{0,40}(?:内容|文字|结果|正文|全文))/
+
+const FENCED = /^`{3,}[\w-]*[^\S\n]*\n?([^]*)$/
+
+/** The content of a text that is one fenced block, also one whose end is missing; else the text itself. */
+export function withoutFence(text: string): string {
+  const trimmed = text.trim()
+  const inner = FENCED.exec(trimmed)?.[1]
+  if (inner === undefined) return trimmed
+  const end = inner.indexOf('```')
+  if (end < 0) return inner.trim()
+  return /[^`\s]/.test(inner.slice(end)) ? trimmed : inner.slice(0, end).trim()
+}
+
+/** The text that was asked for, without the politeness before and behind it and the fence around it. */
+export function withoutWrapping(reply: string): string {
+  let text = reply.trim()
+  for (let left = 4; left > 0; left--) {
+    const before = text
+    text = withoutFence(text.replace(AGREED, '').replace(START, '').replace(RULE, ''))
+    const last = text.lastIndexOf('\n') + 1
+    if (last > 0 && END.test(text.slice(last, last + 200).trim())) text = text.slice(0, last).trim()
+    // Words, then the whole text in one fence, then words again.
+    const open = text.indexOf('```')
+    if (open > 0 && open < 80 && END.test(text.slice(0, open))) text = text.slice(open)
+    if (text === before) break
+  }
+  return text
+}
+
+const REFUSAL =
+  /^\s{0,9}(?:(?:很|非常|十分)?(?:抱歉|遗憾)|对不起|不好意思|作为.{0,12}(?:模型|助手))[^\n]{0,60}(?:无法|不能|没法|没有办法|看不到|看不清|没有看到|未能|没能|没有收到|不支持|不方便)|^\s{0,9}(?:我|目前|您?你?上传的|这张|该)[^\n]{0,16}(?:无法|不能|没法|看不到|没有收到)(?:直接)?(?:查看|识别|读取|看到|处理|访问|打开|提供|图)|^\s{0,9}(?:i['’]?m sorry|sorry|i (?:can['’]?t|cannot|am unable))\b/i
+
+/** Whether a short reply only says that the model can't or won't. */
+export const isRefusal = (reply: string): boolean => reply.length < 300 && REFUSAL.test(reply)
