@@ -1,17 +1,18 @@
 /** What models put around the text that was asked for, and what they say when they give none. */
 
-const POLITE = '(?:好的|好呀|好嘞|好|没问题|当然可以|当然|收到|明白了?)[，,。！!~～、\\s]{1,3}'
-const NOUN =
-  '(?:内容|文字|文本|正文|原文|全文|结果|题目?|问题|练习|讲评|报告|批改|评价|点评|答案|解析|清单|导图|脚本|代码|JSON|HTML)'
-/** An announcement up to its colon. It names what it announces: a text to recite may begin with a colon too. */
+const POLITE = '(?:好的|好呀|好嘞|没问题|当然可以|当然|收到|明白了?)[，,。！!～~、\\s]{1,3}'
+const PICTURE = '(?:图片|照片|图像|截图)[中里上]?的?'
+/**
+ * An announcement up to its colon. It has to speak of the request: exercises and texts to recite begin with
+ * "下面是小明的答案：" too.
+ */
 const START = new RegExp(
-  `^\\s{0,9}(?:[#>*_]{1,4}\\s?)?(?:${POLITE})?(?:` +
-    `(?:以下|下面|这里?)(?:就)?[是为]?[^\\n:：。]{0,40}${NOUN}|` +
-    `(?:我来|我已|我会|已为你|已经|根据你?[的提图照])[^\\n:：。]{0,40}${NOUN}|` +
-    `(?:图片|照片|图)[中里上]?的?[^\\n:：。]{0,8}${NOUN}|` +
-    `[^\\n:：。]{0,12}${NOUN}(?=[是为]?如下)` +
-    `)(?:是|为|如下|整理如下)?[*_]{0,3}[:：][*_]{0,3}[^\\S\\n]{0,9}`,
-  'i',
+  `^\\s{0,9}(?:[#>*_]{1,4}\\s?)?(?:` +
+    `${POLITE}[^\\n:：。]{0,20}(?:以下|下面|这是|这里|如下|[为帮]你|[为帮]您|我来|我已|${PICTURE})[^\\n:：。]{0,50}|` +
+    `(?:以下|下面|这里?)(?:就)?[是为][^\\n:：。]{0,12}(?:${PICTURE}[^\\n:：。]{0,20}|(?:转写|识别|提取)[^\\n:：。]{0,12}|[为帮][你您][^\\n:：。]{0,20}|(?:正文|全文)(?:内容)?)|` +
+    `(?:根据)?(?:你|您)?(?:提供|上传|发来)?的?${PICTURE}[^\\n:：。]{0,8}(?:内容|文字|正文|全文|原文)(?:转写|识别|提取|整理)?(?:如下|是|为)?|` +
+    `(?:转写|识别|提取)(?:后的|出的)?(?:结果|内容|文字|正文)?(?:如下|是|为)?` +
+    `)[*_]{0,3}[:：][*_]{0,3}[^\\S\\n]{0,9}`,
 )
 /** Agreement that has a line for itself. */
 const AGREED =
