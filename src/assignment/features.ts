@@ -1,11 +1,12 @@
 /** What each assignment type shows and asks for: a built-in profile, and over it what the pupil chose in the settings. */
 import { codeOfTypeId, type TypeCode } from '../../common/assignment/types'
 import type { TypeFeatureSet } from '../../common/records/settings'
+import type { TabKey } from '../pane/boardHost'
 import { useSettings } from '../window/settings'
 import { canonicalTypeId, isTypeCode } from './dictionary'
 
 export interface BoardTab {
-  key: string
+  key: TabKey
   label: string
   icon: string
   /** The character of the label that the tab row emphasises. */
@@ -22,7 +23,7 @@ export const ASSIGNMENT_TABS: readonly BoardTab[] = [
 ]
 
 /** The tab that a board opens on when none is asked for. */
-export const defaultBoardTab = () => 'content'
+export const DEFAULT_BOARD_TAB: TabKey = 'content'
 
 interface Variant {
   key: string
@@ -44,9 +45,9 @@ export const LESSON_VARIANTS: readonly Variant[] = [
   { key: 'homeworkMark', label: '卷面批改', id: 'var:homeworkMark' },
 ]
 
-const keysOf = (rows: readonly { key: string }[]) => rows.map(({ key }) => key)
+const keysOf = <K extends string>(rows: readonly { key: K }[]): K[] => rows.map(({ key }) => key)
 
-type Profile = Pick<TypeFeatureSet, 'tabs' | 'companion' | 'doneQuiz' | 'doneSummary'>
+type Profile = Pick<TypeFeatureSet, 'companion' | 'doneQuiz' | 'doneSummary'> & { tabs: TabKey[] }
 
 const MODES = ['silent', 'coach']
 
@@ -175,7 +176,9 @@ export function tabLabelForType({ key, label }: Pick<BoardTab, 'key' | 'label'>,
 /** The tabs of a type's board with their labels; a type with everything switched off keeps those of its profile. */
 export function boardTabsFor(type: string, features: TypeFeatures): BoardTab[] {
   const ids = typeFeatureIds(features, type)
-  const keys = ids.size ? resolveTypeFeature(features, type).tabs : profileOf(type)?.tabs
+  const keys: readonly string[] | undefined = ids.size
+    ? resolveTypeFeature(features, type).tabs
+    : profileOf(type)?.tabs
   return ASSIGNMENT_TABS.filter(({ key }) => keys?.includes(key) ?? true).map((tab) => ({
     ...tab,
     label: tabLabelForType(tab, type),

@@ -3,7 +3,7 @@ import type { Assignment } from '../../common/records/assignment'
 import { noteOperation } from '../window/operationLog'
 import { SelectionBar, useTextSelection, type SelectionTarget } from '../selection/SelectionBar'
 import { assignmentHeading } from '../assignment/display'
-import { ASSIGNMENT_TABS, boardTabsFor, useTypeFeatures } from '../assignment/features'
+import { ASSIGNMENT_TABS, boardTabsFor, DEFAULT_BOARD_TAB, useTypeFeatures } from '../assignment/features'
 import { explainSelectionPrompt } from '../assignment/tutorQuestions'
 import { registerImageInjector } from '../images/injection'
 import { setFindTerm } from '../rich/page/PageFindBox'
@@ -40,7 +40,7 @@ export function Board(props: BoardProps) {
   const features = useTypeFeatures()
   const tabs = useMemo(() => boardTabsFor(type, features), [type, features])
   const visible = tabs.some(({ key }) => key === wanted)
-  const tab = visible ? wanted : ((tabs[0]?.key ?? 'content') as TabKey)
+  const tab = visible ? wanted : (tabs[0]?.key ?? DEFAULT_BOARD_TAB)
   const panel = useId()
   const body = useRef<HTMLDivElement>(null)
   const drawerBody = useRef<HTMLDivElement>(null)

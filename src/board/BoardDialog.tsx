@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
-import { boardTabsFor, defaultBoardTab, useTypeFeatures } from '../assignment/features'
+import { boardTabsFor, DEFAULT_BOARD_TAB, useTypeFeatures } from '../assignment/features'
 import { Overlay } from '../ui/chrome/Overlay'
 import { Board } from './Board'
 import type { AskSeed, TabKey } from '../pane/boardHost'
@@ -17,7 +17,7 @@ export function BoardDialog({ assignment: given, tab: first, seed: wanted, onClo
   const [seed] = useState(() =>
     boardTabsFor(given.type, features).some(({ key }) => key === wanted?.tab) ? wanted : undefined,
   )
-  const [tab, setTab] = useState<TabKey>(seed?.tab ?? first ?? (defaultBoardTab() as TabKey))
+  const [tab, setTab] = useState<TabKey>(seed?.tab ?? first ?? DEFAULT_BOARD_TAB)
   const [drawerOpen, setDrawerOpen] = useState(!!seed)
   return (
     <Overlay

@@ -9,7 +9,7 @@ import { STAR_GLYPH, starScores, starTotal } from '../assignment/starRules'
 import { StarBadge } from '../reward/StarBadge'
 import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
-import { useBoardHost, type TabKey } from '../pane/boardHost'
+import { useBoardHost } from '../pane/boardHost'
 import type { Step } from './course'
 import { single } from '../ui/controls/single'
 import { useWrongBook, useWrongItems } from '../wrongbook/items'
@@ -56,7 +56,7 @@ export function BoardHeader({ assignment, next, onClose }: BoardHeaderProps) {
           data-act="board-next"
           look={next.ready ? 'main' : 'quiet'}
           end={<ArrowRight aria-hidden />}
-          onClick={single(() => host.go(next.tab.key as TabKey))}
+          onClick={single(() => host.go(next.tab.key))}
         >
           {next.back ? '去上交作业' : `下一步：${next.tab.label}`}
         </Button>

@@ -54,7 +54,7 @@ export function BoardTabs({ id, assignment, tabs, value, onValue }: BoardTabsPro
       value={value}
       onValue={onValue}
       tabs={tabs.map((tab) => ({
-        value: tab.key as TabKey,
+        value: tab.key,
         label: labelOf(tab),
         'data-act': `board-tab-${tab.key}`,
         ...(tab.key === 'weak' && { count, calm: mastered }),

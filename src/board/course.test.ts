@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import { boardTabsFor } from '../assignment/features'
 import { makeAssignment } from '../assignment/records'
+import type { TabKey } from '../pane/boardHost'
 import { nextStep } from './course'
 
 const SESSION = {
@@ -18,7 +19,7 @@ const RUN = {
   stats: { paragraphs: 1, items: [], ms: 0, pauses: 0, rounds: 0 },
 }
 
-it.each<[string, Partial<Assignment>, string, string | undefined, boolean?]>([
+it.each<[TabKey, Partial<Assignment>, string, string | undefined, boolean?]>([
   ['content', { type: 'paper' }, 'nothing registered yet', 'map', false],
   ['content', { type: 'paper', content: '1. 解方程' }, 'registered', 'map', true],
   ['content', { type: 'preview', content: '第 3 课' }, 'a type without an outline', 'companion', true],

@@ -35,9 +35,9 @@ export interface Step {
 }
 
 /** Leads to handing in, and from there on to looking back at the work. Where a tab leads on by itself there is none. */
-export function nextStep(tab: string, tabs: readonly BoardTab[], assignment: Assignment): Step | undefined {
-  const ready = answered[tab as TabKey]?.(assignment) ?? false
-  const at = (key: string) => tabs.findIndex((one) => one.key === key)
+export function nextStep(tab: TabKey, tabs: readonly BoardTab[], assignment: Assignment): Step | undefined {
+  const ready = answered[tab](assignment)
+  const at = (key: TabKey) => tabs.findIndex((one) => one.key === key)
   if (isAssignmentDone(assignment)) {
     const next = tabs.slice(at(tab) + 1).find(({ key }) => key === 'lesson' || key === 'weak')
     return next && { tab: next, ready }
