@@ -23,6 +23,7 @@ import {
 import { loadOpLog } from '../ledgers/opLog'
 import { PROMPT_DEFAULTS } from '../prompts/catalog'
 import { SAMPLE_REPLIES } from '../prompts/samples'
+import { LECTURE_SUBJECT_DEFS } from '../prompts/texts/lectureSubjects'
 import { getAssignment, patchAssignment, removeAssignment } from '../store/assignments'
 import { loadJobs } from '../store/jobs'
 import {
@@ -32,7 +33,7 @@ import {
   setWrongItemSummary,
 } from '../store/wrongItems'
 import { runGrade } from './grade'
-import { gradeCanonTypeOf } from './gradeMode'
+import { gradeCanonTypeOf, gradePromptOf } from './gradeMode'
 import { extractFenced } from './reply'
 import { runTutor } from './tutor'
 
@@ -180,6 +181,14 @@ test.each([
   ['', 'other'],
   [undefined, 'other'],
 ])('the stored type "%s" is graded as %s', (type, graded) => expect(gradeCanonTypeOf(type)).toBe(graded))
+
+test.each([
+  ...LECTURE_SUBJECT_DEFS.map(({ name, id }) => [`初二${name}`, id]),
+  ['道德与法治', 'assignment.lecturePage.politics'],
+  ['美术', 'assignment.lecturePage'],
+])('a paper in %s is marked by the rules of %s', (subject, id) =>
+  expect(gradePromptOf('paper', subject)).toBe(PROMPT_DEFAULTS.get(id)),
+)
 
 test('a photo that is deleted while it is being marked brings no mistakes into the book', async () => {
   await handIn(['1.jpg', '2.jpg'])

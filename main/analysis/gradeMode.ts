@@ -1,4 +1,5 @@
 import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
+import { LECTURE_SUBJECT_DEFS } from '../prompts/texts/lectureSubjects'
 import { resolvePrompt } from '../settings/resolvePrompt'
 
 /** How finished work of one type is looked at. */
@@ -32,21 +33,10 @@ export function gradePromptOf(type: TypeCode, subject: string): string {
   return resolvePrompt(type === 'essay' ? 'assignment.checkEssay' : 'assignment.checkGeneric')
 }
 
-const SUBJECT_PROMPTS = [
-  ['数学', 'assignment.lecturePage.math'],
-  ['语文', 'assignment.lecturePage.chinese'],
-  ['英语', 'assignment.lecturePage.english'],
-  ['物理', 'assignment.lecturePage.physics'],
-  ['化学', 'assignment.lecturePage.chemistry'],
-  ['生物', 'assignment.lecturePage.biology'],
-  ['历史', 'assignment.lecturePage.history'],
-  ['地理', 'assignment.lecturePage.geography'],
-  ['政治', 'assignment.lecturePage.politics'],
-  ['科学', 'assignment.lecturePage.science'],
-] as const
-
-/** Names of subjects are free: the first word that one contains decides, so that 初二物理 is physics. */
+/** Names of subjects are free: the first one that the name contains decides, so that 初二物理 is physics. */
 function lecturePagePromptOf(subject: string | null | undefined): string {
-  const known = SUBJECT_PROMPTS.find(([word]) => subject?.includes(word))
-  return resolvePrompt(known?.[1] ?? 'assignment.lecturePage')
+  const known = LECTURE_SUBJECT_DEFS.find(
+    ({ name, alias = name }) => subject?.includes(name) || subject?.includes(alias),
+  )
+  return resolvePrompt(known?.id ?? 'assignment.lecturePage')
 }

@@ -50,9 +50,9 @@ import { KB_MERGE_PROMPT, REVIEW_ASK_GIST_PROMPT, REVIEW_QUIZ_GIST_PROMPT } from
 const LECTURE_PAGE_CONTRACT =
   '必须输出 ```html 代码块（只含逐题 <h2 data-no data-verdict> 小节，不写鼓励卡 / 总览 / 下一步）。'
 
-function lectureEntry({ key, name, label }: LectureSubject): PromptDef {
+function lectureEntry({ key, id, name, label }: LectureSubject): PromptDef {
   return {
-    id: `assignment.lecturePage.${key}`,
+    id,
     label,
     group: '作后讲评 · 按科目',
     desc: `第 95 批：${name}作业的逐页讲评口径。与通用档共用「解题思路说清楚说全 / 候选清单数量一致 / 存疑不判错」等硬约束，尾部这一节是本科专属条款，可单独改；改坏只影响这一科。`,

@@ -11,10 +11,20 @@ const LECTURE_RULE_HUMANITIES = String.raw`- 时间、人物、事件、地点�
 export const LECTURE_RULE_GENERAL = String.raw`- 按最保守的标准来：每个结论都写明对象和依据，写不出来就标存疑。
 - 主观题、开放题不判唯一的对错；照片看不清或条件不足，一律按存疑处理。`
 
-export type LectureSubject = { key: string; name: string; label: string; rule: string }
+export type LectureSubject = {
+  key: string
+  /** The prompt's id in the catalogue. */
+  id: string
+  name: string
+  /** The name that the subject has in other years. */
+  alias?: string
+  label: string
+  rule: string
+}
 
 const subject = (key: string, name: string, ...rules: string[]): LectureSubject => ({
   key,
+  id: `assignment.lecturePage.${key}`,
   name,
   label: `作后讲评 · ${name}`,
   rule: rules.join('\n'),
@@ -79,12 +89,15 @@ export const LECTURE_SUBJECT_DEFS: readonly LectureSubject[] = [
     LECTURE_RULE_HUMANITIES,
     String.raw`- 地图、表格和等值线上的数据要点名引用；位置、方向和成因分开写；地名和数值绝不凭印象补。`,
   ),
-  subject(
-    'politics',
-    '政治',
-    LECTURE_RULE_HUMANITIES,
-    String.raw`- 概念用课本的表述，材料题逐点对应材料里的原话；开放题注明「答案不唯一」，按存疑处理。`,
-  ),
+  {
+    ...subject(
+      'politics',
+      '政治',
+      LECTURE_RULE_HUMANITIES,
+      String.raw`- 概念用课本的表述，材料题逐点对应材料里的原话；开放题注明「答案不唯一」，按存疑处理。`,
+    ),
+    alias: '道德与法治',
+  },
   subject(
     'science',
     '科学',
