@@ -50,10 +50,10 @@ export function ReciteRecord({ assignment: { id, type, practice } }: { assignmen
 /** Logs of the earliest kind have no statistics. */
 function Facts({ log }: { log: ReciteLog }) {
   if (log.kind !== 'recite' || !(log.stats as ReciteLog['stats'] | undefined)) return null
-  const { ms, flips, peeks } = reciteStats([log])
+  const { ms, peeks } = reciteStats([log])
   return (
     <span className={styles.facts}>
-      用时 {durationText(ms)} · 翻开 {flips + peeks} 次
+      用时 {durationText(ms)} · 翻开 {peeks} 次
     </span>
   )
 }

@@ -140,6 +140,8 @@ const answered = { images: { before: [], after: ['1.jpg'] } }
 
 test.each<[string, KnownFields, Partial<DayRecords>, string]>([
   ['only seen in the menu', {}, { operations: [menu] }, 'todo'],
+  ['just registered', {}, { operations: [{ ...menu, action: 'assign.create' }] }, 'todo'],
+  ['prepared by itself', {}, { operations: [{ ...menu, action: 'map.brief', trigger: 'auto' }] }, 'todo'],
   ['opened', {}, { operations: [{ ...menu, action: 'nav.tab' }] }, 'doing'],
   ['photographed', answered, {}, 'doing'],
   ['being worked on', {}, { activeId: 'a' }, 'doing'],
@@ -147,6 +149,14 @@ test.each<[string, KnownFields, Partial<DayRecords>, string]>([
 ])('a homework %s', (_, known, records, status) => {
   const told = summary({ assignments: [homework('a', known)], ...records })
   expect(told.assignments?.[0]?.status).toBe(status)
+})
+
+it('says of homework that nobody has touched that nothing was looked at, and gives it the name of its card', () => {
+  const ready = homework('a', { subject: '数学', board: { knowledgeMap: '- 勾股定理' } })
+  const made = { ...menu, action: 'map.brief', trigger: 'auto' } as const
+  const [told] = summary({ assignments: [ready], operations: [made] }).assignments!
+  expect(told).toMatchObject({ title: '数学', status: 'todo', knowledgeTabs: { mindmap: true } })
+  expect(told!.processBlocks[1]!.text).toMatch(/^还没有查看/)
 })
 
 test.each([

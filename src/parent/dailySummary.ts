@@ -8,6 +8,7 @@ import { clipped, cut } from '../../common/text/cut'
 import { canonicalTypeId, typeLabelOf } from '../assignment/dictionary'
 import { flowOf } from '../assignment/features'
 import { readAloudSummaryText } from '../assignment/readAloud'
+import { titleOrHeading } from '../assignment/display'
 import { isAssignmentDone } from '../assignment/records'
 import { assignmentStars, assignmentWrongItems } from '../assignment/starRules'
 import { reciteStats, reciteSummaryLines } from '../recite/stats'
@@ -56,13 +57,17 @@ export function buildParentDailySummary(records: DayRecords): ParentDailySummary
   }
 }
 
+/** Registering homework is no work on it, nor is what the application then does by itself. */
+const isPupils = ({ action, trigger }: OpEntry): boolean => action !== 'assign.create' && trigger !== 'auto'
+
 function summaryOf(assignment: Assignment, records: DayRecords): ParentAssignmentSummary {
-  const { id, subject, type, title, board, images, readAloud } = assignment
+  const { id, subject, type, board, images, readAloud } = assignment
   const own = (entry: { assignmentId?: string }) => entry.assignmentId === id
   const operations = records.operations.filter((entry) => own(entry) && entry.action !== 'nav.menu')
   const questions = records.questions.filter(own)
   const begun =
-    records.activeId === id || images.after.length > 0 || operations.length > 0 || questions.length > 0
+    records.activeId === id || images.after.length > 0 || operations.some(isPupils) || questions.length > 0
+  const status = isAssignmentDone(assignment) ? 'done' : begun ? 'doing' : 'todo'
   const readAloudText = readAloudSummaryText(readAloud?.map, readAloud?.preview)
   const wrong = wrongHint(assignment, records.wrongItems)
   const has = (...texts: (string | undefined)[]) => texts.some((text) => text?.trim())
@@ -70,10 +75,14 @@ function summaryOf(assignment: Assignment, records: DayRecords): ParentAssignmen
     id,
     subject: cut(subject || '', 24),
     typeLabel: cut(typeLabelOf(type, records.types), 24),
-    title: cut(title || '', 80),
-    status: isAssignmentDone(assignment) ? 'done' : begun ? 'doing' : 'todo',
+    title: cut(titleOrHeading(assignment), 80),
+    status,
     isRecite: flowOf(type) === 'recite',
-    processBlocks: processBlocks(assignment, operations, questions),
+    processBlocks:
+      status === 'todo'
+        ? // What lies ready there has not been looked at.
+          processBlocks({ ...assignment, board: undefined }, [], [])
+        : processBlocks(assignment, operations, questions),
     knowledgeTabs: {
       mindmap: has(board?.knowledgeMap),
       checklist: has(board?.previewBrief),

@@ -17,7 +17,9 @@ const noteSeen = () => localStorage.setItem(LAST_SEEN, String(Date.now()))
 async function countMissed(): Promise<void> {
   const status = await refreshParentLink()
   if (!status?.linked || !Array.isArray(status.inbox)) return
-  const seen = Number(localStorage.getItem(LAST_SEEN)) || 0
+  const last = Number(localStorage.getItem(LAST_SEEN)) || 0
+  // One from a clock that ran fast would hide everything until then.
+  const seen = last > Date.now() ? 0 : last
   for (const { id, createdAt } of status.inbox) if ((createdAt || 0) > seen) unread.add(id)
   showCount()
 }

@@ -33,7 +33,9 @@ export function usePairing(studentName: string) {
     await ask(async () => {
       const reply = await bridge.parentPaircode(studentName)
       if (!reply.ok || !reply.code) return fail((!reply.ok && reply.error) || '生成配对码失败，请稍后再试')
-      setCode({ code: reply.code, expireAt: reply.expireAt ?? Date.now() + PAIR_CODE_TTL_MS })
+      // The service's own time of expiry would be wrong by as much as this computer's clock.
+      const expireAt = reply.ttlSec > 0 ? Date.now() + reply.ttlSec * 1000 : reply.expireAt
+      setCode({ code: reply.code, expireAt: expireAt ?? Date.now() + PAIR_CODE_TTL_MS })
     }, '生成配对码失败')
   }
   const unlink = () =>

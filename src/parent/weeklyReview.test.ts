@@ -72,7 +72,7 @@ it('says of each thing that there was none', () => {
   const records = {
     assignments: [old],
     questions: [asked('为什么？', '2026-03-02'), asked('因为……', '2026-03-05', { kind: 'quiz' })],
-    wrongItems: [wrong('数学', { date: '2026-03-02' })],
+    wrongItems: [wrong('数学', { date: '2026-03-02', state: 'mastered' })],
     usage: { calls: 0, tokens: 0, cost: 0 },
   }
   expect(review(records)).toBe(
@@ -83,6 +83,12 @@ it('says of each thing that there was none', () => {
       '【错题情况】近 7 天没有新增错题，错题库里也没有需要复盘的题。',
       '【Token消耗】近 7 天累计调用 0 次，消耗 0 Tokens，约 0.00 元。',
     ].join('\n\n'),
+  )
+  const older = ['open', 'open', 'ignored'].map((state) =>
+    wrong('数学', { date: '2026-03-02', state: state as WrongItem['state'] }),
+  )
+  expect(review({ wrongItems: older })).toContain(
+    '【错题情况】近 7 天没有新增错题，还有 2 道以前的错题待复习。',
   )
   expect(review({})).toMatch(/【Token消耗】暂时读不到本机用量台账。$/)
 })
@@ -122,15 +128,21 @@ it('tells a week with everything in it', () => {
 })
 
 test.each([
-  [['这道题怎么做'], '数学是提问最集中的科目，可能是本周主要疑问点（本周错题暂未细分到具体知识点）。'],
-  [[], '；本周错题暂未细分到具体知识点。'],
-])('without known points, questions about homework %j say where it was hard', (about, end) => {
+  [
+    ['这道题怎么做'],
+    [wrong('数学')],
+    '数学是提问最集中的科目，可能是本周主要疑问点（本周错题暂未细分到具体知识点）。',
+  ],
+  [['这道题怎么做'], [], '数学是提问最集中的科目，可能是本周主要疑问点。'],
+  [[], [wrong('数学')], '为主；本周错题暂未细分到具体知识点。'],
+  [[], [], '为主。'],
+])('without known points, questions about homework %j say where it was hard', (about, wrongItems, end) => {
   const math = homework(TODAY, '数学')
   const questions = [
     asked('今天好累', TODAY),
     ...about.flatMap((text) => [1, 2].map(() => asked(text, TODAY, { assignmentId: math.id }))),
   ]
-  const paragraph = review({ assignments: [math], questions }).split('\n\n')[2]
+  const paragraph = review({ assignments: [math], questions, wrongItems }).split('\n\n')[2]
   expect(paragraph?.endsWith(end)).toBe(true)
 })
 

@@ -41,6 +41,7 @@ export function buildWeeklyReview(records: WeekRecords): string {
   const subjects = new Map(records.work.map(({ id, subject }) => [id, subjectLabelOf(subject)]))
   const assignments = records.assignments.filter(({ date }) => inWeek(date))
   const wrong = records.wrongItems.filter(({ date }) => inWeek(date))
+  const older = records.wrongItems.filter(({ date, state }) => state === 'open' && !inWeek(date)).length
   const questions = records.questions.filter(
     ({ at, kind }) => at > 0 && kind !== 'quiz' && inWeek(todayStr(at)),
   )
@@ -51,9 +52,9 @@ export function buildWeeklyReview(records: WeekRecords): string {
     timeText(segments),
     questionsText(
       questions.map(({ text, assignmentId = '' }) => ({ text, subject: subjects.get(assignmentId) })),
-      wrong.flatMap((item) => causes.pointsOf(item)),
+      wrong.map((item) => causes.pointsOf(item)),
     ),
-    ...wrongTexts(wrong, causes),
+    ...wrongTexts(wrong, causes, older),
     usageText(usage),
   ].join('\n\n')
 }
@@ -79,30 +80,34 @@ function timeText(segments: readonly CompanionSegment[]): string {
 
 function questionsText(
   questions: readonly { text: string; subject: string | undefined }[],
-  points: readonly string[],
+  /** Those of each wrong item. */
+  points: readonly (readonly string[])[],
 ): string {
   if (!questions.length) return '【作业提问】近 7 天没有提问记录。'
   const bySubject = countByLabel(questions, ({ subject }) => subject ?? NO_ASSIGNMENT)
   const kinds = countByLabel(questions, ({ text }) => questionCategory(text)).slice(0, 2)
-  const focus = countByLabel(points, (point) => point)
+  const focus = countByLabel(points.flat(), (point) => point)
     .map(([label]) => label)
     .filter((label) => label !== UNSORTED)
     .slice(0, 2)
   const most = bySubject[0]?.[0]
-  const unknown = '本周错题暂未细分到具体知识点'
+  const unknown = points.length ? '本周错题暂未细分到具体知识点' : ''
   const conclusion = focus.length
     ? `结合近 7 天错题，${focus.join('、')} 值得重点关注，可能是本周主要疑问点`
     : most !== NO_ASSIGNMENT
-      ? `${most}是提问最集中的科目，可能是本周主要疑问点（${unknown}）`
+      ? `${most}是提问最集中的科目，可能是本周主要疑问点${unknown && `（${unknown}）`}`
       : unknown
-  return `【作业提问】累计提问 ${questions.length} 次。${countsText(bySubject, '次')}。从问法看，以 ${countsText(kinds, '次')} 为主；${conclusion}。`
+  return `【作业提问】累计提问 ${questions.length} 次。${countsText(bySubject, '次')}。从问法看，以 ${countsText(kinds, '次')} 为主${conclusion && `；${conclusion}`}。`
 }
 
 const masteredOf = (items: readonly WrongItem[]) => items.filter(({ state }) => state === 'mastered').length
 
 /** One paragraph on all of them, and one on each of the subjects with the most. */
-function wrongTexts(wrong: readonly WrongItem[], causes: WrongCauses): string[] {
-  if (!wrong.length) return ['【错题情况】近 7 天没有新增错题，错题库里也没有需要复盘的题。']
+function wrongTexts(wrong: readonly WrongItem[], causes: WrongCauses, older: number): string[] {
+  if (!wrong.length) {
+    const rest = older ? `还有 ${older} 道以前的错题待复习` : '错题库里也没有需要复盘的题'
+    return [`【错题情况】近 7 天没有新增错题，${rest}。`]
+  }
   const subjectOf = ({ subject }: WrongItem) => factLabel(subjectLabelOf(subject))
   const subjects = countByLabel(wrong, subjectOf).map(
     ([label]) => [label, wrong.filter((item) => (subjectOf(item) || UNSORTED) === label)] as const,

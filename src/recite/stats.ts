@@ -25,7 +25,6 @@ interface ReciteStats {
   minutes: number
   ms: number
   paragraphs: number
-  flips: number
   peeks: number
   peekSeconds: number
   pauses: number
@@ -46,7 +45,6 @@ export function reciteStats(logs: readonly ReciteLog[] | undefined): ReciteStats
     minutes: ms && Math.max(1, Math.round(ms / 60_000)),
     ms,
     paragraphs: Math.max(0, ...stats.map((one) => one.paragraphs || 0)),
-    flips: sum(items.flatMap(({ modes }) => (modes ?? []).map(({ flips }) => flips))),
     peeks: sum(items.map(({ peeks }) => peeks)),
     peekSeconds: Math.round(sum(items.map(({ peekMs }) => peekMs)) / 1000),
     pauses: sum(stats.map((one) => one.pauses)),
@@ -66,13 +64,12 @@ export const readAloudCharsText = (count: number): string =>
   `出声朗读 ${Math.max(0, Math.round(count || 0))} 个字。`
 
 export function reciteSummaryLines(stats: ReciteStats): string[] {
-  const { ms, pauses, rounds, flips, readChars, peeks, peekSeconds } = stats
+  const { ms, pauses, rounds, readChars, peeks, peekSeconds } = stats
   if (!ms) return ['这次背诵还没有留下记录。']
   return [
     `这次背诵一共 ${durationSecondsText(ms)}${pauses ? `（中途暂停 ${pauses} 次，那段时间不计入）` : ''}。`,
     ...(rounds > 1 ? [`从头到尾重新起了 ${rounds} 轮。`] : []),
-    `遮罩翻开了 ${flips} 次${flips > 3 ? '（说明有几处卡住了，自己在找提示）' : ''}。`,
+    `遮罩翻开了 ${peeks} 次${peeks ? `，合计 ${peekSeconds} 秒` : ''}${peeks > 3 ? '（说明有几处卡住了，自己在找提示）' : ''}。`,
     ...(readChars > 0 ? [readAloudCharsText(readChars)] : []),
-    ...(peeks ? [`「遮词」档按住看提示 ${peeks} 次，合计 ${peekSeconds} 秒。`] : []),
   ]
 }

@@ -43,8 +43,8 @@ export function useSpin(prizes: readonly string[], cost: number, balance: number
     setError('')
     const answer = await spinReward(cost, prize)
     drawing.current = false
-    if (!answer.ok) return setError(answer.error || FAILED)
     setResult(null)
+    if (!answer.ok) return setError(answer.error || FAILED)
     setPending({ prize, balance: answer.state?.balance ?? Math.max(0, balance - cost) })
     playProgressTick(0)
     setRotation(spinTargetAngle(rotation, index, prizes.length, WHEEL_TURNS))

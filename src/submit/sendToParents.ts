@@ -1,7 +1,9 @@
 /** Sends the photos of the answers to the parents' phones. */
 import { create } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
+import { titleOrHeading } from '../assignment/display'
 import { bridge, plainMessage } from '../bridge'
+import { revisionOf } from '../images/revisions'
 import { shrinkPhoto, type PhotoLimit } from '../images/shrinkPhoto'
 import { noted } from './notes'
 
@@ -28,42 +30,56 @@ async function copyForParent(name: string): Promise<{ name: string; shrunk: bool
   return { name, shrunk: false }
 }
 
+/** What arrived of a sending that failed in part, by homework: the next attempt sends only the rest. */
+const arrived = new Map<string, ReadonlySet<string>>()
+
 /** The assignments whose photos are on their way. */
 export const useSending = create<{ ids: readonly string[] }>(() => ({ ids: [] }))
 
-export async function sendToParents({ id, title, subject, images }: Assignment): Promise<void> {
+export async function sendToParents(assignment: Assignment): Promise<void> {
+  const { id, images } = assignment
   if (useSending.getState().ids.includes(id)) return
   useSending.setState(({ ids }) => ({ ids: [...ids, id] }))
-  const words = Array.from(`作业：${title || subject || ''}`)
+  const words = Array.from(`作业：${titleOrHeading(assignment)}`)
     .slice(0, 120)
     .join('')
-  await noted(id, '正在把作答照片发给家长…', () => sendAll(images.after, words))
+  await noted(id, '正在把作答照片发给家长…', () => sendAll(id, images.after, words))
   useSending.setState(({ ids }) => ({ ids: ids.filter((one) => one !== id) }))
 }
 
-async function sendAll(photos: readonly string[], words: string): Promise<string> {
+async function sendAll(id: string, photos: readonly string[], words: string): Promise<string> {
   const status = await bridge.parentStatus()
   if (!status.linked)
     throw new Error('还没绑定家长小程序：先到「设置 → 家长小程序」生成配对码，家长输一下就绑好了')
   if (photos.length === 0) throw new Error('还没有作答照片可发：先上传（或拍摄）做完的作业照片')
-  let sent = 0
+  const before = arrived.get(id)
+  const there = new Set<string>()
   let shrunk = 0
   const problems: string[] = []
   for (const photo of photos) {
+    // A photo that was turned since is another one.
+    const version = `${photo} ${revisionOf(photo)}`
+    if (before?.has(version)) {
+      there.add(version)
+      continue
+    }
     const copy = await copyForParent(photo)
     if (copy.shrunk) shrunk++
     try {
       const reply = await bridge.parentSendFile(copy.name, words)
-      if (reply.ok) sent++
+      if (reply.ok) there.add(version)
       else problems.push(reply.error || '家长服务没给原因')
     } catch (error) {
       problems.push(plainMessage(error))
     }
   }
+  const sent = photos.length - problems.length
   if (problems.length === 0) {
+    arrived.delete(id)
     const smaller = shrunk ? `（其中 ${shrunk} 张超大图已自动压缩）` : ''
     return `已把 ${sent} 张作答照片发给家长小程序${smaller}，家长可保存相册或转发`
   }
+  arrived.set(id, there)
   const reason = problems[0] ? `（原因：${problems[0].slice(0, 120)}）` : ''
   const smaller = shrunk ? `（已自动压缩 ${shrunk} 张超大图）` : ''
   throw new Error(`发出 ${sent} 张，${problems.length} 张没成功${reason}${smaller}，可稍后再点一次重发`)

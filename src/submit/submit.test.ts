@@ -129,6 +129,15 @@ test('large photos go to the parents as smaller copies, and one that fails holds
   expect(useSubmitNotes.getState().a1?.text).toBe(
     '发出 2 张，1 张没成功（原因：太大了）（已自动压缩 1 张超大图），可稍后再点一次重发',
   )
+
+  // The next attempt is for the one that failed; after that everything can be sent anew.
+  for (const again of [['small.jpg'], ['1.jpg', 'small.jpg', '3.jpg']]) {
+    sent.length = 0
+    replies.push(...again.map(() => ({ ok: true })))
+    await sendToParents(homework({ images: { before: [], after: ['1.jpg', 'big.jpg', '3.jpg'] } }))
+    expect(sent).toEqual(again)
+    expect(useSubmitNotes.getState().a1?.text).toMatch(/^已把 3 张/)
+  }
 })
 
 test('a recording survives a failed submission, and the microphone is let go in every case', async () => {

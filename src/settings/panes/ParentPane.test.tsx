@@ -71,7 +71,8 @@ it('counts a code down, and says when it has expired', async () => {
   expect(text('pl-pair-ttl')).toBe('3 分 59 秒后过期')
   await later(300_000)
   expect([text('pl-pair-ttl'), one('pl-copy')?.disabled]).toEqual(['有效期已过（5 分钟）', true])
-  pairing = { ok: true, code: '654321', ttlSec: 60, expireAt: Date.now() + 60_000 }
+  // This computer's clock runs ten minutes fast.
+  pairing = { ok: true, code: '654321', ttlSec: 60, expireAt: Date.now() - 540_000 }
   await press('pl-regen')
   expect([text('pl-pair-code'), text('pl-pair-ttl')]).toEqual(['654321', '1 分 0 秒后过期'])
 })
