@@ -11,7 +11,10 @@ vi.mock('../ui/cues', () => ({
 afterEach(() => fakeBridge(null))
 
 it('says why another draw failed, in place of the earlier win', async () => {
-  const replies = [{ ok: true, state: { balance: 8 } }, { ok: false, error: '星星不够了' }]
+  const replies = [
+    { ok: true, state: { balance: 8 } },
+    { ok: false, error: '星星不够了' },
+  ]
   fakeBridge({ rewardSpin: async () => replies.shift() as never })
   const { result } = renderHook(() => useSpin(['看电影'], 5, 13))
   await act(() => result.current.spin())
