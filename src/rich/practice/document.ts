@@ -25,10 +25,26 @@ export function splitPracticeSections(text: string | null | undefined): Practice
   return pieces.flash || pieces.cloze || pieces.quiz ? pieces : { ...pieces, flash: whole.trim() }
 }
 
-/** The whole workbench for what the model wrote; a text that is a page of its own, or brings scripts, stays as it is. */
+/** The sections that the runtime can work with, out of a page of the model's own; empty when it has none. */
+function sectionsOfPage(text: string): string {
+  const page = new DOMParser().parseFromString(text, 'text/html')
+  for (const own of page.querySelectorAll('script, style, link')) own.remove()
+  const sections = [...page.querySelectorAll('#flashcards, #cloze, #quiz')].filter((section) =>
+    section.querySelector('.fc-card, .mask, .q'),
+  )
+  if (!sections.length) return ''
+  return [page.querySelector('.pw-title'), ...sections].map((part) => part?.outerHTML ?? '').join('\n')
+}
+
+/**
+ * The whole workbench for what the model wrote. Often it puts a whole page around its section, which then has
+ * nothing to press; a page that works in its own way stays as it is.
+ */
 export function buildPracticePage(text: string | null | undefined): string {
-  const fragment = (text ?? '').trim()
-  if (/<!doctype|<(html|head|body|script)\b/i.test(fragment)) return fragment
+  const written = (text ?? '').trim()
+  const isPage = /<!doctype|<(html|head|body|script)\b/i.test(written)
+  const fragment = isPage ? sectionsOfPage(written) : written
+  if (isPage && !fragment) return written
   return [
     '<!doctype html><html lang="zh-CN"><head><meta charset="utf-8">',
     '<meta name="viewport" content="width=device-width,initial-scale=1">',
