@@ -111,16 +111,18 @@ test.each([
   ['### 批改结果\n合格\n思路清楚', 'right', '思路清楚'],
   ['批改结果：**合格**', 'right', ''],
   ['正确', 'right', ''],
-  ['✅ 正确！很好', 'right', '正确！很好'],
+  ['✅ 正确！很好', 'right', '很好'],
   ['答对了。', 'right', ''],
   ['不合格。少了一步', 'wrong', '少了一步'],
   ['好的，我来看看。\n【错】应该是 3', 'wrong', '应该是 3'],
   ['不太合格', 'wrong', ''],
-  ['部分合格', null, ''],
   ['正确答案是 3', null, ''],
   ['对不起，我看不到', null, ''],
   ['你的对数算得很好', null, ''],
   ['', null, ''],
+  ['部分正确\n差单位', 'wrong', '差单位'],
+  ['正确答案：对', null, ''],
+  ['第一步：正确，第二步：错误', null, ''],
 ])('the verdict of %j', (reply, verdict, rest) => {
   expect(findVerdict(reply)).toEqual(verdict && { verdict, rest })
 })

@@ -3,10 +3,10 @@
 const RIGHT =
   '(?:回答|答案|作答|判断|完全|全部|基本)?(?:合格|正确|对)|答对|做对|没错|通过|[✅✓✔☑√]\\uFE0F?|right|correct|true|yes|pass|passed'
 const WRONG =
-  '(?:回答|答案|作答|判断)?(?:不合格|不太合格|不够合格|未合格|没有?合格|不正确|不太正确|错误|有误|不对|不太对|错)|答错|做错|(?:未|没有?|不)通过|[❌✗✘×]\\uFE0F?|wrong|incorrect|false|no|fail|failed'
+  '(?:回答|答案|作答|判断)?(?:(?:部分|不完全|不够|还不|一半)(?:合格|正确|对)|不合格|不太合格|未合格|没有?合格|不正确|不太正确|错误|有误|不对|不太对|错)|答错|做错|(?:未|没有?|不)通过|[❌✗✘×]\\uFE0F?|wrong|incorrect|false|no|fail|failed'
 const VERDICT = new RegExp(
-  // A label before it, then the word, then nothing, a sign, or the closing bracket of the word.
-  `^(?:[^\\s:：]{1,12}[:：]\\s?)?([【\\[「『（(]?)\\s?(?:(${WRONG})|(${RIGHT}))了?\\s?(?:[】\\]」』）)]|(?=$|[。.！!，,、；;：:\\s✅❌✓✗✔✘]))`,
+  // A label before it that speaks of the judgement, or a sign of the same meaning, then the word, then nothing, a sign, or the closing bracket of the word.
+  `^(?:[^\\s:：]{0,8}(?:判|结果|结论|评|批改|是否)[^\\s:：]{0,6}[:：]\\s?)?(?:[✅✓✔☑√❌✗✘×]\\uFE0F?\\s?(?=${WRONG}|${RIGHT}))?([【\\[「『（(]?)\\s?(?:(${WRONG})|(${RIGHT}))了?\\s?(?:[】\\]」』）)]|(?=$|[。.！!，,、；;：:\\s✅❌✓✗✔✘]))`,
   'iu',
 )
 
