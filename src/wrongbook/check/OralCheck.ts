@@ -7,11 +7,11 @@ import { requestErrorText } from '../../window/requestError'
 import { CheckRequests } from './CheckRequests'
 import { ORAL_CHECK_ROLE, oralCheckPrompt, oralJudgePrompt, oralWrapPrompt } from './prompts'
 import {
-  checkExplanation,
+  checkOutcome,
   checkPassed,
-  checkVerdict,
   missedList,
   parseOralQuestions,
+  VERDICT_WORDS,
   type CheckVerdict,
   type OralQuestion,
 } from './questions'
@@ -20,6 +20,7 @@ export const ORAL_ANSWER_WAIT_MS = 180_000
 const SETTLE_MS = 500
 
 const NO_QUESTIONS = '这一趟没解析出检测题，再点一次「重新检测」试试。'
+const UNJUDGED = '有几问老师没能判出来，还不能算你没过。点「重新检测」再来一遍。'
 const LEFT = '刚才窗口关上了，老师就先停在这里。准备好了再来一遍吧。'
 
 /** What the teacher says of her own accord. */
@@ -149,6 +150,7 @@ export class OralCheck {
     await say(ORAL_CHECK_TEXTS.open(questions.length))
 
     const verdicts: CheckVerdict[] = []
+    const unjudged = new Set<number>()
     const judged = (verdict: CheckVerdict) => {
       verdicts.push(verdict)
       show({ verdicts: [...verdicts] })
@@ -166,21 +168,23 @@ export class OralCheck {
       }
       add({ kind: 'me', text: answer })
       show({ phase: 'judge' })
-      try {
-        const reply = await ask(oralJudgePrompt(item, stem, question, answer))
-        const verdict = checkVerdict(reply)
-        judged(verdict)
-        await say(checkExplanation(reply), verdict)
-      } catch (error) {
-        check()
-        judged('skip')
-        add({ kind: 'ai', text: `这一问没判成：${requestErrorText(error)}`, verdict: 'skip' })
-      }
+      const prompt = oralJudgePrompt(item, stem, question, answer)
+      const { verdict, explain } = await this.#requests.judge(prompt, ORAL_CHECK_ROLE)
+      check()
+      judged(verdict)
+      if (verdict === 'skip') {
+        unjudged.add(at)
+        add({ kind: 'ai', text: `这一问没判成：${explain}`, verdict })
+      } else await say(explain || VERDICT_WORDS[verdict], verdict)
     }
 
+    const passed = checkOutcome(verdicts, (_, at) => unjudged.has(at))
+    if (passed === undefined) {
+      voice.hangUp()
+      return show({ phase: 'error', error: UNJUDGED })
+    }
     show({ phase: 'sum' })
     const wrap = await ask(oralWrapPrompt(item, stem, questions, verdicts)).catch(() => '')
-    const passed = checkPassed(verdicts)
     const line = passed ? ORAL_CHECK_TEXTS.pass : ORAL_CHECK_TEXTS.fail(missedList(questions, verdicts))
     show({ phase: 'done', result: [line, wrap.trim()].filter(Boolean).join('\n\n') })
     await voice.say(line)

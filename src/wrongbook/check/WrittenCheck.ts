@@ -5,11 +5,10 @@ import { requestErrorText } from '../../window/requestError'
 import { CheckRequests } from './CheckRequests'
 import { WRITTEN_CHECK_ROLE, writtenCheckPrompt, writtenJudgePrompt } from './prompts'
 import {
-  checkExplanation,
-  checkPassed,
-  checkVerdict,
+  checkOutcome,
   parseWrittenQuestions,
   type CheckVerdict,
+  type Judgement,
   type WrittenQuestion,
 } from './questions'
 
@@ -31,7 +30,7 @@ export interface WrittenAnswer {
   /** Data URLs. */
   photos: readonly string[]
   judging: boolean
-  result?: { verdict: CheckVerdict; explain: string }
+  result?: Judgement
 }
 
 interface WrittenState {
@@ -49,10 +48,11 @@ export const isBlank = ({ text, photos }: WrittenAnswer): boolean => !text.trim(
 export const writtenVerdicts = ({ answers }: WrittenState): (CheckVerdict | undefined)[] =>
   answers.map(({ result }) => result?.verdict)
 
-/** Undefined until every question has been judged. */
+/** Undefined until every question has been judged, or the others are enough. */
 export function writtenPassed(state: WrittenState): boolean | undefined {
   const verdicts = writtenVerdicts(state).filter((verdict) => verdict !== undefined)
-  return verdicts.length > 0 && verdicts.length === state.questions.length ? checkPassed(verdicts) : undefined
+  if (verdicts.length === 0 || verdicts.length < state.questions.length) return undefined
+  return checkOutcome(verdicts, (verdict) => verdict === 'skip')
 }
 
 export class WrittenCheck {
@@ -94,13 +94,13 @@ export class WrittenCheck {
     const [question, answer] = [questions[at], answers[at]]
     if (!question || !answer || isBlank(answer) || answer.judging || answer.result) return
     const { text, photos } = answer
+    const set = this.#sets
     this.change(at, { judging: true })
     const prompt = writtenJudgePrompt(this.item, this.stem, question, text, photos.length)
-    const result = await this.#requests.ask(prompt, WRITTEN_CHECK_ROLE, photos).then(
-      (reply) => ({ verdict: checkVerdict(reply), explain: checkExplanation(reply) }),
-      (error: unknown) => ({ verdict: 'skip' as const, explain: `批改没跑成：${requestErrorText(error)}` }),
-    )
-    this.change(at, { judging: false, result })
+    const { verdict, explain } = await this.#requests.judge(prompt, WRITTEN_CHECK_ROLE, photos)
+    const result = { verdict, explain: verdict === 'skip' ? `批改没跑成：${explain}` : explain }
+    // Another set may stand in its place by now.
+    if (set === this.#sets) this.change(at, { judging: false, result })
   }
 
   /** What was never judged is still there to be handed in again. */

@@ -40,8 +40,8 @@ export function WrittenPane({ check, onPass, onClose }: WrittenPaneProps) {
   }
   const last = at === questions.length - 1
   // An answered question leads on to one that was left out, also when that lies behind.
-  const lead =
-    answer.result && passed === undefined && (verdicts.includes(undefined, at + 1) ? 'next' : 'back')
+  const isJudged = answer.result && answer.result.verdict !== 'skip'
+  const lead = isJudged && passed === undefined && (verdicts.includes(undefined, at + 1) ? 'next' : 'back')
   return (
     <>
       <nav aria-label="小题" className={styles.steps}>

@@ -5,9 +5,8 @@ import { settled } from '../../voice/fakeDevices'
 import { OralCheck, oralPassed } from './OralCheck'
 import { writtenJudgePrompt } from './prompts'
 import {
-  checkExplanation,
   checkPassed,
-  checkVerdict,
+  judgementIn,
   parseOralQuestions,
   parseWrittenQuestions,
   type CheckVerdict,
@@ -54,14 +53,14 @@ test('questions are kept in their order, as many as a check may have', () => {
     { no: 3, q: '乙', point: '基本功', part: 'basic' },
     { no: 3, q: '丙', point: '基本功', part: 'basic' },
     { no: 1, q: '相似', point: '相似题', part: 'similar' },
-    { no: 7, q: '再来', point: '相似题', part: 'similar' },
+    { no: 6, q: '再来', point: '相似题', part: 'similar' },
   ])
   expect(parseOralQuestions(reply).map(({ point }) => point)).toEqual([
     '第 1 问',
     '第 2 问',
     '第 3 问',
+    '第 4 问',
     '第 5 问',
-    '第 6 问',
   ])
 })
 
@@ -69,17 +68,48 @@ test.each([
   ['合格\n说得对。', 'right', '说得对。'],
   ['\n\n不合格。\n\n再想想', 'wrong', '再想想'],
   ['**合格**\n好', 'right', '好'],
-  ['合格，说到点子上了', 'right', '合格，说到点子上了'],
-  ['你说得对\n合格', 'wrong', '你说得对\n合格'],
-])('the judgement %j', (reply, verdict, explanation) => {
-  expect([checkVerdict(reply), checkExplanation(reply)]).toEqual([verdict, explanation])
-})
+  ['合格，说到点子上了', 'right', '说到点子上了'],
+  ['### 批改结果\n合格\n好', 'right', '好'],
+  ['好的，我来批改这一小题。\n\n**判定：不合格**\n单位漏了', 'wrong', '单位漏了'],
+  ['你说得对\n合格', 'right', ''],
+  ['【合格】', 'right', ''],
+  ['正确', 'right', ''],
+  ['✅ 合格\n好', 'right', '好'],
+  ['不太合格\n差单位', 'wrong', '差单位'],
+  ['部分合格\n差单位', 'wrong', '差单位'],
+])('the judgement %j', (reply, verdict, explain) => expect(judgementIn(reply)).toEqual({ verdict, explain }))
+
+test.each([' ', '你的思路是清楚的。', '合格的标准是写对单位。', '正确答案是 5。'])(
+  '%j is no judgement',
+  (reply) => expect(judgementIn(reply)).toBeUndefined(),
+)
 
 test.each<[CheckVerdict[], boolean]>([
   [['right', 'right', 'skip', 'right'], true],
   [['right', 'wrong', 'skip', 'right'], false],
   [['wrong'], false],
 ])('%j passes: %s', (verdicts, passed) => expect(checkPassed(verdicts)).toBe(passed))
+
+test('questions under other names and in other groups', () => {
+  const reply = (value: unknown) => `好的，题目如下：\n\`\`\`json\n${JSON.stringify(value)}\n\`\`\`\n请作答。`
+  const questions = (value: unknown) => parseWrittenQuestions(reply(value)).map(({ q, part }) => [q, part])
+  const [basic, similar] = [{ question: '一' }, { stem: '二' }]
+  for (const value of [
+    { basic: [basic], similar: [similar] },
+    [basic, { ...similar, part: 'similar' }],
+    {
+      questions: [
+        { part: 'basic', items: [basic] },
+        { part: '相似题', items: [similar] },
+      ],
+    },
+  ])
+    expect(questions(value)).toEqual([
+      ['一', 'basic'],
+      ['二', 'similar'],
+    ])
+  expect(parseOralQuestions(reply({ questions: ['一', '二'] })).map(({ q }) => q)).toEqual(['一', '二'])
+})
 
 test('the judge is told what there is of an answer', () => {
   const question = { no: 1, q: '题', point: '', part: 'basic' } as const

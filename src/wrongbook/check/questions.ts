@@ -1,5 +1,7 @@
 /** The questions of a mastery check as the model sets them, and what its judgement of an answer says. */
-import { countOf, listInReply, textOf } from '../modelJson'
+import { readJson } from '../../../common/replies/json'
+import { countOf, memberOf, questionGroups, questionText, textOf } from '../../../common/replies/questions'
+import { findVerdict } from '../../../common/replies/verdicts'
 
 export interface OralQuestion {
   no: number
@@ -31,21 +33,27 @@ const WRITTEN_BASIC_MAX = 3
 const WRITTEN_SIMILAR_MAX = 3
 const CHECK_MISS_LIMIT = 2
 
-const questionsIn = (reply: string, pointOf: (one: Record<string, unknown>, at: number) => string) =>
-  listInReply(reply, 'questions').flatMap((one, at): (OralQuestion & { raw: typeof one })[] => {
-    const q = textOf(one.q)
-    if (!q) return []
+interface Asked extends OralQuestion {
+  part: WrittenQuestion['part']
+}
+
+function questionsIn(reply: string, pointOf: (part: Asked['part'], at: number) => string): Asked[] {
+  const asked = questionGroups(readJson(reply)).flatMap(({ about, key, questions }) =>
+    questions.map((one) => ({ one, part: partOf(one.part ?? memberOf(about, 'part', 'title') ?? key) })),
+  )
+  return asked.map(({ one, part }, at) => {
     const hint = textOf(one.hint)
-    const point = textOf(one.point) || pointOf(one, at)
-    return [{ no: countOf(one.no) ?? at + 1, q, point, ...(hint && { hint }), raw: one }]
+    const point = textOf(one.point) || pointOf(part, at)
+    return { no: countOf(one.no) ?? at + 1, q: questionText(one), point, ...(hint && { hint }), part }
   })
+}
 
 export const parseOralQuestions = (reply: string): OralQuestion[] =>
   questionsIn(reply, (_, at) => `第 ${at + 1} 问`)
     .slice(0, ORAL_QUESTION_MAX)
-    .map(({ raw: _, ...question }) => question)
+    .map(({ part: _, ...question }) => question)
 
-const partOf = ({ part }: Record<string, unknown>): WrittenQuestion['part'] =>
+const partOf = (part: unknown): WrittenQuestion['part'] =>
   /similar|相似/i.test(textOf(part)) ? 'similar' : 'basic'
 
 export const PART_LABELS: Readonly<Record<WrittenQuestion['part'], string>> = {
@@ -55,32 +63,37 @@ export const PART_LABELS: Readonly<Record<WrittenQuestion['part'], string>> = {
 
 /** The basic ones first, whatever order the model chose. */
 export function parseWrittenQuestions(reply: string): WrittenQuestion[] {
-  const all = questionsIn(reply, (one) => PART_LABELS[partOf(one)]).map(({ raw, ...question }) => ({
-    ...question,
-    part: partOf(raw),
-  }))
+  const all = questionsIn(reply, (part) => PART_LABELS[part])
   return [
     ...all.filter(({ part }) => part === 'basic').slice(0, WRITTEN_BASIC_MAX),
     ...all.filter(({ part }) => part === 'similar').slice(0, WRITTEN_SIMILAR_MAX),
   ]
 }
 
-/** 不合格 holds 合格, so it is looked for first; a judgement that says neither lets nobody pass. */
-export function checkVerdict(reply: string): 'right' | 'wrong' {
-  const [first = ''] = reply.trim().split('\n', 1)
-  return first.includes('合格') && !first.includes('不合格') ? 'right' : 'wrong'
+export interface Judgement {
+  verdict: CheckVerdict
+  explain: string
 }
 
-/** The judgement without the line that says only how it went. */
-export function checkExplanation(reply: string): string {
-  const text = reply.trim()
-  const [first = ''] = text.split('\n', 1)
-  return /^[*\s]*不?合格[*。.！!，,、\s]*$/.test(first) ? text.slice(first.length).trim() : text
+/** Nothing when the reply doesn't say how it went: then nobody has passed or failed by it. */
+export function judgementIn(reply: string): Judgement | undefined {
+  const found = findVerdict(reply)
+  return found ? { verdict: found.verdict, explain: found.rest } : undefined
 }
 
 /** One slip is forgiven, but a model that sets a single question lets nobody pass by it. */
 export const checkPassed = (verdicts: readonly CheckVerdict[]): boolean =>
   verdicts.includes('right') && verdicts.filter((verdict) => verdict !== 'right').length < CHECK_MISS_LIMIT
+
+/** Undefined while nobody passed, but those that the model failed to judge might have been right. */
+export function checkOutcome<T extends CheckVerdict>(
+  verdicts: readonly T[],
+  isUnjudged: (verdict: T, at: number) => boolean,
+): boolean | undefined {
+  if (checkPassed(verdicts)) return true
+  const best = verdicts.map((verdict, at) => (isUnjudged(verdict, at) ? 'right' : verdict))
+  return checkPassed(best) ? undefined : false
+}
 
 /** Those that were not answered well, by the numbers that the pupil sees. */
 export const missedList = (

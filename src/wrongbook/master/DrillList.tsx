@@ -13,7 +13,10 @@ import styles from './DrillList.module.css'
 
 type Mark = 'right' | 'wrong'
 
-/** What the pupil has uncovered and how he judged himself, by the numbers of the exercises. */
+/**
+ * What the pupil has uncovered and how he judged himself, by the places of the exercises: their numbers may begin
+ * anew in each group.
+ */
 export interface Checked {
   shown: ReadonlySet<number>
   marks: ReadonlyMap<number, Mark>
@@ -21,9 +24,9 @@ export interface Checked {
 
 export const NOTHING_CHECKED: Checked = { shown: new Set(), marks: new Map() }
 
-const toggled = (set: ReadonlySet<number>, no: number): Set<number> => {
+const toggled = (set: ReadonlySet<number>, place: number): Set<number> => {
   const next = new Set(set)
-  if (!next.delete(no)) next.add(no)
+  if (!next.delete(place)) next.add(place)
   return next
 }
 
@@ -37,13 +40,13 @@ type DrillListProps = {
 /** Exercises for paper and pencil: the pupil uncovers an answer when he has done it, and judges himself. */
 export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps) {
   const { text, running, error, stopped } = state
-  const groups = useMemo(() => parseDrillGroups(text), [text])
+  const groups = useMemo(() => (running ? [] : parseDrillGroups(text)), [running, text])
   const again = (words: string) => (
     <Button look="main" data-act="wm-regen" onClick={single(onWrite)}>
       {words}
     </Button>
   )
-  if (running && groups.length === 0) return <Busy data-act="wm-wait">正在出题，稍等一下…</Busy>
+  if (running) return <Busy data-act="wm-wait">正在出题，稍等一下…</Busy>
   if (error) {
     return (
       <div className={styles.failed}>
@@ -64,21 +67,21 @@ export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps
   }
 
   const { shown, marks } = checked
-  const items = groups.flatMap((group) => group.items)
-  const judged = items.filter(({ no }) => marks.has(no))
-  const right = judged.filter(({ no }) => marks.get(no) === 'right').length
-  const left = items.length - judged.length
-  const mark = (no: number, verdict: Mark) => {
+  let count = 0
+  const starts = groups.map(({ items }) => (count += items.length) - items.length)
+  const right = [...marks.values()].filter((mark) => mark === 'right').length
+  const left = count - marks.size
+  const mark = (place: number, verdict: Mark) => {
     const next = new Map(marks)
-    if (next.get(no) === verdict) next.delete(no)
-    else next.set(no, verdict)
+    if (next.get(place) === verdict) next.delete(place)
+    else next.set(place, verdict)
     onChecked({ shown, marks: next })
   }
   return (
     <>
-      {judged.length > 0 && (
+      {marks.size > 0 && (
         <p data-act="wm-score" className={styles.score}>
-          自评做对 {right} / 已核对 {judged.length} 题{left > 0 && `（还有 ${left} 题没核对）`}
+          自评做对 {right} / 已核对 {marks.size} 题{left > 0 && `（还有 ${left} 题没核对）`}
         </p>
       )}
       {groups.map(({ title, level, items }, at) => (
@@ -88,16 +91,19 @@ export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps
             <MathText text={title} />
           </h3>
           <ol className={styles.items}>
-            {items.map((item, place) => (
-              <Exercise
-                key={place}
-                item={item}
-                shown={shown.has(item.no)}
-                mark={marks.get(item.no)}
-                onToggle={() => onChecked({ marks, shown: toggled(shown, item.no) })}
-                onMark={(verdict) => mark(item.no, verdict)}
-              />
-            ))}
+            {items.map((item, i) => {
+              const place = starts[at]! + i
+              return (
+                <Exercise
+                  key={i}
+                  item={item}
+                  shown={shown.has(place)}
+                  mark={marks.get(place)}
+                  onToggle={() => onChecked({ marks, shown: toggled(shown, place) })}
+                  onMark={(verdict) => mark(place, verdict)}
+                />
+              )
+            })}
           </ol>
         </section>
       ))}
@@ -107,7 +113,7 @@ export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps
           onClick={() =>
             onChecked({
               marks,
-              shown: shown.size ? NOTHING_CHECKED.shown : new Set(items.map(({ no }) => no)),
+              shown: shown.size ? NOTHING_CHECKED.shown : new Set(Array(count).keys()),
             })
           }
         >
@@ -120,8 +126,8 @@ export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps
         >
           清空重练
         </ConfirmButton>
-        <Button data-act="wm-regen" disabled={running} onClick={single(onWrite)}>
-          {running ? '正在出题…' : '重新生成'}
+        <Button data-act="wm-regen" onClick={single(onWrite)}>
+          重新生成
         </Button>
       </footer>
     </>

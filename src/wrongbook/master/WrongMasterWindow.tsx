@@ -52,7 +52,7 @@ export function WrongMasterWindow({ item, stem, photos, onClose }: Shown & { onC
   }
   const write = () => {
     speaker.stop()
-    // Other exercises come under the same numbers.
+    // Other exercises come in the same places.
     if (page === 'drill') setChecked(NOTHING_CHECKED)
     void study.write(page)
   }

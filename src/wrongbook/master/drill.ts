@@ -1,5 +1,8 @@
 /** The exercises that the model sets around one question, in groups from easy to hard. */
-import { countOf, listInReply, recordsOf, textOf } from '../modelJson'
+import { readJson } from '../../../common/replies/json'
+import { countOf, memberOf, questionGroups, questionText, textOf } from '../../../common/replies/questions'
+import { truthOf } from '../../../common/replies/verdicts'
+import { isRecord } from '../../../common/settings/normalize'
 
 export type DrillType = 'choice' | 'judge' | 'fill' | 'solve'
 
@@ -26,9 +29,9 @@ export const DRILL_TYPE_LABELS: Readonly<Record<DrillType, string>> = {
 }
 
 const TYPE_WORDS: [DrillType, RegExp][] = [
-  ['choice', /^(?:choice|choose|select|single|multi|option|radio|xuanze|xz|单选|选择|选项)/],
-  ['judge', /^(?:judge|truefalse|bool|tf|panduan|pd|判断|对错|是非)/],
-  ['fill', /^(?:fill|blank|cloze|tiankong|tk|填空|补全)/],
+  ['fill', /fill|blank|cloze|^(?:tiankong|tk)|填|补全/],
+  ['judge', /judge|true|bool|^(?:tf|panduan|pd)|判断|对错|是非/],
+  ['choice', /choice|choose|select|single|multi|option|radio|^(?:mcq|xuanze|xz)|选/],
 ]
 
 export function normalizeQuestionType(value: unknown): DrillType {
@@ -36,23 +39,65 @@ export function normalizeQuestionType(value: unknown): DrillType {
   return TYPE_WORDS.find(([, words]) => words.test(word))?.[0] ?? 'solve'
 }
 
+const LETTER = /^[（(]?[A-H][)）.、．:：]?$/i
+const LETTERED = /^[（(]?[A-H]\s?[)）.、．:：]/i
+
+/** One choice that came as an object, such as `{"label": "A", "text": "3"}` or `{"A": "3"}`. */
+function choiceOf(choice: unknown): string {
+  if (!isRecord(choice)) return textOf(choice)
+  const entries = Object.entries(choice).map(([name, value]) => [name, textOf(value)] as const)
+  const [name, only] = entries.length === 1 ? entries[0]! : []
+  if (name && only) return LETTER.test(name) ? `${name}. ${only}` : only
+  const texts = entries.map(([, text]) => text).filter(Boolean)
+  const letter = texts.find((text) => LETTER.test(text))
+  const words = texts.find((text) => text !== letter) ?? ''
+  return letter && words && !LETTERED.test(words) ? `${letter.replace(/\W/g, '')}. ${words}` : words
+}
+
+function choicesOf(options: unknown): string[] {
+  const list = Array.isArray(options)
+    ? options
+    : isRecord(options)
+      ? Object.entries(options).map(([letter, text]) => ({ [letter]: text }))
+      : textOf(options).split('\n')
+  const choices = list.map(choiceOf).filter(Boolean)
+  // The answer names its letter.
+  return choices.some((choice) => LETTERED.test(choice) || LETTER.test(choice))
+    ? choices
+    : choices.map((choice, at) => `${String.fromCharCode(65 + at)}. ${choice}`)
+}
+
+function answerOf(answer: unknown, type: DrillType): string {
+  if (typeof answer === 'boolean') return answer ? '正确' : '错误'
+  if (type === 'judge' && /^[a-z\d]+$/i.test(textOf(answer))) {
+    const truth = truthOf(answer)
+    if (truth !== undefined) return truth ? '正确' : '错误'
+  }
+  if (typeof answer !== 'object' || !answer) return textOf(answer)
+  const parts = Object.values(answer).map((part) => answerOf(part, type))
+  return parts.filter(Boolean).join(type === 'solve' || isRecord(answer) ? '\n' : '、')
+}
+
 /** Empty until the whole reply is there, and when it holds nothing usable. */
 export function parseDrillGroups(reply: string): DrillGroup[] {
   let counted = 0
   const groups: DrillGroup[] = []
-  for (const group of listInReply(reply, 'groups')) {
-    const items = recordsOf(group.items).flatMap((item): DrillItem[] => {
-      const [stem, answer, hint] = [textOf(item.stem), textOf(item.answer), textOf(item.hint)]
-      if (!stem || !answer) return []
-      const type = normalizeQuestionType(item.type)
-      const options =
-        type === 'choice' && Array.isArray(item.options) ? item.options.map(textOf).filter(Boolean) : []
+  for (const { about, key, questions } of questionGroups(readJson(reply))) {
+    const items = questions.flatMap((item): DrillItem[] => {
+      const choices = choicesOf(memberOf(item, 'options', 'choices', '选项'))
+      const named = normalizeQuestionType(item.type)
+      const type = named !== 'judge' && choices.length > 1 ? 'choice' : named
+      const answer = answerOf(memberOf(item, 'answer', 'answers', '答案', '标准答案'), type)
+      if (!answer) return []
+      const hint = textOf(item.hint)
+      const options = type === 'choice' ? choices : []
       const no = countOf(item.no) ?? ++counted
+      const stem = questionText(item)
       return [{ no, type, stem, answer, ...(hint && { hint }), ...(options.length && { options }) }]
     })
     if (items.length === 0) continue
-    const title = textOf(group.title) || `第 ${groups.length + 1} 组`
-    groups.push({ title, level: textOf(group.level) || '练习', items })
+    const title = textOf(about.title) || (/\p{Script=Han}/u.test(key) ? key : `第 ${groups.length + 1} 组`)
+    groups.push({ title, level: textOf(about.level) || '练习', items })
   }
   return groups
 }

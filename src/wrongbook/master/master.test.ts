@@ -10,6 +10,10 @@ test.each([
   [' Multiple ', 'choice'],
   ['TF', 'judge'],
   ['Cloze', 'fill'],
+  ['单项选择题', 'choice'],
+  ['多选题', 'choice'],
+  ['选词填空', 'fill'],
+  ['true/false', 'judge'],
   ['计算题', 'solve'],
   [undefined, 'solve'],
 ])('%s is a question of the type %s', (word, type) => expect(normalizeQuestionType(word)).toBe(type))
@@ -38,6 +42,28 @@ test('exercises without a question or an answer are left out, and groups that th
       ],
     },
   ])
+})
+
+test.each([
+  ['an answer that is true', { type: 'judge', answer: true }, { answer: '正确' }],
+  ['an answer that is false', { type: '判断题', answer: false }, { answer: '错误' }],
+  ['answers of several blanks', { type: 'fill', answer: ['5', 12] }, { answer: '5、12' }],
+  ['steps', { type: 'solve', answer: ['先移项', '再合并'] }, { answer: '先移项\n再合并' }],
+  [
+    'choices under their letters',
+    { type: '多选题', options: { A: '3', B: '4' }, answer: ['A', 'B'] },
+    { options: ['A. 3', 'B. 4'], answer: 'A、B' },
+  ],
+  ['choices as objects', { options: [{ label: 'A', text: '3' }, { B: '4' }] }, { options: ['A. 3', 'B. 4'] }],
+  ['choices without letters', { type: '单项选择题', options: ['3', '4'] }, { options: ['A. 3', 'B. 4'] }],
+])('exercises with %s', (_, item, expected) => {
+  for (const value of [
+    { groups: [{ items: [{ stem: '题', answer: 'A', ...item }] }] },
+    [{ question: '题', answer: 'A', ...item }],
+  ])
+    expect(parseDrillGroups(`好的：\n${JSON.stringify(value)}`)[0]!.items).toMatchObject([
+      { stem: '题', ...expected },
+    ])
 })
 
 test.each([

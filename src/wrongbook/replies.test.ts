@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
-import { checkExplanation, checkVerdict, parseOralQuestions } from './check/questions'
+import { judgementIn, parseOralQuestions } from './check/questions'
 import { parseDrillGroups } from './master/drill'
 import { splitParagraphs } from './master/paragraphs'
-import { listInReply, textOf } from './modelJson'
 
 const fenced = (json: string) => `\`\`\`json\n${json}\n\`\`\``
-const stems = (reply: string) => listInReply(reply, 'questions').map(({ q }) => textOf(q))
+const stems = (reply: string) => parseOralQuestions(reply).map(({ q }) => q)
 
 test.each([
   [
@@ -28,7 +27,7 @@ test.each([
     String.raw`{"questions":[{"q":"\frac{1}{2}\times 3\neq 0"}]}`,
     String.raw`\frac{1}{2}\times 3\neq 0`,
   ],
-  ['a line break inside a text', '{"questions":[{"q":"一\n二"}]}', '一二'],
+  ['a line break inside a text', '{"questions":[{"q":"一\n二"}]}', '一\n二'],
   [
     'words with formulas around it',
     `先看 $\\frac{1}{2}$：\n${fenced('{"questions":[{"q":"好"}]}')}\n记得 $\\sqrt{2}$。`,
@@ -72,8 +71,7 @@ test('40,000 hostile characters are read at once', () => {
       parseDrillGroups(reply)
       parseOralQuestions(reply)
       splitParagraphs(reply)
-      checkVerdict(reply)
-      checkExplanation(reply)
+      judgementIn(reply)
     }
   }
 })
