@@ -7,7 +7,7 @@ import { SAMPLE_REPLIES } from '../prompts/samples'
 import { openTestBed, type TestBed } from '../testing/testBed'
 import { page } from '../testing/testPage'
 import { registerGateChannels } from './channels'
-import { readMark } from './quizMark'
+import { readJudgement, readMark } from './quizMark'
 
 vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerGateChannels()
@@ -26,10 +26,36 @@ test.each([
   ['再来一遍 [还差]', 'miss', '再来一遍'],
   ['[注意] 看题', '', '[注意] 看题'],
   ['他说[对]了', '', '他说[对]了'],
-  ['第一句\n第二句 [对]', '', '第一句\n第二句 [对]'],
+  ['好的，我来判一下。\n[对] 没错', 'right', '好的，我来判一下。\n没错'],
+  ['【对】没错', 'right', '没错'],
+  ['**[对]**', 'right', ''],
+  ['**【错】** 应该是 B。', 'wrong', '应该是 B。'],
+  ['［ 正确 ］是 apple。', 'right', '是 apple。'],
   [SAMPLE_REPLIES['quiz.judge']!, 'wrong', SAMPLE_REPLIES['quiz.judge']!.slice(4)],
   [SAMPLE_REPLIES['quiz.ask']!, '', SAMPLE_REPLIES['quiz.ask']!],
 ])('the verdict of %j is "%s"', (reply, mark, text) => expect(readMark(reply)).toEqual({ text, mark }))
+
+test.each([
+  ['对。就是 apple。', 'right', '就是 apple。'],
+  ['判定：错误\n应该是 B。', 'wrong', '应该是 B。'],
+  ['✅ 是 apple。', 'right', '是 apple。'],
+  ['对不起，我没看懂这道题。', '', '对不起，我没看懂这道题。'],
+])('without its sign, the judgement %j is "%s"', (reply, mark, text) =>
+  expect(readJudgement(reply)).toEqual({ text, mark }),
+)
+
+test('an answer without a verdict is judged once more, and never counts as wrong', async () => {
+  let tries = 0
+  const request = { phase: 'judge', question: 'apple？', assignmentId: 'a1' }
+  bed.chat.when('苹果', () => (tries++ ? '[对] 没错' : '我们来看看这道题。'))
+  expect(await turn({ ...request, answer: '苹果' })).toEqual({ text: '没错', mark: 'right' })
+  bed.chat.when('梨子', '我们来看看这道题。')
+  await expect(turn({ ...request, answer: '梨子' })).rejects.toThrow('老师没说清对错')
+  expect(bed.chat.asks).toHaveLength(4)
+  expect(JSON.parse(fs.readFileSync(log(), 'utf8'))).toMatchObject({
+    entries: [{ text: '苹果' }, { text: '梨子' }],
+  })
+})
 
 test('each phase sends its prompt, the material, the last exchanges and the pupil’s words', async () => {
   const history = Array.from({ length: 9 }, (_, i) => ({ role: i % 2 ? 'ai' : 'user', text: `第${i}句` }))

@@ -12,7 +12,7 @@ import { requireChatKey } from '../services/chatKey'
 import { clientForModel } from '../services/llmClient'
 import { thinkingParamsFor } from '../services/slots'
 import { askBriefly } from '../dialogue/attempts'
-import { readMark } from './quizMark'
+import { readJudgement, readMark } from './quizMark'
 
 type Phase = 'recite' | 'summarize' | 'ask' | 'judge' | 'wrap'
 
@@ -57,14 +57,17 @@ export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply>
     'quiz',
     `开始 阶段=${phase} 类型=${request.kind ?? ''} model=${model} 原文=${length}字 答="${answer.slice(0, 24)}"`,
   )
-  const reply = await askBriefly(
-    clientForModel(settings, '完成测验'),
-    guardDuplicateUserTurns(messages, 'quiz:turn'),
-    { model, maxTokens: phase === 'ask' ? 2048 : 1024, ...thinkingParamsFor(settings, slot) },
-  )
+  const client = clientForModel(settings, '完成测验')
+  const sent = guardDuplicateUserTurns(messages, 'quiz:turn')
+  const options = { model, maxTokens: phase === 'ask' ? 2048 : 1024, ...thinkingParamsFor(settings, slot) }
+  const isJudge = phase === 'judge'
+  const read = isJudge ? readJudgement : readMark
+  let result = read(await askBriefly(client, sent, options))
   if (phase !== 'ask') keepAnswer(request, answer)
-  const result = readMark(reply)
+  // An answer is neither right nor wrong until the teacher has said so.
+  if (isJudge && !result.mark) result = read(await askBriefly(client, sent, options))
   logLine('quiz', `结束 阶段=${phase} ${seconds(Date.now() - started)}s 判定=${result.mark || '（无）'}`)
+  if (isJudge && !result.mark) throw new Error('老师没说清对错')
   return result
 }
 

@@ -1,23 +1,40 @@
+import { findVerdict } from '../../common/replies/verdicts'
 import type { QuizTurnReply } from '../../common/records/gates'
 
 const MARKS: Readonly<Record<string, QuizTurnReply['mark']>> = {
   背全: 'pass',
   还差: 'miss',
   对: 'right',
+  正确: 'right',
+  答对: 'right',
   错: 'wrong',
+  错误: 'wrong',
+  答错: 'wrong',
 }
 
-/** Takes the verdict off a reply; models put it at the very beginning or at the end of the first line. */
+const MARK = String.raw`[[【［「]{1,2}\s?(${Object.keys(MARKS).join('|')})\s?[\]】］」]{1,2}`
+const AHEAD = new RegExp(`^[#>\\s]*${MARK}`)
+const BEHIND = new RegExp(`${MARK}$`)
+
+/** Takes the verdict off a reply; models put it at the beginning or at the end of a line, mostly the first. */
 export function readMark(reply: string): QuizTurnReply {
   const text = reply.trim()
-  const ahead = /^\[([^\]]{1,4})\]/.exec(text)
-  const verdict = ahead && MARKS[ahead[1]!]
-  if (verdict) return { text: text.slice(ahead[0].length).trim(), mark: verdict }
-
-  const [first = '', ...rest] = text.split(/\r?\n/).filter((line) => line.trim())
-  const line = first.trimEnd()
-  const behind = /\[([^\]]{1,4})\]$/.exec(line)
-  const late = behind && MARKS[behind[1]!]
-  if (late) return { text: [line.slice(0, behind.index).trimEnd(), ...rest].join('\n'), mark: late }
+  const lines = text.split(/\r?\n/).filter((line) => line.trim())
+  for (const [at, line] of lines.entries()) {
+    const plain = line.replaceAll('**', '').trim()
+    const found = AHEAD.exec(plain) ?? BEHIND.exec(plain)
+    if (!found) continue
+    const rest = (plain.slice(0, found.index) + plain.slice(found.index + found[0].length)).trim()
+    const said = [...lines.slice(0, at), rest, ...lines.slice(at + 1)].filter(Boolean)
+    return { text: said.join('\n'), mark: MARKS[found[1]!]! }
+  }
   return { text, mark: '' }
+}
+
+/** The verdict on an answer, also when it came as a word of its own. */
+export function readJudgement(reply: string): QuizTurnReply {
+  const marked = readMark(reply)
+  if (marked.mark) return marked
+  const found = findVerdict(reply)
+  return found ? { text: found.rest, mark: found.verdict } : marked
 }

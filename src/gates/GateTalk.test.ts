@@ -106,6 +106,19 @@ test('too few right answers ask for another try, which is counted; a fresh start
   })
 })
 
+test('questions are asked for twice, and an answer that nobody could judge is held against nobody', async () => {
+  const asked = ['好的，马上出题。', QUESTIONS]
+  const marks = [{ mark: 'right' as const }, new Error('超时'), new Error('超时'), { mark: 'wrong' as const }]
+  const { run } = talk('copy', [LONG, '甲', '乙', '丙', '丁'], ({ phase }) =>
+    phase === 'ask' ? asked.shift()! : phase === 'judge' ? marks.shift()! : '说得好。',
+  )
+  expect(await run()).toMatchObject({
+    phase: 'error',
+    right: 1,
+    error: expect.stringContaining('有 2 题老师没判成'),
+  })
+})
+
 test.each([
   ['heard', '盼望着', () => '匹配度：八成\n内容评价：流利', { match: '八成', content: '流利' }],
   ['silent', '', () => '', { match: '这次没听到背诵内容，没法比对。' }],

@@ -76,28 +76,41 @@ async function summarize(turns: Turns): Promise<void> {
 
 async function questions(turns: Turns): Promise<void> {
   turns.show({ phase: 'prep' })
-  const outcome = await turns.request({ phase: 'ask' })
-  if (!outcome.ok) return turns.show({ error: `题目没出好：${outcome.problem}` })
-  const list = parseQuestionList(outcome.text)
+  let list: string[] = []
+  for (let tries = 0; tries < 2 && list.length < 2; tries++) {
+    const outcome = await turns.request({ phase: 'ask' })
+    if (!outcome.ok) return turns.show({ error: `题目没出好：${outcome.problem}` })
+    list = parseQuestionList(outcome.text)
+  }
   if (list.length < 2) return turns.show({ error: '这一趟没出成题，点「重新测试」再来一遍。' })
   turns.show({ questions: list })
-  for (const [at, question] of list.entries()) await ask(turns, question, at + 1, list.length)
-  turns.show({ result: turns.state().right >= PASS_MARK ? 'passed' : 'hard' })
+  let unjudged = 0
+  for (const [at, question] of list.entries())
+    if (!(await ask(turns, question, at + 1, list.length))) unjudged++
+  const { right } = turns.state()
+  if (right < PASS_MARK && right + unjudged >= PASS_MARK)
+    return turns.show({ error: `有 ${unjudged} 题老师没判成，还不能算你没过。点「重新测试」再来一遍。` })
+  turns.show({ result: right >= PASS_MARK ? 'passed' : 'hard' })
 }
 
-async function ask(turns: Turns, question: string, number: number, count: number): Promise<void> {
+/** Answers false when the teacher couldn't judge the answer. */
+async function ask(turns: Turns, question: string, number: number, count: number): Promise<boolean> {
   turns.show({ question: number, phase: 'ask' })
   await turns.say(`第 ${number} 题（共 ${count} 题，答对 2 题及以上才算完成）：${question}`)
   const answer = await turns.listen(QUIZ_QUESTION_WAIT_MS)
   if (!answer) {
     const next = number < count ? '——我们看下一题' : ''
-    return turns.say(`这一题没听到你开口，算不对${next}。`, '这一题没答上来，我们看下一题。')
+    await turns.say(`这一题没听到你开口，算不对${next}。`, '这一题没答上来，我们看下一题。')
+    return true
   }
   const block = quizBlockLabel('question', number)
   const outcome = await turns.judge(answer, { phase: 'judge', question, step: number, block })
-  if (!outcome.ok)
-    return turns.say('（这一题没判成，按不对算——我们看下一题。）', '这一题没判成，我们看下一题。')
+  if (!outcome.ok) {
+    await turns.say('（这一题没判成，不算你错——我们看下一题。）', '这一题没判成，我们看下一题。')
+    return false
+  }
   const right = outcome.mark === 'right'
   if (right) turns.show({ right: turns.state().right + 1 })
   await turns.say(outcome.text.trim() || (right ? '对的，就是这个。' : '不对。'))
+  return true
 }

@@ -1,61 +1,63 @@
 /** What the replies of the teacher model mean, and how the pupil's answers are counted and filed. */
 
+import { findJson } from '../../common/replies/json'
+import { labelledParts } from '../../common/replies/labels'
+import { questionGroups, questionText } from '../../common/replies/questions'
+import { withoutWrapping } from '../../common/replies/wrapping'
+
 export interface ReciteReview {
   match: string
   content: string
 }
 
-const MATCH = /^\s*(?:匹配度评价|匹配度|匹配评价)\s*[:：]/
-const CONTENT = /^\s*(?:背诵内容评价|内容评价|背诵评价)\s*[:：]/
+const MATCH = ['匹配度评价', '匹配度', '匹配评价']
+const CONTENT = ['背诵内容评价', '内容评价', '背诵评价']
 
 /** What stands before any label counts as the opinion on what was recited. */
 export function parseReciteEvaluation(text: string): ReciteReview {
-  const parts: ReciteReview = { match: '', content: '' }
-  let open: keyof ReciteReview = 'content'
-  for (const line of text.split(/\r?\n/)) {
-    const label = MATCH.exec(line) ?? CONTENT.exec(line)
-    if (label) {
-      open = MATCH.test(line) ? 'match' : 'content'
-      parts[open] = line.slice(label[0].length).trim()
-    } else if (line.trim()) {
-      parts[open] = `${parts[open]} ${line.trim()}`.trim()
-    }
-  }
+  const parts = labelledParts(withoutWrapping(text), [...MATCH, ...CONTENT])
+  const said = (labels: readonly string[]) =>
+    parts
+      .filter(({ label }) => labels.includes(label))
+      .map(({ text }) =>
+        text
+          .replace(/[*#`]+/g, '')
+          .replace(/\s+/g, ' ')
+          .trim(),
+      )
+      .filter(Boolean)
+      .join(' ')
   return {
-    match: parts.match || '这次没有拿到匹配度评价。',
-    content: parts.content || '这次没有拿到背诵内容评价。',
+    match: said(MATCH) || '这次没有拿到匹配度评价。',
+    content: said(CONTENT) || said(['']) || '这次没有拿到背诵内容评价。',
   }
 }
 
-function questionsInJson(text: string): string[] {
-  try {
-    const parsed: unknown = JSON.parse(text)
-    const list = Array.isArray(parsed) ? parsed : (parsed as { questions?: unknown } | null)?.questions
-    if (!Array.isArray(list)) return []
-    return list
-      .map((one: unknown) => (typeof one === 'string' ? one : String(one ?? '')).trim())
-      .filter(Boolean)
-  } catch {
-    return []
-  }
+/** A number at the beginning of a line, also of the kind 第1题： or ①. */
+const NUMBER =
+  /^(?:第?\s?(?:\d{1,2}|[一二三四五六七八九十])\s?[题问]?\s?[.、．:：)）]|[（(]\d{1,2}[)）]|[①-⑩])\s*/
+const BULLET = /^[-*+•]\s+/
+/** It would be read out with the question. */
+const SOLUTION = /\s*[（(【]?(?:参考|标准|正确)?答案[^:：]{0,4}[:：].*$/
+
+function questionsInLines(text: string): string[] {
+  const lines = text.split(/\r?\n/).map((line) => line.replace(/\*\*|`+|^\s*[#>]+/g, '').trim())
+  const marked = (mark: RegExp) =>
+    lines.filter((line) => mark.test(line)).map((line) => line.replace(mark, ''))
+  const list = [NUMBER, BULLET].map(marked).find((found) => found.length >= 2)
+  return (list ?? lines.filter((line) => /[?？]$/.test(line)))
+    .map((line) => line.replace(SOLUTION, '').trim())
+    .filter(Boolean)
 }
 
 /** The questions of a reply, as JSON or as a list of lines; a single line is no list. */
 export function parseQuestionList(reply: string): string[] {
-  const text = reply.trim()
-  const questions = questionsInJson(text.replace(/^```(?:json)?/i, '').replace(/```$/, ''))
-  if (questions.length > 0) return questions
-  const lines = text
-    .split(/\r?\n/)
-    .map((line) =>
-      line
-        .trim()
-        .replace(/^\d+[.、)]\s*/, '')
-        .replace(/^[-*]\s+/, '')
-        .trim(),
-    )
-    .filter((line) => !/^[`{}[\]\s]*$/.test(line))
-  return lines.length >= 2 ? lines : []
+  const json = findJson(reply)
+  if (json?.isCut) return []
+  const questions = questionGroups(json?.value).flatMap((group) => group.questions.map(questionText))
+  if (questions.length >= 2) return questions
+  const lines = questionsInLines(reply)
+  return lines.length >= 2 ? lines : questions
 }
 
 type QuizStep = 'recite' | 'summarize' | 'wrap' | 'question'
