@@ -85,6 +85,11 @@ test.each([
   ['第 12 题', '第12题'],
   ['识别不出', ''],
   ['做到第3题了，第4题还没动', '第3题'],
+  ['已完成第1题和第2题，正在做第3题', '第3题'],
+  ['第1、2题写完了。照片共 10 题，第3题空白。', '第2题'],
+  ['学生正在做**第 2 题**（第5题已经写好）', '第2题'],
+  ['第十二题', '第12题'],
+  ['识别不出，可能是第3题', ''],
 ])('a reading of the desk that says "%s" answers "%s"', async (reply, result) => {
   bed.chat.when('第几题', reply)
   expect(await page.ask('companion:progress', bed.photo('desk.jpg'))).toBe(result)

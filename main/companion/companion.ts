@@ -15,6 +15,7 @@ import { requireChatKey } from '../services/chatKey'
 import { clientForModel } from '../services/llmClient'
 import { lectureModel, lectureThinkSlot, thinkingParamsFor } from '../services/slots'
 import { askBriefly } from '../dialogue/attempts'
+import { progressIn } from './progress'
 
 interface CompanionRequest {
   reqId: string
@@ -101,9 +102,7 @@ export async function companionProgress(image: string): Promise<string> {
     maxTokens: 512,
     ...thinkingParamsFor(settings, slot),
   })
-  // Anything else is chatter that must not reach the pupil.
-  const number = /第\s*(\d+)\s*题/.exec(reply)?.[1]
-  const result = number ? `第${number}题` : ''
+  const result = progressIn(reply)
   const took = seconds(Date.now() - started)
   logLine('companion', `过程进度 model=${model} ${took}s ${result || '（识别不出）'}`)
   return result
