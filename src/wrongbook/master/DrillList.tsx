@@ -67,10 +67,9 @@ export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps
   }
 
   const { shown, marks } = checked
-  let count = 0
-  const starts = groups.map(({ items }) => (count += items.length) - items.length)
+  const all = groups.flatMap(({ items }) => items)
   const right = [...marks.values()].filter((mark) => mark === 'right').length
-  const left = count - marks.size
+  const left = all.length - marks.size
   const mark = (place: number, verdict: Mark) => {
     const next = new Map(marks)
     if (next.get(place) === verdict) next.delete(place)
@@ -92,7 +91,7 @@ export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps
           </h3>
           <ol className={styles.items}>
             {items.map((item, i) => {
-              const place = starts[at]! + i
+              const place = all.indexOf(item)
               return (
                 <Exercise
                   key={i}
@@ -113,7 +112,7 @@ export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps
           onClick={() =>
             onChecked({
               marks,
-              shown: shown.size ? NOTHING_CHECKED.shown : new Set(Array(count).keys()),
+              shown: shown.size ? NOTHING_CHECKED.shown : new Set(all.keys()),
             })
           }
         >
