@@ -1,3 +1,5 @@
+import { readJson } from '../../common/replies/json'
+import { isRecord } from '../../common/settings/normalize'
 import type { ReciteAiEditReply } from '../../common/records/recite'
 
 /** As much of a draft as the model sees. */
@@ -8,26 +10,16 @@ export const DRAFT_SENT = 12_000
  * model never saw follows its text, and without a usable text the old draft stays.
  */
 export function parseReciteAiEdit(raw: string, fallback: string, seed: string): ReciteAiEditReply {
-  const { text, reply } = readObject(raw)
-  if (typeof text === 'string' && text.trim()) {
+  const found = readJson(raw)
+  const { text, reply } = isRecord(found) ? found : {}
+  const draft = Array.isArray(text) ? text.map(String).join('\n') : text
+  if (typeof draft === 'string' && draft.trim()) {
     return {
-      text: text + fallback.slice(DRAFT_SENT),
+      text: draft + fallback.slice(DRAFT_SENT),
       reply: (typeof reply === 'string' && reply.trim()) || '按你说的整理好了。',
     }
   }
   return fallback
     ? { text: fallback, reply: '这句没改成，稿子保持原样，可以再说一遍要怎么改。' }
     : { text: seed, reply: '先把你说的这句记下来了，接着说就行。' }
-}
-
-function readObject(raw: string): { text?: unknown; reply?: unknown } {
-  const json = String(raw ?? '')
-    .trim()
-    .replace(/^```(?:json)?\s*/i, '')
-    .replace(/```$/, '')
-  try {
-    return (JSON.parse(json) as object | null) ?? {}
-  } catch {
-    return {}
-  }
 }

@@ -7,6 +7,7 @@ import { openTestBed, type TestBed } from '../testing/testBed'
 import { page } from '../testing/testPage'
 import { registerReciteChannels } from './channels'
 import { parseReciteAiEdit } from './draftReply'
+import { parseReciteCores } from './reciteCores'
 
 vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
 registerReciteChannels()
@@ -37,6 +38,13 @@ test('core words come back in the order of the paragraphs that are not blank', a
   expect(await cores(Array.from({ length: 61 }, (_, i) => `第${i}段`))).toHaveLength(60)
   expect(input().paragraphs).toHaveLength(60)
 })
+
+test.each([
+  '好的：\n```json\n{"paragraphs":[["小鸟","飞舞"],["花"]]}\n```\n请看。',
+  '{"paragraphs":["小鸟、飞舞","花"]}',
+  '[{"cores":["小鸟","飞舞"]},{"cores":["花"]}]',
+  '{"paragraphs":{"1":["小鸟","飞舞"],"2":["花"]}}',
+])('core words in %j', (reply) => expect(parseReciteCores(reply, 2)).toEqual([['小鸟', '飞舞'], ['花']]))
 
 test('without core words the answer is empty, whatever went wrong', async () => {
   bed.chat.when('不是 JSON', '好的')
@@ -95,7 +103,13 @@ const KEPT = '这句没改成，稿子保持原样，可以再说一遍要怎么
 test.each([
   ['```JSON\n{"text":" 新稿\\n"}\n```', '稿', { text: ' 新稿\n', reply: '按你说的整理好了。' }],
   ['{"text":" ","reply":"好"}', '稿', { text: '稿', reply: KEPT }],
-  ['好的：{"text":"新稿"}', '稿', { text: '稿', reply: KEPT }],
+  ['好的：{"text":"新稿"} 请看。', '稿', { text: '新稿', reply: '按你说的整理好了。' }],
+  [
+    String.raw`{"text":"$\frac{1}{2}\times 3$\n下一行","reply":"好"}`,
+    '稿',
+    { text: '$\\frac{1}{2}\\times 3$\n下一行', reply: '好' },
+  ],
+  ['{"text":"写到一半', '稿', { text: '稿', reply: KEPT }],
   ['null', '稿', { text: '稿', reply: KEPT }],
   ['[]', '', { text: '指令', reply: '先把你说的这句记下来了，接着说就行。' }],
 ])('the editor’s reply %j over the draft "%s"', (raw, draft, expected) =>

@@ -1,5 +1,5 @@
+import { readJson } from '../../common/replies/json'
 import { isRecord } from '../../common/settings/normalize'
-import { parseJsonLoose } from '../services/json'
 
 const MAX_WORDS = 60
 
@@ -8,9 +8,9 @@ const MAX_WORDS = 60
  * holds the place of a clause without one.
  */
 export function parseReciteCores(raw: string, paragraphCount: number): string[][] {
-  const reply = parseJsonLoose(raw)
+  const reply = readJson(raw)
   const found = isRecord(reply) ? (reply.paragraphs ?? reply.result ?? reply.data ?? reply.cores) : reply
-  const paragraphs: unknown[] = Array.isArray(found) ? found : []
+  const paragraphs: unknown[] = Array.isArray(found) ? found : isRecord(found) ? Object.values(found) : []
   const count = Math.max(0, Math.trunc(paragraphCount) || 0)
   return Array.from({ length: count }, (_, i) => wordsOf(paragraphs[i]))
 }
@@ -19,7 +19,11 @@ function wordsOf(paragraph: unknown): string[] {
   const words = isRecord(paragraph)
     ? (paragraph.cores ?? paragraph.words ?? paragraph.tokens ?? paragraph.core)
     : paragraph
-  if (typeof words === 'string') return words.trim() ? [words.trim()] : []
+  if (typeof words === 'string')
+    return words
+      .split(/[、，,；;]/)
+      .map(wordOf)
+      .filter(Boolean)
   return Array.isArray(words) ? words.slice(0, MAX_WORDS).map(wordOf) : []
 }
 

@@ -1,4 +1,5 @@
 /** The short sentences that a model says about a pupil's questions, without what it wraps around them. */
+import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 import { clipped } from '../../common/text/cut'
 
 const OPENING = /^["'`“‘「『（(]+/
@@ -8,7 +9,8 @@ const ENDING = /(?<![。.!！?？；;、\s])[。.!！?？；;、\s]+$/
 /** `lead` is what the sentence around the gist says already. */
 function cleanGist(text: string, lead: string, longest: number): string {
   const leading = new RegExp(`^${lead}[：:]?\\s*`)
-  let gist = text
+  if (isRefusal(text)) return ''
+  let gist = withoutWrapping(text)
     .replace(/\s+/g, ' ')
     .replace(/\*\*|__/g, '')
     .replace(/^\s*#+\s*/, '')

@@ -75,6 +75,8 @@ test('what helped, from the logs and from what there is', () => {
 
 test('the gist of a model loses what it wraps around it', () => {
   expect(cleanAskGist('## 「主要问的是：**分数通分**」。')).toBe('分数通分')
+  expect(cleanAskGist('好的，以下是要点：分数通分')).toBe('分数通分')
+  expect(cleanAskGist('抱歉，我无法概括这些问题。')).toBe('')
   expect(cleanQuizGist('完成测验：背得很熟。')).toBe('背得很熟')
   expect(cleanAskGist('数'.repeat(70))).toBe(`${'数'.repeat(60)}…`)
 })
