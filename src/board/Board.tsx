@@ -8,6 +8,7 @@ import { explainSelectionPrompt } from '../assignment/tutorQuestions'
 import { registerImageInjector } from '../images/injection'
 import { setFindTerm } from '../rich/page/PageFindBox'
 import { TabPanel } from '../ui/controls/TabPanel'
+import { useHere } from '../ui/layers/here'
 import { BoardDrawer, type DrawerInput } from './BoardDrawer'
 import { BoardHostContext, type AskSeed, type BoardHost, type TabKey } from '../pane/boardHost'
 import { BoardHeader } from './BoardHeader'
@@ -67,13 +68,14 @@ export function Board(props: BoardProps) {
   // What he writes is to be saved first.
   const next = step && { ...step, ready: step.ready && !writing }
   const leadsOn = next?.ready ?? false
+  const here = useHere()
   const there = useRef(false)
   useEffect(() => {
-    there.current = true
+    there.current = here
     return () => {
       there.current = false
     }
-  }, [])
+  }, [here])
 
   const [kept] = useState(() => new Map<string, unknown>())
   const heading = assignmentHeading(assignment)
@@ -111,7 +113,7 @@ export function Board(props: BoardProps) {
     }
   }, [act, leadsOn, id, title, subject, heading, onTab, onDrawer, kept, clearSelected])
 
-  useEffect(() => registerImageInjector(host.askPicture), [host])
+  useEffect(() => (here ? registerImageInjector(host.askPicture) : undefined), [here, host])
   useEffect(() => {
     if (!framed) return
     const drop = () => setFramed(null)

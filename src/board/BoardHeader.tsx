@@ -5,6 +5,7 @@ import { useNow } from '../window/clock'
 import { assignmentHeading } from '../assignment/display'
 import { useWorkState } from '../companion/useWorkState'
 import { playStarChime } from '../ui/cues'
+import { useHere, useOnLeaving } from '../ui/layers/here'
 import { STAR_GLYPH, starScores, starTotal } from '../assignment/starRules'
 import { StarBadge } from '../reward/StarBadge'
 import { Badge } from '../ui/controls/Badge'
@@ -70,10 +71,11 @@ export function BoardHeader({ assignment, next, onClose }: BoardHeaderProps) {
   )
 }
 
-/** The stars so far; a new one flies up. */
+/** The stars so far; a new one flies up where it is seen. */
 function Stars({ assignment }: { assignment: Assignment }) {
   const stars = starScores(assignment, useWrongItems(assignment), useNow())
   const total = starTotal(stars)
+  const here = useHere()
   // The first complete count is no rise: until the wrong items have come, there are too many stars or too few.
   const complete = useWrongBook(({ loaded }) => loaded)
   const [seen, setSeen] = useState<{ total?: number; flight: number; flying: boolean }>({
@@ -81,9 +83,11 @@ function Stars({ assignment }: { assignment: Assignment }) {
     flying: false,
   })
   if (complete && seen.total !== total) {
-    const rises = seen.total !== undefined && total > seen.total
+    const rises = here && seen.total !== undefined && total > seen.total
     setSeen({ total, flight: seen.flight + (rises ? 1 : 0), flying: rises || seen.flying })
   }
+  const land = () => setSeen((now) => ({ ...now, flying: false }))
+  useOnLeaving(land)
   return (
     <span className={styles.stars}>
       <StarBadge stars={stars} act="board" interactive />
@@ -94,7 +98,7 @@ function Stars({ assignment }: { assignment: Assignment }) {
           data-act="board-star-fly"
           aria-hidden
           className={styles.fly}
-          onAnimationEnd={() => setSeen((now) => ({ ...now, flying: false }))}
+          onAnimationEnd={land}
         >
           {STAR_GLYPH}
         </span>

@@ -1,15 +1,8 @@
-import {
-  createContext,
-  useContext,
-  useEffect,
-  useEffectEvent,
-  useMemo,
-  useState,
-  type ReactNode,
-} from 'react'
+import { createContext, useContext, useMemo, useState, type ReactNode } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import type { FocusTarget } from '../rich/focusTarget'
-import { openLecture } from '../tutor/openLecture'
+import { TutorWindow } from '../tutor/TutorWindow'
+import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { mistakesScript } from './panes/lecture'
 
 type Lecture = {
@@ -22,19 +15,31 @@ const LectureContext = createContext<Lecture>({ follow: null, play: () => {} })
 
 export const useLecture = (): Lecture => useContext(LectureContext)
 
-/** The lecture about the mistakes goes on while the pupil looks at other tabs, and ends with the board. */
+/**
+ * The lecture about the mistakes goes on while the pupil looks at other tabs, waits out of sight while he is in another
+ * room, and ends with the board.
+ */
 export function LectureRoom({ assignment, children }: { assignment: Assignment; children: ReactNode }) {
   const script = mistakesScript(assignment)
-  const [open, setOpen] = useState(false)
+  /** How often it was asked for since it is open; 0 while it isn't. */
+  const [calls, setCalls] = useState(0)
   const [follow, setFollow] = useState<FocusTarget | null>(null)
-  const written = script?.generatedAt
-  const start = useEffectEvent(
-    () => script && openLecture({ script, onFollow: setFollow, onClose: () => setOpen(false) }),
+  const lecture = useMemo(() => ({ follow, play: () => setCalls((before) => before + 1) }), [follow])
+  return (
+    <LectureContext value={lecture}>
+      {children}
+      {calls > 0 && script && (
+        <ErrorBoundary where="讲解">
+          <TutorWindow
+            // A script that was written anew starts a new player.
+            key={script.generatedAt}
+            script={script}
+            calls={calls}
+            onFollow={setFollow}
+            onClose={() => setCalls(0)}
+          />
+        </ErrorBoundary>
+      )}
+    </LectureContext>
   )
-  useEffect(() => {
-    // A script that was written anew starts a new player.
-    if (open && written) return start()
-  }, [open, written])
-  const lecture = useMemo(() => ({ follow, play: () => setOpen(true) }), [follow])
-  return <LectureContext value={lecture}>{children}</LectureContext>
 }

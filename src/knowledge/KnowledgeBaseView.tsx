@@ -40,7 +40,7 @@ export function KnowledgeBaseView() {
 
   useEffect(() => {
     void loadKnowledge()
-    return () => setFindTerm('')
+    setFindTerm('')
   }, [])
 
   const week = useWeek(subject, selectedWeek)

@@ -5,6 +5,7 @@ import { Button } from '../ui/controls/Button'
 import { ConfirmButton } from '../ui/controls/ConfirmButton'
 import { Problem } from '../ui/controls/Note'
 import { ownPresses } from '../ui/chrome/presses'
+import { useHere, useOnLeaving } from '../ui/layers/here'
 import { useEscape } from '../ui/layers/useEscape'
 import { requestVoice, type Ask } from '../voice/hold'
 import { useSpeaker } from '../voice/hooks'
@@ -41,12 +42,14 @@ export function capSelectionText(text: string): string {
 /** What can be done with selected text, right above it. */
 export function SelectionBar({ target, ...rest }: SelectionBarProps) {
   const { speaker, speakingId } = useSpeaker(VOICE_KEY)
+  const here = useHere()
+  useOnLeaving(rest.onClose)
   const read = async (text: string, ask: Ask) => {
     if (!(await requestVoice(VOICE_KEY, 'speak', ask))) return
     stopAllSpeakers()
     speaker.speak(capSelectionText(text), `sel-${Date.now()}`)
   }
-  if (!target) return null
+  if (!target || !here) return null
   return createPortal(
     <Bar
       // Another text begins anew: nothing copied, nothing about to be deleted.

@@ -90,8 +90,6 @@ export function useTextSelection(container: RefObject<HTMLElement | null>): {
     return () => {
       clearTimeout(timer)
       listeners.abort()
-      // A room that is only hidden must not come back with its bar.
-      clear()
     }
   }, [container, clear])
 

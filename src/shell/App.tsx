@@ -1,4 +1,4 @@
-import { Activity, useEffect } from 'react'
+import { useEffect } from 'react'
 import { CompanionLayer } from '../companion/CompanionLayer'
 import { Toast } from '../ui/controls/Toast'
 import { MissingKeyNote } from '../settings/MissingKeyNote'
@@ -7,6 +7,7 @@ import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import styles from './App.module.css'
 import { useNavigation, type ModuleKey } from '../window/navigation'
 import { OverlayLayer } from './OverlayLayer'
+import { KeptRoom } from './KeptRoom'
 import { ROOMS } from './rooms'
 import { startMainWindow } from './start'
 import { useToast } from '../window/toast'
@@ -21,10 +22,9 @@ export function App() {
       <TopBar />
       <MissingKeyNote />
       <main className={styles.main}>
-        {/* A look into another room must cost no half-answered exercise, so the pupil's desk stays as it is. */}
-        <Activity mode={module === 'home' ? 'visible' : 'hidden'}>
+        <KeptRoom here={module === 'home'}>
           <Room name="home" />
-        </Activity>
+        </KeptRoom>
         {module !== 'home' && <Room key={module} name={module} />}
       </main>
       <OverlayLayer />

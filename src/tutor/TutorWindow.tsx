@@ -1,10 +1,15 @@
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from 'zustand'
+import type { TutorScript } from '../../common/records/assignment'
+import type { FocusTarget } from '../rich/focusTarget'
 import { Button } from '../ui/controls/Button'
 import { single } from '../ui/controls/single'
 import { FloatingPanel } from '../ui/floating/FloatingPanel'
 import type { Size } from '../ui/floating/panelRect'
+import { useOnLeaving } from '../ui/layers/here'
 import { LectureText } from './LectureText'
-import type { LecturePlayer } from './LecturePlayer'
+import { LecturePlayer } from './LecturePlayer'
+import { tutorModeLabel } from './modeLabel'
 import styles from './TutorWindow.module.css'
 
 const LIMITS = { keep: { w: 200, h: 60 }, min: { w: 280, h: 260 } }
@@ -17,10 +22,37 @@ const place = (page: Size) => ({
   h: Math.max(320, Math.min(0.92 * page.h, Math.round(0.78 * page.h))),
 })
 
-type TutorWindowProps = { player: LecturePlayer; label: string; onLeave: () => void }
+type TutorWindowProps = {
+  script: TutorScript
+  /** A new number brings the window back into sight. */
+  calls: number
+  /** Where the lecture is; nothing when it no longer wants to be followed, as after closing. */
+  onFollow: (target: FocusTarget | null) => void
+  /** It was closed by the pupil or gives way to another. */
+  onClose: () => void
+}
+
+let giveWay: (() => void) | undefined
+
+/** Only one lecture is open in the whole window. */
+function useOnlyLecture(onClose: () => void): void {
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    const leave = () => close()
+    giveWay?.()
+    giveWay = leave
+    return () => {
+      if (giveWay === leave) giveWay = undefined
+    }
+  }, [])
+}
 
 /** Somebody who sits beside the pupil and explains, while the page shows what is meant. */
-export function TutorWindow({ player, label, onLeave }: TutorWindowProps) {
+export function TutorWindow({ script, calls, onFollow, onClose }: TutorWindowProps) {
+  const [player] = useState(() => new LecturePlayer(script, onFollow))
+  useEffect(() => () => player.end(), [player])
+  useOnLeaving(() => player.stop())
+  useOnlyLecture(onClose)
   const { playing, segment, sentence, follow, heard } = useStore(player.state)
   const segments = player.script.segments
   const words = player.sentences[segment]?.[sentence] || segments[segment]?.text?.slice(0, 40)
@@ -29,11 +61,12 @@ export function TutorWindow({ player, label, onLeave }: TutorWindowProps) {
     <FloatingPanel
       data-act="tutor-window"
       prefix="tutor"
-      title={`🎙 ${label}`}
+      title={`🎙 ${tutorModeLabel(script.pane, script.mode)}`}
+      calls={calls}
       place={place}
       limits={LIMITS}
       onMinimize={() => player.stop()}
-      onClose={onLeave}
+      onClose={onClose}
     >
       <section className={styles.stage}>
         <div className={styles.controls}>

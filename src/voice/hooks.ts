@@ -1,15 +1,20 @@
-/** The voice devices as components use them; whoever leaves the page lets go of them. */
+/** The voice devices as components use them; whoever leaves the page, or its room, lets go of them. */
 import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useVoiceLocked } from '../conversation/sessions'
+import { useNavigation } from '../window/navigation'
 import { dictation, type DictationOptions } from './dictation'
 import { Speaker } from './Speaker'
 import { VoiceSurface, type VoiceSurfaceOptions } from './VoiceSurface'
 
+/** Nobody is heard or spoken to in a room that he has left, nor in what he opened there and put aside. */
+const useRoom = () => useNavigation(({ module }) => module)
+
 /** The key is the host's voice key; without one the speaker cares for nobody's turn. */
 export function useSpeaker(key?: string) {
   const speaker = useMemo(() => new Speaker(key), [key])
-  useEffect(() => () => speaker.stop(), [speaker])
+  const room = useRoom()
+  useEffect(() => () => speaker.stop(), [speaker, room])
   return { speaker, ...useStore(speaker.state) }
 }
 
@@ -20,7 +25,8 @@ export function useSpeaker(key?: string) {
 export function useVoiceSurface(key: string, options: VoiceSurfaceOptions) {
   const surface = useMemo(() => new VoiceSurface(key), [key])
   useLayoutEffect(() => surface.update(options))
-  useEffect(() => () => surface.stopAll(), [surface])
+  const room = useRoom()
+  useEffect(() => () => surface.stopAll(), [surface, room])
   const { speaker, recorder, call } = surface
   const { speakingId, isPlaying } = useStore(speaker.state)
   return {

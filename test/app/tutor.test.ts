@@ -24,7 +24,7 @@ const spoken = () =>
     .filter(({ path }) => path.includes('tts'))
     .map(({ json }) => (json as { req_params: { text: string } }).req_params.text)
 
-test('a lecture talks about the mistakes while the report lights up the place, and pausing silences it', async () => {
+test('a lecture talks about the mistakes while the report lights up the place, and waits while the pupil is away', async () => {
   const { page, ids } = pupil
   await page.locator(`[data-assign="${ids.math}"]`).getByRole('heading').click()
   await act('board-tab-lesson').click()
@@ -33,7 +33,12 @@ test('a lecture talks about the mistakes while the report lights up the place, a
   await page.locator('[data-pane="lesson"] [data-locate="1"]').waitFor()
   // The sound really plays: the second sentence is only asked for at the end of the first.
   await until('the second sentence', () => spoken().length === 2)
-  await act('tutor-pause').click()
+  // Nobody is spoken to from a room that isn't shown; the lecture waits there at its place.
+  await act('nav-chat').click()
+  await act('tutor-window').waitFor({ state: 'hidden' })
+  await act('nav-home').click()
+  await act('tutor-resume').waitFor()
+  expect(await page.locator('[data-act="tutor-seg"][aria-current]').getAttribute('data-seg')).toBe('1')
   // A look at the marked paper doesn't end the lecture.
   await act('lesson-view-mark').click()
   await act('lesson-view-detail').click()

@@ -20,6 +20,7 @@ import { setFindTerm, usePageFind } from '../../rich/page/PageFindBox'
 import { Busy } from '../../ui/controls/Spinner'
 import { Empty } from '../../ui/controls/Empty'
 import { Segmented } from '../../ui/controls/Segmented'
+import { useHere, useOnLeaving } from '../../ui/layers/here'
 import { openFullscreenViewer } from '../../viewer/open'
 import { useBoardHost, useKept } from '../../pane/boardHost'
 import { commitReadAloud } from '../commitReadAloud'
@@ -131,7 +132,9 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
 function Readable({ assignment, pane, text }: { assignment: Assignment; pane: ReadAloudPane; text: string }) {
   const { id, subject, title, date, readAloud } = assignment
   const host = useBoardHost()
+  const here = useHere()
   const [reading, setReading] = useState(false)
+  useOnLeaving(() => setReading(false))
   const starIndex = pane === 'map' ? 0 : 1
   const starOn = (starScores(assignment, useWrongItems(assignment), useNow())[starIndex] ?? 0) > 0
   const slot = useMemo<ReadAloudSlot>(
@@ -139,9 +142,10 @@ function Readable({ assignment, pane, text }: { assignment: Assignment; pane: Re
     [pane, starOn, starIndex, host.act],
   )
   useEffect(() => {
+    if (!here) return
     setReadAloudSlot(slot)
     return () => setReadAloudSlot(null)
-  }, [slot])
+  }, [here, slot])
 
   const code = useMemo(() => {
     if (pane === 'map') return text
@@ -182,7 +186,7 @@ function Readable({ assignment, pane, text }: { assignment: Assignment; pane: Re
           toolsLead={lead}
         />
       )}
-      {reading && (
+      {reading && here && (
         <ReadAloudFloat
           act={`${host.act}-ra-${pane}`}
           assignmentId={id}

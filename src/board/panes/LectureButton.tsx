@@ -1,6 +1,6 @@
 import type { Assignment } from '../../../common/records/assignment'
 import { lectureReportOf } from '../../assignment/display'
-import { tutorModeLabel } from '../../tutor/openLecture'
+import { tutorModeLabel } from '../../tutor/modeLabel'
 import { Button } from '../../ui/controls/Button'
 import { useLecture } from '../Lecture'
 import { useLectureScriptBusy } from '../requested'

@@ -33,6 +33,8 @@ export function useMindMap(
       }
       let { offsetWidth: width, offsetHeight: height } = element
       const resized = new ResizeObserver(() => {
+        // Out of sight it keeps what the pupil has moved and enlarged.
+        if (!element.offsetWidth) return
         if (element.offsetWidth === width && element.offsetHeight === height) return
         width = element.offsetWidth
         height = element.offsetHeight

@@ -1,11 +1,21 @@
 import { useState, type ReactNode } from 'react'
 import { create } from 'zustand'
 import { SearchField } from '../../ui/controls/SearchField'
+import { useHere } from '../../ui/layers/here'
+import { currentModule, useNavigation, type ModuleKey } from '../../window/navigation'
 import styles from './PageFindBox.module.css'
 
-/** One term for the whole window: what is typed above one page is found in every open page and map. */
-const useFindTerm = create<{ term: string }>(() => ({ term: '' }))
-export const setFindTerm = (term: string) => useFindTerm.setState({ term })
+/** One term for each room: what is typed above one page is found in every page and map that is seen with it. */
+const useFindTerms = create<Partial<Record<ModuleKey, string>>>(() => ({}))
+export const setFindTerm = (term: string) => useFindTerms.setState({ [currentModule()]: term })
+
+function useFindTerm(): string {
+  const here = useHere()
+  const shown = useNavigation(({ module }) => module)
+  const [room, setRoom] = useState(shown)
+  if (here && room !== shown) setRoom(shown)
+  return useFindTerms((terms) => terms[room] ?? '')
+}
 
 type PageFindBoxProps = {
   value: string
@@ -40,9 +50,9 @@ function PageFindBox({ value, onValue, hits, onClear, hint = '搜这一页里的
 
 type PageFind = { find: string; onFindResult: (hits: number) => void; findSlot: ReactNode }
 
-/** The window's find term for one page or map, with its find box; `code` is what the hits are counted in. */
+/** The room's find term for one page or map, with its find box; `code` is what the hits are counted in. */
 export function usePageFind(code: string, hint?: string): PageFind {
-  const term = useFindTerm((state) => state.term)
+  const term = useFindTerm()
   const [found, setFound] = useState<{ code: string; term: string; hits: number }>()
   const hits = found?.code === code && found.term === term ? found.hits : null
   return {

@@ -2,6 +2,7 @@ import { AppWindow } from 'lucide-react'
 import { useId, useLayoutEffect, useSyncExternalStore, type CSSProperties } from 'react'
 import { createPortal } from 'react-dom'
 import { cx } from '../controls/cx'
+import { useHere } from '../layers/here'
 import { ChromeButton } from './ChromeButtons'
 import { ownPresses, stop } from './presses'
 import styles from './Chrome.module.css'
@@ -41,14 +42,10 @@ type PillProps = {
   restoreAct?: string
 }
 
-/** Stands for a minimised dialog or panel. */
-export function MinimizedPill({
-  title,
-  onRestore,
-  onClose,
-  className,
-  restoreAct = 'modal-restore',
-}: PillProps) {
+/** Stands for a minimised dialog or panel, while its room is shown. */
+export const MinimizedPill = (props: PillProps) => useHere() && <Pill {...props} />
+
+function Pill({ title, onRestore, onClose, className, restoreAct = 'modal-restore' }: PillProps) {
   const place = usePlace()
   return createPortal(
     <div

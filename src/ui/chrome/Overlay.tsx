@@ -2,6 +2,7 @@ import { useRef, type ComponentProps, type KeyboardEvent, type SyntheticEvent } 
 import { createPortal } from 'react-dom'
 import { cx } from '../controls/cx'
 import type { DataAttributes } from '../controls/types'
+import { useHere } from '../layers/here'
 import { useEscape } from '../layers/useEscape'
 import { focusEdge, useFocusInside } from '../layers/useFocusInside'
 import { stop } from './presses'
@@ -22,7 +23,9 @@ type OverlayProps = ComponentProps<'div'> & {
 
 /** A box over a dimmed page: it holds the focus, gives it back, and keeps its presses from the host around it. */
 export function Overlay(props: OverlayProps) {
-  const { level, onEscape, onMask, mask, away = false, whole = false, className, ...rest } = props
+  const { level, onEscape, onMask, mask, away: minimised = false, whole = false, className, ...rest } = props
+  const here = useHere()
+  const away = minimised || !here
   const box = useRef<HTMLDivElement>(null)
   useEscape(onEscape, level, !away)
   useFocusInside(box, !away)

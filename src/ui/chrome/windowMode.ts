@@ -15,6 +15,8 @@ type Common = {
 export type WindowModeState = Common & { toggleFull: () => void }
 type FloatModeState = Common & {
   toggleMax: () => void
+  /** Comes back into sight as it first opened. */
+  reopen: () => void
   /** Remembers the panel's place and size; counts only in the normal mode. */
   leaveNormal: (rect: Rect) => void
   /** The last one remembered. */
@@ -50,6 +52,7 @@ export function useFloatWindowMode(initial: 'normal' | 'full' = 'normal'): Float
     restore: () => setMode('normal'),
     toggleMin: () => setMode(mode === 'min' ? 'normal' : 'min'),
     toggleMax: () => setMode(mode === 'full' ? 'normal' : 'full'),
+    reopen: () => setMode(initial),
     leaveNormal: (rect) => {
       if (mode === 'normal') setNormalRect(rect)
     },

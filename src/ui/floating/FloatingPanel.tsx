@@ -17,6 +17,7 @@ import { stop } from '../chrome/presses'
 import { useFloatWindowMode, type Rect } from '../chrome/windowMode'
 import { cx } from '../controls/cx'
 import { followPointer } from '../layers/followPointer'
+import { useHere } from '../layers/here'
 import { useEscape } from '../layers/useEscape'
 import { useFocusInside } from '../layers/useFocusInside'
 import { dropPanel, raisePanel, useFloatingOrder } from './order'
@@ -31,6 +32,8 @@ type FloatingPanelProps = Omit<ComponentProps<'section'>, 'title'> & {
   place: (page: Size) => Rect
   limits: PanelLimits
   startFull?: boolean
+  /** A new number brings it back into sight: to the front, and out of its pill. */
+  calls?: number
   /** Beside the title. */
   more?: ReactNode
   onMinimize?: () => void
@@ -46,6 +49,7 @@ export function FloatingPanel({
   place,
   limits,
   startFull,
+  calls = 0,
   more,
   onMinimize,
   onClose,
@@ -64,6 +68,15 @@ export function FloatingPanel({
     raisePanel(id)
     return () => dropPanel(id)
   }, [id])
+  const [answered, setAnswered] = useState(calls)
+  if (answered !== calls) {
+    setAnswered(calls)
+    state.reopen()
+  }
+  useLayoutEffect(() => {
+    if (calls) raisePanel(id)
+  }, [id, calls])
+  const here = useHere()
   // Out of sight it must not be what Escape closes.
   useEscape(onClose, 'floating', active && !state.isMin)
   useFocusInside(box, !state.isMin)
@@ -105,7 +118,7 @@ export function FloatingPanel({
         {...rest}
         ref={box}
         data-float-mode={state.mode}
-        className={cx(styles.panel, styles[state.mode], className)}
+        className={cx(styles.panel, styles[state.mode], !here && styles.min, className)}
         style={
           {
             '--level': level,

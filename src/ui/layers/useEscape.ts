@@ -1,4 +1,5 @@
 import { useEffectEvent, useLayoutEffect } from 'react'
+import { useHere } from './here'
 
 /** Who takes Escape first, from last to first; among equals, the one that opened last. */
 const order = ['modal', 'floating', 'confirm', 'update', 'popup'] as const
@@ -36,9 +37,11 @@ function afterPage(event: KeyboardEvent) {
 /** Calls `close` on Escape while this is the top-most open layer of the page. */
 export function useEscape(close: () => void, level: Level, open = true) {
   const run = useEffectEvent(close)
+  // What the pupil can't see must not be what the key closes.
+  const here = useHere()
   // A layer that is gone from the page must not take the very next press, so this can't wait for the screen.
   useLayoutEffect(() => {
-    if (!open) return
+    if (!open || !here) return
     const layer: Layer = { level, close: () => run() }
     if (layers.length === 0) {
       window.addEventListener('keydown', beforePage, true)
@@ -51,5 +54,5 @@ export function useEscape(close: () => void, level: Level, open = true) {
       window.removeEventListener('keydown', beforePage, true)
       window.removeEventListener('keydown', afterPage)
     }
-  }, [level, open])
+  }, [level, open, here])
 }
