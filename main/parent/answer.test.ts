@@ -31,7 +31,7 @@ test.each<[object, number, string]>([
 test.each([
   ['fetch failed', '连不上家长服务，请检查联网状态'],
   ['The operation was aborted due to TIMEOUT', '连不上家长服务，请检查联网状态'],
-  ['服务端返回空响应（HTTP 200）', '连接失败：服务端返回空响应（HTTP 200）'],
+  ['文件内容超过分片上限', '连接失败：文件内容超过分片上限'],
   ['Cannot read properties of null', '连接失败，请稍后再试'],
 ])('"%s" is said as "%s"', (message, sentence) => {
   expect(friendly(new Error(message))).toBe(sentence)

@@ -48,9 +48,25 @@ export function refusalOf(answer: Answer, fallback: string): string {
 const OFFLINE =
   /abort|timeout|terminated|fetch failed|ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ECONNRESET|socket hang up/i
 
+/** Something answered that isn't the service, such as the error page of a gateway. */
+export class NoAnswer extends Error {
+  constructor() {
+    super('家长服务暂时不可用，请稍后再试')
+  }
+}
+
+const UNREACHED = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|CONNECT_TIMEOUT/
+
+/** Whether the service can't have got the request; otherwise it may have done what was asked, and the answer was lost. */
+export function neverArrived(error: unknown): boolean {
+  if (!(error instanceof Error) || error.message !== 'fetch failed') return false
+  return !error.cause || UNREACHED.test(String((error.cause as NodeJS.ErrnoException).code))
+}
+
 /** What to say of a request that got no answer, or whose file could not be read. */
 export function friendly(error: unknown): string {
   const message = errorText(error)
+  if (error instanceof NoAnswer) return message
   if (OFFLINE.test(message)) return '连不上家长服务，请检查联网状态'
   // First, since the system quotes the path, which is often Chinese.
   return diskSentence(error) ?? (isChinese(message) ? `连接失败：${message}` : '连接失败，请稍后再试')

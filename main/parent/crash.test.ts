@@ -40,11 +40,7 @@ test('a computer that dies again and again while files arrive has each of them i
   const ids = Array.from({ length: 24 }, (_, i) =>
     phones.send({ fileName: '作业.pdf', body: bodyOf(101 + i) }),
   )
-  // One that was listed just before the end gets no receipt any more, and is offered for good.
-  const missing = () => {
-    const listed = new Set(listInbox().map(({ id }) => id))
-    return phones.waiting().some((id) => !listed.has(id))
-  }
+  const missing = () => phones.waiting().length > 0
   for (let run = 0; missing(); run++) {
     expect(run).toBeLessThan(20)
     const enough = phones.receipts.length + 3

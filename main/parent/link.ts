@@ -107,5 +107,15 @@ function emptyFile(): void {
   }
 }
 
+let renewal: Promise<unknown> | undefined
+
+/** Marks a request for a new pairing: until it has ended, nobody can tell whether the present token still holds. */
+export function renewing<T>(request: Promise<T>): Promise<T> {
+  renewal = request
+  return request
+}
+
+export const pairingSettled = async (): Promise<void> => void (await renewal)
+
 /** False once the answer to a request of this link is out of date: unlinked, or paired anew. */
 export const isCurrent = ({ linkToken }: ParentLink): boolean => loadLink()?.linkToken === linkToken

@@ -79,7 +79,7 @@ test('offline, unlinking leaves everything as it was and says why', async () => 
   bed.phones.trouble['/clientunbind'] = { status: 200, text: '{"ok":false}' }
   expect(await run.unlinkParent()).toMatchObject({
     linked: true,
-    error: '服务端解绑没成功，本机联动保持原样',
+    error: '家长服务没有答应，请稍后再试',
   })
   expect((await bed.start()).parentStatus().linked).toBe(true)
 })
@@ -108,13 +108,55 @@ test('without an address, or a usable answer, there is no code and the old pairi
   bed.phones.trouble['/paircode'] = { status: 500, text: '<html>' }
   expect(await run.generatePairCode('')).toEqual({
     ok: false,
-    error: '连接失败：服务端返回了非 JSON（HTTP 500）',
+    error: expect.stringMatching(/^家长服务暂时不可用，请稍后再试。原来的绑定可能已经失效/) as string,
   })
   for (const address of ['', 'parents.example/parentapp']) {
     vi.stubEnv('PARENT_API_BASE', address)
     expect(await run.generatePairCode('')).toEqual({ ok: false, error: '连不上家长服务，请检查联网状态' })
   }
   expect(fs.readFileSync(bed.at(linkFile), 'utf8')).toBe(before)
+})
+
+test('a lost answer to a request for another code leaves the parents bound', async () => {
+  const bed = await openParentBed()
+  const { phones } = bed
+  const run = await bed.start()
+  // The first pairing has nothing to lose.
+  phones.trouble['/paircode'] = { status: 502, text: '<html>' }
+  expect(await run.generatePairCode('')).toEqual({ ok: false, error: '家长服务暂时不可用，请稍后再试' })
+  delete phones.trouble['/paircode']
+  await run.generatePairCode('')
+  phones.trouble['/paircode'] = 'lost'
+  expect(await run.generatePairCode('')).toMatchObject({ ok: true, code: phones.code })
+  expect(await run.pushWeeklyReview('周报')).toEqual({ ok: true })
+})
+
+test('what is on its way while another code is asked for arrives, once, and the pairing stays', async () => {
+  const bed = await openParentBed()
+  const { phones } = bed
+  const run = await bed.start()
+  await run.generatePairCode('')
+  await until(() => run.parentStatus().lastPullAt)
+  bed.put('photo.jpg', Buffer.alloc(200_000, '作业'))
+  let [goOn, answer] = [() => {}, () => {}]
+  phones.trouble['/chunk'] = new Promise((resolve) => (goOn = resolve))
+  const sending = run.sendToParent(bed.at('photo.jpg'), '')
+  await until(() => phones.requests.some(({ path }) => path.endsWith('/chunk')))
+  // The old token is void, and the new one is not here yet.
+  phones.trouble['/paircode'] = new Promise((resolve) => (answer = resolve))
+  const { code } = phones
+  const pairing = run.generatePairCode('')
+  await until(() => phones.code !== code)
+  delete phones.trouble['/chunk']
+  goOn()
+  bed.asked()
+  await pass(3)
+  await until(() => bed.logged.filter((line) => line.includes('令牌')).length === 2)
+  answer()
+  expect(await pairing).toMatchObject({ ok: true })
+  expect(await sending).toEqual({ ok: true })
+  expect(phones.uploads.map(({ body }) => body.length)).toEqual([200_000])
+  expect(run.parentStatus().linked).toBe(true)
 })
 
 test('codes asked for at the same time leave the pairing that holds', async () => {

@@ -2,9 +2,9 @@ import { oneByOne } from '../../common/order/oneByOne'
 import type { PairCodeReply, ParentStatus } from '../../common/records/parent'
 import { deviceId } from '../base/deviceId'
 import { broadcast } from '../base/windows'
-import { friendly, refusalOf, textOf } from './answer'
+import { friendly, neverArrived, refusalOf, textOf } from './answer'
 import { listInbox } from './inbox'
-import { clearLink, loadLink, saveLink } from './link'
+import { clearLink, loadLink, renewing, saveLink } from './link'
 import { expectParent, forgetParents, lastKnown } from './poller'
 import { listSent } from './sent'
 import { req } from './service'
@@ -17,30 +17,39 @@ const inOrder = oneByOne()
 
 /** Asks for a code that a parent types on the phone; from then on this computer is paired. Never raises. */
 export const generatePairCode = (studentName: string): Promise<PairCodeReply> =>
-  inOrder(async () => {
-    try {
-      const machineCode = deviceId()
-      const answer = await req('/paircode', {
-        fields: { machineCode, studentName: studentName.slice(0, STUDENT_NAME_MAX) },
-      })
-      const [code, linkToken] = [answer.code, answer.linkToken].map(textOf)
-      if (answer.ok !== true || !code || !linkToken) {
-        return refuse(refusalOf(answer, '生成配对码失败，请稍后再试'))
-      }
-      saveLink({ machineCode, linkToken, pairedAt: Date.now(), studentName })
-      expectParent()
-      broadcast('parent:changed')
-      const { ttlSec, expireAt } = answer
-      return {
-        ok: true,
-        code,
-        ttlSec: Number(ttlSec) || 0,
-        ...(typeof expireAt === 'number' && { expireAt }),
-      }
-    } catch (error) {
-      return refuse(friendly(error))
+  inOrder(() => renewing(pair(studentName)))
+
+async function pair(studentName: string): Promise<PairCodeReply> {
+  let lost = false
+  try {
+    const machineCode = deviceId()
+    const fields = { machineCode, studentName: studentName.slice(0, STUDENT_NAME_MAX) }
+    const answer = await req('/paircode', { fields }).catch((error: unknown) => {
+      if (neverArrived(error)) throw error
+      // The answer held the token that replaces the present one.
+      lost = true
+      return req('/paircode', { fields })
+    })
+    const [code, linkToken] = [answer.code, answer.linkToken].map(textOf)
+    if (answer.ok !== true || !code || !linkToken) {
+      return refuse(refusalOf(answer, '生成配对码失败，请稍后再试') + (lost ? mayHaveEnded() : ''))
     }
-  })
+    saveLink({ machineCode, linkToken, pairedAt: Date.now(), studentName })
+    expectParent()
+    broadcast('parent:changed')
+    const { ttlSec, expireAt } = answer
+    return {
+      ok: true,
+      code,
+      ttlSec: Number(ttlSec) || 0,
+      ...(typeof expireAt === 'number' && { expireAt }),
+    }
+  } catch (error) {
+    return refuse(friendly(error) + (lost ? mayHaveEnded() : ''))
+  }
+}
+
+const mayHaveEnded = () => (loadLink() ? '。原来的绑定可能已经失效，要重新生成一个配对码才能恢复' : '')
 
 /** Sends nothing: the parents are those whom the poller last heard of. */
 export function parentStatus(): ParentStatus {
@@ -56,7 +65,7 @@ export function parentStatus(): ParentStatus {
 /** The service comes first: a pairing that the parents still see must not end on this side alone. */
 export const unlinkParent = (): Promise<ParentStatus> =>
   inOrder(async () => {
-    const reply = loadLink() && (await tell('/clientunbind', {}, '服务端解绑没成功，本机联动保持原样'))
+    const reply = loadLink() && (await tell('/clientunbind', {}, '家长服务没有答应，请稍后再试'))
     // A poll may learn meanwhile that the token is void, which ends the pairing as well.
     if (reply && !reply.ok && loadLink()) return { ...parentStatus(), error: reply.error }
     clearLink()

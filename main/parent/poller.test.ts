@@ -1,4 +1,5 @@
 import fs from 'node:fs'
+import type { ServerResponse } from 'node:http'
 import { expect, test, vi } from 'vitest'
 import { openParentBed, pass, until, type ParentBed } from './testBed'
 
@@ -18,9 +19,9 @@ async function openPaired(prepare?: (bed: ParentBed) => void) {
   run.startParentLink()
   await until(() => run.parentStatus().lastPullAt)
   /** The next poll, to the end of its last request. */
-  const nextPoll = async () => {
+  const nextPoll = async (seconds = 45) => {
     const { lastPullAt } = run.parentStatus()
-    await pass(45)
+    await pass(seconds)
     await until(() => run.parentStatus().lastPullAt > lastPullAt)
   }
   return { ...bed, run, nextPoll }
@@ -72,6 +73,56 @@ test('a file that can’t be listed is neither announced nor receipted, and come
   await until(() => phones.receipts.length)
   expect(run.parentStatus().inbox).toHaveLength(1)
 })
+
+test('a receipt that was lost is repeated, and the file neither fetched nor announced again', async () => {
+  const { phones, run, nextPoll, asked } = await openPaired(({ phones }) => {
+    phones.trouble['/fileack'] = 'cut'
+    phones.send({ fileName: '作业.pdf', body })
+  })
+  await until(() => phones.requests.some(({ path }) => path.endsWith('/fileack')))
+  delete phones.trouble['/fileack']
+  asked()
+  await nextPoll()
+  await until(() => phones.receipts.length)
+  expect(phones.waiting()).toEqual([])
+  expect(asked()).toEqual(['/filepull', '/fileack'])
+  expect(run.events('parent:file')).toHaveLength(1)
+})
+
+test('a slow download takes its time beside the polls, and only one that falls silent is given up', async () => {
+  let download!: ServerResponse
+  const { phones, run, inbox, nextPoll } = await openPaired(({ phones }) => {
+    phones.send({
+      fileName: '很大的.pdf',
+      body,
+      download: (response) => void (download = response.writeHead(200, { 'Content-Length': 4 })),
+    })
+  })
+  const part = async (text: string, size: number) => {
+    download.write(text)
+    await until(
+      () =>
+        fs.existsSync(inbox('101-很大的.pdf.tmp')) && fs.statSync(inbox('101-很大的.pdf.tmp')).size === size,
+    )
+  }
+  await until(() => download)
+  await part('%', 1)
+  await pass(25)
+  await part('P', 2)
+  await pass(15)
+  await part('D', 3)
+  await nextPoll(5)
+  download.end('F')
+  await until(() => phones.receipts.length)
+  expect(fs.readFileSync(inbox('101-很大的.pdf'), 'utf8')).toBe('%PDF')
+
+  phones.send({ fileName: '断了.pdf', body, download: 'stall' })
+  await nextPoll()
+  await until(() => phones.requests.some(({ path }) => path === '/files/102'))
+  await pass(30)
+  await until(() => phones.requests.find(({ path }) => path === '/files/102')!.gone)
+  expect(run.events('parent:file')).toHaveLength(1)
+}, 20_000)
 
 test('a failing service changes nothing, a void token ends the pairing, and neither shows the token', async () => {
   const { phones, run, dir, logged, warned } = await openPaired()

@@ -1,19 +1,21 @@
 import type { BoundParent } from '../../common/records/parent'
 import { isRecord } from '../../common/settings/normalize'
-import { writeAtomic } from '../base/files'
+import { replaceFileLater } from '../base/files'
 import { isFile } from '../base/userFiles'
 import { broadcast } from '../base/windows'
 import { textOf } from './answer'
 import { storedName } from './fileNames'
 import { findReceived, inboxPath, noteReceived } from './inbox'
-import { clearLink, isCurrent, loadLink, type ParentLink } from './link'
+import { limitRequest } from './limit'
+import { clearLink, isCurrent, loadLink, pairingSettled, type ParentLink } from './link'
 import { req } from './service'
 import { ackFile } from './tell'
 
 const POLL_MS = 45_000
 const PAIR_FAST_MS = 3000
 const PAIR_FAST_WINDOW_MS = 300_000
-const DOWNLOAD_TIMEOUT_MS = 30_000
+/** The longest silence in a download, however long the whole takes. */
+const DOWNLOAD_SILENCE_MS = 30_000
 
 const nobody = { parents: [] as BoundParent[], lastPullAt: 0 }
 
@@ -63,15 +65,34 @@ async function pollOnce(): Promise<void> {
   // An answer to the token of an earlier pairing says nothing about this one.
   if (!isCurrent(link)) return
   if (answer.ok !== true) {
-    if (textOf(answer.error).includes('令牌')) dropLink()
+    if (!textOf(answer.error).includes('令牌')) return
+    await pairingSettled()
+    if (isCurrent(link)) dropLink()
     return
   }
   noteParents(Array.isArray(answer.parents) ? (answer.parents as BoundParent[]) : [])
-  for (const offer of Array.isArray(answer.files) ? answer.files : []) {
-    if (!isCurrent(link)) return
-    if (isRecord(offer)) await receive(offer, link)
+  // A large file may take long; the polls go on beside it.
+  void receiveAll(Array.isArray(answer.files) ? answer.files : [], link).then(() => {
+    if (answer.wantRefresh === true) broadcast('parent:want-summary')
+  })
+}
+
+let receiving = false
+
+/** One after the other. Whatever fails, or is offered while others still arrive, is offered again by the next poll. */
+async function receiveAll(offers: readonly unknown[], link: ParentLink): Promise<void> {
+  if (receiving) return
+  receiving = true
+  try {
+    for (const offer of offers) {
+      if (!isCurrent(link)) return
+      if (isRecord(offer)) await receive(offer, link)
+    }
+  } catch (error) {
+    console.warn('[parentLink] 收件没成功', error)
+  } finally {
+    receiving = false
   }
-  if (answer.wantRefresh === true) broadcast('parent:want-summary')
 }
 
 /** The service ended the pairing, or another one took its place. */
@@ -98,7 +119,11 @@ async function receive(offer: Record<string, unknown>, link: ParentLink): Promis
   if (!Number.isSafeInteger(id) || (id as number) <= 0) return
   const number = id as number
   const here = findReceived(number)
-  if (here && isFile(here.path)) return
+  if (here && isFile(here.path)) {
+    // Its receipt never reached the service.
+    void ackFile(number, 'received')
+    return
+  }
 
   const fileName = storedName(offer.fileName)
   const file = inboxPath(number, fileName)
@@ -112,14 +137,21 @@ async function receive(offer: Record<string, unknown>, link: ParentLink): Promis
 
 /** Answers whether the whole file is there; half of one never is. */
 async function downloadTo(url: string, file: string, ended: AbortSignal): Promise<boolean> {
+  const { signal, renew, release } = limitRequest(DOWNLOAD_SILENCE_MS, ended)
   try {
-    const response = await fetch(url, {
-      signal: AbortSignal.any([AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS), ended]),
-    })
+    const response = await fetch(url, { signal })
     if (!response.ok) return false
-    writeAtomic(file, new Uint8Array(await response.arrayBuffer()))
+    await replaceFileLater(file, async (handle) => {
+      for await (const piece of response.body ?? []) {
+        renew()
+        await handle.writeFile(piece as Uint8Array)
+      }
+      await handle.sync()
+    })
     return true
   } catch {
     return false
+  } finally {
+    release()
   }
 }

@@ -11,8 +11,8 @@ import { friendly, refusalOf, textOf } from './answer'
 import { GONE } from './files'
 import { loadLink } from './link'
 import { recordSent } from './sent'
-import { req, UPLOAD_TIMEOUT_MS } from './service'
-import { refuse, tell, UNPAIRED } from './tell'
+import { UPLOAD_TIMEOUT_MS } from './service'
+import { ask, refuse, tell, UNPAIRED } from './tell'
 
 /** The service has the same limit. */
 const MAX_UPLOAD_B64 = 4_200_000
@@ -70,11 +70,8 @@ async function sendFileToParent(file: string, note: string, thumbUrl: string): P
     }
     const mime = mimeOf(fileName)
     const dataB64 = (await readFile(file)).toString('base64')
-    const answer = await req('/fileupload', {
-      link,
-      fields: { fileName, mime, dataB64, note: note.slice(0, 200) },
-      timeoutMs: UPLOAD_TIMEOUT_MS,
-    })
+    const fields = { fileName, mime, dataB64, note: note.slice(0, 200) }
+    const answer = await ask('/fileupload', link, fields, UPLOAD_TIMEOUT_MS)
     if (answer.ok !== true) {
       return fail(textOf(answer.error) || '服务端没给原因', refusalOf(answer, '发送失败，请稍后再试'))
     }

@@ -2,7 +2,8 @@ import { randomBytes } from 'node:crypto'
 import { parentService } from '../../resources/build-settings.json'
 import { logLine } from '../base/log'
 import { hideKey } from '../services/hideKey'
-import { reasonOf, refusalOf, unwrapBody, type Answer } from './answer'
+import { NoAnswer, reasonOf, refusalOf, unwrapBody, type Answer } from './answer'
+import { limitRequest } from './limit'
 import type { ParentLink } from './link'
 
 const TIMEOUT_MS = 8000
@@ -38,17 +39,17 @@ export async function req(path: string, request: ServiceRequest = {}): Promise<A
   const address = base() + path + query
   // A build without an address is like a service out of reach. The client's own words would quote the token.
   if (!URL.canParse(address)) throw new Error('fetch failed')
-  const timeout = AbortSignal.timeout(timeoutMs)
-  const response = await fetch(address, {
-    method,
-    headers: { 'Content-Type': 'application/json' },
-    body,
-    signal: link ? AbortSignal.any([timeout, link.ended]) : timeout,
-  })
-  const text = await response.text()
-  if (!text.trim()) throw new Error(`服务端返回空响应（HTTP ${response.status}）`)
+  const { signal, release } = limitRequest(timeoutMs, link?.ended)
+  const headers = { 'Content-Type': 'application/json' }
+  const [response, text] = await fetch(address, { method, headers, body, signal })
+    .then(async (response) => [response, await response.text()] as const)
+    .finally(release)
   const answer = unwrapBody(text)
-  if (Object.keys(answer).length === 0) throw new Error(`服务端返回了非 JSON（HTTP ${response.status}）`)
+  if (Object.keys(answer).length === 0) {
+    const what = text.trim() ? '返回了非 JSON' : '返回空响应'
+    logLine('parent', `请求失败 ${path} HTTP ${response.status}：服务端${what}`)
+    throw new NoAnswer()
+  }
 
   const { ok, code, message, msg, error } = answer
   const explained = [code, message, msg, error].some((field) => field != null)
@@ -57,6 +58,9 @@ export async function req(path: string, request: ServiceRequest = {}): Promise<A
   logLine('parent', `请求失败 ${path} HTTP ${response.status}：${reason || '(无原因)'}`)
   return { ...answer, ok: false, error: reason || `服务返回 HTTP ${response.status}` }
 }
+
+/** A large request was refused before its end. */
+export class RefusedPiece extends Error {}
 
 /** Sends a large body piece by piece; the service answers the last one as if it had got the whole. */
 async function reqChunked(path: string, body: string, link?: ParentLink): Promise<Answer> {
@@ -75,7 +79,7 @@ async function reqChunked(path: string, body: string, link?: ParentLink): Promis
     })
     if (index === total - 1) return answer
     if (answer.ok !== true) {
-      throw new Error(`第 ${index + 1}/${total} 片没送上去：${refusalOf(answer, '服务端没给原因')}`)
+      throw new RefusedPiece(`第 ${index + 1}/${total} 片没送上去：${refusalOf(answer, '服务端没给原因')}`)
     }
   }
 }

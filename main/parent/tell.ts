@@ -1,11 +1,35 @@
 import type { OkReply } from '../../common/records/parent'
-import { friendly, refusalOf } from './answer'
-import { loadLink } from './link'
-import { req } from './service'
+import { friendly, refusalOf, type Answer } from './answer'
+import { isCurrent, loadLink, pairingSettled, type ParentLink } from './link'
+import { RefusedPiece, req } from './service'
 
 export const refuse = (error: string) => ({ ok: false, error }) as const
 
 export const UNPAIRED = '还没有绑定家长小程序'
+
+/**
+ * Sends a request of this pairing. A new code voids the token that it began with, so what was refused then is sent once
+ * more with the new one.
+ */
+export async function ask(
+  path: string,
+  link: ParentLink,
+  fields: object,
+  timeoutMs?: number,
+): Promise<Answer> {
+  const send = (link: ParentLink) => req(path, { link, fields, timeoutMs })
+  const outcome = await send(link).catch((error: unknown) => {
+    if (error instanceof RefusedPiece) return error
+    throw error
+  })
+  const refused = outcome instanceof RefusedPiece
+  if (!refused && outcome.ok === true) return outcome
+  await pairingSettled()
+  const now = loadLink()
+  if (now && !isCurrent(link)) return send(now)
+  if (refused) throw outcome
+  return outcome
+}
 
 /** Tells the parent service something; `fallback` stands in when it refuses without a reason. Never raises. */
 export async function tell(
@@ -17,7 +41,7 @@ export async function tell(
   const link = loadLink()
   if (!link) return refuse(UNPAIRED)
   try {
-    const answer = await req(path, { link, fields, timeoutMs })
+    const answer = await ask(path, link, fields, timeoutMs)
     return answer.ok === true ? { ok: true } : refuse(refusalOf(answer, fallback))
   } catch (error) {
     return refuse(friendly(error))

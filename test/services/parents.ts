@@ -10,12 +10,15 @@ export interface PhoneFile {
   note?: string
   mime?: string
   body: Buffer
-  /** How its download goes wrong: it never comes, breaks off in the middle, or is answered with a status. */
-  download?: 'stall' | 'cut' | number
+  /** How its download goes wrong: it never comes, breaks off in the middle, is answered with a status, or as told. */
+  download?: 'stall' | 'cut' | number | ((response: ServerResponse) => void)
 }
 
-/** What a request gets in place of its answer; with a promise the answer is made at once and sent once it is kept. */
-export type Trouble = 'stall' | 'cut' | { status: number; text: string } | Promise<void>
+/**
+ * What a request gets in place of its answer; with a promise the answer is made at once and sent once it is kept. "lost"
+ * does what was asked, never answers, and happens once.
+ */
+export type Trouble = 'stall' | 'cut' | 'lost' | { status: number; text: string } | Promise<void>
 
 type Fields = Record<string, unknown>
 
@@ -160,7 +163,7 @@ export async function startParentService(
     const trouble = state.trouble[path]
     if (trouble === 'stall') return
     if (trouble === 'cut') return void response.destroy()
-    if (trouble && 'status' in trouble) {
+    if (typeof trouble === 'object' && 'status' in trouble) {
       response.writeHead(trouble.status)
       return void response.end(trouble.text)
     }
@@ -172,6 +175,10 @@ export async function startParentService(
       return sendJson(response, { code: 'INVALID_PATH', message: '', requestId: 'r-1' }, 404)
     }
     const result = answer(path, pulls ? Object.fromEntries(request.query) : (request.json as Fields))
+    if (trouble === 'lost') {
+      state.trouble[path] = undefined
+      return void response.destroy()
+    }
     await trouble
     sendJson(response, state.wrapped ? { statusCode: 200, body: JSON.stringify(result) } : result)
   }, options)
@@ -180,6 +187,7 @@ export async function startParentService(
     const file = files.get(Number(request.path.split('/').at(-1)))
     const status = typeof file?.download === 'number' ? file.download : file ? 200 : 404
     if (file?.download === 'stall') return
+    if (typeof file?.download === 'function') return file.download(response)
     response.writeHead(status, { 'Content-Length': status === 200 ? file!.body.length : 0 })
     if (status !== 200) return void response.end()
     if (file!.download !== 'cut') return void response.end(file!.body)
