@@ -197,7 +197,8 @@ function spansIn(text: string): Span[] {
         reader = lenient
       }
     }
-    if (value !== NONE) spans.push({ value, isCut: reader.isCut, start, end: reader.at })
+    const isEmpty = reader.isCut && Object.keys(value as object).length === 0
+    if (value !== NONE && !isEmpty) spans.push({ value, isCut: reader.isCut, start, end: reader.at })
     // A part of an object that can't be read must not pass for the whole.
     if (value === NONE && strict.isObject) return []
     if (reader.isCut) break

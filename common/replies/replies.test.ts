@@ -172,6 +172,11 @@ test.each([
 ])('%j refuses: %s', (reply, refuses) => expect(isRefusal(reply)).toBe(refuses))
 
 describe('thoughts inside an answer', () => {
+  test('without their opening tag', () => {
+    expect(withoutThinking('甲</think>\n\n乙')).toBe('乙')
+    expect(withoutThinking('标签写作 <think>甲</think>')).toBe('标签写作 <think>甲</think>')
+  })
+
   test.each([
     ['<think>甲</think>\n\n乙', '甲', '乙'],
     ['\n<THINK>甲<b></THINK><think>丙</think>乙 <think>', '甲<b>丙', '乙 <think>'],

@@ -59,11 +59,12 @@ export class ThinkingFilter {
   }
 }
 
-/** The answer without the thoughts at its beginning. */
-export function withoutThinking(reply: string): string {
+/** The answer without the thoughts at its beginning, also where a service has swallowed their opening tag. */
+export function withoutThinking(reply: string, onThinking?: (thoughts: string) => void): string {
   let text = ''
-  const filter = new ThinkingFilter((piece) => (text += piece))
+  const filter = new ThinkingFilter((piece) => (text += piece), onThinking)
   filter.add(reply)
   filter.finish()
-  return text
+  const end = /<\/think(?:ing)?>\s*/i.exec(text)
+  return end && !/<think/i.test(text) ? text.slice(end.index + end[0].length) : text
 }

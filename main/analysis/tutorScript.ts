@@ -5,9 +5,8 @@ import type {
   TutorScript,
   TutorSegment,
 } from '../../common/records/assignment'
+import { readJson } from '../../common/replies/json'
 import { isRecord } from '../../common/settings/normalize'
-import { parseJsonLoose } from '../services/json'
-import { doubleFormulaBackslashes, extractFencedLoose } from './reply'
 
 const MATERIAL = {
   lesson: { key: 'lectureReport', missing: '作后检查报告还没生成，先上交作业生成讲评后再来讲课' },
@@ -30,7 +29,7 @@ export function parseTutorScript(
   mode: TutorMode,
   minutes: number,
 ): TutorScript {
-  const value = parseJsonLoose(doubleFormulaBackslashes(extractFencedLoose(reply, 'json').text || reply))
+  const value = readJson(reply)
   const segments = normalizeTutorSegments(isRecord(value) ? value.segments : null)
   if (segments.length === 0) throw new Error('讲课脚本解析失败：模型没返回有效的 segments 数组')
   const silent = segments.findIndex(({ text }) => !text.trim())

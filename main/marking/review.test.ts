@@ -85,12 +85,19 @@ test('one question is cut out, judged and stored beside the service’s verdict'
   expect(loadOpLog()[0]).toMatchObject({ action: 'hw.review', result: 'ok', detail: '第 1 题 · stem' })
   expect(reviewPrompt(2)).toContain('共 2 个，编号为 0 到 1。')
 
+  // One answer is left out twice: there the service's verdict stands.
   bed.chat.when('作业复核老师', reply({ correct: false }, {}))
-  expect(await ask()).toMatchObject({ blocks: [false, false], answerDiff: true })
+  expect(await ask()).toMatchObject({ blocks: [false, true], answerDiff: true })
+
+  let asked = 0
+  bed.chat.when('作业复核老师', () =>
+    asked++ ? reply({ correct: '对' }, { correct: '错' }) : '{"solve":"解',
+  )
+  expect(await ask()).toMatchObject({ blocks: [true, false], solve: '解' })
 })
 
 test('corners count on the photo as it is seen, and a large cut is scaled', async () => {
-  bed.chat.when('作业复核老师', reply({}))
+  bed.chat.when('作业复核老师', reply({ correct: true }))
   // Stored lying: the black quarter is seen on the upper right.
   await register([question(1, { points: box(170, 280, 20, 180) })], 400, 300, 6)
   await ask()

@@ -17,15 +17,15 @@ import { getAssignment, patchAssignment } from '../store/assignments'
 import { cropQuestion } from './crop'
 import { ASSIGNMENT_GONE } from './mark'
 import { reviewPrompt } from './reviewPrompt'
-import { extractJson, reviewBlocks, reviewSolve, type ReviewBlocks } from './reviewReply'
+import { readReview, type ReviewReply } from './reviewReply'
 import { withQuestion } from './verdicts'
 import { visionModelOf } from './visionModel'
 
 /** A whole solution and two sentences for each wrong answer; less would cut it off. */
 const MAX_TOKENS = 2600
 
-interface QuestionReview extends ReviewBlocks {
-  solve: string
+interface QuestionReview extends ReviewReply {
+  blocks: boolean[]
   /** Whether the model judges an answer otherwise than the marking service did. */
   answerDiff: boolean
   model: string
@@ -43,24 +43,32 @@ async function reviewOneQuestion(
   if (!model) throw new Error('还没配置视觉模型（设置 → 模型），没法复核。')
   const crop = await cropQuestion(assignment, question)
   const answers = question.answers ?? []
-  const reply = await createLLMClient(settings, '单题复核').chatWithImage(
-    reviewPrompt(answers.length),
-    crop,
-    {
+  const ask = (maxTokens: number) =>
+    createLLMClient(settings, '单题复核').chatWithImage(reviewPrompt(answers.length), crop, {
       model,
-      maxTokens: MAX_TOKENS,
+      maxTokens,
       temperature: 0,
       ...lectureThinkingParam(settings, assignment.subject),
-    },
-  )
-  const read = extractJson(reply)
+    })
+  let reply = await ask(MAX_TOKENS)
+  let read = readReview(reply, answers.length)
+  if (!isWhole(read)) {
+    // With more room, since it may have been cut off.
+    reply = await ask(2 * MAX_TOKENS)
+    const second = readReview(reply, answers.length)
+    if (isWhole(second) || !read?.blocks.some(isJudged)) read = second
+  }
   if (!read) throw new Error(`复核模型没有按要求返回 JSON：${reply.slice(0, 160)}`)
-  const judged = reviewBlocks(read.blocks, answers.length)
-  if (judged.blocks.length === 0) throw new Error('复核模型没有给出任何作答位置的判断。')
+  if (!read.blocks.some(isJudged)) throw new Error('复核模型没有给出任何作答位置的判断。')
+  // Where the model said nothing, the service's verdict stands.
+  const blocks = read.blocks.map((right, i) => right ?? answers[i]?.correct ?? true)
   // What the model says about a difference doesn't count, since it never saw the service's verdicts.
-  const answerDiff = answers.some(({ correct }, i) => judged.blocks[i] !== Boolean(correct))
-  return { ...judged, ...reviewSolve(read), answerDiff, model }
+  const answerDiff = answers.some(({ correct }, i) => blocks[i] !== Boolean(correct))
+  return { ...read, blocks, answerDiff, model }
 }
+
+const isJudged = (right: boolean | undefined) => right !== undefined
+const isWhole = (read: ReviewReply | null) => !!read?.blocks.length && read.blocks.every(isJudged)
 
 /** Looks at one question again and stores the outcome on it; a failure is answered and never raised. */
 export async function reviewAndStore(id: string, questionNo: number): Promise<HomeworkReviewReply> {

@@ -1,7 +1,8 @@
+import { findJson } from '../../common/replies/json'
+import { truthOf } from '../../common/replies/verdicts'
 import { isRecord } from '../../common/settings/normalize'
-import { doubleFormulaBackslashes } from '../analysis/reply'
 
-/** Readers of the re-check's reply. Models name its members freely and leave some out; none of this fails. */
+/** Reads the re-check's reply. Models name its members freely and leave some out; none of this fails. */
 
 /** One reason. */
 const REASON_MAX = 120
@@ -12,57 +13,66 @@ const SOLVE_MAX = 2400
 /** Positions at and above this one can't be meant. */
 const INDEX_LIMIT = 512
 
-/** The object from the first to the last brace, since a solution may hold braces of its own. */
-export function extractJson(text: string): Record<string, unknown> | null {
-  const object = text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1)
-  try {
-    const value: unknown = JSON.parse(doubleFormulaBackslashes(object))
-    return isRecord(value) ? value : null
-  } catch {
-    return null
-  }
-}
-
-export interface ReviewBlocks {
-  /** Whether each answer position is right, in the order of the service's answers. */
-  blocks: boolean[]
+export interface ReviewReply {
+  /** Whether each answer position is right, in the order of the service's answers; nothing where none was said. */
+  blocks: (boolean | undefined)[]
   reasons: string[]
   wrongAt: string[]
   whyWrong: string[]
+  /** The model's own solution with its line breaks. */
+  solve: string
 }
 
-/** The verdicts by position, at least `located` of them; a position that was left out counts as right. */
-export function reviewBlocks(reported: unknown, located = 0): ReviewBlocks {
-  const found: { correct: boolean; reason: string; where: string; why: string }[] = []
-  for (const entry of Array.isArray(reported) ? (reported as unknown[]) : []) {
-    if (typeof entry !== 'object' || entry === null) continue
-    const block = entry as Record<string, unknown>
-    found[positionOf(block.i) ?? found.length] = {
-      correct: block.correct === true,
-      reason: oneLine(block.reason ?? block.why ?? block.note, REASON_MAX),
-      where: oneLine(block.wrongAt ?? block.where ?? block.wrongWhere, WHY_MAX),
-      why: oneLine(block.whyWrong ?? block.cause ?? block.whyWrongText ?? block.reasonWhy, WHY_MAX),
-    }
+/** The reply to a question with so many `located` answers, or null when it holds no JSON. */
+export function readReview(reply: string, located: number): ReviewReply | null {
+  const value = findJson(reply)?.value
+  const whole = isRecord(value) ? value : Array.isArray(value) ? { blocks: value } : undefined
+  if (!whole) return null
+  const entries = entriesOf(whole)
+  const from = firstPosition(entries, located)
+  const found: Record<string, unknown>[] = []
+  for (const entry of entries) {
+    const position = positionOf(entry)
+    found[position === undefined ? found.length : position - from] = entry
   }
-  const all = Array.from({ length: Math.max(found.length, located) }, (_, i) => found[i])
+  const all = Array.from({ length: Math.max(found.length, located) }, (_, i) => found[i] ?? {})
   return {
-    blocks: all.map((block) => block?.correct ?? true),
-    reasons: all.map((block) => block?.reason ?? ''),
-    wrongAt: all.map((block) => block?.where ?? ''),
-    whyWrong: all.map((block) => block?.why ?? ''),
+    blocks: all.map(({ correct, isCorrect, right, result }) =>
+      truthOf(correct ?? isCorrect ?? right ?? result),
+    ),
+    reasons: all.map((entry) => oneLine(entry.reason ?? entry.why ?? entry.note, REASON_MAX)),
+    wrongAt: all.map((entry) => oneLine(entry.wrongAt ?? entry.where ?? entry.wrongWhere, WHY_MAX)),
+    whyWrong: all.map((entry) =>
+      oneLine(entry.whyWrong ?? entry.cause ?? entry.whyWrongText ?? entry.reasonWhy, WHY_MAX),
+    ),
+    solve: solveText(whole.solve ?? whole.solution ?? whole.steps ?? whole.process ?? whole.reasoning),
   }
 }
 
-function positionOf(i: unknown): number | undefined {
-  const position = Number(i)
-  return position >= 0 && position < INDEX_LIMIT ? Math.trunc(position) : undefined
+/** One entry for each answer: a list, an object by position, or the reply itself for a single answer. */
+function entriesOf(reply: Record<string, unknown>): Record<string, unknown>[] {
+  const blocks = reply.blocks ?? reply.answers ?? reply.results ?? reply.items
+  if (isRecord(blocks)) {
+    if (blocks.correct !== undefined) return [blocks]
+    return Object.entries(blocks).map(([i, entry]) => ({
+      i,
+      ...(isRecord(entry) ? entry : { correct: entry }),
+    }))
+  }
+  if (!Array.isArray(blocks)) return reply.correct === undefined ? [] : [{ ...reply, i: 0 }]
+  return blocks.map((entry: unknown) => (isRecord(entry) ? entry : { correct: entry }))
 }
 
-/** The model's own solution with its line breaks; empty when there is none. */
-export function reviewSolve(reply: unknown): { solve: string } {
-  if (!isRecord(reply)) return { solve: '' }
-  const { solve, solution, steps, process, reasoning } = reply
-  return { solve: solveText(solve ?? solution ?? steps ?? process ?? reasoning) }
+/** Asked to count from 0, models count from 1 as well; it shows when they reach a position too far. */
+function firstPosition(entries: Record<string, unknown>[], located: number): 0 | 1 {
+  const positions = entries.flatMap((entry) => positionOf(entry) ?? [])
+  const count = located || entries.length
+  return positions.length > 0 && Math.min(...positions) > 0 && Math.max(...positions) === count ? 1 : 0
+}
+
+function positionOf({ i, index, no }: Record<string, unknown>): number | undefined {
+  const position = Number(i ?? index ?? no ?? undefined)
+  return position >= 0 && position < INDEX_LIMIT ? Math.trunc(position) : undefined
 }
 
 function solveText(value: unknown): string {

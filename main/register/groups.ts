@@ -1,7 +1,7 @@
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
+import { readJson } from '../../common/replies/json'
 import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from '../analysis/names'
-import { parseJsonLoose } from '../services/json'
 
 /**
  * Readers of a classification. The model sees a batch of `count` photos that begins at `offset` of the whole
@@ -76,7 +76,7 @@ interface BatchGroups {
 }
 
 export function parseClassifiedGroups(raw: string, count: number, offset = 0): BatchGroups {
-  const reply = parseJsonLoose(raw)
+  const reply = readJson(raw)
   if (reply === null) {
     return {
       groups: emptyPlaceholderGroups(count, offset),

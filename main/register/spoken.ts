@@ -1,10 +1,10 @@
 import type { ParsedAssignmentText } from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
+import { readJson } from '../../common/replies/json'
 import { askInBackground } from '../analysis/backgroundAsk'
 import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from '../analysis/names'
 import { logLine } from '../base/log'
 import { requireChatKey } from '../services/chatKey'
-import { parseJsonLoose } from '../services/json'
 
 /** Turns one spoken sentence into the fields of the registration form, which the pupil then checks. */
 export async function parseSpokenAssignment(text: string): Promise<ParsedAssignmentText> {
@@ -28,7 +28,7 @@ export async function parseSpokenAssignment(text: string): Promise<ParsedAssignm
 
 /** The fields in the reply. Gaps are filled from the sentence, so that the pupil sees what was heard. */
 export function parseAssignmentFields(raw: string, sentence: string): ParsedAssignmentText {
-  const reply = parseJsonLoose(raw)
+  const reply = readJson(raw)
   const given = isRecord(reply) ? reply : {}
   const text = (value: unknown, max: number) =>
     String(value ?? '')

@@ -69,6 +69,20 @@ test.each([1, 7, 64])('a stream cut every %i bytes gives the same text', async (
   ])
 })
 
+test('thoughts that a model writes into its answer are no part of it', async () => {
+  service.when('想', { text: '<think>先找\n斜边</think>\n\n答案是 <b>5</b>', piece: 3 })
+  for (const isStreamed of [true, false]) {
+    let thoughts = ''
+    let answer = ''
+    const reply = await ask('想', {
+      onReasoning: (piece) => (thoughts += piece),
+      ...(isStreamed && { onDelta: (piece: string) => (answer += piece) }),
+    })
+    expect([reply, thoughts]).toEqual(['答案是 <b>5</b>', '先找\n斜边'])
+    expect(answer).toBe(isStreamed ? reply : '')
+  }
+})
+
 test('odd lines of a stream lose nothing, and text after the closing mark still counts', async () => {
   const lines = [
     ': keep-alive',

@@ -1,5 +1,6 @@
 import type { TokenInput } from '../../common/records/ledger'
 import type { AppSettings, MessagePart, ModelMessage, ThinkEffort } from '../../common/records/settings'
+import { ThinkingFilter, withoutThinking } from '../../common/replies/thinking'
 import { errorText } from '../base/log'
 import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
 import { EventStreamReader } from './eventStream'
@@ -7,7 +8,6 @@ import { hideKey, withoutKey } from './hideKey'
 import { reportUsage } from './usage'
 
 export type { ModelMessage } from '../../common/records/settings'
-export { parseJsonLoose } from './json'
 
 const DEFAULT_MAX_TOKENS = 4096
 
@@ -24,6 +24,7 @@ export interface ChatOptions {
   json?: boolean
   /** Makes the call a streamed one and receives each piece of the answer. */
   onDelta?: (text: string) => void
+  /** Receives the model's thoughts, which are no part of the answer. */
   onReasoning?: (text: string) => void
   onFinish?: (reason: string) => void
   /** Keeps the call out of the usage ledger. */
@@ -178,7 +179,7 @@ export class SiliconFlowClient {
     if (reply.usage) onUsage(reply.usage)
     const choice = firstChoice(reply)
     if (choice?.finish_reason) opts.onFinish?.(choice.finish_reason)
-    return choice?.message?.content ?? ''
+    return withoutThinking(choice?.message?.content ?? '', opts.onReasoning)
   }
 }
 
@@ -189,6 +190,10 @@ async function readStream(
 ): Promise<string> {
   const events = new EventStreamReader()
   let text = ''
+  const answer = new ThinkingFilter((piece) => {
+    text += piece
+    opts.onDelta?.(piece)
+  }, opts.onReasoning)
   for await (const chunk of response.body ?? []) {
     for (const event of events.read(chunk as Uint8Array)) {
       const reply = event as Reply | null
@@ -197,16 +202,17 @@ async function readStream(
       if (!choice) continue
       const { reasoning_content: reasoning, content } = choice.delta ?? {}
       if (reasoning) opts.onReasoning?.(reasoning)
-      if (content) {
-        text += content
-        opts.onDelta?.(content)
+      if (content) answer.add(content)
+      if (choice.finish_reason) {
+        answer.finish()
+        opts.onFinish?.(choice.finish_reason)
       }
-      if (choice.finish_reason) opts.onFinish?.(choice.finish_reason)
       // A callback may have aborted the call while more of this chunk, or nothing at all, was left to read.
       opts.signal?.throwIfAborted()
     }
   }
-  return text
+  answer.finish()
+  return withoutThinking(text)
 }
 
 /** The provider may report a failure inside a reply of status 200; that is no empty answer. */

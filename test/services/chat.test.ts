@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { readJson } from '../../common/replies/json'
 import { SiliconFlowClient } from '../../main/services/llmClient'
-import { parseJsonLoose } from '../../main/services/json'
 import { PROMPT_DEFS } from '../../main/prompts/catalog'
 import { fillPrompt } from '../../main/prompts/fill'
 import { startChatService, type ChatService } from './chat'
@@ -27,7 +27,7 @@ test('without a script every prompt gets a reply in the form it demands', async 
       continue
     const fence = /必须输出 ```(\w+)/.exec(formatContract)?.[1]
     if (fence) expect(reply, id).toContain('```' + fence)
-    if (/JSON/.test(formatContract) && !fence) expect(parseJsonLoose(reply), id).toBeTypeOf('object')
+    if (/JSON/.test(formatContract) && !fence) expect(readJson(reply), id).toBeTypeOf('object')
   }
 })
 
