@@ -38,6 +38,14 @@ export function stripTags(html: string): string {
   return collapse(removeTags(html))
 }
 
+const BLOCK_END =
+  /<(?:\/(?:p|div|li|ul|ol|dl|dt|dd|h[1-6]|tr|t[dh]|table|section|article|blockquote|pre)|br|hr)\b[^<>]*>/gi
+
+/** The same with a blank wherever a block or line ends. Only for bodies: headings are keys of stored records. */
+export function stripBlocks(html: string): string {
+  return stripTags(html.replace(BLOCK_END, ' '))
+}
+
 /** As a browser reads it, a tag begins with a letter or a sign: the 3 of "x<3" belongs to the pupil's answer. */
 export function removeTags(html: string): string {
   return replaceClosed(html, '>', /<[a-z/!?][^>]*>/gi, '')

@@ -73,6 +73,16 @@ describe('question sections', () => {
   })
 })
 
+test('paragraphs without line breaks keep their items apart, and headings stay as they were', () => {
+  const report = q(
+    '第<b>1</b>题',
+    'unknown',
+    '<p>解题思路：略</p><p><b>你的作答</b>：〔未作答〕</p><p>判定：❓</p>',
+  )
+  expect(lectureWrongSections(report)).toMatchObject([{ heading: '第1题' }])
+  expect(item(parseLectureSections(report)[0]!.body, '你的作答')).toBe('〔未作答〕')
+})
+
 test('wrong are the bad, the blank and the unclear questions without an answer', () => {
   const report = [
     q('第 1 题', 'ok', '<p>你的作答：没写</p>'),
@@ -113,6 +123,11 @@ describe('the diagnosis line', () => {
     ['知识点诊断：知识点=勾股定理＋平方根；其他；力；中心大意；<b>电功</b>｜组合=电功', { kp: ['电功'] }],
     ['知识点诊断：错因=[移项]没变号 $x=1$ 12 345。可能的原因：急', { cause: '移项没变号 12' }],
     ['知识点诊断：错步=移项 可能的原因 急', { step: '移项 可能的原因 急' }],
+    ...['；', ';', '，', ', ', '、', ' | ', '\n'].map((sign): [string, object] => [
+      `知识点诊断：${['知识点＝勾股定理；平方根', '组合＝勾股定理＋平方根', '错步＝求斜边', '错因：看错数'].join(sign)}。`,
+      { kp: ['勾股定理', '平方根'], combo: '勾股定理＋平方根', step: '求斜边', cause: '看错数' },
+    ]),
+    ['知识点诊断：勾股定理，错步=求斜边，难度=高', { kp: ['勾股定理'], step: '求斜边' }],
     ['没有这一行，知识点诊断：知识点=电功', {}],
     [undefined, {}],
   ])('%s', (body, fields) => {

@@ -1,6 +1,6 @@
 import type { LectureNavItem, LectureVerdict } from '../records/assignment'
 import type { WrongDiagnosis } from '../records/study'
-import { collapse, findHeadings, pickAttr, removeTags, stripTags } from './html'
+import { collapse, findHeadings, pickAttr, removeTags, stripBlocks } from './html'
 
 /**
  * Reads the lecture report: HTML with one section per question, opened by a heading with the verdict and filled
@@ -59,7 +59,7 @@ export function parseLectureSections(html: string | null | undefined): LectureSe
       label: lectureLabel(text, no),
       verdict: toVerdict(pickAttr(attributes, 'data-verdict') ?? pickAttr(attributes, 'data-v'), rawBody),
       heading: text || `第 ${no} 题`,
-      body: stripTags(rawBody),
+      body: stripBlocks(rawBody),
     })
   }
   return sections
@@ -143,21 +143,29 @@ const DIAGNOSIS_KEYS: Record<string, DiagnosisField> = {
   错因: 'cause',
   具体错因: 'cause',
 }
-const DIAGNOSIS_SEGMENT_RE = new RegExp(
-  `^\\s*(${Object.keys(DIAGNOSIS_KEYS).join('|')})\\s*[=：:]\\s*([\\s\\S]*)$`,
+/** Models separate the fields by any sign, so that only the next key tells where one ends. */
+const DIAGNOSIS_KEY_RE = new RegExp(
+  `(?:^|[｜|；;，,、。\\s])(${Object.keys(DIAGNOSIS_KEYS).join('|')})\\s{0,9}[=＝：:]`,
+  'g',
 )
+/** A field of another name, or our own warning about the question. */
+const DIAGNOSIS_END_RE = /[｜|\u26a0]|[；;，,]\s{0,9}[^\s；;，,=＝]{1,8}[=＝]/
 
 function diagnosisFields(text: string): Partial<Record<DiagnosisField, string>> {
   const others = LECTURE_ITEM_LABELS.filter((label) => label !== DIAGNOSIS_LABEL)
   const next = text.search(new RegExp(`${SENTENCE_START}(?:${others.join('|')})\\s*[：:]`))
+  const line = next < 0 ? text : text.slice(0, next)
+  const keys = [...line.matchAll(DIAGNOSIS_KEY_RE)]
+  const valueOf = (from: number, i: number) => {
+    const value = line.slice(from, keys[i]?.index)
+    return value.slice(0, DIAGNOSIS_END_RE.exec(value)?.index).replace(/[；;，,、。\s]{1,9}$/, '')
+  }
   const fields: Partial<Record<DiagnosisField, string>> = {}
-  ;(next < 0 ? text : text.slice(0, next)).split(/[｜|]/).forEach((part, i) => {
-    // What follows the sign is our own warning about the question.
-    const segment = part.replace(/\u26a0[\s\S]*$/, '')
-    const [, key, value] = DIAGNOSIS_SEGMENT_RE.exec(segment) ?? []
-    const field = key && DIAGNOSIS_KEYS[key]
-    if (field) fields[field] = value ?? ''
-    else if (i === 0 && !/[=：:]/.test(segment)) fields.kp = segment
+  const bare = valueOf(0, 0)
+  if (bare && !/[=＝：:]/.test(bare)) fields.kp = bare
+  keys.forEach(({ 0: whole, 1: key = '', index }, i) => {
+    const field = DIAGNOSIS_KEYS[key]
+    if (field) fields[field] = valueOf(index + whole.length, i + 1)
   })
   return fields
 }

@@ -1,4 +1,4 @@
-import { attributeRe, findHeadings, pickAttr, stripTags } from './html'
+import { attributeRe, findHeadings, pickAttr, stripBlocks } from './html'
 import { LECTURE_ITEM_LABELS, pickLectureItem } from './report'
 
 /** Phrases that stand for a conclusion without its working. */
@@ -43,7 +43,7 @@ export function applyLectureVerification(html: string | null | undefined): {
   let downgraded = 0
   const sections = headings.map(({ element, attributes, rawBody }) => {
     const isBad = pickAttr(attributes, 'data-verdict')?.toLowerCase() === 'bad'
-    if (!isBad || verifyLectureSection(stripTags(rawBody)).ok) return element + rawBody
+    if (!isBad || verifyLectureSection(stripBlocks(rawBody)).ok) return element + rawBody
     downgraded++
     return element.replace(attributeRe('data-verdict'), 'data-verdict="unknown"') + rawBody + WARNING
   })

@@ -1,6 +1,6 @@
 /** Finds the fenced blocks of a reply, and the HTML in it wherever it stands. */
 
-interface Block {
+export interface Block {
   /** In small letters; empty without a tag. */
   language: string
   text: string

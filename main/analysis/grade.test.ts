@@ -17,6 +17,7 @@ import {
   isAsked,
   openTestBed,
   photo,
+  photoOf,
   skipPauses,
   type TestBed,
 } from '../jobs/testBed'
@@ -201,16 +202,51 @@ test('a photo that is deleted while it is being marked brings no mistakes into t
   expect(loadWrongItems().map(({ question }) => question)).toEqual(['第1题'])
 })
 
-test('pages without a report are left out; when no page has one, the job fails', async () => {
+test('a page that can’t be had is asked for once more, then named, and its earlier mistakes stay', async () => {
   await handIn(['1.jpg', '2.jpg'])
-  bed.chat.when(photo('1.jpg'), '抱歉，我看不清这张照片')
-  bed.chat.when(photo('2.jpg'), `\`\`\`html\n${question(1)}\n<h2 data-no="2" data-ver`)
-  expect(await grade()).toMatchObject({ status: 'done' })
-  expect(boardOf('a').lectureReport).toBe(`${question(1)}\n`)
+  bed.chat.when(photo('1.jpg'), page(question(1), question(2)))
+  bed.chat.when(photo('2.jpg'), page(question(3), question(4)))
+  await grade()
 
-  bed.chat.when(photo('2.jpg'), '')
-  expect((await grade()).error).toBe('讲评报告没生成：模型这次各页都没有按格式产出讲评')
-  expect([wrongOnes(), getAssignment('a')?.analysisStatus]).toEqual([['第1题'], 'failed'])
+  bed.chat.asks.length = 0
+  bed.chat.when(photo('1.jpg'), '抱歉，我看不清这张照片')
+  bed.chat.when(photo('2.jpg'), page(question(3), question(4, 'ok')))
+  expect(await grade()).toMatchObject({ status: 'done' })
+  expect(bed.chat.asks.map(photoOf).sort()).toEqual(['1.jpg', '1.jpg', '2.jpg'])
+  expect(boardOf('a').lectureReport).toMatch(/^<h2>第 1 页<\/h2>\n<p>这一页没能检查出来。/)
+  expect(boardOf('a').lectureNav?.map(({ label }) => label)).toEqual(['第3题', '第4题'])
+  expect(wrongOnes()).toEqual(['第3题', '第1题', '第2题'])
+  expect(getAssignment('a')?.wrongItemIds).toEqual(['a-w01', 'a-w02', 'a-w03'])
+})
+
+test('without any question a paper’s report and its mistakes stay as they were', async () => {
+  await handIn(['1.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1)))
+  await grade()
+  const report = boardOf('a').lectureReport
+  for (const reply of ['抱歉，我看不清这张照片', '', page('<h2>这次做得怎么样</h2><p>很好</p>')]) {
+    bed.chat.when(photo('1.jpg'), reply)
+    expect((await grade()).error).toBe('讲评报告没生成：模型这次各页都没有按格式产出讲评')
+    expect([boardOf('a').lectureReport, wrongOnes()]).toEqual([report, ['第1题']])
+  }
+  expect(getAssignment('a')?.analysisStatus).toBe('failed')
+})
+
+test('a page that broke off goes on where it ended', async () => {
+  await handIn(['1.jpg'])
+  const cut = `\`\`\`html\n${question(1)}\n${question(2)}\n${question(3)}\n<h2 data-no="4" data-ver`
+  bed.chat.when(photo('1.jpg'), ({ prompt }) =>
+    prompt.includes('已经讲评到「第 2 题」') ? page(question(3), question(4)) : cut,
+  )
+  await grade()
+  expect(boardOf('a').lectureReport).toBe([1, 2, 3, 4].map((no) => question(no)).join('\n'))
+
+  // The same half page again: what is there counts, and the rest is named.
+  bed.chat.when(photo('1.jpg'), cut)
+  await grade()
+  expect(boardOf('a').lectureNav).toHaveLength(3)
+  expect(boardOf('a').lectureReport).toMatch(/<h2>第 1 页<\/h2>\n<p>这一页后面的内容这次没有写完。/)
+  expect(wrongOnes()).toEqual(['第1题', '第2题', '第3题', '第4题'])
 })
 
 test('a page that fails ends the job: what was shown stays, and nothing late is written', async () => {

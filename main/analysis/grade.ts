@@ -1,9 +1,12 @@
 import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
 import { dropBrokenEnd } from '../../common/lecture/growing'
+import { findHeadings } from '../../common/lecture/html'
+import { parseLectureNav } from '../../common/lecture/report'
 import { applyLectureVerification } from '../../common/lecture/verify'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
+import type { WrongItem } from '../../common/records/study'
 import { errorText, logLine } from '../base/log'
 import { broadcastDataChanged } from '../base/windows'
 import { readImageAsModelInput } from '../images/modelImage'
@@ -14,14 +17,14 @@ import type { SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
 import { lectureModel, lectureThinkingParam } from '../services/slots'
 import { getAssignment, patchAssignment } from '../store/assignments'
-import { replaceWrongItems } from '../store/wrongItems'
+import { loadWrongItems, replaceWrongItems } from '../store/wrongItems'
 import { gradeModeOf, gradePromptOf, type GradeMode } from './gradeMode'
 import { peek } from './lanes'
 import { progressLabel } from './names'
-import { extractFencedLoose } from './reply'
 import { heartbeat, logRetry, opSubject, triggerOf } from '../jobs/reporting'
+import { hasQuestions, readReportPage, withoutLastQuestion, type ReportPage } from './reportPage'
 import { ReportPublisher } from './reportPublisher'
-import { buildCopyErrorsFromReport, buildWrongFromReport } from './wrongFromReport'
+import { buildCopyErrorsFromReport, buildWrongFromReport, wrongItemId } from './wrongFromReport'
 
 /** Enough for one page, since right answers get a short entry; with less, pages break off. */
 const PAGE_MAX_TOKENS = 6144
@@ -52,10 +55,10 @@ export const runGrade: JobRun = async (client, settings, assignment, ctx, job) =
 
   let lists: AssignmentPatch = {}
   if (switches.lectureReport) {
-    const html = await writeReport(work).catch((error: unknown) => {
+    const written = await writeReport(work).catch((error: unknown) => {
       throw new Error(`讲评报告没生成：${errorText(error).slice(0, 140)}`, { cause: error })
     })
-    lists = await renewLists(html, mode, assignment.id)
+    lists = await renewLists(written, mode, assignment.id)
   } else {
     log('这趟没有讲评报告 → 错题库保持原样（不清空、不重建）')
   }
@@ -71,17 +74,25 @@ function report({ ctx, job, photos }: GradeWork, done: number, phase: string): v
   ctx.progress(done, photos.length, progressLabel(job.kind, done, photos.length, phase))
 }
 
+interface Written {
+  html: string
+  /** Every page is there to its end. */
+  isWhole: boolean
+}
+
 /** Makes the report, shows it as it grows and answers its final text. */
-async function writeReport(work: GradeWork): Promise<string> {
+async function writeReport(work: GradeWork): Promise<Written> {
   const { assignment, photos, mode, ctx, job } = work
   const publisher = new ReportPublisher(assignment.id, ctx)
   const prompt = gradePromptOf(mode.type, assignment.subject)
-  await Promise.all(
+  const written = await Promise.all(
     photos.map(async (name, i) => {
-      const html = await writePage(work, prompt, name, i)
-      if (!html) return
-      publisher.put(i, html)
+      const page = await writePage(work, prompt, name, i)
+      // A page that only says what is missing must not replace an earlier report by itself.
+      if (page.isUsable) publisher.put(i, page.html)
+      else publisher.hold(i, page.html)
       report(work, i + 1, `第 ${i + 1} 页讲评完成`)
+      return page
     }),
   )
   // What the pupil took away while the model was reading it is no work of his any more.
@@ -89,8 +100,10 @@ async function writeReport(work: GradeWork): Promise<string> {
   photos.forEach((name, i) => {
     if (!left.includes(name)) publisher.drop(i)
   })
+  if (!photos.some((name, i) => written[i]?.isUsable && left.includes(name))) {
+    throw new Error('模型这次各页都没有按格式产出讲评')
+  }
   const pages = publisher.text
-  if (!pages.trim()) throw new Error('模型这次各页都没有按格式产出讲评')
 
   const { html, downgraded } = applyLectureVerification(pages)
   if (downgraded > 0) log(`作后检查 ${downgraded} 道题结论与过程不一致，已降级为存疑`)
@@ -106,14 +119,67 @@ async function writeReport(work: GradeWork): Promise<string> {
       detail: `${mode.kind} ${pages.length} 字（${photos.length} 页）`,
     })
   }
-  return html
+  return { html, isWhole: written.every(({ isWhole }, i) => isWhole || !left.includes(photos[i]!)) }
 }
 
-/** The HTML of one page, or nothing when the model didn't write any. */
-async function writePage(work: GradeWork, prompt: string, name: string, i: number): Promise<string> {
-  const { client, settings, assignment, photos, mode, ctx, job } = work
-  const page = i + 1
+/** The HTML of one page. What the model didn't write is asked for once more; what is missing then is said there. */
+async function writePage(
+  work: GradeWork,
+  prompt: string,
+  name: string,
+  i: number,
+): Promise<Written & { isUsable: boolean }> {
+  const { isPaper } = work.mode
+  const isUsable = (page: ReportPage | null): page is ReportPage =>
+    !!page?.html && (!isPaper || hasQuestions(page.html))
   const image = await readImageAsModelInput(name)
+  const ask = async (request: string) => {
+    const { reply, isCut } = await askForPage(work, request, image, i + 1)
+    const read = readReportPage(reply)
+    const page = read && { ...read, isCut: read.isCut || (isCut && !reply.includes('```')) }
+    if (!isUsable(page)) log(`讲评·第 ${i + 1} 页没抠到讲评，回复开头：${peek(reply)}`)
+    return page
+  }
+
+  let page = await ask(prompt)
+  if (!isUsable(page) || page.isCut) {
+    const begun = isPaper && isUsable(page) ? withoutLastQuestion(page.html) : null
+    const more = await ask(begun ? `${prompt}\n\n${restOf(begun.last)}` : prompt).catch((error: unknown) => {
+      // A page that broke off is still better than none.
+      if (!isUsable(page)) throw error
+      return null
+    })
+    page = isUsable(more) ? withMore(page, begun?.html ?? '', more) : (page ?? more)
+  }
+  if (!isUsable(page)) return { html: note(i, MISSING), isWhole: false, isUsable: false }
+  if (!page.isCut) return { html: page.html, isWhole: true, isUsable: true }
+  return { html: `${dropBrokenEnd(page.html)}\n${note(i, CUT)}`, isWhole: false, isUsable: true }
+}
+
+const CUT = '这一页后面的内容这次没有写完。想看完整的，可以点「手动生成」再检查一次。'
+const MISSING =
+  '这一页没能检查出来。要是上面有作业，可以点「手动生成」再检查一次；照片不清楚的话，先重新拍一张。'
+/** Under a heading of its own, or it would belong to the question before it. */
+const note = (i: number, text: string) => `<h2>第 ${i + 1} 页</h2>\n<p>${text}</p>`
+
+const restOf = (last: string) =>
+  `【接着写】这一页已经讲评到「${last}」，后面的还没有写。这次只讲评它后面的题，从它的下一题开始，格式不变；已经讲评过的题不要再写。`
+
+/** Both replies as one page; the second one may have begun anew all the same. */
+function withMore(first: ReportPage | null, begun: string, more: ReportPage): ReportPage {
+  const [a, b] = [findHeadings(first?.html ?? ''), findHeadings(more.html)]
+  if (!first || !a[0]) return more
+  if (a[0].text !== b[0]?.text) return begun ? { ...more, html: `${begun}\n${more.html}` } : more
+  return !more.isCut || b.length > a.length ? more : first
+}
+
+async function askForPage(
+  { client, settings, assignment, photos, mode, ctx, job }: GradeWork,
+  prompt: string,
+  image: string,
+  page: number,
+): Promise<{ reply: string; isCut: boolean }> {
+  let finish = ''
   const caption = (count: string) =>
     progressLabel(job.kind, page, photos.length, `${mode.writePhase} ${count}`)
   const reply = await withRetry(
@@ -124,19 +190,23 @@ async function writePage(work: GradeWork, prompt: string, name: string, i: numbe
         maxTokens: PAGE_MAX_TOKENS,
         signal: ctx.signal,
         onDelta: heartbeat(ctx, page, photos.length, caption),
+        onFinish: (reason) => (finish = reason),
       }),
     { attempts: 3, signal: ctx.signal, onRetry: logRetry(`讲评·第 ${page} 页解析`) },
   )
-  const html = dropBrokenEnd(extractFencedLoose(reply, 'html').text)
-  if (!html) log(`讲评·第 ${page} 页没抠到 html，回复开头：${peek(reply)}`)
-  return html
+  return { reply, isCut: finish === 'length' }
 }
 
 /** Brings the wrong-item book in line with the new report; answers the assignment's own lists. */
-async function renewLists(html: string, { type, isPaper }: GradeMode, id: string): Promise<AssignmentPatch> {
+async function renewLists(
+  { html, isWhole }: Written,
+  { type, isPaper }: GradeMode,
+  id: string,
+): Promise<AssignmentPatch> {
   const assignment = getAssignment(id)
   if (!assignment) return {}
-  const items = isPaper ? buildWrongFromReport(html, assignment) : []
+  const found = isPaper ? buildWrongFromReport(html, assignment) : []
+  const items = isPaper && !isWhole ? withUnseen(found, html, id) : found
   await replaceWrongItems(id, items)
   broadcastDataChanged(['wrong'])
   const wrongItemIds = items.map((item) => item.id)
@@ -144,6 +214,15 @@ async function renewLists(html: string, { type, isPaper }: GradeMode, id: string
   const copyErrors = buildCopyErrorsFromReport(html)
   log(`抄写检查：收集到 ${copyErrors.length} 处抄写错误（写进 copyErrors）`)
   return { wrongItemIds, copyErrors }
+}
+
+/** The report's items and the earlier ones of questions that it doesn't tell of, since a page is missing in it. */
+function withUnseen(items: WrongItem[], html: string, id: string): WrongItem[] {
+  const seen = new Set(parseLectureNav(html).map(({ heading }) => heading))
+  const unseen = loadWrongItems().filter(
+    ({ assignmentId, questionText }) => assignmentId === id && !seen.has(questionText ?? ''),
+  )
+  return [...items, ...unseen.map((item, i) => ({ ...item, id: wrongItemId(id, items.length + i) }))]
 }
 
 /** Asks for the short lecture on the wrong questions, to follow this job. */

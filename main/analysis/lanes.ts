@@ -1,5 +1,6 @@
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
+import { findHtml } from '../../common/replies/blocks'
 import { logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
 import { resolvePrompt } from '../settings/resolvePrompt'
@@ -9,7 +10,7 @@ import { analysisModel, analysisThinkingParam } from '../services/slots'
 import type { BlockKey, BoardWriter } from './boardWriter'
 import { progressLabel } from './names'
 import type { AnalysisPlan, LaneSwitches } from './plan'
-import { extractFencedLoose, parseAnalyzeBoardPartial } from './reply'
+import { readMapReply } from './reply'
 import { heartbeat, logRetry } from '../jobs/reporting'
 
 /** One request that makes one block of the board out of the assignment's text. */
@@ -86,12 +87,31 @@ interface LaneWork {
   board: BoardWriter
 }
 
-/** Makes the lane's block and ends when it is stored. A reply without a usable block is no failure. */
+/** What a reply holds for the board. */
+interface Found {
+  text: string
+  isCut: boolean
+  summary?: string
+}
+
+/** Makes the lane's block and ends when it is stored. A reply without a usable block is asked for once more. */
 export async function runLane(lane: Lane, work: LaneWork): Promise<void> {
-  const reply = await request(lane, work)
-  if (lane.key === 'knowledgeMap') takeMap(reply, work.board)
-  else takeHtml(lane, reply, work.board)
-  await work.board.land(lane.phase)
+  let found = read(lane, await request(lane, work))
+  if (!found.text || found.isCut) {
+    const again = await request(lane, work).catch((error: unknown) => {
+      // What the first reply held is still better than nothing.
+      if (!found.text) throw error
+      return null
+    })
+    const second = again && read(lane, again)
+    if (second?.text && (!second.isCut || second.text.length > found.text.length)) {
+      found = { ...second, summary: second.summary || found.summary }
+    }
+  }
+  const { board } = work
+  board.put('summary', found.summary ?? '')
+  board.put(lane.key, found.text)
+  await board.land(lane.phase)
 }
 
 interface LaneReply {
@@ -125,28 +145,26 @@ async function request(lane: Lane, { client, settings, ctx, job, plan, body }: L
   return { text, finish }
 }
 
-function takeMap({ text, finish }: LaneReply, board: BoardWriter): void {
-  const parsed = parseAnalyzeBoardPartial(text)
-  board.put('summary', parsed?.board.summary ?? '')
-  board.put('knowledgeMap', parsed?.board.knowledgeMap ?? '')
+function read({ phase, key }: Lane, { text, finish }: LaneReply): Found {
+  const found = key === 'knowledgeMap' ? mapIn(text) : pageIn(text)
+  const isCut = found.isCut || finish === 'length'
+  const state = !found.text ? '无' : isCut ? '断在半途' : '完整'
   logLine(
     'analysis',
-    `思维导图那一路 完成 finish=${finish} 回复=${text.length}字 解析=${parsed ? 'ok' : 'fail'} ` +
-      `导图=${board.get('knowledgeMap').length}字 总结=${board.get('summary').length}字`,
+    `${phase}那一路 完成 finish=${finish} 回复=${text.length}字 命中=${state} 正文=${found.text.length}字`,
   )
-  if (!parsed?.board.knowledgeMap) {
-    logLine('analysis', `思维导图没抠到 markmap，回复开头：${peek(text)}`)
-  }
+  if (!found.text) logLine('analysis', `${phase}没抠到内容，回复开头：${peek(text)}`)
+  return { ...found, isCut }
 }
 
-function takeHtml({ phase, key }: Lane, { text, finish }: LaneReply, board: BoardWriter): void {
-  const found = extractFencedLoose(text, 'html')
-  board.put(key, found.text)
-  logLine(
-    'analysis',
-    `${phase}那一路 完成 finish=${finish} 回复=${text.length}字 命中=${found.how || '无'} 正文=${found.text.length}字`,
-  )
-  if (!found.text) logLine('analysis', `${phase}没抠到 html，回复开头：${peek(text)}`)
+function mapIn(reply: string): Found {
+  const { knowledgeMap, ...rest } = readMapReply(reply)
+  return { text: knowledgeMap, ...rest }
+}
+
+function pageIn(reply: string): Found {
+  const found = findHtml(reply)
+  return { text: found?.html ?? '', isCut: found?.isCut ?? false }
 }
 
 /** The start of a reply for the log. */

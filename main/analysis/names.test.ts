@@ -1,14 +1,17 @@
 import { expect, test } from 'vitest'
 import { normalizeAssignmentType, normalizeSubject, progressLabel } from './names'
 
-test('a type code written by a model is brought into the accepted form', () => {
-  expect([' Paper ', 'exam', undefined, 5].map(normalizeAssignmentType)).toEqual([
-    'paper',
-    'other',
-    'other',
-    'other',
-  ])
-})
+test.each([
+  [' Paper ', 'paper'],
+  ['试卷', 'paper'],
+  ['单元练习卷', 'paper'],
+  ['背诵', 'recite'],
+  ['recite（背诵）', 'recite'],
+  ['课文抄写练习', 'copy'],
+  ['exam', 'other'],
+  [undefined, 'other'],
+  [5, 'other'],
+])('the type that a model calls %s is %s', (value, type) => expect(normalizeAssignmentType(value)).toBe(type))
 
 test('a missing subject is named as unknown', () => {
   expect(['  ', null, ' 数学 '].map(normalizeSubject)).toEqual(['未识别', '未识别', '数学'])

@@ -1,12 +1,27 @@
-import { TYPE_CODES, type TypeCode } from '../../common/assignment/types'
+import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
 import type { JobKind } from '../../common/records/job'
 
 export const UNKNOWN_SUBJECT = '未识别'
 
-/** The type code that a model wrote, or "other". */
+/** A pupil copies or recites from any kind of text, so what he does comes before what he has. */
+const TYPE_WORDS: readonly (readonly [TypeCode, RegExp])[] = [
+  ['recite', /背诵|默写|背书|\brecit/],
+  ['copy', /抄写|抄书|练字|字帖|\bcopy/],
+  ['essay', /作文|写作|日记|周记|习作|\bessay/],
+  ['preview', /预习|\bpreview/],
+  ['paper', /试卷|卷子|试题|习题|练习|测试|测验|考试|单元卷|\bpaper/],
+  ['reading', /阅读|朗读|\breading/],
+]
+
+/** The type that a model wrote as its code or in Chinese, or "other". */
 export function normalizeAssignmentType(value: unknown): TypeCode {
-  const code = plainText(value).toLowerCase()
-  return TYPE_CODES.find((type) => type === code) ?? 'other'
+  const name = plainText(value).toLowerCase()
+  return (
+    TYPE_CODES.find((type) => type === name) ??
+    LEGACY_LABEL_TO_CODE.get(name) ??
+    TYPE_WORDS.find(([, words]) => words.test(name))?.[0] ??
+    'other'
+  )
 }
 
 export function normalizeSubject(value: unknown): string {

@@ -1,11 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import {
-  extractFenced,
-  extractFencedLoose,
-  loopKey,
-  parseAnalyzeBoardPartial,
-  trimTailRepetition,
-} from './reply'
+import { extractFenced, loopKey, readMapReply, trimTailRepetition } from './reply'
 
 const F = '```'
 const repeat = (count: number, line: (i: number) => string) =>
@@ -17,41 +11,29 @@ test('a strict block needs its language and its end', () => {
   expect(extractFenced('', 'html')).toBeNull()
 })
 
+const OUTLINE = '- 力\n  - 功'
+const MAP = `${F}markmap\n${OUTLINE}\n${F}`
+const SUMMARY = '考查力与功。\n难度中等。'
+
 test.each([
-  ['closed', `${F}html\n<p>1</p>\n${F}`, 'html', '<p>1</p>', 'strict'],
-  [
-    'cut off',
-    `${F}html\n<style>p{}</style>\n<h2>第 1 题</h2>`,
-    'html',
-    '<style>p{}</style>\n<h2>第 1 题</h2>',
-    'open-not-closed',
-  ],
-  ['without a tag', `看这里\n${F}  \n<table></table>\n${F}`, 'html', '<table></table>', 'bare-fence'],
-  ['without a fence', '好的\n<!DOCTYPE html><p>1', 'html', '好的\n<!DOCTYPE html><p>1', 'raw'],
-  ['a refusal', '抱歉，我无法完成', 'html', '', ''],
-  ['a bare outline', '1、力\n2、功', 'markmap', '1、力\n2、功', 'raw'],
-  ['bare JSON', '{"segments":[]}', 'json', '', ''],
-])('the lenient reader takes a reply that is %s', (_name, reply, language, text, how) => {
-  expect(extractFencedLoose(reply, language)).toEqual({ text, how })
+  ['as asked', `第一块：作业内容总结\n${SUMMARY}\n\n第二块：知识点思维导图\n${MAP}`],
+  ['with headings', `## 第一块：作业内容总结\n\n${SUMMARY}\n\n## 第二块：知识点思维导图\n\n${MAP}`],
+  ['in bold', `好的！\n**第一块：作业内容总结**\n${SUMMARY}\n**第二块：知识点思维导图**\n${MAP}`],
+  ['in brackets', `【第一块】作业内容总结：${SUMMARY}\n【第二块】\n${MAP}`],
+  ['with a title only', `### 作业内容总结\n${SUMMARY}\n### 知识点思维导图\n${MAP}`],
+  ['with another tag', `第一块：作业内容总结\n${SUMMARY}\n第二块：\n${F}markdown\n${OUTLINE}\n${F}`],
+  ['without a fence', `第一块：作业内容总结\n${SUMMARY}\n第二块：知识点思维导图\n${OUTLINE}\n希望有帮助`],
+])('the reply of the knowledge map %s splits into summary and outline', (_, reply) => {
+  expect(readMapReply(reply)).toEqual({ summary: SUMMARY, knowledgeMap: OUTLINE, isCut: false })
 })
 
-describe('the reply of the knowledge map', () => {
-  const map = `${F}markmap\n- 力\n  - 功\n${F}`
-
-  test('splits into summary and outline', () => {
-    const reply = `第一块：作业内容总结\n考查力与功。\n难度中等。\n\n第二块：知识点思维导图\n${map}`
-    expect(parseAnalyzeBoardPartial(reply)?.board).toEqual({
-      summary: '考查力与功。\n难度中等。',
-      knowledgeMap: '- 力\n  - 功',
-      lessonPlan: '',
-    })
+test('an outline that breaks off loses its half line, and a refusal holds neither block', () => {
+  expect(readMapReply(`${F}markmap\n${OUTLINE}\n  - 机`)).toEqual({
+    summary: '',
+    knowledgeMap: OUTLINE,
+    isCut: true,
   })
-
-  test('has no summary without its marker, and is nothing without either block', () => {
-    expect(parseAnalyzeBoardPartial(`总结一下\n${map}`)?.board.summary).toBe('')
-    expect(parseAnalyzeBoardPartial('总结一下')).toBeNull()
-    expect(parseAnalyzeBoardPartial(' ')).toBeNull()
-  })
+  expect(readMapReply('抱歉，我无法完成')).toEqual({ summary: '', knowledgeMap: '', isCut: false })
 })
 
 test.each([

@@ -1,86 +1,57 @@
-/** Readers of model replies: fenced blocks, the two blocks of the knowledge map, looping transcripts. */
+import { fencedBlocks, type Block } from '../../common/replies/blocks'
 
-const FENCE = '```'
-
-type FenceHit = {
-  text: string
-  /** The rule that found the text; empty when nothing usable was there. */
-  how: 'strict' | 'open-not-closed' | 'bare-fence' | 'raw' | ''
-}
+/** Readers of model replies: the two blocks of the knowledge map, looping transcripts. */
 
 /** The content of the first closed fenced block of a language, or null. */
 export function extractFenced(reply: string, language: string): string | null {
-  const body = afterFence(reply, language)
-  const end = body?.indexOf(FENCE) ?? -1
-  return body === null || end < 0 ? null : body.slice(0, end).trim()
+  const found = fencedBlocks(reply).find((block) => block.isClosed && block.language === language)
+  return found?.text ?? null
 }
 
-/** Like `extractFenced`, but a block that was cut off, lost its tag or came without a fence still counts. */
-export function extractFencedLoose(reply: string, language: string): FenceHit {
-  const strict = extractFenced(reply, language)
-  if (strict) return { text: strict, how: 'strict' }
+interface MapReply {
+  summary: string
+  knowledgeMap: string
+  /** The reply ended inside the outline. */
+  isCut: boolean
+}
 
-  const open = afterFence(reply, language)
-    ?.trimEnd()
-    .replace(/(?<!`)`{3,}$/, '')
-    .trim()
-  if (open && looksLike(open, language)) return { text: open, how: 'open-not-closed' }
+const MARKS = '[*_#【】：:]{0,4}[^\\S\\n]{0,4}'
+/** The marker lines are meant for the program. */
+const SUMMARY_MARK = new RegExp(
+  `(?:第\\s?一\\s?块${MARKS}${MARKS}(?:(?:作业)?(?:内容)?总结)?|作业内容总结)${MARKS}${MARKS}`,
+)
+const MAP_MARK = /[#*【\s]{0,9}(?:第\s?二\s?块|知识点思维导图|```)/
+const OUTLINE_LINE = /^[ \t\u3000]*(?:[#*+-]{1,6}[ \t]|\d{1,3}[.、)])/
 
-  const bare = /```[ \t]*\r?\n/.exec(reply)
-  if (bare) {
-    const body = reply.slice(bare.index + bare[0].length)
-    const end = body.indexOf(FENCE)
-    const text = (end < 0 ? body : body.slice(0, end)).trim()
-    if (looksLike(text, language)) return { text, how: 'bare-fence' }
+const isOutline = (text: string) => text.split('\n').filter((line) => OUTLINE_LINE.test(line)).length > 1
+
+/** Splits the reply of the knowledge-map request into summary and outline; either may be empty. */
+export function readMapReply(reply: string): MapReply {
+  const { text, isClosed } = outlineIn(reply)
+  const mark = SUMMARY_MARK.exec(reply)
+  const behind = mark ? reply.slice(mark.index + mark[0].length) : ''
+  return {
+    summary: behind
+      .slice(0, MAP_MARK.exec(behind)?.index)
+      .replace(/^[#*\-\s]+/, '')
+      .trim(),
+    // Half a line would read like a point of its own.
+    knowledgeMap: isClosed ? text : text.slice(0, Math.max(0, text.lastIndexOf('\n'))),
+    isCut: !isClosed,
   }
-
-  const raw = reply.trim()
-  return looksLike(raw, language) ? { text: raw, how: 'raw' } : { text: '', how: '' }
 }
 
-/** What follows the first opening fence of a language, or null without one. */
-function afterFence(reply: string, language: string): string | null {
-  const open = new RegExp(FENCE + language, 'i').exec(reply)
-  return open && reply.slice(open.index + open[0].length).trimStart()
-}
-
-/** Keeps an apology or a refusal from being taken for content. */
-function looksLike(text: string, language: string): boolean {
-  return language.toLowerCase() === 'html'
-    ? /<(?:html|!doctype|body|head|h1|h2|table|div)/i.test(text)
-    : /^[ \t\u3000]*(?:[#*+-]|\d+[.、)])/m.test(text)
-}
-
-/** Escapes that models mean as such. */
-const MEANT = /\\(?:["\\/]|u[\da-fA-F]{4}|n(?!eq)|[rt](?![a-z]))|\\/g
-
-/**
- * In a JSON reply models often write the backslash of a formula such as \frac or \times once instead of twice: it
- * would read as a form feed or a tab, or make the whole reply unreadable.
- */
-export function doubleFormulaBackslashes(json: string): string {
-  return json.replace(MEANT, (escape) => (escape === '\\' ? '\\\\' : escape))
-}
-
-type BoardSplit = { board: { summary: string; knowledgeMap: string; lessonPlan: string } }
-
-/** Splits the reply of the knowledge-map request into summary and outline; null when it holds neither. */
-export function parseAnalyzeBoardPartial(reply: string): BoardSplit | null {
-  const knowledgeMap = extractFenced(reply, 'markmap') ?? ''
-  const lessonPlan = extractFenced(reply, 'html') ?? ''
-  const prose = reply.replace(/```[\s\S]*?```/g, '')
-  const summary = /第\s*一\s*块/.test(prose) ? cleanBlockText(prose.split('第二块')[0] ?? '') : ''
-  return knowledgeMap || lessonPlan || summary ? { board: { summary, knowledgeMap, lessonPlan } } : null
-}
-
-/** Drops the marker lines, which are meant for the program, and the marks at the start of the text. */
-function cleanBlockText(text: string): string {
-  return text
-    .split('\n')
-    .filter((line) => !/^\s*第[一二三四五六七八九十]+块\s*[:：]/.test(line))
-    .join('\n')
-    .replace(/^[#*\-\s]+/, '')
-    .trim()
+function outlineIn(reply: string): Pick<Block, 'text' | 'isClosed'> {
+  const blocks = fencedBlocks(reply)
+  const named = blocks.filter(({ language }) => language === 'markmap' || language === 'mindmap')
+  const found = named.length > 0 ? named : blocks.filter(({ text }) => isOutline(text))
+  if (found.length > 0) {
+    return { text: found.map(({ text }) => text).join('\n'), isClosed: found.at(-1)!.isClosed }
+  }
+  const lines = reply.split('\n')
+  const isItem = (line: string) => /^\s*[*+-][ \t]/.test(line)
+  const bare = lines.slice(lines.findIndex(isItem), lines.findLastIndex(isItem) + 1).join('\n')
+  return { text: isOutline(bare) ? bare : '', isClosed: true }
 }
 
 /** What makes two lines the same line of a loop: everything but the question number and the blanks. */

@@ -31,8 +31,13 @@ export class ReportPublisher {
     return joinPages(this.pages)
   }
 
-  put(page: number, html: string): void {
+  /** Takes a page over without showing it before the next version. */
+  hold(page: number, html: string): void {
     this.pages[page] = html
+  }
+
+  put(page: number, html: string): void {
+    this.hold(page, html)
     this.tail = this.tail
       .then(() => this.publish())
       .catch((error: unknown) => logLine('analysis', `讲评没能先行上屏：${errorText(error)}`))

@@ -76,3 +76,14 @@ test('copy errors are the marked items of all pages, the first fifty', () => {
   expect(errors).toHaveLength(50)
   expect(buildCopyErrorsFromReport('<ul data-copy-errors></ul>')).toEqual([])
 })
+
+test.each([
+  ['<ul data-copy-errors><li data-err>无</li></ul>', []],
+  ['<ul data-copy-errors><li data-err>没有发现错误。</li><li data-err>本页无抄写错误</li></ul>', []],
+  ['<ul data-copy-errors><li data-err>「无」写成「天」（错别字）</li></ul>', ['「无」写成「天」（错别字）']],
+  [
+    '<h3>错别字</h3><ul><li>细节</li></ul><ul data-copy-errors><li>「己」写成「已」</li></ul>',
+    ['「己」写成「已」'],
+  ],
+  ['<h3>错别字</h3><ul><li>已 → 己</li></ul><h3>书写规范</h3><ul><li>工整</li></ul>', ['已 → 己']],
+])('the errors of %s', (report, errors) => expect(buildCopyErrorsFromReport(report)).toEqual(errors))

@@ -10,6 +10,9 @@ import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { upToLastEnd } from '../../common/text/markup'
 
+export const wrongItemId = (assignmentId: string, index: number): string =>
+  `${assignmentId}-w${String(index + 1).padStart(2, '0')}`
+
 /** The wrong-item book only repeats what the report says, so that the two can never disagree. */
 export function buildWrongFromReport(
   reportHtml: string,
@@ -24,7 +27,7 @@ export function buildWrongFromReport(
     const studentAnswer = item('你的作答', '你的答案')
     const diagnosis = parseLectureDiagnosis(body)
     return {
-      id: `${id}-w${String(i + 1).padStart(2, '0')}`,
+      id: wrongItemId(id, i),
       assignmentId: id,
       subject,
       question: label,
@@ -50,14 +53,38 @@ function extractReasonText(sectionText: string): string {
 
 const COPY_ERRORS_MAX = 50
 
+/** An item that only says that there is nothing, as opposed to an error about such a word. */
+const NO_ERROR =
+  /^[（(【\s]{0,9}(?:(?:本页|这一?页|全文|整页|本次)\s?)?(?:(?:暂?无|没有?|未|并无)(?:发现|见|找到|看到)?(?:任何|明显)?的?(?:抄写|书写)?(?:错误|错别字|错字|错处|问题|漏项|漏抄|不规范)?(?:之处|的?地方)?|(?:全部|完全)?正确|全对|none|n\/a|no errors?)[。.！!）)】\s]{0,9}$/i
+
 /** The errors that the check of copied text lists for the program, in their order. */
 export function buildCopyErrorsFromReport(reportHtml: string | null | undefined): string[] {
+  const report = reportHtml ?? ''
   // An item that broke off has no end of its own, and the next page begins with a heading.
-  const parts = (reportHtml ?? '').split(/<h2(?!\w)/i)
-  const items = /<li(?!\w)(?:(?!<li(?!\w))[^>])*?data-err[^>]*>([\s\S]*?)<\/li>/gi
+  const parts = report.split(/<h2(?!\w)/i)
+  const isMarked = /data-(?:copy-errors|err)/i.test(report)
   return parts
-    .flatMap((part) => [...upToLastEnd(part, 'li').matchAll(items)])
-    .map(([, content = '']) => stripTags(content))
-    .filter(Boolean)
+    .flatMap(isMarked ? markedItems : itemsUnderErrors)
+    .filter((text) => text && !NO_ERROR.test(text))
     .slice(0, COPY_ERRORS_MAX)
 }
+
+const itemsIn = (html: string) =>
+  [...upToLastEnd(html, 'li').matchAll(/<li(?!\w)((?:(?!<li(?!\w))[^>])*)>([\s\S]*?)<\/li>/gi)].map(
+    ({ 1: attributes = '', 2: content = '', index }) => ({ attributes, text: stripTags(content), index }),
+  )
+
+/** Some models mark the list and not its items. */
+function markedItems(part: string): string[] {
+  const list = part.search(/<ul[^<>]*data-copy-errors/i)
+  return itemsIn(part).flatMap(({ attributes, text, index }) =>
+    /data-err/i.test(attributes) || (list >= 0 && index > list) ? text : [],
+  )
+}
+
+/** Without the list for the program, what the check lists for the pupil counts. */
+const itemsUnderErrors = (part: string): string[] =>
+  part
+    .split(/<h3(?!\w)/i)
+    .filter((section) => /^[^]{0,80}?(?:错别字|错字|漏项|漏抄)[^]{0,40}?<\/h3/i.test(section))
+    .flatMap((section) => itemsIn(section).map(({ text }) => text))

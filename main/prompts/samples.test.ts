@@ -6,12 +6,7 @@ import {
   pickLectureItem,
 } from '../../common/lecture/report'
 import { applyLectureVerification } from '../../common/lecture/verify'
-import {
-  extractFenced,
-  extractFencedLoose,
-  parseAnalyzeBoardPartial,
-  trimTailRepetition,
-} from '../analysis/reply'
+import { extractFenced, readMapReply, trimTailRepetition } from '../analysis/reply'
 import { numberTutorHeadings, parseTutorScript } from '../analysis/tutorScript'
 import { buildCopyErrorsFromReport, buildWrongFromReport } from '../analysis/wrongFromReport'
 import { parseReciteAiEdit } from '../recite/draftReply'
@@ -32,9 +27,9 @@ const json = (id: string) => JSON.parse(reply(id)) as never
 /** The block that the program takes out of a reply, which must hold nothing else. */
 const block = (id: string, language: string) => {
   expect(reply(id).startsWith('```') && reply(id).endsWith('```'), id).toBe(true)
-  const { text, how } = extractFencedLoose(reply(id), language)
-  expect(how, id).toBe('strict')
-  return text
+  const text = extractFenced(reply(id), language)
+  expect(text, id).not.toBeNull()
+  return text!
 }
 const all = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map((match) => match[1] ?? '')
 
@@ -70,10 +65,10 @@ describe('knowledge', () => {
   const outline = /^- .+(\n {2}- .+(\n {4}- .+)+)+$/
 
   test('the map splits into summary and outline, and the prompt shows the same outline form', () => {
-    const board = parseAnalyzeBoardPartial(reply('assignment.map'))?.board
-    expect(board?.summary).toMatch(/^这份作业.+。$/)
-    expect(board?.knowledgeMap).toMatch(outline)
-    expect(parseAnalyzeBoardPartial(prompt('assignment.map'))?.board.knowledgeMap).toMatch(outline)
+    const board = readMapReply(reply('assignment.map'))
+    expect(board.summary).toMatch(/^这份作业.+。$/)
+    expect(board.knowledgeMap).toMatch(outline)
+    expect(readMapReply(prompt('assignment.map')).knowledgeMap).toMatch(outline)
   })
 
   test('the list has the form that the prompt shows, and points of the demanded length', () => {

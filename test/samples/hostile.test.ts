@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseLectureDiagnosis } from '../../common/lecture/report'
-import { extractFencedLoose } from '../../main/analysis/reply'
+import { readMapReply } from '../../main/analysis/reply'
 import { buildCopyErrorsFromReport } from '../../main/analysis/wrongFromReport'
 import { htmlToMarkdown } from '../../src/ask/materialText'
 import { extractQuestionStem, parseQuestionNumber } from '../../src/assignment/questionStem'
@@ -63,7 +63,7 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['blanks in a list', parseQuestionList, '```', '\t', 'x'],
   ['a diagnosis of tags', parseLectureDiagnosis, '知识点诊断：知识点=', '<a', ''],
   ['errors without end', buildCopyErrorsFromReport, '', '<li<', '</li>'],
-  ['ends of line', (text) => extractFencedLoose(text, 'markmap'), 'x', '\r', 'x'],
+  ['ends of line', readMapReply, 'x', '\r', 'x'],
 ])('%s take no more than linear time', (_, read, begin, again, end) => {
   const text = begin + again.repeat(LENGTH / again.length) + end
   const start = performance.now()

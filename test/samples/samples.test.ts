@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { parseLectureSections } from '../../common/lecture/report'
 import { applyLectureVerification } from '../../common/lecture/verify'
-import { extractFencedLoose, parseAnalyzeBoardPartial } from '../../main/analysis/reply'
+import { extractFenced, readMapReply } from '../../main/analysis/reply'
 import { parseTutorScript } from '../../main/analysis/tutorScript'
 import { drawPage } from './drawing'
 import { PAPERS } from './exercises'
@@ -19,12 +19,12 @@ test('every sample text has the form that the application reads', () => {
     )
   }
   for (const material of MATERIALS) {
-    expect(parseAnalyzeBoardPartial(mapReply(material))?.board.knowledgeMap).toContain(material.title)
+    expect(readMapReply(mapReply(material)).knowledgeMap).toContain(material.title)
     expect(parseTutorScript(lectureOf(material), 'map', 'fast', 5).segments).toHaveLength(
       material.points.length + 1,
     )
     for (const section of ['Flash', 'Cloze', 'Quiz'] as const)
-      expect(extractFencedLoose(practiceOf(material, section), 'html').how).toBe('strict')
+      expect(extractFenced(practiceOf(material, section), 'html')).toBeTruthy()
   }
 })
 

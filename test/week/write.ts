@@ -5,13 +5,13 @@ import type { Assignment, AssignmentBoard, HomeworkMark } from '../../common/rec
 import type { Job } from '../../common/records/job'
 import { parseLectureNav } from '../../common/lecture/report'
 import { todayStr } from '../../common/time/date'
-import { extractFencedLoose } from '../../main/analysis/reply'
+import { extractFenced } from '../../main/analysis/reply'
 import { numberTutorHeadings, parseTutorScript } from '../../main/analysis/tutorScript'
 import { joinTranscripts } from '../../main/analysis/transcripts'
 import { buildCopyErrorsFromReport, buildWrongFromReport } from '../../main/analysis/wrongFromReport'
 import { setDataRoot } from '../../main/base/dataRoot'
 import { buildQuestions } from '../../main/marking/markReply'
-import { reviewBlocks } from '../../main/marking/reviewReply'
+import { readReview } from '../../main/marking/reviewReply'
 import { saveImage } from '../../main/images/images'
 import { saveUpload } from '../../main/images/uploads'
 import type { ParentLinkState } from '../../main/parent/link'
@@ -196,7 +196,7 @@ function doneWork({ type, sheet }: Homework, createdAt: number): Partial<Assignm
   }
 }
 
-const html = (reply: string) => extractFencedLoose(reply, 'html').text
+const html = (reply: string) => extractFenced(reply, 'html') ?? ''
 
 const reportFor = ({ paper, sheet }: Homework): string =>
   paper ? paper.pages.map((_, page) => reportOf(paper, page)).join('\n') : html(checkReply(sheet!))
@@ -258,8 +258,9 @@ function markFor({ paper }: Homework, photos: string[], at: number): HomeworkMar
 }
 
 function secondLookAt(exercise: Exercise) {
-  const { blocks, ...rest } = secondLook(exercise)
-  return { ...reviewBlocks(blocks), ...rest }
+  const look = secondLook(exercise)
+  const read = readReview(JSON.stringify(look), look.blocks.length)!
+  return { ...read, answerDiff: false, blocks: look.blocks.map(({ correct }) => correct) }
 }
 
 async function storeJobs(ids: Record<HomeworkKey, string>, { running }: WeekOptions): Promise<void> {

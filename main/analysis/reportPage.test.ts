@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import { parseLectureSections } from '../../common/lecture/report'
+import { SAMPLE_REPLIES } from '../prompts/samples'
+import { extractFenced } from './reply'
+import { hasQuestions, readReportPage } from './reportPage'
+
+const F = '```'
+const fenced = (text: string) => `${F}html\n${text}\n${F}`
+const questions = (reply: string) =>
+  parseLectureSections(readReportPage(reply)?.html).map(({ heading, verdict, body }) => [
+    heading,
+    verdict,
+    body,
+  ])
+
+test('a page in the form that was asked for stays as it is', () => {
+  for (const id of ['lecturePage', 'checkCopy', 'checkEssay', 'checkGeneric']) {
+    const reply = SAMPLE_REPLIES[`assignment.${id}`]!
+    expect(readReportPage(reply)).toEqual({ html: extractFenced(reply, 'html'), isCut: false })
+  }
+})
+
+test.each([
+  ['smaller headings', '<h3 data-no="1" data-verdict="bad">第 1 题</h3><p>你的作答：3</p>'],
+  ['headings that end otherwise', '<h3 data-no="1" data-verdict="bad">第 1 题</h2><p>你的作答：3</p>'],
+  [
+    'attributes around the heading',
+    '<section data-no="1" data-verdict="bad"><h3>第 1 题</h3><p>你的作答：3</p></section>',
+  ],
+  ['the verdict in other words', '<h2 data-no="1" data-verdict="wrong">第 1 题</h2><p>你的作答：3</p>'],
+  ['the verdict in Chinese', '<h2 data-no="1" data-verdict="部分正确">第 1 题</h2><p>你的作答：3</p>'],
+  ['the verdict beside the heading', '<h3>第 1 题 ❌</h3><p>你的作答：3</p>'],
+  ['Markdown in its fence', '## 第 1 题 ❌\n\n**你的作答**：3'],
+  ['bold words for headings', '**第 1 题** ❌\n\n你的作答：3'],
+  ['Markdown around tags', '### 第 1 题 ❌\n<p>**你的作答**：3</p>'],
+])('%s', (_, html) => {
+  for (const reply of [fenced(html), `好的，以下是这一页的讲评：\n${fenced(html)}\n希望对你有帮助！`, html])
+    expect(questions(reply), reply).toEqual([['第 1 题', 'bad', '你的作答：3']])
+})
+
+test('questions keep their parts and their verdicts', () => {
+  const page = [
+    '# 一、填空题',
+    '## 第 1 题',
+    '### 解题思路',
+    '1. 先通分',
+    '2. 再相加',
+    '',
+    '- **判定**：✅ 正确',
+    '## 第 2 题',
+    '**你的作答**：〔未作答〕',
+    '**判定**：未作答',
+  ].join('\n')
+  expect(questions(page)).toEqual([
+    ['第 1 题', 'ok', '解题思路 先通分 再相加 判定：✅ 正确'],
+    ['第 2 题', 'blank', '你的作答：〔未作答〕 判定：未作答'],
+  ])
+  const parts = '<h2 data-no="1" data-verdict="ok">第 1 题</h2><h3>第 1 空</h3><p>甲</p>'
+  expect(readReportPage(parts)?.html).toBe(parts)
+})
+
+test('several blocks are one page, and one that broke off says so', () => {
+  const [one, two] = ['<h2 data-no="1">第 1 题</h2>', '<h2 data-no="2">第 2 题</h2>']
+  expect(readReportPage(`${fenced(one)}\n接着：\n${fenced(two)}`)).toEqual({
+    html: `${one}\n${two}`,
+    isCut: false,
+  })
+  expect(readReportPage(`${F}html\n${one}`)).toEqual({ html: one, isCut: true })
+})
+
+test.each(['', '抱歉，我无法查看这张图片', `${F}\n抱歉，看不清\n${F}`, '这一页写得不错。'])(
+  '%j holds no page',
+  (reply) => {
+    expect(readReportPage(reply)).toBeNull()
+  },
+)
+
+test('a page without questions is told apart', () => {
+  expect([hasQuestions('<h2>总结</h2>'), hasQuestions('<h2>第 2 题</h2>')]).toEqual([false, true])
+})
+
+test('a model in a loop is read at once', () => {
+  for (const piece of [
+    '<h3',
+    '<h3>',
+    '<h2>',
+    '<section data-no',
+    '**',
+    '## ',
+    '\n',
+    '- ',
+    '**第 1 题',
+    '<section data-no="1">  ',
+  ])
+    readReportPage(fenced(`<p>1</p>${piece.repeat(100_000 / piece.length)}`))
+})

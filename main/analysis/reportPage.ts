@@ -1,0 +1,173 @@
+import { findHeadings, pickAttr, stripBlocks } from '../../common/lecture/html'
+import { isQuestionHead, LECTURE_ITEM_LABELS, pickLectureItem } from '../../common/lecture/report'
+import type { LectureVerdict } from '../../common/records/assignment'
+import { fencedBlocks, findHtml } from '../../common/replies/blocks'
+import { findVerdict } from '../../common/replies/verdicts'
+import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
+
+/**
+ * Brings one page of a report into the form that everything else reads: questions open with an `h2` that carries
+ * the verdict. Models also write other headings, other words, or Markdown.
+ */
+
+export interface ReportPage {
+  html: string
+  /** The reply ended inside the page. */
+  isCut: boolean
+}
+
+const QUESTION = /第\s*\d+\s*[题空问]/
+
+/** The page in a reply, or null when it holds none. */
+export function readReportPage(reply: string): ReportPage | null {
+  // Without a fence, headings of Markdown may stand before the first tag.
+  const isBare = !reply.includes('```') && isReport(reply)
+  const found = (isBare ? null : findHtml(reply)) ?? markdownIn(reply)
+  return found && { ...found, html: withVerdicts(withQuestionHeads(fromMarkdown(found.html))) }
+}
+
+export const hasQuestions = (html: string): boolean =>
+  findHeadings(html).some(({ attributes, text }) => isQuestionHead(attributes, text))
+
+/** A page that broke off without its last question, which can't be whole, and the one before it; null with one only. */
+export function withoutLastQuestion(html: string): { html: string; last: string } | null {
+  const heads = findHeadings(html).filter(({ attributes, text }) => isQuestionHead(attributes, text))
+  const [before, last] = heads.slice(-2)
+  return before && last ? { html: html.slice(0, last.start).trimEnd(), last: before.text } : null
+}
+
+function markdownIn(reply: string): ReportPage | null {
+  const blocks = fencedBlocks(reply).filter(({ text }) => isReport(text))
+  if (blocks.length > 0) {
+    return { html: blocks.map(({ text }) => text).join('\n'), isCut: !blocks.at(-1)!.isClosed }
+  }
+  return isReport(reply) && !isRefusal(reply) ? { html: withoutWrapping(reply), isCut: false } : null
+}
+
+const HEADING_LINE = /^[^\S\n]{0,9}(#{1,6})[^\S\n]+([^\n]*[^\s#])[#\s]*$/
+/** A question that opens with bold words in a line of their own. */
+const BOLD_QUESTION =
+  /^[^\S\n]{0,9}\*\*[^\S\n]{0,3}(第\s?\d{1,3}\s?[题空问][^*\n]{0,40})\*\*[：:\s]{0,4}([✅❌⬜❓]?)\s{0,4}$/u
+
+const isReport = (text: string) =>
+  text.split('\n').some((line) => HEADING_LINE.test(line) || BOLD_QUESTION.test(line))
+
+const BLOCK_TAG = /<(?:p|div|ul|ol|li|table|section|h[1-6])\b/i
+
+/** Headings and bold words of Markdown become tags; without any tags, its paragraphs and lists as well. */
+function fromMarkdown(text: string): string {
+  if (!isReport(text) && !/\*\*[^*\n]{1,80}\*\*/.test(text)) return text
+  const isMixed = BLOCK_TAG.test(text)
+  const lines = text.split('\n').map((line) => {
+    const [, marks = '', title = ''] = HEADING_LINE.exec(line) ?? []
+    const [, question = '', sign = ''] = BOLD_QUESTION.exec(line) ?? []
+    return { line, title: title || `${question}${sign && ` ${sign}`}`, level: marks.length || 2 }
+  })
+  const questionLevel = Math.min(
+    ...lines.filter(({ title }) => QUESTION.test(title)).map(({ level }) => level),
+  )
+  const top = Number.isFinite(questionLevel) ? questionLevel : 2
+  let list = ''
+  const html = lines.map(({ line, title, level }) => {
+    const item = /^\s{0,20}(?:([-*+•])|\d{1,3}[.、)])\s+(\S.*)$/.exec(line)
+    const kind = isMixed || title || !item ? '' : item[1] ? 'ul' : 'ol'
+    const turn = kind === list ? '' : `${list && `</${list}>`}${kind && `<${kind}>`}`
+    list = kind
+    if (title) return `${turn}<h${level > top ? 3 : 2}>${bold(title)}</h${level > top ? 3 : 2}>`
+    if (isMixed || !line.trim() || /^\s*(?:-{3,}|\*{3,})\s*$/.test(line))
+      return turn + (isMixed ? bold(line) : '')
+    return `${turn}${kind ? `<li>${bold(item![2]!)}</li>` : `<p>${bold(line.trim())}</p>`}`
+  })
+  return [...html, list && `</${list}>`].filter((line) => isMixed || line).join('\n')
+}
+
+const bold = (line: string) => line.replace(/\*\*([^*\n]{1,80})\*\*/g, '<strong>$1</strong>')
+
+interface Head {
+  start: number
+  content: number
+  end: number
+  level: string
+  attributes: string
+}
+
+/** Pairs each heading with its end, whatever level the end names. */
+function headsIn(html: string): Head[] {
+  const heads: Head[] = []
+  let open: Omit<Head, 'end'> | undefined
+  for (const { 0: tag, 1: closing, 2: level = '', 3: attributes = '', index } of html.matchAll(
+    /<(\/?)h([1-6])\b([^<>]*)>/gi,
+  )) {
+    if (!closing) open = { start: index, content: index + tag.length, level, attributes }
+    else if (open) {
+      heads.push({ ...open, end: index + tag.length })
+      open = undefined
+    }
+  }
+  return heads
+}
+
+/** Questions that open with another heading get an `h2`, also where the attributes stand on the element around it. */
+function withQuestionHeads(html: string): string {
+  const moved = html.replace(
+    /<(section|div|article)\b([^<>]*\bdata-(?:no|verdict)\b[^<>]*)>(\s{0,20})<h([1-6])\b([^<>]*)>/gi,
+    (whole, name: string, outer: string, gap: string, level: string, own: string) =>
+      /\bdata-/.test(own) ? whole : `<${name}>${gap}<h${level}${outer}${own}>`,
+  )
+  const heads = headsIn(moved)
+  const text = ({ content, end }: Head) => stripBlocks(moved.slice(content, end))
+  const named = (head: Head) => /\bdata-(?:no|q|verdict)\b/i.test(head.attributes)
+  const isPlain = !heads.some((head) => named(head) || (head.level === '2' && QUESTION.test(text(head))))
+  let result = ''
+  let copied = 0
+  for (const head of heads) {
+    const isQuestion = named(head) || (isPlain && /^\W{0,4}第\s?\d{1,3}\s?[题空问]/.test(text(head)))
+    if (!isQuestion || (head.level === '2' && !/<\/h[13-6]/i.test(moved.slice(head.content, head.end))))
+      continue
+    const inner = moved.slice(head.content, moved.lastIndexOf('</', head.end))
+    result += `${moved.slice(copied, head.start)}<h2${head.attributes}>${inner}</h2>`
+    copied = head.end
+  }
+  return result + moved.slice(copied)
+}
+
+const SIGNS: Readonly<Record<string, LectureVerdict>> = {
+  '✅': 'ok',
+  '❌': 'bad',
+  '⬜': 'blank',
+  '❓': 'unknown',
+}
+const WORDS: readonly (readonly [LectureVerdict, RegExp])[] = [
+  ['blank', /^(?:未作?答|没有?(?:作答|写|填)|空白|空着|blank|empty|none|unanswered)/i],
+  ['unknown', /^(?:看不清|存疑|不确定|无法判断|unknown|unclear)/i],
+  // Half right is not right: the pupil shall find it in his book.
+  ['bad', /^(?:部分|半对|不完整|不完全|partial|partly|half)/i],
+]
+
+function verdictIn(text: string): LectureVerdict | undefined {
+  const sign = /^\W{0,3}?([✅❌⬜❓])/u.exec(text)?.[1]
+  if (sign) return SIGNS[sign]
+  const word = WORDS.find(([, words]) => words.test(text.replace(/^[^\p{L}]{1,9}/u, '')))?.[0]
+  const found = word ? null : findVerdict(text)
+  return found ? (found.verdict === 'right' ? 'ok' : 'bad') : word
+}
+
+/** Verdicts in other words, or said in the heading or the text only, go into the attribute. */
+function withVerdicts(html: string): string {
+  let result = ''
+  let copied = 0
+  for (const { start, element, attributes, text, rawBody } of findHeadings(html)) {
+    if (!isQuestionHead(attributes, text)) continue
+    const given = pickAttr(attributes, 'data-verdict') || pickAttr(attributes, 'data-v')
+    if (given && /^(?:ok|bad|blank|unknown)$/i.test(given)) continue
+    const said = pickLectureItem(stripBlocks(rawBody), ['判定'], LECTURE_ITEM_LABELS)
+    const sign = /[✅❌⬜❓]/u.exec(text)?.[0] ?? ''
+    const verdict = (given && verdictIn(given)) || verdictIn(sign) || verdictIn(said)
+    if (!verdict) continue
+    const rest = attributes.replace(/\s*\bdata-v(?:erdict)?\b(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s>]*))?/gi, '')
+    const title = element.slice(element.indexOf('>') + 1).replace(/\s*[✅❌⬜❓]\uFE0F?/gu, '')
+    result += `${html.slice(copied, start)}<h2${rest} data-verdict="${verdict}">${title}`
+    copied = start + element.length
+  }
+  return result + html.slice(copied)
+}
