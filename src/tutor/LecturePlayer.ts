@@ -9,6 +9,7 @@ import type { FocusTarget } from '../rich/focusTarget'
 import { playClip, type Clip, type PlayClip } from '../voice/clip'
 import { askTakeover, requestVoice, type Ask } from '../voice/hold'
 import { fellSilent, startedSpeaking } from '../voice/speaking'
+import { toSpeechText } from '../voice/speechText'
 import { splitTutorSentences } from './sentences'
 
 /** Where a lecture is: segment and sentence, counted from 0. */
@@ -114,8 +115,10 @@ export class LecturePlayer {
   }
 
   async #speak(sentence: string, current: () => boolean): Promise<boolean> {
+    const words = toSpeechText(sentence)
+    if (!words) return true
     try {
-      const sound = await bridge.synthesizeSpeech(sentence)
+      const sound = await bridge.synthesizeSpeech(words)
       if (!current()) return false
       const { segment, sentence: at } = this.state.getState()
       this.state.setState({ heard: { segment, sentence: at } })

@@ -25,6 +25,7 @@ const inFull = (text: string, short: string, full: string) =>
 
 export const englishToSpeech = (text: string): string =>
   inFull(inFull(text, 'sb', 'somebody'), 'sth', 'something')
+    .replace(/(\d)\s*%/g, '$1 percent')
     .replace(/[()（）]/g, ' ')
     .replace(/(?<![\d.])\d+(?!\d|\.\d)/g, (digits) =>
       Number(digits) <= 999 ? spellEnglishNumber(Number(digits)) : digits,

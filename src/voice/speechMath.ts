@@ -1,60 +1,38 @@
 /** Reads formulas the way a teacher says them. */
-const table = (lines: string) =>
-  Object.fromEntries(
-    lines
-      .trim()
-      .split(/\s+/)
-      .flatMap((entry) => {
-        const [names = '', reading = ''] = entry.split(':')
-        return names.split('/').map((name) => [name, reading])
-      }),
-  ) as Record<string, string>
-
-const GREEK = table(`
-  alpha:阿尔法 beta:贝塔 gamma:伽马 delta/Delta:德尔塔 epsilon/varepsilon:艾普西龙 zeta:泽塔 eta:伊塔
-  theta/Theta:西塔 lambda:兰姆达 mu:缪 pi/Pi:派 rho:柔 sigma:西格玛 tau:陶 phi:斐 omega/Omega:欧米伽
-`)
-
-const OPERATORS = table(`
-  times:乘 div:除以 cdot:点乘 pm:正负 mp:负正 leq/le:小于等于 geq/ge:大于等于 neq/ne:不等于 approx/simeq:约等于
-  equiv:恒等于 cong:全等于 sim:相似于 propto:正比于 parallel:平行于 perp:垂直于 angle:角 triangle:三角形
-  square:正方形 circ/degree:度 prime:撇 to/rightarrow:推得 Rightarrow:推出 leftarrow:反过来推到
-  leftrightarrow:互相推得 Leftrightarrow:等价于 in:属于 notin:不属于 subset/subseteq:包含于 supset/supseteq:包含
-  cup:并 cap:交 emptyset:空集 infty:无穷大 sum:求和 prod:连乘 int:积分 partial:偏导 nabla:倒三角 therefore:所以
-  because:因为 sin:正弦 cos:余弦 tan:正切 cot:余切 log:对数 ln:自然对数 lg:常用对数 lim:极限 max:最大值 min:最小值
-`)
-
-const SYMBOLS = table(`
-  ∥:平行于 ⊥:垂直于 ∠:角 ≌:全等于 ∽:相似于 ≡:恒等于 ≈:约等于 ≠:不等于 ≤:小于等于 ≥:大于等于 ±:正负 ×:乘 ÷:除以
-  ∝:正比于 √:根号 ∞:无穷大 ∈:属于 ∑:求和 ∩:交 ∪:并 ⊆:包含于 ⊇:包含 ⇒:推出 ⇔:等价于 →:推导到 ←:反过来等于
-  ↔:互为 ∴:所以 ∵:因为 △:三角形 ⊙:圆 °:度 ′:分 ″:秒 >:大于 <:小于 =:等于 +:加 %:百分之 ¥:元 $:美元 π:pai
-  θ:西塔 α:阿尔法 β:贝塔 γ:伽马 λ:兰姆达 ω:欧米伽
-`)
-
-export const SPEECH_MATH_TABLES = { greek: GREEK, operators: OPERATORS, symbols: SYMBOLS }
-
-/** Symbols of running text as words. */
-export const readSymbols = (text: string): string =>
-  text
-    .replace(/[^\p{L}\p{N}\s]/gu, (char) => (Object.hasOwn(SYMBOLS, char) ? ` ${SYMBOLS[char]} ` : char))
-    .replace(/[πθαβγλω]/g, (letter) => ` ${SYMBOLS[letter]} `)
-
-function powerReading(exponent: string): string {
-  const x = exponent.trim()
-  if (!x) return ''
-  if (x === '2') return '的平方'
-  if (x === '3') return '的立方'
-  if (/^\d+$/.test(x) || x === 'n') return `的 ${x} 次方`
-  return /^\\?circ$/.test(x) ? '度' : `的 ${x}`
-}
+import { GREEK, OPERATORS } from './speechTables'
+import { powerReading } from './speechSigns'
 
 const LAYOUT =
-  /\\(?:left|right|bigg?|Bigg?|displaystyle|textstyle|limits|nonumber|notag|label|ref)(?![A-Za-z])/g
+  /\\(?:left|middle|right|bigg?[lr]?|Bigg?[lr]?|displaystyle|textstyle|limits|nolimits|nonumber|notag|q?quad|[clv]?dots|hline|label|ref)(?![A-Za-z])/g
+
+/** Groups that say nothing themselves. */
+const SILENT_GROUP =
+  /\\(?:begin\s*\{[^{}]*\}(?:\s*\{[lcr|\s]*\})?|(?:end|tag|color|textcolor|[hv]space\*?|[hv]?phantom)\s*\{[^{}]*\})/g
+
+const CELSIUS =
+  /\^\s*(?:\{\s*\\circ\s*\}|\\circ)\s*(?:\\(?:text|mathrm|rm)\s*)?(?:\{\s*C\s*\}|C(?![A-Za-z]))/g
+
+const COMMAND = String.raw`\\(?!(?:[cdt]?frac|sqrt|text|mathrm)(?![A-Za-z]))[A-Za-z]+`
+const FIRST_PART = new RegExp(String.raw`(\\[cdt]?frac)\s*(\d|(?<=\s)[A-Za-z]|${COMMAND})`, 'g')
+const SECOND_PART = new RegExp(String.raw`(\\[cdt]?frac\s*\{[^{}]*\})\s*(\d|[A-Za-z]|${COMMAND})`, 'g')
+const ROOT_PART = new RegExp(
+  String.raw`(\\sqrt\s*(?:\[[^[\]]*\])?)\s*(\d|(?<=[\s\]])[A-Za-z]|${COMMAND})`,
+  'g',
+)
+
+const readFraction = (_: string, whole = '', above = '', below = ''): string => {
+  const fraction = `${below} 分之 ${above}`
+  if (!whole) return fraction
+  return /^\d+$/.test(above + below) && /\d/.test(whole) ? `${whole}又 ${fraction}` : `${whole} ${fraction}`
+}
 
 /** Reads the innermost groups first; each pass uncovers the next level. */
 const readGroups = (text: string): string =>
   text
-    .replace(/\\[cdt]?frac\s*\{([^{}]*)\}\s*\{([^{}]*)\}/g, '$2 分之 $1')
+    .replace(FIRST_PART, '$1{$2}')
+    .replace(SECOND_PART, '$1{$2}')
+    .replace(ROOT_PART, '$1{$2}')
+    .replace(/([\dA-Za-z)]\s*)?\\[cdt]?frac\s*\{([^{}]*)\}\s*\{([^{}]*)\}/g, readFraction)
     .replace(/\\sqrt\s*\[([^[\]]*)\]\s*\{([^{}]*)\}/g, '$1 次根号下 $2')
     .replace(/\\sqrt\s*\{([^{}]*)\}/g, '根号下 $1')
     .replace(/\\(?:text|textrm|mathrm|mathbf|mbox)\s*\{([^{}]*)\}/g, ' $1 ')
@@ -65,23 +43,61 @@ const readGroups = (text: string): string =>
 
 const DEEPEST = 4
 
+const becomes = (condition = '') => (condition.trim() ? ` 在 ${condition} 的条件下生成 ` : ' 生成 ')
+
+/** Chemistry has signs of its own: a sign that touches its formula is a charge, and an arrow makes something. */
+const readReaction = (text: string): string =>
+  text
+    .replace(/<-?->|<-?→|[⇌⇄⇔]/g, ' 可逆生成 ')
+    .replace(/(?:->|→|=+)(?:\[([^[\]]*)\])?(?:\[([^[\]]*)\])?/g, (_, above = '', below = '') =>
+      becomes(`${above} ${below}`),
+    )
+    .replace(/(?<=\S)\^?\{?(\d*)([+-])\}?(?=\s|$)/g, (_, count: string, sign: string) => {
+      return ` ${count} ${sign === '+' ? '正' : '负'} `
+    })
+    .replace(/\s(?:\^|\\uparrow)(?=\s|$)/g, ' 气体 ')
+    .replace(/\s(?:v|\\downarrow)(?=\s|$)/g, ' 沉淀 ')
+    .replace(/[_^]/g, '')
+
+/** What has no number before it that could be lessened. */
+const NEGATIVE = /(^|[（([{,，:;<>|]|[于加减乘以之下标负正出得]|=)(\s*)[-−]/g
+
 export function latexToSpeech(fragment: string): string {
   let text = fragment
+    .replace(/\\ce\s*\{((?:[^{}]|\{[^{}]*\})*)\}/g, (_, reaction: string) => readReaction(reaction))
+    .replace(/\\x(?:longequal|rightarrow)(?:\s*\[[^[\]]*\])?\s*\{([^{}]*)\}/g, (_, condition: string) =>
+      becomes(condition),
+    )
+    .replace(
+      /\\(?:overset|stackrel)\s*\{([^{}]*)\}\s*\{\s*(?:=+|\\(?:long)?rightarrow)\s*\}/g,
+      (_, over: string) => becomes(over),
+    )
+    .replace(SILENT_GROUP, ' ')
+    .replace(CELSIUS, ' 摄氏度 ')
+    .replace(/(\d\s*)\\sim(?=\s*[-\d])/g, '$1 到 ')
   for (let level = 0; level < DEEPEST; level++) text = readGroups(text)
-  return text
-    .replace(/-(?=\s*\d)/g, ' 减 ')
-    .replace(/(^|[{[(（,，])\s*-\s*(?=[A-Za-z])/g, '$1 负 ')
-    .replace(/-/g, ' 减 ')
-    .replace(/\+/g, ' 加 ')
-    .replace(/=/g, ' 等于 ')
-    .replace(/\\([A-Za-z]+)/g, (command, name: string) => {
-      if (Object.hasOwn(OPERATORS, name)) return ` ${OPERATORS[name]} `
-      return Object.hasOwn(GREEK, name) ? GREEK[name]! : command
-    })
-    .replace(/\\\\|&/g, '，')
-    .replace(LAYOUT, ' ')
-    .replace(/\\(?:[,;:!>\s]|[A-Za-z]+)/g, ' ')
-    .replace(/[{}~^_]/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
+  return (
+    text
+      .replace(/\\[lr]?vert(?![A-Za-z])|\\(?:left|right)\s*\|/g, '|')
+      .replace(/\|([^|]+)\|/g, ' $1 的绝对值 ')
+      .replace(/\\([A-Za-z]+)/g, (command, name: string) => {
+        if (Object.hasOwn(OPERATORS, name)) return ` ${OPERATORS[name]} `
+        return Object.hasOwn(GREEK, name) ? GREEK[name]! : command
+      })
+      .replace(NEGATIVE, '$1$2 负 ')
+      .replace(/[-−]/g, ' 减 ')
+      .replace(/\+/g, ' 加 ')
+      .replace(/=/g, ' 等于 ')
+      .replace(/\*/g, ' 乘 ')
+      .replace(/(?<=[\dA-Za-z)]\s*):(?=\s*[\dA-Za-z(])/g, ' 比 ')
+      .replace(/\\\\|&/g, '，')
+      .replace(/\\%/g, '%')
+      .replace(LAYOUT, ' ')
+      // An accent or a font says nothing, any other command that is unknown leaves a pause.
+      .replace(/\\(?:[,;:!>\s]|[A-Za-z]+(?=\s*\{))/g, ' ')
+      .replace(/\\[A-Za-z]+/g, '，')
+      .replace(/[{}~^_]/g, ' ')
+      .replace(/\s+/g, ' ')
+      .trim()
+  )
 }

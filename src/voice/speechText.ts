@@ -1,7 +1,9 @@
 /** Turns what was written for the screen into text that reads well aloud. */
 import { replaceElements } from '../../common/text/markup'
 import { englishToSpeech, isEnglishHeavy } from './speechEnglish'
-import { latexToSpeech, readSymbols } from './speechMath'
+import { latexToSpeech } from './speechMath'
+import { readSymbols, unifySigns } from './speechSigns'
+import { GREEK, OPERATORS } from './speechTables'
 
 const LONGEST = 600
 
@@ -26,13 +28,27 @@ const FENCE_SPEECH_REPLACEMENTS: readonly (readonly [RegExp, string])[] = [
  */
 const TAG = /<[/!a-z](?:[^<>$"\n\u0080-\uffff]|"[^"<>\n]*"){0,79}>/gi
 
-const STRAY_COMMAND = new RegExp(
-  `\\\\(?:${(
-    'frac dfrac tfrac sqrt times div cdot angle parallel perp degree circ pm leq geq neq approx equiv sim cong infty sum prod ' +
-    'int lim log ln sin cos tan alpha beta gamma theta pi lambda omega Delta text mathrm left right begin end quad qquad ldots cdots'
-  ).replaceAll(' ', '|')})(?![A-Za-z])`,
-  'g',
-)
+const COMMANDS = [
+  '[cdt]?frac',
+  'sqrt',
+  'text',
+  'mathrm',
+  'left',
+  'ce',
+  ...Object.keys({ ...OPERATORS, ...GREEK }),
+]
+const COMMAND = new RegExp(`\\\\(?:${COMMANDS.join('|')})(?![A-Za-z])`)
+/** A stretch without Chinese, except between braces. */
+const STRETCH = /(?:\{[^{}\n]*\}|[^\n\p{Script=Han}，。！？；：、])+/gu
+const BULLET = /^[\s>#*+-]*/
+
+/** Formulas that were written without their dollar signs. */
+const readStrayFormulas = (text: string): string =>
+  text.replace(STRETCH, (stretch) => {
+    if (!COMMAND.test(stretch)) return stretch
+    const [bullet] = BULLET.exec(stretch)!
+    return `${bullet} ${latexToSpeech(stretch.slice(bullet.length))} `
+  })
 
 /** A sentence of names and units, such as "AB=5 cm", is no English, and its numbers stay Chinese. */
 const ENGLISH_WORD = /\b(?!(?:[cdkm]m|[km]g|ml|min)\b)[A-Za-z]?[a-z]{2,}\b/
@@ -40,12 +56,15 @@ const ENGLISH_WORD = /\b(?!(?:[cdkm]m|[km]g|ml|min)\b)[A-Za-z]?[a-z]{2,}\b/
 function withoutMarkup(text: string): string {
   let plain = replaceElements(replaceElements(text, 'script', ' '), 'style', ' ')
   for (const [block, pointer] of FENCE_SPEECH_REPLACEMENTS) plain = plain.replace(block, pointer)
-  return plain
+  plain = plain
     .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')
     .replace(TAG, '')
+    .replace(/\\\[([\s\S]*?)\\\]/g, '$$$$$1$$$$')
+    .replace(/\\\((.*?)\\\)/g, '$$$1$$')
+  plain = unifySigns(plain)
     .replace(/\$\$([\s\S]*?)\$\$/g, (_, tex: string) => `，${latexToSpeech(tex)}，`)
     .replace(/\$([^$\n]{1,240}?)\$/g, (_, tex: string) => ` ${latexToSpeech(tex)} `)
-    .replace(STRAY_COMMAND, ' ')
+  return readStrayFormulas(plain)
     .replace(/[{}\\]/g, '')
     .replace(/^[ \t]*>[ \t]?/gm, '')
     .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, '')
@@ -55,10 +74,17 @@ function withoutMarkup(text: string): string {
 
 const tidy = (text: string): string =>
   text
-    .replace(/\p{S}|\p{Extended_Pictographic}|[\u{1f3fb}-\u{1f3ff}\u{1f1e6}-\u{1f1ff}]/gu, '')
+    .replace(/\p{Extended_Pictographic}|[\u{1f3fb}-\u{1f3ff}\u{1f1e6}-\u{1f1ff}]/gu, '')
     .replace(/[\ufe0f\u20e3\u200b-\u200d\ufeff*#`~_]/g, '')
+    // Between words an unknown sign is a pause: without it "3✦5" would become one number.
+    .replace(
+      /(^|[\p{P}\n])?[ \t]?\p{S}[\p{S} \t]*(?=([\p{P}\n]|$)?)/gu,
+      (_, before?: string, after?: string) =>
+        before === undefined && after === undefined ? '，' : `${before ?? ''} `,
+    )
     .replace(/([，。！？、：；,.!?])(?:\s*\1)+/g, '$1')
     .replace(/[ \t]+/g, ' ')
+    .replace(/ ?([，。！？、：；]) ?/g, '$1')
     .replace(/ ?\n ?/g, '\n')
     .replace(/，?\n+，?/g, '，')
     .replace(/^[，。、\s]+/, '')
