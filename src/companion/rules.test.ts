@@ -74,6 +74,16 @@ test.each([
   ['好的老师，我打算用30', 30],
   ['最多45就能写完了。', 45],
   ['', undefined],
+  ['时速60公里，行驶2小时，能走多远？', undefined],
+  ['昨天写了30分钟', undefined],
+  ['我写了30分钟了', undefined],
+  ['我得了90分', undefined],
+  ['考试90分钟，还剩多少', undefined],
+  ['5-10分钟', 10],
+  ['30到40分钟吧', 40],
+  ['数学半小时，语文二十分钟', 50],
+  ['我觉得还要1.5个小时才能写完', 90],
+  ['一共一小时二十', 80],
 ])('"%s" plans %s minutes', (text, minutes) => expect(parsePlannedMinutes(text)).toBe(minutes))
 
 test.each([
