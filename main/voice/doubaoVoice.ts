@@ -37,6 +37,11 @@ interface RecognitionCall {
 
 const aborted = () => new DOMException('已终止', 'AbortError')
 
+/** The service hung up before its last answer, so what it had understood may be half a sentence. */
+class BrokenOff extends Error {
+  override message = '语音识别失败：话还没有听完，连接就断了'
+}
+
 /** A pause that an abort ends at once. */
 function sleep(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
@@ -62,9 +67,16 @@ export async function transcribeDoubao(wav: Uint8Array, opts: RecognitionCall): 
     'voice',
     `ASR 开始 ${audioSeconds}s 音频 rate=${audio.sampleRate} ch=${audio.channels} bit=${audio.bits} model=${model}`,
   )
-  return metered({ kind: 'voice-asr', capability: '语音识别', model, audioSeconds }, () =>
-    recognize(audio, opts),
-  )
+  const listen = () =>
+    metered({ kind: 'voice-asr', capability: '语音识别', model, audioSeconds }, () => recognize(audio, opts))
+  try {
+    return await listen()
+  } catch (error) {
+    if (!(error instanceof BrokenOff)) throw error
+    // Nobody likes to say it all again.
+    logLine('voice', 'ASR 中途断线，重听一遍')
+    return listen()
+  }
 }
 
 const configOf = (audio: Wav) => ({
@@ -167,7 +179,7 @@ async function recognize(audio: Wav, { apiKey, signal }: RecognitionCall): Promi
       logLine('voice', `ASR 连接错误 ${reason}`)
       fail(new Error(`语音识别连接失败：${reason}`))
     })
-    socket.on('close', complete)
+    socket.on('close', () => (audio.pcm.length ? fail(new BrokenOff()) : complete()))
 
     if (signal?.aborted) abort()
     else signal?.addEventListener('abort', abort)

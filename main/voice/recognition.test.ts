@@ -94,14 +94,26 @@ test.each<[string, () => void, string]>([
         respond('说到一半')
         if (frame.kind === 'audio') socket.close()
       }),
-    '说到一半',
+    '语音识别失败：话还没有听完，连接就断了',
   ],
 ])('%s', async (_, arrange, outcome) => {
   arrange()
   expect(await failure(transcribe(recording(0.6)))).toBe(outcome)
-  const succeeded = outcome === '说到一半'
-  expect(readTokenLog()).toMatchObject([{ success: succeeded, ...(!succeeded && { error: outcome }) }])
+  // A recording is heard twice before it is given up.
+  const tries = outcome.includes('断了') ? 2 : 1
+  expect(readTokenLog()).toMatchObject(Array(tries).fill({ success: false, error: outcome }))
   expect(ops.dialogSize).toBe(0)
+})
+
+test('a recording whose connection breaks once is heard again from its beginning', async () => {
+  bed.speech.hear = (frame, { respond, socket }) => {
+    const again = bed.speech.recognitions.length > 1
+    if (frame.kind === 'last') respond('说完了。', true)
+    else respond('说到一半')
+    if (frame.kind === 'audio' && !again) socket.close()
+  }
+  expect(await transcribe(recording(0.6))).toBe('说完了。')
+  expect(bed.speech.recognitions[1]!.audio).toEqual(pcmOf(0.6))
 })
 
 test.each([

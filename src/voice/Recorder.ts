@@ -22,7 +22,11 @@ export class Recorder {
   #startedAt = 0
   #seconds: ReturnType<typeof setInterval> | undefined
 
-  constructor(open?: OpenMicrophone) {
+  /** `onLost` tells that the microphone is gone; what was heard until then is there for `stop`. */
+  constructor(
+    open?: OpenMicrophone,
+    private readonly onLost = () => {},
+  ) {
     this.#line = new MicrophoneLine(open)
   }
 
@@ -36,7 +40,11 @@ export class Recorder {
     if (this.active) return true
     this.#blocks = []
     const opened = await this.#line
-      .start(BLOCK, (block, rate) => this.#hear(block, rate))
+      .start(
+        BLOCK,
+        (block, rate) => this.#hear(block, rate),
+        () => this.onLost(),
+      )
       .catch((error) => {
         throw new Error(describeMicError(error), { cause: error })
       })

@@ -3,7 +3,7 @@ import type { AsrStreamResult } from '../../common/records/voice'
 import { fakeBridge } from '../bridge'
 import { EMPTY_CAPTION, foldAsrResult } from './caption'
 import { settled } from './fakeDevices'
-import { StreamAsr } from './StreamAsr'
+import { StreamAsr, type BrokenTurn } from './StreamAsr'
 
 const said = (text: string, startMs = 0, definite = true) => ({ text, startMs, endMs: startMs + 1, definite })
 const result = (utterances: ReturnType<typeof said>[], text = '', final = false): AsrStreamResult => ({
@@ -24,11 +24,12 @@ let service: {
 }
 const commits: string[] = []
 const partials: string[] = []
+const broken: BrokenTurn[] = []
 let asr: StreamAsr
 
 beforeEach(() => {
   let listener: ((event: AsrStreamResult & { sessionId: string }) => void) | undefined
-  commits.length = partials.length = 0
+  commits.length = partials.length = broken.length = 0
   service = {
     started: [],
     pushed: [],
@@ -60,6 +61,7 @@ beforeEach(() => {
   asr = new StreamAsr('chat:stream', {
     onCommit: (text) => commits.push(text),
     onPartial: (delta) => partials.push(delta),
+    onBroken: (turn) => broken.push(turn),
   })
 })
 afterEach(() => fakeBridge(null))
@@ -100,13 +102,52 @@ test('the pause begins with the last sound, in the middle of a frame, and ends b
   await vi.waitFor(() => expect(commits).toEqual(['好了']))
 })
 
-test('noise without words never ends a turn, and a stop that fails still hands over what is known', async () => {
+test('noise without words never ends a turn', async () => {
   await hear(0.1)
   await hear(0, 60)
-  expect(service.stopped).toEqual([])
+  expect([service.stopped, commits, broken]).toEqual([[], [], []])
+})
+
+const secondsOf = ({ sound }: BrokenTurn) => (sound.length - 44) / 2 / 16_000
+
+test('a turn whose line breaks goes on to its end, and comes as what is certain and the sound of the rest', async () => {
+  await hear(0.1, 10)
+  service.tell(result([{ ...said('三加五'), endMs: 900 }, said('等', 1000, false)]))
+  service.push = () => Promise.reject(new Error('断了'))
+  await hear(0.1, 5)
+  expect([asr.state.getState().caption.preview, asr.shouldBypassVad()]).toEqual(['等', true])
+  await hear(0, QUIET_TURN)
+  expect([service.started.length, commits]).toEqual([1, []])
+  expect(broken).toMatchObject([{ certain: '三加五', seen: '等' }])
+  // 35 frames of 0.128 s without the 8 that are certain and the 2 before the line was there.
+  expect(secondsOf(broken[0]!)).toBeCloseTo(25 * 0.128)
+  expect(asr.state.getState().caption).toEqual(EMPTY_CAPTION)
+})
+
+test('without its last answer a turn counts as broken, unless all of it is certain', async () => {
+  await hear(0.1, 4)
+  service.tell(result([{ ...said('好了'), endMs: 600 }]))
+  await hear(0, QUIET_TURN)
+  expect([commits, broken]).toEqual([['好了'], []])
+  await hear(0.1, 4)
   service.tell(result([], '半句'))
   await asr.commitNow()
-  expect(commits).toEqual(['半句'])
+  expect([commits.length, broken]).toMatchObject([1, [{ certain: '', seen: '半句' }]])
+})
+
+test('a sentence whose line is refused after others had worked is not lost', async () => {
+  await hear(0.1)
+  service.tell(result([said('一')]))
+  await asr.commitNow()
+  let refuse = (_: Error) => {}
+  service.connect = new Promise((_, reject) => (refuse = reject))
+  broken.length = 0
+  await hear(0.1, 20)
+  refuse(new Error('断网'))
+  await settled()
+  await hear(0, QUIET_TURN)
+  expect(broken.map(secondsOf)).toEqual([expect.closeTo(40 * 0.128)])
+  expect([asr.state.getState().degraded, asr.shouldBypassVad()]).toEqual([true, false])
 })
 
 test('what is said while the line connects follows in its order, the last second of it', async () => {
@@ -126,12 +167,13 @@ test('a line that never opens is given up at once, one that breaks after the thi
   for (let failures = 1; failures <= 3; failures++) {
     expect(asr.state.getState().degraded).toBe(false)
     await hear(0.1)
+    await hear(0, QUIET_TURN)
   }
   expect(asr.state.getState().degraded).toBe(true)
   await hear(0.1)
-  expect([service.started.length, service.stopped.length]).toEqual([3, 3])
+  expect([service.started.length, service.stopped.length, broken.length]).toEqual([3, 3, 3])
 
-  const refused = new StreamAsr('x', { onCommit: () => {} })
+  const refused = new StreamAsr('x', { onCommit: () => {}, onBroken: () => {} })
   service.connect = Promise.reject(new Error('未配置'))
   refused.onFrame(new Float32Array(2048).fill(0.1))
   await settled()

@@ -1,20 +1,33 @@
 /** Recognises the pupil while he speaks, and hands over the turn as soon as he has fallen quiet. */
 import { createStore } from 'zustand'
+import type { AsrStreamResult } from '../../common/records/voice'
 import { bridge } from '../bridge'
-import { frameRms, SPEECH_RATE, toPcm16 } from './audio'
+import { frameRms, recordingOf, SPEECH_RATE, toPcm16 } from './audio'
 import { captionText, EMPTY_CAPTION, foldAsrResult } from './caption'
 
 /** Loudness from which on a frame counts as voice. */
 export const VOICE_LEVEL = 0.012
 const COMMIT_QUIET_MS = 2500
 const HELD_FRAMES = 8
+/** About a minute; who says nothing for longer than that has a noisy room. */
+const KEPT_FRAMES = 480
 const FAILURE_LIMIT = 3
+
+/** A turn whose line broke: what is certain of it, and the sound that is still to be recognised. */
+export interface BrokenTurn {
+  certain: string
+  sound: Uint8Array<ArrayBuffer>
+  /** What the screen showed of that sound. */
+  seen: string
+}
 
 interface StreamAsrHandlers {
   /** The whole text of a turn. */
   onCommit(text: string): void
   /** Text as it becomes definite. */
   onPartial?(delta: string): void
+  /** The line broke before its last answer. */
+  onBroken(turn: BrokenTurn): void
   /** No connection was to be had. */
   onRefused?(error: unknown): void
 }
@@ -24,6 +37,11 @@ interface Turn {
   id: string
   /** Sound that waits for the connection. */
   held: Uint8Array<ArrayBuffer>[] | undefined
+  /** The sound of which no text is certain yet, and how much went before it. */
+  sound: Float32Array[]
+  certainMs: number
+  /** Nothing more goes over its line; the turn is recognised from its sound when it ends. */
+  broken: boolean
   committing: boolean
   quiet: number
   /** Ends the turn when the pause is over before another frame arrives. */
@@ -62,16 +80,17 @@ export class StreamAsr {
 
   /** Whether the turn will come from here, so that the detector's recordings can be ignored. */
   shouldBypassVad(): boolean {
-    return this.#connected
+    return this.#connected || !!this.#turn?.broken
   }
 
   onFrame(frame: Float32Array): void {
-    if (this.state.getState().degraded) return
     const loud = frameRms(frame) >= VOICE_LEVEL
-    if (loud && !this.#turn) this.#open()
+    if (loud && !this.#turn && !this.state.getState().degraded) this.#open()
     const turn = this.#turn
     if (!turn || turn.committing) return
-    this.#send(turn, toPcm16(frame))
+    turn.sound.push(frame)
+    if (turn.sound.length > KEPT_FRAMES) this.#forgetFirst(turn)
+    if (!turn.broken) this.#send(turn, toPcm16(frame))
     const time = millisecondsOf(frame)
     turn.quiet = loud ? quietTail(frame) : turn.quiet + time
     clearTimeout(turn.ending)
@@ -82,7 +101,7 @@ export class StreamAsr {
 
   /** Noise without words ends no turn. */
   #endIfSaid(): void {
-    if (captionText(this.state.getState().caption).trim()) void this.commitNow()
+    if (this.#turn?.broken || captionText(this.state.getState().caption).trim()) void this.commitNow()
   }
 
   /** Ends the turn without handing it over, and forgets earlier failures. */
@@ -98,18 +117,34 @@ export class StreamAsr {
     if (!turn || turn.committing) return
     turn.committing = true
     const before = this.state.getState().caption
-    const answer = await bridge.asrStreamStop(turn.id, true).catch(() => undefined)
+    const last = turn.broken ? undefined : await this.#lastAnswer(turn)
     if (turn !== this.#turn) return
-    if (answer?.result) this.#show(turn, answer.result)
-    const text = (captionText(this.state.getState().caption) || captionText(before)).trim()
+    if (last) this.#show(turn, last)
+    const { caption } = this.state.getState()
+    const unheard = !last?.final && turn.sound.some((frame) => frameRms(frame) >= VOICE_LEVEL)
+    // What was uncertain comes again with the sound.
+    if (unheard) this.state.setState({ caption: { ...caption, preview: '' } })
     this.#end(turn)
+    if (unheard) {
+      const sound = recordingOf(turn.sound, SPEECH_RATE)
+      return this.handlers.onBroken({ certain: caption.committed, sound, seen: caption.preview })
+    }
+    const text = (captionText(caption) || captionText(before)).trim()
     if (text) this.handlers.onCommit(text)
+  }
+
+  async #lastAnswer(turn: Turn): Promise<AsrStreamResult | null | undefined> {
+    const answer = await bridge.asrStreamStop(turn.id, true).catch(() => undefined)
+    return answer?.result
   }
 
   #open(): void {
     const turn: Turn = {
       id: `${this.sessionKey}:${++sessions}`,
       held: [],
+      sound: [],
+      certainMs: 0,
+      broken: false,
       committing: false,
       quiet: 0,
       ending: undefined,
@@ -135,11 +170,14 @@ export class StreamAsr {
       await bridge.asrStreamStart(turn.id)
     } catch (error) {
       if (turn !== this.#turn) return
+      // Nobody else has listened to a turn that was expected to come from here.
+      if (this.#connected) this.#break(turn)
+      else this.#abandon()
       this.#degrade()
       this.handlers.onRefused?.(error)
       return
     }
-    if (turn !== this.#turn) {
+    if (turn !== this.#turn || turn.broken) {
       // It was given up before it was there to be stopped.
       void bridge.asrStreamStop(turn.id, false).catch(() => {})
       return
@@ -153,18 +191,24 @@ export class StreamAsr {
   #send(turn: Turn, pcm: Uint8Array<ArrayBuffer>): void {
     if (turn.held) {
       turn.held.push(pcm)
-      if (turn.held.length > HELD_FRAMES) turn.held.shift()
+      if (turn.held.length <= (this.#connected ? KEPT_FRAMES : HELD_FRAMES)) return
+      turn.held.shift()
+      turn.sound.shift()
       return
     }
     turn.pushes = turn.pushes.then(() => bridge.asrStreamPush(turn.id, pcm)).catch(() => this.#fail(turn))
   }
 
-  #show(turn: Turn, result: Parameters<typeof foldAsrResult>[0]): void {
+  #show(turn: Turn, result: AsrStreamResult): void {
     if (turn !== this.#turn) return
     // Only a line that answers works; one that merely opens may break with every word.
     this.#failures = 0
     const caption = foldAsrResult(result, this.state.getState().caption)
     this.state.setState({ caption })
+    for (const { text, definite, endMs } of result.utterances) {
+      const until = endMs || Infinity
+      if (text && definite) while (turn.sound.length && turn.certainMs < until) this.#forgetFirst(turn)
+    }
     const { committed } = caption
     if (committed.length < turn.passed.length) return
     const delta = committed.slice(turn.passed.length)
@@ -172,14 +216,24 @@ export class StreamAsr {
     if (delta.trim()) this.handlers.onPartial?.(delta)
   }
 
+  #forgetFirst(turn: Turn): void {
+    turn.certainMs += millisecondsOf(turn.sound.shift()!)
+  }
+
   #fail(turn: Turn): void {
-    if (turn !== this.#turn || turn.committing) return
+    if (turn !== this.#turn || turn.committing || turn.broken) return
+    this.#break(turn)
     if (++this.#failures >= FAILURE_LIMIT) this.#degrade()
-    else this.#abandon()
+  }
+
+  /** The pupil speaks on, and sees what was heard until now. */
+  #break(turn: Turn): void {
+    turn.broken = true
+    turn.unsubscribe()
+    void bridge.asrStreamStop(turn.id, false).catch(() => {})
   }
 
   #degrade(): void {
-    this.#abandon()
     this.#connected = false
     this.state.setState({ degraded: true })
   }
@@ -188,7 +242,7 @@ export class StreamAsr {
     const turn = this.#turn
     if (!turn) return
     this.#end(turn)
-    void bridge.asrStreamStop(turn.id, false).catch(() => {})
+    if (!turn.broken) void bridge.asrStreamStop(turn.id, false).catch(() => {})
   }
 
   #end(turn: Turn): void {

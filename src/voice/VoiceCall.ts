@@ -13,13 +13,15 @@ import { requestVoice, type Ask } from './hold'
 import { describeMicError, type OpenMicrophone } from './microphone'
 import type { Speaker } from './Speaker'
 import { stopAllSpeakers } from './speaking'
-import { StreamAsr, VOICE_LEVEL } from './StreamAsr'
+import { StreamAsr, VOICE_LEVEL, type BrokenTurn } from './StreamAsr'
 
 interface CallHost {
   /** A whole turn as live recognition understood it. */
   onText(text: string): void
   /** Text of a turn as it becomes definite. */
   onPartial?(delta: string): void
+  /** A turn that live recognition could not finish. */
+  onBroken(turn: BrokenTurn): void
   /** A recorded utterance; comes only while live recognition isn't at work. */
   onUtterance(wav: Uint8Array<ArrayBuffer>): void
   onSpeechStart?(): void
@@ -67,6 +69,7 @@ export class VoiceCall {
     this.stream = new StreamAsr(`${key}:stream`, {
       onCommit: (text) => host.onText(text),
       onPartial: (delta) => host.onPartial?.(delta),
+      onBroken: (turn) => host.onBroken(turn),
       // Without a live line each utterance is recorded, unless that is refused as well.
       onRefused: (error) => {
         if (isRefusal(error)) host.onRefused(error)
@@ -164,7 +167,7 @@ export class VoiceCall {
       },
       onLost: () => {
         this.host.onTaken()
-        this.host.onNotice('🎤 麦克风断开了，通话先停在这里。插好以后，再点一次通话就能接着聊。')
+        this.host.onNotice('🎤 麦克风断开了，先停在这里。插好以后再点一次按钮，就能接着说。')
       },
     })
   }

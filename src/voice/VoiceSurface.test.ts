@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AppSettings } from '../../common/records/settings'
+import type { AsrStreamResult } from '../../common/records/voice'
 import { fakeBridge } from '../bridge'
 import { getChatSessions } from '../conversation/sessions'
 import { applySettings } from '../window/settings'
@@ -202,7 +203,66 @@ test('a microphone that is pulled out ends the call and says so', async () => {
   await surface.toggleCall()
   microphone.lose()
   expect([surface.call.calling, holder(), microphone.live]).toEqual([false, null, 0])
-  expect(events.at(-1)).toBe('🎤 麦克风断开了，通')
+  expect(events.at(-1)).toBe('🎤 麦克风断开了，先')
+})
+
+test('a microphone that is pulled out while it records still gives the words until then, and says so', async () => {
+  const { surface, microphone, events, wait } = host('kb:1')
+  await surface.toggleMic()
+  microphone.hear(0.1, 8, wait)
+  microphone.lose()
+  expect([surface.recorder.state.getState().recording, microphone.live]).toEqual([false, 0])
+  await settled()
+  expect([events, holder()]).toEqual([['🎤 麦克风断开了，前', '第三题怎么做'], null])
+})
+
+test('a call whose line breaks loses no word, also when the sound can’t be recognised either', async () => {
+  const results = new Set<(event: AsrStreamResult & { sessionId: string }) => void>()
+  const errors = new Set<(event: { sessionId: string; message: string }) => void>()
+  const on =
+    <T>(listeners: Set<T>) =>
+    (listener: T) => {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    }
+  let sessionId = ''
+  fakeBridge({
+    transcribeAudio: heard,
+    onAsrStreamResult: on(results),
+    onAsrStreamError: on(errors),
+    asrStreamStart: (id) => {
+      sessionId = id
+      return Promise.resolve({ ok: true })
+    },
+    asrStreamPush: () => Promise.resolve(true),
+    asrStreamStop: () => Promise.resolve({ ok: true, seconds: 1, result: null }),
+  })
+  const { surface, microphone, events, wait } = host('kb:1')
+  await surface.toggleCall()
+  const breakOff = async () => {
+    microphone.hear(0.1, 8, wait)
+    await settled()
+    const certain = { text: '三角形的面积', startMs: 0, endMs: 500, definite: true }
+    const uncertain = { text: '怎么', startMs: 500, endMs: 900, definite: false }
+    results.forEach((tell) => tell({ sessionId, text: '', utterances: [certain, uncertain], final: false }))
+    errors.forEach((tell) => tell({ sessionId, message: '断了' }))
+    microphone.hear(0, 20, wait)
+    await settled()
+  }
+  heard.mockResolvedValueOnce('怎么求')
+  await breakOff()
+  heard.mockRejectedValueOnce(new Error('断网'))
+  await breakOff()
+  expect(events.slice(1)).toEqual(['三角形的面积怎么求', '三角形的面积怎么'])
+})
+
+test('whoever begins to speak silences the others', async () => {
+  const [coach, lecture] = [host('companion'), host('kb:1')]
+  coach.surface.speaker.speak('先看题目。', 'a')
+  await settled()
+  lecture.surface.speaker.speak('第一处错在这里。', 'b')
+  await settled()
+  expect([coach.surface.speaker.speakingId, lecture.surface.speaker.speakingId]).toEqual([null, 'b'])
 })
 
 test('a call without a microphone says why', async () => {

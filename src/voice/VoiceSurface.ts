@@ -19,9 +19,15 @@ import type { OpenMicrophone } from './microphone'
 import { Recorder } from './Recorder'
 import { Speaker } from './Speaker'
 import { stopAllSpeakers } from './speaking'
+import type { BrokenTurn } from './StreamAsr'
 import { VoiceCall } from './VoiceCall'
 
 type Wav = Uint8Array<ArrayBuffer>
+
+const MIC_LOST = '🎤 麦克风断开了，前面听到的会转成文字。插好以后再点一次按钮，就能接着说。'
+
+/** Sound to be recognised, and what live recognition knew of it before its line broke. */
+type Recorded = { sound: Wav } & Partial<BrokenTurn>
 
 /** What the pupil was heard to say. */
 export interface Heard {
@@ -95,7 +101,10 @@ export class VoiceSurface {
     this.speaker.onFailure = (error) => {
       if (isRefusal(error)) this.#refused(error)
     }
-    this.recorder = new Recorder(devices.open)
+    this.recorder = new Recorder(devices.open, () => {
+      this.#notice(MIC_LOST)
+      void this.#finishRecording()
+    })
     const live = () => this.#options.streamMode === 'live'
     const streamed = (text: string) => {
       if (this.#options.onStreamText) this.#options.onStreamText(text)
@@ -111,7 +120,8 @@ export class VoiceSurface {
         onPartial: (delta) => {
           if (live()) streamed(delta)
         },
-        onUtterance: (wav) => void this.#hear(wav, 'call'),
+        onBroken: (turn) => void this.#finish(live() ? { ...turn, certain: '' } : turn),
+        onUtterance: (sound) => void this.#hear({ sound }, 'call'),
         onSpeechStart: () => this.#options.onSpeechStart?.(),
         onWake: (text) => {
           this.#epoch++
@@ -151,6 +161,7 @@ export class VoiceSurface {
     )
     if (!granted) return
     if (epoch !== this.#epoch) return this.#giveBack()
+    stopAllSpeakers()
     try {
       await this.recorder.start()
     } catch (error) {
@@ -219,12 +230,19 @@ export class VoiceSurface {
 
   async #finishRecording(): Promise<void> {
     const recording = this.recorder.stop()
-    if (recording) await this.#hear(recording.wav, 'button')
+    if (recording) await this.#hear({ sound: recording.wav }, 'button')
     this.#giveBack()
   }
 
+  /** The rest of a turn goes where live recognition would have brought it. */
+  async #finish(turn: BrokenTurn): Promise<void> {
+    if (!this.#options.onStreamText) return this.#hear(turn, 'call')
+    const { text } = await this.#recognise(turn)
+    if (text) this.#options.onStreamText?.(text)
+  }
+
   /** One utterance: its text from live recognition, or a recording that is still to be recognised. */
-  async #hear(said: Wav | string, way: 'button' | 'call'): Promise<void> {
+  async #hear(said: Recorded | string, way: 'button' | 'call'): Promise<void> {
     const epoch = ++this.#epoch
     const following = this.#options.onHearing?.(way)
     const follow = following ? await following : this.#act
@@ -236,12 +254,13 @@ export class VoiceSurface {
     if (error && (isRefusal(error) || this.#failures >= FAILURE_LIMIT)) this.#refused(error)
   }
 
-  async #recognise(wav: Wav): Promise<{ text: string; error?: unknown }> {
+  async #recognise({ sound, certain = '', seen = '' }: Recorded): Promise<{ text: string; error?: unknown }> {
     this.#count(1)
     try {
-      return { text: (await bridge.transcribeAudio(wav)).trim() }
+      return { text: (certain + (await bridge.transcribeAudio(sound))).trim() }
     } catch (error) {
-      return { text: '', error }
+      const text = (certain + seen).trim()
+      return text ? { text } : { text, error }
     } finally {
       this.#count(-1)
     }

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { Button } from '../../ui/controls/Button'
 import { Problem } from '../../ui/controls/Note'
 import { single } from '../../ui/controls/single'
@@ -32,13 +32,16 @@ export function SelfSummaryBox({
 }: SelfSummaryBoxProps) {
   const [text, setText] = useState(first)
   const [problem, setProblem] = useState('')
+  // A recognition takes seconds, in which the pupil types on.
+  const newest = useRef(first)
   const edit = (next: string) => {
+    newest.current = next
     setText(next)
     onText?.(next)
   }
   const { phase, elapsed, toggle } = useDictation(prefix, {
     onText: (said) => {
-      if (said) edit(withSaid(text, said))
+      if (said) edit(withSaid(newest.current, said))
       else setProblem('没听清，再按一次说一遍吧。')
     },
     onProblem: setProblem,
