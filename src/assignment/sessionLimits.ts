@@ -14,10 +14,3 @@ export function companionMaxMs(): number {
   const own = Number(parameter('cmpmax'))
   return own > 0 && Number.isFinite(own) ? own : COMPANION_MAX_MS
 }
-
-/**
- * When a session that is closed now has ended. A computer that slept or crashed closes it days later, and nobody sat
- * there for days.
- */
-export const sessionEnd = (startedAt: number, now: number): number =>
-  Math.max(startedAt, Math.min(now, startedAt + companionMaxMs()))

@@ -9,6 +9,7 @@ import {
   readAloudFeedback,
   scoreReadAloud,
 } from './readAloud'
+import { seeSession } from './sessionSeen'
 import { assignmentStars, dayStarsOf, starTitle } from './starRules'
 
 const now = new Date(2025, 2, 5, 18).getTime()
@@ -21,6 +22,7 @@ const wrong = (id: string, state: WrongState, assignmentId = 'a1') =>
 
 const session = (startedAt: number, endedAt?: number) =>
   ({ mode: 'silent', startedAt, endedAt, plannedMinutes: null, shots: 0 }) as never
+seeSession(now - 90_000, now)
 const text = '春'.repeat(100)
 
 test.each<[string, Partial<Assignment>, WrongItem[], number[]]>([

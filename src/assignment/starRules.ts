@@ -3,7 +3,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { dayStr } from '../../common/time/days'
 import { isAssignmentDone } from './records'
-import { sessionEnd } from './sessionLimits'
+import { sessionEnd } from './sessionSeen'
 import { readAloudPassed } from './readAloud'
 import { wrongCounts } from './wrongStats'
 
@@ -45,7 +45,7 @@ export function studyTimeMs({ companion, companionLog = [], practice }: Worked, 
   const recited = (practice?.logs ?? []).map(({ kind, stats }) => (kind === 'recite' ? (stats?.ms ?? 0) : 0))
   return [
     ...finished.map(({ startedAt, endedAt }) => endedAt - startedAt),
-    runs ? sessionEnd(companion.startedAt, now) - companion.startedAt : 0,
+    runs ? sessionEnd(companion, now) - companion.startedAt : 0,
     ...recited,
   ].reduce((sum, ms) => sum + Math.max(0, ms), 0)
 }

@@ -6,6 +6,7 @@ function desk() {
   const asked: (string | undefined)[] = []
   const failures: Record<string, string> = {}
   let waiting: (() => void)[] | undefined
+  let unplug = () => {}
   const open = async ({ deviceId }: MediaTrackConstraints) => {
     const id = (deviceId as { exact: string } | undefined)?.exact
     asked.push(id)
@@ -13,7 +14,10 @@ function desk() {
     const failure = failures[id ?? 'default']
     if (failure) throw Object.assign(new Error('坏了'), { name: failure })
     live++
-    const track = { stop: () => void live--, addEventListener: () => {} }
+    const track = {
+      stop: () => void live--,
+      addEventListener: (_: string, ended: () => void) => (unplug = ended),
+    }
     return { getTracks: () => [track], getVideoTracks: () => [track] } as unknown as MediaStream
   }
   return {
@@ -21,6 +25,7 @@ function desk() {
     asked,
     failures,
     live: () => live,
+    unplug: () => unplug(),
     hold: () => void (waiting = []),
     grant: () => waiting?.splice(0).forEach((go) => go()),
   }
@@ -53,4 +58,19 @@ it.each([
   expect(camera.state.getState().status).toBe(status)
   expect(camera.state.getState().error).toContain(error)
   expect(asked).toEqual(tried)
+})
+
+it('shows nothing of a camera that was unplugged, and the picture again after a retry', async () => {
+  const { camera, unplug } = desk()
+  const video = Object.assign(new EventTarget(), { srcObject: null, play: () => Promise.resolve() })
+  camera.attach(video as unknown as HTMLVideoElement)
+  await camera.start('')
+  expect(video.srcObject).not.toBeNull()
+  unplug()
+  expect([video.srcObject, camera.state.getState().error]).toEqual([null, '摄像头断开了，接好以后点「重试」'])
+  await camera.start('')
+  expect([video.srcObject === null, camera.state.getState()]).toMatchObject([
+    false,
+    { status: 'on', error: '' },
+  ])
 })

@@ -73,6 +73,8 @@ export class CameraStream {
     this.#starts++
     letGo(this.#stream)
     this.#stream = undefined
+    // An element goes on showing the last frame of a dead stream, which would be photographed.
+    if (this.#video) this.#video.srcObject = null
     this.state.setState(STARTING)
   }
 

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import { useNavigation } from '../window/navigation'
+import { useOverlays } from '../window/overlays'
 import { useToast } from '../window/toast'
 import { makeAssignment } from '../assignment/records'
+import { seeSession } from '../assignment/sessionSeen'
 import { fakeBridge } from '../bridge'
 import { reloadDay, selectDay, useDay } from '../assignment/day'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from '../voice/fakeDevices'
@@ -149,7 +151,7 @@ it('sits silently beside the pupil, with a photo at the start and in every inter
   expect(loudspeaker.played.at(-1)).toBe('已停止做作业')
 })
 
-it('ends a session that a crash left open, but not days after it began', async () => {
+it('ends a session that a crash or a shutdown left open when it was seen last', async () => {
   unwatch()
   const companionState = {
     mode: 'coach' as const,
@@ -159,23 +161,43 @@ it('ends a session that a crash left open, but not days after it began', async (
     asks: [],
   }
   homework('b', { companion: companionState })
-  homework('a', { companion: { ...companionState, startedAt: start - 20 * MINUTE } })
+  homework('a', { companion: { ...companionState, startedAt: start - 50 * MINUTE } })
+  homework('c', {
+    companion: {
+      ...companionState,
+      startedAt: start - 90 * MINUTE,
+      shots: [{ name: 'x', at: start - 84 * MINUTE }],
+    },
+  })
+  seeSession(companionState.startedAt, companionState.startedAt + 8 * MINUTE)
+  seeSession(start - 50 * MINUTE, start - 30 * MINUTE)
+  seeSession(1, 1)
   await reloadDay()
   begin()
   pick('b')
   pick('a')
+  pick('c')
   await settled()
-  expect([log('a'), log('b')]).toEqual([[['coach', 20, 0]], [['coach', 120, 0]]])
+  expect([log('a'), log('b'), log('c')]).toEqual([[['coach', 20, 0]], [['coach', 8, 0]], [['coach', 6, 1]]])
 })
 
-it('counts no night that the computer slept through, and takes one photo when it wakes early', async () => {
+it('counts no time behind a closed lid, and says until when it counted', async () => {
   companion.start(stored.a!, 'silent')
-  await pass(MINUTE)
-  vi.setSystemTime(start + 60 * MINUTE)
-  await pass(2 * MINUTE, 1000)
-  expect(stored.a!.companion!.shots).toHaveLength(3)
-  vi.setSystemTime(start + 14 * 60 * MINUTE)
-  await pass(2000, 1000)
+  await pass(5 * MINUTE)
+  vi.setSystemTime(start + 6.5 * MINUTE)
+  await pass(1.5 * MINUTE, 1000)
+  expect(companion.runningId).toBe('a')
+  vi.setSystemTime(start + 100 * MINUTE)
+  await pass(1000, 1000)
+  expect([log('a'), openCameras]).toEqual([[['silent', 8, 5]], 0])
+  expect(useOverlays.getState().list[0]!.element.props).toMatchObject({
+    text: expect.stringContaining('记到 15:08 为止') as string,
+  })
+})
+
+it('ends after two hours', async () => {
+  companion.start(stored.a!, 'silent')
+  await pass(120 * MINUTE)
   expect([log('a')[0]!.slice(0, 2), openCameras]).toEqual([['silent', 120], 0])
   expect(useToast.getState().text).toContain('最长陪 120 分钟')
 })

@@ -5,6 +5,7 @@
 import { createStore } from 'zustand'
 import type { Assignment, CompanionMode, CompanionShot } from '../../common/records/assignment'
 import { hoursMinutes } from '../../common/time/labels'
+import { tell } from '../window/overlays'
 import { showToast } from '../window/toast'
 import { CameraStream, describeCameraError, type OpenCamera } from '../camera/CameraStream'
 import { currentCameraView } from '../camera/useCameraView'
@@ -17,8 +18,9 @@ import { Speaker } from '../voice/Speaker'
 import { CameraWindow } from './CameraWindow'
 import { CoachTalk, companionId } from './CoachTalk'
 import { enterFullScreen, leaveFullScreen } from '../window/fullScreen'
-import { COMPANION_MAX_MS, companionMaxMs, sessionEnd } from '../assignment/sessionLimits'
-import { companionModeLabel } from './modes'
+import { COMPANION_MAX_MS, COMPANION_SHOT_INTERVAL_MS, companionMaxMs } from '../assignment/sessionLimits'
+import { leaveSession, seeSession, sessionEnd } from '../assignment/sessionSeen'
+import { companionModeLabel, companionStartLabel } from './modes'
 import { photograph } from './photograph'
 import { ProcessPhotos } from './ProcessPhotos'
 import type { CompanionRecords } from './records'
@@ -53,6 +55,13 @@ function describeCamera(error: unknown): string {
   if (name === 'NotFoundError') return '没检测到摄像头：陪伴照样计时与督导，只是不记录照片'
   return describeCameraError(error)
 }
+
+/** The pupil comes back to it much later, so it has to wait for him. */
+const tellSlept = ({ type }: Assignment, endedAt: number) =>
+  void tell(
+    '电脑刚才睡着了',
+    `做作业的时间记到 ${hoursMinutes(new Date(endedAt))} 为止。要接着写，再点一次「${companionStartLabel(type)}」就行。`,
+  )
 
 interface CompanionDevices {
   camera?: OpenCamera
@@ -89,6 +98,9 @@ export class Companion {
     this.speaker = new Speaker(undefined, devices.play)
     this.talk = new CoachTalk(records, this.speaker, devices.microphone)
     this.#window = new CameraWindow(this.#ticking, () => this.camera.video)
+    this.camera.state.subscribe(({ status }) => {
+      if (status === 'error') this.#window.say(NO_PICTURE)
+    })
     records.onGone = (id) => {
       if (id === this.runningId) this.stop()
     }
@@ -111,6 +123,7 @@ export class Companion {
       this.records.of(useDay.getState().assignments.find((one) => one.id === id) ?? given)
     this.settle(assignment())
     const now = Date.now()
+    seeSession(now, now)
     this.records.write(id, {
       companion: { mode, startedAt: now, plannedMinutes: null, shots: [], asks: [] },
     })
@@ -133,9 +146,8 @@ export class Companion {
       this.#window.open({ onTop: true, label: companionModeLabel(mode, type) })
     }
     void this.openCamera().then((on) => {
-      if (on || this.#session !== session) return
-      this.#window.say(NO_PICTURE)
-      if (mode === 'silent') showToast('摄像头没打开：这次陪伴只记录时间，不拍照片')
+      if (!on && this.#session === session && mode === 'silent')
+        showToast('摄像头没打开：这次陪伴只记录时间，不拍照片')
     })
     if (mode === 'coach') {
       this.talk.begin(assignment)
@@ -192,7 +204,12 @@ export class Companion {
     this.#session = undefined
     session.stopClock()
     session.photos.end()
-    this.#close(session.assignment())
+    const assignment = session.assignment()
+    const endedAt = this.#close(assignment)
+    if (endedAt) {
+      leaveSession(assignment.companion!.startedAt, endedAt)
+      if (Date.now() - endedAt > COMPANION_SHOT_INTERVAL_MS) tellSlept(assignment, endedAt)
+    }
     this.talk.end()
     this.camera.close()
     this.#window.close()
@@ -202,20 +219,27 @@ export class Companion {
     return true
   }
 
-  #close({ id, companion, companionLog }: Assignment): void {
-    if (!companion || !isCompanionRunning(companion)) return
-    const ended = { ...companion, endedAt: sessionEnd(companion.startedAt, Date.now()) }
+  /** Answers when the session ended, if it was open. */
+  #close({ id, companion, companionLog }: Assignment): number | undefined {
+    if (!companion || !isCompanionRunning(companion)) return undefined
+    const endedAt = sessionEnd(companion, Date.now())
+    const ended = { ...companion, endedAt }
     this.records.write(id, {
       companion: ended,
       companionLog: upsertCompanionLog(companionLog, toCompanionLogEntry(ended)),
     })
+    return endedAt
   }
 
   #tick(): void {
     const now = Date.now()
     this.state.setState({ now })
-    if (!this.#session) return
-    if (companionElapsedMs(this.#session.assignment().companion, now) >= companionMaxMs()) {
+    const state = this.#session?.assignment().companion
+    if (!this.#session || !state) return
+    // Nobody works beside a closed lid.
+    if (sessionEnd(state, now) < now - COMPANION_SHOT_INTERVAL_MS) return this.stop()
+    seeSession(state.startedAt, now)
+    if (companionElapsedMs(state, now) >= companionMaxMs()) {
       showToast(`最长陪 ${Math.round(COMPANION_MAX_MS / 60_000)} 分钟：已到时间，自动停止做作业`)
       return this.stop()
     }

@@ -42,9 +42,17 @@ export function CompanionMask({ assignment }: { assignment: Assignment }) {
         停止做作业
       </Button>
       {cameraError && (
-        <p data-act="companion-mask-camera" className={styles.missing}>
-          {cameraError}
-        </p>
+        <div className={styles.missing}>
+          <p data-act="companion-mask-camera">{cameraError}</p>
+          <Button
+            size="s"
+            data-act="companion-mask-retry"
+            className={styles.retry}
+            onClick={() => void companion.openCamera()}
+          >
+            重试
+          </Button>
+        </div>
       )}
       <p className={styles.note}>
         {`开工一张、之后每 2 分钟自动记一张，仅作过程记录 · 已记 ${shots} / ${MAX_COMPANION_SHOTS} 张`}

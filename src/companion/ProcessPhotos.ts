@@ -32,7 +32,7 @@ export class ProcessPhotos {
       const picture = await this.take()
       const name = picture && (await bridge.saveImage(picture))
       if (!name || !this.#running) return
-      // A computer that slept gets one photo when it wakes, not one for every interval that it missed.
+      // What was missed without a camera isn't made up for.
       this.#due = due
       const shot: CompanionShot = { name, at: Date.now() }
       const { id, companion, companionShots } = this.assignment()

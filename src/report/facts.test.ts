@@ -2,12 +2,17 @@ import { expect, test } from 'vitest'
 import type { AssignmentWork } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
+import { seeSession } from '../assignment/sessionSeen'
 import { buildReportFacts, type ReportRecords, type ReportWrongItem } from './facts'
 import { companionSegments } from './segments'
 
 /** A day of March 2026, of which the 18th is a Wednesday. */
 const at = (day: number, hour = 8, minute = 5) => new Date(2026, 2, day, hour, minute).getTime()
 const NOW = { now: '2026-03-18', nowMs: at(18, 8, 35) }
+
+// One was left open when the power went, one is running.
+seeSession(at(16), at(16, 8, 25))
+seeSession(at(18), NOW.nowMs)
 
 const asked = (text: string, time: number, more: Partial<QaEntry> = {}): QaEntry => ({
   id: text,
@@ -205,9 +210,9 @@ const MINUTE = 60_000
 test.each<[string, Partial<AssignmentWork>, [number, boolean][]]>([
   ['a running session until now', { companion: { startedAt: at(18) } }, [[30, true]]],
   [
-    'one whose end is its start until now',
-    { companionLog: [{ startedAt: at(18), endedAt: at(18) }] },
-    [[30, false]],
+    'nothing for one whose end is its start',
+    { companionLog: [{ startedAt: at(17), endedAt: at(17) }] },
+    [[0, false]],
   ],
   [
     'a running session once, though it is logged',
@@ -215,9 +220,9 @@ test.each<[string, Partial<AssignmentWork>, [number, boolean][]]>([
     [[5, false]],
   ],
   [
-    'a session that a crash left open for as long as one can last',
+    'a session that a crash left open until it was seen last',
     { companion: { startedAt: at(16) } },
-    [[120, false]],
+    [[20, false]],
   ],
   ['none before the window', { companionLog: [{ startedAt: at(11, 23, 50), endedAt: at(12, 0, 30) }] }, []],
   ['none of tomorrow', { companionLog: [{ startedAt: at(19), endedAt: at(19, 9) }] }, []],

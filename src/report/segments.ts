@@ -1,7 +1,7 @@
 /** When homework was worked on, stretch by stretch, from what the companion has recorded. */
 import type { AssignmentWork } from '../../common/records/assignment'
 import { addDays, dayStr, isDayStr } from '../../common/time/days'
-import { sessionEnd } from '../assignment/sessionLimits'
+import { sessionEnd } from '../assignment/sessionSeen'
 
 export interface CompanionSegment {
   assignmentId: string
@@ -58,8 +58,7 @@ export function companionSegments(options: SegmentOptions): CompanionSegment[] {
       stretchesOf(assignment).flatMap(({ start, end }): CompanionSegment[] => {
         const day = dayStr(start)
         if (day > today || (first && !(isDayStr(day) && day >= first))) return []
-        // A computer that was switched off leaves a session open for days, in which nobody sat there.
-        const open = sessionEnd(start, nowMs)
+        const open = sessionEnd({ startedAt: start }, nowMs)
         const endAt = end && end > start ? end : open
         return [
           {

@@ -49,14 +49,17 @@ export function askConfirm(question: Question): Promise<boolean> {
 }
 
 /** Says what went wrong and waits until the pupil has seen it. */
-export function showProblem(text: string): Promise<void> {
+export const showProblem = (text: string): Promise<void> => tell('这一步没有成功', text)
+
+/** Says something that must not be missed, and waits until the pupil has seen it. */
+export function tell(title: string, text: string): Promise<void> {
   return new Promise((resolve) => {
     const done = () => {
       close()
       resolve()
     }
     const close = openOverlay(ConfirmDialog, {
-      title: '这一步没有成功',
+      title,
       text,
       okText: '知道了',
       cancelText: null,
