@@ -20,34 +20,28 @@ export const DEFAULT_TYPE_LABELS: Readonly<Record<TypeCode, string>> = {
 
 /** What earlier versions stored in place of an id. Only whole names count, never a pupil's own wording. */
 export const LEGACY_LABEL_TO_CODE: ReadonlyMap<string, TypeCode> = new Map([
-  ['试卷/练习', 'paper'],
+  ...TYPE_CODES.map((code) => [DEFAULT_TYPE_LABELS[code], code] as const),
   ['试卷练习', 'paper'],
   ['试卷', 'paper'],
   ['练习', 'paper'],
-  ['预习', 'preview'],
-  ['抄写', 'copy'],
-  ['作文', 'essay'],
-  ['阅读', 'reading'],
   ['朗读', 'reading'],
-  ['背诵', 'recite'],
-  ['其他', 'other'],
 ])
 
 /** A further type of a code, numbered from 2 upwards. */
 export const CUSTOM_TYPE_ID_RE = new RegExp(`^(${TYPE_CODES.join('|')})_(?:[2-9]|[1-9][0-9]+)$`)
 
 const clean = (value: unknown): string => String(value ?? '').trim()
-const isCode = (text: string): text is TypeCode => (TYPE_CODES as readonly string[]).includes(text)
+export const isTypeCode = (text: string): text is TypeCode => (TYPE_CODES as readonly string[]).includes(text)
 
 export function isFixedTypeId(value: unknown): boolean {
   const id = clean(value)
-  return isCode(id) || CUSTOM_TYPE_ID_RE.test(id)
+  return isTypeCode(id) || CUSTOM_TYPE_ID_RE.test(id)
 }
 
 /** The code by which an assignment of this type is handled. */
 export function codeOfTypeId(value: unknown): TypeCode {
   const id = clean(value)
-  return isCode(id) ? id : ((CUSTOM_TYPE_ID_RE.exec(id)?.[1] as TypeCode | undefined) ?? 'other')
+  return isTypeCode(id) ? id : ((CUSTOM_TYPE_ID_RE.exec(id)?.[1] as TypeCode | undefined) ?? 'other')
 }
 
 /** A free id for one more type of the code. */

@@ -1,3 +1,4 @@
+import { isTypeCode, type TypeCode } from '../../common/assignment/types'
 import type { Assignment, AnalysisStatus } from '../../common/records/assignment'
 
 const ANALYSIS_WORD: Record<AnalysisStatus, string> = {
@@ -7,7 +8,7 @@ const ANALYSIS_WORD: Record<AnalysisStatus, string> = {
   done: '图谱已生成',
 }
 
-const TODO_WORD: Record<string, string> = {
+const TODO_WORD: Record<TypeCode, string> = {
   paper: '待做题',
   preview: '待预习',
   copy: '待抄写',
@@ -18,14 +19,14 @@ const TODO_WORD: Record<string, string> = {
 }
 
 /** Types that are ticked off by hand; a stray tick on any other must not tell the model that it is done. */
-const CHECK_TYPES = ['recite']
+const CHECK_TYPES: readonly string[] = ['recite']
 
 function studyWord({ studyStatus, images, meta, type }: Assignment): string {
   if (studyStatus === 'summarized') return '已总结'
   if (studyStatus === 'doing') return '进行中'
   if (studyStatus === 'submitted') return images?.after?.length ? '已交答案，待批改' : '已提交'
   if (meta?.checked === true && CHECK_TYPES.includes(type)) return '已打勾完成'
-  return TODO_WORD[type] ?? '待完成'
+  return TODO_WORD[isTypeCode(type) ? type : 'other']
 }
 
 export function assignmentSummaryLine(assignment: Assignment): string {

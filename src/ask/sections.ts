@@ -1,5 +1,5 @@
 /** Chooses from a long page the sections that a question is about. */
-import { chineseNumeral } from '../rich/plainText'
+import { chineseNumeral } from '../../common/text/chinese'
 import { truncateMaterial } from './materialText'
 
 interface MaterialSection {

@@ -3,6 +3,7 @@ import {
   codeOfTypeId,
   CUSTOM_TYPE_ID_RE,
   DEFAULT_TYPE_LABELS,
+  isTypeCode,
   LEGACY_LABEL_TO_CODE,
   normalizeTypeDict,
   normalizeTypeValue,
@@ -12,7 +13,7 @@ import {
 import type { AssignTypeEntry } from '../../common/records/assignment'
 import { derivedFromSettings } from '../window/derived'
 
-export { DEFAULT_TYPE_LABELS as TYPE_LABELS }
+export { DEFAULT_TYPE_LABELS as TYPE_LABELS, isTypeCode }
 
 export const DEFAULT_SUBJECTS: readonly string[] = [
   '数学',
@@ -47,8 +48,6 @@ const TYPE_ICONS: Readonly<Record<TypeCode, string>> = {
 
 type Types = readonly AssignTypeEntry[]
 type Text = string | null | undefined
-
-export const isTypeCode = (text: string): text is TypeCode => (TYPE_CODES as readonly string[]).includes(text)
 
 /**
  * The code of a stored or typed type, also of a Chinese name; what nothing recognises comes back trimmed. For

@@ -47,22 +47,29 @@ export const LESSON_VARIANTS: readonly Variant[] = [
 
 const keysOf = <K extends string>(rows: readonly { key: K }[]): K[] => rows.map(({ key }) => key)
 
-type Profile = Pick<TypeFeatureSet, 'companion' | 'doneQuiz' | 'doneSummary'> & { tabs: TabKey[] }
+/** What the pupil tells before homework counts as done, unless the settings let him skip it. */
+export type Gate = 'summary' | 'quiz'
+
+interface Profile {
+  tabs: TabKey[]
+  companion: string[]
+  gate: Gate | undefined
+}
 
 const MODES = ['silent', 'coach']
 
 const TYPE_PROFILES: Readonly<Record<TypeCode, Profile>> = {
-  paper: { tabs: keysOf(ASSIGNMENT_TABS), companion: MODES, doneSummary: true },
-  preview: { tabs: ['content', 'companion', 'submit', 'weak'], companion: MODES, doneQuiz: true },
+  paper: { tabs: keysOf(ASSIGNMENT_TABS), companion: MODES, gate: 'summary' },
+  preview: { tabs: ['content', 'companion', 'submit', 'weak'], companion: MODES, gate: 'quiz' },
   recite: {
     tabs: ['content', 'map', 'companion', 'submit', 'weak'],
     companion: [...MODES, 'recite'],
-    doneQuiz: true,
+    gate: 'quiz',
   },
-  copy: { tabs: ['content', 'companion', 'submit', 'lesson', 'weak'], companion: MODES, doneQuiz: true },
-  essay: { tabs: ['content', 'companion', 'submit', 'lesson', 'weak'], companion: MODES, doneSummary: true },
-  reading: { tabs: ['content', 'companion', 'submit', 'weak'], companion: MODES, doneQuiz: true },
-  other: { tabs: keysOf(ASSIGNMENT_TABS), companion: MODES },
+  copy: { tabs: ['content', 'companion', 'submit', 'lesson', 'weak'], companion: MODES, gate: 'quiz' },
+  essay: { tabs: ['content', 'companion', 'submit', 'lesson', 'weak'], companion: MODES, gate: 'summary' },
+  reading: { tabs: ['content', 'companion', 'submit', 'weak'], companion: MODES, gate: 'quiz' },
+  other: { tabs: keysOf(ASSIGNMENT_TABS), companion: MODES, gate: undefined },
 }
 
 export const COMPANION_START_LABELS: Readonly<Record<TypeCode, string>> = {
@@ -76,13 +83,14 @@ export const COMPANION_START_LABELS: Readonly<Record<TypeCode, string>> = {
 }
 
 /** What stands in place of "作业" in the other tab labels. */
-const TYPE_TAB_WORDS: Readonly<Partial<Record<TypeCode, string>>> = {
+const TYPE_TAB_WORDS: Readonly<Record<TypeCode, string>> = {
   paper: '试卷练习',
   preview: '预习',
   recite: '背诵',
   copy: '抄写',
   essay: '作文',
   reading: '阅读',
+  other: '作业',
 }
 
 /** How the settings name the handling that a new type takes over. */
@@ -115,12 +123,15 @@ const profileOf = (type: string): Profile | undefined => {
   return code && TYPE_PROFILES[code]
 }
 
+/** The gate that fits the type, whether it is asked for or only offered. */
+export const gateOf = (type: string): Gate | undefined => profileOf(type)?.gate
+
 /** The complete features of a type. A stored list counts even when it is empty: the pupil switched everything off. */
 export function resolveTypeFeature(features: TypeFeatures, type: string): TypeFeatureSet {
   const entry = featureEntryOf(features, type)
   const profile = profileOf(type)
-  const doneQuiz = entry?.doneQuiz ?? profile?.doneQuiz
-  const doneSummary = entry?.doneSummary ?? profile?.doneSummary
+  const doneQuiz = entry?.doneQuiz ?? (profile?.gate === 'quiz' || undefined)
+  const doneSummary = entry?.doneSummary ?? (profile?.gate === 'summary' || undefined)
   return {
     tabs: [...(entry?.tabs ?? profile?.tabs ?? keysOf(ASSIGNMENT_TABS))],
     companion: [...(entry?.companion ?? profile?.companion ?? MODES)],
@@ -167,10 +178,8 @@ export const flowOf = (type: string): 'recite' | 'paper' =>
 
 export function tabLabelForType({ key, label }: Pick<BoardTab, 'key' | 'label'>, type: string): string {
   const code = knownCode(type)
-  if (!code || code === 'other') return label
-  return key === 'companion'
-    ? COMPANION_START_LABELS[code]
-    : label.replaceAll('作业', TYPE_TAB_WORDS[code] ?? '作业')
+  if (!code) return label
+  return key === 'companion' ? COMPANION_START_LABELS[code] : label.replaceAll('作业', TYPE_TAB_WORDS[code])
 }
 
 /** The tabs of a type's board with their labels; a type with everything switched off keeps those of its profile. */

@@ -1,3 +1,5 @@
+import { isTypeCode, type TypeCode } from '../../common/assignment/types'
+
 /** The ways to hand in what was done. */
 export const UPLOAD_KINDS = [
   { key: 'capture', label: '拍照上传', title: '用摄像头拍作答照片交上来，也能在窗口里选本地图片' },
@@ -8,15 +10,18 @@ export const UPLOAD_KINDS = [
 
 export type UploadKind = (typeof UPLOAD_KINDS)[number]['key']
 
-const BY_TYPE: Readonly<Record<string, readonly UploadKind[]>> = {
+const ALL = UPLOAD_KINDS.map(({ key }) => key)
+
+const BY_TYPE: Readonly<Record<TypeCode, readonly UploadKind[]>> = {
   paper: ['capture'],
   essay: ['capture'],
   copy: ['capture'],
   recite: ['audio', 'video'],
   reading: ['video'],
   preview: ['video'],
+  other: ALL,
 }
 
 /** What a type offers until the settings say otherwise; a type derived from a code takes all kinds. */
 export const defaultUploadKinds = (type: string): readonly UploadKind[] =>
-  BY_TYPE[type] ?? UPLOAD_KINDS.map(({ key }) => key)
+  isTypeCode(type) ? BY_TYPE[type] : ALL

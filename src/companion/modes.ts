@@ -66,13 +66,14 @@ const RECITE_MODES: readonly CompanionModeOption[] = [
   RECITE_COMPANION_MODE,
 ]
 
-const COACH_LABELS: Readonly<Partial<Record<TypeCode, string>>> = {
+const COACH_LABELS: Readonly<Record<TypeCode, string>> = {
   paper: '助我答题',
   essay: '助我写作',
   preview: '助我预习',
   copy: '助我抄写',
   reading: '助我阅读',
   recite: '助我背诵',
+  other: COACH.label,
 }
 
 /** What a mode is called for an assignment type; the short label is the same. */

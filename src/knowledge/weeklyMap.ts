@@ -1,7 +1,7 @@
 /** One outline of a week, put together literally from the maps of its days. */
 import { normalizeOutline, toMindNodes, trimDegenerateOutline } from '../rich/outline'
 import { readOutline } from '../rich/mindmap/readOutline'
-import { chineseNumeral } from '../rich/plainText'
+import { chineseNumeral } from '../../common/text/chinese'
 import { outlineTree, type OutlineNode } from './outlineTree'
 import { kbDayLabel, periodText } from './weeks'
 

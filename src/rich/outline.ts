@@ -1,5 +1,6 @@
 /** Repairs the outlines that models write, and turns a parsed one into the nodes of a mind map. */
-import { chineseNumeral, markdownToPlain } from './plainText'
+import { chineseNumeral } from '../../common/text/chinese'
+import { markdownToPlain } from './plainText'
 
 const TREE_GLYPHS = /[├└┌╰╭]/
 const MIN_COMMON_PREFIX = 8

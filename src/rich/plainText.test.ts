@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { chineseNumeral, decodeHtmlEntities, markdownToPlain } from './plainText'
+import { chineseNumeral } from '../../common/text/chinese'
+import { decodeHtmlEntities, markdownToPlain } from './plainText'
 
 it.each([
   ['&amp;lt;', '&lt;'],

@@ -44,14 +44,3 @@ export function markdownToPlain(text: string): string {
     .replace(/\s+/g, ' ')
     .trim()
 }
-
-const NUMERALS = '零一二三四五六七八九十'
-
-/** 1 is 一, 21 is 二十一; from 100 on the digits are easier to read. */
-export function chineseNumeral(n: number): string {
-  if (n <= 10) return NUMERALS[n] ?? String(n)
-  if (n >= 100) return String(n)
-  const tens = Math.floor(n / 10)
-  const units = n % 10
-  return (tens > 1 ? NUMERALS[tens] : '') + '十' + (units ? NUMERALS[units] : '')
-}

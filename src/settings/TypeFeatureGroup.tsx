@@ -1,10 +1,12 @@
 import type { ReactNode } from 'react'
+import type { TypeCode } from '../../common/assignment/types'
 import type { AssignTypeEntry } from '../../common/records/assignment'
 import type { TypeFeatureSet } from '../../common/records/settings'
-import { canonicalTypeId } from '../assignment/dictionary'
+import { canonicalTypeId, isTypeCode } from '../assignment/dictionary'
 import {
   ASSIGNMENT_TABS,
   flowOf,
+  gateOf,
   KNOWLEDGE_VARIANTS,
   LESSON_VARIANTS,
   resolveTypeFeature,
@@ -47,15 +49,19 @@ function companionChoicesFor(id: string, code: string): { key: string; label: st
   ]
 }
 
-const QUIZ_TITLES: Readonly<Record<string, string>> = {
+const GATES = {
+  summary: { label: '要求小总结', key: 'doneSummary', act: 'set-typesummary' },
+  quiz: { label: '要求小测验', key: 'doneQuiz', act: 'set-typequiz' },
+} as const
+
+const GATE_TITLES: Readonly<Record<TypeCode, string>> = {
+  paper: '确认完成后先做一次语音小总结（说难度、哪几道题没把握、考了哪些知识点），说完才标记完成',
+  essay: '确认完成后先做一次语音小总结（说作文主题、提纲、自评），说完才标记完成',
   recite: '语音背完整内容，最多 3 轮；没背全也允许标记完成（只记录测验结果）',
   copy: '语音先归纳（30 字以上），再答 4 道小题；答对 2 题及以上才能标记完成',
   reading: '语音归纳这份内容（30 字以上）即可标记完成',
   preview: '语音归纳这份内容（30 字以上）即可标记完成',
-}
-const SUMMARY_TITLES: Readonly<Record<string, string>> = {
-  paper: '确认完成后先做一次语音小总结（说难度、哪几道题没把握、考了哪些知识点），说完才标记完成',
-  essay: '确认完成后先做一次语音小总结（说作文主题、提纲、自评），说完才标记完成',
+  other: '',
 }
 
 /** What the boards of one assignment type show and ask for. */
@@ -77,6 +83,8 @@ export function TypeFeatureGroup({ type, types }: { type: AssignTypeEntry; types
       onValue={(on) => toggleTypeFeature(id, list, key, on)}
     />
   )
+  const fitting = gateOf(code)
+  const gate = fitting && GATES[fitting]
   const companionTab = ASSIGNMENT_TABS.find(({ key }) => key === 'companion')!
   return (
     <section data-type={id} className={styles.type}>
@@ -117,25 +125,17 @@ export function TypeFeatureGroup({ type, types }: { type: AssignTypeEntry; types
         {code === 'paper' && (
           <p data-act={`type-quiz-note-${id}`}>须上传作答照片才能标记完成（无条件，不设开关）</p>
         )}
-        {SUMMARY_TITLES[code] && (
+        {gate ? (
           <Checkbox
-            label="要求小总结"
-            title={SUMMARY_TITLES[code]}
-            data-act={`set-typesummary-${id}`}
-            checked={view.doneSummary === true}
-            onValue={(doneSummary) => patchType(id, { doneSummary })}
+            label={gate.label}
+            title={isTypeCode(code) ? GATE_TITLES[code] : undefined}
+            data-act={`${gate.act}-${id}`}
+            checked={view[gate.key] === true}
+            onValue={(on) => patchType(id, { [gate.key]: on })}
           />
+        ) : (
+          <p>这一类不设完成测验 / 小总结</p>
         )}
-        {QUIZ_TITLES[code] && (
-          <Checkbox
-            label="要求小测验"
-            title={QUIZ_TITLES[code]}
-            data-act={`set-typequiz-${id}`}
-            checked={view.doneQuiz === true}
-            onValue={(doneQuiz) => patchType(id, { doneQuiz })}
-          />
-        )}
-        {!SUMMARY_TITLES[code] && !QUIZ_TITLES[code] && <p>这一类不设完成测验 / 小总结</p>}
       </ChoiceRow>
     </section>
   )

@@ -5,15 +5,13 @@ import { openOverlay } from '../window/overlays'
 import { showToast } from '../window/toast'
 import { GONE } from '../assignment/actions'
 import { markAssignmentDone } from '../assignment/done'
-import { knownCode, type TypeFeatures } from '../assignment/features'
+import { knownCode, type Gate, type TypeFeatures } from '../assignment/features'
 import { doneGateFor, isPaperType, optionalDoneGateFor } from '../assignment/gates'
 import { bridge } from '../bridge'
 import { requestErrorText } from '../window/requestError'
 
 const QuizDialog = late(async () => (await import('../gates/QuizDialog')).QuizDialog)
 const VoiceSummaryDialog = late(async () => (await import('../gates/VoiceSummaryDialog')).VoiceSummaryDialog)
-
-type Gate = 'quiz' | 'summary'
 
 /** Passed gates of assignments that could not be stored as done then: nobody has to pass twice. */
 const passed = new Map<string, Gate>()

@@ -1,4 +1,5 @@
 import { TYPE_CODES, type TypeCode } from '../../../common/assignment/types'
+import { chineseNumeral } from '../../../common/text/chinese'
 import { CLASSIFY_REPLY, VOICE_PARSE_REPLY } from '../samples/registration'
 import { TRANSCRIBE_PLAIN_HINT } from './fragments'
 
@@ -12,6 +13,7 @@ const TYPE_GLOSSES: Record<TypeCode, string> = {
   recite: '背诵、朗读、熟记课文',
   other: '以上都不是',
 }
+const TYPE_COUNT = chineseNumeral(TYPE_CODES.length)
 const TYPE_LINES = TYPE_CODES.map((code) => `- ${code}：${TYPE_GLOSSES[code]}`)
 
 const SUBJECTS =
@@ -19,7 +21,7 @@ const SUBJECTS =
 
 export const ASSIGNMENT_CLASSIFY_PROMPT = String.raw`你是作业识别助手。学生会发来一张或多张作业照片（试卷、练习册、作文本、抄写本、手工、要背的课文等）。请判断每张照片是哪一科、哪一类作业，并按科目归组。
 
-作业类型只能从下面七选一：
+作业类型只能从下面${TYPE_COUNT}选一：
 ${TYPE_LINES.join('\n')}
 
 输出要求（必须严格遵守）：
@@ -38,7 +40,7 @@ ${TYPE_LINES.join('\n')}
   ]
 }
 3. subject 写标准学科名：${SUBJECTS}等；实在看不出是哪一科，写「未识别」。
-4. type 只能是上面七个英文代号之一，不写中文。
+4. type 只能是上面${TYPE_COUNT}个英文代号之一，不写中文。
 5. title 是给学生看的短标题，最多 20 个字，说明这是什么作业（如「第三单元测试卷」「第 5 课生字抄写」）。
 6. imageIndexes 是照片在这次输入里的序号，从 0 开始，按学生发来的顺序数；同一科同一份作业的多张照片放进同一组。
 7. 每张照片必须恰好出现在一个组里：有 N 张照片，就恰好出现 0、1、2、…、N-1 这些序号，一个不漏，一个不重。曾经出过这样的事：五张照片里的第五张被并进前一组，却没写上它的序号，这张照片就悄无声息地丢了。宁可多建一个「未识别」组，也不许漏掉一个序号。
@@ -87,7 +89,7 @@ export const ASSIGNMENT_VOICE_PARSE_PROMPT = String.raw`你是作业登记助手
 
 请从这句话里提取六项：
 - subject：标准学科名（${SUBJECTS}等）；听不出是哪一科，写「未识别」。
-- type：作业类型，只能是下面七个英文代号之一：
+- type：作业类型，只能是下面${TYPE_COUNT}个英文代号之一：
 ${TYPE_LINES.map((line) => `  ${line}`).join('\n')}
 - title：给学生看的短标题，最多 20 个字，绝不为空；学生说得含糊时，用学科加作业种类拼一个（如「数学练习卷」「语文背诵」）。
 - description：用一句话说明要做什么，最多 60 个字；页码、范围（第几课、第几单元）、题数、什么时候交、要不要家长签字都写在这里；这些细节一样都没有时，写「口述登记：XXX」，XXX 换成学生说的作业。
