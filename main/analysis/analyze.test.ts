@@ -3,7 +3,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { JobEvent, JobMeta } from '../../common/records/job'
 import type { ChatAsk, ChatReply } from '../../test/services/chat'
 import { setDataRoot } from '../base/dataRoot'
-import { registerJob } from '../jobs/kinds'
+import { registerJobs } from '../jobs/kinds'
 import { cancel, enqueue, retry, startQueue } from '../jobs/queue'
 import {
   addAssignment,
@@ -39,7 +39,7 @@ vi.mock('electron', async (original) => ({
 let bed: TestBed
 beforeEach(async () => {
   bed = await openTestBed()
-  registerJob('analyze-assignment', runAnalyze)
+  registerJobs({ 'analyze-assignment': runAnalyze })
   bed.chat.when(isLane, sampleOf)
   bed.chat.when(isPhoto, (ask) => `题目：${photoOf(ask)}`)
 })

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Job } from '../../common/records/job'
 import { registerJobChannels } from './channels'
-import { registerJob } from '../jobs/kinds'
+import { registerJobs } from '../jobs/kinds'
 import { openTestBed } from '../jobs/testBed'
 
 const handlers: Record<string, (...args: unknown[]) => Promise<Job>> = {}
@@ -16,9 +16,8 @@ vi.mock('electron', async (original) => ({
 beforeEach(async () => {
   await openTestBed()
   registerJobChannels()
-  for (const kind of ['analyze-assignment', 'grade-assignment', 'tutor'] as const) {
-    registerJob(kind, () => Promise.resolve())
-  }
+  const nothing = () => Promise.resolve()
+  registerJobs({ 'analyze-assignment': nothing, 'grade-assignment': nothing, tutor: nothing })
 })
 
 test.each<[string, unknown[], Job['kind'], number, Job['meta']]>([

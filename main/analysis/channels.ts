@@ -3,14 +3,18 @@ import { runAnalyze } from './analyze'
 import { runGrade } from './grade'
 import { runTutor } from './tutor'
 import { handle } from '../ipc/handle'
-import { registerJob } from '../jobs/kinds'
+import { registerJobs, type JobRuns } from '../jobs/kinds'
 import { cancel, clearQueued, enqueue, queueSnapshot, retry } from '../jobs/queue'
+
+const RUNS: JobRuns = {
+  'analyze-assignment': runAnalyze,
+  'grade-assignment': runGrade,
+  tutor: runTutor,
+}
 
 /** Binds the entries to the queue; each answers as soon as the job is stored. */
 export function registerJobChannels(): void {
-  registerJob('analyze-assignment', runAnalyze)
-  registerJob('grade-assignment', runGrade)
-  registerJob('tutor', runTutor)
+  registerJobs(RUNS)
 
   handle('job:analyze', (_from, id, photos, force, contentOnly, preserveContent) => {
     const meta: JobMeta = {

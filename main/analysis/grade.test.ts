@@ -4,7 +4,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { JobEvent, JobMeta } from '../../common/records/job'
 import type { ChatReply } from '../../test/services/chat'
 import { setDataRoot } from '../base/dataRoot'
-import { registerJob } from '../jobs/kinds'
+import { registerJobs } from '../jobs/kinds'
 import { cancel, enqueue, retry, startQueue } from '../jobs/queue'
 import {
   addAssignment,
@@ -51,8 +51,7 @@ vi.mock('../store/assignments', async (original) => {
 let bed: TestBed
 beforeEach(async () => {
   bed = await openTestBed()
-  registerJob('grade-assignment', runGrade)
-  registerJob('tutor', runTutor)
+  registerJobs({ 'grade-assignment': runGrade, tutor: runTutor })
 })
 
 const question = (no: number, verdict = 'bad', body = '你的作答：1。可能的原因：看错数。') =>

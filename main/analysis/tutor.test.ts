@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AssignmentBoard, TutorScript } from '../../common/records/assignment'
-import { registerJob } from '../jobs/kinds'
+import { registerJobs } from '../jobs/kinds'
 import { cancel, enqueue } from '../jobs/queue'
 import { addAssignment, boardOf, ended, fakeWindows, idle, openTestBed, type TestBed } from '../jobs/testBed'
 import { loadOpLog } from '../ledgers/opLog'
@@ -18,7 +18,7 @@ vi.mock('electron', async (original) => ({
 let bed: TestBed
 beforeEach(async () => {
   bed = await openTestBed()
-  registerJob('tutor', runTutor)
+  registerJobs({ tutor: runTutor })
 })
 
 const old: TutorScript = { pane: 'map', mode: 'fast', minutes: 5, segments: [], generatedAt: 1 }

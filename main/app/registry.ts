@@ -25,7 +25,7 @@ import { registerVoiceChannels } from '../voice/channels'
 import { registerKws } from '../voice/kws'
 import { registerWindowChannels } from '../windows/channels'
 import { registerWrongBookChannels } from '../wrongbook/channels'
-import { refuseUnbound } from '../ipc/handle'
+import { requireBound } from '../ipc/handle'
 import { registerPageLog } from '../ipc/pageLog'
 
 /** Binds every request channel, once, before the first window opens. */
@@ -58,5 +58,5 @@ export function registerIpc(): void {
   registerBackupChannels()
   registerUpdateChannels()
   registerWindowChannels()
-  refuseUnbound()
+  requireBound()
 }

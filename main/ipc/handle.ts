@@ -93,16 +93,9 @@ export function answer<C extends SyncChannel>(
   })
 }
 
-/** Lets every request that no feature has bound fail with one sentence instead of a technical one. */
-export function refuseUnbound(): void {
-  for (const table of [mainTable, cameraTable, historyTable]) {
-    for (const member of Object.values(table)) {
-      if (member.kind !== 'request' && member.kind !== 'progress') continue
-      if (bound.has(member.channel)) continue
-      bound.add(member.channel)
-      ipcMain.handle(member.channel, () => {
-        throw new Error('这个功能还没有装进这一版应用，暂时用不了')
-      })
-    }
-  }
+/** Fails the start when no feature has bound something that a page can ask for. */
+export function requireBound(): void {
+  const members = [mainTable, cameraTable, historyTable].flatMap((table) => Object.values(table))
+  const missing = members.filter(({ kind, channel }) => kind !== 'event' && !bound.has(channel))
+  if (missing.length) throw new Error(`没有功能接管请求 ${missing.map(({ channel }) => channel).join('、')}`)
 }

@@ -18,17 +18,15 @@ export type JobRun = (
   job: Job,
 ) => Promise<void>
 
-const runs = new Map<JobKind, JobRun>()
+export type JobRuns = Readonly<Record<JobKind, JobRun>>
 
-/** Each feature hands in its own jobs before the queue starts. */
-export function registerJob(kind: JobKind, run: JobRun): void {
-  runs.set(kind, run)
+const runs = {} as Record<JobKind, JobRun>
+
+/** Stands before the queue starts. */
+export function registerJobs(more: Partial<JobRuns>): void {
+  Object.assign(runs, more)
 }
 
 /** A kind that this version doesn't know counts as an analysis. */
-export function runOf(kind: JobKind): JobRun {
-  const known = kind === 'grade-assignment' || kind === 'tutor' ? kind : 'analyze-assignment'
-  const run = runs.get(known)
-  if (!run) throw new Error('这个功能还没有装进这一版应用，暂时用不了')
-  return run
-}
+export const runOf = (kind: JobKind): JobRun =>
+  runs[kind === 'grade-assignment' || kind === 'tutor' ? kind : 'analyze-assignment']

@@ -7,7 +7,7 @@ import { ops } from '../operations/ops'
 import { getAssignment, removeAssignment } from '../store/assignments'
 import { enqueueJob, loadJobs, patchJob } from '../store/jobs'
 import { failedAction } from './execute'
-import { registerJob, type JobRun } from './kinds'
+import { registerJobs, type JobRun } from './kinds'
 import { cancel, clearQueued, enqueue, JOB_HARD_TIMEOUT_MS, queueSnapshot, retry, startQueue } from './queue'
 import { queuePosition, shortError } from './rules'
 import type { JobContext } from './runner'
@@ -45,7 +45,7 @@ beforeEach(async () => {
   bed = await openTestBed()
   work = {}
   order = []
-  for (const kind of ['analyze-assignment', 'grade-assignment', 'tutor'] as const) registerJob(kind, run)
+  registerJobs({ 'analyze-assignment': run, 'grade-assignment': run, tutor: run })
   for (const id of ['a', 'b', 'c']) await addAssignment(id)
 })
 

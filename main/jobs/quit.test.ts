@@ -5,13 +5,13 @@ import { beginQuitting } from '../operations/quitting'
 import { PROMPT_DEFAULTS } from '../prompts/catalog'
 import { getAssignment } from '../store/assignments'
 import { loadJobs, removeJob } from '../store/jobs'
-import { registerJob } from './kinds'
+import { registerJobs } from './kinds'
 import { enqueue, queueSnapshot } from './queue'
 import { addAssignment, isAsked, openTestBed, until } from './testBed'
 
 test('quitting leaves a half-done job to the next start and begins no other', async () => {
   const bed = await openTestBed()
-  registerJob('analyze-assignment', runAnalyze)
+  registerJobs({ 'analyze-assignment': runAnalyze })
   for (const id of ['a', 'b']) await addAssignment(id, { content: '1. 求斜边。' })
   // One block comes at once, the other is still being written when the application ends.
   bed.chat.when(/./, { text: '```html', ending: 'stall' })

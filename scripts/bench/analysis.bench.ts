@@ -63,7 +63,7 @@ async function measure(): Promise<Row[]> {
     for (const [i, name] of names.entries()) {
       fs.writeFileSync(path.join(dir, 'images', name), await photo(i))
     }
-    main.registerJob('analyze-assignment', main.runAnalyze)
+    main.registerJobs({ 'analyze-assignment': main.runAnalyze })
 
     const decode = () => main.mapPool(names, main.TRANSCRIBE_CONCURRENCY, main.readImageAsModelInput)
     // An image that can't be handled goes out as it is, and then nothing would be compared.

@@ -61,7 +61,10 @@ class Life {
     private readonly socket: Socket,
     greeted: (life: Life) => void,
   ) {
-    createInterface(socket).on('line', (line) => {
+    const lines = createInterface(socket)
+    // It passes on what breaks the socket.
+    lines.on('error', () => undefined)
+    lines.on('line', (line) => {
       const { pid, id, result, error } = JSON.parse(line) as {
         pid?: number
         id: number
@@ -171,7 +174,11 @@ export class Application {
 
   /** The process that runs now; after a relaunch it may still be on its way. */
   #life(): Promise<Life> {
-    return until('the application to answer', () => this.#lives.findLast(({ ended }) => !ended))
+    return until('the application to answer', () => {
+      const life = this.#lives.findLast(({ ended }) => !ended)
+      if (life) return life
+      throw new Error(`It is not running, and last said:\n${this.#output.slice(-2000)}`)
+    })
   }
 
   async #ask(name: string, args: unknown[]): Promise<never> {
