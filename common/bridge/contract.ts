@@ -19,6 +19,7 @@ import type {
 import type { QuizTurnReply, QuizTurnRequest } from '../records/gates'
 import type { ReciteAiEditReply, ReciteAiEditRequest } from '../records/recite'
 import type {
+  ContinuedTurn,
   CompanionQa,
   ConversationFile,
   HistoryTurn,
@@ -243,6 +244,8 @@ interface AnalysisRequests {
     history?: HistoryTurn[],
     images?: string[],
     subject?: string,
+    /** What it is about is there to be explained, such as marked work. */
+    explained?: boolean,
   ) => string
   'kb:merge': (reqId: string, opts: KbMergeOptions) => KbMergeResult
   'wrong:master': (reqId: string, ask: string, role: string, images?: string[]) => string
@@ -278,7 +281,7 @@ interface ChatRequests {
     imageFresh?: boolean,
     sessionDate?: string,
   ) => string
-  'chat:continue': (partial: string, history?: HistoryTurn[], reqId?: string) => string
+  'chat:continue': (partial: string, history?: HistoryTurn[], reqId?: string, turn?: ContinuedTurn) => string
   'chat:deepen': (
     text: string,
     history?: HistoryTurn[],

@@ -73,6 +73,15 @@ export interface CompanionQa {
   withImage?: boolean
 }
 
+/** What else a reply that is written on was answered from. */
+export interface ContinuedTurn {
+  images?: string[]
+  /** False when the images were those of an earlier question. */
+  imageFresh?: boolean
+  material?: string
+  subject?: string
+}
+
 /** One earlier exchange as it travels with a question to a model; any role but `user` is the tutor. */
 export interface HistoryTurn {
   role: string

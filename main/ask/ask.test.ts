@@ -89,6 +89,23 @@ test('images come first, and a turn without words says so', async () => {
   expect(messages[1]!.content).toBe(socraticGuardFor('', true))
 })
 
+test('where everything may be explained, no guess says that the pupil only wants the answer', async () => {
+  const sent = async (explained: boolean) => {
+    await page.ask('kb:ask', 'r', '这题怎么做', '', [], [], '数学', explained)
+    return bed.chat.asks.at(-1)!.messages[1]!.content
+  }
+  expect([await sent(true), await sent(false)]).toEqual([
+    socraticGuardFor(''),
+    socraticGuardFor('这题怎么做'),
+  ])
+})
+
+test('without a model that sees, a photo is refused before anything is sent', async () => {
+  bed.configure({}, { vision: '', visionStem: '' })
+  await expect(askBoard('看图', { images: ['a.jpg'] })).rejects.toThrow('还没配置视觉模型')
+  expect(bed.chat.asks).toEqual([])
+})
+
 test('a question on the report goes with its facts', async () => {
   const again = { role: 'user', text: '学得怎么样' }
   await page.ask('report:ask', 'r2', '学得怎么样', '错题 6 道', [again, again])

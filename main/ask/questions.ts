@@ -4,7 +4,7 @@ import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
-import { earlierTurns, EMPTY_MESSAGE, system } from '../dialogue/payload'
+import { earlierTurns, EMPTY_MESSAGE, system, toImageList } from '../dialogue/payload'
 import { turnImages } from '../dialogue/turnImages'
 import { planTurn, pupilTurn } from '../dialogue/turnPlan'
 import { visionModelOf } from '../marking/visionModel'
@@ -36,22 +36,28 @@ interface BoardQuestion extends Question {
   /** New images of this turn; those of earlier ones are never sent again. */
   images?: string[] | string
   subject?: string
+  /** Its answers are no secret any more. */
+  explained?: boolean
 }
 
 /** Answers a question about one page of an assignment's board. */
 export async function askBoard(from: Asker, ask: BoardQuestion): Promise<string> {
   const started = Date.now()
   const settings = requireChatKey()
-  const { reqId, history, subject } = ask
+  const { reqId, history, subject, explained = false } = ask
   const question = String(ask.question ?? '')
   const material = String(ask.material ?? '')
+  if (toImageList(ask.images).length > 0 && !visionModelOf(settings, subject))
+    throw new Error('还没配置视觉模型（设置 → 模型），没法看图回答。')
   const images = await turnImages(ask.images, reqId)
   if (!question.trim() && images.length === 0) throw new Error(EMPTY_MESSAGE)
 
   const pictured = images.length > 0
   const words = pictured && !question.trim() ? ONLY_IMAGES : question
   const turn = pupilTurn({ text: words, images, preferFast: false }, resolvePrompt('chat.imageNote.fresh'))
-  const messages = withMaterial('chat.tutor', material, question, pictured, history, turn)
+  // A guess that the pupil wants an answer would contradict what he is here for.
+  const guard = explained ? socraticGuardFor('') : socraticGuardFor(question, pictured)
+  const messages = withMaterial('chat.tutor', material, guard, history, turn)
 
   const plan = planTurn({ text: question, images: [], preferFast: false }, settings.models)
   const model = pictured ? visionModelOf(settings, subject) : plan.model
@@ -92,7 +98,7 @@ export async function askReport(from: Asker, ask: ReportQuestion): Promise<strin
   if (!question.trim()) throw new Error(EMPTY_MESSAGE)
 
   const turn: ModelMessage = { role: 'user', content: question }
-  const messages = withMaterial('report.analyst', facts, question, false, history, turn)
+  const messages = withMaterial('report.analyst', facts, socraticGuardFor(question), history, turn)
   if (ask.partial) {
     const goOn = resolvePrompt('chat.continue')
     messages.push({ role: 'assistant', content: ask.partial }, { role: 'user', content: goOn })
@@ -120,15 +126,14 @@ export async function askReport(from: Asker, ask: ReportQuestion): Promise<strin
 function withMaterial(
   persona: string,
   material: string,
-  question: string,
-  pictured: boolean,
+  guard: string,
   history: HistoryTurn[] | undefined,
   turn: ModelMessage,
 ): ModelMessage[] {
   return [
     system(resolvePrompt(persona)),
     ...(material ? [system(material)] : []),
-    system(socraticGuardFor(question, pictured)),
+    system(guard),
     ...earlierTurns(history),
     turn,
   ]

@@ -1,14 +1,23 @@
-import type { HistoryTurn } from '../../common/records/conversation'
-import { resolveSlot } from '../../common/settings/slots'
+import type { ContinuedTurn, HistoryTurn } from '../../common/records/conversation'
+import type { ModelMessage } from '../../common/records/settings'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { earlierTurns, system } from '../dialogue/payload'
 import { ReplyEvents, runStreamed, seconds, withoutLoop } from '../dialogue/streamed'
+import { turnImages } from '../dialogue/turnImages'
+import { pupilTurn } from '../dialogue/turnPlan'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
-import { thinkingParamsFor } from '../services/slots'
+import {
+  lectureModel,
+  lectureThinkSlot,
+  analysisModel,
+  analysisThinkingParam,
+  thinkingParamsFor,
+} from '../services/slots'
+import { assignmentContext } from './assignmentContext'
 
 const LIMITS = {
   idleMs: 90_000,
@@ -23,11 +32,18 @@ export async function continueReply(
   partial: string,
   history: HistoryTurn[] = [],
   reqId?: string,
+  turn: ContinuedTurn = {},
 ): Promise<string> {
   const settings = requireChatKey()
   if (!partial?.trim()) throw new Error('没有可继续的内容')
   const client = createLLMClient(settings, '继续生成')
-  const { model, slot } = resolveSlot(settings.models, 'llm')
+  const { material = assignmentContext(), subject } = turn
+  const images = await turnImages(turn.images, reqId)
+  const pictured = images.length > 0
+  const model = pictured ? lectureModel(settings, subject) : analysisModel(settings)
+  const thinking = pictured
+    ? thinkingParamsFor(settings, lectureThinkSlot(settings, subject))
+    : analysisThinkingParam(settings)
   const events = new ReplyEvents(from, reqId)
   const started = Date.now()
   let characters = 0
@@ -36,12 +52,16 @@ export async function continueReply(
   return runStreamed(
     { reqId, ...LIMITS },
     async ({ ac, touch }) => {
-      logLine('chat', `续写 开始 model=${model} 已写=${partial.length}字 历史=${history.length}条`)
+      logLine(
+        'chat',
+        `续写 开始 model=${model} 已写=${partial.length}字 历史=${history.length}条 图=${images.length}张`,
+      )
       const messages = [
         system(resolvePrompt('chat.tutor')),
+        ...(material ? [system(material)] : []),
         // Without a first guess: this request is no new question.
         system(socraticGuardFor('')),
-        ...earlierTurns(history),
+        ...withImages(history, images, turn.imageFresh),
         { role: 'assistant' as const, content: partial },
         { role: 'user' as const, content: resolvePrompt('chat.continue') },
       ]
@@ -53,7 +73,7 @@ export async function continueReply(
       const reply = await client.chat(messages, {
         model,
         maxTokens: 8192,
-        ...thinkingParamsFor(settings, slot),
+        ...thinking,
         signal: ac.signal,
         // A model may think for minutes before it writes on.
         ...(events.wanted && { onReasoning: touch, onDelta }),
@@ -70,4 +90,17 @@ export async function continueReply(
         `续写 结束 总耗时=${seconds(Date.now() - started)}s 新增=${characters}字 finish=${finish || 'unknown'}`,
     },
   )
+}
+
+/** The question stands at the end of the history; its images are shown with it once more. */
+function withImages(history: HistoryTurn[], images: string[], isFresh = true): ModelMessage[] {
+  if (images.length === 0) return earlierTurns(history)
+  const last = history.at(-1)
+  // One that was asked with images alone is not among them.
+  const text = last?.role === 'user' ? last.text : ''
+  const note = resolvePrompt(isFresh ? 'chat.imageNote.fresh' : 'chat.imageNote.reused')
+  return [
+    ...earlierTurns(text ? history.slice(0, -1) : history),
+    pupilTurn({ text, images, preferFast: false }, note),
+  ]
 }

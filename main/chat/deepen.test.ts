@@ -38,6 +38,25 @@ test('a continuation follows the cut reply, and only what is new comes back', as
   await expect(page.ask('chat:continue', ' ')).rejects.toThrow('没有可继续的内容')
 })
 
+test('a continuation has the photos and the material of its question at hand', async () => {
+  const history = [{ role: 'user', text: '讲讲这张卷子' }]
+  bed.photo('a.jpg')
+  const turn = { images: ['a.jpg'], material: '【资料】密度', subject: '物理' }
+  await page.ask('chat:continue', '第 3 题：', history, 'r', turn)
+  const { model, images, messages } = bed.chat.asks[0]!
+  expect([model, images]).toEqual(['stem', [photoUrl('a.jpg')]])
+  expect(messages.map(({ role }) => role)).toEqual([
+    'system',
+    'system',
+    'system',
+    'user',
+    'assistant',
+    'user',
+  ])
+  expect(messages[1]!.content).toBe('【资料】密度')
+  expect(JSON.stringify(messages[3])).toContain('学生本轮的提问：讲讲这张卷子')
+})
+
 test('a deep answer without images goes straight to the deep model', async () => {
   bed.chat.when('为什么', { text: looping(20) })
   const history = [{ role: 'ai', text: '早' }]

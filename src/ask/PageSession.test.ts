@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { KbSession } from '../../common/records/conversation'
+import type { ContinuedTurn, KbSession } from '../../common/records/conversation'
 import { fakeBridge } from '../bridge'
 import { settled } from '../voice/fakeDevices'
 import { fitMaterial } from './material'
@@ -19,6 +19,7 @@ interface Asked {
   question: string
   history: { text: string }[]
   images: string[]
+  turn?: ContinuedTurn
   answer: (text: string) => void
   fail: (message: string) => void
 }
@@ -33,10 +34,16 @@ function service() {
     listeners[kind].add(listener)
     return () => listeners[kind].delete(listener)
   }
-  const request = (reqId: string, question: string, history: unknown, images: unknown = []) =>
+  const request = (
+    reqId: string,
+    question: string,
+    history: unknown,
+    images: unknown = [],
+    turn?: ContinuedTurn,
+  ) =>
     new Promise<string>((answer, reject) => {
       const fail = (message: string) => reject(new Error(message))
-      asked.push({ reqId, question, history, images, answer, fail } as Asked)
+      asked.push({ reqId, question, history, images, turn, answer, fail } as Asked)
     })
   const load = vi.fn((id: string, block: string) => Promise.resolve(files.get(`${id}::${block}`) ?? null))
   const save = vi.fn((session: KbSession) => {
@@ -49,7 +56,7 @@ function service() {
     listKbSessions: () => Promise.resolve([]),
     saveImage: () => Promise.resolve('photo.jpg'),
     askBoard: (reqId, question, _material, history, images) => request(reqId, question, history, images),
-    continueChat: (partial, history, reqId) => request(reqId!, partial, history),
+    continueChat: (partial, history, reqId, turn) => request(reqId!, partial, history, [], turn),
     stopChat: (ids = []) => {
       for (const id of ids) {
         stopped.push(id)
@@ -209,7 +216,7 @@ it('asks a failed question again in its own place, with its photos', async () =>
 
 it('continues a cut reply until the model comes to its end', async () => {
   const session = open()
-  session.ask({ text: '讲讲' }, page)
+  session.ask({ text: '讲讲', images: ['data:image/png;base64,AA'] }, page)
   await settled()
   main.say('delta', '一、')
   main.asked[0]!.fail('socket hang up')
@@ -218,15 +225,18 @@ it('continues a cut reply until the model comes to its end', async () => {
   expect(reply()).toMatchObject({ text: '一、', truncated: true })
   expect(session.state.getState()).toMatchObject({ canRetry: false, error: expect.any(String) as string })
 
-  session.continueReply(reply())
+  session.continueReply(reply(), page)
   await settled()
+  // It is written on from what the question was answered from.
+  expect(main.asked[1]!.turn).toMatchObject({ images: ['photo.jpg'], subject: '物理' })
+  expect(main.asked[1]!.turn!.material).toContain('密度 = 质量 ÷ 体积')
   main.say('delta', '二、')
   main.say('finish', 'length')
   main.asked[1]!.answer('二、')
   await settled()
   expect(reply()).toMatchObject({ text: '一、二、', truncated: true })
 
-  session.continueReply(reply())
+  session.continueReply(reply(), page)
   await settled()
   main.asked[2]!.answer('\n```\n三')
   await settled()

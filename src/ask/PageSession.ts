@@ -18,9 +18,9 @@ import {
 import { StoredTalk } from '../conversation/StoredTalk'
 import { StreamedReply } from '../conversation/StreamedReply'
 import { requestErrorText } from '../window/requestError'
-import { storeDataUrls } from '../images/references'
+import { messageImages, storeDataUrls } from '../images/references'
 import { closeOpenFence } from '../rich/replyBlocks'
-import type { PageMaterial } from './material'
+import { isExplained, type PageMaterial } from './material'
 import { materialPrompt } from './materialPrompt'
 
 const SAVE_MS = 1500
@@ -112,10 +112,10 @@ export class PageSession {
   }
 
   /** Lets a reply that was cut off go on. */
-  continueReply({ id }: ChatMessage): void {
+  continueReply({ id }: ChatMessage, page: AskedPage): void {
     const { messages, continuingId } = this.state.getState()
     const before = messages.find((message) => message.id === id)?.text
-    if (!this.#request && !continuingId && before) this.#continuing = this.#continue(id, before)
+    if (!this.#request && !continuingId && before) this.#continuing = this.#continue(id, before, page)
   }
 
   save(): Promise<void> {
@@ -175,7 +175,7 @@ export class PageSession {
       const history = buildHistory(this.state.getState().messages, asked, KB_HISTORY_BUDGET)
       const prompt = materialPrompt(material, { ...page, focus })
       const answer = await stream.follow((id) =>
-        bridge.askBoard(id, text, prompt, history, images, page.subject ?? ''),
+        bridge.askBoard(id, text, prompt, history, images, page.subject ?? '', isExplained(material)),
       )
       if (!answer && !stream.text) throw new Error('这次没有收到回答')
       this.#reply(replyId, answer || stream.text, { truncated: stream.cut || undefined })
@@ -198,15 +198,21 @@ export class PageSession {
     if (next) this.#begin(next.question, next.page)
   }
 
-  async #continue(id: string, before: string): Promise<void> {
+  async #continue(id: string, before: string, page: AskedPage): Promise<void> {
     const { messages } = this.state.getState()
     const at = messages.findIndex((message) => message.id === id)
     const asked = messages.slice(0, at).findLast(({ role }) => role === 'user')
     const history = asked ? buildHistoryIncluding(messages.slice(0, at), asked, KB_HISTORY_BUDGET) : []
+    const material = page.material(asked?.text ?? '')
+    const turn = {
+      images: asked && messageImages(asked),
+      material: material ? materialPrompt(material, page) : '',
+      subject: page.subject ?? '',
+    }
     this.#set({ continuingId: id })
     const stream = this.#receive('chat', id, before)
     try {
-      const answer = await stream.follow((reqId) => bridge.continueChat(before, history, reqId))
+      const answer = await stream.follow((reqId) => bridge.continueChat(before, history, reqId, turn))
       const text = stream.text === before ? before + answer : stream.text
       this.#reply(id, closeOpenFence(text), { truncated: stream.cut || undefined })
       this.#set({ error: undefined })

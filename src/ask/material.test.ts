@@ -132,6 +132,16 @@ it('coaches through a homework until it was looked through', () => {
   expect(assignmentTextMaterial({ ...assignment, board: { lectureReport: '<p>好</p>' } })!.key).toBe('lesson')
 })
 
+it('knows what went wrong once the work was looked through, the question that is asked about first', () => {
+  const items = ['第1题', '第2题'].map((question) => ({ question, reason: '看错'.repeat(2000) }) as WrongItem)
+  const marked = { ...assignment, board: { lectureReport: '<p>好</p>' } as AssignmentBoard }
+  const text = (question: string) => assignmentTextMaterial(marked, question, items)!.text
+  expect(text('为什么我第 2 题错了')).toMatch(/本次的错题：\n1. 第2题\n {3}错因：看错/)
+  // However much that is, the homework itself has room.
+  expect(text('')).toContain('【作业内容】\n1. 求 rho')
+  expect(assignmentTextMaterial(assignment, '', items)!.text).not.toContain('错题')
+})
+
 it('tells how a companion session stands', () => {
   const startedAt = 1_000_000
   const at = (minutes: number) => startedAt + minutes * 60_000

@@ -151,17 +151,37 @@ export function boardTabMaterial(
   return fitMaterial({ key: block, label, icon: tab?.icon ?? '' }, text, question, budget)
 }
 
-/** The homework itself; nothing while it has neither content nor requirement. */
+/** Whether the material is there to be explained: its answers are no secret any more. */
+export const isExplained = ({ key }: PageMaterial): boolean => key === 'lesson' || key === 'weak'
+
+/** Those that a question names first, and never so many that nothing else has room. */
+function mistakesFor(question: string, items: readonly WrongItem[]): string {
+  const asked = question.replace(/\s+/g, '')
+  const isNamed = ({ question: label }: WrongItem) => {
+    const name = label.replace(/\s+/g, '')
+    return name !== '' && asked.includes(name)
+  }
+  const sorted = [...items.filter(isNamed), ...items.filter((item) => !isNamed(item))]
+  return truncateMaterial(wrongItemsText(sorted), PAGE_MATERIAL_MAX / 2).text
+}
+
+/** The homework itself, and what went wrong with it; nothing while it has neither content nor requirement. */
 export function assignmentTextMaterial(
   assignment: Pick<Assignment, 'requirement' | 'content' | 'board'>,
   question?: string,
+  wrongItems: readonly WrongItem[] = [],
 ): PageMaterial | undefined {
   const requirement = tidyMaterialText(assignment.requirement)
   const content = plainContent(assignment.content)
   if (!requirement && !content) return undefined
   const label = [requirement && '作业要求', content && '作业内容'].filter(Boolean).join('与')
-  const text = partsOf(requirement && `【作业要求】\n${requirement}`, content && `【作业内容】\n${content}`)
   // Once the work was looked through, its questions are explained and no longer coached.
-  const key = assignment.board?.lectureReport?.trim() ? 'lesson' : 'companion'
+  const isMarked = Boolean(assignment.board?.lectureReport?.trim())
+  const key = isMarked ? 'lesson' : 'companion'
+  const text = partsOf(
+    requirement && `【作业要求】\n${requirement}`,
+    isMarked ? mistakesFor(question ?? '', wrongItems) : '',
+    content && `【作业内容】\n${content}`,
+  )
   return fitMaterial({ key, label, icon: '📄' }, text, question)
 }

@@ -78,7 +78,7 @@ export function usePageChat(
     ask: (text, focus, images, options) => session?.ask({ text, focus, images }, page(), options?.interrupt),
     stop: () => session?.stop(),
     retry: () => session?.retry(page()),
-    continueGen: (message) => session?.continueReply(message),
+    continueGen: (message) => session?.continueReply(message, page()),
   }
 }
 

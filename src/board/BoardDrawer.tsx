@@ -7,6 +7,7 @@ import { talkOf, usePageChat } from '../ask/usePageChat'
 import { NO_ASKABLE_CONTENT_TEXT } from '../assignment/display'
 import { useCompanionTalk } from '../companion/talk'
 import { useBoardHost, type TabKey } from '../pane/boardHost'
+import { useWrongItems } from '../wrongbook/items'
 
 /** What the board hands to its drawer; a new `nonce` makes it news. */
 export type DrawerInput = {
@@ -30,9 +31,10 @@ export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: 
   const { act } = useBoardHost()
   const { id } = assignment
   const talk = useCompanionTalk(id)
+  const wrongItems = useWrongItems(assignment)
   const materialFor = useCallback(
-    (question?: string) => assignmentTextMaterial(assignment, question),
-    [assignment],
+    (question?: string) => assignmentTextMaterial(assignment, question, wrongItems),
+    [assignment, wrongItems],
   )
   const chat = usePageChat(assignment, 'companion', undefined, {
     materialFor,

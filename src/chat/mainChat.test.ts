@@ -153,6 +153,22 @@ test('a deeper answer stands beside the quick one; a failed one leaves that in v
   expect(last().text).toContain('深度推理没有返回内容')
 })
 
+test('a question that is taken up again is about the photos sent up to it, not about later ones', async () => {
+  sendChat.mockImplementation(writes('快答'))
+  attachChatImages(['data:1'])
+  await sendTypedMessage('看图')
+  await sendTypedMessage('再讲讲')
+  const reply = last()
+  attachChatImages(['data:2'])
+  await sendTypedMessage('换一题')
+  deepenChat.mockResolvedValueOnce('深答')
+  await deepenReply(reply)
+  expect(deepenChat.mock.lastCall!.slice(2, 5)).toEqual([['1.jpg'], expect.any(String), false])
+  continueChat.mockResolvedValueOnce('还有')
+  await continueReply(reply)
+  expect(continueChat.mock.lastCall![3]).toEqual({ images: ['1.jpg'], imageFresh: false })
+})
+
 test('stopping names the running request; a window that closes meanwhile stores what was written as cut', async () => {
   let fail = (_: Error) => {}
   sendChat.mockImplementation((_text, _history, _images, id) => {

@@ -66,9 +66,11 @@ const inCall = () => {
 
 export const READING_HINT = '正在读图识题…'
 
-/** The photos that a question without own ones is about: those sent last. */
-export const lastPhotos = (): string[] => {
-  const latest = mainMessages().findLast((message) => messageImages(message).length)
+/** The photos that a question without own ones is about: those sent last, up to that question. */
+export const lastPhotos = (question?: ChatMessage): string[] => {
+  const messages = mainMessages()
+  const end = question ? messages.findIndex(({ id }) => id === question.id) + 1 : messages.length
+  const latest = messages.slice(0, end).findLast((message) => messageImages(message).length)
   return latest ? messageImages(latest) : []
 }
 
@@ -164,8 +166,8 @@ export async function deepenReply({ id }: ChatMessage): Promise<void> {
   const reply = findMessage(id)
   const question = reply && questionOf(reply)
   if (!question || occupied()) return
-  const own = messageImages(question)
-  const photos = own.length ? own : lastPhotos()
+  const photos = lastPhotos(question)
+  const fresh = messageImages(question).length > 0
   mainSpeaker.stop()
   set({ deepeningId: id })
   const hint = photos.length ? TRANSCRIBING_HINT : '深度推理中，可能要 1~3 分钟…'
@@ -184,7 +186,7 @@ export async function deepenReply({ id }: ChatMessage): Promise<void> {
   try {
     const history = buildHistory(mainMessages(), question)
     const { answer } = await streamed('d', { onPiece, onPhase }, (requestId) =>
-      bridge.deepenChat(question.text, history, photos, requestId, own.length > 0, dayStr()),
+      bridge.deepenChat(question.text, history, photos, requestId, fresh, dayStr()),
     )
     const deepText = answer || written
     if (!deepText.trim()) throw new Error('深度推理没有返回内容')
@@ -214,7 +216,10 @@ export async function continueReply({ id }: ChatMessage): Promise<void> {
   try {
     const history = buildHistoryIncluding(mainMessages(), question)
     const { answer: rest, reason } = await streamed('c', { onPiece }, (requestId) =>
-      bridge.continueChat(reply.text, history, requestId),
+      bridge.continueChat(reply.text, history, requestId, {
+        images: lastPhotos(question),
+        imageFresh: messageImages(question).length > 0,
+      }),
     )
     if (text === reply.text) text += rest
     const truncated = reason === 'length' || undefined

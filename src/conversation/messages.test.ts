@@ -56,6 +56,12 @@ test('a history holds the newest turns that fit, from a question of the pupil on
     ['exactly full', [user('一二'), ai('三四'), question], 4, ['一二', '三四']],
     ['no gap in the middle', [user('短'), ai('太长太长'), user('新'), question], 4, ['新']],
     ['no reply without its question', [user('很长很长'), ai('答'), user('新'), question], 3, ['新']],
+    [
+      'a long reply with its question',
+      [user('早'), ai('好'), user('旧'), ai('很长很长'), question],
+      3,
+      ['旧', '很长很长'],
+    ],
     ['replies only', [ai('答'), question], 9, []],
   ]
   for (const [name, messages, budget, kept] of cases) {

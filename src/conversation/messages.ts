@@ -115,13 +115,16 @@ export const fromFirstQuestion = <T extends Pick<HistoryEntry, 'role'>>(entries:
   return first < 0 ? [] : entries.slice(first)
 }
 
-/** The newest turns that fit; the newest of all goes along even when it alone is too long. */
+/** The newest turns that fit; the newest question and its reply go along, however long they are. */
 function fitHistoryBudget(entries: HistoryEntry[], budget = CHAT_HISTORY_BUDGET): HistoryEntry[] {
   let first = entries.length
   let total = 0
+  let hasQuestion = false
   while (first > 0) {
-    total += entries[first - 1]!.text.length
-    if (total > budget && first < entries.length) break
+    const { role, text } = entries[first - 1]!
+    total += text.length
+    if (total > budget && hasQuestion) break
+    hasQuestion ||= role === 'user'
     first--
   }
   return fromFirstQuestion(entries.slice(first))
