@@ -66,7 +66,8 @@ export function selectDay(date: string): void {
 }
 
 let today = currentDay()
-const NIGHT_ENDS = 4
+/** The hour until which an evening may last. */
+export const NIGHT_ENDS = 4
 
 /**
  * A window left open overnight shows the new day when the pupil comes back to it, unless another day was chosen.

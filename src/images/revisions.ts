@@ -12,6 +12,12 @@ export function markImageChanged(name: string): void {
   useRevisions.setState({ [name]: last })
 }
 
+/** Answers the function that ends it. */
+export const onImageChanged = (listener: (name: string) => void): (() => void) =>
+  useRevisions.subscribe((now, before) => {
+    for (const name in now) if (now[name] !== before[name]) listener(name)
+  })
+
 export const revisionOf = (name: string | undefined): number =>
   name === undefined ? 0 : (useRevisions.getState()[name] ?? 0)
 

@@ -1,40 +1,37 @@
-/** Keeps the parents' view of today up to date while the computer is linked. Nothing of it reaches the pupil. */
+/** Keeps what the parents know up to date while the computer is linked. Nothing of it reaches the pupil. */
+import { oneByOne } from '../../common/order/oneByOne'
 import { todayStr } from '../../common/time/date'
-import { dateOf } from '../../common/time/days'
+import { addDays, dateOf } from '../../common/time/days'
+import { NIGHT_ENDS, useDay } from '../assignment/day'
 import { effectiveAssignTypes } from '../assignment/dictionary'
-import { useDay } from '../assignment/day'
 import { wholeRecord } from '../assignment/records'
 import { bridge } from '../bridge'
 import { useCompanionSession } from '../companion/session'
-import { oneByOne } from '../../common/order/oneByOne'
+import { onImageChanged } from '../images/revisions'
 import { markParentSummaryDirty, onParentSummaryDirty } from '../window/summaryDirty'
 import { buildParentDailySummary } from './dailySummary'
+import { DueDays } from './dueDays'
 import { hashText36 } from './hash'
-import { pushDayPhotos } from './photos'
+import { greetParents, hasNewParent } from './newParents'
+import { forgetPhoto, pushDayPhotos } from './photos'
+import { syncWeeklyReview } from './weekly'
 
 /** A burst of work is told once, after its end. */
 const PUSH_AFTER_MS = 20_000
+const AGAIN_AFTER_MS = 300_000
+const CLOCK_MS = 60_000
 
-/** The summary that the parents have; it is only sent again once another one would be. */
-let lastHash = ''
-
-const inTurn = oneByOne()
-
-/** `force` sends it even when nothing has changed. */
-const syncParentSummary = (force: boolean): Promise<void> => inTurn(() => sync(force)).catch(() => {})
-
-const usageSince = (fromTs?: number) =>
-  bridge.tokenQuery({ fromTs, pageSize: 1 }).then(
-    ({ summary }) => summary,
-    () => undefined,
-  )
-
-async function sync(force: boolean): Promise<void> {
-  if (!(await bridge.parentStatus()).linked) return
-  const day = todayStr()
+/** The summary of a day as the parents would see it now. */
+async function summaryOf(day: string) {
   const assignments = (await bridge.listAssignments(day)).map(wholeRecord)
   const ids = assignments.map(({ id }) => id)
   const wrongIds = [...new Set(assignments.flatMap(({ wrongItemIds }) => wrongItemIds))]
+  const toTs = dateOf(addDays(day, 1)).getTime() - 1
+  const usageSince = (fromTs?: number) =>
+    bridge.tokenQuery({ fromTs, toTs, pageSize: 1 }).then(
+      ({ summary }) => summary,
+      () => undefined,
+    )
   // Without the homework and its records the parents would be told that nothing was done: they keep what they have.
   const [settings, dayUsage, allUsage, wrongItems, operations, questions] = await Promise.all([
     bridge.getSettings().catch(() => undefined),
@@ -55,26 +52,128 @@ async function sync(force: boolean): Promise<void> {
     dayUsage,
     allUsage,
   })
-  const hash = hashText36(JSON.stringify(summary))
-  if (!force && hash === lastHash) return
-  if ((await bridge.parentPushSummary(summary, day)).ok) lastHash = hash
-  void pushDayPhotos(day, assignments)
+  return { ids, summary }
+}
+
+class ParentNews {
+  readonly #due = new DueDays()
+  /** The summaries that the parents have, by day; one is only sent again once another would be. */
+  readonly #sent = new Map<string, string>()
+  readonly #inTurn = oneByOne()
+  /** Days from before the link are nobody's business. */
+  #linked = true
+  #today = todayStr()
+  #reviewDue = true
+  #soon: ReturnType<typeof setTimeout> | undefined
+  #again: ReturnType<typeof setTimeout> | undefined
+  #ended = false
+
+  start(): () => void {
+    const clock = setInterval(() => this.#followClock(), CLOCK_MS)
+    const ends = [
+      () => clearInterval(clock),
+      onParentSummaryDirty(() => this.#changed()),
+      bridge.onParentWantSummary(() => void this.#tell(true)),
+      bridge.onParentChanged(() => void this.#welcome()),
+      useDay.subscribe((now, before) => {
+        if (before.loaded && now.assignments !== before.assignments) markParentSummaryDirty()
+      }),
+      onImageChanged((name) => {
+        const days = forgetPhoto(name)
+        for (const day of days) this.#due.note(day)
+        if (days.length) markParentSummaryDirty()
+      }),
+    ]
+    void this.#tell(true)
+    return () => {
+      this.#ended = true
+      clearTimeout(this.#soon)
+      clearTimeout(this.#again)
+      ends.forEach((end) => end())
+    }
+  }
+
+  /** The computer may be off before the parents are told, so the day is written down at once. */
+  #changed(): void {
+    const now = Date.now()
+    // Whoever still works after midnight is at the evening's homework.
+    const days = new Set([todayStr(now - NIGHT_ENDS * 3_600_000), todayStr(now)])
+    if (this.#linked) for (const day of days) this.#due.note(day)
+    clearTimeout(this.#soon)
+    this.#soon = setTimeout(() => void this.#tell(), PUSH_AFTER_MS)
+  }
+
+  /** The window may stay open for weeks. */
+  #followClock(): void {
+    const today = todayStr()
+    if (today === this.#today) return
+    this.#today = today
+    this.#reviewDue = true
+    void this.#tell()
+  }
+
+  async #welcome(): Promise<void> {
+    const status = await bridge.parentStatus().catch(() => undefined)
+    if (status) this.#linked = status.linked
+    if (status?.linked && hasNewParent(status.parents)) await this.#tell()
+  }
+
+  /** `force` sends today's summary even when nothing has changed. */
+  #tell(force = false): Promise<void> {
+    return this.#inTurn(async () => {
+      if (!(await this.#tellAll(force).catch(() => false))) this.#tryAgain()
+    })
+  }
+
+  #tryAgain(): void {
+    clearTimeout(this.#again)
+    if (!this.#ended) this.#again = setTimeout(() => void this.#tell(), AGAIN_AFTER_MS)
+  }
+
+  /** Answers whether everything arrived. */
+  async #tellAll(force: boolean): Promise<boolean> {
+    const [{ linked, parents }, { users, currentUser }] = await Promise.all([
+      bridge.parentStatus(),
+      bridge.userList(),
+    ])
+    this.#due.open(currentUser)
+    this.#linked = linked
+    if (!linked) return true
+    const isNew = hasNewParent(parents)
+    const today = todayStr()
+    let all = true
+    for (const day of [...this.#due.before(today), today]) {
+      const wanted = day === today && (force || isNew)
+      all = (await this.#tellDay(day, users.length > 1, wanted).catch(() => false)) && all
+    }
+    if (this.#reviewDue || isNew) {
+      this.#reviewDue = !(await syncWeeklyReview(isNew))
+      all &&= !this.#reviewDue
+    }
+    if (all) greetParents(parents)
+    return all
+  }
+
+  async #tellDay(day: string, shared: boolean, force: boolean): Promise<boolean> {
+    const { news } = this.#due
+    const { ids, summary } = await summaryOf(day)
+    // The users of a computer share one summary a day: who has done nothing would wipe the other's.
+    if (shared && ids.length === 0) {
+      this.#due.settle(day)
+      return true
+    }
+    const hash = hashText36(JSON.stringify(summary))
+    if (force || hash !== this.#sent.get(day)) {
+      if (!(await bridge.parentPushSummary(summary, day)).ok) return false
+      this.#sent.set(day, hash)
+    }
+    void pushDayPhotos(day, ids).then((all) => {
+      if (!all) this.#tryAgain()
+      else if (news === this.#due.news) this.#due.settle(day)
+    })
+    return true
+  }
 }
 
 /** Answers the function that ends it. */
-export function watchParentSummary(): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const ends = [
-    () => clearTimeout(timer),
-    onParentSummaryDirty(() => {
-      clearTimeout(timer)
-      timer = setTimeout(() => void syncParentSummary(false), PUSH_AFTER_MS)
-    }),
-    bridge.onParentWantSummary(() => void syncParentSummary(true)),
-    useDay.subscribe((now, before) => {
-      if (now.assignments !== before.assignments) markParentSummaryDirty()
-    }),
-  ]
-  void syncParentSummary(true)
-  return () => ends.forEach((end) => end())
-}
+export const watchParentSummary = (): (() => void) => new ParentNews().start()

@@ -159,6 +159,12 @@ it('says of homework that nobody has touched that nothing was looked at, and giv
   expect(told!.processBlocks[1]!.text).toMatch(/^还没有查看/)
 })
 
+it('counts work that left no trace in the log', () => {
+  const logs = [{ kind: 'recite', at: at('17:10'), stats: { ms: 1 } }]
+  const worked = homework('a', { type: 'recite' }, { practice: { logs } as never })
+  expect(summary({ assignments: [worked] }).assignments![0]!.status).toBe('doing')
+})
+
 test.each([
   ['copy', '抄写错误 2 处'],
   ['essay', undefined],

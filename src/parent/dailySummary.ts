@@ -12,7 +12,7 @@ import { titleOrHeading } from '../assignment/display'
 import { isAssignmentDone } from '../assignment/records'
 import { assignmentStars, assignmentWrongItems } from '../assignment/starRules'
 import { reciteStats, reciteSummaryLines } from '../recite/stats'
-import { buildProcessReview, describeQuizTurns } from '../review/summary'
+import { buildProcessReview, describeQuizTurns, firstStartTime } from '../review/summary'
 
 export interface DayRecords {
   studentName: string
@@ -65,10 +65,15 @@ function summaryOf(assignment: Assignment, records: DayRecords): ParentAssignmen
   const own = (entry: { assignmentId?: string }) => entry.assignmentId === id
   const operations = records.operations.filter((entry) => own(entry) && entry.action !== 'nav.menu')
   const questions = records.questions.filter(own)
-  const begun =
-    records.activeId === id || images.after.length > 0 || operations.some(isPupils) || questions.length > 0
-  const status = isAssignmentDone(assignment) ? 'done' : begun ? 'doing' : 'todo'
   const readAloudText = readAloudSummaryText(readAloud?.map, readAloud?.preview)
+  const begun =
+    records.activeId === id ||
+    images.after.length > 0 ||
+    firstStartTime(assignment) > 0 ||
+    !!readAloudText ||
+    operations.some(isPupils) ||
+    questions.length > 0
+  const status = isAssignmentDone(assignment) ? 'done' : begun ? 'doing' : 'todo'
   const wrong = wrongHint(assignment, records.wrongItems)
   const has = (...texts: (string | undefined)[]) => texts.some((text) => text?.trim())
   return {

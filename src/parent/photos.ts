@@ -1,7 +1,11 @@
 /** Sends the photos of a day's homework to the parents, each of them once. */
 import type { Assignment } from '../../common/records/assignment'
 import { cut } from '../../common/text/cut'
+import { addDays } from '../../common/time/days'
+import { titleOrHeading } from '../assignment/display'
+import { wholeRecord } from '../assignment/records'
 import { bridge } from '../bridge'
+import { revisionOf } from '../images/revisions'
 import { base64Of, shrinkPhoto, type PhotoLimit } from '../images/shrinkPhoto'
 import { oneByOne } from '../../common/order/oneByOne'
 
@@ -15,6 +19,9 @@ const PUSHED_PHOTO: PhotoLimit = {
     [0.32, 0.6],
   ],
 }
+
+/** Nobody asks for those of older days. */
+const MARKS_KEPT_DAYS = 30
 
 const photoSeq = (index: number): string => String(Math.min(index + 1, 999)).padStart(3, '0')
 
@@ -34,35 +41,67 @@ function markSent(mark: string): void {
   }
 }
 
+const photosOf = ({ images: { before, after } }: Assignment) => (after.length ? after : before)
+
+/** The homework as it is now, if it still belongs to the day. */
+async function present(id: string, day: string): Promise<Assignment | undefined> {
+  const stored = await bridge.getAssignment(id)
+  return stored?.date === day ? wholeRecord(stored) : undefined
+}
+
+const storedMarks = () => Object.keys(localStorage).filter((key) => key.startsWith('pp:'))
+
+/** To be called when a photo was turned: it is sent again. Answers the days of its homework. */
+export function forgetPhoto(name: string): string[] {
+  const marks = storedMarks().filter((mark) => mark.includes(`:${name}:`))
+  marks.forEach((mark) => localStorage.removeItem(mark))
+  return [...new Set(marks.map((mark) => mark.split(':')[1]!))]
+}
+
 // Two summaries may follow each other closely; the second one's photos are looked for when those of the first are sent.
 const inTurn = oneByOne()
 
-/** Whatever could not be sent waits for the next summary. */
-export const pushDayPhotos = (day: string, assignments: readonly Assignment[]): Promise<void> =>
-  inTurn(() => pushAll(day, assignments)).catch(() => {})
+/** Sends what the parents don't have of the homework with these ids; answers whether nothing is left. Never raises. */
+export const pushDayPhotos = (day: string, ids: readonly string[]): Promise<boolean> =>
+  inTurn(async () => {
+    for (const id of ids) if (!(await pushPhotos(day, id))) return false
+    return true
+  }).catch(() => false)
 
-async function pushAll(day: string, assignments: readonly Assignment[]): Promise<void> {
-  for (const { id, title, images } of assignments) {
-    const photos = images.after.length ? images.after : images.before
-    for (const [index, fileName] of photos.entries()) {
-      const seq = photoSeq(index)
-      const mark = `pp:${day}:${id}:${seq}:${fileName}:${photos.length}`
-      if (isSent(mark)) continue
-      // One that can't be read or made small enough holds up no other.
-      const copy = await shrinkPhoto(fileName, PUSHED_PHOTO).catch(() => undefined)
-      if (!copy) continue
-      const reply = await bridge.parentPushPhoto({
-        day,
-        assignmentId: id,
-        assignmentTitle: cut(title || '', 80),
-        seq,
-        photoTotal: photos.length,
-        fileName,
-        mime: 'image/jpeg',
-        dataB64: base64Of(copy.photo),
-      })
-      if (!reply.ok) return
-      markSent(mark)
-    }
+async function pushPhotos(day: string, id: string): Promise<boolean> {
+  const homework = await present(id, day)
+  if (!homework) return true
+  const photos = photosOf(homework)
+  const own = `pp:${day}:${id}:`
+  const marks = photos.map((name, at) => `${own}${photoSeq(at)}:${name}:${photos.length}`)
+  const oldest = `pp:${addDays(day, -MARKS_KEPT_DAYS)}`
+  // Whatever was sent in their place has replaced them, also when it came from another user's homework.
+  for (const mark of storedMarks())
+    if (mark < oldest || (mark.startsWith(own) && !marks.includes(mark))) localStorage.removeItem(mark)
+
+  for (const [at, fileName] of photos.entries()) {
+    const mark = marks[at]!
+    if (isSent(mark)) continue
+    const revision = revisionOf(fileName)
+    // One that can't be read or made small enough holds up no other.
+    const copy = await shrinkPhoto(fileName, PUSHED_PHOTO).catch(() => undefined)
+    // Each photo takes a while. Homework that has gone or changed since is looked at again with its next summary.
+    const now = await present(id, day)
+    if (!now) return true
+    if (photosOf(now).join() !== photos.join()) return false
+    if (!copy) continue
+    const reply = await bridge.parentPushPhoto({
+      day,
+      assignmentId: id,
+      assignmentTitle: cut(titleOrHeading(now), 80),
+      seq: photoSeq(at),
+      photoTotal: photos.length,
+      fileName,
+      mime: 'image/jpeg',
+      dataB64: base64Of(copy.photo),
+    })
+    if (!reply.ok) return false
+    if (revisionOf(fileName) === revision) markSent(mark)
   }
+  return true
 }

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
-import type { ParentDailySummary, ParentPhotoPush } from '../../common/records/parent'
+import type { BoundParent, ParentPhotoPush } from '../../common/records/parent'
 import type { VeskoAPI } from '../../common/bridge/tables'
+import { useDay } from '../assignment/day'
 import { makeAssignment } from '../assignment/records'
 import { fakeBridge } from '../bridge'
 import { fakePixels } from '../images/fakePixels'
+import { markImageChanged } from '../images/revisions'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import { watchParentSummary } from './daily'
 import { pushDayPhotos } from './photos'
@@ -14,15 +16,19 @@ const DAY = '2026-03-05'
 let stored: Assignment[]
 let linked: boolean
 let accepts: boolean
-let summaries: ParentDailySummary[]
+let parents: BoundParent[]
+let users: string[]
+let summaries: { day: string | undefined; completed: number }[]
 let reviews: string[]
 let photos: ParentPhotoPush[]
 let wantSummary = () => {}
+let parentsChanged = () => {}
 let stop = () => {}
 
 const reply = async () => (accepts ? { ok: true as const } : { ok: false as const, error: '忙' })
 const members = (): Partial<VeskoAPI> => ({
-  parentStatus: async () => ({ linked }) as never,
+  parentStatus: async () => ({ linked, parents }) as never,
+  userList: async () => ({ users, currentUser: users[0]!, maxUsers: 2 }) as never,
   getSettings: async () => ({ nickname: '小满' }) as never,
   listAssignments: async (day) => stored.filter(({ date }) => date === day),
   listAssignmentWork: async () => stored,
@@ -30,7 +36,8 @@ const members = (): Partial<VeskoAPI> => ({
   listWrongItems: async () => [],
   opLog: async () => [],
   qaLog: async () => [],
-  parentPushSummary: (summary) => (summaries.push(summary), reply()),
+  parentPushSummary: ({ study }, day) => (summaries.push({ day, completed: study.completed }), reply()),
+  onParentChanged: (listener) => ((parentsChanged = listener), () => {}),
   parentPushWeeklyReview: (text) => (reviews.push(text), reply()),
   parentPushPhoto: (photo) => (photos.push(photo), reply()),
   readImage: async (name) => `data:image/jpeg;base64,${'A'.repeat(Number(/\d+/.exec(name)?.[0]))}`,
@@ -38,10 +45,16 @@ const members = (): Partial<VeskoAPI> => ({
 })
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(`${DAY}T20:00`), toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({
+    now: new Date(`${DAY}T20:00`),
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+  })
   localStorage.clear()
   stored = [makeAssignment(DAY, { title: '练习' })]
   linked = accepts = true
+  parents = []
+  users = ['u1']
+  useDay.setState({ loaded: true })
   summaries = []
   reviews = []
   photos = []
@@ -56,55 +69,143 @@ afterEach(() => {
 
 const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
+const NEXT = '2026-03-06'
+const told = () => summaries.splice(0).map(({ day, completed }) => `${day} ${completed}`)
+const finish = () => {
+  stored = stored.map((one) => ({ ...one, studyStatus: 'submitted' }))
+  markParentSummaryDirty()
+}
+/** The computer is off, and on again at this time. */
+const restart = async (time: string) => {
+  stop()
+  vi.setSystemTime(new Date(time))
+  stop = watchParentSummary()
+  await after(0)
+}
+
 it('sends the day once after a burst of work, and again only when it has changed or a parent asks', async () => {
   stop = watchParentSummary()
   await after(0)
-  expect(summaries).toHaveLength(1)
+  expect(told()).toEqual([`${DAY} 0`])
   markParentSummaryDirty()
   await after(30_000)
-  expect(summaries).toHaveLength(1)
+  expect(told()).toEqual([])
 
-  stored = [makeAssignment(DAY, { title: '练习', studyStatus: 'submitted' })]
-  markParentSummaryDirty()
+  finish()
   await after(10_000)
   markParentSummaryDirty()
   await after(19_999)
-  expect(summaries).toHaveLength(1)
+  expect(told()).toEqual([])
   await after(1)
-  expect(summaries.map(({ study }) => study.completed)).toEqual([0, 1])
+  expect(told()).toEqual([`${DAY} 1`])
   wantSummary()
   await after(0)
-  expect(summaries).toHaveLength(3)
+  expect(told()).toEqual([`${DAY} 1`])
 })
 
-it("tries a refused day again, and keeps a day that can't be read to itself", async () => {
+it('tells the last news of an evening on the next day, first and once', async () => {
+  stop = watchParentSummary()
+  await after(0)
+  told()
+  finish()
+  const usage = vi.fn(async () => ({ summary: {} }) as never)
+  fakeBridge({ ...members(), tokenQuery: usage })
+  await restart(`${NEXT}T07:00`)
+  expect(told()).toEqual([`${DAY} 1`, `${NEXT} 0`])
+  const [from, to] = [`${DAY}T00:00`, `${NEXT}T00:00`].map((time) => new Date(time).getTime())
+  expect(usage).toHaveBeenCalledWith({ fromTs: from, toTs: to! - 1, pageSize: 1 })
+  await restart(`${NEXT}T08:00`)
+  expect(told()).toEqual([`${NEXT} 0`])
+})
+
+it('keeps the news of an evening for its own user', async () => {
+  stop = watchParentSummary()
+  await after(0)
+  finish()
+  told()
+  users = ['u2', 'u1']
+  await restart(`${NEXT}T07:00`)
+  expect(told()).toEqual([])
+  users = ['u1', 'u2']
+  await restart(`${NEXT}T08:00`)
+  expect(told()).toEqual([`${DAY} 1`])
+})
+
+it('counts what is finished after midnight for the evening, and tells the new day', async () => {
+  vi.setSystemTime(new Date(`${DAY}T23:58`))
+  // It leaves the week at midnight.
+  stored.push(makeAssignment('2026-02-27'))
+  stop = watchParentSummary()
+  await after(0)
+  told()
+  expect(reviews).toHaveLength(1)
+  await after(180_000)
+  // Equal to the day before, and yet news.
+  expect(told()).toEqual([`${NEXT} 0`])
+  expect(reviews).toHaveLength(2)
+  finish()
+  await after(20_000)
+  expect(told()).toEqual([`${DAY} 1`])
+})
+
+it('tries again five minutes after a failure', async () => {
   accepts = false
   stop = watchParentSummary()
   await after(0)
-  markParentSummaryDirty()
-  await after(20_000)
-  expect(summaries).toHaveLength(2)
+  expect(told()).toEqual([`${DAY} 0`])
   accepts = true
   fakeBridge({ ...members(), listAssignments: () => Promise.reject(new Error('locked')) })
-  wantSummary()
-  await after(0)
-  expect(summaries).toHaveLength(2)
+  await after(300_000)
+  // A day that can't be read is no empty one.
+  expect(told()).toEqual([])
+  fakeBridge(members())
+  await after(300_000)
+  expect(told()).toEqual([`${DAY} 0`])
+  await after(600_000)
+  expect(told()).toEqual([])
 })
 
-it('sends nothing from a computer that is not linked', async () => {
+it('sends no empty day where it would wipe that of another user', async () => {
+  stored = []
+  users = ['u1', 'u2']
+  stop = watchParentSummary()
+  await after(0)
+  wantSummary()
+  await after(0)
+  expect(told()).toEqual([])
+})
+
+it('tells a parent who has just been bound everything, once', async () => {
+  stop = watchParentSummary()
+  await after(0)
+  expect([told().length, reviews.length]).toEqual([1, 1])
+  for (const sendings of [1, 0]) {
+    parents = [{ who: '妈妈', createdAt: 1 }]
+    parentsChanged()
+    await after(0)
+    expect([told().length, reviews.splice(1).length]).toEqual([sendings, sendings])
+  }
+  await restart(`${DAY}T21:00`)
+  expect(reviews).toHaveLength(1)
+})
+
+it('sends nothing from a computer that is not linked, nor later what happened then', async () => {
   linked = false
   stop = watchParentSummary()
-  markParentSummaryDirty()
+  await after(0)
+  finish()
   await after(20_000)
-  await syncWeeklyReview()
   expect([summaries, reviews, photos]).toEqual([[], [], []])
+  linked = true
+  await restart(`${NEXT}T07:00`)
+  expect(told()).toEqual([`${NEXT} 0`])
 })
 
 it('sends the weekly review once for each text that was taken', async () => {
   accepts = false
-  await syncWeeklyReview()
+  expect(await syncWeeklyReview()).toBe(false)
   accepts = true
-  await syncWeeklyReview()
+  expect(await syncWeeklyReview()).toBe(true)
   await syncWeeklyReview()
   expect(reviews).toHaveLength(2)
   stored = []
@@ -112,32 +213,62 @@ it('sends the weekly review once for each text that was taken', async () => {
   expect(reviews).toHaveLength(2)
 })
 
-const withPhotos = (before: string[], after: string[]) => [
-  makeAssignment(DAY, { id: 'a', title: '练习', images: { before, after } }),
-]
+const push = (before: string[], after: string[] = []) => {
+  stored = [makeAssignment(DAY, { id: 'a', title: '练习', images: { before, after } })]
+  return pushDayPhotos(DAY, ['a'])
+}
 const sent = () => photos.splice(0).map(({ seq, photoTotal, fileName }) => `${seq}/${photoTotal} ${fileName}`)
 
 it('sends each photo once, all of them again when there are more, and goes on after a refusal', async () => {
   const before = ['5.jpg', '6.jpg']
-  await Promise.all([pushDayPhotos(DAY, withPhotos(before, [])), pushDayPhotos(DAY, withPhotos(before, []))])
+  await Promise.all([push(before), push(before)])
   expect(sent()).toEqual(['001/2 5.jpg', '002/2 6.jpg'])
   accepts = false
-  await pushDayPhotos(DAY, withPhotos(before, ['7.jpg', '8.jpg']))
+  expect(await push(before, ['7.jpg', '8.jpg'])).toBe(false)
   expect(sent()).toEqual(['001/2 7.jpg'])
   accepts = true
-  await pushDayPhotos(DAY, withPhotos(before, ['7.jpg', '8.jpg']))
-  await pushDayPhotos(DAY, withPhotos(before, ['7.jpg', '8.jpg', '9.jpg']))
+  await push(before, ['7.jpg', '8.jpg'])
+  await push(before, ['7.jpg', '8.jpg', '9.jpg'])
   expect(sent()).toEqual(['001/2 7.jpg', '002/2 8.jpg', '001/3 7.jpg', '002/3 8.jpg', '003/3 9.jpg'])
+})
+
+it('sends a photo again that was away for a while, or whose place another one had', async () => {
+  await push(['5.jpg', '6.jpg'])
+  await push(['5.jpg'])
+  sent()
+  await push(['5.jpg', '6.jpg'])
+  expect(sent()).toEqual(['001/2 5.jpg', '002/2 6.jpg'])
+  await push(['5.jpg', '7.jpg'])
+  await push(['5.jpg', '6.jpg'])
+  expect(sent()).toEqual(['002/2 7.jpg', '002/2 6.jpg'])
+})
+
+it('sends a photo again that was turned, although the day has not changed', async () => {
+  await push(['5.jpg', '6.jpg'])
+  stop = watchParentSummary()
+  await after(0)
+  sent()
+  told()
+  markImageChanged('6.jpg')
+  await after(20_000)
+  expect([told(), sent()]).toEqual([[], ['002/2 6.jpg']])
+})
+
+it('sends no photo of homework that was deleted meanwhile', async () => {
+  const reading = members().readImage!
+  fakeBridge({ ...members(), readImage: (name) => ((stored = []), reading(name)) })
+  await push(['5.jpg'])
+  expect(sent()).toEqual([])
 })
 
 it('makes photos smaller until they fit, and leaves out one that never does', async () => {
   const encoded = fakePixels({ width: 700_000, height: 10 })
-  await pushDayPhotos(DAY, withPhotos([], ['540000.jpg', '540004.jpg']))
+  await push([], ['540000.jpg', '540004.jpg'])
   expect(photos.map(({ dataB64 }) => dataB64.length)).toEqual([540_000, 420_000])
   expect(encoded).toEqual(['700000x10 image/jpeg 0.8', '560000x8 image/jpeg 0.75', '420000x6 image/jpeg 0.7'])
 
   fakePixels({ width: 2_000_000, height: 10 })
   photos = []
-  await pushDayPhotos(DAY, withPhotos([], ['540008.jpg', '3.jpg']))
+  await push([], ['540008.jpg', '3.jpg'])
   expect(sent()).toEqual(['002/2 3.jpg'])
 })

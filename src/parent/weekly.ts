@@ -1,4 +1,4 @@
-/** Sends the parents a review of the last seven days when the window opens and there is a new one to tell. */
+/** Sends the parents a review of the last seven days when there is a new one to tell. */
 import type { Assignment } from '../../common/records/assignment'
 import { todayStr } from '../../common/time/date'
 import { addDays, dateOf } from '../../common/time/days'
@@ -18,11 +18,10 @@ function lastHash(): unknown {
   }
 }
 
-/** Nothing of it reaches the pupil; what fails is tried again when the window opens the next time. */
-export const syncWeeklyReview = (): Promise<void> => sync().catch(() => {})
+/** Answers whether the parents have it; `force` sends it even when nothing has changed. Never raises. */
+export const syncWeeklyReview = (force = false): Promise<boolean> => sync(force).catch(() => false)
 
-async function sync(): Promise<void> {
-  if (!(await bridge.parentStatus()).linked) return
+async function sync(force: boolean): Promise<boolean> {
   const day = todayStr()
   // A list that can't be read is not an empty one: the parents would be told of a week without homework.
   const [work, questions, wrongItems, settings, usage] = await Promise.all([
@@ -39,7 +38,7 @@ async function sync(): Promise<void> {
       () => undefined,
     ),
   ])
-  if (work.length + questions.length + wrongItems.length === 0) return
+  if (work.length + questions.length + wrongItems.length === 0) return true
   const wanted = new Set([
     ...work.filter(({ date }) => isInWeek(date, day)).map(({ id }) => id),
     ...wrongItems.filter(({ date }) => isInWeek(date, day)).map(({ assignmentId }) => assignmentId),
@@ -55,8 +54,9 @@ async function sync(): Promise<void> {
     types: effectiveAssignTypes(settings?.assignTypes),
   })
   const hash = hashText36(text)
-  if (hash === lastHash()) return
+  if (!force && hash === lastHash()) return true
   const at = Date.now()
   const reply = await bridge.parentPushWeeklyReview(text, at)
   if (reply.ok) localStorage.setItem(WEEKLY_REVIEW_KEY, JSON.stringify({ day, hash, at }))
+  return reply.ok
 }

@@ -24,7 +24,8 @@ export const quizTurnsOf = (entries: readonly QaEntry[]): QaEntry[] =>
 
 type Worked = Pick<Assignment, 'companionLog' | 'companion' | 'practice'>
 
-function firstStartTime({ companionLog = [], companion, practice }: Worked): number {
+/** When the pupil first worked on it; 0 when he hasn't. */
+export function firstStartTime({ companionLog = [], companion, practice }: Worked): number {
   const times = [
     ...companionLog.map(({ startedAt }) => startedAt),
     companion?.startedAt ?? 0,

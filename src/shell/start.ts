@@ -13,7 +13,6 @@ import { followToday, reloadDay, watchToday } from '../assignment/day'
 import { endVoice } from '../voice/hold'
 import { watchParentSummary } from '../parent/daily'
 import { watchParentFiles } from '../parent/unread'
-import { syncWeeklyReview } from '../parent/weekly'
 import { settleStars } from '../assignment/stars'
 import { jobEnded, reloadJobs, showProgress, useJobs } from '../window/jobs'
 import { watchSettingsRequests } from '../window/openSettings'
@@ -76,7 +75,6 @@ export function startMainWindow(): () => void {
   ]
   document.addEventListener('visibilitychange', comeBack)
   window.addEventListener('focus', comeBack)
-  void syncWeeklyReview()
   void reloadJobs()
   return () => {
     ends.forEach((end) => end())

@@ -44,6 +44,9 @@ test('a parent binds the computer, sends a worksheet, and sees the day', async (
   await page.locator('[data-badge="files"][data-n="2"]').waitFor()
   const [today, summary] = await until('the summary', () => [...parents.summaries].at(0))
   expect(summary).toMatchObject({ studentName: '小满', study: { assignmentsTotal: 5, completed: 0 } })
+  // What the application prepared by itself has not been begun.
+  const states = (summary.assignments as { status: string }[]).map(({ status }) => status)
+  expect(states).toContain('todo')
   const homework = await page.evaluate((day) => window.veskoAPI!.listAssignments!(day), today)
   const count = homework.reduce(
     (sum, { images: { before, after } }) => sum + (after.length || before.length),
@@ -95,9 +98,10 @@ test('marked photos go to the parents and are listed', async () => {
 test('the week is told once, and nothing any more after the link has ended', async () => {
   const { page, parents } = pupil
   const photos = asked('/photopush') + asked('/chunk')
-  for (const summaries of [2, 3]) {
+  for (let i = 0; i < 2; i++) {
+    const summaries = asked('/summarypush')
     await page.reload()
-    await until('the summary', () => asked('/summarypush') === summaries)
+    await until('the summary', () => asked('/summarypush') > summaries)
     // The page has to learn that it was taken.
     await until('the review', () => page.evaluate(() => localStorage.getItem('parent-weekly-review')))
   }
