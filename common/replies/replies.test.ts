@@ -167,7 +167,10 @@ test.each([
   ['抱歉，我无法查看这张图片', true],
   ['很抱歉，图片太模糊，我看不清上面的文字。', true],
   ['I’m sorry, I can’t help with that.', true],
+  ['抱歉，我无法完成', true],
+  ['抱歉，我看不清这张照片', true],
   ['对不起，妈妈，我错了。', false],
+  ['对不起，妈妈，我不能再玩游戏了。', false],
   ['1. 抱歉的近义词是？', false],
 ])('%j refuses: %s', (reply, refuses) => expect(isRefusal(reply)).toBe(refuses))
 

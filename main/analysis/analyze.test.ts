@@ -145,6 +145,41 @@ test('only photos that are new, turned or unread cost a request', async () => {
   expect(getAssignment('a')?.content).toBe('【第 1 页】\n题目：4.jpg\n\n【第 2 页】\n题目：turned')
 })
 
+test('no bad reading is kept: it is asked for once more, said in its place, and read again next time', async () => {
+  await homework(['1.jpg', '2.jpg', '3.jpg', '4.jpg'])
+  const refusal = '抱歉，我无法查看这张图片'
+  let asked = 0
+  bed.chat.when(photo('1.jpg'), () => (asked++ ? '以下是图片中的内容：\n```text\n第一题\n```' : refusal))
+  bed.chat.when(photo('2.jpg'), refusal)
+  bed.chat.when(photo('3.jpg'), { text: '第三题，写到一半', finish: 'length' })
+  await analyse({ contentOnly: true })
+  const { content, transcripts } = getAssignment('a')!
+  expect(content).toMatch(
+    /^【第 1 页】\n第一题\n\n【第 2 页】\n（这一页没能识别出来。.+）\n\n【第 3 页】\n第三题，写到一半\n（这一页字太多.+）\n\n【第 4 页】\n题目：4.jpg$/,
+  )
+  expect(transcripts?.texts).toEqual(['第一题', '', '', '题目：4.jpg'])
+  expect(bed.chat.asks.filter(({ max_tokens }) => max_tokens === 8000).map(photoOf)).toEqual(['3.jpg'])
+
+  bed.chat.asks.length = 0
+  bed.chat.when(isPhoto, (ask) => `新读：${photoOf(ask)}`)
+  await analyse({ contentOnly: true })
+  expect(photosRead().sort()).toEqual(['2.jpg', '3.jpg'])
+
+  // With every page there, only a reading anew can be meant; a worse one changes nothing.
+  bed.chat.when(photo('4.jpg'), refusal)
+  await analyse({ contentOnly: true })
+  expect(getAssignment('a')?.transcripts?.texts).toEqual(
+    [1, 2, 3].map((no) => `新读：${no}.jpg`).concat('题目：4.jpg'),
+  )
+})
+
+test('photos that can’t be read at all fail the job and leave the text', async () => {
+  await homework(['1.jpg'], { content: '我写的' })
+  bed.chat.when(isPhoto, '很抱歉，图片太模糊，我看不清上面的文字。')
+  expect((await analyse()).error).toMatch(/^照片里的内容没能识别出来/)
+  expect([getAssignment('a')?.content, bed.chat.asks.filter(isLane)]).toEqual(['我写的', []])
+})
+
 test('a photo whose connection breaks starts again in sight of the pupil, and its loop is cut', async () => {
   skipPauses()
   await homework(['1.jpg'])

@@ -37,7 +37,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
       plan.total,
       ctx.stream,
     )
-    const added = addedPages(transcripts, cache)
+    const added = addedPages(transcripts, images.before, texts)
     body = await storeContent(assignment.id, { whole: joinTranscripts(texts), added }, cache, job, ctx)
   }
 

@@ -1,3 +1,4 @@
+import { PAGE_CUT, PAGE_UNREAD } from '../../common/assignment/pageNotes'
 import type { TranscriptCache } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
@@ -12,7 +13,7 @@ import { mapPool } from './batches'
 import { progressLabel } from './names'
 import { trimTailRepetition } from './reply'
 import { logRetry } from '../jobs/reporting'
-import { pageMarker, photoMark, reusableTexts } from './transcripts'
+import { pageMarker, photoMark, reusableTexts, transcriptIn } from './transcripts'
 
 /** Room for a full page; with more, the model starts to explain what it copied. */
 const TRANSCRIBE_MAX_TOKENS = 4000
@@ -34,8 +35,13 @@ export async function transcribeImages(
   emit?: (chunk: string) => void,
 ): Promise<{ texts: string[]; cache: TranscriptCache }> {
   const marks = await mapPool(names, TRANSCRIBE_CONCURRENCY, photoMark)
-  const known = reusableTexts(cached, names, marks)
+  const earlier = reusableTexts(cached, names, marks)
+  // Whoever asks for nothing but a reading, and has them all, was not content with one.
+  const isAnew = Boolean(job.meta?.contentOnly) && earlier.every((text) => text !== undefined)
+  const known = isAnew ? names.map(() => undefined) : earlier
   const texts = known.map((text) => text ?? '')
+  /** What the next pass may take over: no page that was refused or cut off. */
+  const kept = [...texts]
   const unread = names.flatMap((name, i) => (known[i] === undefined ? [{ name, i }] : []))
   const count = names.length
   let done = count - unread.length
@@ -59,7 +65,8 @@ export async function transcribeImages(
     streamed += live.received
     // A photo that comes in after another one has failed belongs to no job any more.
     if (ctx.signal.aborted) throw new Error('已取消')
-    texts[i] = reply.text
+    kept[i] = reply.isWhole ? reply.text : (earlier[i] ?? '')
+    texts[i] = kept[i] || reply.text
     done++
     logLine(
       'analysis',
@@ -71,7 +78,15 @@ export async function transcribeImages(
   if (emit) {
     logLine('analysis', `边识别边输出 已上屏 ${streamed} 字（0 = 本轮全部命中转写缓存，没读图）`)
   }
-  return { texts, cache: { names: [...names], texts: [...texts], marks } }
+  if (count > 0 && texts.every((text) => !text)) {
+    throw new Error('照片里的内容没能识别出来。请换一张清楚、端正的照片再试一次')
+  }
+  return {
+    texts: texts.map((text, i) =>
+      kept[i] ? text : [text, text ? PAGE_CUT : PAGE_UNREAD].filter(Boolean).join('\n'),
+    ),
+    cache: { names: [...names], texts: kept, marks },
+  }
 }
 
 /** Photos are read side by side, but their text appears page after page. */
@@ -136,24 +151,54 @@ class LiveText {
   }
 }
 
+interface Reading {
+  text: string
+  /** The photo was read to its end. */
+  isWhole: boolean
+  finish: string
+  seconds: string
+}
+
+/** Reads a photo; what was refused or cut off is asked for once more, the latter with more room. */
 async function readPhoto(
   client: SiliconFlowClient,
   s: AppSettings,
   name: string,
   live: LiveText,
   signal: AbortSignal,
-): Promise<{ text: string; finish: string; seconds: string }> {
+): Promise<Reading> {
   if (signal.aborted) throw new Error('已取消')
   const start = Date.now()
-  const page = live.index + 1
   const image = await readImageAsModelInput(name)
+  const read = (maxTokens: number) => readOnce(client, s, image, live, signal, maxTokens)
+  let found = await read(TRANSCRIBE_MAX_TOKENS)
+  if (!found.isWhole) {
+    live.restart()
+    const again = await read((found.text ? 2 : 1) * TRANSCRIBE_MAX_TOKENS).catch((error: unknown) => {
+      if (signal.aborted || !found.text) throw error
+      return null
+    })
+    if (again && (again.isWhole || again.text.length > found.text.length)) found = again
+  }
+  return { ...found, seconds: ((Date.now() - start) / 1000).toFixed(1) }
+}
+
+async function readOnce(
+  client: SiliconFlowClient,
+  s: AppSettings,
+  image: string,
+  live: LiveText,
+  signal: AbortSignal,
+  maxTokens: number,
+): Promise<Omit<Reading, 'seconds'>> {
+  const page = live.index + 1
   const noteRetry = logRetry(`转写第 ${page} 张`)
   let finish = ''
   const request = () =>
     client.chatWithImage(resolvePrompt('assignment.transcribe'), image, {
       model: transcribeModel(s),
       ...transcribeThinkingParam(s),
-      maxTokens: TRANSCRIBE_MAX_TOKENS,
+      maxTokens,
       signal,
       onDelta: (piece) => live.add(piece),
       onFinish: (reason) => (finish = reason),
@@ -172,5 +217,7 @@ async function readPhoto(
     const details = `finish=${finish || 'unknown'}，${reply.length}→${text.length}字`
     logLine('analysis', `⚠️转写跑飞：第 ${page} 张尾部重复 ${dropped} 行已剪（${details}）`)
   }
-  return { text: text.trim(), finish, seconds: ((Date.now() - start) / 1000).toFixed(1) }
+  const own = transcriptIn(text)
+  // A loop fills the reply up to its limit when the page has long been read.
+  return { text: own, isWhole: own !== '' && (finish !== 'length' || dropped > 0), finish }
 }

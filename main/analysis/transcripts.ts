@@ -3,6 +3,7 @@ import fs from 'node:fs'
 import type { TranscriptCache } from '../../common/records/assignment'
 import { logLine } from '../base/log'
 import { imagePath } from '../images/images'
+import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 import { trimTailRepetition } from './reply'
 
 /** The content of an assignment: the pages in order, each under its number. */
@@ -11,15 +12,25 @@ export function joinTranscripts(parts: readonly string[]): string {
 }
 
 /** The pages that an earlier reading didn't have, each under its number; none without an earlier reading. */
-export function addedPages(before: TranscriptCache | null | undefined, now: TranscriptCache): string {
+export function addedPages(
+  before: TranscriptCache | null | undefined,
+  names: readonly string[],
+  texts: readonly string[],
+): string {
   if (!before?.names?.length) return ''
-  const parts = now.names.flatMap((name, i) =>
-    before.names.includes(name) ? [] : `${pageMarker(i)}\n${now.texts[i] ?? ''}`,
+  const parts = names.flatMap((name, i) =>
+    before.names.includes(name) ? [] : `${pageMarker(i)}\n${texts[i] ?? ''}`,
   )
   return parts.join('\n\n')
 }
 
 export const pageMarker = (index: number): string => `【第 ${index + 1} 页】`
+
+/** The text of a photo in the model's reply; empty when it only says that it can't read the photo. */
+export function transcriptIn(reply: string): string {
+  const text = withoutWrapping(reply)
+  return isRefusal(text) ? '' : text
+}
 
 /**
  * The text that each photo of the list already has, or none. A stored text that ends in a loop is cut here, and
@@ -39,7 +50,9 @@ export function reusableTexts(
       const lengths = `${stored.length}→${text.length}字`
       logLine('analysis', `⚠️转写缓存自愈：${name} 剪掉尾部重复 ${dropped} 行（${lengths}）`)
     }
-    if (text.trim()) known.set(name, { text: text.trim(), mark: cached.marks?.[i] ?? '' })
+    // Earlier versions kept refusals and politeness as well.
+    const own = transcriptIn(text)
+    if (own) known.set(name, { text: own, mark: cached.marks?.[i] ?? '' })
   })
   return names.map((name, i) => {
     const entry = known.get(name)

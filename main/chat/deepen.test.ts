@@ -124,15 +124,24 @@ test('a photo that was turned is read again', async () => {
   expect(answers().map(({ user }) => /看.了/.exec(user)?.[0])).toEqual(['看错了', '看清了'])
 })
 
-test('eight readings are kept, the oldest goes first, and an empty one is none', async () => {
+test('eight readings are kept, the oldest goes first, and an empty, refused or half one is none', async () => {
   bed.chat.when(({ images }) => images.length > 0, '读到了')
   bed.chat.when(({ images }) => images[0] === photoUrl('blank'), ' ')
+  bed.chat.when(({ images }) => images[0] === photoUrl('refused'), '抱歉，我无法查看这张图片')
+  bed.chat.when(({ images }) => images[0] === photoUrl('half'), { text: '读到一半', finish: 'length' })
   const read = (name: string) => page.ask('chat:deepen', '讲讲', [], bed.photo(name))
-  for (const name of ['blank', ...'12345678']) await read(name)
-  expect(reads()).toHaveLength(9)
+  for (const name of ['blank', 'refused']) {
+    await read(name)
+    expect(answers().at(-1)!.user).toContain('（这张图没能识别出来）')
+  }
+  for (const name of ['half', 'half']) await read(name)
+  expect(reads()).toHaveLength(6)
+  bed.chat.asks.length = 0
+  for (const name of '12345678') await read(name)
+  expect(reads()).toHaveLength(8)
   await read('1')
-  expect(reads()).toHaveLength(9)
+  expect(reads()).toHaveLength(8)
   await read('9')
   await read('1')
-  expect(reads()).toHaveLength(11)
+  expect(reads()).toHaveLength(10)
 })

@@ -1,6 +1,6 @@
 import type { AppSettings } from '../../common/records/settings'
 import { resolveSlot } from '../../common/settings/slots'
-import { photoMark } from '../analysis/transcripts'
+import { photoMark, transcriptIn } from '../analysis/transcripts'
 import { imgKB, logLine } from '../base/log'
 import { system, userTurn } from '../dialogue/payload'
 import { seconds, type ReplyEvents } from '../dialogue/streamed'
@@ -55,25 +55,32 @@ export async function readImages(
       system(resolvePrompt('chat.deepTranscribe')),
       userTurn([url], '请完整转写这张图片里的全部学习内容。'),
     ]
-    const text = await client.chat(request, {
-      model,
-      maxTokens: 4000,
-      ...thinkingParamsFor(settings, slot),
-      signal: ac.signal,
-      onReasoning: touch,
-      // Always streamed: a long page would outlast the transport's patience for the first header.
-      onDelta: (piece) => {
-        touch()
-        read += piece.length
-        if (read - reported < PROGRESS_STEP) return
-        reported = read
-        events.reading(`${place}：${read}字`)
-      },
-    })
+    let finish = ''
+    const readImage = async () =>
+      transcriptIn(
+        await client.chat(request, {
+          model,
+          maxTokens: 4000,
+          ...thinkingParamsFor(settings, slot),
+          signal: ac.signal,
+          onReasoning: touch,
+          onFinish: (reason) => (finish = reason),
+          // Always streamed: a long page would outlast the transport's patience for the first header.
+          onDelta: (piece) => {
+            touch()
+            read += piece.length
+            if (read - reported < PROGRESS_STEP) return
+            reported = read
+            events.reading(`${place}：${read}字`)
+          },
+        }),
+      )
+    const text = (await readImage()) || (await readImage())
     touch()
     logLine('chat', `深度·读图 完成 ${seconds(Date.now() - started)}s 第${i}张 转写=${text.length}字`)
-    keepTranscript(key, text)
-    texts.push(text)
+    // A half reading is good for this answer only.
+    if (finish !== 'length') keepTranscript(key, text)
+    texts.push(text || '（这张图没能识别出来）')
   }
   return texts
 }

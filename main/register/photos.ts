@@ -3,6 +3,7 @@ import { askOpenPaths } from '../base/dialogs'
 import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { saveImageFromFile } from '../images/images'
+import { transcriptIn } from '../analysis/transcripts'
 import { readImageAsModelInput } from '../images/modelImage'
 import { runAnalysisOp } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
@@ -46,14 +47,19 @@ export async function readPhotoText(images: unknown, recite: boolean): Promise<s
       const photo = await readImageAsModelInput(name)
       // The general prompt also writes down notes and page numbers, which a pupil would then learn.
       const prompt = resolvePrompt(recite ? 'assignment.transcribeRecite' : 'assignment.transcribe')
-      const text = await client.chatWithImage(prompt, photo, {
-        model: transcribeModel(settings),
-        maxTokens: 4000,
-        ...transcribeThinkingParam(settings),
-        signal,
-      })
-      if (text.trim()) texts.push(text.trim())
+      const read = async () =>
+        transcriptIn(
+          await client.chatWithImage(prompt, photo, {
+            model: transcribeModel(settings),
+            maxTokens: 4000,
+            ...transcribeThinkingParam(settings),
+            signal,
+          }),
+        )
+      const text = (await read()) || (await read())
+      if (text) texts.push(text)
     }
+    if (texts.length === 0) throw new Error('照片里的内容没能识别出来，请换一张清楚、端正的照片再试一次')
     return texts.join('\n\n')
   })
 }

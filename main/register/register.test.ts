@@ -108,11 +108,12 @@ test('the text of up to three photos comes in their order', async () => {
   }))
   const names = ['', ' ', 5, ...photos(4)]
   expect(await page.ask('analysis:read-photo-text', names, true)).toBe('0.jpg\n\n2.jpg')
-  expect(bed.chat.asks).toHaveLength(3)
+  // The blank page is looked at twice.
+  expect(bed.chat.asks).toHaveLength(4)
   const [recite] = bed.chat.asks
   expect(recite).toMatchObject({ model: 'extract', max_tokens: 4000 })
   await page.ask('analysis:read-photo-text', ['0.jpg'], false)
-  expect(bed.chat.asks[3]!.prompt).not.toBe(recite!.prompt)
+  expect(bed.chat.asks[4]!.prompt).not.toBe(recite!.prompt)
   await expect(page.ask('analysis:read-photo-text', ['0.jpg', 'gone.jpg'], false)).rejects.toThrow(
     '文件不在了',
   )

@@ -1,4 +1,5 @@
 /** Finds the text of a question in the transcribed homework by its label, such as 第3题(2). */
+import { withoutPageNotes } from '../../common/assignment/pageNotes'
 import { replaceClosed } from '../../common/text/markup'
 import { autoWrapLatex } from '../rich/math'
 import { endsSection } from './homeworkLines'
@@ -66,7 +67,7 @@ function fromSubQuestion(stem: string, sub: number): string {
 
 /** Without the pupil's writing, notes on figures, page marks and the score. */
 const cleanStemText = (stem: string): string =>
-  replaceClosed(stem, '〕', /〔[^〕]*〕/g, ' ')
+  replaceClosed(withoutPageNotes(stem), '〕', /〔[^〕]*〕/g, ' ')
     .replace(/\[[^[\]\n]*学生手写.*/g, ' ')
     .replace(/【第\s*\d+\s*页】/g, ' ')
     .replace(/^[ \t\u3000]*\d+[ \t\u3000]*\/[ \t\u3000]*\d+[ \t\u3000]*$/gm, ' ')

@@ -1,4 +1,5 @@
 /** The prepared text of a recitation. It belongs to the homework's content by a hash, and is made anew when that changes. */
+import { withoutPageNotes } from '../../common/assignment/pageNotes'
 import type { ReciteParagraph, ReciteScript } from '../../common/records/assignment'
 import { fnv1a } from '../../common/text/fnv1a'
 import { normalizeReciteText, type Span } from './clauses'
@@ -14,7 +15,8 @@ const reciteSourceHash = (text: string): string => fnv1aHex(RECITE_HASH_PREFIX +
 
 /** Stands above each page of a text that was read from photos. */
 const PAGE_LABEL_RE = /^【第 \d+ 页】\n/gm
-const textOf = (content: string): string => normalizeReciteText(content.replace(PAGE_LABEL_RE, ''))
+const textOf = (content: string): string =>
+  normalizeReciteText(withoutPageNotes(content).replace(PAGE_LABEL_RE, ''))
 
 /** A model is asked about so many stretches at most, and answers as many words for each. */
 const MAX_STRETCHES = 60
