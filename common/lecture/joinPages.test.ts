@@ -34,6 +34,11 @@ test.each<[string, string[], string[]]>([
   ],
 ])('%s', (_, pages, expected) => expect(labels(...pages)).toEqual(expected))
 
+test('a page is counted by its photo, also while another is still missing', () => {
+  const check = '<h2>第 1 页 · 抄写检查</h2><p>第 1 页抄得好</p>'
+  expect(joinPages([check, '', check])).toBe(`${check}\n${check.replace('第 1 页 ·', '第 3 页 ·')}`)
+})
+
 test('everything but the headings stays as it is', () => {
   const html = `<h1>数学</h1>${page('第1题')}<h2>这次做得怎么样</h2><p>好</p>`
   expect(joinPages([html, html])).toBe(`${html}\n${html.replace('第1题', '第1题（第 2 个）')}`)

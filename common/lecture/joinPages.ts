@@ -3,15 +3,22 @@ import { isQuestionHead, lectureLabel } from './report'
 
 /**
  * Joins the pages of a report. Papers number each of their parts anew, and a question is known by its heading
- * everywhere: the second 第 1 题 becomes "第 1 题（第 2 个）", or it would vanish from the wrong-item book.
+ * everywhere: the second 第 1 题 becomes "第 1 题（第 2 个）", or it would vanish from the wrong-item book. A page that
+ * calls itself 第 1 页 was the only one that the model saw, and gets the place of its photo; an empty text holds one.
  */
 export function joinPages(pages: readonly string[]): string {
   const seen = new Map<string, number>()
   return pages
+    .map((page, at) => withOwnHeadings(withPlace(page, at + 1), seen))
     .filter(Boolean)
-    .map((page) => withOwnHeadings(page, seen))
     .join('\n')
 }
+
+const withPlace = (html: string, place: number): string =>
+  html.replace(
+    /(<h[1-6]\b[^<>]*>(?:\s|<[^<>]*>){0,4}第\s?)(?:\d{1,2}|[一二三四五六七八九十]{1,3})(?=\s?页)/gi,
+    `$1${place}`,
+  )
 
 function withOwnHeadings(html: string, seen: Map<string, number>): string {
   let result = ''

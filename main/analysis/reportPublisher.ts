@@ -18,6 +18,7 @@ export class ReportPublisher {
   /** Versions published before the final one. */
   count = 0
   private readonly pages: string[] = []
+  private readonly dropped = new Set<number>()
   private last = { text: '', sections: 0 }
   private tail: Promise<void> = Promise.resolve()
 
@@ -28,7 +29,9 @@ export class ReportPublisher {
 
   /** The pages that are there so far. */
   get text(): string {
-    return joinPages(this.pages)
+    // Places that are still open count too.
+    const pages = Array.from(this.pages, (page: string | undefined) => page ?? '')
+    return joinPages(pages.filter((_, at) => !this.dropped.has(at)))
   }
 
   /** Takes a page over without showing it before the next version. */
@@ -45,7 +48,7 @@ export class ReportPublisher {
 
   /** Leaves out a page whose photo has gone. */
   drop(page: number): void {
-    delete this.pages[page]
+    this.dropped.add(page)
   }
 
   /** Stores the final version after all others; false when the assignment has gone. */
