@@ -29,7 +29,8 @@ export interface GateWords {
   title: string
   close: string
   intro: string
-  start: string
+  /** Without it there is nothing to begin. */
+  start?: string
   skip: string
   skipTitle: string
   retry: string
@@ -63,7 +64,7 @@ export function GateDialog(props: Props) {
   useEffect(() => bridge.onWindowAway(() => talk.leave()), [talk])
   const talking = phase !== 'idle' && phase !== 'error'
   const skip = onSkip && (
-    <Button look="plain" data-act={`${act}-opt-skip`} title={words.skipTitle} onClick={onSkip}>
+    <Button look={words.start ? 'plain' : 'main'} data-act={`${act}-opt-skip`} title={words.skipTitle} onClick={onSkip}>
       {words.skip}
     </Button>
   )
@@ -82,15 +83,17 @@ export function GateDialog(props: Props) {
       {phase === 'idle' && (
         <div data-act={`${act}-idle`} className={styles.start}>
           <p className={styles.intro}>{words.intro}</p>
-          <Button
-            look="main"
-            size="l"
-            data-act={`${act}-start`}
-            end={<StarIcon lit={expressionDone(assignment)} rule={3} act={`${act}-start-star`} />}
-            onClick={() => void talk.start()}
-          >
-            {words.start}
-          </Button>
+          {words.start && (
+            <Button
+              look="main"
+              size="l"
+              data-act={`${act}-start`}
+              end={<StarIcon lit={expressionDone(assignment)} rule={3} act={`${act}-start-star`} />}
+              onClick={() => void talk.start()}
+            >
+              {words.start}
+            </Button>
+          )}
           {skip}
         </div>
       )}

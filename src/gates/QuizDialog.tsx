@@ -29,6 +29,14 @@ const WORDS: Omit<GateWords, 'intro'> = {
   busy: { prep: '正在出题…', judge: '老师在听你说得对不对…' },
 }
 
+/** Questions about a copied text need the text. */
+const NO_TEXT: Partial<GateWords> = {
+  intro:
+    '这份作业还没有抄写内容，老师没法出题，所以这次可以不测验。想测的话，先到「作业登记」里识别照片或填上内容，再来一次。',
+  start: undefined,
+  skipTitle: '没有内容可问，不测验也能标记完成',
+}
+
 const introOf = (kind: QuizKind, title: string): string => {
   if (kind === 'recite')
     return `老师听你把《${title}》要背的内容背一遍，只收一次，给你「匹配度评价」和「背诵内容评价」两句；最多想 ${ANSWER_S} 秒。不做逐字硬比对，看完评价你自己决定标记完成还是再背一次。`
@@ -50,13 +58,15 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
     const detail = JSON.stringify({ kind, passed, rounds, correct: right, total })
     if (talk.finish('assign.quiz', passed ? 'ok' : 'partial', detail)) onPass('quiz')
   }
+  const isTextless = kind === 'copy' && !assignment.content?.trim()
   const skip = () => {
-    if (talk.finish('assign.quiz', 'partial', '未要求测验，学生选择跳过、直接标记完成')) onPass()
+    const why = isTextless ? '没有抄写内容，出不了题' : '未要求测验'
+    if (talk.finish('assign.quiz', 'partial', `${why}，学生选择跳过、直接标记完成`)) onPass()
   }
   return (
     <GateDialog
       act="quiz"
-      words={{ ...WORDS, intro: introOf(kind, title) }}
+      words={{ ...WORDS, intro: introOf(kind, title), ...(isTextless && NO_TEXT) }}
       assignment={assignment}
       talk={talk}
       voice={voice}
@@ -73,7 +83,7 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
       result={
         state.phase === 'done' && <Result state={state} talk={talk} onFinish={finish} onCancel={onCancel} />
       }
-      onSkip={optional ? skip : undefined}
+      onSkip={optional || isTextless ? skip : undefined}
       onCancel={onCancel}
     />
   )

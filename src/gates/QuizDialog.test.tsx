@@ -1,0 +1,32 @@
+import { cleanup, fireEvent, render } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { makeAssignment } from '../assignment/records'
+import { fakeBridge } from '../bridge'
+import { QuizDialog } from './QuizDialog'
+
+afterEach(() => {
+  cleanup()
+  fakeBridge(null)
+})
+
+const $ = (act: string) => document.querySelector<HTMLElement>(`[data-act="${act}"]`)
+
+test.each([
+  ['床前明月光', true],
+  [' ', false],
+])('a copied text of %j can be asked about: %s', (content, canAsk) => {
+  const logged: string[] = []
+  fakeBridge({ opAppend: (entry) => (logged.push(entry.detail ?? ''), Promise.resolve(true as const)) })
+  const onPass = vi.fn()
+  const assignment = makeAssignment('2026-03-10', { title: '静夜思', type: 'copy', content })
+  render(
+    <QuizDialog assignment={assignment} kind="copy" optional={false} onPass={onPass} onCancel={() => {}} />,
+  )
+  expect([!!$('quiz-start'), !!$('quiz-opt-skip')]).toEqual([canAsk, !canAsk])
+  if (canAsk) return
+  expect(document.body.textContent).toContain('还没有抄写内容')
+  fireEvent.click($('quiz-opt-skip')!)
+  // The star of a passed quiz stays unlit.
+  expect(onPass).toHaveBeenCalledExactlyOnceWith()
+  expect(logged).toEqual(['没有抄写内容，出不了题，学生选择跳过、直接标记完成'])
+})
