@@ -64,7 +64,12 @@ export function GateDialog(props: Props) {
   useEffect(() => bridge.onWindowAway(() => talk.leave()), [talk])
   const talking = phase !== 'idle' && phase !== 'error'
   const skip = onSkip && (
-    <Button look={words.start ? 'plain' : 'main'} data-act={`${act}-opt-skip`} title={words.skipTitle} onClick={onSkip}>
+    <Button
+      look={words.start ? 'plain' : 'main'}
+      data-act={`${act}-opt-skip`}
+      title={words.skipTitle}
+      onClick={onSkip}
+    >
       {words.skip}
     </Button>
   )
