@@ -23,6 +23,8 @@ export type PageQaDrawerProps = {
   material: PageMaterial | undefined
   messages: readonly ChatMessage[]
   running: boolean
+  /** Why what was said earlier isn't there yet. */
+  unread?: string
   error: string | undefined
   canRetry: boolean
   continuingId: string | undefined
@@ -154,7 +156,7 @@ function Drawer(props: PageQaDrawerProps) {
       <QaMessages
         messages={messages}
         failed={canRetry ? error : undefined}
-        askable={!!material}
+        askable={!!material && !props.unread}
         recognizing={recognizing}
         speakingId={speakingId}
         continuingId={props.continuingId}
@@ -162,6 +164,7 @@ function Drawer(props: PageQaDrawerProps) {
         onContinue={props.onContinue}
       />
       <footer className={styles.foot}>
+        {props.unread && <Note data-act="kb-unread">{props.unread}</Note>}
         {error && (
           <div data-act="kb-error" className={styles.error}>
             <Problem className={styles.problem}>{error}</Problem>

@@ -43,6 +43,8 @@ interface Question {
 export interface PageConversation {
   messages: ChatMessage[]
   running: boolean
+  /** Why what was said earlier isn't there yet. */
+  unread: string
   error: string | undefined
   /** The last question got no answer at all and can be sent again. */
   canRetry: boolean
@@ -52,6 +54,7 @@ export interface PageConversation {
 export const NO_CONVERSATION: PageConversation = {
   messages: [],
   running: false,
+  unread: '',
   error: undefined,
   canRetry: false,
   continuingId: undefined,
@@ -69,11 +72,12 @@ export class PageSession {
   readonly #sid = newSessionId()
   readonly #createdAt = Date.now()
   readonly #stored = new StoredTalk({
-    read: () => this.#read(),
+    what: '以前的问答',
+    read: () => bridge.loadKbSession(this.assignmentId, this.block),
+    take: (found) => this.#take(found),
+    tell: (unread) => this.#set({ unread }),
     write: () => bridge.saveKbSession(this.#record()),
     saveMs: SAVE_MS,
-    unread: '[kb] 追问会话读取失败，本次从新会话开始：',
-    unsaved: '[kb] 追问会话保存失败（本次不阻断对话）：',
   })
   #request: { stream: StreamedReply; done: Promise<void> } | undefined
   #last: Question | undefined
@@ -232,8 +236,7 @@ export class PageSession {
     })
   }
 
-  async #read(): Promise<void> {
-    const found = await bridge.loadKbSession(this.assignmentId, this.block)
+  #take(found: KbSession | null): void {
     const stored = found && found.createdAt < this.since ? undefined : found
     // In front of whatever was asked while they were on their way.
     this.#set({

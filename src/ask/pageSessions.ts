@@ -1,6 +1,7 @@
 /** The conversations about the pages of assignments that are open, whichever board shows them. */
 import { create } from 'zustand'
 import { bridge } from '../bridge'
+import { keepReading } from '../window/keepReading'
 import { PageSession } from './PageSession'
 
 const sessions = new Map<string, PageSession>()
@@ -23,21 +24,23 @@ export function pageSession(assignmentId: string, block: string, since?: number)
 export const sessionsOf = (assignmentId: string): PageSession[] =>
   [...sessions.values()].filter((session) => session.assignmentId === assignmentId)
 
-async function countStored(assignmentId: string): Promise<void> {
-  try {
-    const rows = await bridge.listKbSessions(assignmentId)
-    const counts = Object.fromEntries(rows.map(({ block, messageCount }) => [block, messageCount]))
-    useStoredCounts.setState({ [assignmentId]: counts })
-  } catch (error) {
-    console.warn('[kb] 追问概况读取失败：', error)
-  }
-}
+const counting = (assignmentId: string) =>
+  keepReading({
+    what: '问答条数',
+    read: () => bridge.listKbSessions(assignmentId),
+    take: (rows) => {
+      const counts = Object.fromEntries(rows.map(({ block, messageCount }) => [block, messageCount]))
+      useStoredCounts.setState({ [assignmentId]: counts })
+    },
+  })
 
 /** Keeps the conversations of an assignment at hand. After the last host each goes once it is answered and stored. */
 export function holdSessions(assignmentId: string): () => void {
   hosts.set(assignmentId, (hosts.get(assignmentId) ?? 0) + 1)
-  void countStored(assignmentId)
+  const count = counting(assignmentId)
+  void count.refresh()
   return () => {
+    count.stop()
     hosts.set(assignmentId, hosts.get(assignmentId)! - 1)
     for (const session of sessionsOf(assignmentId)) void letGo(session)
   }

@@ -18,7 +18,7 @@ import { AskBagLedger } from './AskBagLedger'
 import styles from './AskBagPage.module.css'
 import { Bag } from './Bag'
 import { bagSubjectCounts, isOfSubject, namedSubjects, splitBagItems, subjectLabel } from './contents'
-import { addAskItem, refreshAskBag, removeAskItem, setAskState, updateAskItem, useAskBag } from './items'
+import { addAskItem, removeAskItem, setAskState, updateAskItem, useAskBag } from './items'
 import { bagRecord, bagTitle } from './record'
 
 const FRESH_MS = 760
@@ -98,7 +98,7 @@ export function AskBagPage() {
               {
                 value: '',
                 label: '全部',
-                count: items.length,
+                count: loaded ? items.length : undefined,
                 calm: true,
                 title: '所有学科混在一个袋子里',
                 'data-act': 'agb-subject-tab',
@@ -142,12 +142,9 @@ export function AskBagPage() {
           </div>
         </header>
         {problem && (
-          <div className={styles.problem}>
-            <Problem data-act="agb-err">{problem}</Problem>
-            <Button size="s" data-act="agb-reload" onClick={() => void refreshAskBag()}>
-              重新加载
-            </Button>
-          </div>
+          <Problem data-act="agb-err" className={styles.problem}>
+            {problem}
+          </Problem>
         )}
         <Bag
           content={content}

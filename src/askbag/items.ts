@@ -5,7 +5,7 @@ import { putIntoAskBag } from '../selection/askBag'
 import { recordList } from '../window/recordList'
 import { requestErrorText } from '../window/requestError'
 
-const bag = recordList('askbag', () => bridge.listAskBagItems())
+const bag = recordList('askbag', '疑问', () => bridge.listAskBagItems())
 
 export const useAskBag = bag.useList
 export const refreshAskBag = bag.refresh

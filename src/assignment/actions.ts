@@ -4,7 +4,7 @@ import { oneByOne } from '../../common/order/oneByOne'
 import { showToast } from '../window/toast'
 import { bridge, plainMessage } from '../bridge'
 import { requestErrorText } from '../window/requestError'
-import { currentDay, reloadDay, useDay } from './day'
+import { currentDay, reloadDay, turnTo } from './day'
 import { settleStars } from './stars'
 
 export const GONE = '这份作业已经不在了（可能已被删除）。'
@@ -32,9 +32,8 @@ export async function applyAssignmentPatch(
     fail(error)
     return false
   }
-  if (patch.date && patch.date !== currentDay()) useDay.setState({ date: patch.date })
-  await reloadDay()
-  settleStars({ animate: true }).catch(() => {})
+  await (patch.date && patch.date !== currentDay() ? turnTo(patch.date) : reloadDay())
+  void settleStars({ animate: true })
   return true
 }
 

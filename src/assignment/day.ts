@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { todayStr } from '../../common/time/date'
-import { inOrder } from '../window/inOrder'
+import { keepReading } from '../window/keepReading'
 import { datesWithDoneFlag, sortByCreated, type DayMark } from './display'
 import { wholeRecord } from './records'
 import { bridge } from '../bridge'
@@ -12,8 +12,10 @@ type Day = {
   selectedId: string | null
   /** Every day that has assignments, and whether all of them are done. */
   marks: DayMark[]
-  /** False until the first list has come, so that no screen calls a day empty that is still on its way. */
+  /** False until the list of the day has come, so that no screen calls a day empty that is still on its way. */
   loaded: boolean
+  /** Why the list can't be read at the moment. */
+  problem: string
 }
 
 export const useDay = create<Day>(() => ({
@@ -22,36 +24,42 @@ export const useDay = create<Day>(() => ({
   selectedId: null,
   marks: [],
   loaded: false,
+  problem: '',
 }))
 
 export const currentDay = (): string => useDay.getState().date
 
-const ask = inOrder()
+/** The day whose list is shown. */
+let shownDay = ''
 
-const unread = (error: unknown) => console.warn('作业列表读取失败：', error)
+const list = keepReading({
+  what: '作业',
+  read: async () => {
+    const date = currentDay()
+    return { date, assignments: await bridge.listAssignments(date) }
+  },
+  take: ({ date, assignments }) => {
+    // The pupil may have moved on.
+    if (date === currentDay()) show(date, sortByCreated(assignments.map(wholeRecord)))
+  },
+  tell: (problem) => useDay.setState({ problem }),
+})
 
-/**
- * Reads a day's assignments and the marks of all days, each for itself: where one can't be read, the other still
- * shows. A list that comes after the pupil moved on is dropped.
- */
-export async function reloadDay(date = currentDay()): Promise<void> {
-  const isNews = ask()
-  const showDay = (list: Assignment[]) => {
-    if (isNews() && date === currentDay()) show(sortByCreated(list.map(wholeRecord)))
-  }
-  const day = bridge.listAssignments(date).then(showDay, (error: unknown) => {
-    unread(error)
-    showDay([])
-  })
-  const marks = bridge.listAssignmentHeads().then((all) => {
-    if (isNews()) useDay.setState({ marks: datesWithDoneFlag(all) })
-  }, unread)
-  await Promise.all([day, marks])
+const marks = keepReading({
+  what: '日历上的作业',
+  read: () => bridge.listAssignmentHeads(),
+  take: (all) => useDay.setState({ marks: datesWithDoneFlag(all) }),
+})
+
+/** Reads the day's assignments and the marks of all days, each for itself: where one can't be read, the other still shows. */
+export async function reloadDay(): Promise<void> {
+  await Promise.all([list.refresh(), marks.refresh()])
 }
 
-function show(assignments: Assignment[]) {
+function show(date: string, assignments: Assignment[]) {
   const { selectedId } = useDay.getState()
   const stays = assignments.some(({ id }) => id === selectedId)
+  shownDay = date
   useDay.setState({
     assignments,
     selectedId: stays ? selectedId : (assignments[0]?.id ?? null),
@@ -59,10 +67,20 @@ function show(assignments: Assignment[]) {
   })
 }
 
-export function selectDay(date: string): void {
-  if (date === currentDay()) return
+const SOON_MS = 400
+
+/** Shows another day, ending with its first try to read it. */
+export function turnTo(date: string): Promise<void> {
   useDay.setState({ date })
-  void reloadDay(date)
+  // Mostly it comes at once. While its file is held, the homework of the day before must not pass for this one's.
+  setTimeout(() => {
+    if (shownDay !== currentDay()) useDay.setState({ assignments: [], loaded: false })
+  }, SOON_MS)
+  return reloadDay()
+}
+
+export function selectDay(date: string): void {
+  if (date !== currentDay()) void turnTo(date)
 }
 
 let today = currentDay()

@@ -28,7 +28,7 @@ export async function markAssignmentDone(
 
   // Today's stars were counted with the change itself.
   const created = createdDayOf(assignment)
-  if (created !== todayStr()) settleStars({ days: [created], animate: true }).catch(() => {})
+  if (created !== todayStr()) void settleStars({ days: [created], animate: true })
   noteOperation({ action: 'assign.done', assignment })
   const graded = board?.lectureReport?.trim() || isGradeBusy(currentJobs(), id)
   if (images.after.length > 0 && !graded) await gradeAfterNewPhotos(assignment, images.after.length)

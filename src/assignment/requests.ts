@@ -2,6 +2,7 @@
 import type { Assignment, TutorMode, TutorPane } from '../../common/records/assignment'
 import type { Job, RegenItems } from '../../common/records/job'
 import { currentJobs, reloadJobs, whenJobEnds } from '../window/jobs'
+import { untilRead } from '../window/keepReading'
 import { showProblem } from '../window/overlays'
 import { showToast } from '../window/toast'
 import { bridge, plainMessage } from '../bridge'
@@ -82,7 +83,7 @@ export async function recognizeAfterNewPhotos(id: string, count: number): Promis
 }
 
 async function recognizeUnread(id: string): Promise<void> {
-  const now = await bridge.getAssignment(id).catch(() => null)
+  const now = await untilRead('作业', () => bridge.getAssignment(id))
   if (!now || now.images.before.length === 0) return
   const read = now.transcripts?.names.join('\n')
   if (read !== now.images.before.join('\n')) await recognizeAfterNewPhotos(id, now.images.before.length)

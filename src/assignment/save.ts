@@ -3,7 +3,7 @@ import { resolveAutoExec } from '../../common/assignment/types'
 import type { Assignment, AutoExecConfig, ClassifiedGroup } from '../../common/records/assignment'
 import { reloadJobs } from '../window/jobs'
 import { showProblem } from '../window/overlays'
-import { currentSettings } from '../window/settings'
+import { settingsThere } from '../window/settings'
 import { showToast } from '../window/toast'
 import { setRoomTab } from '../pane/roomTab'
 import { bridge, plainMessage } from '../bridge'
@@ -65,7 +65,7 @@ export async function saveAssignment(
 
   const { mapBrief, previewBrief, practiceMap } = resolveAutoExec(
     { autoExec: stored.autoExec ?? draft.autoExec },
-    currentSettings(),
+    await settingsThere(),
   )
   const photos = stored.images.before.length > 0
   const written = options.preserveContent && !!draft.content?.trim()
@@ -76,20 +76,22 @@ export async function saveAssignment(
     await analyzeAndReload(stored, { preserveContent: !!options.preserveContent, contentOnly: false })
   }
   if (options.asDone && stored.images.after.length > 0) {
-    bridge.gradeAssignment(stored.id, stored.images.after.length).catch(() => {})
+    bridge
+      .gradeAssignment(stored.id, stored.images.after.length)
+      .catch((error: unknown) => showToast(`没能自动开始讲评：${plainMessage(error)}`))
   }
   return true
 }
 
 /** What the registration dialog hands in. */
-export function registerAssignment(draft: RegistrationDraft): Promise<boolean> {
+export async function registerAssignment(draft: RegistrationDraft): Promise<boolean> {
   const { images, asDone, ...fields } = draft
   const written = draft.content.trim() !== ''
   return saveAssignment(
     {
       ...fields,
       images: { before: images, after: asDone ? [...images] : [] },
-      autoExec: resolveAutoExec(undefined, currentSettings()),
+      autoExec: resolveAutoExec(undefined, await settingsThere()),
       ...(asDone && { studyStatus: 'submitted', directDone: true }),
     },
     { ...(written ? { preserveContent: true } : { recognizeContentOnly: true }), ...(asDone && { asDone }) },
@@ -133,7 +135,7 @@ export async function createAssignmentsFromGroups(
   } catch (error) {
     saveFailed(error, '建作业失败')
   }
-  await reloadDay(day)
+  await reloadDay()
   if (created[0]) showRegistered(created[0].record)
   try {
     for (const { record, done } of created) {

@@ -3,28 +3,57 @@ import type { Assignment } from '../../common/records/assignment'
 import type { RewardSpinReply, RewardState } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
 import { oneByOne } from '../../common/order/oneByOne'
-import { bridge, canUse } from '../bridge'
+import { bridge, canUse, plainMessage } from '../bridge'
 import { playStarChime } from '../ui/cues'
+import { keepReading } from '../window/keepReading'
+import { showToast } from '../window/toast'
 import { createdDayOf, dayStarsOf } from './starRules'
 
 export const useStars = create<{
   reward: RewardState
+  /** False until the ledger was read, so that nobody is told that he has no stars. */
+  loaded: boolean
+  /** Why the stars can't be counted at the moment. */
+  problem: string
   /** Grows with every star that flies to the top bar; 0 while none does. */
   flight: number
-}>(() => ({ reward: { ledger: { version: 1, days: [], spins: [] }, balance: 0 }, flight: 0 }))
+}>(() => ({
+  reward: { ledger: { version: 1, days: [], spins: [] }, balance: 0 },
+  loaded: false,
+  problem: '',
+  flight: 0,
+}))
 
 const currentReward = (): RewardState => useStars.getState().reward
 
-const show = (reward: RewardState) => useStars.setState({ reward })
+const show = (reward: RewardState) => useStars.setState({ reward, loaded: true })
 
 const inTurn = oneByOne()
 let lastBalance: number | undefined
 
+/** Days that are still to be counted, and whether a star more is to be seen then. */
+const owed = new Set<string>()
+let celebrates = false
+
+const settling = keepReading({
+  what: '星星',
+  read: () => inTurn(settle),
+  take: () => {},
+  tell: (problem) => useStars.setState({ problem }),
+})
+
 type Settlement = { days?: readonly string[]; animate?: boolean }
 
-/** Counts the stars of days anew and writes them down, today's if nothing is named. One run follows another. */
-export function settleStars(settlement: Settlement = {}): Promise<void> {
-  return inTurn(() => settle(settlement))
+/**
+ * Counts the stars of days anew and writes them down, today's if nothing is named. One run follows another; what can't
+ * be counted now is counted as soon as it can.
+ */
+export async function settleStars({ days = [], animate = false }: Settlement = {}): Promise<void> {
+  if (!canUse('rewardGet') || !canUse('rewardSettle')) return
+  const named = days.filter(Boolean)
+  for (const day of named.length ? named : [todayStr()]) owed.add(day)
+  celebrates ||= animate
+  await settling.refresh()
 }
 
 /** The records of these days alone: a school year of them takes long to read. */
@@ -34,41 +63,46 @@ async function createdOn(days: ReadonlySet<string>): Promise<Assignment[]> {
   return records.filter((record) => record !== null)
 }
 
-async function settle({ days = [], animate = false }: Settlement): Promise<void> {
-  if (!canUse('rewardGet') || !canUse('rewardSettle')) return
+async function settle(): Promise<void> {
   const now = Date.now()
   const today = todayStr(now)
-  const wanted = new Set(days.filter(Boolean))
-  if (wanted.size === 0) wanted.add(today)
-
-  const [stored, lists] = await Promise.all([
-    bridge.rewardGet().catch(() => undefined),
-    Promise.all([createdOn(wanted), bridge.listWrongItems()]).catch(() => undefined),
-  ])
-  let state = stored
+  const days = [...owed].sort()
+  const reading = Promise.all([createdOn(new Set(days)), bridge.listWrongItems()])
+  // Whoever waits for it below gets the failure.
+  reading.catch(() => {})
+  let state = await bridge.rewardGet()
+  if (!useStars.getState().loaded) show(state)
   // Without both lists every day would look empty, and today's stars would be lost for good.
-  if (lists) {
-    for (const day of [...wanted].sort()) {
-      state = (await bridge.rewardSettle(day, dayStarsOf(...lists, day, now), day === today)) ?? state
-    }
+  const lists = await reading
+  for (const day of days) {
+    state = (await bridge.rewardSettle(day, dayStarsOf(...lists, day, now), day === today)) ?? state
+    owed.delete(day)
   }
-  if (!state) return
   show(state)
-  if (animate && lastBalance !== undefined && state.balance > lastBalance) {
+  if (celebrates && lastBalance !== undefined && state.balance > lastBalance) {
     useStars.setState(({ flight }) => ({ flight: flight + 1 }))
     playStarChime()
   }
+  celebrates = false
   lastBalance = state.balance
 }
 
 export async function spinReward(cost: number, prize: string): Promise<RewardSpinReply> {
-  const answer = await bridge.rewardSpin(cost, prize).catch(() => undefined)
-  if (answer?.state) show(answer.state)
-  return answer ?? { ok: false, state: currentReward(), error: '抽奖功能不可用' }
+  try {
+    const answer = await bridge.rewardSpin(cost, prize)
+    if (answer.state) show(answer.state)
+    return answer
+  } catch (error) {
+    return { ok: false, state: currentReward(), error: plainMessage(error) || '抽奖功能不可用' }
+  }
 }
 
 export async function redeemReward(spinId: string, redeemed: boolean): Promise<RewardState> {
-  const state = await bridge.rewardRedeem(spinId, redeemed).catch(() => undefined)
-  if (state) show(state)
+  try {
+    const state = await bridge.rewardRedeem(spinId, redeemed)
+    if (state) show(state)
+  } catch (error) {
+    showToast(`没有记下来，再点一次试试：${plainMessage(error)}`)
+  }
   return currentReward()
 }

@@ -90,7 +90,7 @@ function Stars({ assignment }: { assignment: Assignment }) {
   useOnLeaving(land)
   return (
     <span className={styles.stars}>
-      <StarBadge stars={stars} act="board" interactive />
+      {complete && <StarBadge stars={stars} act="board" interactive />}
       {seen.flying && (
         <span
           key={seen.flight}

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { bridge } from '../bridge'
 import { useDay } from '../assignment/day'
+import { keepReading } from '../window/keepReading'
 
 /** The stored record as it is now: from the day's list, or read anew whenever that list was, which follows every change. */
 export function useRecord(given: Assignment): Assignment {
@@ -9,16 +10,19 @@ export function useRecord(given: Assignment): Assignment {
   const listed = useDay(({ assignments }) => assignments.find((one) => one.id === id))
   const [read, setRead] = useState(given)
   useEffect(() => {
-    let last = 0
-    return useDay.subscribe(({ assignments }, before) => {
-      if (assignments === before.assignments || assignments.some((one) => one.id === id)) return
-      const mine = ++last
-      bridge.getAssignment(id).then(
-        (now) => now && mine === last && setRead(now),
-        // The next change reads it again.
-        () => {},
-      )
+    const reading = keepReading({
+      what: '作业',
+      read: () => bridge.getAssignment(id),
+      take: (now) => now && setRead(now),
     })
+    const end = useDay.subscribe(({ assignments }, before) => {
+      if (assignments !== before.assignments && !assignments.some((one) => one.id === id))
+        void reading.refresh()
+    })
+    return () => {
+      end()
+      reading.stop()
+    }
   }, [id])
   return listed ?? read
 }

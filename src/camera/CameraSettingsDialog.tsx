@@ -7,7 +7,7 @@ import {
   rotateCameraView,
 } from '../../common/camera/view'
 import type { CameraView } from '../../common/records/settings'
-import { saveSettings } from '../window/settings'
+import { saveSettings, useSettings } from '../window/settings'
 import { plainMessage } from '../bridge'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../ui/chrome/windowMode'
@@ -26,7 +26,13 @@ import styles from './CameraSettingsDialog.module.css'
 const FIELDS = Object.keys(DEFAULT_CAMERA_VIEW) as (keyof CameraView)[]
 
 /** Which camera is used and how its pictures lie, with what comes of it beside the choices. */
-export function CameraSettingsDialog({ onClose }: { onClose: () => void }) {
+export function CameraSettingsDialog(props: { onClose: () => void }) {
+  const ready = useSettings((settings) => settings !== undefined)
+  // What is changed here begins with what is stored, not with the defaults.
+  return <Dialog key={String(ready)} {...props} ready={ready} />
+}
+
+function Dialog({ ready, onClose }: { ready: boolean; onClose: () => void }) {
   const saved = useCameraView()
   const [draft, setDraft] = useState(saved)
   const stream = useCameraStream(true)
@@ -77,6 +83,7 @@ export function CameraSettingsDialog({ onClose }: { onClose: () => void }) {
             look="main"
             data-act="camset-save"
             title="把上面这套画面存下来，以后对话拍照、上传图片拍照都用它"
+            disabled={!ready}
             busy={saving}
             onClick={() => void save()}
           >

@@ -12,7 +12,9 @@ import {
   stopMainOutput,
   useMainChat,
 } from './mainChat'
+import { useMainUnread } from './mainStorage'
 import { mainVoice, sendImagesOnly } from './mainVoice'
+import { Note } from '../ui/controls/Note'
 import { QuickAsks } from './QuickAsks'
 import { ClearTalk, TalkRoom, talkSide } from './TalkRoom'
 import { MAIN_CHAT_KEY, useVoiceLocked } from '../conversation/sessions'
@@ -21,6 +23,7 @@ const useSide = talkSide()
 
 /** The conversation with the tutor, with things to ask beside it. */
 export function ChatRoom() {
+  const unread = useMainUnread(({ problem }) => problem)
   const [prefill, setPrefill] = useState<HandedText>()
   return (
     <TalkRoom
@@ -35,6 +38,7 @@ export function ChatRoom() {
       tools={<ClearTalk data-act="chat-clear" onClear={clearChat} />}
       foot={
         <>
+          {unread && <Note data-act="chat-unread">{unread}</Note>}
           <CallStage />
           <MainInputBar prefill={prefill} />
         </>

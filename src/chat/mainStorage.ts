@@ -1,8 +1,10 @@
 /** Loads the main chat when the window opens, and saves it soon after each change. */
+import { create } from 'zustand'
 import type { ConversationFile } from '../../common/records/conversation'
 import { addDays, dayStr } from '../../common/time/days'
 import { showToast } from '../window/toast'
-import { bridge } from '../bridge'
+import { bridge, canUse } from '../bridge'
+import { untilRead } from '../window/keepReading'
 import { isSavingPaused } from '../window/savingPause'
 import { changeMain, mainMessages } from './mainMessages'
 import {
@@ -51,11 +53,11 @@ export function serializeMainChat(): ConversationFile {
   return { ...meta, date: dayStr(), title, updatedAt: Date.now(), messages }
 }
 
-const loaded = (): boolean => !!getChatSessions().get(MAIN_CHAT_KEY)?.loaded
+export const isMainChatLoaded = (): boolean => !!getChatSessions().get(MAIN_CHAT_KEY)?.loaded
 
 /** Writes the conversation before this returns, for moments after which the window may be gone. */
 export function saveChatNow(): void {
-  if (loaded()) bridge.saveChatConversationSync(serializeMainChat())
+  if (isMainChatLoaded()) bridge.saveChatConversationSync(serializeMainChat())
 }
 
 function prune(): void {
@@ -88,41 +90,40 @@ function scheduleSave(): void {
 /** The conversations of the last days, as versions before the one main chat kept them. */
 async function recentDays(now: number): Promise<ChatMessage[]> {
   const first = addDays(dayStr(now), 1 - CHAT_HISTORY_DAYS)
-  const stored = await bridge.loadDates().catch(() => [])
+  const stored = await bridge.loadDates()
   const days = stored.map(({ date }) => date).filter((day) => day >= first && day <= dayStr(now))
-  const files = await Promise.all(days.map((day) => bridge.loadConversation(day).catch(() => null)))
+  const files = await Promise.all(days.map((day) => bridge.loadConversation(day)))
   const messages = mergeRecentDays(files, now)
-  const found = files.filter(Boolean).length
   console.info(
-    `[chat] 首次运行：合并 ${found} 天旧会话 → ${messages.length} 条消息（窗口 ${CHAT_HISTORY_DAYS} 天）`,
+    `[chat] 首次运行：合并 ${files.length} 天旧会话 → ${messages.length} 条消息（窗口 ${CHAT_HISTORY_DAYS} 天）`,
   )
   return [WELCOME_MESSAGE, ...messages]
 }
 
-async function load(): Promise<void> {
+async function read() {
   const now = Date.now()
-  const stored = await bridge.loadChatConversation().catch((error: unknown) => {
-    console.warn('主对话读取失败，按首次运行处理：', error)
-    return null
-  })
-  let messages: ChatMessage[] = []
-  try {
-    if (stored) {
-      const createdAt = stored.createdAt || now
-      messages = pruneByAge(stampMessageTimes(dedupeMessageIds(stored.messages), createdAt), now)
-      meta = { id: stored.id, createdAt }
-    } else {
-      meta = { id: `chat-${now}`, createdAt: now }
-      messages = await recentDays(now)
-    }
-  } catch (error) {
-    console.warn('会话记录读取失败，从空白开始：', error)
+  const stored = canUse('loadChatConversation') ? await bridge.loadChatConversation() : null
+  if (!stored) {
+    const messages = canUse('loadDates') ? await recentDays(now) : []
+    return { meta: { id: `chat-${now}`, createdAt: now }, messages, isNew: true }
   }
+  const createdAt = stored.createdAt || now
+  const messages = pruneByAge(stampMessageTimes(dedupeMessageIds(stored.messages ?? []), createdAt), now)
+  return { meta: { id: stored.id, createdAt }, messages, isNew: false }
+}
+
+/** Why what was said earlier isn't there yet. */
+export const useMainUnread = create<{ problem: string }>(() => ({ problem: '' }))
+
+/** Until the stored conversation was read, nothing is saved: it would be lost. */
+async function load(): Promise<void> {
+  const stored = await untilRead('以前的对话', read, (problem) => useMainUnread.setState({ problem }))
+  meta = stored.meta
   // What was said while the file was read comes behind it.
   const since = mainMessages().filter(({ id }) => id !== WELCOME_MESSAGE.id)
-  const all = [...(messages.length ? messages : [WELCOME_MESSAGE]), ...since]
+  const all = [...(stored.messages.length ? stored.messages : [WELCOME_MESSAGE]), ...since]
   getChatSessions().ensure(MAIN_CHAT_KEY, all, true)
-  if (!stored || since.length) scheduleSave()
+  if (stored.isNew || since.length) scheduleSave()
 }
 
 /** Reads the stored conversation, once for each window. */

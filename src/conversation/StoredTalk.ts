@@ -1,34 +1,46 @@
 /** Where a conversation is kept: it is read once, and written soon after each change. */
+import { keepReading } from '../window/keepReading'
 import { showToast } from '../window/toast'
 
-interface Options {
-  read: () => Promise<void>
+interface Options<T> {
+  /** What was said earlier, as the screen calls it. */
+  what: string
+  read: () => Promise<T>
+  /** Gets what was read, once. */
+  take: (stored: T) => void
+  /** Gets the reason while it can't be read. */
+  tell: (problem: string) => void
   write: () => Promise<unknown>
   /** How long after a change, in milliseconds. */
   saveMs: number
-  /** What the log says when either fails. */
-  unread: string
-  unsaved: string
 }
 
-export class StoredTalk {
+const AGAIN_AFTER_MS = 20_000
+
+export class StoredTalk<T> {
+  readonly #reading
+  #loaded = false
   #loading: Promise<boolean> | undefined
   #changed = false
+  #failing = false
   #timer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(private readonly options: Options) {}
+  constructor(private readonly options: Options<T>) {
+    this.#reading = keepReading({ ...options, take: (stored) => this.#take(stored) })
+  }
 
   /** Something is still to be written. */
   get changed(): boolean {
     return this.#changed
   }
 
-  /** Reads what was said earlier, once; a read that failed is tried again by whoever needs it next. */
+  /** Reads what was said earlier, once; answers whether it is there. After a failure it comes by itself. */
   async load(): Promise<boolean> {
-    this.#loading ??= this.#read()
-    const loaded = await this.#loading
-    if (!loaded) this.#loading = undefined
-    return loaded
+    if (this.#loaded) return true
+    this.#loading ??= this.#reading.refresh()
+    await this.#loading
+    this.#loading = undefined
+    return this.#loaded
   }
 
   /** Something changes that alone is no reason to write, but is not to be lost. */
@@ -38,32 +50,35 @@ export class StoredTalk {
 
   touch(): void {
     this.#changed = true
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => void this.save(), this.options.saveMs)
+    this.#saveIn(this.options.saveMs)
   }
 
-  /** Writes what has changed. Nothing is written over a conversation that could not be read. */
+  /** Writes what has changed. Nothing is written over a conversation that could not be read: it waits for that. */
   async save(): Promise<void> {
     clearTimeout(this.#timer)
-    if (!this.#changed) return
+    if (!this.#changed || !(await this.load())) return
     this.#changed = false
     try {
-      if (!(await this.load())) throw new Error('已有的会话还读不出来')
       await this.options.write()
+      this.#failing = false
     } catch (error) {
       this.#changed = true
-      console.warn(this.options.unsaved, error)
-      showToast('刚才的问答没能存到电脑上，关掉软件就会丢。请看看磁盘是不是满了。')
+      console.warn('问答保存失败：', error)
+      if (!this.#failing) showToast('刚才的问答没能存到电脑上，关掉软件就会丢。请看看磁盘是不是满了。')
+      this.#failing = true
+      this.#saveIn(AGAIN_AFTER_MS)
     }
   }
 
-  async #read(): Promise<boolean> {
-    try {
-      await this.options.read()
-      return true
-    } catch (error) {
-      console.warn(this.options.unread, error)
-      return false
-    }
+  #saveIn(ms: number): void {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => void this.save(), ms)
+  }
+
+  #take(stored: T): void {
+    if (this.#loaded) return
+    this.#loaded = true
+    this.options.take(stored)
+    if (this.#changed) this.touch()
   }
 }

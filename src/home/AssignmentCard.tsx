@@ -74,8 +74,10 @@ export const AssignmentCard = memo(function AssignmentCard(props: { assignment: 
 })
 
 function CardStars({ assignment }: { assignment: Assignment }) {
-  const wrongItems = useWrongBook(({ items }) => items)
-  return <StarBadge act="s" stars={assignmentStars(assignment, wrongItems, useNow())} />
+  const { items, loaded } = useWrongBook()
+  const stars = assignmentStars(assignment, items, useNow())
+  // Without the wrong items the homework would seem to have none, which earns stars.
+  return loaded && <StarBadge act="s" stars={stars} />
 }
 
 function CardJob({ assignment }: { assignment: Assignment }) {

@@ -4,6 +4,7 @@ import { dayHeading } from '../../common/time/labels'
 import { Button, IconButton } from '../ui/controls/Button'
 import { Calendar } from '../ui/controls/Calendar'
 import { Card } from '../ui/controls/Card'
+import { Problem } from '../ui/controls/Note'
 import { AssignmentCard } from './AssignmentCard'
 import { useDay } from '../assignment/day'
 import { pickDay, startRegistering, toggleDayColumn, useHome } from './homeState'
@@ -70,6 +71,7 @@ function DayPicker() {
 function CardList() {
   const assignments = useDay((state) => state.assignments)
   const selectedId = useDay((state) => state.selectedId)
+  const stale = useDay(({ loaded, problem }) => (loaded ? problem : ''))
   const list = useRef<HTMLDivElement>(null)
   const known = useRef<readonly string[]>([])
   // New cards come last, where a full day hides them.
@@ -80,10 +82,13 @@ function CardList() {
     list.current?.children[first]?.scrollIntoView({ block: 'nearest' })
   }, [assignments])
   return (
-    <div ref={list} className={styles.cards}>
-      {assignments.map((assignment) => (
-        <AssignmentCard key={assignment.id} assignment={assignment} on={assignment.id === selectedId} />
-      ))}
-    </div>
+    <>
+      {stale && <Problem data-act="day-stale">{stale}</Problem>}
+      <div ref={list} className={styles.cards}>
+        {assignments.map((assignment) => (
+          <AssignmentCard key={assignment.id} assignment={assignment} on={assignment.id === selectedId} />
+        ))}
+      </div>
+    </>
   )
 }

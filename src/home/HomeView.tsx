@@ -1,6 +1,7 @@
 import { late } from '../ui/late'
 import { DayColumn } from './DayColumn'
 import { StartPage } from './StartPage'
+import { Problem } from '../ui/controls/Note'
 import { Skeleton } from '../ui/controls/Skeleton'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { cx } from '../ui/controls/cx'
@@ -37,4 +38,11 @@ export function HomeView() {
   )
 }
 
-const Coming = () => <Skeleton lines={6} className={styles.coming} />
+function Coming() {
+  const problem = useDay((state) => state.problem)
+  return (
+    <div className={styles.coming}>
+      {problem ? <Problem data-act="day-unread">{problem}</Problem> : <Skeleton lines={6} />}
+    </div>
+  )
+}

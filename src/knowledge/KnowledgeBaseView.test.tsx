@@ -1,7 +1,12 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
+import { READ_AGAIN_MS } from '../window/keepReading'
+import { loadKnowledge } from './knowledgeBase'
 import { KnowledgeBaseView } from './KnowledgeBaseView'
+
+/** It is read again by itself. */
+const SOON = { timeout: 2 * READ_AGAIN_MS }
 
 afterEach(() => {
   cleanup()
@@ -15,8 +20,8 @@ it('says that nothing could be read, and never that there is nothing', async () 
   await screen.findByText(/知识库读不出来/)
   expect(screen.queryByText(/这一周还没有/)).toBeNull()
 
-  fireEvent.click(screen.getByText('重新加载'))
-  await screen.findByText('这一周还没有带思维导图的作业。换一周，或切回「全部」看看。')
+  await act(loadKnowledge)
+  expect(screen.getByText('这一周还没有带思维导图的作业。换一周，或切回「全部」看看。')).toBeTruthy()
   expect(screen.queryByText(/知识库读不出来/)).toBeNull()
   expect(screen.getByText('本周')).toBeTruthy()
   expect(screen.getByText('本页答疑').closest('button')!.disabled).toBe(true)
@@ -30,8 +35,7 @@ it('says that the favourites could not be read, and reads them again', async () 
   fireEvent.click(tab, { detail: 1 })
   // The second half of a double click leaves them open.
   fireEvent.click(tab, { detail: 2 })
-  await screen.findByText('收藏没有读出来。')
-  fireEvent.click(screen.getByText('重新加载'))
-  await screen.findByText(/还没有收藏/)
-  expect(screen.queryByText('收藏没有读出来。')).toBeNull()
+  await screen.findByText(/^收藏暂时没有读出来/)
+  await screen.findByText(/还没有收藏/, {}, SOON)
+  expect(screen.queryByText(/没有读出来/)).toBeNull()
 })

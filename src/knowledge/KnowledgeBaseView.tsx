@@ -2,7 +2,6 @@ import { useEffect, useId, useMemo, useState } from 'react'
 import type { PageQaDrawerProps } from '../ask/PageQaDrawer'
 import { explainSelectionPrompt } from '../assignment/tutorQuestions'
 import { setFindTerm } from '../rich/page/PageFindBox'
-import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
 import { Problem } from '../ui/controls/Note'
 import { Busy } from '../ui/controls/Spinner'
@@ -27,7 +26,7 @@ const tabOf = (subject: string) => `subject ${subject}`
 
 /** What each week was about, as one map to wander through and to ask about. */
 export function KnowledgeBaseView() {
-  const { entries, loaded, error } = useKnowledge()
+  const { entries, loaded, problem } = useKnowledge()
   const [subject, setSubject] = useState('')
   const [selectedWeek, setSelectedWeek] = useState('')
   const [wantsMerged, setWantsMerged] = useState(false)
@@ -45,7 +44,7 @@ export function KnowledgeBaseView() {
 
   const week = useWeek(subject, selectedWeek)
   const merged = wantsMerged && !!week.merge.map
-  const favorites = useFavorites()
+  const favorites = useFavorites(favoritesMode)
   const favorite = favorites.list?.find(({ id }) => id === favoriteId)
   const shown = useMemo(
     () => (favoritesMode ? shownFavorite(favorite) : shownWeek(week, subject, merged)),
@@ -65,7 +64,6 @@ export function KnowledgeBaseView() {
     setFavoritesMode(false)
   }
   const toggleFavorites = () => {
-    if (!favoritesMode) void favorites.load()
     setFavoritesMode(!favoritesMode)
     setAsking(false)
   }
@@ -81,13 +79,10 @@ export function KnowledgeBaseView() {
 
   return (
     <section className={styles.room}>
-      {error && (
-        <div className={styles.failed}>
-          <Problem data-act="kbv-error">{error}</Problem>
-          <Button size="s" data-act="kbv-reload" onClick={() => void loadKnowledge()}>
-            重新加载
-          </Button>
-        </div>
+      {problem && (
+        <Problem data-act="kbv-error" className={styles.failed}>
+          {problem}
+        </Problem>
       )}
       <header className={styles.bar}>
         <Tabs
@@ -165,7 +160,7 @@ export function KnowledgeBaseView() {
               text="作业分析好以后，它的思维导图会自动收进来。"
             />
           ) : (
-            !error && <Busy className={styles.empty}>正在翻开这几周的大纲…</Busy>
+            !problem && <Busy className={styles.empty}>正在翻开这几周的大纲…</Busy>
           )}
         </div>
         {drawerOpen && <AskDrawer asked={asked} prefill={prefill} onClose={() => setAsking(false)} />}

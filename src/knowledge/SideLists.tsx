@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { addDays, mondayOf } from '../../common/time/days'
 import type { FavoriteItem } from '../../common/records/study'
-import { Button, IconButton } from '../ui/controls/Button'
+import { IconButton } from '../ui/controls/Button'
 import { List, ListRow } from '../ui/controls/List'
 import { Problem } from '../ui/controls/Note'
 import { single } from '../ui/controls/single'
@@ -65,7 +65,7 @@ type FavoriteListProps = {
 }
 
 export function FavoriteList({ favorites, chosen, onPick }: FavoriteListProps) {
-  const { list, failed, load, rename, remove } = favorites
+  const { list, problem, rename, remove } = favorites
   const [renamed, setRenamed] = useState<FavoriteItem>()
   const drop = async (id: string) => {
     try {
@@ -77,13 +77,10 @@ export function FavoriteList({ favorites, chosen, onPick }: FavoriteListProps) {
   }
   if (!list) {
     return (
-      failed && (
-        <div className={styles.remark}>
-          <Problem data-act="kbv-fav-error">收藏没有读出来。</Problem>
-          <Button size="s" data-act="kbv-fav-reload" onClick={() => void load()}>
-            重新加载
-          </Button>
-        </div>
+      problem && (
+        <Problem data-act="kbv-fav-error" className={styles.remark}>
+          {problem}
+        </Problem>
       )
     )
   }

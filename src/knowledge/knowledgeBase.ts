@@ -2,8 +2,7 @@
 import { create } from 'zustand'
 import type { KbEntry } from '../../common/records/study'
 import { bridge } from '../bridge'
-import { inOrder } from '../window/inOrder'
-import { requestErrorText } from '../window/requestError'
+import { keepReading } from '../window/keepReading'
 import { kbViewEntries } from './entries'
 
 export const useKnowledge = create<{
@@ -12,24 +11,17 @@ export const useKnowledge = create<{
   /** Those that can be merged, and the merged ones. */
   stored: readonly KbEntry[]
   loaded: boolean
-  error: string | undefined
-}>(() => ({ entries: [], stored: [], loaded: false, error: undefined }))
+  /** Why the last reading failed. */
+  problem: string
+}>(() => ({ entries: [], stored: [], loaded: false, problem: '' }))
 
-const turn = inOrder()
+const reading = keepReading({
+  what: '知识大纲',
+  read: () => Promise.all([bridge.listKb(), bridge.listAssignmentMaps()]),
+  take: ([stored, assignments]) =>
+    useKnowledge.setState({ entries: kbViewEntries(assignments, stored), stored, loaded: true }),
+  tell: (problem) => useKnowledge.setState({ problem }),
+})
 
 /** What was loaded before stays when this fails. */
-export async function loadKnowledge(): Promise<void> {
-  const isNews = turn()
-  try {
-    const [stored, assignments] = await Promise.all([bridge.listKb(), bridge.listAssignmentMaps()])
-    if (!isNews()) return
-    useKnowledge.setState({
-      entries: kbViewEntries(assignments, stored),
-      stored,
-      loaded: true,
-      error: undefined,
-    })
-  } catch (error) {
-    if (isNews()) useKnowledge.setState({ error: requestErrorText(error) })
-  }
-}
+export const loadKnowledge = async (): Promise<void> => void (await reading.refresh())

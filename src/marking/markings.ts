@@ -6,6 +6,7 @@ import { create } from 'zustand'
 import type { Events } from '../../common/bridge/contract'
 import type { Assignment, HomeworkMark, Verdict } from '../../common/records/assignment'
 import { bridge, canUse, plainMessage } from '../bridge'
+import { untilRead } from '../window/keepReading'
 import { reloadDay } from '../assignment/day'
 
 type MarkProgress = Events['homework:progress'][1]
@@ -51,7 +52,8 @@ export async function openMarking(assignment: Photographed): Promise<void> {
   const isBusy = () => markingOf(id).running || markingOf(id).reviewing.length > 0
   if (isBusy()) return
   useMarkings.setState({ [id]: { ...IDLE, mark: assignment.homeworkMark } })
-  const stored = (await bridge.getAssignment(id).catch(() => null)) ?? assignment
+  // What is marked already isn't paid for again because its file is busy.
+  const stored = (await untilRead('批改结果', () => bridge.getAssignment(id))) ?? assignment
   if (isBusy()) return
   if (stored.homeworkMark) change(id, { mark: stored.homeworkMark })
   else if (stored.images.after.length) await runMarking(stored)

@@ -27,15 +27,14 @@ export function ParentFilesView() {
         )}
       </header>
       <div className={styles.lists}>
+        {problem && <Problem data-act="fs-unread">{problem}</Problem>}
         {status ? (
           <>
             <FileList kind="inbox" status={status} day={day} {...files} />
             <FileList kind="sent" status={status} day={day} {...files} />
           </>
-        ) : problem ? (
-          <Problem>{`没能读出文件记录：${problem}`}</Problem>
         ) : (
-          <Skeleton lines={6} />
+          !problem && <Skeleton lines={6} />
         )}
       </div>
     </div>

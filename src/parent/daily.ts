@@ -34,7 +34,7 @@ async function summaryOf(day: string) {
     )
   // Without the homework and its records the parents would be told that nothing was done: they keep what they have.
   const [settings, dayUsage, allUsage, wrongItems, operations, questions] = await Promise.all([
-    bridge.getSettings().catch(() => undefined),
+    bridge.getSettings(),
     usageSince(dateOf(day).getTime()),
     usageSince(),
     wrongIds.length ? bridge.listWrongItemsByIds(wrongIds) : [],
@@ -42,13 +42,13 @@ async function summaryOf(day: string) {
     bridge.qaLog(ids),
   ])
   const summary = buildParentDailySummary({
-    studentName: settings?.nickname ?? '',
+    studentName: settings.nickname ?? '',
     assignments,
     wrongItems,
     operations,
     questions,
     activeId: useCompanionSession.getState().assignmentId,
-    types: effectiveAssignTypes(settings?.assignTypes),
+    types: effectiveAssignTypes(settings.assignTypes),
     dayUsage,
     allUsage,
   })

@@ -1,8 +1,8 @@
 /** Whether this computer is linked with the parents' phones, and which files went either way. */
 import { create } from 'zustand'
 import type { ParentStatus } from '../../common/records/parent'
-import { bridge, plainMessage } from '../bridge'
-import { inOrder } from '../window/inOrder'
+import { bridge } from '../bridge'
+import { keepReading } from '../window/keepReading'
 
 export const useParentLink = create<{
   /** As last read; undefined until then. */
@@ -11,17 +11,12 @@ export const useParentLink = create<{
   problem: string
 }>(() => ({ status: undefined, problem: '' }))
 
-const ask = inOrder()
+const reading = keepReading({
+  what: '家长联动和收发的文件',
+  read: () => bridge.parentStatus(),
+  take: (status) => useParentLink.setState({ status }),
+  tell: (problem) => useParentLink.setState({ problem }),
+})
 
-/** Answers what was read; a failed read leaves what is shown. */
-export async function refreshParentLink(): Promise<ParentStatus | undefined> {
-  const isNews = ask()
-  try {
-    const status = await bridge.parentStatus()
-    if (isNews()) useParentLink.setState({ status, problem: '' })
-    return status
-  } catch (error) {
-    if (isNews()) useParentLink.setState({ problem: plainMessage(error) })
-    return undefined
-  }
-}
+/** A failed read leaves what is shown. */
+export const refreshParentLink = async (): Promise<void> => void (await reading.refresh())

@@ -1,5 +1,5 @@
 /** Files from the parents that the pupil has not looked at yet. */
-import type { ParentFileEvent } from '../../common/records/parent'
+import type { ParentFileEvent, ParentStatus } from '../../common/records/parent'
 import { setCount } from '../window/counts'
 import { currentModule, useNavigation } from '../window/navigation'
 import { showToast } from '../window/toast'
@@ -14,14 +14,13 @@ const showCount = () => setCount('files', useParentLink.getState().status?.linke
 
 const noteSeen = () => localStorage.setItem(LAST_SEEN, String(Date.now()))
 
-async function countMissed(): Promise<void> {
-  const status = await refreshParentLink()
-  if (!status?.linked || !Array.isArray(status.inbox)) return
+/** Those that came before the window was open. */
+function countMissed({ linked, inbox }: ParentStatus): void {
+  if (!linked || !Array.isArray(inbox)) return
   const last = Number(localStorage.getItem(LAST_SEEN)) || 0
   // One from a clock that ran fast would hide everything until then.
   const seen = last > Date.now() ? 0 : last
-  for (const { id, createdAt } of status.inbox) if ((createdAt || 0) > seen) unread.add(id)
-  showCount()
+  for (const { id, createdAt } of inbox) if ((createdAt || 0) > seen) unread.add(id)
 }
 
 function arrived({ id, fileName }: ParentFileEvent): void {
@@ -36,10 +35,15 @@ function arrived({ id, fileName }: ParentFileEvent): void {
 
 /** Follows arriving files; answers the function that ends it. */
 export function watchParentFiles(): () => void {
+  let missed = false
   const ends = [
     bridge.onParentFile(arrived),
     bridge.onParentChanged(() => void refreshParentLink()),
-    useParentLink.subscribe(showCount),
+    useParentLink.subscribe(({ status }) => {
+      if (!missed && status) countMissed(status)
+      missed ||= !!status
+      showCount()
+    }),
     useNavigation.subscribe(({ module }, before) => {
       if (module !== 'files' || before.module === 'files') return
       unread.clear()
@@ -47,6 +51,6 @@ export function watchParentFiles(): () => void {
       noteSeen()
     }),
   ]
-  void countMissed()
+  void refreshParentLink()
   return () => ends.forEach((end) => end())
 }

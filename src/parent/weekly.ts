@@ -28,7 +28,7 @@ async function sync(force: boolean): Promise<boolean> {
     bridge.listAssignmentWork(),
     bridge.qaLog(),
     bridge.listWrongItems(),
-    bridge.getSettings().catch(() => undefined),
+    bridge.getSettings(),
     bridge.tokenQuery({ fromTs: dateOf(addDays(day, -6)).getTime(), pageSize: 1 }).then(
       ({ summary: { totalCalls, totalTokens, totalCost } }) => ({
         calls: totalCalls,
@@ -51,7 +51,7 @@ async function sync(force: boolean): Promise<boolean> {
     questions,
     wrongItems,
     usage,
-    types: effectiveAssignTypes(settings?.assignTypes),
+    types: effectiveAssignTypes(settings.assignTypes),
   })
   const hash = hashText36(text)
   if (!force && hash === lastHash()) return true

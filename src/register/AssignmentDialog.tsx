@@ -4,7 +4,7 @@ import { takePhotos } from '../camera/takePhotos'
 import { resolveAutoExec } from '../../common/assignment/types'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import { showProblem } from '../window/overlays'
-import { currentSettings } from '../window/settings'
+import { settingsThere } from '../window/settings'
 import { applyAssignmentPatch, changeStored } from '../assignment/actions'
 import { currentDictionary } from '../assignment/dictionary'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
@@ -92,7 +92,7 @@ export function AssignmentDialog({ initial, prefill, onClose }: AssignmentDialog
       return false
     }
   }
-  const create = () =>
+  const create = async () =>
     saveAssignment({
       subject: subject.trim(),
       title: title.trim(),
@@ -100,7 +100,7 @@ export function AssignmentDialog({ initial, prefill, onClose }: AssignmentDialog
       description: prefill?.description?.trim() ?? '',
       content: prefill?.content?.trim() ?? '',
       images: { before: [...before], after: prefill?.images?.after ?? [] },
-      autoExec: resolveAutoExec(undefined, currentSettings()),
+      autoExec: resolveAutoExec(undefined, await settingsThere()),
     })
   const submit = async () => {
     if (!ready || saving) return

@@ -3,7 +3,7 @@ import { createStore } from 'zustand'
 import { resolveAutoExec } from '../../common/assignment/types'
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import { jobErrorText } from '../window/requestError'
-import { currentSettings } from '../window/settings'
+import { settingsThere } from '../window/settings'
 import { createAssignmentsFromGroups } from '../assignment/save'
 import { bridge, canUse, plainMessage } from '../bridge'
 import { currentDay } from '../assignment/day'
@@ -12,7 +12,7 @@ import { fallbackPhotoGroup, replacePhoto, withoutPhoto, type Sorted } from './p
 export class Sorting {
   readonly state
   /** As they are when the photos come in; the pupil may look at other days before he registers them. */
-  readonly #autoExec = resolveAutoExec(undefined, currentSettings())
+  readonly #autoExec = settingsThere().then((settings) => resolveAutoExec(undefined, settings))
   readonly #day = currentDay()
   #begun = false
   #waits = true
@@ -110,7 +110,7 @@ export class Sorting {
     const { photos, groups, saving } = this.state.getState()
     if (saving || groups.length === 0 || !groups.every(({ subject }) => subject.trim())) return false
     this.state.setState({ saving: true })
-    const registered = await createAssignmentsFromGroups(photos, groups, this.#autoExec, this.#day)
+    const registered = await createAssignmentsFromGroups(photos, groups, await this.#autoExec, this.#day)
     this.state.setState({ saving: false, groups: groups.slice(registered) })
     return registered === groups.length
   }

@@ -3,7 +3,8 @@ import { useStore } from 'zustand'
 import { Button } from '../ui/controls/Button'
 import { Note, Problem } from '../ui/controls/Note'
 import { single } from '../ui/controls/single'
-import { readReportRecords, useReportRecords } from './records'
+import { useWrongBook } from '../wrongbook/items'
+import { readReportRecords, unreadRecords, useReportRecords } from './records'
 import styles from './ReportRoom.module.css'
 import { reportTalk } from './ReportTalk'
 
@@ -15,8 +16,12 @@ type ReportNoticesProps = {
 
 /** What went wrong or is missing, each with what can be done about it. */
 export function ReportNotices({ narrow, onWiden }: ReportNoticesProps) {
-  const { state, problem, unread } = useReportRecords()
-  const { notice, error } = useStore(reportTalk.state)
+  const { state, problem, operations } = useReportRecords()
+  const unread = unreadRecords(
+    operations,
+    useWrongBook(({ loaded }) => loaded),
+  )
+  const { notice, error, unread: earlier } = useStore(reportTalk.state)
   return (
     <>
       {/* A question that met the same failure says it already. */}
@@ -26,8 +31,9 @@ export function ReportNotices({ narrow, onWiden }: ReportNoticesProps) {
         </Failure>
       )}
       {state === 'ready' && unread.length > 0 && (
-        <Note data-act="report-partly">{unread.join('、')}这次没有读出来，回答里不会算上。</Note>
+        <Note data-act="report-partly">{unread.join('、')}暂时没有读出来，现在回答不会算上。</Note>
       )}
+      {earlier && <Note data-act="report-earlier">{earlier}</Note>}
       {notice && (
         <div className={styles.failure}>
           <Note data-act="report-notice">{notice}</Note>

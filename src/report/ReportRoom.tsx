@@ -44,7 +44,7 @@ export function ReportRoom() {
   const hand = (text: string) => setPrefill((before) => ({ text, seq: (before?.seq ?? 0) + 1 }))
 
   const running = useStore(reportTalk.state, (talk) => talk.running)
-  const loaded = useStore(reportTalk.state, (talk) => talk.loaded)
+  const loaded = useStore(reportTalk.state, (talk) => talk.loaded || !!talk.unread)
   const begun = useStore(reportTalk.state, ({ messages }) => messages.length > 0)
   const [said, setSaid] = useState<HandedText>({ text: '', seq: 0 })
   const listening = dictation({

@@ -1,6 +1,6 @@
 /** The one conversation about the report: what was asked, the facts that went along, and the answers. */
 import { createStore } from 'zustand'
-import type { ChatMessage as StoredMessage } from '../../common/records/conversation'
+import type { ChatMessage as StoredMessage, ReportSession } from '../../common/records/conversation'
 import { bridge } from '../bridge'
 import { dedupeMessageIds, type ChatMessage, type HistoryEntry } from '../conversation/messages'
 import { StoredTalk } from '../conversation/StoredTalk'
@@ -15,8 +15,10 @@ const REPORT_SAVE_DELAY_MS = 900
 
 interface Talk {
   messages: readonly ChatMessage[]
-  /** What was said earlier has come, or can't be read. */
+  /** What was said earlier has come. */
   loaded: boolean
+  /** Why it has not. */
+  unread: string
   running: boolean
   /** Why the last question got no whole answer. */
   error: string
@@ -26,7 +28,15 @@ interface Talk {
   unfinishedId: string
 }
 
-const NO_TALK: Talk = { messages: [], loaded: false, running: false, error: '', notice: '', unfinishedId: '' }
+const NO_TALK: Talk = {
+  messages: [],
+  loaded: false,
+  unread: '',
+  running: false,
+  error: '',
+  notice: '',
+  unfinishedId: '',
+}
 
 interface Asked {
   question: ChatMessage
@@ -60,11 +70,12 @@ const toStore = ({ id, role, text, at, interrupted, writing }: ChatMessage): Sto
 export class ReportTalk {
   readonly state = createStore<Talk>(() => NO_TALK)
   readonly #stored = new StoredTalk({
-    read: () => this.#read(),
+    what: '以前的问答',
+    read: () => bridge.loadReportSession(),
+    take: (stored) => this.#take(stored),
+    tell: (unread) => this.#set({ unread }),
     write: () => this.#write(),
     saveMs: REPORT_SAVE_DELAY_MS,
-    unread: '[report] 已有的问答读取失败：',
-    unsaved: '[report] 问答保存失败：',
   })
   #stream: StreamedReply | undefined
   #asked: Asked | undefined
@@ -93,10 +104,10 @@ export class ReportTalk {
   }
 
   async clear(): Promise<void> {
+    // What is still on its way would come back.
+    if (!(await this.load())) return this.say('以前的问答还没有读出来，等一会儿再清空吧。')
     this.stop()
     this.#stream = undefined
-    // What is still on its way would come back.
-    await this.load()
     this.#set({ ...NO_TALK, loaded: true })
     this.#stored.change()
     await this.save()
@@ -189,21 +200,16 @@ export class ReportTalk {
     this.#set({ messages: this.#messages.filter(({ id }) => id !== question.id && id !== replyId) })
   }
 
-  async #read(): Promise<void> {
-    try {
-      const stored = await bridge.loadReportSession()
-      const earlier = (stored?.messages ?? []).map(({ id, role, text, at, interrupted }): ChatMessage => ({
-        id,
-        role: role === 'user' ? 'user' : 'ai',
-        text: text ?? '',
-        at: at || stored!.updatedAt,
-        ...(interrupted && { interrupted }),
-      }))
-      // In front of whatever was asked while they were on their way.
-      this.#set({ messages: dedupeMessageIds([...earlier, ...this.#messages]) })
-    } finally {
-      this.#set({ loaded: true })
-    }
+  #take(stored: ReportSession | null): void {
+    const earlier = (stored?.messages ?? []).map(({ id, role, text, at, interrupted }): ChatMessage => ({
+      id,
+      role: role === 'user' ? 'user' : 'ai',
+      text: text ?? '',
+      at: at || stored!.updatedAt,
+      ...(interrupted && { interrupted }),
+    }))
+    // In front of whatever was asked while they were on their way.
+    this.#set({ messages: dedupeMessageIds([...earlier, ...this.#messages]), loaded: true })
   }
 
   async #write(): Promise<void> {

@@ -6,70 +6,58 @@ import type { CountedOperations } from '../../common/records/ledger'
 import type { WrongItem } from '../../common/records/study'
 import { bridge } from '../bridge'
 import { companionRecords } from '../companion/records'
-import { requestErrorText } from '../window/requestError'
+import { keepReading } from '../window/keepReading'
 import { refreshWrongItems, useWrongBook } from '../wrongbook/items'
 import { buildReportFacts, type ReportFacts } from './facts'
 
 interface ReportRecords {
   entries: readonly QaEntry[]
   assignments: readonly AssignmentWork[]
-  operations: CountedOperations
-  /** What the facts have to do without, in words. */
-  unread: readonly string[]
+  /** Nothing as long as they could never be read. */
+  operations?: CountedOperations
   state: 'loading' | 'ready' | 'failed'
   problem: string
 }
 
-const NO_OPERATIONS: CountedOperations = { operations: [], views: [] }
-
 export const useReportRecords = create<ReportRecords>(() => ({
   entries: [],
   assignments: [],
-  operations: NO_OPERATIONS,
-  unread: [],
   state: 'loading',
   problem: '',
 }))
 
-let reading: Promise<void> | undefined
+const operations = keepReading({
+  what: '操作记录',
+  read: () => bridge.countedOperations(),
+  take: (operations) => useReportRecords.setState({ operations }),
+})
 
 /** The book is kept up to date by the window; only its very first list may still be on its way. */
-async function wrongItemsThere(): Promise<boolean> {
-  if (!useWrongBook.getState().loaded) await refreshWrongItems()
-  return useWrongBook.getState().loaded
-}
+const wrongItems = () => useWrongBook.getState().loaded || refreshWrongItems()
 
-async function read(): Promise<void> {
-  useReportRecords.setState({ state: 'loading', problem: '' })
-  try {
-    const [entries, assignments, operations, wrong] = await Promise.all([
-      bridge.qaLog(),
-      bridge.listAssignmentWork(),
-      bridge.countedOperations().catch(() => undefined),
-      wrongItemsThere(),
-    ])
-    useReportRecords.setState({
-      entries,
-      assignments,
-      operations: operations ?? NO_OPERATIONS,
-      unread: [...(wrong ? [] : ['错题']), ...(operations ? [] : ['操作记录'])],
-      state: 'ready',
-    })
-  } catch (error) {
-    useReportRecords.setState({ state: 'failed', problem: requestErrorText(error) })
-    throw error
-  }
-}
+const records = keepReading({
+  what: '学习记录',
+  read: () => Promise.all([bridge.qaLog(), bridge.listAssignmentWork(), operations.refresh(), wrongItems()]),
+  take: ([entries, assignments]) => useReportRecords.setState({ entries, assignments, state: 'ready' }),
+  tell: (problem) => useReportRecords.setState({ problem, ...(problem && { state: 'failed' }) }),
+})
+
+let reading: Promise<boolean> | undefined
 
 export function readReportRecords(): void {
-  reading = read()
-  // Whoever asks meets the failure; until then the screen shows it.
-  reading.catch(() => {})
+  useReportRecords.setState({ state: 'loading', problem: '' })
+  reading = records.refresh()
 }
+
+/** What the facts have to do without, in words. */
+export const unreadRecords = (operations: CountedOperations | undefined, wrong: boolean): string[] => [
+  ...(wrong ? [] : ['错题']),
+  ...(operations ? [] : ['操作记录']),
+]
 
 /** Counts what is there; `days` and `now` as in the facts. */
 export function countFacts(
-  { entries, assignments, operations, unread }: ReportRecords,
+  { entries, assignments, operations }: ReportRecords,
   wrong: readonly WrongItem[],
   days: number,
   now?: string,
@@ -81,9 +69,9 @@ export function countFacts(
     entries,
     assignments: work,
     wrong,
-    ops: operations.operations,
-    views: operations.views,
-    unread,
+    ops: operations?.operations ?? [],
+    views: operations?.views ?? [],
+    unread: unreadRecords(operations, useWrongBook.getState().loaded),
     days,
     now,
   })
@@ -93,5 +81,7 @@ export function countFacts(
 export async function factsFor(days: number): Promise<ReportFacts> {
   if (!reading || useReportRecords.getState().state === 'failed') readReportRecords()
   await reading
-  return countFacts(useReportRecords.getState(), useWrongBook.getState().items, days)
+  const records = useReportRecords.getState()
+  if (records.state === 'failed') throw new Error(records.problem)
+  return countFacts(records, useWrongBook.getState().items, days)
 }

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
@@ -7,7 +7,9 @@ import { flowOf } from '../assignment/features'
 import { bridge } from '../bridge'
 import { reciteStats, reciteSummaryLines } from '../recite/stats'
 import { Button } from '../ui/controls/Button'
+import { Problem } from '../ui/controls/Note'
 import { Busy } from '../ui/controls/Spinner'
+import { useReading } from '../window/keepReading'
 import { cleanQuizGist } from './gists'
 import { LedgerWindow, type Ledger } from './LedgerWindow'
 import { asksOf, buildProcessReview, describeQuizTurns, quizTurnsOf } from './summary'
@@ -18,12 +20,8 @@ type Logs = { operations: OpEntry[]; questions: QaEntry[] }
 
 const NOTHING: Logs = { operations: [], questions: [] }
 
-/** A log that can't be read tells nothing, and the rest is told without it. */
 async function readLogs(id: string): Promise<Logs> {
-  const [operations, questions] = await Promise.all([
-    bridge.opLog([id]).catch(() => []),
-    bridge.qaLog([id]).catch(() => []),
-  ])
+  const [operations, questions] = await Promise.all([bridge.opLog([id]), bridge.qaLog([id])])
   return { operations: operations.filter(({ action }) => action !== 'nav.menu'), questions }
 }
 
@@ -37,15 +35,8 @@ export const ProcessReview = ({ assignment }: { assignment: Assignment }) => (
 
 function Review({ assignment }: { assignment: Assignment }) {
   const { id, type, practice } = assignment
-  const [logs, setLogs] = useState<Logs>()
+  const { value: logs, problem } = useReading('这份作业的过程记录', () => readLogs(id))
   const [ledger, setLedger] = useState<Ledger>()
-  useEffect(() => {
-    let current = true
-    void readLogs(id).then((read) => current && setLogs(read))
-    return () => {
-      current = false
-    }
-  }, [id])
 
   const { operations, questions } = logs ?? NOTHING
   const asks = useMemo(() => asksOf(questions), [questions])
@@ -97,6 +88,8 @@ function Review({ assignment }: { assignment: Assignment }) {
             <Told label="作业周期" text={cycle} act="weak-review-cycle" />
             <Told label="作业辅助" text={assist} act="weak-review-assist" />
           </>
+        ) : problem ? (
+          <Problem>{problem}</Problem>
         ) : (
           <Busy>正在整理这份作业的过程…</Busy>
         )}

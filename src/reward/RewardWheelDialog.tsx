@@ -65,19 +65,28 @@ export function RewardWheelDialog({ onClose }: { onClose: () => void }) {
 
 const useRewardSettings = () => normalizeRewardSettings(useSettings((settings) => settings?.reward))
 
+/** What is still awaited before anything can be said of the stars, the prizes or the price; else nothing. */
+function useCounting(): string {
+  const { loaded, problem } = useStars()
+  const set = useSettings((settings) => settings !== undefined)
+  return loaded && set ? '' : problem || '正在数你的星星…'
+}
+
 function WheelTab() {
   const { costStars: cost, prizes } = useRewardSettings()
   const balance = useStars(({ reward }) => reward.balance)
+  const counting = useCounting()
   const { rotation, spinning, result, error, spin, finish } = useSpin(prizes, cost, balance)
-  const enough = canSpin(balance, cost, prizes)
+  const enough = !counting && canSpin(balance, cost, prizes)
   const hint = spinning
     ? '转盘转起来啦，看看停在哪一格…'
     : error ||
+      counting ||
       (enough ? '星星攒够啦，点下面的按钮试试手气' : `再攒 ${Math.max(0, cost - balance)} 颗星就能抽一次奖`)
   return (
     <div data-act="reward-dialog-stage" className={styles.stage}>
       <p data-act="reward-dialog-balance" className={styles.balance}>
-        现在有 <b>{balance}</b> 颗星 · 每次抽奖用 {cost} 颗星
+        现在有 <b>{counting ? '…' : balance}</b> 颗星 · 每次抽奖用 {cost} 颗星
       </p>
       <Wheel prizes={prizes} rotation={rotation} onStop={finish} />
       {result ? (
@@ -117,6 +126,7 @@ function WheelTab() {
 
 function History() {
   const ledger = useStars(({ reward }) => reward.ledger)
+  const counting = useCounting()
   const [running, setRunning] = useState('')
   const redeem = async (id: string, redeemed: boolean) => {
     if (running) return
@@ -127,7 +137,7 @@ function History() {
   if (ledger.spins.length === 0) {
     return (
       <div data-act="reward-history" className={styles.pane}>
-        <p data-act="reward-history-empty">还没有抽奖记录，先攒星星抽一次吧</p>
+        <p data-act="reward-history-empty">{counting || '还没有抽奖记录，先攒星星抽一次吧'}</p>
       </div>
     )
   }

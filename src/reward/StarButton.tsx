@@ -8,9 +8,9 @@ import styles from './StarButton.module.css'
 
 const RewardWheelDialog = late(async () => (await import('./RewardWheelDialog')).RewardWheelDialog)
 
-/** Today's stars are counted first, so that none of them is missing from the wheel. */
+/** Today's stars are mostly counted first, so that none of them is missing from the wheel; a press never waits long. */
 async function openRewardWheel(): Promise<void> {
-  await settleStars().catch(() => {})
+  await Promise.race([settleStars(), new Promise((open) => setTimeout(open, 500))])
   openOverlay(RewardWheelDialog, {}, 'reward')
 }
 
@@ -19,6 +19,7 @@ const HIDES = ['viewer', 'photo', 'settings', 'reward']
 /** The pupil's stars in the top bar; a new one flies in. */
 export function StarButton() {
   const balance = useStars(({ reward }) => reward.balance)
+  const loaded = useStars((state) => state.loaded)
   const flight = useStars((state) => state.flight)
   const home = useNavigation(({ module }) => module === 'home')
   const covered = useOverlays(({ list }) =>
@@ -35,7 +36,7 @@ export function StarButton() {
       className={cx(styles.button, covered && styles.covered)}
       onClick={() => void openRewardWheel()}
     >
-      ⭐ {balance} 颗星
+      ⭐ {loaded ? balance : '…'} 颗星
       {flight > 0 && !covered && (
         <span
           key={flight}

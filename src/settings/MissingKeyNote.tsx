@@ -1,12 +1,23 @@
 import { KeyRound } from 'lucide-react'
+import { useSettingsProblem } from '../window/settings'
 import { openSettingsAt } from '../window/openSettings'
 import { Button } from '../ui/controls/Button'
+import { Problem } from '../ui/controls/Note'
 import { useChatKeyMissing } from './serviceKeys'
 import styles from './MissingKeyNote.module.css'
 
-/** Leads a parent from the first screen to the one thing that is missing. */
+/** Leads a parent from the first screen to the one thing that is missing, or says why that can't be told yet. */
 export function MissingKeyNote() {
-  if (!useChatKeyMissing()) return null
+  const missing = useChatKeyMissing()
+  const unread = useSettingsProblem()
+  if (unread && !missing) {
+    return (
+      <aside className={styles.note}>
+        <Problem data-act="settings-unread">{unread}</Problem>
+      </aside>
+    )
+  }
+  if (!missing) return null
   return (
     <aside data-act="missing-key" className={styles.note}>
       <KeyRound aria-hidden />

@@ -1,11 +1,9 @@
 import { useEffect, useState } from 'react'
-import { loadSettings, useSettings } from '../window/settings'
-import { plainMessage } from '../bridge'
+import { useSettings, useSettingsProblem } from '../window/settings'
 import { useDialogDrag } from '../ui/chrome/dialogDrag'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../ui/chrome/windowMode'
 import { Badge } from '../ui/controls/Badge'
-import { Button } from '../ui/controls/Button'
 import { Problem } from '../ui/controls/Note'
 import { Busy } from '../ui/controls/Spinner'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
@@ -80,25 +78,10 @@ function Categories({ first }: { first: string }) {
 }
 
 function Loading() {
-  const [problem, setProblem] = useState('')
-  const [tries, setTries] = useState(0)
-  useEffect(() => {
-    loadSettings().catch((error: unknown) => setProblem(`没能读出设置：${plainMessage(error)}`))
-  }, [tries])
-  const again = () => {
-    setProblem('')
-    setTries(tries + 1)
-  }
+  const problem = useSettingsProblem()
   return (
     <div className={styles.loading}>
-      {problem ? (
-        <>
-          <Problem>{problem}</Problem>
-          <Button onClick={again}>再读一次</Button>
-        </>
-      ) : (
-        <Busy>正在读取设置…</Busy>
-      )}
+      {problem ? <Problem>{problem}</Problem> : <Busy>正在读取设置…</Busy>}
     </div>
   )
 }

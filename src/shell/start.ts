@@ -41,7 +41,7 @@ function onDataChanged(kinds: DataKind[]): void {
   if (kinds.includes('askbag')) void refreshAskBag()
   if (!kinds.includes('wrong')) return
   void refreshWrongItems()
-  settleStars({ animate: true }).catch(() => {})
+  void settleStars({ animate: true })
 }
 
 const comeBack = () => {
@@ -55,7 +55,7 @@ export function startMainWindow(): () => void {
   void reloadDay()
   if (canUse('getSettings')) void loadSettings()
   const now = Date.now()
-  settleStars({ days: [todayStr(now), todayStr(now - 24 * 3600_000)] }).catch(() => {})
+  void settleStars({ days: [todayStr(now), todayStr(now - 24 * 3600_000)] })
   refreshWaiting()
   const ends = [
     watchMainChat(),

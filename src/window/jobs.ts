@@ -1,25 +1,21 @@
 import { create } from 'zustand'
 import type { Job, JobEvent } from '../../common/records/job'
 import { bridge } from '../bridge'
-import { inOrder } from './inOrder'
+import { keepReading } from './keepReading'
 
 /** Every background job, and the ids of the queued ones in their order. */
 export const useJobs = create<{ jobs: Job[]; queueIds: string[] }>(() => ({ jobs: [], queueIds: [] }))
 
 export const currentJobs = (): Job[] => useJobs.getState().jobs
 
-const ask = inOrder()
+const reading = keepReading({
+  what: '任务列表',
+  read: () => Promise.all([bridge.listJobs(), bridge.jobSnapshot()]),
+  take: ([jobs, snapshot]) => useJobs.setState({ jobs, queueIds: snapshot?.ids ?? [] }),
+})
 
-export async function reloadJobs(): Promise<void> {
-  const isNews = ask()
-  try {
-    const [jobs, snapshot] = await Promise.all([bridge.listJobs(), bridge.jobSnapshot()])
-    if (isNews()) useJobs.setState({ jobs, queueIds: snapshot?.ids ?? [] })
-  } catch (error) {
-    console.warn('任务列表读取失败：', error)
-    if (isNews()) useJobs.setState({ jobs: [], queueIds: [] })
-  }
-}
+/** Ends with the first try; a list that can't be read leaves the known jobs. */
+export const reloadJobs = async (): Promise<void> => void (await reading.refresh())
 
 const share = ({ done, total }: Job['progress']) => (total > 0 ? done / total : 0)
 

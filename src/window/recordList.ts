@@ -1,8 +1,7 @@
 /** The records of a room as this window knows them; the navigation counts those that are still open. */
 import { create } from 'zustand'
 import { setCount, type NavCounts } from './counts'
-import { inOrder } from './inOrder'
-import { requestErrorText } from './requestError'
+import { keepReading } from './keepReading'
 
 interface RecordList<T> {
   items: readonly T[]
@@ -14,10 +13,11 @@ interface RecordList<T> {
 
 export function recordList<T extends { id: string; state: string }>(
   room: keyof NavCounts,
+  /** What the records are called when they can't be read. */
+  what: string,
   read: () => Promise<T[]>,
 ) {
   const useList = create<RecordList<T>>(() => ({ items: [], loaded: false, problem: '' }))
-  const ask = inOrder()
   let changes = 0
 
   function show(items: readonly T[]): void {
@@ -25,20 +25,22 @@ export function recordList<T extends { id: string; state: string }>(
     setCount(room, items.filter(({ state }) => state === 'open').length)
   }
 
-  async function refresh(): Promise<void> {
-    const isNews = ask()
-    const before = changes
-    try {
-      const items = await read()
-      // What the pupil has changed meanwhile isn't in it yet.
-      if (changes !== before) return await refresh()
-      if (!isNews()) return
+  const { refresh } = keepReading({
+    what,
+    read: async () => {
+      for (;;) {
+        const before = changes
+        const items = await read()
+        // What the pupil has changed meanwhile isn't in it yet.
+        if (changes === before) return items
+      }
+    },
+    take: (items) => {
       show(Array.isArray(items) ? items : [])
-      useList.setState({ loaded: true, problem: '' })
-    } catch (error) {
-      if (isNews()) useList.setState({ problem: requestErrorText(error) })
-    }
-  }
+      useList.setState({ loaded: true })
+    },
+    tell: (problem) => useList.setState({ problem }),
+  })
 
   /** Shows what the pupil does at once, before it is stored. */
   function change(edit: (items: readonly T[]) => readonly T[]): void {

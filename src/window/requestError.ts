@@ -52,8 +52,8 @@ export function requestErrorText(error: unknown): string {
   const cause = causeOf(message)
   if (cause === 'key') return '请求失败：API Key 无效，请打开「设置」检查并重新填写 API Key。'
   if (cause === 'balance') return '请求失败：请检查大模型服务余额，及时充值。'
-  // Keys and networks have nothing to do with a full disk.
-  if (message.includes('API Key') || message.startsWith('没能写入磁盘')) return message
+  // Keys and networks have nothing to do with a full disk or a busy file.
+  if (message.includes('API Key') || /^没能写入磁盘|占用|没有读出来/.test(message)) return message
   if (message.startsWith('语音识别失败')) {
     return `🎤 ${message}（免费识别模型高峰期可能拥堵，稍后重试或先用文字输入）`
   }

@@ -16,7 +16,7 @@ import { WrongBookCharts } from './charts/WrongBookCharts'
 import { filterWrongItems, WRONG_PAGE_SIZE, type WrongFilter } from './filter'
 import { stemFinder, useHomeworkOf } from './homework'
 import { useItemActions, type WrongItemActions } from './itemActions'
-import { refreshWrongItems, useWrongBook } from './items'
+import { useWrongBook } from './items'
 import { ItemSource } from './ItemSource'
 import { WrongItemCard } from './WrongItemCard'
 import styles from './WrongBookPage.module.css'
@@ -81,7 +81,7 @@ function Book({ focus }: { focus: string }) {
     list.current?.scrollTo?.(0, 0)
   }, [view])
 
-  const trouble = problem || (unread && loaded ? `${unread}（下面是上一次读到的错题）` : untitled)
+  const trouble = problem || (loaded ? (unread && `${unread}下面是上一次读到的。`) || untitled : '')
   return (
     <div data-act="wrong-book" className={styles.room}>
       <BookTools
@@ -182,10 +182,4 @@ const FIRST_ROWS = 5
 const NOTHING = { ...openFilter(''), state: '' } as const
 
 const Loading = ({ problem }: { problem: string }) =>
-  problem ? (
-    <Empty title="错题没有读出来" text={problem}>
-      <Button onClick={() => void refreshWrongItems()}>再读一次</Button>
-    </Empty>
-  ) : (
-    <Skeleton lines={6} />
-  )
+  problem ? <Problem data-act="wb-unread">{problem}</Problem> : <Skeleton lines={6} />

@@ -164,6 +164,6 @@ it('calls nothing empty or deleted that could not be read', async () => {
   fakeBridge({ listWrongItems: refuse, listAssignmentBriefs: refuse })
   await refreshWrongItems()
   await act(async () => void render(<WrongBookPage />))
-  expect(document.body.textContent).toContain('错题没有读出来')
+  expect(document.body.textContent).toContain('错题暂时没有读出来')
   expect(count('wb-empty')).toBe(0)
 })

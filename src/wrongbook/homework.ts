@@ -6,8 +6,7 @@ import type { WrongItem } from '../../common/records/study'
 import { useDay } from '../assignment/day'
 import { wrongItemStem } from '../assignment/questionStem'
 import { bridge } from '../bridge'
-import { inOrder } from '../window/inOrder'
-import { requestErrorText } from '../window/requestError'
+import { keepReading } from '../window/keepReading'
 
 interface Homework {
   /** By id; nothing until the first ones have come. */
@@ -18,24 +17,20 @@ interface Homework {
 
 const useHomework = create<Homework>(() => ({ problem: '' }))
 
-const ask = inOrder()
-
 /** Backups and earlier versions may bring a record without its photos. */
 const whole = (brief: AssignmentBrief): AssignmentBrief => ({
   ...brief,
   images: { before: brief.images?.before ?? [], after: brief.images?.after ?? [] },
 })
 
-async function read(ids: string[]): Promise<void> {
-  const isNews = ask()
-  try {
-    const list = await bridge.listAssignmentBriefs(ids)
-    if (isNews())
-      useHomework.setState({ briefs: new Map(list.map((one) => [one.id, whole(one)])), problem: '' })
-  } catch (error) {
-    if (isNews()) useHomework.setState({ problem: requestErrorText(error) })
-  }
-}
+let wanted: string[] = []
+
+const { refresh } = keepReading({
+  what: '错题所在的作业',
+  read: () => bridge.listAssignmentBriefs(wanted),
+  take: (list) => useHomework.setState({ briefs: new Map(list.map((one) => [one.id, whole(one)])) }),
+  tell: (problem) => useHomework.setState({ problem }),
+})
 
 /** Reads them again whenever the list of the day was, which follows every change. */
 export function useHomeworkOf(items: readonly WrongItem[]): Homework {
@@ -44,10 +39,10 @@ export function useHomeworkOf(items: readonly WrongItem[]): Homework {
     [items],
   )
   useEffect(() => {
-    const refresh = () => void read(ids ? ids.split('\n') : [])
-    refresh()
+    wanted = ids ? ids.split('\n') : []
+    void refresh()
     return useDay.subscribe(({ assignments }, before) => {
-      if (assignments !== before.assignments) refresh()
+      if (assignments !== before.assignments) void refresh()
     })
   }, [ids])
   return useHomework()

@@ -9,7 +9,7 @@ import { bridge } from '../bridge'
 import { recordList } from '../window/recordList'
 import { requestErrorText } from '../window/requestError'
 
-const book = recordList('wrong', () => bridge.listWrongItems())
+const book = recordList('wrong', '错题', () => bridge.listWrongItems())
 
 /** Newest first. */
 export const useWrongBook = book.useList

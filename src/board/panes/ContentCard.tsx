@@ -3,6 +3,8 @@ import type { Assignment } from '../../../common/records/assignment'
 import { bridge } from '../../bridge'
 import { useJobs } from '../../window/jobs'
 import { askConfirm } from '../../window/overlays'
+import { requestErrorText } from '../../window/requestError'
+import { showToast } from '../../window/toast'
 import { applyAssignmentPatch } from '../../assignment/actions'
 import { useContentStream } from '../../assignment/contentStream'
 import { isContentRecognitionBusy } from '../../assignment/display'
@@ -27,7 +29,7 @@ import styles from './ContentCard.module.css'
 
 /** Text may have been read from new photos since the pupil began to write. */
 async function mayReplace(id: string, from: string): Promise<boolean> {
-  const now = await bridge.getAssignment(id).catch(() => null)
+  const now = await bridge.getAssignment(id)
   if (!now || (now.content ?? '') === from) return true
   return askConfirm({
     title: '作业内容刚刚更新过',
@@ -54,14 +56,18 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
   const save = async () => {
     if (draft?.text === undefined) return setDraft(id, undefined)
     setSaving(true)
-    const stored =
-      (await mayReplace(id, draft.from)) &&
-      (await applyAssignmentPatch(id, {
-        content: draft.text.replace(/\r\n?/g, '\n'),
-        contentEditedAt: Date.now(),
-      }))
+    try {
+      const stored =
+        (await mayReplace(id, draft.from)) &&
+        (await applyAssignmentPatch(id, {
+          content: draft.text.replace(/\r\n?/g, '\n'),
+          contentEditedAt: Date.now(),
+        }))
+      if (stored) setDraft(id, undefined)
+    } catch (error) {
+      showToast(`还没有保存：${requestErrorText(error)}`)
+    }
     setSaving(false)
-    if (stored) setDraft(id, undefined)
   }
 
   return (

@@ -19,7 +19,7 @@ import { useBoardHost } from '../../pane/boardHost'
 import { BOARD_OVERLAY } from '../openBoard'
 import { PaneHead } from '../PaneHead'
 import { useItemActions } from '../../wrongbook/itemActions'
-import { useWrongItems } from '../../wrongbook/items'
+import { useWrongBook, useWrongItems } from '../../wrongbook/items'
 import { WrongItemCard } from '../../wrongbook/WrongItemCard'
 import styles from './WeakPane.module.css'
 
@@ -29,6 +29,7 @@ const WRONG_RULE = 4
 export function WeakPane({ assignment }: { assignment: Assignment }) {
   const { copyErrors = [], type } = assignment
   const items = useWrongItems(assignment)
+  const { loaded, problem } = useWrongBook()
   const code = knownCode(type)
   const star = (starScores(assignment, items, useNow())[WRONG_RULE] ?? 0) > 0
   const count =
@@ -50,6 +51,8 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
           <CopyErrors errors={copyErrors} checked={lectureReportOf(assignment.board).kind === 'report'} />
         ) : code !== 'paper' ? (
           <Nothing>这一类作业不收错题——检查结论看「作后检查」页的检查总结与评价。</Nothing>
+        ) : !loaded ? (
+          <p>{problem || '正在翻错题库…'}</p>
         ) : items.length === 0 ? (
           <Nothing>这次还没有错题——生成「作后检查」之后，里面判错 / 没作答的题会自动收进这一页。</Nothing>
         ) : (

@@ -1,6 +1,7 @@
 /** Asking for the report on a homework and for the lecture about its mistakes. */
 import type { Assignment, TutorScript } from '../../../common/records/assignment'
 import { currentJobs, whenJobEnds } from '../../window/jobs'
+import { untilRead } from '../../window/keepReading'
 import { isJobActive } from '../../assignment/display'
 import { gradeAndReload, startTutorScript } from '../../assignment/requests'
 import { bridge } from '../../bridge'
@@ -31,7 +32,7 @@ export async function generateLesson(assignment: Assignment, keys: readonly stri
   if (!script) return
   // The lecture is about the new report, so it waits for that; a failed report brings none.
   const go = async () => {
-    const now = await bridge.getAssignment(id).catch(() => null)
+    const now = await untilRead('作业', () => bridge.getAssignment(id))
     if (now?.board?.lectureReport?.trim() && now.board.lectureReportAt !== board?.lectureReportAt)
       await requestScript(now)
   }

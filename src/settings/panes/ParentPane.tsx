@@ -5,7 +5,7 @@ import { refreshParentLink, useParentLink } from '../../parent/link'
 import { usePairing, type PairCode } from '../../parent/usePairing'
 import { Button } from '../../ui/controls/Button'
 import { List, ListRow } from '../../ui/controls/List'
-import { Note } from '../../ui/controls/Note'
+import { Note, Problem } from '../../ui/controls/Note'
 import { Avatar } from '../../ui/controls/Person'
 import { askConfirm } from '../../window/overlays'
 import { useDraft } from '../draft'
@@ -17,7 +17,7 @@ const PARENT_MINIAPP_QR_URL = './parent-miniapp-code.svg'
 
 export function ParentPane() {
   const studentName = useDraft((draft) => draft.nickname).trim()
-  const status = useParentLink((state) => state.status)
+  const { status, problem } = useParentLink()
   const { code, busy, message, requestCode, copyCode, unlink } = usePairing(studentName)
   useEffect(() => void refreshParentLink(), [])
   const linked = !!status?.linked
@@ -49,7 +49,8 @@ export function ParentPane() {
             绑定期间，软件开着时会自动把当天的作业进展和作业照片、近 7
             天的周报发给家长；解除联动后什么都不再发送。
           </p>
-          {!linked && !code && (
+          {/* Who is linked already must not be led to begin anew. */}
+          {status && !linked && !code && (
             <Button
               look="main"
               size="l"
@@ -96,6 +97,7 @@ export function ParentPane() {
           </Button>
         </Line>
       )}
+      {problem && <Problem data-act="pl-unread">{problem}</Problem>}
       {message && (
         <Note data-act="pl-msg" tone={message.tone}>
           {message.text}

@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { PromptDef } from '../../../common/records/prompt'
 import { askConfirm } from '../../window/overlays'
 import { bridge } from '../../bridge'
+import { useReading } from '../../window/keepReading'
 import { Badge } from '../../ui/controls/Badge'
 import { Button } from '../../ui/controls/Button'
 import { Panel } from '../../ui/controls/Panel'
@@ -19,13 +20,8 @@ import {
 import styles from './PromptsPane.module.css'
 
 export function PromptsPane() {
-  const [list, setList] = useState(PAGE_PROMPT_DEFS)
-  useEffect(() => {
-    bridge.getPromptCatalog().then(
-      (catalogue) => setList([...catalogue, ...PAGE_PROMPT_DEFS]),
-      () => {},
-    )
-  }, [])
+  const { value: catalogue = [] } = useReading('提示词', () => bridge.getPromptCatalog())
+  const list = [...catalogue, ...PAGE_PROMPT_DEFS]
   return (
     <Group
       title="提示词配置（改完即生效）"

@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react'
 import type { RewardSettings } from '../../../common/records/settings'
 import { bridge } from '../../bridge'
 import { normalizeRewardSettings, PRIZE_LABEL_MAX } from '../../reward/settings'
 import { TextField } from '../../ui/controls/TextField'
+import { useReading } from '../../window/keepReading'
 import type { PaneProps } from '../categories'
 import { editDraft, useDraft } from '../draft'
 import { AddRow, EditRows } from '../EditRows'
@@ -21,7 +21,7 @@ export function RewardPane({ shown }: PaneProps) {
   const view = rewardView(useDraft((draft) => draft.reward))
   const { costStars, prizes } = view
   const write = (patch: Partial<RewardSettings>) => editDraft({ reward: { ...view, ...patch } })
-  const balance = useBalance(shown)
+  const { value: stars, problem } = useReading('星星余额', () => bridge.rewardGet(), { shown })
   return (
     <>
       <Group
@@ -47,7 +47,7 @@ export function RewardPane({ shown }: PaneProps) {
           <span>颗星</span>
         </Line>
         <p data-act="reward-set-balance">
-          {balance === undefined ? '正在读取星星余额…' : `当前这个使用人还有 ${balance} 颗星可用`}
+          {problem || (stars ? `当前这个使用人还有 ${stars.balance} 颗星可用` : '正在读取星星余额…')}
         </p>
       </Group>
       <Group title={`抽奖项 ${prizes.length} 项`}>
@@ -73,16 +73,4 @@ export function RewardPane({ shown }: PaneProps) {
       </Group>
     </>
   )
-}
-
-function useBalance(shown: boolean): number | undefined {
-  const [balance, setBalance] = useState<number>()
-  useEffect(() => {
-    if (!shown) return
-    bridge.rewardGet().then(
-      (state) => setBalance(Number(state.balance) || 0),
-      () => {},
-    )
-  }, [shown])
-  return balance
 }

@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
-import type { InstallRecordEntry, UpdateCheckResult } from '../../../common/records/shell'
+import type { UpdateCheckResult } from '../../../common/records/shell'
 import { dateTimeToSecond } from '../../../common/time/labels'
 import { bridge } from '../../bridge'
+import { useReading } from '../../window/keepReading'
 import { Badge } from '../../ui/controls/Badge'
 import { Button } from '../../ui/controls/Button'
 import { Note, Problem } from '../../ui/controls/Note'
@@ -18,11 +19,11 @@ function Updates() {
   const [checks, setChecks] = useState(1)
   const [checked, setChecked] = useState(0)
   const [answer, setAnswer] = useState<UpdateCheckResult>()
-  const [records, setRecords] = useState<InstallRecordEntry[]>([])
+  const { value: records, problem } = useReading('安装记录', () => bridge.loadInstallRecords())
   const checking = checked < checks
   useEffect(() => {
-    const asked = [bridge.checkForUpdate().then(setAnswer), bridge.loadInstallRecords().then(setRecords)]
-    void Promise.allSettled(asked).then(() => setChecked(checks))
+    const end = () => setChecked(checks)
+    bridge.checkForUpdate().then(setAnswer).then(end, end)
   }, [checks])
   return (
     <>
@@ -41,8 +42,8 @@ function Updates() {
         </Line>
       </Group>
       <Group title="安装记录" data-act="update-records">
-        {records.length === 0 ? (
-          <p>暂无安装记录</p>
+        {!records?.length ? (
+          <p>{problem || (records ? '暂无安装记录' : '正在读取…')}</p>
         ) : (
           <ul>
             {records.map(({ ts, version, action }) => (

@@ -1,11 +1,12 @@
-import { useEffect, useState } from 'react'
-import type { TokenQueryResult } from '../../../common/records/ledger'
+import { useState } from 'react'
 import { todayStr } from '../../../common/time/date'
 import { askConfirm } from '../../window/overlays'
+import { useReading } from '../../window/keepReading'
 import { showToast } from '../../window/toast'
 import { bridge, plainMessage } from '../../bridge'
 import { Button } from '../../ui/controls/Button'
 import { DateField } from '../../ui/controls/DateField'
+import { Problem } from '../../ui/controls/Note'
 import { Select } from '../../ui/controls/Select'
 import { Busy } from '../../ui/controls/Spinner'
 import type { PaneProps } from '../categories'
@@ -21,21 +22,13 @@ const everything = { kind: '', capability: '', status: 'all', page: 1 } as const
 export function UsagePane({ shown }: PaneProps) {
   const prices = useDraft((draft) => draft.prices)
   const [filter, setFilter] = useState<UsageFilter>(() => ({ ...everything, day: todayStr() }))
-  const [answer, setAnswer] = useState<TokenQueryResult>()
   const narrow = (patch: Partial<UsageFilter>) => setFilter((now) => ({ ...now, page: 1, ...patch }))
 
-  useEffect(() => {
-    if (!shown) return
-    let late = false
-    bridge.tokenQuery(usageQuery(filter), prices).then(
-      // Answers may overtake one another; only the one to the filter that is seen counts.
-      (next) => next && !late && setAnswer(next),
-      () => {},
-    )
-    return () => {
-      late = true
-    }
-  }, [shown, filter, prices])
+  const { value: answer, problem } = useReading(
+    '用量记录',
+    () => bridge.tokenQuery(usageQuery(filter), prices),
+    { shown, about: JSON.stringify([filter, prices]) },
+  )
 
   const clear = async () => {
     const sure = await askConfirm({
@@ -105,10 +98,11 @@ export function UsagePane({ shown }: PaneProps) {
           清空记录
         </Button>
       </div>
+      {problem && <Problem data-act="usage-unread">{problem}</Problem>}
       {answer ? (
         <UsageReport answer={answer} page={filter.page} onPage={(page) => setFilter({ ...filter, page })} />
       ) : (
-        <Busy>读取中…</Busy>
+        !problem && <Busy>读取中…</Busy>
       )}
     </Group>
   )

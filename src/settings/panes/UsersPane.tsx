@@ -5,10 +5,11 @@ import { saveChatNow } from '../../chat/mainStorage'
 import { Badge } from '../../ui/controls/Badge'
 import { Button } from '../../ui/controls/Button'
 import { List, ListRow } from '../../ui/controls/List'
-import { Note } from '../../ui/controls/Note'
+import { Note, Problem } from '../../ui/controls/Note'
 import { Panel } from '../../ui/controls/Panel'
 import { TextField } from '../../ui/controls/TextField'
 import { editDraft, pauseSaving, saveUnsaved, useDraft } from '../draft'
+import { useReading } from '../../window/keepReading'
 import { isSavingPaused } from '../../window/savingPause'
 import { Group, Line, Narrow } from '../Group'
 
@@ -21,7 +22,14 @@ const done = (text: string): Message => ({ ok: true, text })
 const failed = (text: string): Message => ({ ok: false, text })
 
 export function UsersPane() {
-  const [list, setList] = useState<UserListReply>()
+  const users = useReading('用户名单', async () => {
+    const next = await bridge.userList()
+    if (list && next.currentUser !== list.currentUser) {
+      editDraft({ nickname: next.users.find(({ id }) => id === next.currentUser)?.nickname ?? '' })
+    }
+    return next
+  })
+  const list: UserListReply | undefined = users.value
   const [busy, setBusy] = useState(false)
   const [message, setMessage] = useState<Message>()
   const [armed, setArmed] = useState('')
@@ -32,13 +40,6 @@ export function UsersPane() {
   const typed = nickname.trim()
   const max = list?.maxUsers || MAX_USERS
 
-  const reload = async () => {
-    const next = await bridge.userList()
-    if (list && next.currentUser !== list.currentUser) {
-      editDraft({ nickname: next.users.find(({ id }) => id === next.currentUser)?.nickname ?? '' })
-    }
-    setList(next)
-  }
   /** One step at a time; `stay` leaves the buttons off because the application is about to go. */
   const run = async (step: () => Promise<Message & { stay?: boolean }>) => {
     setBusy(true)
@@ -51,7 +52,7 @@ export function UsersPane() {
   const create = () =>
     run(async () => {
       const answer = await bridge.userCreate()
-      await reload()
+      await users.refresh()
       if (answer.ok) return done(`已创建「${answer.user.name}」，切过去就能用了`)
       return failed(answer.reason === 'limit' ? `这台电脑最多只能建 ${max} 个用户` : '创建失败，请重试')
     })
@@ -59,7 +60,7 @@ export function UsersPane() {
   const setNickname = (id: string, name: string) =>
     run(async () => {
       const user = await bridge.userSetNickname(id, name)
-      await reload()
+      await users.refresh()
       if (!user) return failed('设置失败：没找到这个用户')
       return done(name ? `昵称已设为「${user.nickname}」` : '昵称已清空')
     })
@@ -78,10 +79,6 @@ export function UsersPane() {
       return { ...done(`正在切换到「${name}」，应用即将重启…`), stay: true }
     })
   }
-
-  useEffect(() => {
-    bridge.userList().then(setList, (error: unknown) => setMessage(failed(plainMessage(error))))
-  }, [])
 
   // Depends on the values: the list is a new object after every reload, which would write for ever.
   const send = useEffectEvent(() => {
@@ -112,6 +109,7 @@ export function UsersPane() {
         </Narrow>
       </Group>
       <Group title="用户管理" hint="每个用户有自己的作业、错题和对话。">
+        {users.problem && <Problem data-act="set-user-unread">{users.problem}</Problem>}
         <List data-act="set-user-list">
           {list?.users.map((user) => {
             const isCurrent = user.id === list.currentUser
@@ -167,10 +165,10 @@ export function UsersPane() {
       </Group>
       <Group title="新建用户">
         <p data-act="set-user-cap">
-          这台电脑最多可建 <b>{max}</b> 个用户 （已在用 {list?.users.length ?? 0} 个）。
+          这台电脑最多可建 <b>{max}</b> 个用户{list && ` （已在用 ${list.users.length} 个）`}。
         </p>
         <Line>
-          <Button data-act="set-user-create" disabled={busy} onClick={() => void create()}>
+          <Button data-act="set-user-create" disabled={busy || !list} onClick={() => void create()}>
             新建用户
           </Button>
         </Line>
