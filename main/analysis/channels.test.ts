@@ -5,9 +5,10 @@ import { registerJobs } from '../jobs/kinds'
 import { openTestBed } from '../jobs/testBed'
 
 const handlers: Record<string, (...args: unknown[]) => Promise<Job>> = {}
-vi.mock('../ipc/handle', () => ({
-  handle: (channel: string, handler: (typeof handlers)[string]) => void (handlers[channel] = handler),
-}))
+vi.mock('../ipc/handle', () => {
+  const handle = (channel: string, handler: (typeof handlers)[string]) => void (handlers[channel] = handler)
+  return { handle, handleRead: handle }
+})
 vi.mock('electron', async (original) => ({
   ...(await original<object>()),
   BrowserWindow: { getAllWindows: () => [] },

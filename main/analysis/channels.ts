@@ -2,7 +2,7 @@ import type { JobMeta } from '../../common/records/job'
 import { runAnalyze } from './analyze'
 import { runGrade } from './grade'
 import { runTutor } from './tutor'
-import { handle } from '../ipc/handle'
+import { handle, handleRead } from '../ipc/handle'
 import { registerJobs, type JobRuns } from '../jobs/kinds'
 import { cancel, clearQueued, enqueue, queueSnapshot, retry } from '../jobs/queue'
 
@@ -36,5 +36,5 @@ export function registerJobChannels(): void {
   handle('job:cancel', (_from, id) => cancel(id))
   handle('job:retry', (_from, id) => retry(id))
   handle('job:clear-queued', () => clearQueued())
-  handle('job:snapshot', () => queueSnapshot())
+  handleRead('job:snapshot', () => queueSnapshot())
 }

@@ -7,6 +7,7 @@ import type { Assignment, AssignmentPatch } from '../../common/records/assignmen
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import type { WrongItem } from '../../common/records/study'
+import { whenFree } from '../base/busy'
 import { errorText, logLine } from '../base/log'
 import { broadcastDataChanged } from '../base/windows'
 import { readImageAsModelInput } from '../images/modelImage'
@@ -16,7 +17,7 @@ import { appendOp } from '../ledgers/opLog'
 import type { SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
 import { lectureModel, lectureThinkingParam } from '../services/slots'
-import { getAssignment, patchAssignment } from '../store/assignments'
+import { fetchAssignment, patchAssignment } from '../store/assignments'
 import { loadWrongItems, replaceWrongItems } from '../store/wrongItems'
 import { gradeModeOf, gradePromptOf, type GradeMode } from './gradeMode'
 import { peek } from './lanes'
@@ -96,7 +97,7 @@ async function writeReport(work: GradeWork): Promise<Written> {
     }),
   )
   // What the pupil took away while the model was reading it is no work of his any more.
-  const left = getAssignment(assignment.id)?.images.after ?? photos
+  const left = (await fetchAssignment(assignment.id))?.images.after ?? photos
   photos.forEach((name, i) => {
     if (!left.includes(name)) publisher.drop(i)
   })
@@ -203,10 +204,10 @@ async function renewLists(
   { type, isPaper }: GradeMode,
   id: string,
 ): Promise<AssignmentPatch> {
-  const assignment = getAssignment(id)
+  const assignment = await fetchAssignment(id)
   if (!assignment) return {}
   const found = isPaper ? buildWrongFromReport(html, assignment) : []
-  const items = isPaper && !isWhole ? withUnseen(found, html, id) : found
+  const items = isPaper && !isWhole ? await whenFree(() => withUnseen(found, html, id)) : found
   await replaceWrongItems(id, items)
   broadcastDataChanged(['wrong'])
   const wrongItemIds = items.map((item) => item.id)

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import fs from 'node:fs'
 import type { TranscriptCache } from '../../common/records/assignment'
+import { readBytes } from '../base/files'
 import { logLine } from '../base/log'
 import { imagePath } from '../images/images'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
@@ -64,9 +64,8 @@ export function reusableTexts(
 /** A mark of the photo's bytes; empty when it can't be read, which is for the reading itself to report. */
 export async function photoMark(name: string): Promise<string> {
   try {
-    const hash = createHash('sha1')
-    for await (const chunk of fs.createReadStream(imagePath(name))) hash.update(chunk as Buffer)
-    return hash.digest('hex').slice(0, 16)
+    const bytes = await readBytes(imagePath(name))
+    return createHash('sha1').update(bytes).digest('hex').slice(0, 16)
   } catch {
     return ''
   }

@@ -19,11 +19,9 @@ export function start(tests: SelfTests): void {
   app.on('window-all-closed', () => {
     if (process.platform !== 'darwin') app.quit()
   })
-  try {
-    ready(tests)
-  } catch (error) {
+  ready(tests).catch((error: unknown) => {
     logLine('boot', `⚠️ 启动没有完成：${errorText(error)}`)
     // An application without a window would keep the lock, and every later start would show nothing either.
     if (!getMainWindow()) app.exit(1)
-  }
+  })
 }

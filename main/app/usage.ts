@@ -1,3 +1,4 @@
+import { whenFree } from '../base/busy'
 import { deviceId } from '../base/deviceId'
 import { errorText } from '../base/log'
 import { logInstall, logStartup, startRunningHeartbeat } from '../ledgers/usageLog'
@@ -8,7 +9,7 @@ export async function bootUsageLog(): Promise<void> {
   // Lets the window come first: the steps below touch several files.
   await new Promise((resolve) => setImmediate(resolve))
   try {
-    const machineCode = deviceId()
+    const machineCode = await whenFree(deviceId)
     // Read anew each time, so that a nickname changed later reaches the later entries.
     const context = () => ({ machineCode, nickname: getSettings().nickname.trim() })
     await logInstall(machineCode)

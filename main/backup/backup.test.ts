@@ -4,7 +4,7 @@ import path from 'node:path'
 import { app } from 'electron'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DialogReply } from '../../common/records/shell'
-import { getSettings, saveSettings } from '../settings/store'
+import { getSettings, invalidateSettingsCache, saveSettings } from '../settings/store'
 import { loadUsers } from '../users/users'
 import { backupInto, importFrom, onImported } from './backup'
 
@@ -49,6 +49,7 @@ beforeEach(() => {
   fs.mkdirSync(data)
   fs.mkdirSync(usb)
   app.setPath('userData', data)
+  invalidateSettingsCache()
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -56,7 +57,7 @@ afterEach(() => {
   fs.rmSync(base, { recursive: true, force: true })
 })
 
-test('a backup holds what belongs to the user, and an import brings it back over a newer state', () => {
+test('a backup holds what belongs to the user, and an import brings it back over a newer state', async () => {
   const kept = {
     'users.json': '{"v":1}',
     'settings.json.bak-20260101': '{}',
@@ -73,7 +74,7 @@ test('a backup holds what belongs to the user, and an import brings it back over
     'parent-link.json': '{}',
     'device-id': 'first',
   })
-  const backup = backupInto(usb)
+  const backup = await backupInto(usb)
   expect(backup).toMatchObject({ ok: true })
   const dir = backup.ok ? backup.path : ''
   expect(path.basename(dir)).toMatch(/^Pelomi数据备份-\d{8}-\d{4}$/)
@@ -83,24 +84,24 @@ test('a backup holds what belongs to the user, and an import brings it back over
     'users/u_default/assignments/index.json': '{"v":1,"data":[]}',
     'users/u_2/favorites.json': '[]',
   })
-  expect(importFrom(dir)).toEqual({ ok: true, path: dir })
+  expect(await importFrom(dir)).toEqual({ ok: true, path: dir })
   expect(records()).toMatchObject({ ...kept, 'users/u_2/favorites.json': '[]' })
 })
 
-test('imported settings take effect, and the next save builds on them', () => {
+test('imported settings take effect, and the next save builds on them', async () => {
   saveSettings({ nickname: '旧名字' })
   fill(usb, { 'settings.json': '{"nickname":"小明","ttsVoice":"v","providerV":4}' })
   const after = vi.fn()
   onImported.push(() => {
     throw new Error('one follow-up fails')
   }, after)
-  expect(importFrom(usb).ok).toBe(true)
+  expect((await importFrom(usb)).ok).toBe(true)
   expect(getSettings().nickname).toBe('小明')
   expect(saveSettings({ nickname: '小红' }).ttsVoice).toBe('v')
   expect(after).toHaveBeenCalledOnce()
 })
 
-test('a pupil whom the backup does not know can still be chosen afterwards', () => {
+test('a pupil whom the backup does not know can still be chosen afterwards', async () => {
   const user = (id: string, name: string, nickname: string) => ({ id, name, nickname, createdAt: 1 })
   const [mine, sister, brother] = [
     user('u_default', '用户1', '小明'),
@@ -109,14 +110,14 @@ test('a pupil whom the backup does not know can still be chosen afterwards', () 
   ]
   fill(data, { 'users.json': JSON.stringify({ v: 1, users: [mine, sister], currentUser: 'u2' }) })
   fill(usb, { 'users.json': JSON.stringify({ v: 1, users: [mine, brother], currentUser: 'u3' }) })
-  expect(importFrom(usb).ok).toBe(true)
+  expect((await importFrom(usb)).ok).toBe(true)
   expect(loadUsers()).toEqual({ users: [mine, brother, { ...sister, name: '用户3' }], currentUser: 'u2' })
 })
 
-test('a whole data folder of another computer brings neither its caches nor its identity', () => {
+test('a whole data folder of another computer brings neither its caches nor its identity', async () => {
   fill(data, { 'device-id': 'second' })
   fill(usb, { 'settings.json': '{"nickname":"a"}', 'device-id': 'first', 'Local Storage/x': 'x' })
-  expect(importFrom(usb).ok).toBe(true)
+  expect((await importFrom(usb)).ok).toBe(true)
   expect(records()).toEqual({ 'device-id': 'second', 'settings.json': '{"nickname":"a"}' })
 })
 
@@ -124,12 +125,12 @@ test.each([
   ['the data folder of a user', 'users/u_default', false],
   ['a folder below it', 'users/u_default/images/照片', false],
   ['the top of the data folder', '.', true],
-])('a backup into %s', (_name, where, ok) => {
+])('a backup into %s', async (_name, where, ok) => {
   const target = path.join(data, where)
   fs.mkdirSync(target, { recursive: true })
   fill(data, { 'users.json': '{}' })
   const before = records()
-  const reply = backupInto(target)
+  const reply = await backupInto(target)
   expect(reply.ok).toBe(ok)
   if (reply.ok) expect(contents(reply.path)).toEqual({ 'users.json': '{}' })
   else {
@@ -146,18 +147,18 @@ test.each<[string, Record<string, string>, RegExp]>([
     { 'settings.json': '{"nickname":"b"}', 'users/u_default/assignments/index.json': '{"v":1,"da' },
     /index\.json 已经损坏/,
   ],
-])('%s is refused and the data stays whole', (_name, files, message) => {
+])('%s is refused and the data stays whole', async (_name, files, message) => {
   fill(data, { 'settings.json': '{"nickname":"a"}', 'users/u_default/assignments/index.json': '{"v":1}' })
   const before = records()
   fill(usb, files)
-  expect(refusal(importFrom(usb))).toMatch(message)
+  expect(refusal(await importFrom(usb))).toMatch(message)
   expect(records()).toEqual(before)
 })
 
 test.each([
   ['file', 'users/u_default/images/a.jpg'],
   ['folder', 'users/u_default/uploads'],
-])('a backup with a link to a %s of this computer brings nothing', (kind, name) => {
+])('a backup with a link to a %s of this computer brings nothing', async (kind, name) => {
   fill(base, { 'secret/key.txt': 'secret' })
   fill(usb, { 'users.json': '{}', 'users/u_default/images/b.jpg': 'photo' })
   fs.symlinkSync(
@@ -165,23 +166,23 @@ test.each([
     path.join(usb, name),
     'junction',
   )
-  expect(refusal(importFrom(usb))).toContain(`${path.normalize(name)} 只是指向别处的链接`)
+  expect(refusal(await importFrom(usb))).toContain(`${path.normalize(name)} 只是指向别处的链接`)
   expect(records()).toEqual({})
 })
 
-test('a folder that contains the data folder is refused, also through a link', () => {
+test('a folder that contains the data folder is refused, also through a link', async () => {
   fill(base, { 'settings.json': '{"nickname":"a"}' })
   const link = path.join(os.tmpdir(), `${path.basename(base)}-link`)
   fs.symlinkSync(base, link, 'junction')
   try {
-    for (const dir of [base, link]) expect(refusal(importFrom(dir))).toMatch(/正在使用的数据/)
+    for (const dir of [base, link]) expect(refusal(await importFrom(dir))).toMatch(/正在使用的数据/)
     expect(records()).toEqual({})
   } finally {
     fs.unlinkSync(link)
   }
 })
 
-test('a disk that fills up in the middle of a file leaves the old file and nothing half-written', () => {
+test('a disk that fills up in the middle of a file leaves the old file and nothing half-written', async () => {
   fill(data, { 'settings.json': '{"nickname":"old"}', 'users.json': '{"v":1,"old":true}' })
   fill(usb, { 'settings.json': '{"nickname":"new"}', 'users.json': '{"v":1,"new":true}' })
   const copy = fs.copyFileSync
@@ -191,28 +192,28 @@ test('a disk that fills up in the middle of a file leaves the old file and nothi
     throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
   })
   expect(getSettings().nickname).toBe('old')
-  expect(refusal(importFrom(usb))).toMatch(/^磁盘空间不够了.*ENOSPC/)
+  expect(refusal(await importFrom(usb))).toMatch(/^磁盘空间不够了.*ENOSPC/)
   expect(records()).toMatchObject({ 'users.json': '{"v":1,"old":true}' })
   expect(Object.keys(records()).filter((name) => name.endsWith('.tmp'))).toEqual([])
   // What was copied before the failure stays, and is what the application now works with.
   expect(getSettings().nickname).toBe('new')
 })
 
-test('a backup that the disk cannot hold is refused before anything is copied', () => {
+test('a backup that the disk cannot hold is refused before anything is copied', async () => {
   fill(data, { 'users.json': '{}' })
   vi.spyOn(fs, 'statfsSync').mockReturnValue({ bavail: 0, bsize: 4096 } as fs.StatsFs)
-  expect(refusal(backupInto(usb))).toMatch(/磁盘空间不够/)
+  expect(refusal(await backupInto(usb))).toMatch(/磁盘空间不够/)
   expect(contents(usb)).toEqual({})
 })
 
-test('files from a read-only medium can be saved again', () => {
+test('files from a read-only medium can be saved again', async () => {
   fill(usb, { 'settings.json': '{"nickname":"a"}' })
   fs.chmodSync(path.join(usb, 'settings.json'), 0o444)
-  expect(importFrom(usb).ok).toBe(true)
+  expect((await importFrom(usb)).ok).toBe(true)
   expect(saveSettings({ nickname: 'b' }).nickname).toBe('b')
 })
 
-test('the pupil at work stays the current one, under their own nickname', () => {
+test('the pupil at work stays the current one, under their own nickname', async () => {
   const user = (id: string, nickname?: string) => ({
     id,
     name: id,
@@ -227,7 +228,7 @@ test('the pupil at work stays the current one, under their own nickname', () => 
     'users.json': JSON.stringify({ users, currentUser: 'u2' }),
     'settings.json': '{"nickname":"小满","ttsVoice":"v","providerV":4}',
   })
-  expect(importFrom(usb).ok).toBe(true)
+  expect((await importFrom(usb)).ok).toBe(true)
   expect(loadUsers()).toEqual({ users, currentUser: 'u_default' })
   expect(getSettings()).toMatchObject({ nickname: '小明', ttsVoice: 'v' })
 })

@@ -2,15 +2,18 @@ import fs from 'node:fs'
 import path from 'node:path'
 import type { DialogReply } from '../../common/records/shell'
 import { timeDigits } from '../../common/time/labels'
+import { whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
 import { diskErrorText } from '../base/diskError'
 import { readJsonFile } from '../base/files'
 import { errorText, logLine } from '../base/log'
+import { whenSaved } from '../base/saves'
 import { markPagesStale } from '../base/staleness'
 import { DEFAULT_SETTINGS } from '../settings/defaults'
-import { invalidateSettingsCache, saveSettings } from '../settings/store'
+import { changeSettings, getSettings, invalidateSettingsCache } from '../settings/store'
+import type { UserState } from '../users/registry'
 import { currentUser, keepUsers, loadUsers } from '../users/users'
-import { checkSpace, copyUserTree, findLink, findSpoiler, isWithin } from './copyTree'
+import { checkFree, checkSpace, copyUserTree, findLink, findSpoiler, isWithin } from './copyTree'
 import { backupShouldKeep, importShouldKeep } from './rules'
 
 /** What other features do once imported data has taken the place of the old; start-up fills the list. */
@@ -24,7 +27,7 @@ function backupName(): string {
 }
 
 /** Copies everything that belongs to the user into a new dated folder inside `chosen`. */
-export function backupInto(chosen: string): DialogReply {
+export async function backupInto(chosen: string): Promise<DialogReply> {
   const root = machineRoot()
   const target = path.join(chosen, backupName())
   try {
@@ -32,7 +35,8 @@ export function backupInto(chosen: string): DialogReply {
       return refuse('不能备份到应用自己的数据里，请换一个文件夹，比如桌面或 U 盘')
     }
     checkSpace(root, target, backupShouldKeep)
-    copyUserTree(root, target, backupShouldKeep)
+    await whenFree(() => checkFree(root, target, backupShouldKeep))
+    await whenSaved(() => copyUserTree(root, target, backupShouldKeep))
     logLine('backup', `数据已备份到 ${target}`)
     return { ok: true, path: target }
   } catch (error) {
@@ -50,11 +54,11 @@ function isBeingCopied(chosen: string, root: string): boolean {
 }
 
 /** Copies a backup over the data folder; what the backup lacks stays. */
-export function importFrom(dir: string): DialogReply {
+export async function importFrom(dir: string): Promise<DialogReply> {
   const root = machineRoot()
   if (!dir) return refuse('没有收到要导入的文件夹')
   try {
-    if (!isBackup(dir)) {
+    if (!(await whenFree(() => isBackup(dir)))) {
       return refuse('所选文件夹不是有效的Pelomi备份（未找到 assignments 或 settings.json）')
     }
     if (isWithin(root, dir)) {
@@ -62,24 +66,26 @@ export function importFrom(dir: string): DialogReply {
     }
     const link = findLink(dir, importShouldKeep)
     if (link) throw new Error(`备份里的 ${link} 只是指向别处的链接，没有导入任何内容，现有数据不变`)
-    const spoiler = findSpoiler(dir, root, importShouldKeep)
+    await whenFree(() => checkFree(dir, root, importShouldKeep))
+    const spoiler = await whenFree(() => findSpoiler(dir, root, importShouldKeep))
     if (spoiler) throw new Error(`备份里的 ${spoiler} 已经损坏，没有导入任何内容，现有数据不变`)
     checkSpace(dir, root, importShouldKeep)
-    const users = loadUsers()
+    const users = await whenFree(loadUsers)
     try {
-      copyUserTree(dir, root, importShouldKeep)
+      await whenSaved(() => {
+        copyUserTree(dir, root, importShouldKeep)
+        markPagesStale()
+      })
     } finally {
       // Also after a failure: the settings and the users may already be the imported ones.
       invalidateSettingsCache()
-      // The settings hold the nickname of the user who was current when the backup was made.
-      if (keepUsers(users)) saveSettings({ nickname: currentUser().nickname ?? '' })
+      await takeOver(users)
     }
   } catch (error) {
     logLine('backup', `导入失败 ${errorText(error)}`)
     return refuse(diskErrorText(error))
   }
   logLine('backup', `数据已从 ${dir} 导入到 ${root}`)
-  markPagesStale()
   for (const follow of onImported) {
     try {
       follow()
@@ -88,6 +94,16 @@ export function importFrom(dir: string): DialogReply {
     }
   }
   return { ok: true, path: dir }
+}
+
+/** Waits for the files that have just been written: a scanner may hold them, and everybody else needs the settings. */
+async function takeOver(known: UserState): Promise<void> {
+  if (await whenFree(() => keepUsers(known))) {
+    // The settings hold the nickname of the user who was current when the backup was made.
+    const { nickname = '' } = await whenFree(currentUser)
+    await changeSettings({ nickname })
+  }
+  await whenFree(getSettings)
 }
 
 /**

@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import { reach } from '../base/busy'
 import { readJsonFile, renameOver } from '../base/files'
 
 type KeepRule = (fullPath: string) => boolean
@@ -49,6 +50,15 @@ function* filesBelow(source: string, target: string, keep: KeepRule): Generator<
     const to = path.join(target, entry.name)
     if (entry.stat.isDirectory()) yield* filesBelow(entry.from, to, keep)
     else yield { ...entry, to }
+  }
+}
+
+/** Raises `FileBusy` while another program holds any file that is about to be copied or replaced. */
+export function checkFree(source: string, target: string, keep: KeepRule): void {
+  for (const { from, to } of filesBelow(source, target, keep)) {
+    for (const file of [from, to]) {
+      if (fs.existsSync(file)) reach(file, () => fs.closeSync(fs.openSync(file, 'r')))
+    }
   }
 }
 

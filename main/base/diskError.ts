@@ -1,3 +1,4 @@
+import { FileBusy } from './busy'
 import { errorText } from './log'
 
 const SENTENCES: Record<string, string> = {
@@ -14,13 +15,15 @@ const SENTENCES: Record<string, string> = {
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException | null)?.code ?? ''
 
-export const isDiskFull = (error: unknown): boolean => ['ENOSPC', 'EDQUOT'].includes(codeOf(error))
+/** What any request may meet and a family can end: a full disk, or one that doesn't work. */
+export const isDiskFault = (error: unknown): boolean => ['ENOSPC', 'EDQUOT', 'EIO'].includes(codeOf(error))
 
 /** What a failure of the disk means; nothing for any other. */
-export const diskSentence = (error: unknown): string | undefined => SENTENCES[codeOf(error)]
+export const diskSentence = (error: unknown): string | undefined =>
+  error instanceof FileBusy ? error.message : SENTENCES[codeOf(error)]
 
 /** A sentence that a parent can act on, followed by the system's own words for whoever helps them. */
 export function diskErrorText(error: unknown): string {
   const sentence = diskSentence(error)
-  return sentence ? `${sentence}（${errorText(error)}）` : errorText(error)
+  return sentence && !(error instanceof FileBusy) ? `${sentence}（${errorText(error)}）` : errorText(error)
 }

@@ -1,8 +1,10 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { todayStr } from '../../common/time/date'
-import { Saves } from './saves'
+import { whenFree } from './busy'
 import { protectBeforeWrite, readJsonFile, replaceFileLater, type JsonRead } from './files'
+import { inLine } from './inLine'
+import { Saves } from './saves'
 import { settledStampOf, stampNew, stampOf } from './stamp'
 
 /** Logs that keep their entries as JSON lists, one file per month, share these. */
@@ -54,7 +56,7 @@ export function monthOf(at: number): string | null {
   return /^\d{4}-\d{2}(?=-\d{2}$)/.exec(todayStr(at))?.[0] ?? null
 }
 
-/** Adds entries behind those that stand in the file; raises instead of replacing what could not be read. */
+/** Adds entries behind those that stand in the file. */
 export function appendEntries(file: string, entries: Timed[]): Promise<void> {
   return changeEntries(file, (stored) => [...stored, ...entries], textOf(entries))
 }
@@ -69,13 +71,17 @@ const joined = (text: Buffer, more: Buffer): Buffer =>
  * Changes the entries of one file in a single step; ends when the disk has them. `added` is the text of entries that only
  * come behind the others: a month of them grows too long to be turned into text for each new one.
  */
-export function changeEntries(
+export async function changeEntries(
   file: string,
   change: (stored: Timed[]) => Timed[],
   added?: Buffer,
 ): Promise<void> {
+  const { saves } = await inLine(file, () => changeNow(file, change, added))
+  await saves.saved()
+}
+
+function changeNow(file: string, change: (stored: Timed[]) => Timed[], added?: Buffer): ListFile {
   const held = open(file)
-  if (held.read.state === 'unreadable') throw held.read.error
   const known = held.list.filter(isTimed)
   const list = change(known)
   const text = added && held.text && known.length === held.list.length ? joined(held.text, added) : undefined
@@ -84,7 +90,7 @@ export function changeEntries(
   const write = async () => {
     const bytes = text ?? textOf(list)
     if (held.list === list && list.length > 0) held.text = bytes
-    protectBeforeWrite(file, held.read)
+    await whenFree(() => protectBeforeWrite(file, held.read))
     await replaceFileLater(file, async (handle) => {
       await handle.writeFile(bytes)
       held.stamp = (await stampNew(handle)).stamp
@@ -94,7 +100,7 @@ export function changeEntries(
     held.read = { state: 'ok', value: list }
   }
   held.saves.add(held, write, () => files.delete(file))
-  return held.saves.saved()
+  return held
 }
 
 /** File names of a folder that fit a pattern, in the order of their text; none when it can't be listed. */
@@ -143,7 +149,7 @@ export function newestEntries(
   const found: Timed[] = []
   for (const name of [...names].reverse()) {
     const { read, list } = open(path.join(dir, name))
-    if (read.state === 'damaged' || read.state === 'unreadable') onSkip(name, read.error)
+    if (read.state === 'damaged') onSkip(name, read.error)
     for (const entry of list) if (isTimed(entry)) found.push(entry)
     if (limit > 0 && found.length >= limit) break
   }

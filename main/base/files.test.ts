@@ -27,7 +27,7 @@ test('a file that cannot be read is never written over', () => {
   // A folder in the place of the file fails to read with an error other than "does not exist".
   const file = path.join(dir, 'table.json')
   fs.mkdirSync(file)
-  expect(readJsonFile(file).state).toBe('unreadable')
+  expect(() => readJsonFile(file)).toThrow('EISDIR')
   expect(() => replaceJson(file, { data: [] })).toThrow()
   expect(fs.readdirSync(dir)).toEqual(['table.json'])
 })

@@ -1,67 +1,39 @@
 import fs from 'node:fs'
 import type { FileHandle } from 'node:fs/promises'
 import path from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
+import { reach, reachLater, whenFree } from './busy'
 
 /**
- * What reading a JSON file gave. The callers that only show data treat everything but `ok` as empty; the
- * callers that write must tell the cases apart, since writing "empty plus one" over a damaged or locked file
- * would lose the rest of it.
+ * What reading a JSON file gave. Whoever writes must tell the cases apart, since "empty plus one" written over a damaged
+ * file would lose the rest of it.
  */
 export type JsonRead =
-  | { state: 'ok'; value: unknown }
-  | { state: 'missing' }
-  | { state: 'damaged'; error: Error }
-  | { state: 'unreadable'; error: Error }
+  { state: 'ok'; value: unknown } | { state: 'missing' } | { state: 'damaged'; error: Error }
 
-/** Some editors put a byte-order mark in front; it is no damage. */
-export function readJsonFile(file: string): JsonRead {
-  let text: string
+/** The content of a stored file; nothing when there is none. Raises `FileBusy` while it can't be read. */
+export function readText(file: string): string | undefined {
   try {
-    text = readPatiently(file, () => fs.readFileSync(file, 'utf8'))
+    return reach(file, () => fs.readFileSync(file, 'utf8'))
   } catch (error) {
-    const code = (error as NodeJS.ErrnoException).code
-    return code === 'ENOENT' ? { state: 'missing' } : { state: 'unreadable', error: error as Error }
+    if (isMissing(error)) return undefined
+    throw error
   }
+}
+
+/** The bytes of a stored file, as soon as no other program holds it. */
+export const readBytes = (file: string): Promise<Buffer<ArrayBuffer>> =>
+  whenFree(() => reachLater(file, () => fs.promises.readFile(file)))
+
+export const isMissing = (error: unknown): boolean => (error as NodeJS.ErrnoException).code === 'ENOENT'
+
+/** Raises `FileBusy` while the file can't be read. Some editors put a byte-order mark in front; it is no damage. */
+export function readJsonFile(file: string): JsonRead {
+  const text = readText(file)
+  if (text === undefined) return { state: 'missing' }
   try {
     return { state: 'ok', value: JSON.parse(text.replace(/^\uFEFF/, '')) as unknown }
   } catch (error) {
     return { state: 'damaged', error: error as Error }
-  }
-}
-
-export const isBusy = (error: unknown): boolean =>
-  ['EBUSY', 'EPERM', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '')
-
-const ATTEMPTS = 5
-
-/**
- * Tries again while another program holds a file. Virus scanners and backups do so for an instant, and an empty
- * chat, or another pupil's folder, would be a high price for that.
- */
-function insist<T>(action: () => T, attempts = ATTEMPTS): T {
-  for (let attempt = 1; ; attempt++) {
-    try {
-      return action()
-    } catch (error) {
-      if (!isBusy(error) || attempt >= attempts) throw error
-      // Blocks for a moment.
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20 * attempt)
-    }
-  }
-}
-
-/** Files that stayed held; nobody waits for them again until they have been free once. */
-const held = new Set<string>()
-
-export function readPatiently<T>(file: string, read: () => T): T {
-  try {
-    const result = insist(read, held.has(file) ? 1 : ATTEMPTS)
-    held.delete(file)
-    return result
-  } catch (error) {
-    if (isBusy(error)) held.add(file)
-    throw error
   }
 }
 
@@ -110,14 +82,7 @@ export async function replaceFileLater(
     } finally {
       await handle.close()
     }
-    for (let attempt = 1; ; attempt++) {
-      try {
-        return await fs.promises.rename(temporary, file)
-      } catch (error) {
-        if (!isBusy(error) || attempt >= ATTEMPTS) throw error
-        await wait(20 * attempt)
-      }
-    }
+    await whenFree(() => reachLater(file, () => fs.promises.rename(temporary, file)))
   } catch (error) {
     discard(temporary)
     throw error
@@ -135,7 +100,7 @@ export function discard(file: string): void {
 
 /** Windows refuses to replace a file that another program has open. */
 export function renameOver(from: string, to: string): void {
-  insist(() => fs.renameSync(from, to))
+  reach(to, () => fs.renameSync(from, to))
 }
 
 function freeAsideName(file: string): string {
@@ -148,24 +113,20 @@ function freeAsideName(file: string): string {
 /** Keeps a copy of a damaged file beside it; answers the copy's path. */
 export function copyAside(file: string): string {
   const target = freeAsideName(file)
-  fs.copyFileSync(file, target)
+  reach(file, () => fs.copyFileSync(file, target))
   return target
 }
 
 /** Moves a damaged file out of the way, keeping its content; answers the new path. */
 export function moveAside(file: string): string {
   const target = freeAsideName(file)
-  fs.renameSync(file, target)
+  reach(file, () => fs.renameSync(file, target))
   return target
 }
 
-/**
- * Makes sure that writing over `file` loses nothing: a damaged file is moved aside first, and a file that
- * could not be read (locked, no permission) fails the change. `read` is what the caller's own read gave.
- */
+/** Moves a damaged file out of the way of a write. `read` is what the caller's own read gave. */
 export function protectBeforeWrite(file: string, read: JsonRead = readJsonFile(file)): void {
   if (read.state === 'damaged') moveAside(file)
-  if (read.state === 'unreadable') throw read.error
 }
 
 /** Writes a JSON file with two-space indentation, after protecting what stands there. */

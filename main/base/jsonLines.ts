@@ -1,10 +1,11 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import { reach } from './busy'
 
 /** Adds one line; when a crash cut the last one short, it is ended first, so that only that one is lost. */
 export function appendJsonLine(file: string, value: unknown): void {
   fs.mkdirSync(path.dirname(file), { recursive: true })
-  const handle = fs.openSync(file, 'a+')
+  const handle = reach(file, () => fs.openSync(file, 'a+'))
   try {
     const { size } = fs.fstatSync(handle)
     const last = Buffer.alloc(1)

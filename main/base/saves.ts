@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { isLineWaiting, linesDone } from './inLine'
 
 interface Save {
   owner: object
@@ -70,10 +71,11 @@ export class Saves {
   }
 }
 
-export const isSaving = (): boolean => busy.size > 0
+/** Also while a change still waits for its turn. */
+export const isSaving = (): boolean => busy.size > 0 || isLineWaiting()
 
 /** Does something at a moment when every change is on the disk and none is on its way. */
 export async function whenSaved<T>(work: () => T): Promise<T> {
-  while (isSaving()) await Promise.allSettled([...busy].map((saves) => saves.saved()))
+  while (isSaving()) await Promise.allSettled([linesDone(), ...[...busy].map((saves) => saves.saved())])
   return work()
 }

@@ -25,7 +25,7 @@ test.each<[Partial<Assignment>, string]>([
   ],
 ])('%j reads "%s"', (more, line) => expect(assignmentSummaryLine(assignment('a', more))).toBe(line))
 
-test('one day is listed by subject and time', () => {
+test('one day is listed by subject and time', async () => {
   const list = [
     assignment('1', { subject: '语文', title: '古诗' }),
     assignment('2', { title: '九点', createdAt: 9 }),
@@ -33,9 +33,9 @@ test('one day is listed by subject and time', () => {
     assignment('4', { title: '昨天', date: '2026-11-04' }),
   ]
   folder.put('assignments/index.json', { v: 1, data: list })
-  const lines = assignmentContext('2026-11-05').split('\n')
+  const lines = (await assignmentContext('2026-11-05')).split('\n')
   expect(lines[0]).toBe('【今天的作业任务】')
   expect(lines.slice(1, -1).map((line) => line.split('｜')[1])).toEqual(['八点', '九点', '古诗'])
-  expect(assignmentContext('2026-11-06')).toBe('')
+  expect(await assignmentContext('2026-11-06')).toBe('')
   expect(buildAssignmentSummary(list)).toContain('昨天')
 })

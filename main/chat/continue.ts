@@ -37,7 +37,7 @@ export async function continueReply(
   const settings = requireChatKey()
   if (!partial?.trim()) throw new Error('没有可继续的内容')
   const client = createLLMClient(settings, '继续生成')
-  const { material = assignmentContext(), subject } = turn
+  const { material = await assignmentContext(), subject } = turn
   const images = await turnImages(turn.images, reqId)
   const pictured = images.length > 0
   const model = pictured ? lectureModel(settings, subject) : analysisModel(settings)

@@ -48,7 +48,7 @@ export async function sendChat(from: Asker, request: ChatRequest): Promise<strin
   if (!text.trim() && images.length === 0) throw new Error(EMPTY_MESSAGE)
 
   const turn = { text, images, preferFast }
-  const messages = turnMessages(request, turn)
+  const messages = await turnMessages(request, turn)
   const plan = planTurn(turn, settings.models)
   const client = clientForModel(settings, '聊一聊')
   const events = new ReplyEvents(from, reqId)
@@ -95,10 +95,13 @@ export async function sendChat(from: Asker, request: ChatRequest): Promise<strin
   })
 }
 
-function turnMessages({ history, imageFresh, sessionDate }: ChatRequest, turn: Turn): ModelMessage[] {
+async function turnMessages(
+  { history, imageFresh, sessionDate }: ChatRequest,
+  turn: Turn,
+): Promise<ModelMessage[]> {
   const { text, images } = turn
   const note = resolvePrompt(imageFresh ? 'chat.imageNote.fresh' : 'chat.imageNote.reused')
-  const homework = assignmentContext(sessionDate)
+  const homework = await assignmentContext(sessionDate)
   const messages = [
     system(resolvePrompt('chat.tutor')),
     ...(homework ? [system(homework)] : []),

@@ -1,8 +1,9 @@
 import type { ModelSlots, ModelsFromCloud, ModelSyncResult, Stage } from '../../common/records/settings'
 import { eachStage, isRecord, normalizeStage } from '../../common/settings/normalize'
 import { EFFORTS } from '../../common/settings/slots'
+import { whenFree } from '../base/busy'
 import { errorText } from '../base/log'
-import { getSettings, saveSettings } from '../settings/store'
+import { changeSettings, getSettings } from '../settings/store'
 import { CLOUD_API_BASE, req } from './cloudApi'
 
 const MODEL_CONFIG_PATH = '/modelconfig'
@@ -91,7 +92,7 @@ export async function syncModelConfig(stage: Stage): Promise<ModelSyncResult> {
     }
 
     // Read only now: the user may have edited the slots while the request was under way.
-    const { modelStages, modelsFromCloud } = getSettings()
+    const { modelStages, modelsFromCloud } = await whenFree(getSettings)
     const current = modelStages[stage]
     const merged = { ...current, ...pickAllowed(reply.models) }
     const diff = diffModels(current, merged)
@@ -102,11 +103,11 @@ export async function syncModelConfig(stage: Stage): Promise<ModelSyncResult> {
       at: Date.now(),
     }
     if (Object.keys(diff).length === 0) {
-      saveSettings({ modelsFromCloud: stamp })
+      await changeSettings({ modelsFromCloud: stamp })
       return { ok: true, changed: false, stage, version: reply.version }
     }
     const stages = eachStage((key) => (key === stage ? merged : modelStages[key]))
-    saveSettings({ modelStages: stages, modelsFromCloud: stamp })
+    await changeSettings({ modelStages: stages, modelsFromCloud: stamp })
     return { ok: true, changed: true, stage, version: reply.version, diff }
   } catch (error) {
     return refuse(friendlyError(errorText(error)))

@@ -1,7 +1,9 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { ChatMessage, KbSession, KbSessionSummary } from '../../common/records/conversation'
+import { FileBusy, reach } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
+import { readJsonFile, renameOver } from '../base/files'
 import { whileUnchanged } from '../base/unchanged'
 import {
   loadSession,
@@ -53,8 +55,9 @@ function adoptOldFile(assignmentId: string, block: string): void {
   const read = readSessionFile(old)
   if (read.state !== 'ok' || read.value.assignmentId !== assignmentId || read.value.block !== block) return
   try {
-    fs.renameSync(old, file)
+    renameOver(old, file)
   } catch (error) {
+    if (error instanceof FileBusy) throw error
     console.warn('[store] kb 旧存档没能改名：', error)
   }
 }
@@ -85,12 +88,10 @@ function namesOf(safeId: string): string[] {
 
 /** The file's content, or nothing with a warning that says which file was passed over. */
 function readOrWarn(name: string, warning: string): Record<string, unknown> | null {
-  try {
-    return JSON.parse(fs.readFileSync(inDataRoot('kb', name), 'utf8')) as Record<string, unknown> | null
-  } catch (error) {
-    console.warn(warning, name, error)
-    return null
-  }
+  const read = readJsonFile(inDataRoot('kb', name))
+  if (read.state === 'ok') return read.value as Record<string, unknown> | null
+  console.warn(warning, name, read)
+  return null
 }
 
 export function removeKbSessionsOf(assignmentId: string): number {
@@ -102,9 +103,10 @@ export function removeKbSessionsOf(assignmentId: string): number {
     if (read.state === 'ok' && read.value.assignmentId && safeName(read.value.assignmentId) !== safeId)
       continue
     try {
-      fs.unlinkSync(inDataRoot('kb', name))
+      reach(inDataRoot('kb', name), () => fs.unlinkSync(inDataRoot('kb', name)))
       deleted++
     } catch (error) {
+      if (error instanceof FileBusy) throw error
       console.warn('[store] kb 会话删除失败：', name, error)
     }
   }

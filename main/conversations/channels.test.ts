@@ -33,10 +33,10 @@ vi.mock('electron', () => electron.module)
 claimWindow(electron.window as never, 'main')
 registerConversationChannels()
 
-function ask(channel: string, ...args: unknown[]): unknown {
+async function ask(channel: string, ...args: unknown[]): Promise<unknown> {
   const event = { sender: electron.window.webContents, senderFrame: electron.frame, returnValue: undefined }
   const answer = electron.handlers.get(channel)!(event, ...args)
-  return event.returnValue ?? answer
+  return event.returnValue ?? (await answer)
 }
 
 let dir: string
@@ -58,24 +58,25 @@ const chat = (text: string) => ({ id: 'c1', date: '2026-01-02', messages: [{ id:
 const stored = () =>
   JSON.parse(fs.readFileSync(path.join(dir, 'chat/session.json'), 'utf8')) as ReturnType<typeof chat>
 
-test('a looping reply is cut when the main chat is read, and the file waits for the next save', () => {
-  expect(ask('mainchat:load')).toBeNull()
+test('a looping reply is cut when the main chat is read, and the file waits for the next save', async () => {
+  expect(await ask('mainchat:load')).toBeNull()
   expect(logged).toEqual([`[store] 主对话不存在（首次运行，路径=${path.join(dir, 'chat/session.json')}）`])
   const line = '这一步先把两边同时乘以最小公倍数再移项合并同类项然后系数化为一'
   const looping = ['开头', ...Array<string>(8).fill(line)].join('\n')
-  expect(ask('mainchat:save', chat(looping))).toBe(true)
-  expect(ask('mainchat:load')).toMatchObject({ messages: [{ text: `开头\n${line}`, looped: true }] })
+  expect(await ask('mainchat:save', chat(looping))).toBe(true)
+  expect(await ask('mainchat:load')).toMatchObject({ messages: [{ text: `开头\n${line}`, looped: true }] })
   expect(logged).toContain('[store] 主对话载入自愈：1 条回复里的尾部重复已裁掉（共 7 行）')
   expect(stored().messages[0]!.text).toBe(looping)
 })
 
-test('a save that fails is logged and never shown as an error', () => {
+test('a save that fails is logged and never shown as an error', async () => {
   fs.writeFileSync(path.join(dir, 'chat'), 'a file where the folder belongs')
   fs.writeFileSync(path.join(dir, 'conversations'), '')
-  expect(ask('mainchat:save', chat('答'))).toBe(false)
-  expect(ask('mainchat:save-sync', chat('答'))).toBe(true)
-  expect(ask('conv:save', chat('答'))).toBe(false)
-  expect(ask('conv:save-sync', chat('答'))).toBe(true)
+  expect(await ask('mainchat:save', chat('答'))).toBe(false)
+  expect(await ask('mainchat:save-sync', chat('答'))).toBe(true)
+  expect(await ask('conv:save', chat('答'))).toBe(false)
+  expect(await ask('conv:save-sync', chat('答'))).toBe(true)
+  await vi.waitFor(() => expect(logged).toHaveLength(4))
   expect(logged.map((line) => line.split('：')[0])).toEqual([
     '[store] 主对话写入失败',
     '[store] 退出前主对话写入失败',
@@ -84,14 +85,14 @@ test('a save that fails is logged and never shown as an error', () => {
   ])
 })
 
-test('a page from before an import can’t save its old chat over the imported one', () => {
-  ask('mainchat:save', chat('备份里的'))
+test('a page from before an import can’t save its old chat over the imported one', async () => {
+  await ask('mainchat:save', chat('备份里的'))
   markPagesStale()
-  expect(ask('mainchat:save', chat('旧页面的'))).toBe(false)
-  expect(ask('mainchat:save-sync', chat('旧页面的'))).toBe(true)
+  expect(await ask('mainchat:save', chat('旧页面的'))).toBe(false)
+  expect(await ask('mainchat:save-sync', chat('旧页面的'))).toBe(true)
   expect(stored()).toMatchObject(chat('备份里的'))
   electron.reload()
-  expect(ask('mainchat:save-sync', chat('新页面的'))).toBe(true)
+  expect(await ask('mainchat:save-sync', chat('新页面的'))).toBe(true)
   expect(stored()).toMatchObject(chat('新页面的'))
 })
 
@@ -100,7 +101,7 @@ test('a request that meets a full disk says so in words, now or later', async ()
   handle('user:list', () => {
     throw full
   })
-  expect(() => ask('user:list')).toThrow(/^磁盘空间不够了/)
+  await expect(ask('user:list')).rejects.toThrow(/^磁盘空间不够了/)
   handle('user:list', () => Promise.reject(full))
   await expect(ask('user:list')).rejects.toThrow(/^磁盘空间不够了/)
 })

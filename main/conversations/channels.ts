@@ -1,8 +1,9 @@
 import { healDegenerateReplies } from '../../common/text/loops'
 import type { ConversationFile } from '../../common/records/conversation'
+import { inLine } from '../base/inLine'
 import { errorText, logLine } from '../base/log'
 import { isStale } from '../base/staleness'
-import { answer, handle } from '../ipc/handle'
+import { answer, handle, handleChange, handleRead } from '../ipc/handle'
 import { kbPaths, listKbSessionsOf, loadKbSession, removeKbSessionsOf, saveKbSession } from './boardSessions'
 import {
   clearConversation,
@@ -17,13 +18,9 @@ import { buildQaLog, questionsAbout } from './questionLog'
 import { loadReportSession, saveReportSession } from './reportSession'
 
 /** Saves without ever failing the request: a lost save is logged, not shown to the pupil. */
-function trySave(
-  save: (c: ConversationFile) => void,
-  conversation: ConversationFile,
-  failed: string,
-): boolean {
+async function trySave(line: string, save: () => void, failed: string): Promise<boolean> {
   try {
-    save(conversation)
+    await inLine(line, save)
     return true
   } catch (error) {
     logLine('store', `${failed}：${errorText(error)}`)
@@ -32,7 +29,7 @@ function trySave(
 }
 
 export function registerConversationChannels(): void {
-  handle('conv:load', (_from, date) => {
+  handleChange('conv', 'conv:load', (_from, date) => {
     const conversation = loadConversation(date)
     const { id, messages } = conversation
     // The path of the day that was read: after midnight today's would be another one.
@@ -41,54 +38,55 @@ export function registerConversationChannels(): void {
     return conversation
   })
   handle('conv:save', (from, conversation) => {
-    return !isStale(from) && trySave(saveConversation, conversation, '存档写入失败')
+    return !isStale(from) && trySave('conv', () => saveConversation(conversation), '存档写入失败')
   })
   answer('conv:save-sync', (from, conversation) => {
-    if (!isStale(from)) trySave(saveConversation, conversation, '退出前存档写入失败')
+    if (!isStale(from)) void trySave('conv', () => saveConversation(conversation), '退出前存档写入失败')
   })
-  handle('conv:clear', (_from, date) => {
+  handleChange('conv', 'conv:clear', (_from, date) => {
     const fresh = clearConversation(date)
     logLine('store', `新建会话 date=${fresh.date} id=${fresh.id}`)
     return fresh
   })
 
-  handle('mainchat:load', () => loadHealedChat())
+  handleChange('mainchat', 'mainchat:load', () => loadHealedChat())
   handle('mainchat:save', (from, conversation) => {
-    return !isStale(from) && trySave(saveChatConversation, conversation, '主对话写入失败')
+    return !isStale(from) && trySave('mainchat', () => saveChatConversation(conversation), '主对话写入失败')
   })
   answer('mainchat:save-sync', (from, conversation) => {
-    if (!isStale(from)) trySave(saveChatConversation, conversation, '退出前主对话写入失败')
+    if (!isStale(from))
+      void trySave('mainchat', () => saveChatConversation(conversation), '退出前主对话写入失败')
   })
-  handle('mainchat:clear', () => {
+  handleChange('mainchat', 'mainchat:clear', () => {
     const fresh = clearChatConversation()
     logLine('store', `主对话已重置 id=${fresh.id}`)
     return fresh
   })
 
-  handle('kbconv:load', (_from, assignmentId, block) => loadKbSession(assignmentId, block))
-  handle('kbconv:save', (from, session) => {
+  handleChange('kbconv', 'kbconv:load', (_from, assignmentId, block) => loadKbSession(assignmentId, block))
+  handleChange('kbconv', 'kbconv:save', (from, session) => {
     if (!isStale(from)) saveKbSession(session)
     return true
   })
-  handle('kbconv:list', (_from, assignmentId) => listKbSessionsOf(assignmentId))
-  handle('kbconv:remove', (_from, assignmentId) => {
+  handleChange('kbconv', 'kbconv:list', (_from, assignmentId) => listKbSessionsOf(assignmentId))
+  handleChange('kbconv', 'kbconv:remove', (_from, assignmentId) => {
     const removed = removeKbSessionsOf(assignmentId)
     const { count } = kbPaths()
     if (removed > 0) logLine('kb', `删除作业 ${assignmentId} 的追问会话 ${removed} 份，目录现存 ${count} 份`)
     return removed
   })
-  handle('report:load', () => loadReportSession())
-  handle('report:save', (from, session) => {
+  handleChange('report', 'report:load', () => loadReportSession())
+  handleChange('report', 'report:save', (from, session) => {
     if (!isStale(from)) saveReportSession(session)
     return true
   })
 
-  handle('qa:log', (_from, ids) => {
+  handleRead('qa:log', (_from, ids) => {
     if (ids) return questionsAbout(ids)
     purgeOldConversations(6)
     return buildQaLog()
   })
-  handle('companion:qa', (_from, entry) => appendCompanionQa(entry))
+  handleChange('companion', 'companion:qa', (_from, entry) => appendCompanionQa(entry))
 }
 
 /** Looping replies are cut when they are read: shown, spoken and given back as context, all three are clean. */

@@ -124,14 +124,14 @@ test.each([
   const name = 'conversations/2026-02-03.json'
   put(name, content)
   const unlock = lock(name)
-  const answered = loadConversation('2026-02-03')
-  expect(answered.messages).toEqual([])
-  expect(() => saveConversation(answered)).toThrow('EBUSY')
+  const unknowing = conversation('2026-02-03', '新')
+  expect(() => loadConversation('2026-02-03')).toThrow('占用')
+  expect(() => saveConversation(unknowing)).toThrow('占用')
   unlock()
   expect(fs.readFileSync(at(name), 'utf8')).toBe(content)
 
-  // The page now saves what it began without knowing the old messages.
-  saveConversation({ ...answered, messages: [message('新')] })
+  // A page that was refused saves what it began without knowing the old messages.
+  saveConversation(unknowing)
   expect(asideText(name)).toBe(content)
   expect(loadConversation('2026-02-03').messages).toEqual([message('新')])
 })

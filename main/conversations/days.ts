@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import { isValidDate, todayStr } from '../../common/time/date'
 import type { ConversationFile } from '../../common/records/conversation'
+import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { removeOlder } from '../base/entryFiles'
 import { emptyConversation, normalize } from './conversation'
@@ -43,6 +44,7 @@ function saveFresh(fresh: ConversationFile): ConversationFile {
   try {
     saveConversation(fresh)
   } catch (error) {
+    if (error instanceof FileBusy) throw error
     console.warn('[store] 新建存档写入失败：', error)
   }
   return fresh

@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import { isValidDate, todayStr } from '../../common/time/date'
 import type { ConversationFile } from '../../common/records/conversation'
+import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { normalize } from './conversation'
 import { conversationPath, saveConversation } from './days'
@@ -12,9 +13,7 @@ const legacyPath = () => inDataRoot('conversations', 'current.json')
 export function loadLegacyConversation(): ConversationFile | null {
   const read = readSessionFile(legacyPath())
   if (read.state === 'ok') return normalize(read.value, legacyDay(read.value))
-  if (read.state === 'damaged' || read.state === 'unreadable') {
-    console.warn('[store] 旧存档读取失败：', read.error)
-  }
+  if (read.state === 'damaged') console.warn('[store] 旧存档读取失败：', read.error)
   return null
 }
 
@@ -36,7 +35,7 @@ function archiveLegacyConversation(): string | null {
   }
 }
 
-/** Turns the single file into the file of its day, never over one that exists. Never stops the start. */
+/** Turns the single file into the file of its day, never over one that exists. Raises only `FileBusy`. */
 export function migrateLegacyConversation(): void {
   try {
     const legacy = loadLegacyConversation()
@@ -51,6 +50,7 @@ export function migrateLegacyConversation(): void {
     const archived = archiveLegacyConversation()
     if (archived) console.log(`[migrate] 旧文件已归档：${archived}`)
   } catch (error) {
+    if (error instanceof FileBusy) throw error
     console.warn('[migrate] 旧存档迁移失败（不阻断启动）：', error)
   }
 }

@@ -1,5 +1,6 @@
 import { todayStr } from '../../common/time/date'
 import type { ConversationFile } from '../../common/records/conversation'
+import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { emptyConversation, normalize } from './conversation'
 import { loadSession, saveSession } from './sessionFile'
@@ -24,6 +25,7 @@ export function clearChatConversation(): ConversationFile {
   try {
     saveChatConversation(fresh)
   } catch (error) {
+    if (error instanceof FileBusy) throw error
     console.warn('[store] 主对话重置写入失败：', error)
   }
   return fresh

@@ -1,10 +1,11 @@
 import type { ChatMessage, QaEntry } from '../../common/records/conversation'
 import { listAllKbSessions } from './boardSessions'
-import { listConversationDates, loadConversation } from './days'
+import { conversationPath, listConversationDates } from './days'
 import { loadLegacyConversation } from './legacy'
-import { loadChatConversation } from './mainChat'
+import { chatPath } from './mainChat'
 import { loadCompanionQa, loadQuizQa } from './questionFiles'
-import { loadReportSession } from './reportSession'
+import { reportPath } from './reportSession'
+import { peekSession } from './sessionFile'
 
 /** The companion pane stores the same text for a question that is only photos. */
 const IMAGE_ONLY_QA_TEXT = '（只发了图片）'
@@ -18,14 +19,10 @@ interface Dialogue {
 /** Every question that the pupil asked anywhere, unsorted; the first source of a question wins. */
 export function buildQaLog(): QaEntry[] {
   const log = new QuestionList()
-  log.addDialogue(loadChatConversation(), { kind: 'chat' })
-  try {
-    for (const date of listConversationDates()) log.addDialogue(loadConversation(date), { kind: 'chat' })
-  } catch (error) {
-    console.warn('[store] 台账：按日会话读取失败（其余来源照常列出）：', error)
-  }
+  const files = [chatPath(), ...listConversationDates().map(conversationPath)]
+  for (const file of files) log.addDialogue(peekSession(file), { kind: 'chat' })
   log.addDialogue(loadLegacyConversation(), { kind: 'chat' })
-  log.addDialogue(loadReportSession(), { kind: 'report' })
+  log.addDialogue(peekSession(reportPath()), { kind: 'report' })
   addAboutHomework(log)
   return log.rows
 }

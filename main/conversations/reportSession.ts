@@ -2,7 +2,7 @@ import type { ReportSession } from '../../common/records/conversation'
 import { inDataRoot } from '../base/dataRoot'
 import { loadSession, saveSession, sessionTimes } from './sessionFile'
 
-const reportPath = () => inDataRoot('report', 'ask.json')
+export const reportPath = () => inDataRoot('report', 'ask.json')
 
 /** The questions beside the learning report: one dialogue for the pupil's whole history. */
 export function loadReportSession(): ReportSession | null {

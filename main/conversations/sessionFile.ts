@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../common/records/conversation'
+import { FileBusy } from '../base/busy'
 import { reportDamaged } from '../base/damaged'
 import { copyAside, moveAside, readJsonFile } from '../base/files'
 import { makeId } from '../base/ids'
@@ -19,8 +20,9 @@ type SessionRead =
   | { state: 'ok'; value: StoredSession }
   | { state: 'missing' }
   /** `odd` parses but holds no message list. */
-  | { state: 'odd' | 'damaged' | 'unreadable'; error?: Error }
+  | { state: 'odd' | 'damaged'; error?: Error }
 
+/** Raises `FileBusy` while the file can't be read. */
 export function readSessionFile(file: string): SessionRead {
   const read = readJsonFile(file)
   if (read.state !== 'ok') return read
@@ -39,18 +41,25 @@ export function loadSession(
   file: string,
   problem: { odd: string; damaged: string },
 ): { state: 'ok'; value: StoredSession } | { state: 'missing' | 'odd' | 'kept' } {
+  // Until the content has come.
+  known.set(file, 'missed')
   const read = readSessionFile(file)
   if (read.state === 'ok') known.set(file, 'seen')
+  else if (read.state === 'missing') known.delete(file)
   if (read.state === 'ok' || read.state === 'missing') return read
   if (read.state === 'odd') {
     console.warn(problem.odd)
     return { state: 'odd' }
   }
   console.warn(problem.damaged, read.error)
-  if (read.state === 'damaged') reportDamaged(file)
-  if (read.state === 'damaged' && setAside(file)) return { state: 'missing' }
-  known.set(file, 'missed')
-  return { state: 'kept' }
+  reportDamaged(file)
+  return setAside(file) ? { state: 'missing' } : { state: 'kept' }
+}
+
+/** What a dialogue holds, for whoever does not go on with it. */
+export function peekSession(file: string) {
+  const read = readSessionFile(file)
+  return read.state === 'ok' ? sessionTimes(read.value) : null
 }
 
 /** Moves a file that its reader can't use out of the way; false when it had to stay. */
@@ -58,7 +67,8 @@ export function setAside(file: string): boolean {
   try {
     moveAside(file)
     return true
-  } catch {
+  } catch (error) {
+    if (error instanceof FileBusy) throw error
     return false
   }
 }
@@ -67,7 +77,6 @@ export function setAside(file: string): boolean {
 export function saveSession(file: string, session: object): void {
   if (known.get(file) !== 'seen') {
     const standing = readSessionFile(file)
-    if (standing.state === 'unreadable') throw standing.error ?? new Error('存档暂时读不出来')
     const lost = standing.state === 'ok' ? known.get(file) === 'missed' : standing.state !== 'missing'
     if (lost) copyAside(file)
     // Also when the write fails: every further try would leave one more copy.

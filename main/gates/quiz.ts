@@ -2,6 +2,7 @@ import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
 import type { ModelMessage } from '../../common/records/settings'
 import { resolveSlot } from '../../common/settings/slots'
 import { randomChars } from '../base/ids'
+import { inLine } from '../base/inLine'
 import { errorText, logLine } from '../base/log'
 import { appendQuizQa } from '../conversations/questionFiles'
 import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
@@ -75,9 +76,8 @@ export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply>
 function keepAnswer({ assignmentId, block = '' }: QuizTurnRequest, text: string): void {
   if (!assignmentId) return
   const at = Date.now()
-  try {
-    appendQuizQa({ id: `q${at.toString(36)}_${randomChars(6)}`, text, at, assignmentId, block })
-  } catch (error) {
-    logLine('quiz', `回答没能记下来：${errorText(error)}`)
-  }
+  const entry = { id: `q${at.toString(36)}_${randomChars(6)}`, text, at, assignmentId, block }
+  inLine('quiz', () => appendQuizQa(entry)).catch((error: unknown) =>
+    logLine('quiz', `回答没能记下来：${errorText(error)}`),
+  )
 }

@@ -1,7 +1,7 @@
 import type { StoreUploadReply } from '../../common/records/shell'
 import { diskErrorText } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
-import { handle } from '../ipc/handle'
+import { handle, handleChange, handleRead } from '../ipc/handle'
 import { editImage } from './editImage'
 import { readImageAsDataUrl, replaceImage, saveImage } from './images'
 import { turnImage } from './turnImage'
@@ -12,8 +12,8 @@ const UPLOAD_MAX_BYTES = 200 * MIB
 
 export function registerImageChannels(): void {
   handle('img:save', (_from, dataUrl) => saveImage(dataUrl))
-  handle('img:read', (_from, name) => readImageAsDataUrl(name))
-  handle('img:rotate', (_from, name, dataUrl) => replaceImage(name, dataUrl))
+  handleRead('img:read', (_from, name) => readImageAsDataUrl(name))
+  handleChange('images', 'img:rotate', (_from, name, dataUrl) => replaceImage(name, dataUrl))
   handle('img:edit', (_from, name, edit) => editImage(name, edit))
   handle('img:turn', (_from, name, direction) => turnImage(name, direction))
   handle('file:store', (_from, req) => storeFile(req))

@@ -1,5 +1,5 @@
-import fs from 'node:fs'
 import type { Cover, ImageEdit } from '../../common/images/edit'
+import { readBytes } from '../base/files'
 import { imagePath } from './images'
 import { loadSharp, TOLERANT } from './sharp'
 
@@ -16,7 +16,7 @@ function shape(cover: Cover): string {
 /** A stored picture, covered and cut, as JPEG data URL. The file stays as it is. */
 export async function editImage(name: string, { covers = [], crop, steps, limit = Infinity }: ImageEdit) {
   const sharp = await loadSharp()
-  const bytes = fs.readFileSync(imagePath(name))
+  const bytes = await readBytes(imagePath(name))
   const { width, height } = (await sharp(bytes).metadata()).autoOrient
   const part = crop ?? { x: 0, y: 0, w: width, h: height }
   let result = ''

@@ -1,4 +1,5 @@
 import fs from 'node:fs'
+import { FileBusy, reach } from '../base/busy'
 import { writeUserFile } from '../base/userFiles'
 import { extensionOf, isStored, readStored, storeByContent, storedPath } from './stored'
 
@@ -26,7 +27,8 @@ export function saveImage(dataUrl: string): string {
 /** Stores a file from the disk as a picture, whatever it holds. */
 export function saveImageFromFile(file: string): string {
   const extension = extensionOf(file)
-  return storeByContent('images', fs.readFileSync(file), KEPT.includes(extension) ? extension : 'jpg')
+  const bytes = reach(file, () => fs.readFileSync(file))
+  return storeByContent('images', bytes, KEPT.includes(extension) ? extension : 'jpg')
 }
 
 /** Puts a turned picture in the place of the old one; every record that shows it keeps its name. */
@@ -36,7 +38,8 @@ export function replaceImage(name: string, dataUrl: string): boolean {
   try {
     writeUserFile(imagePath(name), image.bytes)
     return true
-  } catch {
+  } catch (error) {
+    if (error instanceof FileBusy) throw error
     return false
   }
 }

@@ -1,11 +1,15 @@
-import fs from 'node:fs/promises'
+import { FileBusy } from '../base/busy'
+import { readBytes } from '../base/files'
 import { imagePath, readImageAsDataUrl } from './images'
 import { MODEL_JPEG_QUALITIES, MODEL_MAX_BYTES, modelImageScale, PROVIDER_MAX_PIXELS } from './imageSize'
 import { loadSharp, TOLERANT } from './sharp'
 
 /** A stored image as a data URL within the model's limits; fails only when the file can't be read. */
 export async function readImageAsModelInput(name: string): Promise<string> {
-  const source = await fs.readFile(imagePath(name)).catch(() => Buffer.alloc(0))
+  const source = await readBytes(imagePath(name)).catch((error: unknown) => {
+    if (error instanceof FileBusy) throw error
+    return Buffer.alloc(0)
+  })
   // An image that we can't handle goes out as it is; the model may still read it.
   const jpeg = await encodeForModel(source, source.length).catch(() => null)
   return jpeg ?? withTrueType(readImageAsDataUrl(name), source)

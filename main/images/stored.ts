@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
+import { reach } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { baseName, isFile, writeUserFile } from '../base/userFiles'
 
@@ -13,7 +14,8 @@ export const isStored = (folder: Folder, name: string): boolean => isFile(stored
 
 export function readStored(folder: Folder, name: string): Buffer<ArrayBuffer> {
   if (!isStored(folder, name)) throw new Error('文件不在了，可能已经被删除')
-  return fs.readFileSync(storedPath(folder, name))
+  const file = storedPath(folder, name)
+  return reach(file, () => fs.readFileSync(file))
 }
 
 /** Keeps bytes under a name made of their content, so that the same photo is stored once. */

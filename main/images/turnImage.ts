@@ -1,4 +1,5 @@
-import fs from 'node:fs'
+import { whenFree } from '../base/busy'
+import { readBytes } from '../base/files'
 import { writeUserFile } from '../base/userFiles'
 import { imageExists, imagePath } from './images'
 import { loadSharp, TOLERANT } from './sharp'
@@ -14,14 +15,14 @@ export async function turnImage(name: string, direction: number): Promise<boolea
   if (!imageExists(name)) return false
   const file = imagePath(name)
   const sharp = await loadSharp()
-  const turned = await sharp(fs.readFileSync(file), TOLERANT)
+  const turned = await sharp(await readBytes(file), TOLERANT)
     .autoOrient()
     .rotate(direction > 0 ? 90 : -90)
     .flatten({ background: '#fff' })
     .jpeg({ quality: QUALITY })
     .toBuffer()
   try {
-    writeUserFile(file, turned)
+    await whenFree(() => writeUserFile(file, turned))
     return true
   } catch {
     return false

@@ -8,7 +8,9 @@ import type {
   SyncRequests,
 } from '../../common/bridge/contract'
 import { cameraTable, historyTable, mainTable } from '../../common/bridge/tables'
-import { diskErrorText, isDiskFull } from '../base/diskError'
+import { whenFree } from '../base/busy'
+import { diskErrorText, isDiskFault } from '../base/diskError'
+import { inLine } from '../base/inLine'
 import { errorText, logLine } from '../base/log'
 import { askerOf, roleOf, type Asker, type WindowRole } from '../base/windows'
 
@@ -37,26 +39,45 @@ function admits(event: IpcMainEvent | IpcMainInvokeEvent, channel: string): bool
 
 type Awaitable<T> = T | Promise<T>
 
-/** Of the system's own failures a full disk is the one that any request may meet and that a family can end. */
+type Handler<C extends RequestChannel> = (
+  from: Asker,
+  ...args: Parameters<Requests[C]>
+) => Awaitable<ReturnType<Requests[C]>>
+
 function fail(error: unknown): never {
-  throw isDiskFull(error) ? new Error(diskErrorText(error), { cause: error }) : error
+  throw isDiskFault(error) ? new Error(diskErrorText(error), { cause: error }) : error
 }
 
 /** Binds a request channel; what the handler raises fails the page's request with its message. */
-export function handle<C extends RequestChannel>(
+export function handle<C extends RequestChannel>(channel: C, handler: Handler<C>): void {
+  bind(channel, handler, (answer) => answer())
+}
+
+function bind<C extends RequestChannel>(
   channel: C,
-  handler: (from: Asker, ...args: Parameters<Requests[C]>) => Awaitable<ReturnType<Requests[C]>>,
+  handler: Handler<C>,
+  run: (answer: () => Awaitable<ReturnType<Requests[C]>>) => Awaitable<ReturnType<Requests[C]>>,
 ): void {
   bound.add(channel)
   ipcMain.handle(channel, (event, ...args) => {
     if (!admits(event, channel)) throw new Error('这个请求不是从应用自己的页面发出的')
     try {
-      const reply = handler(askerOf(event.sender), ...(args as Parameters<Requests[C]>))
+      const reply = run(() => handler(askerOf(event.sender), ...(args as Parameters<Requests[C]>)))
       return reply instanceof Promise ? reply.catch(fail) : reply
     } catch (error) {
       return fail(error)
     }
   })
+}
+
+/** The same for a request that only reads stored files: while another program holds one, the answer waits. */
+export function handleRead<C extends RequestChannel>(channel: C, handler: Handler<C>): void {
+  bind(channel, handler, whenFree)
+}
+
+/** For a request that changes stored files; all of one line keep their order, also when they have to wait. */
+export function handleChange<C extends RequestChannel>(line: string, channel: C, handler: Handler<C>): void {
+  bind(channel, handler, (answer) => inLine(line, answer))
 }
 
 /** Binds a one-way message; its failures are logged, since nobody waits for an answer. */

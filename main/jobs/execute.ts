@@ -7,14 +7,14 @@ import { appendOp, tutorAction } from '../ledgers/opLog'
 import { endedByQuit } from '../operations/ops'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
-import { getAssignment, patchAssignment } from '../store/assignments'
+import { fetchAssignment, patchAssignment } from '../store/assignments'
 import { ASSIGNMENT_GONE, runOf } from './kinds'
 import type { JobContext } from './runner'
 
 /** Does the work of a job and keeps its marks on the assignment; the job's own record is the runner's. */
 export async function executeJob(job: Job, ctx: JobContext): Promise<void> {
   const settings = await settingsFor(job)
-  const assignment = getAssignment(job.targetId)
+  const assignment = await fetchAssignment(job.targetId)
   if (!assignment) throw new Error(ASSIGNMENT_GONE)
   const run = runOf(job.kind)
   const client = createLLMClient(settings, '作业分析')
@@ -56,8 +56,8 @@ async function settingsFor(job: Job): Promise<AppSettings> {
 export async function settleKilledRun(job: Job, status: AnalysisStatus): Promise<void> {
   const isLeft = (assignment: Assignment | null) =>
     assignment?.analysisStatus === 'running' && assignment.jobId === job.id
-  if (!isLeft(getAssignment(job.targetId))) return
   try {
+    if (!isLeft(await fetchAssignment(job.targetId))) return
     await patchAssignment(job.targetId, (stored) => (isLeft(stored) ? { analysisStatus: status } : {}))
   } catch (error) {
     logLine('analysis', `作业状态没写进去 id=${job.targetId}：${errorText(error)}`)

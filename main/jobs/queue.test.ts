@@ -256,7 +256,7 @@ test('a job whose end can’t be written runs again once the disk is back', asyn
     fs.mkdirSync(table)
   }
   const a = await enqueue('analyze-assignment', 'a', 3)
-  await until(() => expect([order, queueSnapshot().running]).toEqual([['a'], null]))
+  await until(() => expect([order, ops.analysisSize]).toEqual([['a'], 0]))
   fs.rmdirSync(table)
   fs.renameSync(`${table}.away`, table)
   expect(jobOf(a.id)?.status).toBe('running')

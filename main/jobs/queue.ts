@@ -1,4 +1,5 @@
 import type { Job, JobEvent, JobKind, JobMeta, QueueSnapshot } from '../../common/records/job'
+import { FileBusy } from '../base/busy'
 import { makeId } from '../base/ids'
 import { errorText, logLine } from '../base/log'
 import { broadcast } from '../base/windows'
@@ -14,6 +15,8 @@ import { SerialRunner } from './runner'
 
 /** For one job with all retries of its requests. */
 export const JOB_HARD_TIMEOUT_MS = 15 * 60_000
+/** After the jobs could not be read. */
+const AGAIN_MS = 5000
 const TIMEOUT = '本次分析耗时过久，已自动停止；可以稍后重试'
 
 const log = (message: string) => logLine('queue', message)
@@ -47,7 +50,7 @@ function announce(event: JobEvent): void {
 export async function enqueue(kind: JobKind, targetId: string, total = 0, meta?: JobMeta): Promise<Job> {
   // Looked up and added in one task, or a double press would pay twice.
   const { job, active } = await queue(() => {
-    const same = findSameWork(jobs.rowsToChange(), kind, targetId, meta)
+    const same = findSameWork(jobs.rows(), kind, targetId, meta)
     return { job: copyOf(same ?? jobs.add(newJob(kind, targetId, total, meta))), active: !!same }
   })
   if (active) {
@@ -102,7 +105,7 @@ async function removeQueued(matches: (job: Job) => boolean): Promise<Job[]> {
   const removed = await queue(() => {
     // The runner may have picked a job that is still marked as queued.
     const waits = (job: Job) => job.status === 'queued' && job.id !== runner.runningId && matches(job)
-    const waiting = jobs.rowsToChange().filter(waits)
+    const waiting = jobs.rows().filter(waits)
     jobs.remove(waits)
     return waiting
   })
@@ -113,7 +116,7 @@ async function removeQueued(matches: (job: Job) => boolean): Promise<Job[]> {
 /** Queues a failed job again, in its old place; false for any other. */
 export async function retry(id: string): Promise<boolean> {
   const retried = await queue(() => {
-    if (jobs.rowsToChange().find((job) => job.id === id)?.status !== 'failed') return false
+    if (jobs.rows().find((job) => job.id === id)?.status !== 'failed') return false
     jobs.edit(id, ({ error: _, ...job }) => ({
       ...job,
       status: 'queued',
@@ -137,7 +140,11 @@ export function queueSnapshot(): QueueSnapshot {
 
 /** Starts the queue unless it runs already, without waiting for it. */
 export function startQueue(): void {
-  drain().catch((error: unknown) => log(`队列消费异常：${errorText(error)}`))
+  drain().catch((error: unknown) => {
+    log(`队列消费异常：${errorText(error)}`)
+    // What was interrupted must not wait for the next start of the application.
+    if (error instanceof FileBusy) setTimeout(startQueue, AGAIN_MS).unref()
+  })
 }
 
 let draining = false

@@ -6,6 +6,7 @@ import {
   readMergeOptions,
 } from '../../common/knowledge/knowledgeCore'
 import type { KbMergeOptions, KbMergeResult } from '../../common/records/study'
+import { whenFree } from '../base/busy'
 import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { seconds } from '../dialogue/streamed'
@@ -30,7 +31,7 @@ export async function mergeKnowledge(
 ): Promise<KbMergeResult> {
   const settings = requireChatKey()
   const { subject, from, to } = readMergeOptions(options)
-  const sources = pickMergeSources(loadKb(), { subject, from, to })
+  const sources = pickMergeSources(await whenFree(loadKb), { subject, from, to })
   if (!sources.length) throw new Error(NO_SOURCES)
   const { text, used, dropped } = buildMergeInput(sources)
   const question = [
@@ -83,7 +84,7 @@ export async function mergeKnowledge(
     log(`汇聚产出不是有效图谱（${reply.length}字），未落盘`)
     throw new Error('模型这次没有给出有效的知识图谱，请重试')
   }
-  const stored = loadKb()
+  const stored = await whenFree(loadKb)
   // Homework that was deleted meanwhile is no source any more.
   const left = used.filter(({ id }) => stored.some((entry) => entry.id === id))
   if (!left.length) throw new Error(NO_SOURCES)

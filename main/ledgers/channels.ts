@@ -1,6 +1,7 @@
 import type { PriceTable, TokenQueryOpts, TokenQueryResult } from '../../common/records/ledger'
+import { FileBusy } from '../base/busy'
 import { errorText, logLine } from '../base/log'
-import { handle } from '../ipc/handle'
+import { handle, handleChange, handleRead } from '../ipc/handle'
 import { getSettings } from '../settings/store'
 import { addFavorite, listFavorites, removeFavorite, renameFavorite } from './favorites'
 import { recordOp } from './opLog'
@@ -14,21 +15,21 @@ export function registerLedgerChannels(): void {
     return true as const
   })
 
-  handle('token:query', (_from, opts, prices) => queryOrEmpty(opts ?? {}, prices))
-  handle('token:clear', () => {
+  handleRead('token:query', (_from, opts, prices) => queryOrEmpty(opts ?? {}, prices))
+  handleChange('token', 'token:clear', () => {
     clearToken()
     return true
   })
 
-  handle('favorites:list', () => listFavorites())
-  handle('favorites:add', (_from, code, name) => addFavorite(code, name))
-  handle('favorites:remove', (_from, id) => removeFavorite(id))
-  handle('favorites:rename', (_from, id, name) => renameFavorite(id, name))
+  handleRead('favorites:list', () => listFavorites())
+  handleChange('favorites', 'favorites:add', (_from, code, name) => addFavorite(code, name))
+  handleChange('favorites', 'favorites:remove', (_from, id) => removeFavorite(id))
+  handleChange('favorites', 'favorites:rename', (_from, id, name) => renameFavorite(id, name))
 
-  handle('reward:get', () => rewardGet())
-  handle('reward:settle', (_from, day, stars, force) => rewardSettle(day, stars, force))
-  handle('reward:spin', (_from, cost, prize) => rewardSpin(cost, prize))
-  handle('reward:redeem', (_from, id, redeemed) => rewardRedeem(id, redeemed))
+  handleRead('reward:get', () => rewardGet())
+  handleChange('reward', 'reward:settle', (_from, day, stars, force) => rewardSettle(day, stars, force))
+  handleChange('reward', 'reward:spin', (_from, cost, prize) => rewardSpin(cost, prize))
+  handleChange('reward', 'reward:redeem', (_from, id, redeemed) => rewardRedeem(id, redeemed))
 }
 
 /** A usage page that doesn't open would be worse than an empty one. */
@@ -36,6 +37,7 @@ function queryOrEmpty(opts: TokenQueryOpts, prices: PriceTable | undefined): Tok
   try {
     return queryToken(opts, prices ?? getSettings().prices ?? DEFAULT_PRICES)
   } catch (error) {
+    if (error instanceof FileBusy) throw error
     logLine('store', `用量查询失败：${errorText(error)}`)
     const { page, pageSize } = opts
     return {

@@ -1,4 +1,5 @@
 import type { FavoriteItem } from '../../common/records/study'
+import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { readListFile } from '../base/entryFiles'
 import { replaceJson } from '../base/files'
@@ -19,12 +20,11 @@ export function listFavorites(): FavoriteItem[] {
 function update(change: (items: FavoriteItem[]) => FavoriteItem[] | null): void {
   try {
     const read = readListFile(file())
-    // Nothing is known of a file that can't be read, not even that an id is missing in it.
-    if (read.state === 'unreadable') throw read.error
     const next = change(itemsOf(read.list))
     if (!next) return
     replaceJson(file(), next, read)
   } catch (error) {
+    if (error instanceof FileBusy) throw error
     logLine('store', `收藏写入失败：${errorText(error)}`)
     throw new Error('收藏没有保存成功，请检查磁盘空间后再试')
   }

@@ -76,8 +76,8 @@ test('a damaged ledger is kept aside; one that can’t be read or written stays 
   // A folder in the place of the file stands for one that is locked.
   fs.rmSync(at('reward'), { recursive: true })
   fs.mkdirSync(at('reward/ledger.json'), { recursive: true })
-  rewardSettle('2026-11-06', 4, false)
-  expect(rewardSpin(1, '贴纸').ok).toBe(false)
+  expect(() => rewardSettle('2026-11-06', 4, false)).toThrow()
+  expect(() => rewardSpin(1, '贴纸')).toThrow()
   expect(fs.readdirSync(at('reward'))).toEqual(['ledger.json'])
 })
 

@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Assignment } from '../../common/records/assignment'
 import type { OpEntry, OpInput } from '../../common/records/ledger'
+import { whenFree } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import {
   appendEntries,
@@ -95,13 +96,9 @@ export const ensureOpLogBackfill = (load: () => readonly Assignment[]): Promise<
 async function backfill(load: () => readonly Assignment[]): Promise<void> {
   try {
     if (fs.existsSync(markFile())) return
-    const assignments = load()
-    // There is nothing to add, or their file can't be read now.
+    const assignments = await whenFree(load)
     if (assignments.length === 0) return
-    // A month that can't be read now might hold the very entries that would be added: try another time.
-    const stored = newestEntries(folder(), namesIn(folder(), MONTH_FILE), 0, (_name, error) => {
-      if ('code' in error) throw error
-    }) as OpEntry[]
+    const stored = await whenFree(() => loadOpLog())
     const known = new Set(stored.map(factKey))
     const logging = new Set(
       stored

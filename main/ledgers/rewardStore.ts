@@ -6,6 +6,7 @@ import type {
   RewardState,
 } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
+import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { reportDamaged } from '../base/damaged'
 import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
@@ -75,6 +76,7 @@ export function writeLedger(ledger: RewardLedger, standing: JsonRead = read().re
     replaceJson(file(), ledger, standing)
     return true
   } catch (error) {
+    if (error instanceof FileBusy) throw error
     logLine('store', `星星账本写入失败：${errorText(error)}`)
     return false
   }
@@ -109,7 +111,6 @@ export function rewardSpin(cost: number, prize: string): RewardSpinReply {
   const { read: standing, ledger } = read()
   const refuse = (error: string) => ({ ok: false, state: stateOf(ledger), error })
   if (price < 1 || !won) return refuse('抽奖门槛或奖项名称不合法')
-  if (standing.state === 'unreadable') return refuse('星星账本暂时读不出来，请稍后再试')
   if (stateOf(ledger).balance < price) return refuse('星星还不够，再攒一攒吧')
 
   const at = Date.now()

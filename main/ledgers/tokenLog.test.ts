@@ -65,7 +65,7 @@ test('a failed read prunes nothing', () => {
     throw Object.assign(new Error('EBUSY'), { code: 'EBUSY' })
   })
   log.pruneToken()
-  expect(log.readTokenLog()).toEqual([])
+  expect(() => log.readTokenLog()).toThrow('占用')
   spy.mockRestore()
   expect(log.readTokenLog()).toHaveLength(3)
 })

@@ -1,4 +1,3 @@
-import fs from 'node:fs'
 import type {
   PriceTable,
   TokenEntry,
@@ -7,9 +6,11 @@ import type {
   TokenQueryResult,
   TokenSummary,
 } from '../../common/records/ledger'
+import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
-import { writeAtomic } from '../base/files'
+import { readText, writeAtomic } from '../base/files'
 import { randomChars } from '../base/ids'
+import { inLine } from '../base/inLine'
 import { appendJsonLine, parseJsonLines } from '../base/jsonLines'
 import { DEFAULT_PRICES, OTHER_CAPABILITY, priced, summarize } from './tokenCosts'
 
@@ -19,34 +20,25 @@ let lastPrune = 0
 
 const file = () => inDataRoot('token', 'token-log.jsonl')
 
-/** Notes one call to a model or speech service; never fails the call. */
+/** Notes one call to a model or speech service; never fails the call, since the ledger is for information only. */
 export function recordToken(entry: TokenInput): void {
-  try {
-    appendJsonLine(file(), { ...entry, id: entry.id || `${entry.ts}-${randomChars(6)}` })
+  const record = { ...entry, id: entry.id || `${entry.ts}-${randomChars(6)}` }
+  inLine('token', () => {
+    appendJsonLine(file(), record)
     if (Math.abs(Date.now() - lastPrune) < PRUNE_EVERY_MS) return
     lastPrune = Date.now()
     pruneToken()
-  } catch {
-    // The ledger is for information only.
-  }
+  }).catch(() => undefined)
 }
 
-/** Every call, oldest first; none when the file can't be read. */
-export function readTokenLog(): TokenEntry[] {
-  try {
-    return readAll()
-  } catch {
-    return []
-  }
-}
-
-const readAll = () => parseJsonLines(fs.readFileSync(file(), 'utf8')) as TokenEntry[]
+/** Every call, oldest first. */
+export const readTokenLog = () => parseJsonLines(readText(file()) ?? '') as TokenEntry[]
 
 /** Drops calls older than 60 days. After a failed read it changes nothing, or it would drop them all. */
 export function pruneToken(): void {
   try {
     const oldest = Date.now() - KEEP_MS
-    const all = readAll()
+    const all = readTokenLog()
     const kept = all.filter(({ ts }) => typeof ts === 'number' && ts >= oldest)
     if (kept.length === all.length) return
     writeAtomic(file(), kept.map((entry) => `${JSON.stringify(entry)}\n`).join(''))
@@ -58,8 +50,9 @@ export function pruneToken(): void {
 export function clearToken(): void {
   try {
     writeAtomic(file(), '')
-  } catch {
-    // The ledger is for information only.
+  } catch (error) {
+    // Otherwise the ledger is for information only.
+    if (error instanceof FileBusy) throw error
   }
 }
 

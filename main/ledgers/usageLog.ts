@@ -1,9 +1,9 @@
-import fs from 'node:fs'
 import path from 'node:path'
 import { app } from 'electron'
+import { whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
 import { appendEntries, monthOf, namesIn, newestEntries } from '../base/entryFiles'
-import { writeAtomic } from '../base/files'
+import { readText, writeAtomic } from '../base/files'
 
 type UsageKind = 'install' | 'startup' | 'running'
 
@@ -35,21 +35,13 @@ export async function appendUsage(kind: UsageKind, entry: UsageEntry): Promise<b
 /** Records a version the first time that it starts on this computer. */
 export async function logInstall(machineCode: string): Promise<void> {
   const appVersion = app.getVersion()
-  if (installedVersion() === appVersion) return
+  if ((await whenFree(() => readText(installedFile())))?.trim() === appVersion) return
   // The mark comes last: an entry that is there twice is harmless, a missing one is not.
   if (!(await appendUsage('install', { at: Date.now(), machineCode: machineCode || '', appVersion }))) return
   try {
     writeAtomic(installedFile(), appVersion)
   } catch (error) {
     console.warn('[usageLog] 写安装标记失败：', error)
-  }
-}
-
-function installedVersion(): string {
-  try {
-    return fs.readFileSync(installedFile(), 'utf8').trim()
-  } catch {
-    return ''
   }
 }
 

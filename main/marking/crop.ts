@@ -1,5 +1,6 @@
-import fs from 'node:fs/promises'
 import type { Assignment, HomeworkMarkQuestion } from '../../common/records/assignment'
+import { FileBusy } from '../base/busy'
+import { readBytes } from '../base/files'
 import { imagePath } from '../images/images'
 import { compressDataUrlForModel } from '../images/modelImage'
 import { loadSharp } from '../images/sharp'
@@ -19,7 +20,8 @@ export async function cropQuestion(
     )
   }
   if (!(points?.length >= 3)) throw new Error('这道题没有位置坐标，没法裁图复核。')
-  const bytes = await fs.readFile(imagePath(name)).catch(() => {
+  const bytes = await readBytes(imagePath(name)).catch((error: unknown) => {
+    if (error instanceof FileBusy) throw error
     throw new Error(`找不到这道题所在的照片（${name}）。`)
   })
   const unreadable = () => {

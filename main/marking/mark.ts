@@ -7,7 +7,7 @@ import { readImageAsModelInput } from '../images/modelImage'
 import { appendOp } from '../ledgers/opLog'
 import { recordToken } from '../ledgers/tokenLog'
 import { getSettings } from '../settings/store'
-import { getAssignment, patchAssignment } from '../store/assignments'
+import { fetchAssignment, patchAssignment } from '../store/assignments'
 import { accessOf, cacheCorrectedImage, markCredsProblem, markOnePage } from './markClient'
 import { buildQuestions, type PageResults } from './markReply'
 import { withFailure, withVerdicts } from './verdicts'
@@ -55,9 +55,10 @@ async function markHomework(
     if (photos.length === 0) throw new Error('这份作业还没有上交照片（先在「作业上交」页上传）')
     const marked: { page: HomeworkMarkPage; results: PageResults['results'] }[] = []
     // A photo that the pupil takes away meanwhile is neither paid for nor shown.
-    const isThere = (photo: string) => getAssignment(assignment.id)?.images.after.includes(photo) !== false
+    const isThere = async (photo: string) =>
+      (await fetchAssignment(assignment.id))?.images.after.includes(photo) !== false
     for (const [page, source] of photos.entries()) {
-      if (!isThere(source)) continue
+      if (!(await isThere(source))) continue
       const progress = (phase: MarkProgress['phase']) => onProgress({ phase, page, pages: photos.length })
       progress('submit')
       const reply = await markOnePage(await readImageAsModelInput(source), access, () => progress('poll'))
@@ -66,7 +67,8 @@ async function markHomework(
       usage = reply.usage ?? usage
     }
     onProgress({ phase: 'done', page: photos.length - 1, pages: photos.length })
-    const kept = marked.filter(({ page }) => isThere(page.source))
+    const there = await Promise.all(marked.map(({ page }) => isThere(page.source)))
+    const kept = marked.filter((_, i) => there[i])
     if (kept.length === 0) throw new Error('批改时照片都被删掉了，传上新照片再批改')
     const pages = kept.map(({ page }) => page)
     const questions = buildQuestions(kept.map(({ results }, page) => ({ page, results })))
@@ -99,7 +101,7 @@ export function markAndStore(id: string, onProgress: Listener): Promise<Homework
 
 /** Marks an assignment and stores the outcome, a failure too, so that its reason is there without paying again. */
 async function markOnce(id: string, onProgress: Listener): Promise<HomeworkMarkReply> {
-  const assignment = getAssignment(id)
+  const assignment = await fetchAssignment(id)
   if (!assignment) throw new Error(ASSIGNMENT_GONE)
   const log = (result: 'ok' | 'fail', detail: string) =>
     appendOp({

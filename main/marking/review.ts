@@ -13,7 +13,7 @@ import { appendOp } from '../ledgers/opLog'
 import { createLLMClient } from '../services/llmClient'
 import { lectureThinkingParam } from '../services/slots'
 import { getSettings } from '../settings/store'
-import { getAssignment, patchAssignment } from '../store/assignments'
+import { fetchAssignment, patchAssignment } from '../store/assignments'
 import { cropQuestion } from './crop'
 import { ASSIGNMENT_GONE } from './mark'
 import { reviewPrompt } from './reviewPrompt'
@@ -73,7 +73,7 @@ const isWhole = (read: ReviewReply | null) => !!read?.blocks.length && read.bloc
 /** Looks at one question again and stores the outcome on it; a failure is answered and never raised. */
 export async function reviewAndStore(id: string, questionNo: number): Promise<HomeworkReviewReply> {
   const no = Number(questionNo)
-  const assignment = getAssignment(id)
+  const assignment = await fetchAssignment(id)
   if (!assignment) throw new Error(ASSIGNMENT_GONE)
   const asked = assignment.homeworkMark
   if (!asked?.questions?.length) throw new Error('这份作业还没有批改结果，先点「开始批改」')

@@ -1,4 +1,4 @@
-import { handle } from '../ipc/handle'
+import { handle, handleRead } from '../ipc/handle'
 import { openParentFile, readParentFile, saveParentFileAs } from './files'
 import { generatePairCode, parentStatus, unlinkParent } from './pairing'
 import { pushParentPhoto, pushParentSummary, pushWeeklyReview, sendToParent } from './send'
@@ -9,7 +9,7 @@ const text = (value: unknown, fallback = '') => String(value ?? fallback)
 
 export function registerParentChannels(): void {
   handle('parent:paircode', (_from, studentName) => generatePairCode(text(studentName)))
-  handle('parent:status', () => parentStatus())
+  handleRead('parent:status', () => parentStatus())
   handle('parent:unlink', () => unlinkParent())
   handle('parent:ack', (_from, id, kind) => ackFile(Number(id), text(kind, 'received')))
   handle('parent:send-file', (_from, file, note) => sendToParent(text(file), text(note)))

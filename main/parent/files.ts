@@ -1,10 +1,11 @@
-import { readFile } from 'node:fs/promises'
 import { shell } from 'electron'
 import { isChinese } from '../../common/text/chinese'
 import type { OkReply, ParentSaveReply } from '../../common/records/parent'
 import type { BytesReply } from '../../common/records/shell'
+import { whenFree } from '../base/busy'
 import { askSavePath } from '../base/dialogs'
 import { diskErrorText } from '../base/diskError'
+import { readBytes } from '../base/files'
 import { errorText } from '../base/log'
 import { isFile } from '../base/userFiles'
 import type { Asker } from '../base/windows'
@@ -17,18 +18,18 @@ import { refuse } from './tell'
 export const GONE = '文件不在了（可能已被清理）'
 
 /** The file that a row of the page means; nothing once it has gone. */
-function resolveFile(kind: string, id: number) {
-  const file = kind === 'sent' ? findSent(id) : findReceived(id)
+async function resolveFile(kind: string, id: number) {
+  const file = await whenFree(() => (kind === 'sent' ? findSent(id) : findReceived(id)))
   return file && isFile(file.path) ? file : null
 }
 
 export async function saveParentFileAs(from: Asker, kind: string, id: number): Promise<ParentSaveReply> {
-  const file = resolveFile(kind, id)
+  const file = await resolveFile(kind, id)
   if (!file) return refuse(GONE)
   try {
     const path = await askSavePath(from, { title: '保存文件', defaultPath: file.fileName })
     if (path === null) return { ok: false, canceled: true }
-    await writeOut(path, await readFile(file.path))
+    await writeOut(path, await readBytes(file.path))
     return { ok: true, path }
   } catch (error) {
     return refuse(`保存没成功：${diskErrorText(error)}`)
@@ -36,17 +37,17 @@ export async function saveParentFileAs(from: Asker, kind: string, id: number): P
 }
 
 export async function readParentFile(kind: string, id: number): Promise<BytesReply> {
-  const file = resolveFile(kind, id)
+  const file = await resolveFile(kind, id)
   if (!file) return { ok: false, message: GONE }
   try {
-    return { ok: true, data: new Uint8Array(await readFile(file.path)) }
+    return { ok: true, data: new Uint8Array(await readBytes(file.path)) }
   } catch (error) {
     return { ok: false, message: diskErrorText(error) }
   }
 }
 
 export async function openParentFile(kind: string, id: number): Promise<OkReply> {
-  const file = resolveFile(kind, id)
+  const file = await resolveFile(kind, id)
   if (!file) return refuse(GONE)
   // Windows warns of programs from outside only when a browser has marked them.
   if (kind !== 'sent' && isProgram(file.path)) {

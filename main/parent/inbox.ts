@@ -3,6 +3,7 @@ import path from 'node:path'
 import type { InboxItem } from '../../common/records/parent'
 import { isRecord } from '../../common/settings/normalize'
 import { inDataRoot, machineRoot } from '../base/dataRoot'
+import { inLine } from '../base/inLine'
 import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
 import { baseName, isFile } from '../base/userFiles'
 
@@ -51,12 +52,14 @@ const metaOf = (read: JsonRead) =>
 const loadInboxMeta = () => metaOf(readJsonFile(metaFile()))
 
 /** Reads, changes and writes in one go: polls and pages change the same file. Answers whether it is stored. */
-function changeInboxMeta(change: (meta: InboxMeta) => void): boolean {
+async function changeInboxMeta(change: (meta: InboxMeta) => void): Promise<boolean> {
   try {
-    const read = readJsonFile(metaFile())
-    const meta = metaOf(read)
-    change(meta)
-    replaceJson(metaFile(), meta, read)
+    await inLine('parent-inbox', () => {
+      const read = readJsonFile(metaFile())
+      const meta = metaOf(read)
+      change(meta)
+      replaceJson(metaFile(), meta, read)
+    })
     return true
   } catch (error) {
     console.warn('[parentLink] 收件元数据落盘失败', error)
@@ -68,7 +71,7 @@ export const inboxPath = (id: number, fileName: string): string =>
   inboxFilePath(`${id}-${baseName(fileName)}`)
 
 /** From here on the pages list the file, if the answer is true. */
-export const noteReceived = (id: number, entry: InboxEntry): boolean =>
+export const noteReceived = (id: number, entry: InboxEntry): Promise<boolean> =>
   changeInboxMeta((meta) => (meta[id] = entry))
 
 /** The entry and the place of a received file, whether it still lies there or not. */
@@ -94,6 +97,6 @@ export function listInbox(): InboxItem[] {
       // Nobody can tell at the moment, so the entry stays.
     }
   }
-  if (gone.length) changeInboxMeta((meta) => gone.forEach((id) => delete meta[id]))
+  if (gone.length) void changeInboxMeta((meta) => gone.forEach((id) => delete meta[id]))
   return items
 }

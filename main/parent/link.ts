@@ -1,7 +1,9 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { isRecord } from '../../common/settings/normalize'
+import { reach, whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
+import { inLine } from '../base/inLine'
 import { readJsonFile, writeAtomic } from '../base/files'
 import {
   decryptSecret,
@@ -39,14 +41,14 @@ export function openTokenWithKeys(): void {
   if (isEncryptedSecret(token)) openAlong(cipherOf(token))
 }
 
-/** Nothing while this computer is not paired. */
+/** Nothing while this computer is not paired. Raises `FileBusy` while nobody can tell. */
 export function loadLink(): ParentLink | null {
   if (link !== undefined) return link
   const read = readJsonFile(linkFile())
-  // Another program holds the file; that is no reason to count as unpaired until the next start.
-  if (read.state === 'unreadable') return null
   return (link = read.state === 'ok' ? openLink(read.value) : null)
 }
+
+export const findLink = (): Promise<ParentLink | null> => whenFree(loadLink)
 
 function openLink(stored: unknown): ParentLink | null {
   if (!isRecord(stored)) return null
@@ -82,13 +84,11 @@ function protectOldToken(stored: object, token: string): void {
 /** A failure only costs the pairing its next start. */
 export function saveLink(state: ParentLinkState): void {
   link = { ...state, ended: ending.signal }
-  try {
-    write(state, state.linkToken)
-  } catch (error) {
+  inLine('parent-link', () => write(state, state.linkToken)).catch((error: unknown) => {
     console.warn('[parentLink] 配对凭据落盘失败', error)
     // The token that still stands there is void, and the next start would take it for a pairing.
     emptyFile()
-  }
+  })
 }
 
 export function clearLink(): void {
@@ -100,11 +100,9 @@ export function clearLink(): void {
 
 /** In place, since a full disk has no room for a new file. */
 function emptyFile(): void {
-  try {
-    fs.truncateSync(linkFile())
-  } catch {
+  inLine('parent-link', () => reach(linkFile(), () => fs.truncateSync(linkFile()))).catch(() => {
     // There is none, or the first request learns that its token is void.
-  }
+  })
 }
 
 let renewal: Promise<unknown> | undefined

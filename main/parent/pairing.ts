@@ -1,10 +1,11 @@
 import { oneByOne } from '../../common/order/oneByOne'
 import type { PairCodeReply, ParentStatus } from '../../common/records/parent'
+import { whenFree } from '../base/busy'
 import { deviceId } from '../base/deviceId'
 import { broadcast } from '../base/windows'
 import { friendly, neverArrived, refusalOf, textOf } from './answer'
 import { listInbox } from './inbox'
-import { clearLink, loadLink, renewing, saveLink } from './link'
+import { clearLink, findLink, loadLink, renewing, saveLink } from './link'
 import { expectParent, forgetParents, lastKnown } from './poller'
 import { listSent } from './sent'
 import { req } from './service'
@@ -22,7 +23,8 @@ export const generatePairCode = (studentName: string): Promise<PairCodeReply> =>
 async function pair(studentName: string): Promise<PairCodeReply> {
   let lost = false
   try {
-    const machineCode = deviceId()
+    await findLink()
+    const machineCode = await whenFree(deviceId)
     const fields = { machineCode, studentName: studentName.slice(0, STUDENT_NAME_MAX) }
     const answer = await req('/paircode', { fields }).catch((error: unknown) => {
       if (neverArrived(error)) throw error
@@ -65,11 +67,11 @@ export function parentStatus(): ParentStatus {
 /** The service comes first: a pairing that the parents still see must not end on this side alone. */
 export const unlinkParent = (): Promise<ParentStatus> =>
   inOrder(async () => {
-    const reply = loadLink() && (await tell('/clientunbind', {}, '家长服务没有答应，请稍后再试'))
+    const reply = (await findLink()) && (await tell('/clientunbind', {}, '家长服务没有答应，请稍后再试'))
     // A poll may learn meanwhile that the token is void, which ends the pairing as well.
-    if (reply && !reply.ok && loadLink()) return { ...parentStatus(), error: reply.error }
+    if (reply && !reply.ok && loadLink()) return { ...(await whenFree(parentStatus)), error: reply.error }
     clearLink()
     forgetParents()
     broadcast('parent:changed')
-    return parentStatus()
+    return whenFree(parentStatus)
   })

@@ -62,13 +62,14 @@ test('each file is stored, listed, announced and then receipted, once', async ()
 
 test('a file that can’t be listed is neither announced nor receipted, and comes again', async () => {
   const { phones, run, inbox, nextPoll, warned } = await openPaired((bed) => {
-    fs.mkdirSync(bed.inbox('meta.json'), { recursive: true })
+    // Stands in the way of every write.
+    fs.mkdirSync(bed.inbox('meta.json.tmp'), { recursive: true })
     bed.phones.send({ fileName: '作业.pdf', body })
   })
   await until(() => warned.length)
   expect(warned[0]![0]).toBe('[parentLink] 收件元数据落盘失败')
   expect([run.events('parent:file'), phones.receipts]).toEqual([[], []])
-  fs.rmdirSync(inbox('meta.json'))
+  fs.rmdirSync(inbox('meta.json.tmp'))
   await nextPoll()
   await until(() => phones.receipts.length)
   expect(run.parentStatus().inbox).toHaveLength(1)

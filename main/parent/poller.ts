@@ -1,5 +1,6 @@
 import type { BoundParent } from '../../common/records/parent'
 import { isRecord } from '../../common/settings/normalize'
+import { whenFree } from '../base/busy'
 import { replaceFileLater } from '../base/files'
 import { isFile } from '../base/userFiles'
 import { broadcast } from '../base/windows'
@@ -7,7 +8,7 @@ import { textOf } from './answer'
 import { storedName } from './fileNames'
 import { findReceived, inboxPath, noteReceived } from './inbox'
 import { limitRequest } from './limit'
-import { clearLink, isCurrent, loadLink, pairingSettled, type ParentLink } from './link'
+import { clearLink, findLink, isCurrent, pairingSettled, type ParentLink } from './link'
 import { req } from './service'
 import { ackFile } from './tell'
 
@@ -59,7 +60,7 @@ async function poll(): Promise<void> {
 }
 
 async function pollOnce(): Promise<void> {
-  const link = loadLink()
+  const link = await findLink()
   if (!link) return
   const answer = await req('/filepull', { link, method: 'GET' })
   // An answer to the token of an earlier pairing says nothing about this one.
@@ -118,7 +119,7 @@ async function receive(offer: Record<string, unknown>, link: ParentLink): Promis
   const { id, note, mime, createdAt, downloadUrl } = offer
   if (!Number.isSafeInteger(id) || (id as number) <= 0) return
   const number = id as number
-  const here = findReceived(number)
+  const here = await whenFree(() => findReceived(number))
   if (here && isFile(here.path)) {
     // Its receipt never reached the service.
     void ackFile(number, 'received')
@@ -130,7 +131,7 @@ async function receive(offer: Record<string, unknown>, link: ParentLink): Promis
   if (!(await downloadTo(textOf(downloadUrl), file, link.ended))) return
   const words = typeof note === 'string' ? note : ''
   const times = { createdAt: Number(createdAt) || Date.now(), savedAt: Date.now() }
-  if (!noteReceived(number, { fileName, note: words, mime: textOf(mime), ...times })) return
+  if (!(await noteReceived(number, { fileName, note: words, mime: textOf(mime), ...times }))) return
   broadcast('parent:file', { id: number, fileName, note: words, path: file })
   void ackFile(number, 'received')
 }

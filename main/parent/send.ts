@@ -1,15 +1,16 @@
 import { existsSync, statSync } from 'node:fs'
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { OkReply, ParentDailySummary, ParentPhotoPush } from '../../common/records/parent'
 import { isValidDate } from '../../common/time/date'
+import { readBytes } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { baseName, isFile } from '../base/userFiles'
 import { imageExists, imagePath } from '../images/images'
 import { uploadExists, uploadPath } from '../images/uploads'
 import { friendly, refusalOf, textOf } from './answer'
 import { GONE } from './files'
-import { loadLink } from './link'
+import { findLink } from './link'
 import { recordSent } from './sent'
 import { UPLOAD_TIMEOUT_MS } from './service'
 import { ask, refuse, tell, UNPAIRED } from './tell'
@@ -51,7 +52,7 @@ export function sendToParent(named: string, note: string): Promise<OkReply> {
 }
 
 async function sendFileToParent(file: string, note: string, thumbUrl: string): Promise<OkReply> {
-  const link = loadLink()
+  const link = await findLink()
   if (!link) return refuse(`${UNPAIRED}，请先在设置页生成配对码`)
   if (!isFile(file)) {
     logLine('parent', `发文件异常 ${file}：${GONE}`)
@@ -69,13 +70,13 @@ async function sendFileToParent(file: string, note: string, thumbUrl: string): P
       return fail(`文件过大（约 ${Math.round(size / 1024 / 1024)}MB，上限 3MB），请压缩后重试`)
     }
     const mime = mimeOf(fileName)
-    const dataB64 = (await readFile(file)).toString('base64')
+    const dataB64 = (await readBytes(file)).toString('base64')
     const fields = { fileName, mime, dataB64, note: note.slice(0, 200) }
     const answer = await ask('/fileupload', link, fields, UPLOAD_TIMEOUT_MS)
     if (answer.ok !== true) {
       return fail(textOf(answer.error) || '服务端没给原因', refusalOf(answer, '发送失败，请稍后再试'))
     }
-    recordSent({ fileName, note, mime, srcPath: file, thumbUrl })
+    await recordSent({ fileName, note, mime, srcPath: file, thumbUrl })
     logLine('parent', `发文件成功 ${fileName}（${kb}KB）`)
     return { ok: true }
   } catch (error) {
@@ -91,7 +92,7 @@ export const pushParentSummary = (summary: ParentDailySummary, day?: string): Pr
   tell('/summarypush', { day: isValidDate(day) ? day : chinaDate(), summary }, '摘要上报失败')
 
 export async function pushWeeklyReview(text: string, generatedAt?: number): Promise<OkReply> {
-  if (!loadLink()) return refuse(UNPAIRED)
+  if (!(await findLink())) return refuse(UNPAIRED)
   const review = text.trim()
   // An empty one would replace what the parents can read now.
   if (!review) return refuse('周报内容为空')
@@ -99,7 +100,7 @@ export async function pushWeeklyReview(text: string, generatedAt?: number): Prom
 }
 
 export async function pushParentPhoto(photo: ParentPhotoPush): Promise<OkReply> {
-  if (!loadLink()) return refuse(UNPAIRED)
+  if (!(await findLink())) return refuse(UNPAIRED)
   if (!isValidDate(photo?.day)) return refuse('day 应为 YYYY-MM-DD')
   if (!photo.dataB64) return refuse('缺少照片内容')
   const { day, assignmentId, assignmentTitle, seq, fileName, mime, dataB64 } = photo

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import type { SentItem } from '../../common/records/parent'
 import { isRecord } from '../../common/settings/normalize'
+import { inLine } from '../base/inLine'
 import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
 import { inboxFilePath } from './inbox'
 
@@ -30,14 +31,15 @@ export const listSent = (): SentItem[] =>
     .map((item) => (existsSync(item.srcPath) ? item : { ...item, thumbUrl: '' }))
 
 /** Only the fact and the place are kept, never a copy. Losing the entry must not undo what was sent. */
-export function recordSent({
+export async function recordSent({
   fileName,
   note,
   mime,
   srcPath,
   thumbUrl,
-}: Omit<SentItem, 'id' | 'createdAt'>): void {
-  try {
+}: Omit<SentItem, 'id' | 'createdAt'>): Promise<void> {
+  const createdAt = Date.now()
+  const add = () => {
     const read = readJsonFile(sentFile())
     const { nextId, items } = ledgerOf(read)
     items.push({
@@ -45,11 +47,14 @@ export function recordSent({
       fileName: (fileName || '文件').slice(0, 120),
       note: note.slice(0, 200),
       mime,
-      createdAt: Date.now(),
+      createdAt,
       srcPath,
       thumbUrl: existsSync(srcPath) ? thumbUrl : '',
     })
     replaceJson(sentFile(), { nextId: nextId + 1, items: items.slice(-SENT_MAX) }, read)
+  }
+  try {
+    await inLine('parent-sent', add)
   } catch (error) {
     console.warn('[parentLink] 发送台账落盘失败', error)
   }

@@ -1,6 +1,6 @@
 import type { OkReply } from '../../common/records/parent'
 import { friendly, refusalOf, type Answer } from './answer'
-import { isCurrent, loadLink, pairingSettled, type ParentLink } from './link'
+import { findLink, isCurrent, loadLink, pairingSettled, type ParentLink } from './link'
 import { RefusedPiece, req } from './service'
 
 export const refuse = (error: string) => ({ ok: false, error }) as const
@@ -38,9 +38,9 @@ export async function tell(
   fallback: string,
   timeoutMs?: number,
 ): Promise<OkReply> {
-  const link = loadLink()
-  if (!link) return refuse(UNPAIRED)
   try {
+    const link = await findLink()
+    if (!link) return refuse(UNPAIRED)
     const answer = await ask(path, link, fields, timeoutMs)
     return answer.ok === true ? { ok: true } : refuse(refusalOf(answer, fallback))
   } catch (error) {

@@ -1,4 +1,5 @@
 import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
+import { whenFree } from '../base/busy'
 import { askOpenPaths } from '../base/dialogs'
 import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
@@ -19,14 +20,14 @@ export async function pickPhotos(from: Asker, title?: string): Promise<string[]>
     filters: [{ name: '图片', extensions: ['jpg', 'jpeg', 'png', 'webp', 'bmp', 'gif'] }],
   })
   if (paths.length === 0) return []
-  const names = paths.flatMap((path) => {
+  const names: string[] = []
+  for (const path of paths) {
     try {
-      return saveImageFromFile(path)
+      names.push(await whenFree(() => saveImageFromFile(path)))
     } catch (error) {
       logLine('store', `照片导入失败 ${path}：${errorText(error)}`)
-      return []
     }
-  })
+  }
   logLine('store', `导入照片 ${names.length}/${paths.length} 张`)
   return names
 }

@@ -1,9 +1,16 @@
+import { open } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { net, protocol } from 'electron'
+import { reachLater, whenFree } from '../base/busy'
 import { errorText, logLine } from '../base/log'
 import { findFile, findImage } from './lookup'
 
-const loadFile = (file: string) => net.fetch(pathToFileURL(file).href)
+/** The host fails at once where another program holds the file, and a page never asks for a picture again. */
+async function loadFile(file: string): Promise<Response> {
+  await whenFree(() => reachLater(file, async () => (await open(file)).close()))
+  return net.fetch(pathToFileURL(file).href)
+}
+
 const notFound = () => new Response('not found', { status: 404 })
 
 function refuse(scheme: string, what: string, url: string, error: unknown): Response {
@@ -32,10 +39,10 @@ export function registerImageProtocol(): void {
 
 /** Serves uploads and files from the parents; long recordings are handed on as they are read. */
 export function registerUploadProtocol(): void {
-  protocol.handle('appfile', ({ url }) => {
+  protocol.handle('appfile', async ({ url }) => {
     try {
       const file = findFile(url)
-      return file ? loadFile(file) : notFound()
+      return file ? await loadFile(file) : notFound()
     } catch (error) {
       return refuse('appfile', '附件', url, error)
     }

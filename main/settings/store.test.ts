@@ -224,7 +224,7 @@ test('a file that is locked for a while keeps everything, whatever is asked mean
     if (target === file) throw Object.assign(new Error('EBUSY: resource busy'), { code: 'EBUSY' })
     return read(target, ...rest)
   }) as typeof fs.readFileSync)
-  expect(getSettings().nickname).toBe('')
+  expect(() => getSettings()).toThrow('占用')
   expect(() => saveSettings({ autostart: true })).toThrow('占用')
   locked.mockRestore()
   expect(onDisk()).toEqual({ nickname: '小明', llmApiKey: 'k', __factoryVer: '0.9.0' })

@@ -7,6 +7,7 @@ import {
   normalizeCamera,
   normalizeStage,
 } from '../../common/settings/normalize'
+import { inLine } from '../base/inLine'
 import type { JsonRead } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { applyAutostart } from './autostart'
@@ -23,16 +24,16 @@ export function invalidateSettingsCache(): void {
   cached = null
 }
 
-/** The effective settings. Never fails: whatever is wrong with the file, a usable record comes back. */
+/**
+ * The effective settings. Whatever is wrong with the file, a usable record comes back; only while another program holds
+ * the file there is none, and `FileBusy` is raised. The start waits for it.
+ */
 export function getSettings(): AppSettings {
-  return cached ?? build(readSettingsFile())
+  return cached ?? (cached = build(readSettingsFile()))
 }
 
 function build(read: JsonRead): AppSettings {
-  // A file that is only locked holds the user's settings: defaults serve meanwhile, but nothing is written.
-  const readable = read.state !== 'unreadable'
   const rewrite = (record: StoredSettings) => {
-    if (!readable) return
     try {
       writeSettingsFile(record)
     } catch (error) {
@@ -49,9 +50,7 @@ function build(read: JsonRead): AppSettings {
     stored = changed
     rewrite(stored)
   }
-  const settings = assemble(resolveStoredSecrets(stored, rewrite))
-  if (readable) cached = settings
-  return settings
+  return assemble(resolveStoredSecrets(stored, rewrite))
 }
 
 /** The record with its type dictionary, and what is keyed by type, on fixed ids; null when it already is. */
@@ -109,7 +108,6 @@ function assemble(stored: StoredSettings): AppSettings {
 /** Lays a patch over the settings, writes them and answers the new effective record. */
 export function saveSettings(changes: SettingsPatch): AppSettings {
   const current = getSettings()
-  if (!cached) throw new Error('设置没有保存：设置文件正被别的程序占用，请稍后再试')
   const patch = Object.fromEntries(
     Object.entries(changes).filter(([, value]) => value !== undefined),
   ) as SettingsPatch
@@ -136,12 +134,15 @@ export function saveSettings(changes: SettingsPatch): AppSettings {
   const record = toDiskSettings(cleanTypes(merged) ?? merged)
   writeSettingsFile(record)
 
-  cached = null
   // Built from what was just written, as it would read: a virus scanner may hold the new file right now.
-  const saved = build({ state: 'ok', value: JSON.parse(JSON.stringify(record)) as unknown })
+  const saved = (cached = build({ state: 'ok', value: JSON.parse(JSON.stringify(record)) as unknown }))
   applyAutostart(saved.autostart)
   return saved
 }
+
+/** The same, as soon as no other program holds the file. */
+export const changeSettings = (changes: SettingsPatch): Promise<AppSettings> =>
+  inLine('settings', () => saveSettings(changes))
 
 /** The patch of a page with its masked or emptied key fields replaced by the stored keys. */
 export function resolveMaskedSecrets(patch: SettingsPatch): SettingsPatch {

@@ -14,7 +14,7 @@ export function loadAskBagItems(filter?: AskBagFilter): AskBagItem[] {
 export function addAskBagItem(item: AskBagItem): Promise<{ item: AskBagItem; dup: boolean }> {
   return queue(() => {
     const text = item.text.trim()
-    const open = askBag.rowsToChange().find((row) => row.state === 'open' && row.text.trim() === text)
+    const open = askBag.rows().find((row) => row.state === 'open' && row.text.trim() === text)
     if (open) return { item: copyOf(open), dup: true }
     return { item: copyOf(askBag.add({ ...item, text })), dup: false }
   })

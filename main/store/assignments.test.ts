@@ -190,6 +190,6 @@ test('an assignment stays whole when one of the other tables cannot be read', as
   fs.rmSync(root.at('jobs/index.json'))
   fs.mkdirSync(root.at('jobs/index.json'))
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  await expect(removeAssignment('a1')).rejects.toThrow('没有保存')
+  await expect(removeAssignment('a1')).rejects.toThrow('EISDIR')
   expect([loadAssignments().length, loadWrongItems().length]).toEqual([2, 2])
 })

@@ -7,6 +7,7 @@ import type {
   AssignmentWork,
 } from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
+import { whenFree } from '../base/busy'
 import { recordOp } from '../ledgers/opLog'
 import { patched } from './assignmentRules'
 import { copyOf } from './copy'
@@ -59,10 +60,14 @@ export function getAssignment(id: string): Assignment | null {
   return copyOf(assignments.find(id) ?? null)
 }
 
+/** The same for work that must not end because another program holds the file for a moment. */
+export const fetchAssignment = (id: string): Promise<Assignment | null> => whenFree(() => getAssignment(id))
+
 /** Stores a whole record; members that the stored one had and the given one lacks are gone afterwards. */
 export async function upsertAssignment(assignment: Assignment): Promise<Assignment> {
   const { stored, isNew } = await queue(() => {
-    const before = assignments.rowsToChange().find((row) => row.id === assignment.id)
+    const before = assignments.rows().find((row) => row.id === assignment.id)
+    if (before && isRenamed(before, assignment)) openNamed()
     const stored = assignments.put({ ...assignment, updatedAt: Date.now() })
     if (before) passOn(before, stored)
     return { stored, isNew: !before }
@@ -94,16 +99,25 @@ export function patchAssignment(
     const changed = assignments.edit(id, (stored) => {
       const change = typeof patch === 'function' ? patch(copyOf(stored)) : patch
       if (!isRecord(change)) throw new Error('作业的改动无法识别，没有保存')
-      return patched(stored, change)
+      const next = patched(stored, change)
+      if (isRenamed(stored, next)) openNamed()
+      return next
     })
     if (before && changed) passOn(before, changed)
     return copyOf(changed)
   })
 }
 
+const isRenamed = (before: Assignment, { subject, title, date }: Assignment) =>
+  before.subject !== subject || before.title !== title || before.date !== date
+
+/** Raises while one of the tables that a new name goes into can't be read. */
+const openNamed = () => [knowledge, wrongItems].forEach((table) => table.rows())
+
 /** The knowledge base and the wrong-item book know homework by its name, day and subject, as they are now. */
-function passOn(before: Assignment, { id, subject, title, date }: Assignment): void {
-  if (before.subject === subject && before.title === title && before.date === date) return
+function passOn(before: Assignment, after: Assignment): void {
+  if (!isRenamed(before, after)) return
+  const { id, subject, title, date } = after
   try {
     knowledge.editAll((entry) =>
       entry.id === `kb-${id}` && entry.scope === 'day' ? { ...entry, subject, title, period: date } : entry,
@@ -120,7 +134,7 @@ function passOn(before: Assignment, { id, subject, title, date }: Assignment): v
 export function removeAssignment(id: string): Promise<void> {
   return queue(() => {
     // A table that can't be read now would keep what belongs to the record, so it stops the removal in time.
-    for (const table of [assignments, wrongItems, jobs, knowledge]) table.rowsToChange()
+    for (const table of [assignments, wrongItems, jobs, knowledge]) table.rows()
     assignments.remove((row) => row.id === id)
     wrongItems.remove((item) => item.assignmentId === id)
     jobs.remove((job) => job.targetId === id)
@@ -130,7 +144,7 @@ export function removeAssignment(id: string): Promise<void> {
 
 /** Merged entries outlive the loss of one of their assignments; an entry left without any goes. */
 function removeSource(id: string): void {
-  const entries = knowledge.rowsToChange()
+  const entries = knowledge.rows()
   const hit = (sources: unknown): sources is string[] => Array.isArray(sources) && sources.includes(id)
   if (!entries.some((entry) => hit(entry.sourceIds))) return
   knowledge.replace(

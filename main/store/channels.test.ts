@@ -4,7 +4,10 @@ import { registerStoreChannels } from './channels'
 import { assignment, freshDataRoot, job, question, wrongItem } from './fixtures'
 
 const handlers = vi.hoisted(() => new Map<string, (from: unknown, ...args: unknown[]) => unknown>())
-vi.mock('../ipc/handle', () => ({ handle: handlers.set.bind(handlers) }))
+vi.mock('../ipc/handle', () => {
+  const handle = handlers.set.bind(handlers)
+  return { handle, handleRead: handle }
+})
 vi.mock('../base/windows', () => ({ broadcastDataChanged: vi.fn() }))
 
 const root = freshDataRoot()

@@ -1,8 +1,9 @@
 import { isPageView } from '../../common/records/ledger'
 import type { AskBagItem, WrongMastery } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
+import { whenFree } from '../base/busy'
 import { broadcastDataChanged } from '../base/windows'
-import { handle } from '../ipc/handle'
+import { handle, handleRead } from '../ipc/handle'
 import { ensureOpLogBackfill, loadOpLog, loadOpsOf, purgeOpLogOlderThan } from '../ledgers/opLog'
 import * as askBag from './askBag'
 import * as assignments from './assignments'
@@ -33,7 +34,7 @@ export function registerStoreChannels(): void {
 /** The first requests come while the largest file is still being read. */
 const whenRead = async <T>(work: () => T): Promise<T> => {
   await tables.assignments.ready()
-  return work()
+  return whenFree(work)
 }
 
 function registerAssignments(): void {
@@ -50,13 +51,13 @@ function registerAssignments(): void {
     // Its wrong items went with it.
     broadcastDataChanged(['wrong'])
   })
-  handle('op:log', async (_from, ids) => {
+  handleRead('op:log', async (_from, ids) => {
     await tidyOpLog()
     if (!ids) return loadOpLog(3000)
     // Nothing was done with homework before it was registered; of deleted homework that is unknown.
     return loadOpsOf(ids, Math.min(...ids.map((id) => tables.assignments.find(id)?.createdAt || 0)))
   })
-  handle('op:counted', async () => {
+  handleRead('op:counted', async () => {
     await tidyOpLog()
     const all = loadOpLog()
     return {
@@ -64,9 +65,9 @@ function registerAssignments(): void {
       views: all.filter(isPageView).map(({ at }) => at),
     }
   })
-  handle('idx:dates', () => dates.loadDateIndex())
+  handleRead('idx:dates', () => dates.loadDateIndex())
   handle('idx:dates-rebuild', () => dates.rebuildDateIndex())
-  handle('idx:overview', (_from, date) => ({
+  handleRead('idx:overview', (_from, date) => ({
     dates: dates.loadDateIndex(),
     assignments: assignments.loadAssignments(date),
     jobs: jobs.loadJobs().filter(({ status }) => status === 'queued' || status === 'running'),
@@ -81,8 +82,8 @@ async function tidyOpLog(): Promise<void> {
 }
 
 function registerWrongItems(): void {
-  handle('wrong:list', (_from, filter) => wrong.loadWrongItems(filter))
-  handle('wrong:listByIds', (_from, ids) => {
+  handleRead('wrong:list', (_from, filter) => wrong.loadWrongItems(filter))
+  handleRead('wrong:listByIds', (_from, ids) => {
     const wanted = new Set(list(ids))
     return wanted.size ? wrong.loadWrongItems().filter((item) => wanted.has(item.id)) : []
   })
@@ -121,7 +122,7 @@ function masteryOf(draft: unknown): WrongMastery | null {
 }
 
 function registerAskBag(): void {
-  handle('askbag:list', (_from, filter) => askBag.loadAskBagItems(filter))
+  handleRead('askbag:list', (_from, filter) => askBag.loadAskBagItems(filter))
   handle('askbag:add', async (_from, item: AskBagItem) => {
     const { text: question, subject, source } = item
     const added = await askBag.addAskBagItem({
@@ -151,10 +152,10 @@ function registerAskBag(): void {
 }
 
 function registerJobsAndKnowledge(): void {
-  handle('job:list', () => jobs.loadJobs())
+  handleRead('job:list', () => jobs.loadJobs())
   handle('job:enqueue', (_from, job) => jobs.enqueueJob(job))
   handle('job:patch', (_from, id, patch) => jobs.patchJob(id, patch))
-  handle('kb:list', (_from, filter) => knowledge.loadKb(filter))
+  handleRead('kb:list', (_from, filter) => knowledge.loadKb(filter))
   handle('kb:upsert', (_from, entry) => knowledge.upsertKb(entry))
   handle('kb:remove', (_from, id) => knowledge.removeKb(id))
 }

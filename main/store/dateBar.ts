@@ -15,7 +15,7 @@ export function loadDateIndex(): DateIndexEntry[] {
 
 export function upsertDateEntry(entry: DateIndexEntry): Promise<DateIndexEntry[]> {
   return queue(() => {
-    const stored = dateBar.rowsToChange().find((row) => row.date === entry.date)
+    const stored = dateBar.rows().find((row) => row.date === entry.date)
     dateBar.put({ ...stored, ...entry })
     return loadDateIndex()
   })
@@ -46,7 +46,7 @@ export function rebuildDateIndex(): Promise<DateIndexEntry[]> {
 function summaryOf(folder: string, date: string): DateIndexEntry {
   const file = path.join(folder, `${date}.json`)
   const read = readJsonFile(file)
-  if (read.state === 'damaged' || read.state === 'unreadable') {
+  if (read.state === 'damaged') {
     console.warn(`[indexstore] 读取失败（保留原文件）：${file}`, read.error.message)
   }
   const { title, messages, updatedAt } = read.state === 'ok' && isRecord(read.value) ? read.value : {}

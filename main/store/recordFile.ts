@@ -1,7 +1,8 @@
 import fs from 'node:fs'
 import type { FileHandle } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { discard, protectBeforeWrite, readPatiently, replaceFileLater, type JsonRead } from '../base/files'
+import { FileBusy, reach, reachLater, whenFree } from '../base/busy'
+import { discard, isMissing, protectBeforeWrite, replaceFileLater, type JsonRead } from '../base/files'
 import { settledStamp, stampNew } from '../base/stamp'
 import { flushLater, keepSafeVersion, safeVersion } from './lateFlush'
 import { parseRecords, parseWhole, partsOf, recordsIn } from './recordText'
@@ -16,15 +17,15 @@ export interface RecordFile {
   broken: boolean
 }
 
-/** `thorough` leaves nothing for later. */
+/** `thorough` leaves nothing for later. Raises `FileBusy` while the file can't be read. */
 export function readRecordFile(file: string, thorough = false): RecordFile {
   const result: RecordFile = { read: { state: 'missing' }, records: [], stamp: null, broken: false }
   let bytes: Buffer
   try {
-    ;({ bytes, stamp: result.stamp } = readPatiently(file, () => readStamped(file)))
+    ;({ bytes, stamp: result.stamp } = reach(file, () => readStamped(file)))
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') result.records = safeRecords(file)
-    else result.read = { state: 'unreadable', error: error as Error }
+    if (!isMissing(error)) throw error
+    result.records = safeRecords(file)
     return result
   }
   try {
@@ -51,7 +52,7 @@ const SLICE_MS = 4
  * whatever else there may be.
  */
 export async function readAhead(file: string, look: (record: object) => void): Promise<RecordFile> {
-  const { bytes, stamp } = await readBytes(file)
+  const { bytes, stamp } = await whenFree(() => reachLater(file, () => readBytes(file)))
   const result: RecordFile = { read: { state: 'missing' }, records: [], stamp, broken: false }
   const records: object[] = []
   let pause = performance.now() + SLICE_MS
@@ -109,9 +110,11 @@ async function readBytes(file: string): Promise<Content> {
 
 /** What the file held before the change that a power cut destroyed; usually nothing. */
 function safeRecords(file: string): unknown[] {
+  const safe = safeVersion(file)
   try {
-    return parseWhole(fs.readFileSync(safeVersion(file)))
-  } catch {
+    return parseWhole(reach(safe, () => fs.readFileSync(safe)))
+  } catch (error) {
+    if (error instanceof FileBusy) throw error
     return []
   }
 }
@@ -127,7 +130,7 @@ export async function writeRecordFile(
 ): Promise<string> {
   let stamp = ''
   let flushed = false
-  protectBeforeWrite(file, read)
+  await whenFree(() => protectBeforeWrite(file, read))
   await replaceFileLater(file, async (handle) => {
     await writeParts(handle, partsOf(records))
     const fresh = await stampNew(handle)

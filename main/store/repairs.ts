@@ -1,6 +1,7 @@
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises'
 import { lectureLabel, lectureWrongSections, parseLectureNav } from '../../common/lecture/report'
 import type { AssignmentBoard } from '../../common/records/assignment'
+import { whenFree } from '../base/busy'
 import { patched } from './assignmentRules'
 import { queue } from './queue'
 import { assignments, wrongItems } from './tables'
@@ -43,15 +44,15 @@ export async function backfillLectureLabels(): Promise<{ nav: number; wrong: num
   try {
     await assignments.ready()
     // Only their reports have to be read closely.
+    const items = await whenFree(() => wrongItems.rows())
     const doubtful = new Set(
-      wrongItems
-        .rows()
+      items
         .filter(({ question, questionText }) => question !== lectureLabel(questionText, 0))
         .map(({ assignmentId }) => assignmentId),
     )
     const boards = new Map<string, AssignmentBoard>()
     const labels = new Map<string, string>()
-    for (const { id, board } of assignments.rows()) {
+    for (const { id, board } of await whenFree(() => assignments.rows())) {
       // A school year of reports takes a second to read, which the pupil shall not notice.
       await wait(PAUSE_MS)
       if (!board?.lectureReport) continue

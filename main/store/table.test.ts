@@ -113,8 +113,8 @@ describe('a file that is not as it should be', () => {
       return openSync(file, flags, mode)
     })
     const table = open()
-    expect(table.rows()).toEqual([])
     for (const change of [
+      () => table.rows(),
       () => table.add({ id: 'b' }),
       () => table.edit('a', (row) => row),
       () => table.remove(({ id }) => id === 'a'),
@@ -124,7 +124,7 @@ describe('a file that is not as it should be', () => {
         change()
         await tableSaves.saved()
       }
-      await expect(changed()).rejects.toThrow('没有保存')
+      await expect(changed()).rejects.toThrow('占用')
     }
     lock.mockRestore()
     expect(root.read(FILE)).toBe(content)

@@ -1,3 +1,4 @@
+import { FileBusy } from '../base/busy'
 import { reportDamaged } from '../base/damaged'
 import { inDataRoot } from '../base/dataRoot'
 import { errorText } from '../base/log'
@@ -43,21 +44,9 @@ export class Table<T extends object> {
     return inDataRoot(this.folder, 'index.json')
   }
 
-  /** All rows; a file that is missing or can't be read counts as empty and stays as it is. */
+  /** All rows; none where the file is missing or damaged. Raises `FileBusy` while it can't be read. */
   rows(): readonly T[] {
     return this.open().rows
-  }
-
-  /** All rows, for a change: where the file can't be read, the change has to fail. */
-  rowsToChange(): readonly T[] {
-    const { file, rows } = this.open()
-    if (file.read.state === 'unreadable') {
-      const { error } = file.read
-      throw new Error(`数据文件正被占用或打不开，这次没有保存，请稍后再试（${error.message}）`, {
-        cause: error,
-      })
-    }
-    return rows
   }
 
   find(key: string): T | undefined {
@@ -82,13 +71,13 @@ export class Table<T extends object> {
 
   /** Adds a row at the end; answers the kept one. */
   add(row: T): T {
-    const rows = this.rowsToChange()
+    const rows = this.rows()
     return this.replaceAt(rows, rows.length, row)
   }
 
   /** Puts the row in the place of the one with its key, else at the end; answers the kept one. */
   put(row: T): T {
-    const rows = this.rowsToChange()
+    const rows = this.rows()
     const key = this.rules.isRow(row) ? this.rules.key(row) : null
     const index = rows.findIndex((other) => this.rules.key(other) === key)
     return this.replaceAt(rows, index < 0 ? rows.length : index, row)
@@ -96,7 +85,7 @@ export class Table<T extends object> {
 
   /** Replaces one row by what `edit` makes of it; null, and nothing is written, when there is none. */
   edit(key: string, edit: (row: T) => T): T | null {
-    const rows = this.rowsToChange()
+    const rows = this.rows()
     const index = rows.findIndex((row) => this.rules.key(row) === key)
     return index < 0 ? null : this.replaceAt(rows, index, edit(rows[index]!))
   }
@@ -106,7 +95,7 @@ export class Table<T extends object> {
    * untouched.
    */
   editAll(edit: (row: T) => T): number {
-    const rows = this.rowsToChange()
+    const rows = this.rows()
     const next = rows.map(edit)
     const changed = next.filter((row, i) => row !== rows[i]).length
     if (changed > 0) this.replace(next)
@@ -121,7 +110,7 @@ export class Table<T extends object> {
 
   /** Removes the matching rows and answers their number; without any the file stays untouched. */
   remove(matches: (row: T) => boolean): number {
-    const rows = this.rowsToChange()
+    const rows = this.rows()
     const rest = rows.filter((row) => !matches(row))
     if (rest.length < rows.length) this.replace(rest)
     return rows.length - rest.length
@@ -162,7 +151,7 @@ export class Table<T extends object> {
   }
 
   private hold(path: string, file: RecordFile, upToDate = false): Held<T> {
-    if (file.read.state === 'damaged' || file.read.state === 'unreadable') {
+    if (file.read.state === 'damaged') {
       console.warn(`[indexstore] 读取失败（保留原文件）：${path}`, file.read.error.message)
     }
     // The last whole version may stand in for it.
@@ -185,6 +174,7 @@ export class Table<T extends object> {
         file.read = { state: 'ok', value: rows }
         held.stored = rows
       } catch (error) {
+        if (error instanceof FileBusy) throw error
         throw new Error(`没能写入磁盘，这次没有保存。请看看磁盘是不是满了，再试一次（${errorText(error)}）`, {
           cause: error,
         })

@@ -1,4 +1,5 @@
 import type { WrongFilter, WrongItem, WrongMastery, WrongState } from '../../common/records/study'
+import { whenFree } from '../base/busy'
 import { logLine } from '../base/log'
 import { patchAssignment } from './assignments'
 import { copyOf } from './copy'
@@ -16,7 +17,7 @@ export function loadWrongItems(filter?: WrongFilter): WrongItem[] {
  */
 export function addWrongItems(items: WrongItem[]): Promise<WrongItem[]> {
   return queue(() => {
-    wrongItems.replace(withItems(wrongItems.rowsToChange(), items))
+    wrongItems.replace(withItems(wrongItems.rows(), items))
     return items
   })
 }
@@ -29,7 +30,7 @@ export function addWrongItems(items: WrongItem[]): Promise<WrongItem[]> {
 export function replaceWrongItems(assignmentId: string, items: WrongItem[]): Promise<void> {
   return queue(() => {
     if (!assignments.find(assignmentId)) return
-    const rows = wrongItems.rowsToChange()
+    const rows = wrongItems.rows()
     const old = rows.filter((row) => row.assignmentId === assignmentId)
     if (old.length + items.length === 0) return
     const renewed = items.map((item) => {
@@ -83,7 +84,8 @@ export async function removeWrongItemsAndDetach(ids: readonly string[]): Promise
   const gone = new Set(ids.filter(Boolean))
   if (gone.size === 0) return 0
   const listed = (assignment: { wrongItemIds?: string[] }) => assignment.wrongItemIds ?? []
-  const holders = assignments.rows().filter((assignment) => listed(assignment).some((id) => gone.has(id)))
+  const rows = await whenFree(() => assignments.rows())
+  const holders = rows.filter((assignment) => listed(assignment).some((id) => gone.has(id)))
   for (const { id } of holders) {
     await patchAssignment(id, (stored) => ({ wrongItemIds: listed(stored).filter((w) => !gone.has(w)) }))
   }

@@ -1,5 +1,6 @@
 import path from 'node:path'
 import type { InstallRecordEntry } from '../../common/records/shell'
+import { FileBusy, whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
 import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
 
@@ -28,17 +29,22 @@ function appendInstallRecord(version: string, action: InstallRecordEntry['action
     const records = [...entriesOf(read), { version, action, ts: Date.now() }]
     replaceJson(recordFile(), { v: FILE_VER, records }, read)
   } catch (error) {
+    if (error instanceof FileBusy) throw error
     console.warn('[installRecord] 写安装记录失败：', error)
   }
 }
 
 /** Notes a first installation or a change of version; repeated starts of one version leave one entry. */
-export function checkAndRecordStartup(version: string): void {
+export async function checkAndRecordStartup(version: string): Promise<void> {
   try {
-    const last = loadInstallRecord().at(-1)
-    if (last?.version === version) return
-    appendInstallRecord(version, last ? 'update' : 'install')
+    await whenFree(() => recordStartup(version))
   } catch (error) {
     console.warn('[installRecord] 启动版本检查失败：', error)
   }
+}
+
+function recordStartup(version: string): void {
+  const last = loadInstallRecord().at(-1)
+  if (last?.version === version) return
+  appendInstallRecord(version, last ? 'update' : 'install')
 }

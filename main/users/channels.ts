@@ -1,8 +1,9 @@
 import { app } from 'electron'
-import { handle } from '../ipc/handle'
-import { saveSettings } from '../settings/store'
+import { whenFree } from '../base/busy'
+import { handleChange, handleRead } from '../ipc/handle'
+import { changeSettings, getSettings } from '../settings/store'
 import { whenSaved } from '../base/saves'
-import { createUser, currentUser, listUsers, MAX_USERS, setCurrentUser, setUserNickname } from './users'
+import { createUser, listUsers, MAX_USERS, setCurrentUser, setUserNickname } from './users'
 
 /** Leaves the page the time to say that the application is restarting. */
 const RESTART_DELAY_MS = 600
@@ -10,18 +11,29 @@ const RESTART_DELAY_MS = 600
 const text = (value: unknown): string => (value == null ? '' : String(value))
 
 export function registerUserChannels(): void {
-  handle('user:list', () => ({ ...listUsers(), maxUsers: MAX_USERS }))
-  handle('user:create', () => createUser(MAX_USERS))
+  handleRead('user:list', () => ({ ...listUsers(), maxUsers: MAX_USERS }))
+  handleChange('users', 'user:create', () => createUser(MAX_USERS))
 
-  handle('user:setNickname', (_from, id, nickname) => {
+  // Both read first and write each file once: a scanner takes every new file, and would hold up what reads it again.
+  handleChange('users', 'user:setNickname', async (_from, id, nickname) => {
+    const { currentUser } = listUsers()
     const user = setUserNickname(text(id), text(nickname))
-    if (user && user.id === listUsers().currentUser) saveSettings({ nickname: user.nickname ?? '' })
+    if (user && user.id === currentUser) await changeSettings({ nickname: user.nickname ?? '' })
     return user
   })
 
-  handle('user:switch', (_from, id) => {
-    if (!setCurrentUser(text(id))) return { ok: false, message: '没有这个用户' }
-    saveSettings({ nickname: currentUser().nickname ?? '' })
+  handleChange('users', 'user:switch', async (_from, id) => {
+    const user = listUsers().users.find((one) => one.id === text(id))
+    if (!user) return { ok: false, message: '没有这个用户' }
+    const { nickname } = getSettings()
+    // The user comes last: when anything fails, the next start must not open another pupil's work.
+    await changeSettings({ nickname: user.nickname ?? '' })
+    try {
+      await whenFree(() => setCurrentUser(user.id))
+    } catch (error) {
+      await changeSettings({ nickname })
+      throw error
+    }
     setTimeout(() => void whenSaved(restart), RESTART_DELAY_MS)
     return { ok: true }
   })

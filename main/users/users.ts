@@ -1,8 +1,9 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { CreateUserReply, UserEntry } from '../../common/records/shell'
+import { FileBusy, reach } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
-import { isBusy, readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
 import { makeId } from '../base/ids'
 import { errorText, logLine } from '../base/log'
 import {
@@ -18,8 +19,6 @@ import {
 } from './registry'
 
 export const MAX_USERS = 2
-
-const REGISTRY_ATTEMPTS = 20
 
 /** The folders that single-user versions kept at the top of the machine's folder. */
 const USER_DIRS = [
@@ -58,29 +57,16 @@ function saveUsers(state: UserState, read?: JsonRead): void {
 }
 
 /**
- * Virus scanners hold files for seconds while the computer starts. Without the registry the pupil would see an empty
- * application, and what he did in it would belong to nobody.
- */
-function waitForRegistry(): ReturnType<typeof readRegistry> {
-  for (let attempt = 1; ; attempt++) {
-    const found = readRegistry()
-    const busy = found.read.state === 'unreadable' && isBusy(found.read.error)
-    if (!busy || attempt === REGISTRY_ATTEMPTS) return found
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 250)
-  }
-}
-
-/**
  * Makes sure that the registry and the current user's folder exist, and answers that folder. Runs once at
- * start-up before any store is touched: a store that wrote first would keep older data from moving in.
+ * start-up before any store is touched: a store that wrote first would keep older data from moving in. Raises when
+ * the registry can't be read: it may name another pupil, and nobody's folder may be guessed.
  */
 export function ensureUserLayout(defaultNickname = ''): string {
+  const state = loadUsers()
   try {
-    const { read, state } = waitForRegistry()
-    // A registry that is merely locked may name another pupil; nobody's folder may be guessed then.
-    if (read.state === 'unreadable') throw read.error
     return ensureFolder(state.users.length === 0 ? migrateLegacy(defaultNickname).id : state.currentUser)
   } catch (error) {
+    if (error instanceof FileBusy) throw error
     logLine('users', `⚠️ 用户布局初始化失败，退回机器根：${errorText(error)}`)
     return machineRoot()
   }
@@ -104,9 +90,10 @@ function migrateLegacy(defaultNickname = ''): UserEntry {
     const to = path.join(target, dir)
     if (!fs.statSync(from, { throwIfNoEntry: false })?.isDirectory() || fs.existsSync(to)) continue
     try {
-      fs.renameSync(from, to)
+      reach(from, () => fs.renameSync(from, to))
       moved++
     } catch (error) {
+      if (error instanceof FileBusy && !error.inVain) throw error
       logLine('users', `⚠️ 迁移 ${dir} 失败（保留在原处，不影响使用）：${errorText(error)}`)
     }
   }
@@ -164,7 +151,7 @@ export function currentUser(): UserEntry {
 
 export function createUser(maxUsers?: unknown): CreateUserReply {
   let { read, state } = readRegistry()
-  if (state.users.length === 0 && read.state !== 'unreadable') {
+  if (state.users.length === 0) {
     ensureUserLayout()
     ;({ read, state } = readRegistry())
   }
