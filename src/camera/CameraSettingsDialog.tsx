@@ -35,9 +35,9 @@ export function CameraSettingsDialog(props: { onClose: () => void }) {
 function Dialog({ ready, onClose }: { ready: boolean; onClose: () => void }) {
   const saved = useCameraView()
   const [draft, setDraft] = useState(saved)
-  const stream = useCameraStream(true)
-  const cameras = useCameras(stream.status === 'on')
   const windowMode = useModalWindowMode('full')
+  const stream = useCameraStream(true, !windowMode.isMin)
+  const cameras = useCameras(stream.status === 'on')
   const [saving, setSaving] = useState(false)
   const [problem, setProblem] = useState('')
   const change = (patch: Partial<CameraView>) => setDraft({ ...draft, ...patch })

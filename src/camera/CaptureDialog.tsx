@@ -50,9 +50,9 @@ export function CaptureDialog({
 }: CaptureDialogProps) {
   const [capture] = useState(() => new Capture(mode, max))
   const { pictures, busy, changing, message } = useStore(capture.state)
-  const stream = useCameraStream(true)
-  const view = useCameraView()
   const windowMode = useModalWindowMode(startFull ? 'full' : 'normal')
+  const stream = useCameraStream(true, !windowMode.isMin)
+  const view = useCameraView()
   const stage = useRef<HTMLDivElement>(null)
   const picker = useRef<HTMLInputElement>(null)
   const shutter = useRef<HTMLButtonElement>(null)

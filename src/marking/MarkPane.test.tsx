@@ -80,6 +80,10 @@ test('trying again after a verdict that was not stored stores the verdict and ma
   setMarkVerdict.mockRejectedValueOnce(new Error('磁盘满了'))
   fireEvent.click(screen.getByText('判对'))
   await screen.findByText('磁盘满了')
+  // A look at another tab doesn't hide the news.
+  cleanup()
+  open()
+  await screen.findByText('磁盘满了')
 
   const [first, second] = mark.questions
   const judged = { ...second!, verdict: { v: 'ok' as const, at: 2, note: '写在背面了' } }

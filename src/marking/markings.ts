@@ -51,12 +51,13 @@ export async function openMarking(assignment: Photographed): Promise<void> {
   const { id } = assignment
   const isBusy = () => markingOf(id).running || markingOf(id).reviewing.length > 0
   if (isBusy()) return
-  useMarkings.setState({ [id]: { ...IDLE, mark: assignment.homeworkMark } })
+  // What failed while the pupil looked at something else is still news.
+  change(id, { mark: assignment.homeworkMark })
   // What is marked already isn't paid for again because its file is busy.
   const stored = (await untilRead('批改结果', () => bridge.getAssignment(id))) ?? assignment
   if (isBusy()) return
   if (stored.homeworkMark) change(id, { mark: stored.homeworkMark })
-  else if (stored.images.after.length) await runMarking(stored)
+  else if (stored.images.after.length && !markingOf(id).failure) await runMarking(stored)
 }
 
 /** One thing that is asked of the main process; a failure stays on the pane with the way to do the same again. */

@@ -1,8 +1,8 @@
 import { Circle, FileUp, Mic, Pause, Play, Square } from 'lucide-react'
 import { useEffect, useMemo, useRef, type SyntheticEvent } from 'react'
 import { useStore } from 'zustand'
+import { onAway } from '../window/away'
 import { askConfirm } from '../window/overlays'
-import { bridge } from '../bridge'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../ui/chrome/windowMode'
 import { Button } from '../ui/controls/Button'
@@ -33,7 +33,7 @@ const stateText = ({ status, seconds }: ClipState): string =>
 export function RecordDialog({ kind, onKeep, onClose }: RecordDialogProps) {
   const clip = useMemo(() => new ClipRecorder(kind, onKeep), [kind, onKeep])
   useEffect(() => () => clip.close(), [clip])
-  useEffect(() => bridge.onWindowAway(() => clip.leave()), [clip])
+  useEffect(() => onAway(() => clip.leave()), [clip])
   const state = useStore(clip.state)
   const { status, error } = state
   const window = useModalWindowMode('full')
@@ -107,7 +107,7 @@ export function RecordDialog({ kind, onKeep, onClose }: RecordDialogProps) {
         {state.preview ? (
           <Preview kind={kind} src={state.preview} />
         ) : kind === 'video' ? (
-          <Camera clip={clip} state={state} />
+          <Camera clip={clip} state={state} seen={!window.isMin} />
         ) : (
           <Voice state={state} />
         )}
@@ -196,16 +196,20 @@ function Preview({ kind, src }: { kind: ClipKind; src: string }) {
   )
 }
 
-function Camera({ clip, state: { status, stream } }: { clip: ClipRecorder; state: ClipState }) {
+type CameraProps = { clip: ClipRecorder; state: ClipState; seen: boolean }
+
+function Camera({ clip, state: { status, stream }, seen }: CameraProps) {
   const video = useRef<HTMLVideoElement>(null)
   useEffect(() => {
     if (status !== 'idle') return
+    // Put aside before anything is recorded, it films nobody.
+    if (!seen) return clip.leave()
     const open = () => void clip.open()
     open()
     // The pupil has come back to a window that was closed.
     window.addEventListener('focus', open)
     return () => window.removeEventListener('focus', open)
-  }, [clip, status])
+  }, [clip, status, seen])
   useEffect(() => {
     if (video.current) video.current.srcObject = stream ?? null
   }, [stream])

@@ -7,7 +7,7 @@ it('opens a thing once, however often its button is pressed', () => {
   openViewer({ kind: 'image', src: 'appimg://a.png' })
   openFullscreenViewer('html', '<h1>讲评</h1>')
   expect(useOverlays.getState().list.map(({ key }) => key)).toEqual([
-    'viewer:appimg://a.png',
     'viewer:<h1>讲评</h1>',
+    'viewer:appimg://a.png',
   ])
 })

@@ -1,17 +1,21 @@
 import { late } from '../ui/late'
-import { openOverlay, useOverlays } from '../window/overlays'
+import { changeOverlay, closeOverlay, openOverlay, useOverlays } from '../window/overlays'
 import type { ViewerTarget } from './target'
 
 const ContentViewer = late(async () => (await import('./ContentViewer')).ContentViewer)
 
+let calls = 0
+
 /**
- * Opens one more viewer above those that are open; what is open already comes to the front instead. Answers the
- * function that closes it.
+ * Opens one more viewer above those that are open. What is open already, or lies in a pill, comes back as the pupil
+ * left it. Answers the function that closes it.
  */
 export function openViewer(target: ViewerTarget): () => void {
   const index = useOverlays.getState().list.filter(({ key }) => key.startsWith('viewer')).length
   const what = target.kind === 'image' ? target.src : target.code
-  return openOverlay(ContentViewer, { target, index, startFull: true }, `viewer:${what}`)
+  const key = `viewer:${what}`
+  if (changeOverlay(key, { target, calls: ++calls })) return () => closeOverlay(key)
+  return openOverlay(ContentViewer, { target, index, startFull: true }, key)
 }
 
 /** What cards call when the pupil wants them in large. */

@@ -1,5 +1,5 @@
 /** Whatever lies above the page: dialogs, viewers, floating windows. Each feature opens its own. */
-import { createElement, type ComponentType, type ReactElement } from 'react'
+import { cloneElement, createElement, type ComponentType, type ReactElement } from 'react'
 import { create } from 'zustand'
 import { ConfirmDialog } from '../ui/chrome/ConfirmDialog'
 
@@ -25,6 +25,19 @@ export function openOverlay<P extends object>(
     list: [...list.filter((one) => !key || one.key !== key), { id, key, element }],
   }))
   return close
+}
+
+/**
+ * Gives the one that is open under a key other properties, so that what was done in it stays. Answers whether there is
+ * one.
+ */
+export function changeOverlay(key: string, props: object): boolean {
+  const { list } = useOverlays.getState()
+  if (!list.some((one) => one.key === key)) return false
+  const change = (one: Overlay) =>
+    one.key === key ? { ...one, element: cloneElement(one.element, props) } : one
+  useOverlays.setState({ list: list.map(change) })
+  return true
 }
 
 export function closeOverlay(key: string): void {

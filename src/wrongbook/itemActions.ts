@@ -6,6 +6,7 @@ import type { WrongItem, WrongState } from '../../common/records/study'
 import { openBoardWithAsk } from '../board/openBoard'
 import { answerPhotos } from '../photo/answerPhotos'
 import { showToast } from '../window/toast'
+import { useHere } from '../ui/layers/here'
 import { currentItem, setWrongState, setWrongSummary, summaryQuestion } from './items'
 import { openCauseGraph, openMasteryCheck, openWrongMaster } from './openWrongItem'
 
@@ -77,14 +78,16 @@ const askOnBoard: Ask = ({ assignmentId }, text, focus) => void openBoardWithAsk
 
 /**
  * `ask` hands the tutor the question about a summary that the pupil has written. `problem` is why the last thing could
- * not be done. A minimised window may end its work when the screen that opened it is long gone.
+ * not be done. A minimised window may end its work when the screen that opened it is long gone, or out of
+ * sight.
  */
 export function useItemActions(ask = askOnBoard): { problem: string; actions: WrongItemActions } {
   const [screen] = useState(() => createStore(() => ({ here: false, problem: '' })))
+  const shown = useHere()
   useEffect(() => {
-    screen.setState({ here: true })
+    screen.setState({ here: shown })
     return () => screen.setState({ here: false })
-  }, [screen])
+  }, [screen, shown])
   const actions = useMemo(() => {
     const here = () => screen.getState().here
     return actionsWith(

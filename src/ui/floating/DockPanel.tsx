@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom'
 import type { Rect } from '../chrome/windowMode'
 import { Button, IconButton } from '../controls/Button'
 import { cx } from '../controls/cx'
-import { movedRect, type Size } from './panelRect'
+import { fittedRect, movedRect, type Size } from './panelRect'
 import { followPointer } from '../layers/followPointer'
 import styles from './DockPanel.module.css'
 
@@ -60,6 +60,8 @@ export function DockPanel(props: DockPanelProps) {
     const { offsetLeft: x, offsetTop: y, offsetWidth: w, offsetHeight: h } = panel.current!
     return { x, y, w, h }
   }
+  /** Where the place around it begins, which moves when a room no longer makes room for a docked column. */
+  const origin = () => panel.current?.offsetParent?.getBoundingClientRect() ?? new DOMRect()
   const move = (from: Rect, dx: number, dy: number) => {
     const space = around()
     setRect(movedRect(from, dx, dy, space, { keep: keptOf(from, space), min: { w: 0, h: 0 } }))
@@ -78,14 +80,18 @@ export function DockPanel(props: DockPanelProps) {
     return () => room?.removeAttribute('data-docking')
   }, [floating])
   useEffect(() => {
-    if (!floating) return
-    const keepInside = () =>
-      setRect((now) => {
-        const space = around()
-        return now && movedRect(now, 0, 0, space, { keep: keptOf(now, space), min: { w: 0, h: 0 } })
-      })
-    window.addEventListener('resize', keepInside)
-    return () => window.removeEventListener('resize', keepInside)
+    const parent = panel.current?.offsetParent
+    if (!floating || !parent || typeof ResizeObserver === 'undefined') return
+    let [w, h] = [0, 0]
+    const observer = new ResizeObserver(() => {
+      const space = around()
+      // Out of sight there is no space at all; it is measured again when the panel is seen.
+      if (!parent.clientWidth || (space.w === w && space.h === h)) return
+      ;[w, h] = [space.w, space.h]
+      setRect((now) => now && fittedRect(now, space))
+    })
+    observer.observe(parent)
+    return () => observer.disconnect()
   }, [floating])
 
   const place = rect
@@ -107,13 +113,15 @@ export function DockPanel(props: DockPanelProps) {
           onPointerDown={(event) => {
             if (event.button !== 0 || (event.target as Element).closest('button')) return
             const from = rect ?? measure()
+            const start = origin()
             let loose = rect !== null
             followPointer(event, (dx, dy) => {
               // A mere press, such as the second one of a double click that opened the panel, doesn't tear it off.
               if (!loose && Math.abs(dx) + Math.abs(dy) < TEARS_OFF) return
               loose = true
               setPct(Math.round((from.w / around().w) * 100))
-              move(from, dx, dy)
+              const now = origin()
+              move(from, dx + start.left - now.left, dy + start.top - now.top)
             })
           }}
         >

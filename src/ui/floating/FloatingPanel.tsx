@@ -1,6 +1,5 @@
 import {
   useEffect,
-  useEffectEvent,
   useId,
   useLayoutEffect,
   useRef,
@@ -21,7 +20,7 @@ import { useHere } from '../layers/here'
 import { useEscape } from '../layers/useEscape'
 import { useFocusInside } from '../layers/useFocusInside'
 import { dropPanel, raisePanel, useFloatingOrder } from './order'
-import { movedRect, resizedRect, type PanelLimits, type Size } from './panelRect'
+import { fittedRect, movedRect, resizedRect, type PanelLimits, type Size } from './panelRect'
 import styles from './FloatingPanel.module.css'
 
 type FloatingPanelProps = Omit<ComponentProps<'section'>, 'title'> & {
@@ -81,9 +80,8 @@ export function FloatingPanel({
   useEscape(onClose, 'floating', active && !state.isMin)
   useFocusInside(box, !state.isMin)
 
-  const keepInside = useEffectEvent(() => setRect((now) => movedRect(now, 0, 0, pageSize(), limits)))
   useEffect(() => {
-    const resized = () => keepInside()
+    const resized = () => setRect((now) => fittedRect(now, pageSize()))
     // A press in a frame never reaches this page; all it sees is that the frame took the focus.
     const left = () => {
       if (box.current?.contains(document.activeElement)) raisePanel(id)

@@ -7,6 +7,7 @@ type FloatingWindowProps = {
   /** Its place in the list of its host. */
   index?: number
   startFull?: boolean
+  calls?: number
   onClose: () => void
   children: ReactNode
 }

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { FloatingWindow } from './FloatingWindow'
-import { firstWindowRect, movedRect, resizedRect } from './panelRect'
+import { firstWindowRect, fittedRect, movedRect, resizedRect } from './panelRect'
 
 beforeEach(() => Object.assign(window, { innerWidth: 1280, innerHeight: 820 }))
 afterEach(cleanup)
@@ -23,6 +23,9 @@ it('windows stay within reach', () => {
   expect(movedRect(rect, 5000, 5000, page, limits)).toEqual({ ...rect, x: 880, y: 752 })
   expect(resizedRect(rect, -500, -500, page, limits)).toEqual({ ...rect, w: 360, h: 300 })
   expect(resizedRect(rect, 5000, 5000, page, limits)).toEqual({ ...rect, w: 960, h: 752 })
+  // In a page that became smaller, none of its buttons lies outside.
+  expect(fittedRect(rect, { w: 580, h: 300 })).toEqual({ x: 80, y: 0, w: 500, h: 300 })
+  expect(fittedRect(rect, page)).toEqual(rect)
 })
 
 const all = () => [...document.querySelectorAll<HTMLElement>('[data-act=cf-window]')]
@@ -61,11 +64,12 @@ it('a press brings a window to the front, and Escape closes only that one', () =
 
 it('a window is dragged by its head, comes back from full size, and keeps its content while minimised', () => {
   const close = vi.fn()
-  render(
-    <FloatingWindow title="题图" onClose={close}>
+  const view = (calls: number) => (
+    <FloatingWindow title="题图" calls={calls} onClose={close}>
       <input aria-label="笔记" />
-    </FloatingWindow>,
+    </FloatingWindow>
   )
+  const { rerender } = render(view(0))
   const place = () => [all()[0]!.style.left, all()[0]!.style.width]
   const drag = (name: string) => {
     fireEvent.pointerDown(act(name), { pointerId: 1, clientX: 10, clientY: 10 })
@@ -87,6 +91,10 @@ it('a window is dragged by its head, comes back from full size, and keeps its co
   fireEvent.keyDown(document.body, { key: 'Escape' })
   expect(close).not.toHaveBeenCalled()
   fireEvent.click(act('cf-restore'))
+  expect(all()[0]!.dataset.floatMode).toBe('normal')
+  // Asked for once more, it comes out of its pill by itself.
+  fireEvent.click(act('cf-min'))
+  rerender(view(1))
   expect(all()[0]!.dataset.floatMode).toBe('normal')
   expect(screen.getByLabelText<HTMLInputElement>('笔记').value).toBe('辅助线')
 })

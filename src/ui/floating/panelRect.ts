@@ -24,6 +24,12 @@ export const movedRect = (rect: Rect, dx: number, dy: number, page: Size, { keep
   y: Math.min(Math.max(0, rect.y + dy), page.h - keep.h),
 })
 
+/** All of it in the page again, smaller if it must be. */
+export function fittedRect({ x, y, w, h }: Rect, page: Size): Rect {
+  const fitted = { w: Math.min(w, page.w), h: Math.min(h, page.h) }
+  return { x: within(x, 0, page.w - fitted.w), y: within(y, 0, page.h - fitted.h), ...fitted }
+}
+
 export const resizedRect = (rect: Rect, dx: number, dy: number, page: Size, { min }: PanelLimits): Rect => ({
   ...rect,
   w: within(rect.w + dx, min.w, Math.round(0.96 * page.w)),

@@ -1,12 +1,12 @@
 import { useEffect, useId, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { bridge } from '../../bridge'
 import { ModalDialog } from '../../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../../ui/chrome/windowMode'
 import { TabPanel } from '../../ui/controls/TabPanel'
 import { Tabs } from '../../ui/controls/Tabs'
 import { askTakeover } from '../../voice/hold'
 import { useVoiceQuiz } from '../../voice/useVoiceQuiz'
+import { onAway } from '../../window/away'
 import { askConfirm } from '../../window/overlays'
 import type { Shown } from '../openWrongItem'
 import { WrongItemName, WrongQuestion } from '../WrongQuestion'
@@ -54,7 +54,7 @@ export function MasteryCheckDialog(props: MasteryCheckDialogProps) {
     }
   }, [written, oral])
   useEffect(() => onOpen(restore))
-  useEffect(() => bridge.onWindowAway(() => oral.leave()), [oral])
+  useEffect(() => onAway(() => oral.leave()), [oral])
 
   const pass = () => {
     if (!done.current) onPass()

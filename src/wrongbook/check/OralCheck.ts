@@ -21,7 +21,7 @@ const SETTLE_MS = 500
 
 const NO_QUESTIONS = '这一趟没解析出检测题，再点一次「重新检测」试试。'
 const UNJUDGED = '有几问老师没能判出来，还不能算你没过。点「重新检测」再来一遍。'
-const LEFT = '刚才窗口关上了，老师就先停在这里。准备好了再来一遍吧。'
+const LEFT = '你刚才离开了，老师就先停在这里。准备好了再来一遍吧。'
 
 /** What the teacher says of her own accord. */
 const ORAL_CHECK_TEXTS = {
@@ -108,7 +108,7 @@ export class OralCheck {
     if (!oralPassed(this.state.getState())) this.state.setState(FRESH)
   }
 
-  /** The window was closed to the tray: no teacher goes on asking an empty room. */
+  /** No teacher goes on asking an empty room. */
   leave(): void {
     const { running } = this
     this.#end()
