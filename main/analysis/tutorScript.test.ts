@@ -13,6 +13,7 @@ test('the sample scripts are read whole, with or without nodes', () => {
 })
 
 test('what the model wrote loosely still counts', () => {
+  expect(parse('[{"text":"一"}]').segments).toHaveLength(1)
   expect(parse('好的：{"segments":[{"heading":null,"text":5,"extra":1},],}').segments).toEqual([
     { heading: '', text: '5', node: '' },
   ])

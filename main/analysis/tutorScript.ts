@@ -30,12 +30,15 @@ export function parseTutorScript(
   minutes: number,
 ): TutorScript {
   const value = readJson(reply)
-  const segments = normalizeTutorSegments(isRecord(value) ? value.segments : null)
+  const segments = normalizeTutorSegments(isRecord(value) ? value.segments : segmentsIn(value))
   if (segments.length === 0) throw new Error('讲课脚本解析失败：模型没返回有效的 segments 数组')
   const silent = segments.findIndex(({ text }) => !text.trim())
   if (silent >= 0) throw new Error(`讲课脚本第 ${silent + 1} 段正文为空，已放弃落盘（不残留半份）`)
   return { pane, mode, minutes, segments, generatedAt: 0 }
 }
+
+/** Some models leave out the object around the list. */
+const segmentsIn = (value: unknown) => (Array.isArray(value) && value.some(isRecord) ? value : null)
 
 function normalizeTutorSegments(value: unknown): TutorSegment[] {
   if (!Array.isArray(value)) return []

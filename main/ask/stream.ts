@@ -1,6 +1,6 @@
 import type { ModelMessage, ThinkEffort } from '../../common/records/settings'
 import type { Asker } from '../base/windows'
-import { runStreamed, seconds } from '../dialogue/streamed'
+import { answered, runStreamed, seconds } from '../dialogue/streamed'
 import type { StreamOpHandle } from '../operations/ops'
 import type { SiliconFlowClient } from '../services/llmClient'
 
@@ -35,8 +35,8 @@ export function streamMaterialAsk(ask: MaterialAsk): Promise<string> {
   const { thinking = { type: 'disabled' }, reasoningEffort = 'low' } = ask
   let characters = 0
   let finish = ''
-  const answer = ({ ac, touch }: StreamOpHandle) =>
-    client.chat(messages, {
+  const answer = async ({ ac, touch }: StreamOpHandle) => {
+    const reply = await client.chat(messages, {
       model,
       maxTokens,
       thinking,
@@ -54,6 +54,8 @@ export function streamMaterialAsk(ask: MaterialAsk): Promise<string> {
         sender.send('kb:finish', reqId, reason)
       },
     })
+    return answered(reply)
+  }
   return runStreamed({ reqId, ...LIMITS }, answer, {
     tag: logTag,
     failed: (message) => `失败 ${Date.now() - started}ms 字数=${characters} err=${message}`,

@@ -54,9 +54,15 @@ export async function runStreamed<T>(
   }
 }
 
+/** A model that thinks up to its limit, or says nothing, has not answered. */
+export function answered(reply: string): string {
+  if (!reply.trim()) throw new Error('老师这次没有写出回答，请再问一次')
+  return reply
+}
+
 /** A finished reply without its looping tail; `what` names it in the log. */
 export function withoutLoop(reply: string, events: ReplyEvents, what: string): string {
-  const { text, dropped, period, reps } = trimDegenerateReply(reply)
+  const { text, dropped, period, reps } = trimDegenerateReply(answered(reply))
   if (dropped > 0) {
     logLine('chat', `${what}已裁掉 ${dropped} 行（周期 ${period}×${reps}）`)
     // After any "length", so that the page never offers to continue a loop.

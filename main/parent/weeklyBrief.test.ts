@@ -20,5 +20,15 @@ test('the brief is written from the facts alone, and an empty one is a failure',
   await expect(askWeeklyBrief('事实')).rejects.toThrow('模型没有返回内容')
   configure({ llmApiKey: '' })
   await expect(askWeeklyBrief('事实')).rejects.toThrow('未配置火山方舟 API Key')
-  expect(chat.asks).toHaveLength(2)
+  expect(chat.asks).toHaveLength(3)
+})
+
+test('politeness, a refusal and half a sentence don’t reach the parents', async () => {
+  const { chat } = await openTestBed()
+  chat.when(WEEKLY_ASK_LINE, '好的，以下是为您整理的周报：\n\n这周很稳。')
+  expect(await askWeeklyBrief('事实')).toBe('这周很稳。')
+  chat.when(WEEKLY_ASK_LINE, { text: '这周很稳。数学', finish: 'length' })
+  expect(await askWeeklyBrief('事实')).toBe('这周很稳。')
+  chat.when(WEEKLY_ASK_LINE, '抱歉，我无法完成这个请求。')
+  await expect(askWeeklyBrief('事实')).rejects.toThrow('模型没有返回内容')
 })

@@ -1,8 +1,9 @@
 import { WEEKLY_ASK_LINE } from '../../common/parent/weeklyAsk'
+import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 import { logLine } from '../base/log'
 import { WEEKLY_BRIEF_PROMPT } from '../prompts/texts/report'
 import { requireChatKey } from '../services/chatKey'
-import { createLLMClient } from '../services/llmClient'
+import { createLLMClient, type ModelMessage } from '../services/llmClient'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
 
 const CAPABILITY = '近7天学情周报'
@@ -13,15 +14,26 @@ export async function askWeeklyBrief(facts: string): Promise<string> {
   const model = analysisModel(settings)
   const started = Date.now()
   logLine('report', `开始 ${CAPABILITY} model=${model} 事实=${facts.length}字`)
-  const reply = await createLLMClient(settings, CAPABILITY).chat(
-    [
-      { role: 'system', content: WEEKLY_BRIEF_PROMPT },
-      { role: 'system', content: `近 7 天事实清单（唯一数据来源）：\n${facts}` },
-      { role: 'user', content: WEEKLY_ASK_LINE },
-    ],
-    { model, maxTokens: 2048, ...analysisThinkingParam(settings) },
-  )
-  const brief = reply.trim()
+  const client = createLLMClient(settings, CAPABILITY)
+  const messages: ModelMessage[] = [
+    { role: 'system', content: WEEKLY_BRIEF_PROMPT },
+    { role: 'system', content: `近 7 天事实清单（唯一数据来源）：\n${facts}` },
+    { role: 'user', content: WEEKLY_ASK_LINE },
+  ]
+  const ask = async () => {
+    let finish = ''
+    const reply = await client.chat(messages, {
+      model,
+      maxTokens: 2048,
+      ...analysisThinkingParam(settings),
+      onFinish: (reason) => (finish = reason),
+    })
+    const text = withoutWrapping(reply)
+    // The parents get whole sentences.
+    const whole = finish === 'length' ? (/^[^]*[。！？!?]/.exec(text)?.[0] ?? '') : text
+    return isRefusal(whole) ? '' : whole
+  }
+  const brief = (await ask()) || (await ask())
   if (!brief) throw new Error('模型没有返回内容')
   logLine('report', `完成 ${CAPABILITY} ${Date.now() - started}ms ${brief.length}字`)
   return brief

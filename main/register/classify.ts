@@ -33,8 +33,13 @@ export async function classifyPhotos(images: string[] | undefined): Promise<Clas
           json: true,
           signal,
         })
-      const reply = await withRetry(ask, { signal, onRetry: logRetry('分类') })
-      const sorted = parseClassifiedGroups(reply, batch.length, offset)
+      const sort = async () => {
+        const reply = await withRetry(ask, { signal, onRetry: logRetry('分类') })
+        return parseClassifiedGroups(reply, batch.length, offset)
+      }
+      let sorted = await sort()
+      // Nothing sorted at all is a reply that went wrong, not a strange set of photos.
+      if (sorted.missing.length === batch.length) sorted = await sort()
       logGaps(sorted)
       groups.push(...sorted.groups)
       offset += batch.length

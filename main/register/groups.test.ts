@@ -26,7 +26,8 @@ test('the reply that the prompt asks for is read whole', () => {
 test.each<[string, unknown, number, number, number[][], number[]]>([
   ['odd forms', [{ imageIndexes: ['2', 1.7, -1, 3, 'x'] }], 3, 0, [[2, 1], [0]], [0]],
   ['claimed twice', [{ imageIndexes: [0, 0] }, { imageIndexes: [0] }], 1, 0, [[0], []], []],
-  ['a later batch', [{ imageIndexes: [1] }], 1, 6, [[], [6]], [6]],
+  ['a later batch', [{ imageIndexes: [2] }], 1, 6, [[], [6]], [6]],
+  ['counted from 1', [{ imageIndexes: [3, 1] }, { imageIndexes: 2 }], 3, 3, [[5, 3], [4]], []],
   ['no homework at all', [], 2, 3, [[3, 4]], [3, 4]],
   ['no list', 5, 2, 0, [[0, 1]], [0, 1]],
 ])('every photo is in exactly one group: %s', (_, groups, count, offset, wanted, missing) => {

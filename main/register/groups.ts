@@ -1,4 +1,5 @@
 import type { ClassifiedGroup } from '../../common/records/assignment'
+import { truthOf } from '../../common/replies/verdicts'
 import { isRecord } from '../../common/settings/normalize'
 import { readJson } from '../../common/replies/json'
 import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from '../analysis/names'
@@ -19,28 +20,48 @@ const placeholder = (imageIndexes: number[], description: string): ClassifiedGro
 const positions = (count: number, offset: number) =>
   Array.from({ length: Math.max(0, count) }, (_, i) => offset + i)
 
+/** The list of groups under any name, or a single group. */
+function listIn(reply: unknown): unknown[] {
+  if (Array.isArray(reply)) return reply as unknown[]
+  if (!isRecord(reply)) return []
+  if (reply.imageIndexes !== undefined) return [reply]
+  const list = reply.assignments ?? Object.values(reply).find(Array.isArray)
+  return Array.isArray(list) ? (list as unknown[]) : []
+}
+
+const indexesOf = (value: unknown): number[] =>
+  (Array.isArray(value) ? (value as unknown[]) : typeof value === 'number' ? [value] : []).map(Number)
+
+/** Asked to count from 0, models count from 1 as well; it shows when every photo has its place that way. */
+function firstIndex(list: unknown[], count: number): 0 | 1 {
+  const named = new Set(list.flatMap((group) => (isRecord(group) ? indexesOf(group.imageIndexes) : [])))
+  const isFromOne = named.size === count && positions(count, 1).every((index) => named.has(index))
+  return isFromOne ? 1 : 0
+}
+
 /** The groups as the reply gives them, with places in the whole list; what can't be a place is dropped. */
 function normalizeClassifiedGroups(reply: unknown, count: number, offset = 0): ClassifiedGroup[] {
-  const list = isRecord(reply) ? reply.assignments : reply
-  if (!Array.isArray(list)) return []
+  const list = listIn(reply)
+  const from = firstIndex(list, count)
   const text = (value: unknown) => String(value ?? '').trim()
-  return (list as unknown[]).flatMap((group) => {
+  return list.flatMap((group) => {
     if (typeof group !== 'object' || group === null) return []
     const { subject, type, title, description, imageIndexes, confidence, isDone } = group as Record<
       string,
       unknown
     >
+    const done = truthOf(isDone)
     return {
       subject: normalizeSubject(subject),
       type: normalizeAssignmentType(type),
       title: text(title),
       description: text(description),
-      imageIndexes: (Array.isArray(imageIndexes) ? imageIndexes : [])
-        .map(Number)
+      imageIndexes: indexesOf(imageIndexes)
+        .map((index) => index - from)
         .filter((index) => index >= 0 && index < count)
         .map((index) => Math.trunc(index) + offset),
       ...(typeof confidence === 'number' && { confidence }),
-      ...(typeof isDone === 'boolean' && { isDone }),
+      ...(done !== undefined && { isDone: done }),
     }
   })
 }

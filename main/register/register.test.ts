@@ -39,6 +39,8 @@ test('seven photos are sorted three at a time, and the suggestions are joined', 
   expect(bed.chat.asks.map(({ images }) => images)).toEqual([
     [0, 1, 2].map((i) => photoUrl(`${i}.jpg`)),
     [3, 4, 5].map((i) => photoUrl(`${i}.jpg`)),
+    // What can't be read is asked for once more.
+    [photoUrl('6.jpg')],
     [photoUrl('6.jpg')],
   ])
   expect(bed.chat.asks[0]).toMatchObject({
@@ -59,7 +61,7 @@ test('seven photos are sorted three at a time, and the suggestions are joined', 
 test('one batch that fails for good fails the whole sorting; a passing failure is tried again', async () => {
   let refusals = 1
   bed.chat.when('', ({ images }) =>
-    images.length === 1 ? { status: 400 } : refusals-- > 0 ? { status: 503 } : '{}',
+    images.length === 1 ? { status: 400 } : refusals-- > 0 ? { status: 503 } : '[{"imageIndexes":[0,1,2]}]',
   )
   await expect(page.ask('analysis:classify', photos(4))).rejects.toThrow(/^HTTP 400/)
   expect(bed.chat.asks).toHaveLength(3)

@@ -11,15 +11,18 @@ export async function parseSpokenAssignment(text: string): Promise<ParsedAssignm
   const settings = requireChatKey()
   const sentence = String(text ?? '').trim()
   if (!sentence) throw new Error('没听清，再说一遍吧')
-  const reply = await askInBackground(settings, {
-    capability: '口述登记作业',
-    prompt: 'assignment.voiceParse',
-    input: sentence,
-    maxTokens: 800,
-    json: true,
-    limit: { timeoutMs: 60_000, timeoutMsg: '这句话解析超时了，已自动终止；可以直接手动填表单' },
-    step: '一句话解析',
-  })
+  const ask = () =>
+    askInBackground(settings, {
+      capability: '口述登记作业',
+      prompt: 'assignment.voiceParse',
+      input: sentence,
+      maxTokens: 800,
+      json: true,
+      limit: { timeoutMs: 60_000, timeoutMsg: '这句话解析超时了，已自动终止；可以直接手动填表单' },
+      step: '一句话解析',
+    })
+  let reply = await ask()
+  if (!isRecord(readJson(reply))) reply = await ask()
   const fields = parseAssignmentFields(reply, sentence)
   const { subject, type, title } = fields
   logLine('analysis', `一句话解析完成 科目=${subject || '(空)'} 类型=${type} 标题=${title}`)
