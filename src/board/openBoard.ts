@@ -11,13 +11,18 @@ const BoardDialog = late(async () => (await import('./BoardDialog')).BoardDialog
 
 export const BOARD_OVERLAY = 'board'
 
+const SLOW_MS = 1500
+
 async function open(id: string, tab?: TabKey, seed?: AskSeed): Promise<void> {
+  const slow = setTimeout(() => showToast('正在打开这份作业，请稍等…'), SLOW_MS)
   try {
     const assignment = await bridge.getAssignment(id)
     if (assignment) openOverlay(BoardDialog, { assignment, tab, seed }, BOARD_OVERLAY)
     else showToast(GONE)
   } catch (error) {
     showToast(requestErrorText(error))
+  } finally {
+    clearTimeout(slow)
   }
 }
 

@@ -45,7 +45,9 @@ export function MarkedPage({ page, index, title, questions, size, onSize, ...pic
           <Marks questions={questions} size={size} corrected={!!page.corrected} {...picking} />
         )}
       </div>
-      {broken === url && <Problem>这张照片打不开，可能已经被删除。可以在「作业上交」里重新上传。</Problem>}
+      {broken === url && (
+        <Problem>这张照片暂时打不开，过一会儿会自动再试。一直不出来，可以在「作业上交」里重新上传。</Problem>
+      )}
       {!page.corrected && questions.length > 0 && (
         <figcaption>这张没拿到服务端的矫正图，所以不画题框（避免框落到别处）</figcaption>
       )}

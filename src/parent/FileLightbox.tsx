@@ -28,7 +28,7 @@ export function FileLightbox({ row, onClose }: { row: ParentFileRow; onClose: ()
           alt={`${row.fileName}，第 ${number} 页`}
           hidden={!!problem && row.look === 'image'}
           className={styles.page}
-          onError={() => setProblem('这张图片打不开，可能没有传完整。可以请家长重新发一次')}
+          onError={() => setProblem('这张图片打不开。过一会儿再点开试试；还是不行，可以请家长重新发一次')}
         />
       ))}
       {problem ? (

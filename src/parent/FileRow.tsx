@@ -1,5 +1,5 @@
 import { Download, Eye, Printer } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { shortDateTime } from '../../common/time/labels'
 import { Button } from '../ui/controls/Button'
 import { single } from '../ui/controls/single'
@@ -86,9 +86,16 @@ export function FileRow({ row, actions, printing }: FileRowProps) {
   )
 }
 
+const AGAIN_MS = 30_000
+
 function Thumb({ row, onOpen }: { row: ParentFileRow; onOpen: () => void }) {
   const { look, fileUrl, gone } = row
   const [broken, setBroken] = useState(false)
+  useEffect(() => {
+    // Its file may only be busy.
+    const timer = broken ? setTimeout(() => setBroken(false), AGAIN_MS) : undefined
+    return () => clearTimeout(timer)
+  }, [broken])
   if (look !== 'image' || gone || broken)
     return <span className={styles.badge}>{look === 'pdf' ? 'PDF' : '文件'}</span>
   return (

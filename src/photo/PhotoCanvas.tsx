@@ -53,8 +53,8 @@ export function PhotoCanvas({ photo, alt, boxing, acts, askTitle, onAsk, onDoubl
         <Empty
           art={null}
           className={styles.broken}
-          title="这张照片打不开"
-          text="它的文件可能已经被删除或损坏。重新拍一张，或者从电脑里再选一次。"
+          title="这张照片暂时打不开"
+          text="可能正被别的程序占用，过一会儿会自动显示。一直不出来，就重新拍一张，或者从电脑里再选一次。"
         />
       )}
       {drawn && drawn.w > 0 && drawn.h > 0 && (

@@ -13,7 +13,7 @@ import { plainMessage } from '../bridge'
 import { editPicture } from '../images/editPicture'
 import { compressSteps } from '../images/encode'
 import { paintCovers } from '../images/pixels'
-import { imageUrl } from '../images/references'
+import { useImageUrl } from '../images/references'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { Button, IconButton } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
@@ -64,6 +64,7 @@ export function PhotoEditorDialog({
   onConfirm,
   onCancel,
 }: PhotoEditorDialogProps) {
+  const url = useImageUrl(imgSrc)
   /** The photo's own size, once it has loaded. */
   const [size, setSize] = useState<Size | null>(null)
   const [unreadable, setUnreadable] = useState('')
@@ -266,14 +267,16 @@ export function PhotoEditorDialog({
           style={{ '--ratio': size ? size.w / size.h : 1 } as CSSProperties}
         >
           <img
-            src={imageUrl(imgSrc)}
+            src={url}
             alt=""
             draggable={false}
             onLoad={({ currentTarget: { naturalWidth: w, naturalHeight: h } }) => {
-              if (w && h) setSize({ w, h })
-              else setUnreadable('这张照片读不出尺寸，没法编辑')
+              if (w && h) {
+                setSize({ w, h })
+                setUnreadable('')
+              } else setUnreadable('这张照片读不出尺寸，没法编辑')
             }}
-            onError={() => setUnreadable('照片加载失败，没法编辑')}
+            onError={() => setUnreadable('照片还没有打开，过一会儿会自动再试')}
           />
           {size && (
             <>

@@ -10,6 +10,7 @@ import { refreshWrongItems } from '../wrongbook/items'
 import { watchMainChat } from '../chat/watch'
 import { watchCompanion } from '../companion/watch'
 import { followToday, reloadDay, watchToday } from '../assignment/day'
+import { watchBrokenPictures } from '../images/brokenPictures'
 import { endVoice } from '../voice/hold'
 import { watchParentSummary } from '../parent/daily'
 import { watchParentFiles } from '../parent/unread'
@@ -67,6 +68,7 @@ export function startMainWindow(): () => void {
     useJobs.subscribe(({ jobs }) => {
       if (!jobs.some(isJobActive)) clearAllContentStreams()
     }),
+    watchBrokenPictures(),
     watchParentFiles(),
     watchParentSummary(),
     watchToday(),

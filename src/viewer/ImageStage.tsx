@@ -42,7 +42,11 @@ function Stage({ src, alt = '', initialZoom = 1, onClose }: ImageStageProps) {
           style={{ transform: `translate(${view.x}px, ${view.y}px) scale(${view.k})` }}
         />
         {broken === url && (
-          <Empty art={null} title="这张图打不开" text="它可能已经被删除。关掉这个窗口，回到作业里再看看。" />
+          <Empty
+            art={null}
+            title="这张图暂时打不开"
+            text="可能正被别的程序占用，过一会儿会自动显示；一直不出来，就是已经被删除了。"
+          />
         )}
       </div>
       <div className={styles.bar}>

@@ -27,8 +27,8 @@ export interface Reading {
 }
 
 function unreadText(what: string, error: unknown): string {
-  const reason = plainMessage(error)
-  return `${what}暂时没有读出来，会自动再读。${isChinese(reason) ? `（${reason.replace(/。$/, '')}）` : ''}`
+  const reason = plainMessage(error).replace(/(?:，请稍后再试)?。?$/, '')
+  return `${what}暂时没有读出来${isChinese(reason) ? `：${reason}` : ''}。会自动再读。`
 }
 
 export function keepReading<T>({ what, read, take, tell = () => {} }: Wanted<T>): Reading {

@@ -3,7 +3,6 @@ import { useEffect, useState } from 'react'
 import type { HistoryAPI } from '../../common/bridge/tables'
 import type { DateIndexEntry } from '../../common/records/assignment'
 import { dayLabel, relativeDayLabel } from '../../common/time/labels'
-import { plainMessage } from '../bridge'
 import type { ChatMessage } from '../conversation/messages'
 import { Picture } from '../images/Picture'
 import { imageUrl } from '../images/references'
@@ -14,51 +13,36 @@ import { cx } from '../ui/controls/cx'
 import { Empty } from '../ui/controls/Empty'
 import { FullscreenSign } from '../ui/controls/FullscreenSign'
 import { Busy } from '../ui/controls/Spinner'
+import { useReading } from '../window/keepReading'
 import { ContentViewer } from '../viewer/ContentViewer'
 import type { ViewerTarget } from '../viewer/target'
 import { groupDatesByMonth, toHistoryBubbles, type HistoryBubble } from './history'
 import styles from './HistoryWindowPage.module.css'
 
-type Loaded = { day: string; messages?: ChatMessage[]; error?: string }
-
 /** A look back at past conversations, in a window that can change nothing. */
 export function HistoryWindowPage({ initialDate }: { initialDate: string }) {
   const api = window.historyAPI as HistoryAPI | undefined
-  const [dates, setDates] = useState<DateIndexEntry[]>([])
   const [day, setDay] = useState(initialDate)
-  const [loaded, setLoaded] = useState<Loaded | null>(null)
   const [viewer, setViewer] = useState<ViewerTarget | null>(null)
+  const { value: dates = [] } = useReading('历史日期', async () => (await api?.loadDates()) ?? [])
+  const { value: loaded, problem } = useReading(
+    '这一天的记录',
+    async () => ({ day, messages: (await api?.loadConversation(day))?.messages ?? [] }),
+    { shown: !!api, about: day },
+  )
+  useEffect(
+    () =>
+      api?.onGoto((date) => {
+        if (!date) return
+        setDay(date)
+        setViewer(null)
+      }),
+    [api],
+  )
 
-  useEffect(() => {
-    if (!api) return
-    api.loadDates().then(
-      (list) => setDates(Array.isArray(list) ? list : []),
-      () => {},
-    )
-    return api.onGoto((date) => {
-      if (!date) return
-      setDay(date)
-      setViewer(null)
-    })
-  }, [api])
-
-  useEffect(() => {
-    let gone = false
-    const take = (answer: Loaded) => {
-      if (!gone) setLoaded(answer)
-    }
-    api?.loadConversation(day).then(
-      ({ messages }) => take({ day, messages }),
-      (error: unknown) => take({ day, error: `这一天的记录读不出来：${plainMessage(error)}` }),
-    )
-    return () => {
-      gone = true
-    }
-  }, [api, day])
-
-  const here = loaded?.day === day ? loaded : null
+  const here = loaded?.day === day ? loaded.messages : undefined
   const listed = dates.some(({ date }) => date === day)
-  const shown = { date: day, title: '', messageCount: here?.messages?.length ?? 0, updatedAt: 0 }
+  const shown = { date: day, title: '', messageCount: here?.length ?? 0, updatedAt: 0 }
   return (
     <div className={styles.page}>
       <header className={styles.head}>
@@ -80,7 +64,7 @@ export function HistoryWindowPage({ initialDate }: { initialDate: string }) {
         <p className={styles.ribbon}>
           这里是回看，<b>不能在这里继续对话</b>。想接着聊，回到主界面选中这一天即可。
         </p>
-        <Conversation loaded={here} onView={setViewer} />
+        <Conversation messages={here} problem={problem} onView={setViewer} />
       </main>
       {viewer && <ContentViewer target={viewer} onClose={() => setViewer(null)} />}
     </div>
@@ -119,10 +103,11 @@ function Days({ dates, day, onPick }: DaysProps) {
 
 type OnView = (target: ViewerTarget) => void
 
-function Conversation({ loaded, onView }: { loaded: Loaded | null; onView: OnView }) {
-  if (!loaded) return <Busy>正在读取…</Busy>
-  if (loaded.error) return <p role="alert">{loaded.error}</p>
-  const bubbles = toHistoryBubbles(loaded.messages ?? [])
+type ConversationProps = { messages: ChatMessage[] | undefined; problem: string; onView: OnView }
+
+function Conversation({ messages, problem, onView }: ConversationProps) {
+  if (!messages) return problem ? <p role="alert">{problem}</p> : <Busy>正在读取…</Busy>
+  const bubbles = toHistoryBubbles(messages)
   if (bubbles.length === 0) return <Empty data-empty="1" title="这一天没有留下对话记录。" />
   return bubbles.map((bubble) => <Bubble key={bubble.id} {...bubble} onView={onView} />)
 }
