@@ -13,22 +13,6 @@ const STUDY_TIME_STAR_MS = 120_000
 const NO_WRONG_BONUS_STARS = 2
 const STAR_TITLE_HIGH = 5
 
-interface StarRule {
-  mark: string
-  text: string
-  /** What the rule brings. */
-  stars: string
-}
-
-export const STAR_RULES: readonly StarRule[] = [
-  { mark: '①', text: '思维导图完成开口朗读，把大纲读出来', stars: '1 颗' },
-  { mark: '②', text: '知识清单完成开口朗读，把知识点读出来', stars: '1 颗' },
-  { mark: '③', text: '做作业记录累满2分钟，作业过程记下来', stars: '1 颗' },
-  { mark: '④', text: '作业上交完成口头总结，把学到的说出来', stars: '1 颗' },
-  { mark: '⑤', text: '归纳总结没有错题，即刻获得两星', stars: `${NO_WRONG_BONUS_STARS} 颗` },
-  { mark: '⑥', text: '学透错题最关键，每掌握一道得一星', stars: '每道 1 颗' },
-]
-
 export const expressionDone = ({ expression }: Pick<Assignment, 'expression'>): boolean =>
   (expression?.quizAt ?? 0) > 0 || (expression?.summaryAt ?? 0) > 0
 
@@ -56,18 +40,64 @@ export const assignmentWrongItems = (
 ): WrongItem[] =>
   all.filter((item) => (wrongItemIds?.length ? wrongItemIds.includes(item.id) : item.assignmentId === id))
 
-/** The stars of each rule, in their order; a rule is lit when it brings any. `wrong` are the assignment's own items. */
-export function starScores(assignment: Assignment, wrong: readonly WrongItem[], now: number): number[] {
-  const { total, mastered } = wrongCounts(wrong)
-  return [
-    readAloudPassed(assignment, 'map') ? 1 : 0,
-    readAloudPassed(assignment, 'preview') ? 1 : 0,
-    studyTimeMs(assignment, now) >= STUDY_TIME_STAR_MS ? 1 : 0,
-    expressionDone(assignment) ? 1 : 0,
-    isAssignmentDone(assignment) && total === 0 ? NO_WRONG_BONUS_STARS : 0,
-    mastered,
-  ]
+interface StarRule {
+  key: string
+  text: string
+  /** What the rule brings, in words. */
+  stars: string
+  /** `wrong` are the assignment's own items. */
+  score: (assignment: Assignment, wrong: readonly WrongItem[], now: number) => number
 }
+
+const RULES = [
+  {
+    key: 'map',
+    text: '思维导图完成开口朗读，把大纲读出来',
+    stars: '1 颗',
+    score: (assignment) => Number(readAloudPassed(assignment, 'map')),
+  },
+  {
+    key: 'preview',
+    text: '知识清单完成开口朗读，把知识点读出来',
+    stars: '1 颗',
+    score: (assignment) => Number(readAloudPassed(assignment, 'preview')),
+  },
+  {
+    key: 'time',
+    text: '做作业记录累满2分钟，作业过程记下来',
+    stars: '1 颗',
+    score: (assignment, _, now) => Number(studyTimeMs(assignment, now) >= STUDY_TIME_STAR_MS),
+  },
+  {
+    key: 'told',
+    text: '作业上交完成口头总结，把学到的说出来',
+    stars: '1 颗',
+    score: (assignment) => Number(expressionDone(assignment)),
+  },
+  {
+    key: 'flawless',
+    text: '归纳总结没有错题，即刻获得两星',
+    stars: `${NO_WRONG_BONUS_STARS} 颗`,
+    score: (assignment, wrong) => (isAssignmentDone(assignment) && !wrong.length ? NO_WRONG_BONUS_STARS : 0),
+  },
+  {
+    key: 'mastered',
+    text: '学透错题最关键，每掌握一道得一星',
+    stars: '每道 1 颗',
+    score: (_, wrong) => wrongCounts(wrong).mastered,
+  },
+] as const satisfies readonly StarRule[]
+
+export type StarKey = (typeof RULES)[number]['key']
+
+/** In the order in which they are shown and told to the parents. */
+export const STAR_RULES: readonly (StarRule & { key: StarKey })[] = RULES
+
+export const starRule = (key: StarKey) => STAR_RULES.find((rule) => rule.key === key)!
+
+/** The stars of each rule, in their order. */
+export const starScores = (assignment: Assignment, wrong: readonly WrongItem[], now: number): number[] =>
+  STAR_RULES.map(({ score }) => score(assignment, wrong, now))
 
 export const assignmentStars = (assignment: Assignment, all: readonly WrongItem[], now: number): number[] =>
   starScores(assignment, assignmentWrongItems(assignment, all), now)

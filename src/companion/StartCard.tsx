@@ -9,7 +9,7 @@ import { flowOf, useTypeFeatures } from '../assignment/features'
 import { isAssignmentDone } from '../assignment/records'
 import { useBoardHost } from '../pane/boardHost'
 import { openReciteWorkbench, RECITE_OVERLAY } from '../recite/openWorkbench'
-import { starScores } from '../assignment/starRules'
+import { starRule } from '../assignment/starRules'
 import { StarIcon } from '../reward/StarBadge'
 import { Button } from '../ui/controls/Button'
 import { ChoiceCards } from '../ui/controls/ChoiceCards'
@@ -24,8 +24,6 @@ import { companionElapsedText, companionStats } from './rules'
 import { showStage, useCompanionSession } from './session'
 import { companion } from './watch'
 import styles from './CompanionPane.module.css'
-
-const TIME_RULE = 2
 
 type StartCardProps = { assignment: Assignment; running: boolean }
 
@@ -73,8 +71,8 @@ export function StartCard({ assignment, running }: StartCardProps) {
 }
 
 function TimeStar({ assignment }: { assignment: Assignment }) {
-  const lit = (starScores(assignment, [], useNow())[TIME_RULE] ?? 0) > 0
-  return <StarIcon lit={lit} rule={TIME_RULE} act="companion-start-star" tip={false} />
+  const lit = starRule('time').score(assignment, [], useNow()) > 0
+  return <StarIcon lit={lit} rule="time" act="companion-start-star" tip={false} />
 }
 
 function Running({ assignment }: { assignment: Assignment }) {

@@ -93,7 +93,7 @@ export function GateDialog(props: Props) {
               look="main"
               size="l"
               data-act={`${act}-start`}
-              end={<StarIcon lit={expressionDone(assignment)} rule={3} act={`${act}-start-star`} />}
+              end={<StarIcon lit={expressionDone(assignment)} rule="told" act={`${act}-start-star`} />}
               onClick={() => void talk.start()}
             >
               {words.start}

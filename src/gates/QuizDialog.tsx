@@ -129,7 +129,7 @@ function Result({ state, talk, onFinish, onCancel }: ResultProps) {
       {result === 'passed' && (
         <>
           <p className={styles.passed}>
-            <StarIcon lit rule={3} />
+            <StarIcon lit rule="told" />
             小测验通过，可以标记完成了。
           </p>
           <div className={styles.buttons}>

@@ -48,7 +48,7 @@ export function VoiceSummaryDialog(props: GateDialogProps<SummaryKind>) {
         done && (
           <section data-act="sum-result" className={styles.result}>
             <p className={styles.passed}>
-              <StarIcon lit rule={3} />
+              <StarIcon lit rule="told" />
               小结说完了，可以标记完成了。
             </p>
             <div className={styles.buttons}>

@@ -9,9 +9,7 @@ export const ReadAloudButton = ({ slot, inViewer }: { slot: ReadAloudSlot; inVie
     data-host={slot.hostAct}
     data-viewer={inViewer ? '1' : undefined}
     title="出声朗读更容易集中注意力"
-    icon={
-      <StarIcon lit={slot.starOn} rule={slot.starIndex} act={`read-aloud-${slot.tab}-star`} tip={false} />
-    }
+    icon={<StarIcon lit={slot.starOn} rule={slot.tab} act={`read-aloud-${slot.tab}-star`} tip={false} />}
     onClick={() => slot.onStart(slot.tab)}
   >
     开口朗读

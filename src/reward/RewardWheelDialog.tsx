@@ -15,6 +15,9 @@ import { Wheel } from './Wheel'
 import { canSpin } from './wheelMath'
 import styles from './RewardWheelDialog.module.css'
 
+/** ① for the first. */
+const markOf = (k: number) => String.fromCodePoint(0x2460 + k)
+
 type Tab = 'wheel' | 'history' | 'rules'
 
 /** Where the pupil spends stars on prizes that the family has set. */
@@ -183,15 +186,15 @@ function Rules() {
     <div data-act="reward-rules" className={styles.pane}>
       <p data-act="reward-rules-sum">每份作业得星不封顶 · 每次抽奖用 {costStars} 颗星</p>
       <ul data-act="reward-rules-list" className={styles.list}>
-        {STAR_RULES.map(({ mark, text, stars }, k) => (
+        {STAR_RULES.map(({ key, text, stars }, k) => (
           <li
-            key={mark}
+            key={key}
             data-act={`reward-rules-row-${k + 1}`}
             className={styles.row}
             style={{ animationDelay: `${k * 70}ms` }}
           >
             <span>
-              {STAR_GLYPH} {mark}
+              {STAR_GLYPH} {markOf(k)}
             </span>
             <div data-act={`reward-rules-label-${k + 1}`}>{text}</div>
             <b data-act={`reward-rules-stars-${k + 1}`}>{stars}</b>

@@ -3,14 +3,14 @@ import { openOverlay } from '../window/overlays'
 import { Overlay } from '../ui/chrome/Overlay'
 import { ChromeButton } from '../ui/chrome/ChromeButtons'
 import { cx } from '../ui/controls/cx'
-import { STAR_GLYPH, STAR_RULES, starTitle, starTotal } from '../assignment/starRules'
+import { STAR_GLYPH, STAR_RULES, starRule, starTitle, starTotal, type StarKey } from '../assignment/starRules'
 import styles from './StarBadge.module.css'
 
-type StarIconProps = { lit: boolean; rule: number; act?: string; tip?: boolean }
+type StarIconProps = { lit: boolean; rule: StarKey; act?: string; tip?: boolean }
 
 /** The star of one rule, lit or still to be earned. */
 export function StarIcon({ lit, rule, act, tip = true }: StarIconProps) {
-  const label = `${STAR_RULES[rule]?.text ?? '作业得分项'}：${lit ? '已点亮' : '未点亮'}`
+  const label = `${starRule(rule).text}：${lit ? '已点亮' : '未点亮'}`
   return (
     <span
       role="img"
@@ -84,11 +84,11 @@ function StarDetailDialog({ stars, onClose }: { stars: readonly number[]; onClos
         这份作业得了 {total} 颗星
       </p>
       <ol data-act="stars-dialog-list" className={styles.rules}>
-        {STAR_RULES.map(({ text }, k) => {
+        {STAR_RULES.map(({ key, text }, k) => {
           const got = Math.floor(stars[k] ?? 0)
           return (
             <li
-              key={text}
+              key={key}
               data-act={`stars-dialog-row-${k + 1}`}
               data-lit={got > 0}
               className={cx(styles.rule, got > 0 && styles.lit)}

@@ -7,7 +7,6 @@ import { ReadAloudButton } from './ReadAloudButton'
 export interface ReadAloudSlot {
   tab: ReadAloudPane
   starOn: boolean
-  starIndex: 0 | 1
   onStart: (pane: ReadAloudPane) => void
   hostAct: string
 }

@@ -35,7 +35,7 @@ export function DoneButton({ assignment, features, lead }: DoneButtonProps) {
     await work()
     setBusy(false)
   }
-  const star = <StarIcon lit={expressionDone(assignment)} rule={3} act="submit-done-star" tip={false} />
+  const star = <StarIcon lit={expressionDone(assignment)} rule="told" act="submit-done-star" tip={false} />
   if (isAssignmentDone(assignment)) {
     return (
       <Button

@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { Job } from '../../../common/records/job'
-import { useNow } from '../../window/clock'
 import { useJobs } from '../../window/jobs'
 import { showToast } from '../../window/toast'
 import { UNKNOWN_SUBJECT } from '../../assignment/dictionary'
@@ -10,11 +9,10 @@ import { KNOWLEDGE_VARIANTS, typeFeatureIds, useTypeFeatures } from '../../assig
 import { withPreviewTitle } from '../../assignment/previewTitle'
 import { analyzeAndReload, regeneratePane } from '../../assignment/requests'
 import { assignmentExportBase } from '../../images/fileNames'
-import type { ReadAloudPane } from '../../assignment/readAloud'
+import { readAloudPassed, type ReadAloudPane } from '../../assignment/readAloud'
 import { ReadAloudButton } from '../../reward/ReadAloudButton'
 import { ReadAloudFloat } from '../../reward/ReadAloudFloat'
 import { setReadAloudSlot, type ReadAloudSlot } from '../../reward/readAloudSlot'
-import { starScores } from '../../assignment/starRules'
 import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
 import { setFindTerm, usePageFind } from '../../rich/page/PageFindBox'
 import { Busy } from '../../ui/controls/Spinner'
@@ -29,7 +27,6 @@ import { PaneHead } from '../PaneHead'
 import { MindMapView } from '../../rich/cards'
 import { PaneWork } from '../PaneWork'
 import { request } from '../requested'
-import { useWrongItems } from '../../wrongbook/items'
 import { PracticeTabs } from './PracticeTabs'
 import styles from './KnowledgePane.module.css'
 
@@ -135,11 +132,10 @@ function Readable({ assignment, pane, text }: { assignment: Assignment; pane: Re
   const here = useHere()
   const [reading, setReading] = useState(false)
   useOnLeaving(() => setReading(false))
-  const starIndex = pane === 'map' ? 0 : 1
-  const starOn = (starScores(assignment, useWrongItems(assignment), useNow())[starIndex] ?? 0) > 0
+  const starOn = readAloudPassed(assignment, pane)
   const slot = useMemo<ReadAloudSlot>(
-    () => ({ tab: pane, starOn, starIndex, hostAct: host.act, onStart: () => setReading(true) }),
-    [pane, starOn, starIndex, host.act],
+    () => ({ tab: pane, starOn, hostAct: host.act, onStart: () => setReading(true) }),
+    [pane, starOn, host.act],
   )
   useEffect(() => {
     if (!here) return

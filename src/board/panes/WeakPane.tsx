@@ -9,7 +9,7 @@ import { knownCode } from '../../assignment/features'
 import { isAssignmentDone } from '../../assignment/records'
 import { wrongItemStem } from '../../assignment/questionStem'
 import { ProcessReview } from '../../review/ProcessReview'
-import { starScores } from '../../assignment/starRules'
+import { starRule } from '../../assignment/starRules'
 import { StarIcon } from '../../reward/StarBadge'
 import { MathText } from '../../rich/MathText'
 import { Button } from '../../ui/controls/Button'
@@ -23,15 +23,13 @@ import { useWrongBook, useWrongItems } from '../../wrongbook/items'
 import { WrongItemCard } from '../../wrongbook/WrongItemCard'
 import styles from './WeakPane.module.css'
 
-const WRONG_RULE = 4
-
 /** What came out of the homework: how it went, and what still has to be understood. */
 export function WeakPane({ assignment }: { assignment: Assignment }) {
   const { copyErrors = [], type } = assignment
   const items = useWrongItems(assignment)
   const { loaded, problem } = useWrongBook()
   const code = knownCode(type)
-  const star = (starScores(assignment, items, useNow())[WRONG_RULE] ?? 0) > 0
+  const star = starRule('flawless').score(assignment, items, useNow()) > 0
   const count =
     code === 'copy' && copyErrors.length > 0
       ? `（${copyErrors.length} 处）`
@@ -44,7 +42,7 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
       <ProcessReview assignment={assignment} />
       <section data-act="weak-wrongs" className={styles.wrongs}>
         <h3 data-act="weak-wrongs-t" className={styles.heading}>
-          <StarIcon lit={star} rule={WRONG_RULE} act="weak-wrongs-t-star" />
+          <StarIcon lit={star} rule="flawless" act="weak-wrongs-t-star" />
           错点跟踪{count}
         </h3>
         {code === 'copy' ? (
