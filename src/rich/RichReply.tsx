@@ -1,4 +1,4 @@
-import { memo, useMemo } from 'react'
+import { memo, useMemo, type ComponentType, type ReactNode } from 'react'
 import { bridge, canUse } from '../bridge'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { autoBoldFigures } from './boldFigures'
@@ -15,19 +15,30 @@ type OnFullscreen = (kind: 'mindmap' | 'html' | 'geogebra', code: string, fileBa
 
 const collect = (outline: string) => bridge.addFavorite(outline)
 
-const LABELS = { markmap: '知识结构图', html: '网页', geogebra: '几何作图' }
-
 interface CardProps {
-  route: Exclude<FenceRoute, 'other'>
   code: string
   onFullscreen?: OnFullscreen
+  /** Shown until the card is ready. */
+  meanwhile: ReactNode
 }
 
-const RichCard = memo(function RichCard({ route, code, onFullscreen }: CardProps) {
-  const card = { code, onFullscreen, meanwhile: <GeneratingCard label={LABELS[route]} /> }
-  if (route === 'html') return <HtmlPageCard {...card} />
-  if (route === 'geogebra') return <GeometryCard {...card} />
-  return <MindMapView {...card} onCollect={canUse('addFavorite') ? collect : undefined} />
+type CardRoute = Exclude<FenceRoute, 'other'>
+
+/** What each kind of block is called and shown as. */
+const CARDS: Readonly<Record<CardRoute, { label: string; Card: ComponentType<CardProps> }>> = {
+  markmap: {
+    label: '知识结构图',
+    Card: (card) => <MindMapView {...card} onCollect={canUse('addFavorite') ? collect : undefined} />,
+  },
+  html: { label: '网页', Card: HtmlPageCard },
+  geogebra: { label: '几何作图', Card: GeometryCard },
+}
+
+type RichCardProps = Omit<CardProps, 'meanwhile'> & { route: CardRoute }
+
+const RichCard = memo(function RichCard({ route, ...card }: RichCardProps) {
+  const { label, Card } = CARDS[route]
+  return <Card {...card} meanwhile={<GeneratingCard label={label} />} />
 })
 
 interface TextProps {
@@ -64,9 +75,9 @@ export const RichReply = memo(function RichReply(props: RichReplyProps) {
         }
         const { route, code, closed } = block
         if (route === 'other') return <CodeBlock key={index} code={code} />
-        if (!closed) return <GeneratingCard key={index} label={LABELS[route]} done={!pending} />
+        if (!closed) return <GeneratingCard key={index} label={CARDS[route].label} done={!pending} />
         return (
-          <ErrorBoundary key={index} where={LABELS[route]} fallback={() => <CodeBlock code={code} />}>
+          <ErrorBoundary key={index} where={CARDS[route].label} fallback={() => <CodeBlock code={code} />}>
             <RichCard route={route} code={code} onFullscreen={onFullscreen} />
           </ErrorBoundary>
         )
