@@ -1,21 +1,18 @@
 import type { RewardSettings } from '../../../common/records/settings'
 import { bridge } from '../../bridge'
 import { normalizeRewardSettings, PRIZE_LABEL_MAX } from '../../reward/settings'
-import { TextField } from '../../ui/controls/TextField'
+import { NumberField } from '../../ui/controls/NumberField'
 import { useReading } from '../../window/keepReading'
 import type { PaneProps } from '../categories'
 import { editDraft, useDraft } from '../draft'
 import { AddRow, EditRows } from '../EditRows'
 import { Group, Line } from '../Group'
-import styles from './RewardPane.module.css'
 
 /** What is being edited stays as it was typed; whoever spins the wheel gets it made fit. */
 function rewardView(stored: RewardSettings | undefined): RewardSettings {
   if (!Array.isArray(stored?.prizes)) return normalizeRewardSettings(stored)
   return { costStars: Number(stored.costStars) || 0, prizes: stored.prizes }
 }
-
-const costOf = (typed: string) => Math.min(Math.max(Math.trunc(Number(typed)) || 0, 0), 999)
 
 export function RewardPane({ shown }: PaneProps) {
   const view = rewardView(useDraft((draft) => draft.reward))
@@ -30,21 +27,19 @@ export function RewardPane({ shown }: PaneProps) {
       >
         <Line>
           <span>抽一次需要</span>
-          <TextField
-            type="number"
+          <NumberField
             size="s"
             min={1}
             max={999}
-            step={1}
             aria-label="抽一次需要几颗星"
             data-act="reward-set-cost"
-            className={styles.cost}
             // An emptied field stays empty; the wheel then asks for the usual number.
+            empty={0}
             placeholder="10"
-            value={costStars || ''}
-            onValue={(typed) => write({ costStars: costOf(typed) })}
+            value={costStars}
+            onValue={(cost) => write({ costStars: Math.trunc(cost) })}
+            unit="颗星"
           />
-          <span>颗星</span>
         </Line>
         <p data-act="reward-set-balance">
           {problem || (stars ? `当前这个使用人还有 ${stars.balance} 颗星可用` : '正在读取星星余额…')}

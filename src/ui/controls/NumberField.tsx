@@ -7,16 +7,18 @@ import styles from './Field.module.css'
 type NumberFieldProps = FieldProps &
   Omit<ComponentPropsWithRef<'input'>, 'size' | 'value' | 'onChange' | 'min' | 'max' | 'step'> & {
     value: number
-    /** Only ever called with a number within the limits. */
+    /** Only ever called with a number within the limits, or with `empty`. */
     onValue: (value: number) => void
     min?: number
     max?: number
     step?: number
+    /** Stands for an emptied field; without it the last good number comes back. */
+    empty?: number
     unit?: ReactNode
   }
 
 export function NumberField(props: NumberFieldProps) {
-  const { label, hint, error, size = 'm', id, className, value, onValue, unit, ...rest } = props
+  const { label, hint, error, size = 'm', id, className, value, onValue, empty, unit, ...rest } = props
   const { min = -Infinity, max = Infinity, step = 1, disabled } = rest
   const field = useField(id, { hint, error })
   // While typing, the text may be empty or out of range; leaving the field returns to the last good number.
@@ -25,7 +27,9 @@ export function NumberField(props: NumberFieldProps) {
   const type = (text: string) => {
     setDraft(text)
     const number = Number(text)
-    if (text.trim() && number >= min && number <= max) onValue(number)
+    if (!text.trim()) {
+      if (empty !== undefined) onValue(empty)
+    } else if (number >= min && number <= max) onValue(number)
   }
   const leave = () => {
     const number = Number(draft)
@@ -56,7 +60,7 @@ export function NumberField(props: NumberFieldProps) {
         type="number"
         {...rest}
         {...field}
-        value={draft ?? value}
+        value={draft ?? (value === empty ? '' : value)}
         onChange={(event) => type(event.target.value)}
         onBlur={leave}
       />

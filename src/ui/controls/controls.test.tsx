@@ -89,6 +89,17 @@ it('a number field only hands out numbers within its limits', () => {
   expect(field.value).toBe('998')
 })
 
+it('a number field that may be empty stays so', () => {
+  const onValue = vi.fn()
+  const { rerender } = render(<NumberField aria-label="价" empty={0} min={1} value={7} onValue={onValue} />)
+  const field = screen.getByLabelText<HTMLInputElement>('价')
+  fireEvent.change(field, { target: { value: '' } })
+  expect(onValue).toHaveBeenCalledExactlyOnceWith(0)
+  rerender(<NumberField aria-label="价" empty={0} min={1} value={0} onValue={onValue} />)
+  fireEvent.blur(field)
+  expect(field.value).toBe('')
+})
+
 it.each([
   ['2026-12-24', '2026-12-24'],
   ['2026/3/5', '2026-03-05'],
