@@ -11,7 +11,7 @@ import { planTurn, pupilTurn, type Turn } from '../dialogue/turnPlan'
 import type { StreamOpHandle } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
-import { clientForModel } from '../services/llmClient'
+import { createLLMClient } from '../services/llmClient'
 import { thinkingParamsFor } from '../services/slots'
 import { assignmentContext } from './assignmentContext'
 import { LoopWatch } from './loopWatch'
@@ -50,7 +50,7 @@ export async function sendChat(from: Asker, request: ChatRequest): Promise<strin
   const turn = { text, images, preferFast }
   const messages = await turnMessages(request, turn)
   const plan = planTurn(turn, settings.models)
-  const client = clientForModel(settings, '聊一聊')
+  const client = createLLMClient(settings, '聊一聊')
   const events = new ReplyEvents(from, reqId)
   const loop = new LoopWatch()
   const log = new TurnLog(plan, turn, history?.length ?? 0)

@@ -12,7 +12,7 @@ import { turnImages } from '../dialogue/turnImages'
 import { readImageAsModelInput } from '../images/modelImage'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
-import { clientForModel } from '../services/llmClient'
+import { createLLMClient } from '../services/llmClient'
 import { lectureModel, lectureThinkSlot, thinkingParamsFor } from '../services/slots'
 import { askBriefly } from '../dialogue/attempts'
 import { progressIn } from './progress'
@@ -64,7 +64,7 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
   return streamMaterialAsk({
     sender: from,
     reqId,
-    client: clientForModel(settings, '作中陪伴'),
+    client: createLLMClient(settings, '作中陪伴'),
     messages: guardDuplicateUserTurns(messages, 'companion:ask'),
     model,
     // One or two spoken sentences; more room only lets the model ramble.
@@ -97,7 +97,7 @@ export async function companionProgress(image: string): Promise<string> {
     system(resolvePrompt('companion.progress')),
     userTurn([await readImageAsModelInput(image)], '学生此刻做到了第几题？'),
   ]
-  const reply = await askBriefly(clientForModel(settings, '过程进度'), messages, {
+  const reply = await askBriefly(createLLMClient(settings, '过程进度'), messages, {
     model,
     maxTokens: 512,
     ...thinkingParamsFor(settings, slot),

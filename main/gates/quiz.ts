@@ -10,7 +10,7 @@ import { earlierTurns, EMPTY_MESSAGE, system } from '../dialogue/payload'
 import { seconds } from '../dialogue/streamed'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
-import { clientForModel } from '../services/llmClient'
+import { createLLMClient } from '../services/llmClient'
 import { thinkingParamsFor } from '../services/slots'
 import { askBriefly } from '../dialogue/attempts'
 import { readJudgement, readMark } from './quizMark'
@@ -58,7 +58,7 @@ export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply>
     'quiz',
     `开始 阶段=${phase} 类型=${request.kind ?? ''} model=${model} 原文=${length}字 答="${answer.slice(0, 24)}"`,
   )
-  const client = clientForModel(settings, '完成测验')
+  const client = createLLMClient(settings, '完成测验')
   const sent = guardDuplicateUserTurns(messages, 'quiz:turn')
   const options = { model, maxTokens: phase === 'ask' ? 2048 : 1024, ...thinkingParamsFor(settings, slot) }
   const isJudge = phase === 'judge'

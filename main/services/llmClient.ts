@@ -245,8 +245,3 @@ export function createLLMClient(
     capability,
   )
 }
-
-/** Where a choice of client by model would sit; today one provider serves every slot. */
-export function clientForModel(settings: AppSettings, capability?: string): SiliconFlowClient {
-  return createLLMClient(settings, capability)
-}

@@ -1,6 +1,7 @@
 import { DEFAULT_AUTO_EXEC, DEFAULT_TYPE_LABELS, TYPE_CODES } from '../../common/assignment/types'
 import type { AppSettings, ModelSlots, ModelStages } from '../../common/records/settings'
 import { eachStage } from '../../common/settings/normalize'
+import { DEFAULT_REWARD } from '../../common/settings/reward'
 import { chatService } from '../../resources/build-settings.json'
 import { COMPANION_TUTOR_SHIPPED } from '../prompts/texts/companion'
 
@@ -68,6 +69,6 @@ export const DEFAULT_SETTINGS: Omit<AppSettings, 'homework'> = {
   prompts: { 'companion.tutor': COMPANION_TUTOR_SHIPPED },
   camera: { deviceId: '', mirrored: false, flipV: false, rotate: 0, afterRotate: 0 },
   autoExec: { ...DEFAULT_AUTO_EXEC },
-  reward: { costStars: 10, prizes: ['奖品 1', '奖品 2', '奖品 3'] },
+  reward: DEFAULT_REWARD,
   assignTypes: TYPE_CODES.map((code) => ({ id: code, label: DEFAULT_TYPE_LABELS[code], code })),
 }

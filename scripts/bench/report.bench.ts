@@ -21,7 +21,7 @@ function write(dataDir: string): void {
   }
   fs.mkdirSync(root, { recursive: true })
   const users = [{ id: 'u_default', nickname: '', createdAt: 1 }]
-  fs.writeFileSync(path.join(dataDir, 'users.json'), JSON.stringify({ users, currentId: 'u_default' }))
+  fs.writeFileSync(path.join(dataDir, 'users.json'), JSON.stringify({ users, currentUser: 'u_default' }))
 
   const now = Date.now()
   const day = (i: number, of: number) => now - Math.floor((i / of) * 180) * DAY

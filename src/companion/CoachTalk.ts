@@ -1,6 +1,7 @@
 /** What is said between the pupil and the coach while a session runs: typed, by a live call, with photos. */
 import { createStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
+import { isChinese } from '../../common/text/chinese'
 import { showToast } from '../window/toast'
 import { companionFacts } from './companionMaterial'
 import { bridge, plainMessage } from '../bridge'
@@ -32,7 +33,7 @@ export const companionId = (kind: string): string => `cmp-${kind}${Date.now().to
 /** The sentence as it is when a pupil can read it. */
 function errorText(error: unknown): string {
   const message = plainMessage(error)
-  return /\p{Script=Han}/u.test(message) ? message : requestErrorText(error)
+  return isChinese(message) ? message : requestErrorText(error)
 }
 
 interface Question {

@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react'
+import { isChinese } from '../../../common/text/chinese'
 import { cx } from './cx'
 import styles from './Person.module.css'
 
@@ -8,7 +9,7 @@ const grounds = [undefined, styles.star, styles.blank]
 function initial(name: string): string {
   const letters = [...name.trim()]
   const last = letters.at(-1) ?? '?'
-  return /\p{Script=Han}/u.test(last) ? last : (letters[0] ?? '?').toUpperCase()
+  return isChinese(last) ? last : (letters[0] ?? '?').toUpperCase()
 }
 
 export function Avatar({ name, className, ...rest }: ComponentProps<'span'> & { name: string }) {

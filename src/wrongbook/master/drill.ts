@@ -3,6 +3,7 @@ import { readJson } from '../../../common/replies/json'
 import { countOf, memberOf, questionGroups, questionText, textOf } from '../../../common/replies/questions'
 import { truthOf } from '../../../common/replies/verdicts'
 import { isRecord } from '../../../common/settings/normalize'
+import { isChinese } from '../../../common/text/chinese'
 
 export type DrillType = 'choice' | 'judge' | 'fill' | 'solve'
 
@@ -96,7 +97,7 @@ export function parseDrillGroups(reply: string): DrillGroup[] {
       return [{ no, type, stem, answer, ...(hint && { hint }), ...(options.length && { options }) }]
     })
     if (items.length === 0) continue
-    const title = textOf(about.title) || (/\p{Script=Han}/u.test(key) ? key : `第 ${groups.length + 1} 组`)
+    const title = textOf(about.title) || (isChinese(key) ? key : `第 ${groups.length + 1} 组`)
     groups.push({ title, level: textOf(about.level) || '练习', items })
   }
   return groups
