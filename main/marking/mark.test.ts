@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { HomeworkMark, HomeworkMarkQuestion } from '../../common/records/assignment'
 import type { SettingsPatch } from '../../common/records/settings'
 import { startMarkingService, type MarkingService } from '../../test/services/marking'
+import { startRedirect } from '../../test/services/redirect'
 import { addAssignment, addPhoto, openTestBed, type TestBed } from '../jobs/testBed'
 import { loadOpLog } from '../ledgers/opLog'
 import { readTokenLog } from '../ledgers/tokenLog'
@@ -250,10 +251,24 @@ test('what is missing is said before anything is sent, and the chat key stands i
   expect(service.requests[0]!.headers.authorization).toBe('Bearer chat-key')
 })
 
+test('a redirect gets no photo', async () => {
+  await register('1.jpg')
+  const { url, reached } = await startRedirect()
+  configure({ baseUrl: url })
+  expect(await mark()).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/^服务要把内容转给/) as string,
+  })
+  expect(reached()).toEqual([true, false])
+})
+
 test('a key that can’t be sent never shows up in a message', async () => {
   await register('1.jpg')
   configure({ apiKey: 'secret\nkey' })
-  expect(await mark()).toMatchObject({ ok: false, error: expect.stringContaining('***') as string })
+  expect(await mark()).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/^API Key 里混进了/) as string,
+  })
   const written = JSON.stringify([getAssignment('a1'), readTokenLog(), loadOpLog()])
   expect(written).not.toMatch(/secret/)
 })

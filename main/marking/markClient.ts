@@ -1,8 +1,8 @@
 import type { MarkUsage } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
-import { errorText } from '../base/log'
 import { saveImage } from '../images/images'
-import { hideKey } from '../services/hideKey'
+import { fetchHere } from '../services/fetchHere'
+import { hideKey, withoutKey } from '../services/hideKey'
 import { sleep } from '../services/retry'
 import { parseResults, parseStatus, parseTask, parseUsage, unwrapMarkResponse } from './markReply'
 
@@ -100,7 +100,7 @@ async function postJson(url: string, key: string, body: object): Promise<unknown
   let response: Response
   let text: string
   try {
-    response = await fetch(url, {
+    response = await fetchHere(url, {
       method: 'POST',
       headers: {
         Authorization: `Bearer ${key}`,
@@ -114,7 +114,7 @@ async function postJson(url: string, key: string, body: object): Promise<unknown
     text = await response.text()
   } catch (error) {
     if ((error as Error).name === 'TimeoutError') throw new Error('批改服务一直没有回应，请稍后重试')
-    throw new Error(hideKey(errorText(error), key))
+    throw withoutKey(error, key)
   }
   const excerpt = hideKey(text, key).slice(0, 200)
   if (!response.ok) {

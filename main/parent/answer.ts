@@ -2,6 +2,7 @@ import { isRecord } from '../../common/settings/normalize'
 import { isChinese } from '../../common/text/chinese'
 import { diskSentence } from '../base/diskError'
 import { errorText } from '../base/log'
+import { Redirected } from '../services/fetchHere'
 
 /** What the parent service answered, flat and unchecked. */
 export type Answer = Record<string, unknown>
@@ -59,6 +60,7 @@ const UNREACHED = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|CON
 
 /** Whether the service can't have got the request; otherwise it may have done what was asked, and the answer was lost. */
 export function neverArrived(error: unknown): boolean {
+  if (error instanceof Redirected) return true
   if (!(error instanceof Error) || error.message !== 'fetch failed') return false
   return !error.cause || UNREACHED.test(String((error.cause as NodeJS.ErrnoException).code))
 }

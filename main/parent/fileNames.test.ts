@@ -20,6 +20,7 @@ test.each([
   ['12-作业.EXE', true],
   ['12-作业.pdf.lnk', true],
   ['12-作业.bat . ', true],
+  ['12-作业.iso', true],
   ['12-作业.docx', false],
   ['12-exe', false],
 ])('%s is a program: %s', (name, program) => expect(isProgram(name)).toBe(program))

@@ -19,11 +19,12 @@ export function storedName(name: unknown): string {
 const PROGRAMS = new Set(
   (
     'exe com scr pif cpl bat cmd msi msp msix msixbundle appx appxbundle appinstaller application appref-ms ' +
-    'lnk url reg hta chm msc js jse vbs vbe vb wsf wsh wsc sct ps1 jar py pyw xll diagcab settingcontent-ms'
+    'lnk url reg hta chm msc js jse vbs vbe vb wsf wsh wsc sct ps1 jar py pyw xll diagcab settingcontent-ms ' +
+    'ps1xml website search-ms library-ms rdp iso img vhd vhdx'
   ).split(' '),
 )
 
-/** Whether Windows would run such a file instead of showing it. */
+/** Whether Windows would run such a file, or what it brings along, instead of showing it. */
 export const isProgram = (name: string): boolean =>
   PROGRAMS.has(
     path

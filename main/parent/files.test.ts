@@ -24,15 +24,26 @@ test('received and sent files are opened and copied; programs from outside are n
     bed.put(`users/u1/parent-inbox/${name}`, name)
   bed.put('users/u1/images/a.jpg', 'photo')
   const srcPath = bed.at('users/u1/images/a.jpg')
-  bed.put('users/u1/parent-inbox/sent.json', JSON.stringify({ nextId: 2, items: [{ id: 1, srcPath }] }))
+  bed.put('x/作业.exe', 'program')
+  fs.symlinkSync(bed.at('x/作业.exe'), bed.at('x/作业.docx'))
+  const items = [
+    { id: 1, srcPath },
+    { id: 2, fileName: '作业.docx', srcPath: bed.at('x/作业.exe') },
+    { id: 3, fileName: '作业.docx', srcPath: bed.at('x/作业.docx') },
+  ]
+  bed.put('users/u1/parent-inbox/sent.json', JSON.stringify({ nextId: 4, items }))
 
   expect(await run.openParentFile('inbox', 1)).toEqual({ ok: true })
   expect(await run.openParentFile('sent', 1)).toEqual({ ok: true })
   expect(await run.openParentFile('', 4)).toEqual({ ok: true })
-  expect(await run.openParentFile('inbox', 2)).toMatchObject({
-    ok: false,
-    error: expect.stringContaining('「下载」') as string,
-  })
+  for (const [kind, id] of [
+    ['inbox', 2],
+    ['sent', 2],
+    ['sent', 3],
+  ] as const) {
+    const error = expect.stringContaining('「下载」') as string
+    expect(await run.openParentFile(kind, id)).toMatchObject({ ok: false, error })
+  }
   opened.mockResolvedValueOnce('Failed to open path')
   expect(await run.openParentFile('inbox', 1)).toMatchObject({
     error: expect.stringMatching(/^电脑上没有能打开它的程序/) as string,
@@ -66,14 +77,36 @@ test('the list of sent files keeps the newest 300 and never uses a number twice'
     thumbUrl: 'appimg://a',
   }))
   bed.put('users/u1/parent-inbox/sent.json', JSON.stringify({ nextId: 301, items }))
-  bed.put('here.jpg', '1')
-  const sent = { fileName: '', note: '', mime: '', srcPath: bed.at('here.jpg'), thumbUrl: 'appimg://b' }
+  bed.put('users/u1/images/b.jpg', '1')
+  const srcPath = bed.at('users/u1/images/b.jpg')
+  const sent = { fileName: '', note: '', mime: '', srcPath, thumbUrl: 'appimg://b.jpg' }
   recordSent(sent)
   recordSent(sent)
   const list = listSent()
   expect([list.length, list[0]!.id, list.at(-1)!.id]).toEqual([300, 302, 3])
   expect(list.slice(1, 3).map(({ fileName, thumbUrl }) => [fileName, thumbUrl])).toEqual([
-    ['文件', 'appimg://b'],
+    ['文件', 'appimg://b.jpg'],
     [undefined, ''],
   ])
+})
+
+test('photos sent from another computer are found by their names', async () => {
+  const bed = await openParentBed()
+  const run = await bed.start()
+  const old = 'C:\\Users\\小满\\AppData\\Roaming\\data\\users\\u9\\'
+  const items = [
+    { id: 1, fileName: '1.jpg', srcPath: `${old}images\\ab.jpg`, thumbUrl: 'appimg://ab.jpg' },
+    { id: 2, fileName: '2.mp3', srcPath: `${old}uploads\\cd.mp3`, thumbUrl: 'http://elsewhere.test/cd.mp3' },
+    { id: 3, fileName: '3.jpg', srcPath: `${old}images\\gone.jpg`, thumbUrl: 'appimg://gone.jpg' },
+  ]
+  bed.put('users/u1/parent-inbox/sent.json', JSON.stringify({ nextId: 4, items }))
+  bed.put('users/u1/images/ab.jpg', 'photo')
+  bed.put('users/u1/uploads/cd.mp3', 'sound')
+  const pictures = run.parentStatus().sent.map(({ thumbUrl }) => thumbUrl)
+  expect(pictures).toEqual(['', 'appfile://cd.mp3', 'appimg://ab.jpg'])
+  expect(await run.readParentFile('sent', 2)).toEqual({
+    ok: true,
+    data: new Uint8Array(Buffer.from('sound')),
+  })
+  expect(await run.readParentFile('sent', 3)).toMatchObject({ ok: false })
 })

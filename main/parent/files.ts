@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises'
 import { shell } from 'electron'
 import { isChinese } from '../../common/text/chinese'
 import type { OkReply, ParentSaveReply } from '../../common/records/parent'
@@ -49,11 +50,14 @@ export async function readParentFile(kind: string, id: number): Promise<BytesRep
 export async function openParentFile(kind: string, id: number): Promise<OkReply> {
   const file = await resolveFile(kind, id)
   if (!file) return refuse(GONE)
-  // Windows warns of programs from outside only when a browser has marked them.
-  if (kind !== 'sent' && isProgram(file.path)) {
-    return refuse('这个文件是程序，不能直接打开。确认是家长发的，再点「下载」保存到电脑上')
-  }
   try {
+    // Windows warns of programs from outside only when a browser has marked them. The list of sent files may have come
+    // from outside as well, with an imported backup.
+    const opened = await realpath(file.path).catch(() => file.path)
+    if ([file.path, opened].some(isProgram)) {
+      const sure = kind === 'sent' ? '确认它没有问题' : '确认是家长发的'
+      return refuse(`这个文件是程序，不能直接打开。${sure}，再点「下载」保存到电脑上`)
+    }
     const problem = await shell.openPath(file.path)
     if (!problem) return { ok: true }
     return refuse(

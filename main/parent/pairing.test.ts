@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import { expect, test, vi } from 'vitest'
+import { startRedirect } from '../../test/services/redirect'
 import { openParentBed, pass, until } from './testBed'
 
 vi.mock('electron', async (original) =>
@@ -115,6 +116,19 @@ test('without an address, or a usable answer, there is no code and the old pairi
     expect(await run.generatePairCode('')).toEqual({ ok: false, error: '连不上家长服务，请检查联网状态' })
   }
   expect(fs.readFileSync(bed.at(linkFile), 'utf8')).toBe(before)
+})
+
+test('a redirect gets no token, and the parents stay bound', async () => {
+  const bed = await openParentBed()
+  const run = await bed.start()
+  await run.generatePairCode('')
+  const { url, reached } = await startRedirect()
+  vi.stubEnv('PARENT_API_BASE', url)
+  const error = expect.stringMatching(/^连接失败：服务要把内容转给另一个网址.*检查服务地址$/) as string
+  for (const reply of [await run.generatePairCode(''), await run.pushWeeklyReview('好')]) {
+    expect(reply).toEqual({ ok: false, error })
+  }
+  expect(reached()).toEqual([true, false])
 })
 
 test('a lost answer to a request for another code leaves the parents bound', async () => {

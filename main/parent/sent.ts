@@ -1,8 +1,12 @@
 import { existsSync } from 'node:fs'
 import type { SentItem } from '../../common/records/parent'
 import { isRecord } from '../../common/settings/normalize'
+import { fileAddress } from '../../common/text/fileAddress'
 import { inLine } from '../base/inLine'
 import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { baseName } from '../base/userFiles'
+import { imageExists, imagePath } from '../images/images'
+import { uploadExists, uploadPath } from '../images/uploads'
 import { inboxFilePath } from './inbox'
 
 const SENT_MAX = 300
@@ -24,11 +28,19 @@ function ledgerOf(read: JsonRead): SentLedger {
 
 const loadSent = () => ledgerOf(readJsonFile(sentFile()))
 
+/** A stored file by its name alone: the entry may have come from another computer, whose folders lay elsewhere. */
+function findStored(srcPath: unknown): { path: string; url: string } | undefined {
+  const name = baseName(srcPath)
+  if (name && imageExists(name)) return { path: imagePath(name), url: `appimg://${encodeURIComponent(name)}` }
+  if (name && uploadExists(name)) return { path: uploadPath(name), url: fileAddress(name) }
+  return undefined
+}
+
 /** What was sent to the parents, newest first; a file that has gone since has no picture any more. */
 export const listSent = (): SentItem[] =>
   loadSent()
     .items.reverse()
-    .map((item) => (existsSync(item.srcPath) ? item : { ...item, thumbUrl: '' }))
+    .map((item) => ({ ...item, thumbUrl: (item.thumbUrl && findStored(item.srcPath)?.url) || '' }))
 
 /** Only the fact and the place are kept, never a copy. Losing the entry must not undo what was sent. */
 export async function recordSent({
@@ -62,5 +74,7 @@ export async function recordSent({
 
 export function findSent(id: number): { path: string; fileName: string } | null {
   const item = loadSent().items.find((one) => one.id === id)
-  return item ? { path: item.srcPath, fileName: item.fileName } : null
+  if (!item) return null
+  const path = existsSync(item.srcPath) ? item.srcPath : (findStored(item.srcPath)?.path ?? item.srcPath)
+  return { path, fileName: item.fileName }
 }

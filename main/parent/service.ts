@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { parentService } from '../../resources/build-settings.json'
 import { logLine } from '../base/log'
+import { fetchHere } from '../services/fetchHere'
 import { hideKey } from '../services/hideKey'
 import { NoAnswer, reasonOf, refusalOf, unwrapBody, type Answer } from './answer'
 import { limitRequest } from './limit'
@@ -41,7 +42,7 @@ export async function req(path: string, request: ServiceRequest = {}): Promise<A
   if (!URL.canParse(address)) throw new Error('fetch failed')
   const { signal, release } = limitRequest(timeoutMs, link?.ended)
   const headers = { 'Content-Type': 'application/json' }
-  const [response, text] = await fetch(address, { method, headers, body, signal })
+  const [response, text] = await fetchHere(address, { method, headers, body, signal })
     .then(async (response) => [response, await response.text()] as const)
     .finally(release)
   const answer = unwrapBody(text)

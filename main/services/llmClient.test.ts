@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TokenInput } from '../../common/records/ledger'
 import { startChatService, type ChatService } from '../../test/services/chat'
+import { startRedirect } from '../../test/services/redirect'
 import { startService } from '../../test/services/service'
 import { createLLMClient, SiliconFlowClient, type ChatOptions } from './llmClient'
 import { onUsage } from './usage'
@@ -215,6 +216,17 @@ test.each(['topsecret\nrest', '密钥：topsecret', 'topsecret\u200b'])(
     for (const call of calls) await expect(call).rejects.toThrow(/^API Key 里混进了空格、换行或中文，/)
   },
 )
+
+test('a redirect gets neither the conversation nor the key', async () => {
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {})
+  const { url, reached } = await startRedirect()
+  const client = createLLMClient({ llmBaseUrl: url, llmApiKey: 'k-1' })
+  for (const call of [() => client.chat([{ role: 'user', content: '你好' }]), () => client.listModels()]) {
+    await expect(call()).rejects.toThrow(/^服务要把内容转给另一个网址/)
+  }
+  expect(reached()).toEqual([true, false])
+  log.mockRestore()
+})
 
 test('a key that the service quotes stays out of the failure', async () => {
   service.when('你好', { status: 401, error: 'Incorrect API key: k-1.' })

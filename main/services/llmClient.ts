@@ -4,6 +4,7 @@ import { ThinkingFilter, withoutThinking } from '../../common/replies/thinking'
 import { errorText } from '../base/log'
 import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
 import { EventStreamReader } from './eventStream'
+import { fetchHere } from './fetchHere'
 import { hideKey, withoutKey } from './hideKey'
 import { reportUsage } from './usage'
 
@@ -75,7 +76,7 @@ export class SiliconFlowClient {
   }
 
   async listModelEntries(): Promise<ModelEntry[]> {
-    const response = await fetch(`${this.baseUrl}/models`, { headers: this.headers(false) }).catch(
+    const response = await fetchHere(`${this.baseUrl}/models`, { headers: this.headers(false) }).catch(
       (error: unknown) => {
         throw withoutKey(error, this.apiKey)
       },
@@ -152,7 +153,7 @@ export class SiliconFlowClient {
     onUsage: (usage: Usage) => void,
   ): Promise<string> {
     const streamed = Boolean(opts.onDelta) && !opts.json
-    const response = await fetch(`${this.baseUrl}/chat/completions`, {
+    const response = await fetchHere(`${this.baseUrl}/chat/completions`, {
       method: 'POST',
       headers: this.headers(),
       signal: opts.signal,

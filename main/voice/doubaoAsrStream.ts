@@ -3,7 +3,7 @@ import WebSocket from 'ws'
 import type { AsrStreamResult, AsrUtterance } from '../../common/records/voice'
 import { isRecord } from '../../common/settings/normalize'
 import { errorText, logLine } from '../base/log'
-import { hideKey } from '../services/hideKey'
+import { withoutKey } from '../services/hideKey'
 import { speechSocketUrl } from './address'
 import { ASR_RESOURCE } from './doubaoVoice'
 import {
@@ -56,11 +56,19 @@ export async function startStreamAsr(
     'X-Api-Resource-Id': ASR_RESOURCE,
     'X-Api-Request-Id': randomUUID(),
   }
-  const socket = new WebSocket(speechSocketUrl(STREAM_ENDPOINT), { headers, perMessageDeflate: false })
+  let socket: WebSocket
+  try {
+    socket = new WebSocket(speechSocketUrl(STREAM_ENDPOINT), { headers, perMessageDeflate: false })
+  } catch (error) {
+    throw new Error(connectionFailure(error, apiKey))
+  }
   const session = new StreamAsrSession(socket, events, apiKey)
   await session.opened
   return session
 }
+
+const connectionFailure = (error: unknown, apiKey: string) =>
+  `流式识别连接失败：${errorText(withoutKey(error, apiKey)).slice(0, 160)}`
 
 export class StreamAsrSession {
   /** Settles once: with the open connection, or with the reason why there is none. */
@@ -91,9 +99,7 @@ export class StreamAsrSession {
       })
     })
     socket.on('message', (data: Buffer) => this.receive(data))
-    socket.on('error', (error) =>
-      this.fail(`流式识别连接失败：${hideKey(errorText(error), apiKey).slice(0, 160)}`),
-    )
+    socket.on('error', (error) => this.fail(connectionFailure(error, apiKey)))
     socket.on('close', () => {
       if (this.state === 'opening') this.fail('流式识别连接被关闭')
       // After its last result the service closes by itself.

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord } from '../../common/settings/normalize'
 import { logLine } from '../base/log'
+import { fetchHere } from '../services/fetchHere'
 import { hideKey, withoutKey } from '../services/hideKey'
 import { DEFAULT_TTS_VOICE } from '../services/voiceKey'
 import { speechUrl } from './address'
@@ -39,7 +40,7 @@ export async function synthesizeDoubao(text: string, opts: SynthesisCall): Promi
 
 async function request(text: string, speaker: string, { apiKey, signal }: SynthesisCall): Promise<string> {
   const audio_params = { format: 'wav', sample_rate: SAMPLE_RATE }
-  const response = await fetch(speechUrl(TTS_ENDPOINT), {
+  const response = await fetchHere(speechUrl(TTS_ENDPOINT), {
     method: 'POST',
     headers: {
       'X-Api-Key': apiKey,
@@ -49,8 +50,6 @@ async function request(text: string, speaker: string, { apiKey, signal }: Synthe
     },
     body: JSON.stringify({ req_params: { text, speaker, audio_params } }),
     signal,
-    // A redirect would hand the key to whatever server it names.
-    redirect: 'manual',
   }).catch((error: unknown) => {
     throw withoutKey(error, apiKey)
   })

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import WebSocket from 'ws'
 import { errorText, logLine } from '../base/log'
-import { hideKey } from '../services/hideKey'
+import { withoutKey } from '../services/hideKey'
 import { speechSocketUrl } from './address'
 import {
   audioFrame,
@@ -105,7 +105,7 @@ function connect(apiKey: string): WebSocket {
   try {
     return new WebSocket(speechSocketUrl(ASR_ENDPOINT), { headers, perMessageDeflate: false })
   } catch (error) {
-    throw new Error(`语音识别连接失败：${hideKey(errorText(error), apiKey)}`)
+    throw new Error(`语音识别连接失败：${errorText(withoutKey(error, apiKey))}`)
   }
 }
 
@@ -175,7 +175,7 @@ async function recognize(audio: Wav, { apiKey, signal }: RecognitionCall): Promi
     })
     socket.on('error', (error) => {
       if (ended) return
-      const reason = hideKey(errorText(error), apiKey).slice(0, 160)
+      const reason = errorText(withoutKey(error, apiKey)).slice(0, 160)
       logLine('voice', `ASR 连接错误 ${reason}`)
       fail(new Error(`语音识别连接失败：${reason}`))
     })

@@ -92,6 +92,9 @@ test.each<[string, () => void, string]>([
 test('a start that fails says why and leaves nothing behind', async () => {
   bed.speech.handshake = 403
   expect(await failure(start())).toBe('流式识别连接失败：Unexpected server response: 403')
+  bed.configure({ voiceApiKey: '密钥：k' })
+  expect(await failure(start())).toMatch(/^流式识别连接失败：API Key 里混进了/)
+  bed.configure({ voiceApiKey: 'voice-key' })
   bed.speech.handshake = 'stall'
   holdClock()
   const hanging = failure(start())

@@ -88,6 +88,11 @@ test.each<[string, () => void, string]>([
     '语音识别连接失败：Unexpected server response: 401',
   ],
   [
+    'a key that was copied with Chinese',
+    () => bed.configure({ voiceApiKey: '密钥：k' }),
+    '语音识别连接失败：API Key 里混进了空格、换行或中文，请重新复制一遍再填',
+  ],
+  [
     'a service that hangs up early',
     () =>
       (bed.speech.hear = (frame, { respond, socket }) => {

@@ -110,6 +110,6 @@ test('a redirect gets no key', async () => {
   onTestFinished(() => other.close())
   const location = `${other.url}/api/v3/tts/unidirectional`
   bed.speech.say = { status: 307, headers: { location }, body: '' }
-  expect(await failure(speak('你好'))).toBe('语音合成 HTTP 307 ')
+  expect(await failure(speak('你好'))).toContain('转给另一个网址')
   expect(other.requests).toEqual([])
 })
