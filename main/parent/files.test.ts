@@ -80,8 +80,8 @@ test('the list of sent files keeps the newest 300 and never uses a number twice'
   bed.put('users/u1/images/b.jpg', '1')
   const srcPath = bed.at('users/u1/images/b.jpg')
   const sent = { fileName: '', note: '', mime: '', srcPath, thumbUrl: 'appimg://b.jpg' }
-  recordSent(sent)
-  recordSent(sent)
+  await recordSent(sent)
+  await recordSent(sent)
   const list = listSent()
   expect([list.length, list[0]!.id, list.at(-1)!.id]).toEqual([300, 302, 3])
   expect(list.slice(1, 3).map(({ fileName, thumbUrl }) => [fileName, thumbUrl])).toEqual([
