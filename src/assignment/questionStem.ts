@@ -2,7 +2,7 @@
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
 import { replaceClosed } from '../../common/text/markup'
 import { autoWrapLatex } from '../rich/math'
-import { endsSection } from './homeworkLines'
+import { endsSection, parseHomeworkLines } from './homeworkLines'
 
 interface QuestionNumber {
   no: number
@@ -34,8 +34,8 @@ function leadingQuestionNumber(line: string): { no: number; style: 'dot' | 'pare
   return paren ? { no: Number(paren), style: 'paren' } : undefined
 }
 
-/** The n-th question with this number: every part of a paper may begin with 1. */
-function numberedStem(lines: string[], no: number, nth: number): string | undefined {
+/** The place of the n-th question with this number: every part of a paper may begin with 1. */
+function numberedLines(lines: string[], no: number, nth: number): [from: number, to: number] | undefined {
   const opened = lines.map(leadingQuestionNumber)
   const first = opened.find((number) => number?.no === no)
   if (!first) return undefined
@@ -46,8 +46,13 @@ function numberedStem(lines: string[], no: number, nth: number): string | undefi
   const next = lines.findIndex(
     (line, at) => at > start && (opened[at]?.style === first.style || endsSection(line)),
   )
-  const stem = lines.slice(start, next < 0 ? undefined : next).join('\n')
-  return stem.replace(DOT_NUMBER, '').replace(PAREN_NUMBER, '')
+  return [start, next < 0 ? lines.length : next]
+}
+
+function numberedStem(lines: string[], no: number, nth: number): string | undefined {
+  const place = numberedLines(lines, no, nth)
+  const stem = place && lines.slice(...place).join('\n')
+  return stem?.replace(DOT_NUMBER, '').replace(PAREN_NUMBER, '')
 }
 
 function circledStem(text: string, no: number, nth: number): string | undefined {
@@ -65,15 +70,19 @@ function fromSubQuestion(stem: string, sub: number): string {
   return lines.slice(Math.max(0, at)).join('\n').replace(PAREN_NUMBER, '')
 }
 
-/** Without the pupil's writing, notes on figures, page marks and the score. */
-const cleanStemText = (stem: string): string =>
-  replaceClosed(withoutPageNotes(stem), '〕', /〔[^〕]*〕/g, ' ')
+/** Without the pupil's writing, page marks and the score. */
+const withoutMarks = (stem: string): string =>
+  stem
     .replace(/\[[^[\]\n]*学生手写.*/g, ' ')
     .replace(/【第\s*\d+\s*页】/g, ' ')
     .replace(/^[ \t\u3000]*\d+[ \t\u3000]*\/[ \t\u3000]*\d+[ \t\u3000]*$/gm, ' ')
     .replace(/^\s*[(（]\s*\d+(?:\.\d+)?\s*分\s*[)）]?\s*/, '')
-    .replace(/\s+/g, ' ')
-    .trim()
+
+const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
+
+/** For lists: without notes on figures too, in one line. */
+const cleanStemText = (stem: string): string =>
+  oneLine(withoutMarks(replaceClosed(withoutPageNotes(stem), '〕', /〔[^〕]*〕/g, ' ')))
 
 /** The mark of a number that a report uses once more, such as 第1题（第 2 个）. */
 const REPEATED = /（第\s*(\d+)\s*个）/
@@ -125,3 +134,39 @@ export function wrongItemStem(
   const stem = isLabelOnly(stored) ? (extractQuestionStem(content, label) ?? '') : stored
   return stripQuestionNumber(autoWrapLatex(stem), label)
 }
+
+/** Questions of these parts are about a text that stands before them. */
+const READING = /阅读|完[形型]填空|短文|材料|文言|语段|听力/
+const WHOLE_MAX_CHARS = 6000
+
+/** Where the part of the paper begins whose text a question is about; the question itself when there is none. */
+function readingFrom(lines: string[], start: number): number {
+  const head = lines.findLastIndex(
+    (line, at) => at < start && !/^\s*第.*题/.test(line) && parseHomeworkLines(line)[0]?.kind === 'section',
+  )
+  return head >= 0 && READING.test(lines[head]!) ? head : start
+}
+
+/**
+ * The whole question for a model that shall explain it: with what is given above its parts or before them, and the
+ * notes on its figures. `stem` is what lists show, and all there is when the homework doesn't have the question.
+ */
+export function wholeQuestion(content: string | null | undefined, label: string, stem: string): string {
+  const number = parseQuestionNumber(label)
+  if (!number || !content) return stem
+  const nth = Number(REPEATED.exec(label)?.[1] ?? 1)
+  const lines = withoutPageNotes(content).split(/\r?\n/)
+  const [start, end] = numberedLines(lines, number.no, nth) ?? []
+  const found =
+    start === undefined
+      ? circledStem(content, number.no, nth)
+      : lines.slice(readingFrom(lines, start), end).join('\n')
+  const text = withoutMarks(stripQuestionNumber(found ?? '', label))
+    .replace(/\[批改\].*/g, ' ')
+    .replace(/[^\S\n]+/g, ' ')
+    .replace(/\s*\n\s*/g, '\n')
+    .trim()
+  return text.length < STEM_MIN_CHARS ? stem : autoWrapLatex(text.slice(-WHOLE_MAX_CHARS))
+}
+
+export const isWholeQuestion = (stem: string, whole: string): boolean => oneLine(stem) === oneLine(whole)

@@ -1,7 +1,13 @@
 import { expect, it, test } from 'vitest'
 import { countLineKinds, isOptionLine, parseHomeworkLines, stripHeadingMarks } from './homeworkLines'
 import { withPreviewTitle } from './previewTitle'
-import { extractQuestionStem, parseQuestionNumber, stripQuestionNumber, wrongItemStem } from './questionStem'
+import {
+  extractQuestionStem,
+  parseQuestionNumber,
+  stripQuestionNumber,
+  wholeQuestion,
+  wrongItemStem,
+} from './questionStem'
 import { splitReasonSections } from './reasonSections'
 import { guessReciteSubjectTitle, inferReciteSubjectTitle } from './reciteTitle'
 import { explainSelectionPrompt, wrongReflectionPrompt } from './tutorQuestions'
@@ -96,6 +102,26 @@ test.each([
 八年级数学 勾股定理与实数 单元练习`
   expect(wrongItemStem(stored, twoParts, label)).toBe(stem)
 })
+
+const exam = `三、阅读理解
+Tom has a dog.
+21. What has Tom?
+A. A cat. B. A dog. [学生手写] A
+22. Where is it? [批改] ✗
+四、解答题
+23. ${'已知'.repeat(80)}`
+
+test.each([
+  // The givens above a part and the note on the figure, but nothing of what the pupil wrote.
+  [paper, '第2题(2)', '已知 a=1 〔图：三角形〕\n（1）求 a+b 的值\n（2）求 b 的值'],
+  [paper, '第1题', '计算 3+4'],
+  [exam, '第21题', '三、阅读理解\nTom has a dog.\n21. What has Tom?\nA. A cat. B. A dog.'],
+  [exam, '第23题', '已知'.repeat(80)],
+  [exam, '第9题', '短'],
+  [undefined, '第1题', '短'],
+])('of %j the model gets all of %s', (content, label, whole) =>
+  expect(wholeQuestion(content, label, '短')).toBe(whole),
+)
 
 it('splits a reason at its labels', () => {
   expect(splitReasonSections('好。判定：错。错在哪儿：符号 正确答案:2')).toEqual([

@@ -12,7 +12,7 @@ export const WrongItemName = ({ question, subject }: WrongItem) => (
   </>
 )
 
-type WrongQuestionProps = Omit<Shown, 'item'> & {
+type WrongQuestionProps = Omit<Shown, 'item' | 'whole'> & {
   /** Begins the `data-act` names of the photos. */
   act: string
 }

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { createStore, useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongState } from '../../common/records/study'
+import { wholeQuestion } from '../assignment/questionStem'
 import { openBoardWithAsk } from '../board/openBoard'
 import { answerPhotos } from '../photo/answerPhotos'
 import { showToast } from '../window/toast'
@@ -18,7 +19,7 @@ export interface ShownItem {
   /** Names the homework in questions to the tutor. */
   heading: string
   /** The homework, as far as it is known. */
-  assignment?: Pick<Assignment, 'title' | 'images'>
+  assignment?: Pick<Assignment, 'title' | 'images' | 'content'>
 }
 
 export interface WrongItemActions {
@@ -35,6 +36,7 @@ type Ask = (item: WrongItem, text: string, focus: string) => void
 const windowOf = ({ item, stem, assignment }: ShownItem) => ({
   item,
   stem,
+  whole: wholeQuestion(assignment?.content, item.question, stem),
   photos: assignment ? answerPhotos(assignment) : [],
 })
 

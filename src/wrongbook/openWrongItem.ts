@@ -8,8 +8,11 @@ const CauseGraphWindow = late(async () => (await import('./causes/CauseGraphWind
 const WrongMasterWindow = late(async () => (await import('./master/WrongMasterWindow')).WrongMasterWindow)
 const MasteryCheckDialog = late(async () => (await import('./check/MasteryCheckDialog')).MasteryCheckDialog)
 
-/** `stem` is the question as it is shown, `photos` those of the pupil's answers. */
-export type Shown = { item: WrongItem; stem: string; photos: readonly PhotoStageItem[] }
+/**
+ * `stem` is the question as it is shown, `whole` all of it, which a model needs to explain it, and `photos` are those of
+ * the pupil's answers.
+ */
+export type Shown = { item: WrongItem; stem: string; whole: string; photos: readonly PhotoStageItem[] }
 
 /** The causes of a mistake as a map, with room for the pupil's own summary. */
 export const openCauseGraph = (shown: {

@@ -34,11 +34,11 @@ type MasteryCheckDialogProps = Shown & {
 
 /** Before an item counts as mastered the pupil shows that he can do it, in writing or aloud. */
 export function MasteryCheckDialog(props: MasteryCheckDialogProps) {
-  const { item, stem, photos, onOpen, onPass, onClose } = props
+  const { item, stem, whole, photos, onOpen, onPass, onClose } = props
   // An answer is taken as the call understands it, so that a mere sound is none.
   const voice = useVoiceQuiz(`mastery:${item.id}`, { onStreamText: undefined, confirmTakeover: askTakeover })
-  const [written] = useState(() => new WrittenCheck(item, stem))
-  const [oral] = useState(() => new OralCheck(item, stem, voice.answers))
+  const [written] = useState(() => new WrittenCheck(item, whole))
+  const [oral] = useState(() => new OralCheck(item, whole, voice.answers))
   const { phase } = useStore(oral.state)
   const [way, setWay] = useState<Way>('written')
   const window = useModalWindowMode()

@@ -19,7 +19,7 @@ type MasterDrawerProps = {
 
 /** Questions about the page that is open; the three pages of an item share one conversation. */
 export function MasterDrawer({ study, page, prefill, onClose }: MasterDrawerProps) {
-  const { item, stem } = study
+  const { item, whole } = study
   const { id, question, subject, createdAt } = item
   const record = useMemo(
     () => ({ id: `wrongmaster:${id}`, subject, title: `${question || '未标号'} · 学透这道题` }),
@@ -31,8 +31,8 @@ export function MasterDrawer({ study, page, prefill, onClose }: MasterDrawerProp
   )
   const materialFor = useCallback(
     (asked?: string) =>
-      written ? masterMaterial(item, stem, page, study.state.getState()[page].text, asked) : undefined,
-    [written, study, item, stem, page],
+      written ? masterMaterial(item, whole, page, study.state.getState()[page].text, asked) : undefined,
+    [written, study, item, whole, page],
   )
   const chat = usePageChat(record, BLOCK, undefined, {
     materialFor,

@@ -52,7 +52,7 @@ afterEach(() => {
 })
 
 const open = (item = ITEM) => {
-  const study = studyOf(item, '题')
+  const study = studyOf(item, '题', '题')
   return { study, page: (name: MasterPage) => study.state.getState()[name] }
 }
 
@@ -76,7 +76,7 @@ test('a stopped request says nothing more, neither to its page nor to the reques
   asked[2]!.answer('完整的解答')
   await settled()
   // Half a page would come back as a whole one.
-  expect(stored).toMatchObject([{ solve: '完整的解答', knowledge: '', ver: 3 }])
+  expect(stored).toMatchObject([{ solve: '完整的解答', knowledge: '', ver: 4 }])
 })
 
 test('a closed window’s request is met again, and its page is stored with the item', async () => {

@@ -39,11 +39,13 @@ export class MasterStudy {
 
   constructor(
     readonly item: WrongItem,
-    readonly stem: string,
+    stem: string,
+    /** All of the question; `stem` is what tells it from others. */
+    readonly whole: string,
   ) {
     const { mastery, question } = item
     this.hash = wrongStemHash(question, stem)
-    const { solve, knowledge, drill } = isMasteryValid(mastery, question, stem)
+    const { solve, knowledge, drill } = isMasteryValid(mastery, question, stem, whole)
       ? mastery
       : { solve: '', knowledge: '', drill: '' }
     this.#finished = { solve, knowledge, drill }
@@ -78,7 +80,7 @@ export class MasterStudy {
       this.#show(page, { running: false, ...change })
     }
     try {
-      const ask = buildMasterPrompt(page, this.item, this.stem)
+      const ask = buildMasterPrompt(page, this.item, this.whole)
       const answer = await reply.follow((id) => bridge.askWrongMaster(id, ask, MASTER_ROLES[page]))
       if (!current()) return
       const text = answer || reply.text
@@ -121,12 +123,12 @@ export class MasterStudy {
 let studies: MasterStudy[] = []
 
 /** The study of an item that is still being written, or a new one from what is stored. */
-export function studyOf(item: WrongItem, stem: string): MasterStudy {
+export function studyOf(item: WrongItem, stem: string, whole: string): MasterStudy {
   studies = studies.filter(({ running }) => running)
   const hash = wrongStemHash(item.question, stem)
   const known = studies.find((study) => study.item.id === item.id && study.hash === hash)
   if (known) return known
-  const study = new MasterStudy(item, stem)
+  const study = new MasterStudy(item, stem, whole)
   studies.push(study)
   return study
 }

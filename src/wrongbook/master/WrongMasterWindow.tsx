@@ -28,8 +28,8 @@ const TABS = LEARN_MODES.map((mode) => ({ ...mode, 'data-act': `wm-tab-${mode.va
 type Asking = { prefill?: { text: string; focus: string; nonce: number } }
 
 /** Explains one question: its solution, what has to be known for it, and exercises like it. */
-export function WrongMasterWindow({ item, stem, photos, onClose }: Shown & { onClose: () => void }) {
-  const [study] = useState(() => studyOf(item, stem))
+export function WrongMasterWindow({ item, stem, whole, photos, onClose }: Shown & { onClose: () => void }) {
+  const [study] = useState(() => studyOf(item, stem, whole))
   const pages = useStore(study.state)
   const [page, setPage] = useState<MasterPage>('solve')
   const [checked, setChecked] = useState(NOTHING_CHECKED)

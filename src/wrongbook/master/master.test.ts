@@ -83,13 +83,20 @@ test('stored pages belong to one question and one form', () => {
     stemHash: '0b9c17df',
     ver: 3,
   }
-  const valid = (change: Partial<WrongMastery>, stem = 'abc') =>
-    isMasteryValid({ ...mastery, ...change }, '3', stem)
+  const valid = (change: Partial<WrongMastery>, stem = 'abc', whole = stem) =>
+    isMasteryValid({ ...mastery, ...change }, '3', stem, whole)
   expect([valid({}), valid({ ver: 2 }), valid({ stemHash: '' }), valid({}, 'abd')]).toEqual([
     true,
     false,
     false,
     false,
+  ])
+  // What was written from half a question is written anew, and only that.
+  const whole = '已知 a=1\nabc'
+  expect([valid({}, 'abc', whole), valid({ ver: 4 }, 'abc', whole), valid({}, 'abc', ' abc\n')]).toEqual([
+    false,
+    true,
+    true,
   ])
 })
 

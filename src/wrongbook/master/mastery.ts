@@ -1,7 +1,10 @@
 /** The three stored pages about a wrong item, and for which question they hold. */
 import type { WrongMastery } from '../../../common/records/study'
+import { isWholeQuestion } from '../../assignment/questionStem'
 
-export const MASTERY_VER = 3
+export const MASTERY_VER = 4
+/** Written from the short text of the question, which is shown in lists. */
+const SHORT_VER = 3
 
 /** Tells questions apart: after a new marking the id of an item may belong to another one. */
 export function wrongStemHash(question: string | undefined, stem: string | undefined): string {
@@ -15,7 +18,9 @@ export const isMasteryValid = (
   mastery: WrongMastery | undefined,
   question: string,
   stem: string,
+  whole: string,
 ): mastery is WrongMastery =>
   !!mastery?.stemHash &&
-  Number(mastery.ver) === MASTERY_VER &&
+  (Number(mastery.ver) === MASTERY_VER ||
+    (Number(mastery.ver) === SHORT_VER && isWholeQuestion(stem, whole))) &&
   mastery.stemHash === wrongStemHash(question, stem)
