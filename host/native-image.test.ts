@@ -1,7 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { nativeImage } from './native-image'
-import { spanOf } from './pages/file'
 
 const red = sharp({ create: { width: 30, height: 20, channels: 3, background: '#f00' } })
 
@@ -33,17 +32,4 @@ test('pictures tell their size, and other files are empty pictures', async () =>
     expect([image.isEmpty(), image.getSize()]).toEqual([width === 0, { width, height }])
   }
   expect(nativeImage.createFromPath('/no/such/icon.png').isEmpty()).toBe(true)
-})
-
-test('a range names a part, the whole or nothing', () => {
-  const cases: [string | undefined, unknown][] = [
-    [undefined, undefined],
-    ['bytes=0-', { start: 0, end: 99 }],
-    ['bytes=10-19', { start: 10, end: 19 }],
-    ['bytes=90-500', { start: 90, end: 99 }],
-    ['bytes=-10', { start: 90, end: 99 }],
-    ['bytes=100-', null],
-    ['bytes=0-1,5-6', undefined],
-  ]
-  for (const [range, span] of cases) expect(spanOf(range, 100)).toEqual(span)
 })

@@ -4,12 +4,7 @@ import { stat } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import { typeOf } from './pages/types'
 
-const files = new WeakMap<Response, string>()
-
-/** The file behind an answer of `net.fetch`; it can then be sent in parts, without passing through memory. */
-export const fileBehind = (response: Response): string | undefined => files.get(response)
-
-/** Opens the file only when somebody reads: most answers are sent from the file itself. */
+/** Opens the file only when somebody reads. */
 function lazyBody(path: string): ReadableStream<Uint8Array> {
   let reader: AsyncIterator<Buffer> | undefined
   return new ReadableStream<Uint8Array>(
@@ -33,11 +28,8 @@ async function fetchFile(url: string): Promise<Response> {
   const stats = await stat(path).catch(() => null)
   if (!stats?.isFile()) throw new Error('net::ERR_FILE_NOT_FOUND')
   const type = typeOf(path)
-  const response = new Response(lazyBody(path), {
-    headers: { 'content-length': String(stats.size), ...(type ? { 'content-type': type } : {}) },
-  })
-  files.set(response, path)
-  return response
+  // Electron says neither how long a file is nor sends parts of it.
+  return new Response(lazyBody(path), { headers: type ? { 'content-type': type } : {} })
 }
 
 export const net = {

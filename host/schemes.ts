@@ -1,11 +1,8 @@
 // Address schemes of the application's own, such as `photo://name`. The browser asks for them through DevTools and is
 // sent on to the loopback server, which calls the handler: bytes never pass through the DevTools pipe.
-import { stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { Readable } from 'node:stream'
 import type { ReadableStream as NodeStream } from 'node:stream/web'
-import { fileBehind } from './net'
-import { begin, sendFile } from './pages/file'
 
 type Handler = (request: Request) => Response | Promise<Response>
 type Scheme = { scheme: string; privileges?: { standard?: boolean; supportFetchAPI?: boolean } }
@@ -52,23 +49,17 @@ export async function serveScheme(
     response.writeHead(404).end()
     return
   }
-  const answer = await handler(new Request(asStandard(url), { method: request.method }))
-  const headers = Object.fromEntries(answer.headers)
+  const { range } = request.headers
+  const headers = range ? { range } : undefined
+  const answer = await handler(new Request(asStandard(url), { method: request.method, headers }))
+  const answered = Object.fromEntries(answer.headers)
   // The page that asks may come from a development server, whose origin is another one.
-  headers['access-control-allow-origin'] = request.headers.origin ?? '*'
-  headers['cache-control'] ??= 'no-store'
+  answered['access-control-allow-origin'] = request.headers.origin ?? '*'
+  answered['cache-control'] ??= 'no-store'
 
-  const file = answer.status === 200 ? fileBehind(answer) : undefined
-  if (file) return sendFile(request, response, file, await stat(file), headers)
-  if (answer.status === 200 && request.headers.range) {
-    const body = Buffer.from(await answer.arrayBuffer())
-    const span = begin(request, response, body.length, headers)
-    if (span) response.end(body.subarray(span.start, span.end + 1))
-    return
-  }
-  response.writeHead(answer.status, headers)
+  response.writeHead(answer.status, answered)
   if (!answer.body || request.method === 'HEAD') return void response.end()
-  Readable.fromWeb(answer.body as NodeStream)
-    .on('error', () => response.destroy())
-    .pipe(response)
+  const body = Readable.fromWeb(answer.body as NodeStream).on('error', () => response.destroy())
+  response.on('close', () => body.destroy())
+  body.pipe(response)
 }

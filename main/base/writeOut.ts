@@ -1,6 +1,10 @@
 import { rename, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { FileBusy, pauseAfter, reachLater } from './busy'
 import { randomChars } from './ids'
+
+/** Longer than a scanner looks at a new file; whoever has the old one open is to be told soon. */
+const PATIENCE_MS = 3000
 
 /** Writes a file of the user's; a failure leaves the one that stood there before, and nothing beside it. */
 export async function writeOut(file: string, bytes: Uint8Array): Promise<void> {
@@ -8,9 +12,20 @@ export async function writeOut(file: string, bytes: Uint8Array): Promise<void> {
   const temporary = path.join(path.dirname(file), `.${randomChars(10)}.tmp`)
   try {
     await writeFile(temporary, bytes)
-    await rename(temporary, file)
+    await replace(temporary, file)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined)
     throw error
+  }
+}
+
+async function replace(from: string, to: string): Promise<void> {
+  for (;;) {
+    try {
+      return await reachLater(to, () => rename(from, to))
+    } catch (error) {
+      if (error instanceof FileBusy && error.sinceMs >= PATIENCE_MS) throw error.cause
+      await pauseAfter(error)
+    }
   }
 }

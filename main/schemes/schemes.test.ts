@@ -4,6 +4,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fileAddress } from '../../common/text/fileAddress'
 import { setDataRoot } from '../base/dataRoot'
+import { answerFile } from './fileAnswer'
 import { findFile, findImage } from './lookup'
 
 let dir: string
@@ -88,4 +89,26 @@ test('an upload goes before a file from the parents, and nothing else is reached
     expect(findFile(address)).toBeNull()
   }
   expect(logged.at(-1)).toBe('[appfile] 附件不存在 ')
+})
+
+test.each<[string | undefined, number, string, string | null]>([
+  [undefined, 200, '0123456789', null],
+  ['bytes=0-', 206, '0123456789', 'bytes 0-9/10'],
+  ['bytes=3-5', 206, '345', 'bytes 3-5/10'],
+  ['bytes=8-500', 206, '89', 'bytes 8-9/10'],
+  ['bytes=-2', 206, '89', 'bytes 8-9/10'],
+  ['bytes=10-', 416, '', 'bytes */10'],
+  ['bytes=0-1,5-6', 200, '0123456789', null],
+])('a player that asks for %s gets %i with "%s"', async (range, status, text, part) => {
+  const file = path.join(dir, 'a.mp3')
+  fs.writeFileSync(file, '0123456789')
+  const request = new Request('appfile://a.mp3', { headers: range ? { range } : {} })
+  const answer = await answerFile(file, 'audio/mpeg', request)
+  expect([answer.status, answer.headers.get('Content-Range')]).toEqual([status, part])
+  if (status !== 416)
+    expect([answer.headers.get('Content-Length'), answer.headers.get('Accept-Ranges')]).toEqual([
+      String(text.length),
+      'bytes',
+    ])
+  expect(await answer.text()).toBe(text)
 })

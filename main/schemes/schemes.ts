@@ -3,6 +3,7 @@ import { pathToFileURL } from 'node:url'
 import { net, protocol } from 'electron'
 import { reachLater, whenFree } from '../base/busy'
 import { errorText, logLine } from '../base/log'
+import { answerFile } from './fileAnswer'
 import { findFile, findImage } from './lookup'
 
 /** The host fails at once where another program holds the file, and a page never asks for a picture again. */
@@ -37,12 +38,20 @@ export function registerImageProtocol(): void {
   })
 }
 
-/** Serves uploads and files from the parents; long recordings are handed on as they are read. */
+/** The type that the loader gives a file; what else it says has neither length nor parts. */
+async function typeOf(file: string): Promise<string | null> {
+  const { headers, body } = await loadFile(file)
+  await body?.cancel()
+  return headers.get('Content-Type')
+}
+
+/** Serves uploads and files from the parents; long recordings in the parts that a player asks for. */
 export function registerUploadProtocol(): void {
-  protocol.handle('appfile', async ({ url }) => {
+  protocol.handle('appfile', async (request) => {
+    const { url } = request
     try {
       const file = findFile(url)
-      return file ? await loadFile(file) : notFound()
+      return file ? await answerFile(file, await typeOf(file), request) : notFound()
     } catch (error) {
       return refuse('appfile', '附件', url, error)
     }

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
-import { launchHostApp, run } from '../fixtures/host-app/drive'
+import { launchHostApp, notesOf, run } from '../fixtures/host-app/drive'
 import type { Application } from './harness'
 
 let app: Application
@@ -28,8 +28,8 @@ beforeAll(async () => {
     const { pathToFileURL } = process.getBuiltinModule('node:url')
     const { join } = process.getBuiltinModule('node:path')
     const { domainToUnicode } = process.getBuiltinModule('node:url')
-    const open = ({ url }) => {
-      note('asked', url)
+    const open = ({ url, headers }) => {
+      note('asked', url, headers.get('range'))
       const name = decodeURIComponent(new URL(url).host)
       return electron.net.fetch(pathToFileURL(join(args[0], domainToUnicode(name) || name)).href)
     }
@@ -88,24 +88,17 @@ test('a picture of the application can be shown, drawn on a canvas, and is never
   expect(await page.evaluate(() => fetch('shown://none.png').then((answer) => answer.status))).toBe(404)
 })
 
-test('a long recording plays from any place without being loaded whole', async () => {
-  const played = await page.evaluate(
-    () =>
-      new Promise((resolve) => {
-        const audio = new Audio(`played://${encodeURIComponent('录音 (1).wav')}`)
-        audio.preload = 'metadata'
-        audio.onerror = () => resolve(audio.error?.message)
-        audio.onloadedmetadata = () => (audio.currentTime = 500)
-        audio.onseeked = () => resolve([audio.duration, audio.currentTime])
-      }),
+test('a long file arrives whole, whatever part was asked for: parts are the affair of the application', async () => {
+  const answer = await page.evaluate(
+    async (url) => {
+      const answer = await fetch(url, { headers: { Range: 'bytes=1-3' } })
+      const { size } = await answer.blob()
+      return { status: answer.status, length: answer.headers.get('Content-Length'), size }
+    },
+    `played://${encodeURIComponent('录音 (1).wav')}`,
   )
-  expect(played).toEqual([600, 500])
-  const size = await page.evaluate(() =>
-    fetch(`played://${encodeURIComponent('录音 (1).wav')}`).then(
-      async (answer) => (await answer.blob()).size,
-    ),
-  )
-  expect(size).toBe(44 + 600 * 32_000)
+  expect(answer).toEqual({ status: 200, length: null, size: 44 + 600 * 32_000 })
+  expect(notesOf(app).findLast(([what]) => what === 'asked')?.[2]).toBe('bytes=1-3')
 })
 
 test('camera, microphone, storage and clipboard are there without a question', async () => {
