@@ -43,9 +43,12 @@ const AROUND_DURATION =
   /觉得|感觉|希望|争取|尽量|保证|不到|不超过|超过|全部|总共|这些|这份|这个|搞定|弄完|做好|写好|读完|背完|抄完|结束|开始|现在|语文|数学|英语|物理|化学|生物|历史|地理|政治|科学|再|还|才|来|[以之]?[内后]|把|它|读|背|抄|看|练|学|是|吗|哈|啦|呗|哎/g
 
 const MAX_MINUTES = 12 * 60
+/** Whoever says more than that says something else too. */
+const LONGEST = 80
 
 /** The minutes that a pupil says he will need; nothing rather than a doubtful number. */
 export function parsePlannedMinutes(text: string): number | undefined {
+  if (text.length > LONGEST) return undefined
   // These are no numbers.
   const plain = parseChineseNumerals(text.replace(/一[共定下]/g, ''))
     .replace(AND_A_HALF, (_, hours: string) => `${Number(hours) + 0.5}小时`)

@@ -89,7 +89,7 @@ export function latexToSpeech(fragment: string): string {
       .replace(/\+/g, ' 加 ')
       .replace(/=/g, ' 等于 ')
       .replace(/\*/g, ' 乘 ')
-      .replace(/(?<=[\dA-Za-z)]\s*):(?=\s*[\dA-Za-z(])/g, ' 比 ')
+      .replace(/(?<=[\dA-Za-z)]\s{0,2}):(?=\s*[\dA-Za-z(])/g, ' 比 ')
       .replace(/\\\\|&/g, '，')
       .replace(/\\%/g, '%')
       .replace(LAYOUT, ' ')

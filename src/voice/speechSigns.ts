@@ -32,7 +32,7 @@ const readRaised = (text: string): string =>
       return `${number}${power === '²' ? '平方' : '立方'}${LENGTHS[unit]}`
     })
     // The charge of an ion stands behind its number, the sign of an exponent before it.
-    .replace(/([⁰¹²³⁴-⁹]*)([⁺⁻])(?![⁰¹²³⁴-⁹])/g, (_, digits: string, sign: string) => {
+    .replace(/([⁰¹²³⁴-⁹]{0,3})([⁺⁻])(?![⁰¹²³⁴-⁹])/g, (_, digits: string, sign: string) => {
       return ` ${lowered(digits)} ${RAISED_SIGNS[sign]} `
     })
     .replace(/⁻?[⁰¹²³⁴-⁹]+/g, (raised) => powerReading(lowered(raised)))
@@ -63,7 +63,7 @@ const readMinus = (text: string): string =>
 const ABSOLUTE =
   /(?<![\w\p{Script=Han}|])\|([\w.+\-−×÷π√²³()][\w.+\-−×÷π√²³() ]{0,40})\|(?![\w\p{Script=Han}|]|[ \t]+[^ \t=<>≤≥≠+−×÷-])/gu
 
-const FORMULA_ARROW = /(?<=[A-Z][a-z]?[\d₀-₉]+[)↑↓]* ?)→|→(?= ?\d*(?:[A-Z][a-z]?)+[\d₀-₉])/g
+const FORMULA_ARROW = /(?<=[A-Z][a-z]?[\d₀-₉]{1,3}[)↑↓]{0,2} ?)→|→(?= ?\d{0,3}(?:[A-Z][a-z]?){1,4}[\d₀-₉])/g
 
 /** Symbols of running text as words. */
 export const readSymbols = (text: string): string => {

@@ -59,8 +59,8 @@ function withoutMarkup(text: string): string {
   plain = plain
     .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')
     .replace(TAG, '')
-    .replace(/\\\[([\s\S]*?)\\\]/g, '$$$$$1$$$$')
-    .replace(/\\\((.*?)\\\)/g, '$$$1$$')
+    .replace(/\\\[((?:[^\\]|\\[^[\]]){0,1000})\\\]/g, '$$$$$1$$$$')
+    .replace(/\\\(((?:[^\\\n]|\\[^()\n]){0,240})\\\)/g, '$$$1$$')
   plain = unifySigns(plain)
     .replace(/\$\$([\s\S]*?)\$\$/g, (_, tex: string) => `，${latexToSpeech(tex)}，`)
     .replace(/\$([^$\n]{1,240}?)\$/g, (_, tex: string) => ` ${latexToSpeech(tex)} `)

@@ -40,6 +40,8 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['tags without end', markdownToPlain, '', '<', ''],
   ['links read aloud', normalizeForReading, '', '![](', ''],
   ['pictures spoken', toSpeechText, '', '![', ''],
+  ['formulas spoken without an end', toSpeechText, '', '\\\\(', ''],
+  ['blanks in a spoken formula', toSpeechText, '$$', ' ', '$$'],
   ['figures in bold', autoBoldFigures, '', '1', ''],
   ['blanks among figures', autoBoldFigures, '共', ' ', ''],
   ['sentences in a formula', sentenceLength, '$', 'a;', ''],
