@@ -25,6 +25,7 @@ export function fencedBlocks(reply: string): Block[] {
 }
 
 const PAGE = /<(?:html|!doctype|body|head|h[1-6]|table|div|section|article|p|ul|ol|li)\b/i
+export const holdsHtml = (text: string): boolean => PAGE.test(text)
 const TAG_END = /^[^]*>/
 
 interface FoundHtml {

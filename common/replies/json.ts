@@ -19,11 +19,17 @@ const NONE = Symbol('none')
 
 const LITERAL = /-?\d+(?:\.\d+)?(?:e[+-]?\d+)?(?![\w.])|true\b|false\b|none\b|null\b/iy
 const BARE_KEY = /[a-z_]\w{0,40}(?=\s{0,9}[:：])/iy
+/** With the quote that ends each. */
+const QUOTES = new Map([
+  ['"', '"'],
+  ["'", "'"],
+  ['“', '”'],
+])
 const BLANKS = /\s*/y
 /** What follows a quote that ends a value, as opposed to one that a text holds unescaped. */
 const AFTER_IN_OBJECT =
-  /\s*(?:$|\}|[,，]\s*(?:$|\}|\/[/*])|(?:[,，]\s*|(?<=\n\s{0,20}))(?:["'][^"'\n]{0,60}["']|[a-z_]\w{0,40})\s*[:：])/iy
-const AFTER_IN_LIST = /\s*(?:$|\]|[,，]\s*(?:$|["'{[\]\d-]|\/[/*]|true|false|null))/iy
+  /\s*(?:$|\}|[,，]\s*(?:$|\}|\/[/*])|(?:[,，]\s*|(?<=\n\s{0,20}))(?:["'“][^"'”\n]{0,60}["'”]|[a-z_]\w{0,40})\s*[:：])/iy
+const AFTER_IN_LIST = /\s*(?:$|\]|[,，]\s*(?:$|["'“{[\]\d-]|\/[/*]|true|false|null))/iy
 const BARE_OBJECT = /\{\s{0,20}[a-z_]\w{0,40}\s{0,9}[:：]/iy
 const AFTER_KEY = /\s*(?:$|[:：])/y
 
@@ -50,7 +56,7 @@ class Reader {
       this.at++
       return sign === '{' ? this.object(depth + 1) : this.list(depth + 1)
     }
-    if (sign === '"' || sign === "'") return this.string(sign, after)
+    if (QUOTES.has(sign)) return this.string(sign, after)
     const word = this.match(LITERAL)
     if (word === undefined) return NONE
     if (this.at === this.text.length) return this.ended()
@@ -65,7 +71,7 @@ class Reader {
       if (this.closes('}') || this.isCut) return Object.fromEntries(members)
       const sign = this.text[this.at]
       const key =
-        sign === '"' || sign === "'"
+        sign && QUOTES.has(sign)
           ? this.string(sign, AFTER_KEY)
           : this.isLenient
             ? (this.match(BARE_KEY) ?? NONE)
@@ -118,8 +124,9 @@ class Reader {
     return true
   }
 
-  private string(quote: string, after: RegExp): unknown {
+  private string(open: string, after: RegExp): unknown {
     const { text } = this
+    const quote = QUOTES.get(open)
     const start = this.at + 1
     let at = start
     for (; at < text.length; at++) {

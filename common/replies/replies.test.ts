@@ -25,6 +25,7 @@ describe('JSON in a reply', () => {
       { q: '他说"你好",对吗', b: ['说"是"', '否'] },
     ],
     ['full-width signs', '{"a"："甲"，"b"：true}', { a: '甲', b: true }],
+    ['full-width quotes', '{“a”：[“甲”，“乙”]，“b”：“他说“好””}', { a: ['甲', '乙'], b: '他说“好”' }],
     ['keys without quotes', "{a: 1, b: 'x'}", { a: 1, b: 'x' }],
     ['words of another language', '{"a": True, "b": None}', { a: true, b: null }],
     ['forgotten commas', '{"a":"甲"\n"b":"乙"}', { a: '甲', b: '乙' }],

@@ -219,9 +219,10 @@ async function renewLists(
 
 /** The report's items and the earlier ones of questions that it doesn't tell of, since a page is missing in it. */
 function withUnseen(items: WrongItem[], html: string, id: string): WrongItem[] {
-  const seen = new Set(parseLectureNav(html).map(({ heading }) => heading))
+  const bare = (heading = '') => heading.replace(/\s/g, '')
+  const seen = new Set(parseLectureNav(html).map(({ heading }) => bare(heading)))
   const unseen = loadWrongItems().filter(
-    ({ assignmentId, questionText }) => assignmentId === id && !seen.has(questionText ?? ''),
+    ({ assignmentId, questionText }) => assignmentId === id && !seen.has(bare(questionText)),
   )
   return [...items, ...unseen.map((item, i) => ({ ...item, id: wrongItemId(id, items.length + i) }))]
 }

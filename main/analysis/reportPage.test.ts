@@ -29,6 +29,14 @@ test.each([
   ],
   ['the verdict in other words', '<h2 data-no="1" data-verdict="wrong">第 1 题</h2><p>你的作答：3</p>'],
   ['the verdict in Chinese', '<h2 data-no="1" data-verdict="部分正确">第 1 题</h2><p>你的作答：3</p>'],
+  [
+    'the verdict in the heading as well',
+    '<h2 data-no="1" data-verdict="bad">第 1 题（❌ 错误）</h2><p>你的作答：3</p>',
+  ],
+  [
+    'a page of its own',
+    '<!DOCTYPE html><html><head><title>第 9 题</title></head><body><h2>第 1 题 ❌</h2><p>你的作答：3</p></body></html>',
+  ],
   ['the verdict beside the heading', '<h3>第 1 题 ❌</h3><p>你的作答：3</p>'],
   ['Markdown in its fence', '## 第 1 题 ❌\n\n**你的作答**：3'],
   ['bold words for headings', '**第 1 题** ❌\n\n你的作答：3'],
@@ -36,6 +44,14 @@ test.each([
 ])('%s', (_, html) => {
   for (const reply of [fenced(html), `好的，以下是这一页的讲评：\n${fenced(html)}\n希望对你有帮助！`, html])
     expect(questions(reply), reply).toEqual([['第 1 题', 'bad', '你的作答：3']])
+})
+
+test.each([
+  ['<h2>1. 计算</h2><p>判定：错误</p><h2>2. 填空</h2><p>判定：⬜</p>', ['1. 计算 bad', '2. 填空 blank']],
+  ['<h3>第一题</h3><p>判定：错误</p>', ['第一题 bad']],
+  ['<h2>1. 亮点</h2><p>写得好</p>', []],
+])('questions named otherwise in %s', (html, found) => {
+  expect(questions(html).map(([heading, verdict]) => `${heading} ${verdict}`)).toEqual(found)
 })
 
 test('questions keep their parts and their verdicts', () => {
@@ -65,6 +81,11 @@ test('several blocks are one page, and one that broke off says so', () => {
     html: `${one}\n${two}`,
     isCut: false,
   })
+  expect(readReportPage(`${fenced(one)}\n${fenced('## 第 2 题 ❌')}`)?.html).toMatch(
+    /第 1 题[^]*bad">第 2 题/,
+  )
+  const better = one.replace('data-no', 'data-verdict="bad" data-no')
+  expect(readReportPage(`${fenced(one)}\n等等，第 1 题看错了：\n${fenced(better)}`)?.html).toBe(better)
   expect(readReportPage(`${F}html\n${one}`)).toEqual({ html: one, isCut: true })
 })
 

@@ -1,7 +1,7 @@
 import { findHeadings, pickAttr, stripBlocks } from '../../common/lecture/html'
 import { isQuestionHead, LECTURE_ITEM_LABELS, pickLectureItem } from '../../common/lecture/report'
 import type { LectureVerdict } from '../../common/records/assignment'
-import { fencedBlocks, findHtml } from '../../common/replies/blocks'
+import { fencedBlocks, findHtml, holdsHtml } from '../../common/replies/blocks'
 import { findVerdict } from '../../common/replies/verdicts'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 
@@ -20,28 +20,44 @@ const QUESTION = /第\s*\d+\s*[题空问]/
 
 /** The page in a reply, or null when it holds none. */
 export function readReportPage(reply: string): ReportPage | null {
-  // Without a fence, headings of Markdown may stand before the first tag.
-  const isBare = !reply.includes('```') && isReport(reply)
-  const found = (isBare ? null : findHtml(reply)) ?? markdownIn(reply)
-  return found && { ...found, html: withVerdicts(withQuestionHeads(fromMarkdown(found.html))) }
+  const blocks = fencedBlocks(reply).filter(({ text }) => holdsHtml(text) || isReport(text))
+  if (blocks.length > 0) {
+    const parts = blocks.map(({ text }) => inOurForm(text))
+    // A block with the questions of the one before it is its better version, not a further part.
+    const kept = parts.filter(
+      (part, i) => !headingsOf(part) || headingsOf(part) !== headingsOf(parts[i + 1] ?? ''),
+    )
+    return { html: kept.join('\n'), isCut: !blocks.at(-1)!.isClosed }
+  }
+  if (isReport(reply) && !isRefusal(reply)) return { html: inOurForm(withoutWrapping(reply)), isCut: false }
+  const found = findHtml(reply)
+  return found && { ...found, html: inOurForm(found.html) }
 }
 
-export const hasQuestions = (html: string): boolean =>
-  findHeadings(html).some(({ attributes, text }) => isQuestionHead(attributes, text))
+const inOurForm = (page: string) => withVerdicts(withQuestionHeads(fromMarkdown(bodyOf(page))))
+
+/** A page of its own can't stand inside of the report. */
+function bodyOf(page: string): string {
+  const open = /<body\b[^<>]*>/i.exec(page)
+  if (!open) return page
+  const body = page.slice(open.index + open[0].length)
+  const end = body.search(/<\/body\s*>/i)
+  return (end < 0 ? body : body.slice(0, end)).trim()
+}
+
+const questionsOf = (html: string) =>
+  findHeadings(html).filter(({ attributes, text }) => isQuestionHead(attributes, text))
+const headingsOf = (html: string) =>
+  questionsOf(html)
+    .map(({ text }) => text)
+    .join('\n')
+
+export const hasQuestions = (html: string): boolean => questionsOf(html).length > 0
 
 /** A page that broke off without its last question, which can't be whole, and the one before it; null with one only. */
 export function withoutLastQuestion(html: string): { html: string; last: string } | null {
-  const heads = findHeadings(html).filter(({ attributes, text }) => isQuestionHead(attributes, text))
-  const [before, last] = heads.slice(-2)
+  const [before, last] = questionsOf(html).slice(-2)
   return before && last ? { html: html.slice(0, last.start).trimEnd(), last: before.text } : null
-}
-
-function markdownIn(reply: string): ReportPage | null {
-  const blocks = fencedBlocks(reply).filter(({ text }) => isReport(text))
-  if (blocks.length > 0) {
-    return { html: blocks.map(({ text }) => text).join('\n'), isCut: !blocks.at(-1)!.isClosed }
-  }
-  return isReport(reply) && !isRefusal(reply) ? { html: withoutWrapping(reply), isCut: false } : null
 }
 
 const HEADING_LINE = /^[^\S\n]{0,9}(#{1,6})[^\S\n]+([^\n]*[^\s#])[#\s]*$/
@@ -107,6 +123,8 @@ function headsIn(html: string): Head[] {
   return heads
 }
 
+const JUDGED = /判定|你的作答|你的答案|[✅❌⬜]/u
+
 /** Questions that open with another heading get an `h2`, also where the attributes stand on the element around it. */
 function withQuestionHeads(html: string): string {
   const moved = html.replace(
@@ -115,17 +133,25 @@ function withQuestionHeads(html: string): string {
       /\bdata-/.test(own) ? whole : `<${name}>${gap}<h${level}${outer}${own}>`,
   )
   const heads = headsIn(moved)
+  const rest = (i: number) => moved.slice(heads[i]!.end, heads[i + 1]?.start)
   const text = ({ content, end }: Head) => stripBlocks(moved.slice(content, end))
   const named = (head: Head) => /\bdata-(?:no|q|verdict)\b/i.test(head.attributes)
   const isPlain = !heads.some((head) => named(head) || (head.level === '2' && QUESTION.test(text(head))))
   let result = ''
   let copied = 0
-  for (const head of heads) {
-    const isQuestion = named(head) || (isPlain && /^\W{0,4}第\s?\d{1,3}\s?[题空问]/.test(text(head)))
-    if (!isQuestion || (head.level === '2' && !/<\/h[13-6]/i.test(moved.slice(head.content, head.end))))
-      continue
+  for (const [i, head] of heads.entries()) {
+    // "1. 填空" and "第一题" count when the pupil's answer is judged below.
+    const number =
+      isPlain && JUDGED.test(rest(i))
+        ? /^\W{0,4}(?:(\d{1,3})\s?[.、．)）:：]|第[一二三四五六七八九十]{1,3}题)/.exec(text(head))
+        : null
+    const isQuestion =
+      named(head) || number || (isPlain && /^\W{0,4}第\s?\d{1,3}\s?[题空问]/.test(text(head)))
+    const isWhole = head.level === '2' && !/<\/h[13-6]/i.test(moved.slice(head.content, head.end))
+    if (!isQuestion || (isWhole && !number)) continue
     const inner = moved.slice(head.content, moved.lastIndexOf('</', head.end))
-    result += `${moved.slice(copied, head.start)}<h2${head.attributes}>${inner}</h2>`
+    const own = number ? ` data-no="${number[1] ?? i + 1}"` : ''
+    result += `${moved.slice(copied, head.start)}<h2${own}${head.attributes}>${inner}</h2>`
     copied = head.end
   }
   return result + moved.slice(copied)
@@ -152,20 +178,26 @@ function verdictIn(text: string): LectureVerdict | undefined {
   return found ? (found.verdict === 'right' ? 'ok' : 'bad') : word
 }
 
+/** By their headings, questions are known again after the next marking: how they went is no part of them. */
+const HEADING_VERDICT =
+  /\s{0,9}[（(【]?\s?[✅❌⬜❓]\uFE0F?\s?(?:(?:回答|部分)?正确|错误|未作答|存疑|看不清|做[对错])?\s?[）)】]?/gu
+
 /** Verdicts in other words, or said in the heading or the text only, go into the attribute. */
 function withVerdicts(html: string): string {
   let result = ''
   let copied = 0
   for (const { start, element, attributes, text, rawBody } of findHeadings(html)) {
     if (!isQuestionHead(attributes, text)) continue
+    const inner = element.slice(element.indexOf('>') + 1)
+    const title = inner.replace(HEADING_VERDICT, '')
     const given = pickAttr(attributes, 'data-verdict') || pickAttr(attributes, 'data-v')
-    if (given && /^(?:ok|bad|blank|unknown)$/i.test(given)) continue
+    const isKnown = given && /^(?:ok|bad|blank|unknown)$/i.test(given)
+    if (isKnown && title === inner) continue
     const said = pickLectureItem(stripBlocks(rawBody), ['判定'], LECTURE_ITEM_LABELS)
     const sign = /[✅❌⬜❓]/u.exec(text)?.[0] ?? ''
-    const verdict = (given && verdictIn(given)) || verdictIn(sign) || verdictIn(said)
+    const verdict = isKnown ? given : (given && verdictIn(given)) || verdictIn(sign) || verdictIn(said)
     if (!verdict) continue
     const rest = attributes.replace(/\s*\bdata-v(?:erdict)?\b(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s>]*))?/gi, '')
-    const title = element.slice(element.indexOf('>') + 1).replace(/\s*[✅❌⬜❓]\uFE0F?/gu, '')
     result += `${html.slice(copied, start)}<h2${rest} data-verdict="${verdict}">${title}`
     copied = start + element.length
   }

@@ -22,6 +22,9 @@ export function addWrongItems(items: WrongItem[]): Promise<WrongItem[]> {
   })
 }
 
+/** Models write 第1题 as well as 第 1 题. */
+const bare = (heading: string | undefined) => heading?.replace(/\s/g, '')
+
 /**
  * Puts the items of a new report in the place of all that the book holds for the assignment. What the pupil
  * wrote moves on to the same question, in the one write that replaces its old place. A deleted assignment gets
@@ -34,7 +37,8 @@ export function replaceWrongItems(assignmentId: string, items: WrongItem[]): Pro
     const old = rows.filter((row) => row.assignmentId === assignmentId)
     if (old.length + items.length === 0) return
     const renewed = items.map((item) => {
-      const { selfSummary, mastery } = old.find((row) => row.questionText === item.questionText) ?? {}
+      const { selfSummary, mastery } =
+        old.find((row) => bare(row.questionText) === bare(item.questionText)) ?? {}
       return { ...item, ...(selfSummary && { selfSummary }), ...(mastery && { mastery }) }
     })
     const others = rows.filter((row) => row.assignmentId !== assignmentId)
