@@ -21,6 +21,7 @@ test.each<[string, TypeFeatures, string]>([
   ['copy', { copy: { tabs: ['submit', 'content'] } }, '抄写登记 抄写上交'],
   ['copy_2', { copy: { tabs: ['submit'] } }, '抄写上交'],
   ['copy', { copy: { tabs: [] } }, ''],
+  ['paper', { paper: { tabs: ['content'], knowledge: ['map'] } }, '试卷练习登记 试卷练习上交'],
   ['reading', { reading: { tabs: [], knowledge: [], lesson: [] } }, '阅读登记 开始阅读 阅读上交 归纳总结'],
 ])('a board of the type %s with %j has the tabs %s', (type, features, labels) =>
   expect(tabs(type, features)).toBe(labels),

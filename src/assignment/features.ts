@@ -157,6 +157,13 @@ export const setTypeFeatures = (
 export const toggleListItem = (list: readonly string[], key: string, on: boolean): string[] =>
   on ? [...new Set([...list, key])] : list.filter((item) => item !== key)
 
+/** Papers are never done without photos of the answers. */
+export const isPaperType = (type: string): boolean => knownCode(type) === 'paper'
+
+/** What no choice of the pupil takes away, because homework of the type could never be finished without it. */
+export const isIndispensable = (type: string, list: string, key: string): boolean =>
+  isPaperType(type) && ((list === 'tabs' && key === 'submit') || (list === 'uploads' && key === 'capture'))
+
 /** One id for each tab and pane that the type has. */
 export function typeFeatureIds(features: TypeFeatures, type: string): Set<string> {
   const { tabs, knowledge, lesson } = resolveTypeFeature(features, type)
@@ -188,7 +195,9 @@ export function boardTabsFor(type: string, features: TypeFeatures): BoardTab[] {
   const keys: readonly string[] | undefined = ids.size
     ? resolveTypeFeature(features, type).tabs
     : profileOf(type)?.tabs
-  return ASSIGNMENT_TABS.filter(({ key }) => keys?.includes(key) ?? true).map((tab) => ({
+  return ASSIGNMENT_TABS.filter(
+    ({ key }) => !keys || keys.includes(key) || isIndispensable(type, 'tabs', key),
+  ).map((tab) => ({
     ...tab,
     label: tabLabelForType(tab, type),
   }))

@@ -1,5 +1,5 @@
 /** What a pupil has to pass before an assignment of a type counts as done. */
-import { gateOf, knownCode, resolveTypeFeature, type Gate, type TypeFeatures } from './features'
+import { gateOf, isPaperType, resolveTypeFeature, type Gate, type TypeFeatures } from './features'
 
 function isRequired(gate: Gate, type: string, features: TypeFeatures): boolean {
   const { doneSummary = false, doneQuiz = false } = resolveTypeFeature(features, type)
@@ -18,6 +18,3 @@ export function optionalDoneGateFor(type: string, features: TypeFeatures): Gate 
   const gate = gateOf(type)
   return gate && !isRequired(gate, type, features) ? gate : undefined
 }
-
-/** Papers are never done without photos of the answers. */
-export const isPaperType = (type: string): boolean => knownCode(type) === 'paper'

@@ -7,6 +7,7 @@ import {
   ASSIGNMENT_TABS,
   flowOf,
   gateOf,
+  isIndispensable,
   KNOWLEDGE_VARIANTS,
   LESSON_VARIANTS,
   resolveTypeFeature,
@@ -72,17 +73,21 @@ export function TypeFeatureGroup({ type, types }: { type: AssignTypeEntry; types
     id,
   )
   const code = canonicalTypeId(id, types)
-  const box = (list: FeatureList, key: string, text: string, act: string, title?: string) => (
-    <Checkbox
-      key={key}
-      label={text}
-      title={title}
-      data-act={act}
-      data-key={key}
-      checked={view[list].includes(key)}
-      onValue={(on) => toggleTypeFeature(id, list, key, on)}
-    />
-  )
+  const box = (list: FeatureList, key: string, text: string, act: string, title?: string) => {
+    const fixed = isIndispensable(id, list, key)
+    return (
+      <Checkbox
+        key={key}
+        label={text}
+        title={fixed ? '没有作答照片就不能标记完成，所以这一项一直开着' : title}
+        data-act={act}
+        data-key={key}
+        disabled={fixed}
+        checked={fixed || view[list].includes(key)}
+        onValue={(on) => toggleTypeFeature(id, list, key, on)}
+      />
+    )
+  }
   const fitting = gateOf(code)
   const gate = fitting && GATES[fitting]
   const companionTab = ASSIGNMENT_TABS.find(({ key }) => key === 'companion')!

@@ -4,7 +4,7 @@ import { late } from '../ui/late'
 import type { Assignment } from '../../common/records/assignment'
 import { openOverlay } from '../window/overlays'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
-import { featureEntryOf, sendParentFor, type TypeFeatures } from '../assignment/features'
+import { featureEntryOf, isIndispensable, sendParentFor, type TypeFeatures } from '../assignment/features'
 import { isAssignmentDone } from '../assignment/records'
 import { defaultUploadKinds, UPLOAD_KINDS, type UploadKind } from '../assignment/uploadKinds'
 import { openPhotoCapture } from '../register/openRegistration'
@@ -28,7 +28,9 @@ const LOCKED = '这份作业已确认完成——先「更改为未完成状态�
 
 export function allowedUploads(features: TypeFeatures, type: string): UploadKind[] {
   const allowed = featureEntryOf(features, type)?.uploads ?? defaultUploadKinds(type)
-  return UPLOAD_KINDS.map(({ key }) => key).filter((key) => allowed.includes(key))
+  return UPLOAD_KINDS.map(({ key }) => key).filter(
+    (key) => allowed.includes(key) || isIndispensable(type, 'uploads', key),
+  )
 }
 
 /** A recording that was put aside for another homework stays open beside it. */

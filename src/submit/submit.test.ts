@@ -102,12 +102,12 @@ test('kinds, sizes and names of files', () => {
 })
 
 test.each([
-  ['paper', ['capture']],
-  ['recite', ['audio', 'video']],
-  ['paper-2', ['capture', 'audio', 'video', 'doc']],
-])('%s is handed in by %j', (type, kinds) => {
+  ['paper', ['capture'], ['capture', 'doc']],
+  ['recite', ['audio', 'video'], ['doc']],
+  ['paper_2', ['capture', 'audio', 'video', 'doc'], ['capture', 'doc']],
+])('%s is handed in by %j; with files alone allowed, by %j', (type, kinds, files) => {
   expect(allowedUploads({}, type)).toEqual(kinds)
-  expect(allowedUploads({ [type]: { uploads: ['doc', 'fax'] } } as never, type)).toEqual(['doc'])
+  expect(allowedUploads({ [type]: { uploads: ['doc', 'fax'] } } as never, type)).toEqual(files)
 })
 
 test('large photos go to the parents as smaller copies, and one that fails holds up no other', async () => {

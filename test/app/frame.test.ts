@@ -57,6 +57,18 @@ it('the main window shows its first screen in place of the boot screen', async (
   const font = await page.evaluate(() => document.fonts.load('16px KaTeX_Main').then((faces) => faces.length))
   expect(font).toBe(1)
   expect(errors).toEqual([])
+  // A record may name a picture on somebody's server, which must not hear of it.
+  const shown = await page.evaluate(() => {
+    const load = (host: string) =>
+      new Promise((resolve) => {
+        const picture = new Image()
+        picture.onload = () => resolve(true)
+        picture.onerror = () => resolve(false)
+        picture.src = `http://${host}:${location.port}/logo.svg`
+      })
+    return Promise.all([load(location.hostname), load('127.0.0.1'), load('localhost')])
+  })
+  expect(shown.filter(Boolean)).toHaveLength(2)
 })
 
 it('Escape closes one layer after the other, and each gives the focus back', async () => {
