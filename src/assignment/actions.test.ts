@@ -146,7 +146,7 @@ it('says so when the assignment to change is gone, and logs only what was done',
   expect(calls).toEqual(['log assign.done'])
 })
 
-it('keeps today’s stars when the lists can’t be read', async () => {
+it('keeps the stars when the lists can’t be read, and counts them once they can', async () => {
   const rewardSettle = vi.fn()
   const state = { ledger: { version: 1, days: [], spins: [] }, balance: 7 }
   fakeBridge({
@@ -155,9 +155,13 @@ it('keeps today’s stars when the lists can’t be read', async () => {
     rewardSettle,
     listWrongItems: () => Promise.reject(new Error('读不到')),
   })
-  await settleStars()
+  await settleStars({ days: [DAY] })
   expect(rewardSettle).not.toHaveBeenCalled()
   expect(useStars.getState().reward.balance).toBe(7)
+  // The day is still owed when the file is free, whatever is counted then.
+  fakeBridge({ ...world, rewardGet: async () => state, rewardSettle })
+  await settleStars()
+  expect(rewardSettle.mock.calls.map(([day]) => day)).toContain(DAY)
 })
 
 it('takes as many photos as fit, in both lists while they are the same', async () => {

@@ -66,7 +66,18 @@ async function createdOn(days: ReadonlySet<string>): Promise<Assignment[]> {
 async function settle(): Promise<void> {
   const now = Date.now()
   const today = todayStr(now)
+  // What changes from here on is counted by the next run.
   const days = [...owed].sort()
+  owed.clear()
+  try {
+    await settleDays(days, today, now)
+  } catch (error) {
+    for (const day of days) owed.add(day)
+    throw error
+  }
+}
+
+async function settleDays(days: readonly string[], today: string, now: number): Promise<void> {
   const reading = Promise.all([createdOn(new Set(days)), bridge.listWrongItems()])
   // Whoever waits for it below gets the failure.
   reading.catch(() => {})
@@ -76,7 +87,6 @@ async function settle(): Promise<void> {
   const lists = await reading
   for (const day of days) {
     state = (await bridge.rewardSettle(day, dayStarsOf(...lists, day, now), day === today)) ?? state
-    owed.delete(day)
   }
   show(state)
   if (celebrates && lastBalance !== undefined && state.balance > lastBalance) {

@@ -42,15 +42,19 @@ it('ends with what it was told to wait for, and never asks again where nobody ca
   expect(nobody).toHaveBeenCalledOnce()
 })
 
-it('is over once stopped, also for an answer that is on its way', async () => {
+it('says so when an answer takes long, and is over once stopped', async () => {
   let answer!: (value: string) => void
   const take = vi.fn()
+  const tell = vi.fn()
   const { refresh, stop } = keepReading({
     what: '收藏',
     read: () => new Promise((done) => (answer = done)),
+    tell,
     take,
   })
   const asked = refresh()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(tell).toHaveBeenCalledWith(expect.stringMatching(/^收藏还没有读出来/))
   stop()
   answer('晚了')
   await asked

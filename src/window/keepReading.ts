@@ -9,6 +9,8 @@ import { inOrder } from './inOrder'
 
 /** The main process has waited for the file already. */
 export const READ_AGAIN_MS = 2000
+/** Nobody should look longer at a screen that says nothing. */
+const SLOW_MS = 4000
 
 interface Wanted<T> {
   /** What it is called on the screen, such as "错题". */
@@ -16,7 +18,7 @@ interface Wanted<T> {
   read: () => Promise<T>
   /** Gets what was read, unless something newer has come already. */
   take: (value: T) => void
-  /** Gets a sentence when reading fails, and an empty one when it has succeeded again. */
+  /** Gets a sentence when reading fails or takes long, and an empty one when it has succeeded again. */
   tell?: (problem: string) => void
 }
 
@@ -34,22 +36,31 @@ function unreadText(what: string, error: unknown): string {
 export function keepReading<T>({ what, read, take, tell = () => {} }: Wanted<T>): Reading {
   const ask = inOrder()
   let timer: ReturnType<typeof setTimeout> | undefined
+  let slow: ReturnType<typeof setTimeout> | undefined
   let stopped = false
   let failing = false
+
+  const rest = () => {
+    clearTimeout(timer)
+    clearTimeout(slow)
+    slow = undefined
+  }
 
   async function refresh(): Promise<boolean> {
     const isNews = ask()
     const counts = () => !stopped && isNews()
+    slow ??= setTimeout(() => tell(`${what}还没有读出来，文件可能正被别的程序占用。请稍等一下。`), SLOW_MS)
     try {
       const value = await read()
       if (!counts()) return true
-      clearTimeout(timer)
+      rest()
       failing = false
       take(value)
       tell('')
       return true
     } catch (error) {
       if (!counts()) return false
+      rest()
       // Without a main process there will never be an answer.
       if (plainMessage(error) === ONLY_DESKTOP) {
         tell(ONLY_DESKTOP)
@@ -58,7 +69,6 @@ export function keepReading<T>({ what, read, take, tell = () => {} }: Wanted<T>)
       if (!failing) console.warn(`${what}没有读出来：`, error)
       failing = true
       tell(unreadText(what, error))
-      clearTimeout(timer)
       timer = setTimeout(() => void refresh(), READ_AGAIN_MS)
       return false
     }
@@ -66,7 +76,7 @@ export function keepReading<T>({ what, read, take, tell = () => {} }: Wanted<T>)
 
   const stop = () => {
     stopped = true
-    clearTimeout(timer)
+    rest()
   }
   return { refresh, stop }
 }
