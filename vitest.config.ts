@@ -4,6 +4,9 @@ import { defineConfig } from 'vitest/config'
 
 const electron = fileURLToPath(new URL('./host/index.ts', import.meta.url))
 
+// Where the pupils live: in UTC everything before eight in the morning would count as the day before without a test noticing.
+process.env.TZ = 'Asia/Shanghai'
+
 /** Types, lint and tests run side by side, so a time limit only catches what hangs. */
 const SLOW_MACHINE = 30_000
 
@@ -11,6 +14,8 @@ const PACKAGE = 'scripts/package.test.ts'
 
 export default defineConfig({
   test: {
+    // A single worker would let the page tests share one world.
+    maxWorkers: Math.max(2, availableParallelism() - 1),
     projects: [
       {
         resolve: { alias: { electron } },

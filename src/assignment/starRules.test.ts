@@ -80,7 +80,8 @@ test.each<[string, Partial<Assignment>, WrongItem[], number[]]>([
 )
 
 it('counts the stars of a day by creation, not by the day of the assignment', () => {
-  const moved = { ...assignment({ studyStatus: 'submitted' }), date: '2025-03-09' }
+  const beforeSchool = new Date(2025, 2, 5, 7).getTime()
+  const moved = { ...assignment({ studyStatus: 'submitted', createdAt: beforeSchool }), date: '2025-03-09' }
   expect([dayStarsOf([moved], [], '2025-03-05', now), dayStarsOf([moved], [], '2025-03-09', now)]).toEqual([
     2, 0,
   ])
