@@ -1,6 +1,7 @@
 // The page as its code stands right now, beside the build that the application has of its own.
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
+import { hostPictures } from './hostPictures.mjs'
 import { BUILD, ROOT } from './root.mjs'
 
 /**
@@ -51,6 +52,7 @@ export async function serveBuiltPage() {
   try {
     await build({
       ...common,
+      plugins: [...common.plugins, hostPictures],
       build: { outDir, emptyOutDir: true, minify: false, reportCompressedSize: false },
     })
   } catch {
