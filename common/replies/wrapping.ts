@@ -52,7 +52,7 @@ export function withoutWrapping(reply: string): string {
 const CANNOT = '(?:无法|不能|没法|没有办法|看不到|看不清|没有看到|未能|没能|没有收到|不支持|不方便)'
 /** A pupil may have written an apology himself; a model's speaks of the picture or of its work. */
 const REQUEST =
-  '(?:图|照片|截图|文字|内容|识别|查看|读取|看到|看清|处理|访问|打开|提供|帮|完成|协助|回答|满足|辨认|转写|概括|总结)'
+  '(?:图|照片|截图|文字|内容|识别|查看|读取|看到|看清|处理|访问|打开|提供|帮|完成|协助|回答|满足|辨认|转写|概括|总结|判断|确定|给出|生成|批改)'
 const REFUSAL = new RegExp(
   `^\\s{0,9}(?:(?:(?:很|非常|十分)?(?:抱歉|遗憾)|对不起|不好意思|作为.{0,12}(?:模型|助手))[^\\n]{0,50}${CANNOT}[^\\n]{0,12}${REQUEST}|` +
     `(?:我|目前|[您你]?上传的|这张|该)[^\\n]{0,16}(?:无法|不能|没法|看不到|没有收到)(?:直接)?${REQUEST}|` +
