@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { textMark } from '../../common/assignment/ownText'
+import { PAGE_CUT } from '../../common/assignment/pageNotes'
 import type { Assignment } from '../../common/records/assignment'
 import type { JobEvent, JobMeta } from '../../common/records/job'
 import type { ChatAsk, ChatReply } from '../../test/services/chat'
@@ -306,7 +308,7 @@ test('text that the pupil types while the photos are being read stays, and the m
   await idle()
   expect(bed.chat.asks.find(isLane)?.user).toContain('我自己写的')
   expect(getAssignment('a')).toMatchObject({
-    content: '我自己写的',
+    content: `我自己写的\n\n【第 1 页】\n${'字'.repeat(150)}`,
     contentRecognized: true,
     transcripts: { names: ['1.jpg'] },
   })
@@ -326,6 +328,39 @@ test('a page that is added while the pupil edits the text comes behind his edit'
   await patchAssignment('a', { content: '第一页，我改过', contentEditedAt: Date.now() })
   await idle()
   expect(getAssignment('a')?.content).toMatch(/^第一页，我改过\n\n【第 2 页】\n第二页的题/)
+})
+
+test.each<[string, Partial<Assignment>, string]>([
+  ['typed or dictated before there was a photo', { content: '抄写第 3 课' }, '抄写第 3 课\n\n'],
+  [
+    'corrected',
+    { content: '【第 1 页】\n我改过', transcripts: { names: ['1.jpg'], texts: ['第一页'] } },
+    '【第 1 页】\n我改过\n\n',
+  ],
+  [
+    'an earlier version’s reading',
+    {
+      content: `【第 1 页】\n第一页\n${PAGE_CUT}`,
+      contentEditedAt: 1,
+      transcripts: { names: ['1.jpg'], texts: ['第一页'] },
+    },
+    '【第 1 页】\n第一页\n\n',
+  ],
+])('new pages replace nothing but a reading: %s', async (_what, members, before) => {
+  const photos = members.transcripts ? ['1.jpg', '2.jpg'] : ['2.jpg']
+  await homework(photos, members)
+  await analyse({ contentOnly: true })
+  const page = `【第 ${photos.length} 页】\n题目：2.jpg`
+  expect(getAssignment('a')?.content).toBe(before + page)
+
+  // He may let a reading replace his text, but what he writes afterwards is his own again.
+  await patchAssignment('a', ({ content }) => ({ readText: textMark(content!) }))
+  bed.chat.when(isPhoto, '重新读的')
+  await analyse({ contentOnly: true })
+  expect(getAssignment('a')?.content).toMatch(/^【第 1 页】\n重新读的/)
+  await patchAssignment('a', { content: '又写的' })
+  await analyse({ contentOnly: true })
+  expect(getAssignment('a')?.content).toBe('又写的')
 })
 
 test('after a crash the job goes on by itself and reads no photo twice', async () => {

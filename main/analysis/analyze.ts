@@ -1,3 +1,4 @@
+import { isOwnText, textMark } from '../../common/assignment/ownText'
 import type { Assignment, TranscriptCache } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import { errorText, logLine } from '../base/log'
@@ -38,7 +39,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
       ctx.stream,
     )
     const added = addedPages(transcripts, images.before, texts)
-    body = await storeContent(assignment.id, { whole: joinTranscripts(texts), added }, cache, job, ctx)
+    body = await storeContent(assignment.id, { whole: joinTranscripts(texts), added }, cache, ctx)
   }
 
   const report = (done: number, phase: string) =>
@@ -98,16 +99,15 @@ async function storeContent(
   id: string,
   read: { whole: string; added: string },
   transcripts: TranscriptCache,
-  job: Job,
   ctx: JobContext,
 ): Promise<string> {
-  const stored = await patchAssignment(id, ({ content = '', contentEditedAt = 0 }) => ({
+  const stored = await patchAssignment(id, (now) => ({
     transcripts,
     contentRecognized: true,
-    // What the pupil has typed since this reading was asked for is worth more than the reading, but a page that he
-    // added meanwhile stands in no text yet.
-    content:
-      contentEditedAt <= job.createdAt ? read.whole : [content, read.added].filter(Boolean).join('\n\n'),
+    // The pupil's own words are worth more than a reading, but new pages stand in no text yet.
+    ...(isOwnText(now)
+      ? { content: [now.content, read.added].filter(Boolean).join('\n\n') }
+      : { content: read.whole, readText: textMark(read.whole) }),
   }))
   if (!stored) throw new Error(ASSIGNMENT_GONE)
   ctx.block('content')

@@ -11,15 +11,14 @@ export function joinTranscripts(parts: readonly string[]): string {
   return parts.map((text, i) => `${pageMarker(i)}\n${text}`).join('\n\n')
 }
 
-/** The pages that an earlier reading didn't have, each under its number; none without an earlier reading. */
+/** The pages that an earlier reading didn't have, each under its number. */
 export function addedPages(
   before: TranscriptCache | null | undefined,
   names: readonly string[],
   texts: readonly string[],
 ): string {
-  if (!before?.names?.length) return ''
   const parts = names.flatMap((name, i) =>
-    before.names.includes(name) ? [] : `${pageMarker(i)}\n${texts[i] ?? ''}`,
+    before?.names?.includes(name) ? [] : `${pageMarker(i)}\n${texts[i] ?? ''}`,
   )
   return parts.join('\n\n')
 }

@@ -9,6 +9,7 @@ import { refreshWrongItems } from '../wrongbook/items'
 import { useOverlays } from '../window/overlays'
 import { jobEnded, useJobs } from '../window/jobs'
 import { useToast } from '../window/toast'
+import { isOwnText } from '../../common/assignment/ownText'
 import { makeAssignment, type KnownFields } from '../assignment/records'
 import { fakeBridge } from '../bridge'
 import { useDay } from '../assignment/day'
@@ -257,6 +258,27 @@ it('follows text that is recognised while the pupil has typed nothing, and asks 
   await waitFor(() => expect(area()!.readOnly).toBe(false))
   expect([area()!.value, stored.content]).toEqual(['1. 解方程组', '1. 解方程\n2. 画图'])
   press('content-edit-cancel')
+})
+
+it('asks before a recognition replaces what the pupil wrote, and not before it replaces another one', async () => {
+  const photos = { images: { before: ['1.jpg'], after: [] } }
+  open({ type: 'paper', content: '我写的', ...photos })
+  render(<OverlayLayer />)
+  press('content-recognize')
+  await waitFor(() => expect($('confirm-cancel')).not.toBeNull())
+  press('confirm-cancel')
+  await waitFor(() => expect($('confirm-ok')).toBeNull())
+  expect(calls).toEqual([])
+  press('content-recognize')
+  await waitFor(() => expect($('confirm-ok')).not.toBeNull())
+  press('confirm-ok')
+  await waitFor(() => expect(calls).toEqual(['analyze false true']))
+  expect(isOwnText(stored)).toBe(false)
+
+  act(() => useJobs.setState({ jobs: [] }))
+  act(() => useDay.setState({ assignments: [stored] }))
+  press('content-recognize')
+  await waitFor(() => expect(calls).toHaveLength(2))
 })
 
 it('no longer tells of a failed recognition once the pupil has written the text', () => {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { isOwnText, textMark } from '../../../common/assignment/ownText'
 import type { Assignment } from '../../../common/records/assignment'
 import { bridge } from '../../bridge'
 import { useJobs } from '../../window/jobs'
@@ -37,6 +38,21 @@ async function mayReplace(id: string, from: string): Promise<boolean> {
     okText: '用我写的',
     cancelText: '先不保存',
   })
+}
+
+/** The pupil's own text is replaced only when he says so; what he writes after his yes is his own again. */
+async function recognise(assignment: Assignment): Promise<void> {
+  const { id, content = '' } = assignment
+  if (isOwnText(assignment)) {
+    const sure = await askConfirm({
+      title: '重新识别作业内容？',
+      text: '现在的内容有你自己写的或改过的地方。重新识别的话，会用照片里的文字替换它。',
+      okText: '重新识别',
+      cancelText: '保留我写的',
+    })
+    if (!sure || !(await applyAssignmentPatch(id, { readText: textMark(content) }))) return
+  }
+  await analyzeAndReload(assignment)
 }
 
 /** The text of the homework, as it is being read from the photos and afterwards. */
@@ -125,7 +141,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
                   ? '手动触发作业内容识别（重新识别照片里的题目原文）'
                   : '请先在下方上传作业照片'
           }
-          onClick={() => void analyzeAndReload(assignment)}
+          onClick={() => void recognise(assignment)}
         >
           内容识别
         </Button>
