@@ -42,8 +42,9 @@ export async function ready(tests: SelfTests): Promise<void> {
   registerIpc()
   registerImageProtocol()
   registerUploadProtocol()
-  // A self-test may run beside the open application, which polls already.
-  void bootUsageLog().then(tests.any ? undefined : startParentLink)
+  void bootUsageLog()
+  // Lets the window come first. A self-test may run beside the open application, which polls already.
+  if (!tests.any) setImmediate(startParentLink)
   void checkAndRecordStartup(app.getVersion())
 
   if (tests.recording !== undefined) return void hearRecording(tests.recording)

@@ -9,12 +9,15 @@ export async function bootUsageLog(): Promise<void> {
   // Lets the window come first: the steps below touch several files.
   await new Promise((resolve) => setImmediate(resolve))
   try {
-    const machineCode = await whenFree(deviceId)
     // Read anew each time, so that a nickname changed later reaches the later entries.
-    const context = () => ({ machineCode, nickname: getSettings().nickname.trim() })
-    await logInstall(machineCode)
-    await logStartup(machineCode, context().nickname)
+    const context = async () => ({
+      machineCode: await whenFree(deviceId),
+      nickname: getSettings().nickname.trim(),
+    })
     startRunningHeartbeat(context)
+    const { machineCode, nickname } = await context()
+    await logInstall(machineCode)
+    await logStartup(machineCode, nickname)
   } catch (error) {
     console.warn(`[usageLog] 使用台账记录失败（不影响使用）：${errorText(error)}`)
   }

@@ -1,5 +1,6 @@
 import path from 'node:path'
 import type { DialogReply } from '../../common/records/shell'
+import { whenFree } from '../base/busy'
 import { askSavePath } from '../base/dialogs'
 import { diskErrorText } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
@@ -54,9 +55,9 @@ export function registerFileChannels(): void {
     return exportTo(file, 'PDF ', (target) => renderPdf(html, target))
   })
 
-  handle('file:read', (_from, name) => {
+  handle('file:read', async (_from, name) => {
     try {
-      return { ok: true, data: readUploadBytes(String(name ?? '')) }
+      return { ok: true, data: await whenFree(() => readUploadBytes(String(name ?? ''))) }
     } catch (error) {
       logLine('upload', `附件读取失败 ${name}：${errorText(error)}`)
       return { ok: false, message: errorText(error) }

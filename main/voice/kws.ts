@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { app } from 'electron'
 import type { KwsStartReply } from '../../common/records/voice'
+import { whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
 import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
@@ -42,7 +43,7 @@ function turnOff(reason: string): void {
 async function start(script?: string): Promise<KwsStartReply> {
   if (loadFailed) return { ok: false, reason: '唤醒模型不可用（详见日志）' }
   try {
-    writeKeywords()
+    await whenFree(writeKeywords)
     detector ??= makeDetector(script)
     const reply = await detector.start()
     if (!reply.ok) {

@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import { readText } from '../base/files'
 
 export const WAKE_WORD_TEXT = '青禾青禾'
 /** In the model's tokens: initials and finals with their tone. */
@@ -63,11 +64,7 @@ export function checkModel(modelDir: string, files: ModelFiles): void {
 /** Writes the wake phrase for the engine, unless the file holds it already. */
 export function writeKeywordsFile(file: string): void {
   const line = `${WAKE_WORD_PINYIN} @${WAKE_WORD_TEXT}\n`
-  try {
-    if (fs.readFileSync(file, 'utf8') === line) return
-  } catch {
-    // Missing or unreadable: written anew.
-  }
+  if (readText(file) === line) return
   fs.mkdirSync(path.dirname(file), { recursive: true })
   fs.writeFileSync(file, line)
 }
