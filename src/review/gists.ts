@@ -9,7 +9,8 @@ const ENDING = /(?<![。.!！?？；;、\s])[。.!！?？；;、\s]+$/
 /** `lead` is what the sentence around the gist says already. */
 function cleanGist(text: string, lead: string, longest: number): string {
   const leading = new RegExp(`^${lead}[：:]?\\s*`)
-  if (isRefusal(text)) return ''
+  // A pupil's questions are about no apology: the review then has words of its own.
+  if (/^\s*(?:很|非常)?(?:抱歉|对不起)/.test(text) || isRefusal(text)) return ''
   let gist = withoutWrapping(text)
     .replace(/\s+/g, ' ')
     .replace(/\*\*|__/g, '')
