@@ -60,6 +60,7 @@ import type {
   CamWinOptions,
   CreateUserReply,
   DialogReply,
+  ImportReply,
   InstallRecordEntry,
   PageRect,
   StoreUploadReply,
@@ -178,7 +179,7 @@ interface FileRequests {
   'file:pdf': (req: { name?: string; html: string }) => DialogReply
   'data:backup': () => DialogReply
   'data:pickDir': () => string | null
-  'data:import': (req: { dir: string }) => DialogReply
+  'data:import': (req: { dir: string }) => ImportReply
 }
 
 interface JobRequests {

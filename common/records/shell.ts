@@ -45,6 +45,9 @@ export type DialogReply =
   | { ok: false; canceled: true; message?: undefined }
   | { ok: false; message: string; canceled?: undefined }
 
+/** Names the children who came to this computer with a backup. */
+export type ImportReply = Exclude<DialogReply, { ok: true }> | { ok: true; path: string; added?: string[] }
+
 export type BytesReply = { ok: true; data: Uint8Array<ArrayBuffer> } | { ok: false; message: string }
 export type StoreUploadReply = { ok: true; name: string; size: number } | { ok: false; message: string }
 

@@ -5,6 +5,7 @@ import { app } from 'electron'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DialogReply } from '../../common/records/shell'
 import { getSettings, invalidateSettingsCache, saveSettings } from '../settings/store'
+import { setDataRoot } from '../base/dataRoot'
 import { loadUsers } from '../users/users'
 import { backupInto, importFrom, onImported } from './backup'
 
@@ -54,6 +55,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.restoreAllMocks()
   onImported.length = 0
+  setDataRoot('')
   fs.rmSync(base, { recursive: true, force: true })
 })
 
@@ -116,9 +118,15 @@ test('a pupil whom the backup does not know can still be chosen afterwards', asy
 
 test('a whole data folder of another computer brings neither its caches nor its identity', async () => {
   fill(data, { 'device-id': 'second' })
-  fill(usb, { 'settings.json': '{"nickname":"a"}', 'device-id': 'first', 'Local Storage/x': 'x' })
+  fill(usb, {
+    'users.json': '{}',
+    'device-id': 'first',
+    'Parent-Link.json': '{"machineCode":"m","linkToken":"t"}',
+    'Local Storage/x': 'x',
+    'kws/keywords.txt': '小派',
+  })
   expect((await importFrom(usb)).ok).toBe(true)
-  expect(records()).toEqual({ 'device-id': 'second', 'settings.json': '{"nickname":"a"}' })
+  expect(records()).toEqual({ 'device-id': 'second', 'kws/keywords.txt': '小派' })
 })
 
 test.each([
@@ -183,20 +191,23 @@ test('a folder that contains the data folder is refused, also through a link', a
 })
 
 test('a disk that fills up in the middle of a file leaves the old file and nothing half-written', async () => {
-  fill(data, { 'settings.json': '{"nickname":"old"}', 'users.json': '{"v":1,"old":true}' })
-  fill(usb, { 'settings.json': '{"nickname":"new"}', 'users.json': '{"v":1,"new":true}' })
+  const names = ['a', 'b'].map((name) => `users/u_default/images/${name}.jpg`)
+  for (const [dir, text] of [
+    [data, 'old'],
+    [usb, 'new'],
+  ] as const) {
+    fill(dir, { 'settings.json': `{"nickname":"${text}"}`, [names[0]!]: text, [names[1]!]: text })
+  }
   const copy = fs.copyFileSync
   vi.spyOn(fs, 'copyFileSync').mockImplementation((from, to) => {
-    if (!String(from).endsWith('users.json')) return copy(from, to)
-    fs.writeFileSync(to, '{"v":1,"ne')
+    if (!String(from).endsWith('b.jpg')) return copy(from, to)
+    fs.writeFileSync(to, 'ne')
     throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
   })
-  expect(getSettings().nickname).toBe('old')
   expect(refusal(await importFrom(usb))).toMatch(/^磁盘空间不够了.*ENOSPC/)
-  expect(records()).toMatchObject({ 'users.json': '{"v":1,"old":true}' })
+  expect(records()).toMatchObject({ [names[0]!]: 'new', [names[1]!]: 'old' })
   expect(Object.keys(records()).filter((name) => name.endsWith('.tmp'))).toEqual([])
-  // What was copied before the failure stays, and is what the application now works with.
-  expect(getSettings().nickname).toBe('new')
+  expect(getSettings().nickname).toBe('old')
 })
 
 test('a backup that the disk cannot hold is refused before anything is copied', async () => {
@@ -231,4 +242,82 @@ test('the pupil at work stays the current one, under their own nickname', async 
   expect((await importFrom(usb)).ok).toBe(true)
   expect(loadUsers()).toEqual({ users, currentUser: 'u_default' })
   expect(getSettings()).toMatchObject({ nickname: '小明', ttsVoice: 'v' })
+})
+
+const child = (id: string, nickname: string, createdAt: number) => ({
+  id,
+  name: '用户1',
+  nickname,
+  createdAt,
+})
+const registry = (...users: object[]) => JSON.stringify({ v: 1, users, currentUser: 'u_default' })
+const homework = 'assignments/index.json'
+
+test.each<[string, string, Record<string, string>]>([
+  [
+    'the folder of one user',
+    'users/u_default',
+    { 'users.json': '{}', [`users/u_default/${homework}`]: '["新"]' },
+  ],
+  ['the folder of all users', 'users', { 'users.json': '{}', [`users/u_default/${homework}`]: '["新"]' }],
+  [
+    'a version that knew one user',
+    '',
+    { 'settings.json': '{"nickname":"小明"}', [homework]: '["新"]', 'kws/keywords.txt': '' },
+  ],
+])('%s is imported to where it is read', async (_, chosen, files) => {
+  setDataRoot(path.join(data, 'users/u_default'))
+  fill(data, { 'users.json': registry(child('u_default', '', 5)), [`users/u_default/${homework}`]: '[]' })
+  fill(usb, files)
+  expect((await importFrom(path.join(usb, chosen))).ok).toBe(true)
+  const { 'users.json': _users, 'settings.json': settings, ...rest } = records()
+  const machine = files['kws/keywords.txt'] === undefined ? {} : { 'kws/keywords.txt': '' }
+  expect(rest).toEqual({ [`users/u_default/${homework}`]: '["新"]', ...machine })
+  expect(loadUsers().users).toMatchObject([{ id: 'u_default', nickname: settings ? '小明' : '' }])
+})
+
+test('another child with the same id is listed beside the one at work, and found again by the next import', async () => {
+  const mine = child('u_default', '小明', 1)
+  fill(data, { 'users.json': registry(mine), [`users/u_default/${homework}`]: '["小明"]' })
+  fill(usb, {
+    'users.json': registry(child('u_default', '小川', 2)),
+    'settings.json': '{"nickname":"小川"}',
+    [`users/u_default/${homework}`]: '["小川"]',
+  })
+  expect(await importFrom(usb)).toEqual({ ok: true, path: usb, added: ['小川'] })
+  const { users, currentUser } = loadUsers()
+  const { id } = users[1]!
+  expect(users).toEqual([mine, { id, name: '用户2', nickname: '小川', createdAt: 2 }])
+  expect([currentUser, getSettings().nickname]).toEqual(['u_default', '小明'])
+
+  fill(usb, {
+    'users.json': registry(child('u_default', '川川', 2)),
+    [`users/u_default/${homework}`]: '["后来"]',
+  })
+  // Also when only his folder is chosen.
+  for (const chosen of [usb, path.join(usb, 'users/u_default')]) {
+    expect(await importFrom(chosen)).toEqual({ ok: true, path: chosen })
+    expect(loadUsers().users).toEqual([mine, { id, name: '用户2', nickname: '川川', createdAt: 2 }])
+    expect(records()).toMatchObject({
+      [`users/u_default/${homework}`]: '["小明"]',
+      [`users/${id}/${homework}`]: '["后来"]',
+    })
+    fs.rmSync(path.join(data, 'users', id, homework))
+  }
+})
+
+test('this computer keeps its keys where the backup has none that it can open, and always its addresses', async () => {
+  const own = { llmApiKey: 'own-chat', voiceApiKey: 'own-voice', llmBaseUrl: 'https://own.test' }
+  saveSettings({ ...own, homework: { botId: 'own-bot', apiKey: 'own-mark' } })
+  const foreign = { botId: 'their-bot', apiKey: '', baseUrl: 'https://their.test' }
+  const brought = {
+    voiceApiKey: 'dpapi:AAAA',
+    llmBaseUrl: 'https://their.test',
+    homework: foreign,
+    ttsVoice: 'v',
+  }
+  fill(usb, { 'settings.json': JSON.stringify({ ...brought, llmApiKey: 'their-chat', providerV: 4 }) })
+  expect((await importFrom(usb)).ok).toBe(true)
+  expect(getSettings()).toMatchObject({ ...own, llmApiKey: 'their-chat', ttsVoice: 'v' })
+  expect(getSettings().homework).toEqual({ botId: 'own-bot', apiKey: 'own-mark' })
 })

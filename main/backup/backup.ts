@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import type { DialogReply } from '../../common/records/shell'
+import type { DialogReply, ImportReply } from '../../common/records/shell'
 import { timeDigits } from '../../common/time/labels'
 import { whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
@@ -10,16 +10,18 @@ import { errorText, logLine } from '../base/log'
 import { whenSaved } from '../base/saves'
 import { markPagesStale } from '../base/staleness'
 import { DEFAULT_SETTINGS } from '../settings/defaults'
-import { changeSettings, getSettings, invalidateSettingsCache } from '../settings/store'
-import type { UserState } from '../users/registry'
-import { currentUser, keepUsers, loadUsers } from '../users/users'
+import { writeSettingsFile } from '../settings/file'
+import { getSettings, invalidateSettingsCache } from '../settings/store'
+import { saveUsers } from '../users/users'
 import { checkFree, checkSpace, copyUserTree, findLink, findSpoiler, isWithin } from './copyTree'
-import { backupShouldKeep, importShouldKeep } from './rules'
+import { layoutOf, withoutUsersFolder } from './layout'
+import { mergeRecords, spoiledRecord, usersOf } from './records'
+import { backupShouldKeep, importShouldRead } from './rules'
 
 /** What other features do once imported data has taken the place of the old; start-up fills the list. */
 export const onImported: (() => void)[] = []
 
-const refuse = (message: string): DialogReply => ({ ok: false, message })
+const refuse = (message: string) => ({ ok: false, message }) as const
 
 function backupName(): string {
   const digits = timeDigits(new Date())
@@ -34,9 +36,10 @@ export async function backupInto(chosen: string): Promise<DialogReply> {
     if (isBeingCopied(chosen, root)) {
       return refuse('不能备份到应用自己的数据里，请换一个文件夹，比如桌面或 U 盘')
     }
-    checkSpace(root, target, backupShouldKeep)
-    await whenFree(() => checkFree(root, target, backupShouldKeep))
-    await whenSaved(() => copyUserTree(root, target, backupShouldKeep))
+    const tree = { source: root, target, keep: backupShouldKeep }
+    checkSpace([tree])
+    await whenFree(() => checkFree([tree]))
+    await whenSaved(() => copyUserTree(tree))
     logLine('backup', `数据已备份到 ${target}`)
     return { ok: true, path: target }
   } catch (error) {
@@ -54,33 +57,46 @@ function isBeingCopied(chosen: string, root: string): boolean {
 }
 
 /** Copies a backup over the data folder; what the backup lacks stays. */
-export async function importFrom(dir: string): Promise<DialogReply> {
+export async function importFrom(chosen: string): Promise<ImportReply> {
   const root = machineRoot()
-  if (!dir) return refuse('没有收到要导入的文件夹')
+  if (!chosen) return refuse('没有收到要导入的文件夹')
+  const dir = withoutUsersFolder(chosen)
+  let added: string[] = []
   try {
     if (!(await whenFree(() => isBackup(dir)))) {
       return refuse('所选文件夹不是有效的Pelomi备份（未找到 assignments 或 settings.json）')
     }
-    if (isWithin(root, dir)) {
+    if (isWithin(root, dir) || isOwnData(dir, root)) {
       return refuse('所选文件夹里就是应用正在使用的数据，请选择「Pelomi数据备份-…」文件夹')
     }
-    const link = findLink(dir, importShouldKeep)
+    const link = findLink(dir, importShouldRead)
     if (link) throw new Error(`备份里的 ${link} 只是指向别处的链接，没有导入任何内容，现有数据不变`)
-    await whenFree(() => checkFree(dir, root, importShouldKeep))
-    const spoiler = await whenFree(() => findSpoiler(dir, root, importShouldKeep))
-    if (spoiler) throw new Error(`备份里的 ${spoiler} 已经损坏，没有导入任何内容，现有数据不变`)
-    checkSpace(dir, root, importShouldKeep)
-    const users = await whenFree(loadUsers)
+    const known = await whenFree(() => usersOf(root))
+    const layout = await whenFree(() => layoutOf(dir, known))
+    const { trees } = layout
+    await whenFree(() => checkFree(trees))
+    const spoiler = await whenFree(() => findSpoiler(trees) ?? spoiledRecord(dir, root))
+    if (spoiler) {
+      const name = path.relative(dir, spoiler)
+      throw new Error(`备份里的 ${name} 已经损坏，没有导入任何内容，现有数据不变`)
+    }
+    checkSpace(trees)
+    const next = await whenFree(() => mergeRecords(dir, known, layout))
     try {
       await whenSaved(() => {
-        copyUserTree(dir, root, importShouldKeep)
+        // First, so that nobody's work lies here without him being listed.
+        if (next.users) saveUsers(next.users)
+        for (const tree of trees) copyUserTree(tree)
+        if (next.settings) writeSettingsFile(next.settings)
         markPagesStale()
       })
     } finally {
-      // Also after a failure: the settings and the users may already be the imported ones.
+      // Also after a failure: what was copied until then stays.
       invalidateSettingsCache()
-      await takeOver(users)
+      // A scanner may hold the file that has just been written, and everybody else needs the settings.
+      await whenFree(getSettings)
     }
+    added = next.added
   } catch (error) {
     logLine('backup', `导入失败 ${errorText(error)}`)
     return refuse(diskErrorText(error))
@@ -93,17 +109,7 @@ export async function importFrom(dir: string): Promise<DialogReply> {
       logLine('backup', `导入后的收尾没有做完：${errorText(error)}`)
     }
   }
-  return { ok: true, path: dir }
-}
-
-/** Waits for the files that have just been written: a scanner may hold them, and everybody else needs the settings. */
-async function takeOver(known: UserState): Promise<void> {
-  if (await whenFree(() => keepUsers(known))) {
-    // The settings hold the nickname of the user who was current when the backup was made.
-    const { nickname = '' } = await whenFree(currentUser)
-    await changeSettings({ nickname })
-  }
-  await whenFree(getSettings)
+  return { ok: true, path: chosen, ...(added.length > 0 && { added }) }
 }
 
 /**
@@ -121,4 +127,10 @@ function isBackup(dir: string): boolean {
     record !== null &&
     Object.keys(DEFAULT_SETTINGS).some((key) => key in record)
   )
+}
+
+/** The folder of a user of this very computer would be copied over itself, or over somebody else's. */
+const isOwnData = (dir: string, root: string): boolean => {
+  const users = path.join(root, 'users')
+  return fs.existsSync(users) && isWithin(dir, users)
 }

@@ -5,6 +5,13 @@ import { readJsonFile, renameOver } from '../base/files'
 
 type KeepRule = (fullPath: string) => boolean
 
+/** What is to be copied where. */
+export interface Tree {
+  source: string
+  target: string
+  keep: KeepRule
+}
+
 interface Entry {
   from: string
   name: string
@@ -22,11 +29,11 @@ function entriesOf(dir: string, keep: KeepRule): Entry[] {
 }
 
 /** Copies a folder over another one; the first error ends it, and what was copied until then stays. */
-export function copyUserTree(source: string, target: string, keep: KeepRule): void {
+export function copyUserTree({ source, target, keep }: Tree): void {
   fs.mkdirSync(target, { recursive: true })
   for (const { from, name, stat } of entriesOf(source, keep)) {
     const to = path.join(target, name)
-    if (stat.isDirectory()) copyUserTree(from, to, keep)
+    if (stat.isDirectory()) copyUserTree({ source: from, target: to, keep })
     else copyFile(from, to, stat.mode)
   }
 }
@@ -45,17 +52,17 @@ function copyFile(from: string, to: string, mode: number): void {
   }
 }
 
-function* filesBelow(source: string, target: string, keep: KeepRule): Generator<Entry & { to: string }> {
+function* filesBelow({ source, target, keep }: Tree): Generator<Entry & { to: string }> {
   for (const entry of entriesOf(source, keep)) {
     const to = path.join(target, entry.name)
-    if (entry.stat.isDirectory()) yield* filesBelow(entry.from, to, keep)
+    if (entry.stat.isDirectory()) yield* filesBelow({ source: entry.from, target: to, keep })
     else yield { ...entry, to }
   }
 }
 
 /** Raises `FileBusy` while another program holds any file that is about to be copied or replaced. */
-export function checkFree(source: string, target: string, keep: KeepRule): void {
-  for (const { from, to } of filesBelow(source, target, keep)) {
+export function checkFree(trees: Tree[]): void {
+  for (const { from, to } of trees.flatMap((tree) => [...filesBelow(tree)])) {
     for (const file of [from, to]) {
       if (fs.existsSync(file)) reach(file, () => fs.closeSync(fs.openSync(file, 'r')))
     }
@@ -75,24 +82,24 @@ export function findLink(source: string, keep: KeepRule, below = ''): string | u
 }
 
 /**
- * A file that takes the place of a good one although it is damaged itself, as a path below the source. Where
+ * A file that takes the place of a good one although it is damaged itself. Where
  * there is nothing to lose, a damaged file does no harm and doesn't stand in the way of the others.
  */
-export function findSpoiler(source: string, target: string, keep: KeepRule): string | null {
-  for (const { from, to } of filesBelow(source, target, keep)) {
+export function findSpoiler(trees: Tree[]): string | null {
+  for (const { from, to } of trees.flatMap((tree) => [...filesBelow(tree)])) {
     if (!to.endsWith('.json') || readJsonFile(to).state !== 'ok') continue
-    if (readJsonFile(from).state === 'damaged') return path.relative(source, from)
+    if (readJsonFile(from).state === 'damaged') return from
   }
   return null
 }
 
 /** Fails before the first file is touched when the disk certainly can't hold them all. */
-export function checkSpace(source: string, target: string, keep: KeepRule): void {
+export function checkSpace(trees: Tree[]): void {
   let growth = 0
-  for (const { to, stat } of filesBelow(source, target, keep)) {
+  for (const { to, stat } of trees.flatMap((tree) => [...filesBelow(tree)])) {
     growth += stat.size - (fs.statSync(to, { throwIfNoEntry: false })?.size ?? 0)
   }
-  const free = freeBytes(target)
+  const free = freeBytes(trees[0]!.target)
   if (growth <= free) return
   const mb = (bytes: number) => Math.ceil(bytes / 1024 / 1024)
   throw new Error(`磁盘空间不够：还需要 ${mb(growth)} MB，只剩 ${mb(free)} MB，没有复制任何内容`)

@@ -48,8 +48,14 @@ const BACKUP_SKIP_NAMES = new Set([
   'SingletonSocket',
 ])
 
-/** The number of this very computer: another one that took it over would be mistaken for this one. */
-const OWN_ID = 'device-id'
+/**
+ * What makes this very computer known: its number, and the pairing with the parents. Another one that took them over
+ * would be mistaken for this one, and somebody else's pairing would send him the child's work.
+ */
+const OWN_NAMES = ['device-id', 'parent-link.json']
+
+/** These are read and merged, never copied over the present ones. */
+const MERGED_NAMES = ['users.json', 'settings.json']
 
 /** A file that ends so was caught in the middle of being replaced. */
 const isSkipped = (name: string) => BACKUP_SKIP_NAMES.has(name) || name.endsWith('.tmp')
@@ -62,7 +68,11 @@ export function backupShouldKeep(fullPath: string): boolean {
   return BACKUP_KEEP_DIRS.has(top)
 }
 
+/** Everything that an import looks at. */
+export const importShouldRead = (fullPath: string): boolean => !isSkipped(path.basename(fullPath))
+
 export function importShouldKeep(fullPath: string): boolean {
   const name = path.basename(fullPath)
-  return !isSkipped(name) && name !== OWN_ID
+  // Windows takes names that differ in their letter case for the same.
+  return !isSkipped(name) && ![...OWN_NAMES, ...MERGED_NAMES].includes(name.toLowerCase())
 }

@@ -82,6 +82,18 @@ export function resolveStoredSecrets(
   return withFields(stored, storedSecrets)
 }
 
+/** A record from outside, with this computer's keys, in disk form, where it has none that can be opened here. */
+export function keepOwnKeys(record: StoredSettings): StoredSettings {
+  const fields = fieldsOf(record)
+  const locked = NAMES.filter((name) => isEncryptedSecret(fields[name]))
+  const opened = openSecrets(locked.map((name) => fields[name].slice(DPAPI_PREFIX.length)))
+  const shut = locked.filter((_, i) => !opened[i]!.plain)
+  return withFields(
+    record,
+    each((name) => (shut.includes(name) && storedCiphers[name]) || fields[name] || storedCiphers[name]),
+  )
+}
+
 /** The record with its keys in disk form; a key that did not change keeps its protected text. */
 export function toDiskSettings<T extends object>(settings: T): T {
   const keys = fieldsOf(settings)

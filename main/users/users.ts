@@ -21,7 +21,7 @@ import {
 export const MAX_USERS = 2
 
 /** The folders that single-user versions kept at the top of the machine's folder. */
-const USER_DIRS = [
+export const USER_DIRS = [
   'conversations',
   'assignments',
   'wrongbook',
@@ -51,7 +51,7 @@ export function loadUsers(): UserState {
 
 export const listUsers = loadUsers
 
-function saveUsers(state: UserState, read?: JsonRead): void {
+export function saveUsers(state: UserState, read?: JsonRead): void {
   const { users, currentUser } = state
   replaceJson(registryFile(), { v: FILE_VER, users, currentUser }, read)
 }
@@ -119,28 +119,6 @@ function strandedUsers(): UserEntry[] {
     .map((entry) => ({ id: entry.name, createdAt: uidTime(entry.name) }))
     .sort((a, b) => a.createdAt - b.createdAt)
     .map((user, index) => ({ id: user.id, name: `用户${index + 2}`, createdAt: user.createdAt }))
-}
-
-/**
- * An import brings the list of another day or another computer. Whoever is missing there keeps a folder that
- * nobody could open any more, so the users known before are listed again. And this process goes on working in the
- * folder of the user it was started for, who therefore stays the current one; answers whether the import had named
- * another.
- */
-export function keepUsers(known: UserState): boolean {
-  const { read, state } = readRegistry()
-  const users = [...state.users]
-  for (const user of known.users) {
-    if (users.some(({ id }) => id === user.id)) continue
-    const taken = users.some(({ name }) => name === user.name)
-    users.push(taken ? { ...user, name: nextUserName(users) } : user)
-  }
-  const currentUser = known.currentUser || state.currentUser
-  const added = users.length - state.users.length
-  const changed = currentUser !== state.currentUser
-  if (added > 0 || changed) saveUsers({ currentUser, users }, read)
-  if (added > 0) logLine('users', `导入的用户名单里少了 ${added} 位用户，已补回`)
-  return changed
 }
 
 /** The current user, never nothing, so that no screen shows an empty name. */

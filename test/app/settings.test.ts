@@ -1,5 +1,5 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startServices, type Services } from '../services/all'
@@ -92,4 +92,20 @@ test('a backup is brought in from the settings, and the page of before writes no
   await page.getByText('小明').first().waitFor()
   const { nickname } = await page.evaluate(() => window.veskoAPI!.getSettings!())
   expect(nickname).toBe('小明')
+
+  // Another child's backup shows nothing here until somebody switches to him, so the page says it first.
+  const list = join(usb, readdirSync(usb)[0]!, 'users.json')
+  const { users, ...rest } = JSON.parse(readFileSync(list, 'utf8')) as { users: object[] }
+  writeFileSync(list, JSON.stringify({ ...rest, users: [{ ...users[0], nickname: '小川', createdAt: 1 }] }))
+  await act('open-settings').click()
+  await act('nav-set-data').click()
+  await app.control.answerDialog([dirname(list)])
+  await act('set-import-pick').click()
+  await act('set-import').click()
+  await act('set-import-confirm-yes').click()
+  await page.getByText('多了「小川」').waitFor()
+  await act('set-import-reload').click()
+  await act('settings-dialog').waitFor({ state: 'detached' })
+  await act('open-settings').click()
+  await act('set-user-list').getByText('小川').waitFor()
 })

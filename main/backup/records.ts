@@ -1,0 +1,63 @@
+import path from 'node:path'
+import type { UserEntry } from '../../common/records/shell'
+import { isRecord } from '../../common/settings/normalize'
+import { readJsonFile } from '../base/files'
+import { adoptSettings } from '../settings/adopt'
+import type { StoredSettings } from '../settings/file'
+import { mergeUsers } from '../users/merge'
+import { NICKNAME_MAX, normalizeUsers, type UserState } from '../users/registry'
+import type { Layout } from './layout'
+
+/* The two records of the whole computer, which an import merges with the present ones. */
+
+const NAMES = ['settings.json', 'users.json']
+
+/** One that is damaged in the backup and good here, as a path. */
+export function spoiledRecord(dir: string, root: string): string | null {
+  const stateOf = (folder: string, name: string) => readJsonFile(path.join(folder, name)).state
+  const name = NAMES.find((one) => stateOf(root, one) === 'ok' && stateOf(dir, one) === 'damaged')
+  return name ? path.join(dir, name) : null
+}
+
+const recordOf = (file: string): StoredSettings | undefined => {
+  const read = readJsonFile(file)
+  return read.state === 'ok' && isRecord(read.value) ? read.value : undefined
+}
+
+/** The users of a folder. The settings hold the nickname of the one at work, and often have it first. */
+export function usersOf(dir: string): UserState {
+  const state = normalizeUsers(recordOf(path.join(dir, 'users.json')))
+  const nickname = textOf(recordOf(path.join(dir, 'settings.json'))?.nickname)
+  return {
+    ...state,
+    users: state.users.map((user) => named(user, user.id === state.currentUser && nickname)),
+  }
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim().slice(0, NICKNAME_MAX) : '')
+
+const named = (user: UserEntry, nickname: string | false): UserEntry =>
+  nickname && !user.nickname ? { ...user, nickname } : user
+
+export interface Merged {
+  /** Nothing where the present ones stay as they are. */
+  users?: UserState
+  settings?: StoredSettings
+  /** Who came to this computer. */
+  added: string[]
+}
+
+export function mergeRecords(dir: string, known: UserState, { brought, places }: Layout): Merged {
+  const users = brought.users.length > 0 ? mergeUsers(known, brought, places) : known
+  const stored = recordOf(path.join(dir, 'settings.json'))
+  const me = users.users.find(({ id }) => id === users.currentUser)
+  // Settings without users are those of a version that knew one only.
+  const nickname = me?.nickname || (brought.users.length === 0 && textOf(stored?.nickname)) || ''
+  const next = { ...users, users: users.users.map((user) => named(user, user === me && nickname)) }
+  const added = next.users.filter((user) => !known.users.some(({ id }) => id === user.id))
+  return {
+    ...(JSON.stringify(next) !== JSON.stringify(known) && { users: next }),
+    ...(stored && { settings: { ...adoptSettings(stored), nickname } }),
+    added: known.users.length > 0 ? added.map((user) => user.nickname || user.name) : [],
+  }
+}
