@@ -1,6 +1,8 @@
+import fs from 'node:fs'
+import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { textMark } from '../../common/assignment/ownText'
-import { PAGE_CUT } from '../../common/assignment/pageNotes'
+import { PAGE_CUT, withoutPageNotes } from '../../common/assignment/pageNotes'
 import type { Assignment } from '../../common/records/assignment'
 import type { JobEvent, JobMeta } from '../../common/records/job'
 import type { ChatAsk, ChatReply } from '../../test/services/chat'
@@ -223,7 +225,7 @@ test('two photos fail while others are being read: nothing late reaches the job,
   expect(job.error).toContain('image too dark')
   const seen = [...events[0]!]
   expect(seen.at(-1)).toMatchObject({ type: 'job-end', status: 'failed' })
-  const slow = bed.chat.requests.find(({ body }) => body.includes(btoa('1.jpg')))
+  const slow = bed.chat.requests.find(({ body }) => body.includes(btoa('BM1.jpg')))
   await until(() => expect(slow?.gone).toBe(true))
   expect(events[0]).toEqual(seen)
   expect(photosRead()).not.toContain('5.jpg')
@@ -400,13 +402,24 @@ test.each<[string, Partial<Assignment>, JobMeta | undefined, string]>([
     'a photo that has gone',
     { images: { before: ['gone.jpg'], after: [] } },
     undefined,
-    '文件不在了，可能已经被删除',
+    '第 1 张照片打不开，删掉或换一张',
   ],
 ])('%s: refused before anything is asked or written', async (_what, members, meta, error) => {
   await addAssignment('a', members)
   expect((await analyse(meta)).error).toBe(error)
   expect(bed.chat.asks).toEqual([])
   expect(getAssignment('a')?.content).toBe(members.content)
+})
+
+test('a photo that can’t be opened is named where its text would stand, and the others are read', async () => {
+  await homework(['1.jpg', '2.jpg', '3.jpg'])
+  fs.rmSync(path.join(bed.dir, 'images', '2.jpg'))
+  expect((await analyse({ contentOnly: true })).status).toBe('done')
+  const content = getAssignment('a')!.content!
+  expect(content).toBe(
+    '【第 1 页】\n题目：1.jpg\n\n【第 2 页】\n（第 2 张照片打不开，删掉或换一张。）\n\n【第 3 页】\n题目：3.jpg',
+  )
+  expect(withoutPageNotes(content)).not.toContain('打不开')
 })
 
 test('heartbeats name the lane and count past the photos', async () => {

@@ -1,3 +1,5 @@
+import fs from 'node:fs'
+import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DEFAULT_AUTO_EXEC } from '../../common/assignment/types'
 import type { Assignment } from '../../common/records/assignment'
@@ -248,6 +250,15 @@ test('a page that broke off goes on where it ended', async () => {
   expect(wrongOnes()).toEqual(['第1题', '第2题', '第3题', '第4题'])
 })
 
+test('a photo that can’t be opened is named in the report, and the others are marked', async () => {
+  await handIn(['1.jpg', '2.jpg'])
+  fs.writeFileSync(path.join(bed.dir, 'images', '1.jpg'), '')
+  bed.chat.when(photo('2.jpg'), page(question(1)))
+  expect((await grade()).status).toBe('done')
+  expect(boardOf('a').lectureReport).toContain('第 1 张照片打不开，删掉或换一张')
+  expect(wrongOnes()).toHaveLength(1)
+})
+
 test('a page that fails ends the job: what was shown stays, and nothing late is written', async () => {
   skipPauses()
   await handIn(['1.jpg', '2.jpg', '3.jpg'])
@@ -265,7 +276,7 @@ test('a page that fails ends the job: what was shown stays, and nothing late is 
   expect(boardOf('a').lectureNav?.map(({ label }) => label)).toEqual(['第7题', '第8题'])
   expect(wrongOnes()).toEqual(book)
   const seen = events[0]!.length
-  const slow = bed.chat.requests.findLast(({ body }) => body.includes(btoa('3.jpg')))!
+  const slow = bed.chat.requests.findLast(({ body }) => body.includes(btoa('BM3.jpg')))!
   await vi.waitFor(() => expect(slow.gone).toBe(true))
   expect(events[0]).toHaveLength(seen)
   expect(boardOf('a').lectureNav).toHaveLength(2)

@@ -1,4 +1,5 @@
 import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
+import { photoBroken } from '../../common/assignment/pageNotes'
 import { dropBrokenEnd } from '../../common/lecture/growing'
 import { findHeadings } from '../../common/lecture/html'
 import { parseLectureNav } from '../../common/lecture/report'
@@ -10,7 +11,7 @@ import type { WrongItem } from '../../common/records/study'
 import { whenFree } from '../base/busy'
 import { errorText, logLine } from '../base/log'
 import { broadcastDataChanged } from '../base/windows'
-import { readImageAsModelInput } from '../images/modelImage'
+import { readPhotoForModel } from '../images/modelImage'
 import type { JobRun } from '../jobs/kinds'
 import type { JobContext } from '../jobs/runner'
 import { appendOp } from '../ledgers/opLog'
@@ -102,7 +103,8 @@ async function writeReport(work: GradeWork): Promise<Written> {
     if (!left.includes(name)) publisher.drop(i)
   })
   if (!photos.some((name, i) => written[i]?.isUsable && left.includes(name))) {
-    throw new Error('模型这次各页都没有按格式产出讲评')
+    const broken = written.findIndex(({ isBroken }) => isBroken)
+    throw new Error(broken < 0 ? '模型这次各页都没有按格式产出讲评' : photoBroken(broken + 1))
   }
   const pages = publisher.text
 
@@ -129,11 +131,15 @@ async function writePage(
   prompt: string,
   name: string,
   i: number,
-): Promise<Written & { isUsable: boolean }> {
+): Promise<Written & { isUsable: boolean; isBroken?: boolean }> {
   const { isPaper } = work.mode
   const isUsable = (page: ReportPage | null): page is ReportPage =>
     !!page?.html && (!isPaper || hasQuestions(page.html))
-  const image = await readImageAsModelInput(name)
+  const image = await readPhotoForModel(name)
+  if (!image) {
+    log(`讲评·第 ${i + 1} 张照片打不开，跳过`)
+    return { html: note(i, `${photoBroken(i + 1)}。`), isWhole: false, isUsable: false, isBroken: true }
+  }
   const ask = async (request: string) => {
     const { reply, isCut } = await askForPage(work, request, image, i + 1)
     const read = readReportPage(reply)

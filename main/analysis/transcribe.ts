@@ -1,9 +1,9 @@
-import { PAGE_CUT, PAGE_UNREAD } from '../../common/assignment/pageNotes'
+import { PAGE_CUT, PAGE_UNREAD, pageBroken, photoBroken } from '../../common/assignment/pageNotes'
 import type { TranscriptCache } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import { logLine } from '../base/log'
-import { readImageAsModelInput } from '../images/modelImage'
+import { readPhotoForModel } from '../images/modelImage'
 import type { JobContext } from '../jobs/runner'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import type { SiliconFlowClient } from '../services/llmClient'
@@ -43,6 +43,7 @@ export async function transcribeImages(
   /** What the next pass may take over: no page that was refused or cut off. */
   const kept = [...texts]
   const unread = names.flatMap((name, i) => (known[i] === undefined ? [{ name, i }] : []))
+  const broken = new Set<number>()
   const count = names.length
   let done = count - unread.length
   let streamed = 0
@@ -62,6 +63,7 @@ export async function transcribeImages(
     const live = new LiveText(i, pages?.of(i), (received) => report(`读图 ${i + 1}/${count}·${received}字`))
     const reply = await readPhoto(client, s, name, live, ctx.signal)
     pages?.end(i)
+    if (reply.isBroken) broken.add(i)
     streamed += live.received
     // A photo that comes in after another one has failed belongs to no job any more.
     if (ctx.signal.aborted) throw new Error('已取消')
@@ -79,12 +81,16 @@ export async function transcribeImages(
     logLine('analysis', `边识别边输出 已上屏 ${streamed} 字（0 = 本轮全部命中转写缓存，没读图）`)
   }
   if (count > 0 && texts.every((text) => !text)) {
-    throw new Error('照片里的内容没能识别出来。请换一张清楚、端正的照片再试一次')
+    throw new Error(
+      broken.size === count ? photoBroken(1) : '照片里的内容没能识别出来。请换一张清楚、端正的照片再试一次',
+    )
+  }
+  const withNote = (text: string, i: number) => {
+    if (text) return `${text}\n${PAGE_CUT}`
+    return broken.has(i) ? pageBroken(i + 1) : PAGE_UNREAD
   }
   return {
-    texts: texts.map((text, i) =>
-      kept[i] ? text : [text, text ? PAGE_CUT : PAGE_UNREAD].filter(Boolean).join('\n'),
-    ),
+    texts: texts.map((text, i) => (kept[i] ? text : withNote(text, i))),
     cache: { names: [...names], texts: kept, marks },
   }
 }
@@ -155,6 +161,8 @@ interface Reading {
   text: string
   /** The photo was read to its end. */
   isWhole: boolean
+  /** The photo's file is gone or damaged. */
+  isBroken?: boolean
   finish: string
   seconds: string
 }
@@ -169,7 +177,8 @@ async function readPhoto(
 ): Promise<Reading> {
   if (signal.aborted) throw new Error('已取消')
   const start = Date.now()
-  const image = await readImageAsModelInput(name)
+  const image = await readPhotoForModel(name)
+  if (!image) return { text: '', isWhole: false, isBroken: true, finish: 'broken', seconds: '0' }
   const read = (maxTokens: number) => readOnce(client, s, image, live, signal, maxTokens)
   let found = await read(TRANSCRIBE_MAX_TOKENS)
   if (!found.isWhole) {

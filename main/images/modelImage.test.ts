@@ -5,7 +5,7 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { setDataRoot } from '../base/dataRoot'
 import { modelImageScale } from './imageSize'
-import { compressDataUrlForModel, readImageAsModelInput, toDataUrls } from './modelImage'
+import { compressDataUrlForModel, readImageAsModelInput, readPhotoForModel, toDataUrls } from './modelImage'
 
 let dir: string
 beforeAll(() => {
@@ -87,6 +87,26 @@ test('an image that gains nothing, or can’t be read, goes out as it came', asy
   const inputs = [dataUrl('png', flat), dataUrl('jpeg', half), 'data:image/bmp;base64,Qk0=', 'data:,', '']
   expect(await toDataUrls(inputs)).toEqual(inputs)
   await expect(readImageAsModelInput('missing.jpg')).rejects.toThrow()
+})
+
+test('among others, a photo that is gone or damaged counts as none', async () => {
+  const whole = await photo(300, 300).jpeg().toBuffer()
+  const files: [string, Buffer, boolean][] = [
+    ['whole', whole, true],
+    ['without its end mark', whole.subarray(0, -2), true],
+    ['of a scanner', Buffer.from('BM6'), true],
+    ['cut off', whole.subarray(0, whole.length / 2), false],
+    ['empty', Buffer.alloc(0), false],
+    ['lost by a power cut', Buffer.alloc(5000), false],
+  ]
+  for (const [what, bytes, isGiven] of files) {
+    store('one.jpg', bytes)
+    expect([what, typeof (await readPhotoForModel('one.jpg'))]).toEqual([
+      what,
+      isGiven ? 'string' : 'undefined',
+    ])
+  }
+  expect(await readPhotoForModel('missing.jpg')).toBeUndefined()
 })
 
 test('a picture whose name says another format is sent as what it is', async () => {

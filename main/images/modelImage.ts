@@ -6,13 +6,45 @@ import { loadSharp, TOLERANT } from './sharp'
 
 /** A stored image as a data URL within the model's limits; fails only when the file can't be read. */
 export async function readImageAsModelInput(name: string): Promise<string> {
-  const source = await readBytes(imagePath(name)).catch((error: unknown) => {
-    if (error instanceof FileBusy) throw error
-    return Buffer.alloc(0)
-  })
+  const source = await bytesOf(name)
   // An image that we can't handle goes out as it is; the model may still read it.
   const jpeg = await encodeForModel(source, source.length).catch(() => null)
   return jpeg ?? withTrueType(readImageAsDataUrl(name), source)
+}
+
+/**
+ * The same for a photo among others, which must not suffer from it: nothing when its file is gone or damaged. A file
+ * that another program holds is waited for.
+ */
+export async function readPhotoForModel(name: string): Promise<string | undefined> {
+  const source = await bytesOf(name)
+  const jpeg = await encodeForModel(source, source.length).catch(() => undefined)
+  if (jpeg) return jpeg
+  if (jpeg === undefined && !(await isWorthSending(source))) return undefined
+  return withTrueType(readImageAsDataUrl(name), source)
+}
+
+/** Nothing for a missing file. */
+const bytesOf = (name: string): Promise<Buffer> =>
+  readBytes(imagePath(name)).catch((error: unknown) => {
+    if (error instanceof FileBusy) throw error
+    return Buffer.alloc(0)
+  })
+
+/** Whether a model may read what we can't: formats of phones and scanners, and photos that lack no more than their end mark. */
+async function isWorthSending(source: Buffer): Promise<boolean> {
+  if (source.toString('latin1', 0, 2) === 'BM' || source.toString('latin1', 4, 8) === 'ftyp') return true
+  try {
+    const image = (await loadSharp())(source, { failOn: 'none' })
+    const { width, height } = await image.metadata()
+    const rows = Math.ceil(height / 20)
+    // What is missing of a photo is filled with plain grey.
+    const end = image.extract({ left: 0, top: height - rows, width, height: rows })
+    const { channels } = await (await loadSharp())(await end.png().toBuffer()).stats()
+    return channels.some(({ stdev }) => stdev > 0)
+  } catch {
+    return false
+  }
 }
 
 /** The same for an image held as a data URL; answers the input where nothing is gained. Never fails. */

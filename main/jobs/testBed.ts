@@ -49,14 +49,16 @@ export async function openTestBed(): Promise<TestBed> {
   return { dir, chat, configure }
 }
 
-/** No decoder reads these bytes, so they reach the service as they are and `photoOf` tells them apart. */
+/** A format that we don't decode, so that the photo reaches the service as it is and `photoOf` tells it apart. */
 export function addPhoto(bed: TestBed, name: string, content = name): string {
-  fs.writeFileSync(path.join(bed.dir, 'images', name), content)
+  fs.writeFileSync(path.join(bed.dir, 'images', name), `BM${content}`)
   return name
 }
 
 export const photoOf = ({ images: [url = ''] }: ChatAsk): string =>
-  Buffer.from(url.slice(url.indexOf(',') + 1), 'base64').toString()
+  Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')
+    .toString()
+    .slice(2)
 
 /** Matches the requests that show this photo. */
 export const photo = (name: string) => (ask: ChatAsk) => photoOf(ask) === name

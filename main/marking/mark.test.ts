@@ -101,6 +101,19 @@ test('whoever asks while a marking runs follows it and pays for no second one', 
   expect(service.requests.filter(({ path }) => path.endsWith('/submit'))).toHaveLength(2)
 })
 
+test('a photo that can’t be opened is neither sent nor in the way of the others', async () => {
+  await register('1.jpg', '2.jpg')
+  fs.writeFileSync(path.join(bed.dir, 'images', '1.jpg'), '')
+  service.photos = [{ queries: [{ status: 'success', mark_results: boxes(2) }] }]
+  expect(await mark()).toMatchObject({
+    ok: true,
+    mark: { pages: [{ source: '1.jpg' }, { source: '2.jpg' }] },
+  })
+  expect(stored().questions.map(({ page }) => page)).toEqual([1, 1])
+  fs.writeFileSync(path.join(bed.dir, 'images', '2.jpg'), '')
+  expect(await mark()).toMatchObject({ ok: false, error: '第 1 张照片打不开，删掉或换一张' })
+})
+
 test('a failed marking says why, and leaves the earlier result with its verdicts as it was', async () => {
   await register('1.jpg', '2.jpg')
   service.photos = Array(2).fill({

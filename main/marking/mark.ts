@@ -1,9 +1,10 @@
+import { photoBroken } from '../../common/assignment/pageNotes'
 import type { HomeworkMarkReply } from '../../common/bridge/contract'
 import type { Assignment, HomeworkMark, HomeworkMarkPage, MarkUsage } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 import { opSubject } from '../jobs/reporting'
 import { errorText } from '../base/log'
-import { readImageAsModelInput } from '../images/modelImage'
+import { readPhotoForModel } from '../images/modelImage'
 import { appendOp } from '../ledgers/opLog'
 import { recordToken } from '../ledgers/tokenLog'
 import { getSettings } from '../settings/store'
@@ -53,7 +54,7 @@ async function markHomework(
   try {
     const photos = assignment.images?.after ?? []
     if (photos.length === 0) throw new Error('这份作业还没有上交照片（先在「作业上交」页上传）')
-    const marked: { page: HomeworkMarkPage; results: PageResults['results'] }[] = []
+    const marked: { page: HomeworkMarkPage; results?: PageResults['results']; isBroken?: true }[] = []
     // A photo that the pupil takes away meanwhile is neither paid for nor shown.
     const isThere = async (photo: string) =>
       (await fetchAssignment(assignment.id))?.images.after.includes(photo) !== false
@@ -61,7 +62,13 @@ async function markHomework(
       if (!(await isThere(source))) continue
       const progress = (phase: MarkProgress['phase']) => onProgress({ phase, page, pages: photos.length })
       progress('submit')
-      const reply = await markOnePage(await readImageAsModelInput(source), access, () => progress('poll'))
+      const photo = await readPhotoForModel(source)
+      if (!photo) {
+        // The pane says that it doesn't open.
+        marked.push({ page: { source }, isBroken: true })
+        continue
+      }
+      const reply = await markOnePage(photo, access, () => progress('poll'))
       const corrected = await cacheCorrectedImage(reply.imageUrl)
       marked.push({ page: { source, ...(corrected && { corrected }) }, results: reply.results })
       usage = reply.usage ?? usage
@@ -70,6 +77,7 @@ async function markHomework(
     const there = await Promise.all(marked.map(({ page }) => isThere(page.source)))
     const kept = marked.filter((_, i) => there[i])
     if (kept.length === 0) throw new Error('批改时照片都被删掉了，传上新照片再批改')
+    if (kept.every(({ isBroken }) => isBroken)) throw new Error(photoBroken(1))
     const pages = kept.map(({ page }) => page)
     const questions = buildQuestions(kept.map(({ results }, page) => ({ page, results })))
     report()

@@ -2,7 +2,7 @@ import type { ClassifiedGroup } from '../../common/records/assignment'
 import { MAX_IMAGES_PER_CALL, planBatches } from '../analysis/batches'
 import { logRetry } from '../jobs/reporting'
 import { logLine } from '../base/log'
-import { readImageAsModelInput } from '../images/modelImage'
+import { readPhotoForModel } from '../images/modelImage'
 import { runAnalysisOp } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
@@ -11,7 +11,7 @@ import { withRetry } from '../services/retry'
 import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 import { mergeClassifiedGroups, parseClassifiedGroups } from './groups'
 
-/** Sorts photos into suggested assignments; stores nothing. */
+/** Sorts photos into suggested assignments; stores nothing. A photo that can't be opened is in none of them. */
 export async function classifyPhotos(images: string[] | undefined): Promise<ClassifiedGroup[]> {
   const settings = requireChatKey()
   if (!images?.length) return []
@@ -21,10 +21,16 @@ export async function classifyPhotos(images: string[] | undefined): Promise<Clas
     const batches = planBatches(images)
     logLine('analysis', `分类开始 共${images.length}张 → ${batches.length}批（单批≤${MAX_IMAGES_PER_CALL}）`)
     const groups: ClassifiedGroup[] = []
-    let offset = 0
+    let offset = -MAX_IMAGES_PER_CALL
     for (const batch of batches) {
-      const photos = await Promise.all(batch.map(readImageAsModelInput))
+      offset += MAX_IMAGES_PER_CALL
+      const read = await Promise.all(batch.map(readPhotoForModel))
       signal.throwIfAborted()
+      const photos = read.filter((photo) => photo !== undefined)
+      const places = read.flatMap((photo, i) => (photo === undefined ? [] : [offset + i]))
+      if (places.length < batch.length)
+        logLine('analysis', `分类跳过 ${batch.length - places.length} 张打不开的照片`)
+      if (places.length === 0) continue
       const ask = () =>
         client.chatWithImages(resolvePrompt('assignment.classify'), photos, {
           model: transcribeModel(settings),
@@ -35,14 +41,14 @@ export async function classifyPhotos(images: string[] | undefined): Promise<Clas
         })
       const sort = async () => {
         const reply = await withRetry(ask, { signal, onRetry: logRetry('分类') })
-        return parseClassifiedGroups(reply, batch.length, offset)
+        return parseClassifiedGroups(reply, places.length)
       }
       let sorted = await sort()
       // Nothing sorted at all is a reply that went wrong, not a strange set of photos.
-      if (sorted.missing.length === batch.length) sorted = await sort()
-      logGaps(sorted)
-      groups.push(...sorted.groups)
-      offset += batch.length
+      if (sorted.missing.length === places.length) sorted = await sort()
+      const placesOf = (indexes: number[]) => indexes.map((index) => places[index]!)
+      logGaps({ ...sorted, missing: placesOf(sorted.missing) })
+      groups.push(...sorted.groups.map((group) => ({ ...group, imageIndexes: placesOf(group.imageIndexes) })))
     }
     const merged = mergeClassifiedGroups(groups)
     const list = merged.map(

@@ -1,3 +1,4 @@
+import { photoBroken } from '../../common/assignment/pageNotes'
 import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
 import { whenFree } from '../base/busy'
 import { askOpenPaths } from '../base/dialogs'
@@ -5,7 +6,7 @@ import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { saveImageFromFile } from '../images/images'
 import { transcriptIn } from '../analysis/transcripts'
-import { readImageAsModelInput } from '../images/modelImage'
+import { readPhotoForModel } from '../images/modelImage'
 import { runAnalysisOp } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
@@ -43,9 +44,10 @@ export async function readPhotoText(images: unknown, recite: boolean): Promise<s
   const limit = { timeoutMs: 6 * 60_000, timeoutMsg: '识别照片内容超时，请重试' }
   return runAnalysisOp(limit, async (signal) => {
     const texts: string[] = []
-    for (const name of names) {
+    for (const [i, name] of names.entries()) {
       if (signal.aborted) break
-      const photo = await readImageAsModelInput(name)
+      const photo = await readPhotoForModel(name)
+      if (!photo) throw new Error(photoBroken(i + 1))
       // The general prompt also writes down notes and page numbers, which a pupil would then learn.
       const prompt = resolvePrompt(recite ? 'assignment.transcribeRecite' : 'assignment.transcribe')
       const read = async () =>

@@ -58,6 +58,18 @@ test('seven photos are sorted three at a time, and the suggestions are joined', 
   ])
 })
 
+test('photos that are gone or damaged are left out, and the others keep their places', async () => {
+  const names = photos(6)
+  fs.rmSync(path.join(bed.dir, 'images', '0.jpg'))
+  for (const name of ['3.jpg', '4.jpg', '5.jpg']) fs.writeFileSync(path.join(bed.dir, 'images', name), '\0\0')
+  bed.chat.when('', '[{"subject":"数学","imageIndexes":[1]},{"subject":"语文","imageIndexes":[0]}]')
+  expect(await page.ask('analysis:classify', names)).toMatchObject([
+    { subject: '数学', imageIndexes: [2] },
+    { subject: '语文', imageIndexes: [1] },
+  ])
+  expect(bed.chat.asks.map(({ images }) => images)).toEqual([['1.jpg', '2.jpg'].map(photoUrl)])
+})
+
 test('one batch that fails for good fails the whole sorting; a passing failure is tried again', async () => {
   let refusals = 1
   bed.chat.when('', ({ images }) =>
@@ -106,7 +118,7 @@ test('the text of up to three photos comes in their order', async () => {
     text:
       images[0] === photoUrl('1.jpg')
         ? ' \n'
-        : ` ${Buffer.from(images[0]!.split(',')[1]!, 'base64').toString()}\n`,
+        : ` ${Buffer.from(images[0]!.split(',')[1]!, 'base64').toString().slice(2)}\n`,
   }))
   const names = ['', ' ', 5, ...photos(4)]
   expect(await page.ask('analysis:read-photo-text', names, true)).toBe('0.jpg\n\n2.jpg')
@@ -117,7 +129,7 @@ test('the text of up to three photos comes in their order', async () => {
   await page.ask('analysis:read-photo-text', ['0.jpg'], false)
   expect(bed.chat.asks[4]!.prompt).not.toBe(recite!.prompt)
   await expect(page.ask('analysis:read-photo-text', ['0.jpg', 'gone.jpg'], false)).rejects.toThrow(
-    '文件不在了',
+    '第 2 张照片打不开，删掉或换一张',
   )
 })
 

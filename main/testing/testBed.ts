@@ -32,7 +32,7 @@ export interface TestBed {
   logged: string[]
   usage: TokenInput[]
   configure(settings: SettingsPatch, models?: Partial<ModelSlots>): void
-  /** Stores a file that no decoder reads, so that it reaches the service as it is. */
+  /** Stores a file of a format that we don't decode, so that it reaches the service as it is. */
   photo(name: string, content?: string): string
 }
 
@@ -68,14 +68,14 @@ export async function openTestBed(): Promise<TestBed> {
   })
   const photo = (name: string, content = name) => {
     fs.mkdirSync(path.join(dir, 'images'), { recursive: true })
-    fs.writeFileSync(path.join(dir, 'images', name), content)
+    fs.writeFileSync(path.join(dir, 'images', name), `BM${content}`)
     return name
   }
   return { dir, chat, logged, usage, configure, photo }
 }
 
 export const photoUrl = (content: string): string =>
-  `data:image/jpeg;base64,${Buffer.from(content).toString('base64')}`
+  `data:image/jpeg;base64,${Buffer.from(`BM${content}`).toString('base64')}`
 
 export const LINE = '这一步先把两边同时乘以最小公倍数再移项合并同类项然后系数化为一'
 /** A reply that ends in copies of one line. */

@@ -49,8 +49,8 @@ export function pickTargetJob({ id }: Pick<Assignment, 'id'>, jobs: Jobs): Job |
   )
 }
 
-/** Missing photos are no failure that trying again could mend. */
-export const mentionsPhotos = (error: string | undefined): boolean => error?.includes('照片') ?? false
+/** Photos that were never there are no failure that trying again could mend. */
+export const lacksPhotos = (error = ''): boolean => /还没有上传.*照片/.test(error)
 
 const busyWith = (jobs: Jobs, id: string, matches: (job: Job) => boolean): boolean =>
   (jobs ?? []).some((job) => job.targetId === id && isJobActive(job) && matches(job))

@@ -1,7 +1,7 @@
 /** What a pupil reads about background work: one short phrase, and why it ended when it didn't succeed. */
 import type { Job } from '../../common/records/job'
 import { jobErrorText } from '../window/requestError'
-import { mentionsPhotos } from './display'
+import { lacksPhotos } from './display'
 
 /** Steps run side by side and each reports its own, which as it stands would change with every second. */
 const PHRASES: readonly [RegExp, (match: RegExpExecArray) => string][] = [
@@ -26,7 +26,7 @@ export const workShare = ({ status, progress: { done, total } }: Job): number | 
 
 /** How a job ended that didn't succeed. What the pupil stopped himself is no failure. */
 export function workEnd({ status, error }: Job): { stopped: boolean; text: string } | undefined {
-  if (status !== 'failed' || mentionsPhotos(error)) return undefined
+  if (status !== 'failed' || lacksPhotos(error)) return undefined
   if (error === '已取消') return { stopped: true, text: '已停下' }
   return { stopped: false, text: `上次没成功${error ? `：${jobErrorText(error)}` : ''}` }
 }

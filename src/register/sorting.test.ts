@@ -52,6 +52,14 @@ test.each([
   expect(sorting.state.getState()).toMatchObject({ warning: '', unread: false })
 })
 
+it('says which photos are in none of the assignments', async () => {
+  const sorting = await sorted(() => Promise.resolve([group('数学', 0, 2)]))
+  expect(sorting.state.getState()).toMatchObject({
+    warning: '第 2、4 张照片打不开，没有放进下面的作业里。换一张再登记吧。',
+    unread: false,
+  })
+})
+
 it('follows a deleted photo in every group', async () => {
   const sorting = await sorted(() => Promise.resolve([group('数学', 1), group('语文', 0, 1, 3)]))
   sorting.removePhoto(1)

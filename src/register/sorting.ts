@@ -9,6 +9,13 @@ import { bridge, canUse, plainMessage } from '../bridge'
 import { currentDay } from '../assignment/day'
 import { fallbackPhotoGroup, replacePhoto, withoutPhoto, type Sorted } from './photoList'
 
+/** Photos that can't be opened are in no assignment, which nobody would notice. */
+function leftOut(photos: readonly string[], groups: readonly ClassifiedGroup[]): string {
+  const sorted = new Set(groups.flatMap(({ imageIndexes }) => imageIndexes))
+  const left = photos.flatMap((_, at) => (sorted.has(at) ? [] : [at + 1]))
+  return left.length > 0 ? `第 ${left.join('、')} 张照片打不开，没有放进下面的作业里。换一张再登记吧。` : ''
+}
+
 export class Sorting {
   readonly state
   /** As they are when the photos come in; the pupil may look at other days before he registers them. */
@@ -65,7 +72,7 @@ export class Sorting {
     const groups = found.length > 0 ? found : fallbackPhotoGroup(photos, type || undefined)
     this.state.setState({
       groups: type ? groups.map((group) => ({ ...group, type, isDone: false })) : groups,
-      warning,
+      warning: warning || leftOut(photos, groups),
       unread: warning !== '',
       reading: false,
     })
