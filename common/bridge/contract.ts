@@ -93,6 +93,8 @@ import type { AsrStreamResult, AsrStreamStopReply, KwsStartReply } from '../reco
 interface AssignmentRequests {
   'assign:list': (date?: string) => Assignment[]
   'assign:heads': () => AssignmentHead[]
+  /** The ids that no new record may get: those in use, and those of deleted ones that the operation log tells of. */
+  'assign:ids': () => string[]
   'assign:briefs': (ids: string[]) => AssignmentBrief[]
   'assign:work': () => AssignmentWork[]
   'assign:maps': () => AssignmentMap[]

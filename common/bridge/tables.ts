@@ -21,6 +21,7 @@ export const mainTable = {
   loadOverview: request('idx:overview'),
   listAssignments: request('assign:list'),
   listAssignmentHeads: request('assign:heads'),
+  listAssignmentIds: request('assign:ids'),
   listAssignmentBriefs: request('assign:briefs'),
   listAssignmentWork: request('assign:work'),
   listAssignmentMaps: request('assign:maps'),

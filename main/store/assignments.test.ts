@@ -5,6 +5,7 @@ import { loadOpLog } from '../ledgers/opLog'
 import {
   getAssignment,
   loadAssignments,
+  loadTakenIds,
   patchAssignment,
   removeAssignment,
   upsertAssignment,
@@ -28,6 +29,9 @@ test('only a new assignment enters the operation log', async () => {
   expect(loadOpLog()).toMatchObject([
     { action: 'assign.create', assignmentId: 'a1', result: 'ok', trigger: 'manual' },
   ])
+  await removeAssignment('a1')
+  // What is still known of it must not pass for another one's.
+  expect(loadTakenIds()).toEqual(['a1'])
 })
 
 test('assignments are listed by day, and all without one', async () => {

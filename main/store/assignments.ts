@@ -8,7 +8,7 @@ import type {
 } from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
-import { recordOp } from '../ledgers/opLog'
+import { loadOpLog, recordOp } from '../ledgers/opLog'
 import { patched } from './assignmentRules'
 import { copyOf } from './copy'
 import { queue } from './queue'
@@ -22,6 +22,12 @@ export function loadAssignments(date?: string): Assignment[] {
 
 export const loadAssignmentHeads = (): AssignmentHead[] =>
   assignments.rows().map(({ id, date, createdAt, studyStatus }) => ({ id, date, createdAt, studyStatus }))
+
+/** Whoever got the id of a deleted record would get its log and its questions too. */
+export const loadTakenIds = (): string[] => {
+  const logged = loadOpLog().flatMap(({ assignmentId }) => assignmentId || [])
+  return [...new Set([...assignments.rows().map(({ id }) => id), ...logged])]
+}
 
 /** Those of the given assignments that still exist. */
 export function loadAssignmentBriefs(ids: readonly string[]): AssignmentBrief[] {

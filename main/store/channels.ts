@@ -40,6 +40,7 @@ const whenRead = async <T>(work: () => T): Promise<T> => {
 function registerAssignments(): void {
   handle('assign:list', (_from, date) => whenRead(() => assignments.loadAssignments(date)))
   handle('assign:heads', () => whenRead(assignments.loadAssignmentHeads))
+  handle('assign:ids', () => whenRead(assignments.loadTakenIds))
   handle('assign:briefs', (_from, ids) => whenRead(() => assignments.loadAssignmentBriefs(list(ids))))
   handle('assign:work', () => whenRead(assignments.loadAssignmentWork))
   handle('assign:maps', () => whenRead(assignments.loadAssignmentMaps))

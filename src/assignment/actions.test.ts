@@ -38,6 +38,7 @@ const job = (meta: Job['meta'], createdAt = Date.now()): Job => ({
 const world: Partial<VeskoAPI> = {
   listAssignments: async (date) => [...stored.values()].filter((one) => !date || one.date === date),
   listAssignmentHeads: async () => [...stored.values()],
+  listAssignmentIds: async () => [...stored.keys()],
   getAssignment: async (id) => stored.get(id) ?? null,
   upsertAssignment: async (record) => {
     stored.set(record.id, record)
@@ -93,7 +94,7 @@ beforeEach(() => {
 afterEach(() => fakeBridge(null))
 
 const keep = (fields: Parameters<typeof makeAssignment>[1] = {}, day = DAY) => {
-  const record = makeAssignment(day, { title: '分数练习', ...fields }, [...stored.values()])
+  const record = makeAssignment(day, { title: '分数练习', ...fields }, [...stored.keys()])
   stored.set(record.id, record)
   return record
 }

@@ -3,6 +3,7 @@ import type { Assignment, AssignmentPatch } from '../../common/records/assignmen
 import { oneByOne } from '../../common/order/oneByOne'
 import { showToast } from '../window/toast'
 import { bridge, plainMessage } from '../bridge'
+import { readAssignment } from './stored'
 import { requestErrorText } from '../window/requestError'
 import { currentDay, reloadDay, turnTo } from './day'
 import { settleStars } from './stars'
@@ -50,7 +51,7 @@ export const changeStored = (
   fail?: (error: unknown) => void,
 ): Promise<Assignment | undefined> =>
   inTurn(async () => {
-    const now = await bridge.getAssignment(id)
+    const now = await readAssignment(id)
     if (!now) throw new Error(GONE)
     const patch = change(now)
     return patch && (await applyAssignmentPatch(id, patch, fail)) ? now : undefined

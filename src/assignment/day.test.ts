@@ -15,7 +15,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('shows the new day to a pupil who comes back in the morning, but keeps an evening and a chosen day', () => {
+it('shows the new day to a pupil who comes back later, but keeps an evening and a day that he chooses', () => {
   const evening = todayStr()
   const comeBack = (day: string, time: string) => {
     vi.setSystemTime(new Date(`${day}T${time}`))
@@ -26,7 +26,9 @@ it('shows the new day to a pupil who comes back in the morning, but keeps an eve
   expect(comeBack(morning, '00:30')).toBe(evening)
   expect(comeBack(morning, '15:30')).toBe(morning)
   selectDay(evening)
-  expect(comeBack(addDays(evening, 2), '15:30')).toBe(evening)
+  expect(comeBack(morning, '23:30')).toBe(evening)
+  const later = addDays(evening, 2)
+  expect([comeBack(later, '03:59'), comeBack(later, '15:30')]).toEqual([evening, later])
 })
 
 it('shows the new day in a window that was in front all night', async () => {

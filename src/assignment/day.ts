@@ -88,14 +88,14 @@ let today = currentDay()
 export const NIGHT_ENDS = 4
 
 /**
- * A window left open overnight shows the new day when the pupil comes back to it, unless another day was chosen.
- * Whoever still works after midnight keeps his evening.
+ * A window left open overnight shows the new day when the pupil comes back to it, also from an older one: he would
+ * register today's homework there. Whoever still works after midnight keeps his evening.
  */
 export function followToday(): void {
   const day = todayStr()
   if (day === today || new Date().getHours() < NIGHT_ENDS) return
-  if (currentDay() === today) selectDay(day)
   today = day
+  selectDay(day)
 }
 
 /** A computer that slept over night may wake up with the window as it was, so that nobody comes back to it. */

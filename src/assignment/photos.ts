@@ -26,9 +26,18 @@ export function editedImages(
   { images }: Assignment,
   edited: readonly string[],
 ): Assignment['images'] {
-  const kept = now.images.before.filter((name) => edited.includes(name) || !images.before.includes(name))
-  const added = edited.filter((name) => !images.before.includes(name))
-  return withList(now, 'before', [...kept, ...capPhotos(kept, added)])
+  // The same photo may be there twice, so each counts with its place among its like.
+  const like = (names: readonly string[]) =>
+    names.map((name, at) => `${names.slice(0, at).filter((one) => one === name).length} ${name}`)
+  const removed: string[] = []
+  let left = 0
+  like(images.before).forEach((photo, at) => {
+    if (images.before[at] === edited[left]) left++
+    else removed.push(photo)
+  })
+  const there = like(now.images.before)
+  const kept = now.images.before.filter((_, at) => !removed.includes(there[at]!))
+  return withList(now, 'before', [...kept, ...capPhotos(kept, edited.slice(left))])
 }
 
 async function addPhotos(id: string, list: PhotoList, names: readonly string[]): Promise<void> {

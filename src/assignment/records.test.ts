@@ -9,10 +9,8 @@ test.each([
   [['99'], '100'],
   [['100', '02x'], '101'],
 ])('after the numbers %j comes %s', (taken, next) => {
-  const existing = ['a20250306-07', 'a20250305_08', ...taken.map((n) => `a20250305-${n}`)].map((id) => ({
-    id,
-  }))
-  expect(nextAssignmentId(day, existing)).toBe(`a20250305-${next}`)
+  const all = ['a20250306-07', 'a20250305_08', ...taken.map((n) => `a20250305-${n}`)]
+  expect(nextAssignmentId(day, all)).toBe(`a20250305-${next}`)
 })
 
 it('fills what is not known, and holds optional fields only when they were given', () => {

@@ -26,12 +26,12 @@ export type KnownFields = Partial<
 >
 
 /**
- * The next free id of a day. An assignment keeps its id when it moves to another day, so the records must be all
- * that exist, not those of the day: the store would replace one that has the same id.
+ * The next free id of a day. An assignment keeps its id when it moves to another day, so the ids must be all
+ * that were ever given, not those of the day: the store would replace a record that has the same one.
  */
-export function nextAssignmentId(day: string, existing: readonly Pick<Assignment, 'id'>[]): string {
+export function nextAssignmentId(day: string, taken: readonly string[]): string {
   const prefix = `a${day.replaceAll('-', '')}`
-  const numbers = existing.map(({ id }) => {
+  const numbers = taken.map((id) => {
     const [, of, number] = /^(.*)-(\d+)$/.exec(id) ?? []
     return of === prefix ? Number(number) : 0
   })
@@ -39,15 +39,15 @@ export function nextAssignmentId(day: string, existing: readonly Pick<Assignment
   return `${prefix}-${String(next).padStart(2, '0')}`
 }
 
-/** A new record for a day. `existing` are all stored assignments and those made earlier in the same batch. */
+/** A new record for a day. `taken` are all ids that were given, also earlier in the same batch. */
 export function makeAssignment(
   day: string,
   known: KnownFields = {},
-  existing: readonly Pick<Assignment, 'id'>[] = [],
+  taken: readonly string[] = [],
 ): Assignment {
   const now = Date.now()
   return {
-    id: known.id || nextAssignmentId(day, existing),
+    id: known.id || nextAssignmentId(day, taken),
     date: day,
     subject: known.subject || '',
     type: known.type || 'paper',

@@ -6,6 +6,7 @@ import { untilRead } from '../window/keepReading'
 import { showProblem } from '../window/overlays'
 import { showToast } from '../window/toast'
 import { bridge, plainMessage } from '../bridge'
+import { readAssignment } from './stored'
 import { reloadDay } from './day'
 import { isGradeBusy, rewritesContent } from './display'
 
@@ -83,7 +84,7 @@ export async function recognizeAfterNewPhotos(id: string, count: number): Promis
 }
 
 async function recognizeUnread(id: string): Promise<void> {
-  const now = await untilRead('作业', () => bridge.getAssignment(id))
+  const now = await untilRead('作业', () => readAssignment(id))
   if (!now || now.images.before.length === 0) return
   const read = now.transcripts?.names.join('\n')
   if (read !== now.images.before.join('\n')) await recognizeAfterNewPhotos(id, now.images.before.length)

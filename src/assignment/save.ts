@@ -53,9 +53,8 @@ export async function saveAssignment(
 ): Promise<boolean> {
   let stored: Assignment
   try {
-    // Ids are numbered by day, but an assignment keeps its id when it moves: only the whole list is safe.
-    const all = await bridge.listAssignmentHeads()
-    stored = await bridge.upsertAssignment(makeAssignment(currentDay(), draft, all))
+    const taken = await bridge.listAssignmentIds()
+    stored = await bridge.upsertAssignment(makeAssignment(currentDay(), draft, taken))
   } catch (error) {
     saveFailed(error)
     return false
@@ -111,7 +110,7 @@ export async function createAssignmentsFromGroups(
   const created: { record: Assignment; done: boolean }[] = []
   let dropped = 0
   try {
-    const all = await bridge.listAssignmentHeads()
+    const taken = await bridge.listAssignmentIds()
     for (const group of groups) {
       const own = group.imageIndexes.flatMap((index) => photos[index] ?? [])
       const before = capPhotos([], own)
@@ -128,7 +127,7 @@ export async function createAssignmentsFromGroups(
           autoExec,
           ...(done && { studyStatus: 'submitted', directDone: true }),
         },
-        [...all, ...created.map((one) => one.record)],
+        [...taken, ...created.map((one) => one.record.id)],
       )
       created.push({ record: await bridge.upsertAssignment(record), done })
     }

@@ -4,6 +4,7 @@ import type { RewardSpinReply, RewardState } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
 import { oneByOne } from '../../common/order/oneByOne'
 import { bridge, canUse, plainMessage } from '../bridge'
+import { readAssignment } from './stored'
 import { playStarChime } from '../ui/cues'
 import { keepReading } from '../window/keepReading'
 import { showToast } from '../window/toast'
@@ -59,7 +60,7 @@ export async function settleStars({ days = [], animate = false }: Settlement = {
 /** The records of these days alone: a school year of them takes long to read. */
 async function createdOn(days: ReadonlySet<string>): Promise<Assignment[]> {
   const heads = (await bridge.listAssignmentHeads()).filter((head) => days.has(createdDayOf(head)))
-  const records = await Promise.all(heads.map(({ id }) => bridge.getAssignment(id)))
+  const records = await Promise.all(heads.map(({ id }) => readAssignment(id)))
   return records.filter((record) => record !== null)
 }
 

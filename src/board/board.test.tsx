@@ -16,6 +16,7 @@ import { useDay } from '../assignment/day'
 import { BoardDialog } from './BoardDialog'
 import type { AskSeed, TabKey } from '../pane/boardHost'
 import { commitReadAloud } from './commitReadAloud'
+import { openBoard } from './openBoard'
 import { generateLesson } from './panes/lecture'
 
 const DAY = '2026-03-05'
@@ -196,6 +197,15 @@ it('shows the record as it is now, though it lies on another day', async () => {
   await waitFor(() => expect($('content-card-status').textContent).toBe('2 道题 · 12 字'))
 })
 
+it('opens a record of an earlier version that lacks most members', async () => {
+  stored = { id: 'old', date: DAY, type: 'paper' } as Assignment
+  render(<OverlayLayer />)
+  await act(() => openBoard('old'))
+  await waitFor(() => expect($('content-title')).not.toBeNull())
+  expect($('content-photo-count').textContent).toContain('0')
+  act(() => useOverlays.setState({ list: [] }))
+})
+
 it('is as the pupil left it after a look at another tab', () => {
   open({ type: 'paper', images: { before: [], after: ['a.jpg'] } }, 'map')
   stored = { ...stored, homeworkMark: { at: 1, pages: [], questions: [] } }
@@ -311,6 +321,8 @@ it('says that the facts are saved only when they are', async () => {
   press('content-save')
   await screen.findByText('已保存')
   expect(stored).toMatchObject({ title: '第 4 课', date: DAY, type: 'paper' })
+  // The day that the pupil had chosen stays.
+  expect(useDay.getState().date).toBe('2026-03-06')
 })
 
 it.each([

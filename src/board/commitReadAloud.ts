@@ -2,7 +2,7 @@ import type { ReadAloudRecord } from '../../common/records/assignment'
 import { applyAssignmentPatch } from '../assignment/actions'
 import { oneByOne } from '../../common/order/oneByOne'
 import { showToast } from '../window/toast'
-import { bridge } from '../bridge'
+import { readAssignment } from '../assignment/stored'
 import { requestErrorText } from '../window/requestError'
 import {
   addReadAloudChars,
@@ -27,7 +27,7 @@ export function commitReadAloud(id: string, run: Run): Promise<void> {
     const runs = waiting.get(id) ?? []
     if (runs.length === 0) return
     try {
-      const now = await bridge.getAssignment(id)
+      const now = await readAssignment(id)
       const readAloud = runs.reduce<ReadAloudRecord>(added, now?.readAloud ?? {})
       if (await applyAssignmentPatch(id, { readAloud }))
         waiting.set(id, (waiting.get(id) ?? []).slice(runs.length))

@@ -3,7 +3,7 @@ import { late } from '../ui/late'
 import { openOverlay } from '../window/overlays'
 import { showToast } from '../window/toast'
 import { GONE } from '../assignment/actions'
-import { bridge } from '../bridge'
+import { readAssignment } from '../assignment/stored'
 import { requestErrorText } from '../window/requestError'
 import type { AskSeed, TabKey } from '../pane/boardHost'
 
@@ -16,7 +16,7 @@ const SLOW_MS = 1500
 async function open(id: string, tab?: TabKey, seed?: AskSeed): Promise<void> {
   const slow = setTimeout(() => showToast('正在打开这份作业，请稍等…'), SLOW_MS)
   try {
-    const assignment = await bridge.getAssignment(id)
+    const assignment = await readAssignment(id)
     if (assignment) openOverlay(BoardDialog, { assignment, tab, seed }, BOARD_OVERLAY)
     else showToast(GONE)
   } catch (error) {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
-import { bridge } from '../bridge'
+import { readAssignment } from '../assignment/stored'
 import { useDay } from '../assignment/day'
 import { keepReading } from '../window/keepReading'
 
@@ -12,7 +12,7 @@ export function useRecord(given: Assignment): Assignment {
   useEffect(() => {
     const reading = keepReading({
       what: '作业',
-      read: () => bridge.getAssignment(id),
+      read: () => readAssignment(id),
       take: (now) => now && setRead(now),
     })
     const end = useDay.subscribe(({ assignments }, before) => {

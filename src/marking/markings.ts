@@ -6,6 +6,7 @@ import { create } from 'zustand'
 import type { Events } from '../../common/bridge/contract'
 import type { Assignment, HomeworkMark, Verdict } from '../../common/records/assignment'
 import { bridge, canUse, plainMessage } from '../bridge'
+import { readAssignment } from '../assignment/stored'
 import { untilRead } from '../window/keepReading'
 import { reloadDay } from '../assignment/day'
 
@@ -54,7 +55,7 @@ export async function openMarking(assignment: Photographed): Promise<void> {
   // What failed while the pupil looked at something else is still news.
   change(id, { mark: assignment.homeworkMark })
   // What is marked already isn't paid for again because its file is busy.
-  const stored = (await untilRead('批改结果', () => bridge.getAssignment(id))) ?? assignment
+  const stored = (await untilRead('批改结果', () => readAssignment(id))) ?? assignment
   if (isBusy()) return
   if (stored.homeworkMark) change(id, { mark: stored.homeworkMark })
   else if (stored.images.after.length && !markingOf(id).failure) await runMarking(stored)

@@ -3,8 +3,8 @@ import type { Assignment } from '../../common/records/assignment'
 import { cut } from '../../common/text/cut'
 import { addDays } from '../../common/time/days'
 import { titleOrHeading } from '../assignment/display'
-import { wholeRecord } from '../assignment/records'
 import { bridge } from '../bridge'
+import { readAssignment } from '../assignment/stored'
 import { revisionOf } from '../images/revisions'
 import { base64Of, shrinkPhoto, type PhotoLimit } from '../images/shrinkPhoto'
 import { oneByOne } from '../../common/order/oneByOne'
@@ -45,8 +45,8 @@ const photosOf = ({ images: { before, after } }: Assignment) => (after.length ? 
 
 /** The homework as it is now, if it still belongs to the day. */
 async function present(id: string, day: string): Promise<Assignment | undefined> {
-  const stored = await bridge.getAssignment(id)
-  return stored?.date === day ? wholeRecord(stored) : undefined
+  const stored = await readAssignment(id)
+  return stored?.date === day ? stored : undefined
 }
 
 const storedMarks = () => Object.keys(localStorage).filter((key) => key.startsWith('pp:'))

@@ -4,6 +4,7 @@ import { todayStr } from '../../common/time/date'
 import { addDays, dateOf } from '../../common/time/days'
 import { effectiveAssignTypes } from '../assignment/dictionary'
 import { bridge } from '../bridge'
+import { readAssignment } from '../assignment/stored'
 import { hashText36 } from './hash'
 import { buildWeeklyReview, isInWeek } from './weeklyReview'
 
@@ -43,7 +44,7 @@ async function sync(force: boolean): Promise<boolean> {
     ...work.filter(({ date }) => isInWeek(date, day)).map(({ id }) => id),
     ...wrongItems.filter(({ date }) => isInWeek(date, day)).map(({ assignmentId }) => assignmentId),
   ])
-  const found = await Promise.all([...wanted].map((id) => bridge.getAssignment(id)))
+  const found = await Promise.all([...wanted].map((id) => readAssignment(id)))
   const text = buildWeeklyReview({
     day,
     work,

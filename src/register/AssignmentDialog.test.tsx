@@ -65,3 +65,19 @@ it('brings no photo back that is being deleted while the dialog saves', async ()
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
   expect(stored.images).toEqual({ before: ['2.jpg'], after: [] })
 })
+
+it('takes one of two equal photos away, and corrects homework that has no subject', async () => {
+  let stored = { ...homework, subject: '', images: { before: ['1.jpg', '2.jpg', '1.jpg'], after: [] } }
+  fakeBridge({
+    getAssignment: () => Promise.resolve(stored),
+    patchAssignment: (_, change) => Promise.resolve((stored = { ...stored, ...change } as Assignment)),
+    listAssignments: () => Promise.resolve([]),
+  })
+  const onClose = vi.fn()
+  render(<AssignmentDialog initial={stored} onClose={onClose} />)
+  expect(screen.getByLabelText<HTMLSelectElement>('科目').selectedOptions[0]?.textContent).toBe('未填')
+  fireEvent.click(screen.getAllByTitle('移除这张')[0]!)
+  fireEvent.click(screen.getByText('保存'))
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(stored).toMatchObject({ subject: '', images: { before: ['2.jpg', '1.jpg'] } })
+})

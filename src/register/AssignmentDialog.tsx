@@ -53,7 +53,8 @@ export function AssignmentDialog({ initial, prefill, onClose }: AssignmentDialog
   /** Fields that a recognition leaves alone, also one that began before they were filled in. */
   const chosen = useRef({ subject: !!given?.subject, title: !!given?.title })
 
-  const ready = subject.trim() !== ''
+  // Homework that was registered without a subject can be corrected in everything else.
+  const ready = subject.trim() !== '' || (!!initial && !opened.subject)
   const full = before.length >= MAX_ASSIGNMENT_PHOTOS
   const label = `${title || '作业'} 作前照片`
   const changed =

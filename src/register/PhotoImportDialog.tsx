@@ -10,6 +10,7 @@ import { leaveWork } from './leaveWork'
 import { PhotoGrid, PhotoTile } from './PhotoTile'
 import { viewPhotos } from './photoTools'
 import { Recognising } from './Recognising'
+import { registeredOn } from './registeredOn'
 import { Sorting } from './sorting'
 import styles from './PhotoImportDialog.module.css'
 
@@ -35,7 +36,7 @@ export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportD
       title="从照片建作业"
       width="l"
       window={window}
-      more={`共 ${photos.length} 张照片`}
+      more={registeredOn(sorting.day, photos.length)}
       onClose={() => void leaveWork(reading || groups.length > 0, onClose)}
       bodyClass={styles.body}
       aside={!reading && !named && <Note>每一组都要有科目</Note>}

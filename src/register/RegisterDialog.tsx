@@ -1,6 +1,7 @@
 import { Camera, Mic } from 'lucide-react'
 import { useId, useState } from 'react'
 import { useStore } from 'zustand'
+import { useDay } from '../assignment/day'
 import { askConfirm } from '../window/overlays'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { Button } from '../ui/controls/Button'
@@ -12,6 +13,7 @@ import { TextField } from '../ui/controls/TextField'
 import { leaveWork } from './leaveWork'
 import { PhotoWay } from './PhotoWay'
 import { SubjectPicker, TypePicker } from './pickers'
+import { registeredOn } from './registeredOn'
 import { Registration, type Way } from './registration'
 import { VoiceWay } from './VoiceWay'
 import styles from './RegisterDialog.module.css'
@@ -24,6 +26,7 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
   const state = useStore(form.state)
   const { way, photos, reading, submitting } = state
   const writing = useStore(form.editing.state, (editing) => editing.writing)
+  const day = useDay(({ date }) => date)
   const tabs = useId()
 
   const leave = () => leaveWork(form.hasWork, onClose)
@@ -41,7 +44,7 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
       data-act="voice-dialog"
       title="登记作业"
       width="l"
-      more={photos.length > 0 && `共 ${photos.length} 张照片`}
+      more={registeredOn(day, photos.length)}
       onClose={leave}
       bodyClass={styles.body}
       aside={

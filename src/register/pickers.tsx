@@ -8,7 +8,7 @@ type PickerProps = Omit<ComponentProps<typeof Select>, 'value' | 'children'> & {
   none?: string
 }
 
-export function SubjectPicker({ none, value, ...rest }: PickerProps) {
+export function SubjectPicker({ value, none = value ? undefined : '未填', ...rest }: PickerProps) {
   const { subjects } = useDictionary()
   return (
     <Select data-act="assign-subject-select" {...rest} value={value}>

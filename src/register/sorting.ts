@@ -20,7 +20,7 @@ export class Sorting {
   readonly state
   /** As they are when the photos come in; the pupil may look at other days before he registers them. */
   readonly #autoExec = settingsThere().then((settings) => resolveAutoExec(undefined, settings))
-  readonly #day = currentDay()
+  readonly day = currentDay()
   #begun = false
   #waits = true
 
@@ -117,7 +117,7 @@ export class Sorting {
     const { photos, groups, saving } = this.state.getState()
     if (saving || groups.length === 0 || !groups.every(({ subject }) => subject.trim())) return false
     this.state.setState({ saving: true })
-    const registered = await createAssignmentsFromGroups(photos, groups, await this.#autoExec, this.#day)
+    const registered = await createAssignmentsFromGroups(photos, groups, await this.#autoExec, this.day)
     this.state.setState({ saving: false, groups: groups.slice(registered) })
     return registered === groups.length
   }

@@ -7,7 +7,7 @@ import { GONE } from '../assignment/actions'
 import { markAssignmentDone } from '../assignment/done'
 import { isPaperType, knownCode, type Gate, type TypeFeatures } from '../assignment/features'
 import { doneGateFor, optionalDoneGateFor } from '../assignment/gates'
-import { bridge } from '../bridge'
+import { readAssignment } from '../assignment/stored'
 import { requestErrorText } from '../window/requestError'
 
 const QuizDialog = late(async () => (await import('../gates/QuizDialog')).QuizDialog)
@@ -23,7 +23,7 @@ async function confirmDone(id: string, gate?: Gate): Promise<void> {
   if (gate) passed.set(id, gate)
   try {
     // The talk took minutes, in which photos may have come.
-    const now = await bridge.getAssignment(id)
+    const now = await readAssignment(id)
     if (!now) return showToast(GONE)
     if (await markAssignmentDone(now, passed.get(id))) passed.delete(id)
   } catch (error) {

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { isOwnText, textMark } from '../../../common/assignment/ownText'
 import type { Assignment } from '../../../common/records/assignment'
-import { bridge } from '../../bridge'
+import { readAssignment } from '../../assignment/stored'
 import { useJobs } from '../../window/jobs'
 import { askConfirm } from '../../window/overlays'
 import { requestErrorText } from '../../window/requestError'
@@ -30,7 +30,7 @@ import styles from './ContentCard.module.css'
 
 /** Text may have been read from new photos since the pupil began to write. */
 async function mayReplace(id: string, from: string): Promise<boolean> {
-  const now = await bridge.getAssignment(id)
+  const now = await readAssignment(id)
   if (!now || (now.content ?? '') === from) return true
   return askConfirm({
     title: '作业内容刚刚更新过',

@@ -33,12 +33,15 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
 
   const save = async () => {
     setSaving(true)
-    const stored = await applyAssignmentPatch(id, {
+    const given = Object.entries({
       subject: form.subject.trim(),
       title: form.title.trim(),
       type: form.type,
       date: isDayStr(form.date) ? form.date : date,
     })
+    // The view follows a date that is stored, so it is only sent when it is a new one.
+    const news = given.filter(([key, value]) => value !== assignment[key as keyof Facts])
+    const stored = await applyAssignmentPatch(id, Object.fromEntries(news))
     setSaving(false)
     if (!stored) return
     useChanges.setState({ [id]: undefined })

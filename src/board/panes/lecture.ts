@@ -4,7 +4,7 @@ import { currentJobs, whenJobEnds } from '../../window/jobs'
 import { untilRead } from '../../window/keepReading'
 import { isJobActive } from '../../assignment/display'
 import { gradeAndReload, startTutorScript } from '../../assignment/requests'
-import { bridge } from '../../bridge'
+import { readAssignment } from '../../assignment/stored'
 import { request } from '../requested'
 
 export const LESSON_GEN_ITEMS = [
@@ -32,7 +32,7 @@ export async function generateLesson(assignment: Assignment, keys: readonly stri
   if (!script) return
   // The lecture is about the new report, so it waits for that; a failed report brings none.
   const go = async () => {
-    const now = await untilRead('作业', () => bridge.getAssignment(id))
+    const now = await untilRead('作业', () => readAssignment(id))
     if (now?.board?.lectureReport?.trim() && now.board.lectureReportAt !== board?.lectureReportAt)
       await requestScript(now)
   }
