@@ -67,7 +67,11 @@ it('brings no photo back that is being deleted while the dialog saves', async ()
 })
 
 it('takes one of two equal photos away, and corrects homework that has no subject', async () => {
-  let stored = { ...homework, subject: '', images: { before: ['1.jpg', '2.jpg', '1.jpg'], after: [] } }
+  let stored: Assignment = {
+    ...homework,
+    subject: '',
+    images: { before: ['1.jpg', '2.jpg', '1.jpg'], after: [] },
+  }
   fakeBridge({
     getAssignment: () => Promise.resolve(stored),
     patchAssignment: (_, change) => Promise.resolve((stored = { ...stored, ...change } as Assignment)),
