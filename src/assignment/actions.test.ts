@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { isOwnText, textMark } from '../../common/assignment/ownText'
 import type { VeskoAPI } from '../../common/bridge/tables'
 import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
@@ -8,7 +9,7 @@ import { useToast } from '../window/toast'
 import { fakeBridge } from '../bridge'
 import { reloadDay, selectDay, useDay } from './day'
 import { settleStars, useStars } from './stars'
-import { applyAssignmentPatch } from './actions'
+import { applyAssignmentPatch, revertDone } from './actions'
 import { deleteAssignment, markAssignmentDone } from './done'
 import { addCapturedPhotos, removeAssignmentPhoto } from './photos'
 import { makeAssignment } from './records'
@@ -167,7 +168,7 @@ it('keeps the stars when the lists can’t be read, and counts them once they ca
 
 it('takes as many photos as fit, in both lists while they are the same', async () => {
   const both = ['1', '2', '3', '4', '5']
-  const { id } = keep({ directDone: true, images: { before: both, after: both } })
+  const { id } = keep({ directDone: true, studyStatus: 'submitted', images: { before: both, after: both } })
   // The screen's copy may be older than the stored record.
   await addCapturedPhotos({ ...stored.get(id)!, images: { before: [], after: [] } }, 'before', [
     '6',
@@ -181,6 +182,37 @@ it('takes as many photos as fit, in both lists while they are the same', async (
   const seen = stored.get(id)!
   await Promise.all([1, 3].map((at) => removeAssignmentPhoto(seen, 'after', at)))
   expect(stored.get(id)!.images.after).toEqual(['2', '4', '6'])
+})
+
+it('takes the pages of the task for answers only while the homework counts as done', async () => {
+  const task = ['1', '2', '3', '4', '5', '6']
+  const { id } = keep({
+    directDone: true,
+    studyStatus: 'submitted',
+    images: { before: task.slice(0, 5), after: task.slice(0, 5) },
+  })
+  const record = () => stored.get(id)!
+  await revertDone(record())
+  await addCapturedPhotos(record(), 'before', ['6'])
+  await removeAssignmentPhoto(record(), 'before', 0)
+  expect(record().images).toEqual({ before: task.slice(1), after: task.slice(1, 5) })
+  expect(calls).toEqual([`analyze ${id} 6 false true false`])
+
+  await addCapturedPhotos(record(), 'after', ['7'])
+  await addCapturedPhotos(record(), 'after', ['8'])
+  expect(record().images).toEqual({ before: task.slice(1), after: ['7', '8'] })
+  expect(calls.slice(1)).toEqual([`grade ${id} 1`, `grade ${id} 2`])
+})
+
+it('forgets with a photo the note that it could not be opened', async () => {
+  const broken = '【第 2 页】\n（第 2 张照片打不开，删掉或换一张。）'
+  const content = `【第 1 页】\n题目\n\n${broken}`
+  const { id } = keep({ images: { before: ['1', '2'], after: [] }, content })
+  const read = { readText: textMark(content), transcripts: { names: ['1', '2'], texts: ['题目', ''] } }
+  stored.set(id, { ...stored.get(id)!, ...read })
+  await removeAssignmentPhoto(stored.get(id)!, 'before', 1)
+  const { content: left } = stored.get(id)!
+  expect([left, isOwnText(stored.get(id)!)]).toEqual(['【第 1 页】\n题目', false])
 })
 
 it('reads photos that came during a recognition when that has ended, unless the pupil stopped it', async () => {

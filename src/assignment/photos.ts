@@ -1,11 +1,14 @@
 /** Adding photos to an assignment and taking them away. */
-import type { Assignment } from '../../common/records/assignment'
+import { textMark } from '../../common/assignment/ownText'
+import { pageBroken } from '../../common/assignment/pageNotes'
+import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import { showProblem } from '../window/overlays'
 import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
 import { requestErrorText } from '../window/requestError'
 import { changeStored } from './actions'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
+import { isAssignmentDone } from './records'
 import { gradeAfterNewPhotos, recognizeAfterNewPhotos } from './requests'
 
 export type PhotoList = 'before' | 'after'
@@ -14,14 +17,46 @@ export type PhotoList = 'before' | 'after'
 export const afterMirrorsBefore = ({ images }: Pick<Assignment, 'images'>): boolean =>
   (images.before ?? []).join('\n') === (images.after ?? []).join('\n')
 
-/** Both lists with one of them replaced; mirrored lists stay mirrored. */
+/** Registered as done, and still so: the photos of the task show the answers too. */
+const isTaskAnswered = (now: Assignment): boolean => now.directDone === true && isAssignmentDone(now)
+
+/**
+ * Whether what passes for answers is nothing but pages of the task: it was registered as done by mistake. The first
+ * real answers take their place.
+ */
+export const hasTaskForAnswers = (now: Assignment): boolean =>
+  now.directDone === true &&
+  !isAssignmentDone(now) &&
+  now.images.after.length > 0 &&
+  now.images.after.every((name) => now.images.before.includes(name))
+
+/** The photos that new ones of the same list join. */
+export const keptPhotos = (now: Assignment, list: PhotoList): string[] =>
+  list === 'after' && hasTaskForAnswers(now) ? [] : now.images[list]
+
+/** Both lists with one of them replaced. */
 function withList(now: Assignment, list: PhotoList, next: string[]): Assignment['images'] {
-  const both = list === 'before' && now.directDone && afterMirrorsBefore(now)
-  return both ? { before: next, after: [...next] } : { ...now.images, [list]: next }
+  const { images } = now
+  if (list === 'after') return { ...images, after: next }
+  if (isTaskAnswered(now) && afterMirrorsBefore(now)) return { before: next, after: [...next] }
+  // A page that was no part of the task is no answer to it either.
+  const after = hasTaskForAnswers(now) ? images.after.filter((name) => next.includes(name)) : images.after
+  return { before: next, after }
+}
+
+/** The text without the notes on photos that couldn't be opened, once the pupil has taken them away. */
+function withoutBroken(now: Assignment, next: readonly string[]): AssignmentPatch {
+  const { content = '', readText, transcripts } = now
+  const text = (transcripts?.names ?? []).reduce((text, name, at) => {
+    const note = `【第 ${at + 1} 页】\n${pageBroken(at + 1)}`
+    return next.includes(name) ? text : text.replace(`\n\n${note}`, '').replace(`${note}\n\n`, '')
+  }, content)
+  if (text === content) return {}
+  return { content: text, ...(readText === textMark(content) && { readText: textMark(text) }) }
 }
 
 /** The lists after a dialog changed the photos of the homework; those that came or went meanwhile stay so. */
-export function editedImages(
+function editedImages(
   now: Assignment,
   { images }: Assignment,
   edited: readonly string[],
@@ -44,15 +79,47 @@ async function addPhotos(id: string, list: PhotoList, names: readonly string[]):
   let accepted: string[] = []
   let next: string[] = []
   const now = await changeStored(id, (now) => {
-    accepted = capPhotos(now.images[list], names)
-    next = [...now.images[list], ...accepted]
+    const kept = keptPhotos(now, list)
+    accepted = capPhotos(kept, names)
+    next = [...kept, ...accepted]
     return accepted.length > 0 ? { images: withList(now, list, next) } : undefined
   })
   if (!now) return
   if (accepted.length < names.length)
     showToast(`最多 ${MAX_ASSIGNMENT_PHOTOS} 张——这次只收了前 ${accepted.length} 张，多的没存`)
-  if (list === 'before') await recognizeAfterNewPhotos(id, next.length)
-  if (list === 'after' || now.directDone) await gradeAfterNewPhotos(now, next.length)
+  if (list === 'before') await readTask(now, next, true)
+  else await gradeAfterNewPhotos(now, next.length)
+}
+
+/** What follows when the photos of the task have changed. */
+async function readTask(now: Assignment, next: readonly string[], hasNew: boolean): Promise<void> {
+  const answered = isTaskAnswered(now)
+  if (next.length === 0 || (!hasNew && !answered)) return
+  await recognizeAfterNewPhotos(now.id, next.length)
+  if (answered) await gradeAfterNewPhotos(now, next.length)
+}
+
+/** Stores what a dialog changed, the photos of the task among it. Answers whether that worked; `fail` tells the pupil. */
+export async function saveEditedPhotos(
+  opened: Assignment,
+  edited: readonly string[],
+  patch: AssignmentPatch,
+  fail: (error: unknown) => void,
+): Promise<boolean> {
+  let next: string[] = []
+  const now = await changeStored(
+    opened.id,
+    (now) => {
+      const images = editedImages(now, opened, edited)
+      next = images.before
+      return { ...patch, ...withoutBroken(now, next), images }
+    },
+    fail,
+  )
+  if (!now) return false
+  const hasNew = next.some((name) => !now.images.before.includes(name))
+  void readTask({ ...now, ...patch }, next, hasNew)
+  return true
 }
 
 export async function addPickedPhotos({ id }: Assignment, list: PhotoList): Promise<void> {
@@ -89,13 +156,12 @@ export async function removeAssignmentPhoto(
     const now = await changeStored(id, (now) => {
       const at = now.images[list][index] === name ? index : now.images[list].indexOf(name)
       next = now.images[list].filter((_, i) => i !== at)
-      return at < 0 ? undefined : { images: withList(now, list, next) }
+      if (at < 0) return undefined
+      return { images: withList(now, list, next), ...(list === 'before' && withoutBroken(now, next)) }
     })
     if (!now) return
     showToast(`已删掉第 ${index + 1} 张照片`)
-    if (list !== 'before' || !now.directDone || next.length === 0) return
-    await recognizeAfterNewPhotos(id, next.length)
-    await gradeAfterNewPhotos(now, next.length)
+    if (list === 'before') await readTask(now, next, false)
   } catch (error) {
     showToast(requestErrorText(error))
   }

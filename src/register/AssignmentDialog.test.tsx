@@ -1,9 +1,13 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
+import type { Job } from '../../common/records/job'
 import { removeAssignmentPhoto } from '../assignment/photos'
 import { fakeBridge } from '../bridge'
+import { takePhotos } from '../camera/takePhotos'
 import { AssignmentDialog } from './AssignmentDialog'
+
+vi.mock('../camera/takePhotos', () => ({ takePhotos: vi.fn() }))
 
 afterEach(() => {
   cleanup()
@@ -84,4 +88,22 @@ it('takes one of two equal photos away, and corrects homework that has no subjec
   fireEvent.click(screen.getByText('保存'))
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
   expect(stored).toMatchObject({ subject: '', images: { before: ['2.jpg', '1.jpg'] } })
+})
+
+it('has pages read that were added here', async () => {
+  const stored = { ...homework, createdAt: 1 }
+  const analyse = vi.fn(() => Promise.resolve({ id: 'j', createdAt: Infinity } as Job))
+  fakeBridge({
+    getAssignment: () => Promise.resolve(stored),
+    patchAssignment: (_, change) => Promise.resolve({ ...stored, ...change } as Assignment),
+    listAssignments: () => Promise.resolve([]),
+    listJobs: () => Promise.resolve([]),
+    analyzeAssignment: analyse,
+  })
+  vi.mocked(takePhotos).mockResolvedValue(['3.jpg'])
+  render(<AssignmentDialog initial={homework} onClose={() => {}} />)
+  fireEvent.click(screen.getByText('拍照上传'))
+  await screen.findByAltText('练习 作前照片 第 3 张')
+  fireEvent.click(screen.getByText('保存'))
+  await vi.waitFor(() => expect(analyse).toHaveBeenCalledWith(homework.id, 3, false, true))
 })

@@ -5,10 +5,10 @@ import { resolveAutoExec } from '../../common/assignment/types'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import { showProblem } from '../window/overlays'
 import { settingsThere } from '../window/settings'
-import { applyAssignmentPatch, changeStored } from '../assignment/actions'
+import { applyAssignmentPatch } from '../assignment/actions'
 import { currentDictionary } from '../assignment/dictionary'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
-import { editedImages } from '../assignment/photos'
+import { saveEditedPhotos } from '../assignment/photos'
 import { saveAssignment, saveFailed } from '../assignment/save'
 import { bridge, canUse } from '../bridge'
 import { useDay } from '../assignment/day'
@@ -86,8 +86,7 @@ export function AssignmentDialog({ initial, prefill, onClose }: AssignmentDialog
     if (type !== opened.type) patch.type = type
     if (before === opened.before) return applyAssignmentPatch(stored.id, patch, saveFailed)
     try {
-      const withPhotos = (now: Assignment) => ({ ...patch, images: editedImages(now, stored, before) })
-      return !!(await changeStored(stored.id, withPhotos, saveFailed))
+      return await saveEditedPhotos(stored, before, patch, saveFailed)
     } catch (error) {
       saveFailed(error)
       return false

@@ -3,7 +3,7 @@ import { late } from '../ui/late'
 import { takePhotos } from '../camera/takePhotos'
 import type { Assignment } from '../../common/records/assignment'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
-import { addCapturedPhotos, type PhotoList } from '../assignment/photos'
+import { addCapturedPhotos, keptPhotos, type PhotoList } from '../assignment/photos'
 import { openOverlay, showProblem } from '../window/overlays'
 import { bridge, plainMessage } from '../bridge'
 import type { Way } from './registration'
@@ -42,7 +42,7 @@ export async function openRegisterCapture(type = ''): Promise<void> {
 
 /** Photos of one homework, before or after the work. */
 export async function openPhotoCapture(assignment: Assignment, list: PhotoList): Promise<void> {
-  const max = MAX_ASSIGNMENT_PHOTOS - assignment.images[list].length
+  const max = MAX_ASSIGNMENT_PHOTOS - keptPhotos(assignment, list).length
   const names = await takePhotos({ max })
   if (names.length > 0) await addCapturedPhotos(assignment, list, names)
 }

@@ -5,6 +5,7 @@ import type { Assignment } from '../../common/records/assignment'
 import { openOverlay } from '../window/overlays'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 import { featureEntryOf, isIndispensable, sendParentFor, type TypeFeatures } from '../assignment/features'
+import { keptPhotos } from '../assignment/photos'
 import { isAssignmentDone } from '../assignment/records'
 import { defaultUploadKinds, UPLOAD_KINDS, type UploadKind } from '../assignment/uploadKinds'
 import { openPhotoCapture } from '../register/openRegistration'
@@ -77,7 +78,7 @@ export function UploadButtons({ assignment, features, lead }: UploadButtonsProps
       {kinds.map((kind, at) => {
         const photos = kind === 'capture'
         const full = photos
-          ? images.after.length >= MAX_ASSIGNMENT_PHOTOS
+          ? keptPhotos(assignment, 'after').length >= MAX_ASSIGNMENT_PHOTOS
           : submitFiles.length >= MAX_SUBMIT_FILES
         const whyFull = photos ? `作答照片最多 ${MAX_ASSIGNMENT_PHOTOS} 张` : FULL
         const Icon = ICONS[kind]

@@ -3,6 +3,7 @@ import type { Assignment } from '../../../common/records/assignment'
 import { useJobs } from '../../window/jobs'
 import { isGradeBusy } from '../../assignment/display'
 import { useTypeFeatures } from '../../assignment/features'
+import { hasTaskForAnswers } from '../../assignment/photos'
 import { isAssignmentDone } from '../../assignment/records'
 import { AttachmentList } from '../../submit/AttachmentList'
 import { DoneButton } from '../../submit/DoneButton'
@@ -52,6 +53,11 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
           data-act="submit-photos"
           aria-label="作答照片"
         />
+      )}
+      {hasTaskForAnswers(assignment) && (
+        <Note data-act="submit-task-photos">
+          这些是登记时拍的作业照片。传上做完的照片后，这里就只留做完的。
+        </Note>
       )}
       {submitFiles.length > 0 && <AttachmentList id={id} files={submitFiles} />}
       <div data-act="submit-cta" className={styles.cta}>
