@@ -1,12 +1,12 @@
 // npm run package: builds the Windows installer and the files of the release feed into release/.
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { NATIVE, buildMain, buildPage } from './build.mjs'
 import { ensurePackages, npm } from './setup/packages.mjs'
 import { BUILD, ROOT, say, stop } from './setup/root.mjs'
 
-/** @typedef {{ version?: string, optional?: boolean, dependencies?: Record<string, string>, optionalDependencies?: Record<string, string> }} Entry */
+/** @typedef {{ version?: string, optional?: boolean, os?: string[], cpu?: string[], dependencies?: Record<string, string>, optionalDependencies?: Record<string, string> }} Entry */
 
 /** @param {string} file */
 const json = (file) => JSON.parse(readFileSync(join(ROOT, file), 'utf8'))
@@ -37,6 +37,24 @@ export function lockFor(packages, names) {
 }
 
 /**
+ * Answers what went wrong. npm itself calls it a success when a package for one system only can't be had.
+ * @param {string} dir @param {Record<string, Entry>} packages @param {string[]} more
+ */
+function installNative(dir, packages, ...more) {
+  const quiet = ['--ignore-scripts', '--loglevel=error', '--no-audit', '--no-fund']
+  const { status, stderr } = npm(['ci', '--os=win32', '--cpu=x64', ...quiet, ...more], {
+    cwd: dir,
+    encoding: 'utf8',
+  })
+  if (status !== 0) return String(stderr) || 'npm ci'
+  return Object.entries(packages)
+    .filter(([, { os, cpu }]) => os?.includes('win32') && cpu?.includes('x64'))
+    .map(([path]) => path)
+    .filter((path) => !existsSync(join(dir, path)))
+    .join(', ')
+}
+
+/**
  * Puts the application together as it is packed: the bundles, the page and the native packages for
  * Windows, in the versions of the lock file.
  * @param {string} dir
@@ -63,11 +81,9 @@ export async function stage(dir) {
   }
   writeFileSync(join(dir, 'package.json'), JSON.stringify(manifest, null, 2))
   writeFileSync(join(dir, 'package-lock.json'), JSON.stringify(lock, null, 2))
-  const { status, stderr } = npm(
-    ['ci', '--os=win32', '--cpu=x64', '--ignore-scripts', '--loglevel=error', '--no-audit', '--no-fund'],
-    { cwd: dir, encoding: 'utf8' },
-  )
-  if (status !== 0) throw new Error(`native packages: ${stderr}`)
+  // A list that npm cached may be older than the lock file; only then it is asked for anew.
+  const problem = installNative(dir, lock.packages, '--prefer-offline') && installNative(dir, lock.packages)
+  if (problem) throw new Error(`native packages: ${problem}`)
   await Promise.all([buildMain('electron', join(dir, 'build/electron')), buildPage(join(dir, 'dist'))])
 }
 
