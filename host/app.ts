@@ -41,6 +41,8 @@ class App extends EventEmitter {
   }
 
   async #start(): Promise<void> {
+    // Whoever read the output may have gone. Unheard, each failed print would be an error that is printed in turn, for ever.
+    for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined)
     // Electron warns where Node would end the process.
     process.on('unhandledRejection', (reason) =>
       console.error('(node) UnhandledPromiseRejectionWarning:', reason),

@@ -55,8 +55,10 @@ export function startControl(app: Life): void {
   allowDebugging()
   scriptDialogs()
   const known = commands(app) as Record<string, (...args: never[]) => unknown>
-  // The test may end first; then the application goes on alone.
-  const socket = connect(address).on('error', () => undefined)
+  // A killed test can't end what it started.
+  const socket = connect(address)
+    .on('error', () => undefined)
+    .on('close', () => app.exit(1))
   socket.unref()
   const say = (message: object) => socket.write(`${JSON.stringify(message)}\n`)
   say({ pid: process.pid })

@@ -25,6 +25,9 @@ import { watchRequests } from './requests'
 
 export type WebPreferences = {
   preload?: string
+  sandbox?: boolean
+  contextIsolation?: boolean
+  nodeIntegration?: boolean
   javascript?: boolean
   partition?: string
   session?: Session
@@ -59,6 +62,10 @@ export class WebContents extends EventEmitter {
 
   constructor(private readonly preferences: WebPreferences) {
     super()
+    const { preload, sandbox = true, contextIsolation = true, nodeIntegration = false } = preferences
+    if (preload && !(sandbox && contextIsolation && !nodeIntegration)) {
+      throw new Error('A preload script runs in a sandbox and in a world of its own only')
+    }
     this.session = preferences.session ?? sessions.fromPartition(preferences.partition ?? '')
     this.#ready = new Promise((resolve, reject) => (this.#settle = { resolve, reject }))
     this.#ready.catch(() => undefined)

@@ -88,6 +88,10 @@ class Life {
     })
   }
 
+  leave(): void {
+    this.socket.destroy()
+  }
+
   get ended(): boolean {
     return this.socket.destroyed
   }
@@ -234,6 +238,13 @@ export class Application {
   async quit(): Promise<number | null> {
     await this.control.quit().catch(() => undefined)
     return this.exited
+  }
+
+  /** Lets go of it, as a test that is killed does. */
+  abandon(): void {
+    this.child.stdout?.destroy()
+    this.child.stderr?.destroy()
+    for (const life of this.#lives) life.leave()
   }
 
   kill(signal: NodeJS.Signals = 'SIGKILL'): void {

@@ -67,6 +67,19 @@ test('the end of the browser is the end of the application', async () => {
   expect(notesOf(app).map(([word]) => word)).toEqual(['ready', 'before-quit', 'closed', 'quit'])
 })
 
+test('an application that its test has left ends with its browser, whatever it still has to say', async () => {
+  const app = await launchHostApp()
+  const page = await app.page()
+  await run(
+    page,
+    'process.on("uncaughtExceptionMonitor", ({ code }) => note(code)); setInterval(() => console.log("…"), 5)',
+  )
+  app.abandon()
+  expect(await app.exited).toBe(1)
+  await until('its browser to end', () => processesOf(app.dataDir).length === 0)
+  expect(notesOf(app).map(([word]) => word)).toEqual(['ready', 'closed', 'quit'])
+})
+
 test('a relaunch starts the same again once this process has ended', async () => {
   const app = await launchHostApp({ args: ['--open=1'] })
   const page = await app.page()
