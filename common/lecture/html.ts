@@ -1,3 +1,4 @@
+import { decodeHtmlEntities } from '../text/entities'
 import { replaceClosed, upToLastEnd } from '../text/markup'
 
 /** What all readers of a lecture report share. Positions and white space are part of the stored format. */
@@ -35,7 +36,8 @@ export function pickAttr(attributes: string, name: string): string | null {
 
 /** Tags leave nothing behind, so paragraphs without white space between them run together. */
 export function stripTags(html: string): string {
-  return collapse(removeTags(html))
+  // Last: what was written as a sign is none of the markup.
+  return collapse(decodeHtmlEntities(removeTags(html)))
 }
 
 const BLOCK_END =

@@ -1,5 +1,6 @@
 import type { LectureNavItem, LectureVerdict } from '../records/assignment'
 import type { WrongDiagnosis } from '../records/study'
+import { escapeLooseSigns } from '../text/looseSigns'
 import { collapse, findHeadings, pickAttr, removeTags, stripBlocks } from './html'
 
 /**
@@ -24,6 +25,7 @@ export const LECTURE_ITEM_LABELS: readonly string[] = [
   '可能的原因',
   '知识点诊断',
 ]
+const ASKED_LABEL = '这道题在问什么'
 const ANSWER_LABELS = ['你的作答', '你的答案']
 const DIAGNOSIS_LABEL = '知识点诊断'
 
@@ -51,7 +53,7 @@ export function parseLectureNav(html: string | null | undefined): LectureNavItem
 
 export function parseLectureSections(html: string | null | undefined): LectureSection[] {
   const sections: LectureSection[] = []
-  for (const { attributes, text, rawBody } of findHeadings(html ?? '')) {
+  for (const { attributes, text, rawBody } of findHeadings(escapeLooseSigns(html ?? ''))) {
     if (!isQuestionHead(attributes, text) || text === sections.at(-1)?.heading) continue
     const no = sections.length + 1
     sections.push({
@@ -94,6 +96,12 @@ export function pickLectureItem(body: string, labels: readonly string[], stops: 
     if (item) return item
   }
   return ''
+}
+
+/** What the question asks, in the words of the report; earlier ones have the item's label in the heading. */
+export function lectureAsked(heading: string, body: string): string {
+  const text = heading.endsWith(ASKED_LABEL) ? `${ASKED_LABEL}：${body}` : body
+  return pickLectureItem(text, [ASKED_LABEL], LECTURE_ITEM_LABELS)
 }
 
 export function looksUnanswered(body: string): boolean {

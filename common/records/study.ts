@@ -7,6 +7,8 @@ export interface WrongItem {
   subject: string
   question: string
   questionText: string
+  /** What the question asks, in the report's own words; missing in items of earlier versions. */
+  asked?: string
   studentAnswer?: string
   reason: string
   knowledgePoint: string

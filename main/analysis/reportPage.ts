@@ -3,6 +3,7 @@ import { isQuestionHead, LECTURE_ITEM_LABELS, pickLectureItem } from '../../comm
 import type { LectureVerdict } from '../../common/records/assignment'
 import { fencedBlocks, findHtml, holdsHtml } from '../../common/replies/blocks'
 import { findVerdict } from '../../common/replies/verdicts'
+import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 
 /**
@@ -34,7 +35,8 @@ export function readReportPage(reply: string): ReportPage | null {
   return found && { ...found, html: inOurForm(found.html) }
 }
 
-const inOurForm = (page: string) => withVerdicts(withQuestionHeads(fromMarkdown(bodyOf(page))))
+const inOurForm = (page: string) =>
+  withVerdicts(withQuestionHeads(fromMarkdown(bodyOf(escapeLooseSigns(page)))))
 
 /** A page of its own can't stand inside of the report. */
 function bodyOf(page: string): string {

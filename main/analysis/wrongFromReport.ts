@@ -1,6 +1,7 @@
 import { stripTags } from '../../common/lecture/html'
 import {
   LECTURE_ITEM_LABELS,
+  lectureAsked,
   lectureWrongSections,
   parseLectureDiagnosis,
   pickLectureItem,
@@ -32,6 +33,7 @@ export function buildWrongFromReport(
       subject,
       question: label,
       questionText: heading,
+      asked: lectureAsked(heading, body),
       ...(studentAnswer && { studentAnswer }),
       // The first two stand only in reports of an earlier layout.
       reason: item('错在哪儿', '这题该从哪里入手', '可能的原因') || extractReasonText(text),

@@ -3,6 +3,7 @@ import { onImported } from '../backup/backup'
 import { whenFree } from '../base/busy'
 import { onDamaged } from '../base/damaged'
 import { errorText, logLine } from '../base/log'
+import { broadcastDataChanged } from '../base/windows'
 import { migrateLegacyConversation } from '../conversations/legacy'
 import { registerIpc } from './registry'
 import { startQueue } from '../jobs/queue'
@@ -13,7 +14,7 @@ import { onUsage } from '../services/usage'
 import { quitApp } from '../operations/quitting'
 import { applyAutostart } from '../settings/autostart'
 import { getSettings } from '../settings/store'
-import { backfillLectureLabels, backfillWrongItemIds } from '../store/repairs'
+import { backfillAsked, backfillLectureLabels, backfillWrongItemIds } from '../store/repairs'
 import { queue } from '../store/queue'
 import { assignments } from '../store/tables'
 import { storeSelfTest } from './storeSelfTest'
@@ -72,4 +73,8 @@ async function repairStoredData(): Promise<void> {
   if (labels.nav > 0 || labels.wrong > 0) {
     logLine('boot', `讲评题号补正：导航 ${labels.nav} 份作业、错题库 ${labels.wrong} 条（旧数据按报告重算）`)
   }
+  const asked = await backfillAsked()
+  if (asked === 0) return
+  logLine('boot', `错题补记「这道题在问什么」${asked} 条（旧数据按报告重算）`)
+  broadcastDataChanged(['wrong'])
 }

@@ -6,6 +6,8 @@ import {
   pickLectureItem,
 } from '../../common/lecture/report'
 import { applyLectureVerification } from '../../common/lecture/verify'
+import { holdsHtml } from '../../common/replies/blocks'
+import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { extractFenced, readMapReply, trimTailRepetition } from '../analysis/reply'
 import { numberTutorHeadings, parseTutorScript } from '../analysis/tutorScript'
 import { buildCopyErrorsFromReport, buildWrongFromReport } from '../analysis/wrongFromReport'
@@ -39,6 +41,11 @@ test('every format that the program reads has a sample reply', () => {
     id.replace(/^(assignment\.lecturePage)\..*/, '$1'),
   )
   expect(read.filter((id) => !retired.includes(id) && !SAMPLE_REPLIES[id])).toEqual([])
+})
+
+test('no page that is written as demanded has a loose sign', () => {
+  for (const [id, page] of Object.entries(SAMPLE_REPLIES))
+    if (holdsHtml(page)) expect(escapeLooseSigns(page), id).toBe(page)
 })
 
 describe('registration', () => {

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { LectureNavItem } from '../../common/records/assignment'
 import { getAssignment } from './assignments'
 import { assignment, freshDataRoot, wrongItem } from './fixtures'
-import { backfillLectureLabels, backfillWrongItemIds } from './repairs'
+import { backfillAsked, backfillLectureLabels, backfillWrongItemIds } from './repairs'
 import { loadWrongItems } from './wrongItems'
 
 const root = freshDataRoot()
@@ -49,6 +49,19 @@ test('questions get the names that the headings of their report give', async () 
   expect(getAssignment('a2')!.board!.lectureNav).toEqual(named)
   expect(loadWrongItems().map(({ question }) => question)).toEqual(['第1题(1)', '第12题'])
   expect(await backfillLectureLabels()).toEqual({ nav: 0, wrong: 0 })
+})
+
+test('older items learn from their report what their question asks', async () => {
+  const asks = `<h2 data-verdict="bad">第 1 题</h2><p>这道题在问什么：2.4 加 1.6 是多少</p><p>解题思路：对齐</p>`
+  root.put('assignments/index.json', [assignment('a1', { board: { lectureReport: asks } })])
+  root.put('wrongbook/index.json', [
+    wrongItem('w1', { questionText: '第 1 题' }),
+    wrongItem('w2', { questionText: '第 9 题' }),
+    wrongItem('w3', { assignmentId: 'gone' }),
+  ])
+  expect(await backfillAsked()).toBe(3)
+  expect(loadWrongItems().map(({ asked }) => asked)).toEqual(['2.4 加 1.6 是多少', '', ''])
+  expect(await backfillAsked()).toBe(0)
 })
 
 test('a repair that cannot write leaves the start-up alone', async () => {

@@ -1,5 +1,10 @@
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises'
-import { lectureLabel, lectureWrongSections, parseLectureNav } from '../../common/lecture/report'
+import {
+  lectureAsked,
+  lectureLabel,
+  lectureWrongSections,
+  parseLectureNav,
+} from '../../common/lecture/report'
 import type { AssignmentBoard } from '../../common/records/assignment'
 import { whenFree } from '../base/busy'
 import { patched } from './assignmentRules'
@@ -71,6 +76,34 @@ export async function backfillLectureLabels(): Promise<{ nav: number; wrong: num
     return { nav, wrong }
   } catch {
     return { nav: 0, wrong: 0 }
+  }
+}
+
+/** Earlier versions didn't keep what the report says that a question asks. */
+export async function backfillAsked(): Promise<number> {
+  try {
+    await assignments.ready()
+    const items = await whenFree(() => wrongItems.rows())
+    const old = new Set(
+      items.filter(({ asked }) => asked === undefined).map(({ assignmentId }) => assignmentId),
+    )
+    if (old.size === 0) return 0
+    const found = new Map<string, string>()
+    for (const { id, board } of await whenFree(() => assignments.rows())) {
+      if (!old.has(id) || !board?.lectureReport) continue
+      await wait(PAUSE_MS)
+      for (const { heading, body } of lectureWrongSections(board.lectureReport))
+        found.set(headingKey(id, heading), lectureAsked(heading, body))
+    }
+    return await queue(() =>
+      wrongItems.editAll((item) =>
+        item.asked === undefined && old.has(item.assignmentId)
+          ? { ...item, asked: found.get(headingKey(item.assignmentId, item.questionText)) ?? '' }
+          : item,
+      ),
+    )
+  } catch {
+    return 0
   }
 }
 

@@ -13,7 +13,7 @@ export function loadWrongItems(filter?: WrongFilter): WrongItem[] {
 
 /**
  * Adds items. A question that the book already holds for the assignment keeps its entry with all that the
- * pupil did to it; only its cause and answer are refreshed.
+ * pupil did to it; only what the report says about it is refreshed.
  */
 export function addWrongItems(items: WrongItem[]): Promise<WrongItem[]> {
   return queue(() => {
@@ -52,9 +52,9 @@ function withItems(stored: readonly WrongItem[], items: WrongItem[]): WrongItem[
     const index = rows.findIndex(
       (row) => row.assignmentId === item.assignmentId && row.question === item.question,
     )
-    const { reason, knowledgePoint, studentAnswer } = item
+    const { asked, reason, knowledgePoint, studentAnswer } = item
     if (index < 0) rows.push(item)
-    else rows[index] = { ...rows[index]!, reason, knowledgePoint, studentAnswer }
+    else rows[index] = { ...rows[index]!, asked, reason, knowledgePoint, studentAnswer }
   }
   return rows
 }

@@ -1,6 +1,7 @@
 /** Turns what a page shows into plain text that a model reads easily. */
+import { decodeHtmlEntities } from '../../common/text/entities'
+import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { replaceClosed, replaceElements } from '../../common/text/markup'
-import { decodeHtmlEntities } from '../rich/plainText'
 
 export const tidyMaterialText = (text: string | undefined): string =>
   (text ?? '')
@@ -50,7 +51,7 @@ export function htmlToMarkdown(html: string | undefined): string {
   if (!html?.trim()) return ''
   const visible = SILENT_ELEMENTS.reduce(
     (text, name) => replaceElements(text, name, ''),
-    replaceClosed(html, '-->', /<!--[\s\S]*?-->/g, ''),
+    replaceClosed(escapeLooseSigns(html), '-->', /<!--[\s\S]*?-->/g, ''),
   )
   const body = /<body\b(?:(?!<body\b)[^>])*>([\s\S]*?)(?:<\/body\s*>|$)/i.exec(visible)?.[1] ?? visible
   const outlined = [1, 2, 3, 4, 5, 6].reduce(
@@ -60,7 +61,6 @@ export function htmlToMarkdown(html: string | undefined): string {
   )
   const cells = replaceClosed(numberLists(outlined), '>', /<t[dh]\b[^>]*>/gi, ' | ')
   const lines = replaceClosed(cells, '>', /<br\b[^>]*>/gi, '\n').replace(BLOCK_ENDS, '\n')
-  // Only what is a tag: a page may also say that x < 3.
   return tidyMaterialText(decodeHtmlEntities(replaceClosed(lines, '>', /<[/!?]?[a-z][^>]*>/gi, '')))
 }
 

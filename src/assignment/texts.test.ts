@@ -76,10 +76,12 @@ test.each([
   expect(stripQuestionNumber(stem, label)).toBe(text),
 )
 
+const item = (question: string, questionText = '', asked = '') => ({ question, questionText, asked })
+
 it('prefers the stored question of a wrong item', () => {
-  expect(wrongItemStem(' 2. 求 b ', paper, '第2题')).toBe('求 b')
-  expect(wrongItemStem('', paper, '第1题')).toBe('计算 3+4')
-  expect(wrongItemStem('', '', '第1题')).toBe('')
+  expect(wrongItemStem(item('第2题', ' 2. 求 b '), paper)).toBe('求 b')
+  expect(wrongItemStem(item('第1题'), paper)).toBe('计算 3+4')
+  expect(wrongItemStem(item('第1题'), '')).toBe('')
 })
 
 test.each([
@@ -100,7 +102,7 @@ test.each([
 3. 画出数轴
 【第 2 页】
 八年级数学 勾股定理与实数 单元练习`
-  expect(wrongItemStem(stored, twoParts, label)).toBe(stem)
+  expect(wrongItemStem(item(label, stored), twoParts)).toBe(stem)
 })
 
 const exam = `三、阅读理解
@@ -120,7 +122,7 @@ test.each([
   [exam, '第9题', '短'],
   [undefined, '第1题', '短'],
 ])('of %j the model gets all of %s', (content, label, whole) =>
-  expect(wholeQuestion(content, label, '短')).toBe(whole),
+  expect(wholeQuestion(content, item(label), '短')).toBe(whole),
 )
 
 it('splits a reason at its labels', () => {

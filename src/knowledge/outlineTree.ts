@@ -45,10 +45,6 @@ export function parseOutlineLines(text: string): OutlineLine[] {
   return lines
 }
 
-/** Only what really is a tag: in 「x<5 且 y>3」 there is none, and its middle must stay. */
-const TAG = /<(?!\/?[a-z][\w-]*(?:\s+[a-z][\w-]*="[^"<>]*")*\s*\/?>)/gi
-const plain = (text: string) => markdownToPlain(text.replace(TAG, '&lt;'))
-
 /** The upper `depth` levels of an outline as a tree. */
 export function outlineTree(text: string, depth = 3): { root: string; children: OutlineNode[] } {
   const lines = parseOutlineLines(text)
@@ -60,7 +56,7 @@ export function outlineTree(text: string, depth = 3): { root: string; children: 
     while (at < lines.length && lines[at]!.level >= level) {
       const line = lines[at++]!
       if (line.level > level) continue
-      const node = { text: plain(line.text), children: level < deepest ? collect(level + 1) : [] }
+      const node = { text: markdownToPlain(line.text), children: level < deepest ? collect(level + 1) : [] }
       if (node.text) nodes.push(node)
     }
     return nodes

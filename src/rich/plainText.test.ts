@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { chineseNumeral } from '../../common/text/chinese'
-import { decodeHtmlEntities, markdownToPlain } from './plainText'
+import { decodeHtmlEntities } from '../../common/text/entities'
+import { markdownToPlain } from './plainText'
 
 it.each([
   ['&amp;lt;', '&lt;'],

@@ -1,43 +1,12 @@
 /** Small routines that turn what models write into one line of plain Chinese text. */
 
+import { decodeHtmlEntities } from '../../common/text/entities'
+import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { replaceClosed, withoutLinks } from '../../common/text/markup'
-
-const NAMED: Record<string, string> = {
-  lt: '<',
-  gt: '>',
-  quot: '"',
-  nbsp: ' ',
-  mdash: '—',
-  ndash: '–',
-  hellip: '…',
-  ldquo: '“',
-  rdquo: '”',
-  lsquo: '‘',
-  rsquo: '’',
-  times: '×',
-  middot: '·',
-  apos: "'",
-}
-const NAMED_RE = new RegExp(`&(${Object.keys(NAMED).join('|')});`, 'g')
-
-function character(written: string, code: number): string {
-  return code <= 0x10ffff ? String.fromCodePoint(code) : written
-}
-
-export function decodeHtmlEntities(text: string): string {
-  return (
-    text
-      .replace(/&#x([0-9a-f]+);/gi, (written, hex: string) => character(written, parseInt(hex, 16)))
-      .replace(/&#(\d+);/g, (written, digits: string) => character(written, Number(digits)))
-      .replace(NAMED_RE, (_, name: string) => NAMED[name]!)
-      // Last, so that an escaped entity isn't decoded twice.
-      .replaceAll('&amp;', '&')
-  )
-}
 
 /** A heading or list item, written in HTML or Markdown, as one line of plain text. */
 export function markdownToPlain(text: string): string {
-  return withoutLinks(decodeHtmlEntities(replaceClosed(text, '>', /<[^>]*>/g, '')), '')
+  return withoutLinks(decodeHtmlEntities(replaceClosed(escapeLooseSigns(text), '>', /<[^>]*>/g, '')), '')
     .replace(/\*\*(.+?)\*\*/gs, '$1')
     .replace(/~~(.+?)~~/gs, '$1')
     .replace(/`([^`]+)`/g, '$1')

@@ -4,7 +4,7 @@ import { create } from 'zustand'
 import type { AssignmentBrief } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { useDay } from '../assignment/day'
-import { wrongItemStem } from '../assignment/questionStem'
+import { wrongItemStem, type AskedQuestion } from '../assignment/questionStem'
 import { bridge } from '../bridge'
 import { keepReading } from '../window/keepReading'
 
@@ -48,23 +48,24 @@ export function useHomeworkOf(items: readonly WrongItem[]): Homework {
   return useHomework()
 }
 
-interface Found {
+interface Found extends AskedQuestion {
   content: string | undefined
-  questionText: string
-  question: string
   stem: string
 }
 const found = new Map<string, Found>()
 
 /** The questions as the pupil reads them. Each is looked for in its homework once, also when all are read anew. */
 export const stemFinder = (briefs: Homework['briefs']) => (item: WrongItem) => {
-  const { id, assignmentId, questionText, question } = item
+  const { id, assignmentId, questionText, question, asked } = item
   const content = briefs?.get(assignmentId)?.content
   const known = found.get(id)
   const same =
-    known?.content === content && known?.questionText === questionText && known?.question === question
+    known?.content === content &&
+    known?.questionText === questionText &&
+    known?.question === question &&
+    known?.asked === asked
   if (known && same) return known.stem
-  const stem = wrongItemStem(questionText, content, question)
-  found.set(id, { content, questionText, question, stem })
+  const stem = wrongItemStem(item, content)
+  found.set(id, { content, questionText, question, asked, stem })
   return stem
 }

@@ -36,7 +36,7 @@ type Ask = (item: WrongItem, text: string, focus: string) => void
 const windowOf = ({ item, stem, assignment }: ShownItem) => ({
   item,
   stem,
-  whole: wholeQuestion(assignment?.content, item.question, stem),
+  whole: wholeQuestion(assignment?.content, item, stem),
   photos: assignment ? answerPhotos(assignment) : [],
 })
 

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { parseLectureDiagnosis } from '../../common/lecture/report'
+import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { readMapReply } from '../../main/analysis/reply'
 import { buildCopyErrorsFromReport } from '../../main/analysis/wrongFromReport'
 import { htmlToMarkdown } from '../../src/ask/materialText'
-import { extractQuestionStem, parseQuestionNumber } from '../../src/assignment/questionStem'
+import { extractQuestionStem, parseQuestionNumber, wrongItemStem } from '../../src/assignment/questionStem'
 import { normalizeForReading } from '../../src/assignment/readAloud'
 import { guessReciteSubjectTitle } from '../../src/assignment/reciteTitle'
 import { parsePlannedMinutes } from '../../src/companion/plannedMinutes'
@@ -25,6 +26,7 @@ import { toSpeechText } from '../../src/voice/speechText'
  * Models in a loop write one thing until their output limit, and whoever prompts them may ask for it. With effort that
  * grows with the square of the length each of these would take from half a minute to hours instead of a tenth of a second.
  */
+const ITEM = { question: '第1题', questionText: '' }
 const LENGTH = 250_000
 const GENEROUS = 5_000
 
@@ -49,6 +51,10 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['blanks in styles', stripBriefStyles, 'x', '\t', 'x'],
   ['equal lines of a map', (text) => trimDegenerateOutline(text), '', '- 12345678901\n', ''],
   ['marks of handwriting', (text) => extractQuestionStem(text, '第1题'), '1. ', '〔学生手写', ''],
+  ['equal numbers', (text) => wrongItemStem({ ...ITEM, asked: '求 1 的值' }, text), '', '1. 2\n', ''],
+  ['numbers in a line', (text) => wrongItemStem({ ...ITEM, asked: '求 1' }, text), '', ' (1) ① 一', ''],
+  ['quotes in tags', escapeLooseSigns, '', '<p a="\'', '>'],
+  ['comments without end', escapeLooseSigns, '', '<!--<script', '>'],
   ['a long number', parseQuestionNumber, '', '1', '空'],
   ['a title of dashes', guessReciteSubjectTitle, 'x', '-', 'x'],
   ['titles without end', (text) => typeInWords(text, []), '', '《', ''],

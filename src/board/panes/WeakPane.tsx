@@ -104,7 +104,7 @@ function WrongItems({ assignment, items }: { assignment: Assignment; items: read
           key={item.id}
           prefix="weak"
           item={item}
-          stem={wrongItemStem(item.questionText, content, item.question)}
+          stem={wrongItemStem(item, content)}
           heading={assignmentHeading(assignment)}
           assignment={assignment}
           actions={actions}

@@ -3,6 +3,7 @@
  * policy lets nothing in or out.
  */
 import { escapeHtml } from '../../../common/text/escapeHtml'
+import { escapeLooseSigns } from '../../../common/text/looseSigns'
 import {
   ALIVE_SCRIPT,
   ANCHOR_SCRIPT,
@@ -45,7 +46,7 @@ const flagsOf = (text: string): Flags => ({
 })
 
 function readPage(text: string, { lecture, brief }: Flags) {
-  const page = new DOMParser().parseFromString(text, 'text/html')
+  const page = new DOMParser().parseFromString(escapeLooseSigns(text), 'text/html')
   const styles = [...page.querySelectorAll('style')]
   const css = clampFontSizes(styles.map((style) => style.textContent).join('\n'))
   // A page that refreshes itself would go elsewhere, and a shadow tree could hide a frame.

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { wholeQuestion, wrongItemStem } from './questionStem'
+
+/** As pages are transcribed: broken lines, decimals in front, and numbers that begin anew in each part. */
+const PAPERS = {
+  decimals: `【第 1 页】
+五年级数学（上）第一单元测试卷
+一、填空题。（每空 1 分）
+1. 3.6×0.25 的积有（ ）位小数。[学生手写] (1) 3
+2. 两个因数的积是
+3.5，一个因数扩大 10 倍，积是（ ）。
+[学生手写] 350
+二、判断题。
+1. 小数乘法的意义与整数乘法的意义完全相同。（ ）
+2. 0.7×0.7=4.9。（ ）
+三、1. 直接写出得数。
+2.4+1.6=    0.5×0.6=
+3. 用竖式计算。
+（1）2.05×3.6    （2）9.12÷3.8`,
+  ratios: `1. 求比值。
+3:5=
+12：18=
+2、25×4 的积是几？
+3、甲乙两数的比是 3:4，甲数是 12，乙数是多少？`,
+  numerals: `三年级数学周末小练习
+一、脱式计算
+25×4+36
+二、小明有 48 张邮票，比小红多 12 张，两人一共有多少张？
+[学生手写] 48+12=60
+三、一个长方形花坛长 8 米，宽 5 米，绕花坛走一圈是多少米？`,
+  english: `I. 单项选择（20分）
+(  ) 1. —____ do you go to school? —By bike.
+( B ) 2. We go to school ____ foot.
+A. by  B. on
+II. 完形填空
+Tom is a boy. He 1 to school every day.
+1. A. go B. goes`,
+  sums: '1. 3+4=  2. 9-5=  3. 8+6=\n4. 15-7= 5. 6+7=',
+} as const
+
+test.each<[paper: keyof typeof PAPERS, label: string, asked: string, stem: string]>([
+  [
+    'decimals',
+    '第2题',
+    '积是 3.5，一个因数扩大 10 倍，积变成多少',
+    '两个因数的积是 3.5，一个因数扩大 10 倍，积是（ ）。',
+  ],
+  // The report knows one 第2题 only, and means the one of the second part.
+  ['decimals', '第2题', '判断 0.7×0.7 是不是等于 4.9', '0.7×0.7=4.9。（ ）'],
+  ['decimals', '第2题（第 2 个）', '', '0.7×0.7=4.9。（ ）'],
+  ['decimals', '第3题(2)', '', '9.12÷3.8'],
+  ['decimals', '第3题(2)', '用竖式算 9.12 除以 3.8', '9.12÷3.8'],
+  // Its page was never read, or has another question under that number.
+  ['decimals', '第8题', '小华买 3 支铅笔要多少钱', '小华买 3 支铅笔要多少钱'],
+  ['decimals', '第1题', '小华买 3 支铅笔要多少钱', '小华买 3 支铅笔要多少钱'],
+  ['decimals', '第2题', '〔看不清〕', '两个因数的积是 3.5，一个因数扩大 10 倍，积是（ ）。'],
+  ['ratios', '第3题', '', '甲乙两数的比是 3:4，甲数是 12，乙数是多少？'],
+  ['ratios', '第1题', '求 3:5 和 12:18 的比值', '求比值。 3:5= 12：18='],
+  ['ratios', '第2题', '', '25×4 的积是几？'],
+  ['numerals', '第2题', '', '小明有 48 张邮票，比小红多 12 张，两人一共有多少张？'],
+  ['numerals', '第三题', '绕长方形花坛一圈多长', '一个长方形花坛长 8 米，宽 5 米，绕花坛走一圈是多少米？'],
+  ['english', '第2题', '选出表示步行的介词', 'We go to school ____ foot. A. by B. on'],
+  ['english', '第1题（第 2 个）', '选出 He 后面 go 的正确形式', 'A. go B. goes'],
+  ['sums', '第3题', '', '8+6='],
+  ['sums', '第5题', '6 加 7 是几', '6+7='],
+])('in the paper of %s, %s that asks "%s" is "%s"', (paper, question, asked, stem) => {
+  const item = { question, questionText: `${question}（5 分）`, asked }
+  expect(wrongItemStem(item, PAPERS[paper])).toBe(stem)
+  // What explains it gets the same question, with more of what stands around it.
+  const bare = (text: string) => text.replace(/\s/g, '')
+  expect(bare(wholeQuestion(PAPERS[paper], item, stem))).toContain(bare(stem))
+})
+
+test('a heading that only names the item of the report is no question', () => {
+  const item = { question: '第1题(1)', questionText: '第1题(1)：这道题在问什么', asked: '求 2 的平方' }
+  expect(wrongItemStem(item, '')).toBe('求 2 的平方')
+})
