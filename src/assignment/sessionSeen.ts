@@ -49,7 +49,7 @@ export function leaveSession(startedAt: number, endedAt: number): void {
 /** The last moment that is known of a session: now, unless its window is gone or the computer slept. */
 function lastSeen(startedAt: number, now: number): number | undefined {
   if (running?.startedAt !== startedAt) return notes()[startedAt]
-  return now - running.seenAt > COMPANION_SHOT_INTERVAL_MS ? running.seenAt : now
+  return now - running.seenAt > COMPANION_SHOT_INTERVAL_MS ? running.seenAt : Math.max(now, running.seenAt)
 }
 
 /** When a session has ended that is still open in its record. Without a note its last photo counts. */
@@ -58,5 +58,5 @@ export function sessionEnd(
   now: number,
 ): number {
   const seen = lastSeen(startedAt, now) ?? shots.at(-1)?.at ?? startedAt
-  return Math.max(startedAt, Math.min(seen, now, startedAt + companionMaxMs()))
+  return Math.max(startedAt, Math.min(seen, startedAt + companionMaxMs()))
 }

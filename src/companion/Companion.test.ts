@@ -81,7 +81,7 @@ const log = (id: string) =>
 beforeEach(async () => {
   vi.useFakeTimers({
     now: start,
-    toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'],
+    toFake: ['performance', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'],
   })
   stored = {}
   asked = []
@@ -193,6 +193,15 @@ it('counts no time behind a closed lid, and says until when it counted', async (
   expect(useOverlays.getState().list[0]!.element.props).toMatchObject({
     text: expect.stringContaining('记到 15:08 为止') as string,
   })
+})
+
+it('keeps the time that was worked when the clock is set back', async () => {
+  companion.start(stored.a!, 'silent')
+  await pass(20 * MINUTE)
+  vi.setSystemTime(start - 60 * MINUTE)
+  await pass(10 * MINUTE)
+  companion.stop()
+  expect(log('a')[0]!.slice(0, 2)).toEqual(['silent', 30])
 })
 
 it('ends after two hours', async () => {

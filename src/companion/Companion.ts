@@ -20,6 +20,7 @@ import { CoachTalk, companionId } from './CoachTalk'
 import { enterFullScreen, leaveFullScreen } from '../window/fullScreen'
 import { COMPANION_MAX_MS, COMPANION_SHOT_INTERVAL_MS, companionMaxMs } from '../assignment/sessionLimits'
 import { leaveSession, seeSession, sessionEnd } from '../assignment/sessionSeen'
+import { steadyClock } from '../assignment/steadyClock'
 import { companionModeLabel, companionStartLabel } from './modes'
 import { photograph } from './photograph'
 import { ProcessPhotos } from './ProcessPhotos'
@@ -73,6 +74,7 @@ interface CompanionDevices {
 
 interface Session {
   assignment: () => Assignment
+  clock: () => number
   photos: ProcessPhotos
   stopClock: () => void
 }
@@ -122,7 +124,8 @@ export class Companion {
     const assignment = () =>
       this.records.of(useDay.getState().assignments.find((one) => one.id === id) ?? given)
     this.settle(assignment())
-    const now = Date.now()
+    const clock = steadyClock()
+    const now = clock()
     seeSession(now, now)
     this.records.write(id, {
       companion: { mode, startedAt: now, plannedMinutes: null, shots: [], asks: [] },
@@ -133,7 +136,7 @@ export class Companion {
       () => this.#photograph(this.camera.video),
       (shot) => this.#tellProgress(shot),
     )
-    const session = { assignment, photos, stopClock: this.#ticking(TICK_MS, () => this.#tick()) }
+    const session = { assignment, clock, photos, stopClock: this.#ticking(TICK_MS, () => this.#tick()) }
     this.#session = session
     this.state.setState({ now })
     useCompanionSession.setState({ assignmentId: id, mode, stage: mode === 'coach' })
@@ -182,7 +185,7 @@ export class Companion {
     const kept = pruneCompanionShots(companionShots, Date.now())
     if (kept.length < companionShots.length) this.records.write(id, { companionShots: kept })
     if (!isCompanionRunning(companion)) return
-    this.#close(assignment)
+    this.#close(assignment, Date.now())
     this.speaker.speak(COMPANION_STOP_LINE, companionId('stop-'))
   }
 
@@ -205,10 +208,11 @@ export class Companion {
     session.stopClock()
     session.photos.end()
     const assignment = session.assignment()
-    const endedAt = this.#close(assignment)
+    const now = session.clock()
+    const endedAt = this.#close(assignment, now)
     if (endedAt) {
       leaveSession(assignment.companion!.startedAt, endedAt)
-      if (Date.now() - endedAt > COMPANION_SHOT_INTERVAL_MS) tellSlept(assignment, endedAt)
+      if (now - endedAt > COMPANION_SHOT_INTERVAL_MS) tellSlept(assignment, endedAt)
     }
     this.talk.end()
     this.camera.close()
@@ -220,9 +224,9 @@ export class Companion {
   }
 
   /** Answers when the session ended, if it was open. */
-  #close({ id, companion, companionLog }: Assignment): number | undefined {
+  #close({ id, companion, companionLog }: Assignment, now: number): number | undefined {
     if (!companion || !isCompanionRunning(companion)) return undefined
-    const endedAt = sessionEnd(companion, Date.now())
+    const endedAt = sessionEnd(companion, now)
     const ended = { ...companion, endedAt }
     this.records.write(id, {
       companion: ended,
@@ -232,10 +236,11 @@ export class Companion {
   }
 
   #tick(): void {
-    const now = Date.now()
+    if (!this.#session) return
+    const now = this.#session.clock()
     this.state.setState({ now })
-    const state = this.#session?.assignment().companion
-    if (!this.#session || !state) return
+    const state = this.#session.assignment().companion
+    if (!state) return
     // Nobody works beside a closed lid.
     if (sessionEnd(state, now) < now - COMPANION_SHOT_INTERVAL_MS) return this.stop()
     seeSession(state.startedAt, now)

@@ -17,7 +17,7 @@ export class CompanionRecords {
   readonly state = createStore<Readonly<Record<string, Partial<Kept>>>>(() => ({}))
   /** Fields that are still to be stored, by assignment. */
   readonly #waiting = new Map<string, Partial<Kept>>()
-  readonly #sending = new Set<string>()
+  readonly #sending = new Map<string, Promise<void>>()
   readonly #gone = new Set<string>()
   /** The assignment was deleted: whatever runs on it has to end. */
   onGone: (id: string) => void = () => {}
@@ -31,7 +31,14 @@ export class CompanionRecords {
     this.state.setState((all) => ({ [id]: { ...all[id], ...fields } }))
     if (this.#gone.has(id)) return
     this.#waiting.set(id, { ...this.#waiting.get(id), ...fields })
-    void this.#send(id)
+    this.#send(id)
+  }
+
+  /** Answers whether everything is stored, after another try where it wasn't. */
+  async save(): Promise<boolean> {
+    for (const id of this.#waiting.keys()) this.#send(id)
+    await Promise.all(this.#sending.values())
+    return this.#waiting.size === 0
   }
 
   lose(id: string): void {
@@ -40,9 +47,13 @@ export class CompanionRecords {
     this.onGone(id)
   }
 
-  async #send(id: string, tries = 0): Promise<void> {
+  #send(id: string, tries = 0): void {
     if (this.#sending.has(id)) return
-    this.#sending.add(id)
+    const sending = this.#sendNow(id, tries).finally(() => this.#sending.delete(id))
+    this.#sending.set(id, sending)
+  }
+
+  async #sendNow(id: string, tries: number): Promise<void> {
     for (let fields; (fields = this.#waiting.get(id));) {
       this.#waiting.delete(id)
       if (await applyAssignmentPatch(id, fields)) continue
@@ -51,10 +62,9 @@ export class CompanionRecords {
         break
       }
       this.#waiting.set(id, { ...fields, ...this.#waiting.get(id) })
-      if (tries < RETRIES) setTimeout(() => void this.#send(id, tries + 1), RETRY_MS)
+      if (tries < RETRIES) setTimeout(() => this.#send(id, tries + 1), RETRY_MS)
       break
     }
-    this.#sending.delete(id)
   }
 }
 

@@ -1,6 +1,7 @@
 /** The clock and the notes of one practice run: how long each mask was used, and where the pupil had to look. */
 import { createStore } from 'zustand'
 import type { ReciteLog } from '../../common/records/assignment'
+import { steadyClock } from '../assignment/steadyClock'
 import type { MaskMode } from './clauses'
 import { addModeTime, newParagraphStats } from './stats'
 
@@ -22,14 +23,17 @@ export class PracticeRun {
     mode: 'word',
     peeking: null,
   }))
-  readonly #at = Date.now()
+  readonly #clock = steadyClock()
+  readonly #at = this.#clock()
   #stats = newParagraphStats(0)
   #ms = 0
   #pauses = 0
-  #since = this.#at
-  #modeSince = this.#at
-  #peekSince = 0
-  #beat = this.#at
+  /** Of the mask that is in use, since its time was noted last. */
+  #modeMs = 0
+  /** Of the look that is under way. */
+  #peekMs = 0
+  /** Until when everything is counted. */
+  #counted = this.#at
   #beats: ReturnType<typeof setInterval> | undefined
   #soon: ReturnType<typeof setTimeout> | undefined
 
@@ -37,28 +41,21 @@ export class PracticeRun {
 
   /** Answers the function that ends the running logs, for a workbench that is taken away. */
   start(): () => void {
-    this.#beat = Date.now()
-    this.#beats = setInterval(() => {
-      this.#skipSleep()
-      this.host.onLog(this.#log())
-    }, RECITE_LOG_INTERVAL_MS)
+    this.#beats = setInterval(() => this.host.onLog(this.#log()), RECITE_LOG_INTERVAL_MS)
     return () => this.#stopLogs()
   }
 
   pause(): void {
     if (this.state.getState().paused) return
     this.endPeek()
-    this.#skipSleep()
     this.#credit()
-    this.#ms = this.#active()
     this.#pauses++
     this.state.setState({ paused: true })
     this.#changed()
   }
 
   resume(): void {
-    if (!this.state.getState().paused) return
-    this.#since = this.#modeSince = Date.now()
+    this.#count()
     this.state.setState({ paused: false })
   }
 
@@ -72,42 +69,52 @@ export class PracticeRun {
 
   peek(cover: number): void {
     if (this.state.getState().paused) return
-    this.#peekSince = Date.now()
+    this.#count()
+    this.#peekMs = 0
     this.state.setState({ peeking: cover })
   }
 
   endPeek(): void {
     if (this.state.getState().peeking === null) return
-    const peekMs = this.#stats.peekMs + Math.max(0, Date.now() - this.#peekSince)
-    this.#stats = { ...this.#stats, peeks: this.#stats.peeks + 1, peekMs }
+    this.#count()
+    const { peeks, peekMs } = this.#stats
+    this.#stats = { ...this.#stats, peeks: peeks + 1, peekMs: peekMs + this.#peekMs }
     this.state.setState({ peeking: null })
     this.#changed()
   }
 
   finish(readChars: number): void {
     this.endPeek()
-    this.#skipSleep()
     this.#stopLogs()
-    this.host.onLog({ ...this.#log(), endedAt: Date.now(), readChars })
-  }
-
-  #active(): number {
-    return this.#ms + (this.state.getState().paused ? 0 : Math.max(0, Date.now() - this.#since))
+    const log = this.#log()
+    this.host.onLog({ ...log, endedAt: this.#counted, readChars })
   }
 
   #log(): ReciteLog {
+    this.#count()
     const paragraphs = this.host.paragraphs()
     const items = paragraphs ? [this.#stats] : []
-    const stats = { paragraphs, items, ms: this.#active(), pauses: this.#pauses, rounds: 1 }
+    const stats = { paragraphs, items, ms: this.#ms, pauses: this.#pauses, rounds: 1 }
     return { kind: 'recite', at: this.#at, stats }
   }
 
+  #count(): void {
+    const now = this.#clock()
+    const passed = now - this.#counted
+    this.#counted = now
+    if (this.state.getState().paused) return
+    // The running logs count all the time, so whatever is much longer was sleep: a closed computer doesn't practise.
+    const ms = passed < 3 * RECITE_LOG_INTERVAL_MS ? passed : RECITE_LOG_INTERVAL_MS
+    this.#ms += ms
+    this.#modeMs += ms
+    this.#peekMs += ms
+  }
+
   #credit(): void {
-    const now = Date.now()
-    const ms = now - this.#modeSince
-    this.#modeSince = now
-    if (!this.state.getState().paused && ms >= MIN_MODE_SLICE_MS)
-      this.#stats = addModeTime(this.#stats, this.state.getState().mode, ms)
+    this.#count()
+    if (this.#modeMs >= MIN_MODE_SLICE_MS)
+      this.#stats = addModeTime(this.#stats, this.state.getState().mode, this.#modeMs)
+    this.#modeMs = 0
   }
 
   #changed(): void {
@@ -115,16 +122,6 @@ export class PracticeRun {
       this.#soon = undefined
       this.host.onLog(this.#log())
     }, CHANGE_LOG_MS)
-  }
-
-  /** A computer that was closed meanwhile has not practised. */
-  #skipSleep(): void {
-    const now = Date.now()
-    const missed = now - this.#beat - RECITE_LOG_INTERVAL_MS
-    this.#beat = now
-    if (missed < 2 * RECITE_LOG_INTERVAL_MS) return
-    this.#since += missed
-    this.#modeSince += missed
   }
 
   #stopLogs(): void {

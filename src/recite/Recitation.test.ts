@@ -173,12 +173,21 @@ it('a crash loses a few seconds of what was done, and half a minute of reading a
   expect(logs).toHaveLength(stored)
 })
 
-it('does not practise while the computer sleeps', async () => {
+it('does not practise while the computer sleeps, but afterwards, and whatever its clock says', async () => {
   const recitation = open()
   await pass(10_000)
   vi.setSystemTime(START + 8 * 3600_000)
+  recitation.pause()
+  expect(recitation.run.state.getState().paused).toBe(true)
+  vi.setSystemTime(START + 16 * 3600_000)
+  recitation.run.resume()
+  await pass(50_000)
+  vi.setSystemTime(START)
+  await pass(10_000)
   recitation.finish()
-  expect(logs.at(-1)!.stats.ms).toBe(30_000)
+  const { at, endedAt, stats } = logs.at(-1)!
+  expect([stats.ms, stats.pauses]).toEqual([90_000, 1])
+  expect(endedAt).toBeGreaterThan(at)
 })
 
 it('an empty homework can be ended too', () => {

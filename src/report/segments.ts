@@ -69,7 +69,7 @@ export function companionSegments(options: SegmentOptions): CompanionSegment[] {
             endAt,
             minutes: minutesBetween(start, endAt),
             day,
-            live: !end && open === nowMs,
+            live: !end && open >= nowMs,
           },
         ]
       }),

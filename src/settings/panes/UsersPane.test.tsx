@@ -1,11 +1,16 @@
 import { act, cleanup, fireEvent, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Assignment } from '../../../common/records/assignment'
 import type { AppSettings } from '../../../common/records/settings'
 import type { UserEntry } from '../../../common/records/shell'
 import { applySettings, currentSettings } from '../../window/settings'
 import { fakeBridge } from '../../bridge'
 import { openDraft } from '../draft'
+import { makeAssignment } from '../../assignment/records'
+import { companion } from '../../companion/watch'
 import { UsersPane } from './UsersPane'
+
+vi.mock('../../companion/ticking', () => ({ ticking: () => () => {} }))
 
 let users: UserEntry[]
 let named: string[]
@@ -82,4 +87,35 @@ it('switches after a second press, saves what was edited before, and nothing aft
   fireEvent.change(at('set-nickname')!, { target: { value: '太晚了' } })
   await pass(1000)
   expect([saves, named.length]).toEqual([1, 1])
+})
+
+it('ends and stores the work on a homework first, or doesn’t switch', async () => {
+  const homework = makeAssignment('2026-03-05')
+  let stored: Partial<Assignment> = homework
+  let broken = false
+  fakeBridge({
+    userList: async () => ({ users, currentUser: 'u1', maxUsers: 3 }),
+    userSwitch: async (id) => {
+      switched.push(`${id} ${!!stored.companion?.endedAt}`)
+      return { ok: true }
+    },
+    userSetNickname: async () => null,
+    saveSettings: async () => currentSettings()!,
+    getAssignment: async () => homework,
+    patchAssignment: async (_, patch) => {
+      if (broken) throw new Error('磁盘满了')
+      return (stored = { ...stored, ...patch }) as Assignment
+    },
+    listAssignments: async () => [],
+  })
+  companion.start(homework, 'silent')
+  await pass(5000)
+  broken = true
+  await press('set-user-switch-u2')
+  await press('set-user-switch-yes')
+  expect([switched, at('set-user-msg')?.textContent]).toEqual([[], expect.stringContaining('还没有存好')])
+  broken = false
+  await press('set-user-switch-u2')
+  await press('set-user-switch-yes')
+  expect(switched).toEqual(['u2 true'])
 })

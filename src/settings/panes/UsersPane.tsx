@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import type { UserEntry, UserListReply } from '../../../common/records/shell'
 import { bridge, plainMessage } from '../../bridge'
 import { saveChatNow } from '../../chat/mainStorage'
+import { companion } from '../../companion/watch'
 import { Badge } from '../../ui/controls/Badge'
 import { Button } from '../../ui/controls/Button'
 import { List, ListRow } from '../../ui/controls/List'
@@ -70,6 +71,9 @@ export function UsersPane() {
     setArmed('')
     void run(async () => {
       await saveUnsaved()
+      // Nobody works on while the application restarts for somebody else.
+      companion.stop()
+      if (!(await companion.records.save())) return failed('刚才做作业的记录还没有存好，请过一会儿再切换')
       if (id && typed !== stored) await bridge.userSetNickname(id, typed)
       const answer = await bridge.userSwitch(to)
       if (!answer.ok) return failed(answer.message || '切换失败')
