@@ -54,6 +54,7 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } },
           // Each keeps a browser and an application busy, and waits for them in between.
           maxWorkers: Math.max(2, Math.round(availableParallelism() * 0.6)),
         },

@@ -49,8 +49,10 @@ test('the check tells of a newer version only', async () => {
     releaseNotes: '新功能',
     releaseDate: null,
   })
-  feed.latest = { version: app.getVersion() }
-  expect(await update.checkForUpdate()).toMatchObject({ hasUpdate: false, latestVersion: app.getVersion() })
+  for (const version of [app.getVersion(), '0.9.9']) {
+    feed.latest = { version }
+    expect(await update.checkForUpdate()).toMatchObject({ hasUpdate: false, latestVersion: version })
+  }
 })
 
 test.each([
@@ -108,6 +110,7 @@ test.each<[string, () => void, RegExp]>([
   ['damaged', () => (feed.served = Buffer.alloc(feed.installer.length, 'x')), /文件校验不一致/],
   ['missing', () => (feed.served = null), /还没有可用的安装文件/],
   ['no newer version', () => (feed.version = app.getVersion()), /已经是最新版本/],
+  ['an older version', () => (feed.version = '0.9.9'), /已经是最新版本/],
 ])('%s: nothing is left that could be installed', async (_name, spoil, error) => {
   spoil()
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { isOwnText, textMark } from '../../common/assignment/ownText'
 import type { VeskoAPI } from '../../common/bridge/tables'
+import { todayStr } from '../../common/time/date'
 import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import { jobEnded, useJobs } from '../window/jobs'
@@ -163,7 +164,11 @@ it('keeps the stars when the lists can’t be read, and counts them once they ca
   // The day is still owed when the file is free, whatever is counted then.
   fakeBridge({ ...world, rewardGet: async () => state, rewardSettle })
   await settleStars()
-  expect(rewardSettle.mock.calls.map(([day]) => day)).toContain(DAY)
+  // Only the present day may still change.
+  expect(rewardSettle.mock.calls.map(([day, , force]) => [day, force])).toEqual([
+    [DAY, false],
+    [todayStr(), true],
+  ])
 })
 
 it('takes as many photos as fit, in both lists while they are the same', async () => {

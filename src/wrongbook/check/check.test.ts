@@ -133,6 +133,13 @@ test('questions with the same number are answered and judged one by one', async 
   check.change(1, { text: '写了很久的答案' })
   await check.submit(1)
   expect(writtenPassed(check.state.getState())).toBe(true)
+  reply = () => ' '
+  check.again(1)
+  await check.submit(1)
+  expect(check.state.getState().answers[1]?.result).toMatchObject({
+    verdict: 'skip',
+    explain: expect.stringContaining('没有收到回答') as string,
+  })
   check.again(0)
   check.again(1)
   expect(check.state.getState().answers).toMatchObject([{ text: '' }, { text: '写了很久的答案' }])
