@@ -2,8 +2,10 @@ import path from 'node:path'
 import { BrowserWindow, dialog } from 'electron'
 import { errorText, logLine } from '../base/log'
 
-/** By the folder that holds the records; the others are missed by nobody. */
+/** By the file or by the folder that holds the records; the others are missed by nobody. */
 const NAMES: Record<string, string> = {
+  'settings.json': '设置',
+  'favorites.json': '收藏的导图',
   assignments: '作业',
   wrongbook: '错题库',
   askbag: '疑问袋',
@@ -14,24 +16,58 @@ const NAMES: Record<string, string> = {
 /** The records are read one after another while the window opens. */
 const TOGETHER_MS = 3000
 
-const found = new Set<string>()
+interface Damage {
+  name: string
+  folder: string
+  /** The rest of it still shows. */
+  partly: boolean
+}
+
+const found: Damage[] = []
+let told = 0
 let timer: NodeJS.Timeout | undefined
 
 /** An empty list in the place of damaged records would look as if everything had been deleted. */
-export function noticeDamage(file: string): void {
-  const name = NAMES[path.basename(path.dirname(file))]
-  if (!name || found.has(name)) return
-  found.add(name)
+export function noticeDamage(file: string, partly: boolean): void {
+  const folder = path.dirname(file)
+  const name = NAMES[path.basename(file)] ?? NAMES[path.basename(folder)]
+  if (!name || found.some((one) => one.name === name)) return
+  found.push({ name, folder, partly })
   clearTimeout(timer)
-  timer = setTimeout(() => void tell(path.dirname(path.dirname(file))), TOGETHER_MS)
+  timer = setTimeout(() => void tell(found.slice(told)), TOGETHER_MS)
 }
 
-async function tell(folder: string): Promise<void> {
+const SETTINGS = NAMES['settings.json']
+
+/** What became of the records, in words. */
+export function damageText(damages: readonly Damage[]): string {
+  const sentence = (which: readonly Damage[], what: string) =>
+    which.length > 0 ? [`「${which.map(({ name }) => name).join('、')}」${what}`] : []
+  const records = damages.filter(({ name }) => name !== SETTINGS)
+  return [
+    ...sentence(
+      records.filter(({ partly }) => !partly),
+      '的文件损坏了，暂时显示不出来。',
+    ),
+    ...sentence(
+      records.filter(({ partly }) => partly),
+      '的文件有一部分损坏了，坏掉的内容暂时显示不出来，其余的都还在。',
+    ),
+    ...sentence(
+      damages.filter(({ name }) => name === SETTINGS),
+      '的文件损坏了，现在用的是默认设置，服务密钥要请家长重新填写。',
+    ),
+  ].join('\n')
+}
+
+async function tell(damages: readonly Damage[]): Promise<void> {
+  told = found.length
+  const folders = [...new Set(damages.map(({ folder }) => folder))]
   const options = {
     type: 'warning' as const,
     title: '有些记录读不出来',
-    message: `「${[...found].join('、')}」的文件损坏了，暂时显示不出来。`,
-    detail: `原来的文件没有删除，还在 ${folder}。\n如果做过备份，请打开「设置 → 数据备份、导入」，把最近的备份导入回来。`,
+    message: damageText(damages),
+    detail: `原来的文件没有删除，还在 ${folders.join('、')}。\n如果做过备份，请打开「设置 → 数据备份、导入」，把最近的备份导入回来。`,
     buttons: ['知道了'],
   }
   const owner = BrowserWindow.getAllWindows()[0]

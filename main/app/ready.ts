@@ -33,8 +33,8 @@ import { bootUsageLog } from './usage'
  * the window must not depend on repairs, ledgers or the queue.
  */
 export async function ready(tests: SelfTests): Promise<void> {
-  if (!(await openFirstFiles())) return quitApp()
   onDamaged.push(noticeDamage)
+  if (!(await openFirstFiles())) return quitApp()
   // After a school year it holds a hundred megabytes, and the first page asks for it. Changes wait until it is there.
   void queue(() => assignments.readAhead())
   onUsage(recordToken)

@@ -137,6 +137,9 @@ test.each([
 })
 
 test('the main chat is absent before its first save, and a damaged one never disappears', () => {
+  put('chat/session.json', { messages: [null, { id: 7, role: 'user', text: 12 }] })
+  expect(loadChatConversation()?.messages).toEqual([{ id: '7', role: 'user', text: '12' }])
+  fs.rmSync(at('chat'), { recursive: true })
   expect(loadChatConversation()).toBeNull()
   expect(fs.existsSync(at('chat'))).toBe(false)
   put('chat/session.json', '{"messages":[{"text":"很久以前')

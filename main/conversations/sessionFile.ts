@@ -3,7 +3,9 @@ import { FileBusy } from '../base/busy'
 import { reportDamaged } from '../base/damaged'
 import { copyAside, moveAside, readJsonFile } from '../base/files'
 import { makeId } from '../base/ids'
+import { toShape } from '../base/shape'
 import { writeUserFile } from '../base/userFiles'
+import { MESSAGE } from '../store/shapes'
 
 /** Written into every file of a dialogue; readers take any version. */
 export const STORE_VERSION = 2
@@ -97,6 +99,6 @@ export function sessionTimes(raw: { createdAt?: unknown; updatedAt?: unknown; me
   return {
     createdAt: timeOr(raw.createdAt, now),
     updatedAt: timeOr(raw.updatedAt, now),
-    messages: Array.isArray(raw.messages) ? (raw.messages as ChatMessage[]) : [],
+    messages: toShape(raw.messages, [MESSAGE]) as ChatMessage[],
   }
 }

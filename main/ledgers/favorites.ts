@@ -1,25 +1,39 @@
 import type { FavoriteItem } from '../../common/records/study'
 import { FileBusy } from '../base/busy'
+import { reportDamaged } from '../base/damaged'
 import { inDataRoot } from '../base/dataRoot'
 import { readListFile } from '../base/entryFiles'
 import { replaceJson } from '../base/files'
 import { randomChars } from '../base/ids'
 import { errorText, logLine } from '../base/log'
+import { toShape, type MembersOf } from '../base/shape'
 
 const file = () => inDataRoot('favorites.json')
 
-const itemsOf = (list: unknown[]) =>
-  list.filter((item) => typeof item === 'object' && item !== null) as FavoriteItem[]
+const SHAPE = {
+  id: 'text',
+  name: 'text',
+  code: 'text',
+  createdAt: 'number',
+} as const satisfies MembersOf<FavoriteItem>
+
+const itemsOf = (list: unknown[]) => toShape(list, [SHAPE]) as FavoriteItem[]
+
+function stored() {
+  const read = readListFile(file())
+  if (read.state === 'damaged') reportDamaged(file())
+  return read
+}
 
 /** Mind maps that the pupil kept, newest first. */
 export function listFavorites(): FavoriteItem[] {
-  return itemsOf(readListFile(file()).list).sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0))
+  return itemsOf(stored().list).sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0))
 }
 
 /** Reads, changes and writes in one step; a `change` that answers nothing leaves the file alone. */
 function update(change: (items: FavoriteItem[]) => FavoriteItem[] | null): void {
   try {
-    const read = readListFile(file())
+    const read = stored()
     const next = change(itemsOf(read.list))
     if (!next) return
     replaceJson(file(), next, read)

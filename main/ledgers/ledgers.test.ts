@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { onDamaged } from '../base/damaged'
 import { setDataRoot } from '../base/dataRoot'
 import { addFavorite, listFavorites, removeFavorite, renameFavorite, rootTopicOf } from './favorites'
 import { rewardGet, rewardRedeem, rewardSettle, rewardSpin } from './rewardStore'
@@ -119,8 +120,12 @@ test('favourites are kept newest first and change one at a time', () => {
 })
 
 test('a favourite that could not be stored is no success, and nothing stored is lost', () => {
+  const damaged = vi.fn()
+  onDamaged.push(damaged)
   put('favorites.json', '[{"id":"fav-1","na')
   addFavorite('# 新')
+  expect(damaged).toHaveBeenCalledWith(at('favorites.json'), false)
+  onDamaged.pop()
   expect(asideText('favorites.json')).toBe('[{"id":"fav-1","na')
   const [kept] = listFavorites()
   fs.mkdirSync(at('favorites.json.tmp'))

@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { app } from 'electron'
+import { reportDamaged } from '../base/damaged'
 import { copyAside, readJsonFile, writeAtomic, type JsonRead } from '../base/files'
 
 /** The record as the file holds it: keys of older versions included, service keys in their disk form. */
@@ -10,7 +11,11 @@ function settingsPath(): string {
   return path.join(app.getPath('userData'), 'settings.json')
 }
 
-export const readSettingsFile = (): JsonRead => readJsonFile(settingsPath())
+export function readSettingsFile(): JsonRead {
+  const read = readJsonFile(settingsPath())
+  if (read.state === 'damaged') reportDamaged(settingsPath())
+  return read
+}
 
 /** Replaces the file. It can hold service keys in plain text, so only its owner may read it. */
 export function writeSettingsFile(record: StoredSettings): void {

@@ -202,6 +202,17 @@ test('packaged settings don’t revive the models and the voice of an earlier pr
   expect([models.llm, ttsVoice, nickname]).toEqual([DEFAULT_SETTINGS.models.llm, '', '小明'])
 })
 
+test('members of the wrong type count as what they mean, or as nothing', () => {
+  write({ providerV: 4, nickname: '小明', subjects: 12, prompts: { a: 1 }, reward: 'x', typeFeatures: [] })
+  const { nickname, subjects, prompts, reward, typeFeatures } = getSettings()
+  expect({ nickname, subjects, prompts, reward, typeFeatures }).toEqual({
+    nickname: '小明',
+    subjects: [],
+    prompts: { a: '1' },
+    reward: DEFAULT_SETTINGS.reward,
+  })
+})
+
 test('a damaged file is kept beside the one that replaces it', () => {
   write('{"llmApiKey":"dpapi:AA')
   expect(getSettings().llmApiKey).toBe('')

@@ -10,6 +10,7 @@ import {
 import { inLine } from '../base/inLine'
 import type { JsonRead } from '../base/files'
 import { errorText, logLine } from '../base/log'
+import { EACH, membersTo, type MembersOf } from '../base/shape'
 import { applyAutostart } from './autostart'
 import { DEFAULT_SETTINGS, namesOldModels, PROVIDER_VERSION } from './defaults'
 import { readSettingsFile, writeSettingsFile, type StoredSettings } from './file'
@@ -69,8 +70,31 @@ function firstText(...values: unknown[]): string {
   return ''
 }
 
+/** Of what comes from the file as it is. */
+const SHAPE = {
+  autostart: 'flag',
+  assignTypes: [{ id: 'text', label: 'text', code: 'text' }],
+  typeFeatures: {
+    [EACH]: {
+      tabs: ['text'],
+      companion: ['text'],
+      knowledge: ['text'],
+      lesson: ['text'],
+      doneQuiz: 'flag',
+      doneSummary: 'flag',
+      uploads: ['text'],
+      sendParent: 'flag',
+    },
+  },
+  subjects: ['text'],
+  reportPresets: [{ id: 'text', label: 'text', question: 'text', days: 'number', group: 'text' }],
+  reward: { costStars: 'number', prizes: ['text'] },
+  prompts: { [EACH]: 'text' },
+} as const satisfies Partial<MembersOf<AppSettings>>
+
 /** Lays the stored values, keys in plain text, over the defaults and fills the gaps. */
 function assemble(stored: StoredSettings): AppSettings {
+  membersTo(stored, SHAPE)
   const fallback = loadEnvFallback()
   const outdated = namesOldModels(stored)
   const slots = (own: unknown): ModelSlots => ({ ...DEFAULT_SETTINGS.models, ...(isRecord(own) && own) })

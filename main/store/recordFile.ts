@@ -5,34 +5,54 @@ import { FileBusy, reach, reachLater, whenFree } from '../base/busy'
 import { discard, isMissing, protectBeforeWrite, replaceFileLater, type JsonRead } from '../base/files'
 import { settledStamp, stampNew } from '../base/stamp'
 import { flushLater, keepSafeVersion, safeVersion } from './lateFlush'
-import { parseRecords, parseWhole, partsOf, recordsIn } from './recordText'
+import type { Members } from '../base/shape'
+import { isWhole, parseRecords, parseWhole, partsOf, recordsIn, rescue } from './recordText'
 
 export interface RecordFile {
   read: JsonRead
-  /** Of a damaged file, those of the last version that is known to be whole, if there is one. */
+  /** Of a damaged file, those of the last version that is known to be whole, else what can still be read of it. */
   records: unknown[]
+  /** Some of what was stored is missing in them. */
+  lost: boolean
   /** Tells this content from any other that may come to stand under the name; null when that is uncertain. */
   stamp: string | null
   /** A part that was left for later turned out to be damaged. */
   broken: boolean
 }
 
+const nothingYet = (stamp: string | null): RecordFile => ({
+  read: { state: 'missing' },
+  records: [],
+  lost: false,
+  stamp,
+  broken: false,
+})
+
+/**
+ * A change was on its way to the disk when the application ended. After a power cut any part of the file may be missing,
+ * so it has to be read through before it is trusted, and before the version in front of it is given up.
+ */
+const isDoubtful = (file: string): boolean => fs.existsSync(safeVersion(file))
+
 /** `thorough` leaves nothing for later. Raises `FileBusy` while the file can't be read. */
-export function readRecordFile(file: string, thorough = false): RecordFile {
-  const result: RecordFile = { read: { state: 'missing' }, records: [], stamp: null, broken: false }
+export function readRecordFile(file: string, shape: Members = {}, thorough = false): RecordFile {
+  const result = nothingYet(null)
   let bytes: Buffer
   try {
     ;({ bytes, stamp: result.stamp } = reach(file, () => readStamped(file)))
   } catch (error) {
     if (!isMissing(error)) throw error
-    result.records = safeRecords(file)
+    result.records = safeRecords(file, shape) ?? []
     return result
   }
   try {
-    found(file, result, thorough ? parseWhole(bytes) : parseRecords(bytes, () => (result.broken = true)))
+    const reading = { shape, complain: () => (result.broken = true) }
+    found(file, result, parseRecords(bytes, reading, thorough || isDoubtful(file)))
   } catch (error) {
     result.read = { state: 'damaged', error: error as Error }
-    result.records = safeRecords(file)
+    const safe = safeRecords(file, shape)
+    result.lost = !safe
+    result.records = safe ?? rescue(bytes, shape)
   }
   return result
 }
@@ -51,12 +71,18 @@ const SLICE_MS = 4
  * Reads a file of the usual form while the main process does other things, and shows each record to `look`. Raises for
  * whatever else there may be.
  */
-export async function readAhead(file: string, look: (record: object) => void): Promise<RecordFile> {
+export async function readAhead(
+  file: string,
+  shape: Members,
+  look: (record: object) => void,
+): Promise<RecordFile> {
   const { bytes, stamp } = await whenFree(() => reachLater(file, () => readBytes(file)))
-  const result: RecordFile = { read: { state: 'missing' }, records: [], stamp, broken: false }
+  const result = nothingYet(stamp)
+  const doubtful = isDoubtful(file)
   const records: object[] = []
   let pause = performance.now() + SLICE_MS
-  for (const record of recordsIn(bytes, () => (result.broken = true))) {
+  for (const record of recordsIn(bytes, { shape, complain: () => (result.broken = true) })) {
+    if (doubtful && !isWhole(record)) throw new Error('The file is damaged')
     look(record)
     records.push(record)
     if (performance.now() < pause) continue
@@ -108,14 +134,17 @@ async function readBytes(file: string): Promise<Content> {
   }
 }
 
-/** What the file held before the change that a power cut destroyed; usually nothing. */
-function safeRecords(file: string): unknown[] {
+/** What the file held before the change that a power cut destroyed; usually there is no such version. */
+function safeRecords(file: string, shape: Members): unknown[] | undefined {
   const safe = safeVersion(file)
   try {
-    return parseWhole(reach(safe, () => fs.readFileSync(safe)))
+    return parseWhole(
+      reach(safe, () => fs.readFileSync(safe)),
+      shape,
+    )
   } catch (error) {
     if (error instanceof FileBusy) throw error
-    return []
+    return undefined
   }
 }
 

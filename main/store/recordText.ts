@@ -1,4 +1,6 @@
 import { transcode } from 'node:buffer'
+import { isRecord } from '../../common/settings/normalize'
+import { memberOf, membersTo, toShape, type Members, type Shape } from '../base/shape'
 
 /**
  * A table is the two-space-indented JSON of { v: 1, data: [records] }. Some hold hundreds of megabytes and change by
@@ -22,25 +24,80 @@ const bytesOf = new WeakMap<object, Buffer>()
 /** Is told when a member that was left for later turns out to be damaged. */
 type Complain = () => void
 
-/** The records of a file, in whatever form. */
-export function parseRecords(bytes: Buffer, complain: Complain): unknown[] {
+interface Reading {
+  /** The types of a record's members. */
+  shape: Members
+  complain: Complain
+}
+
+const AS_IT_IS: Reading = { shape: {}, complain: () => {} }
+
+/** The records of a file, in whatever form; `thorough` leaves nothing unread. */
+export function parseRecords(bytes: Buffer, reading: Reading, thorough = false): unknown[] {
   try {
-    return [...recordsIn(bytes, complain)]
+    const records = [...recordsIn(bytes, reading)]
+    if (!thorough || records.every(isWhole)) return records
   } catch {
-    return parseWhole(bytes)
+    // Older files may be laid out differently.
   }
+  return parseWhole(bytes, reading.shape)
 }
 
 /** Older files may hold the bare list. */
-export function parseWhole(bytes: Buffer): unknown[] {
+export function parseWhole(bytes: Buffer, shape: Members = {}): unknown[] {
   const value = JSON.parse(bytes.toString('utf8')) as { data?: unknown } | null
   const records = value?.data ?? value ?? []
   if (!Array.isArray(records)) throw new Error('文件内容不是列表')
-  return records as unknown[]
+  return records.map((record: unknown) => (isRecord(record) ? membersTo(record, shape) : record))
+}
+
+/** Whether nothing of a record is damaged, also of what was left for later. */
+export function isWhole(record: object): boolean {
+  try {
+    JSON.parse(decode(bytesOf.get(record)!))
+    return true
+  } catch {
+    return false
+  }
+}
+
+const BEGIN = Buffer.from('\n    {')
+const END = Buffer.from('\n    }')
+
+/**
+ * What can still be read of a damaged file of our form: its records without their damaged members. Only records begin
+ * and end so far in.
+ */
+export function rescue(bytes: Buffer, shape: Members): object[] {
+  const records: object[] = []
+  for (let at = bytes.indexOf(BEGIN); at >= 0; at = bytes.indexOf(BEGIN, at + 1)) {
+    const end = bytes.indexOf(END, at)
+    if (end < 0) break
+    try {
+      const alone = Buffer.concat([HEAD, bytes.subarray(at, end + END.length), TAIL])
+      for (const record of recordsIn(alone, { ...AS_IT_IS, shape })) records.push(readable(record))
+    } catch {
+      // Nothing of this one can be trusted.
+    }
+  }
+  return records
+}
+
+function readable<T extends object>(value: T): T {
+  const kept = {} as T
+  for (const key in value) {
+    try {
+      const member = value[key]
+      kept[key] = isRecord(member) ? readable(member) : member
+    } catch {
+      // It is missing from now on, as if it had never been made.
+    }
+  }
+  return kept
 }
 
 /** One by one, so that nobody has to wait for all; raises for any other form than our own. */
-export function* recordsIn(bytes: Buffer, complain: Complain): Generator<object> {
+export function* recordsIn(bytes: Buffer, { shape, complain }: Reading): Generator<object> {
   const end = bytes.length - TAIL.length
   const isOurs =
     end > HEAD.length && bytes.subarray(0, HEAD.length).equals(HEAD) && bytes.subarray(end).equals(TAIL)
@@ -50,7 +107,7 @@ export function* recordsIn(bytes: Buffer, complain: Complain): Generator<object>
     const to = members.pop()!
     const own = bytes.subarray(from, to)
     const places = members.map((at) => at - from)
-    const record = objectOf(own, places, DEEP, complain)
+    const record = objectOf(own, places, DEEP, complain, shape)
     bytesOf.set(record, own)
     yield record
     from = to
@@ -74,7 +131,13 @@ function membersOf(bytes: Buffer, from: number, end: number, deep: number): numb
 }
 
 /** An object whose long members are parsed when somebody asks for them. */
-function objectOf(bytes: Buffer, members: number[], deep: number, complain: Complain): object {
+function objectOf(
+  bytes: Buffer,
+  members: number[],
+  deep: number,
+  complain: Complain,
+  shape: Members,
+): object {
   const late: [key: string, value: Buffer][] = []
   const parts: Buffer[] = []
   let done = 0
@@ -92,20 +155,24 @@ function objectOf(bytes: Buffer, members: number[], deep: number, complain: Comp
   }
   parts.push(bytes.subarray(done))
   const object = JSON.parse(decode(Buffer.concat(parts))) as object
-  for (const [key, value] of late) leaveForLater(object, key, value, deep + 2, complain)
+  const later = late.map(([key]) => key)
+  membersTo(object, shape, later)
+  for (const [key, value] of late) {
+    leaveForLater(object, key, () => valueOf(value, deep + 2, complain, memberOf(shape, key)), complain)
+  }
   return object
 }
 
 const ZERO = Buffer.from('0')
 
 /** Looks like any member. What was parsed is kept as long as there is room for it. */
-function leaveForLater(object: object, key: string, bytes: Buffer, deep: number, complain: Complain): void {
+function leaveForLater(object: object, key: string, read: () => unknown, complain: Complain): void {
   let kept: WeakRef<object> | undefined
   const get = () => {
     const known = kept?.deref()
     if (known) return known
     try {
-      const value = valueOf(bytes, deep, complain)
+      const value = read()
       if (typeof value === 'object' && value !== null) kept = new WeakRef(value)
       return value
     } catch (error) {
@@ -116,16 +183,17 @@ function leaveForLater(object: object, key: string, bytes: Buffer, deep: number,
   Object.defineProperty(object, key, { get, enumerable: true, configurable: true })
 }
 
-function valueOf(bytes: Buffer, deep: number, complain: Complain): unknown {
+function valueOf(bytes: Buffer, deep: number, complain: Complain, shape: Shape): unknown {
   try {
+    const members = shape === 'any' ? {} : shape
     // Behind the colon stands a space.
-    if (bytes[1] === OPEN) {
-      return objectOf(bytes, membersOf(bytes, 0, bytes.length, deep).slice(0, -1), deep, complain)
+    if (bytes[1] === OPEN && isRecord(members)) {
+      return objectOf(bytes, membersOf(bytes, 0, bytes.length, deep).slice(0, -1), deep, complain, members)
     }
   } catch {
     // Somebody has laid it out differently.
   }
-  return JSON.parse(decode(bytes))
+  return toShape(JSON.parse(decode(bytes)), shape)
 }
 
 /** Several times as fast as `toString` for Chinese text; raises for bytes that are no UTF-8. */
@@ -140,7 +208,7 @@ export const isShared = (record: object): boolean => bytesOf.has(record)
 export function toShared<T extends object>(record: T): T {
   if (isShared(record)) return record
   const text = JSON.stringify({ v: 1, data: [record] }, null, 2)
-  const [shared] = recordsIn(Buffer.from(text), () => {})
+  const [shared] = recordsIn(Buffer.from(text), AS_IT_IS)
   return shared as T
 }
 

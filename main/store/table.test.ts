@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import type { FileHandle } from 'node:fs/promises'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { isRecord } from '../../common/settings/normalize'
+import { onDamaged } from '../base/damaged'
 import { tableSaves } from './saves'
 import { freshDataRoot } from './fixtures'
 import { Table } from './table'
@@ -76,7 +77,6 @@ describe('the file', () => {
 
 describe('a file that is not as it should be', () => {
   it.each([
-    ['cut off', '{\n  "v": 1,\n  "data": [\n    {\n      "id": "a"\n    },\n    {\n      "id"'],
     ['emptied by a power cut', '\0'.repeat(64)],
     ['no list', '{"id":"a"}'],
   ])('reads as empty when it is %s, and is kept aside once the table changes', async (_, content) => {
@@ -94,14 +94,80 @@ describe('a file that is not as it should be', () => {
     expect(warn).toHaveBeenCalled()
   })
 
-  it('counts as damaged from the moment on in which a long text turns out to be', () => {
-    const content = stored([{ id: 'a', text: 'x'.repeat(5000) }, { id: 'b' }]).replace('xxx', '\0\0\0')
+  const long = 'x'.repeat(5000)
+  it.each([
+    [
+      'a long text turns out to be damaged',
+      stored([{ id: 'a', text: long }, { id: 'b' }, { id: 'c', text: long }]).replace('xxx', '\0\0\0'),
+      [{ id: 'a' }, { id: 'b' }, { id: 'c', text: long }],
+    ],
+    [
+      'zeros run from one record into the next',
+      stored([{ id: 'a' }, { id: 'b', text: long }, { id: 'c' }, { id: 'd' }]).replace(
+        /x{9}",?\s*\},\s*\{\s*"id": "c/,
+        '\0',
+      ),
+      [{ id: 'a' }, { id: 'b' }, { id: 'd' }],
+    ],
+    ['it is cut off', stored([{ id: 'a' }, { id: 'b' }]).slice(0, -20), [{ id: 'a' }]],
+  ])('keeps what is whole when %s, and a copy of the file', async (_, content, rest) => {
+    const tell = vi.fn()
+    onDamaged.push(tell)
     root.put(FILE, content)
     const table = open()
-    expect(table.rows().map(({ id }) => id)).toEqual(['a', 'b'])
-    expect(() => table.find('a')!.text).toThrow('损坏')
-    expect(table.rows()).toEqual([])
+    // A long text is looked at when somebody wants it.
+    for (const row of table.rows()) {
+      try {
+        void row.text
+      } catch (error) {
+        expect(String(error)).toContain('损坏')
+      }
+    }
+    expect(table.rows()).toEqual(rest)
     expect(root.read(FILE)).toBe(content)
+    expect(tell).toHaveBeenCalledWith(root.at(FILE), true)
+
+    table.add({ id: 'new' })
+    await tableSaves.saved()
+    expect(aside().map((name) => root.read(`rows/${name}`))).toEqual([content])
+    expect(open().rows()).toEqual([...rest, { id: 'new' }])
+    onDamaged.pop()
+  })
+
+  it('brings members to their types', () => {
+    const odd = {
+      id: 'a',
+      text: 12,
+      tags: [7, {}, 'x'],
+      more: { at: '5', note: null },
+      extra: [1],
+      list: 'x',
+    }
+    const shape = {
+      id: 'text',
+      text: 'text',
+      tags: ['text'],
+      more: { at: 'number', note: 'text' },
+      list: [{}],
+    } as const
+    const rows = (content: string) => {
+      root.put(FILE, content)
+      const isRow = (value: unknown): value is Row => isRecord(value)
+      return new Table<Row>('rows', { key: ({ id }) => id, isRow, shape }).rows()
+    }
+    const even = {
+      id: 'a',
+      text: '12',
+      tags: ['7', '', 'x'],
+      more: { at: 5, note: '' },
+      extra: [1],
+      list: [],
+    }
+    expect(rows(stored([odd]))).toEqual([even])
+    expect(rows(JSON.stringify([odd]))).toEqual([even])
+    // Long members are parsed later.
+    const many = (tag: unknown) => Array.from({ length: 400 }, () => tag)
+    expect(rows(stored([{ ...odd, tags: many(7) }]))).toEqual([{ ...even, tags: many('7') }])
   })
 
   it('fails every change while it cannot be read, and loses nothing', async () => {
@@ -181,10 +247,13 @@ describe('a file too large to wait for the disk', () => {
       open().put(row)
       await tableSaves.saved()
     }
-    const emptied = '\0'.repeat(100)
+    // Nobody looks into a long text unless he wants it, and yet it must not be trusted.
+    const emptied = stored([{ id: 'a', text: large }, { id: 'b' }]).replace('xxx', '\0\0\0')
     root.put(FILE, emptied)
-    expect(open().rows()).toMatchObject([{ id: 'a' }])
-    expect(root.read(FILE)).toBe(emptied)
+    const early = open()
+    await early.readAhead()
+    for (const table of [early, open()]) expect(table.rows()).toMatchObject([{ id: 'a', text: large }])
+    expect(root.read(FILE) === emptied).toBe(true)
 
     const table = open()
     table.put({ id: 'd' })

@@ -2,6 +2,7 @@ import { FileBusy } from '../base/busy'
 import { reportDamaged } from '../base/damaged'
 import { inDataRoot } from '../base/dataRoot'
 import { errorText } from '../base/log'
+import type { Members } from '../base/shape'
 import { stampOf } from '../base/stamp'
 import { readAhead, readRecordFile, writeRecordFile, type RecordFile } from './recordFile'
 import { tableSaves } from './saves'
@@ -12,6 +13,8 @@ interface TableRules<T> {
   key: (row: T) => string
   /** Anything else in the file is skipped. */
   isRow: (value: unknown) => value is T
+  /** The types of its members. */
+  shape?: Members
   /** Brings a row of an earlier version up to date; answers the same row when there was nothing to do. */
   renew?: (row: T) => T
 }
@@ -44,7 +47,7 @@ export class Table<T extends object> {
     return inDataRoot(this.folder, 'index.json')
   }
 
-  /** All rows; none where the file is missing or damaged. Raises `FileBusy` while it can't be read. */
+  /** All rows; none where the file is missing. Raises `FileBusy` while it can't be read. */
   rows(): readonly T[] {
     return this.open().rows
   }
@@ -123,7 +126,7 @@ export class Table<T extends object> {
     const look = (record: object) => {
       if (upToDate && this.rules.isRow(record)) upToDate = this.renewed(record) === record
     }
-    this.coming = readAhead(path, look)
+    this.coming = readAhead(path, this.shape, look)
       .then((file) => void (this.ahead = { path, file, upToDate }))
       // Whoever needs the rows reads the file himself, and tells what is wrong with it.
       .catch(() => undefined)
@@ -141,22 +144,23 @@ export class Table<T extends object> {
     if (held?.path !== path) {
       const isCurrent =
         ahead?.path === path && ahead.file.stamp !== null && ahead.file.stamp === stampOf(path)
-      return isCurrent ? this.hold(path, ahead.file, ahead.upToDate) : this.hold(path, readRecordFile(path))
+      return isCurrent
+        ? this.hold(path, ahead.file, ahead.upToDate)
+        : this.hold(path, readRecordFile(path, this.shape))
     }
     const { file } = held
     // Rows that are on their way to the disk are newer than any file.
     if (held.rows !== held.stored) return held
     if (!file.broken && file.stamp !== null && file.stamp === stampOf(path)) return held
-    return this.hold(path, readRecordFile(path, file.broken))
+    return this.hold(path, readRecordFile(path, this.shape, file.broken || file.read.state === 'damaged'))
   }
 
   private hold(path: string, file: RecordFile, upToDate = false): Held<T> {
     if (file.read.state === 'damaged') {
       console.warn(`[indexstore] 读取失败（保留原文件）：${path}`, file.read.error.message)
     }
-    // The last whole version may stand in for it.
-    if (file.read.state === 'damaged' && file.records.length === 0) reportDamaged(path)
     const rows = file.records.filter(this.rules.isRow)
+    if (file.lost) reportDamaged(path, rows.length > 0)
     const held: Held<T> = (this.held = { path, file, stored: rows, rows })
     const renewed = upToDate ? rows : rows.map((row) => this.renewed(row))
     if (renewed.some((row, i) => row !== rows[i])) {
@@ -183,6 +187,10 @@ export class Table<T extends object> {
     tableSaves.add(held, write, () => {
       if (this.held === held) this.held = null
     })
+  }
+
+  private get shape(): Members {
+    return this.rules.shape ?? {}
   }
 
   private renewed(row: T): T {

@@ -4,6 +4,7 @@ import type { AskBagItem, KbEntry, WrongItem } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
 import { isValidDate } from '../../common/time/date'
 import { renewAssignment } from './assignmentRules'
+import { ASK_BAG_ITEM, ASSIGNMENT, DATE_ENTRY, JOB, KB_ENTRY, WRONG_ITEM } from './shapes'
 import { Table } from './table'
 
 const hasId = <T>(value: unknown): value is T => isRecord(value) && typeof value.id === 'string'
@@ -19,22 +20,30 @@ function withoutRetiredMap(row: KbEntry): KbEntry {
 export const assignments = new Table<Assignment>('assignments', {
   ...byId,
   isRow: hasId<Assignment>,
+  shape: ASSIGNMENT,
   renew: renewAssignment,
 })
-export const wrongItems = new Table<WrongItem>('wrongbook', { ...byId, isRow: hasId<WrongItem> })
+export const wrongItems = new Table<WrongItem>('wrongbook', {
+  ...byId,
+  isRow: hasId<WrongItem>,
+  shape: WRONG_ITEM,
+})
 export const askBag = new Table<AskBagItem>('askbag', {
   ...byId,
   isRow: (value): value is AskBagItem => hasId<AskBagItem>(value) && typeof value.text === 'string',
+  shape: ASK_BAG_ITEM,
 })
-export const jobs = new Table<Job>('jobs', { ...byId, isRow: hasId<Job> })
+export const jobs = new Table<Job>('jobs', { ...byId, isRow: hasId<Job>, shape: JOB })
 export const knowledge = new Table<KbEntry>('knowledge', {
   ...byId,
   isRow: hasId<KbEntry>,
+  shape: KB_ENTRY,
   renew: withoutRetiredMap,
 })
 export const dateBar = new Table<DateIndexEntry>('conversations', {
   key: (row) => row.date,
   isRow: (value): value is DateIndexEntry => isRecord(value) && isValidDate(value.date),
+  shape: DATE_ENTRY,
 })
 
 export const indexPaths = () => ({

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { launch, until, type Application } from './harness'
@@ -103,14 +103,17 @@ test('a killed application leaves whole files and starts again beside its remain
   const wrongItems = join(first.dataDir, 'users/u_default/wrongbook/index.json')
   mkdirSync(dirname(wrongItems), { recursive: true })
   writeFileSync(wrongItems, '{"v": 1, "data": [{"id": "w1"')
+  writeFileSync(join(first.dataDir, 'settings.json'), '{"nickname":')
   const again = await launch({ dataDir: first.dataDir })
   const kept = await (await again.page()).evaluate(() => window.veskoAPI!.loadChatConversation!())
   expect(kept?.title).toHaveLength(200_000)
-  await until('the notice', async () =>
-    (await again.control.calls()).some(({ detail }) =>
-      JSON.stringify(detail).includes('「错题库」的文件损坏'),
-    ),
-  )
+  for (const name of ['错题库', '设置']) {
+    await until(`the notice of 「${name}」`, async () =>
+      (await again.control.calls()).some(({ detail }) =>
+        JSON.stringify(detail).includes(`「${name}」的文件损坏`),
+      ),
+    )
+  }
   expect(readFileSync(wrongItems, 'utf8')).toContain('w1')
 })
 
@@ -120,7 +123,14 @@ test('switching the user restarts on the other folder, and the log tells why', a
   const made = await page.evaluate(() => window.veskoAPI!.userCreate!())
   if (!made.ok) throw new Error('the second user was refused')
   await page.evaluate((id) => window.veskoAPI!.userSetNickname!(id, '小满'), made.user.id)
-  await page.evaluate((id) => window.veskoAPI!.userSwitch!(id), made.user.id)
+  const change = (id: string) => window.veskoAPI!.userSwitch!(id).catch((error: Error) => error.message)
+  // Whoever is told that it failed must not find himself in the other folder the next time.
+  await page.evaluate(() => window.veskoAPI!.saveSettings!({ nickname: '小明' }))
+  chmodSync(join(app.dataDir, 'settings.json'), 0o400)
+  expect(await page.evaluate(change, made.user.id)).toContain('只读')
+  expect(file(app, 'users.json')).toMatchObject({ currentUser: 'u_default' })
+  chmodSync(join(app.dataDir, 'settings.json'), 0o600)
+  await page.evaluate(change, made.user.id)
   await until('the application to start again', () => app.pids.length === 2)
   const next = await app.page()
   expect(await next.evaluate(() => window.veskoAPI!.userList!())).toMatchObject({
