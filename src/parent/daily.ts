@@ -49,6 +49,7 @@ async function summaryOf(day: string) {
     questions,
     activeId: useCompanionSession.getState().assignmentId,
     types: effectiveAssignTypes(settings.assignTypes),
+    typeFeatures: settings.typeFeatures,
     dayUsage,
     allUsage,
   })

@@ -6,7 +6,7 @@ import type { ParentAssignmentSummary, ParentDailySummary } from '../../common/r
 import type { WrongItem } from '../../common/records/study'
 import { clipped, cut } from '../../common/text/cut'
 import { canonicalTypeId, typeLabelOf } from '../assignment/dictionary'
-import { flowOf } from '../assignment/features'
+import { flowOf, type TypeFeatures } from '../assignment/features'
 import { readAloudSummaryText } from '../assignment/readAloud'
 import { titleOrHeading } from '../assignment/display'
 import { isAssignmentDone } from '../assignment/records'
@@ -24,6 +24,7 @@ export interface DayRecords {
   /** The assignment that the homework companion runs on; empty when it doesn't. */
   activeId: string
   types: readonly AssignTypeEntry[]
+  typeFeatures?: TypeFeatures
   /** The model usage of the day and of everything on record, where it could be read. */
   dayUsage: TokenSummary | undefined
   allUsage: TokenSummary | undefined
@@ -62,6 +63,7 @@ const isPupils = ({ action, trigger }: OpEntry): boolean => action !== 'assign.c
 
 function summaryOf(assignment: Assignment, records: DayRecords): ParentAssignmentSummary {
   const { id, subject, type, board, images, readAloud } = assignment
+  const { typeFeatures } = records
   const own = (entry: { assignmentId?: string }) => entry.assignmentId === id
   const operations = records.operations.filter((entry) => own(entry) && entry.action !== 'nav.menu')
   const questions = records.questions.filter(own)
@@ -83,11 +85,7 @@ function summaryOf(assignment: Assignment, records: DayRecords): ParentAssignmen
     title: cut(titleOrHeading(assignment), 80),
     status,
     isRecite: flowOf(type) === 'recite',
-    processBlocks:
-      status === 'todo'
-        ? // What lies ready there has not been looked at.
-          processBlocks({ ...assignment, board: undefined }, [], [])
-        : processBlocks(assignment, operations, questions),
+    processBlocks: processBlocks(assignment, operations, questions, typeFeatures),
     knowledgeTabs: {
       mindmap: has(board?.knowledgeMap),
       checklist: has(board?.previewBrief),
@@ -105,8 +103,13 @@ function summaryOf(assignment: Assignment, records: DayRecords): ParentAssignmen
   }
 }
 
-function processBlocks(assignment: Assignment, operations: OpEntry[], questions: QaEntry[]) {
-  const { cycle, assist } = buildProcessReview(assignment, operations, questions)
+function processBlocks(
+  assignment: Assignment,
+  operations: OpEntry[],
+  questions: QaEntry[],
+  typeFeatures: TypeFeatures,
+) {
+  const { cycle, assist } = buildProcessReview(assignment, operations, questions, '', typeFeatures)
   const blocks = [
     { label: '作业周期', text: cycle },
     { label: '作业辅助', text: assist },

@@ -51,6 +51,25 @@ it('fills in what the latest recognition finds, except where the pupil has chose
   })
 })
 
+it('names the homework by the photos that are left, except where the pupil has chosen', async () => {
+  const { open, ask } = pending<string[], ClassifiedGroup[]>()
+  fakeBridge({ classifyPhotos: ask })
+  const form = new Registration()
+  form.addPhotos(['physics', 'maths', 'more'])
+  open[0]!.answer([group({ subject: '物理', title: '质量与密度' })])
+  await settled()
+  form.set('type', 'copy')
+  form.removePhoto(0)
+  expect(open[1]!.asked).toEqual(['maths', 'more'])
+  open[1]!.answer([group({ subject: '数学', title: '分数' })])
+  await settled()
+  expect(form.state.getState()).toMatchObject({ subject: '数学', title: '分数', type: 'copy' })
+  form.removePhoto(0)
+  open[2]!.fail(new Error('没网'))
+  await settled()
+  expect(form.state.getState()).toMatchObject({ subject: '', title: '', type: 'copy', unread: true })
+})
+
 it('goes on without the recognition when it fails or the pupil will not wait', async () => {
   const { open, ask } = pending<string[], ClassifiedGroup[]>()
   fakeBridge({ classifyPhotos: ask })

@@ -27,6 +27,8 @@ export class Registration {
   })
 
   readonly #touched = new Set<Field>()
+  /** The names may come from a photo that was taken away since. */
+  #outdated = false
   /** Counts the recognitions; only the answer of the latest one is used. */
   #readings = 0
 
@@ -99,7 +101,9 @@ export class Registration {
   removePhoto(index: number): void {
     const photos = this.#now.photos.filter((_, at) => at !== index)
     this.state.setState({ photos, submitError: '' })
+    this.#outdated = true
     if (photos.length === 0) this.stopReading()
+    else void this.readPhotos()
   }
 
   /** Puts an edited version in the place of a photo once it is stored. */
@@ -123,8 +127,11 @@ export class Registration {
     const groups = await bridge.classifyPhotos([...photos]).catch(() => [])
     if (reading !== this.#readings) return
     const found = groups[0]
-    const fill = (field: Field) =>
-      found?.[field] && !this.#touched.has(field) ? { [field]: found[field] } : {}
+    const unnamed = { subject: '', title: '', type: this.given }
+    const fill = (field: Field) => {
+      const name = found?.[field] || (this.#outdated ? unnamed[field] : undefined)
+      return name === undefined || this.#touched.has(field) ? {} : { [field]: name }
+    }
     this.state.setState({
       ...fill('subject'),
       ...fill('title'),
@@ -132,6 +139,7 @@ export class Registration {
       reading: false,
       unread: !found,
     })
+    this.#outdated = false
   }
 
   /** The pupil fills the fields in himself instead of waiting. */

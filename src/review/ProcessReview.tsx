@@ -3,7 +3,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
 import { titleOrHeading } from '../assignment/display'
-import { flowOf } from '../assignment/features'
+import { flowOf, useTypeFeatures } from '../assignment/features'
 import { bridge } from '../bridge'
 import { reciteStats, reciteSummaryLines } from '../recite/stats'
 import { Button } from '../ui/controls/Button'
@@ -57,7 +57,7 @@ function Review({ assignment }: { assignment: Assignment }) {
       () => bridge.summarizeQuizTurns(turns.map(({ block = '', text }) => ({ block, text }))),
     ),
   )
-  const { cycle, assist } = buildProcessReview(assignment, operations, questions, askGist)
+  const { cycle, assist } = buildProcessReview(assignment, operations, questions, askGist, useTypeFeatures())
 
   return (
     <section data-act="weak-review" className={styles.review}>

@@ -1,5 +1,6 @@
 import { renderHook, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
 import { makeAssignment } from '../assignment/records'
@@ -58,19 +59,37 @@ test('homework that was done otherwise, or not at all', () => {
   expect(end({ ...done, directDone: true })).toBe('5月3日 09:05 登记标记完成')
 })
 
-test('what helped, from the logs and from what there is', () => {
-  expect(buildProcessReview(homework, [op('map.brief', { result: 'fail' })], []).assist).toBe(
-    '还没有查看思维导图、知识清单、边学边练。还没有提过问题。',
-  )
+const prepared = {
+  knowledgeMap: '- 分数',
+  previewBrief: '<p>清单</p>',
+  practiceMapFlash: '<p>闪卡</p>',
+  lectureReport: '<h2>第 1 题</h2>',
+}
+const tab = (detail: string) => op('nav.tab', { detail })
+
+test.each<[string, Partial<Assignment>, OpEntry[], string]>([
+  ['nothing', {}, [op('map.brief', { trigger: 'auto' })], '还没有查看思维导图、知识清单、边学边练。'],
+  ['the outline', {}, [tab('知识大纲')], '查看了思维导图。'],
+  ['a part of it', {}, [tab('知识大纲'), tab('边学边练')], '查看了思维导图、边学边练。'],
+  ['the outline without a map', { board: { previewBrief: '清单' } }, [tab('知识大纲')], '查看了知识清单。'],
+  ['the check', {}, [tab('作后检查')], '查看了作后检查。'],
+  ['what was not there', { board: {} }, [tab('作后检查')], '还没有查看思维导图、知识清单、边学边练。'],
+  ['a tab that the type lacks', { type: 'recite' }, [tab('知识大纲'), tab('作后检查')], '查看了思维导图。'],
+  ['a type without an outline', { type: 'essay' }, [], ''],
+])('the pupil looked at %s', (_, known, entries, text) =>
+  expect(buildProcessReview({ ...homework, board: prepared, ...known }, entries, []).assist).toBe(
+    `${text}还没有提过问题。`,
+  ),
+)
+
+test('what helped is told with the questions and what was read aloud', () => {
   const { assist } = buildProcessReview(
-    { ...homework, board: { previewBrief: '<p>清单</p>' }, readAloud: { map: 30 } },
-    [op('map.brief')],
+    { ...homework, readAloud: { map: 30 } },
+    [],
     [qa('a'), qa('b'), qa('答', { kind: 'quiz' })],
     '“主要问的是：**分数通分**。”',
   )
-  expect(assist).toBe(
-    '查看了思维导图、知识清单。一共问了 2 个问题，主要问的是分数通分。思维导图朗读 30 个字。',
-  )
+  expect(assist).toBe('查看了思维导图。一共问了 2 个问题，主要问的是分数通分。思维导图朗读 30 个字。')
 })
 
 test('the gist of a model loses what it wraps around it', () => {

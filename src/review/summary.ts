@@ -3,6 +3,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
 import { durationText, hoursMinutes } from '../../common/time/labels'
+import { KNOWLEDGE_VARIANTS, typeFeatureIds, type TypeFeatures } from '../assignment/features'
 import { isAssignmentDone } from '../assignment/records'
 import { readAloudSummaryText } from '../assignment/readAloud'
 import { studyTimeMs } from '../assignment/starRules'
@@ -45,20 +46,39 @@ const PRACTICE_TEXTS = [
   'practicePreview',
 ] as const
 
+/** What the type of the homework has to look at before the work, and what of all there was the pupil opened. */
 function viewedFeatures(
-  { board }: Pick<Assignment, 'board'>,
-  entries: readonly Pick<OpEntry, 'action' | 'result'>[],
-): string[] {
-  // A map that could not be made was never seen.
-  const did = (prefix: string) =>
-    entries.some(({ action, result }) => action?.startsWith(prefix) && result !== 'fail')
-  const features: [label: string, viewed: boolean][] = [
-    ['思维导图', did('map.') || !!board?.knowledgeMap?.trim()],
-    ['知识清单', did('preview.') || !!board?.previewBrief?.trim()],
-    ['边学边练', PRACTICE_TEXTS.some((key) => board?.[key]?.trim())],
-    ['作后检查', did('lecture.') || !!board?.lectureReport?.trim()],
-  ]
-  return features.flatMap(([label, viewed]) => (viewed ? [label] : []))
+  { type, board, homeworkMark, readAloud }: Assignment,
+  entries: readonly Pick<OpEntry, 'action' | 'detail'>[],
+  settings: TypeFeatures,
+): { offered: string[]; viewed: string[] } {
+  const ids = typeFeatureIds(settings, type)
+  const opened = (tab: string) => entries.some(({ action, detail }) => action === 'nav.tab' && detail === tab)
+  const texts: Readonly<Record<string, unknown>> = {
+    map: board?.knowledgeMap?.trim(),
+    preview: board?.previewBrief?.trim(),
+    practice: PRACTICE_TEXTS.some((key) => board?.[key]?.trim()),
+  }
+  const parts = KNOWLEDGE_VARIANTS.filter(({ id }) => ids.has('tab:map') && ids.has(id))
+  // The tab opens on the first one that is there; the others are opened one by one.
+  const first = opened('知识大纲') ? parts.find(({ key }) => texts[key]) : undefined
+  const read: Readonly<Record<string, unknown>> = { map: readAloud?.map, preview: readAloud?.preview }
+  const seen = parts.filter(
+    (part) => part === first || read[part.key] || (texts[part.key] && opened(part.label)),
+  )
+  const checked =
+    ids.has('tab:lesson') &&
+    opened('作后检查') &&
+    (board?.lectureReport?.trim() || homeworkMark?.questions.length)
+  return {
+    offered: parts.map(({ label }) => label),
+    viewed: [...seen.map(({ label }) => label), ...(checked ? ['作后检查'] : [])],
+  }
+}
+
+function viewedText({ offered, viewed }: ReturnType<typeof viewedFeatures>): string {
+  if (viewed.length > 0) return `查看了${viewed.join('、')}`
+  return offered.length > 0 ? `还没有查看${offered.join('、')}` : ''
 }
 
 function momentText(ms: number): string {
@@ -84,6 +104,7 @@ export function buildProcessReview(
   entries: readonly OpEntry[],
   questions: readonly QaEntry[],
   askGist = '',
+  settings?: TypeFeatures,
 ): ProcessReviewSummary {
   const { createdAt, readAloud } = assignment
   const started = firstStartTime(assignment)
@@ -95,15 +116,18 @@ export function buildProcessReview(
     worked > 0 ? `作答过程累计 ${workText(worked)}` : '',
     doneText(assignment, doneAt),
   ]
-  const viewed = viewedFeatures(assignment, entries)
   const asked = asksOf(questions).length
   const gist = cleanAskGist(askGist)
   const assist = [
-    viewed.length ? `查看了${viewed.join('、')}` : '还没有查看思维导图、知识清单、边学边练',
+    viewedText(viewedFeatures(assignment, entries, settings)),
     asked ? `一共问了 ${asked} 个问题${gist && `，主要问的是${gist}`}` : '还没有提过问题',
-    readAloudSummaryText(readAloud?.map, readAloud?.preview),
   ]
-  return { cycle: cycle.filter(Boolean).join('，'), assist: assist.join('。') }
+  return {
+    cycle: cycle.filter(Boolean).join('，'),
+    assist:
+      assist.flatMap((part) => (part ? `${part}。` : [])).join('') +
+      readAloudSummaryText(readAloud?.map, readAloud?.preview),
+  }
 }
 
 /** What happened in the quiz before the assignment was done, where no model has summed it up. */

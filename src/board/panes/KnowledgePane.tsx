@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { Job } from '../../../common/records/job'
 import { useJobs } from '../../window/jobs'
+import { noteOperation } from '../../window/operationLog'
 import { showToast } from '../../window/toast'
 import { UNKNOWN_SUBJECT } from '../../assignment/dictionary'
 import { isAnalyzeBusy } from '../../assignment/display'
@@ -88,7 +89,11 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
             data-act="knowledge-tabs"
             choices={parts.map(({ key, label }) => ({ value: key, label, 'data-act': `kb-tab-${key}` }))}
             value={part}
-            onValue={setPicked}
+            onValue={(key) => {
+              setPicked(key)
+              const detail = parts.find((one) => one.key === key)?.label
+              noteOperation({ action: 'nav.tab', detail, assignment })
+            }}
           />
         )}
         {button()}
