@@ -202,3 +202,11 @@ export function boardTabsFor(type: string, features: TypeFeatures): BoardTab[] {
     label: tabLabelForType(tab, type),
   }))
 }
+
+export const hasTab = (features: TypeFeatures, type: string, tab: TabKey): boolean =>
+  boardTabsFor(type, features).some(({ key }) => key === tab)
+
+/** Whether homework of the type is looked through afterwards, so that texts may speak of it. */
+export const isChecked = (features: TypeFeatures, type: string): boolean => hasTab(features, type, 'lesson')
+
+export const useIsChecked = (type: string): boolean => isChecked(useTypeFeatures(), type)

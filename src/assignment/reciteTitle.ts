@@ -75,6 +75,16 @@ function subjectNamed(text: string, subjects: readonly string[], isText: boolean
   return subjects.filter((subject) => at(subject) >= 0).sort((a, b) => at(a) - at(b))[0]
 }
 
+/** The text behind a subject that is put in front, as in 英语：抄写单词. */
+function withoutSubject(text: string, subjects: readonly string[]): string {
+  const start = text.trimStart()
+  for (const subject of subjects) {
+    const colon = start.startsWith(subject) && /^(?:作业)?\s*[:：]\s*/.exec(start.slice(subject.length))
+    if (colon) return start.slice(subject.length + colon[0].length)
+  }
+  return text
+}
+
 /** Fills what the pupil left empty; with `replace` the guess takes the place of what is there. */
 export function inferReciteSubjectTitle(
   text: string,
@@ -82,7 +92,7 @@ export function inferReciteSubjectTitle(
   typed: SubjectTitle,
   subjects: readonly string[] = [],
 ): SubjectTitle {
-  const guess = guessReciteSubjectTitle(text)
+  const guess = guessReciteSubjectTitle(withoutSubject(text, subjects))
   guess.subject = subjectNamed(text, subjects, replace) ?? guess.subject
   if (replace) return guess
   return { subject: typed.subject.trim() || guess.subject, title: typed.title.trim() || guess.title }

@@ -79,3 +79,7 @@ export const wholeRecord = (stored: Partial<Assignment> & Pick<Assignment, 'id' 
 
 export const isAssignmentDone = ({ studyStatus }: Pick<Assignment, 'studyStatus'>): boolean =>
   studyStatus === 'submitted' || studyStatus === 'summarized'
+
+/** Nothing more can be handed in until the pupil says that it isn't done. */
+export const isClosed = (assignment: Pick<Assignment, 'studyStatus' | 'directDone'>): boolean =>
+  isAssignmentDone(assignment) && !assignment.directDone

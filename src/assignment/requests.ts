@@ -4,11 +4,13 @@ import type { Job, RegenItems } from '../../common/records/job'
 import { currentJobs, reloadJobs, whenJobEnds } from '../window/jobs'
 import { untilRead } from '../window/keepReading'
 import { showProblem } from '../window/overlays'
+import { currentSettings } from '../window/settings'
 import { showToast } from '../window/toast'
 import { bridge, plainMessage } from '../bridge'
 import { readAssignment } from './stored'
 import { reloadDay } from './day'
 import { isGradeBusy, rewritesContent } from './display'
+import { isChecked } from './features'
 
 async function reload() {
   await reloadJobs()
@@ -98,6 +100,8 @@ export async function gradeAfterNewPhotos({ id, type }: Assignment, count: numbe
   try {
     await bridge.gradeAssignment(id, count)
     await reload()
+    // Without the tab there is nothing to look forward to.
+    if (!isChecked(currentSettings()?.typeFeatures, type)) return
     showToast(
       type === 'paper'
         ? '已开始生成检查结果：逐题详解 + 你的作答对错分析（约一两分钟，出好了在「作后检查」）'

@@ -163,6 +163,17 @@ test.each([
   ).toBe(subject),
 )
 
+test.each([
+  ['英语：抄写 Unit 3 单词，每个三遍', '英语', '抄写 Unit 3 单词…'],
+  ['数学作业: 口算第12页', '数学', '口算第12页'],
+  ['英语单词抄写', '英语', '英语单词抄写'],
+])('"%s" is homework of %s called "%s"', (text, subject, title) =>
+  expect(inferReciteSubjectTitle(text, false, { subject: '', title: '' }, ['数学', '英语'])).toEqual({
+    subject,
+    title,
+  }),
+)
+
 it('titles a knowledge list', () => {
   const block =
     '<div class="kb-title" data-kb-brief-src="1"><div class="kb-title-main">a&lt;b $&amp;</div></div>'

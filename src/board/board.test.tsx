@@ -189,6 +189,26 @@ it('shows one strongest button on every tab, and never two', () => {
   expect(tabs(empty, 'analyze-assignment').slice(0, 3)).toEqual(['重试', '手动生成', '去登记内容'])
 })
 
+it.each(['recite', 'reading', 'preview'])('promises no check of a homework of type %s', async (type) => {
+  open({ type })
+  const tabs = [...document.querySelectorAll<HTMLElement>('[role=tab][data-act^=board-tab]')]
+  for (const tab of tabs) {
+    fireEvent.click(tab)
+    await act(async () => {})
+    expect(document.body.textContent).not.toMatch(/作后检查|直接检查/)
+    expect($('submit-send-parent')).toBeNull()
+  }
+})
+
+it('leads homework that was handed in without photos past the check', () => {
+  open({ type: 'other', studyStatus: 'submitted' }, 'submit')
+  expect($('board-next').textContent).toBe('下一步：归纳总结')
+  press('board-tab-lesson')
+  expect($('lesson-empty').textContent).toContain('更改为未完成状态')
+  fireEvent.click(screen.getByText('去归纳总结'))
+  expect(shownTab()).toBe('归纳总结')
+})
+
 it('shows the record as it is now, though it lies on another day', async () => {
   open({ type: 'paper' })
   expect($('content-card-status').textContent).toBe('还没有内容')

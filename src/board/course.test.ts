@@ -19,6 +19,8 @@ const RUN = {
   stats: { paragraphs: 1, items: [], ms: 0, pauses: 0, rounds: 0 },
 }
 
+const images = { before: [], after: ['1.jpg'] }
+
 it.each<[TabKey, Partial<Assignment>, string, string | undefined, boolean?]>([
   ['content', { type: 'paper' }, 'nothing registered yet', 'map', false],
   ['content', { type: 'paper', content: '1. 解方程' }, 'registered', 'map', true],
@@ -38,9 +40,10 @@ it.each<[TabKey, Partial<Assignment>, string, string | undefined, boolean?]>([
   ['companion', { type: 'recite', practice: { kind: 'recite', logs: [RUN] } }, 'recited', 'submit', true],
   ['submit', { type: 'paper' }, 'still to be handed in', undefined],
   ['lesson', { type: 'paper' }, 'where the pane itself sends him', undefined],
-  ['lesson', { type: 'paper', images: { before: [], after: ['1.jpg'] } }, 'not yet done', 'submit', true],
-  ['submit', { type: 'paper', studyStatus: 'submitted' }, 'handed in', 'lesson', true],
-  ['content', { type: 'paper', content: '1.', studyStatus: 'submitted' }, 'done', 'lesson', true],
+  ['lesson', { type: 'paper', images }, 'not yet done', 'submit', true],
+  ['submit', { type: 'paper', studyStatus: 'submitted', images }, 'handed in', 'lesson', true],
+  ['submit', { type: 'other', studyStatus: 'submitted' }, 'handed in without photos', 'weak', true],
+  ['content', { type: 'paper', content: '1.', studyStatus: 'submitted', images }, 'done', 'lesson', true],
   [
     'content',
     { type: 'recite', content: '春', studyStatus: 'summarized' },

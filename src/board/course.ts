@@ -39,7 +39,9 @@ export function nextStep(tab: TabKey, tabs: readonly BoardTab[], assignment: Ass
   const ready = answered[tab](assignment)
   const at = (key: TabKey) => tabs.findIndex((one) => one.key === key)
   if (isAssignmentDone(assignment)) {
-    const next = tabs.slice(at(tab) + 1).find(({ key }) => key === 'lesson' || key === 'weak')
+    // Handed in without photos, it is not checked.
+    const checks = assignment.images.after.length > 0 || answered.lesson(assignment)
+    const next = tabs.slice(at(tab) + 1).find(({ key }) => (key === 'lesson' && checks) || key === 'weak')
     return next && { tab: next, ready }
   }
   const submit = tabs[at('submit')]

@@ -61,6 +61,16 @@ test('a board that knows an older record asks for what is stored before it pays'
   expect(markHomework).not.toHaveBeenCalled()
 })
 
+test('verdicts on photos that were exchanged say so, until the new ones are marked', async () => {
+  stored = { ...stored, homeworkMark: mark, images: { before: [], after: ['new.jpg'] } }
+  open()
+  expect(act('hw-outdated')?.textContent).toBe('照片换过了，这是换之前的批改')
+  markHomework.mockResolvedValue({ ok: true, mark: { ...mark, pages: [{ source: 'new.jpg' }] } })
+  fireEvent.click(act('hw-run')!)
+  await waitFor(() => expect(act('hw-outdated')).toBeNull())
+  expect(act('hw-tally')).not.toBeNull()
+})
+
 test('a failure of an earlier day is told again, and only the pupil tries once more', async () => {
   stored.homeworkMark = { pages: [], questions: [], at: 1, error: '图片不清晰' }
   open()

@@ -7,6 +7,7 @@ import { cx } from '../ui/controls/cx'
 import { Empty } from '../ui/controls/Empty'
 import { usePages } from '../ui/controls/pages'
 import { Pager } from '../ui/controls/Pager'
+import { Note } from '../ui/controls/Note'
 import { Panel } from '../ui/controls/Panel'
 import { Skeleton } from '../ui/controls/Skeleton'
 import { Busy } from '../ui/controls/Spinner'
@@ -18,7 +19,7 @@ import { Navigator } from './Navigator'
 import type { Size } from './positions'
 import { QuestionCard } from './QuestionCard'
 import { revealPhoto, scrollToTop } from './scrolling'
-import { markTally } from './verdicts'
+import { hasOtherPhotos, markTally } from './verdicts'
 import styles from './MarkPane.module.css'
 
 /** No paper has so many questions; a service in a loop has answered with thousands. */
@@ -40,6 +41,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
   const pages: HomeworkMarkPage[] = mark?.pages.length
     ? mark.pages
     : images.after.map((source) => ({ source }))
+  const isOutdated = !running && questions.length > 0 && hasOtherPhotos(pages, images.after)
   // A failure of an earlier day is told again, since its record holds nothing else.
   const earlier = !running && mark?.error
   const failure =
@@ -112,10 +114,11 @@ function Pane({ assignment }: { assignment: Assignment }) {
         {questions.length > SHOWN_AT_ONCE && <Pager short counted prefix="hw" {...pager} onValue={turnTo} />}
         {images.after.length > 0 && (
           <span className={styles.acts}>
+            {isOutdated && <Note data-act="hw-outdated">照片换过了，这是换之前的批改</Note>}
             {!running && (
               <Button
                 data-act="hw-run"
-                look={mark ? 'plain' : 'main'}
+                look={isOutdated ? 'quiet' : mark ? 'plain' : 'main'}
                 title={mark ? '重新提交这批照片再批一次（会再计一次费）' : '开始批改这批照片（按页计费）'}
                 onClick={() => void runMarking(assignment)}
               >

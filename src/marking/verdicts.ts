@@ -1,5 +1,5 @@
 /** Who judged a question last: a person counts first, then the second look of a model, then the marking service. */
-import type { HomeworkMarkQuestion, Verdict } from '../../common/records/assignment'
+import type { HomeworkMarkPage, HomeworkMarkQuestion, Verdict } from '../../common/records/assignment'
 
 export const VERDICT_LABELS: Readonly<Record<Verdict, string>> = {
   ok: '✓ 正确',
@@ -34,6 +34,10 @@ export function answerDisputed({ answers, aiReview }: Judged, index: number): bo
   const [answer, block] = [answers[index], aiReview?.blocks?.[index]]
   return !!answer && block !== undefined && block !== answer.correct
 }
+
+/** Whether the marked photos are no longer those of the answers. */
+export const hasOtherPhotos = (marked: readonly HomeworkMarkPage[], photos: readonly string[]): boolean =>
+  marked.map(({ source }) => source).join('\n') !== photos.join('\n')
 
 export function markTally(questions: readonly Judged[]) {
   const verdicts = questions.map(questionVerdict)

@@ -2,6 +2,7 @@ import { Camera, Mic } from 'lucide-react'
 import { useId, useState } from 'react'
 import { useStore } from 'zustand'
 import { useDay } from '../assignment/day'
+import { useIsChecked } from '../assignment/features'
 import { askConfirm } from '../window/overlays'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { Button } from '../ui/controls/Button'
@@ -28,6 +29,7 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
   const writing = useStore(form.editing.state, (editing) => editing.writing)
   const day = useDay(({ date }) => date)
   const tabs = useId()
+  const checked = useIsChecked(state.type)
 
   const leave = () => leaveWork(form.hasWork, onClose)
   const submit = async () => {
@@ -51,7 +53,7 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
         <Checkbox
           row={{ 'data-act': 'rv-as-done' }}
           data-act="rv-as-done-check"
-          label="该作业已经完成，直接进行作后检查"
+          label={checked ? '该作业已经完成，直接进行作后检查' : '该作业已经完成'}
           checked={state.asDone}
           onValue={(done) => form.setDone(done)}
         />

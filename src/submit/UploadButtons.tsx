@@ -6,7 +6,7 @@ import { openOverlay } from '../window/overlays'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 import { featureEntryOf, isIndispensable, sendParentFor, type TypeFeatures } from '../assignment/features'
 import { keptPhotos } from '../assignment/photos'
-import { isAssignmentDone } from '../assignment/records'
+import { isClosed } from '../assignment/records'
 import { defaultUploadKinds, UPLOAD_KINDS, type UploadKind } from '../assignment/uploadKinds'
 import { openPhotoCapture } from '../register/openRegistration'
 import { Button } from '../ui/controls/Button'
@@ -62,10 +62,10 @@ type UploadButtonsProps = {
 
 /** The ways to hand something in that the type of the homework has. */
 export function UploadButtons({ assignment, features, lead }: UploadButtonsProps) {
-  const { id, type, images, submitFiles = [], directDone } = assignment
+  const { id, type, images, submitFiles = [] } = assignment
   const picker = useRef<HTMLInputElement>(null)
   const sending = useSending(({ ids }) => ids.includes(id))
-  const locked = isAssignmentDone(assignment) && !directDone
+  const locked = isClosed(assignment)
   const kinds = allowedUploads(features, type)
 
   const open = (kind: UploadKind) => {
@@ -110,7 +110,7 @@ export function UploadButtons({ assignment, features, lead }: UploadButtonsProps
           target.value = ''
         }}
       />
-      {sendParentFor(features, type) && (
+      {sendParentFor(features, type) && (kinds.includes('capture') || images.after.length > 0) && (
         <Button
           look="plain"
           icon={<Send aria-hidden />}

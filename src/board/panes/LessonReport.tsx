@@ -3,6 +3,8 @@ import { resolveAutoExec } from '../../../common/assignment/types'
 import type { Assignment } from '../../../common/records/assignment'
 import { useSettings } from '../../window/settings'
 import { isGradeBusy, lectureReportOf } from '../../assignment/display'
+import { hasTab, useTypeFeatures } from '../../assignment/features'
+import { isClosed } from '../../assignment/records'
 import { useJobs } from '../../window/jobs'
 import { assignmentExportBase } from '../../images/fileNames'
 import { PhotoStage } from '../../photo/PhotoStage'
@@ -99,6 +101,7 @@ function NoReport({ assignment, generate }: { assignment: Assignment; generate: 
   const host = useBoardHost()
   const answers = assignment.images.after.length > 0
   const grades = useJobs(({ jobs }) => isGradeBusy(jobs, assignment.id))
+  const summed = hasTab(useTypeFeatures(), assignment.type, 'weak')
   const byItself = useSettings((settings) => resolveAutoExec(assignment, settings).lectureReport)
   if (grades || (assignment.analysisStatus === 'running' && answers)) {
     return (
@@ -107,6 +110,21 @@ function NoReport({ assignment, generate }: { assignment: Assignment; generate: 
         title="检查结果生成中…"
         text="老师正在逐题看你的作答，一两分钟就好。"
       />
+    )
+  }
+  if (!answers && isClosed(assignment)) {
+    return (
+      <Empty
+        data-act="lesson-empty"
+        title="这份作业没有作答照片，所以没有检查"
+        text="想检查的话，先到「作业上交」页点「更改为未完成状态」，再拍照上传。"
+      >
+        {summed && (
+          <Button look="main" onClick={() => host.go('weak')}>
+            去归纳总结
+          </Button>
+        )}
+      </Empty>
     )
   }
   return (

@@ -2,7 +2,7 @@ import { PartyPopper } from 'lucide-react'
 import type { Assignment } from '../../../common/records/assignment'
 import { useJobs } from '../../window/jobs'
 import { isGradeBusy } from '../../assignment/display'
-import { useTypeFeatures } from '../../assignment/features'
+import { isChecked, useTypeFeatures } from '../../assignment/features'
 import { hasTaskForAnswers } from '../../assignment/photos'
 import { isAssignmentDone } from '../../assignment/records'
 import { AttachmentList } from '../../submit/AttachmentList'
@@ -18,7 +18,7 @@ import styles from '../../submit/SubmitPane.module.css'
 
 /** Where the pupil hands in what he made, and has earned his "done". */
 export function SubmitPane({ assignment }: { assignment: Assignment }) {
-  const { id, images, submitFiles = [] } = assignment
+  const { id, type, images, submitFiles = [] } = assignment
   const features = useTypeFeatures()
   const done = isAssignmentDone(assignment)
   const empty = images.after.length === 0 && submitFiles.length === 0
@@ -30,7 +30,11 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
         <Empty
           data-act="submit-empty"
           title="还没有上传作业成果"
-          text="把做完的作业上传上来，进行作后检查、归纳总结，分析做的对不对、错在哪儿、为什么会错。"
+          text={
+            isChecked(features, type)
+              ? '把做完的作业上传上来，进行作后检查、归纳总结，分析做的对不对、错在哪儿、为什么会错。'
+              : '把做完的作业上传上来，再回头看看这次学会了什么。'
+          }
         >
           <div className={styles.start}>
             <UploadButtons {...shared} lead />

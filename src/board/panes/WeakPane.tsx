@@ -5,7 +5,7 @@ import { useNow } from '../../window/clock'
 import { closeOverlay } from '../../window/overlays'
 import { openWrongBook } from '../../window/navigation'
 import { assignmentHeading, lectureReportOf } from '../../assignment/display'
-import { knownCode } from '../../assignment/features'
+import { knownCode, useIsChecked } from '../../assignment/features'
 import { isAssignmentDone } from '../../assignment/records'
 import { wrongItemStem } from '../../assignment/questionStem'
 import { ProcessReview } from '../../review/ProcessReview'
@@ -29,6 +29,7 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
   const items = useWrongItems(assignment)
   const { loaded, problem } = useWrongBook()
   const code = knownCode(type)
+  const checked = useIsChecked(type)
   const star = starRule('flawless').score(assignment, items, useNow()) > 0
   const count =
     code === 'copy' && copyErrors.length > 0
@@ -48,7 +49,11 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
         {code === 'copy' ? (
           <CopyErrors errors={copyErrors} checked={lectureReportOf(assignment.board).kind === 'report'} />
         ) : code !== 'paper' ? (
-          <Nothing>这一类作业不收错题——检查结论看「作后检查」页的检查总结与评价。</Nothing>
+          <Nothing>
+            {checked
+              ? '这一类作业不收错题——检查结论看「作后检查」页的检查总结与评价。'
+              : '这一类作业不收错题。'}
+          </Nothing>
         ) : !loaded ? (
           <p>{problem || '正在翻错题库…'}</p>
         ) : items.length === 0 ? (
