@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
 import type { ChatMessage } from '../conversation/messages'
+import * as encode from '../images/encode'
 import { getChatSessions } from '../conversation/sessions'
 import { DockPanel } from '../ui/floating/DockPanel'
 import { fitMaterial } from './material'
@@ -64,6 +65,22 @@ it('sends what was pointed at and attached along with the question, once', () =>
   fireEvent.change(box(), { target: { value: '还有呢' } })
   press('kb-send')
   expect(onAsk).toHaveBeenLastCalledWith('还有呢', undefined, undefined, { interrupt: false })
+})
+
+it('keeps photos that come while earlier ones are still being made smaller', async () => {
+  render(<PageQaDrawer {...base} />)
+  const ready = new Map<string, () => void>()
+  vi.spyOn(encode, 'compressImage').mockImplementation(
+    (url) => new Promise((done) => ready.set(atob(String(url).split(',')[1]!), () => done(String(url)))),
+  )
+  const files = document.querySelector('input[type=file]')!
+  for (const name of ['first', 'second']) {
+    fireEvent.change(files, { target: { files: [new File([name], `${name}.png`, { type: 'image/png' })] } })
+  }
+  await vi.waitFor(() => expect(ready.size).toBe(2))
+  await act(async () => ready.get('second')!())
+  await act(async () => ready.get('first')!())
+  expect(find('attach-preview')?.dataset.n).toBe('2')
 })
 
 it('keeps what is not sent yet when it is closed, and leaves it out on another block', () => {

@@ -78,8 +78,8 @@ function Drawer(props: PageQaDrawerProps) {
   const [note, setNote] = useTimed<string>(4000)
 
   const attach = (added: readonly string[]) => {
-    const { list, note } = attachPhotos(pictures, added)
-    setPictures(list)
+    const { note } = attachPhotos(pictures, added)
+    setPictures((now) => attachPhotos(now, added).list)
     if (note) setNote(note)
   }
   const send = (text: string, interrupt = false) => {

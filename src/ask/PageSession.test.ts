@@ -250,15 +250,19 @@ it('says why there is nothing to ask about', () => {
   expect(session.state.getState()).toMatchObject({ error: '还没有内容', running: false, messages: [] })
 })
 
-it('leaves out what was said about an earlier bearer of its id', async () => {
+it('takes over what an earlier version kept under an id, but not what was said about its earlier bearer', async () => {
   main.files.set('wrongmaster:w01::lesson', {
+    assignmentId: 'wrongmaster:w01',
     createdAt: 100,
     messages: [{ id: 'u1', role: 'user', text: '旧题怎么做？' }],
   } as unknown as KbSession)
-  const heard = async (since: number) => {
-    const session = new PageSession('wrongmaster:w01', 'lesson', since)
+  const heard = async (id: string, since: number) => {
+    const session = new PageSession(id, 'lesson', { id: 'wrongmaster:w01', since })
     await session.load()
+    await session.save()
     return session.state.getState().messages.length
   }
-  expect([await heard(100), await heard(101)]).toEqual([1, 0])
+  expect([await heard('one', 100), await heard('other', 101)]).toEqual([1, 0])
+  // A new marking changes nothing of it.
+  expect(await heard('one', 500)).toBe(1)
 })

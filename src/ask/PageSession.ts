@@ -25,6 +25,13 @@ import { materialPrompt } from './materialPrompt'
 
 const SAVE_MS = 1500
 
+/** Where an earlier version kept a conversation: under an id that others may have had before. */
+export interface EarlierPlace {
+  id: string
+  /** What was said before this time was about something else. */
+  since: number
+}
+
 /** What a question is asked about, as it stands when the pupil asks. */
 export interface AskedPage {
   material: (question: string) => PageMaterial | undefined
@@ -73,7 +80,7 @@ export class PageSession {
   readonly #createdAt = Date.now()
   readonly #stored = new StoredTalk({
     what: '以前的问答',
-    read: () => bridge.loadKbSession(this.assignmentId, this.block),
+    read: () => this.#read(),
     take: (found) => this.#take(found),
     tell: (unread) => this.#set({ unread }),
     write: () => bridge.saveKbSession(this.#record()),
@@ -87,8 +94,7 @@ export class PageSession {
   constructor(
     readonly assignmentId: string,
     readonly block: string,
-    /** What was said before this time was about something else that had the same id. */
-    readonly since = 0,
+    readonly earlier?: EarlierPlace,
   ) {}
 
   load(): Promise<boolean> {
@@ -236,8 +242,17 @@ export class PageSession {
     })
   }
 
-  #take(found: KbSession | null): void {
-    const stored = found && found.createdAt < this.since ? undefined : found
+  async #read(): Promise<KbSession | null> {
+    const { assignmentId, block, earlier } = this
+    const stored = await bridge.loadKbSession(assignmentId, block)
+    if (stored || !earlier) return stored
+    const old = await bridge.loadKbSession(earlier.id, block)
+    return old && old.createdAt >= earlier.since ? old : null
+  }
+
+  #take(stored: KbSession | null): void {
+    // Its old id may soon be another one's.
+    if (this.earlier && stored?.assignmentId === this.earlier.id) this.#stored.touch()
     // In front of whatever was asked while they were on their way.
     this.#set({
       messages: dedupeMessageIds([...(stored?.messages ?? []), ...this.state.getState().messages]),

@@ -2,7 +2,7 @@
 import { create } from 'zustand'
 import { bridge } from '../bridge'
 import { keepReading } from '../window/keepReading'
-import { PageSession } from './PageSession'
+import { PageSession, type EarlierPlace } from './PageSession'
 
 const sessions = new Map<string, PageSession>()
 /** How many hosts show an assignment. */
@@ -14,10 +14,10 @@ type Counts = Readonly<Record<string, number>>
 export const useStoredCounts = create<Readonly<Record<string, Counts>>>(() => ({}))
 
 /** Two boards of the same page share one conversation, so that neither writes over the other. */
-export function pageSession(assignmentId: string, block: string, since?: number): PageSession {
+export function pageSession(assignmentId: string, block: string, earlier?: EarlierPlace): PageSession {
   const key = `${assignmentId}::${block}`
   let session = sessions.get(key)
-  if (!session) sessions.set(key, (session = new PageSession(assignmentId, block, since)))
+  if (!session) sessions.set(key, (session = new PageSession(assignmentId, block, earlier)))
   return session
 }
 

@@ -5,7 +5,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { isSysMessage, type ChatMessage } from '../conversation/messages'
 import { boardTabMaterial, type PageMaterial } from './material'
-import { NO_CONVERSATION, type AskedPage, type PageConversation } from './PageSession'
+import { NO_CONVERSATION, type AskedPage, type EarlierPlace, type PageConversation } from './PageSession'
 import { holdSessions, pageSession, sessionsOf, useStoredCounts } from './pageSessions'
 
 /** An assignment, or a record of another kind that is asked about in the same way. */
@@ -27,8 +27,7 @@ interface PageChatOptions {
   materialFor?: (question?: string) => PageMaterial | undefined
   /** What to say when there is nothing to ask about. */
   emptyError?: string
-  /** When the id was given to what it names now; an older conversation was about something else. */
-  since?: number
+  earlier?: EarlierPlace
 }
 
 const NO_ITEMS: readonly WrongItem[] = []
@@ -38,10 +37,13 @@ export function usePageChat(
   assignment: AskedAbout | undefined,
   block: string | undefined,
   wrongItems: readonly WrongItem[] = NO_ITEMS,
-  { materialFor, emptyError = '这一页还没有内容，先让它生成出来再问', since }: PageChatOptions = {},
+  { materialFor, emptyError = '这一页还没有内容，先让它生成出来再问', earlier }: PageChatOptions = {},
 ): PageChat {
   const id = assignment?.id
-  const session = useMemo(() => (id && block ? pageSession(id, block, since) : undefined), [id, block, since])
+  const session = useMemo(
+    () => (id && block ? pageSession(id, block, earlier) : undefined),
+    [id, block, earlier],
+  )
   useEffect(() => (id ? holdSessions(id) : undefined), [id])
   useEffect(() => void session?.load(), [session])
   const conversation = useStore(session?.state ?? NOBODY)

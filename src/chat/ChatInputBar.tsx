@@ -97,6 +97,9 @@ export function ChatInputBar(props: ChatInputBarProps) {
   const files = useRef<HTMLInputElement>(null)
   const [camera, setCamera] = useState(false)
   const [note, setNote] = useTimed<string>(4000)
+  // Photos take a while to be made smaller; by then the host's list may be another one.
+  const attach = useRef(onAttachImages)
+  useEffect(() => void (attach.current = onAttachImages), [onAttachImages])
 
   useHandedTexts(box, props.prefill, props.voiceAppend, text, setText)
   useBoxFocus(box, !busy && !locked)
@@ -111,7 +114,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
   const take = async (picked: Iterable<File>) => {
     const { photos, note } = await readPhotos(picked)
     if (note) setNote(note)
-    if (photos.length) onAttachImages(photos)
+    if (photos.length) attach.current(photos)
   }
   const paste = (event: ClipboardEvent) => {
     const picture = [...event.clipboardData.files].find(({ type }) => type.startsWith('image/'))

@@ -17,14 +17,22 @@ type MasterDrawerProps = {
   onClose: () => void
 }
 
-/** Questions about the page that is open; the three pages of an item share one conversation. */
+/**
+ * Questions about the page that is open; the three pages of a question share one conversation. A new marking makes new
+ * items and numbers them anew, so the question itself is what tells the conversations apart.
+ */
 export function MasterDrawer({ study, page, prefill, onClose }: MasterDrawerProps) {
-  const { item, whole } = study
-  const { id, question, subject, createdAt } = item
+  const { item, whole, hash } = study
+  const { id, assignmentId, question, subject, createdAt } = item
   const record = useMemo(
-    () => ({ id: `wrongmaster:${id}`, subject, title: `${question || '未标号'} · 学透这道题` }),
-    [id, subject, question],
+    () => ({
+      id: `wrongmaster:${assignmentId}-${hash}`,
+      subject,
+      title: `${question || '未标号'} · 学透这道题`,
+    }),
+    [assignmentId, hash, subject, question],
   )
+  const earlier = useMemo(() => ({ id: `wrongmaster:${id}`, since: createdAt }), [id, createdAt])
   // What is shown changes when a page begins or ends, and not with each word; a question takes the newest text.
   const written = useStore(study.state, (pages) =>
     pages[page].running ? !!pages[page].text : pages[page].text,
@@ -37,7 +45,7 @@ export function MasterDrawer({ study, page, prefill, onClose }: MasterDrawerProp
   const chat = usePageChat(record, BLOCK, undefined, {
     materialFor,
     emptyError: NO_PAGE,
-    since: createdAt,
+    earlier,
   })
   return (
     <DockPanel act="wm-ask" onClose={onClose}>
