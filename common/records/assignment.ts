@@ -49,7 +49,7 @@ export type AssignmentHead = Pick<Assignment, 'id' | 'date' | 'createdAt' | 'stu
 export type AssignmentBrief = Pick<Assignment, 'id' | 'subject' | 'type' | 'title' | 'content' | 'images'>
 
 /** When which homework was worked on, for what counts over all of it. */
-export type AssignmentWork = Pick<Assignment, 'id' | 'date' | 'title' | 'subject'> & {
+export type AssignmentWork = Pick<Assignment, 'id' | 'date' | 'title' | 'subject' | 'type'> & {
   companion?: Pick<CompanionState, 'startedAt' | 'endedAt'>
   companionLog?: Pick<CompanionLogEntry, 'startedAt' | 'endedAt'>[]
 }

@@ -39,13 +39,14 @@ export function loadAssignmentBriefs(ids: readonly string[]): AssignmentBrief[] 
 }
 
 export const loadAssignmentWork = (): AssignmentWork[] =>
-  assignments.rows().map(({ id, date, title, subject, companion, companionLog }) => {
+  assignments.rows().map(({ id, date, title, subject, type, companion, companionLog }) => {
     const { startedAt, endedAt } = companion ?? {}
     return {
       id,
       date,
       title,
       subject,
+      type,
       ...(startedAt && { companion: { startedAt, endedAt } }),
       ...(companionLog && {
         companionLog: companionLog.map(({ startedAt, endedAt }) => ({ startedAt, endedAt })),

@@ -1,8 +1,9 @@
 /** What the screens show of an assignment, and what its background work means for them. */
 import type { Assignment, AssignmentBoard, AssignTypeEntry } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
+import { codeOfTypeId } from '../../common/assignment/types'
 import { shortDateTime } from '../../common/time/labels'
-import { isTypeCode, subjectLabelOf, TYPE_LABELS, typeIconOf, typeLabelOf } from './dictionary'
+import { subjectLabelOf, TYPE_LABELS, typeIconOf, typeLabelOf } from './dictionary'
 import { isAssignmentDone } from './records'
 
 /** The most photos in each of the two lists of an assignment. */
@@ -89,17 +90,24 @@ export function contentGateState(assignment: Assignment, jobs: Jobs): ContentGat
 export const NO_ASKABLE_CONTENT_TEXT =
   '这份作业还没有可问的内容：先在「作业登记」把题目登记进来，登记好就能在这儿问了'
 
-type Named = Pick<Assignment, 'subject' | 'title' | 'type'>
+/** Backups and earlier versions may bring records that lack some of it. */
+type Named = Partial<Pick<Assignment, 'subject' | 'title' | 'type'>>
+
+export type Titled = Named & { id: string }
 
 /** 语文-第3课 */
-export function assignmentHeading({ subject, title, type }: Named): string {
+export function assignmentHeading({ subject = '', title = '', type }: Named): string {
   const [s, t] = [subject.trim(), title.trim()]
-  if (!t) return s || (isTypeCode(type) ? TYPE_LABELS[type] : '')
+  if (!t) return s || TYPE_LABELS[codeOfTypeId(type)]
   return !s || t.startsWith(s) ? t : `${s}-${t}`
 }
 
 export const titleOrHeading = (assignment: Named): string =>
-  assignment.title.trim() || assignmentHeading(assignment)
+  assignment.title?.trim() || assignmentHeading(assignment)
+
+/** What each homework is called, by its id; what is missing was deleted. */
+export const titlesOf = (assignments: Iterable<Titled>): Map<string, string> =>
+  new Map([...assignments].map((assignment) => [assignment.id, titleOrHeading(assignment)]))
 
 interface BoardHeader {
   icon: string

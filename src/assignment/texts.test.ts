@@ -189,6 +189,7 @@ it('asks the tutor', () => {
     '帮我讲讲数学的《周测》里的「勾股」，我有点没懂。',
   )
   expect(explainSelectionPrompt('未识别', '《春》第2段', '春')).toMatch(/^帮我讲讲《春》第2段里的/)
+  expect(explainSelectionPrompt('数学', '数学', '勾股')).toMatch(/^帮我讲讲数学作业里的/)
   const lines = wrongReflectionPrompt({
     subject: '',
     title: '周测',

@@ -7,8 +7,10 @@ function bookTitle(title: string): string {
 }
 
 function whose(subject: string, title: string): string {
-  const name = subject.trim()
-  return (name && name !== UNKNOWN_SUBJECT ? `${name}的` : '') + bookTitle(title)
+  const name = subject.trim() === UNKNOWN_SUBJECT ? '' : subject.trim()
+  // Homework without a title is called by its subject.
+  if (!title.trim() || title.trim() === name) return name ? `${name}作业` : '这份作业'
+  return (name && `${name}的`) + bookTitle(title)
 }
 
 export const explainSelectionPrompt = (subject: string, title: string, selected: string): string =>

@@ -37,7 +37,7 @@ export function WorkAlongStage({ assignment }: { assignment: Assignment }) {
   const [picture, setPicture] = useState<Picture>()
   const talk = useCoachTalk()
   useFullScreen()
-  const title = titleOrHeading(assignment) || '做作业'
+  const title = titleOrHeading(assignment)
   return (
     <Overlay
       level="modal"

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
+import { titleOrHeading } from '../assignment/display'
 import { StarIcon } from '../reward/StarBadge'
 import { Button } from '../ui/controls/Button'
 import { ConfirmSoon, GateDialog, type GateDialogProps, type GateWords } from './GateDialog'
@@ -47,7 +48,7 @@ const introOf = (kind: QuizKind, title: string): string => {
 
 /** The pupil tells the teacher what he recited, copied or read. */
 export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: GateDialogProps<QuizKind>) {
-  const title = assignment.title || '这份作业'
+  const title = titleOrHeading(assignment)
   const steps = useMemo(() => quizSteps(kind, title), [kind, title])
   const { talk, voice } = useGateTalk('quiz', assignment, kind, steps)
   const state = useStore(talk.state)

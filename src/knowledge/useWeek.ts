@@ -28,10 +28,10 @@ export function useWeek(subject: string, selected: string) {
     const days = ofSubject
       .filter((entry) => periodOf(entry) && dayInRange(periodOf(entry), from, to))
       .sort((a, b) => (periodOf(a) < periodOf(b) ? -1 : periodOf(a) > periodOf(b) ? 1 : 0))
-      .map(({ id, period, title, sourceIds, knowledgeMap }) => ({
+      .map(({ id, period, title, subject, sourceIds, knowledgeMap }) => ({
         id: sourceIds?.[0] ?? id,
         date: period,
-        title: title ?? '',
+        title: title?.trim() || subject || '',
         map: knowledgeMap ?? '',
       }))
     return {

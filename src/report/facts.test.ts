@@ -44,6 +44,7 @@ const homework = (id: string, date: string, more: Partial<AssignmentWork> = {}):
   date,
   title: `作业${id}`,
   subject: '数学',
+  type: 'paper',
   ...more,
 })
 const NOTHING: ReportRecords = { entries: [], assignments: [], wrong: [], ops: [], views: [] }

@@ -120,7 +120,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     '',
     ...homeworkLines(assignments, span),
     '',
-    ...operationLines(operations, viewed),
+    ...operationLines(operations, assignments, viewed),
     '',
     ...wrongLines(wrongItems, span),
     '',
@@ -182,8 +182,12 @@ function homeworkLines(assignments: readonly AssignmentWork[], { today, first, h
   ]
 }
 
-function operationLines(operations: readonly OpEntry[], viewed: number): string[] {
-  const rows = filterOpEvents(operations, [])
+function operationLines(
+  operations: readonly OpEntry[],
+  assignments: readonly AssignmentWork[],
+  viewed: number,
+): string[] {
+  const rows = filterOpEvents(operations, assignments)
   const count = rows.length
   const homework = new Set(rows.map(({ assignmentId }) => assignmentId).filter(Boolean))
   const head = [
@@ -292,7 +296,7 @@ function workLines(
       .reverse()
       .map(
         (one) =>
-          `  - ${one.day}｜${short(one.title) || '（无标题）'}｜${subjectOf(one)}｜${clockText(one.startAt)}-${clockText(one.endAt)}｜${one.minutes} 分钟${one.live ? '（还在写）' : ''}`,
+          `  - ${one.day}｜${short(one.title)}｜${subjectOf(one)}｜${clockText(one.startAt)}-${clockText(one.endAt)}｜${one.minutes} 分钟${one.live ? '（还在写）' : ''}`,
       ),
   ]
 }

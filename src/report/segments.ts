@@ -1,6 +1,7 @@
 /** When homework was worked on, stretch by stretch, from what the companion has recorded. */
 import type { AssignmentWork } from '../../common/records/assignment'
 import { addDays, dayStr, isDayStr } from '../../common/time/days'
+import { titleOrHeading } from '../assignment/display'
 import { sessionEnd } from '../assignment/sessionSeen'
 
 export interface CompanionSegment {
@@ -63,7 +64,7 @@ export function companionSegments(options: SegmentOptions): CompanionSegment[] {
         return [
           {
             assignmentId: assignment.id,
-            title: assignment.title ?? '',
+            title: titleOrHeading(assignment),
             subject: assignment.subject ?? '',
             startAt: start,
             endAt,

@@ -1,11 +1,12 @@
 import { useMemo, useState } from 'react'
 import { isPageView, type OpEntry } from '../../common/records/ledger'
+import type { Titled } from '../assignment/display'
 import { Badge } from '../ui/controls/Badge'
 import { Select } from '../ui/controls/Select'
 import { CellLink } from './CellLink'
 import { DateRange } from './DateRange'
 import { ClearFilter, LogTable } from './LogTable'
-import { countBy, filterOpEvents, opActionLabel, type OpRow, type Titled } from './operations'
+import { countBy, filterOpEvents, opActionLabel, type OpRow } from './operations'
 import { rowClock, rowDay, rowTime } from './times'
 import styles from './tables.module.css'
 

@@ -1,7 +1,8 @@
 /** How the operation log is told to the pupil: its words, and the rows of its table. */
-import type { Assignment } from '../../common/records/assignment'
 import type { OpEntry, OpResult, OpTrigger } from '../../common/records/ledger'
 import { dayInRange, dayStr } from '../../common/time/days'
+import { titlesOf, type Titled } from '../assignment/display'
+import { DELETED_ASSIGNMENT_LABEL } from '../assignment/wrongStats'
 
 type OpAction = readonly [key: string, label: string, group: string]
 
@@ -87,14 +88,12 @@ interface OpFilter {
 export const timeOf = (at: unknown): number => (typeof at === 'number' && at > 0 && at < Infinity ? at : 0)
 export const dayOf = (at: number): string => (at ? dayStr(at) : '')
 
-export type Titled = Pick<Assignment, 'id' | 'title'>
-
 export function filterOpEvents(
   entries: readonly OpEntry[],
   assignments: readonly Titled[],
   { action = '', assignId = '', from = '', to = '' }: OpFilter = {},
 ): OpRow[] {
-  const titles = new Map(assignments.map(({ id, title }) => [id, title]))
+  const titles = titlesOf(assignments)
   const rows = entries.flatMap((entry): OpRow[] => {
     if ((action && entry.action !== action) || (assignId && entry.assignmentId !== assignId)) return []
     const at = timeOf(entry.at)
@@ -108,7 +107,7 @@ export function filterOpEvents(
         at,
         date,
         ...(assignmentId && { assignmentId }),
-        assignmentTitle: title || (assignmentId ? '（已删除的作业）' : '—'),
+        assignmentTitle: title || (assignmentId ? DELETED_ASSIGNMENT_LABEL : '—'),
         gone: !!assignmentId && !title,
         subject,
         action: entry.action,

@@ -3,7 +3,8 @@ import type { QaEntry } from '../../common/records/conversation'
 import { ASK_BAG_TALK } from '../../common/records/study'
 import { dayInRange } from '../../common/time/days'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
-import { countBy, dayOf, timeOf, type Titled } from './operations'
+import { titlesOf, type Titled } from '../assignment/display'
+import { countBy, dayOf, timeOf } from './operations'
 
 export interface QaRow {
   id: string
@@ -50,7 +51,7 @@ export function filterQaEntries(
   assignments: readonly Titled[],
   { query = '', sourceKey = '', assignId = '', from = '', to = '' }: QaFilter = {},
 ): QaRow[] {
-  const titles = new Map(assignments.map(({ id, title }) => [id, title]))
+  const titles = titlesOf(assignments)
   const wanted = query.trim().toLowerCase()
   const rows = entries.flatMap((entry): QaRow[] => {
     const { id, assignmentId, withImage } = entry

@@ -119,10 +119,12 @@ test('operations keep their stored keys, and their words follow later names', ()
       op('lecture.wrong', { assignmentId: 'gone', assignmentTitle: '旧卷子' }),
       op('nav.menu', { at: 0 }),
       op('hw.mark', { at: time(11), assignmentId: 'a1' }),
+      op('hw.review', { at: time(12), assignmentId: 'untitled', assignmentTitle: '' }),
     ],
-    [homework],
+    [homework, { id: 'untitled', title: '', subject: '', type: 'recite_2' }],
   )
   expect(rows.map((row) => [row.actionLabel, row.assignmentTitle, row.gone, row.date])).toEqual([
+    ['卷面批改 · 深度复核', '背诵', false, '2026-05-03'],
     ['卷面批改 · 快批', '分数练习', false, '2026-05-03'],
     ['作后检查 · 错点快讲', '（已删除的作业）', true, '2026-05-03'],
     ['作后检查 · 错点快讲', '旧卷子', false, '2026-05-03'],

@@ -1,6 +1,7 @@
 import type { AssignmentBrief } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { dayLabel } from '../../common/time/labels'
+import { titleOrHeading } from '../assignment/display'
 import { subjectOf } from '../assignment/wrongStats'
 import { Picture } from '../images/Picture'
 import { Button } from '../ui/controls/Button'
@@ -37,7 +38,7 @@ export function ItemSource({ item, assignment, known, onOpen }: ItemSourceProps)
       )}
       {known && (
         <div title="这份作业的标题" className={styles.title}>
-          {assignment ? assignment.title : '（这份作业已不在了）'}
+          {assignment ? titleOrHeading(assignment) : '（这份作业已不在了）'}
         </div>
       )}
       {assignment && (

@@ -2,6 +2,7 @@ import { memo, useDeferredValue, useEffect, useMemo, useRef, useState } from 're
 import type { AssignmentBrief } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
+import { titleOrHeading, titlesOf } from '../assignment/display'
 import { openBoard } from '../board/openBoard'
 import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
@@ -46,9 +47,6 @@ const openFilter = (assignmentId: string): WrongFilter => ({
   query: '',
 })
 
-const titlesOf = (briefs: ReadonlyMap<string, AssignmentBrief>) =>
-  new Map([...briefs].map(([id, { title }]) => [id, title]))
-
 function Book({ focus }: { focus: string }) {
   const { items, loaded, problem: unread } = useWrongBook()
   const { briefs, problem: untitled } = useHomeworkOf(items)
@@ -69,7 +67,7 @@ function Book({ focus }: { focus: string }) {
   const view = `${pager.page} ${JSON.stringify(filter)}`
   // The first rows of another view come at once; those below the edge of the window may take a moment longer.
   const ready = useDeferredValue(view, '') === view
-  const titles = useMemo(() => briefs && titlesOf(briefs), [briefs])
+  const titles = useMemo(() => briefs && titlesOf(briefs.values()), [briefs])
   const subjects = useMemo(
     () => new Set(items.map(({ subject }) => subject?.trim()).filter(Boolean)),
     [items],
@@ -165,7 +163,7 @@ const Row = memo(function Row({ known, ...shown }: RowProps) {
     <WrongItemCard
       {...shown}
       prefix="wb"
-      heading={assignment?.title ?? ''}
+      heading={assignment ? titleOrHeading(assignment) : ''}
       side={
         <ItemSource
           item={item}
