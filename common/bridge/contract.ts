@@ -382,6 +382,8 @@ export interface Events {
   'parent:want-summary': []
   'parent:changed': []
   'window:away': []
+  /** How many of the chosen photos were left out, and why. */
+  'img:left-out': [count: number, why: string]
   'chat:delta': [reqId: string, text: string]
   'chat:phase': [reqId: string, phase: 'reading' | 'deep', info?: string]
   'chat:finish': [reqId: string, reason: string]

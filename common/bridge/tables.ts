@@ -140,6 +140,7 @@ export const mainTable = {
     Boolean(recite),
   ]),
   pickImages: request('img:pick'),
+  onPhotosLeftOut: event('img:left-out'),
   mergeKb: request('kb:merge'),
   onKbMergeProgress: event('kb:merge-progress'),
   askBoard: request('kb:ask'),

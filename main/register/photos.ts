@@ -1,10 +1,14 @@
 import { photoBroken } from '../../common/assignment/pageNotes'
+import { NOT_SHOWN } from '../../common/images/notices'
 import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
 import { whenFree } from '../base/busy'
+import { diskErrorText } from '../base/diskError'
+import { readBytes } from '../base/files'
 import { askOpenPaths } from '../base/dialogs'
 import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { saveImageFromFile } from '../images/images'
+import { isPicture } from '../images/isPicture'
 import { transcriptIn } from '../analysis/transcripts'
 import { readPhotoForModel } from '../images/modelImage'
 import { runAnalysisOp } from '../operations/ops'
@@ -13,7 +17,7 @@ import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
 import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 
-/** Lets the user choose photos and stores them; one that can't be stored is left out. */
+/** Lets the user choose photos and stores them; one that can't be used is left out, and the page learns why. */
 export async function pickPhotos(from: Asker, title?: string): Promise<string[]> {
   const paths = await askOpenPaths(from, {
     title: title || '选择作业照片',
@@ -22,13 +26,17 @@ export async function pickPhotos(from: Asker, title?: string): Promise<string[]>
   })
   if (paths.length === 0) return []
   const names: string[] = []
+  const reasons = new Set<string>()
   for (const path of paths) {
     try {
+      if (!(await isPicture(await readBytes(path)))) throw new Error(NOT_SHOWN)
       names.push(await whenFree(() => saveImageFromFile(path)))
     } catch (error) {
       logLine('store', `照片导入失败 ${path}：${errorText(error)}`)
+      reasons.add(diskErrorText(error))
     }
   }
+  if (reasons.size > 0) from.send('img:left-out', paths.length - names.length, [...reasons].join('\n'))
   logLine('store', `导入照片 ${names.length}/${paths.length} 张`)
   return names
 }

@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ops, setAbortReason } from '../operations/ops'
+import { TINY_PNG_DATA_URL } from '../services/samples'
 import { openTestBed, photoUrl, type TestBed } from '../testing/testBed'
 import { page } from '../testing/testPage'
 import { registerRegisterChannels } from './channels'
@@ -185,15 +186,20 @@ test('the gists send short clean lists and come back as one line', async () => {
   expect(bed.logged.at(-1)).toMatch(/^\[analysis\] 提问要点降级为不写：HTTP 400/)
 })
 
-test('chosen photos are stored; one that can’t be read is left out', async () => {
+test('chosen photos are stored; those that can’t be used are left out, and the page learns why', async () => {
   const file = path.join(bed.dir, '卷子.JPEG')
-  fs.writeFileSync(file, 'photo')
-  dialog.chosen = [file, path.join(bed.dir, 'gone.png'), file]
+  const photo = Buffer.from(TINY_PNG_DATA_URL.split(',')[1]!, 'base64')
+  fs.writeFileSync(file, photo)
+  const text = path.join(bed.dir, '作业.jpg')
+  fs.writeFileSync(text, '不是照片')
+  dialog.chosen = [file, path.join(bed.dir, 'gone.png'), text, file]
   const names = (await page.ask('img:pick')) as string[]
   expect(names).toEqual([expect.stringMatching(/^[0-9a-f]{16}\.jpg$/), names[0]])
-  expect(fs.readFileSync(path.join(bed.dir, 'images', names[0]!), 'utf8')).toBe('photo')
+  expect(fs.readFileSync(path.join(bed.dir, 'images', names[0]!))).toEqual(photo)
   expect(bed.logged[0]).toContain(`[store] 照片导入失败 ${dialog.chosen[1]}：`)
-  expect(bed.logged[1]).toBe('[store] 导入照片 2/3 张')
+  expect(bed.logged.at(-1)).toBe('[store] 导入照片 2/4 张')
+  const why = /^文件或文件夹已经不在原来的位置了.*\n有一张图片在这里显示不出来/s
+  expect(page.events).toEqual([['img:left-out', 2, expect.stringMatching(why)]])
   dialog.chosen = []
   expect(await page.ask('img:pick', { title: '选择答案照片' })).toEqual([])
   expect(dialog.asked).toMatchObject([{ title: '选择作业照片' }, { title: '选择答案照片' }])

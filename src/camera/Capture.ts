@@ -1,5 +1,6 @@
 /** The pile of pictures that is being made with the camera and from the disk, until it is handed in. */
 import { createStore } from 'zustand'
+import { NOT_SHOWN, PHONE_FORMAT } from '../../common/images/notices'
 import { bridge, plainMessage } from '../bridge'
 import { compressImage, compressSteps, editPixels, rotateDataUrl, type Turn } from '../images/encode'
 import { readPicture } from '../images/readPicture'
@@ -12,7 +13,6 @@ export const CAPTURE_MAX_SIDE = 2048
 /** In characters of the data URL. */
 const CAPTURE_MAX_BYTES = 3 * 1024 * 1024
 const QUALITY = 0.9
-const PHONE_FORMAT = '手机里的 HEIC 照片，请先存成 JPG'
 
 export type Pending = { id: number; value: string }
 
@@ -98,7 +98,7 @@ export class Capture {
         const small = await compressImage(file, CAPTURE_MAX_SIDE, QUALITY, CAPTURE_MAX_BYTES).catch(() => '')
         // Whoever marks the homework could not see it either.
         if (small) await this.#add(small)
-        else this.say(`有一张图片在这里显示不出来，换一张吧。${PHONE_FORMAT}`)
+        else this.say(NOT_SHOWN)
       }
     } catch (error) {
       this.say(`这张图片没加进来，再试一次（${plainMessage(error)}）`)

@@ -18,6 +18,7 @@ import { settleStars } from '../assignment/stars'
 import { jobEnded, reloadJobs, showProgress, useJobs } from '../window/jobs'
 import { watchSettingsRequests } from '../window/openSettings'
 import { useNavigation } from '../window/navigation'
+import { tell } from '../window/overlays'
 import { loadSettings } from '../window/settings'
 
 /** What the numbers of the navigation and the stars stand on. */
@@ -68,6 +69,7 @@ export function startMainWindow(): () => void {
     useJobs.subscribe(({ jobs }) => {
       if (!jobs.some(isJobActive)) clearAllContentStreams()
     }),
+    bridge.onPhotosLeftOut((count, why) => void tell(`${count} 张照片没有加进来`, why)),
     watchBrokenPictures(),
     watchParentFiles(),
     watchParentSummary(),
