@@ -124,3 +124,16 @@ test('the model list shows what is opened and asks again only for another key', 
   expect(await listModels(settings())).toMatchObject({ cached: true })
   expect(service.requests).toHaveLength(2)
 })
+
+test('a service that never answers is waited for once', async () => {
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => AbortSignal.abort())
+  const { lines } = await linesOf(settings())
+  expect(lines.slice(-2)).toEqual([
+    expect.stringMatching(/^✗ 对话实测（方舟）｜服务 30 秒没有回应/),
+    '✗ 视觉识图实测（方舟）｜服务 30 秒没有回应',
+  ])
+  expect(service.requests).toHaveLength(0)
+  expect(await listModels(settings({ llmApiKey: 'new' }))).toMatchObject({
+    error: '读取模型目录失败：服务 30 秒没有回应',
+  })
+})

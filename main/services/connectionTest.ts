@@ -6,6 +6,7 @@ import type {
 } from '../../common/records/settings'
 import { resolveSlot, thinkEffortOf, thinkSwitchOf } from '../../common/settings/slots'
 import { errorText } from '../base/log'
+import { answerLimit } from './answerLimit'
 import { createLLMClient, type ChatOptions, type SiliconFlowClient } from './llmClient'
 import { PHRASE, SILENCE_WAV, TINY_PNG_DATA_URL } from './samples'
 import { hasVoiceKey, voiceCallOpts, type VoiceCallOpts } from './voiceKey'
@@ -16,24 +17,39 @@ export interface SpeechServices {
   transcribe(wav: Uint8Array, opts: VoiceCallOpts): Promise<string>
 }
 
+type Within = ReturnType<typeof answerLimit>
+
 type Outcome = Omit<ConnectionTestItem, 'name'>
 
 const pass = (message: string): Outcome => ({ ok: true, message })
 const fail = (message: string): Outcome => ({ ok: false, message })
 
-/** Checks both service keys with real calls, one after another; every failure becomes a line. */
+/** Checks both service keys with real calls; every failure becomes a line. */
 export async function testConnection(
   settings: AppSettings,
   speech: SpeechServices,
 ): Promise<ConnectionTestResult> {
-  const client = createLLMClient(settings)
-  const items = [
-    ...(await testSpeech(settings, speech)),
-    ...(await testCatalogue(settings, client)),
-    { name: '对话实测（方舟）', ...(await testText(settings, client)) },
-    { name: '视觉识图实测（方舟）', ...(await testVision(settings, client)) },
-  ]
+  // A service that doesn't answer holds up its own lines only.
+  const items = (await Promise.all([testSpeech(settings, limited(speech)), testChat(settings)])).flat()
   return { ok: items.every((item) => item.ok), items }
+}
+
+function limited({ synthesize, transcribe }: SpeechServices): SpeechServices {
+  const within = answerLimit()
+  return {
+    synthesize: (text, opts) => within((signal) => synthesize(text, { ...opts, signal })),
+    transcribe: (wav, opts) => within((signal) => transcribe(wav, { ...opts, signal })),
+  }
+}
+
+async function testChat(settings: AppSettings): Promise<ConnectionTestItem[]> {
+  const client = createLLMClient(settings)
+  const within = answerLimit()
+  return [
+    ...(await testCatalogue(settings, client, within)),
+    { name: '对话实测（方舟）', ...(await testText(settings, client, within)) },
+    { name: '视觉识图实测（方舟）', ...(await testVision(settings, client, within)) },
+  ]
 }
 
 async function testSpeech(settings: AppSettings, speech: SpeechServices): Promise<ConnectionTestItem[]> {
@@ -91,10 +107,11 @@ async function testRecognition(
 async function testCatalogue(
   settings: AppSettings,
   client: SiliconFlowClient,
+  within: Within,
 ): Promise<ConnectionTestItem[]> {
   const name = '对话 Key（火山方舟）'
   try {
-    const ids = await client.listModels()
+    const ids = await within((signal) => client.listModels(signal))
     const items = [{ name, ...pass(`平台目录模型 ${ids.length} 个`) }]
     if (ids.length === 0) return items
     return [
@@ -142,10 +159,11 @@ function testThink({ models }: AppSettings, wanted: 'llm' | 'vision'): ChatOptio
     : { model, maxTokens: 64, thinking: { type: 'disabled' } }
 }
 
-async function testText(settings: AppSettings, client: SiliconFlowClient): Promise<Outcome> {
+async function testText(settings: AppSettings, client: SiliconFlowClient, within: Within): Promise<Outcome> {
   try {
     const messages = [{ role: 'user' as const, content: '只回复：OK' }]
-    const reply = await client.chat(messages, { ...testThink(settings, 'llm'), silent: true })
+    const options = { ...testThink(settings, 'llm'), silent: true }
+    const reply = await within((signal) => client.chat(messages, { ...options, signal }))
     return pass(`模型回复：${reply.slice(0, 20) || '(空)'}`)
   } catch (error) {
     const message = errorText(error)
@@ -158,12 +176,16 @@ async function testText(settings: AppSettings, client: SiliconFlowClient): Promi
   }
 }
 
-async function testVision(settings: AppSettings, client: SiliconFlowClient): Promise<Outcome> {
+async function testVision(
+  settings: AppSettings,
+  client: SiliconFlowClient,
+  within: Within,
+): Promise<Outcome> {
   try {
-    await client.chatWithImage('这张图片里有什么？一句话回答。', TINY_PNG_DATA_URL, {
-      ...testThink(settings, 'vision'),
-      silent: true,
-    })
+    const options = { ...testThink(settings, 'vision'), silent: true }
+    await within((signal) =>
+      client.chatWithImage('这张图片里有什么？一句话回答。', TINY_PNG_DATA_URL, { ...options, signal }),
+    )
     return pass('图片通道正常')
   } catch (error) {
     return fail(errorText(error))

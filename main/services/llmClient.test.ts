@@ -240,3 +240,14 @@ test('a key across the cut of a long refusal stays hidden', async () => {
     expect(await ask('你好').catch(String)).not.toMatch(/k-?$/)
   }
 })
+
+test('the login page of a network is no answer of the model', async () => {
+  const wifi = await startService((_, response) => {
+    response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' })
+    response.end('<html>请先登录</html>')
+  })
+  const guest = new SiliconFlowClient(wifi.url, 'k')
+  const calls = [() => guest.chat([]), () => guest.chat([], { onDelta: () => {} }), () => guest.listModels()]
+  for (const call of calls) await expect(call()).rejects.toThrow(/^网络没有连到服务/)
+  await wifi.close()
+})

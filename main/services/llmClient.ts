@@ -4,7 +4,7 @@ import { ThinkingFilter, withoutThinking } from '../../common/replies/thinking'
 import { errorText } from '../base/log'
 import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
 import { EventStreamReader } from './eventStream'
-import { fetchHere } from './fetchHere'
+import { fetchHere, WrongPage } from './fetchHere'
 import { hideKey, withoutKey } from './hideKey'
 import { reportUsage } from './usage'
 
@@ -75,8 +75,9 @@ export class SiliconFlowClient {
     }
   }
 
-  async listModelEntries(): Promise<ModelEntry[]> {
-    const response = await fetchHere(`${this.baseUrl}/models`, { headers: this.headers(false) }).catch(
+  async listModelEntries(signal?: AbortSignal): Promise<ModelEntry[]> {
+    const headers = this.headers(false)
+    const response = await fetchHere(`${this.baseUrl}/models`, { headers, signal }).catch(
       (error: unknown) => {
         throw withoutKey(error, this.apiKey)
       },
@@ -86,7 +87,7 @@ export class SiliconFlowClient {
         response.status === 401 ? '（Key 无效或站点不匹配：国内站 .cn / 国际站 .com 的 Key 不通用）' : ''
       throw new Error(`HTTP ${response.status}${hint}`)
     }
-    const { data } = (await response.json()) as { data?: Record<string, unknown>[] }
+    const { data } = (await jsonOf(response)) as { data?: Record<string, unknown>[] }
     const text = (value: unknown) => String(value ?? '').trim()
     return (data ?? [])
       .map((item) => ({
@@ -97,8 +98,8 @@ export class SiliconFlowClient {
       .filter((entry) => entry.id)
   }
 
-  async listModels(): Promise<string[]> {
-    return (await this.listModelEntries()).map((entry) => entry.id)
+  async listModels(signal?: AbortSignal): Promise<string[]> {
+    return (await this.listModelEntries(signal)).map((entry) => entry.id)
   }
 
   /** Answers the whole answer text. Failures keep the wording of their cause; each caller words its own. */
@@ -176,11 +177,21 @@ export class SiliconFlowClient {
     }
     if (streamed) return readStream(response, opts, onUsage)
 
-    const reply = (await response.json()) as Reply
+    const reply = (await jsonOf(response)) as Reply
     if (reply.usage) onUsage(reply.usage)
     const choice = firstChoice(reply)
     if (choice?.finish_reason) opts.onFinish?.(choice.finish_reason)
     return withoutThinking(choice?.message?.content ?? '', opts.onReasoning)
+  }
+}
+
+/** What is no JSON didn't come from the service. */
+async function jsonOf(response: Response): Promise<unknown> {
+  const text = await response.text()
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new WrongPage()
   }
 }
 

@@ -1,6 +1,7 @@
 import type { AppSettings, ModelChoice, ModelListResult } from '../../common/records/settings'
 import { errorText, logLine } from '../base/log'
 import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
+import { answerLimit } from './answerLimit'
 import { SiliconFlowClient, type ModelEntry } from './llmClient'
 
 const MODEL_LIST_TTL_MS = 10 * 60 * 1000
@@ -11,7 +12,8 @@ let modelListCache: { key: string; at: number; models: ModelChoice[]; hidden: nu
 type Credentials = Pick<AppSettings, 'llmBaseUrl' | 'llmApiKey'>
 
 function listArkModels({ llmBaseUrl, llmApiKey }: Credentials): Promise<ModelEntry[]> {
-  return new SiliconFlowClient(llmBaseUrl.trim() || DEFAULT_LLM_BASE_URL, llmApiKey.trim()).listModelEntries()
+  const client = new SiliconFlowClient(llmBaseUrl.trim() || DEFAULT_LLM_BASE_URL, llmApiKey.trim())
+  return answerLimit()((signal) => client.listModelEntries(signal))
 }
 
 /** The models that the account has opened, for the settings dialog. Never fails. */

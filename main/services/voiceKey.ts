@@ -7,6 +7,7 @@ export interface VoiceCallOpts {
   apiKey: string
   model: string
   voice: string
+  signal?: AbortSignal
 }
 
 const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')

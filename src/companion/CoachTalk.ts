@@ -7,6 +7,7 @@ import { companionFacts } from './companionMaterial'
 import { bridge, plainMessage } from '../bridge'
 import { MIC_NOTICE_PREFIX, STOPPED_TEXT, type ChatMessage } from '../conversation/messages'
 import { StreamedReply } from '../conversation/StreamedReply'
+import { reasonOf } from '../window/causes'
 import { requestErrorText } from '../window/requestError'
 import { isDataUrl, storeDataUrls } from '../images/references'
 import { markParentSummaryDirty } from '../window/summaryDirty'
@@ -33,7 +34,7 @@ export const companionId = (kind: string): string => `cmp-${kind}${Date.now().to
 /** The sentence as it is when a pupil can read it. */
 function errorText(error: unknown): string {
   const message = plainMessage(error)
-  return isChinese(message) ? message : requestErrorText(error)
+  return isChinese(message) && !reasonOf(message) ? message : requestErrorText(error)
 }
 
 interface Question {

@@ -12,6 +12,7 @@ import {
   WELCOME_MESSAGE,
   type ChatMessage,
 } from './messages'
+import { adviceFor } from '../window/causes'
 import { jobErrorText, requestErrorText } from '../window/requestError'
 
 let made = 0
@@ -129,10 +130,13 @@ test('a failed request is worded for the pupil', () => {
     [{ message: 'HTTP 402 Payment' }, broke],
     [new Error('HTTP 4021'), other('HTTP 4021')],
     [new Error('HTTP 503 {"error":{"code":"x"}}'), other('服务正忙，请过一会儿再试（HTTP 503）')],
-    [new Error('语音识别连接失败：Unexpected server response: 401'), badKey],
+    [
+      new Error('语音识别连接失败：Unexpected server response: 401'),
+      '请求失败：语音 API Key 无效，请打开「设置」检查并重新填写「豆包语音 API」那一把。',
+    ],
     [
       new Error('流式识别连接失败：Unexpected server response: 403'),
-      other('服务没有接受这次提问（HTTP 403）'),
+      other('这把 Key 还不能用这项服务，请大人到控制台开通（HTTP 403）'),
     ],
     [new Error('语音合成 HTTP 503 busy'), other('服务正忙，请过一会儿再试（HTTP 503）')],
     [new Error('HTTP 400 {"error":{"message":"y"}}'), other('服务没有接受这次提问（HTTP 400）')],
@@ -158,8 +162,28 @@ test.each([
     '讲评报告没生成：HTTP 503 {"error":{"code":"ServiceUnavailable"}}',
     '讲评报告没生成：服务正忙，请过一会儿再试（HTTP 503）',
   ],
+  [
+    '识别没有成功：HTTP 404 {"error":{"code":"ModelNotOpen"}}',
+    '识别没有成功：要用的模型还没有开通，请大人到火山方舟控制台的「开通管理」里开通（HTTP 404）',
+  ],
+  [
+    '批改接口 HTTP 401（Key 无效或没开通）：{}',
+    '请求失败：卷面批改的 API Key 无效，请打开「设置」检查并重新填写「卷面批改」那一把',
+  ],
   ['fetch failed', '网络没有连上，请检查网络后再试'],
   ['连接模型服务超时，请检查网络后重试', '连接模型服务超时，请检查网络后重试'],
 ])('tells why background work failed without quoting a service: %s', (error, text) =>
   expect(jobErrorText(error)).toBe(text),
+)
+
+test.each([
+  ['语音合成实测（豆包语音 2.0）：语音合成 HTTP 401 {}', /豆包语音没有接受/],
+  ['对话 Key（火山方舟）：HTTP 401', /火山方舟没有接受/],
+  ['对话实测（方舟）：HTTP 404 {"error":{"code":"ModelNotOpen"}}', /「开通管理」/],
+  ['视觉识图实测（方舟）：HTTP 403 {}', /到它的控制台开通/],
+  ['对话实测（方舟）：HTTP 429 {}', /过几分钟再测/],
+  ['对话实测（方舟）：服务 30 秒没有回应', /没有回应/],
+  ['对话实测（方舟）：HTTP 400 {}', /^undefined$/],
+])('a grown-up learns from the connection test what to do: %s', (failure, advice) =>
+  expect(String(adviceFor(failure))).toMatch(advice),
 )

@@ -57,6 +57,7 @@ export interface GateVoice {
   hangUp(): void
 }
 
+/** A problem stands inside other sentences, without a full stop. */
 type Outcome = ({ ok: true } & QuizTurnReply) | { ok: false; problem: string }
 
 /** What the steps of one run may do. Each of these ends the run when a newer one has begun or the dialog is gone. */
@@ -142,7 +143,7 @@ export class GateTalk {
       show({ thinking: true })
       const outcome = await bridge.quizTurn(this.#requestOf(step)).then(
         (reply): Outcome => ({ ok: true, ...reply }),
-        (error: unknown): Outcome => ({ ok: false, problem: requestErrorText(error) }),
+        (error: unknown): Outcome => ({ ok: false, problem: requestErrorText(error).replace(/。$/, '') }),
       )
       show({ thinking: false })
       return outcome

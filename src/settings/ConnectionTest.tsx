@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { ConnectionTestResult } from '../../common/records/settings'
 import { useSettings } from '../window/settings'
 import { bridge, plainMessage } from '../bridge'
-import { causeOf } from '../window/requestError'
+import { adviceFor } from '../window/causes'
 import { Button } from '../ui/controls/Button'
 import { Note } from '../ui/controls/Note'
 import { Panel } from '../ui/controls/Panel'
@@ -10,12 +10,6 @@ import { Busy } from '../ui/controls/Spinner'
 import { clearSaveProblem, saveDraftNow } from './draft'
 import { Line } from './Group'
 import styles from './ConnectionTest.module.css'
-
-const ADVICE = {
-  key: '火山方舟没有接受这把 Key。请到控制台的「API Key 管理」里重新复制，整段粘贴到上面，再测一次。',
-  balance: 'Key 没有问题，是账户欠费了。请打开上面的「火山引擎费用中心」充值，再测一次。',
-  network: '没有连上服务。请先看看这台电脑能不能上网，再测一次。',
-}
 
 async function runConnectionTest(): Promise<ConnectionTestResult> {
   clearSaveProblem()
@@ -57,25 +51,29 @@ export function ConnectionTest() {
 
 function Result({ ok, items }: ConnectionTestResult) {
   const withoutVoice = useSettings((settings) => !settings?.voiceApiKey?.trim())
+  const withMarking = useSettings((settings) => !!settings?.homework?.botId?.trim())
   const failed = items.filter((item) => !item.ok)
   const onlyVoiceMissing =
     withoutVoice && failed.length > 0 && failed.every(({ name }) => name.startsWith('语音'))
-  // Speech has a key of its own, and can wait.
-  const cause = failed
-    .filter(({ name }) => !name.startsWith('语音'))
-    // What a failure's closing words guess at is no cause.
-    .map(({ message }) => causeOf(message.replace(/（[^）]*）$/, '')))
-    .find(Boolean)
+  // The name says which key was tried. What a failure's closing words guess at is no cause.
+  const advice = failed.map(({ name, message }) =>
+    adviceFor(`${name}：${message.replace(/（[^）]*）$/, '')}`),
+  )
   return (
     <Panel tone={ok ? 'right' : 'wrong'} data-act="set-test-result" role="status" className={styles.result}>
       <strong>{ok ? '全部通过 ✓' : '存在问题 ✕'}</strong>
-      {ok && <p>密钥都能用了，可以关掉设置，开始做作业。</p>}
+      {ok && <p>对话、识图和语音都能用了，可以关掉设置，开始做作业。</p>}
+      {withMarking && <p>卷面批改的 Key 没有测：第一次用「卷面快批」时，就知道它能不能用。</p>}
       {onlyVoiceMissing && (
         <Note tone="right">
           对话和识图已经能用了。只有语音还缺一把「豆包语音 API」的 Key，可以现在填，也可以以后再填。
         </Note>
       )}
-      {cause && <Note tone="wrong">{ADVICE[cause]}</Note>}
+      {[...new Set(advice)].filter(Boolean).map((text) => (
+        <Note key={text} tone="wrong">
+          {text}
+        </Note>
+      ))}
       <ul>
         {items.map((item) => (
           <li key={item.name}>

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ModelChoice, ModelListResult, ModelSlots } from '../../common/records/settings'
-import { causeOf } from '../window/requestError'
+import { causeOf } from '../window/causes'
 import { bridge, canUse, plainMessage } from '../bridge'
 import { Button } from '../ui/controls/Button'
 import { saveDraftNow, useDraft } from './draft'

@@ -1,6 +1,6 @@
 /** Whether the speech service hears anything at all. */
 import { plainMessage } from '../bridge'
-import { causeOf } from '../window/requestError'
+import { causeOf } from '../window/causes'
 import { currentSettings } from '../window/settings'
 
 /** What to tell a pupil whose family has given no key for speech yet; nothing while the settings are on their way. */
@@ -14,5 +14,5 @@ export function missingKey(): string {
 export function isRefusal(error: unknown): boolean {
   const message = plainMessage(error)
   const cause = causeOf(message)
-  return message.includes('API Key') || cause === 'key' || cause === 'balance'
+  return message.includes('API Key') || cause === 'key' || cause === 'balance' || cause === 'right'
 }

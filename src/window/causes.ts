@@ -1,0 +1,105 @@
+/** Why services refuse or don't answer: how each cause is known, what a pupil reads, and what a grown-up does. */
+
+export type Service = 'chat' | 'speech' | 'marking'
+export type Cause = 'key' | 'balance' | 'model' | 'right' | 'busy' | 'late' | 'network'
+
+interface Reason {
+  cause: Cause
+  pattern: RegExp
+  /** Without a full stop: it stands inside other sentences. */
+  told: string
+  /** Shown beside the connection test, with the keys above it. */
+  advice: string
+}
+
+interface Refusals {
+  key: string
+  balance: string
+  /** Where its key comes from. */
+  keyAdvice: string
+}
+
+export const SERVICES: Readonly<Record<Service, Refusals>> = {
+  chat: {
+    key: 'API Key 无效，请打开「设置」检查并重新填写 API Key。',
+    balance: '请检查大模型服务余额，及时充值。',
+    keyAdvice: '火山方舟没有接受这把 Key。请到控制台的「API Key 管理」里重新复制，整段粘贴到上面，再测一次。',
+  },
+  speech: {
+    key: '语音 API Key 无效，请打开「设置」检查并重新填写「豆包语音 API」那一把。',
+    balance: '请检查语音服务余额，及时充值。',
+    keyAdvice:
+      '豆包语音没有接受「豆包语音 API」那一把 Key。它要在豆包语音控制台里创建，和方舟的不通用。请重新复制，整段粘贴到上面，再测一次。',
+  },
+  marking: {
+    key: '卷面批改的 API Key 无效，请打开「设置」检查并重新填写「卷面批改」那一把。',
+    balance: '请检查卷面批改的余额，及时充值。',
+    keyAdvice:
+      '卷面批改没有接受它的 Key。它要在联网问答 Agent 的控制台里创建，和方舟的不通用。请重新复制，整段粘贴到上面。',
+  },
+}
+
+/** The first one that fits counts. */
+const REASONS: readonly Reason[] = [
+  {
+    cause: 'key',
+    pattern:
+      /(?:HTTP|server response:)\s*401|AuthenticationError|Unauthorized|InvalidApiKey|invalid[\s_-]*api[\s_-]*key|api[\s_-]*key.{0,40}(?:invalid|incorrect)/i,
+    told: 'Key 无效，请大人在「设置」里检查',
+    advice: '',
+  },
+  {
+    cause: 'balance',
+    pattern:
+      /AccountOverdueError|AccountArrears|ArrearageError|InsufficientBalance|insufficient[\s_-]*(?:balance|quota)|overdue[\s_-]*balance|HTTP\s*402\b|余额不足|欠费/i,
+    told: '账户欠费了，请大人充值',
+    advice: 'Key 没有问题，是账户欠费了。请打开上面的「火山引擎费用中心」充值，再测一次。',
+  },
+  {
+    cause: 'model',
+    pattern: /ModelNotOpen|(?<!批改接口 |语音合成 )HTTP 404\b/i,
+    told: '要用的模型还没有开通，请大人到火山方舟控制台的「开通管理」里开通',
+    advice: '要用的模型还没有开通。请到火山方舟控制台的「开通管理」里开通它，再测一次。',
+  },
+  {
+    cause: 'right',
+    pattern: /(?:HTTP|server response:) 403\b/i,
+    told: '这把 Key 还不能用这项服务，请大人到控制台开通',
+    advice: '这把 Key 还不能用下面打 ✕ 的服务。请到它的控制台开通，再测一次。',
+  },
+  {
+    cause: 'busy',
+    pattern: /(?:HTTP|server response:) (?:429|5\d\d)\b/i,
+    told: '服务正忙，请过一会儿再试',
+    advice: '服务正忙，或者这段时间用得太多。不用改 Key，过几分钟再测一次。',
+  },
+  {
+    cause: 'late',
+    pattern: /timeout|timed out|aborted|没有回应/i,
+    told: '等待超时，一直没有回应，请再试一次',
+    advice: '服务一直没有回应。不用改 Key，请看看网络是不是太慢，过一会儿再测一次。',
+  },
+  {
+    cause: 'network',
+    pattern:
+      /fetch failed|socket|terminated|network|ECONN|ENOTFOUND|EAI_AGAIN|server response: [23]\d\d\b|换一个网络/i,
+    told: '网络没有连上，请检查网络后再试',
+    advice: '没有连上服务。请先看看这台电脑能不能上网，再测一次。',
+  },
+]
+
+export const reasonOf = (message: string): Reason | undefined =>
+  REASONS.find(({ pattern }) => pattern.test(message))
+
+export const causeOf = (message: string): Cause | undefined => reasonOf(message)?.cause
+
+/** Which key a failure is about; the speech and the marking client name themselves. */
+export function serviceOf(message: string): Service {
+  if (/批改(?:接口|服务)/.test(message)) return 'marking'
+  return /(?:^|：)(?:语音|流式识别)/.test(message) ? 'speech' : 'chat'
+}
+
+export function adviceFor(message: string): string | undefined {
+  const reason = reasonOf(message)
+  return reason?.cause === 'key' ? SERVICES[serviceOf(message)].keyAdvice : reason?.advice
+}
