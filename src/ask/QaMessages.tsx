@@ -27,11 +27,7 @@ export function QaMessages(props: QaMessagesProps) {
   const { failed, askable, recognizing, speakingId, continuingId, onSpeak, onContinue } = props
   const last = props.messages.at(-1)
   const messages = failed && last?.text === failed ? props.messages.slice(0, -1) : props.messages
-  const { list, away, toEnd, onScroll } = useFollowEnd(
-    `${recognizing} ${last?.id} ${last?.text.length}`,
-    last?.role === 'user' ? last.id : undefined,
-    12,
-  )
+  const { list, away, toEnd, onScroll } = useFollowEnd(props.messages, { slack: 12, more: recognizing })
   const empty = !messages.length && !recognizing
   return (
     <div className={styles.frame}>

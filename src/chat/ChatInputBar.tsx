@@ -317,13 +317,15 @@ function useHandedTexts(
   })
 }
 
-/** In another box, or in a dialog that was opened above this one. */
+/** In another box or page, with text that is selected, or in a dialog that was opened above this one. */
 const isBusyElsewhere = (box: Element | null) => {
   const active = document.activeElement
   if (active === box) return false
+  if (getSelection()?.isCollapsed === false) return true
   const dialog = active?.closest('[role=dialog]')
   return (
-    !!active?.matches('input, textarea, select, [contenteditable]') || (!!dialog && !dialog.contains(box))
+    !!active?.matches('input, textarea, select, iframe, [contenteditable]') ||
+    (!!dialog && !dialog.contains(box))
   )
 }
 
@@ -334,7 +336,8 @@ function useBoxFocus(box: RefObject<HTMLTextAreaElement | null>, open: boolean):
   }, [box, open])
   useEffect(() => {
     const back = () => {
-      if (document.activeElement === document.body || !document.activeElement) box.current?.focus()
+      const idle = document.activeElement === document.body || !document.activeElement
+      if (idle && !isBusyElsewhere(box.current)) box.current?.focus()
     }
     window.addEventListener('focus', back)
     return () => window.removeEventListener('focus', back)

@@ -29,7 +29,7 @@ export function ChatPanel({ onSelAsk }: { onSelAsk: (text: string) => void }) {
   const drawn = useDrawn(messages.length)
   const last = all.at(-1)
   const fresh = last?.id === WELCOME_MESSAGE.id
-  const { list, away, toEnd, onScroll } = useFollowEnd(all, last?.role === 'user' ? last.id : undefined)
+  const { list, away, toEnd, onScroll } = useFollowEnd(all)
   const { target, clear } = useTextSelection(list)
   return (
     <div className={styles.panel}>

@@ -1,38 +1,64 @@
 /** Keeps a conversation at its newest line, unless the pupil reads further up. */
 import { useLayoutEffect, useRef, useState } from 'react'
+import type { ChatMessage } from '../conversation/messages'
 
-const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
-  scrollHeight - scrollTop - clientHeight
+const AWAY = 48
 
-const sizeOf = ({ scrollHeight, clientHeight, clientWidth }: HTMLElement) =>
-  `${scrollHeight} ${clientHeight} ${clientWidth}`
+/** The farthest that an element can be scrolled. */
+const endOf = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight - clientHeight
 
 /**
- * `asked` is the id of the pupil's message when that is the last one: a new question leads back to the end. `changes`
- * is whatever changes with the conversation. Within `slack` pixels of the end the list sticks to it.
+ * A new question leads to the end, and so does scrolling down to within `slack` pixels of it; any step upwards leaves
+ * it. `more` is what changes the list beside its messages.
  */
-export function useFollowEnd(changes: unknown, asked: string | undefined, slack = 48) {
+export function useFollowEnd(
+  messages: readonly Pick<ChatMessage, 'id' | 'role'>[],
+  { slack = AWAY, more }: { slack?: number; more?: unknown } = {},
+) {
   const list = useRef<HTMLDivElement>(null)
   const sticks = useRef(true)
-  const size = useRef('')
+  /** Where the list was when it was last looked at. */
+  const place = useRef(0)
   const [away, setAway] = useState(false)
-  const toEnd = () => {
-    sticks.current = true
-    if (!list.current) return
-    size.current = sizeOf(list.current)
-    list.current.scrollTop = list.current.scrollHeight
+
+  const stick = (does: boolean) => {
+    sticks.current = does
+    // At its end the list is moved here alone, so that every other move upwards is the pupil's.
+    if (list.current) list.current.style.overflowAnchor = does ? 'none' : ''
   }
-  useLayoutEffect(() => {
-    if (asked) sticks.current = true
+  const look = () => {
+    if (!list.current) return
+    const end = endOf(list.current)
+    const now = list.current.scrollTop
+    // A list that became shorter moves up by itself, as far as it must.
+    if (now <= Math.min(place.current, end) - 1) stick(false)
+    else if (now > place.current && end - now < slack) stick(true)
+    place.current = now
+    setAway(!sticks.current && end - now >= AWAY)
+  }
+  const toEnd = () => {
+    stick(true)
+    if (!list.current) return
+    list.current.scrollTop = list.current.scrollHeight
+    place.current = list.current.scrollTop
+    setAway(false)
+  }
+  const follow = () => {
+    // The pupil may have scrolled just now, and nobody was told yet.
+    look()
     if (sticks.current) toEnd()
-  }, [changes, asked])
+  }
+
+  const asked = messages.findLast(({ role }) => role === 'user')?.id
+  useLayoutEffect(() => {
+    if (asked) stick(true)
+  }, [asked])
+  useLayoutEffect(follow, [messages, more])
   // Cards and pictures take their room later than the text that brought them.
   useLayoutEffect(() => {
     const box = list.current
     if (!box || typeof ResizeObserver === 'undefined') return
-    const observer = new ResizeObserver(() => {
-      if (sticks.current) toEnd()
-    })
+    const observer = new ResizeObserver(follow)
     observer.observe(box)
     if (box.firstElementChild) observer.observe(box.firstElementChild)
     return () => observer.disconnect()
@@ -42,13 +68,6 @@ export function useFollowEnd(changes: unknown, asked: string | undefined, slack 
     list,
     away,
     toEnd,
-    onScroll: () => {
-      if (!list.current) return
-      // A window that changes its size scrolls by itself; the pupil hasn't left the end.
-      if (sticks.current && sizeOf(list.current) !== size.current) return toEnd()
-      const distance = distanceToEnd(list.current)
-      sticks.current = distance < slack
-      setAway(distance >= 48)
-    },
+    onScroll: look,
   }
 }

@@ -25,8 +25,7 @@ export function ReportMessages({ speakingId, onSpeak, onSelAsk }: ReportMessages
   const last = messages.at(-1)
   // The failure stands below with its button.
   const said = error && last?.text === error ? messages.slice(0, -1) : messages
-  const asked = messages.findLast(({ role }) => role === 'user')?.id
-  const { list, away, toEnd, onScroll } = useFollowEnd(last, asked)
+  const { list, away, toEnd, onScroll } = useFollowEnd(messages)
   const { target, clear } = useTextSelection(list)
   return (
     <div className={styles.frame}>

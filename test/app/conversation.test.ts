@@ -78,6 +78,50 @@ test('a running answer is stopped, and what was written before stays', async () 
   )
 })
 
+test('an answer that goes on leaves the reader where he reads, and his next question leads to the end', async () => {
+  const { page, chat } = pupil
+  const lines = (count: number) => Array.from({ length: count }, (_, at) => `第 ${at + 1} 步。\n\n`).join('')
+  let finish = () => {}
+  const said = new Promise<void>((resolve) => (finish = resolve))
+  const box = page.getByRole('log').locator('..')
+  const toEnd = () =>
+    box.evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight)
+  chat.when('讲长一点', { text: lines(1500), piece: 12, everyMs: 20 })
+  chat.when('再问一句', async () => {
+    await said
+    return '好。'
+  })
+  await act('chat-input').fill('讲长一点')
+  await act('chat-input').press('Enter')
+  await bubble('ai').last().getByText('第 20 步').waitFor()
+  expect(await toEnd()).toBeLessThan(2)
+
+  // A touchpad moves by a few pixels at a time.
+  await bubble('ai').last().hover()
+  for (let step = 0; step < 4; step++) await page.mouse.wheel(0, -3)
+  await act('chat-jump-latest').waitFor()
+  const place = await box.evaluate(({ scrollTop }) => scrollTop)
+  await bubble('ai').last().getByText('第 60 步').waitFor()
+  expect(await box.evaluate(({ scrollTop }) => scrollTop)).toBe(place)
+
+  await act('chat-stop').click()
+  await act('chat-input').fill('再问一句')
+  await act('chat-input').press('Enter')
+  await bubble('user').getByText('再问一句').waitFor()
+  await until('the question to be in view', async () => (await toEnd()) < 2)
+  // The end of the answer takes no selected text away.
+  await bubble('user').last().getByText('再问一句').selectText()
+  await bubble('user')
+    .last()
+    .evaluate(() => (document.activeElement as HTMLElement).blur())
+  finish()
+  await act('chat-send').waitFor()
+  expect(await page.evaluate(() => [String(getSelection()), document.activeElement?.tagName])).toEqual([
+    '再问一句',
+    'BODY',
+  ])
+})
+
 test('a call of three turns, in which the pupil interrupts, leaves no microphone on', async () => {
   const { page, chat } = pupil
   const before = chat.asks.length
