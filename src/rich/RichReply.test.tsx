@@ -182,7 +182,10 @@ it('a growing reply never shows a broken formula or a loose mark', () => {
 
 1. 勾股定理 \(c^2\)：
    $$l=\sqrt{d^2+h^2}$$
-2. 结果是 \frac{\sqrt{2}}{2}，\[x=\frac{-b}{2a}\] 记得写**单位**。`
+2. 结果是 \frac{\sqrt{2}}{2}，\[x=\frac{-b}{2a}\] 记得写**单位**。
+
+由 \begin{cases}x+y=3\\[4pt]
+x-y=1\end{cases} 得 x=2。`
   const { container, rerender } = render(<RichReply text="" pending />)
   for (let length = 1; length < text.length; length++) {
     rerender(<RichReply text={text.slice(0, length)} pending />)

@@ -1,5 +1,5 @@
 import { count } from './markdownParts'
-import { ROUND_MATH_PATTERN, SQUARE_MATH_PATTERN } from './math'
+import { replaceEnvironments, ROUND_MATH_PATTERN, SQUARE_MATH_PATTERN } from './math'
 
 /** So much may wait for its end; what takes longer was no formula. */
 const LONGEST_WAIT = 600
@@ -18,11 +18,15 @@ export function withoutLooseEnds(text: string): string {
   const from = text.lastIndexOf('\n\n') + 1
   const done = text.slice(0, from)
   const tail = text.slice(from)
-  const rest = tail.replace(WHOLE, (whole) => '\0'.repeat(whole.length))
+  const hide = (whole: string) => '\0'.repeat(whole.length)
+  const rest = replaceEnvironments(tail.replace(WHOLE, hide), hide)
   const lineStart = rest.lastIndexOf('\n') + 1
   const line = rest.slice(lineStart)
   const inLine = [line.search(/\$(?=[^\s\d])|\$$|\\\(|\\[A-Za-z]*$/), openCommand(line)]
-  const open = [rest.search(/\$\$|\\\[/), ...inLine.map((index) => (index < 0 ? -1 : lineStart + index))]
+  const open = [
+    rest.search(/\$\$|\\\[|\\begin\{/),
+    ...inLine.map((index) => (index < 0 ? -1 : lineStart + index)),
+  ]
   const cut = Math.min(...open.filter((index) => index >= 0))
   return done + closeBold(tail.length - cut < LONGEST_WAIT ? tail.slice(0, cut) : tail)
 }

@@ -22,6 +22,21 @@ const cases: [name: string, text: string, wrapped: string][] = [
   ['existing formulas', '$x^2$ 与 $$y^2\n+1$$', '$x^2$ 与 $$y^2\n+1$$'],
   ['round delimiters', '\\(x^2\\) 与 \\( y \\)', '$x^2$ 与 $y$'],
   ['square delimiters', '\\[x^2\n+1\\]', '$$x^2\n+1$$'],
+  [
+    'equations without signs',
+    '解 \\begin{cases}x+y=3\\\\\nx-y=1\\end{cases} 得',
+    '解 $$\\begin{cases}x+y=3\\\\\nx-y=1\\end{cases}$$ 得',
+  ],
+  [
+    'equations in a large bracket',
+    '设f(x)=\\left\\{\\begin{array}{l}a\\\\b\\end{array}\\right.，则',
+    '设$$f(x)=\\left\\{\\begin{array}{l}a\\\\b\\end{array}\\right.$$，则',
+  ],
+  [
+    'lines between single signs',
+    '$\\begin{aligned}a\nb\\end{aligned}$',
+    '$$\\begin{aligned}a\nb\\end{aligned}$$',
+  ],
   ['code inside a formula', '\\[a `b` c\\]', '$$a `b` c$$'],
   ['an open brace', '集合 \\frac{1 没写完', '集合 $\\frac${1 没写完'],
   ['unbalanced brackets', '(x^2', '(x^2'],
@@ -39,6 +54,11 @@ describe('autoWrapLatex', () => {
 
   it('gets through a long run of joined names', () => {
     const text = 'a_b'.repeat(60_000)
+    expect(autoWrapLatex(text)).toBe(`$${text}$`)
+  })
+
+  it('gets through a long run of environments that never end', () => {
+    const text = '\\begin{cases}'.repeat(20_000)
     expect(autoWrapLatex(text)).toBe(`$${text}$`)
   })
 })

@@ -143,6 +143,33 @@ function wrapBareFormulas(text: string): string {
   return out.join('') + text.slice(done)
 }
 
+/** The name of a function or an unknown with its equals sign, and a large bracket, right before an environment. */
+const LED_BY = /\$?(?:[A-Za-z]\w{0,3}(?:\([^()\n]{0,9}\))?[ \t]*=[ \t]*)?(?:\\left[ \t]*\\?[{([|.][ \t]*)?$/
+const ENDED_BY = /^(?:[ \t]*\\right[ \t]*\\?[})\]|.])?\$?/
+
+/** Changes each whole environment, such as a system of equations, together with what belongs to it. */
+export function replaceEnvironments(text: string, change: (formula: string) => string): string {
+  const open: { name: string; start: number }[] = []
+  const found: { start: number; end: number }[] = []
+  for (const { index, 0: tag, 1: kind, 2: name } of text.matchAll(/\\(begin|end)\{(\w+\*?)\}/g)) {
+    if (kind === 'begin') open.push({ name: name!, start: index })
+    else if (open.at(-1)?.name === name) {
+      const { start } = open.pop()!
+      while (found.length && found.at(-1)!.start > start) found.pop()
+      found.push({ start, end: index + tag.length })
+    }
+  }
+  const out: string[] = []
+  let done = 0
+  for (const { start, end } of found) {
+    const from = start - LED_BY.exec(text.slice(Math.max(start - 40, done), start))![0].length
+    const to = end + ENDED_BY.exec(text.slice(end, end + 20))![0].length
+    out.push(text.slice(done, from), change(text.slice(from, to)))
+    done = to
+  }
+  return out.join('') + text.slice(done)
+}
+
 /** Puts every recognisable formula between dollar signs; code and existing formulas stay as they are. */
 export function autoWrapLatex(text: string | null | undefined): string {
   if (!text) return ''
@@ -162,5 +189,6 @@ export function autoWrapLatex(text: string | null | undefined): string {
   // A kept piece can hold places of earlier ones, such as code inside a formula.
   const restore = (piece: string): string =>
     piece.replace(/\0(\d+)\0/g, (_, index: string) => restore(kept[Number(index)]!))
-  return restore(wrapBareFormulas(open))
+  const display = (tex: string) => keep(`$$${tex.replace(/^\$|\$$/g, '')}$$`)
+  return restore(wrapBareFormulas(replaceEnvironments(open, display)))
 }
