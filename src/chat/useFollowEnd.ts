@@ -1,5 +1,5 @@
 /** Keeps a conversation at its newest line, unless the pupil reads further up. */
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { ChatMessage } from '../conversation/messages'
 
 const AWAY = 48
@@ -43,22 +43,22 @@ export function useFollowEnd(
     place.current = list.current.scrollTop
     setAway(false)
   }
-  const follow = () => {
+  const follow = useEffectEvent(() => {
     // The pupil may have scrolled just now, and nobody was told yet.
     look()
     if (sticks.current) toEnd()
-  }
+  })
 
   const asked = messages.findLast(({ role }) => role === 'user')?.id
   useLayoutEffect(() => {
     if (asked) stick(true)
   }, [asked])
-  useLayoutEffect(follow, [messages, more])
+  useLayoutEffect(() => follow(), [messages, more])
   // Cards and pictures take their room later than the text that brought them.
   useLayoutEffect(() => {
     const box = list.current
     if (!box || typeof ResizeObserver === 'undefined') return
-    const observer = new ResizeObserver(follow)
+    const observer = new ResizeObserver(() => follow())
     observer.observe(box)
     if (box.firstElementChild) observer.observe(box.firstElementChild)
     return () => observer.disconnect()

@@ -22,8 +22,8 @@ export function saveFile(
 }
 
 /** Prints a document to a PDF where the pupil chooses. */
-export const savePdf = (name: string, html: () => string): Promise<SaveResult> =>
-  resultOf(name, '导出失败', async () => bridge.exportPdf({ name, html: html() }))
+export const savePdf = (name: string, html: () => string | Promise<string>): Promise<SaveResult> =>
+  resultOf(name, '导出失败', async () => bridge.exportPdf({ name, html: await html() }))
 
 async function resultOf(
   name: string,

@@ -30,7 +30,7 @@ const CARDS: Readonly<Record<CardRoute, { label: string; Card: ComponentType<Car
     label: '知识结构图',
     Card: (card) => <MindMapView {...card} onCollect={canUse('addFavorite') ? collect : undefined} />,
   },
-  html: { label: '网页', Card: HtmlPageCard },
+  html: { label: '网页', Card: (card) => <HtmlPageCard {...card} modest /> },
   geogebra: { label: '几何作图', Card: GeometryCard },
 }
 

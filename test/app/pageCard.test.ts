@@ -227,8 +227,12 @@ test('Escape leaves a page in large, also after a press inside it', async () => 
   await viewer.waitFor({ state: 'detached' })
 })
 
-test('the printed page holds typeset formulas, and all of a practice page', async () => {
+test('the printed page holds typeset formulas, all of a practice page, and what a script made', async () => {
+  await infect(`<script>for (let i = 0; i < 3; i++)
+    document.body.append(Object.assign(document.createElement('h2'), { textContent: i, style: 'break-before: page' }))
+    </script><p>$x+1$</p>`)
   for (const [heading, pages] of [
+    ['摆的周期', 4],
     ['第 1 题', 2],
     ['数学 · 勾股定理 · 边学边练工作台', 4],
   ] as const) {

@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeBridge } from '../../bridge'
 import { HtmlPageCard, type HtmlPageCardProps } from './HtmlPageCard'
+import { leavePlace, takePlace } from './places'
 import { scrollIntoHost } from './scroll'
 
 afterEach(() => {
@@ -103,22 +104,70 @@ it('saves a typeset page as PDF, one export at a time, and forgets the error of 
     (_req: { name?: string; html: string }) => new Promise<never>((done) => (finish = done as never)),
   )
   fakeBridge({ exportPdf })
-  const { say, again } = show({ code: '<h1>题</h1><p>$x^2$</p>' })
+  const { say, sent, again } = show({ code: '<h1>题</h1><p>$x^2$</p>' })
+  const act = (name: string) => document.querySelector(`[data-act=${name}]`)!
+  const exportIt = () => {
+    fireEvent.click(act('html-download'))
+    fireEvent.click(act('html-pdf'))
+  }
+  exportIt()
+  await vi.waitFor(() => expect(exportPdf).toHaveBeenCalled())
+  // It hasn't begun, so it is printed from its source.
+  expect(exportPdf.mock.calls[0]![0].html).toContain('class="katex"')
+  finish({ ok: true, path: 'D:\\旧.pdf' })
+  await screen.findByText('已保存到 D:\\旧.pdf')
   say({ __veskoPreviewError: 'x is not defined 第 3 行' })
   screen.getByText('x is not defined 第 3 行')
-  const act = (name: string) => document.querySelector(`[data-act=${name}]`)!
-  fireEvent.click(act('html-download'))
-  fireEvent.click(act('html-pdf'))
+  exportIt()
   await screen.findByText('生成 PDF…')
+  expect(sent()).toContainEqual({ __veskoPreviewPrint: true })
+  say({ __veskoPreviewPrinted: '<p>脚本写的题</p>' })
+  await vi.waitFor(() => expect(exportPdf).toHaveBeenCalledTimes(2))
   fireEvent.click(act('html-download'))
   expect(document.querySelector('[data-act=html-file]')).toBeNull()
   finish({ ok: true, path: 'D:\\题.pdf' })
   await screen.findByText('已保存到 D:\\题.pdf')
-  const [{ name, html }] = exportPdf.mock.calls[0]!
+  const [{ name, html }] = exportPdf.mock.calls[1]!
   expect(name).toMatch(/^作后检查-\d{12}\.pdf$/)
-  expect(html).toContain('class="katex"')
+  expect(html).toBe('<p>脚本写的题</p>')
   again({ code: '<h1>另一题</h1>' })
   expect(document.querySelector('[data-act=html-frame-error]')).toBeNull()
+})
+
+it('stops a page that floods the window with messages, and says that it can’t be printed', async () => {
+  const exportPdf = vi.fn()
+  fakeBridge({ exportPdf })
+  const { say, frame } = show()
+  for (let height = 300; height < 2400; height++) {
+    const source = frame()?.contentWindow
+    if (source)
+      window.dispatchEvent(new MessageEvent('message', { data: { __veskoPreviewHeight: height }, source }))
+  }
+  await screen.findByText('这个网页没有反应了')
+  fireEvent.click(document.querySelector('[data-act=html-download]')!)
+  fireEvent.click(document.querySelector('[data-act=html-pdf]')!)
+  await screen.findByText('导出失败：这个网页没有反应，印不出来')
+  expect(exportPdf).not.toHaveBeenCalled()
+  fireEvent.click(screen.getByText('重新打开'))
+  say({ __veskoPreviewHeight: 500 })
+  expect(frame().style.height).toBe('500px')
+})
+
+it('lets so many pages of replies run, and ends none that the pupil used by scrolling', () => {
+  const ended: number[] = []
+  const places = Array.from({ length: 20 }, (_, at) => ({
+    near: false,
+    used: false,
+    end: () => void ended.push(at),
+  }))
+  const take = (at: number, asked?: boolean) => takePlace(places[at]!, asked)
+  places.slice(0, 12).forEach((_, at) => expect(take(at)).toBe(true))
+  places[0]!.used = true
+  places[1]!.near = true
+  expect([take(12), ended]).toEqual([true, [2]])
+  for (const place of places) place.used = true
+  expect([take(13), take(13, true), ended]).toEqual([false, true, [2, 0]])
+  places.forEach(leavePlace)
 })
 
 it('scrolls a pane only when the spot is out of view, unless it is told to', () => {

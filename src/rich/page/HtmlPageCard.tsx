@@ -1,4 +1,4 @@
-import { memo, useMemo, useState, type ReactNode } from 'react'
+import { memo, useMemo, useRef, useState, type ReactNode } from 'react'
 import { firstElement, replaceClosed } from '../../../common/text/markup'
 import { canUse } from '../../bridge'
 import { exportFileName } from '../../images/fileNames'
@@ -10,6 +10,7 @@ import { Menu } from '../../ui/controls/Menu'
 import { Note, Problem } from '../../ui/controls/Note'
 import { useNote } from '../../ui/controls/useTimed'
 import { CardHead, cardClass, FullscreenButton, LeaveButton } from '../CardHead'
+import { usePlace } from './places'
 import { printDocument } from './printDocument'
 import { buildPreviewDoc } from './sandbox'
 import { useFrame, type FrameTasks } from './useFrame'
@@ -18,6 +19,8 @@ import styles from './HtmlPageCard.module.css'
 export type HtmlPageCardProps = FrameTasks & {
   /** Fills its place instead of taking the height of its page. */
   fill?: boolean
+  /** One of many, which runs only when the pupil comes to it. */
+  modest?: boolean
   /** What exported files are called. */
   fileBase?: string
   onFullscreen?: (kind: 'html', code: string, fileBase?: string) => void
@@ -37,11 +40,16 @@ function headingOf(code: string): string {
   return ''
 }
 
+const isPractice = (page: string) => /<\/head><body data-practice-doc=/.test(page)
+
 /** A page that a model wrote, in a frame that reaches nothing outside itself. */
 export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps) {
-  const { code, fill = false, fileBase, onFullscreen, onClose } = props
-  const page = useMemo(() => buildPreviewDoc(code), [code])
-  const { frame, alive, height, located, problem, loaded } = useFrame(props)
+  const { code, fill = false, modest = false, fileBase, onFullscreen, onClose } = props
+  const card = useRef<HTMLElement>(null)
+  const place = usePlace(card, !modest)
+  const runs = place.state === 'run'
+  const page = useMemo(() => (runs ? buildPreviewDoc(code) : ''), [runs, code])
+  const { frame, alive, print, height, located, problem, loaded } = useFrame(props, runs, place.use)
   const [exporting, setExporting] = useState<'pdf' | 'html'>()
   const [note, showNote] = useNote<SaveNote>()
 
@@ -49,16 +57,22 @@ export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps)
     if (exporting) return
     setExporting(format)
     const name = (extension: string) => exportFileName(fileBase || '作后检查', extension)
+    const source = page || buildPreviewDoc(code)
     const result =
       format === 'pdf' && canUse('exportPdf')
-        ? await savePdf(name('pdf'), () => printDocument(page))
-        : await saveFile(name('html'), new Blob([page], { type: 'text/html;charset=utf-8' }))
+        ? await savePdf(name('pdf'), async () => {
+            // A workbench hides on the screen what belongs on paper.
+            const shown = isPractice(source) ? undefined : await print()
+            return shown ?? printDocument(source)
+          })
+        : await saveFile(name('html'), new Blob([source], { type: 'text/html;charset=utf-8' }))
     showNote(saveNote(result))
     setExporting(undefined)
   }
 
   return (
     <section
+      ref={card}
       className={cardClass(fill)}
       data-code-head={headingOf(code)}
       data-code-len={code.length}
@@ -122,6 +136,21 @@ export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps)
             重新打开
           </Button>
         </Empty>
+      ) : !runs ? (
+        <div className={styles.closed} style={{ height }}>
+          {place.state === 'full' && (
+            <Empty
+              data-act="html-frame-closed"
+              title="这个网页还没有打开"
+              text="同时打开的网页太多，电脑会变慢。想看这一个，点一下就好。"
+              art={null}
+            >
+              <Button look="main" data-act="html-frame-open" onClick={place.open}>
+                打开网页
+              </Button>
+            </Empty>
+          )}
+        </div>
       ) : (
         <iframe
           // A frame that shows one page after another would fill the window's history with them.

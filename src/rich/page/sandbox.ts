@@ -14,6 +14,7 @@ import {
   LEAVE_SCRIPT,
   LOCATE_SCRIPT,
   MATH_SCRIPT,
+  PRINT_SCRIPT,
   SELECTION_SCRIPT,
 } from './frame/scripts'
 import { KATEX_CSS, KATEX_JS, MHCHEM_JS } from './katex'
@@ -103,6 +104,7 @@ export function buildPreviewDoc(text: string): string {
     LOCATE_SCRIPT,
     ANCHOR_SCRIPT,
     LEAVE_SCRIPT,
+    PRINT_SCRIPT,
     '</body></html>',
   ]
     .filter(Boolean)

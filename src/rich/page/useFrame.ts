@@ -8,6 +8,7 @@ const FRAME_MAX_HEIGHT = 900
 const FRAME_GROWN_MAX_HEIGHT = 20_000
 const FIRST_HEIGHT = 240
 const INVALID_HEIGHT = 160
+const PRINT_MS = 5000
 
 function clampFrameHeight(height: number, grow = false): number {
   if (!Number.isFinite(height) || height <= 0) return INVALID_HEIGHT
@@ -32,10 +33,13 @@ export type FrameTasks = {
   onVoice?: (request: VoiceRequest) => Promise<string | void>
 }
 
-/** Talks with the document in a page card's frame. */
-export function useFrame(tasks: FrameTasks) {
+/** Talks with the document in a page card's frame, while it `runs`; `onUsed` hears that the pupil does something there. */
+export function useFrame(tasks: FrameTasks, runs: boolean, onUsed: () => void) {
   const { code, grow, find = '', locate, locateSeq = 0 } = tasks
   const frame = useRef<HTMLIFrameElement>(null)
+  /** The window of the page that has begun. */
+  const begun = useRef<Window>(null)
+  const printed = useRef<(page: string) => void>(null)
   const [height, setHeight] = useState(FIRST_HEIGHT)
   const [ready, setReady] = useState(false)
   const [located, setLocated] = useState<LocateResult>({ n: 0, top: null, level: 0 })
@@ -44,7 +48,7 @@ export function useFrame(tasks: FrameTasks) {
 
   // The frame's origin is opaque, so no other target would do.
   const post = (message: Partial<ToFrame>) => frame.current?.contentWindow?.postMessage(message, '*')
-  const alive = useAlive(code, () => post({ __veskoPreviewPing: true }))
+  const alive = useAlive(code, runs, () => post({ __veskoPreviewPing: true }))
   const sendFind = () => post({ __veskoPreviewFind: { term: find } })
   const sendLocate = () => post({ __veskoPreviewLocate: { term: heading, sentence, seq: locateSeq } })
   const findAgain = useEffectEvent(sendFind)
@@ -86,8 +90,9 @@ export function useFrame(tasks: FrameTasks) {
   const take = useEffectEvent(({ source, data }: MessageEvent<unknown>) => {
     // Several cards can be open, and any page can send our keys: only the frame's own window counts.
     if (!source || source !== frame.current?.contentWindow || !data || typeof data !== 'object') return
+    if (!alive.heard()) return
     const message = data as Partial<FromFrame>
-    alive.heard()
+    begun.current = frame.current!.contentWindow
     if (typeof message.__veskoPreviewHeight === 'number') {
       setHeight(clampFrameHeight(message.__veskoPreviewHeight, grow))
       setReady(true)
@@ -100,14 +105,32 @@ export function useFrame(tasks: FrameTasks) {
     } else if ('__veskoPreviewError' in message) {
       setProblem({ code, text: String(message.__veskoPreviewError || '脚本报错') })
     } else if (message.__veskoPreviewLeave) tasks.onClose?.()
-    else if ('__veskoPreviewSel' in message) takeSelection(message.__veskoPreviewSel ?? null)
+    else if (typeof message.__veskoPreviewPrinted === 'string')
+      printed.current?.(message.__veskoPreviewPrinted)
+    else if ('__veskoPreviewSel' in message) {
+      // It comes after every press.
+      onUsed()
+      takeSelection(message.__veskoPreviewSel ?? null)
+    }
   })
 
+  /** The page as it looks now; nothing while it hasn't begun. */
+  const print = async (): Promise<string | undefined> => {
+    const shown = frame.current?.contentWindow
+    if (!alive.lost && (!shown || shown !== begun.current)) return undefined
+    return new Promise((resolve, reject) => {
+      printed.current = resolve
+      post({ __veskoPreviewPrint: true })
+      setTimeout(() => reject(new Error('这个网页没有反应，印不出来')), alive.lost ? 0 : PRINT_MS)
+    })
+  }
+
   useEffect(() => {
+    if (!runs) return
     const listen = (event: MessageEvent) => take(event)
     window.addEventListener('message', listen)
     return () => window.removeEventListener('message', listen)
-  }, [])
+  }, [runs])
   useEffect(() => {
     if (ready) findAgain()
   }, [ready, code, find])
@@ -118,11 +141,13 @@ export function useFrame(tasks: FrameTasks) {
   return {
     frame,
     alive,
+    print,
     height,
     located,
     problem: problem?.code === code ? problem.text : '',
     /** The first height can come before the page has loaded, or after. */
     loaded: () => {
+      begun.current = frame.current!.contentWindow
       alive.loaded()
       sendFind()
       sendLocate()

@@ -19,9 +19,11 @@ export type FromFrame = {
   __veskoPreviewError: string
   __veskoPreviewLeave: true
   __veskoPreviewPong: true
+  __veskoPreviewPrinted: string
 }
 export type ToFrame = {
   __veskoPreviewPing: true
+  __veskoPreviewPrint: true
   __veskoPreviewFind: { term: string }
   __veskoPreviewLocate: LocateRequest
   __veskoPreviewVoiceRes: VoiceResult

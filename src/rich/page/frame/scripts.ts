@@ -9,6 +9,7 @@ import { reportHeight } from './height'
 import { reportEscape } from './leave'
 import { answerLocates } from './locate'
 import { typesetMath, typesetPage } from './math'
+import { answerPrints } from './print'
 import { reportSelection } from './selection'
 
 /** A complete script element that runs a function from its source, handing it what other sources make. */
@@ -24,4 +25,5 @@ export const SELECTION_SCRIPT = script(reportSelection, selectedText.toString())
 export const FIND_SCRIPT = script(answerFinds)
 export const LOCATE_SCRIPT = script(answerLocates, `(${createMatchScores.toString()})()`)
 export const ANCHOR_SCRIPT = script(followAnchors)
+export const PRINT_SCRIPT = script(answerPrints)
 export const LEAVE_SCRIPT = script(reportEscape)
