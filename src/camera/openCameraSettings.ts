@@ -1,6 +1,6 @@
 import { late } from '../ui/late'
-import { openOverlay } from '../window/overlays'
+import { showOverlay } from '../window/overlays'
 
 const CameraSettingsDialog = late(async () => (await import('./CameraSettingsDialog')).CameraSettingsDialog)
 
-export const openCameraSettings = (): void => void openOverlay(CameraSettingsDialog, {}, 'camera-settings')
+export const openCameraSettings = (): void => void showOverlay(CameraSettingsDialog, {}, 'camera-settings')

@@ -12,8 +12,6 @@ type ContentViewerProps = {
   /** Its place in the list of its host. */
   index?: number
   startFull?: boolean
-  /** A new number brings it back into sight. */
-  calls?: number
   /** For pictures. */
   initialZoom?: number
   onClose: () => void

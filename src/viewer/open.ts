@@ -1,10 +1,8 @@
 import { late } from '../ui/late'
-import { changeOverlay, closeOverlay, openOverlay, useOverlays } from '../window/overlays'
+import { showOverlay, useOverlays } from '../window/overlays'
 import type { ViewerTarget } from './target'
 
 const ContentViewer = late(async () => (await import('./ContentViewer')).ContentViewer)
-
-let calls = 0
 
 /**
  * Opens one more viewer above those that are open. What is open already, or lies in a pill, comes back as the pupil
@@ -13,9 +11,7 @@ let calls = 0
 export function openViewer(target: ViewerTarget): () => void {
   const index = useOverlays.getState().list.filter(({ key }) => key.startsWith('viewer')).length
   const what = target.kind === 'image' ? target.src : target.code
-  const key = `viewer:${what}`
-  if (changeOverlay(key, { target, calls: ++calls })) return () => closeOverlay(key)
-  return openOverlay(ContentViewer, { target, index, startFull: true }, key)
+  return showOverlay(ContentViewer, { target, index, startFull: true }, `viewer:${what}`)
 }
 
 /** What cards call when the pupil wants them in large. */

@@ -3,7 +3,8 @@ import { cloneElement, createElement, type ComponentType, type ReactElement } fr
 import { create } from 'zustand'
 import { ConfirmDialog } from '../ui/chrome/ConfirmDialog'
 
-type Overlay = { id: number; key: string; element: ReactElement }
+/** `calls` counts how often it was asked for again. */
+type Overlay = { id: number; key: string; element: ReactElement; calls: number }
 
 export const useOverlays = create<{ list: readonly Overlay[] }>(() => ({ list: [] }))
 
@@ -22,22 +23,26 @@ export function openOverlay<P extends object>(
   const close = () => useOverlays.setState(({ list }) => ({ list: list.filter((one) => one.id !== id) }))
   const element = createElement(View, { ...props, onClose: close } as P)
   useOverlays.setState(({ list }) => ({
-    list: [...list.filter((one) => !key || one.key !== key), { id, key, element }],
+    list: [...list.filter((one) => !key || one.key !== key), { id, key, element, calls: 0 }],
   }))
   return close
 }
 
 /**
- * Gives the one that is open under a key other properties, so that what was done in it stays. Answers whether there is
- * one.
+ * The same for a window in which the pupil does something: one that is open under the key, or lies in its pill, comes
+ * back as he left it.
  */
-export function changeOverlay(key: string, props: object): boolean {
+export function showOverlay<P extends object>(
+  View: ComponentType<P>,
+  props: Omit<P, 'onClose'>,
+  key: string,
+): () => void {
   const { list } = useOverlays.getState()
-  if (!list.some((one) => one.key === key)) return false
+  if (!list.some((one) => one.key === key)) return openOverlay(View, props, key)
   const change = (one: Overlay) =>
-    one.key === key ? { ...one, element: cloneElement(one.element, props) } : one
+    one.key === key ? { ...one, element: cloneElement(one.element, props), calls: one.calls + 1 } : one
   useOverlays.setState({ list: list.map(change) })
-  return true
+  return () => closeOverlay(key)
 }
 
 export function closeOverlay(key: string): void {

@@ -1,7 +1,7 @@
 /** The windows about one wrong item, for any screen that shows it. */
 import { late } from '../ui/late'
 import type { WrongItem } from '../../common/records/study'
-import { openOverlay } from '../window/overlays'
+import { showOverlay } from '../window/overlays'
 import type { PhotoStageItem } from '../photo/PhotoStage'
 
 const CauseGraphWindow = late(async () => (await import('./causes/CauseGraphWindow')).CauseGraphWindow)
@@ -19,23 +19,15 @@ export const openCauseGraph = (shown: {
   item: WrongItem
   selfSummary: string
   onSummarySubmit: (text: string) => void
-}): void => void openOverlay(CauseGraphWindow, shown, 'cause-graph')
+}): void => void showOverlay(CauseGraphWindow, shown, `cause-graph ${shown.item.id} ${shown.item.question}`)
+
+/** Every question has windows of its own: a minimised one holds what the pupil did in it. */
+const keyOf = (kind: string, { item, stem }: Shown) => `${kind} ${item.id} ${stem}`
 
 /** Explains the question thoroughly. What it writes is stored with the item, also when the window is long closed. */
 export const openWrongMaster = (shown: Shown): void =>
-  void openOverlay(WrongMasterWindow, shown, 'wrong-master')
-
-/** What brings back each check that is open, by its question: a minimised one holds answers that nobody sent yet. */
-const checks = new Map<string, () => void>()
+  void showOverlay(WrongMasterWindow, shown, keyOf('wrong-master', shown))
 
 /** Asks the pupil before an item counts as mastered; `onPass` is called once, when he has passed. */
-export function openMasteryCheck(shown: Shown & { onPass: () => void }): void {
-  const key = `mastery-check ${shown.item.id} ${shown.stem}`
-  const onOpen = (restore: () => void) => {
-    checks.set(key, restore)
-    return () => void checks.delete(key)
-  }
-  const restore = checks.get(key)
-  if (restore) restore()
-  else openOverlay(MasteryCheckDialog, { ...shown, onOpen }, key)
-}
+export const openMasteryCheck = (shown: Shown & { onPass: () => void }): void =>
+  void showOverlay(MasteryCheckDialog, shown, keyOf('mastery-check', shown))

@@ -43,6 +43,10 @@ test('a wrong question is explained, asked about and practised, and all of it is
   await act('wm-q-reveal').click()
   await act('wm-q-right').click()
   expect(await act('wm-score').textContent()).toMatch(/^自评做对 1 \/ 已核对 1 题（还有 \d+ 题没核对）$/)
+  // Put aside and asked for again, it comes back as the pupil left it.
+  await act('modal-min').click()
+  await card(0).locator('[data-act="weak-master-open"]').click()
+  expect(await act('wm-score').textContent()).toContain('已核对 1 题')
   // The window is closed before its page has come.
   await act('wm-tab-knowledge').click()
   await act('modal-close').click()

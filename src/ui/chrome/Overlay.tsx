@@ -1,4 +1,4 @@
-import { useRef, type ComponentProps, type KeyboardEvent, type SyntheticEvent } from 'react'
+import { useLayoutEffect, useRef, type ComponentProps, type KeyboardEvent, type SyntheticEvent } from 'react'
 import { createPortal } from 'react-dom'
 import { cx } from '../controls/cx'
 import type { DataAttributes } from '../controls/types'
@@ -29,6 +29,14 @@ export function Overlay(props: OverlayProps) {
   const box = useRef<HTMLDivElement>(null)
   useEscape(onEscape, level, !away)
   useFocusInside(box, !away)
+
+  // One that comes back belongs above those that were opened meanwhile.
+  const wasAway = useRef(minimised)
+  useLayoutEffect(() => {
+    const mask = box.current?.parentElement
+    if (mask && wasAway.current && !minimised) document.body.moveBefore?.(mask, null)
+    wasAway.current = minimised
+  }, [minimised])
 
   // Selecting text and letting go beside the box also ends in a click on the mask.
   const pressedInside = useRef(false)

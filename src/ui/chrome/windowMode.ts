@@ -1,7 +1,10 @@
-import { useState } from 'react'
+import { createContext, useContext, useState } from 'react'
 
 export type WindowMode = 'normal' | 'full' | 'min'
 export type Rect = { x: number; y: number; w: number; h: number }
+
+/** A new number brings the window around back into sight. */
+export const CallsContext = createContext(0)
 
 type Common = {
   mode: WindowMode
@@ -27,6 +30,12 @@ type FloatModeState = Common & {
 export function useModalWindowMode(initial: 'normal' | 'full' = 'normal'): WindowModeState {
   const [full, setFull] = useState(initial === 'full')
   const [isMin, setMin] = useState(false)
+  const calls = useContext(CallsContext)
+  const [answered, setAnswered] = useState(calls)
+  if (answered !== calls) {
+    setAnswered(calls)
+    setMin(false)
+  }
   const mode = isMin ? 'min' : full ? 'full' : 'normal'
   return {
     mode,

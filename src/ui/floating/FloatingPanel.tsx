@@ -1,4 +1,5 @@
 import {
+  useContext,
   useEffect,
   useId,
   useLayoutEffect,
@@ -13,7 +14,7 @@ import { createPortal } from 'react-dom'
 import { FLOATING_PILL, MinimizedPill } from '../chrome/MinimizedPill'
 import { PanelChromeButtons } from '../chrome/PanelChromeButtons'
 import { stop } from '../chrome/presses'
-import { useFloatWindowMode, type Rect } from '../chrome/windowMode'
+import { CallsContext, useFloatWindowMode, type Rect } from '../chrome/windowMode'
 import { cx } from '../controls/cx'
 import { followPointer } from '../layers/followPointer'
 import { useHere } from '../layers/here'
@@ -48,7 +49,7 @@ export function FloatingPanel({
   place,
   limits,
   startFull,
-  calls = 0,
+  calls: given,
   more,
   onMinimize,
   onClose,
@@ -57,6 +58,8 @@ export function FloatingPanel({
   ...rest
 }: FloatingPanelProps) {
   const id = useId()
+  const called = useContext(CallsContext)
+  const calls = given ?? called
   const box = useRef<HTMLElement>(null)
   const [rect, setRect] = useState(() => place(pageSize()))
   const state = useFloatWindowMode(startFull ? 'full' : 'normal')

@@ -26,15 +26,13 @@ const TABS = [
 ] as const
 
 type MasteryCheckDialogProps = Shown & {
-  /** Gets what ends its minimised mode; the answer is called when the dialog is gone. */
-  onOpen: (restore: () => void) => () => void
   onPass: () => void
   onClose: () => void
 }
 
 /** Before an item counts as mastered the pupil shows that he can do it, in writing or aloud. */
 export function MasteryCheckDialog(props: MasteryCheckDialogProps) {
-  const { item, stem, whole, photos, onOpen, onPass, onClose } = props
+  const { item, stem, whole, photos, onPass, onClose } = props
   // An answer is taken as the call understands it, so that a mere sound is none.
   const voice = useVoiceQuiz(`mastery:${item.id}`, { onStreamText: undefined, confirmTakeover: askTakeover })
   const [written] = useState(() => new WrittenCheck(item, whole))
@@ -42,7 +40,6 @@ export function MasteryCheckDialog(props: MasteryCheckDialogProps) {
   const { phase } = useStore(oral.state)
   const [way, setWay] = useState<Way>('written')
   const window = useModalWindowMode()
-  const { restore } = window
   const tabs = useId()
   const done = useRef(false)
 
@@ -53,7 +50,6 @@ export function MasteryCheckDialog(props: MasteryCheckDialogProps) {
       oral.stop()
     }
   }, [written, oral])
-  useEffect(() => onOpen(restore))
   useEffect(() => onAway(() => oral.leave()), [oral])
 
   const pass = () => {
