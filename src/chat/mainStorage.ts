@@ -76,7 +76,9 @@ async function save(): Promise<void> {
   const saved = await bridge.saveChatConversation(serializeMainChat()).catch(() => false)
   // While a backup is brought in, what stands here is no longer wanted.
   if (!saved && !failing && !isSavingPaused()) {
-    showToast('刚才的对话没能存到电脑上，关掉软件就会丢。请看看磁盘是不是满了。')
+    showToast(
+      '刚才的对话没能存到电脑上，过一会儿会自动再存，先别关掉软件。一直这样的话，请看看磁盘是不是满了。',
+    )
   }
   failing = !saved
   if (failing) timer ??= setTimeout(() => void save(), AGAIN_AFTER_MS)

@@ -64,7 +64,10 @@ export class StoredTalk<T> {
     } catch (error) {
       this.#changed = true
       console.warn('问答保存失败：', error)
-      if (!this.#failing) showToast('刚才的问答没能存到电脑上，关掉软件就会丢。请看看磁盘是不是满了。')
+      if (!this.#failing)
+        showToast(
+          '刚才的问答没能存到电脑上，过一会儿会自动再存，先别关掉软件。一直这样的话，请看看磁盘是不是满了。',
+        )
       this.#failing = true
       this.#saveIn(AGAIN_AFTER_MS)
     }
