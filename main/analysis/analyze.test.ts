@@ -316,6 +316,21 @@ test('text that the pupil types while the photos are being read stays, and the m
   })
 })
 
+test('an outline is as old as its text, also when only something else is made anew', async () => {
+  await homework([], { content: '第一稿' })
+  const isOld = () => getAssignment('a')!.contentEditedAt! > boardOf('a').generatedAt!
+  bed.chat.when(lane('map'), { text: SAMPLE_REPLIES['assignment.map']!, piece: 20, everyMs: 5 })
+  const first = enqueue('analyze-assignment', 'a', 0, { regenPane: 'map' })
+  await isAsked(bed, lane('map'))
+  await patchAssignment('a', { content: '第二稿', contentEditedAt: Date.now() })
+  await ended(first)
+  expect(isOld()).toBe(true)
+  await analyse({ regenPane: 'map', regenItems: { list: true } })
+  expect(isOld()).toBe(true)
+  await analyse({ regenPane: 'map', regenItems: { brief: true, list: true } })
+  expect(isOld()).toBe(false)
+})
+
 test('a page that is added while the pupil edits the text comes behind his edit', async () => {
   await homework(['1.jpg'])
   bed.chat.when(isPhoto, { text: '第一页的题' })

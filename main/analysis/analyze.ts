@@ -26,6 +26,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   refuseEmpty(plan, job, assignment)
 
   let body = assignment.content ?? ''
+  let textAt = Date.now()
   if (!plan.reusesContent) {
     const { images, transcripts } = assignment
     const { texts, cache } = await transcribeImages(
@@ -38,6 +39,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
       plan.total,
       ctx.stream,
     )
+    textAt = Date.now()
     const added = addedPages(transcripts, images.before, texts)
     body = await storeContent(assignment.id, { whole: joinTranscripts(texts), added }, cache, ctx)
   }
@@ -47,7 +49,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   report(plan.photos, '作业分析')
   const start = Date.now()
   log(`生成开始（四路并行）model=${analysisModel(settings)} 转写=${body.length}字`)
-  const board = new BoardWriter(assignment.id, assignment.board, ctx)
+  const board = new BoardWriter(assignment.id, assignment.board, textAt, ctx)
   const lanes = LANES.filter((lane) => plan.switches[lane.switch])
   const work = { client, settings, ctx, job, plan, body, board }
   const outcomes = await Promise.allSettled(lanes.map((lane) => runLane(lane, work)))

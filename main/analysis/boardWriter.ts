@@ -1,4 +1,4 @@
-import type { AssignmentBoard } from '../../common/records/assignment'
+import type { Assignment, AssignmentBoard } from '../../common/records/assignment'
 import type { JobContext } from '../jobs/runner'
 import { patchAssignment } from '../store/assignments'
 
@@ -17,6 +17,8 @@ const PRODUCED = [
   'practiceMap',
   'practicePreview',
 ] as const
+/** Those that the content card compares with the text. */
+const OUTLINE = ['knowledgeMap', 'previewBrief'] as const
 export type BlockKey = (typeof PRODUCED)[number]
 
 export const MISSING_MAP = '知识图谱'
@@ -30,12 +32,15 @@ export class BoardWriter {
   /** Set once a request has given a usable block; a summary alone is none. */
   hasNewContent = false
   private readonly blocks: Record<BlockKey, string>
+  private readonly made = new Set<BlockKey>()
   private pending = false
   private tail: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly assignmentId: string,
     board: AssignmentBoard | undefined,
+    /** When the text was taken that everything is made from. */
+    private readonly textAt: number,
     private readonly ctx: Pick<JobContext, 'block'>,
   ) {
     this.blocks = Object.fromEntries(PRODUCED.map((key) => [key, board?.[key] ?? ''])) as typeof this.blocks
@@ -49,6 +54,7 @@ export class BoardWriter {
   put(key: BlockKey, text: string): void {
     if (!text) return
     this.blocks[key] = text
+    this.made.add(key)
     if (key !== 'summary') this.hasNewContent = true
   }
 
@@ -58,8 +64,8 @@ export class BoardWriter {
     this.tail = this.tail.then(async () => {
       if (!this.pending) return
       this.pending = false
-      const stored = await patchAssignment(this.assignmentId, ({ board }) => ({
-        board: this.boardOver(board),
+      const stored = await patchAssignment(this.assignmentId, (now) => ({
+        board: this.boardOver(now),
       }))
       if (stored) this.ctx.block(block)
     })
@@ -71,17 +77,22 @@ export class BoardWriter {
     return this.tail
   }
 
-  private boardOver(stored: AssignmentBoard = {}): AssignmentBoard {
+  private boardOver({ board: stored = {}, contentEditedAt = 0 }: Assignment): AssignmentBoard {
     const reportMissing = stored.missingBlocks?.includes(MISSING_REPORT) && !stored.lectureReport?.trim()
     return {
       ...stored,
       ...this.blocks,
       weakPoints: stored.weakPoints ?? [],
-      generatedAt: Date.now(),
+      generatedAt: this.isBehind(stored, contentEditedAt) ? stored.generatedAt : this.textAt,
       missingBlocks: [
         ...(this.blocks.knowledgeMap ? [] : [MISSING_MAP]),
         ...(reportMissing ? [MISSING_REPORT] : []),
       ],
     }
+  }
+  /** Whether part of the outline is still one from before the text was corrected. */
+  private isBehind({ generatedAt }: AssignmentBoard, contentEditedAt: number): boolean {
+    const isOld = OUTLINE.some((key) => this.blocks[key] && !this.made.has(key))
+    return isOld && !!generatedAt && contentEditedAt > generatedAt
   }
 }

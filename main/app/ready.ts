@@ -14,7 +14,12 @@ import { onUsage } from '../services/usage'
 import { quitApp } from '../operations/quitting'
 import { applyAutostart } from '../settings/autostart'
 import { getSettings } from '../settings/store'
-import { backfillAsked, backfillLectureLabels, backfillWrongItemIds } from '../store/repairs'
+import {
+  backfillAsked,
+  backfillLectureLabels,
+  backfillWrongItemIds,
+  realignWrongItems,
+} from '../store/repairs'
 import { queue } from '../store/queue'
 import { assignments } from '../store/tables'
 import { storeSelfTest } from './storeSelfTest'
@@ -73,8 +78,9 @@ async function repairStoredData(): Promise<void> {
   if (labels.nav > 0 || labels.wrong > 0) {
     logLine('boot', `讲评题号补正：导航 ${labels.nav} 份作业、错题库 ${labels.wrong} 条（旧数据按报告重算）`)
   }
+  const moved = await realignWrongItems()
+  if (moved > 0) logLine('boot', `错题日期与科目补正 ${moved} 条（作业改过日期或科目）`)
   const asked = await backfillAsked()
-  if (asked === 0) return
-  logLine('boot', `错题补记「这道题在问什么」${asked} 条（旧数据按报告重算）`)
-  broadcastDataChanged(['wrong'])
+  if (asked > 0) logLine('boot', `错题补记「这道题在问什么」${asked} 条（旧数据按报告重算）`)
+  if (moved + asked > 0) broadcastDataChanged(['wrong'])
 }

@@ -5,6 +5,7 @@ import { FileBusy, reach } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { readJsonFile, renameOver } from '../base/files'
 import { whileUnchanged } from '../base/unchanged'
+import { assignments } from '../store/tables'
 import {
   loadSession,
   newSessionId,
@@ -72,8 +73,17 @@ export function loadKbSession(assignmentId: string, block: string): KbSession | 
   return read.state === 'ok' ? normalizeKb(read.value, assignmentId, block) : null
 }
 
+/** The homework that a dialogue belongs to: one about a wrong question goes with it too. */
+const homeworkOf = (sessionId: string): string => /^wrongmaster:(.+)-[^-]+$/.exec(sessionId)?.[1] ?? sessionId
+
+/** Homework whose dialogues were removed. An answer that was still on its way must not bring one back. */
+const removed = new Set<string>()
+
 export function saveKbSession(session: KbSession): void {
   const whole = normalizeKb(session, '', '')
+  const homework = homeworkOf(whole.assignmentId)
+  // A backup may have brought it back.
+  if (removed.has(homework) && !assignments.find(homework)) return
   saveSession(boardPath(whole.assignmentId, whole.block), whole)
 }
 
@@ -94,14 +104,18 @@ function readOrWarn(name: string, warning: string): Record<string, unknown> | nu
   return null
 }
 
+/** Removes the dialogues of an assignment that was deleted. */
 export function removeKbSessionsOf(assignmentId: string): number {
+  removed.add(assignmentId)
   const safeId = safeName(assignmentId)
+  if (!safeId) return 0
+  const aboutQuestions = namesOfBoard().filter((name) => name.startsWith(safeName(`wrongmaster:${safeId}-`)))
   let deleted = 0
-  for (const name of namesOf(safeId)) {
+  for (const name of [...namesOf(safeId), ...aboutQuestions]) {
     // Underscores may also belong to another assignment's id; its file names its owner.
     const read = readSessionFile(inDataRoot('kb', name))
-    if (read.state === 'ok' && read.value.assignmentId && safeName(read.value.assignmentId) !== safeId)
-      continue
+    const owner = read.state === 'ok' && textOr(read.value.assignmentId, '')
+    if (owner && safeName(homeworkOf(owner)) !== safeId) continue
     try {
       reach(inDataRoot('kb', name), () => fs.unlinkSync(inDataRoot('kb', name)))
       deleted++

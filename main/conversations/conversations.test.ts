@@ -210,7 +210,22 @@ test('the dialogues of an assignment’s board are listed and removed without to
   ])
   expect(listAllKbSessions()).toHaveLength(4)
   expect(removeKbSessionsOf('a1')).toBe(3)
-  expect(fs.readdirSync(at('kb')).sort()).toEqual(['a12__map.json', 'a1__b__map.json'])
+  const others = ['a12__map.json', 'a1__b__map.json']
+  expect(fs.readdirSync(at('kb')).sort()).toEqual(others)
+  // An answer that comes after the deletion.
+  saveKbSession(board('a1', 'map'))
+  expect(fs.readdirSync(at('kb')).sort()).toEqual(others)
+})
+
+test('talks about wrong questions go with their homework, and come back with it', () => {
+  const [own, other] = ['wrongmaster:a5-01-x1', 'wrongmaster:a5-01-2-x1'].map((id) => board(id, 'lesson'))
+  for (const talk of [own!, other!]) saveKbSession(talk)
+  expect(removeKbSessionsOf('a5-01')).toBe(1)
+  saveKbSession(own!)
+  expect(listAllKbSessions()).toEqual([other])
+  put('assignments/index.json', JSON.stringify([{ id: 'a5-01' }]))
+  saveKbSession(own!)
+  expect(listAllKbSessions()).toHaveLength(2)
 })
 
 test('the same week of two subjects has a dialogue of its own in each', () => {

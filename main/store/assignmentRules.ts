@@ -1,5 +1,6 @@
 import { isFixedTypeId, normalizeTypeValue } from '../../common/assignment/types'
 import type { Assignment, AssignmentBoard, AssignmentPatch } from '../../common/records/assignment'
+import type { WrongItem } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
 import { mayHold } from './recordText'
 
@@ -38,4 +39,12 @@ export function patched(stored: Assignment, patch: AssignmentPatch, now = Date.n
     id: stored.id,
     updatedAt: now,
   } as Assignment
+}
+
+/** A wrong item with the day and the subject of its homework. */
+export function following(
+  item: WrongItem,
+  { date, subject }: Pick<Assignment, 'date' | 'subject'>,
+): WrongItem {
+  return item.date === date && item.subject === subject ? item : { ...item, date, subject }
 }

@@ -172,7 +172,10 @@ test('other rooms know an assignment by its new name, day and subject', async ()
   await upsertAssignment({ ...getAssignment('a1')!, date: '2026-11-06' })
   const facts = { subject: '物理', title: '密度', period: '2026-11-06', knowledgeMap: '- 通分' }
   expect(loadKb().find(({ id }) => id === 'kb-a1')).toMatchObject(facts)
-  expect(loadWrongItems().map(({ id, subject }) => id + subject)).toEqual(['w1物理', 'w2数学'])
+  expect(loadWrongItems().map(({ id, subject, date }) => id + subject + date)).toEqual([
+    'w1物理2026-11-06',
+    'w2数学2026-11-05',
+  ])
 })
 
 test('an assignment takes its wrong items, jobs and single-source entries with it', async () => {

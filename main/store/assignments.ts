@@ -9,7 +9,7 @@ import type {
 import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
 import { loadOpLog, recordOp } from '../ledgers/opLog'
-import { patched } from './assignmentRules'
+import { following, patched } from './assignmentRules'
 import { copyOf } from './copy'
 import { queue } from './queue'
 import { assignments, jobs, knowledge, wrongItems } from './tables'
@@ -129,8 +129,7 @@ function passOn(before: Assignment, after: Assignment): void {
     knowledge.editAll((entry) =>
       entry.id === `kb-${id}` && entry.scope === 'day' ? { ...entry, subject, title, period: date } : entry,
     )
-    if (before.subject === subject) return
-    wrongItems.editAll((item) => (item.assignmentId === id ? { ...item, subject } : item))
+    wrongItems.editAll((item) => (item.assignmentId === id ? following(item, after) : item))
   } catch (error) {
     // The change itself is stored, and must not be reported as lost.
     console.warn('[store] 作业的新名称没能写进知识库或错题库：', error)

@@ -45,8 +45,17 @@ function registerAssignments(): void {
   handle('assign:work', () => whenRead(assignments.loadAssignmentWork))
   handle('assign:maps', () => whenRead(assignments.loadAssignmentMaps))
   handle('assign:get', (_from, id) => whenRead(() => assignments.getAssignment(id)))
-  handle('assign:upsert', (_from, assignment) => assignments.upsertAssignment(assignment))
-  handle('assign:patch', (_from, id, patch) => assignments.patchAssignment(id, patch))
+  handle('assign:upsert', async (_from, assignment) => {
+    const stored = await assignments.upsertAssignment(assignment)
+    // Its wrong items follow it to another day or subject.
+    if (assignment.wrongItemIds?.length) broadcastDataChanged(['wrong'])
+    return stored
+  })
+  handle('assign:patch', async (_from, id, patch) => {
+    const stored = await assignments.patchAssignment(id, patch)
+    if (stored?.wrongItemIds?.length && (patch.date ?? patch.subject)) broadcastDataChanged(['wrong'])
+    return stored
+  })
   handle('assign:remove', async (_from, id) => {
     await assignments.removeAssignment(id)
     // Its wrong items went with it.

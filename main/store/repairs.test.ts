@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { LectureNavItem } from '../../common/records/assignment'
 import { getAssignment } from './assignments'
 import { assignment, freshDataRoot, wrongItem } from './fixtures'
-import { backfillAsked, backfillLectureLabels, backfillWrongItemIds } from './repairs'
+import { backfillAsked, backfillLectureLabels, backfillWrongItemIds, realignWrongItems } from './repairs'
 import { loadWrongItems } from './wrongItems'
 
 const root = freshDataRoot()
@@ -22,6 +22,18 @@ test('only empty lists get their wrong items back', async () => {
   expect(await backfillWrongItemIds()).toBe(1)
   expect(['a1', 'a2', 'a3'].map((id) => getAssignment(id)!.wrongItemIds)).toEqual([['w2', 'w1'], ['w3'], []])
   expect(await backfillWrongItemIds()).toBe(0)
+})
+
+test('mistakes that stayed behind come to the day of their homework', async () => {
+  root.put('assignments/index.json', [
+    assignment('a1', { date: '2026-11-09', subject: '物理' }),
+    { id: 'a2' },
+  ])
+  const others = ['a2', 'gone'].map((assignmentId) => wrongItem(assignmentId, { assignmentId }))
+  root.put('wrongbook/index.json', [wrongItem('w1'), ...others])
+  expect(await realignWrongItems()).toBe(1)
+  expect(loadWrongItems()).toEqual([wrongItem('w1', { date: '2026-11-09', subject: '物理' }), ...others])
+  expect(await realignWrongItems()).toBe(0)
 })
 
 const report = `

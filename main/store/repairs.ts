@@ -7,7 +7,7 @@ import {
 } from '../../common/lecture/report'
 import type { AssignmentBoard } from '../../common/records/assignment'
 import { whenFree } from '../base/busy'
-import { patched } from './assignmentRules'
+import { following, patched } from './assignmentRules'
 import { queue } from './queue'
 import { assignments, wrongItems } from './tables'
 import { loadWrongItems } from './wrongItems'
@@ -37,6 +37,22 @@ export async function backfillWrongItemIds(): Promise<number> {
       return assignments.editAll((row) => {
         const ids = idsOf.get(row.id)
         return ids && !row.wrongItemIds?.length ? patched(row, { wrongItemIds: ids }) : row
+      })
+    })
+  } catch {
+    return 0
+  }
+}
+
+/** Brings mistakes to the day and the subject that their homework was given later. */
+export async function realignWrongItems(): Promise<number> {
+  try {
+    await assignments.ready()
+    return await queue(() => {
+      const homework = new Map(assignments.rows().map((row) => [row.id, row]))
+      return wrongItems.editAll((item) => {
+        const own = homework.get(item.assignmentId)
+        return own?.date && own.subject !== undefined ? following(item, own) : item
       })
     })
   } catch {

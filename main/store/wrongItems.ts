@@ -1,6 +1,7 @@
 import type { WrongFilter, WrongItem, WrongMastery, WrongState } from '../../common/records/study'
 import { whenFree } from '../base/busy'
 import { logLine } from '../base/log'
+import { following } from './assignmentRules'
 import { patchAssignment } from './assignments'
 import { copyOf } from './copy'
 import { queue } from './queue'
@@ -32,14 +33,17 @@ const bare = (heading: string | undefined) => heading?.replace(/\s/g, '')
  */
 export function replaceWrongItems(assignmentId: string, items: WrongItem[]): Promise<void> {
   return queue(() => {
-    if (!assignments.find(assignmentId)) return
+    const assignment = assignments.find(assignmentId)
+    if (!assignment) return
     const rows = wrongItems.rows()
     const old = rows.filter((row) => row.assignmentId === assignmentId)
     if (old.length + items.length === 0) return
     const renewed = items.map((item) => {
       const { selfSummary, mastery } =
         old.find((row) => bare(row.questionText) === bare(item.questionText)) ?? {}
-      return { ...item, ...(selfSummary && { selfSummary }), ...(mastery && { mastery }) }
+      // The homework may have been moved while it was marked.
+      const now = following(item, assignment)
+      return { ...now, ...(selfSummary && { selfSummary }), ...(mastery && { mastery }) }
     })
     const others = rows.filter((row) => row.assignmentId !== assignmentId)
     wrongItems.replace(withItems(others, renewed))

@@ -54,7 +54,7 @@ const world: Partial<VeskoAPI> = {
     return after
   },
   removeAssignment: async (id) => void stored.delete(id),
-  removeKbSessions: async () => 0,
+  removeKbSessions: async () => calls.push('forget talks'),
   listWrongItems: async () => [],
   listJobs: async () => jobs,
   jobSnapshot: async () => ({ running: null, pending: 0, ids: [] }),
@@ -283,13 +283,20 @@ it('has those analysed that were made before one failed', async () => {
   expect(calls).toEqual(['analyze a20260305-01 1 false false false'])
 })
 
-it('stops the work on an assignment before deleting it', async () => {
+it('takes work and talks from homework only when it could be deleted', async () => {
   const record = keep()
   useJobs.setState({ jobs: [job(undefined)] })
-  const deleting = deleteAssignment(record)
-  const { element } = useOverlays.getState().list[0]!
-  ;(element.props as { onOk: () => void }).onOk()
-  await deleting
-  expect(calls).toEqual(['cancel j1'])
-  expect(stored.size).toBe(0)
+  const remove = async () => {
+    const deleting = deleteAssignment(record)
+    const { element } = useOverlays.getState().list[0]!
+    ;(element.props as { onOk: () => void }).onOk()
+    await deleting
+  }
+  fakeBridge({ ...world, removeAssignment: () => Promise.reject(new Error('文件被占用')) })
+  await remove()
+  expect([calls, stored.size]).toEqual([[], 1])
+  useOverlays.setState({ list: [] })
+  fakeBridge(world)
+  await remove()
+  expect([calls, stored.size]).toEqual([['cancel j1', 'forget talks'], 0])
 })

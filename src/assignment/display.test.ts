@@ -53,6 +53,12 @@ test.each<[string, Partial<Assignment>, Job[], string]>([
   ['from before the flag', { ...photos, content: '1.' }, [], 'ok'],
   ['being recognised anew', { ...photos, contentRecognized: false, content: '1.' }, [job('j')], 'running'],
   ['failed', { ...photos, contentRecognized: false, analysisStatus: 'failed' }, [], 'empty'],
+  [
+    'typed after that',
+    { ...photos, contentRecognized: false, analysisStatus: 'failed', content: '1.' },
+    [],
+    'ok',
+  ],
   ['cancelled, so still "pending"', { ...photos, analysisStatus: 'pending' }, [], 'empty'],
   ['without content while practice is made', { ...photos, analysisStatus: 'pending' }, [regen], 'running'],
 ])('content gate: %s', (_, known, jobs, state) =>

@@ -80,8 +80,8 @@ export function contentGateState(assignment: Assignment, jobs: Jobs): ContentGat
   const hasContent = !!content?.trim()
   if (contentRecognized && hasContent) return 'ok'
   if (isContentRecognitionBusy(jobs, id)) return 'running'
-  // Records from before the flag only tell by their content.
-  if (images.before.length === 0 || (contentRecognized === undefined && hasContent)) return 'ok'
+  // Text that is there counts, whoever wrote it: after a failed recognition it is often the pupil's own.
+  if (images.before.length === 0 || hasContent) return 'ok'
   // A cancelled recognition leaves "pending" behind, so that counts only while there is work.
   const works = analysisStatus === 'running' || (analysisStatus === 'pending' && isAnalyzeBusy(jobs, id))
   return works ? 'running' : 'empty'

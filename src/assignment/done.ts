@@ -75,19 +75,18 @@ export async function deleteAssignment({ id, title, subject }: Assignment): Prom
     danger: true,
   })
   if (!sure) return
-  // A job that goes on would write into a record that is no longer there.
-  for (const job of currentJobs()) {
-    if (job.targetId === id && isJobActive(job)) await bridge.cancelJob(job.id).catch(() => false)
-  }
-  await bridge
-    .removeKbSessions(id)
-    .catch((error: unknown) => console.warn('[kb] 清理追问会话失败（不阻断删作业）：', error))
+  const works = currentJobs().filter((job) => job.targetId === id && isJobActive(job))
   try {
     await bridge.removeAssignment(id)
   } catch (error) {
     void showProblem(`删除失败：${plainMessage(error)}`)
     return
   }
+  // Only now: homework that stays keeps its work and what was said about it.
+  for (const job of works) await bridge.cancelJob(job.id).catch(() => false)
+  await bridge
+    .removeKbSessions(id)
+    .catch((error: unknown) => console.warn('[kb] 清理追问会话失败（不阻断删作业）：', error))
   await reloadDay()
   await reloadJobs()
 }

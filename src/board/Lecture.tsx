@@ -23,6 +23,8 @@ export function LectureRoom({ assignment, children }: { assignment: Assignment; 
   const script = mistakesScript(assignment)
   /** How often it was asked for since it is open; 0 while it isn't. */
   const [calls, setCalls] = useState(0)
+  // A new report ends the lecture; the next one waits until it is asked for.
+  if (calls > 0 && !script) setCalls(0)
   const [follow, setFollow] = useState<FocusTarget | null>(null)
   const lecture = useMemo(() => ({ follow, play: () => setCalls((before) => before + 1) }), [follow])
   return (

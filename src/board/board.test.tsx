@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Assignment } from '../../common/records/assignment'
+import type { Assignment, TutorScript } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { OpEntry } from '../../common/records/ledger'
 import type { WrongItem } from '../../common/records/study'
@@ -374,6 +374,32 @@ it.each([
   stored = { ...stored, board: { ...board, lectureReportAt } }
   jobEnded({ type: 'job-end', id: jobs[0]!.id, status: 'done' })
   await waitFor(() => expect(calls).toEqual(sent))
+})
+
+it('explains only mistakes of the report that is there', async () => {
+  const script = {
+    pane: 'lesson',
+    mode: 'fast',
+    minutes: 5,
+    segments: [{ heading: '', text: '第 2 题', node: '' }],
+  }
+  const written = (reportAt: number, generatedAt: number) => {
+    const tutorScripts = { 'lesson:fast': { ...script, generatedAt } as TutorScript }
+    stored = {
+      ...stored,
+      board: { lectureReport: '<h2>第 1 题</h2>', lectureReportAt: reportAt, tutorScripts },
+    }
+    act(() => useDay.setState({ assignments: [stored] }))
+  }
+  open({ type: 'paper', images: { before: [], after: ['a.jpg'] } }, 'lesson')
+  written(1, 2)
+  press('tutor-cta')
+  expect($('tutor-window')).not.toBeNull()
+  written(3, 2)
+  expect([$('tutor-window'), $('tutor-cta').matches(':disabled')]).toEqual([null, true])
+  // The next one begins when it is asked for.
+  written(3, 4)
+  expect([$('tutor-window'), $('tutor-cta').matches(':disabled')]).toEqual([null, false])
 })
 
 it('reads the photos after other work on the homework, which the queue answers instead', async () => {

@@ -1,6 +1,6 @@
-import { act, cleanup, fireEvent, render, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, test } from 'vitest'
-import type { AssignmentBrief } from '../../common/records/assignment'
+import type { Assignment, AssignmentBrief } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
 import { addDays, mondayOf } from '../../common/time/days'
@@ -11,6 +11,7 @@ import { openWrongBook, switchModule } from '../window/navigation'
 import { useOverlays } from '../window/overlays'
 import { trendBars, trendLabels } from './charts/trend'
 import { filterWrongItems, type WrongFilter } from './filter'
+import { useItemActions } from './itemActions'
 import { refreshWrongItems, useWrongBook } from './items'
 import { WrongBookPage } from './WrongBookPage'
 
@@ -166,4 +167,17 @@ it('calls nothing empty or deleted that could not be read', async () => {
   await act(async () => void render(<WrongBookPage />))
   expect(document.body.textContent).toContain('错题暂时没有读出来')
   expect(count('wb-empty')).toBe(0)
+})
+
+it.each([
+  ['marked anew', {}, '这份作业重新批改过，这道题已经不在错题库里了。'],
+  ['deleted', null, '这道题已经不在错题库里了。'],
+])('says why a summary has no question any more: its homework was %s', async (_, homework, told) => {
+  await open([])
+  fakeBridge({ getAssignment: async () => homework as Assignment })
+  const { result } = renderHook(() => useItemActions())
+  result.current.actions.explain({ item: item(1), stem: '', heading: '周测' })
+  const { element } = useOverlays.getState().list[0]!
+  ;(element.props as { onSummarySubmit: (text: string) => void }).onSummarySubmit('看错了')
+  await waitFor(() => expect(result.current.problem).toBe(told))
 })

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { createStore, useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongState } from '../../common/records/study'
+import { isDeleted } from '../assignment/actions'
 import { wholeQuestion } from '../assignment/questionStem'
 import { openBoardWithAsk } from '../board/openBoard'
 import { answerPhotos } from '../photo/answerPhotos'
@@ -29,7 +30,7 @@ export interface WrongItemActions {
   explain: (shown: ShownItem) => void
 }
 
-const MARKED_ANEW = '这份作业重新批改过，这道题已经不在错题库里了。'
+const NO_LONGER = '这道题已经不在错题库里了。'
 
 type Ask = (item: WrongItem, text: string, focus: string) => void
 
@@ -50,7 +51,8 @@ function actionsWith(ask: Ask, setProblem: (problem: string) => void): WrongItem
   const changeCurrent = (item: WrongItem, run: (now: WrongItem) => Promise<string>) =>
     change(async () => {
       const now = currentItem(item)
-      return now ? run(now) : MARKED_ANEW
+      if (now) return run(now)
+      return (await isDeleted(item.assignmentId)) ? NO_LONGER : `这份作业重新批改过，${NO_LONGER}`
     })
 
   return {

@@ -12,9 +12,10 @@ export const LESSON_GEN_ITEMS = [
   { key: 'fast', label: '错点快讲', feature: 'var:lectureWrong' },
 ]
 
-/** The script about the mistakes, once it has something to say. */
+/** The script about the mistakes, once it has something to say. One from before the report explains earlier answers. */
 export function mistakesScript({ board }: Assignment): TutorScript | undefined {
   const script = board?.tutorScripts?.['lesson:fast']
+  if (script && board?.lectureReportAt && script.generatedAt < board.lectureReportAt) return undefined
   return script?.segments?.some(({ text }) => text?.trim()) ? script : undefined
 }
 
