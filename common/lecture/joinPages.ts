@@ -6,12 +6,12 @@ import { isQuestionHead, lectureLabel } from './report'
  * everywhere: the second 第 1 题 becomes "第 1 题（第 2 个）", or it would vanish from the wrong-item book. A page that
  * calls itself 第 1 页 was the only one that the model saw, and gets the place of its photo; an empty text holds one.
  */
-export function joinPages(pages: readonly string[]): string {
+export const joinPages = (pages: readonly string[]): string => namedPages(pages).filter(Boolean).join('\n')
+
+/** The pages as they are joined. */
+export function namedPages(pages: readonly string[]): string[] {
   const seen = new Map<string, number>()
-  return pages
-    .map((page, at) => withOwnHeadings(withPlace(page, at + 1), seen))
-    .filter(Boolean)
-    .join('\n')
+  return pages.map((page, at) => withOwnHeadings(withPlace(page, at + 1), seen))
 }
 
 const withPlace = (html: string, place: number): string =>

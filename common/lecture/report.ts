@@ -75,12 +75,19 @@ export function lectureWrongSections(html: string | null | undefined): LectureSe
   )
 }
 
+/** What tells questions apart whose headings have the same label. */
+const REPEATED = /（第 \d+ 个）/
+
 /** The text of a question's button, short enough for one line. */
 export function lectureLabel(heading: string | null | undefined, no: number): string {
   const text = collapse(heading ?? '')
   const label = (text.split(/[：:]/)[0]?.trim() || text).replace(/第\s+(\d+)\s+题/g, '第$1题')
   if (!label) return `第 ${no} 题`
-  return label.length > 12 ? `${label.slice(0, 12)}…` : label
+  // Counted too, it would cut off what makes the labels different.
+  const mark = REPEATED.exec(label)?.[0] ?? ''
+  const words = label.replace(mark, '')
+  const short = words.length > 12 ? `${words.slice(0, 12)}…` : words
+  return mark && label.startsWith(mark) ? mark + short : short + mark
 }
 
 /** The content of the first of the labels that has any; it ends where the next stop label begins. */

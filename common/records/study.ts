@@ -16,6 +16,8 @@ export interface WrongItem {
   date: string
   state: WrongState
   createdAt: number
+  /** The pupil's answers up to the page of the question, by the names of their photos; older entries have none. */
+  photos?: string[]
   selfSummary?: string
   mastery?: WrongMastery
   /** Cause-graph nodes of older entries. */

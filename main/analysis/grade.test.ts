@@ -203,6 +203,27 @@ test('a photo that is deleted while it is being marked brings no mistakes into t
   expect(loadWrongItems().map(({ question }) => question)).toEqual(['第1题'])
 })
 
+test('the pupil’s own words stay with their photos: an exchanged one has other questions under the same numbers', async () => {
+  await handIn(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1)))
+  bed.chat.when(photo('2.jpg'), page(question(2)))
+  await grade()
+  await setWrongItemSummary('a-w01', '我把半径当成了直径')
+  await setWrongItemSummary('a-w02', '忘了单位')
+  addPhoto(bed, '3.jpg')
+  await patchAssignment('a', { images: { before: [], after: ['1.jpg', '3.jpg'] } })
+  bed.chat.when(photo('3.jpg'), page(question(2)))
+  await grade()
+  expect(loadWrongItems().map(({ selfSummary }) => selfSummary)).toEqual(['我把半径当成了直径', undefined])
+
+  // Nor do mistakes stay whose photo has gone.
+  addPhoto(bed, '4.jpg')
+  await patchAssignment('a', { images: { before: [], after: ['1.jpg', '4.jpg'] } })
+  bed.chat.when(photo('4.jpg'), '抱歉，我看不清这张照片')
+  await grade()
+  expect(wrongOnes()).toEqual(['第1题'])
+})
+
 test('a page that can’t be had is asked for once more, then named, and its earlier mistakes stay', async () => {
   await handIn(['1.jpg', '2.jpg'])
   bed.chat.when(photo('1.jpg'), page(question(1), question(2)))

@@ -82,8 +82,13 @@ interface Written {
   isWhole: boolean
 }
 
+interface Report extends Written {
+  /** By heading, the photos up to the one that shows the question. */
+  photosOf: ReadonlyMap<string, string[]>
+}
+
 /** Makes the report, shows it as it grows and answers its final text. */
-async function writeReport(work: GradeWork): Promise<Written> {
+async function writeReport(work: GradeWork): Promise<Report> {
   const { assignment, photos, mode, ctx, job } = work
   const publisher = new ReportPublisher(assignment.id, ctx)
   const prompt = gradePromptOf(mode.type, assignment.subject)
@@ -122,7 +127,14 @@ async function writeReport(work: GradeWork): Promise<Written> {
       detail: `${mode.kind} ${pages.length} 字（${photos.length} 页）`,
     })
   }
-  return { html, isWhole: written.every(({ isWhole }, i) => isWhole || !left.includes(photos[i]!)) }
+  const shown = photos.filter((name) => left.includes(name))
+  const photosOf = new Map(
+    publisher.named.flatMap((page, i) =>
+      parseLectureNav(page).map(({ heading }) => [heading, shown.slice(0, i + 1)] as const),
+    ),
+  )
+  const isWhole = written.every(({ isWhole }, i) => isWhole || !left.includes(photos[i]!))
+  return { html, isWhole, photosOf }
 }
 
 /** The HTML of one page. What the model didn't write is asked for once more; what is missing then is said there. */
@@ -206,14 +218,17 @@ async function askForPage(
 
 /** Brings the wrong-item book in line with the new report; answers the assignment's own lists. */
 async function renewLists(
-  { html, isWhole }: Written,
+  { html, isWhole, photosOf }: Report,
   { type, isPaper }: GradeMode,
   id: string,
 ): Promise<AssignmentPatch> {
   const assignment = await fetchAssignment(id)
   if (!assignment) return {}
-  const found = isPaper ? buildWrongFromReport(html, assignment) : []
-  const items = isPaper && !isWhole ? await whenFree(() => withUnseen(found, html, id)) : found
+  const found = (isPaper ? buildWrongFromReport(html, assignment) : []).map((item) => {
+    const photos = photosOf.get(item.questionText)
+    return photos ? { ...item, photos } : item
+  })
+  const items = isPaper && !isWhole ? await whenFree(() => withUnseen(found, html, assignment)) : found
   await replaceWrongItems(id, items)
   broadcastDataChanged(['wrong'])
   const wrongItemIds = items.map((item) => item.id)
@@ -224,11 +239,13 @@ async function renewLists(
 }
 
 /** The report's items and the earlier ones of questions that it doesn't tell of, since a page is missing in it. */
-function withUnseen(items: WrongItem[], html: string, id: string): WrongItem[] {
+function withUnseen(items: WrongItem[], html: string, { id, images }: Assignment): WrongItem[] {
+  const isThere = (photo: string | undefined) => !photo || images.after.includes(photo)
   const bare = (heading = '') => heading.replace(/\s/g, '')
   const seen = new Set(parseLectureNav(html).map(({ heading }) => bare(heading)))
   const unseen = loadWrongItems().filter(
-    ({ assignmentId, questionText }) => assignmentId === id && !seen.has(bare(questionText)),
+    ({ assignmentId, questionText, photos }) =>
+      assignmentId === id && isThere(photos?.at(-1)) && !seen.has(bare(questionText)),
   )
   return [...items, ...unseen.map((item, i) => ({ ...item, id: wrongItemId(id, items.length + i) }))]
 }

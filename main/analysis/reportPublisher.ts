@@ -1,5 +1,5 @@
 import { countCompleteSections, lecturePublishable } from '../../common/lecture/growing'
-import { joinPages } from '../../common/lecture/joinPages'
+import { joinPages, namedPages } from '../../common/lecture/joinPages'
 import { parseLectureNav } from '../../common/lecture/report'
 import { errorText, logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
@@ -29,9 +29,18 @@ export class ReportPublisher {
 
   /** The pages that are there so far. */
   get text(): string {
+    return joinPages(this.left)
+  }
+
+  /** The same one by one. */
+  get named(): string[] {
+    return namedPages(this.left)
+  }
+
+  private get left(): string[] {
     // Places that are still open count too.
     const pages = Array.from(this.pages, (page: string | undefined) => page ?? '')
-    return joinPages(pages.filter((_, at) => !this.dropped.has(at)))
+    return pages.filter((_, at) => !this.dropped.has(at))
   }
 
   /** Takes a page over without showing it before the next version. */

@@ -199,6 +199,7 @@ export const WRONG_ITEM = {
   date: 'text',
   state: 'text',
   createdAt: 'number',
+  photos: ['text'],
   selfSummary: 'text',
   mastery: {
     solve: 'text',

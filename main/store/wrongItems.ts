@@ -1,3 +1,4 @@
+import { isSameQuestion } from '../../common/lecture/sameQuestion'
 import type { WrongFilter, WrongItem, WrongMastery, WrongState } from '../../common/records/study'
 import { whenFree } from '../base/busy'
 import { logLine } from '../base/log'
@@ -23,9 +24,6 @@ export function addWrongItems(items: WrongItem[]): Promise<WrongItem[]> {
   })
 }
 
-/** Models write 第1题 as well as 第 1 题. */
-const bare = (heading: string | undefined) => heading?.replace(/\s/g, '')
-
 /**
  * Puts the items of a new report in the place of all that the book holds for the assignment. What the pupil
  * wrote moves on to the same question, in the one write that replaces its old place. A deleted assignment gets
@@ -39,8 +37,7 @@ export function replaceWrongItems(assignmentId: string, items: WrongItem[]): Pro
     const old = rows.filter((row) => row.assignmentId === assignmentId)
     if (old.length + items.length === 0) return
     const renewed = items.map((item) => {
-      const { selfSummary, mastery } =
-        old.find((row) => bare(row.questionText) === bare(item.questionText)) ?? {}
+      const { selfSummary, mastery } = old.find((row) => isSameQuestion(row, item)) ?? {}
       // The homework may have been moved while it was marked.
       const now = following(item, assignment)
       return { ...now, ...(selfSummary && { selfSummary }), ...(mastery && { mastery }) }

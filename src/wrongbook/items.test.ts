@@ -61,3 +61,26 @@ it('a summary from a minimised window reaches the tutor when its screen is gone,
   expect(getAssignment).toHaveBeenCalledWith('a1')
   expect(lost).not.toHaveBeenCalled()
 })
+
+it('a minimised check counts for its own question, not for the one that other photos brought in its place', async () => {
+  const mastered = vi.fn(() => Promise.resolve())
+  fakeBridge({ setWrongItemState: mastered })
+  const one = {
+    ...item('a1-w01'),
+    assignmentId: 'a1',
+    question: '第1题',
+    questionText: '第1题',
+    photos: ['1.jpg'],
+  }
+  const { result } = renderHook(() => useItemActions(vi.fn()))
+  result.current.actions.check({ item: one, stem: '题', heading: '周测' })
+  const check = useOverlays.getState().list.at(-1)!.element as ReactElement<{ onPass: () => void }>
+  useWrongBook.setState({ items: [{ ...one, photos: ['2.jpg'] }] })
+  check.props.onPass()
+  await waitFor(() => expect(result.current.problem).toContain('重新批改过'))
+  expect(mastered).not.toHaveBeenCalled()
+  // The same photos marked anew give it another number.
+  useWrongBook.setState({ items: [{ ...one, id: 'a1-w02', questionText: '第 1 题' }] })
+  check.props.onPass()
+  expect(mastered).toHaveBeenCalledWith('a1-w02', 'mastered')
+})

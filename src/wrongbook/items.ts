@@ -1,5 +1,6 @@
 /** The wrong-item book as this window knows it: every question that went wrong, and what the pupil does with it. */
 import { useMemo } from 'react'
+import { isSameQuestion } from '../../common/lecture/sameQuestion'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongMastery } from '../../common/records/study'
 import { cut } from '../../common/text/cut'
@@ -26,14 +27,11 @@ export function useWrongItems({ id, wrongItemIds }: Assignment): WrongItem[] {
 }
 
 /** The question as the book holds it by now: a new marking may give its id to another one. */
-export function currentItem({ id, assignmentId, question, questionText }: WrongItem): WrongItem | undefined {
+export function currentItem(item: WrongItem): WrongItem | undefined {
   const same = useWrongBook
     .getState()
-    .items.filter(
-      (one) =>
-        one.assignmentId === assignmentId && one.question === question && one.questionText === questionText,
-    )
-  return same.find((one) => one.id === id) ?? same[0]
+    .items.filter((one) => one.assignmentId === item.assignmentId && isSameQuestion(one, item))
+  return same.find(({ id }) => id === item.id) ?? same[0]
 }
 
 const change = (id: string, changed: Partial<WrongItem>): void =>

@@ -14,20 +14,21 @@ const MasteryCheckDialog = late(async () => (await import('./check/MasteryCheckD
  */
 export type Shown = { item: WrongItem; stem: string; whole: string; photos: readonly PhotoStageItem[] }
 
+/** Every question has windows of its own: a minimised one holds what the pupil did in it. */
+const keyOf = (kind: string, { id, photos = [] }: WrongItem, words: string) =>
+  [kind, id, words, ...photos].join(' ')
+
 /** The causes of a mistake as a map, with room for the pupil's own summary. */
 export const openCauseGraph = (shown: {
   item: WrongItem
   selfSummary: string
   onSummarySubmit: (text: string) => void
-}): void => void showOverlay(CauseGraphWindow, shown, `cause-graph ${shown.item.id} ${shown.item.question}`)
-
-/** Every question has windows of its own: a minimised one holds what the pupil did in it. */
-const keyOf = (kind: string, { item, stem }: Shown) => `${kind} ${item.id} ${stem}`
+}): void => void showOverlay(CauseGraphWindow, shown, keyOf('cause-graph', shown.item, shown.item.question))
 
 /** Explains the question thoroughly. What it writes is stored with the item, also when the window is long closed. */
 export const openWrongMaster = (shown: Shown): void =>
-  void showOverlay(WrongMasterWindow, shown, keyOf('wrong-master', shown))
+  void showOverlay(WrongMasterWindow, shown, keyOf('wrong-master', shown.item, shown.stem))
 
 /** Asks the pupil before an item counts as mastered; `onPass` is called once, when he has passed. */
 export const openMasteryCheck = (shown: Shown & { onPass: () => void }): void =>
-  void showOverlay(MasteryCheckDialog, shown, keyOf('mastery-check', shown))
+  void showOverlay(MasteryCheckDialog, shown, keyOf('mastery-check', shown.item, shown.stem))

@@ -32,13 +32,13 @@ type CauseGraphWindowProps = {
 /** Why a question went wrong, as a map, and the pupil's own summary of it. */
 export function CauseGraphWindow(props: CauseGraphWindowProps) {
   const { item, selfSummary = '', onSummarySubmit, onClose } = props
-  const { id, question, subject } = item
+  const { id, question, subject, photos = [] } = item
   const window = useModalWindowMode()
   const { head, style } = useDialogDrag(window.mode === 'normal', CAUSE_REACH)
   const map = useMemo(() => buildCauseGraph(item), [item])
   const empty = map.boxes.length === 1
   const made = !empty && storedCauseGraph(item).length === 0
-  const draft = `${id} ${question}`
+  const draft = [id, question, ...photos].join(' ')
   // Another number is another box, which begins with what is stored.
   const [begun, setBegun] = useState(0)
   return (
