@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setDataRoot } from '../base/dataRoot'
 import { editImage } from './editImage'
 import { imagePath, saveImage } from './images'
+import { smallImageToShow } from './smallImage'
 import { turnImage } from './turnImage'
 
 let dir: string
@@ -78,4 +79,19 @@ test('covers and cuts in pixels of the photo, also when it gets smaller', async 
     [75, 75],
   ]
   expect(await look(bytesOf(await editImage(name, edit)), ...points)).toEqual([100, 100, 1, 0.5, 0, 1])
+})
+
+test('a small version is upright, kept until the photo changes, and none where the photo is small itself', async () => {
+  const file = imagePath(name)
+  // A file that was written this moment could change again unseen.
+  const past = Date.now() / 1000 - 60
+  fs.utimesSync(file, past, past)
+  const small = await smallImageToShow(file, 100)
+  expect(await look(small!, [25, 25], [25, 75])).toEqual([50, 100, 0.5, 0])
+  expect(await smallImageToShow(file, 100)).toBe(small)
+  await turnImage(name, 1)
+  expect((await look((await smallImageToShow(file, 100))!)).slice(0, 2)).toEqual([100, 50])
+  expect(await smallImageToShow(file, 300)).toBeUndefined()
+  fs.writeFileSync(file, 'no picture')
+  expect(await smallImageToShow(file, 100)).toBeUndefined()
 })

@@ -1,8 +1,10 @@
 import { open } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { net, protocol } from 'electron'
+import { sideIn } from '../../common/images/sides'
 import { reachLater, whenFree } from '../base/busy'
 import { errorText, logLine } from '../base/log'
+import { smallImageToShow } from '../images/smallImage'
 import { answerFile } from './fileAnswer'
 import { findFile, findImage } from './lookup'
 
@@ -25,13 +27,17 @@ export function registerImageProtocol(): void {
     try {
       const file = findImage(url)
       if (!file) return notFound()
+      const answer = (bytes: Uint8Array<ArrayBuffer> | ArrayBuffer, type: string | null) =>
+        // A turned photo keeps its address, so no page may show a copy that it kept.
+        new Response(bytes, {
+          status: 200,
+          headers: { 'Content-Type': type || 'image/jpeg', 'Cache-Control': 'no-store' },
+        })
+      const side = sideIn(url)
+      const small = side && (await smallImageToShow(file, side))
+      if (small) return answer(new Uint8Array(small), 'image/jpeg')
       const loaded = await loadFile(file)
-      // A turned photo keeps its address, so no page may show a copy that it kept.
-      const headers = {
-        'Content-Type': loaded.headers.get('Content-Type') || 'image/jpeg',
-        'Cache-Control': 'no-store',
-      }
-      return new Response(await loaded.arrayBuffer(), { status: 200, headers })
+      return answer(await loaded.arrayBuffer(), loaded.headers.get('Content-Type'))
     } catch (error) {
       return refuse('appimg', '题图', url, error)
     }

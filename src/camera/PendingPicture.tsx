@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { openOverlay } from '../window/overlays'
-import { useImageUrl } from '../images/references'
+import { smallUrl, useImageUrl } from '../images/references'
 import { PhotoEditorDialog } from '../photo/PhotoEditorDialog'
 import { IconButton } from '../ui/controls/Button'
 import { openViewer } from '../viewer/open'
@@ -44,7 +44,7 @@ export function PendingPicture({ capture, picture, index, actPrefix, changing }:
         className={styles.thumb}
         onClick={() => openViewer({ kind: 'image', src, alt: '照片' })}
       >
-        <img src={src} alt={name} draggable={false} />
+        <img src={smallUrl(src)} alt={name} draggable={false} />
       </button>
       <div className={styles.tools}>
         <span>{name}</span>

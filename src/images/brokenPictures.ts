@@ -2,7 +2,7 @@
  * Stored pictures that could not be loaded, mostly because a virus scanner or sync tool holds their files. They are
  * asked for again until they come, and then shown wherever they were missing.
  */
-import { imageUrl, storedImageName } from './references'
+import { imageUrl, smallUrl, storedImageName } from './references'
 import { loadImageAnew } from './revisions'
 
 const FIRST_PAUSE_MS = 2000
@@ -27,7 +27,7 @@ async function awaitPicture(name: string): Promise<void> {
 }
 
 async function loads(name: string): Promise<boolean> {
-  const picture = Object.assign(new Image(), { src: imageUrl(name) })
+  const picture = Object.assign(new Image(), { src: smallUrl(imageUrl(name)) })
   return picture.decode().then(
     () => true,
     () => false,

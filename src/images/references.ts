@@ -2,6 +2,7 @@
  * A picture is either a data URL, which lives in the page only, or the name of a stored file. Stored ones are shown
  * through the `appimg` scheme, whose pixels a canvas may not read: their bytes come from the bridge.
  */
+import { THUMB_SIDE } from '../../common/images/sides'
 import type { ChatMessage } from '../../common/records/conversation'
 import { bridge } from '../bridge'
 import { revisionOf, useRevision } from './revisions'
@@ -42,6 +43,10 @@ export const imageUrl = (reference: string): string =>
 /** The address of a picture; the component draws anew when the picture is turned anywhere in the page. */
 export const useImageUrl = (reference: string): string =>
   addressOf(reference, useRevision(storedImageName(reference)))
+
+/** The address of a smaller version, for a place where the picture is not shown large. */
+export const smallUrl = (url: string, side = THUMB_SIDE): string =>
+  url.startsWith('appimg:') ? `${url}${url.includes('?') ? '&' : '?'}side=${side}` : url
 
 export function messageImages(message: Pick<ChatMessage, 'images' | 'image'> | null | undefined): string[] {
   if (message?.images?.length) return message.images

@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import { PAGE_SIDE } from '../../common/images/sides'
 import type { HomeworkMarkPage, HomeworkMarkQuestion } from '../../common/records/assignment'
-import { useImageUrl } from '../images/references'
+import { smallUrl, useImageUrl } from '../images/references'
 import { cx } from '../ui/controls/cx'
 import { Problem } from '../ui/controls/Note'
 import { answerMarkPosition, polygonPoints, questionNumberPosition, type Size } from './positions'
@@ -26,7 +27,9 @@ export const pictureOf = ({ source, corrected }: HomeworkMarkPage): string => co
 /** One photo with what the marking found on it. */
 export function MarkedPage({ page, index, title, questions, size, onSize, ...picking }: MarkedPageProps) {
   const name = pictureOf(page)
-  const url = useImageUrl(name)
+  const whole = useImageUrl(name)
+  // Marks are measured in pixels of the whole picture.
+  const url = questions.length || page.corrected ? whole : smallUrl(whole, PAGE_SIDE)
   const [broken, setBroken] = useState('')
   return (
     <figure data-act="hw-photo" data-page={index} className={styles.page}>

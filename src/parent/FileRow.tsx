@@ -1,6 +1,7 @@
 import { Download, Eye, Printer } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { shortDateTime } from '../../common/time/labels'
+import { smallUrl } from '../images/references'
 import { Button } from '../ui/controls/Button'
 import { single } from '../ui/controls/single'
 import type { ParentFileRow } from './files'
@@ -100,7 +101,7 @@ function Thumb({ row, onOpen }: { row: ParentFileRow; onOpen: () => void }) {
     return <span className={styles.badge}>{look === 'pdf' ? 'PDF' : '文件'}</span>
   return (
     <button type="button" data-act="fs-thumb" title="点开放大查看" className={styles.thumb} onClick={onOpen}>
-      <img src={fileUrl} alt="" loading="lazy" onError={() => setBroken(true)} />
+      <img src={smallUrl(fileUrl)} alt="" loading="lazy" onError={() => setBroken(true)} />
     </button>
   )
 }

@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react'
-import { useImageUrl } from '../images/references'
+import { smallUrl, useImageUrl } from '../images/references'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
 import type { DataAttributes } from '../ui/controls/types'
@@ -19,7 +19,7 @@ type PhotoTileProps = {
 
 /** A photo that is being sorted: pressing it shows it large. */
 export function PhotoTile({ name, act, alt, onView, children, corner }: PhotoTileProps) {
-  const src = useImageUrl(name)
+  const src = smallUrl(useImageUrl(name))
   return (
     <li className={styles.tile}>
       <button type="button" data-act={act} title="点击看大图" onClick={onView} className={styles.picture}>

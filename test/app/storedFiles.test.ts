@@ -46,6 +46,16 @@ test('a stored photo shows in the page, and turned after it was turned', async (
   expect(await shown('appimg://0123456789abcdef.png')).toBeNull()
 })
 
+test('a thumbnail is small, and follows when the photo is turned', async () => {
+  const big = dataUrl(await photo(2000, 1000))
+  const name = await page.evaluate((url) => window.veskoAPI!.saveImage!(url), big)
+  expect(await shown(`appimg://${name}?side=640`)).toEqual([640, 320])
+  expect(await shown(`appimg://${name}?side=1600`)).toEqual([2000, 1000])
+  expect(await page.evaluate((n) => window.veskoAPI!.turnImage!(n, 1), name)).toBe(true)
+  expect(await shown(`appimg://${name}?r=1&side=640`)).toEqual([320, 640])
+  expect(await shown(`appimg://${name}?r=1`)).toEqual([1000, 2000])
+})
+
 test.each([
   '12-数学作业（1）.png',
   '13-语文 第二页 (终稿).PNG',
