@@ -23,6 +23,8 @@ export interface SentItem {
   createdAt: number
   srcPath: string
   thumbUrl: string
+  /** Files from outside of the stored ones have no picture, but may still be there. */
+  there?: boolean
 }
 
 export interface ParentStatus {

@@ -81,6 +81,13 @@ test.each([
   expect(sent().model).toBe(model)
 })
 
+test('without a model that sees, a new photo is refused, and one of before is left out', async () => {
+  bed.configure({}, { vision: '', visionStem: '' })
+  await expect(ask('看图', { images: [photoUrl('x')], fresh: true })).rejects.toThrow('还没配置视觉模型')
+  await ask('怎么想', { images: [photoUrl('x')] })
+  expect(bed.chat.asks).toMatchObject([{ model: 'fast', images: [] }])
+})
+
 test.each([
   ['第 12 题', '第12题'],
   ['识别不出', ''],

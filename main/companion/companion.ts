@@ -6,10 +6,11 @@ import { imgKB, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
-import { earlierTurns, EMPTY_MESSAGE, imageCount, system, userTurn } from '../dialogue/payload'
+import { earlierTurns, EMPTY_MESSAGE, imageCount, system, toImageList, userTurn } from '../dialogue/payload'
 import { seconds } from '../dialogue/streamed'
 import { turnImages } from '../dialogue/turnImages'
 import { readImageAsModelInput } from '../images/modelImage'
+import { visionModelOf } from '../marking/visionModel'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
@@ -38,7 +39,11 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
   const { reqId, history, auto = false, imageFresh = false, subject } = request
   const question = request.question ?? ''
   const facts = request.context ?? ''
-  const images = await turnImages(request.images, reqId)
+  const seesPhotos = !!visionModelOf(settings, subject)
+  if (!seesPhotos && imageFresh && toImageList(request.images).length > 0)
+    throw new Error('还没配置视觉模型（设置 → 模型），没法看图回答。')
+  // Photos of an earlier turn come along with every question; those can be answered without them.
+  const images = seesPhotos ? await turnImages(request.images, reqId) : []
   const pictured = images.length > 0
   if (!question.trim() && !pictured) throw new Error(EMPTY_MESSAGE)
 

@@ -31,7 +31,7 @@ test('received and sent files are opened and copied; programs from outside are n
     { id: 2, fileName: '作业.docx', srcPath: bed.at('x/作业.exe') },
     { id: 3, fileName: '作业.docx', srcPath: bed.at('x/作业.docx') },
   ]
-  bed.put('users/u1/parent-inbox/sent.json', JSON.stringify({ nextId: 4, items }))
+  bed.put('users/u1/parent-inbox/sent.json', JSON.stringify({ nextId: 5, items }))
 
   expect(await run.openParentFile('inbox', 1)).toEqual({ ok: true })
   expect(await run.openParentFile('sent', 1)).toEqual({ ok: true })
@@ -98,12 +98,19 @@ test('photos sent from another computer are found by their names', async () => {
     { id: 1, fileName: '1.jpg', srcPath: `${old}images\\ab.jpg`, thumbUrl: 'appimg://ab.jpg' },
     { id: 2, fileName: '2.mp3', srcPath: `${old}uploads\\cd.mp3`, thumbUrl: 'http://elsewhere.test/cd.mp3' },
     { id: 3, fileName: '3.jpg', srcPath: `${old}images\\gone.jpg`, thumbUrl: 'appimg://gone.jpg' },
+    { id: 4, fileName: '4.pdf', srcPath: bed.at('elsewhere.pdf'), thumbUrl: '' },
   ]
+  bed.put('elsewhere.pdf', 'PDF')
   bed.put('users/u1/parent-inbox/sent.json', JSON.stringify({ nextId: 4, items }))
   bed.put('users/u1/images/ab.jpg', 'photo')
   bed.put('users/u1/uploads/cd.mp3', 'sound')
-  const pictures = run.parentStatus().sent.map(({ thumbUrl }) => thumbUrl)
-  expect(pictures).toEqual(['', 'appfile://cd.mp3', 'appimg://ab.jpg'])
+  const files = run.parentStatus().sent.map(({ thumbUrl, there }) => [thumbUrl, there])
+  expect(files).toEqual([
+    ['', true],
+    ['', false],
+    ['appfile://cd.mp3', true],
+    ['appimg://ab.jpg', true],
+  ])
   expect(await run.readParentFile('sent', 2)).toEqual({
     ok: true,
     data: new Uint8Array(Buffer.from('sound')),

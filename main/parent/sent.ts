@@ -4,7 +4,7 @@ import { isRecord } from '../../common/settings/normalize'
 import { fileAddress } from '../../common/text/fileAddress'
 import { inLine } from '../base/inLine'
 import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
-import { baseName } from '../base/userFiles'
+import { baseName, isFile } from '../base/userFiles'
 import { imageExists, imagePath } from '../images/images'
 import { uploadExists, uploadPath } from '../images/uploads'
 import { inboxFilePath } from './inbox'
@@ -40,7 +40,13 @@ function findStored(srcPath: unknown): { path: string; url: string } | undefined
 export const listSent = (): SentItem[] =>
   loadSent()
     .items.reverse()
-    .map((item) => ({ ...item, thumbUrl: (item.thumbUrl && findStored(item.srcPath)?.url) || '' }))
+    .map((item) => {
+      const thumbUrl = (item.thumbUrl && findStored(item.srcPath)?.url) || ''
+      return { ...item, thumbUrl, there: !!thumbUrl || isFile(pathOf(item)) }
+    })
+
+const pathOf = ({ srcPath }: SentItem): string =>
+  isFile(srcPath) ? srcPath : (findStored(srcPath)?.path ?? srcPath)
 
 /** Only the fact and the place are kept, never a copy. Losing the entry must not undo what was sent. */
 export async function recordSent({
@@ -75,6 +81,5 @@ export async function recordSent({
 export function findSent(id: number): { path: string; fileName: string } | null {
   const item = loadSent().items.find((one) => one.id === id)
   if (!item) return null
-  const path = existsSync(item.srcPath) ? item.srcPath : (findStored(item.srcPath)?.path ?? item.srcPath)
-  return { path, fileName: item.fileName }
+  return { path: pathOf(item), fileName: item.fileName }
 }

@@ -90,14 +90,14 @@ export function FileRow({ row, actions, printing }: FileRowProps) {
 const AGAIN_MS = 30_000
 
 function Thumb({ row, onOpen }: { row: ParentFileRow; onOpen: () => void }) {
-  const { look, fileUrl, gone } = row
+  const { look, fileUrl } = row
   const [broken, setBroken] = useState(false)
   useEffect(() => {
     // Its file may only be busy.
     const timer = broken ? setTimeout(() => setBroken(false), AGAIN_MS) : undefined
     return () => clearTimeout(timer)
   }, [broken])
-  if (look !== 'image' || gone || broken)
+  if (look !== 'image' || !fileUrl || broken)
     return <span className={styles.badge}>{look === 'pdf' ? 'PDF' : '文件'}</span>
   return (
     <button type="button" data-act="fs-thumb" title="点开放大查看" className={styles.thumb} onClick={onOpen}>

@@ -90,6 +90,14 @@ it('offers nothing on a sent photo that has gone, also while nobody is bound', a
   ])
 })
 
+it('shows a sent photo that lies elsewhere on the disk', async () => {
+  status.sent = [sent(1, { thumbUrl: '', there: true })]
+  await open()
+  await press(one('fs-preview'))
+  expect(one('fs-preview').disabled).toBe(false)
+  expect(useOverlays.getState().list).toHaveLength(1)
+})
+
 it('leaves other kinds of files to the system, which may refuse; a cancelled download is no news', async () => {
   status.inbox = [received(7, { fileName: '练习.exe' })]
   await open()

@@ -11,7 +11,7 @@ export interface ParentFileRow {
   createdAt: number
   /** What this page can show and print by itself. */
   look: 'image' | 'pdf' | 'other'
-  /** Where a picture is loaded from. */
+  /** Where a picture is loaded from; empty for files that lie outside of the stored ones. */
   fileUrl: string
   /** The file that was sent has been removed since. */
   gone: boolean
@@ -43,9 +43,9 @@ export function fileRows(
           const fileUrl = fileAddress(path.split(/[\\/]/).at(-1) ?? '')
           return { kind, ...file, look: lookOf({ ...file, mime }), fileUrl, gone: false }
         })
-      : (status?.sent ?? []).map(({ id, fileName, note, createdAt, mime, thumbUrl: fileUrl }) => {
+      : (status?.sent ?? []).map(({ id, fileName, note, createdAt, mime, thumbUrl: fileUrl, there }) => {
           const look = lookOf({ fileName, mime })
-          return { kind, id, fileName, note, createdAt, look, fileUrl, gone: !fileUrl }
+          return { kind, id, fileName, note, createdAt, look, fileUrl, gone: !fileUrl && !there }
         })
   return rows
     .filter(({ createdAt }) => !day || todayStr(createdAt) === day)

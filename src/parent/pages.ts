@@ -10,12 +10,16 @@ export interface PagePicture {
 
 /** One after the other, since a long document takes a while. `release` them when they are needed no more. */
 export async function* pagesOf({ kind, id, look, fileUrl }: ParentFileRow): AsyncGenerator<PagePicture> {
-  if (look === 'image') {
+  if (look === 'image' && fileUrl) {
     yield { url: fileUrl, number: 1, count: 1 }
     return
   }
   const [reply, { pdfPages }] = await Promise.all([bridge.parentReadFile(kind, id), import('./pdfPages')])
   if (!reply.ok) throw new Error(reply.message)
+  if (look === 'image') {
+    yield { url: URL.createObjectURL(new Blob([reply.data])), number: 1, count: 1 }
+    return
+  }
   try {
     yield* pdfPages(reply.data)
   } catch (error) {
