@@ -63,7 +63,7 @@ function Result({ ok, items }: ConnectionTestResult) {
     <Panel tone={ok ? 'right' : 'wrong'} data-act="set-test-result" role="status" className={styles.result}>
       <strong>{ok ? '全部通过 ✓' : '存在问题 ✕'}</strong>
       {ok && <p>对话、识图和语音都能用了，可以关掉设置，开始做作业。</p>}
-      {withMarking && <p>卷面批改的 Key 没有测：第一次用「卷面快批」时，就知道它能不能用。</p>}
+      {ok && withMarking && <p>卷面批改的 Key 没有测：第一次用「卷面快批」时，就知道它能不能用。</p>}
       {onlyVoiceMissing && (
         <Note tone="right">
           对话和识图已经能用了。只有语音还缺一把「豆包语音 API」的 Key，可以现在填，也可以以后再填。
