@@ -251,7 +251,14 @@ interface AnalysisRequests {
     explained?: boolean,
   ) => string
   'kb:merge': (reqId: string, opts: KbMergeOptions) => KbMergeResult
-  'wrong:master': (reqId: string, ask: string, role: string, images?: string[]) => string
+  'wrong:master': (
+    reqId: string,
+    ask: string,
+    role: string,
+    images?: string[],
+    /** Names the question that the pupil studies with it; a check of an answer is no study. */
+    studied?: string,
+  ) => string
   'companion:ask': (
     reqId: string,
     question: string,

@@ -32,6 +32,16 @@ export async function recordOp(entry: OpInput): Promise<void> {
   }
 }
 
+const noted = new Set<string>()
+
+/** Records what counts once, however often it is done: an id that the month holds already brings no second entry. */
+export async function recordOpOnce(entry: OpInput & { id: string }): Promise<void> {
+  const { id } = entry
+  if (noted.has(id) || entriesOf([`${monthOf(Date.now())}.json`], 0).some((known) => known.id === id)) return
+  noted.add(id)
+  await recordOp(entry)
+}
+
 async function store(inputs: OpInput[]): Promise<void> {
   const months = new Map<string, OpEntry[]>()
   for (const input of inputs) {

@@ -2,7 +2,7 @@ import { handle } from '../ipc/handle'
 import { askWrongMaster } from './master'
 
 export function registerWrongBookChannels(): void {
-  handle('wrong:master', (from, reqId, ask, role, images) =>
-    askWrongMaster(from, { reqId, ask, role, images }),
+  handle('wrong:master', (from, reqId, ask, role, images, studied) =>
+    askWrongMaster(from, { reqId, ask, role, images, studied }),
   )
 }

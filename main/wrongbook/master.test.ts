@@ -13,8 +13,9 @@ beforeEach(async () => {
   bed = await openTestBed()
 })
 
-const ask = (text: string, role = '', images?: string[] | string) =>
-  page.ask('wrong:master', 'wm1', text, role, images)
+let items = 0
+const ask = (text: string, role = '', images?: string[] | string, studied = `w${++items}`) =>
+  page.ask('wrong:master', 'wm1', text, role, images, studied)
 const sent = () => bed.chat.asks.at(-1)!
 const details = () => loadOpLog().map(({ detail }) => detail)
 
@@ -39,6 +40,14 @@ test('photos of an answer go to the same model, with or without words', async ()
   await ask('批这一题', '', [one, '', photoUrl('b')])
   expect(sent().user).toBe('本轮共 2 张图，按上面顺序分别为第 1 张到第 2 张。\n学生本轮的内容：批这一题')
   expect(details()).toEqual(['「批这一题」 · 图 2 张', '（只发了图） · 图 1 张'])
+})
+
+test('the pages about a question are one study of a day, and the check of an answer is none', async () => {
+  await Promise.all([ask('讲解', '', [], 'w 第1题'), ask('知识点', '', [], 'w 第1题')])
+  await ask('练习', '', [], 'w 第1题')
+  await ask('另一题', '', [], 'w 第2题')
+  await ask('判一下', '', [], '')
+  expect(details()).toHaveLength(2)
 })
 
 test('nothing to explain, no key and a refusal fail with a sentence and are not noted as work', async () => {

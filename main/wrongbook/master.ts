@@ -1,4 +1,5 @@
 import type { ModelMessage } from '../../common/records/settings'
+import { todayStr } from '../../common/time/date'
 import { resolveSlot } from '../../common/settings/slots'
 import { cut } from '../../common/text/cut'
 import { streamMaterialAsk } from '../ask/stream'
@@ -7,7 +8,7 @@ import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { imageCount, system, userTurn } from '../dialogue/payload'
 import { turnImages } from '../dialogue/turnImages'
-import { appendOp } from '../ledgers/opLog'
+import { recordOpOnce } from '../ledgers/opLog'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
 import { thinkingParamsFor } from '../services/slots'
@@ -26,6 +27,7 @@ interface MasterRequest {
   role: string
   /** Of what the pupil wrote. */
   images?: string[] | string
+  studied?: string
 }
 
 /** One request about one wrong item, without a history: an explanation, exercises, or the check of an answer. */
@@ -56,8 +58,11 @@ export async function askWrongMaster(from: Asker, request: MasterRequest): Promi
     logExtra: `内容=${text.length}字`,
     started,
   })
+  if (!request.studied) return reply
   const asked = text ? `「${cut(text, DETAIL_CHARS)}」` : '（只发了图）'
-  appendOp({
+  // Its pages are several requests, and one study.
+  void recordOpOnce({
+    id: `op_master_${todayStr()}_${request.studied}`,
     action: 'wrong.master',
     result: 'ok',
     trigger: 'manual',

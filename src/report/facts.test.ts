@@ -115,6 +115,9 @@ test('a week of records, word for word', () => {
     - 这段范围内的作业：2 份（按作业登记的日期算）
     - 全部数据里的作业：3 份（含范围外，只是规模参考，⛔ 不要当成"这段时间做了这么多"）
     - 最近一次作业日期：2026-03-18（距今 0 天）——⚠ 这是**全部数据里最近的一次，不等于今天**；被问"今天"时不要拿它当今天
+    - 都有哪些作业（日期｜科目｜标题）：
+      - 2026-03-18｜数学｜作业a
+      - 2026-03-16｜未分类｜作业b
 
     ## 三、作业记录（做过哪些操作）
     - 操作：2 条，涉及 2 份作业
@@ -134,7 +137,15 @@ test('a week of records, word for word', () => {
     - 错题：3 条（待复习 1 条 / 已掌握 1 条，掌握率 33.3%）
     - 按学科分（按待复习条数从多到少）：
       - 数学：共 2 条（待复习 1 / 已掌握 1）
-    - 最早一条还没复习的错题：2026-03-17（已欠 1 天）
+    - 按知识点分（最多的几个；一道题可能不止一个）：
+      - 勾股定理：2 条
+    - 按错因分（最多的几种）：
+      - 把半径当成了直径：2 条
+    - 按周分（新增错题，从近到远）：
+      - 2026-03-16 那周：2 条
+    - 最早一条还没复习的错题：2026-03-18（已欠 0 天）
+    - 拖得最久还没复习的错题（欠账天数｜日期｜科目｜题号｜知识点｜错因）：
+      - 已欠 0 天｜2026-03-18｜数学｜第 1 题｜勾股定理｜把半径当成了直径
     - 最近 8 条错题（日期｜科目｜题号｜知识点｜错因）：
       - 2026-03-18｜数学｜第 1 题｜勾股定理｜把半径当成了直径
       - 2026-03-17｜未分类｜（无题号）｜勾股定理｜把半径当成了直径
@@ -200,6 +211,38 @@ test('many operations are folded, and a long list of subjects too', () => {
   expect(facts).toContain('⚠ 这一段共 41 条操作，**只列最近 12 条**')
   expect(build({ ops: ops.slice(1) }).facts).not.toContain('只列最近 12 条**')
   expect(facts).toContain('  - 其他：共 2 条（待复习 2 / 已掌握 0）')
+})
+
+test('a comparison, old debts and a long list of homework can be told', () => {
+  const debts = Array.from({ length: 10 }, (_, i) =>
+    wrong(`2026-02-${10 + i}`, '数学', { question: `第${i}题` }),
+  )
+  const diagnosis = { kp: ['通分', '约分'], combo: '', step: '', cause: '分母直接相加', ver: 1 }
+  const { facts } = build(
+    {
+      wrong: [
+        ...debts,
+        wrong('2026-02-01', '数学', { state: 'ignored' }),
+        wrong('2026-03-10', '数学', { diagnosis }),
+      ],
+      assignments: Array.from({ length: 42 }, (_, i) =>
+        homework(`${i}`, i < 3 ? '2026-03-17' : '2026-03-11'),
+      ),
+      entries: [asked('新', at(12)), asked('旧', at(11)), asked('更旧', at(4))],
+    },
+    60,
+  )
+  expect(facts).toContain(
+    '- 比较（最近 7 天 / 再往前 7 天）：提问 1 / 1 条；登记的作业 3 / 39 份；新增错题 0 / 1 条；学习操作 0 / 0 条；做作业用时 0 / 0 分钟',
+  )
+  expect(facts).toContain(
+    '- 最近 40 份作业（日期｜科目｜标题；更早的 2 份没有列出）：\n  - 2026-03-17｜数学｜作业0',
+  )
+  expect(facts).toContain(
+    '欠账天数｜日期｜科目｜题号｜知识点｜错因）：\n  - 已欠 36 天｜2026-02-10｜数学｜第0题',
+  )
+  expect(facts).toContain('- 按错因分（最多的几种）：\n  - 把半径当成了直径：10 条\n  - 分母直接相加：1 条')
+  expect(facts).toContain('  - 约分：1 条')
 })
 
 test('what could not be read is not called zero', () => {

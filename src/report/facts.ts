@@ -18,13 +18,15 @@ const FACTS_RECENT_WRONG = 8
 const FACTS_RECENT_OPS = 12
 const FACTS_TOP_ACTIONS = 12
 const FACTS_OPS_FOLD_AT = 40
-/** Question weeks, subjects and stretches of work. */
+/** Weeks, subjects, causes and stretches of work. */
 const FACTS_ROWS = 8
+const FACTS_HOMEWORK = 40
 
 export type ReportWrongItem = Pick<
   WrongItem,
   'date' | 'subject' | 'question' | 'knowledgePoint' | 'reason' | 'state' | 'assignmentId'
->
+> &
+  Partial<Pick<WrongItem, 'diagnosis'>>
 
 export interface ReportRecords {
   entries: readonly QaEntry[]
@@ -115,6 +117,16 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     ),
     `- ⚠ 今天是 ${today}。问"今天"怎么样，只能用下一行和标着"今天（${today}）"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。`,
     `- 今天（${today}）的记录：提问 ${entries.filter(isToday).length} 条 / 学习操作 ${ops.filter(isToday).length} 条${viewsToday ? `（另有翻页浏览 ${viewsToday} 次，不算学习动作）` : ''} / 计时 ${segmentsToday.length} 段共 ${minutesOf(segmentsToday)} 分钟`,
+    ...when(
+      !days || days >= 14,
+      compareLine(today, [
+        ['提问', '条', questions.map(timeDay)],
+        ['登记的作业', '份', assignments.map(({ date }) => date)],
+        ['新增错题', '条', wrongItems.map(({ date }) => date)],
+        ['学习操作', '条', operations.map(timeDay)],
+        ['做作业用时', '分钟', segments],
+      ]),
+    ),
     '',
     ...questionLines(questions, span),
     '',
@@ -133,6 +145,29 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
   return { facts: lines.join('\n'), scope: scopeText(days), total, empty: !total && !segments.length }
 }
 
+type Counted = [name: string, unit: string, records: readonly (string | CompanionSegment)[]]
+
+/** Calendar weeks can't be compared on a Wednesday. */
+function compareLine(today: string, counted: readonly Counted[]): string {
+  const week = addDays(today, -6)
+  const before = addDays(today, -13)
+  const counts = counted.map(([name, unit, records]) => {
+    const sum = [0, 0]
+    for (const record of records) {
+      const [day, amount] = typeof record === 'string' ? [record, 1] : [record.day, record.minutes]
+      if (day >= before) sum[day >= week ? 0 : 1]! += amount
+    }
+    return `${name} ${sum[0]} / ${sum[1]} ${unit}`
+  })
+  return `- 比较（最近 7 天 / 再往前 7 天）：${counts.join('；')}`
+}
+
+/** The newest weeks first. */
+const byWeek = (days: readonly string[]) =>
+  sums(days.filter(isDayStr), mondayOf)
+    .sort(([a], [b]) => (a < b ? 1 : -1))
+    .slice(0, FACTS_ROWS)
+
 function questionLines(questions: readonly QaEntry[], { today, first }: Span): string[] {
   const count = questions.length
   const head = ['## 一、提问（学生问过的问题）', `- 条数：${count} 条`]
@@ -142,10 +177,7 @@ function questionLines(questions: readonly QaEntry[], { today, first }: Span): s
   const dated = days.filter(Boolean)
   const [latest = ''] = dated
   const week = addDays(today, -6)
-  const mondays = new Map([...new Set(dated)].map((day) => [day, mondayOf(day)]))
-  const weeks = sums(dated, (day) => mondays.get(day)!)
-    .sort(([a], [b]) => (a < b ? 1 : -1))
-    .slice(0, FACTS_ROWS)
+  const weeks = byWeek(dated)
   return [
     ...head,
     ...when(first, `- 其中最近 7 天：${dated.filter((day) => day >= week).length} 条`),
@@ -165,6 +197,7 @@ function questionLines(questions: readonly QaEntry[], { today, first }: Span): s
 
 function homeworkLines(assignments: readonly AssignmentWork[], { today, first, has }: Span): string[] {
   const all = assignments.length
+  const rows = assignments.filter(({ date }) => has(date)).sort((a, b) => newestFirst(a, b))
   const dates = assignments.map(({ date }) => date).filter(isDayStr)
   const latest = dates.reduce((day, date) => (date > day ? date : day), '')
   return [
@@ -179,6 +212,18 @@ function homeworkLines(assignments: readonly AssignmentWork[], { today, first, h
       latest,
       `- 最近一次作业日期：${latest}（距今 ${daysBetween(latest, today)} 天）——⚠ 这是**全部数据里最近的一次，不等于今天**；被问"今天"时不要拿它当今天`,
     ),
+    ...when(
+      rows.length,
+      rows.length > FACTS_HOMEWORK
+        ? `- 最近 ${FACTS_HOMEWORK} 份作业（日期｜科目｜标题；更早的 ${rows.length - FACTS_HOMEWORK} 份没有列出）：`
+        : '- 都有哪些作业（日期｜科目｜标题）：',
+    ),
+    ...rows
+      .slice(0, FACTS_HOMEWORK)
+      .map(
+        (one) =>
+          `  - ${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(one.title, 40) || '（无标题）'}`,
+      ),
   ]
 }
 
@@ -231,13 +276,32 @@ function operationLines(
   ]
 }
 
+const newestFirst = (a: { date: string }, b: { date: string }) =>
+  a.date === b.date ? 0 : a.date < b.date ? 1 : -1
+
+const wrongRow = (item: ReportWrongItem) =>
+  `${item.date}｜${subjectOf(item)}｜${short(item.question) || '（无题号）'}｜${short(item.knowledgePoint, 20)}｜${short(item.reason, 40)}`
+
+/** The one that the marking named, else the beginning of its explanation. */
+const causeOf = ({ diagnosis, reason }: ReportWrongItem): string =>
+  short(diagnosis?.cause, 24) || short(reason?.split(/[。；;！？\n]/, 1)[0], 24)
+
 function wrongLines(items: readonly ReportWrongItem[], { today }: Span): string[] {
   const { total, open, mastered, ratio } = wrongCounts(items)
   if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）']
-  const oldest = items
-    .filter(({ date, state }) => state !== 'mastered' && isDayStr(date))
-    .reduce((day, { date }) => (!day || date < day ? date : day), '')
-  const newest = [...items].sort((a, b) => (a.date === b.date ? 0 : a.date < b.date ? 1 : -1))
+  const newest = [...items].sort(newestFirst)
+  const debts = newest.filter(({ date, state }) => state === 'open' && isDayStr(date)).reverse()
+  const counted = items.filter(({ state }) => state !== 'ignored')
+  const points = sums(
+    counted.flatMap(({ diagnosis, knowledgePoint }) => {
+      const named = diagnosis?.kp?.length ? diagnosis.kp : [knowledgePoint]
+      return [...new Set(named.map((point) => short(point, 20)).filter(Boolean))]
+    }),
+    (point) => point,
+  ).slice(0, FACTS_ROWS)
+  const causes = sums(counted.map(causeOf).filter(Boolean), (cause) => cause).slice(0, FACTS_ROWS)
+  const list = (rows: readonly (readonly [string, number])[]) =>
+    rows.map(([name, n]) => `  - ${name}：${n} 条`)
   return [
     '## 四、错题',
     `- 错题：${total} 条（待复习 ${open} 条 / 已掌握 ${mastered} 条，掌握率 ${(ratio * 100).toFixed(1)}%）`,
@@ -246,14 +310,20 @@ function wrongLines(items: readonly ReportWrongItem[], { today }: Span): string[
       ({ subject, total, open, mastered }) =>
         `  - ${subject}：共 ${total} 条（待复习 ${open} / 已掌握 ${mastered}）`,
     ),
-    ...when(oldest, `- 最早一条还没复习的错题：${oldest}（已欠 ${daysBetween(oldest, today)} 天）`),
+    ...when(points.length, '- 按知识点分（最多的几个；一道题可能不止一个）：', ...list(points)),
+    ...when(causes.length, '- 按错因分（最多的几种）：', ...list(causes)),
+    '- 按周分（新增错题，从近到远）：',
+    ...byWeek(counted.map(({ date }) => date)).map(([monday, n]) => `  - ${monday} 那周：${n} 条`),
+    ...when(
+      debts.length,
+      `- 最早一条还没复习的错题：${debts[0]?.date}（已欠 ${daysBetween(debts[0]?.date ?? today, today)} 天）`,
+      '- 拖得最久还没复习的错题（欠账天数｜日期｜科目｜题号｜知识点｜错因）：',
+      ...debts
+        .slice(0, FACTS_RECENT_WRONG)
+        .map((item) => `  - 已欠 ${daysBetween(item.date, today)} 天｜${wrongRow(item)}`),
+    ),
     `- 最近 ${FACTS_RECENT_WRONG} 条错题（日期｜科目｜题号｜知识点｜错因）：`,
-    ...newest
-      .slice(0, FACTS_RECENT_WRONG)
-      .map(
-        (item) =>
-          `  - ${item.date}｜${subjectOf(item)}｜${short(item.question) || '（无题号）'}｜${short(item.knowledgePoint, 20)}｜${short(item.reason, 40)}`,
-      ),
+    ...newest.slice(0, FACTS_RECENT_WRONG).map((item) => `  - ${wrongRow(item)}`),
   ]
 }
 

@@ -81,7 +81,9 @@ export class MasterStudy {
     }
     try {
       const ask = buildMasterPrompt(page, this.item, this.whole)
-      const answer = await reply.follow((id) => bridge.askWrongMaster(id, ask, MASTER_ROLES[page]))
+      const answer = await reply.follow((id) => 
+        bridge.askWrongMaster(id, ask, MASTER_ROLES[page], [], `${this.item.id} ${this.item.question}`),
+      )
       if (!current()) return
       const text = answer || reply.text
       if (reply.cut) return end({ text, error: TOO_LONG })
