@@ -1,9 +1,10 @@
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { knownCode, type BoardTab } from '../assignment/features'
 import { Tabs } from '../ui/controls/Tabs'
 import type { TabKey } from '../pane/boardHost'
 import { useWrongItems } from '../wrongbook/items'
+import { useKeepChosenInView } from './useKeepChosenInView'
 import styles from './Board.module.css'
 
 /** The label with its emphasised character, where it still has one. */
@@ -35,16 +36,7 @@ export function BoardTabs({ id, assignment, tabs, value, onValue }: BoardTabsPro
   // What he has mastered is no call to do anything more.
   const mastered = !copied && wrongItems.every(({ state }) => state !== 'open')
   const row = useRef<HTMLDivElement>(null)
-  // Beside the open drawer not all tabs have room.
-  useEffect(() => {
-    const tabs = row.current
-    if (!tabs || typeof ResizeObserver === 'undefined') return
-    const show = () =>
-      tabs.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-    const observer = new ResizeObserver(show)
-    observer.observe(tabs)
-    return () => observer.disconnect()
-  }, [value])
+  useKeepChosenInView(row, '[aria-selected=true]', value)
   return (
     <Tabs
       ref={row}

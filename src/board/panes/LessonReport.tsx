@@ -1,6 +1,6 @@
-import { useState, type ReactNode } from 'react'
+import { useRef, useState, type ReactNode } from 'react'
 import { resolveAutoExec } from '../../../common/assignment/types'
-import type { Assignment } from '../../../common/records/assignment'
+import type { Assignment, LectureNavItem } from '../../../common/records/assignment'
 import { useSettings } from '../../window/settings'
 import { isGradeBusy, lectureReportOf } from '../../assignment/display'
 import { hasTab, useTypeFeatures } from '../../assignment/features'
@@ -19,6 +19,7 @@ import { openFullscreenViewer } from '../../viewer/open'
 import { answerPhotos } from '../../photo/answerPhotos'
 import { useBoardHost } from '../../pane/boardHost'
 import { useLecture } from '../Lecture'
+import { useKeepChosenInView } from '../useKeepChosenInView'
 import styles from './LessonReport.module.css'
 
 type LessonReportProps = {
@@ -53,6 +54,39 @@ export function LessonReport({ assignment, shown, generate }: LessonReportProps)
   )
 }
 
+type QuestionChipsProps = {
+  items: readonly LectureNavItem[]
+  chosen: number
+  onChoose: (at: number) => void
+}
+
+/** An exam has more questions than there is room above its report, so they scroll. */
+function QuestionChips({ items, chosen, onChoose }: QuestionChipsProps) {
+  const row = useRef<HTMLDivElement>(null)
+  useKeepChosenInView(row, '[aria-pressed=true]', chosen)
+  return (
+    <Chips ref={row} data-act="lecture-nav" role="group" aria-label="跳到某一题" className={styles.nav}>
+      {items.map(({ no, label, verdict, heading }, at) => {
+        const name = label || `第 ${no} 题`
+        return (
+          <Chip
+            key={at}
+            data-act="lecture-nav-item"
+            data-no={no}
+            data-v={verdict}
+            title={heading || `跳到${name}`}
+            on={at === chosen}
+            icon={<Verdict verdict={verdict} signOnly />}
+            onClick={() => onChoose(at)}
+          >
+            {name}
+          </Chip>
+        )
+      })}
+    </Chips>
+  )
+}
+
 function Report({ assignment, html }: { assignment: Assignment; html: string }) {
   const host = useBoardHost()
   const { follow } = useLecture()
@@ -62,25 +96,11 @@ function Report({ assignment, html }: { assignment: Assignment; html: string }) 
   return (
     <>
       {items.length > 0 && (
-        <Chips data-act="lecture-nav" role="group" aria-label="跳到某一题" className={styles.nav}>
-          {items.map(({ no, label, verdict, heading }, at) => {
-            const name = label || `第 ${no} 题`
-            return (
-              <Chip
-                key={at}
-                data-act="lecture-nav-item"
-                data-no={no}
-                data-v={verdict}
-                title={heading || `跳到${name}`}
-                on={at === jump.at}
-                icon={<Verdict verdict={verdict} signOnly />}
-                onClick={() => setJump({ at, heading, seq: jump.seq + 1 })}
-              >
-                {name}
-              </Chip>
-            )
-          })}
-        </Chips>
+        <QuestionChips
+          items={items}
+          chosen={jump.at}
+          onChoose={(at) => setJump({ at, heading: items[at]!.heading, seq: jump.seq + 1 })}
+        />
       )}
       <HtmlPageCard
         {...find}
