@@ -1,6 +1,6 @@
 import { autoWrapLatex, splitMath } from '../../rich/math'
 import { MathText } from '../../rich/MathText'
-import { CAUSE_FONT_PX, CAUSE_LINE_HEIGHT, type CauseBox, type CauseMap } from './layout'
+import { CAUSE_FONT_PX, type CauseBox, type CauseMap } from './layout'
 import styles from './causes.module.css'
 
 const hasMath = (text: string) => splitMath(autoWrapLatex(text)).some(({ math }) => math)
@@ -46,9 +46,9 @@ const Lines = ({ box: { x, y, w, h, lines } }: { box: CauseBox }) => (
 )
 
 /** Formulas can't be set in lines of an image, so they take the room that their source was given. */
-const Typeset = ({ box: { x, y, w, h, text, lines } }: { box: CauseBox }) => (
+const Typeset = ({ box: { x, y, w, h, text, lines, lineHeight } }: { box: CauseBox }) => (
   <foreignObject x={x} y={y} width={w} height={h}>
-    <div className={styles.typeset} style={{ fontSize: CAUSE_FONT_PX, lineHeight: `${CAUSE_LINE_HEIGHT}px` }}>
+    <div className={styles.typeset} style={{ fontSize: CAUSE_FONT_PX, lineHeight: `${lineHeight}px` }}>
       <span style={{ WebkitLineClamp: lines.length }}>
         <MathText text={text} />
       </span>

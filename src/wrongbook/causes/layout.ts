@@ -14,7 +14,10 @@ const CAUSE_COLUMNS: Record<CauseKind, { x: number; w: number }> = {
 export const CAUSE_FONT_PX = 13.5
 const CAUSE_TEXT_INSET = 12
 const CAUSE_TEXT_PAD_Y = 9
-export const CAUSE_LINE_HEIGHT = 19
+const CAUSE_LINE_HEIGHT = 19
+/** For a fraction, or a reaction with its condition over the arrow. */
+const CAUSE_TALL_LINE = 28
+const TALL = /(?:->|<-|<=>)\s*\[|\\(?:[dt]?frac|x[a-z]*arrow|overset|underset|stackrel|sum|int)(?![a-z])/
 const CAUSE_MARGIN = 18
 const CAUSE_SIBLING_GAP = 12
 const CAUSE_MAX_CAUSES = 26
@@ -23,6 +26,7 @@ interface Node {
   kind: CauseKind
   text: string
   lines: string[]
+  lineHeight: number
   children: Node[]
 }
 
@@ -32,6 +36,7 @@ export interface CauseBox {
   /** The whole text, for the boxes whose formulas are typeset. */
   text: string
   lines: string[]
+  lineHeight: number
   x: number
   y: number
   w: number
@@ -82,12 +87,12 @@ export function wrapBoxText(text: string, width: number, most = 4): string[] {
   return lines
 }
 
-export const causeBoxHeight = (lines: readonly string[]): number =>
-  Math.max(34, lines.length * CAUSE_LINE_HEIGHT + 2 * CAUSE_TEXT_PAD_Y)
+const boxHeight = ({ lines, lineHeight }: Pick<Node, 'lines' | 'lineHeight'>): number =>
+  Math.max(34, lines.length * lineHeight + 2 * CAUSE_TEXT_PAD_Y)
 
 function node(kind: CauseKind, text: string, children: Node[] = []): Node {
   const lines = wrapBoxText(text, CAUSE_COLUMNS[kind].w, kind === 'stem' ? 5 : 3)
-  return { kind, text, lines, children }
+  return { kind, text, lines, lineHeight: TALL.test(text) ? CAUSE_TALL_LINE : CAUSE_LINE_HEIGHT, children }
 }
 
 function treeOf(item: Pick<WrongItem, 'question' | 'questionText'>, graph: readonly CauseGraph[]): Node {
@@ -111,9 +116,12 @@ function treeOf(item: Pick<WrongItem, 'question' | 'questionText'>, graph: reado
 }
 
 /** The height that a node takes with everything that hangs on it. */
-function bandOf({ lines, children }: Node): number {
-  const bands = children.reduce((sum, child) => sum + bandOf(child) + CAUSE_SIBLING_GAP, -CAUSE_SIBLING_GAP)
-  return Math.max(causeBoxHeight(lines), bands)
+function bandOf(node: Node): number {
+  const bands = node.children.reduce(
+    (sum, child) => sum + bandOf(child) + CAUSE_SIBLING_GAP,
+    -CAUSE_SIBLING_GAP,
+  )
+  return Math.max(boxHeight(node), bands)
 }
 
 /** The map of `graph`, else of the one stored with the item, else of what its marking says in words. */
@@ -128,10 +136,10 @@ export function buildCauseGraph(
   const counts = { stem: 0, kp: 0, pit: 0, cause: 0 }
 
   const place = (node: Node, top: number): CauseBox => {
-    const { kind, text, lines, children } = node
-    const h = causeBoxHeight(lines)
+    const { kind, text, lines, lineHeight, children } = node
+    const h = boxHeight(node)
     const y = top + (bandOf(node) - h) / 2
-    const box = { id: `${kind}-${boxes.length}`, kind, text, lines, ...CAUSE_COLUMNS[kind], y, h }
+    const box = { id: `${kind}-${boxes.length}`, kind, text, lines, lineHeight, ...CAUSE_COLUMNS[kind], y, h }
     boxes.push(box)
     counts[kind]++
     let at = top
