@@ -1,3 +1,4 @@
+import { outlineFromJson } from '../../common/knowledge/jsonOutline'
 import { fencedBlocks, type Block } from '../../common/replies/blocks'
 
 /** Readers of model replies: the two blocks of the knowledge map, looping transcripts. */
@@ -51,7 +52,7 @@ function outlineIn(reply: string): Pick<Block, 'text' | 'isClosed'> {
   const lines = reply.split('\n')
   const isItem = (line: string) => /^\s*[*+-][ \t]/.test(line)
   const bare = lines.slice(lines.findIndex(isItem), lines.findLastIndex(isItem) + 1).join('\n')
-  return { text: isOutline(bare) ? bare : '', isClosed: true }
+  return { text: isOutline(bare) ? bare : outlineFromJson(reply), isClosed: true }
 }
 
 /** What makes two lines the same line of a loop: everything but the question number and the blanks. */

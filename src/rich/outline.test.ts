@@ -18,6 +18,8 @@ describe('normalizeOutline', () => {
     ['a drawn tree with its title last', '├─ 力\n└─ 运动\n小结', '  - 力\n  - 运动\n- 小结'],
     ['a drawn tree without a title', '├─ 力\n└─ 运动', '- 力\n- 运动'],
     ['a JSON array', '["知识", "A", ["B", "b1", "b2"]]', '- 知识\n  - A\n  - B\n    - b1\n    - b2'],
+    ['a JSON array with slips', '["知识", [“A”, "b1"], // 完\n]', '- 知识\n  - A\n    - b1'],
+    ['a JSON array that breaks off', '["知识", "A", ["B", "b1", "b', '- 知识\n  - A\n  - B\n    - b1'],
     ['a JSON title alone', '["知识"]', '["知识"]'],
     ['a text in brackets', '[注] 力\n- 定义', '[注] 力\n- 定义'],
     ['other line ends and tabs', '- 力\r\n\t- 定义\r- 运动', '- 力\n  - 定义\n- 运动'],

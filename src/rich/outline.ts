@@ -1,4 +1,5 @@
 /** Repairs the outlines that models write, and turns a parsed one into the nodes of a mind map. */
+import { outlineFromJson } from '../../common/knowledge/jsonOutline'
 import { chineseNumeral } from '../../common/text/chinese'
 import { markdownToPlain } from './plainText'
 
@@ -43,22 +44,6 @@ export function commonPrefix(texts: string[]): string {
 
 const listLine = (depth: number, text: string) => `${'  '.repeat(depth)}- ${text}`
 
-/** A nested array as a Markdown list; empty when it holds less than two lines. */
-function nestedListToOutline(value: unknown): string {
-  const lines: string[] = []
-  const read = (list: unknown[], level: number) => {
-    const titled = typeof list[0] === 'string' && list[0].trim() !== ''
-    const below = titled ? level + 1 : level
-    list.forEach((element, index) => {
-      if (Array.isArray(element)) read(element, below)
-      else if (typeof element === 'string' && element.trim())
-        lines.push(listLine(titled && index === 0 ? level : below, element.trim()))
-    })
-  }
-  if (Array.isArray(value)) read(value, 0)
-  return lines.length >= 2 ? lines.join('\n') : ''
-}
-
 function drawnTreeToOutline(text: string): string {
   const lines = text
     .split('\n')
@@ -87,14 +72,9 @@ function drawnTreeToOutline(text: string): string {
 /** A Markdown list of an outline that may have come as a JSON array or as a drawn tree. */
 export function normalizeOutline(text: string): string {
   const unified = text.replace(/\r\n?/g, '\n').replaceAll('\t', '  ')
-  if (unified.trimStart().startsWith('[')) {
-    try {
-      const outline = nestedListToOutline(JSON.parse(unified))
-      if (outline) return outline
-    } catch {
-      // A Markdown text may begin with a bracket too.
-    }
-  }
+  // A Markdown text may begin with a bracket too.
+  const outline = /^\s*[[{]\s*["'“[{]/.test(unified) && outlineFromJson(unified)
+  if (outline) return outline
   return (treeGlyphColumn(unified) >= 0 && drawnTreeToOutline(unified)) || unified
 }
 

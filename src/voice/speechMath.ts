@@ -59,6 +59,30 @@ const readReaction = (text: string): string =>
     .replace(/\s(?:v|\\downarrow)(?=\s|$)/g, ' 沉淀 ')
     .replace(/[_^]/g, '')
 
+const COUNT = String.raw`(?:_\s*(?:\{\s*\d+\s*\}|\d)|\d+)`
+const ATOM = `[A-Z][a-z]?${COUNT}?`
+const CHARGE = String.raw`\^\s*(?:\{\s*(\d*)\s*([+-])\s*\}|([+-])(?![\dA-Za-z]))`
+const SUBSTANCE = new RegExp(
+  String.raw`(?<![A-Za-z\\])((?:${ATOM}|\((?:${ATOM})+\)${COUNT}?)+)(?![a-z])(?:${CHARGE})?`,
+  'g',
+)
+const UPRIGHT = String.raw`\\(?:mathrm|text|rm)\s*\{\s*([A-Z][A-Za-z\d_{}()]*?)\s*\}`
+const UPRIGHT_ATOM = new RegExp(String.raw`${UPRIGHT}(?=\s*[_^])|(?<=_(?:\{\d{1,3}\}|\d))${UPRIGHT}`, 'g')
+
+/** The number of H₂O or of the resistor R₁ is said without its place; that of an ion is its charge. */
+function readSubstances(text: string): string {
+  let reacts = false
+  const said = text
+    .replace(UPRIGHT_ATOM, (_, before?: string, behind?: string) => before ?? behind ?? '')
+    .replace(SUBSTANCE, (_, atoms: string, count = '', sign = '', single = '') => {
+      const substance = atoms.replace(/[_{}\s]/g, '')
+      reacts ||= /\d/.test(substance) && /[A-Z].*[A-Z]/.test(substance)
+      const charge = sign || single
+      return substance + (charge && ` ${count} ${charge === '+' ? '正' : '负'} `)
+    })
+  return reacts ? said.replace(/\\(?:to|rightarrow)(?![A-Za-z])/g, ' 生成 ') : said
+}
+
 /** What has no number before it that could be lessened. */
 const NEGATIVE = /(^|[（([{,，:;<>|]|[于加减乘以之下标负正出得]|=)(\s*)[-−]/g
 
@@ -75,6 +99,7 @@ export function latexToSpeech(fragment: string): string {
     .replace(SILENT_GROUP, ' ')
     .replace(CELSIUS, ' 摄氏度 ')
     .replace(/(\d\s*)\\sim(?=\s*[-\d])/g, '$1 到 ')
+  text = readSubstances(text)
   for (let level = 0; level < DEEPEST; level++) text = readGroups(text)
   return (
     text

@@ -30,6 +30,10 @@ test.each([
   [String.raw`25^{\circ}\mathrm{C}`, '25 摄氏度'],
   [String.raw`\ce{2H2 + O2 ->[点燃] 2H2O}`, '2H2 加 O2 在 点燃 的条件下生成 2H2O'],
   [String.raw`\ce{Ca^2+ + CO3^2- -> CaCO3 v}`, 'Ca 2 正 加 CO3 2 负 生成 CaCO3 沉淀'],
+  ['H_2O', 'H2O'],
+  [String.raw`2H_{2}+O_2 \rightarrow 2\mathrm{H}_2\mathrm{O}`, '2H2 加 O2 生成 2H2O'],
+  ['Ca(OH)_2 SO_4^{2-} Na^+', 'Ca(OH)2 SO4 2 负 Na 正'],
+  ['v_1 S^2 F_1', 'v下标 1 S的平方 F1'],
   [String.raw`\begin{cases}x=1\\y=2\end{cases}`, 'x 等于 1，y 等于 2'],
 ])('%s is read as a teacher says it', (tex, reading) => expect(latexToSpeech(tex)).toBe(reading))
 

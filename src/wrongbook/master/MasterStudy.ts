@@ -81,7 +81,7 @@ export class MasterStudy {
     }
     try {
       const ask = buildMasterPrompt(page, this.item, this.whole)
-      const answer = await reply.follow((id) => 
+      const answer = await reply.follow((id) =>
         bridge.askWrongMaster(id, ask, MASTER_ROLES[page], [], `${this.item.id} ${this.item.question}`),
       )
       if (!current()) return
