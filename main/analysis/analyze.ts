@@ -5,7 +5,7 @@ import { errorText, logLine } from '../base/log'
 import { ASSIGNMENT_GONE, type JobRun } from '../jobs/kinds'
 import type { JobContext } from '../jobs/runner'
 import { appendOp } from '../ledgers/opLog'
-import { endedByQuit } from '../operations/ops'
+import { isInterrupted } from '../operations/ops'
 import { analysisModel } from '../services/slots'
 import { patchAssignment } from '../store/assignments'
 import { queue } from '../store/queue'
@@ -54,8 +54,8 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   const work = { client, settings, ctx, job, plan, body, board }
   const outcomes = await Promise.allSettled(lanes.map((lane) => runLane(lane, work)))
   await board.settled()
-  if (endedByQuit(ctx.signal) && outcomes.some(({ status }) => status === 'rejected')) {
-    throw new Error('应用退出时还没有做完')
+  if (isInterrupted(ctx.signal) && outcomes.some(({ status }) => status === 'rejected')) {
+    throw new Error('中断时还没有做完')
   }
   noteLanes(lanes, board, assignment, job)
   report(plan.total, '整理结果')

@@ -7,7 +7,7 @@ import { openTestBed } from '../jobs/testBed'
 const handlers: Record<string, (...args: unknown[]) => Promise<Job>> = {}
 vi.mock('../ipc/handle', () => {
   const handle = (channel: string, handler: (typeof handlers)[string]) => void (handlers[channel] = handler)
-  return { handle, handleRead: handle }
+  return { handle, handleRead: handle, handleRecords: handle }
 })
 vi.mock('electron', async (original) => ({
   ...(await original<object>()),

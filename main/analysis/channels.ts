@@ -2,7 +2,7 @@ import type { JobMeta } from '../../common/records/job'
 import { runAnalyze } from './analyze'
 import { runGrade } from './grade'
 import { runTutor } from './tutor'
-import { handle, handleRead } from '../ipc/handle'
+import { handleRead, handleRecords } from '../ipc/handle'
 import { registerJobs, type JobRuns } from '../jobs/kinds'
 import { cancel, clearQueued, enqueue, queueSnapshot, retry } from '../jobs/queue'
 
@@ -16,7 +16,7 @@ const RUNS: JobRuns = {
 export function registerJobChannels(): void {
   registerJobs(RUNS)
 
-  handle('job:analyze', (_from, id, photos, force, contentOnly, preserveContent) => {
+  handleRecords('job:analyze', (_from, id, photos, force, contentOnly, preserveContent) => {
     const meta: JobMeta = {
       ...(force && { force }),
       ...(contentOnly && { contentOnly }),
@@ -24,17 +24,19 @@ export function registerJobChannels(): void {
     }
     return enqueue('analyze-assignment', id, (photos ?? 0) + 1, Object.keys(meta).length ? meta : undefined)
   })
-  handle('job:regen-pane', (_from, id, pane, items) =>
+  handleRecords('job:regen-pane', (_from, id, pane, items) =>
     enqueue('analyze-assignment', id, 2, { regenPane: pane, ...(items && { regenItems: items }) }),
   )
-  handle('job:practice', (_from, id, pane) => enqueue('analyze-assignment', id, 1, { practicePane: pane }))
-  handle('job:grade', (_from, id, photos, force) =>
+  handleRecords('job:practice', (_from, id, pane) =>
+    enqueue('analyze-assignment', id, 1, { practicePane: pane }),
+  )
+  handleRecords('job:grade', (_from, id, photos, force) =>
     enqueue('grade-assignment', id, (photos ?? 0) + 1, force ? { force } : undefined),
   )
-  handle('job:tutor', (_from, id, pane, mode) => enqueue('tutor', id, 1, { pane, mode }))
+  handleRecords('job:tutor', (_from, id, pane, mode) => enqueue('tutor', id, 1, { pane, mode }))
 
-  handle('job:cancel', (_from, id) => cancel(id))
-  handle('job:retry', (_from, id) => retry(id))
-  handle('job:clear-queued', () => clearQueued())
+  handleRecords('job:cancel', (_from, id) => cancel(id))
+  handleRecords('job:retry', (_from, id) => retry(id))
+  handleRecords('job:clear-queued', () => clearQueued())
   handleRead('job:snapshot', () => queueSnapshot())
 }

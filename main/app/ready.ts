@@ -1,12 +1,12 @@
 import { app } from 'electron'
-import { onImported } from '../backup/backup'
+import { aroundImport } from '../backup/backup'
 import { whenFree } from '../base/busy'
 import { onDamaged } from '../base/damaged'
 import { errorText, logLine } from '../base/log'
 import { broadcastDataChanged } from '../base/windows'
 import { migrateLegacyConversation } from '../conversations/legacy'
 import { registerIpc } from './registry'
-import { startQueue } from '../jobs/queue'
+import { holdQueue, releaseQueue, startQueue } from '../jobs/queue'
 import { recordToken } from '../ledgers/tokenLog'
 import { startParentLink } from '../parent/poller'
 import { registerImageProtocol, registerUploadProtocol } from '../schemes/schemes'
@@ -43,8 +43,8 @@ export async function ready(tests: SelfTests): Promise<void> {
   // After a school year it holds a hundred megabytes, and the first page asks for it. Changes wait until it is there.
   void queue(() => assignments.readAhead())
   onUsage(recordToken)
-  // A backup made while a job ran holds it as running, and nothing else here would ever end it.
-  onImported.push(startQueue)
+  // Afterwards it begins anew: a backup made while a job ran holds it as running, and nothing else would ever end it.
+  aroundImport.push({ before: () => holdQueue('正在导入备份，这次没有做完'), after: releaseQueue })
   registerIpc()
   registerImageProtocol()
   registerUploadProtocol()

@@ -7,7 +7,7 @@ import type { DialogReply } from '../../common/records/shell'
 import { getSettings, invalidateSettingsCache, saveSettings } from '../settings/store'
 import { setDataRoot } from '../base/dataRoot'
 import { loadUsers } from '../users/users'
-import { backupInto, importFrom, onImported } from './backup'
+import { backupInto, importFrom, aroundImport } from './backup'
 
 // Pages and their staleness are tested with real windows.
 vi.mock('../base/staleness')
@@ -54,7 +54,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.restoreAllMocks()
-  onImported.length = 0
+  aroundImport.length = 0
   setDataRoot('')
   fs.rmSync(base, { recursive: true, force: true })
 })
@@ -94,9 +94,11 @@ test('imported settings take effect, and the next save builds on them', async ()
   saveSettings({ nickname: '旧名字' })
   fill(usb, { 'settings.json': '{"nickname":"小明","ttsVoice":"v","providerV":4}' })
   const after = vi.fn()
-  onImported.push(() => {
-    throw new Error('one follow-up fails')
-  }, after)
+  const failing = () => {
+    throw new Error('one of them fails')
+  }
+  aroundImport.push({ before: () => Promise.resolve().then(failing), after: failing })
+  aroundImport.push({ before: async () => expect(getSettings().nickname).toBe('旧名字'), after })
   expect((await importFrom(usb)).ok).toBe(true)
   expect(getSettings().nickname).toBe('小明')
   expect(saveSettings({ nickname: '小红' }).ttsVoice).toBe('v')

@@ -3,6 +3,7 @@ import path from 'node:path'
 import type { DialogReply, ImportReply } from '../../common/records/shell'
 import { timeDigits } from '../../common/time/labels'
 import { whenFree } from '../base/busy'
+import { endDataLife } from '../base/dataLife'
 import { machineRoot } from '../base/dataRoot'
 import { diskErrorText } from '../base/diskError'
 import { readJsonFile } from '../base/files'
@@ -18,8 +19,8 @@ import { layoutOf, withoutUsersFolder } from './layout'
 import { mergeRecords, spoiledRecord, usersOf } from './records'
 import { backupShouldKeep, importShouldRead } from './rules'
 
-/** What other features do once imported data has taken the place of the old; start-up fills the list. */
-export const onImported: (() => void)[] = []
+/** What other features do before and after data is copied over the present, also when that fails; start-up fills it. */
+export const aroundImport: { before: () => Promise<void>; after: () => void }[] = []
 
 const refuse = (message: string) => ({ ok: false, message }) as const
 
@@ -62,6 +63,7 @@ export async function importFrom(chosen: string): Promise<ImportReply> {
   if (!chosen) return refuse('没有收到要导入的文件夹')
   const dir = withoutUsersFolder(chosen)
   let added: string[] = []
+  let begun = false
   try {
     if (!(await whenFree(() => isBackup(dir)))) {
       return refuse('所选文件夹不是有效的Pelomi备份（未找到 assignments 或 settings.json）')
@@ -82,6 +84,10 @@ export async function importFrom(chosen: string): Promise<ImportReply> {
     }
     checkSpace(trees)
     const next = await whenFree(() => mergeRecords(dir, known, layout))
+    // What still runs was made from the present homework, and would go into that of the backup.
+    endDataLife()
+    begun = true
+    await Promise.allSettled(aroundImport.map(({ before }) => before()))
     try {
       await whenSaved(() => {
         // First, so that nobody's work lies here without him being listed.
@@ -100,16 +106,21 @@ export async function importFrom(chosen: string): Promise<ImportReply> {
   } catch (error) {
     logLine('backup', `导入失败 ${errorText(error)}`)
     return refuse(diskErrorText(error))
+  } finally {
+    if (begun) followUp()
   }
   logLine('backup', `数据已从 ${dir} 导入到 ${root}`)
-  for (const follow of onImported) {
+  return { ok: true, path: chosen, ...(added.length > 0 && { added }) }
+}
+
+function followUp(): void {
+  for (const { after } of aroundImport) {
     try {
-      follow()
+      after()
     } catch (error) {
       logLine('backup', `导入后的收尾没有做完：${errorText(error)}`)
     }
   }
-  return { ok: true, path: chosen, ...(added.length > 0 && { added }) }
 }
 
 /**

@@ -3,7 +3,7 @@ import type { ConversationFile } from '../../common/records/conversation'
 import { inLine } from '../base/inLine'
 import { errorText, logLine } from '../base/log'
 import { isStale } from '../base/staleness'
-import { answer, handle, handleChange, handleRead } from '../ipc/handle'
+import { answer, handle, handleChange, handleInLine, handleRead } from '../ipc/handle'
 import { kbPaths, listKbSessionsOf, loadKbSession, removeKbSessionsOf, saveKbSession } from './boardSessions'
 import {
   clearConversation,
@@ -29,7 +29,7 @@ async function trySave(line: string, save: () => void, failed: string): Promise<
 }
 
 export function registerConversationChannels(): void {
-  handleChange('conv', 'conv:load', (_from, date) => {
+  handleInLine('conv', 'conv:load', (_from, date) => {
     const conversation = loadConversation(date)
     const { id, messages } = conversation
     // The path of the day that was read: after midnight today's would be another one.
@@ -49,7 +49,7 @@ export function registerConversationChannels(): void {
     return fresh
   })
 
-  handleChange('mainchat', 'mainchat:load', () => loadHealedChat())
+  handleInLine('mainchat', 'mainchat:load', () => loadHealedChat())
   handle('mainchat:save', (from, conversation) => {
     return !isStale(from) && trySave('mainchat', () => saveChatConversation(conversation), '主对话写入失败')
   })
@@ -63,20 +63,20 @@ export function registerConversationChannels(): void {
     return fresh
   })
 
-  handleChange('kbconv', 'kbconv:load', (_from, assignmentId, block) => loadKbSession(assignmentId, block))
-  handleChange('kbconv', 'kbconv:save', (from, session) => {
+  handleInLine('kbconv', 'kbconv:load', (_from, assignmentId, block) => loadKbSession(assignmentId, block))
+  handleInLine('kbconv', 'kbconv:save', (from, session) => {
     if (!isStale(from)) saveKbSession(session)
     return true
   })
-  handleChange('kbconv', 'kbconv:list', (_from, assignmentId) => listKbSessionsOf(assignmentId))
+  handleInLine('kbconv', 'kbconv:list', (_from, assignmentId) => listKbSessionsOf(assignmentId))
   handleChange('kbconv', 'kbconv:remove', (_from, assignmentId) => {
     const removed = removeKbSessionsOf(assignmentId)
     const { count } = kbPaths()
     if (removed > 0) logLine('kb', `删除作业 ${assignmentId} 的追问会话 ${removed} 份，目录现存 ${count} 份`)
     return removed
   })
-  handleChange('report', 'report:load', () => loadReportSession())
-  handleChange('report', 'report:save', (from, session) => {
+  handleInLine('report', 'report:load', () => loadReportSession())
+  handleInLine('report', 'report:save', (from, session) => {
     if (!isStale(from)) saveReportSession(session)
     return true
   })

@@ -1,6 +1,7 @@
 import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
 import type { ModelMessage } from '../../common/records/settings'
 import { resolveSlot } from '../../common/settings/slots'
+import { dataLife } from '../base/dataLife'
 import { randomChars } from '../base/ids'
 import { inLine } from '../base/inLine'
 import { errorText, logLine } from '../base/log'
@@ -39,6 +40,7 @@ function materialOf({ subject, title, content }: QuizTurnRequest): string {
 
 /** One step of the check that stands before an assignment is done. */
 export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply> {
+  const life = dataLife()
   const settings = requireChatKey()
   const phase = phaseOf(request.phase)
   const answer = (request.answer ?? '').trim()
@@ -64,7 +66,7 @@ export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply>
   const isJudge = phase === 'judge'
   const read = isJudge ? readJudgement : readMark
   let result = read(await askBriefly(client, sent, options))
-  if (phase !== 'ask') keepAnswer(request, answer)
+  if (phase !== 'ask' && !life.aborted) keepAnswer(request, answer)
   // An answer is neither right nor wrong until the teacher has said so.
   if (isJudge && !result.mark) result = read(await askBriefly(client, sent, options))
   logLine('quiz', `结束 阶段=${phase} ${seconds(Date.now() - started)}s 判定=${result.mark || '（无）'}`)

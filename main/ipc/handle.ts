@@ -12,6 +12,7 @@ import { whenFree } from '../base/busy'
 import { diskErrorText, isDiskFault } from '../base/diskError'
 import { inLine } from '../base/inLine'
 import { errorText, logLine } from '../base/log'
+import { isStale } from '../base/staleness'
 import { askerOf, roleOf, type Asker, type WindowRole } from '../base/windows'
 
 const channelsOf = (table: Record<string, { channel: string }>) =>
@@ -75,9 +76,30 @@ export function handleRead<C extends RequestChannel>(channel: C, handler: Handle
   bind(channel, handler, whenFree)
 }
 
-/** For a request that changes stored files; all of one line keep their order, also when they have to wait. */
-export function handleChange<C extends RequestChannel>(line: string, channel: C, handler: Handler<C>): void {
+/** For requests about stored files that keep their order, also when they have to wait. */
+export function handleInLine<C extends RequestChannel>(line: string, channel: C, handler: Handler<C>): void {
   bind(channel, handler, (answer) => inLine(line, answer))
+}
+
+/** The same for what changes them. */
+export function handleChange<C extends RequestChannel>(line: string, channel: C, handler: Handler<C>): void {
+  handleInLine(line, channel, upToDate(handler))
+}
+
+/** For a request that changes the tables, which have an order of their own. */
+export function handleRecords<C extends RequestChannel>(channel: C, handler: Handler<C>): void {
+  handle(channel, upToDate(handler))
+}
+
+/**
+ * Refuses a page of before an import: it still shows the old homework, and under the same number there may be other by
+ * now.
+ */
+function upToDate<C extends RequestChannel>(handler: Handler<C>): Handler<C> {
+  return (from, ...args) => {
+    if (isStale(from)) throw new Error('数据刚刚从备份导入，页面还没有重新加载，这次改动没有保存')
+    return handler(from, ...args)
+  }
 }
 
 /** Binds a one-way message; its failures are logged, since nobody waits for an answer. */

@@ -4,7 +4,7 @@ import type { AppSettings } from '../../common/records/settings'
 import { opSubject, triggerOf } from './reporting'
 import { errorText, logLine } from '../base/log'
 import { appendOp, tutorAction } from '../ledgers/opLog'
-import { endedByQuit } from '../operations/ops'
+import { isInterrupted } from '../operations/ops'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
@@ -33,7 +33,7 @@ export async function executeJob(job: Job, ctx: JobContext): Promise<void> {
   try {
     await run(client, settings, assignment, { ...ctx, signal: own.signal }, job).finally(abort)
   } catch (error) {
-    if (!endedByQuit(ctx.signal)) await noteFailure(job, assignment, error, ctx.signal.aborted)
+    if (!isInterrupted(ctx.signal)) await noteFailure(job, assignment, error, ctx.signal.aborted)
     throw error
   } finally {
     ctx.signal.removeEventListener('abort', abort)

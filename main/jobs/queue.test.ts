@@ -8,7 +8,17 @@ import { getAssignment, removeAssignment } from '../store/assignments'
 import { enqueueJob, loadJobs, patchJob } from '../store/jobs'
 import { failedAction } from './execute'
 import { registerJobs, type JobRun } from './kinds'
-import { cancel, clearQueued, enqueue, JOB_HARD_TIMEOUT_MS, queueSnapshot, retry, startQueue } from './queue'
+import {
+  cancel,
+  clearQueued,
+  enqueue,
+  holdQueue,
+  JOB_HARD_TIMEOUT_MS,
+  queueSnapshot,
+  releaseQueue,
+  retry,
+  startQueue,
+} from './queue'
 import { queuePosition, shortError } from './rules'
 import type { JobContext } from './runner'
 import { addAssignment, fakeWindows, idle, openTestBed, until, type TestBed } from './testBed'
@@ -198,6 +208,22 @@ test('deleting an assignment stops its running job at the next sign of life', as
   const gone = await enqueue('analyze-assignment', 'a')
   await idle()
   expect(jobOf(gone.id)?.error).toBe('这份作业已经不存在了（可能被删除）')
+})
+
+test('while the data is replaced nothing runs, and what was interrupted begins anew', async () => {
+  work.a = untilStopped
+  const a = await enqueue('analyze-assignment', 'a')
+  await running(a)
+  await holdQueue('正在导入备份')
+  expect([queueSnapshot().running, jobOf(a.id)?.status]).toEqual([null, 'running'])
+  const b = await enqueue('analyze-assignment', 'b')
+  await until(() => expect(jobOf(a.id)?.status).toBe('queued'))
+  expect(order).toEqual(['a'])
+  work = {}
+  releaseQueue()
+  await idle()
+  expect(order).toEqual(['a', 'a', 'b'])
+  expect([a, b].map(({ id }) => jobOf(id)?.status)).toEqual(['done', 'done'])
 })
 
 test('a job that takes too long is stopped', async () => {

@@ -3,7 +3,7 @@ import { FileBusy } from '../base/busy'
 import { makeId } from '../base/ids'
 import { errorText, logLine } from '../base/log'
 import { broadcast } from '../base/windows'
-import { beginAnalysisOp, endOperation, ops } from '../operations/ops'
+import { beginAnalysisOp, endOperation, ops, stopAllOps } from '../operations/ops'
 import { isQuitting } from '../operations/quitting'
 import { copyOf } from '../store/copy'
 import { loadJobs, patchJob, resetStaleJobs } from '../store/jobs'
@@ -21,9 +21,11 @@ const TIMEOUT = '本次分析耗时过久，已自动停止；可以稍后重试
 
 const log = (message: string) => logLine('queue', message)
 
-/** Nothing new begins once the application is ending. */
+let held = false
+
+/** Nothing new begins once the application is ending, or while a backup is brought in. */
 function openJobs(): Job[] {
-  return isQuitting() ? [] : loadJobs()
+  return isQuitting() || held ? [] : loadJobs()
 }
 
 const runner = new SerialRunner({
@@ -147,21 +149,37 @@ export function startQueue(): void {
   })
 }
 
-let draining = false
+/** Interrupts everything that runs, and ends when nothing more of it will be stored. No job begins until `releaseQueue`. */
+export async function holdQueue(why: string): Promise<void> {
+  held = true
+  stopAllOps(why)
+  await Promise.allSettled([draining])
+}
+
+export function releaseQueue(): void {
+  held = false
+  startQueue()
+}
+
+let draining: Promise<void> | undefined
 
 async function drain(): Promise<void> {
   if (draining) return
-  draining = true
+  draining = drainOnce()
   try {
-    do {
-      // While nothing runs, a job marked as running is one whose end could not be written, or one that an import
-      // brought while another job ran.
-      await resetStaleJobs()
-      await runner.drain()
-    } while (pendingCount(openJobs()) > 0)
+    await draining
   } finally {
-    draining = false
+    draining = undefined
   }
+}
+
+async function drainOnce(): Promise<void> {
+  do {
+    // While nothing runs, a job marked as running is one whose end could not be written, or one that an import
+    // brought.
+    await resetStaleJobs()
+    await runner.drain()
+  } while (pendingCount(openJobs()) > 0)
 }
 
 /** For the eyes of a developer. */

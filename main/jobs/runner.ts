@@ -1,6 +1,6 @@
 import type { Job, JobEvent } from '../../common/records/job'
 import { errorText } from '../base/log'
-import { endedByQuit } from '../operations/ops'
+import { isInterrupted } from '../operations/ops'
 import { nextQueuedJob, shortError } from './rules'
 
 /** What a running job gets to stop by and to report through. It falls silent once the job has ended. */
@@ -76,7 +76,7 @@ export class SerialRunner {
         this.log(`完成 id=${job.id}`)
       } catch (failure) {
         // The record stays as a killed process leaves it, and the next start begins the job anew.
-        if (endedByQuit(controller.signal)) return this.log(`退出时中断 id=${job.id}，下次启动会接着做`)
+        if (isInterrupted(controller.signal)) return this.log(`中断 id=${job.id}，以后会接着做`)
         // Whatever an aborted request failed with, it was the abort.
         const error = controller.signal.aborted ? '已取消' : shortError(failure)
         await mark('failed', 0, error, error)

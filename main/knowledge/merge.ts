@@ -7,6 +7,7 @@ import {
 } from '../../common/knowledge/knowledgeCore'
 import type { KbMergeOptions, KbMergeResult } from '../../common/records/study'
 import { whenFree } from '../base/busy'
+import { dataLife } from '../base/dataLife'
 import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { seconds } from '../dialogue/streamed'
@@ -29,6 +30,7 @@ export async function mergeKnowledge(
   reqId: string,
   options: KbMergeOptions,
 ): Promise<KbMergeResult> {
+  const life = dataLife()
   const settings = requireChatKey()
   const { subject, from, to } = readMergeOptions(options)
   const sources = pickMergeSources(await whenFree(loadKb), { subject, from, to })
@@ -90,6 +92,7 @@ export async function mergeKnowledge(
   if (!left.length) throw new Error(NO_SOURCES)
   const merged = mergedEntry(options, left, map, Date.now())
   const createdAt = stored.find(({ id }) => id === merged.id)?.createdAt ?? merged.createdAt
+  life.throwIfAborted()
   const entry = await upsertKb({ ...merged, createdAt })
   log(
     `汇聚完成 ${seconds(Date.now() - started)}s 图谱=${map.length}字 来源=${left.length}份 省略=${dropped.length}`,

@@ -1,14 +1,14 @@
-import { handle } from '../ipc/handle'
+import { handle, handleRecords } from '../ipc/handle'
 import { AUTO_REVIEW_AFTER_MARK, autoReviewing } from './autoReview'
 import { markAndStore } from './mark'
 import { reviewAndStore, setVerdict } from './review'
 
 export function registerMarkingChannels(): void {
-  handle('homework:mark', (from, id) =>
+  handleRecords('homework:mark', (from, id) =>
     markAndStore(id, (progress) => from.send('homework:progress', id, progress)),
   )
-  handle('homework:review', (_from, id, questionNo) => reviewAndStore(id, questionNo))
-  handle('homework:verdict', async (_from, id, questionNo, v, note) => ({
+  handleRecords('homework:review', (_from, id, questionNo) => reviewAndStore(id, questionNo))
+  handleRecords('homework:verdict', async (_from, id, questionNo, v, note) => ({
     ok: true,
     mark: await setVerdict(id, questionNo, v, note),
   }))

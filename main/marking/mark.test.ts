@@ -6,6 +6,7 @@ import type { HomeworkMark, HomeworkMarkQuestion } from '../../common/records/as
 import type { SettingsPatch } from '../../common/records/settings'
 import { startMarkingService, type MarkingService } from '../../test/services/marking'
 import { startRedirect } from '../../test/services/redirect'
+import { endDataLife } from '../base/dataLife'
 import { addAssignment, addPhoto, openTestBed, type TestBed } from '../jobs/testBed'
 import { loadOpLog } from '../ledgers/opLog'
 import { readTokenLog } from '../ledgers/tokenLog'
@@ -309,4 +310,18 @@ test('an assignment that is deleted meanwhile reports no success', async () => {
   ).rejects.toThrow(gone)
   await expect(mark()).rejects.toThrow(gone)
   expect(loadOpLog().filter(({ action }) => action === 'hw.mark')).toEqual([])
+})
+
+test('what was marked before an import goes into no homework of the backup', async () => {
+  await register('1.jpg')
+  service.photos = Array(2).fill({ queries: [NOTHING] })
+  const other = { pages: [], questions: [], at: 5 }
+  const marking = markAndStore('a1', ({ phase }) => {
+    if (phase !== 'done') return
+    endDataLife()
+    void patchAssignment('a1', { homeworkMark: other })
+  })
+  await expect(marking).rejects.toThrow('正在导入备份')
+  expect(stored()).toEqual(other)
+  expect(await mark()).toMatchObject({ ok: true })
 })

@@ -3,6 +3,7 @@ import type { HomeworkMarkReply } from '../../common/bridge/contract'
 import type { Assignment, HomeworkMark, HomeworkMarkPage, MarkUsage } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 import { opSubject } from '../jobs/reporting'
+import { dataLife } from '../base/dataLife'
 import { errorText } from '../base/log'
 import { readPhotoForModel } from '../images/modelImage'
 import { appendOp } from '../ledgers/opLog'
@@ -29,7 +30,8 @@ interface MarkProgress {
 async function markHomework(
   assignment: Assignment,
   settings: AppSettings,
-  onProgress: (progress: MarkProgress) => void = () => {},
+  onProgress: (progress: MarkProgress) => void,
+  signal: AbortSignal,
 ): Promise<HomeworkMark> {
   const problem = markCredsProblem(settings)
   if (problem) throw new Error(problem)
@@ -68,7 +70,7 @@ async function markHomework(
         marked.push({ page: { source }, isBroken: true })
         continue
       }
-      const reply = await markOnePage(photo, access, () => progress('poll'))
+      const reply = await markOnePage(photo, access, () => progress('poll'), signal)
       const corrected = await cacheCorrectedImage(reply.imageUrl)
       marked.push({ page: { source, ...(corrected && { corrected }) }, results: reply.results })
       usage = reply.usage ?? usage
@@ -109,8 +111,14 @@ export function markAndStore(id: string, onProgress: Listener): Promise<Homework
 
 /** Marks an assignment and stores the outcome, a failure too, so that its reason is there without paying again. */
 async function markOnce(id: string, onProgress: Listener): Promise<HomeworkMarkReply> {
+  const life = dataLife()
   const assignment = await fetchAssignment(id)
   if (!assignment) throw new Error(ASSIGNMENT_GONE)
+  const store = (marked: (current: Assignment) => HomeworkMark) =>
+    patchAssignment(id, (current) => {
+      life.throwIfAborted()
+      return { homeworkMark: marked(current) }
+    })
   const log = (result: 'ok' | 'fail', detail: string) =>
     appendOp({
       at: Date.now(),
@@ -124,11 +132,11 @@ async function markOnce(id: string, onProgress: Listener): Promise<HomeworkMarkR
   let stored: Assignment | null
   let failure: string | undefined
   try {
-    const mark = await markHomework(assignment, getSettings(), onProgress)
-    stored = await patchAssignment(id, (current) => ({ homeworkMark: withVerdicts(current, mark) }))
+    const mark = await markHomework(assignment, getSettings(), onProgress, life)
+    stored = await store((current) => withVerdicts(current, mark))
   } catch (error) {
     const why = (failure = errorText(error))
-    stored = await patchAssignment(id, (current) => ({ homeworkMark: withFailure(current, Date.now(), why) }))
+    stored = await store((current) => withFailure(current, Date.now(), why))
   }
   // Deleted while the service was at work: there is nothing left that could show the result.
   const mark = stored?.homeworkMark

@@ -56,13 +56,16 @@ export async function markOnePage(
   image: string,
   access: MarkAccess,
   onPoll: () => void,
+  signal: AbortSignal,
 ): Promise<MarkedPage> {
   const call = async (action: 'submit' | 'query', body: object, otherwise: string) => {
     const reply = unwrapMarkResponse(
-      await postJson(`${access.base}/home_work/mark/${action}`, access.key, {
-        bot_id: access.botId,
-        ...body,
-      }),
+      await postJson(
+        `${access.base}/home_work/mark/${action}`,
+        access.key,
+        { bot_id: access.botId, ...body },
+        signal,
+      ),
     )
     if (!reply.payload) throw new Error(reply.error || otherwise)
     return reply.payload
@@ -87,7 +90,7 @@ export async function markOnePage(
     if (status === 'success') return { ...page, results: results ?? page.results }
     // Unfinished replies may leave out what an earlier one had already found.
     if (hasItems(results)) page.results = results
-    await sleep(POLL_MS)
+    await sleep(POLL_MS, signal)
   }
   if (!hasItems(page.results)) throw new Error('等批改结果超时（4 分钟）——图片太大或题目太多时可稍后重试')
   return page
@@ -95,7 +98,7 @@ export async function markOnePage(
 
 const hasItems = (results: unknown) => Array.isArray(results) && results.length > 0
 
-async function postJson(url: string, key: string, body: object): Promise<unknown> {
+async function postJson(url: string, key: string, body: object, signal: AbortSignal): Promise<unknown> {
   // Messages are stored and shown; the HTTP client quotes a key that it can't send, and a server may echo it.
   let response: Response
   let text: string
@@ -109,7 +112,7 @@ async function postJson(url: string, key: string, body: object): Promise<unknown
         ServiceName: 'ask_echo',
       },
       body: JSON.stringify(body),
-      signal: AbortSignal.timeout(CALL_LIMIT_MS),
+      signal: AbortSignal.any([signal, AbortSignal.timeout(CALL_LIMIT_MS)]),
     })
     text = await response.text()
   } catch (error) {

@@ -8,6 +8,7 @@ import type {
 } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 import { opSubject } from '../jobs/reporting'
+import { dataLife } from '../base/dataLife'
 import { errorText } from '../base/log'
 import { appendOp } from '../ledgers/opLog'
 import { createLLMClient } from '../services/llmClient'
@@ -36,6 +37,7 @@ async function reviewOneQuestion(
   assignment: Assignment,
   questionNo: number,
   settings: AppSettings,
+  signal: AbortSignal,
 ): Promise<QuestionReview> {
   const question = assignment.homeworkMark?.questions.find(({ no }) => no === questionNo)
   if (!question) throw new Error(`这份作业里没有第 ${questionNo} 题。`)
@@ -48,6 +50,7 @@ async function reviewOneQuestion(
       model,
       maxTokens,
       temperature: 0,
+      signal,
       ...lectureThinkingParam(settings, assignment.subject),
     })
   let reply = await ask(MAX_TOKENS)
@@ -73,6 +76,7 @@ const isWhole = (read: ReviewReply | null) => !!read?.blocks.length && read.bloc
 /** Looks at one question again and stores the outcome on it; a failure is answered and never raised. */
 export async function reviewAndStore(id: string, questionNo: number): Promise<HomeworkReviewReply> {
   const no = Number(questionNo)
+  const life = dataLife()
   const assignment = await fetchAssignment(id)
   if (!assignment) throw new Error(ASSIGNMENT_GONE)
   const asked = assignment.homeworkMark
@@ -82,7 +86,7 @@ export async function reviewAndStore(id: string, questionNo: number): Promise<Ho
   let review: QuestionReview | undefined
   let failure = ''
   try {
-    review = await reviewOneQuestion(assignment, no, getSettings())
+    review = await reviewOneQuestion(assignment, no, getSettings(), life)
   } catch (error) {
     failure = errorText(error)
   }
@@ -94,11 +98,12 @@ export async function reviewAndStore(id: string, questionNo: number): Promise<Ho
   }
   // Marked again meanwhile, the number may stand for another question.
   const isAsked = (mark: HomeworkMark) => mark.at === asked.at
-  const mark = await changeMark(id, (current) =>
-    isAsked(current)
+  const mark = await changeMark(id, (current) => {
+    life.throwIfAborted()
+    return isAsked(current)
       ? withQuestion(current, no, (question) => ({ ...question, aiReview: result(question.aiReview) }))
-      : current,
-  )
+      : current
+  })
   if (!review) return { ok: false, error: failure, mark }
   if (!isAsked(mark))
     return { ok: false, error: '复核时这份作业又批改了一次，这次复核没有保存，请再复核一次', mark }

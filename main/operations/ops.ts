@@ -117,12 +117,12 @@ export function stopByReqIds(reqIds?: string[]): number {
 }
 
 const QUIT = '应用已退出'
-const quit = new DOMException(QUIT, 'AbortError')
+const interruption = new DOMException(QUIT, 'AbortError')
 
-export function stopAllOps(): void {
-  setAbortReason(QUIT)
-  ops.abortAll(quit)
+export function stopAllOps(why = QUIT): void {
+  setAbortReason(why)
+  ops.abortAll(interruption)
 }
 
-/** Whether quitting ended this work; nobody wanted it to stop, so it goes on at the next start. */
-export const endedByQuit = (signal: AbortSignal): boolean => signal.reason === quit
+/** Whether quitting or an import ended this work; nobody wanted it to stop, so it begins anew afterwards. */
+export const isInterrupted = (signal: AbortSignal): boolean => signal.reason === interruption

@@ -1,14 +1,14 @@
 import path from 'node:path'
 import { app, shell } from 'electron'
 import { isStale } from '../base/staleness'
-import { handle, handleChange, handleRead } from '../ipc/handle'
+import { handle, handleInLine, handleRead } from '../ipc/handle'
 import { maskSettingsForRenderer } from './secrets'
 import { getSettings, resolveMaskedSecrets, saveSettings } from './store'
 
 export function registerSettingsChannels(): void {
   // The page sees masks in place of the service keys, in both directions.
   handleRead('settings:get', () => maskSettingsForRenderer(getSettings()))
-  handleChange('settings', 'settings:save', (from, patch) => {
+  handleInLine('settings', 'settings:save', (from, patch) => {
     // A page from before an import would write its old choices over the imported ones.
     const settings = isStale(from) ? getSettings() : saveSettings(resolveMaskedSecrets(patch))
     return maskSettingsForRenderer(settings)

@@ -6,7 +6,7 @@ import { assignment, freshDataRoot, job, question, wrongItem } from './fixtures'
 const handlers = vi.hoisted(() => new Map<string, (from: unknown, ...args: unknown[]) => unknown>())
 vi.mock('../ipc/handle', () => {
   const handle = handlers.set.bind(handlers)
-  return { handle, handleRead: handle }
+  return { handle, handleRead: handle, handleRecords: handle }
 })
 vi.mock('../base/windows', () => ({ broadcastDataChanged: vi.fn() }))
 

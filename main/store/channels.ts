@@ -3,7 +3,7 @@ import type { AskBagItem, WrongMastery } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
 import { broadcastDataChanged } from '../base/windows'
-import { handle, handleRead } from '../ipc/handle'
+import { handle, handleRead, handleRecords } from '../ipc/handle'
 import { ensureOpLogBackfill, loadOpLog, loadOpsOf, purgeOpLogOlderThan } from '../ledgers/opLog'
 import * as askBag from './askBag'
 import * as assignments from './assignments'
@@ -45,18 +45,18 @@ function registerAssignments(): void {
   handle('assign:work', () => whenRead(assignments.loadAssignmentWork))
   handle('assign:maps', () => whenRead(assignments.loadAssignmentMaps))
   handle('assign:get', (_from, id) => whenRead(() => assignments.getAssignment(id)))
-  handle('assign:upsert', async (_from, assignment) => {
+  handleRecords('assign:upsert', async (_from, assignment) => {
     const stored = await assignments.upsertAssignment(assignment)
     // Its wrong items follow it to another day or subject.
     if (assignment.wrongItemIds?.length) broadcastDataChanged(['wrong'])
     return stored
   })
-  handle('assign:patch', async (_from, id, patch) => {
+  handleRecords('assign:patch', async (_from, id, patch) => {
     const stored = await assignments.patchAssignment(id, patch)
     if (stored?.wrongItemIds?.length && (patch.date ?? patch.subject)) broadcastDataChanged(['wrong'])
     return stored
   })
-  handle('assign:remove', async (_from, id) => {
+  handleRecords('assign:remove', async (_from, id) => {
     await assignments.removeAssignment(id)
     // Its wrong items went with it.
     broadcastDataChanged(['wrong'])
@@ -97,21 +97,21 @@ function registerWrongItems(): void {
     const wanted = new Set(list(ids))
     return wanted.size ? wrong.loadWrongItems().filter((item) => wanted.has(item.id)) : []
   })
-  handle('wrong:add', async (_from, items) => {
+  handleRecords('wrong:add', async (_from, items) => {
     const added = await wrong.addWrongItems(items)
     broadcastDataChanged(['wrong'])
     return added
   })
-  handle('wrong:set-state', async (_from, id, state) => {
+  handleRecords('wrong:set-state', async (_from, id, state) => {
     await wrong.setWrongItemState(id, state)
     broadcastDataChanged(['wrong'])
   })
-  handle('wrong:set-summary', (_from, id, summary) => wrong.setWrongItemSummary(id, text(summary)))
-  handle('wrong:set-mastery', async (_from, id, draft) => {
+  handleRecords('wrong:set-summary', (_from, id, summary) => wrong.setWrongItemSummary(id, text(summary)))
+  handleRecords('wrong:set-mastery', async (_from, id, draft) => {
     await wrong.setWrongItemMastery(text(id), masteryOf(draft))
     broadcastDataChanged(['wrong'])
   })
-  handle('wrong:remove', async (_from, ids) => {
+  handleRecords('wrong:remove', async (_from, ids) => {
     const count = await wrong.removeWrongItemsAndDetach(list(ids))
     broadcastDataChanged(['wrong'])
     return count
@@ -133,7 +133,7 @@ function masteryOf(draft: unknown): WrongMastery | null {
 
 function registerAskBag(): void {
   handleRead('askbag:list', (_from, filter) => askBag.loadAskBagItems(filter))
-  handle('askbag:add', async (_from, item: AskBagItem) => {
+  handleRecords('askbag:add', async (_from, item: AskBagItem) => {
     const { text: question, subject, source } = item
     const added = await askBag.addAskBagItem({
       ...item,
@@ -144,18 +144,18 @@ function registerAskBag(): void {
     broadcastDataChanged(['askbag'])
     return added
   })
-  handle('askbag:set-state', async (_from, id, state) => {
+  handleRecords('askbag:set-state', async (_from, id, state) => {
     await askBag.setAskBagItemState(id, state)
     broadcastDataChanged(['askbag'])
   })
-  handle('askbag:set-subject', (_from, id, subject) => askBag.setAskBagItemSubject(id, text(subject)))
-  handle('askbag:update', (_from, id, patch) =>
+  handleRecords('askbag:set-subject', (_from, id, subject) => askBag.setAskBagItemSubject(id, text(subject)))
+  handleRecords('askbag:update', (_from, id, patch) =>
     askBag.updateAskBagItem(text(id), {
       text: typeof patch?.text === 'string' ? shortened(patch.text) : undefined,
       subject: patch?.subject,
     }),
   )
-  handle('askbag:remove', async (_from, ids) => {
+  handleRecords('askbag:remove', async (_from, ids) => {
     await askBag.removeAskBagItems(list(ids))
     broadcastDataChanged(['askbag'])
   })
@@ -163,9 +163,9 @@ function registerAskBag(): void {
 
 function registerJobsAndKnowledge(): void {
   handleRead('job:list', () => jobs.loadJobs())
-  handle('job:enqueue', (_from, job) => jobs.enqueueJob(job))
-  handle('job:patch', (_from, id, patch) => jobs.patchJob(id, patch))
+  handleRecords('job:enqueue', (_from, job) => jobs.enqueueJob(job))
+  handleRecords('job:patch', (_from, id, patch) => jobs.patchJob(id, patch))
   handleRead('kb:list', (_from, filter) => knowledge.loadKb(filter))
-  handle('kb:upsert', (_from, entry) => knowledge.upsertKb(entry))
-  handle('kb:remove', (_from, id) => knowledge.removeKb(id))
+  handleRecords('kb:upsert', (_from, entry) => knowledge.upsertKb(entry))
+  handleRecords('kb:remove', (_from, id) => knowledge.removeKb(id))
 }

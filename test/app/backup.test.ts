@@ -52,12 +52,17 @@ test('an imported chat survives what the page of before still saves while it rel
       // The pending timer of the page, and then its last word.
       await api.saveChatConversation!(newer)
       const { nickname } = await api.saveSettings!({ nickname: '旧页面' })
+      const late = await api.patchAssignment!('a1', { title: '旧页面' }).catch(String)
       addEventListener('beforeunload', () => api.saveChatConversationSync!(newer))
-      return { imported, nickname }
+      return { imported, nickname, late }
     },
     [chat('后来的对话'), chat('旧页面的对话')] as const,
   )
-  expect(answers).toEqual({ imported: { ok: true, path: backup.path }, nickname: '小明' })
+  expect(answers).toEqual({
+    imported: { ok: true, path: backup.path },
+    nickname: '小明',
+    late: expect.stringContaining('页面还没有重新加载') as string,
+  })
   await page.reload()
   expect(storedText()).toBe('备份里的对话')
   expect((await page.evaluate(() => window.veskoAPI!.getSettings!())).nickname).toBe('小明')

@@ -1,0 +1,13 @@
+let life = new AbortController()
+
+/**
+ * Aborted when other data is about to take the place of the present. Work that takes its time and stores what it made
+ * asks for it when it begins: under the same number there may be other homework by then.
+ */
+export const dataLife = (): AbortSignal => life.signal
+
+export function endDataLife(): void {
+  const ended = life
+  life = new AbortController()
+  ended.abort(new Error('正在导入备份，这件事没有做完'))
+}
