@@ -3,7 +3,7 @@ import { resolveAutoExec } from '../../../common/assignment/types'
 import type { Assignment, LectureNavItem } from '../../../common/records/assignment'
 import { useSettings } from '../../window/settings'
 import { isGradeBusy, lectureReportOf } from '../../assignment/display'
-import { hasTab, useTypeFeatures } from '../../assignment/features'
+import { hasTab, tabLabelForType, useTypeFeatures } from '../../assignment/features'
 import { isClosed } from '../../assignment/records'
 import { useJobs } from '../../window/jobs'
 import { assignmentExportBase } from '../../images/fileNames'
@@ -121,6 +121,7 @@ function NoReport({ assignment, generate }: { assignment: Assignment; generate: 
   const host = useBoardHost()
   const answers = assignment.images.after.length > 0
   const grades = useJobs(({ jobs }) => isGradeBusy(jobs, assignment.id))
+  const submit = tabLabelForType({ key: 'submit', label: '作业上交' }, assignment.type)
   const summed = hasTab(useTypeFeatures(), assignment.type, 'weak')
   const byItself = useSettings((settings) => resolveAutoExec(assignment, settings).lectureReport)
   if (grades || (assignment.analysisStatus === 'running' && answers)) {
@@ -137,7 +138,7 @@ function NoReport({ assignment, generate }: { assignment: Assignment; generate: 
       <Empty
         data-act="lesson-empty"
         title="这份作业没有作答照片，所以没有检查"
-        text="想检查的话，先到「作业上交」页点「更改为未完成状态」，再拍照上传。"
+        text={`想检查的话，先到「${submit}」页点「更改为未完成状态」，再拍照上传。`}
       >
         {summed && (
           <Button look="main" onClick={() => host.go('weak')}>

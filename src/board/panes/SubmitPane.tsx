@@ -22,6 +22,7 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
   const features = useTypeFeatures()
   const done = isAssignmentDone(assignment)
   const empty = images.after.length === 0 && submitFiles.length === 0
+  const unanswered = hasTaskForAnswers(assignment)
   const shared = { assignment, features }
 
   if (empty && !done) {
@@ -58,15 +59,15 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
           aria-label="作答照片"
         />
       )}
-      {hasTaskForAnswers(assignment) && (
+      {unanswered && (
         <Note data-act="submit-task-photos">
           这些是登记时拍的作业照片。传上做完的照片后，这里就只留做完的。
         </Note>
       )}
       {submitFiles.length > 0 && <AttachmentList id={id} files={submitFiles} />}
       <div data-act="submit-cta" className={styles.cta}>
-        <UploadButtons {...shared} lead={false} />
-        <DoneButton {...shared} lead />
+        <UploadButtons {...shared} lead={unanswered} />
+        <DoneButton {...shared} lead={!unanswered} />
       </div>
       <SubmitNote id={id} />
     </div>
