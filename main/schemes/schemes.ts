@@ -21,6 +21,12 @@ function refuse(scheme: string, what: string, url: string, error: unknown): Resp
   return new Response('bad request', { status: 400 })
 }
 
+/** A few lines of a vector picture can keep a page busy for ever, so no page gets one as a picture. */
+const typeFor = ({ headers }: Response): string | null => {
+  const type = headers.get('Content-Type')
+  return type?.includes('svg') ? 'application/octet-stream' : type
+}
+
 /** Serves the current user's stored pictures. */
 export function registerImageProtocol(): void {
   protocol.handle('appimg', async ({ url }) => {
@@ -37,7 +43,7 @@ export function registerImageProtocol(): void {
       const small = side && (await smallImageToShow(file, side))
       if (small) return answer(new Uint8Array(small), 'image/jpeg')
       const loaded = await loadFile(file)
-      return answer(await loaded.arrayBuffer(), loaded.headers.get('Content-Type'))
+      return answer(await loaded.arrayBuffer(), typeFor(loaded))
     } catch (error) {
       return refuse('appimg', '题图', url, error)
     }
@@ -46,9 +52,9 @@ export function registerImageProtocol(): void {
 
 /** The type that the loader gives a file; what else it says has neither length nor parts. */
 async function typeOf(file: string): Promise<string | null> {
-  const { headers, body } = await loadFile(file)
-  await body?.cancel()
-  return headers.get('Content-Type')
+  const loaded = await loadFile(file)
+  await loaded.body?.cancel()
+  return typeFor(loaded)
 }
 
 /** Serves uploads and files from the parents; long recordings in the parts that a player asks for. */

@@ -3,6 +3,7 @@ import { createStore } from 'zustand'
 import { NOT_SHOWN, PHONE_FORMAT } from '../../common/images/notices'
 import { bridge, plainMessage } from '../bridge'
 import { compressImage, compressSteps, editPixels, rotateDataUrl, type Turn } from '../images/encode'
+import { isPhoto } from '../images/dataUrl'
 import { readPicture } from '../images/readPicture'
 import { isDataUrl } from '../images/references'
 import { pixelBox } from '../photo/cutOut'
@@ -82,7 +83,7 @@ export class Capture {
   }
 
   async addFiles(files: readonly File[]): Promise<void> {
-    const pictures = files.filter(({ type }) => type.startsWith('image/'))
+    const pictures = files.filter(isPhoto)
     if (this.state.getState().busy || files.length === 0) return
     if (pictures.length === 0) {
       this.say(`选的文件不是图片。${PHONE_FORMAT}`)

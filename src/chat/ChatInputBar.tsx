@@ -10,6 +10,7 @@ import { TextArea } from '../ui/controls/TextArea'
 import { useTimed } from '../ui/controls/useTimed'
 import { WAKE_PHRASE } from '../voice/CallSleep'
 import { AttachedPhotos } from './AttachedPhotos'
+import { isPhoto } from '../images/dataUrl'
 import { readPhotos } from './attachments'
 import { barTexts } from './barTexts'
 import styles from './ChatInputBar.module.css'
@@ -117,7 +118,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
     if (photos.length) attach.current(photos)
   }
   const paste = (event: ClipboardEvent) => {
-    const picture = [...event.clipboardData.files].find(({ type }) => type.startsWith('image/'))
+    const picture = [...event.clipboardData.files].find(isPhoto)
     if (!picture || disabled) return
     event.preventDefault()
     void take([picture])

@@ -1,5 +1,5 @@
 /** Photos on their way into a question: checked, made smaller, and never more than fit. */
-import { dataUrlOf } from '../images/dataUrl'
+import { dataUrlOf, isPhoto } from '../images/dataUrl'
 import { compressImage } from '../images/encode'
 import { addAttachments, MAX_MESSAGE_IMAGES } from '../images/references'
 
@@ -27,7 +27,7 @@ export async function readPhotos(files: Iterable<File>): Promise<{ photos: strin
   const photos: string[] = []
   let note: string | undefined
   for (const file of files) {
-    if (!file.type.startsWith('image/')) {
+    if (!isPhoto(file)) {
       note = '目前只支持图片（题目照片、截图）。文档类附件后续版本开放。'
     } else if (file.size > MAX_CHAT_IMAGE_MB * 1024 * 1024) {
       note = `图片过大（超过 ${MAX_CHAT_IMAGE_MB}MB），请压缩后再上传`

@@ -136,6 +136,7 @@ test.each([
   ['练习.html', 'application/pdf', 'other'],
   ['照片', 'image/jpeg', 'image'],
   ['IMG_1.HEIC', 'image/heic', 'other'],
+  ['心.svg', 'image/svg+xml', 'other'],
   ['表格.xlsx', '', 'other'],
 ])('%s of the type "%s" is shown as %s', (fileName, mime, look) => {
   const [row] = fileRows({ inbox: [received(3, { fileName, mime })], sent: [] }, 'inbox')

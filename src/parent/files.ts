@@ -21,8 +21,8 @@ export interface ParentFileRow {
 export const rowKey = ({ kind, id }: ParentFileRow): string => `${kind}-${id}`
 
 const IMAGE_NAME = /\.(?:png|jpe?g|webp|bmp|gif)$/i
-/** Phones take photos in forms that no browser shows. */
-const STRANGE_IMAGE = /hei[cf]|tiff?$/i
+/** Phones take photos in forms that no browser shows, and a vector picture can keep the window busy for ever. */
+const STRANGE_IMAGE = /hei[cf]|tiff?$|svg/i
 
 /** By its name alone a file counts as a PDF: what only claims to be one might be anything. */
 function lookOf({ fileName, mime }: { fileName: string; mime: string }): ParentFileRow['look'] {

@@ -12,8 +12,11 @@ import styles from './MarkdownBody.module.css'
 
 const remarkPlugins = [remarkGfm, remarkBreaks]
 
-/** Pictures of the application itself, and those that stand in the text whole. */
-const OWN_PICTURE = /^(?:appimg:|appfile:|data:image\/)/i
+/**
+ * Pictures of the application itself, and those that stand in the text whole. A few lines of a vector picture can be a
+ * million shapes, which the window would draw for ever.
+ */
+const OWN_PICTURE = /^(?:appimg:|appfile:|data:image\/(?!svg))/i
 
 const urlTransform = (url: string) => (OWN_PICTURE.test(url) ? url : defaultUrlTransform(url))
 
@@ -28,12 +31,10 @@ const components: Components = {
   span: ({ title = '', hidden }) => <Formula tex={title} display={!!hidden} />,
   a: ({ href, children }) => <Link href={href}>{children}</Link>,
   // A picture from the web would tell its server that the text was opened, so it waits for a click.
-  img: ({ src, alt }) =>
-    typeof src === 'string' && OWN_PICTURE.test(src) ? (
-      <img src={src} alt={alt} />
-    ) : (
-      <Link href={src as string | undefined}>{alt || '图片'}</Link>
-    ),
+  img: ({ src, alt }) => {
+    if (typeof src !== 'string' || !src) return alt || '图片'
+    return OWN_PICTURE.test(src) ? <img src={src} alt={alt} /> : <Link href={src}>{alt || '图片'}</Link>
+  },
   table: ({ children }) => (
     <div className={styles.table}>
       <table>{children}</table>

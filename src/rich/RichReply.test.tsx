@@ -74,7 +74,7 @@ describe('RichReply', () => {
 
   it('takes no markup, no script address and no picture from the web', () => {
     const hostile =
-      '<img src=x onerror=alert(1)> [a](javascript:alert(1)) ![图](https://a.cn/?q=1) $<img src=x>$'
+      '<img src=x onerror=alert(1)> [a](javascript:alert(1)) ![图](https://a.cn/?q=1) ![图](data:image/svg+xml;base64,PHN2Zy8+) $<img src=x>$'
     const container = draw(hostile)
     expect(container.querySelector('img')).toBeNull()
     expect(container.textContent).toContain('<img src=x onerror=alert(1)>')
