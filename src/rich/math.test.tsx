@@ -56,11 +56,6 @@ describe('autoWrapLatex', () => {
     const text = 'a_b'.repeat(60_000)
     expect(autoWrapLatex(text)).toBe(`$${text}$`)
   })
-
-  it('gets through a long run of environments that never end', () => {
-    const text = '\\begin{cases}'.repeat(20_000)
-    expect(autoWrapLatex(text)).toBe(`$${text}$`)
-  })
 })
 
 it('splitMath tells display formulas from inline ones and keeps every other character', () => {

@@ -17,6 +17,7 @@ import { autoBoldFigures } from '../../src/rich/boldFigures'
 import { withoutLooseEnds } from '../../src/rich/looseEnds'
 import { autoWrapLatex } from '../../src/rich/math'
 import { trimDegenerateOutline } from '../../src/rich/outline'
+import { splitLectureParagraphs } from '../../src/rich/page/lectureItems'
 import { stripBriefStyles } from '../../src/rich/page/modelStyles'
 import { markdownToPlain } from '../../src/rich/plainText'
 import { sentenceLength } from '../../src/voice/sentences'
@@ -38,6 +39,7 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['powers', autoWrapLatex, '', 'x^{a}', ''],
   ['open groups', autoWrapLatex, '', 'frac{', ''],
   ['open brackets', autoWrapLatex, '', '\\(', ''],
+  ['equations without end', autoWrapLatex, '', '\\begin{cases}', ''],
   ['links without end', markdownToPlain, '', '[', ''],
   ['tags without end', markdownToPlain, '', '<', ''],
   ['links read aloud', normalizeForReading, '', '![](', ''],
@@ -71,6 +73,8 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['blanks in a list', parseQuestionList, '```', '\t', 'x'],
   ['a diagnosis of tags', parseLectureDiagnosis, '知识点诊断：知识点=', '<a', ''],
   ['errors without end', buildCopyErrorsFromReport, '', '<li<', '</li>'],
+  ['blanks in a label', splitLectureParagraphs, '<p>正确答案：5。<b>判定', ' ', 'x</b>判定：对</p>'],
+  ['blanks between items', splitLectureParagraphs, '<p>正确答案：5', '\t', 'x 判定：对</p>'],
   ['ends of line', readMapReply, 'x', '\r', 'x'],
 ])('%s take no more than linear time', (_, read, begin, again, end) => {
   const text = begin + again.repeat(LENGTH / again.length) + end

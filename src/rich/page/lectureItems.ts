@@ -1,27 +1,29 @@
 /** Gives every labelled item of a lecture report a paragraph that the report's style can tell by its label. */
 import { LECTURE_ITEM_LABELS } from '../../../common/lecture/report'
+import { replaceElements } from '../../../common/text/markup'
 
 const ANY_LABEL = [...LECTURE_ITEM_LABELS].sort((a, b) => b.length - a.length).join('|')
 const OCCURRENCE = new RegExp(String.raw`(${ANY_LABEL})\s*[：:]`, 'g')
 const BOUNDARY = /[\s。；;，,、）)!！?？：:]/
 const WRAPPED_LABEL = new RegExp(
-  String.raw`<(strong|b|span)\b[^>]*>\s*(?:\d+\s*[.、)]\s*)?(${ANY_LABEL})\s*[：:]?\s*</\1\s*>\s*[：:]?`,
+  String.raw`<(strong|b|span)\b[^<>]*>\s*(?:\d+\s*[.、)]\s*)?(${ANY_LABEL})\s*(?:[：:]\s*)?</\1\s*>\s*[：:]?`,
   'gi',
 )
-const BLANK = String.raw`(?:\s|&nbsp;|<br\s*/?>)+`
-const BLANK_ENDS = new RegExp(`^${BLANK}|${BLANK}$`, 'gi')
+const BLANK = String.raw`\s|&nbsp;|<br\s*/?>`
+/** A run of blanks is looked at from its beginning only. */
+const BLANK_ENDS = new RegExp(`^(?:${BLANK})+|(?<!${BLANK})(?:${BLANK})+$`, 'gi')
 
 type Occurrence = { label: string; from: number; to: number }
 
 function labelsIn(markup: string): Occurrence[] {
   // Tags count as blanks, so that a label may be set off and its colon not.
-  const text = markup.replace(/<[^>]*>/g, (tag) => ' '.repeat(tag.length))
+  const text = markup.replace(/<[^<>]*>/g, (tag) => ' '.repeat(tag.length))
   return [...text.matchAll(OCCURRENCE)]
     .filter(({ index }) => index === 0 || BOUNDARY.test(text[index - 1]!))
     .map(({ 0: { length }, 1: label, index }) => ({ label: label!, from: index, to: index + length }))
 }
 
-function split(whole: string, inner: string): string {
+function split(whole: string, _attributes: string, inner: string): string {
   if (/<(?:p|div)\b/i.test(inner) || labelsIn(inner).length < 2) return whole
   const markup = inner.replace(WRAPPED_LABEL, '$2：')
   const labels = labelsIn(markup)
@@ -32,15 +34,13 @@ function split(whole: string, inner: string): string {
     const text = body.replace(/^<\/(?:strong|b|span|em|i)\s*>/i, '')
     return `<p class="lec-item" data-lec-key="${label}"><span class="lec-k">${label}</span>${text}</p>`
   })
-  if (before.replace(/<[^>]*>|&nbsp;/g, '').trim()) items.unshift(`<p>${before}</p>`)
+  if (before.replace(/<[^<>]*>|&nbsp;/g, '').trim()) items.unshift(`<p>${before}</p>`)
   return items.join('\n')
 }
 
 /** Models often run several items together in one paragraph. */
 export function splitLectureParagraphs(markup: string): string {
-  return markup
-    .replace(/<p\b[^>]*>([^]*?)<\/p\s*>/gi, split)
-    .replace(/<div\b[^>]*>([^]*?)<\/div\s*>/gi, split)
+  return replaceElements(replaceElements(markup, 'p', split), 'div', split)
 }
 
 export function markLectureItems(page: Document): void {
