@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { WrongItem, WrongMastery } from '../../../common/records/study'
 import { normalizeQuestionType, parseDrillGroups } from './drill'
-import { isMasteryValid, wrongStemHash } from './mastery'
+import { isMasteryValid, talkHash, wrongStemHash } from './mastery'
+import { wrongItemStem } from '../../assignment/questionStem'
 import { splitParagraphs } from './paragraphs'
 import { buildMasterPrompt } from './prompts'
 
@@ -111,4 +112,18 @@ test('an item of which little was noted is still described', () => {
 - 判定的错因：看错了
 
 请按上面的要求讲。`)
+})
+
+test.each([
+  ['the homework has its text', '1. 一个圆柱的底面半径是 3 厘米，求它的体积。', '第1题', true],
+  ['its heading has it', '', '第1题：求圆柱的体积', true],
+  ['only the report tells what it asks', '', '第1题', false],
+])('the talk about a question outlives a new marking: %s', (_, content, questionText, tells) => {
+  const talk = (asked: string, photo: string) => {
+    const item = { question: '第1题', questionText, asked, photos: [photo] } as WrongItem
+    return talkHash(item, wrongItemStem(item, content))
+  }
+  const first = talk('求圆柱的体积是多少', '1.jpg')
+  expect(talk('这个圆柱的体积怎么算', '1.jpg')).toBe(first)
+  expect(talk('求圆柱的体积是多少', '2.jpg') === first).toBe(tells)
 })
