@@ -16,6 +16,8 @@ export interface ChatMessage {
   deepText?: string
   deepModel?: string
   showDeep?: true
+  /** The deep answer broke off. */
+  deepCut?: true
 }
 
 /** The main chat or the conversation of one day. */

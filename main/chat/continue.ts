@@ -38,7 +38,7 @@ export async function continueReply(
   if (!partial?.trim()) throw new Error('没有可继续的内容')
   const client = createLLMClient(settings, '继续生成')
   const { material = await assignmentContext(), subject } = turn
-  const images = await turnImages(turn.images, reqId)
+  const images = await turnImages(turn.images, reqId, true)
   const pictured = images.length > 0
   const model = pictured ? lectureModel(settings, subject) : analysisModel(settings)
   const thinking = pictured

@@ -5,7 +5,7 @@ import { socraticGuardFor } from '../dialogue/answerGuard'
 import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
 import { earlierTurns, system, toImageList } from '../dialogue/payload'
 import { ReplyEvents, runStreamed, seconds, withoutLoop } from '../dialogue/streamed'
-import { turnImages } from '../dialogue/turnImages'
+import { turnPhotos } from '../dialogue/turnImages'
 import type { StreamOpHandle } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
@@ -30,9 +30,9 @@ export async function deepenReply(from: Asker, request: ChatRequest): Promise<st
   const text = request.text ?? ''
   const client = createLLMClient(settings, '深度推理')
   const { model, slot } = resolveSlot(settings.models, 'llmDeep')
-  const images = toImageList(request.images)
-  const marks = await marksOf(images)
-  const urls = await turnImages(images, reqId)
+  const asked = toImageList(request.images)
+  const marks = await marksOf(asked)
+  const images = await turnPhotos(asked, reqId, !imageFresh)
   if (!text.trim() && images.length === 0) throw new Error('没有可重新回答的内容')
 
   const events = new ReplyEvents(from, reqId)
@@ -42,7 +42,7 @@ export async function deepenReply(from: Asker, request: ChatRequest): Promise<st
 
   const ask = async (operation: StreamOpHandle) => {
     const { ac, touch } = operation
-    const pictures = images.map((raw, i) => ({ raw, mark: marks[i]!, url: urls[i]! }))
+    const pictures = images.map((image) => ({ ...image, mark: marks[asked.indexOf(image.raw)]! }))
     const readings = await readImages(pictures, settings, client, events, operation)
     events.deep()
     const messages = [
@@ -70,6 +70,7 @@ export async function deepenReply(from: Asker, request: ChatRequest): Promise<st
       ...thinkingParamsFor(settings, slot),
       signal: ac.signal,
       ...(events.wanted && { onReasoning: touch, onDelta }),
+      onFinish: (reason) => void (reason === 'length' && events.finish(reason)),
     })
     return withoutLoop(reply, events, '深度·尾部重复')
   }

@@ -78,10 +78,18 @@ test('images stand before exactly one text part, which ends with the pupil’s o
 
 test('what can’t be answered is refused before any call', async () => {
   await expect(send(' ')).rejects.toThrow('消息内容为空，未发送')
-  await expect(send('看图', { images: ['gone.jpg'] })).rejects.toThrow()
+  await expect(send('看图', { images: ['gone.jpg'], imageFresh: true })).rejects.toThrow('照片没有读出来')
   bed.configure({ llmApiKey: '' })
   await expect(send(' ')).rejects.toThrow('未配置火山方舟 API Key，请先在"设置"中填写并保存')
   expect(bed.chat.requests).toEqual([])
+})
+
+test('photos that are gone are left out', async () => {
+  const there = bed.photo('a.jpg')
+  await send('看图', { images: ['gone.jpg', there], imageFresh: true })
+  expect(sent().images).toEqual([photoUrl(there)])
+  await send('你好吗', { images: ['gone.jpg'], imageFresh: false })
+  expect(sent().images).toEqual([])
 })
 
 test('a question that the page sends three times reaches the model once', async () => {

@@ -44,7 +44,7 @@ export async function sendChat(from: Asker, request: ChatRequest): Promise<strin
   const settings = requireChatKey()
   const { history, reqId, preferFast = false } = request
   const text = request.text ?? ''
-  const images = await turnImages(request.images, reqId)
+  const images = await turnImages(request.images, reqId, request.imageFresh === false)
   if (!text.trim() && images.length === 0) throw new Error(EMPTY_MESSAGE)
 
   const turn = { text, images, preferFast }

@@ -43,7 +43,7 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
   if (!seesPhotos && imageFresh && toImageList(request.images).length > 0)
     throw new Error('还没配置视觉模型（设置 → 模型），没法看图回答。')
   // Photos of an earlier turn come along with every question; those can be answered without them.
-  const images = seesPhotos ? await turnImages(request.images, reqId) : []
+  const images = seesPhotos ? await turnImages(request.images, reqId, !imageFresh) : []
   const pictured = images.length > 0
   if (!question.trim() && !pictured) throw new Error(EMPTY_MESSAGE)
 

@@ -1,15 +1,21 @@
 import type { ModelMessage } from '../../common/records/settings'
+import { answered } from './streamed'
 import type { ChatOptions, SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
 
 const ATTEMPT_MS = 180_000
 
-/** A short question that nobody can stop: two attempts, each with a time limit of its own. */
-export function askBriefly(
+/**
+ * A short question that nobody can stop: two attempts, each with a time limit of its own. Where nothing was written, it
+ * is asked once more.
+ */
+export async function askBriefly(
   client: SiliconFlowClient,
   messages: ModelMessage[],
   options: ChatOptions,
 ): Promise<string> {
   const attempt = () => client.chat(messages, { ...options, signal: AbortSignal.timeout(ATTEMPT_MS) })
-  return withRetry(attempt, { attempts: 2 })
+  const ask = () => withRetry(attempt, { attempts: 2 })
+  const reply = await ask()
+  return reply.trim() ? reply : answered(await ask())
 }

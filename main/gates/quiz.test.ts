@@ -57,6 +57,12 @@ test('an answer without a verdict is judged once more, and never counts as wrong
   })
 })
 
+test('a teacher who writes nothing has passed nobody', async () => {
+  bed.chat.when('归纳', { reasoning: '想', text: '' })
+  await expect(turn({ phase: 'summarize', answer: '讲了归纳' })).rejects.toThrow('老师这次没有写出回答')
+  expect(bed.chat.asks).toHaveLength(2)
+})
+
 test('each phase sends its prompt, the material, the last exchanges and the pupil’s words', async () => {
   const history = Array.from({ length: 9 }, (_, i) => ({ role: i % 2 ? 'ai' : 'user', text: `第${i}句` }))
   const request = { phase: 'judge', answer: ' 苹果 ', question: 'apple？', title: '单词', content: '\n词表 ' }

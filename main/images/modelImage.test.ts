@@ -59,6 +59,13 @@ test('a phone photo reaches the model the right way up and within its limits', a
   expect(await brightness(3500)).toBeGreaterThan(120)
 })
 
+test('a strongly compressed photo is never sent lying on its side', async () => {
+  const lying = await photo(1200, 600).jpeg({ quality: 40 }).withMetadata({ orientation: 6 }).toBuffer()
+  const sent = bytesOf(await compressDataUrlForModel(dataUrl('jpeg', lying)))
+  expect(sent.length).toBeGreaterThan(lying.length)
+  expect(await sharp(sent).metadata()).toMatchObject({ width: 600, height: 1200 })
+})
+
 test('a photo whose file only has an oddity is turned like any other', async () => {
   const bytes = await photo(400, 200).jpeg({ quality: 100 }).withMetadata({ orientation: 6 }).toBuffer()
   const scan = bytes.indexOf(Buffer.from([0xff, 0xda]))

@@ -69,12 +69,12 @@ async function withTrueType(dataUrl: string, source: Buffer): Promise<string> {
   }
 }
 
-/** Images for a model from stored names and data URLs, in the given order. */
-export function toDataUrls(images: string[]): Promise<string[]> {
+/** Images for a model from stored names and data URLs, in the given order; nothing for a file that is gone or damaged. */
+export function toDataUrls(images: string[]): Promise<(string | undefined)[]> {
   return Promise.all(
     images.map((image) => {
       if (!image) return image
-      return image.startsWith('data:') ? compressDataUrlForModel(image) : readImageAsModelInput(image)
+      return image.startsWith('data:') ? compressDataUrlForModel(image) : readPhotoForModel(image)
     }),
   )
 }
@@ -84,7 +84,8 @@ async function encodeForModel(source: Buffer, sourceBytes: number): Promise<stri
   const sharp = await loadSharp()
   const image = sharp(source, TOLERANT)
   // Encoding drops the mark that says which way up a phone photo is, so the pixels are turned first.
-  const { width, height } = (await image.metadata()).autoOrient
+  const { autoOrient, orientation = 1 } = await image.metadata()
+  const { width, height } = autoOrient
   const scale = modelImageScale(width, height)
   const upright = image.autoOrient().flatten({ background: 'white' })
   if (scale < 1) {
@@ -96,7 +97,8 @@ async function encodeForModel(source: Buffer, sourceBytes: number): Promise<stri
     jpeg = await upright.clone().jpeg({ quality }).toBuffer()
     if (jpeg.length <= MODEL_MAX_BYTES) break
   }
-  const refused = width * height > PROVIDER_MAX_PIXELS
-  if (jpeg.length >= sourceBytes && !refused) return null
+  // The provider refuses the one, and sees the other lying on its side.
+  const usable = width * height <= PROVIDER_MAX_PIXELS && orientation === 1
+  if (jpeg.length >= sourceBytes && usable) return null
   return `data:image/jpeg;base64,${jpeg.toString('base64')}`
 }

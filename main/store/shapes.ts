@@ -19,6 +19,7 @@ export const MESSAGE = {
   deepText: 'text',
   deepModel: 'text',
   showDeep: 'flag',
+  deepCut: 'flag',
 } as const satisfies MembersOf<ChatMessage>
 
 const SHOT = { name: 'text', at: 'number', progress: 'text' } as const

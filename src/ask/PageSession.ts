@@ -223,7 +223,8 @@ export class PageSession {
     const stream = this.#receive('chat', id, before)
     try {
       const answer = await stream.follow((reqId) => bridge.continueChat(before, history, reqId, turn))
-      const text = stream.text === before ? before + answer : stream.text
+      // What went in circles was shown while it came; the answer holds what is worth keeping.
+      const text = stream.text === before || stream.reason === 'repeat' ? before + answer : stream.text
       this.#reply(id, closeOpenFence(text), { truncated: stream.cut || undefined })
       this.#set({ error: undefined })
     } catch (error) {

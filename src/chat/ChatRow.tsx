@@ -12,12 +12,13 @@ import { isPlaceholderText, isSysMessage, type ChatMessage } from '../conversati
 
 /** One message of the main chat. A reply that grows draws only its own row anew. */
 export const ChatRow = memo(function ChatRow({ message }: { message: ChatMessage }) {
-  const { id, role, text, pending, writing, deepText, looped } = message
+  const { id, role, text, pending, writing, deepText, showDeep, deepCut, looped } = message
   const speaking = useStore(mainSpeaker.state, ({ speakingId }) => speakingId === id)
   const settled = !pending && !writing
   // Notices of a call are nothing to be answered more deeply.
   const said = !isSysMessage(id) && !isPlaceholderText(deepText ?? text)
-  const tools = role === 'ai' && settled && said
+  // A deep answer can be left for the quick one from its first piece on.
+  const tools = role === 'ai' && said && (settled || (writing && !!deepText))
   return (
     <Bubble role={role} wide={needsWidth(message)} speaking={speaking} interrupted={message.interrupted}>
       {message.source === 'voice' && <Badge className={styles.voice}>语音</Badge>}
@@ -33,13 +34,16 @@ export const ChatRow = memo(function ChatRow({ message }: { message: ChatMessage
           ⚠ 这条回复写到后面开始<strong>重复同一段话</strong>，已自动截断；上面写好的内容都是有效的。
         </Note>
       )}
+      {showDeep && deepCut && settled && (
+        <Note data-act="bubble-deep-cut">这份深度回答没有写完，可以再回答一次，或者先看快速版。</Note>
+      )}
       {tools && <Tools message={message} speaking={speaking} />}
     </Bubble>
   )
 })
 
 function Tools({ message, speaking }: { message: ChatMessage; speaking: boolean }) {
-  const { id, text, deepText, showDeep, interrupted, truncated } = message
+  const { id, text, deepText, showDeep, deepCut, writing, interrupted, truncated } = message
   const deepeningId = useMainChat((state) => state.deepeningId)
   const continuingId = useMainChat((state) => state.continuingId)
   return (
@@ -66,7 +70,7 @@ function Tools({ message, speaking }: { message: ChatMessage; speaking: boolean 
           ⏩ 继续生成
         </Button>
       )}
-      {text && !deepText && !interrupted && (
+      {text && (!deepText || deepCut) && !writing && !interrupted && (
         <Button
           look="plain"
           size="s"
@@ -77,7 +81,13 @@ function Tools({ message, speaking }: { message: ChatMessage; speaking: boolean 
           {deepeningId === id ? '深度推理中…' : '🧠 点击此处用深度推理模式再回答一次'}
         </Button>
       )}
-      <SpeakButton speaking={speaking} className={styles.speak} onClick={() => toggleSpeakMessage(message)} />
+      {!writing && (
+        <SpeakButton
+          speaking={speaking}
+          className={styles.speak}
+          onClick={() => toggleSpeakMessage(message)}
+        />
+      )}
     </div>
   )
 }

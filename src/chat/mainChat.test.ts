@@ -98,6 +98,24 @@ test('photos are asked about once they are there, and go with the questions that
   expect(sendChat.mock.lastCall![5]).toBe(true)
 })
 
+test('a photo of an earlier question that the model refuses blocks nothing', async () => {
+  attachChatImages(['data:1'])
+  sendChat.mockImplementation((text, history, images, ...rest) =>
+    images?.length
+      ? Promise.reject(new Error('HTTP 400 image'))
+      : writes('你也好')(text, history, images, ...rest),
+  )
+  await sendTypedMessage('看图')
+  expect([last().text, sendChat.mock.calls.length]).toEqual([expect.stringContaining('请求失败'), 1])
+  await sendTypedMessage('你好吗')
+  expect(last().text).toBe('你也好')
+  // What the pupil stops is not asked again.
+  sendChat.mockClear()
+  sendChat.mockRejectedValue(new Error('已终止本次请求'))
+  await sendTypedMessage('停')
+  expect(sendChat).toHaveBeenCalledOnce()
+})
+
 test('a time-out with photos is tried once more with smaller ones', async () => {
   attachChatImages(['data:1'])
   sendChat.mockRejectedValueOnce(new Error('等待回复超过 90 秒仍无新内容'))
@@ -131,7 +149,12 @@ test('a cut reply is continued, also when it is cut again, and keeps what it has
   })
   await continueReply(last())
   expect(last()).toMatchObject({ text: '```html\n<p>一', truncated: true })
-  continueChat.mockResolvedValueOnce('二')
+  // What ran in circles goes from the screen too.
+  continueChat.mockImplementationOnce((_text, _history, id) => {
+    delta(id!, '二二二')
+    finish(id!, 'repeat')
+    return Promise.resolve('二')
+  })
   await continueReply(last())
   expect(last()).toMatchObject({ text: '```html\n<p>一二\n```' })
   continueChat.mockRejectedValueOnce(new Error('网断了'))
@@ -151,6 +174,25 @@ test('a deeper answer stands beside the quick one; a failed one leaves that in v
   await deepenReply(reply)
   expect(mainMessages().at(-2)).toMatchObject({ text: '快答', showDeep: undefined })
   expect(last().text).toContain('深度推理没有返回内容')
+})
+
+test('half a deep answer says after a restart that it is only half', async () => {
+  sendChat.mockImplementation(writes('快答'))
+  await sendTypedMessage('问')
+  const half = { text: '快答', deepText: '深', deepCut: true }
+  const stored = () => serializeMainChat().messages.at(-1)!
+  deepenChat.mockImplementationOnce((_text, _history, _images, id) => {
+    delta(id!, '深')
+    expect(stored()).toMatchObject({ ...half, showDeep: true })
+    expect(stored().truncated).toBeUndefined()
+    return Promise.reject(new Error('网断了'))
+  })
+  const reply = last()
+  await deepenReply(reply)
+  expect(stored()).toMatchObject(half)
+  deepenChat.mockResolvedValueOnce('深答')
+  await deepenReply(reply)
+  expect([stored().deepText, stored().deepCut]).toEqual(['深答', undefined])
 })
 
 test('a question that is taken up again is about the photos sent up to it, not about later ones', async () => {

@@ -10,6 +10,7 @@ import { isDataUrl, messageImages, storeDataUrls } from '../images/references'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import { closeOpenFence } from '../rich/replyBlocks'
 import { Speaker } from '../voice/Speaker'
+import { withCarriedPhotos } from '../conversation/carriedPhotos'
 import { attachPhotos } from './attachments'
 import { stopRequests, stopTurn, streamed } from './chatRequests'
 import {
@@ -87,7 +88,13 @@ interface Turn {
 }
 
 /** Fills a waiting reply; fails as the request fails. */
-export async function runTurn({ replyId, text, history, photos, fresh, spoken }: Turn): Promise<void> {
+export function runTurn(turn: Turn): Promise<void> {
+  if (turn.fresh) return ask(turn)
+  const hasBegun = () => !!findMessage(turn.replyId)?.text
+  return withCarriedPhotos(turn.photos, (photos) => ask({ ...turn, photos }), hasBegun)
+}
+
+async function ask({ replyId, text, history, photos, fresh, spoken }: Turn): Promise<void> {
   let written = ''
   if (spoken) mainSpeaker.tryBegin(replyId)
   // A pupil who interrupts ends the reading, and the reply goes on in silence.
@@ -186,15 +193,19 @@ export async function deepenReply({ id }: ChatMessage): Promise<void> {
   }
   try {
     const history = buildHistory(mainMessages(), question)
-    const { answer } = await streamed('d', { onPiece, onPhase }, (requestId) =>
-      bridge.deepenChat(question.text, history, photos, requestId, fresh, dayStr()),
-    )
+    const ask = (photos: string[]) =>
+      streamed('d', { onPiece, onPhase }, (requestId) =>
+        bridge.deepenChat(question.text, history, photos, requestId, fresh, dayStr()),
+      )
+    const { answer, reason } = await (fresh ? ask(photos) : withCarriedPhotos(photos, ask, () => !!written))
     const deepText = answer || written
     if (!deepText.trim()) throw new Error('深度推理没有返回内容')
     const deepModel = currentSettings()?.models.llmDeep
-    settleMessage(id, { deepText, deepModel, deepPending: undefined })
+    const deepCut = reason === 'length' || undefined
+    settleMessage(id, { deepText, deepModel, deepCut, deepPending: undefined })
   } catch (error) {
-    settleMessage(id, { deepPending: undefined, showDeep: undefined })
+    const deepCut = !!written || findMessage(id)?.deepCut
+    settleMessage(id, { deepPending: undefined, showDeep: undefined, deepCut: deepCut || undefined })
     if (findMessage(id))
       addNotice('deepfail', `深度推理未完成（已保留上面的快速版回答）：${requestErrorText(error)}`)
   } finally {
@@ -216,13 +227,18 @@ export async function continueReply({ id }: ChatMessage): Promise<void> {
   }
   try {
     const history = buildHistoryIncluding(mainMessages(), question)
-    const { answer: rest, reason } = await streamed('c', { onPiece }, (requestId) =>
-      bridge.continueChat(reply.text, history, requestId, {
-        images: lastPhotos(question),
-        imageFresh: messageImages(question).length > 0,
-      }),
+    const imageFresh = messageImages(question).length > 0
+    const ask = (images: string[]) =>
+      streamed('c', { onPiece }, (requestId) =>
+        bridge.continueChat(reply.text, history, requestId, { images, imageFresh }),
+      )
+    const { answer: rest, reason } = await withCarriedPhotos(
+      lastPhotos(question),
+      ask,
+      () => text !== reply.text,
     )
-    if (text === reply.text) text += rest
+    // What went in circles was shown while it came; the answer holds what is worth keeping.
+    if (text === reply.text || reason === 'repeat') text = reply.text + rest
     const truncated = reason === 'length' || undefined
     const looped = reason === 'repeat' || reply.looped
     // A block that is still to be finished stays open for the rest of it.

@@ -6,6 +6,7 @@ import {
   type ChatMessage,
   type SysKind,
 } from '../conversation/messages'
+import { STOPPED_BY_PUPIL } from '../conversation/carriedPhotos'
 import { stampMessageTimes } from './recentDays'
 import { requestErrorText } from '../window/requestError'
 import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from '../conversation/sessions'
@@ -61,8 +62,6 @@ export const settleMessage = (id: string, fields: Partial<ChatMessage> = {}): vo
 export function markInterrupted(id: string): void {
   settleMessage(id, { interrupted: true, text: findMessage(id)?.text || INTERRUPTED_TEXT })
 }
-
-const STOPPED_BY_PUPIL = '已终止本次请求'
 
 /** What has arrived stays; unless the pupil stopped it, it can be continued. */
 export function failMessage(id: string, error: unknown): void {

@@ -27,7 +27,8 @@ let failing = false
 
 function storedMessage(message: ChatMessage): ChatMessage {
   const { id, role, text, at, images, image, source, interrupted, truncated, looped } = message
-  const { deepText, deepModel, showDeep, pending, writing } = message
+  const { deepText, deepModel, showDeep, deepCut, pending, writing } = message
+  const isDeep = writing && deepText
   return {
     id,
     role,
@@ -37,11 +38,12 @@ function storedMessage(message: ChatMessage): ChatMessage {
     ...(source && { source }),
     ...(interrupted && { interrupted }),
     // Whoever finds half a reply at the next start can have the rest of it.
-    ...((truncated || pending || writing) && { truncated: true as const }),
+    ...((truncated || pending || (writing && !isDeep)) && { truncated: true as const }),
     ...(looped && { looped }),
     ...(deepText && { deepText }),
     ...(deepModel && { deepModel }),
     ...(showDeep && { showDeep }),
+    ...((deepCut || isDeep) && { deepCut: true as const }),
   }
 }
 

@@ -9,6 +9,7 @@ import { MIC_NOTICE_PREFIX, STOPPED_TEXT, type ChatMessage } from '../conversati
 import { StreamedReply } from '../conversation/StreamedReply'
 import { reasonOf } from '../window/causes'
 import { requestErrorText } from '../window/requestError'
+import { withCarriedPhotos } from '../conversation/carriedPhotos'
 import { isDataUrl, storeDataUrls } from '../images/references'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import type { OpenMicrophone } from '../voice/microphone'
@@ -200,9 +201,14 @@ export class CoachTalk {
       const { subject } = assignment()
       const facts = companionFacts(assignment(), Date.now())
       const { text, history, images, fresh } = asked
-      const answer = await stream.follow((id) =>
-        bridge.askCompanion(id, text, facts, history, images, false, fresh, subject || ''),
-      )
+      const ask = (images: string[]) =>
+        stream.follow((id) =>
+          bridge.askCompanion(id, text, facts, history, images, false, fresh, subject || ''),
+        )
+      // Without words the photos are all that there is to ask about.
+      const answer = await (fresh || !text
+        ? ask(images)
+        : withCarriedPhotos(images, ask, () => !!stream.text || stream.stopped))
       const whole = answer || stream.text
       // A noise makes a reply worthless for the call, but it can still be read.
       if (newest()) this.#patch(replyId, { text: whole })

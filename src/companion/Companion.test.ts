@@ -271,6 +271,31 @@ it('loses nothing to an older copy of the assignment, nor to a disk that is full
   ])
 })
 
+it('asks again without the photo of an earlier question when the model refuses it', async () => {
+  companion.start(stored.a!, 'coach')
+  await settled()
+  const ask = async (text: string, photos?: string[]) => {
+    void companion.talk.say(text, photos)
+    await settled()
+  }
+  const fail = async () => {
+    asked.at(-1)!.fail('HTTP 400 image')
+    await settled()
+  }
+  await ask('看图', ['photo.jpg'])
+  await fail()
+  expect(companion.talk.state.getState().askError).toContain('HTTP 400')
+  await ask('你好吗')
+  await fail()
+  expect(asked.slice(-2).map(({ question, images }) => [question, images])).toEqual([
+    ['你好吗', ['photo.jpg']],
+    ['你好吗', []],
+  ])
+  asked.at(-1)!.answer('你也好')
+  await settled()
+  expect(companion.talk.state.getState()).toMatchObject({ asking: false, askError: undefined })
+})
+
 it('lets only the newest question say that nothing is being asked', async () => {
   companion.start(stored.a!, 'coach')
   await settled()

@@ -95,7 +95,10 @@ export function toHistory(messages: ChatMessage[]): HistoryEntry[] {
       ({ id, role, text, interrupted, pending }) =>
         !isSysMessage(id) && !isPlaceholderText(text) && !interrupted && !(role === 'ai' && pending),
     )
-    .map(({ role, text, deepText }) => ({ role, text: (role === 'ai' && deepText) || text }))
+    .map(({ role, text, deepText, deepCut }) => ({
+      role,
+      text: (role === 'ai' && !deepCut && deepText) || text,
+    }))
 }
 
 /** Drops replies that begin like an earlier one, which would teach the model to repeat itself again. */

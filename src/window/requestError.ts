@@ -33,7 +33,8 @@ export function requestErrorText(error: unknown): string {
   const refused = refusal(message)
   if (refused) return refused
   // Keys and networks have nothing to do with a full disk or a busy file.
-  if (message.includes('API Key') || /^没能写入磁盘|占用|没有读出来/.test(message)) return message
+  if (message.includes('API Key') || /^没能写入磁盘|占用|没有读出来|没有写出回答/.test(message))
+    return message
   if (message.startsWith('语音识别失败')) {
     return `🎤 ${message}（免费识别模型高峰期可能拥堵，稍后重试或先用文字输入）`
   }
