@@ -31,6 +31,7 @@ describe('type ids', () => {
   it('numbers further types of a code', () => {
     expect(nextTypeId([{ id: 'copy' }, { id: 'copy_2' }], 'copy')).toBe('copy_3')
     expect(nextTypeId([{ id: 'copy_2' }], 'copy')).toBe('copy')
+    expect(nextTypeId([{ id: 'copy' }], 'copy', ['copy_2', 'paper'])).toBe('copy_3')
   })
 })
 

@@ -44,9 +44,13 @@ export function codeOfTypeId(value: unknown): TypeCode {
   return isTypeCode(id) ? id : ((CUSTOM_TYPE_ID_RE.exec(id)?.[1] as TypeCode | undefined) ?? 'other')
 }
 
-/** A free id for one more type of the code. */
-export function nextTypeId(dict: readonly Pick<AssignTypeEntry, 'id'>[], code: TypeCode): string {
-  const used = new Set(dict.map((entry) => clean(entry.id)))
+/** A free id for one more type of the code. `kept` are ids of homework, which would get the new type's name. */
+export function nextTypeId(
+  dict: readonly Pick<AssignTypeEntry, 'id'>[],
+  code: TypeCode,
+  kept: readonly string[] = [],
+): string {
+  const used = new Set([...dict.map((entry) => clean(entry.id)), ...kept])
   let id: string = code
   for (let n = 2; used.has(id); n++) id = `${code}_${n}`
   return id

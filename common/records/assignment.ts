@@ -43,7 +43,7 @@ export interface Assignment {
 }
 
 /** What lists over all days need: the records themselves, with everything generated, are far larger. */
-export type AssignmentHead = Pick<Assignment, 'id' | 'date' | 'createdAt' | 'studyStatus'>
+export type AssignmentHead = Pick<Assignment, 'id' | 'date' | 'type' | 'createdAt' | 'studyStatus'>
 
 /** What the questions of an assignment are shown with, without all that was generated for it. */
 export type AssignmentBrief = Pick<Assignment, 'id' | 'subject' | 'type' | 'title' | 'content' | 'images'>

@@ -21,7 +21,9 @@ export function loadAssignments(date?: string): Assignment[] {
 }
 
 export const loadAssignmentHeads = (): AssignmentHead[] =>
-  assignments.rows().map(({ id, date, createdAt, studyStatus }) => ({ id, date, createdAt, studyStatus }))
+  assignments
+    .rows()
+    .map(({ id, date, type, createdAt, studyStatus }) => ({ id, date, type, createdAt, studyStatus }))
 
 /** Whoever got the id of a deleted record would get its log and its questions too. */
 export const loadTakenIds = (): string[] => {

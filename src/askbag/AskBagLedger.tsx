@@ -174,7 +174,7 @@ function Row({ item, onAsk, onSetState, onRemove, onEdit }: RowProps) {
   return (
     <tr data-act="agbl-item" data-id={id} data-state={state}>
       <td data-act="agbl-text" title={text} className={styles.text}>
-        {text}
+        <div>{text}</div>
       </td>
       <td data-act="agbl-created" title={rowTime(made)}>
         {rowDay(made)} {rowClock(made)}

@@ -1,10 +1,10 @@
 import { openBoard } from '../board/openBoard'
-import { bridge } from '../bridge'
 import { assignmentExportBase } from '../images/fileNames'
 import { MindMapView } from '../rich/cards'
 import { usePageFind } from '../rich/page/PageFindBox'
 import { Busy } from '../ui/controls/Spinner'
 import { openViewer } from '../viewer/open'
+import { collectMap } from '../window/favorites'
 import type { Shown } from './shown'
 
 type KnowledgeMapProps = {
@@ -49,7 +49,7 @@ export function KnowledgeMap({ shown, bagSubject, favorite, resolve, onAsk }: Kn
       meanwhile={<Busy>导图加载中…</Busy>}
       fileBase={fileBase}
       onFullscreen={enlarge}
-      onCollect={favorite ? undefined : () => bridge.addFavorite(code, name)}
+      onCollect={favorite ? undefined : () => collectMap(code, name)}
       assignmentResolver={resolve}
       onOpenAssignment={(id) => void openBoard(id)}
       bag={{ subject: bagSubject, source: '盘一盘' }}

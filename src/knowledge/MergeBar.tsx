@@ -17,7 +17,7 @@ type MergeBarProps = {
 
 /** Lets the days of a week become one map, and chooses between both. The days stay readable all the while. */
 export function MergeBar({ merge, merged, onMerged }: MergeBarProps) {
-  const { id, options, sources, map, missing } = merge
+  const { id, options, sources, map, missing, left } = merge
   const run = useMerges((merges) => merges[id])
   const show = (value: boolean) => {
     if (value) forgetMerge(id)
@@ -75,9 +75,17 @@ export function MergeBar({ merge, merged, onMerged }: MergeBarProps) {
         </Note>
       ) : (
         <span className={styles.words}>
-          {!map
-            ? `把这 ${sources} 份大纲合成一张总图，重复的知识点并到一起。`
-            : missing > 0 && `有 ${missing} 份新的大纲还不在总图里。`}
+          {map
+            ? missing > 0 && `有 ${missing} 份新的大纲还不在总图里。`
+            : left === 0 && `把这 ${sources} 份大纲合成一张总图，重复的知识点并到一起。`}
+          {left > 0 && (
+            <span data-act="kbv-merge-left">
+              {map
+                ? `另外 ${left} 份大纲没放进这张总图。`
+                : `这一周有 ${sources + left} 份大纲，一张总图只放得下 ${sources} 份，还有 ${left} 份放不进去。`}
+              {!options.subject && '只选一个学科，能放得更全。'}
+            </span>
+          )}
         </span>
       )}
       {run?.state === 'done' && !merged ? (

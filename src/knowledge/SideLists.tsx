@@ -17,7 +17,20 @@ import styles from './KnowledgeBaseView.module.css'
 function nearness(from: string, thisMonday: string): string | undefined {
   if (from === thisMonday) return '本周'
   if (from === addDays(thisMonday, -7)) return '上周'
+  // Across the turn of the year it has both years.
+  if (from.slice(0, 4) !== addDays(from, 6).slice(0, 4)) return undefined
   return from.slice(0, 4) === thisMonday.slice(0, 4) ? undefined : `${from.slice(0, 4)} 年`
+}
+
+/** With the years it takes two lines, the second from the second day on. */
+function WeekTitle({ from, to }: { from: string; to: string }) {
+  const [first, ...rest] = weekRangeLabel(from, to).split('-')
+  return (
+    <span className={styles.range}>
+      {first}-<wbr />
+      {rest.join('-')}
+    </span>
+  )
 }
 
 type WeekListProps = {
@@ -37,7 +50,7 @@ export function WeekList({ week, merged, onPick }: WeekListProps) {
             key={from}
             data-act="kbv-week"
             data-week={from}
-            title={weekRangeLabel(from, to)}
+            title={<WeekTitle from={from} to={to} />}
             meta={nearness(from, thisMonday)}
             on={from === week.from}
             onPick={() => onPick(from)}

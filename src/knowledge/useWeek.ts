@@ -6,7 +6,7 @@ import {
   pickMergeSources,
   sourceIdsOf,
 } from '../../common/knowledge/knowledgeCore'
-import type { KbMergeOptions } from '../../common/records/study'
+import type { KbEntry, KbMergeOptions } from '../../common/records/study'
 import { addDays, dayInRange, dayStr } from '../../common/time/days'
 import { kbSubjectKey } from './entries'
 import { useKnowledge } from './knowledgeBase'
@@ -49,9 +49,19 @@ export function useWeek(subject: string, selected: string) {
     const options: KbMergeOptions = { subject, from, to, scope: 'week' }
     const id = mergedEntryId(options)
     const merged = stored.find((entry) => entry.id === id)
-    const sources = sourceIdsOf(buildMergeInput(pickMergeSources(stored, options)).used)
-    const missing = merged ? sources.filter((source) => !merged.sourceIds.includes(source)).length : 0
-    return { id, options, sources: sources.length, map: merged?.knowledgeMap, missing }
+    const { used, dropped } = buildMergeInput(pickMergeSources(stored, options))
+    const notMerged = (entries: KbEntry[]) =>
+      sourceIdsOf(entries).filter((source) => !merged?.sourceIds.includes(source)).length
+    return {
+      id,
+      options,
+      sources: used.length,
+      map: merged?.knowledgeMap,
+      /** New ones, which another merge would take in. */
+      missing: merged ? notMerged(used) : 0,
+      /** Those that don't fit into one map. */
+      left: notMerged(dropped),
+    }
   }, [stored, subject, from, to])
   return { ...week, merge }
 }

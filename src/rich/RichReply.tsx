@@ -1,6 +1,7 @@
 import { memo, useMemo, type ComponentType, type ReactNode } from 'react'
-import { bridge, canUse } from '../bridge'
+import { canUse } from '../bridge'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
+import { collectMap } from '../window/favorites'
 import { autoBoldFigures } from './boldFigures'
 import { GeometryCard, HtmlPageCard, MindMapView } from './cards'
 import { GeneratingCard } from './GeneratingCard'
@@ -13,7 +14,7 @@ import styles from './RichReply.module.css'
 /** Opens a card in the full-screen viewer; maps and pages bring the name that their files get. */
 type OnFullscreen = (kind: 'mindmap' | 'html' | 'geogebra', code: string, fileBase?: string) => void
 
-const collect = (outline: string) => bridge.addFavorite(outline)
+const collect = (outline: string) => collectMap(outline)
 
 interface CardProps {
   code: string

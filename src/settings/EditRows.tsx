@@ -75,14 +75,15 @@ type AddRowProps = {
   max: number
   /** Those that are there already. */
   taken: readonly string[]
-  onAdd: (text: string) => void
+  /** Without it nothing can be added yet. */
+  onAdd: ((text: string) => void) | undefined
   more?: ReactNode
 }
 
 export function AddRow({ prefix, placeholder, max, taken, onAdd, more }: AddRowProps) {
   const [typed, setTyped] = useState('')
   const text = typed.trim()
-  const usable = text !== '' && !taken.includes(text)
+  const usable = !!onAdd && text !== '' && !taken.includes(text)
   const add = () => {
     if (!usable) return
     onAdd(text)

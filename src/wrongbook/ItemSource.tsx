@@ -21,7 +21,7 @@ export function ItemSource({ item, assignment, known, onOpen }: ItemSourceProps)
   return (
     <div className={styles.source}>
       <div className={styles.when}>
-        <b>{subjectOf(item)}</b> {dayLabel(item.date)}
+        <b>{subjectOf(item)}</b> <span>{dayLabel(item.date)}</span>
       </div>
       {photo ? (
         <button

@@ -3,7 +3,7 @@ import { toMindNodes, type MindNode } from '../outline'
 import { loadMindMapLayout, MINDMAP_LAYOUT_KEY, mindMapHeight } from './layout'
 import { matchHeadingNode, matchSentenceNode } from './nodeMatch'
 import { readOutline } from './readOutline'
-import { addSvgViewBox, spaceSvgGroups } from './svg'
+import { addSvgViewBox, pngScale, spaceSvgGroups } from './svg'
 
 const node = (topic: string, ...children: MindNode[]): MindNode => ({ id: topic, topic, children })
 
@@ -79,3 +79,11 @@ describe('the exported drawing', () => {
     expect(addSvgViewBox('<svg width="100%">')).toBe('<svg width="100%">')
   })
 })
+
+it.each([
+  [800, 600, 2],
+  [2000, 60_000, 65_535 / 60_000],
+  [20_000, 20_000, 16_384 / 20_000],
+])('a map of %i × %i fits on a canvas at %d', (width, height, scale) =>
+  expect(pngScale(width, height)).toBeCloseTo(scale),
+)

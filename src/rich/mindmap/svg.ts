@@ -57,7 +57,15 @@ export function addSvgViewBox(svg: string): string {
   return svg.slice(0, root.index) + tag + svg.slice(root.index + root[0].length)
 }
 
-export async function svgToPngBlob(svg: string, scale = 2): Promise<Blob> {
+/** The largest canvas that the browser draws on; a larger one stays empty without a word. */
+const CANVAS_SIDE = 65_535
+const CANVAS_AREA = 16_384 ** 2
+
+/** Double size for a sharp picture, or as much as a canvas holds. */
+export const pngScale = (width: number, height: number): number =>
+  Math.min(2, CANVAS_SIDE / Math.max(width, height), Math.sqrt(CANVAS_AREA / (width * height)))
+
+export async function svgToPngBlob(svg: string): Promise<Blob> {
   const image = new Image()
   await new Promise<void>((resolve, reject) => {
     image.onload = () => resolve()
@@ -68,9 +76,10 @@ export async function svgToPngBlob(svg: string, scale = 2): Promise<Blob> {
   const width = image.naturalWidth || image.width
   const height = image.naturalHeight || image.height
   if (!width || !height) throw new Error('导出的图形尺寸是 0')
+  const scale = pngScale(width, height)
   const canvas = document.createElement('canvas')
-  canvas.width = Math.round(width * scale)
-  canvas.height = Math.round(height * scale)
+  canvas.width = Math.max(1, Math.floor(width * scale))
+  canvas.height = Math.max(1, Math.floor(height * scale))
   const context = canvas.getContext('2d')
   if (!context) throw new Error('拿不到 2D 画布上下文')
   context.scale(scale, scale)

@@ -1,5 +1,6 @@
-import { act, cleanup, fireEvent, render } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { AssignmentHead } from '../../../common/records/assignment'
 import type { AppSettings } from '../../../common/records/settings'
 import { applySettings, currentSettings } from '../../window/settings'
 import { fakeBridge } from '../../bridge'
@@ -8,7 +9,11 @@ import { DictionaryPane } from './DictionaryPane'
 
 let close: () => void
 beforeEach(() => {
-  fakeBridge({ saveSettings: async (patch) => ({ ...currentSettings(), ...patch }) as AppSettings })
+  const listAssignmentHeads = async () => [{ type: 'copy_2' } as AssignmentHead]
+  fakeBridge({
+    listAssignmentHeads,
+    saveSettings: async (patch) => ({ ...currentSettings(), ...patch }) as AppSettings,
+  })
   applySettings({ subjects: ['数学', '语文', '英语'] } as AppSettings)
   close = openDraft()
   render(<DictionaryPane />)
@@ -45,4 +50,13 @@ it('drops an emptied name once its list is left', () => {
   fireEvent.change(field, { target: { value: '' } })
   act(() => field.blur())
   expect(names('subject')).toEqual(['数学', '英语'])
+})
+
+it('gives a new type no id that homework of a removed type still has', async () => {
+  const $ = (name: string) => document.querySelector<HTMLInputElement>(`[data-act="set-dict-type-${name}"]`)!
+  fireEvent.change($('code'), { target: { value: 'copy' } })
+  fireEvent.change($('new'), { target: { value: '默写' } })
+  await waitFor(() => expect($('add').matches(':enabled')).toBe(true))
+  fireEvent.click($('add'))
+  expect(currentDraft().assignTypes?.at(-1)).toEqual({ id: 'copy_3', label: '默写', code: 'copy' })
 })

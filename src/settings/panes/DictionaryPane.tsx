@@ -1,9 +1,12 @@
 import { useState, type FocusEvent } from 'react'
 import { codeOfTypeId, nextTypeId, TYPE_CODES, type TypeCode } from '../../../common/assignment/types'
 import type { AssignTypeEntry } from '../../../common/records/assignment'
+import { bridge } from '../../bridge'
 import { effectiveAssignTypes, effectiveSubjects, moveItem } from '../../assignment/dictionary'
 import { TYPE_HANDLING_LABELS } from '../../assignment/features'
+import { Problem } from '../../ui/controls/Note'
 import { Select } from '../../ui/controls/Select'
+import { useReading } from '../../window/keepReading'
 import { editDraft, useDraft } from '../draft'
 import { AddRow, EditRows } from '../EditRows'
 import { Group } from '../Group'
@@ -75,8 +78,10 @@ function Types() {
   const [code, setCode] = useState<TypeCode>('other')
   const write = (list: readonly AssignTypeEntry[]) =>
     editDraft({ assignTypes: list.map((entry) => ({ ...entry })) })
+  const homework = useReading('作业', () => bridge.listAssignmentHeads())
+  const kept = homework.value?.map(({ type }) => type)
   const add = (label: string) => {
-    const id = nextTypeId(types, code)
+    const id = nextTypeId(types, code, kept)
     write([...types, { id, label, code: codeOfTypeId(id) }])
     setCode('other')
   }
@@ -109,7 +114,7 @@ function Types() {
         placeholder="新增类型，如：听写"
         max={10}
         taken={types.map(({ label }) => label)}
-        onAdd={add}
+        onAdd={kept && add}
         more={
           <Select
             size="s"
@@ -127,6 +132,7 @@ function Types() {
           </Select>
         }
       />
+      {homework.problem && <Problem>{homework.problem}</Problem>}
     </Group>
   )
 }
