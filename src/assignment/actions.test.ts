@@ -9,7 +9,7 @@ import { useOverlays } from '../window/overlays'
 import { useToast } from '../window/toast'
 import { fakeBridge } from '../bridge'
 import { reloadDay, selectDay, useDay } from './day'
-import { settleStars, useStars } from './stars'
+import { settleStars, spinReward, useStars } from './stars'
 import { applyAssignmentPatch, revertDone } from './actions'
 import { deleteAssignment, markAssignmentDone } from './done'
 import { addCapturedPhotos, removeAssignmentPhoto } from './photos'
@@ -169,6 +169,20 @@ it('keeps the stars when the lists can’t be read, and counts them once they ca
     [DAY, false],
     [todayStr(), true],
   ])
+})
+
+it('lets the first star after a spin fly too', async () => {
+  let balance = 12
+  const state = async () => ({ ledger: { version: 1, days: [], spins: [] }, balance })
+  const rewardSpin = async () => ({ ok: true, state: await state() })
+  fakeBridge({ ...world, rewardGet: state, rewardSettle: state, rewardSpin })
+  await settleStars()
+  balance = 2
+  await spinReward(10, '看电影')
+  const { flight } = useStars.getState()
+  balance = 3
+  await settleStars({ animate: true })
+  expect(useStars.getState().flight).toBe(flight + 1)
 })
 
 it('takes as many photos as fit, in both lists while they are the same', async () => {

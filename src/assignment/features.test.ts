@@ -20,7 +20,9 @@ test.each<[string, TypeFeatures, string]>([
   ['recite', {}, '背诵登记 知识大纲 开始背诵 背诵上交 归纳总结'],
   ['copy', { copy: { tabs: ['submit', 'content'] } }, '抄写登记 抄写上交'],
   ['copy_2', { copy: { tabs: ['submit'] } }, '抄写上交'],
-  ['copy', { copy: { tabs: [] } }, ''],
+  // Homework is finished there, whatever its type.
+  ['copy', { copy: { tabs: [] } }, '抄写上交'],
+  ['手工', { 手工: { tabs: ['content'] } }, '作业登记 作业上交'],
   ['paper', { paper: { tabs: ['content'], knowledge: ['map'] } }, '试卷练习登记 试卷练习上交'],
   ['reading', { reading: { tabs: [], knowledge: [], lesson: [] } }, '阅读登记 开始阅读 阅读上交 归纳总结'],
 ])('a board of the type %s with %j has the tabs %s', (type, features, labels) =>

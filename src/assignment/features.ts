@@ -162,7 +162,7 @@ export const isPaperType = (type: string): boolean => knownCode(type) === 'paper
 
 /** What no choice of the pupil takes away, because homework of the type could never be finished without it. */
 export const isIndispensable = (type: string, list: string, key: string): boolean =>
-  isPaperType(type) && ((list === 'tabs' && key === 'submit') || (list === 'uploads' && key === 'capture'))
+  (list === 'tabs' && key === 'submit') || (list === 'uploads' && key === 'capture' && isPaperType(type))
 
 /** One id for each tab and pane that the type has. */
 export function typeFeatureIds(features: TypeFeatures, type: string): Set<string> {

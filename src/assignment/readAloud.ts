@@ -56,8 +56,11 @@ export function scoreReadAloud(source: string, spoken: string): ReadAloudScore {
   if (!expected) return { pass: true, reason: 'no-source' }
   const common = commonLength(Array.from(expected), Array.from(heard))
   const score = Math.min(1, common / Math.min(expected.length, heard.length))
-  const pass = score > READ_ALOUD_PASS_SCORE
-  return { score, pass, percent: Math.round(score * 100), reason: pass ? 'pass' : 'low' }
+  // A few words of the text match it perfectly, and are not the text.
+  const { pass: isEnough } = readAloudCoverage(source, heard.length)
+  const pass = score > READ_ALOUD_PASS_SCORE && isEnough
+  const percent = Math.round((isEnough ? score : common / expected.length) * 100)
+  return { score, pass, percent, reason: pass ? 'pass' : 'low' }
 }
 
 /** Length of the longest common subsequence. */

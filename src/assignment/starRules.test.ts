@@ -98,6 +98,7 @@ test.each([
   ['……', '床前', 'no-source', ''],
   ['一二三四五', '一二三六七', 'low', '这次和原文对上了 60%，再读一遍就好啦。'],
   ['床前明月光', '床前看明月', 'pass', ''],
+  ['床前明月光疑是地上霜', '床前明', 'low', '这次和原文对上了 30%，再读一遍就好啦。'],
 ])('"%s" read as "%s": %s', (source, spoken, reason, feedback) => {
   const score = scoreReadAloud(source, spoken)
   expect([score.reason, readAloudFeedback(score)]).toEqual([reason, feedback])

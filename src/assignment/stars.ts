@@ -27,7 +27,11 @@ export const useStars = create<{
 
 const currentReward = (): RewardState => useStars.getState().reward
 
-const show = (reward: RewardState) => useStars.setState({ reward, loaded: true })
+function show(reward: RewardState): void {
+  useStars.setState({ reward, loaded: true })
+  // What a spin has cost is no star less to be celebrated.
+  if (lastBalance !== undefined) lastBalance = Math.min(lastBalance, reward.balance)
+}
 
 const inTurn = oneByOne()
 let lastBalance: number | undefined

@@ -7,6 +7,7 @@ import { useWorkState } from '../companion/useWorkState'
 import { playStarChime } from '../ui/cues'
 import { useHere, useOnLeaving } from '../ui/layers/here'
 import { STAR_GLYPH, starScores, starTotal } from '../assignment/starRules'
+import { PastStars } from '../reward/PastStars'
 import { StarBadge } from '../reward/StarBadge'
 import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
@@ -90,7 +91,9 @@ function Stars({ assignment }: { assignment: Assignment }) {
   useOnLeaving(land)
   return (
     <span className={styles.stars}>
-      {complete && <StarBadge stars={stars} act="board" interactive />}
+      {complete && (
+        <StarBadge stars={stars} act="board" interactive note={<PastStars assignment={assignment} />} />
+      )}
       {seen.flying && (
         <span
           key={seen.flight}

@@ -146,7 +146,7 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
       </Button>
       {busyNote && (
         <Note data-act="companion-busy-note" title="继续背诵请点右下角那张小卡片">
-          已有背诵任务在进行中...
+          已有背诵任务在进行中，点右下角的小卡片就能接着背。
         </Note>
       )}
       {done ? (

@@ -53,12 +53,27 @@ type Props = {
   result?: ReactNode
   canSkipStep?: boolean
   onSkip?: () => void
+  /** The way out when the teacher can't be reached. */
+  onLater: () => void
   onCancel: () => void
 }
 
 /** A talk with the teacher from its first word to its result. */
 export function GateDialog(props: Props) {
-  const { act, words, assignment, talk, voice, live, progress, result, canSkipStep, onSkip, onCancel } = props
+  const {
+    act,
+    words,
+    assignment,
+    talk,
+    voice,
+    live,
+    progress,
+    result,
+    canSkipStep,
+    onSkip,
+    onLater,
+    onCancel,
+  } = props
   const state = useStore(talk.state)
   const { phase, error } = state
   useEffect(() => bridge.onWindowAway(() => talk.leave()), [talk])
@@ -108,7 +123,16 @@ export function GateDialog(props: Props) {
           <Button look="main" size="l" data-act={`${act}-retry`} onClick={() => void talk.start()}>
             {words.retry}
           </Button>
-          {skip}
+          {skip ||
+            (state.stuck && (
+              <Button
+                data-act={`${act}-later`}
+                title="老师这会儿联系不上，不耽误你交作业；这一步的星星这次不点亮"
+                onClick={onLater}
+              >
+                先标记完成
+              </Button>
+            ))}
         </div>
       )}
       {talking && (

@@ -101,7 +101,8 @@ test('too few right answers ask for another try, which is counted; a fresh start
   const { run: other } = talk('copy', [LONG, LONG], ({ phase }) => (phase === 'ask' ? '["一？"]' : ''))
   expect(await other()).toMatchObject({
     phase: 'error',
-    error: '这一趟没出成题，点「重新测试」再来一遍。',
+    error: '这一趟没出成题，点「重新测试」再出一次。',
+    stuck: true,
     rounds: 1,
   })
 })
@@ -116,6 +117,7 @@ test('questions are asked for twice, and an answer that nobody could judge is he
     phase: 'error',
     right: 1,
     error: expect.stringContaining('有 2 题老师没判成'),
+    stuck: true,
   })
 })
 
@@ -129,11 +131,38 @@ test.each([
   expect(requests).toHaveLength(answer ? 1 : 0)
 })
 
-test('a summary that could not be judged is asked for again', async () => {
-  const replies = [new Error('超时'), '你说到了第 3 题。']
-  const { run, spoken } = talk('paper', ['不难', '第 3 题没把握'], () => replies.shift()!)
-  expect((await run()).lines.at(-1)).toEqual({ kind: 'ai', text: '你说到了第 3 题。' })
-  expect(spoken).toContain('这次没成，把刚才的小结再说一遍。')
+test.each([
+  ['paper', '不难', '再试一次'],
+  ['reading', LONG, '重新测试'],
+] as const)(
+  'what was told of a %s is kept when no teacher could be reached, and leaves a way out',
+  async (kind, told, retry) => {
+    const replies = [new Error('超时'), '说得好。']
+    const { run, spoken, requests } = talk(kind, [told], () => replies.shift()!)
+    expect(await run()).toMatchObject({
+      phase: 'error',
+      stuck: true,
+      error: expect.stringMatching(`你刚才说的都记着，不用重说，点「${retry}」就行。`),
+    })
+    expect(await run()).toMatchObject({ phase: 'done', stuck: false })
+    expect(requests.map(({ answer }) => answer)).toEqual([told, told])
+    expect(spoken).toHaveLength(2)
+  },
+)
+
+test('a quiz without questions goes on with them, and one that was failed begins anew', async () => {
+  const asked = [new Error('余额不足'), QUESTIONS, QUESTIONS]
+  const answers = [LONG, '甲', '乙', '丙', '丁']
+  const { run, requests } = talk('copy', answers, ({ phase }) => (phase === 'ask' ? asked.shift()! : ''))
+  expect(await run()).toMatchObject({
+    phase: 'error',
+    stuck: true,
+    error: expect.stringMatching('^题目没出好：'),
+  })
+  expect(await run()).toMatchObject({ result: 'hard' })
+  answers.push(LONG, '甲', '乙', '丙', '丁')
+  await run(true)
+  expect(requests.filter(({ phase }) => phase === 'summarize')).toHaveLength(2)
 })
 
 test('nothing is said, asked or shown after the dialog closed', async () => {

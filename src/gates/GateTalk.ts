@@ -25,6 +25,8 @@ export interface GateState {
   /** When the present wait for an answer began, and how long it may last. */
   wait?: { since: number; ms: number }
   error: string
+  /** The teacher could not be reached: what the pupil has to do must not wait for him. */
+  stuck: boolean
   thinking: boolean
   /** How often the check was tried in a row. */
   rounds: number
@@ -33,6 +35,8 @@ export interface GateState {
   question: number
   right: number
   result?: 'passed' | 'soft' | 'hard'
+  /** Somebody has heard the recitation and said something about it. */
+  reviewed: boolean
   review?: ReciteReview
 }
 
@@ -40,11 +44,13 @@ const FRESH: Omit<GateState, 'rounds' | 'phase'> = {
   lines: [],
   wait: undefined,
   error: '',
+  stuck: false,
   thinking: false,
   questions: [],
   question: 0,
   right: 0,
   result: undefined,
+  reviewed: false,
   review: undefined,
 }
 
@@ -95,7 +101,9 @@ export class GateTalk {
     try {
       await this.voice
         .connect()
-        .catch((error: unknown) => turns.show({ error: `通话没接通：${requestErrorText(error)}` }))
+        .catch((error: unknown) =>
+          turns.show({ error: `通话没接通：${requestErrorText(error)}`, stuck: true }),
+        )
       await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
       if (!turns.state().error) await this.steps(turns)
       // What failed can be tried again at once, on the same line.
@@ -103,7 +111,7 @@ export class GateTalk {
       turns.show({ phase: 'done' })
       this.voice.hangUp()
     } catch (error) {
-      if (error !== OVER) this.state.setState({ phase: 'error', error: requestErrorText(error) })
+      if (error !== OVER) this.state.setState({ phase: 'error', error: requestErrorText(error), stuck: true })
     }
   }
 
@@ -119,7 +127,7 @@ export class GateTalk {
     if (['idle', 'done', 'error'].includes(this.state.getState().phase)) return
     this.stop()
     const error = '刚才窗口关上了，老师就先停在这里。准备好了再来一遍吧。'
-    this.state.setState({ phase: 'error', error, wait: undefined, thinking: false })
+    this.state.setState({ phase: 'error', error, wait: undefined, thinking: false, stuck: false })
   }
 
   /** Notes once how it ended, however many ways lead there; answers whether this was the one. */
@@ -145,7 +153,7 @@ export class GateTalk {
         (reply): Outcome => ({ ok: true, ...reply }),
         (error: unknown): Outcome => ({ ok: false, problem: requestErrorText(error).replace(/。$/, '') }),
       )
-      show({ thinking: false })
+      show({ thinking: false, stuck: !outcome.ok })
       return outcome
     }
     return {

@@ -11,6 +11,36 @@ afterEach(() => {
 
 const $ = (act: string) => document.querySelector<HTMLElement>(`[data-act="${act}"]`)
 
+test('a teacher who can’t be reached holds up nobody, and a summary can’t be skipped', async () => {
+  const logged: unknown[] = []
+  fakeBridge({
+    quizTurn: () => Promise.reject(new Error('余额不足')),
+    opAppend: ({ result, detail }) => (logged.push([result, detail]), Promise.resolve(true as const)),
+  })
+  const onPass = vi.fn()
+  const assignment = makeAssignment('2026-03-10', { title: '春', type: 'reading', content: '盼望着' })
+  render(
+    <QuizDialog
+      assignment={assignment}
+      kind="reading"
+      optional={false}
+      onPass={onPass}
+      onCancel={() => {}}
+    />,
+  )
+  fireEvent.click($('quiz-start')!)
+  await vi.waitFor(() => expect($('quiz-type')).toBeTruthy(), 5000)
+  expect($('quiz-skip')).toBeNull()
+  fireEvent.change($('quiz-type')!, {
+    target: { value: '春天来了草长出来花开了大家都出门去风也变暖了小鸟在唱歌真好看呀' },
+  })
+  fireEvent.click($('quiz-type-send')!)
+  await vi.waitFor(() => expect($('quiz-later')).toBeTruthy(), 5000)
+  fireEvent.click($('quiz-later')!)
+  expect(onPass).toHaveBeenCalledExactlyOnceWith(undefined)
+  expect(logged).toEqual([['partial', expect.stringContaining('"passed":false')]])
+})
+
 test.each([
   ['床前明月光', true],
   [' ', false],

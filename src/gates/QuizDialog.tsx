@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { titleOrHeading } from '../assignment/display'
+import { PastStars } from '../reward/PastStars'
 import { StarIcon } from '../reward/StarBadge'
 import { Button } from '../ui/controls/Button'
 import { ConfirmSoon, GateDialog, type GateDialogProps, type GateWords } from './GateDialog'
@@ -53,11 +54,12 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
   const { talk, voice } = useGateTalk('quiz', assignment, kind, steps)
   const state = useStore(talk.state)
 
-  const finish = (passed: boolean) => {
+  /** The star is for what a teacher has heard. */
+  const finish = (passed: boolean, heard = passed) => {
     const { rounds, right, questions } = talk.state.getState()
     const total = kind === 'copy' ? questions.length : 0
     const detail = JSON.stringify({ kind, passed, rounds, correct: right, total })
-    if (talk.finish('assign.quiz', passed ? 'ok' : 'partial', detail)) onPass('quiz')
+    if (talk.finish('assign.quiz', passed ? 'ok' : 'partial', detail)) onPass(heard ? 'quiz' : undefined)
   }
   const isTextless = kind === 'copy' && !assignment.content?.trim()
   const skip = () => {
@@ -71,7 +73,8 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
       assignment={assignment}
       talk={talk}
       voice={voice}
-      canSkipStep
+      // A summary can't be skipped.
+      canSkipStep={kind === 'recite' || state.questions.length > 0}
       live={<LiveHint state={state} voice={voice} />}
       progress={
         state.questions.length > 0 &&
@@ -85,6 +88,7 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
         state.phase === 'done' && <Result state={state} talk={talk} onFinish={finish} onCancel={onCancel} />
       }
       onSkip={optional || isTextless ? skip : undefined}
+      onLater={() => finish(false)}
       onCancel={onCancel}
     />
   )
@@ -104,12 +108,18 @@ function LiveHint({ state, voice }: { state: GateState; voice: VoiceQuiz }) {
 type ResultProps = {
   state: GateState
   talk: GateTalk
-  onFinish: (passed: boolean) => void
+  onFinish: (passed: boolean, heard?: boolean) => void
   onCancel: () => void
 }
 
 function Result({ state, talk, onFinish, onCancel }: ResultProps) {
-  const { result, review, right } = state
+  const { result, review, reviewed, right, questions } = state
+  const unheard = !reviewed && !state.stuck
+  const again = (look: 'main' | 'quiet') => (
+    <Button look={look} size="l" data-act="quiz-retry" onClick={() => void talk.start()}>
+      再背一次
+    </Button>
+  )
   const cancel = (
     <Button look="plain" data-act="quiz-cancel" onClick={onCancel}>
       取消
@@ -133,6 +143,7 @@ function Result({ state, talk, onFinish, onCancel }: ResultProps) {
             <StarIcon lit rule="told" />
             小测验通过，可以标记完成了。
           </p>
+          <PastStars assignment={talk.assignment} />
           <div className={styles.buttons}>
             <ConfirmSoon act="quiz-pass" onConfirm={() => onFinish(true)} />
           </div>
@@ -140,21 +151,31 @@ function Result({ state, talk, onFinish, onCancel }: ResultProps) {
       )}
       {result === 'soft' && (
         <>
-          <p>评价已经记下来了。现在仍可以标记完成，也可以再背一次。</p>
+          <p>
+            {reviewed
+              ? '评价已经记下来了。现在仍可以标记完成，也可以再背一次。'
+              : '可以再背一次，也可以直接标记完成。'}
+          </p>
           <div className={styles.buttons}>
-            <Button look="main" size="l" data-act="quiz-soft-pass" onClick={() => onFinish(false)}>
+            {unheard && again('main')}
+            <Button
+              look={unheard ? 'quiet' : 'main'}
+              size="l"
+              data-act="quiz-soft-pass"
+              onClick={() => onFinish(false, reviewed)}
+            >
               仍要标记完成
             </Button>
-            <Button size="l" data-act="quiz-retry" onClick={() => void talk.start()}>
-              再背一次
-            </Button>
+            {!unheard && again('quiet')}
             {cancel}
           </div>
         </>
       )}
       {result === 'hard' && (
         <>
-          <p>4 道题里答对 {right} 道，没到 2 道——需要重新来一遍（会重新出题）。</p>
+          <p>
+            {questions.length} 道题里答对 {right} 道，没到 2 道——需要重新来一遍（会重新出题）。
+          </p>
           <div className={styles.buttons}>
             <Button look="main" size="l" data-act="quiz-retry" onClick={() => void talk.start(true)}>
               再试一次

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
+import { PastStars } from '../reward/PastStars'
 import { StarIcon } from '../reward/StarBadge'
 import { Button } from '../ui/controls/Button'
 import { ConfirmSoon, GateDialog, type GateDialogProps, type GateWords } from './GateDialog'
@@ -34,6 +35,10 @@ export function VoiceSummaryDialog(props: GateDialogProps<SummaryKind>) {
     const detail = JSON.stringify({ kind, passed: true, rounds: 1, correct: 0, total: 0 })
     if (talk.finish('assign.summary', 'ok', detail)) onPass('summary')
   }
+  const later = () => {
+    const detail = JSON.stringify({ kind, passed: false, rounds: 1, correct: 0, total: 0 })
+    if (talk.finish('assign.summary', 'partial', detail)) onPass()
+  }
   const skip = () => {
     if (talk.finish('assign.summary', 'partial', '未要求小总结，学生选择跳过、直接标记完成')) onPass()
   }
@@ -51,6 +56,7 @@ export function VoiceSummaryDialog(props: GateDialogProps<SummaryKind>) {
               <StarIcon lit rule="told" />
               小结说完了，可以标记完成了。
             </p>
+            <PastStars assignment={assignment} />
             <div className={styles.buttons}>
               <ConfirmSoon act="sum-pass" onConfirm={confirm} />
               <Button size="l" data-act="sum-retry" onClick={() => void talk.start()}>
@@ -61,6 +67,7 @@ export function VoiceSummaryDialog(props: GateDialogProps<SummaryKind>) {
         )
       }
       onSkip={optional ? skip : undefined}
+      onLater={later}
       onCancel={onCancel}
     />
   )

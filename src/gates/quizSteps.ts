@@ -8,10 +8,19 @@ export type QuizKind = 'recite' | 'copy' | 'reading' | 'preview'
 export const QUIZ_MIN_SUMMARY_CHARS = 30
 const PASS_MARK = 2
 
-export const quizSteps =
-  (kind: QuizKind, title: string) =>
-  (turns: Turns): Promise<void> =>
-    kind === 'recite' ? recitation(turns, title) : summary(turns, kind)
+export const KEPT = '你刚才说的都记着，不用重说，'
+
+/** What the pupil has told already: nobody tells it twice because the teacher could not be reached. */
+interface Told {
+  text: string
+  heard: boolean
+}
+
+/** The steps of one dialog, however often they begin anew. */
+export function quizSteps(kind: QuizKind, title: string): (turns: Turns) => Promise<void> {
+  const told: Told = { text: '', heard: false }
+  return (turns) => (kind === 'recite' ? recitation(turns, title) : summary(turns, kind, told))
+}
 
 /** Neither passes nor fails: the pupil decides when he has read what was said about it. */
 async function recitation(turns: Turns, title: string): Promise<void> {
@@ -30,48 +39,46 @@ async function recitation(turns: Turns, title: string): Promise<void> {
     return turns.show({ review: { match: '这次没拿到匹配度评价。', content: text }, result: 'soft' })
   }
   const review = parseReciteEvaluation(outcome.text)
-  turns.show({ review })
+  turns.show({ review, reviewed: true })
   await turns.say(`匹配度评价：${review.match} 背诵内容评价：${review.content}`)
   turns.show({ result: 'soft' })
 }
 
-async function summary(turns: Turns, kind: QuizKind): Promise<void> {
+async function summary(turns: Turns, kind: QuizKind, told: Told): Promise<void> {
   turns.show({ phase: 'ask' })
-  await turns.say(
-    kind === 'copy'
-      ? `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下你抄写的这份内容（讲了什么、有什么要记的），通过后我再出 4 道小题考考你。`
-      : `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下这份内容（讲了什么、重点是什么）。`,
-  )
-  await summarize(turns)
+  if (!told.heard) await summarize(turns, kind, told)
+  if (!told.heard) return
   if (kind === 'copy') await questions(turns)
   else turns.show({ result: 'passed' })
+  // Whoever tries again after a result begins from the beginning.
+  if (turns.state().result) Object.assign(told, { text: '', heard: false })
 }
 
+const isLongEnough = ({ text }: Told) => countSpokenChars(text) >= QUIZ_MIN_SUMMARY_CHARS
+
 /** A small child tells a summary in short sentences with pauses between them, so they count together. */
-async function summarize(turns: Turns): Promise<void> {
-  let told = ''
-  for (;;) {
-    const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
-    if (!answer) {
-      await turns.say('没听到你开口——想好了再说，把想到的说出来就行。')
-      continue
-    }
-    told += answer
-    const length = countSpokenChars(told)
-    if (length < QUIZ_MIN_SUMMARY_CHARS) {
-      await turns.say(
-        `现在 ${length} 个字，还差一点——再说说它讲了什么、有什么要记的（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字）。`,
-      )
-      continue
-    }
-    const outcome = await turns.judge(told, { phase: 'summarize', block: quizBlockLabel('summarize') })
-    if (outcome.ok) return turns.say(outcome.text.trim() || '归纳得可以。')
-    told = ''
+async function summarize(turns: Turns, kind: QuizKind, told: Told): Promise<void> {
+  if (!isLongEnough(told)) {
     await turns.say(
-      `（点评没跑成：${outcome.problem}。把刚才的归纳再说一遍即可重试。）`,
-      '这一步没跑成，把刚才的归纳再说一遍。',
+      kind === 'copy'
+        ? `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下你抄写的这份内容（讲了什么、有什么要记的），通过后我再出 4 道小题考考你。`
+        : `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下这份内容（讲了什么、重点是什么）。`,
     )
   }
+  while (!isLongEnough(told)) {
+    const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
+    told.text += answer
+    if (!answer) await turns.say('没听到你开口——想好了再说，把想到的说出来就行。')
+    else if (!isLongEnough(told)) {
+      await turns.say(
+        `现在 ${countSpokenChars(told.text)} 个字，还差一点——再说说它讲了什么、有什么要记的（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字）。`,
+      )
+    }
+  }
+  const outcome = await turns.judge(told.text, { phase: 'summarize', block: quizBlockLabel('summarize') })
+  if (!outcome.ok) return turns.show({ error: `点评没跑成：${outcome.problem}。${KEPT}点「重新测试」就行。` })
+  told.heard = true
+  await turns.say(outcome.text.trim() || '归纳得可以。')
 }
 
 async function questions(turns: Turns): Promise<void> {
@@ -82,14 +89,17 @@ async function questions(turns: Turns): Promise<void> {
     if (!outcome.ok) return turns.show({ error: `题目没出好：${outcome.problem}` })
     list = parseQuestionList(outcome.text)
   }
-  if (list.length < 2) return turns.show({ error: '这一趟没出成题，点「重新测试」再来一遍。' })
+  if (list.length < 2) return turns.show({ error: '这一趟没出成题，点「重新测试」再出一次。', stuck: true })
   turns.show({ questions: list })
   let unjudged = 0
   for (const [at, question] of list.entries())
     if (!(await ask(turns, question, at + 1, list.length))) unjudged++
   const { right } = turns.state()
   if (right < PASS_MARK && right + unjudged >= PASS_MARK)
-    return turns.show({ error: `有 ${unjudged} 题老师没判成，还不能算你没过。点「重新测试」再来一遍。` })
+    return turns.show({
+      error: `有 ${unjudged} 题老师没判成，还不能算你没过。点「重新测试」再来一遍。`,
+      stuck: true,
+    })
   turns.show({ result: right >= PASS_MARK ? 'passed' : 'hard' })
 }
 

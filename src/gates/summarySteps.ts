@@ -1,5 +1,6 @@
 /** The spoken summary before an assignment is done: whatever the pupil tells about his work counts. */
 import { QUIZ_ANSWER_WAIT_MS, type Turns } from './GateTalk'
+import { KEPT } from './quizSteps'
 import { quizBlockLabel } from './replies'
 
 export type SummaryKind = 'paper' | 'essay'
@@ -10,26 +11,20 @@ export const SUMMARY_OPENINGS: Readonly<Record<SummaryKind, string>> = {
   essay: '我们从以下几个方面进行小结：1、这次作文主题是什么？2、我的提纲是什么？3、自评一下？',
 }
 
-export const summarySteps = (kind: SummaryKind) => async (turns: Turns) => {
-  turns.show({ phase: 'ask' })
-  await turns.say(SUMMARY_OPENINGS[kind])
-  while (!(await wrappedUp(turns)));
-}
-
-async function wrappedUp(turns: Turns): Promise<boolean> {
-  const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
-  if (!answer) {
-    await turns.say('没听到你开口——想好了再说，想到什么说什么。')
-    return false
+/** The steps of one dialog. What was told stays for the next try when the teacher could not be reached. */
+export function summarySteps(kind: SummaryKind): (turns: Turns) => Promise<void> {
+  let told = ''
+  return async (turns) => {
+    turns.show({ phase: 'ask' })
+    if (!told) await turns.say(SUMMARY_OPENINGS[kind])
+    while (!told) {
+      told = await turns.listen(QUIZ_ANSWER_WAIT_MS)
+      if (!told) await turns.say('没听到你开口——想好了再说，想到什么说什么。')
+    }
+    const outcome = await turns.judge(told, { phase: 'wrap', block: quizBlockLabel('wrap') })
+    if (!outcome.ok)
+      return turns.show({ error: `这次没跑成：${outcome.problem}。${KEPT}点「再试一次」就行。` })
+    told = ''
+    await turns.say(outcome.text.trim() || '小结听完了，可以标记完成了。')
   }
-  const outcome = await turns.judge(answer, { phase: 'wrap', block: quizBlockLabel('wrap') })
-  if (!outcome.ok) {
-    await turns.say(
-      `（这次没跑成：${outcome.problem}。把刚才的小结再说一遍即可重试。）`,
-      '这次没成，把刚才的小结再说一遍。',
-    )
-    return false
-  }
-  await turns.say(outcome.text.trim() || '小结听完了，可以标记完成了。')
-  return true
 }

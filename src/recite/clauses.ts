@@ -14,8 +14,11 @@ export const normalizeReciteText = (text: string): string =>
     .replace(/^\n+/, '')
     .replace(/(?<!\n)\n+$/, '')
 
-/** A clause ends behind one of these marks or with its line. */
-const CLAUSE_RE = /[^，,；;。！？!?…\r\n]+[，,；;。！？!?…]?|[，,；;。！？!?…]/g
+/** The full stop of an English sentence, as opposed to those of 3.5, of Mr. Li and of "decide v. 决定". */
+const STOP = String.raw`(?<=[A-Za-z])(?<!\b(?:Mrs?|Ms|Dr|[A-HJ-Za-z]))\.(?=\s*$|\s+(?!\p{Script=Han}))`
+const MARK = `(?:[，,；;。！？!?…]|${STOP})`
+/** A clause ends behind a mark or with its line. */
+const CLAUSE_RE = new RegExp(String.raw`(?:(?!${MARK})[^\r\n])+${MARK}?|${MARK}`, 'gmu')
 
 export function clauseSpans(text: string): Span[] {
   return [...text.matchAll(CLAUSE_RE)].flatMap(({ 0: piece, index }) => {

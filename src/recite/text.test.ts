@@ -15,6 +15,10 @@ test('a text is tidied without touching its lines', () =>
 test.each([
   ['春风吹绿了柳枝，小鸟在枝头唱歌。', ['春风吹绿了柳枝，', '小鸟在枝头唱歌。']],
   ['春晓\n 春眠：不觉、晓 \n……', ['春晓', '春眠：不觉、晓', '…', '…']],
+  [
+    'It is spring. Mr. Wind, warm at 3.5 degrees\nblows.\n1. Run.',
+    ['It is spring.', 'Mr. Wind,', 'warm at 3.5 degrees', 'blows.', '1. Run.'],
+  ],
   ['Hi, 😀你好！”', ['Hi,', '😀你好！', '”']],
 ])('the clauses of %j', (text, clauses) => expect(cut(text, clauseSpans(text))).toEqual(clauses))
 

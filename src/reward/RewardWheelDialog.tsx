@@ -7,7 +7,7 @@ import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
 import { Tabs } from '../ui/controls/Tabs'
 import { pendingPrizeCount, spinsNewestFirst } from './ledger'
-import { STAR_GLYPH, STAR_RULES } from '../assignment/starRules'
+import { ONLY_FIRST_DAY, STAR_GLYPH, STAR_RULES } from '../assignment/starRules'
 import { normalizeRewardSettings } from './settings'
 import { redeemReward, useStars } from '../assignment/stars'
 import { useSpin } from './useSpin'
@@ -201,7 +201,7 @@ function Rules() {
           </li>
         ))}
       </ul>
-      <p className={styles.note}>交完作业按当天亮星数结算一次，跨天不再变动。</p>
+      <p className={styles.note}>交完作业按当天亮星数结算一次，跨天不再变动。{ONLY_FIRST_DAY}</p>
     </div>
   )
 }

@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useId, type ReactNode } from 'react'
 import { openOverlay } from '../window/overlays'
 import { Overlay } from '../ui/chrome/Overlay'
 import { ChromeButton } from '../ui/chrome/ChromeButtons'
@@ -25,10 +25,16 @@ export function StarIcon({ lit, rule, act, tip = true }: StarIconProps) {
   )
 }
 
-type StarBadgeProps = { stars: readonly number[]; act: string; interactive?: boolean }
+type StarBadgeProps = {
+  stars: readonly number[]
+  act: string
+  interactive?: boolean
+  /** What the opened details say about them. */
+  note?: ReactNode
+}
 
 /** The stars of an assignment; an interactive badge opens what they were earned for. */
-export function StarBadge({ stars, act, interactive = false }: StarBadgeProps) {
+export function StarBadge({ stars, act, interactive = false, note }: StarBadgeProps) {
   const total = starTotal(stars)
   if (total === 0) return null
   const row = Array.from({ length: total }, (_, k) => (
@@ -53,7 +59,7 @@ export function StarBadge({ stars, act, interactive = false }: StarBadgeProps) {
       className={cx(styles.badge, styles.press)}
       onClick={(event) => {
         event.stopPropagation()
-        openOverlay(StarDetailDialog, { stars }, 'stars')
+        openOverlay(StarDetailDialog, { stars, note }, 'stars')
       }}
     >
       {row}
@@ -61,7 +67,9 @@ export function StarBadge({ stars, act, interactive = false }: StarBadgeProps) {
   )
 }
 
-function StarDetailDialog({ stars, onClose }: { stars: readonly number[]; onClose: () => void }) {
+type StarDetailProps = Pick<StarBadgeProps, 'stars' | 'note'> & { onClose: () => void }
+
+function StarDetailDialog({ stars, note, onClose }: StarDetailProps) {
   const title = useId()
   const total = starTotal(stars)
   return (
@@ -103,6 +111,7 @@ function StarDetailDialog({ stars, onClose }: { stars: readonly number[]; onClos
           )
         })}
       </ol>
+      {note && <div className={styles.note}>{note}</div>}
     </Overlay>
   )
 }

@@ -79,7 +79,13 @@ export function TypeFeatureGroup({ type, types }: { type: AssignTypeEntry; types
       <Checkbox
         key={key}
         label={text}
-        title={fixed ? '没有作答照片就不能标记完成，所以这一项一直开着' : title}
+        title={
+          !fixed
+            ? title
+            : list === 'tabs'
+              ? '作业在这里标记完成，所以这一页一直开着'
+              : '没有作答照片就不能标记完成，所以这一项一直开着'
+        }
         data-act={act}
         data-key={key}
         disabled={fixed}

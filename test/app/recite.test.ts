@@ -33,7 +33,8 @@ beforeAll(async () => {
   // The service understands what stands in the text.
   pupil.speech.hear = (frame, recognition) => {
     if (frame.kind !== 'audio' || recognition.frames.length < 4) return
-    const text = '春风吹绿了柳枝，小鸟在枝头唱歌。'
+    // A sentence alone is not the text.
+    const text = TEXT.replace(FORMULA, '').replaceAll('\n', '')
     recognition.respond({ text, utterances: [{ text, start_time: 0, end_time: 900, definite: true }] })
   }
   await watchDevices(pupil.page)

@@ -6,6 +6,7 @@ import { isChecked, useTypeFeatures } from '../../assignment/features'
 import { hasTaskForAnswers } from '../../assignment/photos'
 import { isAssignmentDone } from '../../assignment/records'
 import { AttachmentList } from '../../submit/AttachmentList'
+import { PastStars } from '../../reward/PastStars'
 import { DoneButton } from '../../submit/DoneButton'
 import { useSubmitNotes } from '../../submit/notes'
 import { UploadButtons } from '../../submit/UploadButtons'
@@ -40,6 +41,7 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
           <div className={styles.start}>
             <UploadButtons {...shared} lead />
             <DoneButton {...shared} lead={false} />
+            <PastStars assignment={assignment} />
             <SubmitNote id={id} />
           </div>
         </Empty>
@@ -69,6 +71,7 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
         <UploadButtons {...shared} lead={unanswered} />
         <DoneButton {...shared} lead={!unanswered} />
       </div>
+      {!done && <PastStars assignment={assignment} />}
       <SubmitNote id={id} />
     </div>
   )

@@ -10,6 +10,7 @@ import { isAssignmentDone } from '../../assignment/records'
 import { wrongItemStem } from '../../assignment/questionStem'
 import { ProcessReview } from '../../review/ProcessReview'
 import { starRule } from '../../assignment/starRules'
+import { PastStars } from '../../reward/PastStars'
 import { StarIcon } from '../../reward/StarBadge'
 import { MathText } from '../../rich/MathText'
 import { Button } from '../../ui/controls/Button'
@@ -46,6 +47,9 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
           <StarIcon lit={star} rule="flawless" act="weak-wrongs-t-star" />
           错点跟踪{count}
         </h3>
+        {code === 'paper' && items.some(({ state }) => state === 'open') && (
+          <PastStars assignment={assignment} />
+        )}
         {code === 'copy' ? (
           <CopyErrors errors={copyErrors} checked={lectureReportOf(assignment.board).kind === 'report'} />
         ) : code !== 'paper' ? (

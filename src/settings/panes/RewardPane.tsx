@@ -1,4 +1,5 @@
 import type { RewardSettings } from '../../../common/records/settings'
+import { ONLY_FIRST_DAY } from '../../assignment/starRules'
 import { bridge } from '../../bridge'
 import { normalizeRewardSettings, PRIZE_LABEL_MAX } from '../../reward/settings'
 import { NumberField } from '../../ui/controls/NumberField'
@@ -23,7 +24,7 @@ export function RewardPane({ shown }: PaneProps) {
     <>
       <Group
         title="抽奖规则"
-        hint="每份作业得星不封顶，按天结算：当天所有已交作业的得星数加起来记进账本。 抽一次扣掉门槛星数，扣掉的星不会回来。各奖项等概率、可以重复抽中。"
+        hint={`每份作业得星不封顶，按天结算：当天所有已交作业的得星数加起来记进账本。${ONLY_FIRST_DAY}抽一次扣掉门槛星数，扣掉的星不会回来。各奖项等概率、可以重复抽中。`}
       >
         <Line>
           <span>抽一次需要</span>
