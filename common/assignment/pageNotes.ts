@@ -1,4 +1,4 @@
-/** What stands in an assignment's content where the text of a photo is missing. */
+/** What stands in an assignment's content where the text of a photo is missing. It is known again by these very words. */
 export const PAGE_UNREAD = '（这一页没能识别出来。可以点「内容识别」再读一次，或者对着照片自己写进来。）'
 export const PAGE_CUT = '（这一页字太多，后面没有识别完。可以点「内容识别」再读一次，或者对着照片补上。）'
 

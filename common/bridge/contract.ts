@@ -309,6 +309,8 @@ interface ChatRequests {
   'tts:synthesize': (text: string) => Uint8Array<ArrayBuffer>
   'kws:start': () => KwsStartReply
   'kws:stop': () => true
+  /** Whether there is a model that the wake phrase could be heard with. */
+  'kws:ready': () => boolean
 }
 
 interface SettingsRequests {

@@ -179,6 +179,7 @@ export const mainTable = {
   kwsStart: request('kws:start'),
   kwsFeed: message('kws:feed'),
   kwsStop: request('kws:stop'),
+  kwsReady: request('kws:ready'),
   onKwsDetected: event('kws:detected'),
   onKwsFailed: event('kws:failed'),
 

@@ -405,13 +405,13 @@ test.each<[string, Partial<Assignment>, JobMeta | undefined, string]>([
     'no text for a pane',
     { content: ' ' },
     { regenPane: 'map' },
-    '这份作业还没有可依据的作业内容——先在「作业内容」页写好内容',
+    '这份作业还没有可依据的作业内容——先在「试卷练习登记」页写好内容',
   ],
   [
     'no text to keep',
     {},
     { preserveContent: true },
-    '这份作业还没有可依据的作业内容——先在「作业内容」页写好内容',
+    '这份作业还没有可依据的作业内容——先在「试卷练习登记」页写好内容',
   ],
   [
     'a photo that has gone',

@@ -1,3 +1,4 @@
+import { BUTTONS, tabName } from '../../common/names'
 import { isOwnText, textMark } from '../../common/assignment/ownText'
 import type { Assignment, TranscriptCache } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
@@ -85,11 +86,11 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   )
 }
 
-function refuseEmpty(plan: AnalysisPlan, { meta }: Job, { content }: Assignment): void {
+function refuseEmpty(plan: AnalysisPlan, { meta }: Job, { type, content }: Assignment): void {
   // Without a photo, reading anew would only wipe the text that is there.
   if (!plan.reusesContent && plan.photos === 0) throw new Error('这份作业还没有上传题目照片')
   if ((plan.regenPane || meta?.preserveContent) && !content?.trim()) {
-    throw new Error('这份作业还没有可依据的作业内容——先在「作业内容」页写好内容')
+    throw new Error(`这份作业还没有可依据的作业内容——先在「${tabName('content', type)}」页写好内容`)
   }
 }
 
@@ -129,7 +130,8 @@ function noteLanes(lanes: Lane[], board: BoardWriter, assignment: Assignment, jo
 }
 
 function nothingGenerated({ meta }: Job): string {
-  if (meta?.contentOnly) return '「内容识别」完成：已重读照片并写入作业内容，未连带生成知识大纲/预习/讲评'
+  if (meta?.contentOnly)
+    return `「${BUTTONS.recognize}」完成：已重读照片并写入作业内容，未连带生成知识大纲/预习/讲评`
   return meta?.preserveContent
     ? '口述登记分析完成：沿用作前已写好的作业正文，按配置没有需要生成的内容'
     : '用户关闭了全部生成项，仅完成题目照片转写（不生成图谱/预习）'

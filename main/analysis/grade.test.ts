@@ -158,7 +158,7 @@ test('a new report replaces the items of the old one, and the pupil’s own word
 })
 
 test.each([
-  ['copy', 'checkCopy', ['「鹅」写成「鸟我」（错别字）', '「红掌拨清波」写成「红掌拨波」（漏项）']],
+  ['copy', 'checkCopy', ['「鹅」写成「我鸟」（错别字）', '「红掌拨清波」写成「红掌拨波」（漏项）']],
   ['essay', 'checkEssay', undefined],
   ['paper_2', 'checkGeneric', undefined],
 ])('work of the type %s is checked as a whole by %s', async (type, prompt, copyErrors) => {

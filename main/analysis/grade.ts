@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import { dropBrokenEnd } from '../../common/lecture/growing'
@@ -175,9 +176,8 @@ async function writePage(
   return { html: `${dropBrokenEnd(page.html)}\n${note(i, CUT)}`, isWhole: false, isUsable: true }
 }
 
-const CUT = '这一页后面的内容这次没有写完。想看完整的，可以点「手动生成」再检查一次。'
-const MISSING =
-  '这一页没能检查出来。要是上面有作业，可以点「手动生成」再检查一次；照片不清楚的话，先重新拍一张。'
+const CUT = `这一页后面的内容这次没有写完。想看完整的，可以点「${BUTTONS.generate}」再检查一次。`
+const MISSING = `这一页没能检查出来。要是上面有作业，可以点「${BUTTONS.generate}」再检查一次；照片不清楚的话，先重新拍一张。`
 /** Under a heading of its own, or it would belong to the question before it. */
 const note = (i: number, text: string) => `<h2>第 ${i + 1} 页</h2>\n<p>${text}</p>`
 

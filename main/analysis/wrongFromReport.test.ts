@@ -66,14 +66,14 @@ test('copy errors are the marked items of all pages, the first fifty', () => {
   const marked = (text: string) => `<LI class="e" DATA-ERR>${text}</LI>`
   const report = [
     '<ul><li>没有标记</li></ul>',
-    marked('<b>「鹅」</b>\n  写成「鸟我」'),
+    marked('<b>「鹅」</b>\n  写成「我鸟」'),
     marked('<b></b>'),
     '<li data-err>「清」写',
     `<h2>第 1 页 · 抄写检查</h2><ul><li>细节</li></ul>`,
     ...Array.from({ length: 60 }, (_, i) => marked(`${i}`)),
   ].join('\n')
   const errors = buildCopyErrorsFromReport(report)
-  expect(errors.slice(0, 3)).toEqual(['「鹅」 写成「鸟我」', '0', '1'])
+  expect(errors.slice(0, 3)).toEqual(['「鹅」 写成「我鸟」', '0', '1'])
   expect(errors).toHaveLength(50)
   expect(buildCopyErrorsFromReport('<ul data-copy-errors></ul>')).toEqual([])
 })

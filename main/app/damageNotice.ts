@@ -1,3 +1,4 @@
+import { settingsPlace } from '../../common/names'
 import path from 'node:path'
 import { BrowserWindow, dialog } from 'electron'
 import { errorText, logLine } from '../base/log'
@@ -67,7 +68,7 @@ async function tell(damages: readonly Damage[]): Promise<void> {
     type: 'warning' as const,
     title: '有些记录读不出来',
     message: damageText(damages),
-    detail: `原来的文件没有删除，还在 ${folders.join('、')}。\n如果做过备份，请打开「设置 → 数据备份、导入」，把最近的备份导入回来。`,
+    detail: `原来的文件没有删除，还在 ${folders.join('、')}。\n如果做过备份，请打开「${settingsPlace('data')}」，把最近的备份导入回来。`,
     buttons: ['知道了'],
   }
   const owner = BrowserWindow.getAllWindows()[0]

@@ -9,6 +9,8 @@ import { isQuitting } from '../operations/quitting'
 import { getSettings } from '../settings/store'
 import { ensureUserLayout } from '../users/users'
 
+const AGAIN = '再试一次'
+
 /**
  * Opens the files that everything else rests on: without them the pupil would see an empty application, and what he did
  * in it would belong to nobody. Answers false when the user would rather not wait any longer.
@@ -46,10 +48,10 @@ async function wantsToTryAgain(error: unknown): Promise<boolean> {
       title: 'Pelomi 暂时打不开',
       message: diskErrorText(error),
       detail: [
-        '作业和设置都还在。关掉正在扫描或同步的软件，或者等几分钟，再点「再试一次」。',
+        `作业和设置都还在。关掉正在扫描或同步的软件，或者等几分钟，再点「${AGAIN}」。`,
         ...(error instanceof FileBusy ? [`打不开的文件：${error.file}`] : []),
       ].join('\n'),
-      buttons: ['再试一次', '退出'],
+      buttons: [AGAIN, '退出'],
       defaultId: 0,
       cancelId: 1,
     })

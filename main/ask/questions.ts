@@ -1,3 +1,4 @@
+import { settingsPlace } from '../../common/names'
 import type { HistoryTurn } from '../../common/records/conversation'
 import type { ModelMessage } from '../../common/records/settings'
 import { logLine } from '../base/log'
@@ -48,7 +49,7 @@ export async function askBoard(from: Asker, ask: BoardQuestion): Promise<string>
   const question = String(ask.question ?? '')
   const material = String(ask.material ?? '')
   if (toImageList(ask.images).length > 0 && !visionModelOf(settings, subject))
-    throw new Error('还没配置视觉模型（设置 → 模型），没法看图回答。')
+    throw new Error(`还没配置视觉模型（${settingsPlace('model')}），没法看图回答。`)
   const images = await turnImages(ask.images, reqId)
   if (!question.trim() && images.length === 0) throw new Error(EMPTY_MESSAGE)
 

@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import type { ContinuedTurn, HistoryTurn } from '../../common/records/conversation'
 import type { ModelMessage } from '../../common/records/settings'
 import { logLine } from '../base/log'
@@ -21,7 +22,7 @@ import { assignmentContext } from './assignmentContext'
 
 const LIMITS = {
   idleMs: 90_000,
-  idleMsg: '继续生成超过 90 秒没有新内容，已自动终止；可再点一次「继续生成」',
+  idleMsg: `继续生成超过 90 秒没有新内容，已自动终止；可再点一次「${BUTTONS.continue}」`,
   hardMs: 360_000,
   hardMsg: '继续生成超过 6 分钟仍未结束，已自动终止',
 }

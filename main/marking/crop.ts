@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import type { Assignment, HomeworkMarkQuestion } from '../../common/records/assignment'
 import { FileBusy } from '../base/busy'
 import { readBytes } from '../base/files'
@@ -16,7 +17,7 @@ export async function cropQuestion(
   const name = homeworkMark?.pages[page]?.corrected
   if (!name) {
     throw new Error(
-      '这张照片没有保存矫正图（当初下载失败），没法裁出这道题。请在「作业上交」重新点一次批改再复核。',
+      `这张照片没有保存矫正图（当初下载失败），没法裁出这道题。请点上方的「${BUTTONS.markAgain}」，再复核。`,
     )
   }
   if (!(points?.length >= 3)) throw new Error('这道题没有位置坐标，没法裁图复核。')

@@ -251,12 +251,12 @@ test('what is missing is said before anything is sent, and the chat key stands i
   await register()
   const error = async () => ((await mark()) as { error?: string }).error
   configure({ botId: ' ' })
-  expect(await error()).toBe('还没填 Bot ID（设置 → AI 服务 → 卷面批改）')
+  expect(await error()).toBe('还没填 Bot ID（设置 → 服务密钥 → 卷面批改）')
   configure({ apiKey: '' }, { llmApiKey: '' })
-  expect(await error()).toBe('还没填 API Key（设置 → AI 服务 → 卷面批改）')
+  expect(await error()).toBe('还没填 API Key（设置 → 服务密钥 → 卷面批改）')
   expect(readTokenLog()).toEqual([])
   configure({ apiKey: '' }, { llmApiKey: 'chat-key' })
-  expect(await error()).toBe('这份作业还没有上交照片（先在「作业上交」页上传）')
+  expect(await error()).toBe('这份作业还没有上交照片（先在「试卷练习上交」页上传）')
   expect(readTokenLog()).toHaveLength(1)
 
   await register('1.jpg')

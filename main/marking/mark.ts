@@ -1,3 +1,4 @@
+import { tabName } from '../../common/names'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import type { HomeworkMarkReply } from '../../common/bridge/contract'
 import type { Assignment, HomeworkMark, HomeworkMarkPage, MarkUsage } from '../../common/records/assignment'
@@ -55,7 +56,8 @@ async function markHomework(
 
   try {
     const photos = assignment.images?.after ?? []
-    if (photos.length === 0) throw new Error('这份作业还没有上交照片（先在「作业上交」页上传）')
+    if (photos.length === 0)
+      throw new Error(`这份作业还没有上交照片（先在「${tabName('submit', assignment.type)}」页上传）`)
     const marked: { page: HomeworkMarkPage; results?: PageResults['results']; isBroken?: true }[] = []
     // A photo that the pupil takes away meanwhile is neither paid for nor shown.
     const isThere = async (photo: string) =>

@@ -1,3 +1,4 @@
+import { SETTING, settingsPlace } from '../../common/names'
 import type { MarkUsage } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 import { saveImage } from '../images/images'
@@ -5,6 +6,8 @@ import { fetchHere } from '../services/fetchHere'
 import { hideKey, withoutKey } from '../services/hideKey'
 import { sleep } from '../services/retry'
 import { parseResults, parseStatus, parseTask, parseUsage, unwrapMarkResponse } from './markReply'
+
+const MARKING = `${settingsPlace('keys')} → ${SETTING.markingKey}`
 
 /** The address of the marking service; the host is a placeholder until the settings name the real one. */
 const MARK_BASE_DEFAULT = 'https://homework-marking.invalid/agent_api/agent'
@@ -40,8 +43,8 @@ function markBase(homework: MarkSettings['homework']): string {
 /** Which of the two credentials is missing, as a sentence; empty when both are there. */
 export function markCredsProblem(settings: MarkSettings): string {
   const { botId, key } = accessOf(settings)
-  if (!botId) return '还没填 Bot ID（设置 → AI 服务 → 卷面批改）'
-  return key ? '' : '还没填 API Key（设置 → AI 服务 → 卷面批改）'
+  if (!botId) return `还没填 Bot ID（${MARKING}）`
+  return key ? '' : `还没填 API Key（${MARKING}）`
 }
 
 interface MarkedPage {

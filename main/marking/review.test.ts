@@ -125,10 +125,7 @@ test('a failure is stored, but never over a success', async () => {
 })
 
 test.each<[string, Partial<HomeworkMarkQuestion>]>([
-  [
-    '这张照片没有保存矫正图（当初下载失败），没法裁出这道题。请在「作业上交」重新点一次批改再复核。',
-    { page: 1 },
-  ],
+  ['这张照片没有保存矫正图（当初下载失败），没法裁出这道题。请点上方的「重新批改」，再复核。', { page: 1 }],
   ['这道题没有位置坐标，没法裁图复核。', { points: [] }],
   ['这道题的位置太小，裁不出可识别的图。', { points: box(403, 460, 0, 90) }],
   ['复核模型没有给出任何作答位置的判断。', { answers: [] }],

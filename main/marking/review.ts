@@ -1,3 +1,4 @@
+import { BUTTONS, settingsPlace } from '../../common/names'
 import type { HomeworkReviewReply } from '../../common/bridge/contract'
 import type {
   AiReview,
@@ -42,7 +43,7 @@ async function reviewOneQuestion(
   const question = assignment.homeworkMark?.questions.find(({ no }) => no === questionNo)
   if (!question) throw new Error(`这份作业里没有第 ${questionNo} 题。`)
   const model = visionModelOf(settings, assignment.subject)
-  if (!model) throw new Error('还没配置视觉模型（设置 → 模型），没法复核。')
+  if (!model) throw new Error(`还没配置视觉模型（${settingsPlace('model')}），没法复核。`)
   const crop = await cropQuestion(assignment, question)
   const answers = question.answers ?? []
   const ask = (maxTokens: number) =>
@@ -80,7 +81,7 @@ export async function reviewAndStore(id: string, questionNo: number): Promise<Ho
   const assignment = await fetchAssignment(id)
   if (!assignment) throw new Error(ASSIGNMENT_GONE)
   const asked = assignment.homeworkMark
-  if (!asked?.questions?.length) throw new Error('这份作业还没有批改结果，先点「开始批改」')
+  if (!asked?.questions?.length) throw new Error(`这份作业还没有批改结果，先点「${BUTTONS.mark}」`)
   if (!asked.questions.some((question) => question.no === no)) throw new Error(`这份作业里没有第 ${no} 题`)
 
   let review: QuestionReview | undefined

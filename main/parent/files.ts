@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { realpath } from 'node:fs/promises'
 import { shell } from 'electron'
 import { isChinese } from '../../common/text/chinese'
@@ -56,12 +57,14 @@ export async function openParentFile(kind: string, id: number): Promise<OkReply>
     const opened = await realpath(file.path).catch(() => file.path)
     if ([file.path, opened].some(isProgram)) {
       const sure = kind === 'sent' ? '确认它没有问题' : '确认是家长发的'
-      return refuse(`这个文件是程序，不能直接打开。${sure}，再点「下载」保存到电脑上`)
+      return refuse(`这个文件是程序，不能直接打开。${sure}，再点「${BUTTONS.download}」保存到电脑上`)
     }
     const problem = await shell.openPath(file.path)
     if (!problem) return { ok: true }
     return refuse(
-      isChinese(problem) ? problem : '电脑上没有能打开它的程序。可以先点「下载」，再用别的程序打开',
+      isChinese(problem)
+        ? problem
+        : `电脑上没有能打开它的程序。可以先点「${BUTTONS.download}」，再用别的程序打开`,
     )
   } catch (error) {
     return refuse(`打开失败：${errorText(error)}`)

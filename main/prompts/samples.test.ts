@@ -201,7 +201,7 @@ describe('the lecture report', () => {
     const check = block('assignment.checkCopy', 'html')
     expect(check).toMatch(/<ul data-copy-errors>(\s*<li data-err>[^<]+<\/li>)+\s*<\/ul>$/)
     expect(buildCopyErrorsFromReport(check)).toEqual([
-      '「鹅」写成「鸟我」（错别字）',
+      '「鹅」写成「我鸟」（错别字）',
       '「红掌拨清波」写成「红掌拨波」（漏项）',
     ])
   })

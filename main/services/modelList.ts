@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import type { AppSettings, ModelChoice, ModelListResult } from '../../common/records/settings'
 import { errorText, logLine } from '../base/log'
 import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
@@ -20,7 +21,7 @@ function listArkModels({ llmBaseUrl, llmApiKey }: Credentials): Promise<ModelEnt
 export async function listModels(settings: Credentials): Promise<ModelListResult> {
   const apiKey = settings.llmApiKey.trim()
   if (!apiKey) {
-    return { ok: false, models: [], error: '还没填火山方舟 API Key——填好保存后再点「重新读取」' }
+    return { ok: false, models: [], error: `还没填火山方舟 API Key——填好保存后再点「${BUTTONS.readModels}」` }
   }
   const key = `${settings.llmBaseUrl.trim()}|${apiKey.slice(-8)}`
   if (modelListCache?.key === key && Date.now() - modelListCache.at < MODEL_LIST_TTL_MS) {

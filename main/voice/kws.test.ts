@@ -45,6 +45,12 @@ async function say(samples: Float32Array) {
 const WAKE = ['kws:detected', '青禾青禾']
 
 test('the wake phrase is heard each time it is said, and only while somebody listens', async () => {
+  const ready = () => page.ask('kws:ready')
+  fs.renameSync(model, `${model}-away`)
+  const without = await ready()
+  fs.renameSync(`${model}-away`, model)
+  expect([without, await ready()]).toEqual([false, true])
+
   expect(await stop()).toBe(true)
   await page.ask('kws:feed', spoken())
   expect(await start()).toEqual({ ok: true })

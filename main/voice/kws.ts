@@ -7,7 +7,7 @@ import { machineRoot } from '../base/dataRoot'
 import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { handle, listen } from '../ipc/handle'
-import { WAKE_WORD_TEXT, writeKeywordsFile } from './kwsModel'
+import { checkModel, resolveModelFiles, WAKE_WORD_TEXT, writeKeywordsFile } from './kwsModel'
 import { WakeProcess } from './kwsProcess'
 
 /** The engine's script lies beside the main process's own file. */
@@ -76,7 +76,20 @@ async function feed(from: Asker, samples: Float32Array): Promise<void> {
   }
 }
 
+/** Without starting the engine, which takes a while. */
+function hasModel(): boolean {
+  if (loadFailed) return false
+  try {
+    const files = resolveModelFiles(modelDir())
+    if (files) checkModel(modelDir(), files)
+    return !!files
+  } catch {
+    return false
+  }
+}
+
 export function registerKws(script?: string): void {
+  handle('kws:ready', hasModel)
   handle('kws:start', () => start(script))
   listen('kws:feed', (from, samples) => void feed(from, samples))
   handle('kws:stop', () => {

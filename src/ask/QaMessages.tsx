@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { memo } from 'react'
 import { Bubble, MessagePhotos, MessageText, needsWidth, SpeakButton } from '../chat/Bubble'
 import { THINKING_TEXT, VOICE_PENDING_TEXT, type ChatMessage } from '../conversation/messages'
@@ -37,7 +38,7 @@ export function QaMessages(props: QaMessagesProps) {
             <Empty
               art={<Sprout size={92} />}
               title="这一页哪里不明白？"
-              text="打字或开口问我都行。也可以选中左边的一句话，再点「答疑」。"
+              text={`打字或开口问我都行。也可以选中左边的一句话，再点「${BUTTONS.ask}」。`}
               className={styles.empty}
             />
           )}
@@ -99,7 +100,7 @@ const Message = memo(function Message(props: MessageProps) {
           <SpeakButton data-act="kb-speak" speaking={speaking} onClick={() => onSpeak(message)} />
           {(truncated || continuing) && onContinue && (
             <Button size="s" data-act="kb-continue" disabled={continuing} onClick={() => onContinue(message)}>
-              {continuing ? '继续生成中…' : '↻ 继续生成'}
+              {continuing ? '继续生成中…' : `↻ ${BUTTONS.continue}`}
             </Button>
           )}
         </div>

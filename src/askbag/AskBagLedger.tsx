@@ -1,3 +1,4 @@
+import { INTO_BAG } from '../selection/askBag'
 import { useMemo, useState } from 'react'
 import type { AskBagItem, AskBagState } from '../../common/records/study'
 import { DateRange } from '../review/DateRange'
@@ -135,7 +136,7 @@ export function AskBagLedger(props: AskBagLedgerProps) {
           empty={
             items.length
               ? '这个筛选下没有疑问记录，换个条件看看。'
-              : '袋子里还是空的 —— 在别处选中没懂的那句话，点「👜 放疑问袋」扔进来。'
+              : `袋子里还是空的 —— 在别处选中没懂的那句话，点「${INTO_BAG}」扔进来。`
           }
         >
           {(item) => <Row key={item.id} {...props} item={item} onEdit={() => setEdited(item)} />}

@@ -1,3 +1,4 @@
+import { INTO_BAG } from '../selection/askBag'
 import { useLayoutEffect, useMemo, useRef, useState, type CSSProperties, type RefObject } from 'react'
 import type { AskBagItem } from '../../common/records/study'
 import { Counter } from '../ui/controls/Badge'
@@ -91,7 +92,7 @@ export function Bag({ content, loading, fresh, bumped, onPress }: BagProps) {
             })}
             {!open.length && !loading && (
               <p data-act="agb-empty" className={styles.empty}>
-                袋子还空着 —— 在别处选中没懂的那句话，点「👜 放疑问袋」扔进来。
+                袋子还空着 —— 在别处选中没懂的那句话，点「{INTO_BAG}」扔进来。
               </p>
             )}
           </div>

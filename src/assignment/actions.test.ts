@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { isOwnText, textMark } from '../../common/assignment/ownText'
 import type { VeskoAPI } from '../../common/bridge/tables'
 import { todayStr } from '../../common/time/date'
-import type { Assignment } from '../../common/records/assignment'
+import type { Assignment, AutoExecConfig } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import { jobEnded, useJobs } from '../window/jobs'
 import { useOverlays } from '../window/overlays'
@@ -223,6 +223,22 @@ it('takes the pages of the task for answers only while the homework counts as do
   expect(calls.slice(1)).toEqual([`grade ${id} 1`, `grade ${id} 2`])
 })
 
+it.each<[string, string, boolean, string | undefined]>([
+  [
+    'paper',
+    'is checked',
+    true,
+    '已开始生成检查结果：逐题详解 + 你的作答对错分析（约一两分钟，出好了在「作后检查」）',
+  ],
+  ['essay', 'waits for the pupil', false, '照片已交上。需要检查时，到「作后检查」点「手动生成」。'],
+  ['reading', 'has nowhere to show a check', true, undefined],
+])('handed in, homework of the type %s %s', async (type, _, lectureReport, told) => {
+  const { id } = keep({ type, autoExec: { lectureReport } as AutoExecConfig })
+  await addCapturedPhotos(stored.get(id)!, 'after', ['1'])
+  expect(calls).toEqual(told?.startsWith('已开始') ? [`grade ${id} 1`] : [])
+  expect(toast()).toBe(told ?? null)
+})
+
 it('forgets with a photo the note that it could not be opened', async () => {
   const broken = '【第 2 页】\n（第 2 张照片打不开，删掉或换一张。）'
   const content = `【第 1 页】\n题目\n\n${broken}`
@@ -238,7 +254,7 @@ it('reads photos that came during a recognition when that has ended, unless the 
   const { id } = keep({ images: { before: ['1', '2'], after: [] } })
   jobs = [job({ contentOnly: true }, Date.now() - 1000)]
   const running = jobs[0]!
-  await recognizeAfterNewPhotos(id, 2)
+  await recognizeAfterNewPhotos(stored.get(id)!, 2)
   expect(toast()).toContain('一并纳入')
   jobs = []
   calls.length = 0
@@ -247,7 +263,7 @@ it('reads photos that came during a recognition when that has ended, unless the 
   expect(calls).toEqual([`analyze ${id} 2 false true false`])
 
   jobs = [running]
-  await recognizeAfterNewPhotos(id, 2)
+  await recognizeAfterNewPhotos(stored.get(id)!, 2)
   calls.length = 0
   jobEnded({ type: 'job-end', id: running.id, status: 'failed', error: '已取消' })
   await settled()

@@ -1,4 +1,5 @@
 /** What the screens show of an assignment, and what its background work means for them. */
+import { tabName } from '../../common/names'
 import type { Assignment, AssignmentBoard, AssignTypeEntry } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import { codeOfTypeId } from '../../common/assignment/types'
@@ -87,8 +88,8 @@ export function contentGateState(assignment: Assignment, jobs: Jobs): ContentGat
   return works ? 'running' : 'empty'
 }
 
-export const NO_ASKABLE_CONTENT_TEXT =
-  '这份作业还没有可问的内容：先在「作业登记」把题目登记进来，登记好就能在这儿问了'
+export const noAskableContentText = (type: string): string =>
+  `这份作业还没有可问的内容：先在「${tabName('content', type)}」把题目登记进来，登记好就能在这儿问了`
 
 /** Backups and earlier versions may bring records that lack some of it. */
 type Named = Partial<Pick<Assignment, 'subject' | 'title' | 'type'>>

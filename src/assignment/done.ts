@@ -14,7 +14,7 @@ import { applyAssignmentPatch, GONE, revertDone } from './actions'
 import { isGradeBusy, isJobActive } from './display'
 import { afterMirrorsBefore } from './photos'
 import { isAssignmentDone } from './records'
-import { gradeAfterNewPhotos } from './requests'
+import { gradeAfterNewPhotos, gradeByItself } from './requests'
 
 /** `gate` is the completion step that was passed on the way. */
 export async function markAssignmentDone(
@@ -58,7 +58,7 @@ export async function setDoneBeforeRegistration(assignment: Assignment, on: bool
     })
     if (!stored) throw new Error(GONE)
     await reloadDay()
-    await bridge.gradeAssignment(id, images.before.length)
+    await gradeByItself(assignment, images.before.length)
     await reloadJobs()
   } catch (error) {
     showToast(`排批改失败：${requestErrorText(error)}`)

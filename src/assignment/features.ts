@@ -1,7 +1,8 @@
 /** What each assignment type shows and asks for: a built-in profile, and over it what the pupil chose in the settings. */
-import { codeOfTypeId, type TypeCode } from '../../common/assignment/types'
-import type { TypeFeatureSet } from '../../common/records/settings'
-import type { TabKey } from '../pane/boardHost'
+import { codeOfTypeId, resolveAutoExec, type TypeCode } from '../../common/assignment/types'
+import type { Assignment } from '../../common/records/assignment'
+import type { AppSettings, TypeFeatureSet } from '../../common/records/settings'
+import { tabName, type TabKey } from '../../common/names'
 import { useSettings } from '../window/settings'
 import { canonicalTypeId, isTypeCode } from './dictionary'
 
@@ -14,12 +15,12 @@ export interface BoardTab {
 }
 
 export const ASSIGNMENT_TABS: readonly BoardTab[] = [
-  { key: 'content', label: '作业登记', icon: '📄' },
-  { key: 'map', label: '知识大纲', icon: '🗺' },
-  { key: 'companion', label: '开始做作业', icon: '🤝', em: '做' },
-  { key: 'submit', label: '作业上交', icon: '📤' },
-  { key: 'lesson', label: '作后检查', icon: '📖' },
-  { key: 'weak', label: '归纳总结', icon: '⚠️' },
+  { key: 'content', label: tabName('content', 'other'), icon: '📄' },
+  { key: 'map', label: tabName('map', 'other'), icon: '🗺' },
+  { key: 'companion', label: tabName('companion', 'other'), icon: '🤝', em: '做' },
+  { key: 'submit', label: tabName('submit', 'other'), icon: '📤' },
+  { key: 'lesson', label: tabName('lesson', 'other'), icon: '📖' },
+  { key: 'weak', label: tabName('weak', 'other'), icon: '⚠️' },
 ]
 
 /** The tab that a board opens on when none is asked for. */
@@ -70,27 +71,6 @@ const TYPE_PROFILES: Readonly<Record<TypeCode, Profile>> = {
   essay: { tabs: ['content', 'companion', 'submit', 'lesson', 'weak'], companion: MODES, gate: 'summary' },
   reading: { tabs: ['content', 'companion', 'submit', 'weak'], companion: MODES, gate: 'quiz' },
   other: { tabs: keysOf(ASSIGNMENT_TABS), companion: MODES, gate: undefined },
-}
-
-export const COMPANION_START_LABELS: Readonly<Record<TypeCode, string>> = {
-  paper: '开始答题',
-  preview: '开始预习',
-  recite: '开始背诵',
-  copy: '开始抄写',
-  essay: '开始写作',
-  reading: '开始阅读',
-  other: '开始做作业',
-}
-
-/** What stands in place of "作业" in the other tab labels. */
-const TYPE_TAB_WORDS: Readonly<Record<TypeCode, string>> = {
-  paper: '试卷练习',
-  preview: '预习',
-  recite: '背诵',
-  copy: '抄写',
-  essay: '作文',
-  reading: '阅读',
-  other: '作业',
 }
 
 /** How the settings name the handling that a new type takes over. */
@@ -183,12 +163,6 @@ export const sendParentFor = (features: TypeFeatures, type: string): boolean =>
 export const flowOf = (type: string): 'recite' | 'paper' =>
   codeOfTypeId(type) === 'recite' ? 'recite' : 'paper'
 
-export function tabLabelForType({ key, label }: Pick<BoardTab, 'key' | 'label'>, type: string): string {
-  const code = knownCode(type)
-  if (!code) return label
-  return key === 'companion' ? COMPANION_START_LABELS[code] : label.replaceAll('作业', TYPE_TAB_WORDS[code])
-}
-
 /** The tabs of a type's board with their labels; a type with everything switched off keeps those of its profile. */
 export function boardTabsFor(type: string, features: TypeFeatures): BoardTab[] {
   const ids = typeFeatureIds(features, type)
@@ -199,7 +173,7 @@ export function boardTabsFor(type: string, features: TypeFeatures): BoardTab[] {
     ({ key }) => !keys || keys.includes(key) || isIndispensable(type, 'tabs', key),
   ).map((tab) => ({
     ...tab,
-    label: tabLabelForType(tab, type),
+    label: tabName(tab.key, type),
   }))
 }
 
@@ -209,4 +183,11 @@ export const hasTab = (features: TypeFeatures, type: string, tab: TabKey): boole
 /** Whether homework of the type is looked through afterwards, so that texts may speak of it. */
 export const isChecked = (features: TypeFeatures, type: string): boolean => hasTab(features, type, 'lesson')
 
-export const useIsChecked = (type: string): boolean => isChecked(useTypeFeatures(), type)
+/** Whether that happens as soon as its answers are there. */
+export const isCheckedByItself = (
+  { type, autoExec }: Pick<Assignment, 'type' | 'autoExec'>,
+  settings: AppSettings | undefined,
+): boolean => isChecked(settings?.typeFeatures, type) && resolveAutoExec({ autoExec }, settings).lectureReport
+
+export const useIsCheckedByItself = (type: string): boolean =>
+  useSettings((settings) => isCheckedByItself({ type }, settings))

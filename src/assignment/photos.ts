@@ -95,7 +95,7 @@ async function addPhotos(id: string, list: PhotoList, names: readonly string[]):
 async function readTask(now: Assignment, next: readonly string[], hasNew: boolean): Promise<void> {
   const answered = isTaskAnswered(now)
   if (next.length === 0 || (!hasNew && !answered)) return
-  await recognizeAfterNewPhotos(now.id, next.length)
+  await recognizeAfterNewPhotos(now, next.length)
   if (answered) await gradeAfterNewPhotos(now, next.length)
 }
 

@@ -1,16 +1,17 @@
 /** Asking for background work on assignments. The queue answers a pending job of the same kind instead of a new one. */
+import { BUTTONS, tabName } from '../../common/names'
 import type { Assignment, TutorMode, TutorPane } from '../../common/records/assignment'
 import type { Job, RegenItems } from '../../common/records/job'
 import { currentJobs, reloadJobs, whenJobEnds } from '../window/jobs'
 import { untilRead } from '../window/keepReading'
 import { showProblem } from '../window/overlays'
-import { currentSettings } from '../window/settings'
+import { currentSettings, settingsThere } from '../window/settings'
 import { showToast } from '../window/toast'
 import { bridge, plainMessage } from '../bridge'
 import { readAssignment } from './stored'
 import { reloadDay } from './day'
 import { isGradeBusy, rewritesContent } from './display'
-import { isChecked } from './features'
+import { isChecked, isCheckedByItself } from './features'
 
 async function reload() {
   await reloadJobs()
@@ -65,12 +66,17 @@ export async function retryJobAndReload({ id }: Pick<Job, 'id'>): Promise<void> 
  * Reads new photos of the homework. A recognition that already runs took its list of photos at its start, so the
  * new ones are read when it has ended; earlier photos then come from the cache.
  */
-export async function recognizeAfterNewPhotos(id: string, count: number): Promise<void> {
+export async function recognizeAfterNewPhotos(
+  { id, type }: Pick<Assignment, 'id' | 'type'>,
+  count: number,
+): Promise<void> {
   const asked = Date.now()
   try {
     const job = await bridge.analyzeAssignment(id, count, false, true)
     if (job.createdAt >= asked) {
-      showToast('已开始识别作业内容：从新照片里提取题目原文（约一两分钟，出好了在「作业登记」页）')
+      showToast(
+        `已开始识别作业内容：从新照片里提取题目原文（约一两分钟，出好了在「${tabName('content', type)}」页）`,
+      )
     } else {
       whenJobEnds(job.id, () => void recognizeUnread(id))
       showToast(
@@ -89,24 +95,32 @@ async function recognizeUnread(id: string): Promise<void> {
   const now = await untilRead('作业', () => readAssignment(id))
   if (!now || now.images.before.length === 0) return
   const read = now.transcripts?.names.join('\n')
-  if (read !== now.images.before.join('\n')) await recognizeAfterNewPhotos(id, now.images.before.length)
+  if (read !== now.images.before.join('\n')) await recognizeAfterNewPhotos(now, now.images.before.length)
 }
 
-export async function gradeAfterNewPhotos({ id, type }: Assignment, count: number): Promise<void> {
+/** Has the answers checked where that happens by itself; answers whether it does. */
+export async function gradeByItself(assignment: Assignment, count: number): Promise<boolean> {
+  const checked = isCheckedByItself(assignment, await settingsThere())
+  if (checked) await bridge.gradeAssignment(assignment.id, count)
+  return checked
+}
+
+export async function gradeAfterNewPhotos(assignment: Assignment, count: number): Promise<void> {
+  const { id, type } = assignment
+  const place = tabName('lesson', type)
   if (isGradeBusy(currentJobs(), id)) {
-    showToast('检查结果正在生成中——这次新增的照片不在这趟里，等它跑完可再点「手动生成」')
+    showToast(`检查结果正在生成中——这次新增的照片不在这趟里，等它跑完可再点「${BUTTONS.generate}」`)
     return
   }
   try {
-    await bridge.gradeAssignment(id, count)
+    if (!(await gradeByItself(assignment, count))) {
+      if (isChecked(currentSettings()?.typeFeatures, type))
+        showToast(`照片已交上。需要检查时，到「${place}」点「${BUTTONS.generate}」。`)
+      return
+    }
     await reload()
-    // Without the tab there is nothing to look forward to.
-    if (!isChecked(currentSettings()?.typeFeatures, type)) return
-    showToast(
-      type === 'paper'
-        ? '已开始生成检查结果：逐题详解 + 你的作答对错分析（约一两分钟，出好了在「作后检查」）'
-        : '已开始生成检查结果：整体检查与评价（约一两分钟，出好了在「作后检查」）',
-    )
+    const what = type === 'paper' ? '逐题详解 + 你的作答对错分析' : '整体检查与评价'
+    showToast(`已开始生成检查结果：${what}（约一两分钟，出好了在「${place}」）`)
   } catch (error) {
     showToast(`没能自动开始讲评：${plainMessage(error)}`)
   }

@@ -10,7 +10,7 @@ import { bridge, plainMessage } from '../bridge'
 import { currentDay, reloadDay, selectAssignment } from './day'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
 import { makeAssignment } from './records'
-import { analyzeAndReload } from './requests'
+import { analyzeAndReload, gradeByItself } from './requests'
 
 type AssignmentDraft = Pick<
   Assignment,
@@ -75,9 +75,9 @@ export async function saveAssignment(
     await analyzeAndReload(stored, { preserveContent: !!options.preserveContent, contentOnly: false })
   }
   if (options.asDone && stored.images.after.length > 0) {
-    bridge
-      .gradeAssignment(stored.id, stored.images.after.length)
-      .catch((error: unknown) => showToast(`没能自动开始讲评：${plainMessage(error)}`))
+    gradeByItself(stored, stored.images.after.length).catch((error: unknown) =>
+      showToast(`没能自动开始讲评：${plainMessage(error)}`),
+    )
   }
   return true
 }
@@ -140,7 +140,7 @@ export async function createAssignmentsFromGroups(
     for (const { record, done } of created) {
       const { before, after } = record.images
       if (before.length > 0) await bridge.analyzeAssignment(record.id, before.length)
-      if (done && after.length > 0) await bridge.gradeAssignment(record.id, after.length)
+      if (done && after.length > 0) await gradeByItself(record, after.length)
     }
     await reloadJobs()
     if (dropped > 0) showToast(`每份作业最多 ${MAX_ASSIGNMENT_PHOTOS} 张照片——有 ${dropped} 张没能收进卡片`)

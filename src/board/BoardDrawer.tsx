@@ -1,10 +1,11 @@
+import { BUTTONS } from '../../common/names'
 import { useCallback, useEffect, useEffectEvent, type RefObject } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { DockPanel } from '../ui/floating/DockPanel'
 import { assignmentTextMaterial } from '../ask/material'
 import { PageQaDrawer, type PageQaDrawerProps } from '../ask/PageQaDrawer'
 import { talkOf, usePageChat } from '../ask/usePageChat'
-import { NO_ASKABLE_CONTENT_TEXT } from '../assignment/display'
+import { noAskableContentText } from '../assignment/display'
 import { useCompanionTalk } from '../companion/talk'
 import { useBoardHost, type TabKey } from '../pane/boardHost'
 import { useWrongItems } from '../wrongbook/items'
@@ -29,8 +30,9 @@ type BoardDrawerProps = {
 /** The one conversation about an assignment that all tabs share. While it is closed, answers still come in. */
 export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: BoardDrawerProps) {
   const { act } = useBoardHost()
-  const { id } = assignment
-  const talk = useCompanionTalk(id)
+  const { id, type } = assignment
+  const noContent = noAskableContentText(type)
+  const talk = useCompanionTalk(assignment)
   const wrongItems = useWrongItems(assignment)
   const materialFor = useCallback(
     (question?: string) => assignmentTextMaterial(assignment, question, wrongItems),
@@ -38,7 +40,7 @@ export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: 
   )
   const chat = usePageChat(assignment, 'companion', undefined, {
     materialFor,
-    emptyError: NO_ASKABLE_CONTENT_TEXT,
+    emptyError: noContent,
   })
   const { question } = input
   const asked = question?.nonce
@@ -52,17 +54,17 @@ export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: 
   const conversation = coach || {
     ...talkOf(chat),
     prefill: input.prefill,
-    emptyHint: NO_ASKABLE_CONTENT_TEXT,
+    emptyHint: noContent,
   }
   return (
-    <DockPanel act={`${act}-ask`} title="答疑" bodyRef={bodyRef} onClose={onClose}>
+    <DockPanel act={`${act}-ask`} title={BUTTONS.ask} bodyRef={bodyRef} onClose={onClose}>
       <PageQaDrawer
         onRetry={chat.retry}
         onContinue={chat.continueGen}
         voiceKey={`kb:${id}::companion`}
         {...conversation}
         block="companion"
-        headingTitle="答疑"
+        headingTitle={BUTTONS.ask}
         hideHeader
         injectedImage={input.picture}
         onClose={onClose}

@@ -1,3 +1,4 @@
+import { BUTTONS, tabName } from '../../common/names'
 import { ArrowRight, MessageCircleQuestion } from 'lucide-react'
 import { useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
@@ -17,11 +18,11 @@ import { single } from '../ui/controls/single'
 import { useWrongBook, useWrongItems } from '../wrongbook/items'
 import styles from './Board.module.css'
 
-const TIPS = {
+const tipsOf = (type: string) => ({
   doing: '正在做这份作业（结束陪伴后这个标记会消失）',
-  done: '这份作业已确认完成（在「作业上交」页点「更改为未完成状态」可改回来）',
-  todo: '这份作业还没完成（在「作业上交」页点「确认该作业已完成」确认）',
-}
+  done: `这份作业已确认完成（在「${tabName('submit', type)}」页点「${BUTTONS.undone}」可改回来）`,
+  todo: `这份作业还没完成（在「${tabName('submit', type)}」页点「${BUTTONS.done}」确认）`,
+})
 
 type BoardHeaderProps = {
   assignment: Assignment
@@ -35,7 +36,7 @@ export function BoardHeader({ assignment, next, onClose }: BoardHeaderProps) {
   const title = assignmentHeading(assignment)
   return (
     <header className={styles.head}>
-      <Badge data-act="board-status" data-status={state} tone={tone} title={TIPS[state]}>
+      <Badge data-act="board-status" data-status={state} tone={tone} title={tipsOf(assignment.type)[state]}>
         {word}
       </Badge>
       <h2 title={title} className={styles.title}>
@@ -46,12 +47,12 @@ export function BoardHeader({ assignment, next, onClose }: BoardHeaderProps) {
         look="plain"
         data-act="board-ask"
         className={styles.ask}
-        aria-label="答疑"
+        aria-label={BUTTONS.ask}
         title="打开答疑窗口（所有页签共用这一扇，历史对话都保留在里面）"
         icon={<MessageCircleQuestion aria-hidden />}
         onClick={host.openAsk}
       >
-        答疑
+        {BUTTONS.ask}
       </Button>
       {next && (
         <Button

@@ -1,8 +1,10 @@
+import { BUTTONS } from '../../common/names'
 import type { Assignment } from '../../common/records/assignment'
 import { openOverlay } from '../window/overlays'
 import { typeFeatureIds, useTypeFeatures } from '../assignment/features'
 import { ConfirmDialog } from '../ui/chrome/ConfirmDialog'
 import { Button } from '../ui/controls/Button'
+import { STOP_JOB } from './PaneWork'
 import { usePaneBusy } from './requested'
 import styles from './Board.module.css'
 
@@ -28,7 +30,7 @@ export function GenerateButton({ assignment, pane, items, onPick, main }: Genera
   const labels = offered.map(({ label }) => label).join('、')
   const ask = () => {
     const close = openOverlay(ConfirmDialog, {
-      title: '手动生成',
+      title: BUTTONS.generate,
       text: labels ? `生成本页的${labels}，可能需要3-5分钟，选择本次生成哪些内容：` : NO_GEN_ITEMS_TEXT,
       okText: '开始生成',
       checks: offered,
@@ -49,16 +51,16 @@ export function GenerateButton({ assignment, pane, items, onPick, main }: Genera
         data-empty={labels ? '0' : '1'}
         title={
           busy
-            ? '正在生成本页这几样——生成完（或在卡片上点「停止」终止）之后就能再点了'
+            ? `正在生成本页这几样——生成完（或在卡片上点「${STOP_JOB}」终止）之后就能再点了`
             : labels
-              ? `手动生成本页的：${labels}`
+              ? `${BUTTONS.generate}本页的：${labels}`
               : NO_GEN_ITEMS_TEXT
         }
         busy={busy}
         disabled={!labels}
         onClick={ask}
       >
-        {busy ? '生成中…' : '手动生成'}
+        {busy ? '生成中…' : BUTTONS.generate}
       </Button>
       {!labels && (
         <span data-act="regen-tip" className={styles.hint}>

@@ -10,6 +10,8 @@ import { Note, Problem } from '../ui/controls/Note'
 import { Progress } from '../ui/controls/Progress'
 import styles from './Board.module.css'
 
+export const STOP_JOB = '停止'
+
 type PaneWorkProps = {
   assignment: Assignment
   matches: (job: Job) => boolean
@@ -31,7 +33,7 @@ export function PaneWork({ assignment, matches, offered }: PaneWorkProps) {
         value={workShare(job)}
         end={
           <Button size="s" look="plain" onClick={() => void cancelJobAndReload(job)}>
-            停止
+            {STOP_JOB}
           </Button>
         }
       />

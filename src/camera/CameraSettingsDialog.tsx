@@ -23,6 +23,10 @@ import { useCameraStream } from './useCameraStream'
 import { useCameraView } from './useCameraView'
 import styles from './CameraSettingsDialog.module.css'
 
+const SAVE = '保存'
+const TURN = '旋转 180°'
+const MIRROR = '左右镜像'
+
 const FIELDS = Object.keys(DEFAULT_CAMERA_VIEW) as (keyof CameraView)[]
 
 /** Which camera is used and how its pictures lie, with what comes of it beside the choices. */
@@ -62,7 +66,7 @@ function Dialog({ ready, onClose }: { ready: boolean; onClose: () => void }) {
       width="xl"
       data-act="camset-dialog"
       bodyClass={styles.body}
-      more="调完点「保存」，之后所有拍照都按这个画面来"
+      more={`调完点「${SAVE}」，之后所有拍照都按这个画面来`}
       aside={
         <span className={styles.state}>
           {problem ? (
@@ -87,7 +91,7 @@ function Dialog({ ready, onClose }: { ready: boolean; onClose: () => void }) {
             busy={saving}
             onClick={() => void save()}
           >
-            {saving ? '保存中…' : '保存'}
+            {saving ? '保存中…' : SAVE}
           </Button>
         </>
       }
@@ -98,8 +102,7 @@ function Dialog({ ready, onClose }: { ready: boolean; onClose: () => void }) {
         </CameraStage>
         <p data-act="camset-summary">当前：{describeCameraView(draft)}</p>
         <p className={styles.hint}>
-          拍卷子时如果画面是躺的/反的，先试「旋转 180°」，再看是不是要「左右镜像」。
-          这里看到的，就是拍出来的样子。
+          {`拍卷子时如果画面是躺的/反的，先试「${TURN}」，再看是不是要「${MIRROR}」。这里看到的，就是拍出来的样子。`}
         </p>
       </div>
       <div className={styles.choices}>
@@ -129,7 +132,7 @@ function Dialog({ ready, onClose }: { ready: boolean; onClose: () => void }) {
               title="画面像照镜子一样左右对调"
               onClick={() => change({ mirrored: !draft.mirrored })}
             >
-              左右镜像 {draft.mirrored ? '开' : '关'}
+              {MIRROR} {draft.mirrored ? '开' : '关'}
             </Chip>
             <Chip
               large
@@ -165,7 +168,7 @@ function Dialog({ ready, onClose }: { ready: boolean; onClose: () => void }) {
               title="画面整个倒过来（摄像头倒着贴时用）"
               onClick={() => setDraft(rotateCameraView(draft, 180))}
             >
-              旋转 180°
+              {TURN}
             </Chip>
             <Button
               look="plain"

@@ -5,6 +5,7 @@ import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
 import { Busy } from '../ui/controls/Spinner'
+import { RETRY } from './CameraStream'
 import type { useCameraStream } from './useCameraStream'
 import styles from './CameraStage.module.css'
 
@@ -34,7 +35,7 @@ export function CameraStage({ stream, view, children, ...rest }: CameraStageProp
         {status === 'error' && (
           <div className={styles.over}>
             <Empty art={null} title={error || '摄像头打不开'}>
-              <Button onClick={retry}>重试</Button>
+              <Button onClick={retry}>{RETRY}</Button>
             </Empty>
           </div>
         )}

@@ -1,6 +1,8 @@
 /** The camera as a device that is opened, shown in a video element, and let go. */
 import { createStore } from 'zustand'
 
+export const RETRY = '重试'
+
 export type OpenCamera = (constraints: MediaTrackConstraints) => Promise<MediaStream>
 
 const openCamera: OpenCamera = (video) => navigator.mediaDevices.getUserMedia({ video, audio: false })
@@ -59,7 +61,7 @@ export class CameraStream {
       }
       this.#stream = stream
       stream?.getVideoTracks()[0]?.addEventListener('ended', () => {
-        if (!late()) this.#fail('摄像头断开了，接好以后点「重试」')
+        if (!late()) this.#fail(`摄像头断开了，接好以后点「${RETRY}」`)
       })
       await this.#play()
       if (!late()) this.state.setState({ status: 'on' })

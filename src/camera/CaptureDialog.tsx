@@ -21,6 +21,8 @@ import { useCameraStream } from './useCameraStream'
 import { useCameraView } from './useCameraView'
 import styles from './CaptureDialog.module.css'
 
+const SHOOT = '点此拍照'
+
 type CaptureDialogProps = {
   /** Gets the pictures in their order: names of stored files, or data URLs in the mode `data`. */
   onDone: (pictures: string[]) => void
@@ -170,7 +172,7 @@ export function CaptureDialog({
             busy={busy}
             onClick={single(() => void take())}
           >
-            {busy ? '保存中…' : '点此拍照'}
+            {busy ? '保存中…' : SHOOT}
           </Button>
           <Button
             size="l"
@@ -203,7 +205,7 @@ export function CaptureDialog({
           <Empty
             art={null}
             title="还没有照片"
-            text="把作业放到镜头下，点「点此拍照」；也可以选电脑里的图片。"
+            text={`把作业放到镜头下，点「${SHOOT}」；也可以选电脑里的图片。`}
           />
         ) : (
           <ol className={styles.pictures}>

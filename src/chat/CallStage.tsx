@@ -2,12 +2,13 @@ import { AudioLines, Ear, MessageCircleMore, Mic, Moon, PhoneCall } from 'lucide
 import { cx } from '../ui/controls/cx'
 import { useMainCallPhase, type CallPhase } from './callPhase'
 import styles from './CallStage.module.css'
+import { WAKE_PHRASE } from '../voice/CallSleep'
 import { LiveCaption } from '../voice/LiveCaption'
 import { mainVoice } from './mainVoice'
 
 const PHASES: Record<CallPhase, { Icon: typeof Ear; title: string; text: string }> = {
   connecting: { Icon: PhoneCall, title: '正在接通…', text: '电脑问要不要用麦克风时，选「允许」' },
-  sleeping: { Icon: Moon, title: '我打了个盹', text: '叫我的名字「青禾、青禾」，我就醒' },
+  sleeping: { Icon: Moon, title: '我打了个盹', text: `叫我的名字「${WAKE_PHRASE}」，我就醒` },
   hearing: { Icon: Ear, title: '我在听你说', text: '说完停一停，我就回答' },
   speaking: { Icon: AudioLines, title: '我在说', text: '想插话？直接开口，我会停下来听' },
   thinking: { Icon: MessageCircleMore, title: '我在想', text: '马上回答你' },

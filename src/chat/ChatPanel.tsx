@@ -1,3 +1,4 @@
+import { LIVE_CALL } from './barTexts'
 import { startTransition, useEffect, useState } from 'react'
 import { SelectionBar, useTextSelection } from '../selection/SelectionBar'
 import { Button } from '../ui/controls/Button'
@@ -47,7 +48,7 @@ export function ChatPanel({ onSelAsk }: { onSelAsk: (text: string) => void }) {
           {fresh && (
             <Empty
               title="不想打字，就直接跟我说"
-              text="点下面的「实时通话」，像打电话一样聊。"
+              text={`点下面的「${LIVE_CALL}」，像打电话一样聊。`}
               className={styles.fresh}
             />
           )}

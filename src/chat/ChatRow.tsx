@@ -1,3 +1,4 @@
+import { BUTTONS, SETTING } from '../../common/names'
 import { memo } from 'react'
 import { useStore } from 'zustand'
 import { Badge } from '../ui/controls/Badge'
@@ -67,14 +68,14 @@ function Tools({ message, speaking }: { message: ChatMessage; speaking: boolean 
           disabled={!!continuingId}
           onClick={() => void continueReply(message)}
         >
-          ⏩ 继续生成
+          ⏩ {BUTTONS.continue}
         </Button>
       )}
       {text && (!deepText || deepCut) && !writing && !interrupted && (
         <Button
           look="plain"
           size="s"
-          title="用设置里的「深度推理」模型把这个问题完整讲一遍（更慢、更详细）"
+          title={`用设置里的「${SETTING.deepModel}」模型把这个问题完整讲一遍（更慢、更详细）`}
           disabled={!!deepeningId}
           onClick={() => void deepenReply(message)}
         >

@@ -2,6 +2,9 @@
 import { WAKE_PHRASE } from '../voice/CallSleep'
 import type { ChatInputBarProps } from './ChatInputBar'
 
+export const LIVE_CALL = '实时通话'
+export const END_CALL = '终止实时通话'
+
 type Words = { label: string; title: string }
 
 function callWords(props: ChatInputBarProps): Words {
@@ -11,7 +14,7 @@ function callWords(props: ChatInputBarProps): Words {
       const title = '另一会话正在使用语音（通话/朗读）。点此可切换过去'
       return { label: compact ? '通话（占用中）' : '实时通话（占用中）', title }
     }
-    return { label: compact ? '通话' : '实时通话', title: '接通后直接开口说话，AI 说话时也可插话' }
+    return { label: compact ? '通话' : LIVE_CALL, title: '接通后直接开口说话，AI 说话时也可插话' }
   }
   if (callSleeping) {
     const title = `通话休眠中（说"${WAKE_PHRASE}"可唤醒，或点此结束通话）`
@@ -19,7 +22,7 @@ function callWords(props: ChatInputBarProps): Words {
   }
   const title = '结束实时通话'
   if (userSpeaking) return { label: '终止通话 · 你在说…', title }
-  return { label: compact ? '终止通话' : '终止实时通话', title }
+  return { label: compact ? '终止通话' : END_CALL, title }
 }
 
 function micWords(props: ChatInputBarProps): Words {

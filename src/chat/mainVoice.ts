@@ -4,6 +4,7 @@ import { storeDataUrls } from '../images/references'
 import { WAKE_PHRASE } from '../voice/CallSleep'
 import { askTakeover } from '../voice/hold'
 import { VoiceSurface, type Heard } from '../voice/VoiceSurface'
+import { END_CALL } from './barTexts'
 import { stopRequests, stopTurn } from './chatRequests'
 import { isEcho } from './echo'
 import { lastPhotos, mainSpeaker, READING_HINT, runTurn, useMainChat } from './mainChat'
@@ -54,7 +55,14 @@ mainVoice.update({
   },
   sleep: true,
   words: {
-    connected: `${CALL_NOTICE_PREFIX}已接通。直接开口说就行；我在说话时你也可以随时插话。对我说"停"立即终止回答，说"别读了"只关声音。我回答结束满 30 秒没听到你说话就会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。点"终止实时通话"结束。`,
+    connected: (dozes) =>
+      [
+        `${CALL_NOTICE_PREFIX}已接通。直接开口说就行；我在说话时你也可以随时插话。对我说"停"立即终止回答，说"别读了"只关声音。`,
+        dozes && `我回答结束满 30 秒没听到你说话就会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。`,
+        `点"${END_CALL}"结束。`,
+      ]
+        .filter(Boolean)
+        .join(''),
     ended: `${CALL_NOTICE_PREFIX}已结束。需要继续可以随时再接通。`,
   },
   confirmTakeover: askTakeover,

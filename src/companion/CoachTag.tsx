@@ -1,6 +1,6 @@
 import { Badge } from '../ui/controls/Badge'
 import { useRunningAssignment } from './hooks'
-import { companionModeLabel, companionStartLabel } from './modes'
+import { companionModeLabel, companionStartLabel, STOP_WORK } from './modes'
 import { useCompanionSession } from './session'
 
 /** The sign in the top bar that a coach sees and hears the pupil. */
@@ -15,7 +15,7 @@ export function CoachTag() {
     <Badge
       data-act="coach-tag"
       tone="accent"
-      title={`${label}进行中（到「${start}」页点「停止做作业」结束）`}
+      title={`${label}进行中（到「${start}」页点「${STOP_WORK}」结束）`}
     >
       {label}中...
     </Badge>

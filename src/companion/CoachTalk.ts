@@ -81,7 +81,7 @@ export class CoachTalk {
       },
       sleep: true,
       // The session itself says that it listens.
-      words: { connected: '', ended: '' },
+      words: { connected: () => '', ended: '' },
       // The pupil asked for the call, so one elsewhere on the page ends without a question.
       confirmTakeover: () => Promise.resolve(true),
       onHearing: () => {

@@ -5,6 +5,7 @@ import { Overlay } from '../ui/chrome/Overlay'
 import { Button } from '../ui/controls/Button'
 import styles from './CompanionMask.module.css'
 import { useCompanionNow } from './hooks'
+import { STOP_WORK } from './modes'
 import { COMPANION_MAX_MS } from '../assignment/sessionLimits'
 import { companionShotsFull, companionStats, MAX_COMPANION_SHOTS } from './rules'
 import { companion } from './watch'
@@ -39,7 +40,7 @@ export function CompanionMask({ assignment }: { assignment: Assignment }) {
         className={styles.stop}
         onClick={() => companion.stop()}
       >
-        停止做作业
+        {STOP_WORK}
       </Button>
       {cameraError && (
         <div className={styles.missing}>

@@ -24,8 +24,10 @@ export function SessionRecord({ assignment, running }: { assignment: Assignment;
       </header>
       {entries.length === 0 ? (
         <p className={styles.empty}>
-          {`还没开始：选上面一档，再点「${start}」—— 独立完成屏幕变黑、只记录不出声；`}
-          {flowOf(type) === 'recite' ? `${RECITE_WORKBENCH_LABEL}是全屏背。` : '边做边问可以随时开口问。'}
+          {`还没开始：选上面一档，再点「${start}」—— ${companionModeLabel('silent', type)}屏幕变黑、只记录不出声；`}
+          {flowOf(type) === 'recite'
+            ? `${RECITE_WORKBENCH_LABEL}是全屏背。`
+            : `${companionModeLabel('coach', type)}可以随时开口问。`}
         </p>
       ) : (
         <List>

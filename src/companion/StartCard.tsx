@@ -1,3 +1,4 @@
+import { BUTTONS, tabName } from '../../common/names'
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
@@ -17,7 +18,13 @@ import { cx } from '../ui/controls/cx'
 import { Note } from '../ui/controls/Note'
 import { useTimed } from '../ui/controls/useTimed'
 import { useCompanionNow } from './hooks'
-import { companionModesFor, companionStartLabel, DEFAULT_COMPANION_MODE, type ModeKey } from './modes'
+import {
+  companionModesFor,
+  companionStartLabel,
+  DEFAULT_COMPANION_MODE,
+  STOP_WORK,
+  type ModeKey,
+} from './modes'
 import { writePractice } from './practice'
 import { COMPANION_MAX_MS } from '../assignment/sessionLimits'
 import { companionElapsedText, companionStats } from './rules'
@@ -37,9 +44,9 @@ export function StartCard({ assignment, running }: StartCardProps) {
   const shown = running ? state?.mode : selected.key
   const busy = useOverlayOpen(RECITE_OVERLAY)
   const lock = running
-    ? '正在做作业——先「停止做作业」再改方式'
+    ? `正在做作业——先「${STOP_WORK}」再改方式`
     : busy
-      ? '背诵任务还在进行中——先「结束背诵」再改'
+      ? `背诵任务还在进行中——先「${BUTTONS.endRecitation}」再改`
       : ''
   const choose = (mode: ModeKey) => {
     setChosen(mode)
@@ -90,7 +97,7 @@ function Running({ assignment }: { assignment: Assignment }) {
           title="结束这次陪伴（这一次的用时与照片会留进下面的记录）"
           onClick={() => companion.stop()}
         >
-          停止做作业
+          {STOP_WORK}
         </Button>
         {mode === 'coach' && !stage && (
           <Button size="l" data-act="companion-stage" onClick={() => showStage(true)}>
@@ -117,14 +124,16 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
   const done = isAssignmentDone(assignment)
   const [busyNote, showBusyNote] = useTimed<boolean>(3200)
   const label = companionStartLabel(assignment.type)
+  const submit = tabName('submit', assignment.type)
+  const empty = `还没识别出作业内容——先到「${tabName('content', assignment.type)}」页上传照片并识别`
   const title = busy
     ? '已有背诵任务在进行中，先去把它结束掉（或点右下角卡片回去继续）'
     : done
-      ? '这份作业已经完成——要重新做，请先到「作业上交」页点「标记为未完成」'
+      ? `这份作业已经完成——要重新做，请先到「${submit}」页点「${BUTTONS.undone}」`
       : gate === 'running'
-        ? '作业内容正在解析中——等这一轮解析完毕才能开始（要把完整的作业内容带进「本页答疑」）'
+        ? `作业内容正在解析中——等这一轮解析完毕才能开始（要把完整的作业内容带进「${BUTTONS.ask}」）`
         : gate === 'empty'
-          ? '还没识别出作业内容——先到「作业登记」页上传照片并识别'
+          ? empty
           : `以「${modeLabel}」${label}`
   const start = () => {
     if (busy) showBusyNote(true)
@@ -151,15 +160,11 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
       )}
       {done ? (
         <Note data-act="companion-done-note">
-          这份作业已完成——要重新做，请先在「作业上交」页点「标记为未完成」
+          {`这份作业已完成——要重新做，请先在「${submit}」页点「${BUTTONS.undone}」`}
         </Note>
       ) : (
         gate !== 'ok' && (
-          <Note data-act="companion-gate-note">
-            {gate === 'running'
-              ? '作业内容正在解析中...'
-              : '还没识别出作业内容——先到「作业登记」页上传照片并识别'}
-          </Note>
+          <Note data-act="companion-gate-note">{gate === 'running' ? '作业内容正在解析中...' : empty}</Note>
         )
       )}
       {gate === 'empty' && !done && (

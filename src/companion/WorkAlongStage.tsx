@@ -4,7 +4,6 @@ import { useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { PageQaDrawer } from '../ask/PageQaDrawer'
 import { titleOrHeading } from '../assignment/display'
-import { flowOf } from '../assignment/features'
 import { CameraStage } from '../camera/CameraStage'
 import { CameraViewfinder } from '../camera/CameraViewfinder'
 import { useCameraView } from '../camera/useCameraView'
@@ -16,6 +15,7 @@ import { DrawnBox } from '../ui/stage/DrawnBox'
 import { useDrawnBox } from '../ui/stage/useDrawnBox'
 import { useFullScreen } from '../window/fullScreen'
 import { cutScreenshot } from './cutScreenshot'
+import { companionModeLabel, STOP_WORK } from './modes'
 import { showStage } from './session'
 import { useCoachTalk } from './talk'
 import { companion } from './watch'
@@ -50,13 +50,13 @@ export function WorkAlongStage({ assignment }: { assignment: Assignment }) {
     >
       <StageHead title={title} data-act="wb-title">
         <span data-act="wb-mode" className={styles.mode}>
-          {flowOf(assignment.type) === 'recite' ? '助我背诵' : '边做边问'} · 随时开口或打字提问
+          {companionModeLabel('coach', assignment.type)} · 随时开口或打字提问
         </span>
         <Button
           look="plain"
           icon={<ChevronDown />}
           data-act="wb-collapse"
-          title="先回到作业页看看，陪伴继续（在「停止做作业」旁边能再打开）"
+          title={`先回到作业页看看，陪伴继续（在「${STOP_WORK}」旁边能再打开）`}
           onClick={collapse}
         >
           收起
@@ -84,8 +84,8 @@ export function WorkAlongStage({ assignment }: { assignment: Assignment }) {
   )
 }
 
-const HINT =
-  '在画面上划一块（题目 / 答案），点「截图 ✓」交给右边对话窗。滚轮或「＋」能放大画面，放大后按住右键（或双指）拖动看别的位置'
+const SHOOT = '截图 ✓'
+const HINT = `在画面上划一块（题目 / 答案），点「${SHOOT}」交给右边对话窗。滚轮或「＋」能放大画面，放大后按住右键（或双指）拖动看别的位置`
 
 function Desk({ onPicture }: { onPicture: (dataUrl: string) => void }) {
   const { camera } = companion
@@ -145,7 +145,7 @@ function Desk({ onPicture }: { onPicture: (dataUrl: string) => void }) {
                   }}
                   onClick={() => void shoot()}
                 >
-                  截图 ✓
+                  {SHOOT}
                 </Button>
               </>
             )}

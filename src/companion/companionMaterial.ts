@@ -1,7 +1,8 @@
 /** What the model gets to know of a companion session. */
+import { tabName } from '../../common/names'
 import type { Assignment } from '../../common/records/assignment'
 import { currentDictionary, typeLabelOf } from '../assignment/dictionary'
-import { ASSIGNMENT_TABS, tabLabelForType } from '../assignment/features'
+import { ASSIGNMENT_TABS } from '../assignment/features'
 import { companionModeLabel } from './modes'
 import { companionStats } from './rules'
 import { originalQuestionsBlock, type PageMaterial } from '../ask/material'
@@ -28,11 +29,10 @@ export function companionMaterial(assignment: Assignment | undefined, now: numbe
   const { elapsedMin, planned } = companionStats(state, now)
   const progress = [basicInfo(assignment), `已写：${elapsedMin} 分钟`, planLine(elapsedMin, planned)]
   const text = [originalQuestionsBlock(assignment), progress.join('\n')].filter(Boolean).join('\n\n')
-  const tab = ASSIGNMENT_TABS.find(({ key }) => key === 'companion')!
   return {
     key: 'companion',
-    label: tabLabelForType(tab, assignment.type),
-    icon: tab.icon,
+    label: tabName('companion', assignment.type),
+    icon: ASSIGNMENT_TABS.find(({ key }) => key === 'companion')!.icon,
     text,
     fullLength: text.length,
     usedLength: text.length,

@@ -1,13 +1,8 @@
 /** The ways to work with the companion, as each assignment type offers and names them. */
+import { tabName } from '../../common/names'
 import type { CompanionMode } from '../../common/records/assignment'
 import type { TypeCode } from '../../common/assignment/types'
-import {
-  COMPANION_START_LABELS,
-  featureEntryOf,
-  flowOf,
-  knownCode,
-  type TypeFeatures,
-} from '../assignment/features'
+import { featureEntryOf, flowOf, knownCode, type TypeFeatures } from '../assignment/features'
 
 /** The recitation workbench is offered among the modes, but is no session of the companion. */
 export type ModeKey = Exclude<CompanionMode, 'off'> | 'recite'
@@ -84,8 +79,12 @@ export function companionModeLabel(mode: CompanionMode | ModeKey, type: string):
 }
 
 /** What the button that begins the work says, which is also the name of its tab. */
-export const companionStartLabel = (type: string): string =>
-  COMPANION_START_LABELS[knownCode(type) ?? 'other']
+export const companionStartLabel = (type: string): string => tabName('companion', type)
+
+export const STOP_WORK = '停止做作业'
+
+export const silentNoTalkText = (type: string): string =>
+  `「${SILENT.label}」不对话——你正在专心写。想一边写一边问，停止后改选「${companionModeLabel('coach', type)}」。`
 
 /** The modes that a type offers; the settings can narrow them, and an empty choice leaves all. */
 export function companionModesFor(type: string, features: TypeFeatures): CompanionModeOption[] {

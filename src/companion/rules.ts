@@ -12,8 +12,6 @@ const COMPANION_SHOT_KEEP_MS = 7 * 24 * 60 * MINUTE
 export const COACH_OPENING_LINE = '好的，现在开始。你可以先告诉我计划几分钟完成吗？'
 export const COMPANION_START_LINE = '好的，开始做作业'
 export const COMPANION_STOP_LINE = '已停止做作业'
-export const SILENT_NO_TALK_TEXT =
-  '「独立完成」不对话——你正在专心写。想一边写一边问，停止后改选「边做边问」。'
 
 type State = CompanionState | null | undefined
 

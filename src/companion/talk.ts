@@ -1,15 +1,13 @@
 /** The conversation of a running companion session, which takes the place of the page questions on its tab. */
+import type { Assignment } from '../../common/records/assignment'
+import { BUTTONS } from '../../common/names'
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { companionMaterial } from './companionMaterial'
 import type { PageQaDrawerProps } from '../ask/PageQaDrawer'
 import { useRunningAssignment } from './hooks'
-import {
-  COMPANION_VOICE_STATE_TEXTS,
-  companionElapsedMinutes,
-  companionVoiceState,
-  SILENT_NO_TALK_TEXT,
-} from './rules'
+import { COMPANION_VOICE_STATE_TEXTS, companionElapsedMinutes, companionVoiceState } from './rules'
+import { silentNoTalkText } from './modes'
 import { useCompanionSession } from './session'
 import { companion } from './watch'
 
@@ -17,25 +15,25 @@ type Talk = Omit<PageQaDrawerProps, 'block'>
 
 const nothing = () => {}
 
-const SILENT: Talk = {
+const silentTalk = (type: string): Talk => ({
   material: undefined,
   messages: [],
   running: false,
   error: undefined,
   canRetry: false,
   continuingId: undefined,
-  emptyHint: SILENT_NO_TALK_TEXT,
+  emptyHint: silentNoTalkText(type),
   onAsk: nothing,
   onStop: nothing,
-}
+})
 
 /** What the board's drawer shows instead while the companion runs for this assignment; nothing otherwise. */
-export function useCompanionTalk(assignmentId: string): Talk | undefined {
+export function useCompanionTalk({ id, type }: Pick<Assignment, 'id' | 'type'>): Talk | undefined {
   const { mode, stage, assignmentId: running } = useCompanionSession()
   const talk = useCoachTalk()
-  if (running !== assignmentId) return undefined
+  if (running !== id) return undefined
   // One place at a time keeps what is written and attached.
-  return mode === 'silent' ? SILENT : stage ? undefined : talk
+  return mode === 'silent' ? silentTalk(type) : stage ? undefined : talk
 }
 
 /** The coach's conversation as a drawer shows it. */
@@ -68,7 +66,7 @@ export function useCoachTalk(): Talk {
     canRetry: false,
     continuingId: undefined,
     voiceKey: `wb:${assignment?.id ?? ''}::companion`,
-    headingTitle: '答疑',
+    headingTitle: BUTTONS.ask,
     onAsk: (text, _focus, images) => void talk.say(text, images),
     onStop: () => talk.stopAsk(),
     callPhase: active && !sleeping ? { key: phase, label: COMPANION_VOICE_STATE_TEXTS[phase] } : undefined,

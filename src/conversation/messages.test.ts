@@ -146,10 +146,7 @@ test('a failed request is worded for the pupil', () => {
       new Error('未配置火山方舟 API Key，请先在"设置"中填写并保存'),
       '未配置火山方舟 API Key，请先在"设置"中填写并保存',
     ],
-    [
-      new Error('语音识别失败：忙'),
-      '🎤 语音识别失败：忙（免费识别模型高峰期可能拥堵，稍后重试或先用文字输入）',
-    ],
+    [new Error('语音识别失败：忙'), '🎤 语音识别失败：忙（识别模型高峰期可能拥堵，稍后重试或先用文字输入）'],
     [new Error('fetch failed'), other('网络没有连上，请检查网络后再试')],
     [new Error('The operation was aborted due to timeout'), other('等待超时，一直没有回应，请再试一次')],
     [42, other('42')],

@@ -23,7 +23,7 @@ export const KB_HISTORY_BUDGET = 3000
 
 export const RECEIPT_REPLY = '收到，需要做什么？'
 export const VOICE_PENDING_TEXT = '（语音识别中…）'
-export const VOICE_PENDING_SLOW_TEXT = '（语音识别中…高峰期免费模型可能稍慢）'
+export const VOICE_PENDING_SLOW_TEXT = '（语音识别中…高峰期可能稍慢）'
 export const VOICE_EMPTY_TEXT = '（语音）'
 export const VOICE_IGNORED_TEXT = '（无效语音，已忽略）'
 export const NOT_HEARD_TEXT = '（这句没听清，请再说一遍）'

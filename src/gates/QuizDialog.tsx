@@ -1,3 +1,4 @@
+import { tabName } from '../../common/names'
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { titleOrHeading } from '../assignment/display'
@@ -7,7 +8,7 @@ import { Button } from '../ui/controls/Button'
 import { ConfirmSoon, GateDialog, type GateDialogProps, type GateWords } from './GateDialog'
 import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type GateState, type GateTalk } from './GateTalk'
 import { callPhaseHint } from './phaseHint'
-import { QUIZ_MIN_SUMMARY_CHARS, quizSteps, type QuizKind } from './quizSteps'
+import { QUIZ_MIN_SUMMARY_CHARS, quizSteps, RECITE_AGAIN, TEST_AGAIN, type QuizKind } from './quizSteps'
 import { useGateTalk } from './useGateTalk'
 import type { VoiceQuiz } from '../voice/useVoiceQuiz'
 import styles from './GateDialog.module.css'
@@ -15,13 +16,16 @@ import styles from './GateDialog.module.css'
 const ANSWER_S = QUIZ_ANSWER_WAIT_MS / 1000
 const QUESTION_S = QUIZ_QUESTION_WAIT_MS / 1000
 
+const MATCH = '匹配度评价'
+const CONTENT = '背诵内容评价'
+
 const WORDS: Omit<GateWords, 'intro'> = {
   title: '作业完成 · 小测验',
   close: '取消测验（这份作业不会标记完成）',
   start: '▶ 开始测试',
   skip: '这次不测验了，直接标记为已完成',
   skipTitle: '测验不是必须的：跳过也不会影响标记完成',
-  retry: '重新测试',
+  retry: TEST_AGAIN,
   status: {
     prep: '正在准备…',
     ask: '老师在问你，听完了直接开口答',
@@ -33,15 +37,14 @@ const WORDS: Omit<GateWords, 'intro'> = {
 
 /** Questions about a copied text need the text. */
 const NO_TEXT: Partial<GateWords> = {
-  intro:
-    '这份作业还没有抄写内容，老师没法出题，所以这次可以不测验。想测的话，先到「作业登记」里识别照片或填上内容，再来一次。',
+  intro: `这份作业还没有抄写内容，老师没法出题，所以这次可以不测验。想测的话，先到「${tabName('content', 'copy')}」里识别照片或填上内容，再来一次。`,
   start: undefined,
   skipTitle: '没有内容可问，不测验也能标记完成',
 }
 
 const introOf = (kind: QuizKind, title: string): string => {
   if (kind === 'recite')
-    return `老师听你把《${title}》要背的内容背一遍，只收一次，给你「匹配度评价」和「背诵内容评价」两句；最多想 ${ANSWER_S} 秒。不做逐字硬比对，看完评价你自己决定标记完成还是再背一次。`
+    return `老师听你把《${title}》要背的内容背一遍，只收一次，给你「${MATCH}」和「${CONTENT}」两句；最多想 ${ANSWER_S} 秒。不做逐字硬比对，看完评价你自己决定标记完成还是再背一次。`
   if (kind === 'copy')
     return `老师先听你归纳这份抄写的内容（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字），再问你 4 个小问题；答对 2 题及以上才能标记完成。归纳最多想 ${ANSWER_S} 秒，每道小题最多想 ${QUESTION_S} 秒。`
   return `老师听你归纳这份内容（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字），说完就能标记完成。最多想 ${ANSWER_S} 秒。`
@@ -117,7 +120,7 @@ function Result({ state, talk, onFinish, onCancel }: ResultProps) {
   const unheard = !reviewed && !state.stuck
   const again = (look: 'main' | 'quiet') => (
     <Button look={look} size="l" data-act="quiz-retry" onClick={() => void talk.start()}>
-      再背一次
+      {RECITE_AGAIN}
     </Button>
   )
   const cancel = (
@@ -130,10 +133,10 @@ function Result({ state, talk, onFinish, onCancel }: ResultProps) {
       {review && (
         <div data-act="quiz-review" className={styles.review}>
           <p data-act="quiz-match-review">
-            <b>匹配度评价</b>：{review.match}
+            <b>{MATCH}</b>：{review.match}
           </p>
           <p data-act="quiz-content-review">
-            <b>背诵内容评价</b>：{review.content}
+            <b>{CONTENT}</b>：{review.content}
           </p>
         </div>
       )}

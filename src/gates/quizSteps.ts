@@ -5,6 +5,9 @@ import { parseQuestionList, parseReciteEvaluation, quizBlockLabel } from './repl
 
 export type QuizKind = 'recite' | 'copy' | 'reading' | 'preview'
 
+export const TEST_AGAIN = '重新测试'
+export const RECITE_AGAIN = '再背一次'
+
 export const QUIZ_MIN_SUMMARY_CHARS = 30
 const PASS_MARK = 2
 
@@ -28,7 +31,7 @@ async function recitation(turns: Turns, title: string): Promise<void> {
   await turns.say(`请把《${title}》要背的内容背一遍吧——说出来就行，我会听听背得怎么样，给你两句评价。`)
   const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
   if (!answer) {
-    const text = '这次没听到你开口，评价先记成没有背成；可以点「再背一次」重来。'
+    const text = `这次没听到你开口，评价先记成没有背成；可以点「${RECITE_AGAIN}」重来。`
     await turns.say(text)
     return turns.show({ review: { match: '这次没听到背诵内容，没法比对。', content: text }, result: 'soft' })
   }
@@ -76,7 +79,8 @@ async function summarize(turns: Turns, kind: QuizKind, told: Told): Promise<void
     }
   }
   const outcome = await turns.judge(told.text, { phase: 'summarize', block: quizBlockLabel('summarize') })
-  if (!outcome.ok) return turns.show({ error: `点评没跑成：${outcome.problem}。${KEPT}点「重新测试」就行。` })
+  if (!outcome.ok)
+    return turns.show({ error: `点评没跑成：${outcome.problem}。${KEPT}点「${TEST_AGAIN}」就行。` })
   told.heard = true
   await turns.say(outcome.text.trim() || '归纳得可以。')
 }
@@ -89,7 +93,8 @@ async function questions(turns: Turns): Promise<void> {
     if (!outcome.ok) return turns.show({ error: `题目没出好：${outcome.problem}` })
     list = parseQuestionList(outcome.text)
   }
-  if (list.length < 2) return turns.show({ error: '这一趟没出成题，点「重新测试」再出一次。', stuck: true })
+  if (list.length < 2)
+    return turns.show({ error: `这一趟没出成题，点「${TEST_AGAIN}」再出一次。`, stuck: true })
   turns.show({ questions: list })
   let unjudged = 0
   for (const [at, question] of list.entries())
@@ -97,7 +102,7 @@ async function questions(turns: Turns): Promise<void> {
   const { right } = turns.state()
   if (right < PASS_MARK && right + unjudged >= PASS_MARK)
     return turns.show({
-      error: `有 ${unjudged} 题老师没判成，还不能算你没过。点「重新测试」再来一遍。`,
+      error: `有 ${unjudged} 题老师没判成，还不能算你没过。点「${TEST_AGAIN}」再来一遍。`,
       stuck: true,
     })
   turns.show({ result: right >= PASS_MARK ? 'passed' : 'hard' })

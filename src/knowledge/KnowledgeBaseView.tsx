@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { useEffect, useId, useMemo, useState } from 'react'
 import type { PageQaDrawerProps } from '../ask/PageQaDrawer'
 import { explainSelectionPrompt } from '../assignment/tutorQuestions'
@@ -19,6 +20,8 @@ import { FavoriteList, WeekList } from './SideLists'
 import { useFavorites } from './useFavorites'
 import { useWeek } from './useWeek'
 import styles from './KnowledgeBaseView.module.css'
+
+const ALL_SUBJECTS = '全部'
 
 const ALL = 'all'
 const FAVORITES = 'favorites'
@@ -91,7 +94,7 @@ export function KnowledgeBaseView() {
           className={styles.tabs}
           value={tab}
           tabs={[
-            { value: ALL, label: '全部', title: '所有学科混在一张图里', 'data-act': 'kbv-all' },
+            { value: ALL, label: ALL_SUBJECTS, title: '所有学科混在一张图里', 'data-act': 'kbv-all' },
             ...subjects.map(({ subject, count }) => ({
               value: tabOf(subject),
               label: subject,
@@ -103,7 +106,7 @@ export function KnowledgeBaseView() {
             })),
             {
               value: FAVORITES,
-              label: '其他收藏',
+              label: BUTTONS.collected,
               title: '查看对话里收藏的导图',
               'data-act': 'kbv-favorites',
             },
@@ -156,7 +159,7 @@ export function KnowledgeBaseView() {
             <Empty
               data-act="kbv-empty"
               className={styles.empty}
-              title="这一周还没有带思维导图的作业。换一周，或切回「全部」看看。"
+              title={`这一周还没有带思维导图的作业。换一周，或切回「${ALL_SUBJECTS}」看看。`}
               text="作业分析好以后，它的思维导图会自动收进来。"
             />
           ) : (

@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { useState } from 'react'
 import { addDays, mondayOf } from '../../common/time/days'
 import type { FavoriteItem } from '../../common/records/study'
@@ -98,7 +99,9 @@ export function FavoriteList({ favorites, chosen, onPick }: FavoriteListProps) {
     )
   }
   if (!list.length) {
-    return <p className={styles.remark}>还没有收藏。在对话里点导图上的「★ 收藏」即可收到这里。</p>
+    return (
+      <p className={styles.remark}>{`还没有收藏。在对话里点导图上的「${BUTTONS.collect}」即可收到这里。`}</p>
+    )
   }
   return (
     <List aria-label="收藏的导图" className={styles.list}>

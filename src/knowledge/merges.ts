@@ -1,4 +1,5 @@
 /** The merged maps that are being made. They go on whatever the pupil looks at meanwhile. */
+import { moduleName } from '../window/navigation'
 import { create } from 'zustand'
 import { mergedEntryId } from '../../common/knowledge/knowledgeCore'
 import type { KbMergeOptions } from '../../common/records/study'
@@ -33,7 +34,7 @@ export async function startMerge(options: KbMergeOptions): Promise<void> {
     await loadKnowledge()
     set({ state: 'done' })
     if (currentModule() !== 'kb')
-      showToast(`${options.subject || '全部学科'}的一周总图做好了，在「盘一盘」里`)
+      showToast(`${options.subject || '全部学科'}的一周总图做好了，在「${moduleName('kb')}」里`)
   } catch (error) {
     const now = useMerges.getState()[id]
     // Who stopped it knows that, and finds everything as it was before.

@@ -1,3 +1,4 @@
+import { BUTTONS, tabName } from '../../common/names'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { Assignment, HomeworkMarkPage } from '../../common/records/assignment'
@@ -31,7 +32,8 @@ export const MarkPane = ({ assignment }: { assignment: Assignment }) => (
 )
 
 function Pane({ assignment }: { assignment: Assignment }) {
-  const { id, title, images } = assignment
+  const { id, title, images, type } = assignment
+  const submit = tabName('submit', type)
   const host = useBoardHost()
   const marking = useMarking(id)
   const { running, progress, reviewing } = marking
@@ -122,7 +124,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
                 title={mark ? '重新提交这批照片再批一次（会再计一次费）' : '开始批改这批照片（按页计费）'}
                 onClick={() => void runMarking(assignment)}
               >
-                {mark ? '重新批改' : '开始批改'}
+                {mark ? BUTTONS.markAgain : BUTTONS.mark}
               </Button>
             )}
             <Button
@@ -139,7 +141,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
         )}
       </header>
       {pages.length === 0 ? (
-        <Empty data-act="hw-no-photo" title="这份作业还没有上交照片，先在「作业上交」页传上来再批。">
+        <Empty data-act="hw-no-photo" title={`这份作业还没有上交照片，先在「${submit}」页传上来再批。`}>
           <Button look="main" onClick={() => host.go('submit')}>
             去上交照片
           </Button>
@@ -159,6 +161,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
                   page={page}
                   index={index}
                   title={title}
+                  submit={submit}
                   questions={marksOn(index)}
                   size={sizes[pictureOf(page)]}
                   onSize={(name, size) => setSizes((all) => ({ ...all, [name]: size }))}
@@ -196,7 +199,11 @@ function Pane({ assignment }: { assignment: Assignment }) {
               </div>
             )}
             {!running && !failure && questions.length === 0 && (
-              <Empty data-act="hw-empty" art={null} title="还没有批改结果。点上方「开始批改」开始。" />
+              <Empty
+                data-act="hw-empty"
+                art={null}
+                title={`还没有批改结果。点上方「${mark ? BUTTONS.markAgain : BUTTONS.mark}」开始。`}
+              />
             )}
             {shown.map((question, i) => (
               <div key={question.id} className={styles.slot}>

@@ -12,6 +12,8 @@ type MarkedPageProps = {
   page: HomeworkMarkPage
   index: number
   title: string
+  /** The tab where photos are handed in. */
+  submit: string
   /** Those of this page. */
   questions: readonly HomeworkMarkQuestion[]
   /** The picture's own size, once it has loaded. */
@@ -25,7 +27,16 @@ type MarkedPageProps = {
 export const pictureOf = ({ source, corrected }: HomeworkMarkPage): string => corrected ?? source
 
 /** One photo with what the marking found on it. */
-export function MarkedPage({ page, index, title, questions, size, onSize, ...picking }: MarkedPageProps) {
+export function MarkedPage({
+  page,
+  index,
+  title,
+  submit,
+  questions,
+  size,
+  onSize,
+  ...picking
+}: MarkedPageProps) {
   const name = pictureOf(page)
   const whole = useImageUrl(name)
   // Marks are measured in pixels of the whole picture.
@@ -49,7 +60,9 @@ export function MarkedPage({ page, index, title, questions, size, onSize, ...pic
         )}
       </div>
       {broken === url && (
-        <Problem>这张照片暂时打不开，过一会儿会自动再试。一直不出来，可以在「作业上交」里重新上传。</Problem>
+        <Problem>
+          {`这张照片暂时打不开，过一会儿会自动再试。一直不出来，可以在「${submit}」里重新上传。`}
+        </Problem>
       )}
       {!page.corrected && questions.length > 0 && (
         <figcaption>这张没拿到服务端的矫正图，所以不画题框（避免框落到别处）</figcaption>

@@ -17,6 +17,10 @@ import styles from './QuestionCard.module.css'
 
 const TONES = { ok: 'right', bad: 'wrong', blank: 'neutral' } as const
 
+const INITIAL = '初核'
+const REVIEW = '再次复核'
+const JUDGE = '人工复核'
+
 type QuestionCardProps = {
   assignmentId: string
   question: HomeworkMarkQuestion
@@ -56,7 +60,7 @@ export function QuestionCard(props: QuestionCardProps) {
             busy={reviewing}
             onClick={() => void reviewQuestion(assignmentId, no)}
           >
-            {reviewing ? '正在复核…' : '再次复核'}
+            {reviewing ? '正在复核…' : REVIEW}
           </Button>
           <Button
             size="s"
@@ -66,7 +70,7 @@ export function QuestionCard(props: QuestionCardProps) {
             aria-expanded={judging}
             onClick={onJudge}
           >
-            人工复核
+            {JUDGE}
           </Button>
         </span>
       </header>
@@ -92,9 +96,9 @@ export function QuestionCard(props: QuestionCardProps) {
 }
 
 function nextStep(verdict: Verdict, explained: boolean): string {
-  if (verdict === 'blank') return '这道题还空着。先试着写一写，再看「初核」里的解题过程。'
-  if (explained) return '先照着订正一遍，再看「初核」里的解题过程，对一对。'
-  return '先自己找找错在哪一步。找不到，就点「再次复核」。'
+  if (verdict === 'blank') return `这道题还空着。先试着写一写，再看「${INITIAL}」里的解题过程。`
+  if (explained) return `先照着订正一遍，再看「${INITIAL}」里的解题过程，对一对。`
+  return `先自己找找错在哪一步。找不到，就点「${REVIEW}」。`
 }
 
 const Tag = ({ i, verdict }: { i: number; verdict: Verdict }) => (
@@ -107,7 +111,7 @@ function InitialSection({ question }: { question: HomeworkMarkQuestion }) {
   const { no, answers, solution } = question
   return (
     <CollapsibleSection
-      title="初核"
+      title={INITIAL}
       name={`${no}:initial`}
       summary={
         answers.length
@@ -204,7 +208,7 @@ function ReviewSection({ question: { no, aiReview } }: { question: HomeworkMarkQ
             <p data-act="hw-review-conflict" className={styles.conflict}>
               ⚠ 复核与接口判定<b>不一致</b>
               ：这里以复核独立重新解题的结论为准（复核是把这一题重新解了一遍）。{' '}
-              若你有不同看法，可点上面的「人工复核」自己判。
+              {`若你有不同看法，可点上面的「${JUDGE}」自己判。`}
             </p>
           )}
           <ErrorBoundary

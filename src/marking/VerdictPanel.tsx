@@ -53,7 +53,7 @@ export function VerdictPanel({ assignmentId, question, note, onNote }: VerdictPa
         onValue={onNote}
       />
       <p className={styles.faint}>
-        点「判对 / 判错 / 未作答」会把上面的备注一起存下来。人工结论优先级最高，重新批改也不会被冲掉。
+        {`点「${CHOICES.map(([, label]) => label).join(' / ')}」会把上面的备注一起存下来。人工结论优先级最高，重新批改也不会被冲掉。`}
       </p>
     </div>
   )

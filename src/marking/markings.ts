@@ -2,6 +2,7 @@
  * The markings that this window knows of, by assignment. They outlive their pane: a marking is paid for by the page, so
  * a pupil who leaves and comes back finds the one that runs.
  */
+import { tabName } from '../../common/names'
 import { create } from 'zustand'
 import type { Events } from '../../common/bridge/contract'
 import type { Assignment, HomeworkMark, Verdict } from '../../common/records/assignment'
@@ -45,7 +46,7 @@ function show(id: string, mark: HomeworkMark): void {
   void reloadDay()
 }
 
-type Photographed = Pick<Assignment, 'id' | 'images' | 'homeworkMark'>
+type Photographed = Pick<Assignment, 'id' | 'type' | 'images' | 'homeworkMark'>
 
 /** Shows what is stored, and has photos marked that never were. A failure is a result too: only the pupil tries again. */
 export async function openMarking(assignment: Photographed): Promise<void> {
@@ -82,10 +83,10 @@ async function attempt(
 const ONLY_CLIENT = { markHomework: '批改', reviewQuestion: '复核', setMarkVerdict: '裁决' } as const
 const UNKNOWN = { markHomework: '批改没成功', reviewQuestion: '复核没成功', setMarkVerdict: '没保存成功' }
 
-export const runMarking = ({ id, images }: Photographed): Promise<void> =>
+export const runMarking = ({ id, type, images }: Photographed): Promise<void> =>
   attempt(id, 'markHomework', async () => {
     if (images.after.length === 0) {
-      return '这份作业还没有上交照片，先到「作业上交」页传上来，再回来批改'
+      return `这份作业还没有上交照片，先到「${tabName('submit', type)}」页传上来，再回来批改`
     }
     if (markingOf(id).running) return
     change(id, { running: true, progress: undefined })

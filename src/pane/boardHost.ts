@@ -1,8 +1,9 @@
 /** What the panes of a board may ask of the board around them. */
+import type { TabKey } from '../../common/names'
 import { createContext, useContext, useState } from 'react'
 import type { FrameSelection } from '../rich/page/frame/messages'
 
-export type TabKey = 'content' | 'map' | 'companion' | 'submit' | 'lesson' | 'weak'
+export type { TabKey }
 
 /** A question that is asked as soon as the board is there, or only written into the field. */
 export type AskSeed = { tab: TabKey; text: string; focus: string; unsent?: boolean }

@@ -4,6 +4,9 @@ import { DateField } from '../ui/controls/DateField'
 import { useSettings } from '../window/settings'
 import styles from './ParentFilesView.module.css'
 
+export const ALL_DAYS = '全部'
+const QUERY = '查询'
+
 type DayQueryProps = { day: string; onDay: (day: string) => void; onMissing: (text: string) => void }
 
 /** Narrows both lists to a day. */
@@ -29,12 +32,12 @@ export function DayQuery({ day, onDay, onMissing }: DayQueryProps) {
       <Button
         size="s"
         data-act="fs-query-go"
-        onClick={() => (typed ? onDay(typed) : onMissing('先选一个日期，再点「查询」'))}
+        onClick={() => (typed ? onDay(typed) : onMissing(`先选一个日期，再点「${QUERY}」`))}
       >
-        查询
+        {QUERY}
       </Button>
       <Button size="s" look="plain" data-act="fs-query-all" onClick={() => choose('')}>
-        全部
+        {ALL_DAYS}
       </Button>
     </div>
   )

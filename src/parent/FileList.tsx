@@ -1,9 +1,11 @@
+import { BUTTONS, settingsPlace } from '../../common/names'
 import type { ParentStatus } from '../../common/records/parent'
 import { Button } from '../ui/controls/Button'
 import { Pager } from '../ui/controls/Pager'
 import { usePages } from '../ui/controls/pages'
 import { Sprout } from '../ui/controls/Sprout'
 import { openSettingsAt, SETTINGS_SECTIONS } from '../window/openSettings'
+import { ALL_DAYS } from './DayQuery'
 import { FileRow, type FileActions } from './FileRow'
 import { fileRows, rowKey, type ParentFileRow } from './files'
 import styles from './ParentFilesView.module.css'
@@ -47,12 +49,12 @@ export function FileList({ kind, status, day, actions, printing }: FileListProps
 
 const EMPTY = {
   inbox: {
-    day: '这一天没有收到文件，点「全部」恢复查看所有记录。',
+    day: `这一天没有收到文件，点「${ALL_DAYS}」恢复查看所有记录。`,
     all: '还没有收到家长发来的文件。家长在「Pelomi家长」小程序里发送，这里 1 分钟内就能看到。',
   },
   sent: {
-    day: '这一天没有发送记录，点「全部」恢复查看所有记录。',
-    all: '还没有发送过文件。在作业的「作业上交」页点「发给家长」，发出的每一份都会记在这里。',
+    day: `这一天没有发送记录，点「${ALL_DAYS}」恢复查看所有记录。`,
+    all: `还没有发送过文件。交作业时点「${BUTTONS.sendToParents}」，发出的每一份都会记在这里。`,
   },
 }
 
@@ -60,7 +62,7 @@ const Unlinked = () => (
   <div className={styles.unlinked}>
     <Sprout />
     <p data-act="fs-unlinked">
-      还没有绑定家长小程序：到「设置 → 家长小程序」生成配对码，家长在小程序里输入即可。
+      {`还没有绑定家长小程序：到「${settingsPlace('parent')}」生成配对码，家长在小程序里输入即可。`}
     </p>
     <Button look="main" onClick={() => openSettingsAt(SETTINGS_SECTIONS.parent)}>
       去绑定

@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { Download, Eye, Printer } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { shortDateTime } from '../../common/time/labels'
@@ -29,7 +30,7 @@ const titlesOf = ({ gone, look }: ParentFileRow) => {
     print: gone
       ? without('打印')
       : own
-        ? '打印（隐藏打印框，只打这一份文件）'
+        ? '打印（只打这一份文件）'
         : '这个类型的文件不支持直接打印，先下载再打印',
   }
 }
@@ -69,7 +70,7 @@ export function FileRow({ row, actions, printing }: FileRowProps) {
           title={titles.download}
           onClick={single(() => actions.download(row))}
         >
-          下载
+          {BUTTONS.download}
         </Button>
         <Button
           look={kind === 'inbox' ? 'quiet' : 'plain'}

@@ -1,4 +1,5 @@
 /** Files from the parents that the pupil has not looked at yet. */
+import { moduleName } from '../window/navigation'
 import type { ParentFileEvent, ParentStatus } from '../../common/records/parent'
 import { setCount } from '../window/counts'
 import { currentModule, useNavigation } from '../window/navigation'
@@ -30,7 +31,7 @@ function arrived({ id, fileName }: ParentFileEvent): void {
     showCount()
   }
   noteSeen()
-  showToast(`家长发来文件「${fileName}」，到「发文件」页查看、下载或打印`)
+  showToast(`家长发来文件「${fileName}」，到「${moduleName('files')}」页查看、下载或打印`)
 }
 
 /** Follows arriving files; answers the function that ends it. */

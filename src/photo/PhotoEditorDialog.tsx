@@ -30,6 +30,8 @@ import { pixelBox } from './cutOut'
 import { addEdit, canUndo, NO_EDITS, redo, undo } from './edits'
 import styles from './PhotoEditorDialog.module.css'
 
+const CANCEL = '取消'
+
 type PhotoEditorDialogProps = {
   /** A data URL, or the address or name of a stored picture. */
   imgSrc: string
@@ -192,7 +194,7 @@ export function PhotoEditorDialog({
       foot={
         <>
           <Button data-act={`${actPrefix}-pe-cancel`} onClick={onCancel}>
-            取消
+            {CANCEL}
           </Button>
           <Button
             look="main"
@@ -256,7 +258,7 @@ export function PhotoEditorDialog({
       </div>
       <div className={styles.room}>
         {unreadable ? (
-          <Empty art={null} title={unreadable} text="点「取消」回去，照片还是原来的样子。" />
+          <Empty art={null} title={unreadable} text={`点「${CANCEL}」回去，照片还是原来的样子。`} />
         ) : (
           !size && <Busy className={styles.wait}>加载中…</Busy>
         )}

@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { useState } from 'react'
 import { injectImage } from '../images/injection'
 import { Button, IconButton } from '../ui/controls/Button'
@@ -63,7 +64,9 @@ export function PhotoFloatWindow({ index, src, alt = '', group = [], onClose }: 
       if (!question) setCropNote('框到图外面了，往照片上再框一次')
       else
         setCropNote(
-          injectImage(question) ? '截图已放进答疑的待发送图片' : '还没打开答疑窗，先点页签上的「答疑」',
+          injectImage(question)
+            ? '截图已放进答疑的待发送图片'
+            : `还没打开答疑窗，先点页签上的「${BUTTONS.ask}」`,
         )
     } catch {
       setCropNote('这块没裁出来，重新框一次试试')

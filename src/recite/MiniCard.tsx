@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { BookOpen } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
@@ -69,7 +70,7 @@ export function MiniCard({ aside, onBack, onFinish }: MiniCardProps) {
         <small>按住卡片可以拖到别处</small>
       </button>
       <Button data-act="recite-mini-close" onClick={onFinish}>
-        结束背诵
+        {BUTTONS.endRecitation}
       </Button>
     </div>,
     document.body,

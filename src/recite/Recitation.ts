@@ -17,7 +17,9 @@ interface ReciteHost {
   onLog: (log: ReciteLog) => void
 }
 
-const NO_TEXT = '这里还是空的。写上要背的内容，或者点「重新提取背诵内容」。'
+export const EXTRACT_AGAIN = '重新提取背诵内容'
+export const FINISH_EDITING = '完成编辑'
+const NO_TEXT = `这里还是空的。写上要背的内容，或者点「${EXTRACT_AGAIN}」。`
 
 export class Recitation {
   readonly state

@@ -1,3 +1,4 @@
+import { BUTTONS, tabName } from '../../common/names'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { isDeleted } from '../assignment/actions'
@@ -14,7 +15,7 @@ import { MaskStep } from './MaskStep'
 import { MiniCard } from './MiniCard'
 import type { Workbench } from './openWorkbench'
 import { ReadStep } from './ReadStep'
-import { Recitation } from './Recitation'
+import { EXTRACT_AGAIN, FINISH_EDITING, Recitation } from './Recitation'
 import { TextEditor } from './TextEditor'
 import styles from './Workbench.module.css'
 
@@ -121,14 +122,14 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
             退出全屏
           </Button>
           <Button data-act="recite-finish" onClick={finish}>
-            结束背诵
+            {BUTTONS.endRecitation}
           </Button>
         </StageHead>
         <div className={styles.body}>
           {!paragraph ? (
             <Empty
               className={styles.empty}
-              title="这份作业还没有可背的内容。先到「作业登记」页把要背的课文写进去。"
+              title={`这份作业还没有可背的内容。先到「${tabName('content', assignment.type)}」页把要背的课文写进去。`}
             />
           ) : draft !== null ? (
             <TextEditor recitation={recitation} assignmentId={assignment.id} />
@@ -180,7 +181,7 @@ function EditButtons({ recitation }: { recitation: Recitation }) {
         title="扔掉现在这份稿子，用作业内容原样重新提取一遍"
         onClick={single(() => recitation.extractAgain())}
       >
-        重新提取背诵内容
+        {EXTRACT_AGAIN}
       </Button>
       <Button
         look="plain"
@@ -197,7 +198,7 @@ function EditButtons({ recitation }: { recitation: Recitation }) {
         disabled={writing}
         onClick={single(() => recitation.finishEditing())}
       >
-        完成编辑
+        {FINISH_EDITING}
       </Button>
     </>
   )

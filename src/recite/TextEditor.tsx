@@ -1,8 +1,10 @@
 import { useStore } from 'zustand'
 import { TextArea } from '../ui/controls/TextArea'
 import { EditByVoice } from '../voice/EditByVoice'
-import type { Recitation } from './Recitation'
+import { FINISH_EDITING, type Recitation } from './Recitation'
 import styles from './Workbench.module.css'
+
+const BY_VOICE = 'AI 帮我编辑'
 
 type TextEditorProps = { recitation: Recitation; assignmentId: string }
 
@@ -18,8 +20,8 @@ export function TextEditor({ recitation, assignmentId }: TextEditorProps) {
         voiceKey={`recite-ai:${assignmentId}`}
         prefix="recite"
         tapeAct="recite-ai-tape"
-        begin="AI 帮我编辑"
-        end="结束 AI 帮我编辑"
+        begin={BY_VOICE}
+        end={`结束 ${BY_VOICE}`}
         title="开口说要怎么改（例如：只留诗的标题、诗人和正文，序号角标都去掉），模型会直接改下面的全文"
         hint="还没有听到你说的话。接通后，你说一句，这里就写一句。"
         quiet
@@ -40,8 +42,7 @@ export function TextEditor({ recitation, assignmentId }: TextEditorProps) {
           onValue={(text) => recitation.write(text)}
         />
         <p className={styles.hint}>
-          这里放的就是作业内容原文，没有自动删过任何东西。想清掉题号、页码、序号角标，就点上面「AI
-          帮我编辑」说一句；改完点右上角「完成编辑」。
+          {`这里放的就是作业内容原文，没有自动删过任何东西。想清掉题号、页码、序号角标，就点上面「${BY_VOICE}」说一句；改完点右上角「${FINISH_EDITING}」。`}
         </p>
       </div>
     </div>

@@ -15,6 +15,8 @@ import { ReciteText } from './ReciteText'
 import { MATH_MARK, selectionIn } from './textOffset'
 import styles from './Workbench.module.css'
 
+const MARKED = '改完了'
+
 const CORE_SELECTION_MAX = 12
 
 type WordProps = { recitation: Recitation; paragraph: ReciteParagraph }
@@ -35,7 +37,7 @@ export function WordBar({ recitation, paragraph, children }: WordProps & { child
         data-act="recite-words-toggle"
         onClick={single(() => recitation.markWords(!marking))}
       >
-        {marking ? '改完了' : '改核心词'}
+        {marking ? MARKED : '改核心词'}
       </Button>
       {children || (
         <span>
@@ -62,7 +64,7 @@ export function WordMarker({ recitation, paragraph }: WordProps) {
   return (
     <div className={styles.page}>
       <p className={styles.hint}>
-        点虚线框里的词＝标记删除（再点一下撤销）；选中一段字可以设成新的核心词。改完点「改完了」。
+        点虚线框里的词＝标记删除（再点一下撤销）；选中一段字可以设成新的核心词。改完点「{MARKED}」。
       </p>
       <WordBar recitation={recitation} paragraph={paragraph}>
         {selected && <Chosen text={text.slice(selected.s, selected.e)} onAdd={() => add(selected)} />}

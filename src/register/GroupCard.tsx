@@ -1,7 +1,7 @@
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import { useDictionary } from '../assignment/dictionary'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
-import { useIsChecked } from '../assignment/features'
+import { useIsCheckedByItself } from '../assignment/features'
 import { Button } from '../ui/controls/Button'
 import { Card } from '../ui/controls/Card'
 import { Checkbox } from '../ui/controls/Checkbox'
@@ -23,7 +23,7 @@ type GroupCardProps = {
 /** One of the assignments that a stack of photos will become. */
 export function GroupCard({ sorting, photos, group, index }: GroupCardProps) {
   const { subjects } = useDictionary()
-  const checked = useIsChecked(group.type)
+  const checked = useIsCheckedByItself(group.type)
   const own = group.imageIndexes.flatMap((place) => {
     const name = photos[place]
     return name === undefined ? [] : [{ place, name }]

@@ -2,19 +2,19 @@ import { Camera } from 'lucide-react'
 import { useStore } from 'zustand'
 import { takePhotos } from '../camera/takePhotos'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
-import { useIsChecked } from '../assignment/features'
+import { useIsCheckedByItself } from '../assignment/features'
 import { Button } from '../ui/controls/Button'
 import { Note, Problem } from '../ui/controls/Note'
 import { EditablePhoto, PhotoGrid } from './PhotoTile'
 import { editPhoto, viewPhotos } from './photoTools'
 import { Recognising } from './Recognising'
-import type { Registration } from './registration'
+import { doneBoxLabel, type Registration } from './registration'
 import styles from './PhotoWay.module.css'
 
 /** The homework comes from its photos. */
 export function PhotoWay({ form }: { form: Registration }) {
   const { photos, title, type, reading, unread, error } = useStore(form.state)
-  const checked = useIsChecked(type)
+  const checked = useIsCheckedByItself(type)
   const full = photos.length >= MAX_ASSIGNMENT_PHOTOS
   const label = `${title || '作业'} 作前照片`
   const empty = photos.length === 0
@@ -46,7 +46,7 @@ export function PhotoWay({ form }: { form: Registration }) {
           <br />
           将自动识别科目、标题、类型。
           <br />
-          如果该作业已经写完了，请勾选“{checked ? '该作业已经完成，直接进行作后检查' : '该作业已经完成'}”。
+          如果该作业已经写完了，请勾选“{doneBoxLabel(checked)}”。
         </p>
       </div>
     )

@@ -2,7 +2,7 @@ import { Camera, Mic } from 'lucide-react'
 import { useId, useState } from 'react'
 import { useStore } from 'zustand'
 import { useDay } from '../assignment/day'
-import { useIsChecked } from '../assignment/features'
+import { useIsCheckedByItself } from '../assignment/features'
 import { askConfirm } from '../window/overlays'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { Button } from '../ui/controls/Button'
@@ -15,7 +15,7 @@ import { leaveWork } from './leaveWork'
 import { PhotoWay } from './PhotoWay'
 import { SubjectPicker, TypePicker } from './pickers'
 import { registeredOn } from './registeredOn'
-import { Registration, type Way } from './registration'
+import { AI_WAY, doneBoxLabel, Registration, type Way } from './registration'
 import { VoiceWay } from './VoiceWay'
 import styles from './RegisterDialog.module.css'
 
@@ -29,7 +29,7 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
   const writing = useStore(form.editing.state, (editing) => editing.writing)
   const day = useDay(({ date }) => date)
   const tabs = useId()
-  const checked = useIsChecked(state.type)
+  const checked = useIsCheckedByItself(state.type)
 
   const leave = () => leaveWork(form.hasWork, onClose)
   const submit = async () => {
@@ -53,7 +53,7 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
         <Checkbox
           row={{ 'data-act': 'rv-as-done' }}
           data-act="rv-as-done-check"
-          label={checked ? '该作业已经完成，直接进行作后检查' : '该作业已经完成'}
+          label={doneBoxLabel(checked)}
           checked={state.asDone}
           onValue={(done) => form.setDone(done)}
         />
@@ -88,7 +88,7 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
           },
           {
             value: 'ai',
-            label: '方式2：让AI生成作业内容',
+            label: AI_WAY,
             icon: <Mic aria-hidden size={18} />,
             'data-act': 'rv-tab-ai',
             'data-active': way === 'ai' ? '1' : '0',

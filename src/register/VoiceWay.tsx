@@ -17,7 +17,7 @@ export function VoiceWay({ form, keyType }: { form: Registration; keyType: strin
         begin="开启AI对话，生成作业内容"
         end="结束与 AI 对话"
         title="开口说要怎么整理，大模型直接改这段作业内容"
-        hint="试试这样说：“背诵沁源春长沙”、“预习第5单元 here and now”、“预习山地回忆，标出陌生字”。"
+        hint="试试这样说：“背诵沁园春·长沙”、“预习第5单元 here and now”、“预习山地回忆，标出陌生字”。"
         head={{
           'data-act': 'rv-right-head',
           'data-inline-msg': error || notice,

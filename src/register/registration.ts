@@ -12,7 +12,12 @@ import { typeInWords } from './typeInWords'
 export type Way = 'photo' | 'ai'
 type Field = 'subject' | 'title' | 'type'
 
-const NOTHING = '请先上传作业照片，或到「方式2：让AI生成作业内容」写好作业内容。'
+export const AI_WAY = '方式2：让AI生成作业内容'
+const NOTHING = `请先上传作业照片，或到「${AI_WAY}」写好作业内容。`
+
+/** What the pupil ticks for homework that is done already, with what follows from it. */
+export const doneBoxLabel = (checked: boolean): string =>
+  checked ? '该作业已经完成，直接进行作后检查' : '该作业已经完成'
 
 export class Registration {
   readonly state

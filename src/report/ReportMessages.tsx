@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { memo, useState } from 'react'
 import { useStore } from 'zustand'
 import { Bubble, MessageText, SpeakButton } from '../chat/Bubble'
@@ -86,7 +87,7 @@ const Message = memo(
             <SpeakButton data-act="report-speak" speaking={speaking} onClick={() => onSpeak(message)} />
             {unfinished && (
               <Button size="s" data-act="report-go-on" onClick={single(() => void reportTalk.goOn())}>
-                ↻ 继续生成
+                ↻ {BUTTONS.continue}
               </Button>
             )}
           </div>

@@ -1,3 +1,5 @@
+import { moduleName } from '../window/navigation'
+import { BUTTONS } from '../../common/names'
 import { useMemo, useState } from 'react'
 import type { QaEntry } from '../../common/records/conversation'
 import type { Titled } from '../assignment/display'
@@ -116,7 +118,7 @@ export function QaLogTable({ entries, assignments, loading, onOpenBoard, onOpenC
         empty={
           entries.length > 0
             ? '这个筛选下没有记录，换个条件看看。'
-            : '还没有问过问题。在「对话」里问，或在作业看板里点某一页的答疑，问过之后这里就会记下来。'
+            : `还没有问过问题。在「${moduleName('chat')}」里问，或在作业看板里点某一页的${BUTTONS.ask}，问过之后这里就会记下来。`
         }
       >
         {(row) => <Row key={row.id} row={row} onOpenBoard={onOpenBoard} onOpenChat={onOpenChat} />}

@@ -15,6 +15,8 @@ import { Wheel } from './Wheel'
 import { canSpin } from './wheelMath'
 import styles from './RewardWheelDialog.module.css'
 
+const REDEEM = '标记已兑现'
+
 /** ① for the first. */
 const markOf = (k: number) => String.fromCodePoint(0x2460 + k)
 
@@ -169,13 +171,13 @@ function History() {
                 disabled={running === id}
                 onClick={() => void redeem(id, !redeemed)}
               >
-                {redeemed ? '撤销兑现' : '标记已兑现'}
+                {redeemed ? '撤销兑现' : REDEEM}
               </Button>
             </li>
           )
         })}
       </ul>
-      <p className={styles.note}>记录已经保存，关掉窗口也不会丢；家长核对后点「标记已兑现」。</p>
+      <p className={styles.note}>记录已经保存，关掉窗口也不会丢；家长核对后点「{REDEEM}」。</p>
     </div>
   )
 }

@@ -1,3 +1,5 @@
+import { moduleName } from '../window/navigation'
+import { BUTTONS } from '../../common/names'
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { canUse } from '../bridge'
@@ -10,7 +12,7 @@ import { useEscape } from '../ui/layers/useEscape'
 import { requestVoice, type Ask } from '../voice/hold'
 import { useSpeaker } from '../voice/hooks'
 import { stopAllSpeakers } from '../voice/speaking'
-import { putIntoAskBag, type AskBagPlace } from './askBag'
+import { INTO_BAG, putIntoAskBag, type AskBagPlace } from './askBag'
 import { copyText } from './copyText'
 import type { SelectionTarget } from './useTextSelection'
 import styles from './SelectionBar.module.css'
@@ -73,8 +75,8 @@ type BarProps = Omit<SelectionBarProps, 'target'> & {
 
 type BagState = 'ok' | 'dup' | 'fail'
 const BAG_WORDS: Record<BagState | 'idle', { label: string; title: string }> = {
-  idle: { label: '👜 放疑问袋', title: '放进「疑问袋」，攒着回头一起问' },
-  ok: { label: '已放进', title: '放进「疑问袋」，攒着回头一起问' },
+  idle: { label: INTO_BAG, title: `放进「${moduleName('askbag')}」，攒着回头一起问` },
+  ok: { label: '已放进', title: `放进「${moduleName('askbag')}」，攒着回头一起问` },
   dup: { label: '已在袋里', title: '袋里已经有这一句了' },
   fail: { label: '没放成', title: '没放成，稍后再试' },
 }
@@ -145,13 +147,13 @@ function Bar({ target, onAsk, bag, master, remove, onClose, speaking, onRead, on
             look="main"
             size="s"
             data-act="sel-ask"
-            title="把这段内容放到右边的「本页答疑」里，改一改再发送"
+            title="把这段内容放进提问框，改一改再发送"
             onClick={() => {
               onAsk(text)
               onClose()
             }}
           >
-            💬 答疑
+            💬 {BUTTONS.ask}
           </Button>
         )}
         <Button look="plain" size="s" data-act="sel-copy" title="复制到剪贴板" onClick={() => void copy()}>

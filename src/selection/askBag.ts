@@ -2,6 +2,9 @@
 import type { AskBagItem } from '../../common/records/study'
 import { bridge } from '../bridge'
 
+/** What the button says that puts selected text there. */
+export const INTO_BAG = '👜 放疑问袋'
+
 /** Where a text comes from. */
 export type AskBagPlace = Pick<AskBagItem, 'subject' | 'source' | 'assignmentId' | 'focus'>
 

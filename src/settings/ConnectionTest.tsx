@@ -1,3 +1,4 @@
+import { BUTTONS, SETTING } from '../../common/names'
 import { useState } from 'react'
 import type { ConnectionTestResult } from '../../common/records/settings'
 import { useSettings } from '../window/settings'
@@ -36,7 +37,7 @@ export function ConnectionTest() {
     <div className={styles.test}>
       <Line>
         <Button look="main" data-act="set-test" disabled={testing} onClick={() => void test()}>
-          {testing ? '测试中…' : '测试连接'}
+          {testing ? '测试中…' : BUTTONS.testConnection}
         </Button>
         {testing ? (
           <Busy>正在用这些密钥真实地对话、识图和说话，可能要半分钟…</Busy>
@@ -63,10 +64,12 @@ function Result({ ok, items }: ConnectionTestResult) {
     <Panel tone={ok ? 'right' : 'wrong'} data-act="set-test-result" role="status" className={styles.result}>
       <strong>{ok ? '全部通过 ✓' : '存在问题 ✕'}</strong>
       {ok && <p>对话、识图和语音都能用了，可以关掉设置，开始做作业。</p>}
-      {ok && withMarking && <p>卷面批改的 Key 没有测：第一次用「卷面快批」时，就知道它能不能用。</p>}
+      {ok && withMarking && (
+        <p>{`卷面批改的 Key 没有测：第一次用「${BUTTONS.quickMark}」时，就知道它能不能用。`}</p>
+      )}
       {onlyVoiceMissing && (
         <Note tone="right">
-          对话和识图已经能用了。只有语音还缺一把「豆包语音 API」的 Key，可以现在填，也可以以后再填。
+          {`对话和识图已经能用了。只有语音还缺一把「${SETTING.speechKey}」的 Key，可以现在填，也可以以后再填。`}
         </Note>
       )}
       {[...new Set(advice)].filter(Boolean).map((text) => (

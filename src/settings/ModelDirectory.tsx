@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { useEffect, useRef, useState } from 'react'
 import type { ModelChoice, ModelListResult, ModelSlots } from '../../common/records/settings'
 import { causeOf } from '../window/causes'
@@ -22,7 +23,7 @@ async function readDirectory(saveFirst: boolean): Promise<ModelListResult> {
 }
 
 function directoryLine(answer: ModelListResult | undefined): string {
-  if (!answer) return '点「重新读取」可载入方舟的模型目录（不填也能手动输入 ID）'
+  if (!answer) return `点「${BUTTONS.readModels}」可载入方舟的模型目录（不填也能手动输入 ID）`
   if (!answer.ok) {
     if (causeOf(answer.error) === 'network') return '网络没有连上，暂时读不到模型目录，可手动填写'
     return answer.error || '读不到模型目录，可手动填写'
@@ -78,7 +79,7 @@ export function ModelDirectory({ shown }: { shown: boolean }) {
         disabled={loading}
         onClick={() => void load(true)}
       >
-        {loading ? '读取中…' : '重新读取'}
+        {loading ? '读取中…' : BUTTONS.readModels}
       </Button>
       <datalist id={MODEL_OPTIONS}>
         {choices.map(({ id, name }) => (

@@ -1,9 +1,10 @@
+import { BUTTONS } from '../../common/names'
 import { serviceBilling, serviceSignIn } from '../../resources/build-settings.json'
 import { Line } from './Group'
 
 const SERVICE_CONSOLE_LINKS = [
   { key: 'signin', label: '火山引擎平台登录', url: serviceSignIn },
-  { key: 'finance', label: '火山引擎费用中心', url: serviceBilling },
+  { key: 'finance', label: BUTTONS.costs, url: serviceBilling },
 ] as const
 
 /** The pages of the service's own console, which open in the system's browser. */

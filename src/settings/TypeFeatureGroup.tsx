@@ -1,3 +1,4 @@
+import { BUTTONS, tabName } from '../../common/names'
 import type { ReactNode } from 'react'
 import type { TypeCode } from '../../common/assignment/types'
 import type { AssignTypeEntry } from '../../common/records/assignment'
@@ -12,7 +13,6 @@ import {
   LESSON_VARIANTS,
   resolveTypeFeature,
   setTypeFeatures,
-  tabLabelForType,
   toggleListItem,
 } from '../assignment/features'
 import { defaultUploadKinds, UPLOAD_KINDS } from '../assignment/uploadKinds'
@@ -58,7 +58,7 @@ const GATES = {
 const GATE_TITLES: Readonly<Record<TypeCode, string>> = {
   paper: '确认完成后先做一次语音小总结（说难度、哪几道题没把握、考了哪些知识点），说完才标记完成',
   essay: '确认完成后先做一次语音小总结（说作文主题、提纲、自评），说完才标记完成',
-  recite: '语音背完整内容，最多 3 轮；没背全也允许标记完成（只记录测验结果）',
+  recite: '语音背一遍完整内容；没背全也允许标记完成（只记录测验结果）',
   copy: '语音先归纳（30 字以上），再答 4 道小题；答对 2 题及以上才能标记完成',
   reading: '语音归纳这份内容（30 字以上）即可标记完成',
   preview: '语音归纳这份内容（30 字以上）即可标记完成',
@@ -96,13 +96,12 @@ export function TypeFeatureGroup({ type, types }: { type: AssignTypeEntry; types
   }
   const fitting = gateOf(code)
   const gate = fitting && GATES[fitting]
-  const companionTab = ASSIGNMENT_TABS.find(({ key }) => key === 'companion')!
   return (
     <section data-type={id} className={styles.type}>
       <h4>{label}</h4>
       <ChoiceRow title="页签">
         {ASSIGNMENT_TABS.map((tab) =>
-          box('tabs', tab.key, tabLabelForType(tab, code), `set-typetab-${id}-${tab.key}`),
+          box('tabs', tab.key, tabName(tab.key, code), `set-typetab-${id}-${tab.key}`),
         )}
       </ChoiceRow>
       <ChoiceRow title="知识大纲" data-group="knowledge">
@@ -115,7 +114,7 @@ export function TypeFeatureGroup({ type, types }: { type: AssignTypeEntry; types
           box('lesson', one.key, one.label, `set-feat-${one.id.replace(':', '-')}`),
         )}
       </ChoiceRow>
-      <ChoiceRow title={tabLabelForType(companionTab, code)}>
+      <ChoiceRow title={tabName('companion', code)}>
         {companionChoicesFor(id, code).map((one) =>
           box('companion', one.key, one.label, `set-typecmp-${id}-${one.key}`, one.title),
         )}
@@ -125,7 +124,7 @@ export function TypeFeatureGroup({ type, types }: { type: AssignTypeEntry; types
           box('uploads', one.key, one.label, `set-typeup-${id}-${one.key}`, one.title),
         )}
         <Checkbox
-          label="把作后照片发送到家长微信端"
+          label={BUTTONS.sendToParents}
           title="把这份作业的作答照片发送到家长微信端小程序（家长可保存相册、转发）"
           data-act={`set-typeup-${id}-sendParent`}
           checked={view.sendParent}

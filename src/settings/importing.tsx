@@ -1,4 +1,5 @@
 /** Bringing a backup in. Until the page has loaded anew, nothing of what it remembers may be written. */
+import { settingsPlace } from '../../common/names'
 import { openOverlay } from '../window/overlays'
 import { bridge, plainMessage } from '../bridge'
 import { Overlay } from '../ui/chrome/Overlay'
@@ -50,7 +51,7 @@ const Importing = ({ done, added = [] }: ImportingProps) => (
     {added.length > 0 ? (
       <>
         <Note tone="right" data-act="set-import-ok">
-          {`导入成功，这台电脑上多了${added.map((name) => `「${name}」`).join('、')}。要看新用户的作业，请到「设置 → 用户管理」切换。`}
+          {`导入成功，这台电脑上多了${added.map((name) => `「${name}」`).join('、')}。要看新用户的作业，请到「${settingsPlace('users')}」切换。`}
         </Note>
         <Button look="main" data-act="set-import-reload" onClick={reload}>
           知道了

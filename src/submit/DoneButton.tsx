@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { revertDone } from '../assignment/actions'
@@ -41,12 +42,12 @@ export function DoneButton({ assignment, features, lead }: DoneButtonProps) {
       <Button
         look="plain"
         data-act="submit-undone"
-        title="更改为未完成状态：这份作业回到未完成，可继续上传 / 修改"
+        title={`${BUTTONS.undone}：这份作业回到未完成，可继续上传 / 修改`}
         busy={busy}
         end={star}
         onClick={single(() => void press(() => revertDone(assignment)))}
       >
-        更改为未完成状态
+        {BUTTONS.undone}
       </Button>
     )
   }
@@ -62,7 +63,7 @@ export function DoneButton({ assignment, features, lead }: DoneButtonProps) {
       end={star}
       onClick={single(() => void press(() => handIn(assignment, features)))}
     >
-      确认该作业已完成
+      {BUTTONS.done}
     </Button>
   )
 }

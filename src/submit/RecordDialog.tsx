@@ -12,6 +12,8 @@ import { ClipRecorder, clipClock, type ClipKind, type ClipState, type KeepClip }
 import { findLength } from './findLength'
 import styles from './RecordDialog.module.css'
 
+const RETRY = '重试'
+
 type RecordDialogProps = {
   kind: ClipKind
   /** Hands the clip in; the dialog closes when that succeeded. */
@@ -176,7 +178,7 @@ function Steps({ clip, state, onSubmit }: { clip: ClipRecorder; state: ClipState
           disabled={!state.supported}
           onClick={() => void clip.start()}
         >
-          {state.status === 'error' ? '重试' : '开始录制'}
+          {state.status === 'error' ? RETRY : '开始录制'}
         </Button>
       )
   }
@@ -226,7 +228,7 @@ function Camera({ clip, state: { status, stream }, seen }: CameraProps) {
       />
       {!stream && (
         <p data-act="rec-wait" className={styles.hint}>
-          {status === 'error' ? '摄像头没打开（原因见下面那行），点「重试」再来一次' : '正在打开摄像头…'}
+          {status === 'error' ? `摄像头没打开（原因见下面那行），点「${RETRY}」再来一次` : '正在打开摄像头…'}
         </p>
       )}
       {(status === 'recording' || status === 'paused') && (

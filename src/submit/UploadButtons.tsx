@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../common/names'
 import { Camera, FileUp, Mic, Send, Video } from 'lucide-react'
 import { useRef } from 'react'
 import { late } from '../ui/late'
@@ -25,7 +26,7 @@ const TITLES: Readonly<Record<UploadKind, string>> = {
   doc: '交其它任何文件（文档、压缩包…都行）',
 }
 const ICONS = { capture: Camera, audio: Mic, video: Video, doc: FileUp }
-const LOCKED = '这份作业已确认完成——先「更改为未完成状态」才能继续上传'
+const LOCKED = `这份作业已确认完成——先「${BUTTONS.undone}」才能继续上传`
 
 export function allowedUploads(features: TypeFeatures, type: string): UploadKind[] {
   const allowed = featureEntryOf(features, type)?.uploads ?? defaultUploadKinds(type)
@@ -124,7 +125,7 @@ export function UploadButtons({ assignment, features, lead }: UploadButtonsProps
           }
           onClick={() => void sendToParents(assignment)}
         >
-          {sending ? '发送中…' : '把作后照片发送到家长微信端'}
+          {sending ? '发送中…' : BUTTONS.sendToParents}
         </Button>
       )}
     </div>

@@ -1,4 +1,5 @@
 /** Sends the photos of the answers to the parents' phones. */
+import { settingsPlace } from '../../common/names'
 import { create } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { titleOrHeading } from '../assignment/display'
@@ -50,7 +51,7 @@ export async function sendToParents(assignment: Assignment): Promise<void> {
 async function sendAll(id: string, photos: readonly string[], words: string): Promise<string> {
   const status = await bridge.parentStatus()
   if (!status.linked)
-    throw new Error('还没绑定家长小程序：先到「设置 → 家长小程序」生成配对码，家长输一下就绑好了')
+    throw new Error(`还没绑定家长小程序：先到「${settingsPlace('parent')}」生成配对码，家长输一下就绑好了`)
   if (photos.length === 0) throw new Error('还没有作答照片可发：先上传（或拍摄）做完的作业照片')
   const before = arrived.get(id)
   const there = new Set<string>()

@@ -9,6 +9,8 @@ import { Busy } from '../ui/controls/Spinner'
 import { downloadUpdate, installUpdate } from './install'
 import styles from './StartupUpdateDialog.module.css'
 
+const UPDATE = '立即更新'
+
 type Phase =
   | { name: 'idle' | 'prompt' | 'installing' }
   | { name: 'downloading'; percent: number }
@@ -93,7 +95,7 @@ export function StartupUpdateDialog() {
       )}
       {phase.name === 'prompt' && (
         <p data-act="startup-update-hint" className={styles.hint}>
-          点「立即更新」后会自动下载、自动安装并自动重启；也可以先不更新，继续用现在这版。
+          点「{UPDATE}」后会自动下载、自动安装并自动重启；也可以先不更新，继续用现在这版。
         </p>
       )}
       {asks && (
@@ -112,7 +114,7 @@ export function StartupUpdateDialog() {
             </Button>
           ) : (
             <Button look="main" data-first-focus data-act="startup-update-now" onClick={() => void update()}>
-              立即更新
+              {UPDATE}
             </Button>
           )}
         </div>

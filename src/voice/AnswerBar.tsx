@@ -8,6 +8,8 @@ import { LiveCaption } from './LiveCaption'
 import type { VoiceQuiz } from './useVoiceQuiz'
 import styles from './AnswerBar.module.css'
 
+const SAY = '说一句'
+
 /** When a wait for an answer began, and how long it may last. */
 export type AnswerWait = { since: number; ms: number }
 
@@ -30,7 +32,7 @@ export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: 
   const { surface, answers, calling, recording, elapsed, speaking, userSpeaking, notice, voiceLocked } = voice
   const noCall = voiceLocked
     ? `麦克风正被另一处的通话用着。${typing ? '可以打字回答，或者' : ''}先关上这里，结束那边再来。`
-    : notice || '通话没有接通。可以按「说一句」来回答。'
+    : notice || `通话没有接通。可以按「${SAY}」来回答。`
   const other = otherWay ?? (typing && !voiceLocked && '也可以打字。')
   return (
     <footer className={styles.foot}>
@@ -60,11 +62,11 @@ export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: 
           look={recording ? 'main' : 'quiet'}
           data-act={`${act}-mic`}
           data-on={recording ? '1' : '0'}
-          title={calling ? '通话中不用点，直接说就行' : '按住说一句，说完再点一次发送'}
+          title={calling ? '通话中不用点，直接说就行' : '点一下开始说，说完再点一次发送'}
           disabled={calling}
           onClick={single(() => void surface.toggleMic())}
         >
-          {recording ? `⏹ 停止（${elapsed}s）` : '🎤 说一句'}
+          {recording ? `⏹ 停止（${elapsed}s）` : `🎤 ${SAY}`}
         </Button>
         {speaking && (
           <Button data-act={`${act}-stop-speak`} title="别念了" onClick={() => surface.speaker.stop()}>

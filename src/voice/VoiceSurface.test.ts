@@ -91,6 +91,14 @@ test('a call of several turns: questions, commands, an interruption', async () =
   expect([events.slice(4), holder(), microphone.live]).toEqual([['[stop]', '📞 实时通话已结束。'], null, 0])
 })
 
+test.each([true, false])('a call tells how to wake it only where it can be woken (%s)', async (kwsReady) => {
+  fakeBridge({ transcribeAudio: heard, synthesizeSpeech: soundOf, kwsReady: async () => kwsReady })
+  const told: string[] = []
+  const { surface } = host('kb:1', { sleep: true, onNotice: (text) => void told.push(text) })
+  await surface.toggleCall()
+  expect(told.map((text) => text.includes('青禾、青禾'))).toEqual([kwsReady])
+})
+
 test('of two utterances that are recognised side by side only the newer counts', async () => {
   const { surface, events, say } = host('kb:1')
   await surface.toggleCall()

@@ -21,6 +21,7 @@ import { Speaker } from './Speaker'
 import { stopAllSpeakers } from './speaking'
 import type { BrokenTurn } from './StreamAsr'
 import { VoiceCall } from './VoiceCall'
+import { canBeWoken } from './wakeEngine'
 
 type Wav = Uint8Array<ArrayBuffer>
 
@@ -65,8 +66,8 @@ export interface VoiceSurfaceOptions {
   confirmTakeover?: Ask
   /** A call of this host dozes off when nobody speaks. */
   sleep?: boolean
-  /** What is said when a call begins and ends; empty for nothing. */
-  words?: { connected: string; ended: string }
+  /** What is said when a call begins, where it dozes off or not, and when it ends; empty for nothing. */
+  words?: { connected: (dozes: boolean) => string; ended: string }
   /** `live` hands over text as it becomes definite, else each turn comes whole. */
   streamMode?: 'live' | 'turn'
   /** Takes what live recognition heard as it is, without looking for commands in it. */
@@ -174,9 +175,12 @@ export class VoiceSurface {
     if (!this.call.off) return this.hangUp()
     this.#dropRecording()
     this.#failures = 0
+    const dozing = this.#options.sleep ? canBeWoken() : false
     if (!(await this.call.start(this.#options.confirmTakeover))) return
-    const { sleep, words } = this.#options
-    this.#notice(words?.connected ?? CONNECTED + (sleep ? CONNECTED_SLEEP : ''))
+    const dozes = await dozing
+    if (!this.call.calling) return
+    const { words } = this.#options
+    this.#notice(words ? words.connected(dozes) : CONNECTED + (dozes ? CONNECTED_SLEEP : ''))
   }
 
   /** Ends a call as its button does, with the host's running answer. */

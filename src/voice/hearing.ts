@@ -1,4 +1,5 @@
 /** Whether the speech service hears anything at all. */
+import { SETTING, settingsPlace } from '../../common/names'
 import { plainMessage } from '../bridge'
 import { causeOf } from '../window/causes'
 import { currentSettings } from '../window/settings'
@@ -7,7 +8,7 @@ import { currentSettings } from '../window/settings'
 export function missingKey(): string {
   const settings = currentSettings()
   if (!settings || settings.voiceApiKey.trim()) return ''
-  return '🎤 我还听不见你说话：没有填「语音 API Key」。请大人在「设置」里填好。'
+  return `🎤 我还听不见你说话：没有填「${SETTING.speechKey}」的 Key。请大人在「${settingsPlace('keys')}」里填好。`
 }
 
 /** No sentence will be heard until a grown-up has changed something; any other failure may be gone with the next one. */

@@ -16,6 +16,9 @@ let subscribed = false
 
 const stopEngine = () => void bridge.kwsStop().catch(() => {})
 
+/** Whether the wake phrase could be heard on this machine. */
+export const canBeWoken = (): Promise<boolean> => bridge.kwsReady().catch(() => false)
+
 /** Answers whether this token drives a running engine now. */
 export async function claimWakeEngine(token: object, handlers: WakeHandlers): Promise<boolean> {
   if (!subscribed) {

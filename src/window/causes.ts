@@ -1,4 +1,5 @@
 /** Why services refuse or don't answer: how each cause is known, what a pupil reads, and what a grown-up does. */
+import { BUTTONS, SETTING } from '../../common/names'
 
 export type Service = 'chat' | 'speech' | 'marking'
 export type Cause = 'key' | 'balance' | 'model' | 'right' | 'busy' | 'late' | 'network'
@@ -26,13 +27,12 @@ export const SERVICES: Readonly<Record<Service, Refusals>> = {
     keyAdvice: '火山方舟没有接受这把 Key。请到控制台的「API Key 管理」里重新复制，整段粘贴到上面，再测一次。',
   },
   speech: {
-    key: '语音 API Key 无效，请打开「设置」检查并重新填写「豆包语音 API」那一把。',
+    key: `语音 API Key 无效，请打开「设置」检查并重新填写「${SETTING.speechKey}」那一把。`,
     balance: '请检查语音服务余额，及时充值。',
-    keyAdvice:
-      '豆包语音没有接受「豆包语音 API」那一把 Key。它要在豆包语音控制台里创建，和方舟的不通用。请重新复制，整段粘贴到上面，再测一次。',
+    keyAdvice: `豆包语音没有接受「${SETTING.speechKey}」那一把 Key。它要在豆包语音控制台里创建，和方舟的不通用。请重新复制，整段粘贴到上面，再测一次。`,
   },
   marking: {
-    key: '卷面批改的 API Key 无效，请打开「设置」检查并重新填写「卷面批改」那一把。',
+    key: `卷面批改的 API Key 无效，请打开「设置」检查并重新填写「${SETTING.markingKey}」那一把。`,
     balance: '请检查卷面批改的余额，及时充值。',
     keyAdvice:
       '卷面批改没有接受它的 Key。它要在联网问答 Agent 的控制台里创建，和方舟的不通用。请重新复制，整段粘贴到上面。',
@@ -53,7 +53,7 @@ const REASONS: readonly Reason[] = [
     pattern:
       /AccountOverdueError|AccountArrears|ArrearageError|InsufficientBalance|insufficient[\s_-]*(?:balance|quota)|overdue[\s_-]*balance|HTTP\s*402\b|余额不足|欠费/i,
     told: '账户欠费了，请大人充值',
-    advice: 'Key 没有问题，是账户欠费了。请打开上面的「火山引擎费用中心」充值，再测一次。',
+    advice: `Key 没有问题，是账户欠费了。请打开上面的「${BUTTONS.costs}」充值，再测一次。`,
   },
   {
     cause: 'model',

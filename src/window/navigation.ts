@@ -18,6 +18,8 @@ export const MAIN_NAV = [
 
 export type ModuleKey = (typeof MAIN_NAV)[number]['key']
 
+export const moduleName = (module: ModuleKey): string => MAIN_NAV.find(({ key }) => key === module)!.label
+
 export const navBadgeCount = (key: ModuleKey, counts: NavCounts): number =>
   key === 'wrong' || key === 'askbag' || key === 'files' ? counts[key] : 0
 
@@ -31,8 +33,7 @@ export const currentModule = (): ModuleKey => useNavigation.getState().module
 
 function show(module: ModuleKey, focusAssignmentId: string): void {
   useNavigation.setState({ module, focusAssignmentId })
-  const detail = MAIN_NAV.find(({ key }) => key === module)?.label ?? module
-  noteOperation({ action: 'nav.menu', detail })
+  noteOperation({ action: 'nav.menu', detail: moduleName(module) })
 }
 
 export const switchModule = (key: ModuleKey): void =>

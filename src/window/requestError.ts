@@ -1,4 +1,5 @@
 /** The one wording of a failed request, whichever screen shows it. */
+import { BUTTONS } from '../../common/names'
 import { isChinese } from '../../common/text/chinese'
 import { plainMessage } from '../bridge'
 import { reasonOf, SERVICES, serviceOf } from './causes'
@@ -36,9 +37,9 @@ export function requestErrorText(error: unknown): string {
   if (message.includes('API Key') || /^没能写入磁盘|占用|没有读出来|没有写出回答/.test(message))
     return message
   if (message.startsWith('语音识别失败')) {
-    return `🎤 ${message}（免费识别模型高峰期可能拥堵，稍后重试或先用文字输入）`
+    return `🎤 ${message}（识别模型高峰期可能拥堵，稍后重试或先用文字输入）`
   }
-  return `请求失败：${readable(message)}。可在"设置 → 测试连接"中排查（Key / 模型 / 余额）`
+  return `请求失败：${readable(message)}。可在"设置 → ${BUTTONS.testConnection}"中排查（Key / 模型 / 余额）`
 }
 
 /** Why background work failed: it names the step in our words, and may then quote a service. Without a full stop. */

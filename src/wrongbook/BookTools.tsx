@@ -21,6 +21,8 @@ const STATE_CHOICES = STATES.map((choice) => ({
   'data-state': choice.value,
 }))
 
+const CLEAR = '清除'
+
 type BookToolsProps = {
   filter: WrongFilter
   subjects: ReadonlySet<string>
@@ -71,7 +73,7 @@ export function BookTools({ filter, subjects, title, onChange }: BookToolsProps)
               title="清掉日期段，看全部"
               onClick={() => onChange({ from: '', to: '' })}
             >
-              清除
+              {CLEAR}
             </Button>
           )}
         </span>
@@ -105,7 +107,7 @@ export function BookTools({ filter, subjects, title, onChange }: BookToolsProps)
         </span>
       </div>
       {from && to && from > to && (
-        <Note data-act="wb-date-bad">开始日期晚于结束日期——把两个日期对调一下，或点「清除」看全部。</Note>
+        <Note data-act="wb-date-bad">{`开始日期晚于结束日期——把两个日期对调一下，或点「${CLEAR}」看全部。`}</Note>
       )}
     </header>
   )

@@ -1,3 +1,4 @@
+import { tabName } from '../../common/names'
 import type { AssignmentBrief } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { dayLabel } from '../../common/time/labels'
@@ -6,6 +7,8 @@ import { subjectOf } from '../assignment/wrongStats'
 import { Picture } from '../images/Picture'
 import { Button } from '../ui/controls/Button'
 import styles from './ItemSource.module.css'
+
+const LESSON = tabName('lesson', 'paper')
 
 type ItemSourceProps = {
   item: WrongItem
@@ -27,7 +30,7 @@ export function ItemSource({ item, assignment, known, onOpen }: ItemSourceProps)
         <button
           type="button"
           data-act="wb-photo"
-          title="打开这份作业的「作后检查」"
+          title={`打开这份作业的「${LESSON}」`}
           className={styles.photo}
           onClick={onOpen}
         >
@@ -46,7 +49,7 @@ export function ItemSource({ item, assignment, known, onOpen }: ItemSourceProps)
           look="plain"
           size="s"
           data-act="wb-open-board"
-          title="打开这份作业的看板，并直接翻到「作后检查」页"
+          title={`打开这份作业的看板，并直接翻到「${LESSON}」页`}
           onClick={onOpen}
         >
           去看这份作业

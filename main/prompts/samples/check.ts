@@ -4,7 +4,7 @@ export const CHECK_COPY_REPLY = `${FENCE}html
 <h2>第 1 页 · 抄写检查</h2>
 <h3>错别字</h3>
 <ul>
-  <li>鸟我 → 鹅（第二行，左右两部分分得太开，成了两个字）</li>
+  <li>我鸟 → 鹅（第二行，左右两部分分得太开，成了两个字）</li>
 </ul>
 <h3>漏项</h3>
 <p>第四行「红掌拨清波」漏抄了「清」字。</p>
@@ -15,7 +15,7 @@ export const CHECK_COPY_REPLY = `${FENCE}html
 <h2>评价</h2>
 <p>每一行都写得很认真。把「鹅」字多写两遍，再把漏掉的字补上，就很好了。</p>
 <ul data-copy-errors>
-  <li data-err>「鹅」写成「鸟我」（错别字）</li>
+  <li data-err>「鹅」写成「我鸟」（错别字）</li>
   <li data-err>「红掌拨清波」写成「红掌拨波」（漏项）</li>
 </ul>
 ${FENCE}`

@@ -1,3 +1,5 @@
+import { hasTab, useTypeFeatures } from '../../assignment/features'
+import { BUTTONS, tabName } from '../../../common/names'
 import { useEffect, useRef, useState } from 'react'
 import { isOwnText, textMark } from '../../../common/assignment/ownText'
 import type { Assignment } from '../../../common/records/assignment'
@@ -28,6 +30,8 @@ import { TextArea } from '../../ui/controls/TextArea'
 import { setDraft, useDrafts } from './contentDrafts'
 import styles from './ContentCard.module.css'
 
+const EDIT = '编辑'
+
 /** Text may have been read from new photos since the pupil began to write. */
 async function mayReplace(id: string, from: string): Promise<boolean> {
   const now = await readAssignment(id)
@@ -57,7 +61,7 @@ async function recognise(assignment: Assignment): Promise<void> {
 
 /** The text of the homework, as it is being read from the photos and afterwards. */
 export function ContentCard({ assignment }: { assignment: Assignment }) {
-  const { id, content = '', images, analysisStatus, contentEditedAt = 0, board } = assignment
+  const { id, type, content = '', images, analysisStatus, contentEditedAt = 0, board } = assignment
   const streamed = useContentStream(id)
   const draft = useDrafts((drafts) => drafts[id])
   const written = draft?.text ?? content
@@ -68,6 +72,9 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
   const text = stripHeadingMarks(streamed || content)
   const lines = parseHomeworkLines(text)
   const photos = images.before.length > 0
+  const made = !!(board?.knowledgeMap?.trim() || board?.previewBrief?.trim())
+  const hasMap = hasTab(useTypeFeatures(), type, 'map')
+  const outdated = made && hasMap && contentEditedAt > (board?.generatedAt || Infinity)
 
   const save = async () => {
     if (draft?.text === undefined) return setDraft(id, undefined)
@@ -124,7 +131,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
             }
             onClick={() => setDraft(id, { from: content })}
           >
-            编辑
+            {EDIT}
           </Button>
         )}
         <Button
@@ -143,7 +150,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
           }
           onClick={() => void recognise(assignment)}
         >
-          内容识别
+          {BUTTONS.recognize}
         </Button>
       </header>
       {editing ? (
@@ -172,13 +179,13 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
           text={
             awaited
               ? '识别出来的题目会一行一行出现在这里。'
-              : '还没有内容。上传照片后点「内容识别」，或者直接点「编辑」自己写进去。'
+              : `还没有内容。上传照片后点「${BUTTONS.recognize}」，或者直接点「${EDIT}」自己写进去。`
           }
         />
       )}
-      {!editing && board?.generatedAt && contentEditedAt > board.generatedAt && (
+      {!editing && outdated && (
         <Note data-act="content-stale">
-          作业内容改过了。知识大纲里的思维导图、知识清单是按改之前的内容生成的——需要的话去那一页点「重新生成」。
+          {`作业内容改过了。${tabName('map', type)}里的思维导图、知识清单是按改之前的内容生成的——需要的话去那一页点「${BUTTONS.generate}」。`}
         </Note>
       )}
     </section>

@@ -5,7 +5,7 @@ import { isDayStr } from '../../../common/time/days'
 import { dateTimeToMinute } from '../../../common/time/labels'
 import { applyAssignmentPatch } from '../../assignment/actions'
 import { subjectOptions, typeOptions, useDictionary } from '../../assignment/dictionary'
-import { useIsChecked } from '../../assignment/features'
+import { useIsCheckedByItself } from '../../assignment/features'
 import { isAssignmentDone } from '../../assignment/records'
 import { Button } from '../../ui/controls/Button'
 import { Checkbox } from '../../ui/controls/Checkbox'
@@ -24,7 +24,7 @@ const useChanges = create<Record<string, Partial<Facts> | undefined>>(() => ({})
 export function InfoForm({ assignment }: { assignment: Assignment }) {
   const { id, subject, title, type, date, createdAt } = assignment
   const { subjects, types } = useDictionary()
-  const checked = useIsChecked(type)
+  const checked = useIsCheckedByItself(type)
   const changed = useChanges((changes) => changes[id])
   const [saving, setSaving] = useState(false)
   const [saved, setSaved] = useTimed<true>(1600)

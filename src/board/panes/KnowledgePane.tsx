@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../../common/names'
 import { useEffect, useMemo, useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { Job } from '../../../common/records/job'
@@ -41,7 +42,7 @@ const isAnalysis = ({ kind }: Job) => kind === 'analyze-assignment'
 
 async function generate(assignment: Assignment, keys: string[]) {
   if (!assignment.content?.trim()) {
-    showToast('还没有题目内容，先从照片里识别；识别好后再点「手动生成」')
+    showToast(`还没有题目内容，先从照片里识别；识别好后再点「${BUTTONS.generate}」`)
     await request(assignment.id, 'map', () => analyzeAndReload(assignment, { force: true }))
     return
   }
@@ -111,7 +112,7 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
         <Empty
           data-act={`gen-${part}`}
           title="内容还没生成"
-          text="点本页工具条的「手动生成」，根据需要选择生成的内容。"
+          text={`点本页工具条的「${BUTTONS.generate}」，根据需要选择生成的内容。`}
         >
           {button({ act: `gen-${part}` })}
         </Empty>
@@ -168,6 +169,7 @@ function Readable({ assignment, pane, text }: { assignment: Assignment; pane: Re
             {...find}
             code={code}
             fill
+            again={`可以点本页的「${BUTTONS.generate}」再跑一次`}
             meanwhile={<Busy>导图加载中…</Busy>}
             fileBase={fileBase}
             onFullscreen={openFullscreenViewer}

@@ -1,10 +1,11 @@
+import { BUTTONS } from '../../../common/names'
 import type { Assignment } from '../../../common/records/assignment'
 import { lectureReportOf } from '../../assignment/display'
 import { tutorModeLabel } from '../../tutor/modeLabel'
 import { Button } from '../../ui/controls/Button'
 import { useLecture } from '../Lecture'
 import { useLectureScriptBusy } from '../requested'
-import { mistakesScript } from './lecture'
+import { mistakesScript, REPORT_NAME } from './lecture'
 
 /** Plays the lecture about the mistakes, which the report beside it follows. */
 export function LectureButton({ assignment }: { assignment: Assignment }) {
@@ -16,8 +17,8 @@ export function LectureButton({ assignment }: { assignment: Assignment }) {
     : script
       ? '已有讲稿，点击播放'
       : lectureReportOf(assignment.board).kind === 'report'
-        ? '讲稿还没生成——点右侧「手动生成」，勾选「错点快讲」'
-        : '还没有检查结果——点右侧「手动生成」，先勾「检查结果」'
+        ? `讲稿还没生成——点右侧「${BUTTONS.generate}」，勾选「${tutorModeLabel('lesson', 'fast')}」`
+        : `还没有检查结果——点右侧「${BUTTONS.generate}」，先勾「${REPORT_NAME}」`
   return (
     <span data-act="tutor-cta-group">
       <span data-act="tutor-cta-cell" data-pane="lesson" data-mode="fast" title={tip}>

@@ -1,3 +1,4 @@
+import { BUTTONS, tabName } from '../../../common/names'
 import type { Assignment } from '../../../common/records/assignment'
 import type { Job } from '../../../common/records/job'
 import { lectureReportOf } from '../../assignment/display'
@@ -53,10 +54,10 @@ export function LessonPane({ assignment }: { assignment: Assignment }) {
               },
               {
                 value: 'mark',
-                label: '卷面快批',
+                label: BUTTONS.quickMark,
                 title: answers
                   ? `卷面快批：左边看照片、右边看每道题的对错与解析${homeworkMark?.questions.length ? '（已批过，可直接看结果）' : ''}`
-                  : '先到「作业上交」页上传作答照片，再来批改',
+                  : `先到「${tabName('submit', type)}」页上传作答照片，再来批改`,
                 disabled: !answers,
                 'data-act': 'lesson-view-mark',
                 'data-has-mark': homeworkMark ? '1' : '0',

@@ -1,9 +1,10 @@
 import { useRef, useState, type ReactNode } from 'react'
+import { BUTTONS, tabName } from '../../../common/names'
 import { resolveAutoExec } from '../../../common/assignment/types'
 import type { Assignment, LectureNavItem } from '../../../common/records/assignment'
 import { useSettings } from '../../window/settings'
 import { isGradeBusy, lectureReportOf } from '../../assignment/display'
-import { hasTab, tabLabelForType, useTypeFeatures } from '../../assignment/features'
+import { hasTab, useTypeFeatures } from '../../assignment/features'
 import { isClosed } from '../../assignment/records'
 import { useJobs } from '../../window/jobs'
 import { assignmentExportBase } from '../../images/fileNames'
@@ -20,6 +21,7 @@ import { answerPhotos } from '../../photo/answerPhotos'
 import { useBoardHost } from '../../pane/boardHost'
 import { useLecture } from '../Lecture'
 import { useKeepChosenInView } from '../useKeepChosenInView'
+import { REPORT_NAME } from './lecture'
 import styles from './LessonReport.module.css'
 
 type LessonReportProps = {
@@ -47,7 +49,7 @@ export function LessonReport({ assignment, shown, generate }: LessonReportProps)
         ) : shown ? (
           <Report assignment={assignment} html={html} />
         ) : (
-          <Empty data-act="lesson-report-off" title="这一档没有勾「检查结果」" />
+          <Empty data-act="lesson-report-off" title={`这一档没有勾「${REPORT_NAME}」`} />
         )}
       </div>
     </div>
@@ -119,9 +121,9 @@ function Report({ assignment, html }: { assignment: Assignment; html: string }) 
 
 function NoReport({ assignment, generate }: { assignment: Assignment; generate: ReactNode }) {
   const host = useBoardHost()
+  const submit = tabName('submit', assignment.type)
   const answers = assignment.images.after.length > 0
   const grades = useJobs(({ jobs }) => isGradeBusy(jobs, assignment.id))
-  const submit = tabLabelForType({ key: 'submit', label: '作业上交' }, assignment.type)
   const summed = hasTab(useTypeFeatures(), assignment.type, 'weak')
   const byItself = useSettings((settings) => resolveAutoExec(assignment, settings).lectureReport)
   if (grades || (assignment.analysisStatus === 'running' && answers)) {
@@ -138,7 +140,7 @@ function NoReport({ assignment, generate }: { assignment: Assignment; generate: 
       <Empty
         data-act="lesson-empty"
         title="这份作业没有作答照片，所以没有检查"
-        text={`想检查的话，先到「${submit}」页点「更改为未完成状态」，再拍照上传。`}
+        text={`想检查的话，先到「${submit}」页点「${BUTTONS.undone}」，再拍照上传。`}
       >
         {summed && (
           <Button look="main" onClick={() => host.go('weak')}>
@@ -154,9 +156,17 @@ function NoReport({ assignment, generate }: { assignment: Assignment; generate: 
       title={byItself ? '还没有作后检查' : '本作业未开启作后检查的自动解析'}
       text={
         <span data-act="lesson-empty-tip">
-          上交作业后，自动生成作后检查
-          <br />
-          到「作业上交」页传作业照片并确认，这里会自动出现整体检查与评价。
+          {byItself ? (
+            <>
+              上交作业后，自动生成作后检查
+              <br />
+              {`到「${submit}」页传作业照片并确认，这里会自动出现整体检查与评价。`}
+            </>
+          ) : answers ? (
+            `照片已交上。需要检查时，点「${BUTTONS.generate}」。`
+          ) : (
+            `先到「${submit}」页传作业照片，再回来点「${BUTTONS.generate}」。`
+          )}
         </span>
       }
     >

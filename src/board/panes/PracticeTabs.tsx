@@ -1,5 +1,7 @@
+import { BUTTONS, settingsPlace } from '../../../common/names'
 import { useMemo, type ReactNode } from 'react'
 import type { Assignment, AssignmentBoard } from '../../../common/records/assignment'
+import { KNOWLEDGE_VARIANTS } from '../../assignment/features'
 import { assignmentExportBase } from '../../images/fileNames'
 import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
 import { usePageFind } from '../../rich/page/PageFindBox'
@@ -9,6 +11,8 @@ import { Segmented } from '../../ui/controls/Segmented'
 import { openFullscreenViewer } from '../../viewer/open'
 import { useBoardHost, useKept } from '../../pane/boardHost'
 import styles from './KnowledgePane.module.css'
+
+const PRACTICE = KNOWLEDGE_VARIANTS.find(({ key }) => key === 'practice')!.label
 
 const PRACTICE_TABS = [
   { key: 'flash', label: '闪卡速记' },
@@ -50,7 +54,7 @@ export function PracticeTabs({ assignment, shown, generate }: PracticeTabsProps)
       <Empty
         data-act="practice-empty"
         title="边学边练内容还没生成"
-        text="点本页工具条的「手动生成」并勾选「边学边练」即可生成；或在作业设置里开启自动生成。"
+        text={`点本页工具条的「${BUTTONS.generate}」并勾选「${PRACTICE}」即可生成；或在「${settingsPlace('autoexec')}」里开启自动生成。`}
       >
         {generate}
       </Empty>
@@ -78,7 +82,7 @@ export function PracticeTabs({ assignment, shown, generate }: PracticeTabsProps)
             <Empty
               data-act={`practice-miss-${key}`}
               title="这一块没生成出来"
-              text="点本页工具条的「手动生成」并勾选「边学边练」重出一次即可补齐，另外两格不受影响。"
+              text={`点本页工具条的「${BUTTONS.generate}」并勾选「${PRACTICE}」重出一次即可补齐，另外两格不受影响。`}
             />
           )}
         </div>

@@ -1,3 +1,4 @@
+import { tabName } from '../../../common/names'
 import { useCallback } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { WrongItem } from '../../../common/records/study'
@@ -5,7 +6,7 @@ import { useNow } from '../../window/clock'
 import { closeOverlay } from '../../window/overlays'
 import { openWrongBook } from '../../window/navigation'
 import { assignmentHeading, lectureReportOf } from '../../assignment/display'
-import { knownCode, useIsChecked } from '../../assignment/features'
+import { isChecked, knownCode, useTypeFeatures } from '../../assignment/features'
 import { isAssignmentDone } from '../../assignment/records'
 import { wrongItemStem } from '../../assignment/questionStem'
 import { ProcessReview } from '../../review/ProcessReview'
@@ -30,7 +31,8 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
   const items = useWrongItems(assignment)
   const { loaded, problem } = useWrongBook()
   const code = knownCode(type)
-  const checked = useIsChecked(type)
+  const checked = isChecked(useTypeFeatures(), type)
+  const lesson = tabName('lesson', type)
   const star = starRule('flawless').score(assignment, items, useNow()) > 0
   const count =
     code === 'copy' && copyErrors.length > 0
@@ -51,17 +53,25 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
           <PastStars assignment={assignment} />
         )}
         {code === 'copy' ? (
-          <CopyErrors errors={copyErrors} checked={lectureReportOf(assignment.board).kind === 'report'} />
+          <CopyErrors
+            errors={copyErrors}
+            looked={lectureReportOf(assignment.board).kind === 'report'}
+            lesson={checked ? lesson : undefined}
+          />
         ) : code !== 'paper' ? (
           <Nothing>
             {checked
-              ? '这一类作业不收错题——检查结论看「作后检查」页的检查总结与评价。'
+              ? `这一类作业不收错题——检查结论看「${lesson}」页的检查总结与评价。`
               : '这一类作业不收错题。'}
           </Nothing>
         ) : !loaded ? (
           <p>{problem || '正在翻错题库…'}</p>
         ) : items.length === 0 ? (
-          <Nothing>这次还没有错题——生成「作后检查」之后，里面判错 / 没作答的题会自动收进这一页。</Nothing>
+          <Nothing>
+            {checked
+              ? `这次还没有错题——生成「${lesson}」之后，里面判错 / 没作答的题会自动收进这一页。`
+              : '这次还没有错题。'}
+          </Nothing>
         ) : (
           <WrongItems assignment={assignment} items={items} />
         )}
@@ -76,9 +86,23 @@ const Nothing = ({ children }: { children: string }) => (
   </p>
 )
 
-function CopyErrors({ errors, checked }: { errors: readonly string[]; checked: boolean }) {
-  if (errors.length === 0 && !checked) {
-    return <Nothing>还没有检查过——「作后检查」生成后，错别字、漏项会罗列在这里（不入错题库）。</Nothing>
+type CopyErrorsProps = {
+  errors: readonly string[]
+  /** It has been checked. */
+  looked: boolean
+  /** The tab that checks it, where there is one. */
+  lesson: string | undefined
+}
+
+function CopyErrors({ errors, looked, lesson }: CopyErrorsProps) {
+  if (errors.length === 0 && !looked) {
+    return (
+      <Nothing>
+        {lesson
+          ? `还没有检查过——「${lesson}」生成后，错别字、漏项会罗列在这里（不入错题库）。`
+          : '这份作业没有检查过。'}
+      </Nothing>
+    )
   }
   if (errors.length === 0) {
     return <Nothing>这次检查没有发现抄写错误，抄得很仔细！</Nothing>

@@ -5,11 +5,14 @@ import { untilRead } from '../../window/keepReading'
 import { isJobActive } from '../../assignment/display'
 import { gradeAndReload, startTutorScript } from '../../assignment/requests'
 import { readAssignment } from '../../assignment/stored'
+import { tutorModeLabel } from '../../tutor/modeLabel'
 import { request } from '../requested'
 
+export const REPORT_NAME = '检查结果'
+
 export const LESSON_GEN_ITEMS = [
-  { key: 'report', label: '检查结果', feature: 'var:lectureReport' },
-  { key: 'fast', label: '错点快讲', feature: 'var:lectureWrong' },
+  { key: 'report', label: REPORT_NAME, feature: 'var:lectureReport' },
+  { key: 'fast', label: tutorModeLabel('lesson', 'fast'), feature: 'var:lectureWrong' },
 ]
 
 /** The script about the mistakes, once it has something to say. One from before the report explains earlier answers. */

@@ -1,3 +1,5 @@
+import { moduleName } from '../../window/navigation'
+import { BUTTONS } from '../../../common/names'
 import { memo, useMemo, useRef, useState, type MouseEvent, type ReactNode } from 'react'
 import type { Topic } from 'mind-elixir'
 import type { AskBagPlace } from '../../selection/askBag'
@@ -45,9 +47,13 @@ export type MindMapViewProps = {
   focus?: FocusTarget | null
   /** A map that is too large to be read at once begins with its middle, to be wandered through from there. */
   wander?: boolean
+  /** How the pupil gets another one. */
+  again?: string
   /** Leaves the topics without 一、 and 1、. */
   noSeq?: boolean
 }
+
+const COLLECTED = `${moduleName('kb')} · ${BUTTONS.collected}`
 
 /** How far a press may wander and still be a click. */
 const CLICK_SLACK = 6
@@ -63,6 +69,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
     find = '',
     noSeq = false,
     wander = false,
+    again = '可以再问一次',
   } = props
   const [layout, setLayout] = useState(loadMindMapLayout)
   const [exporting, setExporting] = useState(false)
@@ -93,7 +100,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
   const collect = async (keep: (code: string) => Promise<unknown>) => {
     try {
       await keep(code)
-      showNote({ tone: 'right', text: '已收藏到「盘一盘 · 其他收藏」' })
+      showNote({ tone: 'right', text: `已收藏到「${COLLECTED}」` })
     } catch (error) {
       showNote({ tone: 'wrong', text: `没收藏成：${plainMessage(error)}` })
     }
@@ -196,17 +203,17 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
           <Button
             size="s"
             data-act="mindmap-fav"
-            title="收藏这张导图到「盘一盘 · 其他收藏」"
+            title={`收藏这张导图到「${COLLECTED}」`}
             onClick={() => void collect(onCollect)}
           >
-            ★ 收藏
+            {BUTTONS.collect}
           </Button>
         )}
         {onClose && <LeaveButton onClick={onClose} />}
       </CardHead>
       {dropped > 0 && (
         <Note data-act="mindmap-trimmed" data-trimmed={dropped}>
-          {`这次模型写着写着开始重复同一句话，已自动删掉 ${dropped} 个凑数节点。前面的内容不受影响， 想看完整版可以点本页的「手动生成」再跑一次。`}
+          {`这次模型写着写着开始重复同一句话，已自动删掉 ${dropped} 个凑数节点。前面的内容不受影响，想看完整版${again}。`}
         </Note>
       )}
       <div className={styles.place}>
@@ -214,7 +221,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
           <Problem data-act="mindmap-error" className={styles.problem}>
             导图渲染失败：{problem}
             <br />
-            点本页的「手动生成」可以再跑一次。
+            {again}。
           </Problem>
         ) : (
           <div

@@ -7,6 +7,8 @@ import { Busy } from '../../ui/controls/Spinner'
 import { importBackup } from '../importing'
 import { Group, Line } from '../Group'
 
+const BACK_UP = '备份我的数据'
+
 export const DataPane = () => (
   <>
     <Backup />
@@ -38,7 +40,7 @@ function Backup() {
     >
       <Line>
         <Button data-act="set-backup" busy={busy} onClick={() => void backup()}>
-          备份我的数据
+          {BACK_UP}
         </Button>
         {busy && <Busy>选好文件夹后开始复制，照片多时要等一会儿…</Busy>}
       </Line>
@@ -75,7 +77,7 @@ function Import() {
   return (
     <Group
       title="数据导入"
-      hint="换电脑或重装后，把之前「备份我的数据」生成的文件夹（Pelomi数据备份-…）选进来， 一键覆盖恢复。恢复后应用会立即重新加载，作业、错题、对话、照片、设置全部生效。"
+      hint={`换电脑或重装后，把之前「${BACK_UP}」生成的文件夹（Pelomi数据备份-…）选进来， 一键覆盖恢复。恢复后应用会立即重新加载，作业、错题、对话、照片、设置全部生效。`}
     >
       <Line>
         <Button data-act="set-import-pick" onClick={() => void pick()}>

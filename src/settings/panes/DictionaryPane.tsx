@@ -11,6 +11,8 @@ import { editDraft, useDraft } from '../draft'
 import { AddRow, EditRows } from '../EditRows'
 import { Group } from '../Group'
 
+const HANDLING = '按哪类作业处理'
+
 const without = <T,>(list: readonly T[], at: number) => list.filter((_, index) => index !== at)
 
 /**
@@ -88,7 +90,7 @@ function Types() {
   return (
     <Group
       title={`作业类型定义 ${types.length} 项`}
-      hint="名称可随时改；类型码由系统固定，新增时选「按哪类作业处理」即可。"
+      hint={`名称可随时改；类型码由系统固定，新增时选「${HANDLING}」即可。`}
     >
       <div data-act="set-dict-types" onBlur={list.onBlur}>
         <EditRows
@@ -119,7 +121,7 @@ function Types() {
           <Select
             size="s"
             data-act="set-dict-type-code"
-            aria-label="按哪类作业处理"
+            aria-label={HANDLING}
             title="决定这个类型的页签、流程与完成门禁"
             value={code}
             onValue={(value) => setCode(value as TypeCode)}

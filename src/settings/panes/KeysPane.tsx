@@ -1,3 +1,4 @@
+import { SETTING } from '../../../common/names'
 import type { ReactNode } from 'react'
 import { useSettings } from '../../window/settings'
 import { showToast } from '../../window/toast'
@@ -68,7 +69,7 @@ export function KeysPane({ shown }: PaneProps) {
         </Narrow>
       </Group>
       <Group
-        title="豆包语音 API（语音识别 / 语音合成）"
+        title={`${SETTING.speechKey}（语音识别 / 语音合成）`}
         end={<State saved={!!stored?.voiceApiKey} missing="可以以后再填" />}
         hint="开口提问和听讲解时用，是另外一把 Key。没有它也能打字提问。"
       >
@@ -83,7 +84,7 @@ export function KeysPane({ shown }: PaneProps) {
         </Narrow>
       </Group>
       <Group
-        title="卷面批改（联网问答 Agent）"
+        title={`${SETTING.markingKey}（联网问答 Agent）`}
         end={<State saved={!!stored?.homework?.botId && !!stored.homework.apiKey} missing="可以以后再填" />}
         hint="在试卷照片上直接打勾打叉时用。"
       >

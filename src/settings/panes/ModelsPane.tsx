@@ -1,3 +1,4 @@
+import { SETTING } from '../../../common/names'
 import { useState } from 'react'
 import { STAGES } from '../../../common/assignment/types'
 import type { ThinkSlot } from '../../../common/records/settings'
@@ -17,26 +18,29 @@ import { MODEL_OPTIONS, ModelDirectory } from '../ModelDirectory'
 import { restoreStageModels, switchStage, type PullResult } from '../stageModels'
 import styles from './ModelsPane.module.css'
 
+const CHAT = '文本对话'
+const SOLVING = '内容识别+推理解析'
+
 const ROWS: readonly { slot: ThinkSlot; label: string; placeholder?: string; note?: string }[] = [
-  { slot: 'llm', label: '文本对话' },
+  { slot: 'llm', label: CHAT },
   { slot: 'llmFast', label: '语音/通话快速模型' },
-  { slot: 'llmDeep', label: '深度推理' },
+  { slot: 'llmDeep', label: SETTING.deepModel },
   {
     slot: 'llmJudge',
     label: '判题/验算',
-    placeholder: '留空 = 与「文本对话」相同',
+    placeholder: `留空 = 与「${CHAT}」相同`,
     note: '「这个答案对不对」「帮我验算」「错在哪」这类提问专用。',
   },
-  { slot: 'vision', label: '视觉识题（内容识别+推理解析）' },
+  { slot: 'vision', label: `视觉识题（${SOLVING}）` },
   {
     slot: 'visionExtract',
     label: '视觉识题（仅内容提取）',
-    placeholder: '留空 = 与上一档「内容识别+推理解析」相同',
+    placeholder: `留空 = 与上一档「${SOLVING}」相同`,
   },
   {
     slot: 'visionStem',
     label: '视觉识题（数学物理化学专用）',
-    placeholder: '留空 = 与「内容识别+推理解析」相同',
+    placeholder: `留空 = 与「${SOLVING}」相同`,
   },
 ]
 

@@ -1,3 +1,4 @@
+import { moduleName } from '../../window/navigation'
 import { useEffect, useState } from 'react'
 import type { BoundParent } from '../../../common/records/parent'
 import { shortDateTime } from '../../../common/time/labels'
@@ -11,6 +12,8 @@ import { askConfirm } from '../../window/overlays'
 import { useDraft } from '../draft'
 import { Group, Line } from '../Group'
 import styles from './ParentPane.module.css'
+
+const PAIR = '生成配对码'
 
 /** A placeholder until the mini-program has its code: the file is all that has to be replaced. */
 const PARENT_MINIAPP_QR_URL = './parent-miniapp-code.svg'
@@ -42,8 +45,7 @@ export function ParentPane() {
         </figure>
         <div className={styles.words}>
           <p>
-            家长在微信里使用「Pelomi家长」小程序，输入配对码即可绑定这台电脑：孩子做完的作业一键发给家长、家长发来的练习照片在「发文件」里查看和打印，学习摘要与
-            Token 消耗每天自动同步。一台电脑最多绑 4 位家长。
+            {`家长在微信里使用「Pelomi家长」小程序，输入配对码即可绑定这台电脑：孩子做完的作业一键发给家长、家长发来的练习照片在「${moduleName('files')}」里查看和打印，学习摘要与 Token 消耗每天自动同步。一台电脑最多绑 4 位家长。`}
           </p>
           <p className={styles.sent}>
             绑定期间，软件开着时会自动把当天的作业进展和作业照片、近 7
@@ -59,7 +61,7 @@ export function ParentPane() {
               title="生成一个 6 位配对码（5 分钟内有效），家长在小程序里输入它完成绑定"
               onClick={() => void requestCode()}
             >
-              {busy ? '生成中…' : '生成配对码'}
+              {busy ? '生成中…' : PAIR}
             </Button>
           )}
         </div>
@@ -83,7 +85,7 @@ export function ParentPane() {
               title="再绑一位家长（爷爷奶奶也能绑）：生成新配对码给对方输"
               onClick={() => void requestCode()}
             >
-              {status.parents.length ? '再绑一位家长' : '生成配对码'}
+              {status.parents.length ? '再绑一位家长' : PAIR}
             </Button>
           )}
           <Button
@@ -158,7 +160,7 @@ const Parents = ({ parents }: { parents: readonly BoundParent[] }) => (
   <div data-act="pl-parents">
     <h4>{`已绑定的家长（${parents.length} 位）`}</h4>
     {parents.length === 0 && (
-      <p className={styles.none}>还没有家长绑定。点下面的「生成配对码」，家长在小程序里输入即可。</p>
+      <p className={styles.none}>{`还没有家长绑定。点下面的「${PAIR}」，家长在小程序里输入即可。`}</p>
     )}
     <List>
       {parents.map(({ who, studentName, createdAt }) => (

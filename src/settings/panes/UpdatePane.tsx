@@ -1,3 +1,4 @@
+import { settingsPlace } from '../../../common/names'
 import { useEffect, useState } from 'react'
 import type { UpdateCheckResult } from '../../../common/records/shell'
 import { dateTimeToSecond } from '../../../common/time/labels'
@@ -94,7 +95,7 @@ function Answer({ currentVersion, error, hasUpdate, ...found }: UpdateCheckResul
           已是最新版本
         </Note>
       )}
-      <p className={styles.tip}>建议安装新版本之前，先备份数据（设置 → 数据备份、导入）。</p>
+      <p className={styles.tip}>{`建议安装新版本之前，先备份数据（${settingsPlace('data')}）。`}</p>
     </>
   )
 }

@@ -3,6 +3,8 @@ import { Button } from '../controls/Button'
 import { describeError, logPageError } from './sink'
 import styles from './ErrorBoundary.module.css'
 
+const RELOAD = '重新加载'
+
 type Props = {
   /** Names the guarded area in the log. */
   where?: string
@@ -40,7 +42,7 @@ function ErrorPanel({ error, onRetry }: { error: unknown; onRetry: () => void })
         {message}
       </p>
       <p className={styles.hint}>
-        已经记进日志了。可以先点「重新加载」恢复；如果一点就复发，把下面这段发给开发者。
+        已经记进日志了。可以先点「{RELOAD}」恢复；如果一点就复发，把下面这段发给开发者。
       </p>
       <pre data-act="err-stack" tabIndex={0} className={styles.stack}>
         {stack.slice(0, 4000)}
@@ -50,7 +52,7 @@ function ErrorPanel({ error, onRetry }: { error: unknown; onRetry: () => void })
           重试这一段
         </Button>
         <Button data-act="err-reload" look="main" onClick={() => location.reload()}>
-          重新加载
+          {RELOAD}
         </Button>
       </div>
     </section>

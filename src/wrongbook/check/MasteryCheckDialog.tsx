@@ -11,7 +11,7 @@ import { askConfirm } from '../../window/overlays'
 import type { Shown } from '../openWrongItem'
 import { WrongItemName, WrongQuestion } from '../WrongQuestion'
 import { OralCheck, oralPassed } from './OralCheck'
-import { VoicePane } from './VoicePane'
+import { VoicePane, WRITTEN_TEST } from './VoicePane'
 import { isBlank, writtenPassed, WrittenCheck } from './WrittenCheck'
 import { WrittenPane } from './WrittenPane'
 import styles from './MasteryCheckDialog.module.css'
@@ -21,7 +21,7 @@ const TITLE = '过关检测'
 type Way = 'written' | 'voice'
 
 const TABS = [
-  { value: 'written', label: '书面测试', 'data-act': 'mc-tab-written' },
+  { value: 'written', label: WRITTEN_TEST, 'data-act': 'mc-tab-written' },
   { value: 'voice', label: '语音测试', 'data-act': 'mc-tab-voice' },
 ] as const
 

@@ -8,12 +8,22 @@ import { Busy } from '../../ui/controls/Spinner'
 import { AnswerBar, AnswerTime } from '../../voice/AnswerBar'
 import type { VoiceQuiz } from '../../voice/useVoiceQuiz'
 import { CheckResult } from './CheckResult'
-import { ORAL_ANSWER_WAIT_MS, oralPassed, type OralCheck, type OralPhase, type OralState } from './OralCheck'
+import {
+  CHECK_AGAIN,
+  ORAL_ANSWER_WAIT_MS,
+  oralPassed,
+  type OralCheck,
+  type OralPhase,
+  type OralState,
+} from './OralCheck'
 import { ORAL_QUESTION_COUNT, VERDICT_WORDS } from './questions'
 import styles from './MasteryCheckDialog.module.css'
 
+export const WRITTEN_TEST = '书面测试'
+const START = '开始测试'
+
 const ORAL_PHASE_TEXTS: Readonly<Record<OralPhase, string>> = {
-  idle: '点「开始测试」，老师就开始问',
+  idle: `点「${START}」，老师就开始问`,
   prep: '正在出题…',
   ask: '老师在问你，听完了直接开口答',
   wait: '等你说答案…',
@@ -22,7 +32,7 @@ const ORAL_PHASE_TEXTS: Readonly<Record<OralPhase, string>> = {
   done: '这一趟问完了',
   error: '这一趟没跑成',
 }
-const OTHER_WAY = '没有麦克风，就点上面的「书面测试」写下来。'
+const OTHER_WAY = `没有麦克风，就点上面的「${WRITTEN_TEST}」写下来。`
 
 type VoicePaneProps = { check: OralCheck; voice: VoiceQuiz; onPass: () => void; onClose: () => void }
 
@@ -40,7 +50,7 @@ export function VoicePane({ check, voice, onPass, onClose }: VoicePaneProps) {
           每题最多想 {ORAL_ANSWER_WAIT_MS / 1000} 秒（界面上会走倒计时）。
         </p>
         <Button look="main" size="l" data-act="mc-vstart" onClick={start}>
-          ▶ 开始测试
+          ▶ {START}
         </Button>
         <p className={styles.status}>{ORAL_PHASE_TEXTS.idle}</p>
       </div>
@@ -51,7 +61,7 @@ export function VoicePane({ check, voice, onPass, onClose }: VoicePaneProps) {
       <div className={styles.start}>
         <Problem>{error}</Problem>
         <Button look="main" size="l" data-act="mc-retry" onClick={start}>
-          重新检测
+          {CHECK_AGAIN}
         </Button>
       </div>
     )

@@ -13,11 +13,12 @@ import {
 } from './questions'
 
 export const ANSWER_PHOTO_MAX = 3
-const NO_QUESTIONS = '这一套没出成题，点「再出一次」试试。'
+const AGAIN = '再出一次'
+const NO_QUESTIONS = `这一套没出成题，点「${AGAIN}」试试。`
 
 export const WRITTEN_CHECK_TEXTS = {
   prep: '正在出题…',
-  retry: '再出一次',
+  retry: AGAIN,
   submit: '提交',
   submitting: '批改中…',
   resubmit: '重新作答',

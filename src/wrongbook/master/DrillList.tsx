@@ -8,7 +8,7 @@ import { Problem } from '../../ui/controls/Note'
 import { single } from '../../ui/controls/single'
 import { Busy } from '../../ui/controls/Spinner'
 import { DRILL_TYPE_LABELS, parseDrillGroups, type DrillItem } from './drill'
-import type { MasterPageState } from './MasterStudy'
+import { WRITE_AGAIN, type MasterPageState } from './MasterStudy'
 import styles from './DrillList.module.css'
 
 type Mark = 'right' | 'wrong'
@@ -57,11 +57,11 @@ export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps
   }
   if (groups.length === 0) {
     const why = stopped
-      ? '出题已经停止。点「重新生成」再来一次。'
-      : '这一趟没解析出练习题（模型可能没按格式回）。点「重新生成」再来一次。'
+      ? `出题已经停止。点「${WRITE_AGAIN}」再来一次。`
+      : `这一趟没解析出练习题（模型可能没按格式回）。点「${WRITE_AGAIN}」再来一次。`
     return (
       <Empty art={null} title={why}>
-        {again('重新生成')}
+        {again(WRITE_AGAIN)}
       </Empty>
     )
   }
@@ -126,7 +126,7 @@ export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps
           清空重练
         </ConfirmButton>
         <Button data-act="wm-regen" onClick={single(onWrite)}>
-          重新生成
+          {WRITE_AGAIN}
         </Button>
       </footer>
     </>

@@ -2,7 +2,7 @@ import { Button } from '../../ui/controls/Button'
 import { Problem } from '../../ui/controls/Note'
 import { single } from '../../ui/controls/single'
 import { Busy } from '../../ui/controls/Spinner'
-import type { MasterPageState } from './MasterStudy'
+import { WRITE_AGAIN, type MasterPageState } from './MasterStudy'
 import type { MasterPage } from './prompts'
 import styles from './WrongMasterWindow.module.css'
 
@@ -67,7 +67,7 @@ export function MasterPageTools(props: MasterPageToolsProps) {
             title="重新讲一遍（会重新请求，之前的稿子被覆盖）"
             onClick={single(onWrite)}
           >
-            重新生成
+            {WRITE_AGAIN}
           </Button>
         )}
       </div>

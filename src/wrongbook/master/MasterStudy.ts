@@ -9,8 +9,9 @@ import { isMasteryValid, MASTERY_VER, wrongStemHash } from './mastery'
 import { buildMasterPrompt, MASTER_ROLES, type MasterPage } from './prompts'
 
 const DELTA_BATCH_MS = 90
-const NOTHING = '这次没有收到内容，点「重新生成」再来一次。'
-const TOO_LONG = '这一页太长，写到一半就停了。点「重新生成」再来一次。'
+export const WRITE_AGAIN = '重新生成'
+const NOTHING = `这次没有收到内容，点「${WRITE_AGAIN}」再来一次。`
+const TOO_LONG = `这一页太长，写到一半就停了。点「${WRITE_AGAIN}」再来一次。`
 
 export interface MasterPageState {
   text: string
