@@ -52,7 +52,6 @@ beforeAll(async () => {
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 const told = () => pupil.page.evaluate(() => window.told)
-const speaking = () => pupil.page.evaluate(() => window.surface.speaker.state.getState())
 
 test('a sentence between two presses is recognised, and the microphone is off again', async () => {
   const { page, speech } = pupil
@@ -69,18 +68,28 @@ test('a sentence between two presses is recognised, and the microphone is off ag
 test('a call understands a turn, reads the answer, and falls silent when the pupil speaks again', async () => {
   const { page, speech } = pupil
   await page.evaluate(() => {
-    window.told = []
-    return window.surface.toggleCall()
+    const { surface } = window
+    const course: string[] = (window.told = [])
+    // Answers every turn: on a busy machine the pupil may speak again before the first answer has begun to sound.
+    const onUtterance = () => {
+      course.push('turn')
+      surface.speaker.tryBegin('answer')
+      surface.speaker.streamFeed(`先看题目给了什么，${'再想一想，'.repeat(40)}。`)
+    }
+    surface.update({ onUtterance })
+    surface.speaker.state.subscribe((now, before) => {
+      if (now.isPlaying && !before.isPlaying) course.push('answer')
+      if (!now.speakingId && before.speakingId) course.push('silence')
+    })
+    return surface.toggleCall()
   })
-  await until('a whole turn', async () => (await told()).length === 1, 30_000)
+  const course = async () => {
+    const steps = (await told()).join(' ')
+    if (/turn (?:answer )+silence turn/.test(steps)) return steps
+    throw new Error(`So far: ${steps}`)
+  }
+  await until('an answer that the next turn interrupts', course, 50_000)
   expect(speech.recognitions.at(-1)!.live).toBe(true)
-  await page.evaluate(() => {
-    window.surface.speaker.tryBegin('answer')
-    window.surface.speaker.streamFeed(`先看题目给了什么，${'再想一想，'.repeat(40)}。`)
-  })
-  await until('the answer to be heard', async () => (await speaking()).isPlaying)
-  await until('the pupil to interrupt it', async () => !(await speaking()).speakingId, 30_000)
-  await until('his next turn', async () => (await told()).length === 2, 30_000)
   await page.evaluate(() => window.surface.toggleCall())
   expect(await openDevices(page)).toEqual([])
   await until('recognition to be left alone', () => speech.recognitions.at(-1)!.closed)
