@@ -45,7 +45,7 @@ describe('RichReply', () => {
     ;(await screen.findByText('- 力')).click()
     ;(await screen.findByText('<p>页')).click()
     await screen.findByText('A=(0,0)')
-    expect(addFavorite).toHaveBeenCalledWith('- 力')
+    expect(addFavorite).toHaveBeenCalledWith('- 力', undefined)
     expect(onFullscreen).toHaveBeenCalledWith('html', '<p>页', '第3题')
   })
 
