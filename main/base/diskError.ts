@@ -18,6 +18,12 @@ const codeOf = (error: unknown) => (error as NodeJS.ErrnoException | null)?.code
 /** What any request may meet and a family can end: a full disk, or one that doesn't work. */
 export const isDiskFault = (error: unknown): boolean => ['ENOSPC', 'EDQUOT', 'EIO'].includes(codeOf(error))
 
+/** Whether a stored file could not be read or written; failures of the network name no file. */
+export const isFileError = (error: unknown): boolean => {
+  const { path, syscall } = (error ?? {}) as NodeJS.ErrnoException
+  return codeOf(error) !== '' && !!path && !!syscall && !/^(?:connect|spawn)/.test(syscall)
+}
+
 /** What a failure of the disk means; nothing for any other. */
 export const diskSentence = (error: unknown): string | undefined =>
   error instanceof FileBusy ? error.message : SENTENCES[codeOf(error)]

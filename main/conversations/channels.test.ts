@@ -96,7 +96,7 @@ test('a page from before an import can’t save its old chat over the imported o
   expect(stored()).toMatchObject(chat('新页面的'))
 })
 
-test('a request that meets a full disk says so in words, now or later', async () => {
+test('a request that meets a full disk or a file that can’t be written says so in words, now or later', async () => {
   const full = Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
   handle('user:list', () => {
     throw full
@@ -104,4 +104,6 @@ test('a request that meets a full disk says so in words, now or later', async ()
   await expect(ask('user:list')).rejects.toThrow(/^磁盘空间不够了/)
   handle('user:list', () => Promise.reject(full))
   await expect(ask('user:list')).rejects.toThrow(/^磁盘空间不够了/)
+  handle('user:list', () => void fs.writeFileSync(os.tmpdir(), '') as never)
+  await expect(ask('user:list')).rejects.toThrow(/^电脑上的文件没能读写[^A-Z]*$/)
 })

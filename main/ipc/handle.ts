@@ -9,7 +9,7 @@ import type {
 } from '../../common/bridge/contract'
 import { cameraTable, historyTable, mainTable } from '../../common/bridge/tables'
 import { whenFree } from '../base/busy'
-import { diskErrorText, isDiskFault } from '../base/diskError'
+import { diskErrorText, isDiskFault, isFileError } from '../base/diskError'
 import { inLine } from '../base/inLine'
 import { errorText, logLine } from '../base/log'
 import { isStale } from '../base/staleness'
@@ -45,8 +45,11 @@ type Handler<C extends RequestChannel> = (
   ...args: Parameters<Requests[C]>
 ) => Awaitable<ReturnType<Requests[C]>>
 
-function fail(error: unknown): never {
-  throw isDiskFault(error) ? new Error(diskErrorText(error), { cause: error }) : error
+function fail(channel: string, error: unknown): never {
+  if (isDiskFault(error)) throw new Error(diskErrorText(error), { cause: error })
+  if (!isFileError(error)) throw error
+  logLine('ui', `${channel} 读写文件失败：${errorText(error)}`)
+  throw new Error('电脑上的文件没能读写，这次没有成功。请过一会儿再试', { cause: error })
 }
 
 /** Binds a request channel; what the handler raises fails the page's request with its message. */
@@ -64,9 +67,9 @@ function bind<C extends RequestChannel>(
     if (!admits(event, channel)) throw new Error('这个请求不是从应用自己的页面发出的')
     try {
       const reply = run(() => handler(askerOf(event.sender), ...(args as Parameters<Requests[C]>)))
-      return reply instanceof Promise ? reply.catch(fail) : reply
+      return reply instanceof Promise ? reply.catch((error: unknown) => fail(channel, error)) : reply
     } catch (error) {
-      return fail(error)
+      return fail(channel, error)
     }
   })
 }

@@ -149,6 +149,7 @@ test('a failed request is worded for the pupil', () => {
     [new Error('语音识别失败：忙'), '🎤 语音识别失败：忙（识别模型高峰期可能拥堵，稍后重试或先用文字输入）'],
     [new Error('fetch failed'), other('网络没有连上，请检查网络后再试')],
     [new Error('The operation was aborted due to timeout'), other('等待超时，一直没有回应，请再试一次')],
+    [new Error('收藏没有保存成功，请检查磁盘空间后再试'), '收藏没有保存成功，请检查磁盘空间后再试'],
     [42, other('42')],
   ]
   for (const [error, text] of cases) expect(requestErrorText(error)).toBe(text)
@@ -167,6 +168,7 @@ test.each([
     '批改接口 HTTP 401（Key 无效或没开通）：{}',
     '请求失败：卷面批改的 API Key 无效，请打开「设置」检查并重新填写「卷面批改」那一把',
   ],
+  ['批改接口返回的不是 JSON：<html>502</html>', '服务正忙，请过一会儿再试'],
   ['fetch failed', '网络没有连上，请检查网络后再试'],
   ['连接模型服务超时，请检查网络后重试', '连接模型服务超时，请检查网络后重试'],
 ])('tells why background work failed without quoting a service: %s', (error, text) =>

@@ -13,6 +13,7 @@ import { Panel } from '../ui/controls/Panel'
 import { Skeleton } from '../ui/controls/Skeleton'
 import { Busy } from '../ui/controls/Spinner'
 import { SplitPane } from '../ui/controls/SplitPane'
+import { jobErrorText } from '../window/requestError'
 import { useEscape } from '../ui/layers/useEscape'
 import { MarkedPage, pictureOf } from './MarkedPage'
 import { openMarking, progressText, runMarking, useMarking } from './markings'
@@ -47,7 +48,8 @@ function Pane({ assignment }: { assignment: Assignment }) {
   // A failure of an earlier day is told again, since its record holds nothing else.
   const earlier = !running && mark?.error
   const failure =
-    marking.failure ?? (earlier ? { text: earlier, retry: () => void runMarking(assignment) } : undefined)
+    marking.failure ??
+    (earlier ? { text: jobErrorText(earlier), retry: () => void runMarking(assignment) } : undefined)
 
   const open = useEffectEvent(() => void openMarking(assignment))
   useEffect(() => open(), [])

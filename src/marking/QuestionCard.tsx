@@ -7,6 +7,7 @@ import { cx } from '../ui/controls/cx'
 import { Problem } from '../ui/controls/Note'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { describeError } from '../ui/errors/sink'
+import { jobErrorText } from '../window/requestError'
 import { reviewQuestion } from './markings'
 import type { Size } from './positions'
 import { QuestionCrop } from './QuestionCrop'
@@ -180,7 +181,9 @@ function ReviewSection({ question: { no, aiReview } }: { question: HomeworkMarkQ
         aiReview ? blocks.map((right, i) => <Tag key={i} i={i} verdict={verdictOf(right)} />) : '（尚未复核）'
       }
     >
-      {aiReview?.error && <Problem data-act="hw-review-err">复核失败：{aiReview.error}</Problem>}
+      {aiReview?.error && (
+        <Problem data-act="hw-review-err">复核失败：{jobErrorText(aiReview.error)}</Problem>
+      )}
       {reasons.length > 0 && (
         <ul data-act="hw-review-why" className={styles.reasons}>
           {reasons.map(({ i, at, why }) => (

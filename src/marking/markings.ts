@@ -9,6 +9,7 @@ import type { Assignment, HomeworkMark, Verdict } from '../../common/records/ass
 import { bridge, canUse, plainMessage } from '../bridge'
 import { readAssignment } from '../assignment/stored'
 import { untilRead } from '../window/keepReading'
+import { jobErrorText } from '../window/requestError'
 import { reloadDay } from '../assignment/day'
 
 type MarkProgress = Events['homework:progress'][1]
@@ -74,9 +75,9 @@ async function attempt(
   change(id, { failure: undefined })
   try {
     const problem = await work()
-    if (problem) fail(problem)
+    if (problem) fail(jobErrorText(problem))
   } catch (error) {
-    fail(plainMessage(error) || UNKNOWN[member])
+    fail(jobErrorText(plainMessage(error)) || UNKNOWN[member])
   }
 }
 

@@ -69,7 +69,7 @@ const REASONS: readonly Reason[] = [
   },
   {
     cause: 'busy',
-    pattern: /(?:HTTP|server response:) (?:429|5\d\d)\b/i,
+    pattern: /(?:HTTP|server response:) (?:429|5\d\d)\b|不是 JSON/i,
     told: '服务正忙，请过一会儿再试',
     advice: '服务正忙，或者这段时间用得太多。不用改 Key，过几分钟再测一次。',
   },

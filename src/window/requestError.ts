@@ -15,7 +15,8 @@ function readable(message: string): string {
     .exec(message)
     ?.slice(1)
     .find(Boolean)
-  if (!status && isChinese(message)) return message
+  // What a service wrote may follow our own words.
+  if (!status && isChinese(message)) return message.replace(/：\s*[{[<][^]*$/, '')
   const told = reasonOf(message)?.told
   return status ? `${told ?? '服务没有接受这次提问'}（HTTP ${status}）` : (told ?? message)
 }
@@ -34,7 +35,7 @@ export function requestErrorText(error: unknown): string {
   const refused = refusal(message)
   if (refused) return refused
   // Keys and networks have nothing to do with a full disk or a busy file.
-  if (message.includes('API Key') || /^没能写入磁盘|占用|没有读出来|没有写出回答/.test(message))
+  if (message.includes('API Key') || /磁盘|文件|占用|没有(?:读出来|写出回答|保存)/.test(message))
     return message
   if (message.startsWith('语音识别失败')) {
     return `🎤 ${message}（识别模型高峰期可能拥堵，稍后重试或先用文字输入）`
@@ -48,7 +49,7 @@ export function jobErrorText(error: string): string {
   if (refused) return refused.replace(/。$/, '')
   const reason = reasonOf(error)
   // Several steps then failed for the one reason, each in the words of the network or a service.
-  if (reason && /[（；]/.test(error) && /[a-z]{4}/i.test(error)) return reason.told
+  if (reason && /[（；]|JSON/.test(error) && /[a-z]{4}/i.test(error)) return reason.told
   const [, step = '', cause = ''] = /^(\p{Script=Han}+：)?(.*)$/su.exec(error) ?? []
   return step + readable(cause)
 }

@@ -191,6 +191,13 @@ test('a page can’t call another computer behind the policy’s back', async ()
   }
 })
 
+test('a chart that fills the width gets no scroll bar at its side', async () => {
+  await infect('<svg viewBox="0 0 600 317" width="100%"><rect width="600" height="317"></rect></svg>')
+  const frame = await inside()
+  const barWidth = () => frame.evaluate(() => innerWidth - document.documentElement.clientWidth)
+  await until('the height of the chart', async () => (await barWidth()) === 0)
+})
+
 test('a table of contents leads to its chapters, also those far below', async () => {
   await infect(`<a id="go" href="#%E7%AC%AC%E4%BA%8C%E7%AB%A0">第二章</a><div style="height:2000px"></div>
     <h2 id="第二章">第二章</h2><div style="height:2000px"></div>`)

@@ -21,6 +21,22 @@ async function fresh(page: Page): Promise<void> {
 const preset = (page: Page, id: string) => page.locator(`[data-act="rp-side"] [data-id="${id}"]`)
 const idle = (page: Page) => act(page, 'rp-send').waitFor()
 
+/** Higher than a page card begins. */
+const CHART = `每天的错题画在下面，周四最多。
+
+\`\`\`html
+<svg viewBox="0 0 600 317" width="100%" role="img" aria-label="每天的错题数">
+${['周一', '周二', '周三', '周四', '周五', '周六', '周日']
+  .map((day, i) => {
+    const wrong = [2, 3, 1, 5, 0, 2, 4][i]!
+    return `  <text x="10" y="${i * 44 + 30}" font-size="16">${day}</text>
+  <rect x="70" y="${i * 44 + 10}" width="${wrong * 80}" height="28" fill="#D64545"></rect>
+  <text x="${80 + wrong * 80}" y="${i * 44 + 30}" font-size="16">${wrong} 道</text>`
+  })
+  .join('\n')}
+</svg>
+\`\`\``
+
 export default [
   { name: 'talk', open: enter },
   { name: 'first', open: fresh },
@@ -30,6 +46,19 @@ export default [
       await fresh(page)
       await preset(page, 'subject').click()
       await idle(page)
+      await page.waitForTimeout(800)
+    },
+  },
+  {
+    name: 'chart',
+    open: async (page, { chat }) => {
+      chat.when('画一张图', { text: CHART })
+      await fresh(page)
+      await act(page, 'rp-input').fill('各科的错题分布，画一张图给我看。')
+      await act(page, 'rp-send').click()
+      await idle(page)
+      const card = page.locator('iframe').last()
+      await card.scrollIntoViewIfNeeded()
       await page.waitForTimeout(800)
     },
   },
