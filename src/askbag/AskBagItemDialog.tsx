@@ -58,11 +58,11 @@ export function AskBagItemDialog({ item, subjects, onClose, onSubmit }: AskBagIt
       mask={{ 'data-act': 'agbd-mask' }}
       data-act="agbd-box"
       head={{ 'data-act': 'agbd-title' }}
-      onClose={() => void leaveWork(changed, onClose)}
+      onClose={() => void leaveWork(changed, onClose, saving)}
       bodyClass={styles.body}
       foot={
         <>
-          <Button data-act="agbd-cancel" onClick={onClose}>
+          <Button data-act="agbd-cancel" disabled={saving} onClick={onClose}>
             取消
           </Button>
           <Button

@@ -24,9 +24,10 @@ const settled = () => new Promise((resolve) => setTimeout(resolve))
 let stored: Map<string, Assignment>
 let jobs: Job[]
 const calls: string[] = []
+let made = 0
 
 const job = (meta: Job['meta'], createdAt = Date.now()): Job => ({
-  id: `j${jobs.length + 1}`,
+  id: `j${++made}`,
   kind: 'analyze-assignment',
   targetId: 'a20260305-01',
   status: 'queued',
@@ -262,12 +263,31 @@ it('reads photos that came during a recognition when that has ended, unless the 
   await settled()
   expect(calls).toEqual([`analyze ${id} 2 false true false`])
 
-  jobs = [running]
+  jobs = [job({ contentOnly: true }, Date.now() - 1000)]
+  const stopped = jobs[0]!
   await recognizeAfterNewPhotos(stored.get(id)!, 2)
   calls.length = 0
-  jobEnded({ type: 'job-end', id: running.id, status: 'failed', error: '已取消' })
+  jobEnded({ type: 'job-end', id: stopped.id, status: 'failed', error: '已取消' })
   await settled()
   expect(calls).toEqual([])
+})
+
+it('reads new photos also when the end of the recognition comes before the reply that names it', async () => {
+  const { id } = keep({ images: { before: ['1', '2'], after: [] } })
+  const running = { ...job({ contentOnly: true }, Date.now() - 1000), id: 'quick' }
+  jobs = [running]
+  const { analyzeAssignment } = world
+  fakeBridge({
+    ...world,
+    analyzeAssignment: async (...asked) => {
+      const answer = await analyzeAssignment!(...asked)
+      if (answer.id === 'quick') jobEnded({ type: 'job-end', id: 'quick', status: 'done' })
+      jobs = []
+      return answer
+    },
+  })
+  await recognizeAfterNewPhotos(stored.get(id)!, 2)
+  await vi.waitFor(() => expect(calls).toHaveLength(2))
 })
 
 it('generates a pane after the work that stood in its way', async () => {
@@ -301,6 +321,34 @@ it('makes assignments of sorted photos, six for each at the most', async () => {
   expect(toast()).toBe('每份作业最多 6 张照片——有 2 张没能收进卡片')
 })
 
+it('numbers homework that is registered while earlier homework is still being saved', async () => {
+  fakeBridge({
+    ...world,
+    upsertAssignment: async (record) => {
+      await settled()
+      return world.upsertAssignment!(record)
+    },
+  })
+  const group = { subject: '数学', type: 'paper', title: '', description: '' }
+  const groups = [0, 1, 2].map((at) => ({ ...group, imageIndexes: [at] }))
+  const draft = {
+    subject: '语文',
+    type: 'copy',
+    title: '',
+    description: '',
+    images: { before: [], after: [] },
+  }
+  const batch = createAssignmentsFromGroups(['a.jpg', 'b.jpg', 'c.jpg'], groups, {} as never, DAY)
+  await Promise.all([batch, saveAssignment(draft), saveAssignment(draft)])
+  expect([...stored.values()].map(({ subject }) => subject).sort()).toEqual([
+    '数学',
+    '数学',
+    '数学',
+    '语文',
+    '语文',
+  ])
+})
+
 it('has those analysed that were made before one failed', async () => {
   fakeBridge({
     ...world,
@@ -328,5 +376,5 @@ it('takes work and talks from homework only when it could be deleted', async () 
   useOverlays.setState({ list: [] })
   fakeBridge(world)
   await remove()
-  expect([calls, stored.size]).toEqual([['cancel j1', 'forget talks'], 0])
+  expect([calls, stored.size]).toEqual([[expect.stringMatching(/^cancel j/), 'forget talks'], 0])
 })

@@ -34,7 +34,7 @@ export async function analyzeAndReload(
     )
     if (!preserveContent && !rewritesContent(job)) {
       showToast('这份作业还在处理别的内容，完成后就会接着识别题目')
-      whenJobEnds(job.id, () => void analyzeAndReload(assignment, { force, contentOnly }))
+      whenJobEnds(job, () => void analyzeAndReload(assignment, { force, contentOnly }))
     }
     await reload()
   } catch (error) {
@@ -78,7 +78,7 @@ export async function recognizeAfterNewPhotos(
         `已开始识别作业内容：从新照片里提取题目原文（约一两分钟，出好了在「${tabName('content', type)}」页）`,
       )
     } else {
-      whenJobEnds(job.id, () => void recognizeUnread(id))
+      whenJobEnds(job, () => void recognizeUnread(id))
       showToast(
         rewritesContent(job)
           ? '作业内容正在识别中——刚才新增的照片会一并纳入这次识别，无需重复操作'
@@ -157,7 +157,7 @@ export async function regeneratePane(
     const job = await bridge.regenPane(id, pane, items)
     if (job.meta?.regenPane !== pane) {
       showToast(`这份作业还在处理别的内容，完成后就会接着生成「${names}」`)
-      whenJobEnds(job.id, () => void ask().catch(failed))
+      whenJobEnds(job, () => void ask().catch(failed))
     }
     await reload()
   }

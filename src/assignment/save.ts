@@ -1,6 +1,7 @@
 /** Registering assignments and editing what was registered. */
 import { resolveAutoExec } from '../../common/assignment/types'
 import type { Assignment, AutoExecConfig, ClassifiedGroup } from '../../common/records/assignment'
+import { oneByOne } from '../../common/order/oneByOne'
 import { reloadJobs } from '../window/jobs'
 import { showProblem } from '../window/overlays'
 import { settingsThere } from '../window/settings'
@@ -46,6 +47,15 @@ function showRegistered({ id, date }: Assignment): void {
   selectAssignment(id)
 }
 
+const inTurn = oneByOne()
+
+/**
+ * Gives a new record its number and stores it before anybody else gets one: two that are registered while the disk is
+ * slow would otherwise get the same, and the later one would replace the other.
+ */
+const store = (day: string, fields: Partial<Assignment>): Promise<Assignment> =>
+  inTurn(async () => bridge.upsertAssignment(makeAssignment(day, fields, await bridge.listAssignmentIds())))
+
 /** Registers a new assignment on the chosen day and starts what its switches allow. */
 export async function saveAssignment(
   draft: AssignmentDraft,
@@ -53,8 +63,7 @@ export async function saveAssignment(
 ): Promise<boolean> {
   let stored: Assignment
   try {
-    const taken = await bridge.listAssignmentIds()
-    stored = await bridge.upsertAssignment(makeAssignment(currentDay(), draft, taken))
+    stored = await store(currentDay(), draft)
   } catch (error) {
     saveFailed(error)
     return false
@@ -110,26 +119,21 @@ export async function createAssignmentsFromGroups(
   const created: { record: Assignment; done: boolean }[] = []
   let dropped = 0
   try {
-    const taken = await bridge.listAssignmentIds()
     for (const group of groups) {
       const own = group.imageIndexes.flatMap((index) => photos[index] ?? [])
       const before = capPhotos([], own)
       dropped += own.length - before.length
       const done = group.isDone === true
-      const record = makeAssignment(
-        day,
-        {
-          subject: group.subject.trim(),
-          type: group.type,
-          title: group.title.trim(),
-          description: group.description,
-          images: { before, after: done ? [...before] : [] },
-          autoExec,
-          ...(done && { studyStatus: 'submitted', directDone: true }),
-        },
-        [...taken, ...created.map((one) => one.record.id)],
-      )
-      created.push({ record: await bridge.upsertAssignment(record), done })
+      const record = await store(day, {
+        subject: group.subject.trim(),
+        type: group.type,
+        title: group.title.trim(),
+        description: group.description,
+        images: { before, after: done ? [...before] : [] },
+        autoExec,
+        ...(done && { studyStatus: 'submitted', directDone: true }),
+      })
+      created.push({ record, done })
     }
   } catch (error) {
     saveFailed(error, '建作业失败')

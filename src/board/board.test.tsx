@@ -27,9 +27,10 @@ let broken: boolean
 const ops: OpEntry[] = []
 const asked = vi.fn()
 const calls: string[] = []
+let made = 0
 
 const job = (kind: Job['kind'], meta?: Job['meta']): Job => ({
-  id: `j${jobs.length}`,
+  id: `j${++made}`,
   kind,
   targetId: stored.id,
   status: 'running',
@@ -417,7 +418,7 @@ it('reads the photos after other work on the homework, which the queue answers i
   press('content-recognize')
   await waitFor(() => expect(useToast.getState().text).toContain('接着识别题目'))
   busy = false
-  jobEnded({ type: 'job-end', id: 'j0', status: 'done' })
+  jobEnded({ type: 'job-end', id: `j${made}`, status: 'done' })
   await waitFor(() => expect(analyzeAssignment).toHaveBeenCalledTimes(2))
 })
 

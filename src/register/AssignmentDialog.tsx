@@ -115,11 +115,13 @@ export function AssignmentDialog({ initial, prefill, onClose }: AssignmentDialog
       title={initial ? '编辑作业' : '新建作业'}
       window={window}
       more={date}
-      onClose={() => void leaveWork(changed, onClose)}
+      onClose={() => void leaveWork(changed, onClose, saving)}
       bodyClass={styles.body}
       foot={
         <>
-          <Button onClick={onClose}>取消</Button>
+          <Button disabled={saving} onClick={onClose}>
+            取消
+          </Button>
           <Button
             look="main"
             busy={saving}

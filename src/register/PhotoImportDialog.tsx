@@ -37,12 +37,14 @@ export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportD
       width="l"
       window={window}
       more={registeredOn(sorting.day, photos.length)}
-      onClose={() => void leaveWork(reading || groups.length > 0, onClose)}
+      onClose={() => void leaveWork(reading || groups.length > 0, onClose, saving)}
       bodyClass={styles.body}
       aside={!reading && !named && <Note>每一组都要有科目</Note>}
       foot={
         <>
-          <Button onClick={onClose}>取消</Button>
+          <Button disabled={saving} onClick={onClose}>
+            取消
+          </Button>
           <Button
             look="main"
             data-act="import-confirm"

@@ -31,7 +31,7 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
   const tabs = useId()
   const checked = useIsCheckedByItself(state.type)
 
-  const leave = () => leaveWork(form.hasWork, onClose)
+  const leave = () => leaveWork(form.hasWork, onClose, submitting)
   const submit = async () => {
     if (await form.submit()) onClose()
   }
@@ -60,7 +60,9 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
       }
       foot={
         <>
-          <Button onClick={onClose}>取消</Button>
+          <Button disabled={submitting} onClick={onClose}>
+            取消
+          </Button>
           <Button
             look={form.hasWork ? 'main' : 'quiet'}
             data-act="voice-done"

@@ -46,7 +46,11 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
     const stored = await applyAssignmentPatch(id, Object.fromEntries(news))
     setSaving(false)
     if (!stored) return
-    useChanges.setState({ [id]: undefined })
+    // What was typed while it was being saved is still to be saved.
+    const later = Object.entries(useChanges.getState()[id] ?? {}).filter(
+      ([key, value]) => value !== form[key as keyof Facts],
+    )
+    useChanges.setState({ [id]: later.length > 0 ? Object.fromEntries(later) : undefined })
     setSaved(true)
   }
   const created = createdAt ? dateTimeToMinute(createdAt) : ''
@@ -63,7 +67,7 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
           busy={saving}
           onClick={() => void save()}
         >
-          {saved ? '已保存' : '保存信息'}
+          {saved && !unsaved ? '已保存' : '保存信息'}
         </Button>
       </header>
       <Select

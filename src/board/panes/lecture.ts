@@ -43,6 +43,6 @@ export async function generateLesson(assignment: Assignment, keys: readonly stri
   const job = currentJobs().find(
     (one) => one.kind === 'grade-assignment' && one.targetId === id && isJobActive(one),
   )
-  if (job) whenJobEnds(job.id, () => void go())
+  if (job) whenJobEnds(job, () => void go())
   else await go()
 }
