@@ -1,9 +1,19 @@
 /**
  * Models write the backslash of a formula in JSON once instead of twice: `\frac` begins with a form feed then and
- * `\times` with a tab, which nobody means. Only the line break is meant now and then, so its commands are listed.
+ * `\times` with a tab, which nobody means. Line breaks and tabs are meant, above all where a word of a text follows.
  */
-const ESCAPE =
-  /\\(?:["'\\/]|u[\da-f]{4}|[rt](?![a-z])|n(?!(?:e|eq|eqq|eg|u|abla|ot|otin|mid|cong|parallel|sim|leq|geq|less|gtr|subset|subseteq|exists|i|earrow|warrow|atural|olimits|onumber|ewline)(?![a-z])))|\\/gi
+const MARK = /\\{1,2}\$|\$|\\(?:["'\\/]|u[\dA-Fa-f]{4}|([nrt])([A-Za-z]{0,20}))?/g
+
+const COMMANDS = new Set(
+  (
+    'ne neq neqq neg nabla notin nmid ncong nparallel nsubset nsubseteq nexists nearrow nwarrow nleq ngeq nless ngtr nsim ' +
+    'rho right rightarrow rangle rceil rfloor rm rbrace rvert rtimes ' +
+    'tan tanh times theta to top text textbf textit textrm textcolor triangle triangleq triangleleft triangleright ' +
+    'tau tfrac tbinom therefore tilde tiny tag'
+  ).split(' '),
+)
+/** These are words as well, or the ends of lines. */
+const COMMANDS_IN_FORMULA = new Set(['nu', 'ni', 'not', 'natural', 'nolimits', 'nonumber', 'newline'])
 
 const CONTROL: Readonly<Record<string, string>> = { n: '\n', r: '\r', t: '\t' }
 
@@ -11,12 +21,28 @@ const CONTROL: Readonly<Record<string, string>> = { n: '\n', r: '\r', t: '\t' }
 export function unescapeJson(raw: string): string {
   if (!raw.includes('\\')) return raw
   let isSingle = false
-  raw.replace(ESCAPE, (mark) => ((isSingle ||= mark === '\\'), ''))
-  return raw.replace(ESCAPE, (mark, at: number) => {
-    if (mark === '\\') return mark
-    // Beside commands that were written once, a pair before a blank is the line break of a formula.
-    if (mark === '\\\\') return isSingle && /\s/.test(raw.charAt(at + 2)) ? mark : '\\'
-    if (mark.length > 2) return String.fromCharCode(parseInt(mark.slice(2), 16))
-    return CONTROL[mark[1]!] ?? mark[1]!
-  })
+  const read = () => {
+    let isFormula = false
+    return raw.replace(MARK, (mark, sign?: string, letters = '', at = 0) => {
+      if (mark === '$') isFormula = !isFormula
+      if (mark.endsWith('$')) return mark.slice(-2)
+      if (sign) {
+        const word = sign + letters
+        if (!COMMANDS.has(word) && !(isFormula && COMMANDS_IN_FORMULA.has(word)))
+          return CONTROL[sign]! + letters
+        isSingle = true
+        return mark
+      }
+      if (mark === '\\') {
+        isSingle = true
+        return mark
+      }
+      // Beside commands that were written once, a pair before a blank is the line break of a formula.
+      if (mark === '\\\\') return isSingle && /\s/.test(raw.charAt(at + 2)) ? mark : '\\'
+      if (mark.length > 2) return String.fromCharCode(parseInt(mark.slice(2), 16))
+      return mark[1]!
+    })
+  }
+  const text = read()
+  return isSingle ? read() : text
 }

@@ -214,18 +214,27 @@ function spansIn(text: string): Span[] {
   return spans
 }
 
-/** The largest object or list of the reply; objects that follow each other directly are a list. */
+/** What tells the parts of a whole apart; two versions of the same thing have the same. */
+const nameOf = (value: unknown): unknown => {
+  const { title, no } = value as Record<string, unknown>
+  return title ?? no
+}
+
+/**
+ * The largest object or list of the reply. Objects that follow each other directly are a list, and so are those with
+ * names of their own, each under its heading.
+ */
 export function findJson(reply: string | null | undefined): FoundJson | null {
   const text = reply ?? ''
   const spans = spansIn(text)
   const [first] = spans
   if (!first) return null
+  const areObjects = spans.length > 1 && spans.every(({ value }) => isObject(value))
+  const names = new Set(areObjects ? spans.map(({ value }) => nameOf(value)) : [])
   const isRow =
-    spans.length > 1 &&
-    spans.every(
-      ({ value, start }, i) =>
-        isObject(value) && (i === 0 || !/[^\s,，]/.test(text.slice(spans[i - 1]!.end, start))),
-    )
+    areObjects &&
+    ((names.size === spans.length && !names.has(undefined)) ||
+      spans.every(({ start }, i) => i === 0 || !/[^\s,，]/.test(text.slice(spans[i - 1]!.end, start))))
   if (isRow) return { value: spans.map(({ value }) => value), isCut: spans.at(-1)!.isCut }
   const { value, isCut } = spans.reduce((best, span) =>
     span.end - span.start > best.end - best.start ? span : best,

@@ -1,3 +1,6 @@
+import { simplified } from '../text/simplified'
+import { tableAsLines } from './tables'
+
 /** Finds labelled parts, however the model marks the labels: bold, numbered, in brackets, several on one line. */
 
 export interface LabelledPart {
@@ -18,7 +21,8 @@ const CLOSE = '([】\\]」』〕〗*_`]{0,4})'
  * `names`. What stands before the first label has an empty one. A name counts as a label with a colon behind it, in
  * brackets or bold, or on a line of its own.
  */
-export function labelledParts(text: string, names: readonly string[]): LabelledPart[] {
+export function labelledParts(reply: string, names: readonly string[]): LabelledPart[] {
+  const text = tableAsLines(reply)
   const all = [...names].sort((a, b) => b.length - a.length).map(escaped)
   const label = new RegExp(
     `(?:(?<![\\p{Script=Han}\\w])${BEFORE}|(?=[【\\[「『〔〖*]))${OPEN}(${all.join('|')})[^\\S\\n]{0,4}${CLOSE}[^\\S\\n]{0,4}([:：=＝]?)[*_]{0,4}`,
@@ -26,7 +30,7 @@ export function labelledParts(text: string, names: readonly string[]): LabelledP
   )
   const parts: LabelledPart[] = [{ label: '', text: '' }]
   let from = 0
-  for (const match of text.matchAll(label)) {
+  for (const match of simplified(text).matchAll(label)) {
     const [whole, open = '', name = '', close = '', colon = ''] = match
     const end = match.index + whole.length
     const isLine = /(?:^|\n)[^\S\n]{0,9}$/.test(text.slice(Math.max(0, match.index - 10), match.index))

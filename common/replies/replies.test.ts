@@ -30,6 +30,12 @@ describe('JSON in a reply', () => {
     ['words of another language', '{"a": True, "b": None}', { a: true, b: null }],
     ['forgotten commas', '{"a":"甲"\n"b":"乙"}', { a: '甲', b: '乙' }],
     ['a line break inside a text', '{"a":"一\n二"}', { a: '一\n二' }],
+    [
+      'parts under headings',
+      '一\n{"title":"甲","items":[1,2,3]}\n二\n{"title":"乙"}',
+      [{ title: '甲', items: [1, 2, 3] }, { title: '乙' }],
+    ],
+    ['an improved version', '{"a":[1]}\n改一下：\n{"a":[1,2]}', { a: [1, 2] }],
     ['one object per line', '{"q":"甲"}\n{"q":"乙"}', [{ q: '甲' }, { q: '乙' }]],
     ['a name that objects have already', '{"__proto__":{"a":1}}', JSON.parse('{"__proto__":{"a":1}}')],
     ['an object that breaks off', '好的 {"a":[{"q":"甲"},{"q":"乙', null],
@@ -59,6 +65,10 @@ describe('JSON in a reply', () => {
     const text = '第一行\n第二行\nnow "x" / 甲\t乙\r\n'
     expect(readJson(JSON.stringify([text]))).toEqual([text])
     expect(readJson(String.raw`["\u7532"]`)).toEqual(['甲'])
+    // Words of a text follow line breaks and tabs, and some of them are commands in a formula.
+    const lesson = 'My Day\nI am a boy.\nNot all birds fly.\napple\tn. 苹果\nnot'
+    expect(readJson(JSON.stringify({ lesson }))).toEqual({ lesson })
+    expect(readJson(String.raw`["$a \not= \nu$"]`)).toEqual([String.raw`$a \not= \nu$`])
   })
 })
 
@@ -92,6 +102,7 @@ test.each([
   '匹配度：九成 内容评价：很好',
   '### 匹配度\n九成\n\n### 内容评价\n很好',
   '- **匹配度**: 九成\n- **内容评价**: 很好',
+  '| 项目 | 说明 |\n|---|---|\n| 匹配度 | 九成 |\n| 内容评价 | 很好 |',
 ])('labels in %j', (text) => {
   const parts = labelledParts(text, ['匹配度', '内容评价']).filter(({ label }) => label)
   expect(parts).toEqual([
@@ -122,6 +133,12 @@ test.each([
   ['你的对数算得很好', null, ''],
   ['', null, ''],
   ['部分正确\n差单位', 'wrong', '差单位'],
+  ['你说得对，先通分。\n不合格', 'wrong', ''],
+  ['没答对，应该是 3', 'wrong', '应该是 3'],
+  ['你的回答是正确的。', 'right', ''],
+  ['1. 判定：錯\n2. 说明', 'wrong', '2. 说明'],
+  ['{"is_correct": false, "reason": "差单位"}', 'wrong', '差单位'],
+  ['答案是对，你写了错。', null, ''],
   ['正确答案：对', null, ''],
   ['第一步：正确，第二步：错误', null, ''],
 ])('the verdict of %j', (reply, verdict, rest) => {
@@ -150,6 +167,8 @@ test.each([
   `好的，以下是图片中的文字：\n\n${F}text\n春眠不觉晓\n${F}\n\n希望对你有帮助！`,
   `${F}text\n春眠不觉晓`,
   '好的！\n图片内容如下：\n---\n春眠不觉晓\n\n如果还有其他图片，请随时告诉我。',
+  'Here is the text from the image:\n\n春眠不觉晓',
+  '### 图片内容转写\n\n春眠不觉晓\n\n---\n\n（注：已忽略手写批注。）',
 ])('the text in %j', (reply) => expect(withoutWrapping(reply)).toBe('春眠不觉晓'))
 
 test.each([
@@ -162,6 +181,9 @@ test.each([
   '下面是我的家：一座小屋',
   '好，我们走。\n他说：走吧。',
   `甲\n${F}js\n1\n${F}\n乙`,
+  '收到！\n“老班长”敬了个礼。',
+  '老师说：\n如果你还有问题，随时问我。',
+  'Here is the answer: yes.',
 ])('%j is no politeness', (text) => expect(withoutWrapping(text)).toBe(text))
 
 test.each([
@@ -170,7 +192,13 @@ test.each([
   ['I’m sorry, I can’t help with that.', true],
   ['抱歉，我无法完成', true],
   ['抱歉，我看不清这张照片', true],
+  ['你好，这个问题我暂时无法回答，让我们换个话题再聊聊吧。', true],
+  ['抱歉，這張圖片太模糊，我無法辨識內容。', true],
+  ['由于照片模糊，无法识别其中的文字。请重新拍一张。', true],
   ['对不起，妈妈，我错了。', false],
+  ['对不起，老师，我没能完成作业。\n老师笑了。', false],
+  ['I cannot find my picture.\nIs it on the desk?', false],
+  ['图片无法说明的问题有两个。\n1. 谁来了？', false],
   ['对不起，妈妈，我不能再玩游戏了。', false],
   ['1. 抱歉的近义词是？', false],
 ])('%j refuses: %s', (reply, refuses) => expect(isRefusal(reply)).toBe(refuses))

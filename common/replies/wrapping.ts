@@ -1,3 +1,5 @@
+import { simplified } from '../text/simplified'
+
 /** What models put around the text that was asked for, and what they say when they give none. */
 
 const POLITE = '(?:好的|好呀|好嘞|没问题|当然可以|当然|收到|明白了?)[，,。！!～~、\\s]{1,3}'
@@ -7,19 +9,32 @@ const PICTURE = '(?:图片|照片|图像|截图)[中里上]?的?'
  * "下面是小明的答案：" too.
  */
 const START = new RegExp(
-  `^\\s{0,9}(?:[#>*_]{1,4}\\s?)?(?:` +
+  `^\\s{0,9}(?:#{1,4}\\s|[>*_]{1,4}\\s?)?(?:` +
     `${POLITE}[^\\n:：。]{0,20}(?:以下|下面|这是|这里|如下|[为帮]你|[为帮]您|我来|我已|${PICTURE})[^\\n:：。]{0,50}|` +
-    `(?:以下|下面|这里?)(?:就)?[是为][^\\n:：。]{0,12}(?:${PICTURE}[^\\n:：。]{0,20}|(?:转写|识别|提取)[^\\n:：。]{0,12}|[为帮][你您][^\\n:：。]{0,20}|(?:正文|全文)(?:内容)?)|` +
+    `(?:以下|下面|这里?)(?:就)?[是为][^\\n:：。]{0,12}(?:${PICTURE}[^\\n:：。]{0,20}|(?:转写|识别|提取|整理好)[^\\n:：。]{0,12}|[为帮][你您][^\\n:：。]{0,20}|(?:正文|全文)(?:内容)?)|` +
+    `我(?:来|已经?|帮)[^\\n:：。]{0,12}${PICTURE}[^\\n:：。]{0,30}|` +
+    `这(?:是一)?张?[^\\n:：。]{0,12}(?:印刷|手抄|手写|课本)[^\\n:：。]{0,20}如下|` +
     `(?:根据)?(?:你|您)?(?:提供|上传|发来)?的?${PICTURE}[^\\n:：。]{0,8}(?:内容|文字|正文|全文|原文)(?:转写|识别|提取|整理)?(?:如下|是|为)?|` +
-    `(?:转写|识别|提取)(?:后的|出的)?(?:结果|内容|文字|正文)?(?:如下|是|为)?` +
+    `(?:转写|识别|提取)(?:后的|出的)?(?:结果|内容|文字|正文)?(?:如下|是|为)?|` +
+    `(?:(?:sure|certainly|of course|ok(?:ay)?)[!,.]\\s)?here(?:['’]s| is) the (?:\\w{1,12} )?(?:transcription|text|content)\\b[^\\n:]{0,50}` +
     `)[*_]{0,3}[:：][*_]{0,3}[^\\S\\n]{0,9}`,
+  'i',
 )
-/** Agreement that has a line for itself. */
+/** The same as a heading of its own. */
+const TITLE = new RegExp(
+  `^\\s{0,9}(?:#{1,4}\\s|\\*\\*)(?:${PICTURE})?(?:内容|文字|正文)?(?:转写|识别|提取)(?:结果|内容|正文)?[*:：]{0,4}[^\\S\\n]{0,9}\\n`,
+)
+/** Agreement that has a paragraph for itself; in one with more lines, somebody of the text may say it. */
 const AGREED =
-  /^\s{0,9}(?:好的|好呀|好嘞|没问题|当然可以|当然|收到|明白了?)(?:[，,]\s?(?:没问题|我明白了|我来.{0,20}|请看.{0,12}|马上.{0,12}))?[。！!~～：:，,]{0,2}[^\S\n]{0,9}(?:\n|$)/
+  /^\s{0,9}(?:好的|好呀|好嘞|没问题|当然可以|当然|收到|明白了?)(?:[，,]\s?(?:没问题|我明白了|我来.{0,30}|请看.{0,12}|马上.{0,12}))?[。！!~～：:，,]{0,2}[^\S\n]{0,9}(?:\n[^\S\n]{0,9}\n|\n(?=[^\S\n]{0,9}(?:`{3}|-{3}|#{1,4} ))|$)/
 const RULE = /^\s{0,9}(?:-{3,9}|\*{3,9}|_{3,9})[^\S\n]{0,9}\n/
+const LAST_RULE = /\n\s{0,9}(?:-{3,9}|\*{3,9}|_{3,9})$/
+/** The last paragraph: an offer, a wish or a remark about the work. */
 const END =
-  /^[（(*_]{0,3}(?:希望.{0,30}(?:帮|有用|满意)|(?:如果?|若)(?:你?还?有|需要?|你?需要?|要).{0,50}(?:告诉我|随时|联系|说一声|问我|提出|补充|继续|请说)|以上(?:就是|是|为|内容).{0,40}(?:内容|文字|结果|正文|全文))/
+  /^[（(*_]{0,3}(?:希望(?:这|以上|[对能]).{0,30}(?:帮|有用|满意)|(?:如果?|若)(?:你?还?有|需要?|你?需要?|要).{0,50}(?:告诉我|随时|联系|说一声|问我|提出|补充|继续|请说)|以上(?:就是|是|为|内容).{0,40}(?:内容|文字|结果|正文|全文)|(?:注|备注|说明)[:：].{0,30}(?:忽略|转写|识别|批注|原图|照片))/
+
+/** Longer than any announcement. */
+const START_MAX = 300
 
 const FENCED = /^`{3,}[\w-]*[^\S\n]*\n?([^]*)$/
 
@@ -38,9 +53,15 @@ export function withoutWrapping(reply: string): string {
   let text = reply.trim()
   for (let left = 4; left > 0; left--) {
     const before = text
-    text = withoutFence(text.replace(AGREED, '').replace(START, '').replace(RULE, ''))
+    for (const start of [AGREED, START, TITLE, RULE]) {
+      text = text.slice(start.exec(simplified(text.slice(0, START_MAX)))?.[0].length)
+    }
+    text = withoutFence(text)
     const last = text.lastIndexOf('\n') + 1
-    if (last > 0 && END.test(text.slice(last, last + 200).trim())) text = text.slice(0, last).trim()
+    const isParagraph = /(?:\n\s{0,9}|`{3}|-{3})\n$/.test(text.slice(Math.max(0, last - 12), last))
+    if (isParagraph && END.test(simplified(text.slice(last, last + 200)).trim()))
+      text = text.slice(0, last).trim()
+    text = text.replace(LAST_RULE, '').trim()
     // Words, then the whole text in one fence, then words again.
     const open = text.indexOf('```')
     if (open > 0 && open < 80 && END.test(text.slice(0, open))) text = text.slice(open)
@@ -49,16 +70,36 @@ export function withoutWrapping(reply: string): string {
   return text
 }
 
-const CANNOT = '(?:无法|不能|没法|没有办法|看不到|看不清|没有看到|未能|没能|没有收到|不支持|不方便)'
+const CANNOT = '(?:无法|不能|没法|没有办法|难以|看不到|看不清|没有看到|未能|没能|没有收到|不支持|不方便)'
+const SORRY = `(?:(?:很|非常|十分)?(?:抱歉|遗憾)|对不起|不好意思|作为.{0,12}(?:模型|助手)).{0,50}${CANNOT}.{0,12}`
+const PHOTO = '(?:图片|照片|图像|截图)'
+const READ = '(?:图|照片|截图|文字|内容|识别|查看|读取|看到|看清|访问|辨认|转写)'
+const DONE = '(?:处理|打开|提供|完成|协助|回答|满足|概括|总结|判断|确定|给出|生成|批改|点评|评价|讨论|继续)'
 /** A pupil may have written an apology himself; a model's speaks of the picture or of its work. */
-const REQUEST =
-  '(?:图|照片|截图|文字|内容|识别|查看|读取|看到|看清|处理|访问|打开|提供|帮|完成|协助|回答|满足|辨认|转写|概括|总结|判断|确定|给出|生成|批改)'
 const REFUSAL = new RegExp(
-  `^\\s{0,9}(?:(?:(?:很|非常|十分)?(?:抱歉|遗憾)|对不起|不好意思|作为.{0,12}(?:模型|助手))[^\\n]{0,50}${CANNOT}[^\\n]{0,12}${REQUEST}|` +
-    `(?:我|目前|[您你]?上传的|这张|该)[^\\n]{0,16}(?:无法|不能|没法|看不到|没有收到)(?:直接)?${REQUEST}|` +
-    `(?:i['’]?m sorry|sorry, (?:but )?i|i (?:can['’]?t|cannot|am unable))\\b)`,
+  '^(?:[您你]好[，,。！!]\\s?)?(?:' +
+    [
+      `${SORRY}(?:帮|${READ}|${DONE})`,
+      `(?:我|目前|这个问题|[您你]?上传的|这张|该)[^，,]{0,16}${CANNOT}(?:直接|准确)?(?:${READ}|${DONE})`,
+      `(?:无法|不能)${DONE}`,
+      `.{0,20}(?:敏感|违规).{0,20}(?:无法|不能)`,
+      `[您你](?:似乎|好像)?(?:还)?没有(?:上传|提供|发送).{0,6}${PHOTO}`,
+      `.{0,12}${PHOTO}.{0,12}(?:模糊|看不清|(?:无法|不能|难以)(?:直接|准确)?${READ}|没有(?:任何)?(?:文字|可以?识别|能够?识别|可辨认))`,
+      `(?:未|没有)能?(?:检测|识别|发现)到?.{0,6}${PHOTO}`,
+      `(?:i['’]?m sorry|sorry|i (?:can['’]?t|cannot|am unable|['’]m unable)).{0,60}\\b(?:images?|pictures?|photos?|assist|help with (?:that|this)|(?:that|this) request)`,
+    ].join('|') +
+    ')',
   'i',
 )
+const FIRST_SENTENCE = /^[^。！!？?\n]{0,200}/
+/** What follows a refusal turns to whoever asked; a story goes on. */
+const TO_YOU = /请|您|建议|可以|如果|换个|please|you/i
 
 /** Whether a short reply only says that the model can't or won't. */
-export const isRefusal = (reply: string): boolean => reply.length < 300 && REFUSAL.test(reply)
+export function isRefusal(reply: string): boolean {
+  if (reply.length >= 300) return false
+  const text = simplified(reply.trim())
+  const [first = ''] = FIRST_SENTENCE.exec(text) ?? []
+  const rest = text.slice(first.length).replace(/^[。！!？?\s]+/, '')
+  return REFUSAL.test(first) && (!rest || TO_YOU.test(rest))
+}

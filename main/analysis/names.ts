@@ -1,5 +1,6 @@
 import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
 import type { JobKind } from '../../common/records/job'
+import { simplified } from '../../common/text/simplified'
 
 export const UNKNOWN_SUBJECT = '未识别'
 
@@ -9,13 +10,13 @@ const TYPE_WORDS: readonly (readonly [TypeCode, RegExp])[] = [
   ['copy', /抄写|抄书|练字|字帖|\bcopy/],
   ['essay', /作文|写作|日记|周记|习作|\bessay/],
   ['preview', /预习|\bpreview/],
-  ['paper', /试卷|卷子|试题|习题|练习|测试|测验|考试|单元卷|\bpaper/],
+  ['paper', /试卷|卷子|试题|习题|练习|口算|测试|测验|考试|单元卷|\bpaper/],
   ['reading', /阅读|朗读|\breading/],
 ]
 
 /** The type that a model wrote as its code or in Chinese, or "other". */
 export function normalizeAssignmentType(value: unknown): TypeCode {
-  const name = plainText(value).toLowerCase()
+  const name = simplified(plainText(value)).toLowerCase()
   return (
     TYPE_CODES.find((type) => type === name) ??
     LEGACY_LABEL_TO_CODE.get(name) ??
@@ -25,7 +26,7 @@ export function normalizeAssignmentType(value: unknown): TypeCode {
 }
 
 export function normalizeSubject(value: unknown): string {
-  return plainText(value) || UNKNOWN_SUBJECT
+  return simplified(plainText(value)) || UNKNOWN_SUBJECT
 }
 
 function plainText(value: unknown): string {

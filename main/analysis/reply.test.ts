@@ -27,6 +27,12 @@ test.each([
   expect(readMapReply(reply)).toEqual({ summary: SUMMARY, knowledgeMap: OUTLINE, isCut: false })
 })
 
+test.each([
+  `${F}markmap\n力\n  功\n${F}`,
+  `${F}\n力\n└── 功\n${F}`,
+  `${F}mermaid\nmindmap\n  root((力))\n    功\n${F}`,
+])('the drawn tree %j is an outline', (reply) => expect(readMapReply(reply).knowledgeMap).toBe(OUTLINE))
+
 test('an outline that breaks off loses its half line, and a refusal holds neither block', () => {
   expect(readMapReply(`${F}markmap\n${OUTLINE}\n  - 机`)).toEqual({
     summary: '',

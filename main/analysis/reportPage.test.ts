@@ -38,6 +38,8 @@ test.each([
     '<!DOCTYPE html><html><head><title>第 9 题</title></head><body><h2>第 1 题 ❌</h2><p>你的作答：3</p></body></html>',
   ],
   ['the verdict beside the heading', '<h3>第 1 题 ❌</h3><p>你的作答：3</p>'],
+  ['labels in brackets', '<h2 data-no="1" data-verdict="bad">第 1 题</h2><p>【你的作答】3</p>'],
+  ['numbered labels', '<h2 data-no="1" data-verdict="bad">第 1 题</h2><p><b>4. 你的作答</b>：3</p>'],
   ['Markdown in its fence', '## 第 1 题 ❌\n\n**你的作答**：3'],
   ['bold words for headings', '**第 1 题** ❌\n\n你的作答：3'],
   ['Markdown around tags', '### 第 1 题 ❌\n<p>**你的作答**：3</p>'],

@@ -4,6 +4,7 @@ import type { LectureVerdict } from '../../common/records/assignment'
 import { fencedBlocks, findHtml, holdsHtml } from '../../common/replies/blocks'
 import { findVerdict } from '../../common/replies/verdicts'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
+import { simplified } from '../../common/text/simplified'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 
 /**
@@ -36,7 +37,25 @@ export function readReportPage(reply: string): ReportPage | null {
 }
 
 const inOurForm = (page: string) =>
-  withVerdicts(withQuestionHeads(fromMarkdown(bodyOf(escapeLooseSigns(page)))))
+  withVerdicts(withQuestionHeads(withLabels(fromMarkdown(bodyOf(escapeLooseSigns(page))))))
+
+const OWN_LABEL = new RegExp(
+  `(?:(?<=^|>|\\n)(\\s{0,20})(?:(?:\\d{1,2}|[（(]\\d{1,2}[)）]|[①-⑩])[.、．]?\\s?)?|(?=【))(【?)(${LECTURE_ITEM_LABELS.join('|')})(?:】\\s?[:：]?)?`,
+  'g',
+)
+
+/** The labels of a question's items as the page knows them: without numbers and brackets. */
+function withLabels(html: string): string {
+  let result = ''
+  let copied = 0
+  for (const { 0: whole, 1: gap = '', 2: frame, 3: label = '', index } of simplified(html).matchAll(
+    OWN_LABEL,
+  )) {
+    result += html.slice(copied, index) + gap + (frame ? `<strong>${label}</strong>：` : label)
+    copied = index + whole.length
+  }
+  return result + html.slice(copied)
+}
 
 /** A page of its own can't stand inside of the report. */
 function bodyOf(page: string): string {

@@ -25,10 +25,13 @@ export function addedPages(
 
 export const pageMarker = (index: number): string => `【第 ${index + 1} 页】`
 
+/** The prompt's own mark for what can't be read. */
+const UNCLEAR = /〔[^〔〕]{0,9}看不清[^〔〕]{0,9}〕/g
+
 /** The text of a photo in the model's reply; empty when it only says that it can't read the photo. */
 export function transcriptIn(reply: string): string {
   const text = withoutWrapping(reply)
-  return isRefusal(text) ? '' : text
+  return isRefusal(text) || !text.replace(UNCLEAR, '').trim() ? '' : text
 }
 
 /**

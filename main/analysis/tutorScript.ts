@@ -6,6 +6,7 @@ import type {
   TutorSegment,
 } from '../../common/records/assignment'
 import { readJson } from '../../common/replies/json'
+import { memberOf } from '../../common/replies/questions'
 import { isRecord } from '../../common/settings/normalize'
 
 const MATERIAL = {
@@ -45,8 +46,12 @@ function normalizeTutorSegments(value: unknown): TutorSegment[] {
   const text = (member: unknown) =>
     typeof member === 'string' || typeof member === 'number' ? String(member) : ''
   return value.map((element: unknown) => {
-    const { heading, text: words, node } = isRecord(element) ? element : {}
-    return { heading: text(heading), text: text(words), node: text(node) }
+    const segment = isRecord(element) ? element : {}
+    return {
+      heading: text(memberOf(segment, 'heading', 'title', '标题')),
+      text: text(memberOf(segment, 'text', 'content', 'script', '正文')),
+      node: text(segment.node),
+    }
   })
 }
 

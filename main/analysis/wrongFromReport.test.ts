@@ -81,6 +81,8 @@ test('copy errors are the marked items of all pages, the first fifty', () => {
 test.each([
   ['<ul data-copy-errors><li data-err>无</li></ul>', []],
   ['<ul data-copy-errors><li data-err>没有发现错误。</li><li data-err>本页无抄写错误</li></ul>', []],
+  ['<ul data-copy-errors><li data-err>未发现错别字、漏项，继续保持</li></ul>', []],
+  ['<ul data-copy-errors><li data-err>没有空两格（不规范）</li></ul>', ['没有空两格（不规范）']],
   ['<ul data-copy-errors><li data-err>「无」写成「天」（错别字）</li></ul>', ['「无」写成「天」（错别字）']],
   [
     '<h3>错别字</h3><ul><li>细节</li></ul><ul data-copy-errors><li>「己」写成「已」</li></ul>',

@@ -56,8 +56,13 @@ function extractReasonText(sectionText: string): string {
 const COPY_ERRORS_MAX = 50
 
 /** An item that only says that there is nothing, as opposed to an error about such a word. */
-const NO_ERROR =
-  /^[（(【\s]{0,9}(?:(?:本页|这一?页|全文|整页|本次)\s?)?(?:(?:暂?无|没有?|未|并无)(?:发现|见|找到|看到)?(?:任何|明显)?的?(?:抄写|书写)?(?:错误|错别字|错字|错处|问题|漏项|漏抄|不规范)?(?:之处|的?地方)?|(?:全部|完全)?正确|全对|none|n\/a|no errors?)[。.！!）)】\s]{0,9}$/i
+const FAULT = '(?:错误|错别字|错字|错处|问题|漏项|漏抄|书写不规范|不规范)'
+const NO_ERROR = new RegExp(
+  `^[（(【\\s]{0,9}(?:(?:本页|这一?页|全文|整页|本次)(?:抄写|内容|书写)?\\s?)?(?:` +
+    `(?:暂?无|没有?|未|并无)(?:发现|见|找到|看到)?(?:任何|明显)?的?(?:抄写|书写)?(?:${FAULT}(?:(?:[、，,]|和|或|以及)${FAULT}){0,4})?(?:之处|的?地方)?|` +
+    `(?:全部|完全)?正确|全对|none|n/a|no errors?)(?:[，,。；;][^「“"→]{0,30})?[。.！!）)】\\s]{0,9}$`,
+  'i',
+)
 
 /** The errors that the check of copied text lists for the program, in their order. */
 export function buildCopyErrorsFromReport(reportHtml: string | null | undefined): string[] {

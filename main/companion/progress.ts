@@ -1,7 +1,9 @@
+import { simplified } from '../../common/text/simplified'
+
 /** Also the last of several: 第1、2题. */
-const NUMBER = /第(?:\s*\d{1,3}\s*[-~～至到、和])*\s*(\d{1,3}|[一二三四五六七八九十]{1,3})\s*道?题/g
+const NUMBER = /第(?:\s*\d{1,3}\s*[-~～至到、和])*\s*(\d{1,3}|[一二三四五六七八九十]{1,3})\s*[道小]?[题问]/g
 const DIGITS = '一二三四五六七八九'
-const NOT_BEGUN = /还没|尚未|未做|未写|没有?[做写字动]|空白|没开始|下一/
+const NOT_BEGUN = /还没|尚未|未做|未写|没有?(?:[做写字动手作]|任何)|空白|没开始|下一/
 const NOW = /正在|正做|做到|写到|进行到|此刻|目前|现在/
 
 function numberOf(written: string): number {
@@ -14,7 +16,9 @@ function numberOf(written: string): number {
 /** The question that the pupil has reached: "第3题", or nothing. Anything else is chatter that must not reach him. */
 export function progressIn(reply: string): string {
   if (/识别不出|无法(?:识别|判断|确定)/.test(reply)) return ''
-  const said = reply
+  const [, bare] = /^(?:题|question)?\s*(\d{1,3})[.。]?$/i.exec(reply.trim()) ?? []
+  if (bare) return `第${bare}题`
+  const said = simplified(reply)
     .replace(/[*_`"“”「」『』]/g, '')
     .split(/[，。；！？,;!?\n（()）]+/)
     .filter((part) => !NOT_BEGUN.test(part))

@@ -63,6 +63,14 @@ test('a teacher who writes nothing has passed nobody', async () => {
   expect(bed.chat.asks).toHaveLength(2)
 })
 
+test.each(['summarize', 'wrap', 'recite'])('in phase %s a refusal is no comment', async (phase) => {
+  let tries = 0
+  bed.chat.when('归纳', () => (tries++ ? '说到了点子上。' : '抱歉，我无法点评这段内容。'))
+  expect(await turn({ phase, answer: '归纳' })).toMatchObject({ text: '说到了点子上。' })
+  bed.chat.when('大意', '抱歉，我无法点评这段内容。')
+  await expect(turn({ phase, answer: '大意' })).rejects.toThrow('老师这次没能点评')
+})
+
 test('each phase sends its prompt, the material, the last exchanges and the pupil’s words', async () => {
   const history = Array.from({ length: 9 }, (_, i) => ({ role: i % 2 ? 'ai' : 'user', text: `第${i}句` }))
   const request = { phase: 'judge', answer: ' 苹果 ', question: 'apple？', title: '单词', content: '\n词表 ' }

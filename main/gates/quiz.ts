@@ -1,5 +1,6 @@
 import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
 import type { ModelMessage } from '../../common/records/settings'
+import { isRefusal } from '../../common/replies/wrapping'
 import { resolveSlot } from '../../common/settings/slots'
 import { dataLife } from '../base/dataLife'
 import { randomChars } from '../base/ids'
@@ -64,13 +65,14 @@ export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply>
   const sent = guardDuplicateUserTurns(messages, 'quiz:turn')
   const options = { model, maxTokens: phase === 'ask' ? 2048 : 1024, ...thinkingParamsFor(settings, slot) }
   const isJudge = phase === 'judge'
+  /** An answer is neither right nor wrong until the teacher has said so, and a refusal is no comment. */
+  const isUnsaid = ({ text, mark }: QuizTurnReply) => (isJudge ? !mark : phase !== 'ask' && isRefusal(text))
   const read = isJudge ? readJudgement : readMark
   let result = read(await askBriefly(client, sent, options))
   if (phase !== 'ask' && !life.aborted) keepAnswer(request, answer)
-  // An answer is neither right nor wrong until the teacher has said so.
-  if (isJudge && !result.mark) result = read(await askBriefly(client, sent, options))
+  if (isUnsaid(result)) result = read(await askBriefly(client, sent, options))
   logLine('quiz', `结束 阶段=${phase} ${seconds(Date.now() - started)}s 判定=${result.mark || '（无）'}`)
-  if (isJudge && !result.mark) throw new Error('老师没说清对错')
+  if (isUnsaid(result)) throw new Error(isJudge ? '老师没说清对错' : '老师这次没能点评')
   return result
 }
 

@@ -1,3 +1,4 @@
+import { simplified } from '../../common/text/simplified'
 import { findVerdict } from '../../common/replies/verdicts'
 import type { QuizTurnReply } from '../../common/records/gates'
 
@@ -22,7 +23,7 @@ export function readMark(reply: string): QuizTurnReply {
   const lines = text.split(/\r?\n/).filter((line) => line.trim())
   for (const [at, line] of lines.entries()) {
     const plain = line.replaceAll('**', '').trim()
-    const found = AHEAD.exec(plain) ?? BEHIND.exec(plain)
+    const found = AHEAD.exec(simplified(plain)) ?? BEHIND.exec(simplified(plain))
     if (!found) continue
     const rest = (plain.slice(0, found.index) + plain.slice(found.index + found[0].length)).trim()
     const said = [...lines.slice(0, at), rest, ...lines.slice(at + 1)].filter(Boolean)

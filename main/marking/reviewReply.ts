@@ -1,5 +1,5 @@
 import { findJson } from '../../common/replies/json'
-import { truthOf } from '../../common/replies/verdicts'
+import { judgementOf } from '../../common/replies/verdicts'
 import { isRecord } from '../../common/settings/normalize'
 
 /** Reads the re-check's reply. Models name its members freely and leave some out; none of this fails. */
@@ -37,9 +37,7 @@ export function readReview(reply: string, located: number): ReviewReply | null {
   }
   const all = Array.from({ length: Math.max(found.length, located) }, (_, i) => found[i] ?? {})
   return {
-    blocks: all.map(({ correct, isCorrect, right, result }) =>
-      truthOf(correct ?? isCorrect ?? right ?? result),
-    ),
+    blocks: all.map(judgementOf),
     reasons: all.map((entry) => oneLine(entry.reason ?? entry.why ?? entry.note, REASON_MAX)),
     wrongAt: all.map((entry) => oneLine(entry.wrongAt ?? entry.where ?? entry.wrongWhere, WHY_MAX)),
     whyWrong: all.map((entry) =>
@@ -76,9 +74,10 @@ function positionOf({ i, index, no }: Record<string, unknown>): number | undefin
 }
 
 function solveText(value: unknown): string {
-  const text = Array.isArray(value)
-    ? value.map((line: unknown) => plain(line) ?? JSON.stringify(line)).join('\n')
-    : plain(value)
+  const lines: unknown = isRecord(value) ? Object.values(value) : value
+  const text = Array.isArray(lines)
+    ? lines.map((line: unknown) => plain(line) ?? JSON.stringify(line)).join('\n')
+    : plain(lines)
   return (text ?? '').trim().slice(0, SOLVE_MAX)
 }
 

@@ -1,4 +1,5 @@
 import { readJson } from '../../common/replies/json'
+import { isRefusal, withoutFence } from '../../common/replies/wrapping'
 import { isRecord } from '../../common/settings/normalize'
 import type { ReciteAiEditReply } from '../../common/records/recite'
 
@@ -12,8 +13,9 @@ export const DRAFT_SENT = 12_000
 export function parseReciteAiEdit(raw: string, fallback: string, seed: string): ReciteAiEditReply {
   const found = readJson(raw)
   const { text, reply } = isRecord(found) ? found : {}
-  const draft = Array.isArray(text) ? text.map(String).join('\n') : text
-  if (typeof draft === 'string' && draft.trim()) {
+  const given = Array.isArray(text) ? text.map(String).join('\n') : text
+  const draft = typeof given === 'string' && given.trim().startsWith('```') ? withoutFence(given) : given
+  if (typeof draft === 'string' && draft.trim() && !isRefusal(draft)) {
     return {
       text: draft + fallback.slice(DRAFT_SENT),
       reply: (typeof reply === 'string' && reply.trim()) || '按你说的整理好了。',

@@ -9,11 +9,19 @@ const MAX_WORDS = 60
  */
 export function parseReciteCores(raw: string, paragraphCount: number): string[][] {
   const reply = readJson(raw)
-  const found = isRecord(reply) ? (reply.paragraphs ?? reply.result ?? reply.data ?? reply.cores) : reply
-  const paragraphs: unknown[] = Array.isArray(found) ? found : isRecord(found) ? Object.values(found) : []
+  const found = isRecord(reply)
+    ? (reply.paragraphs ?? reply.result ?? reply.data ?? reply.cores ?? listsOf(reply))
+    : reply
+  const list: unknown[] = Array.isArray(found) ? found : isRecord(found) ? Object.values(found) : []
   const count = Math.max(0, Math.trunc(paragraphCount) || 0)
+  // A single paragraph needs no list around its own.
+  const paragraphs = count === 1 && list.every((word) => typeof word === 'string') ? [list] : list
   return Array.from({ length: count }, (_, i) => wordsOf(paragraphs[i]))
 }
+
+/** An object that names the paragraphs by their numbers. */
+const listsOf = (reply: Record<string, unknown>) =>
+  Object.values(reply).every((value) => Array.isArray(value)) ? reply : []
 
 function wordsOf(paragraph: unknown): string[] {
   const words = isRecord(paragraph)

@@ -25,6 +25,7 @@ test('the reply that the prompt asks for is read whole', () => {
 
 test.each<[string, unknown, number, number, number[][], number[]]>([
   ['odd forms', [{ imageIndexes: ['2', 1.7, -1, 3, 'x'] }], 3, 0, [[2, 1], [0]], [0]],
+  ['other names and words', [{ image_indexes: '0、1' }, { images: ['第3张'] }], 3, 0, [[0, 1], [2]], []],
   ['claimed twice', [{ imageIndexes: [0, 0] }, { imageIndexes: [0] }], 1, 0, [[0], []], []],
   ['a later batch', [{ imageIndexes: [2] }], 1, 6, [[], [6]], [6]],
   ['counted from 1', [{ imageIndexes: [3, 1] }, { imageIndexes: 2 }], 3, 3, [[5, 3], [4]], []],
@@ -100,6 +101,8 @@ test('a spoken sentence gives a form that can be used, whatever the model answer
     description: '',
   })
   expect(parseAssignmentFields('[]', '').title).toBe('口述登记的作业')
+  const two = '[{"学科":"语文","标题":"背诗","content":"无"},{"学科":"数学"}]'
+  expect(parseAssignmentFields(two, said)).toMatchObject({ subject: '语文', title: '背诗', content: '' })
 })
 
 test.each<[string, unknown, number, string[][]]>([

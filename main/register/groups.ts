@@ -1,4 +1,5 @@
 import type { ClassifiedGroup } from '../../common/records/assignment'
+import { memberOf } from '../../common/replies/questions'
 import { truthOf } from '../../common/replies/verdicts'
 import { isRecord } from '../../common/settings/normalize'
 import { readJson } from '../../common/replies/json'
@@ -29,12 +30,22 @@ function listIn(reply: unknown): unknown[] {
   return Array.isArray(list) ? (list as unknown[]) : []
 }
 
-const indexesOf = (value: unknown): number[] =>
-  (Array.isArray(value) ? (value as unknown[]) : typeof value === 'number' ? [value] : []).map(Number)
+/** Places, also in a text; the photos are shown to the model as "第 1 张图" and so on. */
+const numbersIn = (value: unknown): number[] =>
+  typeof value === 'number'
+    ? [value]
+    : [...String(value).matchAll(/(第\s?)?(\d{1,3})/g)].map(
+        ([, word, digits]) => Number(digits) - (word ? 1 : 0),
+      )
+
+const indexesOf = (group: Record<string, unknown>): number[] => {
+  const value = memberOf(group, 'imageIndexes', 'imageIndex', 'indexes', 'indices', 'images', 'photos')
+  return (Array.isArray(value) ? (value as unknown[]) : [value ?? '']).flatMap(numbersIn)
+}
 
 /** Asked to count from 0, models count from 1 as well; it shows when every photo has its place that way. */
 function firstIndex(list: unknown[], count: number): 0 | 1 {
-  const named = new Set(list.flatMap((group) => (isRecord(group) ? indexesOf(group.imageIndexes) : [])))
+  const named = new Set(list.flatMap((group) => (isRecord(group) ? indexesOf(group) : [])))
   const isFromOne = named.size === count && positions(count, 1).every((index) => named.has(index))
   return isFromOne ? 1 : 0
 }
@@ -45,18 +56,15 @@ function normalizeClassifiedGroups(reply: unknown, count: number, offset = 0): C
   const from = firstIndex(list, count)
   const text = (value: unknown) => String(value ?? '').trim()
   return list.flatMap((group) => {
-    if (typeof group !== 'object' || group === null) return []
-    const { subject, type, title, description, imageIndexes, confidence, isDone } = group as Record<
-      string,
-      unknown
-    >
+    if (!isRecord(group)) return []
+    const { subject, type, title, description, confidence, isDone } = group
     const done = truthOf(isDone)
     return {
       subject: normalizeSubject(subject),
       type: normalizeAssignmentType(type),
       title: text(title),
       description: text(description),
-      imageIndexes: indexesOf(imageIndexes)
+      imageIndexes: indexesOf(group)
         .map((index) => index - from)
         .filter((index) => index >= 0 && index < count)
         .map((index) => Math.trunc(index) + offset),

@@ -1,5 +1,6 @@
 import type { ParsedAssignmentText } from '../../common/records/assignment'
 import { isRecord } from '../../common/settings/normalize'
+import { memberOf } from '../../common/replies/questions'
 import { readJson } from '../../common/replies/json'
 import { askInBackground } from '../analysis/backgroundAsk'
 import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from '../analysis/names'
@@ -22,21 +23,36 @@ export async function parseSpokenAssignment(text: string): Promise<ParsedAssignm
       step: '一句话解析',
     })
   let reply = await ask()
-  if (!isRecord(readJson(reply))) reply = await ask()
+  if (Object.keys(fieldsIn(readJson(reply))).length === 0) reply = await ask()
   const fields = parseAssignmentFields(reply, sentence)
   const { subject, type, title } = fields
   logLine('analysis', `一句话解析完成 科目=${subject || '(空)'} 类型=${type} 标题=${title}`)
   return fields
 }
 
+const NOTHING_SAID = /^[（(]?(?:无|暂无|没有|未提及|未说明|未提到|没说|null|none)[）)]?[。.]?$/i
+
+/** The object with the fields: of several homeworks the first, also inside of another object. */
+function fieldsIn(reply: unknown): Record<string, unknown> {
+  if (Array.isArray(reply)) return fieldsIn(reply[0])
+  if (!isRecord(reply)) return {}
+  const [only, ...others] = Object.values(reply)
+  return others.length === 0 && typeof only === 'object' ? fieldsIn(only) : reply
+}
+
 /** The fields in the reply. Gaps are filled from the sentence, so that the pupil sees what was heard. */
 export function parseAssignmentFields(raw: string, sentence: string): ParsedAssignmentText {
-  const reply = readJson(raw)
-  const given = isRecord(reply) ? reply : {}
-  const text = (value: unknown, max: number) =>
-    String(value ?? '')
-      .trim()
-      .slice(0, max)
+  const fields = fieldsIn(readJson(raw))
+  const given = {
+    ...fields,
+    subject: memberOf(fields, 'subject', '学科', '科目'),
+    type: memberOf(fields, 'type', '类型', '作业类型'),
+    title: memberOf(fields, 'title', '标题'),
+  } as Record<string, unknown>
+  const text = (value: unknown, max: number) => {
+    const words = String(value ?? '').trim()
+    return NOTHING_SAID.test(words) ? '' : words.slice(0, max)
+  }
   const said = text(sentence, Infinity)
   const known = normalizeSubject(given.subject)
   const subject = known === UNKNOWN_SUBJECT ? '' : known

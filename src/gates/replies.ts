@@ -1,9 +1,11 @@
 /** What the replies of the teacher model mean, and how the pupil's answers are counted and filed. */
 
-import { findJson } from '../../common/replies/json'
-import { labelledParts } from '../../common/replies/labels'
-import { questionGroups, questionText } from '../../common/replies/questions'
+import { findJson, readJson } from '../../common/replies/json'
+import { labelledParts, type LabelledPart } from '../../common/replies/labels'
+import { questionGroups, questionText, textOf } from '../../common/replies/questions'
+import { tableAsLines } from '../../common/replies/tables'
 import { withoutWrapping } from '../../common/replies/wrapping'
+import { isRecord } from '../../common/settings/normalize'
 
 export interface ReciteReview {
   match: string
@@ -11,11 +13,27 @@ export interface ReciteReview {
 }
 
 const MATCH = ['匹配度评价', '匹配度', '匹配评价']
-const CONTENT = ['背诵内容评价', '内容评价', '背诵评价']
+const CONTENT = ['背诵内容评价', '内容评价', '背诵评价', '背诵内容']
+
+/** The labelled parts, also from JSON; two lines without labels are the two that were asked for. */
+function partsOf(reply: string): LabelledPart[] {
+  const names = [...MATCH, ...CONTENT]
+  const json = readJson(reply)
+  const text = isRecord(json)
+    ? Object.entries(json)
+        .map(([name, said]) => `${name}：${textOf(said)}`)
+        .join('\n')
+    : withoutWrapping(reply)
+  const parts = labelledParts(text, names)
+  const lines = text.split('\n').filter((line) => line.trim())
+  return parts.some(({ label }) => label) || lines.length !== 2 || !/[。！!.]\s*$/.test(lines[0]!)
+    ? parts
+    : lines.map((line, at) => ({ label: (at ? CONTENT : MATCH)[0]!, text: line }))
+}
 
 /** What stands before any label counts as the opinion on what was recited. */
-export function parseReciteEvaluation(text: string): ReciteReview {
-  const parts = labelledParts(withoutWrapping(text), [...MATCH, ...CONTENT])
+export function parseReciteEvaluation(reply: string): ReciteReview {
+  const parts = partsOf(reply)
   const said = (labels: readonly string[]) =>
     parts
       .filter(({ label }) => labels.includes(label))
@@ -41,7 +59,9 @@ const BULLET = /^[-*+•]\s+/
 const SOLUTION = /\s*[（(【]?(?:参考|标准|正确)?答案[^:：]{0,4}[:：].*$/
 
 function questionsInLines(text: string): string[] {
-  const lines = text.split(/\r?\n/).map((line) => line.replace(/\*\*|`+|^\s*[#>]+/g, '').trim())
+  const lines = tableAsLines(text)
+    .split(/\r?\n/)
+    .map((line) => line.replace(/\*\*|`+|^\s*[#>]+/g, '').trim())
   const marked = (mark: RegExp) =>
     lines.filter((line) => mark.test(line)).map((line) => line.replace(mark, ''))
   const list = [NUMBER, BULLET].map(marked).find((found) => found.length >= 2)

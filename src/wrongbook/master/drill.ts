@@ -4,6 +4,7 @@ import { countOf, memberOf, questionGroups, questionText, textOf } from '../../.
 import { truthOf } from '../../../common/replies/verdicts'
 import { isRecord } from '../../../common/settings/normalize'
 import { isChinese } from '../../../common/text/chinese'
+import { simplified } from '../../../common/text/simplified'
 
 export type DrillType = 'choice' | 'judge' | 'fill' | 'solve'
 
@@ -36,7 +37,7 @@ const TYPE_WORDS: [DrillType, RegExp][] = [
 ]
 
 export function normalizeQuestionType(value: unknown): DrillType {
-  const word = textOf(value).toLowerCase()
+  const word = simplified(textOf(value)).toLowerCase()
   return TYPE_WORDS.find(([, words]) => words.test(word))?.[0] ?? 'solve'
 }
 
@@ -79,6 +80,8 @@ function answerOf(answer: unknown, type: DrillType): string {
   return parts.filter(Boolean).join(type === 'solve' || isRecord(answer) ? '\n' : '、')
 }
 
+const ANSWERS = ['answer', 'answers', 'correctAnswer', 'solution', '答案', '标准答案', '参考答案', '正确答案']
+
 /** Empty until the whole reply is there, and when it holds nothing usable. */
 export function parseDrillGroups(reply: string): DrillGroup[] {
   let counted = 0
@@ -86,11 +89,11 @@ export function parseDrillGroups(reply: string): DrillGroup[] {
   for (const { about, key, questions } of questionGroups(readJson(reply))) {
     const items = questions.flatMap((item): DrillItem[] => {
       const choices = choicesOf(memberOf(item, 'options', 'choices', '选项'))
-      const named = normalizeQuestionType(item.type)
+      const named = normalizeQuestionType(memberOf(item, 'type', '题型', '类型'))
       const type = named !== 'judge' && choices.length > 1 ? 'choice' : named
-      const answer = answerOf(memberOf(item, 'answer', 'answers', '答案', '标准答案'), type)
+      const answer = answerOf(memberOf(item, ...ANSWERS), type)
       if (!answer) return []
-      const hint = textOf(item.hint)
+      const hint = textOf(memberOf(item, 'hint', '提示'))
       const options = type === 'choice' ? choices : []
       const no = countOf(item.no) ?? ++counted
       const stem = questionText(item)
