@@ -99,7 +99,7 @@ test('photos are asked about once they are there, and go with the questions that
 })
 
 test('a photo of an earlier question that the model refuses blocks nothing', async () => {
-  attachChatImages(['data:1'])
+  attachChatImages(['data:9'])
   sendChat.mockImplementation((text, history, images, ...rest) =>
     images?.length
       ? Promise.reject(new Error('HTTP 400 image'))
@@ -109,6 +109,10 @@ test('a photo of an earlier question that the model refuses blocks nothing', asy
   expect([last().text, sendChat.mock.calls.length]).toEqual([expect.stringContaining('请求失败'), 1])
   await sendTypedMessage('你好吗')
   expect(last().text).toBe('你也好')
+  // It costs no failed request with every later question.
+  sendChat.mockClear()
+  await sendTypedMessage('再见')
+  expect(sendChat.mock.calls.map(([, , images]) => images)).toEqual([[]])
   // What the pupil stops is not asked again.
   sendChat.mockClear()
   sendChat.mockRejectedValue(new Error('已终止本次请求'))

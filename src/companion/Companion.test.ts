@@ -282,13 +282,13 @@ it('asks again without the photo of an earlier question when the model refuses i
     asked.at(-1)!.fail('HTTP 400 image')
     await settled()
   }
-  await ask('看图', ['photo.jpg'])
+  await ask('看图', ['dark.jpg'])
   await fail()
   expect(companion.talk.state.getState().askError).toContain('HTTP 400')
   await ask('你好吗')
   await fail()
   expect(asked.slice(-2).map(({ question, images }) => [question, images])).toEqual([
-    ['你好吗', ['photo.jpg']],
+    ['你好吗', ['dark.jpg']],
     ['你好吗', []],
   ])
   asked.at(-1)!.answer('你也好')

@@ -1,20 +1,31 @@
 import { plainMessage } from '../bridge'
+import { causeOf } from '../window/causes'
 
 export const STOPPED_BY_PUPIL = '已终止本次请求'
 
+/** Photos that a model refused, while it answered the same question without them. */
+const refused = new Set<string>()
+
+/** Whether the request itself was at fault, and neither the line, the service nor the account. */
+const isRefusal = (message: string) => /HTTP 4\d\d\b/.test(message) && !causeOf(message)
+
 /**
  * Asks with photos that come along from an earlier question. One that the model refuses would block everything that is
- * said after it, so what fails before its first word is asked once more without them.
+ * said after it, so what fails before its first word is asked once more without them, and it comes along no more.
  */
 export async function withCarriedPhotos<T>(
   photos: string[],
   ask: (photos: string[]) => Promise<T>,
   hasBegun: () => boolean,
 ): Promise<T> {
+  const carried = photos.filter((photo) => !refused.has(photo))
   try {
-    return await ask(photos)
+    return await ask(carried)
   } catch (error) {
-    if (!photos.length || hasBegun() || plainMessage(error).includes(STOPPED_BY_PUPIL)) throw error
-    return ask([])
+    const message = plainMessage(error)
+    if (!carried.length || hasBegun() || message.includes(STOPPED_BY_PUPIL)) throw error
+    const answer = await ask([])
+    if (isRefusal(message)) carried.forEach((photo) => refused.add(photo))
+    return answer
   }
 }

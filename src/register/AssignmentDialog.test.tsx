@@ -34,8 +34,10 @@ it('changes only what the pupil changed, and leaves what came in meanwhile', asy
     listAssignments: () => Promise.resolve([]),
   })
   const onClose = vi.fn()
-  render(<AssignmentDialog initial={homework} onClose={onClose} />)
+  const { rerender } = render(<AssignmentDialog initial={homework} onClose={onClose} />)
   fireEvent.change(screen.getByLabelText('标题'), { target: { value: ' 第三单元测试卷 ' } })
+  // Asked for once more, out of its pill.
+  rerender(<AssignmentDialog initial={stored} onClose={onClose} />)
   fireEvent.click(screen.getAllByTitle('移除这张')[0]!)
   const save = screen.getByText('保存')
   fireEvent.click(save)

@@ -31,8 +31,10 @@ type AssignmentDialogProps = {
 }
 
 /** What an assignment is called and which photos it begins with. */
-export function AssignmentDialog({ initial, prefill, onClose }: AssignmentDialogProps) {
+export function AssignmentDialog({ onClose, ...props }: AssignmentDialogProps) {
   const window = useModalWindowMode()
+  // Changes count from what the pupil began with, also when the homework has changed and he asks for the dialog again.
+  const [{ initial, prefill }] = useState(props)
   const date = useDay((state) => state.date)
   const given = initial ?? prefill
   const [opened] = useState(() => {

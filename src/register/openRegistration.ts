@@ -4,7 +4,7 @@ import { takePhotos } from '../camera/takePhotos'
 import type { Assignment } from '../../common/records/assignment'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 import { addCapturedPhotos, keptPhotos, type PhotoList } from '../assignment/photos'
-import { openOverlay, showProblem } from '../window/overlays'
+import { openOverlay, showOverlay, showProblem } from '../window/overlays'
 import { bridge, plainMessage } from '../bridge'
 import type { Way } from './registration'
 
@@ -17,7 +17,7 @@ export const openRegistration = (type = '', way: Way = 'photo'): void =>
   void openOverlay(RegisterDialog, { type, way }, 'register')
 
 export const openEditAssignment = (initial: Assignment): void =>
-  void openOverlay(AssignmentDialog, { initial })
+  void showOverlay(AssignmentDialog, { initial }, `edit:${initial.id}`)
 
 export const openNewAssignment = (prefill?: Partial<Assignment>): void =>
   void openOverlay(AssignmentDialog, { prefill })

@@ -37,6 +37,7 @@ const cases: [name: string, text: string, wrapped: string][] = [
     '$\\begin{aligned}a\nb\\end{aligned}$',
     '$$\\begin{aligned}a\nb\\end{aligned}$$',
   ],
+  ['equations still being written', '解 \\begin{cases}x+y=3\\\\', '解 \\begin{cases}x+y=3\\\\'],
   ['code inside a formula', '\\[a `b` c\\]', '$$a `b` c$$'],
   ['an open brace', '集合 \\frac{1 没写完', '集合 $\\frac${1 没写完'],
   ['unbalanced brackets', '(x^2', '(x^2'],

@@ -108,6 +108,8 @@ function looksLikeFormula(candidate: string): boolean {
   if (/[A-Za-z]:[\\/]/.test(candidate)) return false
   // An escaped dollar sign is a price; between dollar signs it would end the formula.
   if (candidate.includes('$')) return false
+  // An environment whose end is still to come; a whole one has been taken before.
+  if (/\\(?:begin|end)\{/.test(candidate)) return false
   if (!balanced(candidate, '(', ')') || !balanced(candidate, '{', '}')) return false
   let rest = candidate.replace(/\\[A-Za-z]+/g, ' ').replace(BARE_WORD_RE, ' ')
   for (let round = 0; round < 4; round++) {

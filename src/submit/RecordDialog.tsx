@@ -1,5 +1,5 @@
 import { Circle, FileUp, Mic, Pause, Play, Square } from 'lucide-react'
-import { useEffect, useMemo, useRef, type SyntheticEvent } from 'react'
+import { useEffect, useRef, useState, type SyntheticEvent } from 'react'
 import { useStore } from 'zustand'
 import { onAway } from '../window/away'
 import { askConfirm } from '../window/overlays'
@@ -33,7 +33,7 @@ const stateText = ({ status, seconds }: ClipState): string =>
 
 /** Records what the pupil reads, recites or shows, or takes a clip that he has. */
 export function RecordDialog({ kind, onKeep, onClose }: RecordDialogProps) {
-  const clip = useMemo(() => new ClipRecorder(kind, onKeep), [kind, onKeep])
+  const [clip] = useState(() => new ClipRecorder(kind, onKeep))
   useEffect(() => () => clip.close(), [clip])
   useEffect(() => onAway(() => clip.leave()), [clip])
   const state = useStore(clip.state)

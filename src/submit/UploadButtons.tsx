@@ -3,7 +3,7 @@ import { Camera, FileUp, Mic, Send, Video } from 'lucide-react'
 import { useRef } from 'react'
 import { late } from '../ui/late'
 import type { Assignment } from '../../common/records/assignment'
-import { openOverlay } from '../window/overlays'
+import { showOverlay } from '../window/overlays'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 import { featureEntryOf, isIndispensable, sendParentFor, type TypeFeatures } from '../assignment/features'
 import { keptPhotos } from '../assignment/photos'
@@ -36,16 +36,15 @@ export function allowedUploads(features: TypeFeatures, type: string): UploadKind
 }
 
 /** A recording that was put aside for another homework stays open beside it. */
-const record = (id: string, kind: ClipKind) =>
-  void openOverlay(RecordDialog, {
-    kind,
-    onKeep: async (label: string, data: Blob) => {
-      const { size } = await handInFile(id, { label, kind, data }, '提交没成功')
-      useSubmitNotes.setState({
-        [id]: { tone: 'right', text: `已提交「${label}」（${formatFileSize(size)}）` },
-      })
-    },
-  })
+function record(id: string, kind: ClipKind): void {
+  const onKeep = async (label: string, data: Blob) => {
+    const { size } = await handInFile(id, { label, kind, data }, '提交没成功')
+    useSubmitNotes.setState({
+      [id]: { tone: 'right', text: `已提交「${label}」（${formatFileSize(size)}）` },
+    })
+  }
+  showOverlay(RecordDialog, { kind, onKeep }, `record:${id}:${kind}`)
+}
 
 const upload = (id: string, file: File) =>
   noted(id, `正在上传「${file.name}」…`, async () => {

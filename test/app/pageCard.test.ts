@@ -198,6 +198,19 @@ test('a chart that fills the width gets no scroll bar at its side', async () => 
   await until('the height of the chart', async () => (await barWidth()) === 0)
 })
 
+test('nothing is heard from a page that is out of sight', async () => {
+  await infect('<script>sound = new AudioContext()</script>')
+  const frame = await inside()
+  const state = () => frame.evaluate(() => (window as unknown as { sound: AudioContext }).sound.state)
+  await expect.poll(state).toBe('running')
+  const show = (seen: boolean) =>
+    card('摆的周期').evaluate((box, on) => void ((box as HTMLElement).style.display = on ? '' : 'none'), seen)
+  await show(false)
+  await expect.poll(state).not.toBe('running')
+  await show(true)
+  await expect.poll(state).toBe('running')
+})
+
 test('a table of contents leads to its chapters, also those far below', async () => {
   await infect(`<a id="go" href="#%E7%AC%AC%E4%BA%8C%E7%AB%A0">第二章</a><div style="height:2000px"></div>
     <h2 id="第二章">第二章</h2><div style="height:2000px"></div>`)

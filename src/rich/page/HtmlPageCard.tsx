@@ -160,6 +160,8 @@ export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps)
           className={cx(styles.frame, fill && styles.fill)}
           style={fill ? undefined : { height }}
           sandbox="allow-scripts"
+          // Nothing is heard from a page that is out of sight.
+          allow="media-playback-while-not-visible 'none'"
           srcDoc={page}
           onLoad={loaded}
         />
