@@ -91,7 +91,9 @@ export const BoxToggle = ({ on, onValue, act, className }: BoxToggleProps) => (
     onClick={() => onValue(!on)}
   >
     {on ? (
-      '取消画框'
+      <span>
+        取消<span className={styles.long}>画框</span>
+      </span>
     ) : (
       <span>
         圈题<span className={styles.long}>详细解答</span>

@@ -2,7 +2,6 @@ import { useEffect } from 'react'
 import { CompanionLayer } from '../companion/CompanionLayer'
 import { Toast } from '../ui/controls/Toast'
 import { MissingKeyNote } from '../settings/MissingKeyNote'
-import { StartupUpdateDialog } from '../update/StartupUpdateDialog'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import styles from './App.module.css'
 import { useNavigation, type ModuleKey } from '../window/navigation'
@@ -30,7 +29,6 @@ export function App() {
       <OverlayLayer />
       <CompanionLayer />
       <AppToast />
-      <StartupUpdateDialog />
     </div>
   )
 }

@@ -26,7 +26,7 @@ function titleOf(target: ViewerTarget): string {
     case 'geogebra':
       return '几何作图'
     default:
-      return '知识清单'
+      return target.title || '网页'
   }
 }
 

@@ -14,6 +14,12 @@ export function openViewer(target: ViewerTarget): () => void {
   return showOverlay(ContentViewer, { target, index, startFull: true }, `viewer:${what}`)
 }
 
+/** What the card of a page calls that has a name of its own. */
+export const pageViewer =
+  (title: string) =>
+  (kind: 'html', code: string, fileBase?: string): void =>
+    void openViewer({ kind, code, fileBase, title })
+
 /** What cards call when the pupil wants them in large. */
 export const openFullscreenViewer = (
   kind: 'mindmap' | 'geogebra' | 'html',

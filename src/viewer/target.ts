@@ -13,4 +13,10 @@ export type ViewerTarget =
       onOpenAssignment?: (id: string) => void
     }
   | { kind: 'geogebra'; code: string }
-  | { kind: 'html'; code: string; fileBase?: string }
+  | {
+      kind: 'html'
+      code: string
+      fileBase?: string
+      /** What it is called where it came from. */
+      title?: string
+    }

@@ -34,12 +34,13 @@ export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: 
     ? `麦克风正被另一处的通话用着。${typing ? '可以打字回答，或者' : ''}先关上这里，结束那边再来。`
     : notice || `通话没有接通。可以按「${SAY}」来回答。`
   const other = otherWay ?? (typing && !voiceLocked && '也可以打字。')
+  const unheard = wait && !calling && !recording
   return (
     <footer className={styles.foot}>
       <LiveCaption call={surface.call} inviting={!!wait} act="quiz-stream-caption" />
       {wait && !calling && (
         <>
-          {!recording && (
+          {unheard && (
             <Note>
               {noCall}
               {other && <br />}
@@ -74,8 +75,9 @@ export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: 
           </Button>
         )}
         <span data-act={`${act}-status`} className={styles.status}>
-          {status}
-          {wait && <Left wait={wait} />}
+          {/* What is said now reaches nobody, and the note above says why. */}
+          {!unheard && status}
+          {wait && !unheard && <Left wait={wait} />}
           {userSpeaking && ' · 听到你在说'}
         </span>
         {skip && (

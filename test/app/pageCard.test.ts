@@ -196,6 +196,11 @@ test('a chart that fills the width gets no scroll bar at its side', async () => 
   const frame = await inside()
   const barWidth = () => frame.evaluate(() => innerWidth - document.documentElement.clientWidth)
   await until('the height of the chart', async () => (await barWidth()) === 0)
+  const shown = card('摆的周期').locator('iframe')
+  const { height } = (await shown.boundingBox())!
+  await shown.evaluate((element) => void ((element as HTMLElement).style.width = '70%'))
+  await until('the lower chart', async () => (await shown.boundingBox())!.height < height)
+  expect(await barWidth()).toBe(0)
 })
 
 test('nothing is heard from a page that is out of sight', async () => {

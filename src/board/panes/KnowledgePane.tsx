@@ -21,7 +21,7 @@ import { Busy } from '../../ui/controls/Spinner'
 import { Empty } from '../../ui/controls/Empty'
 import { Segmented } from '../../ui/controls/Segmented'
 import { useHere, useOnLeaving } from '../../ui/layers/here'
-import { openFullscreenViewer } from '../../viewer/open'
+import { openFullscreenViewer, pageViewer } from '../../viewer/open'
 import { useBoardHost, useKept } from '../../pane/boardHost'
 import { commitReadAloud } from '../commitReadAloud'
 import { GenerateButton } from '../GenerateButton'
@@ -37,6 +37,8 @@ const GENERATED = [
   { key: 'list', label: '知识清单', feature: 'var:previewBrief' },
   { key: 'practice', label: '边学边练', feature: 'var:practiceMap' },
 ]
+
+const enlargeList = pageViewer('知识清单')
 
 const isAnalysis = ({ kind }: Job) => kind === 'analyze-assignment'
 
@@ -184,7 +186,7 @@ function Readable({ assignment, pane, text }: { assignment: Assignment; pane: Re
           code={code}
           grow
           fileBase={fileBase}
-          onFullscreen={openFullscreenViewer}
+          onFullscreen={enlargeList}
           onSelText={host.onSelText}
           toolsLead={lead}
         />

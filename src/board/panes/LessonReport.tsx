@@ -16,13 +16,15 @@ import { Chip, Chips } from '../../ui/controls/Chip'
 import { cx } from '../../ui/controls/cx'
 import { Empty } from '../../ui/controls/Empty'
 import { Verdict } from '../../ui/controls/Verdict'
-import { openFullscreenViewer } from '../../viewer/open'
+import { pageViewer } from '../../viewer/open'
 import { answerPhotos } from '../../photo/answerPhotos'
 import { useBoardHost } from '../../pane/boardHost'
 import { useLecture } from '../Lecture'
 import { useKeepChosenInView } from '../useKeepChosenInView'
 import { REPORT_NAME } from './lecture'
 import styles from './LessonReport.module.css'
+
+const enlarge = pageViewer(tabName('lesson', 'paper'))
 
 type LessonReportProps = {
   assignment: Assignment
@@ -109,7 +111,7 @@ function Report({ assignment, html }: { assignment: Assignment; html: string }) 
         code={html}
         grow
         fileBase={assignmentExportBase(assignment)}
-        onFullscreen={openFullscreenViewer}
+        onFullscreen={enlarge}
         onSelText={host.onSelText}
         locate={follow ?? (jump.seq > 0 ? { heading: jump.heading, sentence: '' } : null)}
         locateMode={follow ? 'follow' : 'jump'}

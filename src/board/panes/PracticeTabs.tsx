@@ -8,7 +8,7 @@ import { usePageFind } from '../../rich/page/PageFindBox'
 import { buildPracticePage, splitPracticeSections, type PracticeSections } from '../../rich/practice/document'
 import { Empty } from '../../ui/controls/Empty'
 import { Segmented } from '../../ui/controls/Segmented'
-import { openFullscreenViewer } from '../../viewer/open'
+import { pageViewer } from '../../viewer/open'
 import { useBoardHost, useKept } from '../../pane/boardHost'
 import styles from './KnowledgePane.module.css'
 
@@ -42,6 +42,8 @@ function knowledgePracticeSet(board: AssignmentBoard | undefined): PracticeSecti
   ]
   return sets.find(anyText)
 }
+
+const enlarge = pageViewer(PRACTICE)
 
 type PracticeTabsProps = { assignment: Assignment; shown: boolean; generate: ReactNode }
 
@@ -103,7 +105,7 @@ function Workbench({ assignment, section, shown }: WorkbenchProps) {
       code={code}
       grow
       fileBase={assignmentExportBase(assignment)}
-      onFullscreen={openFullscreenViewer}
+      onFullscreen={enlarge}
       onSelText={host.onSelText}
     />
   )

@@ -1,9 +1,10 @@
 import { fireEvent } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { installDoublePress } from './doublePress'
 
+beforeAll(installDoublePress)
+
 test('the second press of a double click presses no other button than the first', () => {
-  installDoublePress()
   const pressed = vi.fn()
   const button = (act: string) => {
     const made = document.body.appendChild(document.createElement('button'))
@@ -60,4 +61,11 @@ test('the second press of a double click presses no other button than the first'
     'close',
     'last',
   ])
+})
+
+test('a held Enter presses no button, the next one does', () => {
+  const button = document.body.appendChild(document.createElement('button'))
+  expect(fireEvent.keyDown(button, { key: 'Enter', repeat: true })).toBe(false)
+  expect(fireEvent.keyDown(button, { key: 'Enter' })).toBe(true)
+  expect(fireEvent.keyDown(document.body, { key: 'Enter', repeat: true })).toBe(true)
 })

@@ -46,6 +46,12 @@ export function installDoublePress(): void {
     event.preventDefault()
     event.stopPropagation()
   }
+  // A key that is still held down would press whatever button gets the focus when its window has closed.
+  const held = (event: KeyboardEvent) => {
+    const pressed = event.target instanceof Element && event.target.closest('button, a, summary')
+    if (event.repeat && event.key === 'Enter' && pressed) event.preventDefault()
+  }
+  window.addEventListener('keydown', held, true)
   window.addEventListener('mousedown', press, true)
   window.addEventListener('click', click, true)
   // The head of a window that was just opened would make it fill the screen.

@@ -37,5 +37,7 @@ export function reportHeight(): void {
   setTimeout(report, 60)
   setTimeout(report, 300)
   window.addEventListener('load', report)
+  // In the height that it asked for a page still keeps the bar that it had before, until it is laid out without one.
+  window.addEventListener('resize', report)
   new ResizeObserver(report).observe(document.documentElement)
 }
