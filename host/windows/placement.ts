@@ -77,9 +77,11 @@ export class Placement extends EventEmitter {
     // While our own changes are under way, the state is what they lead to.
     if (!surface.steady || !state.visible) return
     const events: string[] = []
-    if (now.maximized !== state.maximized) events.push(now.maximized ? 'maximize' : 'unmaximize')
-    if (now.minimized !== state.minimized) events.push(now.minimized ? 'minimize' : 'restore')
-    const { maximized, minimized, bounds } = now
+    const { minimized, bounds } = now
+    // The browser has one word for both, and a minimised window comes back as it was.
+    const maximized = minimized ? state.maximized : now.maximized
+    if (maximized !== state.maximized) events.push(maximized ? 'maximize' : 'unmaximize')
+    if (minimized !== state.minimized) events.push(minimized ? 'minimize' : 'restore')
     Object.assign(state, { maximized, minimized })
     if (this.isNormal()) {
       if (bounds.x !== before.x || bounds.y !== before.y) events.push('move')

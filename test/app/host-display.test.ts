@@ -54,6 +54,24 @@ test.skipIf(!installed)('on a screen, a click on the close button asks the appli
     return width <= 900 && height < 600 && height > 500
   })
 
+  // Minimised by the taskbar, as its user does it.
+  const run = (code: string) =>
+    app.control.evaluate(
+      1,
+      `bridge.invoke('run', ${JSON.stringify(`const window = electron.BrowserWindow.fromId(1); ${code}`)})`,
+    )
+  const enlarged = () => until('the screen to be filled', async () => (await size())[0]! > 1200)
+  await run('window.maximize()')
+  await enlarged()
+  await x.tellManager(window, 'WM_CHANGE_STATE', 3)
+  await until('the window to be minimised', () => run('return window.isMinimized()'))
+  expect(await run('return window.isMaximized()')).toBe(true)
+  await run('window.restore(); window.show()')
+  await until('the window to be back', async () => !(await app.control.evaluate(1, 'document.hidden')))
+  await enlarged()
+  await run('window.unmaximize()')
+  await until('the old size', async () => (await size())[0]! <= 900)
+
   await x.tellManager(window, '_NET_CLOSE_WINDOW', 0, 1)
   await until('the window to leave the taskbar', async () => (await listed()).size === 0)
   expect(await app.control.evaluate(1, 'document.title')).toBe('第一页')
