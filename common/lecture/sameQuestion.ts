@@ -1,14 +1,16 @@
 import type { WrongItem } from '../records/study'
 
-type Asked = Pick<WrongItem, 'questionText' | 'photos'>
+type Asked = Pick<WrongItem, 'question' | 'questionText' | 'photos'>
 
 /** Models write 第1题 as well as 第 1 题. */
 const bare = (heading: string | undefined) => heading?.replace(/\s/g, '')
 
 /**
- * Whether items of two markings are about the same question. Papers number theirs alike, so a heading only tells while
- * the photos up to the question are those that it was given for.
+ * Whether items of two markings are about the same question. Papers number theirs alike, so a number only tells while
+ * the photos up to the question are those that it was given for. Each report may word the rest of the heading anew,
+ * which counts where the photos of an older item aren't known.
  */
 export const isSameQuestion = (a: Asked, b: Asked): boolean =>
-  bare(a.questionText) === bare(b.questionText) &&
-  (!a.photos || !b.photos || a.photos.join('\n') === b.photos.join('\n'))
+  a.photos && b.photos
+    ? bare(a.question) === bare(b.question) && a.photos.join('\n') === b.photos.join('\n')
+    : bare(a.questionText) === bare(b.questionText)

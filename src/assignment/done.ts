@@ -4,17 +4,14 @@ import { todayStr } from '../../common/time/date'
 import { currentJobs, reloadJobs } from '../window/jobs'
 import { noteOperation } from '../window/operationLog'
 import { askConfirm, showProblem } from '../window/overlays'
-import { showToast } from '../window/toast'
 import { bridge, plainMessage } from '../bridge'
-import { requestErrorText } from '../window/requestError'
 import { reloadDay } from './day'
 import { createdDayOf } from './starRules'
 import { settleStars } from './stars'
-import { applyAssignmentPatch, GONE, revertDone } from './actions'
+import { applyAssignmentPatch } from './actions'
 import { isGradeBusy, isJobActive } from './display'
-import { afterMirrorsBefore } from './photos'
 import { isAssignmentDone } from './records'
-import { gradeAfterNewPhotos, gradeByItself } from './requests'
+import { gradeAfterNewPhotos } from './requests'
 
 /** `gate` is the completion step that was passed on the way. */
 export async function markAssignmentDone(
@@ -33,37 +30,6 @@ export async function markAssignmentDone(
   const graded = board?.lectureReport?.trim() || isGradeBusy(currentJobs(), id)
   if (images.after.length > 0 && !graded) await gradeAfterNewPhotos(assignment, images.after.length)
   return true
-}
-
-/** Whether the homework had been done before it was registered; its photos then show the answers too. */
-export async function setDoneBeforeRegistration(assignment: Assignment, on: boolean): Promise<void> {
-  const { id, images } = assignment
-  if (!on) {
-    const mirrored = images.after.length > 0 && afterMirrorsBefore(assignment)
-    await revertDone(assignment)
-    await applyAssignmentPatch(id, {
-      directDone: false,
-      ...(mirrored && { images: { ...images, after: [] } }),
-    })
-    return
-  }
-  if (isAssignmentDone(assignment)) return
-  if (!(await applyAssignmentPatch(id, { directDone: true }))) return
-  if (!(await markAssignmentDone(assignment))) return
-  if (images.after.length > 0 || images.before.length === 0) return
-  try {
-    const stored = await bridge.patchAssignment(id, {
-      images: { ...images, after: [...images.before] },
-      updatedAt: Date.now(),
-    })
-    if (!stored) throw new Error(GONE)
-    await reloadDay()
-    await gradeByItself(assignment, images.before.length)
-    await reloadJobs()
-  } catch (error) {
-    showToast(`排批改失败：${requestErrorText(error)}`)
-    await reloadDay()
-  }
 }
 
 export async function deleteAssignment({ id, title, subject }: Assignment): Promise<void> {

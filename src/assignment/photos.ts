@@ -14,7 +14,7 @@ import { gradeAfterNewPhotos, recognizeAfterNewPhotos } from './requests'
 export type PhotoList = 'before' | 'after'
 
 /** Whether the photos after the work are just those before it, as for homework that was registered as done. */
-export const afterMirrorsBefore = ({ images }: Pick<Assignment, 'images'>): boolean =>
+const afterMirrorsBefore = ({ images }: Pick<Assignment, 'images'>): boolean =>
   (images.before ?? []).join('\n') === (images.after ?? []).join('\n')
 
 /** Registered as done, and still so: the photos of the task show the answers too. */

@@ -1,6 +1,5 @@
 import { useEffect, useId, useMemo, useRef, useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
-import { noteOperation } from '../window/operationLog'
 import { SelectionBar, useTextSelection, type SelectionTarget } from '../selection/SelectionBar'
 import { assignmentHeading } from '../assignment/display'
 import { ASSIGNMENT_TABS, boardTabsFor, DEFAULT_BOARD_TAB, useTypeFeatures } from '../assignment/features'
@@ -11,6 +10,7 @@ import { TabPanel } from '../ui/controls/TabPanel'
 import { useHere } from '../ui/layers/here'
 import { BoardDrawer, type DrawerInput } from './BoardDrawer'
 import { BoardHostContext, type AskSeed, type BoardHost, type TabKey } from '../pane/boardHost'
+import { noteTab } from '../pane/noteTab'
 import { BoardHeader } from './BoardHeader'
 import { BoardTabs } from './BoardTabs'
 import { nextStep } from './course'
@@ -91,11 +91,7 @@ export function Board(props: BoardProps) {
         clearSelected()
         setFramed(null)
         onTab(key)
-        noteOperation({
-          action: 'nav.tab',
-          detail: plainLabel(key) ?? key,
-          assignment: { id, title, subject },
-        })
+        noteTab({ id, title, subject }, key)
       },
       openAsk: () => onDrawer(true),
       askPoint: (focus) => {

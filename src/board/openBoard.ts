@@ -6,6 +6,7 @@ import { GONE } from '../assignment/actions'
 import { readAssignment } from '../assignment/stored'
 import { requestErrorText } from '../window/requestError'
 import type { AskSeed, TabKey } from '../pane/boardHost'
+import { noteTab } from '../pane/noteTab'
 
 const BoardDialog = late(async () => (await import('./BoardDialog')).BoardDialog)
 
@@ -17,8 +18,9 @@ async function open(id: string, tab?: TabKey, seed?: AskSeed): Promise<void> {
   const slow = setTimeout(() => showToast('正在打开这份作业，请稍等…'), SLOW_MS)
   try {
     const assignment = await readAssignment(id)
-    if (assignment) openOverlay(BoardDialog, { assignment, tab, seed }, BOARD_OVERLAY)
-    else showToast(GONE)
+    if (!assignment) return showToast(GONE)
+    openOverlay(BoardDialog, { assignment, tab, seed }, BOARD_OVERLAY)
+    if (tab) noteTab(assignment, tab)
   } catch (error) {
     showToast(requestErrorText(error))
   } finally {

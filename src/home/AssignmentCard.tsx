@@ -33,7 +33,7 @@ export const AssignmentCard = memo(function AssignmentCard(props: { assignment: 
   return (
     <Card
       on={on}
-      onPick={() => pickAssignment(id)}
+      onPick={() => pickAssignment(assignment)}
       data-act="s-card"
       data-assign={id}
       data-testid={`assign-${id}`}

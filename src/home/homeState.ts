@@ -1,8 +1,13 @@
 /** What only the home room remembers of itself. */
 import { create } from 'zustand'
+import type { Assignment } from '../../common/records/assignment'
 import { companion } from '../companion/watch'
 import { openRegistration } from '../register/openRegistration'
 import { selectAssignment, selectDay, useDay } from '../assignment/day'
+import { hasTab } from '../assignment/features'
+import { noteTab } from '../pane/noteTab'
+import { useRoomTab } from '../pane/roomTab'
+import { currentSettings } from '../window/settings'
 
 export const useHome = create<{
   /** The start page is shown over the board. */
@@ -23,10 +28,15 @@ export function startRegistering(): void {
   openRegistration()
 }
 
-export function pickAssignment(id: string): void {
+export function pickAssignment(assignment: Assignment): void {
+  const { id, type } = assignment
   stopRegistering()
   companion.turnTo(id)
   selectAssignment(id)
+  // The board stays on its tab, so that the pupil sees there at once what he would otherwise have to open.
+  const { tab } = useRoomTab.getState()
+  if ((tab === 'map' || tab === 'lesson') && hasTab(currentSettings()?.typeFeatures, type, tab))
+    noteTab(assignment, tab)
 }
 
 export function pickDay(day: string): void {

@@ -45,14 +45,33 @@ const answer = (text: string) => async (page: Page) => {
 }
 const seen = (selector: string) => (page: Page) => page.locator(selector).first().waitFor({ timeout: 60_000 })
 
+/** The teacher asks about the text, which this homework was registered without. */
+const writeWords = async (page: Page) => {
+  await act(page, 'board-tab-content').click()
+  await act(page, 'content-edit').click()
+  await act(page, 'content-edit-area').fill('journey 旅行\nabroad 到国外\nexcellent 优秀的\nborrow 借入')
+  await act(page, 'content-edit-save').click()
+  await act(page, 'content-edit').waitFor()
+  await act(page, 'board-tab-submit').click()
+}
+
 export default [
   submit('empty-paper', 'physics'),
   submit('empty-words', 'words'),
   submit('photos', 'math'),
   submit('done-paper', 'english'),
   submit('done-recited', 'recited'),
-  submit('quiz-start', 'words', 'submit-done'),
-  submit('quiz-call', 'words', devices, 'submit-done', 'quiz-start', seen('[data-act="quiz-countdown"]')),
+  submit('quiz-textless', 'words', 'submit-done'),
+  submit('quiz-start', 'words', writeWords, 'submit-done'),
+  submit(
+    'quiz-call',
+    'words',
+    writeWords,
+    devices,
+    'submit-done',
+    'quiz-start',
+    seen('[data-act="quiz-countdown"]'),
+  ),
   {
     name: 'summary-deaf',
     open: async (page, pupil) => {
@@ -68,6 +87,7 @@ export default [
   submit(
     'quiz-questions',
     'words',
+    writeWords,
     noDevices,
     'submit-done',
     'quiz-start',

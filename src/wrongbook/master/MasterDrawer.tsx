@@ -4,7 +4,6 @@ import { PageQaDrawer, type PageQaDrawerProps } from '../../ask/PageQaDrawer'
 import { talkOf, usePageChat } from '../../ask/usePageChat'
 import { DockPanel } from '../../ui/floating/DockPanel'
 import { masterMaterial } from './material'
-import { talkHash } from './mastery'
 import type { MasterStudy } from './MasterStudy'
 import type { MasterPage } from './prompts'
 
@@ -13,7 +12,6 @@ const NO_PAGE = '这一页的讲解还没出来，等它讲完再来问。'
 
 type MasterDrawerProps = {
   study: MasterStudy
-  stem: string
   page: MasterPage
   prefill: PageQaDrawerProps['prefill']
   onClose: () => void
@@ -23,17 +21,16 @@ type MasterDrawerProps = {
  * Questions about the page that is open; the three pages of a question share one conversation. A new marking makes new
  * items and numbers them anew, so the question itself is what tells the conversations apart.
  */
-export function MasterDrawer({ study, stem, page, prefill, onClose }: MasterDrawerProps) {
-  const { item, whole } = study
+export function MasterDrawer({ study, page, prefill, onClose }: MasterDrawerProps) {
+  const { item, whole, hash } = study
   const { id, assignmentId, question, subject, createdAt } = item
-  const talk = talkHash(item, stem)
   const record = useMemo(
     () => ({
-      id: `wrongmaster:${assignmentId}-${talk}`,
+      id: `wrongmaster:${assignmentId}-${hash}`,
       subject,
       title: `${question || '未标号'} · 学透这道题`,
     }),
-    [assignmentId, talk, subject, question],
+    [assignmentId, hash, subject, question],
   )
   const earlier = useMemo(() => ({ id: `wrongmaster:${id}`, since: createdAt }), [id, createdAt])
   // What is shown changes when a page begins or ends, and not with each word; a question takes the newest text.

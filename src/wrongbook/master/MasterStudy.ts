@@ -5,7 +5,7 @@ import { bridge } from '../../bridge'
 import { StreamedReply } from '../../conversation/StreamedReply'
 import { requestErrorText } from '../../window/requestError'
 import { currentItem, showMastery } from '../items'
-import { isMasteryValid, MASTERY_VER, wrongStemHash } from './mastery'
+import { masteryOf, MASTERY_VER, questionHash } from './mastery'
 import { buildMasterPrompt, MASTER_ROLES, type MasterPage } from './prompts'
 
 const DELTA_BATCH_MS = 90
@@ -44,11 +44,8 @@ export class MasterStudy {
     /** All of the question; `stem` is what tells it from others. */
     readonly whole: string,
   ) {
-    const { mastery, question } = item
-    this.hash = wrongStemHash(question, stem)
-    const { solve, knowledge, drill } = isMasteryValid(mastery, question, stem, whole)
-      ? mastery
-      : { solve: '', knowledge: '', drill: '' }
+    this.hash = questionHash(item, stem)
+    const { solve = '', knowledge = '', drill = '' } = masteryOf(item, stem, whole) ?? {}
     this.#finished = { solve, knowledge, drill }
     this.state = createStore<Record<MasterPage, MasterPageState>>(() => ({
       solve: pageOf(solve),
@@ -128,7 +125,7 @@ let studies: MasterStudy[] = []
 /** The study of an item that is still being written, or a new one from what is stored. */
 export function studyOf(item: WrongItem, stem: string, whole: string): MasterStudy {
   studies = studies.filter(({ running }) => running)
-  const hash = wrongStemHash(item.question, stem)
+  const hash = questionHash(item, stem)
   const known = studies.find((study) => study.item.id === item.id && study.hash === hash)
   if (known) return known
   const study = new MasterStudy(item, stem, whole)

@@ -121,9 +121,7 @@ export function WrongMasterWindow({ item, stem, whole, photos, onClose }: Shown 
           )}
         </TabPanel>
       </SplitPane>
-      {asking && (
-        <MasterDrawer study={study} stem={stem} page={page} prefill={asking.prefill} onClose={endAsking} />
-      )}
+      {asking && <MasterDrawer study={study} page={page} prefill={asking.prefill} onClose={endAsking} />}
       <SelectionBar
         target={running ? null : target}
         bag={{ subject: item.subject, source: TITLE, assignmentId: item.assignmentId }}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { WrongItem, WrongMastery } from '../../../common/records/study'
 import { normalizeQuestionType, parseDrillGroups } from './drill'
-import { isMasteryValid, talkHash, wrongStemHash } from './mastery'
+import { masteryOf, questionHash, wrongStemHash } from './mastery'
 import { wrongItemStem } from '../../assignment/questionStem'
 import { splitParagraphs } from './paragraphs'
 import { buildMasterPrompt } from './prompts'
@@ -85,7 +85,11 @@ test('stored pages belong to one question and one form', () => {
     ver: 3,
   }
   const valid = (change: Partial<WrongMastery>, stem = 'abc', whole = stem) =>
-    isMasteryValid({ ...mastery, ...change }, '3', stem, whole)
+    !!masteryOf(
+      { question: '3', questionText: stem, mastery: { ...mastery, ...change } } as WrongItem,
+      stem,
+      whole,
+    )
   expect([valid({}), valid({ ver: 2 }), valid({ stemHash: '' }), valid({}, 'abd')]).toEqual([
     true,
     false,
@@ -118,12 +122,15 @@ test.each([
   ['the homework has its text', '1. 一个圆柱的底面半径是 3 厘米，求它的体积。', '第1题', true],
   ['its heading has it', '', '第1题：求圆柱的体积', true],
   ['only the report tells what it asks', '', '第1题', false],
-])('the talk about a question outlives a new marking: %s', (_, content, questionText, tells) => {
-  const talk = (asked: string, photo: string) => {
+])('the talk and the pages about a question outlive a new marking: %s', (_, content, questionText, tells) => {
+  const hash = (asked: string, photo: string) => {
     const item = { question: '第1题', questionText, asked, photos: [photo] } as WrongItem
-    return talkHash(item, wrongItemStem(item, content))
+    const stem = wrongItemStem(item, content)
+    const mastery = { stemHash: questionHash(item, stem), ver: 4 } as WrongMastery
+    expect(masteryOf({ ...item, mastery }, stem, stem)).toBe(mastery)
+    return mastery.stemHash
   }
-  const first = talk('求圆柱的体积是多少', '1.jpg')
-  expect(talk('这个圆柱的体积怎么算', '1.jpg')).toBe(first)
-  expect(talk('求圆柱的体积是多少', '2.jpg') === first).toBe(tells)
+  const first = hash('求圆柱的体积是多少', '1.jpg')
+  expect(hash('这个圆柱的体积怎么算', '1.jpg')).toBe(first)
+  expect(hash('求圆柱的体积是多少', '2.jpg') === first).toBe(tells)
 })

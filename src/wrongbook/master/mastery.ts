@@ -6,7 +6,6 @@ export const MASTERY_VER = 4
 /** Written from the short text of the question, which is shown in lists. */
 const SHORT_VER = 3
 
-/** Tells questions apart: after a new marking the id of an item may belong to another one. */
 export function wrongStemHash(question: string | undefined, stem: string | undefined): string {
   const text = `${question ?? ''}\u0001${stem ?? ''}`
   let hash = 5381
@@ -15,23 +14,22 @@ export function wrongStemHash(question: string | undefined, stem: string | undef
 }
 
 /**
- * Tells the talks about the questions of one homework apart, through all its markings. Each report says in other words
- * what a question asks, so where only it does, the pupil's photos tell.
+ * Tells the questions of one homework apart, through all its markings: the id of an item may belong to another one
+ * then. Each report says in other words what a question asks, so where only it does, the pupil's photos tell.
  */
-export function talkHash(item: WrongItem, stem: string): string {
+export function questionHash(item: WrongItem, stem: string): string {
   const { question, photos = [] } = item
   const withoutHomework = (asked = '') => wrongItemStem({ ...item, asked }, '')
   const isReports = !withoutHomework() && stem === withoutHomework(item.asked)
   return wrongStemHash(question, isReports ? photos.join('\n') : stem)
 }
 
-export const isMasteryValid = (
-  mastery: WrongMastery | undefined,
-  question: string,
-  stem: string,
-  whole: string,
-): mastery is WrongMastery =>
-  !!mastery?.stemHash &&
-  (Number(mastery.ver) === MASTERY_VER ||
-    (Number(mastery.ver) === SHORT_VER && isWholeQuestion(stem, whole))) &&
-  mastery.stemHash === wrongStemHash(question, stem)
+/** The stored pages of an item, if they are about this question. */
+export function masteryOf(item: WrongItem, stem: string, whole: string): WrongMastery | undefined {
+  const { mastery, question } = item
+  const version = Number(mastery?.ver)
+  const isUsable = version === MASTERY_VER || (version === SHORT_VER && isWholeQuestion(stem, whole))
+  // Earlier ones name the words of the report that they were written from.
+  const hashes = [questionHash(item, stem), wrongStemHash(question, stem)]
+  return mastery && isUsable && hashes.includes(mastery.stemHash) ? mastery : undefined
+}
