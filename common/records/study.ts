@@ -38,6 +38,8 @@ export interface WrongMastery {
   drill: string
   updatedAt: number
   stemHash: string
+  /** Names the talk about the pages, which stays when the text of the question is corrected; older ones go by `stemHash`. */
+  talkHash?: string
   ver: number
 }
 

@@ -127,6 +127,7 @@ function masteryOf(draft: unknown): WrongMastery | null {
     drill: text(draft.drill),
     updatedAt: Number(draft.updatedAt) || Date.now(),
     stemHash: text(draft.stemHash),
+    ...(draft.talkHash ? { talkHash: text(draft.talkHash) } : {}),
     ver: Number(draft.ver) || 0,
   }
 }

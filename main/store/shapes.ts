@@ -208,6 +208,7 @@ export const WRONG_ITEM = {
     drill: 'text',
     updatedAt: 'number',
     stemHash: 'text',
+    talkHash: 'text',
     ver: 'number',
   },
   graph: ['any'],

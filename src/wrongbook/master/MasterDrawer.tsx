@@ -22,15 +22,15 @@ type MasterDrawerProps = {
  * items and numbers them anew, so the question itself is what tells the conversations apart.
  */
 export function MasterDrawer({ study, page, prefill, onClose }: MasterDrawerProps) {
-  const { item, whole, hash } = study
+  const { item, whole, talkHash } = study
   const { id, assignmentId, question, subject, createdAt } = item
   const record = useMemo(
     () => ({
-      id: `wrongmaster:${assignmentId}-${hash}`,
+      id: `wrongmaster:${assignmentId}-${talkHash}`,
       subject,
       title: `${question || '未标号'} · 学透这道题`,
     }),
-    [assignmentId, hash, subject, question],
+    [assignmentId, talkHash, subject, question],
   )
   const earlier = useMemo(() => ({ id: `wrongmaster:${id}`, since: createdAt }), [id, createdAt])
   // What is shown changes when a page begins or ends, and not with each word; a question takes the newest text.

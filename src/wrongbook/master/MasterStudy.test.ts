@@ -97,6 +97,21 @@ test('a closed window’s request is met again, and its page is stored with the 
   ])
 })
 
+test('a question whose text was corrected is explained anew, and keeps its talk', async () => {
+  const { study } = open()
+  study.visit('solve')
+  asked[0]!.answer('解答')
+  await settled()
+  const corrected = (stem: string) => studyOf(useWrongBook.getState().items[0]!, stem, stem)
+  const next = corrected('改过的题')
+  expect(next.state.getState().solve.tried).toBe(false)
+  next.visit('solve')
+  asked[1]!.answer('新的解答')
+  await settled()
+  const last = corrected('又改过的题')
+  expect([next.talkHash, last.talkHash]).toEqual([study.talkHash, study.talkHash])
+})
+
 test('an item that has become another question keeps its own pages', async () => {
   open().study.visit('solve')
   useWrongBook.setState({ items: [{ ...ITEM, questionText: '新的题', createdAt: 2 }] })

@@ -33,6 +33,8 @@ const pageOf = (text: string): MasterPageState => ({
 export class MasterStudy {
   readonly state
   readonly hash: string
+  /** Names the talk about the question. */
+  readonly talkHash: string
   /** The request that writes each page now; an older one has no say any more. */
   readonly #requests: Partial<Record<MasterPage, StreamedReply>> = {}
   /** The pages that came to their end. Only these are stored, or half a page would come back as a whole one. */
@@ -45,6 +47,7 @@ export class MasterStudy {
     readonly whole: string,
   ) {
     this.hash = questionHash(item, stem)
+    this.talkHash = item.mastery?.talkHash || item.mastery?.stemHash || this.hash
     const { solve = '', knowledge = '', drill = '' } = masteryOf(item, stem, whole) ?? {}
     this.#finished = { solve, knowledge, drill }
     this.state = createStore<Record<MasterPage, MasterPageState>>(() => ({
@@ -110,7 +113,8 @@ export class MasterStudy {
   async #store(): Promise<void> {
     const id = currentItem(this.item)?.id
     if (!id) return
-    const mastery = { ...this.#finished, updatedAt: Date.now(), stemHash: this.hash, ver: MASTERY_VER }
+    const { hash: stemHash, talkHash } = this
+    const mastery = { ...this.#finished, updatedAt: Date.now(), stemHash, talkHash, ver: MASTERY_VER }
     try {
       await bridge.setWrongItemMastery(id, mastery)
       showMastery(id, mastery)
