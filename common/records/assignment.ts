@@ -93,6 +93,8 @@ export interface AssignmentBoard {
   lectureReport?: string
   lectureNav?: LectureNavItem[]
   lectureReportAt?: number
+  /** The photos that the report is about; unknown for older ones. */
+  lecturePhotos?: string[]
   missingBlocks?: string[]
   /** Keyed by pane and mode joined by a colon, such as `map:fast`. */
   tutorScripts?: Record<string, TutorScript>

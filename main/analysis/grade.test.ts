@@ -201,6 +201,7 @@ test('a photo that is deleted while it is being marked brings no mistakes into t
   await patchAssignment('a', { images: { before: [], after: ['1.jpg'] } })
   expect(await grading).toMatchObject({ status: 'done' })
   expect(loadWrongItems().map(({ question }) => question)).toEqual(['第1题'])
+  expect(boardOf('a').lecturePhotos).toEqual(['1.jpg'])
 })
 
 test('the pupil’s own words stay with their photos: an exchanged one has other questions under the same numbers', async () => {
@@ -210,6 +211,12 @@ test('the pupil’s own words stay with their photos: an exchanged one has other
   await grade()
   await setWrongItemSummary('a-w01', '我把半径当成了直径')
   await setWrongItemSummary('a-w02', '忘了单位')
+
+  // A report may name the same question in other words.
+  bed.chat.when(photo('1.jpg'), page(question(1).replace('第 1 题', '第 1 题：圆的面积')))
+  await grade()
+  expect(loadWrongItems()[0]!.selfSummary).toBe('我把半径当成了直径')
+
   addPhoto(bed, '3.jpg')
   await patchAssignment('a', { images: { before: [], after: ['1.jpg', '3.jpg'] } })
   bed.chat.when(photo('3.jpg'), page(question(2)))

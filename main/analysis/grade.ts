@@ -116,7 +116,8 @@ async function writeReport(work: GradeWork): Promise<Report> {
 
   const { html, downgraded } = applyLectureVerification(pages)
   if (downgraded > 0) log(`作后检查 ${downgraded} 道题结论与过程不一致，已降级为存疑`)
-  const stored = await publisher.finish(html)
+  const shown = photos.filter((name) => left.includes(name))
+  const stored = await publisher.finish(html, shown)
   log(`作后检查报告 共${photos.length}页 ${mode.kind}=${pages.length}字 分发了${publisher.count}次`)
   if (stored) {
     appendOp({
@@ -128,7 +129,6 @@ async function writeReport(work: GradeWork): Promise<Report> {
       detail: `${mode.kind} ${pages.length} 字（${photos.length} 页）`,
     })
   }
-  const shown = photos.filter((name) => left.includes(name))
   const photosOf = new Map(
     publisher.named.flatMap((page, i) =>
       parseLectureNav(page).map(({ heading }) => [heading, shown.slice(0, i + 1)] as const),

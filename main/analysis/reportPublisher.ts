@@ -1,6 +1,7 @@
 import { countCompleteSections, lecturePublishable } from '../../common/lecture/growing'
 import { joinPages, namedPages } from '../../common/lecture/joinPages'
 import { parseLectureNav } from '../../common/lecture/report'
+import type { AssignmentBoard } from '../../common/records/assignment'
 import { errorText, logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
 import { patchAssignment } from '../store/assignments'
@@ -60,10 +61,10 @@ export class ReportPublisher {
     this.dropped.add(page)
   }
 
-  /** Stores the final version after all others; false when the assignment has gone. */
-  async finish(report: string): Promise<boolean> {
+  /** Stores the final version after all others, and which photos it is about; false when the assignment has gone. */
+  async finish(report: string, lecturePhotos: string[]): Promise<boolean> {
     await this.tail
-    return this.store(report)
+    return this.store(report, { lecturePhotos })
   }
 
   private async publish(): Promise<void> {
@@ -79,7 +80,7 @@ export class ReportPublisher {
     await this.store(text)
   }
 
-  private async store(report: string): Promise<boolean> {
+  private async store(report: string, more?: AssignmentBoard): Promise<boolean> {
     const lectureNav = parseLectureNav(report)
     const stored = await patchAssignment(this.assignmentId, ({ board = emptyBoard() }) => ({
       board: {
@@ -87,6 +88,7 @@ export class ReportPublisher {
         lectureReport: report,
         lectureNav,
         lectureReportAt: Date.now(),
+        ...more,
         missingBlocks: (board.missingBlocks ?? []).filter((block) => block !== MISSING_REPORT),
       },
     }))

@@ -62,6 +62,7 @@ export const ASSIGNMENT = {
     lectureReport: 'text',
     lectureNav: [{ no: 'number', label: 'text', verdict: 'text', heading: 'text' }],
     lectureReportAt: 'number',
+    lecturePhotos: ['text'],
     missingBlocks: ['text'],
     tutorScripts: {
       [EACH]: {

@@ -377,6 +377,16 @@ it.each([
   await waitFor(() => expect(calls).toEqual(sent))
 })
 
+it.each([
+  [['a.jpg'], false],
+  [['b.jpg'], true],
+  [undefined, false],
+])('says when the answers are no longer those that the report is about (%j)', (lecturePhotos, told) => {
+  const board = { lectureReport: '<h2>第 1 题</h2>', lecturePhotos }
+  open({ type: 'paper', board, images: { before: [], after: ['a.jpg'] } }, 'lesson')
+  expect(!!$('lesson-outdated')).toBe(told)
+})
+
 it('explains only mistakes of the report that is there', async () => {
   const script = {
     pane: 'lesson',

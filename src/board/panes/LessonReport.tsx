@@ -15,6 +15,7 @@ import { Button } from '../../ui/controls/Button'
 import { Chip, Chips } from '../../ui/controls/Chip'
 import { cx } from '../../ui/controls/cx'
 import { Empty } from '../../ui/controls/Empty'
+import { Note } from '../../ui/controls/Note'
 import { Verdict } from '../../ui/controls/Verdict'
 import { pageViewer } from '../../viewer/open'
 import { answerPhotos } from '../../photo/answerPhotos'
@@ -37,7 +38,11 @@ type LessonReportProps = {
 export function LessonReport({ assignment, shown, generate }: LessonReportProps) {
   const host = useBoardHost()
   const photos = answerPhotos(assignment)
-  const { kind, html } = lectureReportOf(assignment.board)
+  const { id, images, board } = assignment
+  const { kind, html } = lectureReportOf(board)
+  const grades = useJobs(({ jobs }) => isGradeBusy(jobs, id))
+  const checked = board?.lecturePhotos?.join('\n')
+  const isOutdated = !grades && checked !== undefined && checked !== images.after.join('\n')
   return (
     <div data-act="lesson-row" className={cx(styles.row, photos.length > 0 && styles.withPhotos)}>
       {photos.length > 0 && (
@@ -49,7 +54,10 @@ export function LessonReport({ assignment, shown, generate }: LessonReportProps)
         {kind === 'none' ? (
           <NoReport assignment={assignment} generate={generate} />
         ) : shown ? (
-          <Report assignment={assignment} html={html} />
+          <>
+            {isOutdated && <Note data-act="lesson-outdated">照片换过了，这是换之前的检查</Note>}
+            <Report assignment={assignment} html={html} />
+          </>
         ) : (
           <Empty data-act="lesson-report-off" title={`这一档没有勾「${REPORT_NAME}」`} />
         )}
