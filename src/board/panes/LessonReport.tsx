@@ -55,7 +55,11 @@ export function LessonReport({ assignment, shown, generate }: LessonReportProps)
           <NoReport assignment={assignment} generate={generate} />
         ) : shown ? (
           <>
-            {isOutdated && <Note data-act="lesson-outdated">照片换过了，这是换之前的检查</Note>}
+            {isOutdated && (
+              <Note data-act="lesson-outdated" className={styles.outdated}>
+                照片换过了，这是换之前的检查
+              </Note>
+            )}
             <Report assignment={assignment} html={html} />
           </>
         ) : (
