@@ -57,6 +57,8 @@ export default defineConfig({
           expect: { poll: { timeout: 10_000 } },
           // Each keeps a browser and an application busy, and waits for them in between.
           maxWorkers: Math.max(2, Math.round(availableParallelism() * 0.6)),
+          // After the others: vitest runs no two numbers of workers at once.
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -19,8 +19,6 @@ type Kind = 'open' | 'save' | 'message'
 /** Chosen paths, or the number of the pressed button; null when the user cancelled. */
 export type Answer = string[] | number | null
 
-export type AskedDialog = { kind: Kind; options: FileOptions | MessageOptions }
-
 const NO_DIALOG = '这里弹不出选择文件的窗口：没有显示器，或者没有安装 zenity。'
 
 let scripted: { answers: Answer[]; open: ((answer: Answer) => void)[] } | undefined

@@ -1,5 +1,6 @@
 import type { LectureNavItem, LectureVerdict } from '../records/assignment'
 import type { WrongDiagnosis } from '../records/study'
+import { literal } from '../text/literal'
 import { escapeLooseSigns } from '../text/looseSigns'
 import { collapse, findHeadings, pickAttr, removeTags, stripBlocks } from './html'
 
@@ -93,11 +94,11 @@ export function lectureLabel(heading: string | null | undefined, no: number): st
 /** The content of the first of the labels that has any; it ends where the next stop label begins. */
 export function pickLectureItem(body: string, labels: readonly string[], stops: readonly string[]): string {
   for (const label of labels) {
-    const start = new RegExp(`${SENTENCE_START}${escRe(label)}\\s*[：:]?\\s*`).exec(body)
+    const start = new RegExp(`${SENTENCE_START}${literal(label)}\\s*[：:]?\\s*`).exec(body)
     if (!start) continue
     const rest = body.slice(start.index + start[0].length)
     const stop = stops.length
-      ? rest.search(new RegExp(`${SENTENCE_START}(?:${stops.map(escRe).join('|')})`))
+      ? rest.search(new RegExp(`${SENTENCE_START}(?:${stops.map(literal).join('|')})`))
       : -1
     const item = (stop < 0 ? rest : rest.slice(0, stop)).trim()
     if (item) return item
@@ -219,8 +220,4 @@ function guessVerdict(rawBody: string): LectureVerdict {
   if (rawBody.includes('❌')) return 'bad'
   if (rawBody.includes('✅')) return 'ok'
   return rawBody.includes('⬜') ? 'blank' : 'unknown'
-}
-
-function escRe(text: string): string {
-  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 }

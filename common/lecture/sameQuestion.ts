@@ -3,7 +3,7 @@ import type { WrongItem } from '../records/study'
 type Asked = Pick<WrongItem, 'question' | 'questionText' | 'photos'>
 
 /** Models write 第1题 as well as 第 1 题. */
-const bare = (heading: string | undefined) => heading?.replace(/\s/g, '')
+export const bareHeading = (heading: string | undefined) => heading?.replace(/\s/g, '')
 
 /**
  * Whether items of two markings are about the same question. Papers number theirs alike, so a number only tells while
@@ -12,5 +12,5 @@ const bare = (heading: string | undefined) => heading?.replace(/\s/g, '')
  */
 export const isSameQuestion = (a: Asked, b: Asked): boolean =>
   a.photos && b.photos
-    ? bare(a.question) === bare(b.question) && a.photos.join('\n') === b.photos.join('\n')
-    : bare(a.questionText) === bare(b.questionText)
+    ? bareHeading(a.question) === bareHeading(b.question) && a.photos.join('\n') === b.photos.join('\n')
+    : bareHeading(a.questionText) === bareHeading(b.questionText)

@@ -1,3 +1,4 @@
+import { literal } from '../text/literal'
 import { simplified } from '../text/simplified'
 import { tableAsLines } from './tables'
 
@@ -7,8 +8,6 @@ export interface LabelledPart {
   label: string
   text: string
 }
-
-const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
 /** Marks and numbers before a label; a bound on each keeps long rows of them cheap. */
 const BEFORE =
@@ -23,7 +22,7 @@ const CLOSE = '([】\\]」』〕〗*_`]{0,4})'
  */
 export function labelledParts(reply: string, names: readonly string[]): LabelledPart[] {
   const text = tableAsLines(reply)
-  const all = [...names].sort((a, b) => b.length - a.length).map(escaped)
+  const all = [...names].sort((a, b) => b.length - a.length).map(literal)
   const label = new RegExp(
     `(?:(?<![\\p{Script=Han}\\w])${BEFORE}|(?=[【\\[「『〔〖*]))${OPEN}(${all.join('|')})[^\\S\\n]{0,4}${CLOSE}[^\\S\\n]{0,4}([:：=＝]?)[*_]{0,4}`,
     'gu',

@@ -3,7 +3,7 @@ import { isRecord } from '../settings/normalize'
 
 type Question = Record<string, unknown>
 
-export interface QuestionGroup {
+interface QuestionGroup {
   /** What the reply says about the whole group, such as its title. */
   about: Question
   /** The name under which the group stands. */

@@ -4,6 +4,7 @@ import { photoBroken } from '../../common/assignment/pageNotes'
 import { dropBrokenEnd } from '../../common/lecture/growing'
 import { findHeadings } from '../../common/lecture/html'
 import { parseLectureNav } from '../../common/lecture/report'
+import { bareHeading } from '../../common/lecture/sameQuestion'
 import { applyLectureVerification } from '../../common/lecture/verify'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
@@ -241,11 +242,10 @@ async function renewLists(
 /** The report's items and the earlier ones of questions that it doesn't tell of, since a page is missing in it. */
 function withUnseen(items: WrongItem[], html: string, { id, images }: Assignment): WrongItem[] {
   const isThere = (photo: string | undefined) => !photo || images.after.includes(photo)
-  const bare = (heading = '') => heading.replace(/\s/g, '')
-  const seen = new Set(parseLectureNav(html).map(({ heading }) => bare(heading)))
+  const seen = new Set(parseLectureNav(html).map(({ heading }) => bareHeading(heading)))
   const unseen = loadWrongItems().filter(
     ({ assignmentId, questionText, photos }) =>
-      assignmentId === id && isThere(photos?.at(-1)) && !seen.has(bare(questionText)),
+      assignmentId === id && isThere(photos?.at(-1)) && !seen.has(bareHeading(questionText)),
   )
   return [...items, ...unseen.map((item, i) => ({ ...item, id: wrongItemId(id, items.length + i) }))]
 }

@@ -41,7 +41,7 @@ export function noticeDamage(file: string, partly: boolean): void {
 const SETTINGS = NAMES['settings.json']
 
 /** What became of the records, in words. */
-export function damageText(damages: readonly Damage[]): string {
+function damageText(damages: readonly Damage[]): string {
   const sentence = (which: readonly Damage[], what: string) =>
     which.length > 0 ? [`「${which.map(({ name }) => name).join('、')}」${what}`] : []
   const records = damages.filter(({ name }) => name !== SETTINGS)

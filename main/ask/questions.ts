@@ -1,4 +1,3 @@
-import { settingsPlace } from '../../common/names'
 import type { HistoryTurn } from '../../common/records/conversation'
 import type { ModelMessage } from '../../common/records/settings'
 import { logLine } from '../base/log'
@@ -8,7 +7,7 @@ import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
 import { earlierTurns, EMPTY_MESSAGE, system, toImageList } from '../dialogue/payload'
 import { turnImages } from '../dialogue/turnImages'
 import { planTurn, pupilTurn } from '../dialogue/turnPlan'
-import { visionModelOf } from '../marking/visionModel'
+import { noVisionModel, visionModelOf } from '../marking/visionModel'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
@@ -48,8 +47,7 @@ export async function askBoard(from: Asker, ask: BoardQuestion): Promise<string>
   const { reqId, history, subject, explained = false } = ask
   const question = String(ask.question ?? '')
   const material = String(ask.material ?? '')
-  if (toImageList(ask.images).length > 0 && !visionModelOf(settings, subject))
-    throw new Error(`还没配置视觉模型（${settingsPlace('model')}），没法看图回答。`)
+  if (toImageList(ask.images).length > 0 && !visionModelOf(settings, subject)) throw noVisionModel('看图回答')
   const images = await turnImages(ask.images, reqId)
   if (!question.trim() && images.length === 0) throw new Error(EMPTY_MESSAGE)
 

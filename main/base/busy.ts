@@ -15,14 +15,14 @@ export class FileBusy extends Error {
     readonly file: string,
     cause: unknown,
     /** For how long it has been in the way without a pause. */
-    readonly sinceMs = 0,
+    private readonly sinceMs = 0,
   ) {
     super('数据文件正被电脑上的别的程序占用（多半是杀毒或同步软件），请稍后再试', { cause })
   }
 
   /** Nobody waits any longer. */
-  get inVain(): boolean {
-    return this.sinceMs >= PATIENCE_MS
+  isInVain(patienceMs = PATIENCE_MS): boolean {
+    return this.sinceMs >= patienceMs
   }
 }
 
@@ -77,20 +77,21 @@ export async function reachLater<T>(file: string, action: () => Promise<T>): Pro
 
 /**
  * Does work that begins with stored files, and begins it anew every quarter of a second while another program holds one
- * of them, for half a minute. Never put a request to a model in here: it would be paid for each time.
+ * of them, for half a minute if nothing else is said. Never put a request to a model in here: it would be paid for each
+ * time.
  */
-export async function whenFree<T>(work: () => T | Promise<T>): Promise<T> {
+export async function whenFree<T>(work: () => T | Promise<T>, patienceMs?: number): Promise<T> {
   for (;;) {
     try {
       return await work()
     } catch (error) {
-      await pauseAfter(error)
+      await pauseAfter(error, patienceMs)
     }
   }
 }
 
 /** Ends when it is time to try again; raises what no waiting helps against. */
-export async function pauseAfter(error: unknown): Promise<void> {
-  if (!(error instanceof FileBusy) || error.inVain) throw error
+export async function pauseAfter(error: unknown, patienceMs?: number): Promise<void> {
+  if (!(error instanceof FileBusy) || error.isInVain(patienceMs)) throw error
   await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
 }

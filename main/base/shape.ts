@@ -8,7 +8,7 @@ export type Shape = 'text' | 'number' | 'flag' | 'any' | readonly [Shape] | Memb
 export type Members = { readonly [member: string]: Shape }
 
 /** The shape of a type: the compiler asks for every member of it. `any` leaves one as it comes. */
-export type ShapeOf<T> =
+type ShapeOf<T> =
   | 'any'
   | ([T] extends [string | null | undefined]
       ? 'text'

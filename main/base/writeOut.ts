@@ -1,6 +1,6 @@
 import { rename, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { FileBusy, pauseAfter, reachLater } from './busy'
+import { FileBusy, reachLater, whenFree } from './busy'
 import { randomChars } from './ids'
 
 /** Longer than a scanner looks at a new file; whoever has the old one open is to be told soon. */
@@ -12,20 +12,9 @@ export async function writeOut(file: string, bytes: Uint8Array): Promise<void> {
   const temporary = path.join(path.dirname(file), `.${randomChars(10)}.tmp`)
   try {
     await writeFile(temporary, bytes)
-    await replace(temporary, file)
+    await whenFree(() => reachLater(file, () => rename(temporary, file)), PATIENCE_MS)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined)
-    throw error
-  }
-}
-
-async function replace(from: string, to: string): Promise<void> {
-  for (;;) {
-    try {
-      return await reachLater(to, () => rename(from, to))
-    } catch (error) {
-      if (error instanceof FileBusy && error.sinceMs >= PATIENCE_MS) throw error.cause
-      await pauseAfter(error)
-    }
+    throw error instanceof FileBusy ? error.cause : error
   }
 }

@@ -10,7 +10,7 @@ import { earlierTurns, EMPTY_MESSAGE, imageCount, system, toImageList, userTurn 
 import { seconds } from '../dialogue/streamed'
 import { turnImages } from '../dialogue/turnImages'
 import { readImageAsModelInput } from '../images/modelImage'
-import { visionModelOf } from '../marking/visionModel'
+import { noVisionModel, visionModelOf } from '../marking/visionModel'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
@@ -40,8 +40,7 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
   const question = request.question ?? ''
   const facts = request.context ?? ''
   const seesPhotos = !!visionModelOf(settings, subject)
-  if (!seesPhotos && imageFresh && toImageList(request.images).length > 0)
-    throw new Error('还没配置视觉模型（设置 → 模型），没法看图回答。')
+  if (!seesPhotos && imageFresh && toImageList(request.images).length > 0) throw noVisionModel('看图回答')
   // Photos of an earlier turn come along with every question; those can be answered without them.
   const images = seesPhotos ? await turnImages(request.images, reqId, !imageFresh) : []
   const pictured = images.length > 0

@@ -4,6 +4,7 @@ import type { AppSettings } from '../../common/records/settings'
 import { saveImage } from '../images/images'
 import { fetchHere } from '../services/fetchHere'
 import { hideKey, withoutKey } from '../services/hideKey'
+import { limitRequest } from '../services/limitRequest'
 import { sleep } from '../services/retry'
 import { parseResults, parseStatus, parseTask, parseUsage, unwrapMarkResponse } from './markReply'
 
@@ -105,6 +106,7 @@ async function postJson(url: string, key: string, body: object, signal: AbortSig
   // Messages are stored and shown; the HTTP client quotes a key that it can't send, and a server may echo it.
   let response: Response
   let text: string
+  const limit = limitRequest(CALL_LIMIT_MS, signal)
   try {
     response = await fetchHere(url, {
       method: 'POST',
@@ -115,12 +117,14 @@ async function postJson(url: string, key: string, body: object, signal: AbortSig
         ServiceName: 'ask_echo',
       },
       body: JSON.stringify(body),
-      signal: AbortSignal.any([signal, AbortSignal.timeout(CALL_LIMIT_MS)]),
+      signal: limit.signal,
     })
     text = await response.text()
   } catch (error) {
     if ((error as Error).name === 'TimeoutError') throw new Error('批改服务一直没有回应，请稍后重试')
     throw withoutKey(error, key)
+  } finally {
+    limit.release()
   }
   const excerpt = hideKey(text, key).slice(0, 200)
   if (!response.ok) {

@@ -1,4 +1,4 @@
-import { BUTTONS, settingsPlace } from '../../common/names'
+import { BUTTONS } from '../../common/names'
 import type { HomeworkReviewReply } from '../../common/bridge/contract'
 import type {
   AiReview,
@@ -21,7 +21,7 @@ import { ASSIGNMENT_GONE } from './mark'
 import { reviewPrompt } from './reviewPrompt'
 import { readReview, type ReviewReply } from './reviewReply'
 import { withQuestion } from './verdicts'
-import { visionModelOf } from './visionModel'
+import { noVisionModel, visionModelOf } from './visionModel'
 
 /** A whole solution and two sentences for each wrong answer; less would cut it off. */
 const MAX_TOKENS = 2600
@@ -43,7 +43,7 @@ async function reviewOneQuestion(
   const question = assignment.homeworkMark?.questions.find(({ no }) => no === questionNo)
   if (!question) throw new Error(`这份作业里没有第 ${questionNo} 题。`)
   const model = visionModelOf(settings, assignment.subject)
-  if (!model) throw new Error(`还没配置视觉模型（${settingsPlace('model')}），没法复核。`)
+  if (!model) throw noVisionModel('复核')
   const crop = await cropQuestion(assignment, question)
   const answers = question.answers ?? []
   const ask = (maxTokens: number) =>

@@ -4,7 +4,7 @@ import { logLine } from '../base/log'
 import { fetchHere } from '../services/fetchHere'
 import { hideKey } from '../services/hideKey'
 import { NoAnswer, reasonOf, refusalOf, unwrapBody, type Answer } from './answer'
-import { limitRequest } from './limit'
+import { limitRequest } from '../services/limitRequest'
 import type { ParentLink } from './link'
 
 const TIMEOUT_MS = 8000

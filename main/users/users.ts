@@ -93,7 +93,7 @@ function migrateLegacy(defaultNickname = ''): UserEntry {
       reach(from, () => fs.renameSync(from, to))
       moved++
     } catch (error) {
-      if (error instanceof FileBusy && !error.inVain) throw error
+      if (error instanceof FileBusy && !error.isInVain()) throw error
       logLine('users', `⚠️ 迁移 ${dir} 失败（保留在原处，不影响使用）：${errorText(error)}`)
     }
   }

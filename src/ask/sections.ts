@@ -1,5 +1,5 @@
 /** Chooses from a long page the sections that a question is about. */
-import { chineseNumeral } from '../../common/text/chinese'
+import { numeralValue } from '../../common/text/chinese'
 import { truncateMaterial } from './materialText'
 
 interface MaterialSection {
@@ -50,18 +50,12 @@ const READ_OF_QUESTION = 2000
 const END_PART_WORDS = /最后|末尾|结尾|后半|后边|后面|总结|小结/
 const START_PART_WORDS = /开头|前面|开始|首先|第一节|第一部分|第一段|前边/
 
-const numberOf = (written: string): number => {
-  if (/^\d/.test(written)) return Number(written)
-  for (let n = 1; n < 100; n++) if (chineseNumeral(n) === written) return n
-  return 0
-}
-
 /** How much each section has to do with the question. */
 export function scoreSections(sections: readonly MaterialSection[], question: string): number[] {
   const words = keywordsOf(question)
   const count = sections.length || 1
   const named = /第\s*(\d+|[一二三四五六七八九十]+)\s*[节讲部分章]/.exec(question)?.[1]
-  const chapter = named && numberOf(named)
+  const chapter = named && (Number(named) || numeralValue(named))
   return sections.map(({ index, heading, text }) => {
     let score = 0
     for (const word of words) score += heading.includes(word) ? 3 : text.includes(word) ? 1 : 0

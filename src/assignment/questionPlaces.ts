@@ -1,4 +1,5 @@
 /** Finds a question in the transcribed homework by its number, and tells by its words whether it is the one that is meant. */
+import { numeralValue } from '../../common/text/chinese'
 import { endsSection, parseHomeworkLines } from './homeworkLines'
 
 export interface QuestionNumber {
@@ -13,20 +14,13 @@ interface Place {
   end: number
 }
 
-export interface FoundQuestion extends Place {
+interface FoundQuestion extends Place {
   /** The sub-question that the label names, or the question itself. */
   own: Place
 }
 
 const NUMERALS = '一二三四五六七八九十'
 export const CIRCLED_NUMBERS = '①②③④⑤⑥⑦⑧⑨⑩⑪⑫⑬⑭⑮⑯⑰⑱⑲⑳'
-
-/** 一 is 1 and 二十一 is 21; anything else is 0. */
-export function numeralValue(text: string): number {
-  const [, tens, ten, units = ''] = /^([一二三四五六七八九])?(十)?([一二三四五六七八九])?$/.exec(text) ?? []
-  const value = (sign?: string) => (sign ? NUMERALS.indexOf(sign) + 1 : 0)
-  return ten ? 10 * (value(tens) || 1) + value(units) : value(tens)
-}
 
 /** What stands further up in a paper has the lower level, and ends what is below it. */
 const LEVEL = { page: 0, numeral: 0, part: 1, dot: 2, bracket: 3, circled: 4 } as const

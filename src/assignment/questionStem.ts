@@ -2,15 +2,10 @@
 import { LECTURE_ITEM_LABELS } from '../../common/lecture/report'
 import type { WrongItem } from '../../common/records/study'
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
+import { numeralValue } from '../../common/text/chinese'
 import { replaceClosed } from '../../common/text/markup'
 import { autoWrapLatex } from '../rich/math'
-import {
-  CIRCLED_NUMBERS,
-  findQuestion,
-  isPartHead,
-  numeralValue,
-  type QuestionNumber,
-} from './questionPlaces'
+import { CIRCLED_NUMBERS, findQuestion, isPartHead, type QuestionNumber } from './questionPlaces'
 
 const STEM_MAX_CHARS = 120
 const STEM_MIN_CHARS = 3

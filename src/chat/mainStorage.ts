@@ -2,7 +2,6 @@
 import { create } from 'zustand'
 import type { ConversationFile } from '../../common/records/conversation'
 import { addDays, dayStr } from '../../common/time/days'
-import { showToast } from '../window/toast'
 import { bridge, canUse } from '../bridge'
 import { untilRead } from '../window/keepReading'
 import { isSavingPaused } from '../window/savingPause'
@@ -15,10 +14,10 @@ import {
   type ChatMessage,
 } from '../conversation/messages'
 import { CHAT_HISTORY_DAYS, mergeRecentDays, pruneByAge, stampMessageTimes } from './recentDays'
+import { SAVE_AGAIN_MS, tellUnsaved } from '../conversation/StoredTalk'
 import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from '../conversation/sessions'
 
 const SAVE_AFTER_MS = 1500
-const AGAIN_AFTER_MS = 20_000
 
 let meta = { id: '', createdAt: Date.now() }
 let loading: Promise<void> | undefined
@@ -77,13 +76,9 @@ async function save(): Promise<void> {
   timer = undefined
   const saved = await bridge.saveChatConversation(serializeMainChat()).catch(() => false)
   // While a backup is brought in, what stands here is no longer wanted.
-  if (!saved && !failing && !isSavingPaused()) {
-    showToast(
-      '刚才的对话没能存到电脑上，过一会儿会自动再存，先别关掉软件。一直这样的话，请看看磁盘是不是满了。',
-    )
-  }
+  if (!saved && !failing && !isSavingPaused()) tellUnsaved('对话')
   failing = !saved
-  if (failing) timer ??= setTimeout(() => void save(), AGAIN_AFTER_MS)
+  if (failing) timer ??= setTimeout(() => void save(), SAVE_AGAIN_MS)
 }
 
 /** Further changes don't put it off: a long reply changes all the time, and a crash would take the question too. */

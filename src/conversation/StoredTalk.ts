@@ -15,7 +15,12 @@ interface Options<T> {
   saveMs: number
 }
 
-const AGAIN_AFTER_MS = 20_000
+export const SAVE_AGAIN_MS = 20_000
+
+export const tellUnsaved = (what: string): void =>
+  showToast(
+    `刚才的${what}没能存到电脑上，过一会儿会自动再存，先别关掉软件。一直这样的话，请看看磁盘是不是满了。`,
+  )
 
 export class StoredTalk<T> {
   readonly #reading
@@ -64,12 +69,9 @@ export class StoredTalk<T> {
     } catch (error) {
       this.#changed = true
       console.warn('问答保存失败：', error)
-      if (!this.#failing)
-        showToast(
-          '刚才的问答没能存到电脑上，过一会儿会自动再存，先别关掉软件。一直这样的话，请看看磁盘是不是满了。',
-        )
+      if (!this.#failing) tellUnsaved('问答')
       this.#failing = true
-      this.#saveIn(AGAIN_AFTER_MS)
+      this.#saveIn(SAVE_AGAIN_MS)
     }
   }
 
