@@ -8,13 +8,19 @@ test.each([
   ['背诵', 'recite'],
   ['recite（背诵）', 'recite'],
   ['课文抄写练习', 'copy'],
-  ['exam', 'other'],
+  ['exam', 'paper'],
+  ['課文背誦', 'recite'],
+  ['desk', 'other'],
   [undefined, 'other'],
   [5, 'other'],
 ])('the type that a model calls %s is %s', (value, type) => expect(normalizeAssignmentType(value)).toBe(type))
 
 test('a missing subject is named as unknown', () => {
-  expect(['  ', null, ' 数学 '].map(normalizeSubject)).toEqual(['未识别', '未识别', '数学'])
+  expect(['  ', null, ' 数学 ', '數學', 'Math'].map(normalizeSubject)).toEqual([
+    '未识别',
+    '未识别',
+    ...Array<string>(3).fill('数学'),
+  ])
 })
 
 test('the progress caption names the phase, else the counts', () => {

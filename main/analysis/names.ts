@@ -6,11 +6,14 @@ export const UNKNOWN_SUBJECT = '未识别'
 
 /** A pupil copies or recites from any kind of text, so what he does comes before what he has. */
 const TYPE_WORDS: readonly (readonly [TypeCode, RegExp])[] = [
-  ['recite', /背诵|默写|背书|\brecit/],
-  ['copy', /抄写|抄书|练字|字帖|\bcopy/],
-  ['essay', /作文|写作|日记|周记|习作|\bessay/],
+  ['recite', /背诵|默写|背书|\b(?:recit|memori)/],
+  ['copy', /抄写|抄书|练字|字帖|\b(?:copy|handwriting)/],
+  ['essay', /作文|写作|日记|周记|习作|\b(?:essay|composition|writing)/],
   ['preview', /预习|\bpreview/],
-  ['paper', /试卷|卷子|试题|习题|练习|口算|测试|测验|考试|单元卷|\bpaper/],
+  [
+    'paper',
+    /试卷|卷子|试题|习题|练习|口算|测试|测验|考试|单元卷|\b(?:paper|exam|test|quiz|exercise|worksheet)/,
+  ],
   ['reading', /阅读|朗读|\breading/],
 ]
 
@@ -25,8 +28,23 @@ export function normalizeAssignmentType(value: unknown): TypeCode {
   )
 }
 
+const SUBJECTS = new Map([
+  ['chinese', '语文'],
+  ['math', '数学'],
+  ['maths', '数学'],
+  ['mathematics', '数学'],
+  ['english', '英语'],
+  ['physics', '物理'],
+  ['chemistry', '化学'],
+  ['biology', '生物'],
+  ['history', '历史'],
+  ['geography', '地理'],
+  ['science', '科学'],
+])
+
 export function normalizeSubject(value: unknown): string {
-  return simplified(plainText(value)) || UNKNOWN_SUBJECT
+  const name = simplified(plainText(value))
+  return SUBJECTS.get(name.toLowerCase()) ?? (name || UNKNOWN_SUBJECT)
 }
 
 function plainText(value: unknown): string {
