@@ -25,7 +25,7 @@ test('the reply that the prompt asks for is read whole', () => {
 
 test.each<[string, unknown, number, number, number[][], number[]]>([
   ['odd forms', [{ imageIndexes: ['2', 1.7, -1, 3, 'x'] }], 3, 0, [[2, 1], [0]], [0]],
-  ['other names and words', [{ image_indexes: '0、1' }, { images: ['第3张'] }], 3, 0, [[0, 1], [2]], []],
+  ['other names and words', [{ image_indexes: '0、1' }, { images: ['第2张'] }], 3, 0, [[0, 1], [2]], []],
   ['claimed twice', [{ imageIndexes: [0, 0] }, { imageIndexes: [0] }], 1, 0, [[0], []], []],
   ['a later batch', [{ imageIndexes: [2] }], 1, 6, [[], [6]], [6]],
   ['counted from 1', [{ imageIndexes: [3, 1] }, { imageIndexes: 2 }], 3, 3, [[5, 3], [4]], []],
@@ -57,7 +57,7 @@ test('groups of one subject and type become one, and others stay apart', () => {
   const first = classify(
     [
       { subject: '数学', type: 'Paper ', imageIndexes: [1, 0], isDone: 'true', confidence: '0.9' },
-      { subject: '数学', type: 'exam' },
+      { subject: '数学', type: 'desk' },
     ],
     2,
   )

@@ -30,13 +30,9 @@ function listIn(reply: unknown): unknown[] {
   return Array.isArray(list) ? (list as unknown[]) : []
 }
 
-/** Places, also in a text; the photos are shown to the model as "第 1 张图" and so on. */
+/** Numbers, also as words of a text such as "第1张、第2张". */
 const numbersIn = (value: unknown): number[] =>
-  typeof value === 'number'
-    ? [value]
-    : [...String(value).matchAll(/(第\s?)?(\d{1,3})/g)].map(
-        ([, word, digits]) => Number(digits) - (word ? 1 : 0),
-      )
+  typeof value === 'number' ? [value] : (String(value).match(/\d{1,3}/g) ?? []).map(Number)
 
 const indexesOf = (group: Record<string, unknown>): number[] => {
   const value = memberOf(group, 'imageIndexes', 'imageIndex', 'indexes', 'indices', 'images', 'photos')

@@ -6,7 +6,7 @@ import { applySettings } from '../window/settings'
 import { companionFacts, companionMaterial } from '../companion/companionMaterial'
 import { assignmentTextMaterial, boardTabMaterial, fitMaterial, wrongItemsText } from './material'
 import { materialPrompt } from './materialPrompt'
-import { htmlToMarkdown, stripLatexMarks, tidyMaterialText, truncateMaterial } from './materialText'
+import { htmlToMarkdown, tidyMaterialText, truncateMaterial } from './materialText'
 import { pickSections, scoreSections, splitSections } from './sections'
 
 it.each([
@@ -22,9 +22,8 @@ it.each([
   ['<script>let a = "<p>密码</p>"</script><!-- 注 -->', ''],
 ])('reads the page %s', (html, text) => expect(htmlToMarkdown(html)).toBe(text))
 
-it('tidies text and takes formulas apart', () => {
+it('tidies text', () => {
   expect(tidyMaterialText(' a\u3000 b \r\n\r\n\r\n\r\n c ')).toBe('a b\n\nc')
-  expect(stripLatexMarks('求 $\\frac{1}{2}\\%$')).toBe('求 frac{1}{2}%')
 })
 
 it('cuts at the end of a line only when little is lost', () => {
@@ -104,10 +103,10 @@ const board = {
   lectureReport: '<script>1</script>',
   weakPoints: [' 单位换算 ', ''],
 } as AssignmentBoard
-const QUESTIONS = '【作业原题】（作业内容页识别出的全部题目，对照它判断学生问的是哪一道）\n1. 求 rho'
+const QUESTIONS = '【作业原题】（作业内容页识别出的全部题目，对照它判断学生问的是哪一道）\n1. 求 $\\rho$'
 
 it.each([
-  ['content', '作业登记', '1. 求 rho'],
+  ['content', '作业登记', '1. 求 $\\rho$'],
   ['map', '知识大纲', `${QUESTIONS}\n\n# 密度`],
   ['preview', '知识清单', `${QUESTIONS}\n\n公式`],
   ['lesson', '作后检查', QUESTIONS],
@@ -128,7 +127,7 @@ it('has nothing to ask about where nothing is', () => {
 it('coaches through a homework until it was looked through', () => {
   const material = assignmentTextMaterial(assignment)!
   expect([material.key, material.label]).toEqual(['companion', '作业要求与作业内容'])
-  expect(material.text).toBe('【作业要求】\n写过程\n\n【作业内容】\n1. 求 rho')
+  expect(material.text).toBe('【作业要求】\n写过程\n\n【作业内容】\n1. 求 $\\rho$')
   expect(assignmentTextMaterial({ ...assignment, board: { lectureReport: '<p>好</p>' } })!.key).toBe('lesson')
 })
 
@@ -136,9 +135,14 @@ it('knows what went wrong once the work was looked through, the question that is
   const items = ['第1题', '第2题'].map((question) => ({ question, reason: '看错'.repeat(2000) }) as WrongItem)
   const marked = { ...assignment, board: { lectureReport: '<p>好</p>' } as AssignmentBoard }
   const text = (question: string) => assignmentTextMaterial(marked, question, items)!.text
+  const [named, bare] = [
+    { question: '第1题', questionText: '第 1 题', asked: '求密度' },
+    { question: '第2题', questionText: '第 2 题' },
+  ] as WrongItem[]
+  expect(wrongItemsText([named, bare])).toBe('本次的错题：\n1. 第1题\n   题干：求密度\n2. 第2题')
   expect(text('为什么我第 2 题错了')).toMatch(/本次的错题：\n1. 第2题\n {3}错因：看错/)
   // However much that is, the homework itself has room.
-  expect(text('')).toContain('【作业内容】\n1. 求 rho')
+  expect(text('')).toContain('【作业内容】\n1. 求 $\\rho$')
   expect(assignmentTextMaterial(assignment, '', items)!.text).not.toContain('错题')
 })
 

@@ -2,13 +2,7 @@
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
-import {
-  htmlToMarkdown,
-  stripLatexMarks,
-  tidyMaterialText,
-  truncateMaterial,
-  unwrapFence,
-} from './materialText'
+import { htmlToMarkdown, tidyMaterialText, truncateMaterial, unwrapFence } from './materialText'
 import { pickSections, splitSections } from './sections'
 
 export interface PageMaterial {
@@ -34,8 +28,6 @@ type Told = Pick<Assignment, 'subject' | 'title' | 'description' | 'content'>
 type Board = Assignment['board']
 
 const partsOf = (...parts: string[]) => parts.filter(Boolean).join('\n\n')
-const plainContent = (content: string | undefined) => tidyMaterialText(stripLatexMarks(content))
-
 function materialNotice(material: Omit<PageMaterial, 'notice'>): string {
   const { label, fullLength, usedLength, mode, picked, sectionCount } = material
   const fitted = {
@@ -82,12 +74,12 @@ function contentText({ subject, title, description, content }: Partial<Told>): s
     title && `标题：${title}`,
     description && `备注：${description}`,
   ]
-  return plainContent(content) || tidyMaterialText(named.filter(Boolean).join('\n'))
+  return tidyMaterialText(content) || tidyMaterialText(named.filter(Boolean).join('\n'))
 }
 
 /** The questions of the homework, by which the model sees which one the pupil means. */
 export function originalQuestionsBlock(assignment: Pick<Assignment, 'content'> | undefined): string {
-  const content = plainContent(assignment?.content)
+  const content = tidyMaterialText(assignment?.content)
   return content && `【作业原题】（作业内容页识别出的全部题目，对照它判断学生问的是哪一道）\n${content}`
 }
 
@@ -110,13 +102,16 @@ function blockText(block: string, board: NonNullable<Board>): string {
   }
 }
 
+const bare = (heading: string | undefined) => heading?.replace(/\s/g, '')
+
 export function wrongItemsText(items: readonly (WrongItem | null | undefined)[]): string {
   const there = items.filter((item) => !!item)
   if (!there.length) return ''
-  const lines = there.flatMap(({ question, questionText, studentAnswer, reason, selfSummary }, at) => [
+  const lines = there.flatMap(({ question, questionText, asked, studentAnswer, reason, selfSummary }, at) => [
     `${at + 1}. ${question.trim() || '未标号'}`,
     ...[
-      ['题干', questionText],
+      // Mostly the heading is nothing but the number again.
+      ['题干', asked || (bare(questionText) === bare(question) ? '' : questionText)],
       ['学生的答案', studentAnswer],
       ['错因', reason],
       ['学生自己的总结', selfSummary],
@@ -172,7 +167,7 @@ export function assignmentTextMaterial(
   wrongItems: readonly WrongItem[] = [],
 ): PageMaterial | undefined {
   const requirement = tidyMaterialText(assignment.requirement)
-  const content = plainContent(assignment.content)
+  const content = tidyMaterialText(assignment.content)
   if (!requirement && !content) return undefined
   const label = [requirement && '作业要求', content && '作业内容'].filter(Boolean).join('与')
   // Once the work was looked through, its questions are explained and no longer coached.

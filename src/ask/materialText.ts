@@ -11,15 +11,6 @@ export const tidyMaterialText = (text: string | undefined): string =>
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 
-/** Formulas without their markup; a command keeps its name, as `\frac` becomes `frac`. */
-export const stripLatexMarks = (text: string | undefined): string =>
-  (text ?? '')
-    .replaceAll('$', '')
-    .replace(/\\([A-Za-z]+)/g, '$1')
-    .replaceAll('\\', '')
-    .replace(/[ \t\u00a0\u3000]+/g, ' ')
-    .trim()
-
 /** The model may have put the whole text into one fence. */
 export const unwrapFence = (text: string | undefined): string => {
   const trimmed = (text ?? '').trim()

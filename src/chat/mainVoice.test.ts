@@ -159,6 +159,17 @@ test('photos shown in a call are looked at with all its questions', async () => 
   expect(asked.map(({ photos }) => photos)).toEqual([['1.jpg'], ['1.jpg']])
 })
 
+test.each([
+  [1, ['1.jpg']],
+  [60, []],
+])('a call %i minutes after a photo was sent looks at %j', async (minutes, photos) => {
+  const at = Date.now() - minutes * 60_000
+  changeMain(() => [{ id: 'm1', role: 'user', text: '看这题', images: ['1.jpg'], at }])
+  await mainVoice.toggleCall()
+  await say('这道题怎么想')
+  expect(asked[0]).toMatchObject({ photos })
+})
+
 test('leaving the room ends the call without a word, and hanging up leaves the homework alone', async () => {
   await mainVoice.toggleCall()
   useNavigation.setState({ module: 'home' })

@@ -1,6 +1,6 @@
 /** Talking with the tutor: one sentence by the microphone button, or a live call. */
 import { useNavigation } from '../window/navigation'
-import { storeDataUrls } from '../images/references'
+import { messageImages, storeDataUrls } from '../images/references'
 import { WAKE_PHRASE } from '../voice/CallSleep'
 import { askTakeover } from '../voice/hold'
 import { VoiceSurface, type Heard } from '../voice/VoiceSurface'
@@ -79,11 +79,19 @@ mainVoice.update({
   },
 })
 
+const JUST_SENT_MS = 10 * 60_000
+
+/** Who calls right after sending a photo speaks about it; older ones would only slow the call down. */
+function photosJustSent(): string[] {
+  const latest = mainMessages().findLast((message) => messageImages(message).length)
+  return latest?.at && Date.now() - latest.at < JUST_SENT_MS ? messageImages(latest) : []
+}
+
 let unwatch = () => {}
 mainVoice.call.state.subscribe(({ phase }, before) => {
   if (phase === before.phase) return
   unwatch()
-  callPhotos = []
+  callPhotos = phase === 'on' ? photosJustSent() : []
   if (phase !== 'on') return
   stopRequests()
   unwatch = useChatSessions.subscribe(() => mainVoice.refresh())
