@@ -1,3 +1,4 @@
+import { isRecord } from '../settings/normalize'
 import { unescapeJson } from './backslashes'
 
 /**
@@ -176,9 +177,6 @@ interface Span extends FoundJson {
   end: number
 }
 
-const isObject = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /** All objects and lists that stand side by side in the text. */
 function spansIn(text: string): Span[] {
   const spans: Span[] = []
@@ -229,7 +227,7 @@ export function findJson(reply: string | null | undefined): FoundJson | null {
   const spans = spansIn(text)
   const [first] = spans
   if (!first) return null
-  const areObjects = spans.length > 1 && spans.every(({ value }) => isObject(value))
+  const areObjects = spans.length > 1 && spans.every(({ value }) => isRecord(value))
   const names = new Set(areObjects ? spans.map(({ value }) => nameOf(value)) : [])
   const isRow =
     areObjects &&

@@ -9,7 +9,7 @@ import { reloadDay } from './day'
 import { createdDayOf } from './starRules'
 import { settleStars } from './stars'
 import { applyAssignmentPatch } from './actions'
-import { isGradeBusy, isJobActive } from './display'
+import { isGradeBusy, isJobActive, titleOrHeading } from './display'
 import { isAssignmentDone } from './records'
 import { gradeAfterNewPhotos } from './requests'
 
@@ -32,11 +32,11 @@ export async function markAssignmentDone(
   return true
 }
 
-export async function deleteAssignment({ id, title, subject }: Assignment): Promise<void> {
-  const name = title || subject || '这份作业'
+export async function deleteAssignment(assignment: Assignment): Promise<void> {
+  const { id } = assignment
   const sure = await askConfirm({
     title: '删除作业',
-    text: `删除「${name}」？与它关联的错题也会一并清掉，不可恢复。`,
+    text: `删除「${titleOrHeading(assignment)}」？与它关联的错题也会一并清掉，不可恢复。`,
     okText: '删除',
     danger: true,
   })

@@ -191,3 +191,7 @@ export const isCheckedByItself = (
 
 export const useIsCheckedByItself = (type: string): boolean =>
   useSettings((settings) => isCheckedByItself({ type }, settings))
+
+/** What is ticked for homework that was done before it was registered. */
+export const useDoneBeforeLabel = (type: string): string =>
+  useIsCheckedByItself(type) ? '登记前已做完（直接检查）' : '登记前已做完'

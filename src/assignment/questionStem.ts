@@ -1,4 +1,5 @@
 /** Finds the text of a question in the transcribed homework by its label, such as 第3题(2). */
+import { collapse } from '../../common/lecture/html'
 import { LECTURE_ITEM_LABELS } from '../../common/lecture/report'
 import type { WrongItem } from '../../common/records/study'
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
@@ -34,11 +35,9 @@ const withoutMarks = (stem: string): string =>
     .replace(/^[ \t\u3000]*\d+[ \t\u3000]*\/[ \t\u3000]*\d+[ \t\u3000]*$/gm, ' ')
     .replace(/^\s*[(（]\s*\d+(?:\.\d+)?\s*分\s*[)）]?\s*/, '')
 
-const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
-
 /** For lists: without notes on figures too, in one line. */
 const cleanStemText = (stem: string): string =>
-  oneLine(withoutMarks(replaceClosed(withoutPageNotes(stem), '〕', /〔[^〕]*〕/g, ' ')))
+  collapse(withoutMarks(replaceClosed(withoutPageNotes(stem), '〕', /〔[^〕]*〕/g, ' ')))
 
 /** The mark of a number that a report uses once more, such as 第1题（第 2 个）. */
 const REPEATED = /（第\s*(\d+)\s*个）/
@@ -102,7 +101,7 @@ function askedOf({ questionText, asked }: AskedQuestion): string {
 }
 
 const shortened = (text: string): string => {
-  const characters = Array.from(oneLine(text))
+  const characters = Array.from(collapse(text))
   return characters.length > STEM_MAX_CHARS
     ? `${characters.slice(0, STEM_MAX_CHARS).join('')}…`
     : characters.join('')
@@ -150,4 +149,4 @@ export function wholeQuestion(content: string | null | undefined, item: AskedQue
   return asked.length > stem.length ? autoWrapLatex(asked) : stem
 }
 
-export const isWholeQuestion = (stem: string, whole: string): boolean => oneLine(stem) === oneLine(whole)
+export const isWholeQuestion = (stem: string, whole: string): boolean => collapse(stem) === collapse(whole)

@@ -1,7 +1,7 @@
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import { useDictionary } from '../assignment/dictionary'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
-import { useIsCheckedByItself } from '../assignment/features'
+import { useDoneBeforeLabel } from '../assignment/features'
 import { Button } from '../ui/controls/Button'
 import { Card } from '../ui/controls/Card'
 import { Checkbox } from '../ui/controls/Checkbox'
@@ -23,7 +23,7 @@ type GroupCardProps = {
 /** One of the assignments that a stack of photos will become. */
 export function GroupCard({ sorting, photos, group, index }: GroupCardProps) {
   const { subjects } = useDictionary()
-  const checked = useIsCheckedByItself(group.type)
+  const doneBefore = useDoneBeforeLabel(group.type)
   const own = group.imageIndexes.flatMap((place) => {
     const name = photos[place]
     return name === undefined ? [] : [{ place, name }]
@@ -85,7 +85,7 @@ export function GroupCard({ sorting, photos, group, index }: GroupCardProps) {
         )}
         <Checkbox
           data-act={`import-as-done-${index}`}
-          label={checked ? '登记前已做完（直接检查）' : '登记前已做完'}
+          label={doneBefore}
           checked={group.isDone === true}
           onValue={(isDone) => sorting.change(index, { isDone })}
         />

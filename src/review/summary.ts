@@ -1,4 +1,5 @@
 /** Tells from the logs how an assignment went. */
+import { tabName } from '../../common/names'
 import type { Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
@@ -61,18 +62,19 @@ function viewedFeatures(
   }
   const parts = KNOWLEDGE_VARIANTS.filter(({ id }) => ids.has('tab:map') && ids.has(id))
   // The tab opens on the first one that is there; the others are opened one by one.
-  const first = opened('知识大纲') ? parts.find(({ key }) => texts[key]) : undefined
+  const first = opened(tabName('map', 'other')) ? parts.find(({ key }) => texts[key]) : undefined
   const read: Readonly<Record<string, unknown>> = { map: readAloud?.map, preview: readAloud?.preview }
   const seen = parts.filter(
     (part) => part === first || read[part.key] || (texts[part.key] && opened(part.label)),
   )
+  const lesson = tabName('lesson', 'other')
   const checked =
     ids.has('tab:lesson') &&
-    opened('作后检查') &&
+    opened(lesson) &&
     (board?.lectureReport?.trim() || homeworkMark?.questions.length)
   return {
     offered: parts.map(({ label }) => label),
-    viewed: [...seen.map(({ label }) => label), ...(checked ? ['作后检查'] : [])],
+    viewed: [...seen.map(({ label }) => label), ...(checked ? [lesson] : [])],
   }
 }
 

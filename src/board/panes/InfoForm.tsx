@@ -5,7 +5,7 @@ import { isDayStr } from '../../../common/time/days'
 import { dateTimeToMinute } from '../../../common/time/labels'
 import { applyAssignmentPatch } from '../../assignment/actions'
 import { subjectOptions, typeOptions, useDictionary } from '../../assignment/dictionary'
-import { useIsCheckedByItself } from '../../assignment/features'
+import { useDoneBeforeLabel } from '../../assignment/features'
 import { isAssignmentDone } from '../../assignment/records'
 import { Button } from '../../ui/controls/Button'
 import { Checkbox } from '../../ui/controls/Checkbox'
@@ -24,7 +24,7 @@ const useChanges = create<Record<string, Partial<Facts> | undefined>>(() => ({})
 export function InfoForm({ assignment }: { assignment: Assignment }) {
   const { id, subject, title, type, date, createdAt } = assignment
   const { subjects, types } = useDictionary()
-  const checked = useIsCheckedByItself(type)
+  const doneBefore = useDoneBeforeLabel(type)
   const changed = useChanges((changes) => changes[id])
   const [saving, setSaving] = useState(false)
   const [saved, setSaved] = useTimed<true>(1600)
@@ -115,7 +115,7 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
         />
       </div>
       <Checkbox
-        label={checked ? '登记前已做完（直接检查）' : '登记前已做完'}
+        label={doneBefore}
         data-act="info-as-done"
         checked={isAssignmentDone(assignment)}
         disabled
