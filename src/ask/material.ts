@@ -2,6 +2,7 @@
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
+import { askedOf } from '../assignment/questionStem'
 import { htmlToMarkdown, tidyMaterialText, truncateMaterial, unwrapFence } from './materialText'
 import { pickSections, splitSections } from './sections'
 
@@ -102,19 +103,16 @@ function blockText(block: string, board: NonNullable<Board>): string {
   }
 }
 
-const bare = (heading: string | undefined) => heading?.replace(/\s/g, '')
-
 export function wrongItemsText(items: readonly (WrongItem | null | undefined)[]): string {
   const there = items.filter((item) => !!item)
   if (!there.length) return ''
-  const lines = there.flatMap(({ question, questionText, asked, studentAnswer, reason, selfSummary }, at) => [
-    `${at + 1}. ${question.trim() || '未标号'}`,
+  const lines = there.flatMap((item, at) => [
+    `${at + 1}. ${item.question.trim() || '未标号'}`,
     ...[
-      // Mostly the heading is nothing but the number again.
-      ['题干', asked || (bare(questionText) === bare(question) ? '' : questionText)],
-      ['学生的答案', studentAnswer],
-      ['错因', reason],
-      ['学生自己的总结', selfSummary],
+      ['题干', askedOf(item)],
+      ['学生的答案', item.studentAnswer],
+      ['错因', item.reason],
+      ['学生自己的总结', item.selfSummary],
     ].flatMap(([name, text]) => (text?.trim() ? [`   ${name}：${text.trim()}`] : [])),
   ])
   return ['本次的错题：', ...lines].join('\n')

@@ -93,7 +93,7 @@ const isLabelOnly = (text: string) =>
   /^[一二三四五六七八九十\d\s.、．:：()（）·\-—]*$/.test(text.replace(TITLE, ''))
 
 /** What the report says about the question, in its own words; nothing where it could not read it. */
-function askedOf({ questionText, asked }: AskedQuestion): string {
+export function askedOf({ questionText, asked }: AskedQuestion): string {
   const said = (asked ?? '').trim()
   if (said && !/看不清|存疑/.test(said) && said !== '无') return said
   const heading = (questionText ?? '').replace(REPEATED, '').trim()
