@@ -1,3 +1,5 @@
+import { tabName } from '../../common/names'
+import { KNOWLEDGE_VARIANTS } from '../assignment/features'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import type { TutorScript } from '../../common/records/assignment'
@@ -11,6 +13,12 @@ import { LectureText } from './LectureText'
 import { LecturePlayer } from './LecturePlayer'
 import { tutorModeLabel } from './modeLabel'
 import styles from './TutorWindow.module.css'
+
+/** The pages that a lecture can be about. */
+const FOLLOWERS = [
+  ...KNOWLEDGE_VARIANTS.filter(({ key }) => key !== 'practice').map(({ label }) => label),
+  tabName('lesson', 'paper'),
+].join(' / ')
 
 const LIMITS = { keep: { w: 200, h: 60 }, min: { w: 280, h: 260 } }
 
@@ -112,7 +120,7 @@ export function TutorWindow({ script, calls, onFollow, onClose }: TutorWindowPro
           data-act="tutor-follow-toggle"
           data-on={follow ? '1' : '0'}
           aria-pressed={follow}
-          title="讲课时，让知识大纲 / 作前温习 / 作后检查自动走到正在讲的那一块（并放大到看得清）"
+          title={`讲课时，让${FOLLOWERS}自动走到正在讲的那一块（并放大到看得清）`}
           onClick={() => player.toggleFollow()}
         >
           🧭 跟随讲解：{follow ? '开' : '关'}
