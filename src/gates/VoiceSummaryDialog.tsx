@@ -4,7 +4,7 @@ import { PastStars } from '../reward/PastStars'
 import { StarIcon } from '../reward/StarBadge'
 import { Button } from '../ui/controls/Button'
 import { ConfirmSoon, GateDialog, type GateDialogProps, type GateWords } from './GateDialog'
-import { SUMMARY_OPENINGS, summarySteps, type SummaryKind } from './summarySteps'
+import { SUM_AGAIN, SUMMARY_OPENINGS, summarySteps, type SummaryKind } from './summarySteps'
 import { useGateTalk } from './useGateTalk'
 import styles from './GateDialog.module.css'
 
@@ -14,7 +14,7 @@ const WORDS: Omit<GateWords, 'intro'> = {
   start: '▶ 开始小结',
   skip: '这次不总结了，直接标记为已完成',
   skipTitle: '小结不是必须的：跳过也不会影响标记完成',
-  retry: '再试一次',
+  retry: SUM_AGAIN,
   status: {
     prep: '正在接通…',
     ask: '老师在念小结的几个方向，听完了直接开口说',

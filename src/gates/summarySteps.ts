@@ -5,6 +5,8 @@ import { quizBlockLabel } from './replies'
 
 export type SummaryKind = 'paper' | 'essay'
 
+export const SUM_AGAIN = '再试一次'
+
 export const SUMMARY_OPENINGS: Readonly<Record<SummaryKind, string>> = {
   paper:
     '我们从以下几个方面进行小结：1、这次作业难不难？2、具体哪几道题没把握？3、考的哪些知识点？能想到哪些都说出来。',
@@ -23,7 +25,7 @@ export function summarySteps(kind: SummaryKind): (turns: Turns) => Promise<void>
     }
     const outcome = await turns.judge(told, { phase: 'wrap', block: quizBlockLabel('wrap') })
     if (!outcome.ok)
-      return turns.show({ error: `这次没跑成：${outcome.problem}。${KEPT}点「再试一次」就行。` })
+      return turns.show({ error: `这次没跑成：${outcome.problem}。${KEPT}点「${SUM_AGAIN}」就行。` })
     told = ''
     await turns.say(outcome.text.trim() || '小结听完了，可以标记完成了。')
   }
