@@ -3,7 +3,7 @@ import type { WrongItem } from '../records/study'
 type Asked = Pick<WrongItem, 'question' | 'questionText' | 'photos'>
 
 /** Models write 第1题 as well as 第 1 题. */
-export const bareHeading = (heading: string | undefined) => heading?.replace(/\s/g, '')
+const bareHeading = (heading: string | undefined) => heading?.replace(/\s/g, '')
 
 /**
  * Whether items of two markings are about the same question. Papers number theirs alike, so a number only tells while

@@ -248,6 +248,26 @@ test('a page that can’t be had is asked for once more, then named, and its ear
   expect(getAssignment('a')?.wrongItemIds).toEqual(['a-w01', 'a-w02', 'a-w03'])
 })
 
+test('each page keeps its own mistakes where a paper counts its parts anew', async () => {
+  await handIn(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1), question(2)))
+  bed.chat.when(photo('2.jpg'), page(question(1)))
+  await grade()
+  const pages = () => loadWrongItems().map(({ question, photos }) => [question, photos!.length])
+  expect(pages()).toEqual([
+    ['第1题', 1],
+    ['第2题', 1],
+    ['第1题（第 2 个）', 2],
+  ])
+  bed.chat.when(photo('1.jpg'), '抱歉，我看不清这张照片')
+  await grade()
+  expect(pages()).toEqual([
+    ['第1题', 2],
+    ['第1题', 1],
+    ['第2题', 1],
+  ])
+})
+
 test('without any question a paper’s report and its mistakes stay as they were', async () => {
   await handIn(['1.jpg'])
   bed.chat.when(photo('1.jpg'), page(question(1)))

@@ -4,7 +4,7 @@ import { photoBroken } from '../../common/assignment/pageNotes'
 import { dropBrokenEnd } from '../../common/lecture/growing'
 import { findHeadings } from '../../common/lecture/html'
 import { parseLectureNav } from '../../common/lecture/report'
-import { bareHeading } from '../../common/lecture/sameQuestion'
+import { isSameQuestion } from '../../common/lecture/sameQuestion'
 import { applyLectureVerification } from '../../common/lecture/verify'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
@@ -84,7 +84,10 @@ interface Written {
   isWhole: boolean
 }
 
-interface Report extends Written {
+interface Report {
+  html: string
+  /** The photos whose page isn't there to its end. */
+  unread: string[]
   /** By heading, the photos up to the one that shows the question. */
   photosOf: ReadonlyMap<string, string[]>
 }
@@ -135,8 +138,8 @@ async function writeReport(work: GradeWork): Promise<Report> {
       parseLectureNav(page).map(({ heading }) => [heading, shown.slice(0, i + 1)] as const),
     ),
   )
-  const isWhole = written.every(({ isWhole }, i) => isWhole || !left.includes(photos[i]!))
-  return { html, isWhole, photosOf }
+  const unread = shown.filter((name) => !written[photos.indexOf(name)]!.isWhole)
+  return { html, unread, photosOf }
 }
 
 /** The HTML of one page. What the model didn't write is asked for once more; what is missing then is said there. */
@@ -219,17 +222,19 @@ async function askForPage(
 
 /** Brings the wrong-item book in line with the new report; answers the assignment's own lists. */
 async function renewLists(
-  { html, isWhole, photosOf }: Report,
+  report: Report,
   { type, isPaper }: GradeMode,
   id: string,
 ): Promise<AssignmentPatch> {
   const assignment = await fetchAssignment(id)
   if (!assignment) return {}
+  const { html, photosOf } = report
   const found = (isPaper ? buildWrongFromReport(html, assignment) : []).map((item) => {
     const photos = photosOf.get(item.questionText)
     return photos ? { ...item, photos } : item
   })
-  const items = isPaper && !isWhole ? await whenFree(() => withUnseen(found, html, assignment)) : found
+  const isPartial = isPaper && report.unread.length > 0
+  const items = isPartial ? await whenFree(() => withUnseen(found, report, assignment)) : found
   await replaceWrongItems(id, items)
   broadcastDataChanged(['wrong'])
   const wrongItemIds = items.map((item) => item.id)
@@ -240,12 +245,23 @@ async function renewLists(
 }
 
 /** The report's items and the earlier ones of questions that it doesn't tell of, since a page is missing in it. */
-function withUnseen(items: WrongItem[], html: string, { id, images }: Assignment): WrongItem[] {
-  const isThere = (photo: string | undefined) => !photo || images.after.includes(photo)
-  const seen = new Set(parseLectureNav(html).map(({ heading }) => bareHeading(heading)))
+function withUnseen(
+  items: WrongItem[],
+  { html, unread, photosOf }: Report,
+  { id, images }: Assignment,
+): WrongItem[] {
+  const seen = parseLectureNav(html).map(({ label, heading }) => ({
+    question: label,
+    questionText: heading,
+    photos: photosOf.get(heading),
+  }))
+  const isUnread = (photo: string | undefined) =>
+    !photo || (unread.includes(photo) && images.after.includes(photo))
   const unseen = loadWrongItems().filter(
-    ({ assignmentId, questionText, photos }) =>
-      assignmentId === id && isThere(photos?.at(-1)) && !seen.has(bareHeading(questionText)),
+    (item) =>
+      item.assignmentId === id &&
+      isUnread(item.photos?.at(-1)) &&
+      !seen.some((question) => isSameQuestion(question, item)),
   )
   return [...items, ...unseen.map((item, i) => ({ ...item, id: wrongItemId(id, items.length + i) }))]
 }

@@ -51,7 +51,11 @@ function withItems(stored: readonly WrongItem[], items: WrongItem[]): WrongItem[
   const rows = [...stored]
   for (const item of items) {
     const index = rows.findIndex(
-      (row) => row.assignmentId === item.assignmentId && row.question === item.question,
+      (row) =>
+        row.assignmentId === item.assignmentId &&
+        row.question === item.question &&
+        // Where a page could not be read anew, the mistakes that stay may have the numbers of another one.
+        (!row.photos || !item.photos || row.photos.join() === item.photos.join()),
     )
     const { asked, reason, knowledgePoint, studentAnswer } = item
     if (index < 0) rows.push(item)
