@@ -17,4 +17,10 @@ export function isOwnText({ content, contentEditedAt, readText, transcripts }: W
   return bare(content) !== bare(read.join('\n'))
 }
 
+/** What was made from an earlier text is outdated. */
+export const textChangedAt = ({
+  contentEditedAt = 0,
+  contentReadAt = 0,
+}: Pick<Assignment, 'contentEditedAt' | 'contentReadAt'>): number => Math.max(contentEditedAt, contentReadAt)
+
 const bare = (text: string): string => withoutPageNotes(text).replace(/【第 \d+ 页】|\s/g, '')

@@ -15,6 +15,8 @@ export interface Assignment {
   /** False while a job is rewriting `content`. */
   contentRecognized?: boolean
   contentEditedAt?: number
+  /** When photos were read that changed the content. */
+  contentReadAt?: number
   /** The mark of the `content` that was read from photos; one that doesn't fit is the pupil's own text. */
   readText?: string
   transcripts?: TranscriptCache

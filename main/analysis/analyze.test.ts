@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { textMark } from '../../common/assignment/ownText'
+import { textChangedAt, textMark } from '../../common/assignment/ownText'
 import { PAGE_CUT, withoutPageNotes } from '../../common/assignment/pageNotes'
 import type { Assignment } from '../../common/records/assignment'
 import type { JobEvent, JobMeta } from '../../common/records/job'
@@ -326,6 +326,21 @@ test('an outline is as old as its text, also when only something else is made an
   await ended(first)
   expect(isOld()).toBe(true)
   await analyse({ regenPane: 'map', regenItems: { list: true } })
+  expect(isOld()).toBe(true)
+  await analyse({ regenPane: 'map', regenItems: { brief: true, list: true } })
+  expect(isOld()).toBe(false)
+})
+
+test('an outline is older than a page that was added to its text, but not than the reading that it came with', async () => {
+  await homework(['1.jpg'])
+  const isOld = () => textChangedAt(getAssignment('a')!) > boardOf('a').generatedAt!
+  await analyse()
+  expect(isOld()).toBe(false)
+  await analyse({ contentOnly: true })
+  expect(isOld()).toBe(false)
+  addPhoto(bed, '2.jpg')
+  await patchAssignment('a', { images: { before: ['1.jpg', '2.jpg'], after: [] } })
+  await analyse({ contentOnly: true })
   expect(isOld()).toBe(true)
   await analyse({ regenPane: 'map', regenItems: { brief: true, list: true } })
   expect(isOld()).toBe(false)

@@ -42,7 +42,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
     )
     textAt = Date.now()
     const added = addedPages(transcripts, images.before, texts)
-    body = await storeContent(assignment.id, { whole: joinTranscripts(texts), added }, cache, ctx)
+    body = await storeContent(assignment.id, { whole: joinTranscripts(texts), added }, textAt, cache, ctx)
   }
 
   const report = (done: number, phase: string) =>
@@ -101,17 +101,22 @@ function refuseEmpty(plan: AnalysisPlan, { meta }: Job, { type, content }: Assig
 async function storeContent(
   id: string,
   read: { whole: string; added: string },
+  readAt: number,
   transcripts: TranscriptCache,
   ctx: JobContext,
 ): Promise<string> {
-  const stored = await patchAssignment(id, (now) => ({
-    transcripts,
-    contentRecognized: true,
+  const stored = await patchAssignment(id, (now) => {
     // The pupil's own words are worth more than a reading, but new pages stand in no text yet.
-    ...(isOwnText(now)
-      ? { content: [now.content, read.added].filter(Boolean).join('\n\n') }
-      : { content: read.whole, readText: textMark(read.whole) }),
-  }))
+    const isOwn = isOwnText(now)
+    const content = isOwn ? [now.content, read.added].filter(Boolean).join('\n\n') : read.whole
+    return {
+      transcripts,
+      contentRecognized: true,
+      content,
+      ...(!isOwn && { readText: textMark(content) }),
+      ...(content !== now.content && { contentReadAt: readAt }),
+    }
+  })
   if (!stored) throw new Error(ASSIGNMENT_GONE)
   ctx.block('content')
   return stored.content || read.whole

@@ -1,3 +1,4 @@
+import { textChangedAt } from '../../common/assignment/ownText'
 import type { Assignment, AssignmentBoard } from '../../common/records/assignment'
 import type { JobContext } from '../jobs/runner'
 import { patchAssignment } from '../store/assignments'
@@ -77,22 +78,23 @@ export class BoardWriter {
     return this.tail
   }
 
-  private boardOver({ board: stored = {}, contentEditedAt = 0 }: Assignment): AssignmentBoard {
+  private boardOver(now: Assignment): AssignmentBoard {
+    const { board: stored = {} } = now
     const reportMissing = stored.missingBlocks?.includes(MISSING_REPORT) && !stored.lectureReport?.trim()
     return {
       ...stored,
       ...this.blocks,
       weakPoints: stored.weakPoints ?? [],
-      generatedAt: this.isBehind(stored, contentEditedAt) ? stored.generatedAt : this.textAt,
+      generatedAt: this.isBehind(stored, textChangedAt(now)) ? stored.generatedAt : this.textAt,
       missingBlocks: [
         ...(this.blocks.knowledgeMap ? [] : [MISSING_MAP]),
         ...(reportMissing ? [MISSING_REPORT] : []),
       ],
     }
   }
-  /** Whether part of the outline is still one from before the text was corrected. */
-  private isBehind({ generatedAt }: AssignmentBoard, contentEditedAt: number): boolean {
+  /** Whether part of the outline is still one from before the text was changed. */
+  private isBehind({ generatedAt }: AssignmentBoard, changedAt: number): boolean {
     const isOld = OUTLINE.some((key) => this.blocks[key] && !this.made.has(key))
-    return isOld && !!generatedAt && contentEditedAt > generatedAt
+    return isOld && !!generatedAt && changedAt > generatedAt
   }
 }

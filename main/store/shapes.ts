@@ -36,6 +36,7 @@ export const ASSIGNMENT = {
   content: 'text',
   contentRecognized: 'flag',
   contentEditedAt: 'number',
+  contentReadAt: 'number',
   readText: 'text',
   transcripts: { names: ['text'], texts: ['text'], marks: ['text'] },
   images: { before: ['text'], after: ['text'] },

@@ -1,7 +1,7 @@
 import { hasTab, useTypeFeatures } from '../../assignment/features'
 import { BUTTONS, tabName } from '../../../common/names'
 import { useEffect, useRef, useState } from 'react'
-import { isOwnText, textMark } from '../../../common/assignment/ownText'
+import { isOwnText, textChangedAt, textMark } from '../../../common/assignment/ownText'
 import type { Assignment } from '../../../common/records/assignment'
 import { readAssignment } from '../../assignment/stored'
 import { useJobs } from '../../window/jobs'
@@ -61,7 +61,7 @@ async function recognise(assignment: Assignment): Promise<void> {
 
 /** The text of the homework, as it is being read from the photos and afterwards. */
 export function ContentCard({ assignment }: { assignment: Assignment }) {
-  const { id, type, content = '', images, analysisStatus, contentEditedAt = 0, board } = assignment
+  const { id, type, content = '', images, analysisStatus, board } = assignment
   const streamed = useContentStream(id)
   const draft = useDrafts((drafts) => drafts[id])
   const written = draft?.text ?? content
@@ -74,7 +74,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
   const photos = images.before.length > 0
   const made = !!(board?.knowledgeMap?.trim() || board?.previewBrief?.trim())
   const hasMap = hasTab(useTypeFeatures(), type, 'map')
-  const outdated = made && hasMap && contentEditedAt > (board?.generatedAt || Infinity)
+  const outdated = made && hasMap && textChangedAt(assignment) > (board?.generatedAt || Infinity)
 
   const save = async () => {
     if (draft?.text === undefined) return setDraft(id, undefined)
