@@ -53,7 +53,7 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
         <Checkbox
           row={{ 'data-act': 'rv-as-done' }}
           data-act="rv-as-done-check"
-          label={doneBoxLabel(checked)}
+          label={doneBoxLabel(checked && way === 'photo')}
           checked={state.asDone}
           onValue={(done) => form.setDone(done)}
         />
