@@ -290,6 +290,15 @@ test('a page that broke off goes on where it ended', async () => {
   await grade()
   expect(boardOf('a').lectureReport).toBe([1, 2, 3, 4].map((no) => question(no)).join('\n'))
 
+  // Whoever stops it while the rest is asked for gets no report with half a page.
+  let asked = 0
+  bed.chat.when(photo('1.jpg'), (): ChatReply => (asked++ ? { ending: 'stall' } : { text: cut }))
+  const { id } = await enqueue('grade-assignment', 'a', 0, { force: true })
+  await vi.waitFor(() => expect(asked).toBe(2))
+  await cancel(id)
+  await idle()
+  expect(loadJobs().at(-1)).toMatchObject({ id, status: 'failed', error: '已取消' })
+
   // The same half page again: what is there counts, and the rest is named.
   bed.chat.when(photo('1.jpg'), cut)
   await grade()

@@ -22,6 +22,7 @@ import { withRetry } from '../services/retry'
 import { lectureModel, lectureThinkingParam } from '../services/slots'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
 import { loadWrongItems, replaceWrongItems } from '../store/wrongItems'
+import { askAgain } from './askAgain'
 import { gradeModeOf, gradePromptOf, type GradeMode } from './gradeMode'
 import { peek } from './lanes'
 import { progressLabel } from './names'
@@ -168,11 +169,8 @@ async function writePage(
   let page = await ask(prompt)
   if (!isUsable(page) || page.isCut) {
     const begun = isPaper && isUsable(page) ? withoutLastQuestion(page.html) : null
-    const more = await ask(begun ? `${prompt}\n\n${restOf(begun.last)}` : prompt).catch((error: unknown) => {
-      // A page that broke off is still better than none.
-      if (!isUsable(page)) throw error
-      return null
-    })
+    const request = begun ? `${prompt}\n\n${restOf(begun.last)}` : prompt
+    const more = await askAgain(() => ask(request), isUsable(page), work.ctx.signal)
     page = isUsable(more) ? withMore(page, begun?.html ?? '', more) : (page ?? more)
   }
   if (!isUsable(page)) return { html: note(i, MISSING), isWhole: false, isUsable: false }

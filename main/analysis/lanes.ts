@@ -7,6 +7,7 @@ import { resolvePrompt } from '../settings/resolvePrompt'
 import type { SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
+import { askAgain } from './askAgain'
 import type { BlockKey, BoardWriter } from './boardWriter'
 import { progressLabel } from './names'
 import type { AnalysisPlan, LaneSwitches } from './plan'
@@ -98,11 +99,7 @@ interface Found {
 export async function runLane(lane: Lane, work: LaneWork): Promise<void> {
   let found = read(lane, await request(lane, work))
   if (!found.text || found.isCut) {
-    const again = await request(lane, work).catch((error: unknown) => {
-      // What the first reply held is still better than nothing.
-      if (!found.text) throw error
-      return null
-    })
+    const again = await askAgain(() => request(lane, work), found.text !== '', work.ctx.signal)
     const second = again && read(lane, again)
     if (second?.text && (!second.isCut || second.text.length > found.text.length)) {
       found = { ...second, summary: second.summary || found.summary }

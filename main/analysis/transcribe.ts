@@ -10,6 +10,7 @@ import type { SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
 import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 import { mapPool } from './batches'
+import { askAgain } from './askAgain'
 import { progressLabel } from './names'
 import { trimTailRepetition } from './reply'
 import { logRetry } from '../jobs/reporting'
@@ -183,10 +184,8 @@ async function readPhoto(
   let found = await read(TRANSCRIBE_MAX_TOKENS)
   if (!found.isWhole) {
     live.restart()
-    const again = await read((found.text ? 2 : 1) * TRANSCRIBE_MAX_TOKENS).catch((error: unknown) => {
-      if (signal.aborted || !found.text) throw error
-      return null
-    })
+    const room = (found.text ? 2 : 1) * TRANSCRIBE_MAX_TOKENS
+    const again = await askAgain(() => read(room), found.text !== '', signal)
     if (again && (again.isWhole || again.text.length > found.text.length)) found = again
   }
   return { ...found, seconds: ((Date.now() - start) / 1000).toFixed(1) }
