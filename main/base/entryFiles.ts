@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { todayStr } from '../../common/time/date'
 import { whenFree } from './busy'
-import { protectBeforeWrite, readJsonFile, replaceFileLater, type JsonRead } from './files'
+import { protectBeforeWrite, readJsonFile, readJsonFileLater, replaceFileLater, type JsonRead } from './files'
 import { inLine } from './inLine'
 import { Saves } from './saves'
 import { settledStampOf, stampNew, stampOf } from './stamp'
@@ -49,6 +49,22 @@ export function readListFile(file: string): JsonRead & { list: unknown[] } {
 function asList(read: JsonRead): JsonRead {
   if (read.state !== 'ok' || Array.isArray(read.value)) return read
   return { state: 'damaged', error: new Error('文件内容不是列表') }
+}
+
+/**
+ * Reads the files that nobody has needed yet while the main process does other things: a slow disk takes long for a
+ * school year. Whoever asks for their entries then has them at once; of a file that can't be read, he learns why.
+ */
+export async function readEntriesAhead(dir: string, names: readonly string[]): Promise<void> {
+  for (const file of names.map((name) => path.join(dir, name))) {
+    if (files.has(file)) continue
+    const stamp = settledStampOf(file)
+    const read = await readJsonFileLater(file).catch(() => undefined)
+    if (read?.state !== 'ok' || !Array.isArray(read.value) || !stamp) continue
+    const list: unknown[] = read.value
+    if (!files.has(file) && stamp === stampOf(file))
+      files.set(file, { read, stored: list, list, stamp, saves: new Saves() })
+  }
 }
 
 /** The local month of a moment as YYYY-MM, or nothing for a moment that no calendar year of four digits holds. */

@@ -29,7 +29,20 @@ export const isMissing = (error: unknown): boolean => (error as NodeJS.ErrnoExce
 /** Raises `FileBusy` while the file can't be read. Some editors put a byte-order mark in front; it is no damage. */
 export function readJsonFile(file: string): JsonRead {
   const text = readText(file)
-  if (text === undefined) return { state: 'missing' }
+  return text === undefined ? { state: 'missing' } : parseJson(text)
+}
+
+/** The same while the main process does other things. */
+export async function readJsonFileLater(file: string): Promise<JsonRead> {
+  try {
+    return parseJson(await reachLater(file, () => fs.promises.readFile(file, 'utf8')))
+  } catch (error) {
+    if (isMissing(error)) return { state: 'missing' }
+    throw error
+  }
+}
+
+function parseJson(text: string): JsonRead {
   try {
     return { state: 'ok', value: JSON.parse(text.replace(/^\uFEFF/, '')) as unknown }
   } catch (error) {

@@ -15,6 +15,14 @@ export function stampOf(file: string): string | null {
   }
 }
 
+export async function stampLater(file: string): Promise<string | null> {
+  try {
+    return textOf(await fs.promises.stat(file, { bigint: true }))
+  } catch {
+    return null
+  }
+}
+
 /** Null for a file changed just now: it can change again within the same tick of its clock, unseen. */
 export const settledStamp = (stat: fs.BigIntStats): string | null =>
   Math.abs(Date.now() - Number(stat.mtimeMs)) > 100 ? textOf(stat) : null

@@ -3,7 +3,7 @@ import path from 'node:path'
 import type { ChatMessage, KbSession, KbSessionSummary } from '../../common/records/conversation'
 import { FileBusy, reach } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
-import { readJsonFile, renameOver } from '../base/files'
+import { readJsonFile, readJsonFileLater, renameOver } from '../base/files'
 import { whileUnchanged } from '../base/unchanged'
 import { assignments } from '../store/tables'
 import {
@@ -144,26 +144,27 @@ export function listKbSessionsOf(assignmentId: string): KbSessionSummary[] {
 }
 
 /** What the question log needs of a dialogue; the answers are far longer. */
-const readQuestions = whileUnchanged((file) => {
-  const raw = readOrWarn(path.basename(file), '[store] kb 会话读取失败（台账里跳过这一份）：')
+const readQuestions = whileUnchanged(async (file) => {
+  const read = await readJsonFileLater(file)
+  const raw = read.state === 'ok' ? (read.value as Record<string, unknown> | null) : null
+  if (read.state === 'damaged')
+    console.warn('[store] kb 会话读取失败（台账里跳过这一份）：', path.basename(file), read)
   if (!Array.isArray(raw?.messages)) return null
   const messages = (raw.messages as (ChatMessage | null)[]).filter((message) => message?.role === 'user')
-  return { ...raw, messages }
+  // Old dialogues without a time keep their place through that of their file.
+  const written = (await fs.promises.stat(file).catch(() => undefined))?.mtimeMs
+  return { ...raw, messages, updatedAt: timeOr(raw.updatedAt, Math.round(written ?? Date.now())) }
 }, Boolean)
 
 /** The questions of the wanted assignments' dialogues; the ids are those in the file names. */
-export function listAllKbSessions(isWanted = (_assignmentId: string) => true): KbSession[] {
+export async function listAllKbSessions(isWanted = (_assignmentId: string) => true): Promise<KbSession[]> {
   const found: KbSession[] = []
   for (const name of namesOfBoard()) {
     if (!name.includes('__')) continue
     const [assignmentId = '', ...block] = name.slice(0, -'.json'.length).split('__')
     if (!isWanted(assignmentId)) continue
-    const raw: Record<string, unknown> | null = readQuestions(inDataRoot('kb', name))
-    if (!raw) continue
-    // Old dialogues without a time keep their place through that of their file.
-    const written = fs.statSync(inDataRoot('kb', name), { throwIfNoEntry: false })?.mtimeMs
-    const updatedAt = timeOr(raw.updatedAt, Math.round(written ?? Date.now()))
-    found.push(normalizeKb({ ...raw, updatedAt }, assignmentId, block.join('__')))
+    const raw = await readQuestions(inDataRoot('kb', name))
+    if (raw) found.push(normalizeKb(raw, assignmentId, block.join('__')))
   }
   return found
 }

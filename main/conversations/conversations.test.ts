@@ -199,7 +199,7 @@ const board = (assignmentId: string, block: string, updatedAt = 5): KbSession =>
   messages: [message('问')],
 })
 
-test('the dialogues of an assignment’s board are listed and removed without touching another’s', () => {
+test('the dialogues of an assignment’s board are listed and removed without touching another’s', async () => {
   const all = [board('a1', 'map', 5), board('a1', 'lesson', 9), board('a12', 'map'), board('a1__b', 'map')]
   all.forEach(saveKbSession)
   expect(loadKbSession('a1', 'map')).toEqual(board('a1', 'map'))
@@ -208,7 +208,7 @@ test('the dialogues of an assignment’s board are listed and removed without to
     { block: 'lesson', messageCount: 1, updatedAt: 9 },
     { block: 'map', messageCount: 1, updatedAt: 5 },
   ])
-  expect(listAllKbSessions()).toHaveLength(4)
+  expect(await listAllKbSessions()).toHaveLength(4)
   expect(removeKbSessionsOf('a1')).toBe(3)
   const others = ['a12__map.json', 'a1__b__map.json']
   expect(fs.readdirSync(at('kb')).sort()).toEqual(others)
@@ -217,15 +217,15 @@ test('the dialogues of an assignment’s board are listed and removed without to
   expect(fs.readdirSync(at('kb')).sort()).toEqual(others)
 })
 
-test('talks about wrong questions go with their homework, and come back with it', () => {
+test('talks about wrong questions go with their homework, and come back with it', async () => {
   const [own, other] = ['wrongmaster:a5-01-x1', 'wrongmaster:a5-01-2-x1'].map((id) => board(id, 'lesson'))
   for (const talk of [own!, other!]) saveKbSession(talk)
   expect(removeKbSessionsOf('a5-01')).toBe(1)
   saveKbSession(own!)
-  expect(listAllKbSessions()).toEqual([other])
+  expect(await listAllKbSessions()).toEqual([other])
   put('assignments/index.json', JSON.stringify([{ id: 'a5-01' }]))
   saveKbSession(own!)
-  expect(listAllKbSessions()).toHaveLength(2)
+  expect(await listAllKbSessions()).toHaveLength(2)
 })
 
 test('the same week of two subjects has a dialogue of its own in each', () => {

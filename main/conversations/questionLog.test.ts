@@ -23,7 +23,7 @@ afterEach(() => {
   fs.rmSync(dir, { recursive: true, force: true })
 })
 
-test('every place where the pupil asked is listed once, the first source first', () => {
+test('every place where the pupil asked is listed once, the first source first', async () => {
   const asked = { id: 'm1', role: 'user', text: ' 为什么？\u3000', at: 10 }
   const stopped = { id: 'm9', role: 'user', text: '说到一半', interrupted: true }
   put('chat/session.json', {
@@ -51,7 +51,7 @@ test('every place where the pupil asked is listed once, the first source first',
   appendQuizQa({ id: 'q', text: '回答', at: 6, assignmentId: 'a1', block: 'ask' })
 
   const kb = { kind: 'kb', assignmentId: 'gone', block: 'map' }
-  expect(buildQaLog()).toEqual([
+  expect(await buildQaLog()).toEqual([
     { id: 'm1', text: '为什么？', at: 10, kind: 'chat', withImage: false },
     { id: 't:40:没有编号:', text: '没有编号', at: 40, kind: 'chat', withImage: false },
     { id: 'm1', text: '报告', at: 30, kind: 'report', withImage: false },
@@ -59,8 +59,8 @@ test('every place where the pupil asked is listed once, the first source first',
     { id: 'q', text: '回答', at: 6, kind: 'quiz', assignmentId: 'a1', block: 'ask' },
     { id: 'k', text: '（只发了图片）', at: 20, withImage: true, ...kb },
   ])
-  expect(questionsAbout(['a1']).map(({ id }) => id)).toEqual(['w', 'q'])
-  expect(questionsAbout(['gone', 'a2']).map(({ id }) => id)).toEqual(['k'])
+  expect((await questionsAbout(['a1'])).map(({ id }) => id)).toEqual(['w', 'q'])
+  expect((await questionsAbout(['gone', 'a2'])).map(({ id }) => id)).toEqual(['k'])
 })
 
 test('a question is stored once, and the oldest one makes room', () => {

@@ -1,4 +1,5 @@
 import type { ChatMessage, QaEntry } from '../../common/records/conversation'
+import { whileUnchanged } from '../base/unchanged'
 import { listAllKbSessions } from './boardSessions'
 import { conversationPath, listConversationDates } from './days'
 import { loadLegacyConversation } from './legacy'
@@ -16,25 +17,41 @@ interface Dialogue {
   messages: ChatMessage[]
 }
 
-/** Every question that the pupil asked anywhere, unsorted; the first source of a question wins. */
-export function buildQaLog(): QaEntry[] {
+/** A question as it stands in a dialogue; its key tells it from others, wherever it was copied to. */
+interface Question extends Pick<QaEntry, 'id' | 'text' | 'at' | 'withImage'> {
+  key: string
+}
+
+type Source = Pick<QaEntry, 'kind' | 'assignmentId' | 'block'>
+
+/** Of days that have passed, none is read a second time. */
+const questionsIn = whileUnchanged(async (file) => questionsOf(await peekSession(file)))
+
+/**
+ * Every question that the pupil asked anywhere, unsorted; the first source of a question wins. One file after the other,
+ * since a school year has hundreds.
+ */
+export async function buildQaLog(): Promise<QaEntry[]> {
   const log = new QuestionList()
   const files = [chatPath(), ...listConversationDates().map(conversationPath)]
-  for (const file of files) log.addDialogue(peekSession(file), { kind: 'chat' })
-  log.addDialogue(loadLegacyConversation(), { kind: 'chat' })
-  log.addDialogue(peekSession(reportPath()), { kind: 'report' })
-  addAboutHomework(log)
+  for (const file of files) log.addAll(await questionsIn(file), { kind: 'chat' })
+  log.addAll(questionsOf(loadLegacyConversation()), { kind: 'chat' })
+  log.addAll(await questionsIn(reportPath()), { kind: 'report' })
+  await addAboutHomework(log)
   return log.rows
 }
 
 /** The questions about these assignments, without reading all the dialogues that are about none. */
-export function questionsAbout(assignmentIds: readonly string[]): QaEntry[] {
+export async function questionsAbout(assignmentIds: readonly string[]): Promise<QaEntry[]> {
   const log = new QuestionList()
-  addAboutHomework(log, (id) => assignmentIds.includes(id))
+  await addAboutHomework(log, (id) => assignmentIds.includes(id))
   return log.rows
 }
 
-function addAboutHomework(log: QuestionList, isWanted = (_assignmentId: string) => true): void {
+async function addAboutHomework(
+  log: QuestionList,
+  isWanted = (_assignmentId: string) => true,
+): Promise<void> {
   for (const { id, text, at, assignmentId, withImage } of loadCompanionQa()) {
     if (!isWanted(assignmentId)) continue
     log.add(`w:i:${id}`, { id, text, at, kind: 'workbench', assignmentId, withImage })
@@ -42,10 +59,22 @@ function addAboutHomework(log: QuestionList, isWanted = (_assignmentId: string) 
   for (const { id, text, at, assignmentId, block } of loadQuizQa()) {
     if (isWanted(assignmentId)) log.add(`q:i:${id}`, { id, text, at, kind: 'quiz', assignmentId, block })
   }
-  for (const session of listAllKbSessions(isWanted)) {
+  for (const session of await listAllKbSessions(isWanted)) {
     const { assignmentId, block } = session
-    log.addDialogue(session, { kind: 'kb', assignmentId, block })
+    log.addAll(questionsOf(session), { kind: 'kb', assignmentId, block })
   }
+}
+
+function questionsOf(dialogue: Dialogue | null): Question[] {
+  return (dialogue?.messages ?? []).flatMap((message): Question[] => {
+    if (message?.role !== 'user' || message.interrupted) return []
+    const withImage = !!message.image || (Array.isArray(message.images) && message.images.length > 0)
+    const text = String(message.text ?? '').trim() || (withImage ? IMAGE_ONLY_QA_TEXT : '')
+    if (!text) return []
+    const at = Number(message.at) || dialogue!.updatedAt || dialogue!.createdAt || 0
+    const key = message.id ? `i:${message.id}` : `t:${at}:${text}:${withImage ? 'img' : ''}`
+    return [{ key, id: message.id, text, at, withImage }]
+  })
 }
 
 class QuestionList {
@@ -58,17 +87,11 @@ class QuestionList {
     this.rows.push(row)
   }
 
-  addDialogue(dialogue: Dialogue | null, source: Pick<QaEntry, 'kind' | 'assignmentId' | 'block'>): void {
-    for (const message of dialogue?.messages ?? []) {
-      if (message?.role !== 'user' || message.interrupted) continue
-      const withImage = !!message.image || (Array.isArray(message.images) && message.images.length > 0)
-      const text = String(message.text ?? '').trim() || (withImage ? IMAGE_ONLY_QA_TEXT : '')
-      if (!text) continue
-      const at = Number(message.at) || dialogue!.updatedAt || dialogue!.createdAt || 0
-      const own = message.id ? `i:${message.id}` : `t:${at}:${text}:${withImage ? 'img' : ''}`
+  addAll(questions: readonly Question[], source: Source): void {
+    for (const { key: own, id, text, at, withImage } of questions) {
       // A report question never hides a chat question that happens to have the same id.
       const key = source.kind === 'report' ? `r:${own}` : own
-      this.add(key, { id: message.id || key, text, at, ...source, withImage })
+      this.add(key, { id: id || key, text, at, ...source, withImage })
     }
   }
 }

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../common/records/conversation'
 import { FileBusy } from '../base/busy'
 import { reportDamaged } from '../base/damaged'
-import { copyAside, moveAside, readJsonFile } from '../base/files'
+import { copyAside, moveAside, readJsonFile, readJsonFileLater, type JsonRead } from '../base/files'
 import { makeId } from '../base/ids'
 import { toShape } from '../base/shape'
 import { writeUserFile } from '../base/userFiles'
@@ -25,8 +25,9 @@ type SessionRead =
   | { state: 'odd' | 'damaged'; error?: Error }
 
 /** Raises `FileBusy` while the file can't be read. */
-export function readSessionFile(file: string): SessionRead {
-  const read = readJsonFile(file)
+export const readSessionFile = (file: string): SessionRead => asSession(readJsonFile(file))
+
+function asSession(read: JsonRead): SessionRead {
   if (read.state !== 'ok') return read
   const value = read.value as Partial<StoredSession> | null
   return Array.isArray(value?.messages) ? { state: 'ok', value: value as StoredSession } : { state: 'odd' }
@@ -59,8 +60,8 @@ export function loadSession(
 }
 
 /** What a dialogue holds, for whoever does not go on with it. */
-export function peekSession(file: string) {
-  const read = readSessionFile(file)
+export async function peekSession(file: string) {
+  const read = asSession(await readJsonFileLater(file))
   return read.state === 'ok' ? sessionTimes(read.value) : null
 }
 

@@ -116,6 +116,12 @@ test('among others, a photo that is gone or damaged counts as none', async () =>
   expect(await readPhotoForModel('missing.jpg')).toBeUndefined()
 })
 
+test('a photo can be asked for in a smaller size', async () => {
+  store('page.jpg', await photo(1600, 1200).jpeg().toBuffer())
+  const small = bytesOf((await readPhotoForModel('page.jpg', 400))!)
+  expect(await sharp(small).metadata()).toMatchObject({ format: 'jpeg', width: 400, height: 300 })
+})
+
 test('a picture whose name says another format is sent as what it is', async () => {
   const flat = await sharp({ create: { width: 60, height: 40, channels: 3, background: 'red' } })
     .png()

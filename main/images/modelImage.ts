@@ -14,11 +14,11 @@ export async function readImageAsModelInput(name: string): Promise<string> {
 
 /**
  * The same for a photo among others, which must not suffer from it: nothing when its file is gone or damaged. A file
- * that another program holds is waited for.
+ * that another program holds is waited for. No side becomes longer than `side`.
  */
-export async function readPhotoForModel(name: string): Promise<string | undefined> {
+export async function readPhotoForModel(name: string, side = Infinity): Promise<string | undefined> {
   const source = await bytesOf(name)
-  const jpeg = await encodeForModel(source, source.length).catch(() => undefined)
+  const jpeg = await encodeForModel(source, source.length, side).catch(() => undefined)
   if (jpeg) return jpeg
   if (jpeg === undefined && !(await isWorthSending(source))) return undefined
   return withTrueType(readImageAsDataUrl(name), source)
@@ -80,13 +80,13 @@ export function toDataUrls(images: string[]): Promise<(string | undefined)[]> {
 }
 
 /** The image as a JPEG data URL, or null when it is not smaller than `sourceBytes`. */
-async function encodeForModel(source: Buffer, sourceBytes: number): Promise<string | null> {
+async function encodeForModel(source: Buffer, sourceBytes: number, most = Infinity): Promise<string | null> {
   const sharp = await loadSharp()
   const image = sharp(source, TOLERANT)
   // Encoding drops the mark that says which way up a phone photo is, so the pixels are turned first.
   const { autoOrient, orientation = 1 } = await image.metadata()
   const { width, height } = autoOrient
-  const scale = modelImageScale(width, height)
+  const scale = Math.min(modelImageScale(width, height), most / Math.max(width, height))
   const upright = image.autoOrient().flatten({ background: 'white' })
   if (scale < 1) {
     const side = (length: number) => Math.max(1, Math.round(length * scale))

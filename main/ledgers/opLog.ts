@@ -10,6 +10,7 @@ import {
   monthOf,
   namesIn,
   newestEntries,
+  readEntriesAhead,
   removeOlder,
 } from '../base/entryFiles'
 import { writeAtomic } from '../base/files'
@@ -54,6 +55,9 @@ async function store(inputs: OpInput[]): Promise<void> {
   }
   await Promise.all([...months].map(([month, entries]) => appendEntries(monthFile(month), entries)))
 }
+
+/** Ends when the log can be had without waiting for the disk. */
+export const opLogReady = (): Promise<void> => readEntriesAhead(folder(), namesIn(folder(), MONTH_FILE))
 
 /** Entries newest first, at most `limit` of them when it is above 0. */
 export function loadOpLog(limit = 0): OpEntry[] {

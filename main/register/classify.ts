@@ -11,6 +11,12 @@ import { withRetry } from '../services/retry'
 import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 import { mergeClassifiedGroups, parseClassifiedGroups } from './groups'
 
+/**
+ * Subject and title are large enough to be read on a page of this size. Whole photos would keep the pupil waiting for
+ * half a minute on a slow line.
+ */
+const SORTING_SIDE = 1280
+
 /** Sorts photos into suggested assignments; stores nothing. A photo that can't be opened is in none of them. */
 export async function classifyPhotos(images: string[] | undefined): Promise<ClassifiedGroup[]> {
   const settings = requireChatKey()
@@ -24,7 +30,7 @@ export async function classifyPhotos(images: string[] | undefined): Promise<Clas
     let offset = -MAX_IMAGES_PER_CALL
     for (const batch of batches) {
       offset += MAX_IMAGES_PER_CALL
-      const read = await Promise.all(batch.map(readPhotoForModel))
+      const read = await Promise.all(batch.map((name) => readPhotoForModel(name, SORTING_SIDE)))
       signal.throwIfAborted()
       const photos = read.filter((photo) => photo !== undefined)
       const places = read.flatMap((photo, i) => (photo === undefined ? [] : [offset + i]))

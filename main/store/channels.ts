@@ -4,7 +4,7 @@ import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
 import { broadcastDataChanged } from '../base/windows'
 import { handle, handleRead, handleRecords } from '../ipc/handle'
-import { ensureOpLogBackfill, loadOpLog, loadOpsOf, purgeOpLogOlderThan } from '../ledgers/opLog'
+import { ensureOpLogBackfill, loadOpLog, loadOpsOf, opLogReady, purgeOpLogOlderThan } from '../ledgers/opLog'
 import * as askBag from './askBag'
 import * as assignments from './assignments'
 import * as dates from './dateBar'
@@ -40,7 +40,10 @@ const whenRead = async <T>(work: () => T): Promise<T> => {
 function registerAssignments(): void {
   handle('assign:list', (_from, date) => whenRead(() => assignments.loadAssignments(date)))
   handle('assign:heads', () => whenRead(assignments.loadAssignmentHeads))
-  handle('assign:ids', () => whenRead(assignments.loadTakenIds))
+  handle('assign:ids', async () => {
+    await opLogReady()
+    return whenRead(assignments.loadTakenIds)
+  })
   handle('assign:briefs', (_from, ids) => whenRead(() => assignments.loadAssignmentBriefs(list(ids))))
   handle('assign:work', () => whenRead(assignments.loadAssignmentWork))
   handle('assign:maps', () => whenRead(assignments.loadAssignmentMaps))
@@ -87,6 +90,7 @@ function registerAssignments(): void {
 
 /** Whoever reads the log sees to both, so that nothing else has to remember them. */
 async function tidyOpLog(): Promise<void> {
+  await opLogReady()
   await ensureOpLogBackfill(() => tables.assignments.rows())
   purgeOpLogOlderThan(6)
 }
