@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { build, buildFailed } from './build.mjs'
 import { ensurePackages } from './setup/packages.mjs'
 import { ensureSystem } from './setup/system.mjs'
+import { GIVE_BACK } from './setup/memory.mjs'
 import { findElectron } from './setup/electron.mjs'
 import { ROOT, say, stop } from './setup/root.mjs'
 
@@ -29,7 +30,7 @@ export async function start(args, env = {}) {
     : [process.execPath, '--enable-source-maps', join(ROOT, 'build/host/main.cjs')]
   const child = spawn(command, [...before, ...args], {
     cwd: ROOT,
-    env: { ...process.env, ...env },
+    env: { ...GIVE_BACK, ...process.env, ...env },
     stdio: 'inherit',
   })
   // The application closes its windows in order; this process only waits for it.

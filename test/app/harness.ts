@@ -9,6 +9,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import type { Commands } from '../../host/control'
 import { build } from '../../scripts/build.mjs'
+import { GIVE_BACK } from '../../scripts/setup/memory.mjs'
 import { BUILD, ROOT } from '../../scripts/setup/root.mjs'
 import { afterwards } from './afterwards'
 
@@ -161,6 +162,7 @@ export class Application {
         stdio: ['ignore', 'pipe', 'pipe'],
         // A display of the developer's stays untouched; a test that wants one names it.
         env: {
+          ...GIVE_BACK,
           ...process.env,
           DISPLAY: undefined,
           HOME: home,
