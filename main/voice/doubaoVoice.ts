@@ -23,7 +23,7 @@ const ASR_ENDPOINT = '/api/v3/sauc/bigmodel_nostream'
 /** Chooses the version of recognition; the model id of the settings is for logs and ledger only. */
 export const ASR_RESOURCE = 'volc.seedasr.sauc.duration'
 const OPEN_TIMEOUT_MS = 15_000
-/** Longest wait for the last response after the last audio frame. */
+/** How long the service may understand nothing more once it has all the audio. */
 const ASR_IDLE_MS = 20_000
 const CHUNK_MS = 200
 /** Twice real time: the service throttles anything much faster. */
@@ -37,7 +37,7 @@ interface RecognitionCall {
 
 const aborted = () => new DOMException('已终止', 'AbortError')
 
-/** The service hung up before its last answer, so what it had understood may be half a sentence. */
+/** The service hung up or fell silent before its last answer, so what it had understood may be half a sentence. */
 class BrokenOff extends Error {
   override message = '语音识别失败：话还没有听完，连接就断了'
 }
@@ -127,6 +127,7 @@ async function recognize(audio: Wav, { apiKey, signal }: RecognitionCall): Promi
       settle()
     }
     const complete = () => end(() => resolve(text.trim()))
+    const breakOff = () => fail(new BrokenOff())
     const fail = (error: unknown) => end(() => reject(error as Error))
     const abort = () => fail(aborted())
 
@@ -148,7 +149,7 @@ async function recognize(audio: Wav, { apiKey, signal }: RecognitionCall): Promi
         due += CHUNK_SLEEP_MS
         await sleep(Math.max(due - Date.now(), CHUNK_SLEEP_MS / 2), signal)
       }
-      if (!ended) resultWait = setTimeout(complete, ASR_IDLE_MS)
+      if (!ended) resultWait = setTimeout(audio.pcm.length ? breakOff : complete, ASR_IDLE_MS)
     }
 
     socket.on('open', () => {
@@ -168,7 +169,9 @@ async function recognize(audio: Wav, { apiKey, signal }: RecognitionCall): Promi
         return fail(new Error(`语音识别失败（${failure.code}）：${failure.message.slice(0, 200)}`))
       }
       // Each response holds the whole text so far.
-      text = extractAsrText(frame.json) || text
+      const heard = extractAsrText(frame.json) || text
+      if (heard !== text) resultWait?.refresh()
+      text = heard
       if (!isAsrFinalFrame(frame.flags, frame.seq)) return
       logLine('voice', `ASR 完成 ${text.trim().length} 字（末包 flags=${frame.flags}）`)
       complete()
@@ -179,7 +182,7 @@ async function recognize(audio: Wav, { apiKey, signal }: RecognitionCall): Promi
       logLine('voice', `ASR 连接错误 ${reason}`)
       fail(new Error(`语音识别连接失败：${reason}`))
     })
-    socket.on('close', () => (audio.pcm.length ? fail(new BrokenOff()) : complete()))
+    socket.on('close', audio.pcm.length ? breakOff : complete)
 
     if (signal?.aborted) abort()
     else signal?.addEventListener('abort', abort)

@@ -158,11 +158,16 @@ test('a connection that never opens and a last response that never comes both en
   expect(await unopened).toBe('语音识别连接超时（15s）——检查网络，或到火山控制台确认已开通「豆包语音」')
 
   bed.speech.handshake = undefined
-  bed.speech.hear = (_, { respond }) => respond('只到这里')
+  // Half a sentence is none; the same recording is heard again over a new line.
+  bed.speech.hear = (frame, { respond }) => {
+    if (bed.speech.recognitions.length === 1) respond('只到')
+    else if (frame.kind === 'last') respond('只到这里', true)
+  }
   const silent = transcribe(recording(0.1))
   await vi.waitUntil(() => bed.speech.recognitions[0]?.frames.length === 2, { interval: 1 })
   await turn()
   await vi.advanceTimersByTimeAsync(100 + 20_000)
+  await vi.waitUntil(() => bed.speech.recognitions[1]?.frames.length === 2, { interval: 1 })
   expect(await silent).toBe('只到这里')
 })
 

@@ -58,6 +58,7 @@ export class CoachTalk {
   pendingImages: readonly string[] = []
   /** The assignment of the session, as it is by now; none without a session of the coach. */
   #assignment: (() => Assignment) | undefined
+  #clock = Date.now
   /** Raised by whatever makes the reply on its way worth neither storing nor reading aloud. */
   #turn = 0
   /** The newest one, while it runs. */
@@ -102,9 +103,11 @@ export class CoachTalk {
     state.subscribe(() => this.voice.refresh())
   }
 
-  begin(assignment: () => Assignment): void {
+  /** `clock` is the one that measures the session. */
+  begin(assignment: () => Assignment, clock: () => number): void {
     this.#reset()
     this.#assignment = assignment
+    this.#clock = clock
     const { companionChat = [] } = assignment()
     this.#photos =
       companionChat.findLast(({ role, images }) => role === 'user' && images?.length)?.images ?? []
@@ -199,7 +202,7 @@ export class CoachTalk {
     try {
       if (stream.stopped || this.#assignment !== assignment) throw new Error(STOPPED_TEXT)
       const { subject } = assignment()
-      const facts = companionFacts(assignment(), Date.now())
+      const facts = companionFacts(assignment(), this.#clock())
       const { text, history, images, fresh } = asked
       const ask = (images: string[]) =>
         stream.follow((id) =>

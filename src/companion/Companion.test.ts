@@ -29,6 +29,7 @@ const deltas = new Set<(id: string, piece: string) => void>()
 const stopped: string[] = []
 let asked: {
   question: string
+  facts: string
   images: unknown
   fresh: unknown
   request: string
@@ -65,6 +66,13 @@ async function pass(ms: number, step = MINUTE / 2): Promise<void> {
     await vi.advanceTimersByTimeAsync(Math.min(step, left))
     await settled()
   }
+}
+
+/** Nothing runs meanwhile, and both clocks leap. */
+function sleep(ms: number): void {
+  const awake = performance.now.bind(performance)
+  performance.now = () => awake() + ms
+  vi.setSystemTime(Date.now() + ms)
 }
 
 const pick = (id: string) => {
@@ -116,9 +124,9 @@ beforeEach(async () => {
       deltas.add(listener)
       return () => deltas.delete(listener)
     },
-    askCompanion: (request, question, _facts, _history, images, _auto, fresh) =>
+    askCompanion: (request, question, facts, _history, images, _auto, fresh) =>
       new Promise((answer, reject) =>
-        asked.push({ question, images, fresh, request, answer, fail: (why) => reject(new Error(why)) }),
+        asked.push({ question, facts, images, fresh, request, answer, fail: (why) => reject(new Error(why)) }),
       ),
   })
   useDay.setState({ date: DAY, assignments: [], selectedId: null })
@@ -184,10 +192,10 @@ it('ends a session that a crash or a shutdown left open when it was seen last', 
 it('counts no time behind a closed lid, and says until when it counted', async () => {
   companion.start(stored.a!, 'silent')
   await pass(5 * MINUTE)
-  vi.setSystemTime(start + 6.5 * MINUTE)
+  sleep(1.5 * MINUTE)
   await pass(1.5 * MINUTE, 1000)
   expect(companion.runningId).toBe('a')
-  vi.setSystemTime(start + 100 * MINUTE)
+  sleep(92 * MINUTE)
   await pass(1000, 1000)
   expect([log('a'), openCameras]).toEqual([[['silent', 8, 5]], 0])
   expect(useOverlays.getState().list[0]!.element.props).toMatchObject({
@@ -195,13 +203,16 @@ it('counts no time behind a closed lid, and says until when it counted', async (
   })
 })
 
-it('keeps the time that was worked when the clock is set back', async () => {
-  companion.start(stored.a!, 'silent')
+it.each([-1, 3])('counts what was worked when the clock is set by %d hours', async (hours) => {
+  companion.start(stored.a!, 'coach')
   await pass(20 * MINUTE)
-  vi.setSystemTime(start - 60 * MINUTE)
+  vi.setSystemTime(Date.now() + hours * 60 * MINUTE)
   await pass(10 * MINUTE)
+  void companion.talk.say('还剩多久')
+  await settled()
+  expect(asked.at(-1)!.facts).toContain('已写 30 分钟')
   companion.stop()
-  expect(log('a')[0]!.slice(0, 2)).toEqual(['silent', 30])
+  expect(log('a')[0]!.slice(0, 2)).toEqual(['coach', 30])
 })
 
 it('ends after two hours', async () => {

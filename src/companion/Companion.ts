@@ -153,7 +153,7 @@ export class Companion {
         showToast('摄像头没打开：这次陪伴只记录时间，不拍照片')
     })
     if (mode === 'coach') {
-      this.talk.begin(assignment)
+      this.talk.begin(assignment, clock)
       this.talk.toggleCall()
     }
     this.speaker.speak(mode === 'coach' ? COACH_OPENING_LINE : COMPANION_START_LINE, companionId('start-'))

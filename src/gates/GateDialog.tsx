@@ -8,7 +8,7 @@ import { StarIcon } from '../reward/StarBadge'
 import { expressionDone } from '../assignment/starRules'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { Button } from '../ui/controls/Button'
-import { Problem } from '../ui/controls/Note'
+import { Note, Problem } from '../ui/controls/Note'
 import { Busy } from '../ui/controls/Spinner'
 import type { GateState, GateTalk } from './GateTalk'
 import type { GatePhase } from './phaseHint'
@@ -88,6 +88,17 @@ export function GateDialog(props: Props) {
       {words.skip}
     </Button>
   )
+  const wayOut =
+    skip ||
+    (state.stuck && (
+      <Button
+        data-act={`${act}-later`}
+        title="老师这会儿联系不上，不耽误你交作业；这一步的星星这次不点亮"
+        onClick={onLater}
+      >
+        先标记完成
+      </Button>
+    ))
   return (
     <ModalDialog
       title={words.title}
@@ -123,16 +134,7 @@ export function GateDialog(props: Props) {
           <Button look="main" size="l" data-act={`${act}-retry`} onClick={() => void talk.start()}>
             {words.retry}
           </Button>
-          {skip ||
-            (state.stuck && (
-              <Button
-                data-act={`${act}-later`}
-                title="老师这会儿联系不上，不耽误你交作业；这一步的星星这次不点亮"
-                onClick={onLater}
-              >
-                先标记完成
-              </Button>
-            ))}
+          {wayOut}
         </div>
       )}
       {talking && (
@@ -140,6 +142,12 @@ export function GateDialog(props: Props) {
           {live}
           {phase === 'wait' && state.wait && <AnswerTime act={act} wait={state.wait} />}
           <Lines state={state} voice={voice} busy={words.busy[phase]} />
+          {state.thinking && state.stuck && (
+            <div data-act={`${act}-slow`} className={styles.result}>
+              <Note>老师想得有点久。可以再等等，也可以不等了。</Note>
+              {wayOut}
+            </div>
+          )}
           {progress}
           {result || (
             <AnswerBar

@@ -165,6 +165,22 @@ test('a quiz without questions goes on with them, and one that was failed begins
   expect(requests.filter(({ phase }) => phase === 'summarize')).toHaveLength(2)
 })
 
+test('a teacher who takes long leaves a way out, and may still answer', async () => {
+  let answer: (text: string) => void = () => {}
+  const { gate, run } = talk('reading', [LONG], () => '')
+  fakeBridge({
+    quizTurn: () => new Promise((resolve) => (answer = (text) => resolve({ text, mark: '' }))),
+  })
+  void run()
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(gate.state.getState()).toMatchObject({ thinking: true, stuck: false })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(gate.state.getState()).toMatchObject({ thinking: true, stuck: true })
+  answer('说得好。')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(gate.state.getState()).toMatchObject({ result: 'passed', stuck: false })
+})
+
 test('nothing is said, asked or shown after the dialog closed', async () => {
   const { gate, run, requests, spoken, voice } = talk('recite', ['盼望着'], () => {
     gate.stop()

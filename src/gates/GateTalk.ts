@@ -13,6 +13,8 @@ export const QUIZ_QUESTION_WAIT_MS = 180_000
 const QUIZ_SILENCE_MS = 5_000
 const SETTLE_MS = 500
 const HISTORY = 8
+/** Most answers take a few seconds. */
+const PATIENCE_MS = 20_000
 
 interface Line {
   kind: 'ai' | 'me'
@@ -25,7 +27,7 @@ export interface GateState {
   /** When the present wait for an answer began, and how long it may last. */
   wait?: { since: number; ms: number }
   error: string
-  /** The teacher could not be reached: what the pupil has to do must not wait for him. */
+  /** The teacher can't be reached, or takes long: what the pupil has to do must not wait for him. */
   stuck: boolean
   thinking: boolean
   /** How often the check was tried in a row. */
@@ -149,10 +151,14 @@ export class GateTalk {
     const add = (line: Line) => show({ lines: [...this.state.getState().lines, line] })
     const request: Turns['request'] = async (step) => {
       show({ thinking: true })
+      const patience = setTimeout(() => {
+        if (run === this.#run) show({ stuck: true })
+      }, PATIENCE_MS)
       const outcome = await bridge.quizTurn(this.#requestOf(step)).then(
         (reply): Outcome => ({ ok: true, ...reply }),
         (error: unknown): Outcome => ({ ok: false, problem: requestErrorText(error).replace(/。$/, '') }),
       )
+      clearTimeout(patience)
       show({ thinking: false, stuck: !outcome.ok })
       return outcome
     }

@@ -9,6 +9,8 @@ const PAIR_CODE_TTL_MS = 300_000
 export interface PairCode {
   code: string
   expireAt: number
+  /** For how long it holds in all. */
+  ttlMs: number
 }
 
 /** Binding a parent's phone by a code, and ending the link. A code is meant for the moment and goes with its screen. */
@@ -33,9 +35,10 @@ export function usePairing(studentName: string) {
     await ask(async () => {
       const reply = await bridge.parentPaircode(studentName)
       if (!reply.ok || !reply.code) return fail((!reply.ok && reply.error) || '生成配对码失败，请稍后再试')
+      const now = Date.now()
       // The service's own time of expiry would be wrong by as much as this computer's clock.
-      const expireAt = reply.ttlSec > 0 ? Date.now() + reply.ttlSec * 1000 : reply.expireAt
-      setCode({ code: reply.code, expireAt: expireAt ?? Date.now() + PAIR_CODE_TTL_MS })
+      const ttlMs = reply.ttlSec > 0 ? reply.ttlSec * 1000 : (reply.expireAt ?? now + PAIR_CODE_TTL_MS) - now
+      setCode({ code: reply.code, expireAt: now + ttlMs, ttlMs })
     }, '生成配对码失败')
   }
   const unlink = () =>

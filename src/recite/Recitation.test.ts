@@ -175,15 +175,18 @@ it('a crash loses a few seconds of what was done, and half a minute of reading a
 
 it('does not practise while the computer sleeps, but afterwards, and whatever its clock says', async () => {
   const recitation = open()
+  const awake = performance.now.bind(performance)
+  const sleepUntil = (ms: number) => (performance.now = () => awake() + ms)
   await pass(10_000)
-  vi.setSystemTime(START + 8 * 3600_000)
+  sleepUntil(8 * 3600_000)
   recitation.pause()
   expect(recitation.run.state.getState().paused).toBe(true)
-  vi.setSystemTime(START + 16 * 3600_000)
+  sleepUntil(16 * 3600_000)
   recitation.run.resume()
-  await pass(50_000)
-  vi.setSystemTime(START)
-  await pass(10_000)
+  for (const time of [START + 24 * 3600_000, START]) {
+    await pass(30_000)
+    vi.setSystemTime(time)
+  }
   recitation.finish()
   const { at, endedAt, stats } = logs.at(-1)!
   expect([stats.ms, stats.pauses]).toEqual([90_000, 1])

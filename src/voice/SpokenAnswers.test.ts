@@ -101,6 +101,15 @@ test('a line is over when it was spoken or stopped, and a missing microphone is 
   surface.speaker.stop()
   await settled()
   expect(over).toHaveBeenCalledTimes(2)
+  // The service keeps the second sentence to itself.
+  fakeBridge({ synthesizeSpeech: (text) => (text === '一。' ? soundOf(text) : new Promise(() => {})) })
+  void answers.say('一。二。').then(over)
+  await pass(30_000)
+  await loudspeaker.end()
+  await pass(9000)
+  expect(over).toHaveBeenCalledTimes(2)
+  await pass(2000)
+  expect(over).toHaveBeenCalledTimes(3)
 
   microphone.failure = new DOMException('', 'NotFoundError')
   await answers.connect()

@@ -75,6 +75,8 @@ it('counts a code down, and says when it has expired', async () => {
   pairing = { ok: true, code: '654321', ttlSec: 60, expireAt: Date.now() - 540_000 }
   await press('pl-regen')
   expect([text('pl-pair-code'), text('pl-pair-ttl')]).toEqual(['654321', '1 分 0 秒后过期'])
+  await later(61_000)
+  expect(text('pl-pair-ttl')).toBe('有效期已过（1 分钟）')
 })
 
 it('says why there is no code', async () => {

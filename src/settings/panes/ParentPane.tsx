@@ -126,7 +126,7 @@ function useSecondsUntil(end: number): number {
 
 type CodeProps = { code: PairCode; busy: boolean; onCopy: () => void; onRenew: () => void }
 
-function Code({ code: { code, expireAt }, busy, onCopy, onRenew }: CodeProps) {
+function Code({ code: { code, expireAt, ttlMs }, busy, onCopy, onRenew }: CodeProps) {
   const left = useSecondsUntil(expireAt)
   const expired = left === 0
   return (
@@ -136,7 +136,7 @@ function Code({ code: { code, expireAt }, busy, onCopy, onRenew }: CodeProps) {
         {code}
       </output>
       <p data-act="pl-pair-ttl" className={styles.left}>
-        {expired ? '有效期已过（5 分钟）' : `${Math.floor(left / 60)} 分 ${left % 60} 秒后过期`}
+        {expired ? `有效期已过（${Math.max(1, Math.round(ttlMs / 60_000))} 分钟）` : `${Math.floor(left / 60)} 分 ${left % 60} 秒后过期`}
       </p>
       <div className={styles.buttons}>
         <Button data-act="pl-copy" disabled={expired} title="复制 6 位配对码" onClick={onCopy}>
