@@ -126,7 +126,15 @@ beforeEach(async () => {
     },
     askCompanion: (request, question, facts, _history, images, _auto, fresh) =>
       new Promise((answer, reject) =>
-        asked.push({ question, facts, images, fresh, request, answer, fail: (why) => reject(new Error(why)) }),
+        asked.push({
+          question,
+          facts,
+          images,
+          fresh,
+          request,
+          answer,
+          fail: (why) => reject(new Error(why)),
+        }),
       ),
   })
   useDay.setState({ date: DAY, assignments: [], selectedId: null })

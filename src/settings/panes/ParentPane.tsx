@@ -136,7 +136,9 @@ function Code({ code: { code, expireAt, ttlMs }, busy, onCopy, onRenew }: CodePr
         {code}
       </output>
       <p data-act="pl-pair-ttl" className={styles.left}>
-        {expired ? `有效期已过（${Math.max(1, Math.round(ttlMs / 60_000))} 分钟）` : `${Math.floor(left / 60)} 分 ${left % 60} 秒后过期`}
+        {expired
+          ? `有效期已过（${Math.max(1, Math.round(ttlMs / 60_000))} 分钟）`
+          : `${Math.floor(left / 60)} 分 ${left % 60} 秒后过期`}
       </p>
       <div className={styles.buttons}>
         <Button data-act="pl-copy" disabled={expired} title="复制 6 位配对码" onClick={onCopy}>
