@@ -25,8 +25,8 @@ async function transcribe(data: Uint8Array): Promise<string> {
   const settings = settingsWithKey('，方舟的 Key 不通用')
   const wav = bytesOf(data)
   const seconds = (wav.length - 44) / 2 / 16_000
-  // Audio goes out at twice real time, so a long recitation needs more than the usual limit.
-  const limitMs = Math.max(75_000, (seconds / 2 + 35) * 1000)
+  // Audio goes out at twice real time, and once more where its line breaks: a long recitation needs more than usual.
+  const limitMs = Math.max(75_000, 2 * (seconds / 2 + 35) * 1000)
   const startedAt = Date.now()
   const elapsed = () => ((Date.now() - startedAt) / 1000).toFixed(1)
   const operation = beginOperation(limitMs, '语音识别超时，已自动终止；请稍后重试或先用文字输入')
