@@ -28,6 +28,12 @@ export const isFileError = (error: unknown): boolean => {
 export const diskSentence = (error: unknown): string | undefined =>
   error instanceof FileBusy ? error.message : SENTENCES[codeOf(error)]
 
+/** What a pupil reads when his work could not be stored or read: he has chosen no place that he could change. */
+export function storedFileText(error: unknown): string {
+  if (isDiskFault(error)) return SENTENCES[codeOf(error)]!
+  return isFileError(error) ? '电脑上的文件没能读写，这次没有成功。请过一会儿再试' : errorText(error)
+}
+
 /** A sentence that a parent can act on, followed by the system's own words for whoever helps them. */
 export function diskErrorText(error: unknown): string {
   const sentence = diskSentence(error)

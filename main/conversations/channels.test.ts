@@ -101,9 +101,9 @@ test('a request that meets a full disk or a file that can’t be written says so
   handle('user:list', () => {
     throw full
   })
-  await expect(ask('user:list')).rejects.toThrow(/^磁盘空间不够了/)
+  await expect(ask('user:list')).rejects.toThrow(/^磁盘空间不够了[^A-Z]*$/)
   handle('user:list', () => Promise.reject(full))
-  await expect(ask('user:list')).rejects.toThrow(/^磁盘空间不够了/)
+  await expect(ask('user:list')).rejects.toThrow(/^磁盘空间不够了[^A-Z]*$/)
   handle('user:list', () => void fs.writeFileSync(os.tmpdir(), '') as never)
   await expect(ask('user:list')).rejects.toThrow(/^电脑上的文件没能读写[^A-Z]*$/)
 })

@@ -2,7 +2,7 @@ import path from 'node:path'
 import type { DialogReply } from '../../common/records/shell'
 import { whenFree } from '../base/busy'
 import { askSavePath } from '../base/dialogs'
-import { diskErrorText } from '../base/diskError'
+import { diskErrorText, storedFileText } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
 import { readUploadBytes } from '../images/uploads'
 import { handle } from '../ipc/handle'
@@ -60,7 +60,7 @@ export function registerFileChannels(): void {
       return { ok: true, data: await whenFree(() => readUploadBytes(String(name ?? ''))) }
     } catch (error) {
       logLine('upload', `附件读取失败 ${name}：${errorText(error)}`)
-      return { ok: false, message: errorText(error) }
+      return { ok: false, message: storedFileText(error) }
     }
   })
 }

@@ -1,5 +1,5 @@
 import type { StoreUploadReply } from '../../common/records/shell'
-import { diskErrorText } from '../base/diskError'
+import { storedFileText } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
 import { handle, handleChange, handleRead } from '../ipc/handle'
 import { editImage } from './editImage'
@@ -30,6 +30,6 @@ export function storeFile(req: { name?: unknown; data?: unknown } | undefined): 
     return { ok: true, ...saveUpload(name, data) }
   } catch (error) {
     logLine('upload', `附件落盘失败 ${name}：${errorText(error)}`)
-    return { ok: false, message: diskErrorText(error) }
+    return { ok: false, message: storedFileText(error) }
   }
 }

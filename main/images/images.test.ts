@@ -133,3 +133,18 @@ test('a file is refused with a sentence when it is empty or too large', () => {
   expect(storeFile({ name: 'a.mp4', data: new Uint8Array(limit + 1) })).toEqual(tooLarge)
   expect(storeFile({ name: 'a.mp4', data: Buffer.from('v') })).toMatchObject({ ok: true, size: 1 })
 })
+
+test('a folder that can’t be written and a full disk are told in words that a pupil knows', () => {
+  fs.rmSync(path.join(dir, 'uploads'), { recursive: true, force: true })
+  fs.writeFileSync(path.join(dir, 'uploads'), 'no folder')
+  const refused = storeFile({ name: 'a.mp4', data: Buffer.from('新') })
+  fs.rmSync(path.join(dir, 'uploads'))
+  vi.spyOn(fs, 'writeFileSync').mockImplementationOnce(() => {
+    throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
+  })
+  const full = storeFile({ name: 'a.mp4', data: Buffer.from('新') })
+  expect([refused, full]).toEqual([
+    { ok: false, message: '电脑上的文件没能读写，这次没有成功。请过一会儿再试' },
+    { ok: false, message: '磁盘空间不够了，请清理一些空间再试' },
+  ])
+})

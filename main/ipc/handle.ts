@@ -9,7 +9,7 @@ import type {
 } from '../../common/bridge/contract'
 import { cameraTable, historyTable, mainTable } from '../../common/bridge/tables'
 import { whenFree } from '../base/busy'
-import { diskErrorText, isDiskFault, isFileError } from '../base/diskError'
+import { isDiskFault, isFileError, storedFileText } from '../base/diskError'
 import { inLine } from '../base/inLine'
 import { errorText, logLine } from '../base/log'
 import { isStale } from '../base/staleness'
@@ -46,10 +46,9 @@ type Handler<C extends RequestChannel> = (
 ) => Awaitable<ReturnType<Requests[C]>>
 
 function fail(channel: string, error: unknown): never {
-  if (isDiskFault(error)) throw new Error(diskErrorText(error), { cause: error })
-  if (!isFileError(error)) throw error
+  if (!isDiskFault(error) && !isFileError(error)) throw error
   logLine('ui', `${channel} 读写文件失败：${errorText(error)}`)
-  throw new Error('电脑上的文件没能读写，这次没有成功。请过一会儿再试', { cause: error })
+  throw new Error(storedFileText(error), { cause: error })
 }
 
 /** Binds a request channel; what the handler raises fails the page's request with its message. */

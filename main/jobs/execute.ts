@@ -2,6 +2,7 @@ import type { AnalysisStatus, Assignment } from '../../common/records/assignment
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import { opSubject, triggerOf } from './reporting'
+import { storedFileText } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
 import { appendOp, tutorAction } from '../ledgers/opLog'
 import { isInterrupted } from '../operations/ops'
@@ -84,7 +85,7 @@ async function noteFailure(job: Job, assignment: Assignment, error: unknown, can
     action: failedAction(job),
     result: 'fail',
     trigger: triggerOf(job),
-    detail: message,
+    detail: storedFileText(error).slice(0, 160),
   })
 }
 

@@ -1,4 +1,5 @@
 import type { Job, JobKind, JobMeta } from '../../common/records/job'
+import { storedFileText } from '../base/diskError'
 
 /** The oldest queued job. Its creation time decides: a retried job thus comes before everything made after it. */
 export function nextQueuedJob(jobs: readonly Job[]): Job | null {
@@ -37,7 +38,8 @@ const ERROR_MAX = 120
 
 /** The text of a failure as it fits on a card. */
 export function shortError(error: unknown): string {
-  const message = (error as { message?: unknown } | null | undefined)?.message
+  const message =
+    error instanceof Error ? storedFileText(error) : (error as { message?: unknown } | null | undefined)?.message
   const text = String(message ?? error ?? '').trim() || '未知原因'
   return text.length > ERROR_MAX ? `${text.slice(0, ERROR_MAX)}…` : text
 }

@@ -5,7 +5,7 @@ import type { Assignment, HomeworkMark, HomeworkMarkPage, MarkUsage } from '../.
 import type { AppSettings } from '../../common/records/settings'
 import { opSubject } from '../jobs/reporting'
 import { dataLife } from '../base/dataLife'
-import { errorText } from '../base/log'
+import { storedFileText } from '../base/diskError'
 import { readPhotoForModel } from '../images/modelImage'
 import { appendOp } from '../ledgers/opLog'
 import { recordToken } from '../ledgers/tokenLog'
@@ -87,7 +87,7 @@ async function markHomework(
     report()
     return { pages, questions, at: Date.now(), ...(usage && { usage }) }
   } catch (error) {
-    report(errorText(error))
+    report(storedFileText(error))
     throw error
   }
 }
@@ -137,7 +137,7 @@ async function markOnce(id: string, onProgress: Listener): Promise<HomeworkMarkR
     const mark = await markHomework(assignment, getSettings(), onProgress, life)
     stored = await store((current) => withVerdicts(current, mark))
   } catch (error) {
-    const why = (failure = errorText(error))
+    const why = (failure = storedFileText(error))
     stored = await store((current) => withFailure(current, Date.now(), why))
   }
   // Deleted while the service was at work: there is nothing left that could show the result.

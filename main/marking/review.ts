@@ -10,7 +10,7 @@ import type {
 import type { AppSettings } from '../../common/records/settings'
 import { opSubject } from '../jobs/reporting'
 import { dataLife } from '../base/dataLife'
-import { errorText } from '../base/log'
+import { storedFileText } from '../base/diskError'
 import { appendOp } from '../ledgers/opLog'
 import { createLLMClient } from '../services/llmClient'
 import { lectureThinkingParam } from '../services/slots'
@@ -89,7 +89,7 @@ export async function reviewAndStore(id: string, questionNo: number): Promise<Ho
   try {
     review = await reviewOneQuestion(assignment, no, getSettings(), life)
   } catch (error) {
-    failure = errorText(error)
+    failure = storedFileText(error)
   }
   const at = Date.now()
   const result = (earlier: AiReview | undefined): AiReview => {

@@ -2,7 +2,7 @@ import { photoBroken } from '../../common/assignment/pageNotes'
 import { NOT_SHOWN } from '../../common/images/notices'
 import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
 import { whenFree } from '../base/busy'
-import { diskSentence } from '../base/diskError'
+import { diskSentence, storedFileText } from '../base/diskError'
 import { readBytes } from '../base/files'
 import { askOpenPaths } from '../base/dialogs'
 import { errorText, logLine } from '../base/log'
@@ -33,7 +33,8 @@ export async function pickPhotos(from: Asker, title?: string): Promise<string[]>
       names.push(await whenFree(() => saveImageFromFile(path)))
     } catch (error) {
       logLine('store', `照片导入失败 ${path}：${errorText(error)}`)
-      reasons.add(diskSentence(error) ?? errorText(error))
+      const isChosen = (error as NodeJS.ErrnoException).path === path
+      reasons.add((isChosen && diskSentence(error)) || storedFileText(error))
     }
   }
   if (reasons.size > 0) from.send('img:left-out', paths.length - names.length, [...reasons].join('\n'))

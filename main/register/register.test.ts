@@ -200,7 +200,13 @@ test('chosen photos are stored; those that can’t be used are left out, and the
   expect(bed.logged.at(-1)).toBe('[store] 导入照片 2/4 张')
   const why = /^文件或文件夹已经不在原来的位置了.*\n有一张图片在这里显示不出来/s
   expect(page.events).toEqual([['img:left-out', 2, expect.stringMatching(why)]])
+  const images = path.join(bed.dir, 'images')
+  fs.rmSync(images, { recursive: true })
+  fs.writeFileSync(images, 'no folder')
+  dialog.chosen = [file]
+  expect(await page.ask('img:pick')).toEqual([])
+  expect(page.events.at(-1)).toEqual(['img:left-out', 1, expect.stringMatching(/^电脑上的文件没能读写[^A-Z]*$/)])
   dialog.chosen = []
   expect(await page.ask('img:pick', { title: '选择答案照片' })).toEqual([])
-  expect(dialog.asked).toMatchObject([{ title: '选择作业照片' }, { title: '选择答案照片' }])
+  expect(dialog.asked).toMatchObject([{ title: '选择作业照片' }, {}, { title: '选择答案照片' }])
 })

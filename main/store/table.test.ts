@@ -206,7 +206,7 @@ describe('a file that is not as it should be', () => {
       throw Object.assign(new Error('ENOSPC: no space left'), { code: 'ENOSPC' })
     })
     table.add({ id: 'b' })
-    await expect(tableSaves.saved()).rejects.toThrow('ENOSPC')
+    await expect(tableSaves.saved()).rejects.toThrow(/^没能写入磁盘[^A-Z]*$/)
     vi.restoreAllMocks()
     expect(root.names('rows')).toEqual(['index.json'])
     expect(table.rows()).toEqual([{ id: 'a' }])

@@ -1,7 +1,7 @@
 import { FileBusy } from '../base/busy'
 import { reportDamaged } from '../base/damaged'
 import { inDataRoot } from '../base/dataRoot'
-import { errorText } from '../base/log'
+import { errorText, logLine } from '../base/log'
 import type { Members } from '../base/shape'
 import { stampOf } from '../base/stamp'
 import { readAhead, readRecordFile, writeRecordFile, type RecordFile } from './recordFile'
@@ -179,9 +179,8 @@ export class Table<T extends object> {
         held.stored = rows
       } catch (error) {
         if (error instanceof FileBusy) throw error
-        throw new Error(`没能写入磁盘，这次没有保存。请看看磁盘是不是满了，再试一次（${errorText(error)}）`, {
-          cause: error,
-        })
+        logLine('store', `没能写入磁盘 ${path}：${errorText(error)}`)
+        throw new Error('没能写入磁盘，这次没有保存。请看看磁盘是不是满了，再试一次', { cause: error })
       }
     }
     tableSaves.add(held, write, () => {
