@@ -39,7 +39,9 @@ const ERROR_MAX = 120
 /** The text of a failure as it fits on a card. */
 export function shortError(error: unknown): string {
   const message =
-    error instanceof Error ? storedFileText(error) : (error as { message?: unknown } | null | undefined)?.message
+    error instanceof Error
+      ? storedFileText(error)
+      : (error as { message?: unknown } | null | undefined)?.message
   const text = String(message ?? error ?? '').trim() || '未知原因'
   return text.length > ERROR_MAX ? `${text.slice(0, ERROR_MAX)}…` : text
 }

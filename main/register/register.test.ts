@@ -205,7 +205,11 @@ test('chosen photos are stored; those that can’t be used are left out, and the
   fs.writeFileSync(images, 'no folder')
   dialog.chosen = [file]
   expect(await page.ask('img:pick')).toEqual([])
-  expect(page.events.at(-1)).toEqual(['img:left-out', 1, expect.stringMatching(/^电脑上的文件没能读写[^A-Z]*$/)])
+  expect(page.events.at(-1)).toEqual([
+    'img:left-out',
+    1,
+    expect.stringMatching(/^电脑上的文件没能读写[^A-Z]*$/),
+  ])
   dialog.chosen = []
   expect(await page.ask('img:pick', { title: '选择答案照片' })).toEqual([])
   expect(dialog.asked).toMatchObject([{ title: '选择作业照片' }, {}, { title: '选择答案照片' }])

@@ -127,6 +127,21 @@ test('a sentence that fails stops the lecture there, says why, and is tried agai
   expect(played.at(-1)).toBe('再算斜边。')
 })
 
+test('a service that takes a sentence and never answers stops the lecture there and is named', async () => {
+  const { player, loudspeaker, place } = lecture()
+  void player.play()
+  await settled()
+  vi.useFakeTimers()
+  synthesize.mockReturnValueOnce(new Promise(() => {}))
+  await loudspeaker.end()
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(place()).toEqual([true, 0, 1])
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.useRealTimers()
+  expect(place()).toEqual([false, 0, 1])
+  expect(useToast.getState().text).toMatch(/^这一句没能读出来.*语音服务一直没有回应/)
+})
+
 test('the voice is asked for, given up to others, and given back', async () => {
   let answer = (_: boolean) => {}
   const { player, place, played } = lecture(() => new Promise((resolve) => (answer = resolve)))

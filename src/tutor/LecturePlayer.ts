@@ -7,6 +7,7 @@ import { requestErrorText } from '../window/requestError'
 import { getChatSessions } from '../conversation/sessions'
 import type { FocusTarget } from '../rich/focusTarget'
 import { playClip, type Clip, type PlayClip } from '../voice/clip'
+import { dueSound } from '../voice/dueSound'
 import { askTakeover, requestVoice, type Ask } from '../voice/hold'
 import { fellSilent, startedSpeaking } from '../voice/speaking'
 import { toSpeechText } from '../voice/speechText'
@@ -118,7 +119,7 @@ export class LecturePlayer {
     const words = toSpeechText(sentence)
     if (!words) return true
     try {
-      const sound = await bridge.synthesizeSpeech(words)
+      const sound = await dueSound(bridge.synthesizeSpeech(words))
       if (!current()) return false
       const { segment, sentence: at } = this.state.getState()
       this.state.setState({ heard: { segment, sentence: at } })

@@ -3,6 +3,7 @@ import { createStore } from 'zustand'
 import { bridge } from '../bridge'
 import { getChatSessions } from '../conversation/sessions'
 import { playClip, type Clip, type PlayClip } from './clip'
+import { dueSound, NoSound } from './dueSound'
 import { requestVoice, type Ask } from './hold'
 import { sentenceLength } from './sentences'
 import { fellSilent, startedSpeaking } from './speaking'
@@ -142,8 +143,12 @@ export class Speaker {
     while (current() && stream.queue.length) {
       stream.state = 'fetching'
       this.#fetchNext(stream)
-      const sound = await stream.next
+      const sound = await dueSound(stream.next!).catch((error: unknown) => error as NoSound)
       if (!current()) return
+      if (sound instanceof NoSound) {
+        this.stop()
+        return this.onFailure(sound)
+      }
       stream.next = undefined
       stream.queue.shift()
       if (!sound) continue

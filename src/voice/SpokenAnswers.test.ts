@@ -110,6 +110,7 @@ test('a line is over when it was spoken or stopped, and a missing microphone is 
   expect(over).toHaveBeenCalledTimes(2)
   await pass(2000)
   expect(over).toHaveBeenCalledTimes(3)
+  expect(answers.state.getState().notice).toContain('声音没有出来')
 
   microphone.failure = new DOMException('', 'NotFoundError')
   await answers.connect()

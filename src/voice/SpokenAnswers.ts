@@ -4,8 +4,6 @@ import { captionText } from './caption'
 import type { VoiceSurface } from './VoiceSurface'
 
 const LONGEST_LINE_MS = 60_000
-/** When no sound comes for so long, the pupil has read the rest himself. */
-const NO_SOUND_MS = 10_000
 /** How long the last words may take to become text once the time is over. */
 const LAST_WORDS_MS = 10_000
 
@@ -63,16 +61,7 @@ export class SpokenAnswers {
     const { speaker } = this.#surface
     const id = `qz-${++this.#lines}`
     speaker.speak(text, id)
-    const end = Date.now() + LONGEST_LINE_MS
-    while (speaker.speakingId === id && Date.now() < end) {
-      await reached(speaker.state, ({ speakingId, isPlaying }) => speakingId !== id || isPlaying, NO_SOUND_MS)
-      if (speaker.speakingId === id && !speaker.isPlaying) return speaker.stop()
-      await reached(
-        speaker.state,
-        ({ speakingId, isPlaying }) => speakingId !== id || !isPlaying,
-        end - Date.now(),
-      )
-    }
+    await reached(speaker.state, ({ speakingId }) => speakingId !== id, LONGEST_LINE_MS)
   }
 
   /** The next answer; empty when none came in time or the wait was broken. */

@@ -13,6 +13,7 @@ import {
   withoutPunctuation,
   type StopCommand,
 } from './commands'
+import { NoSound } from './dueSound'
 import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import type { OpenMicrophone } from './microphone'
@@ -26,6 +27,8 @@ import { canBeWoken } from './wakeEngine'
 type Wav = Uint8Array<ArrayBuffer>
 
 const MIC_LOST = '🎤 麦克风断开了，前面听到的会转成文字。插好以后再点一次按钮，就能接着说。'
+
+const NO_SOUND_TEXT = '🔈 声音没有出来，语音服务一直没有回应。先看文字吧。'
 
 /** Sound to be recognised, and what live recognition knew of it before its line broke. */
 type Recorded = { sound: Wav } & Partial<BrokenTurn>
@@ -101,6 +104,7 @@ export class VoiceSurface {
     // Whoever refuses to speak for us won't listen either.
     this.speaker.onFailure = (error) => {
       if (isRefusal(error)) this.#refused(error)
+      else if (error instanceof NoSound) this.#notice(NO_SOUND_TEXT)
     }
     this.recorder = new Recorder(devices.open, () => {
       this.#notice(MIC_LOST)
