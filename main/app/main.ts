@@ -2,6 +2,9 @@ import path from 'node:path'
 import { app, protocol } from 'electron'
 import { selfTests } from './selfTests'
 
+// When the terminal that started it is closed, nobody reads what is printed. Unheard, that would be an error dialog.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined)
+
 // The order matters: the name decides the data folder, and everything below may ask for that folder.
 if (app.isPackaged) {
   app.setName('Pelomi')

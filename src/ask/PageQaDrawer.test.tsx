@@ -121,9 +121,22 @@ it('reads a reply aloud and gives the voice back', async () => {
 })
 
 it('can ask nothing of an empty page and says what to do', () => {
-  render(<PageQaDrawer {...base} material={undefined} />)
+  const companionCall = {
+    active: true,
+    onToggle: () => {},
+    userSpeaking: false,
+    recognizing: false,
+    sleeping: false,
+    speakingId: null,
+    onSpeak: () => {},
+    onSilence: () => {},
+  }
+  const call = { companionCall, injectedImage: picture(3) }
+  render(<PageQaDrawer {...base} {...call} material={undefined} emptyHint="先选「助我背诵」。" />)
   expect(box().disabled).toBe(true)
-  expect(find('kb-material')!.textContent).toBe('这一页还没有内容，先让它生成出来')
+  expect(find('kb-material')!.textContent).toBe('先选「助我背诵」。')
+  fireEvent.click(screen.getByText('发送图片'))
+  expect(find('kb-input-note')!.textContent).toBe('现在还不能问。先选「助我背诵」。')
 })
 
 it('a docked panel is dragged loose, stays inside, and is docked again', () => {

@@ -61,6 +61,7 @@ export type PageQaDrawerProps = {
 }
 
 const PAGE_QA_TITLE = '本页答疑'
+const NO_CONTENT = '这一页还没有内容，先让它生成出来'
 
 /** A helper beside a page who answers about this very page; each block has a helper of its own. */
 export const PageQaDrawer = (props: PageQaDrawerProps) => (
@@ -69,7 +70,7 @@ export const PageQaDrawer = (props: PageQaDrawerProps) => (
 
 function Drawer(props: PageQaDrawerProps) {
   const { block, material, messages, running, error, canRetry, companionCall, callPhase } = props
-  const { onAsk, onStop, onClose, voiceKey, headingTitle = PAGE_QA_TITLE } = props
+  const { onAsk, onStop, onClose, voiceKey, headingTitle = PAGE_QA_TITLE, emptyHint = NO_CONTENT } = props
   const label = ASSIGNMENT_TABS.find(({ key }) => key === block)?.label ?? block
   const [draft] = useState(() => draftOf(voiceKey))
   const [focus, setFocus] = useState(draft.focus)
@@ -128,7 +129,7 @@ function Drawer(props: PageQaDrawerProps) {
   const sendPictures = () => {
     surface.call.sleep.wake('界面发图')
     if (!pictures.length) return
-    if (!material) setNote('现在还不能问——先在左边开始做作业（边做边问），这一栏才通')
+    if (!material) setNote(`现在还不能问。${emptyHint}`)
     else if (running) setNote('AI 还在回答这一轮，等它说完再发图')
     else send('')
   }
@@ -147,7 +148,7 @@ function Drawer(props: PageQaDrawerProps) {
           )}
         </header>
       )}
-      <MaterialStrip material={material} emptyHint={props.emptyHint} />
+      <MaterialStrip material={material} emptyHint={emptyHint} />
       {callPhase && (
         <div role="status" data-act="kb-call-phase" data-phase={callPhase.key} className={styles.phase}>
           {callPhase.label}
@@ -227,10 +228,10 @@ function Drawer(props: PageQaDrawerProps) {
   )
 }
 
-type StripProps = { material: PageMaterial | undefined; emptyHint?: string }
+type StripProps = { material: PageMaterial | undefined; emptyHint: string }
 
 /** How much of the page the tutor sees; a press shows the whole sentence. */
-function MaterialStrip({ material, emptyHint = '这一页还没有内容，先让它生成出来' }: StripProps) {
+function MaterialStrip({ material, emptyHint }: StripProps) {
   const [open, setOpen] = useState(false)
   const text = material?.notice ?? emptyHint
   const cut = material?.truncated && '资料过长，已截断——问被省略的部分时，模型会直说"资料里没有"'

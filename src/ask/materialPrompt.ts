@@ -1,6 +1,7 @@
 /** The system text in which a page's material travels to the model, with the rules for answering about it. */
 import type { PromptDef } from '../../common/records/prompt'
 import { currentSettings } from '../window/settings'
+import { bookTitle } from '../assignment/bookTitle'
 import { UNKNOWN_SUBJECT } from '../assignment/dictionary'
 import type { PageMaterial } from './material'
 import { COMPANION_ASK_PROMPT, HINT_FIRST_POLICY, KB_STYLE_PROMPT, PRAISE_OPENER } from './answerPolicies'
@@ -52,7 +53,7 @@ interface MaterialSource {
 export function materialPrompt(material: PageMaterial, { subject, title, focus }: MaterialSource): string {
   const { key, label, text } = material
   const of = subject?.trim() && subject !== UNKNOWN_SUBJECT ? `${subject}的` : ''
-  const source = subject || title ? `\n资料来自${of}作业${title ? `《${title}》` : ''}。` : ''
+  const source = subject || title ? `\n资料来自${of}作业${bookTitle(title ?? '')}。` : ''
   return [
     `【资料：${label}】\n`,
     '学生正在看专题看板的这一页，下面是程序把页面正文转成的纯文本（原来是网页或大纲格式）。',

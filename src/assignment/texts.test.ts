@@ -188,7 +188,8 @@ it('asks the tutor', () => {
   expect(explainSelectionPrompt('数学', '周测', ' 勾股 ')).toBe(
     '帮我讲讲数学的《周测》里的「勾股」，我有点没懂。',
   )
-  expect(explainSelectionPrompt('未识别', '《春》第2段', '春')).toMatch(/^帮我讲讲《春》第2段里的/)
+  expect(explainSelectionPrompt('未识别', '《春》第2段', '春')).toMatch(/^帮我讲讲「《春》第2段」里的/)
+  expect(explainSelectionPrompt('语文', '《春》', '春')).toMatch(/^帮我讲讲语文的《春》里的/)
   expect(explainSelectionPrompt('数学', '数学', '勾股')).toMatch(/^帮我讲讲数学作业里的/)
   const lines = wrongReflectionPrompt({
     subject: '',

@@ -1,10 +1,6 @@
 /** What the page asks the tutor in the pupil's name. */
+import { bookTitle } from './bookTitle'
 import { UNKNOWN_SUBJECT } from './dictionary'
-
-function bookTitle(title: string): string {
-  const text = title.trim()
-  return !text || /[《》]/.test(text) ? text : `《${text}》`
-}
 
 function whose(subject: string, title: string): string {
   const name = subject.trim() === UNKNOWN_SUBJECT ? '' : subject.trim()

@@ -48,7 +48,7 @@ function talk(
     breakWait: vi.fn(),
     hangUp: vi.fn(),
   }
-  const steps = kind === 'paper' ? summarySteps(kind) : quizSteps(kind, '春')
+  const steps = kind === 'paper' ? summarySteps(kind) : quizSteps(kind, '《春》')
   const gate = new GateTalk(homework, kind, voice, steps)
   const run = async (again = false) => {
     const over = gate.start(again)
@@ -187,7 +187,7 @@ test('nothing is said, asked or shown after the dialog closed', async () => {
     return '匹配度：八成'
   })
   expect(await run()).toMatchObject({ phase: 'judge', result: undefined })
-  expect([requests.length, spoken.length]).toEqual([1, 1])
+  expect([requests.length, spoken]).toEqual([1, [expect.stringMatching(/^请把《春》要背/)]])
   expect(voice.hangUp).toHaveBeenCalledOnce()
 })
 

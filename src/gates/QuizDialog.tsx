@@ -1,6 +1,7 @@
 import { tabName } from '../../common/names'
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
+import { bookTitle } from '../assignment/bookTitle'
 import { titleOrHeading } from '../assignment/display'
 import { PastStars } from '../reward/PastStars'
 import { StarIcon } from '../reward/StarBadge'
@@ -44,7 +45,7 @@ const NO_TEXT: Partial<GateWords> = {
 
 const introOf = (kind: QuizKind, title: string): string => {
   if (kind === 'recite')
-    return `老师听你把《${title}》要背的内容背一遍，只收一次，给你「${MATCH}」和「${CONTENT}」两句；最多想 ${ANSWER_S} 秒。不做逐字硬比对，看完评价你自己决定标记完成还是再背一次。`
+    return `老师听你把${bookTitle(title)}要背的内容背一遍，只收一次，给你「${MATCH}」和「${CONTENT}」两句；最多想 ${ANSWER_S} 秒。不做逐字硬比对，看完评价你自己决定标记完成还是再背一次。`
   if (kind === 'copy')
     return `老师先听你归纳这份抄写的内容（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字），再问你 4 个小问题；答对 2 题及以上才能标记完成。归纳最多想 ${ANSWER_S} 秒，每道小题最多想 ${QUESTION_S} 秒。`
   return `老师听你归纳这份内容（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字），说完就能标记完成。最多想 ${ANSWER_S} 秒。`

@@ -1,5 +1,6 @@
 /** The quiz before an assignment is done: a recitation, or a summary and for copied texts some questions. */
 import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type Turns } from './GateTalk'
+import { bookTitle } from '../assignment/bookTitle'
 import { countSpokenChars } from '../assignment/readAloud'
 import { parseQuestionList, parseReciteEvaluation, quizBlockLabel } from './replies'
 
@@ -28,7 +29,7 @@ export function quizSteps(kind: QuizKind, title: string): (turns: Turns) => Prom
 /** Neither passes nor fails: the pupil decides when he has read what was said about it. */
 async function recitation(turns: Turns, title: string): Promise<void> {
   turns.show({ phase: 'ask' })
-  await turns.say(`请把《${title}》要背的内容背一遍吧——说出来就行，我会听听背得怎么样，给你两句评价。`)
+  await turns.say(`请把${bookTitle(title)}要背的内容背一遍吧——说出来就行，我会听听背得怎么样，给你两句评价。`)
   const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
   if (!answer) {
     const text = `这次没听到你开口，评价先记成没有背成；可以点「${RECITE_AGAIN}」重来。`

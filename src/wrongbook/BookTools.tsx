@@ -1,4 +1,5 @@
 import type { WrongState } from '../../common/records/study'
+import { bookTitle } from '../assignment/bookTitle'
 import { byPinyin } from '../assignment/wrongStats'
 import { Button } from '../ui/controls/Button'
 import { Chip, Chips } from '../ui/controls/Chip'
@@ -33,6 +34,8 @@ type BookToolsProps = {
 
 /** What the pupil narrows the book with. */
 export function BookTools({ filter, subjects, title, onChange }: BookToolsProps) {
+  // The closing mark stays when a long title is cut.
+  const name = bookTitle(title || '这份作业')
   const { state, subject, assignmentId, from, to, query } = filter
   return (
     <header className={styles.tools}>
@@ -98,7 +101,8 @@ export function BookTools({ filter, subjects, title, onChange }: BookToolsProps)
               className={styles.focus}
               onClick={() => onChange({ assignmentId: '' })}
             >
-              <span>仅看《{title || '这份作业'}</span>》 ✕
+              <span>仅看{name.slice(0, -1)}</span>
+              {name.slice(-1)} ✕
             </Chip>
           )}
         </Chips>

@@ -4,7 +4,8 @@ import type { AssignmentHead } from '../../../common/records/assignment'
 import type { AppSettings } from '../../../common/records/settings'
 import { applySettings, currentSettings } from '../../window/settings'
 import { fakeBridge } from '../../bridge'
-import { currentDraft, openDraft } from '../draft'
+import { resolveTypeFeature, setTypeFeatures } from '../../assignment/features'
+import { currentDraft, editDraft, openDraft } from '../draft'
 import { DictionaryPane } from './DictionaryPane'
 
 let close: () => void
@@ -52,11 +53,31 @@ it('drops an emptied name once its list is left', () => {
   expect(names('subject')).toEqual(['数学', '英语'])
 })
 
-it('gives a new type no id that homework of a removed type still has', async () => {
-  const $ = (name: string) => document.querySelector<HTMLInputElement>(`[data-act="set-dict-type-${name}"]`)!
+const $ = (name: string) => document.querySelector<HTMLInputElement>(`[data-act="set-dict-type-${name}"]`)!
+async function addCopying(label: string) {
   fireEvent.change($('code'), { target: { value: 'copy' } })
-  fireEvent.change($('new'), { target: { value: '默写' } })
+  fireEvent.change($('new'), { target: { value: label } })
   await waitFor(() => expect($('add').matches(':enabled')).toBe(true))
   fireEvent.click($('add'))
-  expect(currentDraft().assignTypes?.at(-1)).toEqual({ id: 'copy_3', label: '默写', code: 'copy' })
+  return currentDraft().assignTypes!.at(-1)
+}
+
+it('gives a new type no id that homework of a removed type still has', async () => {
+  expect(await addCopying('默写')).toEqual({ id: 'copy_3', label: '默写', code: 'copy' })
+})
+
+it('gives a new type neither the id nor the choices of one that was removed', async () => {
+  const typeFeatures = setTypeFeatures(undefined, 'copy', { tabs: ['content', 'submit'] })
+  act(() => editDraft({ typeFeatures }))
+  const remove = (id: string) =>
+    fireEvent.click(document.querySelector(`[data-id="${id}"] [data-act$="-del"]`)!)
+  const tabsOf = (id: string) => resolveTypeFeature(currentDraft().typeFeatures, id).tabs
+  expect((await addCopying('默写'))?.id).toBe('copy_3')
+  expect(tabsOf('copy_3')).toEqual(['content', 'submit'])
+  remove('copy_3')
+  remove('copy')
+  expect((await addCopying('听写'))?.id).toBe('copy_4')
+  expect(tabsOf('copy_4')).toEqual(resolveTypeFeature(undefined, 'copy').tabs)
+  // Its homework goes on as before.
+  expect(tabsOf('copy_3')).toEqual(['content', 'submit'])
 })

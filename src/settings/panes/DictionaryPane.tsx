@@ -3,11 +3,11 @@ import { codeOfTypeId, nextTypeId, TYPE_CODES, type TypeCode } from '../../../co
 import type { AssignTypeEntry } from '../../../common/records/assignment'
 import { bridge } from '../../bridge'
 import { effectiveAssignTypes, effectiveSubjects, moveItem } from '../../assignment/dictionary'
-import { TYPE_HANDLING_LABELS } from '../../assignment/features'
+import { resolveTypeFeature, setTypeFeatures, TYPE_HANDLING_LABELS } from '../../assignment/features'
 import { Problem } from '../../ui/controls/Note'
 import { Select } from '../../ui/controls/Select'
 import { useReading } from '../../window/keepReading'
-import { editDraft, useDraft } from '../draft'
+import { currentDraft, editDraft, useDraft } from '../draft'
 import { AddRow, EditRows } from '../EditRows'
 import { Group } from '../Group'
 
@@ -83,9 +83,20 @@ function Types() {
   const homework = useReading('作业', () => bridge.listAssignmentHeads())
   const kept = homework.value?.map(({ type }) => type)
   const add = (label: string) => {
-    const id = nextTypeId(types, code, kept)
+    const { typeFeatures } = currentDraft()
+    const id = nextTypeId(types, code, [...(kept ?? []), ...Object.keys(typeFeatures ?? {})])
     write([...types, { id, label, code: codeOfTypeId(id) }])
+    // Further types follow the first one of their code, but not once it was removed.
+    if (typeFeatures?.[code] && !types.some((type) => type.id === code)) {
+      editDraft({ typeFeatures: { ...typeFeatures, [id]: resolveTypeFeature(null, id) } })
+    }
     setCode('other')
+  }
+  // Homework of a removed type goes on as before, also that of another pupil on this computer. What is stored for the
+  // type here keeps its id from being given away.
+  const remove = (at: number) => {
+    editDraft({ typeFeatures: setTypeFeatures(currentDraft().typeFeatures, types[at]!.id, {}) })
+    write(without(types, at))
   }
   return (
     <Group
@@ -107,7 +118,7 @@ function Types() {
             write(types.map((entry, index) => (index === at ? { ...entry, label } : entry)))
           }}
           onMove={(at, step) => write(moveItem(types, at, step))}
-          onRemove={(at) => write(without(types, at))}
+          onRemove={remove}
           lastStays="至少保留一个类型"
         />
       </div>
