@@ -1,5 +1,5 @@
 /** How the knowledge maps of single days become one map of a week, month or year: all of it but the model's part. */
-import { outlineFromJson } from './jsonOutline'
+import { findOutline } from './outline'
 import type { KbEntry, KbMergeOptions, KbScope } from '../records/study'
 
 /** The most characters of maps that go into one merge; a service would cut a longer input without a word. */
@@ -48,37 +48,14 @@ export function buildMergeInput(entries: readonly KbEntry[], budget = MERGE_INPU
   return { text: used.map(blockOf).join('\n\n'), used, dropped }
 }
 
-const HEADING = /^\s*#{1,6}\s+\S/
-const ITEM = /^\s*(?:[-*+]|\d+[.)])\s+\S/
-
-/** The first fenced block that holds such a line; one that was left open reaches to the end. */
-function fencedOutline(text: string, line: RegExp): string | undefined {
-  const opening = /```[A-Za-z-]*[^\S\n]*\n/g
-  while (opening.exec(text)) {
-    const end = text.indexOf('```', opening.lastIndex)
-    const body = text.slice(opening.lastIndex, end < 0 ? undefined : end)
-    if (line.test(body)) return body
-    if (end < 0) return undefined
-    opening.lastIndex = end + 3
-  }
-  return undefined
-}
-
-const ANY_HEADING = /^[ \t\u3000]*#/m
+const HEADING = /^\s*#{1,6}\s+\S/gm
 /** Points that hang on others. */
 const INNER_ITEM = /^(?:[^\S\n]{2,}|\t)(?:[-*+]|\d+[.)])\s+\S/m
 
-/** The outline in a model's reply, or null when there is no map in it. */
-export function parseMergeOutput(raw: string): string | null {
-  const text = raw.replaceAll('\r\n', '\n')
-  const outline = fencedOutline(text, ANY_HEADING) ?? fencedOutline(text, INNER_ITEM) ?? text
-  const lines = outline.split('\n').filter((line) => !/^\s*```/.test(line))
-  const isStructure = (line: string) => HEADING.test(line) || ITEM.test(line)
-  const kept = lines.slice(lines.findIndex(isStructure), lines.findLastIndex(isStructure) + 1)
-  const map = kept.join('\n').trimEnd()
-  // A title alone is no map.
-  if (kept.filter((line) => HEADING.test(line)).length >= 2 || INNER_ITEM.test(map)) return map
-  return outlineFromJson(text) || null
+/** The outline in a model's reply, or null when there is no map in it; a title alone is none. */
+export function parseMergeOutput(reply: string): string | null {
+  const { text } = findOutline(reply)
+  return (text.match(HEADING) ?? []).length >= 2 || INNER_ITEM.test(text) ? text : null
 }
 
 const SCOPES: readonly unknown[] = ['week', 'month', 'year'] satisfies KbScope[]

@@ -7,6 +7,9 @@ export interface Block {
   isClosed: boolean
 }
 
+/** The language may stand apart, but then has its line for itself. */
+const FENCE = /(?:`{3,}|~{3,})(?:([a-z][\w-]{0,20})|[^\S\n]{1,3}([a-z][\w-]{0,20})(?=[^\S\n]{0,9}\n))?/gi
+
 /** A fence with letters behind it opens a block, also when the one before never ended. */
 export function fencedBlocks(reply: string): Block[] {
   const blocks: Block[] = []
@@ -15,7 +18,8 @@ export function fencedBlocks(reply: string): Block[] {
     if (open) blocks.push({ language: open.language, text: reply.slice(open.from, end).trim(), isClosed })
     open = undefined
   }
-  for (const { 0: fence, 1: tag = '', index } of reply.matchAll(/`{3,}([a-z][\w-]{0,20})?/gi)) {
+  for (const { 0: fence, 1: near, 2: apart, index } of reply.matchAll(FENCE)) {
+    const tag = near ?? apart ?? ''
     const isOpen = Boolean(open)
     close(index, !tag)
     if (tag || !isOpen) open = { language: tag.toLowerCase(), from: index + fence.length }
@@ -27,6 +31,10 @@ export function fencedBlocks(reply: string): Block[] {
 const PAGE = /<(?:html|!doctype|body|head|h[1-6]|table|div|section|article|p|ul|ol|li)\b/i
 export const holdsHtml = (text: string): boolean => PAGE.test(text)
 const TAG_END = /^[^]*>/
+
+/** Models write Markdown into their pages as well. */
+export const withBold = (html: string): string =>
+  html.replace(/\*\*([^*\n]{1,80})\*\*/g, '<strong>$1</strong>')
 
 interface FoundHtml {
   html: string
@@ -40,10 +48,10 @@ export function findHtml(reply: string): FoundHtml | null {
     ({ language, text }) => (language === 'html' || language === '' || language === 'xml') && PAGE.test(text),
   )
   if (blocks.length > 0) {
-    return { html: blocks.map(({ text }) => text).join('\n'), isCut: !blocks.at(-1)!.isClosed }
+    return { html: withBold(blocks.map(({ text }) => text).join('\n')), isCut: !blocks.at(-1)!.isClosed }
   }
   // Without a fence, words stand before and behind it.
   const start = reply.search(PAGE)
   const html = start < 0 ? undefined : TAG_END.exec(reply.slice(start))?.[0]
-  return html ? { html, isCut: false } : null
+  return html ? { html: withBold(html), isCut: false } : null
 }

@@ -19,7 +19,7 @@ const LENIENT_TRIES = 8
 const NONE = Symbol('none')
 
 const LITERAL = /-?\d+(?:\.\d+)?(?:e[+-]?\d+)?(?![\w.])|true\b|false\b|none\b|null\b/iy
-const BARE_KEY = /[a-z_]\w{0,40}(?=\s{0,9}[:：])/iy
+const BARE_KEY = /\w{1,40}(?=\s{0,9}[:：])/iy
 /** With the quote that ends each. */
 const QUOTES = new Map([
   ['"', '"'],
@@ -30,8 +30,8 @@ const BLANKS = /\s*/y
 /** What follows a quote that ends a value, as opposed to one that a text holds unescaped. */
 const AFTER_IN_OBJECT =
   /\s*(?:$|\}|[,，]\s*(?:$|\}|\/[/*])|(?:[,，]\s*|(?<=\n\s{0,20}))(?:["'“][^"'”\n]{0,60}["'”]|[a-z_]\w{0,40})\s*[:：])/iy
-const AFTER_IN_LIST = /\s*(?:$|\]|[,，]\s*(?:$|["'“{[\]\d-]|\/[/*]|true|false|null))/iy
-const BARE_OBJECT = /\{\s{0,20}[a-z_]\w{0,40}\s{0,9}[:：]/iy
+const AFTER_IN_LIST = /\s*(?:$|\]|(?<=\n\s{0,20})["'“]|[,，]\s*(?:$|["'“{[\]\d-]|\/[/*]|true|false|null))/iy
+const BARE_OBJECT = /\{\s{0,20}\w{1,40}\s{0,9}[:：]/iy
 const AFTER_KEY = /\s*(?:$|[:：])/y
 
 class Reader {
@@ -112,7 +112,9 @@ class Reader {
     const sign = this.text[this.at]
     if (sign === ',' || sign === '，') this.at++
     else if (sign !== undefined && sign !== close) {
-      return this.isLenient && /["{[]/.test(sign) && this.text.slice(this.at - 20, this.at).includes('\n')
+      return (
+        this.isLenient && /["'“{[\w-]/.test(sign) && this.text.slice(this.at - 20, this.at).includes('\n')
+      )
     }
     return true
   }

@@ -3,7 +3,10 @@
 const OPEN = /^\s*<(think|thinking|thought|reasoning)>/i
 const MAYBE_OPEN = /^\s*(?:<[a-z]{0,9})?$/i
 
-/** Takes the thoughts out of an answer that arrives in pieces. */
+/** Nobody sees them, and every reader would stumble over them. */
+const UNSEEN = /[\r\u00ad\u200b\u2060\ufeff]/g
+
+/** Takes the thoughts and unseen signs out of an answer that arrives in pieces. */
 export class ThinkingFilter {
   private held = ''
   private state: 'start' | 'thinking' | 'text' = 'start'
@@ -14,7 +17,8 @@ export class ThinkingFilter {
     private readonly onThinking: (piece: string) => void = () => {},
   ) {}
 
-  add(piece: string): void {
+  add(written: string): void {
+    const piece = written.replace(UNSEEN, '').replaceAll('\u00a0', ' ')
     if (this.state === 'text') return this.put(piece)
     this.held += piece
     if (this.state === 'start') {

@@ -1,8 +1,9 @@
 /** Finds what a reply says about right and wrong; a sentence that only holds such a word is no verdict. */
+import { isRecord } from '../settings/normalize'
 import { simplified } from '../text/simplified'
-import { findJson } from './json'
-import { memberOf, textOf } from './questions'
-import { tableAsLines } from './tables'
+import { readJson } from './json'
+import { plainLines } from './lines'
+import { memberOf, textOf, type Members } from './members'
 
 const GOOD = '(?:合格|正确|准确|对|通过)'
 const END = '[的了啦哦呀]{0,2}'
@@ -12,14 +13,14 @@ const WRONG =
   `错误?${END}|有误|[❌✗✘×]\\uFE0F?|wrong|incorrect|false|no|fail|failed|not (?:passed|correct|right)`
 /** The judgement is named, as in "判定：" and "【结果】"; "正确答案：" announces something else. */
 const LABEL =
-  '(?:\\d{1,2}[.、．)）]\\s?)?(?:[^\\s:：]{0,8}(?:判|结果|结论|评|批|[是与]否|对错)[^\\s:：]{0,6}[:：]\\s?|[【\\[][^】\\]]{0,4}(?:判|结果|结论|评|批)[^】\\]]{0,4}[】\\]][:：]?\\s?|第一行[:：]\\s?)'
+  '(?:[^\\s:：]{0,8}(?:判|结果|结论|评|批|[是与]否|对错)[^\\s:：]{0,6}[:：]\\s?|[【\\[][^】\\]]{0,4}(?:判|结果|结论|评|批)[^】\\]]{0,4}[】\\]][:：]?\\s?|第一行[:：]\\s?)'
 /** What was judged. "答案是对" may as well tell the answer to a question of true or false. */
 const JUDGED =
   '(?:是的[，,！!]\\s?)?(?:你|学生|同学|这次|本次|[这该本]一?[个道]?[题问]?)?的?(?:可以)?(?:(?:回答|作答|判断|判定|理解|[答做说写判算])(?:得|为|是)?|答案)?'
 const verdictAfter = (judged: string) =>
   new RegExp(
     // A sign of the same meaning may stand before the word; then nothing, a sign, or the closing bracket of the word.
-    `^(?:${LABEL})?(?:[✅✓✔☑√❌✗✘×]\\uFE0F?\\s?(?=${judged}(?:${WRONG}|${RIGHT})))?([【\\[「『（(［“"]?)\\s?${judged}(?:(${WRONG})|(${RIGHT}))\\s?(?:[】\\]」』）)］”"]|(?=$|[。.！!，,、；;：:\\s✅❌✓✗✔✘]))`,
+    `^(?:${LABEL})?(?:[✅✓✔☑√❌✗✘×]\\uFE0F?\\s?(?=[【\\[「『（(［“"]?${judged}(?:${WRONG}|${RIGHT})))?([【\\[「『（(［“"]?)\\s?${judged}(?:(${WRONG})|(${RIGHT}))\\s?(?:[】\\]」』）)］”"]|(?=$|[。.！!，,、；;：:\\s✅❌✓✗✔✘]))`,
     'iu',
   )
 /** The word itself counts before a sentence: "你说得对，但少了一步" may stand above "不合格". */
@@ -37,69 +38,43 @@ const LINE_MAX = 400
 
 /** The first line that is a verdict or begins with one; null when there is none, and it has to be asked again. */
 export function findVerdict(reply: string): FoundVerdict | null {
-  const text = reply.trim()
-  if (/^(?:`{3}\w{0,9}\s*)?\{/.test(text)) return verdictInJson(text)
-  const lines = tableAsLines(text).split('\n')
+  const json = /^\W*(?:\w{1,10}\s*)?\{/.test(reply) ? readJson(reply) : null
+  if (isRecord(json)) return verdictInJson(json)
+  const lines = plainLines(reply)
   return VERDICTS.reduce<FoundVerdict | null>((found, verdict) => found ?? verdictIn(lines, verdict), null)
 }
 
+const BEFORE = /^\s*(?:[-+•]\s|\d{1,2}[.、．)）]\s?|[①-⑩]\s?)?/
+
 function verdictIn(lines: string[], verdict: RegExp): FoundVerdict | null {
   for (const [i, line] of lines.entries()) {
-    const plain = line
-      .slice(0, LINE_MAX)
-      .replace(/[*_`#>]/g, '')
-      .trim()
-    const found = verdict.exec(simplified(plain))
+    // The marks go for comparing only: formulas are written with the same signs.
+    const signs = [...line.slice(0, LINE_MAX).matchAll(/[^*_`#>\\]/g)]
+    const plain = signs.map(([sign]) => sign).join('')
+    const start = BEFORE.exec(plain)![0].length
+    const found = verdict.exec(simplified(plain.slice(start)))
     if (!found) continue
-    const behind = (plain + line.slice(LINE_MAX))
-      .slice(found[0].length)
-      .replace(/^[\s。.！!，,、；;：:✅❌✓✗✔✘\uFE0F]+/u, '')
-    return { verdict: found[2] ? 'wrong' : 'right', rest: [behind, ...lines.slice(i + 1)].join('\n').trim() }
+    const behind = line
+      .slice(signs[start + found[0].length - 1]!.index + 1)
+      .replace(/^[\s*_`。.！!，,、；;：:✅❌✓✗✔✘\uFE0F]+/u, '')
+    const rest = [behind, ...lines.slice(i + 1)].join('\n').trim()
+    // Asked for in front, it stands at the end as well.
+    const before = lines.slice(0, i).filter((said) => /[。.！!]\s*$/.test(said))
+    return { verdict: found[2] ? 'wrong' : 'right', rest: rest || before.join('\n') }
   }
   return null
 }
 
-function verdictInJson(text: string): FoundVerdict | null {
-  const found = findJson(text)?.value
-  if (typeof found !== 'object' || !found) return null
-  const reply = found as Record<string, unknown>
+function verdictInJson(reply: Members): FoundVerdict | null {
   const truth = judgementOf(reply)
-  const said = memberOf(
-    reply,
-    'explain',
-    'explanation',
-    'reason',
-    'comment',
-    'feedback',
-    'text',
-    '说明',
-    '评语',
-    '理由',
-  )
-  return truth === undefined ? null : { verdict: truth ? 'right' : 'wrong', rest: textOf(said) }
+  const judged = memberOf(reply, 'correct')
+  const said = textOf(memberOf(reply, 'explain')) || (findVerdict(textOf(judged))?.rest ?? '')
+  return truth === undefined ? null : { verdict: truth ? 'right' : 'wrong', rest: said }
 }
 
 /** Whether an object of a reply calls an answer right, under any of the usual names. */
 export const judgementOf = (from: Record<string, unknown>): boolean | undefined =>
-  truthOf(
-    memberOf(
-      from,
-      'correct',
-      'isCorrect',
-      'right',
-      'isRight',
-      'result',
-      'verdict',
-      'passed',
-      'pass',
-      'mark',
-      '判定',
-      '结果',
-      '正确',
-      '是否正确',
-      '对错',
-    ),
-  )
+  truthOf(memberOf(from, 'correct'))
 
 /** A yes or no in JSON, which models also write as a word or a number. */
 export function truthOf(value: unknown): boolean | undefined {

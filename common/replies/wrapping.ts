@@ -1,4 +1,6 @@
+import { isRecord } from '../settings/normalize'
 import { simplified } from '../text/simplified'
+import { readJson } from './json'
 
 /** What models put around the text that was asked for, and what they say when they give none. */
 
@@ -12,40 +14,62 @@ const START = new RegExp(
   `^\\s{0,9}(?:#{1,4}\\s|[>*_]{1,4}\\s?)?(?:` +
     `${POLITE}[^\\n:：。]{0,20}(?:以下|下面|这是|这里|如下|[为帮]你|[为帮]您|我来|我已|${PICTURE})[^\\n:：。]{0,50}|` +
     `(?:以下|下面|这里?)(?:就)?[是为][^\\n:：。]{0,12}(?:${PICTURE}[^\\n:：。]{0,20}|(?:转写|识别|提取|整理好)[^\\n:：。]{0,12}|[为帮][你您][^\\n:：。]{0,20}|(?:正文|全文)(?:内容)?)|` +
-    `我(?:来|已经?|帮)[^\\n:：。]{0,12}${PICTURE}[^\\n:：。]{0,30}|` +
+    `我(?:来|已经?)?[为帮把将]?[你您]?[^\\n:：。]{0,12}(?:转写|识别|提取|整理)[^\\n:：。]{0,30}|` +
     `这(?:是一)?张?[^\\n:：。]{0,12}(?:印刷|手抄|手写|课本)[^\\n:：。]{0,20}如下|` +
     `(?:根据)?(?:你|您)?(?:提供|上传|发来)?的?${PICTURE}[^\\n:：。]{0,8}(?:内容|文字|正文|全文|原文)(?:转写|识别|提取|整理)?(?:如下|是|为)?|` +
-    `(?:转写|识别|提取)(?:后的|出的)?(?:结果|内容|文字|正文)?(?:如下|是|为)?|` +
-    `(?:(?:sure|certainly|of course|ok(?:ay)?)[!,.]\\s)?here(?:['’]s| is) the (?:\\w{1,12} )?(?:transcription|text|content)\\b[^\\n:]{0,50}` +
+    `(?:转写|识别|提取)(?:后的|出的)?(?:(?:结果|内容|文字|正文)(?:如下|是|为)?|如下)|` +
+    `(?:(?:sure|certainly|of course|ok(?:ay)?)[!,.]\\s)?here(?:['’]s| is) the (?:\\w{1,12} )?(?:transcription|(?:text|content)(?: (?:from|of|in) the (?:image|picture|photo))?)\\b[^\\n:a-z]{0,3}` +
     `)[*_]{0,3}[:：][*_]{0,3}[^\\S\\n]{0,9}`,
   'i',
 )
 /** The same as a heading of its own. */
 const TITLE = new RegExp(
-  `^\\s{0,9}(?:#{1,4}\\s|\\*\\*)(?:${PICTURE})?(?:内容|文字|正文)?(?:转写|识别|提取)(?:结果|内容|正文)?[*:：]{0,4}[^\\S\\n]{0,9}\\n`,
+  `^[^\\p{L}\\p{N}\\n]{0,6}(?:#{1,4}\\s|\\*\\*)(?:${PICTURE})?(?:(?:内容|文字|正文)?(?:转写|识别|提取)(?:结果|内容|正文)?|(?:输出|整理|最终)(?:结果|内容))[*:：]{0,4}[^\\S\\n]{0,9}\\n`,
+  'u',
 )
 /** Agreement that has a paragraph for itself; in one with more lines, somebody of the text may say it. */
 const AGREED =
   /^\s{0,9}(?:好的|好呀|好嘞|没问题|当然可以|当然|收到|明白了?)(?:[，,]\s?(?:没问题|我明白了|我来.{0,30}|请看.{0,12}|马上.{0,12}))?[。！!~～：:，,]{0,2}[^\S\n]{0,9}(?:\n[^\S\n]{0,9}\n|\n(?=[^\S\n]{0,9}(?:`{3}|-{3}|#{1,4} ))|$)/
 const RULE = /^\s{0,9}(?:-{3,9}|\*{3,9}|_{3,9})[^\S\n]{0,9}\n/
 const LAST_RULE = /\n\s{0,9}(?:-{3,9}|\*{3,9}|_{3,9})$/
-/** The last paragraph: an offer, a wish or a remark about the work. */
-const END =
-  /^[（(*_]{0,3}(?:希望(?:这|以上|[对能]).{0,30}(?:帮|有用|满意)|(?:如果?|若)(?:你?还?有|需要?|你?需要?|要).{0,50}(?:告诉我|随时|联系|说一声|问我|提出|补充|继续|请说)|以上(?:就是|是|为|内容).{0,40}(?:内容|文字|结果|正文|全文)|(?:注|备注|说明)[:：].{0,30}(?:忽略|转写|识别|批注|原图|照片))/
+const OURS = '(?:内容|文字|结果|转写|识别|整理|讲解|解答|回答|点评|总结|图片)'
+/** The last paragraph: an offer, a wish or a remark about the work. Letters end like that too, but speak of other things. */
+const END = new RegExp(
+  `^[（(*_]{0,3}(?:(?:` +
+    `希望(?:这|以上|本)?[些份个次]?${OURS}{0,2}[对能][^。！!\\n]{0,20}(?:帮|有用|满意)[^。！!\\n]{0,6}|` +
+    `(?:如果?|若)[你您]?(?:还|有(?:其他|别的|任何)|有?需要?|需|想)[^。！!\\n]{0,50}(?:告诉我|随时|联系|说一声|问我|提出|补充|继续|请说)[^。！!\\n]{0,16}|` +
+    `以上(?:就是|是|为|内容)[^。！!\\n]{0,40}(?:内容|文字|结果|正文|全文)[^。！!\\n]{0,6}|` +
+    `(?:注|备注|说明)[:：][^\\n]{0,30}(?:忽略|转写|识别|批注|原图|照片)[^\\n]{0,60}` +
+    `)[^\\p{L}\\p{N}\\n]{0,6}){1,3}$`,
+  'u',
+)
 
 /** Longer than any announcement. */
 const START_MAX = 300
 
-const FENCED = /^`{3,}[\w-]*[^\S\n]*\n?([^]*)$/
+const FENCED = /^(`{3,}|~{3,})[^\S\n]?[\w-]*[^\S\n]*\n?([^]*)$/
 
 /** The content of a text that is one fenced block, also one whose end is missing; else the text itself. */
 export function withoutFence(text: string): string {
   const trimmed = text.trim()
-  const inner = FENCED.exec(trimmed)?.[1]
+  const [, fence = '', inner] = FENCED.exec(trimmed) ?? []
   if (inner === undefined) return trimmed
-  const end = inner.indexOf('```')
+  const end = inner.indexOf(fence)
   if (end < 0) return inner.trim()
-  return /[^`\s]/.test(inner.slice(end)) ? trimmed : inner.slice(0, end).trim()
+  return inner.slice(end + fence.length).trim() ? trimmed : inner.slice(0, end).trim()
+}
+
+const TEXT_KEY = /text|content|result|output|answer|reply|transcri|summary|正文|内容|文字|结果/i
+
+/** The content of a text that is quoted line by line, or that came as JSON: a text alone or in an object. */
+function unpacked(text: string): string {
+  if (/^>\s?[^\s\d=<>.-]/.test(text) && !/\n\s{0,9}[^>\s]/.test(text))
+    return text.replace(/^[^\S\n]{0,9}> ?/gm, '')
+  const ends = text.charAt(0) + text.slice(-1)
+  if (ends !== '{}' && !(ends === '""' && /\\[n"]/.test(text.slice(1, -1)))) return text
+  const json = readJson(ends === '{}' ? text : `{"text":${text}}`)
+  const [[key, said] = ['', ''], ...others] = isRecord(json) ? Object.entries(json) : []
+  return others.length === 0 && typeof said === 'string' && TEXT_KEY.test(key) ? said : text
 }
 
 /** The text that was asked for, without the politeness before and behind it and the fence around it. */
@@ -56,7 +80,7 @@ export function withoutWrapping(reply: string): string {
     for (const start of [AGREED, START, TITLE, RULE]) {
       text = text.slice(start.exec(simplified(text.slice(0, START_MAX)))?.[0].length)
     }
-    text = withoutFence(text)
+    text = unpacked(withoutFence(text))
     const last = text.lastIndexOf('\n') + 1
     const isParagraph = /(?:\n\s{0,9}|`{3}|-{3})\n$/.test(text.slice(Math.max(0, last - 12), last))
     if (isParagraph && END.test(simplified(text.slice(last, last + 200)).trim()))
@@ -81,7 +105,7 @@ const REFUSAL = new RegExp(
     [
       `${SORRY}(?:帮|${READ}|${DONE})`,
       `(?:我|目前|这个问题|[您你]?上传的|这张|该)[^，,]{0,16}${CANNOT}(?:直接|准确)?(?:${READ}|${DONE})`,
-      `(?:无法|不能)${DONE}`,
+      `(?:无法|不能)${DONE}(?!的)`,
       `.{0,20}(?:敏感|违规).{0,20}(?:无法|不能)`,
       `[您你](?:似乎|好像)?(?:还)?没有(?:上传|提供|发送).{0,6}${PHOTO}`,
       `.{0,12}${PHOTO}.{0,12}(?:模糊|看不清|(?:无法|不能|难以)(?:直接|准确)?${READ}|没有(?:任何)?(?:文字|可以?识别|能够?识别|可辨认))`,
@@ -95,11 +119,14 @@ const FIRST_SENTENCE = /^[^。！!？?\n]{0,200}/
 /** What follows a refusal turns to whoever asked; a story goes on. */
 const TO_YOU = /请|您|建议|可以|如果|换个|please|you/i
 
+/** Exercises ask about unclear photos, too. */
+const ASKS = /^(?!.*(?:抱歉|对不起)).*(?:什么|怎么|怎样|如何|哪|谁)[^？?]{0,20}[？?]/
+
 /** Whether a short reply only says that the model can't or won't. */
 export function isRefusal(reply: string): boolean {
   if (reply.length >= 300) return false
   const text = simplified(reply.trim())
   const [first = ''] = FIRST_SENTENCE.exec(text) ?? []
   const rest = text.slice(first.length).replace(/^[。！!？?\s]+/, '')
-  return REFUSAL.test(first) && (!rest || TO_YOU.test(rest))
+  return REFUSAL.test(first) && !ASKS.test(text.slice(0, first.length + 1)) && (!rest || TO_YOU.test(rest))
 }

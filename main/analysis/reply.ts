@@ -1,5 +1,5 @@
-import { outlineFromJson } from '../../common/knowledge/jsonOutline'
-import { fencedBlocks, type Block } from '../../common/replies/blocks'
+import { findOutline } from '../../common/knowledge/outline'
+import { fencedBlocks } from '../../common/replies/blocks'
 import { withoutWrapping } from '../../common/replies/wrapping'
 import { simplified } from '../../common/text/simplified'
 
@@ -23,37 +23,17 @@ const MARKS = '[*_#【】：:]{0,4}[^\\S\\n]{0,4}'
 const SUMMARY_MARK = new RegExp(
   `(?:第\\s?一\\s?块${MARKS}${MARKS}(?:(?:作业)?(?:内容)?总结)?|作业内容总结)${MARKS}${MARKS}`,
 )
-const MAP_MARK = /[#*【\s]{0,9}(?:第\s?二\s?块|(?:(?:二|2)[、.．]\s?)?知识点思维导图|```)/
-const OUTLINE_LINE = /^[ \t\u3000]*(?:[#*+-]{1,6}[ \t]|\d{1,3}[.、)])/
-
-const BRANCH = /^[\s\u3000│├└┌┬─━┃┣┗|+`-]*/
-
-/** A tree that is drawn with lines or blanks only, as a list; the page draws no other. */
-function outlineFromTree(text: string): string {
-  const open: number[] = []
-  const lines = text.split('\n').flatMap((line) => {
-    const column = BRANCH.exec(line)![0].length
-    const [, round] = /^\w*\(\((.+)\)\)$/.exec(line.trim()) ?? []
-    const title = round ?? line.slice(column).trim()
-    if (!title || title === 'mindmap') return []
-    while (open.length > 0 && open.at(-1)! >= column) open.pop()
-    open.push(column)
-    return [{ depth: open.length - 1, title }]
-  })
-  return lines.some(({ depth }) => depth > 0)
-    ? lines.map(({ depth, title }) => `${'  '.repeat(depth)}- ${title}`).join('\n')
-    : ''
-}
-
-const isOutline = (text: string) => text.split('\n').filter((line) => OUTLINE_LINE.test(line)).length > 1
+const MAP_MARK =
+  /[#*【\s\uFE0F\p{Extended_Pictographic}]{0,9}(?:第\s?二\s?块|(?:(?:二|2)[、.．]\s?)?知识点思维导图|```)/u
+const MAP_LINE = /^\s*[^\n`]*(?:第\s?二\s?块|知识点思维导图)[^\n`-]*/
 
 /** Splits the reply of the knowledge-map request into summary and outline; either may be empty. */
 export function readMapReply(reply: string): MapReply {
-  const { text, isClosed } = outlineIn(reply)
   const compared = simplified(reply)
   const mark = SUMMARY_MARK.exec(compared)
   const from = mark ? mark.index + mark[0].length : 0
   const end = MAP_MARK.exec(compared.slice(from))?.index
+  const { text, isClosed } = findOutline(reply.slice(from + (end ?? 0)).replace(MAP_LINE, ''))
   // Without its label, the summary is what stands before the map.
   const said = mark || (end && text) ? reply.slice(from, end && from + end) : ''
   return {
@@ -62,23 +42,6 @@ export function readMapReply(reply: string): MapReply {
     knowledgeMap: isClosed ? text : text.slice(0, Math.max(0, text.lastIndexOf('\n'))),
     isCut: !isClosed,
   }
-}
-
-function outlineIn(reply: string): Pick<Block, 'text' | 'isClosed'> {
-  const blocks = fencedBlocks(reply)
-  const named = blocks.filter(({ language }) => language === 'markmap' || language === 'mindmap')
-  const found = named.length > 0 ? named : blocks.filter(({ text }) => isOutline(text))
-  if (found.length > 0) {
-    const text = found.map(({ text }) => text).join('\n')
-    const isClosed = found.at(-1)!.isClosed
-    return { text: isOutline(text) ? text : outlineFromJson(text) || outlineFromTree(text) || text, isClosed }
-  }
-  const lines = reply.split('\n')
-  const isItem = (line: string) => /^\s*[*+-][ \t]/.test(line)
-  const bare = lines.slice(lines.findIndex(isItem), lines.findLastIndex(isItem) + 1).join('\n')
-  if (isOutline(bare)) return { text: bare, isClosed: true }
-  const tree = blocks.find(({ language }) => ['', 'text', 'mermaid'].includes(language))
-  return { text: outlineFromJson(reply) || (tree ? outlineFromTree(tree.text) : ''), isClosed: true }
 }
 
 /** What makes two lines the same line of a loop: everything but the question number and the blanks. */

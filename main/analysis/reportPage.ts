@@ -1,7 +1,7 @@
 import { findHeadings, pickAttr, stripBlocks } from '../../common/lecture/html'
 import { isQuestionHead, LECTURE_ITEM_LABELS, pickLectureItem } from '../../common/lecture/report'
 import type { LectureVerdict } from '../../common/records/assignment'
-import { fencedBlocks, findHtml, holdsHtml } from '../../common/replies/blocks'
+import { fencedBlocks, findHtml, holdsHtml, withBold } from '../../common/replies/blocks'
 import { findVerdict } from '../../common/replies/verdicts'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { simplified } from '../../common/text/simplified'
@@ -39,9 +39,10 @@ export function readReportPage(reply: string): ReportPage | null {
 const inOurForm = (page: string) =>
   withVerdicts(withQuestionHeads(withLabels(fromMarkdown(bodyOf(escapeLooseSigns(page))))))
 
+/** Numbers and signs may stand before a label. */
 const OWN_LABEL = new RegExp(
-  `(?:(?<=^|>|\\n)(\\s{0,20})(?:(?:\\d{1,2}|[（(]\\d{1,2}[)）]|[①-⑩])[.、．]?\\s?)?|(?=【))(【?)(${LECTURE_ITEM_LABELS.join('|')})(?:】\\s?[:：]?)?`,
-  'g',
+  `(?:(?<=^|>|\\n)(\\s{0,20})(?:[^\\p{L}\\s<>&【]{1,6}(?:\\s|&nbsp;)?){0,2}|(?=【))(【?)(${LECTURE_ITEM_LABELS.join('|')})(?:】\\s?[:：]?)?`,
+  'gu',
 )
 
 /** The labels of a question's items as the page knows them: without numbers and brackets. */
@@ -110,15 +111,13 @@ function fromMarkdown(text: string): string {
     const kind = isMixed || title || !item ? '' : item[1] ? 'ul' : 'ol'
     const turn = kind === list ? '' : `${list && `</${list}>`}${kind && `<${kind}>`}`
     list = kind
-    if (title) return `${turn}<h${level > top ? 3 : 2}>${bold(title)}</h${level > top ? 3 : 2}>`
+    if (title) return `${turn}<h${level > top ? 3 : 2}>${withBold(title)}</h${level > top ? 3 : 2}>`
     if (isMixed || !line.trim() || /^\s*(?:-{3,}|\*{3,})\s*$/.test(line))
-      return turn + (isMixed ? bold(line) : '')
-    return `${turn}${kind ? `<li>${bold(item![2]!)}</li>` : `<p>${bold(line.trim())}</p>`}`
+      return turn + (isMixed ? withBold(line) : '')
+    return `${turn}${kind ? `<li>${withBold(item![2]!)}</li>` : `<p>${withBold(line.trim())}</p>`}`
   })
   return [...html, list && `</${list}>`].filter((line) => isMixed || line).join('\n')
 }
-
-const bold = (line: string) => line.replace(/\*\*([^*\n]{1,80})\*\*/g, '<strong>$1</strong>')
 
 interface Head {
   start: number

@@ -28,7 +28,7 @@ test.each([
   ['{"segments":{}}', NO_SEGMENTS],
   ['[1]', NO_SEGMENTS],
   ['{"segments":[{"text":"一"},{"text":" "}]}', '讲课脚本第 2 段正文为空，已放弃落盘（不残留半份）'],
-  ['{"segments":["只有字"]}', '讲课脚本第 1 段正文为空，已放弃落盘（不残留半份）'],
+  ['{"segments":["只有字"]}', NO_SEGMENTS],
 ])('%s is refused', (reply, error) => expect(() => parse(reply)).toThrow(error))
 
 test.each([

@@ -6,8 +6,7 @@ import type {
   TutorSegment,
 } from '../../common/records/assignment'
 import { readJson } from '../../common/replies/json'
-import { memberOf } from '../../common/replies/questions'
-import { isRecord } from '../../common/settings/normalize'
+import { memberOf, rowsWith, type MemberName } from '../../common/replies/members'
 
 const MATERIAL = {
   lesson: { key: 'lectureReport', missing: '作后检查报告还没生成，先上交作业生成讲评后再来讲课' },
@@ -30,29 +29,17 @@ export function parseTutorScript(
   mode: TutorMode,
   minutes: number,
 ): TutorScript {
-  const value = readJson(reply)
-  const segments = normalizeTutorSegments(isRecord(value) ? value.segments : segmentsIn(value))
+  const segments = rowsWith(readJson(reply), 'text', 'heading', 'node').map((row): TutorSegment => {
+    const text = (name: MemberName) => {
+      const said = memberOf(row, name)
+      return typeof said === 'string' || typeof said === 'number' ? String(said) : ''
+    }
+    return { heading: text('heading'), text: text('text'), node: text('node') }
+  })
   if (segments.length === 0) throw new Error('讲课脚本解析失败：模型没返回有效的 segments 数组')
   const silent = segments.findIndex(({ text }) => !text.trim())
   if (silent >= 0) throw new Error(`讲课脚本第 ${silent + 1} 段正文为空，已放弃落盘（不残留半份）`)
   return { pane, mode, minutes, segments, generatedAt: 0 }
-}
-
-/** Some models leave out the object around the list. */
-const segmentsIn = (value: unknown) => (Array.isArray(value) && value.some(isRecord) ? value : null)
-
-function normalizeTutorSegments(value: unknown): TutorSegment[] {
-  if (!Array.isArray(value)) return []
-  const text = (member: unknown) =>
-    typeof member === 'string' || typeof member === 'number' ? String(member) : ''
-  return value.map((element: unknown) => {
-    const segment = isRecord(element) ? element : {}
-    return {
-      heading: text(memberOf(segment, 'heading', 'title', '标题')),
-      text: text(memberOf(segment, 'text', 'content', 'script', '正文')),
-      node: text(segment.node),
-    }
-  })
 }
 
 const TUTOR_CN = '一二三四五六七八九十'

@@ -7,11 +7,12 @@ const NOT_BEGUN = /还没|尚未|未做|未写|没有?(?:[做写字动手作]|�
 const NOW = /正在|正做|做到|写到|进行到|此刻|目前|现在/
 
 /** The question that the pupil has reached: "第3题", or nothing. Anything else is chatter that must not reach him. */
-export function progressIn(reply: string): string {
+export function progressIn(written: string): string {
+  const reply = simplified(written)
   if (/识别不出|无法(?:识别|判断|确定)/.test(reply)) return ''
   const [, bare] = /^(?:题|question)?\s*(\d{1,3})[.。]?$/i.exec(reply.trim()) ?? []
   if (bare) return `第${bare}题`
-  const said = simplified(reply)
+  const said = reply
     .replace(/[*_`"“”「」『』]/g, '')
     .split(/[，。；！？,;!?\n（()）]+/)
     .filter((part) => !NOT_BEGUN.test(part))

@@ -1,5 +1,6 @@
 import { simplified } from '../../common/text/simplified'
 import { findVerdict } from '../../common/replies/verdicts'
+import { withoutWrapping } from '../../common/replies/wrapping'
 import type { QuizTurnReply } from '../../common/records/gates'
 
 const MARKS: Readonly<Record<string, QuizTurnReply['mark']>> = {
@@ -19,8 +20,8 @@ const BEHIND = new RegExp(`${MARK}$`)
 
 /** Takes the verdict off a reply; models put it at the beginning or at the end of a line, mostly the first. */
 export function readMark(reply: string): QuizTurnReply {
-  const text = reply.trim()
-  const lines = text.split(/\r?\n/).filter((line) => line.trim())
+  const text = withoutWrapping(reply)
+  const lines = text.split('\n').filter((line) => line.trim())
   for (const [at, line] of lines.entries()) {
     const plain = line.replaceAll('**', '').trim()
     const found = AHEAD.exec(simplified(plain)) ?? BEHIND.exec(simplified(plain))
@@ -34,8 +35,6 @@ export function readMark(reply: string): QuizTurnReply {
 
 /** The verdict on an answer, also when it came as a word of its own. */
 export function readJudgement(reply: string): QuizTurnReply {
-  const marked = readMark(reply)
-  if (marked.mark) return marked
   const found = findVerdict(reply)
-  return found ? { text: found.rest, mark: found.verdict } : marked
+  return found ? { text: found.rest, mark: found.verdict } : readMark(reply)
 }

@@ -59,7 +59,7 @@ test('texts are read under their other names and kept short', () => {
   expect(reasons[0]).toMatch(/^很 长 很/)
   const solve = (reply: object) => readReview(JSON.stringify(reply), 0)?.solve
   expect(solve({ solve: ['设 x', null, 3] })).toBe('设 x\n\n3')
-  expect(solve({ solve: '', steps: ['a'] })).toBe('')
+  expect(solve({ solve: '', steps: ['a'] })).toBe('a')
   expect(solve({ solve: { 过程: '设 x', 答案: 1 } })).toBe('设 x\n1')
   expect(solve({ steps: ` ${'x'.repeat(3000)}` })).toHaveLength(2400)
 })

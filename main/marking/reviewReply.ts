@@ -1,4 +1,5 @@
 import { findJson } from '../../common/replies/json'
+import { memberOf, rowsWith, type MemberName, type Members } from '../../common/replies/members'
 import { judgementOf } from '../../common/replies/verdicts'
 import { isRecord } from '../../common/settings/normalize'
 
@@ -26,50 +27,44 @@ export interface ReviewReply {
 /** The reply to a question with so many `located` answers, or null when it holds no JSON. */
 export function readReview(reply: string, located: number): ReviewReply | null {
   const value = findJson(reply)?.value
-  const whole = isRecord(value) ? value : Array.isArray(value) ? { blocks: value } : undefined
-  if (!whole) return null
-  const entries = entriesOf(whole)
+  if (typeof value !== 'object' || !value) return null
+  const [whole = {}] = [...rowsWith(value, 'blocks'), ...rowsWith(value, 'solve')]
+  const entries = entriesOf(memberOf(whole, 'blocks')) ?? rowsWith(value, 'correct')
   const from = firstPosition(entries, located)
-  const found: Record<string, unknown>[] = []
+  const found: Members[] = []
   for (const entry of entries) {
     const position = positionOf(entry)
     found[position === undefined ? found.length : position - from] = entry
   }
   const all = Array.from({ length: Math.max(found.length, located) }, (_, i) => found[i] ?? {})
+  const said = (name: MemberName, max: number) => all.map((entry) => oneLine(memberOf(entry, name), max))
   return {
     blocks: all.map(judgementOf),
-    reasons: all.map((entry) => oneLine(entry.reason ?? entry.why ?? entry.note, REASON_MAX)),
-    wrongAt: all.map((entry) => oneLine(entry.wrongAt ?? entry.where ?? entry.wrongWhere, WHY_MAX)),
-    whyWrong: all.map((entry) =>
-      oneLine(entry.whyWrong ?? entry.cause ?? entry.whyWrongText ?? entry.reasonWhy, WHY_MAX),
-    ),
-    solve: solveText(whole.solve ?? whole.solution ?? whole.steps ?? whole.process ?? whole.reasoning),
+    reasons: said('reason', REASON_MAX),
+    wrongAt: said('wrongAt', WHY_MAX),
+    whyWrong: said('whyWrong', WHY_MAX),
+    solve: solveText(memberOf(whole, 'solve')),
   }
 }
 
-/** One entry for each answer: a list, an object by position, or the reply itself for a single answer. */
-function entriesOf(reply: Record<string, unknown>): Record<string, unknown>[] {
-  const blocks = reply.blocks ?? reply.answers ?? reply.results ?? reply.items
-  if (isRecord(blocks)) {
-    if (blocks.correct !== undefined) return [blocks]
-    return Object.entries(blocks).map(([i, entry]) => ({
-      i,
-      ...(isRecord(entry) ? entry : { correct: entry }),
-    }))
-  }
-  if (!Array.isArray(blocks)) return reply.correct === undefined ? [] : [{ ...reply, i: 0 }]
-  return blocks.map((entry: unknown) => (isRecord(entry) ? entry : { correct: entry }))
+/** One entry for each answer of a list or of an object by position; nothing when there is neither. */
+function entriesOf(blocks: unknown): Members[] | undefined {
+  if (typeof blocks !== 'object' || !blocks) return undefined
+  if (isRecord(blocks) && judgementOf(blocks) !== undefined) return [blocks]
+  return Object.entries(blocks).map(([i, entry]) =>
+    isRecord(entry) ? { i, ...entry } : { i, correct: entry },
+  )
 }
 
 /** Asked to count from 0, models count from 1 as well; it shows when they reach a position too far. */
-function firstPosition(entries: Record<string, unknown>[], located: number): 0 | 1 {
+function firstPosition(entries: Members[], located: number): 0 | 1 {
   const positions = entries.flatMap((entry) => positionOf(entry) ?? [])
   const count = located || entries.length
   return positions.length > 0 && Math.min(...positions) > 0 && Math.max(...positions) === count ? 1 : 0
 }
 
-function positionOf({ i, index, no }: Record<string, unknown>): number | undefined {
-  const position = Number(i ?? index ?? no ?? undefined)
+function positionOf(entry: Members): number | undefined {
+  const position = Number(memberOf(entry, 'i') ?? undefined)
   return position >= 0 && position < INDEX_LIMIT ? Math.trunc(position) : undefined
 }
 

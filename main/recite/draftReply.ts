@@ -1,6 +1,6 @@
 import { readJson } from '../../common/replies/json'
+import { memberOf, rowsWith } from '../../common/replies/members'
 import { isRefusal, withoutFence } from '../../common/replies/wrapping'
-import { isRecord } from '../../common/settings/normalize'
 import type { ReciteAiEditReply } from '../../common/records/recite'
 
 /** As much of a draft as the model sees. */
@@ -11,8 +11,8 @@ export const DRAFT_SENT = 12_000
  * model never saw follows its text, and without a usable text the old draft stays.
  */
 export function parseReciteAiEdit(raw: string, fallback: string, seed: string): ReciteAiEditReply {
-  const found = readJson(raw)
-  const { text, reply } = isRecord(found) ? found : {}
+  const [found = {}] = rowsWith(readJson(raw), 'text')
+  const [text, reply] = [memberOf(found, 'text'), memberOf(found, 'reply')]
   const given = Array.isArray(text) ? text.map(String).join('\n') : text
   const draft = typeof given === 'string' && given.trim().startsWith('```') ? withoutFence(given) : given
   if (typeof draft === 'string' && draft.trim() && !isRefusal(draft)) {

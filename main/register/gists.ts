@@ -1,3 +1,4 @@
+import { withoutWrapping } from '../../common/replies/wrapping'
 import { askInBackground } from '../analysis/backgroundAsk'
 import { errorText, logLine } from '../base/log'
 import { getSettings } from '../settings/store'
@@ -65,7 +66,7 @@ async function gist(input: object | false, kind: GistKind): Promise<string> {
       maxTokens,
       limit: { timeoutMs: 45_000, timeoutMsg: `${label}超时了，这一${unit}就不写了；不影响其它内容` },
     })
-    const text = oneLine(reply).slice(0, maxLength)
+    const text = oneLine(withoutWrapping(reply)).slice(0, maxLength)
     logLine('analysis', `${label}完成：${text.slice(0, 40)}`)
     return text
   } catch (error) {

@@ -123,7 +123,7 @@ test.each<[string, unknown, number, string[][]]>([
     2,
     [['一'], ['二', '', '', '']],
   ],
-  ['a text in place of the list', { paragraphs: 'x', result: [['a']] }, 1, [[]]],
+  ['a text beside the list', { paragraphs: 'x', result: [['a']] }, 1, [['a']]],
   ['no paragraphs', [['a']], -2, []],
 ])('core words: %s', (_, reply, count, wanted) =>
   expect(parseReciteCores(JSON.stringify(reply), count)).toEqual(wanted),

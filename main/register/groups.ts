@@ -1,7 +1,6 @@
 import type { ClassifiedGroup } from '../../common/records/assignment'
-import { memberOf } from '../../common/replies/questions'
+import { memberOf, rowsWith, textOf, type Members } from '../../common/replies/members'
 import { truthOf } from '../../common/replies/verdicts'
-import { isRecord } from '../../common/settings/normalize'
 import { readJson } from '../../common/replies/json'
 import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from '../analysis/names'
 
@@ -21,45 +20,34 @@ const placeholder = (imageIndexes: number[], description: string): ClassifiedGro
 const positions = (count: number, offset: number) =>
   Array.from({ length: Math.max(0, count) }, (_, i) => offset + i)
 
-/** The list of groups under any name, or a single group. */
-function listIn(reply: unknown): unknown[] {
-  if (Array.isArray(reply)) return reply as unknown[]
-  if (!isRecord(reply)) return []
-  if (reply.imageIndexes !== undefined) return [reply]
-  const list = reply.assignments ?? Object.values(reply).find(Array.isArray)
-  return Array.isArray(list) ? (list as unknown[]) : []
-}
-
 /** Numbers, also as words of a text such as "第1张、第2张". */
 const numbersIn = (value: unknown): number[] =>
   typeof value === 'number' ? [value] : (String(value).match(/\d{1,3}/g) ?? []).map(Number)
 
-const indexesOf = (group: Record<string, unknown>): number[] => {
-  const value = memberOf(group, 'imageIndexes', 'imageIndex', 'indexes', 'indices', 'images', 'photos')
+const indexesOf = (group: Members): number[] => {
+  const value = memberOf(group, 'imageIndexes')
   return (Array.isArray(value) ? (value as unknown[]) : [value ?? '']).flatMap(numbersIn)
 }
 
 /** Asked to count from 0, models count from 1 as well; it shows when every photo has its place that way. */
-function firstIndex(list: unknown[], count: number): 0 | 1 {
-  const named = new Set(list.flatMap((group) => (isRecord(group) ? indexesOf(group) : [])))
+function firstIndex(list: Members[], count: number): 0 | 1 {
+  const named = new Set(list.flatMap(indexesOf))
   const isFromOne = named.size === count && positions(count, 1).every((index) => named.has(index))
   return isFromOne ? 1 : 0
 }
 
 /** The groups as the reply gives them, with places in the whole list; what can't be a place is dropped. */
 function normalizeClassifiedGroups(reply: unknown, count: number, offset = 0): ClassifiedGroup[] {
-  const list = listIn(reply)
+  const list = rowsWith(reply, 'imageIndexes', 'subject')
   const from = firstIndex(list, count)
-  const text = (value: unknown) => String(value ?? '').trim()
-  return list.flatMap((group) => {
-    if (!isRecord(group)) return []
-    const { subject, type, title, description, confidence, isDone } = group
-    const done = truthOf(isDone)
+  return list.map((group) => {
+    const { confidence } = group
+    const done = truthOf(memberOf(group, 'isDone'))
     return {
-      subject: normalizeSubject(subject),
-      type: normalizeAssignmentType(type),
-      title: text(title),
-      description: text(description),
+      subject: normalizeSubject(memberOf(group, 'subject')),
+      type: normalizeAssignmentType(memberOf(group, 'type')),
+      title: textOf(memberOf(group, 'title')),
+      description: textOf(memberOf(group, 'description')),
       imageIndexes: indexesOf(group)
         .map((index) => index - from)
         .filter((index) => index >= 0 && index < count)

@@ -1,6 +1,5 @@
 import type { ParsedAssignmentText } from '../../common/records/assignment'
-import { isRecord } from '../../common/settings/normalize'
-import { memberOf } from '../../common/replies/questions'
+import { memberOf, rowsWith, type MemberName } from '../../common/replies/members'
 import { readJson } from '../../common/replies/json'
 import { askInBackground } from '../analysis/backgroundAsk'
 import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from '../analysis/names'
@@ -23,7 +22,7 @@ export async function parseSpokenAssignment(text: string): Promise<ParsedAssignm
       step: '一句话解析',
     })
   let reply = await ask()
-  if (Object.keys(fieldsIn(readJson(reply))).length === 0) reply = await ask()
+  if (!fieldsIn(reply)) reply = await ask()
   const fields = parseAssignmentFields(reply, sentence)
   const { subject, type, title } = fields
   logLine('analysis', `一句话解析完成 科目=${subject || '(空)'} 类型=${type} 标题=${title}`)
@@ -32,37 +31,27 @@ export async function parseSpokenAssignment(text: string): Promise<ParsedAssignm
 
 const NOTHING_SAID = /^[（(]?(?:无|暂无|没有|未提及|未说明|未提到|没说|null|none)[）)]?[。.]?$/i
 
-/** The object with the fields: of several homeworks the first, also inside of another object. */
-function fieldsIn(reply: unknown): Record<string, unknown> {
-  if (Array.isArray(reply)) return fieldsIn(reply[0])
-  if (!isRecord(reply)) return {}
-  const [only, ...others] = Object.values(reply)
-  return others.length === 0 && typeof only === 'object' ? fieldsIn(only) : reply
-}
+/** The first homework counts: the form takes one at a time. */
+const fieldsIn = (reply: string) => rowsWith(readJson(reply), 'subject', 'title')[0]
 
 /** The fields in the reply. Gaps are filled from the sentence, so that the pupil sees what was heard. */
 export function parseAssignmentFields(raw: string, sentence: string): ParsedAssignmentText {
-  const fields = fieldsIn(readJson(raw))
-  const given = {
-    ...fields,
-    subject: memberOf(fields, 'subject', '学科', '科目'),
-    type: memberOf(fields, 'type', '类型', '作业类型'),
-    title: memberOf(fields, 'title', '标题'),
-  } as Record<string, unknown>
+  const fields = fieldsIn(raw) ?? {}
   const text = (value: unknown, max: number) => {
     const words = String(value ?? '').trim()
     return NOTHING_SAID.test(words) ? '' : words.slice(0, max)
   }
+  const given = (name: MemberName, max: number) => text(memberOf(fields, name), max)
   const said = text(sentence, Infinity)
-  const known = normalizeSubject(given.subject)
+  const known = normalizeSubject(memberOf(fields, 'subject'))
   const subject = known === UNKNOWN_SUBJECT ? '' : known
   return {
     subject,
-    type: normalizeAssignmentType(given.type),
-    title: text(given.title, 40) || (subject && `${subject}作业`) || said.slice(0, 20) || '口述登记的作业',
-    description: text(given.description, 120) || (said && `口述：${said.slice(0, 100)}`),
+    type: normalizeAssignmentType(memberOf(fields, 'type')),
+    title: given('title', 40) || (subject && `${subject}作业`) || said.slice(0, 20) || '口述登记的作业',
+    description: given('description', 120) || (said && `口述：${said.slice(0, 100)}`),
     // Left empty when nothing was said: a guess would pass for the pupil's own words.
-    content: text(given.content, 500),
-    requirement: text(given.requirement, 200),
+    content: given('content', 500),
+    requirement: given('requirement', 200),
   }
 }

@@ -2,10 +2,11 @@
 
 import { findJson, readJson } from '../../common/replies/json'
 import { labelledParts, type LabelledPart } from '../../common/replies/labels'
-import { questionGroups, questionText, textOf } from '../../common/replies/questions'
-import { tableAsLines } from '../../common/replies/tables'
-import { withoutWrapping } from '../../common/replies/wrapping'
+import { textOf } from '../../common/replies/members'
+import { questionGroups, questionText } from '../../common/replies/questions'
+import { plainLines } from '../../common/replies/lines'
 import { isRecord } from '../../common/settings/normalize'
+import { isChinese } from '../../common/text/chinese'
 
 export interface ReciteReview {
   match: string
@@ -21,11 +22,11 @@ function partsOf(reply: string): LabelledPart[] {
   const json = readJson(reply)
   const text = isRecord(json)
     ? Object.entries(json)
-        .map(([name, said]) => `${name}：${textOf(said)}`)
+        .map(([name, said]) => (isChinese(name) ? `${name}：` : '') + textOf(said))
         .join('\n')
-    : withoutWrapping(reply)
+    : reply
   const parts = labelledParts(text, names)
-  const lines = text.split('\n').filter((line) => line.trim())
+  const lines = plainLines(text).filter((line) => line.trim())
   return parts.some(({ label }) => label) || lines.length !== 2 || !/[。！!.]\s*$/.test(lines[0]!)
     ? parts
     : lines.map((line, at) => ({ label: (at ? CONTENT : MATCH)[0]!, text: line }))
@@ -59,9 +60,7 @@ const BULLET = /^[-*+•]\s+/
 const SOLUTION = /\s*[（(【]?(?:参考|标准|正确)?答案[^:：]{0,4}[:：].*$/
 
 function questionsInLines(text: string): string[] {
-  const lines = tableAsLines(text)
-    .split(/\r?\n/)
-    .map((line) => line.replace(/\*\*|`+|^\s*[#>]+/g, '').trim())
+  const lines = plainLines(text).map((line) => line.replace(/\*\*|`+|^\s*[#>]+/g, '').trim())
   const marked = (mark: RegExp) =>
     lines.filter((line) => mark.test(line)).map((line) => line.replace(mark, ''))
   const list = [NUMBER, BULLET].map(marked).find((found) => found.length >= 2)

@@ -1,6 +1,7 @@
 /** The questions of a mastery check as the model sets them, and what its judgement of an answer says. */
 import { readJson } from '../../../common/replies/json'
-import { countOf, memberOf, questionGroups, questionText, textOf } from '../../../common/replies/questions'
+import { memberOf, textOf } from '../../../common/replies/members'
+import { countOf, questionGroups, questionText } from '../../../common/replies/questions'
 import { findVerdict } from '../../../common/replies/verdicts'
 
 export interface OralQuestion {
@@ -39,12 +40,21 @@ interface Asked extends OralQuestion {
 
 function questionsIn(reply: string, pointOf: (part: Asked['part'], at: number) => string): Asked[] {
   const asked = questionGroups(readJson(reply)).flatMap(({ about, key, questions }) =>
-    questions.map((one) => ({ one, part: partOf(one.part ?? memberOf(about, 'part', 'title') ?? key) })),
+    questions.map((one) => ({
+      one,
+      part: partOf(memberOf(one, 'part') ?? memberOf(about, 'part') ?? memberOf(about, 'title') ?? key),
+    })),
   )
   return asked.map(({ one, part }, at) => {
-    const hint = textOf(one.hint)
-    const point = textOf(one.point) || pointOf(part, at)
-    return { no: countOf(one.no) ?? at + 1, q: questionText(one), point, ...(hint && { hint }), part }
+    const hint = textOf(memberOf(one, 'hint'))
+    const point = textOf(memberOf(one, 'point')) || pointOf(part, at)
+    return {
+      no: countOf(memberOf(one, 'no')) ?? at + 1,
+      q: questionText(one),
+      point,
+      ...(hint && { hint }),
+      part,
+    }
   })
 }
 

@@ -1,6 +1,7 @@
 /** The exercises that the model sets around one question, in groups from easy to hard. */
 import { readJson } from '../../../common/replies/json'
-import { countOf, memberOf, questionGroups, questionText, textOf } from '../../../common/replies/questions'
+import { memberOf, textOf } from '../../../common/replies/members'
+import { countOf, questionGroups, questionText } from '../../../common/replies/questions'
 import { truthOf } from '../../../common/replies/verdicts'
 import { isRecord } from '../../../common/settings/normalize'
 import { isChinese } from '../../../common/text/chinese'
@@ -80,28 +81,26 @@ function answerOf(answer: unknown, type: DrillType): string {
   return parts.filter(Boolean).join(type === 'solve' || isRecord(answer) ? '\n' : '、')
 }
 
-const ANSWERS = ['answer', 'answers', 'correctAnswer', 'solution', '答案', '标准答案', '参考答案', '正确答案']
-
 /** Empty until the whole reply is there, and when it holds nothing usable. */
 export function parseDrillGroups(reply: string): DrillGroup[] {
   let counted = 0
   const groups: DrillGroup[] = []
   for (const { about, key, questions } of questionGroups(readJson(reply))) {
     const items = questions.flatMap((item): DrillItem[] => {
-      const choices = choicesOf(memberOf(item, 'options', 'choices', '选项'))
-      const named = normalizeQuestionType(memberOf(item, 'type', '题型', '类型'))
+      const choices = choicesOf(memberOf(item, 'options'))
+      const named = normalizeQuestionType(memberOf(item, 'type'))
       const type = named !== 'judge' && choices.length > 1 ? 'choice' : named
-      const answer = answerOf(memberOf(item, ...ANSWERS), type)
+      const answer = answerOf(memberOf(item, 'answer'), type)
       if (!answer) return []
-      const hint = textOf(memberOf(item, 'hint', '提示'))
+      const hint = textOf(memberOf(item, 'hint'))
       const options = type === 'choice' ? choices : []
-      const no = countOf(item.no) ?? ++counted
+      const no = countOf(memberOf(item, 'no')) ?? ++counted
       const stem = questionText(item)
       return [{ no, type, stem, answer, ...(hint && { hint }), ...(options.length && { options }) }]
     })
     if (items.length === 0) continue
-    const title = textOf(about.title) || (isChinese(key) ? key : `第 ${groups.length + 1} 组`)
-    groups.push({ title, level: textOf(about.level) || '练习', items })
+    const title = textOf(memberOf(about, 'title')) || (isChinese(key) ? key : `第 ${groups.length + 1} 组`)
+    groups.push({ title, level: textOf(memberOf(about, 'level')) || '练习', items })
   }
   return groups
 }
