@@ -7,3 +7,6 @@ export function clipped(text: string, length: number): string {
   const start = cut(text, length)
   return start === text ? text : `${start}…`
 }
+
+/** What an answer that broke off says to the end of a sentence; empty without one. */
+export const wholeSentences = (text: string): string => /^[^]*[。！？!?]/.exec(text)?.[0] ?? ''

@@ -23,14 +23,25 @@ export function askInBackground(settings: AppSettings, ask: BackgroundAsk): Prom
   const { capability, prompt, input, maxTokens, json, limit, step } = ask
   const client = createLLMClient(settings, capability)
   return runAnalysisOp(limit, (signal) => {
-    const attempt = () =>
-      client.chat(
+    const attempt = async () => {
+      let finish = ''
+      const reply = await client.chat(
         [
           { role: 'system', content: resolvePrompt(prompt) },
           { role: 'user', content: input },
         ],
-        { model: analysisModel(settings), maxTokens, ...analysisThinkingParam(settings), json, signal },
+        {
+          model: analysisModel(settings),
+          maxTokens,
+          ...analysisThinkingParam(settings),
+          json,
+          signal,
+          onFinish: (reason) => (finish = reason),
+        },
       )
+      // JSON shows by itself whether it is whole.
+      return json || finish !== 'length' ? reply : ''
+    }
     return withRetry(attempt, { attempts: 2, signal, onRetry: step ? logRetry(step) : undefined })
   })
 }

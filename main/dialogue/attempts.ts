@@ -1,4 +1,5 @@
 import type { ModelMessage } from '../../common/records/settings'
+import { wholeSentences } from '../../common/text/cut'
 import { answered } from './streamed'
 import type { ChatOptions, SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
@@ -14,7 +15,16 @@ export async function askBriefly(
   messages: ModelMessage[],
   options: ChatOptions,
 ): Promise<string> {
-  const attempt = () => client.chat(messages, { ...options, signal: AbortSignal.timeout(ATTEMPT_MS) })
+  const attempt = async () => {
+    let finish = ''
+    const onFinish = (reason: string) => (finish = reason)
+    const reply = await client.chat(messages, {
+      ...options,
+      onFinish,
+      signal: AbortSignal.timeout(ATTEMPT_MS),
+    })
+    return finish === 'length' ? wholeSentences(reply) : reply
+  }
   const ask = () => withRetry(attempt, { attempts: 2 })
   const reply = await ask()
   return reply.trim() ? reply : answered(await ask())

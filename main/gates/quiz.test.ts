@@ -63,6 +63,11 @@ test('a teacher who writes nothing has passed nobody', async () => {
   expect(bed.chat.asks).toHaveLength(2)
 })
 
+test('a comment that breaks off ends with its last whole sentence', async () => {
+  bed.chat.when('归纳', { text: '说到了三个特点。还漏了作者的', finish: 'length' })
+  expect(await turn({ phase: 'summarize', answer: '归纳' })).toMatchObject({ text: '说到了三个特点。' })
+})
+
 test.each(['summarize', 'wrap', 'recite'])('in phase %s a refusal is no comment', async (phase) => {
   let tries = 0
   bed.chat.when('归纳', () => (tries++ ? '说到了点子上。' : '抱歉，我无法点评这段内容。'))

@@ -46,17 +46,19 @@ async function reviewOneQuestion(
   if (!model) throw noVisionModel('复核')
   const crop = await cropQuestion(assignment, question)
   const answers = question.answers ?? []
+  let isCut = false
   const ask = (maxTokens: number) =>
     createLLMClient(settings, '单题复核').chatWithImage(reviewPrompt(answers.length), crop, {
       model,
       maxTokens,
       temperature: 0,
       signal,
+      onFinish: (reason) => (isCut = reason === 'length'),
       ...lectureThinkingParam(settings, assignment.subject),
     })
   let reply = await ask(MAX_TOKENS)
   let read = readReview(reply, answers.length)
-  if (!isWhole(read)) {
+  if (!isWhole(read) || isCut) {
     // With more room, since it may have been cut off.
     reply = await ask(2 * MAX_TOKENS)
     const second = readReview(reply, answers.length)

@@ -1,5 +1,6 @@
 import { WEEKLY_ASK_LINE } from '../../common/parent/weeklyAsk'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
+import { wholeSentences } from '../../common/text/cut'
 import { logLine } from '../base/log'
 import { WEEKLY_BRIEF_PROMPT } from '../prompts/texts/report'
 import { requireChatKey } from '../services/chatKey'
@@ -29,8 +30,7 @@ export async function askWeeklyBrief(facts: string): Promise<string> {
       onFinish: (reason) => (finish = reason),
     })
     const text = withoutWrapping(reply)
-    // The parents get whole sentences.
-    const whole = finish === 'length' ? (/^[^]*[。！？!?]/.exec(text)?.[0] ?? '') : text
+    const whole = finish === 'length' ? wholeSentences(text) : text
     return isRefusal(whole) ? '' : whole
   }
   const brief = (await ask()) || (await ask())

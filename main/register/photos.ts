@@ -1,4 +1,4 @@
-import { photoBroken } from '../../common/assignment/pageNotes'
+import { PAGE_CUT, photoBroken } from '../../common/assignment/pageNotes'
 import { NOT_SHOWN } from '../../common/images/notices'
 import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
 import { whenFree } from '../base/busy'
@@ -9,6 +9,7 @@ import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { saveImageFromFile } from '../images/images'
 import { isPicture } from '../images/isPicture'
+import { trimTailRepetition } from '../analysis/reply'
 import { transcriptIn } from '../analysis/transcripts'
 import { readPhotoForModel } from '../images/modelImage'
 import { runAnalysisOp } from '../operations/ops'
@@ -59,17 +60,24 @@ export async function readPhotoText(images: unknown, recite: boolean): Promise<s
       if (!photo) throw new Error(photoBroken(i + 1))
       // The general prompt also writes down notes and page numbers, which a pupil would then learn.
       const prompt = resolvePrompt(recite ? 'assignment.transcribeRecite' : 'assignment.transcribe')
-      const read = async () =>
-        transcriptIn(
-          await client.chatWithImage(prompt, photo, {
-            model: transcribeModel(settings),
-            maxTokens: 4000,
-            ...transcribeThinkingParam(settings),
-            signal,
-          }),
-        )
-      const text = (await read()) || (await read())
-      if (text) texts.push(text)
+      const read = async (maxTokens: number) => {
+        let finish = ''
+        const reply = await client.chatWithImage(prompt, photo, {
+          model: transcribeModel(settings),
+          maxTokens,
+          ...transcribeThinkingParam(settings),
+          signal,
+          onFinish: (reason) => (finish = reason),
+        })
+        const { text, dropped } = trimTailRepetition(reply)
+        return { text: transcriptIn(text), isCut: finish === 'length' && dropped === 0 }
+      }
+      let found = await read(4000)
+      if (!found.text || found.isCut) {
+        const again = await read(8000)
+        if (again.text) found = again
+      }
+      if (found.text) texts.push(found.isCut ? `${found.text}\n${PAGE_CUT}` : found.text)
     }
     if (texts.length === 0) throw new Error('照片里的内容没能识别出来，请换一张清楚、端正的照片再试一次')
     return texts.join('\n\n')

@@ -5,6 +5,7 @@ import { ops, setAbortReason } from '../operations/ops'
 import { TINY_PNG_DATA_URL } from '../services/samples'
 import { openTestBed, photoUrl, type TestBed } from '../testing/testBed'
 import { page } from '../testing/testPage'
+import { PAGE_CUT } from '../../common/assignment/pageNotes'
 import { registerRegisterChannels } from './channels'
 
 vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
@@ -132,6 +133,18 @@ test('the text of up to three photos comes in their order', async () => {
   await expect(page.ask('analysis:read-photo-text', ['0.jpg', 'gone.jpg'], false)).rejects.toThrow(
     '第 2 张照片打不开，删掉或换一张',
   )
+})
+
+test('what breaks off is read once more with more room, and half of it never passes for the whole', async () => {
+  bed.photo('a.jpg')
+  const read = () => page.ask('analysis:read-photo-text', ['a.jpg'], true)
+  bed.chat.when('', ({ max_tokens: room }) =>
+    room === 4000 ? { text: '床前明', finish: 'length' } : '床前明月光',
+  )
+  expect(await read()).toBe('床前明月光')
+  bed.chat.when('', { text: '床前明', finish: 'length' })
+  expect(await read()).toBe(`床前明\n${PAGE_CUT}`)
+  expect(await page.ask('review:askgist', ['为什么'])).toBe('')
 })
 
 test('one sentence fills the form', async () => {
