@@ -1,4 +1,7 @@
 /** Finds the fenced blocks of a reply, and the HTML in it wherever it stands. */
+import { unescapeJson } from './backslashes'
+import { findJson } from './json'
+import { withoutFence } from './wrapping'
 
 export interface Block {
   /** In small letters; empty without a tag. */
@@ -42,8 +45,31 @@ interface FoundHtml {
   isCut: boolean
 }
 
+/** The quote of a JSON text before its first tag. */
+const OPENS_TEXT = /(?:^|[:：,[])\s*"(?:\s|\\[nrt])*$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === 'string'
+    ? [value]
+    : typeof value === 'object' && value
+      ? Object.values(value).flatMap(textsIn)
+      : []
+
+/** A reply whose HTML came as texts of JSON, with that HTML as a fenced block of its own; any other as it is. */
+export function withoutJson(reply: string): string {
+  const start = reply.search(/<[a-z!]/i)
+  if (start < 0 || !OPENS_TEXT.test(reply.slice(Math.max(0, start - 40), start))) return reply
+  const text = withoutFence(reply)
+  const json = findJson(text.startsWith('"') ? `[${text}]` : text)
+  const pages = textsIn(json?.value).filter(holdsHtml)
+  // A text that breaks off is no value.
+  if (!pages.length) return `\`\`\`html\n${unescapeJson(reply.slice(start))}`
+  return `\`\`\`html\n${pages.join('\n')}${json?.isCut ? '' : '\n```'}`
+}
+
 /** All HTML of a reply, joined: models spread one page over several blocks. Null when there is none. */
-export function findHtml(reply: string): FoundHtml | null {
+export function findHtml(given: string): FoundHtml | null {
+  const reply = withoutJson(given)
   const blocks = fencedBlocks(reply).filter(
     ({ language, text }) => (language === 'html' || language === '' || language === 'xml') && PAGE.test(text),
   )

@@ -72,6 +72,7 @@ describe('JSON in a reply', () => {
   })
 })
 
+const PAGE = '<h2 class="a">第 1 题</h2>\n<p>$\\frac12$</p>'
 test.each([
   [
     'several blocks',
@@ -82,6 +83,14 @@ test.each([
   ['a block that never ends', `${F}html\n<h2>1</h2>`, '<h2>1</h2>', true],
   ['a new block before the end', `${F}html\n<p>1</p>\n${F}html\n<p>2</p>\n${F}`, '<p>1</p>\n<p>2</p>', false],
   ['a fence without a tag', `${F}\n<p>1</p>\n${F}`, '<p>1</p>', false],
+  [
+    'JSON around it',
+    `${F}json\n${JSON.stringify({ title: '讲评', pages: [{ html: PAGE }, { html: '<p>2</p>' }] })}\n${F}`,
+    `${PAGE}\n<p>2</p>`,
+    false,
+  ],
+  ['quotes around it', JSON.stringify(PAGE), PAGE, false],
+  ['JSON that breaks off', `好的：${JSON.stringify({ html: PAGE }).slice(0, -2)}`, PAGE, true],
   ['words around it', '好的：<!DOCTYPE html><p>1</p>请查收', '<!DOCTYPE html><p>1</p>', false],
 ])('HTML with %s', (_name, reply, html, isCut) => expect(findHtml(reply)).toEqual({ html, isCut }))
 

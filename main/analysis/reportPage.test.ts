@@ -44,8 +44,9 @@ test.each([
   ['bold words for headings', '**第 1 题** ❌\n\n你的作答：3'],
   ['Markdown around tags', '### 第 1 题 ❌\n<p>**你的作答**：3</p>'],
 ])('%s', (_, html) => {
-  for (const reply of [fenced(html), `好的，以下是这一页的讲评：\n${fenced(html)}\n希望对你有帮助！`, html])
-    expect(questions(reply), reply).toEqual([['第 1 题', 'bad', '你的作答：3']])
+  const replies = [fenced(html), `好的，以下是这一页的讲评：\n${fenced(html)}\n希望对你有帮助！`, html]
+  if (html.startsWith('<')) replies.push(JSON.stringify({ html }))
+  for (const reply of replies) expect(questions(reply), reply).toEqual([['第 1 题', 'bad', '你的作答：3']])
 })
 
 test.each([

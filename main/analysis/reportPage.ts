@@ -1,7 +1,7 @@
 import { findHeadings, pickAttr, stripBlocks } from '../../common/lecture/html'
 import { isQuestionHead, LECTURE_ITEM_LABELS, pickLectureItem } from '../../common/lecture/report'
 import type { LectureVerdict } from '../../common/records/assignment'
-import { fencedBlocks, findHtml, holdsHtml, withBold } from '../../common/replies/blocks'
+import { fencedBlocks, findHtml, holdsHtml, withBold, withoutJson } from '../../common/replies/blocks'
 import { findVerdict } from '../../common/replies/verdicts'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { simplified } from '../../common/text/simplified'
@@ -21,7 +21,8 @@ export interface ReportPage {
 const QUESTION = /第\s*\d+\s*[题空问]/
 
 /** The page in a reply, or null when it holds none. */
-export function readReportPage(reply: string): ReportPage | null {
+export function readReportPage(given: string): ReportPage | null {
+  const reply = withoutJson(given)
   const blocks = fencedBlocks(reply).filter(({ text }) => holdsHtml(text) || isReport(text))
   if (blocks.length > 0) {
     const parts = blocks.map(({ text }) => inOurForm(text))
