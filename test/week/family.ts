@@ -20,7 +20,7 @@ export async function writeFamily(
   for (const [i, { body, ...file }] of (await filesFromParents()).entries()) {
     const createdAt = moment(2 - i, 12, 40)
     writeAtomic(inboxPath(i + 1, file.fileName), body)
-    noteReceived(i + 1, { ...file, createdAt, savedAt: createdAt })
+    await noteReceived(i + 1, { ...file, createdAt, savedAt: createdAt })
   }
   const items = loadAssignments()
     .sort((a, b) => a.createdAt - b.createdAt)
