@@ -59,6 +59,7 @@ export function AskBagItemDialog({ item, subjects, onClose, onSubmit }: AskBagIt
       data-act="agbd-box"
       head={{ 'data-act': 'agbd-title' }}
       onClose={() => void leaveWork(changed, onClose, saving)}
+      saving={saving}
       bodyClass={styles.body}
       foot={
         <>

@@ -33,6 +33,7 @@ export function RenameDialog({ favorite, onName, onClose }: RenameDialogProps) {
       width="s"
       data-act="kbv-rename"
       onClose={onClose}
+      saving={saving}
       foot={
         <>
           <Button onClick={onClose}>取消</Button>

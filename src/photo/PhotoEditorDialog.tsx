@@ -180,6 +180,7 @@ export function PhotoEditorDialog({
       title={`编辑照片 · 第 ${shotNo} 张`}
       width="xl"
       onClose={onCancel}
+      saving={saving}
       onEscape={() => void slip()}
       onMask={() => void slip()}
       closeButton={{ 'data-act': `${actPrefix}-pe-close`, title: '关闭（不保存）' }}

@@ -42,6 +42,8 @@ it('changes only what the pupil changed, and leaves what came in meanwhile', asy
   const save = screen.getByText('保存')
   fireEvent.click(save)
   fireEvent.click(save)
+  // What was typed from now on would be lost with the dialog.
+  expect(screen.getByLabelText('标题').closest('[inert]')).not.toBeNull()
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
   expect(patch.mock.calls).toEqual([
     [

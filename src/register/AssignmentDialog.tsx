@@ -118,6 +118,7 @@ export function AssignmentDialog({ onClose, ...props }: AssignmentDialogProps) {
       window={window}
       more={date}
       onClose={() => void leaveWork(changed, onClose, saving)}
+      saving={saving}
       bodyClass={styles.body}
       foot={
         <>

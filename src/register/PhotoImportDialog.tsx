@@ -38,6 +38,7 @@ export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportD
       window={window}
       more={registeredOn(sorting.day, photos.length)}
       onClose={() => void leaveWork(reading || groups.length > 0, onClose, saving)}
+      saving={saving}
       bodyClass={styles.body}
       aside={!reading && !named && <Note>每一组都要有科目</Note>}
       foot={

@@ -48,6 +48,7 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
       width="l"
       more={registeredOn(day, photos.length)}
       onClose={leave}
+      saving={submitting}
       bodyClass={styles.body}
       aside={
         <Checkbox

@@ -107,7 +107,12 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
         </span>
         {editing ? (
           <>
-            <Button size="s" data-act="content-edit-cancel" onClick={() => setDraft(id, undefined)}>
+            <Button
+              size="s"
+              data-act="content-edit-cancel"
+              disabled={saving}
+              onClick={() => setDraft(id, undefined)}
+            >
               取消
             </Button>
             <Button

@@ -1,4 +1,4 @@
-import { useId, type ComponentProps, type ReactNode } from 'react'
+import { useId, useLayoutEffect, useRef, type ComponentProps, type ReactNode } from 'react'
 import { cx } from '../controls/cx'
 import type { DataAttributes } from '../controls/types'
 import { ChromeButton, ChromeButtons } from './ChromeButtons'
@@ -31,6 +31,8 @@ type ModalDialogProps = Omit<ComponentProps<'div'>, 'title'> & {
   /** What its pill reads while it is minimised, instead of the title. */
   pill?: { title: string; restoreAct: string }
   bodyClass?: string
+  /** What it holds is on its way to the disk: a change would come too late, and be lost when the dialog closes. */
+  saving?: boolean
 }
 
 /** A modal dialog with its head, its three modes and, while minimised, its pill; its content keeps its state. */
@@ -50,11 +52,19 @@ export function ModalDialog({
   head,
   pill,
   bodyClass,
+  saving = false,
   className,
   children,
   ...rest
 }: ModalDialogProps) {
   const id = useId()
+  const writing = useRef<Element | null>(null)
+  // Whoever was writing goes on there when it could not be saved.
+  useLayoutEffect(() => {
+    if (saving) writing.current = document.activeElement
+    else if (document.activeElement === document.body && writing.current instanceof HTMLElement)
+      writing.current.focus()
+  }, [saving])
   return (
     <>
       <Overlay
@@ -85,10 +95,14 @@ export function ModalDialog({
             </ChromeButtons>
           )}
         </header>
-        <div className={cx(styles.body, bodyClass)}>{children}</div>
+        <div inert={saving} className={cx(styles.body, bodyClass)}>
+          {children}
+        </div>
         {(foot || aside) && (
           <footer className={styles.foot}>
-            <div className={styles.aside}>{aside}</div>
+            <div inert={saving} className={styles.aside}>
+              {aside}
+            </div>
             {foot}
           </footer>
         )}
