@@ -210,6 +210,12 @@ it('leads homework that was handed in without photos past the check', () => {
   expect(shownTab()).toBe('归纳总结')
 })
 
+it('promises no check by itself once one was stopped', () => {
+  open({ type: 'other', studyStatus: 'submitted', images: { before: [], after: ['1.jpg'] } }, 'lesson')
+  expect($('lesson-empty-tip').textContent).toBe('照片已交上。需要检查时，点「手动生成」。')
+  expect($('lesson-empty').querySelector('button')!.textContent).toBe('手动生成')
+})
+
 it('shows the record as it is now, though it lies on another day', async () => {
   open({ type: 'paper' })
   expect($('content-card-status').textContent).toBe('还没有内容')

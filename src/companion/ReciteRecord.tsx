@@ -1,5 +1,6 @@
 import type { Assignment, ReciteLog } from '../../common/records/assignment'
 import { durationText, shotTimeLabel } from '../../common/time/labels'
+import { isAssignmentDone } from '../assignment/records'
 import { RECITE_OVERLAY } from '../recite/openWorkbench'
 import { readAloudCharsText, reciteStats } from '../recite/stats'
 import { List, ListRow } from '../ui/controls/List'
@@ -8,7 +9,8 @@ import { companionStartLabel, RECITE_WORKBENCH_LABEL } from './modes'
 import styles from './CompanionPane.module.css'
 
 /** The runs of the recitation workbench. */
-export function ReciteRecord({ assignment: { id, type, practice } }: { assignment: Assignment }) {
+export function ReciteRecord({ assignment }: { assignment: Assignment }) {
+  const { id, type, practice } = assignment
   const logs = practice?.logs ?? []
   const { ms, readChars } = reciteStats(logs)
   // A run that broke off with the application has no end either.
@@ -26,7 +28,9 @@ export function ReciteRecord({ assignment: { id, type, practice } }: { assignmen
       {readChars > 0 && <p data-act="recite-read-fact">{readAloudCharsText(readChars)}</p>}
       {logs.length === 0 ? (
         <p className={styles.empty}>
-          {`还没背过：选「${RECITE_WORKBENCH_LABEL}」再点「${companionStartLabel(type)}」，先朗读、再遮起来背，结束这里就有一条记录。`}
+          {isAssignmentDone(assignment)
+            ? '这份作业没有背诵记录。'
+            : `还没背过：选「${RECITE_WORKBENCH_LABEL}」再点「${companionStartLabel(type)}」，先朗读、再遮起来背，结束这里就有一条记录。`}
         </p>
       ) : (
         <List>

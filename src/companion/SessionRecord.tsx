@@ -1,6 +1,7 @@
 import type { Assignment, CompanionLogEntry } from '../../common/records/assignment'
 import { durationText, shotTimeLabel } from '../../common/time/labels'
 import { flowOf } from '../assignment/features'
+import { isAssignmentDone } from '../assignment/records'
 import { Badge } from '../ui/controls/Badge'
 import { List, ListRow } from '../ui/controls/List'
 import { useCompanionNow } from './hooks'
@@ -22,7 +23,9 @@ export function SessionRecord({ assignment, running }: { assignment: Assignment;
         <span>共 {entries.length} 次 · 按时间排列</span>
         {running && <Badge tone="accent">陪伴中</Badge>}
       </header>
-      {entries.length === 0 ? (
+      {entries.length === 0 && isAssignmentDone(assignment) ? (
+        <p className={styles.empty}>这份作业没有陪伴记录。</p>
+      ) : entries.length === 0 ? (
         <p className={styles.empty}>
           {`还没开始：选上面一档，再点「${start}」—— ${companionModeLabel('silent', type)}屏幕变黑、只记录不出声；`}
           {flowOf(type) === 'recite'

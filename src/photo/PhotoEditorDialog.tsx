@@ -49,7 +49,7 @@ type Tool = 'crop' | 'mask' | 'brush'
 const EDITOR_TOOL_HINTS: Record<Tool, string> = {
   crop: '拖框框住要留的区域，四角可微调；框外部分确认时会被裁掉',
   mask: '拖框遮盖：松手后该区域变空白；可拖多块',
-  brush: '按住拖动涂白；松手收笔。左侧调笔刷粗细',
+  brush: '按住拖动涂白；松手收笔。上方调笔刷粗细',
 }
 
 const SAVED_SIDE = 4096

@@ -151,7 +151,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
                 ? '正在识别，识别好了才能重新来一次'
                 : photos
                   ? '手动触发作业内容识别（重新识别照片里的题目原文）'
-                  : '请先在下方上传作业照片'
+                  : '请先上传作业照片'
           }
           onClick={() => void recognise(assignment)}
         >

@@ -18,7 +18,9 @@ export function LectureButton({ assignment }: { assignment: Assignment }) {
       ? '已有讲稿，点击播放'
       : lectureReportOf(assignment.board).kind === 'report'
         ? `讲稿还没生成——点右侧「${BUTTONS.generate}」，勾选「${tutorModeLabel('lesson', 'fast')}」`
-        : `还没有检查结果——点右侧「${BUTTONS.generate}」，先勾「${REPORT_NAME}」`
+        : assignment.images.after.length > 0
+          ? `还没有检查结果——点右侧「${BUTTONS.generate}」，先勾「${REPORT_NAME}」`
+          : '还没有检查结果'
   return (
     <span data-act="tutor-cta-group">
       <span data-act="tutor-cta-cell" data-pane="lesson" data-mode="fast" title={tip}>

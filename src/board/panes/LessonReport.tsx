@@ -5,7 +5,7 @@ import type { Assignment, LectureNavItem } from '../../../common/records/assignm
 import { useSettings } from '../../window/settings'
 import { isGradeBusy, lectureReportOf } from '../../assignment/display'
 import { hasTab, useTypeFeatures } from '../../assignment/features'
-import { isClosed } from '../../assignment/records'
+import { isAssignmentDone, isClosed } from '../../assignment/records'
 import { useJobs } from '../../window/jobs'
 import { assignmentExportBase } from '../../images/fileNames'
 import { PhotoStage } from '../../photo/PhotoStage'
@@ -140,6 +140,8 @@ function NoReport({ assignment, generate }: { assignment: Assignment; generate: 
   const grades = useJobs(({ jobs }) => isGradeBusy(jobs, assignment.id))
   const summed = hasTab(useTypeFeatures(), assignment.type, 'weak')
   const byItself = useSettings((settings) => resolveAutoExec(assignment, settings).lectureReport)
+  // What was handed in and isn't being looked at was stopped or has failed: nothing comes by itself any more.
+  const comes = byItself && !(answers && isAssignmentDone(assignment))
   if (grades || (assignment.analysisStatus === 'running' && answers)) {
     return (
       <Empty
@@ -170,7 +172,7 @@ function NoReport({ assignment, generate }: { assignment: Assignment; generate: 
       title={byItself ? '还没有作后检查' : '本作业未开启作后检查的自动解析'}
       text={
         <span data-act="lesson-empty-tip">
-          {byItself ? (
+          {comes ? (
             <>
               上交作业后，自动生成作后检查
               <br />
@@ -189,7 +191,7 @@ function NoReport({ assignment, generate }: { assignment: Assignment; generate: 
           去上交作业
         </Button>
       ) : (
-        !byItself && generate
+        !comes && generate
       )}
     </Empty>
   )
