@@ -14,14 +14,21 @@ export interface BoardTab {
   em?: string
 }
 
-export const ASSIGNMENT_TABS: readonly BoardTab[] = [
-  { key: 'content', label: tabName('content', 'other'), icon: '📄' },
-  { key: 'map', label: tabName('map', 'other'), icon: '🗺' },
-  { key: 'companion', label: tabName('companion', 'other'), icon: '🤝', em: '做' },
-  { key: 'submit', label: tabName('submit', 'other'), icon: '📤' },
-  { key: 'lesson', label: tabName('lesson', 'other'), icon: '📖' },
-  { key: 'weak', label: tabName('weak', 'other'), icon: '⚠️' },
-]
+const TAB_LOOKS: Readonly<Record<TabKey, Omit<BoardTab, 'key' | 'label'>>> = {
+  content: { icon: '📄' },
+  map: { icon: '🗺' },
+  companion: { icon: '🤝', em: '做' },
+  submit: { icon: '📤' },
+  lesson: { icon: '📖' },
+  weak: { icon: '⚠️' },
+}
+
+/** In the order in which the pupil goes through them. */
+export const ASSIGNMENT_TABS: readonly BoardTab[] = (Object.keys(TAB_LOOKS) as TabKey[]).map((key) => ({
+  key,
+  label: tabName(key, 'other'),
+  ...TAB_LOOKS[key],
+}))
 
 /** The tab that a board opens on when none is asked for. */
 export const DEFAULT_BOARD_TAB: TabKey = 'content'
