@@ -1,6 +1,7 @@
 /** What each assignment type shows and asks for: a built-in profile, and over it what the pupil chose in the settings. */
 import { codeOfTypeId, resolveAutoExec, type TypeCode } from '../../common/assignment/types'
 import type { Assignment } from '../../common/records/assignment'
+import type { RegenItems } from '../../common/records/job'
 import type { AppSettings, TypeFeatureSet } from '../../common/records/settings'
 import { tabName, type TabKey } from '../../common/names'
 import { useSettings } from '../window/settings'
@@ -40,11 +41,11 @@ interface Variant {
   id: string
 }
 
-/** The panes inside the knowledge tab. */
-export const KNOWLEDGE_VARIANTS: readonly Variant[] = [
-  { key: 'map', label: '思维导图', id: 'var:mapBrief' },
-  { key: 'preview', label: '知识清单', id: 'var:previewBrief' },
-  { key: 'practice', label: '边学边练', id: 'var:practiceMap' },
+/** The panes inside the knowledge tab, each with what is generated for it. */
+export const KNOWLEDGE_VARIANTS: readonly (Variant & { item: keyof RegenItems })[] = [
+  { key: 'map', label: '思维导图', id: 'var:mapBrief', item: 'brief' },
+  { key: 'preview', label: '知识清单', id: 'var:previewBrief', item: 'list' },
+  { key: 'practice', label: '边学边练', id: 'var:practiceMap', item: 'practice' },
 ]
 
 export const LESSON_VARIANTS: readonly Variant[] = [

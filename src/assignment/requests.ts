@@ -11,7 +11,7 @@ import { bridge, plainMessage } from '../bridge'
 import { readAssignment } from './stored'
 import { reloadDay } from './day'
 import { isGradeBusy, rewritesContent } from './display'
-import { isChecked, isCheckedByItself } from './features'
+import { isChecked, isCheckedByItself, KNOWLEDGE_VARIANTS } from './features'
 
 async function reload() {
   await reloadJobs()
@@ -126,12 +126,6 @@ export async function gradeAfterNewPhotos(assignment: Assignment, count: number)
   }
 }
 
-const PARTS = [
-  ['brief', '思维导图'],
-  ['list', '知识清单'],
-  ['practice', '边学边练'],
-] as const
-
 const ALL_PARTS: RegenItems = {
   brief: true,
   list: true,
@@ -147,7 +141,7 @@ export async function regeneratePane(
   pane: string,
   items: RegenItems = ALL_PARTS,
 ): Promise<boolean> {
-  const names = PARTS.flatMap(([key, name]) => (items[key] ? [name] : [])).join('、')
+  const names = KNOWLEDGE_VARIANTS.flatMap(({ item, label }) => (items[item] ? [label] : [])).join('、')
   if (!names) {
     showToast('先选一样要生成的内容')
     return false

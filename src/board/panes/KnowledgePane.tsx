@@ -32,11 +32,7 @@ import { request } from '../requested'
 import { PracticeTabs } from './PracticeTabs'
 import styles from './KnowledgePane.module.css'
 
-const GENERATED = [
-  { key: 'brief', label: '思维导图', feature: 'var:mapBrief' },
-  { key: 'list', label: '知识清单', feature: 'var:previewBrief' },
-  { key: 'practice', label: '边学边练', feature: 'var:practiceMap' },
-]
+const GENERATED = KNOWLEDGE_VARIANTS.map(({ item, label, id }) => ({ key: item, label, feature: id }))
 
 const enlargeList = pageViewer('知识清单')
 
