@@ -144,7 +144,7 @@ function Start({ assignment, mode, modeLabel, busy }: StartProps) {
     <div data-act="companion-start-row" data-gate={gate} data-done={done ? '1' : '0'} className={styles.row}>
       <Button
         size="l"
-        look={host.leadsOn ? 'quiet' : 'main'}
+        look={host.leadsOn || busy ? 'quiet' : 'main'}
         icon={<TimeStar assignment={assignment} />}
         data-act="companion-start"
         title={title}

@@ -66,6 +66,9 @@ export interface GateVoice {
 }
 
 /** A problem stands inside other sentences, without a full stop. */
+/** To follow words that say already what failed. */
+const problemText = (error: unknown) => requestErrorText(error).replace(/^请求失败：|。$/g, '')
+
 type Outcome = ({ ok: true } & QuizTurnReply) | { ok: false; problem: string }
 
 /** What the steps of one run may do. Each of these ends the run when a newer one has begun or the dialog is gone. */
@@ -103,9 +106,7 @@ export class GateTalk {
     try {
       await this.voice
         .connect()
-        .catch((error: unknown) =>
-          turns.show({ error: `通话没接通：${requestErrorText(error)}`, stuck: true }),
-        )
+        .catch((error: unknown) => turns.show({ error: `通话没接通：${problemText(error)}。`, stuck: true }))
       await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
       if (!turns.state().error) await this.steps(turns)
       // What failed can be tried again at once, on the same line.
@@ -156,7 +157,7 @@ export class GateTalk {
       }, PATIENCE_MS)
       const outcome = await bridge.quizTurn(this.#requestOf(step)).then(
         (reply): Outcome => ({ ok: true, ...reply }),
-        (error: unknown): Outcome => ({ ok: false, problem: requestErrorText(error).replace(/。$/, '') }),
+        (error: unknown): Outcome => ({ ok: false, problem: problemText(error) }),
       )
       clearTimeout(patience)
       show({ thinking: false, stuck: !outcome.ok })

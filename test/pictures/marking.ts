@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { Pupil } from '../app/pupil'
 import type { Picture } from '.'
+import { openTab as openBoardTab } from './board'
 
 const act = (page: Page, name: string) => page.locator(`[data-act="${name}"]`).first()
 
@@ -66,6 +67,22 @@ export default [
     open: async (page, pupil) => {
       await openTab(page, pupil, 'weak')
       await act(page, 'weak-open-qalog').click()
+    },
+  },
+  {
+    name: 'outdated',
+    open: async (page, pupil) => {
+      // As if the pupil had exchanged the photos since.
+      await page.evaluate(
+        async ([id, other]) => {
+          const { images } = (await window.veskoAPI!.getAssignment!(other!))!
+          await window.veskoAPI!.patchAssignment!(id!, { images })
+        },
+        [pupil.ids.reading, pupil.ids.math],
+      )
+      await openBoardTab(page, pupil, 'reading', 'lesson')
+      await act(page, 'lesson-view-mark').click()
+      await act(page, 'hw-outdated').waitFor()
     },
   },
   {

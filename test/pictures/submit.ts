@@ -112,6 +112,20 @@ export default [
     answer('这次不太难，第 3 题的吸管最长那个我没把握，考的是勾股定理。'),
     seen('[data-act="sum-result"]'),
   ),
+  {
+    name: 'summary-refused',
+    open: async (page, pupil) => {
+      await openTab(page, pupil, 'math', 'submit')
+      await noDevices(page)
+      await act(page, 'submit-done').click()
+      await act(page, 'sum-start').click()
+      await act(page, 'sum-type').waitFor({ timeout: 60_000 })
+      pupil.chat.key = 'another'
+      await answer('这次不太难，考的是勾股定理。')(page)
+      await act(page, 'sum-later').waitFor({ timeout: 60_000 })
+      pupil.chat.key = undefined
+    },
+  },
   submit('record-sound', 'recite', devices, 'submit-up-audio', 'rec-start'),
   submit('record-failed', 'recite', noDevices, 'submit-up-video', seen('[data-act="rec-err"]')),
 ] satisfies Picture[]

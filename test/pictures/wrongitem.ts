@@ -87,6 +87,19 @@ export default [
     seen('[data-act="mc-countdown"]'),
   ),
   check(
+    'voice-left',
+    press('mc-tab-voice'),
+    noDevices,
+    press('mc-vstart'),
+    seen('[data-act="mc-countdown"]'),
+    async (_, { app }) => {
+      const { id } = await app.window()
+      await app.control.closeWindow(id)
+      await app.control.showWindow(id)
+    },
+    seen('[role="alert"]'),
+  ),
+  check(
     'written-photo',
     (page) => page.locator('[data-act^="mc-wq-capture"]').click(),
     press('mc-cap-take'),

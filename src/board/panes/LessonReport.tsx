@@ -172,14 +172,14 @@ function NoReport({ assignment, generate }: { assignment: Assignment; generate: 
       title={byItself ? '还没有作后检查' : '本作业未开启作后检查的自动解析'}
       text={
         <span data-act="lesson-empty-tip">
-          {comes ? (
+          {answers ? (
+            `照片已交上。需要检查时，点「${BUTTONS.generate}」。`
+          ) : byItself ? (
             <>
               上交作业后，自动生成作后检查
               <br />
               {`到「${submit}」页传作业照片并确认，这里会自动出现整体检查与评价。`}
             </>
-          ) : answers ? (
-            `照片已交上。需要检查时，点「${BUTTONS.generate}」。`
           ) : (
             `先到「${submit}」页传作业照片，再回来点「${BUTTONS.generate}」。`
           )}
