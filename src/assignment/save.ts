@@ -8,7 +8,7 @@ import { settingsThere } from '../window/settings'
 import { showToast } from '../window/toast'
 import { setRoomTab } from '../pane/roomTab'
 import { bridge, plainMessage } from '../bridge'
-import { currentDay, reloadDay, selectAssignment } from './day'
+import { currentDay, reloadDay, selectAssignment, useDay } from './day'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
 import { makeAssignment } from './records'
 import { analyzeAndReload, gradeByItself } from './requests'
@@ -117,6 +117,7 @@ export async function createAssignmentsFromGroups(
   day: string,
 ): Promise<number> {
   const created: { record: Assignment; done: boolean }[] = []
+  const { selectedId } = useDay.getState()
   let dropped = 0
   try {
     for (const group of groups) {
@@ -138,8 +139,10 @@ export async function createAssignmentsFromGroups(
   } catch (error) {
     saveFailed(error, '建作业失败')
   }
+  // The dialog may lie in its pill, and the pupil be at other homework by now.
+  const stayed = useDay.getState().selectedId === selectedId
   await reloadDay()
-  if (created[0]) showRegistered(created[0].record)
+  if (created[0] && stayed) showRegistered(created[0].record)
   try {
     for (const { record, done } of created) {
       const { before, after } = record.images
