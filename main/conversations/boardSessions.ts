@@ -73,8 +73,9 @@ export function loadKbSession(assignmentId: string, block: string): KbSession | 
   return read.state === 'ok' ? normalizeKb(read.value, assignmentId, block) : null
 }
 
-/** The homework that a dialogue belongs to: one about a wrong question goes with it too. */
-const homeworkOf = (sessionId: string): string => /^wrongmaster:(.+)-[^-]+$/.exec(sessionId)?.[1] ?? sessionId
+/** The homework that a dialogue belongs to, also one about a wrong question. File names have no colon. */
+export const homeworkOf = (sessionId: string): string =>
+  /^wrongmaster:?(.+)-[^-]+$/.exec(sessionId)?.[1] ?? sessionId
 
 /** Homework whose dialogues were removed. An answer that was still on its way must not bring one back. */
 const removed = new Set<string>()
@@ -156,13 +157,13 @@ const readQuestions = whileUnchanged(async (file) => {
   return { ...raw, messages, updatedAt: timeOr(raw.updatedAt, Math.round(written ?? Date.now())) }
 }, Boolean)
 
-/** The questions of the wanted assignments' dialogues; the ids are those in the file names. */
+/** The questions of the wanted assignments' dialogues, by the ids that the file names have. */
 export async function listAllKbSessions(isWanted = (_assignmentId: string) => true): Promise<KbSession[]> {
   const found: KbSession[] = []
   for (const name of namesOfBoard()) {
     if (!name.includes('__')) continue
     const [assignmentId = '', ...block] = name.slice(0, -'.json'.length).split('__')
-    if (!isWanted(assignmentId)) continue
+    if (!isWanted(homeworkOf(assignmentId))) continue
     const raw = await readQuestions(inDataRoot('kb', name))
     if (raw) found.push(normalizeKb(raw, assignmentId, block.join('__')))
   }

@@ -63,6 +63,15 @@ test('every place where the pupil asked is listed once, the first source first',
   expect((await questionsAbout(['gone', 'a2'])).map(({ id }) => id)).toEqual(['k'])
 })
 
+test('a question about a wrong question is one about its homework', async () => {
+  const messages = [{ id: 'k', role: 'user', text: '为什么要用直径？', at: 7 }]
+  put('kb/wrongmastera5-01-0f0dc3ce__lesson.json', { assignmentId: 'wrongmaster:a5-01-0f0dc3ce', messages })
+  const asked = [{ id: 'k', assignmentId: 'a5-01', block: 'lesson' }]
+  expect(await buildQaLog()).toMatchObject(asked)
+  expect(await questionsAbout(['a5-01'])).toMatchObject(asked)
+  expect(await questionsAbout(['a5'])).toEqual([])
+})
+
 test('a question is stored once, and the oldest one makes room', () => {
   expect(appendCompanionQa({ id: 'x', text: ' \u3000\n' })).toBe(false)
   expect(fs.existsSync(path.join(dir, 'companion'))).toBe(false)

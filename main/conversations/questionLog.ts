@@ -1,6 +1,6 @@
 import type { ChatMessage, QaEntry } from '../../common/records/conversation'
 import { whileUnchanged } from '../base/unchanged'
-import { listAllKbSessions } from './boardSessions'
+import { homeworkOf, listAllKbSessions } from './boardSessions'
 import { conversationPath, listConversationDates } from './days'
 import { loadLegacyConversation } from './legacy'
 import { chatPath } from './mainChat'
@@ -61,7 +61,7 @@ async function addAboutHomework(
   }
   for (const session of await listAllKbSessions(isWanted)) {
     const { assignmentId, block } = session
-    log.addAll(questionsOf(session), { kind: 'kb', assignmentId, block })
+    log.addAll(questionsOf(session), { kind: 'kb', assignmentId: homeworkOf(assignmentId), block })
   }
 }
 

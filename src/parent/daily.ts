@@ -141,14 +141,15 @@ class ParentNews {
     this.#linked = linked
     if (!linked) return true
     const isNew = hasNewParent(parents)
+    const shared = users.length > 1
     const today = todayStr()
     let all = true
     for (const day of [...this.#due.before(today), today]) {
       const wanted = day === today && (force || isNew)
-      all = (await this.#tellDay(day, users.length > 1, wanted).catch(() => false)) && all
+      all = (await this.#tellDay(day, shared, wanted).catch(() => false)) && all
     }
     if (this.#reviewDue || isNew) {
-      this.#reviewDue = !(await syncWeeklyReview(isNew))
+      this.#reviewDue = !(await syncWeeklyReview(isNew, shared))
       all &&= !this.#reviewDue
     }
     if (all) greetParents(parents)

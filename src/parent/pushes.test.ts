@@ -165,14 +165,14 @@ it('tries again five minutes after a failure', async () => {
   expect(told()).toEqual([])
 })
 
-it('sends no empty day where it would wipe that of another user', async () => {
-  stored = []
+it('sends no empty day or week where it would wipe that of another user', async () => {
+  stored = [makeAssignment('2026-02-05')]
   users = ['u1', 'u2']
   stop = watchParentSummary()
   await after(0)
   wantSummary()
   await after(0)
-  expect(told()).toEqual([])
+  expect([told(), reviews]).toEqual([[], []])
 })
 
 it('tells a parent who has just been bound everything, once', async () => {

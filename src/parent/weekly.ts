@@ -19,10 +19,14 @@ function lastHash(): unknown {
   }
 }
 
-/** Answers whether the parents have it; `force` sends it even when nothing has changed. Never raises. */
-export const syncWeeklyReview = (force = false): Promise<boolean> => sync(force).catch(() => false)
+/**
+ * Answers whether the parents have it. `force` sends it even when nothing has changed; `shared` tells that other users of
+ * the computer send one too. Never raises.
+ */
+export const syncWeeklyReview = (force = false, shared = false): Promise<boolean> =>
+  sync(force, shared).catch(() => false)
 
-async function sync(force: boolean): Promise<boolean> {
+async function sync(force: boolean, shared: boolean): Promise<boolean> {
   const day = todayStr()
   // A list that can't be read is not an empty one: the parents would be told of a week without homework.
   const [work, questions, wrongItems, settings, usage] = await Promise.all([
@@ -44,6 +48,8 @@ async function sync(force: boolean): Promise<boolean> {
     ...work.filter(({ date }) => isInWeek(date, day)).map(({ id }) => id),
     ...wrongItems.filter(({ date }) => isInWeek(date, day)).map(({ assignmentId }) => assignmentId),
   ])
+  // The parents see the last one only: a week without homework would wipe that of another user.
+  if (shared && wanted.size === 0) return true
   const found = await Promise.all([...wanted].map((id) => readAssignment(id)))
   const text = buildWeeklyReview({
     day,
