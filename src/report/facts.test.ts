@@ -245,6 +245,16 @@ test('a comparison, old debts and a long list of homework can be told', () => {
   expect(facts).toContain('  - 约分：1 条')
 })
 
+test('homework for tomorrow is no debt, and homework without a title has the heading of its card', () => {
+  const { facts } = build({
+    assignments: [homework('a', '2026-03-17', { title: '' }), homework('b', '2026-03-19')],
+    wrong: [wrong('2026-03-17', '数学'), wrong('2026-03-19', '数学')],
+  })
+  expect(facts).toContain('2026-03-17｜数学｜数学\n')
+  expect(facts).toContain('- 最近一次作业日期：2026-03-17（距今 1 天）')
+  expect(facts.match(/已欠 \S+ 天/g)).toEqual(['已欠 1 天', '已欠 1 天'])
+})
+
 test('what could not be read is not called zero', () => {
   expect(build({}).facts).not.toContain('没有读出来')
   expect(build({ unread: ['错题', '操作记录'] }).facts).toContain('- ⚠ 错题、操作记录这次没有读出来')

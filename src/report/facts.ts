@@ -8,6 +8,7 @@ import type { OpEntry } from '../../common/records/ledger'
 import type { WrongItem } from '../../common/records/study'
 import { addDays, dayStr, isDayStr, mondayOf } from '../../common/time/days'
 import { hoursMinutes } from '../../common/time/labels'
+import { titleOrHeading } from '../assignment/display'
 import { daysBetween, subjectOf, wrongBySubject, wrongCounts } from '../assignment/wrongStats'
 import { countBy, dayOf, filterOpEvents, timeOf } from '../review/operations'
 import { qaSourceLabel } from '../review/questions'
@@ -199,7 +200,8 @@ function homeworkLines(assignments: readonly AssignmentWork[], { today, first, h
   const all = assignments.length
   const rows = assignments.filter(({ date }) => has(date)).sort((a, b) => newestFirst(a, b))
   const dates = assignments.map(({ date }) => date).filter(isDayStr)
-  const latest = dates.reduce((day, date) => (date > day ? date : day), '')
+  // Homework may be registered for a day to come.
+  const latest = dates.reduce((day, date) => (date > day && date <= today ? date : day), '')
   return [
     '## 二、作业',
     ...(first
@@ -221,8 +223,7 @@ function homeworkLines(assignments: readonly AssignmentWork[], { today, first, h
     ...rows
       .slice(0, FACTS_HOMEWORK)
       .map(
-        (one) =>
-          `  - ${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(one.title, 40) || '（无标题）'}`,
+        (one) => `  - ${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(titleOrHeading(one), 40)}`,
       ),
   ]
 }
@@ -290,7 +291,9 @@ function wrongLines(items: readonly ReportWrongItem[], { today }: Span): string[
   const { total, open, mastered, ratio } = wrongCounts(items)
   if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）']
   const newest = [...items].sort(newestFirst)
-  const debts = newest.filter(({ date, state }) => state === 'open' && isDayStr(date)).reverse()
+  const debts = newest
+    .filter(({ date, state }) => state === 'open' && isDayStr(date) && date <= today)
+    .reverse()
   const counted = items.filter(({ state }) => state !== 'ignored')
   const points = sums(
     counted.flatMap(({ diagnosis, knowledgePoint }) => {
