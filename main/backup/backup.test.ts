@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DialogReply } from '../../common/records/shell'
 import { getSettings, invalidateSettingsCache, saveSettings } from '../settings/store'
 import { setDataRoot } from '../base/dataRoot'
+import { inLine } from '../base/inLine'
 import { loadUsers } from '../users/users'
 import { backupInto, importFrom, aroundImport } from './backup'
 
@@ -217,6 +218,29 @@ test('a backup that the disk cannot hold is refused before anything is copied', 
   vi.spyOn(fs, 'statfsSync').mockReturnValue({ bavail: 0, bsize: 4096 } as fs.StatsFs)
   expect(refusal(await backupInto(usb))).toMatch(/磁盘空间不够/)
   expect(contents(usb)).toEqual({})
+})
+
+test('a file that a scanner looks at because it was just saved is waited for', async () => {
+  const file = path.join(data, 'users', 'u_default', 'favorites.json')
+  fill(data, { 'users.json': '{"v":1}', 'users/u_default/favorites.json': '[]' })
+  let scannedUntil = 0
+  const isHeld = (target: unknown) => target === file && performance.now() < scannedUntil
+  const busy = Object.assign(new Error('EBUSY: resource busy or locked'), { code: 'EBUSY' })
+  for (const call of ['openSync', 'copyFileSync'] as const) {
+    const real = fs[call] as (...args: unknown[]) => unknown
+    vi.spyOn(fs, call).mockImplementation(((...args: unknown[]) => {
+      if (isHeld(args[0])) throw busy
+      return real(...args)
+    }) as never)
+  }
+  void inLine('favorites', async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    fs.writeFileSync(file, '["new"]')
+    scannedUntil = performance.now() + 300
+  })
+  const backup = await backupInto(usb)
+  expect(backup).toMatchObject({ ok: true })
+  expect(Object.values(contents(usb))).toContain('["new"]')
 })
 
 test('files from a read-only medium can be saved again', async () => {

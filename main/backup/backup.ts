@@ -14,7 +14,7 @@ import { DEFAULT_SETTINGS } from '../settings/defaults'
 import { writeSettingsFile } from '../settings/file'
 import { getSettings, invalidateSettingsCache } from '../settings/store'
 import { saveUsers } from '../users/users'
-import { checkFree, checkSpace, copyUserTree, findLink, findSpoiler, isWithin } from './copyTree'
+import { checkFree, checkSpace, copyUserTree, findLink, findSpoiler, isWithin, type Tree } from './copyTree'
 import { layoutOf, withoutUsersFolder } from './layout'
 import { mergeRecords, spoiledRecord, usersOf } from './records'
 import { backupShouldKeep, importShouldRead } from './rules'
@@ -39,8 +39,7 @@ export async function backupInto(chosen: string): Promise<DialogReply> {
     }
     const tree = { source: root, target, keep: backupShouldKeep }
     checkSpace([tree])
-    await whenFree(() => checkFree([tree]))
-    await whenSaved(() => copyUserTree(tree))
+    await copyWhenFree([tree])
     logLine('backup', `数据已备份到 ${target}`)
     return { ok: true, path: target }
   } catch (error) {
@@ -89,10 +88,10 @@ export async function importFrom(chosen: string): Promise<ImportReply> {
     begun = true
     await Promise.allSettled(aroundImport.map(({ before }) => before()))
     try {
-      await whenSaved(() => {
+      await copyWhenFree(trees, (copy) => {
         // First, so that nobody's work lies here without him being listed.
         if (next.users) saveUsers(next.users)
-        for (const tree of trees) copyUserTree(tree)
+        copy()
         if (next.settings) writeSettingsFile(next.settings)
         markPagesStale()
       })
@@ -111,6 +110,18 @@ export async function importFrom(chosen: string): Promise<ImportReply> {
   }
   logLine('backup', `数据已从 ${dir} 导入到 ${root}`)
   return { ok: true, path: chosen, ...(added.length > 0 && { added }) }
+}
+
+/**
+ * Copies at a moment when no change is on its way to the disk. What was written last is what a scanner looks at now, so
+ * only then can be told whether every file is free.
+ */
+function copyWhenFree(trees: Tree[], around = (copy: () => void) => copy()): Promise<void> {
+  const work = () => {
+    checkFree(trees)
+    around(() => trees.forEach(copyUserTree))
+  }
+  return whenFree(() => whenSaved(work))
 }
 
 function followUp(): void {

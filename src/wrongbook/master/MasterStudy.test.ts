@@ -14,6 +14,7 @@ interface Asked {
 let asked: Asked[]
 let stored: WrongMastery[]
 let stopped: string[]
+let storing: Promise<void>
 let say: (id: string, text: string) => void
 
 const ITEM = {
@@ -28,6 +29,7 @@ beforeEach(() => {
   asked = []
   stored = []
   stopped = []
+  storing = Promise.resolve()
   useWrongBook.setState({ items: [ITEM] })
   fakeBridge({
     askWrongMaster: (id) =>
@@ -42,7 +44,7 @@ beforeEach(() => {
     },
     setWrongItemMastery: (_id, mastery) => {
       stored.push(mastery!)
-      return Promise.resolve()
+      return storing
     },
   })
 })
@@ -110,6 +112,18 @@ test('a question whose text was corrected is explained anew, and keeps its talk'
   await settled()
   const last = corrected('又改过的题')
   expect([next.talkHash, last.talkHash]).toEqual([study.talkHash, study.talkHash])
+})
+
+test('a page that is still being stored is not asked for again', async () => {
+  let free = () => {}
+  storing = new Promise((resolve) => (free = resolve))
+  open().study.visit('solve')
+  asked[0]!.answer('解答')
+  await settled()
+  const again = open()
+  again.study.visit('solve')
+  expect([again.page('solve').text, asked.length]).toEqual(['解答', 1])
+  free()
 })
 
 test('an item that has become another question keeps its own pages', async () => {

@@ -39,6 +39,7 @@ export class MasterStudy {
   readonly #requests: Partial<Record<MasterPage, StreamedReply>> = {}
   /** The pages that came to their end. Only these are stored, or half a page would come back as a whole one. */
   readonly #finished: Record<MasterPage, string>
+  #storing = 0
 
   constructor(
     readonly item: WrongItem,
@@ -57,8 +58,9 @@ export class MasterStudy {
     }))
   }
 
+  /** The item doesn't have everything yet that was written. */
   get running(): boolean {
-    return Object.keys(this.#requests).length > 0
+    return Object.keys(this.#requests).length > 0 || this.#storing > 0
   }
 
   /** The pupil looks at a page: the first time, it is written. */
@@ -115,11 +117,14 @@ export class MasterStudy {
     if (!id) return
     const { hash: stemHash, talkHash } = this
     const mastery = { ...this.#finished, updatedAt: Date.now(), stemHash, talkHash, ver: MASTERY_VER }
+    this.#storing++
     try {
       await bridge.setWrongItemMastery(id, mastery)
       showMastery(id, mastery)
     } catch (error) {
       console.warn('[wm] 讲解没能存下来，下次打开会重新生成：', error)
+    } finally {
+      this.#storing--
     }
   }
 }
