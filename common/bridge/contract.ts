@@ -27,6 +27,7 @@ import type {
   KbSessionSummary,
   QaEntry,
   ReportSession,
+  Said,
 } from '../records/conversation'
 import type { Job, JobEvent, QueueSnapshot, RegenItems } from '../records/job'
 import type {
@@ -146,11 +147,11 @@ interface ConversationRequests {
   'mainchat:save': (conv: ConversationFile) => boolean
   'mainchat:clear': () => ConversationFile
   'kbconv:load': (assignmentId: string, block: string) => KbSession | null
-  'kbconv:save': (session: KbSession) => true
+  'kbconv:save': (session: Said<KbSession>) => true
   'kbconv:list': (assignmentId: string) => KbSessionSummary[]
   'kbconv:remove': (assignmentId: string) => number
   'report:load': () => ReportSession | null
-  'report:save': (session: ReportSession) => true
+  'report:save': (session: Said<ReportSession>) => true
 }
 
 interface LedgerRequests {
@@ -380,7 +381,7 @@ export interface Messages {
 /** Synchronous requests: the page is held until the main process has answered. */
 export interface SyncRequests {
   'conv:save-sync': (conv: ConversationFile) => true
-  'mainchat:save-sync': (conv: ConversationFile) => true
+  'mainchat:save-sync': (conv: Said<ConversationFile>) => true
 }
 
 /** Events from the main process, each with the values that it carries. */

@@ -30,6 +30,12 @@ export interface ConversationFile {
   messages: ChatMessage[]
 }
 
+/**
+ * What was said in a window that closes before the earlier messages could be read: these come behind what is stored, and
+ * don't replace it.
+ */
+export type Said<T> = T & { behindStored?: true }
+
 /** The questions asked about one block of one assignment's board. */
 export interface KbSession {
   id: string

@@ -1,14 +1,21 @@
 import { app } from 'electron'
 import { errorText, logLine } from '../base/log'
 import { isSaving, whenSaved } from '../base/saves'
-import { beginQuitting } from '../operations/quitting'
+import { beginQuitting, isQuitting } from '../operations/quitting'
 import { getMainWindow, restoreMainWindow } from '../windows/mainWindow'
 import { ready } from './ready'
 import type { SelfTests } from './selfTests'
 
 /** The application from the host's readiness on. */
 export function start(tests: SelfTests): void {
-  app.on('second-instance', restoreMainWindow)
+  let wanted = false
+  app.on('second-instance', () => {
+    restoreMainWindow()
+    // Started again while the last changes are still on their way to the disk.
+    if (!isQuitting() || getMainWindow() || wanted) return
+    wanted = true
+    app.relaunch()
+  })
   app.on('before-quit', beginQuitting)
   // Whoever closes the window right after a change may still expect it to be stored.
   app.on('will-quit', (event) => {

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import type { ChatMessage, KbSession, KbSessionSummary } from '../../common/records/conversation'
+import type { ChatMessage, KbSession, KbSessionSummary, Said } from '../../common/records/conversation'
 import { FileBusy, reach } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { readJsonFile, readJsonFileLater, renameOver } from '../base/files'
@@ -80,12 +80,12 @@ export const homeworkOf = (sessionId: string): string =>
 /** Homework whose dialogues were removed. An answer that was still on its way must not bring one back. */
 const removed = new Set<string>()
 
-export function saveKbSession(session: KbSession): void {
+export function saveKbSession(session: Said<KbSession>): void {
   const whole = normalizeKb(session, '', '')
   const homework = homeworkOf(whole.assignmentId)
   // A backup may have brought it back.
   if (removed.has(homework) && !assignments.find(homework)) return
-  saveSession(boardPath(whole.assignmentId, whole.block), whole)
+  saveSession(boardPath(whole.assignmentId, whole.block), whole, session)
 }
 
 function namesOfBoard(): string[] {

@@ -155,6 +155,15 @@ test('the main chat is absent before its first save, and a damaged one never dis
   expect(loadChatConversation()).toMatchObject({ date: todayStr(), messages: [] })
 })
 
+test('what was said in a window that never saw the earlier messages comes behind them', () => {
+  saveChatConversation({ ...conversation('2026-01-05', '早', '在吗'), id: 'first' })
+  const since = { ...conversation('2026-01-05', '在吗', '刚说的'), updatedAt: 9 }
+  saveChatConversation({ ...since, behindStored: true })
+  expect(loadChatConversation()).toMatchObject({ id: 'first', updatedAt: 9 })
+  expect(loadChatConversation()!.messages.map(({ text }) => text)).toEqual(['早', '在吗', '刚说的'])
+  expect(get('chat/session.json')).not.toHaveProperty('behindStored')
+})
+
 test('purging goes back to the same day, running over at short months', () => {
   for (const day of ['2026-03-02', '2026-03-03', '2026-02-31', '2026-08-31'])
     put(`conversations/${day}.json`, {})

@@ -1,5 +1,5 @@
 import { todayStr } from '../../common/time/date'
-import type { ConversationFile } from '../../common/records/conversation'
+import type { ConversationFile, Said } from '../../common/records/conversation'
 import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { emptyConversation, normalize } from './conversation'
@@ -16,8 +16,8 @@ export function loadChatConversation(): ConversationFile | null {
   return read.state === 'ok' ? normalize(read.value, todayStr()) : null
 }
 
-export function saveChatConversation(conversation: ConversationFile): void {
-  saveSession(chatPath(), normalize(conversation, todayStr()))
+export function saveChatConversation(conversation: Said<ConversationFile>): void {
+  saveSession(chatPath(), normalize(conversation, todayStr()), conversation)
 }
 
 export function clearChatConversation(): ConversationFile {

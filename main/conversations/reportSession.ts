@@ -1,4 +1,4 @@
-import type { ReportSession } from '../../common/records/conversation'
+import type { ReportSession, Said } from '../../common/records/conversation'
 import { inDataRoot } from '../base/dataRoot'
 import { loadSession, saveSession, sessionTimes } from './sessionFile'
 
@@ -13,6 +13,6 @@ export function loadReportSession(): ReportSession | null {
   return read.state === 'ok' ? { id: 'report', ...sessionTimes(read.value) } : null
 }
 
-export function saveReportSession(session: ReportSession): void {
-  saveSession(reportPath(), { id: 'report', ...sessionTimes(session) })
+export function saveReportSession(session: Said<ReportSession>): void {
+  saveSession(reportPath(), { id: 'report', ...sessionTimes(session) }, session)
 }

@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../common/records/conversation'
+import type { ChatMessage, Said } from '../../common/records/conversation'
 import { FileBusy } from '../base/busy'
 import { reportDamaged } from '../base/damaged'
 import { copyAside, moveAside, readJsonFile, readJsonFileLater, type JsonRead } from '../base/files'
@@ -17,6 +17,8 @@ export interface StoredSession {
   [key: string]: unknown
   messages: ChatMessage[]
 }
+
+type Dialogue = { id: string; updatedAt: number; messages: ChatMessage[] }
 
 type SessionRead =
   | { state: 'ok'; value: StoredSession }
@@ -76,8 +78,20 @@ export function setAside(file: string): boolean {
   }
 }
 
+/** The messages behind those that are stored already. */
+function behindStored(file: string, session: Dialogue): object {
+  const read = readSessionFile(file)
+  if (read.state !== 'ok') return session
+  known.set(file, 'seen')
+  const ids = new Set(session.messages.map(({ id }) => id))
+  const earlier = sessionTimes(read.value).messages.filter(({ id }) => !ids.has(id))
+  const { updatedAt, messages } = session
+  return { ...session, ...read.value, v: STORE_VERSION, updatedAt, messages: [...earlier, ...messages] }
+}
+
 /** Replaces a dialogue whole. Content that this process never saw is kept in a copy, or the save fails. */
-export function saveSession(file: string, session: object): void {
+export function saveSession(file: string, given: Dialogue, said: Said<object> = {}): void {
+  const session = said.behindStored ? behindStored(file, given) : given
   if (known.get(file) !== 'seen') {
     const standing = readSessionFile(file)
     const lost = standing.state === 'ok' ? known.get(file) === 'missed' : standing.state !== 'missing'

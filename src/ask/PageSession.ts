@@ -83,7 +83,7 @@ export class PageSession {
     read: () => this.#read(),
     take: (found) => this.#take(found),
     tell: (unread) => this.#set({ unread }),
-    write: () => bridge.saveKbSession(this.#record()),
+    write: (said) => bridge.saveKbSession({ ...this.#record(), ...said }),
     saveMs: SAVE_MS,
   })
   #request: { stream: StreamedReply; done: Promise<void> } | undefined
@@ -130,6 +130,11 @@ export class PageSession {
 
   save(): Promise<void> {
     return this.#stored.save()
+  }
+
+  /** The window closes. */
+  leave(): void {
+    this.#stored.leave()
   }
 
   /** Resolves when everything asked so far is answered and written; the answer tells whether it could be. */

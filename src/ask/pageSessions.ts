@@ -54,4 +54,4 @@ async function letGo(session: PageSession): Promise<void> {
 }
 
 // The window may close before a conversation's own time to be stored has come.
-window.addEventListener('pagehide', () => sessions.forEach((session) => void session.save()))
+window.addEventListener('pagehide', () => sessions.forEach((session) => session.leave()))

@@ -37,6 +37,8 @@ type Save = (text: string, subject: string) => Promise<string>
 type AskBagLedgerProps = {
   items: readonly AskBagItem[]
   loading: boolean
+  /** Why they are not what is stored by now. */
+  problem: string
   onClose: () => void
   onAsk: (item: AskBagItem) => void
   onSetState: (item: AskBagItem, state: AskBagState) => void
@@ -47,7 +49,7 @@ type AskBagLedgerProps = {
 
 /** Every question of the bag as a list, with all that can be done with it. */
 export function AskBagLedger(props: AskBagLedgerProps) {
-  const { items, loading, onClose, onAdd, onUpdate } = props
+  const { items, loading, problem, onClose, onAdd, onUpdate } = props
   const mode = useModalWindowMode()
   const [filter, setFilter] = useState(NO_FILTER)
   const change = (patch: Partial<typeof NO_FILTER>) => setFilter({ ...filter, ...patch })
@@ -66,9 +68,11 @@ export function AskBagLedger(props: AskBagLedgerProps) {
         head={{ 'data-act': 'agbl-title' }}
         pill={{ title: '疑问台账', restoreAct: 'agbl-restore' }}
         more={
-          <span data-act="agbl-count">
-            共 {rows.length} 条{filtered && `（全部 ${items.length} 条）`}
-          </span>
+          !loading && (
+            <span data-act="agbl-count">
+              共 {rows.length} 条{filtered && `（全部 ${items.length} 条）`}
+            </span>
+          )
         }
         onClose={onClose}
         bodyClass={styles.body}
@@ -123,6 +127,7 @@ export function AskBagLedger(props: AskBagLedgerProps) {
             ＋ 登记
           </Button>
         </div>
+        {problem && <Problem data-act="agbl-err">{problem}</Problem>}
         {filter.from && filter.to && filter.from > filter.to && (
           <Problem data-act="agbl-range-bad">起始日期比结束日期晚了，这样筛不出东西。</Problem>
         )}

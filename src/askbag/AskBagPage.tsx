@@ -179,6 +179,7 @@ export function AskBagPage() {
         <AskBagLedger
           items={items}
           loading={!loaded}
+          problem={problem}
           onClose={() => setList(false)}
           onSetState={setState}
           onRemove={({ id }) => void tell(removeAskItem(id))}

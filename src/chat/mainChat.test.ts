@@ -69,7 +69,10 @@ test('what is asked before the stored conversation has come stands behind it', a
   sendChat.mockImplementation(writes('你好！'))
   await sendTypedMessage('在吗')
   saveChatNow()
-  expect(saveChatConversationSync).not.toHaveBeenCalled()
+  expect(saveChatConversationSync.mock.lastCall![0]).toMatchObject({
+    behindStored: true,
+    messages: [{ text: '在吗' }, { text: '你好！' }],
+  })
   const at = Date.now()
   const twice = { id: 'a', role: 'user' as const, at }
   const messages = [
@@ -82,6 +85,7 @@ test('what is asked before the stored conversation has come stands behind it', a
   expect(new Set(mainMessages().map(({ id }) => id)).size).toBe(4)
   saveChatNow()
   expect(saveChatConversationSync.mock.lastCall![0]).toMatchObject({ id: 'chat-1', title: '早' })
+  expect(saveChatConversationSync.mock.lastCall![0]).not.toHaveProperty('behindStored')
 })
 
 test('photos are asked about once they are there, and go with the questions that follow', async () => {

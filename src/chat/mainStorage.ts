@@ -58,7 +58,10 @@ export const isMainChatLoaded = (): boolean => !!getChatSessions().get(MAIN_CHAT
 
 /** Writes the conversation before this returns, for moments after which the window may be gone. */
 export function saveChatNow(): void {
-  if (isMainChatLoaded()) bridge.saveChatConversationSync(serializeMainChat())
+  const conversation = serializeMainChat()
+  if (isMainChatLoaded()) bridge.saveChatConversationSync(conversation)
+  else if (conversation.messages.length)
+    bridge.saveChatConversationSync({ ...conversation, behindStored: true })
 }
 
 function prune(): void {

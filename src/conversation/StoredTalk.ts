@@ -1,4 +1,5 @@
 /** Where a conversation is kept: it is read once, and written soon after each change. */
+import type { Said } from '../../common/records/conversation'
 import { keepReading } from '../window/keepReading'
 import { showToast } from '../window/toast'
 
@@ -10,7 +11,8 @@ interface Options<T> {
   take: (stored: T) => void
   /** Gets the reason while it can't be read. */
   tell: (problem: string) => void
-  write: () => Promise<unknown>
+  /** `said` goes along with the record. */
+  write: (said: Said<object>) => Promise<unknown>
   /** How long after a change, in milliseconds. */
   saveMs: number
 }
@@ -64,7 +66,7 @@ export class StoredTalk<T> {
     if (!this.#changed || !(await this.load())) return
     this.#changed = false
     try {
-      await this.options.write()
+      await this.options.write({})
       this.#failing = false
     } catch (error) {
       this.#changed = true
@@ -73,6 +75,12 @@ export class StoredTalk<T> {
       this.#failing = true
       this.#saveIn(SAVE_AGAIN_MS)
     }
+  }
+
+  /** Writes at once what has changed, also behind a conversation that could not be read: the window closes. */
+  leave(): void {
+    if (this.#loaded) void this.save()
+    else if (this.#changed) void this.options.write({ behindStored: true })
   }
 
   #saveIn(ms: number): void {

@@ -18,7 +18,8 @@ export const useHome = create<{
 
 const stopRegistering = () => useHome.setState({ registering: false })
 useDay.subscribe(({ selectedId }, before) => {
-  if (selectedId !== before.selectedId) stopRegistering()
+  // The list of the day may come when the pupil has begun already.
+  if (before.loaded && selectedId !== before.selectedId) stopRegistering()
 })
 
 export const toggleDayColumn = (): void => useHome.setState(({ folded }) => ({ folded: !folded }))

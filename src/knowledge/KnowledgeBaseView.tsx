@@ -138,7 +138,7 @@ export function KnowledgeBaseView() {
           {favoritesMode ? (
             <FavoriteList favorites={favorites} chosen={favoriteId} onPick={setFavoriteId} />
           ) : (
-            <WeekList week={week} merged={merged} onPick={setSelectedWeek} />
+            <WeekList week={week} loaded={loaded} merged={merged} onPick={setSelectedWeek} />
           )}
         </nav>
         <div className={styles.stage}>

@@ -36,12 +36,14 @@ function WeekTitle({ from, to }: { from: string; to: string }) {
 
 type WeekListProps = {
   week: Week
+  /** Until then nobody knows how much homework a week has. */
+  loaded: boolean
   /** The merged map is shown, which has no headings of single days. */
   merged: boolean
   onPick: (from: string) => void
 }
 
-export function WeekList({ week, merged, onPick }: WeekListProps) {
+export function WeekList({ week, loaded, merged, onPick }: WeekListProps) {
   const thisMonday = mondayOf()
   return (
     <>
@@ -56,8 +58,8 @@ export function WeekList({ week, merged, onPick }: WeekListProps) {
             on={from === week.from}
             onPick={() => onPick(from)}
           >
-            <span title={`${from} ~ ${to} · ${count} 份作业`} className={styles.count}>
-              {count}
+            <span title={`${from} ~ ${to}${loaded ? ` · ${count} 份作业` : ''}`} className={styles.count}>
+              {loaded && count}
             </span>
           </ListRow>
         ))}

@@ -172,6 +172,8 @@ test('nothing is written over a talk that cannot be read', async () => {
   await talk.ask('怎么样', () => Promise.resolve(facts()))
   await vi.advanceTimersByTimeAsync(900)
   expect(saveReportSession).not.toHaveBeenCalled()
+  talk.close()
+  expect(saveReportSession.mock.lastCall![0]).toMatchObject({ behindStored: true, messages: [{}, {}] })
   load = () => Promise.resolve(structuredClone(stored))
   await talk.save()
   expect(saved()).toHaveLength(5)

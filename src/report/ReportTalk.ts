@@ -1,6 +1,6 @@
 /** The one conversation about the report: what was asked, the facts that went along, and the answers. */
 import { createStore } from 'zustand'
-import type { ChatMessage as StoredMessage, ReportSession } from '../../common/records/conversation'
+import type { ChatMessage as StoredMessage, ReportSession, Said } from '../../common/records/conversation'
 import { bridge } from '../bridge'
 import { dedupeMessageIds, type ChatMessage, type HistoryEntry } from '../conversation/messages'
 import { StoredTalk } from '../conversation/StoredTalk'
@@ -74,7 +74,7 @@ export class ReportTalk {
     read: () => bridge.loadReportSession(),
     take: (stored) => this.#take(stored),
     tell: (unread) => this.#set({ unread }),
-    write: () => this.#write(),
+    write: (said) => this.#write(said),
     saveMs: REPORT_SAVE_DELAY_MS,
   })
   #stream: StreamedReply | undefined
@@ -117,6 +117,12 @@ export class ReportTalk {
   leave(): void {
     this.stop()
     void this.save()
+  }
+
+  /** The same when the window closes. */
+  close(): void {
+    this.stop()
+    this.#stored.leave()
   }
 
   say(notice: string): void {
@@ -212,10 +218,10 @@ export class ReportTalk {
     this.#set({ messages: dedupeMessageIds([...earlier, ...this.#messages]), loaded: true })
   }
 
-  async #write(): Promise<void> {
+  async #write(said: Said<object>): Promise<void> {
     const now = Date.now()
     const messages = this.#messages.filter(({ text }) => text).map(toStore)
-    await bridge.saveReportSession({ id: 'report', createdAt: now, updatedAt: now, messages })
+    await bridge.saveReportSession({ id: 'report', createdAt: now, updatedAt: now, messages, ...said })
   }
 
   #set(change: Partial<Talk>): void {
@@ -230,4 +236,4 @@ export const REPORT_VOICE_KEY = 'report'
 export const reportTalk = new ReportTalk()
 
 // The window may close before the time to store it has come.
-window.addEventListener('pagehide', () => reportTalk.leave())
+window.addEventListener('pagehide', () => reportTalk.close())
