@@ -124,7 +124,7 @@ export function AskBagPage() {
             <Button
               icon={<List />}
               data-act="agb-ledger-open"
-              title={`查看全部 ${items.length} 条疑问记录（含袋子里没画出来的）`}
+              title={`查看全部${loaded ? ` ${items.length} 条` : ''}疑问记录（含袋子里没画出来的）`}
               onClick={() => setList(true)}
             >
               疑问台账

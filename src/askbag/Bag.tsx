@@ -54,7 +54,9 @@ export function Bag({ content, loading, fresh, bumped, onPress }: BagProps) {
       <div data-act="agb-bag" data-bump={bumped ? '1' : '0'} className={styles.bag}>
         <BagPicture openHeight={height} scale={`${sx} ${sy}`} />
         <section data-act="agb-half-open" className={styles.open}>
-          <h2>未掌握 {!loading && <Counter calm data-act="agb-open-count" n={open.length} />}</h2>
+          <h2>
+            未掌握 {!loading && <Counter calm data-act="agb-open-count" n={open.length + openHidden} />}
+          </h2>
           <div
             ref={zone}
             data-act="agb-open-zone"
@@ -98,7 +100,9 @@ export function Bag({ content, loading, fresh, bumped, onPress }: BagProps) {
           </div>
         </section>
         <section data-act="agb-half-done" className={styles.done}>
-          <h2>已掌握 {!loading && <Counter calm data-act="agb-done-count" n={done.length} />}</h2>
+          <h2>
+            已掌握 {!loading && <Counter calm data-act="agb-done-count" n={done.length + doneHidden} />}
+          </h2>
           <div data-act="agb-done-zone" className={styles.bricks}>
             {done.map((item) => (
               <button

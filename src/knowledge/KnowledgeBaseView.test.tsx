@@ -23,11 +23,13 @@ it('says that nothing could be read, and never that there is nothing', async () 
   render(<KnowledgeBaseView />)
   await screen.findByText(/知识库读不出来/)
   expect(screen.queryByText(/这一周还没有/)).toBeNull()
+  expect(screen.queryByTitle(/0 份作业/)).toBeNull()
 
   await act(loadKnowledge)
   expect(screen.getByText('这一周还没有带思维导图的作业。换一周，或切回「全部」看看。')).toBeTruthy()
   expect(screen.queryByText(/知识库读不出来/)).toBeNull()
   expect(screen.getByText('本周')).toBeTruthy()
+  expect(screen.getByTitle(/0 份作业/)).toBeTruthy()
   expect(screen.getByText('本页答疑').closest('button')!.disabled).toBe(true)
 })
 

@@ -13,7 +13,7 @@ import { reportTalk } from './ReportTalk'
 export function ReportLedgers() {
   const [ledger, setLedger] = useState<Ledger>()
   const [operations, setOperations] = useState<readonly OpEntry[]>()
-  const { assignments, entries, state } = useReportRecords()
+  const { assignments, entries, state, problem } = useReportRecords()
   const openOperations = async () => {
     setOperations(undefined)
     setLedger('op')
@@ -52,7 +52,8 @@ export function ReportLedgers() {
           assignments={assignments}
           operations={operations ?? []}
           questions={entries}
-          loading={ledger === 'op' ? !operations : state === 'loading'}
+          loading={ledger === 'op' ? !operations : state !== 'ready'}
+          problem={ledger === 'qa' ? problem : ''}
           onOpenBoard={(id) => void openBoard(id)}
           onOpenChat={() => switchModule('chat')}
           onClose={() => setLedger(undefined)}

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
 import { OverlayLayer } from '../shell/OverlayLayer'
@@ -13,9 +13,12 @@ afterEach(async () => {
   fakeBridge(null)
 })
 
-const open = async (askedAt: number) => {
+const open = async (askedAt: number, problem = '') => {
   fakeBridge({
-    qaLog: async () => [{ id: 'q', text: '为什么', at: askedAt, kind: 'chat' }],
+    qaLog: async () => {
+      if (problem) throw new Error(problem)
+      return [{ id: 'q', text: '为什么', at: askedAt, kind: 'chat' }]
+    },
     listAssignmentWork: async () => [],
     countedOperations: async () => ({ operations: [], views: [] }),
     listWrongItems: async () => [],
@@ -33,6 +36,14 @@ const open = async (askedAt: number) => {
 }
 const box = () => screen.getByLabelText<HTMLTextAreaElement>('想说的话')
 const write = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } })
+
+it('says in the list of questions that they could not be read, and never that there are none', async () => {
+  await open(0, '文件被占用')
+  fireEvent.click(screen.getByText('对话日志'))
+  const list = within(await screen.findByRole('dialog', { name: '对话日志' }))
+  await list.findByText(/文件被占用/)
+  expect(list.queryByText(/还没有问过问题/)).toBeNull()
+})
 
 it('offers all records when nothing has happened yet on the day that a question looks at', async () => {
   await open(Date.now() - 3 * 86_400_000)

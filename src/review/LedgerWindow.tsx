@@ -11,7 +11,10 @@ const TITLES: Readonly<Record<Ledger, string>> = { op: '操作日志', qa: '对�
 
 type Questions = ComponentProps<typeof QaLogTable>
 
-type LedgerWindowProps = Pick<Questions, 'assignments' | 'loading' | 'onOpenBoard' | 'onOpenChat'> &
+type LedgerWindowProps = Pick<
+  Questions,
+  'assignments' | 'loading' | 'problem' | 'onOpenBoard' | 'onOpenChat'
+> &
   Pick<ComponentProps<typeof Overlay>, 'level'> & {
     /** Begins the marks of its parts. */
     prefix: string
@@ -26,8 +29,8 @@ type LedgerWindowProps = Pick<Questions, 'assignments' | 'loading' | 'onOpenBoar
 /** One log over the whole window. */
 export function LedgerWindow(props: LedgerWindowProps) {
   const { level, prefix, ledger, only, operations, questions, onClose } = props
-  const { assignments, loading, onOpenBoard, onOpenChat } = props
-  const shared = { assignments, loading, onOpenBoard }
+  const { assignments, loading, problem, onOpenBoard, onOpenChat } = props
+  const shared = { assignments, loading, problem, onOpenBoard }
   return (
     <Overlay
       level={level}

@@ -1,6 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
+import { Problem } from '../ui/controls/Note'
 import { Pager } from '../ui/controls/Pager'
 import { usePages } from '../ui/controls/pages'
 import { Table } from '../ui/controls/Table'
@@ -17,6 +18,8 @@ type LogTableProps<Row> = Pick<ComponentProps<typeof Table>, 'label' | 'columns'
   /** What the rows were chosen by; another one starts at the first page. */
   filter: Filter
   loading: boolean
+  /** Why they are still loading. */
+  problem?: string
   /** What to say when there is no row. */
   empty: string
   children: (row: Row) => ReactNode
@@ -24,9 +27,12 @@ type LogTableProps<Row> = Pick<ComponentProps<typeof Table>, 'label' | 'columns'
 
 /** The rows of a log, page by page. */
 export function LogTable<Row>(props: LogTableProps<Row>) {
-  const { prefix, label, columns, rows, filter, loading, empty, children } = props
+  const { prefix, label, columns, rows, filter, loading, problem, empty, children } = props
   const { shown, pager } = usePages(rows, PAGE_SIZE, JSON.stringify(filter))
-  if (rows.length === 0) return !loading && <Empty data-act={`${prefix}-empty`} art={null} title={empty} />
+  if (rows.length === 0) {
+    if (loading) return problem && <Problem data-act={`${prefix}-unread`}>{problem}</Problem>
+    return <Empty data-act={`${prefix}-empty`} art={null} title={empty} />
+  }
   return (
     <>
       <div data-act={`${prefix}-list`} className={styles.list}>

@@ -25,11 +25,12 @@ type OpLogTableProps = {
   /** Whose titles the rows may use. */
   assignments: readonly Titled[]
   loading: boolean
+  problem?: string
   onOpenBoard?: (assignmentId: string) => void
 }
 
 /** What was done, when, by whom and with which result. */
-export function OpLogTable({ events, assignments, loading, onOpenBoard }: OpLogTableProps) {
+export function OpLogTable({ events, assignments, loading, problem, onOpenBoard }: OpLogTableProps) {
   const [filter, setFilter] = useState(ANY)
   const actions = useMemo(() => countBy(events, ({ action }) => [action, opActionLabel(action)]), [events])
   const rows = useMemo(() => filterOpEvents(events, assignments, filter), [events, assignments, filter])
@@ -70,6 +71,7 @@ export function OpLogTable({ events, assignments, loading, onOpenBoard }: OpLogT
         rows={rows}
         filter={filter}
         loading={loading}
+        problem={problem}
         empty={
           events.length > 0
             ? '这个筛选下没有操作记录，换个条件看看。'

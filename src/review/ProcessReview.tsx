@@ -123,6 +123,7 @@ function Review({ assignment }: { assignment: Assignment }) {
           operations={operations}
           questions={questions}
           loading={!logs}
+          problem={problem}
           onClose={() => setLedger(undefined)}
         />
       )}

@@ -29,12 +29,20 @@ type QaLogTableProps = {
   entries: readonly QaEntry[]
   assignments: readonly Titled[]
   loading: boolean
+  problem?: string
   onOpenBoard?: (assignmentId: string) => void
   onOpenChat?: () => void
 }
 
 /** Everything that the pupil asked, where and when. */
-export function QaLogTable({ entries, assignments, loading, onOpenBoard, onOpenChat }: QaLogTableProps) {
+export function QaLogTable({
+  entries,
+  assignments,
+  loading,
+  problem,
+  onOpenBoard,
+  onOpenChat,
+}: QaLogTableProps) {
   const [filter, setFilter] = useState(ANY)
   const change = (patch: Partial<typeof ANY>) => setFilter({ ...filter, ...patch })
   const all = useMemo(() => filterQaEntries(entries, assignments), [entries, assignments])
@@ -115,6 +123,7 @@ export function QaLogTable({ entries, assignments, loading, onOpenBoard, onOpenC
         rows={rows}
         filter={filter}
         loading={loading}
+        problem={problem}
         empty={
           entries.length > 0
             ? '这个筛选下没有记录，换个条件看看。'

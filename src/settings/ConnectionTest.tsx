@@ -1,5 +1,5 @@
 import { BUTTONS, SETTING } from '../../common/names'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { ConnectionTestResult } from '../../common/records/settings'
 import { useSettings } from '../window/settings'
 import { bridge, plainMessage } from '../bridge'
@@ -24,9 +24,14 @@ async function runConnectionTest(): Promise<ConnectionTestResult> {
 }
 
 /** Real calls with the keys above, so that a parent sees whether everything works. */
-export function ConnectionTest() {
+export function ConnectionTest({ shown }: { shown: boolean }) {
   const [testing, setTesting] = useState(false)
   const [result, setResult] = useState<ConnectionTestResult>()
+  const told = useRef<HTMLDivElement>(null)
+  // It comes below the last key, and may come while another category is looked at.
+  useEffect(() => {
+    if (shown && result) told.current?.scrollIntoView({ block: 'nearest' })
+  }, [shown, result])
   const test = async () => {
     setTesting(true)
     setResult(undefined)
@@ -34,8 +39,11 @@ export function ConnectionTest() {
     setTesting(false)
   }
   return (
-    <div className={styles.test}>
-      <Line>
+    <>
+      <div ref={told} className={styles.told}>
+        {result && <Result {...result} />}
+      </div>
+      <Line className={styles.test}>
         <Button look="main" data-act="set-test" disabled={testing} onClick={() => void test()}>
           {testing ? '测试中…' : BUTTONS.testConnection}
         </Button>
@@ -45,8 +53,7 @@ export function ConnectionTest() {
           <span>填好后点一下，看看能不能用。只花很少的用量。</span>
         )}
       </Line>
-      {result && <Result {...result} />}
-    </div>
+    </>
   )
 }
 

@@ -184,7 +184,9 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
           text={
             awaited
               ? '识别出来的题目会一行一行出现在这里。'
-              : `还没有内容。上传照片后点「${BUTTONS.recognize}」，或者直接点「${EDIT}」自己写进去。`
+              : photos
+                ? `点「${BUTTONS.recognize}」把照片里的题目读出来，或者直接点「${EDIT}」自己写进去。`
+                : `还没有内容。上传照片后点「${BUTTONS.recognize}」，或者直接点「${EDIT}」自己写进去。`
           }
         />
       )}

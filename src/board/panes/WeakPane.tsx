@@ -46,7 +46,7 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
       <ProcessReview assignment={assignment} />
       <section data-act="weak-wrongs" className={styles.wrongs}>
         <h3 data-act="weak-wrongs-t" className={styles.heading}>
-          <StarIcon lit={star} rule="flawless" act="weak-wrongs-t-star" />
+          {loaded && <StarIcon lit={star} rule="flawless" act="weak-wrongs-t-star" />}
           错点跟踪{count}
         </h3>
         {code === 'paper' && items.some(({ state }) => state === 'open') && (

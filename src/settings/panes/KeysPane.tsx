@@ -105,7 +105,7 @@ export function KeysPane({ shown }: PaneProps) {
           />
         </Narrow>
       </Group>
-      <ConnectionTest />
+      <ConnectionTest shown={shown} />
     </>
   )
 }

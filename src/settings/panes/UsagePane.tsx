@@ -24,11 +24,14 @@ export function UsagePane({ shown }: PaneProps) {
   const [filter, setFilter] = useState<UsageFilter>(() => ({ ...everything, day: todayStr() }))
   const narrow = (patch: Partial<UsageFilter>) => setFilter((now) => ({ ...now, page: 1, ...patch }))
 
-  const { value: answer, problem } = useReading(
+  const about = JSON.stringify([filter, prices])
+  const { value: read, problem } = useReading(
     '用量记录',
-    () => bridge.tokenQuery(usageQuery(filter), prices),
-    { shown, about: JSON.stringify([filter, prices]) },
+    async () => ({ about, answer: await bridge.tokenQuery(usageQuery(filter), prices) }),
+    { shown, about },
   )
+  // While the next figures are on their way the last ones stay; below a failure they would pass for those asked for.
+  const answer = problem && read?.about !== about ? undefined : read?.answer
 
   const clear = async () => {
     const sure = await askConfirm({
@@ -48,7 +51,7 @@ export function UsagePane({ shown }: PaneProps) {
   }
 
   const { capability } = filter
-  const modules = answer?.capabilities ?? []
+  const modules = read?.answer.capabilities ?? []
   return (
     <Group
       title="用量·Token 消耗（仅保留2个月的记录）"
