@@ -69,6 +69,19 @@ test('a stored key stands as its mask, which is never saved and gives way to wha
   expect(stored()).not.toContain('•')
 })
 
+test('the models come back from the pill: moving their suggestions in the page would crash it', async () => {
+  await act('open-settings').click()
+  await act('nav-set-model').click()
+  await act('modal-min').click()
+  await act('home-add').click()
+  await act('modal-restore').click()
+  // It lies above the dialog that was opened meanwhile.
+  await act('set-model-llm').click()
+  await act('settings-dialog').locator('[data-act="modal-close"]').click()
+  await act('modal-close').click()
+  await act('modal-close').waitFor({ state: 'detached' })
+})
+
 test('a backup is brought in from the settings, and the page of before writes nothing over it', async () => {
   const usb = join(app.home, 'usb')
   mkdirSync(usb)

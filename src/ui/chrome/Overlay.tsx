@@ -21,6 +21,17 @@ type OverlayProps = ComponentProps<'div'> & {
   whole?: boolean
 }
 
+/** The dialogs of the page, from the lowest to the one that was opened or brought back last. */
+const stack = new Set<HTMLElement>()
+
+/** None is moved in the document: the browser crashes when a list of suggestions moves with its field. */
+function toFront(mask: HTMLElement): void {
+  stack.delete(mask)
+  stack.add(mask)
+  let place = 0
+  for (const one of stack) one.style.setProperty('--place', String(place++))
+}
+
 /** A box over a dimmed page: it holds the focus, gives it back, and keeps its presses from the host around it. */
 export function Overlay(props: OverlayProps) {
   const { level, onEscape, onMask, mask, away: minimised = false, whole = false, className, ...rest } = props
@@ -31,12 +42,13 @@ export function Overlay(props: OverlayProps) {
   useFocusInside(box, !away)
 
   // One that comes back belongs above those that were opened meanwhile.
-  const wasAway = useRef(minimised)
   useLayoutEffect(() => {
-    const mask = box.current?.parentElement
-    if (mask && wasAway.current && !minimised) document.body.moveBefore?.(mask, null)
-    wasAway.current = minimised
+    if (!minimised) toFront(box.current!.parentElement!)
   }, [minimised])
+  useLayoutEffect(() => {
+    const mask = box.current!.parentElement!
+    return () => void stack.delete(mask)
+  }, [])
 
   // Selecting text and letting go beside the box also ends in a click on the mask.
   const pressedInside = useRef(false)
