@@ -9,6 +9,8 @@ export interface Assignment {
   /** A type id such as `paper` or `recite_2`, never a label. */
   type: string
   title: string
+  /** Registered without a title because the photos could not be recognised, not because the pupil wanted none. */
+  titleUnread?: boolean
   description: string
   requirement: string
   content?: string
@@ -326,6 +328,8 @@ export interface ClassifiedGroup {
   imageIndexes: number[]
   confidence?: number
   isDone?: boolean
+  /** Nothing recognised the photos; the pupil names them. */
+  unread?: true
 }
 
 /** What one spoken sentence gives for the registration form. */

@@ -466,3 +466,26 @@ test('heartbeats name the lane and count past the photos', async () => {
   ])
   expect(loadOpLog()[0]).toMatchObject({ action: 'preview.brief', trigger: 'regen' })
 })
+
+test('a later reading names homework that its registration could not read, and leaves what the pupil chose', async () => {
+  const isNaming = ({ user }: ChatAsk) => user.includes(PROMPT_DEFAULTS.get('assignment.classify')!)
+  const reply = '[{"subject":"物理","type":"paper","title":"浮力练习","imageIndexes":[0]}]'
+  const cases: [Partial<Assignment>, string, string, number][] = [
+    [{ subject: '', title: '' }, '物理', '浮力练习', 1],
+    [{ subject: '未识别', title: '待确认的照片' }, '物理', '浮力练习', 1],
+    [{ subject: '', title: '我的标题' }, '物理', '我的标题', 1],
+    [{ subject: '数学', title: '', titleUnread: true }, '数学', '浮力练习', 1],
+    [{ subject: '数学', title: '' }, '数学', '', 0],
+  ]
+  for (const [given, subject, title, asks] of cases) {
+    await homework(['1.jpg'], given)
+    bed.chat.when(isNaming, { status: 400 })
+    expect(await analyse({ contentOnly: true })).toMatchObject({ status: 'done' })
+    expect(getAssignment('a')).toMatchObject(given)
+    bed.chat.when(isNaming, reply)
+    const before = bed.chat.asks.filter(isNaming).length
+    await analyse({ contentOnly: true })
+    expect(getAssignment('a')).toMatchObject({ subject, title })
+    expect(bed.chat.asks.filter(isNaming).length - before).toBe(asks)
+  }
+})

@@ -14,6 +14,7 @@ import { assignments, knowledge } from '../store/tables'
 import { BoardWriter, MISSING_MAP } from './boardWriter'
 import { LANES, runLane, type Lane } from './lanes'
 import { progressLabel } from './names'
+import { nameByPhotos } from './nameByPhotos'
 import { planAnalysis, type AnalysisPlan } from './plan'
 import { opSubject, triggerOf } from '../jobs/reporting'
 import { transcribeImages } from './transcribe'
@@ -45,6 +46,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
     body = await storeContent(assignment.id, { whole: joinTranscripts(texts), added }, textAt, cache, ctx)
   }
 
+  const naming = plan.reusesContent ? undefined : nameByPhotos(settings, assignment.id, ctx)
   const report = (done: number, phase: string) =>
     ctx.progress(done, plan.total, progressLabel(job.kind, done, plan.total, phase))
   report(plan.photos, '作业分析')
@@ -55,6 +57,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   const work = { client, settings, ctx, job, plan, body, board }
   const outcomes = await Promise.allSettled(lanes.map((lane) => runLane(lane, work)))
   await board.settled()
+  await naming
   if (isInterrupted(ctx.signal) && outcomes.some(({ status }) => status === 'rejected')) {
     throw new Error('中断时还没有做完')
   }

@@ -1,5 +1,5 @@
 import { handle } from '../ipc/handle'
-import { classifyPhotos } from './classify'
+import { classifyPhotos } from '../analysis/classify'
 import { summarizeAsks, summarizeQuizTurns } from './gists'
 import { pickPhotos, readPhotoText } from './photos'
 import { parseSpokenAssignment } from './spoken'

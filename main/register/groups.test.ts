@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { SAMPLE_REPLIES } from '../prompts/samples'
-import { mergeClassifiedGroups, parseClassifiedGroups } from './groups'
+import { mergeClassifiedGroups, parseClassifiedGroups } from '../analysis/groups'
 import { parseReciteCores } from '../recite/reciteCores'
 import { parseAssignmentFields } from './spoken'
 

@@ -31,6 +31,7 @@ export const ASSIGNMENT = {
   subject: 'text',
   type: 'text',
   title: 'text',
+  titleUnread: 'flag',
   description: 'text',
   requirement: 'text',
   content: 'text',

@@ -3,6 +3,7 @@ import { errorText, logLine } from '../base/log'
 import { claimWindow, present, sendTo } from '../base/windows'
 import { isQuitting } from '../operations/quitting'
 import { attachContextMenu } from './contextMenu'
+import { reviveCrashedPage } from './crashedPage'
 import { attachDevTools } from './devTools'
 import { loadIcon } from './icons'
 import { loadFromDevServer } from './devServer'
@@ -56,6 +57,7 @@ export function createWindow(): BrowserWindow {
   keepToOwnPage(window)
   showWhenPainted(window, elapsed)
   const log = watchMainWindow(window, elapsed)
+  reviveCrashedPage(window)
 
   window.on('close', (event) => {
     if (isQuitting()) return

@@ -8,6 +8,7 @@ export type KnownFields = Partial<
     | 'subject'
     | 'type'
     | 'title'
+    | 'titleUnread'
     | 'description'
     | 'requirement'
     | 'content'
@@ -52,6 +53,7 @@ export function makeAssignment(
     subject: known.subject || '',
     type: known.type || 'paper',
     title: known.title || '',
+    ...(known.titleUnread && !known.title && { titleUnread: true }),
     description: known.description || '',
     requirement: known.requirement || '',
     ...(known.content !== undefined && { content: known.content }),

@@ -17,12 +17,13 @@ type AssignmentDraft = Pick<
   Assignment,
   'subject' | 'type' | 'title' | 'description' | 'content' | 'images' | 'autoExec'
 > &
-  Partial<Pick<Assignment, 'studyStatus' | 'directDone'>>
+  Partial<Pick<Assignment, 'studyStatus' | 'directDone' | 'titleUnread'>>
 
 type RegistrationDraft = {
   subject: string
   type: string
   title: string
+  titleUnread: boolean
   description: string
   content: string
   images: string[]
@@ -129,6 +130,7 @@ export async function createAssignmentsFromGroups(
         subject: group.subject.trim(),
         type: group.type,
         title: group.title.trim(),
+        ...(group.unread && { titleUnread: true }),
         description: group.description,
         images: { before, after: done ? [...before] : [] },
         autoExec,

@@ -42,5 +42,6 @@ export const fallbackPhotoGroup = (photos: readonly string[], type = 'paper'): C
           title: '',
           description: '自动识别没成功，请手动填写科目',
           imageIndexes: photos.map((_, index) => index),
+          unread: true,
         },
       ]

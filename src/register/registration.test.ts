@@ -85,7 +85,14 @@ it('goes on without the recognition when it fails or the pupil will not wait', a
   expect(form.state.getState()).toMatchObject({ subject: '', reading: false })
   expect(await form.submit()).toBe(true)
   expect(register).toHaveBeenCalledWith(
-    expect.objectContaining({ subject: '', type: 'paper', images: ['1'], content: '', asDone: false }),
+    expect.objectContaining({
+      subject: '',
+      titleUnread: true,
+      type: 'paper',
+      images: ['1'],
+      content: '',
+      asDone: false,
+    }),
   )
 })
 

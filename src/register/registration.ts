@@ -34,6 +34,8 @@ export class Registration {
   readonly #touched = new Set<Field>()
   /** The names may come from a photo that was taken away since. */
   #outdated = false
+  /** A recognition has answered for the photos. */
+  #recognised = false
   /** Counts the recognitions; only the answer of the latest one is used. */
   #readings = 0
 
@@ -132,6 +134,7 @@ export class Registration {
     const groups = await bridge.classifyPhotos([...photos]).catch(() => [])
     if (reading !== this.#readings) return
     const found = groups[0]
+    this.#recognised = !!found
     const unnamed = { subject: '', title: '', type: this.given }
     const fill = (field: Field) => {
       const name = found?.[field] || (this.#outdated ? unnamed[field] : undefined)
@@ -186,6 +189,7 @@ export class Registration {
     const registered = await registerAssignment({
       subject,
       title,
+      titleUnread: photos.length > 0 && !this.#recognised && !this.#touched.has('title'),
       type: type || this.#typeBy('', title) || currentDictionary().types[0]?.id || 'paper',
       content,
       description: '',

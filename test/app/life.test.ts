@@ -35,6 +35,16 @@ test('closing hides the window, and the tray or a second start brings it back', 
   await app.control.clickTray()
   await shown(true)
 
+  // A page whose process has ended comes back by itself.
+  const loads = () => app.output.split('[页面加载完成]').length
+  await until('the first load', () => loads() > 1)
+  const before = loads()
+  const page = await app.page()
+  const session = await page.context().newCDPSession(page)
+  void session.send('Page.crash').catch(() => undefined)
+  await until('the page to be loaded again', () => loads() > before)
+  expect(app.output.slice(app.output.lastIndexOf('[页面加载完成]'))).toMatch(/^.* ✓/)
+
   await app.control.closeWindow(id)
   await shown(false)
   const second = await launch({ dataDir: app.dataDir })

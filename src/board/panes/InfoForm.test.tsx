@@ -29,3 +29,12 @@ it('keeps what is typed while the rest is being saved', async () => {
   fireEvent.click(screen.getByText('保存信息'))
   expect(patch.mock.calls.map(([, change]) => change)).toMatchObject([{ title: '周测' }, { title: '周测三' }])
 })
+
+it.each([
+  ['finished after it was registered', {}, false],
+  ['registered as done', { directDone: true }, true],
+  ['registered as done by mistake', { directDone: true, studyStatus: 'todo' as const }, false],
+])('tells whether homework was done before: %s', (_, facts, ticked) => {
+  render(<InfoForm assignment={{ ...makeAssignment('2026-03-05'), studyStatus: 'submitted', ...facts }} />)
+  expect(screen.getByRole<HTMLInputElement>('checkbox').checked).toBe(ticked)
+})

@@ -117,7 +117,7 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
       <Checkbox
         label={doneBefore}
         data-act="info-as-done"
-        checked={isAssignmentDone(assignment)}
+        checked={assignment.directDone === true && isAssignmentDone(assignment)}
         disabled
         title="要改完成状态，请到上交那一页"
       />

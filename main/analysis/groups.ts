@@ -2,17 +2,20 @@ import type { ClassifiedGroup } from '../../common/records/assignment'
 import { memberOf, rowsWith, textOf, type Members } from '../../common/replies/members'
 import { truthOf } from '../../common/replies/verdicts'
 import { readJson } from '../../common/replies/json'
-import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from '../analysis/names'
+import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from './names'
 
 /**
  * Readers of a classification. The model sees a batch of `count` photos that begins at `offset` of the whole
  * list; whatever it answers, every photo ends up in exactly one group, since a lost photo goes unnoticed.
  */
 
+/** Stands for a title until the pupil or a later reading gives one. */
+export const UNKNOWN_TITLE = '待确认的照片'
+
 const placeholder = (imageIndexes: number[], description: string): ClassifiedGroup => ({
   subject: UNKNOWN_SUBJECT,
   type: 'other',
-  title: '待确认的照片',
+  title: UNKNOWN_TITLE,
   description,
   imageIndexes,
 })
