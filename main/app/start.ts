@@ -2,6 +2,7 @@ import { app } from 'electron'
 import { errorText, logLine } from '../base/log'
 import { isSaving, whenSaved } from '../base/saves'
 import { beginQuitting, isQuitting } from '../operations/quitting'
+import { flushNow, isFlushing } from '../store/lateFlush'
 import { getMainWindow, restoreMainWindow } from '../windows/mainWindow'
 import { ready } from './ready'
 import type { SelfTests } from './selfTests'
@@ -19,9 +20,9 @@ export function start(tests: SelfTests): void {
   app.on('before-quit', beginQuitting)
   // Whoever closes the window right after a change may still expect it to be stored.
   app.on('will-quit', (event) => {
-    if (!isSaving()) return
+    if (!isSaving() && !isFlushing()) return
     event.preventDefault()
-    void whenSaved(() => app.quit())
+    void whenSaved(flushNow).then(() => app.quit())
   })
   app.on('window-all-closed', () => {
     if (process.platform !== 'darwin') app.quit()

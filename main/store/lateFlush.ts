@@ -31,19 +31,30 @@ export function keepSafeVersion(file: string): boolean {
 export function flushLater(file: string): void {
   if (waiting.has(file)) return
   waiting.add(file)
-  setTimeout(() => {
-    waiting.delete(file)
-    // After a failure the safe version stays until a later flush.
-    tableSaves.inTurn(() => flush(file)).catch(() => undefined)
-  }, DELAY_MS).unref()
+  setTimeout(() => waiting.has(file) && void flushInTurn(file), DELAY_MS).unref()
 }
 
+export const isFlushing = (): boolean => waiting.size > 0
+
+/** For the end of the application: the next start would have to read through a whole table that may be damaged. */
+export async function flushNow(): Promise<void> {
+  await Promise.all([...waiting].map(flushInTurn))
+}
+
+/** After a failure the safe version stays until a later flush. */
+const flushInTurn = (file: string): Promise<void> =>
+  tableSaves.inTurn(() => flush(file)).catch(() => undefined)
+
 async function flush(file: string): Promise<void> {
-  const handle = await open(file, 'r+')
   try {
-    await handle.sync()
+    const handle = await open(file, 'r+')
+    try {
+      await handle.sync()
+    } finally {
+      await handle.close()
+    }
+    await rm(safeVersion(file), { force: true })
   } finally {
-    await handle.close()
+    waiting.delete(file)
   }
-  await rm(safeVersion(file), { force: true })
 }

@@ -3,6 +3,7 @@ import type { FileHandle } from 'node:fs/promises'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { isRecord } from '../../common/settings/normalize'
 import { onDamaged } from '../base/damaged'
+import { flushNow, isFlushing } from './lateFlush'
 import { tableSaves } from './saves'
 import { freshDataRoot } from './fixtures'
 import { Table } from './table'
@@ -281,6 +282,13 @@ describe('a file too large to wait for the disk', () => {
     vi.useRealTimers()
     await vi.waitFor(() => expect(safe()).toEqual([]))
     expect(open().rows()).toMatchObject([{ id: 'a' }, { id: 'b' }])
+    // An orderly end leaves nothing for the next start to doubt.
+    const last = open()
+    last.put({ id: 'c' })
+    await tableSaves.saved()
+    expect([safe().length, isFlushing()]).toEqual([1, true])
+    await flushNow()
+    expect([safe().length, isFlushing()]).toEqual([0, false])
   })
 })
 

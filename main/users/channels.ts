@@ -3,6 +3,7 @@ import { whenFree } from '../base/busy'
 import { handleChange, handleRead } from '../ipc/handle'
 import { changeSettings, getSettings } from '../settings/store'
 import { whenSaved } from '../base/saves'
+import { flushNow } from '../store/lateFlush'
 import { createUser, listUsers, MAX_USERS, setCurrentUser, setUserNickname } from './users'
 
 /** Leaves the page the time to say that the application is restarting. */
@@ -34,7 +35,7 @@ export function registerUserChannels(): void {
       await changeSettings({ nickname })
       throw error
     }
-    setTimeout(() => void whenSaved(restart), RESTART_DELAY_MS)
+    setTimeout(() => void whenSaved(flushNow).then(restart), RESTART_DELAY_MS)
     return { ok: true }
   })
 }
