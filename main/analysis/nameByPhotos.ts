@@ -2,6 +2,7 @@ import type { Assignment, AssignmentPatch } from '../../common/records/assignmen
 import type { AppSettings } from '../../common/records/settings'
 import { errorText, logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
+import { limitRequest } from '../services/limitRequest'
 import { getAssignment, patchAssignment } from '../store/assignments'
 import { MAX_IMAGES_PER_CALL } from './batches'
 import { sortPhotos } from './classify'
@@ -21,11 +22,11 @@ const lacksTitle = (now: Assignment) =>
  * chosen stays, also when he does so meanwhile. Never fails: the homework has its text either way.
  */
 export async function nameByPhotos(settings: AppSettings, id: string, ctx: JobContext): Promise<void> {
+  const { signal, release } = limitRequest(LIMIT_MS, ctx.signal)
   try {
     const before = getAssignment(id)
     if (!before || !(lacksSubject(before) || lacksTitle(before))) return
     const photos = before.images.before.slice(0, MAX_IMAGES_PER_CALL)
-    const signal = AbortSignal.any([ctx.signal, AbortSignal.timeout(LIMIT_MS)])
     const found = (await sortPhotos(settings, photos, signal)).find(
       ({ subject }) => subject !== UNKNOWN_SUBJECT,
     )
@@ -39,5 +40,7 @@ export async function nameByPhotos(settings: AppSettings, id: string, ctx: JobCo
     if (named) ctx.block('content')
   } catch (error) {
     logLine('analysis', `科目和标题没能补上：${errorText(error).slice(0, 160)}`)
+  } finally {
+    release()
   }
 }

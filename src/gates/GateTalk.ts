@@ -65,8 +65,7 @@ export interface GateVoice {
   hangUp(): void
 }
 
-/** A problem stands inside other sentences, without a full stop. */
-/** To follow words that say already what failed. */
+/** Stands inside of a sentence that says already what failed, so it has no full stop either. */
 const problemText = (error: unknown) => requestErrorText(error).replace(/^请求失败：|。$/g, '')
 
 type Outcome = ({ ok: true } & QuizTurnReply) | { ok: false; problem: string }

@@ -53,8 +53,7 @@ const introOf = (kind: QuizKind, title: string): string => {
 
 /** The pupil tells the teacher what he recited, copied or read. */
 export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: GateDialogProps<QuizKind>) {
-  // It stands between 《 and 》, where another name takes the smaller marks.
-  const title = titleOrHeading(assignment).replaceAll('《', '〈').replaceAll('》', '〉')
+  const title = titleOrHeading(assignment)
   const steps = useMemo(() => quizSteps(kind, title), [kind, title])
   const { talk, voice } = useGateTalk('quiz', assignment, kind, steps)
   const state = useStore(talk.state)
