@@ -128,7 +128,7 @@ test('only photos that are new, turned or unread cost a request', async () => {
   await homework(['1.jpg', '2.jpg', '3.jpg', '4.jpg'], {
     transcripts: {
       names: ['3.jpg', '2.jpg', '1.jpg'],
-      texts: [' ', `第一题\n${'[批改] 3分\n'.repeat(9)}`, '旧的第一页'],
+      texts: [' ', `第一题\n${'[批改] 3分\n'.repeat(50)}`, '旧的第一页'],
     },
   })
   await analyse({ contentOnly: true })

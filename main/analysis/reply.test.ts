@@ -63,13 +63,23 @@ describe('the looping tail of a transcript', () => {
     ['two loops in a row', ['题干', ...same(10), ...repeat(10, () => '乙')], ['题干']],
     ['a transcript that is one loop', same(9), []],
   ])('%s', (_name, lines, kept) => {
-    const trimmed = trimTailRepetition(lines.join('\n'))
+    const trimmed = trimTailRepetition(lines.join('\n'), 'length')
     expect(trimmed).toEqual({ text: kept.join('\n'), dropped: lines.length - kept.length })
-    expect(trimTailRepetition(trimmed.text)).toEqual({ text: trimmed.text, dropped: 0 })
+    expect(trimTailRepetition(trimmed.text, 'length')).toEqual({ text: trimmed.text, dropped: 0 })
   })
 
   test('blank lines neither break a run nor count', () => {
-    expect(trimTailRepetition(`题干\n${same(8).join('\n\n')}\n\n`)).toEqual({ text: '题干', dropped: 8 })
+    expect(trimTailRepetition(`题干\n${same(8).join('\n\n')}\n\n`, 'length')).toEqual({
+      text: '题干',
+      dropped: 8,
+    })
+  })
+
+  test('a line that was copied as often as homework asks stays where the model came to its end', () => {
+    const copied = ['抄写：', ...same(20)].join('\n')
+    for (const finish of ['stop', undefined])
+      expect(trimTailRepetition(copied, finish)).toEqual({ text: copied, dropped: 0 })
+    expect(trimTailRepetition(['题干', ...same(40)].join('\n')).text).toBe('题干')
   })
 
   test.each([
@@ -77,6 +87,6 @@ describe('the looping tail of a transcript', () => {
     ['equal lines inside the text', [...same(8), '甲', '乙', '丙'].join('\n')],
     ['a text of blanks', ' \n'],
   ])('%s stay as they are', (_name, text) => {
-    expect(trimTailRepetition(text)).toEqual({ text, dropped: 0 })
+    expect(trimTailRepetition(text, 'length')).toEqual({ text, dropped: 0 })
   })
 })

@@ -51,13 +51,15 @@ export function loopKey(line: string): string {
 
 /**
  * Cuts the tail of a transcript in which the model repeats one line until its output ends. Equal lines inside
- * the text stay: the same mark may stand under many questions.
+ * the text stay: the same mark may stand under many questions. A reply that ended by itself may well end in a line that
+ * was copied ten times, as homework asks.
  */
 export function trimTailRepetition(
   input: string | null | undefined,
-  minRun = 8,
+  finish?: string,
 ): { text: string; dropped: number } {
   const text = input ?? ''
+  const minRun = finish === 'length' ? 8 : 40
   const keys = text.split('\n').map((line) => (line.trim() ? loopKey(line) : null))
   let end = keys.length
   for (let start = loopStart(keys, end, minRun); start >= 0; start = loopStart(keys, end, minRun)) end = start

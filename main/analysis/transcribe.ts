@@ -220,7 +220,7 @@ async function readOnce(
     },
   })
   live.flush()
-  const { text, dropped } = trimTailRepetition(reply)
+  const { text, dropped } = trimTailRepetition(reply, finish)
   if (dropped > 0) {
     const details = `finish=${finish || 'unknown'}，${reply.length}→${text.length}字`
     logLine('analysis', `⚠️转写跑飞：第 ${page} 张尾部重复 ${dropped} 行已剪（${details}）`)

@@ -20,6 +20,7 @@ import {
   backfillWrongItemIds,
   realignWrongItems,
 } from '../store/repairs'
+import { dropOldShots } from '../store/companionShots'
 import { queue } from '../store/queue'
 import { assignments } from '../store/tables'
 import { storeSelfTest } from './storeSelfTest'
@@ -83,4 +84,5 @@ async function repairStoredData(): Promise<void> {
   const asked = await backfillAsked()
   if (asked > 0) logLine('boot', `错题补记「这道题在问什么」${asked} 条（旧数据按报告重算）`)
   if (moved + asked > 0) broadcastDataChanged(['wrong'])
+  await dropOldShots()
 }

@@ -243,6 +243,44 @@ test('a file that a scanner looks at because it was just saved is waited for', a
   expect(Object.values(contents(usb))).toContain('["new"]')
 })
 
+test('a recording that a player shows can be read but not replaced: the import gives up and changes nothing', async () => {
+  const clip = 'users/u_default/uploads/clip.mp4'
+  const table = 'users/u_default/askbag/index.json'
+  fill(data, { 'users.json': '{}', [table]: '[]', [clip]: 'old' })
+  fill(usb, { 'users.json': '{}', [table]: '["new"]', [clip]: 'new' })
+  const before = records()
+  const rename = fs.renameSync
+  vi.spyOn(fs, 'renameSync').mockImplementation((from, to) => {
+    if (to === path.join(data, clip)) throw Object.assign(new Error('EPERM: rename'), { code: 'EPERM' })
+    rename(from, to)
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  try {
+    const reply = importFrom(usb)
+    await vi.advanceTimersByTimeAsync(31_000)
+    expect(refusal(await reply)).toMatch(/占用/)
+  } finally {
+    vi.useRealTimers()
+  }
+  expect(records()).toEqual(before)
+})
+
+test('a backup that was cut off is never imported', async () => {
+  fill(data, { 'users.json': '{}', 'users/u_default/images/a.jpg': 'photo' })
+  const copy = fs.copyFileSync
+  const cut = vi.spyOn(fs, 'copyFileSync').mockImplementation((from, to) => {
+    if (String(from).endsWith('a.jpg')) throw Object.assign(new Error('EIO: i/o error'), { code: 'EIO' })
+    copy(from, to)
+  })
+  expect((await backupInto(usb)).ok).toBe(false)
+  cut.mockRestore()
+  const dir = path.join(usb, fs.readdirSync(usb)[0]!)
+  for (const chosen of [dir, path.join(dir, 'users'), path.join(dir, 'users', 'u_default')]) {
+    fs.mkdirSync(chosen, { recursive: true })
+    expect(refusal(await importFrom(chosen))).toMatch(/没有做完/)
+  }
+})
+
 test('files from a read-only medium can be saved again', async () => {
   fill(usb, { 'settings.json': '{"nickname":"a"}' })
   fs.chmodSync(path.join(usb, 'settings.json'), 0o444)

@@ -18,6 +18,7 @@ import { checkFree, checkSpace, copyUserTree, findLink, findSpoiler, isWithin, t
 import { layoutOf, withoutUsersFolder } from './layout'
 import { mergeRecords, spoiledRecord, usersOf } from './records'
 import { backupShouldKeep, importShouldRead } from './rules'
+import { isUnfinished, markFinished, markUnfinished } from './unfinished'
 
 /** What other features do before and after data is copied over the present, also when that fails; start-up fills it. */
 export const aroundImport: { before: () => Promise<void>; after: () => void }[] = []
@@ -39,7 +40,9 @@ export async function backupInto(chosen: string): Promise<DialogReply> {
     }
     const tree = { source: root, target, keep: backupShouldKeep }
     checkSpace([tree])
+    await markUnfinished(target)
     await copyWhenFree([tree])
+    await markFinished(target)
     logLine('backup', `数据已备份到 ${target}`)
     return { ok: true, path: target }
   } catch (error) {
@@ -64,6 +67,9 @@ export async function importFrom(chosen: string): Promise<ImportReply> {
   let added: string[] = []
   let begun = false
   try {
+    if (isUnfinished(dir)) {
+      return refuse('这份备份当时没有做完，缺了一部分内容。没有导入任何内容，请选择另一份备份')
+    }
     if (!(await whenFree(() => isBackup(dir)))) {
       return refuse('所选文件夹不是有效的Pelomi备份（未找到 assignments 或 settings.json）')
     }

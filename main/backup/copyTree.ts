@@ -63,9 +63,9 @@ function* filesBelow({ source, target, keep }: Tree): Generator<Entry & { to: st
 /** Raises `FileBusy` while another program holds any file that is about to be copied or replaced. */
 export function checkFree(trees: Tree[]): void {
   for (const { from, to } of trees.flatMap((tree) => [...filesBelow(tree)])) {
-    for (const file of [from, to]) {
-      if (fs.existsSync(file)) reach(file, () => fs.closeSync(fs.openSync(file, 'r')))
-    }
+    reach(from, () => fs.closeSync(fs.openSync(from, 'r')))
+    // A player lets others read the recording that it shows, and nobody replace it.
+    if (fs.existsSync(to)) renameOver(to, to)
   }
 }
 

@@ -80,11 +80,15 @@ export async function reachLater<T>(file: string, action: () => Promise<T>): Pro
  * of them, for half a minute if nothing else is said. Never put a request to a model in here: it would be paid for each
  * time.
  */
-export async function whenFree<T>(work: () => T | Promise<T>, patienceMs?: number): Promise<T> {
+export async function whenFree<T>(work: () => T | Promise<T>, patienceMs = PATIENCE_MS): Promise<T> {
+  let refusedAt: number | undefined
   for (;;) {
     try {
       return await work()
     } catch (error) {
+      // A file that can be read but not replaced looks newly held at each turn.
+      refusedAt ??= performance.now()
+      if (performance.now() - refusedAt >= patienceMs) throw error
       await pauseAfter(error, patienceMs)
     }
   }

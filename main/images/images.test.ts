@@ -40,9 +40,11 @@ test('equal bytes are one file, however they come in', () => {
   expect(readImageAsDataUrl(name)).toBe(url('photo'))
 
   // What a power cut can leave behind is no picture.
-  fs.writeFileSync(imagePath(name), '')
-  expect(saveImage(url('photo'))).toBe(name)
-  expect(readImageAsDataUrl(name)).toBe(url('photo'))
+  for (const left of ['', '\0'.repeat(5000)]) {
+    fs.writeFileSync(imagePath(name), left)
+    expect(saveImage(url('photo'))).toBe(name)
+    expect(readImageAsDataUrl(name)).toBe(url('photo'))
+  }
 })
 
 test.each([

@@ -22,10 +22,24 @@ export function readStored(folder: Folder, name: string): Buffer<ArrayBuffer> {
 export function storeByContent(folder: Folder, bytes: Uint8Array, extension: string): string {
   const name = `${createHash('sha1').update(bytes).digest('hex').slice(0, 16)}.${extension}`
   const file = storedPath(folder, name)
-  // A power cut can leave an empty file under the name; anything else there is taken for the content.
-  const size = fs.statSync(file, { throwIfNoEntry: false })?.size
-  if (!size) writeUserFile(file, bytes)
+  // Anything else there is taken for the content: a photo that was turned keeps its name.
+  if (isLost(file)) writeUserFile(file, bytes)
   return name
+}
+
+/** A power cut can leave nothing or only zeros under a name. */
+function isLost(file: string): boolean {
+  if (!isFile(file)) return true
+  const head = Buffer.alloc(16)
+  reach(file, () => {
+    const fd = fs.openSync(file, 'r')
+    try {
+      fs.readSync(fd, head)
+    } finally {
+      fs.closeSync(fd)
+    }
+  })
+  return head.every((byte) => byte === 0)
 }
 
 /** The extension of a file name in lower case, without its point. */

@@ -240,6 +240,7 @@ test.each<[object, string]>([
   ],
   [{ status: 502, text: 'bad gateway' }, '批改接口 HTTP 502：bad gateway'],
   [{ BaseResp: { StatusCode: 1, StatusMessage: '' } }, '提交批改任务失败'],
+  [{ BaseResp: { StatusCode: 1, StatusMessage: 'bad mark-key' } }, 'bad ***'],
   [{ task_id: '' }, '批改接口没有返回 task_id（检查 Bot ID 是否正确、教育场景增值服务是否已开通）'],
 ])('the refusal %j is worded', async (submit, message) => {
   await register('1.jpg')

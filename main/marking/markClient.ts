@@ -71,7 +71,8 @@ export async function markOnePage(
         signal,
       ),
     )
-    if (!reply.payload) throw new Error(reply.error || otherwise)
+    // The service may quote the key, and what it says is stored, logged and backed up.
+    if (!reply.payload) throw new Error(hideKey(reply.error, access.key) || otherwise)
     return reply.payload
   }
 

@@ -69,7 +69,7 @@ export async function readPhotoText(images: unknown, recite: boolean): Promise<s
           signal,
           onFinish: (reason) => (finish = reason),
         })
-        const { text, dropped } = trimTailRepetition(reply)
+        const { text, dropped } = trimTailRepetition(reply, finish)
         return { text: transcriptIn(text), isCut: finish === 'length' && dropped === 0 }
       }
       let found = await read(4000)

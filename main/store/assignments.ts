@@ -10,6 +10,7 @@ import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
 import { loadOpLog, recordOp } from '../ledgers/opLog'
 import { following, patched } from './assignmentRules'
+import { dropShots } from './companionShots'
 import { copyOf } from './copy'
 import { queue } from './queue'
 import { assignments, jobs, knowledge, wrongItems } from './tables'
@@ -78,7 +79,10 @@ export async function upsertAssignment(assignment: Assignment): Promise<Assignme
     const before = assignments.rows().find((row) => row.id === assignment.id)
     if (before && isRenamed(before, assignment)) openNamed()
     const stored = assignments.put({ ...assignment, updatedAt: Date.now() })
-    if (before) passOn(before, stored)
+    if (before) {
+      passOn(before, stored)
+      dropShots(before, stored)
+    }
     return { stored, isNew: !before }
   })
   if (isNew) {
@@ -112,7 +116,10 @@ export function patchAssignment(
       if (isRenamed(stored, next)) openNamed()
       return next
     })
-    if (before && changed) passOn(before, changed)
+    if (before && changed) {
+      passOn(before, changed)
+      dropShots(before, changed)
+    }
     return copyOf(changed)
   })
 }
@@ -143,7 +150,9 @@ export function removeAssignment(id: string): Promise<void> {
   return queue(() => {
     // A table that can't be read now would keep what belongs to the record, so it stops the removal in time.
     for (const table of [assignments, wrongItems, jobs, knowledge]) table.rows()
+    const before = assignments.find(id)
     assignments.remove((row) => row.id === id)
+    dropShots(before)
     wrongItems.remove((item) => item.assignmentId === id)
     jobs.remove((job) => job.targetId === id)
     removeSource(id)

@@ -29,6 +29,23 @@ it('takes as many files as there is room for, and says so', async () => {
   expect(message(capture)).toBe('最多 3 张，先删掉一张再加')
 })
 
+it('says why a file is left out: no picture, or one on a stick that was pulled out', async () => {
+  const capture = new Capture('save')
+  const untyped = new File(['x'], 'photo')
+  const lost = new File(['x'], 'b.jpg', { type: 'image/jpeg' })
+  const gone = () => Promise.reject(new DOMException('gone', 'NotFoundError'))
+  lost.slice = () => Object.assign(new Blob(), { arrayBuffer: gone })
+  await capture.addFiles([untyped, new File(['x'], 'a.txt', { type: 'text/plain' })])
+  expect(capture.values).toEqual(['1.jpg'])
+  expect(message(capture)).toMatch(/^选的文件不是图片/)
+  vi.stubGlobal('createImageBitmap', gone)
+  await capture.addFiles([lost])
+  expect(message(capture)).toMatch(/读不到了/)
+  await capture.addFiles(files(1))
+  expect(message(capture)).toMatch(/HEIC/)
+  expect(capture.values).toEqual(['1.jpg'])
+})
+
 it('a turned version goes to its picture, wherever that stands by then, and to none that was deleted', async () => {
   const capture = new Capture('save')
   await capture.addFiles(files(3))

@@ -24,6 +24,22 @@ export function cropOf(box: Rect | null, width: number, height: number): Rect | 
   return crop.w > 1 && crop.h > 1 ? crop : undefined
 }
 
+/** A file as a picture that can be marked; one without a type may still be one. */
+async function pictureFrom(file: File): Promise<{ value: string } | { problem: string }> {
+  if (file.type && !isPhoto(file)) return { problem: `选的文件不是图片。${PHONE_FORMAT}` }
+  const small = await compressImage(file, CAPTURE_MAX_SIDE, QUALITY, CAPTURE_MAX_BYTES).catch(() => '')
+  if (small) return { value: small }
+  // A stick that was pulled out, or a file that was moved since.
+  const isThere = await file
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(
+      () => true,
+      () => false,
+    )
+  return { problem: isThere ? NOT_SHOWN : '有一张图片读不到了：U 盘拔掉了，或者文件被移走了。请重新选一次' }
+}
+
 export class Capture {
   readonly state = createStore(() => ({
     pictures: [] as readonly Pending[],
@@ -83,28 +99,24 @@ export class Capture {
   }
 
   async addFiles(files: readonly File[]): Promise<void> {
-    const pictures = files.filter(isPhoto)
     if (this.state.getState().busy || files.length === 0) return
-    if (pictures.length === 0) {
-      this.say(`选的文件不是图片。${PHONE_FORMAT}`)
-      return
-    }
     this.state.setState({ busy: true, message: '' })
+    /** One sentence for each reason, in the order in which they came up. */
+    const problems = new Set<string>()
     try {
-      for (const file of pictures) {
+      for (const file of files) {
         if (this.full) {
-          this.say(`最多 ${this.max} 张，先删掉一张再加`)
+          problems.add(`最多 ${this.max} 张，先删掉一张再加`)
           break
         }
-        const small = await compressImage(file, CAPTURE_MAX_SIDE, QUALITY, CAPTURE_MAX_BYTES).catch(() => '')
-        // Whoever marks the homework could not see it either.
-        if (small) await this.#add(small)
-        else this.say(NOT_SHOWN)
+        const picture = await pictureFrom(file)
+        if ('problem' in picture) problems.add(picture.problem)
+        else await this.#add(picture.value)
       }
     } catch (error) {
-      this.say(`这张图片没加进来，再试一次（${plainMessage(error)}）`)
+      problems.add(`这张图片没加进来，再试一次（${plainMessage(error)}）`)
     }
-    this.state.setState({ busy: false })
+    this.state.setState({ busy: false, message: [...problems].join('；') })
   }
 
   async turn({ id, value }: Pending, direction: Turn): Promise<void> {

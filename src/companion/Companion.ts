@@ -3,6 +3,7 @@
  * coach who can be asked. At most one session runs in the window, and everything it opened is let go when it ends.
  */
 import { createStore } from 'zustand'
+import { pruneCompanionShots } from '../../common/assignment/shots'
 import type { Assignment, CompanionMode, CompanionShot } from '../../common/records/assignment'
 import { hoursMinutes } from '../../common/time/labels'
 import { tell } from '../window/overlays'
@@ -32,7 +33,6 @@ import {
   companionElapsedMs,
   isCompanionRunning,
   isSameShot,
-  pruneCompanionShots,
   toCompanionLogEntry,
   upsertCompanionLog,
 } from './rules'

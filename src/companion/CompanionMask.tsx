@@ -1,3 +1,4 @@
+import { MAX_COMPANION_SHOTS } from '../../common/assignment/shots'
 import { useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { durationText } from '../../common/time/labels'
@@ -7,7 +8,7 @@ import styles from './CompanionMask.module.css'
 import { useCompanionNow } from './hooks'
 import { STOP_WORK } from './modes'
 import { COMPANION_MAX_MS } from '../assignment/sessionLimits'
-import { companionShotsFull, companionStats, MAX_COMPANION_SHOTS } from './rules'
+import { companionShotsFull, companionStats } from './rules'
 import { companion } from './watch'
 
 const MINUTE = 60_000

@@ -1,3 +1,4 @@
+import { MAX_COMPANION_SHOTS } from '../../common/assignment/shots'
 import type { Assignment, CompanionShot } from '../../common/records/assignment'
 import { shotTimeLabel } from '../../common/time/labels'
 import { askConfirm } from '../window/overlays'
@@ -6,7 +7,6 @@ import { imageUrl } from '../images/references'
 import { openPhotoFloat } from '../photo/openPhotoFloat'
 import { Badge } from '../ui/controls/Badge'
 import { ThumbDeleteButton } from '../ui/controls/ThumbDeleteButton'
-import { MAX_COMPANION_SHOTS } from './rules'
 import { companion } from './watch'
 import styles from './CompanionPane.module.css'
 

@@ -1,9 +1,10 @@
 /** The photos that a running session takes of the work, one in each interval, and how far they show the pupil to be. */
+import { MAX_COMPANION_SHOTS } from '../../common/assignment/shots'
 import type { Assignment, CompanionShot } from '../../common/records/assignment'
 import { bridge } from '../bridge'
 import { companionShotIntervalMs } from '../assignment/sessionLimits'
 import type { CompanionRecords } from './records'
-import { expectedShotCount, insertCompanionShot, isSameShot, MAX_COMPANION_SHOTS } from './rules'
+import { expectedShotCount, insertCompanionShot, isSameShot } from './rules'
 
 export class ProcessPhotos {
   /** How many photos the session has had its time for; a deleted one isn't taken again. */

@@ -1,4 +1,5 @@
 import { expect, it, test } from 'vitest'
+import { pruneCompanionShots } from '../../common/assignment/shots'
 import type { CompanionShot, CompanionState } from '../../common/records/assignment'
 import type { TypeFeatures } from '../assignment/features'
 import { companionModeLabel, companionModesFor } from './modes'
@@ -10,7 +11,6 @@ import {
   companionVoiceState,
   expectedShotCount,
   insertCompanionShot,
-  pruneCompanionShots,
   toCompanionLogEntry,
   upsertCompanionLog,
 } from './rules'

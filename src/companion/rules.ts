@@ -1,13 +1,10 @@
 /** The records that the companion keeps on an assignment: sessions, photos of the work, and what is said about them. */
+import { MAX_COMPANION_SHOTS, pruneCompanionShots } from '../../common/assignment/shots'
 import type { CompanionLogEntry, CompanionShot, CompanionState } from '../../common/records/assignment'
 import { durationText } from '../../common/time/labels'
 import { COMPANION_SHOT_INTERVAL_MS } from '../assignment/sessionLimits'
 
 const MINUTE = 60_000
-
-/** For one session as well as for an assignment. */
-export const MAX_COMPANION_SHOTS = 50
-const COMPANION_SHOT_KEEP_MS = 7 * 24 * 60 * MINUTE
 
 export const COACH_OPENING_LINE = '好的，现在开始。你可以先告诉我计划几分钟完成吗？'
 export const COMPANION_START_LINE = '好的，开始做作业'
@@ -43,13 +40,6 @@ export const companionShotsFull = (state: State): boolean =>
   (state?.shots?.length ?? 0) >= MAX_COMPANION_SHOTS
 
 type Shots = readonly CompanionShot[] | null | undefined
-
-/** The newest photos of the last seven days, oldest first. */
-export const pruneCompanionShots = (shots: Shots, now = Date.now()): CompanionShot[] =>
-  (shots ?? [])
-    .filter(({ name, at }) => name && Number.isFinite(at) && now - at < COMPANION_SHOT_KEEP_MS)
-    .sort((a, b) => a.at - b.at)
-    .slice(-MAX_COMPANION_SHOTS)
 
 export const isSameShot = (a: CompanionShot, b: CompanionShot): boolean => a.name === b.name && a.at === b.at
 

@@ -71,7 +71,7 @@ export function AssignmentDialog({ onClose, ...props }: AssignmentDialogProps) {
     setRecognising(false)
   }
   const capture = async () => {
-    const names = await takePhotos({ max: MAX_ASSIGNMENT_PHOTOS, actPrefix: 'assigncap' })
+    const names = await takePhotos({ max: MAX_ASSIGNMENT_PHOTOS - before.length, actPrefix: 'assigncap' })
     const accepted = capPhotos(before, names)
     if (accepted.length < names.length)
       void showProblem(`最多 ${MAX_ASSIGNMENT_PHOTOS} 张——这次只收了前 ${accepted.length} 张，多的没存`)

@@ -20,7 +20,7 @@ export function PhotoWay({ form }: { form: Registration }) {
   const empty = photos.length === 0
 
   const capture = async () =>
-    form.addPhotos(await takePhotos({ max: MAX_ASSIGNMENT_PHOTOS, actPrefix: 'rvcap' }))
+    form.addPhotos(await takePhotos({ max: MAX_ASSIGNMENT_PHOTOS - photos.length, actPrefix: 'rvcap' }))
 
   const captureButton = (
     <Button

@@ -1,0 +1,38 @@
+import { existsSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import type { CompanionShot } from '../../common/records/assignment'
+import { getAssignment, patchAssignment, removeAssignment } from './assignments'
+import { dropOldShots } from './companionShots'
+import { assignment, freshDataRoot } from './fixtures'
+
+const root = freshDataRoot()
+const DAY = 24 * 60 * 60_000
+const shot = (name: string, age = 0): CompanionShot => ({ name, at: Date.now() - age })
+const left = (names: string[]) => names.filter((name) => existsSync(root.at(`images/${name}`)))
+
+test('a photo of the child at work leaves the disk with the list, unless something else names it', async () => {
+  const names = ['old.jpg', 'new.jpg', 'asked.jpg', 'handed.jpg', 'other.jpg', 'deleted.jpg']
+  for (const name of names) root.put(`images/${name}`, name)
+  const { at } = shot('')
+  const session = {
+    mode: 'coach' as const,
+    startedAt: at,
+    plannedMinutes: null,
+    shots: [shot('old.jpg')],
+    asks: [],
+  }
+  const old = ['old.jpg', 'asked.jpg', 'handed.jpg'].map((name) => shot(name, 8 * DAY))
+  root.put('assignments/index.json', [
+    assignment('a1', { companion: session, companionShots: [...old, shot('new.jpg'), shot('deleted.jpg')] }),
+    assignment('a2', { images: { before: [], after: ['handed.jpg'] }, companionShots: [shot('other.jpg')] }),
+  ])
+  root.put('conversations/2026-11-05.json', { messages: [{ images: ['asked.jpg'] }] })
+
+  await dropOldShots()
+  expect(getAssignment('a1')!.companionShots).toHaveLength(2)
+  await vi.waitFor(() => expect(left(names)).toEqual(names.slice(1)))
+
+  await patchAssignment('a1', (now) => ({ companionShots: now.companionShots!.slice(0, 1) }))
+  await removeAssignment('a2')
+  await vi.waitFor(() => expect(left(names)).toEqual(['new.jpg', 'asked.jpg', 'handed.jpg']))
+})

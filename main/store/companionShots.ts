@@ -1,0 +1,68 @@
+/** The photos that the companion takes of a child at work: after a week they leave the list, and the disk as well. */
+import { readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { pruneCompanionShots } from '../../common/assignment/shots'
+import type { Assignment } from '../../common/records/assignment'
+import { whenFree } from '../base/busy'
+import { inDataRoot } from '../base/dataRoot'
+import { readBytes } from '../base/files'
+import { errorText, logLine } from '../base/log'
+import { baseName } from '../base/userFiles'
+import { patched } from './assignmentRules'
+import { queue } from './queue'
+import { assignments } from './tables'
+
+const shotsOf = (row: Assignment | undefined): string[] =>
+  (row?.companionShots ?? []).map(({ name }) => baseName(name)).filter(Boolean)
+
+/** Deletes the photos that a change took off the list, but for those that something else still names. */
+export function dropShots(before: Assignment | undefined, after?: Assignment): void {
+  const kept = new Set(shotsOf(after))
+  const gone = new Set(shotsOf(before).filter((name) => !kept.has(name)))
+  if (gone.size === 0) return
+  void deleteUnnamed(gone).catch((error: unknown) => {
+    logLine('store', `过期的过程照片没删掉：${errorText(error)}`)
+  })
+}
+
+/** Homework that nobody looks at again has photos past their time too. */
+export async function dropOldShots(): Promise<void> {
+  try {
+    await assignments.ready()
+    const old = (row: Assignment) =>
+      pruneCompanionShots(row.companionShots).length < (row.companionShots?.length ?? 0)
+    if (!(await whenFree(() => assignments.rows())).some(old)) return
+    const changed: [Assignment, Assignment][] = []
+    await queue(() =>
+      assignments.editAll((row) => {
+        if (!old(row)) return row
+        const next = patched(row, { companionShots: pruneCompanionShots(row.companionShots) })
+        changed.push([row, next])
+        return next
+      }),
+    )
+    for (const [before, after] of changed) dropShots(before, after)
+  } catch {
+    // The next start tries again.
+  }
+}
+
+async function deleteUnnamed(names: Set<string>): Promise<void> {
+  // The session's own list only counts them.
+  for (const { companion: _session, ...row } of await whenFree(() => assignments.rows())) {
+    forget(names, JSON.stringify(row))
+    await nextTurn()
+  }
+  const folder = inDataRoot()
+  for (const file of await readdir(folder, { recursive: true })) {
+    if (names.size === 0) return
+    const isRecord = /\.jsonl?$/.test(file) && !/^(?:assignments|images|uploads|oplog|token)[\\/]/.test(file)
+    if (isRecord) forget(names, await readBytes(join(folder, file)))
+  }
+  for (const name of names) await rm(inDataRoot('images', name), { force: true })
+}
+
+function forget(names: Set<string>, record: string | Buffer): void {
+  for (const name of names) if (record.includes(name)) names.delete(name)
+}
