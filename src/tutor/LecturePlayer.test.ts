@@ -19,12 +19,13 @@ afterEach(() => {
   fakeBridge(null)
 })
 
-function lecture(ask = () => Promise.resolve(true)) {
-  const segments = [
-    { heading: '第 2 题', text: '先看图。再算斜边。', node: '勾股定理' },
-    { heading: '小结', text: '  ', node: '' },
-    { heading: '第 5 题', text: '注意单位。', node: '' },
-  ]
+const SEGMENTS = [
+  { heading: '第 2 题', text: '先看图。再算斜边。', node: '勾股定理' },
+  { heading: '小结', text: '  ', node: '' },
+  { heading: '第 5 题', text: '注意单位。', node: '' },
+]
+
+function lecture(segments = SEGMENTS, ask = () => Promise.resolve(true)) {
   const loudspeaker = new FakeLoudspeaker()
   const told: (string | null)[] = []
   const follow = (target: FocusTarget | null) =>
@@ -45,6 +46,7 @@ test.each([
   ['圆周率约为3.14，记住了吗？', ['圆周率约为3.14，记住了吗？']],
   ['一；二;\n三', ['一；', '二;', '三']],
   ['  \n', []],
+  ['看 $a;b!$ 和 3+?=10！完', ['看 $a;b!$ 和 3+?=10！', '完']],
 ])('%j is spoken as %j', (text, sentences) => expect(splitTutorSentences(text)).toEqual(sentences))
 
 test('a lecture goes from sentence to sentence, tells where it is, and stays at its end', async () => {
@@ -69,6 +71,16 @@ test('a lecture goes from sentence to sentence, tells where it is, and stays at 
   void player.play()
   await settled()
   expect(played.slice(-2)).toEqual(['注意单位。', '注意单位。'])
+})
+
+test('a piece without a word is passed over, not sent to the service', async () => {
+  const { player, loudspeaker, played, place } = lecture([
+    { heading: '', text: '他问：“为什么？”', node: '' },
+  ])
+  void player.play()
+  await settled()
+  await loudspeaker.end()
+  expect([played, place()]).toEqual([['他问：“为什么？'], [false, 0, 1]])
 })
 
 test('a sentence that arrives after pause or close is never heard', async () => {
@@ -144,7 +156,7 @@ test('a service that takes a sentence and never answers stops the lecture there 
 
 test('the voice is asked for, given up to others, and given back', async () => {
   let answer = (_: boolean) => {}
-  const { player, place, played } = lecture(() => new Promise((resolve) => (answer = resolve)))
+  const { player, place, played } = lecture(SEGMENTS, () => new Promise((resolve) => (answer = resolve)))
   const { acquireVoice, releaseVoice } = getChatSessions()
   acquireVoice('chat', 'call')
   void player.play()

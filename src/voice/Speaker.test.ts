@@ -97,5 +97,13 @@ test.each([
   [`${long.slice(0, 20)}，${long}`, 21],
   [`短，${long}`, 0],
   ['所以 $a\\;b$ 对；', 12],
-  [`${long.slice(0, 20)}，算式 $S = a + b + c + d + e + f + g + h + i + j$ 成立`, 24],
+  [`${long.slice(0, 20)}，算式 $S = a + b + c + d + e + f + g + h + i + j$ 成立`, 21],
+  ['在括号里填 3+?=10 中的数？好', 17],
+  ['因为 3&gt;2，所以 5!=120；', 20],
+  // What comes next decides.
+  ['它就是 5!', 0],
+  ['看<span style="color:red;', 0],
+  // Nothing is cut within a calculation, not even at its blanks.
+  [`${long.slice(0, 30)} 100 - 25 + 1,234 - 56 = 7 × 8 + 9 - 10 + 11`, 0],
+  [`${long.slice(0, 30)} 我们 100 - 25 + 1,234 - 56 = 7 × 8 + 9 - 10`, 31],
 ])('%j is cut after %i characters', (text, length) => expect(sentenceLength(text)).toBe(length))

@@ -18,6 +18,55 @@ export function isEnglishHeavy(text: string): boolean {
   return letters > 0 && letters / (letters + chinese) >= 0.6
 }
 
+/** Times, dates, sums and names such as H2O keep their figures. */
+const FREE_NUMBER =
+  /(?<![\w.,:]|[=+\-−–×÷*/^<>≤≥≠≈~°$¥&#√] ?)\d+(?!\w|[.,:]\d| ?[=+−×÷*/^<>≤≥≠≈~°℃′²³]| ?[-–] ?\d)/g
+
+/** What is no word although it has letters: functions and units. */
+const NO_WORD = /^(?:sin|cos|tan|cot|log|lim|max|min|[cdkm]m|[km]g|ml|km|kg)$/i
+
+/** English from beginning to end, so that its signs are English too. */
+export const isEnglishSentence = (text: string): boolean =>
+  !/\p{Script=Han}/u.test(text) &&
+  (
+    text.match(
+      /(?<![A-Za-z])(?:[A-Za-z]?[a-z]{2,}|[Ii][stn]|[HMW]e|am|to|of|on|at|go|do|my|no|he|me|we)(?![A-Za-z])/g,
+    ) ?? []
+  ).filter((word) => /[aeiouy]/i.test(word) && !NO_WORD.test(word)).length >= 2
+
+const UNITS: Readonly<Record<string, string>> = {
+  km: 'kilometers',
+  m: 'meters',
+  cm: 'centimeters',
+  mm: 'millimeters',
+  kg: 'kilograms',
+  g: 'grams',
+}
+const NUMBER_WORD =
+  '(?:\\d|teen|ty|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|hundred|zero)'
+const MEASURE = new RegExp(`(?<=${NUMBER_WORD} ?)([ckm]?m|k?g)([²³]?)(?![\\w²³/'’])`, 'g')
+const SIGNS: readonly (readonly [RegExp, string])[] = [
+  [/\+/g, ' plus '],
+  [/(?<=[\d)]) ?[-−–] ?(?=\d[\d.]* ?[=+×÷])/g, ' minus '],
+  [/(?<=\d ?)×(?= ?\d)/g, ' times '],
+  [/÷/g, ' divided by '],
+  [/=/g, ' equals '],
+  [/(?<=[\d ])>(?=[\d ])/g, ' is greater than '],
+  [/(?<=[\d ])<(?=[\d ])/g, ' is less than '],
+  [/℃|° ?C(?![A-Za-z])/g, ' degrees Celsius '],
+  [/°/g, ' degrees '],
+  [/→/g, ', '],
+  [/¥ ?([\d.,]*\d)/g, ' $1 yuan '],
+  [/\$ ?([\d.,]*\d)/g, ' $1 dollars '],
+]
+
+export function englishSigns(text: string): string {
+  const measured = text.replace(MEASURE, (_, unit: string, power: string) => {
+    return ` ${power && (power === '²' ? 'square ' : 'cubic ')}${UNITS[unit] ?? unit}`
+  })
+  return SIGNS.reduce((said, [sign, words]) => said.replace(sign, words), measured)
+}
+
 const inFull = (text: string, short: string, full: string) =>
   text
     .replace(new RegExp(`\\b${short}(?:\\.\\s*|\\s+)`, 'g'), `${full} `)
@@ -27,6 +76,4 @@ export const englishToSpeech = (text: string): string =>
   inFull(inFull(text, 'sb', 'somebody'), 'sth', 'something')
     .replace(/(\d)\s*%/g, '$1 percent')
     .replace(/[()（）]/g, ' ')
-    .replace(/(?<![\d.])\d+(?!\d|\.\d)/g, (digits) =>
-      Number(digits) <= 999 ? spellEnglishNumber(Number(digits)) : digits,
-    )
+    .replace(FREE_NUMBER, (digits) => (Number(digits) <= 999 ? spellEnglishNumber(Number(digits)) : digits))

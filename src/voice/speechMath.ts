@@ -36,14 +36,19 @@ const readGroups = (text: string): string =>
     .replace(/\\sqrt\s*\[([^[\]]*)\]\s*\{([^{}]*)\}/g, '$1 次根号下 $2')
     .replace(/\\sqrt\s*\{([^{}]*)\}/g, '根号下 $1')
     .replace(/\\(?:text|textrm|mathrm|mathbf|mbox)\s*\{([^{}]*)\}/g, ' $1 ')
-    .replace(/\^(?:\{([^{}]*)\}|([\dA-Za-z]))/g, (_, group?: string, char = '') =>
-      powerReading(group ?? char),
+    .replace(
+      /\^\s*(?:\{([^{}]*)\}|([\dA-Za-z]|\\(?!prime|circ|degree|ast|star|top)[A-Za-z]+))/g,
+      (_, group?: string, char = '') => powerReading(group ?? char),
     )
     .replace(/_(?:\{([^{}]*)\}|([\dA-Za-z]))/g, (_, group?: string, char = '') => `下标 ${group ?? char}`)
 
 const DEEPEST = 4
 
-const becomes = (condition = '') => (condition.trim() ? ` 在 ${condition} 的条件下生成 ` : ' 生成 ')
+const heated = (condition: string) =>
+  condition.replace(/\\(?:var)?triangle(?![A-Za-z])|\\Delta(?![A-Za-z])|[△Δ]/g, ' 加热 ')
+
+const becomes = (above = '', condition = heated(above)) =>
+  condition.trim() ? ` 在 ${condition} 的条件下生成 ` : ' 生成 '
 
 /** Chemistry has signs of its own: a sign that touches its formula is a charge, and an arrow makes something. */
 const readReaction = (text: string): string =>
@@ -83,6 +88,43 @@ function readSubstances(text: string): string {
   return reacts ? said.replace(/\\(?:to|rightarrow)(?![A-Za-z])/g, ' 生成 ') : said
 }
 
+const GROUP = String.raw`\s*(?:\{([^{}]*)\}|([\dA-Za-z])|(\\[A-Za-z]+))`
+const grouped = (command: string, behind = '') => new RegExp(command + GROUP + behind, 'g')
+const LIMITS = String.raw`(?:\\limits)?\s*_${GROUP}`
+const LIMIT = new RegExp(String.raw`\\lim(?![A-Za-z])${LIMITS}`, 'g')
+const BETWEEN = new RegExp(String.raw`\\(sum|prod|int)(?![A-Za-z])${LIMITS}\s*\^${GROUP}`, 'g')
+const LOGARITHM = new RegExp(
+  String.raw`\\log\s*_${GROUP}\s*(\{[^{}]*\}|\([^()]*\)|\d+(?:\.\d+)?|[A-Za-z])?`,
+  'g',
+)
+const CHOICE = new RegExp(String.raw`(?<![A-Za-z\\])([CA])_${GROUP}\s*\^${GROUP}`, 'g')
+const ARC = grouped(String.raw`\\(?:overset\s*\{\s*\\frown\s*\}|wide(?:hat|paren)|over(?:paren|arc))`)
+const VECTOR = grouped(String.raw`\\(?:vec|overrightarrow)(?![A-Za-z])`)
+const MEAN = /\\(?:bar|overline)\s*(?:\{\s*([a-z])\s*\}|\s([a-z]))/g
+const DOT = String.raw`\\dot\s*(?:\{\s*(\d+)\s*\}|(\d))`
+const RECURRING = new RegExp(String.raw`(?<!\d)(\d{1,9}\.\d{0,20})${DOT}(?:(\d{0,20})${DOT})?`, 'g')
+
+/** What stands below and above a sign has its own words there: 求和 i 等于 1 到 n. */
+const readBounds = (text: string): string =>
+  text
+    .replace(RECURRING, (_, start: string, a?: string, b?: string, between = '', c?: string, d?: string) => {
+      const period = `${a ?? b}${between}${c ?? d ?? ''}`
+      return `${start}${period}，${period} 循环 `
+    })
+    .replace(LIMIT, (_, a = '', b = '', c = '') => {
+      return ` 极限 ${`${a}${b}${c}`.replace(/\\(?:to|rightarrow)(?![A-Za-z])|→/g, ' 趋近于 ')}，`
+    })
+    .replace(BETWEEN, (_, name: string, a = '', b = '', c = '', d = '', e = '', f = '') => {
+      return ` \\${name} 从 ${a}${b}${c} 到 ${d}${e}${f}，`
+    })
+    .replace(LOGARITHM, (_, a = '', b = '', c = '', of = '') => ` 以 ${a}${b}${c} 为底 ${of} 的对数 `)
+    .replace(CHOICE, (_, name: string, a = '', b = '', c = '', d = '', e = '', f = '') => {
+      return ` ${name === 'C' ? '组合数' : '排列数'} ${name} ${a}${b}${c} 取 ${d}${e}${f} `
+    })
+    .replace(ARC, (_, a = '', b = '', c = '') => ` 弧 ${a}${b}${c} `)
+    .replace(VECTOR, (_, a = '', b = '', c = '') => ` 向量 ${a}${b}${c} `)
+    .replace(MEAN, (_, a = '', b = '') => ` ${a}${b} 拔 `)
+
 /** What has no number before it that could be lessened. */
 const NEGATIVE = /(^|[（([{,，:;<>|]|[于加减乘以之下标负正出得]|=)(\s*)[-−]/g
 
@@ -99,7 +141,7 @@ export function latexToSpeech(fragment: string): string {
     .replace(SILENT_GROUP, ' ')
     .replace(CELSIUS, ' 摄氏度 ')
     .replace(/(\d\s*)\\sim(?=\s*[-\d])/g, '$1 到 ')
-  text = readSubstances(text)
+  text = readSubstances(readBounds(text))
   for (let level = 0; level < DEEPEST; level++) text = readGroups(text)
   return (
     text
@@ -117,6 +159,8 @@ export function latexToSpeech(fragment: string): string {
       .replace(/(?<=[\dA-Za-z)]\s{0,2}):(?=\s*[\dA-Za-z(])/g, ' 比 ')
       .replace(/\\\\|&/g, '，')
       .replace(/\\%/g, '%')
+      .replace(/(?<=[\dA-Za-z)])!/g, ' 的阶乘 ')
+      .replace(/(?<=[A-Za-z)])'/g, ' 撇 ')
       .replace(LAYOUT, ' ')
       // An accent or a font says nothing, any other command that is unknown leaves a pause.
       .replace(/\\(?:[,;:!>\s]|[A-Za-z]+(?=\s*\{))/g, ' ')

@@ -1,16 +1,26 @@
 /** Reads the signs of running text. */
-import { SYMBOLS, table, VARIANTS } from './speechTables'
+import { OPERATORS, SYMBOLS, table, VARIANTS } from './speechTables'
+
+const LINE = String.raw`(?:[A-Z]{1,2}|[a-z])[\d₀-₉'′]?`
+const LINES = new RegExp(String.raw`(?<=(?<![A-Za-z/:])${LINE} ?)//(?= ?${LINE}(?![A-Za-z]))`, 'g')
+const CONDITION =
+  /(?<=[A-Za-z\d₀-₉)↑↓] ?)=+ ?([△Δ]|点燃|加热|高温|高压|通电|电解|光照|放电|常温|催化剂|一定条件|浓硫酸|MnO[2₂]) ?=+/g
 
 export const unifySigns = (text: string): string =>
   text
     .replace(/\ufe0f/g, '')
     .replace(/[^\p{L}\p{N}\s]|º/gu, (char) => (Object.hasOwn(VARIANTS, char) ? VARIANTS[char]! : char))
+    .replace(/(?<=\d)!(?= ?=)/g, ' 的阶乘 ')
     .replace(/<=>/g, '⇔')
     .replace(/<=/g, '≤')
     .replace(/>=/g, '≥')
     .replace(/!=/g, '≠')
     .replace(/-{1,2}>/g, '→')
     .replace(/=>/g, '⇒')
+    .replace(LINES, ' ∥ ')
+    .replace(CONDITION, (_, condition: string) => {
+      return ` 在 ${/[△Δ]/.test(condition) ? '加热' : condition} 的条件下生成 `
+    })
 
 const NUMBER = String.raw`(?<![\d.])(?:\d{1,3}(?:,\d{3}){1,4}|\d+)(?:\.\d+)?`
 const amount = (pattern: string) => new RegExp(pattern.replace('N', `(${NUMBER})`), 'g')
@@ -41,21 +51,32 @@ const lowered = (raised: string): string =>
   raised.replace(/./g, (char) => (char === '⁻' ? '-' : String(RAISED.indexOf(char))))
 
 /** One number, one letter or a closed bracket; a longer word is none, and its hyphen is no minus. */
-const BEFORE = String.raw`(?<=(?:[\d)）\]%°℃²³′″\u0370-\u03ff]|(?<![A-Za-z])[A-Za-z]{1,2}) ?)`
-const AFTER = String.raw`(?= ?(?:[\d(（|√π]|[A-Za-z]{1,2}(?![A-Za-z])))`
-const HYPHEN = new RegExp(`${BEFORE}-${AFTER}`, 'g')
+const BEFORE = String.raw`(?<=(?:[\d)）\]%□°℃²³′″\u0370-\u03ff]|(?<![A-Za-z])[A-Za-z]{1,2}) ?)`
+const AFTER = String.raw`(?= ?(?:[\d(（|√π□∛]|[A-Za-z]{1,2}(?![A-Za-z])))`
+const HYPHEN = new RegExp(`${BEFORE}[-–]${AFTER}`, 'g')
 const STAR = new RegExp(String.raw`${BEFORE}\*${AFTER}`, 'g')
 const MINUS = new RegExp(String.raw`${BEFORE}−|(?<=\p{Script=Han} ?)−(?= ?\p{Script=Han})`, 'gu')
-const CALCULATION = /[\dA-Za-z.()（）²³%°√π|+\-−×÷=<>≤≥≠≈ ]+/g
+const CALCULATION = /[\dA-Za-z.()（）\[\]²³%°√∛π□|+\-–−×÷=<>≤≥≠≈ ]+/g
+
+const LETTERS = /(?<=(?<![\w-])[a-z])-(?=[a-z\d](?![\w-]))/g
+/** Alone in a line, or where somebody calculates, the greater number before the lesser one is no range. */
+const LESSENED =
+  /(?<=^[ \t]{0,8}|[算用求] ?)(\d{1,9}(?:\.\d{1,9})?)-(\d{1,9}(?:\.\d{1,9})?)(?=[ \t]{0,8}$|[，,。；得是]|等于|的[差结])/gm
+const BELOW_ZERO =
+  /(?<=\p{Script=Han} ?)-(?=\d+(?:\.\d+)? ?(?:[℃度]|° ?C|摄氏度))|(?<=[是为得于和与或]|结果|答案)-(?=\d)/gu
 
 /** In running text a hyphen is a minus only where something is calculated: "3-5 页" and dates have them too. */
 const readMinus = (text: string): string =>
   text
     .replace(CALCULATION, (run) =>
-      /[=+×÷≤≥≠≈]/.test(run)
-        ? run.replace(HYPHEN, '−').replace(/(^|[=<>≤≥≠≈(（×÷+]) ?-(?= ?[\dA-Za-z])/g, '$1−')
+      /[=+×÷≤≥≠≈<>]|[(（]-/.test(run)
+        ? run.replace(HYPHEN, '−').replace(/(^|[=<>≤≥≠≈(（×÷+]) ?-(?= ?[\dA-Za-z√(（□])/g, '$1−')
         : run,
     )
+    .replace(LETTERS, '−')
+    .replace(LESSENED, (whole, a: string, b: string) => (Number(a) > Number(b) ? `${a}−${b}` : whole))
+    .replace(BELOW_ZERO, '−')
+    .replace(/(?<=\d ?)[—–](?= ?\d)/g, '到')
     .replace(/(?<=^|[\s(（~，：、])-(?=\d)/gm, '−')
     .replace(MINUS, ' 减 ')
     .replace(/−/g, ' 负 ')
@@ -65,12 +86,59 @@ const ABSOLUTE =
 
 const FORMULA_ARROW = /(?<=[A-Z][a-z]?[\d₀-₉]{1,3}[)↑↓]{0,2} ?)→|→(?= ?\d{0,3}(?:[A-Z][a-z]?){1,4}[\d₀-₉])/g
 
+/** Two letters, or any two in an equation; times of day have a colon too. */
+const RATIO =
+  /(?<=(?:(?<![A-Za-z])[a-z]|[甲乙丙丁]) ?):(?= ?(?:[a-z](?![A-Za-z])|[甲乙丙丁]))|(?<=[=＝] ?\d{1,9}(?:\.\d{1,9})? ?):(?= ?\d)|(?<=(?<![\d:])\d{1,9}(?:\.\d{1,9})? ?):(?= ?\d{1,9}(?:\.\d{1,9})? ?=)|(?<=比[^，。\d\n]{0,6}\d{1,9}):(?=\d)/g
+const QUOTIENT = /(?<== ?[A-Za-zρφ]{1,2}[₀-₉]?)\/(?=[A-Za-z]{1,2}[₀-₉]?(?![A-Za-z]))/g
+/** How a character is said stands behind it for the eye; where the reading itself is told it stays. */
+const PINYIN =
+  /(?<=\p{Script=Han}(?<![读念音作是为成]))[(（](?=[a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ])[a-züāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,6}[)）]/gu
+const PHONETICS = /(?<=[A-Za-z]{2} ?)\/(?=[^/\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæ])[^/\s]{3,24}\//g
+
+const UNITS = table(
+  'km:千米 m:米 dm:分米 cm:厘米 mm:毫米 kg:千克 g:克 mg:毫克 L:升 mL:毫升 h:小时 min:分钟 s:秒 N:牛 J:焦 kJ:千焦 W:瓦 mol:摩尔 C:库 V:伏',
+)
+const UNIT = Object.keys(UNITS).join('|')
+const RATE = new RegExp(
+  String.raw`(?<=(?:\d|[方]) ?)(${UNIT}) ?/ ?(km|kg|min|mol|dm|cm|m|s|h|L|mL|g)(的平方|的立方)?(?![A-Za-z/])`,
+  'g',
+)
+const HEAT = /(?<=(?:\d|[方]) ?)(k?J) ?\/ ?\( ?(k?g) ?(?:·|点乘|\*) ?℃ ?\)/g
+
+function readRates(text: string): string {
+  return text
+    .replace(HEAT, (_, above: string, below: string) => `${UNITS[above]}每${UNITS[below]}摄氏度`)
+    .replace(RATE, (_, above: string, below: string, power?: string) => {
+      const raised = power?.slice(1) ?? ''
+      return `${UNITS[above]}每${below === 's' && raised ? `二次方` : raised}${UNITS[below]}`
+    })
+}
+
 /** Symbols of running text as words. */
 export const readSymbols = (text: string): string => {
   let said = readMinus(text.replace(STAR, '×').replace(ABSOLUTE, ' $1 的绝对值 '))
     .replace(/(\d[^\s\d~，。、！？；]{0,3}|周[一二三四五六日]) ?~ ?(?=[\d周]| 负)/g, '$1到')
     .replace(/(?<=[\p{L}\p{N}])~(?=[\p{L}\p{N}])/gu, '，')
     .replace(/° ?C(?![A-Za-z])/g, '℃')
+    .replace(/(?<=[A-Za-z])′/g, ' 撇 ')
+    .replace(/(?<=(?<![A-Za-z])[a-z])'(?=\()/g, ' 撇 ')
+    .replace(/(?<=\d)!(?= ?[+×÷/])/g, ' 的阶乘 ')
+    .replace(/(?<=[+×÷]["”]? ?[、,，] ?["“]?)[-−](?=["”]? ?[、,，])/g, '减')
+    .replace(
+      /(?<![A-Za-z])(sin|cos|tan)(?=[²³]? ?[\d(（αβθA-Z∠])/g,
+      (_, name: string) => `${OPERATORS[name]} `,
+    )
+    .replace(RATIO, ' 比 ')
+    .replace(QUOTIENT, ' 除以 ')
+    .replace(/(?<=[a-zà-ǜ]{2} ?)→(?= ?[a-zà-ǜ]{2})/g, ' 变成 ')
+    .replace(/(["“「『][\p{Script=Han}\w ]{1,20}) > (?=[\p{Script=Han}\w >]{1,30}["”」』])/gu, '$1，')
+    .replace(
+      /(?<=(["“‘「]) ?)([=+×÷<>])(?= ?["”’」])/g,
+      (_, _quote: string, sign: string) => `${SYMBOLS[sign]}号`,
+    )
+    .replace(/(?<=["“‘「]) ?[-−](?= ?["”’」])/g, '减号')
+    .replace(PINYIN, '')
+    .replace(PHONETICS, '')
     .replace(/\^(?:\(([^()\n]{1,20})\)|(-?\d+|[A-Za-z]))/g, (_, group?: string, one = '') =>
       powerReading(group ?? one),
     )
@@ -78,7 +146,7 @@ export const readSymbols = (text: string): string => {
     .replace(/(?<=[A-Za-z\d₀-₉)])[↑↓]/g, (arrow) => (arrow === '↑' ? ' 气体 ' : ' 沉淀 '))
     .replace(/[½⅓⅔¼¾⅕⅛]/g, (part) => part.normalize('NFKC').replace(/(\d)⁄(\d)/, ' $2 分之 $1 '))
   for (const [pattern, reading] of AMOUNTS) said = said.replace(pattern, reading)
-  return readRaised(said).replace(/[^\p{L}\p{N}\s]|[πθαβγλωΩ]/gu, (char) =>
+  return readRates(readRaised(said)).replace(/[^\p{L}\p{N}\s]|[πθαβγλωΩρφΔμησεδ]/gu, (char) =>
     Object.hasOwn(SYMBOLS, char) ? ` ${SYMBOLS[char]} ` : char,
   )
 }
@@ -90,6 +158,9 @@ export function powerReading(exponent: string): string {
   if (x === '2') return '的平方'
   if (x === '3') return '的立方'
   if (/^[-−]\d+$/.test(x)) return `的负 ${x.slice(1)} 次方`
-  if (/^\d+$/.test(x) || x === 'n') return `的 ${x} 次方`
-  return /^\\?circ$/.test(x) ? '度' : `的 ${x}`
+  if (/^\\?(?:circ|degree)$/.test(x)) return '度'
+  if (/^(?:\\?prime|['′]+)$/.test(x)) return ' 撇 '
+  // The end of 1st, the charge of an ion, or a sign of its own is no power.
+  if (/^(?:st|nd|rd|th)$/.test(x) || !/[\p{L}\p{N})）□]$/u.test(x)) return `的 ${x}`
+  return `的 ${x.replace(/^[-−]\s*/, '负 ')} 次方`
 }

@@ -64,6 +64,40 @@ test.each([
   ['一'.repeat(700), `${'一'.repeat(600)}，后面内容请看屏幕。`],
 ])('%j is spoken', (text, spoken) => expect(toSpeechText(text)).toBe(spoken))
 
+test.each([
+  // What is filled in
+  ['9-__=4', '9 减 空格 等于 4'],
+  ['3×(　 )=12，( )÷7=6……5', '3 乘 空格 等于 12，空格 除以 7 等于 6 余 5'],
+  [String.raw`$\underline{\qquad}-\square=\sqrt{(\quad)}$`, '空格 减 空格 等于 根号下 空格'],
+  ['He ____ to school.', 'He blank to school.'],
+  ['填空：She ____ happy.', '填空：She blank happy.'],
+  ['__注意__：写完\n______\n再看 print() 和 a_1', '注意：写完，再看 print() 和 a1'],
+  [String.raw`□ABCD 和 $\square EFGH$`, '平行四边形 ABCD 和 平行四边形 EFGH'],
+  ['二○二四年，在○里填数', '二零二四年，在 空格 里填数'],
+  // Remainders and other dots
+  ['25÷4=6...1，47÷6=7(组)……5(人)', '25 除以 4 等于 6 余 1，47 除以 6 等于 7(组) 余 5(人)'],
+  [String.raw`$17\div5=3\cdots\cdots2$`, '17 除以 5 等于 3 余 2'],
+  ['1÷3=0.333...，想一想...再写', '1 除以 3 等于 0.333……，想一想……再写'],
+  // Ticks and crosses
+  ['第2题×,第3题√', '第2题 错 ,第3题 对'],
+  ['(×)鲸是鱼 1.√ 2.✗ 3+5=8✓', '( 错 )鲸是鱼 1. 对 2. 错 3 加 5 等于 8 对'],
+  ['长 × 宽，×10，2√3，√(a+b)，±√5', '长 乘 宽，乘 10，2 根号 3，根号 (a 加 b)，正负 根号 5'],
+  ['对的打“√”，填上+、-、×或÷', '对的打“勾”，填上 加、减、乘 或 除以'],
+  // Signs among letters
+  ['y=kx+3', 'y 等于 kx 加 3'],
+  ['School starts at 7:05 on 2012-03-05.', 'School starts at 7:05 on 2012-03-05.'],
+  ['What is 3 + 5?', 'What is 3 plus 5?'],
+  ['2^x，$x^{2n}$，$e^{n+1}$，$60^{\\degree}$', '2的 x 次方，x的 2n 次方，e的 n 加 1 次方，60度'],
+  [String.raw`$0.1\dot{6}$，∛8，AB//CD`, '0.16，6 循环，三次根号 8，AB 平行于 CD'],
+  [String.raw`$2KClO_3\xrightarrow{\triangle}2KCl$`, '2KClO3 在 加热 的条件下生成 2KCl'],
+  [String.raw`$\log_2 8$，$\vec{a}$，$\lim_{x\to0}x$`, '以 2 为底 8 的对数，向量 a，极限 x 趋近于 0，x'],
+  ['-3<-2，气温-5℃，歼-20，先算100-25，', '负 3 小于 负 2，气温 负 5 摄氏度，歼-20，先算100 减 25，'],
+  ['9.8m/s²，这本$12，那本$15', '9.8米每二次方秒，这本12 美元，那本 15 美元'],
+  // Nothing to say
+  ['”', ''],
+  ['……？！', ''],
+])('%j is said as it stands there', (text, spoken) => expect(toSpeechText(text)).toBe(spoken))
+
 test('English is read in words', () => {
   const numbers = [0, 19, 20, 42, 305, 999, 1000]
   expect(numbers.map(spellEnglishNumber)).toEqual([

@@ -1,9 +1,12 @@
 /** Turns what was written for the screen into text that reads well aloud. */
+import { decodeHtmlEntities } from '../../common/text/entities'
 import { replaceElements } from '../../common/text/markup'
-import { englishToSpeech, isEnglishHeavy } from './speechEnglish'
+import { markBlanks, markRemainders } from './speechBlanks'
+import { englishSigns, englishToSpeech, isEnglishHeavy, isEnglishSentence } from './speechEnglish'
 import { latexToSpeech } from './speechMath'
-import { readSymbols, unifySigns } from './speechSigns'
+import { powerReading, readSymbols, unifySigns } from './speechSigns'
 import { GREEK, OPERATORS } from './speechTables'
+import { readTicks } from './speechTicks'
 
 const LONGEST = 600
 
@@ -35,6 +38,10 @@ const COMMANDS = [
   'mathrm',
   'left',
   'ce',
+  'dot',
+  'vec',
+  'over[a-z]+',
+  'x[a-z]*(?:arrow|equal)',
   ...Object.keys({ ...OPERATORS, ...GREEK }),
 ]
 const COMMAND = new RegExp(`\\\\(?:${COMMANDS.join('|')})(?![A-Za-z])`)
@@ -53,18 +60,28 @@ const readStrayFormulas = (text: string): string =>
 /** A sentence of names and units, such as "AB=5 cm", is no English, and its numbers stay Chinese. */
 const ENGLISH_WORD = /\b(?!(?:[cdkm]m|[km]g|ml|min)\b)[A-Za-z]?[a-z]{2,}\b/
 
+const ADDRESS = /(?<!\]\()\bhttps?:\/\/[\w./?=&%#:~+@-]+/g
+/** The line below the head of a table. */
+const TABLE_RULE = /^[ \t|:-]+$/gm
+/** Two prices in one sentence are no formula. */
+const PRICE = /(?<![$\\\w])\$(\d+(?:\.\d+)?)(?=[^$\n]{0,80}\$\d)(?=[^$\n]*\p{Script=Han})(?! ?[=+×÷\\])/gu
+
 function withoutMarkup(text: string): string {
   let plain = replaceElements(replaceElements(text, 'script', ' '), 'style', ' ')
   for (const [block, pointer] of FENCE_SPEECH_REPLACEMENTS) plain = plain.replace(block, pointer)
-  plain = plain
+  plain = readTicks(markRemainders(markBlanks(plain)))
+    .replace(ADDRESS, ' 网址 ')
+    .replace(TABLE_RULE, (line) => (line.includes('|') && line.includes('-') ? '' : line))
     .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')
     .replace(TAG, '')
     .replace(/\\\[((?:[^\\]|\\[^[\]]){0,1000})\\\]/g, '$$$$$1$$$$')
     .replace(/\\\(((?:[^\\\n]|\\[^()\n]){0,240})\\\)/g, '$$$1$$')
-  plain = unifySigns(plain)
+  plain = unifySigns(decodeHtmlEntities(plain))
+    .replace(PRICE, '$1 美元')
     .replace(/\$\$([\s\S]*?)\$\$/g, (_, tex: string) => `，${latexToSpeech(tex)}，`)
     .replace(/\$([^$\n]{1,240}?)\$/g, (_, tex: string) => ` ${latexToSpeech(tex)} `)
   return readStrayFormulas(plain)
+    .replace(/\^\{([^{}\n]{1,20})\}/g, (_, exponent: string) => powerReading(exponent))
     .replace(/[{}\\]/g, '')
     .replace(/^[ \t]*>[ \t]?/gm, '')
     .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, '')
@@ -87,12 +104,20 @@ const tidy = (text: string): string =>
     .replace(/ ?([，。！？、：；]) ?/g, '$1')
     .replace(/ ?\n ?/g, '\n')
     .replace(/，?\n+，?/g, '，')
-    .replace(/^[，。、\s]+/, '')
+    .replace(/^[，。、！？；：”’」』）】》\s]+/, '')
     .trim()
+
+/** A gap among English words is called in English, also below a Chinese heading. */
+const sayBlanks = (text: string, english: boolean): string =>
+  english
+    ? text.replaceAll('□', ' blank ')
+    : text.replace(/(?<=[A-Za-z][a-z],? ?)□(?! ?\p{Script=Han})|□(?= ?[a-z]{2})/gu, ' blank ')
 
 export function toSpeechText(text: string | null | undefined): string {
   const plain = withoutMarkup(text ?? '')
   const english = isEnglishHeavy(plain) && ENGLISH_WORD.test(plain)
-  const words = tidy(readSymbols(english ? englishToSpeech(plain) : plain))
+  const read = english ? englishToSpeech(plain) : plain
+  const words = tidy(readSymbols(sayBlanks(isEnglishSentence(plain) ? englishSigns(read) : read, english)))
+  if (!/[\p{L}\p{N}]/u.test(words)) return ''
   return words.length > LONGEST ? `${words.slice(0, LONGEST)}，后面内容请看屏幕。` : words
 }

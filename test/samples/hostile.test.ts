@@ -46,6 +46,8 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['pictures spoken', toSpeechText, '', '![', ''],
   ['formulas spoken without an end', toSpeechText, '', '\\\\(', ''],
   ['blanks in a spoken formula', toSpeechText, '$$', ' ', '$$'],
+  ['gaps spoken', toSpeechText, '', '_ ', ''],
+  ['blanks spoken', toSpeechText, '', '\t', 'x'],
   ['figures in bold', autoBoldFigures, '', '1', ''],
   ['blanks among figures', autoBoldFigures, '共', ' ', ''],
   ['sentences in a formula', sentenceLength, '$', 'a;', ''],

@@ -1,0 +1,59 @@
+/** Finds what a pupil fills in, and the dots of a remainder, before markup is removed and would take them along. */
+
+const SPACE = String.raw`(?:[\s~]|&nbsp;|\\?_|\\q?quad(?![a-z])|\\[,;:!]|\\[hv](?:space\*?|phantom)\s*\{[^{}\n]{0,40}\}|\\phantom\s*\{[^{}\n]{0,40}\})`
+const each = (...patterns: string[]) => new RegExp(patterns.join('|'), 'g')
+
+const EMPTY = each(
+  String.raw`\\(?:underline|boxed|fbox)\s*\{(?:\\text\s*\{${SPACE}*\}|${SPACE}*)\}`,
+  `<u>${SPACE}*</u>`,
+  // Behind a word of code they are a call: print().
+  String.raw`(?<!\\|[A-Za-z](?=\())(?:\\left\s*)?[(（]${SPACE}*(?:\\right\s*)?[)）]`,
+  // A bracket with one blank is also the box of a task list, and the beginning of a link.
+  String.raw`(?<!^[ \t]*[-*+] )\[[ \u3000]+\](?!\()`,
+  `[【〔《]${SPACE}*[】〕》]`,
+)
+
+const CORNERS = String.raw`(?=(?:[A-Z](?:['′]|_?\d)?){4}(?![A-Za-z]))`
+const PARALLELOGRAM = new RegExp(String.raw`(?:[□▱]|\\(?:square|Box)(?![A-Za-z]))[\s{]*${CORNERS}`, 'g')
+const BOX = /\\(?:square|Box|bigcirc)(?![A-Za-z])|[○◯◻▢▭☐]/g
+const ZERO = /(?<=[一二三四五六七八九〇零])○|○(?=[一二三四五六七八九〇零])/g
+
+const NUMBERED = /(?<![\d_])_{2,}[ \t]?[(（]?(\d{1,2}|[①-⑳])[)）]?[ \t]?_{2,}(?![\d_])/g
+const BOLD = /(?<!_)__(?![_\s])([^_\n]{1,200})(?<!\s)__(?!_)/g
+const LINES = /(^[ \t]*(?:_[ \t]*){3,}$)|(?:\\?_){2,}|(?<![\w*])_(?: _)*(?![\w*])/gm
+/** One missing letter of a word; longer parts are a name in a program. */
+const LETTER = /(?<![\w`])([a-z]{1,3}_[a-z]{2,8}|[a-z]{2,8}_[a-z]{1,3})(?![\w`])/g
+const ASKED = /(?<=[+\-−×÷=(（] ?|^)[?？](?= ?[+\-−×÷=)）])/gm
+
+const isLetter = (char: string | undefined) => char !== undefined && /[\p{L}\p{N}]/u.test(char)
+
+/** Two lines with a word between them are bold where they stand around it; inside of a sentence a short one is spared. */
+function bold(whole: string, words: string, at: number, text: string): string {
+  const [before, after] = [text[at - 1], text[at + whole.length]]
+  const free = !isLetter(before) && (!isLetter(after) || /[\p{L}\p{N}]$/u.test(words) === false)
+  if (free && !isLetter(after)) return words
+  return /^[\p{L}\p{N}]{2,}$/u.test(words) && !/^\d+$/.test(words) ? words : whole
+}
+
+/** Every place that is to be filled in as □. */
+export const markBlanks = (text: string): string =>
+  text
+    .replace(PARALLELOGRAM, ' 平行四边形 ')
+    .replace(/[○◯](?=O(?![A-Za-z]))/g, '⊙')
+    .replace(ZERO, '零')
+    .replace(BOX, '□')
+    .replace(EMPTY, '□')
+    .replace(NUMBERED, '□ $1 ')
+    .replace(BOLD, bold)
+    .replace(LINES, (_, rule?: string) => rule ?? '□')
+    .replace(LETTER, (word) => word.replace('_', ' □ '))
+    .replace(ASKED, '□')
+
+const DOTS = /(?:\\(?:[clv]?dots|dots[cbm])(?![A-Za-z])\s*)+|[…⋯]+|·{3,}|\.{3,}/g
+const REMAINDER = new RegExp(
+  String.raw`(?<=(?:÷|\\div|/|除以)[^\n，。；？！=…]{1,40}(?:=|等于|商是|得)[^\n，。；,=….]{1,12})……(?=[\s$({（]*(?:\d|□|[a-z](?![a-z])))`,
+  'g',
+)
+
+/** Dots between the result of a division and another number are its remainder. */
+export const markRemainders = (text: string): string => text.replace(DOTS, '……').replace(REMAINDER, ' 余 ')
