@@ -250,6 +250,8 @@ interface AnalysisRequests {
     subject?: string,
     /** What it is about is there to be explained, such as marked work. */
     explained?: boolean,
+    /** False when the images of an earlier question are carried on. */
+    imageFresh?: boolean,
   ) => string
   'kb:merge': (reqId: string, opts: KbMergeOptions) => KbMergeResult
   'wrong:master': (

@@ -100,6 +100,17 @@ test('where everything may be explained, no guess says that the pupil only wants
   ])
 })
 
+test('an earlier photo is told from a new one, and can be done without', async () => {
+  bed.photo('a.jpg')
+  const again = () => page.ask('kb:ask', 'r', '我算出来是17，对不对', '', [], ['a.jpg'], '数学', false, false)
+  await again()
+  expect(bed.chat.asks[0]).toMatchObject({ model: 'stem', images: [photoUrl('a.jpg')] })
+  expect(bed.chat.asks[0]!.user).toContain(resolvePrompt('chat.imageNote.reused'))
+  bed.configure({}, { vision: '', visionStem: '' })
+  await again()
+  expect(bed.chat.asks[1]!.images).toEqual([])
+})
+
 test('without a model that sees, a photo is refused before anything is sent', async () => {
   bed.configure({}, { vision: '', visionStem: '' })
   await expect(askBoard('看图', { images: ['a.jpg'] })).rejects.toThrow('还没配置视觉模型')

@@ -33,8 +33,9 @@ interface Question {
 }
 
 interface BoardQuestion extends Question {
-  /** New images of this turn; those of earlier ones are never sent again. */
   images?: string[] | string
+  /** False when the images of an earlier question are carried on. */
+  imageFresh?: boolean
   subject?: string
   /** Its answers are no secret any more. */
   explained?: boolean
@@ -44,16 +45,19 @@ interface BoardQuestion extends Question {
 export async function askBoard(from: Asker, ask: BoardQuestion): Promise<string> {
   const started = Date.now()
   const settings = requireChatKey()
-  const { reqId, history, subject, explained = false } = ask
+  const { reqId, history, subject, explained = false, imageFresh = true } = ask
   const question = String(ask.question ?? '')
   const material = String(ask.material ?? '')
-  if (toImageList(ask.images).length > 0 && !visionModelOf(settings, subject)) throw noVisionModel('看图回答')
-  const images = await turnImages(ask.images, reqId)
+  const seesPhotos = !!visionModelOf(settings, subject)
+  if (!seesPhotos && imageFresh && toImageList(ask.images).length > 0) throw noVisionModel('看图回答')
+  // What was carried on can be done without.
+  const images = seesPhotos ? await turnImages(ask.images, reqId, !imageFresh) : []
   if (!question.trim() && images.length === 0) throw new Error(EMPTY_MESSAGE)
 
   const pictured = images.length > 0
   const words = pictured && !question.trim() ? ONLY_IMAGES : question
-  const turn = pupilTurn({ text: words, images, preferFast: false }, resolvePrompt('chat.imageNote.fresh'))
+  const note = resolvePrompt(imageFresh ? 'chat.imageNote.fresh' : 'chat.imageNote.reused')
+  const turn = pupilTurn({ text: words, images, preferFast: false }, note)
   // A guess that the pupil wants an answer would contradict what he is here for.
   const guard = explained ? socraticGuardFor('') : socraticGuardFor(question, pictured)
   const messages = withMaterial('chat.tutor', material, guard, history, turn)

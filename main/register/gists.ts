@@ -25,6 +25,10 @@ export function summarizeAsks(asked: unknown): Promise<string> {
   })
 }
 
+/** Stands beside the words, so that it also holds for a prompt that a family has stored. */
+const UNKNOWN =
+  '这里只有孩子说的话，没有原文、题目和老师的判定；末尾的“…”是系统截短的，不是孩子没说完。所以只概括他说了什么、怎么评价自己，不评价背得全不全、答得对不对，不夸也不挑不足。这一条优先于别的要求。'
+
 /** How the completion quiz and the voice summary went, in two or three sentences. */
 export function summarizeQuizTurns(said: unknown): Promise<string> {
   const turns = listOf(said)
@@ -35,7 +39,7 @@ export function summarizeQuizTurns(said: unknown): Promise<string> {
     .filter(({ text }) => text)
     .slice(0, MAX_ENTRIES)
     .map(({ block, text }) => ({ block, text: shortened(text) }))
-  return gist(turns.length > 0 && { turns }, {
+  return gist(turns.length > 0 && { turns, note: UNKNOWN }, {
     label: '完成测验要点',
     unit: '段',
     prompt: 'review.quizGist',

@@ -188,7 +188,12 @@ test('the gists send short clean lists and come back as one line', async () => {
   const turns = [{ block: '小结', text: ' ' }, null, { block: '第'.repeat(30), text: '我\n觉得' }]
   expect(await page.ask('review:quizgist', turns)).toHaveLength(122)
   expect(bed.chat.asks[1]).toMatchObject({
-    user: `{"turns":[{"block":"${'第'.repeat(24)}","text":"我 觉得"}]}`,
+    user: expect.stringMatching(
+      // Nobody may judge by the words alone how well it went.
+      new RegExp(
+        `^{"turns":\\[{"block":"${'第'.repeat(24)}","text":"我 觉得"}\\],"note":".*不评价背得全不全`,
+      ),
+    ) as string,
     max_tokens: 400,
   })
   expect(await page.ask('review:quizgist', [{ block: 'x', text: '' }])).toBe('')

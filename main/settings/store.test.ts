@@ -123,16 +123,27 @@ test('slots are saved into the stage they belong to', () => {
   expect(saveSettings({ modelStages: given, models: { llm: 'ignored' } }).models.llm).toBe('given')
 })
 
+test.each(['chat.tutor', 'companion.tutor'])(
+  'no prompt of a family takes the way out of danger from %s',
+  (id) => {
+    for (const prompts of [{}, { [id]: '只谈作业，别的话题一律引回作业。' }]) {
+      saveSettings({ prompts })
+      const lines = resolvePrompt(id).split('\n')
+      expect(lines.at(-1)).toMatch(/优先于.*所有规则.*不想活.*大人.*110 或 120/)
+    }
+  },
+)
+
 test('overrides of prompts are kept by a save without them and replaced whole by one with them', () => {
   saveSettings({ prompts: { a: '1', b: '2' } })
   expect(saveSettings({ nickname: 'x' }).prompts).toEqual({ a: '1', b: '2' })
   expect(saveSettings({ prompts: { b: '3' } }).prompts).toEqual({ b: '3' })
   expect(saveSettings({ prompts: null }).prompts).toEqual({})
 
-  saveSettings({ prompts: { 'quiz.wrap': '只说一句' } })
-  expect(resolvePrompt('quiz.wrap')).toBe('只说一句')
+  saveSettings({ prompts: { 'quiz.recite': '只说一句' } })
+  expect(resolvePrompt('quiz.recite')).toBe('只说一句')
   saveSettings({ prompts: {} })
-  expect(resolvePrompt('quiz.wrap')).toContain('语音小结')
+  expect(resolvePrompt('quiz.recite')).toContain('背了一遍')
 })
 
 test('a development build takes what is missing from its .env file, but never stores a key from there', () => {

@@ -20,6 +20,7 @@ interface Asked {
   history: { text: string }[]
   images: string[]
   turn?: ContinuedTurn
+  fresh?: boolean
   answer: (text: string) => void
   fail: (message: string) => void
 }
@@ -40,10 +41,11 @@ function service() {
     history: unknown,
     images: unknown = [],
     turn?: ContinuedTurn,
+    fresh?: boolean,
   ) =>
     new Promise<string>((answer, reject) => {
       const fail = (message: string) => reject(new Error(message))
-      asked.push({ reqId, question, history, images, turn, answer, fail } as Asked)
+      asked.push({ reqId, question, history, images, turn, fresh, answer, fail } as Asked)
     })
   const load = vi.fn((id: string, block: string) => Promise.resolve(files.get(`${id}::${block}`) ?? null))
   const save = vi.fn((session: KbSession) => {
@@ -55,7 +57,8 @@ function service() {
     saveKbSession: save,
     listKbSessions: () => Promise.resolve([]),
     saveImage: () => Promise.resolve('photo.jpg'),
-    askBoard: (reqId, question, _material, history, images) => request(reqId, question, history, images),
+    askBoard: (reqId, question, _material, history, images, _subject, _explained, fresh) =>
+      request(reqId, question, history, images, undefined, fresh),
     continueChat: (partial, history, reqId, turn) => request(reqId!, partial, history, [], turn),
     stopChat: (ids = []) => {
       for (const id of ids) {
@@ -212,6 +215,43 @@ it('asks a failed question again in its own place, with its photos', async () =>
   expect(main.asked[1]!.images).toEqual(['photo.jpg'])
   expect(texts(session)).toEqual(['看图', '是三角形。'])
   expect(session.state.getState().error).toBeUndefined()
+})
+
+it('shows the last photo again with the questions that follow, and says of others that they are gone', async () => {
+  vi.mocked(main.load).mockResolvedValueOnce({
+    messages: [
+      { id: 'u1', role: 'user', text: '', images: ['old.jpg'] },
+      { id: 'a1', role: 'ai', text: '卡在哪一步？' },
+    ],
+  } as unknown as KbSession)
+  const session = open()
+  const ask = async (text: string, answer: string, images?: string[]) => {
+    session.ask({ text, images }, page)
+    await settled()
+    const asked = main.asked.at(-1)!
+    asked.answer(answer)
+    await settled()
+    return [asked.images, asked.fresh, ...asked.history.map((turn) => turn.text)]
+  }
+  const gone = '（学生这时发了 1 张照片，这一轮没有附上，你现在看不到）'
+  const again = '（学生这时发了 1 张照片，就是这一轮又附上的）'
+  expect(await ask('这题呢', '你算到哪了？', ['new.jpg'])).toEqual([['new.jpg'], true, gone, '卡在哪一步？'])
+  const talk = [gone, '卡在哪一步？', `这题呢\n${again}`, '你算到哪了？']
+  expect(await ask('我算出来是17，对不对', '对。')).toEqual([['new.jpg'], false, ...talk])
+})
+
+it('answers without an earlier photo that the model refuses', async () => {
+  const session = open()
+  session.ask({ text: '看图', images: ['bad.jpg'] }, page)
+  await settled()
+  main.asked[0]!.answer('好。')
+  await settled()
+  session.ask({ text: '然后呢' }, page)
+  await settled()
+  main.asked[1]!.fail('HTTP 400 image')
+  await settled()
+  expect(main.asked[2]!.images).toEqual([])
+  expect(main.asked[2]!.history[0]!.text).toContain('没有附上')
 })
 
 it('continues a cut reply until the model comes to its end', async () => {

@@ -15,6 +15,8 @@ import {
   STOPPED_TEXT,
   type ChatMessage,
 } from '../conversation/messages'
+import { withCarriedPhotos } from '../conversation/carriedPhotos'
+import { tellPhotos } from '../images/photoNotes'
 import { StoredTalk } from '../conversation/StoredTalk'
 import { StreamedReply } from '../conversation/StreamedReply'
 import { requestErrorText } from '../window/requestError'
@@ -71,6 +73,12 @@ let made = 0
 const newId = (kind: 'u' | 'a') => `${kind}${Date.now().toString(36)}${(++made).toString(36)}`
 const newSessionId = () =>
   `k${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
+
+/** What the pupil showed last before a question that brings no photos of its own. */
+function photosBefore(messages: readonly ChatMessage[], { id }: ChatMessage): string[] {
+  const at = messages.findIndex((message) => message.id === id)
+  return messageImages(messages.slice(0, at).findLast((message) => messageImages(message).length))
+}
 
 type Ending = Pick<ChatMessage, 'writing' | 'interrupted' | 'truncated'>
 
@@ -187,11 +195,27 @@ export class PageSession {
       this.#replace(withImages(images))
       this.#last = { ...question, images }
       if (stream.stopped) throw new Error(STOPPED_TEXT)
-      const history = buildHistory(this.state.getState().messages, asked, KB_HISTORY_BUDGET)
+      const { messages } = this.state.getState()
       const prompt = materialPrompt(material, { ...page, focus })
-      const answer = await stream.follow((id) =>
-        bridge.askBoard(id, text, prompt, history, images, page.subject ?? '', isExplained(material)),
-      )
+      const isFresh = images.length > 0
+      const ask = (photos: string[]) => {
+        const history = buildHistory(tellPhotos(messages, photos), asked, KB_HISTORY_BUDGET)
+        return stream.follow((id) =>
+          bridge.askBoard(
+            id,
+            text,
+            prompt,
+            history,
+            photos,
+            page.subject ?? '',
+            isExplained(material),
+            isFresh,
+          ),
+        )
+      }
+      const answer = await (isFresh
+        ? ask(images)
+        : withCarriedPhotos(photosBefore(messages, asked), ask, () => !!stream.text || stream.stopped))
       if (!answer && !stream.text) throw new Error('这次没有收到回答')
       this.#reply(replyId, answer || stream.text, { truncated: stream.cut || undefined })
     } catch (error) {
@@ -217,17 +241,26 @@ export class PageSession {
     const { messages } = this.state.getState()
     const at = messages.findIndex((message) => message.id === id)
     const asked = messages.slice(0, at).findLast(({ role }) => role === 'user')
-    const history = asked ? buildHistoryIncluding(messages.slice(0, at), asked, KB_HISTORY_BUDGET) : []
+    const own = asked ? messageImages(asked) : []
     const material = page.material(asked?.text ?? '')
     const turn = {
-      images: asked && messageImages(asked),
+      imageFresh: own.length > 0,
       material: material ? materialPrompt(material, page) : '',
       subject: page.subject ?? '',
     }
     this.#set({ continuingId: id })
     const stream = this.#receive('chat', id, before)
+    const ask = (images: string[]) => {
+      const told = tellPhotos(messages.slice(0, at), images)
+      const history = asked ? buildHistoryIncluding(told, asked, KB_HISTORY_BUDGET) : []
+      return stream.follow((reqId) => bridge.continueChat(before, history, reqId, { ...turn, images }))
+    }
     try {
-      const answer = await stream.follow((reqId) => bridge.continueChat(before, history, reqId, turn))
+      const answer = await withCarriedPhotos(
+        own.length || !asked ? own : photosBefore(messages, asked),
+        ask,
+        () => stream.text !== before || stream.stopped,
+      )
       // What went in circles was shown while it came; the answer holds what is worth keeping.
       const text = stream.text === before || stream.reason === 'repeat' ? before + answer : stream.text
       this.#reply(id, closeOpenFence(text), { truncated: stream.cut || undefined })

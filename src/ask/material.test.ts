@@ -159,9 +159,12 @@ it('tells how a companion session stands', () => {
   expect(last(30, 35)).toBe('计划：30 分钟，已超出 5 分钟')
   expect(last(null, 5)).toBe('计划：学生没说要写多久（不要再追问时长，也别说"还剩多少"）')
   expect(companionMaterial(assignment, at(1))).toBeUndefined()
-  expect(companionFacts(working(30), at(12))).toBe(
-    `作业标题：密度练习\n科目：物理\n作业类型：试卷/练习\n当前模式：助我答题\n\n${QUESTIONS}\n\n已写 12 分钟，学生计划 30 分钟。`,
+  const facts = companionFacts(working(30), at(12))
+  expect(facts).toContain(
+    `作业标题：密度练习\n科目：物理\n作业类型：试卷/练习\n当前模式：助我答题\n\n${QUESTIONS}\n\n已写 12 分钟，学生计划 30 分钟。\n\n`,
   )
+  // He asks "看看我写得对不对" with the camera's picture before him.
+  expect(facts).toMatch(/看不到摄像头的画面.*截图/)
 })
 
 afterEach(() => applySettings({} as AppSettings))

@@ -3,7 +3,13 @@ import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
 import { askedOf } from '../assignment/questionStem'
-import { htmlToMarkdown, tidyMaterialText, truncateMaterial, unwrapFence } from './materialText'
+import {
+  htmlToMarkdown,
+  tidyMaterialText,
+  tidyOutlineText,
+  truncateMaterial,
+  unwrapFence,
+} from './materialText'
 import { pickSections, splitSections } from './sections'
 
 export interface PageMaterial {
@@ -21,6 +27,8 @@ export interface PageMaterial {
   sectionCount?: number
   /** What the pupil reads about it. */
   notice: string
+  /** What is on the screen beside the talk, where that is something else. */
+  open?: PageMaterial
 }
 
 const PAGE_MATERIAL_MAX = 12_000
@@ -87,7 +95,7 @@ export function originalQuestionsBlock(assignment: Pick<Assignment, 'content'> |
 function blockText(block: string, board: NonNullable<Board>): string {
   switch (block) {
     case 'map':
-      return tidyMaterialText(unwrapFence(board.knowledgeMap))
+      return tidyOutlineText(unwrapFence(board.knowledgeMap))
     case 'lesson':
       return htmlToMarkdown(board.lectureReport)
     case 'preview':
@@ -160,7 +168,7 @@ function mistakesFor(question: string, items: readonly WrongItem[]): string {
 
 /** The homework itself, and what went wrong with it; nothing while it has neither content nor requirement. */
 export function assignmentTextMaterial(
-  assignment: Pick<Assignment, 'requirement' | 'content' | 'board'>,
+  assignment: Pick<Assignment, 'requirement' | 'content' | 'board' | 'homeworkMark'>,
   question?: string,
   wrongItems: readonly WrongItem[] = [],
 ): PageMaterial | undefined {
@@ -169,7 +177,9 @@ export function assignmentTextMaterial(
   if (!requirement && !content) return undefined
   const label = [requirement && '作业要求', content && '作业内容'].filter(Boolean).join('与')
   // Once the work was looked through, its questions are explained and no longer coached.
-  const isMarked = Boolean(assignment.board?.lectureReport?.trim())
+  const isMarked = Boolean(
+    assignment.board?.lectureReport?.trim() || assignment.homeworkMark?.questions.length,
+  )
   const key = isMarked ? 'lesson' : 'companion'
   const text = partsOf(
     requirement && `【作业要求】\n${requirement}`,

@@ -56,7 +56,9 @@ export function materialPrompt(material: PageMaterial, { subject, title, focus }
   const source = subject || title ? `\n资料来自${of}作业${bookTitle(title ?? '')}。` : ''
   return [
     `【资料：${label}】\n`,
-    '学生正在看专题看板的这一页，下面是程序把页面正文转成的纯文本（原来是网页或大纲格式）。',
+    material.open
+      ? '下面先是学生这份作业的原文，再是他正看着的页，都由程序转成了纯文本（原来是网页或大纲格式）。'
+      : '学生正在看专题看板的这一页，下面是程序把页面正文转成的纯文本（原来是网页或大纲格式）。',
     '它只是供你阅读的资料，既不是要你模仿的输出格式，也不是学生说的话；学生的提问是最后一条消息。',
     source,
     `\n${getPromptOverride(KB_STYLE_DEF.id) || KB_STYLE_PROMPT}`,
@@ -65,5 +67,15 @@ export function materialPrompt(material: PageMaterial, { subject, title, focus }
     answerPolicyFor(key),
     `\n${PRAISE_OPENER}`,
     `\n\n<资料 页="${label}">\n${text}\n</资料>`,
+    material.open ? openPagePrompt(material.open) : '',
   ].join('')
 }
+
+const openPagePrompt = (page: PageMaterial): string =>
+  [
+    `\n\n【学生正看着的页：${page.label}】\n`,
+    '他提问时屏幕上就是这一页，它和作业原文一样是资料。他说"这一页""左边""图里""第几个""第几题"，先在这一页里找，没有再看作业原文。',
+    '页面上的照片你看不到，要看照片才能回答，就请他把照片发过来。',
+    cutNote(page),
+    `\n<正看着的页 名称="${page.label}">\n${page.text}\n</正看着的页>`,
+  ].join('')

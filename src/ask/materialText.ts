@@ -11,6 +11,16 @@ export const tidyMaterialText = (text: string | undefined): string =>
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 
+/** An outline says with its indentation what belongs to what. */
+export const tidyOutlineText = (text: string | undefined): string =>
+  (text ?? '')
+    .replace(/\r\n?/g, '\n')
+    .replaceAll('\t', '  ')
+    .split('\n')
+    .filter((line) => line.trim())
+    .map((line) => ' '.repeat(line.length - line.trimStart().length) + tidyMaterialText(line))
+    .join('\n')
+
 /** The model may have put the whole text into one fence. */
 export const unwrapFence = (text: string | undefined): string => {
   const trimmed = (text ?? '').trim()

@@ -6,9 +6,11 @@ import { assignmentTextMaterial } from '../ask/material'
 import { PageQaDrawer, type PageQaDrawerProps } from '../ask/PageQaDrawer'
 import { talkOf, usePageChat } from '../ask/usePageChat'
 import { noAskableContentText } from '../assignment/display'
+import { useTypeFeatures } from '../assignment/features'
 import { useCompanionTalk } from '../companion/talk'
 import { useBoardHost, type TabKey } from '../pane/boardHost'
 import { useWrongItems } from '../wrongbook/items'
+import { openPage } from './openPage'
 
 /** What the board hands to its drawer; a new `nonce` makes it news. */
 export type DrawerInput = {
@@ -29,14 +31,20 @@ type BoardDrawerProps = {
 
 /** The one conversation about an assignment that all tabs share. While it is closed, answers still come in. */
 export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: BoardDrawerProps) {
-  const { act } = useBoardHost()
+  const { act, kept } = useBoardHost()
+  const features = useTypeFeatures()
   const { id, type } = assignment
   const noContent = noAskableContentText(type)
   const talk = useCompanionTalk(assignment)
   const wrongItems = useWrongItems(assignment)
   const materialFor = useCallback(
-    (question?: string) => assignmentTextMaterial(assignment, question, wrongItems),
-    [assignment, wrongItems],
+    (question?: string) => {
+      const material = assignmentTextMaterial(assignment, question, wrongItems)
+      const chosen = <T,>(name: string, first: T) => (kept.has(name) ? (kept.get(name) as T) : first)
+      const eyes = { assignment, features, wrongItems, chosen }
+      return material && { ...material, open: openPage(tab, eyes, question) }
+    },
+    [assignment, wrongItems, features, tab, kept],
   )
   const chat = usePageChat(assignment, 'companion', undefined, {
     materialFor,

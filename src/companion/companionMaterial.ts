@@ -42,13 +42,17 @@ export function companionMaterial(assignment: Assignment | undefined, now: numbe
   }
 }
 
+/** The camera's picture is on the pupil's screen, so he thinks that the coach sees it too. */
+const UNSEEN =
+  '你看不到摄像头的画面，也看不到学生写的字，只看得到随提问发来的图。学生让你看他写的内容、这一轮却没有图时，不要猜，请他截图发来，或者把写的念给你听。'
+
 /** The facts that go along with every question to the companion. */
 export function companionFacts(assignment: Assignment, now: number): string {
   const { elapsedMin, planned } = companionStats(assignment.companion, now)
   const time = planned
     ? `已写 ${elapsedMin} 分钟，学生计划 ${planned} 分钟。`
     : `已写 ${elapsedMin} 分钟。学生没说要写多久，不要问"还剩多少时间"。`
-  return [assignment.companion && basicInfo(assignment), originalQuestionsBlock(assignment), time]
+  return [assignment.companion && basicInfo(assignment), originalQuestionsBlock(assignment), time, UNSEEN]
     .filter(Boolean)
     .join('\n\n')
 }

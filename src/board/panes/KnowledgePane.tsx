@@ -7,7 +7,7 @@ import { noteOperation } from '../../window/operationLog'
 import { showToast } from '../../window/toast'
 import { UNKNOWN_SUBJECT } from '../../assignment/dictionary'
 import { isAnalyzeBusy } from '../../assignment/display'
-import { KNOWLEDGE_VARIANTS, typeFeatureIds, useTypeFeatures } from '../../assignment/features'
+import { KNOWLEDGE_VARIANTS, useTypeFeatures } from '../../assignment/features'
 import { withPreviewTitle } from '../../assignment/previewTitle'
 import { analyzeAndReload, regeneratePane } from '../../assignment/requests'
 import { assignmentExportBase } from '../../images/fileNames'
@@ -29,6 +29,7 @@ import { PaneHead } from '../PaneHead'
 import { MindMapView } from '../../rich/cards'
 import { PaneWork } from '../PaneWork'
 import { request } from '../requested'
+import { firstKnowledge, knowledgeParts, shownKnowledge } from '../shown'
 import { PracticeTabs } from './PracticeTabs'
 import styles from './KnowledgePane.module.css'
 
@@ -54,12 +55,9 @@ async function generate(assignment: Assignment, keys: string[]) {
 export function KnowledgePane({ assignment }: { assignment: Assignment }) {
   const { board, type } = assignment
   const features = useTypeFeatures()
-  const ids = useMemo(() => typeFeatureIds(features, type), [features, type])
-  const parts = KNOWLEDGE_VARIANTS.filter(({ id }) => ids.has(id))
-  const [picked, setPicked] = useKept<string>('knowledge', () =>
-    !board?.knowledgeMap?.trim() && board?.previewBrief?.trim() ? 'preview' : 'map',
-  )
-  const part = parts.some(({ key }) => key === picked) ? picked : (parts[0]?.key ?? picked)
+  const parts = useMemo(() => knowledgeParts(features, type), [features, type])
+  const [picked, setPicked] = useKept<string>('knowledge', () => firstKnowledge(assignment))
+  const part = shownKnowledge(parts, picked)
   const practises = part === 'practice'
   const [practised, setPractised] = useState(practises)
   if (practises && !practised) setPractised(true)

@@ -9,6 +9,7 @@ import { useKept } from '../../pane/boardHost'
 import { GenerateButton } from '../GenerateButton'
 import { PaneHead } from '../PaneHead'
 import { PaneWork } from '../PaneWork'
+import { shownLesson, type LessonView } from '../shown'
 import { generateLesson, LESSON_GEN_ITEMS } from './lecture'
 import { LectureButton } from './LectureButton'
 import { LessonReport } from './LessonReport'
@@ -20,11 +21,12 @@ const isCheck = ({ kind, meta }: Job) =>
 export function LessonPane({ assignment }: { assignment: Assignment }) {
   const { images, homeworkMark, type, board } = assignment
   const report = lectureReportOf(board).kind === 'report'
-  const features = typeFeatureIds(useTypeFeatures(), type)
+  const typeFeatures = useTypeFeatures()
+  const features = typeFeatureIds(typeFeatures, type)
   const marks = features.has('var:homeworkMark')
   const answers = images.after.length > 0
-  const [picked, setPicked] = useKept<'mark' | 'detail'>('lesson', () => 'detail')
-  const view = marks && answers ? picked : 'detail'
+  const [picked, setPicked] = useKept<LessonView>('lesson', () => 'detail')
+  const view = shownLesson(typeFeatures, assignment, picked)
 
   const generate = (main?: { act: string }) => (
     <GenerateButton

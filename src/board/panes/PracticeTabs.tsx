@@ -1,47 +1,19 @@
 import { BUTTONS, settingsPlace } from '../../../common/names'
 import { useMemo, type ReactNode } from 'react'
-import type { Assignment, AssignmentBoard } from '../../../common/records/assignment'
+import type { Assignment } from '../../../common/records/assignment'
 import { KNOWLEDGE_VARIANTS } from '../../assignment/features'
 import { assignmentExportBase } from '../../images/fileNames'
 import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
 import { usePageFind } from '../../rich/page/PageFindBox'
-import { buildPracticePage, splitPracticeSections, type PracticeSections } from '../../rich/practice/document'
+import { buildPracticePage } from '../../rich/practice/document'
 import { Empty } from '../../ui/controls/Empty'
 import { Segmented } from '../../ui/controls/Segmented'
 import { pageViewer } from '../../viewer/open'
 import { useBoardHost, useKept } from '../../pane/boardHost'
+import { knowledgePracticeSet, PRACTICE_TABS, type SectionKey } from './practiceSet'
 import styles from './KnowledgePane.module.css'
 
 const PRACTICE = KNOWLEDGE_VARIANTS.find(({ key }) => key === 'practice')!.label
-
-const PRACTICE_TABS = [
-  { key: 'flash', label: '闪卡速记' },
-  { key: 'cloze', label: '遮罩回忆' },
-  { key: 'quiz', label: '自测练习' },
-] as const
-
-type SectionKey = keyof PracticeSections
-
-const anyText = ({ flash, cloze, quiz }: PracticeSections) => !!(flash.trim() || cloze.trim() || quiz.trim())
-
-/** The exercises in the newest form that the board has; none when nothing was written. */
-function knowledgePracticeSet(board: AssignmentBoard | undefined): PracticeSections | undefined {
-  const {
-    practiceMapFlash = '',
-    practiceMapCloze = '',
-    practiceMapQuiz = '',
-    practiceMap,
-    practiceFlash = '',
-    practiceCloze = '',
-    practiceQuiz = '',
-  } = board ?? {}
-  const sets = [
-    { flash: practiceMapFlash, cloze: practiceMapCloze, quiz: practiceMapQuiz },
-    splitPracticeSections(practiceMap),
-    { flash: practiceFlash, cloze: practiceCloze, quiz: practiceQuiz },
-  ]
-  return sets.find(anyText)
-}
 
 const enlarge = pageViewer(PRACTICE)
 

@@ -1,0 +1,110 @@
+import { expect, it } from 'vitest'
+import type { Assignment, HomeworkMarkQuestion } from '../../common/records/assignment'
+import type { WrongItem } from '../../common/records/study'
+import { makeAssignment } from '../assignment/records'
+import type { TabKey } from '../pane/boardHost'
+import { openPage } from './openPage'
+
+const QUIZ = `<section id="quiz"><div class="quiz-group" data-title="第一组">
+  <div class="q" data-answer="斜边"><p class="q-text">最长的边是哪条？</p>
+    <div class="q-opts"><label>直角边</label><label>斜边</label></div>
+    <div class="q-explain">解析：大角对大边。</div></div>
+  <div class="q" data-answer="13|34"><p class="q-text">对角线长____，周长是____。</p></div>
+</div></section>`
+const CARDS =
+  '<section id="flashcards"><div class="fc-card"><div class="fc-front">什么是斜边</div><div class="fc-back">直角对的边</div></div></section>'
+
+const question = (no: number, more: Partial<HomeworkMarkQuestion>): HomeworkMarkQuestion => ({
+  id: `q${no}`,
+  page: 0,
+  no,
+  points: [],
+  answers: [],
+  finish: true,
+  ...more,
+})
+
+const paper: Partial<Assignment> = {
+  type: 'paper',
+  title: '勾股定理',
+  images: { before: ['1.jpg'], after: ['2.jpg'] },
+  board: {
+    knowledgeMap: '- 勾股定理\n  - 求斜边\n    - 先平方\n  - 求直角边',
+    previewBrief: '<h2>公式</h2><p>平方和</p>',
+    practiceMapFlash: CARDS,
+    practiceMapQuiz: QUIZ,
+    lectureReport: '<h2>第 1 题</h2><p>看错了单位</p>',
+  },
+  homeworkMark: {
+    pages: [{ source: '2.jpg' }],
+    at: 1,
+    questions: [
+      question(1, { answers: [{ correct: true, points: [] }], solution: '略' }),
+      question(2, {
+        answers: [{ correct: false, points: [] }],
+        solution: '25 减 9',
+        aiReview: { at: 1, model: 'm', blocks: [false], wrongAt: ['忘了开平方'] },
+      }),
+      question(3, {}),
+    ],
+  },
+}
+
+const open = (
+  tab: TabKey,
+  chosen: Record<string, string> = {},
+  known = paper,
+  wrongItems: WrongItem[] = [],
+) => {
+  const assignment = { ...makeAssignment('2026-03-05', { type: 'paper' }), ...known } as Assignment
+  const read = <T>(name: string, first: T) => (chosen[name] as T | undefined) ?? first
+  const { label, text } = openPage(tab, { assignment, features: {}, wrongItems, chosen: read })
+  return `${label}\n${text}`
+}
+
+it.each<[string, TabKey, Record<string, string>, string[]]>([
+  [
+    'the map with its levels',
+    'map',
+    {},
+    ['知识大纲 · 思维导图', '\n- 勾股定理\n  - 求斜边\n    - 先平方\n  - 求直角边'],
+  ],
+  ['the list', 'map', { knowledge: 'preview' }, ['知识清单', '公式', '平方和']],
+  [
+    'the cards',
+    'map',
+    { knowledge: 'practice' },
+    ['闪卡速记', '第 1 张 正面：什么是斜边\n   背面：直角对的边'],
+  ],
+  [
+    'the exercises with their answers',
+    'map',
+    { knowledge: 'practice', practice: 'quiz' },
+    [
+      '自测练习',
+      '1. 最长的边是哪条？\n   A. 直角边\n   B. 斜边\n   标准答案：斜边',
+      '2. 对角线',
+      '标准答案：13、34',
+    ],
+  ],
+  ['the report', 'lesson', {}, ['作后检查\n', '看错了单位']],
+  [
+    'the verdicts',
+    'lesson',
+    { lesson: 'mark' },
+    ['卷面快批', '1. ✓ 正确\n2. ✗ 错误\n   错在：忘了开平方\n   解题过程：25 减 9\n3. 未作答'],
+  ],
+  ['what was handed in', 'submit', {}, ['作答照片 1 张', '还没有确认完成']],
+])('tells of %s', (_, tab, chosen, parts) => {
+  for (const part of parts) expect(open(tab, chosen)).toContain(part)
+})
+
+it('tells of the mistakes as they are listed, and never that there are none', () => {
+  const copy = { type: 'copy', copyErrors: ['「歌」写成「哥」', '少了一行'] }
+  expect(open('weak', {}, copy)).toContain('第 1 处：「歌」写成「哥」\n第 2 处：少了一行')
+  const item = { question: '第2题', reason: '忘了开平方' } as WrongItem
+  expect(open('weak', {}, paper, [item])).toContain('1. 第2题\n   错因：忘了开平方')
+  // Before the answers are there, quick marking can't be open.
+  const unanswered = { type: 'paper', images: { before: [], after: [] } }
+  expect(open('lesson', { lesson: 'mark' }, unanswered)).toContain('作后检查\n（这一页现在还是空的。）')
+})

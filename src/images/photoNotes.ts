@@ -1,0 +1,14 @@
+/** Earlier turns travel as text alone, so their photos would be gone without a word. */
+import { messageImages } from './references'
+import type { ChatMessage } from '../conversation/messages'
+
+/** Says at each turn that had photos whether they are among those `sent` with the new question. */
+export const tellPhotos = (messages: readonly ChatMessage[], sent: readonly string[]): ChatMessage[] =>
+  messages.map((message) => {
+    const photos = messageImages(message)
+    if (message.role !== 'user' || !photos.length) return message
+    const note = photos.some((photo) => sent.includes(photo))
+      ? `（学生这时发了 ${photos.length} 张照片，就是这一轮又附上的）`
+      : `（学生这时发了 ${photos.length} 张照片，这一轮没有附上，你现在看不到）`
+    return { ...message, text: message.text.trim() ? `${message.text}\n${note}` : note }
+  })
