@@ -97,7 +97,7 @@ export interface AssignmentBoard {
   lectureReport?: string
   lectureNav?: LectureNavItem[]
   lectureReportAt?: number
-  /** The photos that the report is about; unknown for older ones. */
+  /** The photos that the report covers to their end; none while it is unfinished, unknown for older ones. */
   lecturePhotos?: string[]
   missingBlocks?: string[]
   /** Keyed by pane and mode joined by a colon, such as `map:fast`. */

@@ -66,6 +66,9 @@ async function handIn(photos: string[], members: Partial<Assignment> = {}): Prom
   await addAssignment('a', { images: { before: [], after: photos }, ...members })
 }
 
+/** As if the last check had been stopped half-way. */
+const unfinished = () => patchAssignment('a', ({ board }) => ({ board: { ...board, lecturePhotos: [] } }))
+
 /** Runs one grading to its end and answers its job. */
 const grade = (meta?: JobMeta) => ended(enqueue('grade-assignment', 'a', 0, meta))
 
@@ -237,15 +240,68 @@ test('a page that can’t be had is asked for once more, then named, and its ear
   bed.chat.when(photo('2.jpg'), page(question(3), question(4)))
   await grade()
 
+  addPhoto(bed, '3.jpg')
+  await patchAssignment('a', { images: { before: [], after: ['1.jpg', '2.jpg', '3.jpg'] } })
   bed.chat.asks.length = 0
   bed.chat.when(photo('1.jpg'), '抱歉，我看不清这张照片')
   bed.chat.when(photo('2.jpg'), page(question(3), question(4, 'ok')))
+  bed.chat.when(photo('3.jpg'), page())
   expect(await grade()).toMatchObject({ status: 'done' })
-  expect(bed.chat.asks.map(photoOf).sort()).toEqual(['1.jpg', '1.jpg', '2.jpg'])
+  expect(bed.chat.asks.map(photoOf).sort()).toEqual(['1.jpg', '1.jpg', '2.jpg', '3.jpg', '3.jpg'])
+  // The blank back of a page is read, too.
+  expect(boardOf('a').lecturePhotos).toEqual(['2.jpg', '3.jpg'])
   expect(boardOf('a').lectureReport).toMatch(/^<h2>第 1 页<\/h2>\n<p>这一页没能检查出来。/)
   expect(boardOf('a').lectureNav?.map(({ label }) => label)).toEqual(['第3题', '第4题'])
   expect(wrongOnes()).toEqual(['第3题', '第1题', '第2题'])
   expect(getAssignment('a')?.wrongItemIds).toEqual(['a-w01', 'a-w02', 'a-w03'])
+})
+
+test.each<[string, ChatReply | string]>([
+  ['is refused', '抱歉，我无法查看图片'],
+  ['is refused on a page', page('<h2>第 1 页</h2><p>抱歉，我无法查看图片。</p>')],
+  ['fails', { status: 400 }],
+  ['is called empty', '这一页没有题目。'],
+])('a complete report stays, with its mistakes, when a page of the next one %s', async (_, reply) => {
+  await handIn(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1), question(2)))
+  bed.chat.when(photo('2.jpg'), page(question(3)))
+  await grade()
+  const before = [boardOf('a'), loadWrongItems()]
+  bed.chat.when(photo('1.jpg'), page(question(1, 'ok')))
+  bed.chat.when(photo('2.jpg'), reply)
+  expect(await grade()).toMatchObject({ status: 'failed' })
+  expect([boardOf('a'), loadWrongItems()]).toEqual(before)
+})
+
+test('pages that come during a check are part of it, and cost nothing twice', async () => {
+  await handIn(['1.jpg'])
+  addPhoto(bed, '2.jpg')
+  bed.chat.when(photo('1.jpg'), { text: page(question(1, 'ok')), piece: 20, everyMs: 5 })
+  bed.chat.when(photo('2.jpg'), page(question(2)))
+  const grading = grade()
+  await isAsked(bed, photo('1.jpg'))
+  await patchAssignment('a', { images: { before: [], after: ['1.jpg', '2.jpg'] } })
+  expect(await grading).toMatchObject({ status: 'done' })
+  expect(bed.chat.asks.map(photoOf)).toEqual(['1.jpg', '2.jpg'])
+  expect([boardOf('a').lecturePhotos, wrongOnes()]).toEqual([['1.jpg', '2.jpg'], ['第2题']])
+})
+
+test('copying errors stay with a page that is not read again', async () => {
+  const errors = (...found: string[]) =>
+    page(
+      `<h2>第 1 页 · 抄写检查</h2><ul data-copy-errors>${found.map((one) => `<li data-err>${one}</li>`).join('')}</ul>`,
+    )
+  await handIn(['1.jpg', '2.jpg'], { type: 'copy' })
+  bed.chat.when(photo('1.jpg'), errors('「己」写成「已」'))
+  bed.chat.when(photo('2.jpg'), errors('「鹅」写成「我鸟」'))
+  await grade()
+  addPhoto(bed, '3.jpg')
+  await patchAssignment('a', { images: { before: [], after: ['1.jpg', '2.jpg', '3.jpg'] } })
+  bed.chat.when(photo('1.jpg'), errors())
+  bed.chat.when(photo('2.jpg'), '抱歉，我无法查看图片')
+  bed.chat.when(photo('3.jpg'), errors('漏了「清」'))
+  expect(await grade()).toMatchObject({ status: 'done' })
+  expect(getAssignment('a')?.copyErrors).toEqual(['漏了「清」', '「鹅」写成「我鸟」'])
 })
 
 test('each page keeps its own mistakes where a paper counts its parts anew', async () => {
@@ -259,6 +315,7 @@ test('each page keeps its own mistakes where a paper counts its parts anew', asy
     ['第2题', 1],
     ['第1题（第 2 个）', 2],
   ])
+  await unfinished()
   bed.chat.when(photo('1.jpg'), '抱歉，我看不清这张照片')
   await grade()
   expect(pages()).toEqual([
@@ -299,7 +356,13 @@ test('a page that broke off goes on where it ended', async () => {
   await idle()
   expect(loadJobs().at(-1)).toMatchObject({ id, status: 'failed', error: '已取消' })
 
-  // The same half page again: what is there counts, and the rest is named.
+  // The same half page again is no better than the whole one that is there.
+  bed.chat.when(photo('1.jpg'), cut)
+  expect((await grade()).error).toContain('第 1 页没能检查完')
+  expect(boardOf('a').lectureNav).toHaveLength(4)
+
+  // Without that, what is there counts, and the rest is named.
+  await unfinished()
   bed.chat.when(photo('1.jpg'), cut)
   await grade()
   expect(boardOf('a').lectureNav).toHaveLength(3)
@@ -320,6 +383,7 @@ test('a page that fails ends the job: what was shown stays, and nothing late is 
   skipPauses()
   await handIn(['1.jpg', '2.jpg', '3.jpg'])
   await grade()
+  await unfinished()
   const book = wrongOnes()
   bed.chat.when(photo('1.jpg'), page(question(7), question(8)))
   let attempt = 0
@@ -331,6 +395,7 @@ test('a page that fails ends the job: what was shown stays, and nothing late is 
   expect(job.error).toBe('讲评报告没生成：busy')
   expect(attempt).toBe(3)
   expect(boardOf('a').lectureNav?.map(({ label }) => label)).toEqual(['第7题', '第8题'])
+  expect(boardOf('a').lecturePhotos).toEqual([])
   expect(wrongOnes()).toEqual(book)
   const seen = events[0]!.length
   const slow = bed.chat.requests.findLast(({ body }) => body.includes(btoa('BM3.jpg')))!

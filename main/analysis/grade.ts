@@ -1,54 +1,33 @@
-import { BUTTONS } from '../../common/names'
-import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
+import { hasReport } from '../../common/assignment/checked'
 import { photoBroken } from '../../common/assignment/pageNotes'
-import { dropBrokenEnd } from '../../common/lecture/growing'
-import { findHeadings } from '../../common/lecture/html'
+import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
+import { buildCopyErrorsFromReport, COPY_ERRORS_MAX, copyPages } from '../../common/lecture/copyErrors'
 import { parseLectureNav } from '../../common/lecture/report'
 import { isSameQuestion } from '../../common/lecture/sameQuestion'
 import { applyLectureVerification } from '../../common/lecture/verify'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
-import type { Job } from '../../common/records/job'
-import type { AppSettings } from '../../common/records/settings'
 import type { WrongItem } from '../../common/records/study'
 import { whenFree } from '../base/busy'
 import { errorText, logLine } from '../base/log'
 import { broadcastDataChanged } from '../base/windows'
-import { readPhotoForModel } from '../images/modelImage'
 import type { JobRun } from '../jobs/kinds'
-import type { JobContext } from '../jobs/runner'
+import { opSubject, triggerOf } from '../jobs/reporting'
 import { appendOp } from '../ledgers/opLog'
-import type { SiliconFlowClient } from '../services/llmClient'
-import { withRetry } from '../services/retry'
-import { lectureModel, lectureThinkingParam } from '../services/slots'
+import { lectureModel } from '../services/slots'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
 import { loadWrongItems, replaceWrongItems } from '../store/wrongItems'
-import { askAgain } from './askAgain'
-import { gradeModeOf, gradePromptOf, type GradeMode } from './gradeMode'
-import { peek } from './lanes'
+import { gradeModeOf, gradePromptOf } from './gradeMode'
+import { isNoted, writePage, type GradedPage, type GradeWork } from './gradePage'
 import { progressLabel } from './names'
-import { heartbeat, logRetry, opSubject, triggerOf } from '../jobs/reporting'
-import { hasQuestions, readReportPage, withoutLastQuestion, type ReportPage } from './reportPage'
+import { hasQuestions } from './reportPage'
 import { ReportPublisher } from './reportPublisher'
-import { buildCopyErrorsFromReport, buildWrongFromReport, wrongItemId } from './wrongFromReport'
-
-/** Enough for one page, since right answers get a short entry; with less, pages break off. */
-const PAGE_MAX_TOKENS = 6144
+import { buildWrongFromReport, wrongItemId } from './wrongFromReport'
 
 const log = (message: string) => logLine('analysis', message)
 
-interface GradeWork {
-  client: SiliconFlowClient
-  settings: AppSettings
-  assignment: Assignment
-  photos: string[]
-  mode: GradeMode
-  ctx: JobContext
-  job: Job
-}
-
 /** Turns the photos of finished work into the report on the board, and a paper's report into wrong items. */
 export const runGrade: JobRun = async (client, settings, assignment, ctx, job) => {
-  const photos = assignment.images?.after ?? []
+  const photos = [...(assignment.images?.after ?? [])]
   if (photos.length === 0) throw new Error('这份作业还没有上传答后的照片')
   const start = Date.now()
   const switches = job.meta?.force ? DEFAULT_AUTO_EXEC : resolveAutoExec(assignment, settings)
@@ -63,7 +42,7 @@ export const runGrade: JobRun = async (client, settings, assignment, ctx, job) =
     const written = await writeReport(work).catch((error: unknown) => {
       throw new Error(`讲评报告没生成：${errorText(error).slice(0, 140)}`, { cause: error })
     })
-    lists = await renewLists(written, mode, assignment.id)
+    lists = await renewLists(written, work)
   } else {
     log('这趟没有讲评报告 → 错题库保持原样（不清空、不重建）')
   }
@@ -79,12 +58,6 @@ function report({ ctx, job, photos }: GradeWork, done: number, phase: string): v
   ctx.progress(done, photos.length, progressLabel(job.kind, done, photos.length, phase))
 }
 
-interface Written {
-  html: string
-  /** Every page is there to its end. */
-  isWhole: boolean
-}
-
 interface Report {
   html: string
   /** The photos whose page isn't there to its end. */
@@ -96,20 +69,30 @@ interface Report {
 /** Makes the report, shows it as it grows and answers its final text. */
 async function writeReport(work: GradeWork): Promise<Report> {
   const { assignment, photos, mode, ctx, job } = work
-  const publisher = new ReportPublisher(assignment.id, ctx)
+  const earlier = coveredBefore(work)
+  const marked = await photosWithMistakes(assignment.id)
+  const written: GradedPage[] = []
+  const isRead = (name: string) => !!written[photos.indexOf(name)]?.isWhole
+  const publisher = new ReportPublisher(assignment.id, ctx, () => earlier.every(isRead))
   const prompt = gradePromptOf(mode.type, assignment.subject)
-  const written = await Promise.all(
-    photos.map(async (name, i) => {
-      const page = await writePage(work, prompt, name, i)
-      // A page that only says what is missing must not replace an earlier report by itself.
-      if (page.isUsable) publisher.put(i, page.html)
-      else publisher.hold(i, page.html)
-      report(work, i + 1, `第 ${i + 1} 页讲评完成`)
-      return page
-    }),
-  )
-  // What the pupil took away while the model was reading it is no work of his any more.
-  const left = (await fetchAssignment(assignment.id))?.images.after ?? photos
+  const write = async (name: string, i: number) => {
+    const page = await writePage(work, prompt, name, i)
+    written[i] = { ...page, isWhole: page.isWhole && (page.isUsable || !marked.has(name)) }
+    // A page that only says what is missing must not replace an earlier report by itself.
+    if (page.isUsable) publisher.put(i, page.html)
+    else publisher.hold(i, page.html)
+    report(work, i + 1, `第 ${i + 1} 页讲评完成`)
+  }
+  let left: readonly string[] = []
+  for (let from = 0; from < photos.length;) {
+    const start = from
+    from = photos.length
+    await Promise.all(photos.slice(start).map((name, i) => write(name, start + i)))
+    left = (await fetchAssignment(assignment.id))?.images.after ?? photos
+    // What the pupil added meanwhile belongs to the same work.
+    photos.push(...left.filter((name) => !photos.includes(name)))
+  }
+  // What he took away while the model was reading it is no work of his any more.
   photos.forEach((name, i) => {
     if (!left.includes(name)) publisher.drop(i)
   })
@@ -117,12 +100,22 @@ async function writeReport(work: GradeWork): Promise<Report> {
     const broken = written.findIndex(({ isBroken }) => isBroken)
     throw new Error(broken < 0 ? '模型这次各页都没有按格式产出讲评' : photoBroken(broken + 1))
   }
+  const shown = photos.filter((name) => left.includes(name))
+  const unread = shown.filter((name) => !isRead(name))
+  if (unread.length > 0 && shown.every((name) => earlier.includes(name))) {
+    const isBroken = (name: string) => written[photos.indexOf(name)]?.isBroken
+    const broken = unread.find(isBroken)
+    const places = unread.map((name) => shown.indexOf(name) + 1).join('、')
+    const missed = broken
+      ? photoBroken(shown.indexOf(broken) + 1)
+      : `第 ${places} 页没能检查完，照片不清楚的话重新拍一张`
+    throw new Error(`${missed}。上次的检查还留着`)
+  }
   const pages = publisher.text
 
   const { html, downgraded } = applyLectureVerification(pages)
   if (downgraded > 0) log(`作后检查 ${downgraded} 道题结论与过程不一致，已降级为存疑`)
-  const shown = photos.filter((name) => left.includes(name))
-  const stored = await publisher.finish(html, shown)
+  const stored = await publisher.finish(html, shown.filter(isRead))
   log(`作后检查报告 共${photos.length}页 ${mode.kind}=${pages.length}字 分发了${publisher.count}次`)
   if (stored) {
     appendOp({
@@ -139,91 +132,25 @@ async function writeReport(work: GradeWork): Promise<Report> {
       parseLectureNav(page).map(({ heading }) => [heading, shown.slice(0, i + 1)] as const),
     ),
   )
-  const unread = shown.filter((name) => !written[photos.indexOf(name)]!.isWhole)
   return { html, unread, photosOf }
 }
 
-/** The HTML of one page. What the model didn't write is asked for once more; what is missing then is said there. */
-async function writePage(
-  work: GradeWork,
-  prompt: string,
-  name: string,
-  i: number,
-): Promise<Written & { isUsable: boolean; isBroken?: boolean }> {
-  const { isPaper } = work.mode
-  const isUsable = (page: ReportPage | null): page is ReportPage =>
-    !!page?.html && (!isPaper || hasQuestions(page.html))
-  const image = await readPhotoForModel(name)
-  if (!image) {
-    log(`讲评·第 ${i + 1} 张照片打不开，跳过`)
-    return { html: note(i, `${photoBroken(i + 1)}。`), isWhole: false, isUsable: false, isBroken: true }
-  }
-  const ask = async (request: string) => {
-    const { reply, isCut } = await askForPage(work, request, image, i + 1)
-    const read = readReportPage(reply)
-    const page = read && { ...read, isCut: read.isCut || (isCut && !reply.includes('```')) }
-    if (!isUsable(page)) log(`讲评·第 ${i + 1} 页没抠到讲评，回复开头：${peek(reply)}`)
-    return page
-  }
-
-  let page = await ask(prompt)
-  if (!isUsable(page) || page.isCut) {
-    const begun = isPaper && isUsable(page) ? withoutLastQuestion(page.html) : null
-    const request = begun ? `${prompt}\n\n${restOf(begun.last)}` : prompt
-    const more = await askAgain(() => ask(request), isUsable(page), work.ctx.signal)
-    page = isUsable(more) ? withMore(page, begun?.html ?? '', more) : (page ?? more)
-  }
-  if (!isUsable(page)) return { html: note(i, MISSING), isWhole: false, isUsable: false }
-  if (!page.isCut) return { html: page.html, isWhole: true, isUsable: true }
-  return { html: `${dropBrokenEnd(page.html)}\n${note(i, CUT)}`, isWhole: false, isUsable: true }
+/** The photos that the report before covers. One of another type of homework says nothing that would be missed. */
+function coveredBefore({ assignment: { board }, photos, mode }: GradeWork): string[] {
+  if (!hasReport(board) || hasQuestions(board.lectureReport!) !== mode.isPaper) return []
+  return board.lecturePhotos ?? [...photos]
 }
 
-const CUT = `这一页后面的内容这次没有写完。想看完整的，可以点「${BUTTONS.generate}」再检查一次。`
-const MISSING = `这一页没能检查出来。要是上面有作业，可以点「${BUTTONS.generate}」再检查一次；照片不清楚的话，先重新拍一张。`
-/** Under a heading of its own, or it would belong to the question before it. */
-const note = (i: number, text: string) => `<h2>第 ${i + 1} 页</h2>\n<p>${text}</p>`
-
-const restOf = (last: string) =>
-  `【接着写】这一页已经讲评到「${last}」，后面的还没有写。这次只讲评它后面的题，从它的下一题开始，格式不变；已经讲评过的题不要再写。`
-
-/** Both replies as one page; the second one may have begun anew all the same. */
-function withMore(first: ReportPage | null, begun: string, more: ReportPage): ReportPage {
-  const [a, b] = [findHeadings(first?.html ?? ''), findHeadings(more.html)]
-  if (!first || !a[0]) return more
-  if (a[0].text !== b[0]?.text) return begun ? { ...more, html: `${begun}\n${more.html}` } : more
-  return !more.isCut || b.length > a.length ? more : first
-}
-
-async function askForPage(
-  { client, settings, assignment, photos, mode, ctx, job }: GradeWork,
-  prompt: string,
-  image: string,
-  page: number,
-): Promise<{ reply: string; isCut: boolean }> {
-  let finish = ''
-  const caption = (count: string) =>
-    progressLabel(job.kind, page, photos.length, `${mode.writePhase} ${count}`)
-  const reply = await withRetry(
-    () =>
-      client.chatWithImages(prompt, [image], {
-        model: lectureModel(settings, assignment.subject),
-        ...lectureThinkingParam(settings, assignment.subject),
-        maxTokens: PAGE_MAX_TOKENS,
-        signal: ctx.signal,
-        onDelta: heartbeat(ctx, page, photos.length, caption),
-        onFinish: (reason) => (finish = reason),
-      }),
-    { attempts: 3, signal: ctx.signal, onRetry: logRetry(`讲评·第 ${page} 页解析`) },
-  )
-  return { reply, isCut: finish === 'length' }
+/** The photos of this homework that have mistakes in the book, and so can't be empty, whatever the model says now. */
+async function photosWithMistakes(id: string): Promise<Set<string>> {
+  const items = await whenFree(loadWrongItems)
+  return new Set(items.flatMap(({ assignmentId, photos }) => (assignmentId === id && photos?.at(-1)) || []))
 }
 
 /** Brings the wrong-item book in line with the new report; answers the assignment's own lists. */
-async function renewLists(
-  report: Report,
-  { type, isPaper }: GradeMode,
-  id: string,
-): Promise<AssignmentPatch> {
+async function renewLists(report: Report, { assignment: before, mode }: GradeWork): Promise<AssignmentPatch> {
+  const { id } = before
+  const { type, isPaper } = mode
   const assignment = await fetchAssignment(id)
   if (!assignment) return {}
   const { html, photosOf } = report
@@ -237,9 +164,17 @@ async function renewLists(
   broadcastDataChanged(['wrong'])
   const wrongItemIds = items.map((item) => item.id)
   if (type !== 'copy') return { wrongItemIds }
-  const copyErrors = buildCopyErrorsFromReport(html)
+  const pages = [html, ...pagesBefore(before, report.unread)]
+  const copyErrors = [...new Set(pages.flatMap(buildCopyErrorsFromReport))].slice(0, COPY_ERRORS_MAX)
   log(`抄写检查：收集到 ${copyErrors.length} 处抄写错误（写进 copyErrors）`)
   return { wrongItemIds, copyErrors }
+}
+
+/** What the report before says of these photos of copied text. */
+function pagesBefore({ board }: Assignment, photos: readonly string[]): string[] {
+  const pages = copyPages(board?.lectureReport ?? '').filter((page) => !isNoted(page))
+  const covered = board?.lecturePhotos ?? []
+  return pages.length === covered.length ? pages.filter((_, i) => photos.includes(covered[i]!)) : []
 }
 
 /** The report's items and the earlier ones of questions that it doesn't tell of, since a page is missing in it. */

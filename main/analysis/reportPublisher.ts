@@ -1,7 +1,6 @@
 import { countCompleteSections, lecturePublishable } from '../../common/lecture/growing'
 import { joinPages, namedPages } from '../../common/lecture/joinPages'
 import { parseLectureNav } from '../../common/lecture/report'
-import type { AssignmentBoard } from '../../common/records/assignment'
 import { errorText, logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
 import { patchAssignment } from '../store/assignments'
@@ -26,6 +25,8 @@ export class ReportPublisher {
   constructor(
     private readonly assignmentId: string,
     private readonly ctx: Pick<JobContext, 'block' | 'signal'>,
+    /** Whether the pages that are there so far may take the place of the earlier report. */
+    private readonly mayShow: () => boolean,
   ) {}
 
   /** The pages that are there so far. */
@@ -61,15 +62,15 @@ export class ReportPublisher {
     this.dropped.add(page)
   }
 
-  /** Stores the final version after all others, and which photos it is about; false when the assignment has gone. */
+  /** Stores the final version after all others, and which photos it covers; false when the assignment has gone. */
   async finish(report: string, lecturePhotos: string[]): Promise<boolean> {
     await this.tail
-    return this.store(report, { lecturePhotos })
+    return this.store(report, lecturePhotos)
   }
 
   private async publish(): Promise<void> {
     // A page that comes in after the end of its job belongs to nobody.
-    if (this.ctx.signal.aborted) return
+    if (this.ctx.signal.aborted || !this.mayShow()) return
     const text = lecturePublishable(this.text)
     const sections = countCompleteSections(text)
     const { last } = this
@@ -77,10 +78,11 @@ export class ReportPublisher {
     if (sections === last.sections && text.length - last.text.length < PUBLISH_STEP) return
     this.last = { text, sections }
     this.count++
-    await this.store(text)
+    // No page counts as checked before the end, which may never come.
+    await this.store(text, [])
   }
 
-  private async store(report: string, more?: AssignmentBoard): Promise<boolean> {
+  private async store(report: string, lecturePhotos: string[]): Promise<boolean> {
     const lectureNav = parseLectureNav(report)
     const stored = await patchAssignment(this.assignmentId, ({ board = emptyBoard() }) => ({
       board: {
@@ -88,7 +90,7 @@ export class ReportPublisher {
         lectureReport: report,
         lectureNav,
         lectureReportAt: Date.now(),
-        ...more,
+        lecturePhotos,
         missingBlocks: (board.missingBlocks ?? []).filter((block) => block !== MISSING_REPORT),
       },
     }))

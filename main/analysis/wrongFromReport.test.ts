@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { extractFenced } from './reply'
 import { SAMPLE_REPLIES } from '../prompts/samples'
-import { buildCopyErrorsFromReport, buildWrongFromReport } from './wrongFromReport'
+import { buildWrongFromReport } from './wrongFromReport'
 
 const assignment = { id: 'a', subject: '数学', date: '2026-03-10' }
 const question = (no: number, verdict: string, body: string) =>
@@ -61,32 +61,3 @@ test.each([
 ])('%s', (body, members) => {
   expect(wrong(body)).toMatchObject(members)
 })
-
-test('copy errors are the marked items of all pages, the first fifty', () => {
-  const marked = (text: string) => `<LI class="e" DATA-ERR>${text}</LI>`
-  const report = [
-    '<ul><li>没有标记</li></ul>',
-    marked('<b>「鹅」</b>\n  写成「我鸟」'),
-    marked('<b></b>'),
-    '<li data-err>「清」写',
-    `<h2>第 1 页 · 抄写检查</h2><ul><li>细节</li></ul>`,
-    ...Array.from({ length: 60 }, (_, i) => marked(`${i}`)),
-  ].join('\n')
-  const errors = buildCopyErrorsFromReport(report)
-  expect(errors.slice(0, 3)).toEqual(['「鹅」 写成「我鸟」', '0', '1'])
-  expect(errors).toHaveLength(50)
-  expect(buildCopyErrorsFromReport('<ul data-copy-errors></ul>')).toEqual([])
-})
-
-test.each([
-  ['<ul data-copy-errors><li data-err>无</li></ul>', []],
-  ['<ul data-copy-errors><li data-err>没有发现错误。</li><li data-err>本页无抄写错误</li></ul>', []],
-  ['<ul data-copy-errors><li data-err>未发现错别字、漏项，继续保持</li></ul>', []],
-  ['<ul data-copy-errors><li data-err>没有空两格（不规范）</li></ul>', ['没有空两格（不规范）']],
-  ['<ul data-copy-errors><li data-err>「无」写成「天」（错别字）</li></ul>', ['「无」写成「天」（错别字）']],
-  [
-    '<h3>错别字</h3><ul><li>细节</li></ul><ul data-copy-errors><li>「己」写成「已」</li></ul>',
-    ['「己」写成「已」'],
-  ],
-  ['<h3>错别字</h3><ul><li>已 → 己</li></ul><h3>书写规范</h3><ul><li>工整</li></ul>', ['已 → 己']],
-])('the errors of %s', (report, errors) => expect(buildCopyErrorsFromReport(report)).toEqual(errors))

@@ -140,6 +140,17 @@ it('drops the list of a day that the pupil has left', async () => {
   expect(useDay.getState().assignments).toEqual([])
 })
 
+it.each([
+  ['covers all answers', ['1.jpg', '2.jpg'], 0],
+  ['leaves one out', ['1.jpg'], 1],
+  ['was never finished', [], 1],
+  ['is of an earlier version', undefined, 0],
+])('has homework checked when it is handed in, unless a report %s', async (_, lecturePhotos, checks) => {
+  const board = { lectureReport: '<h2>第 1 题</h2>', lecturePhotos }
+  await markAssignmentDone(keep({ board, images: { before: [], after: ['1.jpg', '2.jpg'] } }))
+  expect(calls.filter((call) => call.startsWith('grade'))).toHaveLength(checks)
+})
+
 it('says so when the assignment to change is gone, and logs only what was done', async () => {
   const gone = makeAssignment(DAY)
   expect(await applyAssignmentPatch('a1', { title: 'x' })).toBe(false)

@@ -1,4 +1,5 @@
 /** Marking an assignment as done, and deleting it. */
+import { isWholeReport } from '../../common/assignment/checked'
 import type { Assignment } from '../../common/records/assignment'
 import { todayStr } from '../../common/time/date'
 import { currentJobs, reloadJobs } from '../window/jobs'
@@ -19,7 +20,7 @@ export async function markAssignmentDone(
   gate?: 'quiz' | 'summary',
 ): Promise<boolean> {
   if (isAssignmentDone(assignment)) return true
-  const { id, images, board } = assignment
+  const { id, images } = assignment
   const passed = gate && { expression: { ...assignment.expression, [`${gate}At`]: Date.now() } }
   if (!(await applyAssignmentPatch(id, { studyStatus: 'submitted', ...passed }))) return false
 
@@ -27,7 +28,8 @@ export async function markAssignmentDone(
   const created = createdDayOf(assignment)
   if (created !== todayStr()) void settleStars({ days: [created], animate: true })
   noteOperation({ action: 'assign.done', assignment })
-  const graded = board?.lectureReport?.trim() || isGradeBusy(currentJobs(), id)
+  // A check that runs takes up what came since it began.
+  const graded = isWholeReport(assignment) || isGradeBusy(currentJobs(), id)
   if (images.after.length > 0 && !graded) await gradeAfterNewPhotos(assignment, images.after.length)
   return true
 }

@@ -109,7 +109,7 @@ export async function gradeAfterNewPhotos(assignment: Assignment, count: number)
   const { id, type } = assignment
   const place = tabName('lesson', type)
   if (isGradeBusy(currentJobs(), id)) {
-    showToast(`检查结果正在生成中——这次新增的照片不在这趟里，等它跑完可再点「${BUTTONS.generate}」`)
+    showToast('检查结果正在生成中——这次新增的照片会接着检查')
     return
   }
   try {

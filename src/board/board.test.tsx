@@ -384,13 +384,29 @@ it.each([
 })
 
 it.each([
-  [['a.jpg'], false],
-  [['b.jpg'], true],
-  [undefined, false],
-])('says when the answers are no longer those that the report is about (%j)', (lecturePhotos, told) => {
-  const board = { lectureReport: '<h2>第 1 题</h2>', lecturePhotos }
-  open({ type: 'paper', board, images: { before: [], after: ['a.jpg'] } }, 'lesson')
-  expect(!!$('lesson-outdated')).toBe(told)
+  [['a.jpg', 'b.jpg'], '', ''],
+  [['c.jpg', 'b.jpg'], '照片换过了', '检查还没有做完'],
+  [['a.jpg'], '第 2 张照片还没有检查完', '检查还没有做完'],
+  [[], '这次检查没有做完，下面只有一部分', '检查还没有做完'],
+  [undefined, '', ''],
+])('says what a report leaves out that covers %j, and praises for nothing', async (covered, told, found) => {
+  await refreshWrongItems()
+  const board = { lectureReport: '<h2>第 1 题</h2>', lecturePhotos: covered }
+  open({ type: 'paper', board, images: { before: [], after: ['a.jpg', 'b.jpg'] } }, 'lesson')
+  expect(($('lesson-outdated') ?? $('lesson-partial'))?.textContent ?? '').toContain(told)
+  expect(!!($('lesson-outdated') ?? $('lesson-partial'))).toBe(told !== '')
+  press('board-tab-weak')
+  expect($('weak-partial')?.textContent ?? '').toContain(found)
+  expect([!!$('weak-partial'), !!$('weak-empty')]).toEqual([found !== '', found === ''])
+})
+
+it.each([
+  ['<h2>第 1 页</h2><h3>错别字</h3><p>无</p><ul data-copy-errors></ul>', '抄得很仔细'],
+  ['<h2>第 1 页</h2><h3>漏项</h3><p>漏了「清」字</p><ul data-copy-errors></ul>', '检查结论看「作后检查」页'],
+])('praises copied text only where the check does (%s)', (lectureReport, told) => {
+  const board = { lectureReport, lecturePhotos: ['a.jpg'] }
+  open({ type: 'copy', board, images: { before: [], after: ['a.jpg'] } }, 'weak')
+  expect($('weak-empty').textContent).toContain(told)
 })
 
 it('explains only mistakes of the report that is there', async () => {

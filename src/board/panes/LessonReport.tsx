@@ -1,4 +1,5 @@
 import { useRef, useState, type ReactNode } from 'react'
+import { isWholeReport, uncheckedPhotos } from '../../../common/assignment/checked'
 import { BUTTONS, tabName } from '../../../common/names'
 import { resolveAutoExec } from '../../../common/assignment/types'
 import type { Assignment, LectureNavItem } from '../../../common/records/assignment'
@@ -38,11 +39,10 @@ type LessonReportProps = {
 export function LessonReport({ assignment, shown, generate }: LessonReportProps) {
   const host = useBoardHost()
   const photos = answerPhotos(assignment)
-  const { id, images, board } = assignment
+  const { id, board } = assignment
   const { kind, html } = lectureReportOf(board)
   const grades = useJobs(({ jobs }) => isGradeBusy(jobs, id))
-  const checked = board?.lecturePhotos?.join('\n')
-  const isOutdated = !grades && checked !== undefined && checked !== images.after.join('\n')
+  const state = grades ? undefined : reportState(assignment)
   return (
     <div data-act="lesson-row" className={cx(styles.row, photos.length > 0 && styles.withPhotos)}>
       {photos.length > 0 && (
@@ -55,9 +55,9 @@ export function LessonReport({ assignment, shown, generate }: LessonReportProps)
           <NoReport assignment={assignment} generate={generate} />
         ) : shown ? (
           <>
-            {isOutdated && (
-              <Note data-act="lesson-outdated" className={styles.outdated}>
-                照片换过了，这是换之前的检查
+            {state && (
+              <Note data-act={`lesson-${state.key}`} className={styles.outdated}>
+                {state.text}
               </Note>
             )}
             <Report assignment={assignment} html={html} />
@@ -68,6 +68,21 @@ export function LessonReport({ assignment, shown, generate }: LessonReportProps)
       </div>
     </div>
   )
+}
+
+/** Why the report doesn't tell of all the answers that stand beside it. */
+function reportState(assignment: Assignment): { key: 'outdated' | 'partial'; text: string } | undefined {
+  const { images, board } = assignment
+  if (board?.lecturePhotos?.some((name) => !images.after.includes(name)))
+    return { key: 'outdated', text: '照片换过了，这是换之前的检查' }
+  if (isWholeReport(assignment)) return undefined
+  const places = uncheckedPhotos(assignment).map((name) => images.after.indexOf(name) + 1)
+  return {
+    key: 'partial',
+    text: board?.lecturePhotos?.length
+      ? `第 ${places.join('、')} 张照片还没有检查完，下面只有一部分`
+      : '这次检查没有做完，下面只有一部分',
+  }
 }
 
 type QuestionChipsProps = {

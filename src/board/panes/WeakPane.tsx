@@ -1,11 +1,14 @@
-import { tabName } from '../../../common/names'
+import { hasReport, isWholeReport } from '../../../common/assignment/checked'
+import { isCopyFlawless } from '../../../common/lecture/copyErrors'
+import { BUTTONS, tabName } from '../../../common/names'
 import { useCallback } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { WrongItem } from '../../../common/records/study'
 import { useNow } from '../../window/clock'
+import { useJobs } from '../../window/jobs'
 import { closeOverlay } from '../../window/overlays'
 import { openWrongBook } from '../../window/navigation'
-import { assignmentHeading, lectureReportOf } from '../../assignment/display'
+import { assignmentHeading, isGradeBusy } from '../../assignment/display'
 import { isChecked, knownCode, useTypeFeatures } from '../../assignment/features'
 import { isAssignmentDone } from '../../assignment/records'
 import { wrongItemStem } from '../../assignment/questionStem'
@@ -16,7 +19,7 @@ import { StarIcon } from '../../reward/StarBadge'
 import { MathText } from '../../rich/MathText'
 import { Button } from '../../ui/controls/Button'
 import { List, ListRow } from '../../ui/controls/List'
-import { Problem } from '../../ui/controls/Note'
+import { Note, Problem } from '../../ui/controls/Note'
 import { useBoardHost } from '../../pane/boardHost'
 import { BOARD_OVERLAY } from '../openBoard'
 import { PaneHead } from '../PaneHead'
@@ -34,12 +37,10 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
   const checked = isChecked(useTypeFeatures(), type)
   const lesson = tabName('lesson', type)
   const star = starRule('flawless').score(assignment, items, useNow()) > 0
-  const count =
-    code === 'copy' && copyErrors.length > 0
-      ? `（${copyErrors.length} 处）`
-      : code === 'paper' && items.length > 0
-        ? `（${items.length} 题）`
-        : ''
+  const found = code === 'copy' ? copyErrors.length : code === 'paper' ? items.length : 0
+  const count = found > 0 ? `（${found} ${code === 'copy' ? '处' : '题'}）` : ''
+  const collects = code === 'copy' || (code === 'paper' && loaded)
+  const partial = collects && hasReport(assignment.board) && !isWholeReport(assignment)
   return (
     <div data-pane="weak" className={styles.pane}>
       <PaneHead tab="weak" />
@@ -52,12 +53,9 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
         {code === 'paper' && items.some(({ state }) => state === 'open') && (
           <PastStars assignment={assignment} />
         )}
-        {code === 'copy' ? (
-          <CopyErrors
-            errors={copyErrors}
-            looked={lectureReportOf(assignment.board).kind === 'report'}
-            lesson={checked ? lesson : undefined}
-          />
+        {partial && <Unfinished assignment={assignment} found={found > 0} />}
+        {partial && found === 0 ? null : code === 'copy' ? (
+          <CopyErrors assignment={assignment} errors={copyErrors} lesson={checked ? lesson : undefined} />
         ) : code !== 'paper' ? (
           <Nothing>
             {checked
@@ -68,7 +66,7 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
           <p>{problem || '正在翻错题库…'}</p>
         ) : items.length === 0 ? (
           <Nothing>
-            {checked
+            {checked && !hasReport(assignment.board)
               ? `这次还没有错题——生成「${lesson}」之后，里面判错 / 没作答的题会自动收进这一页。`
               : '这次还没有错题。'}
           </Nothing>
@@ -86,16 +84,29 @@ const Nothing = ({ children }: { children: string }) => (
   </p>
 )
 
+/** Nothing is known of the answers that the check hasn't come to. */
+function Unfinished({ assignment, found }: { assignment: Assignment; found: boolean }) {
+  const grades = useJobs(({ jobs }) => isGradeBusy(jobs, assignment.id))
+  const rest = found ? '可能还有别的错' : '有没有错还不知道'
+  return (
+    <Note data-act="weak-partial">
+      {grades
+        ? '老师还在看你的作答，看完才知道有哪些错。'
+        : `检查还没有做完，${rest}。到「${tabName('lesson', assignment.type)}」页点「${BUTTONS.generate}」，可以再检查一次。`}
+    </Note>
+  )
+}
+
 type CopyErrorsProps = {
+  assignment: Assignment
   errors: readonly string[]
-  /** It has been checked. */
-  looked: boolean
   /** The tab that checks it, where there is one. */
   lesson: string | undefined
 }
 
-function CopyErrors({ errors, looked, lesson }: CopyErrorsProps) {
-  if (errors.length === 0 && !looked) {
+function CopyErrors({ assignment, errors, lesson }: CopyErrorsProps) {
+  const { images, board } = assignment
+  if (errors.length === 0 && !hasReport(board)) {
     return (
       <Nothing>
         {lesson
@@ -105,7 +116,16 @@ function CopyErrors({ errors, looked, lesson }: CopyErrorsProps) {
     )
   }
   if (errors.length === 0) {
-    return <Nothing>这次检查没有发现抄写错误，抄得很仔细！</Nothing>
+    const photos = board?.lecturePhotos ?? images.after
+    return (
+      <Nothing>
+        {isCopyFlawless(board?.lectureReport ?? '', photos.length)
+          ? '这次检查没有发现抄写错误，抄得很仔细！'
+          : lesson
+            ? `检查结论看「${lesson}」页。`
+            : '这次检查没有列出抄写错误。'}
+      </Nothing>
+    )
   }
   return (
     <List>

@@ -1,0 +1,95 @@
+import { upToLastEnd } from '../text/markup'
+import { stripBlocks, stripTags } from './html'
+
+/** Reads the check of copied text: one part for each page, with the errors listed for the program at its end. */
+
+export const COPY_ERRORS_MAX = 50
+
+/** An item that only says that there is nothing, as opposed to an error about such a word. */
+const FAULT = '(?:错误|错别字|错字|错处|问题|漏项|漏抄|书写不规范|不规范)'
+const NO_ERROR = new RegExp(
+  `^[（(【\\s]{0,9}(?:(?:本页|这一?页|全文|整页|本次)(?:抄写|内容|书写)?\\s?)?(?:` +
+    `(?:暂?无|没有?|未|并无)(?:发现|见|找到|看到)?(?:任何|明显)?的?(?:抄写|书写)?(?:${FAULT}(?:(?:[、，,]|和|或|以及)${FAULT}){0,4})?(?:之处|的?地方)?|` +
+    `(?:全部|完全)?正确|全对|none|n/a|no errors?)(?:[，,。；;][^「“"→]{0,30})?[。.！!）)】\\s]{0,9}$`,
+  'i',
+)
+
+/** The errors that the check of copied text lists for the program, in their order. */
+export function buildCopyErrorsFromReport(reportHtml: string | null | undefined): string[] {
+  return copyPages(reportHtml ?? '')
+    .flatMap((page) => {
+      // An item that broke off has no end of its own, and the next part begins with a heading.
+      const parts = page.split(/<h2(?!\w)/i)
+      return parts.flatMap(/data-(?:copy-errors|err)/i.test(page) ? markedItems : itemsUnderErrors)
+    })
+    .filter((text) => text && !NO_ERROR.test(text))
+    .slice(0, COPY_ERRORS_MAX)
+}
+
+const itemsIn = (html: string) =>
+  [...upToLastEnd(html, 'li').matchAll(/<li(?!\w)((?:(?!<li(?!\w))[^>])*)>([\s\S]*?)<\/li>/gi)].map(
+    ({ 1: attributes = '', 2: content = '', index }) => ({ attributes, text: stripTags(content), index }),
+  )
+
+/** Some models mark the list and not its items. */
+function markedItems(part: string): string[] {
+  const list = part.search(/<ul[^<>]*data-copy-errors/i)
+  return itemsIn(part).flatMap(({ attributes, text, index }) =>
+    /data-err/i.test(attributes) || (list >= 0 && index > list) ? text : [],
+  )
+}
+
+/** Without the list for the program, what the check lists for the pupil counts. */
+const itemsUnderErrors = (part: string): string[] =>
+  part
+    .split(/<h3(?!\w)/i)
+    .filter((section) => /^[^]{0,80}?(?:错别字|错字|漏项|漏抄)[^]{0,40}?<\/h3/i.test(section))
+    .flatMap((section) => itemsIn(section).map(({ text }) => text))
+
+const PAGE_HEAD = /<h[1-6]\b[^<>]*>(?:\s|<[^<>]*>){0,4}第\s?(\d{1,2})\s?页/gi
+
+/** The check of each page. One without its heading belongs to the page before. */
+export function copyPages(report: string): string[] {
+  const heads = [...report.matchAll(PAGE_HEAD)]
+  const opening = report.slice(0, heads[0]?.index)
+  const pages = new Map(opening.trim() ? [['', opening]] : [])
+  heads.forEach(({ 1: place = '', index }, at) => {
+    pages.set(place, (pages.get(place) ?? '') + report.slice(index, heads[at + 1]?.index))
+  })
+  return [...pages.values()]
+}
+
+const FAULT_SAID =
+  /→|看不清|写成|[写抄]错|错[写抄成]|应(?:该|当)?(?:是|为|写|改)|漏[了抄写掉]|少了|忘[了记]|涂改|潦草|歪|不(?:够|太)?(?:工整|整洁|规范|端正)|没有?空/
+const DENIED = /(?:没有?|未|无|不要|别|避免|防止)[^，,]{0,8}$/
+
+/** Whether a sentence speaks of a mistake, and not of its absence. */
+function namesFault(sentence: string): boolean {
+  const found = FAULT_SAID.exec(sentence)
+  return !!found && !DENIED.test(sentence.slice(0, found.index))
+}
+
+const linesIn = (html: string) =>
+  html
+    .split(/<\/(?:p|li|div|td)\s*>|<br\b/i)
+    .map(stripBlocks)
+    .filter(Boolean)
+
+function isFlawless(page: string): boolean {
+  const list = page.search(/<ul[^<>]*data-copy-errors/i)
+  if (list < 0 || buildCopyErrorsFromReport(page).length > 0) return false
+  const [opening = '', ...sections] = page.slice(0, list).split(/(?=<h[1-6](?!\w))/i)
+  return [opening, ...sections].every((section) => {
+    const body = section.replace(/^<(h[1-6])\b[^<>]*>[^]*?<\/\1\s*>/i, '')
+    const isOfErrors = /^<h[1-6][^]{0,80}?(?:错别字|错字|漏项|漏抄)[^]{0,40}?<\/h/i.test(section)
+    return linesIn(body).every((line) =>
+      isOfErrors ? NO_ERROR.test(line) : !line.split(/[。！!；;]/).some(namesFault),
+    )
+  })
+}
+
+/** Whether the check says of every one of so many pages that nothing is wrong there. What it leaves out isn't known. */
+export function isCopyFlawless(report: string, photos: number): boolean {
+  const pages = copyPages(report)
+  return pages.length >= Math.max(1, photos) && pages.every(isFlawless)
+}
