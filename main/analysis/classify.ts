@@ -35,7 +35,7 @@ export async function sortPhotos(
   const client = createLLMClient(settings, '照片分类')
   const batches = planBatches(images)
   logLine('analysis', `分类开始 共${images.length}张 → ${batches.length}批（单批≤${MAX_IMAGES_PER_CALL}）`)
-  const groups: ClassifiedGroup[] = []
+  const replies: ClassifiedGroup[][] = []
   let offset = -MAX_IMAGES_PER_CALL
   for (const batch of batches) {
     offset += MAX_IMAGES_PER_CALL
@@ -63,9 +63,9 @@ export async function sortPhotos(
     if (sorted.missing.length === places.length) sorted = await sort()
     const placesOf = (indexes: number[]) => indexes.map((index) => places[index]!)
     logGaps({ ...sorted, missing: placesOf(sorted.missing) })
-    groups.push(...sorted.groups.map((group) => ({ ...group, imageIndexes: placesOf(group.imageIndexes) })))
+    replies.push(sorted.groups.map((group) => ({ ...group, imageIndexes: placesOf(group.imageIndexes) })))
   }
-  const merged = mergeClassifiedGroups(groups)
+  const merged = mergeClassifiedGroups(replies)
   const list = merged.map(({ subject, type, imageIndexes }) => `${subject}/${type}(${imageIndexes.length}张)`)
   logLine('analysis', `分类完成 ${merged.length} 组：${list.join(' ')}`)
   return merged

@@ -39,6 +39,15 @@ function firstIndex(list: Members[], count: number): 0 | 1 {
   return isFromOne ? 1 : 0
 }
 
+const NO_TITLE = /^(?:无|暂无|没有|未知|未命名|无标题|没有标题|n\/?a|null|none|undefined|untitled)$/i
+
+/** A title in one line; some models wrap it in quotation marks, repeat its label, or write that there is none. */
+function titleIn(value: unknown): string {
+  const text = textOf(value).replace(/\s+/g, ' ')
+  const bare = text.replace(/^(?:title|标题)\s?[:：]\s?/i, '').replace(/^(["“「'])([^"”」']*)["”」']$/, '$2')
+  return NO_TITLE.test(bare) ? '' : bare
+}
+
 /** The groups as the reply gives them, with places in the whole list; what can't be a place is dropped. */
 function normalizeClassifiedGroups(reply: unknown, count: number, offset = 0): ClassifiedGroup[] {
   const list = rowsWith(reply, 'imageIndexes', 'subject')
@@ -49,7 +58,7 @@ function normalizeClassifiedGroups(reply: unknown, count: number, offset = 0): C
     return {
       subject: normalizeSubject(memberOf(group, 'subject')),
       type: normalizeAssignmentType(memberOf(group, 'type')),
-      title: textOf(memberOf(group, 'title')),
+      title: titleIn(memberOf(group, 'title')),
       description: textOf(memberOf(group, 'description')),
       imageIndexes: indexesOf(group)
         .map((index) => index - from)
@@ -104,21 +113,51 @@ export function parseClassifiedGroups(raw: string, count: number, offset = 0): B
   return { ...reconcileImageIndexes(groups, count, offset), parseOk: true }
 }
 
-/** Joins groups of exactly the same subject and type, which came from different batches. */
-export function mergeClassifiedGroups(groups: ClassifiedGroup[]): ClassifiedGroup[] {
-  const merged = new Map<string, ClassifiedGroup>()
-  for (const group of groups) {
-    const key = `${group.subject}|${group.type}`
-    const first = merged.get(key)
-    if (!first) {
-      merged.set(key, { ...group, imageIndexes: [...group.imageIndexes] })
-      continue
+const PAGES =
+  /第?\s*[\d一二三四五六七八九十]{1,4}(?:\s*[-~～—到至、和]\s*[\d一二三四五六七八九十]{1,4}){0,9}\s*[页面]|\bpp?\.?\s*\d{1,4}(?:\s*[-~～、]\s*p?\d{1,4}){0,9}/gi
+
+/** What a title says apart from its pages and marks. */
+const withoutPages = (title: string): string => title.replace(PAGES, '').replace(/[\s\p{P}]/gu, '')
+
+/** What tells one homework from another: a title such as 解答题 may stand on any page of a paper. */
+const OWN_NAME = /[\d《]|第?[一二三四五六七八九十]{1,3}[单课章节讲）)]|\b(?:unit|lesson|module)\b/i
+
+const sameDone = (a: ClassifiedGroup, b: ClassifiedGroup) => !!a.isDone === !!b.isDone
+
+/**
+ * Puts the groups of several replies together, each of which saw a few photos only. Two homeworks that become one are
+ * marked and counted as one, so groups are joined only when nothing speaks against it.
+ */
+export function mergeClassifiedGroups(replies: readonly (readonly ClassifiedGroup[])[]): ClassifiedGroup[] {
+  const merged: ClassifiedGroup[] = []
+  for (const reply of replies) {
+    const first = Math.min(...reply.flatMap(({ imageIndexes }) => imageIndexes))
+    const earlier = [...merged]
+    for (const group of reply) {
+      const alike = merged.filter(({ subject, type }) => subject === group.subject && type === group.type)
+      const holdsBefore = ({ imageIndexes }: ClassifiedGroup) => imageIndexes.includes(first - 1)
+      const continued = group.imageIndexes.includes(first) ? earlier.find(holdsBefore) : undefined
+      const joined =
+        // Its photos went to another group, so there is nothing left to tell apart.
+        group.imageIndexes.length === 0
+          ? alike[0]
+          : [...alike.filter(holdsBefore), ...alike].find(
+              (one) =>
+                sameDone(one, group) &&
+                (!one.title ||
+                  !group.title ||
+                  withoutPages(one.title) === withoutPages(group.title) ||
+                  (one === continued && !OWN_NAME.test(group.title.replace(PAGES, '')))),
+            )
+      if (joined) join(joined, group)
+      else merged.push({ ...group, imageIndexes: [...group.imageIndexes] })
     }
-    const all = new Set([...first.imageIndexes, ...group.imageIndexes])
-    first.imageIndexes = [...all].sort((a, b) => a - b)
-    first.title ||= group.title
-    first.description ||= group.description
-    if (group.isDone) first.isDone = true
   }
-  return [...merged.values()]
+  return merged
+}
+
+function join(into: ClassifiedGroup, group: ClassifiedGroup): void {
+  into.imageIndexes = [...new Set([...into.imageIndexes, ...group.imageIndexes])].sort((a, b) => a - b)
+  into.title ||= group.title
+  into.description ||= group.description
 }

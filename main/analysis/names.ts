@@ -1,3 +1,4 @@
+import { subjectMeant } from '../../common/assignment/subjects'
 import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
 import type { JobKind } from '../../common/records/job'
 import { simplified } from '../../common/text/simplified'
@@ -14,7 +15,7 @@ const TYPE_WORDS: readonly (readonly [TypeCode, RegExp])[] = [
     'paper',
     /试卷|卷子|试题|习题|练习|口算|测试|测验|考试|单元卷|\b(?:paper|exam|test|quiz|exercise|worksheet)/,
   ],
-  ['reading', /阅读|朗读|\breading/],
+  ['reading', /阅读|朗读|听读|跟读|\breading/],
 ]
 
 /** The type that a model wrote as its code or in Chinese, or "other". */
@@ -28,23 +29,12 @@ export function normalizeAssignmentType(value: unknown): TypeCode {
   )
 }
 
-const SUBJECTS = new Map([
-  ['chinese', '语文'],
-  ['math', '数学'],
-  ['maths', '数学'],
-  ['mathematics', '数学'],
-  ['english', '英语'],
-  ['physics', '物理'],
-  ['chemistry', '化学'],
-  ['biology', '生物'],
-  ['history', '历史'],
-  ['geography', '地理'],
-  ['science', '科学'],
-])
+const NO_SUBJECT =
+  /^(?:无|没有|暂无|未知|不明|不详|不确定|不清楚|(?:无法|不能|未|没)(?:识别|判断|确定)(?:科目|学科)?|n\/?a|null|none|unknown)$/i
 
 export function normalizeSubject(value: unknown): string {
-  const name = simplified(plainText(value))
-  return SUBJECTS.get(name.toLowerCase()) ?? (name || UNKNOWN_SUBJECT)
+  const name = subjectMeant(plainText(value))
+  return !name || NO_SUBJECT.test(name) ? UNKNOWN_SUBJECT : name
 }
 
 function plainText(value: unknown): string {

@@ -53,33 +53,108 @@ test('a reply that can’t be read keeps the photos', () => {
   })
 })
 
-test('groups of one subject and type become one, and others stay apart', () => {
-  const first = classify(
+type Row = [title: string, photos: number[], done?: boolean, type?: string]
+const rows = (list: Row[]) =>
+  list.map(([title, imageIndexes, isDone, type = 'paper']) => ({
+    subject: '数学',
+    type,
+    title,
+    description: '',
+    imageIndexes,
+    ...(isDone !== undefined && { isDone }),
+  }))
+
+test.each<[string, Row[][], Row[]]>([
+  [
+    'a paper that isn’t written beside one that is',
     [
-      { subject: '数学', type: 'Paper ', imageIndexes: [1, 0], isDone: 'true', confidence: '0.9' },
-      { subject: '数学', type: 'desk' },
+      [
+        ['口算第12页', [0], true],
+        ['第三单元测试卷', [1, 2], false],
+      ],
     ],
-    2,
-  )
-  const second = classify(
-    [{ subject: '数学', type: 'paper', title: '单元卷', imageIndexes: [0], isDone: true, confidence: 0.5 }],
-    1,
-    2,
-  )
-  const before = JSON.stringify(first)
-  expect(mergeClassifiedGroups([...first.groups, ...second.groups])).toEqual([
-    {
-      subject: '数学',
-      type: 'paper',
-      title: '单元卷',
-      description: '',
-      imageIndexes: [0, 1, 2],
-      isDone: true,
-    },
-    { subject: '数学', type: 'other', title: '', description: '', imageIndexes: [] },
-  ])
-  expect(JSON.stringify(first)).toBe(before)
+    [
+      ['口算第12页', [0], true],
+      ['第三单元测试卷', [1, 2], false],
+    ],
+  ],
+  ['pages of one book', [[['口算 P12', [0]]], [['口算 P13-14', [3]]]], [['口算 P12', [0, 3]]]],
+  [
+    'the same book, half of it done',
+    [
+      [
+        ['口算第12页', [0], true],
+        ['口算第13页', [1], false],
+      ],
+    ],
+    [
+      ['口算第12页', [0], true],
+      ['口算第13页', [1], false],
+    ],
+  ],
+  ['a page without a title', [[['单元卷', [0], true]], [['', [3], true]]], [['单元卷', [0, 3], true]]],
+  [
+    'a paper that goes on in the next reply',
+    [
+      [
+        ['口算', [0]],
+        ['第三单元测试卷', [1, 2]],
+      ],
+      [
+        ['解答题', [3, 4]],
+        ['计算题', [5]],
+      ],
+    ],
+    [
+      ['口算', [0]],
+      ['第三单元测试卷', [1, 2, 3, 4]],
+      ['计算题', [5]],
+    ],
+  ],
+  [
+    'another paper in the next reply',
+    [[['第三单元测试卷', [0, 1, 2]]], [['第四单元测试卷', [3]]]],
+    [
+      ['第三单元测试卷', [0, 1, 2]],
+      ['第四单元测试卷', [3]],
+    ],
+  ],
+  [
+    'other types, and a group whose photos another one has',
+    [
+      [
+        ['单元卷', [0]],
+        ['生字', [1], false, 'copy'],
+        ['练习', []],
+      ],
+    ],
+    [
+      ['单元卷', [0]],
+      ['生字', [1], false, 'copy'],
+    ],
+  ],
+])('only groups of one homework are joined: %s', (_, replies, expected) => {
+  const given = replies.map(rows)
+  const before = JSON.stringify(given)
+  expect(mergeClassifiedGroups(given)).toEqual(rows(expected))
+  expect(JSON.stringify(given)).toBe(before)
 })
+
+test.each([
+  ['小学数学', '单元卷', '数学', '单元卷'],
+  ['三年级语文', ' 口算\n第12页 ', '语文', '口算 第12页'],
+  ['高一化学必修一', '“单元卷”', '化学', '单元卷'],
+  ['数学（三年级上册）', '“错题”与“难题”', '数学', '“错题”与“难题”'],
+  ['英文', 'title: Unit 1', '英语', 'Unit 1'],
+  ['道法', 'N/A', '道德与法治', ''],
+  ['无', '暂无', '未识别', ''],
+  ['书法', '无标题', '书法', ''],
+])('the subject "%s" with the title %j is %s, %j', (subject, title, known, name) =>
+  expect(classify([{ subject, title, imageIndexes: [0] }], 1).groups[0]).toMatchObject({
+    subject: known,
+    title: name,
+  }),
+)
 
 test('a spoken sentence gives a form that can be used, whatever the model answers', () => {
   expect(parseAssignmentFields(SAMPLE_REPLIES['assignment.voiceParse']!, '说的话')).toEqual(

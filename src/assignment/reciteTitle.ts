@@ -40,11 +40,16 @@ const PAGE_MARK = /^(?:第?\s*\d+\s*页?|\d+\s*\/\s*\d+|[\d\s.,，、-]+)$/
 
 function looksLikeTitle(line: string): boolean {
   const { length } = Array.from(line)
-  return length >= 2 && length <= MAX_TITLE && !PAGE_MARK.test(line) && !/[。！？；;!?]$|[，、]/.test(line)
+  // 《春》 and 《雪》 are titles of one character.
+  const isLong = length >= 2 || /^(?![一二三四五六七八九十上中下])\p{Script=Han}$/u.test(line)
+  return isLong && length <= MAX_TITLE && !PAGE_MARK.test(line) && !/[。！？；;!?]$|[，、]/.test(line)
 }
 
+/** A dot stands in 沁园春·长沙 as well as in 唐·李白. */
 const isAuthorLine = (line: string): boolean =>
-  /[·・]|〔[^〕]{0,8}〕|^[（(]?[唐宋元明清][)）]|^作者[:：]|著$/.test(line.trim())
+  /^[（(〔[]?(?:先秦|[东西]?[汉晋]|三国|南北朝|隋|唐|[南北]?宋|元|明|清|近代|现代|当代)代?[·・]|〔[^〕]{0,8}〕|^[（(]?[唐宋元明清][)）]|^作者[:：]|著$/.test(
+    line.trim(),
+  )
 
 function guessTitle(text: string, english: boolean): string {
   const named = /《([^》\n]{1,30})》/.exec(text)?.[1]?.trim()
@@ -62,38 +67,4 @@ export function guessReciteSubjectTitle(text: string): SubjectTitle {
   if (!plain) return { subject: '语文', title: NAMELESS }
   const english = isEnglish(plain)
   return { subject: english ? '英语' : '语文', title: cut(guessTitle(plain, english), MAX_TITLE).trim() }
-}
-
-/**
- * The subject that a homework is called by, such as 数学 in 数学口算第12页. A text to be learned names things of its
- * own, so that only a line about the task counts there.
- */
-function subjectNamed(text: string, subjects: readonly string[], isText: boolean): string | undefined {
-  const line = text.trim().split('\n', 1)[0] ?? ''
-  if (isText && !/背诵|背熟|默写/.test(line)) return undefined
-  const at = (subject: string) => line.indexOf(subject)
-  return subjects.filter((subject) => at(subject) >= 0).sort((a, b) => at(a) - at(b))[0]
-}
-
-/** The text behind a subject that is put in front, as in 英语：抄写单词. */
-function withoutSubject(text: string, subjects: readonly string[]): string {
-  const start = text.trimStart()
-  for (const subject of subjects) {
-    const colon = start.startsWith(subject) && /^(?:作业)?\s*[:：]\s*/.exec(start.slice(subject.length))
-    if (colon) return start.slice(subject.length + colon[0].length)
-  }
-  return text
-}
-
-/** Fills what the pupil left empty; with `replace` the guess takes the place of what is there. */
-export function inferReciteSubjectTitle(
-  text: string,
-  replace: boolean,
-  typed: SubjectTitle,
-  subjects: readonly string[] = [],
-): SubjectTitle {
-  const guess = guessReciteSubjectTitle(withoutSubject(text, subjects))
-  guess.subject = subjectNamed(text, subjects, replace) ?? guess.subject
-  if (replace) return guess
-  return { subject: typed.subject.trim() || guess.subject, title: typed.title.trim() || guess.title }
 }

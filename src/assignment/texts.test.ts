@@ -9,7 +9,7 @@ import {
   wrongItemStem,
 } from './questionStem'
 import { splitReasonSections } from './reasonSections'
-import { guessReciteSubjectTitle, inferReciteSubjectTitle } from './reciteTitle'
+import { guessReciteSubjectTitle } from './reciteTitle'
 import { explainSelectionPrompt, wrongReflectionPrompt } from './tutorQuestions'
 
 test.each([
@@ -139,39 +139,11 @@ test.each([
   ['背一背\n全文如下\n《静夜思》', '语文', '静夜思'],
   ['（唐）李白\n2. 望庐山瀑布①\n日照香炉生紫烟，', '语文', '望庐山瀑布'],
   ['第一场雪\n这是入冬以来，胶东半岛上第一场雪。', '语文', '第一场雪'],
-  ['第3课 春\n朱自清 著\n盼望着，盼望着，东风来了。', '语文', '春'],
+  ['春\n朱自清\n盼望着，盼望着，东风来了。', '语文', '春'],
+  ['唐·李白\n沁园春·长沙\n毛泽东\n独立寒秋，', '语文', '沁园春·长沙'],
   ['The Little Prince\nOnce when I was six years old I saw a picture 小王子', '英语', 'The Little Prince'],
 ])('of %j guesses %s, %s', (text, subject, title) =>
   expect(guessReciteSubjectTitle(text)).toEqual({ subject, title }),
-)
-
-it('fills only what is empty, unless told to replace', () => {
-  const typed = { subject: '英语', title: ' ' }
-  expect(inferReciteSubjectTitle('《春》', false, typed)).toEqual({ subject: '英语', title: '春' })
-  expect(inferReciteSubjectTitle('《春》', true, typed)).toEqual({ subject: '语文', title: '春' })
-})
-
-test.each([
-  ['数学口算第12页', false, '数学'],
-  ['英语单词抄写，数学课本第3页', false, '英语'],
-  ['背诵英语第三单元课文', true, '英语'],
-  ['历史的天空\n曹操煮酒论英雄，', true, '语文'],
-])('"%s" belongs to %s', (text, recite, subject) =>
-  expect(
-    inferReciteSubjectTitle(text, recite, { subject: '', title: '' }, ['数学', '语文', '英语', '历史'])
-      .subject,
-  ).toBe(subject),
-)
-
-test.each([
-  ['英语：抄写 Unit 3 单词，每个三遍', '英语', '抄写 Unit 3 单词…'],
-  ['数学作业: 口算第12页', '数学', '口算第12页'],
-  ['英语单词抄写', '英语', '英语单词抄写'],
-])('"%s" is homework of %s called "%s"', (text, subject, title) =>
-  expect(inferReciteSubjectTitle(text, false, { subject: '', title: '' }, ['数学', '英语'])).toEqual({
-    subject,
-    title,
-  }),
 )
 
 it('titles a knowledge list', () => {

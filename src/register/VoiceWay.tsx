@@ -34,6 +34,7 @@ export function VoiceWay({ form, keyType }: { form: Registration; keyType: strin
         readOnly={writing}
         value={content}
         onValue={(text) => form.setContent(text)}
+        onBlur={() => form.nameWritten()}
       />
     </div>
   )

@@ -2,11 +2,13 @@
 import { createStore } from 'zustand'
 import { capPhotos } from '../assignment/display'
 import { currentDictionary } from '../assignment/dictionary'
-import { inferReciteSubjectTitle } from '../assignment/reciteTitle'
 import { registerAssignment } from '../assignment/save'
 import { bridge, canUse, plainMessage } from '../bridge'
 import { SpokenEditing } from '../voice/SpokenEditing'
 import { replacePhoto } from './photoList'
+import { nameRecitation, nameTask } from './homeworkName'
+import { firstTask } from './homeworkTasks'
+import { SaidHomework } from './saidHomework'
 import { typeInWords } from './typeInWords'
 
 export type Way = 'photo' | 'ai'
@@ -25,12 +27,14 @@ export class Registration {
   readonly editing = new SpokenEditing({
     text: () => this.#now.content,
     write: (text, instruction) => {
+      const said = this.#said.hear(instruction, this.#now.content, text)
       this.setContent(text)
-      this.#nameByContent(instruction)
+      this.#nameByContent(said)
     },
     unchanged: '作业内容没动。',
   })
 
+  readonly #said = new SaidHomework()
   readonly #touched = new Set<Field>()
   /** The names may come from a photo that was taken away since. */
   #outdated = false
@@ -84,10 +88,16 @@ export class Registration {
     this.state.setState({ content, submitError: '' })
   }
 
+  /** Once the pupil has typed, so that he sees the names before he registers them. */
+  nameWritten(): void {
+    if (this.#now.content.trim() && !this.editing.state.getState().writing) this.#nameByContent()
+  }
+
   /** The ways exclude each other, so what the other one holds is dropped. */
   switchWay(way: Way): void {
     this.stopReading()
     this.editing.clear()
+    this.#said.forget()
     this.state.setState({
       way,
       ...(way === 'ai' ? { photos: [] } : { content: '' }),
@@ -158,12 +168,20 @@ export class Registration {
 
   /** What the pupil hasn't filled in himself follows the text, which may have been misheard at first. */
   #nameByContent(said = ''): void {
-    const { content } = this.#now
-    const type = this.#typeBy(said, content)
-    const own = (field: 'subject' | 'title') => (this.#touched.has(field) ? this.#now[field] : '')
-    const typed = { subject: own('subject'), title: own('title') }
+    const { content, subject, title } = this.#now
     const { subjects } = currentDictionary()
-    this.state.setState({ type, ...inferReciteSubjectTitle(content, type === 'recite', typed, subjects) })
+    const type = this.#typeBy(said, content)
+    const isRecitation = type === 'recite'
+    const found = isRecitation ? nameRecitation(content, subjects) : nameTask(content, subjects)
+    const name = { ...found, subject: this.#said.subjectOf(content, found.subject) }
+    const own = (field: 'subject' | 'title', typed: string) =>
+      (this.#touched.has(field) && typed.trim()) || name[field]
+    this.state.setState({
+      type,
+      subject: own('subject', subject),
+      // A text to be learnt is called by its own title.
+      title: isRecitation ? name.title : own('title', title),
+    })
   }
 
   /** What was said last tells the type unless the pupil chose one; a text may be the poem itself. */
@@ -171,7 +189,10 @@ export class Registration {
     const { type } = this.#now
     if (type && (this.given || this.#touched.has('type'))) return type
     const { types } = currentDictionary()
-    return typeInWords(said, types) || type || typeInWords(text.trim().split('\n')[0] ?? '', types)
+    const task = firstTask(text)
+    const written = () => typeInWords(task?.text ?? '', types) || typeInWords(task?.line ?? '', types)
+    const spoken = typeInWords(said, types) || (this.#said.isStill(text) && type)
+    return spoken || written() || type
   }
 
   /** Answers whether the homework is registered; until then everything stays as it is. */

@@ -4,26 +4,39 @@ import { replaceClosed } from '../../common/text/markup'
 import { isTypeCode } from '../assignment/dictionary'
 import { knownCode } from '../assignment/features'
 
+/** 背 without learning: the back, what is behind, and what is carried there. */
+const BACKS =
+  /背(?:影|景(?!诗)|后(?!面)|心(?!经)|包|带|脊|叛|阴|负|离|着|篓|光|起(?!来)|上(?!面)|面(?!试)|部(?!分)|书包)|[后手](?=背(?:[的上有很疼痛，,。\s]|$))背|[脊驼靠椅违]背/g
+
 /** What a homework begins with says what it is: of "预习第三课，抄写生字" the first counts. */
 const WORDS: Readonly<Record<Exclude<TypeCode, 'paper' | 'other'>, RegExp>> = {
-  recite: /背诵|[会读]背|背[熟会下]|背(?=《|课文|古诗|单词|第)/,
+  recite: /背/,
   preview: /预习/,
-  copy: /(?<!手)抄|默写|听写|练字|描红|写(?=生字|单词)/,
-  essay: /作文|习作|日记|写话|写一篇/,
-  reading: /朗读|阅读(?!理解)|读(?=《|课文|绘本|课外书|第)/,
+  copy: /(?<!手)抄|默写|默画|听写|练[^，。\n]{0,4}字|描红|字帖|习字|生字本|写字(?!母)|写(?=生字|单词)/,
+  essay: /作文(?!书)|习作|日记|周记|写话|练笔|游记|读后感|观后感|[缩扩仿续]写|写一[篇封]/,
+  reading:
+    /朗读|诵读|听读|跟读|配音|口语|(?<!文)阅读(?!理解|题|练习|[\d一二两三四五]{1,2}篇)|(?<![阅朗诵听跟默导解])读(?!并?背|后感|音|数|题|写|作|者|报|理解)|(?:^|[，,。\s])看(?!图|拼音|视频|微课|[一了]?[看下])/,
 }
-const PAPER = /卷|练习|习题|口算|阅读理解/
+const PAPER = /卷|练习|习题|口算|阅读理解|(?<![主话标问])题(?![目材])|页|P\s?\d/i
+const OTHER =
+  /手抄报|小报|思维导图|画|手工|制作|剪|做(?:一个|饭)|观察|采访|实践|活动(?!园|手册|单)|整理|家务|扫地|洗|种|跳绳|运动|锻炼|仰卧|俯卧|跳远|拍球|琴|鼓|舞|下棋|跑|唱|准备|带|秋游|春游/
 
-/** The id of the type that a text names, as "背诵《春晓》" does; empty when it names none. */
-export function typeInWords(text: string, types: readonly AssignTypeEntry[]): string {
+/** The way in which a text says to work, as "背诵《春晓》" does. */
+export function codeInWords(text: string): TypeCode | undefined {
   // Names such as 《背影》 tell nothing.
-  const words = replaceClosed(text, '》', /《[^》]*》/g, '《》')
-  const own = types.find(({ id, label }) => !isTypeCode(id) && words.includes(label))
-  if (own) return own.id
-  const [first] = Object.entries(WORDS)
+  const words = replaceClosed(text, '》', /《[^》]*》/g, '《》').replace(BACKS, '　')
+  const [first] = (Object.entries(WORDS) as [TypeCode, RegExp][])
     .map(([code, named]) => ({ code, at: words.search(named) }))
     .filter(({ at }) => at >= 0)
     .sort((a, b) => a.at - b.at)
-  const code = first?.code ?? (PAPER.test(words) ? 'paper' : undefined)
+  return first?.code ?? (PAPER.test(words) ? 'paper' : OTHER.test(words) ? 'other' : undefined)
+}
+
+/** The id of the type that a text names; empty when it names none. */
+export function typeInWords(text: string, types: readonly AssignTypeEntry[]): string {
+  const words = replaceClosed(text, '》', /《[^》]*》/g, '《》')
+  const own = types.find(({ id, label }) => !isTypeCode(id) && words.includes(label))
+  if (own) return own.id
+  const code = codeInWords(text)
   return types.find(({ id }) => code && knownCode(id) === code)?.id ?? ''
 }

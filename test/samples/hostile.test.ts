@@ -11,6 +11,7 @@ import { parsePlannedMinutes } from '../../src/companion/plannedMinutes'
 import { parseQuestionList } from '../../src/gates/replies'
 import { sanitizeFileName } from '../../src/images/fileNames'
 import { weeklyMapMarkdown } from '../../src/knowledge/weeklyMap'
+import { nameRecitation, nameTask } from '../../src/register/homeworkName'
 import { typeInWords } from '../../src/register/typeInWords'
 import { cleanAskGist } from '../../src/review/gists'
 import { autoBoldFigures } from '../../src/rich/boldFigures'
@@ -61,6 +62,9 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['comments without end', escapeLooseSigns, '', '<!--<script', '>'],
   ['a long number', parseQuestionNumber, '', '1', '空'],
   ['a title of dashes', guessReciteSubjectTitle, 'x', '-', 'x'],
+  ['a greeting without end', (text) => nameTask(text, []), '', '各位家长，', ''],
+  ['headings without end', (text) => nameTask(text, []), '', '【作业】\n', ''],
+  ['an order to learn digits', (text) => nameRecitation(text, []), '', '1+', ''],
   ['titles without end', (text) => typeInWords(text, []), '', '《', ''],
   [
     'blanks in a title',

@@ -1,0 +1,57 @@
+/** What people and models call a school subject. */
+import { simplified } from '../text/simplified'
+
+/** The usual name, then the others. */
+const NAMES = `语文 中文 国语 chinese
+数学 算术 奥数 math maths mathematics
+英语 英文 外语 english
+物理 physics
+化学 chemistry
+生物 生物学 biology
+历史 history
+地理 geography
+政治 思政 思想政治 politics
+道德与法治 道德与法制 道法 思想品德 品德与社会 品德与生活 思品 品德
+科学 自然科学 science
+信息技术 信息科技 信息课 电脑课
+美术 绘画 art
+音乐 music
+体育 体育与健康 pe
+劳动 劳动技术 劳技`
+
+const MEANT = new Map(
+  NAMES.split('\n').flatMap((line) => {
+    const names = line.split(' ')
+    return names.map((name) => [name, names[0]!] as const)
+  }),
+)
+
+/** The subject of a single name such as 英文; undefined when it is none that we know. */
+export const subjectCalled = (name: string): string | undefined => MEANT.get(name.toLowerCase())
+
+const STAGE = /^(?:小学|初中|高中|中学|[一二三四五六七八九1-9]年级|[初高][一二三]|[七八九][上下]|[上下]册)/
+const ADDED = /(?:作业|练习|学科|课程|课|[上下]册|必修[一二三四五\d]?|选修[一二三四五\d]?)$/
+
+/** The subject that names such as 小学数学 or 语文作业 mean; a name that means none of them stays as it is. */
+export function subjectMeant(name: string): string {
+  const given = simplified(name).trim()
+  let bare = given.slice(0, 40).replace(/[（(][^（()）]*[）)]$/, '')
+  for (let before = ''; before !== bare && !subjectCalled(bare);) {
+    before = bare
+    bare = bare.replace(STAGE, '').replace(ADDED, '').trim()
+  }
+  return subjectCalled(bare) ?? given
+}
+
+/** The Chinese names that stand in a sentence, each with its place. */
+const IN_TEXT = new RegExp(
+  [...MEANT.keys()]
+    .filter((name) => /^\p{Script=Han}{2,}$/u.test(name) && name !== '绘画')
+    .sort((a, b) => b.length - a.length)
+    .join('|'),
+  'g',
+)
+
+/** The subjects named in a text, in their order. */
+export const subjectsIn = (text: string): { subject: string; at: number }[] =>
+  [...text.matchAll(IN_TEXT)].map(({ 0: name, index }) => ({ subject: MEANT.get(name)!, at: index }))

@@ -1,0 +1,117 @@
+import { afterEach, expect, it, test, vi } from 'vitest'
+import { registerAssignment } from '../assignment/save'
+import { fakeBridge } from '../bridge'
+import { Registration } from './registration'
+
+vi.mock('../assignment/save', () => ({ registerAssignment: vi.fn(() => Promise.resolve(true)) }))
+afterEach(() => fakeBridge(null))
+
+async function registered(form: Registration): Promise<string> {
+  await form.submit()
+  const { subject, type, title } = vi.mocked(registerAssignment).mock.lastCall![0]
+  return [subject || '-', type, title].join(' | ')
+}
+
+test.each([
+  ['口算一页', '数学 | paper | 口算一页'],
+  ['课本练习八第1、3、5题', '数学 | paper | 课本练习八第1、3、5题'],
+  ['练习册第30页', '- | paper | 练习册第30页'],
+  ['垃圾分类实践活动', '- | other | 垃圾分类实践活动'],
+  ['背Unit 3单词', '英语 | recite | Unit 3单词'],
+  ['背三角函数公式', '数学 | recite | 三角函数公式'],
+  ['背诵《静夜思》', '语文 | recite | 静夜思'],
+  ['预习《背影》', '语文 | preview | 背影'],
+  ['背影读后感', '语文 | essay | 背影读后感'],
+  ['预习《蝙蝠和雷达》', '语文 | preview | 蝙蝠和雷达'],
+  ['读《西游记》第5回', '语文 | reading | 读《西游记》第5回'],
+  ['My favourite season 作文', '英语 | essay | My favourite season 作文'],
+  ['英语单词抄写，数学课本第3页', '英语 | copy | 英语单词抄写'],
+  ['英语：抄写 Unit 3 单词，每个三遍', '英语 | copy | 抄写 Unit 3 单词'],
+  ['配平化学方程式10个', '化学 | paper | 配平化学方程式10个'],
+  ['观察蚕宝宝并记录', '科学 | other | 观察蚕宝宝并记录'],
+  ['跳绳200个', '体育 | other | 跳绳200个'],
+  ['小明有12个苹果，送给小红3个，还剩几个？', '数学 | paper | 小明有12个苹果'],
+  ['那个，老师让我们做口算题一百道', '数学 | paper | 口算题一百道'],
+  [
+    '各位家长：\n大家好！孩子们已学完第二单元，请完成以下练习：练习册第15页，计算题',
+    '数学 | paper | 练习册第15页',
+  ],
+  ['@所有人 今日语文作业\n1. 抄写第7课生字\n2. 背诵课文第二段', '语文 | copy | 抄写第7课生字'],
+  ['张老师(语文) 2024/10/11 17:05:22\n背诵《示儿》《题临安邸》，明早检查', '语文 | recite | 示儿'],
+  ['王老师：今天的数学作业是第二单元卷，周五之前交，请家长签字。', '数学 | paper | 第二单元卷'],
+  ['【数学作业】10月12日 星期六\n① 课堂作业本第15页', '数学 | paper | 课堂作业本第15页'],
+  ['[玫瑰]家长好[玫瑰]今日数学：口算天天练第18页[抱拳]', '数学 | paper | 口算天天练第18页'],
+  ['数学：练习册P10；语文：抄写生字', '数学 | paper | 练习册P10'],
+  ['今天没有书面作业，阅读30分钟', '语文 | reading | 阅读30分钟'],
+  ['各位家长晚上好！', '- | paper | 各位家长晚上好！'],
+])('%j is registered as %s', async (text, expected) => {
+  const form = new Registration('', 'ai')
+  form.setContent(text)
+  expect(await registered(form)).toBe(expected)
+})
+
+test.each([
+  ['背诵：\n悯农\n唐 李绅\n锄禾日当午，汗滴禾下土。', '语文 | recite | 悯农'],
+  ['沁园春·长沙\n毛泽东\n独立寒秋，湘江北去，', '语文 | recite | 沁园春·长沙'],
+  ['历史的天空\n曹操煮酒论英雄，', '语文 | recite | 历史的天空'],
+  ['英语\nMy Day\nI get up at seven.', '英语 | recite | My Day'],
+  ['1×1=1\n1×2=2 2×2=4', '数学 | recite | 1×1=1'],
+])('the text %j to be learnt is registered as %s', async (text, expected) => {
+  const form = new Registration('recite', 'ai')
+  form.setContent(text)
+  expect(await registered(form)).toBe(expected)
+})
+
+const SILENT_NIGHT = '静夜思\n李白\n床前明月光，疑是地上霜。'
+test.each([
+  [[['背静夜思', SILENT_NIGHT]], '语文 | recite | 静夜思'],
+  [[['背一下圆的面积公式', '圆的面积\nS=πr²']], '数学 | recite | 圆的面积'],
+  [[['今天数学作业是练习册第二十五页', '练习册第25页']], '数学 | paper | 练习册第25页'],
+  [
+    [
+      ['今天数学作业是练习册第二十五页', '练习册第25页'],
+      ['还要家长签字', '练习册第25页\n家长签字'],
+    ],
+    '数学 | paper | 练习册第25页',
+  ],
+  [
+    [
+      ['今天数学作业是练习册第二十五页', '练习册第25页'],
+      ['不对，换成背静夜思', SILENT_NIGHT],
+    ],
+    '语文 | recite | 静夜思',
+  ],
+  // Of several homeworks one is written, whichever subject was named beside it.
+  [[['语文抄第六课的词语，还有数学口算一页', '抄写第6课词语']], '语文 | copy | 抄写第6课词语'],
+  [
+    [
+      ['物理练习册第八页', '练习册第8页'],
+      ['还有语文背古诗', '练习册第8页'],
+    ],
+    '物理 | paper | 练习册第8页',
+  ],
+])('%j is registered as %s', async (said, expected) => {
+  const form = new Registration('', 'ai')
+  for (const [sentence, text] of said as [string, string][]) {
+    fakeBridge({ reciteAiEdit: () => Promise.resolve({ text, reply: '' }) })
+    await form.editing.instruct(sentence, () => {})
+  }
+  expect(await registered(form)).toBe(expected)
+})
+
+it('forgets the subject and type that were said when another homework is typed', async () => {
+  const form = new Registration('', 'ai')
+  fakeBridge({ reciteAiEdit: () => Promise.resolve({ text: '练习册第25页', reply: '' }) })
+  await form.editing.instruct('数学练习册第25页', () => {})
+  form.setContent('抄写生字')
+  expect(await registered(form)).toBe('语文 | copy | 抄写生字')
+})
+
+it('shows the names before they are registered, and keeps the subject that was chosen', async () => {
+  const form = new Registration('recite', 'ai')
+  form.setContent('My Day\nI get up at seven.')
+  form.nameWritten()
+  expect(form.state.getState()).toMatchObject({ subject: '英语', title: 'My Day' })
+  form.set('subject', '语文')
+  expect(await registered(form)).toBe('语文 | recite | My Day')
+})

@@ -1,0 +1,63 @@
+/** What the pupil said about the homework that a model then wrote down, often without naming the subject again. */
+import { firstTask, subjectNamed } from './homeworkTasks'
+import { subjectByWords } from './subjectWords'
+import { codeInWords } from './typeInWords'
+
+const signs = (text: string) => new Set(text.replace(/[^\p{L}\p{N}]/gu, ''))
+
+/** How much of the shorter text the other one holds, whatever the order. */
+function shared(a: string, b: string): number {
+  const [less, more] = [signs(a), signs(b)].sort((x, y) => x.size - y.size) as [Set<string>, Set<string>]
+  return less.size ? [...less].filter((sign) => more.has(sign)).length / less.size : 0
+}
+
+/** "语文抄生字，数学口算一页" tells of two homeworks, one for each subject. */
+function parts(said: string): string[] {
+  const found: string[] = []
+  for (const clause of said.split(/[，,。；;\n]|(?=还有|然后|另外)/)) {
+    if (/删|去掉|不要|不是/.test(clause)) continue
+    const last = found.at(-1)
+    if (last === undefined || (subjectNamed(last) && subjectNamed(clause))) found.push(clause)
+    else found[found.length - 1] = `${last}，${clause}`
+  }
+  return found
+}
+
+export class SaidHomework {
+  /** Of the homework that was written as `text`. */
+  #subject = ''
+  #text = ''
+  /** The words that the text was made from. */
+  #words = ''
+
+  forget(): void {
+    this.#subject = this.#text = this.#words = ''
+  }
+
+  /** Takes note of an instruction that changed the text; answers the part of it that the text was made from. */
+  hear(said: string, before: string, text: string): string {
+    // Another homework that was left for later names nothing here.
+    if (before && before === text && codeInWords(said)) return ''
+    const [part = ''] = parts(said).sort((a, b) => shared(b, text) - shared(a, text))
+    const subject = subjectNamed(part)
+    if (subject || !this.isStill(text)) {
+      this.#subject = subject ?? ''
+      this.#words = part
+    }
+    this.#text = text
+    return part
+  }
+
+  /** Whether the text is still what was written by what the pupil said. */
+  isStill(text: string): boolean {
+    return shared(this.#text, text) >= 0.5
+  }
+
+  /** The subject that was said holds until the text tells of another homework. */
+  subjectOf(text: string, found: string): string {
+    if (!this.isStill(text)) return found
+    const named = subjectNamed(firstTask(text)?.upTo ?? '')
+    const isNew = named && named !== this.#subject && !this.#text.includes(named)
+    return (!isNew && this.#subject) || found || subjectByWords(this.#words) || ''
+  }
+}
