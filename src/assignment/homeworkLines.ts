@@ -28,9 +28,6 @@ function lineOf(text: string): HomeworkLine {
   return { kind: QUESTION.test(text) ? 'question' : 'text', text }
 }
 
-/** Whether a line of the text begins something new, where the question before it has ended. */
-export const endsSection = (line: string): boolean => ['page', 'section'].includes(lineOf(line.trim()).kind)
-
 export const parseHomeworkLines = (content: string | null | undefined): HomeworkLine[] =>
   (content ?? '')
     .split(/\r\n?|\n/)

@@ -1,177 +1,158 @@
-/** Finds a question in the transcribed homework by its number, and tells by its words whether it is the one that is meant. */
-import { numeralValue } from '../../common/text/chinese'
-import { endsSection, parseHomeworkLines } from './homeworkLines'
+/** Finds the question that the heading of a report means, in the tree of the homework's numbers. */
+import { canMean, likeness, likenessInSigns, wordsOf } from './likeness'
+import { unnumbered } from './unnumbered'
+import type { QuestionPath, Step } from './questionPath'
+import { isPart, LEVEL, questionTree, type Place, type Style } from './questionTree'
+import { withoutWritten, WRITTEN } from './written'
 
-export interface QuestionNumber {
-  no: number
-  sub?: number
+/** The homework without what was written into it by hand, and its questions. */
+export interface Paper {
+  printed: string
+  places: readonly Place[]
 }
 
-/** From the number to where the question ends; `text` is where its words begin. */
-interface Place {
-  start: number
-  text: number
-  end: number
+let latest: (Paper & { content: string }) | undefined
+
+/** Lists show many questions of one homework after another. */
+export function readPaper(content: string): Paper {
+  if (latest?.content !== content) {
+    const printed = withoutWritten(content)
+    latest = { content, printed, places: questionTree(printed) }
+  }
+  return latest
 }
 
-interface FoundQuestion extends Place {
-  /** The sub-question that the label names, or the question itself. */
+/** The first line of a place. */
+export const titleOf = ({ printed }: Paper, { text, end }: Place): string =>
+  printed.slice(text, Math.min(end, text + 200)).split('\n', 1)[0]!
+
+export interface FoundQuestion {
+  /** The innermost place that the heading names. */
   own: Place
+  /** The question that it belongs to, with all its parts. */
+  whole: Place
 }
 
-const NUMERALS = '一二三四五六七八九十'
-export const CIRCLED_NUMBERS = '①②③④⑤⑥⑦⑧⑨⑩⑪⑫⑬⑭⑮⑯⑰⑱⑲⑳'
-
-/** What stands further up in a paper has the lower level, and ends what is below it. */
-const LEVEL = { page: 0, numeral: 0, part: 1, dot: 2, bracket: 3, circled: 4 } as const
-
-interface Mark extends Place {
-  style: keyof typeof LEVEL
-  no: number
-  outer?: Mark
-  inner: Mark[]
+/** How far a number on the paper is from what the heading writes; others don't fit at all. */
+const STYLES: Partial<Record<Style, Partial<Record<Style, number>>>> = {
+  volume: { volume: 0, section: 1 },
+  section: { section: 0, volume: 1, subsection: 1, roman: 1, numeral: 1 },
+  subsection: { subsection: 0, section: 1, letter: 1, inner: 1 },
+  numeral: { numeral: 0, roman: 1, section: 1, inner: 2, dot: 3, bracket: 5 },
+  roman: { roman: 0, numeral: 1, section: 1 },
+  inner: { inner: 0, letter: 1, bracket: 2, numeral: 3 },
+  letter: { letter: 0, inner: 1, section: 1 },
+  example: { example: 0, dot: 4 },
+  dot: { dot: 0, numeral: 0, roman: 1, bracket: 2, circled: 4, example: 5, inner: 5 },
+  bracket: { bracket: 0, circled: 1, dot: 2, inner: 2 },
+  circled: { circled: 0, bracket: 1, dot: 2 },
 }
 
-/** A sign before a digit ends no number: 2.4+1.6 and 3:5 are sums, and 2、3、5 is a list. */
-const DOT = String.raw`(\d{1,3})[^\S\n]*(?:[.．](?!\d)|[:：](?!\s*\d)|、(?!\d+\s*(?:[、，,和]|$))|[)）])`
-const BRACKET = String.raw`[(（]\s*(\d{1,3})\s*[)）]`
-const CIRCLED = `([${CIRCLED_NUMBERS}])`
-/** Behind the brackets for the answer. */
-const OPENING = new RegExp(
-  String.raw`^[\s#*]*(?:[(（]\s*[A-Ga-g√×✓✗]?\s*[)）]\s*(?=\d))?(?:${DOT}|第\s*(\d{1,3}|[${NUMERALS}]{1,3})\s*题[.、．:：]?|([${NUMERALS}]{1,3})\s*[、.．:：]|${BRACKET}|${CIRCLED})\**\s*`,
-)
-/** Several short questions may share a line. */
-const WITHIN = new RegExp(String.raw`(?<=[\s.．、。；;：:，,])(?:${DOT}|${BRACKET}|${CIRCLED})\s*`, 'g')
-/** What the pupil and his teacher wrote. */
-const WRITTEN = /\[[^[\]\n]*(?:学生手写|批改)/
-const WRITTEN_LINES = new RegExp(`${WRITTEN.source}.*`, 'g')
+const isNumbered = (place: Place): boolean => isPart(place) && place.no > 0
 
-/** Parts of English papers have Roman numbers. */
-export const isPartHead = (line: string): boolean =>
-  endsSection(line) || /^\s*[IVX]{1,4}\s*[.．、]/.test(line)
+/** Whether questions of their own stand in a part. */
+const holdsQuestions = (place: Place): boolean =>
+  isPart(place) && place.inner.some((inner) => LEVEL[inner.style] <= LEVEL.dot || holdsQuestions(inner))
 
-function marksIn(content: string): Mark[] {
-  const marks: Mark[] = []
-  let start = 0
-  for (const whole of content.split('\n')) {
-    const line = whole.slice(0, WRITTEN.exec(whole)?.index)
-    const last = { dot: 0, bracket: 0, circled: 0 }
-    const add = (style: Mark['style'], no: number, at: number, length: number) =>
-      marks.push({ style, no, start: start + at, text: start + at + length, end: content.length, inner: [] })
-    const [opening = '', dot, word, numeral, bracket, circled = ''] = OPENING.exec(line) ?? []
-    const named = word && (Number(word) || numeralValue(word))
-    if (dot || named) add('dot', (last.dot = Number(dot) || Number(named)), 0, opening.length)
-    else if (numeral) add('numeral', numeralValue(numeral), 0, opening.length)
-    else if (bracket) add('bracket', (last.bracket = Number(bracket)), 0, opening.length)
-    else if (circled) add('circled', (last.circled = CIRCLED_NUMBERS.indexOf(circled) + 1), 0, opening.length)
-    else if (isPartHead(line)) add(parseHomeworkLines(line)[0]?.kind === 'page' ? 'page' : 'part', 0, 0, 0)
-    for (const { 0: mark, 1: dot, 2: bracket, 3: circled = '', index } of line.matchAll(WITHIN)) {
-      if (index < opening.length && !bracket && !circled) continue
-      const style = dot ? 'dot' : bracket ? 'bracket' : 'circled'
-      const no = Number(dot ?? bracket) || CIRCLED_NUMBERS.indexOf(circled) + 1
-      // Only a number that goes on counting is one, or that follows the one of the part.
-      if (no !== last[style] + 1 || (style === 'dot' && no === 1 && index > opening.length)) continue
-      add(style, (last[style] = no), index, mark.length)
-    }
-    start += whole.length + 1
+/** What is wrong with a place as the end of the path, or nothing when it doesn't fit. */
+function misfit(place: Place, steps: readonly Step[]): number | undefined {
+  const step = steps.at(-1)
+  const own = step && place.no === step.no ? STYLES[step.style]?.[place.style] : undefined
+  if (own === undefined) return undefined
+  let cost = own
+  let left = steps.length - 1
+  let hasPart = false
+  for (let outer = place.outer; outer; outer = outer.outer) {
+    const next = steps[left - 1]
+    const fits = next && outer.no === next.no ? STYLES[next.style]?.[outer.style] : undefined
+    if (fits !== undefined) {
+      cost += fits
+      left--
+    } else if (!isPart(outer)) return undefined
+    hasPart ||= isNumbered(outer)
   }
-  return nested(marks)
+  if (left === 0) return cost
+  const areParts = steps.slice(0, left).every(({ style }) => isPart({ style }))
+  return areParts && !hasPart ? cost + 5 : undefined
 }
 
-/** A mark ends where the next one of its level or a higher one begins. */
-function nested(marks: Mark[]): Mark[] {
-  const open: Mark[] = []
-  for (const mark of marks) {
-    while (open.length > 0 && LEVEL[open.at(-1)!.style] >= LEVEL[mark.style]) open.pop()!.end = mark.start
-    mark.outer = open.at(-1)
-    mark.outer?.inner.push(mark)
-    open.push(mark)
-  }
-  return marks
+interface Candidate {
+  place: Place
+  cost: number
 }
 
-/** The heading of a part, as opposed to a question that has a numeral for its number. */
-const PART_TITLE =
-  /^(?:[\u4e00-\u9fff]{0,8}(?:题|阅读|理解|填空|作文|写作|翻译|计算|口算|判断|选择|部分|一[填选算写读])|我会.{1,4})[。！!：:]?\s*(?:[（(].*)?$/
-
-interface Candidate extends FoundQuestion {
-  /** The lower, the likelier; nothing for a number that counts something inside of a question. */
-  rank?: number
+function candidates(places: readonly Place[], steps: readonly Step[]): Candidate[] {
+  return places.flatMap((place) => {
+    const cost = misfit(place, steps)
+    return cost === undefined || holdsQuestions(place) ? [] : [{ place, cost }]
+  })
 }
 
-function candidates(content: string, { no, sub }: QuestionNumber): Candidate[] {
-  const marks = marksIn(content)
-  const hasDots = marks.some(({ style }) => style === 'dot')
-  const isQuestion = ({ style, text, end, inner }: Mark) =>
-    style === 'dot' ||
-    (style === 'numeral' &&
-      !hasDots &&
-      !(inner.length > 0 && PART_TITLE.test(content.slice(text, end).split('\n', 1)[0]!.trim())))
-  const isInside = ({ outer }: Mark): boolean => !!outer && (isQuestion(outer) || isInside(outer))
-  return marks
-    .filter((mark) => mark.no === no)
-    .map((mark) => {
-      const own = mark.inner.find((inner) => inner.no === sub)
-      const isOwn = mark.style === 'numeral' ? !!own || isQuestion(mark) : !isInside(mark)
-      // The sub-question that the label names may be one of a part, and is hardly missing.
-      const doubt = sub && !own ? 20 : hasDots && mark.style === 'numeral' ? 10 : 0
-      const rank = isOwn ? LEVEL[mark.style] + doubt : undefined
-      return { ...mark, own: own ?? mark, rank }
-    })
-}
+/** Reports speak of how a question begins, and no paper has more of one number. */
+const COMPARED = 1500
+const MOST = 100
 
-const COMMANDS = /\\[a-z]+/g
-/** Words that any question may hold. */
-const COMMON =
-  /如图|下[列图面]|哪[个些一]?|什么|多少|正确|错误|选出|选择|判断|计算|求出?|解释|请|问|分别|几|的|是|了|在|和|与|[或把中里]/g
-
-/** Numbers, words and pairs of characters. */
-function wordsOf(text: string): Set<string> {
-  const plain = text.normalize('NFKC').toLowerCase().replace(COMMANDS, ' ')
-  const words = new Set(plain.match(/\d+(?:\.\d+)?|[a-z]+/g))
-  for (const run of plain.replace(COMMON, ' ').match(/\p{Script=Han}+/gu) ?? []) {
-    if (run.length === 1) words.add(run)
-    for (let at = 1; at < run.length; at++) words.add(run.slice(at - 1, at + 1))
-  }
-  return words
-}
-
-/** How much of the shorter text the other one says too, from 0 to nearly 1. */
-function likeness(asked: ReadonlySet<string>, text: string): number {
-  const words = wordsOf(text)
-  const shared = [...asked].filter((word) => words.has(word)).length
-  return shared / (Math.min(asked.size, words.size) + 1)
-}
-
-const ENOUGH = 0.12
 /** What another question must be liker to take the place of the one that the number names. */
 const MUCH = 0.15
 
-/** An English question told in Chinese words shares none with them. */
-const isForeign = (asked: string, text: string) =>
-  !/[a-z]{2}/i.test(asked) && (text.match(/[a-z]{2,}/gi)?.length ?? 0) > 2
-
-/**
- * The question with that number, the `nth` of those that share it. Numbers occur twice, are missing, or count something
- * else: of what the report says that is asked, the question must say something too, or it is none.
- */
-export function findQuestion(
-  content: string,
-  number: QuestionNumber,
-  nth: number,
-  asked: string,
-): FoundQuestion | undefined {
-  const all = candidates(content, number)
-  const best = Math.min(...all.map(({ rank }) => rank ?? Infinity))
-  const named = all.filter(({ rank }) => rank === best)[nth - 1]
+export function findQuestion(paper: Paper, path: QuestionPath, asked: string): FoundQuestion | undefined {
+  const { printed, places } = paper
+  const textOf = ({ text, end }: Place) =>
+    printed.slice(text, Math.min(end, text + COMPARED)).replaceAll(WRITTEN, ' ')
   const words = wordsOf(asked)
-  if (words.size === 0) return named
-  const textOf = ({ text, end }: Place) => content.slice(text, end).replace(WRITTEN_LINES, ' ')
-  const rated = all.map((found) => {
-    const like = Math.max(likeness(words, textOf(found)), likeness(words, textOf(found.own)))
-    return { found, like, rating: like + (found === named ? MUCH : 0) }
-  })
-  const [first] = rated.sort((a, b) => b.rating - a.rating)
-  if (first && first.like >= ENOUGH) return first.found
-  return named && isForeign(asked, textOf(named)) ? named : undefined
+
+  for (let steps = path.steps; steps.length > 0; steps = steps.slice(0, -1)) {
+    const found = candidates(places, steps).slice(0, MOST)
+    if (found.length === 0) continue
+    const place = choose(found)
+    if (!place) return undefined
+    const dropped = path.steps[steps.length]
+    const item =
+      dropped && path.steps.length === steps.length + 1 ? unnumbered(printed, place, dropped.no) : undefined
+    return { own: item ?? place, whole: outermost(place) }
+  }
+  return undefined
+
+  function choose(found: Candidate[]): Place | undefined {
+    const costs = found.map(({ place, cost }) => ({ place, cost: cost + strangeness(place) }))
+    const least = Math.min(...costs.map(({ cost }) => cost))
+    const named = costs.filter(({ cost }) => cost === least)[path.nth - 1]?.place
+    if (words.size === 0) return named
+    const rated = costs
+      .map(({ place, cost }) => {
+        const text = textOf(place)
+        const like =
+          Math.max(likeness(words, text), likeness(words, textOf(outermost(place)))) +
+          likenessInSigns(asked, text) / 2
+        return { place, rating: like + (place === named ? MUCH : 0) - (cost - least) * 0.05 }
+      })
+      .sort((a, b) => b.rating - a.rating)
+    const place = rated[0]!.place
+    return canMean(asked, textOf(outermost(place))) ? place : undefined
+  }
+
+  /** Whether the kind that the heading names is missing in the titles above. */
+  function strangeness(place: Place): number {
+    if (!path.kind) return 0
+    let best = 0
+    for (let outer: Place | undefined = place; outer; outer = outer.outer) {
+      if (isPart(outer)) best = Math.max(best, kindness(path.kind, titleOf(paper, outer)))
+    }
+    return 4 * (1 - best)
+  }
+}
+
+/** How well a title bears the word for a kind, from 0 to 1. */
+function kindness(kind: string, title: string): number {
+  const signs = [...new Set(kind.replace(/[\s题第单项小]/g, ''))]
+  if (signs.length === 0) return 0
+  const shared = signs.filter((sign) => title.includes(sign)).length / signs.length
+  return !kind.includes('非') && title.includes('非') ? shared / 2 : shared
+}
+
+/** The question around a place, without the parts of the paper. */
+function outermost(place: Place): Place {
+  let whole = place
+  for (let outer = place.outer; outer && !isPart(outer); outer = outer.outer) whole = outer
+  return whole
 }

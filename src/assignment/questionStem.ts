@@ -6,12 +6,18 @@ import { withoutPageNotes } from '../../common/assignment/pageNotes'
 import { numeralValue } from '../../common/text/chinese'
 import { replaceClosed } from '../../common/text/markup'
 import { autoWrapLatex } from '../rich/math'
-import { CIRCLED_NUMBERS, findQuestion, isPartHead, type QuestionNumber } from './questionPlaces'
+import { questionPath, REPEATED } from './questionPath'
+import { findQuestion, readPaper, titleOf, type Paper } from './questionPlaces'
+import { CIRCLED_NUMBERS, isPart, type Place } from './questionTree'
+import { WRITTEN } from './written'
+
+export interface QuestionNumber {
+  no: number
+  sub?: number
+}
 
 const STEM_MAX_CHARS = 120
 const STEM_MIN_CHARS = 3
-
-const circled = (no: number): string | undefined => CIRCLED_NUMBERS[no - 1]
 
 /** Papers and reports may number in words: 第三题, or 三、. */
 function numeralLabel(text: string): QuestionNumber | undefined {
@@ -30,23 +36,17 @@ export function parseQuestionNumber(label: string): QuestionNumber | undefined {
 /** Without the pupil's writing, page marks and the score. */
 const withoutMarks = (stem: string): string =>
   stem
-    .replace(/\[[^[\]\n]*学生手写.*/g, ' ')
+    .replaceAll(WRITTEN, '')
     .replace(/【第\s*\d+\s*页】/g, ' ')
     .replace(/^[ \t\u3000]*\d+[ \t\u3000]*\/[ \t\u3000]*\d+[ \t\u3000]*$/gm, ' ')
     .replace(/^\s*[(（]\s*\d+(?:\.\d+)?\s*分\s*[)）]?\s*/, '')
 
 /** For lists: without notes on figures too, in one line. */
 const cleanStemText = (stem: string): string =>
-  collapse(withoutMarks(replaceClosed(withoutPageNotes(stem), '〕', /〔[^〕]*〕/g, ' ')))
+  collapse(withoutMarks(replaceClosed(stem, '〕', /〔[^〕]*〕/g, ' ')))
 
-/** The mark of a number that a report uses once more, such as 第1题（第 2 个）. */
-const REPEATED = /（第\s*(\d+)\s*个）/
-
-const find = (content: string | null | undefined, label: string, asked: string) => {
-  const number = parseQuestionNumber(label)
-  if (!number || !content) return undefined
-  return findQuestion(content, number, Number(REPEATED.exec(label)?.[1] ?? 1), asked)
-}
+const paperOf = (content: string | null | undefined) =>
+  readPaper(withoutPageNotes((content ?? '').replace(/\r\n?/g, '\n')))
 
 /** `asked` is what the report says that the question asks, if anything. */
 export function extractQuestionStem(
@@ -55,16 +55,17 @@ export function extractQuestionStem(
   longest = STEM_MAX_CHARS,
   asked = '',
 ): string | undefined {
-  const text = (content ?? '').replace(/\r\n?/g, '\n')
-  const own = find(text, label, asked)?.own
-  const stem = Array.from(own ? cleanStemText(text.slice(own.text, own.end)) : '')
+  const paper = paperOf(content)
+  const own = findQuestion(paper, questionPath(label), asked)?.own
+  const stem = Array.from(own ? cleanStemText(paper.printed.slice(own.text, own.end)) : '')
   if (stem.length < STEM_MIN_CHARS) return undefined
   return stem.length > longest ? `${stem.slice(0, longest).join('')}…` : stem.join('')
 }
 
 const PREFIXES = [
   /^第\s*(\d+)\s*题(?:\s*[(（]\s*\d+\s*[)）])?\s*[.、．:：,，\-—]?\s*/,
-  /^(\d+)\s*[.、．:：]\s*/,
+  // 2.5×4 begins with no number.
+  /^(\d+)\s*(?:[.．:：](?!\d)|、)\s*/,
   /^[(（]\s*(\d+)\s*[)）]\s*[.、．:：]?\s*/,
 ]
 
@@ -77,7 +78,7 @@ export function stripQuestionNumber(stem: string, label: string): string {
     const match = prefix.exec(text)
     if (match?.[1] === String(number.no)) return text.slice(match[0].length).trim() || text
   }
-  const mark = circled(number.no)
+  const mark = CIRCLED_NUMBERS[number.no - 1]
   return (mark && text.startsWith(mark) && text.slice(1).trim()) || text
 }
 
@@ -85,19 +86,27 @@ export function stripQuestionNumber(stem: string, label: string): string {
 export type AskedQuestion = Pick<WrongItem, 'question' | 'questionText' | 'asked'>
 
 const TITLE = new RegExp(
-  `(?:${LECTURE_ITEM_LABELS[0]}|(?:单项?|多项?)?(?:选择|填空|判断|计算|解答|应用|简答|作图|证明|实验|综合|阅读)题?|[大小]?题|[第号空问分共])`,
-  'g',
+  `(?:${LECTURE_ITEM_LABELS[0]}|非?(?:单项?|多项?)?(?:选择|填空|判断|计算|解答|应用|简答|作图|证明|实验|综合|阅读|理解|任务型|完[形型]填空|听力|写作|作文|翻译|默写|口算|问答|探究|材料分析|书面表达|语法)题?|[大小]?题|部分|Part|Section|Passage|[第号空问分共例篇卷节页])`,
+  'gi',
 )
-/** Reports often head a question with nothing but its number and its kind. */
-const isLabelOnly = (text: string) =>
-  /^[一二三四五六七八九十\d\s.、．:：()（）·\-—]*$/.test(text.replace(TITLE, ''))
+const NUMBERS = /^[一二三四五六七八九十\d①-⑳Ⅰ-ⅩIVXA-F\s.、．:：()（）【】·\-—]*$/
+
+/** Reports often head a question with nothing but its number and its kind, or the part of the paper. */
+function isLabelOnly(text: string, content?: string | null): boolean {
+  const words = text.replace(TITLE, '')
+  if (NUMBERS.test(words)) return true
+  const { steps, kind } = questionPath(text)
+  if (steps.length === 0 || kind.length < 2 || !content) return false
+  const paper = paperOf(content)
+  return paper.places.some((place) => isPart(place) && titleOf(paper, place).includes(kind))
+}
 
 /** What the report says about the question, in its own words; nothing where it could not read it. */
-export function askedOf({ questionText, asked }: AskedQuestion): string {
+export function askedOf({ questionText, asked }: AskedQuestion, content?: string | null): string {
   const said = (asked ?? '').trim()
   if (said && !/看不清|存疑/.test(said) && said !== '无') return said
   const heading = (questionText ?? '').replace(REPEATED, '').trim()
-  return isLabelOnly(heading) ? '' : heading
+  return isLabelOnly(heading, content) ? '' : heading
 }
 
 const shortened = (text: string): string => {
@@ -111,22 +120,42 @@ const shortened = (text: string): string => {
 export function wrongItemStem(item: AskedQuestion, content: string | null | undefined): string {
   const { question: label } = item
   const stored = (item.questionText ?? '').replace(REPEATED, '').trim()
-  const asked = askedOf(item)
-  const stem = isLabelOnly(stored)
-    ? (extractQuestionStem(content, label, STEM_MAX_CHARS, asked) ?? shortened(asked))
-    : stored
-  return stripQuestionNumber(autoWrapLatex(stem), label)
+  const asked = askedOf(item, content)
+  const isLabel = isLabelOnly(stored, content)
+  const own = isLabel ? extractQuestionStem(content, label, STEM_MAX_CHARS, asked) : undefined
+  if (own) return autoWrapLatex(own)
+  return stripQuestionNumber(autoWrapLatex(isLabel ? shortened(asked) : stored), label)
 }
 
-/** Questions of these parts are about a text that stands before them. */
-const READING = /阅读|完[形型]填空|短文|材料|文言|语段|听力/
 const WHOLE_MAX_CHARS = 6000
+/** Given for the whole paper. */
+const FOR_ALL = /可能用到|参考数据|相对原子质量|如无说明/
 
-/** Where the part of the paper begins whose text a question is about; the question itself when there is none. */
-function readingFrom(content: string, start: number): number {
-  const lines = content.slice(0, start).split('\n')
-  const head = lines.findLastIndex((line) => !/^\s*(?:第.*题|【)/.test(line) && isPartHead(line))
-  return head >= 0 && READING.test(lines[head]!) ? lines.slice(0, head).join('\n').length : start
+/** Titles that tell nothing about what to do. */
+const KIND_ONLY =
+  /^(?:(?:非|单项|多项|不定项)?(?:选择|填空|判断|计算|解答|应用|简答|问答|综合|实验|探究|作图|操作|证明)题?|解决问题|基础知识|积累.{0,4}|阅读(?:理解)?|.{0,6}部分)?[。：:]?(?:\s?[（(][^\n]*)?$/
+
+const tidy = (text: string): string =>
+  withoutMarks(text)
+    // The pupil's answer before the number.
+    .replace(/^\s{0,9}[(（]\s{0,9}[A-GTF√×✓✗对错]\s{0,9}[)）]\s{0,9}(?=\d)/gm, '')
+    .replace(/[^\S\n]+/g, ' ')
+    .replace(/\s*\n\s*/g, '\n')
+    .trim()
+
+/** What a part of the paper gives for all of its questions: a passage, a bank of words, an instruction. */
+function givenBy({ printed }: Paper, part: Place, place: Place): string {
+  // The paragraphs of a passage may be numbered too.
+  const first = part.inner.find(({ style }) => place.style === 'circled' || style !== 'circled') ?? place
+  const end = Math.min(first.start, place.start)
+  return KIND_ONLY.test(tidy(printed.slice(part.text, end))) ? '' : tidy(printed.slice(part.start, end))
+}
+
+/** What stands above the first question of a paper, apart from its title. */
+function givenByPaper({ printed, places }: Paper, hasPart: boolean): string {
+  const [, ...lines] = tidy(printed.slice(0, places[0]?.start)).split('\n')
+  const text = lines.filter((line) => !hasPart || FOR_ALL.test(line)).join('\n')
+  return text.length > 20 || hasPart ? text : ''
 }
 
 /**
@@ -134,17 +163,23 @@ function readingFrom(content: string, start: number): number {
  * notes on its figures. `stem` is what lists show, and all there is when neither the homework nor the report has more.
  */
 export function wholeQuestion(content: string | null | undefined, item: AskedQuestion, stem: string): string {
-  const text = withoutPageNotes((content ?? '').replace(/\r\n?/g, '\n'))
-  const asked = askedOf(item)
-  const found = find(text, item.question, asked)
+  const asked = askedOf(item, content)
+  const paper = paperOf(content)
+  const found = findQuestion(paper, questionPath(item.question), asked)
   if (found) {
-    const head = readingFrom(text, found.start)
-    const whole = withoutMarks(text.slice(head < found.start ? head : found.text, found.end))
-      .replace(/\[批改\].*/g, ' ')
-      .replace(/[^\S\n]+/g, ' ')
-      .replace(/\s*\n\s*/g, '\n')
-      .trim()
-    if (whole.length >= STEM_MIN_CHARS) return autoWrapLatex(whole.slice(-WHOLE_MAX_CHARS))
+    const { own: inner, whole: place } = found
+    const given: string[] = []
+    for (let { outer } = place; outer; { outer } = outer) given.unshift(givenBy(paper, outer, place))
+    given.unshift(givenByPaper(paper, given.length > 0))
+    const above = given.filter(Boolean)
+    const own = tidy(paper.printed.slice(above.length > 0 ? place.start : place.text, place.end))
+    // Nothing else tells which of several items without numbers is meant.
+    const isUnnumbered = inner.outer?.style === inner.style
+    const meant = isUnnumbered
+      ? `要讲的是其中这一小题：${tidy(paper.printed.slice(inner.text, inner.end))}`
+      : ''
+    const whole = [...above, own, meant].filter(Boolean).join('\n')
+    if (own.length >= STEM_MIN_CHARS) return autoWrapLatex(whole.slice(-WHOLE_MAX_CHARS))
   }
   return asked.length > stem.length ? autoWrapLatex(asked) : stem
 }

@@ -1,0 +1,49 @@
+/** Finds the items of a question that have no numbers of their own, as in the sheets of the youngest. */
+import type { Place } from './questionTree'
+import { ROOM, withFilledBrackets, WRITTEN } from './written'
+
+type Item = Pick<Place, 'text' | 'end'>
+
+const EXAMPLE = /^[\s\u3000]*(?:例|示例|提示)/
+
+/** It has room for an answer, or one behind it. */
+const isItem = (text: string): boolean =>
+  ROOM.test(withFilledBrackets(text)) || /[？?][\s\u3000]*$/.test(text) || text.includes(WRITTEN)
+
+/** The pieces of a line between wide gaps. */
+function pieces(line: string, start: number): Item[] {
+  const found: Item[] = []
+  let from = 0
+  for (const { 0: gap, index } of withFilledBrackets(line).matchAll(/\u3000+|[ \t]{2,}/g)) {
+    if (line.slice(from, index).replaceAll(WRITTEN, '').trim())
+      found.push({ text: start + from, end: start + index })
+    from = index + gap.length
+  }
+  if (line.slice(from).replaceAll(WRITTEN, '').trim())
+    found.push({ text: start + from, end: start + line.length })
+  return found
+}
+
+/** The item with that number below the first line of a place, where each is on a line or between gaps of its own. */
+export function unnumbered(printed: string, place: Place, no: number): Place | undefined {
+  if (place.inner.length > 0) return undefined
+  const [, ...lines] = printed.slice(place.text, place.end).split('\n')
+  let start = printed.indexOf('\n', place.text) + 1
+  const items: Item[] = []
+  for (const line of lines) {
+    const at = start
+    start += line.length + 1
+    const words = line.replaceAll(WRITTEN, '').trim()
+    if (!words || EXAMPLE.test(line)) continue
+    const parts = pieces(line, at)
+    const isOpen = ({ text, end }: Item) => isItem(printed.slice(text, end))
+    if (parts.length > 1 && parts.every(isOpen)) items.push(...parts)
+    else if (isItem(line)) items.push({ text: at, end: at + line.length })
+    // A word bank may stand before them.
+    else if (items.length > 0) return undefined
+  }
+  const item = items[no - 1]
+  return items.length > 1 && item
+    ? { ...place, ...item, start: item.text, inner: [], outer: place }
+    : undefined
+}
