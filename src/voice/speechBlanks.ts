@@ -19,19 +19,19 @@ const BOX = /\\(?:square|Box|bigcirc)(?![A-Za-z])|[○◯◻▢▭☐]/g
 const ZERO = /(?<=[一二三四五六七八九〇零])○|○(?=[一二三四五六七八九〇零])/g
 
 const NUMBERED = /(?<![\d_])_{2,}[ \t]?[(（]?(\d{1,2}|[①-⑳])[)）]?[ \t]?_{2,}(?![\d_])/g
-const BOLD = /(?<!_)__(?![_\s])([^_\n]{1,200})(?<!\s)__(?!_)/g
+/** Neither begins nor ends with a sign that belongs to what stands beside it: `__×__`, `__；第2空：__`. */
+const BOLD =
+  /(?<!_)__((?=[\p{L}\p{N}\p{Ps}\p{Pi}*$])[^_\n]{1,200}(?<=[\p{L}\p{N}\p{Pe}\p{Pf}*$%！？。!?.]))__(?!_)/gu
 const LINES = /(^[ \t]*(?:_[ \t]*){3,}$)|(?:\\?_){2,}|(?<![\w*])_(?: _)*(?![\w*])/gm
 /** One missing letter of a word; longer parts are a name in a program. */
-const LETTER = /(?<![\w`])([a-z]{1,3}_[a-z]{2,8}|[a-z]{2,8}_[a-z]{1,3})(?![\w`])/g
+const LETTER = /(?<![\w`\\])([a-z]_[a-z]{4,8}|[a-z]{2,3}_[a-z]{2,8}|[a-z]{2,8}_[a-z]{1,3})(?![\w`])/g
 const ASKED = /(?<=[+\-−×÷=(（] ?|^)[?？](?= ?[+\-−×÷=)）])/gm
 
 const isLetter = (char: string | undefined) => char !== undefined && /[\p{L}\p{N}]/u.test(char)
 
 /** Two lines with a word between them are bold where they stand around it; inside of a sentence a short one is spared. */
 function bold(whole: string, words: string, at: number, text: string): string {
-  const [before, after] = [text[at - 1], text[at + whole.length]]
-  const free = !isLetter(before) && (!isLetter(after) || /[\p{L}\p{N}]$/u.test(words) === false)
-  if (free && !isLetter(after)) return words
+  if (!isLetter(text[at - 1]) && !isLetter(text[at + whole.length])) return words
   return /^[\p{L}\p{N}]{2,}$/u.test(words) && !/^\d+$/.test(words) ? words : whole
 }
 

@@ -47,7 +47,7 @@ const NUMBER_WORD =
 const MEASURE = new RegExp(`(?<=${NUMBER_WORD} ?)([ckm]?m|k?g)([²³]?)(?![\\w²³/'’])`, 'g')
 const SIGNS: readonly (readonly [RegExp, string])[] = [
   [/\+/g, ' plus '],
-  [/(?<=[\d)]) ?[-−–] ?(?=\d[\d.]* ?[=+×÷])/g, ' minus '],
+  [/(?<=[\d)]) ?[-−–] ?(?=\d[\d.]{0,9} ?[=+×÷?])/g, ' minus '],
   [/(?<=\d ?)×(?= ?\d)/g, ' times '],
   [/÷/g, ' divided by '],
   [/=/g, ' equals '],

@@ -161,6 +161,7 @@ export function latexToSpeech(fragment: string): string {
       .replace(/\\%/g, '%')
       .replace(/(?<=[\dA-Za-z)])!/g, ' 的阶乘 ')
       .replace(/(?<=[A-Za-z)])'/g, ' 撇 ')
+      .replace(/(?<=\d)'/g, ' 分 ')
       .replace(LAYOUT, ' ')
       // An accent or a font says nothing, any other command that is unknown leaves a pause.
       .replace(/\\(?:[,;:!>\s]|[A-Za-z]+(?=\s*\{))/g, ' ')

@@ -10,7 +10,7 @@ export const unifySigns = (text: string): string =>
   text
     .replace(/\ufe0f/g, '')
     .replace(/[^\p{L}\p{N}\s]|º/gu, (char) => (Object.hasOwn(VARIANTS, char) ? VARIANTS[char]! : char))
-    .replace(/(?<=\d)!(?= ?=)/g, ' 的阶乘 ')
+    .replace(/(?<=\d|(?<![A-Za-z])n)!(?= ?=)/g, ' 的阶乘 ')
     .replace(/<=>/g, '⇔')
     .replace(/<=/g, '≤')
     .replace(/>=/g, '≥')
@@ -61,7 +61,7 @@ const CALCULATION = /[\dA-Za-z.()（）\[\]²³%°√∛π□|+\-–−×÷=<>�
 const LETTERS = /(?<=(?<![\w-])[a-z])-(?=[a-z\d](?![\w-]))/g
 /** Alone in a line, or where somebody calculates, the greater number before the lesser one is no range. */
 const LESSENED =
-  /(?<=^[ \t]{0,8}|[算用求] ?)(\d{1,9}(?:\.\d{1,9})?)-(\d{1,9}(?:\.\d{1,9})?)(?=[ \t]{0,8}$|[，,。；得是]|等于|的[差结])/gm
+  /(?<=^[ \t]{0,8}|[算用求从把里的] ?)(\d{1,9}(?:\.\d{1,9})?)-(\d{1,9}(?:\.\d{1,9})?)(?=[ \t]{0,8}$|[，,。；？?得是]|开始|等于|的[差结])/gm
 const BELOW_ZERO =
   /(?<=\p{Script=Han} ?)-(?=\d+(?:\.\d+)? ?(?:[℃度]|° ?C|摄氏度))|(?<=[是为得于和与或]|结果|答案)-(?=\d)/gu
 
@@ -77,7 +77,7 @@ const readMinus = (text: string): string =>
     .replace(LESSENED, (whole, a: string, b: string) => (Number(a) > Number(b) ? `${a}−${b}` : whole))
     .replace(BELOW_ZERO, '−')
     .replace(/(?<=\d ?)[—–](?= ?\d)/g, '到')
-    .replace(/(?<=^|[\s(（~，：、])-(?=\d)/gm, '−')
+    .replace(/(?<=^|[\s(（~，,：、])-(?=[\d√])/gm, '−')
     .replace(MINUS, ' 减 ')
     .replace(/−/g, ' 负 ')
 
@@ -87,13 +87,23 @@ const ABSOLUTE =
 const FORMULA_ARROW = /(?<=[A-Z][a-z]?[\d₀-₉]{1,3}[)↑↓]{0,2} ?)→|→(?= ?\d{0,3}(?:[A-Z][a-z]?){1,4}[\d₀-₉])/g
 
 /** Two letters, or any two in an equation; times of day have a colon too. */
-const RATIO =
-  /(?<=(?:(?<![A-Za-z])[a-z]|[甲乙丙丁]) ?):(?= ?(?:[a-z](?![A-Za-z])|[甲乙丙丁]))|(?<=[=＝] ?\d{1,9}(?:\.\d{1,9})? ?):(?= ?\d)|(?<=(?<![\d:])\d{1,9}(?:\.\d{1,9})? ?):(?= ?\d{1,9}(?:\.\d{1,9})? ?=)|(?<=比[^，。\d\n]{0,6}\d{1,9}):(?=\d)/g
+const TERM = String.raw`(?:\d{1,9}(?:\.\d{1,9})?|□|(?<![A-Za-z])[a-z](?![A-Za-z])|[甲乙丙丁])`
+const NAME = String.raw`\p{Script=Han}{1,6}`
+const RATIO = new RegExp(
+  [
+    String.raw`(?<=(?:(?<![A-Za-z])[a-z]|[甲乙丙丁]) ?):(?= ?(?:[a-z](?![A-Za-z])|[甲乙丙丁]))`,
+    `(?<== ?${TERM} ?):(?= ?${TERM})`,
+    String.raw`(?<=(?<![\d:])${TERM} ?):(?= ?${TERM} ?=)`,
+    String.raw`(?<=比[^，。\d\n]{0,6}\d{1,9}):(?=\d)`,
+    `(?<=${NAME}):(?=${NAME} ?= ?${TERM} ?[:∶])`,
+  ].join('|'),
+  'gu',
+)
 const QUOTIENT = /(?<== ?[A-Za-zρφ]{1,2}[₀-₉]?)\/(?=[A-Za-z]{1,2}[₀-₉]?(?![A-Za-z]))/g
 /** How a character is said stands behind it for the eye; where the reading itself is told it stays. */
-const PINYIN =
+export const PINYIN =
   /(?<=\p{Script=Han}(?<![读念音作是为成]))[(（](?=[a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ])[a-züāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,6}[)）]/gu
-const PHONETICS = /(?<=[A-Za-z]{2} ?)\/(?=[^/\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæ])[^/\s]{3,24}\//g
+export const PHONETICS = /(?<=[A-Za-z]{2} ?)\/(?=[^/\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæ])[^/\s]{3,24}\//g
 
 const UNITS = table(
   'km:千米 m:米 dm:分米 cm:厘米 mm:毫米 kg:千克 g:克 mg:毫克 L:升 mL:毫升 h:小时 min:分钟 s:秒 N:牛 J:焦 kJ:千焦 W:瓦 mol:摩尔 C:库 V:伏',
@@ -137,8 +147,6 @@ export const readSymbols = (text: string): string => {
       (_, _quote: string, sign: string) => `${SYMBOLS[sign]}号`,
     )
     .replace(/(?<=["“‘「]) ?[-−](?= ?["”’」])/g, '减号')
-    .replace(PINYIN, '')
-    .replace(PHONETICS, '')
     .replace(/\^(?:\(([^()\n]{1,20})\)|(-?\d+|[A-Za-z]))/g, (_, group?: string, one = '') =>
       powerReading(group ?? one),
     )

@@ -24,7 +24,7 @@ export const OPERATORS = table(`
   Rightarrow/Longrightarrow/implies:推出 leftarrow:反过来推到 leftrightarrow:互相推得 Leftrightarrow/Longleftrightarrow/iff:等价于
   longrightarrow:生成 rightleftharpoons/leftrightharpoons:可逆生成 uparrow:气体 downarrow:沉淀 in:属于 notin:不属于
   subset/subseteq/subsetneqq/subsetneq:包含于 supset/supseteq/supsetneqq/supsetneq:包含 cup:并 cap:交 emptyset/varnothing:空集
-  infty:无穷大 sum:求和 prod:连乘 int:积分 partial:偏导 nabla:倒三角 therefore:所以 because:因为 forall:任意 exists:存在
+  infty:无穷大 sum:求和 prod:连乘 int:积分 partial:偏导 nabla:倒三角 therefore:所以 because:因为 complement:补集 forall:任意 exists:存在
   sin:正弦 cos:余弦 tan:正切 cot:余切 log:对数 ln:自然对数 lg:常用对数 lim:极限 max:最大值 min:最小值
 `)
 
@@ -33,7 +33,7 @@ export const SYMBOLS = table(`
   ∝:正比于 √:根号 ∞:无穷大 ∈:属于 ∑:求和 ∩:交 ∪:并 ⊆:包含于 ⊇:包含 ⇒:推出 ⇔:等价于 →:推导到 ←:反过来等于
   ↔:互为 ∴:所以 ∵:因为 △:三角形 ⊙:圆 °:度 ′:分 ″:秒 >:大于 <:小于 =:等于 +:加 %:百分之 ¥:元 $:美元 π:pai
   θ:西塔 α:阿尔法 β:贝塔 γ:伽马 λ:兰姆达 ω:欧米伽
-  ∉:不属于 ∅:空集 ⊂:包含于 ⊃:包含 ∶:比 □:空格 ▱:平行四边形 ∛:三次根号 ∜:四次根号 ⟶:生成 ⇌/⇄:可逆生成 ↑:上升 ↓:下降 Ω:欧姆 ‰:千分之
+  ∉:不属于 ∁:补集 ∅:空集 ⊂:包含于 ⊃:包含 ∶:比 □:空格 ▱:平行四边形 ∛:三次根号 ∜:四次根号 ⟶:生成 ⇌/⇄:可逆生成 ↑:上升 ↓:下降 Ω:欧姆 ‰:千分之
   ρ:柔 φ:斐 Δ:德尔塔 μ:缪 η:伊塔 σ:西格玛 ε:艾普西龙 δ:德尔塔 ℃:摄氏度 ℉:华氏度 ㎜:毫米 ㎝:厘米 ㎞:千米 ㎡:平方米 ㎠:平方厘米 ㎟:平方毫米 ㎢:平方千米 ㎥:立方米 ㎤:立方厘米
   ㎎:毫克 ㎏:千克 ㎖:毫升
 `)

@@ -4,7 +4,7 @@ import { replaceElements } from '../../common/text/markup'
 import { markBlanks, markRemainders } from './speechBlanks'
 import { englishSigns, englishToSpeech, isEnglishHeavy, isEnglishSentence } from './speechEnglish'
 import { latexToSpeech } from './speechMath'
-import { powerReading, readSymbols, unifySigns } from './speechSigns'
+import { PHONETICS, PINYIN, powerReading, readSymbols, unifySigns } from './speechSigns'
 import { GREEK, OPERATORS } from './speechTables'
 import { readTicks } from './speechTicks'
 
@@ -70,6 +70,9 @@ function withoutMarkup(text: string): string {
   let plain = replaceElements(replaceElements(text, 'script', ' '), 'style', ' ')
   for (const [block, pointer] of FENCE_SPEECH_REPLACEMENTS) plain = plain.replace(block, pointer)
   plain = readTicks(markRemainders(markBlanks(plain)))
+    .replace(PINYIN, '')
+    .replace(PHONETICS, '')
+    .replace(/(\d)\u0307/g, '\\dot{$1}')
     .replace(ADDRESS, ' 网址 ')
     .replace(TABLE_RULE, (line) => (line.includes('|') && line.includes('-') ? '' : line))
     .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')

@@ -9,10 +9,10 @@ const TEX =
 /** How much beside a sign is looked at. */
 const NEAR = 12
 const OPERAND = /^(?:\d|[(（□π|√∛∠△$\\{[]|[A-Za-z]{1,2}(?![A-Za-z]))/
-const NEXT_ITEM = /^\s*(?:第|[(（]\d{1,2}[)）]|\d{1,2}(?:[、．:：]|\.(?!\d)))/
-const ITEM = /(?:^|[^\d.])(?:[(（]\d{1,2}[)）]|\d{1,2}[.、．:：]|第[^，。\s]{1,8}[题问空个句])\s?$/
+const NEXT_ITEM = /^\s*(?:第|[(（]\d{1,2}[)）]|[①-⑳]|\d{1,2}(?:[、．:：]|\.(?!\d)))/
+const ITEM = /(?:^|[^\d.])(?:[(（]\d{1,2}[)）]|[①-⑳]|\d{1,2}[.、．:：]|第[^，。\s]{1,8}[题问空个句])\s?$/
 const QUESTION = /(?:第[^，。\s]{1,8}|\d|小)[题问空]\s?$/
-const DRAWN = /[打画划](?:上|个|一个)?\s?["“”'‘’「『(（]?$/
+const DRAWN = /[打画划](?:上|了?一?个|了|成)?\s?["“”'‘’「『(（]?$/
 const LISTED_BEFORE = /[+\-−÷><=＋－＞＜＝]["”’」]?\s?(?:[、,，]|或者?|和|还是)?\s?["“‘「]?$/
 const LISTED_AFTER = /^["”’」]?\s?(?:[、,，]|或者?|和|还是)\s?["“‘「]?[+\-−÷><=＋－＞＜＝]/
 
@@ -26,6 +26,7 @@ function isRoot(before: string, after: string): boolean {
 function isProduct(before: string, after: string): boolean {
   const next = after.trimStart()
   if (LISTED_BEFORE.test(before) || LISTED_AFTER.test(after)) return true
+  if (/^\s?[的了]/.test(after)) return false
   if (!/^[\p{L}\p{N}]/u.test(next) && !OPERAND.test(next)) return false
   if (next.startsWith('√') && !isRoot('', next.slice(1)) && !/^√ ?[\d(（A-Za-z□π]/.test(next)) return false
   if (QUESTION.test(before) && (NEXT_ITEM.test(after) || !/^\d/.test(next))) return false
