@@ -15,9 +15,9 @@ import { markParentSummaryDirty } from '../window/summaryDirty'
 import type { OpenMicrophone } from '../voice/microphone'
 import type { Speaker } from '../voice/Speaker'
 import { VoiceSurface } from '../voice/VoiceSurface'
-import { parsePlannedMinutes } from './plannedMinutes'
+import { plannedAfter } from './plannedMinutes'
 import type { CompanionRecords } from './records'
-import { COACH_OPENING_LINE } from './rules'
+import { COACH_OPENING_LINE, companionElapsedMinutes } from './rules'
 
 const HISTORY = 12
 const STORED = 200
@@ -154,6 +154,7 @@ export class CoachTalk {
 
     const { id: assignmentId } = assignment()
     const asked: ChatMessage = { id: companionId('u'), role: 'user', text, at: Date.now() }
+    const before = this.state.getState().messages
     const history = this.#history()
     const replyId = companionId('a')
     const stream = new StreamedReply('kb', {
@@ -177,7 +178,7 @@ export class CoachTalk {
       askError: undefined,
     }))
     this.#store(assignment, asked)
-    this.#keepPlan(assignmentId, text)
+    this.#keepPlan(assignmentId, text, before)
     if (text || fresh) {
       const { id, at } = asked
       const entry = { id, text: text || IMAGE_ONLY_QA_TEXT, at, assignmentId, withImage: fresh }
@@ -242,11 +243,18 @@ export class CoachTalk {
       .map(({ role, text }) => ({ role, text }))
   }
 
-  /** The first plan that the pupil names counts. */
-  #keepPlan(id: string, text: string): void {
+  /** A pupil may name another plan later. What answers a question of the coach about something else is none. */
+  #keepPlan(id: string, text: string, before: readonly ChatMessage[]): void {
     const companion = this.#assignment?.().companion
-    const plannedMinutes = companion?.plannedMinutes ? undefined : parsePlannedMinutes(text)
-    if (companion && plannedMinutes) this.records.write(id, { companion: { ...companion, plannedMinutes } })
+    if (!companion) return
+    const coach = before.findLast(({ role, text }) => role === 'ai' && text.trim())?.text ?? ''
+    const first = !before.some(({ role, at }) => role === 'user' && (at ?? 0) >= companion.startedAt)
+    const planned = plannedAfter(coach, text, {
+      first,
+      elapsed: companionElapsedMinutes(companion, this.#clock()),
+    })
+    if (planned && planned !== companion.plannedMinutes)
+      this.records.write(id, { companion: { ...companion, plannedMinutes: planned } })
   }
 
   /** Writes a message into the stored dialogue, in place of the one with its id. */

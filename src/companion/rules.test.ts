@@ -3,7 +3,7 @@ import { pruneCompanionShots } from '../../common/assignment/shots'
 import type { CompanionShot, CompanionState } from '../../common/records/assignment'
 import type { TypeFeatures } from '../assignment/features'
 import { companionModeLabel, companionModesFor } from './modes'
-import { parseChineseNumerals, parsePlannedMinutes } from './plannedMinutes'
+import { parseChineseNumerals, parsePlannedMinutes, plannedAfter } from './plannedMinutes'
 import {
   companionElapsedMs,
   companionElapsedText,
@@ -84,7 +84,34 @@ test.each([
   ['数学半小时，语文二十分钟', 50],
   ['我觉得还要1.5个小时才能写完', 90],
   ['一共一小时二十', 80],
+  ['三十分钟，我们开始吧', 30],
+  ['我计划30分钟写完这页练习', 30],
+  ['嗯一刻钟', 15],
+  ['半个钟', 30],
+  ['俩小时', 120],
+  ['我要写一个小时零十分钟', 70],
+  ['五十分钟不对六十分钟', 60],
+  ['先写三十分钟数学再写二十分钟语文', 50],
+  ['三十分钟写不完', undefined],
+  ['先休息十分钟', undefined],
+  ['写到八点三十分', undefined],
+  ['小明走了三十分钟走了多远', undefined],
+  ['一节课四十分钟', undefined],
 ])('"%s" plans %s minutes', (text, minutes) => expect(parsePlannedMinutes(text)).toBe(minutes))
+
+const PLAN = '你计划几分钟完成吗？'
+test.each<[coach: string, said: string, first: boolean, minutes: number | undefined]>([
+  [PLAN, '四十', true, 40],
+  ['好的，开始吧。', '四十', true, 40],
+  ['三乘五等于几？', '十五', false, undefined],
+  ['小明走了多少分钟？', '十五分钟', false, undefined],
+  ['想想看，三乘五是多少。', '十五', false, undefined],
+  ['想想看，三乘五是多少。', '我打算用十五', false, 15],
+  ['第 3 题会了吗？', '会了，我计划四十分钟写完', false, 40],
+  ['好的。', '还要二十分钟', false, 30],
+])('after "%s" the words "%s" plan', (coach, said, first, minutes) =>
+  expect(plannedAfter(coach, said, { first, elapsed: 10 })).toBe(minutes),
+)
 
 test.each([
   ['十', '10'],
