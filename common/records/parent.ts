@@ -60,7 +60,14 @@ export interface ParentFileEvent {
   path: string
 }
 
-export type OkReply = { ok: true } | { ok: false; error: string }
+export type OkReply =
+  | { ok: true }
+  | {
+      ok: false
+      error: string
+      /** The request left and its answer was lost: it may have done what was asked. */
+      unsure?: true
+    }
 export type ParentSaveReply =
   | { ok: true; path: string }
   | { ok: false; canceled: true; error?: undefined }

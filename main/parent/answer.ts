@@ -2,7 +2,7 @@ import { isRecord } from '../../common/settings/normalize'
 import { isChinese } from '../../common/text/chinese'
 import { diskSentence } from '../base/diskError'
 import { errorText } from '../base/log'
-import { Redirected } from '../services/fetchHere'
+import { Redirected, WrongPage } from '../services/fetchHere'
 
 /** What the parent service answered, flat and unchecked. */
 export type Answer = Record<string, unknown>
@@ -60,10 +60,14 @@ const UNREACHED = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|CON
 
 /** Whether the service can't have got the request; otherwise it may have done what was asked, and the answer was lost. */
 export function neverArrived(error: unknown): boolean {
-  if (error instanceof Redirected) return true
+  if (error instanceof Redirected || error instanceof WrongPage) return true
   if (!(error instanceof Error) || error.message !== 'fetch failed') return false
   return !error.cause || UNREACHED.test(String((error.cause as NodeJS.ErrnoException).code))
 }
+
+/** Whether a request left this computer and its answer was lost on the way. */
+export const mayHaveArrived = (error: unknown): boolean =>
+  !neverArrived(error) && (error instanceof NoAnswer || OFFLINE.test(errorText(error)))
 
 /** What to say of a request that got no answer, or whose file could not be read. */
 export function friendly(error: unknown): string {

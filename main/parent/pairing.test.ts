@@ -118,6 +118,25 @@ test('without an address, or a usable answer, there is no code and the old pairi
   expect(fs.readFileSync(bed.at(linkFile), 'utf8')).toBe(before)
 })
 
+test('a second parent shows up within seconds too, although the first is there at every look', async () => {
+  const bed = await openParentBed()
+  const { phones } = bed
+  const run = await bed.start()
+  run.startParentLink()
+  const looked = async () => {
+    const { lastPullAt } = run.parentStatus()
+    await pass(3)
+    await until(() => run.parentStatus().lastPullAt > lastPullAt)
+  }
+  for (const who of ['妈妈', '爸爸']) {
+    await run.generatePairCode('')
+    for (let look = 0; look < 3; look++) await looked()
+    phones.type(phones.code, who)
+    await looked()
+    expect(run.parentStatus().parents.at(-1)).toMatchObject({ who })
+  }
+})
+
 test('a redirect gets no token, and the parents stay bound', async () => {
   const bed = await openParentBed()
   const run = await bed.start()

@@ -60,6 +60,27 @@ test('each file is stored, listed, announced and then receipted, once', async ()
   expect(asked()).toEqual(['/filepull', '/files/102', '/files/103'])
 })
 
+test('neither a login page nor an empty answer is stored as the worksheet, and a malformed parent is no parent', async () => {
+  let goOn = false
+  const { phones, run, inbox, nextPoll } = await openPaired(({ phones }) => {
+    const answer = (type: string, text: string) => (response: ServerResponse) => {
+      response.writeHead(200, { 'Content-Type': goOn ? 'application/pdf' : type })
+      response.end(goOn ? '%PDF' : text)
+    }
+    phones.parents = [null, {}, { who: '妈妈', createdAt: 1 }] as never
+    phones.send({ fileName: '练习.pdf', body, download: answer('text/html; charset=utf-8', '<html>登录') })
+    phones.send({ fileName: '口算.pdf', body, download: answer('application/pdf', '') })
+  })
+  expect(run.parentStatus().parents).toEqual([{ who: '妈妈', createdAt: 1 }])
+  const fetched = () => phones.requests.filter(({ path }) => path.startsWith('/files/')).length
+  await until(() => fetched() === 2)
+  while (fetched() < 4) await nextPoll()
+  expect([phones.receipts, run.parentStatus().inbox]).toEqual([[], []])
+  goOn = true
+  while (phones.receipts.length < 2) await nextPoll()
+  expect(fs.readFileSync(inbox('101-练习.pdf'), 'utf8')).toBe('%PDF')
+})
+
 test('a file that can’t be listed is neither announced nor receipted, and comes again', async () => {
   const { phones, run, inbox, nextPoll, warned } = await openPaired((bed) => {
     // Stands in the way of every write.

@@ -23,6 +23,8 @@ const nobody = { parents: [] as BoundParent[], lastPullAt: 0 }
 /** What the last successful poll said. */
 let known = nobody
 let fastUntil = 0
+/** Who was bound when a code was given out; the one who is awaited comes on top. */
+let before: readonly BoundParent[] | undefined
 let polling = false
 let timer: NodeJS.Timeout | undefined
 
@@ -40,6 +42,7 @@ export function startParentLink(): void {
 /** Looks often for a while: a parent is about to type the code. */
 export function expectParent(): void {
   fastUntil = Date.now() + PAIR_FAST_WINDOW_MS
+  before = known.lastPullAt ? known.parents : undefined
   void poll()
 }
 
@@ -71,7 +74,7 @@ async function pollOnce(): Promise<void> {
     if (isCurrent(link)) dropLink()
     return
   }
-  noteParents(Array.isArray(answer.parents) ? (answer.parents as BoundParent[]) : [])
+  noteParents(Array.isArray(answer.parents) ? answer.parents.filter(isParent) : [])
   // A large file may take long; the polls go on beside it.
   void receiveAll(Array.isArray(answer.files) ? answer.files : [], link).then(() => {
     if (answer.wantRefresh === true) broadcast('parent:want-summary')
@@ -104,10 +107,16 @@ function dropLink(): void {
   broadcast('parent:changed')
 }
 
+const isParent = (value: unknown): value is BoundParent => isRecord(value) && textOf(value.who) !== ''
+
+const isSame = (one: BoundParent, other: BoundParent) =>
+  one.who === other.who && one.createdAt === other.createdAt
+
 function noteParents(parents: BoundParent[]): void {
   const changed = JSON.stringify(known.parents) !== JSON.stringify(parents)
   known = { parents, lastPullAt: Date.now() }
-  if (parents.length > 0) fastUntil = 0
+  before ??= parents
+  if (parents.some((one) => !before!.some((other) => isSame(one, other)))) fastUntil = 0
   if (changed) broadcast('parent:changed')
 }
 
@@ -141,12 +150,20 @@ async function downloadTo(url: string, file: string, ended: AbortSignal): Promis
   const { signal, renew, release } = limitRequest(DOWNLOAD_SILENCE_MS, ended)
   try {
     const response = await fetch(url, { signal })
-    if (!response.ok) return false
+    // A network that wants its guests to log in answers every address with its own page.
+    const isPage = /^\s*text\/html/i.test(response.headers.get('content-type') ?? '')
+    if (!response.ok || (isPage && !/\.html?$/i.test(file))) {
+      void response.body?.cancel().catch(() => undefined)
+      return false
+    }
     await replaceFileLater(file, async (handle) => {
+      let size = 0
       for await (const piece of response.body ?? []) {
         renew()
         await handle.writeFile(piece as Uint8Array)
+        size += (piece as Uint8Array).length
       }
+      if (size === 0) throw new Error('空文件')
       await handle.sync()
     })
     return true

@@ -8,7 +8,7 @@ import { errorText, logLine } from '../base/log'
 import { baseName, isFile } from '../base/userFiles'
 import { imageExists, imagePath } from '../images/images'
 import { uploadExists, uploadPath } from '../images/uploads'
-import { friendly, refusalOf, textOf } from './answer'
+import { friendly, mayHaveArrived, refusalOf, textOf } from './answer'
 import { GONE } from './files'
 import { findLink } from './link'
 import { recordSent } from './sent'
@@ -81,7 +81,7 @@ async function sendFileToParent(file: string, note: string, thumbUrl: string): P
     return { ok: true }
   } catch (error) {
     logLine('parent', `发文件异常 ${file}：${errorText(error)}`)
-    return refuse(friendly(error))
+    return mayHaveArrived(error) ? { ...refuse(friendly(error)), unsure: true } : refuse(friendly(error))
   }
 }
 

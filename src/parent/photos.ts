@@ -64,8 +64,9 @@ const inTurn = oneByOne()
 /** Sends what the parents don't have of the homework with these ids; answers whether nothing is left. Never raises. */
 export const pushDayPhotos = (day: string, ids: readonly string[]): Promise<boolean> =>
   inTurn(async () => {
-    for (const id of ids) if (!(await pushPhotos(day, id))) return false
-    return true
+    let all = true
+    for (const id of ids) all = (await pushPhotos(day, id)) && all
+    return all
   }).catch(() => false)
 
 async function pushPhotos(day: string, id: string): Promise<boolean> {
@@ -79,6 +80,7 @@ async function pushPhotos(day: string, id: string): Promise<boolean> {
   for (const mark of storedMarks())
     if (mark < oldest || (mark.startsWith(own) && !marks.includes(mark))) localStorage.removeItem(mark)
 
+  let all = true
   for (const [at, fileName] of photos.entries()) {
     const mark = marks[at]!
     if (isSent(mark)) continue
@@ -100,8 +102,9 @@ async function pushPhotos(day: string, id: string): Promise<boolean> {
       mime: 'image/jpeg',
       dataB64: base64Of(copy.photo),
     })
-    if (!reply.ok) return false
-    if (revisionOf(fileName) === revision) markSent(mark)
+    // One that the service refuses holds up no other.
+    if (!reply.ok) all = false
+    else if (revisionOf(fileName) === revision) markSent(mark)
   }
-  return true
+  return all
 }

@@ -225,7 +225,8 @@ it('sends each photo once, all of them again when there are more, and goes on af
   expect(sent()).toEqual(['001/2 5.jpg', '002/2 6.jpg'])
   accepts = false
   expect(await push(before, ['7.jpg', '8.jpg'])).toBe(false)
-  expect(sent()).toEqual(['001/2 7.jpg'])
+  // One that is refused holds up no other.
+  expect(sent()).toEqual(['001/2 7.jpg', '002/2 8.jpg'])
   accepts = true
   await push(before, ['7.jpg', '8.jpg'])
   await push(before, ['7.jpg', '8.jpg', '9.jpg'])

@@ -57,6 +57,7 @@ async function sendAll(id: string, photos: readonly string[], words: string): Pr
   const there = new Set<string>()
   let shrunk = 0
   const problems: string[] = []
+  let unsure = 0
   for (const photo of photos) {
     // A photo that was turned since is another one.
     const version = `${photo} ${revisionOf(photo)}`
@@ -69,7 +70,10 @@ async function sendAll(id: string, photos: readonly string[], words: string): Pr
     try {
       const reply = await bridge.parentSendFile(copy.name, words)
       if (reply.ok) there.add(version)
-      else problems.push(reply.error || '家长服务没给原因')
+      else {
+        problems.push(reply.error || '家长服务没给原因')
+        if (reply.unsure) unsure++
+      }
     } catch (error) {
       problems.push(plainMessage(error))
     }
@@ -83,5 +87,7 @@ async function sendAll(id: string, photos: readonly string[], words: string): Pr
   arrived.set(id, there)
   const reason = problems[0] ? `（原因：${problems[0].slice(0, 120)}）` : ''
   const smaller = shrunk ? `（已自动压缩 ${shrunk} 张超大图）` : ''
-  throw new Error(`发出 ${sent} 张，${problems.length} 张没成功${reason}${smaller}，可稍后再点一次重发`)
+  const failed = problems.length - unsure
+  const left = [failed > 0 && `${failed} 张没成功`, unsure > 0 && `${unsure} 张可能没送到`].filter(Boolean)
+  throw new Error(`发出 ${sent} 张，${left.join('，')}${reason}${smaller}，可稍后再点一次重发`)
 }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import type { OkReply } from '../../common/records/parent'
 import type { Assignment } from '../../common/records/assignment'
 import { useOverlays } from '../window/overlays'
 import { makeAssignment } from '../assignment/records'
@@ -113,7 +114,7 @@ test.each([
 test('large photos go to the parents as smaller copies, and one that fails holds up no other', async () => {
   fakePixels()
   const sent: string[] = []
-  const replies = [{ ok: true }, { ok: false, error: '太大了' }, { ok: true }]
+  const replies: OkReply[] = [{ ok: true }, { ok: false, error: '太大了' }, { ok: true }]
   fakeBridge({
     parentStatus: () => Promise.resolve({ linked: true } as never),
     readImage: (name) =>
@@ -130,10 +131,15 @@ test('large photos go to the parents as smaller copies, and one that fails holds
     '发出 2 张，1 张没成功（原因：太大了）（已自动压缩 1 张超大图），可稍后再点一次重发',
   )
 
+  // Without an answer nobody knows whether it arrived.
+  replies.push({ ok: false, error: '连不上家长服务', unsure: true })
+  await sendToParents(homework({ images: { before: [], after: ['1.jpg', 'big.jpg', '3.jpg'] } }))
+  expect(useSubmitNotes.getState().a1?.text).toMatch(/^发出 2 张，1 张可能没送到（原因：连不上家长服务）/)
+
   // The next attempt is for the one that failed; after that everything can be sent anew.
   for (const again of [['small.jpg'], ['1.jpg', 'small.jpg', '3.jpg']]) {
     sent.length = 0
-    replies.push(...again.map(() => ({ ok: true })))
+    replies.push(...again.map(() => ({ ok: true }) as const))
     await sendToParents(homework({ images: { before: [], after: ['1.jpg', 'big.jpg', '3.jpg'] } }))
     expect(sent).toEqual(again)
     expect(useSubmitNotes.getState().a1?.text).toMatch(/^已把 3 张/)
