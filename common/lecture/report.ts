@@ -1,8 +1,7 @@
 import type { LectureNavItem, LectureVerdict } from '../records/assignment'
-import type { WrongDiagnosis } from '../records/study'
 import { literal } from '../text/literal'
 import { escapeLooseSigns } from '../text/looseSigns'
-import { collapse, findHeadings, pickAttr, removeTags, stripBlocks } from './html'
+import { collapse, findHeadings, pickAttr, stripBlocks } from './html'
 
 /**
  * Reads the lecture report: HTML with one section per question, opened by a heading with the verdict and filled
@@ -28,20 +27,25 @@ export const LECTURE_ITEM_LABELS: readonly string[] = [
 ]
 const ASKED_LABEL = '这道题在问什么'
 const ANSWER_LABELS = ['你的作答', '你的答案']
-const DIAGNOSIS_LABEL = '知识点诊断'
-
-export const DIAG_UNKNOWN_KP = '暂未细分到具体知识点'
-export const DIAG_UNKNOWN_STEP = '暂未细分到具体步骤'
-export const DIAG_UNKNOWN_CAUSE = '暂未细分到具体错因'
 
 const BLANK_ANSWER_RE = /未作答|没作答|无作答|没有作答|未填写|没填|未填|没写|未写|空着|空白/
 
-/** Words too coarse to tell a pupil what to practise. */
-const DIAG_VAGUE_RE =
-  /综合运用|综合应用|综合题|综合练习|掌握不牢|不扎实|没掌握好|知识点不清|基础不牢|粗心|大意|暂未细分|未细分|没把握|不清楚|看不清|待补充|^(?:其他|无)$/
-
-/** A label counts only here; the match includes the separator, which a cut therefore leaves out. */
 const SENTENCE_START = '(?:^|[。；;\\s])'
+const COLON = '(?=\\s{0,9}[：:])'
+const VERDICT_LABEL = '判定'
+/** "判定 SAS" and "判定错误的原因" are words of a sentence. */
+const VERDICT_FOLLOWS =
+  '(?=\\s{0,9}(?:[✅❌⬜❓]|(?:部分|完全|回答)?(?:正确|错误)(?![\\p{Script=Han}：:])|未作?答|没有?(?:作答|写|填|做)|存疑|看不清|空白))'
+
+/** A label goes into its sentence where words follow it directly, as in "解题思路正确". */
+const labelAlone = (label: string): string =>
+  label === VERDICT_LABEL
+    ? `${label}(?:${COLON}|${VERDICT_FOLLOWS})`
+    : `${literal(label)}(?![\\p{Script=Han}“”‘’「」『』、，。])`
+
+/** Finds where one of the labels begins an item; the match includes all that stands between it and its content. */
+export const itemStart = (labels: readonly string[]): RegExp =>
+  new RegExp(`${SENTENCE_START}(?:${labels.map(labelAlone).join('|')})\\s*[：:]?\\s*`, 'u')
 
 export function parseLectureNav(html: string | null | undefined): LectureNavItem[] {
   return parseLectureSections(html).map(({ no, label, verdict, heading }) => ({
@@ -94,12 +98,10 @@ export function lectureLabel(heading: string | null | undefined, no: number): st
 /** The content of the first of the labels that has any; it ends where the next stop label begins. */
 export function pickLectureItem(body: string, labels: readonly string[], stops: readonly string[]): string {
   for (const label of labels) {
-    const start = new RegExp(`${SENTENCE_START}${literal(label)}\\s*[：:]?\\s*`).exec(body)
+    const start = itemStart([label]).exec(body)
     if (!start) continue
     const rest = body.slice(start.index + start[0].length)
-    const stop = stops.length
-      ? rest.search(new RegExp(`${SENTENCE_START}(?:${stops.map(literal).join('|')})`))
-      : -1
+    const stop = stops.length ? rest.search(itemStart(stops)) : -1
     const item = (stop < 0 ? rest : rest.slice(0, stop)).trim()
     if (item) return item
   }
@@ -115,92 +117,6 @@ export function lectureAsked(heading: string, body: string): string {
 export function looksUnanswered(body: string): boolean {
   const answer = pickLectureItem(body, ANSWER_LABELS, LECTURE_ITEM_LABELS)
   return BLANK_ANSWER_RE.test(answer.replace(/[〔〕[\]（）()]/g, ''))
-}
-
-/** The knowledge points, the step and the cause that the diagnosis line names; vague ones are left out. */
-export function parseLectureDiagnosis(body: string | null | undefined): WrongDiagnosis {
-  const text = body ?? ''
-  const start = findDiagnosis(text)
-  const raw = start ? diagnosisFields(text.slice(start.index + start[0].length)) : {}
-
-  const kp: string[] = []
-  for (const piece of (raw.kp ?? '').split(/[；;、，,]/)) {
-    const point = diagSeg(piece, 20)
-    if (point && !/[＋+]/.test(point) && !kp.includes(point) && kp.length < 3) kp.push(point)
-  }
-  const combo = diagSeg(raw.combo, 40)
-  return {
-    kp,
-    combo: kp.length > 1 || /[＋+]/.test(combo) ? combo : '',
-    step: diagSeg(raw.step, 24),
-    cause: diagSeg(raw.cause, 24),
-    ver: 1,
-  }
-}
-
-/** The body without the diagnosis line and what follows it. */
-export function stripLectureDiagnosis(body: string | null | undefined): string {
-  const text = body ?? ''
-  const start = findDiagnosis(text)
-  return start ? collapse(text.slice(0, start.index)) : text.trim()
-}
-
-function findDiagnosis(text: string): RegExpExecArray | null {
-  return new RegExp(`${SENTENCE_START}${DIAGNOSIS_LABEL}\\s*[：:]?\\s*`).exec(text)
-}
-
-type DiagnosisField = 'kp' | 'combo' | 'step' | 'cause'
-
-const DIAGNOSIS_KEYS: Record<string, DiagnosisField> = {
-  知识点: 'kp',
-  组合: 'combo',
-  错步: 'step',
-  错在哪一步: 'step',
-  错因: 'cause',
-  具体错因: 'cause',
-}
-const KEYS = Object.keys(DIAGNOSIS_KEYS).join('|')
-/** Models separate the fields by any sign, so that only the next key tells where one ends. */
-const DIAGNOSIS_KEY_RE = new RegExp(
-  `(?:(?:^|[｜|；;，,、。\\s])(${KEYS})\\s{0,9}[=＝：:]|【(${KEYS})】[=＝：:]?|(组合|错步|具体错因|错因)[=＝])`,
-  'g',
-)
-/** A field of another name, or our own warning about the question. */
-const DIAGNOSIS_END_RE = /[｜|\u26a0]|[；;，,]\s{0,9}[^\s；;，,=＝]{1,8}[=＝]/
-
-function diagnosisFields(text: string): Partial<Record<DiagnosisField, string>> {
-  const others = LECTURE_ITEM_LABELS.filter((label) => label !== DIAGNOSIS_LABEL)
-  const next = text.search(new RegExp(`${SENTENCE_START}(?:${others.join('|')})\\s*[：:]`))
-  const line = next < 0 ? text : text.slice(0, next)
-  const keys = [...line.matchAll(DIAGNOSIS_KEY_RE)]
-  const valueOf = (from: number, i: number) => {
-    const value = line.slice(from, keys[i]?.index)
-    return value.slice(0, DIAGNOSIS_END_RE.exec(value)?.index).replace(/[；;，,、。\s]{1,9}$/, '')
-  }
-  const fields: Partial<Record<DiagnosisField, string>> = {}
-  const bare = valueOf(0, 0)
-  if (bare && !/[=＝：:]/.test(bare)) fields.kp = bare
-  keys.forEach(({ 0: whole, 1: key, 2: framed, 3: bound, index }, i) => {
-    const field = DIAGNOSIS_KEYS[key ?? framed ?? bound ?? '']
-    if (field) fields[field] = valueOf(index + whole.length, i + 1)
-  })
-  return fields
-}
-
-/** A label fit for the parent's plain-text review, or nothing when it is too short or too vague. */
-function diagSeg(raw: string | undefined, cap: number): string {
-  const label = cleanDiagLabel(raw, cap)
-  return label.length < 2 || DIAG_VAGUE_RE.test(label) ? '' : label
-}
-
-/** Neither markup nor formulas nor numbers may reach the parent's review. */
-function cleanDiagLabel(raw: string | undefined, cap: number): string {
-  return collapse(
-    removeTags(raw ?? '')
-      .replace(/\$[^$]{0,80}\$/g, '')
-      .replace(/[`*_#[\]{}<>|]/g, '')
-      .replace(/\d{3,}/g, ''),
-  ).slice(0, cap)
 }
 
 export function isQuestionHead(attributes: string, heading: string): boolean {

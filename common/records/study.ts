@@ -18,6 +18,8 @@ export interface WrongItem {
   createdAt: number
   /** The pupil's answers up to the page of the question, by the names of their photos; older entries have none. */
   photos?: string[]
+  /** As an earlier marking had it: by this its study pages and its talk are found, since each marking numbers anew. */
+  first?: Pick<WrongItem, 'id' | 'question' | 'photos' | 'createdAt'>
   selfSummary?: string
   mastery?: WrongMastery
   /** Cause-graph nodes of older entries. */

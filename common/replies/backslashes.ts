@@ -15,6 +15,10 @@ const COMMANDS = new Set(
 /** These are words as well, or the ends of lines. */
 const COMMANDS_IN_FORMULA = new Set(['nu', 'ni', 'not', 'natural', 'nolimits', 'nonumber', 'newline'])
 
+/** After a line break these begin a line: "d. cow\ne. hen", "\neg. apple". */
+const LISTED = new Set(['ne', 'neg'])
+const LIST_MARK = /^(?:[\n.．、)）:：]|\\[nr]|$)/
+
 const CONTROL: Readonly<Record<string, string>> = { n: '\n', r: '\r', t: '\t' }
 
 /** What stands between the quotes of a JSON string, read as it was meant. */
@@ -28,7 +32,9 @@ export function unescapeJson(raw: string): string {
       if (mark.endsWith('$')) return mark.slice(-2)
       if (sign) {
         const word = sign + letters
-        if (!COMMANDS.has(word) && !(isFormula && COMMANDS_IN_FORMULA.has(word)))
+        const isListed =
+          !isFormula && LISTED.has(word) && LIST_MARK.test(raw.slice(at + mark.length, at + mark.length + 2))
+        if (isListed || (!COMMANDS.has(word) && !(isFormula && COMMANDS_IN_FORMULA.has(word))))
           return CONTROL[sign]! + letters
         isSingle = true
         return mark

@@ -220,8 +220,25 @@ const nameOf = (value: unknown): unknown => {
   return title ?? no
 }
 
+/** Empty for what has none; a list has those of its first object, as many times as there are. */
+const membersOf = (value: unknown): string =>
+  Array.isArray(value)
+    ? isRecord(value[0])
+      ? `${value.length}\n${membersOf(value[0])}`
+      : ''
+    : Object.keys(value as object)
+        .sort()
+        .join('\n')
+
+/** A model that finds its mistake writes the whole object once more, which needn't be longer. */
+const isLaterVersion = (span: Span, before: Span): boolean =>
+  span.start > before.start &&
+  !span.isCut &&
+  membersOf(span.value) !== '' &&
+  membersOf(span.value) === membersOf(before.value)
+
 /**
- * The largest object or list of the reply. Objects that follow each other directly are a list, and so are those with
+ * The last version of the largest object or list of the reply. Objects that follow each other directly are a list, and so are those with
  * names of their own, each under its heading.
  */
 export function findJson(reply: string | null | undefined): FoundJson | null {
@@ -237,7 +254,10 @@ export function findJson(reply: string | null | undefined): FoundJson | null {
       spans.every(({ start }, i) => i === 0 || !/[^\s,，]/.test(text.slice(spans[i - 1]!.end, start))))
   if (isRow) return { value: spans.map(({ value }) => value), isCut: spans.at(-1)!.isCut }
   const { value, isCut } = spans.reduce((best, span) =>
-    span.end - span.start > best.end - best.start ? span : best,
+    isLaterVersion(span, best) ||
+    (span.end - span.start > best.end - best.start && !isLaterVersion(best, span))
+      ? span
+      : best,
   )
   return { value, isCut }
 }

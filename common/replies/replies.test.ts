@@ -36,6 +36,11 @@ describe('JSON in a reply', () => {
       [{ title: '甲', items: [1, 2, 3] }, { title: '乙' }],
     ],
     ['an improved version', '{"a":[1]}\n改一下：\n{"a":[1,2]}', { a: [1, 2] }],
+    [
+      'a corrected version that is shorter',
+      '{"a":"不合格","b":"单位漏了"}\n更正：\n{"a":"合格","b":""}',
+      { a: '合格', b: '' },
+    ],
     ['one object per line', '{"q":"甲"}\n{"q":"乙"}', [{ q: '甲' }, { q: '乙' }]],
     ['a name that objects have already', '{"__proto__":{"a":1}}', JSON.parse('{"__proto__":{"a":1}}')],
     ['an object that breaks off', '好的 {"a":[{"q":"甲"},{"q":"乙', null],
@@ -68,6 +73,12 @@ describe('JSON in a reply', () => {
     // Words of a text follow line breaks and tabs, and some of them are commands in a formula.
     const lesson = 'My Day\nI am a boy.\nNot all birds fly.\napple\tn. 苹果\nnot'
     expect(readJson(JSON.stringify({ lesson }))).toEqual({ lesson })
+    const choices = 'c. dog\nd. cow\ne. hen\nf'
+    expect(readJson(JSON.stringify([choices, 'd\ne\nf', '例如：\neg. apple']))).toEqual([
+      choices,
+      'd\ne\nf',
+      '例如：\neg. apple',
+    ])
     expect(readJson(String.raw`["$a \not= \nu$"]`)).toEqual([String.raw`$a \not= \nu$`])
   })
 })
@@ -150,6 +161,25 @@ test.each([
   ['答案是对，你写了错。', null, ''],
   ['正确答案：对', null, ''],
   ['第一步：正确，第二步：错误', null, ''],
+  ['不合格（没有写完）', 'wrong', '（没有写完）'],
+  ['不合格\n等等…更正：合格', 'right', ''],
+  ['合格\n不对，我再看看：他写的是 9。所以是不合格。', 'wrong', '不对，我再看看：他写的是 9。'],
+  ['回答正确，但没说理由，所以不合格。', 'wrong', '回答正确，但没说理由'],
+  ['基本正确，但多写了一个字。\n[错]', 'wrong', '基本正确，但多写了一个字。'],
+  ['回答正确，不过少了单位。', null, ''],
+  ['回答正确。\n但是少了单位。', null, ''],
+  ['答案正确，过程错误。', null, ''],
+  ['合格，不过下次写上单位。', 'right', '不过下次写上单位。'],
+  ['学生答非所问，不合格。', 'wrong', '学生答非所问'],
+  ['如果写上单位，就合格了。', null, ''],
+  ['不合格\n1. 正确\n2. 错误\n3. 正确', 'wrong', '1. 正确\n2. 错误\n3. 正确'],
+  [
+    '不合格\n请再检查一遍。加上“因为”，这一步才算正确。',
+    'wrong',
+    '请再检查一遍。加上“因为”，这一步才算正确。',
+  ],
+  ['合格\n很多人以为 0 是正数，其实是错误的。', 'right', '很多人以为 0 是正数，其实是错误的。'],
+  ['是否合格：否', 'wrong', ''],
 ])('the verdict of %j', (reply, verdict, rest) => {
   expect(findVerdict(reply)).toEqual(verdict && { verdict, rest })
 })

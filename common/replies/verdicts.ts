@@ -7,24 +7,54 @@ import { memberOf, textOf, type Members } from './members'
 
 const GOOD = '(?:合格|正确|准确|对|通过)'
 const END = '[的了啦哦呀]{0,2}'
-const RIGHT = `(?:很|非常|完全|全部|基本上?|大致|勉强)?${GOOD}${END}|没错|[✅✓✔☑√]\\uFE0F?|right|correct|true|yes|pass|passed`
+const HEDGE = '(?:基本上?|大致|大体上?|勉强)'
+const RIGHT =
+  `(?:很|非常|完全|全部|${HEDGE})?${GOOD}${END}|没错|没有?(?:任何|什么)?(?:错误?|问题)|无误|` +
+  `(?<=是否[^:：]{1,6}[:：]\\s?)是|[✅✓✔☑√]\\uFE0F?|right|correct|true|yes|pass|passed`
 const WRONG =
-  `(?:部分|一半|(?:完全)?不(?:太|够|完全|是很)?|还(?:不|没)|暂不|未|没有?(?:完全)?(?:[答做说写]|回答)?)${GOOD}${END}|` +
-  `错误?${END}|有误|[❌✗✘×]\\uFE0F?|wrong|incorrect|false|no|fail|failed|not (?:passed|correct|right)`
+  `(?:部分|一半|(?:完全)?不(?:太|够|完全|是很)?|还(?:不|没)|暂时?不|未|没有?(?:完全)?(?:[答做说写]|回答)?)${GOOD}${END}|` +
+  `(?:还|暂时?)?(?:不能?|算不上)(?:算|判定?|视|评)?(?:作|为|是)?合格|` +
+  `错误?${END}|有误|(?<=是否[^:：]{1,6}[:：]\\s?)否|[❌✗✘×]\\uFE0F?|wrong|incorrect|false|no|fail|failed|not (?:passed|correct|right)`
 /** The judgement is named, as in "判定：" and "【结果】"; "正确答案：" announces something else. */
 const LABEL =
-  '(?:[^\\s:：]{0,8}(?:判|结果|结论|评|批|[是与]否|对错)[^\\s:：]{0,6}[:：]\\s?|[【\\[][^】\\]]{0,4}(?:判|结果|结论|评|批)[^】\\]]{0,4}[】\\]][:：]?\\s?|第一行[:：]\\s?)'
+  '(?:[^\\s:：]{0,8}(?:判|结果|结论|评|批|更正|[订修纠]正|复核|[是与]否|对错)[^\\s:：]{0,6}[:：]\\s?|[【\\[][^】\\]]{0,4}(?:判|结果|结论|评|批)[^】\\]]{0,4}[】\\]][:：]?\\s?|第一行[:：]\\s?)'
+const POLITE = '(?:(?:嗯+|是的|好的|恭喜你?|很?遗憾|(?:很|真|太)?可惜|很好|太?棒了?|真棒)[，,。！!]\\s?)?'
 /** What was judged. "答案是对" may as well tell the answer to a question of true or false. */
 const JUDGED =
-  '(?:是的[，,！!]\\s?)?(?:你|学生|同学|这次|本次|[这该本]一?[个道]?[题问]?)?的?(?:可以)?(?:(?:回答|作答|判断|判定|理解|[答做说写判算])(?:得|为|是)?|答案)?'
-const verdictAfter = (judged: string) =>
-  new RegExp(
-    // A sign of the same meaning may stand before the word; then nothing, a sign, or the closing bracket of the word.
-    `^(?:${LABEL})?(?:[✅✓✔☑√❌✗✘×]\\uFE0F?\\s?(?=[【\\[「『（(［“"]?${judged}(?:${WRONG}|${RIGHT})))?([【\\[「『（(［“"]?)\\s?${judged}(?:(${WRONG})|(${RIGHT}))\\s?(?:[】\\]」』）)］”"]|(?=$|[。.！!，,、；;：:\\s✅❌✓✗✔✘]))`,
-    'iu',
-  )
-/** The word itself counts before a sentence: "你说得对，但少了一步" may stand above "不合格". */
-const VERDICTS = [verdictAfter('(?:回答|答案|作答|判断|[答做])?'), verdictAfter(JUDGED)]
+  '(?:你|学生|同学|这次|本次|[这该本]一?[个道]?[题问]?)?的?(?:可以)?(?:(?:回答|作答|判断|判定|理解|[答做说写判算])(?:得|为|是)?|答案(?:是(?=(?:完全|不|很)?(?:正确|错误?|对|准确)的))?)?'
+const AT_START = new RegExp(
+  // A sign of the same meaning may stand before the word; then nothing, a sign, or the closing bracket of the word.
+  `^${POLITE}(${LABEL})?([✅✓✔☑√❌✗✘×]\\uFE0F?\\s?(?=[【\\[「『（(［“"]?${JUDGED}(?:${WRONG}|${RIGHT})))?([【\\[「『（(［“"]?)\\s?${JUDGED}(?:(${WRONG})|(${RIGHT}))\\s?(?:[】\\]」』）)］”"]|(?=$|[。.！!，,、；;：:（(—–…\\s✅❌✓✗✔✘]))`,
+  'iu',
+)
+/** Words that lead from the reasons to the verdict at the end of a line. */
+const SO =
+  '所以|因此|因而|故|综上(?:所述)?|总之|最终|更正|[订修纠]正|改判?|重?判定?|评定?|结论|应(?:该|当)?|其实|(?:复核|核对)后?'
+const AT_END = new RegExp(
+  `^((?:${SO}|总[体的](?:来[说看]|上)?|整体|本题|这道?题|他|你|该生|学生|同学|但是?|不过|可是|的?(?:回答|答案)|仍然?|还是?|依然|可以?|只能|视|算|认定|给|为|是|作|[：:，,\\s]){0,12})[“"「【\\[]?(?:(${WRONG})|(${RIGHT}))[”"」】\\]]?$`,
+  'iu',
+)
+const LEADS = new RegExp(SO)
+const JUDGES = /[订更修纠]正|判|结论|最终/
+/** What a line takes back at its end. */
+const TAKEN_BACK =
+  /^\s*(?:(?:不?合格|[✅❌]|正确|错误|[对错])[。！!，,]\s?)?(?:等等|等一下|稍等)[，,…。.]{0,6}/
+
+/** The word that was asked for, or a sign, as opposed to praise and blame. */
+const ASKED = /合格|通过|pass|fail|[✅☑❌]/i
+const BUT = /^[^。！!\n]{0,60}?(?:但|不过|可是|然而|只是|却)/
+const NEXT_BUT = /^\s*(?:但|不过|可是|然而|只是)/
+/** A part of the sentence that is judged otherwise: "答案正确，过程错误". */
+const OTHERWISE = {
+  right:
+    /(?:^|[，,；;、])(?![^，,；;。]{0,20}[没无避免改纠])[^，,；;。]{0,20}(?:错误?|有误|不(?:合格|正确|对|完整)|不够?准确)了?的?(?=$|[，,；;。！!])/,
+  wrong: /^[，,；;、](?![^，,；;。]{0,20}[才就要])[^，,；;。]{0,6}(?:正确|对)的?(?=$|[，,；;。！!])/,
+}
+/** "如果写上单位，就合格了" judges nothing. */
+const SUPPOSED = /如果|要是|假如|只要|的话|下次/
+/** The model looks at the answer again. */
+const ANEW =
+  /更正|[订修纠]正|改判|重判|等等|等一下|稍等|重新|再(?:看|检查|核对|算|读|想)|看错|判错|复核|核对后|最终|^\W{0,3}不对[，,。]|抱歉/
 
 export type Verdict = 'right' | 'wrong'
 
@@ -34,35 +64,107 @@ interface FoundVerdict {
   rest: string
 }
 
+interface Said {
+  verdict: Verdict
+  /** It is the verdict that was asked for and no mere praise or blame. */
+  isSure: boolean
+  /** Nothing else stands in the line, or the line leads to it. */
+  isWhole: boolean
+  before: string
+  behind: string
+}
+
 const LINE_MAX = 400
 
-/** The first line that is a verdict or begins with one; null when there is none, and it has to be asked again. */
+/**
+ * The verdict of a reply; null when there is none or it can't be told from the opposite one, and it has to be asked for
+ * again. Models judge before they think: what they say after a second look counts.
+ */
 export function findVerdict(reply: string): FoundVerdict | null {
   const json = /^\W*(?:\w{1,10}\s*)?\{/.test(reply) ? readJson(reply) : null
   if (isRecord(json)) return verdictInJson(json)
   const lines = plainLines(reply)
-  return VERDICTS.reduce<FoundVerdict | null>((found, verdict) => found ?? verdictIn(lines, verdict), null)
+  let found: (Said & { line: number; from: number }) | undefined
+  let isUnclear = false
+  let anew = -1
+  for (const [line, text] of lines.entries()) {
+    if (found && ANEW.test(text.slice(0, LINE_MAX))) anew = line
+    const said = saidAtEnd(text) ?? saidAtStart(text, lines[line + 1] ?? '')
+    if (!said) continue
+    const isOther = found && said.verdict !== found.verdict
+    const counts =
+      !found ||
+      (said.isSure && !found.isSure) ||
+      (isOther && (said.isSure ? said.isWhole || anew >= 0 : said.isWhole && anew === line))
+    if (counts) {
+      isUnclear = false
+      found = { ...said, line, from: isOther && anew >= 0 ? anew : 0 }
+    } else if (isOther && !found!.isSure && said.isWhole) isUnclear = true
+  }
+  if (!found || isUnclear) return null
+  const { verdict, line, from, before, behind } = found
+  const rest = [behind, ...lines.slice(line + 1)].join('\n').trim()
+  // Asked for in front, it stands at the end as well.
+  const reasons = [...lines.slice(from, line).filter((one) => /[。.！!]\s*$/.test(one)), before]
+  return { verdict, rest: rest || reasons.filter(Boolean).join('\n') }
+}
+
+/** The marks go for comparing only: formulas are written with the same signs. */
+const MARKS = /[*_`#>\\]/g
+const LAST_SENTENCE = /[^。！!；;]{1,200}$/
+const LAST_STOP = /[\s*_`。.！!~～）)]{1,9}$/
+
+function saidAtEnd(line: string): Said | undefined {
+  const text = line.slice(-LINE_MAX).replace(LAST_STOP, '')
+  const sentence = LAST_SENTENCE.exec(text)?.[0] ?? ''
+  if (SUPPOSED.test(sentence)) return undefined
+  const clauses = [sentence, sentence.slice(sentence.search(/[，,][^，,]*$/) + 1)]
+  for (const clause of clauses) {
+    const plain = simplified(clause.replace(MARKS, '').replace(/^\s*[（(][^（()）]{1,20}[）)]/, '')).trim()
+    const found = AT_END.exec(plain)
+    if (!found) continue
+    const [, lead = '', wrong, right = ''] = found
+    const isSure = ASKED.test(wrong ?? right)
+    const isWhole = clause.length === text.length
+    // What begins the line is read there, unless it is the line.
+    if (!LEADS.test(lead) && !(isSure && (isWhole || clause !== sentence || sentence.length < text.length)))
+      continue
+    const before = line.slice(0, line.lastIndexOf(clause)).replace(TAKEN_BACK, '')
+    return {
+      verdict: wrong ? 'wrong' : 'right',
+      isSure: isSure || JUDGES.test(lead),
+      isWhole: true,
+      before: before.replace(/[，,；;：:\s]{1,9}$/, '').trim(),
+      behind: '',
+    }
+  }
+  return undefined
 }
 
 const BEFORE = /^\s*(?:[-+•]\s|\d{1,2}[.、．)）]\s?|[①-⑩]\s?)?/
 
-function verdictIn(lines: string[], verdict: RegExp): FoundVerdict | null {
-  for (const [i, line] of lines.entries()) {
-    // The marks go for comparing only: formulas are written with the same signs.
-    const signs = [...line.slice(0, LINE_MAX).matchAll(/[^*_`#>\\]/g)]
-    const plain = signs.map(([sign]) => sign).join('')
-    const start = BEFORE.exec(plain)![0].length
-    const found = verdict.exec(simplified(plain.slice(start)))
-    if (!found) continue
-    const behind = line
-      .slice(signs[start + found[0].length - 1]!.index + 1)
-      .replace(/^[\s*_`。.！!，,、；;：:✅❌✓✗✔✘\uFE0F]+/u, '')
-    const rest = [behind, ...lines.slice(i + 1)].join('\n').trim()
-    // Asked for in front, it stands at the end as well.
-    const before = lines.slice(0, i).filter((said) => /[。.！!]\s*$/.test(said))
-    return { verdict: found[2] ? 'wrong' : 'right', rest: rest || before.join('\n') }
+function saidAtStart(line: string, next: string): Said | undefined {
+  const signs = [...line.slice(0, LINE_MAX).matchAll(/[^*_`#>\\]/g)]
+  const plain = signs.map(([sign]) => sign).join('')
+  const start = BEFORE.exec(plain)![0].length
+  const found = AT_START.exec(simplified(plain.slice(start)))
+  if (!found) return undefined
+  const [whole, label, sign, bracket, wrong, right = ''] = found
+  const verdict = wrong ? 'wrong' : 'right'
+  const rest = plain.slice(start + whole.length)
+  const isSure = !!(label || sign || bracket) || ASKED.test(wrong ?? right)
+  const hasBut = BUT.test(rest) || (!/\S{2}/.test(rest) && NEXT_BUT.test(next))
+  if (verdict === 'right' && hasBut && (!isSure || new RegExp(HEDGE).test(right))) return undefined
+  if (!isSure && !(hasBut && wrong) && OTHERWISE[verdict].test(rest)) return undefined
+  return {
+    verdict,
+    isSure,
+    isWhole: !/[\p{L}\p{N}]/u.test(rest),
+    before: '',
+    behind: line
+      .slice(signs[start + whole.length - 1]!.index + 1)
+      .replace(/^[\s*_`。.！!，,、；;：:—–✅❌✓✗✔✘\uFE0F]+/u, ''),
   }
-  return null
 }
 
 function verdictInJson(reply: Members): FoundVerdict | null {

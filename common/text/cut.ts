@@ -2,7 +2,19 @@
 export const cut = (text: string, length: number): string =>
   text.length <= length ? text : Array.from(text).slice(0, length).join('')
 
-/** The same with a mark where something was cut off. */
+/** The first characters by the room that they take: a Latin letter counts half of a Chinese character. */
+export function cutToWidth(text: string, width: number): string {
+  let used = 0
+  let end = 0
+  for (const character of text) {
+    used += character <= 'ÿ' ? 0.5 : 1
+    if (used > width) return text.slice(0, end)
+    end += character.length
+  }
+  return text
+}
+
+/** The same as `cut`, with a mark where something was cut off. */
 export function clipped(text: string, length: number): string {
   const start = cut(text, length)
   return start === text ? text : `${start}…`

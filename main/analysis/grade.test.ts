@@ -234,6 +234,31 @@ test('the pupil’s own words stay with their photos: an exchanged one has other
   expect(wrongOnes()).toEqual(['第1题'])
 })
 
+test('a page taken anew takes nothing from what the pupil wrote, neither about it nor about the others', async () => {
+  const asking = (no: number, asked: string) => question(no, 'bad', `这道题在问什么：${asked}。你的作答：1。`)
+  await handIn(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), page(asking(1, '解方程 3x+5=20'), asking(2, '求圆柱的体积')))
+  bed.chat.when(photo('2.jpg'), page(asking(1, '把句子改成否定句'), asking(3, '默写《春晓》')))
+  await grade()
+  const words = ['移项要变号', '先看单位', '加 not', '晓字写错']
+  for (const [at, said] of words.entries()) await setWrongItemSummary(`a-w0${at + 1}`, said)
+  const { createdAt } = loadWrongItems()[0]!
+
+  // He has corrected question 2, and the report words the others anew.
+  addPhoto(bed, '3.jpg')
+  await patchAssignment('a', { images: { before: [], after: ['3.jpg', '2.jpg'] } })
+  bed.chat.when(photo('3.jpg'), page(asking(1, '求方程 3x+5=20 的解'), question(2, 'ok')))
+  bed.chat.when(photo('2.jpg'), page(asking(1, '将句子改写为否定句'), asking(3, '写出古诗')))
+  await grade()
+  expect(loadWrongItems().map(({ selfSummary, first }) => [selfSummary, first?.id])).toEqual([
+    ['移项要变号', 'a-w01'],
+    ['加 not', 'a-w03'],
+    ['晓字写错', 'a-w04'],
+  ])
+  await grade()
+  expect(loadWrongItems()[2]!.first).toMatchObject({ id: 'a-w04', createdAt, photos: ['1.jpg', '2.jpg'] })
+})
+
 test('a page that can’t be had is asked for once more, then named, and its earlier mistakes stay', async () => {
   await handIn(['1.jpg', '2.jpg'])
   bed.chat.when(photo('1.jpg'), page(question(1), question(2)))

@@ -78,6 +78,26 @@ test('questions keep their parts and their verdicts', () => {
   expect(readReportPage(parts)?.html).toBe(parts)
 })
 
+test.each([
+  ['bad', '<p>判定：✅ 正确</p>', 'ok'],
+  ['ok', '<p><strong>判定</strong>❌ 错误</p>', 'bad'],
+  ['bad', '<p>判定：❌ 错误</p><p>重新验算后，答案一致。</p><p>判定：✅ 正确</p>', 'ok'],
+  ['ok', '<p>判定：❌ 未作答</p>', 'blank'],
+  ['bad', '<p>判定：存疑</p>', 'unknown'],
+  ['bad', '<p>判定：见上</p>', 'bad'],
+  ['bad', '<p>用 SAS 判定 △ABC 全等，判定 ✔</p>', 'bad'],
+])('a heading that says %s over %s is %s', (given, body, verdict) => {
+  expect(questions(`<h2 data-no="1" data-verdict="${given}">第 1 题</h2>${body}`)[0]![1]).toBe(verdict)
+})
+
+test('labels without a colon, and their words inside of a sentence', () => {
+  const items = (html: string) => questions(`<h2 data-no="1" data-verdict="bad">第 1 题</h2>${html}`)[0]![2]
+  expect(items('<p><b>解题思路</b>先通分</p><p><b>你的作答</b>丙</p>')).toBe('解题思路：先通分 你的作答：丙')
+  expect(items('<p>解题思路先通分</p><p>你的作答丙</p>')).toBe('解题思路：先通分 你的作答：丙')
+  const list = '<p>解题思路：逐个看</p><ul><li>① 判定定理 SAS ✔</li><li>正确答案有两个</li></ul>'
+  expect(items(list)).toBe('解题思路：逐个看 ① 判定定理 SAS ✔ 正确答案有两个')
+})
+
 test('several blocks are one page, and one that broke off says so', () => {
   const [one, two] = ['<h2 data-no="1">第 1 题</h2>', '<h2 data-no="2">第 2 题</h2>']
   expect(readReportPage(`${fenced(one)}\n接着：\n${fenced(two)}`)).toEqual({

@@ -1,5 +1,5 @@
 import { findHeadings, pickAttr, stripBlocks } from '../../common/lecture/html'
-import { isQuestionHead, LECTURE_ITEM_LABELS, pickLectureItem } from '../../common/lecture/report'
+import { isQuestionHead, itemStart, LECTURE_ITEM_LABELS } from '../../common/lecture/report'
 import type { LectureVerdict } from '../../common/records/assignment'
 import { fencedBlocks, findHtml, holdsHtml, withBold, withoutJson } from '../../common/replies/blocks'
 import { findVerdict } from '../../common/replies/verdicts'
@@ -40,23 +40,35 @@ export function readReportPage(given: string): ReportPage | null {
 const inOurForm = (page: string) =>
   withVerdicts(withQuestionHeads(withLabels(fromMarkdown(bodyOf(escapeLooseSigns(page))))))
 
-/** Numbers and signs may stand before a label. */
+const LABELS = LECTURE_ITEM_LABELS.join('|')
+/** Numbers and signs may stand before a label, which in the middle of a sentence is none: "③ 判定定理 SAS". */
 const OWN_LABEL = new RegExp(
-  `(?:(?<=^|>|\\n)(\\s{0,20})(?:[^\\p{L}\\s<>&【]{1,6}(?:\\s|&nbsp;)?){0,2}|(?=【))(【?)(${LECTURE_ITEM_LABELS.join('|')})(?:】\\s?[:：]?)?`,
+  `(?:(?<=^|>|\\n)(\\s{0,20})(?:[^\\p{L}\\s<>&【]{1,6}(?:\\s|&nbsp;)?){0,2}|(?=【))(?:【(${LABELS})】\\s?[:：]?|(${LABELS})(?!\\p{Script=Han}))`,
+  'gu',
+)
+/** Emphasis alone may set a label off, which is lost where only the text is read. */
+const BARE_LABEL = new RegExp(
+  `(?<=^|[\\n>。；;]\\s{0,9})<(strong|b|em|u|i|span|font|mark)\\b[^<>]{0,200}>\\s{0,9}(?:${LABELS})\\s{0,9}</\\1>(?!\\s{0,9}(?:<[^<>]{1,200}>\\s{0,9})?[:：])`,
+  'gi',
+)
+
+/** A page that sets no label off at all has them at the beginning of its paragraphs. */
+const WITH_COLON = new RegExp(`(?:${LABELS})\\s{0,9}(?:</\\w{1,9}>)?\\s{0,9}[:：]`)
+const FIRST_WORDS = new RegExp(
+  `(?<=<(?:p|div|li)\\b[^<>]{0,200}>\\s{0,9})(?:${LABELS})(?=\\p{Script=Han})`,
   'gu',
 )
 
-/** The labels of a question's items as the page knows them: without numbers and brackets. */
+/** The labels of a question's items as the page knows them: without numbers and brackets, and with a colon. */
 function withLabels(html: string): string {
   let result = ''
   let copied = 0
-  for (const { 0: whole, 1: gap = '', 2: frame, 3: label = '', index } of simplified(html).matchAll(
-    OWN_LABEL,
-  )) {
-    result += html.slice(copied, index) + gap + (frame ? `<strong>${label}</strong>：` : label)
+  for (const { 0: whole, 1: gap = '', 2: framed, 3: label, index } of simplified(html).matchAll(OWN_LABEL)) {
+    result += html.slice(copied, index) + gap + (framed ? `<strong>${framed}</strong>：` : label)
     copied = index + whole.length
   }
-  return result + html.slice(copied)
+  const page = (result + html.slice(copied)).replace(BARE_LABEL, '$&：')
+  return WITH_COLON.test(page) ? page : page.replace(FIRST_WORDS, '$&：')
 }
 
 /** A page of its own can't stand inside of the report. */
@@ -193,17 +205,33 @@ const WORDS: readonly (readonly [LectureVerdict, RegExp])[] = [
 
 function verdictIn(text: string): LectureVerdict | undefined {
   const sign = /^\W{0,3}?([✅❌⬜❓])/u.exec(text)?.[1]
-  if (sign) return SIGNS[sign]
+  // "❌ 未作答" and "✅ 部分正确" say more than their signs.
   const word = WORDS.find(([, words]) => words.test(text.replace(/^[^\p{L}]{1,9}/u, '')))?.[0]
   const found = word ? null : findVerdict(text)
-  return found ? (found.verdict === 'right' ? 'ok' : 'bad') : word
+  if (found) return found.verdict === 'right' ? 'ok' : 'bad'
+  return word ?? SIGNS[sign ?? '']
+}
+
+/** The last one that can be read: a model that finds its mistake judges once more. */
+function verdictSaid(body: string): LectureVerdict | undefined {
+  const label = itemStart(['判定'])
+  let said: LectureVerdict | undefined
+  for (let rest = body, start = label.exec(rest); start; start = label.exec(rest)) {
+    rest = rest.slice(start.index + start[0].length)
+    const end = rest.search(itemStart(LECTURE_ITEM_LABELS))
+    said = verdictIn(end < 0 ? rest : rest.slice(0, end)) ?? said
+  }
+  return said
 }
 
 /** By their headings, questions are known again after the next marking: how they went is no part of them. */
 const HEADING_VERDICT =
   /\s{0,9}[（(【]?\s?[✅❌⬜❓]\uFE0F?\s?(?:(?:回答|部分)?正确|错误|未作答|存疑|看不清|做[对错])?\s?[）)】]?/gu
 
-/** Verdicts in other words, or said in the heading or the text only, go into the attribute. */
+/**
+ * Verdicts in other words, or said in the heading or the text only, go into the attribute. A model writes the heading
+ * before it has worked the question out, so that what it says below is what it found.
+ */
 function withVerdicts(html: string): string {
   let result = ''
   let copied = 0
@@ -213,10 +241,10 @@ function withVerdicts(html: string): string {
     const title = inner.replace(HEADING_VERDICT, '')
     const given = pickAttr(attributes, 'data-verdict') || pickAttr(attributes, 'data-v')
     const isKnown = given && /^(?:ok|bad|blank|unknown)$/i.test(given)
-    if (isKnown && title === inner) continue
-    const said = pickLectureItem(stripBlocks(rawBody), ['判定'], LECTURE_ITEM_LABELS)
+    const said = verdictSaid(stripBlocks(rawBody))
+    if (isKnown && title === inner && (!said || said === given.toLowerCase())) continue
     const sign = /[✅❌⬜❓]/u.exec(text)?.[0] ?? ''
-    const verdict = isKnown ? given : (given && verdictIn(given)) || verdictIn(sign) || verdictIn(said)
+    const verdict = said ?? (isKnown ? given : (given && verdictIn(given)) || verdictIn(sign))
     if (!verdict) continue
     const rest = attributes.replace(/\s*\bdata-v(?:erdict)?\b(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s>]*))?/gi, '')
     result += `${html.slice(copied, start)}<h2${rest} data-verdict="${verdict}">${title}`

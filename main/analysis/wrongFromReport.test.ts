@@ -57,6 +57,10 @@ test.each([
     '<p>你的作答：x<3 或 x>5</p>\n<p>可能的原因：没变号</p>',
     { studentAnswer: 'x<3 或 x>5', reason: '没变号' },
   ],
+  [
+    '你的作答：1。可能的原因：解题思路正确，最后一步计算失误。判定方法也记混了。',
+    { reason: '解题思路正确，最后一步计算失误。判定方法也记混了。' },
+  ],
   ['这题该从哪里入手：画图', { reason: '画图', knowledgePoint: '' }],
 ])('%s', (body, members) => {
   expect(wrong(body)).toMatchObject(members)

@@ -1,10 +1,9 @@
+import { parseLectureDiagnosis, stripLectureDiagnosis } from '../../common/lecture/diagnosis'
 import {
   LECTURE_ITEM_LABELS,
   lectureAsked,
   lectureWrongSections,
-  parseLectureDiagnosis,
   pickLectureItem,
-  stripLectureDiagnosis,
 } from '../../common/lecture/report'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'

@@ -1,27 +1,75 @@
-import type { Assignment, HomeworkMark, HomeworkMarkQuestion } from '../../common/records/assignment'
+import type {
+  Assignment,
+  HomeworkMark,
+  HomeworkMarkQuestion,
+  MarkVerdict,
+} from '../../common/records/assignment'
 
 type Marked = Pick<Assignment, 'homeworkMark'>
 
-/** How many pages of two markings show the same photos, from the first on. */
-function samePages(a: HomeworkMark, b: HomeworkMark): number {
-  const other = a.pages.findIndex(({ source }, page) => source !== b.pages[page]?.source)
-  return other < 0 ? a.pages.length : other
+type Place = { left: number; top: number; right: number; bottom: number }
+
+function placeOf({ points }: HomeworkMarkQuestion): Place | undefined {
+  if (points.length < 2) return undefined
+  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
+  const place = {
+    left: Math.min(...xs),
+    top: Math.min(...ys),
+    right: Math.max(...xs),
+    bottom: Math.max(...ys),
+  }
+  return areaOf(place) > 0 ? place : undefined
+}
+
+const areaOf = ({ left, top, right, bottom }: Place): number =>
+  Math.max(0, right - left) * Math.max(0, bottom - top)
+
+/** The part of what two places cover together that both cover. */
+function overlap(a: Place, b: Place): number {
+  const shared = {
+    left: Math.max(a.left, b.left),
+    top: Math.max(a.top, b.top),
+    right: Math.min(a.right, b.right),
+    bottom: Math.min(a.bottom, b.bottom),
+  }
+  return areaOf(shared) / (areaOf(a) + areaOf(b) - areaOf(shared))
+}
+
+const SAME_PLACE = 0.5
+
+/** The questions of each photo, in their order. */
+function byPhoto({ pages, questions }: HomeworkMark): Map<string, HomeworkMarkQuestion[]> {
+  const found = new Map(pages.map(({ source }): [string, HomeworkMarkQuestion[]] => [source, []]))
+  for (const question of questions) found.get(pages[question.page]?.source ?? '')?.push(question)
+  return found
 }
 
 /**
- * A successful marking with what people have judged. Questions are numbered through all pages, so a verdict only
- * holds while the photos up to its own are those that it was given on.
+ * A successful marking with what people have judged. Questions are numbered through all pages, and the service may find
+ * one more or less, so a verdict stays with its photo and the place on it; where places aren't known, with its turn.
  */
 export function withVerdicts({ homeworkMark: before }: Marked, mark: HomeworkMark): HomeworkMark {
   if (!before) return mark
-  const same = samePages(before, mark)
-  const verdicts = new Map(
-    before.questions.flatMap((one) => (one.page < same ? [[one.no, one.verdict]] : [])),
-  )
+  const verdicts = new Map<HomeworkMarkQuestion, MarkVerdict>()
+  const earlier = byPhoto(before)
+  for (const [photo, questions] of byPhoto(mark)) {
+    for (const [turn, { verdict, ...judged }] of (earlier.get(photo) ?? []).entries()) {
+      if (!verdict) continue
+      const place = placeOf(judged)
+      const shares = questions.map((question) => {
+        const other = placeOf(question)
+        const share = place && other ? overlap(place, other) : Number(questions[turn] === question)
+        return { question, share }
+      })
+      const free = shares.filter(({ question, share }) => share >= SAME_PLACE && !verdicts.has(question))
+      const best = free.sort((a, b) => b.share - a.share)[0]
+      if (best) verdicts.set(best.question, verdict)
+    }
+  }
   return {
     ...mark,
     questions: mark.questions.map((question) => {
-      const verdict = verdicts.get(question.no)
+      const verdict = verdicts.get(question)
       return verdict ? { ...question, verdict } : question
     }),
   }

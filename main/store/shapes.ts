@@ -204,6 +204,7 @@ export const WRONG_ITEM = {
   state: 'text',
   createdAt: 'number',
   photos: ['text'],
+  first: { id: 'text', question: 'text', photos: ['text'], createdAt: 'number' },
   selfSummary: 'text',
   mastery: {
     solve: 'text',

@@ -1,4 +1,4 @@
-import { isSameQuestion } from '../../common/lecture/sameQuestion'
+import { sameQuestions } from '../../common/lecture/sameQuestion'
 import type { WrongFilter, WrongItem, WrongMastery, WrongState } from '../../common/records/study'
 import { whenFree } from '../base/busy'
 import { logLine } from '../base/log'
@@ -36,16 +36,26 @@ export function replaceWrongItems(assignmentId: string, items: WrongItem[]): Pro
     const rows = wrongItems.rows()
     const old = rows.filter((row) => row.assignmentId === assignmentId)
     if (old.length + items.length === 0) return
+    const known = sameQuestions(old, items)
     const renewed = items.map((item) => {
-      const { selfSummary, mastery } = old.find((row) => isSameQuestion(row, item)) ?? {}
       // The homework may have been moved while it was marked.
       const now = following(item, assignment)
-      return { ...now, ...(selfSummary && { selfSummary }), ...(mastery && { mastery }) }
+      const before = known.get(item)
+      if (!before) return now
+      const { selfSummary, mastery, first = firstOf(before) } = before
+      return { ...now, first, ...(selfSummary && { selfSummary }), ...(mastery && { mastery }) }
     })
     const others = rows.filter((row) => row.assignmentId !== assignmentId)
     wrongItems.replace(withItems(others, renewed))
   })
 }
+
+const firstOf = ({ id, question, photos, createdAt }: WrongItem): WrongItem['first'] => ({
+  id,
+  question,
+  createdAt,
+  ...(photos && { photos }),
+})
 
 function withItems(stored: readonly WrongItem[], items: WrongItem[]): WrongItem[] {
   const rows = [...stored]

@@ -1,15 +1,20 @@
 /** The words and counts of the weekly review, which the parents' app shows as plain text. */
-import { cut } from '../../common/text/cut'
+import { cutToWidth } from '../../common/text/cut'
 
 export const UNSORTED = '未分类'
+
+const SAFE: Readonly<Record<string, string>> = { '<': '＜', '>': '＞', "'": '’' }
 
 /** A stored text fit for the middle of a sentence. */
 export const factLabel = (value: unknown, length = 20): string => {
   const text = typeof value === 'string' || typeof value === 'number' ? String(value) : ''
-  return cut(
+  return cutToWidth(
     text
       .replace(/[\r\n\t]/g, ' ')
-      .replace(/[<>【】|`*"']/g, '')
+      // Signs that a name needs stay readable without being markup: it’s, 大于号＞.
+      .replace(/[<>']/g, (sign) => SAFE[sign]!)
+      .replace(/"([^"]{1,60})"/g, '“$1”')
+      .replace(/[【】|`*"]/g, '')
       .trim(),
     length,
   )
@@ -18,10 +23,14 @@ export const factLabel = (value: unknown, length = 20): string => {
 export type Count = readonly [label: string, count: number]
 
 /** How often each label occurs, the most frequent first. */
-export function countByLabel<T>(items: readonly T[], labelOf: (item: T) => unknown): Count[] {
+export function countByLabel<T>(
+  items: readonly T[],
+  labelOf: (item: T) => unknown,
+  length?: number,
+): Count[] {
   const counts = new Map<string, number>()
   for (const item of items) {
-    const label = factLabel(labelOf(item)) || UNSORTED
+    const label = factLabel(labelOf(item), length) || UNSORTED
     counts.set(label, (counts.get(label) ?? 0) + 1)
   }
   return [...counts].sort(mostFirst)

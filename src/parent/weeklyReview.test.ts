@@ -180,6 +180,23 @@ test.each<[string, Partial<WrongItem>, string[]]>([
   expect(new WrongCauses([lecture]).pointsOf(item)).toEqual(points)
 })
 
+it('knows real points from papers and chapters, and leaves their names whole', () => {
+  const real = [
+    '社会主义核心价值观',
+    '综合国力',
+    '段落大意',
+    '篇章结构',
+    '模拟保护色的形成过程',
+    '单元音的发音',
+  ]
+  const long = 'have been to与have gone to的区别'
+  const points = (kp: string) => new WrongCauses([]).pointsOf(wrong('英语', { diagnosis: diagnosis([kp]) }))
+  for (const kp of [...real, long]) expect(points(kp)).toEqual([kp])
+  for (const kp of ['综合练习', '模拟卷一', '八年级上册', '第三单元', '核心知识点', '基础篇'])
+    expect(points(kp), kp).toEqual([])
+  expect(review({ wrongItems: [wrong('英语', { diagnosis: diagnosis([long]) })] })).toContain(`${long} 1 道`)
+})
+
 it('names causes only where they tell something', () => {
   const causes = new WrongCauses([lecture])
   const cause = (more: Partial<WrongItem>) =>

@@ -1,4 +1,5 @@
 /** The parents' account of the last seven days: plain text by fixed rules, from what is stored. */
+import { DIAG_COMBO_MAX, DIAG_LABEL_MAX } from '../../common/lecture/diagnosis'
 import type { AssignTypeEntry, Assignment, AssignmentWork } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { WrongItem } from '../../common/records/study'
@@ -86,7 +87,7 @@ function questionsText(
   if (!questions.length) return '【作业提问】近 7 天没有提问记录。'
   const bySubject = countByLabel(questions, ({ subject }) => subject ?? NO_ASSIGNMENT)
   const kinds = countByLabel(questions, ({ text }) => questionCategory(text)).slice(0, 2)
-  const focus = countByLabel(points.flat(), (point) => point)
+  const focus = countByLabel(points.flat(), (point) => point, DIAG_COMBO_MAX)
     .map(([label]) => label)
     .filter((label) => label !== UNSORTED)
     .slice(0, 2)
@@ -127,12 +128,14 @@ function subjectText(subject: string, items: readonly WrongItem[], causes: Wrong
   const points = countByLabel(
     items.flatMap((item) => causes.pointsOf(item)),
     (point) => point,
+    DIAG_COMBO_MAX,
   )
     .filter(([label]) => label !== UNSORTED)
     .slice(0, 6)
   const reasons = countByLabel(
     items.map((item) => causes.causeOf(item)).filter(Boolean),
     (cause) => cause,
+    DIAG_LABEL_MAX,
   ).slice(0, 3)
   const phrases = [
     points.length ? `错题集中在 ${countsText(points, '道')} 这几个具体知识点上` : '',

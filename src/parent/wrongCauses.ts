@@ -1,24 +1,29 @@
 /** What a wrong item comes from, in words that tell a parent something: the knowledge points and the cause. */
-import { lectureWrongSections, parseLectureDiagnosis } from '../../common/lecture/report'
+import {
+  DIAG_COMBO_MAX,
+  DIAG_LABEL_MAX,
+  parseLectureDiagnosis,
+  VAGUE_DIAGNOSIS,
+} from '../../common/lecture/diagnosis'
+import { lectureWrongSections } from '../../common/lecture/report'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongDiagnosis, WrongItem } from '../../common/records/study'
 import { factLabel, UNSORTED } from './factLabels'
 
+/** Papers, chapters and work to do; 核心价值观, 综合国力 and 篇章结构 are real points. */
 const GENERIC_KP_RE =
-  /练习|试卷|模拟|复习|作业|上册|下册|年级|学期|综合|章节|单元|测试|月考|期中|期末|知识点|错题|核心|卷面|这一科|本页|该题|册|篇|暂未|未细分|还没|补齐|不清楚|看不清|待补|其他/
-const VAGUE_CAUSE_RE =
-  /综合运用|综合应用|综合题|掌握不牢|不扎实|没掌握好|知识点不清|基础不牢|粗心|大意|暂未细分|未细分|没把握|不清楚|看不清|待补|还在补齐|^(?:其他|无)$/
+  /练习(?:题|卷|册|$)|试卷|模拟(?:试?[卷题]|考|测|训练|$)|复习|作业|[上下全中分]册|第.{1,3}册|必修|年级|学期|综合(?:[题卷]|练|测|检|评|考|训练|复习|运用|应用|提升|$)|章节|单元(?![音格])|测试(?:[题卷]|$)|月考|期中|期末|知识点|错题|核心(?:知识|考点|内容|$)|卷面|这一科|本页|该题|第.{1,3}[篇章]|篇$|暂未|未细分|还没|补齐|(?<![分弄搞])不清楚|看不清|待补|^其他$/
 const MAP_HEADINGS = /^(?:知识|大纲|框架|总结|小结|复习|目录|核心知识点|注意事项|知识点)$/
 const MAX_MAP_LABELS = 40
 
 export function isSpecificKp(value: unknown): boolean {
-  const label = factLabel(value)
+  const label = factLabel(value, DIAG_COMBO_MAX)
   return label.length >= 2 && !GENERIC_KP_RE.test(label) && /[\u4e00-\u9fa5a-z]/i.test(label)
 }
 
 function isSpecificCause(value: unknown): boolean {
-  const label = factLabel(value, 24)
-  return label.length >= 2 && !VAGUE_CAUSE_RE.test(label)
+  const label = factLabel(value, DIAG_LABEL_MAX)
+  return label.length >= 2 && !VAGUE_DIAGNOSIS.test(label) && !label.includes('还在补齐')
 }
 
 const closed = (text: string): string => text.replace(/\s/g, '')
@@ -28,7 +33,7 @@ function knowledgeMapLabels({ board }: Pick<Assignment, 'board'>): string[] {
   const labels = new Set<string>()
   for (const line of (board?.knowledgeMap ?? '').split('\n')) {
     const heading = line.replace(/^\s*(?:[-*+]\s*)?(?:#{1,6}\s*)?/, '')
-    const label = factLabel(heading.split(/[：:]/)[0])
+    const label = factLabel(heading.split(/[：:]/)[0], DIAG_LABEL_MAX)
     if (label && label !== UNSORTED && !MAP_HEADINGS.test(label)) labels.add(label)
     if (labels.size === MAX_MAP_LABELS) break
   }
@@ -66,7 +71,7 @@ export class WrongCauses {
   /** Empty where nothing more than "careless" is known. */
   causeOf(item: WrongItem): string {
     const cause = this.#diagnosisOf(item)?.cause
-    return isSpecificCause(cause) ? factLabel(cause, 24) : ''
+    return isSpecificCause(cause) ? factLabel(cause, DIAG_LABEL_MAX) : ''
   }
 
   pointsOf(item: WrongItem): string[] {
@@ -86,5 +91,5 @@ export class WrongCauses {
 }
 
 const specific = (candidates: readonly unknown[]): string[] => [
-  ...new Set(candidates.filter(isSpecificKp).map((label) => factLabel(label))),
+  ...new Set(candidates.filter(isSpecificKp).map((label) => factLabel(label, DIAG_COMBO_MAX))),
 ]

@@ -2,10 +2,12 @@
  * The numbers that a model gets with every question about the learning. It may only quote them, so whatever can be
  * counted is counted here, and its prompt knows the wording of these lines.
  */
+import { DIAG_LABEL_MAX } from '../../common/lecture/diagnosis'
 import type { AssignmentWork } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
 import type { WrongItem } from '../../common/records/study'
+import { cut, cutToWidth } from '../../common/text/cut'
 import { addDays, dayStr, isDayStr, mondayOf } from '../../common/time/days'
 import { hoursMinutes } from '../../common/time/labels'
 import { titleOrHeading } from '../assignment/display'
@@ -76,8 +78,11 @@ const timeDay = ({ at }: { at: number }): string => dayOf(timeOf(at))
 /** Every fact stands on a line of its own, so no text of a record may bring another one. */
 const short = (text: string | undefined, length = Infinity): string => {
   const line = (text ?? '').replace(/\s+/g, ' ').trim()
-  return line.length > length ? Array.from(line).slice(0, length).join('') : line
+  return cut(line, length)
 }
+
+/** A point or a cause whole: a part of its name says something else. */
+const named = (text: string | undefined): string => cutToWidth(short(text), DIAG_LABEL_MAX)
 
 /** The amount of each key, the largest first; equal ones in the order in which they came. */
 function sums<T>(items: readonly T[], keyOf: (item: T) => string, amountOf: (item: T) => number = () => 1) {
@@ -281,11 +286,11 @@ const newestFirst = (a: { date: string }, b: { date: string }) =>
   a.date === b.date ? 0 : a.date < b.date ? 1 : -1
 
 const wrongRow = (item: ReportWrongItem) =>
-  `${item.date}｜${subjectOf(item)}｜${short(item.question) || '（无题号）'}｜${short(item.knowledgePoint, 20)}｜${short(item.reason, 40)}`
+  `${item.date}｜${subjectOf(item)}｜${short(item.question) || '（无题号）'}｜${named(item.knowledgePoint)}｜${short(item.reason, 40)}`
 
 /** The one that the marking named, else the beginning of its explanation. */
 const causeOf = ({ diagnosis, reason }: ReportWrongItem): string =>
-  short(diagnosis?.cause, 24) || short(reason?.split(/[。；;！？\n]/, 1)[0], 24)
+  named(diagnosis?.cause) || named(reason?.split(/[。；;！？\n]/, 1)[0])
 
 function wrongLines(items: readonly ReportWrongItem[], { today }: Span): string[] {
   const { total, open, mastered, ratio } = wrongCounts(items)
@@ -297,8 +302,8 @@ function wrongLines(items: readonly ReportWrongItem[], { today }: Span): string[
   const counted = items.filter(({ state }) => state !== 'ignored')
   const points = sums(
     counted.flatMap(({ diagnosis, knowledgePoint }) => {
-      const named = diagnosis?.kp?.length ? diagnosis.kp : [knowledgePoint]
-      return [...new Set(named.map((point) => short(point, 20)).filter(Boolean))]
+      const points = diagnosis?.kp?.length ? diagnosis.kp : [knowledgePoint]
+      return [...new Set(points.map(named).filter(Boolean))]
     }),
     (point) => point,
   ).slice(0, FACTS_ROWS)

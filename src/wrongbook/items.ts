@@ -1,6 +1,6 @@
 /** The wrong-item book as this window knows it: every question that went wrong, and what the pupil does with it. */
 import { useMemo } from 'react'
-import { isSameQuestion } from '../../common/lecture/sameQuestion'
+import { sameQuestions } from '../../common/lecture/sameQuestion'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongMastery } from '../../common/records/study'
 import { cut } from '../../common/text/cut'
@@ -28,10 +28,11 @@ export function useWrongItems({ id, wrongItemIds }: Assignment): WrongItem[] {
 
 /** The question as the book holds it by now: a new marking may give its id to another one. */
 export function currentItem(item: WrongItem): WrongItem | undefined {
-  const same = useWrongBook
-    .getState()
-    .items.filter((one) => one.assignmentId === item.assignmentId && isSameQuestion(one, item))
-  return same.find(({ id }) => id === item.id) ?? same[0]
+  const { items } = useWrongBook.getState()
+  const own = items.filter(({ assignmentId }) => assignmentId === item.assignmentId)
+  // Where nothing else tells them apart, its id does.
+  own.sort((a, b) => Number(b.id === item.id) - Number(a.id === item.id))
+  return sameQuestions(own, [item]).get(item)
 }
 
 const change = (id: string, changed: Partial<WrongItem>): void =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseLectureDiagnosis } from '../../common/lecture/report'
+import { parseLectureDiagnosis } from '../../common/lecture/diagnosis'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { readMapReply } from '../../main/analysis/reply'
 import { buildCopyErrorsFromReport } from '../../common/lecture/copyErrors'

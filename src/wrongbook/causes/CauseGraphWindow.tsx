@@ -54,7 +54,7 @@ export function CauseGraphWindow(props: CauseGraphWindowProps) {
         </span>
       }
       head={{ ...head, 'data-act': 'wg-head' }}
-      pill={{ title: '错因分析图谱', restoreAct: 'wg-restore' }}
+      pill={{ title: ['错因分析图谱', question].filter(Boolean).join(' · '), restoreAct: 'wg-restore' }}
       aside={<span className={styles.way}>顺着箭头看：这一道题考什么 → 通常栽在哪一步 → 为什么会栽</span>}
       foot={
         <Button data-act="wg-close" onClick={onClose}>

@@ -48,6 +48,11 @@ it('puts a map together from the words of the marking', () => {
   expect([map.w, map.h]).toEqual([1038, 220])
 })
 
+it('takes the point of a marking whole', () => {
+  for (const knowledgePoint of ['be动词（am/is/are）', '速度、时间和路程的关系'])
+    expect(buildCauseGraph(item({ knowledgePoint })).counts.kp).toBe(1)
+})
+
 it('stops after 26 causes and begins no further point', () => {
   const causes = ['一', '二', '三']
   const pits = ['a', 'b', 'c'].map((name) => ({ name, causes }))

@@ -126,7 +126,8 @@ function bandOf(node: Node): number {
 
 /** The map of `graph`, else of the one stored with the item, else of what its marking says in words. */
 export function buildCauseGraph(
-  item: Pick<WrongItem, 'question' | 'questionText' | 'knowledgePoint' | 'reason' | 'graph'>,
+  item: Pick<WrongItem, 'question' | 'questionText' | 'knowledgePoint' | 'reason' | 'graph'> &
+    Partial<Pick<WrongItem, 'diagnosis'>>,
   graph: readonly CauseGraph[] = [],
 ): CauseMap {
   const ways = [graph, storedCauseGraph(item), fallbackCauseGraph(item)]

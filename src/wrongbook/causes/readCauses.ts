@@ -1,4 +1,5 @@
 /** What the map of causes is drawn from. */
+import { pointNames } from '../../../common/lecture/pointNames'
 import type { WrongItem } from '../../../common/records/study'
 import { isRecord } from '../../../common/settings/normalize'
 
@@ -39,8 +40,12 @@ export function causeSentences(text: string | undefined, most: number): string[]
 }
 
 /** Most markings leave no map: then the knowledge points and the reason are put together as one. */
-export function fallbackCauseGraph(item: Pick<WrongItem, 'knowledgePoint' | 'reason'>): CauseGraph[] {
-  const points = causeSentences(item.knowledgePoint, 3).flatMap((text) => pieces(text, /[、,，/]| 与 | 和 /))
+export function fallbackCauseGraph(
+  item: Pick<WrongItem, 'knowledgePoint' | 'reason'> & Partial<Pick<WrongItem, 'diagnosis'>>,
+): CauseGraph[] {
+  // Markings name one point, whose name may hold such signs: be动词（am/is/are）. Older ones put several in a row.
+  const point = (item.knowledgePoint ?? '').trim()
+  const points = item.diagnosis?.kp?.includes(point) ? [point] : pointNames(point)
   const causes = causeSentences(item.reason, 3)
   if (points.length + causes.length === 0) return []
   return (points.length ? points.slice(0, 3) : ['这道题']).map((kp, at) => ({

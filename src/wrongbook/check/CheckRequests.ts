@@ -23,7 +23,7 @@ export class CheckRequests {
 
   /**
    * Has an answer judged. A reply that doesn't say how it went is asked for once more; without a judgement the
-   * verdict is `skip`, and the explanation says why.
+   * verdict is `unjudged`, and the explanation says why.
    */
   async judge(prompt: string, role: string, photos?: readonly string[]): Promise<Judgement> {
     const stops = this.#stops
@@ -32,9 +32,9 @@ export class CheckRequests {
         const judgement = judgementIn(await this.ask(prompt, role, photos))
         if (judgement) return judgement
       }
-      return { verdict: 'skip', explain: '老师没说清是不是合格，再答一次就行。' }
+      return { verdict: 'unjudged', explain: '老师没说清是不是合格，再答一次就行。' }
     } catch (error) {
-      return { verdict: 'skip', explain: requestErrorText(error) }
+      return { verdict: 'unjudged', explain: requestErrorText(error) }
     }
   }
 

@@ -9,7 +9,7 @@ import { ORAL_CHECK_ROLE, oralCheckPrompt, oralJudgePrompt, oralWrapPrompt } fro
 import {
   checkOutcome,
   checkPassed,
-  missedList,
+  missedText,
   parseOralQuestions,
   VERDICT_WORDS,
   type CheckVerdict,
@@ -28,8 +28,9 @@ const LEFT = '你刚才离开了，老师就先停在这里。准备好了再来
 const ORAL_CHECK_TEXTS = {
   open: (n: number) => `好的，请你回答以下 ${n} 个问题。`,
   skip: '这一题先跳过，我们看下一题。',
-  pass: '好的，总结一下，这几题都答到点子上了，这一道就先过了。',
-  fail: (list: string) => `好的，总结一下，其中${list}问题回答不准确，还是再准备一下再来回答吧`,
+  pass: (missed: string) =>
+    `好的，总结一下，${missed ? `${missed}，其余答对了` : '这几题都答到点子上了'}，这一道就先过了。`,
+  fail: (missed: string) => `好的，总结一下，其中${missed}，还是再准备一下再来回答吧`,
 }
 
 export type OralPhase = 'idle' | 'prep' | 'ask' | 'wait' | 'judge' | 'sum' | 'done' | 'error'
@@ -151,7 +152,6 @@ export class OralCheck {
     await say(ORAL_CHECK_TEXTS.open(questions.length))
 
     const verdicts: CheckVerdict[] = []
-    const unjudged = new Set<number>()
     const judged = (verdict: CheckVerdict) => {
       verdicts.push(verdict)
       show({ verdicts: [...verdicts] })
@@ -173,20 +173,20 @@ export class OralCheck {
       const { verdict, explain } = await this.#requests.judge(prompt, ORAL_CHECK_ROLE)
       check()
       judged(verdict)
-      if (verdict === 'skip') {
-        unjudged.add(at)
-        add({ kind: 'ai', text: `这一问没判成：${explain}`, verdict })
-      } else await say(explain || VERDICT_WORDS[verdict], verdict)
+      if (verdict === 'unjudged') add({ kind: 'ai', text: `这一问没判成：${explain}`, verdict })
+      else await say(explain || VERDICT_WORDS[verdict], verdict)
     }
 
-    const passed = checkOutcome(verdicts, (_, at) => unjudged.has(at))
+    const passed = checkOutcome(verdicts)
     if (passed === undefined) {
       voice.hangUp()
       return show({ phase: 'error', error: UNJUDGED })
     }
     show({ phase: 'sum' })
     const wrap = await ask(oralWrapPrompt(item, stem, questions, verdicts)).catch(() => '')
-    const line = passed ? ORAL_CHECK_TEXTS.pass : ORAL_CHECK_TEXTS.fail(missedList(questions, verdicts))
+    const line = passed
+      ? ORAL_CHECK_TEXTS.pass(missedText(questions, verdicts))
+      : ORAL_CHECK_TEXTS.fail(missedText(questions, verdicts, '问题回答不准确'))
     show({ phase: 'done', result: [line, wrap.trim()].filter(Boolean).join('\n\n') })
     await voice.say(line)
     show({ told: passed })

@@ -22,8 +22,11 @@ export const WRITTEN_CHECK_TEXTS = {
   submit: '提交',
   submitting: '批改中…',
   resubmit: '重新作答',
-  pass: '总结一下，这几道都答到点子上了，这一道就先过了。',
-  fail: (list: string) => `总结一下，其中${list}没答对，还是再准备一下再来吧。`,
+  pass: (missed: string) =>
+    missed
+      ? `总结一下，${missed}，其余答对了，这一道就先过了。`
+      : '总结一下，这几道都答到点子上了，这一道就先过了。',
+  fail: (missed: string) => `总结一下，其中${missed}，还是再准备一下再来吧。`,
 }
 
 export interface WrittenAnswer {
@@ -53,7 +56,7 @@ export const writtenVerdicts = ({ answers }: WrittenState): (CheckVerdict | unde
 export function writtenPassed(state: WrittenState): boolean | undefined {
   const verdicts = writtenVerdicts(state).filter((verdict) => verdict !== undefined)
   if (verdicts.length === 0 || verdicts.length < state.questions.length) return undefined
-  return checkOutcome(verdicts, (verdict) => verdict === 'skip')
+  return checkOutcome(verdicts)
 }
 
 export class WrittenCheck {
@@ -99,7 +102,7 @@ export class WrittenCheck {
     this.change(at, { judging: true })
     const prompt = writtenJudgePrompt(this.item, this.stem, question, text, photos.length)
     const { verdict, explain } = await this.#requests.judge(prompt, WRITTEN_CHECK_ROLE, photos)
-    const result = { verdict, explain: verdict === 'skip' ? `批改没跑成：${explain}` : explain }
+    const result = { verdict, explain: verdict === 'unjudged' ? `批改没跑成：${explain}` : explain }
     // Another set may stand in its place by now.
     if (set === this.#sets) this.change(at, { judging: false, result })
   }
@@ -107,7 +110,7 @@ export class WrittenCheck {
   /** What was never judged is still there to be handed in again. */
   again(at: number): void {
     const answer = this.state.getState().answers[at]
-    const unjudged = answer?.result?.verdict === 'skip'
+    const unjudged = answer?.result?.verdict === 'unjudged'
     this.change(at, unjudged ? { result: undefined } : { ...BLANK, result: undefined })
   }
 

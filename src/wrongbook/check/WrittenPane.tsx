@@ -5,7 +5,7 @@ import { Problem } from '../../ui/controls/Note'
 import { single } from '../../ui/controls/single'
 import { Busy } from '../../ui/controls/Spinner'
 import { CheckResult } from './CheckResult'
-import { missedList } from './questions'
+import { missedText } from './questions'
 import { WRITTEN_CHECK_TEXTS, writtenPassed, writtenVerdicts, type WrittenCheck } from './WrittenCheck'
 import { WrittenQuestionCard } from './WrittenQuestionCard'
 import styles from './MasteryCheckDialog.module.css'
@@ -40,7 +40,7 @@ export function WrittenPane({ check, onPass, onClose }: WrittenPaneProps) {
   }
   const last = at === questions.length - 1
   // An answered question leads on to one that was left out, also when that lies behind.
-  const isJudged = answer.result && answer.result.verdict !== 'skip'
+  const isJudged = answer.result && answer.result.verdict !== 'unjudged'
   const lead = isJudged && passed === undefined && (verdicts.includes(undefined, at + 1) ? 'next' : 'back')
   return (
     <>
@@ -78,7 +78,7 @@ export function WrittenPane({ check, onPass, onClose }: WrittenPaneProps) {
       {passed !== undefined && (
         <CheckResult
           passed={passed}
-          text={passed ? WRITTEN_CHECK_TEXTS.pass : WRITTEN_CHECK_TEXTS.fail(missedList(questions, verdicts))}
+          text={WRITTEN_CHECK_TEXTS[passed ? 'pass' : 'fail'](missedText(questions, verdicts))}
           onPass={onPass}
           onClose={onClose}
         />
@@ -86,7 +86,7 @@ export function WrittenPane({ check, onPass, onClose }: WrittenPaneProps) {
       <p role="status" data-act="mc-status" className={styles.status}>
         {passed === undefined
           ? `已提交 ${judged} / ${questions.length}`
-          : `全部批改完了 · 合格 ${right} / ${questions.length}`}
+          : `${verdicts.includes('unjudged') ? '批改结束，有的没批成' : '全部批改完了'} · 合格 ${right} / ${questions.length}`}
       </p>
     </>
   )

@@ -10,8 +10,6 @@ import { PART_LABELS, VERDICT_WORDS, type WrittenQuestion } from './questions'
 import { ANSWER_PHOTO_MAX, isBlank, WRITTEN_CHECK_TEXTS, type WrittenAnswer } from './WrittenCheck'
 import styles from './MasteryCheckDialog.module.css'
 
-const MARKS = { ...VERDICT_WORDS, skip: '没交上来' }
-
 type WrittenQuestionCardProps = {
   question: WrittenQuestion
   answer: WrittenAnswer
@@ -78,7 +76,7 @@ export function WrittenQuestionCard(props: WrittenQuestionCardProps) {
       {result ? (
         <div data-act="mc-wq-result" data-verdict={result.verdict} className={styles.judged}>
           <p>
-            <b className={styles[result.verdict]}>{MARKS[result.verdict]}</b>
+            <b className={styles[result.verdict]}>{VERDICT_WORDS[result.verdict]}</b>
             <MathText text={result.explain || '（老师没写批语）'} />
           </p>
           <Button size="s" data-act={`mc-wq-redo-${no}`} onClick={single(onAgain)}>

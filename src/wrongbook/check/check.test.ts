@@ -7,11 +7,12 @@ import { writtenJudgePrompt } from './prompts'
 import {
   checkPassed,
   judgementIn,
+  missedText,
   parseOralQuestions,
   parseWrittenQuestions,
   type CheckVerdict,
 } from './questions'
-import { writtenPassed, WrittenCheck } from './WrittenCheck'
+import { writtenPassed, WRITTEN_CHECK_TEXTS, WrittenCheck } from './WrittenCheck'
 
 const ITEM = {
   id: 'a-w01',
@@ -90,6 +91,18 @@ test.each<[CheckVerdict[], boolean]>([
   [['wrong'], false],
 ])('%j passes: %s', (verdicts, passed) => expect(checkPassed(verdicts)).toBe(passed))
 
+test('a check names what was missed, and what nobody judged is not called wrong', () => {
+  const questions = [1, 2, 3].map((no) => ({ no, q: '', point: '' }))
+  const text = (...verdicts: CheckVerdict[]) => missedText(questions, verdicts)
+  expect(WRITTEN_CHECK_TEXTS.pass(text('right', 'right', 'right'))).toContain('这几道都答到点子上了')
+  expect(WRITTEN_CHECK_TEXTS.pass(text('right', 'wrong', 'right'))).toBe(
+    '总结一下，第 2 题没答对，其余答对了，这一道就先过了。',
+  )
+  expect(WRITTEN_CHECK_TEXTS.fail(text('wrong', 'unjudged', 'wrong'))).toContain(
+    '第 1 题、第 3 题没答对，第 2 题没批成',
+  )
+})
+
 test('questions under other names and in other groups', () => {
   const reply = (value: unknown) => `好的，题目如下：\n\`\`\`json\n${JSON.stringify(value)}\n\`\`\`\n请作答。`
   const questions = (value: unknown) => parseWrittenQuestions(reply(value)).map(({ q, part }) => [q, part])
@@ -137,7 +150,7 @@ test('questions with the same number are answered and judged one by one', async 
   check.again(1)
   await check.submit(1)
   expect(check.state.getState().answers[1]?.result).toMatchObject({
-    verdict: 'skip',
+    verdict: 'unjudged',
     explain: expect.stringContaining('没有收到回答') as string,
   })
   check.again(0)
@@ -200,6 +213,7 @@ test('a spoken check asks, judges and sums up; one slip is forgiven, two are nam
     told: true,
     verdicts: ['right', 'skip', 'right', 'right'],
   })
+  expect(passed.state.result).toContain('第 2 题没答上来，其余答对了，这一道就先过了')
   expect(passed.voice.said).toContain('这一题先跳过，我们看下一题。给你个提示：提示二')
   expect(passed.voice.said.at(-1)).toBe(passed.state.result)
   passed.check.stop()

@@ -19,13 +19,14 @@ export interface WrittenQuestion extends OralQuestion {
   part: 'basic' | 'similar'
 }
 
-/** `skip`: not answered, or not judged. */
-export type CheckVerdict = 'right' | 'wrong' | 'skip'
+/** `skip`: not answered; `unjudged`: the service failed, and nobody knows. */
+export type CheckVerdict = 'right' | 'wrong' | 'skip' | 'unjudged'
 
 export const VERDICT_WORDS: Readonly<Record<CheckVerdict, string>> = {
   right: '合格',
   wrong: '不合格',
   skip: '没答上来',
+  unjudged: '没批成',
 }
 
 export const ORAL_QUESTION_COUNT = 4
@@ -96,21 +97,27 @@ export const checkPassed = (verdicts: readonly CheckVerdict[]): boolean =>
   verdicts.includes('right') && verdicts.filter((verdict) => verdict !== 'right').length < CHECK_MISS_LIMIT
 
 /** Undefined while nobody passed, but those that the model failed to judge might have been right. */
-export function checkOutcome<T extends CheckVerdict>(
-  verdicts: readonly T[],
-  isUnjudged: (verdict: T, at: number) => boolean,
-): boolean | undefined {
+export function checkOutcome(verdicts: readonly CheckVerdict[]): boolean | undefined {
   if (checkPassed(verdicts)) return true
-  const best = verdicts.map((verdict, at) => (isUnjudged(verdict, at) ? 'right' : verdict))
+  const best = verdicts.map((verdict) => (verdict === 'unjudged' ? 'right' : verdict))
   return checkPassed(best) ? undefined : false
 }
 
-/** Those that were not answered well, by the numbers that the pupil sees. */
-export const missedList = (
+/**
+ * What went otherwise than well, by the numbers that the pupil sees: "第 2 题没答对，第 3 题没批成"; empty without any.
+ * `missed` says the same of wrong answers and of none.
+ */
+export function missedText(
   questions: readonly OralQuestion[],
   verdicts: readonly (CheckVerdict | undefined)[],
-): string =>
-  questions
-    .filter((_, at) => verdicts[at] && verdicts[at] !== 'right')
-    .map(({ no }) => `第 ${no} 题`)
-    .join('、')
+  missed?: string,
+): string {
+  const say = (words: string, ...kinds: CheckVerdict[]) => {
+    const numbers = questions.filter((_, at) => kinds.some((kind) => kind === verdicts[at]))
+    return numbers.length ? numbers.map(({ no }) => `第 ${no} 题`).join('、') + words : ''
+  }
+  const answers = missed
+    ? [say(missed, 'wrong', 'skip')]
+    : [say('没答对', 'wrong'), say(VERDICT_WORDS.skip, 'skip')]
+  return [...answers, say(VERDICT_WORDS.unjudged, 'unjudged')].filter(Boolean).join('，')
+}

@@ -23,7 +23,8 @@ type MasterDrawerProps = {
  */
 export function MasterDrawer({ study, page, prefill, onClose }: MasterDrawerProps) {
   const { item, whole, talkHash } = study
-  const { id, assignmentId, question, subject, createdAt } = item
+  const { assignmentId, question, subject } = item
+  const { id, createdAt } = item.first ?? item
   const record = useMemo(
     () => ({
       id: `wrongmaster:${assignmentId}-${talkHash}`,

@@ -80,7 +80,7 @@ export function WrongMasterWindow({ item, stem, whole, photos, onClose }: Shown 
       title={TITLE}
       window={window}
       mask={{ 'data-act': 'wm-mask' }}
-      pill={{ title: TITLE, restoreAct: 'wm-restore' }}
+      pill={{ title: [TITLE, item.question].filter(Boolean).join(' · '), restoreAct: 'wm-restore' }}
       width="xl"
       className={styles.window}
       bodyClass={styles.body}

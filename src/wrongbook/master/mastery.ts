@@ -18,7 +18,7 @@ export function wrongStemHash(question: string | undefined, stem: string | undef
  * then. Each report says in other words what a question asks, so where only it does, the pupil's photos tell.
  */
 export function questionHash(item: WrongItem, stem: string): string {
-  const { question, photos = [] } = item
+  const { question, photos = [] } = item.first ?? item
   const withoutHomework = (asked = '') => wrongItemStem({ ...item, asked }, '')
   const isReports = !withoutHomework() && stem === withoutHomework(item.asked)
   return wrongStemHash(question, isReports ? photos.join('\n') : stem)
@@ -26,10 +26,15 @@ export function questionHash(item: WrongItem, stem: string): string {
 
 /** The stored pages of an item, if they are about this question. */
 export function masteryOf(item: WrongItem, stem: string, whole: string): WrongMastery | undefined {
-  const { mastery, question } = item
+  const { mastery } = item
+  const { question } = item.first ?? item
   const version = Number(mastery?.ver)
   const isUsable = version === MASTERY_VER || (version === SHORT_VER && isWholeQuestion(stem, whole))
   // Earlier ones name the words of the report that they were written from.
   const hashes = [questionHash(item, stem), wrongStemHash(question, stem)]
-  return mastery && isUsable && hashes.includes(mastery.stemHash) ? mastery : undefined
+  // What moved on with its question through a new marking stays, though that words the question in another way.
+  const isReworded = item.first !== undefined && stem === wrongItemStem(item, '')
+  return mastery?.stemHash && isUsable && (isReworded || hashes.includes(mastery.stemHash))
+    ? mastery
+    : undefined
 }

@@ -1,0 +1,79 @@
+import { describe, expect, test } from 'vitest'
+import { parseLectureDiagnosis, stripLectureDiagnosis } from './diagnosis'
+
+describe('the diagnosis line', () => {
+  const empty = { kp: [], combo: '', step: '', cause: '', ver: 1 }
+
+  test.each([
+    [
+      '可能的原因：粗心。知识点诊断：知识点=分数加法；通分｜组合=分数加法＋通分｜错步=找公分母｜错因=最小公倍数求错',
+      { kp: ['分数加法', '通分'], combo: '分数加法＋通分', step: '找公分母', cause: '最小公倍数求错' },
+    ],
+    ['知识点诊断：知识点=暂未细分到具体知识点｜组合=｜错步=暂未细分到具体步骤｜错因=暂未细分到具体错因', {}],
+    [
+      '知识点诊断 勾股定理、通分，通分,移项；约分|组合：移项',
+      { kp: ['勾股定理', '通分', '移项'], combo: '移项' },
+    ],
+    ['知识点诊断：知识点=勾股定理＋平方根；其他；力；粗心大意；<b>电功</b>｜组合=电功', { kp: ['电功'] }],
+    ['知识点诊断：错因=[移项]没变号 $x=1$ 12 345。可能的原因：急', { cause: '移项没变号 12' }],
+    ['知识点诊断：错步=移项 可能的原因 急', { step: '移项 可能的原因 急' }],
+    ...['；', ';', '，', ', ', '、', ' | ', '\n'].map((sign): [string, object] => [
+      `知识点诊断：${['知识点＝勾股定理；平方根', '组合＝勾股定理＋平方根', '错步＝求斜边', '错因：看错数'].join(sign)}。`,
+      { kp: ['勾股定理', '平方根'], combo: '勾股定理＋平方根', step: '求斜边', cause: '看错数' },
+    ]),
+    ['知识点诊断：勾股定理，错步=求斜边，难度=高', { kp: ['勾股定理'], step: '求斜边' }],
+    ['知识点诊断：【知识点】通分【组合】【错步】求和', { kp: ['通分'], step: '求和' }],
+    ['知识点诊断：知识点=通分组合=错步=求和', { kp: ['通分'], step: '求和' }],
+    ['没有这一行，知识点诊断：知识点=电功', {}],
+    [undefined, {}],
+  ])('%s', (body, fields) => {
+    expect(parseLectureDiagnosis(body)).toEqual({ ...empty, ...fields })
+  })
+
+  test.each([
+    ['100以内的进位加法；数位对齐', '100以内的进位加法＋数位对齐', ['100以内的进位加法', '数位对齐']],
+    ['二次函数y=ax²+bx+c的图象与性质', '', null],
+    ['“的、地、得”的用法', undefined, null],
+    ['时间介词in, on, at的区别', '', null],
+    ['同底数幂相乘，底数不变，指数相加', '', null],
+    ['平均数、中位数和众数', undefined, null],
+    ['现在完成时：have been to与have gone to的区别', '', null],
+    ['感叹句What a/an+形容词+名词', '', null],
+    ['概括段落大意', '', null],
+    ['元音字母a的发音[eɪ]', '', null],
+    [
+      '速度、时间和路程的关系；单位换算',
+      '速度、时间和路程的关系＋单位换算',
+      ['速度、时间和路程的关系', '单位换算'],
+    ],
+    ['分数加法、通分', '分数加法＋通分', ['分数加法', '通分']],
+    ['勾股定理＋平方根', '', ['勾股定理', '平方根']],
+    ['粗心大意', '', []],
+  ])('%s, together %s', (names, together, kp) => {
+    const combo = together === undefined ? '' : `｜组合=${together}`
+    expect(parseLectureDiagnosis(`知识点诊断：知识点=${names}${combo}｜错步=`).kp).toEqual(kp ?? [names])
+  })
+
+  test.each([
+    '把1911年与1912年混淆',
+    '1米=100厘米记成1米=10厘米',
+    '括号前是负号，去括号后各项没变号',
+    'Confused simple past with present perfect',
+    '托物言志与借景抒情分不清楚',
+    '|x|=3只写了一个解',
+  ])('the cause %s is kept whole', (cause) => {
+    expect(parseLectureDiagnosis(`知识点诊断：知识点=甲乙｜组合=｜错步=｜错因=${cause}`).cause).toBe(cause)
+  })
+
+  test('a field ends where our own warning begins', () => {
+    const body = '知识点诊断：知识点=实数｜错因=无理数记错了\u26a0\ufe0f 这一题的结论与解题过程对不上'
+    expect(parseLectureDiagnosis(body)).toMatchObject({ kp: ['实数'], cause: '无理数记错了' })
+  })
+
+  test('is taken off with the separator before it', () => {
+    expect(stripLectureDiagnosis('可能的原因：没看清题。知识点诊断：知识点=电功 判定：❌')).toBe(
+      '可能的原因：没看清题',
+    )
+    expect(stripLectureDiagnosis(' 没有诊断 ')).toBe('没有诊断')
+  })
+})

@@ -1,0 +1,117 @@
+import type { WrongDiagnosis } from '../records/study'
+import { cutToWidth } from '../text/cut'
+import { collapse, removeTags } from './html'
+import { isSum, pointNames, pointsOfSum } from './pointNames'
+import { itemStart, LECTURE_ITEM_LABELS } from './report'
+
+/** Reads the line of a question that names what the mistake was about, for the program and the parents. */
+
+const LABEL = '知识点诊断'
+
+export const DIAG_UNKNOWN_KP = '暂未细分到具体知识点'
+export const DIAG_UNKNOWN_STEP = '暂未细分到具体步骤'
+export const DIAG_UNKNOWN_CAUSE = '暂未细分到具体错因'
+
+/** The widths of a point, a step or a cause, and of points together: a part of a name says something else. */
+export const DIAG_LABEL_MAX = 40
+export const DIAG_COMBO_MAX = 80
+const POINTS_MAX = 3
+
+/** Words too coarse to tell a pupil what to practise; 段落大意 and 分不清楚“的”和“地” are none. */
+export const VAGUE_DIAGNOSIS =
+  /综合运用|综合应用|综合题|综合练习|掌握不牢|不扎实|没掌握好|知识点不清|基础不牢|粗心|马虎|^大意(?!的|与|和|概括|归纳)|暂未细分|未细分|没把握$|(?<![分弄搞])不清楚|看不清|待补|^(?:其他|无)$/
+
+/** The knowledge points, the step and the cause that the diagnosis line names; vague ones are left out. */
+export function parseLectureDiagnosis(body: string | null | undefined): WrongDiagnosis {
+  const text = body ?? ''
+  const start = findDiagnosis(text)
+  const raw = start ? diagnosisFields(text.slice(start.index + start[0].length)) : {}
+
+  const combination = raw.combo && /^[无\s—–-]*$/.test(raw.combo) ? '' : raw.combo
+  const names = pointNames(raw.kp ?? '', combination)
+  // Points written as a sum are a combination, but nothing else names them where they stand alone.
+  const points =
+    names.length === 1 ? pointsOfSum(names[0]!) : names.filter((name) => pointsOfSum(name).length < 2)
+  const kp = new Set(points.map((point) => labelOf(point, DIAG_LABEL_MAX)).filter(Boolean))
+  const combo = labelOf(combination, DIAG_COMBO_MAX)
+  return {
+    kp: [...kp].slice(0, POINTS_MAX),
+    combo: kp.size > 1 || isSum(combo) ? combo : '',
+    step: labelOf(raw.step, DIAG_LABEL_MAX),
+    cause: labelOf(raw.cause, DIAG_LABEL_MAX),
+    ver: 1,
+  }
+}
+
+/** The body without the diagnosis line and what follows it. */
+export function stripLectureDiagnosis(body: string | null | undefined): string {
+  const text = body ?? ''
+  const start = findDiagnosis(text)
+  return start ? collapse(text.slice(0, start.index)) : text.trim()
+}
+
+const findDiagnosis = (text: string): RegExpExecArray | null => itemStart([LABEL]).exec(text)
+
+type DiagnosisField = 'kp' | 'combo' | 'step' | 'cause'
+
+const DIAGNOSIS_KEYS: Record<string, DiagnosisField> = {
+  知识点: 'kp',
+  组合: 'combo',
+  错步: 'step',
+  错在哪一步: 'step',
+  错因: 'cause',
+  具体错因: 'cause',
+}
+const KEYS = Object.keys(DIAGNOSIS_KEYS).join('|')
+/** Models separate the fields by any sign, so that only the next key tells where one ends. */
+const DIAGNOSIS_KEY_RE = new RegExp(
+  `(?:(?:^|[｜|；;，,、。\\s])(${KEYS})\\s{0,9}[=＝：:]|【(${KEYS})】[=＝：:]?|(组合|错步|具体错因|错因)[=＝])`,
+  'g',
+)
+/** A field of another name, or our own warning about the question. */
+const END = /[｜|\u26a0]|[；;，,]\s{0,9}[^\s；;，,=＝]{1,8}[=＝]/
+/** Where the bar that was asked for sets fields apart, the other signs belong to them: |x|, and "a=2，b=3". */
+const END_BY_BAR = /[｜\u26a0]/
+const OTHER_ITEM = new RegExp(
+  `(?:^|[。；;\\s])(?:${LECTURE_ITEM_LABELS.filter((label) => label !== LABEL).join('|')})\\s*[：:]`,
+)
+
+function diagnosisFields(text: string): Partial<Record<DiagnosisField, string>> {
+  const next = text.search(OTHER_ITEM)
+  const line = next < 0 ? text : text.slice(0, next)
+  const end = line.includes('｜') ? END_BY_BAR : END
+  const keys = [...line.matchAll(DIAGNOSIS_KEY_RE)]
+  const valueOf = (from: number, i: number) => {
+    const value = line.slice(from, keys[i]?.index)
+    return value.slice(0, end.exec(value)?.index).replace(/[；;，,、。\s]{1,9}$/, '')
+  }
+  const fields: Partial<Record<DiagnosisField, string>> = {}
+  const bare = valueOf(0, 0)
+  if (bare && !/[=＝：:]/.test(bare)) fields.kp = bare
+  keys.forEach(({ 0: whole, 1: key, 2: framed, 3: bound, index }, i) => {
+    const field = DIAGNOSIS_KEYS[key ?? framed ?? bound ?? '']
+    if (field) fields[field] = valueOf(index + whole.length, i + 1)
+  })
+  return fields
+}
+
+/** A label fit for the parent's plain-text review, or nothing when it is too short or too vague. */
+function labelOf(raw: string | undefined, longest: number): string {
+  const label = cutToWidth(cleanLabel(raw ?? ''), longest).trim()
+  return label.length < 2 || VAGUE_DIAGNOSIS.test(label) ? '' : label
+}
+
+/** Neither markup nor formulas may reach the parents' review, nor a number alone, which is a pupil's answer. */
+const cleanLabel = (raw: string): string =>
+  collapse(
+    removeTags(raw)
+      .replace(/\$[^$]{0,80}\$/g, '')
+      .replace(/[`*#{}]/g, '')
+      .replace(/(?<![A-Za-z])_|_(?![A-Za-z])/g, '')
+      // A sound keeps its brackets.
+      .replace(/\[([^[\]]{0,60})\]/g, (whole, held: string) =>
+        /[\p{Script=Han}\s]/u.test(held) ? held : whole,
+      )
+      .replace(/(?<!\S)\d{3,}(?!\S)/g, '')
+      .replace(/（\s{0,9}）|\(\s{0,9}\)/g, ''),
+  )
