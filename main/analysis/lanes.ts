@@ -1,3 +1,4 @@
+import type { AnalysisPlan, LaneSwitches } from '../../common/assignment/plan'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import { findHtml } from '../../common/replies/blocks'
@@ -10,7 +11,6 @@ import { analysisModel, analysisThinkingParam } from '../services/slots'
 import { askAgain } from './askAgain'
 import type { BlockKey, BoardWriter } from './boardWriter'
 import { progressLabel } from './names'
-import type { AnalysisPlan, LaneSwitches } from './plan'
 import { readMapReply } from './reply'
 import { heartbeat, logRetry } from '../jobs/reporting'
 

@@ -7,7 +7,8 @@ import { assignmentSummaryLine, buildAssignmentSummary } from './assignSummary'
 const folder = freshDataRoot()
 
 test.each<[Partial<Assignment>, string]>([
-  [{ analysisStatus: 'done' }, '- 数学｜分数练习｜图谱已生成，待做题'],
+  [{ analysisStatus: 'done' }, '- 数学｜分数练习｜已分析，待做题'],
+  [{ analysisStatus: 'failed', board: { knowledgeMap: '- 分数' } }, '- 数学｜分数练习｜图谱已生成，待做题'],
   [{ type: 'recite', meta: { checked: true } }, '- 数学｜分数练习｜待分析，已打勾完成'],
   [{ meta: { checked: true } }, '- 数学｜分数练习｜待分析，待做题'],
   [{ studyStatus: 'submitted' }, '- 数学｜分数练习｜待分析，已提交'],

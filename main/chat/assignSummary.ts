@@ -5,7 +5,7 @@ const ANALYSIS_WORD: Record<AnalysisStatus, string> = {
   pending: '待分析',
   running: '分析中',
   failed: '分析失败',
-  done: '图谱已生成',
+  done: '已分析',
 }
 
 const TODO_WORD: Record<TypeCode, string> = {
@@ -32,7 +32,10 @@ function studyWord({ studyStatus, images, meta, type }: Assignment): string {
 export function assignmentSummaryLine(assignment: Assignment): string {
   const subject = (assignment.subject ?? '').trim() || '未知科目'
   const title = (assignment.title ?? '').trim() || '（未命名作业）'
-  const analysis = ANALYSIS_WORD[assignment.analysisStatus] ?? ANALYSIS_WORD.pending
+  // Every job leaves its mark there, also one that made no map.
+  const analysis = assignment.board?.knowledgeMap?.trim()
+    ? '图谱已生成'
+    : (ANALYSIS_WORD[assignment.analysisStatus] ?? ANALYSIS_WORD.pending)
   return `- ${subject}｜${title}｜${analysis}，${studyWord(assignment)}`
 }
 

@@ -1,3 +1,4 @@
+import { rewritesContent } from '../../common/assignment/plan'
 import type { AnalysisStatus, Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
@@ -63,10 +64,6 @@ export async function settleKilledRun(job: Job, status: AnalysisStatus): Promise
   } catch (error) {
     logLine('analysis', `作业状态没写进去 id=${job.targetId}：${errorText(error)}`)
   }
-}
-
-function rewritesContent({ kind, meta }: Job): boolean {
-  return kind === 'analyze-assignment' && !meta?.regenPane && !meta?.practicePane && !meta?.preserveContent
 }
 
 async function noteFailure(job: Job, assignment: Assignment, error: unknown, cancelled: boolean) {

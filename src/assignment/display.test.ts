@@ -6,7 +6,6 @@ import {
   capPhotos,
   contentGateState,
   datesWithDoneFlag,
-  isPaneRegenBusy,
   pickTargetJob,
   sortByCreated,
 } from './display'
@@ -60,17 +59,10 @@ test.each<[string, Partial<Assignment>, Job[], string]>([
     'ok',
   ],
   ['cancelled, so still "pending"', { ...photos, analysisStatus: 'pending' }, [], 'empty'],
-  ['without content while practice is made', { ...photos, analysisStatus: 'pending' }, [regen], 'running'],
+  ['without content while practice is made', { ...photos, analysisStatus: 'running' }, [regen], 'empty'],
 ])('content gate: %s', (_, known, jobs, state) =>
   expect(contentGateState(assignment(known), jobs)).toBe(state),
 )
-
-it('knows which pane is being generated', () => {
-  expect([isPaneRegenBusy([regen], 'a1', 'map'), isPaneRegenBusy([regen], 'a1', 'preview')]).toEqual([
-    true,
-    false,
-  ])
-})
 
 test.each([
   ['数学', '数学周测', '数学周测'],

@@ -2,6 +2,7 @@
 import { tabName } from '../../common/names'
 import type { Assignment, AssignmentBoard, AssignTypeEntry } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
+import { rewritesContent } from '../../common/assignment/plan'
 import { codeOfTypeId } from '../../common/assignment/types'
 import { shortDateTime } from '../../common/time/labels'
 import { subjectLabelOf, TYPE_LABELS, typeIconOf, typeLabelOf } from './dictionary'
@@ -54,38 +55,20 @@ export function pickTargetJob({ id }: Pick<Assignment, 'id'>, jobs: Jobs): Job |
 /** Photos that were never there are no failure that trying again could mend. */
 export const lacksPhotos = (error = ''): boolean => /还没有上传.*照片/.test(error)
 
-const busyWith = (jobs: Jobs, id: string, matches: (job: Job) => boolean): boolean =>
-  (jobs ?? []).some((job) => job.targetId === id && isJobActive(job) && matches(job))
-
-/** Whether a job reads the photos anew; all other analysis work leaves the recognised content as it is. */
-export const rewritesContent = ({ kind, meta }: Pick<Job, 'kind' | 'meta'>): boolean =>
-  kind === 'analyze-assignment' && !meta?.regenPane && !meta?.preserveContent && !meta?.practicePane
-
-export const isGradeBusy = (jobs: Jobs, id: string): boolean =>
-  busyWith(jobs, id, ({ kind }) => kind === 'grade-assignment')
-
-export const isAnalyzeBusy = (jobs: Jobs, id: string): boolean =>
-  busyWith(jobs, id, ({ kind }) => kind === 'analyze-assignment')
-
-export const isContentRecognitionBusy = (jobs: Jobs, id: string): boolean =>
-  busyWith(jobs, id, rewritesContent)
-
-export const isPaneRegenBusy = (jobs: Jobs, id: string, pane: string): boolean =>
-  busyWith(jobs, id, ({ kind, meta }) => kind === 'analyze-assignment' && meta?.regenPane === pane)
+/** Whether the photos of the homework are being read, or will be. */
+const isContentAwaited = (jobs: Jobs, id: string): boolean =>
+  (jobs ?? []).some((job) => job.targetId === id && isJobActive(job) && rewritesContent(job))
 
 type ContentGateState = 'ok' | 'running' | 'empty'
 
 /** Whether there is homework content that can be asked about. */
 export function contentGateState(assignment: Assignment, jobs: Jobs): ContentGateState {
-  const { id, content, contentRecognized, images, analysisStatus } = assignment
+  const { id, content, contentRecognized, images } = assignment
   const hasContent = !!content?.trim()
   if (contentRecognized && hasContent) return 'ok'
-  if (isContentRecognitionBusy(jobs, id)) return 'running'
+  if (isContentAwaited(jobs, id)) return 'running'
   // Text that is there counts, whoever wrote it: after a failed recognition it is often the pupil's own.
-  if (images.before.length === 0 || hasContent) return 'ok'
-  // A cancelled recognition leaves "pending" behind, so that counts only while there is work.
-  const works = analysisStatus === 'running' || (analysisStatus === 'pending' && isAnalyzeBusy(jobs, id))
-  return works ? 'running' : 'empty'
+  return images.before.length === 0 || hasContent ? 'ok' : 'empty'
 }
 
 export const noAskableContentText = (type: string): string =>

@@ -10,7 +10,8 @@ import { reloadDay } from './day'
 import { createdDayOf } from './starRules'
 import { settleStars } from './stars'
 import { applyAssignmentPatch } from './actions'
-import { isGradeBusy, isJobActive, titleOrHeading } from './display'
+import { isJobActive, titleOrHeading } from './display'
+import { workOn } from './products'
 import { isAssignmentDone } from './records'
 import { gradeAfterNewPhotos } from './requests'
 
@@ -29,7 +30,7 @@ export async function markAssignmentDone(
   if (created !== todayStr()) void settleStars({ days: [created], animate: true })
   noteOperation({ action: 'assign.done', assignment })
   // A check that runs takes up what came since it began.
-  const graded = isWholeReport(assignment) || isGradeBusy(currentJobs(), id)
+  const graded = isWholeReport(assignment) || workOn(currentJobs(), assignment, 'report')
   if (images.after.length > 0 && !graded) await gradeAfterNewPhotos(assignment, images.after.length)
   return true
 }

@@ -1,5 +1,6 @@
 /** Asking for background work on assignments. The queue answers a pending job of the same kind instead of a new one. */
 import { BUTTONS, tabName } from '../../common/names'
+import { rewritesContent } from '../../common/assignment/plan'
 import type { Assignment, TutorMode, TutorPane } from '../../common/records/assignment'
 import type { Job, RegenItems } from '../../common/records/job'
 import { currentJobs, reloadJobs, whenJobEnds } from '../window/jobs'
@@ -10,8 +11,8 @@ import { showToast } from '../window/toast'
 import { bridge, plainMessage } from '../bridge'
 import { readAssignment } from './stored'
 import { reloadDay } from './day'
-import { isGradeBusy, rewritesContent } from './display'
 import { isChecked, isCheckedByItself, KNOWLEDGE_VARIANTS } from './features'
+import { workOn } from './products'
 
 async function reload() {
   await reloadJobs()
@@ -106,9 +107,9 @@ export async function gradeByItself(assignment: Assignment, count: number): Prom
 }
 
 export async function gradeAfterNewPhotos(assignment: Assignment, count: number): Promise<void> {
-  const { id, type } = assignment
+  const { type } = assignment
   const place = tabName('lesson', type)
-  if (isGradeBusy(currentJobs(), id)) {
+  if (workOn(currentJobs(), assignment, 'report')) {
     showToast('检查结果正在生成中——这次新增的照片会接着检查')
     return
   }

@@ -25,7 +25,7 @@ type GenerateButtonProps = {
 /** Asks what to generate, and shows while it is under way. */
 export function GenerateButton({ assignment, pane, items, onPick, main }: GenerateButtonProps) {
   const features = typeFeatureIds(useTypeFeatures(), assignment.type)
-  const busy = usePaneBusy(assignment.id, pane)
+  const busy = usePaneBusy(assignment, pane)
   const offered = items.filter(({ feature }) => features.has(feature))
   const labels = offered.map(({ label }) => label).join('、')
   const ask = () => {

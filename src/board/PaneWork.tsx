@@ -2,6 +2,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import { useJobs } from '../window/jobs'
 import { isJobActive, pickTargetJob } from '../assignment/display'
+import { makes, type Product } from '../assignment/products'
 import { cancelJobAndReload, retryJobAndReload } from '../assignment/requests'
 import { useBoardHost } from '../pane/boardHost'
 import { workEnd, workPhrase, workShare } from '../assignment/work'
@@ -14,15 +15,28 @@ export const STOP_JOB = '停止'
 
 type PaneWorkProps = {
   assignment: Assignment
-  matches: (job: Job) => boolean
+  /** What the pane shows of that work. */
+  makes: readonly Product[]
+  /** Leaves out failures that mean nothing any more. */
+  matters?: (job: Job) => boolean
   /** The pane itself offers the same work as its main button. */
   offered?: boolean
 }
 
 /** The background work that a pane waits for, or why it failed. */
-export function PaneWork({ assignment, matches, offered }: PaneWorkProps) {
+export function PaneWork({ assignment, makes: wanted, matters = () => true, offered }: PaneWorkProps) {
   const { leadsOn } = useBoardHost()
-  const job = useJobs(({ jobs }) => pickTargetJob(assignment, jobs.filter(matches)))
+  const job = useJobs(({ jobs }) =>
+    pickTargetJob(
+      assignment,
+      jobs.filter(
+        (one) =>
+          one.targetId === assignment.id &&
+          makes(one, assignment, wanted) &&
+          (isJobActive(one) || matters(one)),
+      ),
+    ),
+  )
   if (!job) return null
   if (isJobActive(job)) {
     return (

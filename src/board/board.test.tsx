@@ -409,6 +409,29 @@ it.each([
   expect($('weak-empty').textContent).toContain(told)
 })
 
+it.each<[Job['kind'], Job['meta'], string]>([
+  ['grade-assignment', undefined, '检查结果生成中…'],
+  ['analyze-assignment', { contentOnly: true }, '识别中… 先把题目读出来'],
+  ['analyze-assignment', { regenPane: 'map', regenItems: { brief: true } }, '正在生成'],
+  ['analyze-assignment', { practicePane: 'map' }, '正在出练习'],
+  ['tutor', { pane: 'lesson', mode: 'fast' }, ''],
+])('promises only what a job makes: %s %j', (kind, meta, told) => {
+  const images = { before: ['a.jpg'], after: ['b.jpg'] }
+  open({ type: 'paper', images, analysisStatus: 'running' })
+  act(() => useJobs.setState({ jobs: [job(kind, meta)] }))
+  const recognising = $('content-card-status').textContent === '识别中…'
+  expect($('content-edit').matches(':disabled')).toBe(recognising)
+  press('board-tab-lesson')
+  const lesson = $('lesson-pending')?.textContent ?? ''
+  press('board-tab-map')
+  const map = $('gen-map').textContent
+  press('kb-tab-practice')
+  const practice = $('practice-coming')?.textContent ?? ''
+  const all = [recognising ? '识别中…' : '', lesson, map, practice]
+  const promises = ['识别中…', '检查结果生成中…', '先把题目读出来', '正在生成', '正在出练习']
+  expect(promises.filter((promise) => all.join(' ').includes(promise))).toEqual(told ? told.split(' ') : [])
+})
+
 it('explains only mistakes of the report that is there', async () => {
   const script = {
     pane: 'lesson',

@@ -1,8 +1,10 @@
 /** What was asked to be generated and is not under way yet, for the buttons that start it. */
 import { create } from 'zustand'
+import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import { currentJobs, useJobs } from '../window/jobs'
-import { isGradeBusy, isJobActive, isPaneRegenBusy } from '../assignment/display'
+import { isJobActive } from '../assignment/display'
+import { useWorkOn, type Product } from '../assignment/products'
 
 type Request = { id: string; pane: 'map' | 'lesson'; sent: boolean }
 
@@ -36,15 +38,14 @@ export async function request(
   }
 }
 
-const isScriptJob = (id: string) => (job: Job) =>
-  job.kind === 'tutor' && job.targetId === id && job.meta?.pane === 'lesson' && isJobActive(job)
+const MADE: Readonly<Record<Request['pane'], readonly Product[]>> = {
+  map: ['map', 'preview', 'practice'],
+  lesson: ['report', 'lessonScript'],
+}
 
-export const useLectureScriptBusy = (id: string): boolean => useJobs(({ jobs }) => jobs.some(isScriptJob(id)))
-
-export function usePaneBusy(id: string, pane: Request['pane']): boolean {
+export function usePaneBusy(assignment: Assignment, pane: Request['pane']): boolean {
+  const { id } = assignment
   const requested = useRequests(({ list }) => list.some((one) => one.id === id && one.pane === pane))
-  const works = useJobs(({ jobs }) =>
-    pane === 'map' ? isPaneRegenBusy(jobs, id, 'map') : isGradeBusy(jobs, id) || jobs.some(isScriptJob(id)),
-  )
-  return requested || works
+  const works = useWorkOn(assignment, ...MADE[pane])
+  return requested || !!works
 }

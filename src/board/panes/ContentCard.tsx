@@ -2,6 +2,7 @@ import { hasTab, useTypeFeatures } from '../../assignment/features'
 import { BUTTONS, tabName } from '../../../common/names'
 import { useEffect, useRef, useState } from 'react'
 import { isOwnText, textChangedAt, textMark } from '../../../common/assignment/ownText'
+import { rewritesContent } from '../../../common/assignment/plan'
 import type { Assignment } from '../../../common/records/assignment'
 import { readAssignment } from '../../assignment/stored'
 import { useJobs } from '../../window/jobs'
@@ -10,7 +11,8 @@ import { requestErrorText } from '../../window/requestError'
 import { showToast } from '../../window/toast'
 import { applyAssignmentPatch } from '../../assignment/actions'
 import { useContentStream } from '../../assignment/contentStream'
-import { isContentRecognitionBusy } from '../../assignment/display'
+import { pickTargetJob } from '../../assignment/display'
+import { useWorkOn } from '../../assignment/products'
 import {
   countLineKinds,
   isOptionLine,
@@ -61,14 +63,17 @@ async function recognise(assignment: Assignment): Promise<void> {
 
 /** The text of the homework, as it is being read from the photos and afterwards. */
 export function ContentCard({ assignment }: { assignment: Assignment }) {
-  const { id, type, content = '', images, analysisStatus, board } = assignment
+  const { id, type, content = '', images, board } = assignment
   const streamed = useContentStream(id)
   const draft = useDrafts((drafts) => drafts[id])
   const written = draft?.text ?? content
   const [saving, setSaving] = useState(false)
   const editing = draft !== undefined
-  const recognising = streamed !== '' || (analysisStatus === 'running' && !content.trim())
-  const awaited = useJobs(({ jobs }) => isContentRecognitionBusy(jobs, id)) || recognising
+  const reading = useWorkOn(assignment, 'content')
+  const recognising = streamed !== '' || (reading === 'running' && !content.trim())
+  const awaited = !!reading || recognising
+  const failed =
+    useJobs(({ jobs }) => pickTargetJob(assignment, jobs.filter(rewritesContent))?.status) === 'failed'
   const text = stripHeadingMarks(streamed || content)
   const lines = parseHomeworkLines(text)
   const photos = images.before.length > 0
@@ -141,14 +146,14 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
         )}
         <Button
           size="s"
-          look={photos && !text && !editing && analysisStatus !== 'failed' ? 'main' : 'plain'}
+          look={photos && !text && !editing && !failed ? 'main' : 'plain'}
           data-act="content-recognize"
           disabled={!photos || editing || awaited}
           title={
             editing
               ? '正在编辑，先保存或取消'
               : awaited
-                ? '正在识别，识别好了才能重新来一次'
+                ? '这份作业还在识别和整理，做完了才能重新来一次'
                 : photos
                   ? '手动触发作业内容识别（重新识别照片里的题目原文）'
                   : '请先上传作业照片'

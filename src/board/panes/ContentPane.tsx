@@ -1,5 +1,4 @@
 import type { Assignment } from '../../../common/records/assignment'
-import { isJobActive, rewritesContent } from '../../assignment/display'
 import { PaneHead } from '../PaneHead'
 import { PaneWork } from '../PaneWork'
 import { BeforePhotos } from './BeforePhotos'
@@ -13,9 +12,10 @@ export const ContentPane = ({ assignment }: { assignment: Assignment }) => (
     <PaneHead tab="content" />
     <PaneWork
       assignment={assignment}
-      matches={(job) =>
-        // Text that was written by hand since settles an older failure.
-        rewritesContent(job) && (isJobActive(job) || job.updatedAt > (assignment.contentEditedAt ?? 0))
+      makes={['content']}
+      // What failed after the photos were read is no matter of this pane, and text written by hand settles the rest.
+      matters={({ updatedAt }) =>
+        !assignment.contentRecognized && updatedAt > (assignment.contentEditedAt ?? 0)
       }
     />
     <div className={styles.columns}>

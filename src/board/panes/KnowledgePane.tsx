@@ -1,14 +1,12 @@
 import { BUTTONS } from '../../../common/names'
 import { useEffect, useMemo, useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
-import type { Job } from '../../../common/records/job'
-import { useJobs } from '../../window/jobs'
 import { noteOperation } from '../../window/operationLog'
 import { showToast } from '../../window/toast'
 import { UNKNOWN_SUBJECT } from '../../assignment/dictionary'
-import { isAnalyzeBusy } from '../../assignment/display'
 import { KNOWLEDGE_VARIANTS, useTypeFeatures } from '../../assignment/features'
 import { withPreviewTitle } from '../../assignment/previewTitle'
+import { useWorkOn, type Product } from '../../assignment/products'
 import { analyzeAndReload, regeneratePane } from '../../assignment/requests'
 import { assignmentExportBase } from '../../images/fileNames'
 import { readAloudPassed, type ReadAloudPane } from '../../assignment/readAloud'
@@ -35,9 +33,9 @@ import styles from './KnowledgePane.module.css'
 
 const GENERATED = KNOWLEDGE_VARIANTS.map(({ item, label, id }) => ({ key: item, label, feature: id }))
 
-const enlargeList = pageViewer('知识清单')
+const MADE: readonly Product[] = ['map', 'preview', 'practice']
 
-const isAnalysis = ({ kind }: Job) => kind === 'analyze-assignment'
+const enlargeList = pageViewer('知识清单')
 
 async function generate(assignment: Assignment, keys: string[]) {
   if (!assignment.content?.trim()) {
@@ -72,7 +70,8 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
     />
   )
   const text = part === 'map' ? board?.knowledgeMap : part === 'preview' ? board?.previewBrief : undefined
-  const works = useJobs(({ jobs }) => isAnalyzeBusy(jobs, assignment.id))
+  const works = useWorkOn(assignment, part as Product)
+  const reads = useWorkOn(assignment, 'content') && !assignment.content?.trim()
   const readable = !!text
   // What was searched in one text means nothing in the next.
   useEffect(() => () => setFindTerm(''), [part, readable])
@@ -95,14 +94,20 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
         )}
         {button()}
       </PaneHead>
-      <PaneWork assignment={assignment} matches={isAnalysis} offered />
+      <PaneWork assignment={assignment} makes={reads ? [...MADE, 'content'] : MADE} offered />
       {practises ? null : text ? (
         <Readable key={part} assignment={assignment} pane={part as ReadAloudPane} text={text} />
       ) : works ? (
         <Empty
           data-act={`gen-${part}`}
-          title="正在生成"
-          text="老师正在整理这份作业的知识点，做好一样就会出现一样。"
+          title={works === 'running' ? '正在生成' : '等着生成'}
+          text="老师会整理这份作业的知识点，做好一样就会出现一样。"
+        />
+      ) : reads ? (
+        <Empty
+          data-act={`gen-${part}`}
+          title="先把题目读出来"
+          text={`照片里的题目读好以后，就可以点「${BUTTONS.generate}」。`}
         />
       ) : (
         <Empty

@@ -1,16 +1,16 @@
 import { BUTTONS } from '../../../common/names'
 import type { Assignment } from '../../../common/records/assignment'
 import { lectureReportOf } from '../../assignment/display'
+import { useWorkOn } from '../../assignment/products'
 import { tutorModeLabel } from '../../tutor/modeLabel'
 import { Button } from '../../ui/controls/Button'
 import { useLecture } from '../Lecture'
-import { useLectureScriptBusy } from '../requested'
 import { mistakesScript, REPORT_NAME } from './lecture'
 
 /** Plays the lecture about the mistakes, which the report beside it follows. */
 export function LectureButton({ assignment }: { assignment: Assignment }) {
   const script = mistakesScript(assignment)
-  const busy = useLectureScriptBusy(assignment.id)
+  const busy = !!useWorkOn(assignment, 'lessonScript')
   const { play } = useLecture()
   const tip = busy
     ? '讲稿生成中…'

@@ -1,6 +1,5 @@
 import { BUTTONS, tabName } from '../../../common/names'
 import type { Assignment } from '../../../common/records/assignment'
-import type { Job } from '../../../common/records/job'
 import { lectureReportOf } from '../../assignment/display'
 import { typeFeatureIds, useTypeFeatures } from '../../assignment/features'
 import { MarkPane } from '../../marking/MarkPane'
@@ -13,9 +12,6 @@ import { shownLesson, type LessonView } from '../shown'
 import { generateLesson, LESSON_GEN_ITEMS } from './lecture'
 import { LectureButton } from './LectureButton'
 import { LessonReport } from './LessonReport'
-
-const isCheck = ({ kind, meta }: Job) =>
-  kind === 'grade-assignment' || (kind === 'tutor' && meta?.pane === 'lesson')
 
 /** What went wrong and why: quickly on the paper itself, or question by question. */
 export function LessonPane({ assignment }: { assignment: Assignment }) {
@@ -87,7 +83,7 @@ export function LessonPane({ assignment }: { assignment: Assignment }) {
         <MarkPane assignment={assignment} />
       ) : (
         <>
-          <PaneWork assignment={assignment} matches={isCheck} />
+          <PaneWork assignment={assignment} makes={['report', 'lessonScript']} />
           <LessonReport
             assignment={assignment}
             shown={features.has('var:lectureReport')}

@@ -4,10 +4,10 @@ import { BUTTONS, tabName } from '../../../common/names'
 import { resolveAutoExec } from '../../../common/assignment/types'
 import type { Assignment, LectureNavItem } from '../../../common/records/assignment'
 import { useSettings } from '../../window/settings'
-import { isGradeBusy, lectureReportOf } from '../../assignment/display'
+import { lectureReportOf } from '../../assignment/display'
 import { hasTab, useTypeFeatures } from '../../assignment/features'
+import { useWorkOn } from '../../assignment/products'
 import { isAssignmentDone, isClosed } from '../../assignment/records'
-import { useJobs } from '../../window/jobs'
 import { assignmentExportBase } from '../../images/fileNames'
 import { PhotoStage } from '../../photo/PhotoStage'
 import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
@@ -39,9 +39,9 @@ type LessonReportProps = {
 export function LessonReport({ assignment, shown, generate }: LessonReportProps) {
   const host = useBoardHost()
   const photos = answerPhotos(assignment)
-  const { id, board } = assignment
+  const { board } = assignment
   const { kind, html } = lectureReportOf(board)
-  const grades = useJobs(({ jobs }) => isGradeBusy(jobs, id))
+  const grades = useWorkOn(assignment, 'report')
   const state = grades ? undefined : reportState(assignment)
   return (
     <div data-act="lesson-row" className={cx(styles.row, photos.length > 0 && styles.withPhotos)}>
@@ -152,17 +152,19 @@ function NoReport({ assignment, generate }: { assignment: Assignment; generate: 
   const host = useBoardHost()
   const submit = tabName('submit', assignment.type)
   const answers = assignment.images.after.length > 0
-  const grades = useJobs(({ jobs }) => isGradeBusy(jobs, assignment.id))
+  const grades = useWorkOn(assignment, 'report')
   const summed = hasTab(useTypeFeatures(), assignment.type, 'weak')
   const byItself = useSettings((settings) => resolveAutoExec(assignment, settings).lectureReport)
   // What was handed in and isn't being looked at was stopped or has failed: nothing comes by itself any more.
   const comes = byItself && !(answers && isAssignmentDone(assignment))
-  if (grades || (assignment.analysisStatus === 'running' && answers)) {
+  if (grades) {
     return (
       <Empty
         data-act="lesson-pending"
-        title="检查结果生成中…"
-        text="老师正在逐题看你的作答，一两分钟就好。"
+        title={grades === 'running' ? '检查结果生成中…' : '等着检查'}
+        text={
+          grades === 'running' ? '老师正在看你的作答，一两分钟就好。' : '前面的事做完，老师就来看你的作答。'
+        }
       />
     )
   }

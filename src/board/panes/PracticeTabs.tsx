@@ -2,6 +2,7 @@ import { BUTTONS, settingsPlace } from '../../../common/names'
 import { useMemo, type ReactNode } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import { KNOWLEDGE_VARIANTS } from '../../assignment/features'
+import { useWorkOn } from '../../assignment/products'
 import { assignmentExportBase } from '../../images/fileNames'
 import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
 import { usePageFind } from '../../rich/page/PageFindBox'
@@ -23,6 +24,15 @@ type PracticeTabsProps = { assignment: Assignment; shown: boolean; generate: Rea
 export function PracticeTabs({ assignment, shown, generate }: PracticeTabsProps) {
   const [tab, setTab] = useKept<SectionKey>('practice', () => 'flash')
   const sections = useMemo(() => knowledgePracticeSet(assignment.board), [assignment.board])
+  const works = useWorkOn(assignment, 'practice')
+  const coming = (
+    <Empty
+      data-act="practice-coming"
+      title={works === 'running' ? '正在出练习' : '等着出练习'}
+      text="闪卡、遮罩和自测会一样一样出现在这里。"
+    />
+  )
+  if (!sections && works) return coming
   if (!sections) {
     return (
       <Empty
@@ -52,6 +62,8 @@ export function PracticeTabs({ assignment, shown, generate }: PracticeTabsProps)
         <div key={key} data-act={`practice-pane-${key}`} hidden={key !== tab}>
           {sections[key].trim() ? (
             <Workbench assignment={assignment} section={sections[key]} shown={shown && key === tab} />
+          ) : works ? (
+            coming
           ) : (
             <Empty
               data-act={`practice-miss-${key}`}

@@ -1,9 +1,8 @@
 import { PartyPopper } from 'lucide-react'
 import type { Assignment } from '../../../common/records/assignment'
-import { useJobs } from '../../window/jobs'
-import { isGradeBusy } from '../../assignment/display'
 import { isChecked, useTypeFeatures } from '../../assignment/features'
 import { hasTaskForAnswers } from '../../assignment/photos'
+import { useWorkOn } from '../../assignment/products'
 import { isAssignmentDone } from '../../assignment/records'
 import { AttachmentList } from '../../submit/AttachmentList'
 import { PastStars } from '../../reward/PastStars'
@@ -50,7 +49,7 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
   }
   return (
     <div data-pane="submit" className={styles.pane}>
-      {done && <Earned id={id} />}
+      {done && <Earned assignment={assignment} />}
       {images.after.length > 0 && (
         <PhotoThumbs
           assignment={assignment}
@@ -77,15 +76,15 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
   )
 }
 
-function Earned({ id }: { id: string }) {
-  const grading = useJobs(({ jobs }) => isGradeBusy(jobs, id))
+function Earned({ assignment }: { assignment: Assignment }) {
+  const grading = useWorkOn(assignment, 'report')
   return (
     <div role="status" className={styles.earned}>
       <PartyPopper aria-hidden size={36} />
       <p>
         <b>这份作业交上来了，做得好！</b>
         {grading
-          ? '老师正在看你的作答，看完就能知道哪里对、哪里要再想想。'
+          ? `老师${grading === 'running' ? '正在' : '等一会儿就'}看你的作答，看完就能知道哪里对、哪里要再想想。`
           : '歇一口气，再看看这次学会了什么。'}
       </p>
     </div>

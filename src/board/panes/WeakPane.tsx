@@ -5,11 +5,11 @@ import { useCallback } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import type { WrongItem } from '../../../common/records/study'
 import { useNow } from '../../window/clock'
-import { useJobs } from '../../window/jobs'
 import { closeOverlay } from '../../window/overlays'
 import { openWrongBook } from '../../window/navigation'
-import { assignmentHeading, isGradeBusy } from '../../assignment/display'
+import { assignmentHeading } from '../../assignment/display'
 import { isChecked, knownCode, useTypeFeatures } from '../../assignment/features'
+import { useWorkOn } from '../../assignment/products'
 import { isAssignmentDone } from '../../assignment/records'
 import { wrongItemStem } from '../../assignment/questionStem'
 import { ProcessReview } from '../../review/ProcessReview'
@@ -86,12 +86,12 @@ const Nothing = ({ children }: { children: string }) => (
 
 /** Nothing is known of the answers that the check hasn't come to. */
 function Unfinished({ assignment, found }: { assignment: Assignment; found: boolean }) {
-  const grades = useJobs(({ jobs }) => isGradeBusy(jobs, assignment.id))
+  const grades = useWorkOn(assignment, 'report')
   const rest = found ? '可能还有别的错' : '有没有错还不知道'
   return (
     <Note data-act="weak-partial">
       {grades
-        ? '老师还在看你的作答，看完才知道有哪些错。'
+        ? '你的作答还没有检查完，查完才知道有哪些错。'
         : `检查还没有做完，${rest}。到「${tabName('lesson', assignment.type)}」页点「${BUTTONS.generate}」，可以再检查一次。`}
     </Note>
   )

@@ -2,7 +2,7 @@
 import type { Assignment, TutorScript } from '../../../common/records/assignment'
 import { currentJobs, whenJobEnds } from '../../window/jobs'
 import { untilRead } from '../../window/keepReading'
-import { isJobActive } from '../../assignment/display'
+import { workOn } from '../../assignment/products'
 import { gradeAndReload, startTutorScript } from '../../assignment/requests'
 import { readAssignment } from '../../assignment/stored'
 import { tutorModeLabel } from '../../tutor/modeLabel'
@@ -40,9 +40,7 @@ export async function generateLesson(assignment: Assignment, keys: readonly stri
     if (now?.board?.lectureReport?.trim() && now.board.lectureReportAt !== board?.lectureReportAt)
       await requestScript(now)
   }
-  const job = currentJobs().find(
-    (one) => one.kind === 'grade-assignment' && one.targetId === id && isJobActive(one),
-  )
+  const job = workOn(currentJobs(), assignment, 'report')
   if (job) whenJobEnds(job, () => void go())
   else await go()
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { DEFAULT_AUTO_EXEC } from '../../common/assignment/types'
-import type { JobMeta } from '../../common/records/job'
+import { DEFAULT_AUTO_EXEC } from './types'
+import type { JobMeta } from '../records/job'
 import { planAnalysis } from './plan'
 
 const assignment = { images: { before: ['1.jpg', '2.jpg'], after: [] }, autoExec: { practiceMap: false } }

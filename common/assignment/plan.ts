@@ -1,7 +1,7 @@
-import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
-import type { Assignment, AutoExecConfig } from '../../common/records/assignment'
-import type { JobMeta, RegenItems } from '../../common/records/job'
-import type { AppSettings } from '../../common/records/settings'
+import type { Assignment, AutoExecConfig } from '../records/assignment'
+import type { Job, JobMeta, RegenItems } from '../records/job'
+import type { AppSettings } from '../records/settings'
+import { DEFAULT_AUTO_EXEC, resolveAutoExec } from './types'
 
 export type LaneSwitches = Pick<
   AutoExecConfig,
@@ -34,10 +34,14 @@ const WHOLE_PANE: RegenItems = { brief: true, detailed: true, fast: true, deep: 
 /** Beside the lanes, a run that reads photos counts this many steps more than it has photos. */
 const LANE_STEPS = 10
 
+/** Whether a job reads the photos anew; all other work leaves the recognised content as it is. */
+export const rewritesContent = ({ kind, meta }: Pick<Job, 'kind' | 'meta'>): boolean =>
+  kind === 'analyze-assignment' && !meta?.regenPane && !meta?.practicePane && !meta?.preserveContent
+
 export function planAnalysis(
   meta: JobMeta = {},
   assignment: Pick<Assignment, 'images' | 'autoExec'>,
-  settings: Pick<AppSettings, 'autoExec'>,
+  settings: Pick<AppSettings, 'autoExec'> | undefined,
 ): AnalysisPlan {
   const regenPane = meta.regenPane === 'map' || meta.regenPane === 'preview' ? meta.regenPane : null
   const reusesContent = Boolean(regenPane || meta.practicePane || meta.preserveContent)
