@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { joinPages } from './joinPages'
+import { joinPages, namedPages } from './joinPages'
 import { parseLectureNav } from './report'
 
 const page = (...headings: string[]) =>
@@ -58,4 +58,74 @@ test('a page is counted by its photo, also while another is still missing', () =
 test('everything but the headings stays as it is', () => {
   const html = `<h1>数学</h1>${page('第1题')}<h2>这次做得怎么样</h2><p>好</p>`
   expect(joinPages([html, html])).toBe(`${html}\n${html.replace('第1题', '第1题（第 2 个）')}`)
+})
+
+const question = (heading: string, verdict: string, items: Record<string, string>) =>
+  `<h2 data-no="1" data-verdict="${verdict}">${heading}</h2>` +
+  Object.entries(items)
+    .map(([label, text]) => `<p><strong>${label}</strong>：${text}</p>`)
+    .join('')
+const ok = (no: number, right: string, why: string) =>
+  question(`第 ${no} 题`, 'ok', { 正确答案: right, 解题思路: why })
+const bad = (no: number, right: string, asked: string, answer: string, verdict = 'bad') =>
+  question(`第 ${no} 题`, verdict, { 这道题在问什么: asked, 正确答案: right, 你的作答: answer })
+const verdicts = (...pages: string[]) =>
+  parseLectureNav(joinPages(pages)).map(({ label, verdict }) => `${label} ${verdict}`)
+
+test('a question of its own in each part stays one, though all are called alike', () => {
+  const part = (asked: string) => bad(1, '2', asked, '3')
+  expect(labels(part('求绝对值') + part('算乘方') + part('化简'))).toEqual([
+    '第1题',
+    '第1题（第 2 个）',
+    '第1题（第 3 个）',
+  ])
+})
+
+test('the number of a printed page is none of a photo', () =>
+  expect(labels('', page('第36页第2题', '第一页第3题'))).toEqual(['第36页第2题', '第2页第3题']))
+
+const BOOK = [
+  ok(1, '12 厘米', '周长是四条边的和，边长乘 4 就是正方形的周长。'),
+  bad(2, '24 平方米', '长方形菜地的面积是多少', '20 平方米'),
+  bad(3, '6 棵', '路的一边每隔 5 米种一棵树，两端都种，要几棵树', '5 棵'),
+  ok(4, '3 倍', '大数除以小数，就是几倍。'),
+]
+
+test.each<[string, string[], string[]]>([
+  [
+    'a mistake that two photos show',
+    [BOOK[1]! + BOOK[2]!, ok(1, '5', '求和') + BOOK[2]! + ok(4, '8', '求差')],
+    ['第2题 bad', '第3题 bad', '第1题 ok', '第4题 ok'],
+  ],
+  [
+    'unanswered questions, which say nothing',
+    [bad(1, '', '求和', '〔未作答〕', 'blank'), bad(1, '', '求和', '〔未作答〕', 'blank')],
+    ['第1题 blank', '第1题（第 2 个） blank'],
+  ],
+  [
+    'a page with its corrections, of which one question is cut off and one is blurred',
+    [
+      BOOK.join(''),
+      ok(2, '24平方米', '长方形菜地的面积等于长乘宽。') +
+        bad(3, '6 棵', '路的一边每隔 5 米种树，两端都种，一共几棵', '〔看不清〕', 'unknown') +
+        ok(4, '3 倍', '用大数除以小数求几倍。'),
+    ],
+    ['第1题 ok', '第3题 bad', '第2题 ok', '第4题 ok'],
+  ],
+  [
+    'parts on two photos that number anew and share answers',
+    [
+      ok(1, 'A', '新能源汽车的销量用科学记数法表示，先数整数位。') +
+        ok(2, 'B', '对顶角有公共顶点，两边互为反向延长线。'),
+      ok(1, 'A', '宪法是国家的根本法，具有最高的法律效力和地位。') +
+        ok(2, 'B', '权利与义务相统一，公民都要依法履行。'),
+    ],
+    ['第1题 ok', '第2题 ok', '第1题（第 2 个） ok', '第2题（第 2 个） ok'],
+  ],
+])('%s', (_, pages, expected) => expect(verdicts(...pages)).toEqual(expected))
+
+test('what frames a question that counts elsewhere stays whole', () => {
+  const framed = (...questions: string[]) => questions.map((one) => `<div class="q">${one}</div>`).join('')
+  const [first = ''] = namedPages([framed(...BOOK), framed(...BOOK.slice(2))])
+  expect(first.match(/<div/g)?.length).toBe(first.match(/<\/div>/g)?.length)
 })

@@ -1,44 +1,59 @@
-import { findHeadings } from './html'
-import { isQuestionHead, lectureLabel } from './report'
+import { lectureLabel } from './report'
+import { questionsOf, repeatedQuestions, type PageQuestion } from './repeatedPages'
 
 /**
  * Joins the pages of a report. Papers number each of their parts anew, and a question is known by its heading
  * everywhere: the second 第 1 题 becomes "第 1 题（第 2 个）", or it would vanish from the wrong-item book. A page that
  * calls itself 第 1 页 was the only one that the model saw, and gets the place of its photo; an empty text holds one.
+ * 第 36 页 is printed on the paper.
  */
 export const joinPages = (pages: readonly string[]): string => namedPages(pages).filter(Boolean).join('\n')
 
-/** The pages as they are joined. */
+/** The pages as they are joined, each with the questions that no other photo shows better. */
 export function namedPages(pages: readonly string[]): string[] {
   const seen = new Map<string, number>()
-  return pages.map((page, at) => withOwnHeadings(withPlace(page, at + 1), seen))
+  const placed = pages.map((page, at) => withPlace(page, at + 1))
+  const questions = placed.map(questionsOf)
+  const repeated = repeatedQuestions(questions)
+  return placed.map((page, at) => withOwnHeadings(page, questions[at]!, repeated, seen))
 }
 
 const withPlace = (html: string, place: number): string =>
-  html.replace(
-    /(<h[1-6]\b[^<>]*>(?:\s|<[^<>]*>){0,4}第\s?)(?:\d{1,2}|[一二三四五六七八九十]{1,3})(?=\s?页)/gi,
-    `$1${place}`,
-  )
+  html.replace(/(<h[1-6]\b[^<>]*>(?:\s|<[^<>]*>){0,4}第\s?)[1一](?=\s?页)/gi, `$1${place}`)
 
-function withOwnHeadings(html: string, seen: Map<string, number>): string {
+function withOwnHeadings(
+  html: string,
+  questions: readonly PageQuestion[],
+  repeated: ReadonlySet<PageQuestion>,
+  seen: Map<string, number>,
+): string {
   let result = ''
   let copied = 0
-  let last = ''
-  let count = 0
-  for (const { start, element, attributes, text } of findHeadings(html)) {
-    if (!text || !isQuestionHead(attributes, text)) continue
-    // Right after itself on one page a heading is a slip of the model, and stays one.
-    if (text !== last) {
-      const label = lectureLabel(text, 0)
-      count = (seen.get(label) ?? 0) + 1
-      seen.set(label, count)
-      last = text
+  for (const question of questions) {
+    const { label, text, heads, start, end } = question
+    if (repeated.has(question)) {
+      result += html.slice(copied, start) + looseTags(html.slice(start, end))
+      copied = end
+      continue
     }
+    const count = (seen.get(label) ?? 0) + 1
+    seen.set(label, count)
     if (count === 1) continue
-    result += html.slice(copied, start) + numbered(element, text, `（第 ${count} 个）`)
-    copied = start + element.length
+    for (const head of heads) {
+      result += html.slice(copied, head.start) + numbered(head.element, text, `（第 ${count} 个）`)
+      copied = head.start + head.element.length
+    }
   }
   return result + html.slice(copied)
+}
+
+/** The frames around a question that begin or end outside of it. */
+function looseTags(html: string): string {
+  const tags = html.match(/<\/?(?:div|section|article|main)\b[^<>]*>/gi) ?? []
+  const isEnd = (tag: string) => tag.startsWith('</')
+  const ends = tags.filter(isEnd)
+  const begins = tags.filter((tag) => !isEnd(tag))
+  return (ends.length > begins.length ? ends.slice(begins.length) : begins.slice(ends.length)).join('')
 }
 
 /** The mark must show in the short label as well: behind the number, or in front where the label is cut off. */

@@ -14,6 +14,8 @@ export type PhotoStageItem = { src: string; alt?: string }
 
 type PhotoStageProps = {
   photos: readonly PhotoStageItem[]
+  /** The stored photo that is shown first, if it is among them. */
+  first?: string
   /** The beginning of its `data-act` names. */
   actPrefix?: string
   /** Offers to cut a question out of the photo; it comes as data URL. */
@@ -27,18 +29,20 @@ const STAGE_PAN_SLOP_PX = 3
 const clampStageZoom = (k: number): number => Math.min(STAGE_ZOOM_MAX, Math.max(STAGE_ZOOM_MIN, k))
 
 /** Photos beside what is said about them, one at a time. */
-export function PhotoStage({ photos, actPrefix = 'wm-stage', cropSolve }: PhotoStageProps) {
+export function PhotoStage({ photos, first, actPrefix = 'wm-stage', cropSolve }: PhotoStageProps) {
   // Turned photos get new addresses, but are the same photos.
-  const list = photos.map(({ src }) => storedImageName(src) ?? src).join('\n')
-  const [at, setAt] = useState({ list, index: 0 })
+  const names = photos.map(({ src }) => storedImageName(src) ?? src)
+  const list = names.join('\n')
+  const begin = first ? Math.max(names.indexOf(first), 0) : 0
+  const [at, setAt] = useState({ list, index: begin })
   const [cropping, setCropping] = useState(false)
-  const index = at.list === list ? at.index : 0
+  const index = at.list === list ? at.index : begin
   const photo = photos[index]
   const boxing = cropping && !!cropSolve
   const shown = usePhotoView(photo?.src ?? '', { clamp: clampStageZoom, slop: STAGE_PAN_SLOP_PX, boxing })
   const { view, setView, zoomBy, rotation } = shown
   if (at.list !== list) {
-    setAt({ list, index: 0 })
+    setAt({ list, index: begin })
     shown.reset()
   }
 

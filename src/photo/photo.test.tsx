@@ -58,3 +58,12 @@ it('pages through its photos and begins anew with others', () => {
   rerender(<PhotoStage photos={[]} />)
   expect([act('bar'), act('empty').textContent]).toEqual([null, '这份作业没有留下作答照片。'])
 })
+
+it('begins with the photo that matters, while it is there', () => {
+  const photos = ['a', 'b', 'c'].map((name) => ({ src: `appimg://${name}.jpg` }))
+  const { rerender } = render(<PhotoStage photos={photos} first="c.jpg" />)
+  const shown = () => document.querySelector('[data-act=wm-stage-idx]')?.textContent
+  expect(shown()).toBe('3 / 3')
+  rerender(<PhotoStage photos={photos.slice(0, 2)} first="c.jpg" />)
+  expect(shown()).toBe('1 / 2')
+})

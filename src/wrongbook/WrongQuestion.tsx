@@ -12,13 +12,13 @@ export const WrongItemName = ({ question, subject }: WrongItem) => (
   </>
 )
 
-type WrongQuestionProps = Omit<Shown, 'item' | 'whole'> & {
+type WrongQuestionProps = Omit<Shown, 'whole'> & {
   /** Begins the `data-act` names of the photos. */
   act: string
 }
 
 /** The question and what the pupil wrote, beside what a window says about them. */
-export const WrongQuestion = ({ stem, photos, act }: WrongQuestionProps) => (
+export const WrongQuestion = ({ item, stem, photos, act }: WrongQuestionProps) => (
   <section aria-label="原题与作答" className={styles.question}>
     {stem && (
       <p className={styles.stem}>
@@ -26,7 +26,7 @@ export const WrongQuestion = ({ stem, photos, act }: WrongQuestionProps) => (
       </p>
     )}
     {photos.length > 0 ? (
-      <PhotoStage photos={photos} actPrefix={act} />
+      <PhotoStage photos={photos} first={item.photos?.at(-1)} actPrefix={act} />
     ) : (
       <p className={styles.none}>这道错题没有留下作业照片</p>
     )}

@@ -95,7 +95,7 @@ export function MasteryCheckDialog(props: MasteryCheckDialogProps) {
       onClose={() => void leave()}
     >
       <div className={styles.question}>
-        <WrongQuestion stem={stem} photos={photos} act="mc-stage" />
+        <WrongQuestion item={item} stem={stem} photos={photos} act="mc-stage" />
       </div>
       <div className={styles.check}>
         <Tabs

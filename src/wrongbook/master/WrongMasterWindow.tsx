@@ -89,7 +89,7 @@ export function WrongMasterWindow({ item, stem, whole, photos, onClose }: Shown 
     >
       <SplitPane
         className={styles.split}
-        side={<WrongQuestion stem={stem} photos={photos} act="wm-stage" />}
+        side={<WrongQuestion item={item} stem={stem} photos={photos} act="wm-stage" />}
         value={side.width}
         onValue={(width) => setSide((now) => ({ ...now, width }))}
         open={side.open}
