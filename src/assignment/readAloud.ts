@@ -2,6 +2,7 @@
 import type { Assignment, ReadAloudRecord } from '../../common/records/assignment'
 import { cut } from '../../common/text/cut'
 import { withoutLinks } from '../../common/text/markup'
+import { readings, shareHeard, soundsOf } from './recited'
 
 export type ReadAloudPane = 'map' | 'preview'
 
@@ -15,21 +16,23 @@ const READ_ALOUD_PASS_COVER = 0.6
 const READ_ALOUD_PASS_SCORE = 0.6
 const STORED_TEXT_CHARS = 4000
 
-/** The characters that are spoken when a text is read: no markup, formulas, filler words, blanks or punctuation. */
-export function normalizeForReading(text: string | null | undefined): string {
+/** What is spoken when a text is read: no markup, formulas or filler words. */
+function spokenWords(text: string | null | undefined): string {
   const words = (text ?? '')
     .replace(/\r\n?/g, '\n')
     .replace(/<[^<>]*>/g, ' ')
     .replace(/&[a-z0-9#]+;/gi, ' ')
     .replace(/```[\s\S]*?```/g, ' ')
-  const spoken = withoutLinks(words, ' ')
+  return withoutLinks(words, ' ')
     .replace(/\$[^$\n]+\$/g, ' ')
     .replace(FILLER_WORDS_RE, '')
     .normalize('NFKC')
     .toLowerCase()
-    .replace(PUNCT_SYMBOL_RE, '')
-  return cut(spoken, READ_NORMALIZE_MAX_CHARS)
 }
+
+/** The characters of it, without blanks and punctuation. */
+export const normalizeForReading = (text: string | null | undefined): string =>
+  cut(spokenWords(text).replace(PUNCT_SYMBOL_RE, ''), READ_NORMALIZE_MAX_CHARS)
 
 /** Blanks, punctuation and symbols say nothing. */
 export const countSpokenChars = (text: string): number =>
@@ -50,31 +53,15 @@ interface ReadAloudScore {
   reason: 'no-speech' | 'no-source' | 'pass' | 'low'
 }
 
+/** How much of a text was spoken, in its order; what else was said doesn't matter. */
 export function scoreReadAloud(source: string, spoken: string): ReadAloudScore {
-  const [expected, heard] = [normalizeForReading(source), normalizeForReading(spoken)]
-  if (!heard) return { pass: false, reason: 'no-speech' }
-  if (!expected) return { pass: true, reason: 'no-source' }
-  const common = commonLength(Array.from(expected), Array.from(heard))
-  const score = Math.min(1, common / Math.min(expected.length, heard.length))
-  // A few words of the text match it perfectly, and are not the text.
-  const { pass: isEnough } = readAloudCoverage(source, heard.length)
-  const pass = score > READ_ALOUD_PASS_SCORE && isEnough
-  const percent = Math.round((isEnough ? score : common / expected.length) * 100)
-  return { score, pass, percent, reason: pass ? 'pass' : 'low' }
-}
-
-/** Length of the longest common subsequence. */
-function commonLength(a: readonly string[], b: readonly string[]): number {
-  const row = new Uint16Array(b.length + 1)
-  for (const char of a) {
-    let diagonal = 0
-    for (let j = 1; j <= b.length; j++) {
-      const above = row[j] ?? 0
-      row[j] = char === b[j - 1] ? diagonal + 1 : Math.max(above, row[j - 1] ?? 0)
-      diagonal = above
-    }
-  }
-  return row[b.length] ?? 0
+  const heard = soundsOf(spokenWords(spoken))
+  if (heard.length === 0) return { pass: false, reason: 'no-speech' }
+  const versions = readings(source).map((text) => soundsOf(spokenWords(text)))
+  if (versions[0]!.length === 0) return { pass: true, reason: 'no-source' }
+  const score = Math.max(...versions.map((version) => shareHeard(version, heard)))
+  const pass = score > READ_ALOUD_PASS_SCORE
+  return { score, pass, percent: Math.round(score * 100), reason: pass ? 'pass' : 'low' }
 }
 
 export function readAloudFeedback({ reason, percent = 0 }: ReadAloudScore): string {

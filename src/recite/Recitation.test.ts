@@ -1,6 +1,9 @@
+import { createStore } from 'zustand'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import type { ReciteLog, ReciteScript } from '../../common/records/assignment'
 import { fakeBridge } from '../bridge'
+import { EMPTY_CAPTION } from '../voice/caption'
+import type { VoiceSurface } from '../voice/VoiceSurface'
 import { Recitation } from './Recitation'
 import { buildReciteScript } from './script'
 import { selectionIn, textOffsetIn } from './textOffset'
@@ -226,4 +229,21 @@ test('places on the screen are those in the text, whatever a formula looks like'
   expect(select(node(first!, 2), 1, typeset, 1)).toBe('$a^2$')
   expect(select(node(first!, 2), 1, last!, 0)).toBe(null)
   box.remove()
+})
+
+it('counts a reading of the poem, and not of its title with half of it', () => {
+  const recitation = open(undefined, '静夜思\n〔唐〕李白\n床前明月光，疑是地上霜。\n举头望明月，低头思故乡。')
+  const call = createStore(() => ({ phase: 'off' }))
+  const stream = { state: createStore(() => ({ caption: EMPTY_CAPTION, degraded: false })), reset: () => {} }
+  const surface = { call: { state: call, stream, off: false }, stopAll: () => {} }
+  recitation.reading.attach(surface as unknown as VoiceSurface)
+  const read = (text: string) => {
+    recitation.reading.start()
+    call.setState({ phase: 'on' })
+    recitation.reading.hear(text)
+    recitation.reading.stop()
+    return [recitation.state.getState().passed, recitation.reading.state.getState().notice]
+  }
+  expect(read('静夜思 李白 床前明月光 疑是地上霜')).toEqual([0, '这次和原文对上了 50%，再读一遍就好啦。'])
+  expect(read('床前明月光 疑似地上霜 举头望明月 低头思故乡')).toEqual([1, ''])
 })

@@ -6,6 +6,7 @@ import { bridge, canUse } from '../bridge'
 import { ReadingListener } from '../voice/ReadingListener'
 import { SpokenEditing } from '../voice/SpokenEditing'
 import { normalizeReciteText, type MaskMode, type Span } from './clauses'
+import { bodyOf } from './lines'
 import { PracticeRun } from './PracticeRun'
 import { buildReciteScript, editedReciteScript, isReciteScriptCurrent, stretchesOf } from './script'
 
@@ -198,7 +199,8 @@ export class Recitation {
   #score(read: string): void {
     // Why nothing could be heard says more than that nothing was.
     if (!read && this.reading.state.getState().notice) return
-    const score = scoreReadAloud(this.text, read)
+    const { lineKinds } = this.#now.script.paragraphs[0] ?? {}
+    const score = scoreReadAloud(bodyOf(this.text, lineKinds), read)
     if (score.pass) this.state.setState(({ passed }) => ({ passed: passed + 1 }))
     this.reading.state.setState({ notice: readAloudFeedback(score) })
   }

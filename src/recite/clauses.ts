@@ -15,10 +15,17 @@ export const normalizeReciteText = (text: string): string =>
     .replace(/(?<!\n)\n+$/, '')
 
 /** The full stop of an English sentence, as opposed to those of 3.5, of Mr. Li and of "decide v. 决定". */
-const STOP = String.raw`(?<=[A-Za-z])(?<!\b(?:Mrs?|Ms|Dr|[A-HJ-Za-z]))\.(?=\s*$|\s+(?!\p{Script=Han}))`
-const MARK = `(?:[，,；;。！？!?…]|${STOP})`
-/** A clause ends behind a mark or with its line. */
-const CLAUSE_RE = new RegExp(String.raw`(?:(?!${MARK})[^\r\n])+${MARK}?|${MARK}`, 'gmu')
+const STOP = String.raw`(?<=[A-Za-z])(?<!\b(?:Mrs?|Ms|Dr|[A-HJ-Za-z]))\.(?=["'”’)]*(?:\s*$|\s+(?!\p{Script=Han})))|(?<=\b[ap]\.m|[a-z:] ?\d{1,4})\.(?=\s+[A-Z])`
+/** 1,000,000 is one number. */
+const COMMA = String.raw`[，,](?!(?<=\d,)\d{3}(?!\d))`
+const END = `(?:[。！？!?…]|${STOP})`
+/** What closes a clause goes with it; behind a comma a straight quotation mark opens the next one. */
+const CLOSING = '[”’」』）)】》〉\\]，,；;。！？!?…]'
+const MARK = `(?:${END}(?:${CLOSING}|["'](?![A-Za-z]))*|(?:${COMMA}|[；;])${CLOSING}*)`
+/** 父母呼　应勿缓 has no other mark between its halves. */
+const GAP = String.raw`(?<=\p{Script=Han}{3})\u3000+(?=\p{Script=Han}{3})`
+/** A clause ends behind a mark, at a gap, or with its line. */
+const CLAUSE_RE = new RegExp(String.raw`(?:(?!${MARK}|${GAP})[^\r\n])+${MARK}?|${MARK}|${GAP}`, 'gmu')
 
 export function clauseSpans(text: string): Span[] {
   return [...text.matchAll(CLAUSE_RE)].flatMap(({ 0: piece, index }) => {

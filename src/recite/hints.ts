@@ -42,12 +42,22 @@ export function defaultHintSpans(text: string): HintSpan[] {
   )
 }
 
+/** Numbers of points and questions, and who speaks: "1、", "（1）", "①", "A:", "答：". */
+const LABEL_RE =
+  /^\s*(?:(?:[（(]\s?(?:\d{1,3}|[一二三四五六七八九十]{1,3})\s?[)）]|\d{1,3}(?:[、．)）]|\.(?!\d))|[一二三四五六七八九十]{1,3}[、．]|[①-⑳]|(?:[A-Z][a-z]{0,11}|[问答甲乙丙丁师生男女])\s?[:：])\s*)+/
+const NUMBER_RE = /^\d+(?:[.,:]\d+)*%?/
+
 function clauseHintSpan(clause: string): Span | undefined {
-  const { s, e } = core(clause)
+  const label = LABEL_RE.exec(clause)?.[0].length ?? 0
+  const inner = core(clause.slice(label))
+  // A label alone is all that there is to see.
+  const { s, e } = inner.s < inner.e ? { s: label + inner.s, e: label + inner.e } : core(clause)
   if (s === e) return undefined
-  const word = LATIN_WORD_RE.exec(clause.slice(s, e))
+  const rest = clause.slice(s, e)
+  const word = LATIN_WORD_RE.exec(rest)
   if (word) return { s: s + word.index, e: s + word.index + word[0].length }
-  return { s, e: safeCut(clause, Math.min(s + 2, e)) }
+  const number = NUMBER_RE.exec(rest)
+  return { s, e: number ? s + number[0].length : safeCut(clause, Math.min(s + 2, e)) }
 }
 
 function localHintSpans(text: string): HintSpan[] {

@@ -1,5 +1,6 @@
 /** Which line of a text is its title or names its author. */
 import type { LineKind } from '../../common/records/assignment'
+import { isWordEntry } from '../assignment/recited'
 import type { Span } from './clauses'
 
 const KINDS: readonly unknown[] = ['title', 'author', 'body', 'center', 'blank'] satisfies LineKind[]
@@ -11,27 +12,60 @@ const AUTHOR_MARK_RE = /[·・•〔（([【〕）)\]】]/
 const visibleCharCount = (line: string): number =>
   Array.from(line.replace(/[\s《》「」『』【】〔〕（）()[\]]/g, '')).length
 
+/** 题目： and the number in a collection say nothing about what the line is. */
+const TITLE_LABEL_RE = /^(?:题目|标题|课题)\s?[:：]\s*/
+const NUMBER_RE = /^(?:\d{1,2}\s?[.．、]\s*|[①-⑳]\s*)(?!\d)/
+const AUTHOR_LABEL_RE = /^作者\s?[:：]/
+
+type Written = { line: string; at: number; length: number }
+
 export function reciteLineKinds(text: string): LineKind[] {
   const lines = text.split(/\r\n?|\n/).map((line) => line.trim())
   const kinds = lines.map((line): LineKind => (line ? 'body' : 'blank'))
-  const written = lines.flatMap((line, at) => (line ? [{ line, at, length: visibleCharCount(line) }] : []))
+  const written = lines.flatMap((given, at): Written[] => {
+    const line = given.replace(NUMBER_RE, '')
+    return given ? [{ line, at, length: visibleCharCount(line) }] : []
+  })
   const [title, author, ...rest] = written
-  if (!title || !author || !isTitle(title)) return kinds
-  if (![author, ...rest].some(({ length }) => length <= 24)) return kinds
+  if (!title || !author || !isTitle(title) || isEntry(title, author)) return kinds
+  // A title stands above verses or sentences.
+  const isText = ({ length, line }: Written) =>
+    length <= 24 || CLAUSE_PUNCT_RE.test(line) || /\.\s/.test(line)
+  if (![author, ...rest].some(isText)) return kinds
   kinds[title.at] = 'title'
-  if (isAuthor(author)) kinds[author.at] = 'author'
+  if (isAuthor(author) && !isEntry(author, rest[0])) kinds[author.at] = 'author'
+  // Behind an empty line another poem may begin, which only its author tells from a verse.
+  written.forEach((line, i) => {
+    const next = written[i + 1]
+    if (i < 2 || !next || kinds[line.at - 1] !== 'blank') return
+    if (!isTitle(line) || !isAuthor(next) || !DYNASTY_MARK_RE.test(next.line)) return
+    kinds[line.at] = 'title'
+    kinds[next.at] = 'author'
+  })
   return kinds
 }
 
-type Written = { line: string; length: number }
+const DYNASTY_MARK_RE = new RegExp(`^[〔［（([]\\s?(?:${DYNASTY_RE.source})代?\\s?[〕］）)\\]]`)
+
+/** Words in capitals, as in Twinkle, Twinkle, Little Star. */
+const ENGLISH_TITLE_RE =
+  /^[A-Z][A-Za-z'’]*(?:,? (?:[A-Z][A-Za-z'’]*|of|the|and|in|on|to|a|an|for|with|\d+)){1,7}$/
 
 const isTitle = ({ line, length }: Written): boolean =>
-  length <= 18 && !CLAUSE_PUNCT_RE.test(line) && (length <= 14 || /^[《【〔（([「『]/.test(line))
+  TITLE_LABEL_RE.test(line) ||
+  ENGLISH_TITLE_RE.test(line) ||
+  (length <= 18 && !CLAUSE_PUNCT_RE.test(line) && (length <= 14 || /^[《【〔（([「『]/.test(line)))
 
 const isAuthor = ({ line, length }: Written): boolean =>
-  length <= 16 &&
-  !CLAUSE_PUNCT_RE.test(line) &&
-  (length <= 4 || DYNASTY_RE.test(line) || AUTHOR_MARK_RE.test(line))
+  AUTHOR_LABEL_RE.test(line) ||
+  (length <= 16 &&
+    !CLAUSE_PUNCT_RE.test(line) &&
+    (length <= 4 || DYNASTY_RE.test(line) || AUTHOR_MARK_RE.test(line)))
+
+/** English words with their meanings, and sums: the lines of a list, which has them all through. */
+const ENTRIES = [isWordEntry, (line: string) => /\d.*[=＝]/.test(line)]
+const isEntry = ({ line }: Written, next: Written | undefined): boolean =>
+  ENTRIES.some((matches) => matches(line) && (!next || matches(next.line)))
 
 /** The stored kinds hold where they fit the text. */
 export function lineKindsWithOverride(text: string, stored?: readonly unknown[]): LineKind[] {
@@ -53,4 +87,13 @@ export function reciteLines(text: string, stored?: readonly unknown[]): ReciteLi
     s = span.e + 1
     return span
   })
+}
+
+/** What is to be known by heart; who has read the title and the author only hasn't begun. */
+export function bodyOf(text: string, stored?: readonly unknown[]): string {
+  const body = reciteLines(text, stored)
+    .filter(({ kind }) => kind !== 'title' && kind !== 'author')
+    .map(({ s, e }) => text.slice(s, e))
+    .join('\n')
+  return visibleCharCount(body) * 2 > visibleCharCount(text) ? body : text
 }

@@ -14,12 +14,18 @@ test('a text is tidied without touching its lines', () =>
 
 test.each([
   ['春风吹绿了柳枝，小鸟在枝头唱歌。', ['春风吹绿了柳枝，', '小鸟在枝头唱歌。']],
-  ['春晓\n 春眠：不觉、晓 \n……', ['春晓', '春眠：不觉、晓', '…', '…']],
+  ['春晓\n 春眠：不觉、晓 \n……', ['春晓', '春眠：不觉、晓', '……']],
   [
     'It is spring. Mr. Wind, warm at 3.5 degrees\nblows.\n1. Run.',
     ['It is spring.', 'Mr. Wind,', 'warm at 3.5 degrees', 'blows.', '1. Run.'],
   ],
-  ['Hi, 😀你好！”', ['Hi,', '😀你好！', '”']],
+  ['Hi, 😀你好！”', ['Hi,', '😀你好！”']],
+  ['问：“好吗？！”他说，"好。"就走了。', ['问：“好吗？！”', '他说，', '"好。"', '就走了。']],
+  [
+    'It costs 1,000,000 yuan at 7:15. Go at 6 a.m. Run.',
+    ['It costs 1,000,000 yuan at 7:15.', 'Go at 6 a.m.', 'Run.'],
+  ],
+  ['父母呼　应勿缓\n〔唐〕　李白', ['父母呼', '应勿缓', '〔唐〕　李白']],
 ])('the clauses of %j', (text, clauses) => expect(cut(text, clauseSpans(text))).toEqual(clauses))
 
 const BIRDS = '春风吹绿了柳枝，小鸟在枝头唱歌。'
@@ -32,6 +38,8 @@ test.each([
   ['一，二三四，五六七。', ['二三', '六七'], ['一', '二三', '六七']],
   ['1. decide v. 决定 →\n春😀来了', [], ['decide', '春']],
   ['……', [], []],
+  ['1、宪法是根本法。（2）答：北京。①生于忧患', [], ['宪法', '北京', '生于']],
+  ['A: Good morning,\n1840年战争。3.14\n②', [], ['Good', '1840', '3.14', '②']],
 ])('the core words of "%s" with %j are %j', (text, words, expected) =>
   expect(cut(text, reciteHintSpans(text, words))).toEqual(expected),
 )
@@ -58,6 +66,14 @@ test.each([
   ['春日，\n〔宋〕佚名\n春风', 'body body body'],
   ['《面朝大海与春暖花开》\n\n海子\n从明天起', 'title blank author body'],
   ['只有一行', 'body'],
+  [`小蝌蚪\n${'青蛙妈妈低头一看，'.repeat(5)}`, 'title body'],
+  ['题目：山行\n作者：杜牧（唐代）\n远上寒山石径斜，', 'title author body'],
+  ['1.元日\n[宋]王安石\n爆竹声中\n\n2.清明\n[唐]杜牧\n清明时节', 'title author body blank title author body'],
+  ['乡愁\n余光中\n小时候\n\n长大后\n明天在这头', 'title author body blank body body'],
+  ['Twinkle, Twinkle, Little Star\nTwinkle, twinkle, little star,', 'title body'],
+  ['school n. 学校\nlook after 照顾\nbeautiful 美丽的', 'body body body'],
+  ['Unit 1\npen /pen/ 钢笔\nbag /bæg/ 书包', 'title body body'],
+  ['1×1=1\n1×2=2 2×2=4', 'body body'],
 ])('the lines of %j are %s', (text, kinds) => expect(reciteLineKinds(text).join(' ')).toBe(kinds))
 
 test('stored roles of lines hold where they fit', () => {

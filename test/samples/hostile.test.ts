@@ -5,12 +5,14 @@ import { readMapReply } from '../../main/analysis/reply'
 import { buildCopyErrorsFromReport } from '../../common/lecture/copyErrors'
 import { htmlToMarkdown } from '../../src/ask/materialText'
 import { extractQuestionStem, parseQuestionNumber, wrongItemStem } from '../../src/assignment/questionStem'
-import { normalizeForReading } from '../../src/assignment/readAloud'
+import { normalizeForReading, scoreReadAloud } from '../../src/assignment/readAloud'
 import { guessReciteSubjectTitle } from '../../src/assignment/reciteTitle'
 import { parsePlannedMinutes } from '../../src/companion/plannedMinutes'
 import { parseQuestionList } from '../../src/gates/replies'
 import { sanitizeFileName } from '../../src/images/fileNames'
 import { weeklyMapMarkdown } from '../../src/knowledge/weeklyMap'
+import { reciteHintSpans } from '../../src/recite/hints'
+import { reciteLineKinds } from '../../src/recite/lines'
 import { nameRecitation, nameTask } from '../../src/register/homeworkName'
 import { typeInWords } from '../../src/register/typeInWords'
 import { cleanAskGist } from '../../src/review/gists'
@@ -61,6 +63,9 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['quotes in tags', escapeLooseSigns, '', '<p a="\'', '>'],
   ['comments without end', escapeLooseSigns, '', '<!--<script', '>'],
   ['a long number', parseQuestionNumber, '', '1', '空'],
+  ['a recitation of digits', (text) => scoreReadAloud(text, text), '', '一1/', ''],
+  ['marks between clauses', (text) => reciteHintSpans(text), '', '”。', ''],
+  ['lines of a recitation', reciteLineKinds, '', '字 a\n', ''],
   ['a title of dashes', guessReciteSubjectTitle, 'x', '-', 'x'],
   ['a greeting without end', (text) => nameTask(text, []), '', '各位家长，', ''],
   ['headings without end', (text) => nameTask(text, []), '', '【作业】\n', ''],

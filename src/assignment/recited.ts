@@ -1,0 +1,125 @@
+/** Compares what a pupil recited, as a recogniser wrote it, with the text. */
+
+/** Of each list, so that the comparison, whose effort grows with the product of the two, stays short. */
+const MAX_SOUNDS = 2000
+
+/** What stands in a word list for the eye only: /ˈruːlə/, [ˈpensl], but not km/h. */
+const PHONETICS =
+  /(?<![a-z])(?:\/(?=[^/\n]*[^\s/])[^/\n\d\p{Script=Han}]{1,40}\/|\[[^[\]\n\d\p{Script=Han}]{1,40}\])/giu
+const PART_OF_SPEECH =
+  /\b(?:n|v|vt|vi|adj|adv|prep|pron|conj|num|art|int|interj|phr|aux|pl)\.(?:\s?[/&]\s?)?/g
+/** Numbers of points, and who speaks; hardly anybody says them. */
+const LABEL = /^[^\S\n]*(?:[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[①-⑳]|[A-Z]\s?[:：])/gm
+
+const TONE = /[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]/i
+const SYLLABLES =
+  /^(?:(?:[zcs]h|[b-df-hj-np-tw-z])?[aeiouüāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,3}(?:ng?|r)?['’]?){1,4}$/i
+const LATIN = /[a-zü\u00c0-\u01dc]{1,30}/gi
+
+/** The text without the pinyin that is printed above or behind its characters. */
+function withoutPinyin(text: string): string {
+  if (!TONE.test(text) || !/\p{Script=Han}/u.test(text)) return text
+  return text
+    .split('\n')
+    .map((line) => {
+      const words = line.match(LATIN) ?? []
+      const isPinyin = (word: string) => SYLLABLES.test(word)
+      const isLine = TONE.test(line) && !/\p{Script=Han}/u.test(line) && words.every(isPinyin)
+      return isLine ? '' : line.replace(LATIN, (word) => (TONE.test(word) && isPinyin(word) ? '' : word))
+    })
+    .join('\n')
+}
+
+const WORD_FIRST =
+  /^(?!(?:unit|lesson|module|part)\b)[a-z][^\n\p{Script=Han}]*[^\n\p{Script=Han}a-z]\p{Script=Han}/iu
+const MEANING_FIRST = /^\p{Script=Han}{1,8}[\s:：—-]{1,4}[a-z][^\n\p{Script=Han}]*$/iu
+
+/** Whether a line holds English words with their meaning. A sentence that begins with a name has far more characters. */
+export function isWordEntry(line: string): boolean {
+  const text = line.trim().replace(/^(?:\d{1,3}\s?[.．、)）]|[①-⑳])\s*/, '')
+  if (!WORD_FIRST.test(text) && !MEANING_FIRST.test(text)) return false
+  const letters = text.match(/[a-z]/gi)!.length
+  return letters * 3 >= text.match(/\p{Script=Han}/gu)!.length
+}
+
+/** The ways in which a text may be read: of a word list either language will do. */
+export function readings(source: string): string[] {
+  const text = withoutPinyin(source.replace(PHONETICS, ' ')).replace(LABEL, ' ')
+  const lines = text.split('\n').filter((line) => line.trim())
+  const entries = lines.filter(isWordEntry)
+  if (entries.length * 2 <= lines.length) return [text]
+  const words = entries.join('\n').replace(PART_OF_SPEECH, ' ')
+  return [words, words.replace(/\p{Script=Han}/gu, ' '), words.replace(/[a-z]/gi, ' ')]
+}
+
+const DIGITS = '零一二三四五六七八九'
+/** Recognisers write 三千 as well as 3000, so that both become a 3. */
+const withDigits = (text: string): string =>
+  text
+    .replace(/[零一二三四五六七八九〇两]/g, (sign) =>
+      sign === '〇' ? '0' : sign === '两' ? '2' : String(DIGITS.indexOf(sign)),
+    )
+    .replace(/(?<=\d)[十百千万亿]+/g, '')
+    .replace(/π/g, '派')
+
+/** The characters and the English words of a text. */
+export const soundsOf = (text: string): string[] =>
+  (withDigits(text.replace(/[’']/g, '')).match(/[a-z]{1,24}|[^\s\p{P}\p{S}]/gu) ?? []).slice(0, MAX_SOUNDS)
+
+/** A word counts for more than a character. */
+const weight = (sound: string) => (/^[a-z]{2}/.test(sound) ? 2 : 1)
+
+/** Of two lists, the greatest sum of what fits in the order of both. */
+function commonWeight(a: readonly ArrayLike<number>[], b: ArrayLike<number>): number {
+  const row = new Float64Array(b.length + 1)
+  for (const matches of a) {
+    let diagonal = 0
+    for (let j = 1; j <= b.length; j++) {
+      const above = row[j]!
+      const matched = matches[b[j - 1]!]!
+      const best = Math.max(above, row[j - 1]!)
+      row[j] = matched > 0 && diagonal + matched > best ? diagonal + matched : best
+      diagonal = above
+    }
+  }
+  return row[b.length]!
+}
+
+/** How well a word was recognised: tinkle may well have been twinkle. */
+function likeness(a: string, b: string): number {
+  const length = Math.max(a.length, b.length)
+  if (Math.min(a.length, b.length) * 2 <= length) return 0
+  const row = new Uint8Array(b.length + 1)
+  for (let i = 0; i < a.length; i++) {
+    const letter = a.charCodeAt(i)
+    let diagonal = 0
+    for (let j = 1; j <= b.length; j++) {
+      const above = row[j]!
+      row[j] = letter === b.charCodeAt(j - 1) ? diagonal + 1 : Math.max(above, row[j - 1]!)
+      diagonal = above
+    }
+  }
+  const same = row[b.length]! / length
+  return same > 0.5 ? same : 0
+}
+
+/** How much of the text was heard, from 0 to 1. */
+export function shareHeard(text: readonly string[], heard: readonly string[]): number {
+  const numbers = new Map([...new Set(heard)].map((sound, i) => [sound, i]))
+  const words = [...numbers.keys()].flatMap((word, i) => (word.length > 2 ? [{ word, i }] : []))
+  // Words come again and again, so each is compared with the others once.
+  const known = new Map<string, Float64Array>()
+  const matchesOf = (sound: string) => {
+    const found = known.get(sound)
+    if (found) return found
+    const matches = new Float64Array(numbers.size)
+    if (sound.length > 2) for (const { word, i } of words) matches[i] = 2 * likeness(sound, word)
+    const same = numbers.get(sound)
+    if (same !== undefined) matches[same] = weight(sound)
+    known.set(sound, matches)
+    return matches
+  }
+  const whole = text.reduce((sum, sound) => sum + weight(sound), 0)
+  const order = Uint16Array.from(heard, (sound) => numbers.get(sound)!)
+  return whole ? commonWeight(text.map(matchesOf), order) / whole : 0
+}
