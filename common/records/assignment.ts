@@ -47,7 +47,10 @@ export interface Assignment {
 }
 
 /** What lists over all days need: the records themselves, with everything generated, are far larger. */
-export type AssignmentHead = Pick<Assignment, 'id' | 'date' | 'type' | 'createdAt' | 'studyStatus'>
+export type AssignmentHead = Pick<
+  Assignment,
+  'id' | 'date' | 'type' | 'createdAt' | 'updatedAt' | 'studyStatus'
+>
 
 /** What the questions of an assignment are shown with, without all that was generated for it. */
 export type AssignmentBrief = Pick<Assignment, 'id' | 'subject' | 'type' | 'title' | 'content' | 'images'>
@@ -56,6 +59,11 @@ export type AssignmentBrief = Pick<Assignment, 'id' | 'subject' | 'type' | 'titl
 export type AssignmentWork = Pick<Assignment, 'id' | 'date' | 'title' | 'subject' | 'type'> & {
   companion?: Pick<CompanionState, 'startedAt' | 'endedAt'>
   companionLog?: Pick<CompanionLogEntry, 'startedAt' | 'endedAt'>[]
+  practice?: { logs?: RecitedStretch[] }
+}
+
+export type RecitedStretch = Pick<ReciteLog, 'kind' | 'at' | 'endedAt'> & {
+  stats?: Pick<ReciteLog['stats'], 'ms'>
 }
 
 /** An assignment as far as the knowledge base wants it. */

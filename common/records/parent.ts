@@ -29,6 +29,8 @@ export interface SentItem {
 
 export interface ParentStatus {
   linked: boolean
+  /** When the present code was made; 0 without one. */
+  pairedAt: number
   machineCode: string
   studentName: string
   parents: BoundParent[]

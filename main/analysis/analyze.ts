@@ -128,7 +128,8 @@ async function storeContent(
 function noteLanes(lanes: Lane[], board: BoardWriter, assignment: Assignment, job: Job): void {
   for (const { action, key } of lanes) {
     appendOp({
-      at: Date.now(),
+      // The pupil may have looked at it while the others were still being written.
+      at: board.madeAt(key) ?? Date.now(),
       ...opSubject(assignment),
       action,
       result: board.get(key) ? 'ok' : 'fail',

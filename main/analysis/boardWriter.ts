@@ -33,7 +33,7 @@ export class BoardWriter {
   /** Set once a request has given a usable block; a summary alone is none. */
   hasNewContent = false
   private readonly blocks: Record<BlockKey, string>
-  private readonly made = new Set<BlockKey>()
+  private readonly made = new Map<BlockKey, number>()
   private pending = false
   private tail: Promise<void> = Promise.resolve()
 
@@ -51,11 +51,16 @@ export class BoardWriter {
     return this.blocks[key]
   }
 
+  /** When the block came that was made this time. */
+  madeAt(key: BlockKey): number | undefined {
+    return this.made.get(key)
+  }
+
   /** Takes a block over; an empty one leaves the earlier block in place. */
   put(key: BlockKey, text: string): void {
     if (!text) return
     this.blocks[key] = text
-    this.made.add(key)
+    this.made.set(key, Date.now())
     if (key !== 'summary') this.hasNewContent = true
   }
 

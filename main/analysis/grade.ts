@@ -119,7 +119,7 @@ async function writeReport(work: GradeWork): Promise<Report> {
   log(`作后检查报告 共${photos.length}页 ${mode.kind}=${pages.length}字 分发了${publisher.count}次`)
   if (stored) {
     appendOp({
-      at: Date.now(),
+      at: publisher.shownAt,
       ...opSubject(assignment),
       action: 'lecture.report',
       result: 'ok',

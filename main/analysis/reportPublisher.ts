@@ -17,6 +17,8 @@ const PUBLISH_STEP = 700
 export class ReportPublisher {
   /** Versions published before the final one. */
   count = 0
+  /** When the pupil could see the first one. */
+  shownAt = 0
   private readonly pages: string[] = []
   private readonly dropped = new Set<number>()
   private last = { text: '', sections: 0 }
@@ -84,6 +86,7 @@ export class ReportPublisher {
 
   private async store(report: string, lecturePhotos: string[]): Promise<boolean> {
     const lectureNav = parseLectureNav(report)
+    this.shownAt ||= Date.now()
     const stored = await patchAssignment(this.assignmentId, ({ board = emptyBoard() }) => ({
       board: {
         ...board,

@@ -170,6 +170,10 @@ test('purging goes back to the same day, running over at short months', () => {
   put('conversations/index.json', [])
   put('conversations/2026-01-01.json.corrupt-1', '')
   vi.useFakeTimers({ now: new Date(2026, 7, 31, 9) })
+  // The log knows of no work for years, so the clock may be wrong.
+  put('oplog/2020-01.json', [])
+  expect(purgeOldConversations()).toBe(0)
+  fs.rmSync(at('oplog'), { recursive: true })
   expect(purgeOldConversations()).toBe(2)
   expect(fs.readdirSync(at('conversations')).sort()).toEqual([
     '2026-01-01.json.corrupt-1',

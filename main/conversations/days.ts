@@ -4,6 +4,7 @@ import type { ConversationFile } from '../../common/records/conversation'
 import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { removeOlder } from '../base/entryFiles'
+import { logAgreesWithClock } from '../ledgers/opLog'
 import { emptyConversation, normalize } from './conversation'
 import { loadSession, saveSession, setAside } from './sessionFile'
 
@@ -64,6 +65,7 @@ export function listConversationDates(): string[] {
 
 /** Deletes day files from before the same day that many months ago; answers how many went. */
 export function purgeOldConversations(months = 6): number {
+  if (!logAgreesWithClock(months)) return 0
   const today = new Date()
   // A day that the month doesn't have runs on into the next one.
   const cutOff = todayStr(new Date(today.getFullYear(), today.getMonth() - months, today.getDate()))

@@ -108,6 +108,17 @@ test('old months go whole, across the turn of the year', () => {
   ])
 })
 
+test('one start with a clock years ahead deletes nothing, nor does the next with the right one', async () => {
+  const months = ['2025-10.json', '2026-02.json', '2026-03.json']
+  for (const month of months) put(month, [])
+  for (const now of [new Date(2031, 2, 9), new Date(2026, 3, 2)]) {
+    vi.useFakeTimers({ now })
+    expect(purgeOpLogOlderThan(6)).toBe(0)
+    await recordOp(entry())
+  }
+  expect(fs.readdirSync(path.join(dir, 'oplog')).sort()).toEqual([...months, '2026-04.json', '2031-03.json'])
+})
+
 const assignment = (id: string, board?: object) =>
   ({ id, title: '卷子', subject: '数学', createdAt: 1_750_000_000_000, board }) as unknown as Assignment
 const board = {

@@ -78,12 +78,25 @@ const entriesOf = (names: string[], limit: number) =>
     console.warn('[opLog] 跳过一份坏掉的日志：', name, error),
   ) as OpEntry[]
 
-/** Deletes whole months, so that no entry younger than that many months goes with its file. */
-export function purgeOpLogOlderThan(months = 6): number {
+/** The first month that isn't older than that many months. */
+function oldestKept(months: number): string {
   const today = new Date()
-  const cutOff = monthOf(new Date(today.getFullYear(), today.getMonth() - months, 1).getTime()) ?? ''
-  return removeOlder(folder(), MONTH_FILE, cutOff)
+  return monthOf(new Date(today.getFullYear(), today.getMonth() - months, 1).getTime()) ?? ''
 }
+
+/**
+ * Whether the log has an earlier month that isn't too old to be kept. Where it has none, the clock may be years ahead,
+ * and whatever is deleted by it would be lost for good; after a long break, the next month deletes.
+ */
+export function logAgreesWithClock(months: number): boolean {
+  const thisMonth = monthOf(Date.now()) ?? ''
+  const newest = namesIn(folder(), MONTH_FILE).findLast((name) => name.slice(0, 7) < thisMonth)
+  return !newest || newest.slice(0, 7) >= oldestKept(months)
+}
+
+/** Deletes whole months, so that no entry younger than that many months goes with its file. */
+export const purgeOpLogOlderThan = (months = 6): number =>
+  logAgreesWithClock(months) ? removeOlder(folder(), MONTH_FILE, oldestKept(months)) : 0
 
 /** Removes the entries of assignments whose id begins so; the store's self-test cleans up with it. */
 export async function removeOpsOf(idPrefix: string): Promise<void> {

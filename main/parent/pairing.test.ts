@@ -30,7 +30,7 @@ test('a computer pairs, keeps its pairing over a start, and sends nothing after 
   bed.asked()
   await pass(3)
   await until(() => run.parentStatus().parents.length)
-  expect(run.events('parent:changed')).toHaveLength(2)
+  expect(run.events('parent:changed')).toHaveLength(3)
   await pass(44)
   expect(bed.asked()).toEqual(['/filepull'])
   const { lastPullAt } = run.parentStatus()

@@ -58,10 +58,11 @@ export function parentStatus(): ParentStatus {
   const link = loadLink()
   const sent = listSent()
   if (!link) {
-    return { linked: false, machineCode: '', studentName: '', parents: [], inbox: [], sent, lastPullAt: 0 }
+    const nobody = { linked: false, pairedAt: 0, machineCode: '', studentName: '', parents: [] }
+    return { ...nobody, inbox: [], sent, lastPullAt: 0 }
   }
-  const { machineCode, studentName } = link
-  return { linked: true, machineCode, studentName, ...lastKnown(), inbox: listInbox(), sent }
+  const { machineCode, studentName, pairedAt } = link
+  return { linked: true, pairedAt, machineCode, studentName, ...lastKnown(), inbox: listInbox(), sent }
 }
 
 /** The service comes first: a pairing that the parents still see must not end on this side alone. */

@@ -113,7 +113,8 @@ const isSame = (one: BoundParent, other: BoundParent) =>
   one.who === other.who && one.createdAt === other.createdAt
 
 function noteParents(parents: BoundParent[]): void {
-  const changed = JSON.stringify(known.parents) !== JSON.stringify(parents)
+  // That there are none is news as well, once.
+  const changed = !known.lastPullAt || JSON.stringify(known.parents) !== JSON.stringify(parents)
   known = { parents, lastPullAt: Date.now() }
   before ??= parents
   if (parents.some((one) => !before!.some((other) => isSame(one, other)))) fastUntil = 0

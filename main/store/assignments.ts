@@ -22,9 +22,14 @@ export function loadAssignments(date?: string): Assignment[] {
 }
 
 export const loadAssignmentHeads = (): AssignmentHead[] =>
-  assignments
-    .rows()
-    .map(({ id, date, type, createdAt, studyStatus }) => ({ id, date, type, createdAt, studyStatus }))
+  assignments.rows().map(({ id, date, type, createdAt, updatedAt, studyStatus }) => ({
+    id,
+    date,
+    type,
+    createdAt,
+    updatedAt,
+    studyStatus,
+  }))
 
 /** Whoever got the id of a deleted record would get its log and its questions too. */
 export const loadTakenIds = (): string[] => {
@@ -42,8 +47,11 @@ export function loadAssignmentBriefs(ids: readonly string[]): AssignmentBrief[] 
 }
 
 export const loadAssignmentWork = (): AssignmentWork[] =>
-  assignments.rows().map(({ id, date, title, subject, type, companion, companionLog }) => {
+  assignments.rows().map(({ id, date, title, subject, type, companion, companionLog, practice }) => {
     const { startedAt, endedAt } = companion ?? {}
+    const logs = practice?.logs?.map(({ kind, at, endedAt, stats }) => {
+      return { kind, at, endedAt, stats: { ms: (stats as typeof stats | undefined)?.ms ?? 0 } }
+    })
     return {
       id,
       date,
@@ -54,6 +62,7 @@ export const loadAssignmentWork = (): AssignmentWork[] =>
       ...(companionLog && {
         companionLog: companionLog.map(({ startedAt, endedAt }) => ({ startedAt, endedAt })),
       }),
+      ...(logs && { practice: { logs } }),
     }
   })
 

@@ -20,6 +20,7 @@ import { tellPhotos } from '../images/photoNotes'
 import { StoredTalk } from '../conversation/StoredTalk'
 import { StreamedReply } from '../conversation/StreamedReply'
 import { requestErrorText } from '../window/requestError'
+import { markParentSummaryDirty } from '../window/summaryDirty'
 import { messageImages, storeDataUrls } from '../images/references'
 import { closeOpenFence } from '../rich/replyBlocks'
 import { isExplained, type PageMaterial } from './material'
@@ -189,6 +190,7 @@ export class PageSession {
       canRetry: false,
     })
     this.#stored.touch()
+    markParentSummaryDirty(this.assignmentId)
     try {
       // What was said earlier belongs to the question, also when the pupil is faster than the disk.
       const [images] = await Promise.all([storeDataUrls(question.images), this.load()])

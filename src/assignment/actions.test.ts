@@ -183,6 +183,25 @@ it('keeps the stars when the lists can’t be read, and counts them once they ca
   ])
 })
 
+it('counts the stars of what is registered as done, and freezes no day for other homework', async () => {
+  const rewardSettle = vi.fn()
+  const rewardGet = async () => ({ ledger: { version: 1, days: [], spins: [] }, balance: 0 })
+  fakeBridge({ ...world, rewardGet, rewardSettle })
+  const draft = {
+    subject: '数学',
+    type: 'paper',
+    title: '口算',
+    description: '',
+    images: { before: [], after: [] },
+  }
+  await saveAssignment({ ...draft, content: '' })
+  await settled()
+  expect(rewardSettle).not.toHaveBeenCalled()
+  await saveAssignment({ ...draft, content: '', studyStatus: 'submitted', directDone: true })
+  await settled()
+  expect(rewardSettle.mock.calls).toEqual([[todayStr(), 2, true]])
+})
+
 it('lets the first star after a spin fly too', async () => {
   let balance = 12
   const state = async () => ({ ledger: { version: 1, days: [], spins: [] }, balance })
@@ -231,7 +250,7 @@ it('takes the pages of the task for answers only while the homework counts as do
 
   await addCapturedPhotos(record(), 'after', ['7'])
   await addCapturedPhotos(record(), 'after', ['8'])
-  expect(record().images).toEqual({ before: task.slice(1), after: ['7', '8'] })
+  expect(record()).toMatchObject({ directDone: false, images: { before: task.slice(1), after: ['7', '8'] } })
   expect(calls.slice(1)).toEqual([`grade ${id} 1`, `grade ${id} 2`])
 })
 

@@ -29,6 +29,8 @@ it('shows the new day to a pupil who comes back later, but keeps an evening and 
   expect(comeBack(morning, '23:30')).toBe(evening)
   const later = addDays(evening, 2)
   expect([comeBack(later, '03:59'), comeBack(later, '15:30')]).toEqual([evening, later])
+  // Asleep for days: that evening is long over.
+  expect(comeBack(addDays(evening, 5), '00:30')).toBe(addDays(evening, 5))
 })
 
 it('shows the new day in a window that was in front all night', async () => {

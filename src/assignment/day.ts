@@ -1,6 +1,7 @@
 import { create } from 'zustand'
-import type { Assignment } from '../../common/records/assignment'
+import type { Assignment, AssignmentHead } from '../../common/records/assignment'
 import { todayStr } from '../../common/time/date'
+import { addDays } from '../../common/time/days'
 import { keepReading } from '../window/keepReading'
 import { datesWithDoneFlag, sortByCreated, type DayMark } from './display'
 import { wholeRecord } from './records'
@@ -10,6 +11,8 @@ type Day = {
   date: string
   assignments: Assignment[]
   selectedId: string | null
+  /** Those of all days; undefined until they were read. */
+  heads: readonly AssignmentHead[] | undefined
   /** Every day that has assignments, and whether all of them are done. */
   marks: DayMark[]
   /** False until the list of the day has come, so that no screen calls a day empty that is still on its way. */
@@ -22,6 +25,7 @@ export const useDay = create<Day>(() => ({
   date: todayStr(),
   assignments: [],
   selectedId: null,
+  heads: undefined,
   marks: [],
   loaded: false,
   problem: '',
@@ -48,8 +52,10 @@ const list = keepReading({
 const marks = keepReading({
   what: '日历上的作业',
   read: () => bridge.listAssignmentHeads(),
-  take: (all) => useDay.setState({ marks: datesWithDoneFlag(all) }),
+  take: (heads) => useDay.setState({ heads, marks: datesWithDoneFlag(heads) }),
 })
+
+export const reloadHeads = async (): Promise<void> => void (await marks.refresh())
 
 /** Reads the day's assignments and the marks of all days, each for itself: where one can't be read, the other still shows. */
 export async function reloadDay(): Promise<void> {
@@ -93,7 +99,8 @@ export const NIGHT_ENDS = 4
  */
 export function followToday(): void {
   const day = todayStr()
-  if (day === today || new Date().getHours() < NIGHT_ENDS) return
+  const lastsOn = new Date().getHours() < NIGHT_ENDS && today === addDays(day, -1)
+  if (day === today || lastsOn) return
   today = day
   selectDay(day)
 }

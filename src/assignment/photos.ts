@@ -82,7 +82,10 @@ async function addPhotos(id: string, list: PhotoList, names: readonly string[]):
     const kept = keptPhotos(now, list)
     accepted = capPhotos(kept, names)
     next = [...kept, ...accepted]
-    return accepted.length > 0 ? { images: withList(now, list, next) } : undefined
+    if (!accepted.length) return undefined
+    // Whoever hands in answers to it hadn't done it before.
+    const wasMistaken = list === 'after' && now.directDone === true && !isAssignmentDone(now)
+    return { images: withList(now, list, next), ...(wasMistaken && { directDone: false }) }
   })
   if (!now) return
   if (accepted.length < names.length)

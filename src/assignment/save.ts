@@ -10,8 +10,9 @@ import { setRoomTab } from '../pane/roomTab'
 import { bridge, plainMessage } from '../bridge'
 import { currentDay, reloadDay, selectAssignment, useDay } from './day'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
-import { makeAssignment } from './records'
+import { isAssignmentDone, makeAssignment } from './records'
 import { analyzeAndReload, gradeByItself } from './requests'
+import { settleStars } from './stars'
 
 type AssignmentDraft = Pick<
   Assignment,
@@ -48,6 +49,11 @@ function showRegistered({ id, date }: Assignment): void {
   selectAssignment(id)
 }
 
+/** What is done already earns its stars today, and tomorrow it would be too late. Other homework has none yet. */
+function countStars(registered: readonly Assignment[]): void {
+  if (registered.some(isAssignmentDone)) void settleStars({ animate: true })
+}
+
 const inTurn = oneByOne()
 
 /**
@@ -71,6 +77,7 @@ export async function saveAssignment(
   }
   await reloadDay()
   showRegistered(stored)
+  countStars([stored])
 
   const { mapBrief, previewBrief, practiceMap } = resolveAutoExec(
     { autoExec: stored.autoExec ?? draft.autoExec },
@@ -145,6 +152,7 @@ export async function createAssignmentsFromGroups(
   const stayed = useDay.getState().selectedId === selectedId
   await reloadDay()
   if (created[0] && stayed) showRegistered(created[0].record)
+  countStars(created.map(({ record }) => record))
   try {
     for (const { record, done } of created) {
       const { before, after } = record.images

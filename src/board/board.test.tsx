@@ -133,6 +133,17 @@ it('writes down each press of a tab by its plain name, also of the one that is o
   ])
 })
 
+it('writes down what arrives on the tab that is shown, and nothing that was there already', async () => {
+  open({ type: 'paper', content: '1. 解方程', board: { previewBrief: '<p>清单</p>' } }, 'map')
+  press('kb-tab-map')
+  ops.length = 0
+  stored = { ...stored, board: { ...stored.board, knowledgeMap: '- 方程' } }
+  await act(async () => useDay.setState({ assignments: [stored] }))
+  expect(ops.map(({ detail }) => detail)).toEqual(['思维导图'])
+  press('kb-tab-preview')
+  expect(ops.map(({ detail }) => detail)).toEqual(['思维导图', '知识清单'])
+})
+
 it('asks at once about a summary, but not about a tab that the type has not', async () => {
   open({ type: 'paper', content: '1. 解方程' }, undefined, {
     tab: 'weak',

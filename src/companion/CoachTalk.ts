@@ -183,7 +183,7 @@ export class CoachTalk {
       const { id, at } = asked
       const entry = { id, text: text || IMAGE_ONLY_QA_TEXT, at, assignmentId, withImage: fresh }
       bridge.appendCompanionQa(entry).catch(() => {})
-      markParentSummaryDirty()
+      markParentSummaryDirty(assignmentId)
     }
     let images = [...(fresh ? shown : this.#photos)]
     if (fresh) {

@@ -106,6 +106,7 @@ beforeEach(async () => {
       if (broken) throw new Error('磁盘读不出来')
       return Object.values(stored).filter((one) => !date || one.date === date)
     },
+    listAssignmentHeads: async () => Object.values(stored),
     getAssignment: async (id) => stored[id] ?? null,
     patchAssignment: async (id, patch) => {
       if (broken) throw new Error('磁盘满了')
@@ -265,6 +266,24 @@ it('ends in another room and with its deleted homework, and leaves nothing open 
   await reloadDay()
   await settled()
   expect([companion.runningId, openCameras]).toEqual(['', 0])
+})
+
+it('ends with homework that is done, on whatever day the pupil is, but not with what was done before', async () => {
+  companion.start(stored.a!, 'coach')
+  await pass(MINUTE)
+  selectDay('2026-03-04')
+  await settled()
+  expect(companion.runningId).toBe('a')
+  stored.a = { ...stored.a!, studyStatus: 'submitted' }
+  await reloadDay()
+  await settled()
+  expect([companion.runningId, openCameras, microphone.live]).toEqual(['', 0, 0])
+
+  selectDay(DAY)
+  await settled()
+  companion.start(stored.a!, 'silent')
+  await pass(MINUTE)
+  expect(companion.runningId).toBe('a')
 })
 
 it('loses nothing to an older copy of the assignment, nor to a disk that is full for a while', async () => {

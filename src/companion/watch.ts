@@ -2,6 +2,7 @@ import { useNavigation } from '../window/navigation'
 import { bridge } from '../bridge'
 import { isDeleted } from '../assignment/actions'
 import { useDay } from '../assignment/day'
+import { isAssignmentDone } from '../assignment/records'
 import { Companion } from './Companion'
 import { companionRecords } from './records'
 
@@ -14,10 +15,18 @@ export const companion = new Companion(companionRecords)
  */
 export function watchCompanion(own = companion): () => void {
   let seen = ''
+  /** The running homework while it was still to be done: whoever goes over finished homework isn't sent away. */
+  let undone = ''
   const look = () => {
-    const { assignments, selectedId } = useDay.getState()
+    const { assignments, heads = [], selectedId } = useDay.getState()
     const { runningId } = own
     if (runningId && !assignments.some(({ id }) => id === runningId)) void endWhenDeleted(own, runningId)
+    const running = heads.find(({ id }) => id === runningId)
+    if (running && !isAssignmentDone(running)) undone = runningId
+    else if (running && undone === runningId) {
+      undone = ''
+      own.stop()
+    }
     const selected = assignments.find(({ id }) => id === selectedId)
     if (!selected || selected.id === seen) return
     seen = selected.id
@@ -38,6 +47,11 @@ export function watchCompanion(own = companion): () => void {
     window.removeEventListener('pagehide', stop)
     stop()
   }
+}
+
+/** Before anything else needs the microphone that its coach holds. */
+export function endCompanionOf(assignmentId: string): void {
+  if (companion.runningId === assignmentId) companion.stop()
 }
 
 async function endWhenDeleted({ records }: Companion, id: string): Promise<void> {

@@ -3,7 +3,7 @@ import { create } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { companion } from '../companion/watch'
 import { openRegistration } from '../register/openRegistration'
-import { selectAssignment, selectDay, useDay } from '../assignment/day'
+import { currentDay, selectAssignment, selectDay, useDay } from '../assignment/day'
 import { hasTab } from '../assignment/features'
 import { noteTab } from '../pane/noteTab'
 import { useRoomTab } from '../pane/roomTab'
@@ -42,5 +42,7 @@ export function pickAssignment(assignment: Assignment): void {
 
 export function pickDay(day: string): void {
   stopRegistering()
+  const { running } = companion
+  if (running && running.date !== day && day !== currentDay()) companion.stop()
   selectDay(day)
 }

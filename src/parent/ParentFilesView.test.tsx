@@ -35,7 +35,16 @@ const sent = (id: number, more: Partial<SentItem> = {}): SentItem => ({
 let status: ParentStatus
 const opened = vi.fn()
 beforeEach(() => {
-  status = { linked: true, machineCode: '', studentName: '', parents: [], inbox: [], sent: [], lastPullAt: 0 }
+  status = {
+    linked: true,
+    pairedAt: 0,
+    machineCode: '',
+    studentName: '',
+    parents: [],
+    inbox: [],
+    sent: [],
+    lastPullAt: 0,
+  }
   useNavigation.setState({ module: 'files' })
   fakeBridge({
     parentStatus: async () => status,

@@ -1,14 +1,15 @@
 /** Keeps what the parents know up to date while the computer is linked. Nothing of it reaches the pupil. */
 import { oneByOne } from '../../common/order/oneByOne'
 import { todayStr } from '../../common/time/date'
-import { addDays, dateOf } from '../../common/time/days'
-import { NIGHT_ENDS, useDay } from '../assignment/day'
+import { addDays, dateOf, isDayStr } from '../../common/time/days'
+import { NIGHT_ENDS, reloadHeads, useDay } from '../assignment/day'
 import { effectiveAssignTypes } from '../assignment/dictionary'
 import { wholeRecord } from '../assignment/records'
 import { bridge } from '../bridge'
 import { useCompanionSession } from '../companion/session'
 import { onImageChanged } from '../images/revisions'
 import { markParentSummaryDirty, onParentSummaryDirty } from '../window/summaryDirty'
+import { changedDays } from './changedDays'
 import { buildParentDailySummary } from './dailySummary'
 import { DueDays } from './dueDays'
 import { hashText36 } from './hash'
@@ -73,16 +74,19 @@ class ParentNews {
     const clock = setInterval(() => this.#followClock(), CLOCK_MS)
     const ends = [
       () => clearInterval(clock),
-      onParentSummaryDirty(() => this.#changed()),
+      onParentSummaryDirty((assignmentId) => this.#changed(this.#dayOf(assignmentId))),
       bridge.onParentWantSummary(() => void this.#tell(true)),
       bridge.onParentChanged(() => void this.#welcome()),
       useDay.subscribe((now, before) => {
         if (before.loaded && now.assignments !== before.assignments) markParentSummaryDirty()
+        if (before.heads && now.heads && now.heads !== before.heads) {
+          const days = changedDays(before.heads, now.heads)
+          if (days.length) this.#changed(...days)
+        }
       }),
       onImageChanged((name) => {
         const days = forgetPhoto(name)
-        for (const day of days) this.#due.note(day)
-        if (days.length) markParentSummaryDirty()
+        if (days.length) this.#changed(...days)
       }),
     ]
     void this.#tell(true)
@@ -95,17 +99,23 @@ class ParentNews {
   }
 
   /** The computer may be off before the parents are told, so the day is written down at once. */
-  #changed(): void {
+  #changed(...days: string[]): void {
     const now = Date.now()
     // Whoever still works after midnight is at the evening's homework.
-    const days = new Set([todayStr(now - NIGHT_ENDS * 3_600_000), todayStr(now)])
-    if (this.#linked) for (const day of days) this.#due.note(day)
+    const due = new Set([todayStr(now - NIGHT_ENDS * 3_600_000), todayStr(now), ...days.filter(isDayStr)])
+    if (this.#linked) for (const day of due) this.#due.note(day)
     clearTimeout(this.#soon)
     this.#soon = setTimeout(() => void this.#tell(), PUSH_AFTER_MS)
   }
 
+  #dayOf(assignmentId: string): string {
+    return useDay.getState().heads?.find(({ id }) => id === assignmentId)?.date ?? ''
+  }
+
   /** The window may stay open for weeks. */
   #followClock(): void {
+    // Work in the background may have changed homework that no screen shows.
+    void reloadHeads()
     const today = todayStr()
     if (today === this.#today) return
     this.#today = today
@@ -133,7 +143,7 @@ class ParentNews {
 
   /** Answers whether everything arrived. */
   async #tellAll(force: boolean): Promise<boolean> {
-    const [{ linked, parents }, { users, currentUser }] = await Promise.all([
+    const [{ linked, pairedAt, parents }, { users, currentUser }] = await Promise.all([
       bridge.parentStatus(),
       bridge.userList(),
     ])
@@ -144,7 +154,9 @@ class ParentNews {
     const shared = users.length > 1
     const today = todayStr()
     let all = true
-    for (const day of [...this.#due.before(today), today]) {
+    // A code for another parent doesn't end what the others may know.
+    const since = [pairedAt, ...parents.map(({ createdAt }) => createdAt)].filter((at) => at > 0)
+    for (const day of [...this.#due.before(today, since.length ? todayStr(Math.min(...since)) : ''), today]) {
       const wanted = day === today && (force || isNew)
       all = (await this.#tellDay(day, shared, wanted).catch(() => false)) && all
     }
@@ -160,7 +172,7 @@ class ParentNews {
     const { news } = this.#due
     const { ids, summary } = await summaryOf(day)
     // The users of a computer share one summary a day: who has done nothing would wipe the other's.
-    if (shared && ids.length === 0) {
+    if (shared && ids.length === 0 && !this.#due.hasTold(day)) {
       this.#due.settle(day)
       return true
     }
@@ -168,6 +180,7 @@ class ParentNews {
     if (force || hash !== this.#sent.get(day)) {
       if (!(await bridge.parentPushSummary(summary, day)).ok) return false
       this.#sent.set(day, hash)
+      this.#due.told(day)
     }
     void pushDayPhotos(day, ids).then((all) => {
       if (!all) this.#tryAgain()

@@ -1,18 +1,23 @@
 import { addDays, isDayStr } from '../../common/time/days'
 
-/** Older news is told by the weekly review alone. */
-const KEPT_DAYS = 7
+/** Nobody asks how an older day ended. */
+const KEPT_DAYS = 30
+
+/** Whose summary of a day the parents have. */
+const TELLER = 'parent-summary-by:'
 
 /** The days with news that the parents don't have yet, remembered for each user over a restart. */
 export class DueDays {
   readonly #days = new Set<string>()
   #key = ''
+  #user = ''
   /** Counts the news: what was read before the last one doesn't settle its day. */
   news = 0
 
   /** Until it is known whose days they are, nothing is stored. */
   open(user: string): void {
     if (this.#key) return
+    this.#user = user
     this.#key = `parent-summary-due:${user}`
     for (const day of (localStorage.getItem(this.#key) ?? '').split(','))
       if (isDayStr(day)) this.#days.add(day)
@@ -30,9 +35,26 @@ export class DueDays {
     this.#save()
   }
 
-  /** Those before this one, the oldest first. */
-  before(today: string): string[] {
-    const first = addDays(today, -KEPT_DAYS)
+  /** The parents have this user's summary of the day, whoever's they had before. */
+  told(day: string): void {
+    const oldest = TELLER + addDays(day, -KEPT_DAYS)
+    for (const key of Object.keys(localStorage))
+      if (key.startsWith(TELLER) && key < oldest) localStorage.removeItem(key)
+    try {
+      localStorage.setItem(TELLER + day, this.#user)
+    } catch {
+      // Then an emptied day stays with them as it was.
+    }
+  }
+
+  hasTold(day: string): boolean {
+    return localStorage.getItem(TELLER + day) === this.#user
+  }
+
+  /** Those before this one, the oldest first. Days before the parents came are nobody's business. */
+  before(today: string, parentsSince: string): string[] {
+    const kept = addDays(today, -KEPT_DAYS)
+    const first = parentsSince > kept ? parentsSince : kept
     for (const day of this.#days) if (day < first) this.settle(day)
     return [...this.#days].filter((day) => day < today).sort()
   }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import type { BoundParent, ParentPhotoPush } from '../../common/records/parent'
 import type { VeskoAPI } from '../../common/bridge/tables'
-import { useDay } from '../assignment/day'
+import { reloadHeads, useDay } from '../assignment/day'
 import { makeAssignment } from '../assignment/records'
 import { fakeBridge } from '../bridge'
 import { fakePixels } from '../images/fakePixels'
@@ -14,6 +14,7 @@ import { syncWeeklyReview } from './weekly'
 
 const DAY = '2026-03-05'
 let stored: Assignment[]
+let pairedAt: number
 let linked: boolean
 let accepts: boolean
 let parents: BoundParent[]
@@ -27,11 +28,12 @@ let stop = () => {}
 
 const reply = async () => (accepts ? { ok: true as const } : { ok: false as const, error: '忙' })
 const members = (): Partial<VeskoAPI> => ({
-  parentStatus: async () => ({ linked, parents }) as never,
+  parentStatus: async () => ({ linked, pairedAt, parents }) as never,
   userList: async () => ({ users, currentUser: users[0]!, maxUsers: 2 }) as never,
   getSettings: async () => ({ nickname: '小满' }) as never,
   listAssignments: async (day) => stored.filter(({ date }) => date === day),
   listAssignmentWork: async () => stored,
+  listAssignmentHeads: async () => stored,
   getAssignment: async (id) => stored.find((one) => one.id === id) ?? null,
   listWrongItems: async () => [],
   opLog: async () => [],
@@ -52,9 +54,10 @@ beforeEach(() => {
   localStorage.clear()
   stored = [makeAssignment(DAY, { title: '练习' })]
   linked = accepts = true
+  pairedAt = 0
   parents = []
   users = ['u1']
-  useDay.setState({ loaded: true })
+  useDay.setState({ loaded: true, heads: undefined })
   summaries = []
   reviews = []
   photos = []
@@ -218,6 +221,46 @@ const push = (before: string[], after: string[] = []) => {
   return pushDayPhotos(DAY, ['a'])
 }
 const sent = () => photos.splice(0).map(({ seq, photoTotal, fileName }) => `${seq}/${photoTotal} ${fileName}`)
+
+it('tells what is done later with the homework of another day, on both days after a move', async () => {
+  const [early, last, future] = ['2026-02-20', '2026-03-04', '2026-03-09']
+  const homework = [early, last, future].map((day, at) => makeAssignment(day, { id: `a${at}`, title: day }))
+  stored = homework
+  pairedAt = new Date('2026-02-25T12:00').getTime()
+  await reloadHeads()
+  stop = watchParentSummary()
+  await after(0)
+  told()
+
+  const done = (one: Assignment): Assignment => ({
+    ...one,
+    studyStatus: 'submitted',
+    updatedAt: one.updatedAt + 1,
+  })
+  stored = homework.map(done)
+  // No screen shows them: the window looks by itself.
+  await after(60_000 + 20_000)
+  expect(told()).toEqual([`${last} 1`])
+  stored = [done(homework[0]!), { ...done(homework[1]!), date: '2026-03-03' }, done(homework[2]!)]
+  await reloadHeads()
+  await after(20_000)
+  expect(told()).toEqual(['2026-03-03 1', `${last} 0`])
+  // Done ahead, and the computer stays off on the day itself.
+  await restart('2026-03-10T08:00')
+  expect(told()).toEqual([`${future} 1`, '2026-03-10 0'])
+})
+
+it('empties a day that it has told itself, also on a shared computer', async () => {
+  users = ['u1', 'u2']
+  await reloadHeads()
+  stop = watchParentSummary()
+  await after(0)
+  expect(told()).toEqual([`${DAY} 0`])
+  stored = []
+  await reloadHeads()
+  await restart(`${NEXT}T08:00`)
+  expect(told()).toEqual([`${DAY} 0`])
+})
 
 it('sends each photo once, all of them again when there are more, and goes on after a refusal', async () => {
   const before = ['5.jpg', '6.jpg']

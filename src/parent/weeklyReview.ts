@@ -101,13 +101,14 @@ function questionsText(
   return `【作业提问】累计提问 ${questions.length} 次。${countsText(bySubject, '次')}。从问法看，以 ${countsText(kinds, '次')} 为主${conclusion && `；${conclusion}`}。`
 }
 
+const openOf = (items: readonly WrongItem[]) => items.filter(({ state }) => state === 'open')
 const masteredOf = (items: readonly WrongItem[]) => items.filter(({ state }) => state === 'mastered').length
 
 /** One paragraph on all of them, and one on each of the subjects with the most. */
 function wrongTexts(wrong: readonly WrongItem[], causes: WrongCauses, older: number): string[] {
   if (!wrong.length) {
     const rest = older ? `还有 ${older} 道以前的错题待复习` : '错题库里也没有需要复盘的题'
-    return [`【错题情况】近 7 天没有新增错题，${rest}。`]
+    return [`【错题情况】近 7 天的作业里没有错题，${rest}。`]
   }
   const subjectOf = ({ subject }: WrongItem) => factLabel(subjectLabelOf(subject))
   const subjects = countByLabel(wrong, subjectOf).map(
@@ -119,19 +120,21 @@ function wrongTexts(wrong: readonly WrongItem[], causes: WrongCauses, older: num
     .map(([label, items]) => `${label} ${items.length} 道（已掌握 ${masteredOf(items)} 道）`)
     .join('、')
   return [
-    `【错题情况】近 7 天共 ${wrong.length} 道错题，其中通过错题库复盘已掌握 ${mastered} 道，还有 ${wrong.length - mastered} 道待复习。${list}。`,
+    `【错题情况】近 7 天共 ${wrong.length} 道错题，其中通过错题库复盘已掌握 ${mastered} 道，还有 ${openOf(wrong).length} 道待复习。${list}。`,
     ...subjects.slice(0, 4).map(([label, items]) => subjectText(label, items, causes)),
   ]
 }
 
 function subjectText(subject: string, items: readonly WrongItem[], causes: WrongCauses): string {
-  const points = countByLabel(
-    items.flatMap((item) => causes.pointsOf(item)),
-    (point) => point,
-    DIAG_COMBO_MAX,
-  )
-    .filter(([label]) => label !== UNSORTED)
-    .slice(0, 6)
+  const pointsOf = (some: readonly WrongItem[]) =>
+    countByLabel(
+      some.flatMap((item) => causes.pointsOf(item)),
+      (point) => point,
+      DIAG_COMBO_MAX,
+    )
+      .filter(([label]) => label !== UNSORTED)
+      .slice(0, 6)
+  const points = pointsOf(items)
   const reasons = countByLabel(
     items.map((item) => causes.causeOf(item)).filter(Boolean),
     (cause) => cause,
@@ -145,9 +148,15 @@ function subjectText(subject: string, items: readonly WrongItem[], causes: Wrong
         ? '错因暂未细分到具体步骤'
         : `这 ${items.length} 道错题暂未细分到具体知识点，错因也暂未细分到具体步骤；重新做一次作后检查，就能看到具体涉及的定理、公式和判定方法`,
   ]
-  const advice = points[0]
-    ? `建议先把 ${points[0][0]} 回炉，再做两道同类题验证。`
-    : '建议把这几道错题按作业顺序重做一遍，再对照讲评看看卡在哪一步。'
+  // Nobody has to go over again what he has mastered.
+  const open = openOf(items)
+  const weak = pointsOf(open)[0]
+  const which = open.length === items.length ? '这几道错题' : `待复习的 ${open.length} 道`
+  const advice = weak
+    ? `建议先把 ${weak[0]} 回炉，再做两道同类题验证。`
+    : open.length
+      ? `建议把${which}按作业顺序重做一遍，再对照讲评看看卡在哪一步。`
+      : ''
   return `${subject}这一科共 ${items.length} 道错题，${phrases.filter(Boolean).join('；')}。${advice}`
 }
 

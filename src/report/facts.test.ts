@@ -151,7 +151,7 @@ test('a week of records, word for word', () => {
       - 2026-03-17｜未分类｜（无题号）｜勾股定理｜把半径当成了直径
       - 2026-03-16｜数学｜第 1 题｜勾股定理｜把半径当成了直径
 
-    ## 五、做作业用时（计时来自「开始做作业」）
+    ## 五、做作业用时（计时来自「开始做作业」和「背诵工作台」）
     - 计时段数：2 段，涉及 2 份作业
     - 合计用时：90 分钟（约 1.5 小时）
     - 今天（2026-03-18）：共 1 段、30 分钟；**第一次开始 08:05**，**最后一次（还没停，此刻还在写）**
@@ -176,7 +176,7 @@ test('nothing at all is said to be nothing', () => {
   expect(facts).toContain('- 条数：0 条\n（这段范围里没有问题记录）')
   expect(facts).toContain('- 操作：0 条（这段范围里没有记录）')
   expect(facts).toContain('- 错题：0 条（这段范围里没有错题）')
-  expect(facts).toContain('这段范围里没有「开始做作业」的计时')
+  expect(facts).toContain('这段范围里没有「开始做作业」或「背诵工作台」的计时')
 })
 
 test('a day on which nothing but the time of work was recorded can be asked about', () => {
@@ -261,6 +261,12 @@ test('what could not be read is not called zero', () => {
 })
 
 const MINUTE = 60_000
+const recited = (at: number, minutes: number, endedAt?: number) => ({
+  kind: 'recite' as const,
+  at,
+  endedAt,
+  stats: { ms: minutes * MINUTE },
+})
 test.each<[string, Partial<AssignmentWork>, [number, boolean][]]>([
   ['a running session until now', { companion: { startedAt: at(18) } }, [[30, true]]],
   [
@@ -277,6 +283,27 @@ test.each<[string, Partial<AssignmentWork>, [number, boolean][]]>([
     'a session that a crash left open until it was seen last',
     { companion: { startedAt: at(16) } },
     [[20, false]],
+  ],
+  [
+    'a recitation without its pauses, and only where no session ran',
+    {
+      companionLog: [{ startedAt: at(17, 8, 30), endedAt: at(17, 9, 30) }],
+      practice: {
+        logs: [
+          recited(at(17, 8, 10), 20, at(17, 8, 50)),
+          recited(at(17, 8, 40), 15),
+          recited(at(17, 10), 20),
+          recited(at(18, 8, 25), 10),
+          recited(at(17, 11), 0),
+        ],
+      },
+    },
+    [
+      [10, false],
+      [60, false],
+      [20, false],
+      [10, true],
+    ],
   ],
   ['none before the window', { companionLog: [{ startedAt: at(11, 23, 50), endedAt: at(12, 0, 30) }] }, []],
   ['none of tomorrow', { companionLog: [{ startedAt: at(19), endedAt: at(19, 9) }] }, []],

@@ -345,11 +345,11 @@ function workLines(
   ofToday: readonly CompanionSegment[],
   { today, days }: Span,
 ): string[] {
-  const head = '## 五、做作业用时（计时来自「开始做作业」）'
+  const head = '## 五、做作业用时（计时来自「开始做作业」和「背诵工作台」）'
   if (!segments.length) {
     return [
       head,
-      '- 这段范围里没有「开始做作业」的计时。只有点了「开始做作业」再写，才会记下时间；被问用了多久，就说"这份数据里看不出来"，⛔ 绝不能用别的数字拼一个估计出来。',
+      '- 这段范围里没有「开始做作业」或「背诵工作台」的计时。只有点了「开始做作业」再写，或者在背诵工作台里背，才会记下时间，所以 ⛔ 不能说成"没写作业"；被问用了多久，就说"这份数据里看不出来"，⛔ 绝不能用别的数字拼一个估计出来。',
     ]
   }
   const minutes = minutesOf(segments)
@@ -381,7 +381,8 @@ function workLines(
 
 function todayLines(segments: readonly CompanionSegment[], today: string): string[] {
   const [first, last] = [segments[0], segments.at(-1)]
-  if (!first || !last) return [`- 今天（${today}）：没有计时记录（还没开始写作业）`]
+  if (!first || !last)
+    return [`- 今天（${today}）：没有计时记录（没有计时也可能写了，⛔ 不要说"还没开始写作业"）`]
   const end = last.live ? '（还没停，此刻还在写）' : `结束 ${clockText(last.endAt)}`
   const subjects = [...new Set(segments.map(subjectOf))].join(' / ')
   return [

@@ -1,5 +1,5 @@
 import { renderHook, waitFor } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
@@ -9,6 +9,9 @@ import { filterOpEvents, opActionGroup, opActionLabel } from './operations'
 import { filterQaEntries, qaAssignmentCounts } from './questions'
 import { buildProcessReview, describeQuizTurns } from './summary'
 import { useGist } from './useGist'
+
+beforeAll(() => void vi.useFakeTimers({ now: new Date(2026, 4, 3, 20), toFake: ['Date'] }))
+afterAll(() => void vi.useRealTimers())
 
 const time = (hour: number, minute = 0) => new Date(2026, 4, 3, hour, minute).getTime()
 const op = (action: string, more: Partial<OpEntry> = {}): OpEntry => ({
@@ -76,6 +79,28 @@ test.each<[string, Partial<Assignment>, OpEntry[], string]>([
   ['what was not there', { board: {} }, [tab('作后检查')], '还没有查看思维导图、知识清单、边学边练。'],
   ['a tab that the type lacks', { type: 'recite' }, [tab('知识大纲'), tab('作后检查')], '查看了思维导图。'],
   ['a type without an outline', { type: 'essay' }, [], ''],
+  [
+    'a map that came later',
+    {},
+    [tab('知识大纲'), op('map.brief', { at: time(11) }), op('preview.brief', { at: time(11) })],
+    '查看了边学边练。',
+  ],
+  [
+    'a list before there was a map, and both checks too early',
+    {},
+    [
+      op('map.brief', { at: time(9), result: 'fail' }),
+      op('map.brief', { at: time(12) }),
+      op('preview.brief', { at: time(9) }),
+      tab('知识大纲'),
+      tab('作后检查'),
+      op('lecture.report', { at: time(11) }),
+    ],
+    '查看了知识清单。',
+  ],
+  ['a check on the paper itself', {}, [op('hw.mark', { at: time(10) }), tab('作后检查')], '查看了作后检查。'],
+  ['what nobody knows any more', { createdAt: new Date(2025, 9, 30).getTime() }, [], ''],
+  ['homework from before the log', {}, [op('assign.create', { trigger: 'unknown' })], ''],
 ])('the pupil looked at %s', (_, known, entries, text) =>
   expect(buildProcessReview({ ...homework, board: prepared, ...known }, entries, []).assist).toBe(
     `${text}还没有提过问题。`,

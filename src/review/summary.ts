@@ -47,40 +47,75 @@ const PRACTICE_TEXTS = [
   'practicePreview',
 ] as const
 
+/** What a part of the outline holds, by its key. */
+export function outlineText({ board }: Pick<Assignment, 'board'>, part: string): string | undefined {
+  if (part === 'map') return board?.knowledgeMap?.trim()
+  if (part === 'preview') return board?.previewBrief?.trim()
+  return PRACTICE_TEXTS.map((key) => board?.[key]?.trim()).find(Boolean)
+}
+
+export const isChecked = ({ board, homeworkMark }: Pick<Assignment, 'board' | 'homeworkMark'>): boolean =>
+  !!(board?.lectureReport?.trim() || homeworkMark?.questions.length)
+
+/** The actions that make what a page holds. */
+const MAKERS: Readonly<Record<string, RegExp>> = {
+  map: /^map\.brief$/,
+  preview: /^preview\.brief$/,
+  practice: /^practice\./,
+  lesson: /^(lecture\.report|hw\.mark)$/,
+}
+
+/** Since when a page has held something; where the log doesn't tell, it always has. */
+function thereSince(entries: readonly OpEntry[], page: string): number {
+  const made = entries.filter(({ action, result }) => result !== 'fail' && MAKERS[page]!.test(action))
+  return made.length ? Math.min(...made.map(({ at }) => at)) : 0
+}
+
 /** What the type of the homework has to look at before the work, and what of all there was the pupil opened. */
 function viewedFeatures(
-  { type, board, homeworkMark, readAloud }: Assignment,
-  entries: readonly Pick<OpEntry, 'action' | 'detail'>[],
+  assignment: Assignment,
+  entries: readonly OpEntry[],
   settings: TypeFeatures,
 ): { offered: string[]; viewed: string[] } {
+  const { type, readAloud } = assignment
   const ids = typeFeatureIds(settings, type)
-  const opened = (tab: string) => entries.some(({ action, detail }) => action === 'nav.tab' && detail === tab)
-  const texts: Readonly<Record<string, unknown>> = {
-    map: board?.knowledgeMap?.trim(),
-    preview: board?.previewBrief?.trim(),
-    practice: PRACTICE_TEXTS.some((key) => board?.[key]?.trim()),
-  }
+  const openings = (page: string) =>
+    entries.filter(({ action, detail }) => action === 'nav.tab' && detail === page).map(({ at }) => at)
   const parts = KNOWLEDGE_VARIANTS.filter(({ id }) => ids.has('tab:map') && ids.has(id))
+  const there = parts
+    .filter(({ key }) => outlineText(assignment, key))
+    .map((part) => ({ part, since: thereSince(entries, part.key) }))
   // The tab opens on the first one that is there; the others are opened one by one.
-  const first = opened(tabName('map', 'other')) ? parts.find(({ key }) => texts[key]) : undefined
+  const firsts = openings(tabName('map', 'other')).map((at) => there.find(({ since }) => since <= at)?.part)
+  const opened = there.filter(({ part, since }) => openings(part.label).some((at) => at >= since))
   const read: Readonly<Record<string, unknown>> = { map: readAloud?.map, preview: readAloud?.preview }
   const seen = parts.filter(
-    (part) => part === first || read[part.key] || (texts[part.key] && opened(part.label)),
+    (part) => read[part.key] || firsts.includes(part) || opened.some((one) => one.part === part),
   )
   const lesson = tabName('lesson', 'other')
+  const checkedAt = thereSince(entries, 'lesson')
   const checked =
-    ids.has('tab:lesson') &&
-    opened(lesson) &&
-    (board?.lectureReport?.trim() || homeworkMark?.questions.length)
+    ids.has('tab:lesson') && isChecked(assignment) && openings(lesson).some((at) => at >= checkedAt)
   return {
     offered: parts.map(({ label }) => label),
     viewed: [...seen.map(({ label }) => label), ...(checked ? [lesson] : [])],
   }
 }
 
-function viewedText({ offered, viewed }: ReturnType<typeof viewedFeatures>): string {
+/** The log goes back so far; what was done with older homework is only known in part. */
+const LOGGED_MONTHS = 6
+
+function isLogged({ createdAt }: Assignment, entries: readonly OpEntry[]): boolean {
+  const registered = entries.find(({ action }) => action === 'assign.create')
+  // Entries of an unknown trigger were written afterwards, for homework from before there was a log.
+  if (registered) return registered.trigger !== 'unknown'
+  const today = new Date()
+  return createdAt >= new Date(today.getFullYear(), today.getMonth() - LOGGED_MONTHS, 1).getTime()
+}
+
+function viewedText({ offered, viewed }: ReturnType<typeof viewedFeatures>, logged: boolean): string {
   if (viewed.length > 0) return `查看了${viewed.join('、')}`
-  return offered.length > 0 ? `还没有查看${offered.join('、')}` : ''
+  return offered.length > 0 && logged ? `还没有查看${offered.join('、')}` : ''
 }
 
 function momentText(ms: number): string {
@@ -121,7 +156,7 @@ export function buildProcessReview(
   const asked = asksOf(questions).length
   const gist = cleanAskGist(askGist)
   const assist = [
-    viewedText(viewedFeatures(assignment, entries, settings)),
+    viewedText(viewedFeatures(assignment, entries, settings), isLogged(assignment, entries)),
     asked ? `一共问了 ${asked} 个问题${gist && `，主要问的是${gist}`}` : '还没有提过问题',
   ]
   return {

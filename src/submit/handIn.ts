@@ -8,6 +8,7 @@ import { markAssignmentDone } from '../assignment/done'
 import { isPaperType, knownCode, type Gate, type TypeFeatures } from '../assignment/features'
 import { doneGateFor, optionalDoneGateFor } from '../assignment/gates'
 import { readAssignment } from '../assignment/stored'
+import { endCompanionOf } from '../companion/watch'
 import { requestErrorText } from '../window/requestError'
 
 const QuizDialog = late(async () => (await import('../gates/QuizDialog')).QuizDialog)
@@ -34,6 +35,7 @@ async function confirmDone(id: string, gate?: Gate): Promise<void> {
 /** Asks for the gate of the type first, if it has one. */
 export async function handIn(assignment: Assignment, features: TypeFeatures): Promise<void> {
   const { id, type } = assignment
+  endCompanionOf(id)
   const required = doneGateFor(type, features)
   const asked = required === 'quiz' || required === 'summary'
   const gate = asked ? required : optionalDoneGateFor(type, features)

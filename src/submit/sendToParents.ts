@@ -52,6 +52,11 @@ async function sendAll(id: string, photos: readonly string[], words: string): Pr
   const status = await bridge.parentStatus()
   if (!status.linked)
     throw new Error(`还没绑定家长小程序：先到「${settingsPlace('parent')}」生成配对码，家长输一下就绑好了`)
+  // The service would take them, and nobody would ever see them. Before it was reached, it alone can tell.
+  if (status.lastPullAt && !status.parents.length)
+    throw new Error(
+      `还没有家长绑定这台电脑：先到「${settingsPlace('parent')}」生成配对码，家长在小程序里输入后再发`,
+    )
   if (photos.length === 0) throw new Error('还没有作答照片可发：先上传（或拍摄）做完的作业照片')
   const before = arrived.get(id)
   const there = new Set<string>()

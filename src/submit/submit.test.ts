@@ -116,7 +116,7 @@ test('large photos go to the parents as smaller copies, and one that fails holds
   const sent: string[] = []
   const replies: OkReply[] = [{ ok: true }, { ok: false, error: '太大了' }, { ok: true }]
   fakeBridge({
-    parentStatus: () => Promise.resolve({ linked: true } as never),
+    parentStatus: () => Promise.resolve({ linked: true, lastPullAt: 0, parents: [] } as never),
     readImage: (name) =>
       Promise.resolve(`data:image/jpeg;base64,${'A'.repeat(name === 'big.jpg' ? 4 * 1024 ** 2 : 10)}`),
     saveImage: () => Promise.resolve('small.jpg'),
@@ -144,6 +144,20 @@ test('large photos go to the parents as smaller copies, and one that fails holds
     expect(sent).toEqual(again)
     expect(useSubmitNotes.getState().a1?.text).toMatch(/^已把 3 张/)
   }
+})
+
+test('no photo is sent where the service knows no parent', async () => {
+  const parentSendFile = vi.fn()
+  fakeBridge({
+    parentStatus: () => Promise.resolve({ linked: true, lastPullAt: 1, parents: [] } as never),
+    parentSendFile,
+  })
+  await sendToParents(homework({ images: { before: [], after: ['1.jpg'] } }))
+  expect(useSubmitNotes.getState().a1).toMatchObject({
+    tone: 'wrong',
+    text: expect.stringContaining('还没有家长绑定'),
+  })
+  expect(parentSendFile).not.toHaveBeenCalled()
 })
 
 test('a recording survives a failed submission, and the microphone is let go in every case', async () => {

@@ -9,6 +9,7 @@ import { wrongReflectionPrompt } from '../assignment/tutorQuestions'
 import { bridge } from '../bridge'
 import { recordList } from '../window/recordList'
 import { requestErrorText } from '../window/requestError'
+import { markParentSummaryDirty } from '../window/summaryDirty'
 
 const book = recordList('wrong', '错题', () => bridge.listWrongItems())
 
@@ -40,12 +41,14 @@ const change = (id: string, changed: Partial<WrongItem>): void =>
 
 /** Shows the new state at once; answers why it could not be stored, if so. */
 export async function setWrongState(
-  { id, state: before }: WrongItem,
+  { id, state: before, assignmentId }: WrongItem,
   state: WrongItem['state'],
 ): Promise<string> {
   change(id, { state })
   try {
     await bridge.setWrongItemState(id, state)
+    // It earns a star.
+    markParentSummaryDirty(assignmentId)
     return ''
   } catch (error) {
     change(id, { state: before })

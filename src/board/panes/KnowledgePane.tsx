@@ -12,6 +12,7 @@ import { assignmentExportBase } from '../../images/fileNames'
 import { readAloudPassed, type ReadAloudPane } from '../../assignment/readAloud'
 import { ReadAloudButton } from '../../reward/ReadAloudButton'
 import { ReadAloudFloat } from '../../reward/ReadAloudFloat'
+import { outlineText } from '../../review/summary'
 import { setReadAloudSlot, type ReadAloudSlot } from '../../reward/readAloudSlot'
 import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
 import { setFindTerm, usePageFind } from '../../rich/page/PageFindBox'
@@ -26,6 +27,7 @@ import { GenerateButton } from '../GenerateButton'
 import { PaneHead } from '../PaneHead'
 import { MindMapView } from '../../rich/cards'
 import { PaneWork } from '../PaneWork'
+import { useNoteArrival } from '../useNoteArrival'
 import { request } from '../requested'
 import { firstKnowledge, knowledgeParts, shownKnowledge } from '../shown'
 import { PracticeTabs } from './PracticeTabs'
@@ -56,6 +58,8 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
   const parts = useMemo(() => knowledgeParts(features, type), [features, type])
   const [picked, setPicked] = useKept<string>('knowledge', () => firstKnowledge(assignment))
   const part = shownKnowledge(parts, picked)
+  const label = parts.find(({ key }) => key === part)?.label ?? ''
+  useNoteArrival(assignment, label, !!outlineText(assignment, part))
   const practises = part === 'practice'
   const [practised, setPractised] = useState(practises)
   if (practises && !practised) setPractised(true)

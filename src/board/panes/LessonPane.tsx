@@ -3,12 +3,14 @@ import type { Assignment } from '../../../common/records/assignment'
 import { lectureReportOf } from '../../assignment/display'
 import { typeFeatureIds, useTypeFeatures } from '../../assignment/features'
 import { MarkPane } from '../../marking/MarkPane'
+import { isChecked } from '../../review/summary'
 import { Segmented } from '../../ui/controls/Segmented'
 import { useKept } from '../../pane/boardHost'
 import { GenerateButton } from '../GenerateButton'
 import { PaneHead } from '../PaneHead'
 import { PaneWork } from '../PaneWork'
 import { shownLesson, type LessonView } from '../shown'
+import { useNoteArrival } from '../useNoteArrival'
 import { generateLesson, LESSON_GEN_ITEMS } from './lecture'
 import { LectureButton } from './LectureButton'
 import { LessonReport } from './LessonReport'
@@ -20,6 +22,7 @@ export function LessonPane({ assignment }: { assignment: Assignment }) {
   const typeFeatures = useTypeFeatures()
   const features = typeFeatureIds(typeFeatures, type)
   const marks = features.has('var:homeworkMark')
+  useNoteArrival(assignment, tabName('lesson', 'other'), isChecked(assignment))
   const answers = images.after.length > 0
   const [picked, setPicked] = useKept<LessonView>('lesson', () => 'detail')
   const view = shownLesson(typeFeatures, assignment, picked)

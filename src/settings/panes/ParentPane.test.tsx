@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { PairCodeReply, ParentStatus } from '../../../common/records/parent'
 import { fakeBridge } from '../../bridge'
-import { useParentLink } from '../../parent/link'
+import { refreshParentLink, useParentLink } from '../../parent/link'
 import { OverlayLayer } from '../../shell/OverlayLayer'
 import { applySettings } from '../../window/settings'
 import { ParentPane } from './ParentPane'
@@ -16,6 +16,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000 })
   status = {
     linked: false,
+    pairedAt: 0,
     machineCode: '',
     studentName: '',
     parents: [],
@@ -86,10 +87,21 @@ it('says why there is no code', async () => {
   expect([text('pl-msg'), text('pl-gen')]).toEqual(['连不上家长服务，请检查联网状态', '生成配对码'])
 })
 
+it('denies no parent before the service was reached', async () => {
+  status = { ...status, linked: true }
+  await open()
+  expect(text('pl-parents')).toMatch(/^已绑定的家长打开软件后还没有连上家长服务/)
+  expect(text('pl-add')).toBe('再绑一位家长')
+  status = { ...status, lastPullAt: 1 }
+  await act(refreshParentLink)
+  expect(text('pl-parents')).toMatch(/0 位.*还没有家长绑定/)
+})
+
 it('ends the link only after a question and when the service agrees', async () => {
   status = {
     ...status,
     linked: true,
+    lastPullAt: 1,
     parents: [{ who: '妈妈', createdAt: new Date(2026, 2, 5, 8, 7).getTime() }],
   }
   await open()

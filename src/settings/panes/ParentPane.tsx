@@ -1,6 +1,6 @@
 import { moduleName } from '../../window/navigation'
 import { useEffect, useState } from 'react'
-import type { BoundParent } from '../../../common/records/parent'
+import type { ParentStatus } from '../../../common/records/parent'
 import { shortDateTime } from '../../../common/time/labels'
 import { refreshParentLink, useParentLink } from '../../parent/link'
 import { usePairing, type PairCode } from '../../parent/usePairing'
@@ -75,7 +75,7 @@ export function ParentPane() {
           onRenew={() => void requestCode()}
         />
       )}
-      {linked && !awaited && <Parents parents={status.parents} />}
+      {linked && !awaited && <Parents status={status} />}
       {linked && (
         <Line>
           {!awaited && (
@@ -85,7 +85,7 @@ export function ParentPane() {
               title="再绑一位家长（爷爷奶奶也能绑）：生成新配对码给对方输"
               onClick={() => void requestCode()}
             >
-              {status.parents.length ? '再绑一位家长' : PAIR}
+              {status.parents.length || !status.lastPullAt ? '再绑一位家长' : PAIR}
             </Button>
           )}
           <Button
@@ -158,11 +158,16 @@ function Code({ code: { code, expireAt, ttlMs }, busy, onCopy, onRenew }: CodePr
   )
 }
 
-const Parents = ({ parents }: { parents: readonly BoundParent[] }) => (
+const Parents = ({ status: { parents, lastPullAt } }: { status: ParentStatus }) => (
   <div data-act="pl-parents">
-    <h4>{`已绑定的家长（${parents.length} 位）`}</h4>
+    {/* Who is bound is known to the service alone. */}
+    <h4>{lastPullAt ? `已绑定的家长（${parents.length} 位）` : '已绑定的家长'}</h4>
     {parents.length === 0 && (
-      <p className={styles.none}>{`还没有家长绑定。点下面的「${PAIR}」，家长在小程序里输入即可。`}</p>
+      <p className={styles.none}>
+        {lastPullAt
+          ? `还没有家长绑定。点下面的「${PAIR}」，家长在小程序里输入即可。`
+          : '打开软件后还没有连上家长服务，暂时看不到绑定了哪些家长。联网后会自动显示，已有的绑定不受影响。'}
+      </p>
     )}
     <List>
       {parents.map(({ who, studentName, createdAt }) => (
