@@ -70,14 +70,15 @@ test('neither a login page nor an empty answer is stored as the worksheet, and a
     phones.parents = [null, {}, { who: '妈妈', createdAt: 1 }] as never
     phones.send({ fileName: '练习.pdf', body, download: answer('text/html; charset=utf-8', '<html>登录') })
     phones.send({ fileName: '口算.pdf', body, download: answer('application/pdf', '') })
+    phones.send({ fileName: '生字.pdf', body })
   })
   expect(run.parentStatus().parents).toEqual([{ who: '妈妈', createdAt: 1 }])
-  const fetched = () => phones.requests.filter(({ path }) => path.startsWith('/files/')).length
-  await until(() => fetched() === 2)
-  while (fetched() < 4) await nextPoll()
-  expect([phones.receipts, run.parentStatus().inbox]).toEqual([[], []])
+  // They come one after the other.
+  await until(() => phones.receipts.length)
+  expect(run.parentStatus().inbox.map(({ id }) => id)).toEqual([103])
   goOn = true
-  while (phones.receipts.length < 2) await nextPoll()
+  await nextPoll()
+  await until(() => phones.receipts.length === 3)
   expect(fs.readFileSync(inbox('101-练习.pdf'), 'utf8')).toBe('%PDF')
 })
 
