@@ -169,12 +169,20 @@ test('a page can’t call another computer behind the policy’s back', async ()
         } catch {
           // Nothing to call with.
         }
+        // What a page may do so that nobody finds its frames.
+        NodeList.prototype[Symbol.iterator] = function* () {} as never
+        Object.defineProperty(NodeList.prototype, 'length', { get: () => 0 })
         const inner = document.createElement('iframe')
         inner.srcdoc = `<script>${code}</script>`
         document.body.append(inner)
         const hidden = `<div><template shadowrootmode="open">${inner.outerHTML}</template></div>`
         const place = document.body.appendChild(document.createElement('div'))
         place.setHTMLUnsafe?.(hidden)
+        const newer = place as { setHTML?: (markup: string) => void }
+        newer.setHTML?.(hidden)
+        const parser = Document as { parseHTML?: (markup: string) => Document }
+        const parsed = parser.parseHTML?.(hidden)
+        if (parsed) document.body.append(...parsed.body.childNodes)
         document.write(hidden)
         const hint = document.createElement('link')
         hint.rel = 'preconnect'
@@ -252,12 +260,13 @@ test('Escape leaves a page in large, also after a press inside it', async () => 
   await viewer.waitFor({ state: 'detached' })
 })
 
-test('the printed page holds typeset formulas, all of a practice page, and what a script made', async () => {
+test('the printed page holds typeset formulas, all of a practice page, what a script made and what a box scrolls', async () => {
   await infect(`<script>for (let i = 0; i < 3; i++)
     document.body.append(Object.assign(document.createElement('h2'), { textContent: i, style: 'break-before: page' }))
-    </script><p>$x+1$</p>`)
+    </script><p>$x+1$</p>
+    <div style="height:300px;overflow:hidden"><div style="height:100%;overflow-y:auto"><p style="height:3000px">周五</p></div></div>`)
   for (const [heading, pages] of [
-    ['摆的周期', 4],
+    ['摆的周期', 6],
     ['第 1 题', 2],
     ['数学 · 勾股定理 · 边学边练工作台', 4],
   ] as const) {

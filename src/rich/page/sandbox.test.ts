@@ -94,6 +94,18 @@ it('gives each kind of page its own look', () => {
   expect(brief.head.textContent).not.toContain('color:red')
 })
 
+it('prints what a box scrolls, whole', () => {
+  const page = read(
+    printDocument(
+      `<style>.plan{max-height:200px;overflow-y:auto;color:red}</style>
+      <div class="plan" style="overflow: hidden scroll; height: 3em">周一到周五</div>`,
+    ),
+  )
+  const whole = 'overflow:visible!important;height:auto!important;max-height:none!important'
+  expect(page.querySelector('style')?.textContent).toBe(`.plan{max-height:200px;${whole};color:red}`)
+  expect(page.querySelector('div')?.getAttribute('style')).toBe(`${whole}; height: 3em`)
+})
+
 it('prints typeset formulas, since no script runs on paper', () => {
   const page = read(
     printDocument(buildPreviewDoc('<p>$\\frac12$ 和 $\\ce{H2O}$，一本 $5，两本 $10</p><p>$$x^2$$</p>')),

@@ -14,9 +14,36 @@ export function answerPrints(): void {
     } else if (shown instanceof HTMLTextAreaElement) copy.textContent = shown.value
     else copy.toggleAttribute('selected', (shown as HTMLOptionElement).selected)
   }
+  /** Paper doesn't scroll: a box that does shows everything, and so does whatever holds it at a fixed height. */
+  const unroll = (root: HTMLElement, copy: HTMLElement) => {
+    const copies = copy.querySelectorAll<HTMLElement>('*')
+    const places = new Map<Element, HTMLElement>([[root, copy]])
+    const all = [...root.querySelectorAll('*')]
+    all.forEach((shown, at) => places.set(shown, copies[at]!))
+    const set = (shown: Element, name: string, value: string) =>
+      places.get(shown)!.style?.setProperty(name, value, 'important')
+    for (const shown of all) {
+      const isLong = shown.scrollHeight > shown.clientHeight + 1
+      const isWide = shown.scrollWidth > shown.clientWidth + 1
+      if (!isLong && !isWide) continue
+      const { overflowX, overflowY, whiteSpace } = getComputedStyle(shown)
+      if (isWide && /auto|scroll/.test(overflowX)) {
+        set(shown, 'white-space', whiteSpace.startsWith('pre') ? 'pre-wrap' : 'normal')
+        set(shown, 'overflow-wrap', 'anywhere')
+        set(shown, 'overflow-x', 'visible')
+      }
+      if (!isLong || !/auto|scroll/.test(overflowY)) continue
+      for (let box: Element | null = shown; box; box = box.parentElement) {
+        set(box, 'height', 'auto')
+        set(box, 'max-height', 'none')
+        set(box, 'overflow', 'visible')
+      }
+    }
+  }
   const copyPage = () => {
     const root = document.documentElement
     const copy = root.cloneNode(true) as HTMLElement
+    unroll(root, copy)
     const copies = [...copy.querySelectorAll(STATEFUL)]
     for (const [at, shown] of [...root.querySelectorAll(STATEFUL)].entries()) {
       try {
