@@ -8,6 +8,8 @@ for (const output of [process.stdout, process.stderr]) output.on('error', () => 
 // The order matters: the name decides the data folder, and everything below may ask for that folder.
 if (app.isPackaged) {
   app.setName('Pelomi')
+  // The installer's shortcuts carry it too; a pinned one would otherwise get a second button in the taskbar.
+  app.setAppUserModelId('app.pelomi.desktop')
   if (path.basename(app.getPath('userData')) !== 'Pelomi') {
     app.setPath('userData', path.join(app.getPath('appData'), 'Pelomi'))
   }

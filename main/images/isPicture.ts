@@ -6,11 +6,10 @@ export async function isPicture(bytes: Buffer): Promise<boolean> {
   if (bytes.subarray(0, 2).toString('latin1') === 'BM') return true
   const sharp = await loadSharp().catch(() => undefined)
   if (!sharp) return true
-  return sharp(bytes, { failOn: 'none' })
-    .resize(16)
-    .toBuffer()
-    .then(
-      () => true,
-      () => false,
-    )
+  try {
+    await sharp(bytes, { failOn: 'none' }).resize(16).toBuffer()
+    return true
+  } catch {
+    return false
+  }
 }

@@ -1,10 +1,12 @@
 import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
+import { gzipSync } from 'node:zlib'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { setDataRoot } from '../base/dataRoot'
 import { modelImageScale } from './imageSize'
+import { isPicture } from './isPicture'
 import { compressDataUrlForModel, readImageAsModelInput, readPhotoForModel, toDataUrls } from './modelImage'
 
 let dir: string
@@ -138,3 +140,13 @@ test('a flat image above the provider’s limit is scaled even if its file grows
   expect(sent.length).toBeGreaterThan(source.length)
   expect(await sharp(sent).metadata()).toMatchObject({ format: 'jpeg', width: 4096, height: 3043 })
 }, 30_000)
+
+test('a vector picture that is called a photo is neither drawn nor sent', async () => {
+  const drawing =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="9" height="9"/></svg>'
+  for (const bytes of [Buffer.from(drawing), Buffer.from(`\uFEFF\n${drawing}`), gzipSync(drawing)]) {
+    store('drawing.jpg', bytes)
+    expect(await isPicture(bytes)).toBe(false)
+    expect(await readPhotoForModel('drawing.jpg')).toBeUndefined()
+  }
+})

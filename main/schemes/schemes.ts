@@ -9,9 +9,9 @@ import { answerFile } from './fileAnswer'
 import { findFile, findImage } from './lookup'
 
 /** The host fails at once where another program holds the file, and a page never asks for a picture again. */
-async function loadFile(file: string): Promise<Response> {
+async function loadFile(file: string, signal?: AbortSignal): Promise<Response> {
   await whenFree(() => reachLater(file, async () => (await open(file)).close()))
-  return net.fetch(pathToFileURL(file).href)
+  return net.fetch(pathToFileURL(file).href, { signal })
 }
 
 const notFound = () => new Response('not found', { status: 404 })
@@ -52,8 +52,10 @@ export function registerImageProtocol(): void {
 
 /** The type that the loader gives a file; what else it says has neither length nor parts. */
 async function typeOf(file: string): Promise<string | null> {
-  const loaded = await loadFile(file)
-  await loaded.body?.cancel()
+  const look = new AbortController()
+  const loaded = await loadFile(file, look.signal)
+  // Cancelling the body alone keeps the request, and with it the file, open: Windows then refuses to replace it.
+  look.abort()
   return typeFor(loaded)
 }
 

@@ -1,4 +1,4 @@
-import { BrowserWindow } from 'electron'
+import { BrowserWindow, screen } from 'electron'
 import { errorText, logLine } from '../base/log'
 import { claimWindow, present, sendTo } from '../base/windows'
 import { isQuitting } from '../operations/quitting'
@@ -39,7 +39,8 @@ export function createWindow(): BrowserWindow {
     width: 1280,
     height: 820,
     minWidth: 1080,
-    minHeight: 700,
+    // A laptop's enlarged screen may have less, and the window's foot would lie below it.
+    minHeight: Math.min(700, screen.getPrimaryDisplay().workArea.height),
     autoHideMenuBar: true,
     title: 'Pelomi',
     // An empty image would replace the host's default icon by nothing.

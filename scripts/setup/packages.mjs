@@ -25,6 +25,15 @@ export function packagesCurrent(root) {
   }
 }
 
+/**
+ * Some of the tools lack what they need in other versions; package.json says the same.
+ * @param {string} version
+ */
+export function canRunTools(version) {
+  const [major = 0, minor = 0] = version.split('.').map(Number)
+  return major >= 24 || (major === 22 && minor >= 13) || (major === 20 && minor >= 19)
+}
+
 /** @param {string[]} args @param {import('node:child_process').SpawnSyncOptions} [options] */
 export function npm(args, options) {
   const cli = process.env.npm_execpath
@@ -34,8 +43,10 @@ export function npm(args, options) {
 }
 
 export async function ensurePackages() {
-  if (Number(process.versions.node.split('.')[0]) < 20)
-    stop(`需要 Node.js 20 或更新版本，当前是 ${process.versions.node}。`)
+  if (!canRunTools(process.versions.node))
+    stop(
+      `需要 Node.js 20.19 以上的 20 版、22.13 以上的 22 版，或者 24 及更新的版本，当前是 ${process.versions.node}。`,
+    )
   if (packagesCurrent(ROOT)) return
   await withLock(LOCKS, 'packages', () => {
     if (packagesCurrent(ROOT)) return

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { publish } from '../build.mjs'
-import { packagesCurrent } from './packages.mjs'
+import { canRunTools, packagesCurrent } from './packages.mjs'
 import { ROOT } from './root.mjs'
 
 let dir = ''
@@ -31,6 +31,18 @@ test('processes that start together take turns, also after a holder was killed',
   )
   expect(readFileSync(join(dir, 'count'), 'utf8')).toBe('6')
 })
+
+test.each([
+  ['18.20.8', false],
+  ['20.18.3', false],
+  ['20.19.0', true],
+  ['21.7.3', false],
+  ['22.12.0', false],
+  ['22.13.1', true],
+  ['23.11.0', false],
+  ['24.0.0', true],
+  ['26.1.0', true],
+])('Node %s runs all tools: %s', (version, able) => expect(canRunTools(version)).toBe(able))
 
 test.each([
   ['the locked versions', { a: '1.0.0' }, true],
