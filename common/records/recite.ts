@@ -4,6 +4,8 @@ export interface ReciteAiEditRequest {
   text: string
   instruction: string
   history: HistoryTurn[]
+  /** Longer versions of the text, from before something was taken out of it. */
+  earlier?: string[]
 }
 
 export interface ReciteAiEditReply {

@@ -17,6 +17,15 @@ test.each<[Partial<Assignment>, string]>([
     '- 数学｜分数练习｜待分析，已交答案，待批改',
   ],
   [
+    { studyStatus: 'submitted', images: { before: [], after: ['a'] }, board: { lectureReport: '<p>好</p>' } },
+    '- 数学｜分数练习｜待分析，已交答案，已批改',
+  ],
+  [{ board: { lectureReport: '<p>好</p>' } }, '- 数学｜分数练习｜待分析，已批改，还没点确认完成'],
+  [
+    { type: 'recite', studyStatus: 'submitted', images: { before: [], after: ['a'] } },
+    '- 数学｜分数练习｜待分析，已提交',
+  ],
+  [
     { type: 'recite', studyStatus: 'summarized', meta: { checked: true } },
     '- 数学｜分数练习｜待分析，已总结',
   ],
@@ -32,11 +41,17 @@ test('one day is listed by subject and time', async () => {
     assignment('2', { title: '九点', createdAt: 9 }),
     assignment('3', { title: '八点', createdAt: 8 }),
     assignment('4', { title: '昨天', date: '2026-11-04' }),
+    assignment('5', { title: '做完的', date: '2026-11-04', studyStatus: 'submitted' }),
+    assignment('6', { title: '上个月的', date: '2026-10-04' }),
   ]
   folder.put('assignments/index.json', { v: 1, data: list })
   const lines = (await assignmentContext('2026-11-05')).split('\n')
   expect(lines[0]).toBe('【今天的作业任务】')
-  expect(lines.slice(1, -1).map((line) => line.split('｜')[1])).toEqual(['八点', '九点', '古诗'])
-  expect(await assignmentContext('2026-11-06')).toBe('')
+  expect(lines.slice(1, 4).map((line) => line.split('｜')[1])).toEqual(['八点', '九点', '古诗'])
+  expect(lines.slice(4, 6)).toEqual(['【前 7 天里还没点确认完成的作业】', '- 11月4日（周三）｜数学｜昨天'])
+  expect(lines).toHaveLength(8)
+  // On a free day, what is left is all that he can mean.
+  expect(await assignmentContext('2026-11-06')).toMatch(/今天还没有登记作业[^]*11月5日（周四）｜数学｜八点/)
+  expect(await assignmentContext('2026-12-06')).toBe('')
   expect(buildAssignmentSummary(list)).toContain('昨天')
 })

@@ -1,5 +1,7 @@
 import { isTypeCode, type TypeCode } from '../../common/assignment/types'
 import type { Assignment, AnalysisStatus } from '../../common/records/assignment'
+import { dayLabel, weekdayLabel } from '../../common/time/labels'
+import type { UnfinishedAssignment } from '../store/assignments'
 
 const ANALYSIS_WORD: Record<AnalysisStatus, string> = {
   pending: '待分析',
@@ -21,36 +23,63 @@ const TODO_WORD: Record<TypeCode, string> = {
 /** Types that are ticked off by hand; a stray tick on any other must not tell the model that it is done. */
 const CHECK_TYPES: readonly string[] = ['recite']
 
-function studyWord({ studyStatus, images, meta, type }: Assignment): string {
+/** Types whose answers nobody looks through. */
+const UNMARKED_TYPES: readonly string[] = ['recite', 'reading', 'preview']
+
+function studyWord({ studyStatus, images, meta, type, board, homeworkMark }: Assignment): string {
+  const isMarked = !!(board?.lectureReport?.trim() || homeworkMark?.questions?.length)
   if (studyStatus === 'summarized') return '已总结'
+  if (studyStatus === 'submitted') {
+    if (isMarked) return '已交答案，已批改'
+    return images?.after?.length && !UNMARKED_TYPES.includes(type) ? '已交答案，待批改' : '已提交'
+  }
+  if (isMarked) return '已批改，还没点确认完成'
   if (studyStatus === 'doing') return '进行中'
-  if (studyStatus === 'submitted') return images?.after?.length ? '已交答案，待批改' : '已提交'
   if (meta?.checked === true && CHECK_TYPES.includes(type)) return '已打勾完成'
   return TODO_WORD[isTypeCode(type) ? type : 'other']
 }
 
+const namesOf = (assignment: Pick<Assignment, 'subject' | 'title'>): [subject: string, title: string] => [
+  (assignment.subject ?? '').trim() || '未知科目',
+  (assignment.title ?? '').trim() || '（未命名作业）',
+]
+
 export function assignmentSummaryLine(assignment: Assignment): string {
-  const subject = (assignment.subject ?? '').trim() || '未知科目'
-  const title = (assignment.title ?? '').trim() || '（未命名作业）'
-  // Every job leaves its mark there, also one that made no map.
-  const analysis = assignment.board?.knowledgeMap?.trim()
-    ? '图谱已生成'
-    : (ANALYSIS_WORD[assignment.analysisStatus] ?? ANALYSIS_WORD.pending)
+  const [subject, title] = namesOf(assignment)
   return `- ${subject}｜${title}｜${analysis}，${studyWord(assignment)}`
 }
 
-/** What the model is told about the day's homework; empty when there is none. */
-export function buildAssignmentSummary(assignments: Assignment[], date?: string): string {
+/** How many days back homework that wasn't finished is listed. */
+export const EARLIER_DAYS = 7
+const EARLIER_SHOWN = 10
+
+/** What the model is told about the day's homework and what is left of the days before; empty without any. */
+export function buildAssignmentSummary(
+  assignments: Assignment[],
+  date?: string,
+  unfinished: readonly UnfinishedAssignment[] = [],
+): string {
   const listed = assignments.filter((a) => a && (!date || a.date === date))
-  if (listed.length === 0) return ''
+  if (listed.length === 0 && unfinished.length === 0) return ''
   listed.sort((a, b) =>
     a.subject === b.subject
       ? (a.createdAt || 0) - (b.createdAt || 0)
       : (a.subject ?? '').localeCompare(b.subject ?? '', 'zh'),
   )
+  // The newest are what he most likely means.
+  const left = unfinished.toSorted((a, b) => (a.date < b.date ? 1 : a.date > b.date ? -1 : 0))
+  const more = left.length - EARLIER_SHOWN
   return [
     '【今天的作业任务】',
-    ...listed.map(assignmentSummaryLine),
+    ...(listed.length > 0 ? listed.map(assignmentSummaryLine) : ['（今天还没有登记作业）']),
+    ...(left.length > 0 ? [`【前 ${EARLIER_DAYS} 天里还没点确认完成的作业】`] : []),
+    ...left
+      .slice(0, EARLIER_SHOWN)
+      .map(
+        (one) => `- ${[`${dayLabel(one.date)}（${weekdayLabel(one.date)}）`, ...namesOf(one)].join('｜')}`,
+      ),
+    ...(more > 0 ? [`（还有 ${more} 份没列出来）`] : []),
+    `（更早的作业不在这里：学生在首页的日历上点那一天就能看到。）`,
     '（以上由系统注入，供你了解学生当前的作业进度；学生若未主动提起，不必刻意复述。）',
   ].join('\n')
 }

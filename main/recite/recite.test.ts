@@ -85,6 +85,22 @@ test('a draft too long for the model keeps its end', async () => {
   expect(await edit(seen, '去掉标题')).toMatchObject({ text: '改好的开头。' })
 })
 
+test('what was taken out goes along, so that it can come back as it was', async () => {
+  await page.ask('recite:aiEdit', {
+    text: '上',
+    instruction: '还是把后面的加回来',
+    history: [],
+    earlier: ['上下'],
+  })
+  expect(input()).toMatchObject({
+    text: '上',
+    earlier: ['上下'],
+    note: expect.stringContaining('加回来') as string,
+  })
+  await edit('上', '去掉标题')
+  expect(input()).toEqual({ text: '上', instruction: '去掉标题', history: [] })
+})
+
 test('what was said is never lost', async () => {
   expect(await edit('稿', ' ')).toEqual({ text: '稿', reply: '没听清要怎么改，再说一遍就行。' })
   bed.chat.when('背一首古诗', { status: 401 })

@@ -35,6 +35,9 @@ export async function reciteCores(list: string[]): Promise<string[][]> {
   }
 }
 
+const EARLIER_NOTE =
+  'earlier 是这份稿子改短以前的样子。学生要把删掉的内容加回来、恢复成原来那样时，从 earlier 里一字不差地取，绝不凭记忆写；别的时候不用管它。'
+
 /** Changes the draft by one spoken instruction; whatever fails, the pupil's words come back. */
 export async function reciteAiEdit(request: ReciteAiEditRequest): Promise<ReciteAiEditReply> {
   const draft = String(request.text ?? '')
@@ -45,6 +48,9 @@ export async function reciteAiEdit(request: ReciteAiEditRequest): Promise<Recite
   if (!settings.llmApiKey) return { text: seed, reply: '还没配置大模型 API Key，先在设置里填好再来改。' }
 
   const history = (Array.isArray(request.history) ? request.history : []).slice(-6)
+  const earlier = (Array.isArray(request.earlier) ? request.earlier : [])
+    .slice(0, 2)
+    .map((version) => String(version ?? '').slice(0, DRAFT_SENT))
   try {
     const reply = await askInBackground(settings, {
       capability: 'AI 帮我编辑',
@@ -56,6 +62,7 @@ export async function reciteAiEdit(request: ReciteAiEditRequest): Promise<Recite
           role: role === 'assistant' ? 'assistant' : 'user',
           text: String(text ?? '').slice(0, 400),
         })),
+        ...(earlier.length > 0 && { earlier, note: EARLIER_NOTE }),
       }),
       maxTokens: 12_000,
       json: true,

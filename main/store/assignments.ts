@@ -21,6 +21,8 @@ export function loadAssignments(date?: string): Assignment[] {
   return copyOf(date ? rows.filter((row) => row.date === date) : [...rows])
 }
 
+export type UnfinishedAssignment = Pick<Assignment, 'date' | 'subject' | 'title' | 'createdAt'>
+
 export const loadAssignmentHeads = (): AssignmentHead[] =>
   assignments.rows().map(({ id, date, type, createdAt, updatedAt, studyStatus }) => ({
     id,
@@ -30,6 +32,19 @@ export const loadAssignmentHeads = (): AssignmentHead[] =>
     updatedAt,
     studyStatus,
   }))
+
+/** What was registered on the days from `from` up to and without `to`, and was not confirmed as done. */
+export const loadUnfinished = (from: string, to: string): UnfinishedAssignment[] =>
+  assignments
+    .rows()
+    .filter(({ date, studyStatus, meta, type }) => {
+      const isDone =
+        studyStatus === 'submitted' ||
+        studyStatus === 'summarized' ||
+        (type === 'recite' && meta?.checked === true)
+      return date >= from && date < to && !isDone
+    })
+    .map(({ date, subject, title, createdAt }) => ({ date, subject, title, createdAt }))
 
 /** Whoever got the id of a deleted record would get its log and its questions too. */
 export const loadTakenIds = (): string[] => {

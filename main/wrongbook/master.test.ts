@@ -31,15 +31,17 @@ test('the role of the page and the answer rule come first; the reply streams, an
   expect(bed.usage).toMatchObject([{ capability: '学透这道题' }])
 })
 
-test('photos of an answer go to the same model, with or without words', async () => {
+test('photos of an answer go to the model that sees, with or without words', async () => {
   const one = bed.photo('a.jpg')
   await ask('', '', one)
-  expect(sent()).toMatchObject({ model: 'llm', images: [photoUrl('a.jpg')] })
+  expect(sent()).toMatchObject({ model: 'vision', images: [photoUrl('a.jpg')] })
   expect(sent().messages[0]!.content).toBe('你是给基础薄弱的学生讲题的辅导老师。')
   expect(sent().user).toBe('学生只发来了作答的照片，请先读图，再按上面的口径处理。')
   await ask('批这一题', '', [one, '', photoUrl('b')])
   expect(sent().user).toBe('本轮共 2 张图，按上面顺序分别为第 1 张到第 2 张。\n学生本轮的内容：批这一题')
   expect(details()).toEqual(['「批这一题」 · 图 2 张', '（只发了图） · 图 1 张'])
+  bed.configure({}, { vision: '' })
+  await expect(ask('批这一题', '', one)).rejects.toThrow('还没配置视觉模型')
 })
 
 test('the pages about a question are one study of a day, and the check of an answer is none', async () => {

@@ -8,6 +8,7 @@ import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { imageCount, system, userTurn } from '../dialogue/payload'
 import { turnImages } from '../dialogue/turnImages'
+import { noVisionModel, visionModelOf } from '../marking/visionModel'
 import { recordOpOnce } from '../ledgers/opLog'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
@@ -39,7 +40,9 @@ export async function askWrongMaster(from: Asker, request: MasterRequest): Promi
   const photos = await turnImages(request.images, reqId)
   if (!text && photos.length === 0) throw new Error(NOTHING_ASKED)
 
-  const { model, slot } = resolveSlot(settings.models, 'llm')
+  // A text model would judge the handwriting unseen.
+  if (photos.length > 0 && !visionModelOf(settings)) throw noVisionModel('看手写的作答')
+  const { model, slot } = resolveSlot(settings.models, photos.length > 0 ? 'vision' : 'llm')
   logLine('wm', `开始 model=${model} 内容=${text.length}字 图=${photos.length}张`)
   const reply = await streamMaterialAsk({
     sender: from,

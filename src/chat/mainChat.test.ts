@@ -95,6 +95,9 @@ test('photos are asked about once they are there, and go with the questions that
   sendChat.mockImplementation(writes('看图'))
   await sendTypedMessage('第一题')
   expect(sendChat.mock.lastCall!.slice(0, 3)).toEqual(['第一题', [], ['1.jpg', '2.jpg']])
+  // They are news until something was said about them.
+  expect(sendChat.mock.lastCall!.slice(4, 6)).toEqual([false, true])
+  await sendTypedMessage('第二题')
   expect(sendChat.mock.lastCall!.slice(4, 6)).toEqual([false, false])
   attachChatImages(['data:3'])
   await sendTypedMessage('这张呢')

@@ -29,6 +29,7 @@ import {
   buildHistory,
   buildHistoryIncluding,
   RECEIPT_REPLY,
+  toHistory,
   WELCOME_MESSAGE,
   type ChatMessage,
   type HistoryEntry,
@@ -76,12 +77,23 @@ export const lastPhotos = (question?: ChatMessage): string[] => {
   return latest ? messageImages(latest) : []
 }
 
+/**
+ * Whether the photos that a question is about had no answer before it. A pupil often sends them first and says then what
+ * he wants, and a note that they are old would keep the model from the very task.
+ */
+function arePhotosNew(question: ChatMessage | undefined): boolean {
+  const messages = mainMessages()
+  const end = messages.findIndex(({ id }) => id === question?.id)
+  const shown = messages.slice(0, end + 1).findLastIndex((message) => messageImages(message).length)
+  return shown >= 0 && !toHistory(messages.slice(shown + 1, end)).some(({ role }) => role === 'ai')
+}
+
 interface Turn {
   replyId: string
   text: string
   history: HistoryEntry[]
   photos: string[]
-  /** The photos are new, not those of an earlier question. */
+  /** The photos came with this question, not with an earlier one. */
   fresh: boolean
   /** Reads the reply aloud while it arrives, and asks for a quick one. */
   spoken: boolean
@@ -94,8 +106,10 @@ export function runTurn(turn: Turn): Promise<void> {
   return withCarriedPhotos(turn.photos, (photos) => ask({ ...turn, photos }), hasBegun)
 }
 
-async function ask({ replyId, text, history, photos, fresh, spoken }: Turn): Promise<void> {
+async function ask({ replyId, text, history, photos, spoken }: Turn): Promise<void> {
   let written = ''
+  const reply = findMessage(replyId)
+  const areNew = arePhotosNew(reply && questionOf(reply))
   if (spoken) mainSpeaker.tryBegin(replyId)
   // A pupil who interrupts ends the reading, and the reply goes on in silence.
   const reading = () => spoken && mainSpeaker.getStreamingId() === replyId
@@ -106,7 +120,7 @@ async function ask({ replyId, text, history, photos, fresh, spoken }: Turn): Pro
   }
   try {
     const { answer, reason } = await streamed('s', { onPiece }, (id) =>
-      bridge.sendChat(text, history, photos, id, spoken, fresh, dayStr()),
+      bridge.sendChat(text, history, photos, id, spoken, areNew, dayStr()),
     )
     if (!written && answer) onPiece(answer)
     settleMessage(replyId, {
@@ -195,7 +209,7 @@ export async function deepenReply({ id }: ChatMessage): Promise<void> {
     const history = buildHistory(mainMessages(), question)
     const ask = (photos: string[]) =>
       streamed('d', { onPiece, onPhase }, (requestId) =>
-        bridge.deepenChat(question.text, history, photos, requestId, fresh, dayStr()),
+        bridge.deepenChat(question.text, history, photos, requestId, arePhotosNew(question), dayStr()),
       )
     const { answer, reason } = await (fresh ? ask(photos) : withCarriedPhotos(photos, ask, () => !!written))
     const deepText = answer || written
@@ -227,7 +241,7 @@ export async function continueReply({ id }: ChatMessage): Promise<void> {
   }
   try {
     const history = buildHistoryIncluding(mainMessages(), question)
-    const imageFresh = messageImages(question).length > 0
+    const imageFresh = arePhotosNew(question)
     const ask = (images: string[]) =>
       streamed('c', { onPiece }, (requestId) =>
         bridge.continueChat(reply.text, history, requestId, { images, imageFresh }),

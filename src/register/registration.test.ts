@@ -193,6 +193,21 @@ it('names the homework anew when what was misheard at first is corrected', async
   expect(form.state.getState()).toMatchObject({ title: '抄写第三课生字', type: 'copy' })
 })
 
+it('sends what was taken out of the text along, until the form is cleared', async () => {
+  const form = new Registration('', 'ai')
+  const texts = ['标题\n上阕\n下阕', '标题\n上阕', '上阕', '标题\n上阕\n下阕']
+  const earlier: unknown[] = []
+  fakeBridge({
+    reciteAiEdit: (request) => {
+      earlier.push(request.earlier)
+      return Promise.resolve({ text: texts.shift()!, reply: '' })
+    },
+  })
+  for (const said of ['背这首词', '只要上阕', '标题也不要', '还是把后面的加回来'])
+    await form.editing.instruct(said, () => {})
+  expect(earlier).toEqual([[], [], ['标题\n上阕\n下阕'], ['标题\n上阕', '标题\n上阕\n下阕']])
+})
+
 it('drops an answer that comes after the way was changed', async () => {
   const { open, ask } = pending<ReciteAiEditRequest, ReciteAiEditReply>()
   fakeBridge({ reciteAiEdit: ask })

@@ -18,12 +18,23 @@ const HISTORY_KEPT = 8
 const HISTORY_SENT = 6
 const NOTHING_SAID = { tape: [] as readonly VoiceTurn[], lastSaid: '', notice: '', writing: false }
 
+const VERSIONS_KEPT = 12
+
+/** What may hold something that the text lost: its last longer version, and the longest one of all. */
+function longerVersions(versions: readonly string[], text: string): string[] {
+  const longer = versions.filter((version) => version.length > text.length)
+  const longest = longer.reduce((best, version) => (version.length > best.length ? version : best), '')
+  return [...new Set([longer.at(-1) ?? '', longest])].filter(Boolean)
+}
+
 export class SpokenEditing {
   readonly state = createStore(() => NOTHING_SAID)
   /** Counts up whenever the conversation ends, so that a late answer changes nothing any more. */
   #talk = 0
   #history: Turn[] = []
   #waiting: string[] = []
+  /** The text before each change, for a pupil who wants something back. */
+  #versions: string[] = []
 
   constructor(private readonly edited: EditedText) {}
 
@@ -54,6 +65,7 @@ export class SpokenEditing {
   /** Also forgets what was said. */
   clear(): void {
     this.end()
+    this.#versions = []
     this.state.setState(NOTHING_SAID)
   }
 
@@ -88,8 +100,10 @@ export class SpokenEditing {
         text,
         instruction,
         history: this.#history.slice(-HISTORY_SENT),
+        earlier: longerVersions(this.#versions, text),
       })
       if (talk !== this.#talk) return undefined
+      this.#versions = [...this.#versions, text].slice(-VERSIONS_KEPT)
       const reply = result.reply.trim() || '按你说的整理好了。'
       this.edited.write(result.text || text || instruction, instruction)
       this.state.setState({ notice: reply })

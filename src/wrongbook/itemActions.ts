@@ -4,6 +4,7 @@ import { createStore, useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongState } from '../../common/records/study'
 import { isDeleted } from '../assignment/actions'
+import { bookTitle } from '../assignment/bookTitle'
 import { wholeQuestion } from '../assignment/questionStem'
 import { openBoardWithAsk } from '../board/openBoard'
 import { answerPhotos } from '../photo/answerPhotos'
@@ -34,10 +35,18 @@ const NO_LONGER = '这道题已经不在错题库里了。'
 
 type Ask = (item: WrongItem, text: string, focus: string) => void
 
+/** Which text such a question is about, only the homework's title tells. */
+const OF_A_TEXT = /课文|原文|文中|本文|全文|文章|作者|这篇|选文|诗中|诗人/
+
+function withTitle(question: string, title = ''): string {
+  const of = title.trim()
+  return of && OF_A_TEXT.test(question) ? `（这道题出自作业${bookTitle(of)}）\n${question}` : question
+}
+
 const windowOf = ({ item, stem, assignment }: ShownItem) => ({
   item,
   stem,
-  whole: wholeQuestion(assignment?.content, item, stem),
+  whole: withTitle(wholeQuestion(assignment?.content, item, stem), assignment?.title),
   photos: assignment ? answerPhotos(assignment) : [],
 })
 
