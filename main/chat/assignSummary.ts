@@ -46,6 +46,10 @@ const namesOf = (assignment: Pick<Assignment, 'subject' | 'title'>): [subject: s
 
 export function assignmentSummaryLine(assignment: Assignment): string {
   const [subject, title] = namesOf(assignment)
+  // Every job leaves its mark there, also one that made no map.
+  const analysis = assignment.board?.knowledgeMap?.trim()
+    ? '图谱已生成'
+    : (ANALYSIS_WORD[assignment.analysisStatus] ?? ANALYSIS_WORD.pending)
   return `- ${subject}｜${title}｜${analysis}，${studyWord(assignment)}`
 }
 

@@ -50,7 +50,9 @@ test('prompt, homework of the conversation’s day, answer rule, history and que
     'user',
   ])
   expect(messages[0]!.content).toBe(resolvePrompt('chat.tutor'))
-  expect(messages[1]!.content).toMatch(/^【今天的作业任务】\n- 数学｜昨天的卷子｜[^\n]+\n（更早[^\n]+\n（以上/)
+  expect(messages[1]!.content).toMatch(
+    /^【今天的作业任务】\n- 数学｜昨天的卷子｜[^\n]+\n（更早[^\n]+\n（以上/,
+  )
   expect(messages[2]!.content).toBe(socraticGuardFor('这题怎么做'))
   expect(messages.slice(3).map(({ content }) => content)).toEqual(['你好', '你好呀', '这题怎么做'])
   expect(deltas()).toBe(reply)

@@ -27,6 +27,8 @@ export interface PageMaterial {
   sectionCount?: number
   /** What the pupil reads about it. */
   notice: string
+  /** What the model has to know to answer from it. */
+  hint?: string
   /** What is on the screen beside the talk, where that is something else. */
   open?: PageMaterial
 }

@@ -65,6 +65,7 @@ export function materialPrompt(material: PageMaterial, { subject, title, focus }
     focus ? `\n学生是点着这一页的「${focus}」问的，回答围绕它展开。` : '',
     cutNote(material),
     answerPolicyFor(key),
+    material.hint ? `\n${material.hint}` : '',
     `\n${PRAISE_OPENER}`,
     `\n\n<资料 页="${label}">\n${text}\n</资料>`,
     material.open ? openPagePrompt(material.open) : '',

@@ -14,6 +14,9 @@ export type Prefill = NonNullable<PageQaDrawerProps['prefill']>
 
 const BLOCK = 'content'
 
+const HINT =
+  '疑问袋里只有学生攒下的疑问，没有解答。他问到哪一条，就用你自己的知识把它讲明白，绝不说"这一页没写"。'
+
 const ASKBAG_QUICK_ASKS = [
   {
     label: '把袋里的疑问挨个讲一遍',
@@ -43,7 +46,10 @@ export function AskBagDock({ record, prefill, onAsk, onClose }: AskBagDockProps)
   const selected = useTextSelection(body)
   useEscape(onClose, 'modal')
   const materialFor = useCallback(
-    (question?: string) => fitMaterial({ key: BLOCK, label: '疑问袋', icon: '👜' }, content, question),
+    (question?: string) => ({
+      ...fitMaterial({ key: BLOCK, label: '疑问袋', icon: '👜' }, content, question),
+      hint: HINT,
+    }),
     [content],
   )
   const chat = usePageChat(record, BLOCK, undefined, { materialFor })

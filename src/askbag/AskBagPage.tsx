@@ -1,7 +1,7 @@
 import { List, MessageCircleQuestion } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import type { AskBagItem, AskBagState } from '../../common/records/study'
-import { cut } from '../../common/text/cut'
+import { clipped } from '../../common/text/cut'
 import { explainSelectionPrompt } from '../assignment/tutorQuestions'
 import { SelectionBar, type SelectionTarget } from '../selection/SelectionBar'
 import { onBar } from '../selection/useTextSelection'
@@ -69,7 +69,7 @@ export function AskBagPage() {
     const within = isOfSubject(item, subject) ? subject : ''
     setWanted(within)
     const text = explainSelectionPrompt(within.trim(), bagTitle(within), item.text)
-    ask(text, cut(item.text, 12))
+    ask(text, clipped(item.text, 12))
   }
   const setState = ({ id }: AskBagItem, state: AskBagState) => {
     if (state === 'mastered') {

@@ -75,3 +75,16 @@ test('a heading that only names the item of the report is no question', () => {
   const item = { question: '第1题(1)', questionText: '第1题(1)：这道题在问什么', asked: '求 2 的平方' }
   expect(wrongItemStem(item, '')).toBe('求 2 的平方')
 })
+
+test('a long question is cut by what is seen of it, and never within a formula', () => {
+  const fraction = String.raw`$\frac{\sqrt{12}}{\overline{AB}}$`
+  const stem = (text: string) => wrongItemStem({ question: '第3题', questionText: text }, '')
+  const many = `已知 ${fraction.repeat(6)}，求阴影部分的面积。`
+  expect(stem(many)).toBe(many)
+  expect(stem(`3. ${'已'.repeat(130)}`)).toBe(`3. ${'已'.repeat(130)}`.slice(3))
+  const content = (text: string) =>
+    wrongItemStem({ question: '第3题', questionText: '第3题' }, `3. ${text}\n4. 下一题`)
+  expect(content(many)).toBe(many)
+  expect(content(`${'已'.repeat(118)}${fraction}求面积`)).toBe(`${'已'.repeat(118)}…`)
+  expect(content('知'.repeat(130))).toBe(`${'知'.repeat(120)}…`)
+})

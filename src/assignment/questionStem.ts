@@ -5,7 +5,7 @@ import type { WrongItem } from '../../common/records/study'
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
 import { numeralValue } from '../../common/text/chinese'
 import { replaceClosed } from '../../common/text/markup'
-import { autoWrapLatex } from '../rich/math'
+import { autoWrapLatex, splitMath } from '../rich/math'
 import { questionPath, REPEATED } from './questionPath'
 import { findQuestion, readPaper, titleOf, type Paper } from './questionPlaces'
 import { CIRCLED_NUMBERS, isPart, type Place } from './questionTree'
@@ -48,6 +48,29 @@ const cleanStemText = (stem: string): string =>
 const paperOf = (content: string | null | undefined) =>
   readPaper(withoutPageNotes((content ?? '').replace(/\r\n?/g, '\n')))
 
+/** How many signs a formula shows, about: its commands and braces are not seen. */
+const shownLength = (formula: string) =>
+  formula.replace(/\\[A-Za-z]+/g, '·').replace(/[{}^_\s\\]/g, '').length
+
+/** The beginning, as long as the pupil reads it; a formula is never cut, or its source would be shown. */
+function shortened(text: string, longest = STEM_MAX_CHARS): string {
+  const whole = autoWrapLatex(text)
+  let left = longest
+  let end = 0
+  for (const { math, text: part, display } of splitMath(whole)) {
+    const characters = math ? [] : Array.from(part)
+    const length = math ? shownLength(part) : characters.length
+    // One that opens the question is all there is to show.
+    if (length > left && (end || !math)) {
+      const start = whole.slice(0, end) + characters.slice(0, left).join('')
+      return `${start.trimEnd()}…`
+    }
+    left -= length
+    end += part.length + (math ? (display ? 4 : 2) : 0)
+  }
+  return whole
+}
+
 /** `asked` is what the report says that the question asks, if anything. */
 export function extractQuestionStem(
   content: string | null | undefined,
@@ -57,9 +80,8 @@ export function extractQuestionStem(
 ): string | undefined {
   const paper = paperOf(content)
   const own = findQuestion(paper, questionPath(label), asked)?.own
-  const stem = Array.from(own ? cleanStemText(paper.printed.slice(own.text, own.end)) : '')
-  if (stem.length < STEM_MIN_CHARS) return undefined
-  return stem.length > longest ? `${stem.slice(0, longest).join('')}…` : stem.join('')
+  const stem = own ? cleanStemText(paper.printed.slice(own.text, own.end)) : ''
+  return stem.length < STEM_MIN_CHARS ? undefined : shortened(stem, longest)
 }
 
 const PREFIXES = [
@@ -109,13 +131,6 @@ export function askedOf({ questionText, asked }: AskedQuestion, content?: string
   return isLabelOnly(heading, content) ? '' : heading
 }
 
-const shortened = (text: string): string => {
-  const characters = Array.from(collapse(text))
-  return characters.length > STEM_MAX_CHARS
-    ? `${characters.slice(0, STEM_MAX_CHARS).join('')}…`
-    : characters.join('')
-}
-
 /** What to show as the question of a wrong item: its heading, else what the homework says, else what the report says. */
 export function wrongItemStem(item: AskedQuestion, content: string | null | undefined): string {
   const { question: label } = item
@@ -124,7 +139,7 @@ export function wrongItemStem(item: AskedQuestion, content: string | null | unde
   const isLabel = isLabelOnly(stored, content)
   const own = isLabel ? extractQuestionStem(content, label, STEM_MAX_CHARS, asked) : undefined
   if (own) return autoWrapLatex(own)
-  return stripQuestionNumber(autoWrapLatex(isLabel ? shortened(asked) : stored), label)
+  return stripQuestionNumber(autoWrapLatex(isLabel ? shortened(collapse(asked)) : stored), label)
 }
 
 const WHOLE_MAX_CHARS = 6000

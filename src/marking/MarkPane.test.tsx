@@ -104,6 +104,22 @@ test('trying again after a verdict that was not stored stores the verdict and ma
   expect(markHomework).not.toHaveBeenCalled()
 })
 
+test.each([
+  ['the marking', { blocks: [false] }, '「初核」'],
+  ['a second look that agrees', { blocks: [false], solve: '25 减 9' }, '「初核」'],
+  [
+    'a second look that found another solution',
+    { blocks: [false], solve: '25 减 9', answerDiff: true },
+    '「复核」',
+  ],
+  ['a second look that only disagrees', { blocks: [false], answerDiff: true }, '订正一遍。'],
+])('a wrong answer sends the pupil to the solution of %s', async (_, review, place) => {
+  const aiReview = { at: 2, model: 'm', wrongAt: ['忘了开平方'], ...review }
+  stored.homeworkMark = { ...mark, questions: [{ ...mark.questions[0]!, aiReview }] }
+  open()
+  expect((await screen.findByText(/^先照着订正一遍/)).textContent).toContain(place)
+})
+
 test('homework without photos says where they go, and asks for nothing', async () => {
   stored.images.after = []
   open()

@@ -13,12 +13,20 @@ import type { Size } from './positions'
 import { QuestionCrop } from './QuestionCrop'
 import { CollapsibleSection, MaskedBlock } from './Sections'
 import { VerdictPanel } from './VerdictPanel'
-import { answerDisputed, answerIsCorrect, mistakesOf, questionVerdict, VERDICT_LABELS } from './verdicts'
+import {
+  answerDisputed,
+  answerIsCorrect,
+  isOverruled,
+  mistakesOf,
+  questionVerdict,
+  VERDICT_LABELS,
+} from './verdicts'
 import styles from './QuestionCard.module.css'
 
 const TONES = { ok: 'right', bad: 'wrong', blank: 'neutral' } as const
 
 const INITIAL = '初核'
+const REVIEWED = '复核'
 const REVIEW = '再次复核'
 const JUDGE = '人工复核'
 
@@ -86,7 +94,7 @@ export function QuestionCard(props: QuestionCardProps) {
           <MathText text={text} />
         </p>
       ))}
-      {verdict !== 'ok' && <p className={styles.next}>{nextStep(verdict, mistakes.length > 0)}</p>}
+      {verdict !== 'ok' && <p className={styles.next}>{nextStep(question, mistakes.length > 0)}</p>}
       <div className={styles.sections}>
         <InitialSection question={question} />
         <ReviewSection question={question} />
@@ -96,9 +104,12 @@ export function QuestionCard(props: QuestionCardProps) {
   )
 }
 
-function nextStep(verdict: Verdict, explained: boolean): string {
-  if (verdict === 'blank') return `这道题还空着。先试着写一写，再看「${INITIAL}」里的解题过程。`
-  if (explained) return `先照着订正一遍，再看「${INITIAL}」里的解题过程，对一对。`
+function nextStep(question: HomeworkMarkQuestion, explained: boolean): string {
+  const overruled = isOverruled(question)
+  const solved = !overruled ? INITIAL : question.aiReview?.solve?.trim() ? REVIEWED : ''
+  const look = solved && `再看「${solved}」里的解题过程`
+  if (questionVerdict(question) === 'blank') return `这道题还空着。先试着写一写${look && `，${look}`}。`
+  if (explained) return `先照着订正一遍${look && `，${look}，对一对`}。`
   return `先自己找找错在哪一步。找不到，就点「${REVIEW}」。`
 }
 
@@ -174,7 +185,7 @@ function ReviewSection({ question: { no, aiReview } }: { question: HomeworkMarkQ
   })
   return (
     <CollapsibleSection
-      title="复核"
+      title={REVIEWED}
       name={`${no}:review`}
       source={aiReview && 'ai'}
       summary={

@@ -35,6 +35,10 @@ export function answerDisputed({ answers, aiReview }: Judged, index: number): bo
   return !!answer && block !== undefined && block !== answer.correct
 }
 
+/** Whether the second look came to another result, so that the solution of the marking is the wrong one. */
+export const isOverruled = (question: Judged): boolean =>
+  !!question.aiReview?.answerDiff || question.answers.some((_, index) => answerDisputed(question, index))
+
 /** Whether the marked photos are no longer those of the answers. */
 export const hasOtherPhotos = (marked: readonly HomeworkMarkPage[], photos: readonly string[]): boolean =>
   marked.map(({ source }) => source).join('\n') !== photos.join('\n')

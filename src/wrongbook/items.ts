@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { sameQuestions } from '../../common/lecture/sameQuestion'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongMastery } from '../../common/records/study'
-import { cut } from '../../common/text/cut'
+import { clipped } from '../../common/text/cut'
 import { assignmentWrongItems } from '../assignment/starRules'
 import { wrongReflectionPrompt } from '../assignment/tutorQuestions'
 import { bridge } from '../bridge'
@@ -79,6 +79,6 @@ export function summaryQuestion(
 ): { text: string; focus: string } {
   return {
     text: wrongReflectionPrompt({ subject, title, label, question: stem, summary }),
-    focus: label || cut(stem, 12) || '这道题',
+    focus: label || clipped(stem, 12) || '这道题',
   }
 }

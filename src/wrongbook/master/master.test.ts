@@ -105,6 +105,15 @@ test('stored pages belong to one question and one form', () => {
   ])
 })
 
+test('the pages of a question that an earlier version cut shorter are still its own', () => {
+  const stem = `${'已知底面半径'.repeat(16)}$\\frac{1}{2}$ 厘米，求圆柱的体积，再求它的表面积`
+  const earlier = `${stem.slice(0, 117)}…`
+  const item = { question: '第1题', questionText: stem } as WrongItem
+  const mastery = (text: string) => ({ stemHash: wrongStemHash('第1题', text), ver: 4 }) as WrongMastery
+  expect(masteryOf({ ...item, mastery: mastery(earlier) }, stem, stem)).toBeDefined()
+  expect(masteryOf({ ...item, mastery: mastery(`别的${earlier}`) }, stem, stem)).toBeUndefined()
+})
+
 test('an item of which little was noted is still described', () => {
   const item = { subject: '', question: '', reason: '看错了', knowledgePoint: '' } as WrongItem
   expect(buildMasterPrompt('solve', item, '')).toContain(`

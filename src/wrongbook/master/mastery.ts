@@ -1,10 +1,14 @@
 /** The three stored pages about a wrong item, and for which question they hold. */
 import type { WrongItem, WrongMastery } from '../../../common/records/study'
+import { autoWrapLatex } from '../../rich/math'
 import { isWholeQuestion, wrongItemStem } from '../../assignment/questionStem'
 
 export const MASTERY_VER = 4
 /** Written from the short text of the question, which is shown in lists. */
 const SHORT_VER = 3
+
+const EARLIER_CUT = 120
+const NUMBER_CHARS = 12
 
 export function wrongStemHash(question: string | undefined, stem: string | undefined): string {
   const text = `${question ?? ''}\u0001${stem ?? ''}`
@@ -32,9 +36,19 @@ export function masteryOf(item: WrongItem, stem: string, whole: string): WrongMa
   const isUsable = version === MASTERY_VER || (version === SHORT_VER && isWholeQuestion(stem, whole))
   // Earlier ones name the words of the report that they were written from.
   const hashes = [questionHash(item, stem), wrongStemHash(question, stem)]
+  if (!mastery?.stemHash || !isUsable) return undefined
   // What moved on with its question through a new marking stays, though that words the question in another way.
   const isReworded = item.first !== undefined && stem === wrongItemStem(item, '')
-  return mastery?.stemHash && isUsable && (isReworded || hashes.includes(mastery.stemHash))
-    ? mastery
-    : undefined
+  const isOwn = isReworded || hashes.includes(mastery.stemHash) || wasCutShorter(mastery, question, stem)
+  return isOwn ? mastery : undefined
+}
+
+/** Earlier versions cut a question by the source of its formulas, with the number that it no longer shows. */
+function wasCutShorter({ stemHash }: WrongMastery, question: string, stem: string): boolean {
+  const start = Array.from(stem).slice(0, EARLIER_CUT)
+  for (let length = start.length; length > EARLIER_CUT - NUMBER_CHARS; length--) {
+    const earlier = autoWrapLatex(`${start.slice(0, length).join('')}…`)
+    if (wrongStemHash(question, earlier) === stemHash) return true
+  }
+  return false
 }
