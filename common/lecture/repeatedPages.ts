@@ -58,7 +58,7 @@ export function questionsOf(html: string): PageQuestion[] {
 const plain = (text: string): string =>
   text
     .normalize('NFKC')
-    .replace(/[^\p{L}\p{N}+\-×÷=<>√./:%]|[.:]+$/gu, '')
+    .replace(/[^\p{L}\p{N}+\-×÷=<>√./:%]|[.:]$/gu, '')
     .toLowerCase()
 
 const item = (body: string, ...labels: string[]): string => pickLectureItem(body, labels, LECTURE_ITEM_LABELS)

@@ -34,20 +34,29 @@ export function likenessInSigns(asked: string, text: string): number {
   return signs.filter((sign) => own.has(sign)).length / (signs.length + 1)
 }
 
-const figuresOf = (text: string): string[] => text.match(/\d+(?:\.\d+)?/g) ?? []
+/** Figures and foreign words, which a report repeats as they are. */
+const literalsOf = (text: string): string[] => text.toLowerCase().match(/\d+(?:\.\d+)?|[a-z]{2,}/g) ?? []
+
+const FEW_BESIDE_FOREIGN = 6
+
+/** How much of what is asked a text must hold, in signs. */
+const SIGNS = 0.2
 
 /**
- * Whether a report that says `asked` can speak of this text. Reports use other words, so that one sign in common is
- * enough; but what they quote or count must be there.
+ * Whether a report that says `asked` can speak of this text. Reports use other words, but what they count or quote in
+ * a foreign language must be there, or in what is given `above` the question.
  */
-export function canMean(asked: string, text: string): boolean {
-  const plain = text.normalize('NFKC')
+export function canMean(asked: string, text: string, above: string): boolean {
+  const plain = text.normalize('NFKC').toLowerCase()
   if (likeness(wordsOf(asked), plain) >= ENOUGH) return true
-  const own = signsOf(plain)
+  const literals = literalsOf(asked.normalize('NFKC').replace(COMMANDS, ' '))
+  const all = above.normalize('NFKC').toLowerCase() + plain
+  const own = new Set(literalsOf(all))
+  // Verbs come in other forms.
+  const isThere = (one: string) => own.has(one) || (/[a-z]/.test(one) && all.includes(one))
+  if (literals.length > 0 && !literals.some(isThere)) return false
   // An English question told in Chinese words shares none with them, and a formula has none.
-  const isForeign = !/[a-z]{2}/i.test(asked) && (plain.match(/[a-z]{2,}/gi)?.length ?? 0) > 2
-  if (isForeign || own.size < 3) return true
-  const figures = figuresOf(asked)
-  if (figures.length > 0 && !figures.some((figure) => figuresOf(plain).includes(figure))) return false
-  return [...signsOf(asked)].some((sign) => own.has(sign))
+  const foreign = plain.match(/[a-z]{2,}/g)?.length ?? 0
+  if (signsOf(plain).size < (foreign > 2 ? FEW_BESIDE_FOREIGN : 3)) return true
+  return likenessInSigns(asked, all) >= SIGNS
 }

@@ -11,9 +11,10 @@ const PAPERS = papers
 /** Neither blanks nor what ends a line count, nor the notes on figures, which lists leave out. */
 const bare = (text: string) =>
   text
+    .normalize('NFKC')
     .replace(/〔[^〕]*〕/g, '')
     .replace(/[\s$]/g, '')
-    .replace(/[；。.．]$/, '')
+    .replace(/[；;。.．]$/, '')
 
 const cases = PAPERS.flatMap(([page, questions]) =>
   questions

@@ -1,6 +1,6 @@
 /** Finds the question that the heading of a report means, in the tree of the homework's numbers. */
 import { canMean, likeness, likenessInSigns, wordsOf } from './likeness'
-import { unnumbered } from './unnumbered'
+import { isUnnumbered, unnumbered } from './unnumbered'
 import type { QuestionPath, Step } from './questionPath'
 import { isPart, LEVEL, questionTree, type Place, type Style } from './questionTree'
 import { withoutWritten, WRITTEN } from './written'
@@ -16,7 +16,8 @@ let latest: (Paper & { content: string }) | undefined
 /** Lists show many questions of one homework after another. */
 export function readPaper(content: string): Paper {
   if (latest?.content !== content) {
-    const printed = withoutWritten(content)
+    const digits = content.replace(/[０-９]/g, (digit) => String.fromCharCode(digit.charCodeAt(0) - 0xfee0))
+    const printed = withoutWritten(digits)
     latest = { content, printed, places: questionTree(printed) }
   }
   return latest
@@ -76,6 +77,13 @@ function misfit(place: Place, steps: readonly Step[]): number | undefined {
   return areParts && !hasPart ? cost + 5 : undefined
 }
 
+/** Whether a part that is a question itself has that name. */
+export const isNamed = (paper: Paper, place: Place, name: string): boolean =>
+  name.length > 1 && isPart(place) && !holdsQuestions(place) && titleOf(paper, place).startsWith(name)
+
+/** Items of their own are as likely from here on. */
+const UNSURE = 2
+
 interface Candidate {
   place: Place
   cost: number
@@ -103,15 +111,24 @@ export function findQuestion(paper: Paper, path: QuestionPath, asked: string): F
 
   for (let steps = path.steps; steps.length > 0; steps = steps.slice(0, -1)) {
     const found = candidates(places, steps).slice(0, MOST)
+    if (!found.some(({ cost }) => cost < UNSURE)) found.push(...unnumberedItems(steps))
     if (found.length === 0) continue
     const place = choose(found)
-    if (!place) return undefined
-    const dropped = path.steps[steps.length]
-    const item =
-      dropped && path.steps.length === steps.length + 1 ? unnumbered(printed, place, dropped.no) : undefined
-    return { own: item ?? place, whole: outermost(place) }
+    return place && { own: place, whole: outermost(place) }
   }
-  return undefined
+  // An extra question may have nothing but a name.
+  const named = path.steps.length === 0 && places.find((place) => isNamed(paper, place, path.kind))
+  return named ? { own: named, whole: named } : undefined
+
+  function unnumberedItems(steps: readonly Step[]): Candidate[] {
+    const no = steps.at(-1)!.no
+    return candidates(places, steps.slice(0, -1))
+      .slice(0, MOST)
+      .flatMap(({ place, cost }) => {
+        const item = unnumbered(printed, place, no)
+        return item ? [{ place: item, cost: cost + UNSURE }] : []
+      })
+  }
 
   function choose(found: Candidate[]): Place | undefined {
     const costs = found.map(({ place, cost }) => ({ place, cost: cost + strangeness(place) }))
@@ -128,7 +145,11 @@ export function findQuestion(paper: Paper, path: QuestionPath, asked: string): F
       })
       .sort((a, b) => b.rating - a.rating)
     const place = rated[0]!.place
-    return canMean(asked, textOf(outermost(place))) ? place : undefined
+    return canMean(asked, textOf(outermost(place)), titlesOf(place)) ? place : undefined
+  }
+
+  function titlesOf({ outer }: Place): string {
+    return outer ? `${titlesOf(outer)}${titleOf(paper, outer)}\n` : ''
   }
 
   /** Whether the kind that the heading names is missing in the titles above. */
@@ -152,7 +173,7 @@ function kindness(kind: string, title: string): number {
 
 /** The question around a place, without the parts of the paper. */
 function outermost(place: Place): Place {
-  let whole = place
-  for (let outer = place.outer; outer && !isPart(outer); outer = outer.outer) whole = outer
+  let whole = isUnnumbered(place) ? place.outer! : place
+  for (let { outer } = whole; outer && !isPart(outer); outer = outer.outer) whole = outer
   return whole
 }

@@ -7,8 +7,9 @@ import { numeralValue } from '../../common/text/chinese'
 import { replaceClosed } from '../../common/text/markup'
 import { autoWrapLatex, splitMath } from '../rich/math'
 import { questionPath, REPEATED } from './questionPath'
-import { findQuestion, readPaper, titleOf, type Paper } from './questionPlaces'
+import { findQuestion, isNamed, readPaper, titleOf, type Paper } from './questionPlaces'
 import { CIRCLED_NUMBERS, isPart, type Place } from './questionTree'
+import { isUnnumbered } from './unnumbered'
 import { WRITTEN } from './written'
 
 export interface QuestionNumber {
@@ -118,8 +119,9 @@ function isLabelOnly(text: string, content?: string | null): boolean {
   const words = text.replace(TITLE, '')
   if (NUMBERS.test(words)) return true
   const { steps, kind } = questionPath(text)
-  if (steps.length === 0 || kind.length < 2 || !content) return false
+  if (kind.length < 2 || !content) return false
   const paper = paperOf(content)
+  if (steps.length === 0) return paper.places.some((place) => isNamed(paper, place, kind))
   return paper.places.some((place) => isPart(place) && titleOf(paper, place).includes(kind))
 }
 
@@ -189,8 +191,7 @@ export function wholeQuestion(content: string | null | undefined, item: AskedQue
     const above = given.filter(Boolean)
     const own = tidy(paper.printed.slice(above.length > 0 ? place.start : place.text, place.end))
     // Nothing else tells which of several items without numbers is meant.
-    const isUnnumbered = inner.outer?.style === inner.style
-    const meant = isUnnumbered
+    const meant = isUnnumbered(inner)
       ? `要讲的是其中这一小题：${tidy(paper.printed.slice(inner.text, inner.end))}`
       : ''
     const whole = [...above, own, meant].filter(Boolean).join('\n')

@@ -47,15 +47,15 @@ export function romanValue(text: string): number {
 }
 
 export function anyValue(text: string): number {
-  const circled = CIRCLED_NUMBERS.indexOf(text) + 1
-  if (text.length === 1 && circled) return circled
+  if (/^[①-⑳]$/.test(text)) return CIRCLED_NUMBERS.indexOf(text) + 1
+  if (/^[⑴-⒇]$/.test(text)) return text.charCodeAt(0) - '⑴'.charCodeAt(0) + 1
   if (/^[A-Ha-h]$/.test(text) && text !== 'I') return text.toUpperCase().charCodeAt(0) - 64
   return Number(text) || numeralValue(text) || romanValue(text) || '甲乙丙丁'.indexOf(text) + 1
 }
 
 /** A sign before a digit ends no number: 2.4+1.6 and 3:5 are sums, and 2、3、5 is a list. */
 const DOT = String.raw`(\d{1,3})[^\S\n]{0,9}(?:[.．](?!\d)|[:：](?!\s{0,9}\d)|、(?!\d{1,9}\s{0,9}(?:[、，,和]|$)))`
-const BRACKET = String.raw`[(（]\s{0,9}(\d{1,3})\s{0,9}[)）]|(\d{1,3})[)）]`
+const BRACKET = String.raw`[(（]\s{0,9}(\d{1,3})\s{0,9}[)）]|(\d{1,3}(?=[)）])|[⑴-⒇])[)）]?`
 const CIRCLED = `([${CIRCLED_NUMBERS}])`
 
 /** What opens a line, or follows another number there. A group of each holds the number. */
@@ -83,7 +83,7 @@ const OPENINGS: [Style, RegExp][] = [
 ]
 /** Marks of emphasis, and the brackets for the answer before the number. */
 const BEFORE = new RegExp(
-  `^[\\s\\u3000#*>]{0,99}(?:(?:[(（][\\s\\u3000A-Ga-gTF√×✓✗对错${WRITTEN}]{0,99}[)）]|_{2,99})[\\s\\u3000*]{0,9}(?=\\d))?`,
+  `^[\\s\\u3000#*>]{0,99}(?:(?:问题|求)[:：]?\\s?(?=[(（]\\d)|(?:[(（][\\s\\u3000A-Ga-gTF√×✓✗对错${WRITTEN}]{0,99}[)）]|_{2,99})[\\s\\u3000*]{0,9}(?=\\d))?`,
 )
 
 /** Several short questions may share a line. */
@@ -102,6 +102,10 @@ const PART_TITLE = new RegExp(
 /** ‹据此完成4～5题›: from here on the text belongs to the questions that follow. */
 const GIVEN =
   /(?:完成|回答|解答|做)[^。？?\d]{0,12}(?:\d{1,3}\s?[～~\-—–－至、到和]{1,2}\s?(\d{1,3})\s?(?:小|各)?题|(?:下列|下面|后面|文后)的?(?:各|小|问|习)?题)/
+/** How a question or its answer ends, as opposed to a line that was broken. */
+const OVER = new RegExp(
+  `[。？?！!）)=＝；;_${WRITTEN}][\\s\\u3000]{0,99}$|^[\\s\\u3000]{0,99}[A-G]\\s?[.．、 ]`,
+)
 const OPTION = /^[\s\u3000]*[A-GＡ-Ｇ]\s*[.．、:：)）]/
 
 /** Numbers in notes on figures and in formulas are none of a question. */
@@ -116,7 +120,7 @@ const isCounted = (style: Style): style is Counted => LEVEL[style] >= LEVEL.dot 
 
 /** Collects the numbers of a text, line by line. */
 class Numbers {
-  readonly found: Place[] = []
+  found: Place[] = []
   /** Where pages end, and with them questions. */
   readonly pages: number[] = []
   /** Lines that begin something only if a question follows. */
@@ -124,8 +128,18 @@ class Numbers {
   private last = { dot: 0, bracket: 0, circled: 0 }
   /** Where the text begins that stands behind a finished question. */
   private free: number | undefined
+  /** The first line there. */
+  private heading: number | undefined
+  /** The last question, where a line may begin the next one with a doubtful number, and which ones did. */
+  private question = 0
+  private isOver = true
+  private isFirst = true
+  private doubtful: Place[] = []
 
-  constructor(private readonly length: number) {}
+  constructor(
+    private readonly length: number,
+    private readonly habit: RegExp | undefined,
+  ) {}
 
   read(line: string, start: number): void {
     if (PAGE.test(line)) {
@@ -133,12 +147,27 @@ class Numbers {
       return
     }
     this.last.dot = 0
-    const { at, isPart } = this.readOpening(line, start)
+    const { at, isPart } = this.readDoubtful(line, start) ?? this.readOpening(line, start)
     const isPlain = at === 0
+    const isEnd = line.includes(WRITTEN) || OPTION.test(line)
+    if (isPlain && !isEnd && this.free !== undefined && line.trim()) this.heading ??= start
     if (isPlain) this.readHeading(line, start)
     this.readWithin(line, start, at, isPart)
-    if (line.includes(WRITTEN) || OPTION.test(line)) this.free = start + line.length + 1
+    if (isEnd || !isPlain) this.heading = undefined
+    if (isEnd) this.free = start + line.length + 1
     else if (!isPlain) this.free = undefined
+    if (line.trim()) this.isOver = isPart || OVER.test(line)
+  }
+
+  /** A number that may be none counts only where the next question is due. */
+  private readDoubtful(line: string, start: number): { at: number; isPart: boolean } | undefined {
+    const match = this.isOver ? this.habit?.exec(line) : undefined
+    const no = Number(match?.[1])
+    if (!match || !(no === this.question + 1 || (no === 1 && this.isFirst))) return undefined
+    const at = match[0].length
+    this.add('dot', no, start, start + at)
+    this.doubtful.push(this.found.at(-1)!)
+    return { at, isPart: false }
   }
 
   private place(style: Style, no: number, start: number, text: number): Place {
@@ -146,13 +175,28 @@ class Numbers {
   }
 
   private add(style: Style, no: number, start: number, text: number): void {
-    if (LEVEL[style] <= LEVEL.dot) {
+    // What stands between a finished question and a new number 1 is the heading of that one.
+    const { heading, isFirst, last } = this
+    const isAnew =
+      no === 1 && (style === 'dot' ? !isFirst : style === 'bracket' && isFirst && last.bracket > 0)
+    const begins = isAnew && heading !== undefined
+    if (begins && this.unsure.length === 0) this.unsure.push(this.place('title', 0, heading, heading))
+    if (LEVEL[style] <= LEVEL.dot || begins) {
       this.found.push(...this.unsure)
       this.last = { ...this.last, bracket: 0, circled: 0 }
     }
     if (style === 'bracket') this.last.circled = 0
     if (style !== 'circled') this.unsure = []
     if (isCounted(style)) this.last[style] = no
+    if (style === 'dot') {
+      // The real one comes later.
+      while ((this.doubtful.at(-1)?.no ?? 0) >= no) {
+        this.found.splice(this.found.lastIndexOf(this.doubtful.pop()!), 1)
+      }
+    }
+    if (style === 'dot') this.question = no
+    if (LEVEL[style] <= LEVEL.dot) this.isFirst = isPart({ style })
+    if (this.isFirst) this.doubtful = []
     this.found.push(this.place(style, no, start, text))
   }
 
@@ -185,7 +229,9 @@ class Numbers {
 
   private readHeading(line: string, start: number): void {
     const words = line.slice(0, 200).replaceAll(WRITTEN, '').trim()
-    if (words.length < 80 && PART_TITLE.test(words)) this.unsure.push(this.place('title', 0, start, start))
+    const isName = this.heading === start && /^\p{Script=Han}{2,8}$/u.test(words)
+    if (isName || (words.length < 80 && PART_TITLE.test(words)))
+      this.unsure.push(this.place('title', 0, start, start))
     else if (GIVEN.test(line) && this.unsure.length === 0) {
       const from = this.free ?? start
       this.unsure.push(this.place('given', Number(GIVEN.exec(line)?.[1]) || 0, from, from))
@@ -204,7 +250,7 @@ class Numbers {
       if (!isFree && (dot || no === 1)) continue
       // A list, and the end of a bracket.
       if (dot && before === '、') continue
-      if (half && !/[\s\u3000]/.test(before)) continue
+      if (half && /\d/.test(half) && !/[\s\u3000]/.test(before)) continue
       if (dot && no === 1 && !followsPart) continue
       if (circled && CIRCLED_NUMBERS.includes(line[index + 1] || ' ')) continue
       const text = index + whole.length
@@ -213,10 +259,18 @@ class Numbers {
   }
 }
 
+/** Some sheets write ‹2.3 个工人› for question 2, others ‹2 隋朝› without any sign. */
+function habitOf(text: string): RegExp | undefined {
+  const dots = text.match(/^[\s\u3000*]{0,9}\d{1,2}\s?[.．、](?!\d).?/gm) ?? []
+  if (dots.length === 0) return /^[\s\u3000]{0,9}(\d{1,2})[ \u3000]+(?=[\p{Script=Han}A-Za-z“"《])/u
+  const isTight = dots.every((dot) => /[.．]\S$/.test(dot))
+  return isTight ? /^[\s\u3000]{0,9}(\d{1,2})[.．](?=\d)/ : undefined
+}
+
 /** `printed` is the text without what was written by hand, and holds its positions. */
 export function questionTree(printed: string): Place[] {
   const text = withoutFigures(printed)
-  const numbers = new Numbers(text.length)
+  const numbers = new Numbers(text.length, habitOf(text))
   let start = 0
   for (const line of text.split('\n')) {
     numbers.read(line, start)

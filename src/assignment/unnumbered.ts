@@ -10,11 +10,19 @@ const EXAMPLE = /^[\s\u3000]*(?:例|示例|提示)/
 const isItem = (text: string): boolean =>
   ROOM.test(withFilledBrackets(text)) || /[？?][\s\u3000]*$/.test(text) || text.includes(WRITTEN)
 
+/** What is to be done with a formula, or with a word in its spelling, needs no room beside it. */
+const isTask = (text: string): boolean =>
+  /^[^\p{Script=Han}]*[+\-−×÷=\\][^\p{Script=Han}]*$/u.test(text) ||
+  /^[a-zāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜü\s]*[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ][a-zāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜü\s]*$/.test(text)
+
 /** The pieces of a line between wide gaps. */
 function pieces(line: string, start: number): Item[] {
   const found: Item[] = []
   let from = 0
-  for (const { 0: gap, index } of withFilledBrackets(line).matchAll(/\u3000+|[ \t]{2,}/g)) {
+  const text = withFilledBrackets(line)
+  // Words of one item may stand apart too, but less so.
+  const gaps = /\S\u3000{2,}\S/.test(text) ? /\u3000{2,}/g : /\u3000+|[ \t]{2,}/g
+  for (const { 0: gap, index } of text.matchAll(gaps)) {
     if (line.slice(from, index).replaceAll(WRITTEN, '').trim())
       found.push({ text: start + from, end: start + index })
     from = index + gap.length
@@ -36,8 +44,9 @@ export function unnumbered(printed: string, place: Place, no: number): Place | u
     const words = line.replaceAll(WRITTEN, '').trim()
     if (!words || EXAMPLE.test(line)) continue
     const parts = pieces(line, at)
-    const isOpen = ({ text, end }: Item) => isItem(printed.slice(text, end))
-    if (parts.length > 1 && parts.every(isOpen)) items.push(...parts)
+    const all = (test: (text: string) => boolean) =>
+      parts.length > 1 && parts.every(({ text, end }) => test(printed.slice(text, end)))
+    if (all(isItem) || all(isTask)) items.push(...parts)
     else if (isItem(line)) items.push({ text: at, end: at + line.length })
     // A word bank may stand before them.
     else if (items.length > 0) return undefined
@@ -47,3 +56,6 @@ export function unnumbered(printed: string, place: Place, no: number): Place | u
     ? { ...place, ...item, start: item.text, inner: [], outer: place }
     : undefined
 }
+
+/** Such an item has the style of the question that holds it. */
+export const isUnnumbered = ({ outer, style }: Place): boolean => outer?.style === style

@@ -14,15 +14,17 @@ export const ROOM = /_{2,}|[(（]\uE002*[)）]|[□○◯〇]|[=＝][\s\u3000\uE
 /** The text without blanks in its brackets, which are no gaps between items. */
 export const withFilledBrackets = (text: string): string =>
   text.replace(/[(（][^()（）\n]{0,60}[)）]/g, (found) => found.replace(/[\s\u3000]/g, '\uE002'))
-const NUMBER = /^(?:(\d{1,3})\s*[.．、](?!\d)|[(（]\s*(\d{1,3})\s*[)）]|([①-⑳]))/
-const ANY_NUMBER = /(\d{1,3})\s*[.．、](?!\d)|[(（]\s*(\d{1,3})\s*[)）]|([①-⑳])/g
+const NUMBER = /^(?:(\d{1,3})\s*[.．、](?!\d)|[(（]\s*(\d{1,3})\s*[)）]|([①-⑳⑴-⒇]))/
+const ANY_NUMBER = /(\d{1,3})\s*[.．、](?!\d)|[(（]\s*(\d{1,3})\s*[)）]|([①-⑳⑴-⒇])/g
 
 const valueOf = ([, dot, bracket, circled]: RegExpExecArray): [style: number, no: number] =>
   dot
     ? [0, Number(dot)]
     : bracket
       ? [1, Number(bracket)]
-      : [2, circled!.charCodeAt(0) - '①'.charCodeAt(0) + 1]
+      : circled! < '⑴'
+        ? [2, circled!.charCodeAt(0) - '①'.charCodeAt(0) + 1]
+        : [1, circled!.charCodeAt(0) - '⑴'.charCodeAt(0) + 1]
 
 /** Notes are short, and a model in a loop writes thousands of them into one line. */
 const NEAR = 1000
@@ -75,10 +77,12 @@ function endOfAnswer(line: string, from: number, printed: string): number {
 /** The answer ends with its brackets where the printed sentence goes on right behind them. */
 const GOES_ON = /^[\p{Script=Han}，。；、,;.．)）]/u
 
+/** A solution may be announced in print. */
+const NOTHING = /^[\s\u3000*#>]*(?:(?:解|答|证明)[:：]?[\s\u3000]*)?$/
+
 function endOfNote(line: string, tag: RegExpExecArray, printed: string): number {
   const end = tag.index + tag[0].length
   if (/^\s*[:：=]?\s*[^\s:：=]/.test(tag[1] ?? '') && /[\]〕】]$/.test(tag[0])) return end
-  if (!/[^\s\u3000*#>]/.test(printed.replaceAll(WRITTEN, ''))) return line.length
   // 1)-like numbers close what nobody opened.
   let depth = 0
   for (const sign of printed) {
@@ -97,6 +101,7 @@ function printedLine(line: string): string {
   TAG.lastIndex = 0
   for (let tag = TAG.exec(line); tag; tag = TAG.exec(line)) {
     result += line.slice(result.length, tag.index)
+    if (NOTHING.test(result.slice(0, NEAR).replaceAll(WRITTEN, ''))) return blanked(line.length)
     const end = Math.max(endOfNote(line, tag, result.slice(-NEAR)), tag.index + tag[0].length)
     // The answer to a blank is written out in brackets of its own: ‹____（[学生手写] 五千零三）›.
     const own = /(?:_{2,}|[)）]|\uE000)([(（][\s\u3000]*)$/.exec(result.slice(-20))
@@ -108,12 +113,13 @@ function printedLine(line: string): string {
 }
 
 /** A solution goes on in the next line. */
-const GOING_ON = /^[\s\u3000]*(?:[=＝≈∴∵]|[答解][:：])(?!.*_{2,})/
+const GOING_ON = /^[\s\u3000]*(?:[=＝≈∴∵]|(?:[答解]|证明)[:：]|解得|所以)(?!.*_{2,})/
 const EQUATION =
-  /^[^\p{Script=Han}_□○]{1,80}[=＝≈][^\p{Script=Han}_□○]{0,80}\d[^\p{Script=Han}_□○]{0,9}(?:[(（]?\p{Script=Han}{1,4}[)）]?)?[\s。]{0,9}$/u
+  /^[^\p{Script=Han}_□○]{1,80}[=＝≈≌∽∥⊥<>＜＞][^\p{Script=Han}_□○]{0,80}[^\p{Script=Han}_□○=＝\s](?:[(（]?\p{Script=Han}{1,4}[)）]?)?[\s。]{0,9}$/u
+const RESULT = /^[\s\u3000]{0,99}[-−]?\d[\d.]{0,9}\s?\p{Script=Han}{0,3}[\s。]{0,9}$/u
 const QUESTION =
   /^[\s\u3000#*]{0,99}(?:\d{1,3}\s?[.．、](?!\d)|第|[一二三四五六七八九十]{1,3}\s?[、.．]|[(（][一二三四五六七八九十])/
-const SUB = /^[\s\u3000]{0,99}([(（]\s?\d{1,2}\s?[)）]|[①-⑳])/
+const SUB = /^[\s\u3000]{0,99}([(（]\s?\d{1,2}\s?[)）]|[①-⑳⑴-⒇])/
 const plainNumber = (text: string) => text.replace(/[()（）\s]/g, '')
 
 /** The text with all that was written by hand blanked out at equal length. */
@@ -125,16 +131,19 @@ export function withoutWritten(content: string): string {
   let subs = new Set<string>()
   const goesOn = (line: string, next = '') =>
     GOING_ON.test(line) ||
-    (EQUATION.test(line) && !QUESTION.test(line) && !PUPILS.test(line + next)) ||
+    ((EQUATION.test(line) || RESULT.test(line)) &&
+      !QUESTION.test(line) &&
+      !PUPILS.test(line) &&
+      !/^[[〔【]/.test(next.trim())) ||
     subs.has(plainNumber(SUB.exec(line)?.[1] ?? ''))
   return lines
     .map((line, at) => {
       if (isAnswer && goesOn(line, lines[at + 1])) return blanked(line.length)
       const printed = printedLine(line)
-      const words = printed.replaceAll(WRITTEN, '').trim()
-      isAnswer = !words && printed.includes(WRITTEN)
+      isAnswer = !printed.replaceAll(WRITTEN, '').trim() && printed.includes(WRITTEN)
       if (QUESTION.test(printed)) subs = new Set()
-      for (const [number] of printed.matchAll(/[(（]\s?\d{1,2}\s?[)）]|[①-⑳]/g)) subs.add(plainNumber(number))
+      for (const [number] of printed.matchAll(/[(（]\s?\d{1,2}\s?[)）]|[①-⑳⑴-⒇]/g))
+        subs.add(plainNumber(number))
       return printed
     })
     .join('\n')

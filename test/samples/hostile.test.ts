@@ -60,6 +60,8 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['marks of handwriting', (text) => extractQuestionStem(text, '第1题'), '1. ', '〔学生手写', ''],
   ['equal numbers', (text) => wrongItemStem({ ...ITEM, asked: '求 1 的值' }, text), '', '1. 2\n', ''],
   ['numbers in a line', (text) => wrongItemStem({ ...ITEM, asked: '求 1' }, text), '', ' (1) ① 一', ''],
+  ['notes without end', (text) => extractQuestionStem(text, '第1题(2)'), '1. x（', '[学生手写](', ''],
+  ['numbers in lines', (text) => extractQuestionStem(text, '第1题(2)'), '一、x\n', '①\n', ''],
   ['quotes in tags', escapeLooseSigns, '', '<p a="\'', '>'],
   ['comments without end', escapeLooseSigns, '', '<!--<script', '>'],
   ['a long number', parseQuestionNumber, '', '1', '空'],
