@@ -21,10 +21,13 @@ const LABEL =
 const POLITE = '(?:(?:嗯+|是的|好的|恭喜你?|很?遗憾|(?:很|真|太)?可惜|很好|太?棒了?|真棒)[，,。！!]\\s?)?'
 /** What was judged. "答案是对" may as well tell the answer to a question of true or false. */
 const JUDGED =
-  '(?:你|学生|同学|这次|本次|[这该本]一?[个道]?[题问]?)?的?(?:可以)?(?:(?:回答|作答|判断|判定|理解|[答做说写判算])(?:得|为|是)?|答案(?:是(?=(?:完全|不|很)?(?:正确|错误?|对|准确)的))?)?'
+  '(?:你|学生|同学|这次|本次|[这该本]一?[个道]?小?[题问]?)?的?(?:可以)?(?:(?:回答|作答|判断|判定|理解|[答做说写判算])(?:得|为|是)?|答案(?:是(?=(?:完全|不|很)?(?:正确|错误?|对|准确)的))?)?'
+/** Signs of joy, and a verdict that is taken back at once: "不合格 → 合格". */
+const DECORATION = '(?:(?![✅✔☑❌✖])\\p{Extended_Pictographic}\\uFE0F?\\s?){0,3}'
+const STRUCK = '(?:不?合格\\s?(?:→|->|=>)\\s?)?'
 const AT_START = new RegExp(
   // A sign of the same meaning may stand before the word; then nothing, a sign, or the closing bracket of the word.
-  `^${POLITE}(${LABEL})?([✅✓✔☑√❌✗✘×]\\uFE0F?\\s?(?=[【\\[「『（(［“"]?${JUDGED}(?:${WRONG}|${RIGHT})))?([【\\[「『（(［“"]?)\\s?${JUDGED}(?:(${WRONG})|(${RIGHT}))\\s?(?:[】\\]」』）)］”"]|(?=$|[。.！!，,、；;：:（(—–…\\s✅❌✓✗✔✘]))`,
+  `^${DECORATION}${POLITE}${STRUCK}(${LABEL})?([✅✓✔☑√❌✗✘×]\\uFE0F?\\s?(?=[【\\[「『（(［“"]?${JUDGED}(?:${WRONG}|${RIGHT})))?([【\\[「『（(［“"]?)\\s?${JUDGED}(?:(${WRONG})|(${RIGHT}))\\s?(?:[】\\]」』）)］”"]|(?=$|[。.！!，,、；;：:（(~～—–…\\s✓✗✘\\p{Extended_Pictographic}]))`,
   'iu',
 )
 /** Words that lead from the reasons to the verdict at the end of a line. */
@@ -83,7 +86,7 @@ const LINE_MAX = 400
 export function findVerdict(reply: string): FoundVerdict | null {
   const json = /^\W*(?:\w{1,10}\s*)?\{/.test(reply) ? readJson(reply) : null
   if (isRecord(json)) return verdictInJson(json)
-  const lines = plainLines(reply)
+  const lines = plainLines(reply).map((line) => line.replace(/~~[^~]{1,40}~~/g, ''))
   let found: (Said & { line: number; from: number }) | undefined
   let isUnclear = false
   let anew = -1
@@ -118,7 +121,7 @@ function saidAtEnd(line: string): Said | undefined {
   const text = line.slice(-LINE_MAX).replace(LAST_STOP, '')
   const sentence = LAST_SENTENCE.exec(text)?.[0] ?? ''
   if (SUPPOSED.test(sentence)) return undefined
-  const clauses = [sentence, sentence.slice(sentence.search(/[，,][^，,]*$/) + 1)]
+  const clauses = [sentence, sentence.slice(sentence.search(/[，,（(][^，,（(]*$/) + 1)]
   for (const clause of clauses) {
     const plain = simplified(clause.replace(MARKS, '').replace(/^\s*[（(][^（()）]{1,20}[）)]/, '')).trim()
     const found = AT_END.exec(plain)

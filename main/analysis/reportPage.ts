@@ -212,13 +212,15 @@ function verdictIn(text: string): LectureVerdict | undefined {
   return word ?? SIGNS[sign ?? '']
 }
 
+const JUDGED_ITEM = itemStart(['判定'])
+const ANY_ITEM = itemStart(LECTURE_ITEM_LABELS)
+
 /** The last one that can be read: a model that finds its mistake judges once more. */
 function verdictSaid(body: string): LectureVerdict | undefined {
-  const label = itemStart(['判定'])
   let said: LectureVerdict | undefined
-  for (let rest = body, start = label.exec(rest); start; start = label.exec(rest)) {
+  for (let rest = body, start = JUDGED_ITEM.exec(rest); start; start = JUDGED_ITEM.exec(rest)) {
     rest = rest.slice(start.index + start[0].length)
-    const end = rest.search(itemStart(LECTURE_ITEM_LABELS))
+    const end = rest.search(ANY_ITEM)
     said = verdictIn(end < 0 ? rest : rest.slice(0, end)) ?? said
   }
   return said
