@@ -70,7 +70,13 @@ test('the pupil shows in writing that he can do it, and earns a star', async () 
     const answers = pupil.page.locator('[data-act^="mc-wq-input"]:visible')
     return (await answers.count()) === 1 && (await answers.inputValue()) === '两条直角边'
   })
-  for (const answer of ['两条直角边的平方和等于斜边的平方', '先求出底面直径', '大约 10.3 cm']) {
+  const answers = [
+    '两条直角边的平方和等于斜边的平方',
+    '先求出底面直径',
+    '大约 10.3 cm',
+    '直角边 6 和 8，斜边 10',
+  ]
+  for (const answer of answers) {
     await pupil.page.locator('[data-act^="mc-wq-input"]:not([readonly])').fill(answer)
     await pupil.page.locator('[data-act^="mc-wq-submit"]').click()
     await act('mc-wq-result').waitFor()

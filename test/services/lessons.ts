@@ -103,6 +103,13 @@ const writtenQuestions = (point: string, exercise?: Exercise) =>
       point,
       hint: '步骤和原题一样',
     },
+    {
+      no: 4,
+      part: 'similar',
+      q: `自己出一道考${point}的题，写出它的答案。`,
+      point,
+      hint: '把原题的条件换一个',
+    },
   ])
 
 const solvePage = ({ ask, idea, steps, right, reason }: Exercise) =>

@@ -143,3 +143,20 @@ test.each([
   expect(hash('这个圆柱的体积怎么算', '1.jpg')).toBe(first)
   expect(hash('求圆柱的体积是多少', '2.jpg') === first).toBe(tells)
 })
+
+test('the pages about a question move on with it when its page is taken anew', () => {
+  const before = {
+    id: 'a-w02',
+    question: '第1题',
+    questionText: '第1题',
+    asked: '求圆柱的体积',
+    photos: ['1.jpg'],
+  }
+  const own = { stemHash: questionHash(before as WrongItem, before.asked), ver: 4 } as WrongMastery
+  const first = { id: before.id, question: before.question, photos: before.photos, createdAt: 1 }
+  const now = { ...before, id: 'a-w01', asked: '圆柱的体积怎么算', photos: ['2.jpg'], first, mastery: own }
+  expect(masteryOf(now as unknown as WrongItem, now.asked, now.asked)).toBe(own)
+  expect(questionHash(now as unknown as WrongItem, now.asked)).toBe(own.stemHash)
+  // A corrected text of the homework still has them written anew.
+  expect(masteryOf(now as unknown as WrongItem, '求圆锥的体积', '求圆锥的体积')).toBeUndefined()
+})
