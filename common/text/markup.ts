@@ -30,8 +30,12 @@ export function replaceElements(html: string, name: string, put: Put): string {
   return complete.replace(element(name, 'gi'), put as string) + html.slice(complete.length)
 }
 
+/** Whether a link leads anywhere: "[B](正确)" and a[i](x) are no links. */
+export const isAddress = (url: string): boolean => /^(?:[a-z][a-z+.-]{1,20}:|www\.|[#/])/i.test(url)
+
 /** Links of Markdown leave their words, and pictures the text that is put for them. */
-export const withoutLinks = (text: string, picture: string): string =>
-  replaceClosed(text, ')', /(!?)\[([^[\]]*)\]\([^)]*\)/g, (_, isPicture, words) =>
-    isPicture ? picture : words!,
-  )
+export const withoutLinks = (text: string, picture: string, isLink = (_url: string) => true): string =>
+  replaceClosed(text, ')', /(!?)\[([^[\]]*)\]\(([^)]*)\)/g, (whole, isPicture, words, url) => {
+    if (isPicture) return picture
+    return isLink(url!) ? words! : whole
+  })

@@ -22,7 +22,7 @@ import { StreamedReply } from '../conversation/StreamedReply'
 import { requestErrorText } from '../window/requestError'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import { messageImages, storeDataUrls } from '../images/references'
-import { closeOpenFence } from '../rich/replyBlocks'
+import { closeOpenFence, withContinuation } from '../rich/replyBlocks'
 import { isExplained, type PageMaterial } from './material'
 import { materialPrompt } from './materialPrompt'
 
@@ -251,7 +251,8 @@ export class PageSession {
       subject: page.subject ?? '',
     }
     this.#set({ continuingId: id })
-    const stream = this.#receive('chat', id, before)
+    const whole = (text: string) => withContinuation(before, text.slice(before.length))
+    const stream = this.#receive('chat', id, before, whole)
     const ask = (images: string[]) => {
       const told = tellPhotos(messages.slice(0, at), images)
       const history = asked ? buildHistoryIncluding(told, asked, KB_HISTORY_BUDGET) : []
@@ -265,10 +266,10 @@ export class PageSession {
       )
       // What went in circles was shown while it came; the answer holds what is worth keeping.
       const text = stream.text === before || stream.reason === 'repeat' ? before + answer : stream.text
-      this.#reply(id, closeOpenFence(text), { truncated: stream.cut || undefined })
+      this.#reply(id, closeOpenFence(whole(text)), { truncated: stream.cut || undefined })
       this.#set({ error: undefined })
     } catch (error) {
-      this.#reply(id, stream.text, { truncated: true })
+      this.#reply(id, whole(stream.text), { truncated: true })
       this.#set({ error: requestErrorText(error) })
     } finally {
       this.#set({ continuingId: undefined })
@@ -276,10 +277,15 @@ export class PageSession {
     }
   }
 
-  #receive(road: 'kb' | 'chat', replyId: string, text = ''): StreamedReply {
+  #receive(
+    road: 'kb' | 'chat',
+    replyId: string,
+    text = '',
+    whole = (written: string) => written,
+  ): StreamedReply {
     return new StreamedReply(road, {
       text,
-      onText: (written) => this.#reply(replyId, written, { writing: true }),
+      onText: (written) => this.#reply(replyId, whole(written), { writing: true }),
     })
   }
 

@@ -7,7 +7,10 @@ const running = new Set<string>()
 /** Makes a request of the main chat; the letter tells its kind. */
 export async function streamed<T>(
   kind: 's' | 'd' | 'c',
-  listeners: Pick<NonNullable<ConstructorParameters<typeof StreamedReply>[1]>, 'onPiece' | 'onPhase'>,
+  listeners: Pick<
+    NonNullable<ConstructorParameters<typeof StreamedReply>[1]>,
+    'text' | 'onPiece' | 'onText' | 'onPhase'
+  >,
   send: (requestId: string) => Promise<T>,
 ): Promise<{ answer: T; reason: string }> {
   const reply = new StreamedReply('chat', { kind, ...listeners })

@@ -8,7 +8,7 @@ import { bridge } from '../bridge'
 import { compressImage } from '../images/encode'
 import { isDataUrl, messageImages, storeDataUrls } from '../images/references'
 import { markParentSummaryDirty } from '../window/summaryDirty'
-import { closeOpenFence } from '../rich/replyBlocks'
+import { closeOpenFence, withContinuation } from '../rich/replyBlocks'
 import { Speaker } from '../voice/Speaker'
 import { withCarriedPhotos } from '../conversation/carriedPhotos'
 import { attachPhotos } from './attachments'
@@ -107,19 +107,21 @@ export function runTurn(turn: Turn): Promise<void> {
 }
 
 async function ask({ replyId, text, history, photos, spoken }: Turn): Promise<void> {
-  let written = ''
   const reply = findMessage(replyId)
   const areNew = arePhotosNew(reply && questionOf(reply))
   if (spoken) mainSpeaker.tryBegin(replyId)
   // A pupil who interrupts ends the reading, and the reply goes on in silence.
   const reading = () => spoken && mainSpeaker.getStreamingId() === replyId
   const onPiece = (piece: string) => {
-    written += piece
-    patchMessage(replyId, { text: written, pending: undefined, writing: true })
     if (reading()) mainSpeaker.streamFeed(piece)
   }
+  let written = ''
+  const onText = (text: string) => {
+    written = text
+    patchMessage(replyId, { text, pending: undefined, writing: true })
+  }
   try {
-    const { answer, reason } = await streamed('s', { onPiece }, (id) =>
+    const { answer, reason } = await streamed('s', { onPiece, onText }, (id) =>
       bridge.sendChat(text, history, photos, id, spoken, areNew, dayStr()),
     )
     if (!written && answer) onPiece(answer)
@@ -196,8 +198,8 @@ export async function deepenReply({ id }: ChatMessage): Promise<void> {
   patchMessage(id, { showDeep: true, deepPending: true, hint })
 
   let written = ''
-  const onPiece = (piece: string) => {
-    written += piece
+  const onText = (text: string) => {
+    written = text
     patchMessage(id, { deepText: written, deepPending: undefined, hint: undefined, writing: true })
   }
   const onPhase = (phase: string, info?: string) => {
@@ -208,7 +210,7 @@ export async function deepenReply({ id }: ChatMessage): Promise<void> {
   try {
     const history = buildHistory(mainMessages(), question)
     const ask = (photos: string[]) =>
-      streamed('d', { onPiece, onPhase }, (requestId) =>
+      streamed('d', { onText, onPhase }, (requestId) =>
         bridge.deepenChat(question.text, history, photos, requestId, arePhotosNew(question), dayStr()),
       )
     const { answer, reason } = await (fresh ? ask(photos) : withCarriedPhotos(photos, ask, () => !!written))
@@ -234,16 +236,17 @@ export async function continueReply({ id }: ChatMessage): Promise<void> {
   if (!question || !reply.text.trim() || occupied() || now().continuingId) return
   set({ continuingId: id })
   let text = reply.text
+  const whole = () => withContinuation(reply.text, text.slice(reply.text.length))
   patchMessage(id, { pending: true, truncated: undefined })
-  const onPiece = (piece: string) => {
-    text += piece
-    patchMessage(id, { text })
+  const onText = (written: string) => {
+    text = written
+    patchMessage(id, { text: whole() })
   }
   try {
     const history = buildHistoryIncluding(mainMessages(), question)
     const imageFresh = arePhotosNew(question)
     const ask = (images: string[]) =>
-      streamed('c', { onPiece }, (requestId) =>
+      streamed('c', { text: reply.text, onText }, (requestId) =>
         bridge.continueChat(reply.text, history, requestId, { images, imageFresh }),
       )
     const { answer: rest, reason } = await withCarriedPhotos(
@@ -256,7 +259,7 @@ export async function continueReply({ id }: ChatMessage): Promise<void> {
     const truncated = reason === 'length' || undefined
     const looped = reason === 'repeat' || reply.looped
     // A block that is still to be finished stays open for the rest of it.
-    settleMessage(id, { text: truncated ? text : closeOpenFence(text), truncated, looped })
+    settleMessage(id, { text: truncated ? whole() : closeOpenFence(whole()), truncated, looped })
   } catch (error) {
     settleMessage(id, { truncated: true })
     if (findMessage(id))

@@ -48,15 +48,21 @@ export class StreamedReply {
   async follow<T>(send: (id: string) => Promise<T>): Promise<T> {
     const { onPiece, onText, drawMs = DRAW_MS, onPhase } = this.options
     let drawing: ReturnType<typeof setTimeout> | undefined
+    let drawn = -Infinity
     const draw = () => {
       drawing = undefined
+      drawn = performance.now()
       onText?.(this.text)
     }
     const onDelta = (id: string, piece: string) => {
       if (id !== this.id) return
       this.text += piece
       onPiece?.(piece)
-      if (onText) drawing ??= setTimeout(draw, drawMs + this.text.length / LONGER_PER)
+      if (!onText || drawing !== undefined) return
+      const wait = drawn + drawMs + this.text.length / LONGER_PER - performance.now()
+      // The first words are seen at once.
+      if (wait > 0) drawing = setTimeout(draw, wait)
+      else draw()
     }
     const onFinish = (id: string, reason: string) => {
       if (id === this.id) this.reason = reason

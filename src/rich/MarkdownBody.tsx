@@ -1,8 +1,9 @@
 import { memo, useMemo } from 'react'
-import Markdown, { defaultUrlTransform, type Components } from 'react-markdown'
+import Markdown, { defaultUrlTransform, type Components, type Options } from 'react-markdown'
 import remarkBreaks from 'remark-breaks'
 import remarkGfm from 'remark-gfm'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
+import { asWritten } from './asWritten'
 import { Formula } from './Formula'
 import { autoWrapLatex } from './math'
 import { keepFormulas, placeFormulas } from './markdownMath'
@@ -10,7 +11,7 @@ import { markdownParts } from './markdownParts'
 import { isBeyondMarkdown } from './plainEnough'
 import styles from './MarkdownBody.module.css'
 
-const remarkPlugins = [remarkGfm, remarkBreaks]
+const remarkPlugins: Options['remarkPlugins'] = [[remarkGfm, { singleTilde: false }], asWritten, remarkBreaks]
 
 /**
  * Pictures of the application itself, and those that stand in the text whole. A few lines of a vector picture can be a

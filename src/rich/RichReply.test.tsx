@@ -158,7 +158,6 @@ it.each<[string, string, number]>([
   ],
   ['a formula with gaps', '$$\na\n\nb\n$$\n\n丙', 2],
   ['code with gaps', '```\na\n\nb\n```\n\n丙', 2],
-  ['links defined below', '[甲][1]\n\n乙\n\n[1]: https://a.cn', 1],
 ])('markdownParts cuts %s', (_, text, parts) => {
   expect(markdownParts(text)).toHaveLength(parts)
   expect(markdownParts(text).join('')).toBe(text)
@@ -175,6 +174,8 @@ it.each([
   ['这是**', '这是'],
   ['这是**重*', '这是**重**'],
   ['**甲** 乙', '**甲** 乙'],
+  ['甲\n\n---', '甲\n\n'],
+  ['甲\n12.', '甲\n'],
 ])('withoutLooseEnds shows %j as it will look', (text, shown) => expect(withoutLooseEnds(text)).toBe(shown))
 
 it('a growing reply never shows a broken formula or a loose mark', () => {

@@ -10,6 +10,17 @@ const WHOLE = new RegExp(
   'g',
 )
 
+/** A line that only has the mark of a list, a title, a rule or a table yet, or the number that may become one. */
+const BARE_MARK = /^[ \t]*(?:[-+*>#|=]{1,9}|\d{1,3}[.)]?)[ \t]*$/
+
+/** Without such a line at the end. A title alone would be a remark of a program; it gets the end of its line. */
+function withoutBareMark(text: string): string {
+  const lineStart = text.lastIndexOf('\n') + 1
+  const line = text.slice(lineStart)
+  if (BARE_MARK.test(line)) return text.slice(0, lineStart)
+  return line.startsWith('# ') ? `${text}\n` : text
+}
+
 /**
  * The last part of a reply that is still being written, as it will look: a formula waits until it is whole, and bold
  * text is bold from its first word on.
@@ -28,7 +39,7 @@ export function withoutLooseEnds(text: string): string {
     ...inLine.map((index) => (index < 0 ? -1 : lineStart + index)),
   ]
   const cut = Math.min(...open.filter((index) => index >= 0))
-  return done + closeBold(tail.length - cut < LONGEST_WAIT ? tail.slice(0, cut) : tail)
+  return done + withoutBareMark(closeBold(tail.length - cut < LONGEST_WAIT ? tail.slice(0, cut) : tail))
 }
 
 /** Where a command begins that has an open group, or that may still get another one; -1 without one. */

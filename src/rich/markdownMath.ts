@@ -4,17 +4,24 @@
  */
 import type { Element, ElementContent, Root } from 'hast'
 import { CODE_PATTERN, MATH_SEGMENT_PATTERN } from './math'
+import { guardBlocks } from './writtenBlocks'
 
 const OPEN = '\ue000'
 const CLOSE = '\ue001'
-/** Stands between bold markers and punctuation; without it **“引用”**的 isn't read as bold. */
+/**
+ * Stands between bold markers and punctuation, without which **“引用”**的 isn't read as bold, and before signs that
+ * are no markup.
+ */
 const JOIN = '\ue002'
 const MARKS = /[\ue000-\ue002]/g
 const KEPT = /\ue000(\d+)\ue001/
 
-/** Code, formulas, and addresses with Chinese text right behind them, which would become part of the link. */
+/**
+ * Code, backslashes with their sign, formulas, and addresses with Chinese text right behind them, which would become
+ * part of the link.
+ */
 const PIECES = new RegExp(
-  `${CODE_PATTERN}|${MATH_SEGMENT_PATTERN}` +
+  String.raw`${CODE_PATTERN}|\\[^]|${MATH_SEGMENT_PATTERN}` +
     String.raw`|(?<![(<\["'=\w])https?:\/\/[\x21-\x3b\x3d\x3f-\x7e]+(?=[^\x00-\x7f])`,
   'gm',
 )
@@ -33,6 +40,8 @@ export function keepFormulas(text: string): { source: string; formulas: KeptForm
   const clean = text.replace(MARKS, '')
   const keep = (piece: string, ...rest: unknown[]) => {
     if (piece.startsWith('http')) return `<${piece}>`
+    // A backslash is shown unless it stands before a sign that means something in Markdown.
+    if (/^\\[(),/:;'"?<=%&@^]/.test(piece)) return `\\${JOIN}${piece[1]}`
     if (!piece.startsWith('$')) return piece
     const display = piece.startsWith('$$')
     const tex = display ? piece.slice(2, -2) : piece.slice(1, -1)
@@ -44,8 +53,12 @@ export function keepFormulas(text: string): { source: string; formulas: KeptForm
   const source = clean
     .replace(PIECES, keep)
     .replace(/\*\*(?=[^\s*])([^\n]*?[^\s*])\*\*(?!\*)/g, `**${JOIN}$1${JOIN}**`)
-  return { source, formulas }
+  return { source: guardBlocks(source, JOIN), formulas }
 }
+
+/** Blanks in a row, such as those between brackets for an answer, would be drawn as one. */
+const withBlanks = (text: string) =>
+  text.replace(/ {2,}/g, (blanks) => `${'\u00a0'.repeat(blanks.length - 1)} `)
 
 /** Puts the formulas into the parsed text as `span` elements with the data that `Formula` needs. */
 export function placeFormulas(formulas: KeptFormula[]) {
@@ -56,7 +69,7 @@ export function placeFormulas(formulas: KeptFormula[]) {
 
   const place = (text: string): ElementContent[] =>
     text.split(KEPT).flatMap((piece, index): ElementContent[] => {
-      if (index % 2 === 0) return piece ? [{ type: 'text', value: piece.replace(MARKS, '') }] : []
+      if (index % 2 === 0) return piece ? [{ type: 'text', value: withBlanks(piece.replace(MARKS, '')) }] : []
       const { tex, display } = formulas[Number(piece)]!
       return [{ type: 'element', tagName: 'span', properties: { title: tex, hidden: display }, children: [] }]
     })

@@ -4,7 +4,6 @@
  */
 
 const LIST_ITEM = /^(?:[-*+]|(\d+)[.)])\s/
-const DEFINITION = /^ {0,3}\[[^\]\r\n\u2028\u2029]+\]:/m
 const FENCE = /^ {0,3}(`{3,}|~{3,})/
 /** A list this long is drawn as two lists below each other rather than anew with every word. */
 const LONG_LIST = 1200
@@ -18,8 +17,6 @@ function openFormula(line: string, open: string): string {
 }
 
 export function markdownParts(text: string): string[] {
-  // Links and footnotes may be defined anywhere in the text.
-  if (DEFINITION.test(text)) return [text]
   const parts: string[] = []
   let start = 0
   let at = 0

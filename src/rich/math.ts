@@ -7,13 +7,24 @@ interface MathSegment {
   display: boolean
 }
 
-/** The source of `MATH_SEGMENT_RE`, for the scripts inside page frames, which can't import it. */
-export const MATH_SEGMENT_PATTERN = String.raw`\$\$([\s\S]+?)\$\$|\$(?!\s)([^$\n]*?[^$\s])\$(?!\d)`
+/**
+ * A formula between single signs; the sources of patterns also reach the scripts inside page frames, which can't import
+ * them. "5$和6$" are prices. With blanks inside its signs it has to look like a formula: "$ 5 或 $ 6" doesn't.
+ */
+export const INLINE_MATH_PATTERN =
+  String.raw`\$(?!(?<=\d\$)[一-鿿，。、；：,;+=-])((?!\s)[^$\n]*?[^$\s]|` +
+  String.raw`(?=[^$\n]*(?:\\[A-Za-z%]|[\w)}][\^_](?!_)[\w{(]))[^$\n]*|` +
+  String.raw`[ \t](?=[ -#%-~]*[\w)}'|!] \$)(?![^$\n]*[A-Za-z]{3})[^$\n]*[ \t])\$(?!\d)`
+
+export const MATH_SEGMENT_PATTERN = String.raw`\$\$([\s\S]+?)\$\$|${INLINE_MATH_PATTERN}`
 const MATH_SEGMENT_RE = new RegExp(MATH_SEGMENT_PATTERN, 'g')
 
 /** Formulas between \\[ and \\], and between \\( and \\) on one line. None holds the beginning of another one. */
 export const SQUARE_MATH_PATTERN = String.raw`(?<!\\)\\\[((?:(?!(?<!\\)\\\[)[\s\S])+?)\\\]`
 export const ROUND_MATH_PATTERN = String.raw`(?<!\\)\\\(((?:(?!(?<!\\)\\\()[^\n])+?)\\\)`
+
+/** In pages a display formula has no blanks inside its signs. */
+export const PAGE_MATH_PATTERN = String.raw`\$\$(?!\s)([^]*?\S)\$\$|${INLINE_MATH_PATTERN}|${SQUARE_MATH_PATTERN}|${ROUND_MATH_PATTERN}`
 
 export function splitMath(text: string): MathSegment[] {
   const segments: MathSegment[] = []
@@ -105,6 +116,8 @@ function balanced(text: string, open: string, close: string): boolean {
 
 function looksLikeFormula(candidate: string): boolean {
   if (candidate.length < 2 || /^[\^_]|[\^_]$/.test(candidate)) return false
+  // A face has powers of nothing: (^o^)
+  if (/\(\^|\^\)/.test(candidate)) return false
   if (/[A-Za-z]:[\\/]/.test(candidate)) return false
   // An escaped dollar sign is a price; between dollar signs it would end the formula.
   if (candidate.includes('$')) return false
@@ -118,6 +131,21 @@ function looksLikeFormula(candidate: string): boolean {
     rest = fewer
   }
   return !/[A-Za-z]{3}/.test(rest)
+}
+
+/**
+ * "c_t d_g" are words with a letter to be filled in, T_T is a face. A single letter below another one is a formula where
+ * its line has anything else of mathematics, or Chinese words.
+ */
+function isWordWithBlank(text: string, start: number, end: number): boolean {
+  const [, base, index] = /^([A-Za-z])_([A-Za-z])$/.exec(text.slice(start, end)) ?? []
+  if (!base || !index) return false
+  const line =
+    text
+      .slice(Math.max(0, start - 60), start)
+      .split('\n')
+      .at(-1)! + text.slice(end, end + 60).split('\n')[0]!
+  return base.toLowerCase() === index.toLowerCase() || !/[^A-Za-z_\s,.?!;']/.test(line)
 }
 
 function wrapBareFormulas(text: string): string {
@@ -139,7 +167,8 @@ function wrapBareFormulas(text: string): string {
   let done = 0
   for (const { start, end } of merged) {
     const formula = text.slice(start, end).replace(BARE_WORD_RE, '\\$&')
-    out.push(text.slice(done, start), looksLikeFormula(formula) ? `$${formula}$` : text.slice(start, end))
+    const isFormula = looksLikeFormula(formula) && !isWordWithBlank(text, start, end)
+    out.push(text.slice(done, start), isFormula ? `$${formula}$` : text.slice(start, end))
     done = end
   }
   return out.join('') + text.slice(done)

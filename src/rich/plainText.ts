@@ -2,14 +2,15 @@
 
 import { decodeHtmlEntities } from '../../common/text/entities'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
-import { replaceClosed, withoutLinks } from '../../common/text/markup'
+import { isAddress, replaceClosed, withoutLinks } from '../../common/text/markup'
+import { withoutSigns } from './signs'
 
 /** A heading or list item, written in HTML or Markdown, as one line of plain text. */
 export function markdownToPlain(text: string): string {
-  return withoutLinks(decodeHtmlEntities(replaceClosed(escapeLooseSigns(text), '>', /<[^>]*>/g, '')), '')
-    .replace(/\*\*(.+?)\*\*/gs, '$1')
-    .replace(/~~(.+?)~~/gs, '$1')
-    .replace(/`([^`]+)`/g, '$1')
+  const words = decodeHtmlEntities(
+    replaceClosed(escapeLooseSigns(text), '>', /<(br\b)?[^>]*>/gi, (_, isBreak) => (isBreak ? ' ' : '')),
+  )
+  return withoutSigns(withoutLinks(words, '', isAddress))
     .replace(/\s+/g, ' ')
     .trim()
 }

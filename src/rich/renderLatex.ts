@@ -1,6 +1,7 @@
 import katex from 'katex'
 import 'katex/contrib/mhchem'
 import { escapeHtml } from '../../common/text/escapeHtml'
+import { typeset } from './typeset'
 
 /** No formula of a school book comes near it; the typesetter needs seconds for what a model in a loop writes. */
 const LONGEST = 4000
@@ -9,13 +10,7 @@ const LONGEST = 4000
 export function renderLatex(tex: string, display = false): string {
   if (tex.length > LONGEST) return escapeHtml(tex)
   try {
-    return katex.renderToString(tex, {
-      displayMode: display,
-      throwOnError: false,
-      errorColor: '#cc0000',
-      strict: false,
-      trust: false,
-    })
+    return typeset(katex, tex, display)
   } catch {
     return escapeHtml(tex)
   }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { closeOpenFence, fenceRoute, hasRichBlocks, splitBlocks } from './replyBlocks'
+import { closeOpenFence, fenceRoute, hasRichBlocks, splitBlocks, withContinuation } from './replyBlocks'
 
 /** A reply's blocks in short: text as it is, code as "route:code" with a "…" when it is open. */
 const brief = (text: string) =>
@@ -45,3 +45,18 @@ it.each(['```html\n<p>', '````md\n```\nx\n```', '~~~\nx\n'])(
     expect(closeOpenFence(closed)).toBe(closed)
   },
 )
+
+it.each([
+  ['the block anew', '```markmap\n- 力\n', '```markmap\n  - 浮力\n```', '```markmap\n- 力\n  - 浮力\n```'],
+  [
+    'its title too',
+    '```markmap\n# 力\n- 重',
+    '```markmap\n# 力\n- 重力\n- 浮力',
+    '```markmap\n# 力\n- 重力\n- 浮力',
+  ],
+  ['a new line', '```markmap\n# 力\n- 重力', '\n```markmap\n- 浮力', '```markmap\n# 力\n- 重力\n- 浮力'],
+  ['the rest of a word', '```markmap\n- 重', '```markmap\n力\n- 浮力', '```markmap\n- 重力\n- 浮力'],
+  ['a mark that is still being written', '```markmap\n- 力\n', '```mark', '```markmap\n- 力\n'],
+  ['the end of the block', '```markmap\n- 力\n', '```\n看完了', '```markmap\n- 力\n```\n看完了'],
+  ['its first block', '先看', '```markmap\n- 力', '先看\n```markmap\n- 力'],
+])('a continuation brings %s', (_, before, rest, whole) => expect(withContinuation(before, rest)).toBe(whole))

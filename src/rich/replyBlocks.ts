@@ -84,3 +84,28 @@ export function closeOpenFence(text: string): string {
   const last = splitBlocks(text).at(-1)
   return last?.type === 'code' && !last.closed ? `${text.trimEnd()}\n${last.marker}` : text
 }
+
+/**
+ * A reply with what was written on where it had been cut. A model often opens the block anew, with its title and the
+ * line that it was writing; inside the open block all that would be text.
+ */
+export function withContinuation(before: string, rest: string): string {
+  const block = splitBlocks(before).at(-1)
+  const [opening = '', ...lines] = rest.trimStart().split('\n')
+  if (block?.type !== 'code' || block.closed) {
+    return before + (/[^\n]$/.test(before) && /^(?:`{3}|~{3})/.test(rest) ? '\n' : '') + rest
+  }
+  if (!/^[`~]/.test(opening)) return before + rest
+  // Whether it ends the block or opens it is still being written.
+  if (!lines.length) return before
+  const fence = fenceLine(opening)
+  if (!fence || fenceRoute(fence.info).lang !== block.lang || !fence.info) return before + rest
+  if (lines[0]!.trim() === block.code.split('\n')[0]!.trim()) lines.shift()
+  const cutLine = before.slice(before.lastIndexOf('\n') + 1)
+  const [first = ''] = lines
+  if (cutLine.trim() && first.trimStart().startsWith(cutLine.trim())) {
+    return before.slice(0, before.length - cutLine.length) + lines.join('\n')
+  }
+  const isNewLine = /^\s*(?:[-*+#<]|\d+[.)])/.test(first)
+  return before + (cutLine && isNewLine ? '\n' : '') + lines.join('\n')
+}

@@ -20,6 +20,8 @@ import { autoBoldFigures } from '../../src/rich/boldFigures'
 import { withoutLooseEnds } from '../../src/rich/looseEnds'
 import { autoWrapLatex } from '../../src/rich/math'
 import { trimDegenerateOutline } from '../../src/rich/outline'
+import { typeset } from '../../src/rich/typeset'
+import { guardBlocks } from '../../src/rich/writtenBlocks'
 import { splitLectureParagraphs } from '../../src/rich/page/lectureItems'
 import { stripBriefStyles } from '../../src/rich/page/modelStyles'
 import { markdownToPlain } from '../../src/rich/plainText'
@@ -34,6 +36,9 @@ const ITEM = { question: '第1题', questionText: '' }
 const LENGTH = 250_000
 const GENEROUS = 5_000
 
+const guard = (text: string) => guardBlocks(text, '-')
+const prepare = (text: string) => typeset({ renderToString: (tex) => tex }, text, false)
+
 const dayOf = (title: string) => [{ id: 'a', date: '2026-03-02', title, map: '# 甲\n## 乙' }]
 
 test.each<[name: string, read: (text: string) => unknown, begin: string, again: string, end: string]>([
@@ -43,6 +48,21 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['open groups', autoWrapLatex, '', 'frac{', ''],
   ['open brackets', autoWrapLatex, '', '\\(', ''],
   ['equations without end', autoWrapLatex, '', '\\begin{cases}', ''],
+  ['blanks in a formula', autoWrapLatex, '$ a', ' ', 'b'],
+  ['prices', autoWrapLatex, '', '$ 5 ', ''],
+  ['names with blanks', autoWrapLatex, '', 'a_b c ', ''],
+  ['marks of lists', guard, '', '- ', 'x'],
+  ['blanks behind a mark', guard, '-', ' ', 'x'],
+  ['numbers of lists', guard, '', '1', 'x'],
+  ['bars in a table', guard, '|a|\n|-|\n', '| |x', ''],
+  ['powers of powers', prepare, 'a', '^{a}', ''],
+  ['open powers', prepare, 'a', '^{', ''],
+  ['words in formulas', prepare, '', '\\text{', ''],
+  ['stars in a node', markdownToPlain, '', '*a ', ''],
+  ['bold words in a node', markdownToPlain, '', '**a', ''],
+  ['waves in a node', markdownToPlain, '', '~~ ', ''],
+  ['open tags', escapeLooseSigns, '', '<b>', ''],
+  ['bad attributes', escapeLooseSigns, '', '<p a="b";', '>'],
   ['links without end', markdownToPlain, '', '[', ''],
   ['tags without end', markdownToPlain, '', '<', ''],
   ['links read aloud', normalizeForReading, '', '![](', ''],

@@ -1,3 +1,4 @@
+import { PAGE_MATH_PATTERN } from '../math'
 import { showAnswers } from '../practice/print'
 import { renderLatex } from '../renderLatex'
 import { typesetMath } from './frame/math'
@@ -19,6 +20,6 @@ export function printDocument(html: string): string {
   for (const box of page.querySelectorAll('[style]'))
     box.setAttribute('style', unrolled(box.getAttribute('style')!))
   page.head.append(Object.assign(page.createElement('style'), { textContent: WRAPPED }))
-  typesetMath(page.body, renderLatex)
+  typesetMath(page.body, PAGE_MATH_PATTERN, renderLatex)
   return `<!doctype html>\n${page.documentElement.outerHTML}`
 }

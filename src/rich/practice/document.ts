@@ -1,5 +1,7 @@
 import { upToLastEnd } from '../../../common/text/markup'
 import { KATEX_CSS, KATEX_JS, MHCHEM_JS } from '../page/katex'
+import { PAGE_MATH_PATTERN } from '../math'
+import { typeset } from '../typeset'
 import { answerTextOf, countBlanks } from './answerText'
 import { renderFrameMath } from './frameMath'
 import PRACTICE_CSS from './practice.css?raw'
@@ -9,7 +11,10 @@ export { PRACTICE_CSS }
 
 export type PracticeSections = { flash: string; cloze: string; quiz: string }
 
-const MATH_RENDER_JS = `window.__renderMath = ${renderFrameMath}`
+const MATH_RENDER_JS = `{
+  const render = ${renderFrameMath}, typeset = ${typeset}
+  window.__renderMath = (root) => render(root, ${JSON.stringify(PAGE_MATH_PATTERN)}, typeset)
+}`
 const PRACTICE_RUNTIME_JS = `(${runWorkbench})(${countBlanks}, ${answerTextOf})`
 
 /** Older content holds all three sections in one text. Without any of them the text is shown whole in the first tab. */

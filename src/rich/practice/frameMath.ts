@@ -11,21 +11,23 @@ declare global {
  * Typesets the formulas in the text under an element. Written into the workbench document as text, so it may use
  * nothing from outside itself.
  */
-export function renderFrameMath(root: Element | null): void {
+export function renderFrameMath(
+  root: Element | null,
+  pattern: string,
+  typeset: (typesetter: Typesetter, tex: string, display: boolean) => string,
+): void {
   const { katex } = window
   if (!root || !katex) return
   const BLOCKS =
     'div,p,li,ul,ol,section,article,header,footer,nav,main,aside,h1,h2,h3,h4,h5,h6,table,thead,tbody,tr,td,th,' +
     'blockquote,pre,figure,figcaption,dl,dt,dd,form,fieldset,hr'
-  // Display formulas first. A sign beside a blank, or before a digit, is money.
-  const FORMULA = /\$\$(?!\s)([^]*?\S)\$\$|\$(?!\s)([^$\r\n]*[^$\s])\$(?!\d)/g
 
   const groups: { block: Element; nodes: Text[] }[] = []
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
   while (walker.nextNode()) {
     const node = walker.currentNode as Text
     const parent = node.parentElement
-    if (!parent || !node.data.includes('$') || parent.matches('script,style,mark')) continue
+    if (!parent || !/\$|\\[([]/.test(node.data) || parent.matches('script,style,mark')) continue
     if (parent.closest('.mt-math')) continue
     const nearest = parent.closest(BLOCKS)
     const block = nearest && root.contains(nearest) ? nearest : root
@@ -45,10 +47,11 @@ export function renderFrameMath(root: Element | null): void {
       ...nodes
         .map((node) => node.data)
         .join('')
-        .matchAll(FORMULA),
+        .matchAll(new RegExp(pattern, 'g')),
     ]
     // From the last to the first, so that the places of the earlier ones stay true.
-    for (const { 0: source, 1: display, 2: inline, index } of formulas.reverse()) {
+    for (const { 0: source, 1: dollars, 2: inline, 3: square, 4: round, index } of formulas.reverse()) {
+      const display = dollars ?? square
       const from = place(index)
       const to = place(index + source.length)
       if (from.at === to.at) from.node.deleteData(from.offset, source.length)
@@ -60,13 +63,7 @@ export function renderFrameMath(root: Element | null): void {
       const span = document.createElement('span')
       span.className = display ? 'mt-math mt-math-display' : 'mt-math'
       try {
-        span.innerHTML = katex.renderToString(display ?? inline!, {
-          displayMode: Boolean(display),
-          throwOnError: false,
-          errorColor: '#cc0000',
-          strict: false,
-          trust: false,
-        })
+        span.innerHTML = typeset(katex, display ?? inline ?? round!, Boolean(display))
       } catch {
         span.textContent = source
       }

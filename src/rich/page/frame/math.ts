@@ -1,7 +1,7 @@
+type Typeset = (tex: string, display: boolean) => string
+
 /** Replaces the formulas in the text under an element by what `render` makes of them. */
-export function typesetMath(root: Element, render: (tex: string, display: boolean) => string): void {
-  // Display formulas first. A sign beside a blank, or before a digit, is money.
-  const FORMULA = /\$\$(?!\s)([^]*?\S)\$\$|\$(?!\s)([^$\r\n]*?[^$\s])\$(?!\d)/g
+export function typesetMath(root: Element, pattern: string, render: Typeset): void {
   const page = root.ownerDocument
   const texts: Text[] = []
   const walker = page.createTreeWalker(root, NodeFilter.SHOW_TEXT)
@@ -9,15 +9,16 @@ export function typesetMath(root: Element, render: (tex: string, display: boolea
 
   for (const node of texts) {
     const { data, parentElement } = node
-    if (!data.includes('$') || !parentElement || parentElement.matches('script, style, mark')) continue
+    if (!/\$|\\[([]/.test(data) || !parentElement || parentElement.matches('script, style, mark')) continue
     const pieces: (Node | string)[] = []
     let end = 0
-    for (const match of data.matchAll(FORMULA)) {
-      const [source, display, inline] = match
+    for (const match of data.matchAll(new RegExp(pattern, 'g'))) {
+      const [source, dollars, inline, square, round] = match
+      const display = dollars ?? square
       const span = page.createElement('span')
       span.className = display === undefined ? 'mt-math' : 'mt-math mt-math-display'
       try {
-        span.innerHTML = render(display ?? inline!, display !== undefined)
+        span.innerHTML = render(display ?? inline ?? round!, display !== undefined)
       } catch {
         continue
       }
@@ -31,17 +32,13 @@ export function typesetMath(root: Element, render: (tex: string, display: boolea
 type Typesetter = { renderToString(tex: string, options: object): string }
 
 /** Typesets a page with the typesetter that its document brings. */
-export function typesetPage(typeset: typeof typesetMath): void {
+export function typesetPage(
+  typesetAll: typeof typesetMath,
+  pattern: string,
+  typeset: (typesetter: Typesetter, tex: string, display: boolean) => string,
+): void {
   const { katex } = window as { katex?: Typesetter }
   // A practice workbench typesets its own formulas, when it shows them.
   if (!katex || document.body.dataset.practiceDoc) return
-  typeset(document.body, (tex, displayMode) =>
-    katex.renderToString(tex, {
-      displayMode,
-      throwOnError: false,
-      errorColor: '#CC0000',
-      strict: false,
-      trust: false,
-    }),
-  )
+  typesetAll(document.body, pattern, (tex, display) => typeset(katex, tex, display))
 }

@@ -1,4 +1,6 @@
 import { selectedText } from '../../../selection/selectedText'
+import { PAGE_MATH_PATTERN } from '../../math'
+import { typeset } from '../../typeset'
 import { createMatchScores } from '../matchScore'
 import { answerPings } from './alive'
 import { followAnchors } from './anchors'
@@ -19,7 +21,12 @@ const script = (run: (...args: never[]) => void, ...args: string[]) =>
 export const DOORS_SCRIPT = script(closeDoors)
 export const ALIVE_SCRIPT = script(answerPings)
 export const ERR_SCRIPT = script(reportErrors)
-export const MATH_SCRIPT = script(typesetPage, typesetMath.toString())
+export const MATH_SCRIPT = script(
+  typesetPage,
+  typesetMath.toString(),
+  JSON.stringify(PAGE_MATH_PATTERN),
+  typeset.toString(),
+)
 export const HEIGHT_SCRIPT = script(reportHeight)
 export const SELECTION_SCRIPT = script(reportSelection, selectedText.toString())
 export const FIND_SCRIPT = script(answerFinds)
