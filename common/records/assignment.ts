@@ -150,6 +150,8 @@ export interface HomeworkMark {
 export interface HomeworkMarkPage {
   source: string
   corrected?: string
+  /** The service was still at work when its time was over, so that questions may be missing. */
+  unfinished?: true
 }
 
 export interface HomeworkMarkQuestion {

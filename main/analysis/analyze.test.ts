@@ -215,7 +215,7 @@ test('photos are read side by side, and shown page after page', async () => {
   expect(live.replace(/\s/g, '').replace(/(.)\1+/gu, '$1')).toBe('【第1页】甲【第2页】乙【第3页】丙')
 })
 
-test('two photos fail while others are being read: nothing late reaches the job, and a retry reads all', async () => {
+test('two photos fail while others are being read: nothing late reaches the job, and a retry reads the rest', async () => {
   const photos = ['1.jpg', '2.jpg', '3.jpg', '4.jpg', '5.jpg']
   await homework(photos, { content: '原来的内容' })
   bed.chat.when(photo('1.jpg'), { text: '字'.repeat(900), everyMs: 2 })
@@ -239,6 +239,29 @@ test('two photos fail while others are being read: nothing late reaches the job,
   expect(await retry(job.id)).toBe(true)
   await idle()
   expect(getAssignment('a')?.transcripts?.names).toEqual(photos)
+})
+
+test('photos that were read before another one failed are not read again', async () => {
+  const photos = ['1.jpg', '2.jpg', '3.jpg', '4.jpg']
+  await homework(photos)
+  bed.chat.when(photo('4.jpg'), { status: 400 })
+  const job = await analyse()
+  expect(job.status).toBe('failed')
+  expect(getAssignment('a')?.transcripts).toBeUndefined()
+  const paid = photosRead().filter((name) => name !== '4.jpg')
+
+  bed.chat.when(isPhoto, (ask) => `题目：${photoOf(ask)}`)
+  await retry(job.id)
+  await idle()
+  expect(
+    photosRead()
+      .slice(paid.length + 1)
+      .filter((name) => paid.includes(name)),
+  ).toEqual([])
+  expect(getAssignment('a')?.transcripts?.texts).toEqual(photos.map((name) => `题目：${name}`))
+  // Once they are stored, reading anew means reading.
+  await analyse({ contentOnly: true })
+  expect(photosRead().slice(-4).sort()).toEqual(photos)
 })
 
 test('with a dead network the job fails after its attempts, and photos once read are never paid again', async () => {

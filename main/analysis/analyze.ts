@@ -17,7 +17,7 @@ import { LANES, runLane, type Lane } from './lanes'
 import { progressLabel } from './names'
 import { nameByPhotos } from './nameByPhotos'
 import { opSubject, triggerOf } from '../jobs/reporting'
-import { transcribeImages } from './transcribe'
+import { forgetUnsaved, transcribeImages } from './transcribe'
 import { addedPages, joinTranscripts } from './transcripts'
 
 const log = (message: string) => logLine('analysis', message)
@@ -44,6 +44,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
     textAt = Date.now()
     const added = addedPages(transcripts, images.before, texts)
     body = await storeContent(assignment.id, { whole: joinTranscripts(texts), added }, textAt, cache, ctx)
+    forgetUnsaved(cache)
   }
 
   const naming = plan.reusesContent ? undefined : nameByPhotos(settings, assignment.id, ctx)

@@ -10,6 +10,7 @@ import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
 import { transcribeModel, transcribeThinkingParam } from '../services/slots'
+import { askAgain } from './askAgain'
 import { mergeClassifiedGroups, parseClassifiedGroups } from './groups'
 
 /**
@@ -60,7 +61,9 @@ export async function sortPhotos(
     }
     let sorted = await sort()
     // Nothing sorted at all is a reply that went wrong, not a strange set of photos.
-    if (sorted.missing.length === places.length) sorted = await sort()
+    if (sorted.missing.length === places.length) {
+      sorted = (await askAgain(sort, sorted.parseOk || replies.length > 0, signal)) ?? sorted
+    }
     const placesOf = (indexes: number[]) => indexes.map((index) => places[index]!)
     logGaps({ ...sorted, missing: placesOf(sorted.missing) })
     replies.push(sorted.groups.map((group) => ({ ...group, imageIndexes: placesOf(group.imageIndexes) })))

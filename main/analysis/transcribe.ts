@@ -2,6 +2,7 @@ import { PAGE_CUT, PAGE_UNREAD, pageBroken, photoBroken } from '../../common/ass
 import type { TranscriptCache } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
+import { unsavedWork } from '../base/dataLife'
 import { logLine } from '../base/log'
 import { readPhotoForModel } from '../images/modelImage'
 import type { JobContext } from '../jobs/runner'
@@ -24,6 +25,17 @@ export const TRANSCRIBE_CONCURRENCY = 3
 const STREAM_FLUSH = 48
 const PROGRESS_STEP = 400
 
+/**
+ * What jobs read that then failed, by the photos' bytes. It can't stand among the stored readings, whose photos count
+ * as pages that the homework's text already has.
+ */
+const unsavedTexts = unsavedWork<string>()
+
+/** To be called once the text is stored. */
+export function forgetUnsaved({ marks = [] }: TranscriptCache): void {
+  for (const mark of marks) unsavedTexts().delete(mark)
+}
+
 /** Reads the photos into text, in their order. Photos that were read before cost nothing. */
 export async function transcribeImages(
   client: SiliconFlowClient,
@@ -39,7 +51,8 @@ export async function transcribeImages(
   const earlier = reusableTexts(cached, names, marks)
   // Whoever asks for nothing but a reading, and has them all, was not content with one.
   const isAnew = Boolean(job.meta?.contentOnly) && earlier.every((text) => text !== undefined)
-  const known = isAnew ? names.map(() => undefined) : earlier
+  const unsaved = unsavedTexts()
+  const known = earlier.map((text, i) => unsaved.get(marks[i]!) ?? (isAnew ? undefined : text))
   const texts = known.map((text) => text ?? '')
   /** What the next pass may take over: no page that was refused or cut off. */
   const kept = [...texts]
@@ -66,6 +79,7 @@ export async function transcribeImages(
     pages?.end(i)
     if (reply.isBroken) broken.add(i)
     streamed += live.received
+    if (reply.isWhole && marks[i]) unsaved.set(marks[i], reply.text)
     // A photo that comes in after another one has failed belongs to no job any more.
     if (ctx.signal.aborted) throw new Error('已取消')
     kept[i] = reply.isWhole ? reply.text : (earlier[i] ?? '')

@@ -11,3 +11,14 @@ export function endDataLife(): void {
   life = new AbortController()
   ended.abort(new Error('正在导入备份，这件事没有做完'))
 }
+
+/** Remembers by a key what was paid for and isn't stored yet, for as long as the data lives. */
+export function unsavedWork<T>(): () => Map<string, T> {
+  let of = life
+  let work = new Map<string, T>()
+  return () => {
+    if (of !== life) work = new Map()
+    of = life
+    return work
+  }
+}

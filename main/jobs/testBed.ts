@@ -8,6 +8,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { Job, JobEvent } from '../../common/records/job'
 import type { SettingsPatch } from '../../common/records/settings'
 import { startChatService, type ChatAsk, type ChatService } from '../../test/services/chat'
+import { endDataLife } from '../base/dataLife'
 import { setDataRoot } from '../base/dataRoot'
 import { whenSaved } from '../base/saves'
 import { ops } from '../operations/ops'
@@ -28,6 +29,7 @@ export async function openTestBed(): Promise<TestBed> {
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'jobs-'))
   app.setPath('userData', dir)
   setDataRoot(dir)
+  endDataLife()
   fs.mkdirSync(path.join(dir, 'images'))
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})

@@ -7,7 +7,7 @@ import type { SettingsPatch } from '../../common/records/settings'
 import { startMarkingService, type MarkingService } from '../../test/services/marking'
 import { startRedirect } from '../../test/services/redirect'
 import { endDataLife } from '../base/dataLife'
-import { addAssignment, addPhoto, openTestBed, type TestBed } from '../jobs/testBed'
+import { addAssignment, addPhoto, openTestBed, skipPauses, type TestBed } from '../jobs/testBed'
 import { loadOpLog } from '../ledgers/opLog'
 import { readTokenLog } from '../ledgers/tokenLog'
 import { getAssignment, removeAssignment, patchAssignment } from '../store/assignments'
@@ -134,7 +134,6 @@ test('a failed marking says why, and leaves the earlier result with its verdicts
     page,
     { queries: [{ status: 'FAILED' }] },
     { submit: 'oops' },
-    page,
     { queries: [{ status: 'success', mark_results: boxes(1) }] },
   ]
   const failure = '批改任务被服务端标记为失败（可能是图片不清晰或没有识别到题目）'
@@ -159,6 +158,32 @@ test('a failed marking says why, and leaves the earlier result with its verdicts
   service.photos = [...service.photos, page]
   expect(await mark()).toMatchObject({ ok: true })
   expect(verdicts()).toEqual([])
+})
+
+test('a lost query is asked again, and a page that was paid for is not handed in twice', async () => {
+  skipPauses()
+  await register('1.jpg', '2.jpg', '3.jpg')
+  const found = { status: 'success', mark_results: boxes(1) }
+  service.photos = [
+    { queries: [{ status: 502, text: 'bad gateway' }, found] },
+    { queries: [found] },
+    { submit: { status: 502, text: 'bad gateway' } },
+    { queries: [{ status: 'running', mark_results: boxes(2) }] },
+  ]
+  const submitted = () => service.requests.filter(({ path }) => path.endsWith('/submit')).length
+  expect(await mark()).toMatchObject({ ok: false })
+  expect(submitted()).toBe(3)
+  // A photo that was turned is another picture under the same name.
+  addPhoto(bed, '2.jpg', 'turned')
+  service.photos.splice(3, 0, { queries: [found] })
+  expect(await mark()).toMatchObject({ ok: true })
+  expect(submitted()).toBe(5)
+  expect(stored().questions.map(({ page }) => page)).toEqual([0, 1, 2, 2])
+  expect(stored().pages.map(({ unfinished }) => !!unfinished)).toEqual([false, false, true])
+  // Marked anew is marked anew.
+  service.photos.push(...Array<object>(3).fill({ queries: [found] }))
+  await mark()
+  expect(submitted()).toBe(8)
 })
 
 test('a verdict given while the service is at work stands on the new result, a second look does not', async () => {

@@ -1,10 +1,11 @@
+import { createHash } from 'node:crypto'
 import { tabName } from '../../common/names'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import type { HomeworkMarkReply } from '../../common/bridge/contract'
 import type { Assignment, HomeworkMark, HomeworkMarkPage, MarkUsage } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 import { opSubject } from '../jobs/reporting'
-import { dataLife } from '../base/dataLife'
+import { dataLife, unsavedWork } from '../base/dataLife'
 import { storedFileText } from '../base/diskError'
 import { readPhotoForModel } from '../images/modelImage'
 import { appendOp } from '../ledgers/opLog'
@@ -16,6 +17,17 @@ import { buildQuestions, type PageResults } from './markReply'
 import { withFailure, withVerdicts } from './verdicts'
 
 export const ASSIGNMENT_GONE = '找不到这份作业，可能已经被删掉了'
+
+interface Marked {
+  page: HomeworkMarkPage
+  results?: PageResults['results']
+  usage?: MarkUsage
+  isBroken?: true
+}
+
+/** Pages of markings that then failed, by the picture that was sent: a turned photo keeps its name. */
+const paidPages = unsavedWork<Marked>()
+const markOf = (photo: string) => createHash('sha1').update(photo).digest('hex')
 
 interface MarkProgress {
   phase: 'submit' | 'poll' | 'done'
@@ -58,7 +70,9 @@ async function markHomework(
     const photos = assignment.images?.after ?? []
     if (photos.length === 0)
       throw new Error(`这份作业还没有上交照片（先在「${tabName('submit', assignment.type)}」页上传）`)
-    const marked: { page: HomeworkMarkPage; results?: PageResults['results']; isBroken?: true }[] = []
+    const marked: Marked[] = []
+    const earlier = paidPages()
+    const sent: string[] = []
     // A photo that the pupil takes away meanwhile is neither paid for nor shown.
     const isThere = async (photo: string) =>
       (await fetchAssignment(assignment.id))?.images.after.includes(photo) !== false
@@ -72,9 +86,22 @@ async function markHomework(
         marked.push({ page: { source }, isBroken: true })
         continue
       }
+      const mark = markOf(photo)
+      sent.push(mark)
+      const known = earlier.get(mark)
+      if (known) {
+        marked.push({ ...known, page: { ...known.page, source } })
+        continue
+      }
       const reply = await markOnePage(photo, access, () => progress('poll'), signal)
       const corrected = await cacheCorrectedImage(reply.imageUrl)
-      marked.push({ page: { source, ...(corrected && { corrected }) }, results: reply.results })
+      const done: Marked = {
+        page: { source, ...(corrected && { corrected }), ...(!reply.isFinal && { unfinished: true }) },
+        results: reply.results,
+        usage: reply.usage,
+      }
+      marked.push(done)
+      if (reply.isFinal) earlier.set(mark, done)
       usage = reply.usage ?? usage
     }
     onProgress({ phase: 'done', page: photos.length - 1, pages: photos.length })
@@ -85,7 +112,10 @@ async function markHomework(
     const pages = kept.map(({ page }) => page)
     const questions = buildQuestions(kept.map(({ results }, page) => ({ page, results })))
     report()
-    return { pages, questions, at: Date.now(), ...(usage && { usage }) }
+    // Whoever has everything marked anew wants to know it anew.
+    for (const mark of sent) earlier.delete(mark)
+    const told = usage ?? kept.findLast((one) => one.usage)?.usage
+    return { pages, questions, at: Date.now(), ...(told && { usage: told }) }
   } catch (error) {
     report(storedFileText(error))
     throw error

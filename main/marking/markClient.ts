@@ -5,7 +5,7 @@ import { saveImage } from '../images/images'
 import { fetchHere } from '../services/fetchHere'
 import { hideKey, withoutKey } from '../services/hideKey'
 import { limitRequest } from '../services/limitRequest'
-import { sleep } from '../services/retry'
+import { sleep, withRetry } from '../services/retry'
 import { parseResults, parseStatus, parseTask, parseUsage, unwrapMarkResponse } from './markReply'
 
 const MARKING = `${settingsPlace('keys')} → ${SETTING.markingKey}`
@@ -20,6 +20,9 @@ const POLL_MAX = Math.ceil(240_000 / POLL_MS)
 
 /** A call that gets no answer at all must not hold the marking for good. */
 const CALL_LIMIT_MS = 120_000
+const QUERY_LIMIT_MS = 30_000
+/** Handing a page in is paid for, asking how far it is isn't: a short loss of the network costs nobody a page. */
+const QUERY_ATTEMPTS = 5
 
 interface MarkAccess {
   botId: string
@@ -53,6 +56,8 @@ interface MarkedPage {
   usage: MarkUsage | undefined
   /** Address of the picture that the service turned and straightened; empty without one. */
   imageUrl: string
+  /** False when the service was still at work after all that time. */
+  isFinal: boolean
 }
 
 /** Has one page marked: hands it in, then asks until the result is final. */
@@ -69,6 +74,7 @@ export async function markOnePage(
         access.key,
         { bot_id: access.botId, ...body },
         signal,
+        action === 'query' ? QUERY_LIMIT_MS : CALL_LIMIT_MS,
       ),
     )
     // The service may quote the key, and what it says is stored, logged and backed up.
@@ -81,10 +87,13 @@ export async function markOnePage(
   if (!taskId) {
     throw new Error('批改接口没有返回 task_id（检查 Bot ID 是否正确、教育场景增值服务是否已开通）')
   }
-  const page: MarkedPage = { results: parseResults(submitted), usage: undefined, imageUrl }
+  const page: MarkedPage = { results: parseResults(submitted), usage: undefined, imageUrl, isFinal: false }
   for (let query = 1; query <= POLL_MAX; query++) {
     onPoll()
-    const reply = await call('query', { task_id: taskId }, '查询批改结果失败')
+    const reply = await withRetry(() => call('query', { task_id: taskId }, '查询批改结果失败'), {
+      attempts: QUERY_ATTEMPTS,
+      signal,
+    })
     const status = parseStatus(reply)
     if (status === 'failed') {
       throw new Error('批改任务被服务端标记为失败（可能是图片不清晰或没有识别到题目）')
@@ -92,7 +101,7 @@ export async function markOnePage(
     page.imageUrl = parseTask(reply).imageUrl || page.imageUrl
     page.usage = parseUsage(reply.usage) ?? page.usage
     const results = parseResults(reply)
-    if (status === 'success') return { ...page, results: results ?? page.results }
+    if (status === 'success') return { ...page, results: results ?? page.results, isFinal: true }
     // Unfinished replies may leave out what an earlier one had already found.
     if (hasItems(results)) page.results = results
     await sleep(POLL_MS, signal)
@@ -103,11 +112,17 @@ export async function markOnePage(
 
 const hasItems = (results: unknown) => Array.isArray(results) && results.length > 0
 
-async function postJson(url: string, key: string, body: object, signal: AbortSignal): Promise<unknown> {
+async function postJson(
+  url: string,
+  key: string,
+  body: object,
+  signal: AbortSignal,
+  limitMs: number,
+): Promise<unknown> {
   // Messages are stored and shown; the HTTP client quotes a key that it can't send, and a server may echo it.
   let response: Response
   let text: string
-  const limit = limitRequest(CALL_LIMIT_MS, signal)
+  const limit = limitRequest(limitMs, signal)
   try {
     response = await fetchHere(url, {
       method: 'POST',

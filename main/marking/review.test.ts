@@ -96,6 +96,12 @@ test('one question is cut out, judged and stored beside the service’s verdict'
   expect(await ask()).toMatchObject({ blocks: [true, false], solve: '解' })
 })
 
+test('what the first look judged stays when the second one fails', async () => {
+  let asked = 0
+  bed.chat.when('作业复核老师', () => (asked++ ? { status: 400 } : reply({ correct: false }, {})))
+  expect(await ask()).toMatchObject({ ok: true, blocks: [false, true] })
+})
+
 test('corners count on the photo as it is seen, and a large cut is scaled', async () => {
   bed.chat.when('作业复核老师', reply({ correct: true }))
   // Stored lying: the black quarter is seen on the upper right.

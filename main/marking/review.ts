@@ -9,6 +9,7 @@ import type {
 } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 import { opSubject } from '../jobs/reporting'
+import { askAgain } from '../analysis/askAgain'
 import { dataLife } from '../base/dataLife'
 import { storedFileText } from '../base/diskError'
 import { appendOp } from '../ledgers/opLog'
@@ -60,9 +61,11 @@ async function reviewOneQuestion(
   let read = readReview(reply, answers.length)
   if (!isWhole(read) || isCut) {
     // With more room, since it may have been cut off.
-    reply = await ask(2 * MAX_TOKENS)
-    const second = readReview(reply, answers.length)
-    if (isWhole(second) || !read?.blocks.some(isJudged)) read = second
+    const isUsable = !!read?.blocks.some(isJudged)
+    const again = await askAgain(() => ask(2 * MAX_TOKENS), isUsable, signal)
+    const second = again === null ? null : readReview(again, answers.length)
+    if (isWhole(second) || !isUsable) read = second
+    reply = again ?? reply
   }
   if (!read) throw new Error(`复核模型没有按要求返回 JSON：${reply.slice(0, 160)}`)
   if (!read.blocks.some(isJudged)) throw new Error('复核模型没有给出任何作答位置的判断。')

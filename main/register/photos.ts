@@ -1,7 +1,10 @@
+import { createHash } from 'node:crypto'
 import { PAGE_CUT, photoBroken } from '../../common/assignment/pageNotes'
 import { NOT_SHOWN } from '../../common/images/notices'
+import { askAgain } from '../analysis/askAgain'
 import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
 import { whenFree } from '../base/busy'
+import { unsavedWork } from '../base/dataLife'
 import { diskSentence, storedFileText } from '../base/diskError'
 import { readBytes } from '../base/files'
 import { askOpenPaths } from '../base/dialogs'
@@ -43,6 +46,9 @@ export async function pickPhotos(from: Asker, title?: string): Promise<string[]>
   return names
 }
 
+/** Photos that were read before another one failed, so that trying again reads only that one. */
+const unsavedTexts = unsavedWork<string>()
+
 /** The text on up to three photos; with `recite` only what is to be learnt by heart. */
 export async function readPhotoText(images: unknown, recite: boolean): Promise<string> {
   const settings = requireChatKey()
@@ -54,12 +60,21 @@ export async function readPhotoText(images: unknown, recite: boolean): Promise<s
   const limit = { timeoutMs: 6 * 60_000, timeoutMsg: '识别照片内容超时，请重试' }
   return runAnalysisOp(limit, async (signal) => {
     const texts: string[] = []
+    const unsaved = unsavedTexts()
+    const keys: string[] = []
     for (const [i, name] of names.entries()) {
-      if (signal.aborted) break
+      signal.throwIfAborted()
       const photo = await readPhotoForModel(name)
       if (!photo) throw new Error(photoBroken(i + 1))
       // The general prompt also writes down notes and page numbers, which a pupil would then learn.
       const prompt = resolvePrompt(recite ? 'assignment.transcribeRecite' : 'assignment.transcribe')
+      const key = createHash('sha1').update(prompt).update(photo).digest('hex')
+      keys.push(key)
+      const known = unsaved.get(key)
+      if (known) {
+        texts.push(known)
+        continue
+      }
       const read = async (maxTokens: number) => {
         let finish = ''
         const reply = await client.chatWithImage(prompt, photo, {
@@ -74,11 +89,13 @@ export async function readPhotoText(images: unknown, recite: boolean): Promise<s
       }
       let found = await read(4000)
       if (!found.text || found.isCut) {
-        const again = await read(8000)
-        if (again.text) found = again
+        const again = await askAgain(() => read(8000), found.text !== '', signal)
+        if (again?.text) found = again
       }
       if (found.text) texts.push(found.isCut ? `${found.text}\n${PAGE_CUT}` : found.text)
+      if (found.text && !found.isCut) unsaved.set(key, found.text)
     }
+    for (const key of keys) unsaved.delete(key)
     if (texts.length === 0) throw new Error('照片里的内容没能识别出来，请换一张清楚、端正的照片再试一次')
     return texts.join('\n\n')
   })

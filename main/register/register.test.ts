@@ -147,6 +147,28 @@ test('what breaks off is read once more with more room, and half of it never pas
   expect(await page.ask('review:askgist', ['为什么'])).toBe('')
 })
 
+test('a photo that fails costs only itself when the pupil tries again, and no half page that was there', async () => {
+  let broken = true
+  bed.chat.when('', ({ images, max_tokens: room }) => {
+    if (images[0] !== photoUrl('2.jpg')) return '床前明月光'
+    if (broken) return { status: 400 }
+    return room === 4000 ? { text: '疑是', finish: 'length' } : { status: 400 }
+  })
+  const read = () => page.ask('analysis:read-photo-text', photos(3), true)
+  await expect(read()).rejects.toThrow(/^HTTP 400/)
+  broken = false
+  expect(await read()).toBe(`床前明月光\n\n床前明月光\n\n疑是\n${PAGE_CUT}`)
+  expect(
+    bed.chat.asks.map(({ images }) => images[0]).filter((url) => url !== photoUrl('2.jpg')),
+  ).toHaveLength(2)
+})
+
+test('a sentence without any fields is still in the form when the second request fails', async () => {
+  let asked = 0
+  bed.chat.when('', () => (asked++ ? { status: 400 } : '好的'))
+  expect(await page.ask('analysis:parse-assignment-text', '背第三课')).toMatchObject({ title: '背第三课' })
+})
+
 test('one sentence fills the form', async () => {
   const fields = await page.ask('analysis:parse-assignment-text', ' 明天交数学练习卷，家长签字 ')
   expect(fields).toMatchObject({ subject: '数学', type: 'paper', requirement: '家长签字' })

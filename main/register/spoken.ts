@@ -22,7 +22,8 @@ export async function parseSpokenAssignment(text: string): Promise<ParsedAssignm
       step: '一句话解析',
     })
   let reply = await ask()
-  if (!fieldsIn(reply)) reply = await ask()
+  // Without any fields the form still gets what was heard.
+  if (!fieldsIn(reply)) reply = await ask().catch(() => reply)
   const fields = parseAssignmentFields(reply, sentence)
   const { subject, type, title } = fields
   logLine('analysis', `一句话解析完成 科目=${subject || '(空)'} 类型=${type} 标题=${title}`)

@@ -28,6 +28,7 @@ const RETRYABLE_PATTERNS: readonly RegExp[] = [
   /aborted/i,
   /HTTP 5\d\d/,
   /HTTP 429/,
+  /一直没有回应/,
 ]
 
 export function isRetryableError(error: unknown): boolean {

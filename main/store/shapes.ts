@@ -79,7 +79,7 @@ export const ASSIGNMENT = {
   wrongItemIds: ['text'],
   jobId: 'text',
   homeworkMark: {
-    pages: [{ source: 'text', corrected: 'text' }],
+    pages: [{ source: 'text', corrected: 'text', unfinished: 'flag' }],
     questions: [
       {
         id: 'text',

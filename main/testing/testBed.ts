@@ -7,6 +7,7 @@ import { expect, onTestFinished, vi } from 'vitest'
 import type { TokenInput } from '../../common/records/ledger'
 import type { ModelSlots, SettingsPatch } from '../../common/records/settings'
 import { startChatService, type ChatService } from '../../test/services/chat'
+import { endDataLife } from '../base/dataLife'
 import { setDataRoot } from '../base/dataRoot'
 import { whenSaved } from '../base/saves'
 import { claimWindow } from '../base/windows'
@@ -40,6 +41,7 @@ export async function openTestBed(): Promise<TestBed> {
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'chat-'))
   app.setPath('userData', dir)
   setDataRoot(dir)
+  endDataLife()
   claimWindow(page.window as never, 'main')
   page.events = []
   page.open = true

@@ -71,6 +71,26 @@ test('verdicts on photos that were exchanged say so, until the new ones are mark
   expect(act('hw-tally')).not.toBeNull()
 })
 
+test('a page without questions or without an end says so', async () => {
+  const pages = [...mark.pages, { source: 'c.jpg' }, { source: 'd.jpg', unfinished: true as const }]
+  const last = { ...mark.questions[0]!, id: 'z', no: 3, page: 2 }
+  stored.images.after = ['a.jpg', 'c.jpg', 'd.jpg']
+  stored.homeworkMark = { ...mark, pages, questions: [...mark.questions, last] }
+  open()
+  const gaps = [...document.querySelectorAll('[data-act="hw-photo"]')].map(
+    (photo) => photo.querySelector('[data-act="hw-gap"]')?.textContent.slice(0, 9) ?? '',
+  )
+  expect(gaps).toEqual(['', '这一张没有批出题目', '这一张可能没有批完'])
+})
+
+test('a marking that found nothing is no marking that is still to come', async () => {
+  stored.homeworkMark = { ...mark, questions: [] }
+  open()
+  expect(act('hw-empty')?.textContent).toContain('这次批改没有找到题目')
+  await Promise.resolve()
+  expect(markHomework).not.toHaveBeenCalled()
+})
+
 test('a failure of an earlier day is told again, and only the pupil tries once more', async () => {
   stored.homeworkMark = { pages: [], questions: [], at: 1, error: '图片不清晰' }
   open()

@@ -94,6 +94,13 @@ function Pane({ assignment }: { assignment: Assignment }) {
     return marks.length > SHOWN_AT_ONCE ? shown.filter((question) => question.page === page) : marks
   }
 
+  const gapOf = ({ unfinished }: HomeworkMarkPage, page: number) => {
+    if (!mark?.pages.length) return ''
+    if (!questions.some((question) => question.page === page))
+      return '这一张没有批出题目，不在上面的题数里。要是上面有题，对照着自己检查一下。'
+    return unfinished ? '这一张可能没有批完，后面的题也许漏了。' : ''
+  }
+
   const pictureFor = (page: number) => {
     const marked = pages[page]
     const size = marked && sizes[pictureOf(marked)]
@@ -165,6 +172,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
                   title={title}
                   submit={submit}
                   questions={marksOn(index)}
+                  gap={gapOf(page, index)}
                   size={sizes[pictureOf(page)]}
                   onSize={(name, size) => setSizes((all) => ({ ...all, [name]: size }))}
                   selected={selected}
@@ -204,7 +212,12 @@ function Pane({ assignment }: { assignment: Assignment }) {
               <Empty
                 data-act="hw-empty"
                 art={null}
-                title={`还没有批改结果。点上方「${mark ? BUTTONS.markAgain : BUTTONS.mark}」开始。`}
+                title={
+                  mark?.pages.length
+                    ? '这次批改没有找到题目'
+                    : `还没有批改结果。点上方「${mark ? BUTTONS.markAgain : BUTTONS.mark}」开始。`
+                }
+                text={mark?.pages.length ? '照片上有题的话，换一张清楚、端正的照片再批改。' : undefined}
               />
             )}
             {shown.map((question, i) => (

@@ -3,7 +3,7 @@ import { PAGE_SIDE } from '../../common/images/sides'
 import type { HomeworkMarkPage, HomeworkMarkQuestion } from '../../common/records/assignment'
 import { smallUrl, useImageUrl } from '../images/references'
 import { cx } from '../ui/controls/cx'
-import { Problem } from '../ui/controls/Note'
+import { Note, Problem } from '../ui/controls/Note'
 import { answerMarkPosition, polygonPoints, questionNumberPosition, type Size } from './positions'
 import { answerDisputed, answerIsCorrect, questionVerdict } from './verdicts'
 import styles from './MarkedPage.module.css'
@@ -16,6 +16,8 @@ type MarkedPageProps = {
   submit: string
   /** Those of this page. */
   questions: readonly HomeworkMarkQuestion[]
+  /** What the marking left out of the page; empty when nothing. */
+  gap: string
   /** The picture's own size, once it has loaded. */
   size: Size | undefined
   onSize: (name: string, size: Size) => void
@@ -33,6 +35,7 @@ export function MarkedPage({
   title,
   submit,
   questions,
+  gap,
   size,
   onSize,
   ...picking
@@ -64,6 +67,7 @@ export function MarkedPage({
           {`这张照片暂时打不开，过一会儿会自动再试。一直不出来，可以在「${submit}」里重新上传。`}
         </Problem>
       )}
+      {gap && broken !== url && <Note data-act="hw-gap">{gap}</Note>}
       {!page.corrected && questions.length > 0 && (
         <figcaption>这张没拿到服务端的矫正图，所以不画题框（避免框落到别处）</figcaption>
       )}

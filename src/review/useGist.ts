@@ -8,11 +8,14 @@ const asked = new Map<string, Promise<void>>()
 function askOnce(key: string, ask: () => Promise<string>): Promise<void> {
   const answer =
     asked.get(key) ??
-    ask().then(
-      (gist) => void known.set(key, String(gist ?? '')),
-      // The counted sentence stands in its place, and the next look asks again.
-      () => void asked.delete(key),
-    )
+    ask()
+      // A gist that couldn't be had comes as an empty one.
+      .catch(() => '')
+      .then((gist) => {
+        if (gist) known.set(key, gist)
+        // The counted sentence stands in its place, and the next look asks again.
+        else asked.delete(key)
+      })
   asked.set(key, answer)
   return answer
 }
