@@ -2,7 +2,7 @@ import { hasReport } from '../../common/assignment/checked'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
 import { buildCopyErrorsFromReport, COPY_ERRORS_MAX, copyPages } from '../../common/lecture/copyErrors'
-import { parseLectureNav } from '../../common/lecture/report'
+import { lectureAsked, parseLectureNav, parseLectureSections } from '../../common/lecture/report'
 import { isSameQuestion } from '../../common/lecture/sameQuestion'
 import { applyLectureVerification } from '../../common/lecture/verify'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
@@ -183,9 +183,10 @@ function withUnseen(
   { html, unread, photosOf }: Report,
   { id, images }: Assignment,
 ): WrongItem[] {
-  const seen = parseLectureNav(html).map(({ label, heading }) => ({
+  const seen = parseLectureSections(html).map(({ label, heading, body }) => ({
     question: label,
     questionText: heading,
+    asked: lectureAsked(heading, body),
     photos: photosOf.get(heading),
   }))
   const isUnread = (photo: string | undefined) =>
