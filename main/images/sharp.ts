@@ -17,6 +17,7 @@ function isVector(bytes: Buffer): boolean {
 export async function loadSharp(): Promise<(bytes: Buffer, options?: SharpOptions) => Sharp> {
   const sharp = (await import('sharp')).default
   return (bytes, options) => {
+    if (bytes.length === 0) throw new Error('这张照片的文件是空的，请重新拍一张或再选一次')
     if (isVector(bytes)) throw new Error('矢量图不能当照片用')
     return sharp(bytes, options)
   }

@@ -22,6 +22,8 @@ test.each([
   [['fetch failed', 'fetch failed'], {}, '好', [1200, 2400]],
   [['HTTP 503 a', 'HTTP 503 b', 'HTTP 503 c'], {}, '✗ HTTP 503 c', [1200, 2400]],
   [['HTTP 400 x'], {}, '✗ HTTP 400 x', []],
+  // Nothing is left, so waiting doesn't help.
+  [['HTTP 429 {"code":"QuotaExceeded"}'], {}, '✗ HTTP 429 {"code":"QuotaExceeded"}', []],
   [['timeout'], { attempts: 0 }, '✗ timeout', []],
   [Array<string>(5).fill('HTTP 429 '), { attempts: 5 }, '✗ HTTP 429 ', [1200, 2400, 4800, 8000]],
 ])('%j %j', async (failures, opts, result, waits) => {

@@ -1,3 +1,4 @@
+import { USED_UP } from '../../common/text/usedUp'
 import { errorText } from '../base/log'
 
 interface RetryOptions {
@@ -34,7 +35,7 @@ const RETRYABLE_PATTERNS: readonly RegExp[] = [
 export function isRetryableError(error: unknown): boolean {
   if (error == null) return false
   const text = (error as { message?: string }).message || errorText(error)
-  return RETRYABLE_PATTERNS.some((pattern) => pattern.test(text))
+  return !USED_UP.test(text) && RETRYABLE_PATTERNS.some((pattern) => pattern.test(text))
 }
 
 /** Waits, and ends at once without failing when the signal aborts. */

@@ -50,6 +50,7 @@ it.each([
   ['a', { a: 'NotFoundError' }, 'on', '', ['a', undefined]],
   ['a', { a: 'X', default: 'NotAllowedError' }, 'error', '摄像头权限被拒绝', ['a', undefined]],
   ['', { default: 'NotFoundError' }, 'error', '未检测到摄像头设备', [undefined]],
+  ['', { default: 'NotReadableError' }, 'error', '摄像头正被别的程序用着', [undefined]],
   ['', { default: 'AbortError' }, 'error', '摄像头开启失败：坏了', [undefined]],
 ])('camera "%s" with %o ends as %s %s', async (id, failing, status, error, tried) => {
   const { camera, failures, asked } = desk()

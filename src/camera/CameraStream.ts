@@ -13,6 +13,8 @@ export function describeCameraError(error: unknown): string {
   const { name, message } = (error ?? {}) as Partial<Error>
   if (name === 'NotAllowedError') return '摄像头权限被拒绝，请在系统设置中允许本应用使用摄像头'
   if (name === 'NotFoundError') return '未检测到摄像头设备，请检查连接'
+  if (name === 'NotReadableError' || /could not start/i.test(message ?? ''))
+    return `摄像头正被别的程序用着（比如视频通话）。关掉那个程序，再点「${RETRY}」`
   return `摄像头开启失败：${message || String(error)}`
 }
 

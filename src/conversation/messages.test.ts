@@ -147,12 +147,25 @@ test('a failed request is worded for the pupil', () => {
       '未配置火山方舟 API Key，请先在"设置"中填写并保存',
     ],
     [new Error('语音识别失败：忙'), '🎤 语音识别失败：忙（识别模型高峰期可能拥堵，稍后重试或先用文字输入）'],
+    [new Error('流式识别连接失败：read ECONNRESET'), '请求失败：网络没有连上，请检查网络后再试。'],
+    [
+      new Error('HTTP 429 {"error":{"code":"SetLimitExceeded","message":"reached the set inference limit"}}'),
+      expect.stringMatching(/^请求失败：大模型的用量到了上限.*请大人/) as string,
+    ],
+    [
+      new Error('语音识别失败（45000292）：quota exceeded for types: audio_duration_lifetime'),
+      expect.stringMatching(/^请求失败：语音服务的免费额度用完了.*请大人/) as string,
+    ],
+    [
+      new Error('语音合成 HTTP 429 quota exceeded for types: concurrency'),
+      other('服务正忙，请过一会儿再试（HTTP 429）'),
+    ],
     [new Error('fetch failed'), other('网络没有连上，请检查网络后再试')],
     [new Error('The operation was aborted due to timeout'), other('等待超时，一直没有回应，请再试一次')],
     [new Error('收藏没有保存成功，请检查磁盘空间后再试'), '收藏没有保存成功，请检查磁盘空间后再试'],
     [42, other('42')],
   ]
-  for (const [error, text] of cases) expect(requestErrorText(error)).toBe(text)
+  for (const [error, text] of cases) expect(requestErrorText(error)).toEqual(text)
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { useEffect, useState, type ComponentType, type ReactNode } from 'react'
+import { useEffect, useState, type ComponentType, type ReactElement, type ReactNode } from 'react'
 
 /** By then the window is there and has asked for its data. */
 const SOON_MS = 800
@@ -35,3 +35,7 @@ export function late<P extends object>(load: () => Promise<ComponentType<P>>) {
   const soon = () => void setTimeout(() => void fetch().catch(() => {}), SOON_MS)
   return Object.assign(Late, { soon })
 }
+
+/** Whether the code of an element may still be on its way. */
+export const isLate = (element: ReactElement): element is ReactElement<{ meanwhile?: ReactNode }> =>
+  typeof element.type === 'function' && 'soon' in element.type

@@ -15,5 +15,5 @@ export function missingKey(): string {
 export function isRefusal(error: unknown): boolean {
   const message = plainMessage(error)
   const cause = causeOf(message)
-  return message.includes('API Key') || cause === 'key' || cause === 'balance' || cause === 'right'
+  return message.includes('API Key') || (!!cause && ['key', 'balance', 'quota', 'right'].includes(cause))
 }

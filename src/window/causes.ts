@@ -1,8 +1,9 @@
 /** Why services refuse or don't answer: how each cause is known, what a pupil reads, and what a grown-up does. */
 import { BUTTONS, SETTING } from '../../common/names'
+import { USED_UP } from '../../common/text/usedUp'
 
 export type Service = 'chat' | 'speech' | 'marking'
-export type Cause = 'key' | 'balance' | 'model' | 'right' | 'busy' | 'late' | 'network'
+export type Cause = 'key' | 'balance' | 'quota' | 'model' | 'right' | 'busy' | 'late' | 'network'
 
 interface Reason {
   cause: Cause
@@ -16,6 +17,7 @@ interface Reason {
 interface Refusals {
   key: string
   balance: string
+  quota: string
   /** Where its key comes from. */
   keyAdvice: string
 }
@@ -24,16 +26,20 @@ export const SERVICES: Readonly<Record<Service, Refusals>> = {
   chat: {
     key: 'API Key 无效，请打开「设置」检查并重新填写 API Key。',
     balance: '请检查大模型服务余额，及时充值。',
+    quota:
+      '大模型的用量到了上限，等一等也不会好。请大人到火山方舟控制台的「开通管理」里开通付费，或调高限额。',
     keyAdvice: '火山方舟没有接受这把 Key。请到控制台的「API Key 管理」里重新复制，整段粘贴到上面，再测一次。',
   },
   speech: {
     key: `语音 API Key 无效，请打开「设置」检查并重新填写「${SETTING.speechKey}」那一把。`,
     balance: '请检查语音服务余额，及时充值。',
+    quota: '语音服务的免费额度用完了，等一等也不会好。请大人到豆包语音控制台开通正式版。',
     keyAdvice: `豆包语音没有接受「${SETTING.speechKey}」那一把 Key。它要在豆包语音控制台里创建，和方舟的不通用。请重新复制，整段粘贴到上面，再测一次。`,
   },
   marking: {
     key: `卷面批改的 API Key 无效，请打开「设置」检查并重新填写「${SETTING.markingKey}」那一把。`,
     balance: '请检查卷面批改的余额，及时充值。',
+    quota: '卷面批改的用量到了上限，等一等也不会好。请大人到联网问答 Agent 的控制台开通付费，或调高限额。',
     keyAdvice:
       '卷面批改没有接受它的 Key。它要在联网问答 Agent 的控制台里创建，和方舟的不通用。请重新复制，整段粘贴到上面。',
   },
@@ -54,6 +60,13 @@ const REASONS: readonly Reason[] = [
       /AccountOverdueError|AccountArrears|ArrearageError|InsufficientBalance|insufficient[\s_-]*(?:balance|quota)|overdue[\s_-]*balance|HTTP\s*402\b|余额不足|欠费/i,
     told: '账户欠费了，请大人充值',
     advice: `Key 没有问题，是账户欠费了。请打开上面的「${BUTTONS.costs}」充值，再测一次。`,
+  },
+  {
+    cause: 'quota',
+    pattern: USED_UP,
+    told: '用量到了上限，请大人到控制台开通付费或调高限额',
+    advice:
+      'Key 没有问题，是免费额度用完了，或者到了自己设的限额。请到它的控制台开通付费或调高限额，再测一次。',
   },
   {
     cause: 'model',
