@@ -120,7 +120,15 @@ const PAGES =
 const withoutPages = (title: string): string => title.replace(PAGES, '').replace(/[\s\p{P}]/gu, '')
 
 /** What tells one homework from another: a title such as 解答题 may stand on any page of a paper. */
-const OWN_NAME = /[\d《]|第?[一二三四五六七八九十]{1,3}[单课章节讲）)]|\b(?:unit|lesson|module)\b/i
+const OWN_NAMES =
+  /《[^《》]{1,30}》|第?[\d一二三四五六七八九十]{1,3}\s?(?:单元|课|章|节|讲|套)|\b(?:unit|lesson|module)\s?\d+/gi
+const PART = /[（(][\d一二三四五六七八九十][）)]/
+
+function mayContinue(before: string, title: string): boolean {
+  const [part, other] = [PART.exec(before)?.[0], PART.exec(title)?.[0]]
+  if (part && other && part !== other) return false
+  return (title.match(OWN_NAMES) ?? []).every((name) => before.includes(name))
+}
 
 const sameDone = (a: ClassifiedGroup, b: ClassifiedGroup) => !!a.isDone === !!b.isDone
 
@@ -147,7 +155,7 @@ export function mergeClassifiedGroups(replies: readonly (readonly ClassifiedGrou
                 (!one.title ||
                   !group.title ||
                   withoutPages(one.title) === withoutPages(group.title) ||
-                  (one === continued && !OWN_NAME.test(group.title.replace(PAGES, '')))),
+                  (one === continued && mayContinue(one.title, group.title))),
             )
       if (joined) join(joined, group)
       else merged.push({ ...group, imageIndexes: [...group.imageIndexes] })

@@ -2,7 +2,7 @@
 import { subjectMeant } from '../../common/assignment/subjects'
 import { cut } from '../../common/text/cut'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
-import { bareLine, firstTask, subjectNamed } from './homeworkTasks'
+import { bareLine, firstTask, subjectNamed, subjectOfTask } from './homeworkTasks'
 import { scienceByWords, subjectByWords } from './subjectWords'
 import { codeInWords } from './typeInWords'
 
@@ -21,8 +21,10 @@ function ownSubject(text: string, subjects: readonly string[]): string | undefin
   const task = firstTask(text)
   if (!task) return undefined
   // A family may have subjects of its own.
-  const own = subjects.find((name) => task.upTo.includes(name) && subjectMeant(name) === name)
-  return subjectNamed(task.upTo) ?? own ?? subjectByWords(task.text) ?? subjectByWords(task.line)
+  const own = subjects.find(
+    (name) => `${task.before}${task.text}`.includes(name) && subjectMeant(name) === name,
+  )
+  return subjectOfTask(task) ?? own ?? subjectByWords(task.text) ?? subjectByWords(task.line)
 }
 
 function titleOf(text: string): string {

@@ -1,8 +1,9 @@
 /** What is to be done according to a text that was typed, spoken or copied from the class's chat. */
 import { subjectsIn } from '../../common/assignment/subjects'
+import { codeInWords } from './typeInWords'
 
 const SUBJECT = String.raw`(?:语文|数学|英语|英文|物理|化学|生物|历史|地理|政治|道德与法治|思想品德|科学|信息技术|信息科技|美术|音乐|体育|劳动)`
-const DAY = String.raw`(?:今[天日晚早]|明[天日晚早]|昨[天日晚]|[本这下]?周[一二三四五六日天末](?!卷|练|测|报|作文)|星期[一二三四五六日天]|\d{4}\s?[年./-]\s?\d{1,2}\s?[月./-]\s?\d{1,2}\s?[日号]?|\d{1,2}月\d{1,2}[日号]?|\d{1,2}\.\d{1,2}(?=\s|作业|日|$)|\d{1,2}[:：]\d{2}(?::\d{2})?|(?:早上|上午|中午|下午|晚上)(?!好))`
+const DAY = String.raw`(?:今[天日晚早]|明[天日晚早]|昨[天日晚]|[本这下]?周[一二三四五六日天末](?!卷|练|测|报|作文)|星期[一二三四五六日天]|\d{4}\s?[年./-]\s?\d{1,2}\s?[月./-]\s?\d{1,2}\s?[日号]?|\d{1,2}月\d{1,2}[日号]?|\d{1,2}\.\d{1,2}(?=\s|作业|日|[-~—至到]\s?\d|$)|\d{1,2}[:：]\d{2}(?::\d{2})?|(?:早上|上午|中午|下午|晚上)(?!好))`
 const PEOPLE = String.raw`(?:家长|同学|小朋友|朋友|宝贝|孩子|宝爸|宝妈|爸爸妈妈|大家|老师|您|你)(?:朋友)?们?`
 const WORK = String.raw`(?:(?:家庭|书面|课后|课堂|周末|口头|回家)?作业|任务)`
 const STOP = String.raw`\s*(?:[:：，,。.！!~～、]+\s*|\s+|$)`
@@ -21,11 +22,12 @@ const BEFORE = [
   String.raw`请?(?:完成|做好?)?(?:以下|如下|下列)[^:：，。\n]{0,8}[:：]\s*`,
   // Only a heading: 英语作业 above the list, but not in 英语作业本第3页.
   String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])?(?:[（(]?\d{1,2}[)）]?班)?的?${SUBJECT}(?:老师)?(?:课)?的?(?:今[日天])?${WORK}?(?:如下|内容|清单)?(?:是|要|[:：]\s*|\s+|$|(?=${DAY}))`,
+  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])\s?[（(]?\d{0,2}[)）]?\s?班?${STOP}`,
   `道法${WORK}?(?:如下)?[:：]?$`,
   String.raw`(?:的|有|本次)?${WORK}(?:内容|清单|布置)?(?:如下|是|有)?(?:[:：，,]\s*|\s+|$|(?=[（(【]|是|${DAY}))`,
   String.raw`上(?=第.{1,3}课)`,
   // Spoken words around it.
-  String.raw`(?:嗯+|啊+|呃+|额|哦|那个|这个|就是|然后|对了|还有|首先|先)[，,、\s]*`,
+  String.raw`(?:嗯+|啊+|呃+|额|哦|那个(?:什么)?|这个|什么|就是|然后|对了|还有|首先|先)[，,、\s]*`,
   String.raw`我(?:们)?今?天?(?:想要?|要|得|需要|有)(?:写|做)?(?:${WORK}[，,]?)?(?:是|要)?`,
   String.raw`(?:我们?)?(?:${SUBJECT})?老师(?:今天)?(?:说了?|让|叫|要求|布置了?)(?:我们|大家)?(?:今天|明天|回家)?(?:要|去)?`,
   String.raw`(?:你)?帮我(?:登记|记|写|加)(?:一下|上|个)?`,
@@ -36,7 +38,7 @@ const HEAD = new RegExp(`^(?:${BEFORE.join('|')})`, 'iu')
 
 /** Clauses that go with a task. */
 const ASIDE =
-  /^(?:谢谢|感谢|辛苦|收到|为了|请?家长|.{0,6}签字|我是|.{0,8}(?:[已都刚]经?学完|学完了|愉快)|[^，]{0,30}(?:放假|停课)|没有?(?:书面|作业)|今天没|回复|接龙|[^，]{0,12}[:：]$|(?:作业)?不多|(?!订正|改).{0,10}(?:测验|考试|测试)$|不要忘|别忘|.{0,8}(?:截止|检查|上交|讲评)$|.{0,6}(?:都|也)有作业|.{0,3}有.{0,4}作业$)/
+  /^(?:谢谢|感谢|辛苦|收到|为了|请?家长|.{0,6}签字|我是|.{0,8}(?:[已都刚]经?学完|学完了|愉快)|[^，]{0,30}(?:放假|停课|延期|取消)|[^，]{0,6}没有?[^，]{0,4}作业|.{0,8}学习?[了过]|[您你]家?的?孩子|由于|因为?|亲$|如果|已经?(?:批改|发)|作业已|回复|接龙|[^，]{0,12}[:：]$|(?:作业)?不多|(?!订正|改).{0,10}(?:测验|考试|测试)$|不要忘|别忘|.{0,8}(?:截止|检查|上交|讲评)$|.{0,6}(?:都|也)有作业|.{0,3}有.{0,4}作业$)/
 /** A text may open with a heading of any length. */
 const LINE_READ = 200
 const LINES_READ = 30
@@ -71,12 +73,26 @@ export interface Task {
   text: string
   /** All of its line. */
   line: string
-  /** Everything up to its end, where the subject may be named. */
-  upTo: string
+  /** Everything before it, such as a heading that names the subject. */
+  before: string
 }
+
+/** The list begins behind it, whatever the class's chat tells before. */
+const HEADING = /(?:作业|任务)[^\s，。:：]{0,6}[:：]/
 
 /** The first task of a text; nothing when all of it are greetings and headings. */
 export function firstTask(text: string): Task | undefined {
+  const first = taskIn(text)
+  if (!first || codeInWords(first.text)) return first
+  const start = text.indexOf(first.text) + first.text.length
+  const heading = HEADING.exec(text.slice(start, start + LINE_READ))
+  if (!heading) return first
+  const list = start + heading.index
+  const listed = taskIn(text.slice(list))
+  return listed ? { ...listed, before: text.slice(0, list) + listed.before } : first
+}
+
+function taskIn(text: string): Task | undefined {
   const lines = text.trim().split(/\r\n?|\n/, LINES_READ)
   let aside: Task | undefined
   for (const [at, line] of lines.entries()) {
@@ -84,9 +100,12 @@ export function firstTask(text: string): Task | undefined {
     const whole = rest
     while (rest) {
       const clause = rest.split(CLAUSE, 1)[0]!.trim()
-      const end = line.lastIndexOf(rest) + clause.length
-      const upTo = [...lines.slice(0, at), line.slice(0, end)].join('\n')
-      const task = { text: clause, line: whole, upTo }
+      const start = Math.max(0, line.lastIndexOf(clause))
+      const task = {
+        text: clause,
+        line: whole,
+        before: [...lines.slice(0, at), line.slice(0, start)].join('\n'),
+      }
       if (clause && !ASIDE.test(clause)) return task
       aside ??= clause ? task : undefined
       rest = bareLine(rest.slice(Math.max(1, clause.length + 1)))
@@ -95,6 +114,11 @@ export function firstTask(text: string): Task | undefined {
   return aside
 }
 
-/** Subjects that are named before the end of the first task, but not in the title of a book. */
-export const subjectNamed = (text: string): string | undefined =>
-  subjectsIn(text.replace(/《[^《》]{0,60}》/g, '')).at(0)?.subject
+const subjectsOutsideTitles = (text: string) => subjectsIn(text.replace(/《[^《》]{0,60}》/g, ''))
+
+/** The first subject that a sentence names, but not in the title of a book. */
+export const subjectNamed = (text: string): string | undefined => subjectsOutsideTitles(text).at(0)?.subject
+
+/** The subject named in a task or, nearest to it, before. */
+export const subjectOfTask = ({ text, before }: Task): string | undefined =>
+  subjectNamed(text) ?? subjectsOutsideTitles(before).at(-1)?.subject
