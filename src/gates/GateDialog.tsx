@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { bridge } from '../bridge'
-import { AnswerBar, AnswerTime } from '../voice/AnswerBar'
+import { AnswerBar, AnswerTime, Hearing } from '../voice/AnswerBar'
+import { useEndInSight } from '../voice/useEndInSight'
 import type { VoiceQuiz } from '../voice/useVoiceQuiz'
 import { StarIcon } from '../reward/StarBadge'
 import { expressionDone } from '../assignment/starRules'
@@ -169,10 +170,7 @@ export function GateDialog(props: Props) {
 function Lines({ state, voice, busy }: { state: GateState; voice: VoiceQuiz; busy?: string }) {
   const { lines, phase, thinking } = state
   const { asrPending, heard } = voice
-  const list = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    if (list.current) list.current.scrollTop = list.current.scrollHeight
-  }, [lines.length, asrPending, heard, phase])
+  const list = useEndInSight()
   const waits = phase === 'prep' || thinking ? busy : undefined
   return (
     <div ref={list} role="log" className={styles.lines}>
@@ -181,12 +179,7 @@ function Lines({ state, voice, busy }: { state: GateState; voice: VoiceQuiz; bus
           {text}
         </p>
       ))}
-      {heard && (
-        <p data-kind="hearing" className={styles.hearing}>
-          {heard}
-          <small>（接着说就好，停一会儿就算说完）</small>
-        </p>
-      )}
+      <Hearing heard={heard} className={styles.hearing} />
       {asrPending ? <Busy>语音识别中…</Busy> : waits && <Busy>{waits}</Busy>}
     </div>
   )

@@ -131,6 +131,25 @@ test.each([
   expect(requests).toHaveLength(answer ? 1 : 0)
 })
 
+test('what a teacher has heard stays earned when another try fails', async () => {
+  const replies = ['匹配度：八成', new Error('余额不足')]
+  const { run } = talk('recite', ['盼望着', '盼望着'], () => replies.shift()!)
+  expect(await run()).toMatchObject({ reviewed: true, earned: true })
+  expect(await run()).toMatchObject({ reviewed: false, earned: true, result: 'soft' })
+  const told = ['说得好。', new Error('余额不足')]
+  const { run: paper } = talk('paper', ['不难', '不难'], () => told.shift()!)
+  expect(await paper()).toMatchObject({ phase: 'done', earned: true })
+  expect(await paper()).toMatchObject({ phase: 'error', earned: true })
+})
+
+test('nobody is said to be waited for while the teacher urges him on', async () => {
+  const { run, gate, voice } = talk('reading', ['', LONG], () => '说得好。')
+  const phases: string[] = []
+  voice.say = () => Promise.resolve(void phases.push(gate.state.getState().phase))
+  await run()
+  expect(phases).toEqual(['ask', 'ask', 'judge'])
+})
+
 test.each([
   ['paper', '不难', '再试一次'],
   ['reading', LONG, '重新测试'],

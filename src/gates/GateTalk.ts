@@ -4,13 +4,13 @@ import type { Assignment } from '../../common/records/assignment'
 import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
 import { noteOperation } from '../window/operationLog'
 import { bridge } from '../bridge'
+import { ANSWER_SILENCE_MS } from '../voice/SpokenAnswers'
 import { requestErrorText } from '../window/requestError'
 import type { GatePhase } from './phaseHint'
 import type { ReciteReview } from './replies'
 
 export const QUIZ_ANSWER_WAIT_MS = 300_000
 export const QUIZ_QUESTION_WAIT_MS = 180_000
-const QUIZ_SILENCE_MS = 5_000
 const SETTLE_MS = 500
 const HISTORY = 8
 /** Most answers take a few seconds. */
@@ -39,10 +39,12 @@ export interface GateState {
   result?: 'passed' | 'soft' | 'hard'
   /** Somebody has heard the recitation and said something about it. */
   reviewed: boolean
+  /** A teacher has heard what it takes, now or in an earlier try; nobody loses that by trying again. */
+  earned: boolean
   review?: ReciteReview
 }
 
-const FRESH: Omit<GateState, 'rounds' | 'phase'> = {
+const FRESH: Omit<GateState, 'rounds' | 'phase' | 'earned'> = {
   lines: [],
   wait: undefined,
   error: '',
@@ -59,7 +61,8 @@ const FRESH: Omit<GateState, 'rounds' | 'phase'> = {
 /** The voice that the talk needs. */
 export interface GateVoice {
   connect(): Promise<void>
-  say(line: string): Promise<void>
+  /** A hint belongs to the question before it. */
+  say(line: string, hint?: boolean): Promise<void>
   waitAnswer(limitMs: number, silenceMs: number): Promise<string>
   breakWait(): void
   hangUp(): void
@@ -74,6 +77,8 @@ type Outcome = ({ ok: true } & QuizTurnReply) | { ok: false; problem: string }
 export interface Turns {
   /** Shows a line of the teacher and speaks it, or something shorter. */
   say(text: string, spoken?: string): Promise<void>
+  /** The same for what makes him go on with his answer. */
+  urge(text: string): Promise<void>
   listen(ms: number): Promise<string>
   /** Shows what the pupil said and has it judged. */
   judge(answer: string, step: Partial<QuizTurnRequest> & { phase: string }): Promise<Outcome>
@@ -86,7 +91,7 @@ export interface Turns {
 const OVER = new Error('over')
 
 export class GateTalk {
-  readonly state = createStore<GateState>(() => ({ ...FRESH, phase: 'idle', rounds: 1 }))
+  readonly state = createStore<GateState>(() => ({ ...FRESH, phase: 'idle', rounds: 1, earned: false }))
   #run = 0
   #finished = false
 
@@ -162,6 +167,13 @@ export class GateTalk {
       show({ thinking: false, stuck: !outcome.ok })
       return outcome
     }
+    const say = async (text: string, spoken: string, hint?: boolean) => {
+      // While the teacher speaks, nobody waits for the pupil.
+      if (this.state.getState().phase === 'wait') show({ phase: 'ask' })
+      add({ kind: 'ai', text })
+      await this.voice.say(spoken, hint)
+      check()
+    }
     return {
       show,
       request,
@@ -169,14 +181,11 @@ export class GateTalk {
         check()
         return this.state.getState()
       },
-      say: async (text, spoken = text) => {
-        add({ kind: 'ai', text })
-        await this.voice.say(spoken)
-        check()
-      },
+      say: (text, spoken = text) => say(text, spoken),
+      urge: (text) => say(text, text, true),
       listen: async (ms) => {
         show({ phase: 'wait', wait: { since: Date.now(), ms } })
-        const answer = await this.voice.waitAnswer(ms, QUIZ_SILENCE_MS)
+        const answer = await this.voice.waitAnswer(ms, ANSWER_SILENCE_MS)
         show({ wait: undefined })
         return answer.trim()
       },

@@ -58,15 +58,17 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
   const { talk, voice } = useGateTalk('quiz', assignment, kind, steps)
   const state = useStore(talk.state)
 
-  /** The star is for what a teacher has heard. */
-  const finish = (passed: boolean, heard = passed) => {
-    const { rounds, right, questions } = talk.state.getState()
+  /** The star is for what a teacher has heard, in whichever try. A recitation is heard, but neither passes nor fails. */
+  const finish = () => {
+    const { rounds, right, questions, earned } = talk.state.getState()
+    const passed = earned && kind !== 'recite'
     const total = kind === 'copy' ? questions.length : 0
     const detail = JSON.stringify({ kind, passed, rounds, correct: right, total })
-    if (talk.finish('assign.quiz', passed ? 'ok' : 'partial', detail)) onPass(heard ? 'quiz' : undefined)
+    if (talk.finish('assign.quiz', passed ? 'ok' : 'partial', detail)) onPass(earned ? 'quiz' : undefined)
   }
   const isTextless = kind === 'copy' && !assignment.content?.trim()
   const skip = () => {
+    if (state.earned) return finish()
     const why = isTextless ? '没有抄写内容，出不了题' : '未要求测验'
     if (talk.finish('assign.quiz', 'partial', `${why}，学生选择跳过、直接标记完成`)) onPass()
   }
@@ -92,19 +94,20 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
         state.phase === 'done' && <Result state={state} talk={talk} onFinish={finish} onCancel={onCancel} />
       }
       onSkip={optional || isTextless ? skip : undefined}
-      onLater={() => finish(false)}
+      onLater={finish}
       onCancel={onCancel}
     />
   )
 }
 
 function LiveHint({ state, voice }: { state: GateState; voice: VoiceQuiz }) {
-  const { userSpeaking, asrPending, speaking, calling } = voice
+  const { userSpeaking, asrPending, speaking, calling, voiceLocked } = voice
   const hint = callPhaseHint(state.phase, { userSpeaking, asrPending, speaking, thinking: state.thinking })
   if (!hint.text || state.phase === 'done') return null
+  const invitation = voiceLocked ? '轮到你了，先打字回答' : '轮到你了，说一句或者打字都行'
   return (
     <p role="status" data-act="quiz-live" data-phase={hint.phase} className={styles.live}>
-      {hint.phase === 'waiting' && !calling ? '轮到你了，说一句或者打字都行' : hint.text}
+      {hint.phase === 'waiting' && !calling ? invitation : hint.text}
     </p>
   )
 }
@@ -112,12 +115,12 @@ function LiveHint({ state, voice }: { state: GateState; voice: VoiceQuiz }) {
 type ResultProps = {
   state: GateState
   talk: GateTalk
-  onFinish: (passed: boolean, heard?: boolean) => void
+  onFinish: () => void
   onCancel: () => void
 }
 
 function Result({ state, talk, onFinish, onCancel }: ResultProps) {
-  const { result, review, reviewed, right, questions } = state
+  const { result, review, reviewed, earned, right, questions } = state
   const unheard = !reviewed && !state.stuck
   const again = (look: 'main' | 'quiet') => (
     <Button look={look} size="l" data-act="quiz-retry" onClick={() => void talk.start()}>
@@ -149,7 +152,7 @@ function Result({ state, talk, onFinish, onCancel }: ResultProps) {
           </p>
           <PastStars assignment={talk.assignment} />
           <div className={styles.buttons}>
-            <ConfirmSoon act="quiz-pass" onConfirm={() => onFinish(true)} />
+            <ConfirmSoon act="quiz-pass" onConfirm={onFinish} />
           </div>
         </>
       )}
@@ -158,16 +161,13 @@ function Result({ state, talk, onFinish, onCancel }: ResultProps) {
           <p>
             {reviewed
               ? '评价已经记下来了。现在仍可以标记完成，也可以再背一次。'
-              : '可以再背一次，也可以直接标记完成。'}
+              : earned
+                ? '前面那次老师已经听过了，照样算数。可以再背一次，也可以直接标记完成。'
+                : '可以再背一次，也可以直接标记完成。'}
           </p>
           <div className={styles.buttons}>
             {unheard && again('main')}
-            <Button
-              look={unheard ? 'quiet' : 'main'}
-              size="l"
-              data-act="quiz-soft-pass"
-              onClick={() => onFinish(false, reviewed)}
-            >
+            <Button look={unheard ? 'quiet' : 'main'} size="l" data-act="quiz-soft-pass" onClick={onFinish}>
               仍要标记完成
             </Button>
             {!unheard && again('quiet')}

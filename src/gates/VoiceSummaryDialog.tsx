@@ -36,10 +36,12 @@ export function VoiceSummaryDialog(props: GateDialogProps<SummaryKind>) {
     if (talk.finish('assign.summary', 'ok', detail)) onPass('summary')
   }
   const later = () => {
+    if (talk.state.getState().earned) return confirm()
     const detail = JSON.stringify({ kind, passed: false, rounds: 1, correct: 0, total: 0 })
     if (talk.finish('assign.summary', 'partial', detail)) onPass()
   }
   const skip = () => {
+    if (talk.state.getState().earned) return confirm()
     if (talk.finish('assign.summary', 'partial', '未要求小总结，学生选择跳过、直接标记完成')) onPass()
   }
   return (

@@ -43,7 +43,7 @@ async function recitation(turns: Turns, title: string): Promise<void> {
     return turns.show({ review: { match: '这次没拿到匹配度评价。', content: text }, result: 'soft' })
   }
   const review = parseReciteEvaluation(outcome.text)
-  turns.show({ review, reviewed: true })
+  turns.show({ review, reviewed: true, earned: true })
   await turns.say(`匹配度评价：${review.match} 背诵内容评价：${review.content}`)
   turns.show({ result: 'soft' })
 }
@@ -53,7 +53,7 @@ async function summary(turns: Turns, kind: QuizKind, told: Told): Promise<void> 
   if (!told.heard) await summarize(turns, kind, told)
   if (!told.heard) return
   if (kind === 'copy') await questions(turns)
-  else turns.show({ result: 'passed' })
+  else turns.show({ result: 'passed', earned: true })
   // Whoever tries again after a result begins from the beginning.
   if (turns.state().result) Object.assign(told, { text: '', heard: false })
 }
@@ -72,9 +72,9 @@ async function summarize(turns: Turns, kind: QuizKind, told: Told): Promise<void
   while (!isLongEnough(told)) {
     const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
     told.text += answer
-    if (!answer) await turns.say('没听到你开口——想好了再说，把想到的说出来就行。')
+    if (!answer) await turns.urge('没听到你开口——想好了再说，把想到的说出来就行。')
     else if (!isLongEnough(told)) {
-      await turns.say(
+      await turns.urge(
         `现在 ${countSpokenChars(told.text)} 个字，还差一点——再说说它讲了什么、有什么要记的（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字）。`,
       )
     }
@@ -106,7 +106,7 @@ async function questions(turns: Turns): Promise<void> {
       error: `有 ${unjudged} 题老师没判成，还不能算你没过。点「${TEST_AGAIN}」再来一遍。`,
       stuck: true,
     })
-  turns.show({ result: right >= PASS_MARK ? 'passed' : 'hard' })
+  turns.show(right >= PASS_MARK ? { result: 'passed', earned: true } : { result: 'hard' })
 }
 
 /** Answers false when the teacher couldn't judge the answer. */

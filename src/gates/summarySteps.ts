@@ -21,12 +21,13 @@ export function summarySteps(kind: SummaryKind): (turns: Turns) => Promise<void>
     if (!told) await turns.say(SUMMARY_OPENINGS[kind])
     while (!told) {
       told = await turns.listen(QUIZ_ANSWER_WAIT_MS)
-      if (!told) await turns.say('没听到你开口——想好了再说，想到什么说什么。')
+      if (!told) await turns.urge('没听到你开口——想好了再说，想到什么说什么。')
     }
     const outcome = await turns.judge(told, { phase: 'wrap', block: quizBlockLabel('wrap') })
     if (!outcome.ok)
       return turns.show({ error: `这次没跑成：${outcome.problem}。${KEPT}点「${SUM_AGAIN}」就行。` })
     told = ''
+    turns.show({ earned: true })
     await turns.say(outcome.text.trim() || '小结听完了，可以标记完成了。')
   }
 }

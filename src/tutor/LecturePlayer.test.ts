@@ -67,10 +67,10 @@ test('a lecture goes from sentence to sentence, tells where it is, and stays at 
     '第 5 题|注意单位。|',
   ])
   await loudspeaker.end()
-  expect([place(), holder()]).toEqual([[false, 2, 0], null])
+  expect([place(), holder(), player.state.getState().over]).toEqual([[false, 2, 0], null, true])
   void player.play()
   await settled()
-  expect(played.slice(-2)).toEqual(['注意单位。', '注意单位。'])
+  expect([played.slice(-2), player.state.getState().over]).toEqual([['注意单位。', '注意单位。'], false])
 })
 
 test('a piece without a word is passed over, not sent to the service', async () => {

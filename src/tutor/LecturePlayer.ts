@@ -20,11 +20,15 @@ type Follow = (target: FocusTarget | null) => void
 let players = 0
 
 export class LecturePlayer {
-  readonly state = createStore<Place & { playing: boolean; follow: boolean; heard: Place | null }>(() => ({
+  readonly state = createStore<
+    Place & { playing: boolean; follow: boolean; over: boolean; heard: Place | null }
+  >(() => ({
     segment: 0,
     sentence: 0,
     playing: false,
     follow: true,
+    /** It was heard to its end, and stays there. */
+    over: false,
     /** The sentence that sounded last; while the next one is on its way, it is still the one in the pupil's ear. */
     heard: null,
   }))
@@ -47,7 +51,7 @@ export class LecturePlayer {
     if (this.state.getState().playing) return
     const run = ++this.#run
     const current = () => run === this.#run
-    this.state.setState({ playing: true, segment, sentence, heard: { segment, sentence } })
+    this.state.setState({ playing: true, over: false, segment, sentence, heard: { segment, sentence } })
     const granted = await requestVoice(this.#key, 'speak', this.devices.ask ?? askTakeover, () => this.stop())
     if (!current()) {
       if (!this.state.getState().playing) this.#giveBack()
@@ -69,6 +73,7 @@ export class LecturePlayer {
       }
     }
     this.stop()
+    this.state.setState({ over: true })
   }
 
   /** Says the last sentence once more, and goes on from there. */

@@ -20,6 +20,7 @@ const FOLLOWERS = [
   tabName('lesson', 'paper'),
 ].join(' / ')
 
+const START = { segment: 0, sentence: 0 }
 const LIMITS = { keep: { w: 200, h: 60 }, min: { w: 280, h: 260 } }
 
 /** Over the day's homework, because the page that it talks about and the pupil's own answers lie beside it. */
@@ -61,7 +62,7 @@ export function TutorWindow({ script, calls, onFollow, onClose }: TutorWindowPro
   useEffect(() => () => player.end(), [player])
   useOnLeaving(() => player.stop())
   useOnlyLecture(onClose)
-  const { playing, segment, sentence, follow, heard } = useStore(player.state)
+  const { playing, over, segment, sentence, follow, heard } = useStore(player.state)
   const segments = player.script.segments
   const words = player.sentences[segment]?.[sentence] || segments[segment]?.text?.slice(0, 40)
   const begun = segment > 0 || sentence > 0
@@ -88,9 +89,9 @@ export function TutorWindow({ script, calls, onFollow, onClose }: TutorWindowPro
               look="main"
               wide
               data-act="tutor-resume"
-              onClick={single(() => void player.play())}
+              onClick={single(() => void player.play(over ? START : undefined))}
             >
-              ▶ {begun ? '继续' : '开始听讲'}
+              ▶ {over ? '从头再听' : begun ? '继续' : '开始听讲'}
             </Button>
           )}
           <Button
@@ -105,7 +106,7 @@ export function TutorWindow({ script, calls, onFollow, onClose }: TutorWindowPro
         </div>
         <div className={styles.place}>
           <p data-act="tutor-now" title={playing ? words : undefined} className={styles.now}>
-            {playing ? `正在讲：${words ?? ''}` : '已暂停'}
+            {playing ? `正在讲：${words ?? ''}` : over ? '讲完了' : '已暂停'}
           </p>
           <p className={styles.position}>
             {segment + 1} / {segments.length} 段{playing && ` · 第 ${sentence + 1} 句`}

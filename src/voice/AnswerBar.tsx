@@ -4,11 +4,14 @@ import { Note } from '../ui/controls/Note'
 import { Progress } from '../ui/controls/Progress'
 import { single } from '../ui/controls/single'
 import { TextField } from '../ui/controls/TextField'
+import { getChatSessions } from '../conversation/sessions'
+import { voiceHolderLabel } from './hold'
 import { LiveCaption } from './LiveCaption'
 import type { VoiceQuiz } from './useVoiceQuiz'
 import styles from './AnswerBar.module.css'
 
 const SAY = '说一句'
+const CONNECT = '📞 接通通话'
 
 /** When a wait for an answer began, and how long it may last. */
 export type AnswerWait = { since: number; ms: number }
@@ -31,7 +34,7 @@ type AnswerBarProps = {
 export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: AnswerBarProps) {
   const { surface, answers, calling, recording, elapsed, speaking, userSpeaking, notice, voiceLocked } = voice
   const noCall = voiceLocked
-    ? `麦克风正被另一处的通话用着。${typing ? '可以打字回答，或者' : ''}先关上这里，结束那边再来。`
+    ? `麦克风正被「${voiceHolderLabel(getChatSessions().voiceHolder()?.key)}」用着，你说的话到不了这里。${typing ? '可以打字回答，也可以' : ''}点「${CONNECT}」换到这里来。`
     : notice || `通话没有接通。可以按「${SAY}」来回答。`
   const other = otherWay ?? (typing && !voiceLocked && '也可以打字。')
   const unheard = wait && !calling && !recording
@@ -57,7 +60,7 @@ export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: 
           title={calling ? '结束实时通话' : '重新接通实时通话'}
           onClick={single(() => void surface.toggleCall())}
         >
-          {calling ? '📞 结束通话' : '📞 接通通话'}
+          {calling ? '📞 结束通话' : CONNECT}
         </Button>
         <Button
           look={recording ? 'main' : 'quiet'}
@@ -76,7 +79,7 @@ export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: 
         )}
         <span data-act={`${act}-status`} className={styles.status}>
           {/* What is said now reaches nobody, and the note above says why. */}
-          {!unheard && status}
+          {!unheard && (wait && speaking ? '老师正在讲，听完再开口' : status)}
           {wait && !unheard && <Left wait={wait} />}
           {userSpeaking && ' · 听到你在说'}
         </span>
@@ -122,6 +125,15 @@ function Left({ wait }: { wait: AnswerWait }) {
   const left = useSecondsLeft(wait)
   return left > 0 ? `（剩 ${left}s）` : null
 }
+
+/** What was heard of an answer that isn't over yet. */
+export const Hearing = ({ heard, className }: { heard: string; className?: string }) =>
+  heard && (
+    <p data-kind="hearing" className={className}>
+      {heard}
+      <small>（接着说就好，停一会儿就算说完）</small>
+    </p>
+  )
 
 /** The way for whoever has no microphone. */
 function TypedAnswer({ act, voice: { answers, typed } }: { act: string; voice: VoiceQuiz }) {

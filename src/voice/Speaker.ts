@@ -22,6 +22,8 @@ interface Stream {
   next: Promise<Uint8Array | undefined> | undefined
   state: 'idle' | 'fetching' | 'playing'
   ended: boolean
+  /** The last words that were queued. */
+  tail: string
   fence: ReturnType<typeof newFenceState>
 }
 
@@ -35,6 +37,8 @@ export class Speaker {
   #stream: Stream | undefined
   #clip: Clip | undefined
   #volume = 1
+  /** What was read last ended with a question, which the pupil has heard. */
+  asked = false
 
   /** With the key of its host, a reading that ends gives the voice back by itself. */
   constructor(
@@ -78,7 +82,16 @@ export class Speaker {
   streamBegin(msgId: string): void {
     this.#silence()
     const fence = newFenceState()
-    this.#stream = { msgId, buffer: '', queue: [], next: undefined, state: 'idle', ended: false, fence }
+    this.#stream = {
+      msgId,
+      buffer: '',
+      queue: [],
+      next: undefined,
+      state: 'idle',
+      ended: false,
+      tail: '',
+      fence,
+    }
     startedSpeaking(this)
     this.state.setState({ speakingId: msgId })
   }
@@ -116,10 +129,16 @@ export class Speaker {
   }
 
   #silence(): void {
-    this.#stream = undefined
+    this.#leaveStream()
     this.#clip?.finish()
     this.#clip = undefined
     this.state.setState({ isPlaying: false })
+  }
+
+  #leaveStream(): void {
+    const stream = this.#stream
+    if (stream) this.asked = stream.ended && !stream.queue.length && /[?？][^?？]{0,20}$/.test(stream.tail)
+    this.#stream = undefined
   }
 
   #rest(): void {
@@ -131,7 +150,9 @@ export class Speaker {
 
   #queue(stream: Stream, sentence: string): void {
     const words = toSpeechText(sentence)
-    if (words) stream.queue.push(words)
+    if (!words) return
+    stream.queue.push(words)
+    stream.tail = (stream.tail + words).slice(-80)
   }
 
   /** Never more than one request at a time: the next sentence is fetched while the current one plays. */
@@ -159,7 +180,7 @@ export class Speaker {
     if (!current()) return
     stream.state = 'idle'
     if (!stream.ended) return
-    this.#stream = undefined
+    this.#leaveStream()
     this.#rest()
   }
 

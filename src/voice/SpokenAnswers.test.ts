@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from './fakeDevices'
-import { VoiceSurface } from './VoiceSurface'
+import { remarkOf } from './remarks'
+import { listening } from './useVoiceQuiz'
+import { VoiceSurface, type VoiceSurfaceOptions } from './VoiceSurface'
 import { SpokenAnswers } from './SpokenAnswers'
 
 const surfaces: VoiceSurface[] = []
@@ -12,14 +14,14 @@ afterEach(() => {
   fakeBridge(null)
 })
 
-function talk() {
+function talk(options: VoiceSurfaceOptions = {}) {
   const microphone = new FakeMicrophone()
   const loudspeaker = new FakeLoudspeaker()
   const surface = new VoiceSurface('quiz:a1', { open: microphone.open, play: loudspeaker.play })
   surfaces.push(surface)
   const answers = new SpokenAnswers()
   answers.attach(surface)
-  surface.update({ onUtterance: answers.hear, onStreamText: answers.hear, onNotice: answers.notice })
+  surface.update({ ...listening(answers), ...options })
   const got = vi.fn()
   const wait = () => void answers.waitAnswer(300_000, 5000).then(got)
   return { microphone, loudspeaker, surface, answers, got, wait }
@@ -49,13 +51,87 @@ test('an answer is complete after a silence, typed, or broken off; what comes be
   expect(got.mock.calls).toEqual([['春天来了，花开了。'], [''], ['我打字']])
 })
 
+test('a sound and a thought are no answer, but whoever is asked may answer with a command', async () => {
+  fakeBridge({ synthesizeSpeech: soundOf })
+  const { answers, got, wait, loudspeaker } = talk()
+  void answers.say('什么是勾股定理？')
+  await settled()
+  await loudspeaker.end()
+  wait()
+  answers.hear('嗯，那个')
+  await pass(60_000)
+  answers.hear('再说一遍')
+  await settled()
+  expect(loudspeaker.played).toEqual(['什么是勾股定理？', '什么是勾股定理？'])
+  await loudspeaker.end()
+  answers.hear('勾股定理讲的是')
+  await pass(3000)
+  answers.hear('我想想')
+  await pass(20_000)
+  expect(got).not.toHaveBeenCalled()
+  answers.hear('直角三角形')
+  await pass(5100)
+  wait()
+  answers.hear('可以了')
+  await pass(5100)
+  wait()
+  answers.hear('嗯')
+  await pass(300_000)
+  expect(got.mock.calls).toEqual([['勾股定理讲的是直角三角形'], ['可以了'], ['']])
+})
+
+test('words begun before a question are no answer to it, also when they become text later', async () => {
+  const texts: ((text: string) => void)[] = []
+  fakeBridge({
+    transcribeAudio: () => new Promise((resolve) => texts.push(resolve)),
+    synthesizeSpeech: soundOf,
+  })
+  const { answers, got, wait, microphone, loudspeaker } = talk()
+  const speak = async () => {
+    const move = (ms: number) => void vi.advanceTimersByTime(ms)
+    microphone.hear(0.1, 8, move)
+    microphone.hear(0, 8, move)
+    await settled()
+  }
+  await answers.connect()
+  await speak()
+  void answers.say('第二题？')
+  await settled()
+  await loudspeaker.end()
+  wait()
+  await pass(2000)
+  await speak()
+  await speak()
+  texts[0]!('第一题的后一半')
+  // The next utterance has overtaken this one, which is an answer all the same.
+  texts[1]!('十五')
+  texts[2]!('个')
+  await settled()
+  await pass(5100)
+  expect(got.mock.calls).toEqual([['十五个']])
+})
+
+test.each([
+  ['嗯嗯', 'filler'],
+  ['呃那个', 'filler'],
+  ['等一下我想想', 'thinking'],
+  ['老师我没听清', 'again'],
+  ['你能再说一遍吗？', 'again'],
+  ['我想应该选B', undefined],
+  ['没有听懂这篇课文讲什么', undefined],
+  ['等于三', undefined],
+  ['停', undefined],
+  ['吧', undefined],
+])('%j is %s', (text, remark) => expect(remarkOf(text)).toBe(remark))
+
 test('whoever recites to the end of the time has been heard, also the words that are no text yet', async () => {
   let caption: (text: string) => void = () => {}
+  let sessionId = ''
   fakeBridge({
-    asrStreamStart: () => Promise.resolve(undefined as never),
+    asrStreamStart: (id) => Promise.resolve((sessionId = id) as never),
     asrStreamPush: () => Promise.resolve(undefined as never),
     onAsrStreamResult: (listener) => {
-      caption = (text) => listener({ sessionId: 'quiz:a1:stream:1', text, utterances: [] } as never)
+      caption = (text) => listener({ sessionId, text, utterances: [] } as never)
       return () => {}
     },
     asrStreamStop: () => Promise.resolve({ ok: true } as never),

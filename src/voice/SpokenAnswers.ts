@@ -1,14 +1,26 @@
 /** Speaks the teacher's lines and collects what the pupil answers, piece by piece, until he has fallen silent. */
 import { createStore, type StoreApi } from 'zustand'
+import { NOT_HEARD_TEXT } from '../conversation/messages'
+import { requestErrorText } from '../window/requestError'
 import { captionText } from './caption'
+import { isRefusal } from './hearing'
+import { remarkOf } from './remarks'
 import type { VoiceSurface } from './VoiceSurface'
 
+/** Pauses within an answer are shorter. */
+export const ANSWER_SILENCE_MS = 5_000
+/** Who has announced that he thinks may be silent for longer. */
+const THINKING_MS = 30_000
 const LONGEST_LINE_MS = 60_000
+/** Slower than anybody reads. */
+const CHARACTER_MS = 400
 /** How long the last words may take to become text once the time is over. */
 const LAST_WORDS_MS = 10_000
 
 interface Wait {
   pieces: string[]
+  /** The question that it belongs to. */
+  line: number
   silenceMs: number
   silence?: ReturnType<typeof setTimeout>
   limit?: ReturnType<typeof setTimeout>
@@ -36,14 +48,37 @@ function reached<S>(store: StoreApi<S>, fits: (state: S) => boolean, limitMs: nu
 export class SpokenAnswers {
   /** What the pupil has said and typed of his answer so far, and what the voice had to tell last. */
   readonly state = createStore(() => ({ heard: '', typed: '', notice: '' }))
+  #spoken = 0
+  /** How many questions and remarks the teacher has begun. */
   #lines = 0
+  /** The line that "say it again" asks for. */
+  #question = ''
+  /** The line that was the newest when the pupil began what is no text yet. */
+  #begun: number | undefined
   #wait: Wait | undefined
+  #unwatch = () => {}
 
   #surface!: VoiceSurface
 
   /** The surface needs `hear` to be made, so it comes later. */
   attach(surface: VoiceSurface): void {
     this.#surface = surface
+    this.#unwatch()
+    this.#unwatch = surface.recorder.state.subscribe(({ recording }, before) => {
+      if (recording && !before.recording) this.#begun = this.#lines
+    })
+  }
+
+  /** The pupil opens his mouth. Within an utterance that is partly text already he goes on with it. */
+  readonly begin = (): void => {
+    if (this.#begun === undefined || !this.#becomingText()) this.#begun = this.#lines
+  }
+
+  /** What was said until now is about to become text: answers who takes it then. */
+  readonly take = (): ((text: string) => void) => {
+    const begun = this.#begun
+    this.#begun = undefined
+    return (text) => this.#hear(text, begun)
   }
 
   /** A microphone that can't be had leaves the notice that says why; the talk goes on without it. */
@@ -54,35 +89,56 @@ export class SpokenAnswers {
 
   readonly notice = (notice: string): void => this.state.setState({ notice })
 
-  /** Resolves when the line was spoken, was interrupted, or could not be. */
-  async say(line: string): Promise<void> {
+  /** Resolves when the line was spoken, was interrupted, or could not be. A hint belongs to the question before it. */
+  async say(line: string, hint = false): Promise<void> {
     const text = line.trim()
     if (!text) return
+    if (!hint) {
+      this.#lines++
+      this.#question = text
+    }
+    await this.#speak(text)
+  }
+
+  async #speak(text: string): Promise<void> {
     const { speaker } = this.#surface
-    const id = `qz-${++this.#lines}`
+    const id = `qz-${++this.#spoken}`
     speaker.speak(text, id)
-    await reached(speaker.state, ({ speakingId }) => speakingId !== id, LONGEST_LINE_MS)
+    const limit = Math.max(LONGEST_LINE_MS, text.length * CHARACTER_MS)
+    await reached(speaker.state, ({ speakingId }) => speakingId !== id, limit)
   }
 
   /** The next answer; empty when none came in time or the wait was broken. */
   waitAnswer(limitMs: number, silenceMs: number): Promise<string> {
     this.breakWait()
     return new Promise((resolve) => {
-      const wait: Wait = { pieces: [], silenceMs, resolve }
+      const wait: Wait = { pieces: [], line: this.#lines, silenceMs, resolve }
       wait.limit = setTimeout(() => void this.#timeOver(wait), limitMs)
       this.#wait = wait
     })
   }
 
   /** Text that comes while nobody waits for it belongs to no answer. */
-  readonly hear = (text: string): void => {
+  readonly hear = (text: string): void => this.take()(text)
+
+  #hear(text: string, begun: number | undefined): void {
     const wait = this.#wait
-    if (!wait) return
     const piece = text.trim()
-    if (piece) wait.pieces.push(piece)
-    this.state.setState({ heard: wait.pieces.join('') })
-    if (wait.silenceMs <= 0) this.#end(wait)
-    else this.#listenOn(wait)
+    // Begun before the teacher asked this, it answers something else.
+    if (!wait || !piece || (begun !== undefined && begun < wait.line)) return
+    const remark = remarkOf(piece)
+    if (remark === 'again') void this.#speak(this.#question)
+    else if (!remark) wait.pieces.push(piece)
+    this.state.setState({ heard: wait.pieces.join(''), notice: '' })
+    // Who has only made a sound is still thinking.
+    if (wait.pieces.length) this.#listenOn(wait, remark === 'thinking' ? THINKING_MS : wait.silenceMs)
+  }
+
+  /** An utterance gave no words. */
+  missed(error?: unknown): void {
+    const { call, speaker } = this.#surface
+    if (error ? call.off : !speaker.speakingId)
+      this.notice(isRefusal(error) ? requestErrorText(error) : NOT_HEARD_TEXT)
   }
 
   type(typed: string): void {
@@ -106,18 +162,19 @@ export class SpokenAnswers {
     this.#surface.stopAll()
   }
 
-  #listenOn(wait: Wait): void {
+  #listenOn(wait: Wait, silenceMs = wait.silenceMs): void {
     clearTimeout(wait.silence)
     wait.silence = setTimeout(() => {
       // Who speaks on for longer than the silence is not silent: his words just aren't text yet. Nor is who types.
       if (this.#talking() || this.state.getState().typed) this.#listenOn(wait)
       else this.#end(wait)
-    }, wait.silenceMs)
+    }, silenceMs)
   }
 
   #talking(): boolean {
-    const { call, recorder } = this.#surface
-    return call.vad.state.getState().userSpeaking || recorder.active || this.#becomingText()
+    const { call, recorder, speaker } = this.#surface
+    const { userSpeaking } = call.vad.state.getState()
+    return userSpeaking || recorder.active || !!speaker.speakingId || this.#becomingText()
   }
 
   #becomingText(): boolean {

@@ -92,6 +92,14 @@ test('a turn is handed over once, after the pause, with the words that came last
   expect(asr.state.getState().caption).toEqual(EMPTY_CAPTION)
 })
 
+test('a last sentence that never becomes definite belongs to the turn', async () => {
+  await hear(0.1, 3)
+  service.tell(result([said('三加五', 0)]))
+  service.last = result([said('三加五'), said('等于八', 9, false)], '', true)
+  await hear(0, QUIET_TURN)
+  expect([commits, partials]).toEqual([['三加五等于八'], ['三加五', '等于八']])
+})
+
 test('the pause begins with the last sound, in the middle of a frame, and ends between two', async () => {
   const last = new Float32Array(2048).fill(0.1, 0, 1024)
   asr.onFrame(last)

@@ -130,7 +130,11 @@ export class StreamAsr {
       return this.handlers.onBroken({ certain: caption.committed, sound, seen: caption.preview })
     }
     const text = (captionText(caption) || captionText(before)).trim()
-    if (text) this.handlers.onCommit(text)
+    if (!text) return
+    // A last sentence that never became definite was said all the same.
+    const rest = text.startsWith(turn.passed.trim()) ? text.slice(turn.passed.trim().length) : ''
+    if (rest.trim()) this.handlers.onPartial?.(rest)
+    this.handlers.onCommit(text)
   }
 
   async #lastAnswer(turn: Turn): Promise<AsrStreamResult | null | undefined> {

@@ -91,6 +91,20 @@ test('a call of several turns: questions, commands, an interruption', async () =
   expect([events.slice(4), holder(), microphone.live]).toEqual([['[stop]', '📞 实时通话已结束。'], null, 0])
 })
 
+test('"that will do" answers the question of the tutor, and ends anything else that he says', async () => {
+  const { surface, loudspeaker, events, say } = host('kb:1')
+  await surface.toggleCall()
+  surface.speaker.speak('先自己写一遍。写好了吗？', 'm1')
+  await settled()
+  await loudspeaker.end()
+  await loudspeaker.end()
+  await say('可以了')
+  surface.speaker.speak('先看图。再算。', 'm2')
+  await settled()
+  await say('可以了')
+  expect(events.slice(1)).toEqual(['可以了', '[stop]'])
+})
+
 test.each([true, false])('a call tells how to wake it only where it can be woken (%s)', async (kwsReady) => {
   fakeBridge({ transcribeAudio: heard, synthesizeSpeech: soundOf, kwsReady: async () => kwsReady })
   const told: string[] = []
@@ -285,18 +299,20 @@ test.each([
   ['停停停！', 'stop_output'],
   ['别读了。', 'stop_speech'],
   ['STOP', 'stop_output'],
+  ['不要说了', 'stop_output'],
+  ['你别说了', 'stop_output'],
+  ['老师停一下', 'stop_output'],
+  ['等一下。', 'stop_output'],
+  ['老师请你先别读了好吗', 'stop_speech'],
   ['停下来我想问一个问题', undefined],
+  ['不要停', undefined],
+  ['等一下这题为什么选B', undefined],
   ['', undefined],
 ])('%j is the command %s', (text, command) => expect(matchStopCommand(text)).toBe(command))
 
 test('sounds without meaning and holders have their names', () => {
   expect(['嗯，', '。', '啊啊啊', '好'].map(isFillerOnly)).toEqual([true, true, false, false])
-  expect(['chat', 'kb:1::a', 'sel', 'report', 'quiz:1', undefined].map(voiceHolderLabel)).toEqual([
-    '当前对话',
-    '作业答疑',
-    '划选朗读',
-    '学情分析',
-    '另一处对话',
-    '另一处对话',
-  ])
+  expect(
+    ['chat', 'kb:1::a', 'sel', 'report', 'companion', 'quiz:1', undefined].map(voiceHolderLabel),
+  ).toEqual(['当前对话', '作业答疑', '划选朗读', '学情分析', '陪伴', '另一处对话', '另一处对话'])
 })

@@ -7,6 +7,7 @@ import { requestErrorText } from '../window/requestError'
 import { WAKE_PHRASE } from './CallSleep'
 import type { PlayClip } from './clip'
 import {
+  isAlsoReply,
   isFillerOnly,
   matchStopCommand,
   micUnavailableText,
@@ -282,7 +283,7 @@ export class VoiceSurface {
   #meaningOf(text: string): Heard['meaning'] {
     if (!text) return 'nothing'
     const command = matchStopCommand(text)
-    if (command) return command
+    if (command && !(isAlsoReply(text) && this.speaker.asked && !this.speaker.speakingId)) return command
     // What comes in during a reading may be the reading itself, or a scrap of noise.
     const scrap =
       this.speaker.speakingId && (withoutPunctuation(text).length <= 3 || this.#options.isEcho?.(text))

@@ -33,5 +33,6 @@ export function foldAsrResult(result: AsrStreamResult, previous: CaptionState): 
   return { committed: '', preview: full || preview, submitText: previous.submitText }
 }
 
+/** Every word of the turn; the last sentence may never have become certain. */
 export const captionText = ({ submitText, committed, preview }: CaptionState): string =>
-  submitText || committed || preview
+  committed ? committed + preview : submitText || preview

@@ -10,11 +10,21 @@ export type Ask = (message: string) => Promise<boolean>
 /** How each host ends its call or recording when the pupil gives the voice to another. */
 const endings = new Map<string, () => void>()
 
+const PLACES = [
+  ['companion', '陪伴'],
+  ['mastery:', '过关检测'],
+  ['lecture:', '讲解'],
+  ['recite-ai:', '背诵'],
+  ['read-aloud:', '朗读'],
+] as const
+
 export function voiceHolderLabel(key?: string): string {
   if (key === 'chat') return '当前对话'
   if (key?.startsWith('kb:')) return '作业答疑'
   if (key === 'sel') return '划选朗读'
   if (key === 'report') return '学情分析'
+  const place = PLACES.find(([prefix]) => key?.startsWith(prefix))
+  if (place) return place[1]
   return isDayStr(key) ? relativeDayLabel(key) : '另一处对话'
 }
 

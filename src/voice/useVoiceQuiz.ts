@@ -1,18 +1,29 @@
 import { useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { askTakeover } from './hold'
 import { useVoiceSurface } from './hooks'
 import { SpokenAnswers } from './SpokenAnswers'
 import type { VoiceSurfaceOptions } from './VoiceSurface'
 
-/** A voice surface on which a teacher asks and the pupil answers. Unless told otherwise it takes every word as it is. */
-export function useVoiceQuiz(key: string, options?: Partial<VoiceSurfaceOptions>) {
+/** Where an answer is awaited every word may be one: also "可以了", and what a newer utterance has overtaken. */
+export const listening = (answers: SpokenAnswers): VoiceSurfaceOptions => ({
+  onHearing: () => {
+    const take = answers.take()
+    return ({ text, error }) => {
+      if (text) take(text)
+      else answers.missed(error)
+    }
+  },
+  onSpeechStart: answers.begin,
+  onStreamText: answers.hear,
+  onNotice: answers.notice,
+  confirmTakeover: askTakeover,
+})
+
+/** A voice surface on which a teacher asks and the pupil answers. */
+export function useVoiceQuiz(key: string) {
   const [answers] = useState(() => new SpokenAnswers())
-  const voice = useVoiceSurface(key, {
-    onUtterance: answers.hear,
-    onStreamText: answers.hear,
-    onNotice: answers.notice,
-    ...options,
-  })
+  const voice = useVoiceSurface(key, listening(answers))
   const { surface } = voice
   useLayoutEffect(() => answers.attach(surface), [answers, surface])
   return { ...voice, answers, ...useStore(answers.state) }

@@ -4,7 +4,6 @@ import { ModalDialog } from '../../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../../ui/chrome/windowMode'
 import { TabPanel } from '../../ui/controls/TabPanel'
 import { Tabs } from '../../ui/controls/Tabs'
-import { askTakeover } from '../../voice/hold'
 import { useVoiceQuiz } from '../../voice/useVoiceQuiz'
 import { onAway } from '../../window/away'
 import { askConfirm } from '../../window/overlays'
@@ -33,8 +32,7 @@ type MasteryCheckDialogProps = Shown & {
 /** Before an item counts as mastered the pupil shows that he can do it, in writing or aloud. */
 export function MasteryCheckDialog(props: MasteryCheckDialogProps) {
   const { item, stem, whole, photos, onPass, onClose } = props
-  // An answer is taken as the call understands it, so that a mere sound is none.
-  const voice = useVoiceQuiz(`mastery:${item.id}`, { onStreamText: undefined, confirmTakeover: askTakeover })
+  const voice = useVoiceQuiz(`mastery:${item.id}`)
   const [written] = useState(() => new WrittenCheck(item, whole))
   const [oral] = useState(() => new OralCheck(item, whole, voice.answers))
   const { phase } = useStore(oral.state)

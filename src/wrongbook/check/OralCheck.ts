@@ -2,7 +2,7 @@
 import { createStore } from 'zustand'
 import type { WrongItem } from '../../../common/records/study'
 import type { AnswerWait } from '../../voice/AnswerBar'
-import type { SpokenAnswers } from '../../voice/SpokenAnswers'
+import { ANSWER_SILENCE_MS, type SpokenAnswers } from '../../voice/SpokenAnswers'
 import { requestErrorText } from '../../window/requestError'
 import { CheckRequests } from './CheckRequests'
 import { ORAL_CHECK_ROLE, oralCheckPrompt, oralJudgePrompt, oralWrapPrompt } from './prompts'
@@ -160,10 +160,11 @@ export class OralCheck {
       show({ phase: 'ask', at })
       await say(question.q)
       show({ phase: 'wait', wait: { since: Date.now(), ms: ORAL_ANSWER_WAIT_MS } })
-      const answer = (await voice.waitAnswer(ORAL_ANSWER_WAIT_MS, 0)).trim()
+      const answer = (await voice.waitAnswer(ORAL_ANSWER_WAIT_MS, ANSWER_SILENCE_MS)).trim()
       show({ wait: undefined })
       if (!answer) {
         judged('skip')
+        show({ phase: 'ask' })
         await say(ORAL_CHECK_TEXTS.skip + (question.hint ? `给你个提示：${question.hint}` : ''), 'skip')
         continue
       }

@@ -1,11 +1,11 @@
-import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { MathText } from '../../rich/MathText'
 import { Button } from '../../ui/controls/Button'
 import { Problem } from '../../ui/controls/Note'
 import { single } from '../../ui/controls/single'
 import { Busy } from '../../ui/controls/Spinner'
-import { AnswerBar, AnswerTime } from '../../voice/AnswerBar'
+import { AnswerBar, AnswerTime, Hearing } from '../../voice/AnswerBar'
+import { useEndInSight } from '../../voice/useEndInSight'
 import type { VoiceQuiz } from '../../voice/useVoiceQuiz'
 import { CheckResult } from './CheckResult'
 import {
@@ -105,7 +105,7 @@ export function VoicePane({ check, voice, onPass, onClose }: VoicePaneProps) {
           )}
         </section>
       )}
-      <Lines state={state} recognising={voice.asrPending} />
+      <Lines state={state} voice={voice} />
       {phase === 'done' && (
         <CheckResult
           passed={passed}
@@ -143,11 +143,9 @@ export function VoicePane({ check, voice, onPass, onClose }: VoicePaneProps) {
   )
 }
 
-function Lines({ state: { lines, phase }, recognising }: { state: OralState; recognising: boolean }) {
-  const list = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    if (list.current) list.current.scrollTop = list.current.scrollHeight
-  }, [lines.length, recognising, phase])
+function Lines({ state: { lines }, voice }: { state: OralState; voice: VoiceQuiz }) {
+  const { asrPending, heard } = voice
+  const list = useEndInSight()
   return (
     <div ref={list} role="log" className={styles.lines}>
       {lines.map(({ kind, text, verdict }, at) => (
@@ -156,7 +154,8 @@ function Lines({ state: { lines, phase }, recognising }: { state: OralState; rec
           <MathText text={text} />
         </p>
       ))}
-      {recognising && <Busy>语音识别中…</Busy>}
+      <Hearing heard={heard} className={styles.hearing} />
+      {asrPending && <Busy>语音识别中…</Busy>}
     </div>
   )
 }

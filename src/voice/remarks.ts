@@ -1,0 +1,32 @@
+/** What a pupil says while he is asked something that is no answer yet. */
+import { withoutPunctuation } from './commands'
+
+const FILLERS =
+  /[啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯嘛呢吧啦额恩呵]|那个|这个|就是(?:说|那个)?|然后|所以说|怎么说/g
+
+const WHO = '(?:老师|那|先|再)*(?:你|请|麻烦你?)?(?:让|给|等)?我?(?:再|先|好好|还在|正在|还得|要|得|仔细)*'
+const THINKING = new RegExp(
+  `^(?:${WHO}(?:想一?想|想想看|想一?下|想一?会儿?|在?想(?:着呢?)?|思考一?下?|考虑一?下|看一?看|看一?下|算一?算|算一?下|回忆一?下|(?:等|稍)(?:一?等|一?下|会儿?))` +
+    '|你?等我?一?(?:下|会儿?)|别急|别催|马上|快了|我?还?没有?想(?:好|出来))+$',
+)
+const AGAIN = new RegExp(
+  '^(?:老师|对不起|不好意思|我)*(?:(?:你|请|麻烦|能不能|可不可以|能|可以|帮我|把|题目|问题|这题|这道题|刚才|刚刚)*(?:再|重新|重)(?:说|讲|读|念|问|来|重复|播)(?:一?[遍次下])?(?:题目|问题|这[道个]?题|刚才的?(?:题|话))?' +
+    '|(?:刚才|刚刚)?没(?:有)?听(?:清楚?|见|到|懂|明白)(?:题目?|问题)?|(?:你|刚才|刚刚)*(?:问的?|说的?)(?:是|的是)?(?:什么|啥)(?:题目?|问题)?|(?:题目?|问题)是(?:什么|啥)|什么(?:题目?|问题)|pardon|sayitagain|again(?:please)?)(?:好吗|行吗|可以吗|吗|来着)?$',
+  'i',
+)
+
+export type Remark = 'filler' | 'thinking' | 'again'
+
+/** Longer texts are answers, whatever they begin with. */
+const LONGEST = 24
+
+/** What an utterance is besides an answer; nothing for an answer. */
+export function remarkOf(text: string): Remark | undefined {
+  const said = withoutPunctuation(text)
+  if (said.length > LONGEST) return undefined
+  const words = said.replace(FILLERS, '')
+  // One particle alone may be what a sentence lacks.
+  if (!words) return /^[吧呢啦呀嘛]$/.test(said) ? undefined : 'filler'
+  if (THINKING.test(words)) return 'thinking'
+  return AGAIN.test(words) ? 'again' : undefined
+}
