@@ -10,7 +10,7 @@ const words = (list: string) => new Set(list.split(' '))
 const STOP_OUTPUT_WORDS = words(
   '停 停下 停一下 停下来 停止 停止回答 停止输出 终止 终止回答 取消 stop 别回答了 别回答 别答了 别说了 别讲了 别讲 ' +
     '不用回答了 不用回答 不用说了 不用讲了 不用再讲 不用再说 算了 可以了 行了 够了 ' +
-    '不要说了 不要讲了 不要回答了 不用再说了 不用再讲了 别再说了 别再讲了 不听了 不想听了 等一下 等等 等一等 等会儿 停一停 先停 打住 暂停',
+    '不要说了 不要讲了 不要再说了 不要再讲了 不要回答了 不用再说了 不用再讲了 别再说了 别再讲了 不听了 不想听了 等一下 等等 等一等 等会儿 停一停 先停 打住 暂停',
 )
 
 /** They end an answer, and say just as well that something is done. */
@@ -26,14 +26,19 @@ const FILLERS = '啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯哪
 export type StopCommand = 'stop_speech' | 'stop_output'
 
 /** Whom it is said to, and how politely, changes no command. */
-const ADDRESS = /^(?:[嗯啊哎喂那]|好了?|老师|请|麻烦|你|先)+|(?:[吧啊呀哦嘛]|老师|好吗|行吗|谢谢)+$/g
+const ADDRESS =
+  /^(?:[嗯啊哎喂那]|好了?|老师|请|麻烦|能不能|可不可以|快点?|你|我|先)+|(?:[吧啊呀哦嘛]|老师|好吗|行吗|谢谢)+$/g
 
 /** `stop_output` ends the answer and its reading, `stop_speech` only the reading. */
 export function matchStopCommand(text: string): StopCommand | undefined {
   const said = withoutPunctuation(text).toLowerCase()
   if (said.length > 12) return undefined
+  const core = said
+    .replace(/啦/g, '了')
+    .replace(ADDRESS, '')
+    .replace(/^(.{2,4})\1+$/u, '$1')
   // A word said three times over is still that word.
-  for (const word of [said, said.replace(/(.)\1+/gu, '$1'), said.replace(ADDRESS, '')]) {
+  for (const word of [said, said.replace(/(.)\1+/gu, '$1'), core]) {
     if (STOP_SPEECH_WORDS.has(word)) return 'stop_speech'
     if (STOP_OUTPUT_WORDS.has(word)) return 'stop_output'
   }

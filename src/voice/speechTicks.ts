@@ -14,7 +14,8 @@ const ITEM = /(?:^|[^\d.])(?:[(（]\d{1,2}[)）]|[①-⑳]|\d{1,2}[.、．:：]|
 const QUESTION = /(?:第[^，。\s]{1,8}|\d|小)[题问空]\s?$/
 const DRAWN = /[打画划](?:上|了?一?个|了|成)?\s?["“”'‘’「『(（]?$/
 const LISTED_BEFORE = /[+\-−÷><=＋－＞＜＝]["”’」]?\s?(?:[、,，]|或者?|和|还是)?\s?["“‘「]?$/
-const LISTED_AFTER = /^["”’」]?\s?(?:[、,，]|或者?|和|还是)\s?["“‘「]?[+\-−÷><=＋－＞＜＝]/
+const LISTED_AFTER =
+  /^["”’」]?\s?(?:[、,，]|或者?|和|还是)\s?(?:应该是|应该写|要写|改成|不是|而是)?\s?["“‘「]?[+\-−÷><=＋－＞＜＝]/
 
 function isRoot(before: string, after: string): boolean {
   if (!OPERAND.test(after)) return false

@@ -10,7 +10,7 @@ let pupil: Pupil
 let folder: string
 beforeAll(async () => {
   // Says a sentence and waits for the next question.
-  const devices = await deskDevices(speak('先看哪条边对着直角', 4))
+  const devices = await deskDevices(speak('先看哪条边对着直角', 9))
   folder = devices.folder
   pupil = await startPupil({ args: devices.args })
   await watchDevices(pupil.page)
