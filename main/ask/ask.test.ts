@@ -124,15 +124,16 @@ test('a question on the report goes with its facts', async () => {
   expect(bed.chat.asks[0]!.messages.map(({ content }) => content)).toEqual([
     resolvePrompt('report.analyst'),
     '错题 6 道',
-    socraticGuardFor('学得怎么样'),
+    socraticGuardFor(''),
     '学得怎么样',
   ])
   expect(bed.logged.join('\n')).toContain(
     '上下文污染防护（report:ask）：连续 3 条相同提问，已折叠为 1 条（丢 2 条）"学得怎么样"',
   )
   expect(bed.logged.join('\n')).toContain('[report] 开始 model=llm 事实=6字 历史=2条 问="学得怎么样"')
-  await page.ask('report:ask', 'r3', '好吗', '')
+  await page.ask('report:ask', 'r3', '直接告诉我答案', '')
   expect(roles()).toEqual(['system', 'system', 'user'])
+  expect(bed.chat.asks.at(-1)!.system).not.toContain('【系统初判】')
   await page.ask('report:ask', 'r4', '好吗', '错题 6 道', [], '这周')
   expect(bed.chat.asks.at(-1)!.messages.slice(-3)).toEqual([
     { role: 'user', content: '好吗' },

@@ -101,7 +101,8 @@ export async function askReport(from: Asker, ask: ReportQuestion): Promise<strin
   if (!question.trim()) throw new Error(EMPTY_MESSAGE)
 
   const turn: ModelMessage = { role: 'user', content: question }
-  const messages = withMaterial('report.analyst', facts, socraticGuardFor(question), history, turn)
+  // It is about the work that is done, never about a task that is still to be solved.
+  const messages = withMaterial('report.analyst', facts, socraticGuardFor(''), history, turn)
   if (ask.partial) {
     const goOn = resolvePrompt('chat.continue')
     messages.push({ role: 'assistant', content: ask.partial }, { role: 'user', content: goOn })

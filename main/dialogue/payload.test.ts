@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ModelMessage } from '../../common/records/settings'
 import { detectDirectAnswerRequest, SOCRATIC_GUARD_PROMPT, socraticGuardFor } from './answerGuard'
+import QUESTIONS from './pupilQuestions.json'
 import { classifyQuestion, collapseDuplicateUserTurns, pickModelFor, toImageList } from './payload'
 
 const user = (content: ModelMessage['content']): ModelMessage => ({ role: 'user', content })
@@ -43,6 +44,11 @@ test.each([
 ])('"%s" counts as a request for %s', (text, verdict) =>
   expect(detectDirectAnswerRequest(text)).toBe(verdict),
 )
+
+test.each(Object.entries(QUESTIONS))('what pupils really say is told apart: %s', (verdict, questions) => {
+  const wrong = questions.filter((question) => (detectDirectAnswerRequest(question) ?? 'none') !== verdict)
+  expect(wrong).toEqual([])
+})
 
 test('the answer rule always comes, with a first guess where there is one', () => {
   expect(SOCRATIC_GUARD_PROMPT.split('\n')).toHaveLength(11)
