@@ -382,14 +382,15 @@ it.each([
 )
 
 it.each([
-  [2, ['grade', 'lesson fast']],
-  [1, ['grade']],
-])('asks for the lecture once the new report is there (written at %i)', async (lectureReportAt, sent) => {
+  [2, undefined, ['grade', 'lesson fast']],
+  [1, undefined, ['grade']],
+  [2, [], ['grade']],
+])('asks for the lecture once the new report is there (at %i, %j)', async (lectureReportAt, photos, sent) => {
   const board = { lectureReport: '<h2>第 1 题</h2>', lectureReportAt: 1 }
   stored = makeAssignment(DAY, { board, images: { before: [], after: ['a.jpg'] } })
   await generateLesson(stored, ['report', 'fast'])
   expect(calls).toEqual(['grade'])
-  stored = { ...stored, board: { ...board, lectureReportAt } }
+  stored = { ...stored, board: { ...board, lectureReportAt, lecturePhotos: photos } }
   jobEnded({ type: 'job-end', id: jobs[0]!.id, status: 'done' })
   await waitFor(() => expect(calls).toEqual(sent))
 })

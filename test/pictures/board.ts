@@ -24,6 +24,20 @@ const board = (key: HomeworkKey, tab: string, ...presses: string[]): Picture => 
   },
 })
 
+/** As if the check had been stopped before it came to the last photo. */
+const partial = (key: HomeworkKey, tab: string): Picture => ({
+  name: `${tab}-${key}-partial`,
+  open: async (page, pupil) => {
+    await page.evaluate(async (id) => {
+      const { board, images } = (await window.veskoAPI!.getAssignment!(id))!
+      const lecturePhotos = images.after.slice(0, -1)
+      await window.veskoAPI!.patchAssignment!(id, { board: { ...board, lecturePhotos } })
+    }, pupil.ids[key])
+    await page.reload()
+    await openTab(page, pupil, key, tab)
+  },
+})
+
 export default [
   board('math', 'content'),
   board('math', 'content', 'content-edit'),
@@ -45,4 +59,6 @@ export default [
   board('math', 'weak'),
   board('words', 'weak'),
   board('recite', 'weak'),
+  partial('math', 'lesson'),
+  partial('math', 'weak'),
 ] satisfies Picture[]

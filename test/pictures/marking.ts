@@ -25,6 +25,20 @@ const forget = (page: Page, { ids }: Pupil) =>
 export default [
   { name: 'marked', open: openMarks },
   {
+    name: 'gap',
+    open: async (page, pupil) => {
+      // As if no question had been found on the last page.
+      await page.evaluate(async (id) => {
+        const { homeworkMark: mark } = (await window.veskoAPI!.getAssignment!(id))!
+        const questions = mark!.questions.filter((question) => question.page < mark!.pages.length - 1)
+        await window.veskoAPI!.patchAssignment!(id, { homeworkMark: { ...mark!, questions } })
+      }, pupil.ids.math)
+      await page.reload()
+      await openMarks(page, pupil)
+      await act(page, 'hw-gap').scrollIntoViewIfNeeded()
+    },
+  },
+  {
     name: 'judged',
     open: async (page, pupil) => {
       await openMarks(page, pupil)

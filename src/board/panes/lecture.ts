@@ -1,4 +1,5 @@
 /** Asking for the report on a homework and for the lecture about its mistakes. */
+import { hasReport } from '../../../common/assignment/checked'
 import type { Assignment, TutorScript } from '../../../common/records/assignment'
 import { currentJobs, whenJobEnds } from '../../window/jobs'
 import { untilRead } from '../../window/keepReading'
@@ -37,8 +38,10 @@ export async function generateLesson(assignment: Assignment, keys: readonly stri
   // The lecture is about the new report, so it waits for that; a failed report brings none.
   const go = async () => {
     const now = await untilRead('作业', () => readAssignment(id))
-    if (now?.board?.lectureReport?.trim() && now.board.lectureReportAt !== board?.lectureReportAt)
-      await requestScript(now)
+    const made = now?.board
+    // A check that failed half-way leaves the pages that it came to.
+    const isFinished = hasReport(made) && made.lecturePhotos?.length !== 0
+    if (now && isFinished && made.lectureReportAt !== board?.lectureReportAt) await requestScript(now)
   }
   const job = workOn(currentJobs(), assignment, 'report')
   if (job) whenJobEnds(job, () => void go())
