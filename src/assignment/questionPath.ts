@@ -1,5 +1,5 @@
 /** Reads the heading of a report, such as ‹四、2（1）›, as the way to a question. */
-import { anyValue, type Style } from './questionTree'
+import { anyValue, type Style } from './questionNumbers'
 
 export interface Step {
   no: number
@@ -16,7 +16,7 @@ export interface QuestionPath {
 }
 
 /** The mark of a number that a report uses once more, such as 第1题（第 2 个）. */
-export const REPEATED = /（第\s*(\d+)\s*个）/
+export const REPEATED = /[(（]第\s{0,9}(\d+)\s{0,9}个[)）]/
 
 const NUMERALS = '[一二三四五六七八九十]{1,3}'
 const END = String.raw`(?=$|[\s、.．:：,，(（【\d①-⑳])`

@@ -2,7 +2,8 @@
 import { canMean, likeness, likenessInSigns, wordsOf } from './likeness'
 import { isUnnumbered, unnumbered } from './unnumbered'
 import type { QuestionPath, Step } from './questionPath'
-import { isPart, LEVEL, questionTree, type Place, type Style } from './questionTree'
+import { isPart, LEVEL, type Place, type Style } from './questionNumbers'
+import { questionTree } from './questionTree'
 import { withoutWritten, WRITTEN } from './written'
 
 /** The homework without what was written into it by hand, and its questions. */

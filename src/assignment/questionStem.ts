@@ -8,7 +8,7 @@ import { replaceClosed } from '../../common/text/markup'
 import { autoWrapLatex, splitMath } from '../rich/math'
 import { questionPath, REPEATED } from './questionPath'
 import { findQuestion, isNamed, readPaper, titleOf, type Paper } from './questionPlaces'
-import { CIRCLED_NUMBERS, isPart, type Place } from './questionTree'
+import { CIRCLED_NUMBERS, isPart, type Place } from './questionNumbers'
 import { isUnnumbered } from './unnumbered'
 import { WRITTEN } from './written'
 

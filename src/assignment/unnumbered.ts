@@ -1,5 +1,5 @@
 /** Finds the items of a question that have no numbers of their own, as in the sheets of the youngest. */
-import type { Place } from './questionTree'
+import type { Place } from './questionNumbers'
 import { ROOM, withFilledBrackets, WRITTEN } from './written'
 
 type Item = Pick<Place, 'text' | 'end'>
@@ -12,8 +12,7 @@ const isItem = (text: string): boolean =>
 
 /** What is to be done with a formula, or with a word in its spelling, needs no room beside it. */
 const isTask = (text: string): boolean =>
-  /^[^\p{Script=Han}]*[+\-−×÷=\\][^\p{Script=Han}]*$/u.test(text) ||
-  /^[a-zāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜü\s]*[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ][a-zāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜü\s]*$/.test(text)
+  !/\p{Script=Han}/u.test(text) && (/[+\-−×÷=\\]/.test(text) || /[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]/.test(text))
 
 /** The pieces of a line between wide gaps. */
 function pieces(line: string, start: number): Item[] {
