@@ -70,6 +70,7 @@ it('bulges up to a full bag', () => {
 it.each([
   [{}, 'cba'],
   [{ query: ' ABC ' }, 'b'],
+  [{ query: 'ａｂｃ' }, 'b'],
   [{ subject: '物理' }, 'c'],
   [{ from: '2025-03-05', to: '2025-03-05' }, 'b'],
   [{ from: '2025-03-05' }, 'cb'],

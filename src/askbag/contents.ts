@@ -1,4 +1,5 @@
 /** Which questions lie in the bag, and in the list beside it. */
+import { searchable } from '../../common/text/searchable'
 import type { AskBagItem } from '../../common/records/study'
 import { dayInRange } from '../../common/time/days'
 import { byPinyin, UNCLASSIFIED_SUBJECT } from '../assignment/wrongStats'
@@ -72,12 +73,12 @@ export const NO_FILTER = { query: '', subject: '', from: '', to: '' }
 /** The questions that a filter lets through, newest first. */
 export function filterBagItems(items: readonly AskBagItem[], filter: typeof NO_FILTER): AskBagItem[] {
   const { subject, from, to } = filter
-  const query = filter.query.trim().toLowerCase()
+  const query = searchable(filter.query.trim())
   return items
     .map((item) => ({ ...item, text: item.text.trim() }))
     .filter(
       (item) =>
-        item.text.toLowerCase().includes(query) &&
+        searchable(item.text).includes(query) &&
         item.text &&
         (!subject || item.subject === subject) &&
         dayInRange(dayOf(timeOf(item.createdAt)), from, to),

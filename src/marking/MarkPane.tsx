@@ -221,7 +221,8 @@ function Pane({ assignment }: { assignment: Assignment }) {
               />
             )}
             {shown.map((question, i) => (
-              <div key={question.id} className={styles.slot}>
+              // A new marking counts anew.
+              <div key={`${mark?.at} ${question.no}`} className={styles.slot}>
                 <QuestionCard
                   assignmentId={id}
                   question={question}

@@ -86,9 +86,9 @@ function Marks({ questions, size: { w, h }, corrected, selected, onSelect }: Mar
       {corrected && questions.some(({ points }) => points.length >= 3) && (
         <svg viewBox={`0 0 ${w} ${h}`} preserveAspectRatio="none" aria-hidden className={styles.boxes}>
           {questions.map((question) => {
-            const { id, no, points, answers } = question
+            const { no, points, answers } = question
             return (
-              <g key={id} data-on={no === selected || undefined} onClick={() => onSelect(no)}>
+              <g key={no} data-on={no === selected || undefined} onClick={() => onSelect(no)}>
                 {points.length >= 3 && (
                   <polygon
                     data-act="hw-box"
@@ -121,12 +121,12 @@ function Marks({ questions, size: { w, h }, corrected, selected, onSelect }: Mar
         </svg>
       )}
       {questions.map((question) => {
-        const { id, no, points } = question
+        const { no, points } = question
         if (!points.length) return null
         const { left, top, inside } = questionNumberPosition(points, w, h)
         return (
           <button
-            key={id}
+            key={no}
             type="button"
             data-act="hw-no"
             data-no={no}
@@ -149,7 +149,7 @@ function Marks({ questions, size: { w, h }, corrected, selected, onSelect }: Mar
             const place = `第 ${question.no} 题第 ${i + 1} 处：`
             return (
               <button
-                key={`${question.id}:${i}`}
+                key={`${question.no}:${i}`}
                 type="button"
                 data-act="hw-amark"
                 data-no={question.no}

@@ -34,7 +34,7 @@ export function Navigator({ questions, reviewing, selected, onSelect }: Navigato
         {label}
       </th>
       {list.map((question) => (
-        <td key={question.id}>{cell(question)}</td>
+        <td key={question.no}>{cell(question)}</td>
       ))}
     </tr>
   )

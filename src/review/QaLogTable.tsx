@@ -1,3 +1,4 @@
+import { MathText } from '../rich/MathText'
 import { moduleName } from '../window/navigation'
 import { BUTTONS } from '../../common/names'
 import { useMemo, useState } from 'react'
@@ -150,7 +151,7 @@ function Row({ row, onOpenBoard, onOpenChat }: RowProps) {
         <Badge data-act="qa-source">{source}</Badge>
       </td>
       <td data-act="qa-text" title={text}>
-        {text}
+        <MathText text={text} />
         {withImage && <span title="这一问带了作业照片"> 📷</span>}
       </td>
       <td data-act="qa-clock" title={rowTime(at)}>

@@ -1,4 +1,5 @@
 /** The rows of the question table: what the pupil asked, where and when. */
+import { searchable } from '../../common/text/searchable'
 import type { QaEntry } from '../../common/records/conversation'
 import { ASK_BAG_TALK } from '../../common/records/study'
 import { dayInRange } from '../../common/time/days'
@@ -52,13 +53,13 @@ export function filterQaEntries(
   { query = '', sourceKey = '', assignId = '', from = '', to = '' }: QaFilter = {},
 ): QaRow[] {
   const titles = titlesOf(assignments)
-  const wanted = query.trim().toLowerCase()
+  const wanted = searchable(query.trim())
   const rows = entries.flatMap((entry): QaRow[] => {
     const { id, assignmentId, withImage } = entry
     const text = entry.text?.trim()
     const [key, source] = sourceOf(entry)
     if (!text || (sourceKey && key !== sourceKey) || (assignId && assignmentId !== assignId)) return []
-    if (wanted && !text.toLowerCase().includes(wanted)) return []
+    if (wanted && !searchable(text).includes(wanted)) return []
     const at = timeOf(entry.at)
     const date = dayOf(at)
     if (!dayInRange(date, from, to)) return []

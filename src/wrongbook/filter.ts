@@ -1,4 +1,5 @@
 /** Which wrong items the book shows. */
+import { searchable } from '../../common/text/searchable'
 import type { WrongItem, WrongState } from '../../common/records/study'
 import { dayInRange } from '../../common/time/days'
 import { subjectOf } from '../assignment/wrongStats'
@@ -28,10 +29,10 @@ export function filterWrongItems(
   { state, subject, assignmentId, from, to, query }: WrongFilter,
   stemOf: (item: WrongItem) => string = () => '',
 ): WrongItem[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = searchable(query.trim())
   const says = (item: WrongItem) =>
     [item.question, item.questionText, item.knowledgePoint, item.reason, stemOf(item)].some((text) =>
-      text?.toLowerCase().includes(wanted),
+      searchable(text ?? '').includes(wanted),
     )
   return items
     .filter(

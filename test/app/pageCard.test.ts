@@ -252,6 +252,22 @@ test('a page is found in, located in and measured', async () => {
   expect(await frame.locator('.katex').count()).toBeGreaterThan(5)
 })
 
+test('a page is searched as it is read: full-width signs are the same letters', async () => {
+  await infect('<p>边长１２ＣＭ，面积 144㎠，另一条 12 cm</p>')
+  const frame = await inside()
+  for (const [term, found] of [
+    ['12cm', '１２ＣＭ'],
+    ['cm', 'ＣＭ|㎠|cm'],
+    ['１４４', '144'],
+  ] as const) {
+    await frame.evaluate((term) => window.postMessage({ __veskoPreviewFind: { term } }, '*'), term)
+    await until(
+      `the hits of ${term}`,
+      async () => (await frame.locator('mark').allTextContents()).join('|') === found,
+    )
+  }
+})
+
 test('Escape leaves a page in large, also after a press inside it', async () => {
   await card('摆的周期').locator('[data-act=html-fullscreen]').click()
   const viewer = page.locator('[data-act=cf-window]')

@@ -1,3 +1,4 @@
+import { searchable } from '../../../common/text/searchable'
 import MindElixir, { type Topic } from 'mind-elixir'
 import 'mind-elixir/style.css'
 import type { FocusTarget } from '../focusTarget'
@@ -172,9 +173,9 @@ export class MindMapDrawing {
 
   /** Marks the nodes that hold the term, shows the first, and answers how many there are. */
   find(term: string): number {
-    const wanted = term.trim().toLowerCase()
+    const wanted = searchable(term.trim())
     const hits = this.#topics().filter((topic) => {
-      const hit = wanted !== '' && topic.nodeObj.topic.toLowerCase().includes(wanted)
+      const hit = wanted !== '' && searchable(topic.nodeObj.topic).includes(wanted)
       topic.classList.toggle(HIT, hit)
       return hit
     })

@@ -10,25 +10,40 @@ export function answerFinds(): void {
     }
     marks = []
   }
+  /** As searches compare it, with the place that each sign has in the text as written. */
+  const plain = (written: string) => {
+    let text = ''
+    const places: number[] = []
+    for (let at = 0; at < written.length; at++) {
+      const sign = written[at]!.normalize('NFKC').toLowerCase()
+      text += sign
+      for (let i = 0; i < sign.length; i++) places.push(at)
+    }
+    return { text, places }
+  }
   const find = (wanted: string) => {
     clear()
-    const term = wanted.toLowerCase()
+    const term = plain(wanted).text
     if (!term) return 0
     const texts: Text[] = []
     const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
     while (walker.nextNode()) texts.push(walker.currentNode as Text)
     for (const node of texts) {
       if (!node.parentElement || node.parentElement.matches('script, style, mark')) continue
-      const lower = node.data.toLowerCase()
+      const { text, places } = plain(node.data)
       const pieces: (Node | string)[] = []
       let end = 0
-      for (let at = lower.indexOf(term); at >= 0; at = lower.indexOf(term, end)) {
+      for (let hit = text.indexOf(term); hit >= 0; hit = text.indexOf(term, hit + term.length)) {
+        const at = places[hit]!
+        // Half of what one sign stands for is all of it.
+        if (at < end) continue
+        const past = places[hit + term.length - 1]!
         const mark = document.createElement('mark')
         mark.className = '__veskoFind'
-        mark.textContent = node.data.slice(at, at + term.length)
+        mark.textContent = node.data.slice(at, past + 1)
         marks.push(mark)
         pieces.push(node.data.slice(end, at), mark)
-        end = at + term.length
+        end = past + 1
       }
       if (end) node.replaceWith(...pieces, node.data.slice(end))
     }
