@@ -61,6 +61,25 @@ test('a question about a page is answered and kept, also when the pupil turns to
   expect(asksWith('斜边怎么求')[0]!.system).toContain('<资料 页="作业要求与作业内容">')
 })
 
+test('the tutor knows which page is open beside the talk, down to the part of it that the pupil chose', async () => {
+  const { chat } = pupil
+  chat.when('第二个分支', '先看图的中间。')
+  chat.when('选B为什么错', '再读一遍题目。')
+  await act('board-tab-map').click()
+  await ask('左边图里第二个分支讲的是啥')
+  await until('the question about the map', () => asksWith('第二个分支').length > 0)
+  expect(asksWith('第二个分支')[0]!.system).toMatch(/学生正看着的页：知识大纲 · 思维导图】[^]*\n {2}- /)
+  await act('kb-tab-practice').click()
+  await act('practice-tab-quiz').click()
+  await pupil.page.getByText('先看图的中间。').waitFor()
+  await ask('我第1题选B为什么错')
+  await until('the question about the exercises', () => asksWith('选B为什么错').length > 0)
+  const [{ system }] = asksWith('选B为什么错') as [(typeof chat.asks)[0]]
+  expect(system).toMatch(/知识大纲 · 自测练习】[^]*\n1\. [^]*标准答案：/)
+  expect(system).not.toContain('【系统初判】')
+  await pupil.page.getByText('再读一遍题目。').waitFor()
+})
+
 test('selected text becomes a question, and a cut answer goes on', async () => {
   const { page, chat } = pupil
   chat.when('有点没懂', { text: '勾股定理说的是', finish: 'length' })
