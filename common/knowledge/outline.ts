@@ -7,8 +7,10 @@ import { outlineFromJson } from './jsonOutline'
 const LINE = /^[^\S\n]*(?:#{1,6}|[-*+]|\d{1,3}[.、)])[^\S\n]+\S/
 /** Text between the blocks may be numbered, too. */
 const FIRST_LINE = /^[^\S\n]*(?:#{1,6}|[-*+])[^\S\n]+\S/
+/** A title that needs no other sign; the label of the block is none. */
+const BOLD_LINE = /^[^\S\n]*\*\*(?![^*\n]{0,40}思维导图)[^*\n]+\*\*[：:]?[^\S\n]*$/
 /** Signs that open no list in Markdown. */
-const BULLET = /^([^\S\n]{0,40})[•●○▪·](?=[^\S\n])/gm
+const BULLET = /^([^\S\n]{0,40})[•●○▪◦·–—－](?=[^\S\n])/gm
 
 /** Settings of the program that draws such maps. */
 const SETTINGS = /^\s*---[^\S\n]*\n[^]{0,300}?\n[^\S\n]*---[^\S\n]*\n/
@@ -46,7 +48,9 @@ export function findOutline(reply: string): Pick<Block, 'text' | 'isClosed'> {
     return { text: isOutline(text) ? text : outlineFromJson(text) || outlineFromTree(text) || text, isClosed }
   }
   const lines = withoutWrapping(written).split('\n')
-  const first = lines.findIndex((line) => FIRST_LINE.test(line))
+  let first = lines.findIndex((line) => FIRST_LINE.test(line))
+  for (let at = first - 1; at >= 0 && (BOLD_LINE.test(lines[at]!) || !lines[at]!.trim()); at--)
+    if (lines[at]!.trim()) first = at
   const last = lines.findLastIndex((line) => LINE.test(line))
   const bare = first < 0 ? '' : lines.slice(first, last + 1).join('\n')
   if (isOutline(bare)) return { text: bare, isClosed: true }

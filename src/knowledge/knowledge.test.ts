@@ -152,8 +152,8 @@ describe('the outline of a week', () => {
         '### 一、力的作用',
         '### 二、力的合成',
         '#### 1、同向相加',
-        '#### 2、3.',
-        '#### 3、3.14 不是编号',
+        '#### 3.',
+        '#### 3.14 不是编号',
         '## 03/04 未命名作业',
         '### 一、1、点',
       ].join('\n'),
@@ -178,6 +178,16 @@ describe('the outline of a week', () => {
       '## 03/04 c',
       '### 一、音调',
     ])
+  })
+
+  it('tells homework with the same title apart', () => {
+    const days = ['练习', '练习（2）', ' 练习', '**练习**'].map((title, at) =>
+      day(`a${at}`, '# 题\n- 点', title),
+    )
+    const { tree } = readOutline(weeklyMapMarkdown(days, range).code)
+    const topics = toMindNodes(tree!, undefined, 0, -1, true).children!.map(({ topic }) => topic)
+    expect(topics).toEqual(['03/04 练习', '03/04 练习（2）', '03/04 练习（3）', '03/04 练习（4）'])
+    expect(topics.map(dayResolver(days))).toEqual(['a0', 'a1', 'a2', 'a3'])
   })
 
   it('knows the homework behind every heading that the map draws', () => {

@@ -23,6 +23,8 @@ export function parseOutlineLines(text: string): OutlineLine[] {
   /** The open text of each level. */
   const open: string[] = []
   let heading = 0
+  /** The blanks of the open items: models indent by as many as they like. */
+  let indents: number[] = []
   const add = (kind: OutlineLine['kind'], level: number, text: string) => {
     lines.push({ kind, level, text, path: open.slice(1, level).filter(Boolean) })
     open.length = Math.min(open.length, level)
@@ -34,13 +36,15 @@ export function parseOutlineLines(text: string): OutlineLine[] {
     const [, marks, title] = HEADING.exec(line) ?? []
     if (marks && title) {
       heading = marks.length
+      indents = []
       add('heading', heading, title)
       continue
     }
     const [, indent, words] = ITEM.exec(line) ?? []
     if (words === undefined) continue
     const width = indent!.replaceAll('\t', '  ').length
-    add('item', Math.max(heading, 1) + 1 + Math.floor(width / 2), words)
+    while (indents.length && indents.at(-1)! >= width) indents.pop()
+    add('item', Math.max(heading, 1) + indents.push(width), words)
   }
   return lines
 }

@@ -1,4 +1,5 @@
 /** One outline of a week, put together literally from the maps of its days. */
+import { startsWithDigit, startsWithNumeral, withoutListNumbers, withoutNumber } from '../rich/listNumbers'
 import { normalizeOutline, toMindNodes, trimDegenerateOutline } from '../rich/outline'
 import { readOutline } from '../rich/mindmap/readOutline'
 import { chineseNumeral } from '../../common/text/chinese'
@@ -28,18 +29,44 @@ const nodesOf = ({ map }: WeeklyMapDay): OutlineNode[] =>
 const heading = (level: number, text: string) =>
   `${'#'.repeat(level)} ${text.replace(/[├└┌╰╭]/g, '').replace(/(?<!\s)\s*\n\s*/g, ' ')}`
 
-const dayHeading = ({ date, title }: WeeklyMapDay) =>
-  heading(2, `${kbDayLabel(date)} ${title.trim() || '未命名作业'}`)
+const dayHeading = ({ date, title }: WeeklyMapDay, times: number) =>
+  heading(2, `${kbDayLabel(date)} ${title.trim() || '未命名作业'}${times > 1 ? `（${times}）` : ''}`)
 
-const CHINESE_NUMBER = /^\s*[一二三四五六七八九十]{1,3}\s*[、.．]\s*/
-/** In 「3.14 是圆周率的近似值」 the 3 is no number of the list. */
-const NUMBER = /^\s*\d{1,2}\s*(?:[、)）]|[.．](?!\d))\s*/
+const folded = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** What the map makes of a heading, which is all that is known of a pressed node. */
+function topicOf(dayHeading: string): string {
+  const { tree } = readOutline(`# 周\n${dayHeading}`)
+  return folded((tree && toMindNodes(tree, undefined, 0, -1, true).children?.[0]?.topic) ?? dayHeading)
+}
+
+/** The days that have something to show, each under a heading of its own: two homeworks may have the same title. */
+function headedDays(days: readonly WeeklyMapDay[]) {
+  const taken = new Set<string>()
+  const counts = new Map<string, number>()
+  return days.flatMap((day) => {
+    const nodes = nodesOf(day)
+    if (!nodes.length) return []
+    const name = dayHeading(day, 1)
+    for (let times = (counts.get(name) ?? 0) + 1; ; times++) {
+      const heading = dayHeading(day, times)
+      const topic = topicOf(heading)
+      if (taken.has(topic)) continue
+      taken.add(topic)
+      counts.set(name, times)
+      return [{ id: day.id, nodes, heading, topic }]
+    }
+  })
+}
 
 function numbered(nodes: readonly OutlineNode[], depth = 1): string[] {
-  return nodes.flatMap(({ text, children }, at) => {
-    const number = depth === 1 ? chineseNumeral(at + 1) : at + 1
-    const rest = text.replace(depth === 1 ? CHINESE_NUMBER : NUMBER, '') || text
-    return [heading(depth + 2, `${number}、${rest}`), ...numbered(children, depth + 1)]
+  const first = depth === 1
+  const texts = withoutListNumbers(nodes.map(({ text }) => text))
+  return nodes.flatMap(({ children }, at) => {
+    const text = withoutNumber(texts[at]!, first ? 'chinese' : 'arabic')
+    const isCounted = startsWithNumeral(text) || (!first && startsWithDigit(text))
+    const number = isCounted ? '' : `${first ? chineseNumeral(at + 1) : at + 1}、`
+    return [heading(depth + 2, number + text), ...numbered(children, depth + 1)]
   })
 }
 
@@ -49,10 +76,7 @@ export function weeklyMapMarkdown(
 ): WeeklyMap {
   const name = subject.trim()
   const title = (name && `${name} · `) + periodText(from, to)
-  const parts = days.flatMap((day) => {
-    const nodes = nodesOf(day)
-    return nodes.length ? [[dayHeading(day), ...numbered(nodes)]] : []
-  })
+  const parts = headedDays(days).map(({ heading, nodes }) => [heading, ...numbered(nodes)])
   return {
     code: [heading(1, title || '本周'), ...parts.flat()].join('\n'),
     used: parts.length,
@@ -60,16 +84,8 @@ export function weeklyMapMarkdown(
   }
 }
 
-const folded = (text: string) => text.replace(/\s+/g, ' ').trim()
-
-/** Finds the homework that a pressed node of the weekly map stands for, by what the map makes of its heading. */
+/** Finds the homework that a pressed node of the weekly map stands for. */
 export function dayResolver(days: readonly WeeklyMapDay[]): (topic: string) => string | undefined {
-  const ids = new Map<string, string>()
-  for (const day of days) {
-    if (!nodesOf(day).length) continue
-    const { tree } = readOutline(`# 周\n${dayHeading(day)}`)
-    const topic = tree && toMindNodes(tree, undefined, 0, -1, true).children?.[0]?.topic
-    if (topic) ids.set(folded(topic), day.id)
-  }
+  const ids = new Map(headedDays(days).map(({ topic, id }) => [topic, id]))
   return (topic) => ids.get(folded(topic))
 }

@@ -1,6 +1,8 @@
 /** Repairs the outlines that models write, and turns a parsed one into the nodes of a mind map. */
 import { outlineFromJson } from '../../common/knowledge/jsonOutline'
 import { chineseNumeral } from '../../common/text/chinese'
+import { evenOutline } from './evenOutline'
+import { startsWithDigit, startsWithNumeral, withoutListNumbers } from './listNumbers'
 import { markdownToPlain } from './plainText'
 
 const TREE_GLYPHS = /[├└┌╰╭]/
@@ -75,7 +77,7 @@ export function normalizeOutline(text: string): string {
   // A Markdown text may begin with a bracket too.
   const outline = /^\s*[[{]\s*["'“[{]/.test(unified) && outlineFromJson(unified)
   if (outline) return outline
-  return (treeGlyphColumn(unified) >= 0 && drawnTreeToOutline(unified)) || unified
+  return (treeGlyphColumn(unified) >= 0 && drawnTreeToOutline(unified)) || evenOutline(unified)
 }
 
 interface OutlineLine {
@@ -161,9 +163,8 @@ export const countLeaves = (tree: OutlineTree): number =>
 /** The numbers that a Chinese outline carries: 一、 on the first level and 1、 on the second. */
 function numbered(topic: string, depth: number, index: number): string {
   if (index < 0) return topic
-  if (depth === 1 && !/^[一二三四五六七八九十]+、/.test(topic))
-    return `${chineseNumeral(index + 1)}、${topic}`
-  if (depth === 2 && !/^\d+[、.．]/.test(topic)) return `${index + 1}、${topic}`
+  if (depth === 1 && !startsWithNumeral(topic)) return `${chineseNumeral(index + 1)}、${topic}`
+  if (depth === 2 && !startsWithDigit(topic) && !startsWithNumeral(topic)) return `${index + 1}、${topic}`
   return topic
 }
 
@@ -174,13 +175,16 @@ export function toMindNodes(
   depth = 0,
   index = -1,
   noNumbering = false,
+  text = markdownToPlain(node.content),
 ): MindNode {
-  const plain = markdownToPlain(node.content)
-  const topic = noNumbering ? plain : numbered(plain, depth, index)
+  const topic = noNumbering ? text : numbered(text, depth, index)
   const id = `n${++counter.value}`
   if (!node.children?.length) return { id, topic }
+  const texts = node.children.map(({ content }) => markdownToPlain(content))
+  // Where the map writes numbers, those of the model would double them.
+  const own = noNumbering || depth > 1 ? texts : withoutListNumbers(texts)
   const children = node.children.map((child, place) =>
-    toMindNodes(child, counter, depth + 1, place, noNumbering),
+    toMindNodes(child, counter, depth + 1, place, noNumbering, own[place]),
   )
   return { id, topic, children }
 }

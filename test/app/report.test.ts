@@ -37,10 +37,13 @@ function countedLines(): string[] {
   const ops = stored<OpEntry>(/oplog\/[\d-]+\.json$/).filter(
     ({ action, at }) => !action.startsWith('nav.') && inside(todayStr(at)),
   )
-  const minutes = assignments
-    .flatMap(({ companionLog = [] }) => companionLog)
-    .filter(({ startedAt }) => inside(todayStr(startedAt)))
-    .map(({ startedAt, endedAt }) => Math.round((endedAt - startedAt) / 60_000))
+  // Nobody recited beside the companion.
+  const work = assignments.flatMap(({ id, companionLog = [], practice }) => [
+    ...companionLog.map(({ startedAt, endedAt }) => ({ id, at: startedAt, ms: endedAt - startedAt })),
+    ...(practice?.logs ?? []).map(({ at, stats }) => ({ id, at, ms: stats.ms })),
+  ])
+  const week = work.filter(({ at, ms }) => ms > 0 && inside(todayStr(at)))
+  const minutes = week.map(({ ms }) => Math.round(ms / 60_000))
   const asked = new Set(
     stored<ReportSession>(/(chat\/session|report\/ask|conversations\/[\d-]+|kb\/\w+-\w+)\.json$/)
       .flatMap(({ messages }) => messages)
@@ -54,7 +57,7 @@ function countedLines(): string[] {
     `- 这段范围内的作业：${assignments.filter(({ date }) => inside(date)).length} 份（按作业登记的日期算）`,
     `- 操作：${ops.length} 条，涉及 ${new Set(ops.map(({ assignmentId }) => assignmentId)).size} 份作业`,
     `- 错题：${wrong.length} 条（待复习 ${of('open')} 条 / 已掌握 ${of('mastered')} 条，掌握率 ${((of('mastered') / wrong.length) * 100).toFixed(1)}%）`,
-    `- 计时段数：${minutes.length} 段，涉及 ${minutes.length} 份作业`,
+    `- 计时段数：${week.length} 段，涉及 ${new Set(week.map(({ id }) => id)).size} 份作业`,
     `- 合计用时：${minutes.reduce((a, b) => a + b)} 分钟（约 ${(minutes.reduce((a, b) => a + b) / 60).toFixed(1)} 小时）`,
   ]
 }

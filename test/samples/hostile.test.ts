@@ -19,7 +19,7 @@ import { cleanAskGist } from '../../src/review/gists'
 import { autoBoldFigures } from '../../src/rich/boldFigures'
 import { withoutLooseEnds } from '../../src/rich/looseEnds'
 import { autoWrapLatex } from '../../src/rich/math'
-import { trimDegenerateOutline } from '../../src/rich/outline'
+import { normalizeOutline, trimDegenerateOutline } from '../../src/rich/outline'
 import { typeset } from '../../src/rich/typeset'
 import { guardBlocks } from '../../src/rich/writtenBlocks'
 import { splitLectureParagraphs } from '../../src/rich/page/lectureItems'
@@ -77,6 +77,20 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['headings without end', htmlToMarkdown, '', '<h2', ''],
   ['blanks in styles', stripBriefStyles, 'x', '\t', 'x'],
   ['equal lines of a map', (text) => trimDegenerateOutline(text), '', '- 12345678901\n', ''],
+  ['items of an outline', normalizeOutline, '', '- x\n', ''],
+  ['steps of an outline', normalizeOutline, '# x\n', '1. x\n  - y\n', ''],
+  ['bold titles of an outline', normalizeOutline, '', '**x**\n', ''],
+  ['dashes of an outline', normalizeOutline, '', '- ', 'x'],
+  ['blanks of an outline', normalizeOutline, '- x', ' ', '\n# y'],
+  ['numbers of an outline', normalizeOutline, '', '一、x\n\n', ''],
+  [
+    'equal days of a week',
+    (text) =>
+      weeklyMapMarkdown(text.split('\n').slice(0, 300).flatMap(dayOf), { subject: '', from: '', to: '' }),
+    '',
+    'x\n',
+    '',
+  ],
   ['marks of handwriting', (text) => extractQuestionStem(text, '第1题'), '1. ', '〔学生手写', ''],
   ['equal numbers', (text) => wrongItemStem({ ...ITEM, asked: '求 1 的值' }, text), '', '1. 2\n', ''],
   ['numbers in a line', (text) => wrongItemStem({ ...ITEM, asked: '求 1' }, text), '', ' (1) ① 一', ''],

@@ -11,7 +11,7 @@ export type NodeMatch = { id: string; topic: string; depth: number }
 
 /** The topic without the 一、 or 1、 that the map puts in front. */
 const stripTopicNumber = (topic: string): string =>
-  topic.replace(/^(?:[一二三四五六七八九十百]+|\d+)[、.．]\s*/, '')
+  topic.replace(/^(?:[一二三四五六七八九十百]+[、.．]|\d+[、.．](?!\d))\s*/, '')
 
 /** Every node, breadth-first, with its depth below the given one. */
 function nodesOf(root: MindNode): { node: MindNode; depth: number }[] {

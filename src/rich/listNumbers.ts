@@ -1,0 +1,22 @@
+/** Tells the numbers of a list from those that its texts are about, as in 「5、12、13」 or 「一、二次工业革命」. */
+import { chineseNumeral } from '../../common/text/chinese'
+
+const NUMERAL = '一二三四五六七八九十'
+const CHINESE = new RegExp(`^([${NUMERAL}]{1,3})\\s*[、.．]\\s*(?![\\s\\d${NUMERAL}百千万亿两])`)
+const ARABIC = /^([1-9]\d?)\s*[、.．)）]\s*(?!\$?[\s\d])/
+
+export const withoutNumber = (text: string, kind: 'chinese' | 'arabic'): string =>
+  text.replace(kind === 'chinese' ? CHINESE : ARABIC, '') || text
+
+/** The texts of siblings; where all of them are counted from one on, without these numbers. */
+export function withoutListNumbers(texts: readonly string[]): readonly string[] {
+  if (texts.length < 2) return texts
+  const counted = (number: RegExp, numeral: (place: number) => string) =>
+    texts.every((text, at) => number.exec(text)?.[1] === numeral(at + 1))
+  if (counted(CHINESE, chineseNumeral)) return texts.map((text) => withoutNumber(text, 'chinese'))
+  return counted(ARABIC, String) ? texts.map((text) => withoutNumber(text, 'arabic')) : texts
+}
+
+/** A number before such a text would read like a part of it. */
+export const startsWithDigit = (text: string): boolean => /^\$?\d/.test(text)
+export const startsWithNumeral = (text: string): boolean => /^[一二三四五六七八九十]+、/.test(text)
