@@ -5,7 +5,7 @@ import { isChinese } from '../../common/text/chinese'
 import { showToast } from '../window/toast'
 import { companionFacts } from './companionMaterial'
 import { bridge, plainMessage } from '../bridge'
-import { MIC_NOTICE_PREFIX, STOPPED_TEXT, type ChatMessage } from '../conversation/messages'
+import { MIC_NOTICE_PREFIX, NOT_HEARD_TEXT, STOPPED_TEXT, type ChatMessage } from '../conversation/messages'
 import { StreamedReply } from '../conversation/StreamedReply'
 import { reasonOf } from '../window/causes'
 import { requestErrorText } from '../window/requestError'
@@ -88,8 +88,11 @@ export class CoachTalk {
       onHearing: () => {
         const assignment = this.#assignment
         // The coach takes every word as it is.
-        return ({ text }) => {
-          if (text && assignment && assignment === this.#assignment) void this.say(text)
+        return ({ text, error, last, late }) => {
+          if (!assignment || assignment !== this.#assignment) return
+          if (text) void this.say(text)
+          // Who works makes sounds that are no words.
+          else if (error && !last && !late) showToast(NOT_HEARD_TEXT)
         }
       },
       onSpeechStart: () => {

@@ -334,6 +334,28 @@ it('asks again without the photo of an earlier question when the model refuses i
   expect(companion.talk.state.getState()).toMatchObject({ asking: false, askError: undefined })
 })
 
+it('says when a sentence was not understood, and keeps quiet about sounds that are no words', async () => {
+  const transcribeAudio = vi.fn(() => Promise.resolve(''))
+  fakeBridge({
+    synthesizeSpeech: soundOf,
+    transcribeAudio,
+    patchAssignment: async (id) => stored[id]!,
+    saveImage: async () => 'photo.jpg',
+  })
+  companion.start(stored.a!, 'coach')
+  await settled()
+  const hear = async () => {
+    microphone.hear(0.1, 8, (ms) => vi.advanceTimersByTime(ms))
+    microphone.hear(0, 8, (ms) => vi.advanceTimersByTime(ms))
+    await settled()
+    return useToast.getState().text
+  }
+  expect(await hear()).toBe(null)
+  transcribeAudio.mockRejectedValueOnce(new Error('语音识别失败（55）：忙'))
+  expect(await hear()).toContain('没听清')
+  expect([transcribeAudio.mock.calls.length, microphone.live]).toEqual([2, 1])
+})
+
 it('lets only the newest question say that nothing is being asked', async () => {
   companion.start(stored.a!, 'coach')
   await settled()

@@ -156,7 +156,9 @@ export class Companion {
       this.talk.begin(assignment, clock)
       this.talk.toggleCall()
     }
-    this.speaker.speak(mode === 'coach' ? COACH_OPENING_LINE : COMPANION_START_LINE, companionId('start-'))
+    this.speaker.speak(mode === 'coach' ? COACH_OPENING_LINE : COMPANION_START_LINE, companionId('start-'), {
+      aside: true,
+    })
   }
 
   /** Also for the pupil who has just plugged the camera in. Answers whether it shows a picture. */
@@ -166,7 +168,7 @@ export class Companion {
   }
 
   stop(): void {
-    if (this.#end()) this.speaker.speak(COMPANION_STOP_LINE, companionId('stop-'))
+    if (this.#end()) this.speaker.speak(COMPANION_STOP_LINE, companionId('stop-'), { aside: true })
   }
 
   /** The pupil picked an assignment himself; on any other the session ends. */
@@ -186,7 +188,7 @@ export class Companion {
     if (kept.length < companionShots.length) this.records.write(id, { companionShots: kept })
     if (!isCompanionRunning(companion)) return
     this.#close(assignment, Date.now())
-    this.speaker.speak(COMPANION_STOP_LINE, companionId('stop-'))
+    this.speaker.speak(COMPANION_STOP_LINE, companionId('stop-'), { aside: true })
   }
 
   removeShot(given: Assignment, shot: CompanionShot): void {
@@ -254,6 +256,8 @@ export class Companion {
   #tellProgress({ at, progress }: CompanionShot): void {
     // An explanation isn't cut off for it; the photo shows it too.
     if (!this.talk.voice.call.calling || this.speaker.speakingId) return
-    this.speaker.speak(`${hoursMinutes(new Date(at))}分你做到了${progress}`, companionId('prog-'))
+    this.speaker.speak(`${hoursMinutes(new Date(at))}分你做到了${progress}`, companionId('prog-'), {
+      aside: true,
+    })
   }
 }

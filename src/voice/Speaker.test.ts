@@ -4,6 +4,7 @@ import { getChatSessions } from '../conversation/sessions'
 import { FakeLoudspeaker, settled, soundOf } from './fakeDevices'
 import { sentenceLength } from './sentences'
 import { Speaker } from './Speaker'
+import { useToast } from '../window/toast'
 import { stopAllSpeakers } from './speaking'
 
 const synthesizeSpeech = vi.fn(soundOf)
@@ -46,7 +47,8 @@ test('a sentence that cannot be made into sound is left out', async () => {
   synthesizeSpeech.mockRejectedValueOnce(new Error('语音合成超时，已自动终止'))
   speaker.speak('一。二。', 'm1')
   await settled()
-  expect(loudspeaker.played).toEqual(['二。'])
+  await loudspeaker.end()
+  expect([loudspeaker.played, useToast.getState().text]).toEqual([['二。'], null])
   expect(warn).toHaveBeenCalledOnce()
   warn.mockRestore()
 })

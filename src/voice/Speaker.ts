@@ -2,15 +2,23 @@
 import { createStore } from 'zustand'
 import { bridge } from '../bridge'
 import { getChatSessions } from '../conversation/sessions'
+import { showToast } from '../window/toast'
 import { playClip, type Clip, type PlayClip } from './clip'
 import { dueSound, NoSound } from './dueSound'
+import { isRefusal } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import { sentenceLength } from './sentences'
+import { isWanted, NOTHING_TO_SAY, NOT_PLAYED, silenceText } from './silence'
 import { fellSilent, startedSpeaking } from './speaking'
 import { flushFences, newFenceState, stripFencesStreaming } from './speechFences'
 import { toSpeechText } from './speechText'
 
 const DUCKED_VOLUME = 0.12
+
+interface Spoken {
+  sound?: Uint8Array
+  error?: unknown
+}
 
 interface Stream {
   msgId: string
@@ -19,12 +27,18 @@ interface Stream {
   /** Sentences ready to be spoken. */
   queue: string[]
   /** The sound of the first one in the queue, on its way while another plays. */
-  next: Promise<Uint8Array | undefined> | undefined
+  next: Promise<Spoken> | undefined
   state: 'idle' | 'fetching' | 'playing'
   ended: boolean
   /** The last words that were queued. */
   tail: string
   fence: ReturnType<typeof newFenceState>
+  /** Some of it was to be heard. */
+  heard: boolean
+  /** Why the last sentence that failed did. */
+  failure: unknown
+  /** Whoever doesn't hear it misses nothing. */
+  aside: boolean
 }
 
 export class Speaker {
@@ -32,8 +46,10 @@ export class Speaker {
     speakingId: null,
     isPlaying: false,
   }))
-  /** Gets why a sentence can't be heard; the next one is tried all the same. */
-  onFailure: (error: unknown) => void = () => {}
+  /** Gets why nothing of a reading was heard, or why it broke off. */
+  onSilence: (reason: unknown, aside: boolean) => void = (reason, aside) => {
+    if (!aside) showToast(silenceText(reason))
+  }
   #stream: Stream | undefined
   #clip: Clip | undefined
   #volume = 1
@@ -59,9 +75,9 @@ export class Speaker {
     return this.#stream?.msgId ?? null
   }
 
-  speak(text: string, msgId: string): void {
+  speak(text: string, msgId: string, { aside = false } = {}): void {
     if (!text.trim()) return
-    this.streamBegin(msgId)
+    this.streamBegin(msgId, aside)
     this.streamFeed(text)
     this.streamEnd()
   }
@@ -79,7 +95,7 @@ export class Speaker {
     return true
   }
 
-  streamBegin(msgId: string): void {
+  streamBegin(msgId: string, aside = false): void {
     this.#silence()
     const fence = newFenceState()
     this.#stream = {
@@ -91,6 +107,9 @@ export class Speaker {
       ended: false,
       tail: '',
       fence,
+      heard: false,
+      failure: undefined,
+      aside,
     }
     startedSpeaking(this)
     this.state.setState({ speakingId: msgId })
@@ -99,6 +118,7 @@ export class Speaker {
   streamFeed(chunk: string): void {
     const stream = this.#stream
     if (!stream) return
+    if (chunk.trim()) stream.failure ??= NOTHING_TO_SAY
     stream.buffer += stripFencesStreaming(stream.fence, chunk)
     for (let length; (length = sentenceLength(stream.buffer));) {
       this.#queue(stream, stream.buffer.slice(0, length))
@@ -164,43 +184,52 @@ export class Speaker {
     while (current() && stream.queue.length) {
       stream.state = 'fetching'
       this.#fetchNext(stream)
-      const sound = await dueSound(stream.next!).catch((error: unknown) => error as NoSound)
+      const { sound, error } = await dueSound(stream.next!).catch((error: unknown): Spoken => ({ error }))
       if (!current()) return
-      if (sound instanceof NoSound) {
+      if (error) stream.failure = error
+      // The sentences behind it would fare no better.
+      if (error instanceof NoSound || isRefusal(error)) {
         this.stop()
-        return this.onFailure(sound)
+        return this.onSilence(error, stream.aside)
       }
       stream.next = undefined
       stream.queue.shift()
       if (!sound) continue
       stream.state = 'playing'
       this.#fetchNext(stream)
-      await this.#playOut(sound)
+      if (await this.#playOut(sound)) stream.heard = true
+      else stream.failure = NOT_PLAYED
     }
     if (!current()) return
     stream.state = 'idle'
     if (!stream.ended) return
     this.#leaveStream()
     this.#rest()
+    const { heard, failure, aside } = stream
+    if (!heard && failure && !isWanted(failure)) this.onSilence(failure, aside)
   }
 
   #fetchNext(stream: Stream): void {
     const sentence = stream.queue[0]
     if (!sentence || stream.next) return
-    stream.next = bridge.synthesizeSpeech(sentence).catch((error: unknown) => {
-      console.warn('TTS 合成失败（跳过该句）：', error)
-      this.onFailure(error)
-      return undefined
-    })
+    stream.next = bridge.synthesizeSpeech(sentence).then(
+      (sound) => ({ sound }),
+      (error: unknown) => {
+        console.warn('TTS 合成失败（跳过该句）：', error)
+        return { error }
+      },
+    )
   }
 
-  async #playOut(sound: Uint8Array): Promise<void> {
+  async #playOut(sound: Uint8Array): Promise<boolean> {
     const clip = this.play(sound, this.#volume)
     this.#clip = clip
     this.state.setState({ isPlaying: true })
-    await clip.done
-    if (this.#clip !== clip) return
-    this.#clip = undefined
-    this.state.setState({ isPlaying: false })
+    const played = await clip.done
+    if (this.#clip === clip) {
+      this.#clip = undefined
+      this.state.setState({ isPlaying: false })
+    }
+    return played
   }
 }

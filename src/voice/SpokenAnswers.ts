@@ -136,8 +136,7 @@ export class SpokenAnswers {
 
   /** An utterance gave no words. */
   missed(error?: unknown): void {
-    const { call, speaker } = this.#surface
-    if (error ? call.off : !speaker.speakingId)
+    if (!this.#surface.speaker.speakingId)
       this.notice(isRefusal(error) ? requestErrorText(error) : NOT_HEARD_TEXT)
   }
 

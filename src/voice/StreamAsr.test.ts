@@ -18,6 +18,7 @@ let service: {
   pushed: number[]
   stopped: [string, boolean][]
   last: AsrStreamResult | null
+  answered: Promise<void>
   connect: Promise<{ ok: true }>
   push: () => Promise<boolean>
   tell: (result: AsrStreamResult, id?: string) => void
@@ -35,6 +36,7 @@ beforeEach(() => {
     pushed: [],
     stopped: [],
     last: null,
+    answered: Promise.resolve(),
     connect: Promise.resolve({ ok: true }),
     push: () => Promise.resolve(true),
     tell: (event, sessionId = service.started.at(-1)!) => listener?.({ ...event, sessionId }),
@@ -53,9 +55,10 @@ beforeEach(() => {
       service.pushed.push(new DataView((pcm as Uint8Array).buffer).getInt16(0, true))
       return service.push()
     },
-    asrStreamStop: (id, wait) => {
+    asrStreamStop: async (id, wait) => {
       service.stopped.push([id, wait])
-      return Promise.resolve({ ok: true, seconds: 1, result: wait ? service.last : null })
+      if (wait) await service.answered
+      return { ok: true, seconds: 1, result: wait ? service.last : null }
     },
   })
   asr = new StreamAsr('chat:stream', {
@@ -90,6 +93,35 @@ test('a turn is handed over once, after the pause, with the words that came last
   expect(service.started).toHaveLength(2)
   service.tell(result([said('迟到')]), service.started[0])
   expect(asr.state.getState().caption).toEqual(EMPTY_CAPTION)
+})
+
+test('what is said while the last answer is awaited begins the next turn', async () => {
+  await hear(0.1, 3)
+  service.tell(result([said('三加五')]))
+  let answer = () => {}
+  service.answered = new Promise((resolve) => (answer = resolve))
+  service.last = result([said('三加五')], '', true)
+  await hear(0, QUIET_TURN)
+  service.pushed.length = 0
+  for (const loudness of [0, 0.2, 0.3]) await hear(loudness)
+  expect(commits).toEqual([])
+  answer()
+  await settled()
+  await hear(0.4)
+  expect(commits).toEqual(['三加五'])
+  expect([service.started.length, service.pushed]).toEqual([
+    2,
+    [0.2, 0.3, 0.4].map((loudness) => Math.trunc(Math.fround(loudness) * 32_767)),
+  ])
+
+  // Whoever hangs up meanwhile is listened to no longer.
+  service.answered = new Promise((resolve) => (answer = resolve))
+  void asr.commitNow()
+  await hear(0.2)
+  asr.reset()
+  answer()
+  await settled()
+  expect(service.started).toHaveLength(2)
 })
 
 test('a last sentence that never becomes definite belongs to the turn', async () => {

@@ -43,6 +43,8 @@ interface Turn {
   /** Nothing more goes over its line; the turn is recognised from its sound when it ends. */
   broken: boolean
   committing: boolean
+  /** What the pupil says while the last answer is awaited; the next turn begins with it. */
+  after: Float32Array[]
   quiet: number
   /** Ends the turn when the pause is over before another frame arrives. */
   ending: ReturnType<typeof setTimeout> | undefined
@@ -87,7 +89,12 @@ export class StreamAsr {
     const loud = frameRms(frame) >= VOICE_LEVEL
     if (loud && !this.#turn && !this.state.getState().degraded) this.#open()
     const turn = this.#turn
-    if (!turn || turn.committing) return
+    if (!turn) return
+    if (turn.committing) {
+      turn.after.push(frame)
+      if (turn.after.length > KEPT_FRAMES) turn.after.shift()
+      return
+    }
     turn.sound.push(frame)
     if (turn.sound.length > KEPT_FRAMES) this.#forgetFirst(turn)
     if (!turn.broken) this.#send(turn, toPcm16(frame))
@@ -125,6 +132,8 @@ export class StreamAsr {
     // What was uncertain comes again with the sound.
     if (unheard) this.state.setState({ caption: { ...caption, preview: '' } })
     this.#end(turn)
+    // First of all, since whoever gets the text may end the call.
+    for (const frame of turn.after) this.onFrame(frame)
     if (unheard) {
       const sound = recordingOf(turn.sound, SPEECH_RATE)
       return this.handlers.onBroken({ certain: caption.committed, sound, seen: caption.preview })
@@ -150,6 +159,7 @@ export class StreamAsr {
       certainMs: 0,
       broken: false,
       committing: false,
+      after: [],
       quiet: 0,
       ending: undefined,
       passed: '',

@@ -182,6 +182,7 @@ test.each([
   const { surface, microphone, wait } = host('kb:1', { onNotice: (text) => void told.push(text) })
   await surface.toggleCall()
   surface.speaker.speak('说说这份作业做得怎么样。', 'm1')
+  await settled()
   microphone.hear(0.1, 8, wait)
   microphone.hear(0, 8, wait)
   await settled()
@@ -201,9 +202,37 @@ test('one sentence may fail in a call, a second one in a row ends it', async () 
   await fail()
   await say('第三题怎么做')
   await fail()
-  expect([surface.call.calling, events.slice(1)]).toEqual([true, ['第三题怎么做']])
+  const missed = '（这句没听清，请再说一'
+  expect([surface.call.calling, events.slice(1)]).toEqual([true, [missed, '第三题怎么做', missed]])
   await fail()
-  expect([surface.call.calling, events.at(-1)]).toEqual([false, expect.stringContaining('语音识别失败')])
+  expect(surface.call.calling).toBe(false)
+  expect(events.slice(4)).toEqual(['[stop]', '📞 实时通话已结束。', expect.stringContaining('语音识别失败')])
+})
+
+test('a reading that gives no sound says why, unless it was an aside', async () => {
+  const told: string[] = []
+  const { surface } = host('kb:1', { onNotice: (text) => void told.push(text) })
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  for (const [failure, text = '一。二。'] of [
+    ['语音合成 HTTP 401 invalid api key'],
+    ['语音合成 HTTP 429 quota exceeded for types: tts_lifetime'],
+    ['fetch failed'],
+    ['', '```mermaid\ngraph\n```'],
+    ['已终止本次请求'],
+  ] as const) {
+    fakeBridge({ synthesizeSpeech: () => Promise.reject(new Error(failure)) })
+    await surface.toggleSpeak(text, 'm1')
+    await settled()
+    expect(surface.speaker.speakingId).toBe(null)
+    surface.speaker.speak(text, 'm2', { aside: true })
+    await settled()
+  }
+  warn.mockRestore()
+  expect(told).toEqual(
+    ['语音 API Key 无效', '免费额度用完了', '网络没有连上', '没有能念出来的文字'].map((text) =>
+      expect.stringContaining(text),
+    ),
+  )
 })
 
 test('without a key for speech no microphone opens, and the reason is told', async () => {

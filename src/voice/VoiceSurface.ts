@@ -14,11 +14,11 @@ import {
   withoutPunctuation,
   type StopCommand,
 } from './commands'
-import { NoSound } from './dueSound'
 import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import type { OpenMicrophone } from './microphone'
 import { Recorder } from './Recorder'
+import { silenceText } from './silence'
 import { Speaker } from './Speaker'
 import { stopAllSpeakers } from './speaking'
 import type { BrokenTurn } from './StreamAsr'
@@ -28,8 +28,6 @@ import { canBeWoken } from './wakeEngine'
 type Wav = Uint8Array<ArrayBuffer>
 
 const MIC_LOST = '🎤 麦克风断开了，前面听到的会转成文字。插好以后再点一次按钮，就能接着说。'
-
-const NO_SOUND_TEXT = '🔈 声音没有出来，语音服务一直没有回应。先看文字吧。'
 
 /** Sound to be recognised, and what live recognition knew of it before its line broke. */
 type Recorded = { sound: Wav } & Partial<BrokenTurn>
@@ -42,6 +40,8 @@ export interface Heard {
   meaning: 'question' | 'noise' | 'nothing' | StopCommand
   /** Why it could not be recognised. */
   error?: unknown
+  /** The call ends for it, and says why. */
+  last: boolean
   /** A newer utterance, or the end of the talk, has made it worthless. */
   late: boolean
 }
@@ -103,9 +103,9 @@ export class VoiceSurface {
   ) {
     this.speaker = devices.speaker ?? new Speaker(key, devices.play)
     // Whoever refuses to speak for us won't listen either.
-    this.speaker.onFailure = (error) => {
-      if (isRefusal(error)) this.#refused(error)
-      else if (error instanceof NoSound) this.#notice(NO_SOUND_TEXT)
+    this.speaker.onSilence = (reason, aside) => {
+      if (isRefusal(reason) && !this.call.off) this.#refused(reason)
+      else if (!aside) this.#notice(silenceText(reason))
     }
     this.recorder = new Recorder(devices.open, () => {
       this.#notice(MIC_LOST)
@@ -257,10 +257,11 @@ export class VoiceSurface {
     const follow = following ? await following : this.#act
     const { text, error } = typeof said === 'string' ? { text: said.trim() } : await this.#recognise(said)
     const late = epoch !== this.#epoch || (way === 'call' && !this.call.calling)
-    follow({ text, meaning: this.#meaningOf(text), error, late })
-    if (way === 'button' || late) return
-    this.#failures = error ? this.#failures + 1 : 0
-    if (error && (isRefusal(error) || this.#failures >= FAILURE_LIMIT)) this.#refused(error)
+    const counts = way === 'call' && !late
+    if (counts) this.#failures = error ? this.#failures + 1 : 0
+    const last = counts && !!error && (isRefusal(error) || this.#failures >= FAILURE_LIMIT)
+    follow({ text, meaning: this.#meaningOf(text), error, last, late })
+    if (last) this.#refused(error)
   }
 
   async #recognise({ sound, certain = '', seen = '' }: Recorded): Promise<{ text: string; error?: unknown }> {
@@ -290,11 +291,11 @@ export class VoiceSurface {
     return scrap || isFillerOnly(text) ? 'noise' : 'question'
   }
 
-  readonly #act: Follow = ({ text, meaning, error, late }) => {
-    if (late || meaning === 'noise') return
+  readonly #act: Follow = ({ text, meaning, error, last, late }) => {
+    if (late || last || meaning === 'noise') return
     if (meaning === 'question') this.#options.onUtterance?.(text)
     else if (meaning !== 'nothing') this.obey(meaning)
-    else if (error && this.call.off) this.#notice(isRefusal(error) ? requestErrorText(error) : NOT_HEARD_TEXT)
-    else if (!error && !this.speaker.speakingId) this.#notice(NOT_HEARD_TEXT)
+    else if (!this.speaker.speakingId)
+      this.#notice(isRefusal(error) ? requestErrorText(error) : NOT_HEARD_TEXT)
   }
 }

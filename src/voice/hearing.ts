@@ -4,11 +4,16 @@ import { plainMessage } from '../bridge'
 import { causeOf } from '../window/causes'
 import { currentSettings } from '../window/settings'
 
-/** What to tell a pupil whose family has given no key for speech yet; nothing while the settings are on their way. */
-export function missingKey(): string {
+/** What a family that has given no key for speech yet must do; nothing while the settings are on their way. */
+export function keyToFill(): string {
   const settings = currentSettings()
   if (!settings || settings.voiceApiKey.trim()) return ''
-  return `🎤 我还听不见你说话：没有填「${SETTING.speechKey}」的 Key。请大人在「${settingsPlace('keys')}」里填好。`
+  return `没有填「${SETTING.speechKey}」的 Key。请大人在「${settingsPlace('keys')}」里填好。`
+}
+
+export function missingKey(): string {
+  const missing = keyToFill()
+  return missing && `🎤 我还听不见你说话：${missing}`
 }
 
 /** No sentence will be heard until a grown-up has changed something; any other failure may be gone with the next one. */
