@@ -29,6 +29,19 @@ interface Marked {
 const paidPages = unsavedWork<Marked>()
 const markOf = (photo: string) => createHash('sha1').update(photo).digest('hex')
 
+const sumOf = (usages: readonly (MarkUsage | undefined)[]): MarkUsage | undefined =>
+  usages.reduce(
+    (sum, usage) =>
+      sum && usage
+        ? {
+            prompt: sum.prompt + usage.prompt,
+            completion: sum.completion + usage.completion,
+            total: sum.total + usage.total,
+          }
+        : (sum ?? usage),
+    undefined,
+  )
+
 interface MarkProgress {
   phase: 'submit' | 'poll' | 'done'
   /** Place of the photo in the list. */
@@ -102,7 +115,7 @@ async function markHomework(
       }
       marked.push(done)
       if (reply.isFinal) earlier.set(mark, done)
-      usage = reply.usage ?? usage
+      usage = sumOf([usage, reply.usage])
     }
     onProgress({ phase: 'done', page: photos.length - 1, pages: photos.length })
     const there = await Promise.all(marked.map(({ page }) => isThere(page.source)))
@@ -114,7 +127,8 @@ async function markHomework(
     report()
     // Whoever has everything marked anew wants to know it anew.
     for (const mark of sent) earlier.delete(mark)
-    const told = usage ?? kept.findLast((one) => one.usage)?.usage
+    // With what an earlier try has paid for.
+    const told = sumOf(marked.map((one) => one.usage))
     return { pages, questions, at: Date.now(), ...(told && { usage: told }) }
   } catch (error) {
     report(storedFileText(error))
