@@ -1,6 +1,8 @@
 import { createRoot } from 'react-dom/client'
 import { canUse } from './bridge'
 import { BootScreenRemover } from './shell/BootScreenRemover'
+import { formulaText } from './selection/formulaText'
+import { copyFormulas, selectedText } from './selection/selectedText'
 import { installMathStyles } from './shell/mathStyles'
 import type { Screen } from './shell/screenFor'
 import { installDoublePress } from './ui/controls/doublePress'
@@ -24,6 +26,7 @@ const missing = (error: unknown): Screen => ({
 
 export async function mount(loading: Promise<Screen>) {
   installMathStyles()
+  copyFormulas((selection) => selectedText(selection, formulaText))
   installErrorSink()
   installTooltips()
   installDoublePress()

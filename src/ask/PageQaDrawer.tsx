@@ -5,6 +5,7 @@ import { attachPhotos } from '../chat/attachments'
 import { ChatInputBar } from '../chat/ChatInputBar'
 import { LiveCaption } from '../voice/LiveCaption'
 import type { ChatMessage } from '../conversation/messages'
+import { inWords } from '../rich/inWords'
 import { Button, IconButton } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
 import { Note, Problem } from '../ui/controls/Note'
@@ -28,7 +29,7 @@ export type PageQaDrawerProps = {
   error: string | undefined
   canRetry: boolean
   continuingId: string | undefined
-  /** Put into the box, still to be sent; each object is taken once. */
+  /** Put into the box, behind what is written there and still to be sent; each object is taken once. */
   prefill?: { text: string; focus?: string; nonce: number }
   /** A picture as data URL for the next question; each object is taken once. */
   injectedImage?: { dataUrl: string; nonce: number }
@@ -113,7 +114,7 @@ function Drawer(props: PageQaDrawerProps) {
   const sync = useEffectEvent(() => props.voiceTakesAttachments?.sync(pictures))
   useEffect(() => sync(), [pictures])
   useNews(props.prefill, ({ text, focus }) => {
-    setHanded(({ seq }) => ({ text, seq: seq + 1 }))
+    setHanded(({ seq }) => ({ text, seq: seq + 1, adds: true }))
     setFocus(focus)
   })
   useNews(props.injectedImage, ({ dataUrl }) => attach([dataUrl]))
@@ -180,7 +181,7 @@ function Drawer(props: PageQaDrawerProps) {
         {note && <Note data-act="kb-input-note">{note}</Note>}
         {focus && (
           <div title="本次提问会告诉模型你是点着这一条问的" className={styles.focus}>
-            <span>📍 {focus}</span>
+            <span>📍 {inWords(focus)}</span>
             <IconButton
               size="s"
               label="去掉聚焦"

@@ -1,6 +1,7 @@
 import { INTO_BAG } from '../selection/askBag'
 import { useMemo, useState } from 'react'
 import type { AskBagItem, AskBagState } from '../../common/records/study'
+import { MathText } from '../rich/MathText'
 import { DateRange } from '../review/DateRange'
 import { ClearFilter, LogTable } from '../review/LogTable'
 import { timeOf } from '../review/operations'
@@ -14,6 +15,7 @@ import { SearchField } from '../ui/controls/SearchField'
 import { Select } from '../ui/controls/Select'
 import { askConfirm } from '../window/overlays'
 import { AskBagItemDialog } from './AskBagItemDialog'
+import { inWords } from '../rich/inWords'
 import styles from './AskBagLedger.module.css'
 import {
   ASKBAG_STATE_LABELS,
@@ -171,7 +173,7 @@ function Row({ item, onAsk, onSetState, onRemove, onEdit }: RowProps) {
   const remove = async () => {
     const sure = await askConfirm({
       title: '删掉这条疑问？',
-      text: `「${text}」删掉之后找不回来了。`,
+      text: `「${inWords(text)}」删掉之后找不回来了。`,
       okText: '删除',
       danger: true,
     })
@@ -179,8 +181,10 @@ function Row({ item, onAsk, onSetState, onRemove, onEdit }: RowProps) {
   }
   return (
     <tr data-act="agbl-item" data-id={id} data-state={state}>
-      <td data-act="agbl-text" title={text} className={styles.text}>
-        <div>{text}</div>
+      <td data-act="agbl-text" title={inWords(text)} className={styles.text}>
+        <div>
+          <MathText text={text} />
+        </div>
       </td>
       <td data-act="agbl-created" title={rowTime(made)}>
         {rowDay(made)} {rowClock(made)}

@@ -10,6 +10,7 @@ import { Problem } from '../ui/controls/Note'
 import { Tabs } from '../ui/controls/Tabs'
 import { useTimed } from '../ui/controls/useTimed'
 import { useEscape } from '../ui/layers/useEscape'
+import { inWords } from '../rich/inWords'
 import { goHome } from '../window/navigation'
 import { showToast } from '../window/toast'
 import { AskBagDock, type Prefill } from './AskBagDock'
@@ -69,7 +70,7 @@ export function AskBagPage() {
     const within = isOfSubject(item, subject) ? subject : ''
     setWanted(within)
     const text = explainSelectionPrompt(within.trim(), bagTitle(within), item.text)
-    ask(text, clipped(item.text, 12))
+    ask(text, clipped(inWords(item.text), 12))
   }
   const setState = ({ id }: AskBagItem, state: AskBagState) => {
     if (state === 'mastered') {

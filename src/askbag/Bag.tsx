@@ -11,6 +11,7 @@ import {
   OPEN_BUBBLE_MAX,
 } from './bubbles'
 import { BagPicture } from './BagPicture'
+import { inWords } from '../rich/inWords'
 import styles from './Bag.module.css'
 
 /** So many move gently; more would only flicker. */
@@ -82,8 +83,8 @@ export function Bag({ content, loading, fresh, bumped, onPress }: BagProps) {
                   type="button"
                   data-act="agb-bubble"
                   data-id={item.id}
-                  title={item.text}
-                  aria-label={item.text}
+                  title={inWords(item.text)}
+                  aria-label={inWords(item.text)}
                   className={styles.bubble}
                   style={place}
                   onClick={({ currentTarget }) => onPress(item, currentTarget)}
@@ -111,8 +112,8 @@ export function Bag({ content, loading, fresh, bumped, onPress }: BagProps) {
                 data-act="agb-brick"
                 data-id={item.id}
                 data-fresh={item.id === fresh ? '1' : '0'}
-                title={item.text}
-                aria-label={item.text}
+                title={inWords(item.text)}
+                aria-label={inWords(item.text)}
                 className={styles.brick}
                 onClick={({ currentTarget }) => onPress(item, currentTarget)}
               >

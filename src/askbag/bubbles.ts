@@ -5,6 +5,7 @@
 import type { AskBagItem } from '../../common/records/study'
 import { clipped } from '../../common/text/cut'
 import { fnv1a } from '../../common/text/fnv1a'
+import { inWords } from '../rich/inWords'
 
 export const OPEN_BUBBLE_MAX = 60
 export const BAG_ZONE_DEFAULT_WIDTH = 552
@@ -68,7 +69,7 @@ export function seededUnit(id: string, seed: number): number {
 }
 
 export const bagBubbleText = (text: string): string =>
-  clipped(text.trim().replace(/\s+/g, ' '), BUBBLE_TEXT_CHARS)
+  clipped(inWords(text).trim().replace(/\s+/g, ' '), BUBBLE_TEXT_CHARS)
 
 const widest = (zoneWidth: number) => Math.round(usable(zoneWidth) * 0.32)
 

@@ -18,7 +18,12 @@ import styles from './ChatInputBar.module.css'
 const CaptureDialog = late(async () => (await import('../camera/CaptureDialog')).CaptureDialog)
 
 /** A text handed in from outside; it is taken once for each `seq` above 0. */
-export type HandedText = { text: string; seq: number }
+export type HandedText = {
+  text: string
+  seq: number
+  /** Comes behind what is written already, instead of taking its place. */
+  adds?: boolean
+}
 
 export interface ChatInputBarProps {
   /** Gets the trimmed text; it may be empty when photos are attached. */
@@ -36,7 +41,7 @@ export interface ChatInputBarProps {
   compact?: boolean
   /** The beginning of the `data-act` names of the box and its buttons. */
   actBase?: string
-  /** Replaces what is in the box. */
+  /** Replaces what is in the box, or comes behind it. */
   prefill?: HandedText
   /** Comes on a new line behind what is in the box. */
   voiceAppend?: HandedText
@@ -300,14 +305,19 @@ function useHandedTexts(
   const taken = useRef({ prefill: 0, append: 0 })
   useEffect(() => {
     let next: string | undefined
+    const add = (more: string) => {
+      const before = (next ?? text).trim()
+      next = before ? `${before}\n${more}` : more
+    }
     if (prefill?.seq && prefill.seq !== taken.current.prefill) {
       taken.current.prefill = prefill.seq
-      next = prefill.text
+      if (!prefill.adds) next = prefill.text
+      // Pressed twice, it is asked about once.
+      else if (!text.endsWith(prefill.text)) add(prefill.text)
     }
     if (append?.seq && append.seq !== taken.current.append) {
       taken.current.append = append.seq
-      const before = (next ?? text).trim()
-      next = before ? `${before}\n${append.text}` : append.text
+      add(append.text)
     }
     if (next === undefined) return
     setText(next)

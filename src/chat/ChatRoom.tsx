@@ -44,7 +44,9 @@ export function ChatRoom() {
         </>
       }
     >
-      <ChatPanel onSelAsk={(text) => setPrefill((before) => ({ text, seq: (before?.seq ?? 0) + 1 }))} />
+      <ChatPanel
+        onSelAsk={(text) => setPrefill((before) => ({ text, seq: (before?.seq ?? 0) + 1, adds: true }))}
+      />
     </TalkRoom>
   )
 }

@@ -41,7 +41,8 @@ export function ReportRoom() {
     customOf(presets)[0] ??
     presets.find(({ id }) => id === 'today')!
   const [prefill, setPrefill] = useState<HandedText>()
-  const hand = (text: string) => setPrefill((before) => ({ text, seq: (before?.seq ?? 0) + 1 }))
+  const hand = (text: string, adds = false) =>
+    setPrefill((before) => ({ text, seq: (before?.seq ?? 0) + 1, adds }))
 
   const running = useStore(reportTalk.state, (talk) => talk.running)
   const loaded = useStore(reportTalk.state, (talk) => talk.loaded || !!talk.unread)
@@ -136,7 +137,7 @@ export function ReportRoom() {
       }
     >
       {begun ? (
-        <ReportMessages speakingId={voice.speakingId} onSpeak={read} onSelAsk={hand} />
+        <ReportMessages speakingId={voice.speakingId} onSpeak={read} onSelAsk={(text) => hand(text, true)} />
       ) : (
         loaded && <FirstQuestions onAsk={askPreset} />
       )}

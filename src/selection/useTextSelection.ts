@@ -1,6 +1,7 @@
 /** Watches for text that the pupil selects to do something with it. */
 import { useCallback, useEffect, useState, type RefObject } from 'react'
-import { selectedText } from './selectedText'
+import { formulaText } from './formulaText'
+import { selectedText, selectParagraph } from './selectedText'
 
 /** Selected text, and the place in the window where its bar belongs. */
 export type SelectionTarget = {
@@ -32,7 +33,7 @@ function selectedIn(container: HTMLElement | null): SelectionTarget | null {
   if (!container?.contains(element)) return null
   const { left, top, width, height } = range.getBoundingClientRect()
   if (!width && !height) return null
-  const text = selectedText(selection)
+  const text = selectedText(selection, formulaText)
   if (!text) return null
   return { text, x: left + Math.min(width / 2, 240), y: top }
 }
@@ -54,8 +55,11 @@ export function useTextSelection(container: RefObject<HTMLElement | null>): {
       clearTimeout(timer)
       timer = setTimeout(check, ms)
     }
-    const released = (event: Event) => {
-      if (!onBar(event)) check()
+    const released = (event: MouseEvent | KeyboardEvent) => {
+      if (onBar(event)) return
+      const selection = getSelection()
+      if (event.type === 'mouseup' && event.detail === 3 && selection) selectParagraph(selection)
+      check()
     }
     const listeners = new AbortController()
     const { signal } = listeners

@@ -1,6 +1,7 @@
 import { useEffect, useId, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { clipped } from '../../../common/text/cut'
+import { inWords } from '../../rich/inWords'
 import { SelectionBar, useTextSelection } from '../../selection/SelectionBar'
 import { ModalDialog } from '../../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../../ui/chrome/windowMode'
@@ -63,7 +64,7 @@ export function WrongMasterWindow({ item, stem, whole, photos, onClose }: Shown 
   }
   const ask = (selected?: string) => {
     const nonce = (asking?.prefill?.nonce ?? 0) + 1
-    const focus = clipped(selected ?? '', FOCUS_CHARS)
+    const focus = clipped(inWords(selected ?? ''), FOCUS_CHARS)
     setAsking(selected ? { prefill: { text: selected, focus, nonce } } : {})
     // Three columns leave none of them enough room.
     setSide((now) => ({ ...now, open: false }))

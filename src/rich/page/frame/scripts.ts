@@ -1,4 +1,5 @@
-import { selectedText } from '../../../selection/selectedText'
+import { formulaText } from '../../../selection/formulaText'
+import { copyFormulas, selectedText, selectParagraph } from '../../../selection/selectedText'
 import { PAGE_MATH_PATTERN } from '../../math'
 import { typeset } from '../../typeset'
 import { createMatchScores } from '../matchScore'
@@ -28,7 +29,9 @@ export const MATH_SCRIPT = script(
   typeset.toString(),
 )
 export const HEIGHT_SCRIPT = script(reportHeight)
-export const SELECTION_SCRIPT = script(reportSelection, selectedText.toString())
+const TEXT_OF = `(selection) => (${selectedText.toString()})(selection, ${formulaText.toString()})`
+export const SELECTION_SCRIPT = script(reportSelection, TEXT_OF, selectParagraph.toString())
+export const COPY_SCRIPT = script(copyFormulas, TEXT_OF)
 export const FIND_SCRIPT = script(answerFinds)
 export const LOCATE_SCRIPT = script(answerLocates, `(${createMatchScores.toString()})()`)
 export const ANCHOR_SCRIPT = script(followAnchors)

@@ -1,5 +1,8 @@
 /** Tells the card which text is selected and where it stands. */
-export function reportSelection(textOf: (selection: Selection) => string): void {
+export function reportSelection(
+  textOf: (selection: Selection) => string,
+  selectParagraph: (selection: Selection) => void,
+): void {
   const AFTER_TOUCH = 140
   const AFTER_CHANGE = 340
   const MAX_RIGHT = 240
@@ -33,7 +36,11 @@ export function reportSelection(textOf: (selection: Selection) => string): void 
     timer = setTimeout(report, milliseconds)
   }
 
-  document.addEventListener('mouseup', report)
+  document.addEventListener('mouseup', ({ detail }) => {
+    const selection = getSelection()
+    if (detail === 3 && selection) selectParagraph(selection)
+    report()
+  })
   document.addEventListener('keyup', report)
   document.addEventListener('touchstart', () => (touched = true), { capture: true, passive: true })
   document.addEventListener('touchend', () => {
