@@ -24,6 +24,10 @@ test.each([
   ['<ul data-copy-errors><li data-err>没有空两格（不规范）</li></ul>', ['没有空两格（不规范）']],
   ['<ul data-copy-errors><li data-err>「无」写成「天」（错别字）</li></ul>', ['「无」写成「天」（错别字）']],
   [
+    '<li data-err>「歌舞」写成「」（漏项）</li><li data-err>「花」写成「无」（漏项）</li><li data-err>「吴」写成「无」（错别字）</li>',
+    ['「歌舞」少抄了（漏项）', '「花」少抄了（漏项）', '「吴」写成「无」（错别字）'],
+  ],
+  [
     '<h3>错别字</h3><ul><li>细节</li></ul><ul data-copy-errors><li>「己」写成「已」</li></ul>',
     ['「己」写成「已」'],
   ],

@@ -14,6 +14,13 @@ const NO_ERROR = new RegExp(
   'i',
 )
 
+/** What is missing was written as nothing. A word that is to be copied three times may stand there twice. */
+const withOmission = (text: string): string =>
+  text.replace(
+    /(」\s?)写成\s?(?:「[\s（(〔]{0,3}[)）〕]?\s?」|「[（(〔]?(?:空白?|无|没有?写?|未写|漏[抄写了]?|缺)[)）〕]?」(?=\s?[（(]漏))/g,
+    '$1少抄了',
+  )
+
 /** The errors that the check of copied text lists for the program, in their order. */
 export function buildCopyErrorsFromReport(reportHtml: string | null | undefined): string[] {
   return copyPages(reportHtml ?? '')
@@ -23,6 +30,7 @@ export function buildCopyErrorsFromReport(reportHtml: string | null | undefined)
       return parts.flatMap(/data-(?:copy-errors|err)/i.test(page) ? markedItems : itemsUnderErrors)
     })
     .filter((text) => text && !NO_ERROR.test(text))
+    .map(withOmission)
     .slice(0, COPY_ERRORS_MAX)
 }
 
@@ -60,7 +68,7 @@ export function copyPages(report: string): string[] {
 }
 
 const FAULT_SAID =
-  /→|看不清|写成|[写抄]错|错[写抄成]|应(?:该|当)?(?:是|为|写|改)|漏[了抄写掉]|少了|忘[了记]|涂改|潦草|歪|不(?:够|太)?(?:工整|整洁|规范|端正)|没有?空/
+  /→|看不清|写成|[写抄]错|错[写抄成]|应(?:该|当)?(?:是|为|写|改)|漏[了抄写掉]|少[了抄写]|忘[了记]|涂改|潦草|歪|不(?:够|太)?(?:工整|整洁|规范|端正)|没有?空/
 const DENIED = /(?:没有?|未|无|不要|别|避免|防止)[^，,]{0,8}$/
 
 /** Whether a sentence speaks of a mistake, and not of its absence. */

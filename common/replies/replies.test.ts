@@ -223,6 +223,7 @@ test.each([
   '收到！\n“老班长”敬了个礼。',
   '老师说：\n如果你还有问题，随时问我。',
   'Here is the answer: yes.',
+  '班级通知\n\n如果你想当图书小管理员，请告诉我。',
 ])('%j is no politeness', (text) => expect(withoutWrapping(text)).toBe(text))
 
 test.each([
@@ -240,6 +241,13 @@ test.each([
   ['图片无法说明的问题有两个。\n1. 谁来了？', false],
   ['对不起，妈妈，我不能再玩游戏了。', false],
   ['1. 抱歉的近义词是？', false],
+  ['未识别到有效文字内容。', true],
+  ['无法识别图片内容', true],
+  ['（图片中无文字内容）', true],
+  ['我还没学习如何回答这个问题，您可以问我其它问题。', true],
+  ['没有发现漏抄的内容。继续保持，建议写慢一点。', false],
+  ['我还没学会回答这个问题，老师就点了我的名字。', false],
+  ['没有内容的信', false],
 ])('%j refuses: %s', (reply, refuses) => expect(isRefusal(reply)).toBe(refuses))
 
 describe('thoughts inside an answer', () => {
@@ -255,6 +263,8 @@ describe('thoughts inside an answer', () => {
     ['  乙', '', '  乙'],
     ['<think>甲', '甲', ''],
     ['<thi', '', '<thi'],
+    ['<think>甲</think><|begin_of_box|>合格<|end_of_box|>', '甲', '合格'],
+    ['3<|x|>5 <|begin', '', '3<|x|>5 <|begin'],
   ])('%j', (reply, thoughts, answer) => {
     expect(withoutThinking(reply)).toBe(answer)
     let text = ''
@@ -273,11 +283,11 @@ describe('thoughts inside an answer', () => {
 test('hostile replies are read at once', () => {
   const length = 60_000
   const pieces =
-    '"|\\"|"\\|/*|[/*|{"a":/*|//|, |{"|{"a":|["a"x|```|``` {|```html<p|[|{|\\|\\\\|\n |不|* |合格,|【|1. |匹配度|匹配度：|<p|<think>|</think|好的，|> |\n> |~~~|第1行|\'|"a"  |以下是'.split(
+    '"|\\"|"\\|/*|[/*|{"a":/*|//|, |{"|{"a":|["a"x|```|``` {|```html<p|[|{|\\|\\\\|\n |不|* |合格,|【|1. |匹配度|匹配度：|<p|<think>|</think|<¦begin_of_box¦>|<¦|没有图片中|如果|好的，|> |\n> |~~~|第1行|\'|"a"  |以下是'.split(
       '|',
     )
   for (const piece of pieces) {
-    const text = piece.repeat(length / piece.length)
+    const text = piece.replaceAll('¦', '|').repeat(length / piece.length)
     for (const reply of [text, `{"q":"${text}"}`, `{"q":[${text}`, `<think>${text}`]) {
       findJson(reply)
       findHtml(reply)

@@ -6,9 +6,15 @@ const MAYBE_OPEN = /^\s*(?:<[a-z]{0,9})?$/i
 /** Nobody sees them, and every reader would stumble over them. */
 const UNSEEN = /[\r\u00ad\u200b\u2060\ufeff]/g
 
+/** What some vision models put around an answer. */
+const BOX = /<\|(?:begin|end)_of_box\|>/g
+const MAYBE_BOX = /<(?:\|[a-z_]{0,12}\|?)?$/
+
 /** Takes the thoughts and unseen signs out of an answer that arrives in pieces. */
 export class ThinkingFilter {
   private held = ''
+  /** What may be the beginning of a mark. */
+  private mark = ''
   private state: 'start' | 'thinking' | 'text' = 'start'
   private end = ''
 
@@ -18,7 +24,12 @@ export class ThinkingFilter {
   ) {}
 
   add(written: string): void {
-    const piece = written.replace(UNSEEN, '').replaceAll('\u00a0', ' ')
+    const text = (this.mark + written.replace(UNSEEN, '').replaceAll('\u00a0', ' ')).replace(BOX, '')
+    this.mark = MAYBE_BOX.exec(text)?.[0] ?? ''
+    this.take(text.slice(0, text.length - this.mark.length))
+  }
+
+  private take(piece: string): void {
     if (this.state === 'text') return this.put(piece)
     this.held += piece
     if (this.state === 'start') {
@@ -41,11 +52,13 @@ export class ThinkingFilter {
     this.held = ''
     // Several blocks may follow each other.
     this.state = 'start'
-    this.add(rest)
+    this.take(rest)
   }
 
   /** Hands out what was held back; thoughts that never ended are no answer. */
   finish(): void {
+    this.take(this.mark)
+    this.mark = ''
     if (this.state === 'start') this.release()
     else if (this.state === 'thinking' && this.held) this.onThinking(this.held)
     this.held = ''
