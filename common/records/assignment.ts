@@ -56,7 +56,12 @@ export type AssignmentHead = Pick<
 export type AssignmentBrief = Pick<Assignment, 'id' | 'subject' | 'type' | 'title' | 'content' | 'images'>
 
 /** When which homework was worked on, for what counts over all of it. */
-export type AssignmentWork = Pick<Assignment, 'id' | 'date' | 'title' | 'subject' | 'type'> & {
+export type AssignmentWork = Pick<
+  Assignment,
+  'id' | 'date' | 'title' | 'subject' | 'type' | 'studyStatus'
+> & {
+  /** Its answers were looked through. */
+  checked?: boolean
   companion?: Pick<CompanionState, 'startedAt' | 'endedAt'>
   companionLog?: Pick<CompanionLogEntry, 'startedAt' | 'endedAt'>[]
   practice?: { logs?: RecitedStretch[] }

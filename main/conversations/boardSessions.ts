@@ -14,6 +14,7 @@ import {
   sessionTimes,
   textOr,
   timeOr,
+  withOwnTimes,
 } from './sessionFile'
 
 const boardDir = () => inDataRoot('kb')
@@ -70,7 +71,7 @@ export function loadKbSession(assignmentId: string, block: string): KbSession | 
     odd: '[store] kb 存档结构异常，按无记录处理',
     damaged: '[store] kb 存档解析失败：',
   })
-  return read.state === 'ok' ? normalizeKb(read.value, assignmentId, block) : null
+  return read.state === 'ok' ? normalizeKb(withOwnTimes(read.value), assignmentId, block) : null
 }
 
 /** The homework that a dialogue belongs to, also one about a wrong question. File names have no colon. */

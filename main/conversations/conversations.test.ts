@@ -215,7 +215,7 @@ const board = (assignmentId: string, block: string, updatedAt = 5): KbSession =>
 test('the dialogues of an assignment’s board are listed and removed without touching another’s', async () => {
   const all = [board('a1', 'map', 5), board('a1', 'lesson', 9), board('a12', 'map'), board('a1__b', 'map')]
   all.forEach(saveKbSession)
-  expect(loadKbSession('a1', 'map')).toEqual(board('a1', 'map'))
+  expect(loadKbSession('a1', 'map')).toMatchObject(board('a1', 'map'))
   put('kb/a1__broken.json', '{')
   expect(listKbSessionsOf('a1')).toEqual([
     { block: 'lesson', messageCount: 1, updatedAt: 9 },

@@ -4,6 +4,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setDataRoot } from '../base/dataRoot'
 import { appendCompanionQa, appendQuizQa, COMPANION_QA_CAP, loadCompanionQa } from './questionFiles'
+import { loadKbSession, saveKbSession } from './boardSessions'
 import { buildQaLog, questionsAbout } from './questionLog'
 
 let dir: string
@@ -70,6 +71,29 @@ test('a question about a wrong question is one about its homework', async () => 
   expect(await buildQaLog()).toMatchObject(asked)
   expect(await questionsAbout(['a5-01'])).toMatchObject(asked)
   expect(await questionsAbout(['a5'])).toEqual([])
+})
+
+test('a new question leaves those of earlier days on theirs', async () => {
+  const old = { id: 'k', role: 'user', text: '旧的' } as const
+  const fresh = { id: 'n', role: 'user', text: '新的', at: 90 } as const
+  const about = { assignmentId: 'a1', title: '', createdAt: 1 }
+  const stored = (block: string) => ({ ...about, id: block, block, updatedAt: 20, messages: [old] })
+  put('kb/a1__map.json', stored('map'))
+  put('kb/a2__map.json', { ...stored('map'), assignmentId: 'a2' })
+  const { messages } = loadKbSession('a1', 'map')!
+  saveKbSession({ ...stored('map'), updatedAt: 90, messages: [...messages, fresh] })
+  saveKbSession({
+    ...stored('map'),
+    assignmentId: 'a2',
+    updatedAt: 90,
+    messages: [fresh],
+    behindStored: true,
+  })
+  for (const id of ['a1', 'a2'])
+    expect((await questionsAbout([id])).map(({ text, at }) => [text, at])).toEqual([
+      ['旧的', 20],
+      ['新的', 90],
+    ])
 })
 
 test('a question is stored once, and the oldest one makes room', () => {

@@ -78,13 +78,26 @@ export function setAside(file: string): boolean {
   }
 }
 
+/**
+ * Questions of earlier versions have no time and take that of their dialogue. They keep it from now on, or each new
+ * question would move them to its day.
+ */
+export function withOwnTimes(raw: StoredSession): StoredSession {
+  const at = timeOr(raw.updatedAt, timeOr(raw.createdAt, 0))
+  if (!at) return raw
+  const messages = raw.messages.map((message) =>
+    message?.role === 'user' && !message.at ? { ...message, at } : message,
+  )
+  return { ...raw, messages }
+}
+
 /** The messages behind those that are stored already. */
 function behindStored(file: string, session: Dialogue): object {
   const read = readSessionFile(file)
   if (read.state !== 'ok') return session
   known.set(file, 'seen')
   const ids = new Set(session.messages.map(({ id }) => id))
-  const earlier = sessionTimes(read.value).messages.filter(({ id }) => !ids.has(id))
+  const earlier = sessionTimes(withOwnTimes(read.value)).messages.filter(({ id }) => !ids.has(id))
   const { updatedAt, messages } = session
   return { ...session, ...read.value, v: STORE_VERSION, updatedAt, messages: [...earlier, ...messages] }
 }

@@ -6,6 +6,7 @@ import type {
   AssignmentPatch,
   AssignmentWork,
 } from '../../common/records/assignment'
+import { hasReport } from '../../common/assignment/checked'
 import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
 import { loadOpLog, recordOp } from '../ledgers/opLog'
@@ -62,8 +63,10 @@ export function loadAssignmentBriefs(ids: readonly string[]): AssignmentBrief[] 
 }
 
 export const loadAssignmentWork = (): AssignmentWork[] =>
-  assignments.rows().map(({ id, date, title, subject, type, companion, companionLog, practice }) => {
+  assignments.rows().map((assignment) => {
+    const { id, date, title, subject, type, studyStatus, companion, companionLog, practice } = assignment
     const { startedAt, endedAt } = companion ?? {}
+    const checked = hasReport(assignment.board) || !!assignment.homeworkMark?.questions?.length
     const logs = practice?.logs?.map(({ kind, at, endedAt, stats }) => {
       return { kind, at, endedAt, stats: { ms: (stats as typeof stats | undefined)?.ms ?? 0 } }
     })
@@ -73,6 +76,8 @@ export const loadAssignmentWork = (): AssignmentWork[] =>
       title,
       subject,
       type,
+      studyStatus,
+      ...(checked && { checked }),
       ...(startedAt && { companion: { startedAt, endedAt } }),
       ...(companionLog && {
         companionLog: companionLog.map(({ startedAt, endedAt }) => ({ startedAt, endedAt })),

@@ -175,7 +175,7 @@ export class PageSession {
     stream: StreamedReply,
   ): Promise<void> {
     const { text, focus } = question
-    const asked: ChatMessage = { id: newId('u'), role: 'user', text }
+    const asked: ChatMessage = { id: newId('u'), role: 'user', text, at: Date.now() }
     const withImages = (images: readonly string[]) =>
       images.length ? { ...asked, images: [...images] } : asked
     this.#last = question

@@ -7,6 +7,7 @@ import { todayStr } from '../../common/time/date'
 import { addDays } from '../../common/time/days'
 import { canonicalTypeId, subjectLabelOf, typeLabelOf } from '../assignment/dictionary'
 import { companionSegments, type CompanionSegment } from '../report/segments'
+import { asksOf } from '../review/summary'
 import {
   countByLabel,
   countsText,
@@ -43,9 +44,7 @@ export function buildWeeklyReview(records: WeekRecords): string {
   const assignments = records.assignments.filter(({ date }) => inWeek(date))
   const wrong = records.wrongItems.filter(({ date }) => inWeek(date))
   const older = records.wrongItems.filter(({ date, state }) => state === 'open' && !inWeek(date)).length
-  const questions = records.questions.filter(
-    ({ at, kind }) => at > 0 && kind !== 'quiz' && inWeek(todayStr(at)),
-  )
+  const questions = asksOf(records.questions).filter(({ at }) => at > 0 && inWeek(todayStr(at)))
   const segments = companionSegments({ assignments: records.work, now: day, days: 7 })
   const causes = new WrongCauses(records.assignments)
   return [

@@ -60,6 +60,22 @@ it('offers all records when nothing has happened yet on the day that a question 
   expect(box().value).toBe('')
 })
 
+it('answers from the period that was named, also what is asked next', async () => {
+  await open(Date.now())
+  const scope = () => document.querySelector('[data-act=report-scope]')!.textContent
+  const ask = (text: string) => {
+    write(box(), text)
+    fireEvent.click(screen.getByText('发送'))
+    return waitFor(() => expect(askReport.mock.lastCall![1]).toBe(text))
+  }
+  for (const question of ['这周错了几道题？', '那数学呢？']) {
+    await ask(question)
+    expect(askReport.mock.lastCall![2]).toContain('统计范围：最近 7 天')
+    expect(scope()).toMatch(/^最近 7 天/)
+    await screen.findByText('发送')
+  }
+})
+
 it('gives up a half written question of the family only when told so', async () => {
   await open(Date.now())
   fireEvent.click(screen.getByText('＋ 新增常用问题'))

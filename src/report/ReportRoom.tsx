@@ -15,6 +15,7 @@ import { useSettings } from '../window/settings'
 import { useWrongBook } from '../wrongbook/items'
 import { customOf } from './customPresets'
 import { FirstQuestions } from './FirstQuestions'
+import { periodIn } from './period'
 import { mergePresets } from './presets'
 import { PresetSide } from './PresetSide'
 import { countFacts, factsFor, readReportRecords, useReportRecords } from './records'
@@ -73,8 +74,12 @@ export function ReportRoom() {
     speaker.stop()
     return reportTalk.ask(text, () => factsFor(days))
   }
+  // What was named last counts for the questions after it: "那数学呢".
+  const [period, setPeriod] = useState<number>()
+  const days = period ?? selected.days
   const askPreset = (preset: ReportPreset) => {
     setSelectedId(preset.id)
+    setPeriod(undefined)
     setNarrow('')
     void ask(preset.question, preset.days)
   }
@@ -96,7 +101,7 @@ export function ReportRoom() {
       title="学情分析"
       tip={
         <>
-          <Scope days={selected.days} />
+          <Scope days={days} />
           时常评估学习情况，采取提升措施！
         </>
       }
@@ -123,6 +128,7 @@ export function ReportRoom() {
             onWiden={() => {
               const text = reportDraft()
               hand('')
+              setPeriod(0)
               void askTyped(text, 0)
             }}
           />
@@ -131,7 +137,11 @@ export function ReportRoom() {
             prefill={prefill}
             voiceAppend={said}
             voice={voice}
-            onSend={(text) => void askTyped(text, selected.days)}
+            onSend={(text) => {
+              const named = periodIn(text, dayStr()) ?? days
+              setPeriod(named)
+              void askTyped(text, named)
+            }}
           />
         </>
       }

@@ -2,6 +2,7 @@
  * The numbers that a model gets with every question about the learning. It may only quote them, so whatever can be
  * counted is counted here, and its prompt knows the wording of these lines.
  */
+import { BUTTONS } from '../../common/names'
 import { DIAG_LABEL_MAX } from '../../common/lecture/diagnosis'
 import type { AssignmentWork } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
@@ -11,18 +12,23 @@ import { cut, cutToWidth } from '../../common/text/cut'
 import { addDays, dayStr, isDayStr, mondayOf } from '../../common/time/days'
 import { hoursMinutes } from '../../common/time/labels'
 import { titleOrHeading } from '../assignment/display'
+import { isAssignmentDone } from '../assignment/records'
 import { daysBetween, subjectOf, wrongBySubject, wrongCounts } from '../assignment/wrongStats'
 import { countBy, dayOf, filterOpEvents, timeOf } from '../review/operations'
 import { qaSourceLabel } from '../review/questions'
+import { asksOf } from '../review/summary'
+import { calendarLines, compareLine, trendLine, type Counted } from './factPeriods'
 import { companionSegments, firstDayOf, scopeText, type CompanionSegment } from './segments'
 
-const FACTS_RECENT_QUESTIONS = 10
+const FACTS_RECENT_QUESTIONS = 30
 const FACTS_RECENT_WRONG = 8
 const FACTS_RECENT_OPS = 12
 const FACTS_TOP_ACTIONS = 12
 const FACTS_OPS_FOLD_AT = 40
-/** Weeks, subjects, causes and stretches of work. */
+/** Weeks, subjects and stretches of work. */
 const FACTS_ROWS = 8
+/** Hardly two are called the same. */
+const FACTS_CAUSES = 20
 const FACTS_HOMEWORK = 40
 
 export type ReportWrongItem = Pick<
@@ -91,13 +97,20 @@ function sums<T>(items: readonly T[], keyOf: (item: T) => string, amountOf: (ite
   return [...amounts].sort(([, a], [, b]) => b - a)
 }
 
+/** How often each name is there, in one line. */
+const counts = (names: readonly string[], unit: string): string =>
+  sums(names, (name) => name)
+    .slice(0, FACTS_ROWS)
+    .map(([name, n]) => `${name} ${n} ${unit}`)
+    .join('、')
+
 const when = (condition: unknown, ...lines: string[]): string[] => (condition ? lines : [])
 
 export function buildReportFacts(options: FactsOptions): ReportFacts {
   const { now = '', nowMs = Date.now(), unread = [] } = options
   const span = spanOf(isDayStr(now) ? now : dayStr(nowMs), Math.max(0, options.days ?? 0))
   const { today, days, first, has } = span
-  const entries = listOf(options.entries)
+  const entries = asksOf(listOf(options.entries))
   const assignments = listOf(options.assignments)
   const wrong = listOf(options.wrong)
   const ops = listOf(options.ops)
@@ -107,11 +120,25 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
   const wrongItems = wrong.filter(({ date }) => has(date))
   const operations = ops.filter((entry) => has(timeDay(entry)))
   const viewed = views.filter(has).length
+  const isOwn = ({ trigger }: OpEntry) => trigger !== 'auto'
   const isToday = (entry: { at: number }) => timeDay(entry) === today
+  const ownToday = ops.filter((entry) => isOwn(entry) && isToday(entry)).length
   const viewsToday = views.filter((day) => day === today).length
   const segments = companionSegments({ assignments, now: today, days, nowMs })
   const segmentsToday = segments.filter(({ day }) => day === today)
+  const counted: Counted[] = [
+    ['提问', '条', questions.map(timeDay)],
+    ['登记的作业', '份', assignments.map(({ date }) => date).filter(has)],
+    ['新增错题', '条', wrongItems.map(({ date }) => date)],
+    ['学习操作', '条', operations.filter(isOwn).map(timeDay)],
+    ['做作业用时', '分钟', segments],
+  ]
 
+  const autoToday = ops.filter(isToday).length - ownToday
+  const notOwn = [
+    ...when(autoToday, `程序自动完成 ${autoToday} 步`),
+    ...when(viewsToday, `翻页浏览 ${viewsToday} 次`),
+  ].join('、')
   const lines = [
     '# 事实清单（由程序统计，可直接引用，不要重新计算）',
     `- 统计时间：${today}`,
@@ -119,22 +146,13 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     `- 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 ${entries.length} 条 / 作业 ${assignments.length} 份 / 错题 ${wrong.length} 条 / 操作记录 ${ops.length + views.length} 条`,
     ...when(
       unread.length,
-      `- ⚠ ${unread.join('、')}这次没有读出来：下面写的 0 ⛔ 不代表没有，问到就说"这份数据里看不出来"。`,
+      `- ⚠ ${unread.join('、')}这次没有读出来：下面写的 0 和「没有」⛔ 都不算数，问到就说"这份数据里看不出来"。`,
     ),
     `- ⚠ 今天是 ${today}。问"今天"怎么样，只能用下一行和标着"今天（${today}）"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。`,
-    `- 今天（${today}）的记录：提问 ${entries.filter(isToday).length} 条 / 学习操作 ${ops.filter(isToday).length} 条${viewsToday ? `（另有翻页浏览 ${viewsToday} 次，不算学习动作）` : ''} / 计时 ${segmentsToday.length} 段共 ${minutesOf(segmentsToday)} 分钟`,
-    ...when(
-      !days || days >= 14,
-      compareLine(today, [
-        ['提问', '条', questions.map(timeDay)],
-        ['登记的作业', '份', assignments.map(({ date }) => date)],
-        ['新增错题', '条', wrongItems.map(({ date }) => date)],
-        ['学习操作', '条', operations.map(timeDay)],
-        ['做作业用时', '分钟', segments],
-      ]),
-    ),
+    `- 今天（${today}）的记录：提问 ${entries.filter(isToday).length} 条 / 学习操作 ${ownToday} 条${notOwn && `（另有${notOwn}，不算学习动作）`} / 计时 ${segmentsToday.length} 段共 ${minutesOf(segmentsToday)} 分钟`,
+    ...when(!days || days >= 14, compareLine(today, counted)),
     '',
-    ...questionLines(questions, span),
+    ...questionLines(questions, assignments, span),
     '',
     ...homeworkLines(assignments, span),
     '',
@@ -144,28 +162,14 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     '',
     ...workLines(segments, segmentsToday, span),
     '',
+    ...calendarLines(today, first, counted).flatMap((line, i, all) =>
+      i < all.length - 1 ? line : [line, ''],
+    ),
     '- 以上数字都由程序统计，原样引用就行，⛔ 不要自己重新数、也不要往外推算；清单里没有的指标，就说"这份数据里看不出来"。',
     '- 这份清单只列了统计范围内的数据；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。',
   ]
   const total = questions.length + wrongItems.length + operations.length
   return { facts: lines.join('\n'), scope: scopeText(days), total, empty: !total && !segments.length }
-}
-
-type Counted = [name: string, unit: string, records: readonly (string | CompanionSegment)[]]
-
-/** Calendar weeks can't be compared on a Wednesday. */
-function compareLine(today: string, counted: readonly Counted[]): string {
-  const week = addDays(today, -6)
-  const before = addDays(today, -13)
-  const counts = counted.map(([name, unit, records]) => {
-    const sum = [0, 0]
-    for (const record of records) {
-      const [day, amount] = typeof record === 'string' ? [record, 1] : [record.day, record.minutes]
-      if (day >= before) sum[day >= week ? 0 : 1]! += amount
-    }
-    return `${name} ${sum[0]} / ${sum[1]} ${unit}`
-  })
-  return `- 比较（最近 7 天 / 再往前 7 天）：${counts.join('；')}`
 }
 
 /** The newest weeks first. */
@@ -174,7 +178,11 @@ const byWeek = (days: readonly string[]) =>
     .sort(([a], [b]) => (a < b ? 1 : -1))
     .slice(0, FACTS_ROWS)
 
-function questionLines(questions: readonly QaEntry[], { today, first }: Span): string[] {
+function questionLines(
+  questions: readonly QaEntry[],
+  assignments: readonly AssignmentWork[],
+  { today, first }: Span,
+): string[] {
   const count = questions.length
   const head = ['## 一、提问（学生问过的问题）', `- 条数：${count} 条`]
   if (!count) return [...head, '（这段范围里没有问题记录）']
@@ -184,12 +192,18 @@ function questionLines(questions: readonly QaEntry[], { today, first }: Span): s
   const [latest = ''] = dated
   const week = addDays(today, -6)
   const weeks = byWeek(dated)
+  const subjects = new Map(assignments.map((assignment) => [assignment.id, subjectOf(assignment)]))
+  const asked = questions.flatMap(({ assignmentId = '' }) => subjects.get(assignmentId) ?? [])
   return [
     ...head,
     ...when(first, `- 其中最近 7 天：${dated.filter((day) => day >= week).length} 条`),
     ...when(latest, `- 最近一次提问：${latest}（距今 ${daysBetween(latest, today)} 天）`),
     '- 按来源分（来源 = 在哪个环节问的）：',
     ...sums(questions, qaSourceLabel).map(([source, n]) => `  - ${source}：${n} 条`),
+    ...when(
+      asked.length,
+      `- 按学科分（只有在作业里问的才知道学科，共 ${asked.length} 条）：${counts(asked, '条')}`,
+    ),
     ...when(weeks.length, `- 按周分（最近 ${weeks.length} 周，从近到远）：`),
     ...weeks.map(([monday, n]) => `  - ${monday} 那周：${n} 条`),
     `- 最近 ${FACTS_RECENT_QUESTIONS} 条提问原文：`,
@@ -200,6 +214,9 @@ function questionLines(questions: readonly QaEntry[], { today, first }: Span): s
       ),
   ]
 }
+
+const doneWord = (one: AssignmentWork): string =>
+  isAssignmentDone(one) ? '已确认完成' : one.checked ? '已检查，还没确认完成' : '还没确认完成'
 
 function homeworkLines(assignments: readonly AssignmentWork[], { today, first, has }: Span): string[] {
   const all = assignments.length
@@ -219,16 +236,19 @@ function homeworkLines(assignments: readonly AssignmentWork[], { today, first, h
       latest,
       `- 最近一次作业日期：${latest}（距今 ${daysBetween(latest, today)} 天）——⚠ 这是**全部数据里最近的一次，不等于今天**；被问"今天"时不要拿它当今天`,
     ),
+    ...when(rows.length, `- 按学科分：${counts(rows.map(subjectOf), '份')}`),
     ...when(
       rows.length,
+      `- 其中点过「${BUTTONS.done}」的 ${rows.filter(isAssignmentDone).length} 份；没点的可能做了一部分，也可能做完了忘了点，⛔ 不要说成"没做"`,
       rows.length > FACTS_HOMEWORK
-        ? `- 最近 ${FACTS_HOMEWORK} 份作业（日期｜科目｜标题；更早的 ${rows.length - FACTS_HOMEWORK} 份没有列出）：`
-        : '- 都有哪些作业（日期｜科目｜标题）：',
+        ? `- 最近 ${FACTS_HOMEWORK} 份作业（日期｜科目｜标题｜完成了没有；更早的 ${rows.length - FACTS_HOMEWORK} 份没有列出）：`
+        : '- 都有哪些作业（日期｜科目｜标题｜完成了没有）：',
     ),
     ...rows
       .slice(0, FACTS_HOMEWORK)
       .map(
-        (one) => `  - ${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(titleOrHeading(one), 40)}`,
+        (one) =>
+          `  - ${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(titleOrHeading(one), 40)}｜${doneWord(one)}`,
       ),
   ]
 }
@@ -256,8 +276,13 @@ function operationLines(
     rows.filter(({ subject }) => subject),
     ({ subject }) => subject,
   )
+  const redone = sums(
+    rows.filter(({ trigger }) => trigger === 'regen'),
+    ({ assignmentTitle, actionLabel }) => `${short(assignmentTitle, 40)}｜${actionLabel}`,
+  ).slice(0, FACTS_ROWS)
   return [
     ...head,
+    ...when(auto, `- 其中 ${auto} 条是程序自己做的（登记、上交以后自动分析和检查），⛔ 不要说成孩子的操作`),
     ...when(failed, `- 其中失败 ${failed} 条（生成没跑出来——别把它们当成"这段时间没动手"）`),
     '- 按动作分（从多到少）：',
     // By its words: some actions share them, and two lines that say the same would each be half of the truth.
@@ -265,6 +290,7 @@ function operationLines(
       .slice(0, FACTS_TOP_ACTIONS)
       .map(({ label, count }) => `  - ${label}：${count} 次`),
     ...when(regen, `- 其中「重新生成」${regen} 次：**同一份内容反复做，通常意味着那一版一直不满意**`),
+    ...redone.map(([what, n]) => `  - ${what}：${n} 次`),
     `- 按触发方式：自动 ${auto} / 手动 ${manual} / 重新生成 ${regen} / 早期记录 ${unknown}`,
     ...when(subjects.length, '- 按学科：'),
     ...subjects.slice(0, FACTS_ROWS).map(([subject, n]) => `  - ${subject}：${n} 次`),
@@ -292,7 +318,7 @@ const wrongRow = (item: ReportWrongItem) =>
 const causeOf = ({ diagnosis, reason }: ReportWrongItem): string =>
   named(diagnosis?.cause) || named(reason?.split(/[。；;！？\n]/, 1)[0])
 
-function wrongLines(items: readonly ReportWrongItem[], { today }: Span): string[] {
+function wrongLines(items: readonly ReportWrongItem[], { today, days }: Span): string[] {
   const { total, open, mastered, ratio } = wrongCounts(items)
   if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）']
   const newest = [...items].sort(newestFirst)
@@ -300,14 +326,12 @@ function wrongLines(items: readonly ReportWrongItem[], { today }: Span): string[
     .filter(({ date, state }) => state === 'open' && isDayStr(date) && date <= today)
     .reverse()
   const counted = items.filter(({ state }) => state !== 'ignored')
-  const points = sums(
-    counted.flatMap(({ diagnosis, knowledgePoint }) => {
-      const points = diagnosis?.kp?.length ? diagnosis.kp : [knowledgePoint]
-      return [...new Set(points.map(named).filter(Boolean))]
-    }),
-    (point) => point,
-  ).slice(0, FACTS_ROWS)
-  const causes = sums(counted.map(causeOf).filter(Boolean), (cause) => cause).slice(0, FACTS_ROWS)
+  const dated = counted.flatMap(({ diagnosis, knowledgePoint, date }) => {
+    const points = diagnosis?.kp?.length ? diagnosis.kp : [knowledgePoint]
+    return [...new Set(points.map(named).filter(Boolean))].map((point) => [point, date] as const)
+  })
+  const points = sums(dated, ([point]) => point).slice(0, FACTS_ROWS)
+  const causes = sums(counted.map(causeOf).filter(Boolean), (cause) => cause).slice(0, FACTS_CAUSES)
   const list = (rows: readonly (readonly [string, number])[]) =>
     rows.map(([name, n]) => `  - ${name}：${n} 条`)
   return [
@@ -320,6 +344,16 @@ function wrongLines(items: readonly ReportWrongItem[], { today }: Span): string[
     ),
     ...when(points.length, '- 按知识点分（最多的几个；一道题可能不止一个）：', ...list(points)),
     ...when(causes.length, '- 按错因分（最多的几种）：', ...list(causes)),
+    ...(!days || days >= 60
+      ? [
+          ...trendLine(
+            '各学科新增错题',
+            today,
+            counted.map((item) => [subjectOf(item), item.date]),
+          ),
+          ...trendLine('各知识点新增错题', today, dated),
+        ]
+      : []),
     '- 按周分（新增错题，从近到远）：',
     ...byWeek(counted.map(({ date }) => date)).map(([monday, n]) => `  - ${monday} 那周：${n} 条`),
     ...when(
@@ -370,7 +404,7 @@ function workLines(
     ...subjects.slice(0, FACTS_ROWS).map(([subject, n]) => `  - ${subject}：${n} 分钟`),
     '- 最近若干段流水（日期｜作业｜科目｜几点到几点｜时长）：',
     ...segments
-      .slice(-FACTS_ROWS)
+      .slice(-Math.max(FACTS_ROWS, ofToday.length))
       .reverse()
       .map(
         (one) =>

@@ -79,7 +79,7 @@ const BUILT_IN: [id: string, label: string, question: string, days: number, grou
     'newWeak',
     '最近新冒出来的薄弱学科',
     '最近（近一个月）有没有新冒出来的薄弱学科或知识点？比一直弱的那几科更值得警惕，因为可能是新课没跟上。',
-    30,
+    90,
     '学科',
   ],
   ['progress', '最近两周有没有进步', '最近两周有没有进步？跟之前比，错题是变多还是变少？', 90, '错题'],

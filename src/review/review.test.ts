@@ -7,7 +7,7 @@ import { makeAssignment } from '../assignment/records'
 import { cleanAskGist, cleanQuizGist } from './gists'
 import { filterOpEvents, opActionGroup, opActionLabel } from './operations'
 import { filterQaEntries, qaAssignmentCounts } from './questions'
-import { buildProcessReview, describeQuizTurns } from './summary'
+import { asksOf, buildProcessReview, describeQuizTurns } from './summary'
 import { useGist } from './useGist'
 
 beforeAll(() => void vi.useFakeTimers({ now: new Date(2026, 4, 3, 20), toFake: ['Date'] }))
@@ -30,6 +30,21 @@ const qa = (text: string, more: Partial<QaEntry> = {}): QaEntry => ({
   assignmentId: 'a1',
   block: 'lesson',
   ...more,
+})
+
+test('answers and what parents ask are no questions of the pupil', () => {
+  const coach = { kind: 'workbench' } as const
+  const asked = [
+    qa('借位怎么借'),
+    qa('b o r o w', { kind: 'quiz' }),
+    qa('孩子最近怎么样', { kind: 'report' }),
+    qa('二十分钟', coach),
+    qa('大概半小时吧', coach),
+    qa('二十分钟', { kind: 'chat' }),
+    qa('二十分钟能写完吗？', coach),
+    qa('第三题怎么列式', coach),
+  ]
+  expect(asksOf(asked)).toEqual([asked[0], ...asked.slice(5)])
 })
 
 const worked = (minutes: number) => ({

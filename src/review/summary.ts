@@ -8,6 +8,7 @@ import { KNOWLEDGE_VARIANTS, typeFeatureIds, type TypeFeatures } from '../assign
 import { isAssignmentDone } from '../assignment/records'
 import { readAloudSummaryText } from '../assignment/readAloud'
 import { studyTimeMs } from '../assignment/starRules'
+import { parsePlannedMinutes } from '../companion/plannedMinutes'
 import { cleanAskGist } from './gists'
 
 interface ProcessReviewSummary {
@@ -17,9 +18,16 @@ interface ProcessReviewSummary {
   assist: string
 }
 
-/** Everything that the pupil asked, but not what they answered in the quiz. */
+/** "二十分钟" answers the coach; "二十分钟够吗" asks. */
+const isPlan = ({ kind, text }: QaEntry): boolean =>
+  kind === 'workbench' && !/[?？吗呢]|么(?!多)|能不能|够不够/.test(text) && !!parsePlannedMinutes(text)
+
+/**
+ * What the pupil asked: not his answers to the quiz and the coach, nor what is asked beside the learning report, which
+ * mostly parents do.
+ */
 export const asksOf = (entries: readonly QaEntry[]): QaEntry[] =>
-  entries.filter(({ kind }) => kind !== 'quiz')
+  entries.filter((entry) => entry.kind !== 'quiz' && entry.kind !== 'report' && !isPlan(entry))
 
 export const quizTurnsOf = (entries: readonly QaEntry[]): QaEntry[] =>
   entries.filter(({ kind }) => kind === 'quiz').sort((a, b) => (a.at || 0) - (b.at || 0))

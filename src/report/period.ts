@@ -1,0 +1,71 @@
+/** The period that a question names, as the days before today that its facts must hold. */
+import { addDays, dateOf, isDayStr, readDay } from '../../common/time/days'
+
+const NUMERALS = '一二三四五六七八九十'
+const COUNT = `(\\d{1,3}|[两半几]|十?[${NUMERALS}]|[二三]十)`
+
+function valueOf(numeral: string): number {
+  if (/^\d/.test(numeral)) return Number(numeral)
+  if (numeral === '半') return 0.5
+  if (numeral === '两') return 2
+  if (numeral === '几') return 3
+  const [tens, ones] = numeral.includes('十') ? numeral.split('十') : ['', numeral]
+  const ten = numeral.includes('十') ? 10 * (tens ? NUMERALS.indexOf(tens) + 1 : 1) : 0
+  return ten + (ones ? NUMERALS.indexOf(ones) + 1 : 0)
+}
+
+const UNIT_DAYS: readonly (readonly [RegExp, number])[] = [
+  [/^天|^日/, 1],
+  [/^周|^星期|^礼拜/, 7],
+  [/^月/, 30],
+  [/^学期/, 180],
+  [/^年/, 365],
+]
+
+/** A week or a month is one of so many days, as in the questions that are always at hand. */
+const NAMED: readonly (readonly [RegExp, number])[] = [
+  [/所有|全部(?:时间|记录|数据)|从来|一直以来|有史以来|去年/, 0],
+  [/[这本上]个?学期|开学/, 180],
+  [/上上?个?月/, 62],
+  [/[这本当]个?月/, 30],
+  [/[上前]个?(?:周|星期|礼拜)/, 14],
+  [/[这本]个?(?:周|星期|礼拜)|(?<!下个?)(?:周|星期|礼拜)[一二三四五六日天末]/, 7],
+  [/大前天/, 4],
+  [/前[天晚]/, 3],
+  [/昨[天晚日]/, 2],
+  [/近(?:期|来|日)|最近|近几|这阵子?|这段(?:时间|日子)/, 30],
+  [/[今当][天晚日]|刚才|现在/, 1],
+]
+
+const LENGTH = new RegExp(
+  `(?:最近|过去|近|前|这|头|以来|上)的?这?${COUNT}个?(?:多)?(天|日|周|星期|礼拜|月|学期|年)|(?<![\\d${NUMERALS}第下])${COUNT}(?:个(?:月|星期|礼拜|学期)|(?:周|年|天)(?=以?来|[里内]|前))(前?)`,
+)
+const DATE = new RegExp(
+  `(?:(\\d{4})年)?(?<![\\d${NUMERALS}个])(\\d{1,2}|十?[${NUMERALS}])月(?:份|(\\d{1,2}|[${NUMERALS}]{1,3})[日号])?(?!考)`,
+)
+
+/** How many days, today included; 0 for all, and nothing where the question names no time. */
+export function periodIn(question: string, today: string): number | undefined {
+  const text = question.replace(/\s+/g, '').slice(0, 500)
+  const length = LENGTH.exec(text)
+  if (length) {
+    const [whole, count = '', unit = '', other = '', ago = ''] = length
+    const named = unit || whole.slice(other.length).replace('个', '')
+    const [, days = 1] = UNIT_DAYS.find(([name]) => name.test(named)) ?? []
+    return Math.max(1, Math.ceil(valueOf(count || other) * days)) + ago.length
+  }
+  const date = DATE.exec(text)
+  if (date) {
+    const [, year = '', month = '', day = ''] = date
+    const since = (y: number) => readDay(`${y}-${valueOf(month)}-${day ? valueOf(day) : 1}`)
+    const thisYear = Number(today.slice(0, 4))
+    const named = since(Number(year) || thisYear)
+    const first = !year && named > today ? since(thisYear - 1) : named
+    if (isDayStr(first) && first <= today) return daysSince(first, today)
+  }
+  if (text.includes('今年')) return daysSince(`${today.slice(0, 4)}-01-01`, today)
+  return NAMED.find(([name]) => name.test(text))?.[1]
+}
+
+const daysSince = (first: string, today: string): number =>
+  Math.round((dateOf(addDays(today, 1)).getTime() - dateOf(first).getTime()) / 86_400_000)
