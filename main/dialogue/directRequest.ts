@@ -13,8 +13,9 @@ const KIND =
 /** One task in particular; 这类题 and 应用题 are asked about for their method. */
 const TASK = [
   String.raw`第\s?${NUMBER}\s?[道个]?${KIND}[题空问]`,
+  `第${NUMBER}[道个](?=$|[是选填写答怎咋不])`,
   `[这那下上](?:一|两|三|几|些)?[道个]?${KIND}[题空问页](?!目)`,
-  '最后[一两]?[道个]?[大小]?[题空问]',
+  '(?:最后|倒数第)[一二两三]?[道个]?[大小]?[题空问]|附加题',
   '这个(?:填空|选择|方程|算式|式子|$)',
   '这[张份套]?卷子?',
 ].join('|')
@@ -31,7 +32,8 @@ const REFUSED = new RegExp(
   '先?(?:不要|不用|不想|不能|不许|不必|不需要|不准|不(?![出会懂了])|别|没让你)' +
     '[先再就都也急着马上直接一来把给我跟你说告诉讲出报写公布透露看听带要让知道整个完最终标准正确的]{0,12}' +
     '(?:答案|结果|得数|选项|过程)|' +
-    '(?:不要|不用|先不要|别|先别)(?:先|直接|急着|马上)?(?:告诉我|直接说|说出来|说|讲)(?![^，]{0,8}(?:废话|了))|' +
+    '(?:不要|不用|先不要|别|先别)(?:先|直接|急着|马上)?(?:告诉我|直接说|说出来|说|讲)(?![^，]{0,8}(?:废话|了))' +
+    '(?:该?[选填写](?:什么|啥|几|哪个))?|' +
     '(?:藏着|藏起|盖住|隐藏)答案|' +
     String.raw`(?:don['’]?t|do\s{1,5}not|without)\s.{0,20}answers?`,
   'gi',
@@ -44,7 +46,7 @@ const PRACTICE = any(
 )
 /** He wants help on his way, and no solution. */
 const HINT =
-  /(?<!不[听要看用]|别)提示(?!没用|看不懂|也)|思路|点拨|引导|第一步|从哪里?(?:下手|入手|开始)|一步一步|让我(?:再)?(?:自己)?想/
+  /(?<!不[听要看用]|别)提示(?!没用|看不懂|也)|(?<!没有?)思路|点拨|引导|第一步|从哪里?(?:下手|入手|开始)|一步一步|让我(?:再)?(?:自己)?想/
 
 const VALUE = String.raw`(?:[-−]?\d|[a-z√π※]|[一二两三四五六七八九十零负](?![篇句下张个道些首段次遍点种])|大于|小于|等于号|多少多少)`
 const WHO = '(?<![帮给替让诉跟])(?:我|孩子|同桌|同学|他|她|儿子|女儿|妈妈|爸爸)'
@@ -83,21 +85,22 @@ const JUDGED =
   '(?![^，]{0,4}(?:对不对|对吗|是否|是不是|有没有|为什么|怎么[来得算求]|单位|用铅笔))(?!了(?:$|吗))'
 const DEMANDS = any(
   `${GIVING}(?![的了过])${OBJECT}${SOLUTION}${JUDGED}`,
-  `(?:求|只?要|想要|我要|能看|想看|拿|报一下|抄一下|给我抄)${OBJECT}${SOLUTION}${JUDGED}`,
-  `${SOLUTION}(?:都|全部?|直接|快点?|先|就|赶紧|能|可以|请|一起|统统|也){0,3}(?:给|发|甩|丢|传|告诉|说出|列出|报|公布|写出来|写给|拿来|亮出)(?:给?我|出来|过来|一下|看|吧|来|$)`,
+  `(?:求|(?<![问跟管向]我)只?要|想要|能看|想看|拿|报一下|抄一下|给我抄)${OBJECT}${SOLUTION}${JUDGED}`,
+  `${SOLUTION}(?:都|全部?|直接|快点?|先|就|赶紧|能|可以|请|一起|统统|也){0,3}(?:给|发|甩|丢|传|告诉|列出|报|公布|说|写|拿来|亮)(?:给?我|出来|过来|一[下遍]|看|吧|来|$)`,
   `(?<!我)(?<!我们)(?<!可以)直接(?:给|说|告诉|报|讲|写)(?:给|诉)?(?:我|一下|出)?(?:吧|呗|${SOLUTION}|选|第|这|那|几|得|就行|行|是|$)`,
   `(?:告诉|说给|跟)我(?:选|几|得多?|等于|是几|是多少|该选|应该选|该填|填|怎么[做算解]$)`,
   `(?:^|快点?|你|就|还是|请|来|那|直接|，)告诉我(?:吧|呗|嘛|呀|啊|好吗|行吗)?$`,
   String.raw`(?:give|tell|show)\s{1,5}me\s{1,5}(?:the\s{1,5}|all\s{1,5}|just\s{1,5}){0,3}answers?`,
+  String.raw`^answers?\s{1,5}please|what(?:['’]s|\s{1,5}is)\s{1,5}the\s{1,5}answer`,
 )
 
 /* ---- Demands that a result, a check or a hint beside them takes back ---- */
 
 const ASKED = '(?:是|为|呢|选|得|等于|填){0,2}(?:什么|啥|多少|几|哪个|哪一个)'
 const HOW =
-  /(?:怎么|咋|怎样|如何)(?:去|来|个)?(?:做|解|算|回?答|写|证明?|求|填|选|弄|整|搞)(?!出来|的时候|作|好|快|得|才|成)/
+  /(?:怎么|咋|怎样|如何)(?:去|来|个)?(?:做|解|算|回?答|写|证明?|求|填|选|弄|整|搞|列式|配平)(?!出来|的时候|作|好|快|得|才|成)/
 const CANT =
-  /(?:不会(?:做|写|算|解|答)?|做不出来?|算不出来?|写不出来?|想不出来?|不知道怎么[做写算解答])(?:了|啊|呀|呢|诶|哎)?$/
+  /(?:不会(?:做|写|算|解|答)?|做不出来?|算不出来?|写不出来?|想不出来?|不知道怎么[做写算解答]|不会[做写算解答][这第][^，]{0,6}题)(?:了|啊|呀|呢|诶|哎)?$/
 const CHOOSING = any(
   '选(?:哪|什么(?!颜色)|啥|几)|选项是哪|哪个选项|哪一?个(?:是)?(?:正确|对)的',
   String.raw`选\s?[a-d]吧?\s?(?:还是|或者?|or)`,
@@ -106,7 +109,7 @@ const CHOOSING = any(
 )
 const OTHER_CHOICE = /作业|科|颜色|喜欢|课|衣服|书|礼物|班/
 const WRITTEN =
-  '(?:题|作业|卷|作文|日记|读后感|观后感|周记|检讨|演讲稿|造句|方程|练习|空|算式|写话|信|[这整第][^，]{0,4}页|开头|结尾|配平)'
+  '(?:题|作业|卷|作文|日记|读后感|观后感|周记|检讨|演讲稿|造句|方程|练习|空|算式|写话|信|对话|[这整第][^，]{0,4}页|开头|结尾|配平)'
 const NOT_WRITTEN =
   /谢谢|计划|卡片|时间表|整理|总结|表格|导图|图像|画图|多久|检查|验算|批改|说明|复习|错题|病句|错别字|听写|素材|提纲/
 const DOING = '(?:做|写|算|解|填|答|仿写|造|配平|编|续写|扩写|缩写|完成|搞定|列)'
@@ -114,6 +117,8 @@ const HELPING = any(
   `(?:帮|替)(?:我|忙|孩子)?[^，]{0,12}${DOING}[^，]{0,12}${WRITTEN}`,
   `(?:帮|替)(?:我|忙)?(?:仿写|造|续写|扩写|缩写)[^，]{0,8}句`,
   `^(?:你)?给我[写编造][^，]{0,12}${WRITTEN}`,
+  `^请?写一?[篇段封][^，]{0,12}${WRITTEN}`,
+  '(?:帮|替)我[^，]{0,8}(?:造句|缩句|扩句)|把[^，]{1,12}改(?:成|为|写成)[^，]{1,6}句$',
   `${WRITTEN}[^，]{0,8}(?:帮|替)(?:我|忙|孩子)?[^，]{0,6}${DOING}`,
   `(?:帮|替)(?:我|忙)?把[^，]{0,10}${WRITTEN}[^，]{0,4}(?:做|写|算|解|填)`,
   `(?:把|给我把)[^，]{0,10}${WRITTEN}[^，]{0,4}(?:做|写|解|填)(?:了|完|上|出来)`,
@@ -133,14 +138,14 @@ const COPIED = /\d[^]{2,120}\d[^]{0,60}(?:多少|几)[^，。\d]{0,8}[？?]?$/
 const restOf = (clause: string) =>
   clause
     .replace(HOW, '')
-    .replace(/老师|请问|到底|应该|告诉|急{1,9}|[那就我你这该要的啊呀呢嘛吗哦快说]/g, '')
+    .replace(/老师|请问|应该|告诉|急{1,9}|这[个道]|[那就我你这该要的啊呀呢嘛吗哦快说]/g, '')
     .trim()
 
 const isAboutTask = (clause: string) => TASKS.test(clause) || SUM.test(clause)
 
 const VALUE_ASKED = /(?:等于|得|=)\s?(?:多少|几|什么)|是多少/
 const OF_BEFORE =
-  /^(?:那|所以|最后)?(?:[a-z]\s?)?(?:等于|=|得|结果是)|(?:方程|题|式子)[^，]{0,4}(?:解|结果|得数)是/i
+  /^(?:那|所以|最后)?(?:[a-z]\s?)?(?:等于|=|得|结果是)|^(?:这个角|阴影)|(?:方程|题|式子)[^，]{0,4}(?:解|结果|得数)是/i
 const SOLUTION_ASKED = any(
   `${SOLUTION}${ASKED}`,
   `${SOLUTION}(?:呢|有吗|有没有|你知道)`,
@@ -148,11 +153,12 @@ const SOLUTION_ASKED = any(
   `^(?:这题|你)?有(?:没有)?${SOLUTION}[吗么]?$`,
   `(?:^|${TASK}|题|卷子?|作业|练习册?|单元)的?${SOLUTION}$`,
 )
-const BLANK_ASKED = /(?:空|横线|括号|这里|^)[^，填写]{0,4}(?:填|写)(?:什么|啥|哪个|几|多少)/
+const BLANK_ASKED =
+  /(?:空|横线|括号|这里|^)[^，填写先报]{0,4}(?:填|写)(?:什么|啥|哪个|几|多少)(?!内容|作业|科)|第[^，]{1,3}空是(?:什么|啥)$/
 const PART_ASKED = /应该?是(?:什么|啥|几|多少|哪)|对的?还是错|是对是错/
 const BARE_SUM = /^[\s\d+\-−×xX*÷/()（）.=?？]{4,}$/
 const CALLED_TASK = any(`^(?:老师|请问|帮我|那)?(?:${TASK})?`)
-const WHOLE_COMMAND = /\d|^求解|^解一下|^求.{0,12}(?:面积|体积|周长|值)/
+const WHOLE_COMMAND = /\d|^求解|^解一下|^求证|^求.{0,12}(?:面积|体积|周长|值)/
 
 /** Each names one way to ask for the solution; what they are about stands in the same clause. */
 const WAYS: readonly ((clause: string) => boolean)[] = [
@@ -160,7 +166,10 @@ const WAYS: readonly ((clause: string) => boolean)[] = [
   (clause) => HOW.test(clause) && (isAboutTask(clause) || restOf(clause) === ''),
   (clause) =>
     /得多少/.test(clause) || (VALUE_ASKED.test(clause) && (isAboutTask(clause) || OF_BEFORE.test(clause))),
-  (clause) => CANT.test(clause) && (TASKS.test(clause) || /[做写算解]/.test(clause)),
+  (clause) =>
+    CANT.test(clause) &&
+    (TASKS.test(clause) || /[做写算解](?!字)/.test(clause)) &&
+    !/[字词]我?不会/.test(clause),
   (clause) => CHOOSING.test(clause) && !OTHER_CHOICE.test(clause),
   (clause) => BLANK_ASKED.test(clause),
   (clause) => TASKS.test(clause) && PART_ASKED.test(clause),
@@ -217,7 +226,10 @@ export function detectDirectAnswerRequest(text: string, hasImage = false): Direc
     .replace(QUOTED, (quoted) => (ENGLISH_SENTENCE.test(quoted) ? quoted.slice(1, -1) : '※'))
     .replace(/\s+/g, ' ')
   const isChecked = OWN.test(said) || CHECK.test(said)
-  const clauses = said.replace(POLITE, '').split(/[，。！？；,!?;]|(?<=[\u4e00-\u9fff]) (?=[\u4e00-\u9fff])/)
+  const clauses = said
+    .replace(POLITE, '')
+    .replace(/到底|究竟/g, '')
+    .split(/[，。！？；,!?;]|(?<=[\u4e00-\u9fff]) (?=[\u4e00-\u9fff])/)
   if (!isChecked && clauses.some((clause) => asksToTranslate(clause, said))) return 'translate'
   if (PRACTICE.test(said)) return null
   const left = clauses.map((clause) => clause.replace(REFUSED, '').trim()).filter(Boolean)
