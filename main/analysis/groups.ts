@@ -48,13 +48,16 @@ function titleIn(value: unknown): string {
   return NO_TITLE.test(bare) ? '' : bare
 }
 
+const doneOf = (value: unknown): boolean | undefined =>
+  truthOf(value) ?? (/^(?:已经?|全部?|都)?(?:完成|[做写]完|做好)了?$/.test(textOf(value)) || undefined)
+
 /** The groups as the reply gives them, with places in the whole list; what can't be a place is dropped. */
 function normalizeClassifiedGroups(reply: unknown, count: number, offset = 0): ClassifiedGroup[] {
   const list = rowsWith(reply, 'imageIndexes', 'subject')
   const from = firstIndex(list, count)
   return list.map((group) => {
     const { confidence } = group
-    const done = truthOf(memberOf(group, 'isDone'))
+    const done = doneOf(memberOf(group, 'isDone'))
     return {
       subject: normalizeSubject(memberOf(group, 'subject')),
       type: normalizeAssignmentType(memberOf(group, 'type')),

@@ -15,6 +15,7 @@ const TYPE_WORDS: readonly (readonly [TypeCode, RegExp])[] = [
     'paper',
     /试卷|卷子|试题|习题|练习|口算|测试|测验|考试|单元卷|\b(?:paper|exam|test|quiz|exercise|worksheet)/,
   ],
+  ['paper', /阅读(?:理解|题)|完形|听力/],
   ['reading', /阅读|朗读|听读|跟读|\breading/],
 ]
 

@@ -43,7 +43,7 @@ export const nameTask = (text: string, subjects: readonly string[]): HomeworkNam
 
 const LEARN = /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:一?下|出|会)?/
 /** Which part of a lesson, which is no name without the lesson. */
-const PART = /^(?:$|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
+const PART = /^(?:$|书$|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
 const isOrder = (line: string) => codeInWords(line) === 'recite' || LEARN.test(line)
 
 /** A text to be learnt is named by its title, not by words somewhere in it. */

@@ -2,6 +2,7 @@
 import { createStore } from 'zustand'
 import { capPhotos } from '../assignment/display'
 import { currentDictionary } from '../assignment/dictionary'
+import { isLiterature } from '../assignment/reciteTitle'
 import { registerAssignment } from '../assignment/save'
 import { bridge, canUse, plainMessage } from '../bridge'
 import { SpokenEditing } from '../voice/SpokenEditing'
@@ -190,7 +191,12 @@ export class Registration {
     if (type && (this.given || this.#touched.has('type'))) return type
     const { types } = currentDictionary()
     const task = firstTask(text)
-    const written = () => typeInWords(task?.text ?? '', types) || typeInWords(task?.line ?? '', types)
+    // What stands above a text says what to do with it; the words of a poem say nothing of it.
+    const order = /.*[:：]\s*$/.exec(task?.before.slice(-60) ?? '')?.[0] || task?.text || ''
+    const written = () =>
+      isLiterature(text) && !/抄|默写|预习/.test(order)
+        ? typeInWords('背诵', types)
+        : [order, task?.text, task?.line].map((words = '') => typeInWords(words, types)).find(Boolean)
     const spoken = typeInWords(said, types) || (this.#said.isStill(text) && type)
     return spoken || written() || type
   }

@@ -1,6 +1,6 @@
 /** Finds what a pupil fills in, and the dots of a remainder, before markup is removed and would take them along. */
 
-const SPACE = String.raw`(?:[\s~]|&nbsp;|\\?_|\\q?quad(?![a-z])|\\[,;:!]|\\[hv](?:space\*?|phantom)\s*\{[^{}\n]{0,40}\}|\\phantom\s*\{[^{}\n]{0,40}\})`
+const SPACE = String.raw`(?:[\s~]|&nbsp;|\\?_|\\q?quad(?![a-z])|\\[,;:! ]|\\[hv](?:space\*?|phantom)\s*\{[^{}\n]{0,40}\}|\\phantom\s*\{[^{}\n]{0,40}\})`
 const each = (...patterns: string[]) => new RegExp(patterns.join('|'), 'g')
 
 const EMPTY = each(

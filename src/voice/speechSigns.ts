@@ -38,9 +38,13 @@ const RAISED_SIGNS: Readonly<Record<string, string>> = { '⁺': '正', '⁻': '�
 
 const readRaised = (text: string): string =>
   text
-    .replace(/(\d\s*)(km|[dcm]?m)([²³])/g, (_, number: string, unit: string, power: string) => {
-      return `${number}${power === '²' ? '平方' : '立方'}${LENGTHS[unit]}`
-    })
+    .replace(
+      /((?:\d|\d ?[多余]?[百千万亿]|几)\s*)(km|[dcm]?m)([²³])/g,
+      (_, number: string, unit: string, power: string) => {
+        return `${number}${power === '²' ? '平方' : '立方'}${LENGTHS[unit]}`
+      },
+    )
+    .replace(/ⁿ/g, powerReading('n'))
     // The charge of an ion stands behind its number, the sign of an exponent before it.
     .replace(/([⁰¹²³⁴-⁹]{0,3})([⁺⁻])(?![⁰¹²³⁴-⁹])/g, (_, digits: string, sign: string) => {
       return ` ${lowered(digits)} ${RAISED_SIGNS[sign]} `
@@ -58,7 +62,8 @@ const STAR = new RegExp(String.raw`${BEFORE}\*${AFTER}`, 'g')
 const MINUS = new RegExp(String.raw`${BEFORE}−|(?<=\p{Script=Han} ?)−(?= ?\p{Script=Han})`, 'gu')
 const CALCULATION = /[\dA-Za-z.()（）\[\]²³%°√∛π□|+\-–−×÷=<>≤≥≠≈ ]+/g
 
-const LETTERS = /(?<=(?<![\w-])[a-z])-(?=[a-z\d](?![\w-]))/g
+/** 2x-3y is calculated, an s-t图 is not. */
+const LETTERS = /(?<=(?<![\w-])\d{0,4}[a-z][²³]?)-(?=(?:\d{0,4}[a-z]|\d{1,4})[²³]?(?![\w-]| ?图))/g
 /** Alone in a line, or where somebody calculates, the greater number before the lesser one is no range. */
 const LESSENED =
   /(?<=^[ \t]{0,8}|[算用求从把里的] ?)(\d{1,9}(?:\.\d{1,9})?)-(\d{1,9}(?:\.\d{1,9})?)(?=[ \t]{0,8}$|[，,。；？?得是]|开始|等于|的[差结])/gm
@@ -99,11 +104,13 @@ const RATIO = new RegExp(
   ].join('|'),
   'gu',
 )
-const QUOTIENT = /(?<== ?[A-Za-zρφ]{1,2}[₀-₉]?)\/(?=[A-Za-z]{1,2}[₀-₉]?(?![A-Za-z]))/g
+const QUANTITY = String.raw`(?:[A-Za-zρφ]{1,2}(?:[₀-₉]|\p{Script=Han})?|\p{Script=Han}{1,6})`
+const QUOTIENT = new RegExp(String.raw`(?<== ?(?:负 )?${QUANTITY})\/(?=${QUANTITY}(?![A-Za-z]))`, 'gu')
 /** How a character is said stands behind it for the eye; where the reading itself is told it stays. */
 export const PINYIN =
   /(?<=\p{Script=Han}(?<![读念音作是为成]))[(（](?=[a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ])[a-züāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,6}[)）]/gu
-export const PHONETICS = /(?<=[A-Za-z]{2} ?)\/(?=[^/\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæ])[^/\s]{3,24}\//g
+export const PHONETICS =
+  /(?<=[A-Za-z]{2} ?)(?:\/(?=[^/\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\s]{3,24}\/|\[(?=[^[\]\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^[\]\s]{2,24}\])/g
 
 const UNITS = table(
   'km:千米 m:米 dm:分米 cm:厘米 mm:毫米 kg:千克 g:克 mg:毫克 L:升 mL:毫升 h:小时 min:分钟 s:秒 N:牛 J:焦 kJ:千焦 W:瓦 mol:摩尔 C:库 V:伏',
