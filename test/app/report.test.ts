@@ -44,8 +44,9 @@ function countedLines(): string[] {
   ])
   const week = work.filter(({ at, ms }) => ms > 0 && inside(todayStr(at)))
   const minutes = week.map(({ ms }) => Math.round(ms / 60_000))
+  // What he asks the room itself is no question about his studies.
   const asked = new Set(
-    stored<ReportSession>(/(chat\/session|report\/ask|conversations\/[\d-]+|kb\/\w+-\w+)\.json$/)
+    stored<ReportSession>(/(chat\/session|conversations\/[\d-]+|kb\/\w+-\w+)\.json$/)
       .flatMap(({ messages }) => messages)
       .filter(({ role }) => role === 'user')
       .map(({ id }) => id),
