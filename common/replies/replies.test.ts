@@ -180,6 +180,11 @@ test.each([
   ],
   ['合格\n很多人以为 0 是正数，其实是错误的。', 'right', '很多人以为 0 是正数，其实是错误的。'],
   ['是否合格：否', 'wrong', ''],
+  ['答：合格', 'right', ''],
+  ['我判合格。', 'right', ''],
+  ['不合格。哦不，合格', 'right', '不合格。哦不'],
+  ['合格。哦不，不合格，单位写错了。', 'wrong', '单位写错了。'],
+  ['没关系，这一问先判不合格。\n先找单位“1”。', 'wrong', '先找单位“1”。'],
 ])('the verdict of %j', (reply, verdict, rest) => {
   expect(findVerdict(reply)).toEqual(verdict && { verdict, rest })
 })

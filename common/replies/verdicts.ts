@@ -17,11 +17,11 @@ const WRONG =
   `错误?${END}|有误|(?<=是否[^:：]{1,6}[:：]\\s?)否|[❌✗✘×]\\uFE0F?|wrong|incorrect|false|no|fail|failed|not (?:passed|correct|right)`
 /** The judgement is named, as in "判定：" and "【结果】"; "正确答案：" announces something else. */
 const LABEL =
-  '(?:[^\\s:：]{0,8}(?:判|结果|结论|评|批|更正|[订修纠]正|复核|[是与]否|对错)[^\\s:：]{0,6}[:：]\\s?|[【\\[][^】\\]]{0,4}(?:判|结果|结论|评|批)[^】\\]]{0,4}[】\\]][:：]?\\s?|第一行[:：]\\s?)'
+  '(?:[^\\s:：]{0,8}(?:判|结果|结论|评|批|更正|[订修纠]正|复核|[是与]否|对错)[^\\s:：]{0,6}[:：]\\s?|[【\\[][^】\\]]{0,4}(?:判|结果|结论|评|批)[^】\\]]{0,4}[】\\]][:：]?\\s?|第一行[:：]\\s?|答[:：]\\s?(?=\\S{0,3}合格))'
 const POLITE = '(?:(?:嗯+|是的|好的|恭喜你?|很?遗憾|(?:很|真|太)?可惜|很好|太?棒了?|真棒)[，,。！!]\\s?)?'
 /** What was judged. "答案是对" may as well tell the answer to a question of true or false. */
 const JUDGED =
-  '(?:你|学生|同学|这次|本次|[这该本]一?[个道]?小?[题问]?)?的?(?:可以)?(?:(?:回答|作答|判断|判定|理解|[答做说写判算])(?:得|为|是)?|答案(?:是(?=(?:完全|不|很)?(?:正确|错误?|对|准确)的))?)?'
+  '(?:你|我|学生|同学|这次|本次|[这该本]一?[个道]?小?[题问]?)?的?(?:可以)?(?:(?:回答|作答|判断|判定|理解|[答做说写判算])(?:得|为|是)?|答案(?:是(?=(?:完全|不|很)?(?:正确|错误?|对|准确)的))?)?'
 /** Signs of joy, and a verdict that is taken back at once: "不合格 → 合格". */
 const DECORATION = '(?:(?![✅✔☑❌✖])\\p{Extended_Pictographic}\\uFE0F?\\s?){0,3}'
 const STRUCK = '(?:不?合格\\s?(?:→|->|=>)\\s?)?'
@@ -34,7 +34,7 @@ const AT_START = new RegExp(
 const SO =
   '所以|因此|因而|故|综上(?:所述)?|总之|最终|更正|[订修纠]正|改判?|重?判定?|评定?|结论|应(?:该|当)?|其实|(?:复核|核对)后?'
 const AT_END = new RegExp(
-  `^((?:${SO}|总[体的](?:来[说看]|上)?|整体|本题|这道?题|他|你|该生|学生|同学|但是?|不过|可是|的?(?:回答|答案)|仍然?|还是?|依然|可以?|只能|视|算|认定|给|为|是|作|[：:，,\\s]){0,12})[“"「【\\[]?(?:(${WRONG})|(${RIGHT}))[”"」】\\]]?$`,
+  `^((?:${SO}|总[体的](?:来[说看]|上)?|整体|本题|这[一道]?[题问]|[他你我]|觉得|先|该生|学生|同学|但是?|不过|可是|的?(?:回答|答案)|仍然?|还是?|依然|可以?|只能|视|算|认定|给|为|是|作|[：:，,\\s]){0,12})[“"「【\\[]?(?:(${WRONG})|(${RIGHT}))[”"」】\\]]?$`,
   'iu',
 )
 const LEADS = new RegExp(SO)
@@ -58,6 +58,10 @@ const SUPPOSED = /如果|要是|假如|只要|的话|下次/
 /** The model looks at the answer again. */
 const ANEW =
   /更正|[订修纠]正|改判|重判|等等|等一下|稍等|重新|再(?:看|检查|核对|算|读|想)|看错|判错|复核|核对后|最终|^\W{0,3}不对[，,。]|抱歉/
+
+/** The line goes on to take its verdict back: "合格。哦不，不合格". */
+const NO_WAIT =
+  /(?<=^|[。.！!，,；;…—\s])(?:[哦噢啊呃额]?，?\s?不对?|等等|等一下|稍等|更正|[说写]错了)[，,：:。….！!\s]{1,6}(?=\S)/u
 
 export type Verdict = 'right' | 'wrong'
 
@@ -155,6 +159,8 @@ function saidAtStart(line: string, next: string): Said | undefined {
   const [whole, label, sign, bracket, wrong, right = ''] = found
   const verdict = wrong ? 'wrong' : 'right'
   const rest = plain.slice(start + whole.length)
+  const again = NO_WAIT.exec(rest)
+  if (again) return saidAtStart(rest.slice(again.index + again[0].length), next)
   const isSure = !!(label || sign || bracket) || ASKED.test(wrong ?? right)
   const hasBut = BUT.test(rest) || (!/\S{2}/.test(rest) && NEXT_BUT.test(next))
   if (verdict === 'right' && hasBut && (!isSure || new RegExp(HEDGE).test(right))) return undefined

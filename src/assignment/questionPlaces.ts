@@ -73,6 +73,8 @@ function misfit(place: Place, steps: readonly Step[]): number | undefined {
     } else if (!isPart(outer)) return undefined
     hasPart ||= isNumbered(outer)
   }
+  // On a paper that has parts with such numbers, it names one of them.
+  if (step!.style === 'numeral' && hasPart && !isPart(place)) return undefined
   if (left === 0) return cost
   const areParts = steps.slice(0, left).every(({ style }) => isPart({ style }))
   return areParts && !hasPart ? cost + 5 : undefined

@@ -38,6 +38,7 @@ export function parseQuestionNumber(label: string): QuestionNumber | undefined {
 const withoutMarks = (stem: string): string =>
   stem
     .replaceAll(WRITTEN, '')
+    .replaceAll('**', '')
     .replace(/【第\s*\d+\s*页】/g, ' ')
     .replace(/^[ \t\u3000]*\d+[ \t\u3000]*\/[ \t\u3000]*\d+[ \t\u3000]*$/gm, ' ')
     .replace(/^\s*[(（]\s*\d+(?:\.\d+)?\s*分\s*[)）]?\s*/, '')

@@ -77,6 +77,10 @@ function endOfAnswer(line: string, from: number, printed: string): number {
 /** The answer ends with its brackets where the printed sentence goes on right behind them. */
 const GOES_ON = /^[\p{Script=Han}，。；、,;.．)）]/u
 
+/** A bracket that holds an answer and is no blank itself: it follows one, or the sentence that has it. */
+const ANSWER_BRACKET = /(?:_{2,}|[)）]|\uE000)([(（][\s\u3000]*)$/
+const ANSWER_BEHIND = /(?:^[\s\u3000\uE000]*|__[^\n]{0,200}?)([(（][\s\u3000]*)$/
+
 /** A solution may be announced in print. */
 const NOTHING = /^[\s\u3000*#>]*(?:(?:解|答|证明)[:：]?[\s\u3000]*)?$/
 
@@ -104,7 +108,9 @@ function printedLine(line: string): string {
     if (NOTHING.test(result.slice(0, NEAR).replaceAll(WRITTEN, ''))) return blanked(line.length)
     const end = Math.max(endOfNote(line, tag, result.slice(-NEAR)), tag.index + tag[0].length)
     // The answer to a blank is written out in brackets of its own: ‹____（[学生手写] 五千零三）›.
-    const own = /(?:_{2,}|[)）]|\uE000)([(（][\s\u3000]*)$/.exec(result.slice(-20))
+    const before = result.slice(-NEAR)
+    const isBehind = /^[\s\u3000]*(?:$|[(（[])/.test(line.slice(end + 1, end + 10))
+    const own = ANSWER_BRACKET.exec(before) ?? (isBehind ? ANSWER_BEHIND.exec(before) : null)
     const opens = own && /[)）]/.test(line[end] ?? '') ? own[1]!.length : 0
     result = result.slice(0, result.length - opens) + blanked(end - tag.index + opens + (opens ? 1 : 0))
     TAG.lastIndex = result.length
