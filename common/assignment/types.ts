@@ -44,6 +44,9 @@ export function codeOfTypeId(value: unknown): TypeCode {
   return isTypeCode(id) ? id : ((CUSTOM_TYPE_ID_RE.exec(id)?.[1] as TypeCode | undefined) ?? 'other')
 }
 
+/** Its text is learnt by heart, so that nothing else may stand in it. */
+export const isRecited = (type: unknown): boolean => codeOfTypeId(normalizeTypeValue(type)) === 'recite'
+
 /** A free id for one more type of the code. `kept` are ids of homework, which would get the new type's name. */
 export function nextTypeId(
   dict: readonly Pick<AssignTypeEntry, 'id'>[],

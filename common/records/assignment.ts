@@ -88,6 +88,8 @@ export interface TranscriptCache {
   texts: string[]
   /** A mark of each photo's bytes, since a turned photo keeps its name; older records have none. */
   marks?: string[]
+  /** Only what is to be learnt by heart was read. */
+  recite?: true
 }
 
 /** The generated material of an assignment; each member is there once its step has run. */

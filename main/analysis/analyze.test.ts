@@ -67,6 +67,19 @@ async function homework(photos: string[], members: Partial<Assignment> = {}): Pr
 /** Runs one analysis to its end and answers its job. */
 const analyse = (meta?: JobMeta) => ended(enqueue('analyze-assignment', 'a', 0, meta))
 
+test('only what is to be learnt by heart is read off the photos of a recitation, also after its type was chosen', async () => {
+  const recited = (ask: ChatAsk) => ask.prompt.startsWith(PROMPT_DEFAULTS.get('assignment.transcribeRecite')!)
+  await homework(['1.jpg'], { type: 'recite_2' })
+  await analyse({ contentOnly: true })
+  await patchAssignment('a', { type: 'preview' })
+  await analyse()
+  await patchAssignment('a', { type: 'recite' })
+  await analyse()
+  expect(bed.chat.asks.filter(isPhoto).map(recited)).toEqual([true, false, true])
+  await analyse()
+  expect(photosRead()).toHaveLength(3)
+})
+
 test('photos become text in their order, and the text becomes the whole board', async () => {
   await homework(['1.jpg', '2.jpg', '3.jpg'], {
     board: {

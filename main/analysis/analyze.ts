@@ -34,8 +34,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
     const { texts, cache } = await transcribeImages(
       client,
       settings,
-      images.before,
-      transcripts,
+      assignment,
       ctx,
       job,
       plan.total,

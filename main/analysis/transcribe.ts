@@ -1,5 +1,6 @@
 import { PAGE_CUT, PAGE_UNREAD, pageBroken, photoBroken } from '../../common/assignment/pageNotes'
-import type { TranscriptCache } from '../../common/records/assignment'
+import { isRecited } from '../../common/assignment/types'
+import type { Assignment, TranscriptCache } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import { unsavedWork } from '../base/dataLife'
@@ -31,28 +32,33 @@ const PROGRESS_STEP = 400
  */
 const unsavedTexts = unsavedWork<string>()
 
+const unsavedKey = (mark: string, recite: boolean) => (recite ? `recite ${mark}` : mark)
+
 /** To be called once the text is stored. */
-export function forgetUnsaved({ marks = [] }: TranscriptCache): void {
-  for (const mark of marks) unsavedTexts().delete(mark)
+export function forgetUnsaved({ marks = [], recite }: TranscriptCache): void {
+  for (const mark of marks) unsavedTexts().delete(unsavedKey(mark, !!recite))
 }
 
-/** Reads the photos into text, in their order. Photos that were read before cost nothing. */
+/** Reads the photos of the task into text, in their order. Photos that were read before cost nothing. */
 export async function transcribeImages(
   client: SiliconFlowClient,
   s: AppSettings,
-  names: readonly string[],
-  cached: TranscriptCache | null | undefined,
+  { images: { before: names }, transcripts, type }: Assignment,
   ctx: JobContext,
   job: Job,
   total: number,
   emit?: (chunk: string) => void,
 ): Promise<{ texts: string[]; cache: TranscriptCache }> {
+  const recite = isRecited(type)
+  const prompt = resolvePrompt(recite ? 'assignment.transcribeRecite' : 'assignment.transcribe')
   const marks = await mapPool(names, TRANSCRIBE_CONCURRENCY, photoMark)
-  const earlier = reusableTexts(cached, names, marks)
+  const earlier = reusableTexts(transcripts, names, marks, recite)
   // Whoever asks for nothing but a reading, and has them all, was not content with one.
   const isAnew = Boolean(job.meta?.contentOnly) && earlier.every((text) => text !== undefined)
   const unsaved = unsavedTexts()
-  const known = earlier.map((text, i) => unsaved.get(marks[i]!) ?? (isAnew ? undefined : text))
+  const known = earlier.map(
+    (text, i) => unsaved.get(unsavedKey(marks[i]!, recite)) ?? (isAnew ? undefined : text),
+  )
   const texts = known.map((text) => text ?? '')
   /** What the next pass may take over: no page that was refused or cut off. */
   const kept = [...texts]
@@ -75,11 +81,11 @@ export async function transcribeImages(
     )
   await mapPool(unread, TRANSCRIBE_CONCURRENCY, async ({ name, i }) => {
     const live = new LiveText(i, pages?.of(i), (received) => report(`读图 ${i + 1}/${count}·${received}字`))
-    const reply = await readPhoto(client, s, name, live, ctx.signal)
+    const reply = await readPhoto(client, s, prompt, name, live, ctx.signal)
     pages?.end(i)
     if (reply.isBroken) broken.add(i)
     streamed += live.received
-    if (reply.isWhole && marks[i]) unsaved.set(marks[i], reply.text)
+    if (reply.isWhole && marks[i]) unsaved.set(unsavedKey(marks[i], recite), reply.text)
     // A photo that comes in after another one has failed belongs to no job any more.
     if (ctx.signal.aborted) throw new Error('已取消')
     kept[i] = reply.isWhole ? reply.text : (earlier[i] ?? '')
@@ -106,7 +112,7 @@ export async function transcribeImages(
   }
   return {
     texts: texts.map((text, i) => (kept[i] ? text : withNote(text, i))),
-    cache: { names: [...names], texts: kept, marks },
+    cache: { names: [...names], texts: kept, marks, ...(recite && { recite: true }) },
   }
 }
 
@@ -186,6 +192,7 @@ interface Reading {
 async function readPhoto(
   client: SiliconFlowClient,
   s: AppSettings,
+  prompt: string,
   name: string,
   live: LiveText,
   signal: AbortSignal,
@@ -194,7 +201,7 @@ async function readPhoto(
   const start = Date.now()
   const image = await readPhotoForModel(name)
   if (!image) return { text: '', isWhole: false, isBroken: true, finish: 'broken', seconds: '0' }
-  const read = (maxTokens: number) => readOnce(client, s, image, live, signal, maxTokens)
+  const read = (maxTokens: number) => readOnce(client, s, prompt, image, live, signal, maxTokens)
   let found = await read(TRANSCRIBE_MAX_TOKENS)
   if (!found.isWhole) {
     live.restart()
@@ -208,6 +215,7 @@ async function readPhoto(
 async function readOnce(
   client: SiliconFlowClient,
   s: AppSettings,
+  prompt: string,
   image: string,
   live: LiveText,
   signal: AbortSignal,
@@ -217,7 +225,7 @@ async function readOnce(
   const noteRetry = logRetry(`转写第 ${page} 张`)
   let finish = ''
   const request = () =>
-    client.chatWithImage(resolvePrompt('assignment.transcribe'), image, {
+    client.chatWithImage(prompt, image, {
       model: transcribeModel(s),
       ...transcribeThinkingParam(s),
       maxTokens,

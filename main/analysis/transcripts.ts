@@ -36,14 +36,17 @@ export function transcriptIn(reply: string): string {
 
 /**
  * The text that each photo of the list already has, or none. A stored text that ends in a loop is cut here, and
- * one that is nothing else counts as none.
+ * one that is nothing else counts as none. What was read to be learnt by heart is no text of other homework, nor the
+ * other way round.
  */
 export function reusableTexts(
   cached: TranscriptCache | null | undefined,
   names: readonly string[],
   marks: readonly string[],
+  recite = false,
 ): (string | undefined)[] {
   const known = new Map<string, { text: string; mark: string }>()
+  if (Boolean(cached?.recite) !== recite) return names.map(() => undefined)
   cached?.names?.forEach((name, i) => {
     const stored: unknown = cached.texts?.[i]
     if (!name || typeof stored !== 'string' || !stored.trim()) return

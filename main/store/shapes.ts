@@ -39,7 +39,7 @@ export const ASSIGNMENT = {
   contentEditedAt: 'number',
   contentReadAt: 'number',
   readText: 'text',
-  transcripts: { names: ['text'], texts: ['text'], marks: ['text'] },
+  transcripts: { names: ['text'], texts: ['text'], marks: ['text'], recite: 'flag' },
   images: { before: ['text'], after: ['text'] },
   analysisStatus: 'text',
   studyStatus: 'text',

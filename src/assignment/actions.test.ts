@@ -320,6 +320,29 @@ it('reads new photos also when the end of the recognition comes before the reply
   await vi.waitFor(() => expect(calls).toHaveLength(2))
 })
 
+it.each([
+  ['paper', undefined, 'recite', 1],
+  ['recite', true, 'paper', 1],
+  ['paper', undefined, 'copy', 0],
+] as const)(
+  'reads the photos of a %s anew when it becomes something to learn by heart, or is none any more',
+  async (type, recite, next, readings) => {
+    const { id } = keep({ images: { before: ['1'], after: [] }, type, content: '课文' })
+    const transcripts = { names: ['1'], texts: ['课文'], ...(recite && { recite }) }
+    stored.set(id, { ...stored.get(id)!, readText: textMark('课文'), transcripts })
+    await applyAssignmentPatch(id, { type: next })
+    await settled()
+    expect(calls).toEqual(Array(readings).fill(`analyze ${id} 1 false true false`))
+
+    // What the pupil wrote himself stays.
+    calls.length = 0
+    stored.set(id, { ...stored.get(id)!, content: '我自己写的' })
+    await applyAssignmentPatch(id, { type })
+    await settled()
+    expect(calls).toEqual([])
+  },
+)
+
 it('generates a pane after the work that stood in its way', async () => {
   const record = keep()
   jobs = [job({ contentOnly: true }, Date.now() - 1000)]

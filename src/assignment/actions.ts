@@ -6,6 +6,7 @@ import { bridge, plainMessage } from '../bridge'
 import { readAssignment } from './stored'
 import { requestErrorText } from '../window/requestError'
 import { currentDay, reloadDay, turnTo } from './day'
+import { recognizeForType } from './requests'
 import { settleStars } from './stars'
 
 export const GONE = '这份作业已经不在了（可能已被删除）。'
@@ -35,6 +36,7 @@ export async function applyAssignmentPatch(
   }
   await (patch.date && patch.date !== currentDay() ? turnTo(patch.date) : reloadDay())
   void settleStars({ animate: true })
+  if (patch.type) void recognizeForType(id)
   return true
 }
 

@@ -1,6 +1,8 @@
 /** Asking for background work on assignments. The queue answers a pending job of the same kind instead of a new one. */
 import { BUTTONS, tabName } from '../../common/names'
+import { isOwnText } from '../../common/assignment/ownText'
 import { rewritesContent } from '../../common/assignment/plan'
+import { isRecited } from '../../common/assignment/types'
 import type { Assignment, TutorMode, TutorPane } from '../../common/records/assignment'
 import type { Job, RegenItems } from '../../common/records/job'
 import { currentJobs, reloadJobs, whenJobEnds } from '../window/jobs'
@@ -70,14 +72,13 @@ export async function retryJobAndReload({ id }: Pick<Job, 'id'>): Promise<void> 
 export async function recognizeAfterNewPhotos(
   { id, type }: Pick<Assignment, 'id' | 'type'>,
   count: number,
+  begun = `已开始识别作业内容：从新照片里提取题目原文（约一两分钟，出好了在「${tabName('content', type)}」页）`,
 ): Promise<void> {
   const asked = Date.now()
   try {
     const job = await bridge.analyzeAssignment(id, count, false, true)
     if (job.createdAt >= asked) {
-      showToast(
-        `已开始识别作业内容：从新照片里提取题目原文（约一两分钟，出好了在「${tabName('content', type)}」页）`,
-      )
+      showToast(begun)
     } else {
       whenJobEnds(job, () => void recognizeUnread(id))
       showToast(
@@ -97,6 +98,25 @@ async function recognizeUnread(id: string): Promise<void> {
   if (!now || now.images.before.length === 0) return
   const read = now.transcripts?.names.join('\n')
   if (read !== now.images.before.join('\n')) await recognizeAfterNewPhotos(now, now.images.before.length)
+  else await recognizeForType(id)
+}
+
+/** A text to learn by heart holds no notes and pictures, which other homework needs. */
+const isReadForType = ({ type, transcripts }: Assignment) => isRecited(type) === !!transcripts?.recite
+
+/** Reads the photos anew when they were read for another type than the homework has now; the pupil's own text stays. */
+export async function recognizeForType(id: string): Promise<void> {
+  const now = await untilRead('作业', () => readAssignment(id))
+  if (!now || now.images.before.length === 0 || isOwnText(now)) return
+  const reading = workOn(currentJobs(), now, 'content')
+  if (reading) return whenJobEnds(reading, () => void recognizeForType(id))
+  if (isReadForType(now)) return
+  const what = isRecited(now.type) ? '只留下要背的课文' : '把整页题目都提取出来'
+  await recognizeAfterNewPhotos(
+    now,
+    now.images.before.length,
+    `作业类型改了，正在重新识别照片：${what}（约一两分钟）`,
+  )
 }
 
 /** Has the answers checked where that happens by itself; answers whether it does. */
