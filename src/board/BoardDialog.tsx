@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
+import { leaveBoardOf } from '../companion/watch'
 import { boardTabsFor, DEFAULT_BOARD_TAB, useTypeFeatures } from '../assignment/features'
 import { Overlay } from '../ui/chrome/Overlay'
 import { Board } from './Board'
@@ -19,14 +20,18 @@ export function BoardDialog({ assignment: given, tab: first, seed: wanted, onClo
   )
   const [tab, setTab] = useState<TabKey>(seed?.tab ?? first ?? DEFAULT_BOARD_TAB)
   const [drawerOpen, setDrawerOpen] = useState(!!seed)
+  const close = () => {
+    leaveBoardOf(assignment.id)
+    onClose()
+  }
   return (
     <Overlay
       level="modal"
       aria-label="主题看板"
       data-board={assignment.id}
       className={styles.dialog}
-      onMask={onClose}
-      onEscape={() => (drawerOpen ? setDrawerOpen(false) : onClose())}
+      onMask={close}
+      onEscape={() => (drawerOpen ? setDrawerOpen(false) : close())}
     >
       <Board
         assignment={assignment}
@@ -36,7 +41,7 @@ export function BoardDialog({ assignment: given, tab: first, seed: wanted, onClo
         seed={seed}
         drawerOpen={drawerOpen}
         onDrawer={setDrawerOpen}
-        onClose={onClose}
+        onClose={close}
       />
     </Overlay>
   )

@@ -6,7 +6,7 @@ import { useToast } from '../window/toast'
 import { makeAssignment } from '../assignment/records'
 import { seeSession } from '../assignment/sessionSeen'
 import { fakeBridge } from '../bridge'
-import { reloadDay, selectDay, useDay } from '../assignment/day'
+import { reloadDay, selectAssignment, selectDay, useDay } from '../assignment/day'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from '../voice/fakeDevices'
 import { Companion } from './Companion'
 import { screenshotRect } from './cutScreenshot'
@@ -251,6 +251,17 @@ it('holds on to its assignment until the pupil picks another, and writes to no o
     undefined,
   ])
   expect([openCameras, microphone.live]).toEqual([0, 0])
+})
+
+it('ends when the pupil goes on with homework that he has registered meanwhile', async () => {
+  companion.start(stored.a!, 'coach')
+  await pass(MINUTE)
+  homework('new')
+  await reloadDay()
+  expect(companion.runningId).toBe('a')
+  selectAssignment('new')
+  await settled()
+  expect([companion.runningId, openCameras, microphone.live]).toEqual(['', 0, 0])
 })
 
 it('ends in another room and with its deleted homework, and leaves nothing open that is granted late', async () => {

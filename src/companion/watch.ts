@@ -1,4 +1,4 @@
-import { useNavigation } from '../window/navigation'
+import { currentModule, useNavigation } from '../window/navigation'
 import { bridge } from '../bridge'
 import { isDeleted } from '../assignment/actions'
 import { useDay } from '../assignment/day'
@@ -29,6 +29,8 @@ export function watchCompanion(own = companion): () => void {
     }
     const selected = assignments.find(({ id }) => id === selectedId)
     if (!selected || selected.id === seen) return
+    // He went on with what he has just registered.
+    if (seen === runningId && assignments.some(({ id }) => id === seen)) own.stop()
     seen = selected.id
     own.settle(selected)
   }
@@ -52,6 +54,12 @@ export function watchCompanion(own = companion): () => void {
 /** Before anything else needs the microphone that its coach holds. */
 export function endCompanionOf(assignmentId: string): void {
   if (companion.runningId === assignmentId) companion.stop()
+}
+
+/** The board that lay over another room is closed, and nothing there tells any more that somebody listens. */
+export function leaveBoardOf(assignmentId: string): void {
+  if (currentModule() !== 'home' || useDay.getState().selectedId !== assignmentId)
+    endCompanionOf(assignmentId)
 }
 
 async function endWhenDeleted({ records }: Companion, id: string): Promise<void> {
