@@ -1,3 +1,4 @@
+import { homeworkOf } from '../../common/assignment/homeworkOf'
 import fs from 'node:fs'
 import path from 'node:path'
 import type { ChatMessage, KbSession, KbSessionSummary, Said } from '../../common/records/conversation'
@@ -73,10 +74,6 @@ export function loadKbSession(assignmentId: string, block: string): KbSession | 
   })
   return read.state === 'ok' ? normalizeKb(withOwnTimes(read.value), assignmentId, block) : null
 }
-
-/** The homework that a dialogue belongs to, also one about a wrong question. File names have no colon. */
-export const homeworkOf = (sessionId: string): string =>
-  /^wrongmaster:?(.+)-[^-]+$/.exec(sessionId)?.[1] ?? sessionId
 
 /** Homework whose dialogues were removed. An answer that was still on its way must not bring one back. */
 const removed = new Set<string>()

@@ -1,6 +1,7 @@
 import type { ChatMessage, QaEntry } from '../../common/records/conversation'
 import { whileUnchanged } from '../base/unchanged'
-import { homeworkOf, listAllKbSessions } from './boardSessions'
+import { homeworkOf } from '../../common/assignment/homeworkOf'
+import { listAllKbSessions } from './boardSessions'
 import { conversationPath, listConversationDates } from './days'
 import { loadLegacyConversation } from './legacy'
 import { chatPath } from './mainChat'

@@ -1,4 +1,5 @@
 /** Keeps what the parents know up to date while the computer is linked. Nothing of it reaches the pupil. */
+import { homeworkOf } from '../../common/assignment/homeworkOf'
 import { oneByOne } from '../../common/order/oneByOne'
 import { todayStr } from '../../common/time/date'
 import { addDays, dateOf, isDayStr } from '../../common/time/days'
@@ -74,7 +75,7 @@ class ParentNews {
     const clock = setInterval(() => this.#followClock(), CLOCK_MS)
     const ends = [
       () => clearInterval(clock),
-      onParentSummaryDirty((assignmentId) => this.#changed(this.#dayOf(assignmentId))),
+      onParentSummaryDirty((about) => this.#changed(this.#dayOf(about))),
       bridge.onParentWantSummary(() => void this.#tell(true)),
       bridge.onParentChanged(() => void this.#welcome()),
       useDay.subscribe((now, before) => {
@@ -108,8 +109,9 @@ class ParentNews {
     this.#soon = setTimeout(() => void this.#tell(), PUSH_AFTER_MS)
   }
 
-  #dayOf(assignmentId: string): string {
-    return useDay.getState().heads?.find(({ id }) => id === assignmentId)?.date ?? ''
+  #dayOf(dialogue: string): string {
+    const homework = homeworkOf(dialogue)
+    return useDay.getState().heads?.find(({ id }) => id === homework)?.date ?? ''
   }
 
   /** The window may stay open for weeks. */
@@ -143,7 +145,7 @@ class ParentNews {
 
   /** Answers whether everything arrived. */
   async #tellAll(force: boolean): Promise<boolean> {
-    const [{ linked, pairedAt, parents }, { users, currentUser }] = await Promise.all([
+    const [{ linked, pairedAt, parents, lastPullAt }, { users, currentUser }] = await Promise.all([
       bridge.parentStatus(),
       bridge.userList(),
     ])
@@ -153,10 +155,14 @@ class ParentNews {
     const isNew = hasNewParent(parents)
     const shared = users.length > 1
     const today = todayStr()
-    let all = true
     // A code for another parent doesn't end what the others may know.
     const since = [pairedAt, ...parents.map(({ createdAt }) => createdAt)].filter((at) => at > 0)
-    for (const day of [...this.#due.before(today, since.length ? todayStr(Math.min(...since)) : ''), today]) {
+    const first = since.length ? todayStr(Math.min(...since)) : ''
+    const due = this.#due.before(today)
+    const wantedDays = due.filter((day) => day >= first)
+    // Only the service knows since when the others are bound.
+    let all = !!lastPullAt || wantedDays.length === due.length
+    for (const day of [...wantedDays, today]) {
       const wanted = day === today && (force || isNew)
       all = (await this.#tellDay(day, shared, wanted).catch(() => false)) && all
     }

@@ -51,10 +51,9 @@ export class DueDays {
     return localStorage.getItem(TELLER + day) === this.#user
   }
 
-  /** Those before this one, the oldest first. Days before the parents came are nobody's business. */
-  before(today: string, parentsSince: string): string[] {
-    const kept = addDays(today, -KEPT_DAYS)
-    const first = parentsSince > kept ? parentsSince : kept
+  /** Those before this one, the oldest first. */
+  before(today: string): string[] {
+    const first = addDays(today, -KEPT_DAYS)
     for (const day of this.#days) if (day < first) this.settle(day)
     return [...this.#days].filter((day) => day < today).sort()
   }

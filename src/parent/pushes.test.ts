@@ -18,6 +18,7 @@ let pairedAt: number
 let linked: boolean
 let accepts: boolean
 let parents: BoundParent[]
+let lastPullAt: number
 let users: string[]
 let summaries: { day: string | undefined; completed: number }[]
 let reviews: string[]
@@ -28,7 +29,7 @@ let stop = () => {}
 
 const reply = async () => (accepts ? { ok: true as const } : { ok: false as const, error: '忙' })
 const members = (): Partial<VeskoAPI> => ({
-  parentStatus: async () => ({ linked, pairedAt, parents }) as never,
+  parentStatus: async () => ({ linked, pairedAt, parents, lastPullAt }) as never,
   userList: async () => ({ users, currentUser: users[0]!, maxUsers: 2 }) as never,
   getSettings: async () => ({ nickname: '小满' }) as never,
   listAssignments: async (day) => stored.filter(({ date }) => date === day),
@@ -56,6 +57,7 @@ beforeEach(() => {
   linked = accepts = true
   pairedAt = 0
   parents = []
+  lastPullAt = 1
   users = ['u1']
   useDay.setState({ loaded: true, heads: undefined })
   summaries = []
@@ -248,6 +250,26 @@ it('tells what is done later with the homework of another day, on both days afte
   // Done ahead, and the computer stays off on the day itself.
   await restart('2026-03-10T08:00')
   expect(told()).toEqual([`${future} 1`, '2026-03-10 0'])
+})
+
+it('keeps the news for a parent of whom it has not heard yet, and knows the homework of a mistake', async () => {
+  const at = (day: string) => new Date(`${day}T12:00`).getTime()
+  const old = '2026-03-02'
+  stored = [makeAssignment(old)]
+  await reloadHeads()
+  // A code for another parent was made today, and the computer has started offline.
+  pairedAt = at(DAY)
+  lastPullAt = 0
+  stop = watchParentSummary()
+  await after(0)
+  markParentSummaryDirty(`wrongmaster:${stored[0]!.id}-x1`)
+  await after(20_000)
+  expect(told()).toEqual([`${DAY} 0`])
+  parents = [{ who: '妈妈', createdAt: at('2026-02-01') }]
+  lastPullAt = 1
+  parentsChanged()
+  await after(0)
+  expect(told()).toEqual([`${old} 0`, `${DAY} 0`])
 })
 
 it('empties a day that it has told itself, also on a shared computer', async () => {
