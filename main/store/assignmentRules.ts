@@ -1,6 +1,7 @@
 import { isFixedTypeId, normalizeTypeValue } from '../../common/assignment/types'
 import type { Assignment, AssignmentBoard, AssignmentPatch } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
+import { readDay } from '../../common/time/days'
 import { isRecord } from '../../common/settings/normalize'
 import { mayHold } from './recordText'
 
@@ -16,6 +17,24 @@ function withoutRetired(row: Assignment): Assignment {
   for (const key of RETIRED_BOARD_KEYS) delete rest[key]
   return { ...row, board: rest as AssignmentBoard }
 }
+
+/** Backups, earlier versions and failing disks may bring a record that lacks members. */
+export const leastAssignment = ({ id }: Assignment): Partial<Assignment> => ({
+  // Its id begins with the day on which it was registered.
+  date: readDay(/^a(\d{8})-/.exec(id)?.[1] ?? ''),
+  subject: '',
+  type: 'other',
+  title: '',
+  description: '',
+  requirement: '',
+  images: { before: [], after: [] },
+  analysisStatus: 'pending',
+  studyStatus: 'todo',
+  meta: {},
+  wrongItemIds: [],
+  createdAt: 0,
+  updatedAt: 0,
+})
 
 /** Brings what earlier versions stored up to date. */
 export function renewAssignment(row: Assignment): Assignment {

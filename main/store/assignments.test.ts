@@ -143,9 +143,10 @@ test('what earlier versions stored is brought up to date once', async () => {
     { id: 'a2', type: 'other' },
     { id: 'a3', type: 'recite_2', title: '课文' },
   ]
-  expect(loadAssignments()).toEqual(expected)
+  expect(loadAssignments()).toMatchObject(expected)
+  expect(loadAssignments()[0]!.board).toEqual({ summary: '小结' })
   await tableSaves.saved()
-  expect(JSON.parse(root.read(FILE))).toEqual({ v: 1, data: expected })
+  expect(JSON.parse(root.read(FILE))).toMatchObject({ v: 1, data: [expected[0], { id: 'a2' }, expected[2]] })
   const writes = vi.spyOn(fs.promises, 'open')
   loadAssignments()
   await tableSaves.saved()
@@ -199,4 +200,50 @@ test('an assignment stays whole when one of the other tables cannot be read', as
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   await expect(removeAssignment('a1')).rejects.toThrow('EISDIR')
   expect([loadAssignments().length, loadWrongItems().length]).toEqual([2, 2])
+})
+
+test('a record that lost members still has what every room counts on, its day too', () => {
+  root.put(FILE, [{ id: 'a20261105-01', title: '分数练习' }])
+  const images = { before: [], after: [] }
+  expect(loadAssignments('2026-11-05')).toMatchObject([{ title: '分数练习', subject: '', images }])
+})
+
+/** A disk that takes the given files no longer. */
+function refuse(...files: string[]) {
+  const { rename } = fs.promises
+  return vi.spyOn(fs.promises, 'rename').mockImplementation((from, to) => {
+    if (!files.some((file) => to === root.at(file))) return rename(from, to)
+    return Promise.reject(Object.assign(new Error('EIO: i/o error'), { code: 'EIO' }))
+  })
+}
+
+test('an assignment that could not be deleted keeps everything', async () => {
+  putFamily()
+  const shots = [{ name: 'shot.jpg', at: 1 }]
+  root.put(FILE, [assignment('a1', { companionShots: shots })])
+  root.put('images/shot.jpg', '照片')
+  refuse(FILE)
+  await expect(removeAssignment('a1')).rejects.toThrow('没能写入磁盘')
+  await expect(patchAssignment('a1', { companionShots: [] })).rejects.toThrow('没能写入磁盘')
+  // Deleting would begin with reading all other records.
+  await new Promise((done) => setTimeout(done, 50))
+  expect(root.names('images')).toEqual(['shot.jpg'])
+  expect([loadAssignments().length, loadWrongItems().length]).toEqual([1, 2])
+})
+
+test('what the disk refused to delete after the record itself goes at the second try', async () => {
+  putFamily()
+  const broken = refuse('wrongbook/index.json')
+  const { open } = fs.promises
+  // The disk has recovered by the time that the record is looked for.
+  vi.spyOn(fs.promises, 'open').mockImplementation((...args) => {
+    if (broken.mock.results.length > 1) broken.mockRestore()
+    return open(...args)
+  })
+  await removeAssignment('a1')
+  expect([loadAssignments(), loadWrongItems(), loadJobs()].flat().map(({ id }) => id)).toEqual([
+    'a2',
+    'w2',
+    'j2',
+  ])
 })

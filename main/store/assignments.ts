@@ -9,6 +9,7 @@ import type {
 import { hasReport } from '../../common/assignment/checked'
 import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
+import { errorText, logLine } from '../base/log'
 import { loadOpLog, recordOp } from '../ledgers/opLog'
 import { following, patched } from './assignmentRules'
 import { dropShots } from './companionShots'
@@ -104,17 +105,16 @@ export const fetchAssignment = (id: string): Promise<Assignment | null> => whenF
 
 /** Stores a whole record; members that the stored one had and the given one lacks are gone afterwards. */
 export async function upsertAssignment(assignment: Assignment): Promise<Assignment> {
-  const { stored, isNew } = await queue(() => {
-    const before = assignments.rows().find((row) => row.id === assignment.id)
+  const { stored, before } = await queue(() => {
+    const before = assignments.find(assignment.id)
     if (before && isRenamed(before, assignment)) openNamed()
     const stored = assignments.put({ ...assignment, updatedAt: Date.now() })
-    if (before) {
-      passOn(before, stored)
-      dropShots(before, stored)
-    }
-    return { stored, isNew: !before }
+    if (before) passOn(before, stored)
+    return { stored, before }
   })
-  if (isNew) {
+  // Only now: what could not be stored keeps its photos.
+  dropShots(before, stored)
+  if (!before) {
     await recordOp({
       at: stored.createdAt || stored.updatedAt,
       assignmentId: stored.id,
@@ -132,11 +132,11 @@ export async function upsertAssignment(assignment: Assignment): Promise<Assignme
  * Changes part of a record. Whoever computes the change from the record passes a function: it sees the record
  * as it stands when its turn has come.
  */
-export function patchAssignment(
+export async function patchAssignment(
   id: string,
   patch: AssignmentPatch | ((stored: Assignment) => AssignmentPatch),
 ): Promise<Assignment | null> {
-  return queue(() => {
+  const { before, changed } = await queue(() => {
     const before = assignments.find(id)
     const changed = assignments.edit(id, (stored) => {
       const change = typeof patch === 'function' ? patch(copyOf(stored)) : patch
@@ -145,12 +145,11 @@ export function patchAssignment(
       if (isRenamed(stored, next)) openNamed()
       return next
     })
-    if (before && changed) {
-      passOn(before, changed)
-      dropShots(before, changed)
-    }
-    return copyOf(changed)
+    if (before && changed) passOn(before, changed)
+    return { before, changed }
   })
+  if (changed) dropShots(before, changed)
+  return copyOf(changed)
 }
 
 const isRenamed = (before: Assignment, { subject, title, date }: Assignment) =>
@@ -175,17 +174,28 @@ function passOn(before: Assignment, after: Assignment): void {
 }
 
 /** Deletes a record with its wrong items, its jobs and its share in the knowledge entries. */
-export function removeAssignment(id: string): Promise<void> {
-  return queue(() => {
-    // A table that can't be read now would keep what belongs to the record, so it stops the removal in time.
-    for (const table of [assignments, wrongItems, jobs, knowledge]) table.rows()
-    const before = assignments.find(id)
-    assignments.remove((row) => row.id === id)
-    dropShots(before)
-    wrongItems.remove((item) => item.assignmentId === id)
-    jobs.remove((job) => job.targetId === id)
-    removeSource(id)
-  })
+export async function removeAssignment(id: string): Promise<void> {
+  let removed: Assignment | undefined
+  const remove = () =>
+    queue(() => {
+      // A table that can't be read now would keep what belongs to the record, so it stops the removal in time.
+      for (const table of [assignments, wrongItems, jobs, knowledge]) table.rows()
+      removed = assignments.find(id) ?? removed
+      assignments.remove((row) => row.id === id)
+      wrongItems.remove((item) => item.assignmentId === id)
+      jobs.remove((job) => job.targetId === id)
+      removeSource(id)
+    })
+  try {
+    await remove()
+  } catch (error) {
+    // Each table is a file of its own: the disk may have taken the record itself and refused what belongs to it.
+    if (!removed || (await fetchAssignment(id))) throw error
+    await remove().catch((error: unknown) => {
+      logLine('store', `作业 ${id} 已经删除，属于它的记录没能都删掉：${errorText(error)}`)
+    })
+  }
+  dropShots(removed)
 }
 
 /** Merged entries outlive the loss of one of their assignments; an entry left without any goes. */

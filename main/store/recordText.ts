@@ -71,16 +71,31 @@ const END = Buffer.from('\n    }')
 export function rescue(bytes: Buffer, shape: Members): object[] {
   const records: object[] = []
   for (let at = bytes.indexOf(BEGIN); at >= 0; at = bytes.indexOf(BEGIN, at + 1)) {
-    const end = bytes.indexOf(END, at)
-    if (end < 0) break
+    const next = bytes.indexOf(BEGIN, at + 1)
+    const mine = bytes.subarray(at, next < 0 ? undefined : next)
+    const end = mine.indexOf(END)
     try {
-      const alone = Buffer.concat([HEAD, bytes.subarray(at, end + END.length), TAIL])
+      const whole = end < 0 ? mine : mine.subarray(0, end)
+      const alone = Buffer.concat([HEAD, end < 0 || whole.includes(0) ? frontOf(whole) : whole, END, TAIL])
       for (const record of recordsIn(alone, { ...AS_IT_IS, shape })) records.push(readable(record))
     } catch {
       // Nothing of this one can be trusted.
     }
   }
   return records
+}
+
+const MEMBER = Buffer.from('\n      "')
+
+/**
+ * The members in front of the damage. What follows may belong to the next record: zeros can have taken the end of this one
+ * with the beginning of that, and the child would find the photos of other homework.
+ */
+function frontOf(record: Buffer): Buffer {
+  const zero = record.indexOf(0)
+  const last = record.lastIndexOf(MEMBER, zero < 0 ? undefined : zero)
+  // Without the comma in front of the damaged one.
+  return record.subarray(0, last - 1)
 }
 
 function readable<T extends object>(value: T): T {
@@ -106,6 +121,8 @@ export function* recordsIn(bytes: Buffer, { shape, complain }: Reading): Generat
     const members = membersOf(bytes, from, end, DEEP)
     const to = members.pop()!
     const own = bytes.subarray(from, to)
+    // A failing disk leaves them. Whatever was left for later could hide that a part of the file is gone.
+    if (own.includes(0)) throw new Error('damaged')
     const places = members.map((at) => at - from)
     const record = objectOf(own, places, DEEP, complain, shape)
     bytesOf.set(record, own)

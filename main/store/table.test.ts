@@ -110,20 +110,20 @@ describe('a file that is not as it should be', () => {
       ),
       [{ id: 'a' }, { id: 'b' }, { id: 'd' }],
     ],
+    [
+      'zeros lead from one record into the middle of the next',
+      stored([
+        { id: 'a', text: long },
+        { id: 'b', tags: [1], text: long, photos: ['b.jpg'] },
+      ]).replace(/x{9}"[^]*"tags": \[/, '\0'),
+      [{ id: 'a' }],
+    ],
     ['it is cut off', stored([{ id: 'a' }, { id: 'b' }]).slice(0, -20), [{ id: 'a' }]],
   ])('keeps what is whole when %s, and a copy of the file', async (_, content, rest) => {
     const tell = vi.fn()
     onDamaged.push(tell)
     root.put(FILE, content)
     const table = open()
-    // A long text is looked at when somebody wants it.
-    for (const row of table.rows()) {
-      try {
-        void row.text
-      } catch (error) {
-        expect(String(error)).toContain('损坏')
-      }
-    }
     expect(table.rows()).toEqual(rest)
     expect(root.read(FILE)).toBe(content)
     expect(tell).toHaveBeenCalledWith(root.at(FILE), true)
@@ -133,6 +133,13 @@ describe('a file that is not as it should be', () => {
     expect(aside().map((name) => root.read(`rows/${name}`))).toEqual([content])
     expect(open().rows()).toEqual([...rest, { id: 'new' }])
     onDamaged.pop()
+  })
+
+  it('finds other damage in a long text as soon as somebody wants it', () => {
+    root.put(FILE, stored([{ id: 'a', text: long }, { id: 'b' }]).replace('xxx', 'x\tx'))
+    const table = open()
+    expect(() => table.rows()[0]!.text).toThrow('损坏')
+    expect(table.rows()).toEqual([{ id: 'a' }, { id: 'b' }])
   })
 
   it('brings members to their types', () => {

@@ -15,6 +15,8 @@ interface TableRules<T> {
   isRow: (value: unknown) => value is T
   /** The types of its members. */
   shape?: Members
+  /** What readers count on, for a row that has lost it on a failing disk or in another program. */
+  least?: (row: T) => Partial<T>
   /** Brings a row of an earlier version up to date; answers the same row when there was nothing to do. */
   renew?: (row: T) => T
 }
@@ -160,6 +162,7 @@ export class Table<T extends object> {
       console.warn(`[indexstore] 读取失败（保留原文件）：${path}`, file.read.error.message)
     }
     const rows = file.records.filter(this.rules.isRow)
+    for (const row of rows) this.complete(row)
     if (file.lost) reportDamaged(path, rows.length > 0)
     const held: Held<T> = (this.held = { path, file, stored: rows, rows })
     const renewed = upToDate ? rows : rows.map((row) => this.renewed(row))
@@ -168,6 +171,11 @@ export class Table<T extends object> {
       this.save(held)
     }
     return held
+  }
+
+  private complete(row: T): void {
+    const least = this.rules.least?.(row) ?? {}
+    for (const key in least) if (!Object.hasOwn(row, key)) Object.assign(row, { [key]: least[key] })
   }
 
   private save(held: Held<T>): void {

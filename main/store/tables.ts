@@ -3,7 +3,7 @@ import type { Job } from '../../common/records/job'
 import type { AskBagItem, KbEntry, WrongItem } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
 import { isValidDate } from '../../common/time/date'
-import { renewAssignment } from './assignmentRules'
+import { leastAssignment, renewAssignment } from './assignmentRules'
 import { ASK_BAG_ITEM, ASSIGNMENT, DATE_ENTRY, JOB, KB_ENTRY, WRONG_ITEM } from './shapes'
 import { Table } from './table'
 
@@ -21,12 +21,14 @@ export const assignments = new Table<Assignment>('assignments', {
   ...byId,
   isRow: hasId<Assignment>,
   shape: ASSIGNMENT,
+  least: leastAssignment,
   renew: renewAssignment,
 })
 export const wrongItems = new Table<WrongItem>('wrongbook', {
   ...byId,
   isRow: hasId<WrongItem>,
   shape: WRONG_ITEM,
+  least: () => ({ subject: '', question: '', questionText: '', reason: '', date: '', state: 'open' }),
 })
 export const askBag = new Table<AskBagItem>('askbag', {
   ...byId,

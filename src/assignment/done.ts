@@ -48,8 +48,11 @@ export async function deleteAssignment(assignment: Assignment): Promise<void> {
   try {
     await bridge.removeAssignment(id)
   } catch (error) {
-    void showProblem(`删除失败：${plainMessage(error)}`)
-    return
+    // A failure may have come after the record itself was gone.
+    if (await bridge.getAssignment(id).catch(() => assignment)) {
+      void showProblem(`删除失败：${plainMessage(error)}`)
+      return
+    }
   }
   // Only now: homework that stays keeps its work and what was said about it.
   for (const job of works) await bridge.cancelJob(job.id).catch(() => false)
