@@ -174,7 +174,7 @@ export class Table<T extends object> {
   }
 
   private complete(row: T): void {
-    const least = this.rules.least?.(row) ?? {}
+    const least: Partial<T> = this.rules.least?.(row) ?? {}
     for (const key in least) if (!Object.hasOwn(row, key)) Object.assign(row, { [key]: least[key] })
   }
 

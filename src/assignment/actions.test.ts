@@ -427,7 +427,13 @@ it('takes work and talks from homework only when it could be deleted', async () 
   await remove()
   expect([calls, stored.size]).toEqual([[], 1])
   useOverlays.setState({ list: [] })
-  fakeBridge(world)
+  // The answer was a failure, and yet the record has gone.
+  const half = async (id: string) => {
+    stored.delete(id)
+    throw new Error('没能写入磁盘')
+  }
+  fakeBridge({ ...world, removeAssignment: half })
   await remove()
   expect([calls, stored.size]).toEqual([[expect.stringMatching(/^cancel j/), 'forget talks'], 0])
+  expect(useOverlays.getState().list).toHaveLength(0)
 })

@@ -14,7 +14,7 @@ function amountsBy(counted: readonly Counted[], keyOf: (day: string) => string):
   const amounts = new Map<string, number[]>()
   counted.forEach(([, , records], kind) => {
     for (const record of records) {
-      const [day, amount] = typeof record === 'string' ? [record, 1] : [record.day, record.minutes]
+      const [day, amount] = typeof record === 'object' ? [record.day, record.minutes] : [record, 1]
       const key = isDayStr(day) && keyOf(day)
       if (!key) continue
       const row = amounts.get(key) ?? counted.map(() => 0)

@@ -327,3 +327,10 @@ test.each<[string, Partial<AssignmentWork>, [number, boolean][]]>([
   const segments = companionSegments({ assignments: [homework('a', '', work)], days: 7, ...NOW })
   expect(segments.map(({ minutes, live }) => [minutes, live])).toEqual(expected)
 })
+
+test.each([0, 7, 30])('records that lost their day hold nothing up within %j days', (days) => {
+  const lost = undefined as unknown as string
+  const { facts } = build({ assignments: [homework('1', lost)], wrong: [wrong(lost, '数学')] }, days)
+  expect(facts).toContain('作业 1 份 / 错题 1 条')
+  expect(facts).not.toContain('undefined')
+})

@@ -312,7 +312,7 @@ const newestFirst = (a: { date: string }, b: { date: string }) =>
   a.date === b.date ? 0 : a.date < b.date ? 1 : -1
 
 const wrongRow = (item: ReportWrongItem) =>
-  `${item.date}｜${subjectOf(item)}｜${short(item.question) || '（无题号）'}｜${named(item.knowledgePoint)}｜${short(item.reason, 40)}`
+  `${item.date || '（日期未记）'}｜${subjectOf(item)}｜${short(item.question) || '（无题号）'}｜${named(item.knowledgePoint)}｜${short(item.reason, 40)}`
 
 /** The one that the marking named, else the beginning of its explanation. */
 const causeOf = ({ diagnosis, reason }: ReportWrongItem): string =>
