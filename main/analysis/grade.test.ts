@@ -21,6 +21,7 @@ import {
   photo,
   photoOf,
   skipPauses,
+  until,
   type TestBed,
 } from '../jobs/testBed'
 import { loadOpLog } from '../ledgers/opLog'
@@ -311,6 +312,61 @@ test('pages that come during a check are part of it, and cost nothing twice', as
   expect([boardOf('a').lecturePhotos, wrongOnes()]).toEqual([['1.jpg', '2.jpg'], ['第2题']])
 })
 
+test('a page that comes while the rest is being stored is looked at as well', async () => {
+  await handIn(['1.jpg'])
+  addPhoto(bed, '2.jpg')
+  const store = vi.mocked(patchAssignment).getMockImplementation()!
+  vi.mocked(patchAssignment).mockImplementation(async (id, patch) => {
+    if ('wrongItemIds' in patch) await store(id, { images: { before: [], after: ['1.jpg', '2.jpg'] } })
+    return store(id, patch)
+  })
+  try {
+    expect(await grade()).toMatchObject({ status: 'done' })
+  } finally {
+    vi.mocked(patchAssignment).mockImplementation(store)
+  }
+  expect([bed.chat.asks.map(photoOf), boardOf('a').lecturePhotos]).toEqual([
+    ['1.jpg', '2.jpg'],
+    ['1.jpg', '2.jpg'],
+  ])
+})
+
+test('when a new page fails, the report on the others stays, and trying again asks for that page alone', async () => {
+  await handIn(['1.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1), question(2)))
+  await grade()
+  const before = [boardOf('a'), loadWrongItems()]
+  addPhoto(bed, '2.jpg')
+  await patchAssignment('a', { images: { before: [], after: ['1.jpg', '2.jpg'] } })
+  bed.chat.when(photo('1.jpg'), page(question(1), question(2, 'ok')))
+  let fail = () => {}
+  bed.chat.when(photo('2.jpg'), () => new Promise((reply) => (fail = () => reply({ status: 400 }))))
+  events[0]!.length = 0
+  const failing = grade()
+  await isAsked(bed, photo('2.jpg'))
+  await until(() => expect(labels()).toContain('批改·第 1 页讲评完成'))
+  fail()
+  const { id, status } = await failing
+  expect([status, boardOf('a'), loadWrongItems()]).toEqual(['failed', ...before])
+
+  bed.chat.asks.length = 0
+  bed.chat.when(photo('2.jpg'), page(question(3)))
+  await retry(id)
+  await idle()
+  expect([bed.chat.asks.map(photoOf), wrongOnes()]).toEqual([['2.jpg'], ['第1题', '第3题']])
+})
+
+test('a page that fails after its photo was deleted holds up no other', async () => {
+  await handIn(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1)))
+  bed.chat.when(photo('2.jpg'), async () => {
+    await patchAssignment('a', { images: { before: [], after: ['1.jpg'] } })
+    return { status: 400 }
+  })
+  expect(await grade()).toMatchObject({ status: 'done' })
+  expect([boardOf('a').lecturePhotos, wrongOnes()]).toEqual([['1.jpg'], ['第1题']])
+})
+
 test('copying errors stay with a page that is not read again', async () => {
   const errors = (...found: string[]) =>
     page(
@@ -327,6 +383,14 @@ test('copying errors stay with a page that is not read again', async () => {
   bed.chat.when(photo('3.jpg'), errors('漏了「清」'))
   expect(await grade()).toMatchObject({ status: 'done' })
   expect(getAssignment('a')?.copyErrors).toEqual(['漏了「清」', '「鹅」写成「我鸟」'])
+
+  // Nobody has read it since the check before the last one.
+  bed.chat.when(photo('3.jpg'), errors())
+  await grade()
+  expect(getAssignment('a')?.copyErrors).toEqual(['「鹅」写成「我鸟」'])
+  bed.chat.when(photo('2.jpg'), errors())
+  await grade()
+  expect(getAssignment('a')?.copyErrors).toEqual([])
 })
 
 test('each page keeps its own mistakes where a paper counts its parts anew', async () => {

@@ -17,7 +17,7 @@ import { lectureModel } from '../services/slots'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
 import { loadWrongItems, replaceWrongItems } from '../store/wrongItems'
 import { gradeModeOf, gradePromptOf } from './gradeMode'
-import { isNoted, writePage, type GradedPage, type GradeWork } from './gradePage'
+import { forgetUnsaved, isNoted, writePage, type GradedPage, type GradeWork } from './gradePage'
 import { progressLabel } from './names'
 import { hasQuestions } from './reportPage'
 import { ReportPublisher } from './reportPublisher'
@@ -32,7 +32,7 @@ export const runGrade: JobRun = async (client, settings, assignment, ctx, job) =
   const start = Date.now()
   const switches = job.meta?.force ? DEFAULT_AUTO_EXEC : resolveAutoExec(assignment, settings)
   const mode = gradeModeOf(assignment.type)
-  const work = { client, settings, assignment, photos, mode, ctx, job }
+  const work: GradeWork = { client, settings, assignment, photos, marks: [], mode, ctx, job }
   report(work, 0, mode.startPhase)
   const model = lectureModel(settings, assignment.subject)
   log(`作后检查开始 类型=${mode.type} model=${model} 答后照片=${photos.length}张`)
@@ -47,8 +47,13 @@ export const runGrade: JobRun = async (client, settings, assignment, ctx, job) =
     log('这趟没有讲评报告 → 错题库保持原样（不清空、不重建）')
   }
   const done = { ...lists, analysisStatus: 'done', jobId: job.id } as const
+  const now = await patchAssignment(assignment.id, done)
   // Deleted meanwhile: there is nothing left to explain.
-  if (!(await patchAssignment(assignment.id, done))) return
+  if (!now) return
+  // A photo may come while the rest is being stored, too.
+  if (now.images.after.some((name) => !photos.includes(name)))
+    return runGrade(client, settings, now, ctx, job)
+  forgetUnsaved(work)
   if (switches.lectureReport && switches.lectureWrong && mode.isPaper) void queueWrongLecture(assignment.id)
   const seconds = ((Date.now() - start) / 1000).toFixed(1)
   log(`讲评完成 ${seconds}s 报告=${switches.lectureReport ? '已生成' : '未生成'}`)
@@ -73,10 +78,15 @@ async function writeReport(work: GradeWork): Promise<Report> {
   const marked = await photosWithMistakes(assignment.id)
   const written: GradedPage[] = []
   const isRead = (name: string) => !!written[photos.indexOf(name)]?.isWhole
-  const publisher = new ReportPublisher(assignment.id, ctx, () => earlier.every(isRead))
+  // What is whole stays until the next one is.
+  const publisher = new ReportPublisher(assignment.id, ctx, earlier.length === 0)
+  const fetchLeft = async () => (await fetchAssignment(assignment.id))?.images.after ?? photos
   const prompt = gradePromptOf(mode.type, assignment.subject)
   const write = async (name: string, i: number) => {
-    const page = await writePage(work, prompt, name, i)
+    const page = await writePage(work, prompt, name, i).catch(async (error: unknown) => {
+      if (ctx.signal.aborted || (await fetchLeft()).includes(name)) throw error
+    })
+    if (!page) return
     written[i] = { ...page, isWhole: page.isWhole && (page.isUsable || !marked.has(name)) }
     // A page that only says what is missing must not replace an earlier report by itself.
     if (page.isUsable) publisher.put(i, page.html)
@@ -88,7 +98,7 @@ async function writeReport(work: GradeWork): Promise<Report> {
     const start = from
     from = photos.length
     await Promise.all(photos.slice(start).map((name, i) => write(name, start + i)))
-    left = (await fetchAssignment(assignment.id))?.images.after ?? photos
+    left = await fetchLeft()
     // What the pupil added meanwhile belongs to the same work.
     photos.push(...left.filter((name) => !photos.includes(name)))
   }
@@ -97,7 +107,7 @@ async function writeReport(work: GradeWork): Promise<Report> {
     if (!left.includes(name)) publisher.drop(i)
   })
   if (!photos.some((name, i) => written[i]?.isUsable && left.includes(name))) {
-    const broken = written.findIndex(({ isBroken }) => isBroken)
+    const broken = written.findIndex((page?: GradedPage) => page?.isBroken)
     throw new Error(broken < 0 ? '模型这次各页都没有按格式产出讲评' : photoBroken(broken + 1))
   }
   const shown = photos.filter((name) => left.includes(name))
@@ -135,10 +145,10 @@ async function writeReport(work: GradeWork): Promise<Report> {
   return { html, unread, photosOf }
 }
 
-/** The photos that the report before covers. One of another type of homework says nothing that would be missed. */
+/** The photos that are still there of those that the report before covers. One of another type says nothing of them. */
 function coveredBefore({ assignment: { board }, photos, mode }: GradeWork): string[] {
   if (!hasReport(board) || hasQuestions(board.lectureReport!) !== mode.isPaper) return []
-  return board.lecturePhotos ?? [...photos]
+  return photos.filter((name) => board.lecturePhotos?.includes(name) ?? true)
 }
 
 /** The photos of this homework that have mistakes in the book, and so can't be empty, whatever the model says now. */
@@ -164,17 +174,23 @@ async function renewLists(report: Report, { assignment: before, mode }: GradeWor
   broadcastDataChanged(['wrong'])
   const wrongItemIds = items.map((item) => item.id)
   if (type !== 'copy') return { wrongItemIds }
-  const pages = [html, ...pagesBefore(before, report.unread)]
-  const copyErrors = [...new Set(pages.flatMap(buildCopyErrorsFromReport))].slice(0, COPY_ERRORS_MAX)
+  const errors = [...buildCopyErrorsFromReport(html), ...errorsBefore(before, report.unread)]
+  const copyErrors = [...new Set(errors)].slice(0, COPY_ERRORS_MAX)
   log(`抄写检查：收集到 ${copyErrors.length} 处抄写错误（写进 copyErrors）`)
   return { wrongItemIds, copyErrors }
 }
 
-/** What the report before says of these photos of copied text. */
-function pagesBefore({ board }: Assignment, photos: readonly string[]): string[] {
+/** The copying errors that nobody has looked at again, because their photos were not read this time, or not since. */
+function errorsBefore({ board, copyErrors = [] }: Assignment, unread: readonly string[]): string[] {
+  if (unread.length === 0) return []
   const pages = copyPages(board?.lectureReport ?? '').filter((page) => !isNoted(page))
   const covered = board?.lecturePhotos ?? []
-  return pages.length === covered.length ? pages.filter((_, i) => photos.includes(covered[i]!)) : []
+  if (pages.length !== covered.length) return copyErrors
+  const errors = pages.map(buildCopyErrorsFromReport)
+  return [
+    ...errors.filter((_, i) => unread.includes(covered[i]!)).flat(),
+    ...copyErrors.filter((one) => !errors.flat().includes(one)),
+  ]
 }
 
 /** The report's items and the earlier ones of questions that it doesn't tell of, since a page is missing in it. */

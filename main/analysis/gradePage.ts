@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { BUTTONS } from '../../common/names'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import { dropBrokenEnd } from '../../common/lecture/growing'
@@ -6,6 +7,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
+import { unsavedWork } from '../base/dataLife'
 import { logLine } from '../base/log'
 import { readPhotoForModel } from '../images/modelImage'
 import { heartbeat, logRetry } from '../jobs/reporting'
@@ -30,6 +32,8 @@ export interface GradeWork {
   assignment: Assignment
   /** Grows when photos come while others are being looked at. */
   photos: string[]
+  /** Of the pages that were read, for `forgetUnsaved`. */
+  marks: string[]
   mode: GradeMode
   ctx: JobContext
   job: Job
@@ -43,6 +47,14 @@ export interface GradedPage {
   isUsable: boolean
   /** The photo's file is gone or damaged. */
   isBroken?: boolean
+}
+
+/** Pages of checks that then failed or were stopped, by the picture that was sent and what was asked about it. */
+const unsavedPages = unsavedWork<GradedPage>()
+
+/** To be called once the report is stored: whoever wants another one wants it anew. */
+export function forgetUnsaved({ marks }: GradeWork): void {
+  for (const mark of marks) unsavedPages().delete(mark)
 }
 
 /** The HTML of one page. What the model didn't write is asked for once more; what is missing then is said there. */
@@ -60,6 +72,11 @@ export async function writePage(
     log(`讲评·第 ${i + 1} 张照片打不开，跳过`)
     return { html: note(i, `${photoBroken(i + 1)}。`), isWhole: false, isUsable: false, isBroken: true }
   }
+  const mark = createHash('sha1').update(prompt).update(image).digest('hex')
+  work.marks.push(mark)
+  const unsaved = unsavedPages()
+  const known = unsaved.get(mark)
+  if (known) return known
   let isEmpty = false
   const ask = async (request: string) => {
     const { reply, isCut } = await askForPage(work, request, image, i + 1)
@@ -78,7 +95,11 @@ export async function writePage(
     page = isUsable(more) ? withMore(page, begun?.html ?? '', more) : (page ?? more)
   }
   if (!isUsable(page)) return { html: note(i, isEmpty ? EMPTY : MISSING), isWhole: isEmpty, isUsable: false }
-  if (!page.isCut) return { html: page.html, isWhole: true, isUsable: true }
+  if (!page.isCut) {
+    const whole = { html: page.html, isWhole: true, isUsable: true }
+    unsaved.set(mark, whole)
+    return whole
+  }
   return { html: `${dropBrokenEnd(page.html)}\n${note(i, CUT)}`, isWhole: false, isUsable: true }
 }
 

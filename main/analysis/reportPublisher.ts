@@ -27,8 +27,8 @@ export class ReportPublisher {
   constructor(
     private readonly assignmentId: string,
     private readonly ctx: Pick<JobContext, 'block' | 'signal'>,
-    /** Whether the pages that are there so far may take the place of the earlier report. */
-    private readonly mayShow: () => boolean,
+    /** Whether it is shown before it is finished. */
+    private readonly grows: boolean,
   ) {}
 
   /** The pages that are there so far. */
@@ -72,7 +72,7 @@ export class ReportPublisher {
 
   private async publish(): Promise<void> {
     // A page that comes in after the end of its job belongs to nobody.
-    if (this.ctx.signal.aborted || !this.mayShow()) return
+    if (this.ctx.signal.aborted || !this.grows) return
     const text = lecturePublishable(this.text)
     const sections = countCompleteSections(text)
     const { last } = this
