@@ -62,27 +62,6 @@ function guessTitle(text: string, english: boolean): string {
   return (words || NAMELESS) + (Array.from(first).length > MAX_FIRST_WORDS ? '…' : '')
 }
 
-/** Four verses of the same length. */
-const VERSES = [5, 7].map(
-  (length) =>
-    new RegExp(
-      String.raw`(?<!\p{Script=Han})(?:\p{Script=Han}{${length}}[^\p{L}\p{N}]{1,9}){3}\p{Script=Han}{${length}}(?!\p{Script=Han})`,
-      'u',
-    ),
-)
-/** A list of short tasks may have equal lines as well. */
-const TASK = /[写抄练页题课]|作业|完成|预习|背诵/
-
-/** Whether somebody has written down a poem, or a text below its author. */
-export function isLiterature(text: string): boolean {
-  const [title, author, first] = text.split(/\s*\n\s*/, 3)
-  if (title && author && first && isAuthorLine(author)) return true
-  return VERSES.some((verses) => {
-    const found = verses.exec(text)?.[0]
-    return !!found && !TASK.test(found)
-  })
-}
-
 export function guessReciteSubjectTitle(text: string): SubjectTitle {
   const plain = text.replace(/\r\n?/g, '\n').trim()
   if (!plain) return { subject: '语文', title: NAMELESS }

@@ -45,7 +45,7 @@ const AROUND_DURATION =
 
 /** What follows a correction counts, if a number does. */
 const CORRECTED =
-  /^.*(?:(?<!对)不对|(?<!是)不是|(?<=时|分|钟)不(?=\d)|不不|哦不|[，,。]不[，,。]|[说讲]?错了|不够|改成|换成|还是(?=.*吧))(?=\D{0,12}\d)/
+  /^.*(?:(?<!对)不对|(?<!是)不是|(?<=时|分|钟)不(?=\d)|不不|哦不|[，,。]不[，,。]|[说讲]?错了|不够|改成|换成|还是(?=.*吧))(?=\D{0,12}[\d半])/
 /** Shorter names of the same durations, as they are said. */
 const SPOKEN: readonly (readonly [RegExp, string])[] = [
   [/(\d)(?:多|来)(?=个|分|小时|钟)/g, '$1'],
@@ -125,6 +125,8 @@ const ASKS_FOR_PLAN =
 const ASKS = /[?？](?:[^。！？?]{0,12})$/
 /** Their time is worked out, not planned. */
 const EXERCISE_HEROES = /小[明红刚华丽军芳强]|他们?|她们?|[甲乙丙]/
+/** Asked how far he is, a pupil may ask for more time; a bare number still counts something else. */
+const PROGRESS = /时间到|[写做背抄读](?:完|好|到哪|得怎么样|得如何)|进度|还[要需]多久/
 /** More time, counted from now on. */
 const MORE =
   /还[要得需]|再[给写做用要加来]?(?:我)?[\d一二两三四五六七八九十半]|多给|加[\d一二两三四五六七八九十半]/
@@ -139,7 +141,8 @@ export function plannedAfter(
   { first, elapsed }: { first: boolean; elapsed: number },
 ): number | undefined {
   const asked = ASKS_FOR_PLAN.test(coach) && !EXERCISE_HEROES.test(coach)
-  const answersOther = ASKS.test(coach.trim()) && !asked
+  const asksHowFar = PROGRESS.test(coach) && !EXERCISE_HEROES.test(coach) && MORE.test(text)
+  const answersOther = ASKS.test(coach.trim()) && !asked && !asksHowFar
   if (answersOther && !PLANS.test(text)) return undefined
   const minutes = parsePlannedMinutes(text, asked || first)
   return minutes && minutes + (MORE.test(text) ? elapsed : 0)

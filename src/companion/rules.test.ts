@@ -109,6 +109,8 @@ test.each<[coach: string, said: string, first: boolean, minutes: number | undefi
   ['想想看，三乘五是多少。', '我打算用十五', false, 15],
   ['第 3 题会了吗？', '会了，我计划四十分钟写完', false, 40],
   ['好的。', '还要二十分钟', false, 30],
+  ['写完了吗？', '再给我二十分钟', false, 30],
+  ['写完了吗？', '二十', false, undefined],
 ])('after "%s" the words "%s" plan', (coach, said, first, minutes) =>
   expect(plannedAfter(coach, said, { first, elapsed: 10 })).toBe(minutes),
 )

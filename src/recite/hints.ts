@@ -2,8 +2,9 @@
 import type { HintSpan } from '../../common/records/assignment'
 import { clauseSpans, type Span } from './clauses'
 
-const PUNCT_OR_SPACE_RE = /[\s，。！？、；：“”‘’（）《》〈〉…—·,.!?;:()[\]{}<>~\-_/\\|=+*&^%$#"'@`]/
-const LATIN_WORD_RE = /[A-Za-z][A-Za-z'’-]*/
+const PUNCT_OR_SPACE_RE =
+  /[\s，。！？、；：“”‘’（）《》〈〉〔〕［］【】…—·,.!?;:()[\]{}<>~\-_/\\|=+*&^%$#"'@`]/
+const LATIN_WORD_RE = /[A-Za-züÀ-ǜ][A-Za-züÀ-ǜ'’-]*/
 
 /** A place to cut that leaves every character whole. */
 function safeCut(text: string, offset: number): number {
@@ -57,7 +58,9 @@ function clauseHintSpan(clause: string): Span | undefined {
   const word = LATIN_WORD_RE.exec(rest)
   if (word) return { s: s + word.index, e: s + word.index + word[0].length }
   const number = NUMBER_RE.exec(rest)
-  return { s, e: number ? s + number[0].length : safeCut(clause, Math.min(s + 2, e)) }
+  if (number) return { s, e: s + number[0].length }
+  const next = clause[s + 1]
+  return { s, e: next && PUNCT_OR_SPACE_RE.test(next) ? s + 1 : safeCut(clause, Math.min(s + 2, e)) }
 }
 
 function localHintSpans(text: string): HintSpan[] {

@@ -48,6 +48,14 @@ test.each([
   ['预习《分数的初步认识》', '数学 | preview | 分数的初步认识'],
   ['今天没有书面作业，阅读30分钟', '语文 | reading | 阅读30分钟'],
   ['各位家长晚上好！', '- | paper | 各位家长晚上好！'],
+  ['#今日作业#\n《数学》配套练习第45页', '数学 | paper | 《数学》配套练习第45页'],
+  ['张三妈妈：今天数学作业是什么？\n李四妈妈：练习册第32页', '数学 | paper | 练习册第32页'],
+  // A text that is written out is there to be learnt.
+  ['爱莲说\n周敦颐\n水陆草木之花，可爱者甚蕃。', '语文 | recite | 爱莲说'],
+  ['各位家长\n李老师\n明天带水彩笔，谢谢。', '美术 | other | 带水彩笔'],
+  ['白日依山尽，黄河入海流。欲穷千里目，更上一层楼。', '语文 | recite | 白日依山尽…'],
+  ['My Day\nI get up at seven. I go to school.', '英语 | recite | My Day'],
+  ['Homework\nRead Unit 3. Finish the workbook.', '英语 | reading | Read Unit 3'],
 ])('%j is registered as %s', async (text, expected) => {
   const form = new Registration('', 'ai')
   form.setContent(text)

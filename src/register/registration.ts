@@ -2,7 +2,7 @@
 import { createStore } from 'zustand'
 import { capPhotos } from '../assignment/display'
 import { currentDictionary } from '../assignment/dictionary'
-import { isLiterature } from '../assignment/reciteTitle'
+import { knownCode } from '../assignment/features'
 import { registerAssignment } from '../assignment/save'
 import { bridge, canUse, plainMessage } from '../bridge'
 import { SpokenEditing } from '../voice/SpokenEditing'
@@ -11,6 +11,7 @@ import { nameRecitation, nameTask } from './homeworkName'
 import { firstTask } from './homeworkTasks'
 import { SaidHomework } from './saidHomework'
 import { typeInWords } from './typeInWords'
+import { purposeOf } from './writtenOut'
 
 export type Way = 'photo' | 'ai'
 type Field = 'subject' | 'title' | 'type'
@@ -193,10 +194,10 @@ export class Registration {
     const task = firstTask(text)
     // What stands above a text says what to do with it; the words of a poem say nothing of it.
     const order = /.*[:：]\s*$/.exec(task?.before.slice(-60) ?? '')?.[0] || task?.text || ''
+    const purpose = /抄|默写|预习/.test(order) ? undefined : purposeOf(text)
     const written = () =>
-      isLiterature(text) && !/抄|默写|预习/.test(order)
-        ? typeInWords('背诵', types)
-        : [order, task?.text, task?.line].map((words = '') => typeInWords(words, types)).find(Boolean)
+      types.find(({ id }) => purpose && knownCode(id) === purpose)?.id ||
+      [order, task?.text, task?.line].map((words = '') => typeInWords(words, types)).find(Boolean)
     const spoken = typeInWords(said, types) || (this.#said.isStill(text) && type)
     return spoken || written() || type
   }

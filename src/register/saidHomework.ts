@@ -19,7 +19,10 @@ const ALIKE = 0.5
 /** "语文抄生字，数学口算一页" tells of two homeworks, one for each subject. */
 function parts(said: string): string[] {
   const found: string[] = []
-  for (const clause of said.slice(0, MAX_SAID).split(/[，,。；;\n]|(?=还有|然后|另外)/)) {
+  for (const clause of said
+    .slice(0, MAX_SAID)
+    .replace(/不是[^，。]{1,8}?[，,]?(?:而)?是/g, '')
+    .split(/[，,。；;\n]|(?=还有|然后|另外)/)) {
     if (/删|去掉|不要|不是/.test(clause)) continue
     const last = found.at(-1)
     if (last === undefined || (subjectNamed(last) && subjectNamed(clause))) found.push(clause)

@@ -1,4 +1,6 @@
 /** Words that tell the subject of a homework which names none, as 口算 does in 口算一页. */
+import { WORD_ROW } from './writtenOut'
+
 type Words = readonly (readonly [subject: string, words: RegExp])[]
 
 const SURE: Words = [
@@ -55,10 +57,11 @@ const SURE: Words = [
 
 /** What these name is mostly of this subject, unless the text says more. */
 const LIKELY: Words = [
+  ['语文', WORD_ROW],
   ['英语', /[a-z]{2,}[\s,.']+[a-z]{2,}|听读|跟读/i],
   [
     '语文',
-    /课文|作文|日记|周记|练笔|读后感|写一?[篇封]|游记|缩写|扩写|仿写|续写|阅读|朗读|诵读|绘本|课外书|演讲|书法|练[^，。]{0,4}字|^看(?!视频|微课|电影|新闻|纪录片)|^读(?!数|表)|练字|字帖|习字|写字|描红|默写|听写|抄写|[抄背预读][^，。]{0,4}第.{1,3}课(?!时)|第.{1,3}课(?!时)[^，。]{0,8}[预背抄读]|《|^(?:\p{Script=Han}{1,4}[\s、]+){2,20}\p{Script=Han}{1,4}$/u,
+    /课文|作文|日记|周记|练笔|读后感|写一?[篇封]|游记|缩写|扩写|仿写|续写|阅读|朗读|诵读|绘本|课外书|演讲|书法|练[^，。]{0,4}字|^看(?!视频|微课|电影|新闻|纪录片)|^读(?!数|表)|练字|字帖|习字|写字|描红|默写|听写|抄写|[抄背预读][^，。]{0,4}第.{1,3}课(?!时)|第.{1,3}课(?!时)[^，。]{0,8}[预背抄读]|《/,
   ],
 ]
 

@@ -117,6 +117,7 @@ test.each([
   ['等一下我想想', 'thinking'],
   ['老师我没听清', 'again'],
   ['你能再说一遍吗？', 'again'],
+  ['没听清，再念一次', 'again'],
   ['我想应该选B', undefined],
   ['没有听懂这篇课文讲什么', undefined],
   ['等于三', undefined],

@@ -10,7 +10,7 @@ const words = (list: string) => new Set(list.split(' '))
 const STOP_OUTPUT_WORDS = words(
   '停 停下 停一下 停下来 停止 停止回答 停止输出 终止 终止回答 取消 stop 别回答了 别回答 别答了 别说了 别说 别讲了 别讲 ' +
     '不用回答了 不用回答 不用说了 不用讲了 不用再讲 不用再说 算了 可以了 行了 够了 ' +
-    '不要说了 不要讲了 不要再说了 不要再讲了 不要回答了 不用再说了 不用再讲了 别再说了 别再讲了 不听了 不想听了 等一下 等等 等一等 等会儿 停一停 先停 打住 暂停',
+    '不要说了 不要讲了 不要再说了 不要再讲了 不要回答了 不用再说了 不用再讲了 别再说了 别再讲了 不听了 不想听了 等一下 等等 等一等 等会儿 停一停 先停 打住 暂停 暂停一下 打断一下',
 )
 
 /** They end an answer, and say just as well that something is done. */
@@ -27,7 +27,7 @@ export type StopCommand = 'stop_speech' | 'stop_output'
 
 /** Whom it is said to, and how politely, changes no command. */
 const ADDRESS =
-  /^(?:[嗯啊哎喂那]|好了?|老师|请|麻烦|能不能|可不可以|快点?|你|先|我?(?:都|已经)?(?:知道|懂|会|明白|听懂)了|我)+|(?:[吧啊呀哦嘛]|老师|好吗|行吗|谢谢|我?(?:都|已经)?(?:知道|懂|会|明白|听懂)了)+$/g
+  /^(?:ok|okay|[嗯啊哎喂那]|好了?|老师|请|麻烦|能不能|可不可以|快点?|你|先|我?(?:都|已经)?(?:知道|懂|会|明白|听懂)了|我)+|(?:[吧啊呀哦嘛]|老师|好吗|行吗|[行好可]不[行好]|可以吗|谢谢|我?(?:都|已经)?(?:知道|懂|会|明白|听懂)了)+$/gi
 
 /** `stop_output` ends the answer and its reading, `stop_speech` only the reading. */
 export function matchStopCommand(text: string): StopCommand | undefined {

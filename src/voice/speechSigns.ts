@@ -148,6 +148,8 @@ export const readSymbols = (text: string): string => {
     .replace(RATIO, ' 比 ')
     .replace(QUOTIENT, ' 除以 ')
     .replace(/(?<=[a-zà-ǜ]{2} ?)→(?= ?[a-zà-ǜ]{2})/g, ' 变成 ')
+    // Steps and places follow each other; only statements are deduced.
+    .replace(/(?<=(?<![=<>≤≥≠∥⊥≌∽∠△].{0,30})\p{Script=Han}[”」』]? ?)→(?= ?[“「『]?\p{Script=Han})/gu, '，')
     .replace(/(["“「『][\p{Script=Han}\w ]{1,20}) > (?=[\p{Script=Han}\w >]{1,30}["”」』])/gu, '$1，')
     .replace(
       /(?<=(["“‘「]) ?)([=+×÷<>])(?= ?["”’」])/g,

@@ -14,6 +14,8 @@ const ITEM = /(?:^|[^\d.])(?:[(（]\d{1,2}[)）]|[①-⑳]|\d{1,2}[.、．:：]|
 const QUESTION = /(?:第[^，。\s]{1,8}|\d|小)[题问空]\s?$/
 const DRAWN = /[打画划](?:上|了?一?个|了|成)?\s?["“”'‘’「『(（]?$/
 const EXPLAINED = /^["”’」』]?\s?(?:表示|代表|指的?是)/
+/** 你做对了✓ says it already. */
+const SAID = /[做答写算][对错]了[！!。]?\s?$/
 const LISTED_BEFORE = /[+\-−÷><=＋－＞＜＝]["”’」]?\s?(?:[、,，]|或者?|和|还是)?\s?["“‘「]?$/
 const LISTED_AFTER =
   /^["”’」]?\s?(?:[、,，]|或者?|和|还是)\s?(?:应该是|应该写|要写|改成|不是|而是)?\s?["“‘「]?[+\-−÷><=＋－＞＜＝]/
@@ -49,5 +51,6 @@ export const readTicks = (text: string): string =>
       if (sign === '√' && isRoot(before, after)) return sign
       if ('×✕✖'.includes(sign) && isProduct(before, after)) return '×'
       if (DRAWN.test(before) || EXPLAINED.test(after)) return right ? '勾' : '叉'
+      if (SAID.test(before) && /^\s*(?:$|[\n。！!，,])/.test(after)) return ''
       return right ? ' 对 ' : ' 错 '
     })

@@ -1,0 +1,52 @@
+/** Tells a text that somebody has written out, to learn or to copy it, from words that say what is to be done. */
+import { isWordEntry } from '../assignment/recited'
+
+/** 春天 花朵 小鸟: words of a lesson. */
+export const WORD_ROW = /^(?:\p{Script=Han}{1,4}[\s、]+){2,40}\p{Script=Han}{1,4}$/u
+
+/** Four verses of the same length. */
+const VERSES = [5, 7].map(
+  (length) =>
+    new RegExp(
+      String.raw`(?<!\p{Script=Han})(?:\p{Script=Han}{${length}}[^\p{L}\p{N}]{1,9}){3}\p{Script=Han}{${length}}(?!\p{Script=Han})`,
+      'u',
+    ),
+)
+/** Tasks and messages may have short and equal lines as well. */
+const TASK =
+  /[抄练页题课卷请]|作业|完成|预习|背诵|口算|听写|默写|老师|家长|同学们|大家|各位|通知|[明今]天|语文|数学|英语|科学|单元/
+const AUTHOR =
+  /^(?:[〔［（([]?\s?\p{Script=Han}{1,4}\s?[〕］）)\]·・\s]\s?)?\p{Script=Han}{2,4}(?:[·・]\p{Script=Han}{1,5})?$/u
+
+function isBelowAuthor(text: string): boolean {
+  const [title = '', author = '', first = ''] = text.split(/\s*\n\s*/, 3)
+  return (
+    /^[^，。！？；：,!?;:]{1,16}$/.test(title) &&
+    AUTHOR.test(author) &&
+    /^.{3,}[，。；！？]/.test(first) &&
+    !TASK.test(`${title}${author}${first.slice(0, 60)}`)
+  )
+}
+
+const isPoem = (text: string) =>
+  VERSES.some((verses) => {
+    const found = verses.exec(text)?.[0]
+    return !!found && !TASK.test(found)
+  })
+
+/** Gaps, options and numbers belong to exercises, and orders to a list of tasks. */
+const ENGLISH_TASK =
+  /[_=\p{Script=Han}]|\(\s*\)|^\s*(?:\(?\d{1,2}[.)]|[A-D][.)])|(?:^|[.!?:]\s)\s*(?:please|read|finish|copy|recite|write|do|review|listen|preview|complete|fill|choose|answer|translate|homework|remember|memori[sz]e)\b/imu
+
+const isEnglishText = (lines: readonly string[], text: string) =>
+  lines.length > 1 && /[a-z][.!?]/i.test(text) && !ENGLISH_TASK.test(text)
+
+const isWordList = (lines: readonly string[]) => lines.length > 2 && lines.every(isWordEntry)
+
+/** What a written text is there for; undefined for a task. */
+export function purposeOf(given: string): 'recite' | 'copy' | undefined {
+  const text = given.slice(0, 2000).trim()
+  const lines = text.split('\n').filter((line) => line.trim())
+  if (isBelowAuthor(text) || isPoem(text) || isEnglishText(lines, text) || isWordList(lines)) return 'recite'
+  return WORD_ROW.test(text) && !TASK.test(text) ? 'copy' : undefined
+}
