@@ -1,3 +1,4 @@
+import { answeredElsewhere } from './answerSheets'
 import { lectureLabel } from './report'
 import { questionsOf, repeatedQuestions, type PageQuestion } from './repeatedPages'
 
@@ -14,7 +15,9 @@ export function namedPages(pages: readonly string[]): string[] {
   const seen = new Map<string, number>()
   const placed = pages.map((page, at) => withPlace(page, at + 1))
   const questions = placed.map(questionsOf)
-  const repeated = repeatedQuestions(questions)
+  const elsewhere = answeredElsewhere(questions)
+  const left = questions.map((page) => page.filter((question) => !elsewhere.has(question)))
+  const repeated = new Set([...elsewhere, ...repeatedQuestions(left)])
   return placed.map((page, at) => withOwnHeadings(page, questions[at]!, repeated, seen))
 }
 

@@ -88,6 +88,10 @@ function areAlike(a: PageQuestion, b: PageQuestion, few = true): boolean {
 const isSame = (a: PageQuestion, b: PageQuestion): boolean =>
   a.label === b.label && !!a.right && a.right === b.right && areAlike(a, b)
 
+/** Whether a question is the one that is answered on another photo; their numbers are the same. */
+export const isAnsweredBy = (question: PageQuestion, answer: PageQuestion): boolean =>
+  (!!question.right && question.right === answer.right) || areAlike(question, answer, false)
+
 /** The questions of an earlier photo by those of a later one, if both show the same page. */
 function samePage(
   earlier: PageQuestion[],

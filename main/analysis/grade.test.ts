@@ -1,7 +1,9 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { textMark } from '../../common/assignment/ownText'
 import { DEFAULT_AUTO_EXEC } from '../../common/assignment/types'
+import { ELSEWHERE } from '../../common/lecture/answerSheets'
 import type { Assignment } from '../../common/records/assignment'
 import type { JobEvent, JobMeta } from '../../common/records/job'
 import type { ChatReply } from '../../test/services/chat'
@@ -124,7 +126,8 @@ test('the report grows page by page in photo order, and its wrong questions fill
   })
   const [ask] = bed.chat.asks
   expect(ask).toMatchObject({ system: '', max_tokens: 6144, stream: true })
-  expect(ask!.prompt).toBe(`${PROMPT_DEFAULTS.get('assignment.lecturePage.physics')}\n【第 0 张图】`)
+  expect(ask!.prompt.startsWith(PROMPT_DEFAULTS.get('assignment.lecturePage.physics')!)).toBe(true)
+  expect(ask!.prompt).toContain('一共交了 3 张照片，这是第 1 张')
   expect(bed.chat.asks).toHaveLength(3)
 })
 
@@ -297,6 +300,52 @@ test.each<[string, ChatReply | string]>([
   bed.chat.when(photo('2.jpg'), reply)
   expect(await grade()).toMatchObject({ status: 'failed' })
   expect([boardOf('a'), loadWrongItems()]).toEqual(before)
+})
+
+test('the request holds the task, but not where it was read off the very work', async () => {
+  const asked = async (members: Partial<Assignment>) => {
+    await patchAssignment('a', members)
+    bed.chat.asks.length = 0
+    await grade()
+    return bed.chat.asks[0]!.prompt
+  }
+  const content = '【第 1 页】\n歌舞 雄伟\n〔图：一只鹅〕'
+  await handIn(['1.jpg'], { type: 'copy', title: '抄写第 3 课词语', requirement: '每个词抄 3 遍' })
+  bed.chat.when(photo('1.jpg'), SAMPLE_REPLIES['assignment.checkCopy']!)
+  const books = { before: ['book.jpg'], after: ['1.jpg'] }
+  const whole = await asked({ content, readText: textMark(content), images: books })
+  for (const part of ['抄写第 3 课词语', '每个词抄 3 遍', '歌舞 雄伟']) expect(whole).toContain(part)
+  expect(whole).not.toContain('张照片，这是')
+  expect(await asked({ images: { before: ['1.jpg'], after: ['1.jpg'] } })).not.toContain('雄伟')
+  bed.chat.when(photo('1.jpg'), page(question(1)))
+  expect(await asked({ type: 'paper' })).not.toContain('雄伟')
+  expect(await asked({ images: books })).toContain('歌舞 雄伟')
+})
+
+test('questions are unanswered only when no photo holds their answers', async () => {
+  const asking = (no: number) =>
+    question(
+      no,
+      'unknown',
+      `这道题在问什么：求第${'甲乙丙丁'[no]}块地的面积。正确答案：${no * 7}。你的作答：${ELSEWHERE}。判定：存疑`,
+    )
+  await handIn(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), page(asking(1), asking(2), asking(3)))
+  bed.chat.when(photo('2.jpg'), '抱歉，我看不清这张照片')
+  await grade()
+  expect(wrongOnes()).toEqual([])
+  bed.chat.when(
+    photo('2.jpg'),
+    page(question(1, 'ok', '正确答案：7'), question(2, 'bad', '正确答案：14。你的作答：13')),
+  )
+  await unfinished()
+  await grade()
+  expect(boardOf('a').lectureNav?.map(({ label, verdict }) => `${label} ${verdict}`)).toEqual([
+    '第3题 blank',
+    '第1题 ok',
+    '第2题 bad',
+  ])
+  expect(loadWrongItems().map((item) => item.studentAnswer)).toEqual(['〔未作答〕', '13'])
 })
 
 test('pages that come during a check are part of it, and cost nothing twice', async () => {

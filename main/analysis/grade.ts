@@ -2,6 +2,7 @@ import { hasReport } from '../../common/assignment/checked'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
 import { buildCopyErrorsFromReport, COPY_ERRORS_MAX, copyPages } from '../../common/lecture/copyErrors'
+import { settleUnanswered } from '../../common/lecture/answerSheets'
 import { lectureAsked, parseLectureNav, parseLectureSections } from '../../common/lecture/report'
 import { isSameQuestion } from '../../common/lecture/sameQuestion'
 import { applyLectureVerification } from '../../common/lecture/verify'
@@ -123,7 +124,9 @@ async function writeReport(work: GradeWork): Promise<Report> {
   }
   const pages = publisher.text
 
-  const { html, downgraded } = applyLectureVerification(pages)
+  // On a photo that could not be read, the answers may stand.
+  const settled = mode.isPaper && unread.length === 0 ? settleUnanswered(pages) : pages
+  const { html, downgraded } = applyLectureVerification(settled)
   if (downgraded > 0) log(`作后检查 ${downgraded} 道题结论与过程不一致，已降级为存疑`)
   const stored = await publisher.finish(html, shown.filter(isRead))
   log(`作后检查报告 共${photos.length}页 ${mode.kind}=${pages.length}字 分发了${publisher.count}次`)

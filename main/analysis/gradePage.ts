@@ -15,6 +15,7 @@ import type { JobContext } from '../jobs/runner'
 import type { SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
 import { lectureModel, lectureThinkingParam } from '../services/slots'
+import { askedFor } from './askedFor'
 import { askAgain } from './askAgain'
 import type { GradeMode } from './gradeMode'
 import { peek } from './lanes'
@@ -60,11 +61,12 @@ export function forgetUnsaved({ marks }: GradeWork): void {
 /** The HTML of one page. What the model didn't write is asked for once more; what is missing then is said there. */
 export async function writePage(
   work: GradeWork,
-  prompt: string,
+  rules: string,
   name: string,
   i: number,
 ): Promise<GradedPage> {
   const { isPaper } = work.mode
+  const prompt = rules + askedFor(work.assignment, work.photos, name, work.mode)
   const isUsable = (page: ReportPage | null): page is ReportPage =>
     !!page?.html && (isPaper ? hasQuestions(page.html) : !isRefusal(saidIn(page.html)))
   const image = await readPhotoForModel(name)
