@@ -29,8 +29,8 @@ export const titleOf = ({ printed }: Paper, { text, end }: Place): string =>
   printed.slice(text, Math.min(end, text + 200)).split('\n', 1)[0]!
 
 export interface FoundQuestion {
-  /** The innermost place that the heading names. */
-  own: Place
+  /** The innermost place that the heading names; none where only the question around it can be found. */
+  own?: Place
   /** The question that it belongs to, with all its parts. */
   whole: Place
 }
@@ -56,25 +56,35 @@ const isNumbered = (place: Place): boolean => isPart(place) && place.no > 0
 const holdsQuestions = (place: Place): boolean =>
   isPart(place) && place.inner.some((inner) => LEVEL[inner.style] <= LEVEL.dot || holdsQuestions(inner))
 
+/** Styles differ that much only where the heading's own isn't used. */
+const FOREIGN = 2
+
 /** What is wrong with a place as the end of the path, or nothing when it doesn't fit. */
-function misfit(place: Place, steps: readonly Step[]): number | undefined {
+function misfit(
+  place: Place,
+  steps: readonly Step[],
+  stylesBeside: (place: Place) => ReadonlySet<Style>,
+): number | undefined {
   const step = steps.at(-1)
   const own = step && place.no === step.no ? STYLES[step.style]?.[place.style] : undefined
   if (own === undefined) return undefined
+  if (own >= FOREIGN && stylesBeside(place).has(step!.style)) return undefined
   let cost = own
   let left = steps.length - 1
-  let hasPart = false
+  let hasPart = isNumbered(place)
+  let isPartMeant = step!.style === 'numeral' && !isPart(place)
   for (let outer = place.outer; outer; outer = outer.outer) {
     const next = steps[left - 1]
     const fits = next && outer.no === next.no ? STYLES[next.style]?.[outer.style] : undefined
     if (fits !== undefined) {
       cost += fits
       left--
+      isPartMeant ||= next!.style === 'numeral' && !isPart(outer)
     } else if (!isPart(outer)) return undefined
     hasPart ||= isNumbered(outer)
   }
   // On a paper that has parts with such numbers, it names one of them.
-  if (step!.style === 'numeral' && hasPart && !isPart(place)) return undefined
+  if (isPartMeant && hasPart) return undefined
   if (left === 0) return cost
   const areParts = steps.slice(0, left).every(({ style }) => isPart({ style }))
   return areParts && !hasPart ? cost + 5 : undefined
@@ -93,8 +103,14 @@ interface Candidate {
 }
 
 function candidates(places: readonly Place[], steps: readonly Step[]): Candidate[] {
+  const known = new Map<Place | undefined, ReadonlySet<Style>>()
+  const stylesBeside = ({ outer }: Place) => {
+    const styles = known.get(outer) ?? new Set((outer?.inner ?? places).map(({ style }) => style))
+    known.set(outer, styles)
+    return styles
+  }
   return places.flatMap((place) => {
-    const cost = misfit(place, steps)
+    const cost = misfit(place, steps, stylesBeside)
     return cost === undefined || holdsQuestions(place) ? [] : [{ place, cost }]
   })
 }
@@ -117,11 +133,18 @@ export function findQuestion(paper: Paper, path: QuestionPath, asked: string): F
     if (!found.some(({ cost }) => cost < UNSURE)) found.push(...unnumberedItems(steps))
     if (found.length === 0) continue
     const place = choose(found)
-    return place && { own: place, whole: outermost(place) }
+    // Reports also number what asks for several things in one sentence. Else the part that is meant isn't there.
+    const isOther = place && steps.length < path.steps.length && !isOne(place)
+    return place && { own: isOther ? undefined : place, whole: outermost(place) }
   }
   // An extra question may have nothing but a name.
   const named = path.steps.length === 0 && places.find((place) => isNamed(paper, place, path.kind))
   return named ? { own: named, whole: named } : undefined
+
+  function isOne(place: Place): boolean {
+    const asks = /_{2,}|[(（][\s\u3000\uE000]*[)）]|[？?]/.test(textOf(place))
+    return asks && place.inner.length === 0 && !unnumbered(printed, place, 1)
+  }
 
   function unnumberedItems(steps: readonly Step[]): Candidate[] {
     const no = steps.at(-1)!.no

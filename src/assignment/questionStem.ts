@@ -192,9 +192,8 @@ export function wholeQuestion(content: string | null | undefined, item: AskedQue
     const above = given.filter(Boolean)
     const own = tidy(paper.printed.slice(above.length > 0 ? place.start : place.text, place.end))
     // Nothing else tells which of several items without numbers is meant.
-    const meant = isUnnumbered(inner)
-      ? `要讲的是其中这一小题：${tidy(paper.printed.slice(inner.text, inner.end))}`
-      : ''
+    const item = !inner ? asked : isUnnumbered(inner) ? tidy(paper.printed.slice(inner.text, inner.end)) : ''
+    const meant = item && `要讲的是其中这一小题：${item}`
     const whole = [...above, own, meant].filter(Boolean).join('\n')
     if (own.length >= STEM_MIN_CHARS) return autoWrapLatex(whole.slice(-WHOLE_MAX_CHARS))
   }
