@@ -14,3 +14,19 @@ export function uncheckedPhotos({ images, board }: Checked): string[] {
 /** Whether all answers were looked through: only then is what the report doesn't name not there. */
 export const isWholeReport = ({ images, board }: Checked): boolean =>
   hasReport(board) && board.lecturePhotos?.length !== 0 && uncheckedPhotos({ images, board }).length === 0
+
+/** Why the report doesn't tell of all the answers that stand beside it. */
+export function reportGap(assignment: Checked): { key: 'outdated' | 'partial'; text: string } | undefined {
+  const { images, board } = assignment
+  if (!hasReport(board)) return undefined
+  if (board.lecturePhotos?.some((name) => !images.after.includes(name)))
+    return { key: 'outdated', text: '照片换过了，这是换之前的检查' }
+  if (isWholeReport(assignment)) return undefined
+  const places = uncheckedPhotos(assignment).map((name) => images.after.indexOf(name) + 1)
+  return {
+    key: 'partial',
+    text: board.lecturePhotos?.length
+      ? `第 ${places.join('、')} 张照片还没有检查完，下面只有一部分`
+      : '这次检查没有做完，下面只有一部分',
+  }
+}

@@ -76,6 +76,15 @@ test.each([
   expect(progress.at(-1)).toBe('讲课脚本已生成')
 })
 
+test('a lecture on half a check is told so, or it would praise for the other half', async () => {
+  await addAssignment('a', {
+    images: { before: [], after: ['1.jpg', '2.jpg'] },
+    board: { ...BOARD, lecturePhotos: ['1.jpg'] },
+  })
+  await script('lesson', 'fast')
+  expect(bed.chat.asks[0]?.system).toContain('第 2 张照片还没有检查完')
+})
+
 test.each([
   ['lesson', '作后检查报告还没生成，先上交作业生成讲评后再来讲课'],
   ['preview', '知识清单还没生成，先生成后再来讲课'],

@@ -1,3 +1,4 @@
+import { reportGap } from '../../common/assignment/checked'
 import type { TutorMode, TutorPane } from '../../common/records/assignment'
 import { errorText } from '../base/log'
 import type { JobRun } from '../jobs/kinds'
@@ -18,7 +19,11 @@ function scopeOf(pane: TutorPane, mode: TutorMode, minutes: number): string {
 /** Writes the script of a spoken lecture on one pane; the player reads it aloud later. */
 export const runTutor: JobRun = async (client, settings, assignment, ctx, job) => {
   const { pane = 'map', mode = 'fast' } = (job.meta ?? {}) as { pane?: TutorPane; mode?: TutorMode }
-  const content = selectTutorContent(assignment.board, pane)
+  const gap = pane === 'lesson' && reportGap(assignment)
+  const content =
+    // Nothing wrong in a part would be told as nothing wrong at all.
+    (gap ? `【注意】${gap.text}。概述里照实说出来，绝不说「这次全对」。\n\n` : '') +
+    selectTutorContent(assignment.board, pane)
   const isFast = mode === 'fast'
   const minutes = isFast ? 5 : 10
   const prompt = pane === 'lesson' && isFast ? 'assignment.tutorWrong' : 'assignment.tutor'

@@ -20,6 +20,14 @@ test.each<[Partial<Assignment>, string]>([
     { studyStatus: 'submitted', images: { before: [], after: ['a'] }, board: { lectureReport: '<p>好</p>' } },
     '- 数学｜分数练习｜待分析，已交答案，已批改',
   ],
+  [
+    {
+      studyStatus: 'submitted',
+      images: { before: [], after: ['a', 'b'] },
+      board: { lectureReport: '<p>好</p>', lecturePhotos: ['a'] },
+    },
+    '- 数学｜分数练习｜待分析，已交答案，只批改了一部分',
+  ],
   [{ board: { lectureReport: '<p>好</p>' } }, '- 数学｜分数练习｜待分析，已批改，还没点确认完成'],
   [
     { type: 'recite', studyStatus: 'submitted', images: { before: [], after: ['a'] } },

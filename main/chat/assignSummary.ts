@@ -1,3 +1,4 @@
+import { hasReport, isWholeReport } from '../../common/assignment/checked'
 import { isTypeCode, type TypeCode } from '../../common/assignment/types'
 import type { Assignment, AnalysisStatus } from '../../common/records/assignment'
 import { dayLabel, weekdayLabel } from '../../common/time/labels'
@@ -26,11 +27,13 @@ const CHECK_TYPES: readonly string[] = ['recite']
 /** Types whose answers nobody looks through. */
 const UNMARKED_TYPES: readonly string[] = ['recite', 'reading', 'preview']
 
-function studyWord({ studyStatus, images, meta, type, board, homeworkMark }: Assignment): string {
-  const isMarked = !!(board?.lectureReport?.trim() || homeworkMark?.questions?.length)
+function studyWord(assignment: Assignment): string {
+  const { studyStatus, images, meta, type, board, homeworkMark } = assignment
+  const isMarked = isWholeReport(assignment) || !!homeworkMark?.questions?.length
   if (studyStatus === 'summarized') return '已总结'
   if (studyStatus === 'submitted') {
     if (isMarked) return '已交答案，已批改'
+    if (hasReport(board)) return '已交答案，只批改了一部分'
     return images?.after?.length && !UNMARKED_TYPES.includes(type) ? '已交答案，待批改' : '已提交'
   }
   if (isMarked) return '已批改，还没点确认完成'

@@ -129,8 +129,13 @@ export async function gradeByItself(assignment: Assignment, count: number): Prom
 export async function gradeAfterNewPhotos(assignment: Assignment, count: number): Promise<void> {
   const { type } = assignment
   const place = tabName('lesson', type)
-  if (workOn(currentJobs(), assignment, 'report')) {
-    showToast('检查结果正在生成中——这次新增的照片会接着检查')
+  const check = workOn(currentJobs(), assignment, 'report')
+  if (check) {
+    showToast(
+      check.status === 'running'
+        ? '检查结果正在生成中——这次新增的照片会接着检查'
+        : '检查还在排队——这次新增的照片会一起检查',
+    )
     return
   }
   try {

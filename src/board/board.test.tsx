@@ -412,6 +412,29 @@ it.each([
   expect([!!$('weak-partial'), !!$('weak-empty')]).toEqual([found !== '', found === ''])
 })
 
+it.each<[string, Assignment['board'], boolean, string]>([
+  ['there is no report yet', undefined, true, '还没有检查完'],
+  ['nothing was checked', undefined, false, '生成「作后检查」之后'],
+  [
+    'it was checked as copied text',
+    { lectureReport: '<h2>第 1 页</h2>', lectureNav: [] },
+    false,
+    '生成「作后检查」之后',
+  ],
+])('never says that there are no mistakes while %s', async (_, board, checks, told) => {
+  await refreshWrongItems()
+  open({ type: 'paper', board, images: { before: [], after: ['a.jpg'] } }, 'weak')
+  act(() => useJobs.setState({ jobs: checks ? [job('grade-assignment')] : [] }))
+  expect(($('weak-partial') ?? $('weak-empty')).textContent).toContain(told)
+})
+
+it('says that a report is of earlier photos while the new ones are looked at', () => {
+  const board = { lectureReport: '<h2>第 1 题</h2>', lecturePhotos: ['a.jpg'] }
+  open({ type: 'paper', board, images: { before: [], after: ['b.jpg'] } }, 'lesson')
+  act(() => useJobs.setState({ jobs: [job('grade-assignment')] }))
+  expect($('lesson-outdated').textContent).toContain('照片换过了')
+})
+
 it.each([
   ['<h2>第 1 页</h2><h3>错别字</h3><p>无</p><ul data-copy-errors></ul>', '抄得很仔细'],
   ['<h2>第 1 页</h2><h3>漏项</h3><p>漏了「清」字</p><ul data-copy-errors></ul>', '检查结论看「作后检查」页'],

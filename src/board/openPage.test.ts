@@ -104,6 +104,9 @@ it('tells of the mistakes as they are listed, and never that there are none', ()
   expect(open('weak', {}, copy)).toContain('第 1 处：「歌」写成「哥」\n第 2 处：少了一行')
   const item = { question: '第2题', reason: '忘了开平方' } as WrongItem
   expect(open('weak', {}, paper, [item])).toContain('1. 第2题\n   错因：忘了开平方')
+  const half = { ...paper, board: { lectureReport: '<h2>第 1 题</h2>', lecturePhotos: [] } }
+  expect(open('lesson', {}, half)).toContain('这次检查没有做完')
+  expect(open('weak', {}, half)).toContain('作答还没有检查完')
   // Before the answers are there, quick marking can't be open.
   const unanswered = { type: 'paper', images: { before: [], after: [] } }
   expect(open('lesson', { lesson: 'mark' }, unanswered)).toContain('作后检查\n（这一页现在还是空的。）')

@@ -1,4 +1,5 @@
 /** What exactly the pupil has before his eyes when he asks, tab by tab. */
+import { hasReport, isWholeReport, reportGap } from '../../common/assignment/checked'
 import { BUTTONS, tabName } from '../../common/names'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
@@ -88,7 +89,10 @@ const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
   }),
   lesson: ({ assignment, features, chosen }) => {
     const view = shownLesson(features, assignment, chosen<LessonView>('lesson', 'detail'))
-    if (view === 'detail') return { text: htmlToMarkdown(assignment.board?.lectureReport) }
+    if (view === 'detail') {
+      const gap = reportGap(assignment)
+      return { text: (gap ? `（${gap.text}。）\n` : '') + htmlToMarkdown(assignment.board?.lectureReport) }
+    }
     const marked = markedText(assignment.homeworkMark)
     return {
       part: BUTTONS.quickMark,
@@ -96,12 +100,15 @@ const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
         marked && `（左边是批过的照片，右边逐题列出对错。序号是这一页上的，卷面的题号可能不同。）\n${marked}`,
     }
   },
-  weak: ({ assignment: { type, copyErrors = [] }, wrongItems }) => ({
-    text:
+  weak: ({ assignment, wrongItems }) => {
+    const { type, copyErrors = [] } = assignment
+    const found =
       knownCode(type) === 'copy'
         ? copyErrors.map((error, at) => `第 ${at + 1} 处：${error}`).join('\n')
-        : wrongItemsText(wrongItems),
-  }),
+        : wrongItemsText(wrongItems)
+    const isPartial = hasReport(assignment.board) && !isWholeReport(assignment)
+    return { text: (isPartial ? '（作答还没有检查完，可能还有别的错。）\n' : '') + found }
+  },
 }
 
 export function openPage(tab: TabKey, eyes: Eyes, question?: string): PageMaterial {

@@ -97,7 +97,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
   const gapOf = ({ unfinished }: HomeworkMarkPage, page: number) => {
     if (!mark?.pages.length) return ''
     if (!questions.some((question) => question.page === page))
-      return '这一张没有批出题目，不在上面的题数里。要是上面有题，对照着自己检查一下。'
+      return `这一张没有批出题目${questions.length ? '，不在上面的题数里' : ''}。要是照片上有题，对照着自己检查一下。`
     return unfinished ? '这一张可能没有批完，后面的题也许漏了。' : ''
   }
 

@@ -90,6 +90,12 @@ it('says of each thing that there was none', () => {
   expect(review({ wrongItems: older })).toContain(
     '【错题情况】近 7 天的作业里没有错题，还有 2 道以前的错题待复习。',
   )
+  const half = {
+    ...homework('2026-03-08', '数学'),
+    images: { before: [], after: ['1.jpg', '2.jpg'] },
+    board: { lectureReport: '<h2>第 1 题</h2>', lecturePhotos: ['1.jpg'] },
+  }
+  expect(review({ assignments: [half] })).toContain('还没有找到错题，但有 1 份没有检查完')
   expect(review({})).toMatch(/【Token消耗】暂时读不到本机用量台账。$/)
 })
 

@@ -1,4 +1,5 @@
 /** The parents' account of the last seven days: plain text by fixed rules, from what is stored. */
+import { isWholeReport } from '../../common/assignment/checked'
 import { DIAG_COMBO_MAX, DIAG_LABEL_MAX } from '../../common/lecture/diagnosis'
 import type { AssignTypeEntry, Assignment, AssignmentWork } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
@@ -6,6 +7,7 @@ import type { WrongItem } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
 import { addDays } from '../../common/time/days'
 import { canonicalTypeId, subjectLabelOf, typeLabelOf } from '../assignment/dictionary'
+import { isPaperType } from '../assignment/features'
 import { companionSegments, type CompanionSegment } from '../report/segments'
 import { asksOf } from '../review/summary'
 import {
@@ -54,7 +56,7 @@ export function buildWeeklyReview(records: WeekRecords): string {
       questions.map(({ text, assignmentId = '' }) => ({ text, subject: subjects.get(assignmentId) })),
       wrong.map((item) => causes.pointsOf(item)),
     ),
-    ...wrongTexts(wrong, causes, older),
+    ...wrongTexts(wrong, causes, older, assignments.filter(isUnchecked).length),
     usageText(usage),
   ].join('\n\n')
 }
@@ -103,11 +105,21 @@ function questionsText(
 const openOf = (items: readonly WrongItem[]) => items.filter(({ state }) => state === 'open')
 const masteredOf = (items: readonly WrongItem[]) => items.filter(({ state }) => state === 'mastered').length
 
+/** A paper whose answers nobody has looked through. */
+const isUnchecked = (assignment: Assignment) =>
+  isPaperType(assignment.type) && assignment.images.after.length > 0 && !isWholeReport(assignment)
+
 /** One paragraph on all of them, and one on each of the subjects with the most. */
-function wrongTexts(wrong: readonly WrongItem[], causes: WrongCauses, older: number): string[] {
+function wrongTexts(
+  wrong: readonly WrongItem[],
+  causes: WrongCauses,
+  older: number,
+  unchecked: number,
+): string[] {
   if (!wrong.length) {
     const rest = older ? `还有 ${older} 道以前的错题待复习` : '错题库里也没有需要复盘的题'
-    return [`【错题情况】近 7 天的作业里没有错题，${rest}。`]
+    const found = unchecked ? `还没有找到错题，但有 ${unchecked} 份没有检查完` : '没有错题'
+    return [`【错题情况】近 7 天的作业里${found}，${rest}。`]
   }
   const subjectOf = ({ subject }: WrongItem) => factLabel(subjectLabelOf(subject))
   const subjects = countByLabel(wrong, subjectOf).map(

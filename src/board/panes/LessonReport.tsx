@@ -1,5 +1,5 @@
 import { useRef, useState, type ReactNode } from 'react'
-import { isWholeReport, uncheckedPhotos } from '../../../common/assignment/checked'
+import { reportGap } from '../../../common/assignment/checked'
 import { BUTTONS, tabName } from '../../../common/names'
 import { resolveAutoExec } from '../../../common/assignment/types'
 import type { Assignment, LectureNavItem } from '../../../common/records/assignment'
@@ -42,7 +42,9 @@ export function LessonReport({ assignment, shown, generate }: LessonReportProps)
   const { board } = assignment
   const { kind, html } = lectureReportOf(board)
   const grades = useWorkOn(assignment, 'report')
-  const state = grades ? undefined : reportState(assignment)
+  const gap = reportGap(assignment)
+  // What grows is no part that stays so.
+  const state = grades && gap?.key === 'partial' ? undefined : gap
   return (
     <div data-act="lesson-row" className={cx(styles.row, photos.length > 0 && styles.withPhotos)}>
       {photos.length > 0 && (
@@ -68,21 +70,6 @@ export function LessonReport({ assignment, shown, generate }: LessonReportProps)
       </div>
     </div>
   )
-}
-
-/** Why the report doesn't tell of all the answers that stand beside it. */
-function reportState(assignment: Assignment): { key: 'outdated' | 'partial'; text: string } | undefined {
-  const { images, board } = assignment
-  if (board?.lecturePhotos?.some((name) => !images.after.includes(name)))
-    return { key: 'outdated', text: '照片换过了，这是换之前的检查' }
-  if (isWholeReport(assignment)) return undefined
-  const places = uncheckedPhotos(assignment).map((name) => images.after.indexOf(name) + 1)
-  return {
-    key: 'partial',
-    text: board?.lecturePhotos?.length
-      ? `第 ${places.join('、')} 张照片还没有检查完，下面只有一部分`
-      : '这次检查没有做完，下面只有一部分',
-  }
 }
 
 type QuestionChipsProps = {

@@ -40,7 +40,11 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
   const found = code === 'copy' ? copyErrors.length : code === 'paper' ? items.length : 0
   const count = found > 0 ? `（${found} ${code === 'copy' ? '处' : '题'}）` : ''
   const collects = code === 'copy' || (code === 'paper' && loaded)
-  const partial = collects && hasReport(assignment.board) && !isWholeReport(assignment)
+  const { board } = assignment
+  const grades = useWorkOn(assignment, 'report')
+  const partial = collects && (hasReport(board) ? !isWholeReport(assignment) : !!grades)
+  // The report may be from when the homework passed for another type.
+  const judged = hasReport(board) && board.lectureNav?.length !== 0
   return (
     <div data-pane="weak" className={styles.pane}>
       <PaneHead tab="weak" />
@@ -66,7 +70,7 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
           <p>{problem || '正在翻错题库…'}</p>
         ) : items.length === 0 ? (
           <Nothing>
-            {checked && !hasReport(assignment.board)
+            {checked && !judged
               ? `这次还没有错题——生成「${lesson}」之后，里面判错 / 没作答的题会自动收进这一页。`
               : '这次还没有错题。'}
           </Nothing>
