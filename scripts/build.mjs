@@ -14,6 +14,7 @@ import {
 } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { parseEnv } from 'node:util'
 import { ensurePackages } from './setup/packages.mjs'
 import { withLock } from './setup/lock.mjs'
 import { BUILD, LOCKS, ROOT, stop } from './setup/root.mjs'
@@ -24,6 +25,13 @@ import { BUILD, LOCKS, ROOT, stop } from './setup/root.mjs'
 export const NATIVE = ['sharp', 'sherpa-onnx-node']
 
 const BRIDGES = ['main', 'camera', 'history']
+
+/** What the page is built with; the main process has to know whether it can draw. */
+function drawing() {
+  const file = join(ROOT, '.env')
+  const known = { ...(existsSync(file) ? parseEnv(readFileSync(file, 'utf8')) : {}), ...process.env }
+  return ['VITE_GEOGEBRA_SCRIPT_URL', 'VITE_GEOGEBRA_SCRIPT_DIGEST'].map((name) => [name, known[name] ?? ''])
+}
 
 /**
  * Modules that other built files share instead of holding a copy each.
@@ -63,6 +71,9 @@ export async function buildMain(target, outdir) {
         kws: 'main/voice/kwsChild.ts',
         ...(electron ? {} : { host: 'host/index.ts' }),
       },
+      define: Object.fromEntries(
+        drawing().map(([name, value]) => [`process.env.${name}`, JSON.stringify(value)]),
+      ),
       platform: 'node',
       target: 'node20',
       format: 'cjs',
@@ -111,7 +122,7 @@ function filesOf(dir) {
 
 /** @param {string[]} inputs files and folders, seen from the application folder */
 function fingerprint(inputs) {
-  const hash = createHash('sha1')
+  const hash = createHash('sha1').update(JSON.stringify(drawing()))
   for (const input of inputs) {
     const path = join(ROOT, input)
     const stat = statSync(path, { throwIfNoEntry: false })

@@ -55,7 +55,8 @@ const sampleOf = ({ system }: ChatAsk): ChatReply => {
   return { text: SAMPLE_REPLIES[id], piece: 500 }
 }
 const isPhoto = (ask: ChatAsk) => ask.images.length > 0
-const lane = (id: string) => (ask: ChatAsk) => ask.system === PROMPT_DEFAULTS.get(`assignment.${id}`)
+const lane = (id: 'map' | 'previewBrief' | 'practiceMapQuiz') => (ask: ChatAsk) =>
+  ask.system === PROMPT_DEFAULTS.get(`assignment.${id}`)
 const html = (id: string) => extractFenced(SAMPLE_REPLIES[`assignment.${id}`]!, 'html')!
 const photosRead = () => bed.chat.asks.filter(isPhoto).map(photoOf)
 

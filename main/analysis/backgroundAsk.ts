@@ -1,5 +1,6 @@
 import type { AppSettings } from '../../common/records/settings'
 import { runAnalysisOp, type AnalysisOpOptions } from '../operations/ops'
+import type { PromptId } from '../prompts/catalog'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { createLLMClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
@@ -9,7 +10,7 @@ import { logRetry } from '../jobs/reporting'
 interface BackgroundAsk {
   /** Names the call in the usage ledger. */
   capability: string
-  prompt: string
+  prompt: PromptId
   input: string
   maxTokens: number
   json?: boolean

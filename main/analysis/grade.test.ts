@@ -27,7 +27,7 @@ import {
   type TestBed,
 } from '../jobs/testBed'
 import { loadOpLog } from '../ledgers/opLog'
-import { PROMPT_DEFAULTS } from '../prompts/catalog'
+import { PROMPT_DEFAULTS, type PromptId } from '../prompts/catalog'
 import { SAMPLE_REPLIES } from '../prompts/samples'
 import { LECTURE_SUBJECT_DEFS } from '../prompts/texts/lectureSubjects'
 import { getAssignment, patchAssignment, removeAssignment } from '../store/assignments'
@@ -164,14 +164,18 @@ test('a new report replaces the items of the old one, and the pupil’s own word
   expect(getAssignment('a')?.copyErrors).toEqual(['旧的'])
 })
 
-test.each([
-  ['copy', 'checkCopy', ['「鹅」写成「我鸟」（错别字）', '「红掌拨清波」写成「红掌拨波」（漏项）']],
-  ['essay', 'checkEssay', undefined],
-  ['paper_2', 'checkGeneric', undefined],
+test.each<[type: string, prompt: PromptId, copyErrors?: string[]]>([
+  [
+    'copy',
+    'assignment.checkCopy',
+    ['「鹅」写成「我鸟」（错别字）', '「红掌拨清波」写成「红掌拨波」（漏项）'],
+  ],
+  ['essay', 'assignment.checkEssay'],
+  ['paper_2', 'assignment.checkGeneric'],
 ])('work of the type %s is checked as a whole by %s', async (type, prompt, copyErrors) => {
   await handIn(['1.jpg'], { type, board: { lectureReport: '<p>旧</p>' } })
-  const reply = SAMPLE_REPLIES[`assignment.${prompt}`]!
-  bed.chat.when(PROMPT_DEFAULTS.get(`assignment.${prompt}`)!, reply)
+  const reply = SAMPLE_REPLIES[prompt]!
+  bed.chat.when(PROMPT_DEFAULTS.get(prompt)!, reply)
   await grade()
   expect(boardOf('a')).toMatchObject({ lectureReport: extractFenced(reply, 'html'), lectureNav: [] })
   expect(getAssignment('a')).toMatchObject({ wrongItemIds: [], analysisStatus: 'done' })
@@ -191,8 +195,8 @@ test.each([
   [undefined, 'other'],
 ])('the stored type "%s" is graded as %s', (type, graded) => expect(gradeCanonTypeOf(type)).toBe(graded))
 
-test.each([
-  ...LECTURE_SUBJECT_DEFS.map(({ name, id }) => [`初二${name}`, id]),
+test.each<[subject: string, prompt: PromptId]>([
+  ...LECTURE_SUBJECT_DEFS.map(({ name, id }): [string, PromptId] => [`初二${name}`, id]),
   ['道德与法治', 'assignment.lecturePage.politics'],
   ['美术', 'assignment.lecturePage'],
 ])('a paper in %s is marked by the rules of %s', (subject, id) =>

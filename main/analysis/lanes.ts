@@ -4,6 +4,7 @@ import type { AppSettings } from '../../common/records/settings'
 import { findHtml } from '../../common/replies/blocks'
 import { logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
+import type { PromptId } from '../prompts/catalog'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import type { SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
@@ -22,7 +23,7 @@ export interface Lane {
   phase: string
   /** Names it among the reasons of a failure. */
   failure: string
-  prompt: string
+  prompt: PromptId
   /** In the operation log. */
   action: string
   maxTokens: number

@@ -8,6 +8,7 @@ import { earlierTurns, EMPTY_MESSAGE, system, toImageList } from '../dialogue/pa
 import { turnImages } from '../dialogue/turnImages'
 import { planTurn, pupilTurn } from '../dialogue/turnPlan'
 import { noVisionModel, visionModelOf } from '../marking/visionModel'
+import type { PromptId } from '../prompts/catalog'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
@@ -128,7 +129,7 @@ export async function askReport(from: Asker, ask: ReportQuestion): Promise<strin
 
 /** The rule about answers comes after persona and material, so that neither can set it aside. */
 function withMaterial(
-  persona: string,
+  persona: PromptId,
   material: string,
   guard: string,
   history: HistoryTurn[] | undefined,

@@ -3,6 +3,7 @@ import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { QuizTurnRequest } from '../../common/records/gates'
 import { resolvePrompt } from '../settings/resolvePrompt'
+import type { PromptId } from '../prompts/catalog'
 import { SAMPLE_REPLIES } from '../prompts/samples'
 import { openTestBed, type TestBed } from '../testing/testBed'
 import { page } from '../testing/testPage'
@@ -91,7 +92,7 @@ test('each phase sends its prompt, the material, the last exchanges and the pupi
   expect(bed.usage).toMatchObject([{ capability: '完成测验' }])
 })
 
-test.each([
+test.each<[phase: string, words: string, tokens: number, prompt: PromptId]>([
   ['recite', '学生背的话：\n答', 1024, 'quiz.recite'],
   ['summarize', '学生的归纳：\n答', 1024, 'quiz.summarize'],
   ['ask', '请出题。', 2048, 'quiz.ask'],

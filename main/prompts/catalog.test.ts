@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { PROMPT_DEFS } from './catalog'
+import { PROMPT_DEFS, type PromptId } from './catalog'
 import { fillPrompt } from './fill'
 import { resolvePromptFrom } from './override'
 import { COMPANION_TUTOR_PROMPT, COMPANION_TUTOR_SHIPPED } from './texts/companion'
@@ -13,7 +13,7 @@ import {
 } from './texts/fragments'
 import { buildLecturePagePrompt } from './texts/lecture'
 
-const text = (id: string) => resolvePromptFrom({}, id)
+const text = (id: PromptId) => resolvePromptFrom({}, id)
 const count = (whole: string, part: string) => whole.split(part).length - 1
 
 test('the catalogue keeps its order, with the lecture prompts of the subjects inside', () => {
@@ -41,13 +41,13 @@ test.each(PROMPT_DEFS.map((prompt) => [prompt.id, prompt.default]))(
 
 test('shared fragments stand where the composed prompts need them', () => {
   const rich = `\n${STRUCTURED_OUTPUT_RULES}\n${MATH_FORMAT_HINT}${GEOGEBRA_HINT}`
-  for (const id of ['chat.tutor', 'chat.deepTutor']) expect(text(id).endsWith(rich), id).toBe(true)
-  for (const id of ['kb.merge', 'companion.tutor'])
+  for (const id of ['chat.tutor', 'chat.deepTutor'] as const) expect(text(id).endsWith(rich), id).toBe(true)
+  for (const id of ['kb.merge', 'companion.tutor'] as const)
     expect(text(id).endsWith(MATH_FORMAT_HINT + GEOGEBRA_HINT), id).toBe(true)
   expect(text('report.analyst').endsWith(MATH_FORMAT_HINT)).toBe(true)
-  for (const id of ['assignment.tutor', 'assignment.tutorWrong'])
+  for (const id of ['assignment.tutor', 'assignment.tutorWrong'] as const)
     expect(text(id).endsWith(TUTOR_MATH_HINT), id).toBe(true)
-  for (const id of ['chat.deepTranscribe', 'assignment.transcribe'])
+  for (const id of ['chat.deepTranscribe', 'assignment.transcribe'] as const)
     expect(text(id).split(TRANSCRIBE_PLAIN_HINT)[1], id).toBe('\n\n请直接开始转写。')
   for (const { id, default: prompt } of PROMPT_DEFS) {
     const revised = /\.(map|preview|practice)/.test(id)
@@ -81,12 +81,12 @@ test.each<[string, Record<string, unknown> | null | undefined, string, string]>(
   ['an override outside the catalogue', { 'kb.style': '简短' }, 'kb.style', '简短'],
   ['an unknown id', undefined, 'constructor', ''],
 ])('%s resolves', (_name, overrides, id, resolved) => {
-  expect(resolvePromptFrom(overrides, id)).toBe(resolved)
+  expect(resolvePromptFrom(overrides, id as PromptId)).toBe(resolved)
 })
 
 test('material reaches the model as it is, between the two lines of the script prompts', () => {
   const content = "$$x$$ $& $' {minutes} {content}"
-  for (const id of ['assignment.tutor', 'assignment.tutorWrong']) {
+  for (const id of ['assignment.tutor', 'assignment.tutorWrong'] as const) {
     const filled = fillPrompt(text(id), { content, minutes: '5' })
     expect(filled).toContain(`\n---\n${content}\n---\n\n目标时长：5 分钟。`)
     expect([count(text(id), '{content}'), count(text(id), '{minutes}')]).toEqual([1, 1])

@@ -50,7 +50,12 @@ import { KB_MERGE_PROMPT, REVIEW_ASK_GIST_PROMPT, REVIEW_QUIZ_GIST_PROMPT } from
 const LECTURE_PAGE_CONTRACT =
   '必须输出 ```html 代码块（只含逐题 <h2 data-no data-verdict> 小节，不写鼓励卡 / 总览 / 下一步）。'
 
-function lectureEntry({ key, id, name, label }: LectureSubject): PromptDef {
+function lectureEntry<Key extends string>({
+  key,
+  id,
+  name,
+  label,
+}: LectureSubject<Key>): PromptDef<LectureSubject<Key>['id']> {
   return {
     id,
     label,
@@ -61,8 +66,11 @@ function lectureEntry({ key, id, name, label }: LectureSubject): PromptDef {
   }
 }
 
+/** Keeps their ids in the type. */
+const prompts = <Id extends string>(...list: PromptDef<Id>[]): readonly PromptDef<Id>[] => list
+
 /** Every prompt that the user may change, in the order of the settings dialog. */
-export const PROMPT_DEFS: readonly PromptDef[] = [
+export const PROMPT_DEFS = prompts(
   {
     id: 'chat.tutor',
     label: '主对话 · 辅导老师人设',
@@ -381,8 +389,11 @@ export const PROMPT_DEFS: readonly PromptDef[] = [
       '必须只输出 { "text": "…", "reply": "…" } 的 JSON（程序据此覆盖文本框并朗读回复）；text 恒不许为空串，解析失败时保留原稿，空稿时至少留学生这一句口述。',
     default: RECITE_AI_EDIT_PROMPT,
   },
-]
+)
 
-export const PROMPT_DEFAULTS: ReadonlyMap<string, string> = new Map(
+/** Whoever names a prompt that doesn't exist would send an empty one. */
+export type PromptId = (typeof PROMPT_DEFS)[number]['id']
+
+export const PROMPT_DEFAULTS: ReadonlyMap<PromptId, string> = new Map(
   PROMPT_DEFS.map((prompt) => [prompt.id, prompt.default]),
 )

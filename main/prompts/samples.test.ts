@@ -17,13 +17,13 @@ import { readMark } from '../gates/quizMark'
 import { parseClassifiedGroups } from '../analysis/groups'
 import { parseReciteCores } from '../recite/reciteCores'
 import { parseAssignmentFields } from '../register/spoken'
-import { PROMPT_DEFS } from './catalog'
+import { PROMPT_DEFS, type PromptId } from './catalog'
 import { resolvePromptFrom } from './override'
 import { SAMPLE_REPLIES } from './samples'
 import { RECITE_CORES_INPUT } from './samples/recite'
 import { WEEKLY_BRIEF_REPLY } from './samples/report'
 
-const prompt = (id: string) => resolvePromptFrom({}, id)
+const prompt = (id: PromptId) => resolvePromptFrom({}, id)
 const reply = (id: string) => SAMPLE_REPLIES[id] ?? ''
 /** JSON replies are asked for bare, although most readers would repair more. */
 const json = (id: string) => JSON.parse(reply(id)) as never
@@ -98,7 +98,7 @@ describe('knowledge', () => {
 })
 
 describe('the practice workbench', () => {
-  const shown = (id: string, section: string) => prompt(id).slice(prompt(id).indexOf(`id="${section}"`))
+  const shown = (id: PromptId, section: string) => prompt(id).slice(prompt(id).indexOf(`id="${section}"`))
   const flash = (text: string) => {
     const cards =
       /<div class="fc-card">\s*<div class="fc-front">([^<]{1,20})<\/div>\s*<div class="fc-back">[^<]+<\/div>\s*<\/div>/g
@@ -133,7 +133,7 @@ describe('the practice workbench', () => {
   ] as const)(
     '%s: the sample and the example in the prompt hold to its structure',
     (name, section, size, least) => {
-      const id = `assignment.practice${name}`
+      const id = `assignment.practice${name}` as const
       const page = block(id, 'html')
       expect(page).toMatch(
         /^<!-- 覆盖清单：1）.+ -->\n<h1 class="pw-title">.+边学边练工作台<\/h1>\n<section class="pw-sec" id="/,
@@ -193,8 +193,8 @@ describe('the lecture report', () => {
   })
 
   test('a whole-page check opens no question, and lists copy errors at its end', () => {
-    for (const name of ['Copy', 'Essay', 'Generic']) {
-      const id = `assignment.check${name}`
+    for (const name of ['Copy', 'Essay', 'Generic'] as const) {
+      const id = `assignment.check${name}` as const
       const headings = (html: string | null) => all(html ?? '', /<h[23]>([^<]+)/g)
       expect(parseLectureSections(block(id, 'html'))).toEqual([])
       expect(headings(block(id, 'html')), id).toEqual(headings(extractFenced(prompt(id), 'html')))

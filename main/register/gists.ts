@@ -1,4 +1,5 @@
 import { withoutWrapping } from '../../common/replies/wrapping'
+import type { PromptId } from '../prompts/catalog'
 import { askInBackground } from '../analysis/backgroundAsk'
 import { errorText, logLine } from '../base/log'
 import { getSettings } from '../settings/store'
@@ -51,7 +52,7 @@ export function summarizeQuizTurns(said: unknown): Promise<string> {
 interface GistKind {
   label: string
   unit: string
-  prompt: string
+  prompt: PromptId
   maxTokens: number
   maxLength: number
 }

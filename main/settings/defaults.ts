@@ -3,6 +3,7 @@ import type { AppSettings, ModelSlots, ModelStages } from '../../common/records/
 import { eachStage } from '../../common/settings/normalize'
 import { DEFAULT_REWARD } from '../../common/settings/reward'
 import { chatService } from '../../resources/build-settings.json'
+import type { PromptId } from '../prompts/catalog'
 import { COMPANION_TUTOR_SHIPPED } from '../prompts/texts/companion'
 
 /** The chat provider's OpenAI-compatible endpoint, as the build sets it. */
@@ -66,7 +67,7 @@ export const DEFAULT_SETTINGS: Omit<AppSettings, 'homework'> = {
   ttsVoice: '',
   autostart: false,
   nickname: '',
-  prompts: { 'companion.tutor': COMPANION_TUTOR_SHIPPED },
+  prompts: { 'companion.tutor': COMPANION_TUTOR_SHIPPED } satisfies Partial<Record<PromptId, string>>,
   camera: { deviceId: '', mirrored: false, flipV: false, rotate: 0, afterRotate: 0 },
   autoExec: { ...DEFAULT_AUTO_EXEC },
   reward: DEFAULT_REWARD,

@@ -123,7 +123,7 @@ test('slots are saved into the stage they belong to', () => {
   expect(saveSettings({ modelStages: given, models: { llm: 'ignored' } }).models.llm).toBe('given')
 })
 
-test.each(['chat.tutor', 'companion.tutor'])(
+test.each(['chat.tutor', 'companion.tutor'] as const)(
   'no prompt of a family takes the way out of danger from %s',
   (id) => {
     for (const prompts of [{}, { [id]: '只谈作业，别的话题一律引回作业。' }]) {
@@ -133,6 +133,16 @@ test.each(['chat.tutor', 'companion.tutor'])(
     }
   },
 )
+
+test('models are told of drawings only where the build can draw them, also in a stored copy of a prompt', () => {
+  const texts = () => (['chat.tutor', 'companion.tutor'] as const).map(resolvePrompt)
+  for (const text of texts()) expect(text).not.toMatch(/geogebra|几何作图/i)
+  vi.stubEnv('VITE_GEOGEBRA_SCRIPT_URL', 'https://draw.example/applet.js')
+  vi.stubEnv('VITE_GEOGEBRA_SCRIPT_DIGEST', 'sha256-x')
+  for (const text of texts()) expect(text).toContain('geogebra')
+  vi.unstubAllEnvs()
+  expect(getSettings().prompts['companion.tutor']).toContain('geogebra')
+})
 
 test('overrides of prompts are kept by a save without them and replaced whole by one with them', () => {
   saveSettings({ prompts: { a: '1', b: '2' } })

@@ -1,6 +1,7 @@
 // Replies to the application's own prompts in the form that each of them demands, so that every feature can be
 // tried without a model. What they say fits the photo or the text that was sent.
 import { PROMPT_DEFAULTS } from '../../main/prompts/catalog'
+import { GEOGEBRA_HINT } from '../../main/prompts/texts/fragments'
 import { SAMPLE_REPLIES } from '../../main/prompts/samples'
 import { WEEKLY_BRIEF_REPLY } from '../../main/prompts/samples/report'
 import { WEEKLY_BRIEF_PROMPT } from '../../main/prompts/texts/report'
@@ -123,8 +124,8 @@ const BY_PROMPT: Record<string, Sample> = {
   ...CHECKS,
 }
 
-/** What a prompt keeps once its placeholders are filled. */
-const fixedParts = (prompt: string) => prompt.split(/\{\w+\}/)
+/** What a prompt keeps once its placeholders are filled, also in a build that can't draw. */
+const fixedParts = (prompt: string) => prompt.replaceAll(GEOGEBRA_HINT, '').split(/\{\w+\}/)
 
 const PROMPTS = [...PROMPT_DEFAULTS].map(([id, text]) => ({ id, parts: fixedParts(text) }))
 

@@ -9,6 +9,8 @@ import { REPORT_ANALYST_REPLY } from './report'
 import { TUTOR_REPLY, TUTOR_WRONG_REPLY } from './script'
 import { ASK_GIST_REPLY, KB_MERGE_REPLY, QUIZ_GIST_REPLY } from './summary'
 
+import type { PromptId } from '../catalog'
+
 /**
  * A reply written exactly to the contract of each prompt, by prompt id: what tests feed to the readers, and what a
  * stand-in service can answer. The subjects' lecture prompts share the reply of `assignment.lecturePage`.
@@ -42,4 +44,4 @@ export const SAMPLE_REPLIES: Readonly<Record<string, string>> = {
   'quiz.ask': QUIZ_ASK_REPLY,
   'quiz.judge': QUIZ_JUDGE_REPLY,
   'recite.aiEdit': RECITE_AI_EDIT_REPLY,
-}
+} satisfies Partial<Record<PromptId, string>>

@@ -11,10 +11,10 @@ const LECTURE_RULE_HUMANITIES = String.raw`- 时间、人物、事件、地点�
 export const LECTURE_RULE_GENERAL = String.raw`- 按最保守的标准来：每个结论都写明对象和依据，写不出来就标存疑。
 - 主观题、开放题不判唯一的对错；照片看不清或条件不足，一律按存疑处理。`
 
-export type LectureSubject = {
-  key: string
+export type LectureSubject<Key extends string = string> = {
+  key: Key
   /** The prompt's id in the catalogue. */
-  id: string
+  id: `assignment.lecturePage.${Key}`
   name: string
   /** The name that the subject has in other years. */
   alias?: string
@@ -22,7 +22,7 @@ export type LectureSubject = {
   rule: string
 }
 
-const subject = (key: string, name: string, ...rules: string[]): LectureSubject => ({
+const subject = <Key extends string>(key: Key, name: string, ...rules: string[]): LectureSubject<Key> => ({
   key,
   id: `assignment.lecturePage.${key}`,
   name,
@@ -30,7 +30,10 @@ const subject = (key: string, name: string, ...rules: string[]): LectureSubject 
   rule: rules.join('\n'),
 })
 
-export const LECTURE_SUBJECT_DEFS: readonly LectureSubject[] = [
+/** Keeps their keys in the type. */
+const subjects = <Key extends string>(...list: LectureSubject<Key>[]): readonly LectureSubject<Key>[] => list
+
+export const LECTURE_SUBJECT_DEFS = subjects(
   subject(
     'math',
     '数学',
@@ -104,4 +107,4 @@ export const LECTURE_SUBJECT_DEFS: readonly LectureSubject[] = [
     LECTURE_RULE_SCIENCE,
     String.raw`- 综合题按「现象 → 依据 → 结论」一层一层写，每个结论都能在照片或题目里找到对应的具体条件。`,
   ),
-]
+)

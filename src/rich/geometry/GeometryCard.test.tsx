@@ -49,3 +49,10 @@ it('draws line by line, and anew when the commands change', async () => {
   expect(applets[1]).toMatchObject({ lines: ['C=(1,1)'], options: { height: 374 } })
   expect(applets[0]!.lines).toHaveLength(2)
 })
+
+it('says that it cannot draw when it was built without the program for it', () => {
+  delete window.GGBApplet
+  render(<GeometryCard code="A=(0,0)" onFullscreen={() => {}} />)
+  screen.getByText(/这个版本不能画图/)
+  expect(screen.queryByRole('button')).toBeNull()
+})

@@ -1,10 +1,10 @@
 import { memo, useEffect, useRef, useState } from 'react'
 import { Button } from '../../ui/controls/Button'
 import { cx } from '../../ui/controls/cx'
-import { Problem } from '../../ui/controls/Note'
+import { Note, Problem } from '../../ui/controls/Note'
 import { Busy } from '../../ui/controls/Spinner'
 import { cardClass, FullscreenButton } from '../CardHead'
-import { loadGeoGebraScript, type Applet, type DrawingBoard } from './applet'
+import { canDraw, loadGeoGebraScript, type Applet, type DrawingBoard } from './applet'
 import styles from './GeometryCard.module.css'
 
 const OPTIONS = {
@@ -79,11 +79,16 @@ type GeometryCardProps = {
   fill?: boolean
 }
 
-export const GeometryCard = memo(function GeometryCard({
-  code,
-  onFullscreen,
-  fill = false,
-}: GeometryCardProps) {
+export const GeometryCard = memo(function GeometryCard(props: GeometryCardProps) {
+  if (canDraw()) return <Drawing {...props} />
+  return (
+    <section className={cardClass(props.fill ?? false)} data-route="geogebra">
+      <Note data-act="geogebra-none">这里有一幅几何图，但这个版本不能画图。先看文字讲解吧。</Note>
+    </section>
+  )
+})
+
+function Drawing({ code, onFullscreen, fill = false }: GeometryCardProps) {
   const host = useRef<HTMLDivElement>(null)
   const [attempt, setAttempt] = useState(0)
   const run = `${attempt} ${fill} ${code}`
@@ -119,4 +124,4 @@ export const GeometryCard = memo(function GeometryCard({
       {stage === 'drawn' && problem && <Problem data-act="geogebra-err">{problem}</Problem>}
     </section>
   )
-})
+}

@@ -17,6 +17,10 @@ declare global {
 const GEOGEBRA_SCRIPT_URL = (import.meta.env.VITE_GEOGEBRA_SCRIPT_URL ?? '') as string
 const GEOGEBRA_SCRIPT_DIGEST = (import.meta.env.VITE_GEOGEBRA_SCRIPT_DIGEST ?? '') as string
 
+/** Some builds have no program to draw with. */
+export const canDraw = (): boolean =>
+  !!window.GGBApplet || (!!GEOGEBRA_SCRIPT_URL && !!GEOGEBRA_SCRIPT_DIGEST)
+
 let loading: Promise<AppletClass> | undefined
 
 export function loadGeoGebraScript(): Promise<AppletClass> {
@@ -35,7 +39,6 @@ function load(): Promise<AppletClass> {
       script.remove()
       reject(new Error('GeoGebra 脚本加载失败（需要联网）'))
     }
-    if (!GEOGEBRA_SCRIPT_URL || !GEOGEBRA_SCRIPT_DIGEST) return fail()
     script.async = true
     script.src = GEOGEBRA_SCRIPT_URL
     script.integrity = GEOGEBRA_SCRIPT_DIGEST
