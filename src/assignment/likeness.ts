@@ -42,21 +42,32 @@ const FEW_BESIDE_FOREIGN = 6
 /** How much of what is asked a text must hold, in signs. */
 const SIGNS = 0.2
 
+/** What a question must share with the report when its number speaks against it. */
+const MUCH = 0.25
+
 /**
- * Whether a report that says `asked` can speak of this text. Reports use other words, but what they count or quote in
- * a foreign language must be there, or in what is given `above` the question.
+ * Whether a report that says `asked` can speak of this question, which has a `stem` above its parts and titles above
+ * that. Reports use other words, but what they count or quote in a foreign language must be there. Formulas and foreign
+ * words alone tell nothing against the one that the heading names.
  */
-export function canMean(asked: string, text: string, above: string): boolean {
-  const plain = text.normalize('NFKC').toLowerCase()
-  if (likeness(wordsOf(asked), plain) >= ENOUGH) return true
-  const literals = literalsOf(asked.normalize('NFKC').replace(COMMANDS, ' '))
-  const all = above.normalize('NFKC').toLowerCase() + plain
-  const own = new Set(literalsOf(all))
+export function canMean(asked: string, own: string, stem: string, titles: string, isNamed: boolean): boolean {
+  const plain = (text: string) => text.normalize('NFKC').toLowerCase()
+  const text = plain(stem + own)
+  const like = likeness(wordsOf(asked), text)
+  if (!isNamed) return like >= MUCH
+  const literals = literalsOf(asked.replace(/[²³]/g, ' ').normalize('NFKC').replace(COMMANDS, ' '))
+  const signs = signsOf(plain(own)).size
+  const all = plain(titles) + text
+  const known = new Set(literalsOf(all))
   // Verbs come in other forms.
-  const isThere = (one: string) => own.has(one) || (/[a-z]/.test(one) && all.includes(one))
-  if (literals.length > 0 && !literals.some(isThere)) return false
+  const found = literals.filter((one) => known.has(one) || (/[a-z]/.test(one) && all.includes(one)))
+  // A sum is nothing but its numbers.
+  const isSum = signs === 0 && literals.length > 0 && literals.every((one) => /^\d/.test(one))
+  if (isSum && found.length * 2 <= literals.length) return false
+  if (like >= ENOUGH) return true
+  if (literals.length > 0 && found.length === 0) return false
   // An English question told in Chinese words shares none with them, and a formula has none.
-  const foreign = plain.match(/[a-z]{2,}/g)?.length ?? 0
-  if (signsOf(plain).size < (foreign > 2 ? FEW_BESIDE_FOREIGN : 3)) return true
+  const foreign = text.match(/[a-z]{2,}/g)?.length ?? 0
+  if (signs < (foreign > 2 ? FEW_BESIDE_FOREIGN : 3)) return true
   return likenessInSigns(asked, all) >= SIGNS
 }

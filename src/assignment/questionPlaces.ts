@@ -157,7 +157,10 @@ export function findQuestion(paper: Paper, path: QuestionPath, asked: string): F
   }
 
   function choose(found: Candidate[]): Place | undefined {
-    const costs = found.map(({ place, cost }) => ({ place, cost: cost + strangeness(place) }))
+    const costs = found
+      .map(({ place, cost }) => ({ place, cost: cost + strangeness(place) }))
+      .filter(({ cost }) => cost < Infinity)
+    if (costs.length === 0) return undefined
     const least = Math.min(...costs.map(({ cost }) => cost))
     const named = costs.filter(({ cost }) => cost === least)[path.nth - 1]?.place
     if (words.size === 0) return named
@@ -167,11 +170,21 @@ export function findQuestion(paper: Paper, path: QuestionPath, asked: string): F
         const like =
           Math.max(likeness(words, text), likeness(words, textOf(outermost(place)))) +
           likenessInSigns(asked, text) / 2
-        return { place, rating: like + (place === named ? MUCH : 0) - (cost - least) * 0.05 }
+        return { place, cost, rating: like + (place === named ? MUCH : 0) - (cost - least) * 0.05 }
       })
       .sort((a, b) => b.rating - a.rating)
     const place = rated[0]!.place
-    return canMean(asked, textOf(outermost(place)), titlesOf(place)) ? place : undefined
+    // Reports don't tell 三 from 3.
+    const isNamed = place === named || (path.nth === 1 && rated[0]!.cost === least)
+    return canMean(asked, textOf(place), stemOf(place), titlesOf(place), isNamed) ? place : undefined
+  }
+
+  /** What the question around a place says before its first part. */
+  function stemOf(place: Place): string {
+    const { outer } = place
+    if (!outer || (isPart(outer) && !isUnnumbered(place))) return ''
+    const end = isUnnumbered(place) ? outer.text + titleOf(paper, outer).length : outer.inner[0]!.start
+    return `${stemOf(outer)}${textOf({ ...outer, end: Math.min(end, outer.end) })}\n`
   }
 
   function titlesOf({ outer }: Place): string {
@@ -183,10 +196,22 @@ export function findQuestion(paper: Paper, path: QuestionPath, asked: string): F
     if (!path.kind) return 0
     let best = 0
     for (let outer: Place | undefined = place; outer; outer = outer.outer) {
-      if (isPart(outer)) best = Math.max(best, kindness(path.kind, titleOf(paper, outer)))
+      if (!isPart(outer)) continue
+      const title = titleOf(paper, outer)
+      if (isOtherForm(path.kind, title)) return Infinity
+      best = Math.max(best, kindness(path.kind, title))
     }
     return 4 * (1 - best)
   }
+}
+
+const formsIn = (text: string) => text.replace(/完[形型]填空/g, '').match(/选择|填空|判断/g) ?? []
+
+/** No question to fill in is a choice. */
+function isOtherForm(kind: string, title: string): boolean {
+  const forms = formsIn(title)
+  const meant = formsIn(kind)
+  return forms.length > 0 && meant.length > 0 && !meant.some((form) => forms.includes(form))
 }
 
 /** How well a title bears the word for a kind, from 0 to 1. */
