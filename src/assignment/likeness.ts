@@ -25,6 +25,18 @@ function shared(asked: ReadonlySet<string>, words: ReadonlySet<string>): number 
 }
 
 const ENOUGH = 0.12
+/** What geometry writes in signs, reports say in words. */
+const SPOKEN: [RegExp, string][] = [
+  [/[∠]/g, '角'],
+  [/[△▲]/g, '三角形'],
+  [/[∥∕]/g, '平行'],
+  [/⊥/g, '垂直'],
+  [/[≌]/g, '全等'],
+  [/∽/g, '相似'],
+  [/⊙/g, '圆'],
+  [/求证/g, '证明'],
+]
+const spoken = (text: string) => SPOKEN.reduce((all, [sign, word]) => all.replace(sign, word), text)
 const signsOf = (text: string) => new Set(text.replace(COMMON, ' ').match(/\p{Script=Han}/gu))
 
 /** The same for what has hardly a word in common. */
@@ -52,7 +64,7 @@ const MUCH = 0.25
  */
 export function canMean(asked: string, own: string, stem: string, titles: string, isNamed: boolean): boolean {
   const plain = (text: string) => text.normalize('NFKC').toLowerCase()
-  const text = plain(stem + own)
+  const text = spoken(plain(stem + own))
   const like = likeness(wordsOf(asked), text)
   if (!isNamed) return like >= MUCH
   const literals = literalsOf(asked.replace(/[²³]/g, ' ').normalize('NFKC').replace(COMMANDS, ' '))

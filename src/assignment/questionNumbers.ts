@@ -108,6 +108,7 @@ const OVER = new RegExp(
 )
 /** ‹A. 用所给单词填空。› heads a part only where no other letter follows. */
 const LETTERED = /^[\s\u3000#*]{0,99}([A-H])\s?[.．、](?=.{0,99}\p{Script=Han})(?!.*[B-H]\s?[.．、])\s{0,9}/u
+const TASK = /填空|改写|翻译|选择|判断|完成|连词成句/
 export const OPTION = /^[\s\u3000]*[A-GＡ-Ｇ]\s*[.．、:：)）]/
 
 const gapAt = (line: string, at: number): number =>
@@ -125,6 +126,8 @@ export class Numbers {
   private unsure: Place[] = []
   /** Lines with a letter, which are options or the head of a part. */
   private lettered: Place[] = []
+  /** Whether the last of them tells what to do. */
+  private isTask = false
   private last = { dot: 0, bracket: 0, circled: 0 }
   /** Where the text begins that stands behind a finished question. */
   private free: number | undefined
@@ -153,6 +156,7 @@ export class Numbers {
       const letter = LETTERED.exec(line)
       const no = anyValue(letter?.[1] ?? '')
       this.lettered.push(this.place('letter', no, start, start + (letter?.[0].length ?? 0)))
+      this.isTask = TASK.test(line)
     }
     const isEnd = line.includes(WRITTEN) || OPTION.test(line)
     if (isPlain && !isEnd && this.free !== undefined && line.trim()) this.heading ??= start
@@ -185,7 +189,8 @@ export class Numbers {
     const isAnew =
       no === 1 && (style === 'dot' ? !isFirst : style === 'bracket' && isFirst && last.bracket > 0)
     const [letter, ...options] = this.lettered
-    if (style === 'dot' && no === 1 && letter?.no && options.length === 0) this.unsure = [letter]
+    if (style === 'dot' && (no === 1 || this.isTask) && letter?.no && options.length === 0)
+      this.unsure = [letter]
     this.lettered = []
     const begins = isAnew && heading !== undefined
     if (begins && this.unsure.length === 0) this.unsure.push(this.place('title', 0, heading, heading))

@@ -58,17 +58,19 @@ const holdsQuestions = (place: Place): boolean =>
 
 /** Styles differ that much only where the heading's own isn't used. */
 const FOREIGN = 2
+const VERY_FOREIGN = 4
 
 /** What is wrong with a place as the end of the path, or nothing when it doesn't fit. */
 function misfit(
   place: Place,
   steps: readonly Step[],
-  stylesBeside: (place: Place) => ReadonlySet<Style>,
+  stylesBeside: (outer?: Place) => ReadonlySet<Style>,
 ): number | undefined {
   const step = steps.at(-1)
   const own = step && place.no === step.no ? STYLES[step.style]?.[place.style] : undefined
   if (own === undefined) return undefined
-  if (own >= FOREIGN && stylesBeside(place).has(step!.style)) return undefined
+  if (own >= FOREIGN && stylesBeside(own < VERY_FOREIGN ? place.outer : undefined).has(step!.style))
+    return undefined
   let cost = own
   let left = steps.length - 1
   let hasPart = isNumbered(place)
@@ -104,7 +106,7 @@ interface Candidate {
 
 function candidates(places: readonly Place[], steps: readonly Step[]): Candidate[] {
   const known = new Map<Place | undefined, ReadonlySet<Style>>()
-  const stylesBeside = ({ outer }: Place) => {
+  const stylesBeside = (outer?: Place) => {
     const styles = known.get(outer) ?? new Set((outer?.inner ?? places).map(({ style }) => style))
     known.set(outer, styles)
     return styles
@@ -170,12 +172,18 @@ export function findQuestion(paper: Paper, path: QuestionPath, asked: string): F
         const like =
           Math.max(likeness(words, text), likeness(words, textOf(outermost(place)))) +
           likenessInSigns(asked, text) / 2
-        return { place, cost, rating: like + (place === named ? MUCH : 0) - (cost - least) * 0.05 }
+        return {
+          place,
+          cost,
+          rating: like + (place === named ? (path.nth > 1 ? 2 * MUCH : MUCH) : 0) - (cost - least) * 0.05,
+        }
       })
       .sort((a, b) => b.rating - a.rating)
     const place = rated[0]!.place
     // Reports don't tell 三 from 3.
-    const isNamed = place === named || (path.nth === 1 && rated[0]!.cost === least)
+    const isNumber = place === named || (path.nth === 1 && rated[0]!.cost === least)
+    const isOfKind = !path.kind || !/\p{Script=Han}{2}/u.test(titlesOf(place)) || strangeness(place) < STRANGE
+    const isNamed = isNumber && isOfKind
     return canMean(asked, textOf(place), stemOf(place), titlesOf(place), isNamed) ? place : undefined
   }
 
@@ -201,11 +209,13 @@ export function findQuestion(paper: Paper, path: QuestionPath, asked: string): F
       if (isOtherForm(path.kind, title)) return Infinity
       best = Math.max(best, kindness(path.kind, title))
     }
-    return 4 * (1 - best)
+    return STRANGE * (1 - best)
   }
 }
 
-const formsIn = (text: string) => text.replace(/完[形型]填空/g, '').match(/选择|填空|判断/g) ?? []
+const STRANGE = 4
+
+const formsIn = (text: string): string[] => text.replace(/完[形型]填空/g, '').match(/选择|填空|判断/g) ?? []
 
 /** No question to fill in is a choice. */
 function isOtherForm(kind: string, title: string): boolean {

@@ -134,12 +134,16 @@ export function askedOf({ questionText, asked }: AskedQuestion, content?: string
   return isLabelOnly(heading, content) ? '' : heading
 }
 
+const KIND_BESIDE =
+  /^(?:\p{Script=Han}{2,8}\s?第\s?\d{1,3}\s?题|第\s?\d{1,3}\s?题\s?[(（]\p{Script=Han}{2,8}[)）])$/u
+
 /** What to show as the question of a wrong item: its heading, else what the homework says, else what the report says. */
 export function wrongItemStem(item: AskedQuestion, content: string | null | undefined): string {
   const { question: label } = item
   const stored = (item.questionText ?? '').replace(REPEATED, '').trim()
   const asked = askedOf(item, content)
-  const isLabel = isLabelOnly(stored, content)
+  // A word for the kind tells less than what the report says, also where the paper has no such part.
+  const isLabel = isLabelOnly(stored, content) || (asked !== stored && KIND_BESIDE.test(stored))
   const own = isLabel ? extractQuestionStem(content, label, STEM_MAX_CHARS, asked) : undefined
   if (own) return autoWrapLatex(own)
   return stripQuestionNumber(autoWrapLatex(isLabel ? shortened(collapse(asked)) : stored), label)

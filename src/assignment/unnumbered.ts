@@ -6,13 +6,23 @@ type Item = Pick<Place, 'text' | 'end'>
 
 const EXAMPLE = /^[\s\u3000]*(?:例|示例|提示)/
 
+/** ‹朝霞（zhāo　cháo）›: one of the words in brackets is right. */
+const CHOICE = /[(（][^\s()（）]{1,12}[\s\u3000/、]{1,9}[^\s()（）]{1,12}[)）][\s\u3000]{0,9}$/
+
 /** It has room for an answer, or one behind it. */
 const isItem = (text: string): boolean =>
-  ROOM.test(withFilledBrackets(text)) || /[？?][\s\u3000]*$/.test(text) || text.includes(WRITTEN)
+  ROOM.test(withFilledBrackets(text)) ||
+  CHOICE.test(text) ||
+  /[？?][\s\u3000]*$/.test(text) ||
+  text.includes(WRITTEN)
 
 /** What is to be done with a formula, or with a word in its spelling, needs no room beside it. */
-const isTask = (text: string): boolean =>
-  !/\p{Script=Han}/u.test(text) && (/[+\-−×÷=\\]/.test(text) || /[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]/.test(text))
+const isTask = (item: string): boolean => {
+  const text = item.replace(/[(（]\p{Script=Han}[^()（）]{0,30}[)）]/gu, '')
+  return (
+    !/\p{Script=Han}/u.test(text) && (/[+\-−×÷=\\]/.test(text) || /[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]/.test(text))
+  )
+}
 
 /** The pieces of a line between wide gaps. */
 function pieces(line: string, start: number): Item[] {
