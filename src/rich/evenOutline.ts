@@ -21,7 +21,8 @@ type Line = Node | string
 const HEADING = /^\s*(#{1,6})(?:\s+|(?=\p{Script=Han}))(\S.*)$/u
 const ITEM = /^(\s*)(?:[-*+•–—－]|(\d{1,3})[.)])\s+(\S.*)$/
 /** The same without a sign of Markdown; the number may also be the first of several that the text is about. */
-const NUMBERED = /^(\s*)(?=\d{1,2}[、)）]|[（(]\d{1,2}[）)]|[①-⑳]|\*\*[^*]{1,40}\*\*[：:]\s*\S)()(\S.*)$/
+const NUMBERED =
+  /^(\s*)(?=\d{1,2}[、)）.．]\s*\S|[（(]\d{1,2}[）)]|[①-⑳]|\*\*[^*]{1,40}\*\*[：:]\s*\S)()(\S.*)$/
 const CHINESE_TITLE = /^(?:[一二三四五六七八九十]{1,3}、|[（(][一二三四五六七八九十]{1,3}[）)])\s*\S/
 const RULE = /^\s*([-*_])(?:\s*\1){2,}\s*$/
 const FENCE = /^\s*(?:```|~~~)/

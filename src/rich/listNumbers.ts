@@ -3,7 +3,8 @@ import { chineseNumeral, numeralValue } from '../../common/text/chinese'
 
 const NUMERAL = '一二三四五六七八九十'
 const CHINESE = new RegExp(`^([${NUMERAL}]{1,3})\\s*[、.．]\\s*(?![\\s\\d${NUMERAL}百千万亿两])`)
-const ARABIC = /^([1-9]\d?)\s*[、.．)）]\s*(?!\$?[\s\d])/
+const ARABIC = /^([1-9]\d?)\s*(?:[、.．)）]\s*(?!\$?[\s\d])|[.．)）]\s+(?=\S))/
+const ANY_ARABIC = /^([1-9]\d?)\s*[、.．)）]\s*(?=\S)/
 /** （一）, （1）, 1） and ①, but not 「①×2」, 「①和②」 or 「（1）班」. */
 const ENCLOSED = new RegExp(
   `^(?:[（(]([1-9]\\d?|[${NUMERAL}]{1,3})[）)]|([1-9]\\d?)[）)]|([①-⑳]))\\s*(?![和与及或式号班①-⑳])(?=[\\p{L}\\p{N}\\p{Ps}\\p{Pi}"'$《])`,
@@ -27,7 +28,9 @@ export function withoutListNumbers(texts: readonly string[]): readonly string[] 
   const counted = (number: RegExp, numeral: (place: number) => string) =>
     texts.every((text, at) => number.exec(text)?.[1] === numeral(at + 1))
   if (counted(CHINESE, chineseNumeral)) return texts.map((text) => withoutNumber(text, 'chinese'))
-  return counted(ARABIC, String) ? texts.map((text) => withoutNumber(text, 'arabic')) : texts
+  // One that is certainly counted tells it of the others, as of 「3.2位小数」 behind 「2.小数点」.
+  const isList = counted(ANY_ARABIC, String) && texts.some((text) => ARABIC.test(text))
+  return isList ? texts.map((text) => text.replace(ANY_ARABIC, '')) : texts
 }
 
 /** A number before such a text would read like a part of it. */
