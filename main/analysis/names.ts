@@ -1,4 +1,5 @@
 import { subjectMeant } from '../../common/assignment/subjects'
+import { codeInWords } from '../../common/assignment/typeWords'
 import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
 import type { JobKind } from '../../common/records/job'
 import { simplified } from '../../common/text/simplified'
@@ -26,12 +27,13 @@ export function normalizeAssignmentType(value: unknown): TypeCode {
     TYPE_CODES.find((type) => type === name) ??
     LEGACY_LABEL_TO_CODE.get(name) ??
     TYPE_WORDS.find(([, words]) => words.test(name))?.[0] ??
+    codeInWords(name) ??
     'other'
   )
 }
 
 const NO_SUBJECT =
-  /^(?:无|没有|暂无|未知|不明|不详|不确定|不清楚|(?:无法|不能|未|没)(?:识别|判断|确定)(?:科目|学科)?|n\/?a|null|none|unknown)$/i
+  /^(?:无|没有|暂无|(?:科目|学科)?(?:不明|未知)|不详|不确定|不清楚|(?:无法|不能|未|没)(?:识别|判断|确定)(?:科目|学科)?|n\/?a|null|none|unknown)$/i
 
 export function normalizeSubject(value: unknown): string {
   const name = subjectMeant(plainText(value))

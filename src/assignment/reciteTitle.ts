@@ -8,6 +8,8 @@ interface SubjectTitle {
 
 const NAMELESS = '背诵内容'
 const MAX_TITLE = 24
+/** Two letters take the place of one character. */
+const longestTitle = (english: boolean) => (english ? 2 : 1) * MAX_TITLE
 const MAX_FIRST_WORDS = 12
 /** Nothing that stands further on in a line belongs to its title. */
 const READ_OF_LINE = 200
@@ -38,11 +40,11 @@ const cleanLine = (line: string): string =>
 
 const PAGE_MARK = /^(?:第?\s*\d+\s*页?|\d+\s*\/\s*\d+|[\d\s.,，、-]+)$/
 
-function looksLikeTitle(line: string): boolean {
+function looksLikeTitle(line: string, longest: number): boolean {
   const { length } = Array.from(line)
   // 《春》 and 《雪》 are titles of one character.
   const isLong = length >= 2 || /^(?![一二三四五六七八九十上中下])\p{Script=Han}$/u.test(line)
-  return isLong && length <= MAX_TITLE && !PAGE_MARK.test(line) && !/[。！？；;!?]$|[，、]/.test(line)
+  return isLong && length <= longest && !PAGE_MARK.test(line) && !/[。！？；;!?]$|[，、]/.test(line)
 }
 
 /** A dot stands in 沁园春·长沙 as well as in 唐·李白. */
@@ -55,7 +57,10 @@ function guessTitle(text: string, english: boolean): string {
   const named = /《([^》\n]{1,30})》/.exec(text)?.[1]?.trim()
   if (named) return named
   const lines = text.split('\n').filter((line) => line.trim())
-  const title = lines.find((line) => looksLikeTitle(cleanLine(line)) && (english || !isAuthorLine(line)))
+  const longest = longestTitle(english)
+  const title = lines.find(
+    (line) => looksLikeTitle(cleanLine(line), longest) && (english || !isAuthorLine(line)),
+  )
   if (title) return cleanLine(title)
   const first = cleanLine(lines[0] ?? '')
   const words = cut(first.split(/[，。！？；、,.!?;:：]/)[0] ?? '', MAX_FIRST_WORDS).trim()
@@ -66,5 +71,8 @@ export function guessReciteSubjectTitle(text: string): SubjectTitle {
   const plain = text.replace(/\r\n?/g, '\n').trim()
   if (!plain) return { subject: '语文', title: NAMELESS }
   const english = isEnglish(plain)
-  return { subject: english ? '英语' : '语文', title: cut(guessTitle(plain, english), MAX_TITLE).trim() }
+  return {
+    subject: english ? '英语' : '语文',
+    title: cut(guessTitle(plain, english), longestTitle(english)).trim(),
+  }
 }

@@ -97,6 +97,8 @@ test.each([
   ['写到八点三十分', undefined],
   ['小明走了三十分钟走了多远', undefined],
   ['一节课四十分钟', undefined],
+  ['三十五，可以吗', 35],
+  ['十分钟前就写完了', undefined],
 ])('"%s" plans %s minutes', (text, minutes) => expect(parsePlannedMinutes(text)).toBe(minutes))
 
 const PLAN = '你计划几分钟完成吗？'

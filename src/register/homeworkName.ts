@@ -4,7 +4,7 @@ import { cut } from '../../common/text/cut'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
 import { bareLine, firstTask, subjectNamed, subjectOfTask } from './homeworkTasks'
 import { scienceByWords, subjectByWords } from './subjectWords'
-import { codeInWords } from './typeInWords'
+import { codeInWords } from '../../common/assignment/typeWords'
 
 export interface HomeworkName {
   subject: string

@@ -1,6 +1,6 @@
 /** What is to be done according to a text that was typed, spoken or copied from the class's chat. */
 import { subjectCalled, subjectsIn } from '../../common/assignment/subjects'
-import { codeInWords } from './typeInWords'
+import { codeInWords } from '../../common/assignment/typeWords'
 
 const SUBJECT = String.raw`(?:语文|数学|英语|英文|物理|化学|生物|历史|地理|政治|道德与法治|思想品德|科学|信息技术|信息科技|美术|音乐|体育|劳动)`
 const DAY = String.raw`(?:今[天日晚早]|明[天日晚早]|昨[天日晚]|[本这下]?周[一二三四五六日天末](?!卷|练|测|报|作文)|星期[一二三四五六日天]|\d{4}\s?[年./-]\s?\d{1,2}\s?[月./-]\s?\d{1,2}\s?[日号]?|\d{1,2}月\d{1,2}[日号]?|\d{1,2}\.\d{1,2}(?=\s|作业|日|[-~—至到]\s?\d|$)|\d{1,2}[:：]\d{2}(?::\d{2})?|(?:早上|上午|中午|下午|晚上)(?!好))`
@@ -21,7 +21,7 @@ const BEFORE = [
   String.raw`(?:温馨|学校|重要|放假)*(?:通知|提示|提醒|转发|公告)了?${STOP}`,
   String.raw`请?(?:完成|做好?)?(?:以下|如下|下列)[^:：，。\n]{0,8}[:：]\s*`,
   // Only a heading: 英语作业 above the list, but not in 英语作业本第3页.
-  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])?(?:[（(]?\d{1,2}[)）]?班)?的?${SUBJECT}(?:老师)?(?:课)?的?(?:今[日天])?${WORK}?(?:如下|内容|清单)?(?:是|要|[:：]\s*|\s+|$|(?<=作业|任务)(?:[，,]|(?=[（(【]))|(?=${DAY}))`,
+  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])?(?:[（(]?\d{1,2}[)）]?班)?的?${SUBJECT}(?:老师)?(?:课)?的?(?:今[日天])?${WORK}?(?:如下|内容|清单)?(?:是|要|[:：]\s*|—{1,2}|\s+|$|(?<=作业|任务)(?:[，,]|(?=[（(【]))|(?=${DAY}))`,
   String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])\s?[（(]?\d{0,2}[)）]?\s?班?${STOP}`,
   `道法${WORK}?(?:如下)?[:：]?$`,
   String.raw`(?:的|有|本次)?${WORK}(?:内容|清单|布置)?(?:如下|是|有)?(?:[:：，,]\s*|\s+|$|(?=[（(【]|是|${DAY}))`,
@@ -30,7 +30,9 @@ const BEFORE = [
   String.raw`(?:补充(?:一下|通知|作业)?|剩余|剩下的?|其余)${STOP}`,
   String.raw`上(?=第.{1,3}课)`,
   // Spoken words around it.
-  String.raw`(?:嗯+|啊+|呃+|额|哦|那个(?:什么)?|这个|什么|就是|然后|对了|还有|首先|先)[，,、\s]*`,
+  String.raw`(?:是(?!否)|嗯+|啊+|呃+|额|哦|那个(?:什么)?|这个|什么|就是|然后|对了|还有|首先|先)[，,、\s]*`,
+  String.raw`(?:转发?|班长|(?:[\p{L}]{1,4})?课代表|班主任)[:：]`,
+  String.raw`就?只?有?[一两三几]个?${WORK}[，,、：:]`,
   String.raw`我?再?想(?:一?想|一下)[啊吧]?[，,。、\s]*`,
   String.raw`我(?:们)?今?天?(?:想要?|要|得|需要|有)(?:写|做)?(?:${WORK}[，,]?)?(?:是|要)?`,
   String.raw`(?:我们?)?(?:${SUBJECT})?老师(?:今天)?(?:说了?|让|叫|要求|布置了?)(?:我们|大家)?(?:今天|明天|回家)?(?:要|去)?`,
@@ -42,12 +44,13 @@ const HEAD = new RegExp(`^(?:${BEFORE.join('|')})`, 'iu')
 
 /** Clauses that go with a task. */
 const ASIDE =
-  /^(?:谢谢|感谢|辛苦|收到|为(?:了|丰富|提高|增强|加强|巩固|培养|响应|迎接|庆祝|保证)|[^，]{0,4}(?:没来得及|来不及)|请?家长|.{0,6}签字|我是|.{0,8}(?:[已都刚]经?学完|学完了|愉快)|[^，]{0,30}(?:放假|停课|延期|取消)|[^，]{0,6}没有?[^，]{0,4}作业|.{0,8}学习?[了过]|[您你]家?的?孩子|由于|因为?|亲$|如果|已经?(?:批改|发)|作业已|回复|接龙|[^，]{0,12}[:：]$|.{0,8}作业(?:是|有)(?:什么|啥|哪些)|[^，]{0,12}已经?(?:完成|[做写]完)|[^，]{0,8}(?:不|有点|比较|稍微?|很)[多少]$|(?!订正|改).{0,10}(?:测验|考试|测试)$|不要忘|别忘|.{0,8}(?:截止|检查|上交|讲评)$|.{0,6}(?:都|也)有作业|.{0,3}有.{0,4}作业$)/
+  /^(?:谢谢|无$|没有$|无[^，]{0,4}作业|近期|最近|天气|学校(?:将|定|决定)|感谢|辛苦|收到|为(?:了|丰富|提高|增强|加强|巩固|培养|响应|迎接|庆祝|保证)|[^，]{0,4}(?:没来得及|来不及)|请?家长|.{0,6}签字|我是|.{0,8}(?:[已都刚]经?学完|学完了|愉快)|[^，]{0,30}(?:放假|停课|延期|取消)|[^，]{0,6}没有?[^，]{0,4}作业|.{0,8}学习?[了过]|[您你]家?的?孩子|由于|因为?|亲$|如果|已经?(?:批改|发)|作业已|回复|接龙|[^，]{0,12}[:：]$|.{0,8}作业(?:是|有)(?:什么|啥|哪些)|[^，]{0,12}已经?(?:完成|[做写]完)|[^，]{0,8}(?:不|有点|比较|稍微?|很)[多少]$|(?!订正|改).{0,10}(?:测验|考试|测试)$|不要忘|别忘|.{0,8}(?:截止|检查|上交|讲评)$|.{0,6}(?:都|也)有作业|.{0,3}有.{0,4}作业$)/
 /** A text may open with a heading of any length. */
 const LINE_READ = 200
 const LINES_READ = 30
 
-const NUMBER = /^(?:[①-⑳]|[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[-—•·*])\s*/
+const NUMBER =
+  /^(?:[①-⑳]|[一二三四五六七八九十]{1,2}[、．]|[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[-—•·*])\s*/
 
 /** The line without marks of its number, pictures of the chat, greetings, days, and headings. */
 export function bareLine(line: string): string {
@@ -71,7 +74,7 @@ export function bareLine(line: string): string {
 
 /** A sign that ends a clause; in 第1,3题 and 3.5 it doesn't. */
 const CLAUSE =
-  /[，。；！？;!?]|,(?!\d)|\.(?=\s|$)|(?<!\b(?:[Uu]nit|[Ll]esson|[Mm]odule|[Pp]age))\s(?=\d{1,2}(?:[、．]|\.(?!\d)))|[:：](?=\s?(?:[①-⑳]|\d{1,2}[、．]))/
+  /\s(?=然后|还有)|[，。；！？;!?]|,(?!\d)|\.(?=\s|$)|(?<!\b(?:[Uu]nit|[Ll]esson|[Mm]odule|[Pp]age))\s(?=\d{1,2}(?:[、．]|\.(?!\d)))|[:：](?=\s?(?:[①-⑳]|\d{1,2}[、．]))/
 
 export interface Task {
   /** Its first clause, without what stands before it. */
@@ -83,7 +86,7 @@ export interface Task {
 }
 
 /** The list begins behind it, whatever the class's chat tells before. */
-const HEADING = /(?:作业|任务)[^\s，。:：]{0,6}[:：]/
+const HEADING = /(?:作业|任务)(?:[^\s，。:：]{0,6}[:：]|是(?!否|什么))/
 
 /** The first task of a text; nothing when all of it are greetings and headings. */
 export function firstTask(text: string): Task | undefined {
@@ -119,8 +122,15 @@ function taskIn(text: string): Task | undefined {
   return aside
 }
 
+/** These are named by their subject, as 《英语活动手册》 is. */
+const BOOK_OF_TASKS = /作业|练习|手册|同步|测试|试卷|周报|课本/
+
 const subjectsOutsideTitles = (text: string) =>
-  subjectsIn(text.replace(/《([^《》]{0,60})》/g, (_, name: string) => (subjectCalled(name) ? name : '')))
+  subjectsIn(
+    text.replace(/《([^《》]{0,60})》/g, (_, name: string) =>
+      subjectCalled(name) || BOOK_OF_TASKS.test(name) ? name : '',
+    ),
+  )
 
 /** The first subject that a sentence names, but not in the title of a book. */
 export const subjectNamed = (text: string): string | undefined => subjectsOutsideTitles(text).at(0)?.subject

@@ -1,7 +1,7 @@
 /** What the pupil said about the homework that a model then wrote down, often without naming the subject again. */
 import { firstTask, subjectNamed, subjectOfTask } from './homeworkTasks'
 import { subjectByWords } from './subjectWords'
-import { codeInWords } from './typeInWords'
+import { codeInWords } from '../../common/assignment/typeWords'
 
 const signs = (text: string) => new Set(text.replace(/[^\p{L}\p{N}]/gu, ''))
 

@@ -327,6 +327,8 @@ test('a call without a microphone says why', async () => {
 test.each([
   ['停停停！', 'stop_output'],
   ['我知道了，别讲了', 'stop_output'],
+  ['别再念了', 'stop_speech'],
+  ['不用讲第二题', undefined],
   ['别读了。', 'stop_speech'],
   ['STOP', 'stop_output'],
   ['不要说了', 'stop_output'],

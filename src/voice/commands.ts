@@ -10,7 +10,7 @@ const words = (list: string) => new Set(list.split(' '))
 const STOP_OUTPUT_WORDS = words(
   '停 停下 停一下 停下来 停止 停止回答 停止输出 终止 终止回答 取消 stop 别回答了 别回答 别答了 别说了 别说 别讲了 别讲 ' +
     '不用回答了 不用回答 不用说了 不用讲了 不用再讲 不用再说 算了 可以了 行了 够了 ' +
-    '不要说了 不要讲了 不要再说了 不要再讲了 不要回答了 不用再说了 不用再讲了 别再说了 别再讲了 不听了 不想听了 等一下 等等 等一等 等会儿 停一停 先停 打住 暂停 暂停一下 打断一下',
+    '不听了 不想听了 打住',
 )
 
 /** They end an answer, and say just as well that something is done. */
@@ -22,6 +22,13 @@ const STOP_SPEECH_WORDS = words(
 )
 
 const FILLERS = '啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯哪呢吗吧啦'
+
+/** The same in other words; a text with anything else in it asks something. */
+const NOT_ON = '(?:不要|别|不用|不必)(?:再|继续)?'
+const STOPS_OUTPUT = new RegExp(
+  `^(?:${NOT_ON}(?:说|讲|回答|答|解释|继续)(?:了|下去)*|(?:可以)?(?:停|暂停|打断)(?:一?下来?|一停)?了?|等(?:一?下|一?会儿?|一?等))$`,
+)
+const STOPS_SPEECH = new RegExp(`^${NOT_ON}(?:读|念|朗读|播放?|出声音?|说话|吵)(?:了|下去)*$`)
 
 export type StopCommand = 'stop_speech' | 'stop_output'
 
@@ -39,8 +46,8 @@ export function matchStopCommand(text: string): StopCommand | undefined {
     .replace(/^(.{2,4})\1+$/u, '$1')
   // A word said three times over is still that word.
   for (const word of [said, said.replace(/(.)\1+/gu, '$1'), core]) {
-    if (STOP_SPEECH_WORDS.has(word)) return 'stop_speech'
-    if (STOP_OUTPUT_WORDS.has(word)) return 'stop_output'
+    if (STOP_SPEECH_WORDS.has(word) || STOPS_SPEECH.test(word)) return 'stop_speech'
+    if (STOP_OUTPUT_WORDS.has(word) || STOPS_OUTPUT.test(word)) return 'stop_output'
   }
   return undefined
 }

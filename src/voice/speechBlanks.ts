@@ -1,7 +1,7 @@
 /** Finds what a pupil fills in, and the dots of a remainder, before markup is removed and would take them along. */
 
 const SPACE = String.raw`(?:[\s~]|&nbsp;|\\?_|\\q?quad(?![a-z])|\\[,;:! ]|\\[hv](?:space\*?|phantom)\s*\{[^{}\n]{0,40}\}|\\phantom\s*\{[^{}\n]{0,40}\})`
-const each = (...patterns: string[]) => new RegExp(patterns.join('|'), 'g')
+const each = (...patterns: string[]) => new RegExp(patterns.join('|'), 'gm')
 
 const EMPTY = each(
   String.raw`\\(?:underline|boxed|fbox)\s*\{(?:\\text\s*\{${SPACE}*\}|${SPACE}*)\}`,
@@ -51,7 +51,7 @@ export const markBlanks = (text: string): string =>
 
 const DOTS = /(?:\\(?:[clv]?dots|dots[cbm])(?![A-Za-z])\s*)+|[…⋯]+|·{3,}|\.{3,}/g
 const REMAINDER = new RegExp(
-  String.raw`(?<=(?:÷|\\div|/|除以)[^\n，。；？！=…]{1,40}(?:=|等于|商是|得)[^\n，。；,=….]{1,12})……(?=[\s$({（]*(?:\d|□|[a-z](?![a-z])))`,
+  String.raw`(?<=(?:÷|\\div|/|除以)[^\n，。；？！=＝…]{1,40}(?:[=＝]|等于|商是|得)[^\n，。；,=….]{1,12})……(?=[\s$({（]*(?:\d|□|[a-z](?![a-z])))`,
   'g',
 )
 

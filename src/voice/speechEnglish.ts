@@ -49,6 +49,7 @@ const SIGNS: readonly (readonly [RegExp, string])[] = [
   [/\+/g, ' plus '],
   [/(?<=[\d)]) ?[-−–] ?(?=\d[\d.]{0,9} ?[=+×÷?])/g, ' minus '],
   [/(?<=\d ?)×(?= ?\d)/g, ' times '],
+  [/(?<=^|[\s(])[-−](?=\d)/g, 'minus '],
   [/÷/g, ' divided by '],
   [/=/g, ' equals '],
   [/(?<=[\d ])>(?=[\d ])/g, ' is greater than '],

@@ -126,7 +126,7 @@ const readBounds = (text: string): string =>
     .replace(MEAN, (_, a = '', b = '') => ` ${a}${b} 拔 `)
 
 /** What has no number before it that could be lessened. */
-const NEGATIVE = /(^|[（([{,，:;<>|]|[于加减乘以之下标负正出得]|=)(\s*)[-−]/g
+const NEGATIVE = /(^|\\\\|[（([{,，:;<>|&]|[于加减乘以之下标负正出得]|=)(\s*)[-−]/g
 
 export function latexToSpeech(fragment: string): string {
   let text = fragment
@@ -141,7 +141,7 @@ export function latexToSpeech(fragment: string): string {
     .replace(SILENT_GROUP, ' ')
     .replace(CELSIUS, ' 摄氏度 ')
     .replace(/(\d\s*)\\sim(?=\s*[-\d])/g, '$1 到 ')
-  text = readSubstances(readBounds(text))
+  text = readSubstances(readBounds(text)).replace(/\\(?:to|rightarrow)(?=\s*(?:[-+\d]|\\infty))/g, ' 趋近于 ')
   for (let level = 0; level < DEEPEST; level++) text = readGroups(text)
   return (
     text

@@ -74,7 +74,7 @@ const BELOW_ZERO =
 const readMinus = (text: string): string =>
   text
     .replace(CALCULATION, (run) =>
-      /[=+×÷≤≥≠≈<>]|[(（]-/.test(run)
+      /[=+×÷≤≥≠≈<>√]|[(（]-/.test(run)
         ? run.replace(HYPHEN, '−').replace(/(^|[=<>≤≥≠≈(（×÷+]) ?-(?= ?[\dA-Za-z√(（□])/g, '$1−')
         : run,
     )
@@ -82,7 +82,7 @@ const readMinus = (text: string): string =>
     .replace(LESSENED, (whole, a: string, b: string) => (Number(a) > Number(b) ? `${a}−${b}` : whole))
     .replace(BELOW_ZERO, '−')
     .replace(/(?<=\d ?)[—–](?= ?\d)/g, '到')
-    .replace(/(?<=^|[\s(（~，,：、])-(?=[\d√])/gm, '−')
+    .replace(/(?<=^|[\s(（~，,：、])-(?=[\d√]|[a-z](?![a-z-]))/gm, '−')
     .replace(MINUS, ' 减 ')
     .replace(/−/g, ' 负 ')
 
@@ -101,6 +101,8 @@ const RATIO = new RegExp(
     String.raw`(?<=(?<![\d:])${TERM} ?):(?= ?${TERM} ?=)`,
     String.raw`(?<=比[^，。\d\n]{0,6}\d{1,9}):(?=\d)`,
     `(?<=${NAME}):(?=${NAME} ?= ?${TERM} ?[:∶])`,
+    // The minutes of a time have two figures.
+    String.raw`(?<=(?:^|[是为按成以约，、\s（(:])\d{1,4}):(?=\d(?:$|[\s，。,；;）)的和:]))`,
   ].join('|'),
   'gu',
 )
@@ -108,7 +110,7 @@ const QUANTITY = String.raw`(?:[A-Za-zρφ]{1,2}(?:[₀-₉]|\p{Script=Han})?|\p
 const QUOTIENT = new RegExp(String.raw`(?<== ?(?:负 )?${QUANTITY})\/(?=${QUANTITY}(?![A-Za-z]))`, 'gu')
 /** How a character is said stands behind it for the eye; where the reading itself is told it stays. */
 export const PINYIN =
-  /(?<=\p{Script=Han}(?<![读念音作是为成]))[(（](?=[a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ])[a-züāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,6}[)）]/gu
+  /(?<=\p{Script=Han}(?<![读念][音作成为是]?|[注拼读]音[是为]?))[(（](?=[a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ])[a-züāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,6}[)）]/gu
 export const PHONETICS =
   /(?<=[A-Za-z]{2} ?)(?:\/(?=[^/\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\s]{3,24}\/|\[(?=[^[\]\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^[\]\s]{2,24}\])/g
 
@@ -148,6 +150,8 @@ export const readSymbols = (text: string): string => {
     .replace(RATIO, ' 比 ')
     .replace(QUOTIENT, ' 除以 ')
     .replace(/(?<=[a-zà-ǜ]{2} ?)→(?= ?[a-zà-ǜ]{2})/g, ' 变成 ')
+    .replace(/(^|[，。！？\n])\s*→/g, '$1')
+    .replace(/(?<=(?<![A-Za-z])[a-z] ?)→(?= ?(?:负 )?[+]?[\d∞])/g, ' 趋近于 ')
     // Steps and places follow each other; only statements are deduced.
     .replace(/(?<=(?<![=<>≤≥≠∥⊥≌∽∠△].{0,30})\p{Script=Han}[”」』]? ?)→(?= ?[“「『]?\p{Script=Han})/gu, '，')
     .replace(/(["“「『][\p{Script=Han}\w ]{1,20}) > (?=[\p{Script=Han}\w >]{1,30}["”」』])/gu, '$1，')
@@ -163,7 +167,7 @@ export const readSymbols = (text: string): string => {
     .replace(/(?<=[A-Za-z\d₀-₉)])[↑↓]/g, (arrow) => (arrow === '↑' ? ' 气体 ' : ' 沉淀 '))
     .replace(/[½⅓⅔¼¾⅕⅛]/g, (part) => part.normalize('NFKC').replace(/(\d)⁄(\d)/, ' $2 分之 $1 '))
   for (const [pattern, reading] of AMOUNTS) said = said.replace(pattern, reading)
-  return readRates(readRaised(said)).replace(/[^\p{L}\p{N}\s]|[πθαβγλωΩρφΔμησεδ]/gu, (char) =>
+  return readRates(readRaised(said)).replace(/[^\p{L}\p{N}\s]|[πθαβγλωΩρφΔμησεδ](?!(?<=\/.)\/)/gu, (char) =>
     Object.hasOwn(SYMBOLS, char) ? ` ${SYMBOLS[char]} ` : char,
   )
 }

@@ -73,6 +73,7 @@ function withoutMarkup(text: string): string {
     .replace(PINYIN, '')
     .replace(PHONETICS, '')
     .replace(/(\d)\u0307/g, '\\dot{$1}')
+    .replace(/(?<![A-Za-z'])(?:[A-Z]['’])+(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′'))
     .replace(ADDRESS, ' 网址 ')
     .replace(TABLE_RULE, (line) => (line.includes('|') && line.includes('-') ? '' : line))
     .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')
@@ -86,9 +87,9 @@ function withoutMarkup(text: string): string {
   return readStrayFormulas(plain)
     .replace(/\^\{([^{}\n]{1,20})\}/g, (_, exponent: string) => powerReading(exponent))
     .replace(/[{}\\]/g, '')
-    .replace(/^[ \t]*>[ \t]?/gm, '')
+    .replace(/^[ \t]*>(?:[ \t]+|(?!\d))/gm, '')
     .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, '')
-    .replace(/^[ \t]*[-*+•·▪‣◦][ \t]+/gm, '')
+    .replace(/^[ \t]*[-*+•·▪‣◦][ \t]+(?:\[[ xX]\][ \t])?/gm, '')
     .replace(/[-=~_*]{3,}/g, '')
 }
 
