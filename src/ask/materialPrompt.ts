@@ -77,6 +77,7 @@ const openPagePrompt = (page: PageMaterial): string =>
     `\n\n【学生正看着的页：${page.label}】\n`,
     '他提问时屏幕上就是这一页，它和作业原文一样是资料。他说"这一页""左边""图里""第几个""第几题"，先在这一页里找，没有再看作业原文。',
     '页面上的照片你看不到，要看照片才能回答，就请他把照片发过来。',
+    page.hint ? `\n${page.hint}` : '',
     cutNote(page),
     `\n<正看着的页 名称="${page.label}">\n${page.text}\n</正看着的页>`,
   ].join('')

@@ -39,10 +39,12 @@ export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: 
   const wrongItems = useWrongItems(assignment)
   const materialFor = useCallback(
     (question?: string) => {
-      const material = assignmentTextMaterial(assignment, question, wrongItems)
       const chosen = <T,>(name: string, first: T) => (kept.has(name) ? (kept.get(name) as T) : first)
-      const eyes = { assignment, features, wrongItems, chosen }
-      return material && { ...material, open: openPage(tab, eyes, question) }
+      const open = openPage(tab, { assignment, features, wrongItems, chosen }, question)
+      // The mistakes need not come twice.
+      const others = tab === 'weak' && !open.truncated ? [] : wrongItems
+      const material = assignmentTextMaterial(assignment, question, others)
+      return material && { ...material, open }
     },
     [assignment, wrongItems, features, tab, kept],
   )

@@ -33,7 +33,11 @@ const paper: Partial<Assignment> = {
     previewBrief: '<h2>公式</h2><p>平方和</p>',
     practiceMapFlash: CARDS,
     practiceMapQuiz: QUIZ,
-    lectureReport: '<h2>第 1 题</h2><p>看错了单位</p>',
+    lectureReport: '<h2>第 2 题</h2><p>看错了单位</p>',
+    lectureNav: [
+      { no: 1, label: '', verdict: 'ok', heading: '第 1 题' },
+      { no: 2, label: '', verdict: 'bad', heading: '第 2 题' },
+    ],
   },
   homeworkMark: {
     pages: [{ source: '2.jpg' }],
@@ -58,8 +62,8 @@ const open = (
 ) => {
   const assignment = { ...makeAssignment('2026-03-05', { type: 'paper' }), ...known } as Assignment
   const read = <T>(name: string, first: T) => (chosen[name] as T | undefined) ?? first
-  const { label, text } = openPage(tab, { assignment, features: {}, wrongItems, chosen: read })
-  return `${label}\n${text}`
+  const { label, text, hint = '' } = openPage(tab, { assignment, features: {}, wrongItems, chosen: read })
+  return [label, hint, text].filter(Boolean).join('\n')
 }
 
 it.each<[string, TabKey, Record<string, string>, string[]]>([
@@ -67,7 +71,11 @@ it.each<[string, TabKey, Record<string, string>, string[]]>([
     'the map with its levels',
     'map',
     {},
-    ['知识大纲 · 思维导图', '\n- 勾股定理\n  - 求斜边\n    - 先平方\n  - 求直角边'],
+    [
+      '知识大纲 · 思维导图',
+      '单数的分支（一、三、五……）在左边',
+      '\n- 勾股定理\n  - 求斜边\n    - 先平方\n  - 求直角边',
+    ],
   ],
   ['the list', 'map', { knowledge: 'preview' }, ['知识清单', '公式', '平方和']],
   [
@@ -87,7 +95,7 @@ it.each<[string, TabKey, Record<string, string>, string[]]>([
       '标准答案：13、34',
     ],
   ],
-  ['the report', 'lesson', {}, ['作后检查\n', '看错了单位']],
+  ['the report', 'lesson', {}, ['作后检查\n', '第 1 题✓ 正确；第 2 题✗ 错误', '看错了单位']],
   [
     'the verdicts',
     'lesson',
@@ -102,6 +110,10 @@ it.each<[string, TabKey, Record<string, string>, string[]]>([
 it('tells of the mistakes as they are listed, and never that there are none', () => {
   const copy = { type: 'copy', copyErrors: ['「歌」写成「哥」', '少了一行'] }
   expect(open('weak', {}, copy)).toContain('第 1 处：「歌」写成「哥」\n第 2 处：少了一行')
+  const board = { lectureReport: '<h2>第 1 页 · 抄写检查</h2><p>没有错别字</p><ul data-copy-errors></ul>' }
+  expect(open('weak', {}, { type: 'copy', board })).toContain('检查过了，没有发现抄写错误')
+  expect(open('weak', {}, { type: 'copy' })).toContain('还没有列出抄写错误')
+  expect(open('weak', {}, { type: 'recite' })).toMatch(/这次背诵还没有留下记录。\n这一类作业不收错题/)
   const item = { question: '第2题', reason: '忘了开平方' } as WrongItem
   expect(open('weak', {}, paper, [item])).toContain('1. 第2题\n   错因：忘了开平方')
   const half = { ...paper, board: { lectureReport: '<h2>第 1 题</h2>', lecturePhotos: [] } }

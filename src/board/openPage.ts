@@ -1,16 +1,20 @@
 /** What exactly the pupil has before his eyes when he asks, tab by tab. */
 import { hasReport, isWholeReport, reportGap } from '../../common/assignment/checked'
+import { isCopyFlawless } from '../../common/lecture/copyErrors'
 import { BUTTONS, tabName } from '../../common/names'
-import type { Assignment } from '../../common/records/assignment'
+import type { Assignment, LectureNavItem, Verdict } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { durationText, shotTimeLabel } from '../../common/time/labels'
 import { fitMaterial, wrongItemsText, type PageMaterial } from '../ask/material'
 import { htmlToMarkdown, tidyOutlineText } from '../ask/materialText'
-import { KNOWLEDGE_VARIANTS, knownCode, type TypeFeatures } from '../assignment/features'
+import { flowOf, KNOWLEDGE_VARIANTS, knownCode, type TypeFeatures } from '../assignment/features'
 import { isAssignmentDone } from '../assignment/records'
-import { companionModeLabel } from '../companion/modes'
+import { companionModeLabel, companionModesFor } from '../companion/modes'
 import { markedText } from '../marking/markedText'
+import { VERDICT_LABELS } from '../marking/verdicts'
 import type { TabKey } from '../pane/boardHost'
+import { reciteStats, reciteSummaryLines } from '../recite/stats'
+import { loadMindMapLayout, type MindMapLayout } from '../rich/mindmap/layout'
 import { practiceText } from '../rich/practice/practiceText'
 import { knowledgePracticeSet, PRACTICE_TABS } from './panes/practiceSet'
 import { firstKnowledge, knowledgeParts, shownKnowledge, shownLesson, type LessonView } from './shown'
@@ -23,8 +27,8 @@ interface Eyes {
   chosen: <T>(name: string, first: T) => T
 }
 
-/** The name of the part, where the tab has several, and what it says. */
-type Page = { part?: string; text: string }
+/** The name of the part, where the tab has several, what it says, and what has to be known to read it. */
+type Page = { part?: string; text: string; hint?: string }
 
 /** Beside the homework's own text. */
 const BUDGET = 6000
@@ -38,8 +42,16 @@ function practicePage({ assignment, chosen }: Eyes): Page {
   if (!section) return { part: tab.label, text: '' }
   return {
     part: tab.label,
-    text: `（这是给他练习用的，不是要交的作业：问到这里的题，答案和解析都可以直接讲。答案在页面上先盖着，点开才看得到。）\n${practiceText(section) || htmlToMarkdown(section)}`,
+    hint: '这是给他练习用的，不是要交的作业：问到这里的题，答案和解析都可以直接讲。答案在页面上先盖着，点开才看得到。',
+    text: practiceText(section) || htmlToMarkdown(section),
   }
+}
+
+/** How the branches of the map lie before him; he names them by that. */
+const LAYOUTS: Readonly<Record<MindMapLayout, string>> = {
+  0: '分支都在左边，从上往下排',
+  1: '分支都在右边，从上往下排',
+  2: '单数的分支（一、三、五……）在左边，双数的（二、四……）在右边，都从上往下排',
 }
 
 const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
@@ -62,15 +74,16 @@ const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
     if (part === 'practice') return practicePage(eyes)
     const name = KNOWLEDGE_VARIANTS.find(({ key }) => key === part)?.label
     if (part === 'preview') return { part: name, text: htmlToMarkdown(board?.previewBrief) }
-    const outline = tidyOutlineText(board?.knowledgeMap)
     return {
       part: name,
-      text: outline && `（缩进表示层级：第一行是图的中心，往里一级是它的各个分支。）\n${outline}`,
+      hint: `缩进表示层级：第一行是图的中心，往里一级是它的各个分支，图上按顺序标着一、二、三……${LAYOUTS[loadMindMapLayout()]}。`,
+      text: tidyOutlineText(board?.knowledgeMap),
     }
   },
-  companion: ({ assignment: { type, companionLog = [], companionShots = [] } }) => ({
+  companion: ({ assignment: { type, companionLog = [], companionShots = [] }, features }) => ({
     text: [
-      '学生在这一页选择怎么做作业、开始计时。',
+      '学生在这一页选择怎么做作业、开始计时：',
+      ...companionModesFor(type, features).map(({ label, desc }) => `「${label}」${desc}`),
       ...companionLog.map(
         ({ mode, startedAt, endedAt, plannedMinutes }, at) =>
           `第 ${at + 1} 次：${companionModeLabel(mode, type)}，${shotTimeLabel(startedAt)} 开始，用时 ${durationText(endedAt - startedAt)}${plannedMinutes ? `，计划 ${plannedMinutes} 分钟` : ''}`,
@@ -90,29 +103,61 @@ const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
   lesson: ({ assignment, features, chosen }) => {
     const view = shownLesson(features, assignment, chosen<LessonView>('lesson', 'detail'))
     if (view === 'detail') {
+      const { lectureReport, lectureNav = [] } = assignment.board ?? {}
+      // The report itself says nothing of what is right.
+      const judged = lectureNav.filter(
+        (item): item is LectureNavItem & { verdict: Verdict } => item.verdict !== 'unknown',
+      )
       const gap = reportGap(assignment)
-      return { text: (gap ? `（${gap.text}。）\n` : '') + htmlToMarkdown(assignment.board?.lectureReport) }
+      return {
+        hint: [
+          gap && `${gap.text}。`,
+          judged.length > 0 &&
+            `页面最上面逐题标着对错：${judged.map(({ no, label, verdict }) => `${label || `第 ${no} 题`}${VERDICT_LABELS[verdict]}`).join('；')}。`,
+        ]
+          .filter(Boolean)
+          .join(''),
+        text: htmlToMarkdown(lectureReport),
+      }
     }
-    const marked = markedText(assignment.homeworkMark)
     return {
       part: BUTTONS.quickMark,
-      text:
-        marked && `（左边是批过的照片，右边逐题列出对错。序号是这一页上的，卷面的题号可能不同。）\n${marked}`,
+      hint: '左边是批过的照片，右边逐题列出对错。序号是这一页上的，卷面的题号可能不同。',
+      text: markedText(assignment.homeworkMark),
     }
   },
-  weak: ({ assignment, wrongItems }) => {
-    const { type, copyErrors = [] } = assignment
-    const found =
-      knownCode(type) === 'copy'
-        ? copyErrors.map((error, at) => `第 ${at + 1} 处：${error}`).join('\n')
-        : wrongItemsText(wrongItems)
-    const isPartial = hasReport(assignment.board) && !isWholeReport(assignment)
-    return { text: (isPartial ? '（作答还没有检查完，可能还有别的错。）\n' : '') + found }
-  },
+  weak: ({ assignment, wrongItems }) => ({
+    hint: `这一页上半是「过程回顾」（什么时候登记和完成、提过多少问题），那里的数字你看不到；下半是「错点跟踪」。${hasReport(assignment.board) && !isWholeReport(assignment) ? '作答还没有检查完，可能还有别的错。' : ''}`,
+    text: [
+      flowOf(assignment.type) === 'recite' &&
+        reciteSummaryLines(reciteStats(assignment.practice?.logs)).join(''),
+      mistakesText(assignment, wrongItems),
+    ]
+      .filter(Boolean)
+      .join('\n'),
+  }),
+}
+
+function mistakesText(
+  { type, copyErrors = [], board, images }: Assignment,
+  items: readonly WrongItem[],
+): string {
+  if (knownCode(type) !== 'copy')
+    return (
+      wrongItemsText(items) || (knownCode(type) === 'paper' ? '还没有列出错题。' : '这一类作业不收错题。')
+    )
+  if (copyErrors.length > 0) return copyErrors.map((error, at) => `第 ${at + 1} 处：${error}`).join('\n')
+  const photos = board?.lecturePhotos ?? images.after
+  return isCopyFlawless(board?.lectureReport ?? '', photos.length)
+    ? '检查过了，没有发现抄写错误。'
+    : '还没有列出抄写错误。'
 }
 
 export function openPage(tab: TabKey, eyes: Eyes, question?: string): PageMaterial {
-  const { part, text } = PAGES[tab](eyes)
+  const { part, text, hint } = PAGES[tab](eyes)
   const label = [tabName(tab, eyes.assignment.type), part].filter(Boolean).join(' · ')
-  return fitMaterial({ key: tab, label, icon: '' }, text || '（这一页现在还是空的。）', question, BUDGET)
+  const head = { key: tab, label, icon: '' }
+  if (!text) return fitMaterial(head, '（这一页现在还是空的。）')
+  // Outside the text, which may be cut.
+  return { ...fitMaterial(head, text, question, BUDGET), hint }
 }

@@ -103,6 +103,8 @@ test('photos are asked about once they are there, and go with the questions that
   await sendTypedMessage('这张呢')
   expect(sendChat.mock.lastCall![2]).toEqual(['3.jpg'])
   expect(sendChat.mock.lastCall![5]).toBe(true)
+  // Only the newest go along, and the model must not take them for those that he means by "the first photo".
+  expect(sendChat.mock.lastCall![1]![0]!.text).toBe('（学生这时发了 2 张照片，这一轮没有附上，你现在看不到）')
 })
 
 test('a photo of an earlier question that the model refuses blocks nothing', async () => {

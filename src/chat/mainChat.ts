@@ -7,6 +7,7 @@ import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
 import { compressImage } from '../images/encode'
 import { isDataUrl, messageImages, storeDataUrls } from '../images/references'
+import { tellGonePhotos } from '../images/photoNotes'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import { closeOpenFence, withContinuation } from '../rich/replyBlocks'
 import { Speaker } from '../voice/Speaker'
@@ -76,6 +77,10 @@ export const lastPhotos = (question?: ChatMessage): string[] => {
   const latest = messages.slice(0, end).findLast((message) => messageImages(message).length)
   return latest ? messageImages(latest) : []
 }
+
+/** What was said, with a word where photos were that don't go along with this question. */
+export const saidWith = (question: ChatMessage): ChatMessage[] =>
+  tellGonePhotos(mainMessages(), lastPhotos(question))
 
 /**
  * Whether the photos that a question is about had no answer before it. A pupil often sends them first and says then what
@@ -172,7 +177,7 @@ export async function sendTypedMessage(text: string): Promise<void> {
   const photos = images.length ? images : earlier
   const reply = addPendingReply(photos.length ? READING_HINT : undefined)
   try {
-    const history = buildHistory(mainMessages(), question)
+    const history = buildHistory(saidWith(question), question)
     await answer({ replyId: reply.id, text, history, photos, fresh: images.length > 0, spoken: false })
   } catch (error) {
     failMessage(reply.id, error)
@@ -208,7 +213,7 @@ export async function deepenReply({ id }: ChatMessage): Promise<void> {
     patchMessage(id, { hint: phase === 'reading' ? reading : thinking })
   }
   try {
-    const history = buildHistory(mainMessages(), question)
+    const history = buildHistory(saidWith(question), question)
     const ask = (photos: string[]) =>
       streamed('d', { onText, onPhase }, (requestId) =>
         bridge.deepenChat(question.text, history, photos, requestId, arePhotosNew(question), dayStr()),
@@ -243,7 +248,7 @@ export async function continueReply({ id }: ChatMessage): Promise<void> {
     patchMessage(id, { text: whole() })
   }
   try {
-    const history = buildHistoryIncluding(mainMessages(), question)
+    const history = buildHistoryIncluding(saidWith(question), question)
     const imageFresh = arePhotosNew(question)
     const ask = (images: string[]) =>
       streamed('c', { text: reply.text, onText }, (requestId) =>

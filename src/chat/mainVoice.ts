@@ -7,7 +7,7 @@ import { VoiceSurface, type Heard } from '../voice/VoiceSurface'
 import { END_CALL } from './barTexts'
 import { stopRequests, stopTurn } from './chatRequests'
 import { isEcho } from './echo'
-import { lastPhotos, mainSpeaker, READING_HINT, runTurn, useMainChat } from './mainChat'
+import { lastPhotos, mainSpeaker, READING_HINT, runTurn, saidWith, useMainChat } from './mainChat'
 import {
   addNotice,
   addPendingReply,
@@ -142,7 +142,7 @@ async function hearSentence() {
       setBusy(false)
       return mainVoice.obey(meaning)
     }
-    const history = voiceHistory(mainMessages(), question)
+    const history = voiceHistory(saidWith(question), question)
     const spoken = useNavigation.getState().module === 'chat'
     await runTurn({ replyId: reply.id, text, history, photos, fresh: false, spoken })
   }
@@ -183,7 +183,7 @@ function hearInCall() {
     if (turn !== turns) return markInterrupted(reply.id)
     const photos = callPhotos
     if (photos.length) patchMessage(reply.id, { hint: READING_HINT })
-    const history = voiceHistory(mainMessages(), question)
+    const history = voiceHistory(saidWith(question), question)
     try {
       await runTurn({ replyId: reply.id, text, history, photos, fresh: images.length > 0, spoken: true })
     } catch (error) {

@@ -10,7 +10,8 @@ import { StreamedReply } from '../conversation/StreamedReply'
 import { reasonOf } from '../window/causes'
 import { requestErrorText } from '../window/requestError'
 import { withCarriedPhotos } from '../conversation/carriedPhotos'
-import { isDataUrl, storeDataUrls } from '../images/references'
+import { tellGonePhotos } from '../images/photoNotes'
+import { isDataUrl, messageImages, storeDataUrls } from '../images/references'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import type { OpenMicrophone } from '../voice/microphone'
 import type { Speaker } from '../voice/Speaker'
@@ -158,7 +159,7 @@ export class CoachTalk {
     const { id: assignmentId } = assignment()
     const asked: ChatMessage = { id: companionId('u'), role: 'user', text, at: Date.now() }
     const before = this.state.getState().messages
-    const history = this.#history()
+    const history = this.#history(fresh)
     const replyId = companionId('a')
     const stream = new StreamedReply('kb', {
       kind: 'cmp-q',
@@ -238,10 +239,11 @@ export class CoachTalk {
     }
   }
 
-  #history(): Asked['history'] {
-    return this.state
-      .getState()
-      .messages.filter(({ text }) => text.trim())
+  #history(fresh: boolean): Asked['history'] {
+    const { messages } = this.state.getState()
+    const carried = fresh ? undefined : messages.findLast((message) => messageImages(message).length)
+    return tellGonePhotos(messages, messageImages(carried))
+      .filter(({ text }) => text.trim())
       .slice(-HISTORY)
       .map(({ role, text }) => ({ role, text }))
   }

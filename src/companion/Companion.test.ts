@@ -30,6 +30,7 @@ const stopped: string[] = []
 let asked: {
   question: string
   facts: string
+  history: unknown
   images: unknown
   fresh: unknown
   request: string
@@ -125,11 +126,12 @@ beforeEach(async () => {
       deltas.add(listener)
       return () => deltas.delete(listener)
     },
-    askCompanion: (request, question, facts, _history, images, _auto, fresh) =>
+    askCompanion: (request, question, facts, history, images, _auto, fresh) =>
       new Promise((answer, reject) =>
         asked.push({
           question,
           facts,
+          history,
           images,
           fresh,
           request,
@@ -343,6 +345,11 @@ it('asks again without the photo of an earlier question when the model refuses i
   asked.at(-1)!.answer('你也好')
   await settled()
   expect(companion.talk.state.getState()).toMatchObject({ asking: false, askError: undefined })
+  await ask('这张呢', ['new.jpg'])
+  expect(asked.at(-1)!.history).toContainEqual({
+    role: 'user',
+    text: '看图\n（学生这时发了 1 张照片，这一轮没有附上，你现在看不到）',
+  })
 })
 
 it('says when a sentence was not understood, and keeps quiet about sounds that are no words', async () => {

@@ -2,13 +2,22 @@
 import { messageImages } from './references'
 import type { ChatMessage } from '../conversation/messages'
 
+const isAmong = (photos: readonly string[], sent: readonly string[]) =>
+  photos.some((photo) => sent.includes(photo))
+
 /** Says at each turn that had photos whether they are among those `sent` with the new question. */
 export const tellPhotos = (messages: readonly ChatMessage[], sent: readonly string[]): ChatMessage[] =>
   messages.map((message) => {
     const photos = messageImages(message)
     if (message.role !== 'user' || !photos.length) return message
-    const note = photos.some((photo) => sent.includes(photo))
+    const note = isAmong(photos, sent)
       ? `（学生这时发了 ${photos.length} 张照片，就是这一轮又附上的）`
       : `（学生这时发了 ${photos.length} 张照片，这一轮没有附上，你现在看不到）`
     return { ...message, text: message.text.trim() ? `${message.text}\n${note}` : note }
   })
+
+/** The same for talks whose request says itself what the photos that go along are. */
+export const tellGonePhotos = (messages: readonly ChatMessage[], sent: readonly string[]): ChatMessage[] => {
+  const told = tellPhotos(messages, sent)
+  return messages.map((message, at) => (isAmong(messageImages(message), sent) ? message : told[at]!))
+}
