@@ -4,7 +4,13 @@ import type { AppSettings } from '../../common/records/settings'
 import type { WrongItem } from '../../common/records/study'
 import { applySettings } from '../window/settings'
 import { companionFacts, companionMaterial } from '../companion/companionMaterial'
-import { assignmentTextMaterial, boardTabMaterial, fitMaterial, wrongItemsText } from './material'
+import {
+  ASK_BAG_KEY,
+  assignmentTextMaterial,
+  boardTabMaterial,
+  fitMaterial,
+  wrongItemsText,
+} from './material'
 import { materialPrompt } from './materialPrompt'
 import { htmlToMarkdown, tidyMaterialText, truncateMaterial } from './materialText'
 import { pickSections, scoreSections, splitSections } from './sections'
@@ -177,6 +183,11 @@ it('frames a page with the rules for answering about it', () => {
   expect(prompt).toContain('「第 1 题」')
   expect(prompt).toContain('先提示、后答案')
   expect(prompt.endsWith(`<资料 页="知识大纲">\n${map.text}\n</资料>`)).toBe(true)
+
+  // The bag holds no homework, so nothing of it is held back.
+  const bag = { ...map, key: ASK_BAG_KEY, label: '疑问袋' }
+  const bagPrompt = materialPrompt(bag, { subject: '综合', title: '全部 疑问袋' })
+  expect(bagPrompt).not.toMatch(/资料来自|先提示、后答案/)
 
   applySettings({ prompts: { 'kb.style': '只用一句话回答。' } } as unknown as AppSettings)
   const lesson = materialPrompt(fit(LECTURE, '浮力'), {})

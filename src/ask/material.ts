@@ -33,6 +33,9 @@ export interface PageMaterial {
   open?: PageMaterial
 }
 
+/** The questions in the bag belong to no homework, so nothing about them is held back. */
+export const ASK_BAG_KEY = 'askbag'
+
 const PAGE_MATERIAL_MAX = 12_000
 
 type Told = Pick<Assignment, 'subject' | 'title' | 'description' | 'content'>

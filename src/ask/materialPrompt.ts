@@ -3,7 +3,7 @@ import type { PromptDef } from '../../common/records/prompt'
 import { currentSettings } from '../window/settings'
 import { bookTitle } from '../assignment/bookTitle'
 import { UNKNOWN_SUBJECT } from '../assignment/dictionary'
-import type { PageMaterial } from './material'
+import { ASK_BAG_KEY, type PageMaterial } from './material'
 import { COMPANION_ASK_PROMPT, HINT_FIRST_POLICY, KB_STYLE_PROMPT, PRAISE_OPENER } from './answerPolicies'
 
 /** The one prompt that the page owns; the settings list it beside those of the main process. */
@@ -53,7 +53,8 @@ interface MaterialSource {
 export function materialPrompt(material: PageMaterial, { subject, title, focus }: MaterialSource): string {
   const { key, label, text } = material
   const of = subject?.trim() && subject !== UNKNOWN_SUBJECT ? `${subject}的` : ''
-  const source = subject || title ? `\n资料来自${of}作业${bookTitle(title ?? '')}。` : ''
+  const source =
+    key !== ASK_BAG_KEY && (subject || title) ? `\n资料来自${of}作业${bookTitle(title ?? '')}。` : ''
   return [
     `【资料：${label}】\n`,
     material.open

@@ -1,5 +1,5 @@
 import { useCallback, useRef } from 'react'
-import { fitMaterial } from '../ask/material'
+import { ASK_BAG_KEY, fitMaterial } from '../ask/material'
 import { PageQaDrawer, type PageQaDrawerProps } from '../ask/PageQaDrawer'
 import { talkOf, usePageChat } from '../ask/usePageChat'
 import { SelectionBar, useTextSelection } from '../selection/SelectionBar'
@@ -47,7 +47,7 @@ export function AskBagDock({ record, prefill, onAsk, onClose }: AskBagDockProps)
   useEscape(onClose, 'modal')
   const materialFor = useCallback(
     (question?: string) => ({
-      ...fitMaterial({ key: BLOCK, label: '疑问袋', icon: '👜' }, content, question),
+      ...fitMaterial({ key: ASK_BAG_KEY, label: '疑问袋', icon: '👜' }, content, question),
       hint: HINT,
     }),
     [content],

@@ -95,7 +95,7 @@ it.each<[string, TabKey, Record<string, string>, string[]]>([
       '标准答案：13、34',
     ],
   ],
-  ['the report', 'lesson', {}, ['作后检查\n', '第 1 题✓ 正确；第 2 题✗ 错误', '看错了单位']],
+  ['the report', 'lesson', {}, ['作后检查\n', '第 1 题 ✓ 正确；第 2 题 ✗ 错误', '看错了单位']],
   [
     'the verdicts',
     'lesson',

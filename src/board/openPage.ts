@@ -113,7 +113,7 @@ const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
         hint: [
           gap && `${gap.text}。`,
           judged.length > 0 &&
-            `页面最上面逐题标着对错：${judged.map(({ no, label, verdict }) => `${label || `第 ${no} 题`}${VERDICT_LABELS[verdict]}`).join('；')}。`,
+            `页面最上面逐题标着对错：${judged.map(({ no, label, verdict }) => `${label || `第 ${no} 题`} ${VERDICT_LABELS[verdict]}`).join('；')}。`,
         ]
           .filter(Boolean)
           .join(''),
