@@ -95,6 +95,22 @@ it('keeps what is not sent yet when it is closed, and leaves it out on another b
   expect([box().value, find('attach-preview'), find('kb-focus-clear')]).toEqual(['', null, null])
 })
 
+it('lets go of what was sent in another room', () => {
+  const props = { ...base, voiceKey: 'kb:a2::map' }
+  const both = render(
+    <>
+      <PageQaDrawer {...props} injectedImage={picture(4)} />
+      <PageQaDrawer {...props} />
+    </>,
+  )
+  const boxes = [...document.querySelectorAll<HTMLTextAreaElement>('[data-act=kb-input]')]
+  fireEvent.change(boxes[0]!, { target: { value: '为什么？' } })
+  fireEvent.click(document.querySelectorAll('[data-act=kb-send]')[1]!)
+  expect(onAsk.mock.lastCall?.slice(0, 3)).toEqual(['为什么？', undefined, [picture(4).dataUrl]])
+  expect([boxes.map(({ value }) => value), find('attach-preview')]).toEqual([['', ''], null])
+  both.unmount()
+})
+
 it('says a failure once, with the button that tries again', () => {
   const onRetry = vi.fn()
   const messages: ChatMessage[] = [

@@ -1,5 +1,5 @@
 import { ChevronDown, Sprout, X } from 'lucide-react'
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState, type ComponentProps } from 'react'
 import { ASSIGNMENT_TABS } from '../assignment/features'
 import { attachPhotos } from '../chat/attachments'
 import { ChatInputBar } from '../chat/ChatInputBar'
@@ -12,7 +12,7 @@ import { Note, Problem } from '../ui/controls/Note'
 import { useTimed } from '../ui/controls/useTimed'
 import { askTakeover } from '../voice/hold'
 import { useVoiceSurface } from '../voice/hooks'
-import { draftOf, keepDraft } from './drafts'
+import { changeDraft, draftOf, useDraft } from './drafts'
 import { ReplyReader } from './ReplyReader'
 import type { PageMaterial } from './material'
 import { QaMessages } from './QaMessages'
@@ -42,7 +42,7 @@ export type PageQaDrawerProps = {
   emptyHint?: string
   headingTitle?: string
   hideHeader?: boolean
-  /** With a key of its own a drawer also keeps what is written in it but not sent. */
+  /** Names the conversation: whose voice it has, and what is written in it but not sent. */
   voiceKey?: string
   callPhase?: { key: string; label: string }
   /** A call that the host runs in place of the drawer's own. */
@@ -71,26 +71,31 @@ export const PageQaDrawer = (props: PageQaDrawerProps) => (
 
 function Drawer(props: PageQaDrawerProps) {
   const { block, material, messages, running, error, canRetry, companionCall, callPhase } = props
-  const { onAsk, onStop, onClose, voiceKey, headingTitle = PAGE_QA_TITLE, emptyHint = NO_CONTENT } = props
+  const {
+    onAsk,
+    onStop,
+    onClose,
+    voiceKey = `kb:${block}`,
+    headingTitle = PAGE_QA_TITLE,
+    emptyHint = NO_CONTENT,
+  } = props
   const label = ASSIGNMENT_TABS.find(({ key }) => key === block)?.label ?? block
-  const [draft] = useState(() => draftOf(voiceKey))
-  const [focus, setFocus] = useState(draft.focus)
-  const [pictures, setPictures] = useState(draft.pictures)
+  const focus = useDraft(voiceKey, 'focus')
+  const pictures = useDraft(voiceKey, 'pictures')
   const [handed, setHanded] = useState({ text: '', seq: 0 })
   const [note, setNote] = useTimed<string>(4000)
 
   const attach = (added: readonly string[]) => {
-    const { note } = attachPhotos(pictures, added)
-    setPictures((now) => attachPhotos(now, added).list)
+    const { list, note } = attachPhotos(draftOf(voiceKey).pictures, added)
+    changeDraft(voiceKey, { pictures: list })
     if (note) setNote(note)
   }
   const send = (text: string, interrupt = false) => {
     onAsk(text.trim(), focus, pictures.length ? pictures : undefined, { interrupt })
-    setFocus(undefined)
-    setPictures([])
+    changeDraft(voiceKey, { focus: undefined, pictures: [] })
   }
 
-  const voice = useVoiceSurface(voiceKey ?? `kb:${block}`, {
+  const voice = useVoiceSurface(voiceKey, {
     busy: running,
     sleep: true,
     confirmTakeover: askTakeover,
@@ -110,22 +115,22 @@ function Drawer(props: PageQaDrawerProps) {
   const reader = useMemo(() => new ReplyReader(surface.speaker), [surface])
   useEffect(() => reader.update({ calling, running, messages }), [reader, calling, running, messages])
 
-  useEffect(() => keepDraft(voiceKey, { focus, pictures }), [voiceKey, focus, pictures])
   const sync = useEffectEvent(() => props.voiceTakesAttachments?.sync(pictures))
   useEffect(() => sync(), [pictures])
   useNews(props.prefill, ({ text, focus }) => {
     setHanded(({ seq }) => ({ text, seq: seq + 1, adds: true }))
-    setFocus(focus)
+    changeDraft(voiceKey, { focus })
   })
   useNews(props.injectedImage, ({ dataUrl }) => attach([dataUrl]))
 
   // A host that took the pictures with something said to it shows that by a new message of the pupil.
   const questions = messages.filter(({ role }) => role === 'user').length
-  const [asked, setAsked] = useState(questions)
-  if (asked !== questions) {
-    setAsked(questions)
-    if (props.voiceTakesAttachments && questions > asked) setPictures([])
-  }
+  const asked = useRef(questions)
+  const letGo = useEffectEvent(() => {
+    if (props.voiceTakesAttachments && questions > asked.current) changeDraft(voiceKey, { pictures: [] })
+    asked.current = questions
+  })
+  useEffect(() => letGo(), [questions])
 
   const sendPictures = () => {
     surface.call.sleep.wake('界面发图')
@@ -186,21 +191,20 @@ function Drawer(props: PageQaDrawerProps) {
               size="s"
               label="去掉聚焦"
               data-act="kb-focus-clear"
-              onClick={() => setFocus(undefined)}
+              onClick={() => changeDraft(voiceKey, { focus: undefined })}
             >
               <X />
             </IconButton>
           </div>
         )}
-        <ChatInputBar
+        <DraftBar
+          draft={voiceKey}
           compact
           actBase="kb"
           textInCall
           disabled={!material}
           busy={running}
           placeholder={running || inCall ? undefined : ''}
-          initialText={draft.text}
-          onText={(text) => keepDraft(voiceKey, { text })}
           prefill={handed}
           onSend={(text) => {
             surface.call.sleep.wake('界面发送')
@@ -209,7 +213,7 @@ function Drawer(props: PageQaDrawerProps) {
           onStop={onStop}
           attachments={pictures}
           onAttachImages={attach}
-          onRemoveAttachment={(index) => setPictures(pictures.toSpliced(index, 1))}
+          onRemoveAttachment={(index) => changeDraft(voiceKey, { pictures: pictures.toSpliced(index, 1) })}
           onSendImage={sendPictures}
           voiceLocked={!companionCall && voice.voiceLocked}
           onMicToggle={() =>
@@ -228,6 +232,13 @@ function Drawer(props: PageQaDrawerProps) {
     </section>
   )
 }
+
+type DraftBarProps = Omit<ComponentProps<typeof ChatInputBar>, 'text' | 'onText'> & { draft: string }
+
+/** Apart from the drawer, which would otherwise be drawn anew with each letter. */
+const DraftBar = ({ draft, ...bar }: DraftBarProps) => (
+  <ChatInputBar {...bar} text={useDraft(draft, 'text')} onText={(text) => changeDraft(draft, { text })} />
+)
 
 type StripProps = { material: PageMaterial | undefined; emptyHint: string }
 

@@ -1,4 +1,9 @@
-/** What the pupil has written or attached in a drawer but not sent, so that closing it loses nothing. */
+/**
+ * What the pupil has written or attached in a drawer but not sent, so that closing it loses nothing. Two rooms may show
+ * the same drawer: what is sent in one no longer waits in the other.
+ */
+import { create } from 'zustand'
+
 interface Draft {
   text: string
   focus: string | undefined
@@ -6,13 +11,16 @@ interface Draft {
 }
 
 const EMPTY: Draft = { text: '', focus: undefined, pictures: [] }
-const drafts = new Map<string, Draft>()
+const useDrafts = create<Readonly<Record<string, Draft>>>(() => ({}))
 
-export const draftOf = (key: string | undefined): Draft => (key && drafts.get(key)) || EMPTY
+export const draftOf = (key: string): Draft => useDrafts.getState()[key] ?? EMPTY
 
-export function keepDraft(key: string | undefined, change: Partial<Draft>): void {
-  if (!key) return
-  const draft = { ...draftOf(key), ...change }
-  if (draft.text || draft.focus || draft.pictures.length) drafts.set(key, draft)
-  else drafts.delete(key)
+export const useDraft = <K extends keyof Draft>(key: string, member: K): Draft[K] =>
+  useDrafts((drafts) => (drafts[key] ?? EMPTY)[member])
+
+export function changeDraft(key: string, change: Partial<Draft>): void {
+  const { [key]: before = EMPTY, ...others } = useDrafts.getState()
+  const draft = { ...before, ...change }
+  const isEmpty = !draft.text && !draft.focus && !draft.pictures.length
+  useDrafts.setState(isEmpty ? others : { ...others, [key]: draft }, true)
 }

@@ -1,15 +1,13 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 
 const taken = new WeakSet<object>()
 
-/** Takes what a host hands in once for each `nonce`, and not again when the component was closed in between. */
-export function useNews<T extends { nonce: number }>(handed: T | undefined, take: (handed: T) => void): void {
-  const [seen, setSeen] = useState(() => (handed && taken.has(handed) ? handed.nonce : undefined))
+/** Takes each object that a host hands in once, also when the component was closed in between. */
+export function useNews<T extends object>(handed: T | undefined, take: (handed: T) => void): void {
+  const takeNow = useEffectEvent(take)
   useEffect(() => {
-    if (handed) taken.add(handed)
+    if (!handed || taken.has(handed)) return
+    taken.add(handed)
+    takeNow(handed)
   }, [handed])
-  if (handed && handed.nonce !== seen) {
-    setSeen(handed.nonce)
-    take(handed)
-  }
 }

@@ -5,7 +5,7 @@ import { assignmentHeading } from '../assignment/display'
 import { ASSIGNMENT_TABS, boardTabsFor, DEFAULT_BOARD_TAB, useTypeFeatures } from '../assignment/features'
 import { explainSelectionPrompt } from '../assignment/tutorQuestions'
 import { registerImageInjector } from '../images/injection'
-import { setFindTerm } from '../rich/page/PageFindBox'
+import { setFindTerm, useFindRoom } from '../rich/page/PageFindBox'
 import { TabPanel } from '../ui/controls/TabPanel'
 import { useHere } from '../ui/layers/here'
 import { BoardDrawer, type DrawerInput } from './BoardDrawer'
@@ -52,6 +52,7 @@ export function Board(props: BoardProps) {
   const [framed, setFramed] = useState<SelectionTarget | null>(null)
   const selected = useTextSelection(body)
   const { clear: clearSelected } = selected
+  const room = useFindRoom()
   const drawerSelected = useTextSelection(drawerBody)
 
   useEffect(() => {
@@ -59,9 +60,8 @@ export function Board(props: BoardProps) {
   }, [visible, tab, onTab])
   useEffect(() => {
     body.current?.scrollTo?.(0, 0)
-    setFindTerm('')
-    return () => setFindTerm('')
-  }, [tab])
+    setFindTerm(room, '')
+  }, [tab, room])
 
   const writing = useDrafts((drafts) => tab === 'content' && drafts[id] !== undefined)
   const step = nextStep(tab, tabs, assignment)

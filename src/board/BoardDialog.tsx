@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { leaveBoardOf } from '../companion/watch'
 import { boardTabsFor, DEFAULT_BOARD_TAB, useTypeFeatures } from '../assignment/features'
+import { findTerm, setFindTerm, useFindRoom } from '../rich/page/PageFindBox'
 import { Overlay } from '../ui/chrome/Overlay'
 import { Board } from './Board'
 import type { AskSeed, TabKey } from '../pane/boardHost'
@@ -24,6 +25,10 @@ export function BoardDialog({ assignment: given, tab: first, seed: wanted, onClo
     leaveBoardOf(assignment.id)
     onClose()
   }
+  // What is searched in the room below goes on there.
+  const room = useFindRoom()
+  const [searched] = useState(() => findTerm(room))
+  useEffect(() => () => setFindTerm(room, searched), [room, searched])
   return (
     <Overlay
       level="modal"

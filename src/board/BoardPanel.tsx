@@ -1,5 +1,6 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
+import { setFindTerm, useFindRoom } from '../rich/page/PageFindBox'
 import { Board } from './Board'
 import { setRoomTab, useRoomTab } from '../pane/roomTab'
 
@@ -7,6 +8,8 @@ import { setRoomTab, useRoomTab } from '../pane/roomTab'
 export function BoardPanel({ assignment }: { assignment: Assignment }) {
   const tab = useRoomTab((state) => state.tab)
   const [drawerOpen, setDrawerOpen] = useState(false)
+  const room = useFindRoom()
+  useEffect(() => () => setFindTerm(room, ''), [room])
   return (
     <Board
       assignment={assignment}

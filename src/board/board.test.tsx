@@ -13,7 +13,11 @@ import { isOwnText } from '../../common/assignment/ownText'
 import { makeAssignment, type KnownFields } from '../assignment/records'
 import { fakeBridge } from '../bridge'
 import { useDay } from '../assignment/day'
+import { findTerm, setFindTerm } from '../rich/page/PageFindBox'
+import { HereContext } from '../ui/layers/here'
+import { useNavigation } from '../window/navigation'
 import { BoardDialog } from './BoardDialog'
+import { BoardPanel } from './BoardPanel'
 import type { AskSeed, TabKey } from '../pane/boardHost'
 import { commitReadAloud } from './commitReadAloud'
 import { openBoard } from './openBoard'
@@ -564,4 +568,26 @@ it('adds every run of reading aloud to the record as it is by then, also one who
   void commitReadAloud(stored.id, { pane: 'map', chars: 15, passed: true, text: '二' })
   await commitReadAloud(stored.id, { pane: 'map', chars: 5, passed: false, text: '三' })
   expect(stored.readAloud).toEqual({ preview: 7, map: 40, mapMatched: true, mapText: '一\n二\n三' })
+})
+
+it('leaves what is searched in another room alone', () => {
+  stored = makeAssignment(DAY, { board: { knowledgeMap: '- 分数' } })
+  const panel = (here: boolean) => (
+    <HereContext value={here}>
+      <BoardPanel assignment={stored} />
+    </HereContext>
+  )
+  const home = render(panel(true))
+  setFindTerm('home', '通分')
+  act(() => {
+    useNavigation.setState({ module: 'kb' })
+    home.rerender(panel(false))
+  })
+  setFindTerm('kb', '分数')
+  const above = render(<BoardDialog assignment={stored} tab="map" onClose={() => {}} />)
+  expect(findTerm('kb')).toBe('')
+  above.unmount()
+  home.unmount()
+  expect([findTerm('kb'), findTerm('home')]).toEqual(['分数', ''])
+  useNavigation.setState({ module: 'home' })
 })

@@ -45,9 +45,9 @@ export interface ChatInputBarProps {
   prefill?: HandedText
   /** Comes on a new line behind what is in the box. */
   voiceAppend?: HandedText
-  /** What stood in the box when the pupil left it, and every edit, for hosts that keep it. */
-  initialText?: string
-  onText?: (text: string) => void
+  /** What stands in the box: its host keeps it while the pupil looks elsewhere. */
+  text: string
+  onText: (text: string) => void
 
   /** Photos that wait to be sent; the host owns the list. `attachPhotos` adds to it. */
   attachments: readonly string[]
@@ -85,7 +85,7 @@ export interface ChatInputBarProps {
 
 /** Where every conversation is typed, spoken and shown to: it collects, its host decides what happens. */
 export function ChatInputBar(props: ChatInputBarProps) {
-  const { onSend, busy = false, disabled = false, compact = false, actBase } = props
+  const { text, onText: setText, onSend, busy = false, disabled = false, compact = false, actBase } = props
   const { attachments, onAttachImages, maxImages = MAX_MESSAGE_IMAGES } = props
   const { calling = false, callSleeping = false, recording = false, speaking = false } = props
   const { voiceEnabled = true, hideCallButton = false, hideImageButtons = false, callHint } = props
@@ -94,11 +94,6 @@ export function ChatInputBar(props: ChatInputBarProps) {
   const texts = barTexts(props)
   const size = compact ? 's' : 'l'
 
-  const [text, setShown] = useState(props.initialText ?? '')
-  const setText = (next: string) => {
-    setShown(next)
-    props.onText?.(next)
-  }
   const box = useRef<HTMLTextAreaElement>(null)
   const files = useRef<HTMLInputElement>(null)
   const [camera, setCamera] = useState(false)

@@ -61,7 +61,7 @@ function MainInputBar({ prefill }: { prefill?: HandedText }) {
       onSend={(text) => void sendTypedMessage(text)}
       onStop={stopMainOutput}
       prefill={prefill}
-      initialText={useMainChat.getState().draft}
+      text={useMainChat((state) => state.draft)}
       onText={(draft) => useMainChat.setState({ draft })}
       attachments={attachments}
       onAttachImages={attachChatImages}

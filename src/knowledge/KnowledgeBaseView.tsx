@@ -42,7 +42,7 @@ export function KnowledgeBaseView() {
 
   useEffect(() => {
     void loadKnowledge()
-    setFindTerm('')
+    setFindTerm('kb', '')
   }, [])
 
   const week = useWeek(subject, selectedWeek)

@@ -26,7 +26,7 @@ export function ReportInput({ running, prefill, voiceAppend, voice, onSend }: Re
       compact
       actBase="rp"
       placeholder={running ? undefined : '想问什么，直接说…（Enter 发送）'}
-      initialText={useDraft.getState().text}
+      text={useDraft((draft) => draft.text)}
       onText={(text) => useDraft.setState({ text })}
       prefill={prefill}
       voiceAppend={voiceAppend}

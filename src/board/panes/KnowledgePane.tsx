@@ -15,7 +15,7 @@ import { ReadAloudFloat } from '../../reward/ReadAloudFloat'
 import { outlineText } from '../../review/summary'
 import { setReadAloudSlot, type ReadAloudSlot } from '../../reward/readAloudSlot'
 import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
-import { setFindTerm, usePageFind } from '../../rich/page/PageFindBox'
+import { setFindTerm, useFindRoom, usePageFind } from '../../rich/page/PageFindBox'
 import { Busy } from '../../ui/controls/Spinner'
 import { Empty } from '../../ui/controls/Empty'
 import { Segmented } from '../../ui/controls/Segmented'
@@ -78,7 +78,8 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
   const reads = useWorkOn(assignment, 'content') && !assignment.content?.trim()
   const readable = !!text
   // What was searched in one text means nothing in the next.
-  useEffect(() => () => setFindTerm(''), [part, readable])
+  const room = useFindRoom()
+  useEffect(() => setFindTerm(room, ''), [part, readable, room])
   return (
     <>
       <PaneHead tab="map">

@@ -2,19 +2,21 @@ import { useState, type ReactNode } from 'react'
 import { create } from 'zustand'
 import { SearchField } from '../../ui/controls/SearchField'
 import { useHere } from '../../ui/layers/here'
-import { currentModule, useNavigation, type ModuleKey } from '../../window/navigation'
+import { useNavigation, type ModuleKey } from '../../window/navigation'
 import styles from './PageFindBox.module.css'
 
 /** One term for each room: what is typed above one page is found in every page and map that is seen with it. */
 const useFindTerms = create<Partial<Record<ModuleKey, string>>>(() => ({}))
-export const setFindTerm = (term: string) => useFindTerms.setState({ [currentModule()]: term })
+export const findTerm = (room: ModuleKey): string => useFindTerms.getState()[room] ?? ''
+export const setFindTerm = (room: ModuleKey, term: string) => useFindTerms.setState({ [room]: term })
 
-function useFindTerm(): string {
+/** The room to which a page belongs, also while the pupil is in another one. */
+export function useFindRoom(): ModuleKey {
   const here = useHere()
   const shown = useNavigation(({ module }) => module)
   const [room, setRoom] = useState(shown)
   if (here && room !== shown) setRoom(shown)
-  return useFindTerms((terms) => terms[room] ?? '')
+  return room
 }
 
 type PageFindBoxProps = {
@@ -52,7 +54,8 @@ type PageFind = { find: string; onFindResult: (hits: number) => void; findSlot: 
 
 /** The room's find term for one page or map, with its find box; `code` is what the hits are counted in. */
 export function usePageFind(code: string, hint?: string): PageFind {
-  const term = useFindTerm()
+  const room = useFindRoom()
+  const term = useFindTerms((terms) => terms[room] ?? '')
   const [found, setFound] = useState<{ code: string; term: string; hits: number }>()
   const hits = found?.code === code && found.term === term ? found.hits : null
   return {
@@ -61,9 +64,9 @@ export function usePageFind(code: string, hint?: string): PageFind {
     findSlot: (
       <PageFindBox
         value={term}
-        onValue={setFindTerm}
+        onValue={(term) => setFindTerm(room, term)}
         hits={hits}
-        onClear={() => setFindTerm('')}
+        onClear={() => setFindTerm(room, '')}
         hint={hint}
       />
     ),
