@@ -13,6 +13,7 @@ const cases: [name: string, text: string, wrapped: string][] = [
   ['Chinese inside braces', '\\text{路程}=v_{平均}t', '$\\text{路程}=v_{平均}t$'],
   ['a path', '打开 D:\\work\\text{a}', '打开 D:\\work\\text{a}'],
   ['a name of a program', '变量 snake_case 和 _强调_', '变量 snake_case 和 _强调_'],
+  ['words with letters to be filled in', 'm_th_r 和 d__g，w__k', 'm_th_r 和 d__g，w__k'],
   ['a web address', '见 https://a.cn/x_1', '见 https://a.cn/x_1'],
   ['inline code', '写 `x^2` 即可', '写 `x^2` 即可'],
   ['fenced code', '```\nx^2\n```\ny^2', '```\nx^2\n```\n$y^2$'],
@@ -54,7 +55,7 @@ describe('autoWrapLatex', () => {
   })
 
   it('gets through a long run of joined names', () => {
-    const text = 'a_b'.repeat(60_000)
+    const text = 'a_1'.repeat(60_000)
     expect(autoWrapLatex(text)).toBe(`$${text}$`)
   })
 })
@@ -74,6 +75,19 @@ describe('renderLatex', () => {
   it('typesets chemistry, and shows what it cannot typeset in red', () => {
     expect(renderLatex('\\ce{2H2 + O2 -> 2H2O}')).not.toContain('#cc0000')
     expect(renderLatex('\\frac{1}')).toContain('#cc0000')
+  })
+
+  it.each([
+    ['2^10', 'mn', '10'],
+    ['10^-3', 'mrow', '−3'],
+    ['Fe^3+ + e', 'mrow', '3+'],
+    ['x^2+____', 'mn', '2'],
+    ['\\log_28', 'mn', '2'],
+    ['U_AB', 'mrow', 'AB'],
+  ])('raises and lowers as much of %s as was meant', (tex, tag, moved) => {
+    const box = document.createElement('div')
+    box.innerHTML = renderLatex(tex)
+    expect(box.querySelector(`:is(msup, msub) > ${tag}:last-child`)?.textContent).toBe(moved)
   })
 
   it('lets no formula bring links or markup', () => {

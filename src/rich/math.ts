@@ -48,7 +48,7 @@ const BARE_COMMANDS =
 const BARE_WORD = String.raw`(?<![A-Za-z0-9_\\])(?:${BARE_COMMANDS.replaceAll(' ', '|')})(?=\s*[{[])`
 const BARE_WORD_RE = new RegExp(BARE_WORD, 'g')
 const LATEX_HINT_RE = new RegExp(
-  String.raw`\\[A-Za-z]{2,}|\\[{}$&#_%]|[\^_](?=\{)|\^[A-Za-z0-9(]|_[A-Za-z0-9]|${BARE_WORD}`,
+  String.raw`\\[A-Za-z]{2,}|\\[{}$&#_%]|[\^_](?=\{)|\^[A-Za-z0-9(]|(?<!_)_[A-Za-z0-9]|${BARE_WORD}`,
   'g',
 )
 const FORMULA_CHARACTER = /[A-Za-z0-9^{}_&+\-*/=<>()[\]|.,:;!?~'"]/
@@ -134,12 +134,14 @@ function looksLikeFormula(candidate: string): boolean {
 }
 
 /**
- * "c_t d_g" are words with a letter to be filled in, T_T is a face. A single letter below another one is a formula where
- * its line has anything else of mathematics, or Chinese words.
+ * "c_t d_g" and "m_th_r" are words with letters to be filled in, T_T is a face. A single letter below another one is a
+ * formula where its line has anything else of mathematics, or Chinese words.
  */
 function isWordWithBlank(text: string, start: number, end: number): boolean {
-  const [, base, index] = /^([A-Za-z])_([A-Za-z])$/.exec(text.slice(start, end)) ?? []
-  if (!base || !index) return false
+  const [word, base, index] =
+    /^([A-Za-z]+)_([A-Za-z]+)(?:_[A-Za-z]+)*(?=[,.;:!?]*$)/.exec(text.slice(start, end)) ?? []
+  if (!word || !base || !index) return false
+  if (word.length > 3) return /^[A-Za-z]?[a-z_]+$/.test(word)
   const line =
     text
       .slice(Math.max(0, start - 60), start)

@@ -24,14 +24,16 @@ export const isStrong = ({ whole, before, after }: Signed): boolean =>
 
 /** `__重点__`, but neither __init__ nor a blank that was filled in: 照样子写：__红红的__苹果. */
 export const isUnderscoredStrong = ({ whole, before, after }: Signed): boolean =>
-  /^__\p{Script=Han}[^_]*__$/u.test(whole) && !/[_\p{L}]$/u.test(before) && !/^[_\p{L}]/u.test(after)
+  /^__\p{Script=Han}[^_]*__$/u.test(whole) &&
+  !/[_\p{L}=+×÷/]$/u.test(before) &&
+  !/^[_\p{L}=+×÷/]/u.test(after)
 
 /** `~~错字~~`, but not the friendly "真棒~~明天见~~". */
 export const isStruck = ({ before, after }: Signed): boolean =>
   !BEHIND_WORD.test(before) || !/^(?:$|[\n！!～~])/.test(after)
 
 const INLINE =
-  /(?<!\*)\*\*(?!\*)(.+?)\*\*|(?<![*\\])\*(?![\s*])([^*\n]*)(?<!\s)\*(?!\*)|~~(.+?)~~|__([^_\n]+)__|`([^`]+)`/gsu
+  /(?<!\*)\*\*(?!\*)(.+?)\*\*|(?<![*\\])\*(?![\s*])([^*\n]*)(?<!\s)\*(?!\*)|(?<!~)~~(?!~)(.+?)(?<!~)~~(?!~)|__([^_\n]+)__|`([^`]+)`/gsu
 
 /** The text without the signs around its bold, slanted and struck words and its code. */
 export const withoutSigns = (text: string): string =>

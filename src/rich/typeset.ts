@@ -38,6 +38,12 @@ export function typeset(typesetter: Typesetter, written: string, displayMode: bo
       if (sign.length > 1 || (sign === '&' && hasColumns) || (sign === '#' && isChemistry)) return sign
       return `\\${sign}`
     })
+    // 2^10, U_AB and Fe^3+ as they are typed; TeX would move one sign only.
+    .replace(
+      /(?<!\\(?:int|log)(?:_(?:\w|\{[^{}]{0,20}\}))?)([\^_])(\d{2,}|[-−](?:\d+|[a-z])|(?<=_)[A-Z]{2,})/g,
+      (raised, sign, whole) => (isChemistry ? raised : `${sign}{${whole}}`),
+    )
+    .replace(/(?<=[A-Z][a-z]?(?:_?\d)?)\^(\d[+-])(?=$|\s*[=,)}]|\s+\+)/g, '^{$1}')
     // Above or below the line of a fraction a blank needs some air.
     .replace(
       /\{(\\underline\{\\hspace\{[\d.]+em\}\})\}/g,

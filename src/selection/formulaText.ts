@@ -17,7 +17,7 @@ export function formulaText(tex: string): string {
     .replace(/\\([%#&_])/g, '$1')
     .replace(/\{\\sim\}|\\sim(?![A-Za-z])\s?/g, '~')
     .replace(/\\(?:mathrm|text|textrm)\s*\{([^{}\\]*)\}/g, (_, words: string) => words.replaceAll(' ', GAP))
-    .replace(/\^(?:\{([23])\}|([23]))/g, (_, group?: string, digit?: string) =>
+    .replace(/\^(?:\{([23])\}|([23])(?!\d))/g, (_, group?: string, digit?: string) =>
       (group ?? digit) === '2' ? '²' : '³',
     )
     .replace(/\\pi(?![A-Za-z])\s?/g, 'π')
