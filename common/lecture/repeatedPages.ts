@@ -63,7 +63,15 @@ const plain = (text: string): string =>
 
 const item = (body: string, ...labels: string[]): string => pickLectureItem(body, labels, LECTURE_ITEM_LABELS)
 
-const rightOf = (body: string): string => plain(item(body, '正确答案'))
+/** Behind a number, reports write the unit in words, in letters or not at all. */
+const UNIT = /(?<=\d)(?:\p{Script=Han}{1,5}|[cdmk]?m|[mk]?g|[mk]?l|min|[shnjwva])$/u
+const YES = /^(?:是的?|对的?|正确|√|t)$/
+const NO = /^(?:不是|否|不对|错误?|不正确|×|f)$/
+
+function rightOf(body: string): string {
+  const right = plain(item(body, '正确答案')).replace(UNIT, '')
+  return YES.test(right) ? '√' : NO.test(right) ? '×' : right
+}
 
 const NO_ANSWER = /未作答|没作答|看不清|未填写|空白/
 const isUnreadable = ({ body }: PageQuestion) =>

@@ -1,4 +1,5 @@
 import type { WrongItem } from '../records/study'
+import { numeralValue } from '../text/chinese'
 
 type Asked = Pick<WrongItem, 'question' | 'questionText' | 'photos' | 'asked'>
 
@@ -18,35 +19,52 @@ const wordsIn = (text: string): Set<string> =>
     ),
   )
 
-/** How much two reports say the same about what a question asks, from 0 to 1. Other numbers are another exercise. */
-function likeness({ asked: a = '' }: Asked, { asked: b = '' }: Asked): number {
-  const [words, others] = [wordsIn(a), wordsIn(b)]
-  const [numbers, otherNumbers] = [numbersIn(a), numbersIn(b)]
-  const isOther =
-    numbers.length > 0 && otherNumbers.length > 0 && !numbers.some((number) => otherNumbers.includes(number))
-  if (isOther || words.size === 0 || others.size === 0) return 0
+/** Other numbers are another exercise. */
+function differ({ asked: a = '' }: Asked, { asked: b = '' }: Asked): boolean {
+  const [numbers, others] = [numbersIn(a), numbersIn(b)]
+  return numbers.length > 0 && others.length > 0 && !numbers.some((number) => others.includes(number))
+}
+
+/** How much two reports say the same about what a question asks, from 0 to 1. */
+function likeness(one: Asked, other: Asked): number {
+  const [words, others] = [wordsIn(one.asked ?? ''), wordsIn(other.asked ?? '')]
+  if (differ(one, other) || words.size === 0 || others.size === 0) return 0
   return (2 * [...words].filter((word) => others.has(word)).length) / (words.size + others.size)
 }
 
 /** Reports word it anew each time, so that little has to agree where the photo is the same. */
 const ALIKE = 0.55
 const ALIKE_ON_PHOTO = 0.3
+/** On a page that others prove to be the same one. */
+const ALIKE_ON_PAGE = 0.15
+/** Where both photos are there, a correction beside the old page has to say the very same. */
+const ALIKE_BESIDE = 0.8
+
+/** What a label numbers: 第一题（2）, 第1题(2) and 一、2 are the same. */
+const numberOf = ({ question }: Asked): string =>
+  bare(question)
+    .replace(REPEATED, '')
+    .normalize('NFKC')
+    .replace(/[一二三四五六七八九十]{1,3}/g, (numeral) => String(numeralValue(numeral) || numeral))
+    .replace(/[^\p{L}\p{N}]|[第大小题]/gu, ' ')
+    .trim()
+    .replace(/\s+/g, ' ')
 
 /** 0 for different questions; the more, the surer they are the same one. */
 function sameness(a: Asked, b: Asked): number {
   if (!a.photos?.length || !b.photos?.length) return bare(a.questionText) === bare(b.questionText) ? 1 : 0
   const [one, other] = [bare(a.question), bare(b.question)]
-  if (a.photos.join('\n') === b.photos.join('\n')) return one === other ? 4 : 0
-  if (one.replace(REPEATED, '') !== other.replace(REPEATED, '')) return 0
+  const areSamePhotos = a.photos.join('\n') === b.photos.join('\n')
+  if (areSamePhotos && one === other) return 4
+  if (numberOf(a) !== numberOf(b)) return 0
   const [photo, another] = [a.photos.at(-1)!, b.photos.at(-1)!]
   const alike = likeness(a, b)
   if (photo === another) {
-    if (!REPEATED.test(one + other)) return 3
+    if (!areSamePhotos && one === other && !REPEATED.test(one)) return 3
     return alike >= ALIKE_ON_PHOTO ? 2 + alike : 0
   }
   // The page was taken anew. While the photo of a question is still there, none on another photo is it.
-  const isThere = a.photos.includes(another) || b.photos.includes(photo)
-  return !isThere && alike >= ALIKE ? 1 + alike : 0
+  return alike >= (isThere(a, b) ? ALIKE_BESIDE : ALIKE) ? 1 + alike : 0
 }
 
 /**
@@ -63,10 +81,45 @@ export function sameQuestions<T extends Asked>(earlier: readonly T[], items: rea
     .sort((a, b) => b.same - a.same)
   const found = new Map<T, T>()
   const taken = new Set<T>()
-  for (const { item, before } of pairs) {
-    if (found.has(item) || taken.has(before)) continue
+  const take = (item: T, before: T) => {
+    if (found.has(item) || taken.has(before)) return
     found.set(item, before)
     taken.add(before)
   }
+  for (const { item, before } of pairs) take(item, before)
+  const anew = pagesTakenAnew(earlier, items)
+  for (const item of items) {
+    const before = earlier.filter(
+      (one) =>
+        !taken.has(one) &&
+        anew.has(pageKey(one, item)) &&
+        numberOf(one) === numberOf(item) &&
+        likeness(one, item) >= ALIKE_ON_PAGE,
+    )
+    if (before.length === 1) take(item, before[0]!)
+  }
   return found
+}
+
+const pageKey = (before: Asked, item: Asked): string =>
+  `${before.photos?.at(-1) ?? ''}\n${item.photos?.at(-1) ?? ''}`
+
+const isThere = (before: Asked, item: Asked): boolean =>
+  !!before.photos?.includes(item.photos?.at(-1) ?? '') || !!item.photos?.includes(before.photos?.at(-1) ?? '')
+
+/** Two photos that ask for the same under the same number show one page, so that its others need less in common. */
+function pagesTakenAnew(earlier: readonly Asked[], items: readonly Asked[]): Set<string> {
+  const proofs = new Map<string, number>()
+  for (const item of items) {
+    for (const before of earlier) {
+      const key = pageKey(before, item)
+      const [photo, another] = key.split('\n')
+      if (!photo || !another || photo === another || numberOf(before) !== numberOf(item)) continue
+      const alike = likeness(before, item)
+      // Beside a photo that is still there, one chance likeness proves nothing.
+      const proof = alike < ALIKE ? 0 : alike >= ALIKE_BESIDE || !isThere(before, item) ? 2 : 1
+      proofs.set(key, (proofs.get(key) ?? 0) + proof)
+    }
+  }
+  return new Set([...proofs].flatMap(([key, proof]) => (proof > 1 ? [key] : [])))
 }

@@ -152,7 +152,7 @@ test('a new report replaces the items of the old one, and the pupil’s own word
     })),
   ).toEqual([
     { id: 'a-w01', question: '第2题', state: 'open', selfSummary: '下次先画图' },
-    { id: 'a-w02', question: '第3题', state: 'open', mastery },
+    { id: 'a-w02', question: '第3题', state: 'mastered', mastery },
     { id: 'a-w03', question: '第4题', state: 'open' },
   ])
 
@@ -251,6 +251,7 @@ test('a page taken anew takes nothing from what the pupil wrote, neither about i
   const words = ['移项要变号', '先看单位', '加 not', '晓字写错']
   for (const [at, said] of words.entries()) await setWrongItemSummary(`a-w0${at + 1}`, said)
   const { createdAt } = loadWrongItems()[0]!
+  for (const id of ['a-w01', 'a-w03']) await setWrongItemState(id, 'mastered')
 
   // He has corrected question 2, and the report words the others anew.
   addPhoto(bed, '3.jpg')
@@ -258,10 +259,10 @@ test('a page taken anew takes nothing from what the pupil wrote, neither about i
   bed.chat.when(photo('3.jpg'), page(asking(1, '求方程 3x+5=20 的解'), question(2, 'ok')))
   bed.chat.when(photo('2.jpg'), page(asking(1, '将句子改写为否定句'), asking(3, '写出古诗')))
   await grade()
-  expect(loadWrongItems().map(({ selfSummary, first }) => [selfSummary, first?.id])).toEqual([
-    ['移项要变号', 'a-w01'],
-    ['加 not', 'a-w03'],
-    ['晓字写错', 'a-w04'],
+  expect(loadWrongItems().map(({ selfSummary, first, state }) => [selfSummary, first?.id, state])).toEqual([
+    ['移项要变号', 'a-w01', 'open'],
+    ['加 not', 'a-w03', 'mastered'],
+    ['晓字写错', 'a-w04', 'open'],
   ])
   await grade()
   expect(loadWrongItems()[2]!.first).toMatchObject({ id: 'a-w04', createdAt, photos: ['1.jpg', '2.jpg'] })

@@ -43,7 +43,10 @@ export function replaceWrongItems(assignmentId: string, items: WrongItem[]): Pro
       const before = known.get(item)
       if (!before) return now
       const { selfSummary, mastery, first = firstOf(before) } = before
-      return { ...now, first, ...(selfSummary && { selfSummary }), ...(mastery && { mastery }) }
+      // On the same photo stands the same answer, which he has dealt with; on a new one it went wrong again.
+      const isUntouched = !!item.photos?.length && item.photos.at(-1) === before.photos?.at(-1)
+      const state = isUntouched ? before.state : now.state
+      return { ...now, state, first, ...(selfSummary && { selfSummary }), ...(mastery && { mastery }) }
     })
     const others = rows.filter((row) => row.assignmentId !== assignmentId)
     wrongItems.replace(withItems(others, renewed))

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { sameQuestions } from './sameQuestion'
+
+type Item = [photos: string, question: string, asked: string]
+const item = ([photos, question, asked]: Item) => ({
+  photos: photos.split(' '),
+  question,
+  questionText: question,
+  asked,
+})
+
+const OLD: Item[] = [
+  ['1', '第1题', '12 个苹果吃掉 5 个还剩几个'],
+  ['1', '第4题', '判断三角形内角和是不是 180°'],
+  ['1 2', '第1题（第 2 个）', '用竖式计算 125×16'],
+]
+const SUBS: Item[] = [['1', '第1题(1)', '算 25×4']]
+
+test.each<[string, Item[], Item[], (number | undefined)[]]>([
+  [
+    'a page that was taken anew, told in other words',
+    OLD,
+    [
+      ['3', '第1题', '12 个苹果吃了 5 个，剩下几个'],
+      ['3', '第4题', '三角形三个角加起来等于 180 度吗'],
+    ],
+    [0, 1],
+  ],
+  [
+    'a correction beside the old photo',
+    OLD,
+    [
+      ['1 3', '第1题', '12 个苹果吃掉 5 个还剩几个'],
+      ['1 3', '第4题', '三角形三个角加起来等于 180 度吗'],
+    ],
+    [0, 1],
+  ],
+  [
+    'another page with the same numbers',
+    OLD,
+    [
+      ['1 3', '第1题', '8 支铅笔多少钱'],
+      ['1 3', '第4题', '判断圆有几条对称轴'],
+    ],
+    [undefined, undefined],
+  ],
+  ['a page before it', OLD, [['0 1 2', '第1题（第 3 个）', '列竖式算 125 乘 16']], [2]],
+  ['a label with other signs', SUBS, [['1', '第一题（1）', '25 乘 4 得多少']], [0]],
+])('%s', (_name, earlier, items, expected) => {
+  const before = earlier.map(item)
+  const now = items.map(item)
+  const found = sameQuestions(before, now)
+  expect(now.map((one) => found.get(one))).toEqual(expected.map((at) => (at === undefined ? at : before[at])))
+})
