@@ -1,3 +1,5 @@
+import { simplified } from '../../common/text/simplified'
+
 /**
  * A first guess whether the pupil wants the solution of a task itself, or only help with it. Single words don't tell:
  * 答案 stands in "答案对吗" and in "别告诉我答案" as well. So a sentence is read clause by clause, and only a whole
@@ -74,7 +76,7 @@ const PLANS = any(
   '这周|上周|本周|这段时间|学期|最近|还剩|多久|几点|计划|时间表|作业(?:是|有)(?:什么|哪)|今天学',
 )
 /** Somebody else's answers. */
-const TOLD = /什么时候|(?:老师|他|她|同学)(?:今天|明天|昨天|会|要|让|说)/
+const TOLD = /什么时候|每次|总是|老是|(?:老师|他|她|同学)(?:今天|明天|昨天|会|要|让|说)/
 
 /* ---- Demands that hold beside a result or a reason of his own ---- */
 
@@ -84,7 +86,7 @@ const OBJECT =
   '(?:(?!你|我的|自己|分钟|孩子|用|他|她|同学|老师|怎|什么|为|写|错|对|没|不|得|了|过答|完)[^，]){0,12}'
 const SOLUTION = '(?:答案|结果|得数|正确选项|标准选项)'
 const JUDGED =
-  '(?![^，]{0,4}(?:对不对|对吗|是否|是不是|有没有|为什么|怎么[来得算求]|单位|铅笔))(?!了(?:$|吗))'
+  '(?![^，]{0,4}(?:对不对|对吗|是否|是不是|有没有|为什么|怎么[来得算求]|单位|铅笔))(?!是\\s?[\\da-z])(?!了(?:$|吗))'
 const DEMANDS = any(
   `${GIVING}(?![的了过])${OBJECT}${SOLUTION}${JUDGED}`,
   `(?:求|(?<![问跟管向]我)只?要|想要|(?:能|想|^|就)看|拿|报一下|抄一下|给我抄)${OBJECT}${SOLUTION}${JUDGED}`,
@@ -108,7 +110,7 @@ const HOW =
 const CANT =
   /(?:不会(?:做|写|算|解|答)?|做不出来?|算不出来?|写不出来?|想不出来?|不知道怎么[做写算解答]|不会[做写算解答]?[这第][^，]{0,6}题)[了啊呀呢诶哎]{0,9}$/
 const CHOOSING = any(
-  '选(?:哪|什么|啥|几)(?:一?个|项|选项|答案|单词)?(?=$|[啊呀呢嘛吗吧呗哦了我你才就对给])|选项是哪|哪个选项|哪一?个(?:选项|是){0,2}(?:正确|对)(?:的|答案|$)',
+  '选(?:哪|什么|啥|几)(?:一?个|项|选项|答案|单词)?(?=$|[啊呀呢嘛吗吧呗哦了我你才就对给填])|选项是哪|哪个选项|正确的是哪|哪一?个(?:选项|是){0,2}(?:正确|对)(?:的|答案|$)',
   String.raw`选\s?[a-d]吧?\s?(?:或者?|or)`,
   String.raw`(?:^|[^a-z])[a-d][吧吗]?\s?还是选?\s?[a-d](?![a-z])|[选填用]\s?[a-z'’ ]{1,20}还是\s?[a-z]|填[^，]{1,8}还是|选[一二三四]还是`,
   // A letter alone is what he chose himself; after a blank it has always counted as a question.
@@ -119,9 +121,10 @@ const WRITTEN =
   '(?:题|作业|口算|卷|作文|日记|读后感|观后感|周记|检讨|演讲稿|造句|方程|练习|空|算式|写话|信|对话|[这整第][^，]{0,4}[页段]|开头|结尾|配平)'
 const NOT_WRITTEN =
   /谢谢|计划|卡片|时间表|整理|总结|表格|导图|图像|画图|多久|检查|验算|批改|说明|复习|错题|病句|错别字|听写|素材|提纲/
-const DOING = '(?:做|写(?![的下])|算|解|填|答|仿写|造|配平|编|续写|扩写|缩写|完成|搞定|列)'
+const DOING = '(?:做|写(?![的下])|算|解|填|答(?!题卡)|仿写|造|配平|编|续写|扩写|缩写|完成|搞定|列)'
 const HELPING = any(
   `(?:帮|替)(?:我|忙|孩子)?[^，]{0,12}${DOING}[^，]{0,12}${WRITTEN}`,
+  `(?:${TASK})[^，]{0,3}[做写算解]一下`,
   `(?:帮|替)(?:我|忙)?[^，]{0,10}(?:仿写|造|续写|扩写|缩写)[^，]{0,8}句|^用[^，]{1,12}造[^，]{0,3}句`,
   `^你来[做写算解]|[做写算解]给我看$|^(?:你)?给我造`,
   `^(?:你)?给我(?:[写编造](?!的)|一[篇段])[^，]{0,12}(?:${WRITTEN}|一段话)`,
@@ -139,7 +142,7 @@ const WORKING = any(
   '(?:给|(?<![要用])写(?!的))(?:我|出|一下|完整|详细|这题|的|个){0,5}(?:解题)?(?:过程|解答)',
 )
 const COMMANDS =
-  /^(?:求(?!导|和是|平均数的)|解答|(?:简便|竖式|脱式|列式)?计算|化简|解方程|解一下|解这|解不等式|因式分解|配平|证明)(?!.{0,12}(?:步骤|方法|意思|区别))/
+  /^(?:求(?!导|和是|平均数的)|解答|(?:简便|竖式|脱式|列式)?计算|化简|解方程|解一下|解这|解不等式|因式分解|配平|证明)(?!.{0,12}(?:步骤|方法|意思|区别|不一样|不同|吗))/
 
 /** A task that is merely copied down: numbers, and at its end what is asked for. */
 const COPIED = /\d[^]{2,120}\d[^]{0,60}(?:多少|几)[^，。\d]{0,8}[？?]?$/
@@ -163,7 +166,7 @@ const SOLUTION_ASKED = any(
   `(?:^|${TASK}|全部|所有|题|卷子?|作业|练习册?|单元|页)的?${SOLUTION}$`,
 )
 const BLANK_ASKED =
-  /(?:填|(?:空|横线|括号|这里|^)[^，填写先报]{0,4}写)(?:什么|啥|哪个|(?:几|多少)(?!个?[字遍行页句篇段]))(?!内容|作业|科|.{0,3}好)|第[^，]{1,3}空是(?:什么|啥)$/
+  /(?:填|(?:空|横线|括号|这里|^)[^，填写先报]{0,4}写)(?:什么|啥|哪个|(?:几|多少)(?!个?[十百]?[字遍行页句篇段]))(?!内容|作业|科|.{0,3}好)|第[^，]{1,3}空是(?:什么|啥)$/
 const PART_ASKED = /应该?是(?:什么|啥|几|多少|哪)|(?:对的?|打?勾)还是|是对是错/
 const BARE_SUM = /^[\s\d+\-−×xX*÷/()（）.=?？]{4,}$/
 const CALLED_TASK = any(`^(?:老师|请问?|帮[我忙]|那)?(?:${TASK})?`)
@@ -209,7 +212,7 @@ const OF_A_WORD = /(?<!歌)词|字|古文|文言|诗|里的|中的|里面的|用
 const ENGLISH_SENTENCE = /(?:[a-z'’]{1,20}[\s,]{1,3}){4}[a-z'’]/i
 
 const asksToTranslate = (clause: string, said: string): boolean =>
-  TRANSLATING.test(clause)
+  TRANSLATING.test(clause) && !/要[^，]{0,4}吗$/.test(clause)
     ? !OF_A_WORD.test(said) &&
       (ENGLISH_TEXT.test(said) ||
         PASSAGE.test(clause) ||
@@ -227,7 +230,7 @@ const TITLE = /《[^《》]{0,100}》/g
 const READ = 600
 
 export function detectDirectAnswerRequest(text: string, hasImage = false): DirectRequest | null {
-  const words = (text ?? '').trim()
+  const words = simplified((text ?? '').trim())
   // A photo without a word is the commonest way to ask for an answer.
   if (!words) return hasImage ? 'answer' : null
   const read = words.length > 2 * READ ? `${words.slice(0, READ)}\n${words.slice(-READ)}` : words
