@@ -369,6 +369,8 @@ test('pages that come during a check are part of it, and cost nothing twice', as
 test('a page that comes while the rest is being stored is looked at as well', async () => {
   await handIn(['1.jpg'])
   addPhoto(bed, '2.jpg')
+  bed.chat.when(photo('1.jpg'), page(question(1)))
+  bed.chat.when(photo('2.jpg'), page(question(2)))
   const store = vi.mocked(patchAssignment).getMockImplementation()!
   vi.mocked(patchAssignment).mockImplementation(async (id, patch) => {
     if ('wrongItemIds' in patch) await store(id, { images: { before: [], after: ['1.jpg', '2.jpg'] } })

@@ -33,8 +33,8 @@ export const runGrade: JobRun = async (client, settings, assignment, ctx, job) =
   const start = Date.now()
   const switches = job.meta?.force ? DEFAULT_AUTO_EXEC : resolveAutoExec(assignment, settings)
   const mode = gradeModeOf(assignment.type)
-  const work: GradeWork = { client, settings, assignment, photos, marks: [], mode, ctx, job }
-  report(work, 0, mode.startPhase)
+  const work: GradeWork = { client, settings, assignment, photos, done: 0, marks: [], mode, ctx, job }
+  report(work, mode.startPhase)
   const model = lectureModel(settings, assignment.subject)
   log(`作后检查开始 类型=${mode.type} model=${model} 答后照片=${photos.length}张`)
 
@@ -60,7 +60,7 @@ export const runGrade: JobRun = async (client, settings, assignment, ctx, job) =
   log(`讲评完成 ${seconds}s 报告=${switches.lectureReport ? '已生成' : '未生成'}`)
 }
 
-function report({ ctx, job, photos }: GradeWork, done: number, phase: string): void {
+function report({ ctx, job, photos, done }: GradeWork, phase: string): void {
   ctx.progress(done, photos.length, progressLabel(job.kind, done, photos.length, phase))
 }
 
@@ -92,7 +92,8 @@ async function writeReport(work: GradeWork): Promise<Report> {
     // A page that only says what is missing must not replace an earlier report by itself.
     if (page.isUsable) publisher.put(i, page.html)
     else publisher.hold(i, page.html)
-    report(work, i + 1, `第 ${i + 1} 页讲评完成`)
+    work.done++
+    report(work, `第 ${i + 1} 页讲评完成`)
   }
   let left: readonly string[] = []
   for (let from = 0; from < photos.length;) {
@@ -120,7 +121,7 @@ async function writeReport(work: GradeWork): Promise<Report> {
     const missed = broken
       ? photoBroken(shown.indexOf(broken) + 1)
       : `第 ${places} 页没能检查完，照片不清楚的话重新拍一张`
-    throw new Error(`${missed}。上次的检查还留着`)
+    throw new Error(`${missed}。原来的检查还留着`)
   }
   const pages = publisher.text
 

@@ -33,6 +33,8 @@ export interface GradeWork {
   assignment: Assignment
   /** Grows when photos come while others are being looked at. */
   photos: string[]
+  /** The pages that are there. */
+  done: number
   /** Of the pages that were read, for `forgetUnsaved`. */
   marks: string[]
   mode: GradeMode
@@ -138,7 +140,7 @@ function withMore(first: ReportPage | null, begun: string, more: ReportPage): Re
 }
 
 async function askForPage(
-  { client, settings, assignment, photos, mode, ctx, job }: GradeWork,
+  { client, settings, assignment, photos, done, mode, ctx, job }: GradeWork,
   prompt: string,
   image: string,
   page: number,
@@ -153,7 +155,7 @@ async function askForPage(
         ...lectureThinkingParam(settings, assignment.subject),
         maxTokens: PAGE_MAX_TOKENS,
         signal: ctx.signal,
-        onDelta: heartbeat(ctx, page, photos.length, caption),
+        onDelta: heartbeat(ctx, done, photos.length, caption),
         onFinish: (reason) => (finish = reason),
       }),
     { attempts: 3, signal: ctx.signal, onRetry: logRetry(`讲评·第 ${page} 页解析`) },

@@ -20,8 +20,8 @@ test('an end without success is told in words that a pupil can read', () => {
   expect(workEnd(job('failed', '', '这份作业还没有上传题目照片'))).toBeUndefined()
   expect(workEnd(job('failed', '', '已取消'))).toEqual({ stopped: true, text: '已停下' })
   // What he can mend himself is the last thing to keep from him.
-  const broken = '讲评报告没生成：第 1 张照片打不开，删掉或换一张'
-  expect(workEnd(job('failed', '', broken))?.text).toBe(`上次没成功：${broken}`)
+  const broken = '第 1 张照片打不开，删掉或换一张'
+  expect(workEnd(job('failed', '', `讲评报告没生成：${broken}`))?.text).toBe(`上次没成功：${broken}`)
   const offline = '这一轮没能生成出内容（思维导图：fetch failed；知识清单：fetch failed）'
   expect(workEnd(job('failed', '', offline))?.text).toBe('上次没成功：网络没有连上，请检查网络后再试')
 })

@@ -20,13 +20,15 @@ export function workPhrase({ status, progress }: Job, ahead = 0): string {
   return progress.label || '正在处理'
 }
 
-/** In per cent; nothing while it can't be told. */
+/** In per cent; nothing while it can't be told, as at the beginning. */
 export const workShare = ({ status, progress: { done, total } }: Job): number | null =>
-  status !== 'queued' && total > 0 ? (done / total) * 100 : null
+  status !== 'queued' && done > 0 && total > 0 ? (done / total) * 100 : null
 
 /** How a job ended that didn't succeed. What the pupil stopped himself is no failure. */
 export function workEnd({ status, error }: Job): { stopped: boolean; text: string } | undefined {
   if (status !== 'failed' || lacksPhotos(error)) return undefined
   if (error === '已取消') return { stopped: true, text: '已停下' }
-  return { stopped: false, text: `上次没成功${error ? `：${jobErrorText(error)}` : ''}` }
+  // That is said already, and what it names is called otherwise on the screen.
+  const reason = error && jobErrorText(error).replace(/^讲评报告没生成：/, '')
+  return { stopped: false, text: `上次没成功${reason ? `：${reason}` : ''}` }
 }

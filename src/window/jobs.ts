@@ -25,7 +25,9 @@ export function showProgress({ id, done, total, label }: Extract<JobEvent, { typ
   if (!before) return
   const now = { done: done || 0, total: total || 0, label: label || '' }
   // Steps that run side by side report their own places; what was reached is not lost again.
-  const behind = before.status === 'running' && share(now) < share(before.progress)
+  const { total: known } = before.progress
+  // But work that has grown has more ahead of it than it had.
+  const behind = before.status === 'running' && now.total <= known && share(now) < share(before.progress)
   const progress = behind ? { ...before.progress, label: now.label } : now
   useJobs.setState({
     jobs: jobs.map((job) => (job.id === id ? { ...job, status: 'running', progress } : job)),

@@ -91,11 +91,11 @@ const Nothing = ({ children }: { children: string }) => (
 /** Nothing is known of the answers that the check hasn't come to. */
 function Unfinished({ assignment, found }: { assignment: Assignment; found: boolean }) {
   const grades = useWorkOn(assignment, 'report')
-  const rest = found ? '可能还有别的错' : '有没有错还不知道'
+  const rest = found ? '可能还有别的错' : '有哪些错，查完才知道'
   return (
     <Note data-act="weak-partial">
       {grades
-        ? '你的作答还没有检查完，查完才知道有哪些错。'
+        ? `你的作答还没有检查完，${rest}。`
         : `检查还没有做完，${rest}。到「${tabName('lesson', assignment.type)}」页点「${BUTTONS.generate}」，可以再检查一次。`}
     </Note>
   )
