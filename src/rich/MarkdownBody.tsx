@@ -4,7 +4,7 @@ import remarkBreaks from 'remark-breaks'
 import remarkGfm from 'remark-gfm'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import { asWritten } from './asWritten'
-import { Formula } from './Formula'
+import { Formula, Held } from './Formula'
 import { autoWrapLatex } from './math'
 import { keepFormulas, placeFormulas } from './markdownMath'
 import { markdownParts } from './markdownParts'
@@ -28,8 +28,9 @@ const Link = ({ href, children }: { href?: string; children?: React.ReactNode })
 )
 
 const components: Components = {
-  // The only spans of a text are its formulas.
-  span: ({ title = '', hidden }) => <Formula tex={title} display={!!hidden} />,
+  // The only spans of a text are its formulas, and those that hold one beside its signs.
+  span: ({ title, hidden, children }) =>
+    title === undefined ? <Held>{children}</Held> : <Formula tex={title} display={!!hidden} />,
   a: ({ href, children }) => <Link href={href}>{children}</Link>,
   // A picture from the web would tell its server that the text was opened, so it waits for a click.
   img: ({ src, alt }) => {

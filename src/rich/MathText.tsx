@@ -1,5 +1,6 @@
 import { memo, useMemo } from 'react'
-import { Formula } from './Formula'
+import { Formula, Held } from './Formula'
+import { holdSigns } from './holdSigns'
 import { autoWrapLatex, splitMath } from './math'
 import { isBeyondMarkdown } from './plainEnough'
 
@@ -9,7 +10,16 @@ export const MathText = memo(function MathText({ text }: { text: string }) {
     () => (isBeyondMarkdown(text) ? [{ math: false, text, display: false }] : splitMath(autoWrapLatex(text))),
     [text],
   )
-  return segments.map((segment, index) =>
-    segment.math ? <Formula key={index} tex={segment.text} display={segment.display} /> : segment.text,
+  const pieces = segments.map(({ math, text, display }, index) =>
+    math ? <Formula key={index} tex={text} display={display} /> : text,
+  )
+  return holdSigns(pieces, (before, formula, after) =>
+    formula.props.display ? undefined : (
+      <Held key={formula.key}>
+        {before}
+        {formula}
+        {after}
+      </Held>
+    ),
   )
 })

@@ -7,6 +7,7 @@ import { MathText } from './MathText'
 import { renderNodeMath } from './mindmap/nodeMath'
 import { readOutline } from './mindmap/readOutline'
 import { toMindNodes } from './outline'
+import { holdInPage } from './holdSigns'
 import { typesetMath } from './page/frame/math'
 import { renderLatex } from './renderLatex'
 import { RichReply } from './RichReply'
@@ -36,7 +37,7 @@ const FORMULA = /\$([^$]+)\$/g
 
 const page = (text: string) => {
   const { body } = new DOMParser().parseFromString(escapeLooseSigns(`<p>${text}</p>`), 'text/html')
-  typesetMath(body, PAGE_MATH_PATTERN, renderLatex)
+  typesetMath(body, PAGE_MATH_PATTERN, renderLatex, holdInPage)
   return body
 }
 const node = (text: string) => {

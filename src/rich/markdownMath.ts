@@ -3,6 +3,7 @@
  * that a bar inside it can't end a table cell, an underscore can't begin italics, and a price is no formula.
  */
 import type { Element, ElementContent, Root } from 'hast'
+import { holdSigns } from './holdSigns'
 import { CODE_PATTERN, MATH_SEGMENT_PATTERN } from './math'
 import { guardBlocks } from './writtenBlocks'
 
@@ -67,12 +68,24 @@ export function placeFormulas(formulas: KeptFormula[]) {
       .replace(new RegExp(KEPT, 'g'), (_, index: string) => formulas[Number(index)]!.source)
       .replace(MARKS, '')
 
-  const place = (text: string): ElementContent[] =>
-    text.split(KEPT).flatMap((piece, index): ElementContent[] => {
-      if (index % 2 === 0) return piece ? [{ type: 'text', value: withBlanks(piece.replace(MARKS, '')) }] : []
+  const span = (properties: Element['properties'], ...children: ElementContent[]): ElementContent => ({
+    type: 'element',
+    tagName: 'span',
+    properties,
+    children,
+  })
+  const word = (value: string): ElementContent => ({ type: 'text', value })
+
+  const place = (text: string): ElementContent[] => {
+    const pieces = text.split(KEPT).map((piece, index) => {
+      if (index % 2 === 0) return withBlanks(piece.replace(MARKS, ''))
       const { tex, display } = formulas[Number(piece)]!
-      return [{ type: 'element', tagName: 'span', properties: { title: tex, hidden: display }, children: [] }]
+      return span({ title: tex, hidden: display })
     })
+    return holdSigns(pieces, (before, formula, after) =>
+      isDisplay(formula) ? undefined : span({}, word(before), formula, word(after)),
+    ).map((piece) => (typeof piece === 'string' ? word(piece) : piece))
+  }
 
   const isDisplay = (node?: ElementContent) =>
     node?.type === 'element' && node.tagName === 'span' && node.properties.hidden === true

@@ -60,13 +60,17 @@ export function typeset(typesetter: Typesetter, written: string, displayMode: bo
     )
 
   const escaped = source.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
-  return typesetter
-    .renderToString(tex, {
-      displayMode,
-      throwOnError: false,
-      errorColor: '#cc0000',
-      strict: false,
-      trust: false,
-    })
-    .replace(/(<annotation [^>]*>|<span class="katex-error"[^>]*>)[^<]*/, (_, tag: string) => tag + escaped)
+  return (
+    typesetter
+      .renderToString(tex, {
+        displayMode,
+        throwOnError: false,
+        errorColor: '#cc0000',
+        strict: false,
+        trust: false,
+      })
+      // Where a formula may break though the text around it may not.
+      .replaceAll('</span><span class="base">', '</span><wbr style="white-space:normal"><span class="base">')
+      .replace(/(<annotation [^>]*>|<span class="katex-error"[^>]*>)[^<]*/, (_, tag: string) => tag + escaped)
+  )
 }

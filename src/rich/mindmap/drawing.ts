@@ -252,7 +252,9 @@ export class MindMapDrawing {
     const { KATEX_CSS } = await import('../page/katex')
     const thaw = freezeNodeMarkup(this.#stage)
     try {
-      return addSvgViewBox(await svgText(this.#map.exportSvg(false, PICTURE_CSS + KATEX_CSS)))
+      const drawn = await svgText(this.#map.exportSvg(false, PICTURE_CSS + KATEX_CSS))
+      // The widget writes HTML, where this element has no end; a picture needs one.
+      return addSvgViewBox(drawn.replace(/<wbr[^>]*(?=>)/g, '$&/'))
     } finally {
       thaw()
     }

@@ -1,4 +1,5 @@
 /** Shows the formulas in node texts, and their source again while the map is written to a file. */
+import { holdInPage } from '../holdSigns'
 import { splitMath } from '../math'
 import { isBeyondMarkdown } from '../plainEnough'
 import { renderLatex } from '../renderLatex'
@@ -14,16 +15,15 @@ export function renderNodeMath(element: Element): void {
   for (const piece of pieces) {
     const segments = splitMath(piece.data)
     if (!segments.some(({ math }) => math)) continue
-    piece.replaceWith(
-      ...segments.map(({ math, text, display }) => {
-        if (!math) return text
-        const formula = document.createElement('span')
-        formula.className = display ? 'mt-math mt-math-display' : 'mt-math'
-        formula.dataset.tex = text
-        formula.innerHTML = renderLatex(text, display)
-        return formula
-      }),
-    )
+    const pieces = segments.map(({ math, text, display }) => {
+      if (!math) return text
+      const formula = document.createElement('span')
+      formula.className = display ? 'mt-math mt-math-display' : 'mt-math'
+      formula.dataset.tex = text
+      formula.innerHTML = renderLatex(text, display)
+      return formula
+    })
+    piece.replaceWith(...holdInPage(pieces))
   }
 }
 
@@ -32,4 +32,5 @@ export function unrenderNodeMath(stage: Element): void {
     const sign = formula.classList.contains('mt-math-display') ? '$$' : '$'
     formula.replaceWith(sign + formula.dataset.tex + sign)
   }
+  for (const held of stage.querySelectorAll('.mt-held')) held.replaceWith(...held.childNodes)
 }

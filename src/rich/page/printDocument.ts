@@ -1,3 +1,4 @@
+import { holdInPage } from '../holdSigns'
 import { PAGE_MATH_PATTERN } from '../math'
 import { showAnswers } from '../practice/print'
 import { renderLatex } from '../renderLatex'
@@ -20,6 +21,6 @@ export function printDocument(html: string): string {
   for (const box of page.querySelectorAll('[style]'))
     box.setAttribute('style', unrolled(box.getAttribute('style')!))
   page.head.append(Object.assign(page.createElement('style'), { textContent: WRAPPED }))
-  typesetMath(page.body, PAGE_MATH_PATTERN, renderLatex)
+  typesetMath(page.body, PAGE_MATH_PATTERN, renderLatex, holdInPage)
   return `<!doctype html>\n${page.documentElement.outerHTML}`
 }

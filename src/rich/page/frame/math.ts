@@ -1,7 +1,12 @@
 type Typeset = (tex: string, display: boolean) => string
 
 /** Replaces the formulas in the text under an element by what `render` makes of them. */
-export function typesetMath(root: Element, pattern: string, render: Typeset): void {
+export function typesetMath(
+  root: Element,
+  pattern: string,
+  render: Typeset,
+  hold: (pieces: (HTMLElement | string)[]) => (HTMLElement | string)[],
+): void {
   const page = root.ownerDocument
   const texts: Text[] = []
   const walker = page.createTreeWalker(root, NodeFilter.SHOW_TEXT)
@@ -10,7 +15,7 @@ export function typesetMath(root: Element, pattern: string, render: Typeset): vo
   for (const node of texts) {
     const { data, parentElement } = node
     if (!/\$|\\[([]/.test(data) || !parentElement || parentElement.matches('script, style, mark')) continue
-    const pieces: (Node | string)[] = []
+    const pieces: (HTMLElement | string)[] = []
     let end = 0
     for (const match of data.matchAll(new RegExp(pattern, 'g'))) {
       const [source, dollars, inline, square, round] = match
@@ -25,7 +30,7 @@ export function typesetMath(root: Element, pattern: string, render: Typeset): vo
       pieces.push(data.slice(end, match.index), span)
       end = match.index + source.length
     }
-    if (end) node.replaceWith(...pieces, data.slice(end))
+    if (end) node.replaceWith(...hold([...pieces, data.slice(end)]))
   }
 }
 
@@ -36,9 +41,10 @@ export function typesetPage(
   typesetAll: typeof typesetMath,
   pattern: string,
   typeset: (typesetter: Typesetter, tex: string, display: boolean) => string,
+  hold: Parameters<typeof typesetMath>[3],
 ): void {
   const { katex } = window as { katex?: Typesetter }
   // A practice workbench typesets its own formulas, when it shows them.
   if (!katex || document.body.dataset.practiceDoc) return
-  typesetAll(document.body, pattern, (tex, display) => typeset(katex, tex, display))
+  typesetAll(document.body, pattern, (tex, display) => typeset(katex, tex, display), hold)
 }

@@ -1,5 +1,6 @@
 import { formulaText } from '../../../selection/formulaText'
 import { copyFormulas, selectedText, selectParagraph } from '../../../selection/selectedText'
+import { heldElement, holdSigns } from '../../holdSigns'
 import { PAGE_MATH_PATTERN } from '../../math'
 import { typeset } from '../../typeset'
 import { createMatchScores } from '../matchScore'
@@ -27,6 +28,7 @@ export const MATH_SCRIPT = script(
   typesetMath.toString(),
   JSON.stringify(PAGE_MATH_PATTERN),
   typeset.toString(),
+  `(pieces) => (${holdSigns.toString()})(pieces, ${heldElement.toString()})`,
 )
 export const HEIGHT_SCRIPT = script(reportHeight)
 const TEXT_OF = `(selection) => (${selectedText.toString()})(selection, ${formulaText.toString()})`
