@@ -74,6 +74,21 @@ test('coaches by voice and with a boxed question, until the pupil turns to other
   expect((await record(ids.physics)).companion).toBeUndefined()
 })
 
+test('the coach ends with the board that lay over the book of mistakes', async () => {
+  const { page } = pupil
+  await act('nav-wrong').click()
+  await act('wb-open-board').click()
+  const board = page.locator('[data-board]')
+  await board.locator('[data-act="board-tab-companion"]').click()
+  await board.locator('[data-act="companion-mode-coach"]').click()
+  await board.locator('[data-act="companion-start"]').click()
+  await until('both devices', async () => (await openDevices(page)).length === 2)
+  await act('wb-collapse').click()
+  await board.locator('[data-act="board-close"]').click()
+  await until('both to be off', async () => (await openDevices(page)).length === 0)
+  await act('nav-home').click()
+})
+
 test('nothing sees or hears the pupil from a window that he has closed', async () => {
   const { app, ids } = pupil
   await open(ids.math)
@@ -83,7 +98,7 @@ test('nothing sees or hears the pupil from a window that he has closed', async (
   const main = (await app.control.windows()).find(({ title }) => title === 'Pelomi')!
   await app.control.closeWindow(main.id)
   await until('the camera to be off', async () => (await openDevices(pupil.page)).length === 0)
-  await until('the log', async () => (await record(ids.math)).companionLog?.length === 3)
+  await until('the log', async () => (await record(ids.math)).companionLog?.length === 4)
 
   await open(ids.recite)
   await act('board-tab-submit').click()
