@@ -27,6 +27,10 @@ test('a verdict stays with its photo and its place there', () => {
   expect(verdicts(marked(['3', '2'], ['3', 0], ['3', 200], ['2', 5], ['2', 190]))).toEqual([
     ...[undefined, undefined, '乙', '丙'],
   ])
+  // A photo was turned, and all stands elsewhere on it.
+  expect(verdicts(marked(['1', '2'], ['1', 700], ['1', 900], ['2', 0], ['2', 200]))).toEqual([
+    ...[undefined, '甲', '乙', '丙'],
+  ])
   // The service finds one question more, and one less.
   expect(verdicts(marked(['1', '2'], ['1', 0], ['1', 110], ['1', 205], ['2', 200]))).toEqual([
     ...[undefined, undefined, '甲', '丙'],

@@ -37,6 +37,15 @@ function overlap(a: Place, b: Place): number {
 
 const SAME_PLACE = 0.5
 
+/** Whether a question is found where one stood before; on a photo that was turned since, none is. */
+const standsIn = (questions: HomeworkMarkQuestion[], before: HomeworkMarkQuestion): boolean => {
+  const place = placeOf(before)
+  return questions.some((question) => {
+    const other = placeOf(question)
+    return !place || !other || overlap(place, other) >= SAME_PLACE
+  })
+}
+
 /** The questions of each photo, in their order. */
 function byPhoto({ pages, questions }: HomeworkMark): Map<string, HomeworkMarkQuestion[]> {
   const found = new Map(pages.map(({ source }): [string, HomeworkMarkQuestion[]] => [source, []]))
@@ -53,9 +62,11 @@ export function withVerdicts({ homeworkMark: before }: Marked, mark: HomeworkMar
   const verdicts = new Map<HomeworkMarkQuestion, MarkVerdict>()
   const earlier = byPhoto(before)
   for (const [photo, questions] of byPhoto(mark)) {
-    for (const [turn, { verdict, ...judged }] of (earlier.get(photo) ?? []).entries()) {
+    const known = earlier.get(photo) ?? []
+    const isTurned = known.length === questions.length && !known.some((one) => standsIn(questions, one))
+    for (const [turn, { verdict, ...judged }] of known.entries()) {
       if (!verdict) continue
-      const place = placeOf(judged)
+      const place = isTurned ? undefined : placeOf(judged)
       const shares = questions.map((question) => {
         const other = placeOf(question)
         const share = place && other ? overlap(place, other) : Number(questions[turn] === question)
