@@ -314,7 +314,8 @@ test('a key that can’t be sent never shows up in a message', async () => {
 })
 
 test.each([
-  [{ type: 'text/html', body: Buffer.from('jpeg') }, /^[0-9a-f]{16}\.jpg$/],
+  [{ type: 'text/plain', body: fs.readFileSync('assets/icon.png') }, /^[0-9a-f]{16}\.jpg$/],
+  [{ type: 'text/html', body: Buffer.from('<h1>请先登录</h1>') }, undefined],
   [{ status: 404 }, undefined],
   [{ body: Buffer.alloc(0) }, undefined],
 ])('the corrected picture %j is no reason to fail', async (picture, name) => {

@@ -2,6 +2,7 @@ import { SETTING, settingsPlace } from '../../common/names'
 import type { MarkUsage } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 import { saveImage } from '../images/images'
+import { isPicture } from '../images/isPicture'
 import { fetchHere } from '../services/fetchHere'
 import { hideKey, withoutKey } from '../services/hideKey'
 import { limitRequest } from '../services/limitRequest'
@@ -167,7 +168,7 @@ export async function cacheCorrectedImage(url: string): Promise<string> {
   try {
     const response = await fetch(url, { signal: AbortSignal.timeout(CALL_LIMIT_MS) })
     const bytes = Buffer.from(await response.arrayBuffer())
-    if (!response.ok || bytes.length === 0) return ''
+    if (!response.ok || !(await isPicture(bytes))) return ''
     const named = response.headers.get('content-type')?.split(';')[0]!.trim() ?? ''
     const type = named.startsWith('image/') ? named : 'image/jpeg'
     return saveImage(`data:${type};base64,${bytes.toString('base64')}`)

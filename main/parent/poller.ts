@@ -7,6 +7,7 @@ import { broadcast } from '../base/windows'
 import { textOf } from './answer'
 import { storedName } from './fileNames'
 import { findReceived, inboxPath, noteReceived } from './inbox'
+import { dismiss, isWebPage } from '../services/fetchHere'
 import { limitRequest } from '../services/limitRequest'
 import { clearLink, findLink, isCurrent, pairingSettled, type ParentLink } from './link'
 import { req } from './service'
@@ -151,10 +152,8 @@ async function downloadTo(url: string, file: string, ended: AbortSignal): Promis
   const { signal, renew, release } = limitRequest(DOWNLOAD_SILENCE_MS, ended)
   try {
     const response = await fetch(url, { signal })
-    // A network that wants its guests to log in answers every address with its own page.
-    const isPage = /^\s*text\/html/i.test(response.headers.get('content-type') ?? '')
-    if (!response.ok || (isPage && !/\.html?$/i.test(file))) {
-      void response.body?.cancel().catch(() => undefined)
+    if (!response.ok || (isWebPage(response) && !/\.html?$/i.test(file))) {
+      dismiss(response)
       return false
     }
     await replaceFileLater(file, async (handle) => {

@@ -4,7 +4,7 @@ import { ThinkingFilter, withoutThinking } from '../../common/replies/thinking'
 import { errorText } from '../base/log'
 import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
 import { EventStreamReader } from './eventStream'
-import { fetchHere, WrongPage } from './fetchHere'
+import { dismiss, fetchHere, WrongPage } from './fetchHere'
 import { hideKey, withoutKey } from './hideKey'
 import { reportUsage } from './usage'
 
@@ -83,6 +83,7 @@ export class SiliconFlowClient {
       },
     )
     if (!response.ok) {
+      dismiss(response)
       const hint =
         response.status === 401 ? '（Key 无效或站点不匹配：国内站 .cn / 国际站 .com 的 Key 不通用）' : ''
       throw new Error(`HTTP ${response.status}${hint}`)

@@ -63,6 +63,13 @@ test.each([
   expect(await update.checkForUpdate()).toMatchObject({ error, hasUpdate: false, latestVersion: null })
 })
 
+test('a login page in the place of the feed is named as what it is', async () => {
+  feed.loginPage = '<!doctype html><title>Login</title><p>version: 1</p>'
+  const inVain = expect.stringContaining('请先在浏览器里登录这个网络') as string
+  expect((await update.checkForUpdate()).error).toEqual(inVain)
+  expect(await update.downloadAppUpdate()).toEqual({ ok: false, error: inVain })
+})
+
 test('a feed that does not answer is given up', async () => {
   feed.latest = null
   const real = setTimeout

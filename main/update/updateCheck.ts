@@ -1,7 +1,8 @@
 import { app } from 'electron'
 import type { UpdateCheckResult } from '../../common/records/shell'
 import { errorText } from '../base/log'
-import { hasFeed, LATEST_URL, NO_FEED } from './feed'
+import { dismiss } from '../services/fetchHere'
+import { hasFeed, isUnreadable, LATEST_URL, NO_FEED, UNREADABLE } from './feed'
 import { compareVersions } from './versionCompare'
 
 const FETCH_TIMEOUT_MS = 8000
@@ -21,7 +22,10 @@ export async function checkForUpdate(): Promise<UpdateCheckResult> {
   if (!hasFeed) return { ...nothing, error: NO_FEED }
   try {
     const response = await fetchLatest()
-    if (!response.ok) return { ...nothing, error: `检查更新失败：网络返回 ${response.status}` }
+    if (!response.ok) {
+      dismiss(response)
+      return { ...nothing, error: `检查更新失败：网络返回 ${response.status}` }
+    }
     const latest = ((await response.json()) ?? {}) as Record<string, unknown>
     const version = text(latest.version)?.trim()
     if (!version) return { ...nothing, error: '检查更新失败：版本信息缺失' }
@@ -55,5 +59,5 @@ function friendlyError(message: string): string {
   if (/fetch failed|ENOTFOUND|ECONNREFUSED|ERR_NAME|ERR_NETWORK|ERR_INTERNET/i.test(message)) {
     return '检查更新失败：网络连接异常，请检查网络后重试'
   }
-  return `检查更新失败：${message}`
+  return `检查更新失败：${isUnreadable(message) ? UNREADABLE : message}`
 }

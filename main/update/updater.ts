@@ -2,7 +2,7 @@ import { app } from 'electron'
 import type { NsisUpdater } from 'electron-updater'
 import type { UpdateDownloadResult, UpdateProgress } from '../../common/records/shell'
 import { errorText } from '../base/log'
-import { hasFeed, NO_FEED } from './feed'
+import { hasFeed, isUnreadable, NO_FEED, UNREADABLE } from './feed'
 
 type OnProgress = (progress: UpdateProgress) => void
 
@@ -55,7 +55,7 @@ function friendlyError(message: string): string {
   if (/sha512|checksum|integrity/i.test(message)) {
     return '下载更新失败：文件校验不一致，请重试；仍失败请手动下载安装包'
   }
-  return `下载更新失败：${message}`
+  return `下载更新失败：${isUnreadable(message) ? UNREADABLE : message}`
 }
 
 /** Runs the downloaded installer silently and quits; the installer starts the new version. */

@@ -12,12 +12,18 @@ export interface ReleaseFeed extends Service {
   installer: Buffer
   /** What a request for the installer really gets; null is a file that is not there. */
   served: Buffer | null
+  /** The network wants its guests to log in first, and answers everything with this page. */
+  loginPage?: string
 }
 
 export async function startReleaseFeed(options?: ServiceOptions): Promise<ReleaseFeed> {
   const service = await startService(({ path }, response) => {
     const file = path.replace(/^\/releases\//, '')
     const { latest, installer, served, version } = feed
+    if (feed.loginPage) {
+      response.setHeader('Content-Type', 'text/html; charset=utf-8')
+      return void response.end(feed.loginPage)
+    }
     const name = `Pelomi-Setup-${version}.exe`
     if (file === 'latest.json') {
       if (typeof latest === 'number') return sendJson(response, {}, latest)
