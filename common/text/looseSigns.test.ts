@@ -13,6 +13,8 @@ test.each([
     '<script>if (a<b) go()</script><svg viewBox="0 0 1 1"><g fill="none"><path d="M0 0"/></g></svg>',
     undefined,
   ],
+  // Quotes inside of a quoted value end it too early.
+  ['<h3 title="求"AB 的长"，再求"面积"">第2题</h3>', undefined],
   ['<p>写到一半<h2 data-no="3', undefined],
 ])('%s', (html, escaped = html) => {
   expect(escapeLooseSigns(html)).toBe(escaped)

@@ -30,7 +30,7 @@ function tagEnd(html: string, name: string, from: number): number {
       // Behind a quoted value it was meant as a tag, whatever is wrong with the rest; browsers end it here too.
       return quoted ? html.indexOf('>', end) + 1 || -1 : -1
     }
-    quoted = /["']$/.test(attribute[0])
+    quoted ||= /["']$/.test(attribute[0])
     end = ATTRIBUTE.lastIndex
   }
 }

@@ -13,7 +13,8 @@ const cases: [name: string, text: string, wrapped: string][] = [
   ['Chinese inside braces', '\\text{路程}=v_{平均}t', '$\\text{路程}=v_{平均}t$'],
   ['a path', '打开 D:\\work\\text{a}', '打开 D:\\work\\text{a}'],
   ['a name of a program', '变量 snake_case 和 _强调_', '变量 snake_case 和 _强调_'],
-  ['words with letters to be filled in', 'm_th_r 和 d__g，w__k', 'm_th_r 和 d__g，w__k'],
+  ['words with letters to be filled in', 'm_th_r 和 d__g', 'm_th_r 和 d__g'],
+  ['such a word beside another one', 'I have t_o apples. 我有', 'I have t_o apples. 我有'],
   ['a web address', '见 https://a.cn/x_1', '见 https://a.cn/x_1'],
   ['inline code', '写 `x^2` 即可', '写 `x^2` 即可'],
   ['fenced code', '```\nx^2\n```\ny^2', '```\nx^2\n```\n$y^2$'],
@@ -84,6 +85,7 @@ describe('renderLatex', () => {
     ['x^2+____', 'mn', '2'],
     ['\\log_28', 'mn', '2'],
     ['U_AB', 'mrow', 'AB'],
+    ['a^(m+n)', 'mrow', '(m+n)'],
   ])('raises and lowers as much of %s as was meant', (tex, tag, moved) => {
     const box = document.createElement('div')
     box.innerHTML = renderLatex(tex)

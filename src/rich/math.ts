@@ -135,18 +135,20 @@ function looksLikeFormula(candidate: string): boolean {
 
 /**
  * "c_t d_g" and "m_th_r" are words with letters to be filled in, T_T is a face. A single letter below another one is a
- * formula where its line has anything else of mathematics, or Chinese words.
+ * formula where its line has anything else of mathematics, or Chinese words, and no English word stands beside it.
  */
 function isWordWithBlank(text: string, start: number, end: number): boolean {
   const [word, base, index] =
     /^([A-Za-z]+)_([A-Za-z]+)(?:_[A-Za-z]+)*(?=[,.;:!?]*$)/.exec(text.slice(start, end)) ?? []
   if (!word || !base || !index) return false
   if (word.length > 3) return /^[A-Za-z]?[a-z_]+$/.test(word)
-  const line =
-    text
-      .slice(Math.max(0, start - 60), start)
-      .split('\n')
-      .at(-1)! + text.slice(end, end + 60).split('\n')[0]!
+  const before = text
+    .slice(Math.max(0, start - 60), start)
+    .split('\n')
+    .at(-1)!
+  const after = text.slice(end, end + 60).split('\n')[0]!
+  if (/[A-Za-z]{3}[ |,]{1,3}$/.test(before) || /^[ |,]{1,3}[A-Za-z]{3}/.test(after)) return true
+  const line = before + after
   return base.toLowerCase() === index.toLowerCase() || !/[^A-Za-z_\s,.?!;']/.test(line)
 }
 

@@ -1,7 +1,7 @@
 /** Tells the signs of Markdown from those of exercises by what they stand between. */
 
 /** Letters, digits and brackets, behind which a sign is one of the text: 2*3*4, 长*宽*高, (*^▽^*). */
-const BEHIND_WORD = /[\p{L}\p{N}(（[)）\]%°′□○△]$/u
+const BEHIND_WORD = /[\p{L}\p{N}(（[)）\]}%°′□○△]$/u
 const OPERAND = /[A-Za-z0-9)\]]/
 
 interface Signed {

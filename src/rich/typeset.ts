@@ -40,7 +40,7 @@ export function typeset(typesetter: Typesetter, written: string, displayMode: bo
     })
     // 2^10, U_AB and Fe^3+ as they are typed; TeX would move one sign only.
     .replace(
-      /(?<!\\(?:int|log)(?:_(?:\w|\{[^{}]{0,20}\}))?)([\^_])(\d{2,}|[-−](?:\d+|[a-z])|(?<=_)[A-Z]{2,})/g,
+      /(?<!\\(?:int|log)(?:_(?:\w|\{[^{}]{0,20}\}))?)([\^_])(\d{2,}|[-−](?:\d+|[a-z])|\([^(){}]{1,20}\)|(?<=_)[A-Z]{2,})/g,
       (raised, sign, whole) => (isChemistry ? raised : `${sign}{${whole}}`),
     )
     .replace(/(?<=[A-Z][a-z]?(?:_?\d)?)\^(\d[+-])(?=$|\s*[=,)}]|\s+\+)/g, '^{$1}')

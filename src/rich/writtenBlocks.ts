@@ -28,7 +28,7 @@ function isPlain(line: string, before: string | undefined, after: string | undef
   if (sign === '>') {
     const isSum =
       /^[ \t]*>[ \t]*[-+*/=\d.()%×÷√a-z \t]{1,40}$/.test(line) && !isQuote(before) && !isQuote(after)
-    return isSum || /^[ \t]*>[=\d_.]/.test(line)
+    return isSum || /^[ \t]*>(?:[=\d_.<]|[ \t]*\d+[ \t]*的)/.test(line)
   }
   if (sign === '#') {
     if (!/^[ \t]*#[ \t]/.test(line)) return false
