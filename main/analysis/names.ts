@@ -1,4 +1,4 @@
-import { subjectMeant } from '../../common/assignment/subjects'
+import { subjectCalled, subjectMeant } from '../../common/assignment/subjects'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
 import type { JobKind } from '../../common/records/job'
@@ -9,7 +9,7 @@ export const UNKNOWN_SUBJECT = '未识别'
 /** A pupil copies or recites from any kind of text, so what he does comes before what he has. */
 const TYPE_WORDS: readonly (readonly [TypeCode, RegExp])[] = [
   ['recite', /背诵|默写|背书|\b(?:recit|memori)/],
-  ['copy', /抄写|抄书|练字|字帖|\b(?:copy|handwriting)/],
+  ['copy', /抄写|抄书|练字|字帖|生[字词]|\b(?:copy|handwriting)/],
   ['essay', /作文|写作|日记|周记|习作|\b(?:essay|composition|writing)/],
   ['preview', /预习|\bpreview/],
   [
@@ -33,10 +33,13 @@ export function normalizeAssignmentType(value: unknown): TypeCode {
 }
 
 const NO_SUBJECT =
-  /^(?:无|没有|暂无|(?:科目|学科)?(?:不明|未知)|不详|不确定|不清楚|(?:无法|不能|未|没)(?:识别|判断|确定)(?:科目|学科)?|n\/?a|null|none|unknown)$/i
+  /^(?:无|没有|暂无|(?:科目|学科)?(?:不明|未知)|看不清楚?|不详|不确定|不清楚|(?:无法|不能|未|没)(?:识别|判断|确定)(?:科目|学科)?|n\/?a|null|none|unknown)$/i
 
 export function normalizeSubject(value: unknown): string {
-  const name = subjectMeant(plainText(value))
+  const given = plainText(value)
+  // Beside its subject a model may write the kind of homework: 数学/口算.
+  const known = given.split('/').map(subjectMeant).filter(subjectCalled)
+  const name = known.length === 1 ? known[0]! : subjectMeant(given)
   return !name || NO_SUBJECT.test(name) ? UNKNOWN_SUBJECT : name
 }
 

@@ -34,7 +34,7 @@ const AND_A_HALF = new RegExp(`${NUMBER}(?:个?半个?小时|个?小时半)`, 'g
 const RANGE_START =
   /\d+(?:\.\d+)?(?:分钟?|个?小时)?(?:到|至|是|或者?|[-–—~～])(?=\d+(?:\.\d+)?(?:分|个?小时|min))/gi
 /** Marks (得了10分) and time that is over (写了30分钟) are no plan. */
-const NO_PLAN = /得了?\d+分(?!钟)|[写做用花读背抄看练学]了\d/
+const NO_PLAN = /[得题]了?\d+分(?!钟)|[写做用花读背抄看练学]了\d/
 const DURATION = new RegExp(String.raw`^ *(?:${NUMBER}个?小时)? *(?:${NUMBER}(?:分钟?|mins?)?)? *$`, 'i')
 /** Any other word around a number makes it a number of something else. */
 const AROUND =

@@ -2,7 +2,7 @@
 import { subjectMeant } from '../../common/assignment/subjects'
 import { cut } from '../../common/text/cut'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
-import { bareLine, firstTask, subjectNamed, subjectOfTask } from './homeworkTasks'
+import { bareLine, firstTask, subjectOfTask } from './homeworkTasks'
 import { scienceByWords, subjectByWords } from './subjectWords'
 import { codeInWords } from '../../common/assignment/typeWords'
 
@@ -63,14 +63,20 @@ function nameText(text: string): HomeworkName {
  * order alone, as in 背Unit 3单词.
  */
 export function nameRecitation(text: string, subjects: readonly string[]): HomeworkName {
-  const lines = text.trim().split(/\r\n?|\n/)
+  const written = text.trim()
+  const lines = written.split(/\r\n?|\n/)
+  const task = firstTask(written)
   const at = Math.max(
     0,
-    lines.findIndex((line) => bareLine(line)),
+    task && isOrder(task.text)
+      ? task.before.split(/\r\n?|\n/).length - 1
+      : lines.findIndex((line) => bareLine(line)),
   )
   const [first = '', ...rest] = lines.slice(at).filter((line) => line.trim())
   const order = bareLine(first)
-  const named = subjectNamed(lines.slice(0, at).join('\n'))
+  const before = lines.slice(0, at).join('\n')
+  // The words of a text that stands there name no subject.
+  const named = subjectOfTask({ text: isOrder(order) ? first : '', line: '', before })
   const name = (found: HomeworkName) => ({ ...found, subject: asInList(named ?? found.subject, subjects) })
   if (!isOrder(order)) return name(nameText(lines.slice(at).join('\n')))
   const own = ownSubject(first, subjects)

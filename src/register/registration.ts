@@ -17,6 +17,8 @@ export type Way = 'photo' | 'ai'
 type Field = 'subject' | 'title' | 'type'
 
 export const AI_WAY = '方式2：让AI生成作业内容'
+/** Hardly any of their homework is written on paper. */
+const PRACTICAL = new Set(['体育', '音乐', '美术', '劳动'])
 const NOTHING = `请先上传作业照片，或到「${AI_WAY}」写好作业内容。`
 
 /** What the pupil ticks for homework that is done already, with what follows from it. */
@@ -178,8 +180,10 @@ export class Registration {
     const name = { ...found, subject: this.#said.subjectOf(content, found.subject) }
     const own = (field: 'subject' | 'title', typed: string) =>
       (this.#touched.has(field) && typed.trim()) || name[field]
+    const { types } = currentDictionary()
+    const other = PRACTICAL.has(name.subject) && types.find(({ id }) => knownCode(id) === 'other')?.id
     this.state.setState({
-      type,
+      type: type || other || '',
       subject: own('subject', subject),
       // A text to be learnt is called by its own title.
       title: isRecitation ? name.title : own('title', title),
@@ -199,7 +203,7 @@ export class Registration {
       types.find(({ id }) => purpose && knownCode(id) === purpose)?.id ||
       [order, task?.text, task?.line].map((words = '') => typeInWords(words, types)).find(Boolean)
     const spoken = typeInWords(said, types) || (this.#said.isStill(text) && type)
-    return spoken || written() || type
+    return spoken || written() || ''
   }
 
   /** Answers whether the homework is registered; until then everything stays as it is. */

@@ -4,9 +4,11 @@ interface FenceState {
   marker: string
   /** The beginning of a line that may still turn out to open or close one. */
   carry: string
+  /** Something of the current line was read already, so no fence can begin in it. */
+  begun: boolean
 }
 
-export const newFenceState = (): FenceState => ({ marker: '', carry: '' })
+export const newFenceState = (): FenceState => ({ marker: '', carry: '', begun: false })
 
 const FENCE = /^ {0,3}(`{3,}|~{3,})[ \t]*(.*)$/s
 const MAYBE_FENCE = /^\s*(?:`{1,10}|~{1,10})[ \t]*[\w-]*$/
@@ -20,15 +22,18 @@ export function stripFencesStreaming(state: FenceState, chunk: string): string {
   const rest = lines.pop()!
   let kept = ''
   for (const line of lines) {
-    const fence = FENCE.exec(line)
+    const fence = state.begun ? null : FENCE.exec(line)
+    state.begun = false
     if (state.marker) {
       if (fence && closes(state.marker, fence)) state.marker = ''
     } else if (fence) state.marker = fence[1]!
     else kept += `${line}\n`
   }
   // A fence with a long title is one too, and has to wait for the end of its line.
-  state.carry = MAYBE_FENCE.test(rest) || FENCE.test(rest) ? rest : ''
-  return state.marker || state.carry ? kept : kept + rest
+  state.carry = !state.begun && (MAYBE_FENCE.test(rest) || FENCE.test(rest)) ? rest : ''
+  if (state.marker || state.carry) return kept
+  state.begun ||= rest !== ''
+  return kept + rest
 }
 
 /** Answers what was held back when the reply has ended. */

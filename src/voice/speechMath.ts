@@ -151,6 +151,7 @@ export function latexToSpeech(fragment: string): string {
         if (Object.hasOwn(OPERATORS, name)) return ` ${OPERATORS[name]} `
         return Object.hasOwn(GREEK, name) ? GREEK[name]! : command
       })
+      .replace(/(?<=[(（,，[]\s{0,2})\+(?=\s{0,2}无穷大)/g, ' 正 ')
       .replace(NEGATIVE, '$1$2 负 ')
       .replace(/[-−]/g, ' 减 ')
       .replace(/\+/g, ' 加 ')

@@ -67,12 +67,15 @@ const LETTERS = /(?<=(?<![\w-])\d{0,4}[a-z][²³]?)-(?=(?:\d{0,4}[a-z]|\d{1,4})[
 /** Alone in a line, or where somebody calculates, the greater number before the lesser one is no range. */
 const LESSENED =
   /(?<=^[ \t]{0,8}|[算用求从把里的] ?)(\d{1,9}(?:\.\d{1,9})?)-(\d{1,9}(?:\.\d{1,9})?)(?=[ \t]{0,8}$|[，,。；？?得是]|开始|等于|的[差结])/gm
+const PHONE = /(?<![\d-])(?:\+86[ -]?)?(\d{3,4})-(\d{3,4})-(\d{4})(?![\d-]| ?=)/g
 const BELOW_ZERO =
   /(?<=\p{Script=Han} ?)-(?=\d+(?:\.\d+)? ?(?:[℃度]|° ?C|摄氏度))|(?<=[是为得于和与或]|结果|答案)-(?=\d)/gu
 
 /** In running text a hyphen is a minus only where something is calculated: "3-5 页" and dates have them too. */
 const readMinus = (text: string): string =>
   text
+    .replace(PHONE, ' $1 $2 $3 ')
+    .replace(/(?<=[(（,，\[] ?)\+(?= ?∞)/g, ' 正 ')
     .replace(CALCULATION, (run) =>
       /[=+×÷≤≥≠≈<>√]|[(（]-/.test(run)
         ? run.replace(HYPHEN, '−').replace(/(^|[=<>≤≥≠≈(（×÷+]) ?-(?= ?[\dA-Za-z√(（□])/g, '$1−')
@@ -82,7 +85,7 @@ const readMinus = (text: string): string =>
     .replace(LESSENED, (whole, a: string, b: string) => (Number(a) > Number(b) ? `${a}−${b}` : whole))
     .replace(BELOW_ZERO, '−')
     .replace(/(?<=\d ?)[—–](?= ?\d)/g, '到')
-    .replace(/(?<=^|[\s(（~，,：、])-(?=[\d√]|[a-z](?![a-z-]))/gm, '−')
+    .replace(/(?<=^|[\s(（~，,：、→|]|海拔)-(?=[\d√]|[a-z](?![a-z-]))/gm, '−')
     .replace(MINUS, ' 减 ')
     .replace(/−/g, ' 负 ')
 
@@ -96,13 +99,14 @@ const TERM = String.raw`(?:\d{1,9}(?:\.\d{1,9})?|□|(?<![A-Za-z])[a-z](?![A-Za-
 const NAME = String.raw`\p{Script=Han}{1,6}`
 const RATIO = new RegExp(
   [
+    String.raw`(?<=[A-Za-z][₀-₉] ?):(?= ?[A-Za-z][₀-₉])`,
     String.raw`(?<=(?:(?<![A-Za-z])[a-z]|[甲乙丙丁]) ?):(?= ?(?:[a-z](?![A-Za-z])|[甲乙丙丁]))`,
     `(?<== ?${TERM} ?):(?= ?${TERM})`,
     String.raw`(?<=(?<![\d:])${TERM} ?):(?= ?${TERM} ?=)`,
     String.raw`(?<=比[^，。\d\n]{0,6}\d{1,9}):(?=\d)`,
     `(?<=${NAME}):(?=${NAME} ?= ?${TERM} ?[:∶])`,
     // The minutes of a time have two figures.
-    String.raw`(?<=(?:^|[是为按成以约，、\s（(:])\d{1,4}):(?=\d(?:$|[\s，。,；;）)的和:]))`,
+    String.raw`(?<=(?:^|[是为按成以约，、\s（(:])\d{1,4}):(?=(?:\d|\d{3,9})(?:$|[\s，。,；;）)的和:]))`,
   ].join('|'),
   'gu',
 )
@@ -152,6 +156,7 @@ export const readSymbols = (text: string): string => {
     .replace(/(?<=[a-zà-ǜ]{2} ?)→(?= ?[a-zà-ǜ]{2})/g, ' 变成 ')
     .replace(/(^|[，。！？\n])\s*→/g, '$1')
     .replace(/(?<=(?<![A-Za-z])[a-z] ?)→(?= ?(?:负 )?[+]?[\d∞])/g, ' 趋近于 ')
+    .replace(/(?<=[A-Z]{2} ?|[”"」] ?)→(?= ?(?:[A-Z]{2}(?![₀-₉\d])|\p{Script=Han}|[“"「]))/gu, '，')
     // Steps and places follow each other; only statements are deduced.
     .replace(/(?<=(?<![=<>≤≥≠∥⊥≌∽∠△].{0,30})\p{Script=Han}[”」』]? ?)→(?= ?[“「『]?\p{Script=Han})/gu, '，')
     .replace(/(["“「『][\p{Script=Han}\w ]{1,20}) > (?=[\p{Script=Han}\w >]{1,30}["”」』])/gu, '$1，')
