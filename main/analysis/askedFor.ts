@@ -20,8 +20,8 @@ export function askedFor(
 ): string {
   const text = taskText(assignment, name, mode.isPaper)
   const parts = mode.isPaper
-    ? [text && questionsFrom(text), photos.length > 1 && oneOfSheets(photos, name)]
-    : [taskOf(assignment, text, mode), photos.length > 1 && oneOfPages(photos, name, mode)]
+    ? [text && questionsFrom(text), OTHER_SHEETS]
+    : [taskOf(assignment, text, mode), photos.length > 1 && otherPages(mode)]
   return parts.flatMap((part) => (part ? `\n\n${part}` : [])).join('')
 }
 
@@ -41,10 +41,8 @@ ${text}
 - 照片上只有答案、没有题目（答题卡、答题纸、作业本），就按题号到原文里找题目，照样逐题讲评写了答案的题；原文里也找不到的，「判定」写「存疑」。
 - 原文里标着「[学生手写]」「[批改]」的字不是题目，也不算这次的作答。`
 
-const placeOf = (photos: readonly string[], name: string) =>
-  `【一共交了 ${photos.length} 张照片，这是第 ${photos.indexOf(name) + 1} 张，别的你看不到】`
-
-const oneOfSheets = (photos: readonly string[], name: string) => `${placeOf(photos, name)}
+/** Also of the only photo: another one may come while it is being looked at. */
+const OTHER_SHEETS = `【你只看得到这一张照片，学生可能还交了别的】下面两条优先于前面的规定：
 - 这张照片上有题目，却一道题都没有作答：答案可能写在别的照片上。这时每道题的「你的作答」写「${ELSEWHERE}」，「判定」写「存疑」，data-verdict 写 "unknown"，不写「⬜ 未作答」；「可能的原因」写「这张照片上没有作答」。
 - 只要这张照片上有一道题作答了，空着的题照旧判「⬜ 未作答」。`
 
@@ -65,10 +63,11 @@ ${mode.type === 'copy' ? COPIED : WRITTEN}`
 
 const COPIED = `- 照着它查错别字和漏项：要求抄的字、词、句，中间少了的、遍数不够的，写进「漏项」。
 - 「内容」往往是课本的整页，老师未必要求全抄：看不出要求抄的部分，没有抄也不算漏项。
+- 「内容」里标着「[学生手写]」的，是登记时本子上已经写了的字，不是标准。
 - 照片上抄的是别的内容，就只按照片检查，不说漏抄。`
 const WRITTEN = `- 题目、字数和要求以它为准，不凭空猜题目；「内容」里也可能有课本原文和照片的说明，不都是要求。`
 
-const oneOfPages = (photos: readonly string[], name: string, { type }: GradeMode) => `${placeOf(photos, name)}
+const otherPages = ({ type }: GradeMode) => `【交来的照片不止这一张，别的你看不到】
 ${
   type === 'copy'
     ? '- 这张上没有抄到的，可能抄在别的照片上：只有前后都抄了、中间缺了的，才算漏项。'

@@ -127,7 +127,7 @@ test('the report grows page by page in photo order, and its wrong questions fill
   const [ask] = bed.chat.asks
   expect(ask).toMatchObject({ system: '', max_tokens: 6144, stream: true })
   expect(ask!.prompt.startsWith(PROMPT_DEFAULTS.get('assignment.lecturePage.physics')!)).toBe(true)
-  expect(ask!.prompt).toContain('一共交了 3 张照片，这是第 1 张')
+  expect(ask!.prompt).toContain(ELSEWHERE)
   expect(bed.chat.asks).toHaveLength(3)
 })
 
@@ -320,7 +320,7 @@ test('the request holds the task, but not where it was read off the very work', 
   const books = { before: ['book.jpg'], after: ['1.jpg'] }
   const whole = await asked({ content, readText: textMark(content), images: books })
   for (const part of ['抄写第 3 课词语', '每个词抄 3 遍', '歌舞 雄伟']) expect(whole).toContain(part)
-  expect(whole).not.toContain('张照片，这是')
+  expect(whole).not.toContain('不止这一张')
   expect(await asked({ images: { before: ['1.jpg'], after: ['1.jpg'] } })).not.toContain('雄伟')
   bed.chat.when(photo('1.jpg'), page(question(1)))
   expect(await asked({ type: 'paper' })).not.toContain('雄伟')

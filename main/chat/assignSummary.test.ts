@@ -28,6 +28,20 @@ test.each<[Partial<Assignment>, string]>([
     },
     '- 数学｜分数练习｜待分析，已交答案，只批改了一部分',
   ],
+  [
+    {
+      board: {
+        lectureReport: '<p>好</p>',
+        lectureNav: (['ok', 'bad', 'blank', 'bad'] as const).map((verdict, i) => ({
+          no: i + 1,
+          label: `第${i + 1}题`,
+          verdict,
+          heading: '',
+        })),
+      },
+    },
+    '- 数学｜分数练习｜待分析，已批改（查了 4 题；做错：第2题、第4题；没作答：第3题），还没点确认完成',
+  ],
   [{ board: { lectureReport: '<p>好</p>' } }, '- 数学｜分数练习｜待分析，已批改，还没点确认完成'],
   [
     { type: 'recite', studyStatus: 'submitted', images: { before: [], after: ['a'] } },

@@ -1,6 +1,6 @@
 import { hasReport, isWholeReport } from '../../common/assignment/checked'
 import { isTypeCode, type TypeCode } from '../../common/assignment/types'
-import type { Assignment, AnalysisStatus } from '../../common/records/assignment'
+import type { Assignment, AnalysisStatus, LectureVerdict } from '../../common/records/assignment'
 import { dayLabel, weekdayLabel } from '../../common/time/labels'
 import type { UnfinishedAssignment } from '../store/assignments'
 
@@ -24,19 +24,34 @@ const TODO_WORD: Record<TypeCode, string> = {
 /** Types that are ticked off by hand; a stray tick on any other must not tell the model that it is done. */
 const CHECK_TYPES: readonly string[] = ['recite']
 
+const LABELS_SHOWN = 8
+
 /** Types whose answers nobody looks through. */
 const UNMARKED_TYPES: readonly string[] = ['recite', 'reading', 'preview']
+
+/** Says which questions went wrong, as far as a report tells; a child asks for just that. */
+function markedWord(board: Assignment['board']): string {
+  const questions = board?.lectureNav ?? []
+  if (questions.length === 0) return '已批改'
+  const found = (verdict: LectureVerdict, word: string) => {
+    const labels = questions.filter((question) => question.verdict === verdict).map(({ label }) => label)
+    const more = labels.length > LABELS_SHOWN ? `等 ${labels.length} 题` : ''
+    return labels.length > 0 ? [`${word}：${labels.slice(0, LABELS_SHOWN).join('、')}${more}`] : []
+  }
+  const told = [...found('bad', '做错'), ...found('blank', '没作答'), ...found('unknown', '没看清或拿不准')]
+  return `已批改（查了 ${questions.length} 题；${told.join('；') || '没有发现错题'}）`
+}
 
 function studyWord(assignment: Assignment): string {
   const { studyStatus, images, meta, type, board, homeworkMark } = assignment
   const isMarked = isWholeReport(assignment) || !!homeworkMark?.questions?.length
   if (studyStatus === 'summarized') return '已总结'
   if (studyStatus === 'submitted') {
-    if (isMarked) return '已交答案，已批改'
+    if (isMarked) return `已交答案，${markedWord(board)}`
     if (hasReport(board)) return '已交答案，只批改了一部分'
     return images?.after?.length && !UNMARKED_TYPES.includes(type) ? '已交答案，待批改' : '已提交'
   }
-  if (isMarked) return '已批改，还没点确认完成'
+  if (isMarked) return `${markedWord(board)}，还没点确认完成`
   if (studyStatus === 'doing') return '进行中'
   if (meta?.checked === true && CHECK_TYPES.includes(type)) return '已打勾完成'
   return TODO_WORD[isTypeCode(type) ? type : 'other']

@@ -26,6 +26,10 @@ it.each([
   ],
   ['<table><tr><td>铁</td><td>7.9</td></tr></table>当 x < 3 时<br>成立', '| 铁 | 7.9\n\n当 x < 3 时\n成立'],
   ['<script>let a = "<p>密码</p>"</script><!-- 注 -->', ''],
+  [
+    '<ul><li><strong>勾股定理</strong> 说三边的关系。<span class="kb-exam">求第三边</span><span class="kb-trap">没找直角</span></li></ul>',
+    '- 勾股定理 说三边的关系。\n考点：求第三边\n易错：没找直角',
+  ],
 ])('reads the page %s', (html, text) => expect(htmlToMarkdown(html)).toBe(text))
 
 it('tidies text', () => {

@@ -29,6 +29,9 @@ export const unwrapFence = (text: string | undefined): string => {
 }
 
 const SILENT_ELEMENTS = ['script', 'style', 'head', 'svg', 'noscript', 'iframe', 'template']
+/** The knowledge list has these words in its style sheet. */
+const LIST_LABELS = { exam: '考点', trap: '易错' } as const
+
 const BLOCK_ENDS =
   /<\/(?:p|div|section|article|aside|header|footer|main|nav|ul|ol|dl|dt|dd|table|thead|tbody|tr|blockquote|pre|figure|figcaption|h[1-6])\s*>/gi
 
@@ -54,7 +57,11 @@ export function htmlToMarkdown(html: string | undefined): string {
     (text, name) => replaceElements(text, name, ''),
     replaceClosed(escapeLooseSigns(html), '-->', /<!--[\s\S]*?-->/g, ''),
   )
-  const body = /<body\b(?:(?!<body\b)[^>])*>([\s\S]*?)(?:<\/body\s*>|$)/i.exec(visible)?.[1] ?? visible
+  const labelled = visible.replace(
+    /<span\b[^<>]{0,80}\bkb-(exam|trap)\b[^<>]{0,80}>/gi,
+    (_, kind: string) => `<br>${LIST_LABELS[kind.toLowerCase() as 'exam' | 'trap']}：`,
+  )
+  const body = /<body\b(?:(?!<body\b)[^>])*>([\s\S]*?)(?:<\/body\s*>|$)/i.exec(labelled)?.[1] ?? labelled
   const outlined = [1, 2, 3, 4, 5, 6].reduce(
     (text, level) =>
       replaceElements(text, `h${level}`, (_, __, inner) => `\n\n${'#'.repeat(level)} ${inner}\n`),

@@ -2,7 +2,6 @@ import { List, MessageCircleQuestion } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import type { AskBagItem, AskBagState } from '../../common/records/study'
 import { clipped } from '../../common/text/cut'
-import { explainSelectionPrompt } from '../assignment/tutorQuestions'
 import { SelectionBar, type SelectionTarget } from '../selection/SelectionBar'
 import { onBar } from '../selection/useTextSelection'
 import { Button } from '../ui/controls/Button'
@@ -20,7 +19,7 @@ import styles from './AskBagPage.module.css'
 import { Bag } from './Bag'
 import { bagSubjectCounts, isOfSubject, namedSubjects, splitBagItems, subjectLabel } from './contents'
 import { addAskItem, removeAskItem, setAskState, updateAskItem, useAskBag } from './items'
-import { bagRecord, bagTitle } from './record'
+import { bagRecord } from './record'
 
 const FRESH_MS = 760
 const BUMP_MS = 320
@@ -69,7 +68,7 @@ export function AskBagPage() {
     // The list shows the questions of every subject.
     const within = isOfSubject(item, subject) ? subject : ''
     setWanted(within)
-    const text = explainSelectionPrompt(within.trim(), bagTitle(within), item.text)
+    const text = `帮我讲讲「${item.text.trim()}」，我有点没懂。`
     ask(text, clipped(inWords(item.text), 12))
   }
   const setState = ({ id }: AskBagItem, state: AskBagState) => {

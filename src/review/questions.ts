@@ -1,4 +1,5 @@
 /** The rows of the question table: what the pupil asked, where and when. */
+import { BUTTONS } from '../../common/names'
 import { searchable } from '../../common/text/searchable'
 import type { QaEntry } from '../../common/records/conversation'
 import { ASK_BAG_TALK } from '../../common/records/study'
@@ -39,6 +40,8 @@ const SOURCES: Readonly<Record<string, string>> = {
 function sourceOf({ kind, block = '', assignmentId }: QaEntry): [key: string, label: string] {
   // It is asked about like a page of an assignment, but on none.
   if (kind === 'kb' && assignmentId?.startsWith(ASK_BAG_TALK)) return ['askbag', '疑问袋']
+  // The talk beside the board goes along from tab to tab.
+  if (kind === 'kb' && block === 'companion') return ['kb:companion', BUTTONS.ask]
   if (kind === 'kb')
     return [`kb:${block}`, PLACES.find(({ key }) => key === block)?.label ?? (block || '看板')]
   const label = SOURCES[kind]
