@@ -57,12 +57,22 @@ const SIGNS = 0.2
 /** What a question must share with the report when its number speaks against it. */
 const MUCH = 0.25
 
+export interface QuestionText {
+  own: string
+  /** What the question says above its parts. */
+  stem: string
+  /** The titles of the paper's parts above it. */
+  titles: string
+  /** What those parts give for all of their questions. */
+  given: string
+}
+
 /**
- * Whether a report that says `asked` can speak of this question, which has a `stem` above its parts and titles above
- * that. Reports use other words, but what they count or quote in a foreign language must be there. Formulas and foreign
+ * Whether a report that says `asked` can speak of this question. Reports use other words, but what they count or quote in a foreign language must be there. Formulas and foreign
  * words alone tell nothing against the one that the heading names.
  */
-export function canMean(asked: string, own: string, stem: string, titles: string, isNamed: boolean): boolean {
+export function canMean(asked: string, question: QuestionText, isNamed: boolean): boolean {
+  const { own, stem, titles, given } = question
   const plain = (text: string) => text.normalize('NFKC').toLowerCase()
   const text = spoken(plain(stem + own))
   const like = likeness(wordsOf(asked), text)
@@ -70,9 +80,10 @@ export function canMean(asked: string, own: string, stem: string, titles: string
   const literals = literalsOf(asked.replace(/[²³]/g, ' ').normalize('NFKC').replace(COMMANDS, ' '))
   const signs = signsOf(plain(own)).size
   const all = plain(titles) + text
-  const known = new Set(literalsOf(all))
+  const quotable = plain(given) + all
+  const known = new Set(literalsOf(quotable))
   // Verbs come in other forms.
-  const found = literals.filter((one) => known.has(one) || (/[a-z]/.test(one) && all.includes(one)))
+  const found = literals.filter((one) => known.has(one) || (/[a-z]/.test(one) && quotable.includes(one)))
   // A sum is nothing but its numbers.
   const isSum = signs === 0 && literals.length > 0 && literals.every((one) => /^\d/.test(one))
   if (isSum && found.length * 2 <= literals.length) return false

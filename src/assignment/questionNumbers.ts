@@ -109,6 +109,8 @@ const OVER = new RegExp(
 /** ‹A. 用所给单词填空。› heads a part only where no other letter follows. */
 const LETTERED = /^[\s\u3000#*]{0,99}([A-H])\s?[.．、](?=.{0,99}\p{Script=Han})(?!.*[B-H]\s?[.．、])\s{0,9}/u
 const TASK = /填空|改写|翻译|选择|判断|完成|连词成句/
+/** Stands behind the numbered questions, without a number of its own. */
+const EXTRA = /^[\s\u3000#*]{0,9}[★☆]?(?:思考|附加|拓展|挑战|选做|提高|智力)题(?=[\s\u3000:：、.（(*]|$)/
 export const OPTION = /^[\s\u3000]*[A-GＡ-Ｇ]\s*[.．、:：)）]/
 
 const gapAt = (line: string, at: number): number =>
@@ -150,6 +152,7 @@ export class Numbers {
       return
     }
     this.last.dot = 0
+    if (EXTRA.test(line)) this.add('title', 0, start, start + /^[\s\u3000#*]*/.exec(line)![0].length)
     const { at, isPart } = this.readDoubtful(line, start) ?? this.readOpening(line, start)
     const isPlain = at === 0
     if (isPlain && OPTION.test(line)) {

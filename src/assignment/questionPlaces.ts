@@ -184,7 +184,13 @@ export function findQuestion(paper: Paper, path: QuestionPath, asked: string): F
     const isNumber = place === named || (path.nth === 1 && rated[0]!.cost === least)
     const isOfKind = !path.kind || !/\p{Script=Han}{2}/u.test(titlesOf(place)) || strangeness(place) < STRANGE
     const isNamed = isNumber && isOfKind
-    return canMean(asked, textOf(place), stemOf(place), titlesOf(place), isNamed) ? place : undefined
+    const question = {
+      own: textOf(place),
+      stem: stemOf(place),
+      titles: titlesOf(place),
+      given: givenFor(place),
+    }
+    return canMean(asked, question, isNamed) ? place : undefined
   }
 
   /** What the question around a place says before its first part. */
@@ -193,6 +199,12 @@ export function findQuestion(paper: Paper, path: QuestionPath, asked: string): F
     if (!outer || (isPart(outer) && !isUnnumbered(place))) return ''
     const end = isUnnumbered(place) ? outer.text + titleOf(paper, outer).length : outer.inner[0]!.start
     return `${stemOf(outer)}${textOf({ ...outer, end: Math.min(end, outer.end) })}\n`
+  }
+
+  function givenFor({ outer }: Place): string {
+    if (!outer) return ''
+    const given = isPart(outer) ? textOf({ ...outer, end: outer.inner[0]?.start ?? outer.end }) : ''
+    return `${givenFor(outer)}${given}\n`
   }
 
   function titlesOf({ outer }: Place): string {

@@ -135,7 +135,7 @@ export function askedOf({ questionText, asked }: AskedQuestion, content?: string
 }
 
 const KIND_BESIDE =
-  /^(?:\p{Script=Han}{2,8}\s?第\s?\d{1,3}\s?题|第\s?\d{1,3}\s?题\s?[(（]\p{Script=Han}{2,8}[)）])$/u
+  /^(?:\p{Script=Han}{2,4}题|【[^【】\d]{2,12}】[\d\s.、()（）第题]{1,20}|\p{Script=Han}{2,8}\s?第\s?\d{1,3}\s?题|第\s?\d{1,3}\s?题\s?[(（]\p{Script=Han}{2,8}[)）])$/u
 
 /** What to show as the question of a wrong item: its heading, else what the homework says, else what the report says. */
 export function wrongItemStem(item: AskedQuestion, content: string | null | undefined): string {

@@ -79,7 +79,7 @@ const GOES_ON = /^[\p{Script=Han}，。；、,;.．)）]/u
 
 /** A bracket that holds an answer and is no blank itself: it follows one, or the sentence that has it. */
 const ANSWER_BRACKET = /(?:_{2,}|[)）]|\uE000)([(（][\s\u3000]*)$/
-const ANSWER_BEHIND = /(?:^[\s\u3000\uE000]*|__[^\n]{0,200}?)([(（][\s\u3000]*)$/
+const ANSWER_BEHIND = /(?:^[\s\u3000\uE000]*|(?:__|[□○])[^\n]{0,200}?)([(（][\s\u3000]*)$/
 
 /** A solution may be announced in print. */
 const NOTHING = /^[\s\u3000*#>]*(?:(?:解|答|证明)[:：]?[\s\u3000]*)?$/
@@ -109,7 +109,7 @@ function printedLine(line: string): string {
     const end = Math.max(endOfNote(line, tag, result.slice(-NEAR)), tag.index + tag[0].length)
     // The answer to a blank is written out in brackets of its own: ‹____（[学生手写] 五千零三）›.
     const before = result.slice(-NEAR)
-    const isBehind = /^[\s\u3000]*(?:$|[(（[])/.test(line.slice(end + 1, end + 10))
+    const isBehind = /^(?:\u3000|\s{2}|\s?(?:$|[(（[]))/.test(line.slice(end + 1, end + 10))
     const own = ANSWER_BRACKET.exec(before) ?? (isBehind ? ANSWER_BEHIND.exec(before) : null)
     const opens = own && /[)）]/.test(line[end] ?? '') ? own[1]!.length : 0
     result = result.slice(0, result.length - opens) + blanked(end - tag.index + opens + (opens ? 1 : 0))
@@ -123,6 +123,11 @@ const GOING_ON = /^[\s\u3000]*(?:[=＝≈∴∵]|(?:[答解]|证明)[:：]|解�
 const EQUATION =
   /^[^\p{Script=Han}_□○]{1,80}[=＝≈≌∽∥⊥<>＜＞][^\p{Script=Han}_□○]{0,80}[^\p{Script=Han}_□○=＝\s](?:[(（]?\p{Script=Han}{1,4}[)）]?)?[\s。]{0,9}$/u
 const RESULT = /^[\s\u3000]{0,99}[-−]?\d[\d.]{0,9}\s?\p{Script=Han}{0,3}[\s。]{0,9}$/u
+/** A proportion below the equation: ‹73　　2›. */
+const isRow = (line: string) => {
+  const items = line.trim().split(/[\s\u3000]+/)
+  return items.length > 1 && items.every((one) => /^(?:[\d.]{1,9}[a-z%]{0,3}|g|kg|[xy])$/i.test(one))
+}
 const QUESTION =
   /^[\s\u3000#*]{0,99}(?:\d{1,3}\s?[.．、](?!\d)|第|[一二三四五六七八九十]{1,3}\s?[、.．]|[(（][一二三四五六七八九十])/
 const SUB = /^[\s\u3000]{0,99}([(（]\s?\d{1,2}\s?[)）]|[①-⑳⑴-⒇])/
@@ -137,10 +142,10 @@ export function withoutWritten(content: string): string {
   let subs = new Set<string>()
   const goesOn = (line: string, next = '') =>
     GOING_ON.test(line) ||
-    ((EQUATION.test(line) || RESULT.test(line)) &&
+    ((EQUATION.test(line) || RESULT.test(line) || isRow(line)) &&
       !QUESTION.test(line) &&
       !PUPILS.test(line) &&
-      !/^[[〔【]/.test(next.trim())) ||
+      !/^[[〔【][^\]〕】]{0,12}(?:手写|批改)/.test(next.trim())) ||
     subs.has(plainNumber(SUB.exec(line)?.[1] ?? ''))
   return lines
     .map((line, at) => {
