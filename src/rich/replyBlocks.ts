@@ -86,26 +86,44 @@ export function closeOpenFence(text: string): string {
 }
 
 /**
- * A reply with what was written on where it had been cut. A model often opens the block anew, with its title and the
- * line that it was writing; inside the open block all that would be text.
+ * What is new in a block that was opened anew. Before it a model often repeats the titles that it is under, the last
+ * lines, or all of them.
+ */
+function newLines(written: readonly string[], half: string, lines: readonly string[]): readonly string[] {
+  for (let from = 0; from <= written.length; from++) {
+    const repeated = written.length - from
+    // Half a line of marks alone says nothing yet.
+    if (!repeated && !/[\p{L}\p{N}]/u.test(half)) break
+    if (!lines[repeated]?.startsWith(half)) continue
+    if (written.slice(from).every((line, at) => line === lines[at])) return lines.slice(repeated)
+  }
+  const [first = ''] = lines
+  const isTitle = first.trim() && (first.trim() === written[0]?.trim() || /^\s*#/.test(first))
+  return isTitle && written.includes(first) ? newLines(written, half, lines.slice(1)) : lines
+}
+
+/**
+ * A reply with what was written on where it had been cut. A model often opens the block anew, with a word before it;
+ * inside the open block all that would be text.
  */
 export function withContinuation(before: string, rest: string): string {
   const block = splitBlocks(before).at(-1)
-  const [opening = '', ...lines] = rest.trimStart().split('\n')
   if (block?.type !== 'code' || block.closed) {
     return before + (/[^\n]$/.test(before) && /^(?:`{3}|~{3})/.test(rest) ? '\n' : '') + rest
   }
-  if (!/^[`~]/.test(opening)) return before + rest
+  const lines = rest.trimStart().split('\n')
+  const opening = lines.slice(0, 3).findIndex((line) => /^\s*(?:[-*+#<`~]|\d+[.)])/.test(line))
+  const fence = fenceLine(lines[opening] ?? '')
   // Whether it ends the block or opens it is still being written.
-  if (!lines.length) return before
-  const fence = fenceLine(opening)
-  if (!fence || fenceRoute(fence.info).lang !== block.lang || !fence.info) return before + rest
-  if (lines[0]!.trim() === block.code.split('\n')[0]!.trim()) lines.shift()
-  const cutLine = before.slice(before.lastIndexOf('\n') + 1)
-  const [first = ''] = lines
-  if (cutLine.trim() && first.trimStart().startsWith(cutLine.trim())) {
-    return before.slice(0, before.length - cutLine.length) + lines.join('\n')
-  }
-  const isNewLine = /^\s*(?:[-*+#<]|\d+[.)])/.test(first)
-  return before + (cutLine && isNewLine ? '\n' : '') + lines.join('\n')
+  if (opening === lines.length - 1 && /^(?:[`~]{1,2}$|`{3}|~{3})/.test(lines[opening]!)) return before
+  if (!fence?.info || fenceRoute(fence.info).lang !== block.lang) return before + rest
+
+  const lineStart = before.lastIndexOf('\n') + 1
+  const cutLine = before.slice(lineStart)
+  const half = cutLine.trim() && cutLine
+  const written = block.code.split('\n').slice(0, -1)
+  const added = newLines(written, half, lines.slice(opening + 1))
+  const [first = ''] = added
+  if (!half || first.startsWith(half)) return before.slice(0, lineStart) + added.join('\n')
+  return before + (/^\s*(?:[-*+#<]|\d+[.)])/.test(first) ? '\n' : '') + added.join('\n')
 }
