@@ -1,21 +1,38 @@
 import { BrowserWindow, dialog, type OpenDialogOptions, type SaveDialogOptions } from 'electron'
 import { present, type Asker } from './windows'
 
-/** A dialog stands over the window that asked for it, so that it can't get lost behind another one. */
-function ownerOf(from: Asker): BrowserWindow | undefined {
-  return present(from.window) ?? BrowserWindow.getAllWindows()[0]
+/** Windows over which the system asks already. */
+const asking = new Set<BrowserWindow | undefined>()
+
+/**
+ * A dialog stands over the window that asked for it, so that it can't get lost behind another one. On a slow computer it
+ * comes after the second half of a double click, which would bring one more: that one counts as cancelled.
+ */
+async function ask<T>(
+  from: Asker,
+  cancelled: T,
+  show: (owner: BrowserWindow | undefined) => Promise<T>,
+): Promise<T> {
+  const owner = present(from.window) ?? BrowserWindow.getAllWindows()[0]
+  if (asking.has(owner)) return cancelled
+  asking.add(owner)
+  try {
+    return await show(owner)
+  } finally {
+    asking.delete(owner)
+  }
 }
 
 /** Asks for a place to save to; null when the user cancelled. */
-export async function askSavePath(from: Asker, options: SaveDialogOptions): Promise<string | null> {
-  const owner = ownerOf(from)
-  const answer = await (owner ? dialog.showSaveDialog(owner, options) : dialog.showSaveDialog(options))
-  return answer.canceled || !answer.filePath ? null : answer.filePath
-}
+export const askSavePath = (from: Asker, options: SaveDialogOptions): Promise<string | null> =>
+  ask<string | null>(from, null, async (owner) => {
+    const answer = await (owner ? dialog.showSaveDialog(owner, options) : dialog.showSaveDialog(options))
+    return answer.canceled || !answer.filePath ? null : answer.filePath
+  })
 
 /** Asks for existing files or folders; empty when the user cancelled. */
-export async function askOpenPaths(from: Asker, options: OpenDialogOptions): Promise<string[]> {
-  const owner = ownerOf(from)
-  const answer = await (owner ? dialog.showOpenDialog(owner, options) : dialog.showOpenDialog(options))
-  return answer.canceled ? [] : answer.filePaths
-}
+export const askOpenPaths = (from: Asker, options: OpenDialogOptions): Promise<string[]> =>
+  ask<string[]>(from, [], async (owner) => {
+    const answer = await (owner ? dialog.showOpenDialog(owner, options) : dialog.showOpenDialog(options))
+    return answer.canceled ? [] : answer.filePaths
+  })

@@ -12,7 +12,10 @@ function desk() {
     asked.push(id)
     if (waiting) await new Promise<void>((resolve) => waiting!.push(resolve))
     const failure = failures[id ?? 'default']
-    if (failure) throw Object.assign(new Error('坏了'), { name: failure })
+    if (failure)
+      throw Object.assign(new Error(failure === 'Timeout' ? 'Timeout starting video source' : '坏了'), {
+        name: failure,
+      })
     live++
     const track = {
       stop: () => void live--,
@@ -51,6 +54,7 @@ it.each([
   ['a', { a: 'X', default: 'NotAllowedError' }, 'error', '摄像头权限被拒绝', ['a', undefined]],
   ['', { default: 'NotFoundError' }, 'error', '未检测到摄像头设备', [undefined]],
   ['', { default: 'NotReadableError' }, 'error', '摄像头正被别的程序用着', [undefined]],
+  ['', { default: 'Timeout' }, 'error', '请拔下来重新接好', [undefined]],
   ['', { default: 'AbortError' }, 'error', '摄像头开启失败：坏了', [undefined]],
 ])('camera "%s" with %o ends as %s %s', async (id, failing, status, error, tried) => {
   const { camera, failures, asked } = desk()

@@ -1,5 +1,6 @@
 /** The camera as a device that is opened, shown in a video element, and let go. */
 import { createStore } from 'zustand'
+import { deviceReason } from '../../common/text/chinese'
 
 export const RETRY = '重试'
 
@@ -15,7 +16,7 @@ export function describeCameraError(error: unknown): string {
   if (name === 'NotFoundError') return '未检测到摄像头设备，请检查连接'
   if (name === 'NotReadableError' || /could not start/i.test(message ?? ''))
     return `摄像头正被别的程序用着（比如视频通话）。关掉那个程序，再点「${RETRY}」`
-  return `摄像头开启失败：${message || String(error)}`
+  return `摄像头开启失败：${deviceReason(message ?? '')}`
 }
 
 const STARTING = { status: 'starting' as 'starting' | 'on' | 'error', error: '', width: 0, height: 0 }

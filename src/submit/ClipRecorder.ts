@@ -1,5 +1,6 @@
 /** Records one clip of sound or video, with pauses, and keeps it until it was handed in. */
 import { createStore } from 'zustand'
+import { deviceReason } from '../../common/text/chinese'
 import { timeDigits } from '../../common/time/labels'
 import { plainMessage } from '../bridge'
 import { AUDIO_EXTENSIONS, VIDEO_EXTENSIONS } from './attachments'
@@ -45,7 +46,8 @@ const REASONS: Readonly<Record<string, string>> = {
   NotFoundError: '没有找到设备，请检查有没有接好',
   NotReadableError: '它正被别的程序占着，请先关掉那个程序',
 }
-const reasonOf = (error: unknown): string => REASONS[(error as Error).name] ?? plainMessage(error)
+const reasonOf = (error: unknown): string =>
+  REASONS[(error as Error).name] ?? deviceReason(plainMessage(error))
 
 export class ClipRecorder {
   readonly state = createStore<ClipState>(() => ({ status: 'idle', seconds: 0, error: '', supported: true }))

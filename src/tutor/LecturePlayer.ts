@@ -8,7 +8,9 @@ import { getChatSessions } from '../conversation/sessions'
 import type { FocusTarget } from '../rich/focusTarget'
 import { playClip, type Clip, type PlayClip } from '../voice/clip'
 import { dueSound } from '../voice/dueSound'
+import { isRefusal, keyToFill } from '../voice/hearing'
 import { askTakeover, requestVoice, type Ask } from '../voice/hold'
+import { silenceText } from '../voice/silence'
 import { fellSilent, startedSpeaking } from '../voice/speaking'
 import { toSpeechText } from '../voice/speechText'
 import { splitTutorSentences } from './sentences'
@@ -133,7 +135,10 @@ export class LecturePlayer {
       if (!played && current()) showToast('声音没能放出来，看看音箱或耳机，再按 ▶ 试一次')
       return played
     } catch (error) {
-      if (current()) showToast(`这一句没能读出来，按 ▶ 再试一次。${requestErrorText(error)}`)
+      // Trying again helps only against what may be gone by then.
+      const lasts = isRefusal(error) || keyToFill()
+      const told = lasts ? silenceText(error) : `这一句没能读出来，按 ▶ 再试一次。${requestErrorText(error)}`
+      if (current()) showToast(told)
       return false
     }
   }

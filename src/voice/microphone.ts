@@ -1,4 +1,5 @@
 /** The microphone as a device that is opened, delivers blocks of sound, and is let go. */
+import { deviceReason } from '../../common/text/chinese'
 import { SPEECH_RATE } from './audio'
 
 interface Microphone {
@@ -109,5 +110,5 @@ export function describeMicError(error: unknown): string {
     return '这个页面不能调用麦克风：请在应用内打开（不是浏览器里的普通网页）'
   }
   const { name = '', message = '' } = (error ?? {}) as Partial<Error>
-  return SENTENCES[name] ?? `麦克风打不开：${message || '未知原因'}`
+  return SENTENCES[name] ?? `麦克风打不开：${message ? deviceReason(message) : '未知原因'}`
 }
