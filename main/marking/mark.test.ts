@@ -180,9 +180,12 @@ test('a lost query is asked again, and a page that was paid for is not handed in
   expect(submitted()).toBe(5)
   expect(stored().questions.map(({ page }) => page)).toEqual([0, 1, 2, 2])
   expect(stored().pages.map(({ unfinished }) => !!unfinished)).toEqual([false, false, true])
-  // Marked anew is marked anew.
-  service.photos.push(...Array<object>(3).fill({ queries: [found] }))
-  await mark()
+  // Marked anew is marked anew. A page that the service works on while the network is away is asked for later.
+  const away = Array<object>(5).fill({ status: 502, text: 'bad gateway' })
+  service.photos.push(...Array<object>(2).fill({ queries: [found] }), { queries: [...away, found] })
+  expect(await mark()).toMatchObject({ ok: false })
+  expect(submitted()).toBe(8)
+  expect(await mark()).toMatchObject({ ok: true })
   expect(submitted()).toBe(8)
 })
 

@@ -10,9 +10,17 @@ import { storedFileText } from '../base/diskError'
 import { readPhotoForModel } from '../images/modelImage'
 import { appendOp } from '../ledgers/opLog'
 import { recordToken } from '../ledgers/tokenLog'
+import { isRetryableError } from '../services/retry'
 import { getSettings } from '../settings/store'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
-import { accessOf, cacheCorrectedImage, markCredsProblem, markOnePage } from './markClient'
+import {
+  accessOf,
+  cacheCorrectedImage,
+  handInPage,
+  markCredsProblem,
+  marksOf,
+  type MarkTask,
+} from './markClient'
 import { buildQuestions, type PageResults } from './markReply'
 import { withFailure, withVerdicts } from './verdicts'
 
@@ -27,6 +35,8 @@ interface Marked {
 
 /** Pages of markings that then failed, by the picture that was sent: a turned photo keeps its name. */
 const paidPages = unsavedWork<Marked>()
+/** Those that the service was still at work with when the network was lost. */
+const paidTasks = unsavedWork<MarkTask>()
 const markOf = (photo: string) => createHash('sha1').update(photo).digest('hex')
 
 const sumOf = (usages: readonly (MarkUsage | undefined)[]): MarkUsage | undefined =>
@@ -85,6 +95,7 @@ async function markHomework(
       throw new Error(`这份作业还没有上交照片（先在「${tabName('submit', assignment.type)}」页上传）`)
     const marked: Marked[] = []
     const earlier = paidPages()
+    const handedIn = paidTasks()
     const sent: string[] = []
     // A photo that the pupil takes away meanwhile is neither paid for nor shown.
     const isThere = async (photo: string) =>
@@ -106,7 +117,14 @@ async function markHomework(
         marked.push({ ...known, page: { ...known.page, source } })
         continue
       }
-      const reply = await markOnePage(photo, access, () => progress('poll'), signal)
+      const task = handedIn.get(mark) ?? (await handInPage(photo, access, signal))
+      handedIn.set(mark, task)
+      const reply = await marksOf(task, access, () => progress('poll'), signal).catch((error: unknown) => {
+        // Without a network the page is still being marked, and the next try asks for it.
+        if (!isRetryableError(error)) handedIn.delete(mark)
+        throw error
+      })
+      handedIn.delete(mark)
       const corrected = await cacheCorrectedImage(reply.imageUrl)
       const done: Marked = {
         page: { source, ...(corrected && { corrected }), ...(!reply.isFinal && { unfinished: true }) },

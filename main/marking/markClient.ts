@@ -61,37 +61,56 @@ interface MarkedPage {
   isFinal: boolean
 }
 
-/** Has one page marked: hands it in, then asks until the result is final. */
-export async function markOnePage(
-  image: string,
+async function call(
+  action: 'submit' | 'query',
+  { base, botId, key }: MarkAccess,
+  body: object,
+  signal: AbortSignal,
+) {
+  const reply = unwrapMarkResponse(
+    await postJson(
+      `${base}/home_work/mark/${action}`,
+      key,
+      { bot_id: botId, ...body },
+      signal,
+      action === 'query' ? QUERY_LIMIT_MS : CALL_LIMIT_MS,
+    ),
+  )
+  // The service may quote the key, and what it says is stored, logged and backed up.
+  if (!reply.payload)
+    throw new Error(
+      hideKey(reply.error, key) || (action === 'query' ? '查询批改结果失败' : '提交批改任务失败'),
+    )
+  return reply.payload
+}
+
+/** A page that is with the service, and paid for. */
+export interface MarkTask {
+  id: string
+  imageUrl: string
+  results: unknown
+}
+
+export async function handInPage(image: string, access: MarkAccess, signal: AbortSignal): Promise<MarkTask> {
+  const submitted = await call('submit', access, { image_base64: image }, signal)
+  const { taskId: id, imageUrl } = parseTask(submitted)
+  if (!id) {
+    throw new Error('批改接口没有返回 task_id（检查 Bot ID 是否正确、教育场景增值服务是否已开通）')
+  }
+  return { id, imageUrl, results: parseResults(submitted) }
+}
+
+/** Asks until the result of a page is final. */
+export async function marksOf(
+  { id, ...task }: MarkTask,
   access: MarkAccess,
   onPoll: () => void,
   signal: AbortSignal,
 ): Promise<MarkedPage> {
-  const call = async (action: 'submit' | 'query', body: object, otherwise: string) => {
-    const reply = unwrapMarkResponse(
-      await postJson(
-        `${access.base}/home_work/mark/${action}`,
-        access.key,
-        { bot_id: access.botId, ...body },
-        signal,
-        action === 'query' ? QUERY_LIMIT_MS : CALL_LIMIT_MS,
-      ),
-    )
-    // The service may quote the key, and what it says is stored, logged and backed up.
-    if (!reply.payload) throw new Error(hideKey(reply.error, access.key) || otherwise)
-    return reply.payload
-  }
-
-  const submitted = await call('submit', { image_base64: image }, '提交批改任务失败')
-  const { taskId, imageUrl } = parseTask(submitted)
-  if (!taskId) {
-    throw new Error('批改接口没有返回 task_id（检查 Bot ID 是否正确、教育场景增值服务是否已开通）')
-  }
-  const page: MarkedPage = { results: parseResults(submitted), usage: undefined, imageUrl, isFinal: false }
+  const page: MarkedPage = { ...task, usage: undefined, isFinal: false }
   for (let query = 1; query <= POLL_MAX; query++) {
     onPoll()
-    const reply = await withRetry(() => call('query', { task_id: taskId }, '查询批改结果失败'), {
+    const reply = await withRetry(() => call('query', access, { task_id: id }, signal), {
       attempts: QUERY_ATTEMPTS,
       signal,
     })
