@@ -65,6 +65,14 @@ describe('the diagnosis line', () => {
     expect(parseLectureDiagnosis(`知识点诊断：知识点=甲乙｜组合=｜错步=｜错因=${cause}`).cause).toBe(cause)
   })
 
+  test.each([
+    [String.raw`$(a^2)^3$ 写成 $a^5$`, '(a²)³ 写成 a^5'],
+    [String.raw`把$\frac{1}{2}\times 3$当成$\frac{1}{6}$`, '把1/2×3当成1/6'],
+    [String.raw`移项没变号 $x=1$`, '移项没变号'],
+  ])('the cause %s says what it compares', (cause, said) => {
+    expect(parseLectureDiagnosis(`知识点诊断：知识点=甲乙｜组合=｜错步=｜错因=${cause}`).cause).toBe(said)
+  })
+
   test('a field ends where our own warning begins', () => {
     const body = '知识点诊断：知识点=实数｜错因=无理数记错了\u26a0\ufe0f 这一题的结论与解题过程对不上'
     expect(parseLectureDiagnosis(body)).toMatchObject({ kp: ['实数'], cause: '无理数记错了' })

@@ -101,10 +101,34 @@ function labelOf(raw: string | undefined, longest: number): string {
   return label.length < 2 || VAGUE_DIAGNOSIS.test(label) ? '' : label
 }
 
+const SIGNS: [RegExp, string][] = [
+  [/\\[dt]?frac\{([^{}]{1,20})\}\{([^{}]{1,20})\}/g, '$1/$2'],
+  [/\\sqrt\{([^{}]{1,20})\}/g, '√$1'],
+  [/\\times(?![a-z])/g, '×'],
+  [/\\div(?![a-z])/g, '÷'],
+  [/\\angle(?![a-z])/g, '∠'],
+  [/\\triangle(?![a-z])/g, '△'],
+  [/\\pi(?![a-z])/g, 'π'],
+  [/\^\{?\\circ\}?/g, '°'],
+  [/\^\{?2\}?(?!\d)/g, '²'],
+  [/\^\{?3\}?(?!\d)/g, '³'],
+  [/\^\{?(\w{1,3})\}?/g, '^$1'],
+]
+/** Without what it compares, such as "把 $a^2$ 写成 $2a$", a sentence says nothing. */
+const COMPARES = /\$[^$]{1,80}\$\s?(?:[写当看算错误]|等于|[与和])|[成与和作]\s?\$[^$]{1,80}\$/
+
+function inPlainSigns(raw: string): string {
+  if (!COMPARES.test(raw)) return raw
+  return raw.replace(/\$([^$]{1,80})\$/g, (whole, formula: string) => {
+    const plain = SIGNS.reduce((text, [sign, written]) => text.replace(sign, written), formula)
+    return /[\\{}]/.test(plain) ? whole : plain.replace(/\s/g, '')
+  })
+}
+
 /** Neither markup nor formulas may reach the parents' review, nor a number alone, which is a pupil's answer. */
 const cleanLabel = (raw: string): string =>
   collapse(
-    removeTags(raw)
+    inPlainSigns(removeTags(raw))
       .replace(/\$[^$]{0,80}\$/g, '')
       .replace(/[`*#{}]/g, '')
       .replace(/(?<![A-Za-z])_|_(?![A-Za-z])/g, '')
