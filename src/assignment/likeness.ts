@@ -35,6 +35,7 @@ const SPOKEN: [RegExp, string][] = [
   [/∽/g, '相似'],
   [/⊙/g, '圆'],
   [/求证/g, '证明'],
+  [/=[\s(_)]{1,20}(?:立方|平方|千|公|分|厘|毫)?(?:米|克|吨|升|顷|时|分|秒|元|角)/g, '$&换算单位'],
 ]
 const spoken = (text: string) => SPOKEN.reduce((all, [sign, word]) => all.replace(sign, word), text)
 const signsOf = (text: string) => new Set(text.replace(COMMON, ' ').match(/\p{Script=Han}/gu))

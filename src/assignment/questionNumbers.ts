@@ -20,6 +20,7 @@ export const LEVEL = {
   /** What is given for the questions after it: ‹读图，完成4～5题。› */
   given: 6,
   example: 7,
+  variant: 7,
   dot: 7,
   bracket: 8,
   circled: 9,
@@ -61,7 +62,7 @@ const CIRCLED = `([${CIRCLED_NUMBERS}])`
 /** What opens a line, or follows another number there. A group of each holds the number. */
 const OPENINGS: [Style, RegExp][] = [
   ['volume', /^第\s?([ⅠⅡⅢIVX一二三四\d]{1,3})\s?卷/],
-  ['volume', /^([A-D])卷(?=[\s(（]|$)/],
+  ['volume', /^([A-D])[卷组](?=[\s(（:：]|$)/],
   ['section', /^第\s?([一二三四五六七八九十\d]{1,3})\s?大?部分/],
   ['subsection', /^第\s?([一二三四五六七八九十\d]{1,3})\s?节/],
   ['section', /^Part\s?([A-H\d]|[IVX]{1,4}|[ⅠⅡⅢⅣⅤⅥ])(?![a-z])[.．、:：]?/i],
@@ -76,6 +77,7 @@ const OPENINGS: [Style, RegExp][] = [
   ['letter', /^(?:Passage|Text)\s?([A-H\d]|[一二三四])(?![a-z])[.．:：]?/i],
   ['letter', /^[【(（]?([A-F甲乙丙丁])[】)）]?[篇]?[\s\u3000]*$/],
   ['example', /^【?(?:典型)?例\s{0,3}(?:题\s?)?(\d{1,2})】?[.．、:：]?/],
+  ['variant', /^【?(?:变式|练习?|(?:针对|跟踪|巩固)训练)(?:题\s?)?(\d{1,2})】?[.．、:：]?/],
   ['dot', /^第\s?(\d{1,3})\s?小?题[.、．:：]?/],
   ['dot', new RegExp(`^${DOT}`)],
   ['bracket', new RegExp(`^(?:${BRACKET})`)],
@@ -97,7 +99,7 @@ const KINDS =
   '题|阅读|理解|填空|作文|写作|习作|翻译|计算|口算|判断|选择|部分|表达|听力|练习|默写|运用|应用|拓展|实验|探究|鉴赏|巩固|欣赏|积累|一[填选算写读连]'
 /** The heading of a part, as opposed to a question that has a numeral for its number. */
 const PART_TITLE = new RegExp(
-  `^(?:[\\u4e00-\\u9fff]{0,8}(?:${KINDS})|我会.{1,4}|【(?!材料|注释|注|甲|乙|丙|链接|资料|图)[^【】]{2,12}】)[。！!：:]?\\s{0,9}(?:[（(].{0,60})?$`,
+  `^(?:[\\u4e00-\\u9fff]{0,8}(?:${KINDS})|我会.{1,4}|【(?!材料|注释|注|甲|乙|丙|链接|资料|图)[^【】]{2,12}】|【(?:知识点|考点|题型|类型|专题|模块)[^【】]{0,3}】.{0,20}?)[。！!：:]?\\s{0,9}(?:[（(].{0,60})?$`,
 )
 /** ‹据此完成4～5题›: from here on the text belongs to the questions that follow. */
 const GIVEN =
@@ -117,7 +119,8 @@ const gapAt = (line: string, at: number): number =>
   /^[\s\u3000*]{0,99}/.exec(line.slice(at, at + 99))![0].length
 
 type Counted = 'dot' | 'bracket' | 'circled'
-const isCounted = (style: Style): style is Counted => LEVEL[style] >= LEVEL.dot && style !== 'example'
+const isCounted = (style: Style): style is Counted =>
+  LEVEL[style] >= LEVEL.dot && style !== 'example' && style !== 'variant'
 
 /** Collects the numbers of a text, line by line. */
 export class Numbers {

@@ -22,7 +22,7 @@ const NUMERALS = '[一二三四五六七八九十]{1,3}'
 const END = String.raw`(?=$|[\s、.．:：,，(（【\d①-⑳])`
 const STEPS: [Style, string][] = [
   ['volume', String.raw`第\s?([ⅠⅡⅢIVX一二三四\d]{1,3})\s?卷`],
-  ['volume', String.raw`([A-D])卷`],
+  ['volume', String.raw`([A-D])[卷组]`],
   ['section', String.raw`第\s?(${NUMERALS}|\d{1,3})\s?大?部分`],
   ['subsection', String.raw`第\s?(${NUMERALS}|\d{1,3})\s?节`],
   ['section', String.raw`Part\s?([A-H\d]|[IVX]{1,4}|[ⅠⅡⅢⅣⅤⅥ])(?![a-z])`],
@@ -30,6 +30,7 @@ const STEPS: [Style, string][] = [
   ['letter', String.raw`(?:Passage|Text)\s?([A-H\d])(?![a-z])`],
   ['letter', String.raw`([A-F甲乙丙丁])(?:篇|${END})`],
   ['example', String.raw`例\s?(?:题\s?)?(\d{1,2})`],
+  ['variant', String.raw`(?:变式|练习?|(?:针对|跟踪|巩固)训练)(?:题\s?)?(\d{1,2})`],
   ['numeral', String.raw`第\s?(${NUMERALS})\s?大?题`],
   ['numeral', String.raw`第\s?(\d{1,3})\s?大题`],
   ['bracket', String.raw`第\s?[(（]?\s?(${NUMERALS}|\d{1,3})\s?[)）]?\s?(?:小题|小问|问)`],
@@ -54,7 +55,9 @@ export function questionPath(heading: string): QuestionPath {
     const at = match.slice(1, STEPS.length + 1).findIndex((group) => group !== undefined)
     const no = anyValue(match[at + 1] ?? '')
     let style = STEPS[at]![0]
-    const isInside = steps.some(({ style }) => style === 'dot' || style === 'example' || style === 'bracket')
+    const isInside = steps.some(
+      ({ style }) => style === 'dot' || style === 'example' || style === 'variant' || style === 'bracket',
+    )
     if (style === 'dot' && isInside) style = 'bracket'
     // ‹第21小题› is a question of its own.
     else if (style === 'bracket' && steps.length === 0 && match[0]!.startsWith('第')) style = 'dot'

@@ -45,6 +45,7 @@ const STYLES: Partial<Record<Style, Partial<Record<Style, number>>>> = {
   inner: { inner: 0, letter: 1, bracket: 2, numeral: 3 },
   letter: { letter: 0, inner: 1, section: 1 },
   example: { example: 0, dot: 4 },
+  variant: { variant: 0 },
   dot: { dot: 0, numeral: 0, roman: 1, bracket: 2, circled: 4, example: 5, inner: 5 },
   bracket: { bracket: 0, circled: 1, dot: 2, inner: 2 },
   circled: { circled: 0, bracket: 1, dot: 2 },

@@ -115,10 +115,14 @@ const TITLE = new RegExp(
 )
 const NUMBERS = /^[一二三四五六七八九十\d①-⑳Ⅰ-ⅩIVXA-F\s.、．:：()（）【】·\-—]*$/
 
+/** ‹变式1›, ‹思考题›, ‹【提升】4(2)› and ‹第1题（连词成句）› say nothing more, also where the paper has no such part. */
+const KIND_BESIDE =
+  /^(?:\p{Script=Han}{2,4}题|(?:变式|练习?|\p{Script=Han}{2}训练)\s?\d{1,3}|[A-D]组\s?第?\s?\d{1,3}\s?题?|【[^【】\d]{2,12}】[\d\s.、()（）第题]{1,20}|\p{Script=Han}{2,8}\s?第\s?\d{1,3}\s?题|第\s?\d{1,3}\s?题\s?[(（]\p{Script=Han}{2,8}[)）])$/u
+
 /** Reports often head a question with nothing but its number and its kind, or the part of the paper. */
 function isLabelOnly(text: string, content?: string | null): boolean {
   const words = text.replace(TITLE, '')
-  if (NUMBERS.test(words)) return true
+  if (NUMBERS.test(words) || KIND_BESIDE.test(text)) return true
   const { steps, kind } = questionPath(text)
   if (kind.length < 2 || !content) return false
   const paper = paperOf(content)
@@ -134,16 +138,12 @@ export function askedOf({ questionText, asked }: AskedQuestion, content?: string
   return isLabelOnly(heading, content) ? '' : heading
 }
 
-const KIND_BESIDE =
-  /^(?:\p{Script=Han}{2,4}题|【[^【】\d]{2,12}】[\d\s.、()（）第题]{1,20}|\p{Script=Han}{2,8}\s?第\s?\d{1,3}\s?题|第\s?\d{1,3}\s?题\s?[(（]\p{Script=Han}{2,8}[)）])$/u
-
 /** What to show as the question of a wrong item: its heading, else what the homework says, else what the report says. */
 export function wrongItemStem(item: AskedQuestion, content: string | null | undefined): string {
   const { question: label } = item
   const stored = (item.questionText ?? '').replace(REPEATED, '').trim()
   const asked = askedOf(item, content)
-  // A word for the kind tells less than what the report says, also where the paper has no such part.
-  const isLabel = isLabelOnly(stored, content) || (asked !== stored && KIND_BESIDE.test(stored))
+  const isLabel = isLabelOnly(stored, content)
   const own = isLabel ? extractQuestionStem(content, label, STEM_MAX_CHARS, asked) : undefined
   if (own) return autoWrapLatex(own)
   return stripQuestionNumber(autoWrapLatex(isLabel ? shortened(collapse(asked)) : stored), label)

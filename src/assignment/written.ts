@@ -79,7 +79,8 @@ const GOES_ON = /^[\p{Script=Han}，。；、,;.．)）]/u
 
 /** A bracket that holds an answer and is no blank itself: it follows one, or the sentence that has it. */
 const ANSWER_BRACKET = /(?:_{2,}|[)）]|\uE000)([(（][\s\u3000]*)$/
-const ANSWER_BEHIND = /(?:^[\s\u3000\uE000]*|(?:__|[□○])[^\n]{0,200}?)([(（][\s\u3000]*)$/
+const ANSWER_BEHIND =
+  /(?:^[\s\u3000\uE000]*|(?:__|[□○])[^\n]{0,200}?|[=＝$\p{Script=Latin}\d]\s?)([(（][\s\u3000]*)$/u
 
 /** A solution may be announced in print. */
 const NOTHING = /^[\s\u3000*#>]*(?:(?:解|答|证明)[:：]?[\s\u3000]*)?$/
