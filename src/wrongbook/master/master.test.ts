@@ -160,11 +160,3 @@ test('the pages about a question move on with it when its page is taken anew', (
   // A corrected text of the homework still has them written anew.
   expect(masteryOf(now as unknown as WrongItem, '求圆锥的体积', '求圆锥的体积')).toBeUndefined()
 })
-
-test('the pages stay when the homework is found to have the question that only the report told of', () => {
-  const item = { question: '第1题', questionText: '第1题', asked: '它有多重', photos: ['1.jpg'] } as WrongItem
-  const mastery = { stemHash: questionHash(item, item.asked!), ver: 4 } as WrongMastery
-  const stem = '这头大象重多少千克？'
-  expect(masteryOf({ ...item, mastery }, stem, stem)).toBe(mastery)
-  expect(masteryOf({ ...item, photos: ['2.jpg'], mastery }, stem, stem)).toBeUndefined()
-})

@@ -31,13 +31,11 @@ export function questionHash(item: WrongItem, stem: string): string {
 /** The stored pages of an item, if they are about this question. */
 export function masteryOf(item: WrongItem, stem: string, whole: string): WrongMastery | undefined {
   const { mastery } = item
-  const { question, photos = [] } = item.first ?? item
+  const { question } = item.first ?? item
   const version = Number(mastery?.ver)
   const isUsable = version === MASTERY_VER || (version === SHORT_VER && isWholeQuestion(stem, whole))
-  // Earlier ones name the words of the report that they were written from, or the photos where only it told of the
-  // question, which another wording may find in the homework.
+  // Earlier ones name the words of the report that they were written from.
   const hashes = [questionHash(item, stem), wrongStemHash(question, stem)]
-  if (photos.length > 0) hashes.push(wrongStemHash(question, photos.join('\n')))
   if (!mastery?.stemHash || !isUsable) return undefined
   // What moved on with its question through a new marking stays, though that words the question in another way.
   const isReworded = item.first !== undefined && stem === wrongItemStem(item, '')
