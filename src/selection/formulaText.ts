@@ -17,6 +17,7 @@ export function formulaText(tex: string): string {
     .replace(/\\([%#&_])/g, '$1')
     .replace(/\{\\sim\}|\\sim(?![A-Za-z])\s?/g, '~')
     .replace(/\\(?:mathrm|text|textrm)\s*\{([^{}\\]*)\}/g, (_, words: string) => words.replaceAll(' ', GAP))
+    .replace(/\\ce\s*\{([\w()+= ]*)\}/g, (_, species: string) => species.replaceAll(' ', GAP))
     .replace(/\^(?:\{([23])\}|([23])(?!\d))/g, (_, group?: string, digit?: string) =>
       (group ?? digit) === '2' ? '²' : '³',
     )

@@ -52,10 +52,12 @@ export function selectParagraph(selection: Selection): void {
   let [first, last] = [piece, piece]
   while (isInline(first.previousSibling)) first = first.previousSibling
   while (isInline(last.nextSibling)) last = last.nextSibling
+  // In the formula that begins the next line nothing is selected.
+  const end = range.endContainer.parentElement?.closest('.katex')
   const hasFormula = (node: Node) =>
     node instanceof Element && (node.matches('.katex') || node.querySelector('.katex'))
   for (let node: Node | null = first; node; node = node === last ? null : node.nextSibling) {
-    if (!hasFormula(node)) continue
+    if (!hasFormula(node) && !end) continue
     range.setStartBefore(first)
     range.setEndAfter(last)
     selection.removeAllRanges()

@@ -7,7 +7,9 @@ const act = (name: string) => pupil.page.locator(`[data-act="${name}"]`)
 
 const REPLY = String.raw`先算 $2\frac{1}{2}+\frac{1}{3}$ 再乘以二。
 
-最后填 $x+____=9$，这是 $25%$ 的答案。`
+最后填 $x+____=9$，这是 $25%$ 的答案。
+
+$\frac{1}{2}+\frac{1}{3}+\frac{1}{4}+\frac{1}{5}+\frac{1}{6}$`
 
 const reply = (nth: number) => pupil.page.locator('[data-role="ai"]').nth(nth)
 
@@ -59,6 +61,20 @@ test('a triple click takes the whole paragraph, formulas as they are written in 
     await expect.poll(() => act('chat-input').inputValue()).toBe(`我想问\n${paragraph}`)
     await act('chat-input').fill('我想问')
   }
+})
+
+test('no fraction takes the presses on the lines above it', async () => {
+  const paragraphs = reply(1).locator('p')
+  const strange = await paragraphs.evaluateAll((all) =>
+    all.filter((paragraph) => {
+      const { left, right, top, bottom } = paragraph.getBoundingClientRect()
+      for (let y = top + 3; y < bottom - 3; y += 3)
+        for (let x = left + 3; x < right - 3; x += 3)
+          if (!paragraph.contains(document.elementFromPoint(x, y))) return true
+      return false
+    }),
+  )
+  expect(strange).toHaveLength(0)
 })
 
 test('what is dragged over two messages is copied by the bar and by the keys', async () => {

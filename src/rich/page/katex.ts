@@ -2,6 +2,7 @@
 import mhchem from 'katex/dist/contrib/mhchem.min.js?raw'
 import css from 'katex/dist/katex.min.css?raw'
 import katex from 'katex/dist/katex.min.js?raw'
+import { FORMULA_HITS } from '../formulaHits'
 
 export const KATEX_JS = katex
 /** Adds `\ce` to the typesetter's global object, so it must run after it. */
@@ -13,7 +14,8 @@ const fonts = import.meta.glob<string>('/node_modules/katex/dist/fonts/*.woff2',
   eager: true,
 })
 
-export const KATEX_CSS = css.replace(
-  /src:url\(fonts\/([\w-]+)\.woff2\)[^;}]*/g,
-  (_, name: string) => `src:url(${fonts[`/node_modules/katex/dist/fonts/${name}.woff2`]}) format("woff2")`,
-)
+export const KATEX_CSS =
+  css.replace(
+    /src:url\(fonts\/([\w-]+)\.woff2\)[^;}]*/g,
+    (_, name: string) => `src:url(${fonts[`/node_modules/katex/dist/fonts/${name}.woff2`]}) format("woff2")`,
+  ) + FORMULA_HITS
