@@ -1,4 +1,5 @@
 /** How much what a report says about a question has in common with a text. */
+import { chineseNumeral } from '../../common/text/chinese'
 
 const COMMANDS = /\\[a-z]+/g
 /** Words that any question may hold. */
@@ -37,7 +38,13 @@ const SPOKEN: [RegExp, string][] = [
   [/求证/g, '证明'],
   [/=[\s(_)]{1,20}(?:立方|平方|千|公|分|厘|毫)?(?:米|克|吨|升|顷|时|分|秒|元|角)/g, '$&换算单位'],
 ]
-const spoken = (text: string) => SPOKEN.reduce((all, [sign, word]) => all.replace(sign, word), text)
+const FRACTION = /\\[dt]?frac\{(\d{1,2})\}\{(\d{1,2})\}/g
+const spoken = (text: string) =>
+  SPOKEN.reduce((all, [sign, word]) => all.replace(sign, word), text).replace(
+    FRACTION,
+    (_, above: string, below: string) =>
+      ` ${chineseNumeral(Number(below))}分之${chineseNumeral(Number(above))} `,
+  )
 const signsOf = (text: string) => new Set(text.replace(COMMON, ' ').match(/\p{Script=Han}/gu))
 
 /** The same for what has hardly a word in common. */
@@ -72,7 +79,7 @@ export interface QuestionText {
  * Whether a report that says `asked` can speak of this question. Reports use other words, but what they count or quote in a foreign language must be there. Formulas and foreign
  * words alone tell nothing against the one that the heading names.
  */
-export function canMean(asked: string, question: QuestionText, isNamed: boolean): boolean {
+export function canMean(asked: string, question: QuestionText, isNamed: boolean, isOnly: boolean): boolean {
   const { own, stem, titles, given } = question
   const plain = (text: string) => text.normalize('NFKC').toLowerCase()
   const text = spoken(plain(stem + own))
@@ -93,5 +100,5 @@ export function canMean(asked: string, question: QuestionText, isNamed: boolean)
   // An English question told in Chinese words shares none with them, and a formula has none.
   const foreign = text.match(/[a-z]{2,}/g)?.length ?? 0
   if (signs < (foreign > 2 ? FEW_BESIDE_FOREIGN : 3)) return true
-  return likenessInSigns(asked, all) >= SIGNS
+  return isOnly || likenessInSigns(asked, all) >= SIGNS
 }

@@ -57,6 +57,12 @@ const isNumbered = (place: Place): boolean => isPart(place) && place.no > 0
 const holdsQuestions = (place: Place): boolean =>
   isPart(place) && place.inner.some((inner) => LEVEL[inner.style] <= LEVEL.dot || holdsQuestions(inner))
 
+/** A few words to write count as one question: ‹一、看拼音写词语。1. bèi lěi　2. hū xī›. */
+const isShortPart = ({ style, text, end }: Place, step: Step): boolean =>
+  style === 'numeral' && step.style === 'numeral' && end - text < SHORT_PART
+
+const SHORT_PART = 120
+
 /** Styles differ that much only where the heading's own isn't used. */
 const FOREIGN = 2
 const VERY_FOREIGN = 4
@@ -114,7 +120,8 @@ function candidates(places: readonly Place[], steps: readonly Step[]): Candidate
   }
   return places.flatMap((place) => {
     const cost = misfit(place, steps, stylesBeside)
-    return cost === undefined || holdsQuestions(place) ? [] : [{ place, cost }]
+    const isWhole = !holdsQuestions(place) || (steps.length === 1 && isShortPart(place, steps[0]!))
+    return cost === undefined || !isWhole ? [] : [{ place, cost }]
   })
 }
 
@@ -191,7 +198,9 @@ export function findQuestion(paper: Paper, path: QuestionPath, asked: string): F
       titles: titlesOf(place),
       given: givenFor(place),
     }
-    return canMean(asked, question, isNamed) ? place : undefined
+    // No paper has two fourth parts.
+    const isOnly = path.steps[0]!.style === 'numeral' && costs.length === 1 && least === 0
+    return canMean(asked, question, isNamed, isOnly) ? place : undefined
   }
 
   /** What the question around a place says before its first part. */
