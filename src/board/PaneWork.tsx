@@ -37,13 +37,14 @@ export function PaneWork({ assignment, makes: wanted, matters = () => true, offe
       ),
     ),
   )
+  const ahead = useJobs(({ queueIds }) => (job ? queueIds.indexOf(job.id) : -1))
   if (!job) return null
   if (isJobActive(job)) {
     return (
       <Progress
         data-act="board-work"
         className={styles.work}
-        label={workPhrase(job)}
+        label={workPhrase(job, ahead)}
         value={workShare(job)}
         end={
           <Button size="s" look="plain" onClick={() => void cancelJobAndReload(job)}>

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Assignment, HomeworkMark } from '../../common/records/assignment'
 import { makeAssignment } from '../assignment/records'
 import { fakeBridge } from '../bridge'
+import { markedText } from './markedText'
 import { MarkPane } from './MarkPane'
 
 const mark: HomeworkMark = {
@@ -81,6 +82,8 @@ test('a page without questions or without an end says so', async () => {
     (photo) => photo.querySelector('[data-act="hw-gap"]')?.textContent.slice(0, 9) ?? '',
   )
   expect(gaps).toEqual(['', '这一张没有批出题目', '这一张可能没有批完'])
+  expect(act('hw-tally')?.textContent).toContain('第 2 张没批到')
+  expect(markedText(stored.homeworkMark)).toContain('第 2 张照片没有批出题目')
 })
 
 test('a marking that found nothing is no marking that is still to come', async () => {

@@ -21,7 +21,7 @@ import { Navigator } from './Navigator'
 import type { Size } from './positions'
 import { QuestionCard } from './QuestionCard'
 import { revealPhoto, scrollToTop } from './scrolling'
-import { hasOtherPhotos, markTally } from './verdicts'
+import { hasOtherPhotos, markTally, missedPhotos } from './verdicts'
 import styles from './MarkPane.module.css'
 
 /** No paper has so many questions; a service in a loop has answered with thousands. */
@@ -94,11 +94,11 @@ function Pane({ assignment }: { assignment: Assignment }) {
     return marks.length > SHOWN_AT_ONCE ? shown.filter((question) => question.page === page) : marks
   }
 
-  const gapOf = ({ unfinished }: HomeworkMarkPage, page: number) => {
-    if (!mark?.pages.length) return ''
-    if (!questions.some((question) => question.page === page))
+  const missed = mark ? missedPhotos(mark) : []
+  const gapOf = (page: HomeworkMarkPage, at: number) => {
+    if (missed.includes(at + 1))
       return `这一张没有批出题目${questions.length ? '，不在上面的题数里' : ''}。要是照片上有题，对照着自己检查一下。`
-    return unfinished ? '这一张可能没有批完，后面的题也许漏了。' : ''
+    return page.unfinished ? '这一张可能没有批完，后面的题也许漏了。' : ''
   }
 
   const pictureFor = (page: number) => {
@@ -117,7 +117,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
     >
       <header className={styles.head}>
         <h3 data-act="hw-title">卷面批改</h3>
-        {questions.length > 0 && <Tally {...markTally(questions)} />}
+        {questions.length > 0 && <Tally {...markTally(questions)} missed={missed} />}
         {running && <Busy data-act="hw-progress">{progressText(progress)}</Busy>}
         {questions.length > 0 && (
           <Navigator questions={shown} reviewing={reviewing} selected={selected} onSelect={select} />
@@ -244,9 +244,12 @@ function Pane({ assignment }: { assignment: Assignment }) {
   )
 }
 
-const Tally = ({ total, correct, wrong, blank }: ReturnType<typeof markTally>) => (
+type TallyProps = ReturnType<typeof markTally> & { missed: readonly number[] }
+
+const Tally = ({ total, correct, wrong, blank, missed }: TallyProps) => (
   <span data-act="hw-tally" className={styles.tally}>
     共 {total} 题 · <b className={styles.right}>对 {correct}</b> · <b className={styles.wrong}>错 {wrong}</b>{' '}
     · 未作答 {blank}
+    {missed.length > 0 && ` · 第 ${missed.join('、')} 张没批到`}
   </span>
 )

@@ -1,6 +1,6 @@
 import type { HomeworkMark } from '../../common/records/assignment'
 import { clipped } from '../../common/text/cut'
-import { mistakesOf, questionVerdict, VERDICT_LABELS } from './verdicts'
+import { mistakesOf, missedPhotos, questionVerdict, VERDICT_LABELS } from './verdicts'
 
 const SOLUTION_CHARS = 300
 
@@ -8,7 +8,9 @@ const SOLUTION_CHARS = 300
 export function markedText(mark: HomeworkMark | undefined): string {
   if (!mark?.questions.length) return ''
   const several = mark.pages.length > 1
-  return mark.questions
+  const missed = missedPhotos(mark)
+  const gap = missed.length > 0 && `（第 ${missed.join('、')} 张照片没有批出题目，对错不知道。）\n`
+  const told = mark.questions
     .map((question) => {
       const { no, page, solution, aiReview } = question
       const verdict = questionVerdict(question)
@@ -20,4 +22,5 @@ export function markedText(mark: HomeworkMark | undefined): string {
       ].join('\n')
     })
     .join('\n')
+  return (gap || '') + told
 }

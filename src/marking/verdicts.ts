@@ -1,5 +1,10 @@
 /** Who judged a question last: a person counts first, then the second look of a model, then the marking service. */
-import type { HomeworkMarkPage, HomeworkMarkQuestion, Verdict } from '../../common/records/assignment'
+import type {
+  HomeworkMark,
+  HomeworkMarkPage,
+  HomeworkMarkQuestion,
+  Verdict,
+} from '../../common/records/assignment'
 
 export const VERDICT_LABELS: Readonly<Record<Verdict, string>> = {
   ok: '✓ 正确',
@@ -59,3 +64,7 @@ export function mistakesOf(question: Judged): string[] {
     return !right && text ? [text] : []
   })
 }
+
+/** The numbers of the photos on which the marking found no question, so that its counts leave them out. */
+export const missedPhotos = ({ pages, questions }: Pick<HomeworkMark, 'pages' | 'questions'>): number[] =>
+  pages.flatMap((_, at) => (questions.some(({ page }) => page === at) ? [] : at + 1))
