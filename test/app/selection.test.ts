@@ -9,7 +9,7 @@ const REPLY = String.raw`先算 $2\frac{1}{2}+\frac{1}{3}$ 再乘以二。
 
 最后填 $x+____=9$，这是 $25%$ 的答案。
 
-$\frac{1}{2}+\frac{1}{3}+\frac{1}{4}+\frac{1}{5}+\frac{1}{6}$`
+$5\frac{2}{7}-3\frac{5}{700}+\frac{a}{b}+\sqrt{\frac{1}{2}}$`
 
 const reply = (nth: number) => pupil.page.locator('[data-role="ai"]').nth(nth)
 
@@ -68,8 +68,8 @@ test('no fraction takes the presses on the lines above it', async () => {
   const strange = await paragraphs.evaluateAll((all) =>
     all.filter((paragraph) => {
       const { left, right, top, bottom } = paragraph.getBoundingClientRect()
-      for (let y = top + 3; y < bottom - 3; y += 3)
-        for (let x = left + 3; x < right - 3; x += 3)
+      for (let y = top + 3; y < bottom - 3; y += 2)
+        for (let x = left + 3; x < right - 3; x += 2)
           if (!paragraph.contains(document.elementFromPoint(x, y))) return true
       return false
     }),
