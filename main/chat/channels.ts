@@ -8,7 +8,7 @@ export function registerChatChannels(): void {
     sendChat(from, { text, history, images, reqId, preferFast, imageFresh, sessionDate }),
   )
   handle('chat:continue', continueReply)
-  handle('chat:deepen', (from, text, history, images, reqId, imageFresh) =>
-    deepenReply(from, { text, history, images, reqId, imageFresh }),
+  handle('chat:deepen', (from, text, history, images, reqId, imageFresh, sessionDate) =>
+    deepenReply(from, { text, history, images, reqId, imageFresh, sessionDate }),
   )
 }

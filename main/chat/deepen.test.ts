@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { resolvePrompt } from '../settings/resolvePrompt'
+import { upsertAssignment } from '../store/assignments'
+import { assignment } from '../store/fixtures'
 import { looping, openTestBed, photoUrl, type TestBed } from '../testing/testBed'
 import { page } from '../testing/testPage'
 import { registerChatChannels } from './channels'
@@ -77,6 +79,12 @@ test('a deep answer without images goes straight to the deep model', async () =>
     ],
   })
   await expect(page.ask('chat:deepen', ' ')).rejects.toThrow('没有可重新回答的内容')
+})
+
+test('the deep model knows the homework that the answer before knew', async () => {
+  await upsertAssignment(assignment('a', { date: '2026-03-10', title: '绿豆发芽，连续三天' }))
+  await page.ask('chat:deepen', '绿豆要记几天', [], [], 'r', false, '2026-03-10')
+  expect(answers()[0]!.system).toContain('绿豆发芽，连续三天')
 })
 
 test('images are read one by one, and each only once', async () => {

@@ -11,6 +11,7 @@ import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
 import { thinkingParamsFor } from '../services/slots'
+import { assignmentContext } from './assignmentContext'
 import { marksOf, readImages } from './readImages'
 import type { ChatRequest } from './send'
 
@@ -44,9 +45,12 @@ export async function deepenReply(from: Asker, request: ChatRequest): Promise<st
     const { ac, touch } = operation
     const pictures = images.map((image) => ({ ...image, mark: marks[asked.indexOf(image.raw)]! }))
     const readings = await readImages(pictures, settings, client, events, operation)
+    const homework = await assignmentContext(request.sessionDate)
     events.deep()
     const messages = [
       system(resolvePrompt('chat.deepTutor')),
+      // The question may be about homework that only the answer before knew.
+      ...(homework ? [system(homework)] : []),
       system(socraticGuardFor(text, images.length > 0)),
       ...earlierTurns(history),
       { role: 'user' as const, content: deepQuestion(text, readings, imageFresh) },

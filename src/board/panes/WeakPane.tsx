@@ -7,7 +7,7 @@ import type { WrongItem } from '../../../common/records/study'
 import { useNow } from '../../window/clock'
 import { closeOverlay } from '../../window/overlays'
 import { openWrongBook } from '../../window/navigation'
-import { assignmentHeading } from '../../assignment/display'
+import { titleOrHeading } from '../../assignment/display'
 import { isChecked, knownCode, useTypeFeatures } from '../../assignment/features'
 import { useWorkOn } from '../../assignment/products'
 import { isAssignmentDone } from '../../assignment/records'
@@ -162,7 +162,7 @@ function WrongItems({ assignment, items }: { assignment: Assignment; items: read
           prefix="weak"
           item={item}
           stem={wrongItemStem(item, content)}
-          heading={assignmentHeading(assignment)}
+          heading={titleOrHeading(assignment)}
           assignment={assignment}
           actions={actions}
         />
