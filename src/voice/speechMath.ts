@@ -37,7 +37,7 @@ const readGroups = (text: string): string =>
     .replace(/\\sqrt\s*\{([^{}]*)\}/g, '根号下 $1')
     .replace(/\\(?:text|textrm|mathrm|mathbf|mbox)\s*\{([^{}]*)\}/g, ' $1 ')
     .replace(
-      /\^\s*(?:\{([^{}]*)\}|([\dA-Za-z]|\\(?!prime|circ|degree|ast|star|top)[A-Za-z]+))/g,
+      /\^\s*(?:\{([^{}]*)\}|([-−]?\d+|[A-Za-z]|\\(?!prime|circ|degree|ast|star|top)[A-Za-z]+))/g,
       (_, group?: string, char = '') => powerReading(group ?? char),
     )
     .replace(/_(?:\{([^{}]*)\}|([\dA-Za-z]))/g, (_, group?: string, char = '') => `下标 ${group ?? char}`)
