@@ -38,8 +38,8 @@ const NO_SUBJECT =
 export function normalizeSubject(value: unknown): string {
   const given = plainText(value)
   // Beside its subject a model may write the kind of homework: 数学/口算.
-  const known = given.split('/').map(subjectMeant).filter(subjectCalled)
-  const name = known.length === 1 ? known[0]! : subjectMeant(given)
+  const known = new Set(given.split('/').map(subjectMeant).filter(subjectCalled))
+  const name = known.size === 1 ? [...known][0]! : subjectMeant(given)
   return !name || NO_SUBJECT.test(name) ? UNKNOWN_SUBJECT : name
 }
 

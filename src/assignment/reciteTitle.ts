@@ -24,7 +24,7 @@ function isEnglish(text: string): boolean {
 const NOTES = /〔[^〕]*〕|\[[^\]]*\]|[（(]注[^）)]*[）)]/g
 // A number needs something after it that ends it, or 第一场雪 would lose its beginning.
 const NUMBERING =
-  /^(?:(?:第[一二三四五六七八九十百零〇\d]+(?:[课首篇章节]|单元)?(?:[、.．,，:：)）]|\s+)|[（(]\s*\d+\s*[）)]|[①-⑳]|\d+[、.．)）]|[-—•·])\s*)+/
+  /^(?:(?:第[一二三四五六七八九十百零〇\d]+(?:[课首篇章节]|单元)?(?:[、.．,，:：)）]|\s+)|[（(]\s*\d+\s*[）)]|[①-⑳]|\d+[、.．)）]|\d{1,2}\s+(?=\p{Script=Han}{2})|[-—•·])\s*)+/u
 const EDGES = /^[\s、.,，:：;；•·—-]+|[\s、.,，:：;；•·—-]+$/g
 
 const cleanLine = (line: string): string =>

@@ -2,7 +2,7 @@
 import { subjectMeant } from '../../common/assignment/subjects'
 import { cut } from '../../common/text/cut'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
-import { bareLine, firstTask, subjectOfTask } from './homeworkTasks'
+import { bareLine, firstTask, subjectBeside, subjectOfTask } from './homeworkTasks'
 import { scienceByWords, subjectByWords } from './subjectWords'
 import { codeInWords } from '../../common/assignment/typeWords'
 
@@ -24,15 +24,53 @@ function ownSubject(text: string, subjects: readonly string[]): string | undefin
   const own = subjects.find(
     (name) => `${task.before}${task.text}`.includes(name) && subjectMeant(name) === name,
   )
-  return subjectOfTask(task) ?? own ?? subjectByWords(task.text) ?? subjectByWords(task.line)
+  return (
+    subjectOfTask(task) ??
+    own ??
+    subjectByWords(task.text) ??
+    subjectBeside(task) ??
+    subjectByWords(task.line)
+  )
 }
 
+/** What people say around a task, which a card needs no room for. */
+const AROUND: readonly (readonly [RegExp, string])[] = [
+  [
+    /^(?:老师)?(?:今天)?发[了的]|^我?还有|^每天(?:坚持)?|^(?:孩子(?!的)|回家|只需|需要?|要)+(?=\p{Script=Han}{2})/u,
+    '',
+  ],
+  // 把木兰诗背下来 is 背木兰诗.
+  [
+    /^[把将]([^，。]{2,20}?)(背诵?|抄写?|默写|预习|朗读|读|写|做|整理|订正)(?:下来|一?[下遍]|[完好会熟了])+$/,
+    '$2$1',
+  ],
+  [
+    /(?<=..)(?:第[^第]{1,4}题)?(?:(?:不用|不需要?|还?没有?|已经?|要|都)[做写发交下](?:[完好下发]|的|即可|了)*(?:同学.{0,12})?|[做写][完好]了?)$/,
+    '',
+  ],
+  [/(?<=..)(?:即可|[（(](?![一二三四五六七八九十]+[)）])[^（()）]*\p{Script=Han}{2}[^（()）]*[)）])$/u, ''],
+  [/^一[篇份张](?=..)/, ''],
+]
+const TOPIC = /(?:题目|主题|话题)(?:是|为|叫|[:：])\s?([^，。；！\s]{2,16})/
+
 function titleOf(text: string): string {
-  const task = firstTask(text)?.text ?? text.trim().split('\n', 1)[0]!
+  const found = firstTask(text)
+  const task = AROUND.reduce(
+    (words, [around, kept]) => words.replace(around, kept),
+    found?.text ?? text.trim().split('\n', 1)[0]!,
+  )
   const book = /《([^《》\n]{1,30})》$/.exec(task)?.[1]?.trim()
-  const title = (book ?? task).replace(/\s+/g, ' ')
-  const short = cut(title, MAX_TITLE).trim()
-  return short.length < title.length ? `${short}…` : short
+  const topic = TOPIC.exec(found?.line.slice(found.text.length) ?? '')?.[1]
+  const title = (book ?? (topic ? `${task}：${topic}` : task)).replace(/\s+/g, ' ')
+  return shortened(title)
+}
+
+/** Two letters take the place of one character, and a word isn't cut in two. */
+function shortened(title: string): string {
+  const isEnglish = !/\p{Script=Han}/u.test(title)
+  const short = cut(title, isEnglish ? 2 * MAX_TITLE : MAX_TITLE).trim()
+  if (short.length >= title.length) return short
+  return `${isEnglish ? short.replace(/\s+\S*$/, '') : short}…`
 }
 
 /** Names a task such as 口算一页. The subject stays empty when nothing tells it. */
@@ -41,7 +79,7 @@ export const nameTask = (text: string, subjects: readonly string[]): HomeworkNam
   title: titleOf(text),
 })
 
-const LEARN = /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:一?下|出|会)?/
+const LEARN = /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:一?下|出来|会)?/
 /** Which part of a lesson, which is no name without the lesson. */
 const PART = /^(?:$|书$|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
 const isOrder = (line: string) => codeInWords(line) === 'recite' || LEARN.test(line)

@@ -1,5 +1,6 @@
 /** What is to be done according to a text that was typed, spoken or copied from the class's chat. */
-import { subjectCalled, subjectsIn } from '../../common/assignment/subjects'
+import { withoutTitles } from '../../common/assignment/bookTitles'
+import { subjectsIn } from '../../common/assignment/subjects'
 import { codeInWords } from '../../common/assignment/typeWords'
 
 const SUBJECT = String.raw`(?:语文|数学|英语|英文|物理|化学|生物|历史|地理|政治|道德与法治|思想品德|科学|信息技术|信息科技|美术|音乐|体育|劳动)`
@@ -15,13 +16,17 @@ const BEFORE = [
   String.raw`(?:${SUBJECT})?[\p{L}]{1,6}(?:老师|主任|妈妈|爸爸)(?:\s?[-—(（]\s?${SUBJECT}\s?[)）]?)?(?=\s+(?:${DAY}|$)|$)`,
   String.raw`[\p{L}]{1,6}(?:老师|主任|妈妈|爸爸)(?:\s?[-—(（]\s?${SUBJECT}\s?[)）]?)?\s*[:：，,]`,
   `${DAY}(?:之前|以前|前)?的?${STOP}`,
-  `${DAY}(?:之前|以前|前|的)?`,
+  `${DAY}(?:之前|以前|前|起|的)?`,
   String.raw`(?:hi|hello|嗨)?\s?(?:尊敬的|亲爱的|辛苦)?(?:各位|所有|全体)?${PEOPLE}(?:和同学们)?[，,]?(?:[早中下晚]上?午?好|[您你大]?家?好|上午好|周末愉快|辛苦了?|注意了?)?${STOP}`,
   String.raw`(?:[早中下晚]上?午?好|您好|大家好|周末愉快|收到请回复|(?:(?:hi|hello|dear|good (?:morning|afternoon|evening)),?\s?)?(?:everyone|everybody|boys and girls|parents))${STOP}`,
   String.raw`(?:温馨|学校|重要|放假)*(?:通知|提示|提醒|转发|公告)了?${STOP}`,
   String.raw`请?(?:完成|做好?)?(?:以下|如下|下列)[^:：，。\n]{0,8}[:：]\s*`,
+  // 理综作业提醒：, 本周劳动清单：, but not 一课一练：.
+  String.raw`(?!道法)[^\s，。！,:：]{0,16}(?:作业|任务|清单|安排|布置|通知|提醒|提示|接龙|打卡)(?:如下|内容|忘记发了)?(?:[（(][^）)\n]{1,12}[)）])?\s*[:：]\s*`,
+  String.raw`[^\s，。！,:：]{0,16}(?:布置|安排|清单)(?:[（(][^）)\n]{1,12}[)）])?$`,
+  String.raw`\p{L}{1,2}组\s?[:：]\s*`,
   // Only a heading: 英语作业 above the list, but not in 英语作业本第3页.
-  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])?(?:[（(]?\d{1,2}[)）]?班)?的?${SUBJECT}(?:老师)?(?:课)?的?(?:今[日天])?${WORK}?(?:如下|内容|清单)?(?:是|为|要|[:：]\s*|—{1,2}|\s+|$|(?<=作业|任务)(?:[，,]|(?=[（(【]))|(?=${DAY}))`,
+  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])?(?:[（(]?\d{1,2}[)）]?班)?的?${SUBJECT}(?:老师)?(?:课)?的?(?:今[日天])?${WORK}?(?:如下|内容|清单)?(?:是|为|要|[:：]\s*|—{1,2}|\s+|$|(?=\d{1,2}[、．.]\D)|(?<=作业|任务)(?:[，,]|(?=练习|口算|课|书本|第|\d+页)|(?=[（(【]))|(?=${DAY}))`,
   String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])\s?[（(]?\d{0,2}[)）]?\s?班?${STOP}`,
   `道法${WORK}?(?:如下)?[:：]?$`,
   String.raw`(?:的|有|份|本次)?${WORK}(?:内容|清单|布置|安排|汇总|公示|来[啦了])?(?:如下|是|有)?(?:[:：，,～~！!]+\s*|\s+|$|(?=[（(【]|是|${DAY}))`,
@@ -47,7 +52,7 @@ const HEAD = new RegExp(`^(?:${BEFORE.join('|')})`, 'iu')
 
 /** Clauses that go with a task. */
 const ASIDE =
-  /^(?:谢谢|.{0,14}(?:忘(?:带|记)了|没带)|[^，]{0,8}(?:请假|出差)|[^，]{0,4}作业(?:改[为到成]|[写发布置抄]{1,2}在)|[^，]{0,4}班会|作业有.{0,4}[项个样]$|无$|没有$|无[^，]{0,4}作业|近期|最近|天气|学校(?:将|定|决定)|感谢|辛苦|收到|为(?:了|丰富|提高|增强|加强|巩固|培养|响应|迎接|庆祝|保证)|[^，]{0,4}(?:没来得及|来不及)|请?家长|.{0,6}签字|我是|.{0,8}(?:[已都刚]经?学完|学完了|愉快)|[^，]{0,30}(?:放假|停课|延期|取消)|[^，]{0,6}没有?[^，]{0,4}作业|.{0,8}学习?[了过]|[您你]家?的?孩子|由于|因为?|亲$|如果|已经?(?:批改|发)|作业已|回复|接龙|[^，]{0,12}[:：]$|.{0,8}作业(?:是|有)(?:什么|啥|哪些)|[^，]{0,12}已经?(?:完成|[做写]完)|[^，]{0,8}(?:不|有点|比较|稍微?|很)[多少]$|(?!订正|改).{0,10}(?:测验|考试|测试)$|不要忘|别忘|.{0,8}(?:截止|检查|上交|讲评)$|.{0,6}(?:都|也)有作业|.{0,3}有.{0,4}作业$)/
+  /^(?:谢谢|.{0,14}(?:忘(?:带|记)了|没带)|[^，]{0,8}(?:请假|出差)|[^，]{0,4}作业(?:改[为到成]|[写发布置抄]{1,2}在)|[^，]{0,4}班会|作业有.{0,4}[项个样]$|无$|没有$|无[^，]{0,4}作业|近期|最近|天气|学校(?:将|定|决定)|感谢|辛苦|收到|为(?:了|丰富|提高|增强|加强|巩固|培养|响应|迎接|庆祝|保证)|[^，]{0,4}(?:没来得及|来不及)|请?家长|.{0,6}签字|我是|.{0,8}(?:[已都刚]经?学完|学完了|愉快)|[^，]{0,30}(?:放假|停课|延期|取消)|[^，]{0,6}没有?[^，]{0,4}作业|.{0,8}学习?[了过]|[您你]家?的?孩子|由于|因为?|亲$|如果|已经?(?:批改|发)|作业已|回复|接龙|[^，]{0,12}[:：]$|.{0,8}作业(?:是|有)(?:什么|啥|哪些)|[^，]{0,12}已经?(?:完成|[做写]完)|[^，]{0,8}(?:不|有点|比较|稍微?|很)[多少]$|(?!订正|改).{0,10}(?:测验|考试|测试)$|不要忘|别忘|.{0,8}(?:截止|检查|上交|讲评)$|.{0,6}(?:都|也)有作业|.{0,3}有.{0,4}作业$|.{0,4}准备好$)/
 /** A text may open with a heading of any length. */
 const LINE_READ = 200
 const LINES_READ = 30
@@ -77,7 +82,14 @@ export function bareLine(line: string): string {
 
 /** A sign that ends a clause; in 第1,3题 and 3.5 it doesn't. */
 const CLAUSE =
-  /\s(?=然后|还有)|[，。；！？;!?]|,(?!\d)|\.(?=\s|$)|(?<!\b(?:[Uu]nit|[Ll]esson|[Mm]odule|[Pp]age))\s(?=\d{1,2}(?:[、．]|\.(?!\d)))|[:：](?=\s?(?:[①-⑳]|\d{1,2}[、．]))/
+  /\s(?=然后|还有)|[，。；！？;!?①-⑳]|,(?!\d)|\.(?=\s|$)|(?<!\b(?:[Uu]nit|[Ll]esson|[Mm]odule|[Pp]age))\s(?=\d{1,2}(?:[、．]|\.(?!\d)))|[:：](?=\s?(?:[①-⑳]|\d{1,2}[、．]))/
+/** 《那一刻，我长大了》 is one name. */
+const NAMES = /《[^《》\n]{1,40}》|“[^“”\n]{1,40}”|（[^（）\n]{1,40}）/g
+
+function firstClause(text: string): string {
+  const end = text.replace(NAMES, (name) => '名'.repeat(name.length)).search(CLAUSE)
+  return (end < 0 ? text : text.slice(0, end)).trim()
+}
 
 export interface Task {
   /** Its first clause, without what stands before it. */
@@ -88,57 +100,72 @@ export interface Task {
   before: string
 }
 
-/** The list begins behind it, whatever the class's chat tells before. */
-const HEADING = /(?:作业|任务)(?:[^\s，。:：]{0,6}[:：]|是(?!否|什么))/
+const AMOUNT = /《|[\d一二两三四五六七八九十百]\s?(?:道|遍|页|篇|张|套|课|单元|组|幅|首|题|章|节)/
+/** What a list of homework begins with: its items need no other sign. */
+const LISTED =
+  /(?:作业|任务|[语数英]|语文|数学|英语|物理|化学|生物|历史|地理|政治|科学)[^，。\n]{0,12}[:：\n]\s*(?:[①-⑳]|\d{1,2}[、．.)）])?\s*$/
+
+/** Whether a clause says what to work on, or how much of it; a message tells many other things before. */
+const isTask = ({ text, before }: Task) =>
+  !!codeInWords(text) || AMOUNT.test(text) || LISTED.test(before.slice(-40))
+
+const SHORT_NAMES: Readonly<Record<string, string>> = {
+  语: '语文',
+  数: '数学',
+  英: '英语',
+  物: '物理',
+  化: '化学',
+  生: '生物',
+  史: '历史',
+  地: '地理',
+  政: '政治',
+}
+
+/** 语：, 数： and 英： head the lists of a class. */
+const withFullNames = (text: string) =>
+  text.replace(
+    /(^|[\s；;。])([语数英物化生史地政])(?=[:：])/g,
+    (_, gap: string, name: string) => gap + SHORT_NAMES[name]!,
+  )
 
 /** The first task of a text; nothing when all of it are greetings and headings. */
 export function firstTask(text: string): Task | undefined {
-  const first = taskIn(text)
-  if (!first || codeInWords(first.text)) return first
-  const start = text.indexOf(first.text) + first.text.length
-  const heading = HEADING.exec(text.slice(start, start + LINE_READ))
-  if (!heading) return first
-  const list = start + heading.index
-  const listed = taskIn(text.slice(list))
-  return listed && !ASIDE.test(listed.text)
-    ? { ...listed, before: text.slice(0, list) + listed.before }
-    : first
+  let other: Task | undefined
+  let aside: Task | undefined
+  for (const clause of clausesOf(withFullNames(text))) {
+    if (ASIDE.test(clause.text)) aside ??= clause
+    else if (isTask(clause)) return clause
+    else other ??= clause
+  }
+  return other ?? aside
 }
 
-function taskIn(text: string): Task | undefined {
+function* clausesOf(text: string): Generator<Task> {
   const lines = text.trim().split(/\r\n?|\n/, LINES_READ)
-  let aside: Task | undefined
   for (const [at, line] of lines.entries()) {
-    let rest = bareLine(line)
-    const whole = rest
-    while (rest) {
-      const clause = rest.split(CLAUSE, 1)[0]!.trim()
+    const whole = bareLine(line)
+    for (let rest = whole; rest;) {
+      const clause = firstClause(rest)
       const start = Math.max(0, line.lastIndexOf(clause))
-      const task = {
-        text: clause,
-        line: whole,
-        before: [...lines.slice(0, at), line.slice(0, start)].join('\n'),
-      }
-      if (clause && !ASIDE.test(clause)) return task
-      aside ??= clause ? task : undefined
+      if (clause)
+        yield { text: clause, line: whole, before: [...lines.slice(0, at), line.slice(0, start)].join('\n') }
       rest = bareLine(rest.slice(Math.max(1, clause.length + 1)))
     }
   }
-  return aside
 }
 
-/** These are named by their subject, as 《英语活动手册》 is. */
-const BOOK_OF_TASKS = /作业|练习|手册|同步|测试|试卷|周报|课本/
-
-const subjectsOutsideTitles = (text: string) =>
-  subjectsIn(
-    text.replace(/《([^《》]{0,60})》/g, (_, name: string) =>
-      subjectCalled(name) || BOOK_OF_TASKS.test(name) ? name : '',
-    ),
-  )
+const subjectsOutsideTitles = (text: string) => subjectsIn(withoutTitles(text))
 
 /** The first subject that a sentence names, but not in the title of a book. */
 export const subjectNamed = (text: string): string | undefined => subjectsOutsideTitles(text).at(0)?.subject
+
+/** The subject that is named beside a task, as in 复习第一单元，明天考语文, but not with a task of its own. */
+export const subjectBeside = ({ line }: Task): string | undefined =>
+  line
+    .split(/[，。；！（）]/, 10)
+    .filter((part) => /[考测]/.test(part) || !codeInWords(part))
+    .map(subjectNamed)
+    .find(Boolean)
 
 /** The subject named in a task or, nearest to it, before. */
 export const subjectOfTask = ({ text, before }: Task): string | undefined =>

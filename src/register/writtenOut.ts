@@ -1,4 +1,5 @@
 /** Tells a text that somebody has written out, to learn or to copy it, from words that say what is to be done. */
+import { codeInWords } from '../../common/assignment/typeWords'
 import { isWordEntry } from '../assignment/recited'
 
 /** 春天 花朵 小鸟: words of a lesson. */
@@ -18,13 +19,24 @@ const TASK =
 const AUTHOR =
   /^(?:[〔［（([]?\s?\p{Script=Han}{1,4}\s?[〕］）)\]·・\s]\s?)?\p{Script=Han}{2,4}(?:[·・]\p{Script=Han}{1,5})?$/u
 
-function isBelowAuthor(text: string): boolean {
-  const [title = '', author = '', first = ''] = text.split(/\s*\n\s*/, 3)
+/** What a message or an exercise has, and no text of a lesson. */
+const NO_LESSON = /[\d_=（(@:：]|带|交|提醒|注意|记得|谢谢|孩子|[？?]\s*$/
+
+/** A title, often its author, and sentences below. */
+function isBelowTitle(text: string): boolean {
+  const [head = '', second = '', third = ''] = text.split(/\s*\n\s*/, 3)
+  const title = head.replace(/^\d{1,2}[、.\s]\s*/, '')
+  const isBody = (line: string) => /^.{3,}[，。；！？]/.test(line)
+  if (!/^[^，。！？；：,!?;:]{1,16}$/.test(title)) return false
+  if (AUTHOR.test(second) && isBody(third)) return !TASK.test(`${title}${second}${third.slice(0, 60)}`)
+  const body = text.slice(head.length).trim()
+  const opening = `${title}\n${body.slice(0, 100)}`
   return (
-    /^[^，。！？；：,!?;:]{1,16}$/.test(title) &&
-    AUTHOR.test(author) &&
-    /^.{3,}[，。；！？]/.test(first) &&
-    !TASK.test(`${title}${author}${first.slice(0, 60)}`)
+    isBody(second) &&
+    /[。！]/.test(body) &&
+    !codeInWords(title) &&
+    !TASK.test(opening) &&
+    !NO_LESSON.test(opening)
   )
 }
 
@@ -47,6 +59,6 @@ const isWordList = (lines: readonly string[]) => lines.length > 2 && lines.every
 export function purposeOf(given: string): 'recite' | 'copy' | undefined {
   const text = given.slice(0, 2000).trim()
   const lines = text.split('\n').filter((line) => line.trim())
-  if (isBelowAuthor(text) || isPoem(text) || isEnglishText(lines, text) || isWordList(lines)) return 'recite'
+  if (isBelowTitle(text) || isPoem(text) || isEnglishText(lines, text) || isWordList(lines)) return 'recite'
   return WORD_ROW.test(text) && !TASK.test(text) ? 'copy' : undefined
 }
