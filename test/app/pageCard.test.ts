@@ -280,9 +280,12 @@ test('the printed page holds typeset formulas, all of a practice page, what a sc
   await infect(`<script>for (let i = 0; i < 3; i++)
     document.body.append(Object.assign(document.createElement('h2'), { textContent: i, style: 'break-before: page' }))
     </script><p>$x+1$</p>
-    <div style="height:300px;overflow:hidden"><div style="height:100%;overflow-y:auto"><p style="height:3000px">周五</p></div></div>`)
+    <div style="height:300px;overflow:hidden"><div style="height:100%;overflow-y:auto"><p style="height:3000px">周五</p></div></div>
+    <div id="fits" style="overflow-y:auto">${'背诵课文并默写生字。'.repeat(2000)}</div>
+    <script>fits.style.maxHeight = fits.scrollHeight + 'px'</script>`)
   for (const [heading, pages] of [
-    ['摆的周期', 6],
+    // The last box scrolls only where there is less room than here.
+    ['摆的周期', 15],
     ['第 1 题', 2],
     ['数学 · 勾股定理 · 边学边练工作台', 4],
   ] as const) {

@@ -8,9 +8,10 @@ import { typesetMath } from './frame/math'
 const unrolled = (css: string) =>
   css.replace(
     /(?<![\w-])overflow(?:-[xy])?\s*:[^;{}]*?\b(?:auto|scroll)\b[^;{}]*/gi,
-    'overflow:visible!important;height:auto!important;max-height:none!important',
+    'overflow:visible!important;height:auto!important;max-height:none!important;flex-wrap:wrap!important',
   )
-const WRAPPED = 'pre{white-space:pre-wrap!important}body{overflow-wrap:break-word}'
+const WRAPPED =
+  'pre{white-space:pre-wrap!important}html,body{height:auto!important;overflow:visible!important}body{overflow-wrap:break-word}'
 
 /** The page as it is printed: no script runs there, so the formulas are typeset beforehand. */
 export function printDocument(html: string): string {

@@ -14,30 +14,45 @@ export function answerPrints(): void {
     } else if (shown instanceof HTMLTextAreaElement) copy.textContent = shown.value
     else copy.toggleAttribute('selected', (shown as HTMLOptionElement).selected)
   }
-  /** Paper doesn't scroll: a box that does shows everything, and so does whatever holds it at a fixed height. */
+  /**
+   * Paper doesn't scroll, and it is narrower than the window: what fits into a box here may not fit there. So every box
+   * that could scroll grows with its content, whatever holds it does too, and long rows wrap.
+   */
   const unroll = (root: HTMLElement, copy: HTMLElement) => {
+    const PAPER = 600
+    const all = [...root.querySelectorAll<HTMLElement>('*')]
     const copies = copy.querySelectorAll<HTMLElement>('*')
     const places = new Map<Element, HTMLElement>([[root, copy]])
-    const all = [...root.querySelectorAll('*')]
     all.forEach((shown, at) => places.set(shown, copies[at]!))
-    const set = (shown: Element, name: string, value: string) =>
-      places.get(shown)!.style?.setProperty(name, value, 'important')
+    const set = (shown: Element, rules: Record<string, string>) => {
+      for (const name in rules) places.get(shown)!.style?.setProperty(name, rules[name]!, 'important')
+    }
+    const grown = new Set<Element>()
+    const grow = (shown: Element) => {
+      for (let box: Element | null = shown; box && !grown.has(box); box = box.parentElement) {
+        grown.add(box)
+        const { position, display } = getComputedStyle(box)
+        set(box, { height: 'auto', 'max-height': 'none', overflow: 'visible' })
+        if (/absolute|fixed/.test(position)) set(box, { position: 'relative', inset: 'auto' })
+        if (display.includes('grid')) set(box, { 'grid-template-rows': 'none', 'grid-auto-rows': 'auto' })
+        // The basis of a box that fills the rest of a column is often nothing.
+        const { flexDirection } = getComputedStyle(box.parentElement ?? box)
+        if (flexDirection.startsWith('column')) set(box, { 'flex-basis': 'auto' })
+      }
+    }
     for (const shown of all) {
-      const isLong = shown.scrollHeight > shown.clientHeight + 1
-      const isWide = shown.scrollWidth > shown.clientWidth + 1
-      if (!isLong && !isWide) continue
-      const { overflowX, overflowY, whiteSpace } = getComputedStyle(shown)
-      if (isWide && /auto|scroll/.test(overflowX)) {
-        set(shown, 'white-space', whiteSpace.startsWith('pre') ? 'pre-wrap' : 'normal')
-        set(shown, 'overflow-wrap', 'anywhere')
-        set(shown, 'overflow-x', 'visible')
-      }
-      if (!isLong || !/auto|scroll/.test(overflowY)) continue
-      for (let box: Element | null = shown; box; box = box.parentElement) {
-        set(box, 'height', 'auto')
-        set(box, 'max-height', 'none')
-        set(box, 'overflow', 'visible')
-      }
+      const { overflow, whiteSpace, display } = getComputedStyle(shown)
+      const isWide = shown.scrollWidth > PAPER
+      if (whiteSpace === 'pre') set(shown, { 'white-space': 'pre-wrap', 'overflow-wrap': 'anywhere' })
+      if (whiteSpace === 'nowrap' && isWide) set(shown, { 'white-space': 'normal' })
+      if (shown instanceof HTMLTextAreaElement) set(shown, { 'field-sizing': 'content', 'max-width': '100%' })
+      if (!/auto|scroll/.test(overflow)) continue
+      grow(shown)
+      if (!isWide) continue
+      if (display.includes('flex')) set(shown, { 'flex-wrap': 'wrap' })
+      if (display.includes('grid')) set(shown, { 'grid-auto-flow': 'row' })
+      for (const part of shown.children)
+        if (part.scrollWidth > PAPER) set(part, { width: 'auto', 'min-width': '0', 'max-width': '100%' })
     }
   }
   const copyPage = () => {
