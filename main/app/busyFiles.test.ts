@@ -48,6 +48,8 @@ const FILES: Record<string, unknown> = {
 let dir: string
 /** The file that is held, as long as it is. */
 let held = ''
+/** Others may read it. */
+let isShared = false
 
 beforeAll(registerIpc)
 beforeEach(() => {
@@ -68,6 +70,7 @@ beforeEach(() => {
 })
 afterEach(async () => {
   held = ''
+  isShared = false
   vi.useRealTimers()
   await whenSaved(() => fs.rmSync(dir, { recursive: true, force: true }))
   vi.restoreAllMocks()
@@ -79,7 +82,8 @@ function guard(module: object, names: string[]): void {
   for (const name of names) {
     const call = calls[name]!
     vi.spyOn(calls, name).mockImplementation((...args) => {
-      if (!held || !args.slice(0, 2).includes(held)) return call(...args)
+      if (!held || !args.slice(0, 2).includes(held) || (isShared && !name.startsWith('rename')))
+        return call(...args)
       const busy = Object.assign(new Error(`EBUSY: resource busy or locked, ${name}`), { code: 'EBUSY' })
       if (module === fs) throw busy
       return Promise.reject(busy)
@@ -150,6 +154,18 @@ test.each<[file: string, trace: string, channel: string, ...args: unknown[]]>([
   const now = fs.readFileSync(path.join(dir, file), 'utf8')
   expect(now).toContain(WORD)
   expect(now).toContain(trace)
+})
+
+test.each<[file: string, channel: string, ...args: unknown[]]>([
+  ['settings.json', 'settings:save', { ttsVoice: 'my-voice' }],
+  ['users.json', 'user:setNickname', 'u2', '妹妹'],
+  ['u1/favorites.json', 'favorites:add', '# 新图'],
+])('%s can be read and never replaced: %s says so within half a minute', async (file, ...request) => {
+  held = path.join(dir, file)
+  isShared = true
+  const refused = page.ask(...request).catch((error: Error) => error.message)
+  await vi.advanceTimersByTimeAsync(31_000)
+  expect(await refused).toMatch(/^数据文件正被.*请稍后再试$/)
 })
 
 test.each(['settings.json', 'users.json'])(
