@@ -515,6 +515,13 @@ test('a page that broke off goes on where it ended', async () => {
   expect(wrongOnes()).toEqual(['第1题', '第2题', '第3题', '第4题'])
 })
 
+test('a photo that was handed in twice is looked at once', async () => {
+  await handIn(['1.jpg', '1.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1)))
+  await grade()
+  expect([bed.chat.asks.length, wrongOnes()]).toEqual([1, ['第1题']])
+})
+
 test('a photo that can’t be opened is named in the report, and the others are marked', async () => {
   await handIn(['1.jpg', '2.jpg'])
   fs.writeFileSync(path.join(bed.dir, 'images', '1.jpg'), '')

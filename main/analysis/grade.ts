@@ -28,7 +28,8 @@ const log = (message: string) => logLine('analysis', message)
 
 /** Turns the photos of finished work into the report on the board, and a paper's report into wrong items. */
 export const runGrade: JobRun = async (client, settings, assignment, ctx, job) => {
-  const photos = [...(assignment.images?.after ?? [])]
+  // The same file may have been chosen twice.
+  const photos = [...new Set(assignment.images?.after)]
   if (photos.length === 0) throw new Error('这份作业还没有上传答后的照片')
   const start = Date.now()
   const switches = job.meta?.force ? DEFAULT_AUTO_EXEC : resolveAutoExec(assignment, settings)

@@ -52,7 +52,7 @@ export interface GradedPage {
   isBroken?: boolean
 }
 
-/** Pages of checks that then failed or were stopped, by the picture that was sent and the rules for it. */
+/** Pages of checks that then failed or were stopped, by the picture that was sent and what was asked about it. */
 const unsavedPages = unsavedWork<GradedPage>()
 
 /** To be called once the report is stored: whoever wants another one wants it anew. */
@@ -76,7 +76,7 @@ export async function writePage(
     log(`讲评·第 ${i + 1} 张照片打不开，跳过`)
     return { html: note(i, `${photoBroken(i + 1)}。`), isWhole: false, isUsable: false, isBroken: true }
   }
-  const mark = createHash('sha1').update(rules).update(image).digest('hex')
+  const mark = createHash('sha1').update(prompt).update(image).digest('hex')
   work.marks.push(mark)
   const unsaved = unsavedPages()
   const known = unsaved.get(mark)
