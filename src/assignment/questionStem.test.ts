@@ -71,6 +71,20 @@ test.each<[paper: keyof typeof PAPERS, label: string, asked: string, stem: strin
   expect(bare(wholeQuestion(PAPERS[paper], item, stem))).toContain(bare(stem))
 })
 
+test('a message of the class above the photographed pages is no part of their questions', () => {
+  const content = `今天的作业：
+数学：1.口算练习第12页 2.订正周三的小测
+语文：1.《燕子》课后练习 2.背诵《静夜思》，家长签字
+
+【第 1 页】
+三年级数学 口算练习第12页
+1. 24×2=
+2. 37×3=`
+  const item = { question: '第2题', questionText: '第2题', asked: '' }
+  expect(wrongItemStem(item, content)).toBe('37×3=')
+  expect(wholeQuestion(content, item, '37×3=')).toBe('37×3=')
+})
+
 test('a heading that only names the item of the report is no question', () => {
   const item = { question: '第1题(1)', questionText: '第1题(1)：这道题在问什么', asked: '求 2 的平方' }
   expect(wrongItemStem(item, '')).toBe('求 2 的平方')

@@ -50,6 +50,20 @@ const cleanStemText = (stem: string): string =>
 const paperOf = (content: string | null | undefined) =>
   readPaper(withoutPageNotes((content ?? '').replace(/\r\n?/g, '\n')))
 
+/** Where the photos begin below what the pupil wrote or pasted himself. */
+const FIRST_PAGE = '\n【第 1 页】'
+
+/** Looks on the photographed pages first: a message from the class that was pasted above them counts its homework too. */
+function findIn(content: string | null | undefined, label: string, asked: string) {
+  const pages = (content ?? '').indexOf(FIRST_PAGE)
+  for (const text of pages < 0 ? [content] : [content!.slice(pages), content]) {
+    const paper = paperOf(text)
+    const found = findQuestion(paper, questionPath(label), asked)
+    if (found) return { paper, found }
+  }
+  return undefined
+}
+
 /** How many signs a formula shows, about: its commands and braces are not seen. */
 const shownLength = (formula: string) =>
   formula.replace(/\\[A-Za-z]+/g, '·').replace(/[{}^_\s\\]/g, '').length
@@ -80,9 +94,8 @@ export function extractQuestionStem(
   longest = STEM_MAX_CHARS,
   asked = '',
 ): string | undefined {
-  const paper = paperOf(content)
-  const own = findQuestion(paper, questionPath(label), asked)?.own
-  const stem = own ? cleanStemText(paper.printed.slice(own.text, own.end)) : ''
+  const { paper, found } = findIn(content, label, asked) ?? {}
+  const stem = found?.own ? cleanStemText(paper!.printed.slice(found.own.text, found.own.end)) : ''
   return stem.length < STEM_MIN_CHARS ? undefined : shortened(stem, longest)
 }
 
@@ -186,9 +199,9 @@ function givenByPaper({ printed, places }: Paper, hasPart: boolean): string {
  */
 export function wholeQuestion(content: string | null | undefined, item: AskedQuestion, stem: string): string {
   const asked = askedOf(item, content)
-  const paper = paperOf(content)
-  const found = findQuestion(paper, questionPath(item.question), asked)
-  if (found) {
+  const result = findIn(content, item.question, asked)
+  if (result) {
+    const { paper, found } = result
     const { own: inner, whole: place } = found
     const given: string[] = []
     for (let { outer } = place; outer; { outer } = outer) given.unshift(givenBy(paper, outer, place))
