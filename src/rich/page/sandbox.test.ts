@@ -101,7 +101,8 @@ it('prints what a box scrolls, whole', () => {
       <div class="plan" style="overflow: hidden scroll; height: 3em">周一到周五</div>`,
     ),
   )
-  const whole = 'overflow:visible!important;height:auto!important;max-height:none!important'
+  const whole =
+    'overflow:visible!important;height:auto!important;max-height:none!important;flex-wrap:wrap!important'
   expect(page.querySelector('style')?.textContent).toBe(`.plan{max-height:200px;${whole};color:red}`)
   expect(page.querySelector('div')?.getAttribute('style')).toBe(`${whole}; height: 3em`)
 })
