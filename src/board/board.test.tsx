@@ -466,6 +466,7 @@ it.each<[Job['kind'], Job['meta'], string]>([
   const map = $('gen-map').textContent
   press('kb-tab-practice')
   const practice = $('practice-coming')?.textContent ?? ''
+  expect(!!$('practice-empty')).toBe(!meta?.contentOnly && !practice)
   const all = [recognising ? '识别中…' : '', lesson, map, practice]
   const promises = ['识别中…', '检查结果生成中…', '先把题目读出来', '正在生成', '正在出练习']
   expect(promises.filter((promise) => all.join(' ').includes(promise))).toEqual(told ? told.split(' ') : [])

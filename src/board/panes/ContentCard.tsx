@@ -180,7 +180,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
             保存后<b>不会</b>自动重跑知识大纲。背诵作业按<b>空行</b>分段，一段一段背。
           </p>
         </>
-      ) : text ? (
+      ) : text && (!recognising || lines.some(({ kind }) => kind !== 'page')) ? (
         <Lines lines={lines} growing={recognising} />
       ) : (
         <Empty

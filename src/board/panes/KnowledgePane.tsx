@@ -76,6 +76,13 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
   const text = part === 'map' ? board?.knowledgeMap : part === 'preview' ? board?.previewBrief : undefined
   const works = useWorkOn(assignment, part as Product)
   const reads = useWorkOn(assignment, 'content') && !assignment.content?.trim()
+  const first = (
+    <Empty
+      data-act={`gen-${part}`}
+      title="先把题目读出来"
+      text={`照片里的题目读好以后，就可以点「${BUTTONS.generate}」。`}
+    />
+  )
   const readable = !!text
   // What was searched in one text means nothing in the next.
   const room = useFindRoom()
@@ -109,11 +116,7 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
           text="老师会整理这份作业的知识点，做好一样就会出现一样。"
         />
       ) : reads ? (
-        <Empty
-          data-act={`gen-${part}`}
-          title="先把题目读出来"
-          text={`照片里的题目读好以后，就可以点「${BUTTONS.generate}」。`}
-        />
+        first
       ) : (
         <Empty
           data-act={`gen-${part}`}
@@ -130,6 +133,7 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
             assignment={assignment}
             shown={practises}
             generate={button({ act: 'gen-practice' })}
+            first={reads && first}
           />
         </div>
       )}

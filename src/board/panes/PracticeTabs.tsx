@@ -18,10 +18,16 @@ const PRACTICE = KNOWLEDGE_VARIANTS.find(({ key }) => key === 'practice')!.label
 
 const enlarge = pageViewer(PRACTICE)
 
-type PracticeTabsProps = { assignment: Assignment; shown: boolean; generate: ReactNode }
+type PracticeTabsProps = {
+  assignment: Assignment
+  shown: boolean
+  generate: ReactNode
+  /** What has to be there before anything can be generated, while that is on its way. */
+  first?: ReactNode
+}
 
 /** All three stay in the page, so that what the pupil filled in is still there after a look at another. */
-export function PracticeTabs({ assignment, shown, generate }: PracticeTabsProps) {
+export function PracticeTabs({ assignment, shown, generate, first }: PracticeTabsProps) {
   const [tab, setTab] = useKept<SectionKey>('practice', () => 'flash')
   const sections = useMemo(() => knowledgePracticeSet(assignment.board), [assignment.board])
   const works = useWorkOn(assignment, 'practice')
@@ -33,6 +39,7 @@ export function PracticeTabs({ assignment, shown, generate }: PracticeTabsProps)
     />
   )
   if (!sections && works) return coming
+  if (!sections && first) return first
   if (!sections) {
     return (
       <Empty
