@@ -26,6 +26,12 @@ const SHEET = page(
   ['2', 'bad', '三天看了 45 页，每天看几页', '15 页', '14 页'],
   ['3(1)', 'ok', '把春天比作娃娃，写出春天的新和生机', '春天刚开始，万物都是新的'],
 )
+/** The first question is answered on the paper itself. */
+const HALF_PAPER = page(
+  ['1', 'ok', '长方形长 8 宽 5，求周长', '26'],
+  ['2', 'blank', '小明三天看了 45 页，求每天看几页', '15 页', '〔未作答〕'],
+  ['3', 'blank', '作者为什么说春天像刚落地的娃娃', '因为春天一切都是新的，充满生机', '〔未作答〕'],
+)
 const OTHER_PART = page(
   ['1', 'ok', '把 0.5 化成分数', '1/2'],
   ['2', 'bad', '解方程 3x+5=20', 'x=5', 'x=6'],
@@ -35,6 +41,11 @@ const OTHER_PART = page(
 test.each<[string, string[], string[]]>([
   ['sheet behind the paper', [PAPER, SHEET], ['第1题 ok', '第2题 bad', '第 3(1) 题 ok']],
   ['sheet before the paper', [SHEET, PAPER], ['第1题 ok', '第2题 bad', '第 3(1) 题 ok']],
+  [
+    'sheet for some of them',
+    [HALF_PAPER, SHEET.slice(SHEET.indexOf('<h2', 1))],
+    ['第1题 ok', '第2题 bad', '第 3(1) 题 ok'],
+  ],
   [
     'part with the same numbers',
     [PAPER, OTHER_PART],

@@ -3,8 +3,8 @@ import { isQuestionHead, LECTURE_ITEM_LABELS, pickLectureItem } from './report'
 import { isAnsweredBy, type PageQuestion } from './repeatedPages'
 
 /**
- * A paper and its answer sheet are photos of their own, and each is judged alone. On the one with questions only, the
- * model can't know whether they were answered.
+ * A paper and its answer sheet are photos of their own, and each is judged alone. On the one with the questions, the
+ * model can't know whether they were answered, or takes those for left out whose answers stand on the sheet.
  */
 
 /** What it writes there as the pupil's answer. */
@@ -13,7 +13,8 @@ export const ELSEWHERE = '〔不在这张照片上〕'
 const NOT_HERE = /不在[这本]?张?照片/
 const isElsewhere = (body: string) =>
   NOT_HERE.test(pickLectureItem(body, ['你的作答', '你的答案'], LECTURE_ITEM_LABELS))
-const isOpen = ({ verdict, body }: PageQuestion) => verdict === 'unknown' && isElsewhere(body)
+const isUnknown = ({ verdict, body }: PageQuestion) => verdict === 'unknown' && isElsewhere(body)
+const isOpen = (question: PageQuestion) => question.verdict === 'blank' || isUnknown(question)
 
 /** The questions that are answered on another photo. */
 export function answeredElsewhere(pages: readonly PageQuestion[][]): Set<PageQuestion> {
@@ -31,7 +32,10 @@ export function answeredElsewhere(pages: readonly PageQuestion[][]): Set<PageQue
       })
       // Another part of the paper has the same numbers, but other questions.
       if (sameNumber.filter(({ isSame }) => isSame).length * 2 <= sameNumber.length) continue
-      for (const { question } of sameNumber) found.add(question)
+      for (const { question, isSame } of sameNumber) {
+        // One that was left out for sure needs a better proof than an equal A.
+        if (isUnknown(question) || (isSame && question.right.length > 1)) found.add(question)
+      }
     }
   }
   return found

@@ -96,9 +96,15 @@ function areAlike(a: PageQuestion, b: PageQuestion, few = true): boolean {
 const isSame = (a: PageQuestion, b: PageQuestion): boolean =>
   a.label === b.label && !!a.right && a.right === b.right && areAlike(a, b)
 
+/** Without what is said of the pupil, which is the same for many questions. */
+const asked = (question: PageQuestion): PageQuestion => ({
+  ...question,
+  body: ['这道题在问什么', '解题思路', '正确答案'].map((label) => item(question.body, label)).join(' '),
+})
+
 /** Whether a question is the one that is answered on another photo; their numbers are the same. */
 export const isAnsweredBy = (question: PageQuestion, answer: PageQuestion): boolean =>
-  (!!question.right && question.right === answer.right) || areAlike(question, answer, false)
+  (!!question.right && question.right === answer.right) || areAlike(asked(question), asked(answer), false)
 
 /** The questions of an earlier photo by those of a later one, if both show the same page. */
 function samePage(
