@@ -67,6 +67,23 @@ test('received and sent files are opened and copied; programs from outside are n
   expect(fs.readFileSync(bed.at('copy.exe'), 'utf8')).toBe('2-作业.pdf.exe')
 })
 
+test('one malformed entry takes no other from the lists', async () => {
+  const bed = await openParentBed()
+  const items = [null, {}, { id: 2, fileName: 7, note: {}, srcPath: null }]
+  bed.put('users/u1/parent-inbox/sent.json', JSON.stringify({ nextId: 3, items }))
+  const meta = { 1: null, 2: { fileName: '通知.docx', note: {} }, x: {} }
+  bed.put('users/u1/parent-inbox/meta.json', JSON.stringify(meta))
+  bed.put('users/u1/parent-inbox/2-通知.docx', '1')
+  await bed.start()
+  const [inbox, sent] = [(await import('./inbox')).listInbox(), (await import('./sent')).listSent()]
+  const empty = { note: '', mime: '', createdAt: 0 }
+  expect(inbox).toMatchObject([{ id: 2, fileName: '通知.docx', ...empty }])
+  expect(sent).toMatchObject([
+    { id: 2, fileName: '7', ...empty },
+    { id: 0, fileName: '文件', ...empty },
+  ])
+})
+
 test('the list of sent files keeps the newest 300 and never uses a number twice', async () => {
   const bed = await openParentBed()
   await bed.start()
@@ -86,7 +103,7 @@ test('the list of sent files keeps the newest 300 and never uses a number twice'
   expect([list.length, list[0]!.id, list.at(-1)!.id]).toEqual([300, 302, 3])
   expect(list.slice(1, 3).map(({ fileName, thumbUrl }) => [fileName, thumbUrl])).toEqual([
     ['文件', 'appimg://b.jpg'],
-    [undefined, ''],
+    ['文件', ''],
   ])
 })
 

@@ -5,6 +5,7 @@ import { isRecord } from '../../common/settings/normalize'
 import { inDataRoot, machineRoot } from '../base/dataRoot'
 import { inLine } from '../base/inLine'
 import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { membersTo, type MembersOf } from '../base/shape'
 import { baseName, isFile } from '../base/userFiles'
 
 /** The folder of the files that parents sent to the current user; it exists afterwards if that is possible. */
@@ -41,6 +42,14 @@ export interface InboxEntry {
   createdAt: number
   savedAt: number
 }
+
+const SHAPE = {
+  fileName: 'text',
+  note: 'text',
+  mime: 'text',
+  createdAt: 'number',
+  savedAt: 'number',
+} as const satisfies MembersOf<InboxEntry>
 
 type InboxMeta = Record<string, InboxEntry>
 
@@ -87,7 +96,7 @@ export function listInbox(): InboxItem[] {
   const entries = Object.entries(loadInboxMeta()).map(([key, entry]) => ({ id: Number(key), entry }))
   for (const { id, entry } of entries.sort((a, b) => a.id - b.id)) {
     if (!Number.isInteger(id) || typeof entry?.fileName !== 'string') continue
-    const { fileName, note, mime, createdAt } = entry
+    const { fileName, note = '', mime = '', createdAt = 0 } = membersTo(entry, SHAPE)
     const file = inboxPath(id, fileName)
     try {
       if (fs.statSync(file, { throwIfNoEntry: false })) {

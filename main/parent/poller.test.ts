@@ -67,12 +67,12 @@ test('neither a login page nor an empty answer is stored as the worksheet, and a
       response.writeHead(200, { 'Content-Type': goOn ? 'application/pdf' : type })
       response.end(goOn ? '%PDF' : text)
     }
-    phones.parents = [null, {}, { who: '妈妈', createdAt: 1 }] as never
+    phones.parents = [null, {}, { who: '妈妈', studentName: {}, createdAt: '1' }] as never
     phones.send({ fileName: '练习.pdf', body, download: answer('text/html; charset=utf-8', '<html>登录') })
     phones.send({ fileName: '口算.pdf', body, download: answer('application/pdf', '') })
     phones.send({ fileName: '生字.pdf', body })
   })
-  expect(run.parentStatus().parents).toEqual([{ who: '妈妈', createdAt: 1 }])
+  expect(run.parentStatus().parents).toEqual([{ who: '妈妈', studentName: '', createdAt: 1 }])
   // They come one after the other.
   await until(() => phones.receipts.length)
   expect(run.parentStatus().inbox.map(({ id }) => id)).toEqual([103])

@@ -2,6 +2,7 @@ import type { BoundParent } from '../../common/records/parent'
 import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
 import { replaceFileLater } from '../base/files'
+import { toShape, type MembersOf } from '../base/shape'
 import { isFile } from '../base/userFiles'
 import { broadcast } from '../base/windows'
 import { textOf } from './answer'
@@ -75,7 +76,7 @@ async function pollOnce(): Promise<void> {
     if (isCurrent(link)) dropLink()
     return
   }
-  noteParents(Array.isArray(answer.parents) ? answer.parents.filter(isParent) : [])
+  noteParents((toShape(answer.parents, [PARENT]) as BoundParent[]).filter(({ who }) => who?.trim()))
   // A large file may take long; the polls go on beside it.
   void receiveAll(Array.isArray(answer.files) ? answer.files : [], link).then(() => {
     if (answer.wantRefresh === true) broadcast('parent:want-summary')
@@ -108,7 +109,11 @@ function dropLink(): void {
   broadcast('parent:changed')
 }
 
-const isParent = (value: unknown): value is BoundParent => isRecord(value) && textOf(value.who) !== ''
+const PARENT = {
+  who: 'text',
+  studentName: 'text',
+  createdAt: 'number',
+} as const satisfies MembersOf<BoundParent>
 
 const isSame = (one: BoundParent, other: BoundParent) =>
   one.who === other.who && one.createdAt === other.createdAt

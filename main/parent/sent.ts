@@ -4,12 +4,29 @@ import { isRecord } from '../../common/settings/normalize'
 import { fileAddress } from '../../common/text/fileAddress'
 import { inLine } from '../base/inLine'
 import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { toShape, type MembersOf } from '../base/shape'
 import { baseName, isFile } from '../base/userFiles'
 import { imageExists, imagePath } from '../images/images'
 import { uploadExists, uploadPath } from '../images/uploads'
 import { inboxFilePath } from './inbox'
 
 const SENT_MAX = 300
+
+const NOTHING = { id: 0, fileName: '文件', note: '', mime: '', createdAt: 0, srcPath: '', thumbUrl: '' }
+const SHAPE = {
+  id: 'number',
+  fileName: 'text',
+  note: 'text',
+  mime: 'text',
+  createdAt: 'number',
+  srcPath: 'text',
+  thumbUrl: 'text',
+  there: 'flag',
+} as const satisfies MembersOf<SentItem>
+
+/** Whatever somebody has made of the list, the room that shows it must open. */
+const itemsOf = (list: unknown[]): SentItem[] =>
+  (toShape(list, [SHAPE]) as Partial<SentItem>[]).map((item) => ({ ...NOTHING, ...item }))
 
 interface SentLedger {
   nextId: number
@@ -22,7 +39,7 @@ function ledgerOf(read: JsonRead): SentLedger {
   const stored = read.state === 'ok' && isRecord(read.value) ? read.value : {}
   const { nextId, items } = stored
   return typeof nextId === 'number' && Array.isArray(items)
-    ? { nextId, items: items.filter(isRecord) as unknown as SentItem[] }
+    ? { nextId, items: itemsOf(items) }
     : { nextId: 1, items: [] }
 }
 

@@ -186,7 +186,13 @@ test('a ledger that fails does not fail the call', async () => {
 })
 
 test('the catalogue drops rows without an id and keeps doubles', async () => {
-  service.models = [{ id: ' b ', status: 'ACTIVE' }, { name: '没有 id' }, { id: 'a' }, { id: 'a' }]
+  service.models = [
+    { id: ' b ', status: 'ACTIVE' },
+    null,
+    { name: '没有 id' },
+    { id: 'a' },
+    { id: 'a' },
+  ] as never
   expect(await client().listModelEntries()).toEqual([
     { id: 'b', name: '', status: 'active' },
     { id: 'a', name: '', status: '' },

@@ -1,5 +1,6 @@
 import type { TokenInput } from '../../common/records/ledger'
 import type { AppSettings, MessagePart, ModelMessage, ThinkEffort } from '../../common/records/settings'
+import { isRecord } from '../../common/settings/normalize'
 import { ThinkingFilter, withoutThinking } from '../../common/replies/thinking'
 import { errorText } from '../base/log'
 import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
@@ -88,9 +89,9 @@ export class SiliconFlowClient {
         response.status === 401 ? '（Key 无效或站点不匹配：国内站 .cn / 国际站 .com 的 Key 不通用）' : ''
       throw new Error(`HTTP ${response.status}${hint}`)
     }
-    const { data } = (await jsonOf(response)) as { data?: Record<string, unknown>[] }
+    const { data } = (await jsonOf(response)) as { data?: unknown }
     const text = (value: unknown) => String(value ?? '').trim()
-    return (data ?? [])
+    return (Array.isArray(data) ? data.filter(isRecord) : [])
       .map((item) => ({
         id: text(item.id),
         name: text(item.name),
