@@ -30,7 +30,8 @@ const MEANT = new Map(
 export const subjectCalled = (name: string): string | undefined => MEANT.get(name.toLowerCase())
 
 const STAGE = /^(?:小学|初中|高中|中学|[一二三四五六七八九1-9]年级|[初高][一二三]|[七八九][上下]|[上下]册)/
-const ADDED = /(?:作业|练习|学科|课程|课|[上下]册|必修[一二三四五\d]?|选修[一二三四五\d]?)$/
+const ADDED =
+  /(?:作业|思维|阅读|写作|听力|口语|练习|学科|课程|课|[上下]册|必修[一二三四五\d]?|选修[一二三四五\d]?)$/
 
 /** The subject that names such as 小学数学 or 语文作业 mean; a name that means none of them stays as it is. */
 export function subjectMeant(name: string): string {
@@ -46,9 +47,11 @@ export function subjectMeant(name: string): string {
 /** The Chinese names that stand in a sentence, each with its place. */
 const IN_TEXT = new RegExp(
   [...MEANT.keys()]
-    .filter((name) => /^\p{Script=Han}{2,}$/u.test(name) && name !== '绘画')
+    .filter((name) => /^\p{Script=Han}{2,}$/u.test(name) && !/^(?:绘画|中文)$/.test(name))
     .sort((a, b) => b.length - a.length)
-    .join('|'),
+    .join('|')
+    // 科学家, 体育馆 and 音乐节 are no subjects.
+    .replace(/.+/, '(?:$&)(?![家馆节])'),
   'g',
 )
 

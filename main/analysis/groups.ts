@@ -40,7 +40,7 @@ function firstIndex(list: Members[], count: number): 0 | 1 {
 }
 
 const NO_TITLE =
-  /^(?:无|暂无|没有|未知|未命名|无标题|没有标题|看不清楚?|n\/?a|null|none|undefined|untitled)$/i
+  /^(?:(?:无|暂无|没有|未知|未命名|无法识别)(?:标题)?|看不清楚?|n\/?a|null|none|undefined|untitled)$/i
 
 /** A title in one line; some models wrap it in quotation marks, repeat its label, or write that there is none. */
 function titleIn(value: unknown): string {

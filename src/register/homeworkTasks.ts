@@ -2,6 +2,7 @@
 import { withoutTitles } from '../../common/assignment/bookTitles'
 import { subjectsIn } from '../../common/assignment/subjects'
 import { codeInWords } from '../../common/assignment/typeWords'
+import { subjectByWords } from './subjectWords'
 
 const SUBJECT = String.raw`(?:语文|数学|英语|英文|物理|化学|生物|历史|地理|政治|道德与法治|思想品德|科学|信息技术|信息科技|美术|音乐|体育|劳动)`
 const DAY = String.raw`(?:今[天日晚早]|明[天日晚早]|昨[天日晚]|[本这下]?周[一二三四五六日天末](?!卷|练|测|报|作文)|星期[一二三四五六日天]|\d{4}\s?[年./-]\s?\d{1,2}\s?[月./-]\s?\d{1,2}\s?[日号]?|\d{1,2}月\d{1,2}[日号]?|\d{1,2}-\d{1,2}(?=\s+\d{1,2}[:：])|\d{1,2}\.\d{1,2}(?=\s|作业|日|[-~—至到]\s?\d|$)|\d{1,2}[:：]\d{2}(?::\d{2})?|(?:早上|上午|中午|下午|晚上)(?!好))`
@@ -13,35 +14,25 @@ const STOP = String.raw`\s*(?:[:：，,。.！!~～、]+\s*|\s+|$)`
 const BEFORE = [
   // Who writes, whom to, and when.
   String.raw`@[^\s@，,。：:]{1,20}\s*`,
-  String.raw`(?:${SUBJECT})?[\p{L}]{1,6}(?:老师|主任|妈妈|爸爸)(?:\s?[-—(（]\s?${SUBJECT}\s?[)）]?)?(?=\s+(?:${DAY}|$)|$)`,
   String.raw`[\p{L}]{1,6}(?:老师|主任|妈妈|爸爸)(?:\s?[-—(（]\s?${SUBJECT}\s?[)）]?)?\s*[:：，,]`,
-  `${DAY}(?:之前|以前|前)?的?${STOP}`,
   `${DAY}(?:之前|以前|前|起|的)?`,
   String.raw`(?:hi|hello|嗨)?\s?(?:尊敬的|亲爱的|辛苦)?(?:各位|所有|全体)?${PEOPLE}(?:和同学们)?[，,]?(?:[早中下晚]上?午?好|[您你大]?家?好|上午好|周末愉快|辛苦了?|注意了?)?${STOP}`,
   String.raw`(?:[早中下晚]上?午?好|您好|大家好|周末愉快|收到请回复|(?:(?:hi|hello|dear|good (?:morning|afternoon|evening)),?\s?)?(?:everyone|everybody|boys and girls|parents))${STOP}`,
   String.raw`(?:温馨|学校|重要|放假)*(?:通知|提示|提醒|转发|公告)了?${STOP}`,
-  String.raw`请?(?:完成|做好?)?(?:以下|如下|下列)[^:：，。\n]{0,8}[:：]\s*`,
   // 理综作业提醒：, 本周劳动清单：, but not 一课一练：.
   String.raw`(?!道法)[^\s，。！,:：]{0,16}(?:作业|任务|清单|安排|布置|通知|提醒|提示|接龙|打卡)(?:如下|内容|忘记发了)?(?:[（(][^）)\n]{1,12}[)）])?\s*[:：]\s*`,
-  String.raw`[^\s，。！,:：]{0,16}(?:布置|安排|清单)(?:[（(][^）)\n]{1,12}[)）])?$`,
-  String.raw`\p{L}{1,2}组\s?[:：]\s*`,
   // Only a heading: 英语作业 above the list, but not in 英语作业本第3页.
   String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])?(?:[（(]?\d{1,2}[)）]?班)?的?${SUBJECT}(?:老师)?(?:课)?的?(?:今[日天])?${WORK}?(?:如下|内容|清单)?(?:是|为|要|[:：]\s*|—{1,2}|\s+|$|(?=\d{1,2}[、．.]\D)|(?<=作业|任务)(?:[，,]|(?=练习|口算|课|书本|第|\d+页)|(?=[（(【]))|(?=${DAY}))`,
-  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])\s?[（(]?\d{0,2}[)）]?\s?班?${STOP}`,
-  `道法${WORK}?(?:如下)?[:：]?$`,
   String.raw`(?:的|有|份|本次)?${WORK}(?:内容|清单|布置|安排|汇总|公示|来[啦了])?(?:如下|是|有)?(?:[:：，,～~！!]+\s*|\s+|$|(?=[（(【]|是|${DAY}))`,
-  String.raw`(?:[一二三四五六七八九]|[初高][一二三])?\s?[（(]?\d{1,2}[)）]?\s?班(?:家长|班级)?群?${STOP}`,
-  String.raw`(?:today['’]s )?homework(?: for)?(?: today| tonight)?${STOP}`,
-  String.raw`(?:补充(?:一下|通知|作业)?|剩余|剩下的?|其余)${STOP}`,
   String.raw`上(?=第.{1,3}课)`,
+  String.raw`(?:以下|如下|下列)[^:：，。\n]{0,8}[:：]\s*`,
+  // 没抄的同学看这里
+  String.raw`(?:${SUBJECT}课?)?(?:没有?|未)[^，。\s]{1,6}的(?:同学|孩子|小朋友)(?=请|看这里)(?:看这里)?`,
   // Spoken words around it.
   String.raw`(?:是(?!否)|嗯+|啊+|呃+|额|哦|那个(?:什么)?|这个|什么|就是|然后|对了|还有|首先|先)[，,、\s]*`,
   String.raw`(?:转发?|班长|(?:[\p{L}]{1,4})?课代表|班主任)[:：]`,
   String.raw`(?:各班(?:同学)?注意[:：，,]?|布置的)`,
   String.raw`我?(?:已经)?[写做]完[^，。\s]{0,8}了[，,]?(?:现在|接下来)(?:要|想)?(?:写|做)?`,
-  String.raw`[\p{L}]{1,3}老师好${STOP}`,
-  String.raw`就?只?有?[一两三几]个?${WORK}[，,、：:]`,
-  String.raw`我?再?想(?:一?想|一下)[啊吧]?[，,。、\s]*`,
   String.raw`我(?:们)?今?天?(?:想要?|要|得|需要|有)(?:写|做)?(?:${WORK}[，,]?)?(?:是|要)?`,
   String.raw`(?:我们?)?(?:${SUBJECT})?老师(?:今天)?(?:说了?|让|叫|要求|布置了?)(?:我们|大家)?(?:今天|明天|回家)?(?:要|去)?`,
   String.raw`(?:你)?帮我(?:登记|记|写|加)(?:一下|上|一?个)?(?:新的?)?(?:${WORK}[，,：:])?`,
@@ -50,9 +41,9 @@ const BEFORE = [
 ]
 const HEAD = new RegExp(`^(?:${BEFORE.join('|')})`, 'iu')
 
-/** Clauses that go with a task. */
+/** Clauses that speak of homework, but give none: what was learnt, forgotten, tested, why, and that there is nothing. */
 const ASIDE =
-  /^(?:谢谢|.{0,14}(?:忘(?:带|记)了|没带)|[^，]{0,8}(?:请假|出差)|[^，]{0,4}作业(?:改[为到成]|[写发布置抄]{1,2}在)|[^，]{0,4}班会|作业有.{0,4}[项个样]$|无$|没有$|无[^，]{0,4}作业|近期|最近|天气|学校(?:将|定|决定)|感谢|辛苦|收到|为(?:了|丰富|提高|增强|加强|巩固|培养|响应|迎接|庆祝|保证)|[^，]{0,4}(?:没来得及|来不及)|请?家长|.{0,6}签字|我是|.{0,8}(?:[已都刚]经?学完|学完了|愉快)|[^，]{0,30}(?:放假|停课|延期|取消)|[^，]{0,6}没有?[^，]{0,4}作业|.{0,8}学习?[了过]|[您你]家?的?孩子|由于|因为?|亲$|如果|已经?(?:批改|发)|作业已|回复|接龙|[^，]{0,12}[:：]$|.{0,8}作业(?:是|有)(?:什么|啥|哪些)|[^，]{0,12}已经?(?:完成|[做写]完)|[^，]{0,8}(?:不|有点|比较|稍微?|很)[多少]$|(?!订正|改).{0,10}(?:测验|考试|测试)$|不要忘|别忘|.{0,8}(?:截止|检查|上交|讲评)$|.{0,6}(?:都|也)有作业|.{0,3}有.{0,4}作业$|.{0,4}准备好$)/
+  /^(?:无$|没有$|.{0,8}(?:没有?|无)[^，]{0,4}作业|.{0,6}有.{0,4}作业$|.{0,8}学习?[了过完]|.{0,14}(?:忘[带记]了|没带)|[^，]{0,12}已经?(?:完成|[做写]完)|(?!订正|改).{0,10}(?:测验|考试|测试)$|学校(?:将|定|决定)|为(?!主题)|由于|因为?|.{0,6}签字|[^，]{0,12}[:：]$)/
 /** A text may open with a heading of any length. */
 const LINE_READ = 200
 const LINES_READ = 30
@@ -60,18 +51,29 @@ const LINES_READ = 30
 const NUMBER =
   /^(?:[①-⑳]|[一二三四五六七八九十]{1,2}[、．]|[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[-—•·*])\s*/
 
+/** How much there is to do, or the title of it. */
+const AMOUNT = /《|[\d一二两三四五六七八九十百]\s?(?:道|遍|页|篇|张|套|课|单元|组|幅|首|题|章|节)/
+
+/** 必做： or 妈妈帮我登记：, but not 作文： or 第二题：, which belong to the task. */
+function withoutLabel(text: string): string {
+  const label = /^(?!道法)([^，。；！？:：《》\n]{1,20})[:：](?=.*\p{L}{2})/u.exec(text)
+  return !label || codeInWords(label[1]!) || AMOUNT.test(label[1]!) || subjectByWords(label[1]!)
+    ? text
+    : text.slice(label[0].length)
+}
+
 /** The line without marks of its number, pictures of the chat, greetings, days, and headings. */
 export function bareLine(line: string): string {
   let text = line
     .slice(0, LINE_READ)
     .replace(/\[[\p{Script=Han}]{1,4}\]/gu, ' ')
     .replace(/[\p{Extended_Pictographic}\uFE0F]/gu, (sign) => (/[\d©®]/.test(sign) ? sign : ' '))
+    .replace(/(\d)\u20E3/g, '$1、')
     .trim()
   for (let rounds = 0; rounds < 20 && text; rounds++) {
     const label = /^(?:[【（([]|#(?=[^#\n]{1,20}#))([^】）)\]#]{1,20})[】）)\]#]\s*/.exec(text)
     const headed = label && !bareLine(label[1]!) ? text.slice(label[0].length) : text
-    const next = headed
-      .replace(HEAD, '')
+    const next = withoutLabel(headed.replace(HEAD, ''))
       .replace(NUMBER, '')
       .replace(/^[\s，,。.、:：；;！!]+/, '')
     if (next === text) break
@@ -91,6 +93,9 @@ function firstClause(text: string): string {
   return (end < 0 ? text : text.slice(0, end)).trim()
 }
 
+/** The next item of a list in one line. */
+const ITEM = /[；;①-⑳]|(?<!\d)\d{1,2}(?:[、．)）]|\.(?!\d))(?!\d)/
+
 export interface Task {
   /** Its first clause, without what stands before it. */
   text: string
@@ -100,14 +105,9 @@ export interface Task {
   before: string
 }
 
-const AMOUNT = /《|[\d一二两三四五六七八九十百]\s?(?:道|遍|页|篇|张|套|课|单元|组|幅|首|题|章|节)/
 /** What a list of homework begins with: its items need no other sign. */
 const LISTED =
-  /(?:作业|任务|[语数英]|语文|数学|英语|物理|化学|生物|历史|地理|政治|科学)[^，。\n]{0,12}[:：\n]\s*(?:[①-⑳]|\d{1,2}[、．.)）])?\s*$/
-
-/** Whether a clause says what to work on, or how much of it; a message tells many other things before. */
-const isTask = ({ text, before }: Task) =>
-  !!codeInWords(text) || AMOUNT.test(text) || LISTED.test(before.slice(-40))
+  /(?:作业|任务|语文|数学|英语|物理|化学|生物|历史|地理|政治|科学)[^，。\n]{0,12}[:：\n是为]\s*(?:[①-⑳]|\d{1,2}[、．.)）])?\s*$/
 
 const SHORT_NAMES: Readonly<Record<string, string>> = {
   语: '语文',
@@ -130,14 +130,18 @@ const withFullNames = (text: string) =>
 
 /** The first task of a text; nothing when all of it are greetings and headings. */
 export function firstTask(text: string): Task | undefined {
-  let other: Task | undefined
-  let aside: Task | undefined
+  const found: { told?: Task; other?: Task; aside?: Task } = {}
   for (const clause of clausesOf(withFullNames(text))) {
-    if (ASIDE.test(clause.text)) aside ??= clause
-    else if (isTask(clause)) return clause
-    else other ??= clause
+    const code = codeInWords(clause.text)
+    if (ASIDE.test(clause.text)) found.aside ??= clause
+    else if (LISTED.test(clause.before.slice(-40))) return clause
+    else if (code === 'other')
+      // 请带好圆规。作业：口算一页. What is to be brought or watched may only be told before the homework.
+      found.told ??= clause
+    else if (code || AMOUNT.test(clause.text)) return found.told ?? clause
+    else found.other ??= clause
   }
-  return other ?? aside
+  return found.told ?? found.other ?? found.aside
 }
 
 function* clausesOf(text: string): Generator<Task> {
@@ -147,8 +151,11 @@ function* clausesOf(text: string): Generator<Task> {
     for (let rest = whole; rest;) {
       const clause = firstClause(rest)
       const start = Math.max(0, line.lastIndexOf(clause))
+      // Another item of the same line tells nothing of this one.
+      const next = whole.slice(whole.indexOf(clause) + clause.length).search(ITEM)
+      const item = next < 0 ? whole : whole.slice(0, whole.indexOf(clause) + clause.length + next)
       if (clause)
-        yield { text: clause, line: whole, before: [...lines.slice(0, at), line.slice(0, start)].join('\n') }
+        yield { text: clause, line: item, before: [...lines.slice(0, at), line.slice(0, start)].join('\n') }
       rest = bareLine(rest.slice(Math.max(1, clause.length + 1)))
     }
   }

@@ -51,7 +51,8 @@ const ENGLISH_TASK =
   /[_=\p{Script=Han}]|\(\s*\)|^\s*(?:\(?\d{1,2}[.)]|[A-D][.)])|(?:^|[.!?:]\s)\s*(?:please|read|finish|copy|recite|write|do|review|listen|preview|complete|fill|choose|answer|translate|homework|remember|memori[sz]e)\b/imu
 
 const isEnglishText = (lines: readonly string[], text: string) =>
-  lines.length > 1 && /[a-z][.!?]/i.test(text) && !ENGLISH_TASK.test(text)
+  (lines.length > 1 ? /[a-z][.!?]/i : /(?:[a-z][.!?]\s[^.!?]{4,80}){2}[.!?]/i).test(text) &&
+  !ENGLISH_TASK.test(text)
 
 const isWordList = (lines: readonly string[]) => lines.length > 2 && lines.every(isWordEntry)
 
