@@ -35,12 +35,13 @@ export function restoreMainWindow(): void {
 
 export function createWindow(): BrowserWindow {
   const icon = loadIcon('png')
+  const screenSize = screen.getPrimaryDisplay().workArea
   const window = new BrowserWindow({
     width: 1280,
     height: 820,
-    minWidth: 1080,
-    // A laptop's enlarged screen may have less, and the window's foot would lie below it.
-    minHeight: Math.min(700, screen.getPrimaryDisplay().workArea.height),
+    // A laptop's enlarged screen may have less, and the window's foot or side would lie outside of it.
+    minWidth: Math.min(1080, screenSize.width),
+    minHeight: Math.min(700, screenSize.height),
     autoHideMenuBar: true,
     title: 'Pelomi',
     // An empty image would replace the host's default icon by nothing.
