@@ -57,6 +57,9 @@ test.each([
   ['an error above the empty list', checked(1, '<ul><li>已 → 己</li></ul>', '没有发现漏抄', none), 1, false],
   ['an omission above it', checked(1, '<p>无</p>', '第四行漏抄了「清」字', none), 1, false],
   ['a fault in the writing', checked(1, '<p>无</p>', '没有发现漏抄', none, '第一行忘了空两格。'), 1, false],
+  ['a mistake that only the summary names', clean.replace('抄得完整', '有 1 处错误'), 1, false],
+  ['a mistake behind a denial', clean.replace('抄得完整', '没有错别字，但少抄了一行'), 1, false],
+  ['praise in many words', clean.replace('抄得完整', '没有多抄、少抄，一处错误也没有，不用改正'), 1, true],
   ['what nobody could read', checked(1, '<p>〔看不清〕</p>', '〔看不清〕', none), 1, false],
   ['a paper', '<h2 data-no="1" data-verdict="bad">第 1 题</h2>', 1, false],
 ])('copied text is flawless or not: %s', (_, report, photos, flawless) =>

@@ -67,15 +67,26 @@ export function copyPages(report: string): string[] {
   return [...pages.values()]
 }
 
-const FAULT_SAID =
-  /→|看不清|写成|[写抄]错|错[写抄成]|应(?:该|当)?(?:是|为|写|改)|漏[了抄写掉]|少[了抄写]|忘[了记]|涂改|潦草|歪|不(?:够|太)?(?:工整|整洁|规范|端正)|没有?空/
-const DENIED = /(?:没有?|未|无|不要|别|避免|防止)[^，,]{0,8}$/
+const FAULT_SAID = new RegExp(
+  [
+    '→|(?:写|拼|抄|当)成|成了「|[写抄拼]错|错[写抄成]|弄?混了|颠倒|应(?:该|当)?(?:是|为|写|改)|[一两二三四五六七八九十几\\d]\\s?处',
+    '漏[了抄写掉]|[少缺丢][了抄写]|缺少|多[写抄]|忘[了记]|没有?(?:空|[写抄]完)',
+    '涂改|潦草|歪|不(?:够|太)?(?:工整|整洁|规范|端正)|封了?口',
+    '看不清|没法|无法|太暗|模糊|挡住',
+    '订正|改(?:正|过来|一下)|需要改|要注意|记得把|基本|个别|只[写抄]|但|不过|只是|可惜',
+  ].join('|'),
+  'g',
+)
+const DENIED = /(?:没有?|未|无|不需?要|不用|不必|别|避免|防止)[^，,]{0,8}$/
+const DENIED_AFTER = /^[^，,]{0,8}[都也](?:没|无)/
 
 /** Whether a sentence speaks of a mistake, and not of its absence. */
-function namesFault(sentence: string): boolean {
-  const found = FAULT_SAID.exec(sentence)
-  return !!found && !DENIED.test(sentence.slice(0, found.index))
-}
+const namesFault = (sentence: string): boolean =>
+  [...sentence.matchAll(FAULT_SAID)].some(
+    ({ 0: said, index }) =>
+      !DENIED.test(sentence.slice(Math.max(0, index - 12), index)) &&
+      !DENIED_AFTER.test(sentence.slice(index + said.length, index + said.length + 12)),
+  )
 
 const linesIn = (html: string) =>
   html
@@ -90,8 +101,10 @@ function isFlawless(page: string): boolean {
   return [opening, ...sections].every((section) => {
     const body = section.replace(/^<(h[1-6])\b[^<>]*>[^]*?<\/\1\s*>/i, '')
     const isOfErrors = /^<h[1-6][^]{0,80}?(?:错别字|错字|漏项|漏抄)[^]{0,40}?<\/h/i.test(section)
-    return linesIn(body).every((line) =>
-      isOfErrors ? NO_ERROR.test(line) : !line.split(/[。！!；;]/).some(namesFault),
+    return linesIn(body).every(
+      (line) =>
+        (!isOfErrors || line.split(/[，,。；;]/).some((part) => NO_ERROR.test(part))) &&
+        !line.split(/[。！!；;]/).some(namesFault),
     )
   })
 }
