@@ -146,3 +146,14 @@ test('a script belongs to the content that it was made from', () => {
   expect(isReciteScriptCurrent(editedReciteScript(script, ''), content)).toBe(false)
   expect(isReciteScriptCurrent(buildReciteScript(''), '')).toBe(true)
 })
+
+test.each([
+  ['背诵《静夜思》，周一检查', 0],
+  ['今天的语文作业：\n1. 背诵《望天门山》\n2. 家长签字', 0],
+  ['背Unit 6单词', 0],
+  ['熟读并背诵《观潮》第三、四自然段 录视频发群里', 0],
+  ['背诵《静夜思》：床前明月光，疑是地上霜。', 1],
+  ['背诵《静夜思》\n床前明月光 疑是地上霜', 1],
+])('a homework that only names its text has nothing to learn yet: %s', (content, count) => {
+  expect(buildReciteScript(content).paragraphs).toHaveLength(count)
+})
