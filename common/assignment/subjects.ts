@@ -31,7 +31,7 @@ export const subjectCalled = (name: string): string | undefined => MEANT.get(nam
 
 const STAGE = /^(?:小学|初中|高中|中学|[一二三四五六七八九1-9]年级|[初高][一二三]|[七八九][上下]|[上下]册)/
 const ADDED =
-  /(?:作业|思维|阅读|写作|听力|口语|练习|学科|课程|课|[上下]册|必修[一二三四五\d]?|选修[一二三四五\d]?)$/
+  /(?:作业|试卷|思维|阅读|写作|听力|口语|练习|学科|课程|课|[上下]册|必修[一二三四五\d]?|选修[一二三四五\d]?)$/
 
 /** The subject that names such as 小学数学 or 语文作业 mean; a name that means none of them stays as it is. */
 export function subjectMeant(name: string): string {

@@ -51,7 +51,7 @@ function titleIn(value: unknown): string {
 
 const doneOf = (value: unknown): boolean | undefined =>
   truthOf(value) ??
-  (/^(?:(?:已经?|全部?|都)?(?:完成|[做写]完|做好)了?|done|finished|completed?)$/i.test(textOf(value)) ||
+  (/^(?:(?:已经?|全部?|都)?(?:完成|[做写]完|做好|做)了?|done|finished|completed?)$/i.test(textOf(value)) ||
     undefined)
 
 /** The groups as the reply gives them, with places in the whole list; what can't be a place is dropped. */

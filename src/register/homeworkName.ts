@@ -36,7 +36,7 @@ function ownSubject(text: string, subjects: readonly string[]): string | undefin
 /** What people say around a task, which a card needs no room for. */
 const AROUND: readonly (readonly [RegExp, string])[] = [
   [
-    /^(?:老师)?(?:今天)?(?:下发|发下|发|布置|带回)[了的]|^(?:没有?|未)(?:完成|交)(?=.+的同学)|^我?还有|^每天(?:坚持)?|^(?:孩子(?!的)|回家|只需|需要?|要)+(?=\p{Script=Han}{2})/u,
+    /^(?:老师|我)?(?:今天)?(?:下发|发下|发|布置|带回)[了的]|^(?:没有?|未)(?:完成|交)(?=.+的同学)|^我?还有|^每天(?:坚持)?|^(?:孩子(?!的)|回家|只需|需要?|要)+(?=\p{Script=Han}{2})/u,
     '',
   ],
   // 把木兰诗背下来 is 背木兰诗.
@@ -45,7 +45,7 @@ const AROUND: readonly (readonly [RegExp, string])[] = [
     '$2$1',
   ],
   [
-    /(?<=...)(?:(?:第[^第]{1,4}题)?(?:不用|不需要?|还没)[做写交](?:的|完)*(?:同学.{0,12})?|(?:没有?|要|都)[做写](?:[完好]|的)*|已经?\p{L}{1,3}|的同学.{0,12}|(?:然后)?(?:请家长.{0,6}|(?:家长)?签字.{0,14})|写在.{1,8}上|(?:[今明][天晚])?[做写][完好]了?)$/u,
+    /(?<=...)(?:(?:第[^第]{1,4}题)?(?:不用|不需要?|还没)[做写交](?:的|完)*(?:同学.{0,12})?|(?:还?没有?|要|都)[做写](?:[完好]|的)*|已经?\p{L}{1,3}|请?(?:独立|认真|按时)完成|[今明][天晚早][^，]{0,6}(?:检查|听写|截止)|的同学.{0,12}|(?:然后)?(?:请家长.{0,6}|(?:家长)?签字.{0,14})|写在.{1,8}上|在.{0,3}群里?|(?:[今明][天晚])?[做写][完好]了?)$/u,
     '',
   ],
   [/(?<=..)(?:即可|[（(](?![一二三四五六七八九十]+[)）])[^（()）]*\p{Script=Han}{2}[^（()）]*[)）])$/u, ''],
@@ -61,7 +61,7 @@ function titleOf(text: string): string {
   )
   const book = /《([^《》\n]{1,30})》$/.exec(task)?.[1]?.trim()
   const topic = TOPIC.exec(found?.line.slice(found.text.length) ?? '')?.[1]
-  const title = (book ?? (topic ? `${task}：${topic}` : task)).replace(/\s+/g, ' ')
+  const title = (book ?? (topic ? `${task}：${topic}` : task)).replace(/\s+/g, ' ').replace(/\s?[:：]$/, '')
   return shortened(title)
 }
 

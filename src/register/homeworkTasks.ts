@@ -22,28 +22,33 @@ const BEFORE = [
   // 理综作业提醒：, 本周劳动清单：, but not 一课一练：.
   String.raw`(?!道法)[^\s，。！,:：]{0,16}(?:作业|任务|清单|安排|布置|通知|提醒|提示|接龙|打卡)(?:如下|内容|忘记发了)?(?:[（(][^）)\n]{1,12}[)）])?\s*[:：]\s*`,
   // Only a heading: 英语作业 above the list, but not in 英语作业本第3页.
-  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])?(?:[（(]?\d{1,2}[)）]?班)?的?${SUBJECT}(?:老师)?(?:课)?的?(?:今[日天])?${WORK}?(?:如下|内容|清单)?(?:是|为|要|[:：]\s*|—{1,2}|\s+|$|(?=\d{1,2}[、．.]\D)|(?<=作业|任务)(?:[，,]|(?=练习|口算|课|书本|第|\d+页)|(?=[（(【]))|(?=${DAY}))`,
-  String.raw`(?:的|有|份|本次)?${WORK}(?:内容|清单|布置|安排|汇总|公示|来[啦了])?(?:如下|是|有)?(?:[:：，,～~！!]+\s*|\s+|$|(?=[（(【]|是|${DAY}))`,
+  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])?(?:[（(]?\d{1,2}[)）]?班)?的?${SUBJECT}(?:老师)?(?:课)?的?(?:今[日天])?${WORK}?(?:如下|内容|清单)?(?:是|为|要|[:：]\s*|—{1,2}|\s+|$|(?=\d{1,2}[、．.]\D)|(?<=作业|任务)(?:[，,]|(?=练习|口算|课|书本|第|\d+页|[写抄背读做])|(?=[（(【]))|(?=${DAY}))`,
+  String.raw`(?:的|有|份|本次)?${WORK}(?:内容|清单|布置|安排|汇总|公示|来[啦了])?(?:如下|是|有)?(?:[:：，,～~！!]+\s*|(?<=有)|\s+|$|(?=[（(【]|是|${DAY}))`,
   String.raw`上(?=第.{1,3}课)`,
   String.raw`(?:以下|如下|下列)[^:：，。\n]{0,8}[:：]\s*`,
   // 没抄的同学看这里
   String.raw`(?:${SUBJECT}课?)?(?:没有?|未)[^，。\s]{1,6}的(?:同学|孩子|小朋友)(?=请|看这里)(?:看这里)?`,
+  String.raw`[a-z' ]{0,20}homework[a-z ]{0,14}[:：]\s*`,
+  String.raw`[^\s，。,:：《》]{0,12}(?<!主要)(?:内容|计划|安排|清单)$`,
   // Spoken words around it.
   String.raw`(?:是(?!否)|嗯+|啊+|呃+|额|哦|那个(?:什么)?|这个|什么|就是|然后|对了|还有|首先|先)[，,、\s]*`,
   String.raw`(?:转发?|班长|(?:[\p{L}]{1,4})?课代表|班主任)[:：]`,
   String.raw`(?:各班(?:同学)?注意[:：，,]?|布置的)`,
   String.raw`我?(?:已经)?[写做]完[^，。\s]{0,8}了[，,]?(?:现在|接下来)(?:要|想)?(?:写|做)?`,
   String.raw`我(?:们)?今?天?(?:想要?|要|得|需要|有)(?:写|做)?(?:${WORK}[，,]?)?(?:是|要)?`,
-  String.raw`(?:我们?)?(?:${SUBJECT})?老师(?:今天)?(?:说了?|让|叫|要求|布置了?)(?:我们|大家)?(?:今天|明天|回家)?(?:要|去)?`,
+  String.raw`(?:我们?)?(?:${SUBJECT})?老师(?:今天)?(?:说了?|让|叫|要求|(?:布置|留|发)了?)(?:我们|大家)?(?:今天|明天|回家)?(?:要|去)?`,
   String.raw`(?:你)?帮我(?:登记|记|写|加)(?:一下|上|一?个)?(?:新的?)?(?:${WORK}[，,：:])?`,
   String.raw`(?:请|让|叫|督促|提醒)+(?:大家|各位|每位|${PEOPLE})?(?:同学|家长|孩子)?们?(?:认真|按时|今晚|继续|务必)*`,
   String.raw`(?:完成|要|做好|(?:做|写)(?=[^，。]{0,4}(?:口算|练习|卷|作业)))(?!形)(?:一下)?`,
 ]
 const HEAD = new RegExp(`^(?:${BEFORE.join('|')})`, 'iu')
 
-/** Clauses that speak of homework, but give none: what was learnt, forgotten, tested, why, and that there is nothing. */
+/**
+ * Clauses that speak of homework, but give none: what has happened, what is asked, why, that there is nothing, and what
+ * becomes of it.
+ */
 const ASIDE =
-  /^(?:无$|没有$|.{0,8}(?:没有?|无)[^，]{0,4}作业|.{0,6}有.{0,4}作业$|.{0,8}学习?[了过完]|.{0,14}(?:忘[带记]了|没带)|[^，]{0,12}已经?(?:完成|[做写]完)|(?!订正|改).{0,10}(?:测验|考试|测试)$|学校(?:将|定|决定)|为(?!主题)|由于|因为?|.{0,6}签字|[^，]{0,12}[:：]$)/
+  /^(?:无$|没有$|.{0,8}(?:没有?|无)[^，]{0,4}作业|.{0,6}有.{0,4}作业$|.{0,20}(?:[^为发留置]了(?!解)|[啦啊呀]$|得(?:比较|不|很))|.{0,8}学习?[过完]|.{0,14}没带|.{0,12}(?:是什么|哪一?[页课项]|哪些$|吗$)|[^，]{0,12}已经?(?:完成|[做写]完)|.{0,12}成绩|(?!订正|改).{0,10}(?:测验|考试|测试)$|学校(?:将|定|决定)|为(?!主题)|由于|因为?|.{0,6}签字|.{0,4}(?:带[回来]|准备好|抽背)$|[^，]{0,12}[:：]$)/
 /** A text may open with a heading of any length. */
 const LINE_READ = 200
 const LINES_READ = 30
@@ -52,7 +57,8 @@ const NUMBER =
   /^(?:[①-⑳]|[一二三四五六七八九十]{1,2}[、．]|[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[-—•·*])\s*/
 
 /** How much there is to do, or the title of it. */
-const AMOUNT = /《|[\d一二两三四五六七八九十百]\s?(?:道|遍|页|篇|张|套|课|单元|组|幅|首|题|章|节)/
+const AMOUNT =
+  /《|[\d一二两三四五六七八九十百]\s?(?:道|遍|页|篇|张|套|课|单元|组|幅|首|题|章|节)|\b(?:unit|lesson|module|part|page|p)\s?\d/i
 
 /** 必做： or 妈妈帮我登记：, but not 作文： or 第二题：, which belong to the task. */
 function withoutLabel(text: string): string {
@@ -106,8 +112,12 @@ export interface Task {
 }
 
 /** What a list of homework begins with: its items need no other sign. */
-const LISTED =
-  /(?:作业|任务|语文|数学|英语|物理|化学|生物|历史|地理|政治|科学)[^，。\n]{0,12}[:：\n是为]\s*(?:[①-⑳]|\d{1,2}[、．.)）])?\s*$/
+const LISTED = new RegExp(
+  String.raw`(?:作业|任务|道法|${SUBJECT})[^，。\n]{0,12}[:：\n是为—]\s*(?:[①-⑳]|\d{1,2}[、．.)）])?\s*$`,
+)
+/** 今天的作业： ends everything that was told before. */
+const ALL_LISTED =
+  /(?:^|[，。！\s])(?:[今本][天日晚周]|周末)?的?作业(?:如下|是|为)?[:：\n]?\s*(?:[①-⑳]|\d{1,2}[、．.)）])?\s*$/
 
 const SHORT_NAMES: Readonly<Record<string, string>> = {
   语: '语文',
@@ -121,27 +131,33 @@ const SHORT_NAMES: Readonly<Record<string, string>> = {
   政: '政治',
 }
 
-/** 语：, 数： and 英： head the lists of a class. */
-const withFullNames = (text: string) =>
-  text.replace(
-    /(^|[\s；;。])([语数英物化生史地政])(?=[:：])/g,
-    (_, gap: string, name: string) => gap + SHORT_NAMES[name]!,
-  )
+/** Writes out 语：, 数： and 英：, which head the lists of a class, and parts 1、抄词语2、口算 of one line. */
+const withBreaks = (text: string) =>
+  text
+    .replace(
+      /(^|[\s；;。])([语数英物化生史地政])(?=[:：])/g,
+      (_, gap: string, name: string) => gap + SHORT_NAMES[name]!,
+    )
+    .replace(/^.{0,20}1[、．.].*$/gm, (line) =>
+      line.replace(/(?<=\p{Script=Han})(?<!第)(?=[2-9][、．.](?!第)\p{Script=Han})/gu, '；'),
+    )
 
 /** The first task of a text; nothing when all of it are greetings and headings. */
 export function firstTask(text: string): Task | undefined {
-  const found: { told?: Task; other?: Task; aside?: Task } = {}
-  for (const clause of clausesOf(withFullNames(text))) {
-    const code = codeInWords(clause.text)
-    if (ASIDE.test(clause.text)) found.aside ??= clause
-    else if (LISTED.test(clause.before.slice(-40))) return clause
-    else if (code === 'other')
+  const found: { task?: Task; told?: Task; first?: Task } = {}
+  for (const clause of clausesOf(withBreaks(text))) {
+    const before = clause.before.slice(-40)
+    if (ASIDE.test(withoutTitles(clause.text))) found.first ??= clause
+    else if (LISTED.test(before) && (!found.task || ALL_LISTED.test(before))) return clause
+    else if (!found.task) {
+      const code = codeInWords(clause.text)
       // 请带好圆规。作业：口算一页. What is to be brought or watched may only be told before the homework.
-      found.told ??= clause
-    else if (code || AMOUNT.test(clause.text)) return found.told ?? clause
-    else found.other ??= clause
+      if (code === 'other') found.told ??= clause
+      else if (code || AMOUNT.test(clause.text)) found.task = found.told ?? clause
+      found.first ??= clause
+    }
   }
-  return found.told ?? found.other ?? found.aside
+  return found.task ?? found.told ?? found.first
 }
 
 function* clausesOf(text: string): Generator<Task> {

@@ -197,7 +197,7 @@ export class Registration {
     const { types } = currentDictionary()
     const task = firstTask(text)
     // What stands above a text says what to do with it; the words of a poem say nothing of it.
-    const order = /.*[:：]\s*$/.exec(task?.before.slice(-60) ?? '')?.[0] || task?.text || ''
+    const order = /[^，。！？\n]*[:：]\s*$/.exec(task?.before.slice(-60) ?? '')?.[0] || task?.text || ''
     const purpose = /抄|默写|预习/.test(order) ? undefined : purposeOf(text)
     const written = () =>
       types.find(({ id }) => purpose && knownCode(id) === purpose)?.id ||

@@ -20,7 +20,7 @@ const AUTHOR =
   /^(?:[〔［（([]?\s?\p{Script=Han}{1,4}\s?[〕］）)\]·・\s]\s?)?\p{Script=Han}{2,4}(?:[·・]\p{Script=Han}{1,5})?$/u
 
 /** What a message or an exercise has, and no text of a lesson. */
-const NO_LESSON = /[\d_=（(@:：]|带|交|提醒|注意|记得|谢谢|孩子|[？?]\s*$/
+const NO_LESSON = /[\d_=（(@]|[:：](?![“"])|带|交|提醒|注意|记得|谢谢|孩子|[？?]\s*$/
 
 /** A title, often its author, and sentences below. */
 function isBelowTitle(text: string): boolean {
