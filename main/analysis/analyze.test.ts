@@ -32,6 +32,7 @@ import { getAssignment, patchAssignment, removeAssignment } from '../store/assig
 import { loadJobs } from '../store/jobs'
 import { loadKb } from '../store/knowledge'
 import { runAnalyze } from './analyze'
+import { NO_TASK } from './lanes'
 import { extractFenced } from './reply'
 
 const { events, windows, labels } = fakeWindows()
@@ -81,6 +82,16 @@ test('only what is to be learnt by heart is read off the photos of a recitation,
   expect(photosRead()).toHaveLength(3)
 })
 
+test('homework that only names a page gets no made-up knowledge, and whoever asks for it learns why', async () => {
+  await homework([], { content: '数学练习册第 36 页 1～8 题' })
+  bed.chat.when(isLane, `${NO_TASK}。`)
+  expect(await analyse({ preserveContent: true })).toMatchObject({ status: 'done' })
+  expect(getAssignment('a')).toMatchObject({ analysisStatus: 'done' })
+  expect([boardOf('a').knowledgeMap ?? '', loadKb()]).toEqual(['', []])
+  const asked = await analyse({ regenPane: 'map', regenItems: { brief: true } as JobMeta['regenItems'] })
+  expect(asked).toMatchObject({ status: 'failed', error: expect.stringContaining('拍下题目') as string })
+})
+
 test('photos become text in their order, and the text becomes the whole board', async () => {
   await homework(['1.jpg', '2.jpg', '3.jpg'], {
     board: {
@@ -114,7 +125,7 @@ test('photos become text in their order, and the text becomes the whole board', 
     { id: 'kb-a', scope: 'day', period: '2026-03-10', sourceIds: ['a'], knowledgeMap: map },
   ])
   const lanes = bed.chat.asks.filter(isLane)
-  expect(new Set(lanes.map(({ user }) => user))).toEqual(new Set([`这份作业的内容如下：\n\n${content}`]))
+  for (const { user } of lanes) expect(user.startsWith(`这份作业的内容如下：\n\n${content}\n`)).toBe(true)
   expect(lanes.map(({ max_tokens }) => max_tokens)).toEqual([8192, 8192, 16384, 16384, 16384])
   expect(
     loadOpLog()

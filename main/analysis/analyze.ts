@@ -13,7 +13,7 @@ import { patchAssignment } from '../store/assignments'
 import { queue } from '../store/queue'
 import { assignments, knowledge } from '../store/tables'
 import { BoardWriter, MISSING_MAP } from './boardWriter'
-import { LANES, runLane, type Lane } from './lanes'
+import { LANES, NoTaskError, runLane, type Lane } from './lanes'
 import { progressLabel } from './names'
 import { nameByPhotos } from './nameByPhotos'
 import { opSubject, triggerOf } from '../jobs/reporting'
@@ -60,6 +60,15 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   await naming
   if (isInterrupted(ctx.signal) && outcomes.some(({ status }) => status === 'rejected')) {
     throw new Error('中断时还没有做完')
+  }
+  const isNoTask = (outcome: PromiseSettledResult<void>) =>
+    outcome.status === 'rejected' && outcome.reason instanceof NoTaskError
+  if (lanes.length > 0 && outcomes.every(isNoTask)) {
+    // Nobody asked for it, and homework that was written down in a line is no failure.
+    if (plan.regenPane || job.meta?.practicePane) throw new NoTaskError()
+    log('作业内容里没有题目，不整理知识点')
+    await patchAssignment(assignment.id, { analysisStatus: 'done', jobId: job.id })
+    return
   }
   noteLanes(lanes, board, assignment, job)
   report(plan.total, '整理结果')

@@ -78,6 +78,17 @@ export const LANES: readonly Lane[] = [
   practice('preview', 'Quiz', '边学边练·知识清单·自测', '边学边练·旧温习·自测', 5),
 ]
 
+/** What a model writes that is given nothing but "workbook, page 36"; otherwise it would make up what stands there. */
+export const NO_TASK = '只写了要做什么，没有题目'
+const NOTHING_TO_LEARN = `（上面要是只说了做哪一页、哪几题、抄几遍，没有题目、课文和单词，也没有课名、篇名或知识点的名字，看不出要学什么，就只回复这一句：${NO_TASK}。绝不猜那一页上有什么。）`
+
+/** The text of the homework tells nothing that could be learnt. */
+export class NoTaskError extends Error {
+  constructor() {
+    super(`作业内容里${NO_TASK}。拍下题目，或者把题目写进来，就能整理知识点`)
+  }
+}
+
 interface LaneWork {
   client: SiliconFlowClient
   settings: AppSettings
@@ -98,7 +109,9 @@ interface Found {
 
 /** Makes the lane's block and ends when it is stored. A reply without a usable block is asked for once more. */
 export async function runLane(lane: Lane, work: LaneWork): Promise<void> {
-  let found = read(lane, await request(lane, work))
+  const first = await request(lane, work)
+  if (first.text.length < 80 && first.text.includes(NO_TASK)) throw new NoTaskError()
+  let found = read(lane, first)
   if (!found.text || found.isCut) {
     const again = await askAgain(() => request(lane, work), found.text !== '', work.ctx.signal)
     const second = again && read(lane, again)
@@ -127,7 +140,7 @@ async function request(lane: Lane, { client, settings, ctx, job, plan, body }: L
       client.chat(
         [
           { role: 'system', content: resolvePrompt(lane.prompt) },
-          { role: 'user', content: `这份作业的内容如下：\n\n${body}` },
+          { role: 'user', content: `这份作业的内容如下：\n\n${body}\n\n${NOTHING_TO_LEARN}` },
         ],
         {
           model: analysisModel(settings),

@@ -260,6 +260,14 @@ test('a comparison, old debts and a long list of homework can be told', () => {
   expect(facts).toContain('  - 约分：1 条')
 })
 
+test('what lies before the first record is compared with nothing', () => {
+  const recent = { wrong: [wrong('2026-03-10', '数学')], assignments: [homework('a', '2026-03-05')] }
+  const start = '最早的记录是 2026-03-05'
+  expect(build(recent, 90).facts).toContain(start)
+  expect(build(recent, 7).facts).not.toContain(start)
+  expect(build({ ...recent, entries: [asked('早', at(-60))] }, 90).facts).not.toContain('最早的记录')
+})
+
 test('homework for tomorrow is no debt, and homework without a title has the heading of its card', () => {
   const { facts } = build({
     assignments: [homework('a', '2026-03-17', { title: '' }), homework('b', '2026-03-19')],

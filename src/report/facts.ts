@@ -134,6 +134,10 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     ['做作业用时', '分钟', segments],
   ]
 
+  const earliest =
+    [...assignments.map(({ date }) => date), ...wrong.map(({ date }) => date), ...entries.map(timeDay)]
+      .filter(isDayStr)
+      .sort()[0] ?? ''
   const autoToday = ops.filter(isToday).length - ownToday
   const notOwn = [
     ...when(autoToday, `程序自动完成 ${autoToday} 步`),
@@ -151,6 +155,11 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     `- ⚠ 今天是 ${today}。问"今天"怎么样，只能用下一行和标着"今天（${today}）"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。`,
     `- 今天（${today}）的记录：提问 ${entries.filter(isToday).length} 条 / 学习操作 ${ownToday} 条${notOwn && `（另有${notOwn}，不算学习动作）`} / 计时 ${segmentsToday.length} 段共 ${minutesOf(segmentsToday)} 分钟`,
     ...when(!days || days >= 14, compareLine(today, counted)),
+    // Everything is new to who began two weeks ago.
+    ...when(
+      earliest > addDays(today, -60) && (!days || (days >= 14 && earliest > first)),
+      `- ⚠ 最早的记录是 ${earliest}：再往前没有数据，那以前的 0 ⛔ 不能说成"以前没有"，也不能拿来说进步、退步或"新冒出来"。`,
+    ),
     '',
     ...questionLines(questions, assignments, span),
     '',
