@@ -44,6 +44,7 @@ test('a teacher who can’t be reached holds up nobody, and a summary can’t be
 test.each([
   ['床前明月光', true],
   [' ', false],
+  ['周末作业：抄写第六单元生字，每个三遍', false],
 ])('a copied text of %j can be asked about: %s', (content, canAsk) => {
   const logged: string[] = []
   fakeBridge({ opAppend: (entry) => (logged.push(entry.detail ?? ''), Promise.resolve(true as const)) })

@@ -1,4 +1,5 @@
 import { tabName } from '../../common/names'
+import { isTaskOnly } from '../../common/assignment/taskOnly'
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { bookTitle } from '../assignment/bookTitle'
@@ -66,7 +67,8 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
     const detail = JSON.stringify({ kind, passed, rounds, correct: right, total })
     if (talk.finish('assign.quiz', passed ? 'ok' : 'partial', detail)) onPass(earned ? 'quiz' : undefined)
   }
-  const isTextless = kind === 'copy' && !assignment.content?.trim()
+  const content = assignment.content?.trim()
+  const isTextless = kind === 'copy' && (!content || isTaskOnly(content))
   const skip = () => {
     if (state.earned) return finish()
     const why = isTextless ? '没有抄写内容，出不了题' : '未要求测验'

@@ -1,5 +1,6 @@
 /** The prepared text of a recitation. It belongs to the homework's content by a hash, and is made anew when that changes. */
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
+import { isTaskOnly } from '../../common/assignment/taskOnly'
 import type { ReciteParagraph, ReciteScript } from '../../common/records/assignment'
 import { fnv1a } from '../../common/text/fnv1a'
 import { normalizeReciteText, type Span } from './clauses'
@@ -15,19 +16,6 @@ const reciteSourceHash = (text: string): string => fnv1aHex(RECITE_HASH_PREFIX +
 
 /** Stands above each page of a text that was read from photos. */
 const PAGE_LABEL_RE = /^【第 \d+ 页】\n/gm
-
-/** What stands in a message of the class beside the text's name. */
-const ABOUT_TASK_RE =
-  /背|默写|签[字名]|[检抽]查|过关|打卡|录[音像视]|视频|熟读|朗读|作业$|^(?:语文|英语|数学|[上下]?周[一二三四五六日末]|[明今]天)$|^第.{1,12}[段课节页]$/
-/** ‹背诵《静夜思》，周一检查› names a text, which is still to be had. */
-function isTaskOnly(text: string): boolean {
-  const clauses = text.split(/[，。；：！,;:!\n]|(?<=\p{Script=Han}|》)[ \u3000]+(?=\p{Script=Han})/u)
-  const written = clauses.map((clause) => clause.trim()).filter(Boolean)
-  return (
-    written.some((clause) => clause.includes('背')) &&
-    written.every((clause) => clause.length <= 30 && ABOUT_TASK_RE.test(clause))
-  )
-}
 
 function textOf(content: string): string {
   const text = normalizeReciteText(withoutPageNotes(content).replace(PAGE_LABEL_RE, ''))
