@@ -36,7 +36,7 @@ function ownSubject(text: string, subjects: readonly string[]): string | undefin
 /** What people say around a task, which a card needs no room for. */
 const AROUND: readonly (readonly [RegExp, string])[] = [
   [
-    /^(?:老师|我)?(?:今天)?(?:下发|发下|发|布置|带回)[了的]|^(?:没有?|未)(?:完成|交)(?=.+的同学)|^我?还有|^每天(?:坚持)?|^(?:孩子(?!的)|回家|只需|需要?|要)+(?=\p{Script=Han}{2})/u,
+    /^(?:老师|我)?(?:今天)?(?:下发|发下|发|布置|带回)[了的]|^还?(?:没有?|未)(?:完成|交|背|写)(?=.+的同学)|^我?还?有(?=一)|^我?还有|^就(?=.{2})|^改成|^每天(?:坚持)?|^(?:孩子(?!的)|回家|只需|需要?|要)+(?=\p{Script=Han}{2})/u,
     '',
   ],
   // 把木兰诗背下来 is 背木兰诗.
@@ -45,7 +45,7 @@ const AROUND: readonly (readonly [RegExp, string])[] = [
     '$2$1',
   ],
   [
-    /(?<=...)(?:(?:第[^第]{1,4}题)?(?:不用|不需要?|还没)[做写交](?:的|完)*(?:同学.{0,12})?|(?:还?没有?|要|都)[做写](?:[完好]|的)*|已经?\p{L}{1,3}|请?(?:独立|认真|按时)完成|[今明][天晚早][^，]{0,6}(?:检查|听写|截止)|的同学.{0,12}|(?:然后)?(?:请家长.{0,6}|(?:家长)?签字.{0,14})|写在.{1,8}上|在.{0,3}群里?|(?:[今明][天晚])?[做写][完好]了?)$/u,
+    /(?<=...)(?:(?:第[^第]{1,4}题)?(?:不用|不需要?|还没)[做写交](?:的|完)*(?:同学.{0,12})?|(?:还?没有?|要|都)[做写](?:[完好]|的)*|已经?\p{L}{1,3}|请?(?:独立|认真|按时)完成|[今明][天晚早][^，]{0,6}(?:检查|听写|截止|交)|完成接龙|发[下去到]{0,3}了|的同学.{0,12}|(?:然后)?(?:请家长.{0,6}|(?:家长)?签字.{0,14})|写在.{1,8}上|在.{0,3}群里?|(?:[今明][天晚])?[做写][完好]了?)$/u,
     '',
   ],
   [/(?<=..)(?:即可|[（(](?![一二三四五六七八九十]+[)）])[^（()）]*\p{Script=Han}{2}[^（()）]*[)）])$/u, ''],
@@ -55,7 +55,7 @@ const TOPIC = /(?:题目|主题|话题)(?:是|为|叫|[:：])\s?([^，。；！\
 
 function titleOf(text: string): string {
   const found = firstTask(text)
-  const task = AROUND.reduce(
+  const task = [...AROUND, ...AROUND].reduce(
     (words, [around, kept]) => words.replace(around, kept),
     found?.text ?? text.trim().split('\n', 1)[0]!,
   )
@@ -118,7 +118,10 @@ export function nameRecitation(text: string, subjects: readonly string[]): Homew
   const name = (found: HomeworkName) => ({ ...found, subject: asInList(named ?? found.subject, subjects) })
   if (!isOrder(order)) return name(nameText(lines.slice(at).join('\n')))
   const own = ownSubject(first, subjects)
-  const book = /《([^》\n]{1,30})》/.exec(order)?.[1]?.trim()
+  // 今天学了《四季》，请背给您听 names the text before the order.
+  const clause = task && isOrder(task.text) ? task.text : order
+  const isNamed = !/^(?:$|给|并)/.test(clause.replace(LEARN, ''))
+  const book = /《([^》\n]{1,30})》/.exec(isNamed ? clause : order)?.[1]?.trim()
   const next = rest[0]?.slice(0, 60) ?? ''
   if (next && bareLine(next) === next.trim() && !codeInWords(next)) {
     const body = nameText(rest.join('\n'))

@@ -5,7 +5,7 @@ import { codeInWords } from '../../common/assignment/typeWords'
 import { subjectByWords } from './subjectWords'
 
 const SUBJECT = String.raw`(?:语文|数学|英语|英文|物理|化学|生物|历史|地理|政治|道德与法治|思想品德|科学|信息技术|信息科技|美术|音乐|体育|劳动)`
-const DAY = String.raw`(?:今[天日晚早]|明[天日晚早]|昨[天日晚]|[本这下]?周[一二三四五六日天末](?!卷|练|测|报|作文)|星期[一二三四五六日天]|\d{4}\s?[年./-]\s?\d{1,2}\s?[月./-]\s?\d{1,2}\s?[日号]?|\d{1,2}月\d{1,2}[日号]?|\d{1,2}-\d{1,2}(?=\s+\d{1,2}[:：])|\d{1,2}\.\d{1,2}(?=\s|作业|日|[-~—至到]\s?\d|$)|\d{1,2}[:：]\d{2}(?::\d{2})?|(?:早上|上午|中午|下午|晚上)(?!好))`
+const DAY = String.raw`(?:今[天日晚早]|明[天日晚早]|昨[天日晚]|[本这下]?周[一二三四五六日天末](?!卷|练|测|报|作文)|星期[一二三四五六日天]|\d{4}\s?[年./-]\s?\d{1,2}\s?[月./-]\s?\d{1,2}\s?[日号]?|\d{1,2}月\d{1,2}[日号]?|\d{1,2}-\d{1,2}(?=\s+\d{1,2}[:：])|\d{1,2}\.\d{1,2}(?=\s|作业|日|[-~—至到]\s?\d|$)|\d{1,2}[:：]\d{2}(?::\d{2})?|(?:早上|上午|中午|下午|晚上)(?!好)|\d{1,2}点半?(?=之?前))`
 const PEOPLE = String.raw`(?:家长|同学|小朋友|朋友|宝贝|孩子|宝爸|宝妈|爸爸妈妈|大家|老师|您|你)(?:朋友)?们?`
 const WORK = String.raw`(?:(?:家庭|书面|课后|课堂|周末|口头|回家)?作业|任务)`
 const STOP = String.raw`\s*(?:[:：，,。.！!~～、]+\s*|\s+|$)`
@@ -13,6 +13,10 @@ const STOP = String.raw`\s*(?:[:：，,。.！!~～、]+\s*|\s+|$)`
 /** What stands before a task and says nothing of it; each is taken from the beginning as long as one fits. */
 const BEFORE = [
   // Who writes, whom to, and when.
+  String.raw`#?接龙[:：\s]+`,
+  String.raw`(?:妈妈|爸爸|老师)[\s，,]+`,
+  String.raw`孩子(?=[今明])`,
+  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])(?=${SUBJECT})`,
   String.raw`@[^\s@，,。：:]{1,20}\s*`,
   String.raw`[\p{L}]{1,6}(?:老师|主任|妈妈|爸爸)(?:\s?[-—(（]\s?${SUBJECT}\s?[)）]?)?\s*[:：，,]`,
   `${DAY}(?:之前|以前|前|起|的)?`,
@@ -22,7 +26,7 @@ const BEFORE = [
   // 理综作业提醒：, 本周劳动清单：, but not 一课一练：.
   String.raw`(?!道法)[^\s，。！,:：]{0,16}(?:作业|任务|清单|安排|布置|通知|提醒|提示|接龙|打卡)(?:如下|内容|忘记发了)?(?:[（(][^）)\n]{1,12}[)）])?\s*[:：]\s*`,
   // Only a heading: 英语作业 above the list, but not in 英语作业本第3页.
-  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])?(?:[（(]?\d{1,2}[)）]?班)?的?${SUBJECT}(?:老师)?(?:课)?的?(?:今[日天])?${WORK}?(?:如下|内容|清单)?(?:是|为|要|[:：]\s*|—{1,2}|\s+|$|(?=\d{1,2}[、．.]\D)|(?<=作业|任务)(?:[，,]|(?=练习|口算|课|书本|第|\d+页|[写抄背读做])|(?=[（(【]))|(?=${DAY}))`,
+  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])?(?:[（(]?\d{1,2}[)）]?班)?的?${SUBJECT}(?:老师)?(?:课)?(?:的话|的)?(?:今[日天])?${WORK}?(?:如下|内容|清单)?(?:是|为|要|就|[:：]\s*|—{1,2}|\s+|$|(?=\d{1,2}[、．.]\D)|(?<=作业|任务)(?:[，,]|(?=练习|口算|课|书本|第|\d+页|[写抄背读做])|(?=[（(【]))|(?=${DAY}))`,
   String.raw`(?:的|有|份|本次)?${WORK}(?:内容|清单|布置|安排|汇总|公示|来[啦了])?(?:如下|是|有)?(?:[:：，,～~！!]+\s*|(?<=有)|\s+|$|(?=[（(【]|是|${DAY}))`,
   String.raw`上(?=第.{1,3}课)`,
   String.raw`(?:以下|如下|下列)[^:：，。\n]{0,8}[:：]\s*`,
@@ -48,7 +52,7 @@ const HEAD = new RegExp(`^(?:${BEFORE.join('|')})`, 'iu')
  * becomes of it.
  */
 const ASIDE =
-  /^(?:无$|没有$|.{0,8}(?:没有?|无)[^，]{0,4}作业|.{0,6}有.{0,4}作业$|.{0,20}(?:[^为发留置]了(?!解)|[啦啊呀]$|得(?:比较|不|很))|.{0,8}学习?[过完]|.{0,14}没带|.{0,12}(?:是什么|哪一?[页课项]|哪些$|吗$)|[^，]{0,12}已经?(?:完成|[做写]完)|.{0,12}成绩|(?!订正|改).{0,10}(?:测验|考试|测试)$|学校(?:将|定|决定)|为(?!主题)|由于|因为?|.{0,6}签字|.{0,4}(?:带[回来]|准备好|抽背)$|[^，]{0,12}[:：]$)/
+  /^(?:无$|没有$|.{0,8}(?:没有?|无)[^，]{0,4}作业|.{0,6}有.{0,4}作业$|.{0,20}(?:(?<!为|[发留置][下去到]{0,2})了(?!解)|[啦啊呀]$|得(?:比较|不|很))|.{0,8}学习?[过完]|.{0,14}没带|.{0,12}(?:是什么|哪一?[页课项]|哪些$|吗$)|[^，]{0,12}已经?(?:完成|[做写]完)|.{0,12}(?:成绩|不太|不够|不理想)|(?!订正|改).{0,10}(?:测验|考试|测试)$|学校(?:将|定|决定)|为(?!主题)|由于|因为?|.{0,6}签字|.{0,4}(?:带[回来]|准备好|抽背)$|[^，]{0,12}[:：]$)/
 /** A text may open with a heading of any length. */
 const LINE_READ = 200
 const LINES_READ = 30
@@ -74,7 +78,7 @@ export function bareLine(line: string): string {
     .slice(0, LINE_READ)
     .replace(/\[[\p{Script=Han}]{1,4}\]/gu, ' ')
     .replace(/[\p{Extended_Pictographic}\uFE0F]/gu, (sign) => (/[\d©®]/.test(sign) ? sign : ' '))
-    .replace(/(\d)\u20E3/g, '$1、')
+    .replace(/(\d)\s?\u20E3/g, '$1、')
     .trim()
   for (let rounds = 0; rounds < 20 && text; rounds++) {
     const label = /^(?:[【（([]|#(?=[^#\n]{1,20}#))([^】）)\]#]{1,20})[】）)\]#]\s*/.exec(text)
@@ -90,7 +94,7 @@ export function bareLine(line: string): string {
 
 /** A sign that ends a clause; in 第1,3题 and 3.5 it doesn't. */
 const CLAUSE =
-  /\s(?=然后|还有)|[，。；！？;!?①-⑳]|,(?!\d)|\.(?=\s|$)|(?<!\b(?:[Uu]nit|[Ll]esson|[Mm]odule|[Pp]age))\s(?=\d{1,2}(?:[、．]|\.(?!\d)))|[:：](?=\s?(?:[①-⑳]|\d{1,2}[、．]))/
+  /(?<=.{4})(?=然后|还有)|[，。；！？;!?①-⑳]|,(?!\d)|\.(?=\s|$)|(?<!\b(?:[Uu]nit|[Ll]esson|[Mm]odule|[Pp]age))\s(?=\d{1,2}(?:[、．]|\.(?!\d)))|[:：](?=\s?(?:[①-⑳]|\d{1,2}[、．]))/
 /** 《那一刻，我长大了》 is one name. */
 const NAMES = /《[^《》\n]{1,40}》|“[^“”\n]{1,40}”|（[^（）\n]{1,40}）/g
 
@@ -131,6 +135,10 @@ const SHORT_NAMES: Readonly<Record<string, string>> = {
   政: '政治',
 }
 
+/** 数学订正卷子 语文抄词语 */
+const SUBJECTS_IN_LINE = new RegExp(String.raw`^.{0,60}${SUBJECT}.{2,60}[^\S\n]${SUBJECT}.*$`, 'gm')
+const SPACE_BEFORE_SUBJECT = new RegExp(String.raw`(?<=${SUBJECT}.{2,60})[^\S\n]+(?=${SUBJECT})`, 'g')
+
 /** Writes out 语：, 数： and 英：, which head the lists of a class, and parts 1、抄词语2、口算 of one line. */
 const withBreaks = (text: string) =>
   text
@@ -138,6 +146,7 @@ const withBreaks = (text: string) =>
       /(^|[\s；;。])([语数英物化生史地政])(?=[:：])/g,
       (_, gap: string, name: string) => gap + SHORT_NAMES[name]!,
     )
+    .replace(SUBJECTS_IN_LINE, (line) => line.replace(SPACE_BEFORE_SUBJECT, '；'))
     .replace(/^.{0,20}1[、．.].*$/gm, (line) =>
       line.replace(/(?<=\p{Script=Han})(?<!第)(?=[2-9][、．.](?!第)\p{Script=Han})/gu, '；'),
     )
