@@ -515,6 +515,21 @@ test('a page that broke off goes on where it ended', async () => {
   expect(wrongOnes()).toEqual(['第1题', '第2题', '第3题', '第4题'])
 })
 
+test.each([
+  ['这张照片是空白页，没有可以讲评的题目。', true],
+  ['照片里没有看到题目和作答，可能是试卷的背面。', true],
+  [page('<p>这一页只有老师的评语，没有题目。</p>'), true],
+  ['照片只拍到一角，题目不完整，没办法讲评。', false],
+  ['光线太暗了，什么都看不见，请重新拍摄。', false],
+  [page('<p>图片损坏，没有显示内容。</p>'), false],
+])('whoever says "%s" has looked at a page without work: %s', async (reply, isRead) => {
+  await handIn(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1)))
+  bed.chat.when(photo('2.jpg'), reply)
+  await grade()
+  expect(boardOf('a').lecturePhotos).toEqual(isRead ? ['1.jpg', '2.jpg'] : ['1.jpg'])
+})
+
 test('a photo that was handed in twice is looked at once', async () => {
   await handIn(['1.jpg', '1.jpg'])
   bed.chat.when(photo('1.jpg'), page(question(1)))

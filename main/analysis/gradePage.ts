@@ -110,11 +110,16 @@ export async function writePage(
 /** The words of a page without its headings, which stand above a refusal too. */
 const saidIn = (html: string) => stripBlocks(html.replace(/<(h[1-6])\b[^<>]*>[^<]{0,80}<\/\1>/gi, ' '))
 
-/** A blank page gets an empty report or a short remark; a long one is a report in a form that we can't read. */
+const UNSEEN =
+  /看不[清见到]|读不出|(?:无法|难以|不能)(?:识别|辨[识认]|判断|看清)|太[暗远小]|过暗|模糊|反光|重新?(?:拍|上传|发)|加载|没有收到|损坏|作为.{0,8}(?:模型|助手)|抱歉|对不起|sorry/i
+const NOTHING = /空白|(?:没有?|未|无(?!法))[^，,。；;]{0,8}(?:题|作答|内容|作业|字)/
+
+/** A blank page gets an empty report or a short remark that says so; whatever else is said tells why it wasn't read. */
 function findsNothing(reply: string): boolean {
   const isClosed = reply.split('```').length % 2 === 1
   const said = saidIn(withoutWrapping(reply))
-  return reply.trim() !== '' && isClosed && said.length < 120 && !isRefusal(said)
+  if (reply.trim() === '' || !isClosed || said.length >= 120) return false
+  return !said || (NOTHING.test(said) && !UNSEEN.test(said))
 }
 
 const EMPTY = `这一页上没有找到要检查的内容。要是上面有作业，可以点「${BUTTONS.generate}」再检查一次。`
