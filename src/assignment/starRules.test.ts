@@ -29,6 +29,18 @@ test.each<[string, Partial<Assignment>, WrongItem[], number[]]>([
   ['nothing yet', {}, [], [0, 0, 0, 0, 0, 0]],
   ['submitted without wrong items', { studyStatus: 'submitted' }, [], [0, 0, 0, 0, 2, 0]],
   [
+    'copied with an error',
+    { studyStatus: 'submitted', type: 'copy', copyErrors: ['燕'] },
+    [],
+    [0, 0, 0, 0, 0, 0],
+  ],
+  [
+    'submitted while it is checked for the first time',
+    { studyStatus: 'submitted', analysisStatus: 'running', images: { before: [], after: ['1.jpg'] } },
+    [],
+    [0, 0, 0, 0, 0, 0],
+  ],
+  [
     'submitted with an ignored one',
     { studyStatus: 'submitted' },
     [wrong('w', 'ignored')],

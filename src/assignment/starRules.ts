@@ -2,6 +2,7 @@
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { dayStr } from '../../common/time/days'
+import { knownCode } from './features'
 import { isAssignmentDone } from './records'
 import { sessionEnd } from './sessionSeen'
 import { readAloudPassed } from './readAloud'
@@ -39,6 +40,11 @@ export const assignmentWrongItems = (
   all: readonly WrongItem[],
 ): WrongItem[] =>
   all.filter((item) => (wrongItemIds?.length ? wrongItemIds.includes(item.id) : item.assignmentId === id))
+
+/** Copying errors are no wrong items, and stars that a first check is about to take away would be no reward. */
+const mayHaveMistakes = ({ type, copyErrors, analysisStatus, images, board }: Assignment): boolean =>
+  (knownCode(type) === 'copy' && !!copyErrors?.length) ||
+  (analysisStatus === 'running' && images.after.length > 0 && !board?.lecturePhotos?.length)
 
 interface StarRule {
   key: string
@@ -78,7 +84,10 @@ const RULES = [
     key: 'flawless',
     text: '归纳总结没有错题，即刻获得两星',
     stars: `${NO_WRONG_BONUS_STARS} 颗`,
-    score: (assignment, wrong) => (isAssignmentDone(assignment) && !wrong.length ? NO_WRONG_BONUS_STARS : 0),
+    score: (assignment, wrong) =>
+      isAssignmentDone(assignment) && !wrong.length && !mayHaveMistakes(assignment)
+        ? NO_WRONG_BONUS_STARS
+        : 0,
   },
   {
     key: 'mastered',
