@@ -1,4 +1,5 @@
 /** Which part of a tab is on the screen, from what the pupil chose there and what there is to choose. */
+import { textChangedAt } from '../../common/assignment/ownText'
 import type { Assignment } from '../../common/records/assignment'
 import { KNOWLEDGE_VARIANTS, typeFeatureIds, type TypeFeatures } from '../assignment/features'
 
@@ -13,6 +14,14 @@ export const firstKnowledge = ({ board }: Pick<Assignment, 'board'>): string =>
 
 export const shownKnowledge = (parts: readonly { key: string }[], picked: string): string =>
   parts.some(({ key }) => key === picked) ? picked : (parts[0]?.key ?? picked)
+
+/** Whether the map or the list was made from an earlier text: of a message from the class, until the sheet came. */
+export const isKnowledgeOutdated = (assignment: Assignment): boolean => {
+  const { knowledgeMap, previewBrief, generatedAt } = assignment.board ?? {}
+  return (
+    !!(knowledgeMap?.trim() || previewBrief?.trim()) && textChangedAt(assignment) > (generatedAt || Infinity)
+  )
+}
 
 export type LessonView = 'mark' | 'detail'
 

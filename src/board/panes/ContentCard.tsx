@@ -1,7 +1,7 @@
 import { hasTab, useTypeFeatures } from '../../assignment/features'
 import { BUTTONS, tabName } from '../../../common/names'
 import { useEffect, useRef, useState } from 'react'
-import { isOwnText, textChangedAt, textMark } from '../../../common/assignment/ownText'
+import { isOwnText, textMark } from '../../../common/assignment/ownText'
 import { rewritesContent } from '../../../common/assignment/plan'
 import type { Assignment } from '../../../common/records/assignment'
 import { readAssignment } from '../../assignment/stored'
@@ -29,6 +29,7 @@ import { Empty } from '../../ui/controls/Empty'
 import { Note } from '../../ui/controls/Note'
 import { Spinner } from '../../ui/controls/Spinner'
 import { TextArea } from '../../ui/controls/TextArea'
+import { isKnowledgeOutdated } from '../shown'
 import { setDraft, useDrafts } from './contentDrafts'
 import styles from './ContentCard.module.css'
 
@@ -63,7 +64,7 @@ async function recognise(assignment: Assignment): Promise<void> {
 
 /** The text of the homework, as it is being read from the photos and afterwards. */
 export function ContentCard({ assignment }: { assignment: Assignment }) {
-  const { id, type, content = '', images, board } = assignment
+  const { id, type, content = '', images } = assignment
   const streamed = useContentStream(id)
   const draft = useDrafts((drafts) => drafts[id])
   const written = draft?.text ?? content
@@ -77,9 +78,8 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
   const text = stripHeadingMarks(streamed || content)
   const lines = parseHomeworkLines(text)
   const photos = images.before.length > 0
-  const made = !!(board?.knowledgeMap?.trim() || board?.previewBrief?.trim())
   const hasMap = hasTab(useTypeFeatures(), type, 'map')
-  const outdated = made && hasMap && textChangedAt(assignment) > (board?.generatedAt || Infinity)
+  const outdated = hasMap && isKnowledgeOutdated(assignment)
 
   const save = async () => {
     if (draft?.text === undefined) return setDraft(id, undefined)

@@ -18,6 +18,7 @@ import { HtmlPageCard } from '../../rich/page/HtmlPageCard'
 import { setFindTerm, useFindRoom, usePageFind } from '../../rich/page/PageFindBox'
 import { Busy } from '../../ui/controls/Spinner'
 import { Empty } from '../../ui/controls/Empty'
+import { Note } from '../../ui/controls/Note'
 import { Segmented } from '../../ui/controls/Segmented'
 import { useHere, useOnLeaving } from '../../ui/layers/here'
 import { openFullscreenViewer, pageViewer } from '../../viewer/open'
@@ -29,7 +30,7 @@ import { MindMapView } from '../../rich/cards'
 import { PaneWork } from '../PaneWork'
 import { useNoteArrival } from '../useNoteArrival'
 import { request } from '../requested'
-import { firstKnowledge, knowledgeParts, shownKnowledge } from '../shown'
+import { firstKnowledge, isKnowledgeOutdated, knowledgeParts, shownKnowledge } from '../shown'
 import { PracticeTabs } from './PracticeTabs'
 import styles from './KnowledgePane.module.css'
 
@@ -107,6 +108,11 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
         {button()}
       </PaneHead>
       <PaneWork assignment={assignment} makes={reads ? [...MADE, 'content'] : MADE} offered />
+      {!practises && text && !works && isKnowledgeOutdated(assignment) && (
+        <Note data-act="map-stale">
+          {`作业内容后来改过了，这里还是按之前的内容写的。点「${BUTTONS.generate}」可以重新写。`}
+        </Note>
+      )}
       {practises ? null : text ? (
         <Readable key={part} assignment={assignment} pane={part as ReadAloudPane} text={text} />
       ) : works ? (
