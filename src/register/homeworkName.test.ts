@@ -81,6 +81,8 @@ test.each([
   ['五年级语文：背古诗三首，完成《练习与测试》第21课', '语文 | recite | 古诗三首'],
   ['今天学了《四季》，请孩子背给您听', '语文 | recite | 四季'],
   ['妈妈 今天数学就订正一张卷子 语文抄词语', '数学 | paper | 订正一张卷子'],
+  ['轩轩妈：数学练习册56，57页\n我：谢谢', '数学 | paper | 数学练习册56，57页'],
+  ['Unit 1 Section A 3a-3c 课后练习，P6', '英语 | paper | Unit 1 Section A 3a-3c 课后练习'],
   // A text that is written out is there to be learnt.
   ['爱莲说\n周敦颐\n水陆草木之花，可爱者甚蕃。', '语文 | recite | 爱莲说'],
   ['各位家长\n李老师\n明天带水彩笔，谢谢。', '美术 | other | 带水彩笔'],

@@ -1,6 +1,6 @@
 /** What a homework is called, and in which subject. */
 import { subjectMeant } from '../../common/assignment/subjects'
-import { cut } from '../../common/text/cut'
+import { cutToWidth } from '../../common/text/cut'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
 import { bareLine, firstTask, subjectBeside, subjectOfTask } from './homeworkTasks'
 import { scienceByWords, subjectByWords } from './subjectWords'
@@ -45,13 +45,13 @@ const AROUND: readonly (readonly [RegExp, string])[] = [
     '$2$1',
   ],
   [
-    /(?<=...)(?:(?:第[^第]{1,4}题)?(?:不用|不需要?|还没)[做写交](?:的|完)*(?:同学.{0,12})?|(?:还?没有?|要|都)[做写](?:[完好]|的)*|已经?\p{L}{1,3}|请?(?:独立|认真|按时)完成|[今明][天晚早][^，]{0,6}(?:检查|听写|截止|交)|完成接龙|发[下去到]{0,3}了|的同学.{0,12}|(?:然后)?(?:请家长.{0,6}|(?:家长)?签字.{0,14})|写在.{1,8}上|在.{0,3}群里?|(?:[今明][天晚])?[做写][完好]了?)$/u,
+    /(?<=...)(?:(?:第[^第]{1,4}题)?(?:不用|不需要?|还没)[做写交](?:的|完)*(?:同学.{0,12})?|(?:还?没有?|要|都)[做写](?:[完好]|的)*|已经?\p{L}{1,3}|请?(?:独立|认真|按时)完成|[今明][天晚早][^，]{0,6}(?:检查|听写|截止|交)|完成接龙|发[下去到]{0,3}了|的同学.{0,12}|(?:然后)?(?:请家长.{0,6}|(?:家长)?签字.{0,14})|[写做]在.{1,8}上|在.{0,3}群里?|(?:[今明][天晚])?[做写][完好]了?)$/u,
     '',
   ],
   [/(?<=..)(?:即可|[（(](?![一二三四五六七八九十]+[)）])[^（()）]*\p{Script=Han}{2}[^（()）]*[)）])$/u, ''],
   [/^[把将](?=.{2,}[题页卷书本课字执表单]$)|^一[篇份张](?=..)/, ''],
 ]
-const TOPIC = /(?:题目|主题|话题)(?:是|为|叫|[:：])\s?([^，。；！\s]{2,16})/
+const TOPIC = /(?:题目|主题|话题)(?:是|为|叫|[:：]|(?=《))\s?([^，。；！\s]{2,16})/
 
 function titleOf(text: string): string {
   const found = firstTask(text)
@@ -65,12 +65,11 @@ function titleOf(text: string): string {
   return shortened(title)
 }
 
-/** Two letters take the place of one character, and a word isn't cut in two. */
 function shortened(title: string): string {
-  const isEnglish = !/\p{Script=Han}/u.test(title)
-  const short = cut(title, isEnglish ? 2 * MAX_TITLE : MAX_TITLE).trim()
+  const short = cutToWidth(title, MAX_TITLE).trim()
   if (short.length >= title.length) return short
-  return `${isEnglish ? short.replace(/\s+\S*$/, '') : short}…`
+  // An English word isn't cut in two.
+  return `${short.replace(/(?<=[a-z] )[a-z]+$/i, '').trim()}…`
 }
 
 /** Names a task such as 口算一页. The subject stays empty when nothing tells it. */

@@ -5,7 +5,7 @@ import { codeInWords } from '../../common/assignment/typeWords'
 import { subjectByWords } from './subjectWords'
 
 const SUBJECT = String.raw`(?:语文|数学|英语|英文|物理|化学|生物|历史|地理|政治|道德与法治|思想品德|科学|信息技术|信息科技|美术|音乐|体育|劳动)`
-const DAY = String.raw`(?:今[天日晚早]|明[天日晚早]|昨[天日晚]|[本这下]?周[一二三四五六日天末](?!卷|练|测|报|作文)|星期[一二三四五六日天]|\d{4}\s?[年./-]\s?\d{1,2}\s?[月./-]\s?\d{1,2}\s?[日号]?|\d{1,2}月\d{1,2}[日号]?|\d{1,2}-\d{1,2}(?=\s+\d{1,2}[:：])|\d{1,2}\.\d{1,2}(?=\s|作业|日|[-~—至到]\s?\d|$)|\d{1,2}[:：]\d{2}(?::\d{2})?|(?:早上|上午|中午|下午|晚上)(?!好)|\d{1,2}点半?(?=之?前))`
+const DAY = String.raw`(?:今[天日晚早]|近期|最近|明[天日晚早]|昨[天日晚]|[本这下]?周[一二三四五六日天末](?!卷|练|测|报|作文)|星期[一二三四五六日天]|\d{4}\s?[年./-]\s?\d{1,2}\s?[月./-]\s?\d{1,2}\s?[日号]?|\d{1,2}月\d{1,2}[日号]?|\d{1,2}-\d{1,2}(?=\s+\d{1,2}[:：])|\d{1,2}\.\d{1,2}(?=\s|作业|日|[-~—至到]\s?\d|$)|\d{1,2}[:：]\d{2}(?::\d{2})?|(?:早上|上午|中午|下午|晚上)(?!好)|\d{1,2}点半?(?=之?前))`
 const PEOPLE = String.raw`(?:家长|同学|小朋友|朋友|宝贝|孩子|宝爸|宝妈|爸爸妈妈|大家|老师|您|你)(?:朋友)?们?`
 const WORK = String.raw`(?:(?:家庭|书面|课后|课堂|周末|口头|回家)?作业|任务)`
 const STOP = String.raw`\s*(?:[:：，,。.！!~～、]+\s*|\s+|$)`
@@ -42,7 +42,7 @@ const BEFORE = [
   String.raw`我(?:们)?今?天?(?:想要?|要|得|需要|有)(?:写|做)?(?:${WORK}[，,]?)?(?:是|要)?`,
   String.raw`(?:我们?)?(?:${SUBJECT})?老师(?:今天)?(?:说了?|让|叫|要求|(?:布置|留|发)了?)(?:我们|大家)?(?:今天|明天|回家)?(?:要|去)?`,
   String.raw`(?:你)?帮我(?:登记|记|写|加)(?:一下|上|一?个)?(?:新的?)?(?:${WORK}[，,：:])?`,
-  String.raw`(?:请|让|叫|督促|提醒)+(?:大家|各位|每位|${PEOPLE})?(?:同学|家长|孩子)?们?(?:认真|按时|今晚|继续|务必)*`,
+  String.raw`(?:请|让|叫|督促|提醒)+(?:大家|各位|每位|${PEOPLE})?(?:同学|家长|孩子)?们?(?:认真|按时|今晚|继续|务必|回家)*`,
   String.raw`(?:完成|要|做好|(?:做|写)(?=[^，。]{0,4}(?:口算|练习|卷|作业)))(?!形)(?:一下)?`,
 ]
 const HEAD = new RegExp(`^(?:${BEFORE.join('|')})`, 'iu')
@@ -56,6 +56,7 @@ const ASIDE =
 /** A text may open with a heading of any length. */
 const LINE_READ = 200
 const LINES_READ = 30
+const TEXT_READ = 10_000
 
 const NUMBER =
   /^(?:[①-⑳]|[一二三四五六七八九十]{1,2}[、．]|[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[-—•·*])\s*/
@@ -94,7 +95,7 @@ export function bareLine(line: string): string {
 
 /** A sign that ends a clause; in 第1,3题 and 3.5 it doesn't. */
 const CLAUSE =
-  /(?<=.{4})(?=然后|还有)|[，。；！？;!?①-⑳]|,(?!\d)|\.(?=\s|$)|(?<!\b(?:[Uu]nit|[Ll]esson|[Mm]odule|[Pp]age))\s(?=\d{1,2}(?:[、．]|\.(?!\d)))|[:：](?=\s?(?:[①-⑳]|\d{1,2}[、．]))/
+  /(?<=.{4})(?=然后|还有)|[。；！？;!?①-⑳]|(?<!\d)，|，(?!\d)|,(?!\d)|\.(?=\s|$)|(?<!\b(?:[Uu]nit|[Ll]esson|[Mm]odule|[Pp]age))\s(?=\d{1,2}(?:[、．]|\.(?!\d)))|[:：](?=\s?(?:[①-⑳]|\d{1,2}[、．]))/
 /** 《那一刻，我长大了》 is one name. */
 const NAMES = /《[^《》\n]{1,40}》|“[^“”\n]{1,40}”|（[^（）\n]{1,40}）/g
 
@@ -154,7 +155,7 @@ const withBreaks = (text: string) =>
 /** The first task of a text; nothing when all of it are greetings and headings. */
 export function firstTask(text: string): Task | undefined {
   const found: { task?: Task; told?: Task; first?: Task } = {}
-  for (const clause of clausesOf(withBreaks(text))) {
+  for (const clause of clausesOf(withBreaks(text.slice(0, TEXT_READ)))) {
     const before = clause.before.slice(-40)
     if (ASIDE.test(withoutTitles(clause.text))) found.first ??= clause
     else if (LISTED.test(before) && (!found.task || ALL_LISTED.test(before))) return clause
