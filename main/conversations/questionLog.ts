@@ -1,3 +1,4 @@
+import { ownWords } from '../../common/assignment/reflection'
 import type { ChatMessage, QaEntry } from '../../common/records/conversation'
 import { whileUnchanged } from '../base/unchanged'
 import { homeworkOf } from '../../common/assignment/homeworkOf'
@@ -70,7 +71,7 @@ function questionsOf(dialogue: Dialogue | null): Question[] {
   return (dialogue?.messages ?? []).flatMap((message): Question[] => {
     if (message?.role !== 'user' || message.interrupted) return []
     const withImage = !!message.image || (Array.isArray(message.images) && message.images.length > 0)
-    const text = String(message.text ?? '').trim() || (withImage ? IMAGE_ONLY_QA_TEXT : '')
+    const text = ownWords(String(message.text ?? '').trim()) || (withImage ? IMAGE_ONLY_QA_TEXT : '')
     if (!text) return []
     const at = Number(message.at) || dialogue!.updatedAt || dialogue!.createdAt || 0
     const key = message.id ? `i:${message.id}` : `t:${at}:${text}:${withImage ? 'img' : ''}`

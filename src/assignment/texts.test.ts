@@ -1,4 +1,5 @@
 import { expect, it, test } from 'vitest'
+import { ownWords } from '../../common/assignment/reflection'
 import { countLineKinds, isOptionLine, parseHomeworkLines, stripHeadingMarks } from './homeworkLines'
 import { withPreviewTitle } from './previewTitle'
 import {
@@ -175,4 +176,11 @@ it('asks the tutor', () => {
     '（我还没想清楚为什么错）',
     '',
   ])
+})
+
+test('the log tells what the pupil said about a mistake, without what the tutor is to do', () => {
+  const about = { subject: '数学', title: '周测', label: '第3题', question: '求 $x$（x>0） · 两问' }
+  const asked = wrongReflectionPrompt({ ...about, summary: '看错了\n\n没验算' })
+  expect(ownWords(asked)).toBe('我总结了第3题的错因：「看错了\n\n没验算」')
+  expect(ownWords('为什么错？')).toBe('为什么错？')
 })

@@ -1,4 +1,5 @@
 /** What the page asks the tutor in the pupil's name. */
+import { REFLECTED, REFLECTION_TASK } from '../../common/assignment/reflection'
 import { bookTitle } from './bookTitle'
 import { UNKNOWN_SUBJECT } from './dictionary'
 
@@ -23,11 +24,11 @@ export function wrongReflectionPrompt(item: {
 }): string {
   const which = [item.label.trim(), item.question.trim()].filter(Boolean).join(' · ')
   const summary = item.summary.trim()
+  const said = summary ? `「${summary}」` : '（我还没想清楚为什么错）'
   return [
-    `${whose(item.subject, item.title)}里这道题${which && `（${which}）`}，我先自己总结了一下：`,
-    summary ? `「${summary}」` : '（我还没想清楚为什么错）',
+    `${whose(item.subject, item.title)}里这道题${which && `（${which}）`}${REFLECTED}${said}`,
     '',
-    '请你接着往下做三件事，分开写：',
+    REFLECTION_TASK,
     '1. 先评我上面这段总结：哪些说到了点子上、哪些没说到或说得不准，直接指出来；',
     '2. 再深剖我做错的根本原因（概念没弄清 / 审题漏了条件 / 步骤跳步 / 表达不规范 …），说明你是依据什么这么判断的；',
     '3. 最后给我一条以后遇到同类题能照着走的思路：先做什么、做完检查什么、这个坑怎么绕开。',

@@ -7,6 +7,7 @@ import { makeAssignment } from '../assignment/records'
 import { cleanAskGist, cleanQuizGist } from './gists'
 import { filterOpEvents, opActionGroup, opActionLabel } from './operations'
 import { filterQaEntries, qaAssignmentCounts } from './questions'
+import { isMereAnswer } from './mereAnswer'
 import { asksOf, buildProcessReview, describeQuizTurns } from './summary'
 import { useGist } from './useGist'
 
@@ -40,11 +41,41 @@ test('answers and what parents ask are no questions of the pupil', () => {
     qa('孩子最近怎么样', { kind: 'report' }),
     qa('二十分钟', coach),
     qa('大概半小时吧', coach),
-    qa('二十分钟', { kind: 'chat' }),
     qa('二十分钟能写完吗？', coach),
     qa('第三题怎么列式', coach),
   ]
   expect(asksOf(asked)).toEqual([asked[0], ...asked.slice(5)])
+})
+
+test('what only answers the tutor', () => {
+  const answers = [
+    '15',
+    '十五',
+    '选B',
+    '嗯',
+    '好 谢谢',
+    '是9.2',
+    '应该是12吧',
+    'x=3',
+    '36+49=85',
+    '$\\sqrt{85}$',
+    '不知道',
+  ]
+  expect(answers.filter((text) => !isMereAnswer(text))).toEqual([])
+  const asks = [
+    '360÷40',
+    '2x+3=7',
+    '第3题',
+    '斜边',
+    '选B还是C',
+    '15对吗',
+    '是不是15',
+    '没听懂',
+    '继续讲第2题',
+    'apple',
+  ]
+  expect(asks.filter(isMereAnswer)).toEqual([])
+  expect(asksOf([qa('不会', { kind: 'chat', withImage: true })])).toHaveLength(1)
 })
 
 const worked = (minutes: number) => ({
@@ -126,7 +157,7 @@ test('what helped is told with the questions and what was read aloud', () => {
   const { assist } = buildProcessReview(
     { ...homework, readAloud: { map: 30 } },
     [],
-    [qa('a'), qa('b'), qa('答', { kind: 'quiz' })],
+    [qa('怎么通分'), qa('为什么'), qa('答', { kind: 'quiz' })],
     '“主要问的是：**分数通分**。”',
   )
   expect(assist).toBe('查看了思维导图。一共问了 2 个问题，主要问的是分数通分。思维导图朗读 30 个字。')

@@ -10,6 +10,7 @@ import { readAloudSummaryText } from '../assignment/readAloud'
 import { studyTimeMs } from '../assignment/starRules'
 import { parsePlannedMinutes } from '../companion/plannedMinutes'
 import { cleanAskGist } from './gists'
+import { isMereAnswer } from './mereAnswer'
 
 interface ProcessReviewSummary {
   /** When it was registered, worked on and finished. */
@@ -23,11 +24,17 @@ const isPlan = ({ kind, text }: QaEntry): boolean =>
   kind === 'workbench' && !/[?？吗呢]|么(?!多)|能不能|够不够/.test(text) && !!parsePlannedMinutes(text)
 
 /**
- * What the pupil asked: not his answers to the quiz and the coach, nor what is asked beside the learning report, which
- * mostly parents do.
+ * What the pupil asked: not his answers to the quiz, the coach and the tutor, nor what is asked beside the learning
+ * report, which mostly parents do. A photo with "不会" asks.
  */
 export const asksOf = (entries: readonly QaEntry[]): QaEntry[] =>
-  entries.filter((entry) => entry.kind !== 'quiz' && entry.kind !== 'report' && !isPlan(entry))
+  entries.filter(
+    (entry) =>
+      entry.kind !== 'quiz' &&
+      entry.kind !== 'report' &&
+      !isPlan(entry) &&
+      (entry.withImage || !isMereAnswer(entry.text)),
+  )
 
 export const quizTurnsOf = (entries: readonly QaEntry[]): QaEntry[] =>
   entries.filter(({ kind }) => kind === 'quiz').sort((a, b) => (a.at || 0) - (b.at || 0))
