@@ -49,18 +49,19 @@ export async function dropOldShots(): Promise<void> {
 }
 
 async function deleteUnnamed(names: Set<string>): Promise<void> {
+  // Another child may be at work before this ends.
+  const folder = inDataRoot()
   // The session's own list only counts them.
   for (const { companion: _session, ...row } of await whenFree(() => assignments.rows())) {
     forget(names, JSON.stringify(row))
     await nextTurn()
   }
-  const folder = inDataRoot()
   for (const file of await readdir(folder, { recursive: true })) {
     if (names.size === 0) return
     const isRecord = /\.jsonl?$/.test(file) && !/^(?:assignments|images|uploads|oplog|token)[\\/]/.test(file)
     if (isRecord) forget(names, await readBytes(join(folder, file)))
   }
-  for (const name of names) await rm(inDataRoot('images', name), { force: true })
+  for (const name of names) await rm(join(folder, 'images', name), { force: true })
 }
 
 function forget(names: Set<string>, record: string | Buffer): void {
