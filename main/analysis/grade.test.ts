@@ -23,7 +23,6 @@ import {
   photo,
   photoOf,
   skipPauses,
-  until,
   type TestBed,
 } from '../jobs/testBed'
 import { loadOpLog } from '../ledgers/opLog'
@@ -280,7 +279,7 @@ test('a page that can’t be had is asked for once more, then named, and its ear
   bed.chat.when(photo('1.jpg'), '抱歉，我看不清这张照片')
   bed.chat.when(photo('2.jpg'), page(question(3), question(4, 'ok')))
   bed.chat.when(photo('3.jpg'), page())
-  expect(await grade()).toMatchObject({ status: 'done' })
+  expect(await grade({ force: true })).toMatchObject({ status: 'done' })
   expect(bed.chat.asks.map(photoOf).sort()).toEqual(['1.jpg', '1.jpg', '2.jpg', '3.jpg', '3.jpg'])
   // The blank back of a page is read, too.
   expect(boardOf('a').lecturePhotos).toEqual(['2.jpg', '3.jpg'])
@@ -387,7 +386,7 @@ test('a page that comes while the rest is being stored is looked at as well', as
   ])
 })
 
-test('when a new page fails, the report on the others stays, and trying again asks for that page alone', async () => {
+test('a page is asked for once, whatever becomes of the others, until the pupil wants another report', async () => {
   await handIn(['1.jpg'])
   bed.chat.when(photo('1.jpg'), page(question(1), question(2)))
   await grade()
@@ -395,21 +394,25 @@ test('when a new page fails, the report on the others stays, and trying again as
   addPhoto(bed, '2.jpg')
   await patchAssignment('a', { images: { before: [], after: ['1.jpg', '2.jpg'] } })
   bed.chat.when(photo('1.jpg'), page(question(1), question(2, 'ok')))
-  let fail = () => {}
-  bed.chat.when(photo('2.jpg'), () => new Promise((reply) => (fail = () => reply({ status: 400 }))))
-  events[0]!.length = 0
-  const failing = grade()
-  await isAsked(bed, photo('2.jpg'))
-  await until(() => expect(labels()).toContain('批改·第 1 页讲评完成'))
-  fail()
-  const { id, status } = await failing
-  expect([status, boardOf('a'), loadWrongItems()]).toEqual(['failed', ...before])
-
-  bed.chat.asks.length = 0
+  const asked = async (job: Promise<unknown>) => {
+    bed.chat.asks.length = events[0]!.length = 0
+    await job
+    await idle()
+    return bed.chat.asks.map(photoOf).sort()
+  }
+  const failing: ChatReply = { text: '半页', piece: 1, everyMs: 100, error: 'busy' }
+  bed.chat.when(photo('2.jpg'), failing)
+  expect(await asked(grade())).toEqual(['2.jpg'])
+  expect([boardOf('a'), loadWrongItems()]).toEqual(before)
   bed.chat.when(photo('2.jpg'), page(question(3)))
-  await retry(id)
-  await idle()
-  expect([bed.chat.asks.map(photoOf), wrongOnes()]).toEqual([['2.jpg'], ['第1题', '第3题']])
+  expect(await asked(retry(loadJobs().at(-1)!.id))).toEqual(['2.jpg'])
+  expect(wrongOnes()).toEqual(['第1题', '第2题', '第3题'])
+
+  bed.chat.when(photo('2.jpg'), failing)
+  expect(await asked(grade({ force: true }))).toEqual(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('2.jpg'), page(question(3)))
+  expect(await asked(retry(loadJobs().at(-1)!.id))).toEqual(['2.jpg'])
+  expect(wrongOnes()).toEqual(['第1题', '第3题'])
 })
 
 test('a page that fails after its photo was deleted holds up no other', async () => {
@@ -437,15 +440,15 @@ test('copying errors stay with a page that is not read again', async () => {
   bed.chat.when(photo('1.jpg'), errors())
   bed.chat.when(photo('2.jpg'), '抱歉，我无法查看图片')
   bed.chat.when(photo('3.jpg'), errors('漏了「清」'))
-  expect(await grade()).toMatchObject({ status: 'done' })
+  expect(await grade({ force: true })).toMatchObject({ status: 'done' })
   expect(getAssignment('a')?.copyErrors).toEqual(['漏了「清」', '「鹅」写成「我鸟」'])
 
   // Nobody has read it since the check before the last one.
   bed.chat.when(photo('3.jpg'), errors())
-  await grade()
+  await grade({ force: true })
   expect(getAssignment('a')?.copyErrors).toEqual(['「鹅」写成「我鸟」'])
   bed.chat.when(photo('2.jpg'), errors())
-  await grade()
+  await grade({ force: true })
   expect(getAssignment('a')?.copyErrors).toEqual([])
 })
 
@@ -462,7 +465,7 @@ test('each page keeps its own mistakes where a paper counts its parts anew', asy
   ])
   await unfinished()
   bed.chat.when(photo('1.jpg'), '抱歉，我看不清这张照片')
-  await grade()
+  await grade({ force: true })
   expect(pages()).toEqual([
     ['第1题', 2],
     ['第1题', 1],
@@ -503,13 +506,13 @@ test('a page that broke off goes on where it ended', async () => {
 
   // The same half page again is no better than the whole one that is there.
   bed.chat.when(photo('1.jpg'), cut)
-  expect((await grade()).error).toContain('第 1 页没能检查完')
+  expect((await grade({ force: true })).error).toContain('第 1 页没能检查完')
   expect(boardOf('a').lectureNav).toHaveLength(4)
 
   // Without that, what is there counts, and the rest is named.
   await unfinished()
   bed.chat.when(photo('1.jpg'), cut)
-  await grade()
+  await grade({ force: true })
   expect(boardOf('a').lectureNav).toHaveLength(3)
   expect(boardOf('a').lectureReport).toMatch(/<h2>第 1 页<\/h2>\n<p>这一页后面的内容这次没有写完。/)
   expect(wrongOnes()).toEqual(['第1题', '第2题', '第3题', '第4题'])
@@ -558,7 +561,7 @@ test('a page that fails ends the job: what was shown stays, and nothing late is 
     attempt++ < 2 ? { status: 503 } : { text: '半页', everyMs: 100, error: 'busy' },
   )
   bed.chat.when(photo('3.jpg'), { text: page(question(9), question(10)), everyMs: 50 })
-  const job = await grade()
+  const job = await grade({ force: true })
   expect(job.error).toBe('讲评报告没生成：busy')
   expect(attempt).toBe(3)
   expect(boardOf('a').lectureNav?.map(({ label }) => label)).toEqual(['第7题', '第8题'])

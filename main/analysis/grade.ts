@@ -1,4 +1,4 @@
-import { hasReport } from '../../common/assignment/checked'
+import { hasReport, uncheckedPhotos } from '../../common/assignment/checked'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
 import { buildCopyErrorsFromReport, COPY_ERRORS_MAX, copyPages } from '../../common/lecture/copyErrors'
@@ -18,7 +18,7 @@ import { lectureModel } from '../services/slots'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
 import { loadWrongItems, replaceWrongItems } from '../store/wrongItems'
 import { gradeModeOf, gradePromptOf } from './gradeMode'
-import { forgetUnsaved, isNoted, writePage, type GradedPage, type GradeWork } from './gradePage'
+import { noteStored, isNoted, writePage, type GradedPage, type GradeWork } from './gradePage'
 import { progressLabel } from './names'
 import { hasQuestions } from './reportPage'
 import { ReportPublisher } from './reportPublisher'
@@ -34,7 +34,8 @@ export const runGrade: JobRun = async (client, settings, assignment, ctx, job) =
   const start = Date.now()
   const switches = job.meta?.force ? DEFAULT_AUTO_EXEC : resolveAutoExec(assignment, settings)
   const mode = gradeModeOf(assignment.type)
-  const work: GradeWork = { client, settings, assignment, photos, done: 0, marks: [], mode, ctx, job }
+  const isAnew = Boolean(job.meta?.force) || uncheckedPhotos(assignment).length === 0
+  const work: GradeWork = { client, settings, assignment, photos, isAnew, done: 0, marks: [], mode, ctx, job }
   report(work, mode.startPhase)
   const model = lectureModel(settings, assignment.subject)
   log(`作后检查开始 类型=${mode.type} model=${model} 答后照片=${photos.length}张`)
@@ -55,7 +56,7 @@ export const runGrade: JobRun = async (client, settings, assignment, ctx, job) =
   // A photo may come while the rest is being stored, too.
   if (now.images.after.some((name) => !photos.includes(name)))
     return runGrade(client, settings, now, ctx, job)
-  forgetUnsaved(work)
+  noteStored(work)
   if (switches.lectureReport && switches.lectureWrong && mode.isPaper) void queueWrongLecture(assignment.id)
   const seconds = ((Date.now() - start) / 1000).toFixed(1)
   log(`讲评完成 ${seconds}s 报告=${switches.lectureReport ? '已生成' : '未生成'}`)

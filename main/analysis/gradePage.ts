@@ -35,7 +35,9 @@ export interface GradeWork {
   photos: string[]
   /** The pages that are there. */
   done: number
-  /** Of the pages that were read, for `forgetUnsaved`. */
+  /** The report tells of all photos already, or the pupil asks for another one. */
+  isAnew: boolean
+  /** Of the pages that were read, for `noteStored`. */
   marks: string[]
   mode: GradeMode
   ctx: JobContext
@@ -52,12 +54,18 @@ export interface GradedPage {
   isBroken?: boolean
 }
 
-/** Pages of checks that then failed or were stopped, by the picture that was sent and what was asked about it. */
-const unsavedPages = unsavedWork<GradedPage>()
+/**
+ * What was read, by the picture that was sent and what was asked about it: another photo, or a check that failed, is no
+ * reason to pay for the others again, or to judge them otherwise.
+ */
+const readPages = unsavedWork<GradedPage & { isStored?: true }>()
 
-/** To be called once the report is stored: whoever wants another one wants it anew. */
-export function forgetUnsaved({ marks }: GradeWork): void {
-  for (const mark of marks) unsavedPages().delete(mark)
+/** To be called once the report is stored: whoever asks for another one on the same photos wants it anew. */
+export function noteStored({ marks }: GradeWork): void {
+  for (const mark of marks) {
+    const page = readPages().get(mark)
+    if (page) page.isStored = true
+  }
 }
 
 /** The HTML of one page. What the model didn't write is asked for once more; what is missing then is said there. */
@@ -78,9 +86,9 @@ export async function writePage(
   }
   const mark = createHash('sha1').update(prompt).update(image).digest('hex')
   work.marks.push(mark)
-  const unsaved = unsavedPages()
-  const known = unsaved.get(mark)
-  if (known) return known
+  const pages = readPages()
+  const known = pages.get(mark)
+  if (known && !(known.isStored && work.isAnew)) return known
   let isEmpty = false
   const ask = async (request: string) => {
     const { reply, isCut } = await askForPage(work, request, image, i + 1)
@@ -101,7 +109,7 @@ export async function writePage(
   if (!isUsable(page)) return { html: note(i, isEmpty ? EMPTY : MISSING), isWhole: isEmpty, isUsable: false }
   if (!page.isCut) {
     const whole = { html: page.html, isWhole: true, isUsable: true }
-    unsaved.set(mark, whole)
+    pages.set(mark, whole)
     return whole
   }
   return { html: `${dropBrokenEnd(page.html)}\n${note(i, CUT)}`, isWhole: false, isUsable: true }
