@@ -41,10 +41,10 @@ export const assignmentWrongItems = (
 ): WrongItem[] =>
   all.filter((item) => (wrongItemIds?.length ? wrongItemIds.includes(item.id) : item.assignmentId === id))
 
-/** Copying errors are no wrong items, and stars that a first check is about to take away would be no reward. */
+/** Copying errors are no wrong items, and stars that a first check may still take away are no reward. */
 const mayHaveMistakes = ({ type, copyErrors, analysisStatus, images, board }: Assignment): boolean =>
   (knownCode(type) === 'copy' && !!copyErrors?.length) ||
-  (analysisStatus === 'running' && images.after.length > 0 && !board?.lecturePhotos?.length)
+  (/running|failed/.test(analysisStatus) && images.after.length > 0 && !board?.lecturePhotos?.length)
 
 interface StarRule {
   key: string

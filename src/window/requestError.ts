@@ -49,7 +49,7 @@ export function requestErrorText(error: unknown): string {
 /** Why background work failed: it names the step in our words, and may then quote a service. Without a full stop. */
 export function jobErrorText(error: string): string {
   const refused = refusal(error)
-  if (refused) return refused.replace(/。$/, '')
+  if (refused) return refused.replace(/^请求失败：|。$/g, '')
   const reason = reasonOf(error)
   // Several steps then failed for the one reason, each in the words of the network or a service.
   if (reason && /[（；]|JSON/.test(error) && /[a-z]{4}/i.test(error)) return reason.told
