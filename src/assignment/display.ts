@@ -79,11 +79,14 @@ type Named = Partial<Pick<Assignment, 'subject' | 'title' | 'type'>>
 
 export type Titled = Named & { id: string }
 
+/** ‹八年级化学 练习› names its subject too. */
+const GRADE_RE = /^(?:小学|初中|高中|[一二三四五六七八九]年级|[初高][一二三])\s?/
+
 /** 语文-第3课 */
 export function assignmentHeading({ subject = '', title = '', type }: Named): string {
   const [s, t] = [subject.trim(), title.trim()]
   if (!t) return s || TYPE_LABELS[codeOfTypeId(type)]
-  return !s || t.startsWith(s) ? t : `${s}-${t}`
+  return !s || t.replace(GRADE_RE, '').startsWith(s) ? t : `${s}-${t}`
 }
 
 export const titleOrHeading = (assignment: Named): string =>

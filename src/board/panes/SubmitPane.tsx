@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../../common/names'
 import { PartyPopper } from 'lucide-react'
 import type { Assignment } from '../../../common/records/assignment'
 import { isChecked, useTypeFeatures } from '../../assignment/features'
@@ -69,6 +70,7 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
       <div data-act="submit-cta" className={styles.cta}>
         <UploadButtons {...shared} lead={unanswered} />
         <DoneButton {...shared} lead={!unanswered} />
+        {done && <Note>{`想补交或者交订正，先点「${BUTTONS.undone}」。`}</Note>}
       </div>
       {!done && <PastStars assignment={assignment} />}
       <SubmitNote id={id} />
