@@ -11,7 +11,7 @@ import { reportPath } from './reportSession'
 import { peekSession } from './sessionFile'
 
 /** The companion pane stores the same text for a question that is only photos. */
-const IMAGE_ONLY_QA_TEXT = '（只发了图片）'
+export const IMAGE_ONLY_QA_TEXT = '（只发了图片）'
 
 interface Dialogue {
   createdAt: number

@@ -2,6 +2,7 @@ import { withoutWrapping } from '../../common/replies/wrapping'
 import type { PromptId } from '../prompts/catalog'
 import { askInBackground } from '../analysis/backgroundAsk'
 import { errorText, logLine } from '../base/log'
+import { IMAGE_ONLY_QA_TEXT } from '../conversations/questionLog'
 import { getSettings } from '../settings/store'
 
 const MAX_ENTRIES = 40
@@ -16,7 +17,12 @@ const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 
 /** What the pupil's questions about an assignment were mainly about, in one phrase. */
 export function summarizeAsks(asked: unknown): Promise<string> {
-  const questions = listOf(asked).map(oneLine).filter(Boolean).slice(0, MAX_ENTRIES).map(shortened)
+  const questions = listOf(asked)
+    .map(oneLine)
+    // Nothing tells what a photo without words was about.
+    .filter((text) => text && text !== IMAGE_ONLY_QA_TEXT)
+    .slice(0, MAX_ENTRIES)
+    .map(shortened)
   return gist(questions.length > 0 && { questions }, {
     label: '提问要点',
     unit: '句',
