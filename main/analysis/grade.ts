@@ -105,6 +105,7 @@ async function writeReport(work: GradeWork): Promise<Report> {
     left = await fetchLeft()
     // What the pupil added meanwhile belongs to the same work.
     photos.push(...left.filter((name) => !photos.includes(name)))
+    if (photos.length > from) report(work, mode.writePhase)
   }
   // What he took away while the model was reading it is no work of his any more.
   photos.forEach((name, i) => {
