@@ -154,6 +154,9 @@ it('knows what went wrong once the work was looked through, the question that is
   // However much that is, the homework itself has room.
   expect(text('')).toContain('【作业内容】\n1. 求 $\\rho$')
   expect(assignmentTextMaterial(assignment, '', items)!.text).not.toContain('错题')
+  const half = { ...marked, images: { before: [], after: ['1.jpg', '2.jpg'] } }
+  half.board = { lectureReport: '<p>好</p>', lecturePhotos: ['1.jpg'] }
+  expect(assignmentTextMaterial(half)!.text).toContain('还没有检查完')
 })
 
 it('tells how a companion session stands', () => {

@@ -1,4 +1,5 @@
 /** What the model gets to see of the page that a question is about. */
+import { hasReport, isWholeReport } from '../../common/assignment/checked'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
@@ -173,21 +174,24 @@ function mistakesFor(question: string, items: readonly WrongItem[]): string {
 
 /** The homework itself, and what went wrong with it; nothing while it has neither content nor requirement. */
 export function assignmentTextMaterial(
-  assignment: Pick<Assignment, 'requirement' | 'content' | 'board' | 'homeworkMark'>,
+  assignment: Pick<Assignment, 'requirement' | 'content' | 'board' | 'homeworkMark'> &
+    Partial<Pick<Assignment, 'images'>>,
   question?: string,
   wrongItems: readonly WrongItem[] = [],
 ): PageMaterial | undefined {
+  const { board, images } = assignment
   const requirement = tidyMaterialText(assignment.requirement)
   const content = tidyMaterialText(assignment.content)
   if (!requirement && !content) return undefined
   const label = [requirement && '作业要求', content && '作业内容'].filter(Boolean).join('与')
   // Once the work was looked through, its questions are explained and no longer coached.
-  const isMarked = Boolean(
-    assignment.board?.lectureReport?.trim() || assignment.homeworkMark?.questions.length,
-  )
+  const isMarked = Boolean(hasReport(board) || assignment.homeworkMark?.questions.length)
   const key = isMarked ? 'lesson' : 'companion'
   const text = partsOf(
     requirement && `【作业要求】\n${requirement}`,
+    isMarked && images && hasReport(board) && !isWholeReport({ images, board })
+      ? '（作答还没有检查完：下面没有提到的题，对错还不知道。）'
+      : '',
     isMarked ? mistakesFor(question ?? '', wrongItems) : '',
     content && `【作业内容】\n${content}`,
   )
