@@ -102,6 +102,13 @@ test('a question that the page sends three times reaches the model once', async 
   expect(sent().messages.filter(({ role }) => role === 'user')).toHaveLength(2)
 })
 
+test('the model is told which answers are read aloud', async () => {
+  await send('今天还有什么没做')
+  expect(sent().system).not.toContain('念给他听')
+  await send('今天还有什么没做', { preferFast: true })
+  expect(sent().system).toContain('念给他听')
+})
+
 const on = (reasoning_effort: string) => ({ thinking: { type: 'enabled' }, reasoning_effort })
 
 test.each<[string, Options, object, object]>([

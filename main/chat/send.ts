@@ -24,6 +24,10 @@ const LIMITS = {
   hardMsg: '这次回复超过 10 分钟仍未结束，已自动终止（题目太大可先拍单题）',
 }
 
+/** The rules for spoken answers are of no use to a model that can't know which ones are. */
+const SPOKEN =
+  '（学生这一句是说出来的，你的回答会马上念给他听：用口语直接说重点，句子要短；他没有要求画图、列表或做页面，就只说话。这一句是语音识别出来的，可能有同音字，按意思理解。）'
+
 export interface ChatRequest {
   text: string
   /** Earlier turns, without this one. */
@@ -105,6 +109,7 @@ async function turnMessages(
   const messages = [
     system(resolvePrompt('chat.tutor')),
     ...(homework ? [system(homework)] : []),
+    ...(turn.preferFast ? [system(SPOKEN)] : []),
     system(socraticGuardFor(text, images.length > 0)),
     ...earlierTurns(history),
     pupilTurn(turn, note),
