@@ -13,7 +13,7 @@ import styles from './PhotoWay.module.css'
 
 /** The homework comes from its photos. */
 export function PhotoWay({ form }: { form: Registration }) {
-  const { photos, title, type, reading, unread, error } = useStore(form.state)
+  const { photos, title, type, reading, unread, unreadWhy, error } = useStore(form.state)
   const checked = useIsCheckedByItself(type)
   const full = photos.length >= MAX_ASSIGNMENT_PHOTOS
   const label = `${title || '作业'} 作前照片`
@@ -74,7 +74,7 @@ export function PhotoWay({ form }: { form: Registration }) {
         ) : (
           unread && (
             <Note>
-              没认出科目和标题，在下面填一下就能提交，也可以
+              {`${unreadWhy || '没认出科目和标题'}。在下面填一下就能提交，也可以`}
               <Button look="plain" size="s" data-act="rv-recognize" onClick={() => void form.readPhotos()}>
                 再认一次
               </Button>

@@ -75,9 +75,14 @@ it('goes on without the recognition when it fails or the pupil will not wait', a
   fakeBridge({ classifyPhotos: ask })
   const form = new Registration()
   form.addPhotos(['1'])
-  open[0]!.fail(new Error('没网'))
+  open[0]!.fail(new Error('fetch failed'))
   await settled()
-  expect(form.state.getState()).toMatchObject({ reading: false, unread: true, photos: ['1'] })
+  expect(form.state.getState()).toMatchObject({
+    reading: false,
+    unread: true,
+    unreadWhy: expect.stringMatching(/^网络没有连上/) as string,
+    photos: ['1'],
+  })
   void form.readPhotos()
   form.stopReading()
   open[1]!.answer([group({})])

@@ -1,4 +1,5 @@
 /** One homework on its way into the day: from its photos, or from a text that is written by talking. */
+import { jobErrorText } from '../window/requestError'
 import { createStore } from 'zustand'
 import { capPhotos } from '../assignment/display'
 import { currentDictionary } from '../assignment/dictionary'
@@ -63,6 +64,8 @@ export class Registration {
       reading: false,
       /** The last recognition found nothing. */
       unread: false,
+      /** Why, unless the photos themselves told nothing. */
+      unreadWhy: '',
       /** What went wrong with a photo. */
       error: '',
       submitError: '',
@@ -145,7 +148,11 @@ export class Registration {
     if (photos.length === 0 || !canUse('classifyPhotos')) return
     const reading = ++this.#readings
     this.state.setState({ reading: true, unread: false, error: '' })
-    const groups = await bridge.classifyPhotos([...photos]).catch(() => [])
+    let unreadWhy = ''
+    const groups = await bridge.classifyPhotos([...photos]).catch((error: unknown) => {
+      unreadWhy = jobErrorText(plainMessage(error))
+      return []
+    })
     if (reading !== this.#readings) return
     const found = groups[0]
     this.#recognised = !!found
@@ -160,6 +167,7 @@ export class Registration {
       ...fill('type'),
       reading: false,
       unread: !found,
+      unreadWhy,
     })
     this.#outdated = false
   }
