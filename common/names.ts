@@ -42,6 +42,8 @@ export function tabName(tab: TabKey, type: string): string {
   return tab === 'companion' ? START_NAMES[code] : TABS[tab].replace('作业', TYPE_WORDS[code])
 }
 
+export const ROOMS = { wrong: '错题库', kb: '盘一盘' } as const
+
 export const BUTTONS = {
   recognize: '内容识别',
   generate: '手动生成',
