@@ -96,6 +96,7 @@ export function findVerdict(reply: string): FoundVerdict | null {
   let isUnclear = false
   let anew = -1
   for (const [line, text] of lines.entries()) {
+    if (!text.trim()) continue
     if (found && ANEW.test(text.slice(0, LINE_MAX))) anew = line
     const said = saidAtEnd(text) ?? saidAtStart(text, lines[line + 1] ?? '')
     if (!said) continue

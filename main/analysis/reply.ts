@@ -25,7 +25,7 @@ const SUMMARY_MARK = new RegExp(
 )
 const MAP_MARK =
   /[#*【\s\uFE0F\p{Extended_Pictographic}]{0,9}(?:第\s?二\s?块|(?:(?:二|2)[、.．]\s?)?知识点思维导图|```)/u
-const MAP_LINE = /^\s*[^\n`]*(?:第\s?二\s?块|知识点思维导图)[^\n`-]*/
+const MAP_LINE = /^\s*(?!\s)[^\n`]*(?:第\s?二\s?块|知识点思维导图)[^\n`-]*/
 
 /** Splits the reply of the knowledge-map request into summary and outline; either may be empty. */
 export function readMapReply(reply: string): MapReply {

@@ -42,7 +42,7 @@ export function accessOf({ homework, llmApiKey }: MarkSettings): MarkAccess {
 }
 
 function markBase(homework: MarkSettings['homework']): string {
-  return (homework?.baseUrl?.trim() || MARK_BASE_DEFAULT).replace(/\/+$/, '')
+  return (homework?.baseUrl?.trim() || MARK_BASE_DEFAULT).replace(/(?<!\/)\/+$/, '')
 }
 
 /** Which of the two credentials is missing, as a sentence; empty when both are there. */

@@ -66,7 +66,7 @@ export class SiliconFlowClient {
     readonly apiKey: string,
     readonly capability = '其他',
   ) {
-    this.baseUrl = baseUrl.replace(/\/+$/, '')
+    this.baseUrl = baseUrl.replace(/(?<!\/)\/+$/, '')
   }
 
   headers(json = true): Record<string, string> {

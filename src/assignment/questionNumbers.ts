@@ -155,6 +155,7 @@ export class Numbers {
       return
     }
     this.last.dot = 0
+    if (!line.trim()) return
     if (EXTRA.test(line)) this.add('title', 0, start, start + /^[\s\u3000#*]*/.exec(line)![0].length)
     const { at, isPart } = this.readDoubtful(line, start) ?? this.readOpening(line, start)
     const isPlain = at === 0
@@ -165,13 +166,13 @@ export class Numbers {
       this.isTask = TASK.test(line)
     }
     const isEnd = line.includes(WRITTEN) || OPTION.test(line)
-    if (isPlain && !isEnd && this.free !== undefined && line.trim()) this.heading ??= start
+    if (isPlain && !isEnd && this.free !== undefined) this.heading ??= start
     if (isPlain) this.readHeading(line, start)
     this.readWithin(line, start, at, isPart)
     if (isEnd || !isPlain) this.heading = undefined
     if (isEnd) this.free = start + line.length + 1
     else if (!isPlain) this.free = undefined
-    if (line.trim()) this.isOver = isPart || OVER.test(line)
+    this.isOver = isPart || OVER.test(line)
   }
 
   /** A number that may be none counts only where the next question is due. */

@@ -23,7 +23,7 @@ const KEPT = /\ue000(\d+)\ue001/
  */
 const PIECES = new RegExp(
   String.raw`${CODE_PATTERN}|\\[^]|${MATH_SEGMENT_PATTERN}` +
-    String.raw`|(?<![(<\["'=\w])https?:\/\/[\x21-\x3b\x3d\x3f-\x7e]+(?=[^\x00-\x7f])`,
+    String.raw`|(?<![(<\["'=\w])https?:\/\/[\x21-\x3b\x3d\x3f-\x7e]{1,2000}(?=[^\x00-\x7f])`,
   'gm',
 )
 

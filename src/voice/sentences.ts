@@ -35,12 +35,13 @@ export function sentenceLength(text: string): number {
   const masked = maskWhole(text.slice(0, LOOK))
   const open = masked.search(OPEN)
   const free = open < 0 ? masked.length : open
+  // A mark before any word would be a sentence of its own.
+  const word = masked.search(/[^\s\p{P}]|_/u)
   for (const { 0: mark, index } of masked.matchAll(/[。！？；!?;]/g)) {
     if (index >= free && '!?;'.includes(mark)) continue
     const ends = endsSentence(masked, index)
     if (ends === undefined) return 0
-    // A mark before any word would be a sentence of its own.
-    if (ends && /[^\s\p{P}]|_/u.test(masked.slice(0, index))) return index + 1
+    if (ends && word >= 0 && word < index) return index + 1
   }
   if (text.length < SOFT_LIMIT) return 0
   const near = masked.slice(0, Math.min(SOFT_LIMIT + 12, free))

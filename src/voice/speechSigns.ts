@@ -154,7 +154,7 @@ export const readSymbols = (text: string): string => {
     .replace(RATIO, ' 比 ')
     .replace(QUOTIENT, ' 除以 ')
     .replace(/(?<=[a-zà-ǜ]{2} ?)→(?= ?[a-zà-ǜ]{2})/g, ' 变成 ')
-    .replace(/(^|[，。！？\n])\s*→/g, '$1')
+    .replace(/(^|[，。！？\n])\s{0,9}→/g, '$1')
     .replace(/(?<=(?<![A-Za-z])[a-z] ?)→(?= ?(?:负 )?[+]?[\d∞])/g, ' 趋近于 ')
     .replace(/(?<=[A-Z]{2} ?|[”"」] ?)→(?= ?(?:[A-Z]{2}(?![₀-₉\d])|\p{Script=Han}|[“"「]))/gu, '，')
     // Steps and places follow each other; only statements are deduced.

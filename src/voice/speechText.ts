@@ -9,6 +9,8 @@ import { GREEK, OPERATORS } from './speechTables'
 import { readTicks } from './speechTicks'
 
 const LONGEST = 600
+/** Enough to be read for that, whatever signs and commands it holds. */
+const ENOUGH = 4000
 
 const MIND_MAP = '(?:markmap|mindmap|mind-map|mm)'
 const WEB_PAGE = '(?:html|htm|html5|xhtml|svg|xml)'
@@ -80,7 +82,7 @@ function withoutMarkup(text: string): string {
     .replace(TAG, '')
     .replace(/\\\[((?:[^\\]|\\[^[\]]){0,1000})\\\]/g, '$$$$$1$$$$')
     .replace(/\\\(((?:[^\\\n]|\\[^()\n]){0,240})\\\)/g, '$$$1$$')
-  plain = unifySigns(decodeHtmlEntities(plain))
+  plain = unifySigns(decodeHtmlEntities(plain.slice(0, ENOUGH)))
     .replace(PRICE, '$1 美元')
     .replace(/\$\$([\s\S]*?)\$\$/g, (_, tex: string) => `，${latexToSpeech(tex)}，`)
     .replace(/\$([^$\n]{1,240}?)\$/g, (_, tex: string) => ` ${latexToSpeech(tex)} `)

@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest'
 import { parseLectureDiagnosis } from '../../common/lecture/diagnosis'
+import { findVerdict } from '../../common/replies/verdicts'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { readMapReply } from '../../main/analysis/reply'
 import { buildCopyErrorsFromReport } from '../../common/lecture/copyErrors'
 import { htmlToMarkdown } from '../../src/ask/materialText'
+import { readPaper } from '../../src/assignment/questionPlaces'
 import { extractQuestionStem, parseQuestionNumber, wrongItemStem } from '../../src/assignment/questionStem'
 import { normalizeForReading, scoreReadAloud } from '../../src/assignment/readAloud'
 import { guessReciteSubjectTitle } from '../../src/assignment/reciteTitle'
+import { readings } from '../../src/assignment/recited'
 import { parsePlannedMinutes } from '../../src/companion/plannedMinutes'
 import { parseQuestionList } from '../../src/gates/replies'
 import { sanitizeFileName } from '../../src/images/fileNames'
@@ -14,10 +17,12 @@ import { weeklyMapMarkdown } from '../../src/knowledge/weeklyMap'
 import { reciteHintSpans } from '../../src/recite/hints'
 import { reciteLineKinds } from '../../src/recite/lines'
 import { nameRecitation, nameTask } from '../../src/register/homeworkName'
+import { subjectByWords } from '../../src/register/subjectWords'
 import { typeInWords } from '../../src/register/typeInWords'
 import { cleanAskGist } from '../../src/review/gists'
 import { autoBoldFigures } from '../../src/rich/boldFigures'
 import { withoutLooseEnds } from '../../src/rich/looseEnds'
+import { keepFormulas } from '../../src/rich/markdownMath'
 import { autoWrapLatex } from '../../src/rich/math'
 import { normalizeOutline, trimDegenerateOutline } from '../../src/rich/outline'
 import { typeset } from '../../src/rich/typeset'
@@ -25,6 +30,7 @@ import { guardBlocks } from '../../src/rich/writtenBlocks'
 import { splitLectureParagraphs } from '../../src/rich/page/lectureItems'
 import { stripBriefStyles } from '../../src/rich/page/modelStyles'
 import { markdownToPlain } from '../../src/rich/plainText'
+import { formulaText } from '../../src/selection/formulaText'
 import { sentenceLength } from '../../src/voice/sentences'
 import { toSpeechText } from '../../src/voice/speechText'
 
@@ -123,6 +129,16 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['blanks in a label', splitLectureParagraphs, '<p>正确答案：5。<b>判定', ' ', 'x</b>判定：对</p>'],
   ['blanks between items', splitLectureParagraphs, '<p>正确答案：5', '\t', 'x 判定：对</p>'],
   ['ends of line', readMapReply, 'x', '\r', 'x'],
+  ['blanks before a map', readMapReply, '', '\u3000', 'x'],
+  ['empty lines in a verdict', findVerdict, 'x', '\n', 'x'],
+  ['empty lines of homework', readPaper, 'x', '\n', 'x'],
+  ['ends of line in a recitation', readings, '', '\r', ''],
+  ['a word without end', subjectByWords, '', 'a', ''],
+  ['addresses without end', keepFormulas, '', 'http://', ''],
+  ['blanks in a selected formula', formulaText, 'x', ' ', 'x'],
+  ['fractions in a selected formula', formulaText, '', '\\frac12 ', ''],
+  ['empty lines spoken', toSpeechText, 'x', '\n', 'x'],
+  ['formulas spoken', toSpeechText, '', '$x', ''],
 ])('%s take no more than linear time', (_, read, begin, again, end) => {
   const text = begin + again.repeat(LENGTH / again.length) + end
   const start = performance.now()
