@@ -29,7 +29,15 @@ function cleanGist(text: string, lead: string, longest: number): string {
   return clipped(gist, longest)
 }
 
+/** "讲讲第 2 题" doesn't tell what was asked about, and the model says so. */
+const UNKNOWN =
+  /^(?:无|暂无|不明确|看不出来?)$|^(?:看不出|(?:无法|难以)(?:看出|判断|确定|概括)|没有(?:具体|明确|提到)|(?:这些|这几个)?(?:问题|内容|主题)+(?:比较|都)?(?:不明确|不具体|不清楚|分散))/
+
 const ASKED = '(?:(?:这些问题|孩子|学生|他|她)的?(?:问题)?)?主要(?:问的?是|是?在?问的?|围绕)'
 
-export const cleanAskGist = (text: string): string => cleanGist(text, ASKED, 60)
+export function cleanAskGist(text: string): string {
+  const gist = cleanGist(text, ASKED, 60)
+  return UNKNOWN.test(gist) ? '' : gist
+}
+
 export const cleanQuizGist = (text: string): string => cleanGist(text, '完成测验', 160)

@@ -166,7 +166,9 @@ test('what helped is told with the questions and what was read aloud', () => {
 test('the gist of a model loses what it wraps around it', () => {
   expect(cleanAskGist('## 「主要问的是：**分数通分**」。')).toBe('分数通分')
   expect(cleanAskGist('好的，以下是要点：分数通分')).toBe('分数通分')
-  expect(cleanAskGist('抱歉，我无法概括这些问题。')).toBe('')
+  for (const nothing of ['抱歉，我无法概括这些问题。', '无', '看不出具体在问什么', '这些问题比较分散'])
+    expect(cleanAskGist(nothing)).toBe('')
+  expect(cleanAskGist('无理数的定义')).toBe('无理数的定义')
   expect(cleanQuizGist('完成测验：背得很熟。')).toBe('背得很熟')
   expect(cleanAskGist('数'.repeat(70))).toBe(`${'数'.repeat(60)}…`)
 })
