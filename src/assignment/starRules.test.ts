@@ -1,6 +1,8 @@
 import { expect, it, test } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
+import type { Job } from '../../common/records/job'
 import type { WrongItem, WrongState } from '../../common/records/study'
+import { useJobs } from '../window/jobs'
 import { makeAssignment } from './records'
 import {
   appendReadAloudText,
@@ -31,12 +33,6 @@ test.each<[string, Partial<Assignment>, WrongItem[], number[]]>([
   [
     'copied with an error',
     { studyStatus: 'submitted', type: 'copy', copyErrors: ['燕'] },
-    [],
-    [0, 0, 0, 0, 0, 0],
-  ],
-  [
-    'submitted while it is checked for the first time',
-    { studyStatus: 'submitted', analysisStatus: 'running', images: { before: [], after: ['1.jpg'] } },
     [],
     [0, 0, 0, 0, 0, 0],
   ],
@@ -90,6 +86,25 @@ test.each<[string, Partial<Assignment>, WrongItem[], number[]]>([
 ])('stars for %s', (_, known, items, stars) =>
   expect(assignmentStars(assignment(known), items, now)).toEqual(stars),
 )
+
+it('waits with the stars for flawless work until its first check has ended, however it ends', () => {
+  const images = { before: [], after: ['1.jpg'] }
+  const flawless = (known: Partial<Assignment>, kind: Job['kind'], status: Job['status']) => {
+    useJobs.setState({ jobs: [{ id: 'j', kind, targetId: 'a1', status } as Job] })
+    const done = assignment({
+      studyStatus: 'submitted',
+      images,
+      analysisStatus: status as 'running',
+      ...known,
+    })
+    return assignmentStars(done, [], now)[4]
+  }
+  expect(flawless({}, 'grade-assignment', 'running')).toBe(0)
+  expect(flawless({}, 'grade-assignment', 'failed')).toBe(2)
+  expect(flawless({}, 'analyze-assignment', 'running')).toBe(2)
+  expect(flawless({ board: { lectureReport: '<p>好</p>' } }, 'grade-assignment', 'running')).toBe(2)
+  useJobs.setState({ jobs: [] })
+})
 
 it('counts the stars of a day by creation, not by the day of the assignment', () => {
   const beforeSchool = new Date(2025, 2, 5, 7).getTime()

@@ -1,8 +1,11 @@
 /** For what an assignment earns stars, and how many. */
+import { hasReport } from '../../common/assignment/checked'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { dayStr } from '../../common/time/days'
 import { knownCode } from './features'
+import { currentJobs } from '../window/jobs'
+import { workOn } from './products'
 import { isAssignmentDone } from './records'
 import { sessionEnd } from './sessionSeen'
 import { readAloudPassed } from './readAloud'
@@ -41,10 +44,16 @@ export const assignmentWrongItems = (
 ): WrongItem[] =>
   all.filter((item) => (wrongItemIds?.length ? wrongItemIds.includes(item.id) : item.assignmentId === id))
 
-/** Copying errors are no wrong items, and stars that a first check may still take away are no reward. */
-const mayHaveMistakes = ({ type, copyErrors, analysisStatus, images, board }: Assignment): boolean =>
-  (knownCode(type) === 'copy' && !!copyErrors?.length) ||
-  (/running|failed/.test(analysisStatus) && images.after.length > 0 && !board?.lecturePhotos?.length)
+/**
+ * Copying errors are no wrong items, and stars that a first check is about to take away would be no reward. One that
+ * was stopped or has failed found nothing, and takes nothing.
+ */
+function mayHaveMistakes(assignment: Assignment): boolean {
+  const { type, copyErrors, board } = assignment
+  if (knownCode(type) === 'copy' && copyErrors?.length) return true
+  const isFirst = !hasReport(board) || board.lecturePhotos?.length === 0
+  return isFirst && !!workOn(currentJobs(), assignment, 'report')
+}
 
 interface StarRule {
   key: string

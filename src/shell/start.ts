@@ -33,9 +33,11 @@ function onJobEvent(event: JobEvent): void {
     return appendContentStream(event.targetId, event.chunk, event.which === 'after' ? 'after' : 'before')
   if (event.type === 'job-block') return void reloadDay()
   if (event.targetId) clearContentStream(event.targetId)
-  void reloadJobs()
+  const known = reloadJobs()
   void reloadDay()
   refreshWaiting()
+  // A check that found nothing out takes no stars. One that did says so itself.
+  if (event.type === 'job-end' && event.error) void known.then(() => settleStars({ animate: true }))
   if (event.type === 'job-end') jobEnded(event)
 }
 
