@@ -6,6 +6,7 @@ const each = (...patterns: string[]) => new RegExp(patterns.join('|'), 'gm')
 const EMPTY = each(
   String.raw`\\(?:underline|boxed|fbox)\s*\{(?:\\text\s*\{${SPACE}*\}|${SPACE}*)\}`,
   `<u>${SPACE}*</u>`,
+  String.raw`[(（]${SPACE}+[)）]`,
   // Behind a word of code they are a call: print().
   String.raw`(?<!\\|[A-Za-z](?=\())(?:\\left\s*)?[(（]${SPACE}*(?:\\right\s*)?[)）]`,
   // A bracket with one blank is also the box of a task list, and the beginning of a link.

@@ -23,7 +23,7 @@ export const unifySigns = (text: string): string =>
     })
 
 const NUMBER = String.raw`(?<![\d.])(?:\d{1,3}(?:,\d{3}){1,4}|\d+)(?:\.\d+)?`
-const amount = (pattern: string) => new RegExp(pattern.replace('N', `(${NUMBER})`), 'g')
+const amount = (pattern: string) => new RegExp(pattern.replace('N', `(${NUMBER}|□)`), 'g')
 /** What is written behind or before a number and said on its other side. */
 const AMOUNTS: readonly (readonly [RegExp, string])[] = [
   [amount(String.raw`N\s*%`), ' 百分之 $1 '],
@@ -39,12 +39,15 @@ const RAISED_SIGNS: Readonly<Record<string, string>> = { '⁺': '正', '⁻': '�
 const readRaised = (text: string): string =>
   text
     .replace(
-      /((?:\d|\d ?[多余]?[百千万亿]|几)\s*)(km|[dcm]?m)([²³])/g,
+      /((?:\d|\d ?[多余]?[百千万亿]|几|[(（□])\s*|(?<![A-Za-z/])(?=[kdc]m))(km|[dcm]?m)([²³])/g,
       (_, number: string, unit: string, power: string) => {
         return `${number}${power === '²' ? '平方' : '立方'}${LENGTHS[unit]}`
       },
     )
     .replace(/ⁿ/g, powerReading('n'))
+    .replace(/₋/g, ' 减 ')
+    .replace(/₊/g, ' 加 ')
+    .replace(/[₀-₉ₐ-ₜ]/g, (below) => below.normalize('NFKC'))
     // The charge of an ion stands behind its number, the sign of an exponent before it.
     .replace(/([⁰¹²³⁴-⁹]{0,3})([⁺⁻])(?![⁰¹²³⁴-⁹])/g, (_, digits: string, sign: string) => {
       return ` ${lowered(digits)} ${RAISED_SIGNS[sign]} `
@@ -54,38 +57,73 @@ const readRaised = (text: string): string =>
 const lowered = (raised: string): string =>
   raised.replace(/./g, (char) => (char === '⁻' ? '-' : String(RAISED.indexOf(char))))
 
-/** One number, one letter or a closed bracket; a longer word is none, and its hyphen is no minus. */
-const BEFORE = String.raw`(?<=(?:[\d)）\]%□°℃²³′″\u0370-\u03ff]|(?<![A-Za-z])[A-Za-z]{1,2}) ?)`
-const AFTER = String.raw`(?= ?(?:[\d(（|√π□∛]|[A-Za-z]{1,2}(?![A-Za-z])))`
-const HYPHEN = new RegExp(`${BEFORE}[-–]${AFTER}`, 'g')
-const STAR = new RegExp(String.raw`${BEFORE}\*${AFTER}`, 'g')
+/** One number with its unit, one letter or a closed bracket; a longer word is none, and its hyphen is no minus. */
+const BEFORE = String.raw`(?<=(?:[\d)）\]%□°℃²³′″₀-₉\u0370-\u03ff]|\d\p{Script=Han}{1,2}|[平立次]方|绝对值|(?<![A-Za-z])[A-Za-z]{1,2}) ?)`
+const AFTER = String.raw`(?= ?(?:[\d(（|√π□∛\u0370-\u03ff]|[A-Za-z]{1,2}(?![A-Za-z])))`
+const HYPHEN = new RegExp(`${BEFORE}[-–]${AFTER}`, 'gu')
+const STAR = new RegExp(String.raw`${BEFORE}\*${AFTER}`, 'gu')
 const MINUS = new RegExp(String.raw`${BEFORE}−|(?<=\p{Script=Han} ?)−(?= ?\p{Script=Han})`, 'gu')
-const CALCULATION = /[\dA-Za-z.()（）\[\]²³%°√∛π□|+\-–−×÷=<>≤≥≠≈ ]+/g
+/** Units stand between a number and the next sign. */
+const CALCULATION =
+  /(?:[\dA-Za-z.()（）\[\]²³₀-₉%°℃√∛π□\u0370-\u03ff|+\-–−×÷/=<>≤≥≠≈ ]|(?<=\d)\p{Script=Han}{1,2}(?= ?[-–+×÷=)）\d])|[平立次]方|的(?=[平立绝 ])|绝对值)+/gu
+const DATE = /\d{4}-\d{1,2}-\d{1,2}/
+/** 利润=售价-进价 */
+const CLAUSE = /[^，。；！？、,;!?\n]+/g
+const LESS = /(?<=[\p{Script=Han}A-Z](?<![得是为到至从和作示]) ?)-(?= ?[\p{Script=Han}A-Z△∠\d])/gu
 
 /** 2x-3y is calculated, an s-t图 is not. */
 const LETTERS = /(?<=(?<![\w-])\d{0,4}[a-z][²³]?)-(?=(?:\d{0,4}[a-z]|\d{1,4})[²³]?(?![\w-]| ?图))/g
-/** Alone in a line, or where somebody calculates, the greater number before the lesser one is no range. */
-const LESSENED =
-  /(?<=^[ \t]{0,8}|[算用求从把里的] ?)(\d{1,9}(?:\.\d{1,9})?)-(\d{1,9}(?:\.\d{1,9})?)(?=[ \t]{0,8}$|[，,。；？?得是]|开始|等于|的[差结])/gm
+/** Between such signs nothing but a minus can stand. */
+const OBVIOUS =
+  /(?<=(?:[\d²³°%□πα-ω]|(?<![A-Za-z])[A-Za-z]{1,4}) ?)-(?= ?[(（\[√∠△□π∛α-ω])|(?<=[²³□πα-ω] ?)-(?= ?(?:[\d(（]|[A-Za-z](?![A-Za-z-])))/g
+/** The greater number before the lesser one is no range; what has parts or a score is counted so, too. */
+const SIZE = String.raw`\d{1,9}(?:[./]\d{1,9})?`
+const LESSENED = new RegExp(
+  String.raw`(?<![\w./-]|\d:|[第图表例课题卷号楼])${SIZE}(?: ?- ?${SIZE}){1,4}(?=[ \t]{0,8}$|[，,。；;：？?得是、]|[，,、；;](?=\d)|:(?!\d)|开始|等于|的[差结])`,
+  'gm',
+)
+const NUMBERED = /(?:比分|[胜负局班室栋座号赛码]|房间|电话|第)[^。！？\n]{0,20}$/
 const PHONE = /(?<![\d-])(?:\+86[ -]?)?(\d{3,4})-(\d{3,4})-(\d{4})(?![\d-]| ?=)/g
-const BELOW_ZERO =
-  /(?<=\p{Script=Han} ?)-(?=\d+(?:\.\d+)? ?(?:[℃度]|° ?C|摄氏度))|(?<=[是为得于和与或]|结果|答案)-(?=\d)/gu
+
+/** What has no number before it that could be lessened: 从-3到5, A.-2, [-1,3). */
+const NEGATIVE = /(?<![\p{L}\p{N})）\]%°℃′'"”’/&_-] ?)-(?=[\d√∞□(（|]|[a-z](?![a-z-]))|(?<=\s)-(?=\d)/gmu
+const BEHIND_WORD = /(?<=(\p{Script=Han}{1,2}) ?)-(?=\d+(?:[./]\d+)?(\p{Script=Han}{0,2}))/gu
+/** 歼-20, 长征-5号, 练习-3 */
+const NAMED = /[歼轰运直强风征舟娥宫碳铀钴碘锶铯氢氧氮钾习业修卷图表例元课章节]$/
+/** It has nothing before it to be added to. */
+const POSITIVE = /(?<=[(（\[:：,，、=|是为作] ?)\+(?= ?[\d∞])|\+(?=\d价)/g
+
+const sizeOf = (number: string): number => {
+  const [above, below = 1] = number.split('/').map(Number)
+  return above! / below
+}
 
 /** In running text a hyphen is a minus only where something is calculated: "3-5 页" and dates have them too. */
 const readMinus = (text: string): string =>
   text
     .replace(PHONE, ' $1 $2 $3 ')
-    .replace(/(?<=[(（,，\[] ?)\+(?= ?∞)/g, ' 正 ')
+    .replace(POSITIVE, ' 正 ')
+    .replace(/-(?=\d价)/g, ' 负 ')
     .replace(CALCULATION, (run) =>
-      /[=+×÷≤≥≠≈<>√]|[(（]-/.test(run)
+      /[=+×÷≤≥≠≈<>√]|[(（]-/.test(run) && !DATE.test(run)
         ? run.replace(HYPHEN, '−').replace(/(^|[=<>≤≥≠≈(（×÷+]) ?-(?= ?[\dA-Za-z√(（□])/g, '$1−')
         : run,
     )
-    .replace(LETTERS, '−')
-    .replace(LESSENED, (whole, a: string, b: string) => (Number(a) > Number(b) ? `${a}−${b}` : whole))
-    .replace(BELOW_ZERO, '−')
+    .replace(CLAUSE, (clause) => (clause.includes('=') ? clause.replace(LESS, ' 减 ') : clause))
+    .replace(OBVIOUS, ' 减 ')
+    .replace(LETTERS, ' 减 ')
+    .replace(LESSENED, (whole: string, at: number, line: string) => {
+      const [first = 0, ...others] = whole.split('-').map(sizeOf)
+      const isDate = others.length === 2 && first > 1900 && others.every((part) => part <= 31)
+      if (isDate || others.some((part) => part >= first)) return whole
+      return NUMBERED.test(line.slice(Math.max(0, at - 24), at)) ? whole : whole.replaceAll('-', ' 减 ')
+    })
+    .replace(BEHIND_WORD, (sign, word: string, unit: string, at: number, whole: string) => {
+      const isRange = /\d ?\p{Script=Han}{1,2} ?$/u.test(whole.slice(Math.max(0, at - 5), at)) && !/[得是为到至]$/.test(word) && !(word.endsWith('题') && unit[0] === '分')
+      return NAMED.test(word) || isRange ? sign : ' 负 '
+    })
     .replace(/(?<=\d ?)[—–](?= ?\d)/g, '到')
-    .replace(/(?<=^|[\s(（~，,：、→|]|海拔)-(?=[\d√]|[a-z](?![a-z-]))/gm, '−')
+    .replace(NEGATIVE, ' 负 ')
     .replace(MINUS, ' 减 ')
     .replace(/−/g, ' 负 ')
 
@@ -105,8 +143,9 @@ const RATIO = new RegExp(
     String.raw`(?<=(?<![\d:])${TERM} ?):(?= ?${TERM} ?=)`,
     String.raw`(?<=比[^，。\d\n]{0,6}\d{1,9}):(?=\d)`,
     `(?<=${NAME}):(?=${NAME} ?= ?${TERM} ?[:∶])`,
-    // The minutes of a time have two figures.
-    String.raw`(?<=(?:^|[是为按成以约，、\s（(:])\d{1,4}):(?=(?:\d|\d{3,9})(?:$|[\s，。,；;）)的和:]))`,
+    // The minutes of a time have two figures; a number behind 例 or 题 is only its name.
+    String.raw`(?<=(?<![\d:.]|[题例图表骤习空项])\d{1,4}(?:\.\d{1,4})?):(?=(?:\d|\d{3,9})(?![\d.]|\d*[+\-×÷=]))`,
+    String.raw`(?<=\d:\d{1,4}):(?=\d(?!\d))`,
   ].join('|'),
   'gu',
 )
@@ -139,7 +178,7 @@ function readRates(text: string): string {
 
 /** Symbols of running text as words. */
 export const readSymbols = (text: string): string => {
-  let said = readMinus(text.replace(STAR, '×').replace(ABSOLUTE, ' $1 的绝对值 '))
+  let said = readMinus(text.replace(STAR, '×').replace(/-(?=\|[^|\n]{1,40}\|)/g, '−').replace(ABSOLUTE, ' $1 的绝对值 '))
     .replace(/(\d[^\s\d~，。、！？；]{0,3}|周[一二三四五六日]) ?~ ?(?=[\d周]| 负)/g, '$1到')
     .replace(/(?<=[\p{L}\p{N}])~(?=[\p{L}\p{N}])/gu, '，')
     .replace(/° ?C(?![A-Za-z])/g, '℃')
@@ -153,10 +192,13 @@ export const readSymbols = (text: string): string => {
     )
     .replace(RATIO, ' 比 ')
     .replace(QUOTIENT, ' 除以 ')
+    .replace(/(?<![\d.])(□|\d{1,9}) ?\/ ?(□|\d{1,9})/g, (whole, above: string, below: string) =>
+      whole.includes('□') ? ` ${below} 分之 ${above} ` : whole,
+    )
     .replace(/(?<=[a-zà-ǜ]{2} ?)→(?= ?[a-zà-ǜ]{2})/g, ' 变成 ')
     .replace(/(^|[，。！？\n])\s{0,9}→/g, '$1')
     .replace(/(?<=(?<![A-Za-z])[a-z] ?)→(?= ?(?:负 )?[+]?[\d∞])/g, ' 趋近于 ')
-    .replace(/(?<=[A-Z]{2} ?|[”"」] ?)→(?= ?(?:[A-Z]{2}(?![₀-₉\d])|\p{Script=Han}|[“"「]))/gu, '，')
+    .replace(/(?<=[A-Z]{2} ?|[”"」]\s*[对错]?\s*)→(?= ?(?:[A-Z]{2}(?![₀-₉\d])|\p{Script=Han}|[“"「]))/gu, '，')
     // Steps and places follow each other; only statements are deduced.
     .replace(/(?<=(?<![=<>≤≥≠∥⊥≌∽∠△].{0,30})\p{Script=Han}[”」』]? ?)→(?= ?[“「『]?\p{Script=Han})/gu, '，')
     .replace(/(["“「『][\p{Script=Han}\w ]{1,20}) > (?=[\p{Script=Han}\w >]{1,30}["”」』])/gu, '$1，')

@@ -60,7 +60,7 @@ const readStrayFormulas = (text: string): string =>
   })
 
 /** A sentence of names and units, such as "AB=5 cm", is no English, and its numbers stay Chinese. */
-const ENGLISH_WORD = /\b(?!(?:[cdkm]m|[km]g|ml|min)\b)[A-Za-z]?[a-z]{2,}\b/
+const ENGLISH_WORD = /(?<![\w=+×÷²³^/\\-])(?!(?:[cdkm]m|[km]g|ml|min)\b)[A-Za-z]?[a-z]{2,}\b(?![=+×÷²³^(])/
 
 const ADDRESS = /(?<!\]\()\bhttps?:\/\/[\w./?=&%#:~+@-]+/g
 /** The line below the head of a table. */
@@ -123,7 +123,7 @@ export function toSpeechText(text: string | null | undefined): string {
   const plain = withoutMarkup(text ?? '')
   const english = isEnglishHeavy(plain) && ENGLISH_WORD.test(plain)
   const read = english ? englishToSpeech(plain) : plain
-  const words = tidy(readSymbols(sayBlanks(isEnglishSentence(plain) ? englishSigns(read) : read, english)))
+  const words = tidy(readSymbols(sayBlanks(english && isEnglishSentence(plain) ? englishSigns(read) : read, english)))
   if (!/[\p{L}\p{N}]/u.test(words)) return ''
   return words.length > LONGEST ? `${words.slice(0, LONGEST)}，后面内容请看屏幕。` : words
 }

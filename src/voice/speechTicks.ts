@@ -2,13 +2,14 @@
 
 const TICKS = '√✓✔☑'
 const SIGN = /[√✓✔☑×✕✖✗✘]/g
-const EMOJI = /(?<=(?:题|[\d)）=:：]) ?)[✅❌]\ufe0f?(?! ?(?:[对错正]|回答|答[对错]))/gu
+/** A green tick often only decorates; a cross never does. */
+const EMOJI = /(?:(?<=(?:题|[\d)）=:：]) ?)✅|✅(?= ?(?:第|[\dA-Za-z$]))|❌)\ufe0f?(?![^\n。！；]{0,16}(?:[对错]|正确|不是|不能))/gu
 const TEX =
   /\$\s*\\(times|surd|checkmark)\s*\$|(?<=[(（]\s?)\\(times|surd|checkmark)(?=\s?[)）])|\\(checkmark)(?![A-Za-z])/g
 
 /** How much beside a sign is looked at. */
 const NEAR = 12
-const OPERAND = /^(?:\d|[(（□π|√∛∠△$\\{[]|[A-Za-z]{1,2}(?![A-Za-z]))/
+const OPERAND = /^(?:\d|…|[(（□π|√∛∠△$\\{[]|[A-Za-z]{1,2}(?![A-Za-z]))/
 const NEXT_ITEM = /^\s*(?:第|[(（]\d{1,2}[)）]|[①-⑳]|\d{1,2}(?:[、．:：]|\.(?!\d)))/
 const ITEM = /(?:^|[^\d.√])(?:[(（]\d{1,2}[)）]|[①-⑳]|\d{1,2}[.、．:：]|第[^，。\s]{1,8}[题问空个句])\s?$/
 const QUESTION = /(?:第[^，。\s]{1,8}|\d|小)[题问空]\s?$/
