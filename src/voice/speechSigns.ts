@@ -119,7 +119,10 @@ const readMinus = (text: string): string =>
       return NUMBERED.test(line.slice(Math.max(0, at - 24), at)) ? whole : whole.replaceAll('-', ' 减 ')
     })
     .replace(BEHIND_WORD, (sign, word: string, unit: string, at: number, whole: string) => {
-      const isRange = /\d ?\p{Script=Han}{1,2} ?$/u.test(whole.slice(Math.max(0, at - 5), at)) && !/[得是为到至]$/.test(word) && !(word.endsWith('题') && unit[0] === '分')
+      const isRange =
+        /\d ?\p{Script=Han}{1,2} ?$/u.test(whole.slice(Math.max(0, at - 5), at)) &&
+        !/[得是为到至]$/.test(word) &&
+        !(word.endsWith('题') && unit[0] === '分')
       return NAMED.test(word) || isRange ? sign : ' 负 '
     })
     .replace(/(?<=\d ?)[—–](?= ?\d)/g, '到')
@@ -178,7 +181,12 @@ function readRates(text: string): string {
 
 /** Symbols of running text as words. */
 export const readSymbols = (text: string): string => {
-  let said = readMinus(text.replace(STAR, '×').replace(/-(?=\|[^|\n]{1,40}\|)/g, '−').replace(ABSOLUTE, ' $1 的绝对值 '))
+  let said = readMinus(
+    text
+      .replace(STAR, '×')
+      .replace(/-(?=\|[^|\n]{1,40}\|)/g, '−')
+      .replace(ABSOLUTE, ' $1 的绝对值 '),
+  )
     .replace(/(\d[^\s\d~，。、！？；]{0,3}|周[一二三四五六日]) ?~ ?(?=[\d周]| 负)/g, '$1到')
     .replace(/(?<=[\p{L}\p{N}])~(?=[\p{L}\p{N}])/gu, '，')
     .replace(/° ?C(?![A-Za-z])/g, '℃')
@@ -198,7 +206,10 @@ export const readSymbols = (text: string): string => {
     .replace(/(?<=[a-zà-ǜ]{2} ?)→(?= ?[a-zà-ǜ]{2})/g, ' 变成 ')
     .replace(/(^|[，。！？\n])\s{0,9}→/g, '$1')
     .replace(/(?<=(?<![A-Za-z])[a-z] ?)→(?= ?(?:负 )?[+]?[\d∞])/g, ' 趋近于 ')
-    .replace(/(?<=[A-Z]{2} ?|[”"」]\s*[对错]?\s*)→(?= ?(?:[A-Z]{2}(?![₀-₉\d])|\p{Script=Han}|[“"「]))/gu, '，')
+    .replace(
+      /(?<=[A-Z]{2} ?|[”"」] {0,2}[对错]? {0,2})→(?= ?(?:[A-Z]{2}(?![₀-₉\d])|\p{Script=Han}|[“"「]))/gu,
+      '，',
+    )
     // Steps and places follow each other; only statements are deduced.
     .replace(/(?<=(?<![=<>≤≥≠∥⊥≌∽∠△].{0,30})\p{Script=Han}[”」』]? ?)→(?= ?[“「『]?\p{Script=Han})/gu, '，')
     .replace(/(["“「『][\p{Script=Han}\w ]{1,20}) > (?=[\p{Script=Han}\w >]{1,30}["”」』])/gu, '$1，')

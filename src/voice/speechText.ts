@@ -123,7 +123,9 @@ export function toSpeechText(text: string | null | undefined): string {
   const plain = withoutMarkup(text ?? '')
   const english = isEnglishHeavy(plain) && ENGLISH_WORD.test(plain)
   const read = english ? englishToSpeech(plain) : plain
-  const words = tidy(readSymbols(sayBlanks(english && isEnglishSentence(plain) ? englishSigns(read) : read, english)))
+  const words = tidy(
+    readSymbols(sayBlanks(english && isEnglishSentence(plain) ? englishSigns(read) : read, english)),
+  )
   if (!/[\p{L}\p{N}]/u.test(words)) return ''
   return words.length > LONGEST ? `${words.slice(0, LONGEST)}，后面内容请看屏幕。` : words
 }
