@@ -1,11 +1,6 @@
 import { Camera, ImageUp, Mic } from 'lucide-react'
 import { useState } from 'react'
-import { todayStr } from '../../common/time/date'
-import { addDays } from '../../common/time/days'
-import { dayLabel } from '../../common/time/labels'
-import { turnTo, useDay } from '../assignment/day'
 import { useDictionary } from '../assignment/dictionary'
-import { isAssignmentDone } from '../assignment/records'
 import { openPhotoImport, openRegisterCapture, openRegistration } from '../register/openRegistration'
 import { Button } from '../ui/controls/Button'
 import { Sprout } from '../ui/controls/Sprout'
@@ -23,7 +18,6 @@ export function StartPage() {
     <div className={styles.start}>
       <Sprout />
       <h1 data-act="home-empty-title">{registering ? '登记作业' : '这一天还没有作业'}</h1>
-      {!registering && <LeftOver />}
       <p className={styles.lead}>
         请梳理今日作业，做好时间规划。建议上传今日在校完成的试卷，提取知识、错题，查漏补缺。
       </p>
@@ -51,24 +45,6 @@ export function StartPage() {
         ))}
       </div>
     </div>
-  )
-}
-
-const WEEK = 7
-
-/** Homework of Friday is still to be done on an empty Saturday. */
-function LeftOver() {
-  const { date, marks, heads = [] } = useDay()
-  const today = todayStr()
-  const left = marks.find(
-    (day) => !day.allDone && day.date < today && day.date >= addDays(today, -WEEK),
-  )?.date
-  if (!left || date !== today) return null
-  const count = heads.filter((head) => head.date === left && !isAssignmentDone(head)).length
-  return (
-    <Button size="l" data-act="home-left-over" onClick={() => void turnTo(left)}>
-      {`${dayLabel(left)}还有 ${count} 份作业没完成，去看看`}
-    </Button>
   )
 }
 
