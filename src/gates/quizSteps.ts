@@ -114,15 +114,21 @@ async function ask(turns: Turns, question: string, number: number, count: number
   turns.show({ question: number, phase: 'ask' })
   await turns.say(`第 ${number} 题（共 ${count} 题，答对 2 题及以上才算完成）：${question}`)
   const answer = await turns.listen(QUIZ_QUESTION_WAIT_MS)
+  const next = number < count ? '我们看下一题' : ''
   if (!answer) {
-    const next = number < count ? '——我们看下一题' : ''
-    await turns.say(`这一题没听到你开口，算不对${next}。`, '这一题没答上来，我们看下一题。')
+    await turns.say(
+      `这一题没听到你开口，算不对${next && `——${next}`}。`,
+      `这一题没答上来${next && `，${next}`}。`,
+    )
     return true
   }
   const block = quizBlockLabel('question', number)
   const outcome = await turns.judge(answer, { phase: 'judge', question, step: number, block })
   if (!outcome.ok) {
-    await turns.say('（这一题没判成，不算你错——我们看下一题。）', '这一题没判成，我们看下一题。')
+    await turns.say(
+      `（这一题没判成，不算你错${next && `——${next}`}。）`,
+      `这一题没判成${next && `，${next}`}。`,
+    )
     return false
   }
   const right = outcome.mark === 'right'

@@ -27,10 +27,10 @@ const LEFT = '你刚才离开了，老师就先停在这里。准备好了再来
 /** What the teacher says of her own accord. */
 const ORAL_CHECK_TEXTS = {
   open: (n: number) => `好的，请你回答以下 ${n} 个问题。`,
-  skip: '这一题先跳过，我们看下一题。',
+  skip: (last: boolean) => `这一题先跳过${last ? '' : '，我们看下一题'}。`,
   pass: (missed: string) =>
     `好的，总结一下，${missed ? `${missed}，其余答对了` : '这几题都答到点子上了'}，这一道就先过了。`,
-  fail: (missed: string) => `好的，总结一下，其中${missed}，还是再准备一下再来回答吧`,
+  fail: (missed: string) => `好的，总结一下，其中${missed}，还是再准备一下再来回答吧。`,
 }
 
 export type OralPhase = 'idle' | 'prep' | 'ask' | 'wait' | 'judge' | 'sum' | 'done' | 'error'
@@ -165,7 +165,8 @@ export class OralCheck {
       if (!answer) {
         judged('skip')
         show({ phase: 'ask' })
-        await say(ORAL_CHECK_TEXTS.skip + (question.hint ? `给你个提示：${question.hint}` : ''), 'skip')
+        const skipped = ORAL_CHECK_TEXTS.skip(at === questions.length - 1)
+        await say(skipped + (question.hint ? `给你个提示：${question.hint}` : ''), 'skip')
         continue
       }
       add({ kind: 'me', text: answer })
@@ -185,9 +186,7 @@ export class OralCheck {
     }
     show({ phase: 'sum' })
     const wrap = await ask(oralWrapPrompt(item, stem, questions, verdicts)).catch(() => '')
-    const line = passed
-      ? ORAL_CHECK_TEXTS.pass(missedText(questions, verdicts))
-      : ORAL_CHECK_TEXTS.fail(missedText(questions, verdicts, '问题回答不准确'))
+    const line = ORAL_CHECK_TEXTS[passed ? 'pass' : 'fail'](missedText(questions, verdicts))
     show({ phase: 'done', result: [line, wrap.trim()].filter(Boolean).join('\n\n') })
     await voice.say(line)
     show({ told: passed })

@@ -221,7 +221,7 @@ test('a spoken check asks, judges and sums up; one slip is forgiven, two are nam
 
   const failed = await run('对的', '错的', '', '对的')
   expect(failed.state).toMatchObject({ phase: 'done', told: false })
-  expect(failed.state.result).toContain('其中第 2 题、第 3 题问题回答不准确')
+  expect(failed.state.result).toContain('其中第 2 题没答对，第 3 题没答上来')
 })
 
 test('a run that was left says and changes nothing more', async () => {

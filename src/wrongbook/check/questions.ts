@@ -105,19 +105,16 @@ export function checkOutcome(verdicts: readonly CheckVerdict[]): boolean | undef
 
 /**
  * What went otherwise than well, by the numbers that the pupil sees: "第 2 题没答对，第 3 题没批成"; empty without any.
- * `missed` says the same of wrong answers and of none.
  */
 export function missedText(
   questions: readonly OralQuestion[],
   verdicts: readonly (CheckVerdict | undefined)[],
-  missed?: string,
 ): string {
-  const say = (words: string, ...kinds: CheckVerdict[]) => {
-    const numbers = questions.filter((_, at) => kinds.some((kind) => kind === verdicts[at]))
+  const say = (words: string, kind: CheckVerdict) => {
+    const numbers = questions.filter((_, at) => kind === verdicts[at])
     return numbers.length ? numbers.map(({ no }) => `第 ${no} 题`).join('、') + words : ''
   }
-  const answers = missed
-    ? [say(missed, 'wrong', 'skip')]
-    : [say('没答对', 'wrong'), say(VERDICT_WORDS.skip, 'skip')]
-  return [...answers, say(VERDICT_WORDS.unjudged, 'unjudged')].filter(Boolean).join('，')
+  return [say('没答对', 'wrong'), say(VERDICT_WORDS.skip, 'skip'), say(VERDICT_WORDS.unjudged, 'unjudged')]
+    .filter(Boolean)
+    .join('，')
 }
