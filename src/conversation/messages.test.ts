@@ -160,7 +160,7 @@ test('a failed request is worded for the pupil', () => {
       new Error('语音合成 HTTP 429 quota exceeded for types: concurrency'),
       other('服务正忙，请过一会儿再试（HTTP 429）'),
     ],
-    [new Error('fetch failed'), other('网络没有连上，请检查网络后再试')],
+    [new Error('fetch failed'), '请求失败：网络没有连上，请检查网络后再试。'],
     [new Error('The operation was aborted due to timeout'), other('等待超时，一直没有回应，请再试一次')],
     [new Error('收藏没有保存成功，请检查磁盘空间后再试'), '收藏没有保存成功，请检查磁盘空间后再试'],
     [42, other('42')],

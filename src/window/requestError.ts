@@ -37,8 +37,8 @@ export function requestErrorText(error: unknown): string {
   // Keys and networks have nothing to do with a full disk or a busy file.
   if (message.includes('API Key') || /磁盘|文件|占用|没有(?:读出来|写出回答|保存)/.test(message))
     return message
-  // Our own words, and behind them those of the network.
-  if (isChinese(message) && /[a-z]{4}/i.test(message) && reasonOf(message)?.cause === 'network')
+  // No key and no account mends the network, whose words may stand behind our own.
+  if (/[a-z]{4}/i.test(message) && reasonOf(message)?.cause === 'network')
     return `请求失败：${reasonOf(message)!.told}。`
   if (message.startsWith('语音识别失败')) {
     return `🎤 ${message}（识别模型高峰期可能拥堵，稍后重试或先用文字输入）`
