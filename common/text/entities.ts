@@ -13,6 +13,13 @@ const NAMED: Record<string, string> = {
   lsquo: '‘',
   rsquo: '’',
   times: '×',
+  minus: '−',
+  divide: '÷',
+  plusmn: '±',
+  deg: '°',
+  le: '≤',
+  ge: '≥',
+  ne: '≠',
   middot: '·',
   apos: "'",
 }

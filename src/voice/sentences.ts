@@ -9,9 +9,9 @@ const LOOK = 4000
 /** What has begun and may still become a formula, a link or a tag; only the marks of Chinese end a sentence in it. */
 const OPEN = /\$|\\[([]|\]\([^()\s]*$|<[/!a-z][^<>\u0080-\uffff]{0,200}$|&#?\w{0,10}$/i
 
-/** A comma in 1,234 or (2，3) belongs to its numbers, and what "Mr." shortens isn't over. */
+/** A comma in 1,234 or (2，3) belongs to its numbers, and what "Mr." shortens isn't over; a gap alone would be a rule. */
 const PAUSE =
-  /，|,(?=[ \p{Script=Han}])|,(?=[A-Za-z])|(?<=[a-z]{2}(?<!\b(?:[MD]r|Mrs|sb|sth|vs|etc)))\.(?= )|\n/gu
+  /，(?=[^_])(?! ?_)|,(?=[ \p{Script=Han}])(?! ?_)|,(?=[A-Za-z])|(?<=[a-z]{2}(?<!\b(?:[MD]r|Mrs|sb|sth|vs|etc)))\.(?= )|\n/gu
 const BETWEEN_WORDS =
   /(?<=\p{L}(?<!(?<![A-Za-z])(?:sin|cos|tan|log|ln|lg|lim|max|min))) (?=\p{L}(?![A-Za-z]{0,4} ?[=+\-−×÷*/<>≤≥≠≈^_²³(]))/gu
 

@@ -11,7 +11,7 @@ const EMPTY = each(
   String.raw`(?<!\\|[A-Za-z](?=\())(?:\\left\s*)?[(（]${SPACE}*(?:\\right\s*)?[)）]`,
   // A bracket with one blank is also the box of a task list, and the beginning of a link.
   String.raw`(?<!^[ \t]*[-*+] )\[[ \u3000]+\](?!\()`,
-  `[【〔《]${SPACE}*[】〕》]`,
+  `(?<!号)[【〔《]${SPACE}*[】〕》]`,
 )
 
 const CORNERS = String.raw`(?=(?:[A-Z](?:['′]|_?\d)?){4}(?![A-Za-z]))`
@@ -25,7 +25,8 @@ const BOLD =
   /(?<!_)__((?=[\p{L}\p{N}\p{Ps}\p{Pi}*$])[^_\n]{1,200}(?<=[\p{L}\p{N}\p{Pe}\p{Pf}*$%！？。!?.]))__(?!_)/gu
 const LINES = /(^[ \t]*(?:_[ \t]*){3,}$)|(?:\\?_){2,}|(?<![\w*])_(?: _)*(?![\w*])/gm
 /** One missing letter of a word; longer parts are a name in a program. */
-const LETTER = /(?<![\w`\\])([a-z]_[a-z]{4,8}|[a-z]{2,3}_[a-z]{2,8}|[a-z]{2,8}_[a-z]{1,3})(?![\w`])/g
+const LETTER =
+  /(?<![\w`\\])([a-z]_[a-z]{4,8}|[A-Z]_[a-z]{3,8}(?= [a-z]{2})|[a-z]{2,3}_[a-z]{2,8}|[a-z]{2,8}_[a-z]{1,3})(?![\w`])/g
 const ASKED = /(?<=[+\-−×÷=(（] ?|^)[?？](?= ?[+\-−×÷=)）])/gm
 
 const isLetter = (char: string | undefined) => char !== undefined && /[\p{L}\p{N}]/u.test(char)
@@ -46,7 +47,9 @@ export const markBlanks = (text: string): string =>
     .replace(EMPTY, '□')
     .replace(NUMBERED, '□ $1 ')
     .replace(BOLD, bold)
-    .replace(LINES, (_, rule?: string) => rule ?? '□')
+    .replace(LINES, (_, rule: string | undefined, _at, whole: string) =>
+      rule && rule !== whole.trim() ? rule : '□',
+    )
     .replace(LETTER, (word) => word.replace('_', ' □ '))
     .replace(ASKED, '□')
 

@@ -126,7 +126,7 @@ const readBounds = (text: string): string =>
     .replace(MEAN, (_, a = '', b = '') => ` ${a}${b} 拔 `)
 
 /** What has no number before it that could be lessened. */
-const NEGATIVE = /(^|\\\\|[（([{,，:;<>|&]|[于加减乘以之下标负正出得]|=)(\s*)[-−]/g
+const NEGATIVE = /(^|\\\\|\\mid(?![A-Za-z])|[（([{,，:;<>|&]|[于加减乘以之下标负正出得]|=)(\s*)[-−]/g
 
 export function latexToSpeech(fragment: string): string {
   let text = fragment
@@ -151,13 +151,13 @@ export function latexToSpeech(fragment: string): string {
         if (Object.hasOwn(OPERATORS, name)) return ` ${OPERATORS[name]} `
         return Object.hasOwn(GREEK, name) ? GREEK[name]! : command
       })
-      .replace(/(?<=[(（,，[]\s{0,2})\+(?=\s{0,2}无穷大)/g, ' 正 ')
+      .replace(/(?<=[(（,，[于]\s{0,2})\+(?=\s{0,2}无穷大)/g, ' 正 ')
       .replace(NEGATIVE, '$1$2 负 ')
       .replace(/[-−]/g, ' 减 ')
       .replace(/\+/g, ' 加 ')
       .replace(/=/g, ' 等于 ')
       .replace(/\*/g, ' 乘 ')
-      .replace(/(?<=[\dA-Za-z)]\s{0,2}):(?=\s*[\dA-Za-z(])/g, ' 比 ')
+      .replace(/(?<=[\dA-Za-z)□]\s{0,2}):(?=\s*[\dA-Za-z(□])/g, ' 比 ')
       .replace(/\\\\|&/g, '，')
       .replace(/\\%/g, '%')
       .replace(/(?<=[\dA-Za-z)])!/g, ' 的阶乘 ')

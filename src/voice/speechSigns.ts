@@ -44,6 +44,10 @@ const readRaised = (text: string): string =>
         return `${number}${power === '²' ? '平方' : '立方'}${LENGTHS[unit]}`
       },
     )
+    .replace(/(?<=\p{Script=Han})\/(k?m|[dc]m)([²³])/gu, (_, unit: string, power: string) => {
+      return `每${power === '²' ? '平方' : '立方'}${LENGTHS[unit]}`
+    })
+    .replace(/(?<=\d ?[元角个次人只字页件杯瓶米])\/(?=\p{Script=Han}|k?g(?![A-Za-z]))/gu, '每')
     .replace(/ⁿ/g, powerReading('n'))
     .replace(/₋/g, ' 减 ')
     .replace(/₊/g, ' 加 ')
@@ -53,6 +57,12 @@ const readRaised = (text: string): string =>
       return ` ${lowered(digits)} ${RAISED_SIGNS[sign]} `
     })
     .replace(/⁻?[⁰¹²³⁴-⁹]+/g, (raised) => powerReading(lowered(raised)))
+
+/** x<sup>2</sup> as x² */
+export const raised = (digits: string): string =>
+  digits.replace(/./g, (char) =>
+    /\d/.test(char) ? RAISED[Number(char)]! : ({ '+': '⁺', n: 'ⁿ' }[char] ?? '⁻'),
+  )
 
 const lowered = (raised: string): string =>
   raised.replace(/./g, (char) => (char === '⁻' ? '-' : String(RAISED.indexOf(char))))
@@ -77,9 +87,9 @@ const LETTERS = /(?<=(?<![\w-])\d{0,4}[a-z][²³]?)-(?=(?:\d{0,4}[a-z]|\d{1,4})[
 const OBVIOUS =
   /(?<=(?:[\d²³°%□πα-ω]|(?<![A-Za-z])[A-Za-z]{1,4}) ?)-(?= ?[(（\[√∠△□π∛α-ω])|(?<=[²³□πα-ω] ?)-(?= ?(?:[\d(（]|[A-Za-z](?![A-Za-z-])))/g
 /** The greater number before the lesser one is no range; what has parts or a score is counted so, too. */
-const SIZE = String.raw`\d{1,9}(?:[./]\d{1,9})?`
+const SIZE = String.raw`\d{1,9}(?:[./]\d{1,9})?[%℃°]?`
 const LESSENED = new RegExp(
-  String.raw`(?<![\w./-]|\d:|[第图表例课题卷号楼])${SIZE}(?: ?- ?${SIZE}){1,4}(?=[ \t]{0,8}$|[，,。；;：？?得是、]|[，,、；;](?=\d)|:(?!\d)|开始|等于|的[差结])`,
+  String.raw`(?<![\w./-]|\d:|[第图表例课题卷号楼])${SIZE}(?: ?- ?${SIZE}){1,4}(?=[ \t]{0,8}$|[，,。；;：？?得是、]|[，,、；;](?=\d)|:(?!\d)| {1,8}[(（①-⑳]|开始|等于|的[差结])`,
   'gm',
 )
 const NUMBERED = /(?:比分|[胜负局班室栋座号赛码]|房间|电话|第)[^。！？\n]{0,20}$/
@@ -90,11 +100,13 @@ const NEGATIVE = /(?<![\p{L}\p{N})）\]%°℃′'"”’/&_-] ?)-(?=[\d√∞□
 const BEHIND_WORD = /(?<=(\p{Script=Han}{1,2}) ?)-(?=\d+(?:[./]\d+)?(\p{Script=Han}{0,2}))/gu
 /** 歼-20, 长征-5号, 练习-3 */
 const NAMED = /[歼轰运直强风征舟娥宫碳铀钴碘锶铯氢氧氮钾习业修卷图表例元课章节]$/
+/** The number of a question is none to be lessened. */
+const ITEM = /(?<=(?:^|\s)[(（]\d{1,2}[)）] ?|^\d{1,2}[)）] ?|[①-⑳] ?)-(?=[\d√(（□])/gm
 /** It has nothing before it to be added to. */
 const POSITIVE = /(?<=[(（\[:：,，、=|是为作] ?)\+(?= ?[\d∞])|\+(?=\d价)/g
 
 const sizeOf = (number: string): number => {
-  const [above, below = 1] = number.split('/').map(Number)
+  const [above, below = 1] = number.split('/').map(parseFloat)
   return above! / below
 }
 
@@ -102,6 +114,8 @@ const sizeOf = (number: string): number => {
 const readMinus = (text: string): string =>
   text
     .replace(PHONE, ' $1 $2 $3 ')
+    .replace(ITEM, ' 负 ')
+    .replace(/(?<=[(（,，] ?)[-−+](?= ?[,，)）])/g, (sign) => (sign === '+' ? ' 正 ' : ' 负 '))
     .replace(POSITIVE, ' 正 ')
     .replace(/-(?=\d价)/g, ' 负 ')
     .replace(CALCULATION, (run) =>
@@ -125,7 +139,7 @@ const readMinus = (text: string): string =>
         !(word.endsWith('题') && unit[0] === '分')
       return NAMED.test(word) || isRange ? sign : ' 负 '
     })
-    .replace(/(?<=\d ?)[—–](?= ?\d)/g, '到')
+    .replace(/(?<=\d ?)[—–](?= ?\d)|(?<=\d ?[%‰℃°] ?)[-—–](?= ?\d)/g, '到')
     .replace(NEGATIVE, ' 负 ')
     .replace(MINUS, ' 减 ')
     .replace(/−/g, ' 负 ')
@@ -145,6 +159,7 @@ const RATIO = new RegExp(
     `(?<== ?${TERM} ?):(?= ?${TERM})`,
     String.raw`(?<=(?<![\d:])${TERM} ?):(?= ?${TERM} ?=)`,
     String.raw`(?<=比[^，。\d\n]{0,6}\d{1,9}):(?=\d)`,
+    String.raw`:(?=∠)|(?<=(?<![A-Za-z])[A-Z]{2}):(?=[A-Z]{2}(?![A-Za-z]))`,
     `(?<=${NAME}):(?=${NAME} ?= ?${TERM} ?[:∶])`,
     // The minutes of a time have two figures; a number behind 例 or 题 is only its name.
     String.raw`(?<=(?<![\d:.]|[题例图表骤习空项])\d{1,4}(?:\.\d{1,4})?):(?=(?:\d|\d{3,9})(?![\d.]|\d*[+\-×÷=]))`,
@@ -158,7 +173,7 @@ const QUOTIENT = new RegExp(String.raw`(?<== ?(?:负 )?${QUANTITY})\/(?=${QUANTI
 export const PINYIN =
   /(?<=\p{Script=Han}(?<![读念][音作成为是]?|[注拼读]音[是为]?))[(（](?=[a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ])[a-züāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,6}[)）]/gu
 export const PHONETICS =
-  /(?<=[A-Za-z]{2} ?)(?:\/(?=[^/\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\s]{3,24}\/|\[(?=[^[\]\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^[\]\s]{2,24}\])/g
+  /(?<=[A-Za-z]{2} ?)(?:\/(?=[^/\n]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\n]{3,24}\/|\[(?=[^[\]\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^[\]\s]{2,24}\])/g
 
 const UNITS = table(
   'km:千米 m:米 dm:分米 cm:厘米 mm:毫米 kg:千克 g:克 mg:毫克 L:升 mL:毫升 h:小时 min:分钟 s:秒 N:牛 J:焦 kJ:千焦 W:瓦 mol:摩尔 C:库 V:伏',
@@ -223,7 +238,9 @@ export const readSymbols = (text: string): string => {
     )
     .replace(FORMULA_ARROW, ' 生成 ')
     .replace(/(?<=[A-Za-z\d₀-₉)])[↑↓]/g, (arrow) => (arrow === '↑' ? ' 气体 ' : ' 沉淀 '))
-    .replace(/[½⅓⅔¼¾⅕⅛]/g, (part) => part.normalize('NFKC').replace(/(\d)⁄(\d)/, ' $2 分之 $1 '))
+    .replace(/(\d? ?)([½⅓⅔¼¾⅕⅛])/g, (_, whole: string, part: string) => {
+      return whole + part.normalize('NFKC').replace(/(\d)⁄(\d)/, `${whole.trim() && '又'} $2 分之 $1 `)
+    })
   for (const [pattern, reading] of AMOUNTS) said = said.replace(pattern, reading)
   return readRates(readRaised(said)).replace(/[^\p{L}\p{N}\s]|[πθαβγλωΩρφΔμησεδ](?!(?<=\/.)\/)/gu, (char) =>
     Object.hasOwn(SYMBOLS, char) ? ` ${SYMBOLS[char]} ` : char,

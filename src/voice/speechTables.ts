@@ -14,7 +14,7 @@ export const table = (lines: string) =>
 export const GREEK = table(`
   alpha:阿尔法 beta:贝塔 gamma/Gamma:伽马 delta/Delta:德尔塔 epsilon/varepsilon:艾普西龙 zeta:泽塔 eta:伊塔
   theta/Theta:西塔 lambda/Lambda:兰姆达 mu:缪 pi/Pi:派 rho:柔 sigma/Sigma:西格玛 tau:陶 phi/varphi/Phi:斐 psi/Psi:普西
-  omega/Omega:欧米伽
+  omega:欧米伽 Omega:欧姆
 `)
 
 export const OPERATORS = table(`

@@ -4,7 +4,7 @@ import { replaceElements } from '../../common/text/markup'
 import { markBlanks, markRemainders } from './speechBlanks'
 import { englishSigns, englishToSpeech, isEnglishHeavy, isEnglishSentence } from './speechEnglish'
 import { latexToSpeech } from './speechMath'
-import { PHONETICS, PINYIN, powerReading, readSymbols, unifySigns } from './speechSigns'
+import { PHONETICS, PINYIN, powerReading, raised, readSymbols, unifySigns } from './speechSigns'
 import { GREEK, OPERATORS } from './speechTables'
 import { readTicks } from './speechTicks'
 
@@ -75,10 +75,12 @@ function withoutMarkup(text: string): string {
     .replace(PINYIN, '')
     .replace(PHONETICS, '')
     .replace(/(\d)\u0307/g, '\\dot{$1}')
+    .replace(/([xyz])[\u0304\u0305]/g, '$1 拔 ')
     .replace(/(?<![A-Za-z'])(?:[A-Z]['’])+(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′'))
     .replace(ADDRESS, ' 网址 ')
     .replace(TABLE_RULE, (line) => (line.includes('|') && line.includes('-') ? '' : line))
     .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')
+    .replace(/<sup>([\d+\-−n]{1,4})<\/sup>/gi, (_, above: string) => raised(above))
     .replace(TAG, '')
     .replace(/\\\[((?:[^\\]|\\[^[\]]){0,1000})\\\]/g, '$$$$$1$$$$')
     .replace(/\\\(((?:[^\\\n]|\\[^()\n]){0,240})\\\)/g, '$$$1$$')
@@ -92,7 +94,7 @@ function withoutMarkup(text: string): string {
     .replace(/^[ \t]*>(?:[ \t]+|(?!\d))/gm, '')
     .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, '')
     .replace(/^[ \t]*[-*+•·▪‣◦][ \t]+(?:\[[ xX]\][ \t])?/gm, '')
-    .replace(/[-=~_*]{3,}/g, '')
+    .replace(/([-=~_*])\1{2,}/g, '')
 }
 
 const tidy = (text: string): string =>

@@ -10,9 +10,10 @@ const TEX =
 
 /** How much beside a sign is looked at. */
 const NEAR = 12
-const OPERAND = /^(?:\d|…|[(（□π|√∛∠△$\\{[]|[A-Za-z]{1,2}(?![A-Za-z]))/
+const OPERAND =
+  /^(?:\d|…|[(（](?!\p{Script=Han}[^+\-−×÷()（）]{0,10}(?:[)）]|$))|[□π|√∛∠△$\\{[]|[A-Za-z]{1,2}(?![A-Za-z]))/u
 const NEXT_ITEM = /^\s*(?:第|[(（]\d{1,2}[)）]|[①-⑳]|\d{1,2}(?:[、．:：]|\.(?!\d)))/
-const ITEM = /(?:^|[^\d.√])(?:[(（]\d{1,2}[)）]|[①-⑳]|\d{1,2}[.、．:：]|第[^，。\s]{1,8}[题问空个句])\s?$/
+const ITEM = /[①-⑳]\s?$|(?:^|[^\d.√])(?:[(（]\d{1,2}[)）]|\d{1,2}[.、．:：]|第[^，。\s]{1,8}[题问空个句])\s?$/
 const QUESTION = /(?:第[^，。\s]{1,8}|\d|小)[题问空]\s?$/
 const DRAWN = /[打画划](?:上|了?一?个|了|成)?\s?["“”'‘’「『(（]?$/
 const EXPLAINED = /^["”’」』]?\s?(?:表示|代表|指的?是)/
@@ -31,6 +32,8 @@ function isRoot(before: string, after: string): boolean {
 
 function isProduct(before: string, after: string): boolean {
   const next = after.trimStart()
+  // A cell of its own
+  if (/\|\s*$/.test(before) && /^\s*\|(?:[\s√×✓✗]|$)/.test(after)) return false
   if (LISTED_BEFORE.test(before) || LISTED_AFTER.test(after)) return true
   if (/^\s?[的了]/.test(after)) return false
   if (!/^[\p{L}\p{N}]/u.test(next) && !OPERAND.test(next)) return false
@@ -51,7 +54,8 @@ export const readTicks = (text: string): string =>
       const after = whole.slice(at + 1, at + 1 + NEAR).replace(/^\ufe0f/, '')
       const right = TICKS.includes(sign)
       if (sign === '√' && isRoot(before, after)) return sign
-      if ('×✕✖'.includes(sign) && isProduct(before, after)) return '×'
+      if ('×✕✖'.includes(sign) && (sign !== '✖' || /[\d)）]\s?$/.test(before)) && isProduct(before, after))
+        return '×'
       if (DRAWN.test(before) || EXPLAINED.test(after)) return right ? '勾' : '叉'
       if (SAID.test(before) && /^\s*(?:$|[\n。！!，,])/.test(after)) return ''
       return right ? ' 对 ' : ' 错 '
