@@ -12,12 +12,6 @@ export function spellEnglishNumber(n: number): string {
   return `${SMALL[Math.floor(n / 100)]} hundred${n % 100 ? ` ${spellEnglishNumber(n % 100)}` : ''}`
 }
 
-export function isEnglishHeavy(text: string): boolean {
-  const letters = text.match(/[A-Za-z]/g)?.length ?? 0
-  const chinese = text.match(/[\u4e00-\u9fff\u3400-\u4dbf]/g)?.length ?? 0
-  return letters > 0 && letters / (letters + chinese) >= 0.6
-}
-
 /** Times, dates, sums and names such as H2O keep their figures. */
 const FREE_NUMBER =
   /(?<![\w.,:]|[=+\-−–×÷*/^<>≤≥≠≈~°$¥&#√] ?)\d+(?!\w|[.,:]\d| ?[=+−×÷*/^<>≤≥≠≈~°℃′²³]| ?[-–] ?\d)/g
@@ -30,7 +24,7 @@ export const isEnglishSentence = (text: string): boolean =>
   !/\p{Script=Han}/u.test(text) &&
   (
     text.match(
-      /(?<![A-Za-z])(?:[A-Za-z]?[a-z]{2,}|[Ii][stn]|[HMW]e|am|to|of|on|at|go|do|my|no|he|me|we)(?![A-Za-z])/g,
+      /(?<![A-Za-z=+×÷^-])(?:[A-Za-z]?[a-z]{2,}|[Ii][stn]|[HMW]e|am|to|of|on|at|go|do|my|no|he|me|we)(?![A-Za-z=+×÷²³^-])/g,
     ) ?? []
   ).filter((word) => /[aeiouy]/i.test(word) && !NO_WORD.test(word)).length >= 2
 

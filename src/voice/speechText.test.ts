@@ -120,6 +120,9 @@ test.each([
     '百分之 25 到 百分之 30，15 摄氏度 到20 摄氏度，7又 2 分之 1，120元每人',
   ],
   ['| 8×3=21 | × |\n| 3×7=21 | √ |', '8 乘 3 等于 21，错，3 乘 7 等于 21，对，'],
+  // English among Chinese
+  ['第3题：She has 3 cats.', '第3题：She has three cats.'],
+  ['选A，共6分。____ you 8 now? 8点', '选A，共6分。blank you eight now? 8点'],
   // Nothing to say
   ['”', ''],
   ['……？！', ''],

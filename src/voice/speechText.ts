@@ -2,7 +2,7 @@
 import { decodeHtmlEntities } from '../../common/text/entities'
 import { replaceElements } from '../../common/text/markup'
 import { markBlanks, markRemainders } from './speechBlanks'
-import { englishSigns, englishToSpeech, isEnglishHeavy, isEnglishSentence } from './speechEnglish'
+import { englishSigns, englishToSpeech, isEnglishSentence } from './speechEnglish'
 import { latexToSpeech } from './speechMath'
 import { PHONETICS, PINYIN, powerReading, raised, readSymbols, unifySigns } from './speechSigns'
 import { GREEK, OPERATORS } from './speechTables'
@@ -115,19 +115,34 @@ const tidy = (text: string): string =>
     .replace(/^[，。、！？；：”’」』）】》\s]+/, '')
     .trim()
 
-/** A gap among English words is called in English, also below a Chinese heading. */
-const sayBlanks = (text: string, english: boolean): string =>
-  english
-    ? text.replaceAll('□', ' blank ')
-    : text.replace(/(?<=[A-Za-z][a-z],? ?)□(?! ?\p{Script=Han})|□(?= ?[a-z]{2})/gu, ' blank ')
+/** A gap beside a single English word is called in English, too. */
+const sayBlanks = (text: string): string =>
+  text.replace(/(?<=[A-Za-z][a-z],? ?)□(?! ?\p{Script=Han})|□(?= ?[a-z]{2})/gu, ' blank ')
+
+const HAN = /\p{Script=Han}/u
+
+/**
+ * Only the English parts are read in English, so that "第3题：She has 3 cats" has both kinds of numbers and sounds the
+ * same however it is cut. What touches Chinese is Chinese.
+ */
+function readEnglish(text: string): string {
+  const isMixed = HAN.test(text)
+  return text.replace(/[^\p{Script=Han}，。！？；：、\n]+/gu, (part, at: number) => {
+    const isSentence = isEnglishSentence(part)
+    if (!ENGLISH_WORD.test(part) || (isMixed && !isSentence)) return part
+    const start = HAN.test(text[at - 1] ?? '')
+      ? /^(?: ?\d{1,9}(?![\d.]| ?[-+=×÷]))?/.exec(part)![0].length
+      : 0
+    const end = HAN.test(text[at + part.length] ?? '')
+      ? part.search(/(?: ?(?<![\d.]|[-+=×÷] ?)\d{1,9}| ?[-+=→])? ?$/)
+      : part.length
+    const words = englishToSpeech(part.slice(start, end)).replaceAll('□', ' blank ')
+    return part.slice(0, start) + (isSentence ? englishSigns(words) : words) + part.slice(end)
+  })
+}
 
 export function toSpeechText(text: string | null | undefined): string {
-  const plain = withoutMarkup(text ?? '')
-  const english = isEnglishHeavy(plain) && ENGLISH_WORD.test(plain)
-  const read = english ? englishToSpeech(plain) : plain
-  const words = tidy(
-    readSymbols(sayBlanks(english && isEnglishSentence(plain) ? englishSigns(read) : read, english)),
-  )
+  const words = tidy(readSymbols(sayBlanks(readEnglish(withoutMarkup(text ?? '')))))
   if (!/[\p{L}\p{N}]/u.test(words)) return ''
   return words.length > LONGEST ? `${words.slice(0, LONGEST)}，后面内容请看屏幕。` : words
 }
