@@ -1,5 +1,5 @@
 import { attributeRe, findHeadings, pickAttr, stripBlocks } from './html'
-import { isQuestionHead, LECTURE_ITEM_LABELS, pickLectureItem } from './report'
+import { ANSWER_LABELS, isQuestionHead, pickLectureItem } from './report'
 import { isAnsweredBy, type PageQuestion } from './repeatedPages'
 
 /**
@@ -11,8 +11,7 @@ import { isAnsweredBy, type PageQuestion } from './repeatedPages'
 export const ELSEWHERE = '〔不在这张照片上〕'
 
 const NOT_HERE = /不在[这本]?张?照片/
-const isElsewhere = (body: string) =>
-  NOT_HERE.test(pickLectureItem(body, ['你的作答', '你的答案'], LECTURE_ITEM_LABELS))
+const isElsewhere = (body: string) => NOT_HERE.test(pickLectureItem(body, ...ANSWER_LABELS))
 const isUnknown = ({ verdict, body }: PageQuestion) => verdict === 'unknown' && isElsewhere(body)
 const isOpen = (question: PageQuestion) => question.verdict === 'blank' || isUnknown(question)
 

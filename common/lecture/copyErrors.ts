@@ -5,8 +5,8 @@ import { stripBlocks, stripTags } from './html'
 
 export const COPY_ERRORS_MAX = 50
 
-/** An item that only says that there is nothing, as opposed to an error about such a word. */
 const FAULT = '(?:错误|错别字|错字|错处|问题|漏项|漏抄|书写不规范|不规范)'
+/** An item that only says that there is nothing, as opposed to an error about such a word. */
 const NO_ERROR = new RegExp(
   `^[（(【\\s]{0,9}(?:(?:本页|这一?页|全文|整页|本次)(?:抄写|内容|书写)?\\s?)?(?:` +
     `(?:暂?无|没有?|未|并无)(?:发现|见|找到|看到)?(?:任何|明显)?的?(?:抄写|书写)?(?:${FAULT}(?:(?:[、，,]|和|或|以及)${FAULT}){0,4})?(?:之处|的?地方)?|` +
@@ -39,9 +39,13 @@ const itemsIn = (html: string) =>
     ({ 1: attributes = '', 2: content = '', index }) => ({ attributes, text: stripTags(content), index }),
   )
 
+/** The list for the program. */
+const LIST = /<ul[^<>]*data-copy-errors/i
+const ERROR_HEADING = /^<h[1-6][^]{0,80}?(?:错别字|错字|漏项|漏抄)[^]{0,40}?<\/h/i
+
 /** Some models mark the list and not its items. */
 function markedItems(part: string): string[] {
-  const list = part.search(/<ul[^<>]*data-copy-errors/i)
+  const list = part.search(LIST)
   return itemsIn(part).flatMap(({ attributes, text, index }) =>
     /data-err/i.test(attributes) || (list >= 0 && index > list) ? text : [],
   )
@@ -50,8 +54,8 @@ function markedItems(part: string): string[] {
 /** Without the list for the program, what the check lists for the pupil counts. */
 const itemsUnderErrors = (part: string): string[] =>
   part
-    .split(/<h3(?!\w)/i)
-    .filter((section) => /^[^]{0,80}?(?:错别字|错字|漏项|漏抄)[^]{0,40}?<\/h3/i.test(section))
+    .split(/(?=<h3(?!\w))/i)
+    .filter((section) => ERROR_HEADING.test(section))
     .flatMap((section) => itemsIn(section).map(({ text }) => text))
 
 const PAGE_HEAD = /<h[1-6]\b[^<>]*>(?:\s|<[^<>]*>){0,4}第\s?(\d{1,2})\s?页/gi
@@ -95,12 +99,12 @@ const linesIn = (html: string) =>
     .filter(Boolean)
 
 function isFlawless(page: string): boolean {
-  const list = page.search(/<ul[^<>]*data-copy-errors/i)
+  const list = page.search(LIST)
   if (list < 0 || buildCopyErrorsFromReport(page).length > 0) return false
-  const [opening = '', ...sections] = page.slice(0, list).split(/(?=<h[1-6](?!\w))/i)
-  return [opening, ...sections].every((section) => {
+  const sections = page.slice(0, list).split(/(?=<h[1-6](?!\w))/i)
+  return sections.every((section) => {
     const body = section.replace(/^<(h[1-6])\b[^<>]*>[^]*?<\/\1\s*>/i, '')
-    const isOfErrors = /^<h[1-6][^]{0,80}?(?:错别字|错字|漏项|漏抄)[^]{0,40}?<\/h/i.test(section)
+    const isOfErrors = ERROR_HEADING.test(section)
     return linesIn(body).every(
       (line) =>
         (!isOfErrors || line.split(/[，,。；;]/).some((part) => NO_ERROR.test(part))) &&

@@ -8,10 +8,6 @@ import { itemStart, LECTURE_ITEM_LABELS } from './report'
 
 const LABEL = '知识点诊断'
 
-export const DIAG_UNKNOWN_KP = '暂未细分到具体知识点'
-export const DIAG_UNKNOWN_STEP = '暂未细分到具体步骤'
-export const DIAG_UNKNOWN_CAUSE = '暂未细分到具体错因'
-
 /** The widths of a point, a step or a cause, and of points together: a part of a name says something else. */
 export const DIAG_LABEL_MAX = 40
 export const DIAG_COMBO_MAX = 80

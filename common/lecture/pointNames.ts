@@ -5,7 +5,7 @@ const HELD =
   /“[^“”]{0,60}”|‘[^‘’]{0,60}’|「[^「」]{0,60}」|『[^『』]{0,60}』|《[^《》]{0,60}》|（[^（）]{0,60}）|\([^()]{0,60}\)/g
 
 /** Splits at the signs that stand outside of brackets and quotation marks. */
-export function splitNames(text: string, signs: RegExp): string[] {
+function splitNames(text: string, signs: RegExp): string[] {
   const open = text.replace(HELD, (held) => ' '.repeat(held.length))
   const names: string[] = []
   let from = 0
@@ -21,7 +21,7 @@ const HAN = /\p{Script=Han}/u
 /** The + of y=ax²+bx+c belongs to the name's own formula. */
 const PLUS = /＋|(?<=[\p{Script=Han}”’」』》）)]\s?)\+(?=\s?[\p{Script=Han}“‘「『《])/gu
 
-export const splitSum = (text: string): string[] => splitNames(text, PLUS)
+const splitSum = (text: string): string[] => splitNames(text, PLUS)
 export const isSum = (text: string): boolean => splitSum(text).length > 1
 
 /** Points that are written as a sum, as opposed to a form such as by＋交通工具 and What a/an+形容词+名词. */

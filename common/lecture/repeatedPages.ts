@@ -1,5 +1,6 @@
 import { findHeadings } from './html'
 import {
+  ANSWER_LABELS,
   isQuestionHead,
   LECTURE_ITEM_LABELS,
   lectureLabel,
@@ -33,24 +34,23 @@ export function questionsOf(html: string): PageQuestion[] {
     const end = start + element.length + rawBody.length
     const [section] = parseLectureSections(html.slice(start, end))
     const { verdict = '', body = '' } = section ?? {}
+    const heads = [{ start, element }]
+    const question = {
+      start,
+      end,
+      heads,
+      text,
+      label: lectureLabel(text, 0),
+      verdict,
+      body,
+      right: rightOf(body),
+    }
     const last = found.at(-1)
     // Parts may have nothing but a question 1 each; only with other words below it, it is another one.
     if (last?.text === text && (!last.body || !body || plain(last.body) === plain(body))) {
-      last.heads.push({ start, element })
-      Object.assign(last, { end }, last.body ? {} : { verdict, body, right: rightOf(body) })
-    } else {
-      const heads = [{ start, element }]
-      found.push({
-        start,
-        end,
-        heads,
-        text,
-        label: lectureLabel(text, 0),
-        verdict,
-        body,
-        right: rightOf(body),
-      })
-    }
+      const told = last.body ? last : question
+      found[found.length - 1] = { ...told, start: last.start, end, heads: [...last.heads, ...heads] }
+    } else found.push(question)
   }
   return found
 }
@@ -61,21 +61,19 @@ const plain = (text: string): string =>
     .replace(/[^\p{L}\p{N}+\-×÷=<>√./:%]|[.:]$/gu, '')
     .toLowerCase()
 
-const item = (body: string, ...labels: string[]): string => pickLectureItem(body, labels, LECTURE_ITEM_LABELS)
-
 /** Behind a number, reports write the unit in words, in letters or not at all. */
 const UNIT = /(?<=\d)(?:\p{Script=Han}{1,5}|[cdmk]?m|[mk]?g|[mk]?l|min|[shnjwva])$/u
 const YES = /^(?:是的?|对的?|正确|√|t)$/
 const NO = /^(?:不是|否|不对|错误?|不正确|×|f)$/
 
 function rightOf(body: string): string {
-  const right = plain(item(body, '正确答案')).replace(UNIT, '')
+  const right = plain(pickLectureItem(body, '正确答案')).replace(UNIT, '')
   return YES.test(right) ? '√' : NO.test(right) ? '×' : right
 }
 
 const NO_ANSWER = /未作答|没作答|看不清|未填写|空白/
 const isUnreadable = ({ body }: PageQuestion) =>
-  /看不清/.test(item(body, '你的作答', '你的答案') + item(body, '判定'))
+  /看不清/.test(pickLectureItem(body, ...ANSWER_LABELS) + pickLectureItem(body, '判定'))
 
 /** Pairs of characters, without the words that each question has. */
 function pairsOf(body: string): Set<string> {
@@ -99,7 +97,9 @@ const isSame = (a: PageQuestion, b: PageQuestion): boolean =>
 /** Without what is said of the pupil, which is the same for many questions. */
 const asked = (question: PageQuestion): PageQuestion => ({
   ...question,
-  body: ['这道题在问什么', '解题思路', '正确答案'].map((label) => item(question.body, label)).join(' '),
+  body: ['这道题在问什么', '解题思路', '正确答案']
+    .map((label) => pickLectureItem(question.body, label))
+    .join(' '),
 })
 
 /** Whether a question is the one that is answered on another photo; their numbers are the same. */
@@ -135,8 +135,8 @@ function samePage(
 
 /** What names a mistake, if the page says both what was asked and what was answered. */
 function mistakeKey({ body, verdict, label }: PageQuestion): string {
-  const asked = plain(item(body, '这道题在问什么'))
-  const answer = item(body, '你的作答', '你的答案')
+  const asked = plain(pickLectureItem(body, '这道题在问什么'))
+  const answer = pickLectureItem(body, ...ANSWER_LABELS)
   if (!asked || !plain(answer) || NO_ANSWER.test(answer)) return ''
   // Short ones, such as "which is right", are asked again under other numbers.
   return [asked.length < 12 ? label : '', verdict, asked, plain(answer)].join('\n')

@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import {
-  LECTURE_ITEM_LABELS,
   lectureLabel,
   lectureWrongSections,
   looksUnanswered,
@@ -11,7 +10,6 @@ import {
 
 const q = (heading: string, verdict: string, body = '') =>
   `<h2 data-no="1" data-verdict="${verdict}">${heading}</h2>${body}`
-const item = (body: string, ...labels: string[]) => pickLectureItem(body, labels, LECTURE_ITEM_LABELS)
 
 describe('question sections', () => {
   test('are numbered by their order, labelled and closed by any heading', () => {
@@ -78,7 +76,7 @@ test('paragraphs without line breaks keep their items apart, and headings stay a
     '<p>解题思路：略</p><p><b>你的作答</b>：〔未作答〕</p><p>判定：❓</p>',
   )
   expect(lectureWrongSections(report)).toMatchObject([{ heading: '第1题' }])
-  expect(item(parseLectureSections(report)[0]!.body, '你的作答')).toBe('〔未作答〕')
+  expect(pickLectureItem(parseLectureSections(report)[0]!.body, '你的作答')).toBe('〔未作答〕')
 })
 
 test('wrong are the bad, the blank and the unclear questions without an answer', () => {
@@ -102,5 +100,5 @@ test.each([
   ['老师没有找到错在哪儿', ['错在哪儿'], ''],
   ['', ['判定'], ''],
 ])('the item cut out of "%s"', (body, labels, text) => {
-  expect(item(body, ...labels)).toBe(text)
+  expect(pickLectureItem(body, ...labels)).toBe(text)
 })

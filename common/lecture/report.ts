@@ -26,7 +26,7 @@ export const LECTURE_ITEM_LABELS: readonly string[] = [
   '知识点诊断',
 ]
 const ASKED_LABEL = '这道题在问什么'
-const ANSWER_LABELS = ['你的作答', '你的答案']
+export const ANSWER_LABELS = ['你的作答', '你的答案']
 
 const BLANK_ANSWER_RE = /未作答|没作答|无作答|没有作答|未填写|没填|未填|没写|未写|空着|空白/
 
@@ -46,6 +46,8 @@ const labelAlone = (label: string): string =>
 /** Finds where one of the labels begins an item; the match includes all that stands between it and its content. */
 export const itemStart = (labels: readonly string[]): RegExp =>
   new RegExp(`${SENTENCE_START}(?:${labels.map(labelAlone).join('|')})\\s*[：:]?\\s*`, 'u')
+
+export const ANY_ITEM = itemStart(LECTURE_ITEM_LABELS)
 
 export function parseLectureNav(html: string | null | undefined): LectureNavItem[] {
   return parseLectureSections(html).map(({ no, label, verdict, heading }) => ({
@@ -95,13 +97,13 @@ export function lectureLabel(heading: string | null | undefined, no: number): st
   return mark && label.startsWith(mark) ? mark + short : short + mark
 }
 
-/** The content of the first of the labels that has any; it ends where the next stop label begins. */
-export function pickLectureItem(body: string, labels: readonly string[], stops: readonly string[]): string {
+/** The content of the first of the labels that has any; it ends where the next item begins. */
+export function pickLectureItem(body: string, ...labels: readonly string[]): string {
   for (const label of labels) {
     const start = itemStart([label]).exec(body)
     if (!start) continue
     const rest = body.slice(start.index + start[0].length)
-    const stop = stops.length ? rest.search(itemStart(stops)) : -1
+    const stop = rest.search(ANY_ITEM)
     const item = (stop < 0 ? rest : rest.slice(0, stop)).trim()
     if (item) return item
   }
@@ -111,11 +113,11 @@ export function pickLectureItem(body: string, labels: readonly string[], stops: 
 /** What the question asks, in the words of the report; earlier ones have the item's label in the heading. */
 export function lectureAsked(heading: string, body: string): string {
   const text = heading.endsWith(ASKED_LABEL) ? `${ASKED_LABEL}：${body}` : body
-  return pickLectureItem(text, [ASKED_LABEL], LECTURE_ITEM_LABELS)
+  return pickLectureItem(text, ASKED_LABEL)
 }
 
 export function looksUnanswered(body: string): boolean {
-  const answer = pickLectureItem(body, ANSWER_LABELS, LECTURE_ITEM_LABELS)
+  const answer = pickLectureItem(body, ...ANSWER_LABELS)
   return BLANK_ANSWER_RE.test(answer.replace(/[〔〕[\]（）()]/g, ''))
 }
 

@@ -1,5 +1,5 @@
 import { attributeRe, findHeadings, pickAttr, stripBlocks } from './html'
-import { LECTURE_ITEM_LABELS, pickLectureItem } from './report'
+import { pickLectureItem } from './report'
 
 /** Phrases that stand for a conclusion without its working. */
 const LECTURE_FILLER_RE =
@@ -11,7 +11,7 @@ const WARNING = '<p>\u26a0\ufe0f 这一题的结论与解题过程对不上，�
 export function verifyLectureSection(body: string | null | undefined): { ok: boolean; reasons: string[] } {
   const reasons: string[] = []
   const text = body ?? ''
-  if (LECTURE_FILLER_RE.test(item(text, '解题思路'))) {
+  if (LECTURE_FILLER_RE.test(pickLectureItem(text, '解题思路'))) {
     reasons.push('解题思路里出现无主语 / 无内容的填充句')
   }
   const mismatch = lectureCountMismatch(text)
@@ -19,12 +19,10 @@ export function verifyLectureSection(body: string | null | undefined): { ok: boo
   return { ok: reasons.length === 0, reasons }
 }
 
-const item = (body: string, label: string) => pickLectureItem(body, [label], LECTURE_ITEM_LABELS)
-
 /** Compares only where candidates were ticked: other numbers are no counts. */
 function lectureCountMismatch(body: string): string | null {
-  const marks = item(body, '解题思路').match(/[✔✓]/g)?.length ?? 0
-  const counts = [...item(body, '正确答案').matchAll(/(?<!\d)(\d+)\s*[个组处种项条位]/g)]
+  const marks = pickLectureItem(body, '解题思路').match(/[✔✓]/g)?.length ?? 0
+  const counts = [...pickLectureItem(body, '正确答案').matchAll(/(?<!\d)(\d+)\s*[个组处种项条位]/g)]
   const claim = Number(counts.at(-1)?.[1])
   if (marks === 0 || !Number.isFinite(claim) || claim === marks) return null
   return `正确答案写 ${claim} 个，解题思路的候选清单只有 ${marks} 条 ✔`

@@ -1,5 +1,5 @@
 import { findHeadings, pickAttr, stripBlocks } from '../../common/lecture/html'
-import { isQuestionHead, itemStart, LECTURE_ITEM_LABELS } from '../../common/lecture/report'
+import { ANY_ITEM, isQuestionHead, itemStart, LECTURE_ITEM_LABELS } from '../../common/lecture/report'
 import type { LectureVerdict } from '../../common/records/assignment'
 import { fencedBlocks, findHtml, holdsHtml, withBold, withoutJson } from '../../common/replies/blocks'
 import { findVerdict } from '../../common/replies/verdicts'
@@ -213,7 +213,6 @@ function verdictIn(text: string): LectureVerdict | undefined {
 }
 
 const JUDGED_ITEM = itemStart(['判定'])
-const ANY_ITEM = itemStart(LECTURE_ITEM_LABELS)
 
 /** The last one that can be read: a model that finds its mistake judges once more. */
 function verdictSaid(body: string): LectureVerdict | undefined {

@@ -1,6 +1,6 @@
 import { parseLectureDiagnosis, stripLectureDiagnosis } from '../../common/lecture/diagnosis'
 import {
-  LECTURE_ITEM_LABELS,
+  ANSWER_LABELS,
   lectureAsked,
   lectureWrongSections,
   pickLectureItem,
@@ -21,8 +21,7 @@ export function buildWrongFromReport(
   return lectureWrongSections(reportHtml).map(({ label, heading, body }, i) => {
     // The diagnosis is for the program and must not show in what the pupil reads.
     const text = stripLectureDiagnosis(body)
-    const item = (...labels: string[]) => pickLectureItem(text, labels, LECTURE_ITEM_LABELS)
-    const studentAnswer = item('你的作答', '你的答案')
+    const studentAnswer = pickLectureItem(text, ...ANSWER_LABELS)
     const diagnosis = parseLectureDiagnosis(body)
     return {
       id: wrongItemId(id, i),
@@ -33,7 +32,7 @@ export function buildWrongFromReport(
       asked: lectureAsked(heading, body),
       ...(studentAnswer && { studentAnswer }),
       // The first two stand only in reports of an earlier layout.
-      reason: item('错在哪儿', '这题该从哪里入手', '可能的原因') || extractReasonText(text),
+      reason: pickLectureItem(text, '错在哪儿', '这题该从哪里入手', '可能的原因') || extractReasonText(text),
       knowledgePoint: diagnosis.kp[0] ?? '',
       diagnosis,
       date,

@@ -149,8 +149,7 @@ describe('the practice workbench', () => {
 describe('the lecture report', () => {
   const report = block('assignment.lecturePage', 'html')
   const sections = parseLectureSections(report)
-  const items = (body: string) =>
-    LECTURE_ITEM_LABELS.filter((label) => pickLectureItem(body, [label], LECTURE_ITEM_LABELS))
+  const items = (body: string) => LECTURE_ITEM_LABELS.filter((label) => pickLectureItem(body, label))
 
   test('is read question by question, and every item can be cut out', () => {
     expect(sections.map(({ label, verdict }) => [label, verdict])).toEqual([
@@ -160,7 +159,7 @@ describe('the lecture report', () => {
     ])
     const seven = ['这道题在问什么', '解题思路', '你的作答', '正确答案', '判定', '可能的原因', '知识点诊断']
     expect(sections.map(({ body }) => items(body))).toEqual([['解题思路', '正确答案'], seven, seven])
-    expect(pickLectureItem(sections[1]!.body, ['正确答案'], LECTURE_ITEM_LABELS)).toBe('约 9.2 cm')
+    expect(pickLectureItem(sections[1]!.body, '正确答案')).toBe('约 9.2 cm')
   })
 
   test('bears out its own verdicts and fills the wrong-item book', () => {
