@@ -215,7 +215,7 @@ function questionLines(
     ),
     ...when(weeks.length, `- 按周分（最近 ${weeks.length} 周，从近到远）：`),
     ...weeks.map(([monday, n]) => `  - ${monday} 那周：${n} 条`),
-    `- 最近 ${FACTS_RECENT_QUESTIONS} 条提问原文：`,
+    `- 最近 ${FACTS_RECENT_QUESTIONS} 条提问原文（有的只是在回答老师，不是问题）：`,
     ...newest
       .slice(0, FACTS_RECENT_QUESTIONS)
       .map(
