@@ -302,6 +302,12 @@ it('reads photos that came during a recognition when that has ended, unless the 
   expect(calls).toEqual([])
 })
 
+it('makes the knowledge too when the first sheet comes to a homework that was only named', async () => {
+  const { id } = keep({ images: { before: ['1'], after: [] }, content: '口算练习第12页' })
+  await recognizeAfterNewPhotos(stored.get(id)!, 1)
+  expect(calls).toEqual([`analyze ${id} 1 false false false`])
+})
+
 it('reads new photos also when the end of the recognition comes before the reply that names it', async () => {
   const { id } = keep({ images: { before: ['1', '2'], after: [] } })
   const running = { ...job({ contentOnly: true }, Date.now() - 1000), id: 'quick' }

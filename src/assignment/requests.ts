@@ -65,18 +65,23 @@ export async function retryJobAndReload({ id }: Pick<Job, 'id'>): Promise<void> 
   await reloadJobs()
 }
 
+/** ‹口算练习第12页› told nothing to learn. The sheet will, as it does where the homework begins with it. */
+const isNamedOnly = (assignment: Assignment): boolean =>
+  isOwnText(assignment) && !assignment.transcripts?.names.length && !assignment.board?.knowledgeMap?.trim()
+
 /**
  * Reads new photos of the homework. A recognition that already runs took its list of photos at its start, so the
  * new ones are read when it has ended; earlier photos then come from the cache.
  */
 export async function recognizeAfterNewPhotos(
-  { id, type }: Pick<Assignment, 'id' | 'type'>,
+  assignment: Assignment,
   count: number,
-  begun = `已开始识别作业内容：从新照片里提取题目原文（约一两分钟，出好了在「${tabName('content', type)}」页）`,
+  begun = `已开始识别作业内容：从新照片里提取题目原文（约一两分钟，出好了在「${tabName('content', assignment.type)}」页）`,
 ): Promise<void> {
+  const { id } = assignment
   const asked = Date.now()
   try {
-    const job = await bridge.analyzeAssignment(id, count, false, true)
+    const job = await bridge.analyzeAssignment(id, count, false, !isNamedOnly(assignment))
     if (job.createdAt >= asked) {
       showToast(begun)
     } else {

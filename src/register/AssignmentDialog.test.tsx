@@ -95,7 +95,11 @@ it('takes one of two equal photos away, and corrects homework that has no subjec
 })
 
 it('has pages read that were added here', async () => {
-  const stored = { ...homework, createdAt: 1 }
+  const stored = {
+    ...homework,
+    createdAt: 1,
+    transcripts: { names: ['1.jpg', '2.jpg'], texts: ['旧内容', ''] },
+  }
   const analyse = vi.fn(() => Promise.resolve({ id: 'j', createdAt: Infinity } as Job))
   fakeBridge({
     getAssignment: () => Promise.resolve(stored),
