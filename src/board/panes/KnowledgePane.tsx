@@ -1,4 +1,4 @@
-import { BUTTONS } from '../../../common/names'
+import { BUTTONS, tabName } from '../../../common/names'
 import { useEffect, useMemo, useState } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import { noteOperation } from '../../window/operationLog'
@@ -127,7 +127,11 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
         <Empty
           data-act={`gen-${part}`}
           title="内容还没生成"
-          text={`点本页工具条的「${BUTTONS.generate}」，根据需要选择生成的内容。`}
+          text={
+            assignment.images.before.length > 0
+              ? `点本页工具条的「${BUTTONS.generate}」，根据需要选择生成的内容。`
+              : `只写了做哪一页的话，先到「${tabName('content', type)}」页把题目拍下来；写了题目就点「${BUTTONS.generate}」。`
+          }
         >
           {button({ act: `gen-${part}` })}
         </Empty>
