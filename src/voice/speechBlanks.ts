@@ -22,7 +22,7 @@ const ZERO = /(?<=[一二三四五六七八九〇零])○|○(?=[一二三四五
 const NUMBERED = /(?<![\d_])_{2,}[ \t]?[(（]?(\d{1,2}|[①-⑳])[)）]?[ \t]?_{2,}(?![\d_])/g
 /** Neither begins nor ends with a sign that belongs to what stands beside it: `__×__`, `__；第2空：__`. */
 const BOLD =
-  /(?<!_)__((?=[\p{L}\p{N}\p{Ps}\p{Pi}*$])[^_\n]{1,200}(?<=[\p{L}\p{N}\p{Pe}\p{Pf}*$%！？。!?.]))__(?!_)/gu
+  /(?<!_)__((?=-\d|[\p{L}\p{N}\p{Ps}\p{Pi}*$])[^_\n]{1,200}(?<=[\p{L}\p{N}\p{Pe}\p{Pf}*$%！？。!?.]))__(?!_)/gu
 const LINES = /(^[ \t]*(?:_[ \t]*){3,}$)|(?:\\?_){2,}|(?<![\w*])_(?: _)*(?![\w*])/gm
 /** One missing letter of a word; longer parts are a name in a program. */
 const LETTER =

@@ -146,6 +146,7 @@ export function latexToSpeech(fragment: string): string {
   return (
     text
       .replace(/\\[lr]?vert(?![A-Za-z])|\\(?:left|right)\s*\|/g, '|')
+      .replace(/(^|[=(,，]\s{0,3})[-−]\s{0,3}(?=\|[^|]+\|)/g, '$1 负的 ')
       .replace(/\|([^|]+)\|/g, ' $1 的绝对值 ')
       .replace(/\\([A-Za-z]+)/g, (command, name: string) => {
         if (Object.hasOwn(OPERATORS, name)) return ` ${OPERATORS[name]} `

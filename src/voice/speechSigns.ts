@@ -4,11 +4,12 @@ import { OPERATORS, SYMBOLS, table, VARIANTS } from './speechTables'
 const LINE = String.raw`(?:[A-Z]{1,2}|[a-z])[\d₀-₉'′]?`
 const LINES = new RegExp(String.raw`(?<=(?<![A-Za-z/:])${LINE} ?)//(?= ?${LINE}(?![A-Za-z]))`, 'g')
 const CONDITION =
-  /(?<=[A-Za-z\d₀-₉)↑↓] ?)=+ ?([△Δ]|点燃|加热|高温|高压|通电|电解|光照|放电|常温|催化剂|一定条件|浓硫酸|MnO[2₂]) ?=+/g
+  /(?<=[A-Za-z\d₀-₉)↑↓] ?)(?:=+|—+) ?([△Δ]|点燃|加热|高温|高压|通电|电解|光照|放电|常温|催化剂|一定条件|浓硫酸|MnO[2₂]) ?(?:=+|—*→)/g
 
 export const unifySigns = (text: string): string =>
   text
     .replace(/\ufe0f/g, '')
+    .replace(/[０-９Ａ-Ｚａ-ｚ]/g, (wide) => wide.normalize('NFKC'))
     .replace(/[^\p{L}\p{N}\s]|º/gu, (char) => (Object.hasOwn(VARIANTS, char) ? VARIANTS[char]! : char))
     .replace(/(?<=\d|(?<![A-Za-z])n)!(?= ?=)/g, ' 的阶乘 ')
     .replace(/<=>/g, '⇔')
@@ -56,6 +57,8 @@ const readRaised = (text: string): string =>
     .replace(/([⁰¹²³⁴-⁹]{0,3})([⁺⁻])(?![⁰¹²³⁴-⁹])/g, (_, digits: string, sign: string) => {
       return ` ${lowered(digits)} ${RAISED_SIGNS[sign]} `
     })
+    // ¹⁴C
+    .replace(/(?<![\p{L}\p{N})）])[⁰¹²³⁴-⁹]+(?=[A-Z])/gu, lowered)
     .replace(/⁻?[⁰¹²³⁴-⁹]+/g, (raised) => powerReading(lowered(raised)))
 
 /** x<sup>2</sup> as x² */
@@ -69,13 +72,13 @@ const lowered = (raised: string): string =>
 
 /** One number with its unit, one letter or a closed bracket; a longer word is none, and its hyphen is no minus. */
 const BEFORE = String.raw`(?<=(?:[\d)）\]%□°℃²³′″₀-₉\u0370-\u03ff]|\d\p{Script=Han}{1,2}|[平立次]方|绝对值|(?<![A-Za-z])[A-Za-z]{1,2}) ?)`
-const AFTER = String.raw`(?= ?(?:[\d(（|√π□∛\u0370-\u03ff]|[A-Za-z]{1,2}(?![A-Za-z])))`
-const HYPHEN = new RegExp(`${BEFORE}[-–]${AFTER}`, 'gu')
+const AFTER = String.raw`(?= ?(?:[\d(（|√π□∛¥\u0370-\u03ff]|[A-Za-z]{1,2}(?![A-Za-z])))`
+const HYPHEN = new RegExp(`${BEFORE}[-–—]${AFTER}`, 'gu')
 const STAR = new RegExp(String.raw`${BEFORE}\*${AFTER}`, 'gu')
 const MINUS = new RegExp(String.raw`${BEFORE}−|(?<=\p{Script=Han} ?)−(?= ?\p{Script=Han})`, 'gu')
 /** Units stand between a number and the next sign. */
 const CALCULATION =
-  /(?:[\dA-Za-z.()（）\[\]²³₀-₉%°℃√∛π□\u0370-\u03ff|+\-–−×÷/=<>≤≥≠≈ ]|(?<=\d)\p{Script=Han}{1,2}(?= ?[-–+×÷=)）\d])|[平立次]方|的(?=[平立绝 ])|绝对值)+/gu
+  /(?:[\dA-Za-z.()（）\[\]²³₀-₉%°℃√∛π□\u0370-\u03ff|¥+\-–—−×÷/=<>≤≥≠≈ ]|(?<=\d)\p{Script=Han}{1,2}(?= ?[-–+×÷=)）\d])|[平立次]方|的(?=[平立绝 ])|绝对值)+/gu
 const DATE = /\d{4}-\d{1,2}-\d{1,2}/
 /** 利润=售价-进价 */
 const CLAUSE = /[^，。；！？、,;!?\n]+/g
@@ -96,7 +99,8 @@ const NUMBERED = /(?:比分|[胜负局班室栋座号赛码]|房间|电话|第)[
 const PHONE = /(?<![\d-])(?:\+86[ -]?)?(\d{3,4})-(\d{3,4})-(\d{4})(?![\d-]| ?=)/g
 
 /** What has no number before it that could be lessened: 从-3到5, A.-2, [-1,3). */
-const NEGATIVE = /(?<![\p{L}\p{N})）\]%°℃′'"”’/&_-] ?)-(?=[\d√∞□(（|]|[a-z](?![a-z-]))|(?<=\s)-(?=\d)/gmu
+const NEGATIVE =
+  /(?<![\p{L}\p{N})）\]%°℃′'”’/&_-] ?)-(?=[\d√∞□(（|]|[a-z](?![a-z-]))|(?<=\s|[是为得于])-(?=\d|[a-z](?![a-z-]))/gmu
 const BEHIND_WORD = /(?<=(\p{Script=Han}{1,2}) ?)-(?=\d+(?:[./]\d+)?(\p{Script=Han}{0,2}))/gu
 /** 歼-20, 长征-5号, 练习-3 */
 const NAMED = /[歼轰运直强风征舟娥宫碳铀钴碘锶铯氢氧氮钾习业修卷图表例元课章节]$/
@@ -119,7 +123,7 @@ const readMinus = (text: string): string =>
     .replace(POSITIVE, ' 正 ')
     .replace(/-(?=\d价)/g, ' 负 ')
     .replace(CALCULATION, (run) =>
-      /[=+×÷≤≥≠≈<>√]|[(（]-/.test(run) && !DATE.test(run)
+      /[=+×÷≤≥≠≈<>√]|[(（]-|\d ?-[(（]/.test(run) && !DATE.test(run)
         ? run.replace(HYPHEN, '−').replace(/(^|[=<>≤≥≠≈(（×÷+]) ?-(?= ?[\dA-Za-z√(（□])/g, '$1−')
         : run,
     )
@@ -137,10 +141,11 @@ const readMinus = (text: string): string =>
         /\d ?\p{Script=Han}{1,2} ?$/u.test(whole.slice(Math.max(0, at - 5), at)) &&
         !/[得是为到至]$/.test(word) &&
         !(word.endsWith('题') && unit[0] === '分')
-      return NAMED.test(word) || isRange ? sign : ' 负 '
+      return NAMED.test(word) || unit.startsWith('班') || isRange ? sign : ' 负 '
     })
     .replace(/(?<=\d ?)[—–](?= ?\d)|(?<=\d ?[%‰℃°] ?)[-—–](?= ?\d)/g, '到')
     .replace(NEGATIVE, ' 负 ')
+    .replace(/(?<=负 \d{1,9}(?:\.\d{1,9})?)-(?=\d)|(?<=\d)-(?=\d+(?:\.\d+)? ?不?够减)/g, ' 减 ')
     .replace(MINUS, ' 减 ')
     .replace(/−/g, ' 负 ')
 
@@ -199,6 +204,7 @@ export const readSymbols = (text: string): string => {
   let said = readMinus(
     text
       .replace(STAR, '×')
+      .replace(/(?<=(^|[=(（,，：:\s]) ?)-(?=\|[^|\n]{1,40}\|)/gm, ' 负的 ')
       .replace(/-(?=\|[^|\n]{1,40}\|)/g, '−')
       .replace(ABSOLUTE, ' $1 的绝对值 '),
   )

@@ -40,5 +40,5 @@ export const SYMBOLS = table(`
 
 /** The same sign as other keyboards, fonts and emoji write it. */
 export const VARIANTS = table(`
-  ＋/➕:+ －/➖:− ＝:= ＜:< ＞:> ％:% ＊/∗:* ｜/∣:| ～/∼:~ ＾:^ ￥:¥ ＄:$ ✕/✖/⨯:× ➗:÷ ≦/⩽:≤ ≧/⩾:≥ ➡:→ ⟹:⇒ ⟺:⇔ º:°
+  ＋/➕:+ －/➖:− ﹣/‐/‑/⁃:- ―:— ＝:= ＜:< ＞:> ％:% ＊/∗:* ｜/∣:| ～/∼:~ ＾:^ ￥:¥ ＄:$ ✕/✖/⨯:× ➗:÷ ≦/⩽:≤ ≧/⩾:≥ ➡:→ ⟹:⇒ ⟺:⇔ º:°
 `)

@@ -65,9 +65,6 @@ const ENGLISH_WORD = /(?<![\w=+×÷²³^/\\-])(?!(?:[cdkm]m|[km]g|ml|min)\b)[A-Z
 const ADDRESS = /(?<!\]\()\bhttps?:\/\/[\w./?=&%#:~+@-]+/g
 /** The line below the head of a table. */
 const TABLE_RULE = /^[ \t|:-]+$/gm
-/** Two prices in one sentence are no formula. */
-const PRICE = /(?<![$\\\w])\$(\d+(?:\.\d+)?)(?=[^$\n]{0,80}\$\d)(?=[^$\n]*\p{Script=Han})(?! ?[=+×÷\\])/gu
-
 function withoutMarkup(text: string): string {
   let plain = replaceElements(replaceElements(text, 'script', ' '), 'style', ' ')
   for (const [block, pointer] of FENCE_SPEECH_REPLACEMENTS) plain = plain.replace(block, pointer)
@@ -85,12 +82,12 @@ function withoutMarkup(text: string): string {
     .replace(/\\\[((?:[^\\]|\\[^[\]]){0,1000})\\\]/g, '$$$$$1$$$$')
     .replace(/\\\(((?:[^\\\n]|\\[^()\n]){0,240})\\\)/g, '$$$1$$')
   plain = unifySigns(decodeHtmlEntities(plain.slice(0, ENOUGH)))
-    .replace(PRICE, '$1 美元')
     .replace(/\$\$([\s\S]*?)\$\$/g, (_, tex: string) => `，${latexToSpeech(tex)}，`)
-    .replace(/\$([^$\n]{1,240}?)\$/g, (_, tex: string) => ` ${latexToSpeech(tex)} `)
+    // Two prices in one sentence are no formula.
+    .replace(/\$([^$\n]{1,240}?)\$(?!\d)/g, (_, tex: string) => ` ${latexToSpeech(tex)} `)
   return readStrayFormulas(plain)
     .replace(/\^\{([^{}\n]{1,20})\}/g, (_, exponent: string) => powerReading(exponent))
-    .replace(/[{}\\]/g, '')
+    .replace(/\\[A-Za-z]+(?=\{)|[{}\\]/g, '')
     .replace(/^[ \t]*>(?:[ \t]+|(?!\d))/gm, '')
     .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, '')
     .replace(/^[ \t]*[-*+•·▪‣◦][ \t]+(?:\[[ xX]\][ \t])?/gm, '')

@@ -4,7 +4,7 @@ const TICKS = '√✓✔☑'
 const SIGN = /[√✓✔☑×✕✖✗✘]/g
 /** A green tick often only decorates; a cross never does. */
 const EMOJI =
-  /(?:(?<=(?:题|[\d)）=:：]) ?)✅|✅(?= ?(?:第|[\dA-Za-z$]))|❌)\ufe0f?(?![^\n。！；]{0,16}(?:[对错]|正确|不是|不能))/gu
+  /(?:(?<=(?:题|[\d)）=:：]) ?)✅|✅(?= ?(?:第|[\dA-Za-z$]))|❌)\ufe0f?(?![^\n。！；，,]{0,16}(?:[对错]|正确|不是|不能))/gu
 const TEX =
   /\$\s*\\(times|surd|checkmark)\s*\$|(?<=[(（]\s?)\\(times|surd|checkmark)(?=\s?[)）])|\\(checkmark)(?![A-Za-z])/g
 
