@@ -5,6 +5,10 @@ type Checked = Pick<Assignment, 'images' | 'board'>
 export const hasReport = (board: AssignmentBoard | undefined): board is AssignmentBoard =>
   !!board?.lectureReport?.trim()
 
+/** Whether the answers were looked through, and be it a part of them only. */
+export const wasChecked = ({ board, homeworkMark }: Pick<Assignment, 'board' | 'homeworkMark'>): boolean =>
+  hasReport(board) || !!homeworkMark?.questions?.length
+
 /** The answers that the report doesn't cover, or not to their end. Older reports don't tell, and count as whole. */
 export function uncheckedPhotos({ images, board }: Checked): string[] {
   const covered = hasReport(board) ? board.lecturePhotos : []

@@ -1,4 +1,5 @@
 import { hasReport, isWholeReport } from '../../common/assignment/checked'
+import { isTickedOff } from '../../common/assignment/done'
 import { isTypeCode, type TypeCode } from '../../common/assignment/types'
 import { ROOMS } from '../../common/names'
 import type { Assignment, AnalysisStatus, LectureVerdict } from '../../common/records/assignment'
@@ -22,9 +23,6 @@ const TODO_WORD: Record<TypeCode, string> = {
   other: '待完成',
 }
 
-/** Types that are ticked off by hand; a stray tick on any other must not tell the model that it is done. */
-const CHECK_TYPES: readonly string[] = ['recite']
-
 const LABELS_SHOWN = 8
 
 /** Types whose answers nobody looks through. */
@@ -44,7 +42,7 @@ function markedWord(board: Assignment['board']): string {
 }
 
 function studyWord(assignment: Assignment): string {
-  const { studyStatus, images, meta, type, board, homeworkMark } = assignment
+  const { studyStatus, images, type, board, homeworkMark } = assignment
   const isMarked = isWholeReport(assignment) || !!homeworkMark?.questions?.length
   if (studyStatus === 'summarized') return '已总结'
   if (studyStatus === 'submitted') {
@@ -54,7 +52,7 @@ function studyWord(assignment: Assignment): string {
   }
   if (isMarked) return `${markedWord(board)}，还没点确认完成`
   if (studyStatus === 'doing') return '进行中'
-  if (meta?.checked === true && CHECK_TYPES.includes(type)) return '已打勾完成'
+  if (isTickedOff(assignment)) return '已打勾完成'
   return TODO_WORD[isTypeCode(type) ? type : 'other']
 }
 

@@ -6,7 +6,8 @@ import type {
   AssignmentPatch,
   AssignmentWork,
 } from '../../common/records/assignment'
-import { hasReport } from '../../common/assignment/checked'
+import { wasChecked } from '../../common/assignment/checked'
+import { isAssignmentDone, isTickedOff } from '../../common/assignment/done'
 import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
 import { errorText, logLine } from '../base/log'
@@ -39,13 +40,7 @@ export const loadAssignmentHeads = (): AssignmentHead[] =>
 export const loadUnfinished = (from: string, to: string): UnfinishedAssignment[] =>
   assignments
     .rows()
-    .filter(({ date, studyStatus, meta, type }) => {
-      const isDone =
-        studyStatus === 'submitted' ||
-        studyStatus === 'summarized' ||
-        (type === 'recite' && meta?.checked === true)
-      return date >= from && date < to && !isDone
-    })
+    .filter((row) => row.date >= from && row.date < to && !isAssignmentDone(row) && !isTickedOff(row))
     .map(({ date, subject, title, createdAt }) => ({ date, subject, title, createdAt }))
 
 /** Whoever got the id of a deleted record would get its log and its questions too. */
@@ -67,7 +62,6 @@ export const loadAssignmentWork = (): AssignmentWork[] =>
   assignments.rows().map((assignment) => {
     const { id, date, title, subject, type, studyStatus, companion, companionLog, practice } = assignment
     const { startedAt, endedAt } = companion ?? {}
-    const checked = hasReport(assignment.board) || !!assignment.homeworkMark?.questions?.length
     const logs = practice?.logs?.map(({ kind, at, endedAt, stats }) => {
       return { kind, at, endedAt, stats: { ms: (stats as typeof stats | undefined)?.ms ?? 0 } }
     })
@@ -78,7 +72,7 @@ export const loadAssignmentWork = (): AssignmentWork[] =>
       subject,
       type,
       studyStatus,
-      ...(checked && { checked }),
+      ...(wasChecked(assignment) && { checked: true }),
       ...(startedAt && { companion: { startedAt, endedAt } }),
       ...(companionLog && {
         companionLog: companionLog.map(({ startedAt, endedAt }) => ({ startedAt, endedAt })),

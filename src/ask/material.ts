@@ -1,5 +1,5 @@
 /** What the model gets to see of the page that a question is about. */
-import { hasReport, isWholeReport } from '../../common/assignment/checked'
+import { hasReport, isWholeReport, wasChecked } from '../../common/assignment/checked'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
@@ -185,7 +185,7 @@ export function assignmentTextMaterial(
   if (!requirement && !content) return undefined
   const label = [requirement && '作业要求', content && '作业内容'].filter(Boolean).join('与')
   // Once the work was looked through, its questions are explained and no longer coached.
-  const isMarked = Boolean(hasReport(board) || assignment.homeworkMark?.questions.length)
+  const isMarked = wasChecked(assignment)
   const key = isMarked ? 'lesson' : 'companion'
   const text = partsOf(
     requirement && `【作业要求】\n${requirement}`,

@@ -6,7 +6,7 @@ import { rewritesContent } from '../../common/assignment/plan'
 import { codeOfTypeId } from '../../common/assignment/types'
 import { shortDateTime } from '../../common/time/labels'
 import { subjectLabelOf, TYPE_LABELS, typeIconOf, typeLabelOf } from './dictionary'
-import { isAssignmentDone } from './records'
+import { isAssignmentDone } from '../../common/assignment/done'
 
 /** The most photos in each of the two lists of an assignment. */
 export const MAX_ASSIGNMENT_PHOTOS = 6

@@ -12,7 +12,7 @@ import { settleStars } from './stars'
 import { applyAssignmentPatch } from './actions'
 import { isJobActive, titleOrHeading } from './display'
 import { workOn } from './products'
-import { isAssignmentDone } from './records'
+import { isAssignmentDone } from '../../common/assignment/done'
 import { gradeAfterNewPhotos } from './requests'
 
 /** `gate` is the completion step that was passed on the way. */

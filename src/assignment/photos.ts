@@ -8,7 +8,7 @@ import { bridge } from '../bridge'
 import { requestErrorText } from '../window/requestError'
 import { changeStored } from './actions'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
-import { isAssignmentDone } from './records'
+import { isAssignmentDone } from '../../common/assignment/done'
 import { gradeAfterNewPhotos, recognizeAfterNewPhotos } from './requests'
 
 export type PhotoList = 'before' | 'after'

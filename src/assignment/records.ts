@@ -1,3 +1,4 @@
+import { isAssignmentDone } from '../../common/assignment/done'
 import type { Assignment } from '../../common/records/assignment'
 
 /** What a caller may know of a new record; an empty value counts as not known. */
@@ -78,9 +79,6 @@ export const wholeRecord = (stored: Partial<Assignment> & Pick<Assignment, 'id' 
   ...stored,
   images: { before: stored.images?.before ?? [], after: stored.images?.after ?? [] },
 })
-
-export const isAssignmentDone = ({ studyStatus }: Pick<Assignment, 'studyStatus'>): boolean =>
-  studyStatus === 'submitted' || studyStatus === 'summarized'
 
 /** Nothing more can be handed in until the pupil says that it isn't done. */
 export const isClosed = (assignment: Pick<Assignment, 'studyStatus' | 'directDone'>): boolean =>

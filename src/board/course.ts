@@ -1,7 +1,8 @@
 /** The way through a homework: what each tab answers, and where it goes on from there. */
 import type { Assignment } from '../../common/records/assignment'
 import type { BoardTab } from '../assignment/features'
-import { isAssignmentDone } from '../assignment/records'
+import { wasChecked } from '../../common/assignment/checked'
+import { isAssignmentDone } from '../../common/assignment/done'
 import { isCompanionRunning } from '../companion/rules'
 import type { TabKey } from '../pane/boardHost'
 
@@ -22,7 +23,7 @@ const answered: Record<TabKey, (assignment: Assignment) => boolean> = {
     (!isCompanionRunning(assignment.companion) &&
       !!(assignment.companionLog?.length || assignment.practice?.logs?.length)),
   submit: isAssignmentDone,
-  lesson: ({ board, homeworkMark }) => !!(board?.lectureReport?.trim() || homeworkMark?.questions.length),
+  lesson: wasChecked,
   weak: () => false,
 }
 

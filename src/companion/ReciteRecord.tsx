@@ -1,6 +1,6 @@
 import type { Assignment, ReciteLog } from '../../common/records/assignment'
 import { durationText, shotTimeLabel } from '../../common/time/labels'
-import { isAssignmentDone } from '../assignment/records'
+import { isAssignmentDone } from '../../common/assignment/done'
 import { RECITE_OVERLAY } from '../recite/openWorkbench'
 import { readAloudCharsText, reciteStats } from '../recite/stats'
 import { List, ListRow } from '../ui/controls/List'

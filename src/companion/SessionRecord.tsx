@@ -1,7 +1,7 @@
 import type { Assignment, CompanionLogEntry } from '../../common/records/assignment'
 import { durationText, shotTimeLabel } from '../../common/time/labels'
 import { flowOf } from '../assignment/features'
-import { isAssignmentDone } from '../assignment/records'
+import { isAssignmentDone } from '../../common/assignment/done'
 import { Badge } from '../ui/controls/Badge'
 import { List, ListRow } from '../ui/controls/List'
 import { useCompanionNow } from './hooks'

@@ -1,5 +1,5 @@
 import type { Assignment } from '../../common/records/assignment'
-import { isAssignmentDone } from '../assignment/records'
+import { isAssignmentDone } from '../../common/assignment/done'
 import { useCompanionRuns } from './session'
 
 const STATES = {

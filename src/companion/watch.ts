@@ -2,7 +2,7 @@ import { currentModule, useNavigation } from '../window/navigation'
 import { bridge } from '../bridge'
 import { isDeleted } from '../assignment/actions'
 import { useDay } from '../assignment/day'
-import { isAssignmentDone } from '../assignment/records'
+import { isAssignmentDone } from '../../common/assignment/done'
 import { Companion } from './Companion'
 import { companionRecords } from './records'
 

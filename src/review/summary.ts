@@ -5,7 +5,8 @@ import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
 import { durationText, hoursMinutes } from '../../common/time/labels'
 import { KNOWLEDGE_VARIANTS, typeFeatureIds, type TypeFeatures } from '../assignment/features'
-import { isAssignmentDone } from '../assignment/records'
+import { wasChecked } from '../../common/assignment/checked'
+import { isAssignmentDone } from '../../common/assignment/done'
 import { readAloudSummaryText } from '../assignment/readAloud'
 import { studyTimeMs } from '../assignment/starRules'
 import { parsePlannedMinutes } from '../companion/plannedMinutes'
@@ -69,9 +70,6 @@ export function outlineText({ board }: Pick<Assignment, 'board'>, part: string):
   return PRACTICE_TEXTS.map((key) => board?.[key]?.trim()).find(Boolean)
 }
 
-export const isChecked = ({ board, homeworkMark }: Pick<Assignment, 'board' | 'homeworkMark'>): boolean =>
-  !!(board?.lectureReport?.trim() || homeworkMark?.questions.length)
-
 /** The actions that make what a page holds. */
 const MAKERS: Readonly<Record<string, RegExp>> = {
   map: /^map\.brief$/,
@@ -110,7 +108,7 @@ function viewedFeatures(
   const lesson = tabName('lesson', 'other')
   const checkedAt = thereSince(entries, 'lesson')
   const checked =
-    ids.has('tab:lesson') && isChecked(assignment) && openings(lesson).some((at) => at >= checkedAt)
+    ids.has('tab:lesson') && wasChecked(assignment) && openings(lesson).some((at) => at >= checkedAt)
   return {
     offered: parts.map(({ label }) => label),
     viewed: [...seen.map(({ label }) => label), ...(checked ? [lesson] : [])],

@@ -3,7 +3,7 @@ import type { Assignment } from '../../../common/records/assignment'
 import { lectureReportOf } from '../../assignment/display'
 import { typeFeatureIds, useTypeFeatures } from '../../assignment/features'
 import { MarkPane } from '../../marking/MarkPane'
-import { isChecked } from '../../review/summary'
+import { wasChecked } from '../../../common/assignment/checked'
 import { Segmented } from '../../ui/controls/Segmented'
 import { useKept } from '../../pane/boardHost'
 import { GenerateButton } from '../GenerateButton'
@@ -22,7 +22,7 @@ export function LessonPane({ assignment }: { assignment: Assignment }) {
   const typeFeatures = useTypeFeatures()
   const features = typeFeatureIds(typeFeatures, type)
   const marks = features.has('var:homeworkMark')
-  useNoteArrival(assignment, tabName('lesson', 'other'), isChecked(assignment))
+  useNoteArrival(assignment, tabName('lesson', 'other'), wasChecked(assignment))
   const answers = images.after.length > 0
   const [picked, setPicked] = useKept<LessonView>('lesson', () => 'detail')
   const view = shownLesson(typeFeatures, assignment, picked)
