@@ -1,5 +1,6 @@
 import type { HistoryTurn } from '../../common/records/conversation'
 import type { ModelMessage } from '../../common/records/settings'
+import { SPOKEN_ASK } from '../../common/text/spokenAsk'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
@@ -23,10 +24,6 @@ const LIMITS = {
   hardMs: 600_000,
   hardMsg: '这次回复超过 10 分钟仍未结束，已自动终止（题目太大可先拍单题）',
 }
-
-/** The rules for spoken answers are of no use to a model that can't know which ones are. */
-const SPOKEN =
-  '（学生这一句是说出来的，你的回答会马上念给他听：用口语直接说重点，句子要短；他没有要求画图、列表或做页面，就只说话。这一句是语音识别出来的，可能有同音字，按意思理解。）'
 
 export interface ChatRequest {
   text: string
@@ -109,7 +106,7 @@ async function turnMessages(
   const messages = [
     system(resolvePrompt('chat.tutor')),
     ...(homework ? [system(homework)] : []),
-    ...(turn.preferFast ? [system(SPOKEN)] : []),
+    ...(turn.preferFast ? [system(SPOKEN_ASK)] : []),
     system(socraticGuardFor(text, images.length > 0)),
     ...earlierTurns(history),
     pupilTurn(turn, note),

@@ -15,6 +15,7 @@ import { useVoiceSurface } from '../voice/hooks'
 import { changeDraft, draftOf, useDraft } from './drafts'
 import { ReplyReader } from './ReplyReader'
 import type { PageMaterial } from './material'
+import type { AskOptions } from './PageSession'
 import { QaMessages } from './QaMessages'
 import { useNews } from './useNews'
 import styles from './PageQaDrawer.module.css'
@@ -33,7 +34,7 @@ export type PageQaDrawerProps = {
   prefill?: { text: string; focus?: string; nonce: number }
   /** A picture as data URL for the next question; each object is taken once. */
   injectedImage?: { dataUrl: string; nonce: number }
-  onAsk: (text: string, focus?: string, images?: readonly string[], options?: { interrupt?: boolean }) => void
+  onAsk: (text: string, focus?: string, images?: readonly string[], options?: AskOptions) => void
   onStop: () => void
   onRetry?: () => void
   onContinue?: (message: ChatMessage) => void
@@ -90,8 +91,8 @@ function Drawer(props: PageQaDrawerProps) {
     changeDraft(voiceKey, { pictures: list })
     if (note) setNote(note)
   }
-  const send = (text: string, interrupt = false) => {
-    onAsk(text.trim(), focus, pictures.length ? pictures : undefined, { interrupt })
+  const send = (text: string, options: AskOptions = { interrupt: false }) => {
+    onAsk(text.trim(), focus, pictures.length ? pictures : undefined, options)
     changeDraft(voiceKey, { focus: undefined, pictures: [] })
   }
 
@@ -102,7 +103,7 @@ function Drawer(props: PageQaDrawerProps) {
     onUtterance: (text) => {
       if (!material || (!text.trim() && !pictures.length)) return
       voice.surface.speaker.stop()
-      send(text, true)
+      send(text, { interrupt: true, spoken: voice.calling })
     },
     onStopOutput: onStop,
     onNotice: setNote,

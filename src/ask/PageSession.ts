@@ -44,10 +44,18 @@ export interface AskedPage {
   emptyError: string
 }
 
+export interface AskOptions {
+  /** Ends an answer that is still being written. */
+  interrupt?: boolean
+  /** Said in a call, which reads the answer out. */
+  spoken?: boolean
+}
+
 interface Question {
   text: string
   focus?: string
   images?: readonly string[]
+  spoken?: boolean
 }
 
 export interface PageConversation {
@@ -174,7 +182,7 @@ export class PageSession {
     replyId: string,
     stream: StreamedReply,
   ): Promise<void> {
-    const { text, focus } = question
+    const { text, focus, spoken } = question
     const asked: ChatMessage = { id: newId('u'), role: 'user', text, at: Date.now() }
     const withImages = (images: readonly string[]) =>
       images.length ? { ...asked, images: [...images] } : asked
@@ -198,7 +206,7 @@ export class PageSession {
       this.#last = { ...question, images }
       if (stream.stopped) throw new Error(STOPPED_TEXT)
       const { messages } = this.state.getState()
-      const prompt = materialPrompt(material, { ...page, focus })
+      const prompt = materialPrompt(material, { ...page, focus, spoken })
       const isFresh = images.length > 0
       const ask = (photos: string[]) => {
         const history = buildHistory(tellPhotos(messages, photos), asked, KB_HISTORY_BUDGET)

@@ -18,7 +18,7 @@ import { pickSections, scoreSections, splitSections } from './sections'
 it.each([
   [
     '<head><title>x</title></head><body><h2>一、<b>密度</b></h2>\n  <p>质量&divide;体积&amp;lt;</p></body>',
-    '## 一、密度\n质量&divide;体积&lt;',
+    '## 一、密度\n质量÷体积&lt;',
   ],
   [
     '<ol><li>甲<ol><li>乙</li><li>丙</li></ol></li><li>丁</li></ol><ul><li>戊</li></ul>',
@@ -189,6 +189,8 @@ it('frames a page with the rules for answering about it', () => {
   expect(prompt).toContain('资料来自作业《密度练习》。')
   expect(prompt).toContain('「第 1 题」')
   expect(prompt).toContain('先提示、后答案')
+  expect(prompt).not.toContain('念给他听')
+  expect(materialPrompt(map, { spoken: true })).toContain('念给他听')
   expect(prompt.endsWith(`<资料 页="知识大纲">\n${map.text}\n</资料>`)).toBe(true)
 
   // The bag holds no homework, so nothing of it is held back.

@@ -1,5 +1,6 @@
 /** The system text in which a page's material travels to the model, with the rules for answering about it. */
 import type { PromptDef } from '../../common/records/prompt'
+import { SPOKEN_ASK } from '../../common/text/spokenAsk'
 import { currentSettings } from '../window/settings'
 import { bookTitle } from '../assignment/bookTitle'
 import { UNKNOWN_SUBJECT } from '../assignment/dictionary'
@@ -48,9 +49,14 @@ interface MaterialSource {
   title?: string
   /** The item of the page that the pupil pointed at. */
   focus?: string
+  /** Said in a call, which reads the answer out. */
+  spoken?: boolean
 }
 
-export function materialPrompt(material: PageMaterial, { subject, title, focus }: MaterialSource): string {
+export function materialPrompt(
+  material: PageMaterial,
+  { subject, title, focus, spoken }: MaterialSource,
+): string {
   const { key, label, text } = material
   const of = subject?.trim() && subject !== UNKNOWN_SUBJECT ? `${subject}的` : ''
   const source =
@@ -68,6 +74,7 @@ export function materialPrompt(material: PageMaterial, { subject, title, focus }
     answerPolicyFor(key),
     material.hint ? `\n${material.hint}` : '',
     `\n${PRAISE_OPENER}`,
+    spoken ? `\n${SPOKEN_ASK}` : '',
     `\n\n<资料 页="${label}">\n${text}\n</资料>`,
     material.open ? openPagePrompt(material.open) : '',
   ].join('')

@@ -5,7 +5,13 @@ import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { isSysMessage, type ChatMessage } from '../conversation/messages'
 import { boardTabMaterial, type PageMaterial } from './material'
-import { NO_CONVERSATION, type AskedPage, type EarlierPlace, type PageConversation } from './PageSession'
+import {
+  NO_CONVERSATION,
+  type AskedPage,
+  type AskOptions,
+  type EarlierPlace,
+  type PageConversation,
+} from './PageSession'
 import { holdSessions, pageSession, sessionsOf, useStoredCounts } from './pageSessions'
 
 /** An assignment, or a record of another kind that is asked about in the same way. */
@@ -16,7 +22,7 @@ interface PageChat extends PageConversation {
   material: PageMaterial | undefined
   /** How many messages each block of this assignment has. */
   discussions: Readonly<Record<string, number>>
-  ask: (text: string, focus?: string, images?: readonly string[], options?: { interrupt?: boolean }) => void
+  ask: (text: string, focus?: string, images?: readonly string[], options?: AskOptions) => void
   stop: () => void
   retry: () => void
   continueGen: (message: ChatMessage) => void
@@ -77,7 +83,8 @@ export function usePageChat(
     ...conversation,
     material,
     discussions,
-    ask: (text, focus, images, options) => session?.ask({ text, focus, images }, page(), options?.interrupt),
+    ask: (text, focus, images, options) =>
+      session?.ask({ text, focus, images, spoken: options?.spoken }, page(), options?.interrupt),
     stop: () => session?.stop(),
     retry: () => session?.retry(page()),
     continueGen: (message) => session?.continueReply(message, page()),
