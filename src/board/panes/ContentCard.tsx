@@ -77,6 +77,8 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
     useJobs(({ jobs }) => pickTargetJob(assignment, jobs.filter(rewritesContent))?.status) === 'failed'
   const text = stripHeadingMarks(streamed || content)
   const lines = parseHomeworkLines(text)
+  // A text to learn has none, and a task that is only named may have many.
+  const questions = countLineKinds(lines).question
   const photos = images.before.length > 0
   const hasMap = hasTab(useTypeFeatures(), type, 'map')
   const outdated = hasMap && isKnowledgeOutdated(assignment)
@@ -107,7 +109,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
           {recognising
             ? '识别中…'
             : text
-              ? `${countLineKinds(lines).question} 道题 · ${text.length} 字`
+              ? `${questions ? `${questions} 道题 · ` : ''}${text.length} 字`
               : '还没有内容'}
         </span>
         {editing ? (
