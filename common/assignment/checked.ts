@@ -1,3 +1,4 @@
+import { isCopyFlawless } from '../lecture/copyErrors'
 import type { Assignment, AssignmentBoard } from '../records/assignment'
 
 type Checked = Pick<Assignment, 'images' | 'board'>
@@ -18,6 +19,16 @@ export function uncheckedPhotos({ images, board }: Checked): string[] {
 /** Whether all answers were looked through: only then is what the report doesn't name not there. */
 export const isWholeReport = ({ images, board }: Checked): boolean =>
   hasReport(board) && board.lecturePhotos?.length !== 0 && uncheckedPhotos({ images, board }).length === 0
+
+/** Whether it is known of some answers what is right there, but not of all. */
+export const isPartialReport = (assignment: Checked): boolean =>
+  hasReport(assignment.board) && !isWholeReport(assignment)
+
+/** Whether the check of copied text has found every page that it covers without an error. */
+export function isCopiedFlawlessly({ images, board }: Checked): boolean {
+  const pages = board?.lecturePhotos ?? images.after
+  return isCopyFlawless(board?.lectureReport ?? '', pages.length)
+}
 
 /** Why the report doesn't tell of all the answers that stand beside it. */
 export function reportGap(assignment: Checked): { key: 'outdated' | 'partial'; text: string } | undefined {

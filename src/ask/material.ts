@@ -1,5 +1,5 @@
 /** What the model gets to see of the page that a question is about. */
-import { hasReport, isWholeReport, wasChecked } from '../../common/assignment/checked'
+import { isPartialReport, wasChecked } from '../../common/assignment/checked'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
@@ -189,7 +189,7 @@ export function assignmentTextMaterial(
   const key = isMarked ? 'lesson' : 'companion'
   const text = partsOf(
     requirement && `【作业要求】\n${requirement}`,
-    isMarked && images && hasReport(board) && !isWholeReport({ images, board })
+    isMarked && images && isPartialReport({ images, board })
       ? '（作答还没有检查完：下面没有提到的题，对错还不知道。）'
       : '',
     isMarked ? mistakesFor(question ?? '', wrongItems) : '',

@@ -1,6 +1,5 @@
 /** What exactly the pupil has before his eyes when he asks, tab by tab. */
-import { hasReport, isWholeReport, reportGap } from '../../common/assignment/checked'
-import { isCopyFlawless } from '../../common/lecture/copyErrors'
+import { isCopiedFlawlessly, isPartialReport, reportGap } from '../../common/assignment/checked'
 import { BUTTONS, tabName } from '../../common/names'
 import type { Assignment, LectureNavItem, Verdict } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
@@ -127,7 +126,7 @@ const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
     }
   },
   weak: ({ assignment, wrongItems }) => ({
-    hint: `这一页上半是「过程回顾」（什么时候登记和完成、提过多少问题），那里的数字你看不到；下半是「错点跟踪」。${hasReport(assignment.board) && !isWholeReport(assignment) ? '作答还没有检查完，可能还有别的错。' : ''}`,
+    hint: `这一页上半是「过程回顾」（什么时候登记和完成、提过多少问题），那里的数字你看不到；下半是「错点跟踪」。${isPartialReport(assignment) ? '作答还没有检查完，可能还有别的错。' : ''}`,
     text: [
       flowOf(assignment.type) === 'recite' &&
         reciteSummaryLines(reciteStats(assignment.practice?.logs)).join(''),
@@ -138,19 +137,14 @@ const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
   }),
 }
 
-function mistakesText(
-  { type, copyErrors = [], board, images }: Assignment,
-  items: readonly WrongItem[],
-): string {
+function mistakesText(assignment: Assignment, items: readonly WrongItem[]): string {
+  const { type, copyErrors = [] } = assignment
   if (knownCode(type) !== 'copy')
     return (
       wrongItemsText(items) || (knownCode(type) === 'paper' ? '还没有列出错题。' : '这一类作业不收错题。')
     )
   if (copyErrors.length > 0) return copyErrors.map((error, at) => `第 ${at + 1} 处：${error}`).join('\n')
-  const photos = board?.lecturePhotos ?? images.after
-  return isCopyFlawless(board?.lectureReport ?? '', photos.length)
-    ? '检查过了，没有发现抄写错误。'
-    : '还没有列出抄写错误。'
+  return isCopiedFlawlessly(assignment) ? '检查过了，没有发现抄写错误。' : '还没有列出抄写错误。'
 }
 
 export function openPage(tab: TabKey, eyes: Eyes, question?: string): PageMaterial {

@@ -1,5 +1,4 @@
-import { hasReport, isWholeReport } from '../../../common/assignment/checked'
-import { isCopyFlawless } from '../../../common/lecture/copyErrors'
+import { hasReport, isCopiedFlawlessly, isPartialReport } from '../../../common/assignment/checked'
 import { BUTTONS, tabName } from '../../../common/names'
 import { useCallback } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
@@ -42,7 +41,7 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
   const collects = code === 'copy' || (code === 'paper' && loaded)
   const { board } = assignment
   const grades = useWorkOn(assignment, 'report')
-  const partial = collects && (hasReport(board) ? !isWholeReport(assignment) : !!grades)
+  const partial = collects && (hasReport(board) ? isPartialReport(assignment) : !!grades)
   // The report may be from when the homework passed for another type.
   const judged = hasReport(board) && board.lectureNav?.length !== 0
   return (
@@ -57,9 +56,9 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
         {code === 'paper' && items.some(({ state }) => state === 'open') && (
           <PastStars assignment={assignment} />
         )}
-        {partial && <Unfinished assignment={assignment} found={found > 0} />}
+        {partial && <Unfinished type={type} found={found > 0} goesOn={!!grades} />}
         {partial && found === 0 ? null : code === 'copy' ? (
-          <CopyErrors assignment={assignment} errors={copyErrors} lesson={checked ? lesson : undefined} />
+          <CopyErrors assignment={assignment} lesson={checked ? lesson : undefined} />
         ) : code !== 'paper' ? (
           <Nothing>
             {checked
@@ -89,28 +88,26 @@ const Nothing = ({ children }: { children: string }) => (
 )
 
 /** Nothing is known of the answers that the check hasn't come to. */
-function Unfinished({ assignment, found }: { assignment: Assignment; found: boolean }) {
-  const grades = useWorkOn(assignment, 'report')
+function Unfinished({ type, found, goesOn }: { type: string; found: boolean; goesOn: boolean }) {
   const rest = found ? '可能还有别的错' : '有哪些错，查完才知道'
   return (
     <Note data-act="weak-partial">
-      {grades
+      {goesOn
         ? `你的作答还没有检查完，${rest}。`
-        : `检查还没有做完，${rest}。到「${tabName('lesson', assignment.type)}」页点「${BUTTONS.generate}」，可以再检查一次。`}
+        : `检查还没有做完，${rest}。到「${tabName('lesson', type)}」页点「${BUTTONS.generate}」，可以再检查一次。`}
     </Note>
   )
 }
 
 type CopyErrorsProps = {
   assignment: Assignment
-  errors: readonly string[]
   /** The tab that checks it, where there is one. */
   lesson: string | undefined
 }
 
-function CopyErrors({ assignment, errors, lesson }: CopyErrorsProps) {
-  const { images, board } = assignment
-  if (errors.length === 0 && !hasReport(board)) {
+function CopyErrors({ assignment, lesson }: CopyErrorsProps) {
+  const { copyErrors: errors = [] } = assignment
+  if (errors.length === 0 && !hasReport(assignment.board)) {
     return (
       <Nothing>
         {lesson
@@ -120,10 +117,9 @@ function CopyErrors({ assignment, errors, lesson }: CopyErrorsProps) {
     )
   }
   if (errors.length === 0) {
-    const photos = board?.lecturePhotos ?? images.after
     return (
       <Nothing>
-        {isCopyFlawless(board?.lectureReport ?? '', photos.length)
+        {isCopiedFlawlessly(assignment)
           ? '这次检查没有发现抄写错误，抄得很仔细！'
           : lesson
             ? `检查结论看「${lesson}」页。`
