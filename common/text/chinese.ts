@@ -17,6 +17,10 @@ export function chineseNumeral(n: number): string {
   return (tens > 1 ? NUMERALS[tens] : '') + '十' + (units ? NUMERALS[units] : '')
 }
 
+/** ① and ⑴ are 1. */
+export const circledValue = (sign: string): number =>
+  sign.charCodeAt(0) - (sign < '⑴' ? '①' : '⑴').charCodeAt(0) + 1
+
 /** The other way round: 一 is 1 and 二十一 is 21; anything else is 0. */
 export function numeralValue(text: string): number {
   const [, tens = '', ten, units = ''] = NUMERAL.exec(text) ?? []

@@ -9,7 +9,7 @@ export interface BagRecord {
   content: string
 }
 
-export const bagTitle = (subject: string): string => `${subject ? subjectLabel(subject) : '全部'} 疑问袋`
+const bagTitle = (subject: string): string => `${subject ? subjectLabel(subject) : '全部'} 疑问袋`
 
 /** Nothing while no question of the subject is open. */
 export function bagRecord(subject: string, open: readonly AskBagItem[]): BagRecord | undefined {

@@ -18,9 +18,8 @@ export function wordsOf(text: string): Set<string> {
 }
 
 /** How much of the shorter text the other one says too, from 0 to nearly 1. */
-export const likeness = (asked: ReadonlySet<string>, text: string): number => shared(asked, wordsOf(text))
-
-function shared(asked: ReadonlySet<string>, words: ReadonlySet<string>): number {
+export function likeness(asked: ReadonlySet<string>, text: string): number {
+  const words = wordsOf(text)
   const both = [...asked].filter((word) => words.has(word)).length
   return both / (Math.min(asked.size, words.size) + 1)
 }
@@ -28,11 +27,11 @@ function shared(asked: ReadonlySet<string>, words: ReadonlySet<string>): number 
 const ENOUGH = 0.12
 /** What geometry writes in signs, reports say in words. */
 const SPOKEN: [RegExp, string][] = [
-  [/[∠]/g, '角'],
+  [/∠/g, '角'],
   [/[△▲]/g, '三角形'],
   [/[∥∕]/g, '平行'],
   [/⊥/g, '垂直'],
-  [/[≌]/g, '全等'],
+  [/≌/g, '全等'],
   [/∽/g, '相似'],
   [/⊙/g, '圆'],
   [/求证/g, '证明'],
@@ -65,7 +64,7 @@ const SIGNS = 0.2
 /** What a question must share with the report when its number speaks against it. */
 const MUCH = 0.25
 
-export interface QuestionText {
+interface QuestionText {
   own: string
   /** What the question says above its parts. */
   stem: string
@@ -76,8 +75,8 @@ export interface QuestionText {
 }
 
 /**
- * Whether a report that says `asked` can speak of this question. Reports use other words, but what they count or quote in a foreign language must be there. Formulas and foreign
- * words alone tell nothing against the one that the heading names.
+ * Whether a report that says `asked` can speak of this question. Reports use other words, but the numbers and foreign
+ * words that they repeat must be there. The question that the heading names needs less in common with them.
  */
 export function canMean(asked: string, question: QuestionText, isNamed: boolean, isOnly: boolean): boolean {
   const { own, stem, titles, given } = question

@@ -1,5 +1,5 @@
 /** Finds the numbers of the transcribed homework: those of parts, passages, questions and what they are made of. */
-import { numeralValue } from '../../common/text/chinese'
+import { circledValue, numeralValue } from '../../common/text/chinese'
 import { WRITTEN } from './written'
 
 export const CIRCLED_NUMBERS = '①②③④⑤⑥⑦⑧⑨⑩⑪⑫⑬⑭⑮⑯⑰⑱⑲⑳'
@@ -48,8 +48,7 @@ function romanValue(text: string): number {
 }
 
 export function anyValue(text: string): number {
-  if (/^[①-⑳]$/.test(text)) return CIRCLED_NUMBERS.indexOf(text) + 1
-  if (/^[⑴-⒇]$/.test(text)) return text.charCodeAt(0) - '⑴'.charCodeAt(0) + 1
+  if (/^[①-⒇]$/.test(text)) return circledValue(text)
   if (/^[A-Ha-h]$/.test(text) && text !== 'I') return text.toUpperCase().charCodeAt(0) - 64
   return Number(text) || numeralValue(text) || romanValue(text) || '甲乙丙丁'.indexOf(text) + 1
 }
@@ -59,14 +58,17 @@ const DOT = String.raw`(\d{1,3})[^\S\n]{0,9}(?:[.．](?!\d)|[:：](?!\s{0,9}\d)|
 const BRACKET = String.raw`[(（]\s{0,9}(\d{1,3})\s{0,9}[)）]|(\d{1,3}(?=[)）])|[⑴-⒇])[)）]?`
 const CIRCLED = `([${CIRCLED_NUMBERS}])`
 
+/** How English papers number their parts: Part A, Section II. */
+export const PART_NUMBER = String.raw`\s?([A-H\d]|[IVX]{1,4}|[ⅠⅡⅢⅣⅤⅥ])(?![a-z])`
+
 /** What opens a line, or follows another number there. A group of each holds the number. */
 const OPENINGS: [Style, RegExp][] = [
   ['volume', /^第\s?([ⅠⅡⅢIVX一二三四\d]{1,3})\s?卷/],
   ['volume', /^([A-D])[卷组](?=[\s(（:：]|$)/],
   ['section', /^第\s?([一二三四五六七八九十\d]{1,3})\s?大?部分/],
   ['subsection', /^第\s?([一二三四五六七八九十\d]{1,3})\s?节/],
-  ['section', /^Part\s?([A-H\d]|[IVX]{1,4}|[ⅠⅡⅢⅣⅤⅥ])(?![a-z])[.．、:：]?/i],
-  ['subsection', /^Section\s?([A-H\d]|[IVX]{1,4}|[ⅠⅡⅢⅣⅤⅥ])(?![a-z])[.．、:：]?/i],
+  ['section', new RegExp(`^Part${PART_NUMBER}[.．、:：]?`, 'i')],
+  ['subsection', new RegExp(`^Section${PART_NUMBER}[.．、:：]?`, 'i')],
   ['numeral', new RegExp(`^第\\s?([${NUMERALS}]{1,3})\\s?大?题[.、．:：]?`)],
   // 二、三年级 is no number.
   ['numeral', new RegExp(`^([${NUMERALS}]{1,3})\\s{0,3}[、.．:：](?![${NUMERALS}][、年月日级])`)],
@@ -213,8 +215,8 @@ export class Numbers {
       while ((this.doubtful.at(-1)?.no ?? 0) >= no) {
         this.found.splice(this.found.lastIndexOf(this.doubtful.pop()!), 1)
       }
+      this.question = no
     }
-    if (style === 'dot') this.question = no
     if (LEVEL[style] <= LEVEL.dot) this.isFirst = isPart({ style })
     if (this.isFirst) this.doubtful = []
     this.found.push(this.place(style, no, start, text))

@@ -1,5 +1,5 @@
 /** Reads the heading of a report, such as ‹四、2（1）›, as the way to a question. */
-import { anyValue, type Style } from './questionNumbers'
+import { anyValue, PART_NUMBER, type Style } from './questionNumbers'
 
 export interface Step {
   no: number
@@ -25,8 +25,8 @@ const STEPS: [Style, string][] = [
   ['volume', String.raw`([A-D])[卷组]`],
   ['section', String.raw`第\s?(${NUMERALS}|\d{1,3})\s?大?部分`],
   ['subsection', String.raw`第\s?(${NUMERALS}|\d{1,3})\s?节`],
-  ['section', String.raw`Part\s?([A-H\d]|[IVX]{1,4}|[ⅠⅡⅢⅣⅤⅥ])(?![a-z])`],
-  ['subsection', String.raw`Section\s?([A-H\d]|[IVX]{1,4}|[ⅠⅡⅢⅣⅤⅥ])(?![a-z])`],
+  ['section', `Part${PART_NUMBER}`],
+  ['subsection', `Section${PART_NUMBER}`],
   ['letter', String.raw`(?:Passage|Text)\s?([A-H\d])(?![a-z])`],
   ['letter', String.raw`([A-F甲乙丙丁])(?:篇|${END})`],
   ['example', String.raw`例\s?(?:题\s?)?(\d{1,2})`],
@@ -55,9 +55,7 @@ export function questionPath(heading: string): QuestionPath {
     const at = match.slice(1, STEPS.length + 1).findIndex((group) => group !== undefined)
     const no = anyValue(match[at + 1] ?? '')
     let style = STEPS[at]![0]
-    const isInside = steps.some(
-      ({ style }) => style === 'dot' || style === 'example' || style === 'variant' || style === 'bracket',
-    )
+    const isInside = steps.some(({ style }) => ['dot', 'example', 'variant', 'bracket'].includes(style))
     if (style === 'dot' && isInside) style = 'bracket'
     // ‹第21小题› is a question of its own.
     else if (style === 'bracket' && steps.length === 0 && match[0]!.startsWith('第')) style = 'dot'

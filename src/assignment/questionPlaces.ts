@@ -28,7 +28,7 @@ export function readPaper(content: string): Paper {
 export const titleOf = ({ printed }: Paper, { text, end }: Place): string =>
   printed.slice(text, Math.min(end, text + 200)).split('\n', 1)[0]!
 
-export interface FoundQuestion {
+interface FoundQuestion {
   /** The innermost place that the heading names; none where only the question around it can be found. */
   own?: Place
   /** The question that it belongs to, with all its parts. */

@@ -12,7 +12,7 @@ import { CIRCLED_NUMBERS, isPart, type Place } from './questionNumbers'
 import { isUnnumbered } from './unnumbered'
 import { WRITTEN } from './written'
 
-export interface QuestionNumber {
+interface QuestionNumber {
   no: number
   sub?: number
 }

@@ -1,4 +1,5 @@
 /** What the pupil and his teacher wrote into the transcribed homework, as opposed to what is printed there. */
+import { circledValue } from '../../common/text/chinese'
 
 /** Stands for a character that isn't printed, so that all positions hold. */
 export const WRITTEN = '\uE000'
@@ -18,13 +19,7 @@ const NUMBER = /^(?:(\d{1,3})\s*[.．、](?!\d)|[(（]\s*(\d{1,3})\s*[)）]|([�
 const ANY_NUMBER = /(\d{1,3})\s*[.．、](?!\d)|[(（]\s*(\d{1,3})\s*[)）]|([①-⑳⑴-⒇])/g
 
 const valueOf = ([, dot, bracket, circled]: RegExpExecArray): [style: number, no: number] =>
-  dot
-    ? [0, Number(dot)]
-    : bracket
-      ? [1, Number(bracket)]
-      : circled! < '⑴'
-        ? [2, circled!.charCodeAt(0) - '①'.charCodeAt(0) + 1]
-        : [1, circled!.charCodeAt(0) - '⑴'.charCodeAt(0) + 1]
+  dot ? [0, Number(dot)] : bracket ? [1, Number(bracket)] : [circled! < '⑴' ? 2 : 1, circledValue(circled!)]
 
 /** Notes are short, and a model in a loop writes thousands of them into one line. */
 const NEAR = 1000

@@ -6,7 +6,7 @@ import { bareLine, firstTask, subjectBeside, subjectOfTask } from './homeworkTas
 import { scienceByWords, subjectByWords } from './subjectWords'
 import { codeInWords } from '../../common/assignment/typeWords'
 
-export interface HomeworkName {
+interface HomeworkName {
   subject: string
   title: string
 }

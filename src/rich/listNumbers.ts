@@ -1,5 +1,5 @@
 /** Tells the numbers of a list from those that its texts are about, as in 「5、12、13」 or 「一、二次工业革命」. */
-import { chineseNumeral, numeralValue } from '../../common/text/chinese'
+import { chineseNumeral, circledValue, numeralValue } from '../../common/text/chinese'
 
 const NUMERAL = '一二三四五六七八九十'
 const CHINESE = new RegExp(`^([${NUMERAL}]{1,3})\\s*[、.．]\\s*(?![\\s\\d${NUMERAL}百千万亿两])`)
@@ -13,7 +13,7 @@ const ENCLOSED = new RegExp(
 
 function enclosedPlace(text: string): number {
   const [, inside = '', before, circled] = ENCLOSED.exec(text) ?? []
-  if (circled) return circled.charCodeAt(0) - '①'.charCodeAt(0) + 1
+  if (circled) return circledValue(circled)
   return Number(before ?? inside) || numeralValue(inside)
 }
 

@@ -11,7 +11,7 @@ interface MathSegment {
  * A formula between single signs; the sources of patterns also reach the scripts inside page frames, which can't import
  * them. "5$和6$" are prices. With blanks inside its signs it has to look like a formula: "$ 5 或 $ 6" doesn't.
  */
-export const INLINE_MATH_PATTERN =
+const INLINE_MATH_PATTERN =
   String.raw`\$(?!(?<=\d\$)[一-鿿，。、；：,;+=-])((?!\s)[^$\n]*?[^$\s]|` +
   String.raw`(?=[^$\n]*(?:\\[A-Za-z%]|[\w)}][\^_](?!_)[\w{(]))[^$\n]*|` +
   String.raw`[ \t](?=[ -#%-~]*[\w)}'|!] \$)(?![^$\n]*[A-Za-z]{3})[^$\n]*[ \t])\$(?!\d)`

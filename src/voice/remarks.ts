@@ -15,7 +15,7 @@ const AGAIN = new RegExp(
   'i',
 )
 
-export type Remark = 'filler' | 'thinking' | 'again'
+type Remark = 'filler' | 'thinking' | 'again'
 
 /** Longer texts are answers, whatever they begin with. */
 const LONGEST = 24
