@@ -35,15 +35,13 @@ export function VoiceSummaryDialog(props: GateDialogProps<SummaryKind>) {
     const detail = JSON.stringify({ kind, passed: true, rounds: 1, correct: 0, total: 0 })
     if (talk.finish('assign.summary', 'ok', detail)) onPass('summary')
   }
-  const later = () => {
+  /** What a teacher has heard in an earlier try counts all the same. */
+  const leave = (detail: string) => {
     if (talk.state.getState().earned) return confirm()
-    const detail = JSON.stringify({ kind, passed: false, rounds: 1, correct: 0, total: 0 })
     if (talk.finish('assign.summary', 'partial', detail)) onPass()
   }
-  const skip = () => {
-    if (talk.state.getState().earned) return confirm()
-    if (talk.finish('assign.summary', 'partial', '未要求小总结，学生选择跳过、直接标记完成')) onPass()
-  }
+  const later = () => leave(JSON.stringify({ kind, passed: false, rounds: 1, correct: 0, total: 0 }))
+  const skip = () => leave('未要求小总结，学生选择跳过、直接标记完成')
   return (
     <GateDialog
       act="sum"

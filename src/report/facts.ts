@@ -134,6 +134,8 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     ['做作业用时', '分钟', segments],
   ]
 
+  const calendar = calendarLines(today, first, counted)
+
   const earliest =
     [...assignments.map(({ date }) => date), ...wrong.map(({ date }) => date), ...entries.map(timeDay)]
       .filter(isDayStr)
@@ -171,9 +173,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     '',
     ...workLines(segments, segmentsToday, span),
     '',
-    ...calendarLines(today, first, counted).flatMap((line, i, all) =>
-      i < all.length - 1 ? line : [line, ''],
-    ),
+    ...when(calendar.length, ...calendar, ''),
     '- 以上数字都由程序统计，原样引用就行，⛔ 不要自己重新数、也不要往外推算；清单里没有的指标，就说"这份数据里看不出来"。',
     '- 这份清单只列了统计范围内的数据；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。',
   ]

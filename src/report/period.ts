@@ -1,18 +1,12 @@
 /** The period that a question names, as the days before today that its facts must hold. */
+import { numeralValue } from '../../common/text/chinese'
 import { addDays, dateOf, isDayStr, readDay } from '../../common/time/days'
 
 const NUMERALS = '一二三四五六七八九十'
+const AMOUNTS: Readonly<Record<string, number>> = { 半: 0.5, 两: 2, 几: 3 }
 const COUNT = `(\\d{1,3}|[两半几]|十?[${NUMERALS}]|[二三]十)`
 
-function valueOf(numeral: string): number {
-  if (/^\d/.test(numeral)) return Number(numeral)
-  if (numeral === '半') return 0.5
-  if (numeral === '两') return 2
-  if (numeral === '几') return 3
-  const [tens, ones] = numeral.includes('十') ? numeral.split('十') : ['', numeral]
-  const ten = numeral.includes('十') ? 10 * (tens ? NUMERALS.indexOf(tens) + 1 : 1) : 0
-  return ten + (ones ? NUMERALS.indexOf(ones) + 1 : 0)
-}
+const valueOf = (numeral: string): number => AMOUNTS[numeral] ?? (Number(numeral) || numeralValue(numeral))
 
 const UNIT_DAYS: readonly (readonly [RegExp, number])[] = [
   [/^天|^日/, 1],

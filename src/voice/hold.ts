@@ -10,7 +10,12 @@ export type Ask = (message: string) => Promise<boolean>
 /** How each host ends its call or recording when the pupil gives the voice to another. */
 const endings = new Map<string, () => void>()
 
+/** The hosts by what their keys begin with. */
 const PLACES = [
+  ['chat', '当前对话'],
+  ['kb:', '作业答疑'],
+  ['sel', '划选朗读'],
+  ['report', '学情分析'],
   ['companion', '陪伴'],
   ['mastery:', '过关检测'],
   ['lecture:', '讲解'],
@@ -19,10 +24,6 @@ const PLACES = [
 ] as const
 
 export function voiceHolderLabel(key?: string): string {
-  if (key === 'chat') return '当前对话'
-  if (key?.startsWith('kb:')) return '作业答疑'
-  if (key === 'sel') return '划选朗读'
-  if (key === 'report') return '学情分析'
   const place = PLACES.find(([prefix]) => key?.startsWith(prefix))
   if (place) return place[1]
   return isDayStr(key) ? relativeDayLabel(key) : '另一处对话'
