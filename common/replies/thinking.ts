@@ -1,7 +1,7 @@
 /** Some models write their thoughts into the answer, between tags at its beginning. */
 
 const OPEN = /^\s*<(think|thinking|thought|reasoning)>/i
-const MAYBE_OPEN = /^\s*(?:<[a-z]{0,9})?$/i
+const MAYBE_OPEN = /^\s{0,200}(?:<[a-z]{0,9})?$/i
 
 /** Nobody sees them, and every reader would stumble over them. */
 const UNSEEN = /[\r\u00ad\u200b\u2060\ufeff]/g
@@ -32,27 +32,31 @@ export class ThinkingFilter {
   private take(piece: string): void {
     if (this.state === 'text') return this.put(piece)
     this.held += piece
+    // Several blocks may follow each other.
+    while (this.passBlock());
+  }
+
+  /** Whether a block of thoughts has ended, so that another one may begin. */
+  private passBlock(): boolean {
     if (this.state === 'start') {
       const open = OPEN.exec(this.held)
       if (!open) {
         if (!MAYBE_OPEN.test(this.held)) this.release()
-        return
+        return false
       }
       this.state = 'thinking'
-      this.end = `</${open[1]!.toLowerCase()}>`
+      this.end = `</${open[1]}>`
       this.held = this.held.slice(open[0].length)
     }
-    const close = this.held.toLowerCase().indexOf(this.end)
+    const close = this.held.search(new RegExp(this.end, 'i'))
     // An end tag may arrive in two pieces.
     const known = close < 0 ? Math.max(0, this.held.length - this.end.length + 1) : close
     if (known > 0) this.onThinking(this.held.slice(0, known))
     this.held = this.held.slice(known)
-    if (close < 0) return
-    const rest = this.held.slice(this.end.length)
-    this.held = ''
-    // Several blocks may follow each other.
+    if (close < 0) return false
+    this.held = this.held.slice(this.end.length)
     this.state = 'start'
-    this.take(rest)
+    return true
   }
 
   /** Hands out what was held back; thoughts that never ended are no answer. */

@@ -87,7 +87,9 @@ export function trimDegenerateReply(text: string | null | undefined): TrimResult
   if (!text) return untouched('')
   const raw = text.split('\n')
   if (raw.length < DEGEN_MIN_LINES) return untouched(text)
-  const lines = raw.map(normalizeDegenerateLine)
+  // Only the tail is compared, and a reply that still arrives is tested hundreds of times.
+  const tail = raw.length - DEGEN_TAIL_LINES - 1
+  const lines = raw.map((line, at) => (at < tail ? '' : normalizeDegenerateLine(line)))
   // An unfinished last line would throw every copy out of alignment.
   const fragment = lines.at(-1)!.length < MIN_TELLING_CHARS
   const loop =

@@ -9,7 +9,8 @@ const PHONETICS =
 const PART_OF_SPEECH =
   /\b(?:n|v|vt|vi|adj|adv|prep|pron|conj|num|art|int|interj|phr|aux|pl)\.(?:\s?[/&]\s?)?/g
 /** Numbers of points, and who speaks; hardly anybody says them. */
-const LABEL = /^[^\S\r\n\u2028\u2029]*(?:[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[①-⑳]|[A-Z]\s?[:：])/gm
+const LABEL =
+  /^[^\S\r\n\u2028\u2029]*(?:[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[①-⑳]|[A-Z]\s?[:：])/gm
 
 const TONE = /[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]/i
 const SYLLABLES =

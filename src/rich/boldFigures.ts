@@ -19,8 +19,7 @@ export function autoBoldFigures(text: string): string {
   return text
     .split(PROTECTED)
     .map((piece, index) => (index % 2 ? piece : piece.replace(FIGURES, '**$&**')))
-    .reduce(
-      (done, piece) => done + (done.endsWith('**') && piece.startsWith('**') ? '\u2060' : '') + piece,
-      '',
-    )
+    .filter(Boolean)
+    .map((piece, at, all) => (piece.startsWith('**') && all[at - 1]?.endsWith('**') ? '\u2060' : '') + piece)
+    .join('')
 }

@@ -8,7 +8,7 @@ export function formulaText(tex: string): string {
   const GAP = '\u00a0'
   /** What stands right before and behind a piece. A blank means nothing in a formula, unless it was asked for. */
   const around = (text: string, at: number, piece: string) => ({
-    before: text.slice(Math.max(0, at - 40), at).replace(/ {1,9}$/, ''),
+    before: text.slice(0, at).replace(/ {1,9}$/, ''),
     after: text.slice(at + piece.length).replace(/^ +/, ''),
   })
 

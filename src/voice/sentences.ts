@@ -33,15 +33,16 @@ function lastPlace(text: string, pattern: RegExp, limit: number): number {
 /** The length of the first sentence, or 0 while there is none. */
 export function sentenceLength(text: string): number {
   const masked = maskWhole(text.slice(0, LOOK))
-  const open = masked.search(OPEN)
-  const free = open < 0 ? masked.length : open
   // A mark before any word would be a sentence of its own.
   const word = masked.search(/[^\s\p{P}]|_/u)
+  if (word < 0) return 0
+  const open = masked.search(OPEN)
+  const free = open < 0 ? masked.length : open
   for (const { 0: mark, index } of masked.matchAll(/[。！？；!?;]/g)) {
     if (index >= free && '!?;'.includes(mark)) continue
     const ends = endsSentence(masked, index)
     if (ends === undefined) return 0
-    if (ends && word >= 0 && word < index) return index + 1
+    if (ends && word < index) return index + 1
   }
   if (text.length < SOFT_LIMIT) return 0
   const near = masked.slice(0, Math.min(SOFT_LIMIT + 12, free))

@@ -11,7 +11,9 @@ interface FenceState {
 export const newFenceState = (): FenceState => ({ marker: '', carry: '', begun: false })
 
 const FENCE = /^ {0,3}(`{3,}|~{3,})[ \t]*(.*)$/s
-const MAYBE_FENCE = /^\s*(?:`{1,10}|~{1,10})[ \t]*[\w-]*$/
+const MAYBE_FENCE = /^\s{0,9}(?:`{1,10}|~{1,10})[ \t]{0,9}[\w-]{0,40}$/
+/** Enough of such a line to know it by. */
+const KNOWN = 200
 
 const closes = (marker: string, [, run = '', info = '']: RegExpExecArray) =>
   run[0] === marker[0] && run.length >= marker.length && !info.trim()
@@ -30,7 +32,7 @@ export function stripFencesStreaming(state: FenceState, chunk: string): string {
     else kept += `${line}\n`
   }
   // A fence with a long title is one too, and has to wait for the end of its line.
-  state.carry = !state.begun && (MAYBE_FENCE.test(rest) || FENCE.test(rest)) ? rest : ''
+  state.carry = !state.begun && (MAYBE_FENCE.test(rest) || FENCE.test(rest)) ? rest.slice(0, KNOWN) : ''
   if (state.marker || state.carry) return kept
   state.begun ||= rest !== ''
   return kept + rest

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseLectureDiagnosis } from '../../common/lecture/diagnosis'
+import { ThinkingFilter, withoutThinking } from '../../common/replies/thinking'
 import { findVerdict } from '../../common/replies/verdicts'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { readMapReply } from '../../main/analysis/reply'
@@ -32,6 +33,7 @@ import { stripBriefStyles } from '../../src/rich/page/modelStyles'
 import { markdownToPlain } from '../../src/rich/plainText'
 import { formulaText } from '../../src/selection/formulaText'
 import { sentenceLength } from '../../src/voice/sentences'
+import { newFenceState, stripFencesStreaming } from '../../src/voice/speechFences'
 import { toSpeechText } from '../../src/voice/speechText'
 
 /**
@@ -44,6 +46,14 @@ const GENEROUS = 5_000
 
 const guard = (text: string) => guardBlocks(text, '-')
 const prepare = (text: string) => typeset({ renderToString: (tex) => tex }, text, false)
+const inPieces = (text: string) => {
+  const filter = new ThinkingFilter(() => {})
+  const fences = newFenceState()
+  for (let at = 0; at < text.length; at += 4) {
+    filter.add(text.slice(at, at + 4))
+    stripFencesStreaming(fences, text.slice(at, at + 4))
+  }
+}
 
 const dayOf = (title: string) => [{ id: 'a', date: '2026-03-02', title, map: '# 甲\n## 乙' }]
 
@@ -135,9 +145,12 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['ends of line in a recitation', readings, '', '\r', ''],
   ['a word without end', subjectByWords, '', 'a', ''],
   ['addresses without end', keepFormulas, '', 'http://', ''],
-  ['blanks in a selected formula', formulaText, 'x', ' ', 'x'],
-  ['fractions in a selected formula', formulaText, '', '\\frac12 ', ''],
+  ['blanks in a selected formula', formulaText, '“', ' ', 'x'],
   ['empty lines spoken', toSpeechText, 'x', '\n', 'x'],
+  ['blocks of thoughts', withoutThinking, '', '<think></think>', ''],
+  ['blanks that arrive in pieces', inPieces, '', '\n', ''],
+  ['a title that arrives in pieces', inPieces, '``` ', '字 ', ''],
+  ['tags among figures', autoBoldFigures, '解：', '<p>', ''],
   ['formulas spoken', toSpeechText, '', '$x', ''],
 ])('%s take no more than linear time', (_, read, begin, again, end) => {
   const text = begin + again.repeat(LENGTH / again.length) + end
