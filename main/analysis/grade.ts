@@ -35,7 +35,7 @@ export const runGrade: JobRun = async (client, settings, assignment, ctx, job) =
   const switches = job.meta?.force ? DEFAULT_AUTO_EXEC : resolveAutoExec(assignment, settings)
   const mode = gradeModeOf(assignment.type)
   const isAnew = Boolean(job.meta?.force) || uncheckedPhotos(assignment).length === 0
-  const work: GradeWork = { client, settings, assignment, photos, isAnew, done: 0, marks: [], mode, ctx, job }
+  const work: GradeWork = { client, settings, assignment, photos, isAnew, done: 0, keys: [], mode, ctx, job }
   report(work, mode.startPhase)
   const model = lectureModel(settings, assignment.subject)
   log(`作后检查开始 类型=${mode.type} model=${model} 答后照片=${photos.length}张`)

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { BUTTONS } from '../../common/names'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import { dropBrokenEnd } from '../../common/lecture/growing'
@@ -7,7 +6,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
-import { unsavedWork } from '../base/dataLife'
+import { keyOf, unsavedWork } from '../base/dataLife'
 import { logLine } from '../base/log'
 import { readPhotoForModel } from '../images/modelImage'
 import { heartbeat, logRetry } from '../jobs/reporting'
@@ -38,7 +37,7 @@ export interface GradeWork {
   /** The report tells of all photos already, or the pupil asks for another one. */
   isAnew: boolean
   /** Of the pages that were read, for `noteStored`. */
-  marks: string[]
+  keys: string[]
   mode: GradeMode
   ctx: JobContext
   job: Job
@@ -61,9 +60,9 @@ export interface GradedPage {
 const readPages = unsavedWork<GradedPage & { isStored?: true }>()
 
 /** To be called once the report is stored: whoever asks for another one on the same photos wants it anew. */
-export function noteStored({ marks }: GradeWork): void {
-  for (const mark of marks) {
-    const page = readPages().get(mark)
+export function noteStored({ keys }: GradeWork): void {
+  for (const key of keys) {
+    const page = readPages().get(key)
     if (page) page.isStored = true
   }
 }
@@ -84,10 +83,10 @@ export async function writePage(
     log(`讲评·第 ${i + 1} 张照片打不开，跳过`)
     return { html: note(i, `${photoBroken(i + 1)}。`), isWhole: false, isUsable: false, isBroken: true }
   }
-  const mark = createHash('sha1').update(prompt).update(image).digest('hex')
-  work.marks.push(mark)
+  const key = keyOf(prompt, image)
+  work.keys.push(key)
   const pages = readPages()
-  const known = pages.get(mark)
+  const known = pages.get(key)
   if (known && !(known.isStored && work.isAnew)) return known
   let isEmpty = false
   const ask = async (request: string) => {
@@ -109,7 +108,7 @@ export async function writePage(
   if (!isUsable(page)) return { html: note(i, isEmpty ? EMPTY : MISSING), isWhole: isEmpty, isUsable: false }
   if (!page.isCut) {
     const whole = { html: page.html, isWhole: true, isUsable: true }
-    pages.set(mark, whole)
+    pages.set(key, whole)
     return whole
   }
   return { html: `${dropBrokenEnd(page.html)}\n${note(i, CUT)}`, isWhole: false, isUsable: true }

@@ -1,3 +1,5 @@
+import { createHash } from 'node:crypto'
+
 let life = new AbortController()
 
 /**
@@ -10,6 +12,13 @@ export function endDataLife(): void {
   const ended = life
   life = new AbortController()
   ended.abort(new Error('正在导入备份，这件事没有做完'))
+}
+
+/** The key of work by what was sent for it: a photo that was turned keeps its name. */
+export const keyOf = (...sent: string[]): string => {
+  const hash = createHash('sha1')
+  for (const text of sent) hash.update(text)
+  return hash.digest('hex')
 }
 
 /** Remembers by a key what was paid for and isn't stored yet, for as long as the data lives. */

@@ -1,11 +1,10 @@
-import { createHash } from 'node:crypto'
 import { tabName } from '../../common/names'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import type { HomeworkMarkReply } from '../../common/bridge/contract'
 import type { Assignment, HomeworkMark, HomeworkMarkPage, MarkUsage } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 import { opSubject } from '../jobs/reporting'
-import { dataLife, unsavedWork } from '../base/dataLife'
+import { dataLife, keyOf, unsavedWork } from '../base/dataLife'
 import { storedFileText } from '../base/diskError'
 import { readPhotoForModel } from '../images/modelImage'
 import { appendOp } from '../ledgers/opLog'
@@ -19,6 +18,8 @@ import {
   handInPage,
   markCredsProblem,
   marksOf,
+  type MarkAccess,
+  type MarkedPage,
   type MarkTask,
 } from './markClient'
 import { buildQuestions, type PageResults } from './markReply'
@@ -33,11 +34,10 @@ interface Marked {
   isBroken?: true
 }
 
-/** Pages of markings that then failed, by the picture that was sent: a turned photo keeps its name. */
+/** Pages of markings that then failed. */
 const paidPages = unsavedWork<Marked>()
 /** Those that the service was still at work with when the network was lost. */
 const paidTasks = unsavedWork<MarkTask>()
-const markOf = (photo: string) => createHash('sha1').update(photo).digest('hex')
 
 const sumOf = (usages: readonly (MarkUsage | undefined)[]): MarkUsage | undefined =>
   usages.reduce(
@@ -51,6 +51,28 @@ const sumOf = (usages: readonly (MarkUsage | undefined)[]): MarkUsage | undefine
         : (sum ?? usage),
     undefined,
   )
+
+/** Has a page marked, which may be with the service since an earlier try. */
+async function marksFor(
+  photo: string,
+  access: MarkAccess,
+  onPoll: () => void,
+  signal: AbortSignal,
+): Promise<MarkedPage> {
+  const key = keyOf(photo)
+  const tasks = paidTasks()
+  const task = tasks.get(key) ?? (await handInPage(photo, access, signal))
+  tasks.set(key, task)
+  try {
+    const marks = await marksOf(task, access, onPoll, signal)
+    tasks.delete(key)
+    return marks
+  } catch (error) {
+    // Without a network the page is still being marked, and the next try asks for it.
+    if (!isRetryableError(error)) tasks.delete(key)
+    throw error
+  }
+}
 
 interface MarkProgress {
   phase: 'submit' | 'poll' | 'done'
@@ -95,7 +117,6 @@ async function markHomework(
       throw new Error(`这份作业还没有上交照片（先在「${tabName('submit', assignment.type)}」页上传）`)
     const marked: Marked[] = []
     const earlier = paidPages()
-    const handedIn = paidTasks()
     const sent: string[] = []
     // A photo that the pupil takes away meanwhile is neither paid for nor shown.
     const isThere = async (photo: string) =>
@@ -110,21 +131,14 @@ async function markHomework(
         marked.push({ page: { source }, isBroken: true })
         continue
       }
-      const mark = markOf(photo)
-      sent.push(mark)
-      const known = earlier.get(mark)
+      const key = keyOf(photo)
+      sent.push(key)
+      const known = earlier.get(key)
       if (known) {
         marked.push({ ...known, page: { ...known.page, source } })
         continue
       }
-      const task = handedIn.get(mark) ?? (await handInPage(photo, access, signal))
-      handedIn.set(mark, task)
-      const reply = await marksOf(task, access, () => progress('poll'), signal).catch((error: unknown) => {
-        // Without a network the page is still being marked, and the next try asks for it.
-        if (!isRetryableError(error)) handedIn.delete(mark)
-        throw error
-      })
-      handedIn.delete(mark)
+      const reply = await marksFor(photo, access, () => progress('poll'), signal)
       const corrected = await cacheCorrectedImage(reply.imageUrl)
       const done: Marked = {
         page: { source, ...(corrected && { corrected }), ...(!reply.isFinal && { unfinished: true }) },
@@ -132,7 +146,7 @@ async function markHomework(
         usage: reply.usage,
       }
       marked.push(done)
-      if (reply.isFinal) earlier.set(mark, done)
+      if (reply.isFinal) earlier.set(key, done)
       usage = sumOf([usage, reply.usage])
     }
     onProgress({ phase: 'done', page: photos.length - 1, pages: photos.length })
@@ -144,7 +158,7 @@ async function markHomework(
     const questions = buildQuestions(kept.map(({ results }, page) => ({ page, results })))
     report()
     // Whoever has everything marked anew wants to know it anew.
-    for (const mark of sent) earlier.delete(mark)
+    for (const key of sent) earlier.delete(key)
     // With what an earlier try has paid for.
     const told = sumOf(marked.map((one) => one.usage))
     return { pages, questions, at: Date.now(), ...(told && { usage: told }) }

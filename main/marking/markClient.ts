@@ -25,7 +25,7 @@ const QUERY_LIMIT_MS = 30_000
 /** Handing a page in is paid for, asking how far it is isn't: a short loss of the network costs nobody a page. */
 const QUERY_ATTEMPTS = 5
 
-interface MarkAccess {
+export interface MarkAccess {
   botId: string
   key: string
   base: string
@@ -52,7 +52,7 @@ export function markCredsProblem(settings: MarkSettings): string {
   return key ? '' : `还没填 API Key（${MARKING}）`
 }
 
-interface MarkedPage {
+export interface MarkedPage {
   results: unknown
   usage: MarkUsage | undefined
   /** Address of the picture that the service turned and straightened; empty without one. */

@@ -1,10 +1,9 @@
-import { createHash } from 'node:crypto'
 import { PAGE_CUT, photoBroken } from '../../common/assignment/pageNotes'
 import { NOT_SHOWN } from '../../common/images/notices'
 import { askAgain } from '../analysis/askAgain'
 import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
 import { whenFree } from '../base/busy'
-import { unsavedWork } from '../base/dataLife'
+import { keyOf, unsavedWork } from '../base/dataLife'
 import { diskSentence, storedFileText } from '../base/diskError'
 import { readBytes } from '../base/files'
 import { askOpenPaths } from '../base/dialogs'
@@ -68,7 +67,7 @@ export async function readPhotoText(images: unknown, recite: boolean): Promise<s
       if (!photo) throw new Error(photoBroken(i + 1))
       // The general prompt also writes down notes and page numbers, which a pupil would then learn.
       const prompt = resolvePrompt(recite ? 'assignment.transcribeRecite' : 'assignment.transcribe')
-      const key = createHash('sha1').update(prompt).update(photo).digest('hex')
+      const key = keyOf(prompt, photo)
       keys.push(key)
       const known = unsaved.get(key)
       if (known) {
