@@ -61,6 +61,9 @@ export interface ReportSession {
   messages: ChatMessage[]
 }
 
+/** What a question without words is listed and stored as. */
+export const PHOTO_ONLY = '（只发了图片）'
+
 /** One question of the pupil, wherever it was asked. */
 export interface QaEntry {
   id: string

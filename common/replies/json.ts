@@ -220,26 +220,26 @@ const nameOf = (value: unknown): unknown => {
   return title ?? no
 }
 
-/** Empty for what has none; a list has those of its first object, as many times as there are. */
-const membersOf = (value: unknown): string =>
-  Array.isArray(value)
-    ? isRecord(value[0])
-      ? `${value.length}\n${membersOf(value[0])}`
-      : ''
-    : Object.keys(value as object)
-        .sort()
-        .join('\n')
+/** Objects with members of the same names, or lists of as many such objects. */
+function haveSameForm(one: unknown, other: unknown): boolean {
+  if (Array.isArray(one) && Array.isArray(other))
+    return one.length === other.length && isRecord(one[0]) && haveSameForm(one[0], other[0])
+  if (!isRecord(one) || !isRecord(other)) return false
+  const names = Object.keys(one)
+  return (
+    names.length > 0 &&
+    names.length === Object.keys(other).length &&
+    names.every((name) => Object.hasOwn(other, name))
+  )
+}
 
 /** A model that finds its mistake writes the whole object once more, which needn't be longer. */
 const isLaterVersion = (span: Span, before: Span): boolean =>
-  span.start > before.start &&
-  !span.isCut &&
-  membersOf(span.value) !== '' &&
-  membersOf(span.value) === membersOf(before.value)
+  span.start > before.start && !span.isCut && haveSameForm(span.value, before.value)
 
 /**
- * The last version of the largest object or list of the reply. Objects that follow each other directly are a list, and so are those with
- * names of their own, each under its heading.
+ * The last version of the largest object or list of the reply. Objects that follow each other directly are a list, and
+ * so are those with names of their own, each under its heading.
  */
 export function findJson(reply: string | null | undefined): FoundJson | null {
   const text = reply ?? ''

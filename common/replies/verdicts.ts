@@ -46,6 +46,7 @@ const TAKEN_BACK =
 
 /** The word that was asked for, or a sign, as opposed to praise and blame. */
 const ASKED = /合格|通过|pass|fail|[✅☑❌]/i
+const HEDGED = new RegExp(HEDGE)
 const BUT = /^[^。！!\n]{0,60}?(?:但|不过|可是|然而|只是|却)/
 const NEXT_BUT = /^\s*(?:但|不过|可是|然而|只是)/
 /** A part of the sentence that is judged otherwise: "答案正确，过程错误". */
@@ -165,7 +166,7 @@ function saidAtStart(line: string, next: string): Said | undefined {
   if (again) return saidAtStart(rest.slice(again.index + again[0].length), next)
   const isSure = !!(label || sign || bracket) || ASKED.test(wrong ?? right)
   const hasBut = BUT.test(rest) || (!/\S{2}/.test(rest) && NEXT_BUT.test(next))
-  if (verdict === 'right' && hasBut && (!isSure || new RegExp(HEDGE).test(right))) return undefined
+  if (verdict === 'right' && hasBut && (!isSure || HEDGED.test(right))) return undefined
   if (!isSure && !(hasBut && wrong) && OTHERWISE[verdict].test(rest)) return undefined
   return {
     verdict,

@@ -51,7 +51,7 @@ export function escapeLooseSigns(html: string): string {
     if (name) {
       end = tagEnd(html, name, NAME.lastIndex)
       const isOpen = html[at + 1] !== '/' && !(lastEnds.get(name.toLowerCase())! > at)
-      if (isOpen && !MAY_STAY_OPEN.test(name) && !html.slice(at, end).includes('=')) end = -1
+      if (end > 0 && isOpen && !MAY_STAY_OPEN.test(name) && !html.slice(at, end).includes('=')) end = -1
       if (end > 0 && RAW.test(name) && html[at + 1] !== '/') {
         const close = html.slice(end).search(new RegExp(`</${name}`, 'i'))
         if (close < 0) break

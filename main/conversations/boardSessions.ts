@@ -1,6 +1,6 @@
-import { homeworkOf } from '../../common/assignment/homeworkOf'
 import fs from 'node:fs'
 import path from 'node:path'
+import { homeworkOf } from '../../common/assignment/homeworkOf'
 import type { ChatMessage, KbSession, KbSessionSummary, Said } from '../../common/records/conversation'
 import { FileBusy, reach } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'

@@ -1,7 +1,7 @@
-import { ownWords } from '../../common/assignment/reflection'
-import type { ChatMessage, QaEntry } from '../../common/records/conversation'
-import { whileUnchanged } from '../base/unchanged'
 import { homeworkOf } from '../../common/assignment/homeworkOf'
+import { ownWords } from '../../common/assignment/reflection'
+import { PHOTO_ONLY, type ChatMessage, type QaEntry } from '../../common/records/conversation'
+import { whileUnchanged } from '../base/unchanged'
 import { listAllKbSessions } from './boardSessions'
 import { conversationPath, listConversationDates } from './days'
 import { loadLegacyConversation } from './legacy'
@@ -9,9 +9,6 @@ import { chatPath } from './mainChat'
 import { loadCompanionQa, loadQuizQa } from './questionFiles'
 import { reportPath } from './reportSession'
 import { peekSession } from './sessionFile'
-
-/** The companion pane stores the same text for a question that is only photos. */
-export const IMAGE_ONLY_QA_TEXT = '（只发了图片）'
 
 interface Dialogue {
   createdAt: number
@@ -71,7 +68,7 @@ function questionsOf(dialogue: Dialogue | null): Question[] {
   return (dialogue?.messages ?? []).flatMap((message): Question[] => {
     if (message?.role !== 'user' || message.interrupted) return []
     const withImage = !!message.image || (Array.isArray(message.images) && message.images.length > 0)
-    const text = ownWords(String(message.text ?? '').trim()) || (withImage ? IMAGE_ONLY_QA_TEXT : '')
+    const text = ownWords(String(message.text ?? '').trim()) || (withImage ? PHOTO_ONLY : '')
     if (!text) return []
     const at = Number(message.at) || dialogue!.updatedAt || dialogue!.createdAt || 0
     const key = message.id ? `i:${message.id}` : `t:${at}:${text}:${withImage ? 'img' : ''}`

@@ -1,7 +1,5 @@
 import { detectDirectAnswerRequest, type DirectRequest } from './directRequest'
 
-export { detectDirectAnswerRequest }
-
 /**
  * The rule that keeps the tutor from handing out answers. It stands outside the prompt catalogue, so that no
  * edited prompt can remove it.

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ModelMessage } from '../../common/records/settings'
-import { detectDirectAnswerRequest, SOCRATIC_GUARD_PROMPT, socraticGuardFor } from './answerGuard'
+import { SOCRATIC_GUARD_PROMPT, socraticGuardFor } from './answerGuard'
+import { detectDirectAnswerRequest } from './directRequest'
 import QUESTIONS from './pupilQuestions.json'
 import { classifyQuestion, collapseDuplicateUserTurns, pickModelFor, toImageList } from './payload'
 

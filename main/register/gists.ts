@@ -1,8 +1,8 @@
+import { PHOTO_ONLY } from '../../common/records/conversation'
 import { withoutWrapping } from '../../common/replies/wrapping'
 import type { PromptId } from '../prompts/catalog'
 import { askInBackground } from '../analysis/backgroundAsk'
 import { errorText, logLine } from '../base/log'
-import { IMAGE_ONLY_QA_TEXT } from '../conversations/questionLog'
 import { getSettings } from '../settings/store'
 
 const MAX_ENTRIES = 40
@@ -20,7 +20,7 @@ export function summarizeAsks(asked: unknown): Promise<string> {
   const questions = listOf(asked)
     .map(oneLine)
     // Nothing tells what a photo without words was about.
-    .filter((text) => text && text !== IMAGE_ONLY_QA_TEXT)
+    .filter((text) => text && text !== PHOTO_ONLY)
     .slice(0, MAX_ENTRIES)
     .map(shortened)
   return gist(questions.length > 0 && { questions }, {

@@ -1,6 +1,7 @@
 /** What is said between the pupil and the coach while a session runs: typed, by a live call, with photos. */
 import { createStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
+import { PHOTO_ONLY } from '../../common/records/conversation'
 import { isChinese } from '../../common/text/chinese'
 import { showToast } from '../window/toast'
 import { companionFacts } from './companionMaterial'
@@ -22,7 +23,6 @@ import { COACH_OPENING_LINE, companionElapsedMinutes } from './rules'
 
 const HISTORY = 12
 const STORED = 200
-const IMAGE_ONLY_QA_TEXT = '（只发了图片）'
 
 const NOTHING = {
   messages: [] as readonly ChatMessage[],
@@ -185,7 +185,7 @@ export class CoachTalk {
     this.#keepPlan(assignmentId, text, before)
     if (text || fresh) {
       const { id, at } = asked
-      const entry = { id, text: text || IMAGE_ONLY_QA_TEXT, at, assignmentId, withImage: fresh }
+      const entry = { id, text: text || PHOTO_ONLY, at, assignmentId, withImage: fresh }
       bridge.appendCompanionQa(entry).catch(() => {})
       markParentSummaryDirty(assignmentId)
     }

@@ -1,3 +1,4 @@
+import type { PromptId } from '../catalog'
 import { CHECK_COPY_REPLY, CHECK_ESSAY_REPLY, CHECK_GENERIC_REPLY } from './check'
 import { KNOWLEDGE_LIST_REPLY, MAP_REPLY } from './knowledge'
 import { LECTURE_PAGE_REPLY } from './lecture'
@@ -8,8 +9,6 @@ import { CLASSIFY_REPLY, TRANSCRIBE_RECITE_REPLY, TRANSCRIBE_REPLY, VOICE_PARSE_
 import { REPORT_ANALYST_REPLY } from './report'
 import { TUTOR_REPLY, TUTOR_WRONG_REPLY } from './script'
 import { ASK_GIST_REPLY, KB_MERGE_REPLY, QUIZ_GIST_REPLY } from './summary'
-
-import type { PromptId } from '../catalog'
 
 /**
  * A reply written exactly to the contract of each prompt, by prompt id: what tests feed to the readers, and what a
