@@ -12,13 +12,15 @@ export function selectedText(selection: Selection, formulaText: (tex: string) =>
   if (last) range.setEndAfter(last)
   const copy = range.cloneContents()
   let text = selection.toString()
-  if (copy.querySelector('.katex, .mask[data-answer]')) {
+  if (copy.querySelector('.katex, .mask[data-answer], .lec-k')) {
     for (const formula of copy.querySelectorAll('.katex')) {
       const tex = formula.querySelector('annotation')?.textContent
       if (tex) formula.replaceWith(formulaText(tex))
     }
     // A covered answer is a blank.
     for (const mask of copy.querySelectorAll('.mask[data-answer]')) mask.textContent ||= '____'
+    // Where a report shows ‹解题思路 …› the label is set off by its colour.
+    for (const label of copy.querySelectorAll('.lec-k')) label.append('：')
     for (const control of copy.querySelectorAll('button, style, script')) control.remove()
     // Only text that stands in the page knows where its lines end, and what is out of view has none.
     for (const element of copy.querySelectorAll<HTMLElement>('*')) {
