@@ -11,7 +11,7 @@ export const unifySigns = (text: string): string =>
     .replace(/\ufe0f/g, '')
     .replace(/[０-９Ａ-Ｚａ-ｚ]/g, (wide) => wide.normalize('NFKC'))
     .replace(/[^\p{L}\p{N}\s]|º/gu, (char) => (Object.hasOwn(VARIANTS, char) ? VARIANTS[char]! : char))
-    .replace(/(?<=\d|(?<![A-Za-z])n)!(?= ?=)/g, ' 的阶乘 ')
+    .replace(/(?<=\d|(?<![A-Za-z])n)!(?= ?[=+×÷/])/g, ' 的阶乘 ')
     .replace(/<=>/g, '⇔')
     .replace(/<=/g, '≤')
     .replace(/>=/g, '≥')
@@ -92,7 +92,7 @@ const OBVIOUS =
 /** The greater number before the lesser one is no range; what has parts or a score is counted so, too. */
 const SIZE = String.raw`\d{1,9}(?:[./]\d{1,9})?[%℃°]?`
 const LESSENED = new RegExp(
-  String.raw`(?<![\w./-]|\d:|[第图表例课题卷号楼])${SIZE}(?: ?- ?${SIZE}){1,4}(?=[ \t]{0,8}$|[，,。；;：？?得是、]|[，,、；;](?=\d)|:(?!\d)| {1,8}[(（①-⑳]|开始|等于|的[差结])`,
+  String.raw`(?<![\w./-]|\d:|[第图表例课题卷号楼])${SIZE}(?: ?- ?${SIZE}){1,4}(?=[ \t]{0,8}$|[，,。；;：？?得是、|]|[，,、；;](?=\d)|:(?!\d)| {1,8}[(（①-⑳]|开始|等于|的[差结])`,
   'gm',
 )
 const NUMBERED = /(?:比分|[胜负局班室栋座号赛码]|房间|电话|第)[^。！？\n]{0,20}$/
@@ -101,9 +101,9 @@ const PHONE = /(?<![\d-])(?:\+86[ -]?)?(\d{3,4})-(\d{3,4})-(\d{4})(?![\d-]| ?=)/
 /** What has no number before it that could be lessened: 从-3到5, A.-2, [-1,3). */
 const NEGATIVE =
   /(?<![\p{L}\p{N})）\]%°℃′'”’/&_-] ?)-(?=[\d√∞□(（|]|[a-z](?![a-z-]))|(?<=\s|[是为得于])-(?=\d|[a-z](?![a-z-]))/gmu
-const BEHIND_WORD = /(?<=(\p{Script=Han}{1,2}) ?)-(?=\d+(?:[./]\d+)?(\p{Script=Han}{0,2}))/gu
+const BEHIND_WORD = /(?<=(\p{Script=Han}{1,2}) ?)-(?=\d+(?:[./]\d+)?(?![\d:])(\p{Script=Han}{0,2}))/gu
 /** 歼-20, 长征-5号, 练习-3 */
-const NAMED = /[歼轰运直强风征舟娥宫碳铀钴碘锶铯氢氧氮钾习业修卷图表例元课章节]$/
+const NAMED = /[歼轰运直强风征舟娥宫碳铀钴碘锶铯氢氧氮钾习业修卷文学语理图表例元课章节]$/
 /** The number of a question is none to be lessened. */
 const ITEM = /(?<=(?:^|\s)[(（]\d{1,2}[)）] ?|^\d{1,2}[)）] ?|[①-⑳] ?)-(?=[\d√(（□])/gm
 /** It has nothing before it to be added to. */
@@ -141,7 +141,7 @@ const readMinus = (text: string): string =>
         /\d ?\p{Script=Han}{1,2} ?$/u.test(whole.slice(Math.max(0, at - 5), at)) &&
         !/[得是为到至]$/.test(word) &&
         !(word.endsWith('题') && unit[0] === '分')
-      return NAMED.test(word) || unit.startsWith('班') || isRange ? sign : ' 负 '
+      return NAMED.test(word) || /^[班年月点号题页课]/.test(unit) || isRange ? sign : ' 负 '
     })
     .replace(/(?<=\d ?)[—–](?= ?\d)|(?<=\d ?[%‰℃°] ?)[-—–](?= ?\d)/g, '到')
     .replace(NEGATIVE, ' 负 ')
@@ -149,13 +149,16 @@ const readMinus = (text: string): string =>
     .replace(MINUS, ' 减 ')
     .replace(/−/g, ' 负 ')
 
+/** In a line that is no row of a table. */
+const BARS =
+  /(?<![\w|])\|([\w.+\-−×÷π√²³()][\w.+\-−×÷π√²³() ]{0,40})\|(?= ?[=<>≤≥≠≈+\-−×÷]|[\p{Script=Han}，。、,]|$)/gu
 const ABSOLUTE =
   /(?<![\w\p{Script=Han}|])\|([\w.+\-−×÷π√²³()][\w.+\-−×÷π√²³() ]{0,40})\|(?![\w\p{Script=Han}|]|[ \t]+[^ \t=<>≤≥≠+−×÷-])/gu
 
 const FORMULA_ARROW = /(?<=[A-Z][a-z]?[\d₀-₉]{1,3}[)↑↓]{0,2} ?)→|→(?= ?\d{0,3}(?:[A-Z][a-z]?){1,4}[\d₀-₉])/g
 
 /** Two letters, or any two in an equation; times of day have a colon too. */
-const TERM = String.raw`(?:\d{1,9}(?:\.\d{1,9})?|□|(?<![A-Za-z])[a-z](?![A-Za-z])|[甲乙丙丁])`
+const TERM = String.raw`(?:(?!0\d)\d{1,9}(?:\.\d{1,9})?|□|(?<![A-Za-z])[a-z](?![A-Za-z])|[甲乙丙丁])`
 const NAME = String.raw`\p{Script=Han}{1,6}`
 const RATIO = new RegExp(
   [
@@ -167,7 +170,7 @@ const RATIO = new RegExp(
     String.raw`:(?=∠)|(?<=(?<![A-Za-z])[A-Z]{2}):(?=[A-Z]{2}(?![A-Za-z]))`,
     `(?<=${NAME}):(?=${NAME} ?= ?${TERM} ?[:∶])`,
     // The minutes of a time have two figures; a number behind 例 or 题 is only its name.
-    String.raw`(?<=(?<![\d:.]|[题例图表骤习空项])\d{1,4}(?:\.\d{1,4})?):(?=(?:\d|\d{3,9})(?![\d.]|\d*[+\-×÷=]))`,
+    String.raw`(?<=(?<![\d:.]|[题例图表骤习空项])\d{1,4}(?:\.\d{1,4})?):(?=(?:\d|\d{3,9}|\d{1,9}\.\d{1,9})(?![\d.]|\d*[+\-×÷=]))`,
     String.raw`(?<=\d:\d{1,4}):(?=\d(?!\d))`,
   ].join('|'),
   'gu',
@@ -206,6 +209,7 @@ export const readSymbols = (text: string): string => {
       .replace(STAR, '×')
       .replace(/(?<=(^|[=(（,，：:\s]) ?)-(?=\|[^|\n]{1,40}\|)/gm, ' 负的 ')
       .replace(/-(?=\|[^|\n]{1,40}\|)/g, '−')
+      .replace(/^(?![ \t]*\|.*\|[ \t]*$).+/gm, (line) => line.replace(BARS, ' $1 的绝对值 '))
       .replace(ABSOLUTE, ' $1 的绝对值 '),
   )
     .replace(/(\d[^\s\d~，。、！？；]{0,3}|周[一二三四五六日]) ?~ ?(?=[\d周]| 负)/g, '$1到')
@@ -213,7 +217,6 @@ export const readSymbols = (text: string): string => {
     .replace(/° ?C(?![A-Za-z])/g, '℃')
     .replace(/(?<=[A-Za-z])′/g, ' 撇 ')
     .replace(/(?<=(?<![A-Za-z])[a-z])'(?=\()/g, ' 撇 ')
-    .replace(/(?<=\d)!(?= ?[+×÷/])/g, ' 的阶乘 ')
     .replace(/(?<=[+×÷]["”]? ?[、,，] ?["“]?)[-−](?=["”]? ?[、,，])/g, '减')
     .replace(
       /(?<![A-Za-z])(sin|cos|tan)(?=[²³]? ?[\d(（αβθA-Z∠])/g,

@@ -123,6 +123,8 @@ test.each([
   ['-2-3，5-8 不够减，５－３＝２，10—3=7', '负 2 减 3，5 减 8 不够减，5 减 3 等于 2，10 减 3 等于 7'],
   ['¥99-¥30=¥69，a是-b，⁶⁰Co，初二-3班', '99 元 减 30 元 等于 69 元，a是 负 b，60Co，初二-3班'],
   ['Tom has $20, he spends $5.', 'Tom has 20 dollars , he spends 5 dollars .'],
+  ['因为|x-1|≥0，求|x|的最小值', '因为 x 减 1 的绝对值 大于等于 0，求 x 的绝对值 的最小值'],
+  ['|计算|结果|\n|15-8|7|', '计算，结果，15 减 8，7，'],
   // English among Chinese
   ['第3题：She has 3 cats.', '第3题：She has three cats.'],
   ['选A，共6分。____ you 8 now? 8点', '选A，共6分。blank you eight now? 8点'],
