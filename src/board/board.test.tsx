@@ -225,6 +225,20 @@ it('leads homework that was handed in without photos past the check', () => {
   expect(shownTab()).toBe('归纳总结')
 })
 
+it.each([false, true])(
+  'says how to hand in more only while that is closed (done before: %s)',
+  (directDone) => {
+    open(
+      { type: 'paper', studyStatus: 'submitted', directDone, images: { before: [], after: ['1.jpg'] } },
+      'submit',
+    )
+    expect([!!$('submit-closed'), $('submit-capture').matches(':disabled')]).toEqual([
+      !directDone,
+      !directDone,
+    ])
+  },
+)
+
 it('promises no check by itself once one was stopped', () => {
   open({ type: 'other', studyStatus: 'submitted', images: { before: [], after: ['1.jpg'] } }, 'lesson')
   expect($('lesson-empty-tip').textContent).toBe('照片已交上。需要检查时，点「手动生成」。')

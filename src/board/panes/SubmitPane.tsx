@@ -3,6 +3,7 @@ import { PartyPopper } from 'lucide-react'
 import type { Assignment } from '../../../common/records/assignment'
 import { isChecked, useTypeFeatures } from '../../assignment/features'
 import { hasTaskForAnswers } from '../../assignment/photos'
+import { isClosed } from '../../assignment/records'
 import { useWorkOn } from '../../assignment/products'
 import { isAssignmentDone } from '../../../common/assignment/done'
 import { AttachmentList } from '../../submit/AttachmentList'
@@ -70,7 +71,9 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
       <div data-act="submit-cta" className={styles.cta}>
         <UploadButtons {...shared} lead={unanswered} />
         <DoneButton {...shared} lead={!unanswered} />
-        {done && <Note>{`想补交或者交订正，先点「${BUTTONS.undone}」。`}</Note>}
+        {isClosed(assignment) && (
+          <Note data-act="submit-closed">{`想补交或者交订正，先点「${BUTTONS.undone}」。`}</Note>
+        )}
       </div>
       {!done && <PastStars assignment={assignment} />}
       <SubmitNote id={id} />
