@@ -211,7 +211,7 @@ export class Numbers {
     if (style !== 'circled') this.unsure = []
     if (isCounted(style)) this.last[style] = no
     if (style === 'dot') {
-      // The real one comes later.
+      // A certain number takes the place of the doubtful ones before it that had counted as far.
       while ((this.doubtful.at(-1)?.no ?? 0) >= no) {
         this.found.splice(this.found.lastIndexOf(this.doubtful.pop()!), 1)
       }

@@ -103,7 +103,7 @@ function misfit(
 export const isNamed = (paper: Paper, place: Place, name: string): boolean =>
   name.length > 1 && isPart(place) && !holdsQuestions(place) && titleOf(paper, place).startsWith(name)
 
-/** Items of their own are as likely from here on. */
+/** From this cost on, an item without a number of its own is as likely to be meant. */
 const UNSURE = 2
 
 interface Candidate {
@@ -125,11 +125,12 @@ function candidates(places: readonly Place[], steps: readonly Step[]): Candidate
   })
 }
 
-/** Reports speak of how a question begins, and no paper has more of one number. */
+/** So much of a question is compared with the report, which speaks of how it begins. */
 const COMPARED = 1500
+/** No paper has more questions with one number. */
 const MOST = 100
 
-/** What another question must be liker to take the place of the one that the number names. */
+/** How much more another question must be like the report to take the place of the one that the number names. */
 const MUCH = 0.15
 
 export function findQuestion(paper: Paper, path: QuestionPath, asked: string): FoundQuestion | undefined {

@@ -12,7 +12,8 @@ const PART_OF_SPEECH =
 const LABEL =
   /^[^\S\r\n\u2028\u2029]*(?:[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[①-⑳]|[A-Z]\s?[:：])/gm
 
-const TONE = /[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]/i
+/** Pinyin marks its tones. */
+export const TONE = /[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]/i
 const SYLLABLES =
   /^(?:(?:[zcs]h|[b-df-hj-np-tw-z])?[aeiouüāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,3}(?:ng?|r)?['’]?){1,4}$/i
 const LATIN = /[a-zü\u00c0-\u01dc]{1,30}/gi

@@ -1,5 +1,6 @@
 /** Finds the items of a question that have no numbers of their own, as in the sheets of the youngest. */
 import type { Place } from './questionNumbers'
+import { TONE } from './recited'
 import { ROOM, withFilledBrackets, WRITTEN } from './written'
 
 type Item = Pick<Place, 'text' | 'end'>
@@ -19,9 +20,7 @@ const isItem = (text: string): boolean =>
 /** What is to be done with a formula, or with a word in its spelling, needs no room beside it. */
 const isTask = (item: string): boolean => {
   const text = item.replace(/[(（]\p{Script=Han}[^()（）]{0,30}[)）]/gu, '')
-  return (
-    !/\p{Script=Han}/u.test(text) && (/[+\-−×÷=\\]/.test(text) || /[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]/.test(text))
-  )
+  return !/\p{Script=Han}/u.test(text) && (/[+\-−×÷=\\]/.test(text) || TONE.test(text))
 }
 
 /** The pieces of a line between wide gaps. */

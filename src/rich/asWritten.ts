@@ -4,6 +4,7 @@
  */
 import type { Break, List, Nodes, Parent, PhrasingContent, Root, Table, Text } from 'mdast'
 import { isAddress } from '../../common/text/markup'
+import { MARKS } from './markdownMath'
 import { isEmphasis, isStrong, isStruck, isUnderscoredStrong } from './signs'
 
 /** What no pupil, teacher or model means when the signs for it turn up: underlined titles, definitions, markup. */
@@ -19,7 +20,6 @@ const UNWANTED = [
 ]
 
 const LONGEST_CHANCE = 1000
-const MARKS = /[\ue000-\ue002]/g
 type Marked = Extract<PhrasingContent, Parent>
 
 /** Whether the signs of a node are signs of the text. */

@@ -14,7 +14,7 @@ const CLOSE = '\ue001'
  * are no markup.
  */
 const JOIN = '\ue002'
-const MARKS = /[\ue000-\ue002]/g
+export const MARKS = /[\ue000-\ue002]/g
 const KEPT = /\ue000(\d+)\ue001/
 
 /**
