@@ -50,6 +50,13 @@ const numberOf = ({ question }: Asked): string =>
     .trim()
     .replace(/\s+/g, ' ')
 
+/** The page that a question stands on. */
+const photoOf = ({ photos }: Asked): string => photos?.at(-1) ?? ''
+
+/** Whether one of the markings had the photos of both questions. */
+const areSideBySide = (a: Asked, b: Asked): boolean =>
+  !!a.photos?.includes(photoOf(b)) || !!b.photos?.includes(photoOf(a))
+
 /** 0 for different questions; the more, the surer they are the same one. */
 function sameness(a: Asked, b: Asked): number {
   if (!a.photos?.length || !b.photos?.length) return bare(a.questionText) === bare(b.questionText) ? 1 : 0
@@ -57,14 +64,13 @@ function sameness(a: Asked, b: Asked): number {
   const areSamePhotos = a.photos.join('\n') === b.photos.join('\n')
   if (areSamePhotos && one === other) return 4
   if (numberOf(a) !== numberOf(b)) return 0
-  const [photo, another] = [a.photos.at(-1)!, b.photos.at(-1)!]
   const alike = likeness(a, b)
-  if (photo === another) {
+  if (photoOf(a) === photoOf(b)) {
     if (!areSamePhotos && one === other && !REPEATED.test(one)) return 3
     return alike >= ALIKE_ON_PHOTO ? 2 + alike : 0
   }
-  // The page was taken anew. While the photo of a question is still there, none on another photo is it.
-  return alike >= (isThere(a, b) ? ALIKE_BESIDE : ALIKE) ? 1 + alike : 0
+  // The page was taken anew. Beside a photo that is still there, only what asks the very same is its correction.
+  return alike >= (areSideBySide(a, b) ? ALIKE_BESIDE : ALIKE) ? 1 + alike : 0
 }
 
 /**
@@ -101,23 +107,19 @@ export function sameQuestions<T extends Asked>(earlier: readonly T[], items: rea
   return found
 }
 
-const pageKey = (before: Asked, item: Asked): string =>
-  `${before.photos?.at(-1) ?? ''}\n${item.photos?.at(-1) ?? ''}`
-
-const isThere = (before: Asked, item: Asked): boolean =>
-  !!before.photos?.includes(item.photos?.at(-1) ?? '') || !!item.photos?.includes(before.photos?.at(-1) ?? '')
+const pageKey = (before: Asked, item: Asked): string => `${photoOf(before)}\n${photoOf(item)}`
 
 /** Two photos that ask for the same under the same number show one page, so that its others need less in common. */
 function pagesTakenAnew(earlier: readonly Asked[], items: readonly Asked[]): Set<string> {
   const proofs = new Map<string, number>()
   for (const item of items) {
     for (const before of earlier) {
-      const key = pageKey(before, item)
-      const [photo, another] = key.split('\n')
+      const [photo, another] = [photoOf(before), photoOf(item)]
       if (!photo || !another || photo === another || numberOf(before) !== numberOf(item)) continue
+      const key = pageKey(before, item)
       const alike = likeness(before, item)
       // Beside a photo that is still there, one chance likeness proves nothing.
-      const proof = alike < ALIKE ? 0 : alike >= ALIKE_BESIDE || !isThere(before, item) ? 2 : 1
+      const proof = alike < ALIKE ? 0 : alike >= ALIKE_BESIDE || !areSideBySide(before, item) ? 2 : 1
       proofs.set(key, (proofs.get(key) ?? 0) + proof)
     }
   }

@@ -79,8 +79,7 @@ async function writeReport(work: GradeWork): Promise<Report> {
   const { assignment, photos, mode, ctx, job } = work
   const earlier = coveredBefore(work)
   const marked = await photosWithMistakes(assignment.id)
-  const written: GradedPage[] = []
-  const isRead = (name: string) => !!written[photos.indexOf(name)]?.isWhole
+  const written = new Map<string, GradedPage>()
   // What is whole stays until the next one is.
   const publisher = new ReportPublisher(assignment.id, ctx, earlier.length === 0)
   const fetchLeft = async () => (await fetchAssignment(assignment.id))?.images.after ?? photos
@@ -90,7 +89,7 @@ async function writeReport(work: GradeWork): Promise<Report> {
       if (ctx.signal.aborted || (await fetchLeft()).includes(name)) throw error
     })
     if (!page) return
-    written[i] = { ...page, isWhole: page.isWhole && (page.isUsable || !marked.has(name)) }
+    written.set(name, { ...page, isWhole: page.isWhole && (page.isUsable || !marked.has(name)) })
     // A page that only says what is missing must not replace an earlier report by itself.
     if (page.isUsable) publisher.put(i, page.html)
     else publisher.hold(i, page.html)
@@ -111,19 +110,19 @@ async function writeReport(work: GradeWork): Promise<Report> {
   photos.forEach((name, i) => {
     if (!left.includes(name)) publisher.drop(i)
   })
-  if (!photos.some((name, i) => written[i]?.isUsable && left.includes(name))) {
-    const broken = written.findIndex((page?: GradedPage) => page?.isBroken)
+  const shown = photos.filter((name) => left.includes(name))
+  const isBroken = (name: string) => written.get(name)?.isBroken
+  if (!shown.some((name) => written.get(name)?.isUsable)) {
+    const broken = photos.findIndex(isBroken)
     throw new Error(broken < 0 ? '模型这次各页都没有按格式产出讲评' : photoBroken(broken + 1))
   }
-  const shown = photos.filter((name) => left.includes(name))
-  const unread = shown.filter((name) => !isRead(name))
+  const read = shown.filter((name) => written.get(name)?.isWhole)
+  const unread = shown.filter((name) => !read.includes(name))
   if (unread.length > 0 && shown.every((name) => earlier.includes(name))) {
-    const isBroken = (name: string) => written[photos.indexOf(name)]?.isBroken
-    const broken = unread.find(isBroken)
+    const broken = shown.findIndex(isBroken)
     const places = unread.map((name) => shown.indexOf(name) + 1).join('、')
-    const missed = broken
-      ? photoBroken(shown.indexOf(broken) + 1)
-      : `第 ${places} 页没能检查完，照片不清楚的话重新拍一张`
+    const missed =
+      broken < 0 ? `第 ${places} 页没能检查完，照片不清楚的话重新拍一张` : photoBroken(broken + 1)
     throw new Error(`${missed}。原来的检查还留着`)
   }
   const pages = publisher.text
@@ -132,7 +131,7 @@ async function writeReport(work: GradeWork): Promise<Report> {
   const settled = mode.isPaper && unread.length === 0 ? settleUnanswered(pages) : pages
   const { html, downgraded } = applyLectureVerification(settled)
   if (downgraded > 0) log(`作后检查 ${downgraded} 道题结论与过程不一致，已降级为存疑`)
-  const stored = await publisher.finish(html, shown.filter(isRead))
+  const stored = await publisher.finish(html, read)
   log(`作后检查报告 共${photos.length}页 ${mode.kind}=${pages.length}字 分发了${publisher.count}次`)
   if (stored) {
     appendOp({
