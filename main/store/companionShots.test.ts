@@ -28,8 +28,11 @@ test('a photo of the child at work leaves the disk with the list, unless somethi
   ])
   root.put('conversations/2026-11-05.json', { messages: [{ images: ['asked.jpg'] }] })
 
+  const { updatedAt } = getAssignment('a1')!
   await dropOldShots()
   expect(getAssignment('a1')!.companionShots).toHaveLength(2)
+  // Or the parents would be told of that day again.
+  expect(getAssignment('a1')!.updatedAt).toBe(updatedAt)
   await vi.waitFor(() => expect(left(names)).toEqual(names.slice(1)))
 
   await patchAssignment('a1', (now) => ({ companionShots: now.companionShots!.slice(0, 1) }))

@@ -18,10 +18,13 @@ const shotsOf = (row: Assignment | undefined): string[] =>
 
 /** Deletes the photos that a change took off the list, but for those that something else still names. */
 export function dropShots(before: Assignment | undefined, after?: Assignment): void {
-  const kept = new Set(shotsOf(after))
-  const gone = new Set(shotsOf(before).filter((name) => !kept.has(name)))
-  if (gone.size === 0) return
-  void deleteUnnamed(gone).catch((error: unknown) => {
+  const kept = shotsOf(after)
+  deletePhotos(shotsOf(before).filter((name) => !kept.includes(name)))
+}
+
+function deletePhotos(names: string[]): void {
+  if (names.length === 0) return
+  void deleteUnnamed(new Set(names)).catch((error: unknown) => {
     logLine('store', `过期的过程照片没删掉：${errorText(error)}`)
   })
 }
@@ -30,19 +33,16 @@ export function dropShots(before: Assignment | undefined, after?: Assignment): v
 export async function dropOldShots(): Promise<void> {
   try {
     await assignments.ready()
-    const old = (row: Assignment) =>
-      pruneCompanionShots(row.companionShots).length < (row.companionShots?.length ?? 0)
-    if (!(await whenFree(() => assignments.rows())).some(old)) return
-    const changed: [Assignment, Assignment][] = []
+    const gone: string[] = []
     await queue(() =>
       assignments.editAll((row) => {
-        if (!old(row)) return row
-        const next = patched(row, { companionShots: pruneCompanionShots(row.companionShots) })
-        changed.push([row, next])
-        return next
+        const companionShots = pruneCompanionShots(row.companionShots)
+        const old = (row.companionShots ?? []).filter((shot) => !companionShots.includes(shot))
+        gone.push(...old.map(({ name }) => baseName(name)).filter(Boolean))
+        return old.length > 0 ? patched(row, { companionShots }, row.updatedAt) : row
       }),
     )
-    for (const [before, after] of changed) dropShots(before, after)
+    deletePhotos(gone)
   } catch {
     // The next start tries again.
   }
