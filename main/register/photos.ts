@@ -1,5 +1,6 @@
 import { PAGE_CUT, photoBroken } from '../../common/assignment/pageNotes'
 import { NOT_SHOWN } from '../../common/images/notices'
+import type { AppSettings } from '../../common/records/settings'
 import { askAgain } from '../analysis/askAgain'
 import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
 import { whenFree } from '../base/busy'
@@ -17,7 +18,7 @@ import { readPhotoForModel } from '../images/modelImage'
 import { runAnalysisOp } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
-import { createLLMClient } from '../services/llmClient'
+import { createLLMClient, type SiliconFlowClient } from '../services/llmClient'
 import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 
 /** Lets the user choose photos and stores them; one that can't be used is left out, and the page learns why. */
@@ -57,6 +58,8 @@ export async function readPhotoText(images: unknown, recite: boolean): Promise<s
   if (names.length === 0) return ''
   const client = createLLMClient(settings, '识别照片内容')
   const limit = { timeoutMs: 6 * 60_000, timeoutMsg: '识别照片内容超时，请重试' }
+  // The general prompt also writes down notes and page numbers, which a pupil would then learn.
+  const prompt = resolvePrompt(recite ? 'assignment.transcribeRecite' : 'assignment.transcribe')
   return runAnalysisOp(limit, async (signal) => {
     const texts: string[] = []
     const unsaved = unsavedTexts()
@@ -65,37 +68,43 @@ export async function readPhotoText(images: unknown, recite: boolean): Promise<s
       signal.throwIfAborted()
       const photo = await readPhotoForModel(name)
       if (!photo) throw new Error(photoBroken(i + 1))
-      // The general prompt also writes down notes and page numbers, which a pupil would then learn.
-      const prompt = resolvePrompt(recite ? 'assignment.transcribeRecite' : 'assignment.transcribe')
       const key = keyOf(prompt, photo)
       keys.push(key)
       const known = unsaved.get(key)
-      if (known) {
-        texts.push(known)
-        continue
-      }
-      const read = async (maxTokens: number) => {
-        let finish = ''
-        const reply = await client.chatWithImage(prompt, photo, {
-          model: transcribeModel(settings),
-          maxTokens,
-          ...transcribeThinkingParam(settings),
-          signal,
-          onFinish: (reason) => (finish = reason),
-        })
-        const { text, dropped } = trimTailRepetition(reply, finish)
-        return { text: transcriptIn(text), isCut: finish === 'length' && dropped === 0 }
-      }
-      let found = await read(4000)
-      if (!found.text || found.isCut) {
-        const again = await askAgain(() => read(8000), found.text !== '', signal)
-        if (again?.text) found = again
-      }
-      if (found.text) texts.push(found.isCut ? `${found.text}\n${PAGE_CUT}` : found.text)
-      if (found.text && !found.isCut) unsaved.set(key, found.text)
+      const { text, isCut } = known
+        ? { text: known, isCut: false }
+        : await readPage(client, settings, prompt, photo, signal)
+      if (text) texts.push(isCut ? `${text}\n${PAGE_CUT}` : text)
+      if (text && !isCut) unsaved.set(key, text)
     }
     for (const key of keys) unsaved.delete(key)
     if (texts.length === 0) throw new Error('照片里的内容没能识别出来，请换一张清楚、端正的照片再试一次')
     return texts.join('\n\n')
   })
+}
+
+/** The text of one photo; what is missing or broke off is asked for once more, with more room. */
+async function readPage(
+  client: SiliconFlowClient,
+  settings: AppSettings,
+  prompt: string,
+  photo: string,
+  signal: AbortSignal,
+): Promise<{ text: string; isCut: boolean }> {
+  const read = async (maxTokens: number) => {
+    let finish = ''
+    const reply = await client.chatWithImage(prompt, photo, {
+      model: transcribeModel(settings),
+      maxTokens,
+      ...transcribeThinkingParam(settings),
+      signal,
+      onFinish: (reason) => (finish = reason),
+    })
+    const { text, dropped } = trimTailRepetition(reply, finish)
+    return { text: transcriptIn(text), isCut: finish === 'length' && dropped === 0 }
+  }
+  const first = await read(4000)
+  if (first.text && !first.isCut) return first
+  const again = await askAgain(() => read(8000), first.text !== '', signal)
+  return again?.text ? again : first
 }
