@@ -7,23 +7,21 @@ export const withoutPunctuation = (text: string): string => text.replace(SPEECH_
 
 const words = (list: string) => new Set(list.split(' '))
 
-const STOP_OUTPUT_WORDS = words(
-  '停 停下 停一下 停下来 停止 停止回答 停止输出 终止 终止回答 取消 stop 别回答了 别回答 别答了 别说了 别说 别讲了 别讲 ' +
-    '不用回答了 不用回答 不用说了 不用讲了 不用再讲 不用再说 算了 可以了 行了 够了 ' +
-    '不听了 不想听了 打住',
-)
-
 /** They end an answer, and say just as well that something is done. */
 const ALSO_REPLIES = words('算了 可以了 行了 够了')
 
+const STOP_OUTPUT_WORDS = new Set([
+  ...ALSO_REPLIES,
+  ...words('停止 停止回答 停止输出 终止 终止回答 取消 stop 不听了 不想听了 打住'),
+])
+
 const STOP_SPEECH_WORDS = words(
-  '别说话 别说话了 别读了 别念了 别出声 别出声了 别出声音 别播放 别朗读 先别读 先别说了 安静 安静点 安静一下 嘘 小声点 ' +
-    '别吵 别吵了 静音 闭嘴 不要说话 不要读了 不要念了 停止朗读 停止播放 停止语音',
+  '先别说了 安静 安静点 安静一下 嘘 小声点 静音 闭嘴 停止朗读 停止播放 停止语音',
 )
 
 const FILLERS = '啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯哪呢吗吧啦'
 
-/** The same in other words; a text with anything else in it asks something. */
+/** 别说了, 不用再讲, 停一下; a text with anything else in it asks something. */
 const NOT_ON = '(?:不要|别|不用|不必)(?:再|继续)?'
 const STOPS_OUTPUT = new RegExp(
   `^(?:${NOT_ON}(?:说|讲|回答|答|解释|继续)(?:了|下去)*|(?:可以)?(?:停|暂停|打断)(?:一?下来?|一停)?了?|等(?:一?下|一?会儿?|一?等))$`,
