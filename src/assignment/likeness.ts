@@ -64,7 +64,7 @@ const SIGNS = 0.2
 /** What a question must share with the report when its number speaks against it. */
 const MUCH = 0.25
 
-interface QuestionText {
+export interface QuestionText {
   own: string
   /** What the question says above its parts. */
   stem: string

@@ -1,32 +1,10 @@
 /** Finds the question that the heading of a report means, in the tree of the homework's numbers. */
 import { canMean, likeness, likenessInSigns, wordsOf } from './likeness'
-import { isUnnumbered, unnumbered } from './unnumbered'
+import { isStrange, strangeness } from './questionKind'
+import { unnumbered } from './unnumbered'
 import type { QuestionPath, Step } from './questionPath'
 import { isPart, LEVEL, type Place, type Style } from './questionNumbers'
-import { questionTree } from './questionTree'
-import { withoutWritten, WRITTEN } from './written'
-
-/** The homework without what was written into it by hand, and its questions. */
-export interface Paper {
-  printed: string
-  places: readonly Place[]
-}
-
-let latest: (Paper & { content: string }) | undefined
-
-/** Lists show many questions of one homework after another. */
-export function readPaper(content: string): Paper {
-  if (latest?.content !== content) {
-    const digits = content.replace(/[０-９]/g, (digit) => String.fromCharCode(digit.charCodeAt(0) - 0xfee0))
-    const printed = withoutWritten(digits)
-    latest = { content, printed, places: questionTree(printed) }
-  }
-  return latest
-}
-
-/** The first line of a place. */
-export const titleOf = ({ printed }: Paper, { text, end }: Place): string =>
-  printed.slice(text, Math.min(end, text + 200)).split('\n', 1)[0]!
+import { outermost, questionText, textOf, titleOf, type Paper } from './paper'
 
 interface FoundQuestion {
   /** The innermost place that the heading names; none where only the question around it can be found. */
@@ -125,8 +103,6 @@ function candidates(places: readonly Place[], steps: readonly Step[]): Candidate
   })
 }
 
-/** So much of a question is compared with the report, which speaks of how it begins. */
-const COMPARED = 1500
 /** No paper has more questions with one number. */
 const MOST = 100
 
@@ -134,130 +110,71 @@ const MOST = 100
 const MUCH = 0.15
 
 export function findQuestion(paper: Paper, path: QuestionPath, asked: string): FoundQuestion | undefined {
-  const { printed, places } = paper
-  const textOf = ({ text, end }: Place) =>
-    printed.slice(text, Math.min(end, text + COMPARED)).replaceAll(WRITTEN, ' ')
-  const words = wordsOf(asked)
-
+  const { places } = paper
   for (let steps = path.steps; steps.length > 0; steps = steps.slice(0, -1)) {
     const found = candidates(places, steps).slice(0, MOST)
-    if (!found.some(({ cost }) => cost < UNSURE)) found.push(...unnumberedItems(steps))
+    if (!found.some(({ cost }) => cost < UNSURE)) found.push(...unnumberedItems(paper, steps))
     if (found.length === 0) continue
-    const place = choose(found)
+    const place = choose(paper, found, path, asked)
     // Reports also number what asks for several things in one sentence. Else the part that is meant isn't there.
-    const isOther = place && steps.length < path.steps.length && !isOne(place)
+    const isOther = place && steps.length < path.steps.length && !isOne(paper, place)
     return place && { own: isOther ? undefined : place, whole: outermost(place) }
   }
   // An extra question may have nothing but a name.
   const named = path.steps.length === 0 && places.find((place) => isNamed(paper, place, path.kind))
   return named ? { own: named, whole: named } : undefined
-
-  function isOne(place: Place): boolean {
-    const asks = /_{2,}|[(（][\s\u3000\uE000]*[)）]|[？?]/.test(textOf(place))
-    return asks && place.inner.length === 0 && !unnumbered(printed, place, 1)
-  }
-
-  function unnumberedItems(steps: readonly Step[]): Candidate[] {
-    const no = steps.at(-1)!.no
-    return candidates(places, steps.slice(0, -1))
-      .slice(0, MOST)
-      .flatMap(({ place, cost }) => {
-        const item = unnumbered(printed, place, no)
-        return item ? [{ place: item, cost: cost + UNSURE }] : []
-      })
-  }
-
-  function choose(found: Candidate[]): Place | undefined {
-    const costs = found
-      .map(({ place, cost }) => ({ place, cost: cost + strangeness(place) }))
-      .filter(({ cost }) => cost < Infinity)
-    if (costs.length === 0) return undefined
-    const least = Math.min(...costs.map(({ cost }) => cost))
-    const named = costs.filter(({ cost }) => cost === least)[path.nth - 1]?.place
-    if (words.size === 0) return named
-    const rated = costs
-      .map(({ place, cost }) => {
-        const text = textOf(place)
-        const like =
-          Math.max(likeness(words, text), likeness(words, textOf(outermost(place)))) +
-          likenessInSigns(asked, text) / 2
-        return {
-          place,
-          cost,
-          rating: like + (place === named ? (path.nth > 1 ? 2 * MUCH : MUCH) : 0) - (cost - least) * 0.05,
-        }
-      })
-      .sort((a, b) => b.rating - a.rating)
-    const place = rated[0]!.place
-    // Reports don't tell 三 from 3.
-    const isNumber = place === named || (path.nth === 1 && rated[0]!.cost === least)
-    const isOfKind = !path.kind || !/\p{Script=Han}{2}/u.test(titlesOf(place)) || strangeness(place) < STRANGE
-    const isNamed = isNumber && isOfKind
-    const question = {
-      own: textOf(place),
-      stem: stemOf(place),
-      titles: titlesOf(place),
-      given: givenFor(place),
-    }
-    // No paper has two fourth parts.
-    const isOnly = path.steps[0]!.style === 'numeral' && costs.length === 1 && least === 0
-    return canMean(asked, question, isNamed, isOnly) ? place : undefined
-  }
-
-  /** What the question around a place says before its first part. */
-  function stemOf(place: Place): string {
-    const { outer } = place
-    if (!outer || (isPart(outer) && !isUnnumbered(place))) return ''
-    const end = isUnnumbered(place) ? outer.text + titleOf(paper, outer).length : outer.inner[0]!.start
-    return `${stemOf(outer)}${textOf({ ...outer, end: Math.min(end, outer.end) })}\n`
-  }
-
-  function givenFor({ outer }: Place): string {
-    if (!outer) return ''
-    const given = isPart(outer) ? textOf({ ...outer, end: outer.inner[0]?.start ?? outer.end }) : ''
-    return `${givenFor(outer)}${given}\n`
-  }
-
-  function titlesOf({ outer }: Place): string {
-    return outer ? `${titlesOf(outer)}${titleOf(paper, outer)}\n` : ''
-  }
-
-  /** Whether the kind that the heading names is missing in the titles above. */
-  function strangeness(place: Place): number {
-    if (!path.kind) return 0
-    let best = 0
-    for (let outer: Place | undefined = place; outer; outer = outer.outer) {
-      if (!isPart(outer)) continue
-      const title = titleOf(paper, outer)
-      if (isOtherForm(path.kind, title)) return Infinity
-      best = Math.max(best, kindness(path.kind, title))
-    }
-    return STRANGE * (1 - best)
-  }
 }
 
-const STRANGE = 4
-
-const formsIn = (text: string): string[] => text.replace(/完[形型]填空/g, '').match(/选择|填空|判断/g) ?? []
-
-/** No question to fill in is a choice. */
-function isOtherForm(kind: string, title: string): boolean {
-  const forms = formsIn(title)
-  const meant = formsIn(kind)
-  return forms.length > 0 && meant.length > 0 && !meant.some((form) => forms.includes(form))
+/** Whether a place asks one thing and has no parts. */
+function isOne(paper: Paper, place: Place): boolean {
+  const asks = /_{2,}|[(（][\s\u3000\uE000]*[)）]|[？?]/.test(textOf(paper, place))
+  return asks && place.inner.length === 0 && !unnumbered(paper.printed, place, 1)
 }
 
-/** How well a title bears the word for a kind, from 0 to 1. */
-function kindness(kind: string, title: string): number {
-  const signs = [...new Set(kind.replace(/[\s题第单项小]/g, ''))]
-  if (signs.length === 0) return 0
-  const shared = signs.filter((sign) => title.includes(sign)).length / signs.length
-  return !kind.includes('非') && title.includes('非') ? shared / 2 : shared
+function unnumberedItems({ printed, places }: Paper, steps: readonly Step[]): Candidate[] {
+  const no = steps.at(-1)!.no
+  return candidates(places, steps.slice(0, -1))
+    .slice(0, MOST)
+    .flatMap(({ place, cost }) => {
+      const item = unnumbered(printed, place, no)
+      return item ? [{ place: item, cost: cost + UNSURE }] : []
+    })
 }
 
-/** The question around a place, without the parts of the paper. */
-function outermost(place: Place): Place {
-  let whole = isUnnumbered(place) ? place.outer! : place
-  for (let { outer } = whole; outer && !isPart(outer); outer = outer.outer) whole = outer
-  return whole
+/** The place that the report means among those that fit its heading, if it can mean any. */
+function choose(
+  paper: Paper,
+  found: readonly Candidate[],
+  { steps, kind, nth }: QuestionPath,
+  asked: string,
+): Place | undefined {
+  const fitting = found
+    .map(({ place, cost }) => ({ place, cost: cost + strangeness(paper, place, kind) }))
+    .filter(({ cost }) => cost < Infinity)
+  if (fitting.length === 0) return undefined
+  const least = Math.min(...fitting.map(({ cost }) => cost))
+  const named = fitting.filter(({ cost }) => cost === least)[nth - 1]?.place
+  const words = wordsOf(asked)
+  if (words.size === 0) return named
+  const likenessOf = (place: Place) => {
+    const text = textOf(paper, place)
+    const whole = textOf(paper, outermost(place))
+    return Math.max(likeness(words, text), likeness(words, whole)) + likenessInSigns(asked, text) / 2
+  }
+  const start = nth > 1 ? 2 * MUCH : MUCH
+  const [best] = fitting
+    .map(({ place, cost }) => ({
+      place,
+      cost,
+      rating: likenessOf(place) + (place === named ? start : 0) - (cost - least) * 0.05,
+    }))
+    .sort((a, b) => b.rating - a.rating)
+  const { place, cost } = best!
+  const question = questionText(paper, place)
+  // Reports don't tell 三 from 3.
+  const isNumber = place === named || (nth === 1 && cost === least)
+  const isOfKind = !kind || !/\p{Script=Han}{2}/u.test(question.titles) || !isStrange(paper, place, kind)
+  // No paper has two fourth parts.
+  const isOnly = steps[0]!.style === 'numeral' && fitting.length === 1 && least === 0
+  return canMean(asked, question, isNumber && isOfKind, isOnly) ? place : undefined
 }
