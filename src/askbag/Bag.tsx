@@ -26,6 +26,12 @@ type BagProps = {
   onPress: (item: AskBagItem, bubble: HTMLElement) => void
 }
 
+/** Its bubble holds only the first words of a question. */
+function named({ id, text }: AskBagItem) {
+  const words = inWords(text)
+  return { 'data-id': id, title: words, 'aria-label': words }
+}
+
 function useWidth(ref: RefObject<HTMLElement | null>): number {
   const [width, setWidth] = useState(BAG_ZONE_DEFAULT_WIDTH)
   useLayoutEffect(() => {
@@ -82,9 +88,7 @@ export function Bag({ content, loading, fresh, bumped, onPress }: BagProps) {
                   key={item.id}
                   type="button"
                   data-act="agb-bubble"
-                  data-id={item.id}
-                  title={inWords(item.text)}
-                  aria-label={inWords(item.text)}
+                  {...named(item)}
                   className={styles.bubble}
                   style={place}
                   onClick={({ currentTarget }) => onPress(item, currentTarget)}
@@ -110,10 +114,8 @@ export function Bag({ content, loading, fresh, bumped, onPress }: BagProps) {
                 key={item.id}
                 type="button"
                 data-act="agb-brick"
-                data-id={item.id}
+                {...named(item)}
                 data-fresh={item.id === fresh ? '1' : '0'}
-                title={inWords(item.text)}
-                aria-label={inWords(item.text)}
                 className={styles.brick}
                 onClick={({ currentTarget }) => onPress(item, currentTarget)}
               >
