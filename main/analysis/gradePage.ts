@@ -67,17 +67,14 @@ export function noteStored({ keys }: GradeWork): void {
   }
 }
 
-/** The HTML of one page. What the model didn't write is asked for once more; what is missing then is said there. */
+/** The HTML of one page, or of a note that says why there is none. */
 export async function writePage(
   work: GradeWork,
   rules: string,
   name: string,
   i: number,
 ): Promise<GradedPage> {
-  const { isPaper } = work.mode
   const prompt = rules + askedFor(work.assignment, work.photos, name, work.mode)
-  const isUsable = (page: ReportPage | null): page is ReportPage =>
-    !!page?.html && (isPaper ? hasQuestions(page.html) : !isRefusal(saidIn(page.html)))
   const image = await readPhotoForModel(name)
   if (!image) {
     log(`讲评·第 ${i + 1} 张照片打不开，跳过`)
@@ -88,6 +85,16 @@ export async function writePage(
   const pages = readPages()
   const known = pages.get(key)
   if (known && !(known.isStored && work.isAnew)) return known
+  const page = await readPage(work, prompt, image, i)
+  if (page.isWhole && page.isUsable) pages.set(key, page)
+  return page
+}
+
+/** What the model didn't write is asked for once more; what is missing then is said on the page. */
+async function readPage(work: GradeWork, prompt: string, image: string, i: number): Promise<GradedPage> {
+  const { isPaper } = work.mode
+  const isUsable = (page: ReportPage | null): page is ReportPage =>
+    !!page?.html && (isPaper ? hasQuestions(page.html) : !isRefusal(saidIn(page.html)))
   let isEmpty = false
   const ask = async (request: string) => {
     const { reply, isCut } = await askForPage(work, request, image, i + 1)
@@ -106,11 +113,7 @@ export async function writePage(
     page = isUsable(more) ? withMore(page, begun?.html ?? '', more) : (page ?? more)
   }
   if (!isUsable(page)) return { html: note(i, isEmpty ? EMPTY : MISSING), isWhole: isEmpty, isUsable: false }
-  if (!page.isCut) {
-    const whole = { html: page.html, isWhole: true, isUsable: true }
-    pages.set(key, whole)
-    return whole
-  }
+  if (!page.isCut) return { html: page.html, isWhole: true, isUsable: true }
   return { html: `${dropBrokenEnd(page.html)}\n${note(i, CUT)}`, isWhole: false, isUsable: true }
 }
 
