@@ -44,7 +44,7 @@ test.each<[Partial<Assignment>, string]>([
   ],
   [{ board: { lectureReport: '<p>好</p>' } }, '- 数学｜分数练习｜待分析，已批改，还没点确认完成'],
   [
-    { type: 'recite', studyStatus: 'submitted', images: { before: [], after: ['a'] } },
+    { type: 'recite_2', studyStatus: 'submitted', images: { before: [], after: ['a'] } },
     '- 数学｜分数练习｜待分析，已提交',
   ],
   [

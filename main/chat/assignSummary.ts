@@ -1,6 +1,6 @@
 import { hasReport, isWholeReport } from '../../common/assignment/checked'
 import { isTickedOff } from '../../common/assignment/done'
-import { isTypeCode, type TypeCode } from '../../common/assignment/types'
+import { codeOfTypeId, isTypeCode, type TypeCode } from '../../common/assignment/types'
 import { ROOMS } from '../../common/names'
 import type { Assignment, AnalysisStatus, LectureVerdict } from '../../common/records/assignment'
 import { dayLabel, weekdayLabel } from '../../common/time/labels'
@@ -26,7 +26,7 @@ const TODO_WORD: Record<TypeCode, string> = {
 const LABELS_SHOWN = 8
 
 /** Types whose answers nobody looks through. */
-const UNMARKED_TYPES: readonly string[] = ['recite', 'reading', 'preview']
+const UNMARKED_TYPES: readonly TypeCode[] = ['recite', 'reading', 'preview']
 
 /** Says which questions went wrong, as far as a report tells; a child asks for just that. */
 function markedWord(board: Assignment['board']): string {
@@ -48,7 +48,9 @@ function studyWord(assignment: Assignment): string {
   if (studyStatus === 'submitted') {
     if (isMarked) return `已交答案，${markedWord(board)}`
     if (hasReport(board)) return '已交答案，只批改了一部分'
-    return images?.after?.length && !UNMARKED_TYPES.includes(type) ? '已交答案，待批改' : '已提交'
+    return images?.after?.length && !UNMARKED_TYPES.includes(codeOfTypeId(type))
+      ? '已交答案，待批改'
+      : '已提交'
   }
   if (isMarked) return `${markedWord(board)}，还没点确认完成`
   if (studyStatus === 'doing') return '进行中'
