@@ -135,10 +135,8 @@ function saidAtEnd(line: string): Said | undefined {
     if (!found) continue
     const [, lead = '', wrong, right = ''] = found
     const isSure = ASKED.test(wrong ?? right)
-    const isWhole = clause.length === text.length
-    // What begins the line is read there, unless it is the line.
-    if (!LEADS.test(lead) && !(isSure && (isWhole || clause !== sentence || sentence.length < text.length)))
-      continue
+    // Mere praise or blame counts only where the line leads to it.
+    if (!isSure && !LEADS.test(lead)) continue
     const before = line.slice(0, line.lastIndexOf(clause)).replace(TAKEN_BACK, '')
     return {
       verdict: wrong ? 'wrong' : 'right',
