@@ -52,8 +52,7 @@ const SPOKEN: readonly (readonly [RegExp, string])[] = [
   [/(\d)(?:多|来)(?=个|分|小时|钟)/g, '$1'],
   [/个多(?=小时|钟)/g, '个'],
   [/钟头|个钟(?!头)/g, '小时'],
-  [/(\d)个?小时[又零加]?(\d+分)/g, '$1小时$2'],
-  [/(\d+)刻钟?/g, '$1刻'],
+  [/(?<=\d个?小时)[又加](?=\d+分)/g, ''],
 ]
 const MEASURED = new RegExp(
   String.raw`(?<![点\d.])(?:${NUMBER}个?小时)?(?:${NUMBER}(?:分钟|mins?(?![a-z])|分(?=[，。,.吧啊]|$)))?`,
@@ -105,7 +104,7 @@ export function parsePlannedMinutes(text: string, bare = true): number | undefin
     (said, [pattern, full]) => said.replace(pattern, full),
     numbers.replace(CORRECTED, ''),
   )
-    .replace(/(\d)刻/g, (_, quarters: string) => `${Number(quarters) * 15}分钟`)
+    .replace(/(\d)刻钟?/g, (_, quarters: string) => `${Number(quarters) * 15}分钟`)
     .replace(AND_A_HALF, (_, hours: string) => `${Number(hours) + 0.5}小时`)
     .replace(/半个?(?:小时|钟)/g, '0.5小时')
     .replace(RANGE_START, '')
