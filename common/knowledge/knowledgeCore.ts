@@ -48,9 +48,9 @@ export function buildMergeInput(entries: readonly KbEntry[], budget = MERGE_INPU
   return { text: used.map(blockOf).join('\n\n'), used, dropped }
 }
 
-const HEADING = /^\s*#{1,6}\s+\S/gm
+const HEADING = /^[^\S\n]{0,99}#{1,6}\s+\S/gm
 /** Points that hang on others. */
-const INNER_ITEM = /^(?:[^\S\n]{2,}|\t)(?:[-*+]|\d+[.)])\s+\S/m
+const INNER_ITEM = /^(?:[^\S\n]{2,99}|\t)(?:[-*+]|\d+[.)])\s+\S/m
 
 /** The outline in a model's reply, or null when there is no map in it; a title alone is none. */
 export function parseMergeOutput(reply: string): string | null {

@@ -120,7 +120,7 @@ export function parseClassifiedGroups(raw: string, count: number, offset = 0): B
 }
 
 const PAGES =
-  /第?\s*[\d一二三四五六七八九十]{1,4}(?:\s*[-~～—到至、和]\s*[\d一二三四五六七八九十]{1,4}){0,9}\s*[页面]|\bpp?\.?\s*\d{1,4}(?:\s*[-~～、]\s*p?\d{1,4}){0,9}/gi
+  /第?\s{0,9}[\d一二三四五六七八九十]{1,4}(?:\s{0,9}[-~～—到至、和]\s{0,9}[\d一二三四五六七八九十]{1,4}){0,9}\s{0,9}[页面]|\bpp?\.?\s*\d{1,4}(?:\s*[-~～、]\s*p?\d{1,4}){0,9}/gi
 
 /** What a title says apart from its pages and marks. */
 const withoutPages = (title: string): string => title.replace(PAGES, '').replace(/[\s\p{P}]/gu, '')

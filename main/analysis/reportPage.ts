@@ -247,7 +247,10 @@ function withVerdicts(html: string): string {
     const sign = /[✅❌⬜❓]/u.exec(text)?.[0] ?? ''
     const verdict = said ?? (isKnown ? given : (given && verdictIn(given)) || verdictIn(sign))
     if (!verdict) continue
-    const rest = attributes.replace(/\s*\bdata-v(?:erdict)?\b(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s>]*))?/gi, '')
+    const rest = attributes.replace(
+      /(?<!\s)\s*\bdata-v(?:erdict)?\b(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s>]*))?/gi,
+      '',
+    )
     result += `${html.slice(copied, start)}<h2${rest} data-verdict="${verdict}">${title}`
     copied = start + element.length
   }

@@ -57,7 +57,7 @@ const NUMBER =
   /^(?:第?\s?(?:\d{1,2}|[一二三四五六七八九十])\s?[题问]?\s?[.、．:：)）]|[（(]\d{1,2}[)）]|[①-⑩])\s*/
 const BULLET = /^[-*+•]\s+/
 /** It would be read out with the question. */
-const SOLUTION = /\s*[（(【]?(?:参考|标准|正确)?答案[^:：]{0,4}[:：].*$/
+const SOLUTION = /(?<!\s)\s*[（(【]?(?:参考|标准|正确)?答案[^:：]{0,4}[:：].*$/
 
 function questionsInLines(text: string): string[] {
   const lines = plainLines(text).map((line) => line.replace(/\*\*|`+|^\s*[#>]+/g, '').trim())

@@ -63,7 +63,7 @@ const isAuthor = ({ line, length }: Written): boolean =>
     (length <= 4 || DYNASTY_RE.test(line) || AUTHOR_MARK_RE.test(line)))
 
 /** English words with their meanings, and sums: the lines of a list, which has them all through. */
-const ENTRIES = [isWordEntry, (line: string) => /\d.*[=＝]/.test(line)]
+const ENTRIES = [isWordEntry, (line: string) => /^\D*\d.*[=＝]/.test(line)]
 const isEntry = ({ line }: Written, next: Written | undefined): boolean =>
   ENTRIES.some((matches) => matches(line) && (!next || matches(next.line)))
 

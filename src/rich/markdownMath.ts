@@ -47,7 +47,7 @@ export function keepFormulas(text: string): { source: string; formulas: KeptForm
     const display = piece.startsWith('$$')
     const tex = display ? piece.slice(2, -2) : piece.slice(1, -1)
     const at = rest.find((argument) => typeof argument === 'number')!
-    const quoted = /^\s*>/.test(clean.slice(clean.lastIndexOf('\n', at) + 1, at))
+    const quoted = tex.includes('\n') && /^\s*>/.test(clean.slice(clean.lastIndexOf('\n', at) + 1, at))
     formulas.push({ source: piece, tex: quoted ? withoutQuoteMarks(tex) : tex, display })
     return `${OPEN}${formulas.length - 1}${CLOSE}`
   }

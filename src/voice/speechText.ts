@@ -73,7 +73,7 @@ function withoutMarkup(text: string): string {
     .replace(PHONETICS, '')
     .replace(/(\d)\u0307/g, '\\dot{$1}')
     .replace(/([xyz])[\u0304\u0305]/g, '$1 拔 ')
-    .replace(/(?<![A-Za-z'])(?:[A-Z]['’])+(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′'))
+    .replace(/(?<![A-Za-z'])(?:[A-Z]['’]){1,12}(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′'))
     .replace(ADDRESS, ' 网址 ')
     .replace(TABLE_RULE, (line) => (line.includes('|') && line.includes('-') ? '' : line))
     .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')

@@ -4,6 +4,8 @@ import { ThinkingFilter, withoutThinking } from '../../common/replies/thinking'
 import { findVerdict } from '../../common/replies/verdicts'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { readMapReply } from '../../main/analysis/reply'
+import { readReportPage } from '../../main/analysis/reportPage'
+import { parseMergeOutput } from '../../common/knowledge/knowledgeCore'
 import { buildCopyErrorsFromReport } from '../../common/lecture/copyErrors'
 import { htmlToMarkdown } from '../../src/ask/materialText'
 import { readPaper } from '../../src/assignment/paper'
@@ -25,6 +27,7 @@ import { autoBoldFigures } from '../../src/rich/boldFigures'
 import { withoutLooseEnds } from '../../src/rich/looseEnds'
 import { keepFormulas } from '../../src/rich/markdownMath'
 import { autoWrapLatex } from '../../src/rich/math'
+import { readOutline } from '../../src/rich/mindmap/readOutline'
 import { normalizeOutline, trimDegenerateOutline } from '../../src/rich/outline'
 import { typeset } from '../../src/rich/typeset'
 import { guardBlocks } from '../../src/rich/writtenBlocks'
@@ -151,6 +154,13 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['blanks that arrive in pieces', inPieces, '', '\n', ''],
   ['a title that arrives in pieces', inPieces, '``` ', '字 ', ''],
   ['tags among figures', autoBoldFigures, '解：', '<p>', ''],
+  ['formulas in a line', keepFormulas, '', '$x$', ''],
+  ['empty lines before a map', parseMergeOutput, '# a\n- b', '\n', 'x'],
+  ['blanks in the line of a map', readOutline, '# a\n- b\n', ' ', '。'],
+  ['digits in a list', reciteLineKinds, 'a b 1 2\n', '1', ''],
+  ['blanks in a question', parseQuestionList, '1. 甲', ' ', '乙？\n2. 丙？'],
+  ['blanks in a heading', readReportPage, '<h2', ' ', '>第1题</h2><p>判定：错</p>'],
+  ['names of points', toSpeechText, '', '’Z', ''],
   ['formulas spoken', toSpeechText, '', '$x', ''],
 ])('%s take no more than linear time', (_, read, begin, again, end) => {
   const text = begin + again.repeat(LENGTH / again.length) + end

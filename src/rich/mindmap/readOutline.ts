@@ -12,7 +12,7 @@ const encode = (text: string) => text.replace(/[!-%'-/:=>?@[-`{-~]/g, (mark) => 
 /** What a heading or an item begins with, and its words. */
 const NODE = /^(\s*(?:[-*+]|\d+[.)]|#{1,6})\s+)(\S.*)$/
 /** Tables, code and rules mean something as a whole. */
-const BLOCK = /^\s*(?:\||```|~~~|[-=*_\s]*$)/
+const BLOCK = /^\s*(?:\||```|~~~)|^[-=*_\s]*$/
 
 /** Writes the words of the nodes so that no sign in them is read as Markdown; reading the node's text undoes it. */
 const guardWords = (outline: string) =>

@@ -7,7 +7,7 @@ import { typesetMath } from './frame/math'
 /** Paper doesn't scroll: a box that does shows everything, and long lines wrap. */
 const unrolled = (css: string) =>
   css.replace(
-    /(?<![\w-])overflow(?:-[xy])?\s*:[^;{}]*?\b(?:auto|scroll)\b[^;{}]*/gi,
+    /(?<![\w-])overflow(?:-[xy])?\s*:[^;{}]{0,60}?\b(?:auto|scroll)\b[^;{}]*/gi,
     'overflow:visible!important;height:auto!important;max-height:none!important;flex-wrap:wrap!important',
   )
 const WRAPPED =
