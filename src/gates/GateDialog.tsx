@@ -179,7 +179,7 @@ function Lines({ state, voice, busy }: { state: GateState; voice: VoiceQuiz; bus
           {text}
         </p>
       ))}
-      <Hearing heard={heard} className={styles.hearing} />
+      <Hearing heard={heard} />
       {asrPending ? <Busy>语音识别中…</Busy> : waits && <Busy>{waits}</Busy>}
     </div>
   )

@@ -127,9 +127,9 @@ function Left({ wait }: { wait: AnswerWait }) {
 }
 
 /** What was heard of an answer that isn't over yet. */
-export const Hearing = ({ heard, className }: { heard: string; className?: string }) =>
+export const Hearing = ({ heard }: { heard: string }) =>
   heard && (
-    <p data-kind="hearing" className={className}>
+    <p data-kind="hearing" className={styles.hearing}>
       {heard}
       <small>（接着说就好，停一会儿就算说完）</small>
     </p>

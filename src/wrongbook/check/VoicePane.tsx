@@ -154,7 +154,7 @@ function Lines({ state: { lines }, voice }: { state: OralState; voice: VoiceQuiz
           <MathText text={text} />
         </p>
       ))}
-      <Hearing heard={heard} className={styles.hearing} />
+      <Hearing heard={heard} />
       {asrPending && <Busy>语音识别中…</Busy>}
     </div>
   )
