@@ -113,7 +113,10 @@ export function nameRecitation(text: string, subjects: readonly string[]): Homew
   const order = bareLine(first)
   const before = lines.slice(0, at).join('\n')
   // The words of a text that stands there name no subject.
-  const named = subjectOfTask({ text: isOrder(order) ? first : '', line: '', before })
+  const named = subjectOfTask(
+    // Another task of the same line names its own.
+    task && isOrder(task.text) ? task : { text: isOrder(order) ? first : '', line: '', before },
+  )
   const name = (found: HomeworkName) => ({ ...found, subject: asInList(named ?? found.subject, subjects) })
   if (!isOrder(order)) return name(nameText(lines.slice(at).join('\n')))
   const own = ownSubject(first, subjects)

@@ -198,6 +198,13 @@ it('names the homework anew when what was misheard at first is corrected', async
   expect(form.state.getState()).toMatchObject({ title: '抄写第三课生字', type: 'copy' })
 })
 
+it('names a recitation by itself, not by the other homework of its line', () => {
+  const form = new Registration('', 'ai')
+  form.setContent('周末作业：1、背诵《观潮》第3、4自然段，周一抽背 2、数学练习册32~33页')
+  form.nameWritten()
+  expect(form.state.getState()).toMatchObject({ subject: '语文', title: '观潮', type: 'recite' })
+})
+
 it('sends what was taken out of the text along, until the form is cleared', async () => {
   const form = new Registration('', 'ai')
   const texts = ['标题\n上阕\n下阕', '标题\n上阕', '上阕', '标题\n上阕\n下阕']
