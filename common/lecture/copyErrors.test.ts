@@ -55,6 +55,7 @@ test.each([
   ['no list', clean.replace(none, ''), 1, false],
   ['an error in the list', clean.replace('></ul>', '><li>「己」写成「已」</li></ul>'), 1, false],
   ['an error above the empty list', checked(1, '<ul><li>已 → 己</li></ul>', '没有发现漏抄', none), 1, false],
+  ['a word under its heading', checked(1, '<p>第二行的「己」</p>', '没有发现漏抄', none), 1, false],
   ['an omission above it', checked(1, '<p>无</p>', '第四行漏抄了「清」字', none), 1, false],
   ['a fault in the writing', checked(1, '<p>无</p>', '没有发现漏抄', none, '第一行忘了空两格。'), 1, false],
   ['a mistake that only the summary names', clean.replace('抄得完整', '有 1 处错误'), 1, false],

@@ -35,7 +35,7 @@ describe('the diagnosis line', () => {
     ['二次函数y=ax²+bx+c的图象与性质', '', null],
     ['“的、地、得”的用法', undefined, null],
     ['时间介词in, on, at的区别', '', null],
-    ['同底数幂相乘，底数不变，指数相加', '', null],
+    ['同底数幂相乘，底数不变，指数相加', '无', null],
     ['平均数、中位数和众数', undefined, null],
     ['现在完成时：have been to与have gone to的区别', '', null],
     ['感叹句What a/an+形容词+名词', '', null],

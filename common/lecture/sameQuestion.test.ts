@@ -44,6 +44,7 @@ test.each<[string, Item[], Item[], (number | undefined)[]]>([
     ],
     [undefined, undefined],
   ],
+  ['the next page, which asks alike', OLD, [['3', '第1题', '15 个苹果吃掉 7 个还剩几个']], [undefined]],
   ['a page before it', OLD, [['0 1 2', '第1题（第 3 个）', '列竖式算 125 乘 16']], [2]],
   ['a label with other signs', SUBS, [['1', '第一题（1）', '25 乘 4 得多少']], [0]],
 ])('%s', (_name, earlier, items, expected) => {
