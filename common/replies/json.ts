@@ -234,8 +234,8 @@ function haveSameForm(one: unknown, other: unknown): boolean {
 }
 
 /** A model that finds its mistake writes the whole object once more, which needn't be longer. */
-const isLaterVersion = (span: Span, before: Span): boolean =>
-  span.start > before.start && !span.isCut && haveSameForm(span.value, before.value)
+const isNewVersion = (span: Span, before: Span): boolean =>
+  !span.isCut && haveSameForm(span.value, before.value)
 
 /**
  * The last version of the largest object or list of the reply. Objects that follow each other directly are a list, and
@@ -254,10 +254,7 @@ export function findJson(reply: string | null | undefined): FoundJson | null {
       spans.every(({ start }, i) => i === 0 || !/[^\s,，]/.test(text.slice(spans[i - 1]!.end, start))))
   if (isRow) return { value: spans.map(({ value }) => value), isCut: spans.at(-1)!.isCut }
   const { value, isCut } = spans.reduce((best, span) =>
-    isLaterVersion(span, best) ||
-    (span.end - span.start > best.end - best.start && !isLaterVersion(best, span))
-      ? span
-      : best,
+    isNewVersion(span, best) || span.end - span.start > best.end - best.start ? span : best,
   )
   return { value, isCut }
 }

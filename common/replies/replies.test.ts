@@ -41,6 +41,11 @@ describe('JSON in a reply', () => {
       '{"a":"不合格","b":"单位漏了"}\n更正：\n{"a":"合格","b":""}',
       { a: '合格', b: '' },
     ],
+    [
+      'a correction that breaks off',
+      '{"a":"不合格","b":"漏了"}\n更正：\n{"a":"合格","b":"',
+      { a: '不合格', b: '漏了' },
+    ],
     ['one object per line', '{"q":"甲"}\n{"q":"乙"}', [{ q: '甲' }, { q: '乙' }]],
     ['a name that objects have already', '{"__proto__":{"a":1}}', JSON.parse('{"__proto__":{"a":1}}')],
     ['an object that breaks off', '好的 {"a":[{"q":"甲"},{"q":"乙', null],
