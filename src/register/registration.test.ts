@@ -198,6 +198,13 @@ it('names the homework anew when what was misheard at first is corrected', async
   expect(form.state.getState()).toMatchObject({ title: '抄写第三课生字', type: 'copy' })
 })
 
+it('takes words with their meaning for something to learn, also below a heading', () => {
+  const form = new Registration('', 'ai')
+  form.setContent('Unit 5 Words\n1. leaf /liːf/ n. 叶\n2. go fishing 去钓鱼\n3. be made of 由……制成')
+  form.nameWritten()
+  expect(form.state.getState()).toMatchObject({ subject: '英语', title: 'Unit 5 Words', type: 'recite' })
+})
+
 it('names a recitation by itself, not by the other homework of its line', () => {
   const form = new Registration('', 'ai')
   form.setContent('周末作业：1、背诵《观潮》第3、4自然段，周一抽背 2、数学练习册32~33页')

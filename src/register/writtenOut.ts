@@ -54,7 +54,11 @@ const isEnglishText = (lines: readonly string[], text: string) =>
   (lines.length > 1 ? /[a-z][.!?]/i : /(?:[a-z][.!?]\s[^.!?]{4,80}){2}[.!?]/i).test(text) &&
   !ENGLISH_TASK.test(text)
 
-const isWordList = (lines: readonly string[]) => lines.length > 2 && lines.every(isWordEntry)
+/** A heading such as Unit 5 Words may stand above the words. */
+function isWordList([first = '', ...rest]: readonly string[]): boolean {
+  const isHeading = /^[^:：]{1,20}$/.test(first) && !codeInWords(first)
+  return rest.length > 1 && rest.every(isWordEntry) && (isHeading || isWordEntry(first))
+}
 
 /** What a written text is there for; undefined for a task. */
 export function purposeOf(given: string): 'recite' | 'copy' | undefined {
