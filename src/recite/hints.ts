@@ -1,5 +1,6 @@
 /** The core word of each clause: what stays readable when everything else is covered. */
 import type { HintSpan } from '../../common/records/assignment'
+import { isWordEntry } from '../assignment/recited'
 import { clauseSpans, type Span } from './clauses'
 
 const PUNCT_OR_SPACE_RE =
@@ -101,7 +102,10 @@ export function reciteHintSpans(text: string, words: readonly string[] = []): Hi
   const local = localHintSpans(text)
   const sources = [words.length ? alignCoreWords(text, words) : [], local]
   const places = sources.map(() => 0)
+  const isEntry = !text.includes('\n') && isWordEntry(text)
   const kept = clauseSpans(text).flatMap(({ s, e }) => {
+    // Behind disappear 消失； stands another meaning, which is to be known.
+    if (isEntry && !/[a-z]/i.test(text.slice(s, e))) return []
     const inside = sources.map((spans, i) => {
       while ((spans[places[i]!]?.s ?? e) < s) places[i]!++
       const span = spans[places[i]!]
