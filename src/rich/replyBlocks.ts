@@ -85,21 +85,32 @@ export function closeOpenFence(text: string): string {
   return last?.type === 'code' && !last.closed ? `${text.trimEnd()}\n${last.marker}` : text
 }
 
+/** A line is under no more of them; a model in a loop would repeat thousands. */
+const MOST_TITLES = 12
+
 /**
  * What is new in a block that was opened anew. Before it a model often repeats the titles that it is under, the last
  * lines, or all of them.
  */
-function newLines(written: readonly string[], half: string, lines: readonly string[]): readonly string[] {
+function newLines(
+  written: readonly string[],
+  half: string,
+  lines: readonly string[],
+  titles = MOST_TITLES,
+): readonly string[] {
   for (let from = 0; from <= written.length; from++) {
     const repeated = written.length - from
     // Half a line of marks alone says nothing yet.
     if (!repeated && !/[\p{L}\p{N}]/u.test(half)) break
     if (!lines[repeated]?.startsWith(half)) continue
+    if (repeated && written.at(-1) !== lines[repeated - 1]) continue
     if (written.slice(from).every((line, at) => line === lines[at])) return lines.slice(repeated)
   }
   const [first = ''] = lines
   const isTitle = first.trim() && (first.trim() === written[0]?.trim() || /^\s*#/.test(first))
-  return isTitle && written.includes(first) ? newLines(written, half, lines.slice(1)) : lines
+  return titles && isTitle && written.includes(first)
+    ? newLines(written, half, lines.slice(1), titles - 1)
+    : lines
 }
 
 /**

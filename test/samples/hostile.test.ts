@@ -29,6 +29,7 @@ import { keepFormulas } from '../../src/rich/markdownMath'
 import { autoWrapLatex } from '../../src/rich/math'
 import { readOutline } from '../../src/rich/mindmap/readOutline'
 import { normalizeOutline, trimDegenerateOutline } from '../../src/rich/outline'
+import { withContinuation } from '../../src/rich/replyBlocks'
 import { typeset } from '../../src/rich/typeset'
 import { guardBlocks } from '../../src/rich/writtenBlocks'
 import { splitLectureParagraphs } from '../../src/rich/page/lectureItems'
@@ -57,6 +58,8 @@ const inPieces = (text: string) => {
     stripFencesStreaming(fences, text.slice(at, at + 4))
   }
 }
+
+const writeOn = (text: string) => withContinuation(`\`\`\`markmap\n${text}\n- z`, `\`\`\`markmap\n${text}`)
 
 const dayOf = (title: string) => [{ id: 'a', date: '2026-03-02', title, map: '# 甲\n## 乙' }]
 
@@ -154,10 +157,11 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['blanks that arrive in pieces', inPieces, '', '\n', ''],
   ['a title that arrives in pieces', inPieces, '``` ', '字 ', ''],
   ['tags among figures', autoBoldFigures, '解：', '<p>', ''],
+  ['a map that is written on', writeOn, '', '- x\n', '- y'],
   ['formulas in a line', keepFormulas, '', '$x$', ''],
-  ['empty lines before a map', parseMergeOutput, '# a\n- b', '\n', 'x'],
+  ['empty lines before a map', parseMergeOutput, '# a\n', '\n', '- x\n'],
   ['blanks in the line of a map', readOutline, '# a\n- b\n', ' ', '。'],
-  ['digits in a list', reciteLineKinds, 'a b 1 2\n', '1', ''],
+  ['digits in a list', reciteLineKinds, '1+1=2\n', '1', ''],
   ['blanks in a question', parseQuestionList, '1. 甲', ' ', '乙？\n2. 丙？'],
   ['blanks in a heading', readReportPage, '<h2', ' ', '>第1题</h2><p>判定：错</p>'],
   ['names of points', toSpeechText, '', '’Z', ''],
