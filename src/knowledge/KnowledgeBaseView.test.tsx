@@ -26,7 +26,7 @@ it('says that nothing could be read, and never that there is nothing', async () 
   expect(screen.queryByTitle(/0 份作业/)).toBeNull()
 
   await act(loadKnowledge)
-  expect(screen.getByText('这一周还没有带思维导图的作业。换一周，或切回「全部」看看。')).toBeTruthy()
+  expect(screen.getByText('这一周还没有带思维导图的作业。')).toBeTruthy()
   expect(screen.queryByText(/知识库读不出来/)).toBeNull()
   expect(screen.getByText('本周')).toBeTruthy()
   expect(screen.getByTitle(/0 份作业/)).toBeTruthy()

@@ -159,7 +159,7 @@ export function KnowledgeBaseView() {
             <Empty
               data-act="kbv-empty"
               className={styles.empty}
-              title={`这一周还没有带思维导图的作业。换一周，或切回「${ALL_SUBJECTS}」看看。`}
+              title={`这一周还没有带思维导图的作业。${subject && `换一周，或切回「${ALL_SUBJECTS}」看看。`}`}
               text="作业分析好以后，它的思维导图会自动收进来。"
             />
           ) : (
