@@ -94,6 +94,9 @@ test('words begun before a question are no answer to it, also when they become t
     await settled()
   }
   await answers.connect()
+  void answers.say('第一题？')
+  await settled()
+  await loudspeaker.end()
   await speak()
   void answers.say('第二题？')
   await settled()
@@ -109,6 +112,17 @@ test('words begun before a question are no answer to it, also when they become t
   await settled()
   await pass(5100)
   expect(got.mock.calls).toEqual([['十五个']])
+})
+
+test('whoever begins before the first question, which he has read, is heard', async () => {
+  const { answers, got, wait } = talk()
+  answers.begin()
+  const take = answers.take()
+  void answers.say('这次作业难不难？')
+  wait()
+  take('不难')
+  await pass(70_000)
+  expect(got.mock.calls).toEqual([['不难']])
 })
 
 test.each([

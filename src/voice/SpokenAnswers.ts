@@ -124,8 +124,8 @@ export class SpokenAnswers {
   #hear(text: string, begun: number | undefined): void {
     const wait = this.#wait
     const piece = text.trim()
-    // Begun before the teacher asked this, it answers something else.
-    if (!wait || !piece || (begun !== undefined && begun < wait.line)) return
+    // Begun before the teacher asked this, it answers what he asked then, if anything.
+    if (!wait || !piece || (begun && begun < wait.line)) return
     const remark = remarkOf(piece)
     if (remark === 'again') void this.#speak(this.#question)
     else if (!remark) wait.pieces.push(piece)
