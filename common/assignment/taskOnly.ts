@@ -4,7 +4,9 @@ const ABOUT_TASK_RE =
 
 /** ‹背诵《静夜思》，周一检查› and ‹抄写第六单元生字，每个三遍› name a text, which is still to be had. */
 export function isTaskOnly(text: string): boolean {
-  const clauses = text.split(/[，。；：！,;:!\n]|(?<=\p{Script=Han}|》)[ \u3000]+(?=\p{Script=Han}|\d{1,2}[、．.])/u)
+  const clauses = text.split(
+    /[，。；：！,;:!\n]|(?<=\p{Script=Han}|》)[ \u3000]+(?=\p{Script=Han}|\d{1,2}[、．.])/u,
+  )
   const written = clauses.map((clause) => clause.trim()).filter(Boolean)
   return (
     written.some((clause) => /[背抄]|默写/.test(clause)) &&
