@@ -56,6 +56,17 @@ export function likenessInSigns(asked: string, text: string): number {
 /** Figures and foreign words, which a report repeats as they are. */
 const literalsOf = (text: string): string[] => text.toLowerCase().match(/\d+(?:\.\d+)?|[a-z]{2,}/g) ?? []
 
+/** ‹be 动词› names a kind of word, and quotes none. */
+const WORD_KIND = /[a-z]{1,9}(?=\s?(?:系|助|情态)?动词)/gi
+
+/** Whether the text has the word with some of its letters left out: ‹w__ndy›. */
+const hasGapped = (text: string, word: string): boolean =>
+  (text.match(/[a-z]{1,20}_[a-z_]*/g) ?? []).some(
+    (gapped) =>
+      word.startsWith(gapped.slice(0, gapped.indexOf('_'))) &&
+      word.endsWith(gapped.slice(gapped.lastIndexOf('_') + 1)),
+  )
+
 const FEW_BESIDE_FOREIGN = 6
 
 /** How much of what is asked a text must hold, in signs. */
@@ -84,13 +95,17 @@ export function canMean(asked: string, question: QuestionText, isNamed: boolean,
   const text = spoken(plain(stem + own))
   const like = likeness(wordsOf(asked), text)
   if (!isNamed) return like >= MUCH
-  const literals = literalsOf(asked.replace(/[²³]/g, ' ').normalize('NFKC').replace(COMMANDS, ' '))
+  const literals = literalsOf(
+    asked.replace(WORD_KIND, ' ').replace(/[²³]/g, ' ').normalize('NFKC').replace(COMMANDS, ' '),
+  )
   const signs = signsOf(plain(own)).size
   const all = plain(titles) + text
   const quotable = plain(given) + all
   const known = new Set(literalsOf(quotable))
   // Verbs come in other forms.
-  const found = literals.filter((one) => known.has(one) || (/[a-z]/.test(one) && quotable.includes(one)))
+  const found = literals.filter(
+    (one) => known.has(one) || (/[a-z]/.test(one) && (quotable.includes(one) || hasGapped(text, one))),
+  )
   // A sum is nothing but its numbers.
   const isSum = signs === 0 && literals.length > 0 && literals.every((one) => /^\d/.test(one))
   if (isSum && found.length * 2 <= literals.length) return false

@@ -109,6 +109,8 @@ const MOST = 100
 /** How much more another question must be like the report to take the place of the one that the number names. */
 const MUCH = 0.15
 
+const HALF = 0.5
+
 export function findQuestion(paper: Paper, path: QuestionPath, asked: string): FoundQuestion | undefined {
   const { places } = paper
   for (let steps = path.steps; steps.length > 0; steps = steps.slice(0, -1)) {
@@ -161,7 +163,9 @@ function choose(
     const whole = textOf(paper, outermost(place))
     return Math.max(likeness(words, text), likeness(words, whole)) + likenessInSigns(asked, text) / 2
   }
-  const start = nth > 1 ? 2 * MUCH : MUCH
+  // Whoever has most of what the report says isn't left for one that puts it more alike.
+  const isSaid = named && likenessInSigns(asked, textOf(paper, named)) >= HALF
+  const start = isSaid ? Infinity : nth > 1 ? 2 * MUCH : MUCH
   const [best] = fitting
     .map(({ place, cost }) => ({
       place,

@@ -48,6 +48,17 @@ const withoutMarks = (stem: string): string =>
 const cleanStemText = (stem: string): string =>
   collapse(withoutMarks(replaceClosed(stem, '〕', /〔[^〕]*〕/g, ' ')))
 
+/** An answer that was transcribed without its mark, behind a statement or before the options. */
+const ANSWERED = /[(（][ \u3000]{0,9}[A-G√×✓✗][ \u3000]{0,9}[)）](?=[ \u3000。.]{0,9}(?:$|\nA))/gm
+/** The answers to choose from may stand in a column beside the questions, one at each. */
+const BESIDE = /(?:\u3000{2}|[ \u3000]{4})[A-G][.．、][^\n]{1,200}$/
+
+function ownText(printed: string): string {
+  const text = printed.replaceAll(WRITTEN, '').trimEnd().replace(ANSWERED, '（　）')
+  const options = text.match(/(?<![A-Za-z])[A-G][.．、]/g) ?? []
+  return options.length === 1 ? text.replace(BESIDE, '') : text
+}
+
 const paperOf = (content: string | null | undefined) =>
   readPaper(withoutPageNotes((content ?? '').replace(/\r\n?/g, '\n')))
 
@@ -96,7 +107,7 @@ export function extractQuestionStem(
   asked = '',
 ): string | undefined {
   const { paper, found } = findIn(content, label, asked) ?? {}
-  const stem = found?.own ? cleanStemText(paper!.printed.slice(found.own.text, found.own.end)) : ''
+  const stem = found?.own ? cleanStemText(ownText(paper!.printed.slice(found.own.text, found.own.end))) : ''
   return stem.length < STEM_MIN_CHARS ? undefined : shortened(stem, longest)
 }
 

@@ -1,5 +1,6 @@
 /** Reads the numbers of the transcribed homework as a tree. */
 import { isPart, LEVEL, Numbers, OPTION, type Place } from './questionNumbers'
+import { ROOM, WRITTEN } from './written'
 
 /** Numbers in notes on figures and in formulas are none of a question. */
 const withoutFigures = (printed: string): string =>
@@ -22,7 +23,22 @@ export function questionTree(printed: string): Place[] {
     numbers.read(line, start)
     start += line.length + 1
   }
-  return nested(numbers.found, numbers.pages, text)
+  return withoutOptions(nested(numbers.found, numbers.pages, text), text)
+}
+
+/** ‹6×3 和（　　）的得数相同。① 6+3　② 9×2›: such numbers are answers to choose from. */
+function withoutOptions(places: Place[], text: string): Place[] {
+  const isChoice = ({ text: start, inner }: Place) =>
+    inner.length > 1 &&
+    inner.every((one) => one.style === 'circled' && !/[？?]/.test(text.slice(one.text, one.end))) &&
+    // ‹在（　）里画√› is no blank.
+    /[(（][\s\u3000\uE000]{0,99}[)）](?![里内中])/.test(text.slice(start, inner[0]!.start)) &&
+    !inner.some((one) => ROOM.test(text.slice(one.text, one.end))) &&
+    // Only a question has an answer of its own.
+    !inner.slice(0, -1).some((one) => text.slice(one.text, one.end).includes(WRITTEN))
+  const options = new Set<Place>()
+  for (const place of places) if (isChoice(place)) for (const one of place.inner.splice(0)) options.add(one)
+  return places.filter((place) => !options.has(place))
 }
 
 /** A place ends where the next one of its level or a higher one begins, and a question also with its page. */

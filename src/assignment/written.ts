@@ -119,10 +119,14 @@ const GOING_ON = /^[\s\u3000]*(?:[=＝≈∴∵]|(?:[答解]|证明)[:：]|解�
 const EQUATION =
   /^[^\p{Script=Han}_□○]{1,80}[=＝≈≌∽∥⊥<>＜＞][^\p{Script=Han}_□○]{0,80}[^\p{Script=Han}_□○=＝\s](?:[(（]?\p{Script=Han}{1,4}[)）]?)?[\s。]{0,9}$/u
 const RESULT = /^[\s\u3000]{0,99}[-−]?\d[\d.]{0,9}\s?\p{Script=Han}{0,3}[\s。]{0,9}$/u
-/** A proportion below the equation: ‹73　　2›. */
+/** A proportion below the equation, ‹73　　2›, or sums in columns: ‹＋385　　×　 6›, ‹―――›. */
 const isRow = (line: string) => {
-  const items = line.trim().split(/[\s\u3000]+/)
-  return items.length > 1 && items.every((one) => /^(?:[\d.]{1,9}[a-z%]{0,3}|g|kg|[xy])$/i.test(one))
+  const items = line
+    .trim()
+    .replace(/([+＋\-－−×÷])[\s\u3000]{1,9}(?=\d)/g, '$1')
+    .split(/[\s\u3000]+/)
+  if (items.length === 1 && !/^(?:[+＋×÷]\d|[―—─]{2})/.test(items[0]!)) return false
+  return items.every((one) => /^(?:[+＋\-－−×÷]?[\d.]{1,9}[a-z%]{0,3}|[―—─]{2,99}|g|kg|[xy])$/i.test(one))
 }
 const QUESTION =
   /^[\s\u3000#*]{0,99}(?:\d{1,3}\s?[.．、](?!\d)|第|[一二三四五六七八九十]{1,3}\s?[、.．]|[(（][一二三四五六七八九十])/
