@@ -372,7 +372,8 @@ test('a page that comes while the rest is being stored is looked at as well', as
   bed.chat.when(photo('2.jpg'), page(question(2)))
   const store = vi.mocked(patchAssignment).getMockImplementation()!
   vi.mocked(patchAssignment).mockImplementation(async (id, patch) => {
-    if ('wrongItemIds' in patch) await store(id, { images: { before: [], after: ['1.jpg', '2.jpg'] } })
+    if ('analysisStatus' in patch && patch.analysisStatus === 'done')
+      await store(id, { images: { before: [], after: ['1.jpg', '2.jpg'] } })
     return store(id, patch)
   })
   try {
@@ -450,6 +451,24 @@ test('copying errors stay with a page that is not read again', async () => {
   bed.chat.when(photo('2.jpg'), errors())
   await grade({ force: true })
   expect(getAssignment('a')?.copyErrors).toEqual([])
+})
+
+test('no finished report is ever there without its mistakes, as if the work were flawless', async () => {
+  const flawless: string[] = []
+  const send = vi.spyOn(windows[0]!.webContents, 'send').mockImplementation(() => {
+    const { board, copyErrors, type } = getAssignment('a')!
+    if (board?.lecturePhotos?.length && !copyErrors?.length && !wrongOnes().length) flawless.push(type)
+    return undefined
+  })
+  await handIn(['1.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1)))
+  await grade()
+  await patchAssignment('a', { type: 'copy', board: {} })
+  bed.chat.when(photo('1.jpg'), SAMPLE_REPLIES['assignment.checkCopy']!)
+  await grade()
+  send.mockRestore()
+  expect(flawless).toEqual([])
+  expect(getAssignment('a')?.copyErrors).toHaveLength(2)
 })
 
 test('each page keeps its own mistakes where a paper counts its parts anew', async () => {

@@ -40,17 +40,14 @@ export const runGrade: JobRun = async (client, settings, assignment, ctx, job) =
   const model = lectureModel(settings, assignment.subject)
   log(`作后检查开始 类型=${mode.type} model=${model} 答后照片=${photos.length}张`)
 
-  let lists: AssignmentPatch = {}
   if (switches.lectureReport) {
-    const written = await writeReport(work).catch((error: unknown) => {
+    await writeReport(work).catch((error: unknown) => {
       throw new Error(`讲评报告没生成：${errorText(error).slice(0, 140)}`, { cause: error })
     })
-    lists = await renewLists(written, work)
   } else {
     log('这趟没有讲评报告 → 错题库保持原样（不清空、不重建）')
   }
-  const done = { ...lists, analysisStatus: 'done', jobId: job.id } as const
-  const now = await patchAssignment(assignment.id, done)
+  const now = await patchAssignment(assignment.id, { analysisStatus: 'done', jobId: job.id })
   // Deleted meanwhile: there is nothing left to explain.
   if (!now) return
   // A photo may come while the rest is being stored, too.
@@ -74,8 +71,8 @@ interface Report {
   photosOf: ReadonlyMap<string, string[]>
 }
 
-/** Makes the report, shows it as it grows and answers its final text. */
-async function writeReport(work: GradeWork): Promise<Report> {
+/** Makes the report, shows it as it grows and stores it with the mistakes that it names. */
+async function writeReport(work: GradeWork): Promise<void> {
   const { assignment, photos, mode, ctx, job } = work
   const earlier = coveredBefore(work)
   const marked = await photosWithMistakes(assignment.id)
@@ -111,15 +108,13 @@ async function writeReport(work: GradeWork): Promise<Report> {
     if (!left.includes(name)) publisher.drop(i)
   })
   const shown = photos.filter((name) => left.includes(name))
-  const isBroken = (name: string) => written.get(name)?.isBroken
+  const broken = shown.findIndex((name) => written.get(name)?.isBroken)
   if (!shown.some((name) => written.get(name)?.isUsable)) {
-    const broken = photos.findIndex(isBroken)
     throw new Error(broken < 0 ? '模型这次各页都没有按格式产出讲评' : photoBroken(broken + 1))
   }
   const read = shown.filter((name) => written.get(name)?.isWhole)
   const unread = shown.filter((name) => !read.includes(name))
   if (unread.length > 0 && shown.every((name) => earlier.includes(name))) {
-    const broken = shown.findIndex(isBroken)
     const places = unread.map((name) => shown.indexOf(name) + 1).join('、')
     const missed =
       broken < 0 ? `第 ${places} 页没能检查完，照片不清楚的话重新拍一张` : photoBroken(broken + 1)
@@ -131,7 +126,13 @@ async function writeReport(work: GradeWork): Promise<Report> {
   const settled = mode.isPaper && unread.length === 0 ? settleUnanswered(pages) : pages
   const { html, downgraded } = applyLectureVerification(settled)
   if (downgraded > 0) log(`作后检查 ${downgraded} 道题结论与过程不一致，已降级为存疑`)
-  const stored = await publisher.finish(html, read)
+  const photosOf = new Map(
+    publisher.named.flatMap((page, i) =>
+      parseLectureNav(page).map(({ heading }) => [heading, shown.slice(0, i + 1)] as const),
+    ),
+  )
+  // First the mistakes: without them, the finished report would pass for flawless work, and earn its stars.
+  const stored = await publisher.finish(html, read, await renewLists({ html, unread, photosOf }, work))
   log(`作后检查报告 共${photos.length}页 ${mode.kind}=${pages.length}字 分发了${publisher.count}次`)
   if (stored) {
     appendOp({
@@ -143,12 +144,6 @@ async function writeReport(work: GradeWork): Promise<Report> {
       detail: `${mode.kind} ${pages.length} 字（${photos.length} 页）`,
     })
   }
-  const photosOf = new Map(
-    publisher.named.flatMap((page, i) =>
-      parseLectureNav(page).map(({ heading }) => [heading, shown.slice(0, i + 1)] as const),
-    ),
-  )
-  return { html, unread, photosOf }
 }
 
 /** The photos that are still there of those that the report before covers. One of another type says nothing of them. */

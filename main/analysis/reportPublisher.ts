@@ -1,6 +1,7 @@
 import { countCompleteSections, lecturePublishable } from '../../common/lecture/growing'
 import { joinPages, namedPages } from '../../common/lecture/joinPages'
 import { parseLectureNav } from '../../common/lecture/report'
+import type { AssignmentPatch } from '../../common/records/assignment'
 import { errorText, logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
 import { patchAssignment } from '../store/assignments'
@@ -64,10 +65,13 @@ export class ReportPublisher {
     this.dropped.add(page)
   }
 
-  /** Stores the final version after all others, and which photos it covers; false when the assignment has gone. */
-  async finish(report: string, lecturePhotos: string[]): Promise<boolean> {
+  /**
+   * Stores the final version after all others, which photos it covers, and the assignment's own lists of mistakes; false
+   * when the assignment has gone.
+   */
+  async finish(report: string, lecturePhotos: string[], lists: AssignmentPatch): Promise<boolean> {
     await this.tail
-    return this.store(report, lecturePhotos)
+    return this.store(report, lecturePhotos, lists)
   }
 
   private async publish(): Promise<void> {
@@ -84,10 +88,15 @@ export class ReportPublisher {
     await this.store(text, [])
   }
 
-  private async store(report: string, lecturePhotos: string[]): Promise<boolean> {
+  private async store(
+    report: string,
+    lecturePhotos: string[],
+    lists: AssignmentPatch = {},
+  ): Promise<boolean> {
     const lectureNav = parseLectureNav(report)
     this.shownAt ||= Date.now()
     const stored = await patchAssignment(this.assignmentId, ({ board = emptyBoard() }) => ({
+      ...lists,
       board: {
         ...board,
         lectureReport: report,
