@@ -443,3 +443,27 @@ it('takes work and talks from homework only when it could be deleted', async () 
   expect([calls, stored.size]).toEqual([[expect.stringMatching(/^cancel j/), 'forget talks'], 0])
   expect(useOverlays.getState().list).toHaveLength(0)
 })
+
+it('gives no stars for flawless work that is about to be checked, neither handed in nor registered as done', async () => {
+  const stars: number[] = []
+  const rewardGet = async () => ({ ledger: { version: 1, days: [], spins: [] }, balance: 0 })
+  const rewardSettle = async (_: string, count: number) => {
+    stars.push(count)
+    return rewardGet()
+  }
+  const gradeAssignment: VeskoAPI['gradeAssignment'] = async (targetId) => {
+    const check: Job = { ...job(undefined), kind: 'grade-assignment', targetId }
+    jobs = [...jobs, check]
+    return check
+  }
+  fakeBridge({ ...world, rewardGet, rewardSettle, gradeAssignment })
+  const images = { before: [], after: ['1.jpg'] }
+  await markAssignmentDone(keep({ images }))
+  await settleStars()
+  const registered = { subject: '数学', type: 'paper', title: '口算', description: '', images }
+  await saveAssignment({ ...registered, studyStatus: 'submitted' }, { asDone: true })
+  await vi.waitFor(() => expect(stored.size).toBe(2))
+  await settled()
+  expect(stars.length).toBeGreaterThan(2)
+  expect(stars.filter(Boolean)).toEqual([])
+})

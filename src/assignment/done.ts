@@ -23,15 +23,15 @@ export async function markAssignmentDone(
   if (isAssignmentDone(assignment)) return true
   const { id, images } = assignment
   const passed = gate && { expression: { ...assignment.expression, [`${gate}At`]: Date.now() } }
+  // A check that runs takes up what came since it began. Begun later, it would take back the stars for flawless work.
+  const graded = isWholeReport(assignment) || workOn(currentJobs(), assignment, 'report')
+  if (images.after.length > 0 && !graded) await gradeAfterNewPhotos(assignment, images.after.length)
   if (!(await applyAssignmentPatch(id, { studyStatus: 'submitted', ...passed }))) return false
 
   // Today's stars were counted with the change itself.
   const created = createdDayOf(assignment)
   if (created !== todayStr()) void settleStars({ days: [created], animate: true })
   noteOperation({ action: 'assign.done', assignment })
-  // A check that runs takes up what came since it began.
-  const graded = isWholeReport(assignment) || workOn(currentJobs(), assignment, 'report')
-  if (images.after.length > 0 && !graded) await gradeAfterNewPhotos(assignment, images.after.length)
   return true
 }
 

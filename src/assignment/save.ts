@@ -50,9 +50,14 @@ function showRegistered({ id, date }: Assignment): void {
   selectAssignment(id)
 }
 
-/** What is done already earns its stars today, and tomorrow it would be too late. Other homework has none yet. */
-function countStars(registered: readonly Assignment[]): void {
-  if (registered.some(isAssignmentDone)) void settleStars({ animate: true })
+/**
+ * What is done already earns its stars today, and tomorrow it would be too late. Other homework has none yet. A check
+ * that has begun must be known by then, since it may find mistakes.
+ */
+async function countStars(registered: readonly Assignment[]): Promise<void> {
+  if (!registered.some(isAssignmentDone)) return
+  await reloadJobs()
+  await settleStars({ animate: true })
 }
 
 const inTurn = oneByOne()
@@ -78,7 +83,6 @@ export async function saveAssignment(
   }
   await reloadDay()
   showRegistered(stored)
-  countStars([stored])
 
   const { mapBrief, previewBrief, practiceMap } = resolveAutoExec(
     { autoExec: stored.autoExec ?? draft.autoExec },
@@ -93,10 +97,11 @@ export async function saveAssignment(
     await analyzeAndReload(stored, { preserveContent: !!options.preserveContent, contentOnly: false })
   }
   if (options.asDone && stored.images.after.length > 0) {
-    gradeByItself(stored, stored.images.after.length).catch((error: unknown) =>
+    await gradeByItself(stored, stored.images.after.length).catch((error: unknown) =>
       showToast(`没能自动开始讲评：${plainMessage(error)}`),
     )
   }
+  void countStars([stored])
   return true
 }
 
@@ -153,7 +158,6 @@ export async function createAssignmentsFromGroups(
   const stayed = useDay.getState().selectedId === selectedId
   await reloadDay()
   if (created[0] && stayed) showRegistered(created[0].record)
-  countStars(created.map(({ record }) => record))
   try {
     for (const { record, done } of created) {
       const { before, after } = record.images
@@ -165,5 +169,6 @@ export async function createAssignmentsFromGroups(
   } catch (error) {
     saveFailed(error, '作业已经建好，但没能开始分析')
   }
+  void countStars(created.map(({ record }) => record))
   return created.length
 }

@@ -114,11 +114,10 @@ export const STAR_RULES: readonly (StarRule & { key: StarKey })[] = RULES
 export const starRule = (key: StarKey) => STAR_RULES.find((rule) => rule.key === key)!
 
 /** The stars of each rule, in their order. */
-export const starScores = (assignment: Assignment, wrong: readonly WrongItem[], now: number): number[] =>
-  STAR_RULES.map(({ score }) => score(assignment, wrong, now))
-
-export const assignmentStars = (assignment: Assignment, all: readonly WrongItem[], now: number): number[] =>
-  starScores(assignment, assignmentWrongItems(assignment, all), now)
+export function assignmentStars(assignment: Assignment, all: readonly WrongItem[], now: number): number[] {
+  const wrong = assignmentWrongItems(assignment, all)
+  return STAR_RULES.map(({ score }) => score(assignment, wrong, now))
+}
 
 export const starTotal = (stars: readonly number[]): number => stars.reduce((sum, n) => sum + n, 0)
 

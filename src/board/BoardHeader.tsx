@@ -2,20 +2,19 @@ import { BUTTONS, tabName } from '../../common/names'
 import { ArrowRight, MessageCircleQuestion } from 'lucide-react'
 import { useState } from 'react'
 import type { Assignment } from '../../common/records/assignment'
-import { useNow } from '../window/clock'
 import { assignmentHeading } from '../assignment/display'
 import { useWorkState } from '../companion/useWorkState'
 import { playStarChime } from '../ui/cues'
 import { useHere, useOnLeaving } from '../ui/layers/here'
-import { STAR_GLYPH, starScores, starTotal } from '../assignment/starRules'
+import { STAR_GLYPH, starTotal } from '../assignment/starRules'
 import { PastStars } from '../reward/PastStars'
 import { StarBadge } from '../reward/StarBadge'
+import { useAssignmentStars } from '../wrongbook/useAssignmentStars'
 import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
 import { useBoardHost } from '../pane/boardHost'
 import type { Step } from './course'
 import { single } from '../ui/controls/single'
-import { useWrongBook, useWrongItems } from '../wrongbook/items'
 import styles from './Board.module.css'
 
 const tipsOf = (type: string) => ({
@@ -75,16 +74,15 @@ export function BoardHeader({ assignment, next, onClose }: BoardHeaderProps) {
 
 /** The stars so far; a new one flies up where it is seen. */
 function Stars({ assignment }: { assignment: Assignment }) {
-  const stars = starScores(assignment, useWrongItems(assignment), useNow())
-  const total = starTotal(stars)
+  const stars = useAssignmentStars(assignment)
+  const total = stars && starTotal(stars)
   const here = useHere()
-  // The first complete count is no rise: until the wrong items have come, there are too many stars or too few.
-  const complete = useWrongBook(({ loaded }) => loaded)
   const [seen, setSeen] = useState<{ total?: number; flight: number; flying: boolean }>({
     flight: 0,
     flying: false,
   })
-  if (complete && seen.total !== total) {
+  if (total !== undefined && seen.total !== total) {
+    // The first count is no rise.
     const rises = here && seen.total !== undefined && total > seen.total
     setSeen({ total, flight: seen.flight + (rises ? 1 : 0), flying: rises || seen.flying })
   }
@@ -92,7 +90,7 @@ function Stars({ assignment }: { assignment: Assignment }) {
   useOnLeaving(land)
   return (
     <span className={styles.stars}>
-      {complete && (
+      {stars && (
         <StarBadge stars={stars} act="board" interactive note={<PastStars assignment={assignment} />} />
       )}
       {seen.flying && (

@@ -546,6 +546,17 @@ it('lets a star fly when the pupil earns one, not when the board opens', async (
   expect([$('board-stars').textContent, $('board-star-fly')?.textContent]).toEqual(['⭐⭐⭐', '⭐'])
 })
 
+it('shows the stars for flawless work as soon as its first check has ended', async () => {
+  await refreshWrongItems()
+  open({ type: 'paper', studyStatus: 'submitted', images: { before: [], after: ['a.jpg'] } })
+  const check = (status: Job['status']) =>
+    act(() => useJobs.setState({ jobs: [{ ...job('grade-assignment'), status }] }))
+  check('running')
+  expect($('board-stars')).toBeNull()
+  check('failed')
+  expect($('board-stars')?.textContent).toBe('⭐⭐')
+})
+
 it('puts a wrong item back when its new state can not be stored', async () => {
   stored = makeAssignment(DAY)
   wrong = [

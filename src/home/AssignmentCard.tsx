@@ -2,8 +2,6 @@ import { Trash2 } from 'lucide-react'
 import { memo } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
-import { useNow } from '../window/clock'
-import { useWrongBook } from '../wrongbook/items'
 import { useJobs } from '../window/jobs'
 import { typeLabelOf, useDictionary } from '../assignment/dictionary'
 import { isJobActive, photoCount, pickTargetJob, titleOrHeading } from '../assignment/display'
@@ -11,8 +9,8 @@ import { deleteAssignment } from '../assignment/done'
 import { cancelJobAndReload, retryJobAndReload } from '../assignment/requests'
 import { workEnd, workPhrase, workShare } from '../assignment/work'
 import { openEditAssignment } from '../register/openRegistration'
-import { assignmentStars } from '../assignment/starRules'
 import { StarBadge } from '../reward/StarBadge'
+import { useAssignmentStars } from '../wrongbook/useAssignmentStars'
 import { Badge } from '../ui/controls/Badge'
 import { Button, IconButton } from '../ui/controls/Button'
 import { Card, CardTitle } from '../ui/controls/Card'
@@ -74,10 +72,8 @@ export const AssignmentCard = memo(function AssignmentCard(props: { assignment: 
 })
 
 function CardStars({ assignment }: { assignment: Assignment }) {
-  const { items, loaded } = useWrongBook()
-  const stars = assignmentStars(assignment, items, useNow())
-  // Without the wrong items the homework would seem to have none, which earns stars.
-  return loaded && <StarBadge act="s" stars={stars} />
+  const stars = useAssignmentStars(assignment)
+  return stars && <StarBadge act="s" stars={stars} />
 }
 
 function CardJob({ assignment }: { assignment: Assignment }) {

@@ -36,8 +36,8 @@ function onJobEvent(event: JobEvent): void {
   const known = reloadJobs()
   void reloadDay()
   refreshWaiting()
-  // A check that found nothing out takes no stars. One that did says so itself.
-  if (event.type === 'job-end' && event.error) void known.then(() => settleStars({ animate: true }))
+  // While a first check runs, the stars for flawless work wait for it.
+  if (event.type === 'job-end') void known.then(() => settleStars({ animate: true }))
   if (event.type === 'job-end') jobEnded(event)
 }
 
