@@ -212,6 +212,13 @@ test('a photo that is deleted while it is being marked brings no mistakes into t
   expect(await grading).toMatchObject({ status: 'done' })
   expect(loadWrongItems().map(({ question }) => question)).toEqual(['第1题'])
   expect(boardOf('a').lecturePhotos).toEqual(['1.jpg'])
+
+  bed.chat.when(photo('1.jpg'), async () => {
+    await patchAssignment('a', { images: { before: [], after: [] } })
+    return page(question(3))
+  })
+  expect((await grade()).error).toContain('检查时照片都被删掉了')
+  expect(loadWrongItems().map(({ question }) => question)).toEqual(['第1题'])
 })
 
 test('the pupil’s own words stay with their photos: an exchanged one has other questions under the same numbers', async () => {

@@ -108,6 +108,7 @@ async function writeReport(work: GradeWork): Promise<void> {
     if (!left.includes(name)) publisher.drop(i)
   })
   const shown = photos.filter((name) => left.includes(name))
+  if (shown.length === 0) throw new Error('检查时照片都被删掉了，传上新照片再检查')
   const broken = shown.findIndex((name) => written.get(name)?.isBroken)
   if (!shown.some((name) => written.get(name)?.isUsable)) {
     throw new Error(broken < 0 ? '模型这次各页都没有按格式产出讲评' : photoBroken(broken + 1))

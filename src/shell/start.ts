@@ -59,7 +59,9 @@ export function startMainWindow(): () => void {
   void reloadDay()
   if (canUse('getSettings')) void loadSettings()
   const now = Date.now()
-  void settleStars({ days: [todayStr(now), todayStr(now - 24 * 3600_000)] })
+  // A check that the end of the application interrupted goes on, and flawless work waits for it.
+  const days = [todayStr(now), todayStr(now - 24 * 3600_000)]
+  void reloadJobs().then(() => settleStars({ days }))
   refreshWaiting()
   const ends = [
     watchMainChat(),
@@ -81,7 +83,6 @@ export function startMainWindow(): () => void {
   ]
   document.addEventListener('visibilitychange', comeBack)
   window.addEventListener('focus', comeBack)
-  void reloadJobs()
   return () => {
     ends.forEach((end) => end())
     document.removeEventListener('visibilitychange', comeBack)
