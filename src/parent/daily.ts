@@ -45,6 +45,7 @@ async function summaryOf(day: string) {
   ])
   const summary = buildParentDailySummary({
     studentName: settings.nickname ?? '',
+    isPast: day < todayStr(),
     assignments,
     wrongItems,
     operations,

@@ -41,6 +41,21 @@ it('tells a day without homework', () => {
   })
 })
 
+it('calls no other day today', () => {
+  const gist = (assignments: Assignment[]) => summary({ isPast: true, assignments }).study.gist
+  expect([gist([]), gist([homework('a')])]).toEqual(['当天没有登记作业。', '当天登记 1 份作业，完成 0 份。'])
+})
+
+it('says that mistakes are those of a part of the answers only', () => {
+  const half = homework('a', {
+    wrongItemIds: ['w'],
+    images: { before: [], after: ['1.jpg', '2.jpg'] },
+    board: { lectureReport: '<h2>第 1 题</h2>', lecturePhotos: ['1.jpg'] },
+  })
+  const told = summary({ assignments: [half], wrongItems: [wrong('w', '第1题', 'a')] })
+  expect(told.assignments?.[0]?.wrong).toBe('可能错1题（还没有检查完）：第1题')
+})
+
 it('tells a finished paper and a recitation, the older one first', () => {
   const recite = homework('recite', { subject: '语文', type: 'recite_2', title: '背诵《春》' })
   const paper = homework(

@@ -9,6 +9,7 @@ import { canonicalTypeId, typeLabelOf } from '../assignment/dictionary'
 import { flowOf, type TypeFeatures } from '../assignment/features'
 import { readAloudSummaryText } from '../assignment/readAloud'
 import { titleOrHeading } from '../assignment/display'
+import { isPartialReport } from '../../common/assignment/checked'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { assignmentStars, assignmentWrongItems } from '../assignment/starRules'
 import { reciteStats, reciteSummaryLines } from '../recite/stats'
@@ -16,6 +17,8 @@ import { buildProcessReview, describeQuizTurns, firstStartTime } from '../review
 
 export interface DayRecords {
   studentName: string
+  /** The day is over, and its summary is sent once more. */
+  isPast?: boolean
   /** Those of the day. */
   assignments: readonly Assignment[]
   wrongItems: readonly WrongItem[]
@@ -40,13 +43,14 @@ export function buildParentDailySummary(records: DayRecords): ParentDailySummary
   const assignments = [...records.assignments].sort((a, b) => (a.createdAt || 0) - (b.createdAt || 0))
   const total = assignments.length
   const completed = assignments.filter(isAssignmentDone).length
+  const [day, none] = records.isPast ? ['当天', '当天没有登记作业。'] : ['今天', '今天还没有登记作业。']
   return {
     studentName: cut(records.studentName.trim(), 32),
     study: {
       assignmentsTotal: total,
       completed,
       subjects: [...new Set(assignments.map(({ subject }) => subject?.trim()).filter(Boolean))],
-      gist: total ? `今天登记 ${total} 份作业，完成 ${completed} 份。` : '今天还没有登记作业。',
+      gist: total ? `${day}登记 ${total} 份作业，完成 ${completed} 份。` : none,
     },
     assignments: assignments.map((assignment) => summaryOf(assignment, records)),
     usage: {
@@ -125,14 +129,15 @@ function processBlocks(
 /** What may be wrong in the work, for the types of homework where that can be said. */
 function wrongHint(assignment: Assignment, all: readonly WrongItem[]): string {
   const code = canonicalTypeId(assignment.type)
+  const rest = isPartialReport(assignment) ? '（还没有检查完）' : ''
   if (code === 'copy') {
     const count = assignment.copyErrors?.length ?? 0
-    return count ? `抄写错误 ${count} 处` : ''
+    return count ? `抄写错误 ${count} 处${rest}` : ''
   }
   if (code !== 'paper') return ''
   const labels = assignmentWrongItems(assignment, all)
     .map(({ question }) => question?.trim())
     .filter(Boolean)
   if (!labels.length) return ''
-  return cut(`可能错${labels.length}题：${labels.slice(0, MAX_LABELS).join('、')}`, 160)
+  return cut(`可能错${labels.length}题${rest}：${labels.slice(0, MAX_LABELS).join('、')}`, 160)
 }
