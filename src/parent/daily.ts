@@ -77,7 +77,10 @@ class ParentNews {
     const ends = [
       () => clearInterval(clock),
       onParentSummaryDirty((about) => this.#changed(this.#dayOf(about))),
-      bridge.onParentWantSummary(() => void this.#tell(true)),
+      bridge.onParentWantSummary(() => {
+        this.#reviewDue = true
+        void this.#tell(true)
+      }),
       bridge.onParentChanged(() => void this.#welcome()),
       useDay.subscribe((now, before) => {
         if (before.loaded && now.assignments !== before.assignments) markParentSummaryDirty()

@@ -108,6 +108,18 @@ it('sends the day once after a burst of work, and again only when it has changed
   expect(told()).toEqual([`${DAY} 1`])
 })
 
+it('sends a parent who asks the review as well, if the work of the day has changed it', async () => {
+  stop = watchParentSummary()
+  await after(0)
+  wantSummary()
+  await after(0)
+  expect(reviews).toHaveLength(1)
+  stored.push(makeAssignment(DAY, { id: 'b' }))
+  wantSummary()
+  await after(0)
+  expect(reviews).toHaveLength(2)
+})
+
 it('tells the last news of an evening on the next day, first and once', async () => {
   stop = watchParentSummary()
   await after(0)
