@@ -43,7 +43,7 @@ it('tells a day without homework', () => {
 
 it('calls no other day today', () => {
   const gist = (assignments: Assignment[]) => summary({ isPast: true, assignments }).study.gist
-  expect([gist([]), gist([homework('a')])]).toEqual(['当天没有登记作业。', '当天登记 1 份作业，完成 0 份。'])
+  expect([gist([]), gist([homework('a')])]).toEqual(['当天没有作业。', '当天有 1 份作业，完成 0 份。'])
 })
 
 it('says that mistakes are those of a part of the answers only', () => {

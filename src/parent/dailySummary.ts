@@ -43,14 +43,15 @@ export function buildParentDailySummary(records: DayRecords): ParentDailySummary
   const assignments = [...records.assignments].sort((a, b) => (a.createdAt || 0) - (b.createdAt || 0))
   const total = assignments.length
   const completed = assignments.filter(isAssignmentDone).length
-  const [day, none] = records.isPast ? ['当天', '当天没有登记作业。'] : ['今天', '今天还没有登记作业。']
+  // To a past day, homework may also have been moved or added later.
+  const [some, none] = records.isPast ? ['当天有', '当天没有作业。'] : ['今天登记', '今天还没有登记作业。']
   return {
     studentName: cut(records.studentName.trim(), 32),
     study: {
       assignmentsTotal: total,
       completed,
       subjects: [...new Set(assignments.map(({ subject }) => subject?.trim()).filter(Boolean))],
-      gist: total ? `${day}登记 ${total} 份作业，完成 ${completed} 份。` : none,
+      gist: total ? `${some} ${total} 份作业，完成 ${completed} 份。` : none,
     },
     assignments: assignments.map((assignment) => summaryOf(assignment, records)),
     usage: {

@@ -97,7 +97,7 @@ it('says of each thing that there was none', () => {
   }
   expect(review({ assignments: [half] })).toContain('还没有找到错题，但有 1 份没有检查完')
   expect(review({ assignments: [half], wrongItems: [wrong('数学')] })).toContain(
-    '数学 1 道（已掌握 0 道）。另有 1 份作业没有检查完。',
+    '数学 1 道（已掌握 0 道）。有 1 份作业还没有检查完。',
   )
   expect(review({})).toMatch(/【Token消耗】暂时读不到本机用量台账。$/)
 })

@@ -131,7 +131,7 @@ function wrongTexts(
     .map(([label, items]) => `${label} ${items.length} 道（已掌握 ${masteredOf(items)} 道）`)
     .join('、')
   return [
-    `【错题情况】近 7 天共 ${wrong.length} 道错题，其中通过错题库复盘已掌握 ${mastered} 道，还有 ${openOf(wrong).length} 道待复习。${list}。${unchecked ? `另有 ${unchecked} 份作业没有检查完。` : ''}`,
+    `【错题情况】近 7 天共 ${wrong.length} 道错题，其中通过错题库复盘已掌握 ${mastered} 道，还有 ${openOf(wrong).length} 道待复习。${list}。${unchecked ? `有 ${unchecked} 份作业还没有检查完。` : ''}`,
     ...subjects.slice(0, 4).map(([label, items]) => subjectText(label, items, causes)),
   ]
 }
