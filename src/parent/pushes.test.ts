@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
+import type { OpEntry, OpInput } from '../../common/records/ledger'
 import type { BoundParent, ParentPhotoPush } from '../../common/records/parent'
 import type { VeskoAPI } from '../../common/bridge/tables'
 import { reloadHeads, useDay } from '../assignment/day'
@@ -7,6 +8,7 @@ import { makeAssignment } from '../assignment/records'
 import { fakeBridge } from '../bridge'
 import { fakePixels } from '../images/fakePixels'
 import { markImageChanged } from '../images/revisions'
+import { noteOperation } from '../window/operationLog'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import { watchParentSummary } from './daily'
 import { pushDayPhotos } from './photos'
@@ -118,6 +120,20 @@ it('sends a parent who asks the review as well, if the work of the day has chang
   wantSummary()
   await after(0)
   expect(reviews).toHaveLength(2)
+})
+
+it('tells what the pupil looked at last', async () => {
+  const [homework] = stored as [Assignment]
+  homework.board = { knowledgeMap: '- 勾股定理' }
+  const log: OpEntry[] = []
+  const opAppend = async (entry: OpInput) => (log.push({ id: 'o', at: 0, ...entry }), true as const)
+  fakeBridge({ ...members(), opLog: async () => log, opAppend })
+  stop = watchParentSummary()
+  await after(0)
+  told()
+  noteOperation({ action: 'nav.tab', detail: '思维导图', assignment: homework })
+  await after(20_000)
+  expect(told()).toEqual([`${DAY} 0`])
 })
 
 it('tells the last news of an evening on the next day, first and once', async () => {

@@ -1,6 +1,7 @@
 import type { Assignment } from '../../common/records/assignment'
 import type { OpResult } from '../../common/records/ledger'
 import { bridge } from '../bridge'
+import { markParentSummaryDirty } from './summaryDirty'
 
 type Operation = {
   action: string
@@ -17,4 +18,6 @@ export function noteOperation({ action, detail = '', result = 'ok', assignment }
     subject: assignment.subject || '',
   }
   bridge.opAppend({ at: Date.now(), ...about, action, result, trigger: 'manual', detail }).catch(() => {})
+  // The parents are told what he looked at, which may be the last thing that he does.
+  if (assignment) markParentSummaryDirty(assignment.id)
 }
