@@ -1,7 +1,7 @@
 import { memo, useMemo } from 'react'
 import { Formula, Held } from './Formula'
 import { holdSigns } from './holdSigns'
-import { autoWrapLatex, splitMath } from './math'
+import { autoWrapLatex, splitMath } from '../formulas/math'
 import { isBeyondMarkdown } from './plainEnough'
 
 /** A short text, such as a question or a knowledge point, with its formulas typeset. */

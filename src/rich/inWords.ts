@@ -1,4 +1,4 @@
-import { autoWrapLatex, splitMath } from './math'
+import { autoWrapLatex, splitMath } from '../formulas/math'
 import { formulaText } from '../selection/formulaText'
 import { toSpeechText } from '../voice/speechText'
 

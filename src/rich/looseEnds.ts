@@ -1,5 +1,5 @@
 import { count } from './markdownParts'
-import { replaceEnvironments, ROUND_MATH_PATTERN, SQUARE_MATH_PATTERN } from './math'
+import { replaceEnvironments, ROUND_MATH_PATTERN, SQUARE_MATH_PATTERN } from '../formulas/math'
 
 /** So much may wait for its end; what takes longer was no formula. */
 const LONGEST_WAIT = 600

@@ -4,7 +4,7 @@
  */
 import type { Element, ElementContent, Root } from 'hast'
 import { holdSigns } from './holdSigns'
-import { CODE_PATTERN, MATH_SEGMENT_PATTERN } from './math'
+import { CODE_PATTERN, MATH_SEGMENT_PATTERN } from '../formulas/math'
 import { guardBlocks } from './writtenBlocks'
 
 const OPEN = '\ue000'

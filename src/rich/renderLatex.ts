@@ -1,7 +1,7 @@
 import katex from 'katex'
 import 'katex/contrib/mhchem'
 import { escapeHtml } from '../../common/text/escapeHtml'
-import { typeset } from './typeset'
+import { typeset } from '../formulas/typeset'
 
 /** No formula of a school book comes near it; the typesetter needs seconds for what a model in a loop writes. */
 const LONGEST = 4000

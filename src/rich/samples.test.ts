@@ -1,7 +1,7 @@
 import { Transformer } from 'markmap-lib/no-plugins'
 import { expect, it } from 'vitest'
 import { SAMPLE_REPLIES } from '../../main/prompts/samples'
-import { autoWrapLatex, splitMath } from './math'
+import { autoWrapLatex, splitMath } from '../formulas/math'
 import { normalizeOutline, toMindNodes, trimDegenerateOutline } from './outline'
 import { renderLatex } from './renderLatex'
 import { splitBlocks } from './replyBlocks'

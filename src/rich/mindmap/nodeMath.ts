@@ -1,6 +1,6 @@
 /** Shows the formulas in node texts, and their source again while the map is written to a file. */
 import { holdInPage } from '../holdSigns'
-import { splitMath } from '../math'
+import { splitMath } from '../../formulas/math'
 import { isBeyondMarkdown } from '../plainEnough'
 import { renderLatex } from '../renderLatex'
 

@@ -1,7 +1,7 @@
 import { Transformer } from 'markmap-lib/no-plugins'
 import { escapeHtml } from '../../../common/text/escapeHtml'
 import { escapeLooseSigns } from '../../../common/text/looseSigns'
-import { autoWrapLatex, splitMath } from '../math'
+import { autoWrapLatex, splitMath } from '../../formulas/math'
 import { countNodes, normalizeOutline, trimDegenerateOutline, type OutlineTree } from '../outline'
 
 /** Without plug-ins: the one for formulas would take their dollar signs away. */

@@ -1,5 +1,5 @@
 import { holdInPage } from '../holdSigns'
-import { PAGE_MATH_PATTERN } from '../math'
+import { PAGE_MATH_PATTERN } from '../../formulas/math'
 import { showAnswers } from '../practice/print'
 import { renderLatex } from '../renderLatex'
 import { typesetMath } from './frame/math'

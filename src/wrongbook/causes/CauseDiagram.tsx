@@ -1,4 +1,4 @@
-import { autoWrapLatex, splitMath } from '../../rich/math'
+import { autoWrapLatex, splitMath } from '../../formulas/math'
 import { MathText } from '../../rich/MathText'
 import { CAUSE_FONT_PX, type CauseBox, type CauseMap } from './layout'
 import styles from './causes.module.css'

@@ -1,6 +1,6 @@
 /** The three stored pages about a wrong item, and for which question they hold. */
 import type { WrongItem, WrongMastery } from '../../../common/records/study'
-import { autoWrapLatex } from '../../rich/math'
+import { autoWrapLatex } from '../../formulas/math'
 import { isWholeQuestion, wrongItemStem } from '../../assignment/questionStem'
 
 export const MASTERY_VER = 4

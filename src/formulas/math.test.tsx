@@ -1,8 +1,8 @@
 import { render } from '@testing-library/react'
 import { describe, expect, it } from 'vitest'
 import { autoWrapLatex, splitMath } from './math'
-import { MathText } from './MathText'
-import { renderLatex } from './renderLatex'
+import { MathText } from '../rich/MathText'
+import { renderLatex } from '../rich/renderLatex'
 
 const cases: [name: string, text: string, wrapped: string][] = [
   ['prices', '售价 $5 和 $6', '售价 $5 和 $6'],
