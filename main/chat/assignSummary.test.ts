@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
-import { assignment, freshDataRoot } from '../store/fixtures'
+import { assignment, freshDataRoot, wrongItem } from '../store/fixtures'
 import { assignmentContext } from './assignmentContext'
 import { assignmentSummaryLine, buildAssignmentSummary } from './assignSummary'
 
@@ -76,4 +76,19 @@ test('one day is listed by subject and time', async () => {
   expect(await assignmentContext('2026-11-06')).toMatch(/今天还没有登记作业[^]*11月5日（周四）｜数学｜八点/)
   expect(await assignmentContext('2026-12-06')).toBe('')
   expect(buildAssignmentSummary(list)).toContain('昨天')
+})
+
+test('the tutor knows what of the mistakes is mastered, and what is left in the whole book', async () => {
+  const board = { lectureReport: '<p>好</p>' }
+  folder.put('assignments/index.json', { v: 1, data: [assignment('a1', { board })] })
+  const items = [
+    wrongItem('1', { state: 'mastered' }),
+    wrongItem('2'),
+    wrongItem('3', { state: 'ignored' }),
+    wrongItem('4', { assignmentId: 'gone' }),
+  ]
+  folder.put('wrongbook/index.json', { v: 1, data: items })
+  const told = await assignmentContext('2026-11-05')
+  expect(told).toContain('错题还有 1 道没掌握（已掌握：第1题；学生标成不用复习：第3题）')
+  expect(told).toContain('那里一共还有 2 道没掌握')
 })

@@ -1,10 +1,12 @@
 import { hasReport, isWholeReport } from '../../common/assignment/checked'
 import { isTickedOff } from '../../common/assignment/done'
 import { codeOfTypeId, isTypeCode, type TypeCode } from '../../common/assignment/types'
+import { wrongItemsOf } from '../../common/assignment/wrongItemsOf'
 import { ROOMS } from '../../common/names'
 import type { Assignment, AnalysisStatus, LectureVerdict } from '../../common/records/assignment'
 import { dayLabel, weekdayLabel } from '../../common/time/labels'
 import type { UnfinishedAssignment } from '../store/assignments'
+import type { WrongItemState } from '../store/wrongItems'
 
 const ANALYSIS_WORD: Record<AnalysisStatus, string> = {
   pending: '待分析',
@@ -41,6 +43,23 @@ function markedWord(board: Assignment['board']): string {
   return `已批改（查了 ${questions.length} 题；${told.join('；') || '没有发现错题'}）`
 }
 
+const openCount = (items: readonly WrongItemState[]): number =>
+  items.filter(({ state }) => state !== 'mastered' && state !== 'ignored').length
+
+/** What the pupil has done since about the questions that went wrong; empty when none are in the book. */
+function masteryWord(items: readonly WrongItemState[]): string {
+  const named = (state: WrongItemState['state'], word: string) => {
+    const labels = items
+      .filter((item) => item.state === state)
+      .map(({ question }) => question || '没题号的一题')
+    const more = labels.length > LABELS_SHOWN ? `等 ${labels.length} 题` : ''
+    return labels.length > 0 ? [`${word}：${labels.slice(0, LABELS_SHOWN).join('、')}${more}`] : []
+  }
+  if (items.length === 0) return ''
+  const rest = [...named('mastered', '已掌握'), ...named('ignored', '学生标成不用复习')]
+  return `，错题还有 ${openCount(items)} 道没掌握${rest.length > 0 ? `（${rest.join('；')}）` : ''}`
+}
+
 function studyWord(assignment: Assignment): string {
   const { studyStatus, images, type, board, homeworkMark } = assignment
   const isMarked = isWholeReport(assignment) || !!homeworkMark?.questions?.length
@@ -63,13 +82,14 @@ const namesOf = (assignment: Pick<Assignment, 'subject' | 'title'>): [subject: s
   (assignment.title ?? '').trim() || '（未命名作业）',
 ]
 
-export function assignmentSummaryLine(assignment: Assignment): string {
+/** `wrong` are items of any homework. */
+export function assignmentSummaryLine(assignment: Assignment, wrong: readonly WrongItemState[] = []): string {
   const [subject, title] = namesOf(assignment)
   // Every job leaves its mark there, also one that made no map.
   const analysis = assignment.board?.knowledgeMap?.trim()
     ? '图谱已生成'
     : (ANALYSIS_WORD[assignment.analysisStatus] ?? ANALYSIS_WORD.pending)
-  return `- ${subject}｜${title}｜${analysis}，${studyWord(assignment)}`
+  return `- ${subject}｜${title}｜${analysis}，${studyWord(assignment)}${masteryWord(wrongItemsOf(assignment, wrong))}`
 }
 
 /** How many days back homework that wasn't finished is listed. */
@@ -81,6 +101,8 @@ export function buildAssignmentSummary(
   assignments: Assignment[],
   date?: string,
   unfinished: readonly UnfinishedAssignment[] = [],
+  /** The whole book; nothing when it could not be read. */
+  wrong?: readonly WrongItemState[],
 ): string {
   const listed = assignments.filter((a) => a && (!date || a.date === date))
   if (listed.length === 0 && unfinished.length === 0) return ''
@@ -94,7 +116,9 @@ export function buildAssignmentSummary(
   const more = left.length - EARLIER_SHOWN
   return [
     '【今天的作业任务】',
-    ...(listed.length > 0 ? listed.map(assignmentSummaryLine) : ['（今天还没有登记作业）']),
+    ...(listed.length > 0
+      ? listed.map((one) => assignmentSummaryLine(one, wrong))
+      : ['（今天还没有登记作业）']),
     ...(left.length > 0 ? [`【前 ${EARLIER_DAYS} 天里还没点确认完成的作业】`] : []),
     ...left
       .slice(0, EARLIER_SHOWN)
@@ -102,7 +126,7 @@ export function buildAssignmentSummary(
         (one) => `- ${[`${dayLabel(one.date)}（${weekdayLabel(one.date)}）`, ...namesOf(one)].join('｜')}`,
       ),
     ...(more > 0 ? [`（还有 ${more} 份没列出来）`] : []),
-    `（更早的作业不在这里：学生在首页的日历上点那一天就能看到。每周学的知识点在「${ROOMS.kb}」，做错的题在「${ROOMS.wrong}」。）`,
+    `（更早的作业不在这里：学生在首页的日历上点那一天就能看到。每周学的知识点在「${ROOMS.kb}」，做错的题在「${ROOMS.wrong}」${wrong?.length ? `，那里一共还有 ${openCount(wrong)} 道没掌握` : ''}。）`,
     '（以上由系统注入，供你了解学生当前的作业进度；学生若未主动提起，不必刻意复述。）',
   ].join('\n')
 }

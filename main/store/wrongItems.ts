@@ -13,6 +13,12 @@ export function loadWrongItems(filter?: WrongFilter): WrongItem[] {
   return copyOf(wrongItems.where(filter).sort((a, b) => (b.createdAt || 0) - (a.createdAt || 0)))
 }
 
+export type WrongItemState = Pick<WrongItem, 'id' | 'assignmentId' | 'question' | 'state'>
+
+/** What the pupil has done about each item, without all that is written about it. */
+export const loadWrongStates = (): WrongItemState[] =>
+  wrongItems.rows().map(({ id, assignmentId, question, state }) => ({ id, assignmentId, question, state }))
+
 /**
  * Adds items. A question that the book already holds for the assignment keeps its entry with all that the
  * pupil did to it; only what the report says about it is refreshed.

@@ -1,9 +1,10 @@
 /** What the model gets to see of the page that a question is about. */
 import { isPartialReport, wasChecked } from '../../common/assignment/checked'
 import type { Assignment } from '../../common/records/assignment'
-import type { WrongItem } from '../../common/records/study'
+import type { WrongItem, WrongState } from '../../common/records/study'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
 import { askedOf } from '../assignment/questionStem'
+import { wrongCounts } from '../assignment/wrongStats'
 import {
   htmlToMarkdown,
   tidyMaterialText,
@@ -117,11 +118,20 @@ function blockText(block: string, board: NonNullable<Board>): string {
   }
 }
 
+const STATE_WORDS: Partial<Record<WrongState, string>> = { mastered: '已掌握', ignored: '不用复习' }
+
+/** How many are left to learn, which whoever reads a cut list could not count. */
+function tallyText(items: readonly WrongItem[]): string {
+  const { total, open, mastered, ignored } = wrongCounts(items)
+  const dealtWith = [mastered && `已掌握 ${mastered} 道`, ignored && `不用复习 ${ignored} 道`].filter(Boolean)
+  return dealtWith.length ? `（共 ${total} 道：还没掌握 ${open} 道，${dealtWith.join('，')}）` : ''
+}
+
 export function wrongItemsText(items: readonly (WrongItem | null | undefined)[]): string {
   const there = items.filter((item) => !!item)
   if (!there.length) return ''
   const lines = there.flatMap((item, at) => [
-    `${at + 1}. ${item.question.trim() || '未标号'}`,
+    `${at + 1}. ${item.question.trim() || '未标号'}${STATE_WORDS[item.state] ? `（${STATE_WORDS[item.state]}）` : ''}`,
     ...[
       ['题干', askedOf(item)],
       ['学生的答案', item.studentAnswer],
@@ -129,7 +139,7 @@ export function wrongItemsText(items: readonly (WrongItem | null | undefined)[])
       ['学生自己的总结', item.selfSummary],
     ].flatMap(([name, text]) => (text?.trim() ? [`   ${name}：${text.trim()}`] : [])),
   ])
-  return ['本次的错题：', ...lines].join('\n')
+  return [`本次的错题${tallyText(there)}：`, ...lines].join('\n')
 }
 
 interface BoardTabOptions {

@@ -15,8 +15,9 @@ export const MAX_ASSIGNMENT_PHOTOS = 6
 export const capPhotos = (there: readonly string[] | undefined, added: readonly string[] = []): string[] =>
   added.slice(0, Math.max(0, MAX_ASSIGNMENT_PHOTOS - (there?.length ?? 0)))
 
+/** Homework that was registered as done has the same photos in both lists. */
 export const photoCount = ({ images }: Pick<Assignment, 'images'>): number =>
-  images.before.length + images.after.length
+  new Set([...images.before, ...images.after]).size
 
 export const sortByCreated = (list: readonly Assignment[]): Assignment[] =>
   [...list].sort((a, b) => (a.createdAt || 0) - (b.createdAt || 0) || a.id.localeCompare(b.id))

@@ -1,5 +1,6 @@
 /** For what an assignment earns stars, and how many. */
 import { hasReport } from '../../common/assignment/checked'
+import { wrongItemsOf } from '../../common/assignment/wrongItemsOf'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { dayStr } from '../../common/time/days'
@@ -37,12 +38,6 @@ export function studyTimeMs({ companion, companionLog = [], practice }: Worked, 
     ...recited,
   ].reduce((sum, ms) => sum + Math.max(0, ms), 0)
 }
-
-export const assignmentWrongItems = (
-  { id, wrongItemIds }: Pick<Assignment, 'id' | 'wrongItemIds'>,
-  all: readonly WrongItem[],
-): WrongItem[] =>
-  all.filter((item) => (wrongItemIds?.length ? wrongItemIds.includes(item.id) : item.assignmentId === id))
 
 /**
  * Copying errors are no wrong items, and stars that a first check is about to take away would be no reward. One that
@@ -115,7 +110,7 @@ export const starRule = (key: StarKey) => STAR_RULES.find((rule) => rule.key ===
 
 /** The stars of each rule, in their order. */
 export function assignmentStars(assignment: Assignment, all: readonly WrongItem[], now: number): number[] {
-  const wrong = assignmentWrongItems(assignment, all)
+  const wrong = wrongItemsOf(assignment, all)
   return STAR_RULES.map(({ score }) => score(assignment, wrong, now))
 }
 

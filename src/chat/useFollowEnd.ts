@@ -50,8 +50,10 @@ export function useFollowEnd(
   })
 
   const asked = messages.findLast(({ role }) => role === 'user')?.id
+  // Wherever the list was before: it may have been hidden, which takes it back to its beginning.
+  const leadToEnd = useEffectEvent(toEnd)
   useLayoutEffect(() => {
-    if (asked) stick(true)
+    if (asked) leadToEnd()
   }, [asked])
   useLayoutEffect(() => follow(), [messages, more])
   // Cards and pictures take their room later than the text that brought them.

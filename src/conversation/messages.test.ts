@@ -73,7 +73,7 @@ test('a history holds the newest turns that fit, from a question of the pupil on
   expect(texts(buildHistoryIncluding([user('前'), question, ai('半句')], question))).toEqual(['前', '问'])
 })
 
-test('of replies that begin alike only the first is told again', () => {
+test('of replies that begin alike only the newest is told again', () => {
   const start = '先看题目给了什么条件，再想想我们学过的哪个公式能用在这里，一步一步来，别着急哦。'
   const question = user('问')
   const messages = [
@@ -85,8 +85,8 @@ test('of replies that begin alike only the first is told again', () => {
   messages.push(user('三'), ai('对的！'), user('四'), ai('对的！'), question)
   expect(texts(buildHistory(messages, question))).toEqual([
     '一',
-    start + '甲',
     '二',
+    `${start.slice(0, 9)} \n${start.slice(9)}乙`,
     '三',
     '对的！',
     '四',

@@ -101,16 +101,22 @@ export function toHistory(messages: ChatMessage[]): HistoryEntry[] {
     }))
 }
 
-/** Drops replies that begin like an earlier one, which would teach the model to repeat itself again. */
+/**
+ * Of replies that begin alike only the newest stays: several would teach the model to repeat itself again, and the next
+ * question is about the newest.
+ */
 function dropRepeatedReplies(entries: HistoryEntry[]): HistoryEntry[] {
   const seen = new Set<string>()
-  return entries.filter(({ role, text }) => {
-    const key = text.replace(/\s/g, '').slice(0, 40)
-    if (role === 'user' || key.length < 12) return true
-    if (seen.has(key)) return false
-    seen.add(key)
-    return true
-  })
+  return entries
+    .toReversed()
+    .filter(({ role, text }) => {
+      const key = text.replace(/\s/g, '').slice(0, 40)
+      if (role === 'user' || key.length < 12) return true
+      if (seen.has(key)) return false
+      seen.add(key)
+      return true
+    })
+    .toReversed()
 }
 
 export const fromFirstQuestion = <T extends Pick<HistoryEntry, 'role'>>(entries: T[]): T[] => {

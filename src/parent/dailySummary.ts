@@ -11,7 +11,8 @@ import { readAloudSummaryText } from '../assignment/readAloud'
 import { titleOrHeading } from '../assignment/display'
 import { isPartialReport } from '../../common/assignment/checked'
 import { isAssignmentDone } from '../../common/assignment/done'
-import { assignmentStars, assignmentWrongItems } from '../assignment/starRules'
+import { wrongItemsOf } from '../../common/assignment/wrongItemsOf'
+import { assignmentStars } from '../assignment/starRules'
 import { reciteStats, reciteSummaryLines } from '../recite/stats'
 import { buildProcessReview, describeQuizTurns, firstStartTime } from '../review/summary'
 
@@ -136,7 +137,7 @@ function wrongHint(assignment: Assignment, all: readonly WrongItem[]): string {
     return count ? `抄写错误 ${count} 处${rest}` : ''
   }
   if (code !== 'paper') return ''
-  const labels = assignmentWrongItems(assignment, all)
+  const labels = wrongItemsOf(assignment, all)
     .map(({ question }) => question?.trim())
     .filter(Boolean)
   if (!labels.length) return ''

@@ -80,7 +80,7 @@ it('says of each thing that there was none', () => {
       '【作业数量】近 7 天没有登记作业。',
       '【作业时长】近 7 天没有记录到写作业计时。',
       '【作业提问】近 7 天没有提问记录。',
-      '【错题情况】近 7 天的作业里没有错题，错题库里也没有需要复盘的题。',
+      '【错题情况】近 7 天没有新增错题，错题库里也没有需要复盘的题。',
       '【Token消耗】近 7 天累计调用 0 次，消耗 0 Tokens，约 0.00 元。',
     ].join('\n\n'),
   )
@@ -88,7 +88,7 @@ it('says of each thing that there was none', () => {
     wrong('数学', { date: '2026-03-02', state: state as WrongItem['state'] }),
   )
   expect(review({ wrongItems: older })).toContain(
-    '【错题情况】近 7 天的作业里没有错题，还有 2 道以前的错题待复习。',
+    '【错题情况】近 7 天没有新增错题，还有 2 道以前的错题待复习。',
   )
   const half = {
     ...homework('2026-03-08', '数学'),
@@ -141,7 +141,7 @@ it('asks to go over open mistakes only', () => {
     wrong('数学', { state, diagnosis: diagnosis(['勾股定理']) }),
   )
   const about = (...items: WrongItem[]) => review({ wrongItems: [mastered!, ignored!, ...items] })
-  expect(about()).toMatch(/已掌握 1 道，还有 0 道待复习。[^]*错因暂未细分到具体步骤。\n/)
+  expect(about()).toMatch(/已掌握 1 道，还有 0 道待复习，1 道标成了不用复习。[^]*错因暂未细分到具体步骤。\n/)
   expect(about(wrong('数学'))).toContain('还有 1 道待复习')
   expect(about(wrong('数学'))).toContain('建议把待复习的 1 道按作业顺序重做一遍')
   expect(about(wrong('数学', { diagnosis: diagnosis(['实数比较']) }))).toContain('建议先把 实数比较 回炉')

@@ -118,20 +118,23 @@ function wrongTexts(
 ): string[] {
   if (!wrong.length) {
     const rest = older ? `还有 ${older} 道以前的错题待复习` : '错题库里也没有需要复盘的题'
-    const found = unchecked ? `还没有找到错题，但有 ${unchecked} 份没有检查完` : '没有错题'
-    return [`【错题情况】近 7 天的作业里${found}，${rest}。`]
+    // Nobody may have looked at some of the homework, so that no more can be said.
+    const found = unchecked ? `的作业里还没有找到错题，但有 ${unchecked} 份没有检查完` : '没有新增错题'
+    return [`【错题情况】近 7 天${found}，${rest}。`]
   }
   const subjectOf = ({ subject }: WrongItem) => factLabel(subjectLabelOf(subject))
   const subjects = countByLabel(wrong, subjectOf).map(
     ([label]) => [label, wrong.filter((item) => (subjectOf(item) || UNSORTED) === label)] as const,
   )
   const mastered = masteredOf(wrong)
+  const open = openOf(wrong).length
+  const ignored = wrong.length - mastered - open
   const list = subjects
     .slice(0, 6)
     .map(([label, items]) => `${label} ${items.length} 道（已掌握 ${masteredOf(items)} 道）`)
     .join('、')
   return [
-    `【错题情况】近 7 天共 ${wrong.length} 道错题，其中通过错题库复盘已掌握 ${mastered} 道，还有 ${openOf(wrong).length} 道待复习。${list}。${unchecked ? `有 ${unchecked} 份作业还没有检查完。` : ''}`,
+    `【错题情况】近 7 天共 ${wrong.length} 道错题，其中通过错题库复盘已掌握 ${mastered} 道，还有 ${open} 道待复习${ignored ? `，${ignored} 道标成了不用复习` : ''}。${list}。${unchecked ? `有 ${unchecked} 份作业还没有检查完。` : ''}`,
     ...subjects.slice(0, 4).map(([label, items]) => subjectText(label, items, causes)),
   ]
 }

@@ -4,7 +4,7 @@ import { sameQuestions } from '../../common/lecture/sameQuestion'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongMastery } from '../../common/records/study'
 import { clipped } from '../../common/text/cut'
-import { assignmentWrongItems } from '../assignment/starRules'
+import { wrongItemsOf } from '../../common/assignment/wrongItemsOf'
 import { wrongReflectionPrompt } from '../assignment/tutorQuestions'
 import { bridge } from '../bridge'
 import { recordList } from '../window/recordList'
@@ -22,7 +22,7 @@ export function useWrongItems({ id, wrongItemIds }: Assignment): WrongItem[] {
   const all = useWrongBook(({ items }) => items)
   return useMemo(() => {
     const place = new Map(wrongItemIds.map((itemId, at) => [itemId, at]))
-    const own = assignmentWrongItems({ id, wrongItemIds }, all)
+    const own = wrongItemsOf({ id, wrongItemIds }, all)
     return own.sort((a, b) => (place.get(a.id) ?? 0) - (place.get(b.id) ?? 0))
   }, [id, wrongItemIds, all])
 }
