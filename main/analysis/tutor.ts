@@ -5,6 +5,7 @@ import type { JobRun } from '../jobs/kinds'
 import { appendOp, tutorAction } from '../ledgers/opLog'
 import { fillPrompt } from '../prompts/fill'
 import { resolvePrompt } from '../settings/resolvePrompt'
+import { withRetry } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
 import { patchAssignment } from '../store/assignments'
 import { emptyBoard } from './emptyBoard'
@@ -29,8 +30,8 @@ export const runTutor: JobRun = async (client, settings, assignment, ctx, job) =
   const prompt = pane === 'lesson' && isFast ? 'assignment.tutorWrong' : 'assignment.tutor'
   const scope = scopeOf(pane, mode, minutes)
   ctx.progress(0, 1, `生成${scope}讲课脚本`)
-  const reply = await client
-    .chat(
+  const write = () =>
+    client.chat(
       [
         {
           role: 'system',
@@ -46,9 +47,9 @@ export const runTutor: JobRun = async (client, settings, assignment, ctx, job) =
         onDelta: heartbeat(ctx, 0, 1, (count) => `生成讲课脚本 ${count}`),
       },
     )
-    .catch((error: unknown) => {
-      throw new Error(`生成讲课脚本失败：${errorText(error).slice(0, 160)}`, { cause: error })
-    })
+  const reply = await withRetry(write, { attempts: 1, signal: ctx.signal }).catch((error: unknown) => {
+    throw new Error(`生成讲课脚本失败：${errorText(error).slice(0, 160)}`, { cause: error })
+  })
 
   const script = { ...parseTutorScript(reply, pane, mode, minutes), generatedAt: Date.now() }
   // In a report the headings are what the player finds the sections by.

@@ -1,5 +1,6 @@
 import { app } from 'electron'
 import { aroundImport } from '../backup/backup'
+import { watchSleep } from '../base/awake'
 import { whenFree } from '../base/busy'
 import { onDamaged } from '../base/damaged'
 import { errorText, logLine } from '../base/log'
@@ -39,6 +40,7 @@ import { bootUsageLog } from './usage'
  * the window must not depend on repairs, ledgers or the queue.
  */
 export async function ready(tests: SelfTests): Promise<void> {
+  watchSleep()
   onDamaged.push(noticeDamage)
   if (!(await openFirstFiles())) return quitApp()
   // After a school year it holds a hundred megabytes, and the first page asks for it. Changes wait until it is there.

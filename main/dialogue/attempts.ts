@@ -2,6 +2,7 @@ import type { ModelMessage } from '../../common/records/settings'
 import { wholeSentences } from '../../common/text/cut'
 import { answered } from './streamed'
 import type { ChatOptions, SiliconFlowClient } from '../services/llmClient'
+import { limitRequest } from '../services/limitRequest'
 import { withRetry } from '../services/retry'
 
 const ATTEMPT_MS = 180_000
@@ -18,11 +19,8 @@ export async function askBriefly(
   const attempt = async () => {
     let finish = ''
     const onFinish = (reason: string) => (finish = reason)
-    const reply = await client.chat(messages, {
-      ...options,
-      onFinish,
-      signal: AbortSignal.timeout(ATTEMPT_MS),
-    })
+    const { signal, release } = limitRequest(ATTEMPT_MS)
+    const reply = await client.chat(messages, { ...options, onFinish, signal }).finally(release)
     return finish === 'length' ? wholeSentences(reply) : reply
   }
   const ask = () => withRetry(attempt, { attempts: 2 })

@@ -14,6 +14,7 @@ import { seconds } from '../dialogue/streamed'
 import { runAnalysisOp } from '../operations/ops'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
+import { withRetry } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { loadKb, upsertKb } from '../store/knowledge'
@@ -52,25 +53,29 @@ export async function mergeKnowledge(
   let finish = ''
   let reply: string
   try {
-    reply = await runAnalysisOp({ ...LIMIT, reqId }, (signal) =>
-      createLLMClient(settings, '知识图谱汇聚').chat(
-        [
-          { role: 'system', content: resolvePrompt('kb.merge') },
-          { role: 'user', content: question },
-        ],
-        {
-          model,
-          ...analysisThinkingParam(settings),
-          maxTokens: MAX_TOKENS,
-          signal,
-          onDelta: (piece) => {
-            characters += piece.length
-            asker.send('kb:merge-progress', reqId, characters)
+    reply = await runAnalysisOp({ ...LIMIT, reqId }, (signal) => {
+      const write = () => {
+        characters = 0
+        return createLLMClient(settings, '知识图谱汇聚').chat(
+          [
+            { role: 'system', content: resolvePrompt('kb.merge') },
+            { role: 'user', content: question },
+          ],
+          {
+            model,
+            ...analysisThinkingParam(settings),
+            maxTokens: MAX_TOKENS,
+            signal,
+            onDelta: (piece) => {
+              characters += piece.length
+              asker.send('kb:merge-progress', reqId, characters)
+            },
+            onFinish: (reason) => (finish = reason),
           },
-          onFinish: (reason) => (finish = reason),
-        },
-      ),
-    )
+        )
+      }
+      return withRetry(write, { attempts: 1, signal })
+    })
   } catch (error) {
     log(`汇聚失败 ${Date.now() - started}ms 字数=${characters} err=${errorText(error).slice(0, 160)}`)
     throw error

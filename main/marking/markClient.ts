@@ -92,7 +92,8 @@ export interface MarkTask {
 }
 
 export async function handInPage(image: string, access: MarkAccess, signal: AbortSignal): Promise<MarkTask> {
-  const submitted = await call('submit', access, { image_base64: image }, signal)
+  const submit = () => call('submit', access, { image_base64: image }, signal)
+  const submitted = await withRetry(submit, { attempts: 1, signal })
   const { taskId: id, imageUrl } = parseTask(submitted)
   if (!id) {
     throw new Error('批改接口没有返回 task_id（检查 Bot ID 是否正确、教育场景增值服务是否已开通）')
@@ -178,6 +179,16 @@ async function postJson(
   }
 }
 
+async function download(url: string) {
+  const { signal, release } = limitRequest(CALL_LIMIT_MS)
+  try {
+    const response = await fetch(url, { signal })
+    return { response, bytes: Buffer.from(await response.arrayBuffer()) }
+  } finally {
+    release()
+  }
+}
+
 /**
  * Stores the corrected picture, which the service keeps for a week only; answers its name, or nothing on any
  * failure: the marking is worth having without it.
@@ -185,8 +196,7 @@ async function postJson(
 export async function cacheCorrectedImage(url: string): Promise<string> {
   if (!url) return ''
   try {
-    const response = await fetch(url, { signal: AbortSignal.timeout(CALL_LIMIT_MS) })
-    const bytes = Buffer.from(await response.arrayBuffer())
+    const { response, bytes } = await withRetry(() => download(url), { attempts: 1 })
     if (!response.ok || !(await isPicture(bytes))) return ''
     const named = response.headers.get('content-type')?.split(';')[0]!.trim() ?? ''
     const type = named.startsWith('image/') ? named : 'image/jpeg'

@@ -13,7 +13,8 @@ import { askAgain } from '../analysis/askAgain'
 import { dataLife } from '../base/dataLife'
 import { storedFileText } from '../base/diskError'
 import { appendOp } from '../ledgers/opLog'
-import { createLLMClient } from '../services/llmClient'
+import { createLLMClient, type ChatOptions } from '../services/llmClient'
+import { withRetry } from '../services/retry'
 import { lectureThinkingParam } from '../services/slots'
 import { getSettings } from '../settings/store'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
@@ -48,15 +49,19 @@ async function reviewOneQuestion(
   const crop = await cropQuestion(assignment, question)
   const answers = question.answers ?? []
   let isCut = false
-  const ask = (maxTokens: number) =>
-    createLLMClient(settings, '单题复核').chatWithImage(reviewPrompt(answers.length), crop, {
+  const client = createLLMClient(settings, '单题复核')
+  const ask = (maxTokens: number) => {
+    const options: ChatOptions = {
       model,
       maxTokens,
       temperature: 0,
       signal,
       onFinish: (reason) => (isCut = reason === 'length'),
       ...lectureThinkingParam(settings, assignment.subject),
-    })
+    }
+    const prompt = reviewPrompt(answers.length)
+    return withRetry(() => client.chatWithImage(prompt, crop, options), { attempts: 1, signal })
+  }
   let reply = await ask(MAX_TOKENS)
   let read = readReview(reply, answers.length)
   if (!isWhole(read) || isCut) {

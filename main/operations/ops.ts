@@ -1,3 +1,4 @@
+import { afterAwake } from '../base/awake'
 import { OpRegistry } from './opRegistry'
 
 /** The one registry of running requests; a second one would split the domains. */
@@ -17,7 +18,8 @@ export function getAbortReason(): string {
   return abortReason
 }
 
-const timers = new WeakMap<AbortController, NodeJS.Timeout[]>()
+/** How to end the limits of a request. */
+const limits = new WeakMap<AbortController, (() => void)[]>()
 
 function abortWith(handle: AbortController, reason: string): void {
   setAbortReason(reason)
@@ -26,7 +28,7 @@ function abortWith(handle: AbortController, reason: string): void {
 
 function limited(timeoutMs: number, timeoutMsg: string): AbortController {
   const handle = new AbortController()
-  timers.set(handle, [setTimeout(() => abortWith(handle, timeoutMsg), timeoutMs)])
+  limits.set(handle, [afterAwake(timeoutMs, () => abortWith(handle, timeoutMsg)).end])
   return handle
 }
 
@@ -56,13 +58,15 @@ export interface StreamOpHandle {
 /** Begins a streamed request that the pupil waits for. */
 export function beginStreamOperation(opts: StreamOpOptions): StreamOpHandle {
   const ac = limited(opts.hardMs, opts.hardMsg)
-  let lastActivity = Date.now()
+  // Counted, since the clock also goes on while the computer sleeps.
+  let silentMs = 0
   const silence = setInterval(() => {
-    if (Date.now() - lastActivity > opts.idleMs) abortWith(ac, opts.idleMsg)
+    silentMs += SILENCE_CHECK_MS
+    if (silentMs > opts.idleMs) abortWith(ac, opts.idleMsg)
   }, SILENCE_CHECK_MS)
-  timers.get(ac)!.push(silence)
+  limits.get(ac)!.push(() => clearInterval(silence))
   ops.add(ac, 'dialog', opts.reqId)
-  return { ac, touch: () => void (lastActivity = Date.now()) }
+  return { ac, touch: () => void (silentMs = 0) }
 }
 
 export interface AnalysisOpOptions {
@@ -80,8 +84,8 @@ export function beginAnalysisOp(opts: AnalysisOpOptions): AbortController {
 
 /** Ends an operation; call it in the step in which its request settles, or a late timer rewrites the reason. */
 export function endOperation(handle: AbortController): void {
-  for (const timer of timers.get(handle) ?? []) clearTimeout(timer)
-  timers.delete(handle)
+  for (const end of limits.get(handle) ?? []) end()
+  limits.delete(handle)
   ops.remove(handle)
 }
 

@@ -4,7 +4,8 @@ import { wholeSentences } from '../../common/text/cut'
 import { logLine } from '../base/log'
 import { WEEKLY_BRIEF_PROMPT } from '../prompts/texts/report'
 import { requireChatKey } from '../services/chatKey'
-import { createLLMClient, type ModelMessage } from '../services/llmClient'
+import { createLLMClient, type ChatOptions, type ModelMessage } from '../services/llmClient'
+import { withRetry } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
 
 const CAPABILITY = '近7天学情周报'
@@ -23,12 +24,13 @@ export async function askWeeklyBrief(facts: string): Promise<string> {
   ]
   const ask = async () => {
     let finish = ''
-    const reply = await client.chat(messages, {
+    const options: ChatOptions = {
       model,
       maxTokens: 2048,
       ...analysisThinkingParam(settings),
       onFinish: (reason) => (finish = reason),
-    })
+    }
+    const reply = await withRetry(() => client.chat(messages, options), { attempts: 1 })
     const text = withoutWrapping(reply)
     const whole = finish === 'length' ? wholeSentences(text) : text
     return isRefusal(whole) ? '' : whole

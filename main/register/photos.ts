@@ -18,7 +18,8 @@ import { readPhotoForModel } from '../images/modelImage'
 import { runAnalysisOp } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
-import { createLLMClient, type SiliconFlowClient } from '../services/llmClient'
+import { createLLMClient, type ChatOptions, type SiliconFlowClient } from '../services/llmClient'
+import { withRetry } from '../services/retry'
 import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 
 /** Lets the user choose photos and stores them; one that can't be used is left out, and the page learns why. */
@@ -93,13 +94,15 @@ async function readPage(
 ): Promise<{ text: string; isCut: boolean }> {
   const read = async (maxTokens: number) => {
     let finish = ''
-    const reply = await client.chatWithImage(prompt, photo, {
+    const options: ChatOptions = {
       model: transcribeModel(settings),
       maxTokens,
       ...transcribeThinkingParam(settings),
       signal,
       onFinish: (reason) => (finish = reason),
-    })
+    }
+    const ask = () => client.chatWithImage(prompt, photo, options)
+    const reply = await withRetry(ask, { attempts: 1, signal })
     const { text, dropped } = trimTailRepetition(reply, finish)
     return { text: transcriptIn(text), isCut: finish === 'length' && dropped === 0 }
   }

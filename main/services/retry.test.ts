@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { watchSleep } from '../base/awake'
 import { isRetryableError, withRetry } from './retry'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -49,6 +50,25 @@ test('a cancel before the first try, during a try and during a wait', async () =
   })
   expect(await cancelled).toMatchObject({ result: '✗ aborted', tries: 1 })
   expect(Date.now() - start).toBe(100)
+})
+
+test('what fails because the computer slept is asked again until the network is back', async () => {
+  onTestFinished(watchSleep())
+  const asleep = () => void vi.setSystemTime(Date.now() + 3_600_000)
+  const asked = async (failures: string[]) => {
+    const request = vi.fn(() => {
+      if (request.mock.calls.length === 1) asleep()
+      const failure = failures[request.mock.calls.length - 1]
+      return failure ? Promise.reject(new Error(failure)) : Promise.resolve('好')
+    })
+    const reply = withRetry(request, { attempts: 1 }).catch((error: Error) => `✗ ${error.message}`)
+    await vi.advanceTimersByTimeAsync(60_000)
+    return [await reply, request.mock.calls.length]
+  }
+  expect(await asked(Array<string>(10).fill('fetch failed'))).toEqual(['好', 11])
+  // Nobody waits for ever, and what the service has answered is no matter of the network.
+  expect(await asked(Array<string>(100).fill('fetch failed'))).toEqual(['✗ fetch failed', 16])
+  expect(await asked(['HTTP 503 x'])).toEqual(['✗ HTTP 503 x', 1])
 })
 
 test('what counts as a passing failure', () => {

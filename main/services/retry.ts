@@ -1,4 +1,5 @@
 import { USED_UP } from '../../common/text/usedUp'
+import { wokeSince } from '../base/awake'
 import { errorText } from '../base/log'
 
 interface RetryOptions {
@@ -38,6 +39,14 @@ export function isRetryableError(error: unknown): boolean {
   return !USED_UP.test(text) && RETRYABLE_PATTERNS.some((pattern) => pattern.test(text))
 }
 
+/** In which the network comes back after the computer has slept. */
+const NETWORK_BACK_MS = 30_000
+const ASLEEP_PAUSE_MS = 2000
+
+/** Whether a request that began then and got no answer failed because the computer slept. */
+const isLostAsleep = (begun: number, error: unknown) =>
+  wokeSince(begun - NETWORK_BACK_MS) && !/HTTP \d{3}/.test(errorText(error))
+
 /** Waits, and ends at once without failing when the signal aborts. */
 export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
@@ -52,21 +61,29 @@ export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
   })
 }
 
-/** Runs `request`, which must start anew at each call, until it succeeds or trying again makes no sense. */
+/**
+ * Runs `request`, which must start anew at each call, until it succeeds or trying again makes no sense. Failures that
+ * come of the computer's sleep don't count: work that nobody watches runs under this also where one try is all it gets.
+ */
 export async function withRetry<T>(request: () => Promise<T>, opts: RetryOptions = {}): Promise<T> {
   const { attempts = 3, baseMs = 1200, maxMs = 8000, signal, onRetry } = opts
   let lastError: unknown = new Error('已取消')
-  for (let attempt = 1; ; attempt++) {
+  let lost = 0
+  for (let tries = 1; ; tries++) {
     if (signal?.aborted) throw lastError
+    const begun = Date.now()
+    let wait = ASLEEP_PAUSE_MS
     try {
       return await request()
     } catch (error) {
       lastError = error
       // A time-out of a single try raises the same error as a cancel: only the outer signal tells them apart.
-      if (signal?.aborted || !isRetryableError(error) || attempt >= attempts) throw error
+      if (signal?.aborted || !isRetryableError(error)) throw error
+      if (isLostAsleep(begun, error)) lost++
+      else if (tries - lost >= attempts) throw error
+      else wait = Math.min(baseMs * 2 ** (tries - lost - 1), maxMs)
     }
-    const wait = Math.min(baseMs * 2 ** (attempt - 1), maxMs)
-    onRetry?.(attempt, lastError, wait)
+    onRetry?.(tries, lastError, wait)
     await sleep(wait, signal)
   }
 }
