@@ -2,7 +2,7 @@
 import type { Assignment, ReadAloudRecord } from '../../common/records/assignment'
 import { cut } from '../../common/text/cut'
 import { withoutLinks } from '../../common/text/markup'
-import { readings, shareHeard, soundsOf } from './recited'
+import { heardOf, readings, soundsOf } from './recited'
 
 export type ReadAloudPane = 'map' | 'preview'
 
@@ -50,7 +50,7 @@ interface ReadAloudScore {
   score?: number
   pass: boolean
   percent?: number
-  reason: 'no-speech' | 'no-source' | 'pass' | 'low'
+  reason: 'no-speech' | 'no-source' | 'pass' | 'part' | 'low'
 }
 
 /** How much of a text was spoken, in its order; what else was said doesn't matter. */
@@ -59,13 +59,23 @@ export function scoreReadAloud(source: string, spoken: string): ReadAloudScore {
   if (heard.length === 0) return { pass: false, reason: 'no-speech' }
   const versions = readings(source).map((text) => soundsOf(spokenWords(text)))
   if (versions[0]!.length === 0) return { pass: true, reason: 'no-source' }
-  const score = Math.max(...versions.map((version) => shareHeard(version, heard)))
+  const { share: score, stretch } = versions
+    .map((version) => heardOf(version, heard))
+    .reduce((best, one) => (one.share > best.share ? one : best))
   const pass = score > READ_ALOUD_PASS_SCORE
-  return { score, pass, percent: Math.round(score * 100), reason: pass ? 'pass' : 'low' }
+  return {
+    score,
+    pass,
+    percent: Math.round(score * 100),
+    reason: pass ? 'pass' : stretch ? 'part' : 'low',
+  }
 }
 
 export function readAloudFeedback({ reason, percent = 0 }: ReadAloudScore): string {
   if (reason === 'no-speech') return '没听到你读的声音，再试一次吧。'
+  // Often only some paragraphs are set.
+  if (reason === 'part')
+    return `你读的这一段和原文对得上，占全文的 ${percent}%。要是全文都要读，就从头再读一遍。`
   return reason === 'low' ? `这次和原文对上了 ${percent}%，再读一遍就好啦。` : ''
 }
 

@@ -71,10 +71,11 @@ export const soundsOf = (text: string): string[] =>
 /** A word counts for more than a character. */
 const weight = (sound: string) => (/^[a-z]{2}/.test(sound) ? 2 : 1)
 
-/** Of two lists, the greatest sum of what fits in the order of both. */
-function commonWeight(a: readonly ArrayLike<number>[], b: ArrayLike<number>): number {
+/** Of two lists, the greatest sum of what fits in the order of both: for the first of `a`, the first two, and so on. */
+function commonWeights(a: readonly ArrayLike<number>[], b: ArrayLike<number>): Float64Array {
+  const sums = new Float64Array(a.length)
   const row = new Float64Array(b.length + 1)
-  for (const matches of a) {
+  for (const [i, matches] of a.entries()) {
     let diagonal = 0
     for (let j = 1; j <= b.length; j++) {
       const above = row[j]!
@@ -83,8 +84,9 @@ function commonWeight(a: readonly ArrayLike<number>[], b: ArrayLike<number>): nu
       row[j] = matched > 0 && diagonal + matched > best ? diagonal + matched : best
       diagonal = above
     }
+    sums[i] = row[b.length]!
   }
-  return row[b.length]!
+  return sums
 }
 
 /** How well a word was recognised: tinkle may well have been twinkle. */
@@ -105,8 +107,19 @@ function likeness(a: string, b: string): number {
   return same > 0.5 ? same : 0
 }
 
-/** How much of the text was heard, from 0 to 1. */
-export function shareHeard(text: readonly string[], heard: readonly string[]): number {
+const weightOf = (sounds: readonly string[]) => sounds.reduce((sum, sound) => sum + weight(sound), 0)
+
+/** A shorter text is read whole. */
+const STRETCH = 30
+const WELL = 0.8
+/** Stray characters fit anywhere, so that the stretch is where nearly all of it was heard. */
+const NEARLY = 0.97
+
+/** How much of the text was heard, from 0 to 1, and whether that is one stretch of it, read well, and nothing else. */
+export function heardOf(
+  text: readonly string[],
+  heard: readonly string[],
+): { share: number; stretch: boolean } {
   const numbers = new Map([...new Set(heard)].map((sound, i) => [sound, i]))
   const words = [...numbers.keys()].flatMap((word, i) => (word.length > 2 ? [{ word, i }] : []))
   // Words come again and again, so each is compared with the others once.
@@ -121,7 +134,15 @@ export function shareHeard(text: readonly string[], heard: readonly string[]): n
     known.set(sound, matches)
     return matches
   }
-  const whole = text.reduce((sum, sound) => sum + weight(sound), 0)
+  const matches = text.map(matchesOf)
   const order = Uint16Array.from(heard, (sound) => numbers.get(sound)!)
-  return whole ? commonWeight(text.map(matchesOf), order) / whole : 0
+  const sums = commonWeights(matches, order)
+  const common = sums.at(-1) ?? 0
+  if (!common) return { share: 0, stretch: false }
+  const most = (sum: number) => sum >= common * NEARLY
+  const end = sums.findIndex(most) + 1
+  const start = text.length - 1 - commonWeights(matches.reverse(), order.reverse()).findIndex(most)
+  const read = weightOf(text.slice(start, end))
+  const stretch = read >= STRETCH && common >= WELL * Math.max(read, weightOf(heard))
+  return { share: common / weightOf(text), stretch }
 }

@@ -26,6 +26,9 @@ const session = (startedAt: number, endedAt?: number) =>
   ({ mode: 'silent', startedAt, endedAt, plannedMinutes: null, shots: 0 }) as never
 seeSession(now - 90_000, now)
 const text = '春'.repeat(100)
+const MOON =
+  '我们这地方有一个古老的传说，每年八月十五的晚上，奶奶总要搬出小桌子，摆上月饼和水果，给我们讲故事。\n' +
+  '月亮升起来了，又大又圆，把院子照得像白天一样亮，树影落在墙上，轻轻地摇，谁也不愿意先去睡觉。'
 
 test.each<[string, Partial<Assignment>, WrongItem[], number[]]>([
   ['nothing yet', {}, [], [0, 0, 0, 0, 0, 0]],
@@ -126,6 +129,14 @@ test.each([
   ['一二三四五', '一二三六七', 'low', '这次和原文对上了 60%，再读一遍就好啦。'],
   ['床前明月光', '床前看明月', 'pass', ''],
   ['床前明月光疑是地上霜', '床前明', 'low', '这次和原文对上了 30%，再读一遍就好啦。'],
+  [
+    MOON,
+    MOON.split('\n')[1]!,
+    'part',
+    '你读的这一段和原文对得上，占全文的 48%。要是全文都要读，就从头再读一遍。',
+  ],
+  // A bit of everything is no paragraph.
+  [MOON, MOON.replace(/(..)../g, '$1'), 'low', '这次和原文对上了 52%，再读一遍就好啦。'],
 ])('"%s" read as "%s": %s', (source, spoken, reason, feedback) => {
   const score = scoreReadAloud(source, spoken)
   expect([score.reason, readAloudFeedback(score)]).toEqual([reason, feedback])

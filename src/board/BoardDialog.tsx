@@ -21,10 +21,14 @@ export function BoardDialog({ assignment: given, tab: first, seed: wanted, onClo
   )
   const [tab, setTab] = useState<TabKey>(seed?.tab ?? first ?? DEFAULT_BOARD_TAB)
   const [drawerOpen, setDrawerOpen] = useState(!!seed)
-  const close = () => {
-    leaveBoardOf(assignment.id)
-    onClose()
-  }
+  // Whoever closes it, unless the same board has been opened anew.
+  useEffect(
+    () => () => {
+      const boards = [...document.querySelectorAll<HTMLElement>('[data-board]')]
+      if (!boards.some(({ dataset }) => dataset.board === given.id)) leaveBoardOf(given.id)
+    },
+    [given.id],
+  )
   // What is searched in the room below goes on there.
   const room = useFindRoom()
   const [searched] = useState(() => findTerm(room))
@@ -35,8 +39,8 @@ export function BoardDialog({ assignment: given, tab: first, seed: wanted, onClo
       aria-label="主题看板"
       data-board={assignment.id}
       className={styles.dialog}
-      onMask={close}
-      onEscape={() => (drawerOpen ? setDrawerOpen(false) : close())}
+      onMask={onClose}
+      onEscape={() => (drawerOpen ? setDrawerOpen(false) : onClose())}
     >
       <Board
         assignment={assignment}
@@ -46,7 +50,7 @@ export function BoardDialog({ assignment: given, tab: first, seed: wanted, onClo
         seed={seed}
         drawerOpen={drawerOpen}
         onDrawer={setDrawerOpen}
-        onClose={close}
+        onClose={onClose}
       />
     </Overlay>
   )

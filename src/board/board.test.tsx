@@ -6,12 +6,13 @@ import type { OpEntry } from '../../common/records/ledger'
 import type { WrongItem } from '../../common/records/study'
 import { OverlayLayer } from '../shell/OverlayLayer'
 import { refreshWrongItems } from '../wrongbook/items'
-import { useOverlays } from '../window/overlays'
+import { closeOverlay, useOverlays } from '../window/overlays'
 import { jobEnded, useJobs } from '../window/jobs'
 import { useToast } from '../window/toast'
 import { isOwnText } from '../../common/assignment/ownText'
 import { makeAssignment, type KnownFields } from '../assignment/records'
 import { fakeBridge } from '../bridge'
+import { companion } from '../companion/watch'
 import { useDay } from '../assignment/day'
 import { findTerm, setFindTerm } from '../rich/page/PageFindBox'
 import { HereContext } from '../ui/layers/here'
@@ -20,7 +21,7 @@ import { BoardDialog } from './BoardDialog'
 import { BoardPanel } from './BoardPanel'
 import type { AskSeed, TabKey } from '../pane/boardHost'
 import { commitReadAloud } from './commitReadAloud'
-import { openBoard } from './openBoard'
+import { BOARD_OVERLAY, openBoard } from './openBoard'
 import { generateLesson } from './panes/lecture'
 
 const DAY = '2026-03-05'
@@ -583,6 +584,23 @@ it('puts a wrong item back when its new state can not be stored', async () => {
   expect($('weak-ignore').textContent).toBe('↩ 取消忽略')
   await waitFor(() => expect($('weak-wrong-err').textContent).toContain('磁盘满了'))
   expect($('weak-ignore').textContent).toBe('⊘ 忽略此题')
+})
+
+it('ends the coach with its board, whoever closes that, but not when the same board opens anew', async () => {
+  stored = makeAssignment(DAY, { content: '1. 求斜边的长' })
+  const running = vi.spyOn(companion, 'runningId', 'get').mockReturnValue(stored.id)
+  const stop = vi.spyOn(companion, 'stop').mockReturnValue(undefined)
+  useNavigation.setState({ module: 'wrong' })
+  render(<OverlayLayer />)
+  await act(() => openBoard(stored.id))
+  await waitFor(() => expect(document.querySelector('[data-board]')).not.toBeNull())
+  await act(() => openBoard(stored.id, 'weak'))
+  expect(stop).not.toHaveBeenCalled()
+  act(() => closeOverlay(BOARD_OVERLAY))
+  expect(stop).toHaveBeenCalledOnce()
+  running.mockRestore()
+  stop.mockRestore()
+  useNavigation.setState({ module: 'home' })
 })
 
 it('adds every run of reading aloud to the record as it is by then, also one whose write failed', async () => {

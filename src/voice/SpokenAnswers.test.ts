@@ -80,6 +80,32 @@ test('a sound and a thought are no answer, but whoever is asked may answer with 
   expect(got.mock.calls).toEqual([['勾股定理讲的是直角三角形'], ['可以了'], ['']])
 })
 
+test.each<[string, string[], number, string]>([
+  ['this 的中文意思是什么？', ['这个'], 31_000, '这个'],
+  ['immediately 的中文意思是什么？', ['马上。'], 31_000, '马上。'],
+  ['think 的中文意思是什么？', ['那个', '思考'], 31_000, '那个思考'],
+  ['then 的中文意思是什么？', ['然后', '嗯'], 31_000, '然后'],
+  ['what 的中文意思是什么？', ['什么', '什么'], 6_000, '什么'],
+  ['“再一次”用英语怎么说？', ['Again.', 'again'], 6_000, 'again'],
+  ['“重复”是什么意思？', ['嗯', '我想想', '再说一遍', '再说一遍'], 60_000, ''],
+])('%s %j', async (question, said, silence, answer) => {
+  fakeBridge({ synthesizeSpeech: soundOf })
+  const { answers, got, wait, loudspeaker } = talk()
+  void answers.say(question)
+  await settled()
+  await loudspeaker.end()
+  wait()
+  for (const text of said) {
+    expect(got).not.toHaveBeenCalled()
+    answers.hear(text)
+    await settled()
+    if (loudspeaker.played.length > 1) await loudspeaker.end()
+    await pass(1000)
+  }
+  await pass(silence)
+  expect(got.mock.calls).toEqual(answer ? [[answer]] : [])
+})
+
 test('words begun before a question are no answer to it, also when they become text later', async () => {
   const texts: ((text: string) => void)[] = []
   fakeBridge({
@@ -128,6 +154,9 @@ test('whoever begins before the first question, which he has read, is heard', as
 test.each([
   ['嗯嗯', 'filler'],
   ['呃那个', 'filler'],
+  ['那个', 'perhaps'],
+  ['思考', 'perhaps'],
+  ['嗯，马上', 'thinking'],
   ['等一下我想想', 'thinking'],
   ['老师我没听清', 'again'],
   ['你能再说一遍吗？', 'again'],

@@ -4,12 +4,12 @@ import { NOT_HEARD_TEXT } from '../conversation/messages'
 import { requestErrorText } from '../window/requestError'
 import { captionText } from './caption'
 import { isRefusal } from './hearing'
-import { remarkOf } from './remarks'
+import { bareRequest, remarkOf } from './remarks'
 import type { VoiceSurface } from './VoiceSurface'
 
 /** Pauses within an answer are shorter. */
 export const ANSWER_SILENCE_MS = 5_000
-/** Who has announced that he thinks may be silent for longer. */
+/** Who has announced that he thinks, or said nothing yet that must be an answer, may be silent for longer. */
 const THINKING_MS = 30_000
 const LONGEST_LINE_MS = 60_000
 /** Slower than anybody reads. */
@@ -19,6 +19,10 @@ const LAST_WORDS_MS = 10_000
 
 interface Wait {
   pieces: string[]
+  /** Something of it can only be an answer. */
+  sure?: boolean
+  /** What he has asked the teacher for in a single word. */
+  requests: string[]
   /** The question that it belongs to. */
   line: number
   silenceMs: number
@@ -112,7 +116,7 @@ export class SpokenAnswers {
   waitAnswer(limitMs: number, silenceMs: number): Promise<string> {
     this.breakWait()
     return new Promise((resolve) => {
-      const wait: Wait = { pieces: [], line: this.#lines, silenceMs, resolve }
+      const wait: Wait = { pieces: [], requests: [], line: this.#lines, silenceMs, resolve }
       wait.limit = setTimeout(() => void this.#timeOver(wait), limitMs)
       this.#wait = wait
     })
@@ -126,12 +130,15 @@ export class SpokenAnswers {
     const piece = text.trim()
     // Begun before the teacher asked this, it answers what he asked then, if anything.
     if (!wait || !piece || (begun && begun < wait.line)) return
-    const remark = remarkOf(piece)
+    const request = bareRequest(piece)
+    const remark = request && wait.requests.includes(request) ? undefined : remarkOf(piece)
+    if (request) wait.requests.push(request)
     if (remark === 'again') void this.#speak(this.#question)
-    else if (!remark) wait.pieces.push(piece)
+    else if (!remark || remark === 'perhaps') wait.pieces.push(piece)
+    wait.sure ||= !remark
     this.state.setState({ heard: wait.pieces.join(''), notice: '' })
     // Who has only made a sound is still thinking.
-    if (wait.pieces.length) this.#listenOn(wait, remark === 'thinking' ? THINKING_MS : wait.silenceMs)
+    if (wait.pieces.length) this.#listenOn(wait, remark === 'thinking' ? THINKING_MS : undefined)
   }
 
   /** An utterance gave no words. */
@@ -161,7 +168,7 @@ export class SpokenAnswers {
     this.#surface.stopAll()
   }
 
-  #listenOn(wait: Wait, silenceMs = wait.silenceMs): void {
+  #listenOn(wait: Wait, silenceMs = wait.sure ? wait.silenceMs : THINKING_MS): void {
     clearTimeout(wait.silence)
     wait.silence = setTimeout(() => {
       // Who speaks on for longer than the silence is not silent: his words just aren't text yet. Nor is who types.

@@ -105,6 +105,24 @@ test('"that will do" answers the question of the tutor, and ends anything else t
   expect(events.slice(1)).toEqual(['可以了', '[stop]'])
 })
 
+test('a command is the answer to a question that asks for that very word', async () => {
+  const { surface, loudspeaker, events, say } = host('kb:1')
+  await surface.toggleCall()
+  const ask = async (question: string, answer: string) => {
+    surface.speaker.speak(question, question)
+    await settled()
+    await loudspeaker.end()
+    await say(answer)
+  }
+  await ask('“停止”用英语怎么说？', 'Stop.')
+  await ask('quiet 是什么意思？', '安静')
+  await ask('还要再讲一遍吗？', '停止')
+  surface.speaker.speak('先看图。再算。', 'm2')
+  await settled()
+  await say('安静')
+  expect([events.slice(1), surface.speaker.speakingId]).toEqual([['Stop.', '安静', '[stop]'], null])
+})
+
 test.each([true, false])('a call tells how to wake it only where it can be woken (%s)', async (kwsReady) => {
   fakeBridge({ transcribeAudio: heard, synthesizeSpeech: soundOf, kwsReady: async () => kwsReady })
   const told: string[] = []

@@ -7,13 +7,12 @@ export const withoutPunctuation = (text: string): string => text.replace(SPEECH_
 
 const words = (list: string) => new Set(list.split(' '))
 
-/** They end an answer, and say just as well that something is done. */
-const ALSO_REPLIES = words('算了 可以了 行了 够了')
+/** They also say that something is done, or what a word means: "这个词用英语怎么说？" */
+const ALSO_REPLIES = words('算了 可以了 行了 够了 stop 安静')
 
-const STOP_OUTPUT_WORDS = new Set([
-  ...ALSO_REPLIES,
-  ...words('停止 停止回答 停止输出 终止 终止回答 取消 stop 不听了 不想听了 打住'),
-])
+const STOP_OUTPUT_WORDS = words(
+  '算了 可以了 行了 够了 停止 停止回答 停止输出 终止 终止回答 取消 stop 不听了 不想听了 打住',
+)
 
 const STOP_SPEECH_WORDS = words(
   '先别说了 安静 安静点 安静一下 嘘 小声点 静音 闭嘴 停止朗读 停止播放 停止语音',
@@ -52,7 +51,7 @@ export function matchStopCommand(text: string): StopCommand | undefined {
 
 /** Whether a command would also answer a question of the tutor. */
 export const isAlsoReply = (text: string): boolean =>
-  ALSO_REPLIES.has(withoutPunctuation(text).replace(ADDRESS, ''))
+  ALSO_REPLIES.has(withoutPunctuation(text).toLowerCase().replace(ADDRESS, ''))
 
 export function isFillerOnly(text: string): boolean {
   const said = withoutPunctuation(text)

@@ -1,8 +1,16 @@
 /** What a pupil says while he is asked something that is no answer yet. */
 import { withoutPunctuation } from './commands'
 
-const FILLERS =
-  /[啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯嘛呢吧啦额恩呵]|那个|这个|就是(?:说|那个)?|然后|所以说|怎么说/g
+const words = (list: string) => new Set(list.split(' '))
+
+const SOUNDS = /[啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯嘛呢吧啦额恩呵]/g
+const PARTICLES = /[吧呢啦呀嘛]+$/
+const PHRASES = /那个|这个|就是(?:说|那个)?|然后|所以说|怎么说/g
+
+/** Said in passing by whoever thinks, but 这个 is also right for "this". Only who judges the answer can tell. */
+const PERHAPS = words('马上 快了 思考 考虑 回忆 想 想想 想一想 看看 看一看 算算 算一算')
+/** Ask the teacher for something. Who has got it and says the word again means it as his answer. */
+const REQUESTS = words('什么 啥 重复 again pardon 等等 等一等 等一下 等一会儿 稍等')
 
 const WHO = '(?:老师|那|先|再)*(?:你|请|麻烦你?)?(?:让|给|等|容)?我?(?:再|先|好好|还在|正在|还得|要|得|仔细)*'
 const THINKING = new RegExp(
@@ -15,18 +23,28 @@ const AGAIN = new RegExp(
   'i',
 )
 
-type Remark = 'filler' | 'thinking' | 'again'
+/** A filler is never an answer, `perhaps` may be one. */
+type Remark = 'filler' | 'perhaps' | 'thinking' | 'again'
 
 /** Longer texts are answers, whatever they begin with. */
 const LONGEST = 24
+
+/** The request that an utterance consists of, if it is a single word that may also be an answer. */
+export function bareRequest(text: string): string | undefined {
+  const said = withoutPunctuation(text).toLowerCase()
+  return REQUESTS.has(said) ? said : undefined
+}
 
 /** What an utterance is besides an answer; nothing for an answer. */
 export function remarkOf(text: string): Remark | undefined {
   const said = withoutPunctuation(text)
   if (said.length > LONGEST) return undefined
-  const words = said.replace(FILLERS, '')
+  const core = said.replace(PARTICLES, '')
+  // Whoever hums before it is still looking for his words.
+  if (PERHAPS.has(core) || (core && !core.replace(PHRASES, ''))) return 'perhaps'
+  const rest = said.replace(SOUNDS, '').replace(PHRASES, '')
   // One particle alone may be what a sentence lacks.
-  if (!words) return /^[吧呢啦呀嘛]$/.test(said) ? undefined : 'filler'
-  if (THINKING.test(words)) return 'thinking'
-  return AGAIN.test(words) ? 'again' : undefined
+  if (!rest) return core ? 'filler' : undefined
+  if (THINKING.test(rest)) return 'thinking'
+  return AGAIN.test(rest) ? 'again' : undefined
 }

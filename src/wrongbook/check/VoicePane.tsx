@@ -134,7 +134,8 @@ export function VoicePane({ check, voice, onPass, onClose }: VoicePaneProps) {
           act="mc"
           voice={voice}
           wait={wait}
-          status={ORAL_PHASE_TEXTS[phase]}
+          // While the verdict is read aloud, nobody listens any more.
+          status={phase === 'judge' && voice.speaking ? undefined : ORAL_PHASE_TEXTS[phase]}
           otherWay={OTHER_WAY}
           skip={{ label: '这题不会 ›', title: '这一问答不上来？点了就跳到下一问' }}
         />
