@@ -14,7 +14,7 @@ const hostByName = ['(^|/)host(/|$)', "Import 'electron'; the build decides what
  * lazy `import()`, or calls the small `open….ts` with which a room lets others open its windows.
  */
 const PAGE = `
-  formulas ui window conversation voice selection images rich pane assignment
+  formulas ui window conversation voice selection images rich question pane assignment
   viewer photo camera chat ask reward
   recite wrongbook companion tutor register review askbag report parent gates marking submit
   board knowledge update settings home
@@ -53,6 +53,7 @@ const pageRules = [
     '^(\\.\\./)+main(?!/prompts/samples$)(/|$)',
     'The page talks to the main process through the bridge only.',
   ],
+  ['^(\\.\\./)+question/(?!questionText$)', 'questionText.ts is the only door of src/question.'],
   ['^(node:|electron$)', 'The page has neither Node nor Electron.'],
   hostByName,
 ]

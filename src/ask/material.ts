@@ -3,8 +3,8 @@ import { isPartialReport, wasChecked } from '../../common/assignment/checked'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongState } from '../../common/records/study'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
-import { askedOf } from '../assignment/questionStem'
 import { wrongCounts } from '../assignment/wrongStats'
+import { askedOf } from '../question/questionText'
 import {
   htmlToMarkdown,
   tidyMaterialText,

@@ -1,4 +1,6 @@
 /** Compares what a pupil recited, as a recogniser wrote it, with the text. */
+import { withoutPinyin } from '../../common/text/pinyin'
+import { isWordEntry } from '../../common/text/wordEntry'
 
 /** Of each list, so that the comparison, whose effort grows with the product of the two, stays short. */
 const MAX_SOUNDS = 2000
@@ -11,38 +13,6 @@ const PART_OF_SPEECH =
 /** Numbers of points, and who speaks; hardly anybody says them. */
 const LABEL =
   /^[^\S\r\n\u2028\u2029]*(?:[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[①-⑳]|[A-Z]\s?[:：])/gm
-
-/** Pinyin marks its tones. */
-export const TONE = /[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]/i
-const SYLLABLES =
-  /^(?:(?:[zcs]h|[b-df-hj-np-tw-z])?[aeiouüāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,3}(?:ng?|r)?['’]?){1,4}$/i
-const LATIN = /[a-zü\u00c0-\u01dc]{1,30}/gi
-
-/** The text without the pinyin that is printed above or behind its characters. */
-function withoutPinyin(text: string): string {
-  if (!TONE.test(text) || !/\p{Script=Han}/u.test(text)) return text
-  return text
-    .split('\n')
-    .map((line) => {
-      const words = line.match(LATIN) ?? []
-      const isPinyin = (word: string) => SYLLABLES.test(word)
-      const isLine = TONE.test(line) && !/\p{Script=Han}/u.test(line) && words.every(isPinyin)
-      return isLine ? '' : line.replace(LATIN, (word) => (TONE.test(word) && isPinyin(word) ? '' : word))
-    })
-    .join('\n')
-}
-
-const WORD_FIRST =
-  /^(?!(?:unit|lesson|module|part)\b)[a-z][^\n\p{Script=Han}]*[^\n\p{Script=Han}a-z]\p{Script=Han}/iu
-const MEANING_FIRST = /^\p{Script=Han}{1,8}[\s:：—-]{1,4}[a-z][^\n\p{Script=Han}]*$/iu
-
-/** Whether a line holds English words with their meaning. A sentence that begins with a name has far more characters. */
-export function isWordEntry(line: string): boolean {
-  const text = line.trim().replace(/^(?:\d{1,3}\s?[.．、)）]|[①-⑳])\s*/, '')
-  if (!WORD_FIRST.test(text) && !MEANING_FIRST.test(text)) return false
-  const letters = text.match(/[a-z]/gi)!.length
-  return letters * 3 >= text.match(/\p{Script=Han}/gu)!.length
-}
 
 /** The ways in which a text may be read: of a word list either language will do. */
 export function readings(source: string): string[] {

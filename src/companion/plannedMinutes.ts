@@ -1,32 +1,5 @@
 /** Understands how long a pupil says the work will take. */
-
-const DIGITS = ['零〇', '一壹', '二两贰', '三叁', '四肆', '五伍', '六陆', '七柒', '八捌', '九玖']
-const UNITS = new Map([
-  ['十', 10],
-  ['百', 100],
-])
-
-function valueOf(numeral: string): number {
-  let total = 0
-  let digit: number | undefined
-  for (const char of numeral) {
-    const unit = UNITS.get(char)
-    if (unit) {
-      total += (digit || 1) * unit
-      digit = undefined
-    } else {
-      digit = DIGITS.findIndex((same) => same.includes(char))
-    }
-  }
-  return total + (digit ?? 0)
-}
-
-/** The text without blanks and with all its numerals as ASCII digits. */
-export const parseChineseNumerals = (text: string): string =>
-  text
-    .replace(/[０-９]/g, (char) => char.normalize('NFKC'))
-    .replace(/\s+/g, '')
-    .replace(new RegExp(`[${DIGITS.join('')}十百]+`, 'g'), (numeral) => String(valueOf(numeral)))
+import { parseChineseNumerals } from '../../common/text/numerals'
 
 const NUMBER = String.raw`(\d+(?:\.\d+)?)`
 const AND_A_HALF = new RegExp(`${NUMBER}(?:个?半个?小时|个?小时半)`, 'g')

@@ -3,7 +3,7 @@ import { pruneCompanionShots } from '../../common/assignment/shots'
 import type { CompanionShot, CompanionState } from '../../common/records/assignment'
 import type { TypeFeatures } from '../assignment/features'
 import { companionModeLabel, companionModesFor } from './modes'
-import { parseChineseNumerals, parsePlannedMinutes, plannedAfter } from './plannedMinutes'
+import { parsePlannedMinutes, plannedAfter } from './plannedMinutes'
 import {
   companionElapsedMs,
   companionElapsedText,
@@ -116,13 +116,6 @@ test.each<[coach: string, said: string, first: boolean, minutes: number | undefi
 ])('after "%s" the words "%s" plan', (coach, said, first, minutes) =>
   expect(plannedAfter(coach, said, { first, elapsed: 10 })).toBe(minutes),
 )
-
-test.each([
-  ['十', '10'],
-  ['十五题', '15题'],
-  ['二十五', '25'],
-  ['一百 零五', '105'],
-])('%s is %s', (text, digits) => expect(parseChineseNumerals(text)).toBe(digits))
 
 test.each([
   [0, 1],

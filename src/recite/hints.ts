@@ -1,6 +1,6 @@
 /** The core word of each clause: what stays readable when everything else is covered. */
 import type { HintSpan } from '../../common/records/assignment'
-import { isWordEntry } from '../assignment/recited'
+import { isWordEntry } from '../../common/text/wordEntry'
 import { clauseSpans, type Span } from './clauses'
 
 const PUNCT_OR_SPACE_RE =

@@ -1,6 +1,6 @@
 /** Which line of a text is its title or names its author. */
 import type { LineKind } from '../../common/records/assignment'
-import { isWordEntry } from '../assignment/recited'
+import { isWordEntry } from '../../common/text/wordEntry'
 import type { Span } from './clauses'
 
 const KINDS: readonly unknown[] = ['title', 'author', 'body', 'center', 'blank'] satisfies LineKind[]

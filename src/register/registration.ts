@@ -12,7 +12,7 @@ import { nameRecitation, nameTask } from './homeworkName'
 import { firstTask } from './homeworkTasks'
 import { SaidHomework } from './saidHomework'
 import { typeInWords } from './typeInWords'
-import { purposeOf } from './writtenOut'
+import { purposeOf } from './textToLearn'
 
 export type Way = 'photo' | 'ai'
 type Field = 'subject' | 'title' | 'type'

@@ -1,5 +1,5 @@
 /** Words that tell the subject of a homework which names none, as 口算 does in 口算一页. */
-import { WORD_ROW } from './writtenOut'
+import { WORD_ROW } from './textToLearn'
 
 type Words = readonly (readonly [subject: string, words: RegExp])[]
 

@@ -1,5 +1,5 @@
 /** Tells what a pupil only says back to the tutor, such as "15", "选B" or "嗯", from what he asks. */
-import { parseChineseNumerals } from '../companion/plannedMinutes'
+import { parseChineseNumerals } from '../../common/text/numerals'
 
 const ASKS = /[?？吗呢么哪谁怎]|几(?!个|道)|多少|(.)[不没]\1|是否|还是/
 

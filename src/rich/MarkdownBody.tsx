@@ -3,7 +3,7 @@ import Markdown, { defaultUrlTransform, type Components, type Options } from 're
 import remarkBreaks from 'remark-breaks'
 import remarkGfm from 'remark-gfm'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
-import { asWritten } from './asWritten'
+import { restoreSigns } from './restoreSigns'
 import { Formula, Held } from './Formula'
 import { autoWrapLatex } from '../formulas/math'
 import { keepFormulas, placeFormulas } from './markdownMath'
@@ -11,7 +11,11 @@ import { markdownParts } from './markdownParts'
 import { isBeyondMarkdown } from './plainEnough'
 import styles from './MarkdownBody.module.css'
 
-const remarkPlugins: Options['remarkPlugins'] = [[remarkGfm, { singleTilde: false }], asWritten, remarkBreaks]
+const remarkPlugins: Options['remarkPlugins'] = [
+  [remarkGfm, { singleTilde: false }],
+  restoreSigns,
+  remarkBreaks,
+]
 
 /**
  * Pictures of the application itself, and those that stand in the text whole. A few lines of a vector picture can be a

@@ -5,7 +5,7 @@
 import type { Element, ElementContent, Root } from 'hast'
 import { holdSigns } from './holdSigns'
 import { CODE_PATTERN, MATH_SEGMENT_PATTERN } from '../formulas/math'
-import { guardBlocks } from './writtenBlocks'
+import { guardBlocks } from './guardBlocks'
 
 const OPEN = '\ue000'
 const CLOSE = '\ue001'

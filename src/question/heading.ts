@@ -1,5 +1,5 @@
 /** Reads the heading of a report, such as ‹四、2（1）›, as the way to a question. */
-import { anyValue, PART_NUMBER, type Style } from './questionNumbers'
+import { anyValue, PART_NUMBER, type Style } from './paper/numbers'
 
 export interface Step {
   no: number

@@ -1,6 +1,6 @@
 /** Tells a text that somebody has written out, to learn or to copy it, from words that say what is to be done. */
 import { codeInWords } from '../../common/assignment/typeWords'
-import { isWordEntry } from '../assignment/recited'
+import { isWordEntry } from '../../common/text/wordEntry'
 
 /** 春天 花朵 小鸟: words of a lesson. */
 export const WORD_ROW = /^(?:\p{Script=Han}{1,4}[\s、]+){2,40}\p{Script=Han}{1,4}$/u

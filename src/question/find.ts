@@ -1,10 +1,10 @@
 /** Finds the question that the heading of a report means, in the tree of the homework's numbers. */
 import { canMean, likeness, likenessInSigns, wordsOf } from './likeness'
-import { isStrange, strangeness } from './questionKind'
-import { unnumbered } from './unnumbered'
-import type { QuestionPath, Step } from './questionPath'
-import { isPart, LEVEL, type Place, type Style } from './questionNumbers'
-import { outermost, questionText, textOf, titleOf, type Paper } from './paper'
+import { isStrange, strangeness } from './kind'
+import { unnumbered } from './paper/unnumbered'
+import type { QuestionPath, Step } from './heading'
+import { isPart, LEVEL, type Place, type Style } from './paper/numbers'
+import { outermost, questionText, textOf, titleOf, type Paper } from './paper/paper'
 
 interface FoundQuestion {
   /** The innermost place that the heading names; none where only the question around it can be found. */

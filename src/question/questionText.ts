@@ -6,12 +6,12 @@ import { withoutPageNotes } from '../../common/assignment/pageNotes'
 import { numeralValue } from '../../common/text/chinese'
 import { replaceClosed } from '../../common/text/markup'
 import { autoWrapLatex, splitMath } from '../formulas/math'
-import { questionPath, REPEATED } from './questionPath'
-import { readPaper, titleOf, type Paper } from './paper'
-import { findQuestion, isNamed } from './questionPlaces'
-import { CIRCLED_NUMBERS, isPart, type Place } from './questionNumbers'
-import { isUnnumbered } from './unnumbered'
-import { WRITTEN } from './written'
+import { questionPath, REPEATED } from './heading'
+import { readPaper, titleOf, type Paper } from './paper/paper'
+import { findQuestion, isNamed } from './find'
+import { CIRCLED_NUMBERS, isPart, type Place } from './paper/numbers'
+import { isUnnumbered } from './paper/unnumbered'
+import { WRITTEN } from './paper/written'
 
 interface QuestionNumber {
   no: number

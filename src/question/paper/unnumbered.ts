@@ -1,6 +1,6 @@
 /** Finds the items of a question that have no numbers of their own, as in the sheets of the youngest. */
-import type { Place } from './questionNumbers'
-import { TONE } from './recited'
+import type { Place } from './numbers'
+import { TONE } from '../../../common/text/pinyin'
 import { ROOM, withFilledBrackets, WRITTEN } from './written'
 
 type Item = Pick<Place, 'text' | 'end'>

@@ -113,7 +113,7 @@ function visit(parent: Parent, source: string, inCell: boolean): void {
   }) as Parent['children']
 }
 
-export function asWritten(this: { data(): object }) {
+export function restoreSigns(this: { data(): object }) {
   const data: { micromarkExtensions?: object[] } = this.data()
   data.micromarkExtensions = [...(data.micromarkExtensions ?? []), { disable: { null: UNWANTED } }]
   return (tree: Root, file: { toString(): string }) => visit(tree, String(file), false)

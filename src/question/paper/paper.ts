@@ -1,7 +1,7 @@
 /** The transcribed homework and what its places say. */
-import type { QuestionText } from './likeness'
-import { isPart, type Place } from './questionNumbers'
-import { questionTree } from './questionTree'
+import type { QuestionText } from '../likeness'
+import { isPart, type Place } from './numbers'
+import { questionTree } from './tree'
 import { isUnnumbered } from './unnumbered'
 import { withoutWritten, WRITTEN } from './written'
 

@@ -1,5 +1,5 @@
 /** Reads the numbers of the transcribed homework as a tree. */
-import { isPart, LEVEL, Numbers, OPTION, type Place } from './questionNumbers'
+import { isPart, LEVEL, Numbers, OPTION, type Place } from './numbers'
 import { ROOM, WRITTEN } from './written'
 
 /** Numbers in notes on figures and in formulas are none of a question. */

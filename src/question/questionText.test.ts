@@ -1,5 +1,11 @@
-import { expect, test } from 'vitest'
-import { wholeQuestion, wrongItemStem } from './questionStem'
+import { expect, it, test } from 'vitest'
+import {
+  extractQuestionStem,
+  parseQuestionNumber,
+  stripQuestionNumber,
+  wholeQuestion,
+  wrongItemStem,
+} from './questionText'
 
 /** As pages are transcribed: broken lines, decimals in front, and numbers that begin anew in each part. */
 const PAPERS = {
@@ -102,3 +108,91 @@ test('a long question is cut by what is seen of it, and never within a formula',
   expect(content(`${'已'.repeat(118)}${fraction}求面积`)).toBe(`${'已'.repeat(118)}…`)
   expect(content('知'.repeat(130))).toBe(`${'知'.repeat(120)}…`)
 })
+
+test.each([
+  ['第 12 题（3）', { no: 12, sub: 3 }],
+  ['第3题2', { no: 3, sub: 2 }],
+  ['3(2)', { no: 3, sub: 2 }],
+  ['3.2', { no: 3 }],
+  ['练习', undefined],
+  ['第0题', undefined],
+])('the label "%s" means %j', (label, number) => expect(parseQuestionNumber(label)).toEqual(number))
+
+const paper = `【第 1 页】
+1. 计算 3+4
+2.（6分）已知 a=1 〔图：三角形〕
+（1）求 a+b 的值
+（2）求 b 的值 [学生手写] b=2
+3. 下一题`
+
+test.each([
+  [paper, '第2题', '已知 a=1 （1）求 a+b 的值 （2）求 b 的值'],
+  [paper, '第2题(2)', '求 b 的值'],
+  [paper, '第9题', undefined],
+  ['（1）第一问内容\n接着写\n（2）第二问', '第1题', '第一问内容 接着写'],
+  ['① 甲的内容 ② 乙的内容 【第 2 页】', '第2题', '乙的内容'],
+  ['1. 对', '1', undefined],
+  [`1. ${'长'.repeat(121)}`, '1', `${'长'.repeat(120)}…`],
+])('the stem from %j for %s', (content, label, stem) =>
+  expect(extractQuestionStem(content, label)).toBe(stem),
+)
+
+test.each([
+  ['第3题(2)：求x', '第3题(2)', '求x'],
+  ['3. 求x', '第4题', '3. 求x'],
+  ['03. 求x', '3', '03. 求x'],
+  ['（3）求x', '3', '求x'],
+  ['③求x', '3', '求x'],
+  ['3.', '3', '3.'],
+])('"%s" under the label %s reads "%s"', (stem, label, text) =>
+  expect(stripQuestionNumber(stem, label)).toBe(text),
+)
+
+const item = (question: string, questionText = '', asked = '') => ({ question, questionText, asked })
+
+it('prefers the stored question of a wrong item', () => {
+  expect(wrongItemStem(item('第2题', ' 2. 求 b '), paper)).toBe('求 b')
+  expect(wrongItemStem(item('第1题'), paper)).toBe('计算 3+4')
+  expect(wrongItemStem(item('第1题'), '')).toBe('')
+})
+
+test.each([
+  // The mark of a repeated number belongs to the label, and the question is the second that opens with it.
+  ['第1题（第 2 个）', '第1题（第 2 个）', '解方程 x+3=5'],
+  ['第1题（第 3 个）', '第1题（第 3 个）', ''],
+  ['第1题 解方程 x+3=5（第 2 个）', '第1题（第 2 个）', '解方程 x+3=5'],
+  // A question ends where its section or its page ends.
+  ['第2题', '第2题', '无理数有几个？'],
+  ['', '第3题', '画出数轴'],
+])('the wrong item headed "%s" with the label %s asks "%s"', (stored, label, stem) => {
+  const twoParts = `【第 1 页】
+一、选择
+1. 计算 3+4
+2. 无理数有几个？
+二、解答
+1. 解方程 x+3=5
+3. 画出数轴
+【第 2 页】
+八年级数学 勾股定理与实数 单元练习`
+  expect(wrongItemStem(item(label, stored), twoParts)).toBe(stem)
+})
+
+const exam = `三、阅读理解
+Tom has a dog.
+21. What has Tom?
+A. A cat. B. A dog. [学生手写] A
+22. Where is it? [批改] ✗
+四、解答题
+23. ${'已知'.repeat(80)}`
+
+test.each([
+  // The givens above a part and the note on the figure, but nothing of what the pupil wrote.
+  [paper, '第2题(2)', '已知 a=1 〔图：三角形〕\n（1）求 a+b 的值\n（2）求 b 的值'],
+  [paper, '第1题', '计算 3+4'],
+  [exam, '第21题', '三、阅读理解\nTom has a dog.\n21. What has Tom?\nA. A cat. B. A dog.'],
+  [exam, '第23题', '已知'.repeat(80)],
+  [exam, '第9题', '短'],
+  [undefined, '第1题', '短'],
+])('of %j the model gets all of %s', (content, label, whole) =>
+  expect(wholeQuestion(content, item(label), '短')).toBe(whole),
+)

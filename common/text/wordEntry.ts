@@ -1,0 +1,12 @@
+/** Tells the entries of a word list from sentences. */
+const WORD_FIRST =
+  /^(?!(?:unit|lesson|module|part)\b)[a-z][^\n\p{Script=Han}]*[^\n\p{Script=Han}a-z]\p{Script=Han}/iu
+const MEANING_FIRST = /^\p{Script=Han}{1,8}[\s:：—-]{1,4}[a-z][^\n\p{Script=Han}]*$/iu
+
+/** Whether a line holds English words with their meaning. A sentence that begins with a name has far more characters. */
+export function isWordEntry(line: string): boolean {
+  const text = line.trim().replace(/^(?:\d{1,3}\s?[.．、)）]|[①-⑳])\s*/, '')
+  if (!WORD_FIRST.test(text) && !MEANING_FIRST.test(text)) return false
+  const letters = text.match(/[a-z]/gi)!.length
+  return letters * 3 >= text.match(/\p{Script=Han}/gu)!.length
+}
