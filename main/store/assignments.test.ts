@@ -34,6 +34,22 @@ test('only a new assignment enters the operation log', async () => {
   expect(loadTakenIds()).toEqual(['a1'])
 })
 
+test('an id is taken as long as anything of its homework is kept, also what an older backup left in place', () => {
+  const file = (data: unknown[]) => ({ v: 1, data })
+  root.put(FILE, file([assignment('a20261105-01')]))
+  root.put('wrongbook/index.json', file([wrongItem('w', { assignmentId: 'a20261105-02' })]))
+  root.put('askbag/index.json', file([question('q', { assignmentId: 'a20261105-03' }), question('r')]))
+  root.put('jobs/index.json', file([job('j', { targetId: 'a20261105-04' })]))
+  root.put('knowledge/index.json', file([kbEntry('k', { sourceIds: ['a20261105-05'] })]))
+  root.put('kb/a20261105-06__map.json', {})
+  root.put('kb/wrongmastera20261105-07-1f3__master.json', {})
+  root.put('companion/qa.json', { v: 1, entries: [{ id: 'c', text: '问', assignmentId: 'a20261105-08' }] })
+  root.put('quiz/qa.json', JSON.stringify({ entries: [{ assignmentId: 'a20261105-09' }] }, null, 2))
+  root.put('oplog/2026-11.json', [{ id: 'o', at: 1, assignmentId: 'a20261105-10' }])
+  const days = loadTakenIds().map((id) => id.replace('a20261105-', ''))
+  expect(days.sort()).toEqual(['01', '02', '03', '04', '05', '06', '07', '08', '09', '10'])
+})
+
 test('assignments are listed by day, and all without one', async () => {
   await Promise.all(
     ['05', '06', '05'].map((day, i) => upsertAssignment(assignment(`a${i}`, { date: `2026-11-${day}` }))),

@@ -11,10 +11,11 @@ import { isAssignmentDone, isTickedOff } from '../../common/assignment/done'
 import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
 import { errorText, logLine } from '../base/log'
-import { loadOpLog, recordOp } from '../ledgers/opLog'
+import { recordOp } from '../ledgers/opLog'
 import { following, patched } from './assignmentRules'
 import { dropShots } from './companionShots'
 import { copyOf } from './copy'
+import { namedHomework } from './namedHomework'
 import { queue } from './queue'
 import { assignments, jobs, knowledge, wrongItems } from './tables'
 
@@ -44,10 +45,9 @@ export const loadUnfinished = (from: string, to: string): UnfinishedAssignment[]
     .map(({ date, subject, title, createdAt }) => ({ date, subject, title, createdAt }))
 
 /** Whoever got the id of a deleted record would get its log and its questions too. */
-export const loadTakenIds = (): string[] => {
-  const logged = loadOpLog().flatMap(({ assignmentId }) => assignmentId || [])
-  return [...new Set([...assignments.rows().map(({ id }) => id), ...logged])]
-}
+export const loadTakenIds = (): string[] => [
+  ...new Set([...assignments.rows().map(({ id }) => id), ...namedHomework()]),
+]
 
 /** Those of the given assignments that still exist. */
 export function loadAssignmentBriefs(ids: readonly string[]): AssignmentBrief[] {
