@@ -1,5 +1,7 @@
 import fs from 'node:fs'
-import { expect, test, vi } from 'vitest'
+import os from 'node:os'
+import path from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { openParentBed } from './testBed'
 
 vi.mock('electron', async (original) =>
@@ -105,6 +107,21 @@ test('the list of sent files keeps the newest 300 and never uses a number twice'
     ['文件', 'appimg://b.jpg'],
     ['文件', ''],
   ])
+})
+
+test('a file on another computer is not looked for, whoever names it', async () => {
+  const bed = await openParentBed()
+  const run = await bed.start()
+  const share = fs.mkdtempSync(path.join(os.tmpdir(), 'share-'))
+  onTestFinished(() => fs.rmSync(share, { recursive: true }))
+  for (const name of ['a.jpg', 'b.jpg']) fs.writeFileSync(path.join(share, name), 'theirs')
+  bed.put('users/u1/images/b.jpg', 'ours')
+  // Both slashes name a computer on Windows, and here the folder itself.
+  const items = ['a.jpg', 'b.jpg'].map((name, i) => ({ id: i + 1, srcPath: `/${share}/${name}` }))
+  bed.put('users/u1/parent-inbox/sent.json', JSON.stringify({ nextId: 3, items }))
+  expect(run.parentStatus().sent.map(({ there }) => there)).toEqual([true, false])
+  expect(await run.readParentFile('sent', 1)).toMatchObject({ ok: false })
+  expect(await run.readParentFile('sent', 2)).toMatchObject({ data: new Uint8Array(Buffer.from('ours')) })
 })
 
 test('photos sent from another computer are found by their names', async () => {

@@ -9,7 +9,7 @@ import { askSavePath } from '../base/dialogs'
 import { diskErrorText } from '../base/diskError'
 import { readBytes } from '../base/files'
 import { errorText } from '../base/log'
-import { isFile } from '../base/userFiles'
+import { baseName, isFile } from '../base/userFiles'
 import type { Asker } from '../base/windows'
 import { writeOut } from '../base/writeOut'
 import { isProgram } from './fileNames'
@@ -29,7 +29,7 @@ export async function saveParentFileAs(from: Asker, kind: string, id: number): P
   const file = await resolveFile(kind, id)
   if (!file) return refuse(GONE)
   try {
-    const path = await askSavePath(from, { title: '保存文件', defaultPath: file.fileName })
+    const path = await askSavePath(from, { title: '保存文件', defaultPath: baseName(file.fileName) })
     if (path === null) return { ok: false, canceled: true }
     await writeOut(path, await readBytes(file.path))
     return { ok: true, path }

@@ -4,6 +4,7 @@ import path from 'node:path'
 import type { OkReply, ParentDailySummary, ParentPhotoPush } from '../../common/records/parent'
 import { isValidDate } from '../../common/time/date'
 import { readBytes } from '../base/files'
+import { isOursToReach } from '../base/foreignPaths'
 import { errorText, logLine } from '../base/log'
 import { baseName, isFile } from '../base/userFiles'
 import { imageExists, imagePath } from '../images/images'
@@ -47,7 +48,8 @@ function thumbUrlOf(file: string): string {
 
 /** Sends a file of this computer, named by its path or by the name of a stored photo. */
 export function sendToParent(named: string, note: string): Promise<OkReply> {
-  const file = path.isAbsolute(named) && existsSync(named) ? named : storedFile(named)
+  const isPath = path.isAbsolute(named) && isOursToReach(named) && existsSync(named)
+  const file = isPath ? named : storedFile(named)
   return sendFileToParent(file, note, thumbUrlOf(file))
 }
 

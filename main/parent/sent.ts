@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import type { SentItem } from '../../common/records/parent'
 import { isRecord } from '../../common/settings/normalize'
 import { fileAddress } from '../../common/text/fileAddress'
+import { isOursToReach } from '../base/foreignPaths'
 import { inLine } from '../base/inLine'
 import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
 import { toShape, type MembersOf } from '../base/shape'
@@ -59,11 +60,12 @@ export const listSent = (): SentItem[] =>
     .items.reverse()
     .map((item) => {
       const thumbUrl = (item.thumbUrl && findStored(item.srcPath)?.url) || ''
-      return { ...item, thumbUrl, there: !!thumbUrl || isFile(pathOf(item)) }
+      return { ...item, thumbUrl, there: !!thumbUrl || pathOf(item) !== '' }
     })
 
+/** Empty for a file that is not there. */
 const pathOf = ({ srcPath }: SentItem): string =>
-  isFile(srcPath) ? srcPath : (findStored(srcPath)?.path ?? srcPath)
+  isOursToReach(srcPath) && isFile(srcPath) ? srcPath : (findStored(srcPath)?.path ?? '')
 
 /** Only the fact and the place are kept, never a copy. Losing the entry must not undo what was sent. */
 export async function recordSent({

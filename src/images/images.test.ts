@@ -52,6 +52,17 @@ it('shows a turned picture everywhere by an address that was never used before',
   expect(imageUrl('appimg://turned.jpg?r=1')).toBe(result.current[0])
 })
 
+it('shows no picture from the address of another computer', () => {
+  for (const named of [
+    'file://host/share/a.jpg',
+    'FILE:\\\\host\\share\\a.jpg',
+    '\\\\host\\a.jpg',
+    '//host/a.jpg',
+  ])
+    expect(imageUrl(named)).toMatch(/^appimg:/)
+  expect([PNG, 'blob:x', 'appfile://a.png'].map(imageUrl)).toEqual([PNG, 'blob:x', 'appfile://a.png'])
+})
+
 it('adds what fits and stores what it can', async () => {
   expect(addAttachments(['1', '2', '3', '4', '5'], ['', null, '6', '7', '8'])).toEqual({
     list: ['1', '2', '3', '4', '5', '6'],

@@ -33,8 +33,11 @@ function cacheBustedImageUrl(url: string, revision: number): string {
   return name ? `appimg://${name}?r=${revision}` : url
 }
 
+/** No others: by the address of a file on another computer, Windows would sign in there to show the picture. */
+const HAS_ADDRESS = /^(?:data|blob|appimg|appfile):/i
+
 const addressOf = (reference: string, revision: number) =>
-  cacheBustedImageUrl(/^[a-z][a-z0-9+.-]*:/i.test(reference) ? reference : `appimg://${reference}`, revision)
+  cacheBustedImageUrl(HAS_ADDRESS.test(reference) ? reference : `appimg://${reference}`, revision)
 
 /** The address of a picture in its latest state. Components take `useImageUrl`, which follows later turns. */
 export const imageUrl = (reference: string): string =>
