@@ -1,11 +1,10 @@
 import { withoutPunctuation } from '../voice/commands'
-import { toSpeechText } from '../voice/speechText'
 
-/** Whether an utterance is mostly made of what the system itself is saying. */
-export function isEcho(utterance: string, spoken = ''): boolean {
+/** Whether an utterance is mostly made of the words that the system itself is saying. */
+export function isEcho(utterance: string, spoken: string): boolean {
   const heard = [...withoutPunctuation(utterance)]
   const left = new Map<string, number>()
-  for (const char of withoutPunctuation(toSpeechText(spoken))) left.set(char, (left.get(char) ?? 0) + 1)
+  for (const char of withoutPunctuation(spoken)) left.set(char, (left.get(char) ?? 0) + 1)
   if (!heard.length || !left.size) return false
   const matches = heard.filter((char) => {
     const count = left.get(char) ?? 0

@@ -14,7 +14,6 @@ import {
   addPupilMessage,
   addReply,
   failMessage,
-  findMessage,
   mainMessages,
   markInterrupted,
   patchMessage,
@@ -67,7 +66,7 @@ mainVoice.update({
   },
   confirmTakeover: askTakeover,
   onHearing: (way) => (way === 'button' ? hearSentence() : hearInCall()),
-  isEcho: (text) => isEcho(text, findMessage(mainSpeaker.speakingId ?? '')?.text),
+  isEcho: (text) => isEcho(text, mainSpeaker.words),
   onStopOutput() {
     turns++
     if (mainVoice.call.off && useMainChat.getState().busy) stopTurn()

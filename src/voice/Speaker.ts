@@ -7,11 +7,11 @@ import { playClip, type Clip, type PlayClip } from './clip'
 import { dueSound, NoSound } from './dueSound'
 import { isRefusal } from './hearing'
 import { requestVoice, type Ask } from './hold'
+import { loadedReader, loadReader } from './reader'
 import { sentenceLength } from './sentences'
 import { isWanted, NOTHING_TO_SAY, NOT_PLAYED, silenceText } from './silence'
 import { fellSilent, startedSpeaking } from './speaking'
 import { flushFences, newFenceState, stripFencesStreaming } from './speechFences'
-import { toSpeechText } from './speechText'
 
 const DUCKED_VOLUME = 0.12
 
@@ -30,8 +30,8 @@ interface Stream {
   next: Promise<Spoken> | undefined
   state: 'idle' | 'fetching' | 'playing'
   ended: boolean
-  /** The last words that were queued. */
-  tail: string
+  /** All words that were queued. */
+  words: string
   fence: ReturnType<typeof newFenceState>
   /** Some of it was to be heard. */
   heard: boolean
@@ -70,6 +70,11 @@ export class Speaker {
     return this.state.getState().isPlaying
   }
 
+  /** What of the current reading was said or is about to be. */
+  get words(): string {
+    return this.#stream?.words ?? ''
+  }
+
   /** The message whose text may still be fed. */
   getStreamingId(): string | null {
     return this.#stream?.msgId ?? null
@@ -105,7 +110,7 @@ export class Speaker {
       next: undefined,
       state: 'idle',
       ended: false,
-      tail: '',
+      words: '',
       fence,
       heard: false,
       failure: undefined,
@@ -120,20 +125,15 @@ export class Speaker {
     if (!stream) return
     if (chunk.trim()) stream.failure ??= NOTHING_TO_SAY
     stream.buffer += stripFencesStreaming(stream.fence, chunk)
-    for (let length; (length = sentenceLength(stream.buffer));) {
-      this.#queue(stream, stream.buffer.slice(0, length))
-      stream.buffer = stream.buffer.slice(length)
-    }
-    void this.#pump(stream)
+    void this.#read(stream)
   }
 
   streamEnd(): void {
     const stream = this.#stream
     if (!stream) return
-    this.#queue(stream, stream.buffer + flushFences(stream.fence))
-    stream.buffer = ''
+    stream.buffer += flushFences(stream.fence)
     stream.ended = true
-    void this.#pump(stream)
+    void this.#read(stream)
   }
 
   stop(): void {
@@ -157,7 +157,7 @@ export class Speaker {
 
   #leaveStream(): void {
     const stream = this.#stream
-    if (stream) this.asked = stream.ended && !stream.queue.length && /[?？][^?？]{0,20}$/.test(stream.tail)
+    if (stream) this.asked = stream.ended && !stream.queue.length && /[?？][^?？]{0,20}$/.test(stream.words)
     this.#stream = undefined
   }
 
@@ -168,11 +168,25 @@ export class Speaker {
     if (this.key) getChatSessions().releaseVoice(this.key, 'speak')
   }
 
-  #queue(stream: Stream, sentence: string): void {
-    const words = toSpeechText(sentence)
-    if (!words) return
-    stream.queue.push(words)
-    stream.tail = (stream.tail + words).slice(-80)
+  /** Queues each whole sentence, and at the end what is left. */
+  async #read(stream: Stream): Promise<void> {
+    try {
+      const { toSpeechText } = loadedReader() ?? (await loadReader())
+      const queue = (length: number) => {
+        const words = toSpeechText(stream.buffer.slice(0, length))
+        stream.buffer = stream.buffer.slice(length)
+        if (!words) return
+        stream.queue.push(words)
+        stream.words += words
+      }
+      for (let length; (length = sentenceLength(stream.buffer));) queue(length)
+      if (stream.ended) queue(stream.buffer.length)
+    } catch (error) {
+      if (this.#stream !== stream) return
+      this.stop()
+      return this.onSilence(error, stream.aside)
+    }
+    await this.#pump(stream)
   }
 
   /** Never more than one request at a time: the next sentence is fetched while the current one plays. */

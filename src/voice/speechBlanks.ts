@@ -1,22 +1,17 @@
-/** Finds what a pupil fills in, and the dots of a remainder, before markup is removed and would take them along. */
+/** Finds what a pupil fills in before markup is removed and would take it along. */
 
-const SPACE = String.raw`(?:[\s~]|&nbsp;|\\?_|\\q?quad(?![a-z])|\\[,;:! ]|\\[hv](?:space\*?|phantom)\s*\{[^{}\n]{0,40}\}|\\phantom\s*\{[^{}\n]{0,40}\})`
+const SPACE = String.raw`(?:[\s~]|\\?_|&nbsp;)`
 const each = (...patterns: string[]) => new RegExp(patterns.join('|'), 'gm')
 
 const EMPTY = each(
-  String.raw`\\(?:underline|boxed|fbox)\s*\{(?:\\text\s*\{${SPACE}*\}|${SPACE}*)\}`,
-  `<u>${SPACE}*</u>`,
   String.raw`[(（]${SPACE}+[)）]`,
   // Behind a word of code they are a call: print().
-  String.raw`(?<!\\|[A-Za-z](?=\())(?:\\left\s*)?[(（]${SPACE}*(?:\\right\s*)?[)）]`,
+  String.raw`(?<![A-Za-z](?=\())[(（][)）]`,
   // A bracket with one blank is also the box of a task list, and the beginning of a link.
   String.raw`(?<!^[ \t]*[-*+] )\[[ \u3000]+\](?!\()`,
   `(?<!号)[【〔《]${SPACE}*[】〕》]`,
 )
 
-const CORNERS = String.raw`(?=(?:[A-Z](?:['′]|_?\d)?){4}(?![A-Za-z]))`
-const PARALLELOGRAM = new RegExp(String.raw`(?:[□▱]|\\(?:square|Box)(?![A-Za-z]))[\s{]*${CORNERS}`, 'g')
-const BOX = /\\(?:square|Box|bigcirc)(?![A-Za-z])|[○◯◻▢▭☐]/g
 const ZERO = /(?<=[一二三四五六七八九〇零])○|○(?=[一二三四五六七八九〇零])/g
 
 const NUMBERED = /(?<![\d_])_{2,}[ \t]?[(（]?(\d{1,2}|[①-⑳])[)）]?[ \t]?_{2,}(?![\d_])/g
@@ -40,10 +35,8 @@ function bold(whole: string, words: string, at: number, text: string): string {
 /** Every place that is to be filled in as □. */
 export const markBlanks = (text: string): string =>
   text
-    .replace(PARALLELOGRAM, ' 平行四边形 ')
     .replace(/[○◯](?=O(?![A-Za-z]))/g, '⊙')
     .replace(ZERO, '零')
-    .replace(BOX, '□')
     .replace(EMPTY, '□')
     .replace(NUMBERED, '□ $1 ')
     .replace(BOLD, bold)
@@ -52,12 +45,3 @@ export const markBlanks = (text: string): string =>
     )
     .replace(LETTER, (word) => word.replace('_', ' □ '))
     .replace(ASKED, '□')
-
-const DOTS = /(?:\\(?:[clv]?dots|dots[cbm])(?![A-Za-z])\s*)+|[…⋯]+|·{3,}|\.{3,}/g
-const REMAINDER = new RegExp(
-  String.raw`(?<=(?:÷|\\div|/|除以)[^\n，。；？！=＝…]{1,40}(?:[=＝]|等于|商是|得)[^\n，。；,=….]{1,12})……(?=[\s$({（]*(?:\d|□|[a-z](?![a-z])))`,
-  'g',
-)
-
-/** Dots between the result of a division and another number are its remainder. */
-export const markRemainders = (text: string): string => text.replace(DOTS, '……').replace(REMAINDER, ' 余 ')

@@ -1,271 +1,294 @@
-/** Reads the signs of running text. */
-import { OPERATORS, SYMBOLS, table, VARIANTS } from './speechTables'
+/** Says the signs of running text. */
+import { BEGINS, ENDS, type Kind } from './speechParts'
+import { FUNCTIONS, LETTERS } from './speechTables'
+import { tokensOf, type Token } from './speechTokens'
 
-const LINE = String.raw`(?:[A-Z]{1,2}|[a-z])[\d₀-₉'′]?`
-const LINES = new RegExp(String.raw`(?<=(?<![A-Za-z/:])${LINE} ?)//(?= ?${LINE}(?![A-Za-z]))`, 'g')
-const CONDITION =
-  /(?<=[A-Za-z\d₀-₉)↑↓] ?)(?:=+|—+) ?([△Δ]|点燃|加热|高温|高压|通电|电解|光照|放电|常温|催化剂|一定条件|浓硫酸|MnO[2₂]) ?(?:=+|—*→)/g
+/**
+ * What is said for a sign between what stands on its two sides, and where they don't tell, by a fact of its clause. The
+ * first row that fits is said; a sign that none fits stays as it is written. Each row has an example that it is there
+ * for.
+ */
+export const SIGNS = `
+signs       left                    right                       fact        said        example
+-           quote                   quote                       .           减号        “-”号
+- −         open                    close                       .           负          (-)×(-)
+- −         point                   point                       listed      减          +、-、×
+- −         none                    any                         barred      负的        -|-3|
+- −         none                    value                       .           负          -3
+- −         han close               value                       apart       负          单项式 −3x
+−           any                     any                         .           减          x−1
+-           item                    item                        .           减          ①-②
+-           number                  number                      scored      比          以3-2获胜
+-           value han               value han                   equation    减          利润=售价-进价
+-           value                   open                        .           减          90°-∠2
+-           letter power            number letter gap whole     .           减          x-5
+-           value                   letter gap                  .           减          5-x
+-           number                  number                      negative    减          -2-3
+-           number unit             number                      falling     减          先算100-25，
+-           number unit             number                      subtracted  减          5-8不够减
+-           number unit             number                      rising      到          第3-5页
+-           fixed                   fixed                       .           到          8:00-9:30
+-           han                     number                      .           负          气温-5℃
+— –         value                   value                       equation    减          10—3=7
+— –         number unit             number                      .           到          15—20℃
+— –         fixed                   fixed                       .           到          8:00—9:30
+~           number unit             any                         .           到          3~5
+~           fixed                   fixed                       .           到          周一~周五
+~           value                   value                       .           ，          a~b
++           quote                   quote                       .           加号        “+”号
++           open                    close                       .           正          (+)×(+)
++           none                    number                      .           正          记作+3
++           any                     any                         .           加          3+5
+=           quote                   quote                       .           等于号      “=”
+=           any                     any                         .           等于        a=b
+√ ✓ ✔ ☑     any                     any                         drawn       勾          对的打√
+×           any                     any                         drawn       叉          错的打×
+×           quote                   quote                       .           乘号        “×”号
+√           any                     value                       .           根号        √9
+×           value han               value han                   .           乘          长×宽
+×           none                    number                      .           乘          ×10
+×           any                     any                         listed      乘          +、-、×
+❌          any                     any                         telling     silent      ❌第2题错了
+√ ✓ ✔ ☑ ✅  han lead                point                       told        silent      你做对了✓
+× ✗ ✘ ❌    any                     any                         .           错          (×)
+√ ✓ ✔ ☑     any                     any                         .           对          (√)
+✅          item number             any                         .           对          第1题✅
+✅          any                     item number                 .           对          ✅3×4=12
+÷           quote                   quote                       .           除号        “÷”号
+÷           any                     any                         .           除以        6÷2
+*           value                   value                       .           乘          5*6
+*           han                     han number                  multiplied  乘          长*宽*高
+/           han                     han                         rated       每          单位是千米/时
+/           han letter name close   han letter name open number  stated      除以        速度=路程/时间
+//          letter name             letter name                 .           平行于      AB//CD
+/           unit                    number                      stated      除以        v=100km/2h
+/           unit                    unit han name               tight       每          8元/千克
+: ： ∶      number                  number                      numbered    ：          例3:5+3=8
+: ： ∶      number                  number                      .           比          3:2
+: ： ∶      letter                  letter                      .           比          a:b
+: ： ∶      number letter gap       number letter gap open      ratio       比          x:3=4:6
+: ： ∶      han name                han name                    ratio       比          盐:水=1:4
+……          value unit              value                       divided     余          17÷5=3……2
+→ ⟶         point                   any                         .           silent      →看图
+→           letter                  number sign                 .           趋近于      x→0
+→           word name               word                        .           变成        go→went
+→ ⟶         any                     any                         reaction    生成        2H₂+O₂→2H₂O
+→           name quote han          name quote han              stated      推导到      AB=CD→CD=AB
+→           name quote han          name quote han              .           ，          审题→列式
+→           any                     any                         .           推导到      (1,2)→(2,3)
+⟶           any                     any                         .           生成        C⟶D
+↑           name close              any                         .           气体        H₂↑
+↓           name close              any                         .           沉淀        AgCl↓
+>           quote                   quote                       .           大于号      “>”
+<           quote                   quote                       .           小于号      “<”
+>           han                     han                         quoted      ，          “设置 > 语音”
+>           any                     any                         .           大于        3>2
+<           any                     any                         .           小于        2<3
+′           letter name close power  any                         .           撇          A′
+′           any                     any                         .           分          5′
+| ∣         any                     any                         opening     silent      |x|
+| ∣         any                     any                         closing     的绝对值    |x|
+|           any                     any                         .           ，          数学|语文
+¥           number                  any                         .           元          5¥
+$           number                  any                         .           美元        5$
+∥           any                     any                         .           平行于      a∥b
+⊥           any                     any                         .           垂直于      a⊥b
+∠           any                     any                         .           角          ∠1
+≌ ≅         any                     any                         .           全等于      △ABC≌△DEF
+∽           any                     any                         .           相似于      △ABC∽△DEF
+≡           any                     any                         .           恒等于      a≡b
+≈ ≃         any                     any                         .           约等于      π≈3.14
+≠           any                     any                         .           不等于      a≠0
+≤ ⩽         any                     any                         .           小于等于    a≤b
+≥ ⩾         any                     any                         .           大于等于    a≥b
+±           any                     any                         .           正负        ±3
+∓           any                     any                         .           负正        ∓3
+⋅           any                     any                         .           点乘        a⋅b
+∝           any                     any                         .           正比于      y∝x
+∛           any                     any                         .           三次根号    ∛8
+∜           any                     any                         .           四次根号    ∜16
+∞           any                     any                         .           无穷大      (0,∞)
+∈           any                     any                         .           属于        x∈R
+∉           any                     any                         .           不属于      x∉R
+∑           any                     any                         .           求和        ∑x
+∏           any                     any                         .           连乘        ∏x
+∫           any                     any                         .           积分        ∫x
+∂           any                     any                         .           偏导        ∂x
+∇           any                     any                         .           倒三角      ∇f
+∩           any                     any                         .           交          A∩B
+∪           any                     any                         .           并          A∪B
+⊂ ⊆ ⫋ ⊊     any                     any                         .           包含于      A⊆B
+⊃ ⊇ ⊋       any                     any                         .           包含        A⊇B
+∁           any                     any                         .           补集        ∁A
+∅           any                     any                         .           空集        A=∅
+∀           any                     any                         .           任意        ∀x
+∃           any                     any                         .           存在        ∃x
+⇒           any                     any                         .           推出        a⇒b
+⇔           any                     any                         .           等价于      a⇔b
+←           any                     any                         .           反过来等于  a←b
+↔           any                     any                         .           互为        a↔b
+⇌ ⇄         any                     any                         .           可逆生成    A⇌B
+↑           any                     any                         .           上升        气温↑
+↓           any                     any                         .           下降        气温↓
+∴           any                     any                         .           所以        ∴a=b
+∵           any                     any                         .           因为        ∵a=b
+△           any                     any                         .           三角形      △ABC
+⊙           any                     any                         .           圆          ⊙O
+▱           any                     any                         .           平行四边形  ▱ABCD
+⌀           any                     any                         .           直径        ⌀5
+°           any                     any                         .           度          30°
+″           any                     any                         .           秒          30″
+℃           any                     any                         .           摄氏度      5℃
+℉           any                     any                         .           华氏度      5℉
+㎡          any                     any                         .           平方米      5㎡
+㎠          any                     any                         .           平方厘米    5㎠
+㎟          any                     any                         .           平方毫米    5㎟
+㎢          any                     any                         .           平方千米    5㎢
+㎥          any                     any                         .           立方米      5㎥
+㎤          any                     any                         .           立方厘米    5㎤
+㎜          any                     any                         .           毫米        5㎜
+㎝          any                     any                         .           厘米        5㎝
+㎞          any                     any                         .           千米        5㎞
+㎎          any                     any                         .           毫克        5㎎
+㎏          any                     any                         .           千克        5㎏
+㎖          any                     any                         .           毫升        5㎖
+`
 
-export const unifySigns = (text: string): string =>
-  text
-    .replace(/\ufe0f/g, '')
-    .replace(/[０-９Ａ-Ｚａ-ｚ]/g, (wide) => wide.normalize('NFKC'))
-    .replace(/[^\p{L}\p{N}\s]|º/gu, (char) => (Object.hasOwn(VARIANTS, char) ? VARIANTS[char]! : char))
-    .replace(/(?<=\d|(?<![A-Za-z])n)!(?= ?[=+×÷/])/g, ' 的阶乘 ')
-    .replace(/<=>/g, '⇔')
-    .replace(/<=/g, '≤')
-    .replace(/>=/g, '≥')
-    .replace(/!=/g, '≠')
-    .replace(/-{1,2}>/g, '→')
-    .replace(/=>/g, '⇒')
-    .replace(LINES, ' ∥ ')
-    .replace(CONDITION, (_, condition: string) => {
-      return ` 在 ${/[△Δ]/.test(condition) ? '加热' : condition} 的条件下生成 `
-    })
-
-const NUMBER = String.raw`(?<![\d.])(?:\d{1,3}(?:,\d{3}){1,4}|\d+)(?:\.\d+)?`
-const amount = (pattern: string) => new RegExp(pattern.replace('N', `(${NUMBER}|□)`), 'g')
-/** What is written behind or before a number and said on its other side. */
-const AMOUNTS: readonly (readonly [RegExp, string])[] = [
-  [amount(String.raw`N\s*%`), ' 百分之 $1 '],
-  [amount(String.raw`N\s*‰`), ' 千分之 $1 '],
-  [amount(String.raw`¥\s*N`), ' $1 元 '],
-  [amount(String.raw`\$\s*N`), ' $1 美元 '],
-]
-
-const LENGTHS = table('km:千米 dm:分米 cm:厘米 mm:毫米 m:米')
-const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹'
-const RAISED_SIGNS: Readonly<Record<string, string>> = { '⁺': '正', '⁻': '负' }
-
-const readRaised = (text: string): string =>
-  text
-    .replace(
-      /((?:\d|\d ?[多余]?[百千万亿]|几|[(（□])\s*|(?<![A-Za-z/])(?=[kdc]m))(km|[dcm]?m)([²³])/g,
-      (_, number: string, unit: string, power: string) => {
-        return `${number}${power === '²' ? '平方' : '立方'}${LENGTHS[unit]}`
-      },
-    )
-    .replace(/(?<=\p{Script=Han})\/(k?m|[dc]m)([²³])/gu, (_, unit: string, power: string) => {
-      return `每${power === '²' ? '平方' : '立方'}${LENGTHS[unit]}`
-    })
-    .replace(/(?<=\d ?[元角个次人只字页件杯瓶米])\/(?=\p{Script=Han}|k?g(?![A-Za-z]))/gu, '每')
-    .replace(/ⁿ/g, powerReading('n'))
-    .replace(/₋/g, ' 减 ')
-    .replace(/₊/g, ' 加 ')
-    .replace(/[₀-₉ₐ-ₜ]/g, (below) => below.normalize('NFKC'))
-    // The charge of an ion stands behind its number, the sign of an exponent before it.
-    .replace(/([⁰¹²³⁴-⁹]{0,3})([⁺⁻])(?![⁰¹²³⁴-⁹])/g, (_, digits: string, sign: string) => {
-      return ` ${lowered(digits)} ${RAISED_SIGNS[sign]} `
-    })
-    // ¹⁴C
-    .replace(/(?<![\p{L}\p{N})）])[⁰¹²³⁴-⁹]+(?=[A-Z])/gu, lowered)
-    .replace(/⁻?[⁰¹²³⁴-⁹]+/g, (raised) => powerReading(lowered(raised)))
-
-/** x<sup>2</sup> as x² */
-export const raised = (digits: string): string =>
-  digits.replace(/./g, (char) =>
-    /\d/.test(char) ? RAISED[Number(char)]! : ({ '+': '⁺', n: 'ⁿ' }[char] ?? '⁻'),
-  )
-
-const lowered = (raised: string): string =>
-  raised.replace(/./g, (char) => (char === '⁻' ? '-' : String(RAISED.indexOf(char))))
-
-/** One number with its unit, one letter or a closed bracket; a longer word is none, and its hyphen is no minus. */
-const BEFORE = String.raw`(?<=(?:[\d)）\]%□°℃²³′″₀-₉\u0370-\u03ff]|\d\p{Script=Han}{1,2}|[平立次]方|绝对值|(?<![A-Za-z])[A-Za-z]{1,2}) ?)`
-const AFTER = String.raw`(?= ?(?:[\d(（|√π□∛¥\u0370-\u03ff]|[A-Za-z]{1,2}(?![A-Za-z])))`
-const HYPHEN = new RegExp(`${BEFORE}[-–—]${AFTER}`, 'gu')
-const STAR = new RegExp(String.raw`${BEFORE}\*${AFTER}`, 'gu')
-const MINUS = new RegExp(String.raw`${BEFORE}−|(?<=\p{Script=Han} ?)−(?= ?\p{Script=Han})`, 'gu')
-/** Units stand between a number and the next sign. */
-const CALCULATION =
-  /(?:[\dA-Za-z.()（）\[\]²³₀-₉%°℃√∛π□\u0370-\u03ff|¥+\-–—−×÷/=<>≤≥≠≈ ]|(?<=\d)\p{Script=Han}{1,2}(?= ?[-–+×÷=)）\d])|[平立次]方|的(?=[平立绝 ])|绝对值)+/gu
-const DATE = /\d{4}-\d{1,2}-\d{1,2}/
-/** 利润=售价-进价 */
-const CLAUSE = /[^，。；！？、,;!?\n]+/g
-const LESS = /(?<=[\p{Script=Han}A-Z](?<![得是为到至从和作示]) ?)-(?= ?[\p{Script=Han}A-Z△∠\d])/gu
-
-/** 2x-3y is calculated, an s-t图 is not. */
-const LETTERS = /(?<=(?<![\w-])\d{0,4}[a-z][²³]?)-(?=(?:\d{0,4}[a-z]|\d{1,4})[²³]?(?![\w-]| ?图))/g
-/** Between such signs nothing but a minus can stand. */
-const OBVIOUS =
-  /(?<=(?:[\d²³°%□πα-ω]|(?<![A-Za-z])[A-Za-z]{1,4}) ?)-(?= ?[(（\[√∠△□π∛α-ω])|(?<=[²³□πα-ω] ?)-(?= ?(?:[\d(（]|[A-Za-z](?![A-Za-z-])))/g
-/** The greater number before the lesser one is no range; what has parts or a score is counted so, too. */
-const SIZE = String.raw`\d{1,9}(?:[./]\d{1,9})?[%℃°]?`
-const LESSENED = new RegExp(
-  String.raw`(?<![\w./-]|\d:|[第图表例课题卷号楼])${SIZE}(?: ?- ?${SIZE}){1,4}(?=[ \t]{0,8}$|[，,。；;：？?得是、|]|[，,、；;](?=\d)|:(?!\d)| {1,8}[(（①-⑳]|开始|等于|的[差结])`,
-  'gm',
-)
-const NUMBERED = /(?:比分|[胜负局班室栋座号赛码]|房间|电话|第)[^。！？\n]{0,20}$/
-const PHONE = /(?<![\d-])(?:\+86[ -]?)?(\d{3,4})-(\d{3,4})-(\d{4})(?![\d-]| ?=)/g
-
-/** What has no number before it that could be lessened: 从-3到5, A.-2, [-1,3). */
-const NEGATIVE =
-  /(?<![\p{L}\p{N})）\]%°℃′'”’/&_-] ?)-(?=[\d√∞□(（|]|[a-z](?![a-z-]))|(?<=\s|[是为得于])-(?=\d|[a-z](?![a-z-]))/gmu
-const BEHIND_WORD = /(?<=(\p{Script=Han}{1,2}) ?)-(?=\d+(?:[./]\d+)?(?![\d:])(\p{Script=Han}{0,2}))/gu
-/** 歼-20, 长征-5号, 练习-3 */
-const NAMED = /[歼轰运直强风征舟娥宫碳铀钴碘锶铯氢氧氮钾习业修卷文学语理图表例元课章节]$/
-/** The number of a question is none to be lessened. */
-const ITEM = /(?<=(?:^|\s)[(（]\d{1,2}[)）] ?|^\d{1,2}[)）] ?|[①-⑳] ?)-(?=[\d√(（□])/gm
-/** It has nothing before it to be added to. */
-const POSITIVE = /(?<=[(（\[:：,，、=|是为作] ?)\+(?= ?[\d∞])|\+(?=\d价)/g
-
-const sizeOf = (number: string): number => {
-  const [above, below = 1] = number.split('/').map(parseFloat)
-  return above! / below
+interface Place {
+  before: Token | undefined
+  after: Token | undefined
+  /** What stands near the sign in its clause. */
+  clause: string
+  tokens: readonly Token[]
+  at: number
 }
 
-/** In running text a hyphen is a minus only where something is calculated: "3-5 页" and dates have them too. */
-const readMinus = (text: string): string =>
-  text
-    .replace(PHONE, ' $1 $2 $3 ')
-    .replace(ITEM, ' 负 ')
-    .replace(/(?<=[(（,，] ?)[-−+](?= ?[,，)）])/g, (sign) => (sign === '+' ? ' 正 ' : ' 负 '))
-    .replace(POSITIVE, ' 正 ')
-    .replace(/-(?=\d价)/g, ' 负 ')
-    .replace(CALCULATION, (run) =>
-      /[=+×÷≤≥≠≈<>√]|[(（]-|\d ?-[(（]/.test(run) && !DATE.test(run)
-        ? run.replace(HYPHEN, '−').replace(/(^|[=<>≤≥≠≈(（×÷+]) ?-(?= ?[\dA-Za-z√(（□])/g, '$1−')
-        : run,
-    )
-    .replace(CLAUSE, (clause) => (clause.includes('=') ? clause.replace(LESS, ' 减 ') : clause))
-    .replace(OBVIOUS, ' 减 ')
-    .replace(LETTERS, ' 减 ')
-    .replace(LESSENED, (whole: string, at: number, line: string) => {
-      const [first = 0, ...others] = whole.split('-').map(sizeOf)
-      const isDate = others.length === 2 && first > 1900 && others.every((part) => part <= 31)
-      if (isDate || others.some((part) => part >= first)) return whole
-      return NUMBERED.test(line.slice(Math.max(0, at - 24), at)) ? whole : whole.replaceAll('-', ' 减 ')
-    })
-    .replace(BEHIND_WORD, (sign, word: string, unit: string, at: number, whole: string) => {
-      const isRange =
-        /\d ?\p{Script=Han}{1,2} ?$/u.test(whole.slice(Math.max(0, at - 5), at)) &&
-        !/[得是为到至]$/.test(word) &&
-        !(word.endsWith('题') && unit[0] === '分')
-      return NAMED.test(word) || /^[班年月点号题页课]/.test(unit) || isRange ? sign : ' 负 '
-    })
-    .replace(/(?<=\d ?)[—–](?= ?\d)|(?<=\d ?[%‰℃°] ?)[-—–](?= ?\d)/g, '到')
-    .replace(NEGATIVE, ' 负 ')
-    .replace(/(?<=负 \d{1,9}(?:\.\d{1,9})?)-(?=\d)|(?<=\d)-(?=\d+(?:\.\d+)? ?不?够减)/g, ' 减 ')
-    .replace(MINUS, ' 减 ')
-    .replace(/−/g, ' 负 ')
+/** How far a clause is looked at. */
+const NEAR = 16
 
-/** In a line that is no row of a table. */
-const BARS =
-  /(?<![\w|])\|([\w.+\-−×÷π√²³()][\w.+\-−×÷π√²³() ]{0,40})\|(?= ?[=<>≤≥≠≈+\-−×÷]|[\p{Script=Han}，。、,]|$)/gu
-const ABSOLUTE =
-  /(?<![\w\p{Script=Han}|])\|([\w.+\-−×÷π√²³()][\w.+\-−×÷π√²³() ]{0,40})\|(?![\w\p{Script=Han}|]|[ \t]+[^ \t=<>≤≥≠+−×÷-])/gu
-
-const FORMULA_ARROW = /(?<=[A-Z][a-z]?[\d₀-₉]{1,3}[)↑↓]{0,2} ?)→|→(?= ?\d{0,3}(?:[A-Z][a-z]?){1,4}[\d₀-₉])/g
-
-/** Two letters, or any two in an equation; times of day have a colon too. */
-const TERM = String.raw`(?:(?!0\d)\d{1,9}(?:\.\d{1,9})?|□|(?<![A-Za-z])[a-z](?![A-Za-z])|[甲乙丙丁])`
-const NAME = String.raw`\p{Script=Han}{1,6}`
-const RATIO = new RegExp(
-  [
-    String.raw`(?<=[A-Za-z][₀-₉] ?):(?= ?[A-Za-z][₀-₉])`,
-    String.raw`(?<=(?:(?<![A-Za-z])[a-z]|[甲乙丙丁]) ?):(?= ?(?:[a-z](?![A-Za-z])|[甲乙丙丁]))`,
-    `(?<== ?${TERM} ?):(?= ?${TERM})`,
-    String.raw`(?<=(?<![\d:])${TERM} ?):(?= ?${TERM} ?=)`,
-    String.raw`(?<=比[^，。\d\n]{0,6}\d{1,9}):(?=\d)`,
-    String.raw`:(?=∠)|(?<=(?<![A-Za-z])[A-Z]{2}):(?=[A-Z]{2}(?![A-Za-z]))`,
-    `(?<=${NAME}):(?=${NAME} ?= ?${TERM} ?[:∶])`,
-    // The minutes of a time have two figures; a number behind 例 or 题 is only its name.
-    String.raw`(?<=(?<![\d:.]|[题例图表骤习空项])\d{1,4}(?:\.\d{1,4})?):(?=(?:\d|\d{3,9}|\d{1,9}\.\d{1,9})(?![\d.]|\d*[+\-×÷=]))`,
-    String.raw`(?<=\d:\d{1,4}):(?=\d(?!\d))`,
-  ].join('|'),
-  'gu',
-)
-const QUANTITY = String.raw`(?:[A-Za-zρφ]{1,2}(?:[₀-₉]|\p{Script=Han})?|\p{Script=Han}{1,6})`
-const QUOTIENT = new RegExp(String.raw`(?<== ?(?:负 )?${QUANTITY})\/(?=${QUANTITY}(?![A-Za-z]))`, 'gu')
-/** How a character is said stands behind it for the eye; where the reading itself is told it stays. */
-export const PINYIN =
-  /(?<=\p{Script=Han}(?<![读念][音作成为是]?|[注拼读]音[是为]?))[(（](?=[a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ])[a-züāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,6}[)）]/gu
-export const PHONETICS =
-  /(?<=[A-Za-z]{2} ?)(?:\/(?=[^/\n]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\n]{3,24}\/|\[(?=[^[\]\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^[\]\s]{2,24}\])/g
-
-const UNITS = table(
-  'km:千米 m:米 dm:分米 cm:厘米 mm:毫米 kg:千克 g:克 mg:毫克 L:升 mL:毫升 h:小时 min:分钟 s:秒 N:牛 J:焦 kJ:千焦 W:瓦 mol:摩尔 C:库 V:伏',
-)
-const UNIT = Object.keys(UNITS).join('|')
-const RATE = new RegExp(
-  String.raw`(?<=(?:\d|[方]) ?)(${UNIT}) ?/ ?(km|kg|min|mol|dm|cm|m|s|h|L|mL|g)(的平方|的立方)?(?![A-Za-z/])`,
-  'g',
-)
-const HEAT = /(?<=(?:\d|[方]) ?)(k?J) ?\/ ?\( ?(k?g) ?(?:·|点乘|\*) ?℃ ?\)/g
-
-function readRates(text: string): string {
-  return text
-    .replace(HEAT, (_, above: string, below: string) => `${UNITS[above]}每${UNITS[below]}摄氏度`)
-    .replace(RATE, (_, above: string, below: string, power?: string) => {
-      const raised = power?.slice(1) ?? ''
-      return `${UNITS[above]}每${below === 's' && raised ? `二次方` : raised}${UNITS[below]}`
-    })
+function placeOf(tokens: readonly Token[], at: number): Place {
+  let start = at
+  let end = at
+  while (start > 0 && at - start < NEAR && tokens[start - 1]!.kind !== 'point') start--
+  while (end < tokens.length - 1 && end - at < NEAR && tokens[end + 1]!.kind !== 'point') end++
+  const clause = tokens
+    .slice(start, end + 1)
+    .map(({ text, space }) => space + text)
+    .join('')
+  return { before: tokens[at - 1], after: tokens[at + 1], clause, tokens, at }
 }
 
-/** Symbols of running text as words. */
-export const readSymbols = (text: string): string => {
-  let said = readMinus(
-    text
-      .replace(STAR, '×')
-      .replace(/(?<=(^|[=(（,，：:\s]) ?)-(?=\|[^|\n]{1,40}\|)/gm, ' 负的 ')
-      .replace(/-(?=\|[^|\n]{1,40}\|)/g, '−')
-      .replace(/^(?![ \t]*\|.*\|[ \t]*$).+/gm, (line) => line.replace(BARS, ' $1 的绝对值 '))
-      .replace(ABSOLUTE, ' $1 的绝对值 '),
-  )
-    .replace(/(\d[^\s\d~，。、！？；]{0,3}|周[一二三四五六日]) ?~ ?(?=[\d周]| 负)/g, '$1到')
-    .replace(/(?<=[\p{L}\p{N}])~(?=[\p{L}\p{N}])/gu, '，')
-    .replace(/° ?C(?![A-Za-z])/g, '℃')
-    .replace(/(?<=[A-Za-z])′/g, ' 撇 ')
-    .replace(/(?<=(?<![A-Za-z])[a-z])'(?=\()/g, ' 撇 ')
-    .replace(/(?<=[+×÷]["”]? ?[、,，] ?["“]?)[-−](?=["”]? ?[、,，])/g, '减')
-    .replace(
-      /(?<![A-Za-z])(sin|cos|tan)(?=[²³]? ?[\d(（αβθA-Z∠])/g,
-      (_, name: string) => `${OPERATORS[name]} `,
-    )
-    .replace(RATIO, ' 比 ')
-    .replace(QUOTIENT, ' 除以 ')
-    .replace(/(?<![\d.])(□|\d{1,9}) ?\/ ?(□|\d{1,9})/g, (whole, above: string, below: string) =>
-      whole.includes('□') ? ` ${below} 分之 ${above} ` : whole,
-    )
-    .replace(/(?<=[a-zà-ǜ]{2} ?)→(?= ?[a-zà-ǜ]{2})/g, ' 变成 ')
-    .replace(/(^|[，。！？\n])\s{0,9}→/g, '$1')
-    .replace(/(?<=(?<![A-Za-z])[a-z] ?)→(?= ?(?:负 )?[+]?[\d∞])/g, ' 趋近于 ')
-    .replace(
-      /(?<=[A-Z]{2} ?|[”"」] {0,2}[对错]? {0,2})→(?= ?(?:[A-Z]{2}(?![₀-₉\d])|\p{Script=Han}|[“"「]))/gu,
-      '，',
-    )
-    // Steps and places follow each other; only statements are deduced.
-    .replace(/(?<=(?<![=<>≤≥≠∥⊥≌∽∠△].{0,30})\p{Script=Han}[”」』]? ?)→(?= ?[“「『]?\p{Script=Han})/gu, '，')
-    .replace(/(["“「『][\p{Script=Han}\w ]{1,20}) > (?=[\p{Script=Han}\w >]{1,30}["”」』])/gu, '$1，')
-    .replace(
-      /(?<=(["“‘「]) ?)([=+×÷<>])(?= ?["”’」])/g,
-      (_, _quote: string, sign: string) => `${SYMBOLS[sign]}号`,
-    )
-    .replace(/(?<=["“‘「]) ?[-−](?= ?["”’」])/g, '减号')
-    .replace(/\^(?:\(([^()\n]{1,20})\)|(-?\d+|[A-Za-z]))/g, (_, group?: string, one = '') =>
-      powerReading(group ?? one),
-    )
-    .replace(FORMULA_ARROW, ' 生成 ')
-    .replace(/(?<=[A-Za-z\d₀-₉)])[↑↓]/g, (arrow) => (arrow === '↑' ? ' 气体 ' : ' 沉淀 '))
-    .replace(/(\d? ?)([½⅓⅔¼¾⅕⅛])/g, (_, whole: string, part: string) => {
-      return whole + part.normalize('NFKC').replace(/(\d)⁄(\d)/, `${whole.trim() && '又'} $2 分之 $1 `)
-    })
-  for (const [pattern, reading] of AMOUNTS) said = said.replace(pattern, reading)
-  return readRates(readRaised(said)).replace(/[^\p{L}\p{N}\s]|[πθαβγλωΩρφΔμησεδ](?!(?<=\/.)\/)/gu, (char) =>
-    Object.hasOwn(SYMBOLS, char) ? ` ${SYMBOLS[char]} ` : char,
-  )
+const size = (token?: Token) => token?.size ?? NaN
+/** The number before a sign, also from in front of its unit. */
+const amount = ({ tokens, at }: Place) =>
+  size(tokens[at - 1]?.kind === 'unit' ? tokens[at - 2] : tokens[at - 1])
+
+const says =
+  (pattern: RegExp) =>
+  ({ clause }: Place) =>
+    pattern.test(clause)
+
+const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
+  '.': () => true,
+  /** Something is calculated or compared. */
+  equation: says(/[=<>≤≥≠≈×÷+√]/),
+  reaction: says(/[A-Z][a-z]?[₂-₉2-9]/),
+  stated: says(/[=<>≤≥≠∥⊥≌∽∠△]/),
+  scored: says(/比分|比赛|[赢胜负]|以\d/),
+  subtracted: says(/[减差]/),
+  numbered: says(/[题例图表骤习空项]\d/),
+  divided: says(/[÷/]|除以/),
+  drawn: says(/[打画划]/),
+  /** Ticks and crosses repeat what the words beside them say. */
+  told: ({ before }) => /(?:[对错]了?|正确|错误)$/.test(before?.text ?? ''),
+  telling: ({ clause }) => /❌.*(?:[对错]|正确|不是|不能)/.test(clause),
+  quoted: says(/["“”「」]/),
+  listed: ({ tokens, at }) => [at - 2, at + 2].some((place) => /^[-+÷]$/.test(tokens[place]?.text ?? '')),
+  barred: ({ after }) => after?.kind === 'open' && /[|∣]/.test(after.text),
+  negative: ({ tokens, at }) => /^[-−]$/.test(tokens[at - 2]?.text ?? ''),
+  apart: ({ tokens, at }) => Boolean(tokens[at]!.space) && !tokens[at + 1]?.space,
+  rated: ({ after }) => /^(?:小时|[时分秒天])$/.test(after?.text ?? ''),
+  tight: ({ tokens, at }) => !tokens[at]!.space && !tokens[at + 1]?.space,
+  falling: (place) => amount(place) > size(place.after),
+  rising: (place) => amount(place) < size(place.after),
+  multiplied: ({ clause }) =>
+    /=|\*\p{Script=Han}+\*/u.test(clause) && !/(?:^|[^\p{L}\p{N})])\*/u.test(clause),
+  ratio: says(/= ?[\d.a-z□]+ ?[:：∶]/),
+  opening: ({ tokens, at }) => tokens[at]!.kind === 'open',
+  closing: ({ tokens, at }) => tokens[at]!.kind === 'close',
 }
 
-/** What is said for an exponent. */
-export function powerReading(exponent: string): string {
-  const x = exponent.trim()
-  if (!x) return ''
-  if (x === '2') return '的平方'
-  if (x === '3') return '的立方'
-  if (/^[-−]\d+$/.test(x)) return `的负 ${x.slice(1)} 次方`
-  if (/^\\?(?:circ|degree)$/.test(x)) return '度'
-  if (/^(?:\\?prime|['′]+)$/.test(x)) return ' 撇 '
-  // The end of 1st, the charge of an ion, or a sign of its own is no power.
-  if (/^(?:st|nd|rd|th)$/.test(x) || !/[\p{L}\p{N})）□]$/u.test(x)) return `的 ${x}`
-  return `的 ${x.replace(/^[-−]\s*/, '负 ')} 次方`
+type Groups = Readonly<Record<string, readonly Kind[]>>
+/** Names that stand for several kinds. */
+const LEFT: Groups = {
+  value: ENDS,
+  han: ['han', 'lead'],
+  none: ['point', 'open', 'quote', 'sign', 'lead', 'item'],
+}
+const RIGHT: Groups = { value: BEGINS, han: ['han', 'lead'] }
+
+interface Row {
+  left: ReadonlySet<string>
+  right: ReadonlySet<string>
+  fact: string
+  said: string
+}
+const kinds = (cell: string, groups: Groups): ReadonlySet<string> =>
+  new Set(cell.split(' ').flatMap((name): readonly string[] => groups[name] ?? [name]))
+
+const fits = (cell: ReadonlySet<string>, token: Token | undefined) =>
+  cell.has('any') || cell.has(token?.kind ?? 'point')
+
+/** The rows of each sign. */
+export function rowsOf(lines: string): Map<string, Row[]> {
+  const rows = new Map<string, Row[]>()
+  for (const line of lines.trim().split('\n').slice(1)) {
+    const [signs = '', left = '', right = '', fact = '', said = ''] = line.split(/ {2,}/)
+    const row = { left: kinds(left, LEFT), right: kinds(right, RIGHT), fact, said }
+    for (const sign of signs.split(' ')) rows.set(sign, [...(rows.get(sign) ?? []), row])
+  }
+  return rows
+}
+const ROWS = rowsOf(SIGNS)
+
+const NONE = kinds('none', LEFT)
+const POWERS: Readonly<Record<string, string>> = { '²': '的平方', '³': '的立方', ⁿ: '的 n 次方' }
+
+function powerReading(raised: string): string {
+  if (POWERS[raised]) return POWERS[raised]
+  const digits = raised.normalize('NFKC').replace(/[+−-]/, '')
+  if (raised.endsWith('⁺')) return ` ${digits} 正 `
+  if (raised.endsWith('⁻')) return ` ${digits} 负 `
+  return raised.startsWith('⁻') ? `的负 ${digits} 次方` : `的 ${digits} 次方`
+}
+
+/** What is said right behind the number or word before it. */
+const CLOSE: ReadonlySet<Kind> = new Set<Kind>(['unit', 'power', 'fixed', 'name'])
+
+/** Apart from what stands beside it, but not from its quotation marks. */
+const apart = (said: string, { before, after }: Pick<Place, 'before' | 'after'>): string =>
+  (before?.kind === 'quote' ? '' : ' ') + said + (after?.kind === 'quote' ? '' : ' ')
+
+function say(at: number, tokens: readonly Token[], rows: Map<string, Row[]>): string {
+  const { kind, text, said } = tokens[at]!
+  const beside = { before: tokens[at - 1], after: tokens[at + 1] }
+  if (said !== undefined) return said === text || CLOSE.has(kind) ? said : apart(said, beside)
+  const choices = rows.get(text)
+  if (choices) {
+    const place = placeOf(tokens, at)
+    const row = choices.find(
+      ({ left, right, fact }) => fits(left, place.before) && fits(right, place.after) && FACTS[fact]!(place),
+    )
+    if (row) return row.said === 'silent' ? '' : apart(row.said, place)
+  }
+  if (kind === 'gap') return apart('空格', beside)
+  // ⁶⁰Co
+  if (kind === 'power') return fits(NONE, beside.before) ? text.normalize('NFKC') : powerReading(text)
+  const name = kind === 'letter' && (LETTERS[text] ?? FUNCTIONS[text])
+  return name ? apart(name, beside) : text.replace(/[₀-₉]/g, (below) => below.normalize('NFKC'))
+}
+
+export function readSigns(text: string, rows = ROWS): string {
+  const tokens = tokensOf(text)
+  return tokens.map((token, at) => token.space + say(at, tokens, rows)).join('')
 }

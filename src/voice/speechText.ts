@@ -1,12 +1,13 @@
 /** Turns what was written for the screen into text that reads well aloud. */
 import { decodeHtmlEntities } from '../../common/text/entities'
 import { replaceElements } from '../../common/text/markup'
-import { markBlanks, markRemainders } from './speechBlanks'
+import { autoWrapLatex, splitMath } from '../formulas/math'
+import { markBlanks } from './speechBlanks'
 import { englishSigns, englishToSpeech, isEnglishSentence } from './speechEnglish'
-import { latexToSpeech } from './speechMath'
-import { PHONETICS, PINYIN, powerReading, raised, readSymbols, unifySigns } from './speechSigns'
-import { GREEK, OPERATORS } from './speechTables'
-import { readTicks } from './speechTicks'
+import { formulaInLine, withoutCommands } from './speechMath'
+import { readSigns } from './speechSigns'
+import { raised } from './speechTables'
+import { unifySigns } from './speechTokens'
 
 const LONGEST = 600
 /** Enough to be read for that, whatever signs and commands it holds. */
@@ -27,37 +28,8 @@ const FENCE_SPEECH_REPLACEMENTS: readonly (readonly [RegExp, string])[] = [
   [/```[\s\S]*$/, '，后面是一段内容，请看屏幕。'],
 ]
 
-/**
- * A tag begins with a letter and holds other scripts only between quotation marks: a comparison such as
- * "若 a<b 且 c>d" is no tag.
- */
-const TAG = /<[/!a-z](?:[^<>$"\n\u0080-\uffff]|"[^"<>\n]*"){0,79}>/gi
-
-const COMMANDS = [
-  '[cdt]?frac',
-  'sqrt',
-  'text',
-  'mathrm',
-  'left',
-  'ce',
-  'dot',
-  'vec',
-  'over[a-z]+',
-  'x[a-z]*(?:arrow|equal)',
-  ...Object.keys({ ...OPERATORS, ...GREEK }),
-]
-const COMMAND = new RegExp(`\\\\(?:${COMMANDS.join('|')})(?![A-Za-z])`)
-/** A stretch without Chinese, except between braces. */
-const STRETCH = /(?:\{[^{}\n]*\}|[^\n\p{Script=Han}，。！？；：、])+/gu
-const BULLET = /^[\s>#*+-]*/
-
-/** Formulas that were written without their dollar signs. */
-const readStrayFormulas = (text: string): string =>
-  text.replace(STRETCH, (stretch) => {
-    if (!COMMAND.test(stretch)) return stretch
-    const [bullet] = BULLET.exec(stretch)!
-    return `${bullet} ${latexToSpeech(stretch.slice(bullet.length))} `
-  })
+/** A comparison such as "a<b, c>d" is no tag. */
+const TAG = /<(?:!|\/?[a-z][\w-]*(?=[\s/>]))(?:[^<>"\n\u0080-\uffff]|"[^"<>\n]*"){0,79}>/gi
 
 /** A sentence of names and units, such as "AB=5 cm", is no English, and its numbers stay Chinese. */
 const ENGLISH_WORD = /(?<![\w=+×÷²³^/\\-])(?!(?:[cdkm]m|[km]g|ml|min)\b)[A-Za-z]?[a-z]{2,}\b(?![=+×÷²³^(])/
@@ -65,34 +37,36 @@ const ENGLISH_WORD = /(?<![\w=+×÷²³^/\\-])(?!(?:[cdkm]m|[km]g|ml|min)\b)[A-Z
 const ADDRESS = /(?<!\]\()\bhttps?:\/\/[\w./?=&%#:~+@-]+/g
 /** The line below the head of a table. */
 const TABLE_RULE = /^[ \t|:-]+$/gm
-function withoutMarkup(text: string): string {
-  let plain = replaceElements(replaceElements(text, 'script', ' '), 'style', ' ')
-  for (const [block, pointer] of FENCE_SPEECH_REPLACEMENTS) plain = plain.replace(block, pointer)
-  plain = readTicks(markRemainders(markBlanks(plain)))
+/** How a character is said stands behind it for the eye; where the reading itself is told it stays. */
+const PINYIN =
+  /(?<=\p{Script=Han}(?<![读念][音作成为是]?|[注拼读]音[是为]?))[(（](?=[a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ])[a-züāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,6}[)）]/gu
+const PHONETICS =
+  /(?<=[A-Za-z]{2} ?)(?:\/(?=[^/\n]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\n]{3,24}\/|\[(?=[^[\]\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^[\]\s]{2,24}\])/g
+
+const FACE = /[(（]?(?:\^[_o.-]?\^|T_T)[)）]?|[:;]-?[()](?!\w)/g
+
+const withoutBlocks = (text: string): string =>
+  FENCE_SPEECH_REPLACEMENTS.reduce(
+    (plain, [block, pointer]) => plain.replace(block, pointer),
+    replaceElements(replaceElements(text, 'script', ' '), 'style', ' '),
+  )
+    .replace(/<sup>([\d+\-−n]{1,4})<\/sup>/gi, (_, above: string) => raised(above))
+    .replace(/<u>(?:\s|&nbsp;)*<\/u>/gi, '□')
+    .replace(TAG, '')
+    .replace(FACE, '')
+
+const withoutMarkup = (text: string): string =>
+  withoutCommands(markBlanks(text))
     .replace(PINYIN, '')
     .replace(PHONETICS, '')
-    .replace(/(\d)\u0307/g, '\\dot{$1}')
-    .replace(/([xyz])[\u0304\u0305]/g, '$1 拔 ')
     .replace(/(?<![A-Za-z'])(?:[A-Z]['’]){1,12}(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′'))
     .replace(ADDRESS, ' 网址 ')
     .replace(TABLE_RULE, (line) => (line.includes('|') && line.includes('-') ? '' : line))
     .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')
-    .replace(/<sup>([\d+\-−n]{1,4})<\/sup>/gi, (_, above: string) => raised(above))
-    .replace(TAG, '')
-    .replace(/\\\[((?:[^\\]|\\[^[\]]){0,1000})\\\]/g, '$$$$$1$$$$')
-    .replace(/\\\(((?:[^\\\n]|\\[^()\n]){0,240})\\\)/g, '$$$1$$')
-  plain = unifySigns(decodeHtmlEntities(plain.slice(0, ENOUGH)))
-    .replace(/\$\$([\s\S]*?)\$\$/g, (_, tex: string) => `，${latexToSpeech(tex)}，`)
-    // Two prices in one sentence are no formula.
-    .replace(/\$([^$\n]{1,240}?)\$(?!\d)/g, (_, tex: string) => ` ${latexToSpeech(tex)} `)
-  return readStrayFormulas(plain)
-    .replace(/\^\{([^{}\n]{1,20})\}/g, (_, exponent: string) => powerReading(exponent))
-    .replace(/\\[A-Za-z]+(?=\{)|[{}\\]/g, '')
-    .replace(/^[ \t]*>(?:[ \t]+|(?!\d))/gm, '')
+    .replace(/^[ \t]*>(?:[ \t]+|(?![\d=]))/gm, '')
     .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, '')
-    .replace(/^[ \t]*[-*+•·▪‣◦][ \t]+(?:\[[ xX]\][ \t])?/gm, '')
+    .replace(/^[ \t\u3000]*[-*+•·▪‣◦][ \t]+(?:\[[ xX]\][ \t])?/gm, '')
     .replace(/([-=~_*])\1{2,}/g, '')
-}
 
 const tidy = (text: string): string =>
   text
@@ -138,8 +112,27 @@ function readEnglish(text: string): string {
   })
 }
 
+/** Formulas wait behind signs of their own until the text around them is plain. */
+const HELD = 0xe100
+const MOST_HELD = 0x1000
+
 export function toSpeechText(text: string | null | undefined): string {
-  const words = tidy(readSymbols(sayBlanks(readEnglish(withoutMarkup(text ?? '')))))
+  const formulas: string[] = []
+  const open = splitMath(autoWrapLatex(withoutBlocks((text ?? '').replace(/[\ue000-\uf8ff]/g, ''))))
+    .map(({ math, text: piece, display }) => {
+      if (!math) return piece
+      if (formulas.length === MOST_HELD) return ' '
+      const held = String.fromCharCode(HELD + formulas.length)
+      formulas.push(piece)
+      return display ? `，${held}，` : held
+    })
+    .join('')
+  const plain = unifySigns(decodeHtmlEntities(withoutMarkup(open).slice(0, ENOUGH)))
+  const written = sayBlanks(readEnglish(plain)).replace(
+    /[\ue100-\uf0ff]/g,
+    (held) => ` ${formulaInLine(formulas[held.charCodeAt(0) - HELD]!, readSigns)} `,
+  )
+  const words = tidy(readSigns(written))
   if (!/[\p{L}\p{N}]/u.test(words)) return ''
   return words.length > LONGEST ? `${words.slice(0, LONGEST)}，后面内容请看屏幕。` : words
 }
