@@ -26,6 +26,11 @@ const MEANT = new Map(
   }),
 )
 
+/** All Chinese names of more than one character. */
+export const SUBJECT_NAMES = [...MEANT.keys()].filter(
+  (name) => /^\p{Script=Han}{2,}$/u.test(name) && !/^(?:绘画|中文)$/.test(name),
+)
+
 /** The subject of a single name such as 英文; undefined when it is none that we know. */
 export const subjectCalled = (name: string): string | undefined => MEANT.get(name.toLowerCase())
 
@@ -46,12 +51,11 @@ export function subjectMeant(name: string): string {
 
 /** The Chinese names that stand in a sentence, each with its place. */
 const IN_TEXT = new RegExp(
-  [...MEANT.keys()]
-    .filter((name) => /^\p{Script=Han}{2,}$/u.test(name) && !/^(?:绘画|中文)$/.test(name))
+  [...SUBJECT_NAMES]
     .sort((a, b) => b.length - a.length)
     .join('|')
-    // 科学家, 体育馆 and 音乐节 are no subjects.
-    .replace(/.+/, '(?:$&)(?![家馆节])'),
+    // 科学家, 劳动者, 体育馆 and 音乐节 are no subjects.
+    .replace(/.+/, '(?:$&)(?![家者馆节])'),
   'g',
 )
 

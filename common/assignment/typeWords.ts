@@ -1,35 +1,49 @@
 /** Words that say in which way a homework is worked on. */
+import { lexicon } from '../text/lexicon'
 import { withoutTitles } from './bookTitles'
 import type { TypeCode } from './types'
 
-/** 背 without learning: the back, what is behind, and what is carried there. */
-const BACKS =
-  /背(?:影|景(?!诗)|后(?!面)|心(?!经)|包|带|脊|叛|阴|负|离|着|篓|光|起(?!来)|上(?!面)|面(?!试)|部(?!分)|书包)|[后手](?=背(?:[的上有很疼痛，,。\s]|$))背|[脊驼靠椅违]背/g
+const find = lexicon<TypeCode | 'seen'>(`
+recite   背 把*背 读背 读并背 recite
+-        背影 背景 背后 背心 背包 背带 背脊 背叛 背负 背离 背着 背篓 背光 背起 背上 背面 背部 背书包 靠背 椅背 脊背
+-        驼背 违背
+recite   背后面 背上册 背上面 背起来
+preview  预习 preview
+copy     抄 把*抄 誊 copy 默写 把*默写 默画 听写 练字 练写 练*页字 练*张字 练*行字 硬笔 毛笔 大字 书法 描红 字帖
+copy     习字 写字 生字本 组词本 拼音本 写*生字 写*生词 写*词语 写*类字 写*单词 写*字母 写*拼音 写*声母 写*韵母
+copy     生字*写 生词*写 词语*写 单词*写 每个写 各写 书写
+essay    作文 习作 日记 周记 写话 练笔 游记 读后感 观后感 感想 心得 缩写 扩写 仿写 续写 改写 小论文 演讲稿 议论文
+essay    记叙文 应用文 征文 写#篇 写一封 写封信 写#段 看图写 写*故事 写*感受 编*故事 用英语写 用英文写
+-        作文书 作文素材 改写错
+reading  read listen 读 朗诵 拼读 听读 配音 口语 绘本打卡 听录音 听磁带 用英语说
+-        读音 读数 读题 读写 读作 读者 读表 读报告 解读 导读 阅读课 read*and
+paper    阅读理解 阅读短文 阅读题 阅读测 阅读练习 阅读训练 阅读专 阅读部分 阅读材料 阅读#篇 同步阅读 语文阅读
+paper    文言文阅读 现代文阅读 说明文阅读 记叙文阅读 议论文阅读 古诗阅读 看拼音 读拼音写 卷 题 页 p# 练习 专练 专项
+paper    训练 检测 测验 小测 达标 过关 口算 计算 竖式 脱式 解决问题 完形 填空 听力 默写单 周报 报纸 画出 订正 改错
+paper    改正 改过来 改病句 作业本 作业纸 作业单 学案 学习单 同步 配套 课时 课课练 天天练 一课一练 做一做 练一练
+paper    活动手册 填充图册 填图册
+-        卷尺 花卷 题目 题材 主题 话题 标题 问题 课题 专题学习 试卷袋
+other    手抄报 小报 海报 贺卡 春联 承诺书 回执 问卷 思维导图 画 ppt 平台 专题学习 手工 橡皮泥 黏土 制作 自制 剪 捏
+other    泥塑 摆 拼 模型 做一个 做个 做一张 做一份 做饭 学做 学会 学骑 做*菜 做*伞 做*灯 做*玩具 做*书签 做*机器人
+other    做*蛋糕 观察 采访 讨论 实践 活动 整理 填写 实验 统计 搜集 收集 采集 测量 量一量 调查 查资料 查阅 准备 复习
+other    欣赏 绘制 讲给 讲*故事 养 家务 打扫 收拾 扫地 拖地 洗 叠 种 浇 运动 锻炼 跑 跳绳 跳远 仰卧 俯卧 体前屈
+other    开合跳 平板支撑 踢毽 游泳 *球 舞 下棋 骑车 散步 听 唱 琴 笛 鼓 葫芦丝 练习*琴 练习*笛 练习*箫 练习*鼓
+other    练习*舞 练习*唱 练习*球 练习跳 练习跑 练习吹 练习弹 *琴练习 葫芦丝练习 体前屈练习 跳绳练习 带 带*练习册
+other    带*作业本 带*课本 春游 秋游 观看 看*视频 看*微课 看*电影 看*新闻 看*纪录片 看*动画
+-        养成 营养 培养 带*字旁 带*字的 活动园 活动单 听课 听一听 实验班 实验小学 实验中学 种类 地球 全球 月球 气球
+-        星球 画线 拼音 连带 拼写
+seen     ^看
+-        ^看图 ^看看 ^看一看 ^看一下 ^看谁 ^看到 ^看见
+`)
 
-/** What a homework begins with says what it is: of "预习第三课，抄写生字" the first counts. */
-const WORDS: Readonly<Record<Exclude<TypeCode, 'paper' | 'other'>, RegExp>> = {
-  recite: /背|\b[Rr]ecite\b/,
-  preview: /预习/,
-  copy: /(?<!手)抄|\b[Cc]opy\b|默写|默画|听写|练[^，。\n]{0,4}字|毛笔|大字|书法|描红|字帖|习字|生字本|写字(?!母)|写(?=[^，。\n]{0,8}(?:生[字词]|类字|单词))|(?:生字|生词|词语|单词)[^，。]{0,6}写|每个写/,
-  essay:
-    /作文(?!书)|习作|日记|周记|写话|练笔|游记|读后感|观后感|[缩扩仿续改]写(?!错)|写一[篇封段]|小论文|演讲稿/,
-  reading:
-    /\b(?:[Rr]ead|[Ll]isten)\b(?! and)|朗[读诵]|诵读|听读|跟读|配音|口语|绘本打卡|(?<!(?<!语)文)阅读(?!理解|短文|测|题|练习|训练|专|部分|材料|[\d一二两三四五A-D]{1,2}篇)|(?<![阅朗诵听跟默导解早])读(?!并?背|后感|音|数|题|写|作|者|报告|理解)|^《》第.{1,4}[章回节]|(?:^|[，,。\s])看(?!图|拼音|.{0,12}(?:视频|微课|电影|新闻|纪录片)|[一了]?[看下])/,
-}
-const PAPER =
-  /卷|检测|周报|作业本|练习(?!\p{Script=Han}{0,3}[琴笛箫鼓舞跳跑唱球])|习题|口算|阅读|看拼音|完形|填空|学案|(?<![主话标问]|专(?=题学))题(?![目材])|页|P\s?\d/iu
-const OTHER =
-  /手抄报|小报|春联|承诺书|回执|问卷|思维导图|画|PPT|平台|专题学习|手工|橡皮泥|制作|剪|做(?:一[个张份]|饭|[^，。]{0,4}菜)|观察|采访|实践|活动(?!园|手册|单)|整理|填写|家务|扫地|洗|种|浇|跳绳|运动|游泳|[篮足排羽乒]\p{Script=Han}{0,2}球|锻炼|仰卧|俯卧|跳远|拍球|琴|笛|鼓|听(?!写|力|读|课)|舞|下棋|跑|唱|准备|复习|打扫|运球|欣赏|绘制|自制|统计|搜集|收集|采集|测量|实验(?!班|小学)|做(?=[^，。]{0,4}(?:伞|灯|模型|玩具))|捏|看|摆|带|秋游|春游/u
-
-/** 把作文抄一遍: what it is done with says less than what is done. */
-const DONE_WITH = /把[^，。\n]{1,20}?(?=抄|背|默写|读|预习)/g
+/** 卷 and 看 say less than 抄 and 背, and count in this order when nothing else is said. */
+const LESS = ['paper', 'other', 'seen'] as const
 
 /** The way in which a text says to work, as "背诵《春晓》" does. */
 export function codeInWords(text: string): TypeCode | undefined {
-  const words = withoutTitles(text).replace(BACKS, '　').replace(DONE_WITH, '')
-  const [first] = (Object.entries(WORDS) as [TypeCode, RegExp][])
-    .map(([code, named]) => ({ code, at: words.search(named) }))
-    .filter(({ at }) => at >= 0)
-    .sort((a, b) => a.at - b.at)
-  return first?.code ?? (PAPER.test(words) ? 'paper' : OTHER.test(words) ? 'other' : undefined)
+  const kinds = find(withoutTitles(text)).map(({ kind }) => kind)
+  // What a homework begins with says what it is: of "预习第三课，抄写生字" the first counts.
+  const kind =
+    kinds.find((found) => !LESS.some((less) => less === found)) ?? LESS.find((less) => kinds.includes(less))
+  return kind === 'seen' ? 'reading' : kind
 }

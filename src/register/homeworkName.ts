@@ -2,7 +2,7 @@
 import { subjectMeant } from '../../common/assignment/subjects'
 import { cutToWidth } from '../../common/text/cut'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
-import { bareLine, firstTask, subjectBeside, subjectOfTask } from './homeworkTasks'
+import { bareLine, firstTask, subjectBeside, subjectOfTask, withoutClosing } from './homeworkTasks'
 import { scienceByWords, subjectByWords } from './subjectWords'
 import { codeInWords } from '../../common/assignment/typeWords'
 
@@ -33,32 +33,16 @@ function ownSubject(text: string, subjects: readonly string[]): string | undefin
   )
 }
 
-/** What people say around a task, which a card needs no room for. */
-const AROUND: readonly (readonly [RegExp, string])[] = [
-  [
-    /^(?:老师|我)?(?:今天)?(?:下发|发下|发|布置|带回)[了的]|^还?(?:没有?|未)(?:完成|交|背|写)(?=.+的同学)|^我?还?有(?=一)|^我?还有|^就(?=.{2})|^改成|^每天(?:坚持)?|^(?:孩子(?!的)|回家|只需|需要?|要)+(?=\p{Script=Han}{2})/u,
-    '',
-  ],
-  // 把木兰诗背下来 is 背木兰诗.
-  [
-    /^[把将]([^，。]{2,20}?)(背诵?|抄写?|默写|预习|朗读|读|写|做|看|改|整理|订正)(?:下来|一?[下遍]|[完好会熟了])+$/,
-    '$2$1',
-  ],
-  [
-    /(?<=...)(?:(?:第[^第]{1,4}题)?(?:不用|不需要?|还没)[做写交](?:的|完)*(?:同学.{0,12})?|(?:还?没有?|要|都)[做写](?:[完好]|的)*|已经?\p{L}{1,3}|请?(?:独立|认真|按时)完成|[今明][天晚早][^，]{0,6}(?:检查|听写|截止|交)|完成接龙|发[下去到]{0,3}了|的同学.{0,12}|(?:然后)?(?:请家长.{0,6}|(?:家长)?签字.{0,14})|[写做]在.{1,8}上|在.{0,3}群里?|(?:[今明][天晚])?[做写][完好]了?)$/u,
-    '',
-  ],
-  [/(?<=..)(?:即可|[（(](?![一二三四五六七八九十]+[)）])[^（()）]*\p{Script=Han}{2}[^（()）]*[)）])$/u, ''],
-  [/^[把将](?=.{2,}[题页卷书本课字执表单]$)|^一[篇份张](?=..)/, ''],
-]
+/** 把木兰诗背下来 is 背木兰诗. */
+const DONE_WITH = /^[把将]([^，。]{2,20}?)(背|抄|默写|预习|朗读|读|写|做|看|改|整理|订正).{0,4}$/
+/** （已发纸质）, but not （三）. */
+const ASIDE = /[（(][^（()）]{3,}[)）]$/
 const TOPIC = /(?:题目|主题|话题)(?:是|为|叫|[:：]|(?=《))\s?([^，。；！\s]{2,16})/
 
 function titleOf(text: string): string {
   const found = firstTask(text)
-  const task = [...AROUND, ...AROUND].reduce(
-    (words, [around, kept]) => words.replace(around, kept),
-    found?.text ?? text.trim().split('\n', 1)[0]!,
-  )
+  const written = found?.text ?? text.trim().split('\n', 1)[0]!
+  const task = withoutClosing(written.replace(ASIDE, '').replace(DONE_WITH, '$2$1'))
   const book = /《([^《》\n]{1,30})》$/.exec(task)?.[1]?.trim()
   const topic = TOPIC.exec(found?.line.slice(found.text.length) ?? '')?.[1]
   const title = (book ?? (topic ? `${task}：${topic}` : task)).replace(/\s+/g, ' ').replace(/\s?[:：]$/, '')
@@ -125,7 +109,9 @@ export function nameRecitation(text: string, subjects: readonly string[]): Homew
   const isNamed = !/^(?:$|给|并)/.test(clause.replace(LEARN, ''))
   const book = /《([^》\n]{1,30})》/.exec(isNamed ? clause : order)?.[1]?.trim()
   const next = rest[0]?.slice(0, 60) ?? ''
-  if (next && bareLine(next) === next.trim() && !codeInWords(next)) {
+  // 早点休息 is no text.
+  const isText = rest.length > 1 || /[，。,.=]/.test(next)
+  if (isText && bareLine(next) === next.trim() && !codeInWords(next)) {
     const body = nameText(rest.join('\n'))
     return name({ subject: own ?? body.subject, title: book ?? body.title })
   }

@@ -1,129 +1,84 @@
 /** What is to be done according to a text that was typed, spoken or copied from the class's chat. */
 import { withoutTitles } from '../../common/assignment/bookTitles'
-import { subjectsIn } from '../../common/assignment/subjects'
+import { SUBJECT_NAMES, subjectsIn } from '../../common/assignment/subjects'
 import { codeInWords } from '../../common/assignment/typeWords'
+import { lexicon } from '../../common/text/lexicon'
 import { subjectByWords } from './subjectWords'
 
-const SUBJECT = String.raw`(?:语文|数学|英语|英文|物理|化学|生物|历史|地理|政治|道德与法治|思想品德|科学|信息技术|信息科技|美术|音乐|体育|劳动)`
-const DAY = String.raw`(?:今[天日晚早]|近期|最近|明[天日晚早]|昨[天日晚]|[本这下]?周[一二三四五六日天末](?!卷|练|测|报|作文)|星期[一二三四五六日天]|\d{4}\s?[年./-]\s?\d{1,2}\s?[月./-]\s?\d{1,2}\s?[日号]?|\d{1,2}月\d{1,2}[日号]?|\d{1,2}-\d{1,2}(?=\s+\d{1,2}[:：])|\d{1,2}\.\d{1,2}(?=\s|作业|日|[-~—至到]\s?\d|$)|\d{1,2}[:：]\d{2}(?::\d{2})?|(?:早上|上午|中午|下午|晚上)(?!好)|\d{1,2}点半?(?=之?前))`
-const PEOPLE = String.raw`(?:家长|同学|小朋友|朋友|宝贝|孩子|宝爸|宝妈|爸爸妈妈|大家|老师|您|你)(?:朋友)?们?`
-const WORK = String.raw`(?:(?:家庭|书面|课后|课堂|周末|口头|回家)?作业|任务)`
-const STOP = String.raw`\s*(?:[:：，,。.！!~～、]+\s*|\s+|$)`
-
-/** What stands before a task and says nothing of it; each is taken from the beginning as long as one fits. */
-const BEFORE = [
-  // Who writes, whom to, and when.
-  String.raw`#?接龙[:：\s]+`,
-  String.raw`(?:妈妈|爸爸|老师)[\s，,]+`,
-  String.raw`孩子(?=[今明])`,
-  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])(?=${SUBJECT})`,
-  String.raw`@[^\s@，,。：:]{1,20}\s*`,
-  String.raw`[\p{L}]{1,6}(?:老师|主任|妈妈|爸爸)(?:\s?[-—(（]\s?${SUBJECT}\s?[)）]?)?\s*[:：，,]`,
-  `${DAY}(?:之前|以前|前|起|的)?`,
-  String.raw`(?:hi|hello|嗨)?\s?(?:尊敬的|亲爱的|辛苦)?(?:各位|所有|全体)?${PEOPLE}(?:和同学们)?[，,]?(?:[早中下晚]上?午?好|[您你大]?家?好|上午好|周末愉快|辛苦了?|注意了?)?${STOP}`,
-  String.raw`(?:[早中下晚]上?午?好|您好|大家好|周末愉快|收到请回复|(?:(?:hi|hello|dear|good (?:morning|afternoon|evening)),?\s?)?(?:everyone|everybody|boys and girls|parents))${STOP}`,
-  String.raw`(?:温馨|学校|重要|放假)*(?:通知|提示|提醒|转发|公告)了?${STOP}`,
-  // 理综作业提醒：, 本周劳动清单：, but not 一课一练：.
-  String.raw`(?!道法)[^\s，。！,:：]{0,16}(?:作业|任务|清单|安排|布置|通知|提醒|提示|接龙|打卡)(?:如下|内容|忘记发了)?(?:[（(][^）)\n]{1,12}[)）])?\s*[:：]\s*`,
-  // Only a heading: 英语作业 above the list, but not in 英语作业本第3页.
-  String.raw`(?:[一二三四五六七八九]年级|[初高][一二三])?(?:[（(]?\d{1,2}[)）]?班)?的?${SUBJECT}(?:老师)?(?:课)?(?:的话|的)?(?:今[日天])?${WORK}?(?:如下|内容|清单)?(?:是|为|要|就|[:：]\s*|—{1,2}|\s+|$|(?=\d{1,2}[、．.]\D)|(?<=作业|任务)(?:[，,]|(?=练习|口算|课|书本|第|\d+页|[写抄背读做])|(?=[（(【]))|(?=${DAY}))`,
-  String.raw`(?:的|有|份|本次)?${WORK}(?:内容|清单|布置|安排|汇总|公示|来[啦了])?(?:如下|是|有)?(?:[:：，,～~！!]+\s*|(?<=有)|\s+|$|(?=[（(【]|是|${DAY}))`,
-  String.raw`上(?=第.{1,3}课)`,
-  String.raw`(?:以下|如下|下列)[^:：，。\n]{0,8}[:：]\s*`,
-  // 没抄的同学看这里
-  String.raw`(?:${SUBJECT}课?)?(?:没有?|未)[^，。\s]{1,6}的(?:同学|孩子|小朋友)(?=请|看这里)(?:看这里)?`,
-  String.raw`[a-z' ]{0,20}homework[a-z ]{0,14}[:：]\s*`,
-  String.raw`[^\s，。,:：《》]{0,12}(?<!主要)(?:内容|计划|安排|清单)$`,
-  // Spoken words around it.
-  String.raw`(?:是(?!否)|嗯+|啊+|呃+|额|哦|那个(?:什么)?|这个|什么|就是|然后|对了|还有|首先|先)[，,、\s]*`,
-  String.raw`(?:转发?|班长|(?:[\p{L}]{1,4})?课代表|班主任)[:：]`,
-  String.raw`(?:各班(?:同学)?注意[:：，,]?|布置的)`,
-  String.raw`我?(?:已经)?[写做]完[^，。\s]{0,8}了[，,]?(?:现在|接下来)(?:要|想)?(?:写|做)?`,
-  String.raw`我(?:们)?今?天?(?:想要?|要|得|需要|有)(?:写|做)?(?:${WORK}[，,]?)?(?:是|要)?`,
-  String.raw`(?:我们?)?(?:${SUBJECT})?老师(?:今天)?(?:说了?|让|叫|要求|(?:布置|留|发)了?)(?:我们|大家)?(?:今天|明天|回家)?(?:要|去)?`,
-  String.raw`(?:你)?帮我(?:登记|记|写|加)(?:一下|上|一?个)?(?:新的?)?(?:${WORK}[，,：:])?`,
-  String.raw`(?:请|让|叫|督促|提醒)+(?:大家|各位|每位|${PEOPLE})?(?:同学|家长|孩子)?们?(?:认真|按时|今晚|继续|务必|回家)*`,
-  String.raw`(?:完成|要|做好|(?:做|写)(?=[^，。]{0,4}(?:口算|练习|卷|作业)))(?!形)(?:一下)?`,
-]
-const HEAD = new RegExp(`^(?:${BEFORE.join('|')})`, 'iu')
-
 /**
- * Clauses that speak of homework, but give none: what has happened, what is asked, why, that there is nothing, and what
- * becomes of it.
+ * What stands before a task and says nothing of it: who writes, whom to, when, and that it is to be done. `homework`
+ * announces tasks, and a `subject` does so unless its task follows at once, as in 数学练习册. A `link` only stands
+ * behind one of the others.
  */
-const ASIDE =
-  /^(?:无$|没有$|.{0,8}(?:没有?|无)[^，]{0,4}作业|.{0,6}有.{0,4}作业$|.{0,20}(?:(?<!为|[发留置][下去到]{0,2})了(?!解)|[啦啊呀]$|得(?:比较|不|很))|.{0,8}学习?[过完]|.{0,14}没带|.{0,12}(?:是什么|哪一?[页课项]|哪些$|吗$)|[^，]{0,12}已经?(?:完成|[做写]完)|.{0,12}(?:成绩|不太|不够|不理想)|(?!订正|改).{0,10}(?:测验|考试|测试)$|学校(?:将|定|决定)|为(?!主题)|由于|因为?|.{0,6}签字|.{0,4}(?:带[回来]|准备好|抽背)$|[^，]{0,12}[:：]$)/
-/** A text may open with a heading of any length. */
-const LINE_READ = 200
-const LINES_READ = 30
-const TEXT_READ = 10_000
+const opening = lexicon<'frame' | 'homework' | 'subject' | 'link'>(`
+subject   ${SUBJECT_NAMES.join(' ')}
+-         道法 数学书 语文书 英语书
+homework  作业 家庭作业 书面作业 课后作业 课堂作业 周末作业 口头作业 回家作业 今日作业 任务 清单 homework
+homework  today's*homework
+-         作业本 作业册 作业纸 作业单 作业题 作业网 作业帮 家庭作业本 课堂作业本 课后作业本 寒假作业第 暑假作业第
+-         任务单
+frame     今天 今日 今日份 今晚 今早 明天 明日 明晚 明早 昨天 昨晚 近期 最近 本周 这周 下周 上周 周# 周日 周天 周末
+frame     星期# 星期日 星期天 早上 上午 中午 下午 晚上 寒假 暑假 国庆 假期 每天 每日 #点 #点半 之前 以前 前 #月#日
+frame     #月#号 #年#月#日 #/#/# #-#-# #.#.# #:# #:#:# （#.#） (#.#) #.#作业 #.#-#.# #.#日 #日 #号
+-         周#卷 周#练 周#测 周#报 周#作文 周末卷 周末练习 每日一题 每日一练 24点 前#
+frame     各位 所有 所有人 @所有人 @全体成员 全体 家长 同学 小朋友 朋友 孩子 宝贝 宝爸 宝妈 妈妈 爸爸 我妈 我爸 们
+frame     大家 老师 亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上好 上午好 中午好 下午好 晚上好 早安 周末愉快
+frame     辛苦了 注意 注意了 收到请回复 谢谢 hi hello dear everyone parents boys*and*girls good*morning
+frame     good*afternoon good*evening
+-         孩子的 妈妈的 爸爸的 妈妈和 爸爸和 家长会 家长签字 同学会 大家庭 朋友的
+frame     通知 重要 学校 班级 班 提醒 温馨 提示 公告 转发 接龙 #接龙 打卡 #班 （#）班 (#)班 #年级 #（#）班 初# 高#
+frame     #、 #． #） #) （#） (#) ① ② ③ ④ ⑤ ⑥ ⑦ ⑧ ⑨ ⑩ 请 麻烦 让 叫 督促 布置 布置了 记得 别忘了 不要忘记 认真 按时
+frame     继续 务必 回家 回去 在家 完成 需 需要 要 做好 只需 只要 只有 本次 先 再 首先 然后 还有 另外 以下 以下练习
+frame     以下作业 以下任务 以下内容 一篇 一份 一张
+-         请假 请柬 让我们荡起双桨 要点 要闻 先秦 再见 再别康桥
+frame     嗯 啊 呃 额 哦 那个 那个什么 这个 就是 对了 我要 我要写一篇 我想 我得 我先 我还有 我还要 我有 我今天
+frame     我们今天 我们明天 我们要 让我 让我们 让我们做 叫我们 要求我们 帮我 帮我记 帮我登记 登记 记一下 一下
+-         我有一
+link      是 为 有 的 就 要求 说 说了 留了 课 的话 内容 如下 布置 安排 汇总 来啦 来了 一项 得 去 我们 写了 做了
+-         为什么 有理数 有机 有余数 有趣 有关 有氧 的地得 就业 得数 课本 课文 课时 课后 课外 课课练 课堂 课件 课内
+-         课题 课前
+`)
 
-const NUMBER =
-  /^(?:[①-⑳]|[一二三四五六七八九十]{1,2}[、．]|[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[-—•·*])\s*/
+/** Clauses that speak of homework, but give none: what has happened, what is asked, why, and that there is nothing. */
+const telling = lexicon<'told'>(`
+told  了 啦 没有 没作业 无 已 什么 哪 吗 请问 想问 问今天 成绩 不够 不理想 因为 因病 因故 由于 学过 忘带 没带 学校将
+told  ^家长签字 ^签字
+-     了解 忘了 发了 留了 布置了 除了 为了 没有写完 没有完成 没有背 无理数 无机 无脊椎 有无 哪吒 已学 什么是 学过的
+told  已学完
+`)
 
 /** How much there is to do, or the title of it. */
-const AMOUNT =
-  /《|[\d一二两三四五六七八九十百]\s?(?:道|遍|页|篇|张|套|课|单元|组|幅|首|题|章|节)|\b(?:unit|lesson|module|part|page|p)\s?\d/i
+const amounts = lexicon<'amount'>(`
+amount  《 #道 #遍 #页 #篇 #张 #套 #课 #单元 #组 #幅 #首 #题 #章 #节 #回 #版 #期 unit# lesson# module# part# page#
+amount  p# u# m# 道法
+`)
 
-/** 必做： or 妈妈帮我登记：, but not 作文： or 第二题：, which belong to the task. */
-function withoutLabel(text: string): string {
-  const label = /^(?!道法)([^，。；！？:：《》\n]{1,20})[:：](?=.*\p{L}{2})/u.exec(text)
-  return !label || codeInWords(label[1]!) || AMOUNT.test(label[1]!) || subjectByWords(label[1]!)
-    ? text
-    : text.slice(label[0].length)
-}
+/** What stands behind a task and says nothing more of it. */
+const closing = lexicon<'tail'>(`
+tail  即可 就行 就可以 写完 做完 写好 做好 完成 独立 认真 按时 签字 家长签字 请家长签字 并 请 谢谢 哈 哦 吧 啦
+tail  写在*上 做在*上 发*群里 明天*检查 明早*检查 明天交 明早交 今晚交 周#交 明天带来
+`)
 
-/** The line without marks of its number, pictures of the chat, greetings, days, and headings. */
-export function bareLine(line: string): string {
-  let text = line
-    .slice(0, LINE_READ)
-    .replace(/\[[\p{Script=Han}]{1,4}\]/gu, ' ')
-    .replace(/[\p{Extended_Pictographic}\uFE0F]/gu, (sign) => (/[\d©®]/.test(sign) ? sign : ' '))
-    .replace(/(\d)\s?\u20E3/g, '$1、')
-    .trim()
-  for (let rounds = 0; rounds < 20 && text; rounds++) {
-    const label = /^(?:[【（([]|#(?=[^#\n]{1,20}#))([^】）)\]#]{1,20})[】）)\]#]\s*/.exec(text)
-    const headed = label && !bareLine(label[1]!) ? text.slice(label[0].length) : text
-    const next = withoutLabel(headed.replace(HEAD, ''))
-      .replace(NUMBER, '')
-      .replace(/^[\s，,。.、:：；;！!]+/, '')
-    if (next === text) break
-    text = next
-  }
-  return text
-}
-
-/** A sign that ends a clause; in 第1,3题 and 3.5 it doesn't. */
-const CLAUSE =
-  /(?<=.{4})(?=然后|还有)|[。；！？;!?①-⑳]|(?<!\d)，|，(?!\d)|,(?!\d)|\.(?=\s|$)|(?<!\b(?:[Uu]nit|[Ll]esson|[Mm]odule|[Pp]age))\s(?=\d{1,2}(?:[、．]|\.(?!\d)))|[:：](?=\s?(?:[①-⑳]|\d{1,2}[、．]))/
-/** 《那一刻，我长大了》 is one name. */
-const NAMES = /《[^《》\n]{1,40}》|“[^“”\n]{1,40}”|（[^（）\n]{1,40}）/g
-
-function firstClause(text: string): string {
-  const end = text.replace(NAMES, (name) => '名'.repeat(name.length)).search(CLAUSE)
-  return (end < 0 ? text : text.slice(0, end)).trim()
-}
-
-/** The next item of a list in one line. */
-const ITEM = /[；;①-⑳]|(?<!\d)\d{1,2}(?:[、．)）]|\.(?!\d))(?!\d)/
+const TEXT_READ = 10_000
+const LINE_READ = 200
 
 export interface Task {
   /** Its first clause, without what stands before it. */
   text: string
-  /** All of its line. */
+  /** All of its item, from there on. */
   line: string
   /** Everything before it, such as a heading that names the subject. */
   before: string
 }
 
-/** What a list of homework begins with: its items need no other sign. */
-const LISTED = new RegExp(
-  String.raw`(?:作业|任务|道法|${SUBJECT})[^，。\n]{0,12}[:：\n是为—]\s*(?:[①-⑳]|\d{1,2}[、．.)）])?\s*$`,
-)
-/** 今天的作业： ends everything that was told before. */
-const ALL_LISTED =
-  /(?:^|[，。！\s])(?:[今本][天日晚周]|周末)?的?作业(?:如下|是|为)?[:：\n]?\s*(?:[①-⑳]|\d{1,2}[、．.)）])?\s*$/
+interface Clause extends Task {
+  /** Right below a heading everything is a task. */
+  isHeaded: boolean
+  /** 今天的作业： stands before it, which ends everything that was told until then. */
+  isAnnounced: boolean
+}
 
+/** 语：, 数： and 英： head the lists of a class. */
 const SHORT_NAMES: Readonly<Record<string, string>> = {
   语: '语文',
   数: '数学',
@@ -136,55 +91,106 @@ const SHORT_NAMES: Readonly<Record<string, string>> = {
   政: '政治',
 }
 
-/** 数学订正卷子 语文抄词语 */
-const SUBJECTS_IN_LINE = new RegExp(String.raw`^.{0,60}${SUBJECT}.{2,60}[^\S\n]${SUBJECT}.*$`, 'gm')
-const SPACE_BEFORE_SUBJECT = new RegExp(String.raw`(?<=${SUBJECT}.{2,60})[^\S\n]+(?=${SUBJECT})`, 'g')
+/** Without the pictures of a chat, and with a sign between the subjects of one line: 数学口算 语文抄词语. */
+function tidied(text: string): string {
+  const plain = text
+    .slice(0, TEXT_READ)
+    .replace(/\r\n?/g, '\n')
+    .replace(/\[\p{Script=Han}{1,4}\]/gu, ' ')
+    .replace(/(\d)\uFE0F?\u20E3/g, '$1、')
+    .replace(/[\u2190-\u21FF\u2600-\u27BF\uFE0F]|[\u{1F000}-\u{1FAFF}]/gu, ' ')
+    .replace(/(^|[\s；;。])([语数英物化生史地政])([:：])/g, (_, gap: string, name: string, colon: string) =>
+      [gap, SHORT_NAMES[name], colon].join(''),
+    )
+  return subjectsIn(plain)
+    .slice(1)
+    .filter(({ at }) => /[^\S\n]|、/.test(plain[at - 1]!))
+    .reduceRight((done, { at }) => `${done.slice(0, at - 1)}；${done.slice(at)}`, plain)
+}
 
-/** Writes out 语：, 数： and 英：, which head the lists of a class, and parts 1、抄词语2、口算 of one line. */
-const withBreaks = (text: string) =>
-  text
-    .replace(
-      /(^|[\s；;。])([语数英物化生史地政])(?=[:：])/g,
-      (_, gap: string, name: string) => gap + SHORT_NAMES[name]!,
-    )
-    .replace(SUBJECTS_IN_LINE, (line) => line.replace(SPACE_BEFORE_SUBJECT, '；'))
-    .replace(/^.{0,20}1[、．.].*$/gm, (line) =>
-      line.replace(/(?<=\p{Script=Han})(?<!第)(?=[2-9][、．.](?!第)\p{Script=Han})/gu, '；'),
-    )
+/** What belongs together, such as 《那一刻，我长大了》 or 第1、3题, or else the sign that ends a clause. */
+const CUT = new RegExp(
+  [
+    String.raw`《[^《》\n]{0,60}》|“[^“”\n]{0,60}”|（[^（）\n]{0,60}）|\([^()\n]{0,60}\)`,
+    String.raw`\d+(?:\s?[:：，,.、．/]\s?\d+)+|(?:unit|lesson|module|page|part|第)\s?\d+`,
+    String.raw`([①-⑳]|\d{1,2}[、．.)）]|[，。；！？,;!?:：\n～~]|\.(?:\s|$))`,
+  ].join('|'),
+  'gi',
+)
+const ITEM_END = /[；;\n①-⑳]|\d{1,2}[、．)）]\D/
+
+const isTold = (text: string) => telling(withoutTitles(text).replace(/（[^（）]*）/g, '')).length > 0
+const isTask = (text: string) => !!codeInWords(text) || amounts(text).length > 0
+
+/** How much of a clause stands before its task, and whether that announces homework. */
+function openingOf(clause: string) {
+  const kinds = new Set<string>()
+  let length = 0
+  let end = 0
+  for (const { kind, text, at } of opening(clause)) {
+    if (/[\p{L}\p{N}《“]/u.test(clause.slice(end, at)) || (kind === 'link' && !kinds.size)) break
+    end = at + text.length
+    kinds.add(kind)
+    // 数学练习册 is called so, unlike 数学：练习册.
+    if (kind !== 'subject' || !/^[\p{L}\p{N}]/u.test(clause.slice(end))) length = end
+  }
+  const marks = /^[^\p{L}\p{N}《“（(]*/u.exec(clause.slice(length))![0]
+  return {
+    length: length + marks.length,
+    ofHomework: kinds.has('homework'),
+    ofSubject: kinds.has('subject'),
+  }
+}
+
+/** The item that a clause begins. */
+function itemAt(text: string, at: number, clause: string): string {
+  const rest = text.slice(at, at + LINE_READ)
+  const end = rest.slice(clause.length).search(ITEM_END)
+  return end < 0 ? rest : rest.slice(0, clause.length + end)
+}
+
+function clausesOf(text: string): Clause[] {
+  const clauses: Clause[] = []
+  let isHeaded = false
+  let isAnnounced = false
+  let from = 0
+  const ends = [...text.matchAll(CUT)].filter(([, sign]) => sign)
+  for (const { index, 1: sign = '' } of [...ends, { index: text.length, 1: '' }]) {
+    const { length, ofHomework, ofSubject } = openingOf(text.slice(from, index))
+    const isHeading = ofHomework || ofSubject
+    const at = from + length
+    const clause = text.slice(at, index).trim()
+    const isLabel = /[:：]/.test(sign)
+    const isOfTask = isTask(clause) || (isLabel && !!subjectByWords(clause))
+    // 作文：我的妈妈 is one task, but 李老师： and 必做： say nothing of it.
+    if (isLabel && isOfTask && !/[:：]/.test(clause) && text[index + 1] !== '\n') continue
+    from = index + sign.length
+    isAnnounced ||= ofHomework && !ofSubject && (!clause || isOfTask)
+    if (!clause || (isLabel && !isOfTask)) {
+      // Between 作业： and ① stands nothing that would end the heading.
+      if (clause || isHeading) isHeaded = isHeading
+      continue
+    }
+    clauses.push({
+      text: clause,
+      line: itemAt(text, at, clause),
+      before: text.slice(0, at),
+      isHeaded: isHeaded || (ofHomework && isOfTask),
+      isAnnounced,
+    })
+    isHeaded &&= isTold(clause)
+  }
+  return clauses
+}
 
 /** The first task of a text; nothing when all of it are greetings and headings. */
 export function firstTask(text: string): Task | undefined {
-  const found: { task?: Task; told?: Task; first?: Task } = {}
-  for (const clause of clausesOf(withBreaks(text.slice(0, TEXT_READ)))) {
-    const before = clause.before.slice(-40)
-    if (ASIDE.test(withoutTitles(clause.text))) found.first ??= clause
-    else if (LISTED.test(before) && (!found.task || ALL_LISTED.test(before))) return clause
-    else if (!found.task) {
-      const code = codeInWords(clause.text)
-      // 请带好圆规。作业：口算一页. What is to be brought or watched may only be told before the homework.
-      if (code === 'other') found.told ??= clause
-      else if (code || AMOUNT.test(clause.text)) found.task = found.told ?? clause
-      found.first ??= clause
-    }
-  }
-  return found.task ?? found.told ?? found.first
-}
-
-function* clausesOf(text: string): Generator<Task> {
-  const lines = text.trim().split(/\r\n?|\n/, LINES_READ)
-  for (const [at, line] of lines.entries()) {
-    const whole = bareLine(line)
-    for (let rest = whole; rest;) {
-      const clause = firstClause(rest)
-      const start = Math.max(0, line.lastIndexOf(clause))
-      // Another item of the same line tells nothing of this one.
-      const next = whole.slice(whole.indexOf(clause) + clause.length).search(ITEM)
-      const item = next < 0 ? whole : whole.slice(0, whole.indexOf(clause) + clause.length + next)
-      if (clause)
-        yield { text: clause, line: item, before: [...lines.slice(0, at), line.slice(0, start)].join('\n') }
-      rest = bareLine(rest.slice(Math.max(1, clause.length + 1)))
-    }
-  }
+  const clauses = clausesOf(tidied(text))
+  const tasks = clauses.filter((clause) => !isTold(clause.text) && (clause.isHeaded || isTask(clause.text)))
+  const first = tasks.find(({ isAnnounced }) => isAnnounced) ?? tasks[0]
+  // 请带好圆规。数学作业：口算一页. What is to be brought may only be told before the homework.
+  const isAside = first && !first.isHeaded && codeInWords(first.text) === 'other'
+  return (isAside ? tasks.find(({ isHeaded }) => isHeaded) : undefined) ?? first ?? clauses[0]
 }
 
 const subjectsOutsideTitles = (text: string) => subjectsIn(withoutTitles(text))
@@ -203,3 +209,17 @@ export const subjectBeside = ({ line }: Task): string | undefined =>
 /** The subject named in a task or, nearest to it, before. */
 export const subjectOfTask = ({ text, before }: Task): string | undefined =>
   subjectNamed(text) ?? subjectsOutsideTitles(before).at(-1)?.subject
+
+/** What is left of a line without greetings and headings. */
+export const bareLine = (line: string): string =>
+  line.slice(openingOf(line.slice(0, LINE_READ)).length).trim()
+
+/** A task without the words that only end it. */
+export function withoutClosing(task: string): string {
+  let end = task.length
+  for (const { text, at } of closing(task).reverse()) {
+    if (at + text.length < end || at < 2) break
+    end = at
+  }
+  return task.slice(0, end).trim()
+}

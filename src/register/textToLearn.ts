@@ -25,7 +25,7 @@ const NO_LESSON = /[\d_=（(@]|[:：](?![“"])|带|交|提醒|注意|记得|谢
 /** A title, often its author, and sentences below. */
 function isBelowTitle(text: string): boolean {
   const [head = '', second = '', third = ''] = text.split(/\s*\n\s*/, 3)
-  const title = head.replace(/^\d{1,2}[、.\s]\s*/, '')
+  const title = head.replace(/^(?:第.{1,3}课|\d{1,2}[、.\s])\s*/, '')
   const isBody = (line: string) => /^.{3,}[，。；！？]/.test(line)
   if (!/^[^，。！？；：,!?;:]{1,16}$/.test(title)) return false
   if (AUTHOR.test(second) && isBody(third)) return !TASK.test(`${title}${second}${third.slice(0, 60)}`)
