@@ -1,9 +1,10 @@
 /** What the replies of the teacher model mean, and how the pupil's answers are counted and filed. */
 
+import { isLettered, wholeQuestion } from '../../common/replies/choices'
 import { findJson, readJson } from '../../common/replies/json'
 import { labelledParts, type LabelledPart } from '../../common/replies/labels'
 import { textOf } from '../../common/replies/members'
-import { questionGroups, questionText } from '../../common/replies/questions'
+import { questionGroups } from '../../common/replies/questions'
 import { plainLines } from '../../common/replies/lines'
 import { isRecord } from '../../common/settings/normalize'
 import { isChinese } from '../../common/text/chinese'
@@ -59,21 +60,38 @@ const BULLET = /^[-*+•]\s+/
 /** It would be read out with the question. */
 const SOLUTION = /(?<!\s)\s*[（(【]?(?:参考|标准|正确)?答案[^:：]{0,4}[:：].*$/
 
+const behind = (mark: RegExp) => (line: string) => (mark.test(line) ? line.replace(mark, '') : '')
+const asking = (line: string) => (/[?？]$/.test(line) ? line : '')
+
 function questionsInLines(text: string): string[] {
-  const lines = plainLines(text).map((line) => line.replace(/\*\*|`+|^\s*[#>]+/g, '').trim())
-  const marked = (mark: RegExp) =>
-    lines.filter((line) => mark.test(line)).map((line) => line.replace(mark, ''))
-  const list = [NUMBER, BULLET].map(marked).find((found) => found.length >= 2)
-  return (list ?? lines.filter((line) => /[?？]$/.test(line)))
-    .map((line) => line.replace(SOLUTION, '').trim())
-    .filter(Boolean)
+  const lines = plainLines(text).map((line) =>
+    line
+      .replace(/\*\*|`+|^\s*[#>]+/g, '')
+      .replace(SOLUTION, '')
+      .trim(),
+  )
+  /** Each with the choices below it. */
+  const questionsBy = (read: (line: string) => string) => {
+    const questions: string[] = []
+    for (const line of lines) {
+      const choice = line.replace(BULLET, '')
+      const question = read(line)
+      if (questions.length > 0 && isLettered(choice)) questions.push(`${questions.pop()}\n${choice}`)
+      else if (question) questions.push(question)
+    }
+    return questions
+  }
+  return (
+    [behind(NUMBER), behind(BULLET)].map(questionsBy).find((found) => found.length >= 2) ??
+    questionsBy(asking)
+  )
 }
 
 /** The questions of a reply, as JSON or as a list of lines; a single line is no list. */
 export function parseQuestionList(reply: string): string[] {
   const json = findJson(reply)
   if (json?.isCut) return []
-  const questions = questionGroups(json?.value).flatMap((group) => group.questions.map(questionText))
+  const questions = questionGroups(json?.value).flatMap((group) => group.questions.map(wholeQuestion))
   if (questions.length >= 2) return questions
   const lines = questionsInLines(reply)
   return lines.length >= 2 ? lines : questions

@@ -124,6 +124,21 @@ test('questions under other names and in other groups', () => {
   expect(parseOralQuestions(reply({ questions: ['一', '二'] })).map(({ q }) => q)).toEqual(['一', '二'])
 })
 
+test('a question comes with its choices, and the judge sees them too', () => {
+  const options = ['A. 4', 'B. 5', 'C. 9']
+  const whole = '下面哪个数是质数？\nA. 4\nB. 5\nC. 9'
+  for (const more of [
+    { options },
+    { 选项: '4\n5\n9' },
+    { A: 4, B: 5, C: 9 },
+    { choices: options.join('　') },
+  ]) {
+    const reply = set({ q: '下面哪个数是质数？', ...more })
+    expect(parseOralQuestions(reply).map(({ q }) => q)).toEqual([whole])
+    expect(writtenJudgePrompt(ITEM, '', parseWrittenQuestions(reply)[0]!, '选 B')).toContain(whole)
+  }
+})
+
 test('the judge is told what there is of an answer', () => {
   const question = { no: 1, q: '题', point: '', part: 'basic' } as const
   const told = (answer: string, photos: number) => writtenJudgePrompt(ITEM, '题干', question, answer, photos)

@@ -1,12 +1,13 @@
 /** The questions of a mastery check as the model sets them, and what its judgement of an answer says. */
+import { wholeQuestion } from '../../../common/replies/choices'
 import { readJson } from '../../../common/replies/json'
 import { memberOf, textOf } from '../../../common/replies/members'
-import { countOf, questionGroups, questionText } from '../../../common/replies/questions'
+import { countOf, questionGroups } from '../../../common/replies/questions'
 import { findVerdict } from '../../../common/replies/verdicts'
 
 export interface OralQuestion {
   no: number
-  /** Worded so that it can be read out. */
+  /** Worded so that it can be read out, and with its choices. */
   q: string
   /** What it tests. */
   point: string
@@ -51,7 +52,7 @@ function questionsIn(reply: string, pointOf: (part: Asked['part'], at: number) =
     const point = textOf(memberOf(one, 'point')) || pointOf(part, at)
     return {
       no: countOf(memberOf(one, 'no')) ?? at + 1,
-      q: questionText(one),
+      q: wholeQuestion(one),
       point,
       ...(hint && { hint }),
       part,

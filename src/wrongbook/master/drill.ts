@@ -1,4 +1,5 @@
 /** The exercises that the model sets around one question, in groups from easy to hard. */
+import { choicesOf } from '../../../common/replies/choices'
 import { readJson } from '../../../common/replies/json'
 import { memberOf, textOf } from '../../../common/replies/members'
 import { countOf, questionGroups, questionText } from '../../../common/replies/questions'
@@ -42,34 +43,6 @@ export function normalizeQuestionType(value: unknown): DrillType {
   return TYPE_WORDS.find(([, words]) => words.test(word))?.[0] ?? 'solve'
 }
 
-const LETTER = /^[（(]?[A-H][)）.、．:：]?$/i
-const LETTERED = /^[（(]?[A-H]\s?[)）.、．:：]/i
-
-/** One choice that came as an object, such as `{"label": "A", "text": "3"}` or `{"A": "3"}`. */
-function choiceOf(choice: unknown): string {
-  if (!isRecord(choice)) return textOf(choice)
-  const entries = Object.entries(choice).map(([name, value]) => [name, textOf(value)] as const)
-  const [name, only] = entries.length === 1 ? entries[0]! : []
-  if (name && only) return LETTER.test(name) ? `${name}. ${only}` : only
-  const texts = entries.map(([, text]) => text).filter(Boolean)
-  const letter = texts.find((text) => LETTER.test(text))
-  const words = texts.find((text) => text !== letter) ?? ''
-  return letter && words && !LETTERED.test(words) ? `${letter.replace(/\W/g, '')}. ${words}` : words
-}
-
-function choicesOf(options: unknown): string[] {
-  const list = Array.isArray(options)
-    ? options
-    : isRecord(options)
-      ? Object.entries(options).map(([letter, text]) => ({ [letter]: text }))
-      : textOf(options).split('\n')
-  const choices = list.map(choiceOf).filter(Boolean)
-  // The answer names its letter.
-  return choices.some((choice) => LETTERED.test(choice) || LETTER.test(choice))
-    ? choices
-    : choices.map((choice, at) => `${String.fromCharCode(65 + at)}. ${choice}`)
-}
-
 function answerOf(answer: unknown, type: DrillType): string {
   if (typeof answer === 'boolean') return answer ? '正确' : '错误'
   if (type === 'judge' && /^[a-z\d]+$/i.test(textOf(answer))) {
@@ -87,7 +60,7 @@ export function parseDrillGroups(reply: string): DrillGroup[] {
   const groups: DrillGroup[] = []
   for (const { about, key, questions } of questionGroups(readJson(reply))) {
     const items = questions.flatMap((item): DrillItem[] => {
-      const choices = choicesOf(memberOf(item, 'options'))
+      const choices = choicesOf(item)
       const named = normalizeQuestionType(memberOf(item, 'type'))
       const type = named !== 'judge' && choices.length > 1 ? 'choice' : named
       const answer = answerOf(memberOf(item, 'answer'), type)
