@@ -25,6 +25,7 @@ import { messageImages, storeDataUrls } from '../images/references'
 import { closeOpenFence, withContinuation } from '../rich/replyBlocks'
 import { isExplained, type PageMaterial } from './material'
 import { materialPrompt } from './materialPrompt'
+import { askedAbout } from './sections'
 
 const SAVE_MS = 1500
 
@@ -167,12 +168,19 @@ export class PageSession {
     const text = question.text.trim()
     const images = (question.images ?? []).filter(Boolean)
     if (!text && !images.length) return
-    const material = page.material(text)
+    const material = page.material(this.#about([question.focus, text].filter(Boolean).join('\n')))
     if (!material) return this.#set({ error: page.emptyError })
     const replyId = newId('a')
     const stream = this.#receive('kb', replyId)
     const request = (this.#request = { stream, done: Promise.resolve() })
     request.done = this.#answer({ ...question, text, images }, page, material, replyId, stream)
+  }
+
+  /** What its material has to hold, for a question in front of which so many messages stand. */
+  #about(question: string, before?: number): string {
+    const earlier = this.state.getState().messages.slice(0, before)
+    const texts = earlier.flatMap(({ role, text }) => (role === 'user' ? text.slice(0, 500) : []))
+    return askedAbout(question, texts)
   }
 
   async #answer(
@@ -252,7 +260,7 @@ export class PageSession {
     const at = messages.findIndex((message) => message.id === id)
     const asked = messages.slice(0, at).findLast(({ role }) => role === 'user')
     const own = asked ? messageImages(asked) : []
-    const material = page.material(asked?.text ?? '')
+    const material = page.material(this.#about(asked?.text ?? '', at - 1))
     const turn = {
       imageFresh: own.length > 0,
       material: material ? materialPrompt(material, page) : '',

@@ -13,7 +13,7 @@ import {
 } from './material'
 import { materialPrompt } from './materialPrompt'
 import { htmlToMarkdown, tidyMaterialText, truncateMaterial } from './materialText'
-import { pickSections, scoreSections, splitSections } from './sections'
+import { askedAbout, pickSections, scoreSections, splitSections } from './sections'
 
 it.each([
   [
@@ -75,6 +75,33 @@ it('tells the pupil how much of the page goes along', () => {
     `${start}（较长，已按提问带入第 2 节 / 全 3 节，小标题全文都在），哪里不明白马上问`,
   )
   expect(fit('短').notice).toBe('已带入作后检查1字，哪里不明白马上问')
+})
+
+it('brings the questions that are named, with the text that they are about', () => {
+  const page = (no: number) =>
+    `【第 ${no} 页】\nPassage ${no}.\n${'The boy walked on. '.repeat(80)}\n${no * 2 - 1}. 题甲${no}\nA. yes\n${no * 2}. 题乙${no}`
+  const content = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(page).join('\n\n')
+  const homework = (question: string) => assignmentTextMaterial({ requirement: '', content }, question)!.text
+  const report = Array.from(
+    { length: 40 },
+    (_, at) => `## 第 ${at + 1} 题：用简便方法计算\n讲${at + 1}。${'先看条件。'.repeat(40)}`,
+  )
+  for (const [question, no, own] of [
+    ['第15题为什么选B', 8, '题甲8'],
+    ['第十六题呢', 8, '题乙8'],
+    ['第 9、18 题', 9, '题乙9'],
+    ['第六页那篇讲了什么', 6, '题甲6'],
+    ['17', 9, '题甲9'],
+    [askedAbout('没听懂，再讲一遍', ['作文怎么写', '第15题为什么选B', '好的']), 8, '题甲8'],
+  ] as const) {
+    expect(homework(question)).toContain(own)
+    expect(homework(question)).toContain(`Passage ${no}.`)
+  }
+  for (const no of [1, 9, 29, 40]) {
+    const { text } = fitMaterial({ key: 'lesson', label: '', icon: '' }, report.join('\n'), `第${no}题`, 6000)
+    expect(text).toContain(`讲${no}。${'先看条件。'.repeat(40)}`)
+    expect(text.length).toBeLessThanOrEqual(6000)
+  }
 })
 
 it('numbers the sections that have text and weighs them', () => {
