@@ -1,21 +1,14 @@
 import { render } from '@testing-library/react'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { useFollowEnd } from './useFollowEnd'
 
 function List({ ids }: { ids: readonly string[] }) {
   const { list } = useFollowEnd(ids.map((id) => ({ id, role: 'user' as const })))
-  return (
-    <div
-      data-testid="list"
-      ref={(box) => {
-        if (box) Object.defineProperties(box, { scrollHeight: { value: 900 }, clientHeight: { value: 100 } })
-        list.current = box
-      }}
-    />
-  )
+  return <div data-testid="list" ref={list} />
 }
 
 it('leads to a new question, wherever the list went while nobody was told', () => {
+  vi.spyOn(HTMLElement.prototype, 'scrollHeight', 'get').mockReturnValue(900)
   const { rerender, getByTestId } = render(<List ids={['a']} />)
   const list = getByTestId('list')
   expect(list.scrollTop).toBe(900)
@@ -23,4 +16,5 @@ it('leads to a new question, wherever the list went while nobody was told', () =
   list.scrollTop = 0
   rerender(<List ids={['a', 'b']} />)
   expect(list.scrollTop).toBe(900)
+  vi.restoreAllMocks()
 })
