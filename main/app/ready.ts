@@ -33,6 +33,7 @@ import { createTray } from '../windows/tray'
 import { noticeDamage } from './damageNotice'
 import type { SelfTests } from './selfTests'
 import { openFirstFiles } from './firstFiles'
+import { noticeUnfinishedImport } from './importNotice'
 import { bootUsageLog } from './usage'
 
 /**
@@ -66,7 +67,10 @@ export async function ready(tests: SelfTests): Promise<void> {
   applyAutostart(getSettings().autostart)
   setAppMenu()
   // A first frame has no time for old records.
-  createWindow().once('ready-to-show', () => void repairStoredData())
+  createWindow().once('ready-to-show', () => {
+    void noticeUnfinishedImport()
+    void repairStoredData()
+  })
   createTray()
 }
 

@@ -9,6 +9,7 @@ import { setDataRoot } from '../base/dataRoot'
 import { inLine } from '../base/inLine'
 import { loadUsers } from '../users/users'
 import { backupInto, importFrom, aroundImport } from './backup'
+import { unfinishedImport } from './begunImport'
 
 // Pages and their staleness are tested with real windows.
 vi.mock('../base/staleness')
@@ -211,6 +212,31 @@ test('a disk that fills up in the middle of a file leaves the old file and nothi
   expect(records()).toMatchObject({ [names[0]!]: 'new', [names[1]!]: 'old' })
   expect(Object.keys(records()).filter((name) => name.endsWith('.tmp'))).toEqual([])
   expect(getSettings().nickname).toBe('old')
+})
+
+test('an import that was killed is known at the next start, and importing again completes it', async () => {
+  const photos = ['a', 'b', 'c'].map((name) => `users/u_default/images/${name}.jpg`)
+  fill(usb, Object.fromEntries(photos.map((name) => [name, name])))
+  fill(usb, { 'users.json': '{"v":1}', 'settings.json': '{"nickname":"小明"}' })
+  const killed = path.join(base, 'killed')
+  const copy = fs.copyFileSync
+  vi.spyOn(fs, 'copyFileSync').mockImplementation((from, to) => {
+    if (data !== killed && String(from).endsWith('b.jpg')) fs.cpSync(data, killed, { recursive: true })
+    return copy(from, to)
+  })
+  expect(await unfinishedImport()).toBeUndefined()
+  expect((await importFrom(usb)).ok).toBe(true)
+  expect(await unfinishedImport()).toBeUndefined()
+
+  const whole = records()
+  data = killed
+  app.setPath('userData', killed)
+  invalidateSettingsCache()
+  expect(Object.keys(records())).not.toContain(photos[2])
+  expect(await unfinishedImport()).toBe('usb')
+  expect((await importFrom(usb)).ok).toBe(true)
+  expect(records()).toEqual(whole)
+  expect(await unfinishedImport()).toBeUndefined()
 })
 
 test('a backup that the disk cannot hold is refused before anything is copied', async () => {

@@ -14,6 +14,7 @@ import { DEFAULT_SETTINGS } from '../settings/defaults'
 import { writeSettingsFile } from '../settings/file'
 import { getSettings, invalidateSettingsCache } from '../settings/store'
 import { saveUsers } from '../users/users'
+import { forgetImport, noteImportBegun } from './begunImport'
 import { checkFree, checkSpace, copyUserTree, findLink, findSpoiler, isWithin, type Tree } from './copyTree'
 import { layoutOf, withoutUsersFolder } from './layout'
 import { mergeRecords, spoiledRecord, usersOf } from './records'
@@ -95,12 +96,14 @@ export async function importFrom(chosen: string): Promise<ImportReply> {
     await Promise.allSettled(aroundImport.map(({ before }) => before()))
     try {
       await copyWhenFree(trees, (copy) => {
+        noteImportBegun(dir)
         // First, so that nobody's work lies here without him being listed.
         if (next.users) saveUsers(next.users)
         copy()
         if (next.settings) writeSettingsFile(next.settings)
         markPagesStale()
       })
+      await forgetImport()
     } finally {
       // Also after a failure: what was copied until then stays.
       invalidateSettingsCache()

@@ -1,5 +1,6 @@
 import path from 'node:path'
 import { machineRoot } from '../base/dataRoot'
+import { IMPORT_MARK } from './begunImport'
 
 /** Entries at the top of the data folder that belong to the user. */
 const BACKUP_KEEP_DIRS = new Set([
@@ -50,9 +51,10 @@ const BACKUP_SKIP_NAMES = new Set([
 
 /**
  * What makes this very computer known: its number, and the pairing with the parents. Another one that took them over
- * would be mistaken for this one, and somebody else's pairing would send him the child's work.
+ * would be mistaken for this one, and somebody else's pairing would send him the child's work. Neither is an import that
+ * another one began of any meaning here.
  */
-const OWN_NAMES = ['device-id', 'parent-link.json']
+const OWN_NAMES = ['device-id', 'parent-link.json', IMPORT_MARK]
 
 /** These are read and merged, never copied over the present ones. */
 const MERGED_NAMES = ['users.json', 'settings.json']
