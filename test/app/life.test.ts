@@ -114,14 +114,13 @@ test('a killed application leaves whole files and starts again beside its remain
   mkdirSync(dirname(wrongItems), { recursive: true })
   writeFileSync(wrongItems, '{"v": 1, "data": [{"id": "w1"')
   writeFileSync(join(first.dataDir, 'settings.json'), '{"nickname":')
+  writeFileSync(join(first.dataDir, 'import-begun.json'), JSON.stringify({ dir: '/usb/Pelomi数据备份-1' }))
   const again = await launch({ dataDir: first.dataDir })
   const kept = await (await again.page()).evaluate(() => window.veskoAPI!.loadChatConversation!())
   expect(kept?.title).toHaveLength(200_000)
-  for (const name of ['错题库', '设置']) {
-    await until(`the notice of 「${name}」`, async () =>
-      (await again.control.calls()).some(({ detail }) =>
-        JSON.stringify(detail).includes(`「${name}」的文件损坏`),
-      ),
+  for (const notice of ['「错题库」的文件损坏', '「设置」的文件损坏', '把「Pelomi数据备份-1」再导入一次']) {
+    await until(`the notice of ${notice}`, async () =>
+      (await again.control.calls()).some(({ detail }) => JSON.stringify(detail).includes(notice)),
     )
   }
   expect(readFileSync(wrongItems, 'utf8')).toContain('w1')
