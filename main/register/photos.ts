@@ -1,5 +1,5 @@
 import { PAGE_CUT, photoBroken } from '../../common/assignment/pageNotes'
-import { NOT_SHOWN } from '../../common/images/notices'
+import { NOT_SHOWN, noPictureText } from '../../common/images/notices'
 import type { AppSettings } from '../../common/records/settings'
 import { askAgain } from '../analysis/askAgain'
 import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
@@ -34,7 +34,8 @@ export async function pickPhotos(from: Asker, title?: string): Promise<string[]>
   const reasons = new Set<string>()
   for (const path of paths) {
     try {
-      if (!(await isPicture(await readBytes(path)))) throw new Error(NOT_SHOWN)
+      const bytes = await readBytes(path)
+      if (!(await isPicture(bytes))) throw new Error(noPictureText(bytes, NOT_SHOWN))
       names.push(await whenFree(() => saveImageFromFile(path)))
     } catch (error) {
       logLine('store', `照片导入失败 ${path}：${errorText(error)}`)

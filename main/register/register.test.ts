@@ -232,14 +232,16 @@ test('chosen photos are stored; those that can’t be used are left out, and the
   fs.writeFileSync(file, photo)
   const text = path.join(bed.dir, '作业.jpg')
   fs.writeFileSync(text, '不是照片')
-  dialog.chosen = [file, path.join(bed.dir, 'gone.png'), text, file]
+  const pdf = path.join(bed.dir, '卷子.jpg')
+  fs.writeFileSync(pdf, '%PDF-1.4')
+  dialog.chosen = [file, path.join(bed.dir, 'gone.png'), text, file, pdf]
   const names = (await page.ask('img:pick')) as string[]
   expect(names).toEqual([expect.stringMatching(/^[0-9a-f]{16}\.jpg$/), names[0]])
   expect(fs.readFileSync(path.join(bed.dir, 'images', names[0]!))).toEqual(photo)
   expect(bed.logged[0]).toContain(`[store] 照片导入失败 ${dialog.chosen[1]}：`)
-  expect(bed.logged.at(-1)).toBe('[store] 导入照片 2/4 张')
-  const why = /^文件或文件夹已经不在原来的位置了.*\n有一张图片在这里显示不出来/s
-  expect(page.events).toEqual([['img:left-out', 2, expect.stringMatching(why)]])
+  expect(bed.logged.at(-1)).toBe('[store] 导入照片 2/5 张')
+  const why = /^文件或文件夹已经不在原来的位置了.*\n有一张图片在这里显示不出来.*\n选的是 PDF/s
+  expect(page.events).toEqual([['img:left-out', 3, expect.stringMatching(why)]])
   const images = path.join(bed.dir, 'images')
   fs.rmSync(images, { recursive: true })
   fs.writeFileSync(images, 'no folder')

@@ -43,6 +43,10 @@ it('says why a file is left out: no picture, or one on a stick that was pulled o
   expect(message(capture)).toMatch(/读不到了/)
   await capture.addFiles(files(1))
   expect(message(capture)).toMatch(/HEIC/)
+  for (const type of ['application/pdf', 'image/jpeg', '']) {
+    await capture.addFiles([new File(['%PDF-1.7 作业'], 'a', { type })])
+    expect(message(capture)).toMatch(/^选的是 PDF.*截图/)
+  }
   expect(capture.values).toEqual(['1.jpg'])
 })
 

@@ -1,6 +1,6 @@
 /** The pile of pictures that is being made with the camera and from the disk, until it is handed in. */
 import { createStore } from 'zustand'
-import { NOT_SHOWN, PHONE_FORMAT } from '../../common/images/notices'
+import { NOT_SHOWN, noPictureText, PHONE_FORMAT } from '../../common/images/notices'
 import { bridge, plainMessage } from '../bridge'
 import { compressImage, compressSteps, editPixels, rotateDataUrl, type Turn } from '../images/encode'
 import { isPhoto } from '../images/dataUrl'
@@ -26,18 +26,18 @@ export function cropOf(box: Rect | null, width: number, height: number): Rect | 
 
 /** A file as a picture that can be marked; one without a type may still be one. */
 async function pictureFrom(file: File): Promise<{ value: string } | { problem: string }> {
-  if (file.type && !isPhoto(file)) return { problem: `选的文件不是图片。${PHONE_FORMAT}` }
-  const small = await compressImage(file, CAPTURE_MAX_SIDE, QUALITY, CAPTURE_MAX_BYTES).catch(() => '')
+  const isOther = file.type && !isPhoto(file)
+  const small =
+    !isOther && (await compressImage(file, CAPTURE_MAX_SIDE, QUALITY, CAPTURE_MAX_BYTES).catch(() => ''))
   if (small) return { value: small }
   // A stick that was pulled out, or a file that was moved since.
-  const isThere = await file
-    .slice(0, 1)
+  const start = await file
+    .slice(0, 1024)
     .arrayBuffer()
-    .then(
-      () => true,
-      () => false,
-    )
-  return { problem: isThere ? NOT_SHOWN : '有一张图片读不到了：U 盘拔掉了，或者文件被移走了。请重新选一次' }
+    .catch(() => null)
+  if (!start) return { problem: '有一张图片读不到了：U 盘拔掉了，或者文件被移走了。请重新选一次' }
+  const otherwise = isOther ? `选的文件不是图片。${PHONE_FORMAT}` : NOT_SHOWN
+  return { problem: noPictureText(new Uint8Array(start), otherwise) }
 }
 
 export class Capture {

@@ -1,5 +1,5 @@
 /** Why services refuse or don't answer: how each cause is known, what a pupil reads, and what a grown-up does. */
-import { BUTTONS, SETTING } from '../../common/names'
+import { BUTTONS, SETTING, settingsPlace } from '../../common/names'
 import { USED_UP } from '../../common/text/usedUp'
 
 export type Service = 'chat' | 'speech' | 'marking'
@@ -70,9 +70,15 @@ const REASONS: readonly Reason[] = [
   },
   {
     cause: 'model',
-    pattern: /ModelNotOpen|(?<!批改接口 |语音合成 )HTTP 404\b/i,
+    pattern: /ModelNotOpen/i,
     told: '要用的模型还没有开通，请大人到火山方舟控制台的「开通管理」里开通',
     advice: '要用的模型还没有开通。请到火山方舟控制台的「开通管理」里开通它，再测一次。',
+  },
+  {
+    cause: 'model',
+    pattern: /(?<!批改接口 |语音合成 )HTTP 404\b/i,
+    told: `要用的模型没有开通，或者名称写错了，请大人到「${settingsPlace('model')}」里检查`,
+    advice: `要用的模型没有开通，或者名称写错了。请到「${settingsPlace('model')}」核对名称；没有写错，就到火山方舟控制台的「开通管理」里开通它。然后再测一次。`,
   },
   {
     cause: 'right',
