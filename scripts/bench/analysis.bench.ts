@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import sharp from 'sharp'
 import type * as Main from './analysis.entry'
-import { loadMain, timed, type Measurement, type Row } from './frame'
+import { inTime, loadMain, timed, type Measurement, type Row } from './frame'
 
 const PHOTOS = 6
 const RUNS = 10
@@ -103,7 +103,7 @@ async function measure(): Promise<Row[]> {
       const alone = await timed(decode)
       delay.reset()
       delay.enable()
-      const whole = await timed(() => analyse(id))
+      const whole = await timed(() => inTime('分析的结束', analyse(id)))
       delay.disable()
       const failed = main.loadJobs().find(({ status }) => status !== 'done')
       if (failed) throw new Error(`分析没有成功，测量不算数：${failed.error}`)

@@ -1,7 +1,7 @@
 // An ask bag that was filled for a year: until it is there, and until its list is.
 import type { Page } from 'playwright-core'
 import { startPupil } from '../../test/app/pupil'
-import type { Measurement, Row } from './frame'
+import { inTime, type Measurement, type Row } from './frame'
 
 const RUNS = 9
 const QUESTIONS = 500
@@ -24,18 +24,21 @@ const fill = (page: Page) =>
 
 /** From a press until `shown` is painted. */
 const open = (page: Page, press: string, shown: string) =>
-  page.evaluate(
-    ([press, shown]) =>
-      new Promise<number>((resolve) => {
-        const start = performance.now()
-        document.querySelector<HTMLElement>(`[data-act="${press}"]`)!.click()
-        const look = () => {
-          const there = document.querySelector(`[data-act="${shown}"]`)
-          requestAnimationFrame(there ? () => resolve(performance.now() - start) : look)
-        }
-        look()
-      }),
-    [press, shown],
+  inTime(
+    shown,
+    page.evaluate(
+      ([press, shown]) =>
+        new Promise<number>((resolve) => {
+          const start = performance.now()
+          document.querySelector<HTMLElement>(`[data-act="${press}"]`)!.click()
+          const look = () => {
+            const there = document.querySelector(`[data-act="${shown}"]`)
+            requestAnimationFrame(there ? () => resolve(performance.now() - start) : look)
+          }
+          look()
+        }),
+      [press, shown],
+    ),
   )
 
 async function measure(): Promise<Row[]> {

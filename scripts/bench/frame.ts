@@ -32,6 +32,16 @@ export async function timed(work: () => unknown): Promise<number> {
   return performance.now() - start
 }
 
+/** The outcome of `work`, or after some minutes a word on what didn't come: a page can wait for ever. */
+export async function inTime<T>(what: string, work: Promise<T>, minutes = 3): Promise<T> {
+  let timer: NodeJS.Timeout | undefined
+  const late = new Promise<never>((_, reject) => {
+    const tell = () => reject(new Error(`等了 ${minutes} 分钟，没有等到：${what}`))
+    timer = setTimeout(tell, minutes * 60_000)
+  })
+  return Promise.race([work, late]).finally(() => clearTimeout(timer))
+}
+
 const show = (ms: number, unit = 'ms') => `${ms < 10 ? ms.toFixed(2) : ms.toFixed(0)} ${unit}`
 
 /** Chinese characters take two columns of a terminal. */

@@ -9,7 +9,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { BUILD } from '../setup/root.mjs'
 import { findBrowser } from '../setup/system.mjs'
-import type { Measurement, Row } from './frame'
+import { inTime, type Measurement, type Row } from './frame'
 
 const RUNS = 9
 const BLANK = `<!doctype html><title>-</title><script>
@@ -38,7 +38,7 @@ async function openApplication(data: string): Promise<number> {
     child.once('exit', () => reject(new Error(`The application ended early:\n${output}`)))
   })
   try {
-    return await painted
+    return await inTime('应用的首帧', painted)
   } finally {
     await end(child)
   }
@@ -73,10 +73,11 @@ async function openBlank(profile: string): Promise<number> {
     { stdio: 'ignore' },
   )
   try {
-    return await new Promise<number>((resolve, reject) => {
+    const shown = new Promise<number>((resolve, reject) => {
       painted = () => resolve(performance.now() - start)
       child.once('exit', () => reject(new Error('The browser ended early')))
     })
+    return await inTime('空白页的首帧', shown)
   } finally {
     await end(child)
     server.closeAllConnections()

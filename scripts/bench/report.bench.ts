@@ -2,7 +2,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { launch } from '../../test/app/harness'
-import type { Measurement, Row } from './frame'
+import { inTime, type Measurement, type Row } from './frame'
 
 const HOMEWORK = 1000
 const OPERATIONS = 15_000
@@ -125,7 +125,10 @@ async function measure(): Promise<Row[]> {
   const app = await launch({ prepare: (dataDir) => Promise.resolve(write(dataDir)) })
   // No debugger takes part: it would get a copy of every record as text.
   const { id } = await app.window()
-  const runs = (await app.control.evaluate(id, OPEN)) as { ready: number; held: number }[]
+  const runs = (await inTime('学情分析的事实', app.control.evaluate(id, OPEN), 10)) as {
+    ready: number
+    held: number
+  }[]
   return [
     { what: '事实就绪', ms: runs.map(({ ready }) => ready) },
     { what: '其中页面最长停顿', ms: runs.map(({ held }) => held) },

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { startPupil } from '../../test/app/pupil'
 import { speak } from '../../test/services/speechSamples'
-import type { Measurement, Row } from './frame'
+import { inTime, type Measurement, type Row } from './frame'
 
 const RUNS = 7
 const TURNS = 5
@@ -57,22 +57,26 @@ const growEars = (page: Page) =>
 
 /** From a press until a reply with this text is painted. */
 const untilShown = (page: Page, press: string, key: string, text: string) =>
-  page.evaluate(
-    ([press, key, text]) =>
-      new Promise<number>((resolve) => {
-        const start = performance.now()
-        const target = document.querySelector<HTMLElement>(press!)!
-        if (key) target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
-        else target.click()
-        const look = () => {
-          const replies = [...document.querySelectorAll('[data-role="ai"]')]
-          if (replies.some(({ textContent }) => textContent.includes(text!)))
-            requestAnimationFrame(() => resolve(performance.now() - start))
-          else requestAnimationFrame(look)
-        }
-        look()
-      }),
-    [press, key, text],
+  inTime(
+    `回答里的「${text}」`,
+    page.evaluate(
+      ([press, key, text]) =>
+        new Promise<number>((resolve) => {
+          const start = performance.now()
+          const target = document.querySelector<HTMLElement>(press!)!
+          if (key)
+            target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+          else target.click()
+          const look = () => {
+            const replies = [...document.querySelectorAll('[data-role="ai"]')]
+            if (replies.some(({ textContent }) => textContent.includes(text!)))
+              requestAnimationFrame(() => resolve(performance.now() - start))
+            else requestAnimationFrame(look)
+          }
+          look()
+        }),
+      [press, key, text],
+    ),
   )
 
 const typeLetter = (page: Page) =>

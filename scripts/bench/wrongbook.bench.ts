@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { todayStr } from '../../common/time/date'
 import { addDays } from '../../common/time/days'
 import { launch } from '../../test/app/harness'
-import type { Measurement, Row } from './frame'
+import { inTime, type Measurement, type Row } from './frame'
 
 const RUNS = 9
 const SUBJECTS = ['数学', '物理', '英语', '语文', '化学', '历史', '地理']
@@ -68,22 +68,25 @@ async function measure(): Promise<Row[]> {
   const page = await app.page()
   /** From a press or a typed text to the frame that shows what it leads to. */
   const until = (act: string, text: string | null, done: string) =>
-    page.evaluate(
-      async ([act, text, done]) => {
-        const at = document.querySelector<HTMLInputElement>(act!)!
-        const start = performance.now()
-        if (text === null) at.click()
-        else {
-          Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(at, text)
-          at.dispatchEvent(new InputEvent('input', { bubbles: true }))
-        }
-        const frame = () => new Promise(requestAnimationFrame)
-        do await frame()
-        while (!document.querySelector('[data-act="wb-item"]')?.textContent?.includes(done!))
-        await frame()
-        return performance.now() - start
-      },
-      [act, text, done] as const,
+    inTime(
+      `错题里的「${done}」`,
+      page.evaluate(
+        async ([act, text, done]) => {
+          const at = document.querySelector<HTMLInputElement>(act!)!
+          const start = performance.now()
+          if (text === null) at.click()
+          else {
+            Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(at, text)
+            at.dispatchEvent(new InputEvent('input', { bubbles: true }))
+          }
+          const frame = () => new Promise(requestAnimationFrame)
+          do await frame()
+          while (!document.querySelector('[data-act="wb-item"]')?.textContent?.includes(done!))
+          await frame()
+          return performance.now() - start
+        },
+        [act, text, done] as const,
+      ),
     )
   /** The longest time between two frames on the way from the top of the list to its end, or of as many at rest. */
   const scroll = (rest = false) =>

@@ -9,7 +9,7 @@ import type { HomeworkKey } from '../../test/week/homework'
 import { writeWeek } from '../../test/week'
 import { writeYear } from '../../test/year'
 import { ROOT } from '../setup/root.mjs'
-import type { Measurement, Row } from './frame'
+import { inTime, type Measurement, type Row } from './frame'
 
 const RUNS = 5
 const BOARDS = 200
@@ -80,7 +80,7 @@ async function live(dataDir: string, ids: Record<HomeworkKey, string>): Promise<
   const { app, end } = await startOn(dataDir)
   try {
     const { id } = await app.window()
-    const run = async (code: string) => Number(await app.control.evaluate(id, code))
+    const run = async (code: string) => Number(await inTime(code, app.control.evaluate(id, code)))
     await run(HELPERS)
     await run(`press('', '[data-act="s-card"]')`)
     const start = performance.now() - started
