@@ -1,17 +1,31 @@
 /**
  * Takes a server-sent-event body apart into the JSON objects of its `data:` lines, however the bytes are cut.
- * Lines that are no JSON, comments and event names are skipped; a last line without its end is dropped.
+ * Lines that are no JSON, comments and event names are skipped; a last line without its end is no event of its own.
  */
 export class EventStreamReader {
   private readonly decoder = new TextDecoder()
   private rest = ''
+  private isClosed = false
+
+  /** Whether the closing event has come; it says all that it has to say before its line ends. */
+  get closed(): boolean {
+    return this.isClosed || isClosing(this.rest.trim())
+  }
+
+  /** What a line holds that never ended, if it came whole. */
+  get unended(): unknown {
+    return parseLine(this.rest.trim())
+  }
 
   read(chunk: Uint8Array): unknown[] {
     const lines = (this.rest + this.decoder.decode(chunk, { stream: true })).split('\n')
     this.rest = lines.pop() ?? ''
+    this.isClosed ||= lines.some((line) => isClosing(line.trim()))
     return lines.map((line) => parseLine(line.trim())).filter((event) => event !== undefined)
   }
 }
+
+const isClosing = (line: string) => /^data:\s*\[DONE\]$/.test(line)
 
 function parseLine(line: string): unknown {
   if (!line.startsWith('data:')) return undefined

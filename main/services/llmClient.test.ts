@@ -106,6 +106,25 @@ test('odd lines of a stream lose nothing, and text after the closing mark still 
   expect(heard).toEqual(['想', '一', '二'])
 })
 
+test.each([
+  ['breaks off', '', ['length']],
+  ['breaks off in a line', 'data: {"choices":[{"delta":{"cont', ['length']],
+  ['tells why it ends', 'data: {"choices":[{"delta":{},"finish_reason":"stop"}]}\n\n', ['stop']],
+  ['tells it without a line end', 'data: {"choices":[{"delta":{},"finish_reason":"stop"}]}', ['stop']],
+  ['is closed', 'data: [DONE]\n\n', []],
+  ['is closed without a line end', 'data: [DONE]', []],
+])('a stream that %s', async (_, ending, reasons) => {
+  const start = 'data: {"choices":[{"delta":{"content":"一、"}}]}\n\n'
+  const odd = await startService((_, response) => response.end(start + ending) as unknown as void)
+  const finished: string[] = []
+  const answer = await new SiliconFlowClient(odd.url, 'k').chat([], {
+    onDelta: () => {},
+    onFinish: (reason) => finished.push(reason),
+  })
+  await odd.close()
+  expect([answer, finished]).toEqual(['一、', reasons])
+})
+
 test('a failure reported inside a reply of status 200 fails the call', async () => {
   service.when('欠费', { text: '讲到一', error: '账户已欠费' })
   await expect(ask('欠费', { onDelta: () => {} })).rejects.toThrow('账户已欠费')

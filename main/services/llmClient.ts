@@ -204,6 +204,11 @@ async function readStream(
 ): Promise<string> {
   const events = new EventStreamReader()
   let text = ''
+  let isWhole = false
+  const finish = (reason: string) => {
+    isWhole = true
+    opts.onFinish?.(reason)
+  }
   const answer = new ThinkingFilter((piece) => {
     text += piece
     opts.onDelta?.(piece)
@@ -219,13 +224,17 @@ async function readStream(
       if (content) answer.add(content)
       if (choice.finish_reason) {
         answer.finish()
-        opts.onFinish?.(choice.finish_reason)
+        finish(choice.finish_reason)
       }
       // A callback may have aborted the call while more of this chunk, or nothing at all, was left to read.
       opts.signal?.throwIfAborted()
     }
   }
   answer.finish()
+  const last = firstChoice(events.unended as Reply | null)
+  if (last?.finish_reason && !last.delta?.content) finish(last.finish_reason)
+  // A connection that just ends is no end of an answer.
+  if (!isWhole && !events.closed) finish('length')
   return withoutThinking(text)
 }
 
