@@ -278,9 +278,17 @@ it('continues a cut reply until the model comes to its end', async () => {
 
   session.continueReply(reply(), page)
   await settled()
+  main.say('delta', '\n```\n三')
+  main.say('finish', 'length')
   main.asked[2]!.answer('\n```\n三')
   await settled()
-  expect(reply().text).toBe('一、二、\n```\n三\n```')
+  // A block that was cut again stays open for its rest.
+  expect(reply()).toMatchObject({ text: '一、二、\n```\n三', truncated: true })
+  session.continueReply(reply(), page)
+  await settled()
+  main.asked[3]!.answer('角形')
+  await settled()
+  expect(reply().text).toBe('一、二、\n```\n三角形\n```')
   expect(reply().truncated).toBeUndefined()
 })
 

@@ -22,7 +22,7 @@ import { StreamedReply } from '../conversation/StreamedReply'
 import { requestErrorText } from '../window/requestError'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import { messageImages, storeDataUrls } from '../images/references'
-import { closeOpenFence, withContinuation } from '../rich/replyBlocks'
+import { endedContinuation, withContinuation } from '../rich/replyBlocks'
 import { isExplained, type PageMaterial } from './material'
 import { materialPrompt } from './materialPrompt'
 import { askedAbout } from './sections'
@@ -267,7 +267,7 @@ export class PageSession {
       subject: page.subject ?? '',
     }
     this.#set({ continuingId: id })
-    const whole = (text: string) => withContinuation(before, text.slice(before.length))
+    const whole = (text: string) => withContinuation(before, text.slice(before.length), true)
     const stream = this.#receive('chat', id, before, whole)
     const ask = (images: string[]) => {
       const told = tellPhotos(messages.slice(0, at), images)
@@ -280,12 +280,11 @@ export class PageSession {
         ask,
         () => stream.text !== before || stream.stopped,
       )
-      // What went in circles was shown while it came; the answer holds what is worth keeping.
-      const text = stream.text === before || stream.reason === 'repeat' ? before + answer : stream.text
-      this.#reply(id, closeOpenFence(whole(text)), { truncated: stream.cut || undefined })
+      this.#reply(id, endedContinuation(before, stream, answer), { truncated: stream.cut || undefined })
       this.#set({ error: undefined })
     } catch (error) {
-      this.#reply(id, whole(stream.text), { truncated: true })
+      const text = endedContinuation(before, { text: stream.text, reason: 'length' }, '')
+      this.#reply(id, text, { truncated: true })
       this.#set({ error: requestErrorText(error) })
     } finally {
       this.#set({ continuingId: undefined })

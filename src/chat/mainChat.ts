@@ -9,7 +9,7 @@ import { compressImage } from '../images/encode'
 import { isDataUrl, messageImages, storeDataUrls } from '../images/references'
 import { tellGonePhotos } from '../images/photoNotes'
 import { markParentSummaryDirty } from '../window/summaryDirty'
-import { closeOpenFence, withContinuation } from '../rich/replyBlocks'
+import { endedContinuation, withContinuation } from '../rich/replyBlocks'
 import { Speaker } from '../voice/Speaker'
 import { withCarriedPhotos } from '../conversation/carriedPhotos'
 import { attachPhotos } from './attachments'
@@ -241,11 +241,10 @@ export async function continueReply({ id }: ChatMessage): Promise<void> {
   if (!question || !reply.text.trim() || occupied() || now().continuingId) return
   set({ continuingId: id })
   let text = reply.text
-  const whole = () => withContinuation(reply.text, text.slice(reply.text.length))
   patchMessage(id, { pending: true, truncated: undefined })
   const onText = (written: string) => {
     text = written
-    patchMessage(id, { text: whole() })
+    patchMessage(id, { text: withContinuation(reply.text, text.slice(reply.text.length), true) })
   }
   try {
     const history = buildHistoryIncluding(saidWith(question), question)
@@ -259,14 +258,12 @@ export async function continueReply({ id }: ChatMessage): Promise<void> {
       ask,
       () => text !== reply.text,
     )
-    // What went in circles was shown while it came; the answer holds what is worth keeping.
-    if (text === reply.text || reason === 'repeat') text = reply.text + rest
     const truncated = reason === 'length' || undefined
     const looped = reason === 'repeat' || reply.looped
-    // A block that is still to be finished stays open for the rest of it.
-    settleMessage(id, { text: truncated ? whole() : closeOpenFence(whole()), truncated, looped })
+    settleMessage(id, { text: endedContinuation(reply.text, { text, reason }, rest), truncated, looped })
   } catch (error) {
-    settleMessage(id, { truncated: true })
+    const broken = { text, reason: 'length' }
+    settleMessage(id, { text: endedContinuation(reply.text, broken, ''), truncated: true })
     if (findMessage(id))
       addNotice('contfail', `继续生成未完成（上面写好的部分已保留）：${requestErrorText(error)}`)
   } finally {

@@ -5,7 +5,7 @@ import { bridge } from '../bridge'
 import { dedupeMessageIds, type ChatMessage, type HistoryEntry } from '../conversation/messages'
 import { StoredTalk } from '../conversation/StoredTalk'
 import { StreamedReply } from '../conversation/StreamedReply'
-import { closeOpenFence } from '../rich/replyBlocks'
+import { endedContinuation, withContinuation } from '../rich/replyBlocks'
 import { requestErrorText } from '../window/requestError'
 import type { ReportFacts } from './facts'
 
@@ -138,12 +138,17 @@ export class ReportTalk {
     const stream = new StreamedReply('kb', {
       kind: 'r',
       text: before,
-      onText: (text) => this.#show(stream, { ...this.#replyOf(asked, text), writing: true }),
+      onText: (text) => {
+        const whole = before ? withContinuation(before, text.slice(before.length), true) : text
+        this.#show(stream, { ...this.#replyOf(asked, whole), writing: true })
+      },
     })
     this.#stream = stream
     this.#asked = asked
     this.#set({ running: true, error: '', unfinishedId: '' })
     this.#show(stream, { ...this.#replyOf(asked, before), pending: true })
+    const ended = (isCut: boolean, answer = '') =>
+      endedContinuation(before, { text: stream.text, reason: isCut ? 'length' : stream.reason }, answer)
     const end = (ending: Partial<ChatMessage>, talk: Partial<Talk> = {}) => {
       this.#show(stream, { ...this.#replyOf(asked, asked.written), ...ending })
       if (this.#stream !== stream) return
@@ -170,17 +175,15 @@ export class ReportTalk {
       const answer = await stream.follow((id) =>
         bridge.askReport(id, question.text, facts.facts, history, before || undefined),
       )
-      const streamed = stream.text.length > before.length
-      asked.written = before ? (streamed ? stream.text : before + answer) : answer || stream.text
-      if (!asked.written) throw new Error('这次没有收到回答')
       const unfinished = stream.cut || stream.stopped
-      if (before && !unfinished) asked.written = closeOpenFence(asked.written)
+      asked.written = before ? ended(unfinished, answer) : answer || stream.text
+      if (!asked.written) throw new Error('这次没有收到回答')
       end(stream.stopped ? { interrupted: true } : {}, unfinished ? { unfinishedId: replyId } : {})
     } catch (error) {
-      asked.written = stream.text
+      asked.written = before ? ended(true) : stream.text
       const told = requestErrorText(error)
       end(
-        { interrupted: true, text: stream.text || told },
+        { interrupted: true, text: asked.written || told },
         { error: stream.stopped ? '' : told, unfinishedId: replyId },
       )
     }
