@@ -117,6 +117,7 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['equal numbers', (text) => wrongItemStem({ ...ITEM, asked: '求 1 的值' }, text), '', '1. 2\n', ''],
   ['numbers in a line', (text) => wrongItemStem({ ...ITEM, asked: '求 1' }, text), '', ' (1) ① 一', ''],
   ['notes without end', (text) => extractQuestionStem(text, '第1题(2)'), '1. x（', '[学生手写](', ''],
+  ['answers beside blanks', readPaper, '', '____（[学生手写] 五）', ''],
   ['numbers in lines', (text) => extractQuestionStem(text, '第1题(2)'), '一、x\n', '①\n', ''],
   ['quotes in tags', escapeLooseSigns, '', '<p a="\'', '>'],
   ['comments without end', escapeLooseSigns, '', '<!--<script', '>'],

@@ -17,6 +17,9 @@ const isItem = (text: string): boolean =>
   /[？?][\s\u3000]*$/.test(text) ||
   text.includes(WRITTEN)
 
+/** The answer may stand below it. */
+const isWritten = (line = '') => line.includes(WRITTEN) && !line.replaceAll(WRITTEN, '').trim()
+
 /** What is to be done with a formula, or with a word in its spelling, needs no room beside it. */
 const isTask = (item: string): boolean => {
   const text = item.replace(/[(（]\p{Script=Han}[^()（）]{0,30}[)）]/gu, '')
@@ -46,7 +49,7 @@ export function unnumbered(printed: string, place: Place, no: number): Place | u
   const [, ...lines] = printed.slice(place.text, place.end).split('\n')
   let start = printed.indexOf('\n', place.text) + 1
   const items: Item[] = []
-  for (const line of lines) {
+  for (const [index, line] of lines.entries()) {
     const at = start
     start += line.length + 1
     const words = line.replaceAll(WRITTEN, '').trim()
@@ -55,7 +58,7 @@ export function unnumbered(printed: string, place: Place, no: number): Place | u
     const all = (test: (text: string) => boolean) =>
       parts.length > 1 && parts.every(({ text, end }) => test(printed.slice(text, end)))
     if (all(isItem) || all(isTask)) items.push(...parts)
-    else if (isItem(line)) items.push({ text: at, end: at + line.length })
+    else if (isItem(line) || isWritten(lines[index + 1])) items.push({ text: at, end: at + line.length })
     // A word bank may stand before them.
     else if (items.length > 0) return undefined
   }
