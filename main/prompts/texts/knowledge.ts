@@ -1,4 +1,4 @@
-import { FENCE, KP_SELF_CONTAINED_RULE } from './fragments'
+import { FENCE, KP_SELF_CONTAINED_RULE, NO_ANSWERS_RULE } from './fragments'
 
 export const ASSIGNMENT_MAP_PROMPT = String.raw`你是一位经验丰富的资深老师。下面收到的是学生一份作业的全部内容（试卷、练习册、作文、抄写等），已经转成文字。请梳理这份作业涉及的知识体系，产出两样东西：作业内容总结，以及知识点思维导图。
 
@@ -29,6 +29,8 @@ ${FENCE}
 - 不许用「├──」「└──」「│」画 ASCII 树，不许输出 JSON 数组、表格或没有列表符号的缩进文字：导图程序一种都读不了，学生的导图会显示不出来。这种事已经发生过两次，一次是 ASCII 树，一次是 JSON 数组。
 
 ${KP_SELF_CONTAINED_RULE}
+
+${NO_ANSWERS_RULE}
 
 注意：
 - 只写这份作业的内容，不扯无关的学科内容。
@@ -75,6 +77,8 @@ ${FENCE}
 - 数学、物理、化学公式放进 $...$，保留反斜杠（如 $\frac{a}{b}$、$\overrightarrow{AB}$），页面会排成公式；式子里的小于号、大于号写成 \lt 和 \gt。普通叙述文字不加 $。
 
 ${KP_SELF_CONTAINED_RULE}
+
+${NO_ANSWERS_RULE}
 
 注意：
 - 用中文，像老师讲课那样说，写具体的数字和步骤，不写空话。

@@ -1,4 +1,4 @@
-import { FENCE, KP_SELF_CONTAINED_RULE } from './fragments'
+import { FENCE, KP_SELF_CONTAINED_RULE, NO_ANSWERS_RULE } from './fragments'
 
 /** The six workbench prompts are one head, one of two levels and one of three sections. */
 const PRACTICE_COMMON = String.raw`你是一位经验丰富的资深老师。下面收到的是学生一份作业的全部内容，已经转成文字。
@@ -21,6 +21,8 @@ ${FENCE}
 - 不出依赖图的内容：不写「如图」「下图」「如图所示」「图中」，不出需要看几何图形、函数图象、坐标图、电路图、示意图、表格或任何图片才能做的题，工作台不画图。图里的条件改用文字说清楚（「一个长 5、宽 3 的长方形」「温度随时间均匀上升」），说不清就换成同一知识点的纯文字题。每道题只看文字就能作答。
 - 文字里不用英文双引号，要用引号就写「」或英文单引号。数学、物理、化学公式放进 $...$，保留反斜杠，例如动能 $E_k=\frac{1}{2}mv^2$、向量 $\overrightarrow{AB}$、功 $W=Fs\cos\theta$；式子里的小于号、大于号写成 \lt 和 \gt。普通叙述文字不加美元符号。
 - 用中文，写具体，不写空话。
+
+${NO_ANSWERS_RULE}
 
 ${KP_SELF_CONTAINED_RULE}`
 
