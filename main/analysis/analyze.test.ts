@@ -174,6 +174,28 @@ test('only photos that are new, turned or unread cost a request', async () => {
   expect(getAssignment('a')?.content).toBe('【第 1 页】\n题目：4.jpg\n\n【第 2 页】\n题目：turned')
 })
 
+test('a reading that follows by itself pays for no photo that was read', async () => {
+  await homework(['1.jpg', '2.jpg', '3.jpg'])
+  const keep = (before: string[]) => patchAssignment('a', { images: { before, after: [] } })
+  const readBy = async (meta: JobMeta) => {
+    bed.chat.asks.length = 0
+    await analyse(meta)
+    return photosRead().sort()
+  }
+  expect(await readBy({ contentOnly: true })).toHaveLength(3)
+  await keep(['1.jpg', '3.jpg'])
+  expect(await readBy({ contentOnly: true })).toEqual([])
+  expect(getAssignment('a')?.content).toBe('【第 1 页】\n题目：1.jpg\n\n【第 2 页】\n题目：3.jpg')
+
+  // The wish for another reading is kept, with and without a photo that was deleted just before.
+  expect(await readBy({ contentOnly: true })).toEqual(['1.jpg', '3.jpg'])
+  await keep(['3.jpg'])
+  expect(await readBy({ contentOnly: true, force: true })).toEqual(['3.jpg'])
+  // Ended by a crash after its text was stored, the job begins once more.
+  await patchAssignment('a', { contentReadAt: Date.now() + 60_000 })
+  expect(await readBy({ contentOnly: true })).toEqual([])
+})
+
 test('no bad reading is kept: it is asked for once more, said in its place, and read again next time', async () => {
   await homework(['1.jpg', '2.jpg', '3.jpg', '4.jpg'])
   const refusal = '抱歉，我无法查看这张图片'

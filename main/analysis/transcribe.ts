@@ -39,22 +39,36 @@ export function forgetUnsaved({ marks = [], recite }: TranscriptCache): void {
   for (const mark of marks) unsavedTexts().delete(unsavedKey(mark, !!recite))
 }
 
+/**
+ * Whoever asks for nothing but a reading of the photos that were read last was not content with it. What follows by
+ * itself when one of them was deleted wants the text without it; and a job that had stored its reading when the
+ * application ended wants no other.
+ */
+function wantsAnew(
+  { meta, createdAt }: Job,
+  { images, transcripts, contentReadAt = 0 }: Assignment,
+): boolean {
+  const isSameList = transcripts?.names.join('\n') === images.before.join('\n')
+  return !!meta?.contentOnly && (!!meta.force || isSameList) && contentReadAt <= createdAt
+}
+
 /** Reads the photos of the task into text, in their order. Photos that were read before cost nothing. */
 export async function transcribeImages(
   client: SiliconFlowClient,
   s: AppSettings,
-  { images: { before: names }, transcripts, type }: Assignment,
+  assignment: Assignment,
   ctx: JobContext,
   job: Job,
   total: number,
   emit?: (chunk: string) => void,
 ): Promise<{ texts: string[]; cache: TranscriptCache }> {
+  const { images, transcripts, type } = assignment
+  const names = images.before
   const recite = isRecited(type)
   const prompt = resolvePrompt(recite ? 'assignment.transcribeRecite' : 'assignment.transcribe')
   const marks = await mapPool(names, TRANSCRIBE_CONCURRENCY, photoMark)
   const earlier = reusableTexts(transcripts, names, marks, recite)
-  // Whoever asks for nothing but a reading, and has them all, was not content with one.
-  const isAnew = Boolean(job.meta?.contentOnly) && earlier.every((text) => text !== undefined)
+  const isAnew = wantsAnew(job, assignment) && earlier.every((text) => text !== undefined)
   const unsaved = unsavedTexts()
   const known = earlier.map(
     (text, i) => unsaved.get(unsavedKey(marks[i]!, recite)) ?? (isAnew ? undefined : text),

@@ -14,7 +14,7 @@ import { applyAssignmentPatch, revertDone } from './actions'
 import { deleteAssignment, markAssignmentDone } from './done'
 import { addCapturedPhotos, removeAssignmentPhoto } from './photos'
 import { makeAssignment } from './records'
-import { recognizeAfterNewPhotos, regeneratePane } from './requests'
+import { cancelJobAndReload, recognizeAfterNewPhotos, recognizeLeftPhotos, regeneratePane } from './requests'
 import { createAssignmentsFromGroups, saveAssignment } from './save'
 
 const DAY = '2026-03-05'
@@ -300,6 +300,56 @@ it('reads photos that came during a recognition when that has ended, unless the 
   jobEnded({ type: 'job-end', id: stopped.id, status: 'failed', error: '已取消' })
   await settled()
   expect(calls).toEqual([])
+})
+
+it('looks for new photos whose reading the closing window took along, but for those that the pupil gave up', async () => {
+  const before = (names: string[], read: string[] = [], more = {}) => {
+    const { id } = keep({ images: { before: names, after: [] }, ...more })
+    if (read.length > 0) stored.set(id, { ...stored.get(id)!, transcripts: { names: read, texts: read } })
+    return id
+  }
+  const [added, , stopped, failed, reading, named, written] = [
+    before(['1', '2'], ['1']),
+    before(['1'], ['1', '2']),
+    before(['1', '2'], ['1']),
+    before(['1', '2'], ['1']),
+    before(['1', '2'], ['1']),
+    before(['1'], [], { content: '口算练习第12页' }),
+    before(['1'], [], { content: '我自己写的' }),
+  ]
+  const outline = { ...job({ regenPane: 'map' }, Date.now() - 1000), targetId: named! }
+  jobs = [outline]
+  await recognizeAfterNewPhotos(stored.get(named!)!, 1)
+  expect(toast()).toContain('完成后就会接着识别')
+
+  // Closed and opened again, with the outline done.
+  const old = (id: string, more: Partial<Job>) => ({
+    ...job({ contentOnly: true }, 1),
+    targetId: id,
+    ...more,
+  })
+  const table = [
+    old(added!, { status: 'failed', updatedAt: 1 }),
+    old(added!, { status: 'done', updatedAt: 2, meta: { regenPane: 'map' } }),
+    old(stopped!, { status: 'failed', error: '已取消', meta: { regenPane: 'map' } }),
+    old(failed!, { status: 'failed', error: 'HTTP 503' }),
+    old(reading!, { status: 'queued' }),
+    { ...outline, status: 'done' as const },
+  ]
+  const start = async () => {
+    jobs = []
+    calls.length = 0
+    fakeBridge({ ...world, listJobs: async () => table })
+    await recognizeLeftPhotos([DAY])
+    return calls.map((call) => call.split(' ')[1])
+  }
+  expect(await start()).toEqual([added, named])
+  expect(calls[1]).toBe(`analyze ${named} 1 false false false`)
+  expect(calls.join()).not.toContain(written!)
+
+  // One that still waited leaves no trace among the jobs.
+  await cancelJobAndReload(old(added!, {}))
+  expect(await start()).toEqual([named])
 })
 
 it('makes the knowledge too when the first sheet comes to a homework that was only named', async () => {

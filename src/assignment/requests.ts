@@ -5,7 +5,7 @@ import { rewritesContent } from '../../common/assignment/plan'
 import { isRecited } from '../../common/assignment/types'
 import type { Assignment, TutorMode, TutorPane } from '../../common/records/assignment'
 import type { Job, RegenItems } from '../../common/records/job'
-import { currentJobs, reloadJobs, whenJobEnds } from '../window/jobs'
+import { currentJobs, reloadJobs, STOPPED, whenJobEnds } from '../window/jobs'
 import { untilRead } from '../window/keepReading'
 import { showProblem } from '../window/overlays'
 import { currentSettings, settingsThere } from '../window/settings'
@@ -14,7 +14,10 @@ import { bridge, plainMessage } from '../bridge'
 import { readAssignment } from './stored'
 import { reloadDay } from './day'
 import { isChecked, isCheckedByItself, KNOWLEDGE_VARIANTS } from './features'
+import { isJobActive } from './display'
+import { noteWish, wishFor } from './photoWishes'
 import { workOn } from './products'
+import { wholeRecord } from './records'
 
 async function reload() {
   await reloadJobs()
@@ -55,7 +58,8 @@ export async function gradeAndReload({ id, images }: Assignment, force = false):
   }
 }
 
-export async function cancelJobAndReload({ id }: Pick<Job, 'id'>): Promise<void> {
+export async function cancelJobAndReload({ id, targetId }: Pick<Job, 'id' | 'targetId'>): Promise<void> {
+  noteWish(targetId, false)
   await bridge.cancelJob(id).catch((error: unknown) => void showProblem(`取消失败：${plainMessage(error)}`))
   await reload()
 }
@@ -80,6 +84,7 @@ export async function recognizeAfterNewPhotos(
 ): Promise<void> {
   const { id } = assignment
   const asked = Date.now()
+  noteWish(id, true)
   try {
     const job = await bridge.analyzeAssignment(id, count, false, !isNamedOnly(assignment))
     if (job.createdAt >= asked) {
@@ -104,6 +109,27 @@ async function recognizeUnread(id: string): Promise<void> {
   const read = now.transcripts?.names.join('\n')
   if (read !== now.images.before.join('\n')) await recognizeAfterNewPhotos(now, now.images.before.length)
   else await recognizeForType(id)
+}
+
+/**
+ * Reads the new photos of these days whose turn had not come when the window closed. Those stay unread that the pupil
+ * didn't want to wait for, and those whose failed reading the card shows.
+ */
+export async function recognizeLeftPhotos(days: readonly string[]): Promise<void> {
+  const jobs = await untilRead('任务列表', () => bridge.listJobs())
+  const homework = await Promise.all(days.map((day) => untilRead('作业', () => bridge.listAssignments(day))))
+  for (const assignment of homework.flat().map(wholeRecord)) {
+    const { id, images, transcripts } = assignment
+    const read = transcripts?.names ?? []
+    if (images.before.every((name) => read.includes(name))) continue
+    const works = jobs.filter(({ targetId }) => targetId === id).sort((a, b) => b.updatedAt - a.updatedAt)
+    const isReading = works.some((job) => isJobActive(job) && rewritesContent(job))
+    const [last] = works
+    const isKnown = last?.status === 'failed' && (rewritesContent(last) || last.error === STOPPED)
+    // Photos that came with a text of the pupil's own are never read, unless he added more.
+    const isWanted = wishFor(id) ?? read.length > 0
+    if (isWanted && !isReading && !isKnown) await recognizeAfterNewPhotos(assignment, images.before.length)
+  }
 }
 
 /** A text to learn by heart holds no notes and pictures, which other homework needs. */

@@ -14,6 +14,7 @@ import { watchBrokenPictures } from '../images/brokenPictures'
 import { endVoice } from '../voice/hold'
 import { watchParentSummary } from '../parent/daily'
 import { watchParentFiles } from '../parent/unread'
+import { recognizeLeftPhotos } from '../assignment/requests'
 import { settleStars } from '../assignment/stars'
 import { jobEnded, reloadJobs, showProgress, useJobs } from '../window/jobs'
 import { watchSettingsRequests } from '../window/openSettings'
@@ -62,6 +63,7 @@ export function startMainWindow(): () => void {
   // A check that the end of the application interrupted goes on, and flawless work waits for it.
   const days = [todayStr(now), todayStr(now - 24 * 3600_000)]
   void reloadJobs().then(() => settleStars({ days }))
+  void recognizeLeftPhotos(days)
   refreshWaiting()
   const ends = [
     watchMainChat(),

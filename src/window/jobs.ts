@@ -34,6 +34,9 @@ export function showProgress({ id, done, total, label }: Extract<JobEvent, { typ
   })
 }
 
+/** What a job ends with that the pupil stopped. */
+export const STOPPED = '已取消'
+
 const waiting = new Map<string, (() => void)[]>()
 
 /** On a slow computer the end of a job may come before the reply that names the job. */
@@ -50,7 +53,7 @@ export function whenJobEnds({ id, updatedAt }: Job, run: () => void): void {
 export function jobEnded({ id, error }: Extract<JobEvent, { type: 'job-end' }>): void {
   const runs = waiting.get(id) ?? []
   waiting.delete(id)
-  const stopped = error === '已取消'
+  const stopped = error === STOPPED
   ended.set(id, { at: Date.now(), stopped })
   if (!stopped) for (const run of runs) run()
 }

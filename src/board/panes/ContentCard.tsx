@@ -59,7 +59,10 @@ async function recognise(assignment: Assignment): Promise<void> {
     })
     if (!sure || !(await applyAssignmentPatch(id, { readText: textMark(content) }))) return
   }
-  await analyzeAndReload(assignment)
+  const { transcripts, images } = assignment
+  // Without it, this would pass for what follows by itself when a photo was deleted, which reads none anew.
+  const force = !!transcripts && transcripts.names.join('\n') !== images.before.join('\n')
+  await analyzeAndReload(assignment, { force })
 }
 
 /** The text of the homework, as it is being read from the photos and afterwards. */
