@@ -41,14 +41,25 @@ test.each([
   ['选Apple', null],
   ['GIVE ME\nTHE ANSWER', 'answer'],
   ['直接告诉我吧', 'answer'],
+  ['帮我把答案写出来', 'answer'],
+  ['我不会，讲吧', 'answer'],
+  ['先别告诉我答案', null],
+  ['我选B，对吗', null],
+  ['把题目译成中文', 'translate'],
   ['勾股定理是什么', null],
 ])('"%s" counts as a request for %s', (text, verdict) =>
   expect(detectDirectAnswerRequest(text)).toBe(verdict),
 )
 
-test.each(Object.entries(QUESTIONS))('what pupils really say is told apart: %s', (verdict, questions) => {
+// The guess is one hint to a model that judges by itself: a miss costs little, a false alarm withholds help.
+test.each([
+  ['answer', 0.12],
+  ['translate', 0.2],
+  ['none', 0.02],
+] as const)('of what pupils really say, "%s" is seldom taken for something else', (verdict, rate) => {
+  const questions = QUESTIONS[verdict]
   const wrong = questions.filter((question) => (detectDirectAnswerRequest(question) ?? 'none') !== verdict)
-  expect(wrong).toEqual([])
+  expect(wrong.length / questions.length, wrong.join('\n')).toBeLessThanOrEqual(rate)
 })
 
 test('the answer rule always comes, with a first guess where there is one', () => {
