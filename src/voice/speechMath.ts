@@ -4,8 +4,7 @@ import 'katex/contrib/mhchem'
 import { decodeHtmlEntities } from '../../common/text/entities'
 import { typeset } from '../formulas/typeset'
 import { part, PART } from './speechParts'
-import { unifySigns } from './speechTokens'
-import { FUNCTIONS, raised } from './speechTables'
+import { FUNCTIONS, raised, unifySigns } from './speechTables'
 
 /** No formula of a school book comes near it; the typesetter needs seconds for what a model in a loop writes. */
 const LONGEST = 2000
@@ -43,7 +42,7 @@ const ACCENTS: Readonly<Record<string, (letters: string) => string>> = {
   '⃗': (letters) => `向量 ${letters}`,
   '→': (letters) => `向量 ${letters}`,
   '⌢': (letters) => `弧 ${letters}`,
-  '^': (letters) => `弧 ${letters}`,
+  '^': (letters) => (/^[A-Z]{2}$/.test(letters) ? `弧 ${letters}` : letters),
   ˉ: (letter) => `${letter} 拔`,
   '‾': (letters) => (/^[a-z]$/.test(letters) ? `${letters} 拔` : letters),
 }
@@ -53,7 +52,7 @@ type Read = (line: string) => string
 /** An element gets its children as lines, and `read` to say one of them by itself. */
 type Write = (children: string[], read: Read, attributes: string) => string
 
-const all: Write = (children) => children.join('').replace(/[(（]\s*[)）]/g, '□')
+const all: Write = (children) => children.join('').replace(/[(（]\s*[)）]|_+/g, '□')
 
 const index: Write = ([base = '', below = ''], read) => {
   if (base.includes('对数')) return part('log', read(below))
@@ -64,13 +63,17 @@ const index: Write = ([base = '', below = ''], read) => {
 
 const power: Write = ([base = '', above = ''], read) => {
   const exponent = above.trim()
-  if (/^[°′]+$/.test(exponent)) return base + exponent
+  if (!exponent) return base
+  if (/^[°′]+$/.test(exponent)) return base + exponent.replace('′′', '″')
   if (/^(?:[-−]?\d+|n|\d*[+−-])$/.test(exponent)) return base + raised(exponent)
   return base + part('power', `的 ${read(exponent.replace(/^\((.*)\)$/, '$1'))} 次方`)
 }
 
 const between: Write = ([base = '', below = '', above = ''], read, attributes) => {
   const sign = base.trim()
+  // ²³⁵₉₂U
+  if (!sign) return `${above} ${below} `
+  if (ARROW.test(sign)) return over([base, `${above} ${below}`], read, attributes)
   if (/^[∑∏∫]$/.test(sign)) return part('sign', `${read(sign)} 从 ${read(below)} 到 ${read(above)}，`)
   if (/^[CA]$/.test(sign)) {
     return part('whole', `${sign === 'C' ? '组合数' : '排列数'} ${sign} ${read(below)} 取 ${read(above)}`)
@@ -78,12 +81,14 @@ const between: Write = ([base = '', below = '', above = ''], read, attributes) =
   return power([index([base, below], read, attributes), above], read, attributes)
 }
 
-const above: Write = ([base = '', over = ''], read) => {
+const over: Write = ([base = '', above = ''], read) => {
   if (ARROW.test(base)) {
-    const condition = over.replace(/[△Δ]/, '加热')
-    return isBlank(over) ? '⟶' : part('sign', `在 ${read(condition)} 的条件下生成`)
+    if (isBlank(above)) return '⟶'
+    if (above.trim() === '∥') return part('sign', '平行且等于')
+    const condition = above.replace(/[△Δ]/, '加热')
+    return /[\p{Script=Han}A-Z]/u.test(condition) ? part('sign', `在 ${read(condition)} 的条件下生成`) : base
   }
-  const accent = over.trim()
+  const accent = above.trim()
   if (accent === '˙') return `${base}\u0307`
   return Object.hasOwn(ACCENTS, accent) ? part('letter', ACCENTS[accent]!(read(base))) : base
 }
@@ -96,7 +101,12 @@ const ELEMENTS: Readonly<Record<string, Write>> = {
     const name = children.join('')
     return Object.hasOwn(FUNCTIONS, name) ? part('letter', FUNCTIONS[name]!) : name
   },
-  mo: (children) => children.join('').replace('\u2061', ''),
+  mo: (children, _, attributes) => {
+    const sign = children.join('')
+    if (sign === '!') return part('power', '的阶乘')
+    // The brace of a system of equations
+    return sign === '{' && attributes.includes('fence') ? '' : sign
+  },
   mtext: (children) => children.join('').replace(/\\[A-Za-z]+/g, '，'),
   mfrac: ([above = '', below = ''], read, attributes) =>
     attributes.includes('linethickness')
@@ -112,16 +122,22 @@ const ELEMENTS: Readonly<Record<string, Write>> = {
     if (attributes.includes('accentunder')) return isBlank(base) ? '□' : base
     return index([base, below], read, attributes)
   },
-  mover: above,
+  mover: over,
   menclose: (children) => (isBlank(children.join('')) ? '□' : children.join('')),
-  mtr: (children) => children.filter((cell) => !isBlank(cell)).join('，'),
-  mtable: (children) => `，${children.join('，')}，`,
+  mtr: (children) =>
+    children
+      .filter((cell) => !isBlank(cell))
+      .join('，')
+      .replace(/，(?=\s*[=<>≤≥≈])/g, ''),
+  mtable: (children) => children.join('，'),
 }
 
+/** Without the marks that only tell where a sign belongs. */
+const plainSigns = (text: string) =>
+  unifySigns(text.replace(/\s?[\u2061-\u2064]/g, '').normalize('NFC')).replace(/\s/g, ' ')
+
 function write({ name, attributes, children }: Element, read: Read): string {
-  const lines = children.map((child) =>
-    typeof child === 'string' ? unifySigns(child).replace(/\s/g, ' ') : write(child, read),
-  )
+  const lines = children.map((child) => (typeof child === 'string' ? plainSigns(child) : write(child, read)))
   return (ELEMENTS[name] ?? all)(lines, read, attributes)
 }
 
@@ -144,9 +160,9 @@ export function formulaInLine(tex: string, read: Read): string {
   try {
     const html = typeset(typesetter, tex, false)
     if (html.includes('katex-error')) return withoutCommands(tex)
-    return write(mathTree(html), read)
-      .replace(/\{(?=，)/g, '')
-      .replace(LOGARITHM, (_, base: string, of = '') => part('whole', `以 ${base} 为底 ${read(of)} 的对数`))
+    return write(mathTree(html), read).replace(LOGARITHM, (_, base: string, of = '') =>
+      part('whole', `以 ${base} 为底 ${read(of)} 的对数`),
+    )
   } catch {
     return withoutCommands(tex)
   }

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { FIXED } from './speechFixed'
 import { readSigns, rowsOf, SIGNS } from './speechSigns'
+import { tokensOf } from './speechTokens'
 
 const [head, ...lines] = SIGNS.trim().split('\n')
 
@@ -10,3 +12,7 @@ test.each(lines)('%s', (line) => {
   if (said !== 'silent') expect(spoken).toContain(said)
   expect(readSigns(example, rowsOf([head, ...others].join('\n')))).not.toBe(spoken)
 })
+
+test.each(FIXED)('%s is text without signs, such as %s', (_, example) =>
+  expect(tokensOf(example).map(({ kind }) => kind)).toEqual(['fixed']),
+)

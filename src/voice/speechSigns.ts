@@ -4,38 +4,44 @@ import { FUNCTIONS, LETTERS } from './speechTables'
 import { tokensOf, type Token } from './speechTokens'
 
 /**
- * What is said for a sign between what stands on its two sides, and where they don't tell, by a fact of its clause. The
- * first row that fits is said; a sign that none fits stays as it is written. Each row has an example that it is there
- * for.
+ * What is said for a sign between the kinds of text on its two sides and, where they don't tell, by a fact of its clause.
+ * The first row that fits is said; a sign that none fits stays as it is written. `value` stands for all that can be
+ * calculated with, `none` for what leaves nothing to be lessened or divided, and `.` for no fact. Each row is there for
+ * its example, which sounds different without it.
  */
 export const SIGNS = `
 signs       left                    right                       fact        said        example
--           quote                   quote                       .           减号        “-”号
+-           quote                   quote                       .           减号        “-”的意思
 - −         open                    close                       .           负          (-)×(-)
-- −         point                   point                       listed      减          +、-、×
+- −         point                   point han                   listed      减          +、-、×
 - −         none                    any                         barred      负的        -|-3|
 - −         none                    value                       .           负          -3
 - −         han close               value                       apart       负          单项式 −3x
 −           any                     any                         .           减          x−1
--           item                    item                        .           减          ①-②
--           number                  number                      scored      比          以3-2获胜
+-           item number             item                        .           减          ①-②
 -           value han               value han                   equation    减          利润=售价-进价
+-           number                  number                      scored      比          以3-2获胜
+-           number                  number                      located     -           门牌号3-502
+-           name                    number                      paged       到          P12-15
 -           value                   open                        .           减          90°-∠2
+-           letter                  letter                      spelled     -           w-o-r-d
 -           letter power            number letter gap whole     .           减          x-5
 -           value                   letter gap                  .           减          5-x
 -           number                  number                      negative    减          -2-3
 -           number unit             number                      falling     减          先算100-25，
 -           number unit             number                      subtracted  减          5-8不够减
 -           number unit             number                      rising      到          第3-5页
--           fixed                   fixed                       .           到          8:00-9:30
+-           fixed                   fixed number                .           到          8:00-9:30
 -           han                     number                      .           负          气温-5℃
 — –         value                   value                       equation    减          10—3=7
 — –         number unit             number                      .           到          15—20℃
 — –         fixed                   fixed                       .           到          8:00—9:30
 ~           number unit             any                         .           到          3~5
+~           name                    open                        similar     相似于      △ABC~△DEF
+~           name                    name                        paged       到          P5~P7
 ~           fixed                   fixed                       .           到          周一~周五
 ~           value                   value                       .           ，          a~b
-+           quote                   quote                       .           加号        “+”号
++           quote                   quote                       .           加号        “+”的意思
 +           open                    close                       .           正          (+)×(+)
 +           none                    number                      .           正          记作+3
 +           any                     any                         .           加          3+5
@@ -43,31 +49,35 @@ signs       left                    right                       fact        said
 =           any                     any                         .           等于        a=b
 √ ✓ ✔ ☑     any                     any                         drawn       勾          对的打√
 ×           any                     any                         drawn       叉          错的打×
-×           quote                   quote                       .           乘号        “×”号
+×           quote                   quote                       crossed     叉          画“√”或“×”
+×           quote                   quote                       .           乘号        “×”的意思
 √           any                     value                       .           根号        √9
 ×           value han               value han                   .           乘          长×宽
 ×           none                    number                      .           乘          ×10
 ×           any                     any                         listed      乘          +、-、×
-❌          any                     any                         telling     silent      ❌第2题错了
+❌ ✅       any                     any                         telling     silent      ❌第2题错了
 √ ✓ ✔ ☑ ✅  han lead                point                       told        silent      你做对了✓
 × ✗ ✘ ❌    any                     any                         .           错          (×)
 √ ✓ ✔ ☑     any                     any                         .           对          (√)
 ✅          item number             any                         .           对          第1题✅
 ✅          any                     item number                 .           对          ✅3×4=12
-÷           quote                   quote                       .           除号        “÷”号
+÷           quote                   quote                       .           除号        “÷”的意思
 ÷           any                     any                         .           除以        6÷2
 *           value                   value                       .           乘          5*6
 *           han                     han number                  multiplied  乘          长*宽*高
+/           number                  number                      whole       除以        24/6=4
 /           han                     han                         rated       每          单位是千米/时
 /           han letter name close   han letter name open number  stated      除以        速度=路程/时间
+/           letter close            number                      .           除以        (a+b)/2
+/           value                   open                        .           除以        1/(x+1)
 //          letter name             letter name                 .           平行于      AB//CD
 /           unit                    number                      stated      除以        v=100km/2h
 /           unit                    unit han name               tight       每          8元/千克
 : ： ∶      number                  number                      numbered    ：          例3:5+3=8
-: ： ∶      number                  number                      .           比          3:2
+: ： ∶      number whole            number whole                .           比          3:2
 : ： ∶      letter                  letter                      .           比          a:b
 : ： ∶      number letter gap       number letter gap open      ratio       比          x:3=4:6
-: ： ∶      han name                han name                    ratio       比          盐:水=1:4
+: ： ∶      han name                han name open               ratio       比          盐:水=1:4
 ……          value unit              value                       divided     余          17÷5=3……2
 → ⟶         point                   any                         .           silent      →看图
 →           letter                  number sign                 .           趋近于      x→0
@@ -92,6 +102,7 @@ signs       left                    right                       fact        said
 ¥           number                  any                         .           元          5¥
 $           number                  any                         .           美元        5$
 ∥           any                     any                         .           平行于      a∥b
+∦           any                     any                         .           不平行于    a∦b
 ⊥           any                     any                         .           垂直于      a⊥b
 ∠           any                     any                         .           角          ∠1
 ≌ ≅         any                     any                         .           全等于      △ABC≌△DEF
@@ -121,6 +132,9 @@ $           number                  any                         .           美�
 ⊃ ⊇ ⊋       any                     any                         .           包含        A⊇B
 ∁           any                     any                         .           补集        ∁A
 ∅           any                     any                         .           空集        A=∅
+∧           any                     any                         .           且          p∧q
+∨           any                     any                         .           或          p∨q
+¬           any                     any                         .           非          ¬p
 ∀           any                     any                         .           任意        ∀x
 ∃           any                     any                         .           存在        ∃x
 ⇒           any                     any                         .           推出        a⇒b
@@ -137,6 +151,7 @@ $           number                  any                         .           美�
 ▱           any                     any                         .           平行四边形  ▱ABCD
 ⌀           any                     any                         .           直径        ⌀5
 °           any                     any                         .           度          30°
+″           letter name close power  any                         .           两撇        y″
 ″           any                     any                         .           秒          30″
 ℃           any                     any                         .           摄氏度      5℃
 ℉           any                     any                         .           华氏度      5℉
@@ -195,24 +210,35 @@ const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
   reaction: says(/[A-Z][a-z]?[₂-₉2-9]/),
   stated: says(/[=<>≤≥≠∥⊥≌∽∠△]/),
   scored: says(/比分|比赛|[赢胜负]|以\d/),
+  located: says(/门牌|[楼室栋座房]/),
+  paged: ({ before }) => /^p\d/i.test(before?.text ?? ''),
   subtracted: says(/[减差]/),
   numbered: says(/[题例图表骤习空项]\d/),
+  /** Nobody writes 24/6 for a part of something. */
+  whole: ({ after, clause }) => Number.isInteger(after?.size) && after!.size! > 1 && /\/\d+ ?=/.test(clause),
   divided: says(/[÷/]|除以/),
-  drawn: says(/[打画划]/),
+  drawn: ({ tokens, at }) => {
+    const before = tokens[at - 1]?.kind === 'quote' ? tokens[at - 2] : tokens[at - 1]
+    return /[打画划](?:上|了?一?个|了|成)?$/.test(before?.text ?? '')
+  },
+  crossed: says(/[打画划]/),
+  similar: says(/△/),
   /** Ticks and crosses repeat what the words beside them say. */
   told: ({ before }) => /(?:[对错]了?|正确|错误)$/.test(before?.text ?? ''),
-  telling: ({ clause }) => /❌.*(?:[对错]|正确|不是|不能)/.test(clause),
+  telling: ({ clause }) => /[❌✅].*(?:[对错]|正确|不是|不能)/.test(clause),
   quoted: says(/["“”「」]/),
   listed: ({ tokens, at }) => [at - 2, at + 2].some((place) => /^[-+÷]$/.test(tokens[place]?.text ?? '')),
   barred: ({ after }) => after?.kind === 'open' && /[|∣]/.test(after.text),
   negative: ({ tokens, at }) => /^[-−]$/.test(tokens[at - 2]?.text ?? ''),
   apart: ({ tokens, at }) => Boolean(tokens[at]!.space) && !tokens[at + 1]?.space,
-  rated: ({ after }) => /^(?:小时|[时分秒天])$/.test(after?.text ?? ''),
+  rated: says(/[米克升元次页字个]\/(?:小时|[时分秒天])/),
+  spelled: says(/[a-z](?:-[a-z]){3}/),
   tight: ({ tokens, at }) => !tokens[at]!.space && !tokens[at + 1]?.space,
   falling: (place) => amount(place) > size(place.after),
   rising: (place) => amount(place) < size(place.after),
   multiplied: ({ clause }) =>
-    /=|\*\p{Script=Han}+\*/u.test(clause) && !/(?:^|[^\p{L}\p{N})])\*/u.test(clause),
+    /=|\*\p{Script=Han}+\*|^\p{Script=Han}{1,3}\*\p{Script=Han}{1,3}$/u.test(clause) &&
+    !/(?:^|[^\p{L}\p{N})])\*/u.test(clause),
   ratio: says(/= ?[\d.a-z□]+ ?[:：∶]/),
   opening: ({ tokens, at }) => tokens[at]!.kind === 'open',
   closing: ({ tokens, at }) => tokens[at]!.kind === 'close',
@@ -279,7 +305,7 @@ function say(at: number, tokens: readonly Token[], rows: Map<string, Row[]>): st
     const row = choices.find(
       ({ left, right, fact }) => fits(left, place.before) && fits(right, place.after) && FACTS[fact]!(place),
     )
-    if (row) return row.said === 'silent' ? '' : apart(row.said, place)
+    if (row) return row.said === 'silent' ? '' : row.said === text ? text : apart(row.said, place)
   }
   if (kind === 'gap') return apart('空格', beside)
   // ⁶⁰Co
@@ -290,5 +316,7 @@ function say(at: number, tokens: readonly Token[], rows: Map<string, Row[]>): st
 
 export function readSigns(text: string, rows = ROWS): string {
   const tokens = tokensOf(text)
-  return tokens.map((token, at) => token.space + say(at, tokens, rows)).join('')
+  const said = tokens.map((token, at) => token.space + say(at, tokens, rows)).join('')
+  // “+”号
+  return said.replace(/号(["”’」』])号/g, '$1号')
 }

@@ -36,3 +36,23 @@ const RAISED: Readonly<Record<string, string>> = {
 }
 /** x<sup>2</sup> as x² */
 export const raised = (exponent: string): string => exponent.replace(/./g, (char) => RAISED[char] ?? char)
+
+/** Signs that are typed with several characters. */
+const TYPED: Readonly<Record<string, string>> = {
+  '³√': '∛',
+  '<=>': '⇔',
+  '<=': '≤',
+  '>=': '≥',
+  '!=': '≠',
+  '->': '→',
+  '-->': '→',
+  '=>': '⇒',
+}
+
+/** The same signs, however they were typed or typeset. */
+export const unifySigns = (text: string): string =>
+  text
+    .replace(/\ufe0f/g, '')
+    .replace(/[０-９Ａ-Ｚａ-ｚ]/g, (wide) => wide.normalize('NFKC'))
+    .replace(/[^\p{L}\p{N}\s]|º/gu, (char) => (Object.hasOwn(VARIANTS, char) ? VARIANTS[char]! : char))
+    .replace(/(?<!\d|\bn)!=|³√|<=>|<=|>=|-{1,2}>|=>/g, (sign) => TYPED[sign]!)

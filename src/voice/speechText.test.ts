@@ -34,7 +34,7 @@ test.each([
   [String.raw`2H_{2}+O_2 \rightarrow 2\mathrm{H}_2\mathrm{O}`, '2H2 加 O2 生成 2H2O'],
   ['Ca(OH)_2 SO_4^{2-} Na^+', 'Ca(OH)2SO4 2 负 Na 正'],
   ['v_1 S^2 F_1', 'v1S的平方F1'],
-  [String.raw`\begin{cases}x=1\\y=2\end{cases}`, 'x 等于 1，y 等于 2，'],
+  [String.raw`\begin{cases}x=1\\y=2\end{cases}`, 'x 等于 1，y 等于 2'],
 ])('%s is read as a teacher says it', (tex, reading) => expect(toSpeechText(`$${tex}$`)).toBe(reading))
 
 test.each([

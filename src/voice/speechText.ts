@@ -6,8 +6,7 @@ import { markBlanks } from './speechBlanks'
 import { englishSigns, englishToSpeech, isEnglishSentence } from './speechEnglish'
 import { formulaInLine, withoutCommands } from './speechMath'
 import { readSigns } from './speechSigns'
-import { raised } from './speechTables'
-import { unifySigns } from './speechTokens'
+import { raised, unifySigns } from './speechTables'
 
 const LONGEST = 600
 /** Enough to be read for that, whatever signs and commands it holds. */

@@ -1,0 +1,68 @@
+/** Finds in running text what has to be known before its signs are read. */
+import { part } from './speechParts'
+import { raised } from './speechTables'
+
+/** Text whose signs are none, each with an example. */
+export const FIXED: readonly (readonly [pattern: string, example: string])[] = [
+  [String.raw`\d{4}([-/.])\d{1,2}\1\d{1,2}`, '2024-05-01'],
+  [String.raw`(?:\d{1,4}年)?\d{1,2}月(?:\d{1,2}[日号])?`, '2025年5月1日'],
+  ['(?:周|星期)[一二三四五六日]', '周五'],
+  ['[歼轰运直强风征舟娥宫碳铀钴碘锶铯氢氧氮钾]-\\d{1,3}[A-Z]?', '歼-20'],
+  ['(?:[初高][一二三]|[一二三四五六七八九]年级?)-\\d{1,2}班', '初二-3班'],
+  ['[图表例] ?\\d{1,2}-\\d{1,2}(?! ?=)', '图2-1'],
+  ['第\\d{1,2}-\\d{1,2}[节单课]', '第2-1节'],
+  ['练习[一二三四五六七八九十]+-\\d{1,2}', '练习八-3'],
+  ['[A-Za-z]-[a-z] ?图', 's-t图'],
+  ['(?<![\\w)])-(?:s|es|ed|ing|er|est|ly)(?!\\w)', '-ing'],
+]
+const FIXED_TEXT = new RegExp(FIXED.map(([pattern]) => pattern).join('|'), 'g')
+const PHONE = /(?:\+86[- ]?)?\d{3,4}-\d{3,4}-\d{4}(?!\d)|0\d{2,3}-\d{7,8}/g
+const TIME = String.raw`\d{1,2}[:：][0-5]\d(?:[:：][0-5]\d)?`
+const TIMES = new RegExp(`(?<![\\d:：])${TIME}(?![\\d:：])`, 'g')
+/** 3:20 is a time unless something is compared, counted or divided. */
+const COMPARED = /[比赢胜负按=]/
+
+const END = /[，。；！？\n]/
+const clauseAt = (text: string, at: number) =>
+  text
+    .slice(Math.max(0, at - 8), at)
+    .split(END)
+    .at(-1)! + text.slice(at, at + 9).split(END)[0]!
+
+const CONDITION =
+  /(?:=+|—+) ?([△Δ]|点燃|加热|高温|高压|通电|电解|光照|放电|常温|催化剂|一定条件|浓硫酸|MnO[2₂]) ?(?:=+|—*→)/g
+const FRACTION = /[½⅓⅔¼¾⅕⅛]/g
+
+/** The cells of a table are parted by pauses. */
+const TABLE_ROW = /^[ \t]*\|(?!.*\|[=<>≤≥≠+−×-]\|).*\|.*\|[ \t]*$/gm
+const CORNERS = "(?=(?:[A-Z](?:['′]|[\\d₀-₉])?){4}(?![A-Za-z]))"
+const PARALLELOGRAM = new RegExp(`[□▱]\\s*${CORNERS}`, 'g')
+
+const exponent = (above: string) =>
+  /^(?:-?\d+|n)$/.test(above) ? raised(above) : part('power', `的 ${above} 次方`)
+
+/** Dates, times, reaction conditions and powers become parts, so that no sign in them is met later. */
+export const markFixed = (text: string): string =>
+  text
+    .replace(TABLE_ROW, (line) => line.replaceAll('|', '，'))
+    .replace(PARALLELOGRAM, '▱')
+    .replace(/\b([a-z])'(?=\()/g, '$1′')
+    .replace(
+      /(\d|\bn|\))!(?= ?[=+×÷/-])|(?<=[\dn]\))!/g,
+      (_, before = '') => before + part('power', '的阶乘'),
+    )
+    .replace(CONDITION, (_, condition: string) =>
+      part('sign', `在 ${/[△Δ]/.test(condition) ? '加热' : condition} 的条件下生成`),
+    )
+    .replace(/\.{3,}|·{3,}|…+/g, '……')
+    .replace(
+      /([\p{L}\p{N})])\^(?:\(([^()\n]{1,20})\)|(-?\d+|[A-Za-z]))/gu,
+      (_, base: string, group?: string, one = '') => base + exponent(group ?? one),
+    )
+    .replace(/° ?C(?![A-Za-z])/g, '℃')
+    .replace(FRACTION, (char) => part('whole', char.normalize('NFKC').replace(/(\d)⁄(\d)/, '$2 分之 $1')))
+    .replace(TIMES, (time, at: number, whole: string) =>
+      !/[:：]0/.test(time) && COMPARED.test(clauseAt(whole, at)) ? time : part('fixed', time),
+    )
+    .replace(PHONE, (number) => part('fixed', number.replaceAll('-', ' ')))
+    .replace(FIXED_TEXT, (text) => part('fixed', text))
