@@ -2,6 +2,7 @@ import { app } from 'electron'
 import type { UpdateCheckResult } from '../../common/records/shell'
 import { errorText } from '../base/log'
 import { dismiss } from '../services/fetchHere'
+import { limitRequest } from '../services/limitRequest'
 import { hasFeed, isUnreadable, LATEST_URL, NO_FEED, UNREADABLE } from './feed'
 import { compareVersions } from './versionCompare'
 
@@ -44,12 +45,11 @@ export async function checkForUpdate(): Promise<UpdateCheckResult> {
 
 /** The limit covers the wait for the answer only: on a slow line its text may take longer. */
 async function fetchLatest(): Promise<Response> {
-  const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(), FETCH_TIMEOUT_MS)
+  const { signal, release } = limitRequest(FETCH_TIMEOUT_MS)
   try {
-    return await fetch(LATEST_URL, { headers: { Accept: 'application/json' }, signal: limit.signal })
+    return await fetch(LATEST_URL, { headers: { Accept: 'application/json' }, signal })
   } finally {
-    clearTimeout(timer)
+    release()
   }
 }
 
