@@ -12,7 +12,7 @@ import { currentSettings, settingsThere } from '../window/settings'
 import { showToast } from '../window/toast'
 import { bridge, plainMessage } from '../bridge'
 import { readAssignment } from './stored'
-import { reloadDay } from './day'
+import { reloadDay, useDay } from './day'
 import { isChecked, isCheckedByItself, KNOWLEDGE_VARIANTS } from './features'
 import { isJobActive } from './display'
 import { noteWish, wishFor } from './photoWishes'
@@ -59,7 +59,8 @@ export async function gradeAndReload({ id, images }: Assignment, force = false):
 }
 
 export async function cancelJobAndReload({ id, targetId }: Pick<Job, 'id' | 'targetId'>): Promise<void> {
-  noteWish(targetId, false)
+  const homework = useDay.getState().assignments.find((one) => one.id === targetId)
+  if (homework) noteWish(homework, false)
   await bridge.cancelJob(id).catch((error: unknown) => void showProblem(`取消失败：${plainMessage(error)}`))
   await reload()
 }
@@ -84,7 +85,7 @@ export async function recognizeAfterNewPhotos(
 ): Promise<void> {
   const { id } = assignment
   const asked = Date.now()
-  noteWish(id, true)
+  noteWish(assignment, true)
   try {
     const job = await bridge.analyzeAssignment(id, count, false, !isNamedOnly(assignment))
     if (job.createdAt >= asked) {
@@ -127,7 +128,7 @@ export async function recognizeLeftPhotos(days: readonly string[]): Promise<void
     const [last] = works
     const isKnown = last?.status === 'failed' && (rewritesContent(last) || last.error === STOPPED)
     // Photos that came with a text of the pupil's own are never read, unless he added more.
-    const isWanted = wishFor(id) ?? read.length > 0
+    const isWanted = wishFor(assignment) ?? read.length > 0
     if (isWanted && !isReading && !isKnown) await recognizeAfterNewPhotos(assignment, images.before.length)
   }
 }
