@@ -107,7 +107,12 @@ const ELEMENTS: Readonly<Record<string, Write>> = {
     // The brace of a system of equations
     return sign === '{' && attributes.includes('fence') ? '' : sign
   },
-  mtext: (children) => children.join('').replace(/\\[A-Za-z]+/g, '，'),
+  mtext: (children) =>
+    children
+      .join('')
+      .replace(/\\[A-Za-z]+/g, '，')
+      // Upright it is a unit, as with a blank before it.
+      .replace(/^[mgtshLNJWV]$/, ' $&'),
   mfrac: ([above = '', below = ''], read, attributes) =>
     attributes.includes('linethickness')
       ? `${above}，${below}`

@@ -22,7 +22,7 @@ export const FUNCTIONS = table(`
 `)
 
 /** The same sign as other keyboards, fonts, emoji and the typesetter write it. */
-export const VARIANTS = table(`
+const VARIANTS = table(`
   ＋/➕:+ －/➖/﹣/‐/‑/⁃:- ―:— ＝:= ＜:< ＞:> ％:% ＊/∗:* ｜:| ～/∼:~ ＾:^ ￥:¥ ＄:$ ✕/✖/⨯:× ➗:÷ ≦/⩽:≤ ≧/⩾:≥ ➡:→ ⟹:⇒ ⟺:⇔
   º/∘:° ⋯:… ○/◯/◻/▢/▭/☐:□
 `)

@@ -141,17 +141,23 @@ function eachClause(tokens: Token[], visit: (clause: Token[]) => void): void {
   }
 }
 
-/** 3m is a length where every number has a unit and nothing else is a letter: 2m+3=7 counts with an unknown. */
+/**
+ * 3m is a length and 60W a power where every number has a unit and no letter is an unknown. In 3m+2m=5m small letters are
+ * unknowns, unless a unit that can be none stands beside them: 1m=100cm.
+ */
 const measure = (tokens: Token[]) =>
   eachClause(tokens, (clause) => {
     const unsure = clause.filter((token) => token.unsure)
+    if (!unsure.length) return
     const isSure = clause.some((token) => token.kind === 'unit' && token.said && !token.unsure)
-    const isMeasured = clause.every(
-      ({ kind, text }, at) =>
-        kind !== 'letter' &&
-        (kind !== 'number' || clause[at + 1]?.kind === 'unit') &&
-        !(unsure.includes(clause[at]!) && /[AC]/.test(text)),
-    )
+    const isCalculated = clause.some(({ kind }) => kind === 'sign')
+    const isMeasured =
+      clause.every(
+        ({ kind }, at) => kind !== 'letter' && (kind !== 'number' || clause[at + 1]?.kind === 'unit'),
+      ) &&
+      !(isCalculated && unsure.some(({ text }) => /[a-z]/.test(text))) &&
+      // 5A景区, A.3 C.5
+      !unsure.every(({ text }) => /[AC]/.test(text))
     if (isSure || isMeasured) return
     for (const token of unsure) {
       token.kind = /[A-Z]/.test(token.text) ? 'name' : 'letter'
