@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lexicon } from './lexicon'
+import { lexicon, withGaps } from './lexicon'
 
 const find = lexicon(`
 learn  背 背*课
@@ -22,3 +22,13 @@ test.each([
       .join(' '),
   ).toBe(found),
 )
+
+test('letters between the words are told from signs', () => {
+  const text = '先抄，背吧'
+  expect(withGaps(text, find(text)).map(({ kind, text }) => kind + text)).toEqual([
+    '?先',
+    'copy抄',
+    'learn背',
+    '?吧',
+  ])
+})

@@ -47,3 +47,19 @@ export function lexicon<Kind extends string>(table: string): (text: string) => W
       return kind && kind !== '-' ? [{ kind, text: found, at: index }] : []
     })
 }
+
+/** The words of a text, and as `?` the letters between them that belong to none. */
+export function withGaps<Kind>(text: string, words: readonly Word<Kind>[]): Word<Kind | '?'>[] {
+  let end = 0
+  const all = words.flatMap((word): Word<Kind | '?'>[] => {
+    const gap = gapAt(text, end, word.at)
+    end = word.at + word.text.length
+    return [...gap, word]
+  })
+  return [...all, ...gapAt(text, end, text.length)]
+}
+
+function gapAt(text: string, from: number, to: number): Word<'?'>[] {
+  const between = text.slice(from, to)
+  return /[\p{L}\p{N}]/u.test(between) ? [{ kind: '?', text: between, at: from }] : []
+}

@@ -1,4 +1,4 @@
-import { lexicon } from '../../common/text/lexicon'
+import { lexicon, withGaps } from '../../common/text/lexicon'
 import { simplified } from '../../common/text/simplified'
 
 /**
@@ -180,16 +180,10 @@ use … essay
 ^ do essay
 `)
 
-/** The kinds of the words in a clause; a dot stands for any others. */
+/** The kinds of the words in a clause; any others are a question mark. */
 function kindsOf(clause: string): string {
-  const kinds: string[] = []
-  let end = 0
-  for (const { kind, text, at } of [...find(clause), { kind: '~', text: '', at: clause.length }]) {
-    if (/[\p{L}\p{N}]/u.test(clause.slice(end, at))) kinds.push('.')
-    if (kind !== '~') kinds.push(kind)
-    end = at + text.length
-  }
-  return ` ${['^', ...kinds, '$'].join(' ')} `
+  const kinds = withGaps(clause, find(clause)).map(({ kind }) => kind)
+  return ` ${['^', ...kinds.filter((kind) => kind !== '~'), '$'].join(' ')} `
 }
 
 const has = (said: string, ...kinds: string[]) => kinds.some((kind) => said.includes(` ${kind} `))

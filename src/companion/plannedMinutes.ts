@@ -1,67 +1,52 @@
 /** Understands how long a pupil says the work will take. */
+import { lexicon, withGaps } from '../../common/text/lexicon'
 import { parseChineseNumerals } from '../../common/text/numerals'
 
-const NUMBER = String.raw`(\d+(?:\.\d+)?)`
-const AND_A_HALF = new RegExp(`${NUMBER}(?:个?半个?小时|个?小时半)`, 'g')
-/** Of "30 to 40 minutes" the later number counts. */
-const RANGE_START =
-  /\d+(?:\.\d+)?(?:分钟?|个?小时)?(?:到|至|是|或者?|[-–—~～])(?=\d+(?:\.\d+)?(?:分|个?小时|min))/gi
-/** Marks (得了10分) and time that is over (写了30分钟) are no plan. */
-const NO_PLAN = /[得题]了?\d+分(?!钟)|[写做用花读背抄看练学]了\d/
-const DURATION = new RegExp(String.raw`^ *(?:${NUMBER}个?小时)? *(?:${NUMBER}(?:分钟?|mins?)?)? *$`, 'i')
-/** Any other word around a number makes it a number of something else. */
-const AROUND =
-  /大概|大约|约|差不多|估计|预计|可能|应该|也许|计划|打算|准备|需要|最多|至少|左右|上下|以内|之内|完成|做完|写完|时间|今天|这次|作业|老师|我|你|想|要|得|用|花|做|写|给|就|够|能|会|可以|行|好|那|先|嗯|呃|额|的|了|吧|啊|哦|呀|呢|嘛|(?!(?<=\d)\.\d)[\p{P}\p{S}]/gu
-/** The same around a duration, which says by itself what it counts. */
-const AROUND_DURATION =
-  /觉得|感觉|希望|争取|尽量|保证|不到|不超过|超过|全部|总共|这些|这份|这个|搞定|弄完|做好|写好|读完|背完|抄完|结束|开始|现在|语文|数学|英语|物理|化学|生物|历史|地理|政治|科学|再|还|才|来|[以之]?[内后]|把|它|读|背|抄|看|练|学|是|吗|哈|啦|呗|哎/g
+/**
+ * Durations, and what people say around them. After `other` words a duration is none of the work; `around` words say
+ * nothing, and beside any further word a number counts something else.
+ */
+const find = lexicon(`
+hours     #小时 #个小时 #.#小时 #.#个小时 #个多小时 #钟头 #个钟头 #个钟 #h
+halves    #个半小时 #小时半 #个小时半 #个半钟头 #个半钟
+half      半小时 半个小时 半个多小时 半个钟头 半个钟
+quarters  #刻 #刻钟
+minutes   #分钟 #多分钟 #来分钟 #个分钟 #min #mins
+points    #分
+number    #
+around    #到 #至 #或 #或者 #是 #- #~ #～ #— #分钟到 #分钟至 #小时到 #个小时到 半小时到 半个小时到 不是#分钟
+around    不是#小时 不是#个小时 不是半小时 不要#分钟 不要半小时 不要#小时 大概 大约 约 差不多 可能 应该 也许
+around    需要 最多 至少 左右 上下 以内 之内 内 不到 不超过 超过 时间 今天 这次 作业 老师 我 你 它 想 要 得 用 花 做
+around    写 给 就 够 够了 能 会 可以 行 好 那 先 嗯 呃 额 的 了 吧 啊 哦 呀 呢 嘛 吗 1共 1定 1下 还要 还 才 又 觉得
+around    感觉 希望 争取 尽量 保证 全部 总共 一共 一定 这些 这份 这个 我们 开始 现在 把 是 可以吗 行吗
+plan      计划 打算 预计 估计 准备 写完 做完 背完 抄完 读完 完成 搞定 弄完 做好 写好
+parts     再 然后 接着 加 和 零 语文 数学 英语 物理 化学 生物 历史 地理 政治 科学 口算 作文
+mended    不对 改成 换成 说错了 讲错了 错了 不够 还是 不不 哦不 不# ，不，
+other     #点 #分之 #+# #-#= #×# #÷# #= = 等于 答案 对不对 是不是 多少 多久 多远 多长 几分 几个 怎么 什么 每 小明
+other     小红 小刚 小华 小丽 小军 小芳 小强 甲 乙 千米 公里 速 行驶 汽车 火车 走路 骑车 考试 考了 得了 扣了 节课
+other     电影 电视 动画 昨天 前天 上次 已经 刚才 花了 过了 过去 还有# 还剩 剩下 休息 玩 回来 回家 出门 上课 下课 睡
+other     吃 喝 厕所 等 晚了 #分钟前 #小时前 #分钟了 #小时了 算出 给了 走了 到家 写了 做了 用了 读了 背了 抄了 看了
+other     练了 学了 想了 写不完 做不完 来不及 太长 太短 太久 太多
+`)
 
-/** What follows a correction counts, if a number does. */
-const CORRECTED =
-  /^.*(?:(?<!对)不对|(?<!是)不是|(?<=时|分|钟)不(?=\d)|不不|哦不|[，,。]不[，,。]|[说讲]?错了|不够|改成|换成|还是(?=.*吧))(?=\D{0,12}[\d半])/
-/** Shorter names of the same durations, as they are said. */
-const SPOKEN: readonly (readonly [RegExp, string])[] = [
-  [/[，,]?(?:(?:可以|行|好|够)吗|[行好够可]不[行好够可]以?)[啊呀]?[？?]?$/, ''],
-  [/(\d)(?:多|来)(?=个|分|小时|钟)/g, '$1'],
-  [/个多(?=小时|钟)/g, '个'],
-  [/钟头|个钟(?!头)/g, '小时'],
-  [/(?<=\d个?小时)[又加](?=\d+分)/g, ''],
-]
-const MEASURED = new RegExp(
-  String.raw`(?<![点\d.])(?:${NUMBER}个?小时)?(?:${NUMBER}(?:分钟|mins?(?![a-z])|分(?=[，。,.吧啊]|$)))?`,
-  'gi',
-)
-
-/** Other numbers and other subjects: an exercise is read out, or something is asked. */
-const EXERCISE =
-  /小[明红刚华丽军芳强]|[甲乙丙]|千米|公里|速|行驶|汽车|火车|走路|骑车|等于|答案|是不是|考试|节课|电影|电视|动画|多[少远久长]|几[个分]|怎么|什么|为什么|每|[+\-×÷=]\d|[加减乘除]\d/
-/** Time that is over, that is left until something else, or in which nothing is written. */
-const OTHER_TIME =
-  /昨天|前天|上次|已经|刚才|花了|过了|过去|还有\d|还剩|剩下|休息|玩|回来|回家|出门|上课|下课|睡|吃|喝|厕所|等我|等一?等|[写做用花读背抄看练学想等]了\d|\d(?:小时|分钟?)(?:了|[以之]?后[^写做完]*(?:开始|再)|[以之]?前.{0,8}了)|写不完|做不完|来不及|不够|太[长短久多少]/
-/** Several durations belong together only as parts of one plan. */
-const PARTS = /再|然后|接着|加|和|语文|数学|英语|物理|化学|生物|历史|地理|政治|科学/
-
-/** One duration among other words. */
-function amongWords(plain: string): number | undefined {
-  if (EXERCISE.test(plain) || OTHER_TIME.test(plain)) return undefined
-  const found = [...plain.matchAll(MEASURED)].filter(([whole]) => whole)
-  if (!found.length || (found.length > 1 && !PARTS.test(plain))) return undefined
-  return found.reduce(
-    (total, [, hours = 0, minutes = 0]) =>
-      total + Math.round(Number(hours) * 60) + Math.round(Number(minutes)),
-    0,
-  )
-}
-
-const MAX_MINUTES = 12 * 60
 /** Whoever says more than that says something else too. */
 const LONGEST = 80
+const MAX_MINUTES = 12 * 60
 
-const inLimits = (minutes: number | undefined) =>
-  minutes && minutes > 0 && minutes <= MAX_MINUTES ? minutes : undefined
+/** How many minutes a unit has, and how many more are said with it. */
+const UNITS: Readonly<Record<string, readonly [each: number, more: number]>> = {
+  hours: [60, 0],
+  halves: [60, 30],
+  half: [0, 30],
+  quarters: [15, 0],
+  minutes: [1, 0],
+  points: [1, 0],
+}
 
-/** Says that a number is a plan, also when it stands alone. */
-const PLANS = /计划|打算|预计|估计|准备|[写做背抄读]完|完成|搞定/
+const minutesOf = (kind: string, text: string): number => {
+  const [each, more] = UNITS[kind] ?? [1, 0]
+  return Math.round(parseFloat(text) * each || 0) + more
+}
 
 /**
  * The minutes that a pupil says he will need; nothing rather than a doubtful number. A number without a unit may also
@@ -69,28 +54,27 @@ const PLANS = /计划|打算|预计|估计|准备|[写做背抄读]完|完成|�
  */
 export function parsePlannedMinutes(text: string, bare = true): number | undefined {
   if (text.length > LONGEST) return undefined
-  // These are no numbers.
-  const numbers = parseChineseNumerals(
-    text.replace(/一[共定下]/g, '').replace(/[俩仨]/g, (n) => (n === '俩' ? '两个' : '三个')),
-  )
-  const plain = SPOKEN.reduce(
-    (said, [pattern, full]) => said.replace(pattern, full),
-    numbers.replace(CORRECTED, ''),
-  )
-    .replace(/(\d)刻钟?/g, (_, quarters: string) => `${Number(quarters) * 15}分钟`)
-    .replace(AND_A_HALF, (_, hours: string) => `${Number(hours) + 0.5}小时`)
-    .replace(/半个?(?:小时|钟)/g, '0.5小时')
-    .replace(RANGE_START, '')
-  if (NO_PLAN.test(plain)) return undefined
-  // Blanks in their place keep two numbers apart.
-  const words = plain.replace(AROUND, ' ')
-  const alone = Number(/^ *(\d+) *$/.exec(words)?.[1])
-  if (alone) return alone >= 5 && alone <= 600 && (bare || PLANS.test(text)) ? alone : undefined
-  const [, hours = 0, minutes = 0] =
-    DURATION.exec(plain.replace(AROUND_DURATION, ' ').replace(AROUND, ' ')) ?? []
-  if ((!hours && !minutes) || (!hours && !/\d(?:分|min)/i.test(plain))) return inLimits(amongWords(plain))
-  if (OTHER_TIME.test(plain)) return undefined
-  return inLimits(Math.round(Number(hours) * 60) + Math.round(Number(minutes)))
+  const plain = parseChineseNumerals(text.replace('俩', '两个'))
+  const all = withGaps(plain, find(plain))
+  const isTime = ({ kind }: { kind: string }) => kind in UNITS
+  const isCount = (word: { kind: string }) => isTime(word) || word.kind === 'number'
+  // 五十分钟，不对，六十分钟
+  const mended = all.findLastIndex(({ kind }, at) => kind === 'mended' && all.slice(at).some(isCount))
+  const words = all.slice(mended + 1)
+  const has = (kind: string) => words.some((word) => word.kind === kind)
+  if (has('other') || (has('?') && has('points'))) return undefined
+  const counts = words.filter(isCount)
+  const [first, second] = counts
+  if (!first) return undefined
+  const total = counts.reduce((sum, { kind, text: count }) => sum + minutesOf(kind, count), 0)
+  if (!counts.some(isTime)) {
+    const isPlan = !has('?') && counts.length === 1 && (bare || has('plan'))
+    return isPlan && total >= 5 && total <= 600 ? total : undefined
+  }
+  // 一小时二十
+  const isOne =
+    counts.length === 1 || (counts.length === 2 && first.kind === 'hours' && second!.kind !== 'hours')
+  return (isOne || has('parts')) && total > 0 && total <= MAX_MINUTES ? total : undefined
 }
 
 const ASKS_FOR_PLAN =
@@ -116,7 +100,7 @@ export function plannedAfter(
   const asked = ASKS_FOR_PLAN.test(coach) && !EXERCISE_HEROES.test(coach)
   const asksHowFar = PROGRESS.test(coach) && !EXERCISE_HEROES.test(coach) && MORE.test(text)
   const answersOther = ASKS.test(coach.trim()) && !asked && !asksHowFar
-  if (answersOther && !PLANS.test(text)) return undefined
+  if (answersOther && !find(text).some(({ kind }) => kind === 'plan')) return undefined
   const minutes = parsePlannedMinutes(text, asked || first)
   return minutes && minutes + (MORE.test(text) ? elapsed : 0)
 }

@@ -99,6 +99,10 @@ test.each([
   ['一节课四十分钟', undefined],
   ['三十五，可以吗', 35],
   ['十分钟前就写完了', undefined],
+  ['不是二十分钟，是三十分钟', 30],
+  ['口算10分钟，作文40分钟', 50],
+  ['我考了95分', undefined],
+  ['我晚了十分钟', undefined],
 ])('"%s" plans %s minutes', (text, minutes) => expect(parsePlannedMinutes(text)).toBe(minutes))
 
 const PLAN = '你计划几分钟完成吗？'
