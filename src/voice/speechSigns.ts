@@ -27,6 +27,7 @@ signs       left                    right                       fact        said
 -           letter                  letter                      spelled     -           w-o-r-d
 -           letter power            number letter gap whole     .           减          x-5
 -           value                   letter gap                  .           减          5-x
+-           number                  number                      english     -           Call her at 281-9176
 -           number                  number                      negative    减          -2-3
 -           number unit             number                      falling     减          先算100-25，
 -           number unit             number                      subtracted  减          5-8不够减
@@ -212,6 +213,7 @@ const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
   scored: says(/比分|比赛|[赢胜负]|以\d/),
   located: says(/门牌|[楼室栋座房]/),
   paged: ({ before }) => /^p\d/i.test(before?.text ?? ''),
+  english: says(/^\P{Script=Han}*[a-z]{3}\P{Script=Han}*$/u),
   subtracted: says(/[减差]/),
   numbered: says(/[题例图表骤习空项]\d/),
   /** Nobody writes 24/6 for a part of something. */
