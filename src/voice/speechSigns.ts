@@ -213,7 +213,7 @@ const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
   scored: says(/比分|比赛|[赢胜负]|以\d/),
   located: says(/门牌|[楼室栋座房]/),
   paged: ({ before }) => /^p\d/i.test(before?.text ?? ''),
-  english: says(/^\P{Script=Han}*[a-z]{3}\P{Script=Han}*$/u),
+  english: says(/^\P{Script=Han}*[A-Za-z][a-z]{2}\P{Script=Han}*$/u),
   subtracted: says(/[减差]/),
   numbered: says(/[题例图表骤习空项]\d/),
   /** Nobody writes 24/6 for a part of something. */
