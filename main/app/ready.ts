@@ -22,6 +22,7 @@ import {
   realignWrongItems,
 } from '../store/repairs'
 import { dropOldShots } from '../store/companionShots'
+import { foldInQuietTimes } from '../store/folding'
 import { queue } from '../store/queue'
 import { assignments } from '../store/tables'
 import { storeSelfTest } from './storeSelfTest'
@@ -64,6 +65,7 @@ export async function ready(tests: SelfTests): Promise<void> {
   await whenFree(migrateLegacyConversation).catch((error: unknown) => logLine('boot', errorText(error)))
   // Jobs that a killed process left running start again, with nothing left in memory.
   startQueue()
+  foldInQuietTimes()
   applyAutostart(getSettings().autostart)
   setAppMenu()
   // A first frame has no time for old records.

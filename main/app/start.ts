@@ -1,8 +1,8 @@
 import { app } from 'electron'
 import { errorText, logLine } from '../base/log'
-import { isSaving, whenSaved } from '../base/saves'
+import { isSaving } from '../base/saves'
 import { beginQuitting, isQuitting } from '../operations/quitting'
-import { flushNow, isFlushing } from '../store/lateFlush'
+import { isUnfolded, whenFolded } from '../store/folding'
 import { getMainWindow, restoreMainWindow } from '../windows/mainWindow'
 import { ready } from './ready'
 import type { SelfTests } from './selfTests'
@@ -19,10 +19,15 @@ export function start(tests: SelfTests): void {
   })
   app.on('before-quit', beginQuitting)
   // Whoever closes the window right after a change may still expect it to be stored.
+  let folded = false
   app.on('will-quit', (event) => {
-    if (!isSaving() && !isFlushing()) return
+    if (!isSaving() && (folded || !isUnfolded())) return
     event.preventDefault()
-    void whenSaved(flushNow).then(() => app.quit())
+    void whenFolded(() => {
+      // A full disk may keep it from being done.
+      folded = true
+      app.quit()
+    })
   })
   app.on('window-all-closed', () => {
     if (process.platform !== 'darwin') app.quit()

@@ -102,6 +102,26 @@ export async function replaceFileLater(
   }
 }
 
+/** Ends when the disk holds what was written to a file. */
+export async function syncFile(file: string): Promise<void> {
+  const handle = await fs.promises.open(file, 'r+')
+  try {
+    await handle.sync()
+  } finally {
+    await handle.close()
+  }
+}
+
+/** Ends when the disk knows which files a folder holds. Windows sees to that itself, and opens no folder. */
+export async function syncFolder(folder: string): Promise<void> {
+  try {
+    const handle = await fs.promises.open(folder, 'r')
+    await handle.sync().finally(() => handle.close())
+  } catch {
+    // The file system doesn't offer it.
+  }
+}
+
 /** Removes a file that nobody misses, if that is possible. */
 export function discard(file: string): void {
   try {

@@ -23,6 +23,9 @@ export async function stampLater(file: string): Promise<string | null> {
   }
 }
 
+export const stampOfOpen = async (handle: FileHandle): Promise<string> =>
+  textOf(await handle.stat({ bigint: true }))
+
 /** Null for a file changed just now: it can change again within the same tick of its clock, unseen. */
 export const settledStamp = (stat: fs.BigIntStats): string | null =>
   Math.abs(Date.now() - Number(stat.mtimeMs)) > 100 ? textOf(stat) : null

@@ -7,6 +7,7 @@ import { expect, test } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { assignment, freshDataRoot, wrongItem } from './fixtures'
+import { readRecordFile } from './recordFile'
 
 const root = freshDataRoot()
 const here = path.dirname(fileURLToPath(import.meta.url))
@@ -37,9 +38,9 @@ test('a process killed in mid-write leaves whole files with every change that it
   const kills = Array.from({ length: 8 }, async (_, lane) => {
     const name = `user${lane}/assignments/index.json`
     const wrong = `user${lane}/wrongbook/index.json`
-    const rows = Array.from({ length: 20 }, (_, i) =>
-      assignment(`a${i}`, { description: '题'.repeat(20_000) }),
-    )
+    // Every other table is large enough for a journal.
+    const description = '题'.repeat(lane % 2 ? 75_000 : 20_000)
+    const rows = Array.from({ length: 20 }, (_, i) => assignment(`a${i}`, { description }))
     const leaving = Array.from({ length: 300 }, (_, i) => assignment(`gone${i}`))
     const items = leaving.map(({ id }) => wrongItem(`w-${id}`, { assignmentId: id }))
     root.put(name, JSON.stringify({ v: 1, data: [...rows, ...leaving] }, null, 2))
@@ -47,10 +48,11 @@ test('a process killed in mid-write leaves whole files with every change that it
     let reported = 0
     for (let round = 0; round < 4; round++) {
       reported = await writeUntilKilled(script, root.at(`user${lane}`), reported)
-      const stored = JSON.parse(root.read(name)) as { data: Assignment[] }
-      const data = stored.data.slice(0, rows.length)
+      JSON.parse(root.read(name))
+      const stored = readRecordFile(root.at(name)).records as Assignment[]
+      const data = stored.slice(0, rows.length)
       // Whoever is still there has kept what belongs to him, and no more went than was asked for.
-      const left = new Set(stored.data.slice(rows.length).map(({ id }) => id))
+      const left = new Set(stored.slice(rows.length).map(({ id }) => id))
       const book = JSON.parse(root.read(wrong)) as { data: WrongItem[] }
       const owners = new Set(book.data.map(({ assignmentId }) => assignmentId))
       expect([...left].filter((id) => !owners.has(id))).toEqual([])
@@ -62,4 +64,4 @@ test('a process killed in mid-write leaves whole files with every change that it
     }
   })
   await Promise.all(kills)
-}, 30_000)
+}, 120_000)

@@ -1,12 +1,29 @@
 import fs from 'node:fs'
 import type { FileHandle } from 'node:fs/promises'
+import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { crc32 } from 'node:zlib'
 import { FileBusy, reach, reachLater, whenFree } from '../base/busy'
-import { discard, isMissing, protectBeforeWrite, replaceFileLater, type JsonRead } from '../base/files'
-import { settledStamp, stampNew } from '../base/stamp'
-import { flushLater, keepSafeVersion, safeVersion } from './lateFlush'
+import {
+  discard,
+  isMissing,
+  protectBeforeWrite,
+  replaceFileLater,
+  syncFolder,
+  type JsonRead,
+} from '../base/files'
+import { errorText, logLine } from '../base/log'
 import type { Members } from '../base/shape'
+import { settledStamp, stampNew, stampOf } from '../base/stamp'
+import { clearJournal, Journal, journalOf } from './journal'
+import { areSame, changesIn, contentOf, replay } from './journalText'
 import { isWhole, parseRecords, parseWhole, partsOf, recordsIn, rescue } from './recordText'
+
+/*
+ * A table stands in its file, and the latest changes of a large one in a journal beside it. Both are read together. The
+ * table takes them up by being written whole and put in the place of the old one, and only then the journal goes. So at
+ * any moment the file alone, or the file with its journal, holds everything that was reported as stored.
+ */
 
 export interface RecordFile {
   read: JsonRead
@@ -18,6 +35,8 @@ export interface RecordFile {
   stamp: string | null
   /** A part that was left for later turned out to be damaged. */
   broken: boolean
+  /** Takes the next changes; without one the table has to be written whole. */
+  journal: Journal | null
 }
 
 const nothingYet = (stamp: string | null): RecordFile => ({
@@ -26,46 +45,81 @@ const nothingYet = (stamp: string | null): RecordFile => ({
   lost: false,
   stamp,
   broken: false,
+  journal: null,
 })
 
 /**
- * A change was on its way to the disk when the application ended. After a power cut any part of the file may be missing,
- * so it has to be read through before it is trusted, and before the version in front of it is given up.
+ * The version that earlier ones of the application kept beside a large table until the disk surely had the new one. After
+ * a power cut any part of that may be missing, so it has to be read through before it is trusted.
  */
+const safeVersion = (file: string): string => `${file}.safe.tmp`
+
 const isDoubtful = (file: string): boolean => fs.existsSync(safeVersion(file))
 
-/** `thorough` leaves nothing for later. Raises `FileBusy` while the file can't be read. */
+/** `thorough` leaves nothing for later. Raises `FileBusy` while the file or its journal can't be read. */
 export function readRecordFile(file: string, shape: Members = {}, thorough = false): RecordFile {
-  const result = nothingYet(null)
-  let bytes: Buffer
-  try {
-    ;({ bytes, stamp: result.stamp } = reach(file, () => readStamped(file)))
-  } catch (error) {
-    if (!isMissing(error)) throw error
-    result.records = safeRecords(file, shape) ?? []
+  // Before the table: if that is about to take the changes up, they alter nothing in it.
+  const beside = readIfThere(journalOf(file))
+  const content = readIfThere(file)
+  const result = nothingYet(content?.stamp ?? null)
+  /** Whatever the table itself has lost, the journal holds the newest of it. */
+  const rescued = (records: unknown[]) => {
+    const changes = beside && changesIn(beside.bytes)
+    return changes ? replay(records, changes, shape) : records
+  }
+  if (!content) {
+    result.records = rescued(safeRecords(file, shape) ?? [])
+    result.lost = beside !== undefined
     return result
   }
+  const { bytes } = content
   try {
     const reading = { shape, complain: () => (result.broken = true) }
-    found(file, result, parseRecords(bytes, reading, thorough || isDoubtful(file)))
+    result.records = parseRecords(bytes, reading, thorough || isDoubtful(file))
+    // The changes of another table, or this one is damaged where nobody has looked yet.
+    if (!follow(file, result, bytes.length, crc32(bytes), beside, shape)) parseRecords(bytes, reading, true)
+    result.read = { state: 'ok', value: result.records }
   } catch (error) {
     result.read = { state: 'damaged', error: error as Error }
     const safe = safeRecords(file, shape)
     result.lost = !safe
-    result.records = safe ?? rescue(bytes, shape)
+    result.records = rescued(safe ?? rescue(bytes, shape))
   }
   return result
 }
 
-function found(file: string, result: RecordFile, records: unknown[]): void {
-  result.records = records
-  result.read = { state: 'ok', value: records }
-  // The application ended before the file was flushed.
-  if (fs.existsSync(safeVersion(file))) flushLater(file)
+/** Brings in the changes that stand `beside` a table of the given length and checksum; false when they aren't its own. */
+function follow(
+  file: string,
+  result: RecordFile,
+  size: number,
+  sum: number,
+  beside: Content | undefined,
+  shape: Members,
+): boolean {
+  const table = { file, size, sum }
+  if (!beside?.bytes.length) {
+    result.journal = new Journal(table, result.records, beside?.stamp ?? null)
+    return true
+  }
+  const changes = changesIn(beside.bytes)
+  const records = changes ? replay(result.records, changes, shape) : []
+  if (changes?.of === contentOf(table)) {
+    result.records = records
+    result.lost = !changes.isWhole
+    if (changes.isWhole) result.journal = new Journal(table, records, beside.stamp, changes)
+    return true
+  }
+  // The application ended when the table had just taken them up.
+  const isDone = changes?.isWhole === true && areSame(records, result.records)
+  if (isDone) result.journal = new Journal(table, records, beside.stamp)
+  return isDone
 }
 
 /** For so long the main process may be kept from other things. */
 const SLICE_MS = 4
+/** Bytes whose checksum takes a part of that. */
+const SUMMED = 8_000_000
 
 /**
  * Reads a file of the usual form while the main process does other things, and shows each record to `look`. Raises for
@@ -76,20 +130,37 @@ export async function readAhead(
   shape: Members,
   look: (record: object) => void,
 ): Promise<RecordFile> {
-  const { bytes, stamp } = await whenFree(() => reachLater(file, () => readBytes(file)))
+  const beside = await readLater(journalOf(file)).catch((error: unknown) => {
+    if (!isMissing(error)) throw error
+    return undefined
+  })
+  const { bytes, stamp } = await readLater(file)
   const result = nothingYet(stamp)
   const doubtful = isDoubtful(file)
   const records: object[] = []
+  let sum = 0
   let pause = performance.now() + SLICE_MS
+  const rest = async () => {
+    if (performance.now() < pause) return
+    await nextTurn()
+    pause = performance.now() + SLICE_MS
+  }
+  for (let at = 0; at < bytes.length; at += SUMMED) {
+    sum = crc32(bytes.subarray(at, at + SUMMED), sum)
+    await rest()
+  }
   for (const record of recordsIn(bytes, { shape, complain: () => (result.broken = true) })) {
     if (doubtful && !isWhole(record)) throw new Error('The file is damaged')
     look(record)
     records.push(record)
-    if (performance.now() < pause) continue
-    await nextTurn()
-    pause = performance.now() + SLICE_MS
+    await rest()
   }
-  found(file, result, records)
+  result.records = records
+  if (!follow(file, result, bytes.length, sum, beside, shape))
+    throw new Error('The journal is of another table')
+  const known = new Set<unknown>(records)
+  for (const record of result.records as object[]) if (!known.has(record)) look(record)
+  result.read = { state: 'ok', value: result.records }
   return result
 }
 
@@ -97,6 +168,17 @@ interface Content {
   bytes: Buffer
   stamp: string | null
 }
+
+function readIfThere(file: string): Content | undefined {
+  try {
+    return reach(file, () => readStamped(file))
+  } catch (error) {
+    if (!isMissing(error)) throw error
+    return undefined
+  }
+}
+
+const readLater = (file: string): Promise<Content> => whenFree(() => reachLater(file, () => readBytes(file)))
 
 function readStamped(file: string): Content {
   const fd = fs.openSync(file, 'r')
@@ -148,35 +230,58 @@ function safeRecords(file: string, shape: Members): unknown[] | undefined {
   }
 }
 
-/** Larger files are flushed late. */
-const FLUSH_MAX = 16_000_000
-
-/** Replaces the records of a file, of which `read` is what was found last; answers the stamp of the new file. */
-export async function writeRecordFile(
+/** Has the disk hold these records for certain. `held` is what was read or stored last, and is brought up to date. */
+export async function storeRecords(
   file: string,
+  held: RecordFile,
   records: readonly object[],
-  read: JsonRead,
-): Promise<string> {
-  let stamp = ''
-  let flushed = false
-  await whenFree(() => protectBeforeWrite(file, read))
-  await replaceFileLater(file, async (handle) => {
-    await writeParts(handle, partsOf(records))
-    const fresh = await stampNew(handle)
-    stamp = fresh.stamp
-    flushed = fresh.size <= FLUSH_MAX || !keepSafeVersion(file)
-    if (flushed) await handle.sync()
-  })
-  if (flushed) discard(safeVersion(file))
-  else flushLater(file)
-  return stamp
+): Promise<void> {
+  const { journal } = held
+  const add = async (always?: boolean): Promise<boolean> => {
+    try {
+      // Changes of a table that somebody has replaced meanwhile would be worth nothing.
+      return ((await journal?.add(records, always)) ?? false) && held.stamp === stampOf(file)
+    } catch (error) {
+      logLine('store', `改动没能单独存下 ${file}：${errorText(error)}`)
+      return false
+    }
+  }
+  if (await add()) return
+  try {
+    await writeWhole(file, held, records)
+  } catch (error) {
+    // A disk that is too full for the table may have room for what has changed.
+    if (!(await add(true))) throw error
+  }
 }
 
-async function writeParts(handle: FileHandle, parts: Buffer[]): Promise<void> {
-  for (let i = 0; i < parts.length; i += 1000) {
-    const batch = parts.slice(i, i + 1000)
-    const size = batch.reduce((sum, part) => sum + part.length, 0)
+/** Puts the records in the place of the file and of all that stands beside it. */
+export async function writeWhole(file: string, held: RecordFile, records: readonly object[]): Promise<void> {
+  let sum = 0
+  let fresh = { stamp: '', size: 0 }
+  await replaceFileLater(file, async (handle) => {
+    sum = await writeParts(handle, partsOf(records))
+    fresh = await stampNew(handle)
+    await handle.sync()
+    await whenFree(() => protectBeforeWrite(file, held.read))
+  })
+  await syncFolder(path.dirname(file))
+  discard(safeVersion(file))
+  const left = await clearJournal(file, held.journal?.stamp ?? null)
+  held.journal = new Journal({ file, size: fresh.size, sum }, records, left)
+  held.read = { state: 'ok', value: records }
+  held.stamp = fresh.stamp
+}
+
+/** Answers the checksum of what it has written. */
+async function writeParts(handle: FileHandle, parts: Buffer[]): Promise<number> {
+  let sum = 0
+  for (let i = 0; i < parts.length; i += 200) {
+    const batch = parts.slice(i, i + 200)
+    const size = batch.reduce((all, part) => all + part.length, 0)
     const { bytesWritten } = await handle.writev(batch)
     if (bytesWritten < size) await handle.writeFile(Buffer.concat(batch).subarray(bytesWritten))
+    sum = batch.reduce((all, part) => crc32(part, all), sum)
   }
+  return sum
 }

@@ -30,7 +30,7 @@ interface Reading {
   complain: Complain
 }
 
-const AS_IT_IS: Reading = { shape: {}, complain: () => {} }
+export const AS_IT_IS: Reading = { shape: {}, complain: () => {} }
 
 /** The records of a file, in whatever form; `thorough` leaves nothing unread. */
 export function parseRecords(bytes: Buffer, reading: Reading, thorough = false): unknown[] {
@@ -218,6 +218,12 @@ const decode = (bytes: Buffer): string => transcode(bytes, 'utf8', 'utf16le').to
 
 /** Whether a word can stand anywhere in a record; costs far less than looking for it in the record itself. */
 export const mayHold = (record: object, word: Buffer): boolean => bytesOf.get(record)?.includes(word) ?? true
+
+/** Whether two records are known to have the same text. */
+export function isSame(one: object, other: object): boolean {
+  const bytes = bytesOf.get(other)
+  return one === other || (!!bytes && bytesOf.get(one)?.equals(bytes) === true)
+}
 
 export const isShared = (record: object): boolean => bytesOf.has(record)
 

@@ -1,9 +1,8 @@
 import fs from 'node:fs'
 import type { FileHandle } from 'node:fs/promises'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { isRecord } from '../../common/settings/normalize'
 import { onDamaged } from '../base/damaged'
-import { flushNow, isFlushing } from './lateFlush'
 import { tableSaves } from './saves'
 import { freshDataRoot } from './fixtures'
 import { Table } from './table'
@@ -246,57 +245,22 @@ function spyOnWrites(
   })
 }
 
-describe('a file too large to wait for the disk', () => {
-  const large = 'x'.repeat(17_000_000)
-  const safe = () => root.names('rows').filter((name) => name.startsWith('index.json.safe'))
+test('the version that an earlier application kept until the disk had the new one still counts after a power cut', async () => {
+  const long = 'x'.repeat(5000)
+  const safe = stored([{ id: 'a', text: long }])
+  // Nobody looks into a long text unless he wants it, and yet it must not be trusted.
+  const emptied = stored([{ id: 'a', text: long }, { id: 'b' }]).replace('xxx', '\0\0\0')
+  root.put(`${FILE}.safe.tmp`, safe)
+  root.put(FILE, emptied)
+  const early = open()
+  await early.readAhead()
+  for (const table of [early, open()]) expect(table.rows()).toEqual([{ id: 'a', text: long }])
 
-  it('falls back to the last whole version after a power cut, and goes on from there', async () => {
-    for (const row of [{ id: 'a', text: large }, { id: 'b' }, { id: 'c' }]) {
-      open().put(row)
-      await tableSaves.saved()
-    }
-    // Nobody looks into a long text unless he wants it, and yet it must not be trusted.
-    const emptied = stored([{ id: 'a', text: large }, { id: 'b' }]).replace('xxx', '\0\0\0')
-    root.put(FILE, emptied)
-    const early = open()
-    await early.readAhead()
-    for (const table of [early, open()]) expect(table.rows()).toMatchObject([{ id: 'a', text: large }])
-    expect(root.read(FILE) === emptied).toBe(true)
-
-    const table = open()
-    table.put({ id: 'd' })
-    await tableSaves.saved()
-    expect(aside().map((name) => root.read(`rows/${name}`))).toEqual([emptied])
-    expect(open().rows()).toMatchObject([{ id: 'a' }, { id: 'd' }])
-    table.remove(({ id }) => id === 'a')
-    await tableSaves.saved()
-    expect(safe()).toEqual([])
-  })
-
-  it('keeps that version only until the disk has the new one, even if the application ends first', async () => {
-    vi.useFakeTimers({ toFake: ['setTimeout'] })
-    const table = open()
-    table.add({ id: 'a', text: large })
-    await tableSaves.saved()
-    table.put({ id: 'b' })
-    await tableSaves.saved()
-    expect(safe()).toHaveLength(1)
-    vi.clearAllTimers()
-    vi.resetModules()
-    const { readRecordFile } = await import('./recordFile')
-    expect(readRecordFile(root.at(FILE)).records).toHaveLength(2)
-    vi.runAllTimers()
-    vi.useRealTimers()
-    await vi.waitFor(() => expect(safe()).toEqual([]))
-    expect(open().rows()).toMatchObject([{ id: 'a' }, { id: 'b' }])
-    // An orderly end leaves nothing for the next start to doubt.
-    const last = open()
-    last.put({ id: 'c' })
-    await tableSaves.saved()
-    expect([safe().length, isFlushing()]).toEqual([1, true])
-    await flushNow()
-    expect([safe().length, isFlushing()]).toEqual([0, false])
-  })
+  early.put({ id: 'c' })
+  await tableSaves.saved()
+  expect(aside().map((name) => root.read(`rows/${name}`))).toEqual([emptied])
+  expect(open().rows()).toEqual([{ id: 'a', text: long }, { id: 'c' }])
+  expect(root.names('rows')).not.toContain('index.json.safe.tmp')
 })
 
 describe('the copy in memory', () => {

@@ -1,10 +1,12 @@
+import fs from 'node:fs'
 import { FileBusy } from '../base/busy'
 import { reportDamaged } from '../base/damaged'
 import { inDataRoot } from '../base/dataRoot'
 import { errorText, logLine } from '../base/log'
 import type { Members } from '../base/shape'
 import { stampOf } from '../base/stamp'
-import { readAhead, readRecordFile, writeRecordFile, type RecordFile } from './recordFile'
+import { journalOf, type Journal } from './journal'
+import { readAhead, readRecordFile, storeRecords, writeWhole, type RecordFile } from './recordFile'
 import { tableSaves } from './saves'
 import { isShared, toShared } from './recordText'
 
@@ -28,6 +30,8 @@ interface Held<T> {
   stored: readonly T[]
   /** The same, or with changes that the disk is about to get. */
   rows: readonly T[]
+  /** The file is about to take up the changes beside it. */
+  isFolding?: boolean
 }
 
 /**
@@ -152,8 +156,10 @@ export class Table<T extends object> {
     }
     const { file } = held
     // Rows that are on their way to the disk are newer than any file.
-    if (held.rows !== held.stored) return held
-    if (!file.broken && file.stamp !== null && file.stamp === stampOf(path)) return held
+    if (held.rows !== held.stored || held.isFolding) return held
+    const isCurrent =
+      file.stamp !== null && file.stamp === stampOf(path) && file.journal?.isCurrent() !== false
+    if (isCurrent && !file.broken) return held
     return this.hold(path, readRecordFile(path, this.shape, file.broken || file.read.state === 'damaged'))
   }
 
@@ -182,8 +188,7 @@ export class Table<T extends object> {
     const { path, file, rows } = held
     const write = async () => {
       try {
-        file.stamp = await writeRecordFile(path, rows, file.read)
-        file.read = { state: 'ok', value: rows }
+        await storeRecords(path, file, rows)
         held.stored = rows
       } catch (error) {
         if (error instanceof FileBusy) throw error
@@ -193,6 +198,23 @@ export class Table<T extends object> {
     }
     tableSaves.add(held, write, () => {
       if (this.held === held) this.held = null
+    })
+  }
+
+  /** Some of its changes stand beside the file, which doesn't hold them yet. */
+  get isUnfolded(): boolean {
+    return this.held?.file.journal?.isUsed === true || fs.existsSync(journalOf(this.path))
+  }
+
+  /** Has the file take up the changes beside it, so that it is whole by itself. */
+  async fold(isDue: (journal: Journal) => boolean = () => true): Promise<void> {
+    await tableSaves.inTurn(async () => {
+      if (!this.isUnfolded) return
+      const held = this.open()
+      const { path, file, stored } = held
+      if (!file.journal?.isUsed || !isDue(file.journal)) return
+      held.isFolding = true
+      await writeWhole(path, file, stored).finally(() => (held.isFolding = false))
     })
   }
 

@@ -2,8 +2,7 @@ import { app } from 'electron'
 import { whenFree } from '../base/busy'
 import { handleChange, handleRead } from '../ipc/handle'
 import { changeSettings, getSettings } from '../settings/store'
-import { whenSaved } from '../base/saves'
-import { flushNow } from '../store/lateFlush'
+import { whenFolded } from '../store/folding'
 import { createUser, listUsers, MAX_USERS, setCurrentUser, setUserNickname } from './users'
 
 /** Leaves the page the time to say that the application is restarting. */
@@ -35,7 +34,7 @@ export function registerUserChannels(): void {
       await changeSettings({ nickname })
       throw error
     }
-    setTimeout(() => void whenSaved(flushNow).then(restart), RESTART_DELAY_MS)
+    setTimeout(() => void whenFolded(restart), RESTART_DELAY_MS)
     return { ok: true }
   })
 }

@@ -1,0 +1,126 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { reachLater, whenFree } from '../base/busy'
+import { moveAside, syncFile, syncFolder } from '../base/files'
+import { errorText, logLine } from '../base/log'
+import { stampNew, stampOf, stampOfOpen } from '../base/stamp'
+import { contentOf, entryText, named, type Changes, type Named, type TableFile } from './journalText'
+
+/** Where the changes of a table file stand. */
+export const journalOf = (file: string): string => `${file}.changes`
+
+/** Up to here a table costs less to write than a journal to look after. */
+const SMALL = 4_000_000
+
+/** A scanner looks at a new entry for a moment; nobody waits longer while the table itself can be written. */
+const PATIENCE_MS = 3000
+
+/**
+ * Takes the changes of one large table, so that a save costs what has changed. Each is on the disk before `add` ends. A
+ * journal that can't take one, for whatever reason, does no harm: the table is written whole instead, from memory.
+ */
+export class Journal {
+  private known: Named
+  private begun = Date.now()
+  private no = 0
+  private end = 0
+  private changedAt = Date.now()
+
+  /**
+   * For a table that holds the records, with `changes` or without. `stamp` is that of what stands under the journal's own
+   * name: these changes, else something that nobody needs any more.
+   */
+  constructor(
+    private readonly table: TableFile,
+    records: readonly unknown[],
+    public stamp: string | null,
+    changes?: Changes,
+  ) {
+    this.known = named(records)
+    if (changes) ({ begun: this.begun, no: this.no, end: this.end } = changes)
+  }
+
+  /** The table file lacks some of its changes. */
+  get isUsed(): boolean {
+    return this.no > 0
+  }
+
+  /** It was begun and last used so long ago. */
+  isOlder(begunMs: number, usedMs: number): boolean {
+    return this.isUsed && Date.now() - this.begun > begunMs && Date.now() - this.changedAt > usedMs
+  }
+
+  /** False when somebody else has written it. Of one that was removed, memory holds all that is left. */
+  isCurrent(): boolean {
+    if (this.table.size <= SMALL) return true
+    const stamp = stampOf(journalOf(this.table.file))
+    return stamp === null || stamp === this.stamp
+  }
+
+  /** Brings the table to these records. Answers false when it is better written whole, unless that has failed already. */
+  async add(records: readonly object[], always = false): Promise<boolean> {
+    const { file, size } = this.table
+    if (size <= SMALL) return false
+    const next = named(records)
+    const place = { of: contentOf(this.table), begun: this.begun, no: this.no + 1 }
+    const entry = entryText(place, this.known, next, always ? Infinity : size / 2 - this.end)
+    if (!entry) return false
+    const target = journalOf(file)
+    await whenFree(() => reachLater(target, () => this.append(target, entry)), PATIENCE_MS)
+    this.known = next
+    return true
+  }
+
+  private async append(target: string, entry: Buffer): Promise<void> {
+    // The table may have come from a backup a moment ago, and without it the changes are worth nothing.
+    if (!this.isUsed) await syncFile(this.table.file)
+    const isNew = this.stamp === null
+    const handle = await fs.promises.open(target, isNew ? 'wx' : 'r+')
+    try {
+      if (!isNew && (await stampOfOpen(handle)) !== this.stamp) throw new Error('The journal is not ours')
+      try {
+        // What a crash has left behind the last entry.
+        await handle.truncate(this.end)
+        for (let done = 0; done < entry.length;) {
+          done += (await handle.write(entry, done, entry.length - done, this.end + done)).bytesWritten
+        }
+        const { stamp } = await stampNew(handle)
+        await handle.sync()
+        this.stamp = stamp
+      } catch (error) {
+        // Or the next start would find a change that was reported as failed.
+        await handle.truncate(this.end).catch(() => undefined)
+        this.stamp = (await stampNew(handle)).stamp
+        throw error
+      }
+    } finally {
+      await handle.close()
+    }
+    if (isNew) await syncFolder(path.dirname(target))
+    this.no++
+    this.end += entry.length
+    this.changedAt = Date.now()
+  }
+}
+
+/**
+ * Clears what stands beside a table that was written whole: `ours` goes, and what belongs to another table or is damaged
+ * is kept under another name. Answers the stamp of what stays and may be overwritten.
+ */
+export async function clearJournal(file: string, ours: string | null): Promise<string | null> {
+  const target = journalOf(file)
+  const stamp = stampOf(target)
+  if (stamp === null) return null
+  try {
+    if (stamp === ours) {
+      await whenFree(() => reachLater(target, () => fs.promises.rm(target, { force: true })), PATIENCE_MS)
+    } else {
+      const kept = await whenFree(() => moveAside(target), PATIENCE_MS)
+      logLine('store', `这份改动记录和现在的表对不上，另存为 ${kept}`)
+    }
+    return null
+  } catch (error) {
+    logLine('store', `用过的改动记录没能清掉 ${target}：${errorText(error)}`)
+    return stamp === ours ? stamp : null
+  }
+}
