@@ -11,7 +11,7 @@ const shot = (name: string, age = 0): CompanionShot => ({ name, at: Date.now() -
 const left = (names: string[]) => names.filter((name) => existsSync(root.at(`images/${name}`)))
 
 test('a photo of the child at work leaves the disk with the list, unless something else names it', async () => {
-  const names = ['old.jpg', 'new.jpg', 'asked.jpg', 'handed.jpg', 'other.jpg', 'deleted.jpg']
+  const names = ['old.jpg', 'new.jpg', 'asked.jpg', 'late.jpg', 'handed.jpg', 'other.jpg', 'deleted.jpg']
   for (const name of names) root.put(`images/${name}`, name)
   const { at } = shot('')
   const session = {
@@ -21,12 +21,14 @@ test('a photo of the child at work leaves the disk with the list, unless somethi
     shots: [shot('old.jpg')],
     asks: [],
   }
-  const old = ['old.jpg', 'asked.jpg', 'handed.jpg'].map((name) => shot(name, 8 * DAY))
+  const old = ['old.jpg', 'asked.jpg', 'late.jpg', 'handed.jpg'].map((name) => shot(name, 8 * DAY))
   root.put('assignments/index.json', [
     assignment('a1', { companion: session, companionShots: [...old, shot('new.jpg'), shot('deleted.jpg')] }),
     assignment('a2', { images: { before: [], after: ['handed.jpg'] }, companionShots: [shot('other.jpg')] }),
   ])
   root.put('conversations/2026-11-05.json', { messages: [{ images: ['asked.jpg'] }] })
+  // What a large table has yet to take up.
+  root.put('wrongbook/index.json.changes', { images: ['late.jpg'] })
 
   const { updatedAt } = getAssignment('a1')!
   await dropOldShots()
@@ -37,5 +39,5 @@ test('a photo of the child at work leaves the disk with the list, unless somethi
 
   await patchAssignment('a1', (now) => ({ companionShots: now.companionShots!.slice(0, 1) }))
   await removeAssignment('a2')
-  await vi.waitFor(() => expect(left(names)).toEqual(['new.jpg', 'asked.jpg', 'handed.jpg']))
+  await vi.waitFor(() => expect(left(names)).toEqual(['new.jpg', 'asked.jpg', 'late.jpg', 'handed.jpg']))
 })

@@ -6,7 +6,7 @@ import { pruneCompanionShots } from '../../common/assignment/shots'
 import type { Assignment } from '../../common/records/assignment'
 import { whenFree } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
-import { readBytes } from '../base/files'
+import { isMissing, readBytes } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { baseName } from '../base/userFiles'
 import { patched } from './assignmentRules'
@@ -58,8 +58,17 @@ async function deleteUnnamed(names: Set<string>): Promise<void> {
   }
   for (const file of await readdir(folder, { recursive: true })) {
     if (names.size === 0) return
-    const isRecord = /\.jsonl?$/.test(file) && !/^(?:assignments|images|uploads|oplog|token)[\\/]/.test(file)
-    if (isRecord) forget(names, await readBytes(join(folder, file)))
+    // The latest changes of a large table stand beside it.
+    const isRecord =
+      /\.jsonl?(?:\.changes)?$/.test(file) && !/^(?:assignments|images|uploads|oplog|token)[\\/]/.test(file)
+    if (!isRecord) continue
+    try {
+      forget(names, await readBytes(join(folder, file)))
+    } catch (error) {
+      if (!isMissing(error)) throw error
+      // The table has taken them up, perhaps after it was searched.
+      return deleteUnnamed(names)
+    }
   }
   for (const name of names) await rm(join(folder, 'images', name), { force: true })
 }
