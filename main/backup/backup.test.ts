@@ -7,6 +7,8 @@ import type { DialogReply } from '../../common/records/shell'
 import { getSettings, invalidateSettingsCache, saveSettings } from '../settings/store'
 import { setDataRoot } from '../base/dataRoot'
 import { inLine } from '../base/inLine'
+import { getAssignment, patchAssignment } from '../store/assignments'
+import { assignment } from '../store/fixtures'
 import { loadUsers } from '../users/users'
 import { backupInto, importFrom, aroundImport } from './backup'
 import { unfinishedImport } from './begunImport'
@@ -410,4 +412,33 @@ test('this computer keeps its keys where the backup has none that it can open, a
   expect((await importFrom(usb)).ok).toBe(true)
   expect(getSettings()).toMatchObject({ ...own, llmApiKey: 'their-chat', ttsVoice: 'v' })
   expect(getSettings().homework).toEqual({ botId: 'own-bot', apiKey: 'own-mark' })
+})
+
+test.each([
+  ['is whole and alone in a backup', false],
+  ['comes with its latest changes where the disk has no room to write it anew', true],
+])('a large table %s, and an import leaves none of the later ones', async (_, isFull) => {
+  const folder = path.join(data, 'users/u_default')
+  setDataRoot(folder)
+  const rows = [assignment('a1', { description: '题'.repeat(1_500_000) }), assignment('a2')]
+  fill(data, { 'users.json': '{}', [`users/u_default/${homework}`]: JSON.stringify({ v: 1, data: rows }) })
+  const title = () => getAssignment('a2')!.title
+  await patchAssignment('a2', { title: '在表里' })
+  await patchAssignment('a2', { title: '在旁边' })
+  const { open } = fs.promises
+  vi.spyOn(fs.promises, 'open').mockImplementation((file, ...how) =>
+    isFull && String(file).endsWith('index.json.tmp')
+      ? Promise.reject(Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' }))
+      : open(file, ...how),
+  )
+  const backup = await backupInto(usb)
+  const dir = backup.ok ? backup.path : ''
+  const files = fs.readdirSync(path.join(dir, 'users/u_default/assignments'))
+  expect(files).toEqual(isFull ? ['index.json', 'index.json.changes'] : ['index.json'])
+
+  await patchAssignment('a2', { title: '后来的' })
+  expect(title()).toBe('后来的')
+  expect((await importFrom(dir)).ok).toBe(true)
+  expect(title()).toBe('在旁边')
+  expect(fs.readdirSync(path.join(folder, 'assignments'))).toEqual(files)
 })

@@ -8,11 +8,11 @@ import { machineRoot } from '../base/dataRoot'
 import { diskErrorText } from '../base/diskError'
 import { readJsonFile } from '../base/files'
 import { errorText, logLine } from '../base/log'
-import { whenSaved } from '../base/saves'
 import { markPagesStale } from '../base/staleness'
 import { DEFAULT_SETTINGS } from '../settings/defaults'
 import { writeSettingsFile } from '../settings/file'
 import { getSettings, invalidateSettingsCache } from '../settings/store'
+import { whenFolded } from '../store/folding'
 import { saveUsers } from '../users/users'
 import { forgetImport, noteImportBegun } from './begunImport'
 import { checkFree, checkSpace, copyUserTree, findLink, findSpoiler, isWithin, type Tree } from './copyTree'
@@ -130,7 +130,7 @@ function copyWhenFree(trees: Tree[], around = (copy: () => void) => copy()): Pro
     checkFree(trees)
     around(() => trees.forEach(copyUserTree))
   }
-  return whenFree(() => whenSaved(work))
+  return whenFree(() => whenFolded(work))
 }
 
 function followUp(): void {

@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { reach } from '../base/busy'
 import { readJsonFile, renameOver } from '../base/files'
+import { journalOf } from '../store/journal'
 
 type KeepRule = (fullPath: string) => boolean
 
@@ -28,13 +29,21 @@ function entriesOf(dir: string, keep: KeepRule): Entry[] {
   })
 }
 
+/** The changes that stand beside a table, if there are any. */
+const changesOf = (file: string): string[] =>
+  file.endsWith('.json') ? [journalOf(file)].filter((one) => fs.existsSync(one)) : []
+
 /** Copies a folder over another one; the first error ends it, and what was copied until then stays. */
 export function copyUserTree({ source, target, keep }: Tree): void {
   fs.mkdirSync(target, { recursive: true })
   for (const { from, name, stat } of entriesOf(source, keep)) {
     const to = path.join(target, name)
     if (stat.isDirectory()) copyUserTree({ source: from, target: to, keep })
-    else copyFile(from, to, stat.mode)
+    else {
+      copyFile(from, to, stat.mode)
+      // They belong to the table that stood there, and would count again if the very same one has come back.
+      if (changesOf(from).length === 0) changesOf(to).forEach((file) => fs.rmSync(file))
+    }
   }
 }
 
@@ -65,7 +74,7 @@ export function checkFree(trees: Tree[]): void {
   for (const { from, to } of trees.flatMap((tree) => [...filesBelow(tree)])) {
     reach(from, () => fs.closeSync(fs.openSync(from, 'r')))
     // A player lets others read the recording that it shows, and nobody replace it.
-    if (fs.existsSync(to)) renameOver(to, to)
+    if (fs.existsSync(to)) for (const file of [to, ...changesOf(to)]) renameOver(file, file)
   }
 }
 

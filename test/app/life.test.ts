@@ -66,15 +66,32 @@ test('what the page saves while it goes is on the disk after quitting', async ()
   expect(file(app, 'users/u_default/chat/session.json')).toMatchObject({ title: '退出前的最后一句' })
 })
 
-test('homework changed a moment before quitting is stored, however long its file takes to write', async () => {
-  const file = (dataDir: string) => join(dataDir, 'assignments/index.json')
-  const app = await launch({
-    prepare: async (dataDir) => {
-      const year = Array.from({ length: 400 }, (_, i) => ({ id: `a${i}`, content: '题'.repeat(30_000) }))
-      mkdirSync(dirname(file(dataDir)), { recursive: true })
-      writeFileSync(file(dataDir), JSON.stringify({ v: 1, data: year }, null, 2))
-    },
-  })
+/** So much homework that its table keeps changes beside it. */
+async function writeYear(dataDir: string): Promise<void> {
+  const year = Array.from({ length: 400 }, (_, i) => ({ id: `a${i}`, content: '题'.repeat(30_000) }))
+  mkdirSync(join(dataDir, 'assignments'), { recursive: true })
+  writeFileSync(join(dataDir, 'assignments/index.json'), JSON.stringify({ v: 1, data: year }, null, 2))
+}
+
+/** What any other program and any earlier version would read. */
+function titleOf(app: Application, index: number): string | undefined {
+  const folder = join(app.dataDir, 'users/u_default/assignments')
+  expect(readdirSync(folder)).toEqual(['index.json'])
+  const { data } = JSON.parse(readFileSync(join(folder, 'index.json'), 'utf8')) as {
+    data: { title?: string }[]
+  }
+  expect(data).toHaveLength(400)
+  return data[index]!.title
+}
+
+test('homework changed a moment before quitting is stored, however much there is of it, and before a kill as well', async () => {
+  const killed = await launch({ prepare: writeYear })
+  await (
+    await killed.page()
+  ).evaluate(() => window.veskoAPI!.patchAssignment!('a8', { title: '断电之前改的' }))
+  killed.kill()
+  await killed.exited
+  const app = await launch({ dataDir: killed.dataDir })
   const page = await app.page()
   await page.evaluate(async () => {
     void window.veskoAPI!.patchAssignment!('a7', { title: '刚改的标题' })
@@ -82,13 +99,7 @@ test('homework changed a moment before quitting is stored, however long its file
     await window.veskoAPI!.getSettings!()
   })
   expect(await app.quit()).toBe(0)
-  const { data } = JSON.parse(
-    readFileSync(join(app.dataDir, 'users/u_default/assignments/index.json'), 'utf8'),
-  ) as {
-    data: { title?: string }[]
-  }
-  expect(data).toHaveLength(400)
-  expect(data[7]!.title).toBe('刚改的标题')
+  expect([titleOf(app, 7), titleOf(app, 8)]).toEqual(['刚改的标题', '断电之前改的'])
 })
 
 test('a killed application leaves whole files and starts again beside its remains, telling of damaged ones', async () => {
@@ -127,7 +138,7 @@ test('a killed application leaves whole files and starts again beside its remain
 })
 
 test('switching the user restarts on the other folder, and the log tells why', async () => {
-  const app = await launch()
+  const app = await launch({ prepare: writeYear })
   const page = await app.page()
   const made = await page.evaluate(() => window.veskoAPI!.userCreate!())
   if (!made.ok) throw new Error('the second user was refused')
@@ -139,8 +150,10 @@ test('switching the user restarts on the other folder, and the log tells why', a
   expect(await page.evaluate(change, made.user.id)).toContain('只读')
   expect(file(app, 'users.json')).toMatchObject({ currentUser: 'u_default' })
   chmodSync(join(app.dataDir, 'settings.json'), 0o600)
+  await page.evaluate(() => window.veskoAPI!.patchAssignment!('a9', { title: '换人之前改的' }))
   await page.evaluate(change, made.user.id)
   await until('the application to start again', () => app.pids.length === 2)
+  expect(titleOf(app, 9)).toBe('换人之前改的')
   const next = await app.page()
   expect(await next.evaluate(() => window.veskoAPI!.userList!())).toMatchObject({
     currentUser: made.user.id,
