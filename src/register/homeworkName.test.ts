@@ -1,6 +1,7 @@
 import { afterEach, expect, it, test, vi } from 'vitest'
 import { registerAssignment } from '../assignment/save'
 import { fakeBridge } from '../bridge'
+import messages from './messages.txt?raw'
 import { Registration } from './registration'
 
 vi.mock('../assignment/save', () => ({ registerAssignment: vi.fn(() => Promise.resolve(true)) }))
@@ -110,6 +111,25 @@ test.each([
   const form = new Registration('recite', 'ai')
   form.setContent(text)
   expect(await registered(form)).toBe(expected)
+})
+
+/** Each line has a message, its subjects and types where several will do, and what its title must hold. */
+it('reads nearly all that classes and children write as it is meant', async () => {
+  const rows = messages
+    .trim()
+    .split('\n')
+    .map((row) => row.split(' | '))
+  const wrong: string[] = []
+  for (const [text = '', subjects = '', types = '', title = ''] of rows) {
+    const form = new Registration('', 'ai')
+    form.setContent(text.replaceAll('\\n', '\n'))
+    const found = await registered(form)
+    const [subject, type, named] = found.split(' | ') as [string, string, string]
+    const isAmong = (name: string, names: string) => ['*', name].some((one) => names.split('/').includes(one))
+    const isRight = isAmong(subject, subjects) && isAmong(type, types)
+    if (!isRight || !new RegExp(title, 'i').test(named)) wrong.push(`${text} → ${found}`)
+  }
+  expect(wrong.length / rows.length, wrong.join('\n')).toBeLessThan(0.04)
 })
 
 const SILENT_NIGHT = '静夜思\n李白\n床前明月光，疑是地上霜。'

@@ -34,7 +34,7 @@ function ownSubject(text: string, subjects: readonly string[]): string | undefin
 }
 
 /** 把木兰诗背下来 is 背木兰诗. */
-const DONE_WITH = /^[把将]([^，。]{2,20}?)(背|抄|默写|预习|朗读|读|写|做|看|改|整理|订正).{0,4}$/
+const DONE_WITH = /^[把将]([^，。]{2,20}?)(?:重新)?(背|抄|默写|预习|朗读|读|写|做|看|改|整理|订正).{0,4}$/
 /** （已发纸质）, but not （三）. */
 const ASIDE = /[（(][^（()）]{3,}[)）]$/
 const TOPIC = /(?:题目|主题|话题)(?:是|为|叫|[:：]|(?=《))\s?([^，。；！\s]{2,16})/

@@ -6,42 +6,38 @@ import { lexicon } from '../../common/text/lexicon'
 import { subjectByWords } from './subjectWords'
 
 /**
- * What stands before a task and says nothing of it: who writes, whom to, when, and that it is to be done. `homework`
- * announces tasks, and a `subject` does so unless its task follows at once, as in 数学练习册. A `link` only stands
- * behind one of the others.
+ * What stands before a task and says nothing of it. `homework` announces tasks, and a `subject` does so unless its task
+ * follows at once, as in 数学练习册. A `link` only stands behind one of the others.
  */
-const opening = lexicon<'frame' | 'homework' | 'subject' | 'link'>(`
+const opening = lexicon(`
 subject   ${SUBJECT_NAMES.join(' ')}
 -         道法 数学书 语文书 英语书
-homework  作业 家庭作业 书面作业 课后作业 课堂作业 周末作业 口头作业 回家作业 今日作业 任务 清单 homework
-homework  today's*homework
--         作业本 作业册 作业纸 作业单 作业题 作业网 作业帮 家庭作业本 课堂作业本 课后作业本 寒假作业第 暑假作业第
--         任务单
-frame     今天 今日 今日份 今晚 今早 明天 明日 明晚 明早 昨天 昨晚 近期 最近 本周 这周 下周 上周 周# 周日 周天 周末
-frame     星期# 星期日 星期天 早上 上午 中午 下午 晚上 寒假 暑假 国庆 假期 每天 每日 #点 #点半 之前 以前 前 #月#日
-frame     #月#号 #年#月#日 #/#/# #-#-# #.#.# #:# #:#:# （#.#） (#.#) #.#作业 #.#-#.# #.#日 #日 #号
+homework  作业 家庭作业 书面作业 课后作业 课堂作业 周末作业 口头作业 回家作业 任务 清单 homework today's*homework
+-         作业本 作业册 作业纸 作业单 作业题 作业网 作业帮 家庭作业本 课堂作业本 课后作业本 寒假作业第 暑假作业第 任务单
+when      今天 今日 今日份 今晚 今早 明天 明日 明晚 明早 昨天 昨晚 近期 最近 本周 这周 下周 上周 周# 周日 周天 周末 星期#
+when      星期日 星期天 早上 上午 中午 下午 晚上 寒假 暑假 国庆 假期 每天 每日 之前 以前 前 #点 #点半 #:# #:#:#
+when      #月#日 #月#号 #年#月#日 #日 #号 #/#/# #-#-# #.#.# #.#日 #.#作业 #.#-#.# （#.#） (#.#)
 -         周#卷 周#练 周#测 周#报 周#作文 周末卷 周末练习 每日一题 每日一练 24点 前#
-frame     各位 所有 所有人 @所有人 @全体成员 全体 家长 同学 小朋友 朋友 孩子 宝贝 宝爸 宝妈 妈妈 爸爸 我妈 我爸 们
-frame     大家 老师 亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上好 上午好 中午好 下午好 晚上好 早安 周末愉快
-frame     辛苦了 注意 注意了 收到请回复 谢谢 hi hello dear everyone parents boys*and*girls good*morning
-frame     good*afternoon good*evening
--         孩子的 妈妈的 爸爸的 妈妈和 爸爸和 家长会 家长签字 同学会 大家庭 朋友的
-frame     通知 重要 学校 班级 班 提醒 温馨 提示 公告 转发 接龙 #接龙 打卡 #班 （#）班 (#)班 #年级 #（#）班 初# 高#
-frame     #、 #． #） #) （#） (#) ① ② ③ ④ ⑤ ⑥ ⑦ ⑧ ⑨ ⑩ 请 麻烦 让 叫 督促 布置 布置了 记得 别忘了 不要忘记 认真 按时
-frame     继续 务必 回家 回去 在家 完成 需 需要 要 做好 只需 只要 只有 本次 先 再 首先 然后 还有 另外 以下 以下练习
-frame     以下作业 以下任务 以下内容 一篇 一份 一张
+who       各位 所有 所有人 @所有人 @全体成员 全体 大家 家长 老师 同学 小朋友 朋友 孩子 宝贝 宝爸 宝妈 妈妈 爸爸 我妈 我爸 们
+who       学校 班级 班 #班 （#）班 (#)班 #年级 #（#）班 初# 高# everyone parents boys*and*girls
+-         孩子的 妈妈的 爸爸的 朋友的 妈妈和 爸爸和 家长会 家长签字 同学会 大家庭
+greeting  亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上好 上午好 中午好 下午好 晚上好 早安 周末愉快 辛苦了 谢谢
+greeting  hi hello dear good*morning good*afternoon good*evening
+notice    通知 提醒 提示 公告 重要 温馨 转发 接龙 #接龙 打卡 注意 注意了 收到请回复
+please    请 麻烦 让 叫 督促 记得 别忘了 不要忘记 认真 按时 继续 务必 需 需要 要 只需 只要 只有 布置 布置了 完成 做好
+please    回家 回去 在家 以下 以下练习 以下作业 以下任务 以下内容 本次 先 再 首先 然后 还有 另外 一篇 一份 一张
 -         请假 请柬 让我们荡起双桨 要点 要闻 先秦 再见 再别康桥
-frame     嗯 啊 呃 额 哦 那个 那个什么 这个 就是 对了 我要 我要写一篇 我想 我得 我先 我还有 我还要 我有 我今天
-frame     我们今天 我们明天 我们要 让我 让我们 让我们做 叫我们 要求我们 帮我 帮我记 帮我登记 登记 记一下 一下
+spoken    嗯 啊 呃 额 哦 那个 那个什么 这个 就是 对了 我要 我要写一篇 我想 我得 我先 我还有 我还要 我有 我今天 我们要
+spoken    我们今天 我们明天 让我 让我们 让我们做 叫我们 要求我们 帮我 帮我记 帮我登记 登记 记一下 一下
 -         我有一
-link      是 为 有 的 就 要求 说 说了 留了 课 的话 内容 如下 布置 安排 汇总 来啦 来了 一项 得 去 我们 写了 做了
--         为什么 有理数 有机 有余数 有趣 有关 有氧 的地得 就业 得数 课本 课文 课时 课后 课外 课课练 课堂 课件 课内
--         课题 课前
+list      #、 #． #） #) （#） (#) ① ② ③ ④ ⑤ ⑥ ⑦ ⑧ ⑨ ⑩
+link      是 为 有 的 就 去 得 要求 说 说了 留了 写了 做了 我们 课 的话 内容 如下 安排 汇总 来啦 来了 一项
+-         为什么 有理数 有机 有余数 有趣 有关 有氧 的地得 就业 得数 课本 课文 课时 课后 课外 课课练 课堂 课件 课内 课题 课前
 `)
 
 /** Clauses that speak of homework, but give none: what has happened, what is asked, why, and that there is nothing. */
 const telling = lexicon<'told'>(`
-told  了 啦 没有 没作业 无 已 什么 哪 吗 请问 想问 问今天 成绩 不够 不理想 因为 因病 因故 由于 学过 忘带 没带 学校将
+told  了 啦 没有 没作业 没留 没布置 无 已 什么 哪 吗 请问 想问 问今天 成绩 不够 不理想 因为 因病 因故 由于 学过 忘带 没带 学校将
 told  ^家长签字 ^签字
 -     了解 忘了 发了 留了 布置了 除了 为了 没有写完 没有完成 没有背 无理数 无机 无脊椎 有无 哪吒 已学 什么是 学过的
 told  已学完
