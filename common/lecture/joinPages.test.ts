@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { ELSEWHERE } from './answerSheets'
 import { joinPages, namedPages } from './joinPages'
 import { parseLectureNav } from './report'
 
@@ -91,11 +92,68 @@ const BOOK = [
   ok(4, '3 倍', '大数除以小数，就是几倍。'),
 ]
 
+/** Two exercises of one lesson: explained alike, and three of four results are equal. */
+const EQUATIONS = [
+  bad(1, 'x=5', '解方程 3x+5=20', '25/3') +
+    ok(2, 'x=5', '先去括号，再移项。') +
+    ok(3, 'x=4', '把含 x 的项移到左边，移项要变号。') +
+    bad(4, 'x=6', '解方程 x/2+1=4', '7'),
+  ok(1, 'x=5', '先移项，再把系数化为 1。') +
+    bad(2, 'x=5', '解方程 3(x+2)=21', '19/3') +
+    ok(3, 'x=4', '把含 x 的项移到左边，移项要变号。') +
+    bad(4, 'x=9', '解方程 x/3-2=1', '-3'),
+]
+const elsewhere = (no: number, right: string, asked: string) => bad(no, right, asked, ELSEWHERE, 'unknown')
+/** Its two parts number anew. */
+const CIRCLE = [
+  bad(1, '18.84 厘米', '半径 3 厘米的圆周长是多少', '9.42 厘米'),
+  ok(2, '50.24 平方厘米', '先求半径，再用面积公式。'),
+  bad(1, '×', '半径 2 厘米的圆，周长和面积相等', '√'),
+  ok(2, '√', '直径所在的直线都是对称轴。'),
+]
+
 test.each<[string, string[], string[]]>([
+  [
+    'two pages of one lesson',
+    EQUATIONS,
+    [
+      ...['第1题 bad', '第2题 ok', '第3题 ok', '第4题 bad'],
+      ...['第1题（第 2 个） ok', '第2题（第 2 个） bad', '第3题（第 2 个） ok', '第4题（第 2 个） bad'],
+    ],
+  ],
+  [
+    'a page that was forgotten, beside the next one',
+    [
+      elsewhere(1, '20 厘米', '长方形长 6 厘米，宽 4 厘米，周长是多少') +
+        elsewhere(2, '14 米', '菜地一面靠墙，篱笆多长'),
+      ok(1, '24 厘米', '长加宽的和乘 2。') + ok(2, '14 米', '靠墙的一面不用围。'),
+    ],
+    ['第1题 unknown', '第2题 unknown', '第1题（第 2 个） ok', '第2题（第 2 个） ok'],
+  ],
+  [
+    'a sheet that gives one answer for the parts of a question',
+    [
+      elsewhere(1, '26', '长方形长 8 宽 5，求周长') +
+        elsewhere(2, '3x', '化简 x+2x').replace('第 2 题', '第 2 题（1）') +
+        elsewhere(2, '5y', '化简 2y+3y').replace('第 2 题', '第 2 题（2）'),
+      ok(1, '26', '周长是长与宽的和乘 2。') + bad(2, '3x，5y', '化简两个式子', '3x，6y'),
+    ],
+    ['第1题 ok', '第2题 bad'],
+  ],
+  [
+    'two photos that overlap where the next part begins',
+    [CIRCLE.slice(0, 3).join(''), CIRCLE.slice(2).join('')],
+    ['第1题 bad', '第2题 ok', '第1题（第 2 个） bad', '第2题（第 2 个） ok'],
+  ],
+  [
+    'a photo of nothing but a correction',
+    [BOOK.join(''), ok(3, '6 棵', '两端都种时，棵数比间隔数多 1。')],
+    ['第1题 ok', '第2题 bad', '第4题 ok', '第3题 ok'],
+  ],
   [
     'a mistake that two photos show',
     [BOOK[1]! + BOOK[2]!, ok(1, '5', '求和') + BOOK[2]! + ok(4, '8', '求差')],
-    ['第2题 bad', '第3题 bad', '第1题 ok', '第4题 ok'],
+    ['第2题 bad', '第1题 ok', '第3题 bad', '第4题 ok'],
   ],
   [
     'unanswered questions, which say nothing',

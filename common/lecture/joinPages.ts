@@ -1,4 +1,3 @@
-import { answeredElsewhere } from './answerSheets'
 import { lectureLabel } from './report'
 import { questionsOf, repeatedQuestions, type PageQuestion } from './repeatedPages'
 
@@ -15,9 +14,7 @@ export function namedPages(pages: readonly string[]): string[] {
   const seen = new Map<string, number>()
   const placed = pages.map((page, at) => withPlace(page, at + 1))
   const questions = placed.map(questionsOf)
-  const elsewhere = answeredElsewhere(questions)
-  const left = questions.map((page) => page.filter((question) => !elsewhere.has(question)))
-  const repeated = new Set([...elsewhere, ...repeatedQuestions(left)])
+  const repeated = repeatedQuestions(questions)
   return placed.map((page, at) => withOwnHeadings(page, questions[at]!, repeated, seen))
 }
 
@@ -33,7 +30,7 @@ function withOwnHeadings(
   let result = ''
   let copied = 0
   for (const question of questions) {
-    const { label, text, heads, start, end } = question
+    const { label, heading, heads, start, end } = question
     if (repeated.has(question)) {
       result += html.slice(copied, start) + looseTags(html.slice(start, end))
       copied = end
@@ -43,7 +40,7 @@ function withOwnHeadings(
     seen.set(label, count)
     if (count === 1) continue
     for (const head of heads) {
-      result += html.slice(copied, head.start) + numbered(head.element, text, `（第 ${count} 个）`)
+      result += html.slice(copied, head.start) + numbered(head.element, heading, `（第 ${count} 个）`)
       copied = head.start + head.element.length
     }
   }
