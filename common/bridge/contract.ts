@@ -233,7 +233,10 @@ interface AnalysisRequests {
     note: string,
   ) => { ok: true; mark: HomeworkMark }
   'homework:isReviewing': (assignmentId: string) => boolean
-  'analysis:classify': (images: string[]) => ClassifiedGroup[]
+  /**
+   * The events of a sorting carry its `reqId`. Photos that are one homework (`isOne`) are only asked what it is called.
+   */
+  'analysis:classify': (images: string[], options?: { reqId?: string; isOne?: boolean }) => ClassifiedGroup[]
   'analysis:read-photo-text': (images: string[], recite: boolean) => string
   'analysis:parse-assignment-text': (text: string) => ParsedAssignmentText
   'analysis:stop': () => true
@@ -402,6 +405,8 @@ export interface Events {
   'kb:delta': [reqId: string, text: string]
   'kb:finish': [reqId: string, reason: string]
   'kb:merge-progress': [reqId: string, chars: number]
+  /** The homeworks found so far, and how many of the photos were looked at. */
+  'analysis:sorted': [reqId: string, groups: ClassifiedGroup[], seen: number]
   'asr:stream:result': [result: AsrStreamResult & { sessionId: string }]
   'asr:stream:error': [error: { sessionId: string; message: string }]
   'homework:progress': [

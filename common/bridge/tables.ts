@@ -135,6 +135,7 @@ export const mainTable = {
   jobSnapshot: request('job:snapshot'),
   onJobEvent: event('job:event'),
   classifyPhotos: request('analysis:classify'),
+  onPhotosSorted: event('analysis:sorted'),
   readPhotoText: request('analysis:read-photo-text', (images: string[], recite?: unknown) => [
     images,
     Boolean(recite),

@@ -12,7 +12,7 @@ import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from './na
 /** Stands for a title until the pupil or a later reading gives one. */
 export const UNKNOWN_TITLE = '待确认的照片'
 
-const placeholder = (imageIndexes: number[], description: string): ClassifiedGroup => ({
+export const placeholder = (imageIndexes: number[], description: string): ClassifiedGroup => ({
   subject: UNKNOWN_SUBJECT,
   type: 'other',
   title: UNKNOWN_TITLE,
@@ -119,59 +119,79 @@ export function parseClassifiedGroups(raw: string, count: number, offset = 0): B
   return { ...reconcileImageIndexes(groups, count, offset), parseOk: true }
 }
 
+type Reply = readonly ClassifiedGroup[]
+export type Pair = [ClassifiedGroup, ClassifiedGroup]
+
+export const pairsOf = (groups: readonly ClassifiedGroup[]): Pair[] =>
+  groups.flatMap((one, at) => groups.slice(at + 1).map((other): Pair => [one, other]))
+
 const PAGES =
   /第?\s{0,9}[\d一二三四五六七八九十]{1,4}(?:\s{0,9}[-~～—到至、和]\s{0,9}[\d一二三四五六七八九十]{1,4}){0,9}\s{0,9}[页面]|\bpp?\.?\s*\d{1,4}(?:\s*[-~～、]\s*p?\d{1,4}){0,9}/gi
 
-/** What a title says apart from its pages and marks. */
-const withoutPages = (title: string): string => title.replace(PAGES, '').replace(/[\s\p{P}]/gu, '')
+/** What a title says apart from subject, pages and marks. */
+export const nameOf = ({ title, subject }: ClassifiedGroup): string =>
+  title
+    .replace(PAGES, '')
+    .replace(subject, '')
+    .replace(/[\s\p{P}]/gu, '')
 
-/** What tells one homework from another: a title such as 解答题 may stand on any page of a paper. */
-const OWN_NAMES =
-  /《[^《》]{1,30}》|第?[\d一二三四五六七八九十]{1,3}\s?(?:单元|课|章|节|讲|套)|\b(?:unit|lesson|module)\s?\d+/gi
-const PART = /[（(][\d一二三四五六七八九十][）)]/
+/** Whether a photo of the one comes right after a photo of the other. */
+export const areNeighbours = ([a, b]: Pair): boolean =>
+  a.imageIndexes.some((place) => b.imageIndexes.some((other) => Math.abs(place - other) === 1))
 
-function mayContinue(before: string, title: string): boolean {
-  const [part, other] = [PART.exec(before)?.[0], PART.exec(title)?.[0]]
-  if (part && other && part !== other) return false
-  return (title.match(OWN_NAMES) ?? []).every((name) => before.includes(name))
+const meet = (a: ClassifiedGroup, b: ClassifiedGroup) =>
+  a.imageIndexes.some((place) => b.imageIndexes.includes(place))
+
+/** Whether a reply that saw photos of both put them into two groups. */
+export const areToldApart = (replies: readonly Reply[], [a, b]: Pair): boolean =>
+  replies.some((reply) => {
+    const one = reply.find((group) => meet(group, a))
+    const other = reply.find((group) => meet(group, b))
+    return one && other && one !== other
+  })
+
+/** Whether nothing that was read of two groups tells them apart. */
+function areAlike(pair: Pair): boolean {
+  const [a, b] = pair
+  if (a.subject !== b.subject || a.type !== b.type || !a.isDone !== !b.isDone) return false
+  const [name, other] = [nameOf(a), nameOf(b)]
+  if (areNeighbours(pair)) return name.includes(other) || other.includes(name)
+  return name !== '' && name === other
 }
 
-const sameDone = (a: ClassifiedGroup, b: ClassifiedGroup) => !!a.isDone === !!b.isDone
+/** The first group that knows its subject names the homework; the whole is done if a part of it is. */
+const joined = (groups: ClassifiedGroup[]): ClassifiedGroup =>
+  groups.reduce((before, group) => {
+    const isNamed = before.subject !== UNKNOWN_SUBJECT || group.subject === UNKNOWN_SUBJECT
+    const [names, other] = isNamed ? [before, group] : [group, before]
+    return {
+      ...names,
+      title: names.title || other.title,
+      description: names.description || other.description,
+      imageIndexes: [...new Set([...before.imageIndexes, ...group.imageIndexes])].sort((a, b) => a - b),
+      ...((before.isDone || group.isDone) && { isDone: true }),
+    }
+  })
 
 /**
- * Puts the groups of several replies together, each of which saw a few photos only. Two homeworks that become one are
- * marked and counted as one, so groups are joined only when nothing speaks against it.
+ * Makes homeworks of the groups of several replies, each of which saw a few photos only. Groups that hold the same
+ * photo are one homework. Two homeworks that become one are marked and counted as one, so that others are joined only
+ * when nothing speaks against it. A group without photos is none.
  */
-export function mergeClassifiedGroups(replies: readonly (readonly ClassifiedGroup[])[]): ClassifiedGroup[] {
-  const merged: ClassifiedGroup[] = []
-  for (const reply of replies) {
-    const first = Math.min(...reply.flatMap(({ imageIndexes }) => imageIndexes))
-    const earlier = [...merged]
-    for (const group of reply) {
-      const alike = merged.filter(({ subject, type }) => subject === group.subject && type === group.type)
-      const holdsBefore = ({ imageIndexes }: ClassifiedGroup) => imageIndexes.includes(first - 1)
-      const continued = group.imageIndexes.includes(first) ? earlier.find(holdsBefore) : undefined
-      const joined =
-        // Its photos went to another group, so there is nothing left to tell apart.
-        group.imageIndexes.length === 0
-          ? alike[0]
-          : [...alike.filter(holdsBefore), ...alike].find(
-              (one) =>
-                sameDone(one, group) &&
-                (!one.title ||
-                  !group.title ||
-                  withoutPages(one.title) === withoutPages(group.title) ||
-                  (one === continued && mayContinue(one.title, group.title))),
-            )
-      if (joined) join(joined, group)
-      else merged.push({ ...group, imageIndexes: [...group.imageIndexes] })
-    }
+export function mergeClassifiedGroups(replies: readonly Reply[]): ClassifiedGroup[] {
+  let homeworks: ClassifiedGroup[] = []
+  /** Puts one homework in the place of the first of its parts. */
+  const put = (parts: ClassifiedGroup[]) => {
+    const at = homeworks.findIndex((one) => parts.includes(one))
+    const others = homeworks.filter((one) => !parts.includes(one))
+    homeworks = others.toSpliced(at < 0 ? others.length : at, 0, joined(parts))
   }
-  return merged
-}
-
-function join(into: ClassifiedGroup, group: ClassifiedGroup): void {
-  into.imageIndexes = [...new Set([...into.imageIndexes, ...group.imageIndexes])].sort((a, b) => a - b)
-  into.title ||= group.title
-  into.description ||= group.description
+  for (const group of replies.flat()) {
+    if (group.imageIndexes.length > 0) put([...homeworks.filter((one) => meet(one, group)), group])
+  }
+  for (;;) {
+    const pair = pairsOf(homeworks).find((two) => areAlike(two) && !areToldApart(replies, two))
+    if (!pair) return homeworks
+    put(pair)
+  }
 }

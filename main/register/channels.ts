@@ -6,7 +6,12 @@ import { parseSpokenAssignment } from './spoken'
 
 export function registerRegisterChannels(): void {
   handle('img:pick', (from, options) => pickPhotos(from, options?.title))
-  handle('analysis:classify', (_from, images) => classifyPhotos(images))
+  handle('analysis:classify', (from, images, { reqId, isOne } = {}) =>
+    classifyPhotos(images, {
+      isOne,
+      onSorted: (groups, seen) => reqId && from.send('analysis:sorted', reqId, groups, seen),
+    }),
+  )
   handle('analysis:read-photo-text', (_from, images, recite) => readPhotoText(images, recite))
   handle('analysis:parse-assignment-text', (_from, text) => parseSpokenAssignment(text))
   handle('review:askgist', (_from, questions) => summarizeAsks(questions))

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import type { ClassifiedGroup } from '../../common/records/assignment'
 import { SAMPLE_REPLIES } from '../prompts/samples'
+import { photosInDoubt } from '../analysis/doubts'
 import { mergeClassifiedGroups, parseClassifiedGroups } from '../analysis/groups'
 import { parseReciteCores } from '../recite/reciteCores'
 import { parseAssignmentFields } from './spoken'
@@ -92,23 +94,49 @@ test.each<[string, Row[][], Row[]]>([
       ['口算第13页', [1], false],
     ],
   ],
-  ['a page without a title', [[['单元卷', [0], true]], [['', [3], true]]], [['单元卷', [0, 3], true]]],
   [
-    'a paper that goes on in the next reply',
+    'a page without a title',
+    [[['单元卷', [0, 1, 2], true]], [['', [3], true]]],
+    [['单元卷', [0, 1, 2, 3], true]],
+  ],
+  [
+    'a paper whose next pages are called otherwise, until two of its pages are seen together',
     [
       [
         ['口算', [0]],
-        ['第三单元测试卷', [1, 2]],
+        ['第三单元测试卷', [1, 2], false],
       ],
       [
-        ['第三单元解答题', [3, 4]],
+        ['解答题', [3, 4], true],
         ['计算题', [5]],
+      ],
+      [['单元卷', [2, 3], true]],
+    ],
+    [
+      ['口算', [0]],
+      ['第三单元测试卷', [1, 2, 3, 4], true],
+      ['计算题', [5]],
+    ],
+  ],
+  [
+    'corrections before a paper',
+    [[['错题订正', [0, 1, 2], true]], [['期中卷', [3, 4], true]]],
+    [
+      ['错题订正', [0, 1, 2], true],
+      ['期中卷', [3, 4], true],
+    ],
+  ],
+  [
+    'two worksheets of one name that a reply tells apart',
+    [
+      [
+        ['口算', [0]],
+        ['口算', [1]],
       ],
     ],
     [
       ['口算', [0]],
-      ['第三单元测试卷', [1, 2, 3, 4]],
-      ['计算题', [5]],
+      ['口算', [1]],
     ],
   ],
   [
@@ -139,6 +167,80 @@ test.each<[string, Row[][], Row[]]>([
   expect(mergeClassifiedGroups(given)).toEqual(rows(expected))
   expect(JSON.stringify(given)).toBe(before)
 })
+
+const pile = (...replies: string[][]): ClassifiedGroup[][] =>
+  replies.map((reply) =>
+    reply.map((text) => {
+      const [subject, type, title, places, done] = text.split(' ') as [
+        string,
+        string,
+        string,
+        string,
+        string?,
+      ]
+      const imageIndexes = [...places].map(Number)
+      return { subject, type, title, description: '', imageIndexes, isDone: done === '✓' }
+    }),
+  )
+
+test.each<[string, ClassifiedGroup[][], number[]]>([
+  [
+    'nothing of one subject',
+    pile(['数学 paper 期中卷 012 ✓'], ['语文 paper 课课练 34 ✓', '英语 copy 抄写 5 ✓']),
+    [],
+  ],
+  ['the same title', pile(['数学 paper 期中卷 012 ✓'], ['数学 paper 期中卷第4页 3 ✓']), []],
+  [
+    'the next page is called otherwise',
+    pile(['数学 paper 期中卷 012 ✓'], ['数学 paper 解答题 34 ✓']),
+    [2, 3],
+  ],
+  [
+    'a text and its questions',
+    pile(['英语 copy 抄写 01', '英语 reading 短文 2'], ['英语 paper 选择题 3 ✓']),
+    [2, 3],
+  ],
+  [
+    'a page whose subject can’t be told',
+    pile(['数学 paper 期中卷 012 ✓'], ['未识别 other 草稿 3 ✓']),
+    [2, 3],
+  ],
+  [
+    'told apart before',
+    pile(
+      ['数学 paper 期中卷 012 ✓'],
+      ['数学 paper 订正 3 ✓'],
+      ['数学 paper 期中卷 2 ✓', '数学 paper 订正 3 ✓'],
+    ),
+    [],
+  ],
+  [
+    'photos that a reply left out',
+    pile(['数学 paper 期中卷 01 ✓', '未识别 other 待确认的照片 2'], ['数学 paper 解答题 3 ✓']),
+    [],
+  ],
+  [
+    'two books with another homework between them',
+    pile(['数学 paper 典中点 01 ✓', '语文 essay 作文 2 ✓'], ['语文 essay 作文 3 ✓', '数学 paper 口算 4 ✓']),
+    [],
+  ],
+  [
+    'the answer sheet comes last',
+    pile(['数学 paper 期中卷 01', '语文 essay 作文 2 ✓'], ['语文 essay 作文 3 ✓', '数学 paper 答题卡 4 ✓']),
+    [0, 4],
+  ],
+  [
+    'homeworks photographed in turns',
+    pile(
+      ['数学 paper 典中点 02 ✓', '语文 essay 作文 1 ✓'],
+      ['语文 copy 生字 3 ✓', '数学 paper 应用题 4 ✓'],
+      ['数学 paper 口算 6 ✓'],
+    ),
+    [0, 4, 6],
+  ],
+])('photos are shown together once more where it is worth a request: %s', (_, replies, wanted) =>
+  expect(photosInDoubt(replies)).toEqual(wanted),
+)
 
 test.each([
   ['小学数学', '单元卷', '数学', '单元卷'],

@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { ChatReply } from '../../test/services/chat'
 import { ops, setAbortReason } from '../operations/ops'
 import { TINY_PNG_DATA_URL } from '../services/samples'
 import { openTestBed, photoUrl, type TestBed } from '../testing/testBed'
@@ -70,6 +71,47 @@ test('photos that are gone or damaged are left out, and the others keep their pl
     { subject: '语文', imageIndexes: [1] },
   ])
   expect(bed.chat.asks.map(({ images }) => images)).toEqual([['1.jpg', '2.jpg'].map(photoUrl)])
+})
+
+test('a paper that goes on in the next batch becomes one homework once two of its pages are seen together', async () => {
+  const first = [
+    { subject: '语文', type: 'copy', title: '生字', imageIndexes: [0], isDone: true },
+    { subject: '数学', type: 'paper', title: '期中卷', imageIndexes: [2, 1], isDone: false },
+  ]
+  const next = [{ subject: '数学', type: 'paper', title: '答题卡', imageIndexes: [0], isDone: true }]
+  let second: string | ChatReply = '[{"subject":"数学","type":"paper","imageIndexes":[0,1]}]'
+  bed.chat.when('', ({ images }) =>
+    images.length === 2 ? second : JSON.stringify(images.length === 3 ? first : next),
+  )
+  const apart = [
+    { title: '生字', imageIndexes: [0] },
+    { title: '期中卷', imageIndexes: [2, 1], isDone: false },
+    { title: '答题卡', imageIndexes: [3], isDone: true },
+  ]
+  const sort = (options?: object) => page.ask('analysis:classify', photos(4), options)
+  expect(await sort({ reqId: 'r' })).toMatchObject([
+    { title: '生字', imageIndexes: [0] },
+    { title: '期中卷', imageIndexes: [1, 2, 3], isDone: true },
+  ])
+  expect(bed.chat.asks.at(-1)!.images).toEqual(['2.jpg', '3.jpg'].map(photoUrl))
+  // The pupil sees how far it is, and may go on with what was found.
+  expect(page.events).toMatchObject([
+    ['analysis:sorted', 'r', apart.slice(0, 2), 3],
+    ['analysis:sorted', 'r', apart, 4],
+  ])
+
+  second = { status: 400 }
+  expect(await sort()).toMatchObject(apart)
+  bed.chat.asks.length = 0
+  expect(await sort({ isOne: true })).toMatchObject(apart)
+  expect(bed.chat.asks).toHaveLength(2)
+
+  second = { ending: 'stall' }
+  const stopped = expect(sort()).rejects.toThrow('已取消后台分析任务')
+  await vi.waitFor(() => expect(bed.chat.asks).toHaveLength(5))
+  setAbortReason('已取消后台分析任务')
+  ops.abortAnalysis()
+  await stopped
 })
 
 test('one batch that fails for good fails the whole sorting; a passing failure is tried again', async () => {

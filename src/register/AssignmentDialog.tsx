@@ -65,7 +65,7 @@ export function AssignmentDialog({ onClose, ...props }: AssignmentDialogProps) {
   const fillFrom = async (photos: readonly string[]) => {
     if (initial || (chosen.current.subject && chosen.current.title) || !canUse('classifyPhotos')) return
     setRecognising(true)
-    const [group] = await bridge.classifyPhotos([...photos]).catch(() => [])
+    const [group] = await bridge.classifyPhotos([...photos], { isOne: true }).catch(() => [])
     if (group?.subject && !chosen.current.subject) setSubject(group.subject)
     if (group?.title && !chosen.current.title) setTitle(group.title)
     setRecognising(false)

@@ -1,11 +1,9 @@
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import { useDictionary } from '../assignment/dictionary'
-import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 import { useDoneBeforeLabel } from '../assignment/features'
 import { Button } from '../ui/controls/Button'
 import { Card } from '../ui/controls/Card'
 import { Checkbox } from '../ui/controls/Checkbox'
-import { Note } from '../ui/controls/Note'
 import { TextField } from '../ui/controls/TextField'
 import { EditablePhoto, PhotoGrid } from './PhotoTile'
 import { editPhoto, viewPhotos } from './photoTools'
@@ -30,7 +28,6 @@ export function GroupCard({ sorting, photos, group, index }: GroupCardProps) {
   })
   const names = own.map(({ name }) => name)
   const label = group.title || group.subject || '作业'
-  const over = own.length - MAX_ASSIGNMENT_PHOTOS
   return (
     <Card data-group={index} className={styles.group}>
       <div className={styles.names}>
@@ -90,9 +87,6 @@ export function GroupCard({ sorting, photos, group, index }: GroupCardProps) {
           onValue={(isDone) => sorting.change(index, { isDone })}
         />
       </div>
-      {over > 0 && (
-        <Note>{`每份作业最多 ${MAX_ASSIGNMENT_PHOTOS} 张照片，最后 ${over} 张不会登记进来。`}</Note>
-      )}
     </Card>
   )
 }

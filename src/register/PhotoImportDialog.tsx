@@ -5,6 +5,7 @@ import { useModalWindowMode } from '../ui/chrome/windowMode'
 import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
 import { Note, Problem } from '../ui/controls/Note'
+import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 import { GroupCard } from './GroupCard'
 import { leaveWork } from './leaveWork'
 import { PhotoGrid, PhotoTile } from './PhotoTile'
@@ -21,10 +22,16 @@ type PhotoImportDialogProps = {
   onClose: () => void
 }
 
+/** Once all photos were seen, some may be shown together to tell which are of one homework. */
+function progressText(seen: number, count: number): string {
+  if (seen >= count) return '照片都看过了，正在核对哪几张是同一份作业…'
+  return `正在识别照片的科目和标题…${seen > 0 ? `已看完 ${seen} 张，共 ${count} 张` : ''}`
+}
+
 /** Makes several assignments of a stack of photos. */
 export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportDialogProps) {
   const [sorting] = useState(() => new Sorting(given, type))
-  const { photos, groups, reading, warning, unread, saving } = useStore(sorting.state)
+  const { photos, groups, reading, seen, isParted, warning, unread, saving } = useStore(sorting.state)
   useEffect(() => void sorting.begin(), [sorting])
   const window = useModalWindowMode()
   const named = groups.every(({ subject }) => subject.trim())
@@ -61,7 +68,11 @@ export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportD
     >
       {reading && (
         <>
-          <Recognising text="正在识别照片的科目和标题…" onSkip={() => sorting.skipReading()} />
+          <Recognising
+            text={progressText(seen, photos.length)}
+            skip={seen < photos.length ? undefined : '不等了，先这样'}
+            onSkip={() => sorting.skipReading()}
+          />
           <PhotoGrid>
             {photos.map((name, index) => (
               <PhotoTile
@@ -84,6 +95,9 @@ export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportD
             </Button>
           )}
         </div>
+      )}
+      {isParted && groups.length > 0 && (
+        <Note>{`一份作业最多放 ${MAX_ASSIGNMENT_PHOTOS} 张照片，多出来的放进了下一份，一张也没少。`}</Note>
       )}
       {groups.map((group, index) => (
         <GroupCard key={index} sorting={sorting} photos={photos} group={group} index={index} />

@@ -3,11 +3,19 @@ import { Button } from '../ui/controls/Button'
 import styles from './Recognising.module.css'
 
 /** The wait for the recognition, which the pupil needn't sit out: what it finds can be filled in by hand. */
-export const Recognising = ({ text, onSkip }: { text: string; onSkip: () => void }) => (
+export const Recognising = ({
+  text,
+  skip = '不等了，自己填',
+  onSkip,
+}: {
+  text: string
+  skip?: string
+  onSkip: () => void
+}) => (
   <div className={styles.row}>
     <Busy>{text}</Busy>
     <Button look="plain" size="s" onClick={onSkip}>
-      不等了，自己填
+      {skip}
     </Button>
   </div>
 )

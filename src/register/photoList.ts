@@ -1,5 +1,6 @@
 /** Lists of stored photos that are still being sorted and edited. */
 import type { ClassifiedGroup } from '../../common/records/assignment'
+import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 
 /** The edited version takes the place of the photo, which may have moved while the version was being stored. */
 export function replacePhoto(
@@ -31,9 +32,21 @@ export function withoutPhoto({ photos, groups }: Sorted, index: number): Sorted 
   }
 }
 
-/** All photos in one assignment, for the pupil to say what it is. */
-export const fallbackPhotoGroup = (photos: readonly string[], type = 'paper'): ClassifiedGroup[] =>
-  photos.length === 0
+/** Photos that one assignment can't hold go into a further one, so that none is left behind. */
+export const inParts = (groups: readonly ClassifiedGroup[]): ClassifiedGroup[] =>
+  groups.flatMap((group) => {
+    const { title, imageIndexes } = group
+    const count = Math.max(1, Math.ceil(imageIndexes.length / MAX_ASSIGNMENT_PHOTOS))
+    return Array.from({ length: count }, (_, part) => ({
+      ...group,
+      title: title && part > 0 ? `${title}（${part + 1}）` : title,
+      imageIndexes: imageIndexes.slice(part * MAX_ASSIGNMENT_PHOTOS, (part + 1) * MAX_ASSIGNMENT_PHOTOS),
+    }))
+  })
+
+/** Photos that nothing recognised, in one assignment, for the pupil to say what it is. */
+export const fallbackPhotoGroup = (imageIndexes: number[], type = 'paper'): ClassifiedGroup[] =>
+  imageIndexes.length === 0
     ? []
     : [
         {
@@ -41,7 +54,7 @@ export const fallbackPhotoGroup = (photos: readonly string[], type = 'paper'): C
           type,
           title: '',
           description: '自动识别没成功，请手动填写科目',
-          imageIndexes: photos.map((_, index) => index),
+          imageIndexes,
           unread: true,
         },
       ]

@@ -149,7 +149,7 @@ export class Registration {
     const reading = ++this.#readings
     this.state.setState({ reading: true, unread: false, error: '' })
     let unreadWhy = ''
-    const groups = await bridge.classifyPhotos([...photos]).catch((error: unknown) => {
+    const groups = await bridge.classifyPhotos([...photos], { isOne: true }).catch((error: unknown) => {
       unreadWhy = jobErrorText(plainMessage(error))
       return []
     })

@@ -52,6 +52,47 @@ test.each([
   expect(sorting.state.getState()).toMatchObject({ warning: '', unread: false })
 })
 
+it('shows how far the recognition is, and keeps what it found when the pupil waits no longer', async () => {
+  let report: (reqId: string, found: ClassifiedGroup[], seen: number) => void = () => {}
+  let asked = ''
+  fakeBridge({
+    onPhotosSorted: (listen) => {
+      report = listen
+      return () => {}
+    },
+    classifyPhotos: (_photos, options) => {
+      asked = options!.reqId!
+      return new Promise(() => {})
+    },
+  })
+  const sorting = new Sorting(['a', 'b', 'c', 'd'], '')
+  void sorting.begin()
+  report(asked, [group('数学', 0, 2), group('语文', 1)], 3)
+  report('another', [], 4)
+  expect(sorting.state.getState()).toMatchObject({ reading: true, seen: 3, groups: [] })
+  sorting.skipReading()
+  expect(groups(sorting)).toMatchObject([
+    { subject: '数学', imageIndexes: [0, 2] },
+    { subject: '语文', imageIndexes: [1] },
+    { subject: '', imageIndexes: [3], unread: true },
+  ])
+})
+
+it('leaves no photo behind when a homework has more than one assignment holds', async () => {
+  fakeBridge({
+    classifyPhotos: () => Promise.resolve([{ ...group('数学', 0, 1, 2, 3, 4, 5, 6, 7), title: '期中卷' }]),
+  })
+  const sorting = new Sorting([...'abcdefgh'], '')
+  await sorting.begin()
+  expect(sorting.state.getState()).toMatchObject({
+    isParted: true,
+    groups: [
+      { title: '期中卷', imageIndexes: [0, 1, 2, 3, 4, 5] },
+      { title: '期中卷（2）', imageIndexes: [6, 7] },
+    ],
+  })
+})
+
 it('says which photos are in none of the assignments', async () => {
   const sorting = await sorted(() => Promise.resolve([group('数学', 0, 2)]))
   expect(sorting.state.getState()).toMatchObject({

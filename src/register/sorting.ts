@@ -7,7 +7,7 @@ import { settingsThere } from '../window/settings'
 import { createAssignmentsFromGroups } from '../assignment/save'
 import { bridge, canUse, plainMessage } from '../bridge'
 import { currentDay } from '../assignment/day'
-import { fallbackPhotoGroup, replacePhoto, withoutPhoto, type Sorted } from './photoList'
+import { fallbackPhotoGroup, inParts, replacePhoto, withoutPhoto, type Sorted } from './photoList'
 
 /** Photos that can't be opened are in no assignment, which nobody would notice. */
 function leftOut(photos: readonly string[], groups: readonly ClassifiedGroup[]): string {
@@ -16,6 +16,8 @@ function leftOut(photos: readonly string[], groups: readonly ClassifiedGroup[]):
   return left.length > 0 ? `第 ${left.join('、')} 张照片打不开，没有放进下面的作业里。换一张再登记吧。` : ''
 }
 
+let sortings = 0
+
 export class Sorting {
   readonly state
   /** As they are when the photos come in; the pupil may look at other days before he registers them. */
@@ -23,6 +25,8 @@ export class Sorting {
   readonly day = currentDay()
   #begun = false
   #waits = true
+  /** What the recognition has found so far. */
+  #found: readonly ClassifiedGroup[] = []
 
   /** With a type, all assignments get it; else the recognition tells. */
   constructor(
@@ -32,6 +36,10 @@ export class Sorting {
     this.state = createStore(() => ({
       ...({ photos, groups: [] } as Sorted),
       reading: true,
+      /** How many photos the recognition has looked at. */
+      seen: 0,
+      /** A homework has more photos than one assignment holds. */
+      isParted: false,
       warning: '',
       /** The recognition has failed and may be asked again. */
       unread: false,
@@ -49,18 +57,27 @@ export class Sorting {
   async readAgain(): Promise<void> {
     if (this.state.getState().reading) return
     this.#waits = true
-    this.state.setState({ groups: [], reading: true, warning: '', unread: false })
+    this.#found = []
+    this.state.setState({ groups: [], reading: true, seen: 0, warning: '', unread: false })
     await this.#read()
   }
 
   async #read(): Promise<void> {
     const { photos } = this.state.getState()
+    const reqId = `sort${++sortings}`
+    const unsubscribe = bridge.onPhotosSorted((from, groups, seen) => {
+      if (from !== reqId || !this.#waits) return
+      this.#found = groups
+      this.state.setState({ seen })
+    })
     try {
       if (!canUse('classifyPhotos')) throw new Error('当前环境不支持照片识别')
-      this.#take(await bridge.classifyPhotos([...photos]))
+      this.#take(await bridge.classifyPhotos([...photos], { reqId }))
     } catch (error) {
       const rest = this.type ? '已退化为手动填写科目' : '已退化为手动填写'
       this.#take([], `${jobErrorText(plainMessage(error))}（${rest}）`)
+    } finally {
+      unsubscribe()
     }
   }
 
@@ -69,18 +86,22 @@ export class Sorting {
     this.#waits = false
     const { photos } = this.state.getState()
     const { type } = this
-    const groups = found.length > 0 ? found : fallbackPhotoGroup(photos, type || undefined)
+    const groups = found.length > 0 ? found : fallbackPhotoGroup([...photos.keys()], type || undefined)
+    const parts = inParts(type ? groups.map((group) => ({ ...group, type, isDone: false })) : groups)
     this.state.setState({
-      groups: type ? groups.map((group) => ({ ...group, type, isDone: false })) : groups,
+      groups: parts,
+      isParted: parts.length > groups.length,
       warning: warning || leftOut(photos, groups),
       unread: warning !== '',
       reading: false,
     })
   }
 
-  /** The pupil names the photos himself instead of waiting. */
+  /** The pupil names the photos himself instead of waiting; what was found until then needn't be named again. */
   skipReading(): void {
-    this.#take([])
+    const { photos, seen } = this.state.getState()
+    const rest = [...photos.keys()].slice(seen)
+    this.#take([...this.#found, ...fallbackPhotoGroup(rest, this.type || undefined)])
   }
 
   change(index: number, change: Partial<ClassifiedGroup>): void {
