@@ -129,11 +129,17 @@ it('loses one entry to damage, tells of it, and is kept', async () => {
   onDamaged.pop()
 })
 
-it('still gives the newest records when the table itself is damaged', async () => {
+it.each<[string, () => void, Row[]]>([
+  ['damaged', () => leave(FILE, root.read(FILE).replace('分数分数', '\0\0\0\0')), [{ id: 'large' }]],
+  ['gone', () => fs.rmSync(root.at(FILE)), []],
+])('still gives the newest records when the table itself is %s', async (_, harm, rest) => {
   await journaled('a', 'b')
-  leave(FILE, root.read(FILE).replace('分数分数', '\0\0\0\0'))
+  harm()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  expect(open().rows()).toEqual([{ id: 'large' }, { id: 'a', text: 'a' }, { id: 'b', text: 'b' }])
+  const table = open()
+  expect(table.rows()).toEqual([...rest, { id: 'a', text: 'a' }, { id: 'b', text: 'b' }])
+  await change(table, 'c')
+  expect(ids()).toEqual([...rest.map(({ id }) => id), 'a', 'b', 'c'])
 })
 
 it('counts for the very table that it was begun for, and for no other of the same length', async () => {
