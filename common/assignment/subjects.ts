@@ -1,9 +1,9 @@
 /** What people and models call a school subject. */
 import { simplified } from '../text/simplified'
 
-/** The usual name, then the others. */
-const NAMES = `语文 中文 国语 chinese
-数学 算术 奥数 math maths mathematics
+/** The usual name, then the others. The first ten are what a family begins with. */
+const NAMES = `数学 算术 奥数 math maths mathematics
+语文 中文 国语 chinese
 英语 英文 外语 english
 物理 physics
 化学 chemistry
@@ -11,20 +11,18 @@ const NAMES = `语文 中文 国语 chinese
 历史 history
 地理 geography
 政治 思政 思想政治 politics
-道德与法治 道德与法制 道法 思想品德 品德与社会 品德与生活 思品 品德
 科学 自然科学 science
+道德与法治 道德与法制 道法 思想品德 品德与社会 品德与生活 思品 品德
 信息技术 信息科技 信息课 电脑课
 美术 绘画 art
 音乐 music
 体育 体育与健康 pe
 劳动 劳动技术 劳技`
 
-const MEANT = new Map(
-  NAMES.split('\n').flatMap((line) => {
-    const names = line.split(' ')
-    return names.map((name) => [name, names[0]!] as const)
-  }),
-)
+const CALLED = NAMES.split('\n').map((line) => line.split(' '))
+const MEANT = new Map(CALLED.flatMap((names) => names.map((name) => [name, names[0]!] as const)))
+
+export const DEFAULT_SUBJECTS: readonly string[] = CALLED.slice(0, 10).map(([name]) => name!)
 
 /** All Chinese names of more than one character. */
 export const SUBJECT_NAMES = [...MEANT.keys()].filter(

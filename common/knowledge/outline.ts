@@ -36,6 +36,14 @@ function outlineFromTree(text: string): string {
     : ''
 }
 
+const DRAWN = /[├└┣┗]/
+
+/** A drawn tree without a block around it, from its title on. */
+function drawnIn(lines: readonly string[]): string {
+  const first = lines.findIndex((line) => DRAWN.test(line))
+  return lines.slice(Math.max(0, first - 1), lines.findLastIndex((line) => DRAWN.test(line)) + 1).join('\n')
+}
+
 /** Empty when there is none; not closed when the reply ended inside of it. */
 export function findOutline(reply: string): Pick<Block, 'text' | 'isClosed'> {
   const written = reply.replace(BULLET, '$1-')
@@ -54,6 +62,8 @@ export function findOutline(reply: string): Pick<Block, 'text' | 'isClosed'> {
   const last = lines.findLastIndex((line) => LINE.test(line))
   const bare = first < 0 ? '' : lines.slice(first, last + 1).join('\n')
   if (isOutline(bare)) return { text: bare, isClosed: true }
-  const tree = blocks.find(({ language }) => ['', 'text', 'mermaid'].includes(language))
-  return { text: outlineFromJson(written) || (tree ? outlineFromTree(tree.text) : ''), isClosed: true }
+  const tree =
+    blocks.find(({ language, text }) => ['', 'text', 'mermaid'].includes(language) || DRAWN.test(text))
+      ?.text ?? drawnIn(lines)
+  return { text: outlineFromJson(written) || outlineFromTree(tree), isClosed: true }
 }

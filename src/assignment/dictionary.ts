@@ -1,4 +1,5 @@
 /** The subjects and assignment types that the pupil can edit, and how a type is called and shown. */
+import { DEFAULT_SUBJECTS } from '../../common/assignment/subjects'
 import {
   codeOfTypeId,
   CUSTOM_TYPE_ID_RE,
@@ -13,20 +14,7 @@ import {
 import type { AssignTypeEntry } from '../../common/records/assignment'
 import { derivedFromSettings } from '../window/derived'
 
-export { DEFAULT_TYPE_LABELS as TYPE_LABELS, isTypeCode }
-
-export const DEFAULT_SUBJECTS: readonly string[] = [
-  '数学',
-  '语文',
-  '英语',
-  '物理',
-  '化学',
-  '生物',
-  '历史',
-  '地理',
-  '政治',
-  '科学',
-]
+export { DEFAULT_SUBJECTS, DEFAULT_TYPE_LABELS as TYPE_LABELS, isTypeCode }
 
 const DEFAULT_ASSIGN_TYPES: readonly AssignTypeEntry[] = TYPE_CODES.map((code) => ({
   id: code,

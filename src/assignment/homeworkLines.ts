@@ -1,4 +1,6 @@
 /** The transcribed homework, line by line, for showing it. */
+import { withoutSigns } from '../rich/signs'
+
 type LineKind = 'page' | 'section' | 'question' | 'text'
 
 export interface HomeworkLine {
@@ -28,8 +30,14 @@ function lineOf(text: string): HomeworkLine {
   return { kind: QUESTION.test(text) ? 'question' : 'text', text }
 }
 
+export const stripHeadingMarks = (text: string): string => text.replace(/^[ \t]*#{1,6}[ \t]+/gm, '')
+
+/** Models print headings and numbers bold: ‹**一、口算**›. */
+export const withoutMarkup = (text: string): string =>
+  stripHeadingMarks(text).replace(/.+/g, (line) => withoutSigns(line))
+
 export const parseHomeworkLines = (content: string | null | undefined): HomeworkLine[] =>
-  (content ?? '')
+  withoutMarkup(content ?? '')
     .split(/\r\n?|\n/)
     .map((line) => line.replace(/[\u200b-\u200f\ufeff]/g, '').trim())
     .filter(Boolean)
@@ -43,5 +51,3 @@ export function countLineKinds(lines: readonly HomeworkLine[]): Record<LineKind,
 
 /** A choice such as ‹A. 3›; asked of text lines only. */
 export const isOptionLine = (line: string): boolean => /^[A-DＡ-Ｄ]\s*[、.．:：)）]/.test(line)
-
-export const stripHeadingMarks = (text: string): string => text.replace(/^[ \t]*#{1,6}[ \t]+/gm, '')

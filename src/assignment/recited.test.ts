@@ -10,6 +10,8 @@ const STAR =
   'Twinkle, twinkle, little star,\nHow I wonder what you are!\nUp above the world so high,\nLike a diamond in the sky.'
 const YEARS = '1840年 鸦片战争爆发\n1911年 辛亥革命\n1919年 五四运动'
 const WATERFALL = '飞流直下三千尺，疑是银河落九天。'
+const SPRING = '第3课词语\n春天 花朵 小鸟 柳树\n发芽 暖和 燕子 梳子'
+const CARDS = '| 单词 | 意思 |\n| --- | --- |\n| pen | 钢笔 |\n| ruler | 尺子 |'
 const CHATTER = '今天星期二我三点到家吃了四个饺子二十分钟后开始写作业得了一百分妈妈说明天要交二十块钱买本子'
 
 test.each([
@@ -41,6 +43,14 @@ test.each([
   [STAR, 'twinkle twinkle little star how I twinkle twinkle little star how I twinkle twinkle', false],
   // A sentence that begins with an English name is no word list.
   ['DNA 是细胞里主要的遗传物质。', 'DNA', false],
+  // What is to be done with a list isn't learnt itself.
+  [`${SPRING}\n每个抄三遍，明天听写\n家长签字：`, '春天花朵小鸟柳树发芽暖和燕子梳子', true],
+  [`今晚背默下面的词语，周五抽查！\n${SPRING}`, '春天花朵小鸟柳树发芽暖和燕子梳子', true],
+  [`${SPRING}\n每个抄三遍，明天听写`, '春天花朵小鸟', false],
+  ['pen\nruler\nbag\nCopy each word three times, dictation tomorrow.', 'pen ruler bag', true],
+  ['read\nwrite\nlisten\nspell\ntest', 'read write', false],
+  ['老师 同学 作业 考试\n复习 检查 语文 书写', '老师同学作业考试', false],
+  [CARDS, 'pen ruler', true],
 ])('%j recited as %j passes: %s', (text, spoken, pass) =>
   expect(scoreReadAloud(text, spoken).pass).toBe(pass),
 )

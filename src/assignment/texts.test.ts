@@ -17,6 +17,10 @@ test.each([
   ['3.14 是近似值', 'text'],
   ['2024. 年', 'text'],
   ['A. 3', 'text'],
+  ['**一、口算**', 'section'],
+  ['## **二、计算题**', 'section'],
+  ['**1.** 36×4=', 'question'],
+  ['**（2）** 2*3*4', 'question'],
 ])('the line "%s" is of the kind %s', (line, kind) => expect(parseHomeworkLines(line)[0]?.kind).toBe(kind))
 
 it('reads homework into lines', () => {
@@ -26,6 +30,7 @@ it('reads homework into lines', () => {
     { kind: 'question', text: '1. 求x' },
   ])
   expect(countLineKinds(lines)).toEqual({ page: 1, section: 0, question: 1, text: 0 })
+  expect(parseHomeworkLines('**3.** 2*3*4 和 **5**')[0]).toEqual({ kind: 'question', text: '3. 2*3*4 和 5' })
   expect(parseHomeworkLines(undefined)).toEqual([])
   expect(['A. 3', 'Ｂ）4', 'E. 3', 'a. 3'].map(isOptionLine)).toEqual([true, true, false, false])
   expect(stripHeadingMarks('## 一、\n #题\n####### 七')).toBe('一、\n #题\n####### 七')

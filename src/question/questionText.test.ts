@@ -196,3 +196,13 @@ test.each([
 ])('of %j the model gets all of %s', (content, label, whole) =>
   expect(wholeQuestion(content, item(label), '短')).toBe(whole),
 )
+
+it('says with the report what the photo of the question did not show', () => {
+  const blurred = '4. 画图。\n5. 抛物线 y=x² 向上平移〔此处看不清〕个单位，得到的抛物线是____。\n6. 下一题'
+  const seen = '抛物线 y=x² 向上平移 3 个单位后的解析式'
+  expect(wrongItemStem(item('第5题', '', seen), blurred)).toBe(seen)
+  expect(wholeQuestion(blurred, item('第5题', '', seen), seen)).toBe(
+    `抛物线 y=x² 向上平移〔此处看不清〕个单位，得到的抛物线是____。\n看不清的地方，检查报告里写的是：${seen}`,
+  )
+  expect(wrongItemStem(item('第5题'), blurred)).toBe('抛物线 y=x² 向上平移 个单位，得到的抛物线是____。')
+})

@@ -99,7 +99,10 @@ function shortened(text: string, longest = STEM_MAX_CHARS): string {
   return whole
 }
 
-/** `asked` is what the report says that the question asks, if anything. */
+/** What the photo didn't show; the report may have seen it on another one. */
+const UNCLEAR = /〔(?!图)[^〔〕]{0,9}看不清[^〔〕]{0,9}〕/
+
+/** `asked` is what the report says that the question asks, if anything: it stands for a text that couldn't be read. */
 export function extractQuestionStem(
   content: string | null | undefined,
   label: string,
@@ -107,7 +110,8 @@ export function extractQuestionStem(
   asked = '',
 ): string | undefined {
   const { paper, found } = findIn(content, label, asked) ?? {}
-  const stem = found?.own ? cleanStemText(ownText(paper!.printed.slice(found.own.text, found.own.end))) : ''
+  const text = found?.own ? paper!.printed.slice(found.own.text, found.own.end) : ''
+  const stem = asked && UNCLEAR.test(text) ? '' : cleanStemText(ownText(text))
   return stem.length < STEM_MIN_CHARS ? undefined : shortened(stem, longest)
 }
 
@@ -222,8 +226,12 @@ export function wholeQuestion(content: string | null | undefined, item: AskedQue
     const own = tidy(paper.printed.slice(above.length > 0 ? place.start : place.text, place.end))
     // Nothing else tells which of several items without numbers is meant.
     const item = !inner ? asked : isUnnumbered(inner) ? tidy(paper.printed.slice(inner.text, inner.end)) : ''
-    const meant = item && `要讲的是其中这一小题：${item}`
-    const whole = [...above, own, meant].filter(Boolean).join('\n')
+    const isUnclear = asked !== '' && item !== asked && UNCLEAR.test(own)
+    const meant = [
+      item && `要讲的是其中这一小题：${item}`,
+      isUnclear && `看不清的地方，检查报告里写的是：${asked}`,
+    ]
+    const whole = [...above, own, ...meant].filter(Boolean).join('\n')
     if (own.length >= STEM_MIN_CHARS) return autoWrapLatex(whole.slice(-WHOLE_MAX_CHARS))
   }
   return asked.length > stem.length ? autoWrapLatex(asked) : stem

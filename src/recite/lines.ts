@@ -1,6 +1,7 @@
 /** Which line of a text is its title or names its author. */
 import type { LineKind } from '../../common/records/assignment'
 import { isWordEntry } from '../../common/text/wordEntry'
+import { isTask } from '../assignment/taskLines'
 import type { Span } from './clauses'
 
 const KINDS: readonly unknown[] = ['title', 'author', 'body', 'center', 'blank'] satisfies LineKind[]
@@ -30,7 +31,7 @@ export function reciteLineKinds(text: string): LineKind[] {
   if (!title || !author || !isTitle(title) || isEntry(title, author)) return kinds
   // A title stands above verses or sentences.
   const isText = ({ length, line }: Written) =>
-    length <= 24 || CLAUSE_PUNCT_RE.test(line) || /\.\s/.test(line)
+    (length <= 24 || CLAUSE_PUNCT_RE.test(line) || /\.\s/.test(line)) && !isTask(line)
   if (![author, ...rest].some(isText)) return kinds
   kinds[title.at] = 'title'
   if (isAuthor(author) && !isEntry(author, rest[0])) kinds[author.at] = 'author'

@@ -1,6 +1,6 @@
 /** Words that tell the subject of a homework which names none, as 口算 does in 口算一页. */
 import { lexicon } from '../../common/text/lexicon'
-import { WORD_ROW } from './textToLearn'
+import { WORD_ROW } from '../../common/text/wordEntry'
 
 /** These hardly stand in the homework of another subject. */
 const sure = lexicon(`

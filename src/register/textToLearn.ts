@@ -1,9 +1,6 @@
 /** Tells a text that somebody has written out, to learn or to copy it, from words that say what is to be done. */
 import { codeInWords } from '../../common/assignment/typeWords'
-import { isWordEntry } from '../../common/text/wordEntry'
-
-/** 春天 花朵 小鸟: words of a lesson. */
-export const WORD_ROW = /^(?:\p{Script=Han}{1,4}[\s、]+){2,40}\p{Script=Han}{1,4}$/u
+import { isWordEntry, WORD_ROW } from '../../common/text/wordEntry'
 
 /** Four verses of the same length. */
 const VERSES = [5, 7].map(
@@ -63,7 +60,8 @@ function isWordList([first = '', ...rest]: readonly string[]): boolean {
 /** What a written text is there for; undefined for a task. */
 export function purposeOf(given: string): 'recite' | 'copy' | undefined {
   const text = given.slice(0, 2000).trim()
-  const lines = text.split('\n').filter((line) => line.trim())
+  // Below the head of a table is a line of dashes.
+  const lines = text.split('\n').filter((line) => /[\p{L}\p{N}]/u.test(line))
   if (isBelowTitle(text) || isPoem(text) || isEnglishText(lines, text) || isWordList(lines)) return 'recite'
   return WORD_ROW.test(text) && !TASK.test(text) ? 'copy' : undefined
 }

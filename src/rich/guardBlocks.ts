@@ -32,8 +32,9 @@ function isPlain(line: string, before: string | undefined, after: string | undef
   }
   if (sign === '#') {
     if (!/^[ \t]*#[ \t]/.test(line)) return false
+    // Beside lines of code it is a remark.
     const isAlone = before === undefined && after === undefined
-    return isAlone || !isBlank(before) || CODE_LINE.test(after ?? '')
+    return isAlone || [before, after].some((beside) => CODE_LINE.test(beside ?? ''))
   }
   // A year that ends a sentence, and what is taken away in a column of numbers.
   if (/^[ \t]*\d{4,}[.)][ \t]/.test(line)) return true

@@ -1,5 +1,5 @@
 // Reads a spoken sentence into the registration form, by the words that pupils use.
-const SUBJECTS = ['数学', '语文', '英语', '物理', '化学', '生物', '历史', '地理', '政治', '科学']
+import { DEFAULT_SUBJECTS } from '../../common/assignment/subjects'
 
 const TYPES: [said: RegExp, type: string, name: string][] = [
   [/背/, 'recite', '背诵'],
@@ -12,7 +12,7 @@ const TYPES: [said: RegExp, type: string, name: string][] = [
 
 export function spokenHomework(sentence: string): string {
   const subject =
-    SUBJECTS.find((name) => sentence.includes(name)) ??
+    DEFAULT_SUBJECTS.find((name) => sentence.includes(name)) ??
     (/单词|Unit/i.test(sentence) ? '英语' : /古诗|课文|作文/.test(sentence) ? '语文' : '未识别')
   const [, type, name] = TYPES.find(([said]) => said.test(sentence)) ?? [/./, 'other', '作业']
   const named = /《[^》]+》|第 ?[\d一二三四五六七八九十]+ ?[页课单元]+|Unit ?\d+/i.exec(sentence)?.[0]

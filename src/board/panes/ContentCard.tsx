@@ -17,8 +17,8 @@ import {
   countLineKinds,
   isOptionLine,
   parseHomeworkLines,
-  stripHeadingMarks,
   type HomeworkLine,
+  withoutMarkup,
 } from '../../assignment/homeworkLines'
 import { analyzeAndReload } from '../../assignment/requests'
 import { MathText } from '../../rich/MathText'
@@ -78,7 +78,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
   const awaited = !!reading || recognising
   const failed =
     useJobs(({ jobs }) => pickTargetJob(assignment, jobs.filter(rewritesContent))?.status) === 'failed'
-  const text = stripHeadingMarks(streamed || content)
+  const text = withoutMarkup(streamed || content)
   const lines = parseHomeworkLines(text)
   // A text to learn has none, and a task that is only named may have many.
   const questions = countLineKinds(lines).question

@@ -1,6 +1,8 @@
-/** How many blanks a question has: runs of two or more underscores. Used as text too, like all of the runtime. */
+/** How many blanks a question has: runs of underscores and empty brackets. Used as text too, like all of the runtime. */
 export function countBlanks(question: Element): number {
-  return question.querySelector('.q-text')?.textContent?.match(/[_＿]{2,}/g)?.length ?? 0
+  const text = question.querySelector('.q-text')?.textContent ?? ''
+  // print() is none.
+  return text.match(/（[\s_＿]*）|[([［][\s_＿]+[)\]］]|[_＿]{2,}/g)?.length ?? 0
 }
 
 /** The standard answer as it is shown: one after the other for several blanks, else as alternatives. */
