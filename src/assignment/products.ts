@@ -4,7 +4,7 @@ import { resolveAutoExec } from '../../common/assignment/types'
 import type { Assignment, TutorPane } from '../../common/records/assignment'
 import type { Job, JobKind } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
-import { useJobs } from '../window/jobs'
+import { currentJobs, useJobs } from '../window/jobs'
 import { currentSettings } from '../window/settings'
 import { isJobActive } from './display'
 
@@ -55,6 +55,9 @@ export function workOn(jobs: readonly Job[], homework: Homework, ...wanted: Prod
   )
   return works.find(({ status }) => status === 'running') ?? works[0]
 }
+
+/** Whether the answers are being checked, or will be. */
+export const isBeingChecked = (homework: Homework): boolean => !!workOn(currentJobs(), homework, 'report')
 
 /** How far that work is; nothing where there is none. */
 export const useWorkOn = (homework: Homework, ...wanted: Product[]): 'queued' | 'running' | undefined =>

@@ -11,6 +11,7 @@ import {
   readAloudFeedback,
   scoreReadAloud,
 } from './readAloud'
+import { isBeingChecked } from './products'
 import { seeSession } from './sessionSeen'
 import { assignmentStars, dayStarsOf, starTitle } from './starRules'
 
@@ -87,7 +88,7 @@ test.each<[string, Partial<Assignment>, WrongItem[], number[]]>([
   ],
   ['an older record without a flag', { readAloud: { preview: 45 } }, [], [0, 1, 0, 0, 0, 0]],
 ])('stars for %s', (_, known, items, stars) =>
-  expect(assignmentStars(assignment(known), items, now)).toEqual(stars),
+  expect(assignmentStars(assignment(known), items, now, false)).toEqual(stars),
 )
 
 it('waits with the stars for flawless work until its first check has ended, however it ends', () => {
@@ -100,7 +101,7 @@ it('waits with the stars for flawless work until its first check has ended, howe
       analysisStatus: status as 'running',
       ...known,
     })
-    return assignmentStars(done, [], now)[4]
+    return assignmentStars(done, [], now, isBeingChecked(done))[4]
   }
   expect(flawless({}, 'grade-assignment', 'running')).toBe(0)
   expect(flawless({}, 'grade-assignment', 'failed')).toBe(2)
@@ -112,9 +113,8 @@ it('waits with the stars for flawless work until its first check has ended, howe
 it('counts the stars of a day by creation, not by the day of the assignment', () => {
   const beforeSchool = new Date(2025, 2, 5, 7).getTime()
   const moved = { ...assignment({ studyStatus: 'submitted', createdAt: beforeSchool }), date: '2025-03-09' }
-  expect([dayStarsOf([moved], [], '2025-03-05', now), dayStarsOf([moved], [], '2025-03-09', now)]).toEqual([
-    2, 0,
-  ])
+  const starsOn = (day: string) => dayStarsOf([moved], [], day, now, () => false)
+  expect([starsOn('2025-03-05'), starsOn('2025-03-09')]).toEqual([2, 0])
   expect([2, 3, 5].map(starTitle)).toEqual(['继续加油！', '很好！很棒！', '超级无敌棒！'])
 })
 

@@ -5,8 +5,6 @@ import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { dayStr } from '../../common/time/days'
 import { knownCode } from './features'
-import { currentJobs } from '../window/jobs'
-import { workOn } from './products'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { sessionEnd } from './sessionSeen'
 import { readAloudPassed } from './readAloud'
@@ -43,11 +41,9 @@ export function studyTimeMs({ companion, companionLog = [], practice }: Worked, 
  * Copying errors are no wrong items, and stars that a first check is about to take away would be no reward. One that
  * was stopped or has failed found nothing, and takes nothing.
  */
-function mayHaveMistakes(assignment: Assignment): boolean {
-  const { type, copyErrors, board } = assignment
+function mayHaveMistakes({ type, copyErrors, board }: Assignment, isChecking: boolean): boolean {
   if (knownCode(type) === 'copy' && copyErrors?.length) return true
-  const isFirst = !hasReport(board) || board.lecturePhotos?.length === 0
-  return isFirst && !!workOn(currentJobs(), assignment, 'report')
+  return isChecking && (!hasReport(board) || board.lecturePhotos?.length === 0)
 }
 
 interface StarRule {
@@ -55,8 +51,8 @@ interface StarRule {
   text: string
   /** What the rule brings, in words. */
   stars: string
-  /** `wrong` are the assignment's own items. */
-  score: (assignment: Assignment, wrong: readonly WrongItem[], now: number) => number
+  /** `wrong` are the assignment's own items; `isChecking` says whether its answers are being checked, or will be. */
+  score: (assignment: Assignment, wrong: readonly WrongItem[], now: number, isChecking: boolean) => number
 }
 
 const RULES = [
@@ -88,8 +84,8 @@ const RULES = [
     key: 'flawless',
     text: '归纳总结没有错题，即刻获得两星',
     stars: `${NO_WRONG_BONUS_STARS} 颗`,
-    score: (assignment, wrong) =>
-      isAssignmentDone(assignment) && !wrong.length && !mayHaveMistakes(assignment)
+    score: (assignment, wrong, _, isChecking) =>
+      isAssignmentDone(assignment) && !wrong.length && !mayHaveMistakes(assignment, isChecking)
         ? NO_WRONG_BONUS_STARS
         : 0,
   },
@@ -109,9 +105,14 @@ export const STAR_RULES: readonly (StarRule & { key: StarKey })[] = RULES
 export const starRule = (key: StarKey) => STAR_RULES.find((rule) => rule.key === key)!
 
 /** The stars of each rule, in their order. */
-export function assignmentStars(assignment: Assignment, all: readonly WrongItem[], now: number): number[] {
+export function assignmentStars(
+  assignment: Assignment,
+  all: readonly WrongItem[],
+  now: number,
+  isChecking: boolean,
+): number[] {
   const wrong = wrongItemsOf(assignment, all)
-  return STAR_RULES.map(({ score }) => score(assignment, wrong, now))
+  return STAR_RULES.map(({ score }) => score(assignment, wrong, now, isChecking))
 }
 
 export const starTotal = (stars: readonly number[]): number => stars.reduce((sum, n) => sum + n, 0)
@@ -136,7 +137,12 @@ export const dayStarsOf = (
   wrongItems: readonly WrongItem[],
   day: string,
   now: number,
+  isChecking: (assignment: Assignment) => boolean,
 ): number =>
   assignments
     .filter((assignment) => createdDayOf(assignment) === day)
-    .reduce((sum, assignment) => sum + starTotal(assignmentStars(assignment, wrongItems, now)), 0)
+    .reduce(
+      (sum, assignment) =>
+        sum + starTotal(assignmentStars(assignment, wrongItems, now, isChecking(assignment))),
+      0,
+    )

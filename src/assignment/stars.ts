@@ -8,6 +8,7 @@ import { readAssignment } from './stored'
 import { playStarChime } from '../ui/cues'
 import { keepReading } from '../window/keepReading'
 import { showToast } from '../window/toast'
+import { isBeingChecked } from './products'
 import { createdDayOf, dayStarsOf } from './starRules'
 
 export const useStars = create<{
@@ -91,7 +92,8 @@ async function settleDays(days: readonly string[], today: string, now: number): 
   // Without both lists every day would look empty, and today's stars would be lost for good.
   const lists = await reading
   for (const day of days) {
-    state = (await bridge.rewardSettle(day, dayStarsOf(...lists, day, now), day === today)) ?? state
+    state =
+      (await bridge.rewardSettle(day, dayStarsOf(...lists, day, now, isBeingChecked), day === today)) ?? state
   }
   show(state)
   if (celebrates && lastBalance !== undefined && state.balance > lastBalance) {

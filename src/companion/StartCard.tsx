@@ -78,7 +78,7 @@ export function StartCard({ assignment, running }: StartCardProps) {
 }
 
 function TimeStar({ assignment }: { assignment: Assignment }) {
-  const lit = starRule('time').score(assignment, [], useNow()) > 0
+  const lit = starRule('time').score(assignment, [], useNow(), false) > 0
   return <StarIcon lit={lit} rule="time" act="companion-start-star" tip={false} />
 }
 

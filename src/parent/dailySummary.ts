@@ -12,6 +12,7 @@ import { titleOrHeading } from '../assignment/display'
 import { isPartialReport } from '../../common/assignment/checked'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { wrongItemsOf } from '../../common/assignment/wrongItemsOf'
+import { isBeingChecked } from '../assignment/products'
 import { assignmentStars } from '../assignment/starRules'
 import { reciteStats, reciteSummaryLines } from '../recite/stats'
 import { buildProcessReview, describeQuizTurns, firstStartTime } from '../review/summary'
@@ -103,7 +104,7 @@ function summaryOf(assignment: Assignment, records: DayRecords): ParentAssignmen
       ),
     },
     readAloudChars: { mindmap: readAloud?.map ?? 0, checklist: readAloud?.preview ?? 0 },
-    stars: assignmentStars(assignment, records.wrongItems, Date.now()),
+    stars: assignmentStars(assignment, records.wrongItems, Date.now(), isBeingChecked(assignment)),
     ...(readAloudText && { readAloudText }),
     ...(wrong && { wrong }),
   }

@@ -8,7 +8,6 @@ import { useWrongBook } from './items'
 export function useAssignmentStars(assignment: Assignment): number[] | undefined {
   const { items, loaded } = useWrongBook()
   const now = useNow()
-  // The end of a check may bring stars and change nothing else.
-  useWorkOn(assignment, 'report')
-  return loaded ? assignmentStars(assignment, items, now) : undefined
+  const isChecking = !!useWorkOn(assignment, 'report')
+  return loaded ? assignmentStars(assignment, items, now, isChecking) : undefined
 }

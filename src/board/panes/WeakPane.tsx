@@ -35,12 +35,12 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
   const code = knownCode(type)
   const checked = isChecked(useTypeFeatures(), type)
   const lesson = tabName('lesson', type)
-  const star = starRule('flawless').score(assignment, items, useNow()) > 0
   const found = code === 'copy' ? copyErrors.length : code === 'paper' ? items.length : 0
   const count = found > 0 ? `（${found} ${code === 'copy' ? '处' : '题'}）` : ''
   const collects = code === 'copy' || (code === 'paper' && loaded)
   const { board } = assignment
   const grades = useWorkOn(assignment, 'report')
+  const star = starRule('flawless').score(assignment, items, useNow(), !!grades) > 0
   const partial = collects && (hasReport(board) ? isPartialReport(assignment) : !!grades)
   // The report may be from when the homework passed for another type.
   const judged = hasReport(board) && board.lectureNav?.length !== 0
