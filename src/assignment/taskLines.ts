@@ -1,39 +1,65 @@
 /** Tells a text to learn from the lines around it that only say what to do with it. */
 import { SUBJECT_NAMES } from '../../common/assignment/subjects'
-import { isChinese } from '../../common/text/chinese'
 import { lexicon } from '../../common/text/lexicon'
 import { isWordEntry, WORD_ROW } from '../../common/text/wordEntry'
 
-/** `do` is what is to be done, `beside` whatever else such a line may say. */
-const wordsOf = lexicon<'do' | 'beside'>(`
-  do 抄 抄写 抄背 写 书写 默 默写 背默 听写 背 背诵 会背 会默 会写 会认 读 读熟 朗读 熟读 拼读 认读 跟读 预习 复习 巩固 记住 组词 造句
-  do 签字 签名 检查 抽查 小测 测验 考试 打卡 过关 录音 录像 录视频 上传 拍照 订正 圈出来 完成 作业
-  do copy write read recite spell learn remember memorize memorise review practise practice dictation test quiz homework sign signature
-  beside 请 要 要求 需 需要 必须 记得 注意 把 将 让 给 和 并 或 后 再 的 到 里 在 一起 认真 工整 督促 提醒 孩子 宝贝 同学 同学们 各位 大家 家长 爸爸 妈妈 老师
-  beside 今天 明天 后天 今晚 明早 早上 晚上 早读 早读课 上课 下课 下节课 第#节课 周# 星期# 周末 周五前 回家 在家 群 群里 本子 本子上 抄写本 生字本 听写本
-  beside 词语 生词 生字 字词 单词 词组 短语 句子 句型 课文 古诗 内容 意思 中文 英文 汉语 拼音 ${SUBJECT_NAMES.join(' ')} 课 以上 以下 上面 下面 下列 这些 本课 全部 所有
-  beside 每 每个 每词 每字 每行 每样 各 一个 一词 一字 #遍 #次 #行 #个 #页 第#课 第#单元 第#页 unit# 不会 错 错的 词 字
-  beside please the these those this that following above below all each every new word words phrase phrases sentence sentences text list unit lesson
-  beside and then or for to by on in into at of with your you it them will be have is are there we a an after before next class today tonight tomorrow
-  beside monday tuesday wednesday thursday friday heart once twice times time one two three four five # parent parents parent's ask aloud loudly carefully down out book notebook meaning meanings chinese english
+/** `do` is what is to be done, `task` tells that somebody is given it to do, and `beside` may stand there as well. */
+const TABLE = lexicon<'do' | 'task' | 'beside'>(`
+  do 抄 抄写 抄背 罚抄 写 书写 默 默写 背默 重默 听写 背 背诵 必背 会背 会默 会写 会认 读 读熟 朗读 熟读 拼读 认读 跟读 预习 复习 巩固 记住 组词 造句 积累 查字典
+  do 签字 签名 批改 检查 抽查 提问 小测 测验 考试 打卡 过关 录音 录像 录视频 发语音 发视频 上传 拍照 订正 圈出来 完成 作业
+  do copy write read recite spell spelling learn remember memorize memorise review practise practice dictation test quiz sign signature
+  task 请 记得 注意 要求 督促 提醒 帮忙 家长 各位 同学们 大家 明天 后天 今晚 明早 周# 星期# 周末 下节课 早读课 课前 群里 #遍 #次 错一个 不会
+  task 词语 生词 生字 字词 单词 词组 短语 课文 古诗 下面 下列 以上 以下 每个 每词 每字 每行 本子上 田字格 抄写本 生字本 听写本
+  task please homework tomorrow tonight times twice heart each following parents parent parent's monday tuesday wednesday thursday friday
+  beside 要 需 需要 必须 把 将 让 给 和 并 或 后 再 的 到 里 在 前 会 不要 没 错 错的 一起 认真 工整 孩子 宝贝 同学 爸爸 妈妈 老师 同桌 组长 互相 一下
+  beside 今天 今日 早上 晚上 早读 上课 下课 放学 第#节课 回家 在家 群 本子 句子 句型 词 字 字音 写法 内容 意思 中文 英文 汉语 拼音 反义词 近义词 表
+  beside ${SUBJECT_NAMES.join(' ')} 课 这些 本课 全部 所有 每 各 一个 一词 一字 #行 #个 #页 第#课 第#单元 第#页 #年级 上册 下册 语文园地# unit#
+  beside the these those this that above below all every new word words phrase phrases sentence sentences text list unit lesson
+  beside and then or for to by on in into at of with your you it them will be have is are there we a an after before next class today
+  beside heart once time one two three four five # ask aloud loudly carefully down out book notebook meaning meanings chinese english
 `)
 
-/** Whether a line holds such words and nothing else, as ‹每个抄三遍，明天听写› does. ‹write 写› is to be learnt itself. */
+/** Nobody gives a task in longer lines. */
+const LONGEST = 120
+const wordsOf = (line: string) => (line.length > LONGEST ? [] : TABLE(line))
+
+const count = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0
+const LETTER = /[\p{L}\p{N}]/gu
+const HAN = /\p{Script=Han}/gu
+
+/** How much of a line such words must make up; names and the like are left. */
+const MOST = 0.8
+
+/** Whether a line says nothing else, as ‹每个抄三遍，明天听写› does. ‹write 写› is to be learnt itself. */
 export function isTask(line: string): boolean {
   if (isWordEntry(line) || WORD_ROW.test(line.trim())) return false
   const words = wordsOf(line)
-  const rest = words.reduceRight(
-    (left, { text, at }) => left.slice(0, at) + left.slice(at + text.length),
-    line,
+  const has = (kind: string) => words.some((word) => word.kind === kind)
+  const known = words.reduce((sum, { text }) => sum + count(text, LETTER), 0)
+  return has('do') && has('task') && known >= MOST * count(line, LETTER)
+}
+
+/** Whether a line holds words, and no sentence. */
+function isRow(line: string): boolean {
+  if (isWordEntry(line)) return true
+  const words = line.split(/[\s、|—–-]+/).filter(Boolean)
+  return (
+    !/[，。！？；：,!?;:“”]|[a-z]\./.test(line) &&
+    words.every((word) => count(word, HAN) <= 4) &&
+    (words.length <= 3 || count(line, HAN) > 0 || wordsOf(line).length === 0)
   )
-  const kinds = new Set(words.map(({ kind }) => kind))
-  return kinds.size === 2 && (words.length > 3 || isChinese(line)) && !/[\p{L}\p{N}]/u.test(rest)
 }
 
 /** The text without such lines at its top and bottom; within it they are a part of it. */
 export function withoutTasks(text: string): string {
   const lines = text.split('\n')
-  const isText = (line: string) => !!line.trim() && !isTask(line)
+  const rows = lines.filter((line) => count(line, LETTER) > 0 && isRow(line))
+  const hasTask = (line: string) => wordsOf(line).some(({ kind }) => kind === 'do')
+  const sentences = lines.filter((line) => !isRow(line) && !hasTask(line))
+  // Beside mere words a sentence that gives anything to do is no part of them.
+  const isList = rows.length > sentences.length
+  const isText = (line: string) =>
+    !!line.trim() && !isTask(line) && !(isList && !isRow(line) && hasTask(line))
   const first = lines.findIndex(isText)
   return first < 0 ? text : lines.slice(first, lines.findLastIndex(isText) + 1).join('\n')
 }

@@ -1,5 +1,6 @@
 /** How much what a report says about a question has in common with a text. */
 import { chineseNumeral } from '../../common/text/chinese'
+import type { QuestionText } from './paper/paper'
 
 const COMMANDS = /\\[a-z]+/g
 /** Words that any question may hold. */
@@ -74,16 +75,6 @@ const SIGNS = 0.2
 
 /** What a question must share with the report when its number speaks against it. */
 const MUCH = 0.25
-
-export interface QuestionText {
-  own: string
-  /** What the question says above its parts. */
-  stem: string
-  /** The titles of the paper's parts above it. */
-  titles: string
-  /** What those parts give for all of their questions. */
-  given: string
-}
 
 /**
  * Whether a report that says `asked` can speak of this question. Reports use other words, but the numbers and foreign

@@ -1,5 +1,4 @@
 /** The transcribed homework and what its places say. */
-import type { QuestionText } from '../likeness'
 import { isPart, type Place } from './numbers'
 import { questionTree } from './tree'
 import { isUnnumbered } from './unnumbered'
@@ -38,6 +37,16 @@ export function outermost(place: Place): Place {
   let whole = isUnnumbered(place) ? place.outer! : place
   for (let { outer } = whole; outer && !isPart(outer); outer = outer.outer) whole = outer
   return whole
+}
+
+export interface QuestionText {
+  own: string
+  /** What the question says above its parts. */
+  stem: string
+  /** The titles of the paper's parts above it. */
+  titles: string
+  /** What those parts give for all of their questions. */
+  given: string
 }
 
 export const questionText = (paper: Paper, place: Place): QuestionText => ({

@@ -12,14 +12,14 @@ export const withFilledBrackets = (text: string): string =>
 
 /** ‹[学生手写]›, also with the answer inside, as in ‹[学生手写：B]›; ‹[/学生手写]› stands behind an answer. */
 const MARK =
-  /(?:[[〔【]([^[\]〔〕【】\n]{0,12})|[(（](?:学生)?)(手写|批改)([^[\]〔〕【】\n]{0,400})[\]〕】)）]?\**/g
-const PUPILS = /(?:[[〔【][^[\]〔〕【】\n]{0,12}|[(（](?:学生)?)手写/
+  /(?:[[〔【]([^[\]〔〕【】\n]{0,12})|[(（](?:学生)?|学生(?=手写[:：]))(手写|批改)([^[\]〔〕【】\n]{0,400})[\]〕】)）]?\**/g
+const PUPILS = /(?:[[〔【][^[\]〔〕【】\n]{0,12}|[(（](?:学生)?|学生(?=手写[:：]))手写/
 
 const NUMBER = /(\d{1,3})\**\s*[.．、](?!\d)|[(（]\s*(\d{1,3})\s*[)）]|([①-⑳⑴-⒇])/
 /** The answer to a choice may stand before its number. */
 const FIRST_NUMBER = new RegExp(`^[\\s#*>]{0,99}(?:[(（][^()（）\\d]{0,9}[)）]\\s*)?(?:${NUMBER.source})`)
 const PART =
-  /^[\s#*]{0,99}(?:第|[一二三四五六七八九十]{1,3}\s?[、.．]|[(（][一二三四五六七八九十]|[ⅠⅡⅢⅣⅤ]|[IVX]{1,4}\s?[.、]|Part|Section|【)/
+  /^[\s#*]{0,99}(?:第|[一二三四五六七八九十]{1,3}\s?[、.．]|[(（][一二三四五六七八九十]|[ⅠⅡⅢⅣⅤ]|[IVX]{1,4}\s?[.、]|Part|Section|【|.{0,20}(?:回答|完成)[^。]{0,9}题)/
 const OPTION = /^\s*[A-G]\s*[.．、:：]/
 
 /** The last number of each style, so that the next one is told from those of answers. */
@@ -28,9 +28,10 @@ type Last = [dot: number, bracket: number, circled: number]
 const numberIn = ([, dot, bracket, circled = '']: RegExpMatchArray): [style: number, no: number] =>
   dot ? [0, +dot] : bracket ? [1, +bracket] : [circled < '⑴' ? 2 : 1, circledValue(circled)]
 
-function opensNext(text: string, last: Last): boolean {
+/** How far a text counts on that begins with a number; the answers to parts repeat theirs, or bring the first ones. */
+function countsOn(text: string, last: Last): number {
   const [style, no] = numberIn(FIRST_NUMBER.exec(text) ?? ['', '', '0'])
-  return no === last[style]! + 1 && (no > 1 || style === 0)
+  return style === 0 || last[style] ? no - last[style]! : 0
 }
 
 function count(line: string, last: Last): void {
@@ -45,7 +46,7 @@ function count(line: string, last: Last): void {
 /** Whether something printed begins: the next number, an option, what has room for an answer or stands before one. */
 function isItem(text: string, last: Last): boolean {
   const mark = text.search(PUPILS)
-  return mark > 0 || OPTION.test(text) || opensNext(text, last) || (mark < 0 && ROOM.test(text))
+  return mark > 0 || OPTION.test(text) || countsOn(text, last) > 0 || (mark < 0 && ROOM.test(text))
 }
 
 /** Notes are short, and a model in a loop writes thousands of them into one line. */
@@ -63,7 +64,7 @@ function lengthOfAnswer(rest: string, before: string, last: Last): number {
   for (const { 0: gap, index } of text.matchAll(/\s+/g)) {
     const behind = text.slice(index + gap.length)
     const [item = ''] = behind.split(/\s{2}|\u3000/, 1)
-    if (/\s{2}|\u3000/.test(gap) ? isItem(item, last) : opensNext(behind, last)) return index
+    if (/\s{2}|\u3000/.test(gap) ? isItem(item, last) : countsOn(behind, last) === 1) return index
   }
   return rest.length
 }
@@ -77,6 +78,7 @@ function printedLine(line: string, last: Last): string {
   let at = 0
   for (const mark of line.matchAll(MARK)) {
     if (mark.index < at) continue
+    count(line.slice(at, mark.index), last)
     before = (before + line.slice(at, mark.index)).slice(-NEAR)
     // A solution may be announced in print.
     if (/^[\s*#>\uE000]*(?:(?:解|答|证明)[:：]?\s*)?$/.test(before)) return WRITTEN.repeat(line.length)
@@ -95,6 +97,7 @@ function printedLine(line: string, last: Last): string {
     before += WRITTEN
     at = end
   }
+  count(line.slice(at), last)
   return parts.join('') + line.slice(at)
 }
 
@@ -131,7 +134,6 @@ export function withoutWritten(content: string): string {
         return WRITTEN.repeat(line.length)
       }
       const printed = printedLine(line, last)
-      count(printed, last)
       const isAlone = mark && !mark[3] && !/[^\s:：]/.test(line.slice(mark.index + mark[0].length))
       below = !mark || mark[1]?.startsWith('/') ? 'print' : isAlone ? 'anything' : 'solution'
       return printed
