@@ -47,6 +47,13 @@ export function codeOfTypeId(value: unknown): TypeCode {
 /** Its text is learnt by heart, so that nothing else may stand in it. */
 export const isRecited = (type: unknown): boolean => codeOfTypeId(normalizeTypeValue(type)) === 'recite'
 
+export const isCopied = (type: unknown): boolean => codeOfTypeId(normalizeTypeValue(type)) === 'copy'
+
+const UNMARKED: readonly TypeCode[] = ['recite', 'reading', 'preview']
+
+/** Whether somebody looks through the answers of such homework. */
+export const isMarked = (type: unknown): boolean => !UNMARKED.includes(codeOfTypeId(normalizeTypeValue(type)))
+
 /** A free id for one more type of the code. `kept` are ids of homework, which would get the new type's name. */
 export function nextTypeId(
   dict: readonly Pick<AssignTypeEntry, 'id'>[],

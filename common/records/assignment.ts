@@ -60,8 +60,10 @@ export type AssignmentWork = Pick<
   Assignment,
   'id' | 'date' | 'title' | 'subject' | 'type' | 'studyStatus'
 > & {
-  /** Its answers were looked through. */
-  checked?: boolean
+  /** Its answers were looked through, or a part of them. */
+  checked?: 'whole' | 'partly'
+  /** How many errors the check of copied text has found; they are no wrong items. */
+  miscopied?: number
   companion?: Pick<CompanionState, 'startedAt' | 'endedAt'>
   companionLog?: Pick<CompanionLogEntry, 'startedAt' | 'endedAt'>[]
   practice?: { logs?: RecitedStretch[] }

@@ -89,6 +89,6 @@ test('the tutor knows what of the mistakes is mastered, and what is left in the 
   ]
   folder.put('wrongbook/index.json', { v: 1, data: items })
   const told = await assignmentContext('2026-11-05')
-  expect(told).toContain('错题还有 1 道没掌握（已掌握：第1题；学生标成不用复习：第3题）')
+  expect(told).toContain('错题还有 1 道没掌握（已掌握：第1题；已忽略：第3题）')
   expect(told).toContain('那里一共还有 2 道没掌握')
 })

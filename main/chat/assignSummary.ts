@@ -1,6 +1,6 @@
 import { hasReport, isWholeReport } from '../../common/assignment/checked'
 import { isTickedOff } from '../../common/assignment/done'
-import { codeOfTypeId, isTypeCode, type TypeCode } from '../../common/assignment/types'
+import { isMarked, isTypeCode, type TypeCode } from '../../common/assignment/types'
 import { wrongItemsOf } from '../../common/assignment/wrongItemsOf'
 import { ROOMS } from '../../common/names'
 import type { Assignment, AnalysisStatus, LectureVerdict } from '../../common/records/assignment'
@@ -26,9 +26,6 @@ const TODO_WORD: Record<TypeCode, string> = {
 }
 
 const LABELS_SHOWN = 8
-
-/** Types whose answers nobody looks through. */
-const UNMARKED_TYPES: readonly TypeCode[] = ['recite', 'reading', 'preview']
 
 /** Says which questions went wrong, as far as a report tells; a child asks for just that. */
 function markedWord(board: Assignment['board']): string {
@@ -56,22 +53,20 @@ function masteryWord(items: readonly WrongItemState[]): string {
     return labels.length > 0 ? [`${word}：${labels.slice(0, LABELS_SHOWN).join('、')}${more}`] : []
   }
   if (items.length === 0) return ''
-  const rest = [...named('mastered', '已掌握'), ...named('ignored', '学生标成不用复习')]
+  const rest = [...named('mastered', '已掌握'), ...named('ignored', '已忽略')]
   return `，错题还有 ${openCount(items)} 道没掌握${rest.length > 0 ? `（${rest.join('；')}）` : ''}`
 }
 
 function studyWord(assignment: Assignment): string {
   const { studyStatus, images, type, board, homeworkMark } = assignment
-  const isMarked = isWholeReport(assignment) || !!homeworkMark?.questions?.length
+  const wasMarked = isWholeReport(assignment) || !!homeworkMark?.questions?.length
   if (studyStatus === 'summarized') return '已总结'
   if (studyStatus === 'submitted') {
-    if (isMarked) return `已交答案，${markedWord(board)}`
+    if (wasMarked) return `已交答案，${markedWord(board)}`
     if (hasReport(board)) return '已交答案，只批改了一部分'
-    return images?.after?.length && !UNMARKED_TYPES.includes(codeOfTypeId(type))
-      ? '已交答案，待批改'
-      : '已提交'
+    return images?.after?.length && isMarked(type) ? '已交答案，待批改' : '已提交'
   }
-  if (isMarked) return `${markedWord(board)}，还没点确认完成`
+  if (wasMarked) return `${markedWord(board)}，还没点确认完成`
   if (studyStatus === 'doing') return '进行中'
   if (isTickedOff(assignment)) return '已打勾完成'
   return TODO_WORD[isTypeCode(type) ? type : 'other']

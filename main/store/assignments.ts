@@ -6,8 +6,9 @@ import type {
   AssignmentPatch,
   AssignmentWork,
 } from '../../common/records/assignment'
-import { wasChecked } from '../../common/assignment/checked'
+import { isPartialReport, wasChecked } from '../../common/assignment/checked'
 import { isAssignmentDone, isTickedOff } from '../../common/assignment/done'
+import { isCopied } from '../../common/assignment/types'
 import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
 import { errorText, logLine } from '../base/log'
@@ -72,7 +73,8 @@ export const loadAssignmentWork = (): AssignmentWork[] =>
       subject,
       type,
       studyStatus,
-      ...(wasChecked(assignment) && { checked: true }),
+      ...(wasChecked(assignment) && { checked: isPartialReport(assignment) ? 'partly' : 'whole' }),
+      ...(isCopied(type) && assignment.copyErrors?.length && { miscopied: assignment.copyErrors.length }),
       ...(startedAt && { companion: { startedAt, endedAt } }),
       ...(companionLog && {
         companionLog: companionLog.map(({ startedAt, endedAt }) => ({ startedAt, endedAt })),

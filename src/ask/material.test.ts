@@ -179,7 +179,7 @@ it('knows what went wrong once the work was looked through, the question that is
   expect(wrongItemsText([named, bare])).toBe('本次的错题：\n1. 第1题\n   题干：求密度\n2. 第2题')
   const states = ['mastered', 'ignored', 'open'].map((state) => ({ ...bare, state }) as WrongItem)
   expect(wrongItemsText(states)).toBe(
-    '本次的错题（共 3 道：还没掌握 1 道，已掌握 1 道，不用复习 1 道）：\n1. 第2题（已掌握）\n2. 第2题（不用复习）\n3. 第2题',
+    '本次的错题（共 3 道：还没掌握 1 道，已掌握 1 道，已忽略 1 道）：\n1. 第2题（已掌握）\n2. 第2题（已忽略）\n3. 第2题',
   )
   expect(text('为什么我第 2 题错了')).toMatch(/本次的错题：\n1. 第2题\n {3}错因：看错/)
   // However much that is, the homework itself has room.

@@ -118,12 +118,12 @@ function blockText(block: string, board: NonNullable<Board>): string {
   }
 }
 
-const STATE_WORDS: Partial<Record<WrongState, string>> = { mastered: '已掌握', ignored: '不用复习' }
+const STATE_WORDS: Partial<Record<WrongState, string>> = { mastered: '已掌握', ignored: '已忽略' }
 
 /** How many are left to learn, which whoever reads a cut list could not count. */
 function tallyText(items: readonly WrongItem[]): string {
   const { total, open, mastered, ignored } = wrongCounts(items)
-  const dealtWith = [mastered && `已掌握 ${mastered} 道`, ignored && `不用复习 ${ignored} 道`].filter(Boolean)
+  const dealtWith = [mastered && `已掌握 ${mastered} 道`, ignored && `已忽略 ${ignored} 道`].filter(Boolean)
   return dealtWith.length ? `（共 ${total} 道：还没掌握 ${open} 道，${dealtWith.join('，')}）` : ''
 }
 

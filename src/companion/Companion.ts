@@ -140,7 +140,7 @@ export class Companion {
     this.#session = session
     this.state.setState({ now })
     useCompanionSession.setState({ assignmentId: id, mode, stage: mode === 'coach' })
-    markParentSummaryDirty()
+    markParentSummaryDirty(id)
 
     // A call elsewhere on the page would go on unseen, and its end would cut the opening line off.
     endVoice()
@@ -220,7 +220,7 @@ export class Companion {
     this.camera.close()
     this.#window.close()
     useCompanionSession.setState({ assignmentId: '', mode: 'off', stage: false })
-    markParentSummaryDirty()
+    markParentSummaryDirty(assignment.id)
     leaveFullScreen()
     return true
   }

@@ -194,7 +194,9 @@ class ParentNews {
     }
     void pushDayPhotos(day, ids).then((all) => {
       if (!all) this.#tryAgain()
-      else if (news === this.#due.news) this.#due.settle(day)
+      // Should the computer go off, nobody but the next start could tell how long a session lasted.
+      else if (news === this.#due.news && !ids.includes(useCompanionSession.getState().assignmentId))
+        this.#due.settle(day)
     })
     return true
   }

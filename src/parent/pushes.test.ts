@@ -6,6 +6,7 @@ import type { VeskoAPI } from '../../common/bridge/tables'
 import { reloadHeads, useDay } from '../assignment/day'
 import { makeAssignment } from '../assignment/records'
 import { fakeBridge } from '../bridge'
+import { useCompanionSession } from '../companion/session'
 import { fakePixels } from '../images/fakePixels'
 import { markImageChanged } from '../images/revisions'
 import { noteOperation } from '../window/operationLog'
@@ -147,6 +148,23 @@ it('tells the last news of an evening on the next day, first and once', async ()
   expect(told()).toEqual([`${DAY} 1`, `${NEXT} 0`])
   const [from, to] = [`${DAY}T00:00`, `${NEXT}T00:00`].map((time) => new Date(time).getTime())
   expect(usage).toHaveBeenCalledWith({ fromTs: from, toTs: to! - 1, pageSize: 1 })
+  await restart(`${NEXT}T08:00`)
+  expect(told()).toEqual([`${NEXT} 0`])
+})
+
+it('tells on the next day how long a session lasted that ended with the computer', async () => {
+  const older = makeAssignment('2026-03-02', { id: 'older' })
+  stored.push(older)
+  useDay.setState({ heads: stored })
+  stop = watchParentSummary()
+  await after(0)
+  useCompanionSession.setState({ assignmentId: older.id })
+  markParentSummaryDirty(older.id)
+  await after(60_000)
+  told()
+  useCompanionSession.setState({ assignmentId: '' })
+  await restart(`${NEXT}T07:00`)
+  expect(told()).toEqual(['2026-03-02 0', `${NEXT} 0`])
   await restart(`${NEXT}T08:00`)
   expect(told()).toEqual([`${NEXT} 0`])
 })

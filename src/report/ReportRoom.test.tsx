@@ -47,33 +47,43 @@ it('says in the list of questions that they could not be read, and never that th
 
 it('offers all records when nothing has happened yet on the day that a question looks at', async () => {
   await open(Date.now() - 3 * 86_400_000)
-  write(box(), '哪一科最弱？')
+  write(box(), '今天哪一科最弱？')
   fireEvent.click(screen.getByText('发送'))
   await screen.findByText(/^最近 1 天里还没有可分析的数据/)
-  await waitFor(() => expect(box().value).toBe('哪一科最弱？'))
+  await waitFor(() => expect(box().value).toBe('今天哪一科最弱？'))
   expect(askReport).not.toHaveBeenCalled()
 
   fireEvent.click(await screen.findByText('翻全部记录再问'))
   await screen.findByText('数学')
-  expect(askReport.mock.lastCall![1]).toBe('哪一科最弱？')
+  expect(askReport.mock.lastCall![1]).toBe('今天哪一科最弱？')
   expect(askReport.mock.lastCall![2]).toContain('**全部**（不限时间）')
   expect(box().value).toBe('')
 })
 
-it('answers from the period that was named, also what is asked next', async () => {
+it('answers from the period that was named, also what goes on with it, and else from that of the chosen question', async () => {
   await open(Date.now())
+  expect(document.querySelector('[data-act=report-preset][aria-pressed=true]')).toBeNull()
   const scope = () => document.querySelector('[data-act=report-scope]')!.textContent
   const ask = (text: string) => {
     write(box(), text)
     fireEvent.click(screen.getByText('发送'))
     return waitFor(() => expect(askReport.mock.lastCall![1]).toBe(text))
   }
-  for (const question of ['这周错了几道题？', '那数学呢？']) {
+  const expectDays = async (question: string, days: number) => {
     await ask(question)
-    expect(askReport.mock.lastCall![2]).toContain('统计范围：最近 7 天')
-    expect(scope()).toMatch(/^最近 7 天/)
+    expect(askReport.mock.lastCall![2]).toContain(`统计范围：最近 ${days} 天`)
+    expect(scope()).toMatch(new RegExp(`^最近 ${days} 天`))
     await screen.findByText('发送')
   }
+  await expectDays('孩子数学为什么老错', 30)
+  await expectDays('这周错了几道题？', 7)
+  await expectDays('那数学呢？', 7)
+  await expectDays('哪一科最弱？', 30)
+  fireEvent.click(screen.getByText('这半年学得怎么样'))
+  await waitFor(() => expect(askReport.mock.lastCall![2]).toContain('最近 180 天'))
+  await screen.findByText('发送')
+  await expectDays('昨天呢？', 2)
+  await expectDays('哪一科最弱？', 180)
 })
 
 it('gives up a half written question of the family only when told so', async () => {

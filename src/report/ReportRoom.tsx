@@ -13,10 +13,9 @@ import { goHome } from '../window/navigation'
 import { askConfirm } from '../window/overlays'
 import { useSettings } from '../window/settings'
 import { useWrongBook } from '../wrongbook/items'
-import { customOf } from './customPresets'
 import { FirstQuestions } from './FirstQuestions'
-import { periodIn } from './period'
-import { mergePresets } from './presets'
+import { goesOn, periodIn } from './period'
+import { DEFAULT_PRESET_DAYS, mergePresets } from './presets'
 import { PresetSide } from './PresetSide'
 import { countFacts, factsFor, readReportRecords, useReportRecords } from './records'
 import { reportDraft, ReportInput } from './ReportInput'
@@ -36,11 +35,8 @@ const askSpeaker = (text: string) =>
 export function ReportRoom() {
   const stored = useSettings((settings) => settings?.reportPresets)
   const presets = useMemo(() => mergePresets(stored), [stored])
-  const [selectedId, setSelectedId] = useState('today')
-  const selected =
-    presets.find(({ id }) => id === selectedId) ??
-    customOf(presets)[0] ??
-    presets.find(({ id }) => id === 'today')!
+  const [selectedId, setSelectedId] = useState('')
+  const selected = presets.find(({ id }) => id === selectedId)
   const [prefill, setPrefill] = useState<HandedText>()
   const hand = (text: string, adds = false) =>
     setPrefill((before) => ({ text, seq: (before?.seq ?? 0) + 1, adds }))
@@ -74,9 +70,10 @@ export function ReportRoom() {
     speaker.stop()
     return reportTalk.ask(text, () => factsFor(days))
   }
-  // What was named last counts for the questions after it: "那数学呢".
+  /** What a question looks at that names no time of its own. */
+  const usual = selected?.days ?? DEFAULT_PRESET_DAYS
   const [period, setPeriod] = useState<number>()
-  const days = period ?? selected.days
+  const days = period ?? usual
   const askPreset = (preset: ReportPreset) => {
     setSelectedId(preset.id)
     setPeriod(undefined)
@@ -91,7 +88,7 @@ export function ReportRoom() {
     const wider = days > 0 && !(await factsFor(0)).empty
     setNarrow(wider ? reportTalk.state.getState().notice : '')
   }
-  const chips = { selectedId: selected.id, busy: running, onAsk: askPreset }
+  const chips = { selectedId, busy: running, onAsk: askPreset }
 
   return (
     <TalkRoom
@@ -138,9 +135,9 @@ export function ReportRoom() {
             voiceAppend={said}
             voice={voice}
             onSend={(text) => {
-              const named = periodIn(text, dayStr()) ?? days
-              setPeriod(named)
-              void askTyped(text, named)
+              const asked = periodIn(text, dayStr()) ?? (goesOn(text) ? days : usual)
+              setPeriod(asked)
+              void askTyped(text, asked)
             }}
           />
         </>

@@ -119,9 +119,9 @@ test('a week of records, word for word', () => {
     - 按学科分：数学 2 份、未分类 1 份
     - 其中点过「确认该作业已完成」的 1 份；没点的可能做了一部分，也可能做完了忘了点，⛔ 不要说成"没做"
     - 都有哪些作业（日期｜科目｜标题｜完成了没有）：
-      - 2026-03-18｜数学｜作业a｜还没确认完成
-      - 2026-03-16｜未分类｜作业b｜还没确认完成
-      - 2026-03-16｜数学｜作业d｜已确认完成
+      - 2026-03-18｜数学｜作业a｜没检查过对错，还没确认完成
+      - 2026-03-16｜未分类｜作业b｜没检查过对错，还没确认完成
+      - 2026-03-16｜数学｜作业d｜没检查过对错，已确认完成
 
     ## 三、作业记录（做过哪些操作）
     - 操作：3 条，涉及 2 份作业
@@ -143,6 +143,8 @@ test('a week of records, word for word', () => {
 
     ## 四、错题
     - 错题：3 条（待复习 1 条 / 已掌握 1 条，掌握率 33.3%）
+    - 其中 1 条学生标成了「已忽略」（不用复习）：下面各行和「新增错题」都没有算它们
+    - ⚠ 这段范围里有 3 份作业从来没有检查过对错：错没错还不知道，⛔ 不能说成"全对"或"没有错"（是哪几份，看上面的作业列表）
     - 按学科分（按待复习条数从多到少）：
       - 数学：共 2 条（待复习 1 / 已掌握 1）
     - 按知识点分（最多的几个；一道题可能不止一个）：
@@ -156,7 +158,6 @@ test('a week of records, word for word', () => {
       - 已欠 0 天｜2026-03-18｜数学｜第 1 题｜勾股定理｜把半径当成了直径
     - 最近 8 条错题（日期｜科目｜题号｜知识点｜错因）：
       - 2026-03-18｜数学｜第 1 题｜勾股定理｜把半径当成了直径
-      - 2026-03-17｜未分类｜（无题号）｜勾股定理｜把半径当成了直径
       - 2026-03-16｜数学｜第 1 题｜勾股定理｜把半径当成了直径
 
     ## 五、做作业用时（计时来自「开始做作业」和「背诵工作台」）
@@ -176,7 +177,7 @@ test('a week of records, word for word', () => {
     ## 六、按日子看
     - 每一天（从近到远；没写出来的项就是没有记录，没有用时不等于没写作业；作业和错题按作业的日期算）：
       - 2026-03-18（周三）：登记的作业 1 份、新增错题 1 条、学习操作 1 条、做作业用时 30 分钟
-      - 2026-03-17（周二）：提问 1 条、新增错题 1 条、学习操作 1 条
+      - 2026-03-17（周二）：提问 1 条、学习操作 1 条
       - 2026-03-16（周一）：登记的作业 2 份、新增错题 1 条、做作业用时 60 分钟
       - 2026-03-12 到 2026-03-15 每一天：没有任何记录
 
@@ -273,9 +274,23 @@ test('homework for tomorrow is no debt, and homework without a title has the hea
     assignments: [homework('a', '2026-03-17', { title: '' }), homework('b', '2026-03-19')],
     wrong: [wrong('2026-03-17', '数学'), wrong('2026-03-19', '数学')],
   })
-  expect(facts).toContain('2026-03-17｜数学｜数学｜还没确认完成\n')
+  expect(facts).toContain('2026-03-17｜数学｜数学｜没检查过对错，还没确认完成\n')
   expect(facts).toContain('- 最近一次作业日期：2026-03-17（距今 1 天）')
   expect(facts.match(/已欠 \S+ 天/g)).toEqual(['已欠 1 天', '已欠 1 天'])
+})
+
+test('homework that nobody has looked through is never called flawless', () => {
+  const list = (...assignments: AssignmentWork[]) => build({ assignments }, 7).facts
+  const checked = homework('a', '2026-03-17', { checked: 'whole', type: 'copy', miscopied: 2 })
+  const recited = homework('b', '2026-03-17', { type: 'recite', studyStatus: 'submitted' })
+  expect(list(checked, recited)).not.toContain('错没错还不知道')
+  expect(list(checked, recited)).toContain(
+    '作业a｜已检查，抄写错误 2 处，还没确认完成\n  - 2026-03-17｜数学｜作业b｜已确认完成\n',
+  )
+  const half = homework('c', '2026-03-17', { checked: 'partly' })
+  expect(list(checked, half, homework('d', '2026-03-18'), homework('e', '2026-03-10'))).toContain(
+    '（这段范围里没有错题）\n- ⚠ 这段范围里有 1 份作业从来没有检查过对错，1 份只检查了一部分',
+  )
 })
 
 test('what could not be read is not called zero', () => {

@@ -13,6 +13,7 @@ import { addDays, dayStr, isDayStr, mondayOf } from '../../common/time/days'
 import { hoursMinutes } from '../../common/time/labels'
 import { titleOrHeading } from '../assignment/display'
 import { isAssignmentDone } from '../../common/assignment/done'
+import { isMarked } from '../../common/assignment/types'
 import { daysBetween, subjectOf, wrongBySubject, wrongCounts } from '../assignment/wrongStats'
 import { countBy, dayOf, filterOpEvents, timeOf } from '../review/operations'
 import { qaSourceLabel } from '../review/questions'
@@ -106,6 +107,9 @@ const counts = (names: readonly string[], unit: string): string =>
 
 const when = (condition: unknown, ...lines: string[]): string[] => (condition ? lines : [])
 
+/** What the pupil took out of the book's work is no mistake that came or has to be learnt. */
+const isKept = ({ state }: ReportWrongItem): boolean => state !== 'ignored'
+
 export function buildReportFacts(options: FactsOptions): ReportFacts {
   const { now = '', nowMs = Date.now(), unread = [] } = options
   const span = spanOf(isDayStr(now) ? now : dayStr(nowMs), Math.max(0, options.days ?? 0))
@@ -129,7 +133,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
   const counted: Counted[] = [
     ['提问', '条', questions.map(timeDay)],
     ['登记的作业', '份', assignments.map(({ date }) => date).filter(has)],
-    ['新增错题', '条', wrongItems.map(({ date }) => date)],
+    ['新增错题', '条', wrongItems.filter(isKept).map(({ date }) => date)],
     ['学习操作', '条', operations.filter(isOwn).map(timeDay)],
     ['做作业用时', '分钟', segments],
   ]
@@ -169,7 +173,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     '',
     ...operationLines(operations, assignments, viewed),
     '',
-    ...wrongLines(wrongItems, span),
+    ...wrongLines(wrongItems, assignments, span),
     '',
     ...workLines(segments, segmentsToday, span),
     '',
@@ -224,8 +228,16 @@ function questionLines(
   ]
 }
 
+const CHECKED = { whole: '已检查', partly: '只检查了一部分' }
+
 const doneWord = (one: AssignmentWork): string =>
-  isAssignmentDone(one) ? '已确认完成' : one.checked ? '已检查，还没确认完成' : '还没确认完成'
+  [
+    one.checked ? CHECKED[one.checked] : isMarked(one.type) ? '没检查过对错' : '',
+    one.miscopied ? `抄写错误 ${one.miscopied} 处` : '',
+    isAssignmentDone(one) ? '已确认完成' : '还没确认完成',
+  ]
+    .filter(Boolean)
+    .join('，')
 
 function homeworkLines(assignments: readonly AssignmentWork[], { today, first, has }: Span): string[] {
   const all = assignments.length
@@ -327,14 +339,35 @@ const wrongRow = (item: ReportWrongItem) =>
 const causeOf = ({ diagnosis, reason }: ReportWrongItem): string =>
   named(diagnosis?.cause) || named(reason?.split(/[。；;！？\n]/, 1)[0])
 
-function wrongLines(items: readonly ReportWrongItem[], { today, days }: Span): string[] {
-  const { total, open, mastered, ratio } = wrongCounts(items)
-  if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）']
-  const newest = [...items].sort(newestFirst)
+/** Without it, homework that nobody has looked through would pass for flawless. */
+function uncheckedLines(assignments: readonly AssignmentWork[], { today, has }: Span): string[] {
+  const due = assignments.filter(({ date, type }) => has(date) && !(date > today) && isMarked(type))
+  const never = due.filter(({ checked }) => !checked).length
+  const partly = due.filter(({ checked }) => checked === 'partly').length
+  const told = [
+    ...when(never, `${never} 份作业从来没有检查过对错`),
+    ...when(partly, `${partly} 份只检查了一部分`),
+  ]
+  return when(
+    told.length,
+    `- ⚠ 这段范围里有 ${told.join('，')}：错没错还不知道，⛔ 不能说成"全对"或"没有错"（是哪几份，看上面的作业列表）`,
+  )
+}
+
+function wrongLines(
+  items: readonly ReportWrongItem[],
+  assignments: readonly AssignmentWork[],
+  span: Span,
+): string[] {
+  const { today, days } = span
+  const { total, open, mastered, ignored, ratio } = wrongCounts(items)
+  const unchecked = uncheckedLines(assignments, span)
+  if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）', ...unchecked]
+  const counted = items.filter(isKept)
+  const newest = [...counted].sort(newestFirst)
   const debts = newest
     .filter(({ date, state }) => state === 'open' && isDayStr(date) && date <= today)
     .reverse()
-  const counted = items.filter(({ state }) => state !== 'ignored')
   const dated = counted.flatMap(({ diagnosis, knowledgePoint, date }) => {
     const points = diagnosis?.kp?.length ? diagnosis.kp : [knowledgePoint]
     return [...new Set(points.map(named).filter(Boolean))].map((point) => [point, date] as const)
@@ -346,6 +379,11 @@ function wrongLines(items: readonly ReportWrongItem[], { today, days }: Span): s
   return [
     '## 四、错题',
     `- 错题：${total} 条（待复习 ${open} 条 / 已掌握 ${mastered} 条，掌握率 ${(ratio * 100).toFixed(1)}%）`,
+    ...when(
+      ignored,
+      `- 其中 ${ignored} 条学生标成了「已忽略」（不用复习）：下面各行和「新增错题」都没有算它们`,
+    ),
+    ...unchecked,
     '- 按学科分（按待复习条数从多到少）：',
     ...wrongBySubject(items, FACTS_ROWS).map(
       ({ subject, total, open, mastered }) =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { periodIn } from './period'
+import { goesOn, periodIn } from './period'
 
 test.each([
   ['这周错了几道题', 7],
@@ -28,6 +28,18 @@ test.each([
   ['去年呢', 0],
   ['全部记录里哪科最弱', 0],
   ['今天几点开始写的', 1],
+  ['今天所有作业都写完了吗', 1],
+  ['上上周怎么样', 21],
+  ['前两天的数学作业改了没有', 3],
+  ['去年3月5日写了什么', 0],
+  ['期中考试后有没有进步', 180],
+  ['从开始用到现在一共错了多少题', 0],
+  ['10号的作业做完了没', 9],
+  ['20号的卷子错了几题', 27],
+  ['刚才那道应用题他会了吗', undefined],
+  ['现在哪一科要补', undefined],
+  ['期末考试前怎么复习', undefined],
+  ['3号卷难不难', undefined],
   ['哪一科最弱', undefined],
   ['那数学呢', undefined],
   ['下周三考试怎么复习', undefined],
@@ -35,3 +47,16 @@ test.each([
   ['第3周的单元测验', undefined],
   ['', undefined],
 ])('"%s" needs %s days', (question, days) => expect(periodIn(question, '2026-03-18')).toBe(days))
+
+test.each(['那数学呢', '英语呢？', '再详细一点', '为什么？', '那怎么办呢'])(
+  '"%s" goes on with the question before it',
+  (question) => expect(goesOn(question)).toBe(true),
+)
+
+test.each([
+  '孩子数学为什么老错',
+  '数学为什么老错呢',
+  '哪科最弱',
+  '那孩子的数学为什么总是错',
+  '下周考试怎么复习',
+])('"%s" stands alone', (question) => expect(goesOn(question)).toBe(false))

@@ -16,24 +16,34 @@ const UNIT_DAYS: readonly (readonly [RegExp, number])[] = [
   [/^年/, 365],
 ]
 
-/** A week or a month is one of so many days, as in the questions that are always at hand. */
-const NAMED: readonly (readonly [RegExp, number])[] = [
-  [/所有|全部(?:时间|记录|数据)|从来|一直以来|有史以来|去年/, 0],
-  [/[这本上]个?学期|开学/, 180],
-  [/上上?个?月/, 62],
+type Row = readonly [words: RegExp, days: number]
+
+/** These reach back further than any day or length that is named beside them. */
+const LONG_AGO = /去年|前年|[上下]半年|[寒暑]假/
+
+/** A week or a month is one of so many days, as in the questions that are always at hand. The longest come first. */
+const NAMED: readonly Row[] = [
+  [/上个?学期|学年/, 365],
+  [/[这本]个?学期|开学|期[中末](?:考试?)?(?:以?后|以来|到现在)/, 180],
+  [/上上个?月/, 93],
+  [/上个?月/, 62],
   [/[这本当]个?月/, 30],
+  [/上上个?(?:周|星期|礼拜)/, 21],
   [/[上前]个?(?:周|星期|礼拜)/, 14],
   [/[这本]个?(?:周|星期|礼拜)|(?<!下个?)(?:周|星期|礼拜)[一二三四五六日天末]/, 7],
   [/大前天/, 4],
   [/前[天晚]/, 3],
-  [/昨[天晚日]/, 2],
+  [/昨[天晚日儿]/, 2],
   [/近(?:期|来|日)|最近|近几|这阵子?|这段(?:时间|日子)/, 30],
-  [/[今当][天晚日]|刚才|现在/, 1],
+  [/[今当][天晚日早儿]/, 1],
+  [/(?:所有|全部)(?!学?科)|从来|一直以来|有史以来|从[^点]*到(?:现在|目前)|至今/, 0],
 ]
 
 const LENGTH = new RegExp(
   `(?:最近|过去|近|前|这|头|以来|上)的?这?${COUNT}个?(?:多)?(天|日|周|星期|礼拜|月|学期|年)|(?<![\\d${NUMERALS}第下])${COUNT}(?:个(?:月|星期|礼拜|学期)|(?:周|年|天)(?=以?来|[里内]|前))(前?)`,
 )
+/** 10号, but no 3号卷 */
+const DAY = /(?<![\d第月])(\d{1,2})[号日](?![卷题本楼线])/
 const DATE = new RegExp(
   `(?:(\\d{4})年)?(?<![\\d${NUMERALS}个])(\\d{1,2}|十?[${NUMERALS}])月(?:份|(\\d{1,2}|[${NUMERALS}]{1,3})[日号])?(?!考)`,
 )
@@ -41,12 +51,13 @@ const DATE = new RegExp(
 /** How many days, today included; 0 for all, and nothing where the question names no time. */
 export function periodIn(question: string, today: string): number | undefined {
   const text = question.replace(/\s+/g, '').slice(0, 500)
+  if (LONG_AGO.test(text)) return 0
   const length = LENGTH.exec(text)
   if (length) {
     const [whole, count = '', unit = '', other = '', ago = ''] = length
     const named = unit || whole.slice(other.length).replace('个', '')
     const [, days = 1] = UNIT_DAYS.find(([name]) => name.test(named)) ?? []
-    return Math.max(1, Math.ceil(valueOf(count || other) * days)) + ago.length
+    return Math.max(1, Math.ceil(valueOf(count || other) * days)) + (ago || whole.startsWith('前') ? 1 : 0)
   }
   const date = DATE.exec(text)
   if (date) {
@@ -57,9 +68,27 @@ export function periodIn(question: string, today: string): number | undefined {
     const first = !year && named > today ? since(thisYear - 1) : named
     if (isDayStr(first) && first <= today) return daysSince(first, today)
   }
+  const [, dayOfMonth = ''] = DAY.exec(text) ?? []
+  if (dayOfMonth) {
+    const on = (month: string) => readDay(`${month}-${dayOfMonth}`)
+    const now = on(today.slice(0, 7))
+    const first = now > today ? on(addDays(`${today.slice(0, 7)}-01`, -1).slice(0, 7)) : now
+    if (isDayStr(first)) return daysSince(first, today)
+  }
   if (text.includes('今年')) return daysSince(`${today.slice(0, 4)}-01-01`, today)
   return NAMED.find(([name]) => name.test(text))?.[1]
 }
 
 const daysSince = (first: string, today: string): number =>
   Math.round((dateOf(addDays(today, 1)).getTime() - dateOf(first).getTime()) / 86_400_000)
+
+/** What says nothing without the question before it: 那数学呢, 再详细一点. */
+const GOES_ON =
+  /^(?:那|再|还有|继续|接着|详细|具体|展开|然后|比如|举个?例|为什么$|怎么[办补]|画|换)|^[^怎哪几什为多吗谁]+呢$/
+const SHORT = 8
+
+/** Whether a question only goes on with the one before it, and with its period. */
+export function goesOn(question: string): boolean {
+  const text = question.replace(/[\s\p{P}]/gu, '')
+  return text.length <= SHORT && GOES_ON.test(text)
+}
