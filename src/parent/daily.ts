@@ -22,6 +22,8 @@ import { syncWeeklyReview } from './weekly'
 const PUSH_AFTER_MS = 20_000
 const AGAIN_AFTER_MS = 300_000
 const CLOCK_MS = 60_000
+/** What the parents read of a running session is no older than this. */
+const SESSION_NEWS_MS = 600_000
 
 /** The summary of a day as the parents would see it now. */
 async function summaryOf(day: string) {
@@ -68,6 +70,7 @@ class ParentNews {
   #linked = true
   #today = todayStr()
   #reviewDue = true
+  #toldAt = 0
   #soon: ReturnType<typeof setTimeout> | undefined
   #again: ReturnType<typeof setTimeout> | undefined
   #ended = false
@@ -123,6 +126,8 @@ class ParentNews {
     // Work in the background may have changed homework that no screen shows.
     void reloadHeads()
     const today = todayStr()
+    if (useCompanionSession.getState().assignmentId && Date.now() - this.#toldAt >= SESSION_NEWS_MS)
+      void this.#tell()
     if (today === this.#today) return
     this.#today = today
     this.#reviewDue = true
@@ -149,6 +154,7 @@ class ParentNews {
 
   /** Answers whether everything arrived. */
   async #tellAll(force: boolean): Promise<boolean> {
+    this.#toldAt = Date.now()
     const [{ linked, pairedAt, parents, lastPullAt }, { users, currentUser }] = await Promise.all([
       bridge.parentStatus(),
       bridge.userList(),

@@ -5,6 +5,7 @@ import type { BoundParent, ParentPhotoPush } from '../../common/records/parent'
 import type { VeskoAPI } from '../../common/bridge/tables'
 import { reloadHeads, useDay } from '../assignment/day'
 import { makeAssignment } from '../assignment/records'
+import { seeSession } from '../assignment/sessionSeen'
 import { fakeBridge } from '../bridge'
 import { useCompanionSession } from '../companion/session'
 import { fakePixels } from '../images/fakePixels'
@@ -150,6 +151,24 @@ it('tells the last news of an evening on the next day, first and once', async ()
   expect(usage).toHaveBeenCalledWith({ fromTs: from, toTs: to! - 1, pageSize: 1 })
   await restart(`${NEXT}T08:00`)
   expect(told()).toEqual([`${NEXT} 0`])
+})
+
+it('tells every ten minutes how long a running session lasts', async () => {
+  const startedAt = Date.now()
+  const [homework] = stored as [Assignment]
+  homework.companion = { mode: 'silent', startedAt, plannedMinutes: null, shots: [], asks: [] }
+  useCompanionSession.setState({ assignmentId: homework.id })
+  stop = watchParentSummary()
+  await after(0)
+  told()
+  for (let minutes = 1; minutes <= 30; minutes++) {
+    seeSession(startedAt, Date.now())
+    await after(60_000)
+  }
+  expect(told()).toHaveLength(3)
+  useCompanionSession.setState({ assignmentId: '' })
+  await after(1_200_000)
+  expect(told()).toEqual([])
 })
 
 it('tells on the next day how long a session lasted that ended with the computer', async () => {

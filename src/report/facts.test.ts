@@ -294,6 +294,7 @@ test('homework that nobody has looked through is never called flawless', () => {
 })
 
 test('what could not be read is not called zero', () => {
+  expect([build({}).empty, build({ unread: ['错题'] }).empty]).toEqual([true, false])
   expect(build({}).facts).not.toContain('没有读出来')
   expect(build({ unread: ['错题', '操作记录'] }).facts).toContain('- ⚠ 错题、操作记录这次没有读出来')
 })

@@ -53,7 +53,7 @@ export interface ReportFacts {
   facts: string
   scope: string
   total: number
-  /** There is nothing to ask about: no time of work either, which `total` leaves out. */
+  /** There is nothing to ask about: no homework and no time of work either, which `total` leaves out. */
   empty: boolean
 }
 
@@ -182,7 +182,9 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     '- 这份清单只列了统计范围内的数据；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。',
   ]
   const total = questions.length + wrongItems.length + operations.length
-  return { facts: lines.join('\n'), scope: scopeText(days), total, empty: !total && !segments.length }
+  // What could not be read may be anything.
+  const known = total + segments.length + unread.length + assignments.filter(({ date }) => has(date)).length
+  return { facts: lines.join('\n'), scope: scopeText(days), total, empty: known === 0 }
 }
 
 /** The newest weeks first. */
