@@ -81,7 +81,11 @@ it('brings the questions that are named, with the text that they are about', () 
   const page = (no: number) =>
     `【第 ${no} 页】\nPassage ${no}.\n${'The boy walked on. '.repeat(80)}\n${no * 2 - 1}. 题甲${no}\nA. yes\n${no * 2}. 题乙${no}`
   const content = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(page).join('\n\n')
-  const homework = (question: string) => assignmentTextMaterial({ requirement: '', content }, question)!.text
+  const homework = (question: string) =>
+    assignmentTextMaterial(
+      { requirement: '', content: content.replace('Passage 5.', 'Passage 5.\n三、应用题') },
+      question,
+    )!.text
   const report = Array.from(
     { length: 40 },
     (_, at) => `## 第 ${at + 1} 题：用简便方法计算\n讲${at + 1}。${'先看条件。'.repeat(40)}`,
@@ -92,6 +96,7 @@ it('brings the questions that are named, with the text that they are about', () 
     ['第 9、18 题', 9, '题乙9'],
     ['第六页那篇讲了什么', 6, '题甲6'],
     ['17', 9, '题甲9'],
+    ['第三大题怎么写', 5, '三、应用题'],
     [askedAbout('没听懂，再讲一遍', ['作文怎么写', '第15题为什么选B', '好的']), 8, '题甲8'],
   ] as const) {
     expect(homework(question)).toContain(own)

@@ -1,5 +1,5 @@
 /** Chooses from a long page the sections that a question is about. */
-import { numeralValue } from '../../common/text/chinese'
+import { chineseNumeral, numeralValue } from '../../common/text/chinese'
 import { clipped } from '../../common/text/cut'
 import { truncateMaterial } from './materialText'
 
@@ -83,7 +83,10 @@ const NAMED_SCORE = 100
 function holdsNamed({ heading, text }: MaterialSection, named: readonly string[]): number {
   const own = namedIn(heading.slice(0, 200))
   if (named.some((name) => own.includes(name))) return 2 * NAMED_SCORE
-  const begins = named.flatMap((name) => (name.startsWith('题') ? name.slice(1) : []))
+  // 三、 is the third question to a child, too.
+  const begins = named.flatMap((name) =>
+    name.startsWith('题') ? [name.slice(1), chineseNumeral(Number(name.slice(1)))] : [],
+  )
   const isBegun =
     begins.length > 0 && new RegExp(`^[ \\t]*[（(]?(?:${begins.join('|')})\\s?[.．、:：)）]`, 'm').test(text)
   return isBegun ? NAMED_SCORE : 0
