@@ -13,6 +13,7 @@ test.each([
     '5. 竖式\n[学生手写]\n 12\n+34\n 46\n读短文，回答问题。\n小猫钓鱼',
     '5. 竖式\n·\n·\n·\n·\n读短文，回答问题。\n小猫钓鱼',
   ],
+  ['1. Who?\n[学生手写] Tom\n\nMr Li has 3 cats.\n2. What?', '1. Who?\n·\n\nMr Li has 3 cats.\n2. What?'],
   ['学生手写：12\n[学生手写]\n甲\n[/学生手写]\n材料二', '·\n·\n·\n·\n材料二'],
 ])('of %j is printed %j', (content, printed) => {
   const shown = withoutWritten(content)
