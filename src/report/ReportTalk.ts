@@ -5,7 +5,7 @@ import { bridge } from '../bridge'
 import { dedupeMessageIds, type ChatMessage, type HistoryEntry } from '../conversation/messages'
 import { StoredTalk } from '../conversation/StoredTalk'
 import { StreamedReply } from '../conversation/StreamedReply'
-import { endedContinuation, withContinuation } from '../rich/replyBlocks'
+import { endedContinuation, withContinuation } from '../rich/continuation'
 import { requestErrorText } from '../window/requestError'
 import type { ReportFacts } from './facts'
 
