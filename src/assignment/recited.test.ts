@@ -51,6 +51,7 @@ test.each([
   [`${SPRING}\n听写完自己对照课本订正，错的抄一行`, '春天花朵小鸟柳树发芽暖和燕子梳子', true],
   [`${WATERFALL}\n会背会写，明天家长签字`, '飞流直下三千尺疑是银河落九天', true],
   ['我爱读书\n每天早上读一读，\n每天晚上写一写，\n书是我的好朋友。', '书是我的好朋友', false],
+  ['作业\n小明每天写作业。\n他写完作业，再看书。', '作业', false],
   ['read\nwrite\nlisten\nspell\ntest', 'read write', false],
   ['老师 同学 作业 考试\n复习 检查 语文 书写', '老师同学作业考试', false],
   [CARDS, 'pen ruler', true],

@@ -39,10 +39,12 @@ export function isTask(line: string): boolean {
   return has('do') && has('task') && known >= MOST * count(line, LETTER)
 }
 
+const wordsIn = (line: string): string[] => line.split(/[\s、|—–-]+/).filter(Boolean)
+
 /** Whether a line holds words, and no sentence. */
 function isRow(line: string): boolean {
   if (isWordEntry(line)) return true
-  const words = line.split(/[\s、|—–-]+/).filter(Boolean)
+  const words = wordsIn(line)
   return (
     !/[，。！？；：,!?;:“”]|[a-z]\./.test(line) &&
     words.every((word) => count(word, HAN) <= 4) &&
@@ -53,11 +55,11 @@ function isRow(line: string): boolean {
 /** The text without such lines at its top and bottom; within it they are a part of it. */
 export function withoutTasks(text: string): string {
   const lines = text.split('\n')
-  const rows = lines.filter((line) => count(line, LETTER) > 0 && isRow(line))
+  const words = lines.filter(isRow).flatMap(wordsIn)
   const hasTask = (line: string) => wordsOf(line).some(({ kind }) => kind === 'do')
   const sentences = lines.filter((line) => !isRow(line) && !hasTask(line))
-  // Beside mere words a sentence that gives anything to do is no part of them.
-  const isList = rows.length > sentences.length
+  // Beside mere words a sentence that gives anything to do is no part of them; two words may be a title.
+  const isList = words.length > sentences.length + 2
   const isText = (line: string) =>
     !!line.trim() && !isTask(line) && !(isList && !isRow(line) && hasTask(line))
   const first = lines.findIndex(isText)
