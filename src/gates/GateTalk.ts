@@ -63,7 +63,8 @@ export interface GateVoice {
   connect(): Promise<void>
   /** A hint belongs to the question before it. */
   say(line: string, hint?: boolean): Promise<void>
-  waitAnswer(limitMs: number, silenceMs: number): Promise<string>
+  /** No single word is a tale. */
+  waitAnswer(limitMs: number, silenceMs: number, isTale?: boolean): Promise<string>
   breakWait(): void
   hangUp(): void
 }
@@ -79,7 +80,8 @@ export interface Turns {
   say(text: string, spoken?: string): Promise<void>
   /** The same for what makes him go on with his answer. */
   urge(text: string): Promise<void>
-  listen(ms: number): Promise<string>
+  /** For the answer to a question, or for a tale: a summary or a recitation. */
+  listen(ms: number, isTale?: boolean): Promise<string>
   /** Shows what the pupil said and has it judged. */
   judge(answer: string, step: Partial<QuizTurnRequest> & { phase: string }): Promise<Outcome>
   request(step: Partial<QuizTurnRequest> & { phase: string }): Promise<Outcome>
@@ -183,9 +185,9 @@ export class GateTalk {
       },
       say: (text, spoken = text) => say(text, spoken),
       urge: (text) => say(text, text, true),
-      listen: async (ms) => {
+      listen: async (ms, isTale) => {
         show({ phase: 'wait', wait: { since: Date.now(), ms } })
-        const answer = await this.voice.waitAnswer(ms, ANSWER_SILENCE_MS)
+        const answer = await this.voice.waitAnswer(ms, ANSWER_SILENCE_MS, isTale)
         show({ wait: undefined })
         return answer.trim()
       },

@@ -87,6 +87,11 @@ test.each<[string, string[], number, string]>([
   ['then 的中文意思是什么？', ['然后', '嗯'], 31_000, '然后'],
   ['what 的中文意思是什么？', ['什么', '什么'], 6_000, '什么'],
   ['“再一次”用英语怎么说？', ['Again.', 'again'], 6_000, 'again'],
+  ['immediately 是什么意思？', ['嗯，马上。'], 300_000, '嗯，马上。'],
+  ['this 是什么意思？', ['嗯，这个', '这个'], 31_000, '这个'],
+  ['wait 是什么意思？', ['等一下', '等一下'], 31_000, '等一下'],
+  ['水的沸点？', ['一百', '我想想', '嗯'], 28_000, ''],
+  ['“安静”用英语怎么说？', ['quiet', '那个'], 28_000, ''],
   ['“重复”是什么意思？', ['嗯', '我想想', '再说一遍', '再说一遍'], 60_000, ''],
 ])('%s %j', async (question, said, silence, answer) => {
   fakeBridge({ synthesizeSpeech: soundOf })
@@ -104,6 +109,23 @@ test.each<[string, string[], number, string]>([
   }
   await pass(silence)
   expect(got.mock.calls).toEqual(answer ? [[answer]] : [])
+})
+
+test('no single word is a summary, and whoever announces more of it is waited for', async () => {
+  const { answers, got } = talk()
+  void answers.waitAnswer(300_000, 5000, true).then(got)
+  for (const text of ['嗯，这个', '那个', '马上', '等一下', '等一下']) {
+    answers.hear(text)
+    await pass(40_000)
+  }
+  answers.hear('小明去了公园')
+  await pass(3000)
+  answers.hear('然后')
+  await pass(20_000)
+  expect(got).not.toHaveBeenCalled()
+  answers.hear('他回家了')
+  await pass(5100)
+  expect(got.mock.calls).toEqual([['小明去了公园然后他回家了']])
 })
 
 test('words begun before a question are no answer to it, also when they become text later', async () => {

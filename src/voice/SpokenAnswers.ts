@@ -4,7 +4,7 @@ import { NOT_HEARD_TEXT } from '../conversation/messages'
 import { requestErrorText } from '../window/requestError'
 import { captionText } from './caption'
 import { isRefusal } from './hearing'
-import { bareRequest, remarkOf } from './remarks'
+import { bareWord, remarkOf } from './remarks'
 import type { VoiceSurface } from './VoiceSurface'
 
 /** Pauses within an answer are shorter. */
@@ -19,10 +19,14 @@ const LAST_WORDS_MS = 10_000
 
 interface Wait {
   pieces: string[]
-  /** Something of it can only be an answer. */
-  sure?: boolean
-  /** What he has asked the teacher for in a single word. */
-  requests: string[]
+  /** A summary or a recitation, which no single word is. */
+  isTale: boolean
+  /** What he has said that only may be an answer. */
+  words: string[]
+  /** Counts when the time is over and nothing better has come: "嗯，这个" for "this". */
+  perhaps: string
+  /** His last words announced more, or were none that must be an answer. */
+  isThinking: boolean
   /** The question that it belongs to. */
   line: number
   silenceMs: number
@@ -113,10 +117,19 @@ export class SpokenAnswers {
   }
 
   /** The next answer; empty when none came in time or the wait was broken. */
-  waitAnswer(limitMs: number, silenceMs: number): Promise<string> {
+  waitAnswer(limitMs: number, silenceMs: number, isTale = false): Promise<string> {
     this.breakWait()
     return new Promise((resolve) => {
-      const wait: Wait = { pieces: [], requests: [], line: this.#lines, silenceMs, resolve }
+      const wait: Wait = {
+        pieces: [],
+        isTale,
+        words: [],
+        perhaps: '',
+        isThinking: true,
+        line: this.#lines,
+        silenceMs,
+        resolve,
+      }
       wait.limit = setTimeout(() => void this.#timeOver(wait), limitMs)
       this.#wait = wait
     })
@@ -130,15 +143,19 @@ export class SpokenAnswers {
     const piece = text.trim()
     // Begun before the teacher asked this, it answers what he asked then, if anything.
     if (!wait || !piece || (begun && begun < wait.line)) return
-    const request = bareRequest(piece)
-    const remark = request && wait.requests.includes(request) ? undefined : remarkOf(piece)
-    if (request) wait.requests.push(request)
+    const word = wait.isTale ? undefined : bareWord(piece)
+    let remark = remarkOf(piece)
+    // Who has heard the question again and says the same means it; who only thinks aloud says the same, too.
+    if (word && wait.words.includes(word)) remark = remark === 'again' ? undefined : 'perhaps'
+    if (word) wait.words.push(word)
     if (remark === 'again') void this.#speak(this.#question)
-    else if (!remark || remark === 'perhaps') wait.pieces.push(piece)
-    wait.sure ||= !remark
+    else if (!remark || (remark === 'perhaps' && (word || wait.pieces.length))) wait.pieces.push(piece)
+    else if (word) wait.perhaps = piece
+    // A mere sound changes nothing about that.
+    if (remark !== 'filler') wait.isThinking = !!remark
     this.state.setState({ heard: wait.pieces.join(''), notice: '' })
     // Who has only made a sound is still thinking.
-    if (wait.pieces.length) this.#listenOn(wait, remark === 'thinking' ? THINKING_MS : undefined)
+    if (wait.pieces.length) this.#listenOn(wait)
   }
 
   /** An utterance gave no words. */
@@ -168,13 +185,16 @@ export class SpokenAnswers {
     this.#surface.stopAll()
   }
 
-  #listenOn(wait: Wait, silenceMs = wait.sure ? wait.silenceMs : THINKING_MS): void {
+  #listenOn(wait: Wait): void {
     clearTimeout(wait.silence)
-    wait.silence = setTimeout(() => {
-      // Who speaks on for longer than the silence is not silent: his words just aren't text yet. Nor is who types.
-      if (this.#talking() || this.state.getState().typed) this.#listenOn(wait)
-      else this.#end(wait)
-    }, silenceMs)
+    wait.silence = setTimeout(
+      () => {
+        // Who speaks on for longer than the silence is not silent: his words just aren't text yet. Nor is who types.
+        if (this.#talking() || this.state.getState().typed) this.#listenOn(wait)
+        else this.#end(wait)
+      },
+      wait.isThinking ? THINKING_MS : wait.silenceMs,
+    )
   }
 
   #talking(): boolean {
@@ -198,7 +218,7 @@ export class SpokenAnswers {
     }
     if (wait !== this.#wait) return
     this.sendTyped()
-    this.#end(wait)
+    this.#end(wait, wait.pieces.join('') || wait.perhaps)
   }
 
   #end(wait: Wait, answer = wait.pieces.join('')): void {

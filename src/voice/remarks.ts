@@ -9,7 +9,7 @@ const PHRASES = /那个|这个|就是(?:说|那个)?|然后|所以说|怎么说/
 
 /** Said in passing by whoever thinks, but 这个 is also right for "this". Only who judges the answer can tell. */
 const PERHAPS = words('马上 快了 思考 考虑 回忆 想 想想 想一想 看看 看一看 算算 算一算')
-/** Ask the teacher for something. Who has got it and says the word again means it as his answer. */
+/** Ask the teacher for something, and may be the answer as well. */
 const REQUESTS = words('什么 啥 重复 again pardon 等等 等一等 等一下 等一会儿 稍等')
 
 const WHO = '(?:老师|那|先|再)*(?:你|请|麻烦你?)?(?:让|给|等|容)?我?(?:再|先|好好|还在|正在|还得|要|得|仔细)*'
@@ -29,10 +29,10 @@ type Remark = 'filler' | 'perhaps' | 'thinking' | 'again'
 /** Longer texts are answers, whatever they begin with. */
 const LONGEST = 24
 
-/** The request that an utterance consists of, if it is a single word that may also be an answer. */
-export function bareRequest(text: string): string | undefined {
-  const said = withoutPunctuation(text).toLowerCase()
-  return REQUESTS.has(said) ? said : undefined
+/** What an utterance says that is no answer yet but may be one, without the sounds around it. Said again, it is meant so. */
+export function bareWord(text: string): string | undefined {
+  const said = withoutPunctuation(text).toLowerCase().replace(SOUNDS, '')
+  return said && (REQUESTS.has(said) || PERHAPS.has(said) || !said.replace(PHRASES, '')) ? said : undefined
 }
 
 /** What an utterance is besides an answer; nothing for an answer. */
