@@ -80,11 +80,11 @@ function likeness(a: string, b: string): number {
 
 const weightOf = (sounds: readonly string[]) => sounds.reduce((sum, sound) => sum + weight(sound), 0)
 
-/** A shorter text is read whole. */
-const STRETCH = 30
+/** A short poem is whole. */
+const STRETCH = 20
 const WELL = 0.8
 /** Stray characters fit anywhere, so that the stretch is where nearly all of it was heard. */
-const NEARLY = 0.97
+const NEARLY = 0.92
 
 /** How much of the text was heard, from 0 to 1, and whether that is one stretch of it, read well, and nothing else. */
 export function heardOf(
@@ -113,7 +113,12 @@ export function heardOf(
   const most = (sum: number) => sum >= common * NEARLY
   const end = sums.findIndex(most) + 1
   const start = text.length - 1 - commonWeights(matches.reverse(), order.reverse()).findIndex(most)
-  const read = weightOf(text.slice(start, end))
-  const stretch = read >= STRETCH && common >= WELL * Math.max(read, weightOf(heard))
+  const part = text.slice(start, end)
+  const sounds = new Set(part)
+  const read = weightOf(part)
+  // Whoever slips begins a sentence once more.
+  const fromPart = weightOf(heard.filter((sound) => sounds.has(sound)))
+  const stretch =
+    common >= STRETCH && common >= WELL * read && Math.max(common, fromPart) >= WELL * weightOf(heard)
   return { share: common / weightOf(text), stretch }
 }
