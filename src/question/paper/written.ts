@@ -54,12 +54,16 @@ const TO_BRACKET = new RegExp(`^${INSIDE}(?=[)）])`)
 /** Answers in brackets, with the printed sentence right behind them. */
 const IN_BRACKETS = new RegExp(`^(?: ?[(（]${INSIDE}[)）])+(?=[\\p{Script=Han}，。；、,;.．)）])`, 'u')
 
+const GAP = /\s+\|(?=\s|$)|_{2,}|[；;]?\s+|[；;]/g
+
 /** How long an answer is: it ends with the bracket around it, before the next printed item, or with the line. */
 function lengthOfAnswer(rest: string, before: string, last: Last): number {
   const ends = (/[(（][^()（）]*$/.test(before) && TO_BRACKET.exec(rest)) || IN_BRACKETS.exec(rest)
   if (ends) return ends[0].length
   const text = withFilledBrackets(rest.slice(0, NEAR))
-  for (const { 0: gap, index } of text.matchAll(/\s+/g)) {
+  for (const { 0: gap, index } of text.matchAll(GAP)) {
+    // A cell of a table, or the blank that was filled in.
+    if (/[|_]/.test(gap)) return index
     const behind = text.slice(index + gap.length)
     const [item = ''] = behind.split(/\s{2}|\u3000/, 1)
     if (/\s{2}|\u3000/.test(gap) ? isItem(item, last) : countsOn(behind, last) === 1) return index
@@ -79,7 +83,7 @@ function printedLine(line: string, last: Last): string {
     count(line.slice(at, mark.index), last)
     before = (before + line.slice(at, mark.index)).slice(-NEAR)
     // A solution may be announced in print.
-    if (/^[\s*#>\uE000]*(?:(?:解|答|证明)[:：]?\s*)?$/.test(before)) return WRITTEN.repeat(line.length)
+    if (/^[\s*#>\uE000-]*(?:(?:解|答|证明)[:：]?\s*)?$/.test(before)) return WRITTEN.repeat(line.length)
     let start = mark.index
     let end = start + mark[0].length
     if (!/[^\s:：=]/.test(mark[2]!)) end += lengthOfAnswer(line.slice(end), before, last)
