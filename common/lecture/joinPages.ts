@@ -1,5 +1,6 @@
 import { lectureLabel } from './report'
 import { questionsOf, repeatedQuestions, type PageQuestion } from './repeatedPages'
+import { ENOUGH, pairUp, traitsOf } from './samePage'
 
 /**
  * Joins the pages of a report. Papers number each of their parts anew, and a question is known by its heading
@@ -45,6 +46,21 @@ function withOwnHeadings(
     }
   }
   return result + html.slice(copied)
+}
+
+/** A page that broke off, with its rest, which may begin with questions that were finished. */
+export function withRest(begun: string, rest: string): string {
+  const [told, more] = [questionsOf(begun), questionsOf(rest)]
+  const { pairs, points } = pairUp(traitsOf(told), traitsOf(more))
+  let result = ''
+  let copied = 0
+  if (points >= ENOUGH.rest) {
+    for (const { start, end } of more.filter((question) => pairs.some(({ item }) => item === question))) {
+      result += rest.slice(copied, start) + looseTags(rest.slice(start, end))
+      copied = end
+    }
+  }
+  return `${begun}\n${(result + rest.slice(copied)).trim()}`.trim()
 }
 
 /** The frames around a question that begin or end outside of it. */

@@ -57,6 +57,8 @@ export const ENOUGH = {
   sheet: 2,
   /** Hardly ever does another page have all of its questions right whose numbers went wrong on this one. */
   corrections: 2,
+  /** The rest of a page that broke off begins with the next question, or with one that was written already. */
+  rest: 2,
 }
 
 /** Explanations may be long, and say the most at their beginning. */

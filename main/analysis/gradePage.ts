@@ -2,6 +2,7 @@ import { BUTTONS } from '../../common/names'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import { dropBrokenEnd } from '../../common/lecture/growing'
 import { findHeadings, stripBlocks } from '../../common/lecture/html'
+import { withRest } from '../../common/lecture/joinPages'
 import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
@@ -150,7 +151,7 @@ const restOf = (last: string) =>
 function withMore(first: ReportPage | null, begun: string, more: ReportPage): ReportPage {
   const [a, b] = [findHeadings(first?.html ?? ''), findHeadings(more.html)]
   if (!first || !a[0]) return more
-  if (a[0].text !== b[0]?.text) return begun ? { ...more, html: `${begun}\n${more.html}` } : more
+  if (a[0].text !== b[0]?.text) return begun ? { ...more, html: withRest(begun, more.html) } : more
   return !more.isCut || b.length > a.length ? more : first
 }
 

@@ -78,6 +78,7 @@ it.each([
 ])('leaves %j whole, wherever it was cut', (text) => {
   const cuts = Array.from(text, (_, at) => withContinuation(text.slice(0, at), text.slice(at)))
   expect([...new Set(cuts)]).toEqual([text])
+  expect(withContinuation('', `好的，继续：\n${text}`)).toBe(`好的，继续：\n${text}`)
 })
 
 it('shows nothing twice while a continuation arrives, and joins thousands of equal signs at once', () => {

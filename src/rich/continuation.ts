@@ -147,6 +147,7 @@ const TELLING = 8
  * written, what may still become such a beginning isn't shown.
  */
 export function withContinuation(before: string, rest: string, isWriting = false): string {
+  if (!before) return rest
   if (isWriting && rest.length < TELLING) return before
   const block = splitBlocks(before).at(-1)
   const open = block?.type === 'code' && !block.closed ? block : undefined
