@@ -1,7 +1,7 @@
 /** Compares what a pupil recited, as a recogniser wrote it, with the text. */
 import { withoutPinyin } from '../../common/text/pinyin'
 import { isWordEntry } from '../../common/text/wordEntry'
-import { withoutTasks } from './taskLines'
+import { withoutTasks } from '../../common/assignment/taskLines'
 
 /** Of each list, so that the comparison, whose effort grows with the product of the two, stays short. */
 const MAX_SOUNDS = 2000

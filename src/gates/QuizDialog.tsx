@@ -1,5 +1,5 @@
 import { tabName } from '../../common/names'
-import { isTaskOnly } from '../../common/assignment/taskOnly'
+import { isTaskOnly } from '../../common/assignment/taskLines'
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { bookTitle } from '../assignment/bookTitle'

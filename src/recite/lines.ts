@@ -1,7 +1,7 @@
 /** Which line of a text is its title or names its author. */
 import type { LineKind } from '../../common/records/assignment'
 import { isWordEntry } from '../../common/text/wordEntry'
-import { isTask } from '../assignment/taskLines'
+import { isTask } from '../../common/assignment/taskLines'
 import type { Span } from './clauses'
 
 const KINDS: readonly unknown[] = ['title', 'author', 'body', 'center', 'blank'] satisfies LineKind[]

@@ -1,6 +1,6 @@
 /** The prepared text of a recitation. It belongs to the homework's content by a hash, and is made anew when that changes. */
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
-import { isTaskOnly } from '../../common/assignment/taskOnly'
+import { isTaskOnly } from '../../common/assignment/taskLines'
 import type { ReciteParagraph, ReciteScript } from '../../common/records/assignment'
 import { fnv1a } from '../../common/text/fnv1a'
 import { normalizeReciteText, type Span } from './clauses'
