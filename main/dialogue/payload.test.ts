@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ModelMessage } from '../../common/records/settings'
 import { SOCRATIC_GUARD_PROMPT, socraticGuardFor } from './answerGuard'
-import { detectDirectAnswerRequest } from './directRequest'
+import { detectDirectAnswerRequest, kindsOf } from './directRequest'
 import QUESTIONS from './pupilQuestions.json'
 import { classifyQuestion, collapseDuplicateUserTurns, pickModelFor, toImageList } from './payload'
 
@@ -59,7 +59,10 @@ test.each([
 ] as const)('of what pupils really say, "%s" is seldom taken for something else', (verdict, rate) => {
   const questions = QUESTIONS[verdict]
   const wrong = questions.filter((question) => (detectDirectAnswerRequest(question) ?? 'none') !== verdict)
-  expect(wrong.length / questions.length, wrong.join('\n')).toBeLessThanOrEqual(rate)
+  expect(
+    wrong.length / questions.length,
+    wrong.map((question) => `${question}: ${kindsOf(question)}`).join('\n'),
+  ).toBeLessThanOrEqual(rate)
 })
 
 test('the answer rule always comes, with a first guess where there is one', () => {

@@ -6,6 +6,7 @@ import { raised } from './speechTables'
 export const FIXED: readonly (readonly [pattern: string, example: string])[] = [
   [String.raw`\d{4}([-/.])\d{1,2}\1\d{1,2}`, '2024-05-01'],
   [String.raw`(?:\d{1,4}年)?\d{1,2}月(?:\d{1,2}[日号])?`, '2025年5月1日'],
+  ['公元前?\\d{1,4}年', '公元前221年'],
   ['(?:周|星期)[一二三四五六日]', '周五'],
   ['[歼轰运直强风征舟娥宫碳铀钴碘锶铯氢氧氮钾]-\\d{1,3}[A-Z]?', '歼-20'],
   ['(?:[初高][一二三]|[一二三四五六七八九]年级?)-\\d{1,2}班', '初二-3班'],
@@ -18,7 +19,7 @@ export const FIXED: readonly (readonly [pattern: string, example: string])[] = [
 const FIXED_TEXT = new RegExp(FIXED.map(([pattern]) => pattern).join('|'), 'g')
 const PHONE = /(?:\+86[- ]?)?\d{3,4}-\d{3,4}-\d{4}(?!\d)|0\d{2,3}-\d{7,8}/g
 const TIME = String.raw`\d{1,2}[:：][0-5]\d(?:[:：][0-5]\d)?`
-const TIMES = new RegExp(`(?<![\\d:：])${TIME}(?![\\d:：])`, 'g')
+const TIMES = new RegExp(`(?<!\\d[:：]?)${TIME}(?![\\d:：])`, 'g')
 /** 3:20 is a time unless something is compared, counted or divided. */
 const COMPARED = /[比赢胜负按=]/
 

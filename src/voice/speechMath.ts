@@ -153,7 +153,7 @@ const LOGARITHM = new RegExp(
 
 /** What the typesetter refuses is read as text. */
 export const withoutCommands = (tex: string): string =>
-  tex.replace(/\\(?:begin|end)\s*\{[^{}]*\}|\\[A-Za-z]+/g, ' ').replace(/[{}\\]/g, '')
+  tex.replace(/\\(?:begin|end)\s*\{[^{}]*\}|\\[A-Za-z]{2,}/g, ' ').replace(/[{}\\]/g, '')
 
 /** A formula as running text, in which fractions, roots and the like are parts that were read by themselves. */
 export function formulaInLine(tex: string, read: Read): string {

@@ -9,7 +9,8 @@ test.each(lines)('%s', (line) => {
   const [said, example] = line.split(/ {2,}/).slice(-2) as [string, string]
   const others = lines.filter((other) => other !== line)
   const spoken = readSigns(example)
-  if (said !== 'silent') expect(spoken).toContain(said)
+  const kinds = tokensOf(example).map(({ kind, text }) => `${text} is ${kind}`)
+  if (said !== 'silent') expect(spoken, kinds.join(', ')).toContain(said)
   expect(readSigns(example, rowsOf([head, ...others].join('\n')))).not.toBe(spoken)
 })
 

@@ -18,11 +18,11 @@ signs       left                    right                       fact        said
 - −         none                    value                       .           负          -3
 - −         han close               value                       apart       负          单项式 −3x
 −           any                     any                         .           减          x−1
+-           name item               number name item            paged       到           P12-15
 -           item number             item                        .           减          ①-②
 -           value han               value han                   equation    减          利润=售价-进价
 -           number                  number                      scored      比          以3-2获胜
 -           number                  number                      located     -           门牌号3-502
--           name                    number                      paged       到          P12-15
 -           value                   open                        .           减          90°-∠2
 -           letter                  letter                      spelled     -           w-o-r-d
 -           letter power            number letter gap whole     .           减          x-5
@@ -37,11 +37,11 @@ signs       left                    right                       fact        said
 — –         value                   value                       equation    减          10—3=7
 — –         number unit             number                      .           到          15—20℃
 — –         fixed                   fixed                       .           到          8:00—9:30
-~           number unit             any                         .           到          3~5
+~           number unit             value sign item fixed       .           到          3~5
 ~           name                    open                        similar     相似于      △ABC~△DEF
-~           name                    name                        paged       到          P5~P7
+~           name item               name item                   paged       到           P5~P7
 ~           fixed                   fixed                       .           到          周一~周五
-~           value                   value                       .           ，          a~b
+~           any                     value han                   .           ，          加油~继续
 +           quote                   quote                       .           加号        “+”的意思
 +           open                    close                       .           正          (+)×(+)
 +           none                    number                      .           正          记作+3
@@ -66,6 +66,7 @@ signs       left                    right                       fact        said
 ÷           any                     any                         .           除以        6÷2
 *           value                   value                       .           乘          5*6
 *           han                     han number                  multiplied  乘          长*宽*高
+/           number                  number                      marked      分，满分    得分:85/100
 /           number                  number                      whole       除以        24/6=4
 /           han                     han                         rated       每          单位是千米/时
 /           han letter name close   han letter name open number  stated      除以        速度=路程/时间
@@ -83,6 +84,7 @@ signs       left                    right                       fact        said
 → ⟶         point                   any                         .           silent      →看图
 →           letter                  number sign                 .           趋近于      x→0
 →           word name               word                        .           变成        go→went
+→           word                    name                        .           变成        I'm→I am
 → ⟶         any                     any                         reaction    生成        2H₂+O₂→2H₂O
 →           name quote han          name quote han              stated      推导到      AB=CD→CD=AB
 →           name quote han          name quote han              .           ，          审题→列式
@@ -212,12 +214,15 @@ const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
   stated: says(/[=<>≤≥≠∥⊥≌∽∠△]/),
   scored: says(/比分|比赛|[赢胜负]|以\d/),
   located: says(/门牌|[楼室栋座房]/),
-  paged: ({ before }) => /^p\d/i.test(before?.text ?? ''),
+  /** Pages and exercises: P5, 第3题 */
+  paged: ({ before }) => /^(?:p\d|第)/i.test(before?.text ?? ''),
   english: says(/^\P{Script=Han}*[A-Za-z][a-z]{2}\P{Script=Han}*$/u),
   subtracted: says(/[减差]/),
   numbered: says(/[题例图表骤习空项]\d/),
-  /** Nobody writes 24/6 for a part of something. */
+  /** Nobody writes 24/6 for a part of something; both numbers of a fraction have its size. */
   whole: ({ after, clause }) => Number.isInteger(after?.size) && after!.size! > 1 && /\/\d+ ?=/.test(clause),
+  /** Papers are worth 100, 120 or 150. */
+  marked: ({ after, clause }) => /^1\d0$/.test(after?.text ?? '') && /得[了分]|成绩|考了/.test(clause),
   divided: says(/[÷/]|除以/),
   drawn: ({ tokens, at }) => {
     const before = tokens[at - 1]?.kind === 'quote' ? tokens[at - 2] : tokens[at - 1]
@@ -241,7 +246,7 @@ const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
   multiplied: ({ clause }) =>
     /=|\*\p{Script=Han}+\*|^\p{Script=Han}{1,3}\*\p{Script=Han}{1,3}$/u.test(clause) &&
     !/(?:^|[^\p{L}\p{N})])\*/u.test(clause),
-  ratio: says(/= ?[\d.a-z□]+ ?[:：∶]/),
+  ratio: says(/= ?[\w.□₀-₉]+ ?[:：∶]/),
   opening: ({ tokens, at }) => tokens[at]!.kind === 'open',
   closing: ({ tokens, at }) => tokens[at]!.kind === 'close',
 }

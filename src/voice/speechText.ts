@@ -28,7 +28,7 @@ const FENCE_SPEECH_REPLACEMENTS: readonly (readonly [RegExp, string])[] = [
 ]
 
 /** A comparison such as "a<b, c>d" is no tag. */
-const TAG = /<(?:!|\/?[a-z][\w-]*(?=[\s/>]))(?:[^<>"\n\u0080-\uffff]|"[^"<>\n]*"){0,79}>/gi
+const TAG = /<(?:!|\/?[a-z][\w.-]*(?=[\s/>]))(?:[^<>"\n\u0080-\uffff]|"[^"<>\n]*"){0,79}>/gi
 
 /** A sentence of names and units, such as "AB=5 cm", is no English, and its numbers stay Chinese. */
 const ENGLISH_WORD = /(?<![\w=+×÷²³^/\\-])(?!(?:[cdkm]m|[km]g|ml|min)\b)[A-Za-z]?[a-z]{2,}\b(?![=+×÷²³^(])/

@@ -32,12 +32,12 @@ const AMOUNTS: readonly (readonly [RegExp, string])[] = [
 const LATIN = 'A-Za-zÀ-ÖØ-öø-ǿ'
 const INDEX = '[\\d₀-₉]*'
 const PATTERNS: readonly (readonly [Kind, RegExp])[] = [
-  ['item', /[①-⑳]|第[^，。、\s~—–-]{1,8}?[题问空句]/uy],
+  ['item', /[①-⑳]|第[^，。、\s~—–-]{1,8}?(?:[题问空句课页章节段行组]|单元)/uy],
   ['letter', /(?:sin|cos|tan|cot|log|ln|lg)(?=[²³]? ?[\dA-Zα-ω∠(（])/y],
   ['power', /⁻?[⁰¹²³⁴-⁹]+(?![⁺⁻⁰¹²³⁴-⁹])|ⁿ|[⁰¹²³⁴-⁹]*[⁺⁻]/y],
   [
     'name',
-    new RegExp(`(?:[A-Z][a-z]?${INDEX}){1,9}(?![a-z])|[a-z](?:[a-z]|\\d+)${INDEX}(?![${LATIN}'])`, 'uy'),
+    new RegExp(`(?:[A-Z][a-z]?${INDEX}){1,9}(?!['’]?[a-z])|[a-z](?:[a-z]|\\d+)${INDEX}(?![${LATIN}'])`, 'uy'),
   ],
   ['letter', new RegExp(`[a-z][\u0304\u0305]?[₀-₉]*(?![${LATIN}'])|[α-ωϕϵϑΓΔΘΛΠΣΦΨΩ]`, 'uy')],
   ['word', new RegExp(`[${LATIN}]+(?:['’][a-z]+)?`, 'y')],
@@ -79,7 +79,7 @@ function tokenAt(text: string, at: number, last: Token | undefined, isApart: boo
   }
   const numbering = isApart && matchAt(NUMBERING, text, at)?.[0]
   if (numbering) return { kind: 'item', text: numbering }
-  const isCounted = last !== undefined && COUNTED.has(last.kind)
+  const isCounted = last !== undefined && (COUNTED.has(last.kind) || /^[万亿]$/.test(last.text))
   const unit = unitAt(text, at)
   // 平方厘米写作cm²
   if (unit && (isCounted ? !unit.unsure || isApart || last.kind === 'number' : unit.isPowered)) {
@@ -149,15 +149,20 @@ const measure = (tokens: Token[]) =>
   eachClause(tokens, (clause) => {
     const unsure = clause.filter((token) => token.unsure)
     if (!unsure.length) return
-    const isSure = clause.some((token) => token.kind === 'unit' && token.said && !token.unsure)
-    const isCalculated = clause.some(({ kind }) => kind === 'sign')
+    const isSure = clause.some(
+      ({ kind, said, unsure, text }) => (kind === 'unit' && said && !unsure) || /电[流荷]/.test(text),
+    )
+    // The minus of -155m calculates nothing.
+    const isCalculated = clause.some(
+      ({ kind }, at) => kind === 'sign' && ENDS.includes(clause[at - 1]?.kind ?? 'point'),
+    )
     const isMeasured =
       clause.every(
         ({ kind }, at) => kind !== 'letter' && (kind !== 'number' || clause[at + 1]?.kind === 'unit'),
       ) &&
       !(isCalculated && unsure.some(({ text }) => /[a-z]/.test(text))) &&
       // 5A景区, A.3 C.5
-      !unsure.every(({ text }) => /[AC]/.test(text))
+      (isCalculated || !unsure.every(({ text }) => /[AC]/.test(text)))
     if (isSure || isMeasured) return
     for (const token of unsure) {
       token.kind = /[A-Z]/.test(token.text) ? 'name' : 'letter'
