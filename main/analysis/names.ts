@@ -2,23 +2,19 @@ import { subjectCalled, subjectMeant } from '../../common/assignment/subjects'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
 import type { JobKind } from '../../common/records/job'
+import { lexicon } from '../../common/text/lexicon'
 import { simplified } from '../../common/text/simplified'
 
 export const UNKNOWN_SUBJECT = '未识别'
 
-/** A pupil copies or recites from any kind of text, so what he does comes before what he has. */
-const TYPE_WORDS: readonly (readonly [TypeCode, RegExp])[] = [
-  ['recite', /背诵|默写|背书|\b(?:recit|memori)/],
-  ['copy', /抄写|抄书|练字|字帖|生[字词]|\b(?:copy|handwriting)/],
-  ['essay', /作文|写作|日记|周记|习作|\b(?:essay|composition|writing)/],
-  ['preview', /预习|\bpreview/],
-  [
-    'paper',
-    /试卷|卷子|试题|习题|练习|口算|测试|测验|考试|单元卷|\b(?:paper|exam|test|quiz|exercise|worksheet)/,
-  ],
-  ['paper', /阅读(?:理解|题)|完形|听力/],
-  ['reading', /阅读|朗读|听读|跟读|\breading/],
-]
+/** Models name types also by what lies there, or in English; a class says with other words what is to be done. */
+const typeNames = lexicon<TypeCode>(`
+recite   recite recitation reciting memorize memorization
+copy     copying copybook handwriting 生字 生词
+essay    essay composition writing 写作
+paper    paper exam test quiz exercise exercises worksheet worksheets 测试 考试
+reading  reading
+`)
 
 /** The type that a model wrote as its code or in Chinese, or "other". */
 export function normalizeAssignmentType(value: unknown): TypeCode {
@@ -26,8 +22,8 @@ export function normalizeAssignmentType(value: unknown): TypeCode {
   return (
     TYPE_CODES.find((type) => type === name) ??
     LEGACY_LABEL_TO_CODE.get(name) ??
-    TYPE_WORDS.find(([, words]) => words.test(name))?.[0] ??
     codeInWords(name) ??
+    typeNames(name)[0]?.kind ??
     'other'
   )
 }

@@ -94,7 +94,7 @@ test('a reading takes the voice and gives it back when it ends in any way', asyn
   releaseVoice('kb:1::lesson')
 })
 
-test('what arrives before the reader has come is read once it has, or the failure is told', async () => {
+test('what arrives before the reader has come is read once it has, and after a failure the next text is', async () => {
   const reader = await loadReader()
   vi.mocked(loadedReader).mockReturnValue(undefined)
   let come = (_: typeof reader) => {}
@@ -119,6 +119,9 @@ test('what arrives before the reader has come is read once it has, or the failur
   ])
   vi.mocked(loadReader).mockReset()
   vi.mocked(loadedReader).mockReset()
+  speaker.speak('再读。', 'm3')
+  await settled()
+  expect(loudspeaker.played).toEqual(['先看 x的平方。', '再算。', '再读。'])
 })
 
 const long = '字'.repeat(60)
