@@ -14,7 +14,7 @@ const EMPTY = each(
 
 const ZERO = /(?<=[一二三四五六七八九〇零])○|○(?=[一二三四五六七八九〇零])/g
 
-const NUMBERED = /(?<![\d_])_{2,}[ \t]?[(（]?(\d{1,2}|[①-⑳])[)）]?[ \t]?_{2,}(?![\d_])/g
+const NUMBERED = /(?<![\d_])_{2,}[ \t]?[(（]?(\d{1,2}|[①-⑳])[)）]?[ \t]?_{2,}/g
 /** Neither begins nor ends with a sign that belongs to what stands beside it: `__×__`, `__；第2空：__`. */
 const BOLD =
   /(?<!_)__((?=-\d|[\p{L}\p{N}\p{Ps}\p{Pi}*$])[^_\n]{1,200}(?<=[\p{L}\p{N}\p{Pe}\p{Pf}*$%！？。!?.]))__(?!_)/gu
@@ -35,7 +35,7 @@ function bold(whole: string, words: string, at: number, text: string): string {
 /** Every place that is to be filled in as □. */
 export const markBlanks = (text: string): string =>
   text
-    .replace(/[○◯](?=O(?![A-Za-z]))/g, '⊙')
+    .replace(/[○◯](?=O)/g, '⊙')
     .replace(ZERO, '零')
     .replace(EMPTY, '□')
     .replace(NUMBERED, '□ $1 ')

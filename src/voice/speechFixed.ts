@@ -14,10 +14,10 @@ export const FIXED: readonly (readonly [pattern: string, example: string])[] = [
   ['第\\d{1,2}-\\d{1,2}[节单课]', '第2-1节'],
   ['练习[一二三四五六七八九十]+-\\d{1,2}', '练习八-3'],
   ['[A-Za-z]-[a-z] ?图', 's-t图'],
-  ['(?<![\\w)])-(?:s|es|ed|ing|er|est|ly)(?!\\w)', '-ing'],
+  ['(?<![\\w)])-(?:s|es|ed|ing|er|est|ly)', '-ing'],
 ]
 const FIXED_TEXT = new RegExp(FIXED.map(([pattern]) => pattern).join('|'), 'g')
-const PHONE = /(?:\+86[- ]?)?\d{3,4}-\d{3,4}-\d{4}(?!\d)|0\d{2,3}-\d{7,8}/g
+const PHONE = /(?:\+86[- ]?)?\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}/g
 const TIME = String.raw`\d{1,2}[:：][0-5]\d(?:[:：][0-5]\d)?`
 const TIMES = new RegExp(`(?<!\\d[:：]?)${TIME}(?![\\d:：])`, 'g')
 /** 3:20 is a time unless something is compared, counted or divided. */
@@ -36,7 +36,7 @@ const FRACTION = /[½⅓⅔¼¾⅕⅛]/g
 
 /** The cells of a table are parted by pauses. */
 const TABLE_ROW = /^[ \t]*\|(?!.*\|[=<>≤≥≠+−×-]\|).*\|.*\|[ \t]*$/gm
-const CORNERS = "(?=(?:[A-Z](?:['′]|[\\d₀-₉])?){4}(?![A-Za-z]))"
+const CORNERS = "(?=(?:[A-Z](?:['′]|[\\d₀-₉])?){4})"
 const PARALLELOGRAM = new RegExp(`[□▱]\\s*${CORNERS}`, 'g')
 
 const exponent = (above: string) =>

@@ -100,11 +100,9 @@ function readEnglish(text: string): string {
   return text.replace(/[^\p{Script=Han}，。！？；：、\n]+/gu, (part, at: number) => {
     const isSentence = isEnglishSentence(part)
     if (!ENGLISH_WORD.test(part) || (isMixed && !isSentence)) return part
-    const start = HAN.test(text[at - 1] ?? '')
-      ? /^(?: ?\d{1,9}(?![\d.]| ?[-+=×÷]))?/.exec(part)![0].length
-      : 0
+    const start = HAN.test(text[at - 1] ?? '') ? /^(?: ?\d{1,9})?/.exec(part)![0].length : 0
     const end = HAN.test(text[at + part.length] ?? '')
-      ? part.search(/(?: ?(?<![\d.]|[-+=×÷] ?)\d{1,9}| ?[-+=→])? ?$/)
+      ? part.search(/(?: ?\d{1,9}| ?[-+=→])? ?$/)
       : part.length
     const words = englishToSpeech(part.slice(start, end)).replaceAll('□', ' blank ')
     return part.slice(0, start) + (isSentence ? englishSigns(words) : words) + part.slice(end)

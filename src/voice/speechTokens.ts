@@ -18,7 +18,7 @@ export interface Token {
 }
 
 /** What stands behind a number and is said before it, and the other way round. */
-const NUMBER = String.raw`(?:\d{1,3}(?:,\d{3})+(?![\d,])|\d+)(?:\.\d+)?`
+const NUMBER = String.raw`(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?`
 const AMOUNTS: readonly (readonly [RegExp, string])[] = [
   [new RegExp(`(${NUMBER}|□) {0,2}%`, 'y'), '百分之 $1'],
   [new RegExp(`(□) ?/ ?(\\d+|□)|(\\d+) ?/ ?(□)`, 'y'), '$2$4 分之 $1$3'],
@@ -33,7 +33,7 @@ const LATIN = 'A-Za-zÀ-ÖØ-öø-ǿ'
 const INDEX = '[\\d₀-₉]*'
 const PATTERNS: readonly (readonly [Kind, RegExp])[] = [
   ['item', /[①-⑳]|第[^，。、\s~—–-]{1,8}?(?:[题问空句课页章节段行组]|单元)/uy],
-  ['letter', /(?:sin|cos|tan|cot|log|ln|lg)(?=[²³]? ?[\dA-Zα-ω∠(（])/y],
+  ['letter', /(?:sin|cos|tan|cot|log|ln|lg)(?=[²³]? ?[\dA-Zα-ω∠(（]| [a-z](?![a-z]))/y],
   ['power', /⁻?[⁰¹²³⁴-⁹]+(?![⁺⁻⁰¹²³⁴-⁹])|ⁿ|[⁰¹²³⁴-⁹]*[⁺⁻]/y],
   [
     'name',
@@ -64,7 +64,7 @@ const matchAt = (pattern: RegExp, text: string, at: number) => {
 
 const PART_AT = new RegExp(PART, 'y')
 const BLANKS = /\s*/y
-const COUNTER = /\p{Script=Han}{1,2}(?!\p{Script=Han})/uy
+const COUNTER = /\p{Script=Han}{1,2}/uy
 const COUNTED: ReadonlySet<Kind> = new Set<Kind>(['number', 'gap', 'whole', 'power'])
 
 /** 1. or (1) before a question */
