@@ -38,4 +38,8 @@ test('a verdict stays with its photo and its place there', () => {
   expect(verdicts(marked(['2', '1'], ['2', 0], ['2', 200], ['1', 0], ['1', 200]))).toEqual([
     ...['乙', '丙', undefined, '甲'],
   ])
+  // A further question has no box, and stands where 甲 stood in the list.
+  const more = marked(['1', '2'], ['1', 0], ['1', 400], ['1', 200], ['2', 0], ['2', 200])
+  more.questions[1]!.points = []
+  expect(verdicts(more)).toEqual([undefined, undefined, '甲', '乙', '丙'])
 })

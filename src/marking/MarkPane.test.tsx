@@ -127,6 +127,35 @@ test('trying again after a verdict that was not stored stores the verdict and ma
   expect(markHomework).not.toHaveBeenCalled()
 })
 
+test('what is typed for a question stays with it when a page was deleted and the rest marked anew', async () => {
+  const [first, second] = mark.questions
+  const pages = [{ source: 'a.jpg' }, { source: 'c.jpg' }]
+  stored.images.after = ['a.jpg', 'c.jpg']
+  stored.homeworkMark = {
+    at: 5,
+    pages,
+    questions: [first!, { ...second!, page: 1 }, { ...second!, page: 1, no: 3 }],
+  }
+  open()
+  const type = (no: number, note: string) => {
+    fireEvent.click(document.querySelectorAll('[data-act="hw-manual"]')[no - 1]!)
+    fireEvent.change(act('hw-vinput')!, { target: { value: note } })
+  }
+  type(1, '写在背面了')
+  type(3, '答句没拍到')
+  const left = [1, 2].map((no) => ({ ...second!, no }))
+  markHomework.mockImplementation(() => {
+    stored = { ...stored, homeworkMark: { at: 6, pages: pages.slice(1), questions: left } }
+    return Promise.resolve({ ok: true, mark: stored.homeworkMark })
+  })
+  fireEvent.click(act('hw-run')!)
+  await waitFor(() => expect(act('hw-tally')?.textContent).toContain('共 2 题'))
+  expect(act('hw-vinput')!.closest<HTMLElement>('[data-act="hw-question"]')!.dataset.no).toBe('2')
+  expect(act('hw-vinput')).toHaveProperty('value', '答句没拍到')
+  fireEvent.click(document.querySelectorAll('[data-act="hw-manual"]')[0]!)
+  expect(act('hw-vinput')).toHaveProperty('value', '')
+})
+
 test.each([
   ['the marking', { blocks: [false] }, '「初核」'],
   ['a second look that agrees', { blocks: [false], solve: '25 减 9' }, '「初核」'],

@@ -1,5 +1,5 @@
 import { BUTTONS, tabName } from '../../common/names'
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { Assignment, HomeworkMarkPage } from '../../common/records/assignment'
 import { useBoardHost, useKept } from '../pane/boardHost'
@@ -18,6 +18,7 @@ import { useEscape } from '../ui/layers/useEscape'
 import { MarkedPage, pictureOf } from './MarkedPage'
 import { openMarking, progressText, runMarking, useMarking } from './markings'
 import { Navigator } from './Navigator'
+import { NONE, onQuestions, type OnQuestions } from './onQuestions'
 import type { Size } from './positions'
 import { QuestionCard } from './QuestionCard'
 import { revealPhoto, scrollToTop } from './scrolling'
@@ -56,8 +57,10 @@ function Pane({ assignment }: { assignment: Assignment }) {
 
   const [selected, setSelected] = useState<number>()
   const [sizes, setSizes] = useState<Record<string, Size>>({})
-  const [judged, setJudged] = useState<number>()
-  const [notes, setNotes] = useKept<Record<number, string>>('notes', () => ({}))
+  const [judging, setJudging] = useState<OnQuestions<true>>(NONE)
+  const [typed, setTyped] = useKept<OnQuestions<string>>('notes', () => NONE)
+  const judged = useMemo(() => onQuestions(judging, mark), [judging, mark])
+  const notes = useMemo(() => onQuestions(typed, mark), [typed, mark])
   const [side, setSide] = useState(46)
   const photos = useRef<HTMLDivElement>(null)
   const results = useRef<HTMLDivElement>(null)
@@ -229,10 +232,12 @@ function Pane({ assignment }: { assignment: Assignment }) {
                   picture={pictureFor(question.page)}
                   selected={question.no === selected}
                   reviewing={reviewing.includes(question.no)}
-                  judging={question.no === judged}
-                  onJudge={() => setJudged(question.no === judged ? undefined : question.no)}
-                  note={notes[question.no] ?? ''}
-                  onNote={(note) => setNotes({ ...notes, [question.no]: note })}
+                  judging={judged.has(question.no)}
+                  onJudge={() =>
+                    setJudging(judged.has(question.no) ? NONE : { mark, by: new Map([[question.no, true]]) })
+                  }
+                  note={notes.get(question.no) ?? ''}
+                  onNote={(note) => setTyped({ mark, by: new Map(notes).set(question.no, note) })}
                 />
                 {i === shown.length - 1 && <div data-act="hw-tail" />}
               </div>

@@ -58,7 +58,8 @@ export async function openMarking(assignment: Photographed): Promise<void> {
   change(id, { mark: assignment.homeworkMark })
   // What is marked already isn't paid for again because its file is busy.
   const stored = (await untilRead('批改结果', () => readAssignment(id))) ?? assignment
-  if (isBusy()) return
+  // What was marked while this was read is newer.
+  if (isBusy() || markingOf(id).mark !== assignment.homeworkMark) return
   if (stored.homeworkMark) change(id, { mark: stored.homeworkMark })
   else if (stored.images.after.length && !markingOf(id).failure) await runMarking(stored)
 }
