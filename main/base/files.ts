@@ -103,8 +103,8 @@ export async function replaceFileLater(
 }
 
 /** Ends when the disk holds what was written to a file. */
-export async function syncFile(file: string): Promise<void> {
-  const handle = await fs.promises.open(file, 'r+')
+export async function syncFile(file: string, flags = 'r+'): Promise<void> {
+  const handle = await fs.promises.open(file, flags)
   try {
     await handle.sync()
   } finally {
@@ -112,13 +112,13 @@ export async function syncFile(file: string): Promise<void> {
   }
 }
 
-/** Ends when the disk knows which files a folder holds. Windows sees to that itself, and opens no folder. */
-export async function syncFolder(folder: string): Promise<void> {
+/** Ends when the disk knows a file under its new name. */
+export async function syncName(file: string): Promise<void> {
   try {
-    const handle = await fs.promises.open(folder, 'r')
-    await handle.sync().finally(() => handle.close())
+    await syncFile(path.dirname(file), 'r')
   } catch {
-    // The file system doesn't offer it.
+    // Windows refuses that for a folder; there the name goes with the file.
+    await syncFile(file).catch(() => undefined)
   }
 }
 

@@ -1,7 +1,6 @@
 import fs from 'node:fs'
-import path from 'node:path'
 import { reachLater, whenFree } from '../base/busy'
-import { moveAside, syncFile, syncFolder } from '../base/files'
+import { moveAside, syncFile, syncName } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { stampNew, stampOf, stampOfOpen } from '../base/stamp'
 import { contentOf, entryText, named, type Changes, type Named, type TableFile } from './journalText'
@@ -96,7 +95,7 @@ export class Journal {
     } finally {
       await handle.close()
     }
-    if (isNew) await syncFolder(path.dirname(target))
+    if (isNew) await syncName(target)
     this.no++
     this.end += entry.length
     this.changedAt = Date.now()

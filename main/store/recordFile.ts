@@ -1,6 +1,5 @@
 import fs from 'node:fs'
 import type { FileHandle } from 'node:fs/promises'
-import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { crc32 } from 'node:zlib'
 import { FileBusy, reach, reachLater, whenFree } from '../base/busy'
@@ -9,7 +8,7 @@ import {
   isMissing,
   protectBeforeWrite,
   replaceFileLater,
-  syncFolder,
+  syncName,
   type JsonRead,
 } from '../base/files'
 import { errorText, logLine } from '../base/log'
@@ -265,7 +264,7 @@ export async function writeWhole(file: string, held: RecordFile, records: readon
     await handle.sync()
     await whenFree(() => protectBeforeWrite(file, held.read))
   })
-  await syncFolder(path.dirname(file))
+  await syncName(file)
   discard(safeVersion(file))
   const left = await clearJournal(file, held.journal?.stamp ?? null)
   held.journal = new Journal({ file, size: fresh.size, sum }, records, left)
