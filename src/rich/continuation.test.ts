@@ -67,6 +67,10 @@ it.each([
 
 it.each([
   '12 + 12 + 12 + 12 = 48',
+  '$\\frac{1}{5} + \\frac{1}{5} + \\frac{1}{5} = \\frac{3}{5}$，1/5 + 1/5 + 1/5 = 3/5，$3 \\times 3 \\times 3 = 27$',
+  'Happy birthday to you,\nHappy birthday to you,\nHappy birthday, dear Tom,',
+  '**字词**：说\n- **《绝句》**\n    - 作者杜甫',
+  '1. 求：(1)总电阻；(2)电流；(3)电压。公式：①U=IR；②I=U/R（2）',
   '1 ÷ 7 = 0.142857142857……',
   '两只老虎，两只老虎，跑得快，跑得快',
   'I am very, very kind and always happy.',

@@ -35,7 +35,7 @@ function leadOf(text: string): string {
 }
 
 /** What makes a line an item; a number behind a dash makes it a calculation. */
-const ITEM = /^(?:[-*+•]\s+(?!\d)|\d+[.、)）](?!\d)|[（(]\d+[)）]|[①-⑳])/
+const ITEM = /^(?:[-*+•] +(?![\d\s])|\d+[.、)）](?!\d)|[（(]\d+[)）]|[①-⑳])/
 const itemOf = (line: string) => ITEM.exec(line.trimStart())?.[0].trim()
 const TITLE = /^#{1,6} /
 const isRow = (line: string) => line.startsWith('|')
@@ -48,16 +48,56 @@ const lettersOf = (text: string) => withoutTags(text).replace(/[^\p{L}\p{N}]/gu,
 const hasManyWords = (text: string): boolean =>
   new Set(withoutTags(text).match(/\p{Script=Han}|[a-z]+|\d+(?:\.\d+)?/giu)).size > 1
 
-/** What a text says again itself: "12 + 12 + 12", "两只老虎，两只老虎，跑得快", and signs that draw a line. */
-const SAID_AGAIN =
-  /^\s*(?:\d+(?:\.\d+)?\s*[+×]|[^，。！？、,!?\n]{1,4}[，。！？、,!?]|[，。！？、,!?][^，。！？、,!?\n]{1,4}|[=_~-]{2,})\s*$/
+/** Signs that draw a line go on with the same. */
+const DRAWN = /^\s*[=_~-]{2,}\s*$/
+const CLAUSE = /^\s*[^，。！？、,!?\n]{1,4}[，。！？、,!?]\s*$/
+const CLAUSE_BEHIND = /^[，。！？、,!?][^，。！？、,!?\n]{1,4}$/
+const CLAUSE_END = /(?:^|[\s，。！？、,!?“])$/
+const CLAUSE_START = /^(?:$|[\s，。！？、,!?”])/
+
+/** How many letters and numbers a formula or a text has in it. */
+const termsIn = (text: string): number => lettersOf(text.replace(/\\[a-z]+/g, '')).length
+
+const withoutBlanks = (text: string) => text.replace(/\s+/g, '')
+
+function sameBeginning(a: string, b: string): number {
+  let length = 0
+  while (length < a.length && a[length] === b[length]) length++
+  return length
+}
+
+function sameEnd(a: string, b: string): number {
+  let length = 0
+  while (length < a.length && a.at(-1 - length) === b.at(-1 - length)) length++
+  return length
+}
+
+/** The last one may end otherwise: Happy birthday, dear Tom. */
+const MOST = 0.7
+
+/** Whether a text says something again itself: "1/5 + 1/5 + 1/5", "两只老虎，两只老虎，跑得快". */
+function isSaidAgain(again: string, earlier: string, added: string): boolean {
+  if (DRAWN.test(again)) return true
+  if (CLAUSE.test(again) && CLAUSE_END.test(earlier)) return true
+  if (CLAUSE_BEHIND.test(again) && CLAUSE_START.test(added)) return true
+  // What was written twice stands there twice, a row of equal terms goes on on either side.
+  const [term, before, after] = [
+    again,
+    earlier.slice(-2 * again.length),
+    added.slice(0, 2 * again.length),
+  ].map(withoutBlanks)
+  const beyond =
+    term!.slice(0, sameBeginning(term!, after!)) + term!.slice(term!.length - sameEnd(term!, before!))
+  const terms = termsIn(beyond)
+  return terms > 0 && terms >= termsIn(term!) * MOST
+}
 
 /** Whether something stands twice in a row within a line only because it was written twice. */
 function isRepetition(text: string, isWithinWord: boolean): boolean {
   const { length } = lettersOf(text)
   return (
     (length > 2 || (length === 2 && text.length > 3)) &&
-    (isWithinWord || (hasManyWords(text) && !SAID_AGAIN.test(text)))
+    (isWithinWord || text.includes('\\') || hasManyWords(text))
   )
 }
 
@@ -69,6 +109,8 @@ function isRestOfRow(before: string, text: string): boolean {
   )
 }
 
+const firstSign = (text: string) => /[^\s*“”"'‘’]/.exec(text)?.[0]
+
 /** Whether half a line is written once more in slightly other words or signs. */
 function isReworded(half: string, text: string): boolean {
   const [line = ''] = text.split('\n', 1)
@@ -78,10 +120,10 @@ function isReworded(half: string, text: string): boolean {
   return (
     /\p{L}{2}/u.test(letters) &&
     letters.length > 3 &&
-    !/^[，。！？；：、,.!?;:]/.test(text) &&
+    firstSign(half) === firstSign(text) &&
     hasManyWords(half) &&
     !isRow(half) &&
-    !SAID_AGAIN.test(half) &&
+    !CLAUSE.test(half) &&
     lettersOf(line).startsWith(letters)
   )
 }
@@ -95,29 +137,34 @@ function afterRepetition(before: string, text: string, isAnew: boolean): string 
     [written, text],
   ] as const) {
     const length = repeatedEnd(end, start)
-    const again = start.slice(0, length)
-    const added = start.slice(length)
+    const [again, added] = [start.slice(0, length), start.slice(length)]
+    const earlier = end.slice(0, end.length - length)
     // "| 2 |" is no beginning of "| 2.5 |".
-    if (!length || (written !== before && /^(?:\w|\.\d)/.test(added))) continue
-    const isWithinWord = written === before && /\w$/.test(before) && /^\w/.test(text)
+    const isOtherWord = written !== before && /^(?:\w|\.\d)/.test(added)
+    if (!length || isOtherWord || isSaidAgain(again, earlier, added)) continue
     if (start !== text) {
       // Whoever writes half a line from its beginning has begun it anew; an item may begin like the whole one above it.
-      const isBegun =
-        length > (isAnew || isRow(text) ? 1 : 2) && !SAID_AGAIN.test(again) && !isRestOfRow(before, text)
+      const isBegun = length > (isAnew || isRow(text) ? 1 : 2) && !isRestOfRow(before, text)
       if (isHalf ? isBegun : lettersOf(again).length > 2 && /^(?:\n|$)/.test(added)) return added
     } else if (isHalf && !again.includes('\n')) {
-      const isWhole = !/[\w.]$/.test(end.slice(0, -length)) || !/^\w/.test(again)
+      const isWithinWord = written === before && /\w$/.test(before) && /^\w/.test(text)
+      // "kind a" and "nd always" only look alike.
+      const isWhole =
+        !/[\w.]$/.test(earlier) || !/^\w/.test(again) || lettersOf(again).replace(/\d/g, '').length > 4
       if (isWhole && isRepetition(again, isWithinWord)) return added
     }
   }
   return undefined
 }
 
+/** (2) and ② also stand within a line. */
+const OWN_LINE = /^(?:[-*+•] +[^\d\s]|\d+[.、] *[^\d\s])/
+
 /** Whether a text begins the next line, though nothing says so: a new answer seldom begins with a line's end. */
 function isNextLine(before: string, text: string): boolean {
   const [above = '', last = ''] = `\n${before}`.split('\n').slice(-2)
   const isTitle = TITLE.test(last)
-  if (!/[^\s#]$/.test(last)) return false
+  if (!/[^\s#*]$/.test(last)) return false
   if (TITLE.test(text)) return true
   if (isRow(text))
     return (
@@ -126,8 +173,7 @@ function isNextLine(before: string, text: string): boolean {
       (RULE.test(text.split('\n', 1)[0]!) || cellsOf(last) === cellsOf(above))
     )
   return (
-    !!itemOf(text) &&
-    /^\S/.test(text) &&
+    OWN_LINE.test(text) &&
     !/\d\W?$/.test(last) &&
     (isTitle || !!itemOf(last) || /[。！？：；:;?!.]$/.test(last))
   )
