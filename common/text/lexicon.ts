@@ -23,7 +23,7 @@ function patternOf(word: string): string {
 /**
  * A line of the table is a kind, then its words. In a word `#` is any number and `*` up to six characters, and `^`
  * before it means that the text begins with it. The longest entry wins, so an exception is one more word, under `-`:
- * 背影 beside 背.
+ * 背影 beside 背. What `*` covers is lost to other words: 这*图形 would take 怎么 from 这题怎么画图形, 这个图形 doesn't.
  */
 export function lexicon<Kind extends string>(table: string): (text: string) => Word<Kind>[] {
   const entries = table

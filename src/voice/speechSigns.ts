@@ -18,7 +18,7 @@ signs       left                    right                       fact        said
 - −         none                    value                       .           负          -3
 - −         han close               value                       apart       负          单项式 −3x
 −           any                     any                         .           减          x−1
--           name item               number name item            paged       到           P12-15
+-           name item               number name item            paged       到          P12-15
 -           item number             item                        .           减          ①-②
 -           value han               value han                   equation    减          利润=售价-进价
 -           number                  number                      scored      比          以3-2获胜
@@ -33,13 +33,14 @@ signs       left                    right                       fact        said
 -           number unit             number                      subtracted  减          5-8不够减
 -           number unit             number                      rising      到          第3-5页
 -           fixed                   fixed number                .           到          8:00-9:30
+-           number                  fixed                       .           到          3-5月
 -           han                     number                      .           负          气温-5℃
 — –         value                   value                       equation    减          10—3=7
 — –         number unit             number                      .           到          15—20℃
 — –         fixed                   fixed                       .           到          8:00—9:30
 ~           number unit             value sign item fixed       .           到          3~5
 ~           name                    open                        similar     相似于      △ABC~△DEF
-~           name item               name item                   paged       到           P5~P7
+~           name item               name item                   paged       到          P5~P7
 ~           fixed                   fixed                       .           到          周一~周五
 ~           any                     value han                   .           ，          加油~继续
 +           quote                   quote                       .           加号        “+”的意思
@@ -57,7 +58,9 @@ signs       left                    right                       fact        said
 ×           none                    number                      .           乘          ×10
 ×           any                     any                         listed      乘          +、-、×
 ❌ ✅       any                     any                         telling     silent      ❌第2题错了
-√ ✓ ✔ ☑ ✅  han lead                point                       told        silent      你做对了✓
+√ ✓ ✔ ☑ ✅  han lead                point item                  told        silent      你做对了✓
+× ✗ ✘ ❌    han lead                point item                  told        silent      这题错✗
+×           number                  point                       enlarged    倍          物镜40×
 × ✗ ✘ ❌    any                     any                         .           错          (×)
 √ ✓ ✔ ☑     any                     any                         .           对          (√)
 ✅          item number             any                         .           对          第1题✅
@@ -228,6 +231,7 @@ const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
     const before = tokens[at - 1]?.kind === 'quote' ? tokens[at - 2] : tokens[at - 1]
     return /[打画划](?:上|了?一?个|了|成)?$/.test(before?.text ?? '')
   },
+  enlarged: says(/镜/),
   crossed: says(/[打画划]/),
   similar: says(/△/),
   /** Ticks and crosses repeat what the words beside them say. */

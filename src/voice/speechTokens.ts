@@ -82,7 +82,7 @@ function tokenAt(text: string, at: number, last: Token | undefined, isApart: boo
   const isCounted = last !== undefined && (COUNTED.has(last.kind) || /^[万亿]$/.test(last.text))
   const unit = unitAt(text, at)
   // 平方厘米写作cm²
-  if (unit && (isCounted ? !unit.unsure || isApart || last.kind === 'number' : unit.isPowered)) {
+  if (unit && (isCounted ? !unit.unsure || isApart || last.kind === 'number' : unit.isLone)) {
     const { length, said } = unit
     // Nobody writes a blank before an unknown.
     const unsure = unit.unsure && !(isApart && /[^AC]/.test(text[at]!))
@@ -160,7 +160,7 @@ const measure = (tokens: Token[]) =>
       clause.every(
         ({ kind }, at) => kind !== 'letter' && (kind !== 'number' || clause[at + 1]?.kind === 'unit'),
       ) &&
-      !(isCalculated && unsure.some(({ text }) => /[a-z]/.test(text))) &&
+      !(isCalculated && unsure.every(({ text }) => /[a-z]/.test(text))) &&
       // 5A景区, A.3 C.5
       (isCalculated || !unsure.every(({ text }) => /[AC]/.test(text)))
     if (isSure || isMeasured) return

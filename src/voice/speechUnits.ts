@@ -37,8 +37,8 @@ export interface Unit {
   said: string
   /** It can be an unknown as well. */
   unsure: boolean
-  /** cm², kg/m³: a unit also without a number. */
-  isPowered: boolean
+  /** cm², km/h: a unit also without a number. */
+  isLone: boolean
 }
 
 export function unitAt(text: string, at: number): Unit | undefined {
@@ -51,10 +51,10 @@ export function unitAt(text: string, at: number): Unit | undefined {
       : area
         ? powered(area, areaPower)
         : `${powered(over, overPower)}每${powered(under, underPower)}`
-    return { length, said, unsure: false, isPowered: length > 2 && /[²³]/.test(made[0]) }
+    return { length, said, unsure: false, isLone: length > 2 && /[²³]|^(?:m\/s|k.*)$/.test(made[0]) }
   }
   const [plain] = PLAIN.exec(text) ?? []
-  if (plain) return { length: plain.length, said: SURE[plain]!, unsure: false, isPowered: false }
+  if (plain) return { length: plain.length, said: SURE[plain]!, unsure: false, isLone: false }
   const [lone] = LONE.exec(text) ?? []
-  return lone ? { length: lone.length, said: SINGLE[lone]!, unsure: true, isPowered: false } : undefined
+  return lone ? { length: lone.length, said: SINGLE[lone]!, unsure: true, isLone: false } : undefined
 }
