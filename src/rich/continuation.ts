@@ -174,8 +174,8 @@ function isNextLine(before: string, text: string): boolean {
     )
   return (
     OWN_LINE.test(text) &&
-    !/\d\W?$/.test(last) &&
-    (isTitle || !!itemOf(last) || /[。！？：；:;?!.]$/.test(last))
+    !/\d[.:]?$/.test(last) &&
+    (isTitle || !!itemOf(last) || /(?:[。！？：；:;?!.]|\$\$)$/.test(last))
   )
 }
 
