@@ -34,7 +34,8 @@ export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportD
   const { photos, groups, reading, seen, isParted, warning, unread, saving } = useStore(sorting.state)
   useEffect(() => void sorting.begin(), [sorting])
   const window = useModalWindowMode()
-  const named = groups.every(({ subject }) => subject.trim())
+  const unnamed = groups.findIndex(({ subject }) => !subject.trim())
+  const named = unnamed < 0
   const confirm = async () => {
     if (await sorting.confirm()) onClose()
   }
@@ -47,7 +48,18 @@ export function PhotoImportDialog({ photos: given, type, onClose }: PhotoImportD
       onClose={() => void leaveWork(reading || groups.length > 0, onClose, saving)}
       saving={saving}
       bodyClass={styles.body}
-      aside={!reading && !named && <Note>每一组都要有科目</Note>}
+      aside={
+        !reading &&
+        !named && (
+          // The group may stand below those that the recognition has named.
+          <Button
+            look="plain"
+            onClick={() => document.querySelector<HTMLElement>(`[data-act="subject-${unnamed}"]`)?.focus()}
+          >
+            每一组都要有科目，去选
+          </Button>
+        )
+      }
       foot={
         <>
           <Button disabled={saving} onClick={onClose}>

@@ -52,31 +52,42 @@ test.each([
   expect(sorting.state.getState()).toMatchObject({ warning: '', unread: false })
 })
 
-it('shows how far the recognition is, and keeps what it found when the pupil waits no longer', async () => {
-  let report: (reqId: string, found: ClassifiedGroup[], seen: number) => void = () => {}
-  let asked = ''
-  fakeBridge({
-    onPhotosSorted: (listen) => {
-      report = listen
-      return () => {}
-    },
-    classifyPhotos: (_photos, options) => {
-      asked = options!.reqId!
-      return new Promise(() => {})
-    },
-  })
-  const sorting = new Sorting(['a', 'b', 'c', 'd'], '')
-  void sorting.begin()
-  report(asked, [group('数学', 0, 2), group('语文', 1)], 3)
-  report('another', [], 4)
-  expect(sorting.state.getState()).toMatchObject({ reading: true, seen: 3, groups: [] })
-  sorting.skipReading()
-  expect(groups(sorting)).toMatchObject([
-    { subject: '数学', imageIndexes: [0, 2] },
-    { subject: '语文', imageIndexes: [1] },
-    { subject: '', imageIndexes: [3], unread: true },
-  ])
-})
+test.each(['waits no longer', 'is told of a failure'])(
+  'shows how far the recognition is, and keeps what it found when the pupil %s',
+  async (why) => {
+    let report: (reqId: string, found: ClassifiedGroup[], seen: number) => void = () => {}
+    let asked = ''
+    let fail = (_: Error): void => {}
+    fakeBridge({
+      onPhotosSorted: (listen) => {
+        report = listen
+        return () => {}
+      },
+      classifyPhotos: (_photos, options) => {
+        asked = options!.reqId!
+        return new Promise((_, reject) => (fail = reject))
+      },
+    })
+    const sorting = new Sorting(['a', 'b', 'c', 'd'], '')
+    const begun = sorting.begin()
+    report(asked, [group('数学', 0, 2), group('语文', 1)], 3)
+    report('another', [], 4)
+    expect(sorting.state.getState()).toMatchObject({ reading: true, seen: 3, groups: [] })
+    const isFailure = why !== 'waits no longer'
+    if (!isFailure) sorting.skipReading()
+    fail(new Error('没网'))
+    await begun
+    expect(groups(sorting)).toMatchObject([
+      { subject: '数学', imageIndexes: [0, 2] },
+      { subject: '语文', imageIndexes: [1] },
+      { subject: '', imageIndexes: [3], unread: true },
+    ])
+    expect(sorting.state.getState()).toMatchObject({
+      unread: isFailure,
+      warning: isFailure ? '没网（已退化为手动填写）' : '',
+    })
+  },
+)
 
 it('leaves no photo behind when a homework has more than one assignment holds', async () => {
   fakeBridge({

@@ -75,7 +75,7 @@ export class Sorting {
       this.#take(await bridge.classifyPhotos([...photos], { reqId }))
     } catch (error) {
       const rest = this.type ? '已退化为手动填写科目' : '已退化为手动填写'
-      this.#take([], `${jobErrorText(plainMessage(error))}（${rest}）`)
+      this.#take(this.#foundSoFar(), `${jobErrorText(plainMessage(error))}（${rest}）`)
     } finally {
       unsubscribe()
     }
@@ -97,11 +97,16 @@ export class Sorting {
     })
   }
 
-  /** The pupil names the photos himself instead of waiting; what was found until then needn't be named again. */
+  /** The pupil names the photos himself instead of waiting. */
   skipReading(): void {
+    this.#take(this.#foundSoFar())
+  }
+
+  /** What was found before the recognition ended early needn't be named again, and the other photos are together. */
+  #foundSoFar(): ClassifiedGroup[] {
     const { photos, seen } = this.state.getState()
     const rest = [...photos.keys()].slice(seen)
-    this.#take([...this.#found, ...fallbackPhotoGroup(rest, this.type || undefined)])
+    return [...this.#found, ...fallbackPhotoGroup(rest, this.type || undefined)]
   }
 
   change(index: number, change: Partial<ClassifiedGroup>): void {
