@@ -79,7 +79,7 @@ it('tells the pupil how much of the page goes along', () => {
 
 it('brings the questions that are named, with the text that they are about', () => {
   const page = (no: number) =>
-    `【第 ${no} 页】\nPassage ${no}.\n${'The boy walked on. '.repeat(80)}\n${no * 2 - 1}. 题甲${no}\nA. yes\n${no * 2}. 题乙${no}`
+    `【第 ${no} 页】\nPassage ${no}.\n${'The boy walked on. '.repeat(80)}\n${no * 2 - 1}. 题甲${no}\nA. yes\n（ B ）${no * 2}. 题乙${no}\n${'1 2 3 15 16 18 '.repeat(9)}`
   const content = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(page).join('\n\n')
   const homework = (question: string) =>
     assignmentTextMaterial(

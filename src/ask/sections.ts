@@ -79,6 +79,9 @@ export function askedAbout(question: string, before: readonly string[]): string 
 /** More than any words bring. */
 const NAMED_SCORE = 100
 
+/** Emphasis, or the room for the answer to a choice: （ B ）21. */
+const BEFORE_NUMBER = '[ \\t#*]{0,9}(?:(?:[（(][^（()）\\n]{0,20}[)）]|_{2,20})[ \\t*]{0,9})?第?\\s?'
+
 /** Whether a section is what was named by its number, or holds it. */
 function holdsNamed({ heading, text }: MaterialSection, named: readonly string[]): number {
   const own = namedIn(heading.slice(0, 200))
@@ -87,8 +90,8 @@ function holdsNamed({ heading, text }: MaterialSection, named: readonly string[]
   const begins = named.flatMap((name) =>
     name.startsWith('题') ? [name.slice(1), chineseNumeral(Number(name.slice(1)))] : [],
   )
-  const isBegun =
-    begins.length > 0 && new RegExp(`^[ \\t]*[（(]?(?:${begins.join('|')})\\s?[.．、:：)）]`, 'm').test(text)
+  const number = `[（(]?(?:${begins.join('|')})\\**\\s?(?:[.．、:：)）]|[小大]?题)`
+  const isBegun = begins.length > 0 && new RegExp(`^${BEFORE_NUMBER}${number}`, 'm').test(text)
   return isBegun ? NAMED_SCORE : 0
 }
 
