@@ -19,6 +19,11 @@ test.each([
     '5. 竖式\n·\n·\n·\n·\n读短文，回答问题。\n小猫钓鱼',
   ],
   ['1. Who?\n[学生手写] Tom\n\nMr Li has 3 cats.\n2. What?', '1. Who?\n·\n\nMr Li has 3 cats.\n2. What?'],
+  [
+    '4. 为什么？\n[学生手写] 因为一氧化碳\n密度和空气差不多\n5. 谁？\n[学生手写] 三心二意的小猫\n日积月累\n1. 一寸',
+    '4. 为什么？\n·\n·\n5. 谁？\n·\n日积月累\n1. 一寸',
+  ],
+  ['[学生手写] √ ① 经线等长。\n[学生手写] B 2. 选一个', '·① 经线等长。\n·2. 选一个'],
   ['学生手写：12\n[学生手写]\n甲\n[/学生手写]\n材料二', '·\n·\n·\n·\n材料二'],
 ])('of %j is printed %j', (content, printed) => {
   const shown = withoutWritten(content)
