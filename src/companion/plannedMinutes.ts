@@ -1,4 +1,5 @@
 /** Understands how long a pupil says the work will take. */
+import { SUBJECT_NAMES } from '../../common/assignment/subjects'
 import { lexicon, withGaps } from '../../common/text/lexicon'
 import { parseChineseNumerals } from '../../common/text/numerals'
 
@@ -20,7 +21,7 @@ around    需要 最多 至少 左右 上下 以内 之内 内 不到 不超过 
 around    写 给 就 够 够了 能 会 可以 行 好 那 先 嗯 呃 额 的 了 吧 啊 哦 呀 呢 嘛 吗 1共 1定 1下 还要 还 才 又 觉得
 around    感觉 希望 争取 尽量 保证 全部 总共 一共 一定 这些 这份 这个 我们 开始 现在 把 是 可以吗 行吗
 plan      计划 打算 预计 估计 准备 写完 做完 背完 抄完 读完 完成 搞定 弄完 做好 写好
-parts     再 然后 接着 加 和 零 语文 数学 英语 物理 化学 生物 历史 地理 政治 科学 口算 作文
+parts     再 然后 接着 加 和 零 口算 作文 ${SUBJECT_NAMES.join(' ')}
 mended    不对 改成 换成 说错了 讲错了 错了 不够 还是 不不 哦不 不# ，不，
 other     #点 #分之 #+# #-#= #×# #÷# #= = 等于 答案 对不对 是不是 多少 多久 多远 多长 几分 几个 怎么 什么 每 小明
 other     小红 小刚 小华 小丽 小军 小芳 小强 甲 乙 千米 公里 速 行驶 汽车 火车 走路 骑车 考试 考了 得了 扣了 节课
