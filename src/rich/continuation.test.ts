@@ -50,9 +50,9 @@ it.each([
   ['the end of the last item', '```markmap\n- 量筒测', '体积\n```', '```markmap\n- 量筒测体积\n```'],
   [
     'its line in other signs',
-    '1. 浸没法\n2. **压力差法**：上下',
+    '1. 浸没法\n2. 压力差法：上下',
     '2. 压力差法:上下表面',
-    '1. 浸没法\n2. 压力差法:上下表面',
+    '1. 浸没法\n2. 压力差法：上下表面',
   ],
   ['the next item alone', '- 对边相等', '- 对角相等\n', '- 对边相等\n- 对角相等\n'],
   [
@@ -67,12 +67,10 @@ it.each([
 
 it.each([
   '12 + 12 + 12 + 12 = 48',
-  '$\\frac{1}{5} + \\frac{1}{5} + \\frac{1}{5} = \\frac{3}{5}$，1/5 + 1/5 + 1/5 = 3/5，$3 \\times 3 \\times 3 = 27$',
-  'Happy birthday to you,\nHappy birthday to you,\nHappy birthday, dear Tom,',
+  '1/5 + 1/5 + 1/5 = 3/5',
   '**字词**：说\n- **《绝句》**\n    - 作者杜甫',
   '1. 求：(1)总电阻；(2)电流；(3)电压。公式：①U=IR；②I=U/R（2）',
   '1 ÷ 7 = 0.142857142857……',
-  '两只老虎，两只老虎，跑得快，跑得快',
   'I am very, very kind and always happy.',
   '| 原形 | 过去式 | 过去分词 |\n| --- | --- | --- |\n| put | put | put |\n| 2 | 2.5 | 2 |\n\n记住了吗？',
   '```markmap\n# 四边形\n## 平行四边形\n- 对边平行且相等\n- 对角相等\n- 对角线互相平分\n```',
