@@ -50,7 +50,7 @@ function isRepetition(text: string): boolean {
   return count > 2 || (count === 2 && text.length > 3)
 }
 
-const firstWord = (text: string) => text.trimStart().split(/\s/, 1)[0]
+const firstWord = (text: string) => /^[^\S\n]*(\S+)/.exec(text)?.[1]
 
 /** A table's rule goes on with the same signs. */
 const RULE = /^[\s|:=_~-]*$/
@@ -66,7 +66,8 @@ function afterRepetition(before: string, text: string, isAnew: boolean): string 
     const length = repeatedEnd(unified(end), unified(start))
     const [again, added] = [start.slice(0, length), start.slice(length)]
     // "12 + 12 + 12" and "| 2 | 2.5 |" go on like that.
-    const isRow = firstWord(added) === firstWord(again) || (written !== before && /^[\w.]/.test(added))
+    const isRow =
+      firstWord(added) === firstWord(again.trimStart()) || (written !== before && /^[\w.]/.test(added))
     if (!length || isRow) continue
     const isLine = start !== text
     // Whoever writes half a line from its beginning has begun it anew; an item may begin like the whole one above it.
