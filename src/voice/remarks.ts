@@ -1,50 +1,58 @@
 /** What a pupil says while he is asked something that is no answer yet. */
-import { withoutPunctuation } from './commands'
+import { lexicon, withGaps } from '../../common/text/lexicon'
 
-const words = (list: string) => new Set(list.split(' '))
+/**
+ * Words under `sound` say nothing. `aside` and `muse` are said in passing by whoever thinks, `wait` and `what` ask the
+ * teacher for something; each of them may be the answer as well, such as 这个 for "this". `think` and `again` never are.
+ * Those under `~` only stand beside the others, and with any other word it is an answer.
+ */
+const find = lexicon(`
+sound  啊 嗯 呃 唔 哦 噢 唉 哎 诶 欸 哈 哼 嘿 嗐 吖 呀 哟 喂 呗 咯 嘛 呢 吧 啦 额 恩 呵
+aside  那个 这个 就是 就是说 就是那个 然后 所以说 怎么说
+muse   马上 快了 思考 考虑 回忆 想 想想 想一想 看看 看一看 算算 算一算
+wait   等等 等一等 等一下 等一会儿 等一会 稍等 稍等一下
+what   什么 啥 重复 again pardon
+think  想一下 想下 想一会儿 想一会 想会儿 想想看 在想 想着 思考一下 思考下 考虑一下 考虑下 看一下 看下 算一下 算下 回忆一下
+think  等下 等我 一点时间 一点儿时间 点时间 别急 先别急 别催 先别催 别说话 先别说话 别吵 先别吵 没想好 没有想好 没想出来 没有想出来
+again  再说 再讲 再读 再念 再问 再来 再播 再重复 重说 重讲 重读 重念 重问 重来 重播 重新说 重新讲 重新读 重新念 重新问 重新来
+again  没听清 没听清楚 没听见 没听到 没听懂 没听明白 没有听清 没有听清楚 没有听见 没有听到 没有听懂 没有听明白
+again  问什么 问啥 问的什么 问的是什么 说什么 说啥 说的什么 说的是什么 是什么题 是什么题目 什么题 什么题目 什么问题 什么意思 啥意思
+again  题目是什么 问题是什么
+~      老师 对不起 不好意思 你 请 麻烦 麻烦你 我 让 给 先 再 还 在 正在 还在 还得 要 得 好好 仔细 稍微 一下 一点 一点儿 点 一会儿
+~      能 能不能 可以 可不可以 帮我 把 题目 问题 题 这题 这道题 刚才 刚刚 刚才的 的 话 慢点 慢一点 大声点 大声一点 一遍 一次 遍 次
+~      say it please 好吗 行吗 可以吗 吗 来着 着
+`)
 
-const SOUNDS = /[啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯嘛呢吧啦额恩呵]/g
-const PARTICLES = /[吧呢啦呀嘛]+$/
-const PHRASES = /那个|这个|就是(?:说|那个)?|然后|所以说|怎么说/g
-
-/** Said in passing by whoever thinks, but 这个 is also right for "this". Only who judges the answer can tell. */
-const PERHAPS = words('马上 快了 思考 考虑 回忆 想 想想 想一想 看看 看一看 算算 算一算')
-/** Ask the teacher for something, and may be the answer as well. */
-const REQUESTS = words('什么 啥 重复 again pardon 等等 等一等 等一下 等一会儿 稍等')
-
-const WHO = '(?:老师|那|先|再)*(?:你|请|麻烦你?)?(?:让|给|等|容)?我?(?:再|先|好好|还在|正在|还得|要|得|仔细)*'
-const THINKING = new RegExp(
-  `^(?:${WHO}(?:想一?想|想想看|想一?下|想一?会儿?|在?想(?:着呢?)?|思考一?下?|考虑一?下|看一?看|看一?下|算一?算|算一?下|回忆一?下|稍?微?等(?:一?等|一?下|一?会儿?)|稍等)` +
-    '|你?等(?:我?一?(?:下|会儿?)|一?等我)|再?给我一?点儿?时间|先?别(?:急|催|说话|吵)|马上|快了|我?还?没有?想(?:好|出来))+$',
-)
-const AGAIN = new RegExp(
-  '^(?:老师|对不起|不好意思|我)*(?:(?:你|请|麻烦|能不能|可不可以|能|可以|帮我|把|题目|问题|这题|这道题|刚才|刚刚|[慢大]声?一?点儿?说?)*(?:再|重新|重)(?:说|讲|读|念|问|来|重?复(?!习)|播)(?:一?[遍次下])?(?:题目|问题|这[道个]?题|刚才的?(?:题|话))?' +
-    '|(?:刚才|刚刚)?没(?:有)?听(?:清楚?|见|到|懂|明白)(?:题目?|问题)?|(?:你|刚才|刚刚)*(?:问的?|说的?)(?:是|的是)?(?:什么|啥)(?:题目?|问题)?|(?:题目?|问题)是(?:什么|啥)|(?:什么|啥)(?:题目?|问题|意思)?|pardon|sayitagain|again(?:please)?)+(?:好吗|行吗|可以吗|吗|来着)?(?:老师)?$',
-  'i',
-)
-
-/** A filler is never an answer, `perhaps` may be one. */
 type Remark = 'filler' | 'perhaps' | 'thinking' | 'again'
 
 /** Longer texts are answers, whatever they begin with. */
 const LONGEST = 24
 
+const PARTICLE = /^\s*[吧呢啦呀嘛]\P{L}*$/u
+const HUM = /^\s*[啊嗯呃唔哦噢唉哎诶欸额恩]/
+
+const kindsOf = (text: string) => withGaps(text, find(text)).filter(({ kind }) => kind !== 'sound')
+
 /** What an utterance says that is no answer yet but may be one, without the sounds around it. Said again, it is meant so. */
 export function bareWord(text: string): string | undefined {
-  const said = withoutPunctuation(text).toLowerCase().replace(SOUNDS, '')
-  return said && (REQUESTS.has(said) || PERHAPS.has(said) || !said.replace(PHRASES, '')) ? said : undefined
+  const words = text.length > LONGEST ? [] : kindsOf(text)
+  const isBare = words.length === 1 || words.every(({ kind }) => kind === 'aside')
+  return isBare && /aside|muse|wait|what/.test(words[0]?.kind ?? '')
+    ? words.map((word) => word.text.toLowerCase()).join('')
+    : undefined
 }
 
 /** What an utterance is besides an answer; nothing for an answer. */
 export function remarkOf(text: string): Remark | undefined {
-  const said = withoutPunctuation(text)
-  if (said.length > LONGEST) return undefined
-  const core = said.replace(PARTICLES, '')
-  // Whoever hums before it is still looking for his words.
-  if (PERHAPS.has(core) || (core && !core.replace(PHRASES, ''))) return 'perhaps'
-  const rest = said.replace(SOUNDS, '').replace(PHRASES, '')
+  if (text.length > LONGEST) return undefined
+  const kinds = new Set(kindsOf(text).map(({ kind }) => kind))
   // One particle alone may be what a sentence lacks.
-  if (!rest) return core ? 'filler' : undefined
-  if (THINKING.test(rest)) return 'thinking'
-  return AGAIN.test(rest) ? 'again' : undefined
+  if (kinds.size === 0) return PARTICLE.test(text) ? undefined : 'filler'
+  if (kinds.has('?')) return undefined
+  if (kinds.has('again') || kinds.has('what')) return 'again'
+  if (kinds.has('think') || kinds.has('wait')) return 'thinking'
+  if (!kinds.has('aside') && !kinds.has('muse')) return undefined
+  // Whoever hums before it is still looking for his words.
+  if (kinds.size === 1 && !HUM.test(text)) return 'perhaps'
+  return kinds.has('muse') ? 'thinking' : 'filler'
 }
