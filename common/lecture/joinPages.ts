@@ -52,13 +52,15 @@ function withOwnHeadings(
 export function withRest(begun: string, rest: string): string {
   const [told, more] = [questionsOf(begun), questionsOf(rest)]
   const { pairs, points } = pairUp(traitsOf(told), traitsOf(more))
+  const isTold = (question: PageQuestion) =>
+    points >= ENOUGH.rest
+      ? pairs.some(({ item }) => item === question)
+      : told.some(({ heading, body }) => heading === question.heading && body === question.body)
   let result = ''
   let copied = 0
-  if (points >= ENOUGH.rest) {
-    for (const { start, end } of more.filter((question) => pairs.some(({ item }) => item === question))) {
-      result += rest.slice(copied, start) + looseTags(rest.slice(start, end))
-      copied = end
-    }
+  for (const { start, end } of more.filter(isTold)) {
+    result += rest.slice(copied, start) + looseTags(rest.slice(start, end))
+    copied = end
   }
   return `${begun}\n${(result + rest.slice(copied)).trim()}`.trim()
 }

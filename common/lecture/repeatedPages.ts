@@ -44,7 +44,8 @@ export function questionsOf(html: string): PageQuestion[] {
       label: lectureLabel(text, 0),
       verdict,
       body,
-      text: `${lectureAsked(text, body)} ${pickLectureItem(body, '解题思路')}`,
+      asked: lectureAsked(text, body),
+      way: pickLectureItem(body, '解题思路'),
       right: pickLectureItem(body, '正确答案'),
     }
     const last = found.at(-1)
@@ -73,7 +74,7 @@ export function repeatedQuestions(pages: readonly PageQuestion[][]): Set<PageQue
   pages.forEach((later, at) => {
     for (const [place, earlier] of pages.slice(0, at).entries()) {
       const { pairs, points } = pairUp(traits[place]!, traits[at]!)
-      if (pairs.length === 0 || points < enoughFor(pairs, earlier, later)) continue
+      if (!mayOverlap(pairs, earlier, later) || points < enoughFor(pairs, earlier, later)) continue
       for (const { before, item } of pairs) {
         if (repeated.has(before) || repeated.has(item)) continue
         repeated.add(known(item) >= known(before) ? before : item)
@@ -88,6 +89,21 @@ export function repeatedQuestions(pages: readonly PageQuestion[][]): Set<PageQue
 /** A sheet may hold one answer for all parts of a question. */
 const answeredParts = (sheet: readonly PageQuestion[], answers: readonly PageQuestion[]) =>
   isSheet(sheet) ? sheet.filter(({ label }) => answers.some((answer) => isPartOf(label, answer.label))) : []
+
+/** A photo shows a piece of a page, or some of its questions: where each has others between two of them, the pages differ. */
+function mayOverlap(
+  pairs: readonly Pair<PageQuestion>[],
+  earlier: readonly PageQuestion[],
+  later: readonly PageQuestion[],
+): boolean {
+  const areNeighbours = (places: readonly number[]) =>
+    Math.max(...places) - Math.min(...places) === places.length - 1
+  return (
+    pairs.length === Math.min(earlier.length, later.length) ||
+    (areNeighbours(pairs.map(({ before }) => earlier.indexOf(before))) &&
+      areNeighbours(pairs.map(({ item }) => later.indexOf(item))))
+  )
+}
 
 function enoughFor(
   pairs: readonly Pair<PageQuestion>[],

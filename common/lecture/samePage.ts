@@ -10,10 +10,13 @@ import { resultOf, type Result } from './results'
 /** What a report says of a question. */
 export interface Told {
   label: string
-  /** What it asks, and how it is solved. */
-  text: string
+  /** What it asks; of a right answer, reports tell the way only. */
+  asked: string
+  way: string
   /** Its right answer. */
   right: string
+  /** What the pupil wrote, where it counts too. */
+  answer?: string
 }
 
 const POINTS = {
@@ -32,19 +35,23 @@ const POINTS = {
   otherChoice: -8,
   otherNumber: -5,
   otherWords: -3,
-  /** An answer in sentences has half of its words in common with itself, told anew. */
-  alikeWords: 4,
+  /** An answer in sentences, told anew, has much in common with itself, and next to nothing with others. */
+  alikeWords: 2,
+  /** A wrong answer is rarely that of another question as well. */
+  sameAnswer: 2,
   /** The numbers of an exercise are its own; a single one may be that of a rule, as in "先减 100". */
   sameNumbers: 4,
   oneSameNumber: 1,
-  /** One report explains with the numbers of the question, the next one with those of the way. */
+  /** Two exercises ask with numbers of their own, */
+  otherExercise: -4,
+  /** while the way may be told with those of the question or without. */
   otherNumbers: -1,
   /** All questions of a lesson may be explained in the same words, so that these count once for a photo. */
   sameText: 4,
 }
 
-/** The share of its words from which an answer, or an explanation, is the same one in other words. */
-const ALIKE_ANSWER = 0.5
+/** The share of its characters, or words, from which an answer or an explanation is the same one told anew. */
+const ALIKE_ANSWER = 0.4
 const ALIKE_TEXT = 0.25
 
 /**
@@ -59,21 +66,39 @@ export const ENOUGH = {
   corrections: 2,
   /** The rest of a page that broke off begins with the next question, or with one that was written already. */
   rest: 2,
+  /** A photo that took the place of another one mostly shows the same page. */
+  anew: 2,
+  /** Beside the other one it mostly shows the next page. */
+  beside: 3,
 }
 
 /** Explanations may be long, and say the most at their beginning. */
 const TEXT_MAX = 600
 
+/** Stand in the questions of any lesson, or only in how a report puts them. */
+const TASK_WORDS =
+  /这道题|题目|要求|要我们|问的?是|判断|对错|是不是|是否|正确|错误|计算|等于|多少|选出|选择|写出|填空|哪[一个句些]{1,2}|什么/g
+
 /** Pairs of characters, and the longer ones of English words. */
 function wordsIn(text: string): Set<string> {
   const found = new Set<string>()
-  const words = text.slice(0, TEXT_MAX).normalize('NFKC').toLowerCase()
+  const words = text.slice(0, TEXT_MAX).normalize('NFKC').toLowerCase().replace(TASK_WORDS, ' ')
   for (const word of words.match(/[a-z]{4,}|\p{Script=Han}+/gu) ?? []) {
     if (/^[a-z]/.test(word)) found.add(word)
     else for (let at = 1; at < word.length; at++) found.add(word.slice(at - 1, at + 1))
   }
   return found
 }
+
+/** An answer is short, so that it is known again by its characters, without those that any sentence has. */
+const signsIn = (answer: string): Set<string> =>
+  new Set(
+    answer
+      .slice(0, TEXT_MAX)
+      .normalize('NFKC')
+      .toLowerCase()
+      .match(/[a-z]{4,}|(?![的是了和在有我把不就都也很])\p{Script=Han}/gu),
+  )
 
 const numbersIn = (text: string): Set<string> =>
   new Set(
@@ -87,27 +112,33 @@ const numbersIn = (text: string): Set<string> =>
 interface Traits<T> {
   question: T
   result: Result | undefined
-  resultWords: Set<string>
+  answer: Result | undefined
+  /** Of the right answer. */
+  signs: Set<string>
   /** Those that no other question of its photo has: "判断对错" and the words of the lesson tell nothing. */
   ownWords: Set<string>
-  /** The numbers of the exercise without its result. */
+  /** The numbers of what is asked, and of all that is told, without its result. */
+  given: Set<string>
   numbers: Set<string>
 }
 
 /** The questions of one photo, to be compared with those of others. */
 export function traitsOf<T extends Told>(page: readonly T[]): Traits<T>[] {
-  const words = page.map(({ text }) => wordsIn(text))
+  const words = page.map(({ asked, way }) => wordsIn(`${asked} ${way}`))
   const counts = new Map<string, number>()
   for (const set of words) for (const word of set) counts.set(word, (counts.get(word) ?? 0) + 1)
   return page.map((question, at) => {
-    const { text, right } = question
+    const { asked, way, right, answer = '' } = question
     const results = numbersIn(right)
+    const others = (text: string) => new Set([...numbersIn(text)].filter((number) => !results.has(number)))
     return {
       question,
       result: resultOf(right),
-      resultWords: wordsIn(right),
+      answer: resultOf(answer),
+      signs: signsIn(right),
       ownWords: new Set([...words[at]!].filter((word) => counts.get(word) === 1)),
-      numbers: new Set([...numbersIn(text)].filter((number) => !results.has(number))),
+      given: others(asked),
+      numbers: others(`${asked} ${way}`),
     }
   })
 }
@@ -138,16 +169,23 @@ function byResult(a: Traits<Told>, b: Traits<Told>): number {
   }
   if (one.kind === 'open' || other.kind === 'open') return POINTS.otherWords
   if (one.kind !== 'words' && other.kind !== 'words') return POINTS.otherNumber
-  const { count, part } = shared(a.resultWords, b.resultWords)
-  if (count === 0) return POINTS.otherWords
-  return count > 1 && part >= ALIKE_ANSWER ? POINTS.alikeWords : 0
+  return shared(a.signs, b.signs).part < ALIKE_ANSWER ? POINTS.otherWords : POINTS.alikeWords
 }
 
-function byNumbers({ numbers: one }: Traits<Told>, { numbers: other }: Traits<Told>): number {
+/** What the pupil wrote is still there on a sharper photo; another answer may be his correction. */
+function byAnswer({ answer: one }: Traits<Told>, { answer: other }: Traits<Told>): number {
+  if (!one || !other || one.kind !== other.kind || one.value !== other.value) return 0
+  return Math.min(POINTS.sameAnswer, pointsOfSame(one))
+}
+
+function byNumbers(a: Traits<Told>, b: Traits<Told>): number {
+  const areAsked = a.given.size > 0 && b.given.size > 0
+  const [one, other] = areAsked ? [a.given, b.given] : [a.numbers, b.numbers]
   if (one.size === 0 || other.size === 0) return 0
   const { count, part } = shared(one, other)
   if (part === 1) return count > 1 ? POINTS.sameNumbers : POINTS.oneSameNumber
-  return count === 0 ? POINTS.otherNumbers : 0
+  if (count > 0) return 0
+  return areAsked ? POINTS.otherExercise : POINTS.otherNumbers
 }
 
 export interface Pair<T> {
@@ -168,20 +206,13 @@ export function pairUp<T extends Told>(
       const [before, item] = [a.question, b.question]
       if (!mayBeOneNumber(before.label, item.label)) return []
       const text = POINTS.sameText * Math.min(1, shared(a.ownWords, b.ownWords).part / ALIKE_TEXT)
-      return [{ before, item, from, to, points: byResult(a, b) + byNumbers(a, b), text }]
+      return [{ before, item, from, to, points: byResult(a, b) + byNumbers(a, b) + byAnswer(a, b), text }]
     }),
   )
   const pairs: typeof possible = []
   for (const pair of possible.sort((a, b) => b.points + b.text - a.points - a.text)) {
     if (pairs.every(({ from, to }) => (pair.from - from) * (pair.to - to) > 0)) pairs.push(pair)
   }
-  // A photo shows a piece of a page, or some of its questions: where each has others between two of them, the pages differ.
-  const isPossible =
-    pairs.length === Math.min(earlier.length, later.length) ||
-    (areNeighbours(pairs.map(({ from }) => from)) && areNeighbours(pairs.map(({ to }) => to)))
   const sum = (of: 'points' | 'text') => pairs.reduce((total, pair) => total + pair[of], 0)
-  return { pairs, points: isPossible ? sum('points') + Math.min(POINTS.sameText, sum('text')) : 0 }
+  return { pairs, points: sum('points') + Math.min(POINTS.sameText, sum('text')) }
 }
-
-const areNeighbours = (places: readonly number[]) =>
-  Math.max(...places) - Math.min(...places) === places.length - 1

@@ -9,6 +9,8 @@ export interface WrongItem {
   questionText: string
   /** What the question asks, in the report's own words; missing in items of earlier versions. */
   asked?: string
+  /** The right answer, as the report gives it; missing in items of earlier versions. */
+  right?: string
   studentAnswer?: string
   reason: string
   knowledgePoint: string

@@ -544,6 +544,19 @@ test('a page that broke off goes on where it ended', async () => {
   expect(wrongOnes()).toEqual(['第1题', '第2题', '第3题', '第4题'])
 })
 
+test('the first part of a page that broke off stays where its rest begins with question 1 of the next part', async () => {
+  await handIn(['1.jpg'])
+  const told = (no: number, asked: string, right: string) =>
+    question(no, 'bad', `这道题在问什么：${asked}。正确答案：${right}。你的作答：1。`)
+  const first = [told(1, '3 盒笔共几支', '12 支'), told(2, '5 组共几人', '30 人')]
+  const next = [told(1, '圆的周长', '31.4 厘米'), told(2, '圆的面积', '78.5 平方厘米')]
+  bed.chat.when(photo('1.jpg'), ({ prompt }) =>
+    prompt.includes('【接着写】') ? page(...next) : `\`\`\`html\n${[...first, next[0]].join('\n')}`,
+  )
+  await grade()
+  expect(wrongOnes()).toEqual(['第1题', '第2题', '第1题（第 2 个）', '第2题（第 2 个）'])
+})
+
 test.each([
   ['这张照片是空白页，没有可以讲评的题目。', true],
   ['照片里没有看到题目和作答，可能是试卷的背面。', true],

@@ -3,8 +3,13 @@ import { photoBroken } from '../../common/assignment/pageNotes'
 import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
 import { buildCopyErrorsFromReport, COPY_ERRORS_MAX, copyPages } from '../../common/lecture/copyErrors'
 import { settleUnanswered } from '../../common/lecture/answerSheets'
-import { lectureAsked, parseLectureNav, parseLectureSections } from '../../common/lecture/report'
-import { isSameQuestion } from '../../common/lecture/sameQuestion'
+import {
+  lectureAsked,
+  parseLectureNav,
+  parseLectureSections,
+  pickLectureItem,
+} from '../../common/lecture/report'
+import { sameQuestions } from '../../common/lecture/sameQuestion'
 import { applyLectureVerification } from '../../common/lecture/verify'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
@@ -195,26 +200,25 @@ function errorsBefore({ board, copyErrors = [] }: Assignment, unread: readonly s
   ]
 }
 
+type Told = Pick<WrongItem, 'question' | 'asked' | 'right' | 'photos'>
+
 /** The report's items and the earlier ones of questions that it doesn't tell of, since a page is missing in it. */
 function withUnseen(
   items: WrongItem[],
   { html, unread, photosOf }: Report,
   { id, images }: Assignment,
 ): WrongItem[] {
-  const seen = parseLectureSections(html).map(({ label, heading, body }) => ({
+  const told = parseLectureSections(html).map(({ label, heading, body }) => ({
     question: label,
-    questionText: heading,
     asked: lectureAsked(heading, body),
+    right: pickLectureItem(body, '正确答案'),
     photos: photosOf.get(heading),
   }))
   const isUnread = (photo: string | undefined) =>
     !photo || (unread.includes(photo) && images.after.includes(photo))
-  const unseen = loadWrongItems().filter(
-    (item) =>
-      item.assignmentId === id &&
-      isUnread(item.photos?.at(-1)) &&
-      !seen.some((question) => isSameQuestion(question, item)),
-  )
+  const kept = loadWrongItems().filter((item) => item.assignmentId === id && isUnread(item.photos?.at(-1)))
+  const seen = new Set(sameQuestions<Told>(kept, told).values())
+  const unseen = kept.filter((item) => !seen.has(item))
   return [...items, ...unseen.map((item, i) => ({ ...item, id: wrongItemId(id, items.length + i) }))]
 }
 

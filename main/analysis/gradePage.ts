@@ -151,7 +151,8 @@ const restOf = (last: string) =>
 function withMore(first: ReportPage | null, begun: string, more: ReportPage): ReportPage {
   const [a, b] = [findHeadings(first?.html ?? ''), findHeadings(more.html)]
   if (!first || !a[0]) return more
-  if (a[0].text !== b[0]?.text) return begun ? { ...more, html: withRest(begun, more.html) } : more
+  if (begun) return { ...more, html: withRest(begun, more.html) }
+  if (a[0].text !== b[0]?.text) return more
   return !more.isCut || b.length > a.length ? more : first
 }
 

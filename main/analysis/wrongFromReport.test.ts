@@ -18,6 +18,7 @@ test('the sample report gives its two wrong questions whole', () => {
       question: '第2题',
       questionText: '第 2 题',
       asked: expect.stringMatching(/^圆柱形水杯.+精确到 0.1 cm。$/) as string,
+      right: '约 9.2 cm',
       studentAnswer: String.raw`$\sqrt{7^2-3^2}=\sqrt{40}\approx 6.3$，答 6.3 cm`,
       reason: expect.stringMatching(/^概念混淆。.+当成了斜边。$/) as string,
       knowledgePoint: '勾股定理',

@@ -22,6 +22,7 @@ export function buildWrongFromReport(
     // The diagnosis is for the program and must not show in what the pupil reads.
     const text = stripLectureDiagnosis(body)
     const studentAnswer = pickLectureItem(text, ...ANSWER_LABELS)
+    const right = pickLectureItem(text, '正确答案')
     const diagnosis = parseLectureDiagnosis(body)
     return {
       id: wrongItemId(id, i),
@@ -30,6 +31,7 @@ export function buildWrongFromReport(
       question: label,
       questionText: heading,
       asked: lectureAsked(heading, body),
+      ...(right && { right }),
       ...(studentAnswer && { studentAnswer }),
       // The first two stand only in reports of an earlier layout.
       reason: pickLectureItem(text, '错在哪儿', '这题该从哪里入手', '可能的原因') || extractReasonText(text),

@@ -195,6 +195,7 @@ export const WRONG_ITEM = {
   question: 'text',
   questionText: 'text',
   asked: 'text',
+  right: 'text',
   studentAnswer: 'text',
   reason: 'text',
   knowledgePoint: 'text',

@@ -71,16 +71,17 @@ it('a minimised check counts for its own question, not for the one that other ph
     question: '第1题',
     questionText: '第1题',
     photos: ['1.jpg'],
+    createdAt: 1,
   }
   const { result } = renderHook(() => useItemActions(vi.fn()))
   result.current.actions.check({ item: one, stem: '题', heading: '周测' })
   const check = useOverlays.getState().list.at(-1)!.element as ReactElement<{ onPass: () => void }>
-  useWrongBook.setState({ items: [{ ...one, photos: ['2.jpg'] }] })
+  useWrongBook.setState({ items: [{ ...one, createdAt: 2, photos: ['2.jpg'] }] })
   check.props.onPass()
   await waitFor(() => expect(result.current.problem).toContain('重新批改过'))
   expect(mastered).not.toHaveBeenCalled()
   // The same photos marked anew give it another number.
-  useWrongBook.setState({ items: [{ ...one, id: 'a1-w02', questionText: '第 1 题' }] })
+  useWrongBook.setState({ items: [{ ...one, id: 'a1-w02', createdAt: 3, first: one }] })
   check.props.onPass()
   expect(mastered).toHaveBeenCalledWith('a1-w02', 'mastered')
 })

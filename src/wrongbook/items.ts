@@ -1,6 +1,5 @@
 /** The wrong-item book as this window knows it: every question that went wrong, and what the pupil does with it. */
 import { useMemo } from 'react'
-import { sameQuestions } from '../../common/lecture/sameQuestion'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongMastery } from '../../common/records/study'
 import { clipped } from '../../common/text/cut'
@@ -27,13 +26,15 @@ export function useWrongItems({ id, wrongItemIds }: Assignment): WrongItem[] {
   }, [id, wrongItemIds, all])
 }
 
-/** The question as the book holds it by now: a new marking may give its id to another one. */
+/** Where a question was first found. A new marking gives its id to another one, but this moves on with it. */
+const originOf = ({ first, ...item }: WrongItem): string => {
+  const { id, createdAt } = first ?? item
+  return `${id} ${createdAt}`
+}
+
+/** The question as the book holds it by now. */
 export function currentItem(item: WrongItem): WrongItem | undefined {
-  const { items } = useWrongBook.getState()
-  const own = items.filter(({ assignmentId }) => assignmentId === item.assignmentId)
-  // Where nothing else tells them apart, its id does.
-  own.sort((a, b) => Number(b.id === item.id) - Number(a.id === item.id))
-  return sameQuestions(own, [item]).get(item)
+  return useWrongBook.getState().items.find((one) => originOf(one) === originOf(item))
 }
 
 const change = (id: string, changed: Partial<WrongItem>): void =>
