@@ -55,8 +55,8 @@ const ALIKE_ANSWER = 0.4
 const ALIKE_TEXT = 0.25
 
 /**
- * What two photos must reach together to show the same page. Too much shows a mistake twice, too little loses it, which
- * is worse: words alone must not be enough.
+ * What two photos must reach together to show the same page. Higher figures show more mistakes twice, lower ones lose some,
+ * which is worse: words alone must not be enough.
  */
 export const ENOUGH = {
   page: 4.25,
