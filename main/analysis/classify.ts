@@ -25,7 +25,7 @@ const LIMIT_MS = 6 * 60_000
 /** For all second looks. They begin in the first half of the time only, since what is sorted mustn't be lost to them. */
 const SECOND_LOOKS_MS = 90_000
 
-export interface SortingOptions {
+interface SortingOptions {
   /** The photos are one homework whose name alone is wanted, so that no doubt about its pages is worth a request. */
   isOne?: boolean
   /** Called with the homeworks found so far and the number of photos seen. */
