@@ -23,6 +23,7 @@ import {
   photo,
   photoOf,
   skipPauses,
+  until,
   type TestBed,
 } from '../jobs/testBed'
 import { loadOpLog } from '../ledgers/opLog'
@@ -79,15 +80,18 @@ test('the report grows page by page in photo order, and its wrong questions fill
     subject: '初二物理',
     board: { knowledgeMap: '- 导图', missingBlocks: ['知识图谱', '讲评报告'] },
   })
-  const late = (everyMs: number, ...questions: string[]): ChatReply => ({
-    text: page(...questions),
-    piece: 10_000,
-    everyMs,
-  })
-  bed.chat.when(photo('3.jpg'), page(question(5), question(6, 'ok')))
-  bed.chat.when(photo('1.jpg'), late(80, question(1), question(2, 'bad', '解题思路：显然。你的作答：2')))
-  bed.chat.when(photo('2.jpg'), late(200, question(3, 'blank'), question(4, 'unknown')))
   const shown: number[][] = []
+  /** Comes once so many versions of the report were shown. */
+  const after = (versions: number, reply: string) => async () => {
+    await until(() => expect(shown).toHaveLength(versions))
+    return reply
+  }
+  bed.chat.when(photo('3.jpg'), page(question(5), question(6, 'ok')))
+  bed.chat.when(
+    photo('1.jpg'),
+    after(1, page(question(1), question(2, 'bad', '解题思路：显然。你的作答：2'))),
+  )
+  bed.chat.when(photo('2.jpg'), after(2, page(question(3, 'blank'), question(4, 'unknown'))))
   const sent: unknown[] = []
   const send = vi.spyOn(windows[0]!.webContents, 'send').mockImplementation((channel, event) => {
     if (channel === 'data:changed') sent.push(event)
@@ -596,10 +600,12 @@ test('a page that fails ends the job: what was shown stays, and nothing late is 
   const book = wrongOnes()
   bed.chat.when(photo('1.jpg'), page(question(7), question(8)))
   let attempt = 0
-  bed.chat.when(photo('2.jpg'), (): ChatReply =>
-    attempt++ < 2 ? { status: 503 } : { text: '半页', everyMs: 100, error: 'busy' },
-  )
-  bed.chat.when(photo('3.jpg'), { text: page(question(9), question(10)), everyMs: 50 })
+  bed.chat.when(photo('2.jpg'), async (): Promise<ChatReply> => {
+    if (attempt++ < 2) return { status: 503 }
+    await until(() => expect(boardOf('a').lectureNav?.[0]?.label).toBe('第7题'))
+    return { text: '半页', error: 'busy' }
+  })
+  bed.chat.when(photo('3.jpg'), { text: page(question(9), question(10)), everyMs: 50, ending: 'stall' })
   const job = await grade({ force: true })
   expect(job.error).toBe('讲评报告没生成：busy')
   expect(attempt).toBe(3)
