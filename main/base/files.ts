@@ -157,9 +157,18 @@ export function moveAside(file: string): string {
   return target
 }
 
-/** Moves a damaged file out of the way of a write. `read` is what the caller's own read gave. */
+/**
+ * Keeps a damaged file that is about to be replaced. `read` is what the caller's own read gave. What can still be read of
+ * it must not be gone if the new file never comes, so it stays in its place until then.
+ */
 export function protectBeforeWrite(file: string, read: JsonRead = readJsonFile(file)): void {
-  if (read.state === 'damaged') moveAside(file)
+  if (read.state !== 'damaged') return
+  try {
+    fs.linkSync(file, freeAsideName(file))
+  } catch {
+    // Not every kind of disk knows links.
+    copyAside(file)
+  }
 }
 
 /** Writes a JSON file with two-space indentation, after protecting what stands there. */

@@ -130,7 +130,7 @@ it('loses one entry to damage, tells of it, and is kept', async () => {
 })
 
 it.each<[string, () => void, Row[]]>([
-  ['damaged', () => leave(FILE, root.read(FILE).replace('分数分数', '\0\0\0\0')), [{ id: 'large' }]],
+  ['damaged', () => leave(FILE, root.read(FILE).replace('分数', '\0'.repeat(6))), [{ id: 'large' }]],
   ['gone', () => fs.rmSync(root.at(FILE)), []],
 ])('still gives the newest records when the table itself is %s', async (_, harm, rest) => {
   await journaled('a', 'b')
@@ -143,11 +143,15 @@ it.each<[string, () => void, Row[]]>([
 })
 
 it('counts for the very table that it was begun for, and for no other of the same length', async () => {
+  const tell = vi.fn()
+  onDamaged.push(tell)
   const table = await journaled('a')
   const own = root.read(FILE)
   const other = own.replace('分数', '小数')
   leave(FILE, other)
   for (const reader of [table, open()]) expect(ids(reader)).toEqual(['large'])
+  expect(tell).toHaveBeenCalledWith(root.at(FILE), true)
+  onDamaged.pop()
   // Somebody puts it back, from a copy with another time and place on the disk.
   leave(FILE, own)
   for (const reader of [table, open()]) expect(ids(reader)).toEqual(['large', 'a'])
@@ -161,15 +165,67 @@ it('counts for the very table that it was begun for, and for no other of the sam
 
 it('says nothing new when the application ends before it is removed, and makes room for the next one', async () => {
   const table = await journaled('a', 'b')
-  const left = journal()
+  fs.linkSync(root.at(JOURNAL), root.at('left'))
   await table.fold()
-  leave(JOURNAL, left)
+  fs.renameSync(root.at('left'), root.at(JOURNAL))
   const next = open()
   await next.readAhead()
   for (const reader of [next, open()]) expect(ids(reader)).toEqual(['large', 'a', 'b'])
   await change(next, 'c')
   expect(ids()).toEqual(['large', 'a', 'b', 'c'])
   expect(aside()).toEqual([])
+})
+
+it('undoes nothing in a table that an earlier version has written, also when that is damaged', async () => {
+  await journaled('a', 'b')
+  const later = [LARGE, { id: 'a', text: '后来' }, { id: 'c' }]
+  leave(FILE, stored(later).replace('分数', '\0'.repeat(6)))
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(open().rows()).toEqual([{ id: 'large' }, ...later.slice(1), { id: 'b', text: 'b' }])
+})
+
+it('brings nothing back that was taken back, though the table is the very same again', async () => {
+  const table = await journaled()
+  const own = root.read(FILE)
+  // Leaves no room for the next change.
+  table.put({ id: 'a', text: 'x'.repeat(Buffer.byteLength(own) / 2 - 4500) })
+  await tableSaves.saved()
+  fs.linkSync(root.at(JOURNAL), root.at('left'))
+  table.remove(({ id }) => id === 'a')
+  await tableSaves.saved()
+  expect(root.read(FILE) === own).toBe(true)
+  fs.renameSync(root.at('left'), root.at(JOURNAL))
+  const next = open()
+  expect(ids(next)).toEqual(['large'])
+  await next.fold()
+  expect(root.names('rows')).toEqual(['index.json'])
+})
+
+it('is newer than what was read ahead while it grew, also when the next change fails', async () => {
+  await journaled('a')
+  const table = open()
+  const { open: openFile } = fs.promises
+  let isRead = false
+  let isFull = false
+  vi.spyOn(fs.promises, 'open').mockImplementation(async (file, flags) => {
+    // The table comes last, and only when the next change is under way.
+    if (file === root.at(FILE) && flags === 'r') {
+      isRead = true
+      await vi.waitUntil(() => isFull)
+    } else if (isFull) {
+      await reading
+      throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' })
+    }
+    return openFile(file, flags)
+  })
+  const reading = table.readAhead()
+  await vi.waitUntil(() => isRead)
+  await change(table, 'b')
+  table.put({ id: 'c' })
+  isFull = true
+  await expect(tableSaves.saved()).rejects.toThrow('没能写入磁盘')
+  vi.restoreAllMocks()
+  expect(ids(table)).toEqual(['large', 'a', 'b'])
 })
 
 it.each([

@@ -3,7 +3,15 @@ import { reachLater, whenFree } from '../base/busy'
 import { moveAside, syncFile, syncName } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { stampNew, stampOf, stampOfOpen } from '../base/stamp'
-import { contentOf, entryText, named, type Changes, type Named, type TableFile } from './journalText'
+import {
+  contentOf,
+  entryText,
+  lastText,
+  named,
+  type Changes,
+  type Named,
+  type TableFile,
+} from './journalText'
 
 /** Where the changes of a table file stand. */
 export const journalOf = (file: string): string => `${file}.changes`
@@ -61,19 +69,34 @@ export class Journal {
     const { file, size } = this.table
     if (size <= SMALL) return false
     const next = named(records)
-    const place = { of: contentOf(this.table), begun: this.begun, no: this.no + 1 }
-    const entry = entryText(place, this.known, next, always ? Infinity : size / 2 - this.end)
+    const entry = entryText(this.place, this.known, next, always ? Infinity : size / 2 - this.end)
     if (!entry) return false
-    const target = journalOf(file)
-    await whenFree(() => reachLater(target, () => this.append(target, entry)), PATIENCE_MS)
+    await whenFree(() => reachLater(journalOf(file), () => this.append(entry)), PATIENCE_MS)
     this.known = next
     return true
   }
 
-  private async append(target: string, entry: Buffer): Promise<void> {
-    // The table may have come from a backup a moment ago, and without it the changes are worth nothing.
-    if (!this.isUsed) await syncFile(this.table.file)
-    const isNew = this.stamp === null
+  /** Notes in what stands here, if possible, that a table which is about to take the place of this one holds it all. */
+  async handOver(into: TableFile): Promise<void> {
+    if (this.stamp === null) return
+    await this.append(lastText(this.place, into)).catch((error: unknown) => {
+      logLine('store', `没能注明改动已经并进表里 ${into.file}：${errorText(error)}`)
+    })
+  }
+
+  private get place() {
+    return { of: contentOf(this.table), begun: this.begun, no: this.no + 1 }
+  }
+
+  private async append(entry: Buffer): Promise<void> {
+    const target = journalOf(this.table.file)
+    const isNew = !this.isUsed
+    if (isNew) {
+      // The table may have come from a backup a moment ago, and without it the changes are worth nothing.
+      await syncFile(this.table.file)
+      // Always in a file of their own: after a power cut, parts of older changes could show up among them.
+      if (this.stamp !== null && this.stamp === stampOf(target)) await fs.promises.rm(target)
+    }
     const handle = await fs.promises.open(target, isNew ? 'wx' : 'r+')
     try {
       if (!isNew && (await stampOfOpen(handle)) !== this.stamp) throw new Error('The journal is not ours')
@@ -104,7 +127,7 @@ export class Journal {
 
 /**
  * Clears what stands beside a table that was written whole: `ours` goes, and what belongs to another table or is damaged
- * is kept under another name. Answers the stamp of what stays and may be overwritten.
+ * is kept under another name. Answers the stamp of what stays and nobody needs.
  */
 export async function clearJournal(file: string, ours: string | null): Promise<string | null> {
   const target = journalOf(file)
@@ -113,6 +136,8 @@ export async function clearJournal(file: string, ours: string | null): Promise<s
   try {
     if (stamp === ours) {
       await whenFree(() => reachLater(target, () => fs.promises.rm(target, { force: true })), PATIENCE_MS)
+      // After a power cut it could stand beside a later table.
+      await syncName(file)
     } else {
       const kept = await whenFree(() => moveAside(target), PATIENCE_MS)
       logLine('store', `这份改动记录和现在的表对不上，另存为 ${kept}`)

@@ -1,7 +1,7 @@
 import { crc32 } from 'node:zlib'
 import { isRecord } from '../../common/settings/normalize'
 import type { Members } from '../base/shape'
-import { AS_IT_IS, isSame, partsOf, recordsIn } from './recordText'
+import { AS_IT_IS, partsOf, recordsIn } from './recordText'
 
 /**
  * The text of a journal: the changes of a large table since its file was written, one entry for each save.
@@ -14,8 +14,9 @@ import { AS_IT_IS, isSame, partsOf, recordsIn } from './recordText'
  * - `of` names the content of the very table that the entries change; for any other content they mean nothing.
  * - `of`, `begun` and the number bind an entry to its journal and its place in it: old blocks of the disk that show up
  *   behind the end after a power cut can't pass for entries, and a missing one is noticed.
- * - An entry says what is, not what to do: reading it twice, or onto a table that holds its changes already, alters
- *   nothing.
+ * - An entry says what is, not what to do, so that those behind a damaged one still count.
+ * - Before another table takes the place of this one, a last entry names the content that holds all changes (`into`).
+ *   Where that stands beside the journal, the application ended just before the journal was removed.
  * - Each begins a block of its own, since a power cut can destroy the whole block that is being written.
  */
 const BLOCK = 4096
@@ -31,8 +32,12 @@ interface Head {
   changed: string[]
   /** The names of all records of the table, where they aren't the same as before. */
   order?: string[]
+  into?: string
   bytes: number
 }
+
+/** What binds an entry to its journal. */
+type Place = Pick<Head, 'of' | 'begun' | 'no'>
 
 interface Entry extends Head {
   table: Buffer
@@ -68,23 +73,28 @@ export function named(records: readonly unknown[]): Named {
  * The entry that leads from the records `before` to those `after`, all of them shared ones; nothing when it would be
  * longer than `room`.
  */
-export function entryText(
-  place: Pick<Head, 'of' | 'begun' | 'no'>,
-  before: Named,
-  after: Named,
-  room: number,
-): Buffer | undefined {
+export function entryText(place: Place, before: Named, after: Named, room: number): Buffer | undefined {
   const changed = [...after].filter(([name, record]) => before.get(name) !== record)
   const parts = changed.length > 0 ? partsOf(changed.map(([, record]) => record)) : []
   const bytes = parts.reduce((sum, part) => sum + part.length, 0)
   const order = [...after.keys()]
   const former = [...before.keys()]
   const isMoved = order.length !== former.length || order.some((name, i) => name !== former[i])
-  const head: Head = { ...place, changed: changed.map(([name]) => name), ...(isMoved && { order }), bytes }
-  const line = Buffer.from(`${JSON.stringify(head)}\n`)
-  const length = Math.ceil((SUM + line.length + bytes) / BLOCK) * BLOCK
-  if (length > room) return undefined
-  const text = Buffer.concat([line, ...parts])
+  if (bytes > room) return undefined
+  const text = textOf(
+    { ...place, changed: changed.map(([name]) => name), ...(isMoved && { order }), bytes },
+    parts,
+  )
+  return text.length > room ? undefined : text
+}
+
+/** The entry that says which table takes up those before it. */
+export const lastText = (place: Place, into: TableFile): Buffer =>
+  textOf({ ...place, changed: [], into: contentOf(into), bytes: 0 }, [])
+
+function textOf(head: Head, parts: Buffer[]): Buffer {
+  const text = Buffer.concat([Buffer.from(`${JSON.stringify(head)}\n`), ...parts])
+  const length = Math.ceil((SUM + text.length) / BLOCK) * BLOCK
   return Buffer.concat([Buffer.from(`${sumOf(text)} `), text, Buffer.alloc(length - SUM - text.length, LINE)])
 }
 
@@ -105,6 +115,8 @@ function entryAt(bytes: Buffer, at: number): Entry | undefined {
 
 export interface Changes {
   of: string
+  /** The content that was to take them up, where nothing has changed since. */
+  into?: string
   begun: number
   /** The number of the last entry. */
   no: number
@@ -124,12 +136,12 @@ export function changesIn(bytes: Buffer): Changes | undefined {
       at += BLOCK
       continue
     }
-    const { of, begun, no, table } = entry
+    const { of, begun, no, into, table } = entry
     at += Math.ceil((table.byteOffset + table.length - bytes.byteOffset - at) / BLOCK) * BLOCK
     found ??= { of, begun, no: 0, end: 0, isWhole: true, entries: [] }
     found.isWhole &&= no === found.no + 1
     found.entries.push(entry)
-    Object.assign(found, { no, end: at })
+    Object.assign(found, { no, into, end: at })
   }
   return found
 }
@@ -147,7 +159,3 @@ export function replay(records: readonly unknown[], { entries }: Changes, shape:
   }
   return [...all.values()]
 }
-
-/** Whether both hold the same text, record by record. */
-export const areSame = (some: readonly object[], others: readonly unknown[]): boolean =>
-  some.length === others.length && some.every((record, i) => isSame(record, others[i] as object))

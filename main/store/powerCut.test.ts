@@ -103,6 +103,9 @@ test('a power cut at any moment leaves every change that was reported as stored'
   const { open, rename, rm } = fs.promises
   vi.spyOn(fs.promises, 'open').mockImplementation(async (...args) => {
     const handle = await open(...args)
+    // A scanner wants a look at it.
+    if (String(args[0]).endsWith('.changes') && random(6) === 0)
+      vi.spyOn(handle, 'utimes').mockRejectedValueOnce(Object.assign(new Error('EBUSY'), { code: 'EBUSY' }))
     const after = (name: 'write' | 'writev' | 'truncate' | 'sync', then: () => void) => {
       const call = handle[name].bind(handle) as (...args: unknown[]) => Promise<unknown>
       const next = async (...args: unknown[]) => {

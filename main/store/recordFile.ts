@@ -15,7 +15,7 @@ import { errorText, logLine } from '../base/log'
 import type { Members } from '../base/shape'
 import { settledStamp, stampNew, stampOf } from '../base/stamp'
 import { clearJournal, Journal, journalOf } from './journal'
-import { areSame, changesIn, contentOf, replay } from './journalText'
+import { changesIn, contentOf, named, replay, type TableFile } from './journalText'
 import { isWhole, parseRecords, parseWhole, partsOf, recordsIn, rescue } from './recordText'
 
 /*
@@ -57,17 +57,12 @@ const isDoubtful = (file: string): boolean => fs.existsSync(safeVersion(file))
 
 /** `thorough` leaves nothing for later. Raises `FileBusy` while the file or its journal can't be read. */
 export function readRecordFile(file: string, shape: Members = {}, thorough = false): RecordFile {
-  // Before the table: if that is about to take the changes up, they alter nothing in it.
+  // Before the table: whatever has left the journal by then, the table holds.
   const beside = readIfThere(journalOf(file))
   const content = readIfThere(file)
   const result = nothingYet(content?.stamp ?? null)
-  /** Whatever the table itself has lost, the journal holds the newest of it. */
-  const rescued = (records: unknown[]) => {
-    const changes = beside && changesIn(beside.bytes)
-    return changes ? replay(records, changes, shape) : records
-  }
   if (!content) {
-    result.records = rescued(safeRecords(file, shape) ?? [])
+    result.records = withRescued(safeRecords(file, shape) ?? [], beside, 0, shape)
     result.lost = beside !== undefined
     return result
   }
@@ -75,44 +70,56 @@ export function readRecordFile(file: string, shape: Members = {}, thorough = fal
   try {
     const reading = { shape, complain: () => (result.broken = true) }
     result.records = parseRecords(bytes, reading, thorough || isDoubtful(file))
-    // The changes of another table, or this one is damaged where nobody has looked yet.
-    if (!follow(file, result, bytes.length, crc32(bytes), beside, shape)) parseRecords(bytes, reading, true)
+    if (!follow({ file, size: bytes.length, sum: crc32(bytes) }, result, beside, shape)) {
+      // This table is damaged where nobody has looked yet, or somebody has put it there who knew nothing of the changes.
+      parseRecords(bytes, reading, true)
+      result.lost = true
+    }
     result.read = { state: 'ok', value: result.records }
   } catch (error) {
     result.read = { state: 'damaged', error: error as Error }
     const safe = safeRecords(file, shape)
     result.lost = !safe
-    result.records = rescued(safe ?? rescue(bytes, shape))
+    result.records = withRescued(safe ?? rescue(bytes, shape), beside, bytes.length, shape)
   }
   return result
 }
 
-/** Brings in the changes that stand `beside` a table of the given length and checksum; false when they aren't its own. */
-function follow(
-  file: string,
-  result: RecordFile,
-  size: number,
-  sum: number,
+/** What a journal still holds of a table that was `size` long and has lost some of its records, or all. */
+function withRescued(
+  records: unknown[],
   beside: Content | undefined,
+  size: number,
   shape: Members,
-): boolean {
-  const table = { file, size, sum }
+): unknown[] {
+  const changes = beside && changesIn(beside.bytes)
+  if (!changes) return records
+  if (changes.of.startsWith(`${size}-`)) return replay(records, changes, shape)
+  // They may be older than the table.
+  const known = named(records)
+  const others = [...named(replay([], changes, shape))].filter(([name]) => !known.has(name))
+  return [...records, ...others.map(([, record]) => record)]
+}
+
+/** Brings in the changes that stand `beside` the table; false when they are those of another one. */
+function follow(table: TableFile, result: RecordFile, beside: Content | undefined, shape: Members): boolean {
   if (!beside?.bytes.length) {
     result.journal = new Journal(table, result.records, beside?.stamp ?? null)
     return true
   }
   const changes = changesIn(beside.bytes)
-  const records = changes ? replay(result.records, changes, shape) : []
-  if (changes?.of === contentOf(table)) {
-    result.records = records
-    result.lost = !changes.isWhole
-    if (changes.isWhole) result.journal = new Journal(table, records, beside.stamp, changes)
+  // The very first one was cut short.
+  if (!changes) return true
+  // The application ended when the table had just taken them up.
+  if (changes.into === contentOf(table)) {
+    result.journal = new Journal(table, result.records, beside.stamp)
     return true
   }
-  // The application ended when the table had just taken them up.
-  const isDone = changes?.isWhole === true && areSame(records, result.records)
-  if (isDone) result.journal = new Journal(table, records, beside.stamp)
-  return isDone
+  if (changes.of !== contentOf(table)) return false
+  result.records = replay(result.records, changes, shape)
+  result.lost = !changes.isWhole
+  if (changes.isWhole) result.journal = new Journal(table, result.records, beside.stamp, changes)
+  return true
 }
 
 /** For so long the main process may be kept from other things. */
@@ -155,7 +162,7 @@ export async function readAhead(
     await rest()
   }
   result.records = records
-  if (!follow(file, result, bytes.length, sum, beside, shape))
+  if (!follow({ file, size: bytes.length, sum }, result, beside, shape))
     throw new Error('The journal is of another table')
   const known = new Set<unknown>(records)
   for (const record of result.records as object[]) if (!known.has(record)) look(record)
@@ -256,20 +263,23 @@ export async function storeRecords(
 
 /** Puts the records in the place of the file and of all that stands beside it. */
 export async function writeWhole(file: string, held: RecordFile, records: readonly object[]): Promise<void> {
-  let sum = 0
-  let fresh = { stamp: '', size: 0 }
+  let table: TableFile = { file, size: 0, sum: 0 }
+  let stamp = ''
   await replaceFileLater(file, async (handle) => {
-    sum = await writeParts(handle, partsOf(records))
-    fresh = await stampNew(handle)
+    const sum = await writeParts(handle, partsOf(records))
+    const fresh = await stampNew(handle)
+    table = { file, size: fresh.size, sum }
+    stamp = fresh.stamp
     await handle.sync()
     await whenFree(() => protectBeforeWrite(file, held.read))
+    await held.journal?.handOver(table)
   })
   await syncName(file)
   discard(safeVersion(file))
   const left = await clearJournal(file, held.journal?.stamp ?? null)
-  held.journal = new Journal({ file, size: fresh.size, sum }, records, left)
+  held.journal = new Journal(table, records, left)
   held.read = { state: 'ok', value: records }
-  held.stamp = fresh.stamp
+  held.stamp = stamp
 }
 
 /** Answers the checksum of what it has written. */

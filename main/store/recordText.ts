@@ -219,12 +219,6 @@ const decode = (bytes: Buffer): string => transcode(bytes, 'utf8', 'utf16le').to
 /** Whether a word can stand anywhere in a record; costs far less than looking for it in the record itself. */
 export const mayHold = (record: object, word: Buffer): boolean => bytesOf.get(record)?.includes(word) ?? true
 
-/** Whether two records are known to have the same text. */
-export function isSame(one: object, other: object): boolean {
-  const bytes = bytesOf.get(other)
-  return one === other || (!!bytes && bytesOf.get(one)?.equals(bytes) === true)
-}
-
 export const isShared = (record: object): boolean => bytesOf.has(record)
 
 /** The record as it is kept from now on: one that shares nothing with objects that a caller may still hold. */

@@ -134,6 +134,16 @@ describe('a file that is not as it should be', () => {
     onDamaged.pop()
   })
 
+  it('keeps what is whole also when the next change fails', async () => {
+    root.put(FILE, stored([{ id: 'a' }, { id: 'b' }]).slice(0, -20))
+    const table = open()
+    expect(table.rows()).toEqual([{ id: 'a' }])
+    vi.spyOn(fs.promises, 'rename').mockRejectedValue(new Error('EIO'))
+    table.add({ id: 'new' })
+    await expect(tableSaves.saved()).rejects.toThrow('没能写入磁盘')
+    for (const reader of [table, open()]) expect(reader.rows()).toEqual([{ id: 'a' }])
+  })
+
   it('finds other damage in a long text as soon as somebody wants it', () => {
     root.put(FILE, stored([{ id: 'a', text: long }, { id: 'b' }]).replace('xxx', 'x\tx'))
     const table = open()

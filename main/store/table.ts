@@ -5,7 +5,7 @@ import { inDataRoot } from '../base/dataRoot'
 import { errorText, logLine } from '../base/log'
 import type { Members } from '../base/shape'
 import { stampOf } from '../base/stamp'
-import { journalOf, type Journal } from './journal'
+import { clearJournal, journalOf, type Journal } from './journal'
 import { readAhead, readRecordFile, storeRecords, writeWhole, type RecordFile } from './recordFile'
 import { tableSaves } from './saves'
 import { isShared, toShared } from './recordText'
@@ -33,6 +33,10 @@ interface Held<T> {
   /** The file is about to take up the changes beside it. */
   isFolding?: boolean
 }
+
+/** Nobody else has written the file or the changes beside it since. */
+const isCurrent = (path: string, { stamp, journal }: RecordFile): boolean =>
+  stamp !== null && stamp === stampOf(path) && journal?.isCurrent() !== false
 
 /**
  * One table of the current user. It keeps the rows in memory for as long as the file stays as it was, since
@@ -148,18 +152,15 @@ export class Table<T extends object> {
     const { path, held, ahead } = this
     this.ahead = undefined
     if (held?.path !== path) {
-      const isCurrent =
-        ahead?.path === path && ahead.file.stamp !== null && ahead.file.stamp === stampOf(path)
-      return isCurrent
+      // Changes may have come and gone through memory since it was read.
+      return ahead?.path === path && isCurrent(path, ahead.file)
         ? this.hold(path, ahead.file, ahead.upToDate)
         : this.hold(path, readRecordFile(path, this.shape))
     }
     const { file } = held
     // Rows that are on their way to the disk are newer than any file.
     if (held.rows !== held.stored || held.isFolding) return held
-    const isCurrent =
-      file.stamp !== null && file.stamp === stampOf(path) && file.journal?.isCurrent() !== false
-    if (isCurrent && !file.broken) return held
+    if (isCurrent(path, file) && !file.broken) return held
     return this.hold(path, readRecordFile(path, this.shape, file.broken || file.read.state === 'damaged'))
   }
 
@@ -212,7 +213,12 @@ export class Table<T extends object> {
       if (!this.isUnfolded) return
       const held = this.open()
       const { path, file, stored } = held
-      if (!file.journal?.isUsed || !isDue(file.journal)) return
+      if (!file.journal || !isDue(file.journal)) return
+      if (!file.journal.isUsed) {
+        // The file holds them already.
+        file.journal.stamp = await clearJournal(path, file.journal.stamp)
+        return
+      }
       held.isFolding = true
       await writeWhole(path, file, stored).finally(() => (held.isFolding = false))
     })
