@@ -64,7 +64,12 @@ export interface GateVoice {
   /** A hint belongs to the question before it. */
   say(line: string, hint?: boolean): Promise<void>
   /** No single word is a tale. */
-  waitAnswer(limitMs: number, silenceMs: number, isTale?: boolean): Promise<string>
+  waitAnswer(
+    limitMs: number,
+    silenceMs: number,
+    isTale?: boolean,
+    isRight?: (words: string) => Promise<boolean>,
+  ): Promise<string>
   breakWait(): void
   hangUp(): void
 }
@@ -80,8 +85,8 @@ export interface Turns {
   say(text: string, spoken?: string): Promise<void>
   /** The same for what makes him go on with his answer. */
   urge(text: string): Promise<void>
-  /** For the answer to a question, or for a tale: a summary or a recitation. */
-  listen(ms: number, isTale?: boolean): Promise<string>
+  /** For the answer to this question, or for a tale: a summary or a recitation. */
+  listen(ms: number, question?: string): Promise<string>
   /** Shows what the pupil said and has it judged. */
   judge(answer: string, step: Partial<QuizTurnRequest> & { phase: string }): Promise<Outcome>
   request(step: Partial<QuizTurnRequest> & { phase: string }): Promise<Outcome>
@@ -185,9 +190,14 @@ export class GateTalk {
       },
       say: (text, spoken = text) => say(text, spoken),
       urge: (text) => say(text, text, true),
-      listen: async (ms, isTale) => {
+      listen: async (ms, question) => {
         show({ phase: 'wait', wait: { since: Date.now(), ms } })
-        const answer = await this.voice.waitAnswer(ms, ANSWER_SILENCE_MS, isTale)
+        // Without its homework the answer isn't filed: it may be a thought.
+        const isRight = async (answer: string) => {
+          const step = { phase: 'judge', question, answer, assignmentId: '' }
+          return (await bridge.quizTurn(this.#requestOf(step))).mark === 'right'
+        }
+        const answer = await this.voice.waitAnswer(ms, ANSWER_SILENCE_MS, !question, isRight)
         show({ wait: undefined })
         return answer.trim()
       },

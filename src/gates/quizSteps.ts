@@ -30,7 +30,7 @@ export function quizSteps(kind: QuizKind, title: string): (turns: Turns) => Prom
 async function recitation(turns: Turns, title: string): Promise<void> {
   turns.show({ phase: 'ask' })
   await turns.say(`请把${bookTitle(title)}要背的内容背一遍吧——说出来就行，我会听听背得怎么样，给你两句评价。`)
-  const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS, true)
+  const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
   if (!answer) {
     const text = `这次没听到你开口，评价先记成没有背成；可以点「${RECITE_AGAIN}」重来。`
     await turns.say(text)
@@ -70,7 +70,7 @@ async function summarize(turns: Turns, kind: QuizKind, told: Told): Promise<void
     )
   }
   while (!isLongEnough(told)) {
-    const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS, true)
+    const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
     told.text += answer
     if (!answer) await turns.urge('没听到你开口——想好了再说，把想到的说出来就行。')
     else if (!isLongEnough(told)) {
@@ -113,7 +113,7 @@ async function questions(turns: Turns): Promise<void> {
 async function ask(turns: Turns, question: string, number: number, count: number): Promise<boolean> {
   turns.show({ question: number, phase: 'ask' })
   await turns.say(`第 ${number} 题（共 ${count} 题，答对 2 题及以上才算完成）：${question}`)
-  const answer = await turns.listen(QUIZ_QUESTION_WAIT_MS)
+  const answer = await turns.listen(QUIZ_QUESTION_WAIT_MS, question)
   const next = number < count ? '我们看下一题' : ''
   if (!answer) {
     await turns.say(

@@ -20,7 +20,7 @@ export function summarySteps(kind: SummaryKind): (turns: Turns) => Promise<void>
     turns.show({ phase: 'ask' })
     if (!told) await turns.say(SUMMARY_OPENINGS[kind])
     while (!told) {
-      told = await turns.listen(QUIZ_ANSWER_WAIT_MS, true)
+      told = await turns.listen(QUIZ_ANSWER_WAIT_MS)
       if (!told) await turns.urge('没听到你开口——想好了再说，想到什么说什么。')
     }
     const outcome = await turns.judge(told, { phase: 'wrap', block: quizBlockLabel('wrap') })

@@ -111,6 +111,30 @@ test.each<[string, string[], number, string]>([
   expect(got.mock.calls).toEqual(answer ? [[answer]] : [])
 })
 
+test.each<[string[], string]>([
+  [['这个'], '这个'],
+  [['嗯，这个'], '嗯，这个'],
+  [['那个', '这个'], ''],
+  [['马上'], ''],
+  [['嗯', '我想想'], ''],
+])('of %j the right answer counts at once, and a thought is no wrong one', async (said, answer) => {
+  const { answers, got } = talk()
+  const isRight = vi.fn((words: string) => Promise.resolve(/^(嗯，)?这个$/.test(words)))
+  void answers.waitAnswer(300_000, 5000, false, isRight).then(got)
+  for (const text of said) {
+    answers.hear(text)
+    await pass(1000)
+  }
+  await pass(4100)
+  expect(got.mock.calls).toEqual(answer ? [[answer]] : [])
+  // He is asked about once, and goes on with his answer as if nobody had.
+  expect(isRight.mock.calls.length).toBeLessThanOrEqual(1)
+  if (answer) return
+  answers.hear('三十')
+  await pass(5100)
+  expect(got.mock.calls[0]![0]).toMatch(/三十$/)
+})
+
 test('no single word is a summary, and whoever announces more of it is waited for', async () => {
   const { answers, got } = talk()
   void answers.waitAnswer(300_000, 5000, true).then(got)

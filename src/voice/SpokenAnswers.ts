@@ -30,10 +30,15 @@ interface Wait {
   /** The question that it belongs to. */
   line: number
   silenceMs: number
+  /** Asks whether words that only may be the answer are the right one. */
+  isRight?: (words: string) => Promise<boolean>
+  trial?: ReturnType<typeof setTimeout>
   silence?: ReturnType<typeof setTimeout>
   limit?: ReturnType<typeof setTimeout>
   resolve(answer: string): void
 }
+
+const answerOf = ({ pieces, perhaps }: Wait) => pieces.join('') || perhaps
 
 const sleep = (ms: number) => new Promise<void>((resolve) => void setTimeout(resolve, ms))
 
@@ -116,8 +121,16 @@ export class SpokenAnswers {
     await reached(speaker.state, ({ speakingId }) => speakingId !== id, limit)
   }
 
-  /** The next answer; empty when none came in time or the wait was broken. */
-  waitAnswer(limitMs: number, silenceMs: number, isTale = false): Promise<string> {
+  /**
+   * The next answer; empty when none came in time or the wait was broken. Words that may be a thought as well count as
+   * soon as they are known to be right: nobody who says 这个 for "this" is kept waiting for more.
+   */
+  waitAnswer(
+    limitMs: number,
+    silenceMs: number,
+    isTale = false,
+    isRight?: (words: string) => Promise<boolean>,
+  ): Promise<string> {
     this.breakWait()
     return new Promise((resolve) => {
       const wait: Wait = {
@@ -128,6 +141,7 @@ export class SpokenAnswers {
         isThinking: true,
         line: this.#lines,
         silenceMs,
+        isRight,
         resolve,
       }
       wait.limit = setTimeout(() => void this.#timeOver(wait), limitMs)
@@ -153,9 +167,25 @@ export class SpokenAnswers {
     else if (word) wait.perhaps = piece
     // A mere sound changes nothing about that.
     if (remark !== 'filler') wait.isThinking = !!remark
-    this.state.setState({ heard: wait.pieces.join(''), notice: '' })
+    this.state.setState({ heard: answerOf(wait), notice: '' })
     // Who has only made a sound is still thinking.
     if (wait.pieces.length) this.#listenOn(wait)
+    if (word && remark !== 'again') this.#tryOut(wait)
+  }
+
+  #tryOut(wait: Wait): void {
+    clearTimeout(wait.trial)
+    wait.trial = setTimeout(() => void this.#endIfRight(wait), wait.silenceMs)
+  }
+
+  async #endIfRight(wait: Wait): Promise<void> {
+    if (!wait.isThinking) return
+    if (this.#talking() || this.state.getState().typed) return this.#tryOut(wait)
+    const answer = answerOf(wait)
+    const isRight = await wait.isRight?.(answer).catch(() => false)
+    // He may have gone on meanwhile.
+    if (isRight && wait === this.#wait && answer === answerOf(wait) && !this.#talking())
+      this.#end(wait, answer)
   }
 
   /** An utterance gave no words. */
@@ -218,11 +248,12 @@ export class SpokenAnswers {
     }
     if (wait !== this.#wait) return
     this.sendTyped()
-    this.#end(wait, wait.pieces.join('') || wait.perhaps)
+    this.#end(wait, answerOf(wait))
   }
 
   #end(wait: Wait, answer = wait.pieces.join('')): void {
     clearTimeout(wait.silence)
+    clearTimeout(wait.trial)
     clearTimeout(wait.limit)
     if (wait === this.#wait) {
       this.#wait = undefined

@@ -160,7 +160,11 @@ export class OralCheck {
       show({ phase: 'ask', at })
       await say(question.q)
       show({ phase: 'wait', wait: { since: Date.now(), ms: ORAL_ANSWER_WAIT_MS } })
-      const answer = (await voice.waitAnswer(ORAL_ANSWER_WAIT_MS, ANSWER_SILENCE_MS)).trim()
+      const judge = (answer: string) =>
+        this.#requests.judge(oralJudgePrompt(item, stem, question, answer), ORAL_CHECK_ROLE)
+      const isRight = async (words: string) => (await judge(words)).verdict === 'right'
+      const heard = await voice.waitAnswer(ORAL_ANSWER_WAIT_MS, ANSWER_SILENCE_MS, false, isRight)
+      const answer = heard.trim()
       show({ wait: undefined })
       if (!answer) {
         judged('skip')
@@ -171,8 +175,7 @@ export class OralCheck {
       }
       add({ kind: 'me', text: answer })
       show({ phase: 'judge' })
-      const prompt = oralJudgePrompt(item, stem, question, answer)
-      const { verdict, explain } = await this.#requests.judge(prompt, ORAL_CHECK_ROLE)
+      const { verdict, explain } = await judge(answer)
       check()
       judged(verdict)
       if (verdict === 'unjudged') add({ kind: 'ai', text: `这一问没判成：${explain}`, verdict })
