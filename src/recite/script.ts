@@ -1,6 +1,6 @@
 /** The prepared text of a recitation. It belongs to the homework's content by a hash, and is made anew when that changes. */
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
-import { isTaskOnly } from '../../common/assignment/taskLines'
+import { isTaskOnly, withoutTasks } from '../../common/assignment/taskLines'
 import type { ReciteParagraph, ReciteScript } from '../../common/records/assignment'
 import { fnv1a } from '../../common/text/fnv1a'
 import { normalizeReciteText, type Span } from './clauses'
@@ -19,7 +19,8 @@ const PAGE_LABEL_RE = /^【第 \d+ 页】\n/gm
 
 function textOf(content: string): string {
   const text = normalizeReciteText(withoutPageNotes(content).replace(PAGE_LABEL_RE, ''))
-  return isTaskOnly(text) ? '' : text
+  // Nobody learns 家长签字： by heart.
+  return isTaskOnly(text) ? '' : withoutTasks(text)
 }
 
 /** A model is asked about so many stretches at most, and answers as many words for each. */

@@ -159,3 +159,11 @@ test.each([
 ])('a homework that only names its text has nothing to learn yet: %s', (content, count) => {
   expect(buildReciteScript(content).paragraphs).toHaveLength(count)
 })
+
+test('what teachers write around a text is not learnt with it', () => {
+  const words = '秋高气爽　天高云淡\n层林尽染　叠翠流金'
+  const [paragraph] = buildReciteScript(`今晚背会词语，家长抽查\n${words}\n每个抄三遍\n家长签字：`).paragraphs
+  expect(paragraph!.text).toBe(words)
+  const verses = '明日歌\n明日复明日，\n明日何其多。'
+  expect(buildReciteScript(verses).paragraphs[0]!.text).toBe(verses)
+})

@@ -1,5 +1,6 @@
 /** What a homework is called, and in which subject. */
 import { subjectMeant } from '../../common/assignment/subjects'
+import { isRow, withoutTasks } from '../../common/assignment/taskLines'
 import { cutToWidth } from '../../common/text/cut'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
 import { bareLine, firstTask, subjectBeside, subjectOfTask, withoutClosing } from './homeworkTasks'
@@ -111,7 +112,9 @@ export function nameRecitation(text: string, subjects: readonly string[]): Homew
   const next = rest[0]?.slice(0, 60) ?? ''
   // 早点休息 is no text.
   const isText = rest.length > 1 || /[，。,.=]/.test(next)
-  if (isText && bareLine(next) === next.trim() && !codeInWords(next)) {
+  // The first word is no name for a list.
+  const isList = rest.length > 1 && withoutTasks(rest.join('\n')).split('\n').every(isRow)
+  if (isText && !isList && bareLine(next) === next.trim() && !codeInWords(next)) {
     const body = nameText(rest.join('\n'))
     return name({ subject: own ?? body.subject, title: book ?? body.title })
   }
