@@ -37,7 +37,10 @@ export default [
     await act(page, 'wb-date-to').fill('2026-03-01')
     await act(page, 'wb-empty').waitFor()
   }),
-  book('week', (page) => act(page, 'wbc-trend-bar').click()),
+  // Mistakes of one week alone have no bars.
+  book('week', (page) =>
+    page.locator('[data-act="wbc-trend-bar"], [data-act="wbc-trend-note"]').first().click(),
+  ),
   {
     name: 'refused',
     open: async (page, { app }) => {
