@@ -7,7 +7,7 @@ interface Save {
   forget: () => void
 }
 
-/** Those that have something to write. */
+/** Those that have something to do. */
 const busy = new Set<Saves>()
 
 /**
@@ -17,6 +17,8 @@ const busy = new Set<Saves>()
  */
 export class Saves {
   private steps: Promise<unknown> = Promise.resolve()
+  /** The steps that haven't ended. */
+  private left = 0
   /** Begun or not, those that haven't ended. */
   private readonly waiting: Save[] = []
   private begun: Save | undefined
@@ -26,9 +28,18 @@ export class Saves {
 
   /** Lets a step work on the files when no write does. */
   inTurn(step: () => Promise<void>): Promise<void> {
-    const done = this.steps.then(step)
+    this.left++
+    busy.add(this)
+    const done = this.steps.then(step).finally(() => {
+      if (--this.left === 0) busy.delete(this)
+    })
     this.steps = done.catch(() => undefined)
     return done
+  }
+
+  /** Ends when no step is left of those that wait now. */
+  ended(): Promise<unknown> {
+    return this.steps
   }
 
   /**
@@ -43,7 +54,6 @@ export class Saves {
     }
     const save = { owner, write, forget }
     this.waiting.push(save)
-    busy.add(this)
     this.latest = this.inTurn(() => this.carryOut(save))
     this.latest.catch(() => undefined)
   }
@@ -60,8 +70,6 @@ export class Saves {
       this.failure = error
       for (const { forget } of this.waiting.splice(0)) forget()
       throw error
-    } finally {
-      if (this.waiting.length === 0) busy.delete(this)
     }
   }
 
@@ -74,8 +82,8 @@ export class Saves {
 /** Also while a change still waits for its turn. */
 export const isSaving = (): boolean => busy.size > 0 || isLineWaiting()
 
-/** Does something at a moment when every change is on the disk and none is on its way. */
+/** Does something at a moment when every change is on the disk and nobody works on the files. */
 export async function whenSaved<T>(work: () => T): Promise<T> {
-  while (isSaving()) await Promise.allSettled([linesDone(), ...[...busy].map((saves) => saves.saved())])
+  while (isSaving()) await Promise.allSettled([linesDone(), ...[...busy].map((saves) => saves.ended())])
   return work()
 }

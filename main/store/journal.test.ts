@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import { expect, it, test, vi } from 'vitest'
 import { isRecord } from '../../common/settings/normalize'
 import { onDamaged } from '../base/damaged'
+import { whenSaved } from '../base/saves'
 import { freshDataRoot } from './fixtures'
 import { changesIn } from './journalText'
 import { tableSaves } from './saves'
@@ -182,6 +183,13 @@ it('undoes nothing in a table that an earlier version has written, also when tha
   leave(FILE, stored(later).replace('分数', '\0'.repeat(6)))
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(open().rows()).toEqual([{ id: 'large' }, ...later.slice(1), { id: 'b', text: 'b' }])
+})
+
+it('is not taken up behind the back of somebody who needs the files to stay as they are', async () => {
+  const table = await journaled('a')
+  const folded = table.fold()
+  await whenSaved(() => expect(root.names('rows')).toEqual(['index.json']))
+  await folded
 })
 
 it('brings nothing back that was taken back, though the table is the very same again', async () => {

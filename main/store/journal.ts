@@ -66,12 +66,12 @@ export class Journal {
 
   /** Brings the table to these records. Answers false when it is better written whole, unless that has failed already. */
   async add(records: readonly object[], always = false): Promise<boolean> {
-    const { file, size } = this.table
+    const { size } = this.table
     if (size <= SMALL) return false
     const next = named(records)
     const entry = entryText(this.place, this.known, next, always ? Infinity : size / 2 - this.end)
     if (!entry) return false
-    await whenFree(() => reachLater(journalOf(file), () => this.append(entry)), PATIENCE_MS)
+    await this.write(entry)
     this.known = next
     return true
   }
@@ -79,7 +79,7 @@ export class Journal {
   /** Notes in what stands here, if possible, that a table which is about to take the place of this one holds it all. */
   async handOver(into: TableFile): Promise<void> {
     if (this.stamp === null) return
-    await this.append(lastText(this.place, into)).catch((error: unknown) => {
+    await this.write(lastText(this.place, into)).catch((error: unknown) => {
       logLine('store', `没能注明改动已经并进表里 ${into.file}：${errorText(error)}`)
     })
   }
@@ -88,8 +88,12 @@ export class Journal {
     return { of: contentOf(this.table), begun: this.begun, no: this.no + 1 }
   }
 
-  private async append(entry: Buffer): Promise<void> {
+  private write(entry: Buffer): Promise<void> {
     const target = journalOf(this.table.file)
+    return whenFree(() => reachLater(target, () => this.append(target, entry)), PATIENCE_MS)
+  }
+
+  private async append(target: string, entry: Buffer): Promise<void> {
     const isNew = !this.isUsed
     if (isNew) {
       // The table may have come from a backup a moment ago, and without it the changes are worth nothing.
@@ -136,12 +140,12 @@ export async function clearJournal(file: string, ours: string | null): Promise<s
   try {
     if (stamp === ours) {
       await whenFree(() => reachLater(target, () => fs.promises.rm(target, { force: true })), PATIENCE_MS)
-      // After a power cut it could stand beside a later table.
-      await syncName(file)
     } else {
       const kept = await whenFree(() => moveAside(target), PATIENCE_MS)
       logLine('store', `这份改动记录和现在的表对不上，另存为 ${kept}`)
     }
+    // Or it could stand beside a later table after a power cut.
+    await syncName(file)
     return null
   } catch (error) {
     logLine('store', `用过的改动记录没能清掉 ${target}：${errorText(error)}`)
