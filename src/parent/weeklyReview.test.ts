@@ -105,7 +105,8 @@ it('says of each thing that there was none', () => {
 it('tells a week with everything in it', () => {
   const math = homework('2026-03-03', '数学', 'paper_2', worked('2026-03-03', 50))
   const older = homework('2026-02-20', '物理', 'paper', worked('2026-03-04', 25))
-  const assignments = [math, homework(TODAY, '数学'), homework('2026-03-08', '语文', 'recite'), older]
+  const poem = homework('2026-03-08', '语文', 'recite', worked('2026-03-08', 0.4))
+  const assignments = [math, homework(TODAY, '数学'), poem, older]
   const records = {
     assignments,
     questions: [

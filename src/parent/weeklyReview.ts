@@ -76,8 +76,12 @@ function timeText(segments: readonly CompanionSegment[]): string {
     const label = factLabel(subjectLabelOf(subject), 12)
     bySubject.set(label, (bySubject.get(label) ?? 0) + minutes)
   }
-  const most = [...bySubject].sort(mostFirst).map(([label, minutes]) => [label, Math.round(minutes)] as const)
-  return `【作业时长】累计写作业 ${minutesText(total)}。${countsText(most, '分钟')}。`
+  // A subject that was only opened for some seconds is not told as "0 分钟".
+  const most = [...bySubject]
+    .sort(mostFirst)
+    .map(([label, minutes]) => [label, Math.round(minutes)] as const)
+    .filter(([, minutes]) => minutes > 0)
+  return `【作业时长】累计写作业 ${minutesText(total)}。${most.length ? `${countsText(most, '分钟')}。` : ''}`
 }
 
 function questionsText(
