@@ -84,6 +84,7 @@ export function replaceFile(file: string, write: (fd: number) => void, mode?: nu
 export async function replaceFileLater(
   file: string,
   write: (handle: FileHandle) => Promise<void>,
+  patienceMs?: number,
 ): Promise<void> {
   const temporary = `${file}.tmp`
   await fs.promises.mkdir(path.dirname(file), { recursive: true })
@@ -95,7 +96,7 @@ export async function replaceFileLater(
     } finally {
       await handle.close()
     }
-    await whenFree(() => reachLater(file, () => fs.promises.rename(temporary, file)))
+    await whenFree(() => reachLater(file, () => fs.promises.rename(temporary, file)), patienceMs)
   } catch (error) {
     discard(temporary)
     throw error

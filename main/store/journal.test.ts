@@ -185,6 +185,17 @@ it('undoes nothing in a table that an earlier version has written, also when tha
   expect(open().rows()).toEqual([{ id: 'large' }, ...later.slice(1), { id: 'b', text: 'b' }])
 })
 
+it('stays where it is when somebody holds the table, and lets the application end soon', async () => {
+  const table = await journaled('a')
+  fail('EBUSY', ['rename'], (file) => file.endsWith('.tmp'))
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 500))
+  await expect(table.fold()).rejects.toThrow('占用')
+  expect(now).toBeLessThan(15_000)
+  vi.restoreAllMocks()
+  for (const reader of [table, open()]) expect(ids(reader)).toEqual(['large', 'a'])
+})
+
 it('is not taken up behind the back of somebody who needs the files to stay as they are', async () => {
   const table = await journaled('a')
   const folded = table.fold()

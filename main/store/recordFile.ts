@@ -262,18 +262,27 @@ export async function storeRecords(
 }
 
 /** Puts the records in the place of the file and of all that stands beside it. */
-export async function writeWhole(file: string, held: RecordFile, records: readonly object[]): Promise<void> {
+export async function writeWhole(
+  file: string,
+  held: RecordFile,
+  records: readonly object[],
+  patienceMs?: number,
+): Promise<void> {
   let table: TableFile = { file, size: 0, sum: 0 }
   let stamp = ''
-  await replaceFileLater(file, async (handle) => {
-    const sum = await writeParts(handle, partsOf(records))
-    const fresh = await stampNew(handle)
-    table = { file, size: fresh.size, sum }
-    stamp = fresh.stamp
-    await handle.sync()
-    await whenFree(() => protectBeforeWrite(file, held.read))
-    await held.journal?.handOver(table)
-  })
+  await replaceFileLater(
+    file,
+    async (handle) => {
+      const sum = await writeParts(handle, partsOf(records))
+      const fresh = await stampNew(handle)
+      table = { file, size: fresh.size, sum }
+      stamp = fresh.stamp
+      await handle.sync()
+      await whenFree(() => protectBeforeWrite(file, held.read))
+      await held.journal?.handOver(table)
+    },
+    patienceMs,
+  )
   await syncName(file)
   discard(safeVersion(file))
   const left = await clearJournal(file, held.journal?.stamp ?? null)

@@ -34,6 +34,9 @@ interface Held<T> {
   isFolding?: boolean
 }
 
+/** Nothing is lost when another program holds the file for longer, and somebody may wait for the application to end. */
+const FOLD_PATIENCE_MS = 3000
+
 /** Nobody else has written the file or the changes beside it since. */
 const isCurrent = (path: string, { stamp, journal }: RecordFile): boolean =>
   stamp !== null && stamp === stampOf(path) && journal?.isCurrent() !== false
@@ -220,7 +223,7 @@ export class Table<T extends object> {
         return
       }
       held.isFolding = true
-      await writeWhole(path, file, stored).finally(() => (held.isFolding = false))
+      await writeWhole(path, file, stored, FOLD_PATIENCE_MS).finally(() => (held.isFolding = false))
     })
   }
 
