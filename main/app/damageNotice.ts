@@ -1,7 +1,7 @@
 import { settingsPlace } from '../../common/names'
 import path from 'node:path'
-import { BrowserWindow, dialog } from 'electron'
 import { errorText, logLine } from '../base/log'
+import { warn } from './warn'
 
 /** By the file or by the folder that holds the records; the others are missed by nobody. */
 const NAMES: Record<string, string> = {
@@ -64,16 +64,12 @@ function damageText(damages: readonly Damage[]): string {
 async function tell(damages: readonly Damage[]): Promise<void> {
   told = found.length
   const folders = [...new Set(damages.map(({ folder }) => folder))]
-  const options = {
-    type: 'warning' as const,
-    title: '有些记录读不出来',
-    message: damageText(damages),
-    detail: `原来的文件没有删除，还在 ${folders.join('、')}。\n如果做过备份，请打开「${settingsPlace('data')}」，把最近的备份导入回来。`,
-    buttons: ['知道了'],
-  }
-  const owner = BrowserWindow.getAllWindows()[0]
   try {
-    await (owner ? dialog.showMessageBox(owner, options) : dialog.showMessageBox(options))
+    await warn({
+      title: '有些记录读不出来',
+      message: damageText(damages),
+      detail: `原来的文件没有删除，还在 ${folders.join('、')}。\n如果做过备份，请打开「${settingsPlace('data')}」，把最近的备份导入回来。`,
+    })
   } catch (error) {
     logLine('store', `没能提示记录损坏：${errorText(error)}`)
   }
