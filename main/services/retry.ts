@@ -68,7 +68,7 @@ export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
 export async function withRetry<T>(request: () => Promise<T>, opts: RetryOptions = {}): Promise<T> {
   const { attempts = 3, baseMs = 1200, maxMs = 8000, signal, onRetry } = opts
   let lastError: unknown = new Error('已取消')
-  let lost = 0
+  let failures = 0
   for (let tries = 1; ; tries++) {
     if (signal?.aborted) throw lastError
     const begun = Date.now()
@@ -79,9 +79,10 @@ export async function withRetry<T>(request: () => Promise<T>, opts: RetryOptions
       lastError = error
       // A time-out of a single try raises the same error as a cancel: only the outer signal tells them apart.
       if (signal?.aborted || !isRetryableError(error)) throw error
-      if (isLostAsleep(begun, error)) lost++
-      else if (tries - lost >= attempts) throw error
-      else wait = Math.min(baseMs * 2 ** (tries - lost - 1), maxMs)
+      if (!isLostAsleep(begun, error)) {
+        if (++failures >= attempts) throw error
+        wait = Math.min(baseMs * 2 ** (failures - 1), maxMs)
+      }
     }
     onRetry?.(tries, lastError, wait)
     await sleep(wait, signal)
