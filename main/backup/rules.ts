@@ -51,8 +51,8 @@ const BACKUP_SKIP_NAMES = new Set([
 
 /**
  * What makes this very computer known: its number, and the pairing with the parents. Another one that took them over
- * would be mistaken for this one, and somebody else's pairing would send him the child's work. Neither is an import that
- * another one began of any meaning here.
+ * would be mistaken for this one, and somebody else's pairing would send him the child's work. An import that broke off
+ * on another one says nothing about this one.
  */
 const OWN_NAMES = ['device-id', 'parent-link.json', IMPORT_MARK]
 

@@ -77,10 +77,10 @@ export function entryText(place: Place, before: Named, after: Named, room: numbe
   const changed = [...after].filter(([name, record]) => before.get(name) !== record)
   const parts = changed.length > 0 ? partsOf(changed.map(([, record]) => record)) : []
   const bytes = parts.reduce((sum, part) => sum + part.length, 0)
+  if (bytes > room) return undefined
   const order = [...after.keys()]
   const former = [...before.keys()]
   const isMoved = order.length !== former.length || order.some((name, i) => name !== former[i])
-  if (bytes > room) return undefined
   const text = textOf(
     { ...place, changed: changed.map(([name]) => name), ...(isMoved && { order }), bytes },
     parts,
