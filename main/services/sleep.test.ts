@@ -6,11 +6,8 @@ import type { AddressInfo } from 'node:net'
 import os from 'node:os'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { fileURLToPath } from 'node:url'
-import { build } from 'esbuild'
 import { expect, onTestFinished, test } from 'vitest'
-
-const here = path.dirname(fileURLToPath(import.meta.url))
+import { writeChildScript } from '../../test/childScript'
 
 async function listen(port: number, answer: RequestListener) {
   const server = createServer(answer).listen(port, '127.0.0.1')
@@ -23,14 +20,7 @@ test('a check that the computer slept through longer than its limit goes on once
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'sleep-'))
   onTestFinished(() => fs.rmSync(dir, { recursive: true }))
   const script = path.join(dir, 'child.mjs')
-  await build({
-    entryPoints: [path.join(here, 'sleep.child.ts')],
-    outfile: script,
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    alias: { electron: path.join(here, '../../host/index.ts') },
-  })
+  await writeChildScript(path.join(import.meta.dirname, 'sleep.child.ts'), script)
   const silent = await listen(0, () => {})
   const { port } = silent.address() as AddressInfo
   const child = spawn(process.execPath, [script, `http://127.0.0.1:${port}`], {

@@ -1,16 +1,14 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import path from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { build } from 'esbuild'
 import { expect, test } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
+import { writeChildScript } from '../../test/childScript'
 import { assignment, freshDataRoot, wrongItem } from './fixtures'
 import { readRecordFile } from './recordFile'
 
 const root = freshDataRoot()
-const here = path.dirname(fileURLToPath(import.meta.url))
 
 /** Lets the child write for a moment, kills it, and answers the last change that it reported. */
 async function writeUntilKilled(script: string, folder: string, from: number): Promise<number> {
@@ -27,14 +25,7 @@ async function writeUntilKilled(script: string, folder: string, from: number): P
 
 test('a process killed in mid-write leaves whole files with every change that it reported', async () => {
   const script = root.at('child.mjs')
-  await build({
-    entryPoints: [path.join(here, 'crash.child.ts')],
-    outfile: script,
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    alias: { electron: path.join(here, '../../host/index.ts') },
-  })
+  await writeChildScript(path.join(import.meta.dirname, 'crash.child.ts'), script)
   const kills = Array.from({ length: 8 }, async (_, lane) => {
     const name = `user${lane}/assignments/index.json`
     const wrong = `user${lane}/wrongbook/index.json`
