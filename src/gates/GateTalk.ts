@@ -4,7 +4,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
 import { noteOperation } from '../window/operationLog'
 import { bridge } from '../bridge'
-import { ANSWER_SILENCE_MS } from '../voice/SpokenAnswers'
+import type { AskingVoice } from '../voice/SpokenAnswers'
 import { requestErrorText } from '../window/requestError'
 import type { GatePhase } from './phaseHint'
 import type { ReciteReview } from './replies'
@@ -58,22 +58,6 @@ const FRESH: Omit<GateState, 'rounds' | 'phase' | 'earned'> = {
   review: undefined,
 }
 
-/** The voice that the talk needs. */
-export interface GateVoice {
-  connect(): Promise<void>
-  /** A hint belongs to the question before it. */
-  say(line: string, hint?: boolean): Promise<void>
-  /** No single word is a tale. */
-  waitAnswer(
-    limitMs: number,
-    silenceMs: number,
-    isTale?: boolean,
-    isRight?: (words: string) => Promise<boolean>,
-  ): Promise<string>
-  breakWait(): void
-  hangUp(): void
-}
-
 /** Stands inside of a sentence that says already what failed, so it has no full stop either. */
 const problemText = (error: unknown) => requestErrorText(error).replace(/^请求失败：|。$/g, '')
 
@@ -105,7 +89,7 @@ export class GateTalk {
   constructor(
     readonly assignment: Assignment,
     readonly kind: string,
-    private readonly voice: GateVoice,
+    private readonly voice: AskingVoice,
     private readonly steps: (turns: Turns) => Promise<void>,
   ) {}
 
@@ -197,7 +181,7 @@ export class GateTalk {
           const step = { phase: 'judge', question, answer, assignmentId: '' }
           return (await bridge.quizTurn(this.#requestOf(step))).mark === 'right'
         }
-        const answer = await this.voice.waitAnswer(ms, ANSWER_SILENCE_MS, !question, isRight)
+        const answer = await this.voice.waitAnswer(ms, question ? { isRight } : { isTale: true })
         show({ wait: undefined })
         return answer.trim()
       },

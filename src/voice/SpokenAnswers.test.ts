@@ -23,7 +23,7 @@ function talk(options: VoiceSurfaceOptions = {}) {
   answers.attach(surface)
   surface.update({ ...listening(answers), ...options })
   const got = vi.fn()
-  const wait = () => void answers.waitAnswer(300_000, 5000).then(got)
+  const wait = () => void answers.waitAnswer(300_000).then(got)
   return { microphone, loudspeaker, surface, answers, got, wait }
 }
 const pass = async (ms: number) => {
@@ -120,7 +120,7 @@ test.each<[string[], string]>([
 ])('of %j the right answer counts at once, and a thought is no wrong one', async (said, answer) => {
   const { answers, got } = talk()
   const isRight = vi.fn((words: string) => Promise.resolve(/^(嗯，)?这个$/.test(words)))
-  void answers.waitAnswer(300_000, 5000, false, isRight).then(got)
+  void answers.waitAnswer(300_000, { isRight }).then(got)
   for (const text of said) {
     answers.hear(text)
     await pass(1000)
@@ -137,7 +137,7 @@ test.each<[string[], string]>([
 
 test('no single word is a summary, and whoever announces more of it is waited for', async () => {
   const { answers, got } = talk()
-  void answers.waitAnswer(300_000, 5000, true).then(got)
+  void answers.waitAnswer(300_000, { isTale: true }).then(got)
   for (const text of ['嗯，这个', '那个', '马上', '等一下', '等一下']) {
     answers.hear(text)
     await pass(40_000)

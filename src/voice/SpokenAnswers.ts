@@ -8,7 +8,7 @@ import { bareWord, remarkOf } from './remarks'
 import type { VoiceSurface } from './VoiceSurface'
 
 /** Pauses within an answer are shorter. */
-export const ANSWER_SILENCE_MS = 5_000
+const SILENCE_MS = 5_000
 /** Who has announced that he thinks, or said nothing yet that must be an answer, may be silent for longer. */
 const THINKING_MS = 30_000
 const LONGEST_LINE_MS = 60_000
@@ -17,23 +17,31 @@ const CHARACTER_MS = 400
 /** How long the last words may take to become text once the time is over. */
 const LAST_WORDS_MS = 10_000
 
-interface Wait {
-  pieces: string[]
+/** What is waited for, where it isn't any answer to a question. */
+interface Awaited {
   /** A summary or a recitation, which no single word is. */
-  isTale: boolean
-  /** What he has said that only may be an answer. */
-  words: string[]
-  /** Counts when the time is over and nothing better has come: "嗯，这个" for "this". */
-  perhaps: string
-  /** His last words announced more, or were none that must be an answer. */
-  isThinking: boolean
+  isTale?: boolean
+  /**
+   * Asks whether words that may be a thought as well are the right answer. Then they count at once: nobody who says 这个
+   * for "this" is kept waiting for more.
+   */
+  isRight?: (words: string) => Promise<boolean>
+}
+
+/** An answer on its way. */
+interface Wait extends Awaited {
   /** The question that it belongs to. */
   line: number
-  silenceMs: number
-  /** Asks whether words that only may be the answer are the right one. */
-  isRight?: (words: string) => Promise<boolean>
-  trial?: ReturnType<typeof setTimeout>
+  /** Until he says what must be an answer, and again when he announces more of it. */
+  isThinking: boolean
+  /** What the answer is made of. Once there is any, a silence ends it. */
+  pieces: string[]
+  /** The answer if none has come when the time is over: "嗯，这个" for "this". */
+  perhaps: string
+  /** Single words that were an answer or a thought. Who says one again means it. */
+  words: string[]
   silence?: ReturnType<typeof setTimeout>
+  trial?: ReturnType<typeof setTimeout>
   limit?: ReturnType<typeof setTimeout>
   resolve(answer: string): void
 }
@@ -121,27 +129,17 @@ export class SpokenAnswers {
     await reached(speaker.state, ({ speakingId }) => speakingId !== id, limit)
   }
 
-  /**
-   * The next answer; empty when none came in time or the wait was broken. Words that may be a thought as well count as
-   * soon as they are known to be right: nobody who says 这个 for "this" is kept waiting for more.
-   */
-  waitAnswer(
-    limitMs: number,
-    silenceMs: number,
-    isTale = false,
-    isRight?: (words: string) => Promise<boolean>,
-  ): Promise<string> {
+  /** The next answer; empty when none came in time or the wait was broken. */
+  waitAnswer(limitMs: number, awaited: Awaited = {}): Promise<string> {
     this.breakWait()
     return new Promise((resolve) => {
       const wait: Wait = {
-        pieces: [],
-        isTale,
-        words: [],
-        perhaps: '',
-        isThinking: true,
+        ...awaited,
         line: this.#lines,
-        silenceMs,
-        isRight,
+        isThinking: true,
+        pieces: [],
+        perhaps: '',
+        words: [],
         resolve,
       }
       wait.limit = setTimeout(() => void this.#timeOver(wait), limitMs)
@@ -162,30 +160,34 @@ export class SpokenAnswers {
     // Who has heard the question again and says the same means it; who only thinks aloud says the same, too.
     if (word && wait.words.includes(word)) remark = remark === 'again' ? undefined : 'perhaps'
     if (word) wait.words.push(word)
-    if (remark === 'again') void this.#speak(this.#question)
-    else if (!remark || (remark === 'perhaps' && (word || wait.pieces.length))) wait.pieces.push(piece)
+    const isAnswer = !remark || (remark === 'perhaps' && (word || wait.pieces.length))
+    if (isAnswer) wait.pieces.push(piece)
+    else if (remark === 'again') void this.#speak(this.#question)
     else if (word) wait.perhaps = piece
-    // A mere sound changes nothing about that.
+    // Who hums goes on with what he was doing.
     if (remark !== 'filler') wait.isThinking = !!remark
     this.state.setState({ heard: answerOf(wait), notice: '' })
-    // Who has only made a sound is still thinking.
-    if (wait.pieces.length) this.#listenOn(wait)
-    if (word && remark !== 'again') this.#tryOut(wait)
+
+    const silenceMs = wait.isThinking ? THINKING_MS : SILENCE_MS
+    if (wait.pieces.length) this.#onceSilent(wait, 'silence', silenceMs, () => this.#end(wait))
+    if (word && remark !== 'again')
+      this.#onceSilent(wait, 'trial', SILENCE_MS, () => void this.#endIfRight(wait))
   }
 
-  #tryOut(wait: Wait): void {
-    clearTimeout(wait.trial)
-    wait.trial = setTimeout(() => void this.#endIfRight(wait), wait.silenceMs)
+  #onceSilent(wait: Wait, timer: 'silence' | 'trial', ms: number, run: () => void): void {
+    clearTimeout(wait[timer])
+    wait[timer] = setTimeout(() => {
+      if (this.#talking() || this.state.getState().typed) this.#onceSilent(wait, timer, ms, run)
+      else run()
+    }, ms)
   }
 
   async #endIfRight(wait: Wait): Promise<void> {
     if (!wait.isThinking) return
-    if (this.#talking() || this.state.getState().typed) return this.#tryOut(wait)
     const answer = answerOf(wait)
     const isRight = await wait.isRight?.(answer).catch(() => false)
     // He may have gone on meanwhile.
-    if (isRight && wait === this.#wait && answer === answerOf(wait) && !this.#talking())
-      this.#end(wait, answer)
+    if (isRight && wait === this.#wait && answer === answerOf(wait) && !this.#talking()) this.#end(wait)
   }
 
   /** An utterance gave no words. */
@@ -215,18 +217,7 @@ export class SpokenAnswers {
     this.#surface.stopAll()
   }
 
-  #listenOn(wait: Wait): void {
-    clearTimeout(wait.silence)
-    wait.silence = setTimeout(
-      () => {
-        // Who speaks on for longer than the silence is not silent: his words just aren't text yet. Nor is who types.
-        if (this.#talking() || this.state.getState().typed) this.#listenOn(wait)
-        else this.#end(wait)
-      },
-      wait.isThinking ? THINKING_MS : wait.silenceMs,
-    )
-  }
-
+  /** Who speaks on for longer than a silence isn't silent: his words just aren't text yet. */
   #talking(): boolean {
     const { call, recorder, speaker } = this.#surface
     const { userSpeaking } = call.vad.state.getState()
@@ -248,10 +239,10 @@ export class SpokenAnswers {
     }
     if (wait !== this.#wait) return
     this.sendTyped()
-    this.#end(wait, answerOf(wait))
+    this.#end(wait)
   }
 
-  #end(wait: Wait, answer = wait.pieces.join('')): void {
+  #end(wait: Wait, answer = answerOf(wait)): void {
     clearTimeout(wait.silence)
     clearTimeout(wait.trial)
     clearTimeout(wait.limit)
@@ -262,3 +253,6 @@ export class SpokenAnswers {
     wait.resolve(answer)
   }
 }
+
+/** What a teacher who asks by voice needs of it. */
+export type AskingVoice = Pick<SpokenAnswers, 'connect' | 'say' | 'waitAnswer' | 'breakWait' | 'hangUp'>

@@ -2,7 +2,7 @@
 import { createStore } from 'zustand'
 import type { WrongItem } from '../../../common/records/study'
 import type { AnswerWait } from '../../voice/AnswerBar'
-import { ANSWER_SILENCE_MS, type SpokenAnswers } from '../../voice/SpokenAnswers'
+import type { AskingVoice } from '../../voice/SpokenAnswers'
 import { requestErrorText } from '../../window/requestError'
 import { CheckRequests } from './CheckRequests'
 import { ORAL_CHECK_ROLE, oralCheckPrompt, oralJudgePrompt, oralWrapPrompt } from './prompts'
@@ -71,8 +71,6 @@ const FRESH: OralState = {
 export const oralPassed = ({ phase, verdicts }: OralState): boolean =>
   phase === 'done' && checkPassed(verdicts)
 
-export type OralVoice = Pick<SpokenAnswers, 'connect' | 'say' | 'waitAnswer' | 'breakWait' | 'hangUp'>
-
 /** Ends the steps of a run that nobody follows any more. */
 const OVER = new Error('over')
 
@@ -84,7 +82,7 @@ export class OralCheck {
   constructor(
     private readonly item: WrongItem,
     private readonly stem: string,
-    private readonly voice: OralVoice,
+    private readonly voice: AskingVoice,
   ) {}
 
   get running(): boolean {
@@ -163,8 +161,7 @@ export class OralCheck {
       const judge = (answer: string) =>
         this.#requests.judge(oralJudgePrompt(item, stem, question, answer), ORAL_CHECK_ROLE)
       const isRight = async (words: string) => (await judge(words)).verdict === 'right'
-      const heard = await voice.waitAnswer(ORAL_ANSWER_WAIT_MS, ANSWER_SILENCE_MS, false, isRight)
-      const answer = heard.trim()
+      const answer = (await voice.waitAnswer(ORAL_ANSWER_WAIT_MS, { isRight })).trim()
       show({ wait: undefined })
       if (!answer) {
         judged('skip')
