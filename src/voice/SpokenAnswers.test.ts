@@ -135,6 +135,22 @@ test.each<[string[], string]>([
   expect(got.mock.calls[0]![0]).toMatch(/三十$/)
 })
 
+test('whoever types on while his word is judged is waited for', async () => {
+  const { answers, got } = talk()
+  let judge: (isRight: boolean) => void = () => {}
+  const isRight = () => new Promise<boolean>((resolve) => (judge = resolve))
+  void answers.waitAnswer(300_000, { isRight }).then(got)
+  answers.hear('这个')
+  await pass(5100)
+  answers.type('东西')
+  judge(true)
+  await settled()
+  expect(got).not.toHaveBeenCalled()
+  answers.sendTyped()
+  await settled()
+  expect(got.mock.calls).toEqual([['这个东西']])
+})
+
 test('no single word is a summary, and whoever announces more of it is waited for', async () => {
   const { answers, got } = talk()
   void answers.waitAnswer(300_000, { isTale: true }).then(got)

@@ -177,7 +177,7 @@ export class SpokenAnswers {
   #onceSilent(wait: Wait, timer: 'silence' | 'trial', ms: number, run: () => void): void {
     clearTimeout(wait[timer])
     wait[timer] = setTimeout(() => {
-      if (this.#talking() || this.state.getState().typed) this.#onceSilent(wait, timer, ms, run)
+      if (this.#isBusy()) this.#onceSilent(wait, timer, ms, run)
       else run()
     }, ms)
   }
@@ -187,7 +187,7 @@ export class SpokenAnswers {
     const answer = answerOf(wait)
     const isRight = await wait.isRight?.(answer).catch(() => false)
     // He may have gone on meanwhile.
-    if (isRight && wait === this.#wait && answer === answerOf(wait) && !this.#talking()) this.#end(wait)
+    if (isRight && wait === this.#wait && answer === answerOf(wait) && !this.#isBusy()) this.#end(wait)
   }
 
   /** An utterance gave no words. */
@@ -217,11 +217,12 @@ export class SpokenAnswers {
     this.#surface.stopAll()
   }
 
-  /** Who speaks on for longer than a silence isn't silent: his words just aren't text yet. */
-  #talking(): boolean {
+  /** Who speaks on for longer than a silence isn't silent: his words just aren't text yet. Nor is who types. */
+  #isBusy(): boolean {
     const { call, recorder, speaker } = this.#surface
     const { userSpeaking } = call.vad.state.getState()
-    return userSpeaking || recorder.active || !!speaker.speakingId || this.#becomingText()
+    const { typed } = this.state.getState()
+    return userSpeaking || recorder.active || !!speaker.speakingId || !!typed || this.#becomingText()
   }
 
   #becomingText(): boolean {
