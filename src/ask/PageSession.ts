@@ -283,7 +283,7 @@ export class PageSession {
       this.#reply(id, endedContinuation(before, stream, answer), { truncated: stream.cut || undefined })
       this.#set({ error: undefined })
     } catch (error) {
-      const text = endedContinuation(before, { text: stream.text, reason: 'length' }, '')
+      const text = withContinuation(before, stream.text.slice(before.length))
       this.#reply(id, text, { truncated: true })
       this.#set({ error: requestErrorText(error) })
     } finally {

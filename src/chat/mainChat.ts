@@ -262,8 +262,8 @@ export async function continueReply({ id }: ChatMessage): Promise<void> {
     const looped = reason === 'repeat' || reply.looped
     settleMessage(id, { text: endedContinuation(reply.text, { text, reason }, rest), truncated, looped })
   } catch (error) {
-    const broken = { text, reason: 'length' }
-    settleMessage(id, { text: endedContinuation(reply.text, broken, ''), truncated: true })
+    const written = withContinuation(reply.text, text.slice(reply.text.length))
+    settleMessage(id, { text: written, truncated: true })
     if (findMessage(id))
       addNotice('contfail', `继续生成未完成（上面写好的部分已保留）：${requestErrorText(error)}`)
   } finally {

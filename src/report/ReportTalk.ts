@@ -139,7 +139,7 @@ export class ReportTalk {
       kind: 'r',
       text: before,
       onText: (text) => {
-        const whole = before ? withContinuation(before, text.slice(before.length), true) : text
+        const whole = withContinuation(before, text.slice(before.length), true)
         this.#show(stream, { ...this.#replyOf(asked, whole), writing: true })
       },
     })
@@ -147,8 +147,6 @@ export class ReportTalk {
     this.#asked = asked
     this.#set({ running: true, error: '', unfinishedId: '' })
     this.#show(stream, { ...this.#replyOf(asked, before), pending: true })
-    const ended = (isCut: boolean, answer = '') =>
-      endedContinuation(before, { text: stream.text, reason: isCut ? 'length' : stream.reason }, answer)
     const end = (ending: Partial<ChatMessage>, talk: Partial<Talk> = {}) => {
       this.#show(stream, { ...this.#replyOf(asked, asked.written), ...ending })
       if (this.#stream !== stream) return
@@ -176,11 +174,14 @@ export class ReportTalk {
         bridge.askReport(id, question.text, facts.facts, history, before || undefined),
       )
       const unfinished = stream.cut || stream.stopped
-      asked.written = before ? ended(unfinished, answer) : answer || stream.text
+      const reason = unfinished ? 'length' : stream.reason
+      asked.written = before
+        ? endedContinuation(before, { text: stream.text, reason }, answer)
+        : answer || stream.text
       if (!asked.written) throw new Error('这次没有收到回答')
       end(stream.stopped ? { interrupted: true } : {}, unfinished ? { unfinishedId: replyId } : {})
     } catch (error) {
-      asked.written = before ? ended(true) : stream.text
+      asked.written = withContinuation(before, stream.text.slice(before.length))
       const told = requestErrorText(error)
       end(
         { interrupted: true, text: asked.written || told },

@@ -126,20 +126,20 @@ export function withContinuation(before: string, rest: string, isWriting = false
   if (!isAnew) next = start
   if (isWriting && before.includes(next.trim())) return before
   const isLine =
-    (isAnew || lead || fence) && /^(?:[^\S\n]*(?:[-*+]\s|[#<]|\d+[.)])|`{3}|~{3})/.test(next)
-      ? true
-      : /[\p{L}\p{N}。！？；：）)]$/u.test(before) && OWN_LINE.test(next)
+    ((isAnew || lead || fence) && /^(?:[^\S\n]*(?:[-*+]\s|[#<]|\d+[.)])|`{3}|~{3})/.test(next)) ||
+    (/[\p{L}\p{N}。！？；：）)]$/u.test(before) && OWN_LINE.test(next))
   if (!isLine) return before + next
   const half = before.slice(before.lastIndexOf('\n') + 1)
   if (half.trim()) return `${before}\n${next}`
   return (/^\s/.test(next) ? before.slice(0, before.length - half.length) : before) + next
 }
 
-/** A request that wrote on: its text holds what was there before, too. */
-type WrittenOn = { text: string; reason: string }
-
-/** A continued reply once no more of it comes. */
-export function endedContinuation(before: string, { text, reason }: WrittenOn, answer: string): string {
+/** A reply whose continuation has come to its end: `text` is all that was shown, and `answer` only what is new. */
+export function endedContinuation(
+  before: string,
+  { text, reason }: { text: string; reason: string },
+  answer: string,
+): string {
   // What went in circles was shown while it came; the answer holds what is worth keeping.
   const rest = text === before || reason === 'repeat' ? answer : text.slice(before.length)
   const whole = withContinuation(before, rest)
