@@ -8,6 +8,7 @@ import { todayStr } from '../../common/time/date'
 import { addDays } from '../../common/time/days'
 import { canonicalTypeId, subjectLabelOf, typeLabelOf } from '../assignment/dictionary'
 import { isPaperType } from '../assignment/features'
+import { wrongCounts } from '../assignment/wrongStats'
 import { companionSegments, type CompanionSegment } from '../report/segments'
 import { asksOf } from '../review/summary'
 import {
@@ -106,9 +107,6 @@ function questionsText(
   return `【作业提问】累计提问 ${questions.length} 次。${countsText(bySubject, '次')}。从问法看，以 ${countsText(kinds, '次')} 为主${conclusion && `；${conclusion}`}。`
 }
 
-const openOf = (items: readonly WrongItem[]) => items.filter(({ state }) => state === 'open')
-const masteredOf = (items: readonly WrongItem[]) => items.filter(({ state }) => state === 'mastered').length
-
 /** A paper whose answers nobody has looked through. */
 const isUnchecked = (assignment: Assignment) =>
   isPaperType(assignment.type) && assignment.images.after.length > 0 && !isWholeReport(assignment)
@@ -130,15 +128,13 @@ function wrongTexts(
   const subjects = countByLabel(wrong, subjectOf).map(
     ([label]) => [label, wrong.filter((item) => (subjectOf(item) || UNSORTED) === label)] as const,
   )
-  const mastered = masteredOf(wrong)
-  const open = openOf(wrong).length
-  const ignored = wrong.length - mastered - open
+  const { total, open, mastered, ignored } = wrongCounts(wrong)
   const list = subjects
     .slice(0, 6)
-    .map(([label, items]) => `${label} ${items.length} 道（已掌握 ${masteredOf(items)} 道）`)
+    .map(([label, items]) => `${label} ${items.length} 道（已掌握 ${wrongCounts(items).mastered} 道）`)
     .join('、')
   return [
-    `【错题情况】近 7 天共 ${wrong.length} 道错题，其中通过错题库复盘已掌握 ${mastered} 道，还有 ${open} 道待复习${ignored ? `，${ignored} 道标成了不用复习` : ''}。${list}。${unchecked ? `有 ${unchecked} 份作业还没有检查完。` : ''}`,
+    `【错题情况】近 7 天共 ${total} 道错题，其中通过错题库复盘已掌握 ${mastered} 道，还有 ${open} 道待复习${ignored ? `，${ignored} 道标成了不用复习` : ''}。${list}。${unchecked ? `有 ${unchecked} 份作业还没有检查完。` : ''}`,
     ...subjects.slice(0, 4).map(([label, items]) => subjectText(label, items, causes)),
   ]
 }
@@ -167,7 +163,7 @@ function subjectText(subject: string, items: readonly WrongItem[], causes: Wrong
         : `这 ${items.length} 道错题暂未细分到具体知识点，错因也暂未细分到具体步骤；重新做一次作后检查，就能看到具体涉及的定理、公式和判定方法`,
   ]
   // Nobody has to go over again what he has mastered.
-  const open = openOf(items)
+  const open = items.filter(({ state }) => state === 'open')
   const weak = pointsOf(open)[0]
   const which = open.length === items.length ? '这几道错题' : `待复习的 ${open.length} 道`
   const advice = weak
