@@ -39,7 +39,7 @@ export function choicesOf(question: Members): string[] {
 const bare = (text: string) => text.replace(/[\s()（）.、．:：]/g, '')
 
 /** The question as it is put to the pupil and to whoever judges his answer: "选 B" says nothing without the choices. */
-export function wholeQuestion(question: Members): string {
+export function questionWithChoices(question: Members): string {
   const text = questionText(question)
   const choices = choicesOf(question)
   const told = choices.every((choice) => bare(text).includes(bare(choice)))

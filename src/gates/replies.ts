@@ -1,6 +1,6 @@
 /** What the replies of the teacher model mean, and how the pupil's answers are counted and filed. */
 
-import { isLettered, wholeQuestion } from '../../common/replies/choices'
+import { isLettered, questionWithChoices } from '../../common/replies/choices'
 import { findJson, readJson } from '../../common/replies/json'
 import { labelledParts, type LabelledPart } from '../../common/replies/labels'
 import { textOf } from '../../common/replies/members'
@@ -91,7 +91,7 @@ function questionsInLines(text: string): string[] {
 export function parseQuestionList(reply: string): string[] {
   const json = findJson(reply)
   if (json?.isCut) return []
-  const questions = questionGroups(json?.value).flatMap((group) => group.questions.map(wholeQuestion))
+  const questions = questionGroups(json?.value).flatMap((group) => group.questions.map(questionWithChoices))
   if (questions.length >= 2) return questions
   const lines = questionsInLines(reply)
   return lines.length >= 2 ? lines : questions

@@ -1,5 +1,5 @@
 /** The questions of a mastery check as the model sets them, and what its judgement of an answer says. */
-import { wholeQuestion } from '../../../common/replies/choices'
+import { questionWithChoices } from '../../../common/replies/choices'
 import { readJson } from '../../../common/replies/json'
 import { memberOf, textOf } from '../../../common/replies/members'
 import { countOf, questionGroups } from '../../../common/replies/questions'
@@ -52,7 +52,7 @@ function questionsIn(reply: string, pointOf: (part: Asked['part'], at: number) =
     const point = textOf(memberOf(one, 'point')) || pointOf(part, at)
     return {
       no: countOf(memberOf(one, 'no')) ?? at + 1,
-      q: wholeQuestion(one),
+      q: questionWithChoices(one),
       point,
       ...(hint && { hint }),
       part,
