@@ -82,8 +82,8 @@ const NAMED_SCORE = 100
 /** Emphasis, or the room for the answer to a choice: （ B ）21. */
 const BEFORE_NUMBER = '[ \\t#*]{0,9}(?:(?:[（(][^（()）\\n]{0,20}[)）]|_{2,20})[ \\t*]{0,9})?第?\\s?'
 
-/** Whether a section is what was named by its number, or holds it. */
-function holdsNamed({ heading, text }: MaterialSection, named: readonly string[]): number {
+/** What it counts that a section is what was named by its number, or holds it. */
+function namedScore({ heading, text }: MaterialSection, named: readonly string[]): number {
   const own = namedIn(heading.slice(0, 200))
   if (named.some((name) => own.includes(name))) return 2 * NAMED_SCORE
   // 三、 is the third question to a child, too.
@@ -105,7 +105,7 @@ export function scoreSections(sections: readonly MaterialSection[], question: st
   const named = /^\s*\d{1,3}\s*$/.test(question) ? [`题${Number(question)}`] : namedIn(question)
   return sections.map((section) => {
     const { index, heading, text } = section
-    let score = holdsNamed(section, named)
+    let score = namedScore(section, named)
     for (const word of words) score += heading.includes(word) ? 3 : text.includes(word) ? 1 : 0
     if (heading.length >= 2 && question.includes(heading)) score += 8
     if (END_PART_WORDS.test(question)) score += 2 + (3 * index) / count
