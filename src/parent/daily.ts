@@ -126,12 +126,12 @@ class ParentNews {
     // Work in the background may have changed homework that no screen shows.
     void reloadHeads()
     const today = todayStr()
-    if (useCompanionSession.getState().assignmentId && Date.now() - this.#toldAt >= SESSION_NEWS_MS)
-      void this.#tell()
-    if (today === this.#today) return
+    const isNewDay = today !== this.#today
+    const isSessionDue =
+      !!useCompanionSession.getState().assignmentId && Date.now() - this.#toldAt >= SESSION_NEWS_MS
     this.#today = today
-    this.#reviewDue = true
-    void this.#tell()
+    this.#reviewDue ||= isNewDay
+    if (isNewDay || isSessionDue) void this.#tell()
   }
 
   async #welcome(): Promise<void> {
