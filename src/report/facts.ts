@@ -232,7 +232,7 @@ function questionLines(
 
 const CHECKED = { whole: '已检查', partly: '只检查了一部分' }
 
-const doneWord = (one: AssignmentWork): string =>
+const stateWords = (one: AssignmentWork): string =>
   [
     one.checked ? CHECKED[one.checked] : isMarked(one.type) ? '没检查过对错' : '',
     one.miscopied ? `抄写错误 ${one.miscopied} 处` : '',
@@ -271,7 +271,7 @@ function homeworkLines(assignments: readonly AssignmentWork[], { today, first, h
       .slice(0, FACTS_HOMEWORK)
       .map(
         (one) =>
-          `  - ${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(titleOrHeading(one), 40)}｜${doneWord(one)}`,
+          `  - ${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(titleOrHeading(one), 40)}｜${stateWords(one)}`,
       ),
   ]
 }
