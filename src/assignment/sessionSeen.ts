@@ -3,52 +3,31 @@
  * ends the window without a word: a crash, a power cut, the system's shutdown.
  */
 import type { CompanionState } from '../../common/records/assignment'
+import { notesOf } from '../window/notes'
 import { COMPANION_SHOT_INTERVAL_MS, companionMaxMs, companionShotIntervalMs } from './sessionLimits'
 
-const SEEN_KEY = 'vesko.companion.seen'
 /** Sessions that ended so are closed when their homework is looked at next, which may be weeks later. */
-const KEPT = 50
-
-type Notes = Record<string, number>
+const notes = notesOf<number>('vesko.companion.seen')
 
 let running: { startedAt: number; seenAt: number; notedAt: number } | undefined
-
-function notes(): Notes {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(SEEN_KEY) ?? '{}')
-    return stored && typeof stored === 'object' ? (stored as Notes) : {}
-  } catch {
-    return {}
-  }
-}
-
-function note(startedAt: number, at: number): void {
-  const others = Object.entries(notes()).filter(([start]) => Number(start) !== startedAt)
-  const kept = [...others, [String(startedAt), at] as const].sort(([a], [b]) => Number(a) - Number(b))
-  try {
-    localStorage.setItem(SEEN_KEY, JSON.stringify(Object.fromEntries(kept.slice(-KEPT))))
-  } catch {
-    // A full storage costs the exact end of a session that crashes.
-  }
-}
 
 /** The session runs in this window, and its clock ticks. */
 export function seeSession(startedAt: number, now: number): void {
   const notedAt = running?.startedAt === startedAt ? running.notedAt : -Infinity
   const due = Math.abs(now - notedAt) >= companionShotIntervalMs()
   running = { startedAt, seenAt: now, notedAt: due ? now : notedAt }
-  if (due) note(startedAt, now)
+  if (due) notes.note(String(startedAt), now)
 }
 
 /** The session has ended; should its record not be stored any more, the note tells when. */
 export function leaveSession(startedAt: number, endedAt: number): void {
   running = undefined
-  note(startedAt, endedAt)
+  notes.note(String(startedAt), endedAt)
 }
 
 /** The last moment that is known of a session: now, unless its window is gone or the computer slept. */
 function lastSeen(startedAt: number, now: number): number | undefined {
-  if (running?.startedAt !== startedAt) return notes()[startedAt]
+  if (running?.startedAt !== startedAt) return notes.about(String(startedAt))
   return now - running.seenAt > COMPANION_SHOT_INTERVAL_MS ? running.seenAt : Math.max(now, running.seenAt)
 }
 
