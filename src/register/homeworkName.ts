@@ -1,11 +1,11 @@
 /** What a homework is called, and in which subject. */
 import { subjectMeant } from '../../common/assignment/subjects'
 import { isRow, withoutTasks } from '../../common/assignment/taskLines'
+import { codeInWords } from '../../common/assignment/typeWords'
 import { cutToWidth } from '../../common/text/cut'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
 import { bareLine, firstTask, subjectBeside, subjectOfTask, withoutClosing } from './homeworkTasks'
 import { scienceByWords, subjectByWords } from './subjectWords'
-import { codeInWords } from '../../common/assignment/typeWords'
 
 interface HomeworkName {
   subject: string
@@ -87,12 +87,11 @@ function nameText(text: string): HomeworkName {
 export function nameRecitation(text: string, subjects: readonly string[]): HomeworkName {
   const written = text.trim()
   const lines = written.split(/\r\n?|\n/)
-  const task = firstTask(written)
+  const found = firstTask(written)
+  const task = found && isOrder(found.text) ? found : undefined
   const at = Math.max(
     0,
-    task && isOrder(task.text)
-      ? task.before.split(/\r\n?|\n/).length - 1
-      : lines.findIndex((line) => bareLine(line)),
+    task ? task.before.split('\n').length - 1 : lines.findIndex((line) => bareLine(line)),
   )
   const [first = '', ...rest] = lines.slice(at).filter((line) => line.trim())
   const order = bareLine(first)
@@ -100,13 +99,13 @@ export function nameRecitation(text: string, subjects: readonly string[]): Homew
   // The words of a text that stands there name no subject.
   const named = subjectOfTask(
     // Another task of the same line names its own.
-    task && isOrder(task.text) ? task : { text: isOrder(order) ? first : '', line: '', before },
+    task ?? { text: isOrder(order) ? first : '', line: '', before },
   )
-  const name = (found: HomeworkName) => ({ ...found, subject: asInList(named ?? found.subject, subjects) })
+  const name = (guess: HomeworkName) => ({ ...guess, subject: asInList(named ?? guess.subject, subjects) })
   if (!isOrder(order)) return name(nameText(lines.slice(at).join('\n')))
   const own = ownSubject(first, subjects)
   // 今天学了《四季》，请背给您听 names the text before the order.
-  const clause = task && isOrder(task.text) ? task.text : order
+  const clause = task?.text ?? order
   const isNamed = !/^(?:$|给|并)/.test(clause.replace(LEARN, ''))
   const book = /《([^》\n]{1,30})》/.exec(isNamed ? clause : order)?.[1]?.trim()
   const next = rest[0]?.slice(0, 60) ?? ''
