@@ -24,7 +24,7 @@ const MEANT = new Map(CALLED.flatMap((names) => names.map((name) => [name, names
 
 export const DEFAULT_SUBJECTS: readonly string[] = CALLED.slice(0, 10).map(([name]) => name!)
 
-/** All Chinese names of more than one character. */
+/** The Chinese names by which a sentence means a subject; 绘画 and 中文 mostly say something else in it. */
 export const SUBJECT_NAMES = [...MEANT.keys()].filter(
   (name) => /^\p{Script=Han}{2,}$/u.test(name) && !/^(?:绘画|中文)$/.test(name),
 )

@@ -10,7 +10,7 @@ const TABLE = lexicon<'do' | 'task' | 'beside'>(`
   do copy write read recite spell spelling learn remember memorize memorise review practise practice dictation test quiz sign signature
   task 请 记得 注意 要求 督促 提醒 帮忙 家长 各位 同学们 大家 明天 后天 今晚 明早 周# 星期# 周末 下节课 早读课 课前 群里 #遍 #次 错一个 不会
   task 词语 生词 生字 字词 单词 词组 短语 课文 古诗 唐诗 宋词 文言文 日积月累 下面 下列 以上 以下 每个 每词 每字 每行 本子上 田字格 抄写本 生字本 听写本
-  task please homework tomorrow tonight times twice heart each following parents parent parent's monday tuesday wednesday thursday friday
+  task please homework tomorrow tonight times twice each following parents parent parent's monday tuesday wednesday thursday friday
   beside 交 听 这 下来 #条 中午 办公室 要 需 需要 必须 把 将 让 给 和 并 或 后 再 的 到 里 在 前 会 不要 没 错 错的 一起 认真 工整 孩子 宝贝 同学 爸爸 妈妈 老师 同桌 组长 互相 一下
   task 全文 第#段 第#、#段 第#自然段 多音字 背诵内容 听写内容 背给
   beside 今天 今日 早上 晚上 早读 上课 下课 放学 第#节课 回家 在家 群 本子 句子 句型 词 字 字音 写法 内容 意思 中文 英文 汉语 拼音 反义词 近义词 表

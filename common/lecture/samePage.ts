@@ -73,7 +73,7 @@ export const ENOUGH = {
 }
 
 /** Explanations may be long, and say the most at their beginning. */
-const TEXT_MAX = 600
+const beginningOf = (text: string): string => text.slice(0, 600).normalize('NFKC').toLowerCase()
 
 /** Stand in the questions of any lesson, or only in how a report puts them. */
 const TASK_WORDS =
@@ -82,7 +82,7 @@ const TASK_WORDS =
 /** Pairs of characters, and the longer ones of English words. */
 function wordsIn(text: string): Set<string> {
   const found = new Set<string>()
-  const words = text.slice(0, TEXT_MAX).normalize('NFKC').toLowerCase().replace(TASK_WORDS, ' ')
+  const words = beginningOf(text).replace(TASK_WORDS, ' ')
   for (const word of words.match(/[a-z]{4,}|\p{Script=Han}+/gu) ?? []) {
     if (/^[a-z]/.test(word)) found.add(word)
     else for (let at = 1; at < word.length; at++) found.add(word.slice(at - 1, at + 1))
@@ -92,21 +92,9 @@ function wordsIn(text: string): Set<string> {
 
 /** An answer is short, so that it is known again by its characters, without those that any sentence has. */
 const signsIn = (answer: string): Set<string> =>
-  new Set(
-    answer
-      .slice(0, TEXT_MAX)
-      .normalize('NFKC')
-      .toLowerCase()
-      .match(/[a-z]{4,}|(?![的是了和在有我把不就都也很])\p{Script=Han}/gu),
-  )
+  new Set(beginningOf(answer).match(/[a-z]{4,}|(?![的是了和在有我把不就都也很])\p{Script=Han}/gu))
 
-const numbersIn = (text: string): Set<string> =>
-  new Set(
-    text
-      .slice(0, TEXT_MAX)
-      .normalize('NFKC')
-      .match(/\d+(?:\.\d+)?/g),
-  )
+const numbersIn = (text: string): Set<string> => new Set(beginningOf(text).match(/\d+(?:\.\d+)?/g))
 
 /** A question with what tells it apart. */
 interface Traits<T> {

@@ -3,7 +3,7 @@ import { ENOUGH, pairUp, traitsOf, type Told } from './samePage'
 
 /** Tells which questions of two checks are the same one, so that what the pupil wrote about it moves on. */
 
-type Asked = Pick<WrongItem, 'question' | 'photos' | 'asked' | 'right' | 'studentAnswer'>
+export type Asked = Pick<WrongItem, 'question' | 'photos' | 'asked' | 'right' | 'studentAnswer'>
 
 /** The page that a question stands on; items of earlier versions don't tell. */
 const photoOf = ({ photos }: Asked): string => photos?.at(-1) ?? ''

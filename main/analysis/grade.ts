@@ -9,7 +9,7 @@ import {
   parseLectureSections,
   pickLectureItem,
 } from '../../common/lecture/report'
-import { sameQuestions } from '../../common/lecture/sameQuestion'
+import { sameQuestions, type Asked } from '../../common/lecture/sameQuestion'
 import { applyLectureVerification } from '../../common/lecture/verify'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
@@ -200,8 +200,6 @@ function errorsBefore({ board, copyErrors = [] }: Assignment, unread: readonly s
   ]
 }
 
-type Told = Pick<WrongItem, 'question' | 'asked' | 'right' | 'photos'>
-
 /** The report's items and the earlier ones of questions that it doesn't tell of, since a page is missing in it. */
 function withUnseen(
   items: WrongItem[],
@@ -217,7 +215,7 @@ function withUnseen(
   const isUnread = (photo: string | undefined) =>
     !photo || (unread.includes(photo) && images.after.includes(photo))
   const kept = loadWrongItems().filter((item) => item.assignmentId === id && isUnread(item.photos?.at(-1)))
-  const seen = new Set(sameQuestions<Told>(kept, told).values())
+  const seen = new Set(sameQuestions<Asked>(kept, told).values())
   const unseen = kept.filter((item) => !seen.has(item))
   return [...items, ...unseen.map((item, i) => ({ ...item, id: wrongItemId(id, items.length + i) }))]
 }
