@@ -1,3 +1,4 @@
+import { repeatedMark } from './questionNumber'
 import { lectureLabel } from './report'
 import { questionsOf, repeatedQuestions, type PageQuestion } from './repeatedPages'
 import { ENOUGH, pairUp, traitsOf } from './samePage'
@@ -41,7 +42,7 @@ function withOwnHeadings(
     seen.set(label, count)
     if (count === 1) continue
     for (const head of heads) {
-      result += html.slice(copied, head.start) + numbered(head.element, heading, `（第 ${count} 个）`)
+      result += html.slice(copied, head.start) + numbered(head.element, heading, repeatedMark(count))
       copied = head.start + head.element.length
     }
   }

@@ -1,7 +1,9 @@
 import { numeralValue } from '../text/chinese'
 
-/** Set where an earlier page has the same number; how often depends on those pages. */
-const REPEATED = /（第\s?\d+\s?个）/
+/** Tells questions apart that earlier pages of a report number alike, as in 第 1 题（第 2 个）. */
+export const repeatedMark = (count: number): string => `（第 ${count} 个）`
+/** Finds that mark and its count, also where a model wrote it. */
+export const REPEATED = /[(（]第\s{0,9}(\d+)\s{0,9}个[)）]/
 const NUMERAL = /(?<=^|[第(（])[一二三四五六七八九十]{1,3}(?=$|[、.．)）题大部小])/g
 
 /** What a label numbers: 第一大题第2题 and 一、2 are 1 and 2; 第3题（1） is 3 with a part 1. */

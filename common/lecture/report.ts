@@ -2,6 +2,7 @@ import type { LectureNavItem, LectureVerdict } from '../records/assignment'
 import { literal } from '../text/literal'
 import { escapeLooseSigns } from '../text/looseSigns'
 import { collapse, findHeadings, pickAttr, stripBlocks } from './html'
+import { REPEATED } from './questionNumber'
 
 /**
  * Reads the lecture report: HTML with one section per question, opened by a heading with the verdict and filled
@@ -81,9 +82,6 @@ export function lectureWrongSections(html: string | null | undefined): LectureSe
       verdict === 'bad' || verdict === 'blank' || (verdict === 'unknown' && looksUnanswered(body)),
   )
 }
-
-/** What tells questions apart whose headings have the same label. */
-const REPEATED = /（第 \d+ 个）/
 
 /** The text of a question's button, short enough for one line. */
 export function lectureLabel(heading: string | null | undefined, no: number): string {

@@ -1,4 +1,5 @@
 /** Reads the heading of a report, such as ‹四、2（1）›, as the way to a question. */
+import { REPEATED } from '../../common/lecture/questionNumber'
 import { anyValue, PART_NUMBER, type Style } from './paper/numbers'
 
 export interface Step {
@@ -14,9 +15,6 @@ export interface QuestionPath {
   /** Which of the questions with that heading. */
   nth: number
 }
-
-/** The mark of a number that a report uses once more, such as 第1题（第 2 个）. */
-export const REPEATED = /[(（]第\s{0,9}(\d+)\s{0,9}个[)）]/
 
 const NUMERALS = '[一二三四五六七八九十]{1,3}'
 const END = String.raw`(?=$|[\s、.．:：,，(（【\d①-⑳])`
