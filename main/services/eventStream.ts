@@ -20,8 +20,9 @@ export class EventStreamReader {
   read(chunk: Uint8Array): unknown[] {
     const lines = (this.rest + this.decoder.decode(chunk, { stream: true })).split('\n')
     this.rest = lines.pop() ?? ''
-    this.isClosed ||= lines.some((line) => isClosing(line.trim()))
-    return lines.map((line) => parseLine(line.trim())).filter((event) => event !== undefined)
+    const whole = lines.map((line) => line.trim())
+    this.isClosed ||= whole.some(isClosing)
+    return whole.map(parseLine).filter((event) => event !== undefined)
   }
 }
 

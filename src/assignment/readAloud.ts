@@ -59,7 +59,7 @@ export function scoreReadAloud(source: string, spoken: string): ReadAloudScore {
   if (heard.length === 0) return { pass: false, reason: 'no-speech' }
   const versions = readings(source).map((text) => soundsOf(spokenWords(text)))
   if (versions[0]!.length === 0) return { pass: true, reason: 'no-source' }
-  const { share: score, stretch } = versions
+  const { share: score, isStretch } = versions
     .map((version) => heardOf(version, heard))
     .reduce((best, one) => (one.share > best.share ? one : best))
   const pass = score > READ_ALOUD_PASS_SCORE
@@ -67,7 +67,7 @@ export function scoreReadAloud(source: string, spoken: string): ReadAloudScore {
     score,
     pass,
     percent: Math.round(score * 100),
-    reason: pass ? 'pass' : stretch ? 'part' : 'low',
+    reason: pass ? 'pass' : isStretch() ? 'part' : 'low',
   }
 }
 

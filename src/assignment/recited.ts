@@ -86,11 +86,14 @@ const WELL = 0.8
 /** Stray characters fit anywhere, so that the stretch is where nearly all of it was heard. */
 const NEARLY = 0.92
 
-/** How much of the text was heard, from 0 to 1, and whether that is one stretch of it, read well, and nothing else. */
-export function heardOf(
-  text: readonly string[],
-  heard: readonly string[],
-): { share: number; stretch: boolean } {
+interface Heard {
+  /** How much of the text, from 0 to 1. */
+  share: number
+  /** Whether that is one stretch of it, read well, and nothing else; to tell takes as long as to compare the two again. */
+  isStretch: () => boolean
+}
+
+export function heardOf(text: readonly string[], heard: readonly string[]): Heard {
   const numbers = new Map([...new Set(heard)].map((sound, i) => [sound, i]))
   const words = [...numbers.keys()].flatMap((word, i) => (word.length > 2 ? [{ word, i }] : []))
   // Words come again and again, so each is compared with the others once.
@@ -109,16 +112,19 @@ export function heardOf(
   const order = Uint16Array.from(heard, (sound) => numbers.get(sound)!)
   const sums = commonWeights(matches, order)
   const common = sums.at(-1) ?? 0
-  if (!common) return { share: 0, stretch: false }
-  const most = (sum: number) => sum >= common * NEARLY
-  const end = sums.findIndex(most) + 1
-  const start = text.length - 1 - commonWeights(matches.reverse(), order.reverse()).findIndex(most)
-  const part = text.slice(start, end)
-  const sounds = new Set(part)
-  const read = weightOf(part)
-  // Whoever slips begins a sentence once more.
-  const fromPart = weightOf(heard.filter((sound) => sounds.has(sound)))
-  const stretch =
-    common >= STRETCH && common >= WELL * read && Math.max(common, fromPart) >= WELL * weightOf(heard)
-  return { share: common / weightOf(text), stretch }
+  const isStretch = () => {
+    const most = (sum: number) => sum >= common * NEARLY
+    const end = sums.findIndex(most) + 1
+    const start = text.length - 1 - commonWeights(matches.toReversed(), order.toReversed()).findIndex(most)
+    const part = text.slice(start, end)
+    const sounds = new Set(part)
+    // Whoever slips begins a sentence once more.
+    const fromPart = weightOf(heard.filter((sound) => sounds.has(sound)))
+    return (
+      common >= STRETCH &&
+      common >= WELL * weightOf(part) &&
+      Math.max(common, fromPart) >= WELL * weightOf(heard)
+    )
+  }
+  return { share: common && common / weightOf(text), isStretch }
 }

@@ -63,7 +63,7 @@ function afterRepetition(before: string, text: string, isAnew: boolean): string 
     [`\n${written}`, `\n${text}`],
     [written, text],
   ] as const) {
-    const length = repeatedEnd(unified(end), unified(start))
+    const length = repeatedEnd(unified(end.slice(-start.length)), unified(start))
     const [again, added] = [start.slice(0, length), start.slice(length)]
     // "12 + 12 + 12" and "| 2 | 2.5 |" go on like that.
     const isRow =
