@@ -95,6 +95,8 @@ const WITHIN = new RegExp(`${DOT}|${BRACKET}|${CIRCLED}`, 'g')
 /** ‹由（1）可知›, ‹第②段› and ‹①③› speak of a number. */
 const SPOKEN = new RegExp(`[由如图第和与及问在将把据见从式合中${CIRCLED_NUMBERS}]$`)
 const BREAK = /[^\p{L}\p{N}]$/u
+/** ‹比是4：3．求…›, ‹x＝3．› and ‹1、2、3．› end with a number of their own. */
+const GOES_ON = /[:：=＝、，,+＋×÷<＜>＞≤≥~～/-]$/
 
 const PAGE = /^\s*【\s*第\s*[\d０-９一二三四五六七八九十]+\s*页\s*】\s*$/
 const KINDS =
@@ -270,8 +272,8 @@ export class Numbers {
       // Only a number that goes on counting is one, or that follows the one of the part.
       if (no !== this.last[style] + 1 || SPOKEN.test(before)) continue
       if (!isFree && (dot || no === 1)) continue
-      // A list, and the end of a bracket.
-      if (dot && before === '、') continue
+      if (dot && GOES_ON.test(before)) continue
+      // The end of a bracket.
       if (half && /\d/.test(half) && !/[\s\u3000]/.test(before)) continue
       if (dot && no === 1 && !followsPart) continue
       if (circled && CIRCLED_NUMBERS.includes(line[index + 1] || ' ')) continue
