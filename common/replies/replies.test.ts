@@ -222,6 +222,7 @@ test.each([
   '好的！\n图片内容如下：\n---\n春眠不觉晓\n\n如果还有其他图片，请随时告诉我。',
   'Here is the text from the image:\n\n春眠不觉晓',
   '### 图片内容转写\n\n春眠不觉晓\n\n---\n\n（注：已忽略手写批注。）',
+  '春眠不觉晓\n\n需要的话，我可以：\n- 翻译全文\n- 出几道练习题',
 ])('the text in %j', (reply) => expect(withoutWrapping(reply)).toBe('春眠不觉晓'))
 
 test.each([
@@ -239,6 +240,40 @@ test.each([
   'Here is the answer: yes.',
   '班级通知\n\n如果你想当图书小管理员，请告诉我。',
 ])('%j is no politeness', (text) => expect(withoutWrapping(text)).toBe(text))
+
+const POEM = '静夜思\n[唐] 李白\n床前明月光，\n疑是地上霜。\n举头望明月，\n低头思故乡。'
+test.each([
+  '需要我帮你翻译吗？',
+  '要不要我再出几道题？',
+  '希望对你有帮助！',
+  '如果还有不懂的地方随时问我',
+  '还需要其他帮助吗？',
+  '如果需要答案，请告诉我。',
+  '照片右下角有点模糊，建议重新拍一张更清晰的。',
+  '以上就是图片中的全部文字，请核对。',
+  '**加油，你一定能背下来！需要我陪你练吗？😊**',
+  '（注：图片左侧被裁切，个别字为推测。）',
+  'Would you like me to translate it?',
+])('%j below a poem is no line of it', (offer) => {
+  expect(withoutWrapping(`${POEM}\n\n${offer}`)).toBe(POEM)
+  expect(withoutWrapping(`${POEM}\n${offer}`)).toBe(POEM)
+})
+
+test.each([
+  ['麻屋子，红帐子，里面住着个白胖子。', '如果你知道答案，请告诉我。'],
+  ['小丽：\n你问我怎样学好英语，我每天都读课文。', '希望对你有帮助！'],
+  ['亲爱的小雨：\n你好！', '如果还有不懂的地方随时问我'],
+  ['教你养绿萝\n三天浇一次水就够了。', '希望对你有帮助！'],
+  ['小雨点，你别急，', '要不要我给你撑把伞？'],
+  ['小熊看见了，跑过来说：', '需要我帮你翻译吗？'],
+  ['失物招领\n拾到水杯一个。', '如果是你丢的，请随时联系我。'],
+  ['1. 3×5=', '还有其他方法吗？请写出来。'],
+  ['1. 3×5=', '一张存储卡已经拍了 80 张照片，还可以再拍多少张？'],
+  ['照样子写句子。', '________'],
+  ['A: Good morning.', 'B: Would you like me to help you?'],
+])('a text that begins with %j ends in its own %j', (body, end) => {
+  for (const text of [`${body}\n\n${end}`, `${body}\n${end}`]) expect(withoutWrapping(text)).toBe(text)
+})
 
 test.each([
   ['抱歉，我无法查看这张图片', true],
@@ -297,7 +332,7 @@ describe('thoughts inside an answer', () => {
 test('hostile replies are read at once', () => {
   const length = 60_000
   const pieces =
-    '"|\\"|"\\|/*|[/*|{"a":/*|//|, |{"|{"a":|["a"x|```|``` {|```html<p|[|{|\\|\\\\|\n |不|* |合格,|【|1. |匹配度|匹配度：|<p|<think>|</think|<¦begin_of_box¦>|<¦|没有图片中|如果|好的，|> |\n> |~~~|第1行|\'|"a"  |以下是'.split(
+    '"|\\"|"\\|/*|[/*|{"a":/*|//|, |{"|{"a":|["a"x|```|``` {|```html<p|[|{|\\|\\\\|\n |不|* |合格,|【|1. |匹配度|匹配度：|<p|<think>|</think|<¦begin_of_box¦>|<¦|没有图片中|如果|好的，|> |\n> |~~~|第1行|\'|“|需要我\n|"a"  |以下是'.split(
       '|',
     )
   for (const piece of pieces) {

@@ -1,5 +1,6 @@
 import { isRecord } from '../settings/normalize'
 import { simplified } from '../text/simplified'
+import { isClosing, withoutClosing } from './closing'
 import { readJson } from './json'
 
 /** What models put around the text that was asked for, and what they say when they give none. */
@@ -30,22 +31,9 @@ const TITLE = new RegExp(
 /** Agreement that has a paragraph for itself; in one with more lines, somebody of the text may say it. */
 const AGREED =
   /^\s{0,9}(?:好的|好呀|好嘞|没问题|当然可以|当然|收到|明白了?)(?:[，,]\s?(?:没问题|我明白了|我来.{0,30}|请看.{0,12}|马上.{0,12}))?[。！!~～：:，,]{0,2}[^\S\n]{0,9}(?:\n[^\S\n]{0,9}\n|\n(?=[^\S\n]{0,9}(?:`{3}|-{3}|#{1,4} ))|$)/
-const RULE = /^\s{0,9}(?:-{3,9}|\*{3,9}|_{3,9})[^\S\n]{0,9}\n/
-const LAST_RULE = /\n\s{0,9}(?:-{3,9}|\*{3,9}|_{3,9})$/
-const OURS = '(?:内容|文字|结果|转写|识别|整理|讲解|解答|回答|点评|总结|图片)'
-/** What a model offers to do; a notice asks for helpers in the same words. */
-const HELP =
-  '(?=[^。！!\\n]{0,50}(?:帮[助你您]|问题|疑问|图[片像]|照片|截图|原图|[一他下]页|内容|文字|转写|识别|整理成|讲解|解[答释析]|分析|翻译|译文|拼音|注释|赏析|总结|概括|调整|修改|补充|继续|其[他它]的?[图照题部材]|更多|进一步|详细|格式|版本)|有?需要?的?话?[，,])'
-/** The last paragraph: an offer, a wish or a remark about the work. Letters end like that too, but speak of other things. */
-const END = new RegExp(
-  `^[（(*_]{0,3}(?:(?:` +
-    `希望(?:这|以上|本)?[些份个次]?${OURS}{0,2}[对能][^。！!\\n]{0,20}(?:帮|有用|满意)[^。！!\\n]{0,6}|` +
-    `(?:如果?|若)[你您]?${HELP}(?:还|有(?:其他|别的|任何)|有?需要?|需|想)[^。！!\\n]{0,50}(?:告诉我|随时|联系|说一声|问我|提出|补充|继续|请说)[^。！!\\n]{0,16}|` +
-    `以上(?:就是|是|为|内容)[^。！!\\n]{0,40}(?:内容|文字|结果|正文|全文)[^。！!\\n]{0,6}|` +
-    `(?:注|备注|说明)[:：][^\\n]{0,30}(?:忽略|转写|识别|批注|原图|照片)[^\\n]{0,60}` +
-    `)[^\\p{L}\\p{N}\\n]{0,6}){1,3}$`,
-  'u',
-)
+/** A line of "____" is there to be filled in. */
+const RULE = /^\s{0,9}(?:-{3,9}|\*{3,9})[^\S\n]{0,9}\n/
+const LAST_RULE = /\n\s{0,9}(?:-{3,9}|\*{3,9})$/
 
 /** Longer than any announcement. */
 const START_MAX = 300
@@ -84,14 +72,10 @@ export function withoutWrapping(reply: string): string {
       text = text.slice(start.exec(simplified(text.slice(0, START_MAX)))?.[0].length)
     }
     text = unpacked(withoutFence(text))
-    const last = text.lastIndexOf('\n') + 1
-    const isParagraph = /(?:\n\s{0,9}|`{3}|-{3})\n$/.test(text.slice(Math.max(0, last - 12), last))
-    if (isParagraph && END.test(simplified(text.slice(last, last + 200)).trim()))
-      text = text.slice(0, last).trim()
-    text = text.replace(LAST_RULE, '').trim()
+    text = withoutClosing(text).replace(LAST_RULE, '').trim()
     // Words, then the whole text in one fence, then words again.
     const open = text.indexOf('```')
-    if (open > 0 && open < 80 && END.test(text.slice(0, open))) text = text.slice(open)
+    if (open > 0 && open < 80 && isClosing(text.slice(0, open).split('\n'))) text = text.slice(open)
     if (text === before) break
   }
   return text
