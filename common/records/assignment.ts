@@ -62,8 +62,8 @@ export type AssignmentWork = Pick<
 > & {
   /** Its answers were looked through, or a part of them. */
   checked?: 'whole' | 'partly'
-  /** How many errors the check of copied text has found; they are no wrong items. */
-  miscopied?: number
+  /** What the check of copied text has found; these are no wrong items. */
+  copyErrors?: string[]
   companion?: Pick<CompanionState, 'startedAt' | 'endedAt'>
   companionLog?: Pick<CompanionLogEntry, 'startedAt' | 'endedAt'>[]
   practice?: { logs?: RecitedStretch[] }

@@ -92,3 +92,12 @@ test('the tutor knows what of the mistakes is mastered, and what is left in the 
   expect(told).toContain('错题还有 1 道没掌握（已掌握：第1题；已忽略：第3题）')
   expect(told).toContain('那里一共还有 2 道没掌握')
 })
+
+test('whether the homework of the days before is done can be told when all of it is', async () => {
+  const done = { studyStatus: 'submitted' } as const
+  folder.put('assignments/index.json', { v: 1, data: [assignment('a1', { ...done, date: '2026-11-04' })] })
+  const nothingLeft = '【前 7 天里还没点确认完成的作业】\n（没有）\n'
+  expect(await assignmentContext('2026-11-05')).toContain(`（今天还没有登记作业）\n${nothingLeft}`)
+  expect(await assignmentContext('2026-11-04')).not.toContain('【前 7 天')
+  expect(await assignmentContext('2026-11-12')).toBe('')
+})

@@ -91,30 +91,35 @@ export function assignmentSummaryLine(assignment: Assignment, wrong: readonly Wr
 export const EARLIER_DAYS = 7
 const EARLIER_SHOWN = 10
 
-/** What the model is told about the day's homework and what is left of the days before; empty without any. */
+/**
+ * What the model is told about the day's homework and what is left of the days before, of which there may have been none;
+ * empty without any homework.
+ */
 export function buildAssignmentSummary(
   assignments: Assignment[],
   date?: string,
-  unfinished: readonly UnfinishedAssignment[] = [],
+  unfinished?: readonly UnfinishedAssignment[],
   /** The whole book; nothing when it could not be read. */
   wrong?: readonly WrongItemState[],
 ): string {
   const listed = assignments.filter((a) => a && (!date || a.date === date))
-  if (listed.length === 0 && unfinished.length === 0) return ''
+  if (listed.length === 0 && !unfinished) return ''
   listed.sort((a, b) =>
     a.subject === b.subject
       ? (a.createdAt || 0) - (b.createdAt || 0)
       : (a.subject ?? '').localeCompare(b.subject ?? '', 'zh'),
   )
   // The newest are what he most likely means.
-  const left = unfinished.toSorted((a, b) => (a.date < b.date ? 1 : a.date > b.date ? -1 : 0))
+  const left = (unfinished ?? []).toSorted((a, b) => (a.date < b.date ? 1 : a.date > b.date ? -1 : 0))
   const more = left.length - EARLIER_SHOWN
   return [
     '【今天的作业任务】',
     ...(listed.length > 0
       ? listed.map((one) => assignmentSummaryLine(one, wrong))
       : ['（今天还没有登记作业）']),
-    ...(left.length > 0 ? [`【前 ${EARLIER_DAYS} 天里还没点确认完成的作业】`] : []),
+    ...(unfinished ? [`【前 ${EARLIER_DAYS} 天里还没点确认完成的作业】`] : []),
+    // Otherwise nobody could tell whether yesterday's is done.
+    ...(unfinished?.length === 0 ? ['（没有）'] : []),
     ...left
       .slice(0, EARLIER_SHOWN)
       .map(

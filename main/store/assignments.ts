@@ -38,12 +38,17 @@ export const loadAssignmentHeads = (): AssignmentHead[] =>
     studyStatus,
   }))
 
-/** What was registered on the days from `from` up to and without `to`, and was not confirmed as done. */
-export const loadUnfinished = (from: string, to: string): UnfinishedAssignment[] =>
-  assignments
-    .rows()
-    .filter((row) => row.date >= from && row.date < to && !isAssignmentDone(row) && !isTickedOff(row))
+/**
+ * What was registered on the days from `from` up to and without `to`, and was not confirmed as done; nothing when there
+ * was no homework on those days.
+ */
+export function loadUnfinished(from: string, to: string): UnfinishedAssignment[] | undefined {
+  const rows = assignments.rows().filter(({ date }) => date >= from && date < to)
+  if (rows.length === 0) return undefined
+  return rows
+    .filter((row) => !isAssignmentDone(row) && !isTickedOff(row))
     .map(({ date, subject, title, createdAt }) => ({ date, subject, title, createdAt }))
+}
 
 /** Whoever got the id of a deleted record would get its log and its questions too. */
 export const loadTakenIds = (): string[] => [
@@ -61,7 +66,8 @@ export function loadAssignmentBriefs(ids: readonly string[]): AssignmentBrief[] 
 
 export const loadAssignmentWork = (): AssignmentWork[] =>
   assignments.rows().map((assignment) => {
-    const { id, date, title, subject, type, studyStatus, companion, companionLog, practice } = assignment
+    const { id, date, title, subject, type, studyStatus, copyErrors, companion, companionLog, practice } =
+      assignment
     const { startedAt, endedAt } = companion ?? {}
     const logs = practice?.logs?.map(({ kind, at, endedAt, stats }) => {
       return { kind, at, endedAt, stats: { ms: (stats as typeof stats | undefined)?.ms ?? 0 } }
@@ -74,7 +80,7 @@ export const loadAssignmentWork = (): AssignmentWork[] =>
       type,
       studyStatus,
       ...(wasChecked(assignment) && { checked: isPartialReport(assignment) ? 'partly' : 'whole' }),
-      ...(isCopied(type) && assignment.copyErrors?.length && { miscopied: assignment.copyErrors.length }),
+      ...(isCopied(type) && copyErrors?.length && { copyErrors: [...copyErrors] }),
       ...(startedAt && { companion: { startedAt, endedAt } }),
       ...(companionLog && {
         companionLog: companionLog.map(({ startedAt, endedAt }) => ({ startedAt, endedAt })),

@@ -3,7 +3,8 @@ import type { AssignmentWork } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
 import { seeSession } from '../assignment/sessionSeen'
-import { buildReportFacts, type ReportRecords, type ReportWrongItem } from './facts'
+import type { ReportWrongItem } from './factWrong'
+import { buildReportFacts, type ReportRecords } from './facts'
 import { companionSegments } from './segments'
 
 /** A day of March 2026, of which the 18th is a Wednesday. */
@@ -98,7 +99,7 @@ test('a week of records, word for word', () => {
     - 统计时间：2026-03-18
     - 统计范围：最近 7 天（2026-03-12 起，含今天）
     - 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 3 条 / 作业 4 份 / 错题 4 条 / 操作记录 6 条
-    - ⚠ 今天是 2026-03-18。问"今天"怎么样，只能用下一行和标着"今天（2026-03-18）"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。
+    - ⚠ 今天是 2026-03-18。问"今天"怎么样，只能用下一行和标着"今天"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。
     - 今天（2026-03-18）的记录：提问 0 条 / 学习操作 1 条（另有程序自动完成 1 步、翻页浏览 1 次，不算学习动作） / 计时 1 段共 30 分钟
 
     ## 一、提问（学生问过的问题）
@@ -153,12 +154,13 @@ test('a week of records, word for word', () => {
       - 把半径当成了直径：2 条
     - 按周分（新增错题，从近到远）：
       - 2026-03-16 那周：2 条
-    - 最早一条还没复习的错题：2026-03-18（已欠 0 天）
-    - 拖得最久还没复习的错题（欠账天数｜日期｜科目｜题号｜知识点｜错因）：
+    - 最早一条还没复习的错题：2026-03-01（已欠 17 天）
+    - 拖得最久还没复习的错题（不限统计范围，全部共 2 条没复习；欠账天数｜日期｜科目｜题号｜知识点｜错因）：
+      - 已欠 17 天｜2026-03-01｜物理｜第 1 题｜勾股定理｜把半径当成了直径
       - 已欠 0 天｜2026-03-18｜数学｜第 1 题｜勾股定理｜把半径当成了直径
-    - 最近 8 条错题（日期｜科目｜题号｜知识点｜错因）：
+    - 最近 40 条错题（日期｜科目｜题号｜知识点｜错因；已掌握的会写明）：
       - 2026-03-18｜数学｜第 1 题｜勾股定理｜把半径当成了直径
-      - 2026-03-16｜数学｜第 1 题｜勾股定理｜把半径当成了直径
+      - 2026-03-16｜数学｜第 1 题｜勾股定理｜把半径当成了直径｜已掌握
 
     ## 五、做作业用时（计时来自「开始做作业」和「背诵工作台」）
     - 计时段数：2 段，涉及 2 份作业
@@ -175,14 +177,17 @@ test('a week of records, word for word', () => {
       - 2026-03-16｜作业b｜未分类｜08:05-09:05｜60 分钟
 
     ## 六、按日子看
-    - 每一天（从近到远；没写出来的项就是没有记录，没有用时不等于没写作业；作业和错题按作业的日期算）：
-      - 2026-03-18（周三）：登记的作业 1 份、新增错题 1 条、学习操作 1 条、做作业用时 30 分钟
+    - 没写出来的项就是没有记录，没有用时不等于没写作业；作业和错题按作业的日期算
+    - 整周和整月：
+      - 这周（2026-03-16 到 2026-03-18）：提问 1 条、登记的作业 3 份（数学 2、未分类 1）、新增错题 2 条（数学 2）、学习操作 2 条、做作业用时 90 分钟（未分类 60、数学 30）
+    - 每一天（从近到远；问到的几天上面没有合计，就把这几天逐天说出来）：
+      - 2026-03-18（周三，今天）：登记的作业 1 份（数学 1）、新增错题 1 条（数学 1）、学习操作 1 条、做作业用时 30 分钟（数学 30）、08:05 开始、还在写
       - 2026-03-17（周二）：提问 1 条、学习操作 1 条
-      - 2026-03-16（周一）：登记的作业 2 份、新增错题 1 条、做作业用时 60 分钟
+      - 2026-03-16（周一）：登记的作业 2 份（未分类 1、数学 1）、新增错题 1 条（数学 1）、做作业用时 60 分钟（未分类 60）、08:05 开始、09:05 结束
       - 2026-03-12 到 2026-03-15 每一天：没有任何记录
 
     - 以上数字都由程序统计，原样引用就行，⛔ 不要自己重新数、也不要往外推算；清单里没有的指标，就说"这份数据里看不出来"。
-    - 这份清单只列了统计范围内的数据；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。"
+    - 这份清单只列了统计范围内的数据（还没复习的错题除外）；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。"
   `)
 })
 
@@ -261,6 +266,65 @@ test('a comparison, old debts and a long list of homework can be told', () => {
   expect(facts).toContain('  - 约分：1 条')
 })
 
+test('a week or a month is told whole and by subject, or not at all', () => {
+  const records = {
+    entries: [asked('新', at(12)), asked('旧', at(8))],
+    assignments: [
+      homework('a', '2026-03-10', { companionLog: [{ startedAt: at(10), endedAt: at(10, 9) }] }),
+      homework('b', '2026-02-03'),
+    ],
+    wrong: [
+      wrong('2026-03-10', '数学'),
+      wrong('2026-03-15', '英语'),
+      wrong('2026-03-15', '数学', { state: 'mastered' }),
+      wrong('2026-03-15', '数学', { state: 'ignored' }),
+      wrong('2026-03-20', '数学'),
+    ],
+  }
+  const whole = /^ {2}- \S+（\S+ 到 \S+）：.*$/gm
+  const week = '登记的作业 1 份（数学 1）、新增错题 3 条（数学 2、英语 1）、做作业用时 60 分钟（数学 60）'
+  expect(build(records, 14).facts.match(whole)).toEqual([
+    '  - 这周（2026-03-16 到 2026-03-18）：没有任何记录',
+    `  - 上周（2026-03-09 到 2026-03-15）：提问 1 条、${week}`,
+  ])
+  const long = build(records, 60).facts
+  expect(long.match(whole)?.slice(2)).toEqual([
+    '  - 上上周（2026-03-02 到 2026-03-08）：提问 1 条',
+    `  - 这个月（2026-03-01 到 2026-03-18）：提问 2 条、${week}`,
+    '  - 上个月（2026-02-01 到 2026-02-28）：登记的作业 1 份（数学 1）',
+  ])
+  // Neither is a part of a week, nor the time before the first record.
+  expect(long).toContain('  - 2026-01-18 到 2026-02-02 每一天：没有任何记录\n')
+  const few = build(records, 8).facts
+  expect(few).toContain('  - 2026-03-09 那周（只算了 2026-03-11 起）：2 条')
+  expect(build(records, 3).facts).not.toContain('其中最近 7 天')
+})
+
+test('a window that begins on a day far back holds the homework and the mistakes of that day', () => {
+  const days = Array.from({ length: 50 }, (_, i) => (i < 45 ? '2026-03-01' : '2026-02-01'))
+  const { facts } = build(
+    {
+      assignments: days.map((day, i) => homework(`${i}`, day)),
+      wrong: days.map((day) => wrong(day, '数学')),
+    },
+    46,
+  )
+  expect(facts).toContain(
+    '- 最近 40 份（和 2026-02-01 那天的）作业（日期｜科目｜标题｜完成了没有；更早的 5 份没有列出）',
+  )
+  expect(facts).toMatch(
+    /- 2026-02-01｜数学｜作业49｜[^]*- 最近 40 条（和 2026-02-01 那天的）错题[^]*- 2026-02-01｜数学｜第 1 题/,
+  )
+  expect(facts).toContain('  - 2026-02-01（周日）：登记的作业 5 份（数学 5）、新增错题 5 条（数学 5）')
+})
+
+test('what is still to be gone over is told on a day without mistakes too', () => {
+  const book = [wrong('2026-02-10', '数学'), wrong('2026-02-11', '数学', { state: 'mastered' })]
+  expect(build({ wrong: book }, 1).facts).toContain(
+    '全部共 1 条没复习；欠账天数｜日期｜科目｜题号｜知识点｜错因）：\n  - 已欠 36 天｜2026-02-10｜数学｜第 1 题｜',
+  )
+})
+
 test('what lies before the first record is compared with nothing', () => {
   const recent = { wrong: [wrong('2026-03-10', '数学')], assignments: [homework('a', '2026-03-05')] }
   const start = '最早的记录是 2026-03-05'
@@ -281,11 +345,15 @@ test('homework for tomorrow is no debt, and homework without a title has the hea
 
 test('homework that nobody has looked through is never called flawless', () => {
   const list = (...assignments: AssignmentWork[]) => build({ assignments }, 7).facts
-  const checked = homework('a', '2026-03-17', { checked: 'whole', type: 'copy', miscopied: 2 })
+  const checked = homework('a', '2026-03-17', {
+    checked: 'whole',
+    type: 'copy',
+    copyErrors: ['「歌」写成「哥」', '少了一行'],
+  })
   const recited = homework('b', '2026-03-17', { type: 'recite', studyStatus: 'submitted' })
   expect(list(checked, recited)).not.toContain('错没错还不知道')
   expect(list(checked, recited)).toContain(
-    '作业a｜已检查，抄写错误 2 处，还没确认完成\n  - 2026-03-17｜数学｜作业b｜已确认完成\n',
+    '作业a｜已检查，抄写错误 2 处（「歌」写成「哥」；少了一行），还没确认完成\n  - 2026-03-17｜数学｜作业b｜已确认完成\n',
   )
   const half = homework('c', '2026-03-17', { checked: 'partly' })
   expect(list(checked, half, homework('d', '2026-03-18'), homework('e', '2026-03-10'))).toContain(

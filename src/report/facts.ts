@@ -3,40 +3,28 @@
  * counted is counted here, and its prompt knows the wording of these lines.
  */
 import { BUTTONS } from '../../common/names'
-import { DIAG_LABEL_MAX } from '../../common/lecture/diagnosis'
 import type { AssignmentWork } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
-import type { WrongItem } from '../../common/records/study'
-import { cut, cutToWidth } from '../../common/text/cut'
-import { addDays, dayStr, isDayStr, mondayOf } from '../../common/time/days'
-import { hoursMinutes } from '../../common/time/labels'
+import { addDays, dayStr, isDayStr } from '../../common/time/days'
 import { titleOrHeading } from '../assignment/display'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { isMarked } from '../../common/assignment/types'
-import { daysBetween, subjectOf, wrongBySubject, wrongCounts } from '../assignment/wrongStats'
+import { daysBetween, subjectOf } from '../assignment/wrongStats'
 import { countBy, dayOf, filterOpEvents, timeOf } from '../review/operations'
 import { qaSourceLabel } from '../review/questions'
 import { asksOf } from '../review/summary'
-import { calendarLines, compareLine, trendLine, type Counted } from './factPeriods'
-import { companionSegments, firstDayOf, scopeText, type CompanionSegment } from './segments'
+import { FACTS_ROWS, newestOf, short, spanOf, sums, when, type Span } from './factLines'
+import { calendarLines, calendarOf, clockText, compareLine, hoursOf, weekLines } from './factPeriods'
+import { isKept, wrongLines, type ReportWrongItem } from './factWrong'
+import { companionSegments, scopeText, type CompanionSegment } from './segments'
 
 const FACTS_RECENT_QUESTIONS = 30
-const FACTS_RECENT_WRONG = 8
 const FACTS_RECENT_OPS = 12
 const FACTS_TOP_ACTIONS = 12
 const FACTS_OPS_FOLD_AT = 40
-/** Weeks, subjects and stretches of work. */
-const FACTS_ROWS = 8
-/** Hardly two are called the same. */
-const FACTS_CAUSES = 20
 const FACTS_HOMEWORK = 40
-
-export type ReportWrongItem = Pick<
-  WrongItem,
-  'date' | 'subject' | 'question' | 'knowledgePoint' | 'reason' | 'state' | 'assignmentId'
-> &
-  Partial<Pick<WrongItem, 'diagnosis'>>
+const FACTS_MISCOPIED = 20
 
 export interface ReportRecords {
   entries: readonly QaEntry[]
@@ -65,38 +53,8 @@ type FactsOptions = ReportRecords & {
   nowMs?: number
 }
 
-interface Span {
-  today: string
-  days: number
-  /** Empty without a window. */
-  first: string
-  /** Whether a day is inside; a day to come is, since only the clock can be wrong. */
-  has: (day: string) => boolean
-}
-
-function spanOf(today: string, days: number): Span {
-  const first = firstDayOf(today, days)
-  return { today, days, first, has: (day) => !first || (isDayStr(day) && day >= first) }
-}
-
 const listOf = <T>(value: readonly T[]): readonly T[] => (Array.isArray(value) ? value : [])
 const timeDay = ({ at }: { at: number }): string => dayOf(timeOf(at))
-
-/** Every fact stands on a line of its own, so no text of a record may bring another one. */
-const short = (text: string | undefined, length = Infinity): string => {
-  const line = (text ?? '').replace(/\s+/g, ' ').trim()
-  return cut(line, length)
-}
-
-/** A point or a cause whole: a part of its name says something else. */
-const named = (text: string | undefined): string => cutToWidth(short(text), DIAG_LABEL_MAX)
-
-/** The amount of each key, the largest first; equal ones in the order in which they came. */
-function sums<T>(items: readonly T[], keyOf: (item: T) => string, amountOf: (item: T) => number = () => 1) {
-  const amounts = new Map<string, number>()
-  for (const item of items) amounts.set(keyOf(item), (amounts.get(keyOf(item)) ?? 0) + amountOf(item))
-  return [...amounts].sort(([, a], [, b]) => b - a)
-}
 
 /** How often each name is there, in one line. */
 const counts = (names: readonly string[], unit: string): string =>
@@ -104,11 +62,6 @@ const counts = (names: readonly string[], unit: string): string =>
     .slice(0, FACTS_ROWS)
     .map(([name, n]) => `${name} ${n} ${unit}`)
     .join('、')
-
-const when = (condition: unknown, ...lines: string[]): string[] => (condition ? lines : [])
-
-/** What the pupil took out of the book's work is no mistake that came or has to be learnt. */
-const isKept = ({ state }: ReportWrongItem): boolean => state !== 'ignored'
 
 export function buildReportFacts(options: FactsOptions): ReportFacts {
   const { now = '', nowMs = Date.now(), unread = [] } = options
@@ -130,15 +83,16 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
   const viewsToday = views.filter((day) => day === today).length
   const segments = companionSegments({ assignments, now: today, days, nowMs })
   const segmentsToday = segments.filter(({ day }) => day === today)
-  const counted: Counted[] = [
-    ['提问', '条', questions.map(timeDay)],
-    ['登记的作业', '份', assignments.map(({ date }) => date).filter(has)],
-    ['新增错题', '条', wrongItems.filter(isKept).map(({ date }) => date)],
-    ['学习操作', '条', operations.filter(isOwn).map(timeDay)],
-    ['做作业用时', '分钟', segments],
-  ]
-
-  const calendar = calendarLines(today, first, counted)
+  const onDay = (one: { date: string; subject: string }) => ({ day: one.date, subject: subjectOf(one) })
+  const atTime = (one: { at: number }) => ({ day: timeDay(one) })
+  const calendar = calendarOf([
+    ['提问', '条', questions.map(atTime)],
+    ['登记的作业', '份', assignments.filter(({ date }) => has(date)).map(onDay)],
+    ['新增错题', '条', wrongItems.filter(isKept).map(onDay)],
+    ['学习操作', '条', operations.filter(isOwn).map(atTime)],
+    ['做作业用时', '分钟', segments.map((one) => ({ ...one, subject: subjectOf(one) }))],
+  ])
+  const byDays = calendarLines(today, first, calendar, segments)
 
   const earliest =
     [...assignments.map(({ date }) => date), ...wrong.map(({ date }) => date), ...entries.map(timeDay)]
@@ -158,9 +112,9 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
       unread.length,
       `- ⚠ ${unread.join('、')}这次没有读出来：下面写的 0 和「没有」⛔ 都不算数，问到就说"这份数据里看不出来"。`,
     ),
-    `- ⚠ 今天是 ${today}。问"今天"怎么样，只能用下一行和标着"今天（${today}）"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。`,
+    `- ⚠ 今天是 ${today}。问"今天"怎么样，只能用下一行和标着"今天"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。`,
     `- 今天（${today}）的记录：提问 ${entries.filter(isToday).length} 条 / 学习操作 ${ownToday} 条${notOwn && `（另有${notOwn}，不算学习动作）`} / 计时 ${segmentsToday.length} 段共 ${minutesOf(segmentsToday)} 分钟`,
-    ...when(!days || days >= 14, compareLine(today, counted)),
+    ...when(!days || days >= 14, compareLine(today, calendar)),
     // Everything is new to who began two weeks ago.
     ...when(
       earliest > addDays(today, -60) && (!days || (days >= 14 && earliest > first)),
@@ -173,13 +127,13 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     '',
     ...operationLines(operations, assignments, viewed),
     '',
-    ...wrongLines(wrongItems, assignments, span),
+    ...wrongLines(wrongItems, wrong, assignments, span),
     '',
     ...workLines(segments, segmentsToday, span),
     '',
-    ...when(calendar.length, ...calendar, ''),
+    ...when(byDays.length, ...byDays, ''),
     '- 以上数字都由程序统计，原样引用就行，⛔ 不要自己重新数、也不要往外推算；清单里没有的指标，就说"这份数据里看不出来"。',
-    '- 这份清单只列了统计范围内的数据；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。',
+    '- 这份清单只列了统计范围内的数据（还没复习的错题除外）；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。',
   ]
   const total = questions.length + wrongItems.length + operations.length
   // What could not be read may be anything.
@@ -187,31 +141,25 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
   return { facts: lines.join('\n'), scope: scopeText(days), total, empty: known === 0 }
 }
 
-/** The newest weeks first. */
-const byWeek = (days: readonly string[]) =>
-  sums(days.filter(isDayStr), mondayOf)
-    .sort(([a], [b]) => (a < b ? 1 : -1))
-    .slice(0, FACTS_ROWS)
-
 function questionLines(
   questions: readonly QaEntry[],
   assignments: readonly AssignmentWork[],
-  { today, first }: Span,
+  { today, days, first }: Span,
 ): string[] {
   const count = questions.length
   const head = ['## 一、提问（学生问过的问题）', `- 条数：${count} 条`]
   if (!count) return [...head, '（这段范围里没有问题记录）']
   const newest = [...questions].sort((a, b) => timeOf(b.at) - timeOf(a.at))
-  const days = newest.map(timeDay)
-  const dated = days.filter(Boolean)
+  const dates = newest.map(timeDay)
+  const dated = dates.filter(Boolean)
   const [latest = ''] = dated
   const week = addDays(today, -6)
-  const weeks = byWeek(dated)
+  const weeks = weekLines(dated, first)
   const subjects = new Map(assignments.map((assignment) => [assignment.id, subjectOf(assignment)]))
   const asked = questions.flatMap(({ assignmentId = '' }) => subjects.get(assignmentId) ?? [])
   return [
     ...head,
-    ...when(first, `- 其中最近 7 天：${dated.filter((day) => day >= week).length} 条`),
+    ...when(days >= 7, `- 其中最近 7 天：${dated.filter((day) => day >= week).length} 条`),
     ...when(latest, `- 最近一次提问：${latest}（距今 ${daysBetween(latest, today)} 天）`),
     '- 按来源分（来源 = 在哪个环节问的）：',
     ...sums(questions, qaSourceLabel).map(([source, n]) => `  - ${source}：${n} 条`),
@@ -220,22 +168,28 @@ function questionLines(
       `- 按学科分（只有在作业里问的才知道学科，共 ${asked.length} 条）：${counts(asked, '条')}`,
     ),
     ...when(weeks.length, `- 按周分（最近 ${weeks.length} 周，从近到远）：`),
-    ...weeks.map(([monday, n]) => `  - ${monday} 那周：${n} 条`),
+    ...weeks,
     `- 最近 ${FACTS_RECENT_QUESTIONS} 条提问原文（有的只是在回答老师，不是问题）：`,
     ...newest
       .slice(0, FACTS_RECENT_QUESTIONS)
       .map(
-        (entry, i) => `  - ${days[i] || '（时间未记）'}｜${qaSourceLabel(entry)}｜${short(entry.text, 60)}`,
+        (entry, i) => `  - ${dates[i] || '（时间未记）'}｜${qaSourceLabel(entry)}｜${short(entry.text, 60)}`,
       ),
   ]
 }
 
 const CHECKED = { whole: '已检查', partly: '只检查了一部分' }
 
+/** Which words went wrong is what people ask about a dictation. */
+function copyErrorWords({ copyErrors = [] }: AssignmentWork): string {
+  const told = copyErrors.slice(0, FACTS_MISCOPIED).map((error) => short(error, 30))
+  return told.length ? `抄写错误 ${copyErrors.length} 处（${told.join('；')}）` : ''
+}
+
 const stateWords = (one: AssignmentWork): string =>
   [
     one.checked ? CHECKED[one.checked] : isMarked(one.type) ? '没检查过对错' : '',
-    one.miscopied ? `抄写错误 ${one.miscopied} 处` : '',
+    copyErrorWords(one),
     isAssignmentDone(one) ? '已确认完成' : '还没确认完成',
   ]
     .filter(Boolean)
@@ -243,7 +197,8 @@ const stateWords = (one: AssignmentWork): string =>
 
 function homeworkLines(assignments: readonly AssignmentWork[], { today, first, has }: Span): string[] {
   const all = assignments.length
-  const rows = assignments.filter(({ date }) => has(date)).sort((a, b) => newestFirst(a, b))
+  const rows = assignments.filter(({ date }) => has(date))
+  const { listed, which } = newestOf(rows, FACTS_HOMEWORK, first)
   const dates = assignments.map(({ date }) => date).filter(isDayStr)
   // Homework may be registered for a day to come.
   const latest = dates.reduce((day, date) => (date > day && date <= today ? date : day), '')
@@ -263,16 +218,14 @@ function homeworkLines(assignments: readonly AssignmentWork[], { today, first, h
     ...when(
       rows.length,
       `- 其中点过「${BUTTONS.done}」的 ${rows.filter(isAssignmentDone).length} 份；没点的可能做了一部分，也可能做完了忘了点，⛔ 不要说成"没做"`,
-      rows.length > FACTS_HOMEWORK
-        ? `- 最近 ${FACTS_HOMEWORK} 份作业（日期｜科目｜标题｜完成了没有；更早的 ${rows.length - FACTS_HOMEWORK} 份没有列出）：`
+      rows.length > listed.length
+        ? `- 最近 ${FACTS_HOMEWORK} 份${which}作业（日期｜科目｜标题｜完成了没有；更早的 ${rows.length - listed.length} 份没有列出）：`
         : '- 都有哪些作业（日期｜科目｜标题｜完成了没有）：',
     ),
-    ...rows
-      .slice(0, FACTS_HOMEWORK)
-      .map(
-        (one) =>
-          `  - ${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(titleOrHeading(one), 40)}｜${stateWords(one)}`,
-      ),
+    ...listed.map(
+      (one) =>
+        `  - ${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(titleOrHeading(one), 40)}｜${stateWords(one)}`,
+    ),
   ]
 }
 
@@ -331,97 +284,8 @@ function operationLines(
   ]
 }
 
-const newestFirst = (a: { date: string }, b: { date: string }) =>
-  a.date === b.date ? 0 : a.date < b.date ? 1 : -1
-
-const wrongRow = (item: ReportWrongItem) =>
-  `${item.date || '（日期未记）'}｜${subjectOf(item)}｜${short(item.question) || '（无题号）'}｜${named(item.knowledgePoint)}｜${short(item.reason, 40)}`
-
-/** The one that the marking named, else the beginning of its explanation. */
-const causeOf = ({ diagnosis, reason }: ReportWrongItem): string =>
-  named(diagnosis?.cause) || named(reason?.split(/[。；;！？\n]/, 1)[0])
-
-/** Without it, homework that nobody has looked through would pass for flawless. */
-function uncheckedLines(assignments: readonly AssignmentWork[], { today, has }: Span): string[] {
-  const due = assignments.filter(({ date, type }) => has(date) && !(date > today) && isMarked(type))
-  const never = due.filter(({ checked }) => !checked).length
-  const partly = due.filter(({ checked }) => checked === 'partly').length
-  const told = [
-    ...when(never, `${never} 份作业从来没有检查过对错`),
-    ...when(partly, `${partly} 份只检查了一部分`),
-  ]
-  return when(
-    told.length,
-    `- ⚠ 这段范围里有 ${told.join('，')}：错没错还不知道，⛔ 不能说成"全对"或"没有错"（是哪几份，看上面的作业列表）`,
-  )
-}
-
-function wrongLines(
-  items: readonly ReportWrongItem[],
-  assignments: readonly AssignmentWork[],
-  span: Span,
-): string[] {
-  const { today, days } = span
-  const { total, open, mastered, ignored, ratio } = wrongCounts(items)
-  const unchecked = uncheckedLines(assignments, span)
-  if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）', ...unchecked]
-  const counted = items.filter(isKept)
-  const newest = [...counted].sort(newestFirst)
-  const debts = newest
-    .filter(({ date, state }) => state === 'open' && isDayStr(date) && date <= today)
-    .reverse()
-  const dated = counted.flatMap(({ diagnosis, knowledgePoint, date }) => {
-    const points = diagnosis?.kp?.length ? diagnosis.kp : [knowledgePoint]
-    return [...new Set(points.map(named).filter(Boolean))].map((point) => [point, date] as const)
-  })
-  const points = sums(dated, ([point]) => point).slice(0, FACTS_ROWS)
-  const causes = sums(counted.map(causeOf).filter(Boolean), (cause) => cause).slice(0, FACTS_CAUSES)
-  const list = (rows: readonly (readonly [string, number])[]) =>
-    rows.map(([name, n]) => `  - ${name}：${n} 条`)
-  return [
-    '## 四、错题',
-    `- 错题：${total} 条（待复习 ${open} 条 / 已掌握 ${mastered} 条，掌握率 ${(ratio * 100).toFixed(1)}%）`,
-    ...when(
-      ignored,
-      `- 其中 ${ignored} 条学生标成了「已忽略」（不用复习）：下面各行和「新增错题」都没有算它们`,
-    ),
-    ...unchecked,
-    '- 按学科分（按待复习条数从多到少）：',
-    ...wrongBySubject(items, FACTS_ROWS).map(
-      ({ subject, total, open, mastered }) =>
-        `  - ${subject}：共 ${total} 条（待复习 ${open} / 已掌握 ${mastered}）`,
-    ),
-    ...when(points.length, '- 按知识点分（最多的几个；一道题可能不止一个）：', ...list(points)),
-    ...when(causes.length, '- 按错因分（最多的几种）：', ...list(causes)),
-    ...(!days || days >= 60
-      ? [
-          ...trendLine(
-            '各学科新增错题',
-            today,
-            counted.map((item) => [subjectOf(item), item.date]),
-          ),
-          ...trendLine('各知识点新增错题', today, dated),
-        ]
-      : []),
-    '- 按周分（新增错题，从近到远）：',
-    ...byWeek(counted.map(({ date }) => date)).map(([monday, n]) => `  - ${monday} 那周：${n} 条`),
-    ...when(
-      debts.length,
-      `- 最早一条还没复习的错题：${debts[0]?.date}（已欠 ${daysBetween(debts[0]?.date ?? today, today)} 天）`,
-      '- 拖得最久还没复习的错题（欠账天数｜日期｜科目｜题号｜知识点｜错因）：',
-      ...debts
-        .slice(0, FACTS_RECENT_WRONG)
-        .map((item) => `  - 已欠 ${daysBetween(item.date, today)} 天｜${wrongRow(item)}`),
-    ),
-    `- 最近 ${FACTS_RECENT_WRONG} 条错题（日期｜科目｜题号｜知识点｜错因）：`,
-    ...newest.slice(0, FACTS_RECENT_WRONG).map((item) => `  - ${wrongRow(item)}`),
-  ]
-}
-
 const minutesOf = (segments: readonly CompanionSegment[]): number =>
   segments.reduce((sum, { minutes }) => sum + minutes, 0)
-
-const clockText = (ms: number): string => hoursMinutes(new Date(ms))
 
 function workLines(
   segments: readonly CompanionSegment[],
@@ -453,7 +317,7 @@ function workLines(
     ...subjects.slice(0, FACTS_ROWS).map(([subject, n]) => `  - ${subject}：${n} 分钟`),
     '- 最近若干段流水（日期｜作业｜科目｜几点到几点｜时长）：',
     ...segments
-      .slice(-Math.max(FACTS_ROWS, ofToday.length))
+      .slice(-Math.max(FACTS_ROWS, segments.filter(({ day }) => day >= addDays(today, -1)).length))
       .reverse()
       .map(
         (one) =>
@@ -463,13 +327,13 @@ function workLines(
 }
 
 function todayLines(segments: readonly CompanionSegment[], today: string): string[] {
-  const [first, last] = [segments[0], segments.at(-1)]
-  if (!first || !last)
+  if (!segments.length)
     return [`- 今天（${today}）：没有计时记录（没有计时也可能写了，⛔ 不要说"还没开始写作业"）`]
-  const end = last.live ? '（还没停，此刻还在写）' : `结束 ${clockText(last.endAt)}`
+  const { from, to } = hoursOf(segments)
+  const end = to ? `结束 ${to}` : '（还没停，此刻还在写）'
   const subjects = [...new Set(segments.map(subjectOf))].join(' / ')
   return [
-    `- 今天（${today}）：共 ${segments.length} 段、${minutesOf(segments)} 分钟；**第一次开始 ${clockText(first.startAt)}**，**最后一次${end}**`,
+    `- 今天（${today}）：共 ${segments.length} 段、${minutesOf(segments)} 分钟；**第一次开始 ${from}**，**最后一次${end}**`,
     `- 今天写了哪些：${subjects}（流水见下面"最近若干段"）`,
   ]
 }

@@ -42,6 +42,17 @@ test.each([
   ['3号卷难不难', undefined],
   ['以前错的题都会了吗', 0],
   ['到目前为止一共错了多少题', 0],
+  ['3月比2月错得多吗', 46],
+  ['3月2号到5号错了几道', 17],
+  ['国庆那几天写了多久', 169],
+  ['五一放假怎么安排', undefined],
+  ['月初学得怎么样', 30],
+  ['今天该先复习哪几道错题', undefined],
+  ['今晚该让他做点什么', undefined],
+  ['这周要先练哪几道', undefined],
+  ['今天复习了什么', 1],
+  ['今天要背的课文背了吗', 1],
+  ['上周错的题该怎么复习', 14],
   ['哪一科最弱', undefined],
   ['那数学呢', undefined],
   ['下周三考试怎么复习', undefined],
@@ -50,7 +61,10 @@ test.each([
   ['', undefined],
 ])('"%s" needs %s days', (question, days) => expect(periodIn(question, '2026-03-18')).toBe(days))
 
-test.each(['那数学呢', '英语呢？', '再详细一点', '为什么？', '那怎么办呢'])(
+test('the last day of a long month still looks at all of it', () =>
+  expect(periodIn('这个月错了几题', '2026-03-31')).toBe(31))
+
+test.each(['那数学呢', '都是什么原因错的', '英语呢？', '再详细一点', '为什么？', '那怎么办呢'])(
   '"%s" goes on with the question before it',
   (question) => expect(goesOn(question)).toBe(true),
 )

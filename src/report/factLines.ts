@@ -1,0 +1,53 @@
+/** How the facts write what is in a record, and what they know of the time that they tell of. */
+import { DIAG_LABEL_MAX } from '../../common/lecture/diagnosis'
+import { cut, cutToWidth } from '../../common/text/cut'
+import { isDayStr } from '../../common/time/days'
+import { firstDayOf } from './segments'
+
+/** Weeks, subjects and stretches of work. */
+export const FACTS_ROWS = 8
+
+export interface Span {
+  today: string
+  days: number
+  /** Empty without a window. */
+  first: string
+  /** Whether a day is inside; a day to come is, since only the clock can be wrong. */
+  has: (day: string) => boolean
+}
+
+export function spanOf(today: string, days: number): Span {
+  const first = firstDayOf(today, days)
+  return { today, days, first, has: (day) => !first || (isDayStr(day) && day >= first) }
+}
+
+/** Every fact stands on a line of its own, so no text of a record may bring another one. */
+export const short = (text: string | undefined, length = Infinity): string => {
+  const line = (text ?? '').replace(/\s+/g, ' ').trim()
+  return cut(line, length)
+}
+
+/** A point or a cause whole: a part of its name says something else. */
+export const named = (text: string | undefined): string => cutToWidth(short(text), DIAG_LABEL_MAX)
+
+/** The amount of each key, the largest first; equal ones in the order in which they came. */
+export function sums<T>(
+  items: readonly T[],
+  keyOf: (item: T) => string,
+  amountOf: (item: T) => number = () => 1,
+) {
+  const amounts = new Map<string, number>()
+  for (const item of items) amounts.set(keyOf(item), (amounts.get(keyOf(item)) ?? 0) + amountOf(item))
+  return [...amounts].sort(([, a], [, b]) => b - a)
+}
+
+export const when = (condition: unknown, ...lines: string[]): string[] => (condition ? lines : [])
+
+export const newestFirst = (a: { date: string }, b: { date: string }) =>
+  a.date === b.date ? 0 : a.date < b.date ? 1 : -1
+
+/** The newest ones, and those of the window's first day, since it begins on the day that a question names; `which` says so. */
+export function newestOf<T extends { date: string }>(rows: readonly T[], count: number, first: string) {
+  const listed = rows.toSorted(newestFirst).filter(({ date }, at) => at < count || (first && date === first))
+  return { listed, which: listed.length > count ? `（和 ${first} 那天的）` : '' }
+}

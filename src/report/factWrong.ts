@@ -1,0 +1,118 @@
+/** The facts about what went wrong, and about what of it is still to be gone over. */
+import { isMarked } from '../../common/assignment/types'
+import type { AssignmentWork } from '../../common/records/assignment'
+import type { WrongItem } from '../../common/records/study'
+import { isDayStr } from '../../common/time/days'
+import { daysBetween, subjectOf, wrongBySubject, wrongCounts } from '../assignment/wrongStats'
+import { FACTS_ROWS, named, newestFirst, newestOf, short, sums, when, type Span } from './factLines'
+import { trendLine, weekLines } from './factPeriods'
+
+const FACTS_RECENT_WRONG = 40
+const FACTS_DEBTS = 8
+/** Hardly two are called the same. */
+const FACTS_CAUSES = 20
+
+export type ReportWrongItem = Pick<
+  WrongItem,
+  'date' | 'subject' | 'question' | 'knowledgePoint' | 'reason' | 'state' | 'assignmentId'
+> &
+  Partial<Pick<WrongItem, 'diagnosis'>>
+
+/** What the pupil took out of the book's work is no mistake that came or has to be learnt. */
+export const isKept = ({ state }: ReportWrongItem): boolean => state !== 'ignored'
+
+const wrongRow = (item: ReportWrongItem) =>
+  `${item.date || '（日期未记）'}｜${subjectOf(item)}｜${short(item.question) || '（无题号）'}｜${named(item.knowledgePoint)}｜${short(item.reason, 40)}`
+
+/** The one that the marking named, else the beginning of its explanation. */
+const causeOf = ({ diagnosis, reason }: ReportWrongItem): string =>
+  named(diagnosis?.cause) || named(reason?.split(/[。；;！？\n]/, 1)[0])
+
+/** Without it, homework that nobody has looked through would pass for flawless. */
+function uncheckedLines(assignments: readonly AssignmentWork[], { today, has }: Span): string[] {
+  const due = assignments.filter(({ date, type }) => has(date) && !(date > today) && isMarked(type))
+  const never = due.filter(({ checked }) => !checked).length
+  const partly = due.filter(({ checked }) => checked === 'partly').length
+  const told = [
+    ...when(never, `${never} 份作业从来没有检查过对错`),
+    ...when(partly, `${partly} 份只检查了一部分`),
+  ]
+  return when(
+    told.length,
+    `- ⚠ 这段范围里有 ${told.join('，')}：错没错还不知道，⛔ 不能说成"全对"或"没有错"（是哪几份，看上面的作业列表）`,
+  )
+}
+
+/** Whoever asks what to go over today means what is left of all days. */
+function debtLines(book: readonly ReportWrongItem[], today: string): string[] {
+  const debts = book
+    .filter(({ date, state }) => state === 'open' && isDayStr(date) && date <= today)
+    .sort((a, b) => newestFirst(b, a))
+  const [oldest] = debts
+  if (!oldest) return []
+  return [
+    `- 最早一条还没复习的错题：${oldest.date}（已欠 ${daysBetween(oldest.date, today)} 天）`,
+    `- 拖得最久还没复习的错题（不限统计范围，全部共 ${debts.length} 条没复习；欠账天数｜日期｜科目｜题号｜知识点｜错因）：`,
+    ...debts
+      .slice(0, FACTS_DEBTS)
+      .map((item) => `  - 已欠 ${daysBetween(item.date, today)} 天｜${wrongRow(item)}`),
+  ]
+}
+
+/** `items` are those of the book that lie in the window. */
+export function wrongLines(
+  items: readonly ReportWrongItem[],
+  book: readonly ReportWrongItem[],
+  assignments: readonly AssignmentWork[],
+  span: Span,
+): string[] {
+  const { today, days, first } = span
+  const { total, open, mastered, ignored, ratio } = wrongCounts(items)
+  const unchecked = uncheckedLines(assignments, span)
+  const debts = debtLines(book, today)
+  if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）', ...unchecked, ...debts]
+  const counted = items.filter(isKept)
+  const { listed, which } = newestOf(counted, FACTS_RECENT_WRONG, first)
+  const dated = counted.flatMap(({ diagnosis, knowledgePoint, date }) => {
+    const points = diagnosis?.kp?.length ? diagnosis.kp : [knowledgePoint]
+    return [...new Set(points.map(named).filter(Boolean))].map((point) => [point, date] as const)
+  })
+  const points = sums(dated, ([point]) => point).slice(0, FACTS_ROWS)
+  const causes = sums(counted.map(causeOf).filter(Boolean), (cause) => cause).slice(0, FACTS_CAUSES)
+  const list = (rows: readonly (readonly [string, number])[]) =>
+    rows.map(([name, n]) => `  - ${name}：${n} 条`)
+  return [
+    '## 四、错题',
+    `- 错题：${total} 条（待复习 ${open} 条 / 已掌握 ${mastered} 条，掌握率 ${(ratio * 100).toFixed(1)}%）`,
+    ...when(
+      ignored,
+      `- 其中 ${ignored} 条学生标成了「已忽略」（不用复习）：下面各行和「新增错题」都没有算它们`,
+    ),
+    ...unchecked,
+    '- 按学科分（按待复习条数从多到少）：',
+    ...wrongBySubject(items, FACTS_ROWS).map(
+      ({ subject, total, open, mastered }) =>
+        `  - ${subject}：共 ${total} 条（待复习 ${open} / 已掌握 ${mastered}）`,
+    ),
+    ...when(points.length, '- 按知识点分（最多的几个；一道题可能不止一个）：', ...list(points)),
+    ...when(causes.length, '- 按错因分（最多的几种）：', ...list(causes)),
+    ...(!days || days >= 60
+      ? [
+          ...trendLine(
+            '各学科新增错题',
+            today,
+            counted.map((item) => [subjectOf(item), item.date]),
+          ),
+          ...trendLine('各知识点新增错题', today, dated),
+        ]
+      : []),
+    '- 按周分（新增错题，从近到远）：',
+    ...weekLines(
+      counted.map(({ date }) => date),
+      first,
+    ),
+    ...debts,
+    `- 最近 ${FACTS_RECENT_WRONG} 条${which}错题（日期｜科目｜题号｜知识点｜错因；已掌握的会写明）：`,
+    ...listed.map((item) => `  - ${wrongRow(item)}${item.state === 'mastered' ? '｜已掌握' : ''}`),
+  ]
+}
