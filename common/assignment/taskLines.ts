@@ -34,12 +34,20 @@ const shareIn = (line: string, words = wordsOf(line)): number =>
 const MOST = 0.8
 const HALF = 0.5
 
-/** Whether a line says nothing else, as ‹每个抄三遍，明天听写› does. ‹write 写› is to be learnt itself. */
+/** Whether most of a line speaks of tasks, also as a heading: ‹背一背›, ‹语文第五单元›. */
+export const speaksOfTasks = (line: string): boolean => shareIn(line) >= HALF
+
+const withoutNames = (text: string): string => text.replace(/《[^《》]{1,30}》/g, '')
+
+/**
+ * Whether a line says nothing else, as ‹每个抄三遍，明天听写› and ‹背诵《春晓》› do. ‹write 写› is to be learnt itself.
+ */
 export function isTask(line: string): boolean {
   if (isWordEntry(line) || WORD_ROW.test(line.trim())) return false
-  const words = wordsOf(line)
+  const unnamed = withoutNames(line)
+  const words = wordsOf(unnamed)
   const has = (kind: string) => words.some((word) => word.kind === kind)
-  return has('do') && has('task') && shareIn(line, words) >= MOST
+  return has('do') && (has('task') || unnamed !== line) && shareIn(unnamed, words) >= MOST
 }
 
 const wordsIn = (line: string): string[] => line.split(/[\s、|—–-]+/).filter(Boolean)
@@ -71,11 +79,11 @@ export function withoutTasks(text: string): string {
 
 /** ‹背诵《静夜思》，周一检查› and ‹抄写第六单元生字，每个三遍› name a text, which is still to be had. */
 export function isTaskOnly(text: string): boolean {
-  const unnamed = text.replace(/《[^《》]{1,30}》/g, '')
+  const unnamed = withoutNames(text)
   const said = unnamed.split(/[，。；！,;!\n]/).filter((clause) => count(clause, LETTER) > 0)
   return (
     /[背抄]|默写/.test(unnamed) &&
     said.length > 0 &&
-    said.every((clause) => !isWordEntry(clause) && shareIn(clause) >= HALF)
+    said.every((clause) => !isWordEntry(clause) && speaksOfTasks(clause))
   )
 }

@@ -3,7 +3,8 @@ import { lexicon } from '../text/lexicon'
 import { withoutTitles } from './bookTitles'
 import type { TypeCode } from './types'
 
-const find = lexicon<TypeCode | 'seen'>(`
+/** The words of a text that say in which way to work. */
+export const typeWords = lexicon<TypeCode | 'asked' | 'seen'>(`
 recite   背 把*背 读背 读并背 recite
 -        背影 背景 背后 背心 背包 背带 背脊 背叛 背负 背离 背着 背篓 背光 背起 背上 背面 背部 背书包 靠背 椅背 脊背
 -        驼背 违背
@@ -11,7 +12,7 @@ recite   背后面 背上册 背上面 背起来 背面积
 preview  预习 preview
 copy     抄 把*抄 作文*抄 日记*抄 誊 copy 默写 把*默写 默画 听写 练字 练写 练*页字 练*张字 练*行字 硬笔 毛笔 大字 书法 描红 字帖
 copy     习字 写字 生字本 组词本 拼音本 写*生字 写*生词 写*词语 写*类字 写*单词 写*字母 写*拼音 写*声母 写*韵母
-copy     生字*写 生词*写 词语*写 单词*写 每个写 各写 书写
+copy     生字#行 生字#遍 生字*写 生词*写 词语*写 单词*写 每个写 各写 书写
 essay    作文 习作 日记 周记 写话 练笔 游记 读后感 观后感 感想 心得 缩写 扩写 仿写 续写 改写 小论文 演讲稿 议论文
 essay    记叙文 应用文 征文 写#篇 写一封 写封信 写#段 看图写 写*故事 写*感受 编*故事 用英语写 write*letter 用英文写
 -        作文书 作文素材 改写错 西游记 老残游记
@@ -23,6 +24,7 @@ paper    训练 检测 测验 小测 达标 过关 口算 计算 竖式 脱式 �
 paper    改正 改过来 改病句 作业本 作业纸 作业单 学案 学习单 同步 配套 课时 课课练 天天练 一课一练 做一做 练一练
 paper    活动手册 填充图册 填图册
 -        卷尺 花卷 题目 题材 主题 话题 标题 问题 课题 试卷袋
+asked    回答 答题 问答题 文后#题 后面*题 下面*题 后面*问题 下面*问题 answer
 other    手抄报 小报 海报 贺卡 春联 承诺书 回执 问卷 思维导图 画 ppt 平台 专题学习 手工 橡皮泥 黏土 制作 自制 剪 捏
 other    泥塑 摆 拼 模型 做一个 做个 做一张 做一份 做饭 学做 学会 学骑 做*菜 做*伞 做*灯 做*玩具 做*书签 做*机器人
 other    做*蛋糕 观察 采访 讨论 实践 活动 整理 填写 实验 统计 搜集 收集 采集 测量 量一量 调查 查资料 查阅 准备 复习
@@ -37,13 +39,15 @@ seen     ^看
 `)
 
 /** 卷 and 看 say less than 抄 and 背, and count in this order when nothing else is said. */
-const LESS = ['paper', 'other', 'seen'] as const
+const LESS = ['paper', 'asked', 'other', 'seen'] as const
 
 /** The way in which a text says to work, as "背诵《春晓》" does. */
 export function codeInWords(text: string): TypeCode | undefined {
-  const kinds = find(withoutTitles(text)).map(({ kind }) => kind)
+  const kinds = typeWords(withoutTitles(text)).map(({ kind }) => kind)
   // What a homework begins with says what it is: of "预习第三课，抄写生字" the first counts.
   const kind =
     kinds.find((found) => !LESS.some((less) => less === found)) ?? LESS.find((less) => kinds.includes(less))
+  // What is read to answer questions about it is done on paper.
+  if (kind === 'asked' || (kind === 'reading' && kinds.includes('asked'))) return 'paper'
   return kind === 'seen' ? 'reading' : kind
 }

@@ -1,4 +1,5 @@
 /** Guesses what a text to be learned by heart is called, and in which subject. */
+import { speaksOfTasks } from '../../common/assignment/taskLines'
 import { cut } from '../../common/text/cut'
 
 interface SubjectTitle {
@@ -53,14 +54,18 @@ const isAuthorLine = (line: string): boolean =>
     line.trim(),
   )
 
+const BOOK = /《([^》\n]{1,30})》/
+
 function guessTitle(text: string, english: boolean): string {
-  const named = /《([^》\n]{1,30})》/.exec(text)?.[1]?.trim()
-  if (named) return named
   const lines = text.split('\n').filter((line) => line.trim())
   const longest = longestTitle(english)
-  const title = lines.find(
-    (line) => looksLikeTitle(cleanLine(line), longest) && (english || !isAuthorLine(line)),
-  )
+  const isTitle = (line: string) =>
+    looksLikeTitle(cleanLine(line), longest) && (english || !isAuthorLine(line))
+  const at = lines.findIndex((line) => BOOK.test(line))
+  const named = BOOK.exec(lines[at] ?? '')?.[1]?.trim()
+  // Below a title stands the book that the text is from, or one that it speaks of.
+  if (named && !lines.slice(0, at).some((line) => isTitle(line) && !speaksOfTasks(line))) return named
+  const title = lines.find(isTitle)
   if (title) return cleanLine(title)
   const first = cleanLine(lines[0] ?? '')
   const words = cut(first.split(/[，。！？；、,.!?;:：]/)[0] ?? '', MAX_FIRST_WORDS).trim()

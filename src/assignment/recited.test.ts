@@ -48,6 +48,7 @@ test.each([
   [`今晚背默下面的词语，周五抽查！\n${SPRING}`, '春天花朵小鸟柳树发芽暖和燕子梳子', true],
   [`${SPRING}\n每个抄三遍，明天听写`, '春天花朵小鸟', false],
   [`背诵全文，周五交录音\n${WATERFALL}\n明早抽背，不过关的中午到办公室重背。`, WATERFALL, true],
+  [`熟读并背诵《望庐山瀑布》，默写《静夜思》\n${WATERFALL}`, WATERFALL, true],
   ['pen\nruler\nbag\nCopy each word three times, dictation tomorrow.', 'pen ruler bag', true],
   [`${SPRING}\n听写完自己对照课本订正，错的抄一行`, '春天花朵小鸟柳树发芽暖和燕子梳子', true],
   [`${WATERFALL}\n会背会写，明天家长签字`, '飞流直下三千尺疑是银河落九天', true],

@@ -57,8 +57,8 @@ export function parseReciteEvaluation(reply: string): ReciteReview {
 const NUMBER =
   /^(?:第?\s?(?:\d{1,2}|[一二三四五六七八九十])\s?[题问]?\s?[.、．:：)）]|[（(]\d{1,2}[)）]|[①-⑩])\s*/
 const BULLET = /^[-*+•]\s+/
-/** It would be read out with the question. */
-const SOLUTION = /(?<!\s)\s*[（(【]?(?:参考|标准|正确)?答案[^:：]{0,4}[:：].*$/
+/** It would be read out with the question; ‹选出正确答案：A. 3　B. 5› gives none. */
+const SOLUTION = /[（(【]?(?<![\p{L}\p{N}])(?:参考|标准|正确)?答案[^:：]{0,4}[:：].*$/u
 
 const behind = (mark: RegExp) => (line: string) => (mark.test(line) ? line.replace(mark, '') : '')
 const asking = (line: string) => (/[?？]$/.test(line) ? line : '')

@@ -34,17 +34,17 @@ function ownSubject(text: string, subjects: readonly string[]): string | undefin
   )
 }
 
-/** 把木兰诗背下来 is 背木兰诗. */
-const DONE_WITH = /^[把将]([^，。]{2,20}?)(?:重新)?(背|抄|默写|预习|朗读|读|写|做|看|改|整理|订正).{0,4}$/
-/** （已发纸质）, but not （三）. */
-const ASIDE = /[（(][^（()）]{3,}[)）]$/
+/** The type tells the rest. */
+const BOOK = /^(?:背诵?|预习|学习|抄写?|朗诵|[朗阅熟]?读|看|写?作文)?《([^《》\n]{1,30})》$/
 const TOPIC = /(?:题目|主题|话题)(?:是|为|叫|[:：]|(?=《))\s?([^，。；！\s]{2,16})/
 
 function titleOf(text: string): string {
   const found = firstTask(text)
   const written = found?.text ?? text.trim().split('\n', 1)[0]!
-  const task = withoutClosing(written.replace(ASIDE, '').replace(DONE_WITH, '$2$1'))
-  const book = /《([^《》\n]{1,30})》$/.exec(task)?.[1]?.trim()
+  const bare = withoutClosing(written)
+  // Without its verb, as in 把练习册写完, it says nothing.
+  const task = bare.length < written.trim().length ? bare.replace(/^[把将]/, '') : bare
+  const book = BOOK.exec(task)?.[1]?.trim()
   const topic = TOPIC.exec(found?.line.slice(found.text.length) ?? '')?.[1]
   const title = (book ?? (topic ? `${task}：${topic}` : task)).replace(/\s+/g, ' ').replace(/\s?[:：]$/, '')
   return shortened(title)
@@ -63,7 +63,9 @@ export const nameTask = (text: string, subjects: readonly string[]): HomeworkNam
   title: titleOf(text),
 })
 
-const LEARN = /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:一?下|出来|会)?/
+const LEARN = /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:一?[下背]|出来|会)?/
+/** 把木兰诗背下来 is 背木兰诗. */
+const LEARNT = /^[把将](.+?)(背|默写).{0,5}$/
 /** Which part of a lesson, which is no name without the lesson. */
 const PART = /^(?:$|书$|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
 const isOrder = (line: string) => codeInWords(line) === 'recite' || LEARN.test(line)
@@ -107,8 +109,10 @@ export function nameRecitation(text: string, subjects: readonly string[]): Homew
   // 今天学了《四季》，请背给您听 names the text before the order.
   const clause = task?.text ?? order
   const isNamed = !/^(?:$|给|并)/.test(clause.replace(LEARN, ''))
-  const book = /《([^》\n]{1,30})》/.exec(isNamed ? clause : order)?.[1]?.trim()
   const next = rest[0]?.slice(0, 60) ?? ''
+  const book = /《([^》\n]{1,30})》/
+    .exec(isNamed ? clause : `${order}${/^《.*》$/.exec(next)?.[0] ?? ''}`)?.[1]
+    ?.trim()
   // 早点休息 is no text.
   const isText = rest.length > 1 || /[，。,.=]/.test(next)
   // The first word is no name for a list.
@@ -117,7 +121,7 @@ export function nameRecitation(text: string, subjects: readonly string[]): Homew
     const body = nameText(rest.join('\n'))
     return name({ subject: own ?? body.subject, title: book ?? body.title })
   }
-  const title = titleOf(first)
+  const title = titleOf(first).replace(LEARNT, '$2$1')
   const what = title.replace(LEARN, '').trim()
   return name({ subject: own ?? '语文', title: book ?? (PART.test(what) ? title : what) })
 }

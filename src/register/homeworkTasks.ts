@@ -3,56 +3,24 @@ import { withoutTitles } from '../../common/assignment/bookTitles'
 import { SUBJECT_NAMES, subjectsIn } from '../../common/assignment/subjects'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { lexicon } from '../../common/text/lexicon'
+import { withoutItemNumbers } from './listItems'
 import { subjectByWords } from './subjectWords'
-
-/**
- * What stands before a task and says nothing of it. `homework` announces tasks, and a `subject` does so unless its task
- * follows at once, as in 数学练习册. A `link` only stands behind one of the others.
- */
-const opening = lexicon(`
-subject   ${SUBJECT_NAMES.join(' ')}
--         道法 数学书 语文书 英语书
-homework  作业 家庭作业 书面作业 课后作业 课堂作业 周末作业 口头作业 回家作业 任务 清单 homework today's*homework
--         作业本 作业册 作业纸 作业单 作业题 作业网 作业帮 家庭作业本 课堂作业本 课后作业本 寒假作业第 暑假作业第 任务单
-when      今天 今日 今日份 今晚 今早 明天 明日 明晚 明早 昨天 昨晚 近期 最近 本周 这周 下周 上周 周# 周日 周天 周末 星期#
-when      星期日 星期天 早上 上午 中午 下午 晚上 寒假 暑假 国庆 假期 每天 每日 之前 以前 前 #点 #点半 #:# #:#:#
-when      #月#日 #月#号 #年#月#日 #日 #号 #/#/# #-#-# #.#.# #.#日 #.#作业 #.#-#.# （#.#） (#.#)
--         周#卷 周#练 周#测 周#报 周#作文 周末卷 周末练习 每日一题 每日一练 24点 前#
-who       各位 所有 所有人 @所有人 @全体成员 全体 大家 家长 老师 同学 小朋友 朋友 孩子 宝贝 宝爸 宝妈 妈妈 爸爸 我妈 我爸 们
-who       学校 班级 班 #班 （#）班 (#)班 #年级 #（#）班 初# 高# everyone parents boys*and*girls
--         孩子的 妈妈的 爸爸的 朋友的 妈妈和 爸爸和 家长会 家长签字 同学会 大家庭
-greeting  亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上好 上午好 中午好 下午好 晚上好 早安 周末愉快 辛苦了 谢谢
-greeting  hi hello dear good*morning good*afternoon good*evening
-notice    通知 提醒 提示 公告 重要 温馨 转发 接龙 #接龙 打卡 注意 注意了 收到请回复
-please    请 麻烦 让 叫 督促 记得 别忘了 不要忘记 认真 按时 继续 务必 需 需要 要 只需 只要 只有 布置 布置了 完成 做好
-please    回家 回去 在家 以下 以下练习 以下作业 以下任务 以下内容 本次 先 再 首先 然后 还有 另外 一篇 一份 一张
--         请假 请柬 让我们荡起双桨 要点 要闻 先秦 再见 再别康桥
-spoken    嗯 啊 呃 额 哦 那个 那个什么 这个 就是 对了 我要 我要写一篇 我想 我得 我先 我还有 我还要 我有 我今天 我们要
-spoken    我们今天 我们明天 让我 让我们 让我们做 叫我们 要求我们 帮我 帮我记 帮我登记 登记 记一下 一下
--         我有一
-list      #、 #． #） #) （#） (#) ① ② ③ ④ ⑤ ⑥ ⑦ ⑧ ⑨ ⑩
-link      是 为 有 的 就 去 得 要求 说 说了 留了 写了 做了 我们 课 的话 内容 如下 安排 汇总 来啦 来了 一项
--         为什么 有理数 有机 有余数 有趣 有关 有氧 的地得 就业 得数 课本 课文 课时 课后 课外 课课练 课堂 课件 课内 课题 课前
-`)
+import { amounts, openingOf } from './taskOpening'
 
 /** Clauses that speak of homework, but give none: what has happened, what is asked, why, and that there is nothing. */
 const telling = lexicon<'told'>(`
 told  了 啦 没有 没作业 没留 没布置 无 已 什么 哪 吗 请问 想问 问今天 成绩 不够 不理想 因为 因病 因故 由于 学过 忘带 没带 学校将
-told  ^家长签字 ^签字
+told  ^家长签字 ^签字 ^考
 -     了解 忘了 发了 留了 布置了 除了 为了 没有写完 没有完成 没有背 无理数 无机 无脊椎 有无 哪吒 已学 什么是 学过的
 told  已学完
-`)
-
-/** How much there is to do, or the title of it. */
-const amounts = lexicon<'amount'>(`
-amount  《 #道 #遍 #页 #篇 #张 #套 #课 #单元 #组 #幅 #首 #题 #章 #节 #回 #版 #期 unit# lesson# module# part# page#
-amount  p# u# m# 道法
+-     ^考试卷 ^考卷 ^考点
 `)
 
 /** What stands behind a task and says nothing more of it. */
 const closing = lexicon<'tail'>(`
-tail  即可 就行 就可以 写完 做完 写好 做好 完成 独立 认真 按时 签字 家长签字 请家长签字 并 请 谢谢 哈 哦 吧 啦
-tail  写在*上 做在*上 发*群里 明天*检查 明早*检查 明天交 明早交 今晚交 周#交 明天带来
+tail  即可 就行 就可以 就行了 写完 做完 写好 做好 完成 独立完成 认真完成 按时完成 签字 家长签字 请*签字 给*签字 让*签字 找*签字 并 请 谢谢 哈 哦 吧 啦
+-     读书吧
+tail  写在*上 做在*上 发*群里 明天*检查 明早*检查 明天交 明早交 后天交 今晚交 周#交 下周#交 明天上交 明天带来 周#带来
 `)
 
 const TEXT_READ = 10_000
@@ -87,13 +55,17 @@ const SHORT_NAMES: Readonly<Record<string, string>> = {
   政: '政治',
 }
 
+/** [数学] and [选做] are no pictures. */
+const MARKED = new RegExp(`^(?:${SUBJECT_NAMES.join('|')})$|[做题业]$`)
+
 /** Without the pictures of a chat, and with a sign between the subjects of one line: 数学口算 语文抄词语. */
 function tidied(text: string): string {
-  const plain = text
+  const given = text
     .slice(0, TEXT_READ)
     .replace(/\r\n?/g, '\n')
-    .replace(/\[\p{Script=Han}{1,4}\]/gu, ' ')
+    .replace(/\[(\p{Script=Han}{1,4})\]/gu, (_, name: string) => (MARKED.test(name) ? ` ${name} ` : ' '))
     .replace(/(\d)\uFE0F?\u20E3/g, '$1、')
+  const plain = withoutItemNumbers(given)
     .replace(/[\u2190-\u21FF\u2600-\u27BF\uFE0F]|[\u{1F000}-\u{1FAFF}]/gu, ' ')
     .replace(/(^|[\s；;。])([语数英物化生史地政])([:：])/g, (_, gap: string, name: string, colon: string) =>
       [gap, SHORT_NAMES[name], colon].join(''),
@@ -104,39 +76,23 @@ function tidied(text: string): string {
     .reduceRight((done, { at }) => `${done.slice(0, at - 1)}；${done.slice(at)}`, plain)
 }
 
-/** What belongs together, such as 《那一刻，我长大了》 or 第1、3题, or else the sign that ends a clause. */
+/** What belongs together, such as 《那一刻，我长大了》, 第1,3题 or 第3课～第5课, or else the sign that ends a clause. */
 const CUT = new RegExp(
   [
     String.raw`《[^《》\n]{0,60}》|“[^“”\n]{0,60}”|（[^（）\n]{0,60}）|\([^()\n]{0,60}\)`,
-    String.raw`\d+(?:\s?[:：，,.、．/]\s?\d+)+|(?:unit|lesson|module|page|part|第)\s?\d+`,
-    String.raw`([①-⑳]|\d{1,2}[、．.)）]|[，。；！？,;!?:：\n～~]|\.(?:\s|$))`,
+    String.raw`#\s?(?:单元|[页课题章节天回])?\s?[～~]\s?(?:第|p|unit)?\s?#`.replaceAll(
+      '#',
+      '[\\d一二三四五六七八九十]+',
+    ),
+    String.raw`\d+(?:\s?[:：，,．/]\s?\d+)+|p\.\s?\d+`,
+    String.raw`([，。；！？,;!?:：\n～~]|\.(?:\s|$))`,
   ].join('|'),
   'gi',
 )
-const ITEM_END = /[；;\n①-⑳]|\d{1,2}[、．)）]\D/
+const ITEM_END = /[；;\n]/
 
 const isTold = (text: string) => telling(withoutTitles(text).replace(/（[^（）]*）/g, '')).length > 0
 const isTask = (text: string) => !!codeInWords(text) || amounts(text).length > 0
-
-/** How much of a clause stands before its task, and whether that announces homework. */
-function openingOf(clause: string) {
-  const kinds = new Set<string>()
-  let length = 0
-  let end = 0
-  for (const { kind, text, at } of opening(clause)) {
-    if (/[\p{L}\p{N}《“]/u.test(clause.slice(end, at)) || (kind === 'link' && !kinds.size)) break
-    end = at + text.length
-    kinds.add(kind)
-    // 数学练习册 is called so, unlike 数学：练习册.
-    if (kind !== 'subject' || !/^[\p{L}\p{N}]/u.test(clause.slice(end))) length = end
-  }
-  const marks = /^[^\p{L}\p{N}《“（(]*/u.exec(clause.slice(length))![0]
-  return {
-    length: length + marks.length,
-    ofHomework: kinds.has('homework'),
-    ofSubject: kinds.has('subject'),
-  }
-}
 
 /** The item that a clause begins. */
 function itemAt(text: string, at: number, clause: string): string {

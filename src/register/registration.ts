@@ -2,6 +2,7 @@
 import { jobErrorText } from '../window/requestError'
 import { createStore } from 'zustand'
 import { capPhotos } from '../assignment/display'
+import { codeInWords } from '../../common/assignment/typeWords'
 import { currentDictionary } from '../assignment/dictionary'
 import { knownCode } from '../assignment/features'
 import { registerAssignment } from '../assignment/save'
@@ -203,12 +204,14 @@ export class Registration {
     if (type && (this.given || this.#touched.has('type'))) return type
     const { types } = currentDictionary()
     const task = firstTask(text)
+    // 课外阅读第41页 is followed by its questions.
+    const told = codeInWords(task?.text ?? '') === 'reading' ? task?.line : task?.text
     // What stands above a text says what to do with it; the words of a poem say nothing of it.
-    const order = /[^，。！？\n]*[:：]\s*$/.exec(task?.before.slice(-60) ?? '')?.[0] || task?.text || ''
+    const order = /[^，。！？\n]*[:：]\s*$/.exec(task?.before.slice(-60) ?? '')?.[0] || told || ''
     const purpose = /抄|默写|预习/.test(order) ? undefined : purposeOf(text)
     const written = () =>
       types.find(({ id }) => purpose && knownCode(id) === purpose)?.id ||
-      [order, task?.text, task?.line].map((words = '') => typeInWords(words, types)).find(Boolean)
+      [order, told, task?.line].map((words = '') => typeInWords(words, types)).find(Boolean)
     const spoken = typeInWords(said, types) || (this.#said.isStill(text) && type)
     return spoken || written() || ''
   }

@@ -16,16 +16,19 @@ const TASK =
 const AUTHOR =
   /^(?:[〔［（([]?\s?\p{Script=Han}{1,4}\s?[〕］）)\]·・\s]\s?)?\p{Script=Han}{2,4}(?:[·・]\p{Script=Han}{1,5})?$/u
 
+const BOOK = /^《[^《》]{2,16}》$/
+
 /** What a message or an exercise has, and no text of a lesson. */
 const NO_LESSON = /[\d_=（(@]|[:：](?![“"])|带|交|提醒|注意|记得|谢谢|孩子|[？?]\s*$/
 
-/** A title, often its author, and sentences below. */
+/** A title, often its author or the book that it is from, and sentences below. */
 function isBelowTitle(text: string): boolean {
   const [head = '', second = '', third = ''] = text.split(/\s*\n\s*/, 3)
   const title = head.replace(/^(?:第.{1,3}课|\d{1,2}[、.\s])\s*/, '')
   const isBody = (line: string) => /^.{3,}[，。；！？]/.test(line)
   if (!/^[^，。！？；：,!?;:]{1,16}$/.test(title)) return false
-  if (AUTHOR.test(second) && isBody(third)) return !TASK.test(`${title}${second}${third.slice(0, 60)}`)
+  if ((AUTHOR.test(second) || BOOK.test(second)) && isBody(third))
+    return !TASK.test(`${title}${second}${third.slice(0, 60)}`)
   const body = text.slice(head.length).trim()
   const opening = `${title}\n${body.slice(0, 100)}`
   return (

@@ -1,0 +1,42 @@
+/** Finds the items of a list, also of one that stands on a single line: 1、口算一页 2、预习第5课. */
+import { SUBJECT_NAMES } from '../../common/assignment/subjects'
+import { circledValue, numeralValue } from '../../common/text/chinese'
+
+const NO = '\\d{1,2}|[一二三四五六七八九十]{1,2}'
+/** Unit 1. and 第1、2题 are numbered themselves. */
+const NUMBER = new RegExp(
+  `(?:unit|lesson|module|page|part|p|第|[\\d.])\\s?\\d+|([①-⑳])|([(（])(${NO})[)）]|(${NO})(?:[、．)）]|\\.(?!\\d))`,
+  'gi',
+)
+/** 练习卷1、练习卷2 is no list. */
+const BEFORE_FIRST = new RegExp(`(?:^|[^\\p{L}\\p{N}]|作业|有|是|${SUBJECT_NAMES.join('|')})$`, 'u')
+
+interface Item {
+  start: number
+  end: number
+}
+
+/** The text with ； in the place of the numbers that count the items of a list. */
+export function withoutItemNumbers(text: string): string {
+  /** The items counted so far, for each way of numbering them. */
+  const counted = new Map<string, Item[]>()
+  const found = new Set<Item>()
+  for (const { 0: whole, 1: circled, 2: bracket, 3: inside, 4: plain, index } of text.matchAll(NUMBER)) {
+    const number = inside ?? plain ?? ''
+    const no = circled ? circledValue(circled) : Number(number) || numeralValue(number)
+    if (!no) continue
+    const style = circled ? '①' : `${bracket ? '(' : ''}${/\d/.test(number) ? 1 : '一'}`
+    const items = counted.get(style) ?? []
+    const item = { start: index, end: index + whole.length }
+    const before = text.slice(Math.max(0, index - 9), index)
+    // In 第1、2题 nothing stands between the numbers.
+    if (no > 1 && no === items.length + 1 && /[\p{L}\p{N}]/u.test(text.slice(items.at(-1)!.end, index))) {
+      items.push(item)
+      for (const one of items) found.add(one)
+    } else if (no === 1 && BEFORE_FIRST.test(before)) counted.set(style, [item])
+    if (/(?:^|\n)[^\p{L}\p{N}]*$/u.test(before)) found.add(item)
+  }
+  return [...found]
+    .sort((a, b) => b.start - a.start)
+    .reduce((done, { start, end }) => `${done.slice(0, start)}；${done.slice(end)}`, text)
+}
