@@ -1,10 +1,14 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import { assignment, freshDataRoot, wrongItem } from '../store/fixtures'
 import { assignmentContext } from './assignmentContext'
 import { assignmentSummaryLine, buildAssignmentSummary } from './assignSummary'
 
 const folder = freshDataRoot()
+
+// Days of another year are told with it.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 5, 19) }))
+afterEach(() => void vi.useRealTimers())
 
 test.each<[Partial<Assignment>, string]>([
   [{ analysisStatus: 'done' }, '- 数学｜分数练习｜已分析，待做题'],

@@ -1,5 +1,5 @@
 // What a pupil waits for in a conversation, with services that answer at once.
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -90,6 +90,20 @@ const typeLetter = (page: Page) =>
       }),
   )
 
+/** The window saves its own conversation over one that is written while it is open. */
+function writeLongTalk(dataDir: string): void {
+  const at = Date.now()
+  const messages = Array.from({ length: MESSAGES }, (_, i) => ({
+    id: `m${i}`,
+    role: i % 2 ? 'ai' : 'user',
+    text: i % 2 ? `第 ${i} 条：先移项，得到 $x^2+6x=7$，再**配方**。` : `第 ${i} 个问题怎么做？`,
+    at,
+  }))
+  const talk = { id: 'c', date: '', title: '', createdAt: at, updatedAt: at, messages }
+  mkdirSync(join(dataDir, 'chat'))
+  writeFileSync(join(dataDir, 'chat/session.json'), JSON.stringify(talk))
+}
+
 async function measure(): Promise<Row[]> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-talk-'))
   try {
@@ -98,24 +112,8 @@ async function measure(): Promise<Row[]> {
     const { page, chat } = await startPupil({
       week: false,
       args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}`],
+      prepare: writeLongTalk,
     })
-    await page.evaluate(async (count) => {
-      const at = Date.now()
-      const messages = Array.from({ length: count }, (_, i) => ({
-        id: `m${i}`,
-        role: i % 2 ? ('ai' as const) : ('user' as const),
-        text: i % 2 ? `第 ${i} 条：先移项，得到 $x^2+6x=7$，再**配方**。` : `第 ${i} 个问题怎么做？`,
-        at,
-      }))
-      await window.veskoAPI!.saveChatConversation!({
-        id: 'c',
-        date: '',
-        title: '',
-        createdAt: at,
-        updatedAt: at,
-        messages,
-      })
-    }, MESSAGES)
     const [opened, letters, answers]: number[][] = [[], [], []]
     for (let run = 0; run < RUNS; run++) {
       await page.reload()

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import type { Locator, Page } from 'playwright-core'
+import { calendarDay } from './calendar'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
 
@@ -23,7 +24,7 @@ beforeAll(async () => {
 test('an afternoon with the keyboard alone: another day, another card, its subject, and away with it', async () => {
   const { ids } = pupil
   const yesterday = (await stored(ids.sprouts))!.date
-  await page.locator(`[data-date="${yesterday}"]`).press('Enter')
+  await (await calendarDay(page, yesterday)).press('Enter')
   await card(ids.sprouts).waitFor()
   await card(ids.sprouts).locator('h3 button').press('Enter')
   await until('the card to be chosen', () => card(ids.sprouts).locator('h3 button[aria-current]').count())
@@ -54,7 +55,7 @@ test('zoomed in the smallest window, the top bar keeps everything in reach and t
 
 test('work that failed is tried again from its card', async () => {
   const { ids } = pupil
-  await page.locator(`[data-date="${(await stored(ids.preview))!.date}"]`).click()
+  await (await calendarDay(page, (await stored(ids.preview))!.date)).click()
   await card(ids.preview).locator('[data-act="retry-job"]').click()
   await until(
     'the failure to be gone',
@@ -73,8 +74,7 @@ test('two hundred pieces of homework on one day scroll without redrawing a card'
     await Promise.all(Array.from({ length: 200 }, add))
   }, first)
   await page.evaluate(() => dispatchEvent(new Event('focus')))
-  while ((await page.getByText('2026 年 3 月').count()) === 0) await act('dp-prev-month').click()
-  await page.locator('[data-date="2026-03-01"]').click()
+  await (await calendarDay(page, '2026-03-01')).click()
   await card('a20260301-200').waitFor({ state: 'attached' })
 
   const redrawn = await page.evaluate(async () => {

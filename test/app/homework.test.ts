@@ -116,10 +116,11 @@ test('photos of homework become material, a report, wrong questions, a lecture a
   })
   const wrong = await page.evaluate(() => window.veskoAPI!.listWrongItems!())
   expect(wrong.map(({ question }) => question)).toEqual(['第2题', '第3题', '第5题'])
-  const events = await page.evaluate(() => window.jobEvents)
-  expect(events.flatMap((event) => (event.type === 'job-end' ? [event.status] : []))).toEqual(
-    Array(3).fill('done'),
-  )
+  const ends = async () =>
+    (await page.evaluate(() => window.jobEvents)).flatMap((event) =>
+      event.type === 'job-end' ? [event.status] : [],
+    )
+  await expect.poll(ends).toEqual(Array(3).fill('done'))
 
   const checked = await page.evaluate(async () => {
     const api = window.veskoAPI!

@@ -123,7 +123,7 @@ test('a map is kept, renamed, found again and removed', async () => {
 })
 
 test('the heading of a day opens its homework, from the large map too, and Escape closes one thing at a time', async () => {
-  await act('kbv-all').click()
+  await subject('英语').click()
   await page.locator('[data-act="kbv-week"]').nth(1).click()
   const board = page.locator('[data-board]')
   await node('怎样请别人帮忙').click()
@@ -132,6 +132,7 @@ test('the heading of a day opens its homework, from the large map too, and Escap
   await page.keyboard.press('Escape')
   await until('the board to close', async () => !(await board.count()))
 
+  await act('kbv-all').click()
   await act('kbv-ask').click()
   await act('mindmap-fullscreen').click()
   const viewer = act('cf-window')
@@ -157,7 +158,8 @@ test('the heading of a day opens its homework, from the large map too, and Escap
 
   // A conversation that went with its map is not there to be closed.
   await page.getByRole('button', { name: '盘一盘' }).click()
-  await page.locator('[data-act="kbv-week"]').nth(1).click()
+  // Biology is younger than the oldest week.
+  await page.locator('[data-act="kbv-week"]').last().click()
   await act('kbv-ask').click()
   await subject('生物').click()
   await act('kbv-empty').waitFor()

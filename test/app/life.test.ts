@@ -59,11 +59,14 @@ test('closing hides the window, and the tray or a second start brings it back', 
 test('what the page saves while it goes is on the disk after quitting', async () => {
   const app = await launch()
   const page = await app.page()
+  const saved = () => file(app, 'users/u_default/chat/session.json')
+  // By then the page listens itself, and whoever listens after it saves last.
+  await until('the window’s own save', saved)
   await page.evaluate((conv) => {
     addEventListener('beforeunload', () => window.veskoAPI!.saveChatConversationSync!(conv))
   }, conversation('退出前的最后一句'))
   expect(await app.quit()).toBe(0)
-  expect(file(app, 'users/u_default/chat/session.json')).toMatchObject({ title: '退出前的最后一句' })
+  expect(saved()).toMatchObject({ title: '退出前的最后一句' })
 })
 
 /** So much homework that its table keeps changes beside it. */

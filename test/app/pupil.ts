@@ -24,7 +24,7 @@ import { writeWeek, type HomeworkKey } from '../week'
 import { afterwards } from './afterwards'
 import { launch, type Application, type LaunchOptions } from './harness'
 
-export interface PupilOptions extends Omit<LaunchOptions, 'dataDir' | 'prepare'> {
+export interface PupilOptions extends Omit<LaunchOptions, 'dataDir'> {
   running?: boolean
   week?: boolean
   /** The computer is paired with the parents' phones, which sent and got some files. */
@@ -43,6 +43,7 @@ export async function startPupil({
   week = true,
   linked,
   env,
+  prepare,
   ...options
 }: PupilOptions = {}): Promise<Pupil> {
   const services = await startServices()
@@ -57,6 +58,7 @@ export async function startPupil({
       if (week)
         ids = await writeWeek(dataDir, { running, link: linked ? services.parents.firstLink : undefined })
       writeFileSync(join(dataDir, 'settings.json'), JSON.stringify(services.settings))
+      await prepare?.(dataDir)
     },
   })
   return { ...services, app, page: await app.page(), ids }

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import type { Picture } from '.'
+import { calendarDay } from '../app/calendar'
 import type { Pupil } from '../app/pupil'
 import type { HomeworkKey } from '../week'
 
@@ -9,7 +10,7 @@ const act = (page: Page, name: string) => page.locator(`[data-act="${name}"]`).f
 export async function openTab(page: Page, { ids }: Pupil, key: HomeworkKey, tab: string): Promise<void> {
   // The id names the day: a20260305-01.
   const day = ids[key].replace(/^a(....)(..)(..).*/, '$1-$2-$3')
-  await page.locator(`[data-date="${day}"]`).first().click()
+  await (await calendarDay(page, day)).click()
   await page.locator(`[data-assign="${ids[key]}"]`).getByRole('heading').click()
   await act(page, `board-tab-${tab}`).click()
 }

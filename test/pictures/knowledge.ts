@@ -73,7 +73,9 @@ export default [
   {
     name: 'empty',
     open: async (page) => {
-      await enter(page)
+      await enter(page, undefined, false)
+      // Biology is younger than the oldest week.
+      await page.locator('[data-act="kbv-week"]').last().click()
       await page.locator('[data-subject="生物"]').click()
       await act(page, 'kbv-empty').waitFor()
     },

@@ -45,8 +45,11 @@ import { toSpeechText } from '../../src/voice/speechText'
  * grows with the square of the length each of these would take from half a minute to hours instead of a tenth of a second.
  */
 const ITEM = { question: '第1题', questionText: '' }
-const LENGTH = 250_000
-const GENEROUS = 5_000
+const LENGTHS = [1_000, 4_000, 16_000, 64_000, 256_000]
+/** Four times the text takes four times the effort, or sixteen times where it grows with the square. */
+const GROWTH = 8
+/** Below this it is the engine's own work that is measured. */
+const LEAST_MS = 5
 
 const guard = (text: string) => guardBlocks(text, '-')
 const prepare = (text: string) => typeset({ renderToString: (tex) => tex }, text, false)
@@ -168,8 +171,21 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['names of points', toSpeechText, '', '’Z', ''],
   ['formulas spoken', toSpeechText, '', '$x', ''],
 ])('%s take no more than linear time', (_, read, begin, again, end) => {
-  const text = begin + again.repeat(LENGTH / again.length) + end
-  const start = performance.now()
-  read(text)
-  expect(performance.now() - start).toBeLessThan(GENEROUS)
+  // Other programs take time from the clock, but not from what this process has used.
+  const effort = (length: number, more: number) => {
+    const text = begin + again.repeat(length / again.length + more) + end
+    const since = process.cpuUsage()
+    read(text)
+    const { user, system } = process.cpuUsage(since)
+    return (user + system) / 1000
+  }
+  for (const [i, length] of LENGTHS.slice(1).entries()) {
+    const growth = (more: number) => effort(length, more) / Math.max(effort(LENGTHS[i]!, more), LEAST_MS)
+    // Cleaning up memory may fall into one measurement, not into three. Some readers keep what they read last.
+    const measured = [1, 2, 3].find((more) => growth(more) < GROWTH)
+    expect(
+      measured,
+      `${length} characters take far more than four times as long as ${LENGTHS[i]}`,
+    ).toBeDefined()
+  }
 })

@@ -72,7 +72,7 @@ export async function write(dir: string, options: WeekOptions = {}): Promise<Rec
   for (const [i, homework] of HOMEWORK.entries()) {
     const place = (counts.get(homework.day) ?? 0) + 1
     counts.set(homework.day, place)
-    const createdAt = moment(homework.day, 17, 10 + 8 * place) - (10 - place) * 1000
+    const createdAt = moment(homework.day, 17, 10 + 8 * place) + place * 1000
     const day = todayStr(moment(homework.day, 12))
     const id = `a${day.replaceAll('-', '')}-${String(place).padStart(2, '0')}`
     ids[homework.key] = id

@@ -11,7 +11,7 @@ import { getAssignment } from '../../main/store/assignments'
 import { queue } from '../../main/store/queue'
 import { assignments, dateBar, wrongItems } from '../../main/store/tables'
 import { loadWrongItems } from '../../main/store/wrongItems'
-import type { HomeworkKey } from '../week/homework'
+import { HOMEWORK, type HomeworkKey } from '../week/homework'
 import { write as writeWeek } from '../week/write'
 
 const DAYS = 200
@@ -22,7 +22,7 @@ const WRONG = 500
 const BYTES = 114_000_000
 const DAY_MS = 24 * 3600_000
 /** The days of the sample week stay as they are. */
-const FIRST_DAY_AGO = 8
+const FIRST_DAY_AGO = Math.max(...HOMEWORK.map(({ day }) => day)) + 1
 
 export async function write(dir: string): Promise<Record<HomeworkKey, string>> {
   const ids = await writeWeek(dir)
