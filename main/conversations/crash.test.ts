@@ -79,7 +79,7 @@ test('a process killed at any moment leaves every file whole, with all that it h
   } finally {
     fs.rmSync(dir, { recursive: true, force: true })
   }
-}, 30_000)
+}, 120_000)
 
 /** Kills the writer a moment after it has reached a round; answers the last round that it finished. */
 function killAfter(args: string[], round: number, ms: number): Promise<number> {

@@ -142,9 +142,12 @@ export function trimDegenerateOutline(text: string): { text: string; dropped: nu
     let same = 0
     let marked = 0
     for (let line = 0; line < group.length; line++) {
-      const runEnd = line + degenerateRun(group, withLast, line)
-      mark(start + Math.max(line + KEEP_RUN_HEAD, marked), start + runEnd)
-      marked = Math.max(marked, runEnd)
+      // What begins with a repeated line ends where the run of the first one does.
+      if (line === same) {
+        const runEnd = line + degenerateRun(group, withLast, line)
+        mark(start + Math.max(line + KEEP_RUN_HEAD, marked), start + runEnd)
+        marked = Math.max(marked, runEnd)
+      }
       if (group[line]!.body.join('') === group[line + 1]?.body.join('')) continue
       if (line + 1 - same >= IDENTICAL_RUN_MIN) mark(start + same + 1, start + line + 1)
       same = line + 1

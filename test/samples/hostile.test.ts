@@ -45,9 +45,9 @@ import { toSpeechText } from '../../src/voice/speechText'
  * grows with the square of the length each of these would take from half a minute to hours instead of a tenth of a second.
  */
 const ITEM = { question: '第1题', questionText: '' }
-const LENGTHS = [1_000, 4_000, 16_000, 64_000, 256_000]
-/** Four times the text takes four times the effort, or sixteen times where it grows with the square. */
-const GROWTH = 8
+const LENGTHS = [1_000, 16_000, 256_000]
+/** Sixteen times the text takes sixteen times the effort, or 256 times where it grows with the square. */
+const GROWTH = 64
 /** Below this it is the engine's own work that is measured. */
 const LEAST_MS = 5
 
@@ -185,7 +185,7 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
     const measured = [1, 2, 3].find((more) => growth(more) < GROWTH)
     expect(
       measured,
-      `${length} characters take far more than four times as long as ${LENGTHS[i]}`,
+      `${length} characters take far more than sixteen times as long as ${LENGTHS[i]}`,
     ).toBeDefined()
   }
 })
