@@ -19,7 +19,8 @@ const LENIENT_TRIES = 8
 const NONE = Symbol('none')
 
 const LITERAL = /-?\d+(?:\.\d+)?(?:e[+-]?\d+)?(?![\w.])|true\b|false\b|none\b|null\b/iy
-const BARE_KEY = /\w{1,40}(?=\s{0,9}[:：])/iy
+const LAST_WORD = /\w{1,9}$/y
+const BARE_KEY = /\w{1,40}(?=\s{0,9}(?:[:：]|$))/iy
 /** With the quote that ends each. */
 const QUOTES = new Map([
   ['"', '"'],
@@ -32,12 +33,18 @@ const AFTER_IN_OBJECT =
   /\s*(?:$|\}|[,，]\s*(?:$|\}|\/[/*])|(?:[,，]\s*|(?<=\n\s{0,20}))(?:["'“][^"'”\n]{0,60}["'”]|[a-z_]\w{0,40})\s*[:：])/iy
 const AFTER_IN_LIST = /\s*(?:$|\]|(?<=\n\s{0,20})["'“]|[,，]\s*(?:$|["'“{[\]\d-]|\/[/*]|true|false|null))/iy
 const BARE_OBJECT = /\{\s{0,20}\w{1,40}\s{0,9}[:：]/iy
+const FENCE = /`{3}|~{3}/y
+/** The end of the reply, or what it says below its JSON. */
+const WORDS = /$|(?<=\n\s{0,9})[^\s"'“”{}[\],，:：\w]/y
 const AFTER_KEY = /\s*(?:$|[:：])/y
 
 class Reader {
   isCut = false
   /** Whether an object with a key was begun: what breaks off in it is the reply's own JSON. */
   isObject = false
+  private openLists = 0
+  /** What was read last, which tells whether more was to come. */
+  private last: 'all' | 'value' | 'nothing' = 'nothing'
 
   constructor(
     readonly text: string,
@@ -55,11 +62,17 @@ class Reader {
     if (sign === '{' || sign === '[') {
       if (depth >= DEPTH_MAX) return NONE
       this.at++
-      return sign === '{' ? this.object(depth + 1) : this.list(depth + 1)
+      this.last = 'nothing'
+      if (sign === '{') return this.object(depth + 1)
+      this.openLists++
+      const list = this.list(depth + 1)
+      this.openLists--
+      return list
     }
+    this.last = 'value'
     if (QUOTES.has(sign)) return this.string(sign, after)
     const word = this.match(LITERAL)
-    if (word === undefined) return NONE
+    if (word === undefined) return testAt(LAST_WORD, this.text, this.at) ? this.ended() : NONE
     if (this.at === this.text.length) return this.ended()
     const literal = word.toLowerCase()
     if (literal === 'true' || literal === 'false') return literal === 'true'
@@ -90,6 +103,7 @@ class Reader {
       this.at++
       const value = this.value(depth, AFTER_IN_OBJECT)
       if (value !== NONE) members.push([key, value])
+      if (this.openLists === 0 && holdsAll(key, value, depth === 1 && members.length === 1)) this.last = 'all'
       if (this.isCut) return Object.fromEntries(members)
       if (value === NONE || !this.separated('}')) return NONE
     }
@@ -110,8 +124,10 @@ class Reader {
   private separated(close: string): boolean {
     this.blanks()
     const sign = this.text[this.at]
-    if (sign === ',' || sign === '，') this.at++
-    else if (sign !== undefined && sign !== close) {
+    if (sign === ',' || sign === '，') {
+      this.at++
+      this.last = 'nothing'
+    } else if (sign !== undefined && sign !== close && !this.isOver()) {
       return (
         this.isLenient && /["'“{[\w-]/.test(sign) && this.text.slice(this.at - 20, this.at).includes('\n')
       )
@@ -121,10 +137,20 @@ class Reader {
 
   private closes(bracket: string): boolean {
     this.blanks()
+    if (this.text[this.at] === bracket) {
+      this.at++
+      if (this.last === 'nothing') this.last = 'value'
+      return true
+    }
+    if (this.isOver()) return true
     if (this.at >= this.text.length) this.isCut = true
-    if (this.text[this.at] !== bracket) return false
-    this.at++
-    return true
+    return false
+  }
+
+  /** Models forget the last brackets. Where a fence closes or the outermost list has ended, nothing more was to come. */
+  private isOver(): boolean {
+    if (this.last === 'nothing') return false
+    return testAt(FENCE, this.text, this.at) || (this.last === 'all' && testAt(WORDS, this.text, this.at))
   }
 
   private string(open: string, after: RegExp): unknown {
@@ -168,6 +194,10 @@ class Reader {
     return found
   }
 }
+
+/** Whether a list is all that there is to say, as opposed to "basic" beside "similar" and to the places of one photo. */
+const holdsAll = (name: string, value: unknown, isAlone: boolean): boolean =>
+  /s$/i.test(name) && Array.isArray(value) && (isAlone || isRecord(value[0]))
 
 function testAt(pattern: RegExp, text: string, at: number): boolean {
   pattern.lastIndex = at
