@@ -50,5 +50,19 @@ export function unescapeJson(raw: string): string {
     })
   }
   const text = read()
-  return isSingle ? read() : text
+  const once = isSingle ? read() : text
+  return isEscapedTwice(once) ? unescapeJson(once) : once
+}
+
+const COMMAND = /(?<!\\)\\[a-z]/i
+const FORMULA = /\$[^$\n]*\$/g
+/** Lessons on programming write line breaks and paths like that. */
+const OF_CODE = /print|cout|echo|python|java|代码|程序|编程|字符|转义|换行|\b[a-z]:\\/i
+
+/** Whether each command has a backslash too many, or the only line breaks are still escaped. */
+function isEscapedTwice(text: string): boolean {
+  if (/\\\\[a-z]/i.test(text) && !COMMAND.test(text)) return true
+  if (text.includes('\n') || OF_CODE.test(text)) return false
+  const words = text.replace(FORMULA, '').matchAll(/\\(n[a-z]{0,20})/gi)
+  return [...words].some(([, word = '']) => !COMMANDS.has(word) && !COMMANDS_IN_FORMULA.has(word))
 }

@@ -82,6 +82,20 @@ describe('JSON in a reply', () => {
     expect(readJson(JSON.stringify({ q: formula }))).toEqual({ q: formula })
   })
 
+  test.each([
+    ['静夜思\n[唐] 李白\n床前明月光，', true],
+    ['My Weekend\nI stayed at home.\nNow we are here.', true],
+    [String.raw`先通分：$\frac{1}{2}\neq\frac{2}{3}$` + '\n答：不相等', true],
+    [String.raw`计算 $\frac{1}{2}\times 3$`, true],
+    [String.raw`用 Python 运行 print("a\nb")，屏幕上有几行？`, false],
+    [String.raw`$x \notin A$，且 \nabla f = 0`, false],
+  ])('%j, written once and escaped twice', (text, isTwice) => {
+    const raw = JSON.stringify([text])
+    expect(readJson(raw)).toEqual([text])
+    if (isTwice) expect(readJson(raw.replaceAll('\\', '\\\\'))).toEqual([text])
+    if (isTwice) expect(readJson(raw.replace(/(?<!\\)\\n/g, '\\\\n'))).toEqual([text])
+  })
+
   test('escapes that are meant as such', () => {
     const text = '第一行\n第二行\nnow "x" / 甲\t乙\r\n'
     expect(readJson(JSON.stringify([text]))).toEqual([text])
