@@ -1,6 +1,7 @@
 /** Finds the fenced blocks of a reply, and the HTML in it wherever it stands. */
 import { unescapeJson } from './backslashes'
 import { findJson } from './json'
+import { withoutRepeats } from './repeats'
 import { withoutFence } from './wrapping'
 
 export interface Block {
@@ -28,7 +29,10 @@ export function fencedBlocks(reply: string): Block[] {
     if (tag || !isOpen) open = { language: tag.toLowerCase(), from: index + fence.length }
   }
   close(reply.length, false)
-  return blocks.filter(({ text }) => text)
+  return withoutRepeats(
+    blocks.filter(({ text }) => text),
+    ({ text }) => text,
+  )
 }
 
 const PAGE = /<(?:html|!doctype|body|head|h[1-6]|table|div|section|article|p|ul|ol|li)\b/i

@@ -1,5 +1,6 @@
 import { isRecord } from '../settings/normalize'
 import { unescapeJson } from './backslashes'
+import { withoutRepeats } from './repeats'
 
 /**
  * Finds the JSON in a model's reply: in a fence or between words, an object or a list, with the small mistakes that
@@ -273,7 +274,7 @@ const isNewVersion = (span: Span, before: Span): boolean =>
  */
 export function findJson(reply: string | null | undefined): FoundJson | null {
   const text = reply ?? ''
-  const spans = spansIn(text)
+  const spans = withoutRepeats(spansIn(text), ({ start, end }) => text.slice(start, end).trimEnd())
   const [first] = spans
   if (!first) return null
   const areObjects = spans.length > 1 && spans.every(({ value }) => isRecord(value))

@@ -114,6 +114,7 @@ const AROUND: Record<string, (text: string) => string> = {
   'a preamble': (text) => `好的，以下是结果：\n\n${text}`,
   'agreement and an offer': (text) => `当然可以！\n\n${text}\n\n希望对你有帮助！如果还有问题，随时告诉我。`,
   'a title': (text) => `### 输出结果\n\n${text}`,
+  'an offer': (text) => `${text}\n\n需要我帮你检查一遍吗？`,
   rules: (text) => `---\n\n${text}\n\n---`,
   thoughts: (text) => `<think>不合格？{"a":1}</think>\n\n${text}`,
   'thoughts without their beginning': (text) => `不合格？\n</think>\n\n${text}`,
@@ -145,6 +146,8 @@ const labelled = (put: (label: string, i: number) => string) => (text: string) =
   return text.replace(/(匹配度评价|背诵内容评价)：/g, (_, label: string) => put(label, count++))
 }
 const judged = (put: (verdict: string) => string) => (text: string) => text.replace(/^\[错\]|^不合格/, put)
+
+const twice = (text: string) => `${text}\n\n检查无误，最终结果如下：\n\n${text}`
 
 const INSIDE: Record<Kind, Record<string, (text: string) => string>> = {
   json: {
@@ -183,6 +186,10 @@ const INSIDE: Record<Kind, Record<string, (text: string) => string>> = {
     'full-width signs': (text) => compact(text).replaceAll('":', '"：').replaceAll('","', '"，"'),
     'single backslashes': (text) => compact(text).replaceAll('\\\\', '\\'),
     'open line breaks': (text) => compact(text).replaceAll('\\n', '\n'),
+    'no last bracket': (text) => fenced('json')(bare(text).trimEnd().slice(0, -1)),
+    'escapes written twice': (text) =>
+      compact(text).replace(/\\[n\\]/g, (mark) => mark.replaceAll('\\', '\\\\')),
+    'the same twice': twice,
     'no commas': (text) => JSON.stringify(JSON.parse(bare(text)), null, 2).replace(/,$/gm, ''),
   },
   html: {
@@ -193,6 +200,7 @@ const INSIDE: Record<Kind, Record<string, (text: string) => string>> = {
         .split(/(?=<h2)/)
         .map(fenced('html'))
         .join('\n\n'),
+    'the same twice': twice,
     'no line breaks': (text) => fenced('html')(bare(text).replace(/\n\s*/g, '')),
     'a page around it': (text) =>
       fenced('html')(`<!DOCTYPE html><html><body>\n${bare(text)}\n</body></html>`),
@@ -205,6 +213,7 @@ const INSIDE: Record<Kind, Record<string, (text: string) => string>> = {
     'another tag': (text) => text.replace('markmap', 'markdown'),
     'no fence': (text) => text.replace(/```\w*\n?/g, ''),
     'other bullets': (text) => text.replace(/^(\s*)- /gm, '$1• '),
+    'the same twice': twice,
     'marked titles': (text) => text.replace(/^(第.块：.*)$/gm, '📌 **$1**'),
     settings: (text) => text.replace('markmap\n', 'markmap\n---\nmarkmap:\n  maxWidth: 300\n---\n'),
   },
