@@ -23,9 +23,9 @@ import { requestErrorText } from '../window/requestError'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import { messageImages, storeDataUrls } from '../images/references'
 import { endedContinuation, withContinuation } from '../rich/continuation'
+import { afterTalk } from './asked'
 import { isExplained, type PageMaterial } from './material'
 import { materialPrompt } from './materialPrompt'
-import { askedAbout } from './sections'
 
 const SAVE_MS = 1500
 
@@ -180,7 +180,7 @@ export class PageSession {
   #about(question: string, before?: number): string {
     const earlier = this.state.getState().messages.slice(0, before)
     const texts = earlier.flatMap(({ role, text }) => (role === 'user' ? text.slice(0, 500) : []))
-    return askedAbout(question, texts)
+    return afterTalk(question, texts)
   }
 
   async #answer(

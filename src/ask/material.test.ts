@@ -4,6 +4,7 @@ import type { AppSettings } from '../../common/records/settings'
 import type { WrongItem } from '../../common/records/study'
 import { applySettings } from '../window/settings'
 import { companionFacts, companionMaterial } from '../companion/companionMaterial'
+import { afterTalk } from './asked'
 import {
   ASK_BAG_KEY,
   assignmentTextMaterial,
@@ -13,7 +14,7 @@ import {
 } from './material'
 import { materialPrompt } from './materialPrompt'
 import { htmlToMarkdown, tidyMaterialText, truncateMaterial } from './materialText'
-import { askedAbout, pickSections, scoreSections, splitSections } from './sections'
+import { pickSections, scoreSections, splitSections } from './sections'
 
 it.each([
   [
@@ -97,7 +98,8 @@ it('brings the questions that are named, with the text that they are about', () 
     ['第六页那篇讲了什么', 6, '题甲6'],
     ['17', 9, '题甲9'],
     ['第三大题怎么写', 5, '三、应用题'],
-    [askedAbout('没听懂，再讲一遍', ['作文怎么写', '第15题为什么选B', '好的']), 8, '题甲8'],
+    [afterTalk('没听懂，再讲一遍', ['作文怎么写', '第15题为什么选B', '好的']), 8, '题甲8'],
+    [afterTalk('那上一题呢', ['第16题怎么做', '没听懂']), 8, '题甲8'],
   ] as const) {
     expect(homework(question)).toContain(own)
     expect(homework(question)).toContain(`Passage ${no}.`)

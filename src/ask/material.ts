@@ -4,7 +4,8 @@ import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongState } from '../../common/records/study'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
 import { wrongCounts } from '../assignment/wrongStats'
-import { askedOf } from '../question/questionText'
+import { askedOf, type Span } from '../question/questionText'
+import { askedOn } from './asked'
 import {
   htmlToMarkdown,
   tidyMaterialText,
@@ -12,7 +13,7 @@ import {
   truncateMaterial,
   unwrapFence,
 } from './materialText'
-import { pickSections, splitSections } from './sections'
+import { pickSections, sectionsFor } from './sections'
 
 export interface PageMaterial {
   /** The block; it decides how the model may answer. */
@@ -63,6 +64,7 @@ export function fitMaterial(
   text: string,
   question = '',
   budget = PAGE_MATERIAL_MAX,
+  wanted: readonly Span[] = [],
 ): PageMaterial {
   const whole = truncateMaterial(text, budget)
   const told = (fitted: Omit<PageMaterial, 'notice' | keyof Head>): PageMaterial => {
@@ -70,8 +72,9 @@ export function fitMaterial(
     return { ...material, notice: materialNotice(material) }
   }
   if (!whole.truncated) return told({ ...whole, mode: 'full' })
-  const sections = splitSections(text)
-  const picked = sections.length > 1 ? pickSections(sections, question, budget) : undefined
+  const { sections, named } = sectionsFor(text, question, budget)
+  const places = wanted.length ? wanted : named
+  const picked = sections.length > 1 ? pickSections(sections, question, budget, places) : undefined
   if (!picked) return told({ ...whole, mode: 'head' })
   return told({
     text: picked.text,
@@ -196,14 +199,17 @@ export function assignmentTextMaterial(
   const label = [requirement && '作业要求', content && '作业内容'].filter(Boolean).join('与')
   // Once the work was looked through, its questions are explained and no longer coached.
   const isMarked = wasChecked(assignment)
+  const { words, spans } = askedOn(content, question)
   const key = isMarked ? 'lesson' : 'companion'
   const text = partsOf(
     requirement && `【作业要求】\n${requirement}`,
     isMarked && images && isPartialReport({ images, board })
       ? '（作答还没有检查完：下面没有提到的题，对错还不知道。）'
       : '',
-    isMarked ? mistakesFor(question ?? '', wrongItems) : '',
+    isMarked ? mistakesFor(words, wrongItems) : '',
     content && `【作业内容】\n${content}`,
   )
-  return fitMaterial({ key, label, icon: '📄' }, text, question)
+  const above = text.length - content.length
+  const wanted = spans.map(({ start, end }) => ({ start: start + above, end: end + above }))
+  return fitMaterial({ key, label, icon: '📄' }, text, words, PAGE_MATERIAL_MAX, wanted)
 }

@@ -1,6 +1,8 @@
 /** Chooses from a long page the sections that a question is about. */
-import { chineseNumeral, numeralValue } from '../../common/text/chinese'
+import { numeralValue } from '../../common/text/chinese'
 import { clipped } from '../../common/text/cut'
+import { markedText, type Span } from '../question/questionText'
+import { turnsOf } from './asked'
 import { truncateMaterial } from './materialText'
 
 interface MaterialSection {
@@ -11,32 +13,47 @@ interface MaterialSection {
   level: number
   text: string
   length: number
-  /** The text of one photo of the homework. */
-  page?: true
+  /** Where it begins in the whole text. */
+  start: number
+  /** Whether it fills room that is left: its heading tells little of a photo, or of headings that became text. */
+  fills: boolean
 }
 
-/** The sections of a text, of which each photo of the homework is one; none when it has no headings. */
-export function splitSections(text: string): MaterialSection[] {
-  const drafts: { heading: string; level: number; head: string; body: string[]; page?: true }[] = []
+const DEEPEST = 6
+const PAGE = /^【(第 ?\d+ ?页)】$/
+
+/**
+ * The sections of a text, of which each photo of the homework is one; none when it has no headings. Headings below the
+ * `deepest` level are text.
+ */
+export function splitSections(text: string, deepest = DEEPEST): MaterialSection[] {
+  const headed = new RegExp(`^(#{1,${deepest}})[ \\t]+(\\S.*)$`)
+  const drafts: { heading: string; level: number; start: number; lines: string[] }[] = []
+  let start = 0
+  let pages = Infinity
   for (const line of text.split('\n')) {
-    const [, marks, heading] = /^(#{1,6})[ \t]+(\S.*)$/.exec(line) ?? []
-    const page = /^【(第 ?\d+ ?页)】$/.exec(line.trim())?.[1]
-    if (page) drafts.push({ heading: page, level: 1, head: line.trim(), body: [], page: true })
+    const [, marks, heading] = headed.exec(line) ?? []
+    const page = PAGE.exec(line.trim())?.[1]
+    if (page) pages = Math.min(pages, start)
+    if (page) drafts.push({ heading: page, level: 1, start, lines: [line.trim()] })
     else if (marks) {
       const title = heading!.trim()
-      drafts.push({ heading: title, level: marks.length, head: `${marks} ${title}`, body: [] })
+      drafts.push({ heading: title, level: marks.length, start, lines: [`${marks} ${title}`] })
     } else {
-      if (!drafts.length) drafts.push({ heading: '', level: 1, head: '', body: [] })
-      drafts.at(-1)!.body.push(line)
+      if (!drafts.length) drafts.push({ heading: '', level: 1, start, lines: [] })
+      drafts.at(-1)!.lines.push(line)
     }
+    start += line.length + 1
   }
   const sections = drafts
-    .map(({ head, body, ...section }) => ({
-      ...section,
-      text: [head, body.join('\n').trim()].filter(Boolean).join('\n'),
-    }))
+    .map(({ lines, ...section }) => ({ ...section, text: lines.join('\n').trim() }))
     .filter((section) => section.text)
-    .map((section, at) => ({ ...section, index: at + 1, length: section.text.length }))
+    .map((section, at) => ({
+      ...section,
+      index: at + 1,
+      length: section.text.length,
+      fills: section.start >= pages || deepest < DEEPEST,
+    }))
   return sections.some(({ heading }) => heading) ? sections : []
 }
 
@@ -53,6 +70,9 @@ function keywordsOf(question: string): string[] {
 
 /** A question may quote a page before it asks, and every word is looked up in every section. */
 const READ_OF_QUESTION = 2000
+/** What is asked about may have been named so many questions ago. */
+const READ_TURNS = 3
+const MOST_PLACES = 100
 
 const END_PART_WORDS = /最后|末尾|结尾|后半|后边|后面|总结|小结/
 const START_PART_WORDS = /开头|前面|开始|首先|第一节|第一部分|第一段|前边/
@@ -70,29 +90,65 @@ const namedIn = (text: string): string[] =>
     (numbers.match(new RegExp(NUMERAL, 'g')) ?? []).map((no) => `${unit}${Number(no) || numeralValue(no)}`),
   )
 
-/** What a question is about: one that names nothing (再讲一遍) goes on with what was named before it. */
-export function askedAbout(question: string, before: readonly string[]): string {
-  const earlier = namedIn(question).length ? undefined : before.findLast((text) => namedIn(text).length)
-  return earlier ? `${earlier}\n${question}` : question
+/** Headings are compared without their signs, of which a pupil writes and a map draws others. */
+const bare = (text: string): string => text.replace(/[^\p{L}\p{N}]+/gu, '').toLowerCase()
+const LIST_NUMBER = /^(?:\d+|[一二三四五六七八九十]+)[、.．]/
+
+interface Place extends Span {
+  numbers: string[]
+  /** With the number of a list, and without it. */
+  names: string[]
+  around?: Place
 }
 
-/** More than any words bring. */
-const NAMED_SCORE = 100
+/** The whole of each section, with those below it. */
+function placesOf(sections: readonly MaterialSection[]): Place[] {
+  const open: (Place & { level: number })[] = []
+  return sections.map(({ heading, level, start }) => {
+    while (open.length && open.at(-1)!.level >= level) open.pop()!.end = start
+    const names = [bare(heading), bare(heading.replace(LIST_NUMBER, ''))].filter((name) => name.length > 1)
+    const numbers = namedIn(heading.slice(0, 200))
+    const place = { names, numbers, level, start, end: Infinity, around: open.at(-1) }
+    open.push(place)
+    return place
+  })
+}
 
-/** Emphasis, or the room for the answer to a choice: （ B ）21. */
-const BEFORE_NUMBER = '[ \\t#*]{0,9}(?:(?:[（(][^（()）\\n]{0,20}[)）]|_{2,20})[ \\t*]{0,9})?第?\\s?'
+/** The places whose names take most of a text, together with the names of those around them. */
+function placesIn(places: readonly Place[], text: string): Place[] {
+  const own = new Map(places.map((place) => [place, place.names.find((name) => text.includes(name)) ?? '']))
+  const lengthOf = (place: Place) => {
+    const name = own.get(place)!
+    let length = name.length
+    for (let { around } = place; name && around; { around } = around)
+      if (!name.includes(own.get(around)!)) length += own.get(around)!.length
+    return length
+  }
+  const lengths = places.map(lengthOf)
+  const most = lengths.reduce((a, b) => Math.max(a, b), 1)
+  return places.filter((_, at) => lengths[at] === most)
+}
 
-/** What it counts that a section is what was named by its number, or holds it. */
-function namedScore({ heading, text }: MaterialSection, named: readonly string[]): number {
-  const own = namedIn(heading.slice(0, 200))
-  if (named.some((name) => own.includes(name))) return 2 * NAMED_SCORE
-  // 三、 is the third question to a child, too.
-  const begins = named.flatMap((name) =>
-    name.startsWith('题') ? [name.slice(1), chineseNumeral(Number(name.slice(1)))] : [],
-  )
-  const number = `[（(]?(?:${begins.join('|')})\\**\\s?(?:[.．、:：)）]|[小大]?题)`
-  const isBegun = begins.length > 0 && new RegExp(`^${BEFORE_NUMBER}${number}`, 'm').test(text)
-  return isBegun ? NAMED_SCORE : 0
+/** What is named by one of the last questions, with all that stands around it in the text. */
+export function placesNamed(sections: readonly MaterialSection[], turns: readonly string[]): Span[] {
+  const places = placesOf(sections)
+  const found = turns
+    .slice(-READ_TURNS)
+    .toReversed()
+    .flatMap((turn) => {
+      const text = turn.slice(-READ_OF_QUESTION)
+      const numbers = namedIn(text)
+      const numbered = places.filter((place) => place.numbers.some((name) => numbers.includes(name)))
+      if (numbered.length) return numbered
+      const marked = markedText(text)
+      const meant = placesIn(places, bare(marked || text))
+      // A word that stands in several places (举个例子) is the name of none, unless the pupil pressed it.
+      return marked || meant.length === 1 ? meant : []
+    })
+  const spans = new Set<Place>()
+  for (let level = found; level.length; level = level.flatMap(({ around }) => around ?? []))
+    for (const place of level) spans.add(place)
+  return [...spans].filter(({ start, end }) => start > 0 || end < Infinity).slice(0, MOST_PLACES)
 }
 
 /** How much each section has to do with the question. */
@@ -101,11 +157,9 @@ export function scoreSections(sections: readonly MaterialSection[], question: st
   const count = sections.length || 1
   const chapterNo = /第\s*(\d+|[一二三四五六七八九十]+)\s*[节讲部分章]/.exec(question)?.[1]
   const chapter = chapterNo && (Number(chapterNo) || numeralValue(chapterNo))
-  // A child who is asked which one he means answers with its number alone.
-  const named = /^\s*\d{1,3}\s*$/.test(question) ? [`题${Number(question)}`] : namedIn(question)
   return sections.map((section) => {
     const { index, heading, text } = section
-    let score = namedScore(section, named)
+    let score = 0
     for (const word of words) score += heading.includes(word) ? 3 : text.includes(word) ? 1 : 0
     if (heading.length >= 2 && question.includes(heading)) score += 8
     if (END_PART_WORDS.test(question)) score += 2 + (3 * index) / count
@@ -117,14 +171,36 @@ export function scoreSections(sections: readonly MaterialSection[], question: st
 
 /** The overview may take this share of the room. */
 const OVERVIEW = 0.3
-/** What stands around a heading in the overview and above a section's text. */
+/** What stands around a heading in the overview. */
 const FRAME = 20
+/** What stands above the text of a section, and where it is cut. */
+const HEAD = 36
 
-/** All headings, and the text of those sections that the question needs. */
-export function pickSections(sections: readonly MaterialSection[], question: string, budget: number) {
+const MIN_WIDTH = 12
+
+/** The sections of a text, as many as the overview has room for, and what a question names in it. */
+export function sectionsFor(text: string, question: string, budget: number) {
+  const sections = splitSections(text)
+  const most = (OVERVIEW * budget) / (FRAME + MIN_WIDTH)
+  const count = (deepest: number) => sections.filter(({ level }) => level <= deepest).length
+  let deepest = DEEPEST
+  while (count(deepest) > most && count(deepest - 1) > 1) deepest--
+  return {
+    sections: deepest < DEEPEST ? splitSections(text, deepest) : sections,
+    named: placesNamed(sections, turnsOf(question)),
+  }
+}
+
+/** All headings, and the text of those sections that the question needs; the `wanted` places of the text come first. */
+export function pickSections(
+  sections: readonly MaterialSection[],
+  question: string,
+  budget: number,
+  wanted: readonly Span[] = [],
+) {
   const first = sections[0]
   if (!first) return undefined
-  const scores = scoreSections(sections, question.slice(-READ_OF_QUESTION))
+  const scores = scoreSections(sections, turnsOf(question).at(-1)!.slice(-READ_OF_QUESTION))
   const scoreOf = ({ index }: MaterialSection) => scores[index - 1]!
 
   const width = Math.max(8, Math.floor((OVERVIEW * budget) / sections.length) - FRAME)
@@ -138,28 +214,46 @@ export function pickSections(sections: readonly MaterialSection[], question: str
     '【以下几节的正文，是按学生这一句提问挑出来的】',
   ].join('\n')
 
-  const chosen = new Set<MaterialSection>()
+  const chosen = new Map<MaterialSection, Span>()
   let room = budget - overview.length
-  const take = (section: MaterialSection) => {
-    const size = section.length + section.heading.length + FRAME
-    if (chosen.has(section) || size > room) return
-    chosen.add(section)
+  const take = (section: MaterialSection, start = 0, end = section.length) => {
+    const had = chosen.get(section)
+    const span = had ? { start: Math.min(start, had.start), end: Math.max(end, had.end) } : { start, end }
+    const size = span.end - span.start + (had ? had.start - had.end : section.heading.length + HEAD)
+    if (size > room) return
+    chosen.set(section, span)
     room -= size
   }
+  for (const { start, end } of wanted)
+    for (const section of sections) {
+      const from = Math.max(0, start - section.start)
+      const to = Math.min(section.length, end - section.start)
+      if (from < to) take(section, from, to)
+    }
   const sorted = sections.toSorted((a, b) => scoreOf(b) - scoreOf(a))
-  const best = scoreOf(sorted[0]!) > 0 ? sorted[0]! : first
-  if (scoreOf(best) >= NAMED_SCORE) take(best)
+  const [named] = chosen.keys()
+  const best = named ?? (scoreOf(sorted[0]!) > 0 ? sorted[0]! : first)
   if (first.length <= 0.3 * budget) take(first)
-  for (const section of sorted) if (scoreOf(section) > 0) take(section)
+  for (const section of [...chosen.keys()]) take(section)
+  const asked = sorted.filter((section) => scoreOf(section) > 0)
   // A text to read stands on the pages before its questions.
   const distance = ({ index }: MaterialSection) => Math.abs(index - best.index + 0.5)
-  for (const page of sections.toSorted((a, b) => distance(a) - distance(b))) if (page.page) take(page)
-  if (!chosen.size) chosen.add(best)
+  const beside = sections.filter(({ fills }) => fills).sort((a, b) => distance(a) - distance(b))
+  for (const section of named ? [...beside, ...asked] : [...asked, ...beside]) take(section)
+  if (!chosen.size) chosen.set(best, { start: 0, end: best.length })
   const picked = sections.filter((section) => chosen.has(section))
 
   const lines = [
     overview,
-    ...picked.flatMap(({ index, heading, text }) => [`—— 第 ${index} 节「${heading || '开头'}」 ——`, text]),
+    ...picked.flatMap((section) => {
+      const { start, end } = chosen.get(section)!
+      return [
+        `—— 第 ${section.index} 节「${section.heading || '开头'}」 ——`,
+        ...(start > 0 ? ['（前面略）……'] : []),
+        section.text.slice(start, end),
+        ...(end < section.length ? ['……（后面略）'] : []),
+      ]
+    }),
   ]
   const { text, usedLength } = truncateMaterial(lines.join('\n'), budget)
   return { text, chosen: picked, usedLength }

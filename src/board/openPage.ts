@@ -4,8 +4,9 @@ import { BUTTONS, tabName } from '../../common/names'
 import type { Assignment, LectureNavItem, Verdict } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { durationText, shotTimeLabel } from '../../common/time/labels'
+import { askedOn } from '../ask/asked'
 import { fitMaterial, wrongItemsText, type PageMaterial } from '../ask/material'
-import { htmlToMarkdown, tidyOutlineText } from '../ask/materialText'
+import { htmlToMarkdown, tidyMaterialText, tidyOutlineText } from '../ask/materialText'
 import { flowOf, KNOWLEDGE_VARIANTS, knownCode, type TypeFeatures } from '../assignment/features'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { companionModeLabel, companionModesFor } from '../companion/modes'
@@ -152,6 +153,7 @@ export function openPage(tab: TabKey, eyes: Eyes, question?: string): PageMateri
   const label = [tabName(tab, eyes.assignment.type), part].filter(Boolean).join(' · ')
   const head = { key: tab, label, icon: '' }
   if (!text) return fitMaterial(head, '（这一页现在还是空的。）')
+  const { words } = askedOn(tidyMaterialText(eyes.assignment.content), question)
   // Outside the text, which may be cut.
-  return { ...fitMaterial(head, text, question, BUDGET), hint }
+  return { ...fitMaterial(head, text, words, BUDGET), hint }
 }

@@ -14,6 +14,8 @@ import { CIRCLED_NUMBERS, isPart, type Place } from './paper/numbers'
 import { isUnnumbered } from './paper/unnumbered'
 import { WRITTEN } from './paper/written'
 
+export { markedText, mentionedIn, type Span } from './mentioned'
+
 interface QuestionNumber {
   no: number
   sub?: number

@@ -1,0 +1,294 @@
+/** Finds on a paper what a pupil speaks of, such as ‹阅读B第3题›, ‹倒数第二题› and ‹下一个呢›. */
+import { numeralValue } from '../../common/text/chinese'
+import { anyValue, isPart, LEVEL, type Place, type Style } from './paper/numbers'
+import { readPaper, titleOf, type Paper } from './paper/paper'
+
+export interface Span {
+  start: number
+  end: number
+}
+
+/** What a paper consists of, from the outside in. */
+const UNITS = ['page', 'part', 'passage', 'question'] as const
+type Unit = (typeof UNITS)[number]
+/** A page is no place of the paper's own. */
+type Piece = Span & { no: number } & Partial<Omit<Place, 'no'>>
+type Sheet = Record<Unit, readonly Piece[]> & { content: string; paper: Paper }
+
+/** The words for them. A question has several, of which a bare number takes only the first ones: ‹3个例子› is none. */
+const COUNTED = '[道个]?大题|部分|页|篇|[小道个]?[题空]'
+const NAMED = `${COUNTED}|[卷节]|[面张]|[小个]?问|道|个`
+/** The styles of the parts that a word means first. */
+const PART_STYLES: readonly [RegExp, readonly Style[]][] = [
+  [/大题/, ['numeral', 'roman']],
+  [/部分/, ['section']],
+  [/卷/, ['volume']],
+  [/节/, ['subsection']],
+]
+const unitOf = (word: string): Unit => {
+  if (PART_STYLES.some(([pattern]) => pattern.test(word))) return 'part'
+  return /[页面张]/.test(word) ? 'page' : word === '篇' ? 'passage' : 'question'
+}
+
+/** What parts of a paper are called, by their titles and by pupils. */
+const KINDS = [
+  /作文|写作(?!业)|习作|写话|书面表达|Writing/i,
+  /完[形型]|Cloze/i,
+  /阅读|Reading/i,
+  /听力|Listening/i,
+  /选择|单选|Choice/i,
+  /应用题|解决问题/,
+  /诗/,
+  ...'现代文 文言文 名著 默写 积累 语法 任务型 七选五 改错 翻译 填空 判断 计算 口算 实验 解答 对话 词汇'
+    .split(' ')
+    .map((word) => new RegExp(word)),
+]
+const ESSAY = KINDS[0]!
+/** Said of anything, unless a question follows. */
+const VERBS = /(?:选择|判断|计算|翻译|填空|改错)(?!题|第|最后)/g
+
+const NO = String.raw`(?:\d{1,3}|[一二三四五六七八九十]{1,3})`
+/** ‹这一题› and ‹最后三题› count questions, ‹十五题› is the name of one. */
+const NAME = String.raw`(?:\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?)`
+const BETWEEN = String.raw`\s?[、,，和到至~～\-—]{1,2}\s?第?`
+const FILLERS = '[面边头一1那的]{0,3}'
+const MENTION = new RegExp(
+  [
+    String.raw`(?:(?<from>倒数?)第?|第)\s?(?<nos>${NO}(?:${BETWEEN}${NO})*)\s?(?<named>${NAMED})`,
+    String.raw`(?<bare>${NAME}(?:${BETWEEN}${NAME})*)\s?(?<counted>${COUNTED})`,
+    String.raw`(?<edge>最后|最[上下])${FILLERS}(?<last>${NAMED})`,
+    String.raw`(?<step>[上前]{1,3}|[下后]{1,3})${FILLERS}(?<many>[两三])?(?<beside>${NAMED})`,
+    // ‹这篇的第一题›, ‹反面第二题›
+    '[这那]一?(?<same>篇|[页面张]|大题|部分|节)|(?<side>[正反背]面)',
+    // ‹B篇›, ‹A卷›, ‹阅读B›
+    String.raw`(?<letter>[A-H])(?<lettered>[篇卷])|阅读(?:理解)?(?<text>[A-H])(?![a-z])`,
+  ].join('|'),
+  'gi',
+)
+/** ‹43呢› and ‹40为什么选A›, as opposed to ‹2的倍数›. */
+const LONE = new RegExp(
+  String.raw`^(?:那|还有|然后)?\s?(${NAME})\s?(?=$|[呢吗啊，。？?]|怎|为什么|为啥|不|啥|什么|选|给|讲|我)`,
+)
+
+/** A question may bring a long text along, and ends with what is asked. */
+const READ = 1000
+/** Nobody asks about more at once, and each has a text around it. */
+const MOST = 8
+
+interface Mention {
+  unit: Unit
+  word: string
+  nos?: number[]
+  /** ‹B篇›, while ‹第二篇› is the second one, with any letter. */
+  isLettered?: true
+  /** Counted from the end, or from the beginning where it is below 0. */
+  last?: number
+  /** So many further on, or back; the one around it where it is 0. */
+  step?: number
+}
+
+function numbersIn(text: string): number[] {
+  const nos = (text.match(new RegExp(NO, 'g')) ?? []).map((no) => Number(no) || numeralValue(no))
+  const [from = 0, to = 0] = nos
+  const isRange = nos.length === 2 && /[到至~～\-—]/.test(text) && to > from && to - from < 50
+  return isRange ? Array.from({ length: to - from + 1 }, (_, at) => from + at) : nos
+}
+
+function mentionsIn(said: string): Mention[] {
+  const text = said.slice(-READ)
+  const found = [...text.matchAll(MENTION)].slice(0, MOST).map(({ groups = {} }): Mention => {
+    const { from, nos, bare, edge, step, many, same, side, letter, text: passage } = groups
+    const named = groups.named ?? groups.counted ?? groups.last ?? groups.beside
+    const word = named ?? same ?? side ?? groups.lettered ?? '篇'
+    const head = { unit: unitOf(word), word }
+    if (from) return { ...head, last: numbersIn(nos!)[0]! }
+    if (nos ?? bare) return { ...head, nos: numbersIn(nos ?? bare!) }
+    if (edge) return { ...head, last: edge === '最上' ? -1 : 1 }
+    if (step)
+      return { ...head, step: (/[上前]/.test(step) ? -1 : 1) * ({ 两: 2, 三: 3 }[many!] ?? step.length) }
+    if (same) return { ...head, step: 0 }
+    if (side) return { ...head, nos: [side === '正面' ? 1 : 2] }
+    return { ...head, nos: [anyValue((letter ?? passage)!)], isLettered: true }
+  })
+  const lone = LONE.exec(text)?.[1]
+  return found.length || !lone ? found : [{ unit: 'question', word: '题', nos: numbersIn(lone) }]
+}
+
+const isWithin = ({ start }: Span, outer: Span) => start >= outer.start && start < outer.end
+
+/** A text to read is longer than an instruction. */
+const PASSAGE = 200
+
+/** So much of a line is found again. */
+const MARKED = 6
+
+/** Whether numbered questions stand in a part. */
+const holds = ({ inner }: Place): boolean =>
+  inner.some((one) => (isPart(one) ? holds(one) : LEVEL[one.style] === LEVEL.dot))
+
+function sheetOf(content: string): Sheet {
+  const paper = readPaper(content)
+  const { places, printed } = paper
+  const marks = [...printed.matchAll(/^【第 ?\d+ ?页】$/gm)].map(({ index }) => index)
+  const parts = places.filter(isPart)
+  // A part without questions is one itself.
+  const questions = places.filter((place) =>
+    isPart(place)
+      ? !holds(place) && !place.inner.some(isPart)
+      : LEVEL[place.style] === LEVEL.dot && (!place.outer || isPart(place.outer)),
+  )
+  const letters = parts.filter((part) => part.style === 'letter' && holds(part))
+  const texts = parts.filter(
+    ({ text, end, inner }) => !inner.some(isPart) && (inner[0]?.start ?? end) - text > PASSAGE,
+  )
+  return {
+    content,
+    paper,
+    page: marks.map((start, at) => ({ start, end: marks[at + 1] ?? printed.length, no: at + 1 })),
+    part: parts,
+    passage: letters.length ? letters : texts,
+    question: questions,
+  }
+}
+
+/** The parts whose titles have most of the kinds that are said. */
+function partsNamed({ paper, part, question }: Sheet, text: string): readonly Piece[] {
+  const said = KINDS.filter((kind) => kind.test(text.replace(VERBS, '')))
+  if (!said.length) return []
+  const rated = part.map((piece) => {
+    const title = titleOf(paper, piece as Place).slice(0, 40)
+    return { piece, score: said.filter((kind) => kind.test(title)).length }
+  })
+  const best = Math.max(0, ...rated.map(({ score }) => score))
+  if (best) return rated.filter(({ score }) => score === best).map(({ piece }) => piece)
+  // It stands at the end of a paper, with any title.
+  return said.includes(ESSAY) ? question.slice(-1) : []
+}
+
+/** What the pupil marked or pressed and put into his question: ‹帮我讲讲《月考》里的「…」›. */
+export const markedText = (text: string): string =>
+  text.slice(text.indexOf('「') + 1, Math.max(0, text.lastIndexOf('」')))
+
+/** Where that stands on the page. */
+function markedIn(sheet: Sheet, text: string): readonly Piece[] {
+  const lines = markedText(text)
+    .split('\n')
+    .map((line) => line.trim())
+  const longest = lines.sort((a, b) => b.length - a.length)[0]!
+  const start = longest.length < MARKED ? -1 : sheet.content.indexOf(longest)
+  const around = (unit: Unit) =>
+    sheet[unit].filter((piece) => isWithin({ start, end: start }, piece)).slice(-1)
+  return (
+    UNITS.toReversed()
+      .map(around)
+      .find(({ length }) => length) ?? []
+  )
+}
+
+/** What a text speaks of, the most likely first; nothing when it names nothing. */
+function spokenOf(sheet: Sheet, text: string, before: readonly Piece[]): readonly Piece[] {
+  const marked = markedIn(sheet, text)
+  if (marked.length) return marked
+  const mentions = mentionsIn(text)
+  let scope = partsNamed(sheet, text)
+  let found = scope
+  for (const unit of UNITS) {
+    const inScope = sheet[unit].filter((piece) => scope.some((outer) => isWithin(piece, outer)))
+    const pieces = mentions
+      .filter((mention) => mention.unit === unit)
+      .flatMap((mention) =>
+        mention.step === undefined || inScope.length
+          ? pick(mention, sheet[unit], inScope, scope.length ? [] : before)
+          : besides(mention.step, sheet[mention.step || unit === 'page' ? unit : 'part'], before),
+      )
+    if (!pieces.length) continue
+    found = pieces
+    if (unit !== 'question') scope = pieces
+  }
+  return [...new Set(found)]
+}
+
+/** Those up to so many further on or back, the last one first; the one around where that is none. */
+function besides(step: number, all: readonly Piece[], before: readonly Piece[]): readonly Piece[] {
+  const [first, last] = [before[0], before.at(-1)]
+  if (!first || !last) return []
+  if (step > 0)
+    return all
+      .filter(({ start }) => start > last.start)
+      .slice(0, step)
+      .reverse()
+  return step
+    ? all.filter(({ end }) => end <= first.start).slice(step)
+    : all.filter((one) => isWithin(first, one)).slice(-1)
+}
+
+function pick(
+  { unit, word, nos = [], isLettered, last, step }: Mention,
+  all: readonly Piece[],
+  inScope: readonly Piece[],
+  before: readonly Piece[],
+): readonly Piece[] {
+  const list = inScope.length ? inScope : all
+  // ‹第二页上面那道› and ‹最下面那道›
+  const end = last ?? step
+  if (end) return end < 0 ? list.slice(0, 1) : list.slice(-end).slice(0, 1)
+  if (unit === 'passage' && !isLettered) return nos.flatMap((no) => list.slice(no - 1, no))
+  const styles = PART_STYLES.find(([pattern]) => pattern.test(word))?.[1]
+  const numbered = (pieces: readonly Piece[], no: number) => {
+    const own = pieces.filter((piece) => piece.no === no)
+    // ‹第三题› is 三、 only where no question has that number.
+    const meant = own.filter(({ style }) => (styles ? styles.includes(style!) : !isPart({ style: style! })))
+    return meant.length ? meant : own
+  }
+  /** By its number, or as the third one. */
+  const inside = (pieces: readonly Piece[], no: number) => {
+    const own = numbered(pieces, no)
+    return own.length ? own : pieces.slice(no - 1, no)
+  }
+  // After ‹完形不会›, ‹第五个› is one of its blanks; after a question with parts, ‹第二小题› is one of them.
+  const around = before.length === 1 ? before[0] : undefined
+  const isPartOf = /小题|问|空/.test(word) && around?.inner?.some(({ no }) => nos.includes(no))
+  const group = around ? all.filter((one) => one !== around && isWithin(one, around)) : []
+  return [
+    ...(isPartOf ? [around!] : []),
+    ...nos.flatMap((no) => {
+      const own = inside(inScope.length ? inScope : group, no)
+      return own.length && inScope.length ? own : [...own, ...numbered(all, no)]
+    }),
+  ]
+}
+
+const FIRST_PAGE = '【第 1 页】'
+
+/** The text that is given for a question, above it or above those before it. */
+function givenFor({ outer }: Piece): Span[] {
+  if (!outer) return []
+  return [{ start: outer.start, end: outer.inner[0]?.start ?? outer.end }, ...givenFor(outer)]
+}
+
+export interface Mentioned {
+  /** Where it stands in the text, what matters most first. */
+  spans: Span[]
+  /** What the report of a homework calls it: 第 15 题. */
+  names: string[]
+}
+
+/** What the last of the pupil's sentences speaks of, by itself or after those before it. */
+export function mentionedIn(content: string, said: readonly string[]): Mentioned {
+  // A message from the class that was pasted above the photos counts its homework too.
+  const from = Math.max(0, content.indexOf(FIRST_PAGE))
+  const sheet = sheetOf(content.slice(from))
+  let found: readonly Piece[] = []
+  for (const text of said) {
+    const own = spokenOf(sheet, text, found)
+    if (own.length) found = own.slice(0, MOST)
+  }
+  const questions = sheet.question.filter((one) => found.some((piece) => isWithin(one, piece)))
+  return {
+    spans: [...found, ...found.flatMap(givenFor)].map(({ start, end }) => ({
+      start: start + from,
+      end: end + from,
+    })),
+    names: questions.flatMap(({ style, no }) => (style && !isPart({ style }) ? `第 ${no} 题` : [])),
+  }
+}
