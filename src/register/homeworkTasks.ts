@@ -19,7 +19,7 @@ told  已学完
 /** What stands behind a task and says nothing more of it. */
 const closing = lexicon<'tail'>(`
 tail  即可 就行 就可以 就行了 写完 做完 写好 做好 完成 独立完成 认真完成 按时完成 签字 家长签字 请*签字 给*签字 让*签字 找*签字 并 请 谢谢 哈 哦 吧 啦
--     读书吧
+-     读书吧 没写完 没做完 没完成 未完成
 tail  写在*上 做在*上 发*群里 明天*检查 明早*检查 明天交 明早交 后天交 今晚交 周#交 下周#交 明天上交 明天带来 周#带来
 `)
 

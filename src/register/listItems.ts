@@ -5,7 +5,7 @@ import { circledValue, numeralValue } from '../../common/text/chinese'
 const NO = '\\d{1,2}|[一二三四五六七八九十]{1,2}'
 /** Unit 1. and 第1、2题 are numbered themselves. */
 const NUMBER = new RegExp(
-  `(?:unit|lesson|module|page|part|p|第|[\\d.])\\s?\\d+|([①-⑳])|([(（])(${NO})[)）]|(${NO})(?:[、．)）]|\\.(?!\\d))`,
+  `(?:unit|lesson|module|page|part|p|第)\\s?\\d+|[\\d.]\\d+|([①-⑳⑴-⒇])|([(（])(${NO})[)）]|(${NO})(?:[、．)）]|\\.(?!\\d))`,
   'gi',
 )
 /** 练习卷1、练习卷2 is no list. */
@@ -25,7 +25,11 @@ export function withoutItemNumbers(text: string): string {
     const number = inside ?? plain ?? ''
     const no = circled ? circledValue(circled) : Number(number) || numeralValue(number)
     if (!no) continue
-    const style = circled ? '①' : `${bracket ? '(' : ''}${/\d/.test(number) ? 1 : '一'}`
+    const style = circled
+      ? circled < '⑴'
+        ? '①'
+        : '⑴'
+      : `${bracket ? '(' : ''}${/\d/.test(number) ? 1 : '一'}`
     const items = counted.get(style) ?? []
     const item = { start: index, end: index + whole.length }
     const before = text.slice(Math.max(0, index - 9), index)
@@ -33,7 +37,11 @@ export function withoutItemNumbers(text: string): string {
     if (no > 1 && no === items.length + 1 && /[\p{L}\p{N}]/u.test(text.slice(items.at(-1)!.end, index))) {
       items.push(item)
       for (const one of items) found.add(one)
-    } else if (no === 1 && BEFORE_FIRST.test(before)) counted.set(style, [item])
+    } else if (no === 1 && BEFORE_FIRST.test(before)) {
+      counted.set(style, [item])
+      // 试卷 （1） and 练习 1、3题 are called so.
+      if (plain && !/^\s?\d/.test(text.slice(item.end))) found.add(item)
+    }
     if (/(?:^|\n)[^\p{L}\p{N}]*$/u.test(before)) found.add(item)
   }
   return [...found]
