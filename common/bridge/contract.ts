@@ -234,7 +234,8 @@ interface AnalysisRequests {
   ) => { ok: true; mark: HomeworkMark }
   'homework:isReviewing': (assignmentId: string) => boolean
   /**
-   * The events of a sorting carry its `reqId`. Photos that are one homework (`isOne`) are only asked what it is called.
+   * The events of a sorting carry its `reqId`. Photos that are one homework (`isOne`) come back as one group, which says
+   * what it is called.
    */
   'analysis:classify': (images: string[], options?: { reqId?: string; isOne?: boolean }) => ClassifiedGroup[]
   'analysis:read-photo-text': (images: string[], recite: boolean) => string

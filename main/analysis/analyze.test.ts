@@ -539,7 +539,8 @@ test('heartbeats name the lane and count past the photos', async () => {
 
 test('a later reading names homework that its registration could not read, and leaves what the pupil chose', async () => {
   const isNaming = ({ user }: ChatAsk) => user.includes(PROMPT_DEFAULTS.get('assignment.classify')!)
-  const reply = '[{"subject":"物理","type":"paper","title":"浮力练习","imageIndexes":[0]}]'
+  const cover = '{"subject":"未识别","type":"other","title":"练习册封面","imageIndexes":[0]}'
+  const reply = `[${cover},{"subject":"物理","type":"paper","title":"浮力练习","imageIndexes":[1]}]`
   const cases: [Partial<Assignment>, string, string, number][] = [
     [{ subject: '', title: '' }, '物理', '浮力练习', 1],
     [{ subject: '未识别', title: '待确认的照片' }, '物理', '浮力练习', 1],
@@ -548,7 +549,7 @@ test('a later reading names homework that its registration could not read, and l
     [{ subject: '数学', title: '' }, '数学', '', 0],
   ]
   for (const [given, subject, title, asks] of cases) {
-    await homework(['1.jpg'], given)
+    await homework(['1.jpg', '2.jpg'], given)
     bed.chat.when(isNaming, { status: 400 })
     expect(await analyse({ contentOnly: true })).toMatchObject({ status: 'done' })
     expect(getAssignment('a')).toMatchObject(given)

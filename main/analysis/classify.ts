@@ -13,7 +13,7 @@ import { withRetry } from '../services/retry'
 import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 import { askAgain } from './askAgain'
 import { photosInDoubt } from './doubts'
-import { mergeClassifiedGroups, parseClassifiedGroups, placeholder } from './groups'
+import { asOneHomework, mergeClassifiedGroups, parseClassifiedGroups, placeholder } from './groups'
 
 /**
  * Subject and title are large enough to be read on a page of this size. Whole photos would keep the pupil waiting for
@@ -26,7 +26,7 @@ const LIMIT_MS = 6 * 60_000
 const SECOND_LOOKS_MS = 90_000
 
 interface SortingOptions {
-  /** The photos are one homework whose name alone is wanted, so that no doubt about its pages is worth a request. */
+  /** The photos are one homework, whose name alone is wanted: they become one group, and no doubt is worth a request. */
   isOne?: boolean
   /** Called with the homeworks found so far and the number of photos seen. */
   onSorted?: (groups: ClassifiedGroup[], seen: number) => void
@@ -62,7 +62,7 @@ export async function sortPhotos(
     onSorted?.(mergeClassifiedGroups(replies), batch.at(-1)! + 1)
   }
   if (!isOne && Date.now() - begun < LIMIT_MS / 2) await lookAgain(replies, look, signal)
-  const merged = mergeClassifiedGroups(replies)
+  const merged = isOne ? asOneHomework(replies.flat()) : mergeClassifiedGroups(replies)
   const list = merged.map(({ subject, type, imageIndexes }) => `${subject}/${type}(${imageIndexes.length}张)`)
   logLine('analysis', `分类完成 ${merged.length} 组：${list.join(' ')}`)
   return merged

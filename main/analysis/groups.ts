@@ -174,6 +174,20 @@ const joined = (groups: ClassifiedGroup[]): ClassifiedGroup =>
   })
 
 /**
+ * One homework from all that was recognised on its photos, called by the first group that tells what it is: a cover
+ * names a book at most, and often no subject.
+ */
+export function asOneHomework(reply: Reply): ClassifiedGroup[] {
+  const groups = reply.filter(({ imageIndexes }) => imageIndexes.length > 0)
+  const { subject } = groups.find((group) => group.subject !== UNKNOWN_SUBJECT) ?? {}
+  const ofSubject = groups.filter((group) => !subject || group.subject === subject)
+  const first = ofSubject.find(({ type }) => type !== 'other') ?? ofSubject[0]
+  const others = [...new Set([...ofSubject, ...groups])].filter((group) => group !== first)
+  const named = others.map((group) => (group.title === UNKNOWN_TITLE ? { ...group, title: '' } : group))
+  return first ? [joined([first, ...named])] : []
+}
+
+/**
  * Makes homeworks of the groups of several replies, each of which saw a few photos only. Groups that hold the same
  * photo are one homework. Two homeworks that become one are marked and counted as one, so that others are joined only
  * when nothing speaks against it. A group without photos is none.

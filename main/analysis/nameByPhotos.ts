@@ -27,10 +27,8 @@ export async function nameByPhotos(settings: AppSettings, id: string, ctx: JobCo
     const before = getAssignment(id)
     if (!before || !(lacksSubject(before) || lacksTitle(before))) return
     const photos = before.images.before.slice(0, MAX_IMAGES_PER_CALL)
-    const found = (await sortPhotos(settings, photos, signal)).find(
-      ({ subject }) => subject !== UNKNOWN_SUBJECT,
-    )
-    if (!found) return
+    const [found] = await sortPhotos(settings, photos, signal, { isOne: true })
+    if (!found || found.subject === UNKNOWN_SUBJECT) return
     const named = await patchAssignment(id, (now) => {
       const patch: AssignmentPatch = { titleUnread: undefined }
       if (lacksSubject(now)) patch.subject = found.subject

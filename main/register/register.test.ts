@@ -103,15 +103,34 @@ test('a paper that goes on in the next batch becomes one homework once two of it
   second = { status: 400 }
   expect(await sort()).toMatchObject(apart)
   bed.chat.asks.length = 0
-  expect(await sort({ isOne: true })).toMatchObject(apart)
-  expect(bed.chat.asks).toHaveLength(2)
-
   second = { ending: 'stall' }
   const stopped = expect(sort()).rejects.toThrow('已取消后台分析任务')
-  await vi.waitFor(() => expect(bed.chat.asks).toHaveLength(5))
+  await vi.waitFor(() => expect(bed.chat.asks).toHaveLength(3))
   setAbortReason('已取消后台分析任务')
   ops.abortAnalysis()
   await stopped
+})
+
+test.each([
+  ['未识别 other 练习册封面', '数学 paper 第三单元练习', '数学 paper 第三单元练习'],
+  ['数学 other 数学练习册', '数学 paper 第三单元练习', '数学 paper 第三单元练习'],
+  ['语文 copy 生字', '数学 paper 口算', '语文 copy 生字'],
+  ['未识别 other 桌子', '美术 other 剪纸', '美术 other 剪纸'],
+  ['未识别 other 练习册封面', '未识别 other 风景', '未识别 other 练习册封面'],
+])('photos of one homework, told apart as %s and %s, are %s', async (one, other, expected) => {
+  const group = (name: string, ...imageIndexes: number[]) => {
+    const [subject, type, title] = name.split(' ')
+    return { subject, type, title, imageIndexes }
+  }
+  // The second reply leaves its photo out.
+  bed.chat.when('', ({ images }) =>
+    images.length === 1 ? '[]' : JSON.stringify([group(one, 0), group(other, 1, 2)]),
+  )
+  expect(await page.ask('analysis:classify', photos(4), { isOne: true })).toMatchObject([
+    group(expected, 0, 1, 2, 3),
+  ])
+  // No doubt about their pages is worth a request.
+  expect(bed.chat.asks.map(({ images }) => images.length)).toEqual([3, 1, 1])
 })
 
 test('one batch that fails for good fails the whole sorting; a passing failure is tried again', async () => {

@@ -5,11 +5,11 @@ import { TRANSCRIBE_PLAIN_HINT } from './fragments'
 
 /** What counts as each type; the model answers with the code, never with the gloss. */
 const TYPE_GLOSSES: Record<TypeCode, string> = {
-  paper: '试卷、单元测验、练习卷，以及各种习题',
+  paper: '试卷、单元测验、练习卷，以及各种习题，包括文章下面有题目要答的阅读',
   preview: '预习，包括读课本、标出不懂的地方、试做课前的题目',
   copy: '抄写、练字、生字词、抄英语单词',
   essay: '作文、习作、日记、小练笔',
-  reading: '读课文或课外书、做阅读笔记',
+  reading: '读课文或课外书、做阅读笔记，没有题目要答',
   recite: '背诵、朗读、熟记课文',
   other: '以上都不是',
 }
