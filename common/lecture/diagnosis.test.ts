@@ -15,7 +15,7 @@ describe('the diagnosis line', () => {
       { kp: ['勾股定理', '通分', '移项'], combo: '移项' },
     ],
     ['知识点诊断：知识点=勾股定理＋平方根；其他；力；粗心大意；<b>电功</b>｜组合=电功', { kp: ['电功'] }],
-    ['知识点诊断：错因=[移项]没变号 $x=1$ 12 345。可能的原因：急', { cause: '移项没变号 12' }],
+    ['知识点诊断：错因=[移项]没变号 $x=1$ 12 345。可能的原因：急', { cause: '移项没变号 x=1 12 345' }],
     ['知识点诊断：错步=移项 可能的原因 急', { step: '移项 可能的原因 急' }],
     ...['；', ';', '，', ', ', '、', ' | ', '\n'].map((sign): [string, object] => [
       `知识点诊断：${['知识点＝勾股定理；平方根', '组合＝勾股定理＋平方根', '错步＝求斜边', '错因：看错数'].join(sign)}。`,
@@ -68,9 +68,32 @@ describe('the diagnosis line', () => {
   test.each([
     [String.raw`$(a^2)^3$ 写成 $a^5$`, '(a²)³ 写成 a^5'],
     [String.raw`把$\frac{1}{2}\times 3$当成$\frac{1}{6}$`, '把1/2×3当成1/6'],
-    [String.raw`移项没变号 $x=1$`, '移项没变号'],
-  ])('the cause %s says what it compares', (cause, said) => {
-    expect(parseLectureDiagnosis(`知识点诊断：知识点=甲乙｜组合=｜错步=｜错因=${cause}`).cause).toBe(said)
+    ['$k$ 的符号判断反了', 'k 的符号判断反了'],
+    [String.raw`漏乘 \(\frac{1}{3}\)`, '漏乘 1/3'],
+    [String.raw`漏乘\frac{1}{3}，x^2 当成 2x`, '漏乘1/3，x² 当成 2x'],
+    [String.raw`$5\text{ cm}$ 看成 $5\,\mathrm{m}$`, '5 cm 看成 5 m'],
+    ['a<b 时误写 a>b', 'a<b 时误写 a>b'],
+    ['把 3*4 看成 **3+4**', '把 3*4 看成 3+4'],
+    ['[1, 3] 的端点漏看', '[1, 3] 的端点漏看'],
+    ['1919 年和 1921 年弄反', '1919 年和 1921 年弄反'],
+    // A number alone is an answer.
+    ['12 345', ''],
+    [String.raw`$2\frac{1}{3}$`, ''],
+    // Nobody can tell these in a line.
+    [String.raw`反应条件漏写 $\cancel{a}$`, '反应条件漏写'],
+    [String.raw`$\cancel{a}$ 的符号判断反了`, '符号判断反了'],
+    [String.raw`把 $\cancel{a}$ 写成 $2a$`, ''],
+  ])('the cause %s is told as %s', (cause, told) => {
+    expect(parseLectureDiagnosis(`知识点诊断：知识点=甲乙｜组合=｜错步=｜错因=${cause}`).cause).toBe(told)
+  })
+
+  test('names keep their numbers and their formulas, which may hold a comma', () => {
+    const names = String.raw`100 以内的进位加法；两根 $x_1,x_2$ 的和；$\angle A$ 的余角`
+    expect(parseLectureDiagnosis(`知识点诊断：知识点=${names}｜组合=`).kp).toEqual([
+      '100 以内的进位加法',
+      '两根 x₁,x₂ 的和',
+      '∠A 的余角',
+    ])
   })
 
   test('a field ends where our own warning begins', () => {

@@ -1,6 +1,8 @@
 import type { WrongDiagnosis } from '../records/study'
+import { inPlainSigns } from '../formulas/inPlainSigns'
 import { cutToWidth } from '../text/cut'
-import { collapse, removeTags } from './html'
+import { escapeLooseSigns } from '../text/looseSigns'
+import { collapse, stripTags } from './html'
 import { isSum, pointNames, pointsOfSum } from './pointNames'
 import { itemStart, LECTURE_ITEM_LABELS } from './report'
 
@@ -94,44 +96,39 @@ function diagnosisFields(text: string): Partial<Record<DiagnosisField, string>> 
 /** A label fit for the parent's plain-text review, or nothing when it is too short or too vague. */
 function labelOf(raw: string | undefined, longest: number): string {
   const label = cutToWidth(cleanLabel(raw ?? ''), longest).trim()
-  return label.length < 2 || VAGUE_DIAGNOSIS.test(label) ? '' : label
+  return label.length < 2 || NUMBER.test(label) || VAGUE_DIAGNOSIS.test(label) ? '' : label
 }
 
-const SIGNS: [RegExp, string][] = [
-  [/\\[dt]?frac\{([^{}]{1,20})\}\{([^{}]{1,20})\}/g, '$1/$2'],
-  [/\\sqrt\{([^{}]{1,20})\}/g, '√$1'],
-  [/\\times(?![a-z])/g, '×'],
-  [/\\div(?![a-z])/g, '÷'],
-  [/\\angle(?![a-z])/g, '∠'],
-  [/\\triangle(?![a-z])/g, '△'],
-  [/\\pi(?![a-z])/g, 'π'],
-  [/\^\{?\\circ\}?/g, '°'],
-  [/\^\{?2\}?(?!\d)/g, '²'],
-  [/\^\{?3\}?(?!\d)/g, '³'],
-  [/\^\{?(\w{1,3})\}?/g, '^$1'],
-]
-/** Without what it compares, such as "把 $a^2$ 写成 $2a$", a sentence says nothing. */
-const COMPARES = /\$[^$]{1,80}\$\s?(?:[写当看算错误]|等于|[与和])|[成与和作]\s?\$[^$]{1,80}\$/
+/** Alone it is a pupil's answer. */
+const NUMBER = /^[-+−\d\s.,/%又]+$/
 
-function inPlainSigns(raw: string): string {
-  if (!COMPARES.test(raw)) return raw
-  return raw.replace(/\$([^$]{1,80})\$/g, (whole, formula: string) => {
-    const plain = SIGNS.reduce((text, [sign, written]) => text.replace(sign, written), formula)
-    return /[\\{}]/.test(plain) ? whole : plain.replace(/\s/g, '')
+/** What stands between the signs of a formula, and any other run of signs, with the blank behind a command. */
+const SIGNS = /\$([^$]{1,500})\$|\\\((.{1,500}?)\\\)|(?:\\(?:[A-Za-z]+ ?|[%{}])|[!-#%-[\]-~])+/g
+const IS_FORMULA = /\\|\^[\dA-Za-z({]|[A-Za-z)]_\d/
+/** Stands for a formula that no line can hold. */
+const GAP = '\uffff'
+
+const withFormulasTold = (text: string): string =>
+  text.replace(SIGNS, (whole: string, inline?: string, round?: string) => {
+    const tex = inline ?? round
+    if (!tex && !IS_FORMULA.test(whole)) return whole
+    const told = inPlainSigns(tex ?? whole).text.replaceAll(' ', '')
+    return told.replaceAll('\u00a0', ' ') || (tex ? GAP : whole)
   })
+
+/** A sentence falls apart around a gap; only a longer piece says something by itself. */
+function withoutGaps(text: string): string {
+  if (!text.includes(GAP)) return text
+  const piece = text.split(GAP).find((part) => (part.match(/\p{Script=Han}/gu) ?? []).length > 3)
+  return piece?.replace(/^\s?的/, '') ?? ''
 }
 
-/** Neither markup nor formulas may reach the parents' review, nor a number alone, which is a pupil's answer. */
+/** No markup may reach the parents' review. */
 const cleanLabel = (raw: string): string =>
   collapse(
-    inPlainSigns(removeTags(raw))
-      .replace(/\$[^$]{0,80}\$/g, '')
-      .replace(/[`*#{}]/g, '')
-      .replace(/(?<![A-Za-z])_|_(?![A-Za-z])/g, '')
-      // A sound keeps its brackets.
-      .replace(/\[([^[\]]{0,60})\]/g, (whole, held: string) =>
-        /[\p{Script=Han}\s]/u.test(held) ? held : whole,
-      )
-      .replace(/(?<!\S)\d{3,}(?!\S)/g, '')
-      .replace(/（\s{0,9}）|\(\s{0,9}\)/g, ''),
+    withoutGaps(withFormulasTold(stripTags(escapeLooseSigns(raw))))
+      // Between letters and numbers they are signs of the text: a_n, 3*4.
+      .replace(/`|(?<![\dA-Za-z)])[*_]|[*_](?![\dA-Za-z(])/g, '')
+      // A sound and an interval keep theirs.
+      .replace(/\[([^[\]]{0,60})\]/g, (whole, held: string) => (/\p{Script=Han}/u.test(held) ? held : whole)),
   )

@@ -1,8 +1,8 @@
 /** Names of knowledge points in one text, where a name may hold the signs that stand between names. */
 
-/** Signs in brackets and quotation marks belong to the name: “的、地、得”的用法. */
+/** Signs in brackets, quotation marks and formulas belong to the name: “的、地、得”的用法. */
 const HELD =
-  /“[^“”]{0,60}”|‘[^‘’]{0,60}’|「[^「」]{0,60}」|『[^『』]{0,60}』|《[^《》]{0,60}》|（[^（）]{0,60}）|\([^()]{0,60}\)/g
+  /\$[^$]{1,200}\$|“[^“”]{0,60}”|‘[^‘’]{0,60}’|「[^「」]{0,60}」|『[^『』]{0,60}』|《[^《》]{0,60}》|（[^（）]{0,60}）|\([^()]{0,60}\)/g
 
 /** Splits at the signs that stand outside of brackets and quotation marks. */
 function splitNames(text: string, signs: RegExp): string[] {

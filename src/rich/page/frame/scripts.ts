@@ -1,3 +1,4 @@
+import { inPlainSigns } from '../../../../common/formulas/inPlainSigns'
 import { formulaText } from '../../../selection/formulaText'
 import { copyFormulas, selectedText, selectParagraph } from '../../../selection/selectedText'
 import { heldElement, holdSigns } from '../../holdSigns'
@@ -31,7 +32,8 @@ export const MATH_SCRIPT = script(
   `(pieces) => (${holdSigns.toString()})(pieces, ${heldElement.toString()})`,
 )
 export const HEIGHT_SCRIPT = script(reportHeight)
-const TEXT_OF = `(selection) => (${selectedText.toString()})(selection, ${formulaText.toString()})`
+const FORMULA_TEXT = `(tex) => (${formulaText.toString()})(tex, ${inPlainSigns.toString()})`
+const TEXT_OF = `(selection) => (${selectedText.toString()})(selection, ${FORMULA_TEXT})`
 export const SELECTION_SCRIPT = script(reportSelection, TEXT_OF, selectParagraph.toString())
 export const COPY_SCRIPT = script(copyFormulas, TEXT_OF)
 export const FIND_SCRIPT = script(answerFinds)

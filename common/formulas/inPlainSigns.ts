@@ -1,0 +1,195 @@
+interface PlainFormula {
+  /** Empty when no line can hold it. A blank that was asked for doesn't break; any other one means nothing. */
+  text: string
+  /** Everybody would type it so, and whoever reads it there reads the same formula. */
+  isCommon: boolean
+}
+
+/**
+ * A formula in one line of plain signs: 2又1/2, √9, ∠A=90°. Page frames run it from its source, so it reaches nothing
+ * outside itself.
+ */
+export function inPlainSigns(tex: string): PlainFormula {
+  /** No formula of a school book is so long. */
+  const LONGEST = 1000
+  const GAP = '\u00a0'
+  /** Names of commands, each with its sign behind it. */
+  const signs = (table: string) =>
+    new Map(table.split(' ').map((entry) => [entry.slice(0, -1), entry.slice(-1)]))
+  const COMMON = signs('%% ## && piπ times× approx≈ sim~ circ°')
+  const UNCOMMON = signs(
+    'div÷ cdot· pm± mp∓ le≤ leq≤ leqslant≤ ge≥ geq≥ geqslant≥ ne≠ neq≠ lt< gt> equiv≡ cong≌ propto∝ parallel∥ perp⊥ ' +
+      'angle∠ triangle△ odot⊙ square□ Box□ infty∞ mid| vert| lvert| rvert| {{ }} __ $$ \\， in∈ notin∉ subset⊂ ' +
+      'subseteq⊆ subsetneqq⫋ cup∪ cap∩ emptyset∅ varnothing∅ complement∁ forall∀ exists∃ because∵ therefore∴ to→ ' +
+      'rightarrow→ longrightarrow→ Rightarrow⇒ Leftrightarrow⇔ iff⇔ uparrow↑ downarrow↓ frown⌒ dots… ldots… cdots… sum∑ ' +
+      'degree° prime′ alphaα betaβ gammaγ deltaδ DeltaΔ epsilonε varepsilonε etaη thetaθ lambdaλ muμ nuν rhoρ sigmaσ ' +
+      'tauτ phiφ varphiφ omegaω OmegaΩ',
+  )
+  /** They go with the sign before them. */
+  const MARKS = signs('dot\u0307 bar\u0304 not\u0338')
+  const RAISED = signs('0⁰ 1¹ 2² 3³ 4⁴ 5⁵ 6⁶ 7⁷ 8⁸ 9⁹ +⁺ -⁻ nⁿ')
+
+  const tokens = tex.match(/(?:\\?_){2,}|\\(?:[A-Za-z]+|[^])|\s+|\d+|[^]/g) ?? []
+  let next = 0
+  let blank = ' '
+  let hasColumns = false
+  let isKnown = true
+  let isCommon = true
+  const uncommon = (text: string) => {
+    isCommon = false
+    return text
+  }
+  const unknown = () => {
+    isKnown = false
+    return ''
+  }
+  const inBrackets = (text: string, isOne: RegExp) => (isOne.test(text) ? text : `(${text})`)
+
+  interface Piece {
+    text: string
+    /** It has no end of its own: what stands right beside it would belong to it. */
+    open?: 'fraction' | 'root'
+  }
+
+  const joined = (pieces: readonly Piece[]): string => {
+    let line = ''
+    pieces.forEach(({ text, open }, at) => {
+      if (!open) return void (line += text)
+      const rest = pieces.slice(at + 1).map((piece) => piece.text)
+      const after = rest.join('').replace(/^ +/, '')
+      if (open === 'root') return void (line += /^[\w.²³π^₀-₉]/.test(after) ? uncommon(`(${text})`) : text)
+      const before = line.replace(/ +$/, '')
+      const [, earlier = '', whole] = /^([^]*?)(\d+)$/.exec(before) ?? []
+      const [above = '', below = ''] = text.split('/')
+      const isMixed =
+        whole && /^\d+\/\d+$/.test(text) && Number(above) < Number(below) && !/[\w.)\]}^²³√π/]$/.test(earlier)
+      const value = isMixed ? `${whole}又${text}` : text
+      if (isMixed) line = earlier
+      const isAlone = !/^[\w([{^²³√°'!/₀-₉Α-ω∠△]/.test(after) && (isMixed || !/[\w.)\]}²³√π°/]$/.test(before))
+      line += isAlone ? value : uncommon(`(${value})`)
+    })
+    return line
+  }
+
+  const line = (end?: string): string => {
+    const pieces: Piece[] = []
+    while (next < tokens.length && tokens[next] !== end) pieces.push(piece(tokens[next++]!))
+    next++
+    return joined(pieces)
+  }
+
+  const piece = (token: string): Piece => {
+    if (/^\s/.test(token)) return { text: blank }
+    if (token === '{') return { text: uncommon(line('}')) }
+    if (token === '}') return { text: unknown() }
+    if (token === '^') return { text: raised() }
+    if (token === '_') return { text: lowered() }
+    if (token === '&' && hasColumns) return { text: '' }
+    if (/^\\?_./.test(token)) return { text: token.replaceAll('\\', '') }
+    if (/^\\[dtc]?frac$/.test(token)) return fraction()
+    if (token === '\\sqrt') return root()
+    return { text: token.startsWith('\\') ? command(token.slice(1)) : token }
+  }
+
+  /** What a command is about: a group or the next sign, and of \frac12 each digit. */
+  const part = (): string => {
+    while (/^\s/.test(tokens[next] ?? '')) next++
+    const token = tokens[next] ?? ''
+    if (/^\d\d/.test(token)) {
+      tokens[next] = token.slice(1)
+      return token.charAt(0)
+    }
+    next++
+    return token === '{' ? line('}') : piece(token).text
+  }
+  const closed = () => part().replaceAll(' ', '')
+  const words = (): string => {
+    blank = GAP
+    const text = part()
+    blank = ' '
+    return text
+  }
+
+  /** What was raised or lowered; 10^23, 10^-3 and the upright Fe^3+ are meant whole. */
+  const script = (): string => {
+    const [sign = '', after = ''] = tokens.slice(next, next + 2)
+    const isPair =
+      /^[-−](?:\d+|[a-z])$/.test(sign + after) || (blank === GAP && /^\d[-+]$/.test(sign + after))
+    if (!isPair && !/^\d/.test(sign)) return closed()
+    next += isPair ? 2 : 1
+    return isPair ? sign + after : sign
+  }
+  const raised = (): string => {
+    // The gas that escapes
+    if (blank === GAP && !/^[^\s}]/.test(tokens[next] ?? '')) return uncommon('↑')
+    const above = script()
+    if (/^(?:[23]|[°′']+)$/.test(above)) return RAISED.get(above) ?? above
+    // The charge of an ion
+    if (/^\d?[-+]$/.test(above)) return uncommon(above.replace(/./g, (sign) => RAISED.get(sign)!))
+    return above ? uncommon(`^${inBrackets(above, /^(?:[-−]?(?:\d+|\p{L})|[^]|\([^()]*\))$/u)}`) : unknown()
+  }
+  const lowered = (): string => {
+    const below = uncommon(script())
+    if (/^\d+$/.test(below)) return below.replace(/\d/g, (digit) => '₀₁₂₃₄₅₆₇₈₉'[Number(digit)]!)
+    return /^[A-Za-z]/.test(below) ? `_${inBrackets(below, /^\w+$/)}` : below || unknown()
+  }
+
+  const fraction = (): Piece => {
+    const [above, below] = [closed(), closed()]
+    if (!above || !below) unknown()
+    if (![above, below].every((text) => /^(?:[\d.]+|[a-z]|_+)$/.test(text))) isCommon = false
+    const top = inBrackets(above, /^-?(?:[^-+±=/()]|\([^()]*\))*$/)
+    const bottom = inBrackets(below, /^(?:√?[\d.]+|_+|√?\p{L}?[\p{Script=Han}₀-₉²³]*|\([^()]*\))$/u)
+    return { text: `${top}/${bottom}`, open: 'fraction' }
+  }
+  const root = (): Piece => {
+    const isHigher = tokens[next] === '['
+    if (isHigher) next++
+    const degree = isHigher ? (RAISED.get(uncommon(line(']'))) ?? unknown()) : ''
+    const of = closed() || unknown()
+    if (!/^(?:[\d.]+|[a-z])$/.test(of)) isCommon = false
+    return { text: `${degree}√${inBrackets(of, /^(?:[\d.]+|\p{L})$/u)}`, open: 'root' }
+  }
+
+  const command = (name: string): string => {
+    // It only ends the name.
+    const isEnd = /^(?:pi|sim)$/.test(name) || (blank === GAP && /^[a-z]/i.test(name))
+    if (isEnd && /^\s/.test(tokens[next] ?? '')) next++
+    if (COMMON.has(name)) return COMMON.get(name)!
+    if (/^(?:[ ,;:]|q?quad)$/.test(name)) return GAP
+    if (/^(?:text|textrm|mathrm)$/.test(name)) return words()
+    if (name === 'hspace') return part() && GAP
+    if (name === 'underline') {
+      const text = part()
+      return /^[\s~]*$/.test(text) ? '____' : uncommon(text)
+    }
+    if (name === 'ce') {
+      const species = words()
+      return /^[\w()+=\u00a0]*$/.test(species) ? species : uncommon(species.replace(/-+>/g, '→'))
+    }
+    isCommon = false
+    // A system of equations needs no brace in front of its lines.
+    if (name === '{' && tokens[next] === '\\begin') return ''
+    if (UNCOMMON.has(name)) return UNCOMMON.get(name)!
+    if (/^(?:a?(?:sin|cos|tan)|arc(?:sin|cos|tan)|cot|log|ln|lg|lim|max|min)$/.test(name)) return name
+    if (/^(?:left|right|[bB]igg?[lr]?|displaystyle|limits|!)$/.test(name)) {
+      if (tokens[next] === '.') next++
+      return ''
+    }
+    if (/^(?:begin|end)$/.test(name)) {
+      hasColumns = name === 'begin'
+      if (part() === 'array' && hasColumns) part()
+      return ''
+    }
+    if (name === 'xrightarrow') return `—${part()}→`
+    if (name === 'overset') return part() && part()
+    if (name === 'boxed') return part() || '□'
+    if (MARKS.has(name)) return `${part()}${MARKS.get(name)}`.normalize('NFC')
+    return /^(?:math|text|boldsymbol|mbox|operatorname|vec|hat|over(?:line|right|left)|wide)/.test(name)
+      ? words()
+      : unknown()
+  }
+
+  const text = tex.length > LONGEST ? unknown() : line()
+  return isKnown ? { text, isCommon } : { text: '', isCommon: false }
+}
