@@ -20,6 +20,7 @@ import {
   backfillLectureLabels,
   backfillWrongItemIds,
   realignWrongItems,
+  renewDiagnoses,
 } from '../store/repairs'
 import { dropOldShots } from '../store/companionShots'
 import { foldInQuietTimes } from '../store/folding'
@@ -91,6 +92,8 @@ async function repairStoredData(): Promise<void> {
   if (moved > 0) logLine('boot', `错题日期与科目补正 ${moved} 条（作业改过日期或科目）`)
   const asked = await backfillAsked()
   if (asked > 0) logLine('boot', `错题补记「这道题在问什么」${asked} 条（旧数据按报告重算）`)
-  if (moved + asked > 0) broadcastDataChanged(['wrong'])
+  const renewed = await renewDiagnoses()
+  if (renewed > 0) logLine('boot', `错题的知识点与错因补正 ${renewed} 条（旧数据按报告重算）`)
+  if (moved + asked + renewed > 0) broadcastDataChanged(['wrong'])
   await dropOldShots()
 }

@@ -2,7 +2,13 @@ import { expect, test, vi } from 'vitest'
 import type { LectureNavItem } from '../../common/records/assignment'
 import { getAssignment } from './assignments'
 import { assignment, freshDataRoot, wrongItem } from './fixtures'
-import { backfillAsked, backfillLectureLabels, backfillWrongItemIds, realignWrongItems } from './repairs'
+import {
+  backfillAsked,
+  backfillLectureLabels,
+  backfillWrongItemIds,
+  realignWrongItems,
+  renewDiagnoses,
+} from './repairs'
 import { loadWrongItems } from './wrongItems'
 
 const root = freshDataRoot()
@@ -76,10 +82,43 @@ test('older items learn from their report what their question asks', async () =>
   expect(await backfillAsked()).toBe(0)
 })
 
+test('points and causes that lost their numbers get the names that new ones have', async () => {
+  const wrong = (no: number, reason: string, diagnosis: string) =>
+    `<h2 data-verdict="bad">第 ${no} 题</h2><p>可能的原因：${reason}</p>\n<p>知识点诊断：${diagnosis}</p>\n`
+  const report = [
+    wrong(1, '忘了进位', '知识点=100 以内的进位加法｜错因=漏乘 $k$'),
+    wrong(2, '看错', '知识点=口算 560 ÷ 7'),
+  ]
+  root.put('assignments/index.json', [
+    assignment('a1', { board: { lectureReport: report.join('') } }),
+    assignment('a2', { board: { lectureReport: wrong(1, '急', '知识点=通分') } }),
+  ])
+  const cut = { kp: ['以内的进位加法'], combo: '', step: '', cause: '漏乘', ver: 1 }
+  const old = { knowledgePoint: '以内的进位加法', diagnosis: cut }
+  root.put('wrongbook/index.json', [
+    wrongItem('w1', { ...old, questionText: '第 1 题', state: 'mastered' }),
+    wrongItem('w2', { ...old, questionText: '第 2 题', reason: '看错' }),
+    // Of a page that could not be marked again.
+    wrongItem('w3', { ...old, questionText: '第 2 题', reason: '少写单位' }),
+    wrongItem('w4', { ...old, questionText: '第 1 题', assignmentId: 'a2' }),
+  ])
+  expect(await renewDiagnoses()).toBe(2)
+  const [first, second, ...others] = loadWrongItems()
+  expect(first).toMatchObject({
+    state: 'mastered',
+    knowledgePoint: '100 以内的进位加法',
+    diagnosis: { ...cut, kp: ['100 以内的进位加法'], cause: '漏乘 k' },
+  })
+  expect(second!.knowledgePoint).toBe('口算 560 ÷ 7')
+  expect(others.map(({ diagnosis }) => diagnosis)).toEqual([cut, cut])
+  expect(await renewDiagnoses()).toBe(0)
+})
+
 test('a repair that cannot write leaves the start-up alone', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   root.put('assignments/index.json/locked', '')
   root.put('wrongbook/index.json', [wrongItem('w1')])
   expect(await backfillWrongItemIds()).toBe(0)
   expect(await backfillLectureLabels()).toEqual({ nav: 0, wrong: 0 })
+  expect(await renewDiagnoses()).toBe(0)
 })

@@ -1,4 +1,6 @@
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
+import { parseLectureDiagnosis } from '../../common/lecture/diagnosis'
 import {
   lectureAsked,
   lectureLabel,
@@ -121,6 +123,43 @@ export async function backfillAsked(): Promise<number> {
   } catch {
     return 0
   }
+}
+
+/** Earlier versions left formulas, long numbers and signs out of what a question was said to be about. */
+const MAY_HAVE_LOST = /知识点诊断[^\n]{0,400}?(?:[$\\*^]|&lt;|\d{3})/
+
+/** Reads such diagnoses anew, or a point would be counted under its old name and its new one. */
+export async function renewDiagnoses(): Promise<number> {
+  let renewed = 0
+  try {
+    await assignments.ready()
+    const marked = new Set((await whenFree(() => wrongItems.rows())).map(({ assignmentId }) => assignmentId))
+    for (const { id, board } of await whenFree(() => assignments.rows())) {
+      if (!marked.has(id)) continue
+      await wait(PAUSE_MS)
+      if (MAY_HAVE_LOST.test(board?.lectureReport ?? '')) renewed += await queue(() => renewDiagnosesOf(id))
+    }
+  } catch {
+    // Those that are left wait for the next start.
+  }
+  return renewed
+}
+
+function renewDiagnosesOf(id: string): number {
+  const sections = lectureWrongSections(assignments.find(id)?.board?.lectureReport)
+  const headings = wrongItems.where({ assignmentId: id }).map(({ questionText }) => questionText)
+  return wrongItems.editAll((item) => {
+    const { assignmentId, questionText, reason } = item
+    if (assignmentId !== id) return item
+    // Mistakes of a page that could not be marked again stay beside those of the others, which may be numbered alike.
+    const isAlone = headings.indexOf(questionText) === headings.lastIndexOf(questionText)
+    const own = sections.find(
+      ({ heading, body }) => heading === questionText && (isAlone || body.includes(reason)),
+    )
+    const diagnosis = own && parseLectureDiagnosis(own.body)
+    if (!diagnosis || isDeepStrictEqual(diagnosis, item.diagnosis)) return item
+    return { ...item, diagnosis, knowledgePoint: diagnosis.kp[0] ?? '' }
+  })
 }
 
 const headingKey = (assignmentId: string, heading: string) => JSON.stringify([assignmentId, heading])
