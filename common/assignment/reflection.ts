@@ -7,6 +7,8 @@ export function ownWords(question: string): string {
   const [about = '', rest] = question.split(REFLECTED, 2)
   const end = rest?.lastIndexOf(`\n\n${REFLECTION_TASK}`) ?? -1
   if (!rest || end < 0) return question
-  const [, label = '这道题'] = /里这道题（([^·）]{1,20})(?: · |）)/.exec(about) ?? []
-  return `我总结了${label}的错因：${rest.slice(0, end)}`
+  const [label = ''] = /里这道题（(.+)）$/s.exec(about)?.[1]?.split(' · ') ?? []
+  // Without a number the question itself stands there.
+  const which = label && label.length <= 20 ? label : '这道题'
+  return `我总结了${which}的错因：${rest.slice(0, end)}`
 }

@@ -55,3 +55,16 @@ export function pointNames(text: string, combination?: string): string[] {
     return names.length > 1 || isOneName(pieces) ? [name] : pieces
   })
 }
+
+/**
+ * Gives each name the spelling in which it came first. 100以内 and 100 以内 are one point, and so are H₂O and H2O: what
+ * stands between characters and how signs are set changes from one marking to the next.
+ */
+export function inOneSpelling(): (name: string) => string {
+  const first = new Map<string, string>()
+  return (name) => {
+    const key = name.normalize('NFKC').replace(/\s/g, '')
+    if (!first.has(key)) first.set(key, name)
+    return first.get(key)!
+  }
+}

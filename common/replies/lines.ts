@@ -43,10 +43,11 @@ const BLOCK_END = /<(?:\/(?:p|div|li|h[1-6])|br)\b[^<>]*>/gi
 /** What a short reply says, line by line, whether it came as words, HTML, a table or one text with escaped line ends. */
 export function plainLines(reply: string): string[] {
   const text = withoutQuotes(withoutWrapping(reply)).replace(/\*\*([^*\n]{1,200})\*\*/g, '$1')
-  const said = TAG.test(text) ? escapeLooseSigns(text) : text
+  // "a<b … a>b" has no tag.
+  const markup = escapeLooseSigns(text)
+  const isMarkup = TAG.test(markup)
+  const said = isMarkup ? markup : text
   const broken = said.includes('\n') ? said : said.replace(/\\n(?![a-z])/g, '\n')
   const lines = tableAsLines(broken).split('\n')
-  return TAG.test(said)
-    ? lines.flatMap((line) => line.replace(BLOCK_END, '\n').split('\n').map(stripTags))
-    : lines
+  return isMarkup ? lines.flatMap((line) => line.replace(BLOCK_END, '\n').split('\n').map(stripTags)) : lines
 }

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { fencedBlocks, findHtml } from './blocks'
 import { findJson, readJson } from './json'
 import { labelledParts } from './labels'
+import { plainLines } from './lines'
 import { ThinkingFilter, withoutThinking } from './thinking'
 import { findVerdict, truthOf } from './verdicts'
 import { isRefusal, withoutWrapping } from './wrapping'
@@ -372,4 +373,9 @@ test('hostile replies are read at once', () => {
       withoutThinking(reply)
     }
   }
+})
+
+test('signs of a comparison are no tags of a short reply', () => {
+  expect(plainLines('a<b 时误写 a>b')).toEqual(['a<b 时误写 a>b'])
+  expect(plainLines('<p>a<b 时</p><p>误写 a>b</p>').filter(Boolean)).toEqual(['a<b 时', '误写 a>b'])
 })

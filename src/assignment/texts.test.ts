@@ -92,5 +92,7 @@ test('the log tells what the pupil said about a mistake, without what the tutor 
   const about = { subject: '数学', title: '周测', label: '第3题', question: '求 $x$（x>0） · 两问' }
   const asked = wrongReflectionPrompt({ ...about, summary: '看错了\n\n没验算' })
   expect(ownWords(asked)).toBe('我总结了第3题的错因：「看错了\n\n没验算」')
+  const part = wrongReflectionPrompt({ ...about, label: '第3题（1）', question: '', summary: '急' })
+  expect(ownWords(part)).toBe('我总结了第3题（1）的错因：「急」')
   expect(ownWords('为什么错？')).toBe('为什么错？')
 })

@@ -180,6 +180,17 @@ it('counts work that left no trace in the log', () => {
   expect(summary({ assignments: [worked] }).assignments![0]!.status).toBe('doing')
 })
 
+it('names no question by half of its label', () => {
+  const labels = Array.from({ length: 25 }, (_, n) => `第${n + 1}题（1）`)
+  const wrongItems = labels.map((label, n) => wrong(`w${n}`, label, 'a'))
+  const paper = homework('a', { wrongItemIds: wrongItems.map(({ id }) => id), ...answered })
+  const hint = summary({ assignments: [paper], wrongItems }).assignments![0]!.wrong!
+  expect(hint).toMatch(/^可能错25题.*：第1题（1）、/)
+  expect(hint.length).toBeLessThanOrEqual(160)
+  const named = hint.split('：')[1]!.split('、')
+  expect(named).toEqual(labels.slice(0, named.length))
+})
+
 test.each([
   ['copy', '抄写错误 2 处'],
   ['essay', undefined],

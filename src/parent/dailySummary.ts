@@ -37,6 +37,7 @@ export interface DayRecords {
 
 const MAX_BLOCK = 400
 const MAX_LABELS = 30
+const MAX_WRONG = 160
 
 const fenOf = (usage: TokenSummary | undefined): number => Math.round((usage?.totalCost ?? 0) * 100)
 
@@ -142,5 +143,11 @@ function wrongHint(assignment: Assignment, all: readonly WrongItem[]): string {
     .map(({ question }) => question?.trim())
     .filter(Boolean)
   if (!labels.length) return ''
-  return cut(`可能错${labels.length}题${rest}：${labels.slice(0, MAX_LABELS).join('、')}`, 160)
+  let hint = `可能错${labels.length}题${rest}：${labels[0]}`
+  for (const label of labels.slice(1, MAX_LABELS)) {
+    // A part of a label names another question.
+    if (hint.length + 1 + label.length > MAX_WRONG) break
+    hint += `、${label}`
+  }
+  return cut(hint, MAX_WRONG)
 }

@@ -1,4 +1,5 @@
 /** The words and counts of the weekly review, which the parents' app shows as plain text. */
+import { inOneSpelling } from '../../common/lecture/pointNames'
 import { cutToWidth } from '../../common/text/cut'
 
 export const UNSORTED = '未分类'
@@ -14,7 +15,7 @@ export const factLabel = (value: unknown, length = 20): string => {
       // Signs that a name needs stay readable without being markup: it’s, 大于号＞.
       .replace(/[<>']/g, (sign) => SAFE[sign]!)
       .replace(/"([^"]{1,60})"/g, '“$1”')
-      .replace(/[【】|`*"]/g, '')
+      .replace(/[【】`"]|\*\*/g, '')
       .trim(),
     length,
   )
@@ -29,8 +30,9 @@ export function countByLabel<T>(
   length?: number,
 ): Count[] {
   const counts = new Map<string, number>()
+  const spelled = inOneSpelling()
   for (const item of items) {
-    const label = factLabel(labelOf(item), length) || UNSORTED
+    const label = spelled(factLabel(labelOf(item), length) || UNSORTED)
     counts.set(label, (counts.get(label) ?? 0) + 1)
   }
   return [...counts].sort(mostFirst)

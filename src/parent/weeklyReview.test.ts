@@ -218,6 +218,12 @@ it('knows real points from papers and chapters, and leaves their names whole', (
   expect(review({ wrongItems: [wrong('英语', { diagnosis: diagnosis([long]) })] })).toContain(`${long} 1 道`)
 })
 
+it('counts a point once, however a marking spells it', () => {
+  const kp = ['100以内的进位加法', '100 以内的进位加法', '|x|=3 的解', '3*4 的口诀']
+  const wrongItems = kp.map((one) => wrong('数学', { diagnosis: diagnosis([one]) }))
+  expect(review({ wrongItems })).toContain('100以内的进位加法 2 道、|x|=3 的解 1 道、3*4 的口诀 1 道')
+})
+
 it('names causes only where they tell something', () => {
   const causes = new WrongCauses([lecture])
   const cause = (more: Partial<WrongItem>) =>

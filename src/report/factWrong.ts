@@ -1,5 +1,6 @@
 /** The facts about what went wrong, and about what of it is still to be gone over. */
 import { isMarked } from '../../common/assignment/types'
+import { inOneSpelling } from '../../common/lecture/pointNames'
 import type { AssignmentWork } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { isDayStr } from '../../common/time/days'
@@ -73,12 +74,16 @@ export function wrongLines(
   if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）', ...unchecked, ...debts]
   const counted = items.filter(isKept)
   const { listed, which } = newestOf(counted, FACTS_RECENT_WRONG, first)
+  const spelled = inOneSpelling()
   const dated = counted.flatMap(({ diagnosis, knowledgePoint, date }) => {
     const points = diagnosis?.kp?.length ? diagnosis.kp : [knowledgePoint]
-    return [...new Set(points.map(named).filter(Boolean))].map((point) => [point, date] as const)
+    return [...new Set(points.map(named).filter(Boolean).map(spelled))].map((point) => [point, date] as const)
   })
   const points = sums(dated, ([point]) => point).slice(0, FACTS_ROWS)
-  const causes = sums(counted.map(causeOf).filter(Boolean), (cause) => cause).slice(0, FACTS_CAUSES)
+  const causes = sums(counted.map(causeOf).filter(Boolean).map(spelled), (cause) => cause).slice(
+    0,
+    FACTS_CAUSES,
+  )
   const list = (rows: readonly (readonly [string, number])[]) =>
     rows.map(([name, n]) => `  - ${name}：${n} 条`)
   return [

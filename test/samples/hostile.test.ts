@@ -144,6 +144,7 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['quotation marks', cleanAskGist, 'x', '"', 'x'],
   ['minutes', parsePlannedMinutes, '', '1', '题'],
   ['blanks in a list', parseQuestionList, '```', '\t', 'x'],
+  ['formulas without end in a diagnosis', parseLectureDiagnosis, '知识点诊断：知识点=', '$\\frac{', ''],
   ['a diagnosis of tags', parseLectureDiagnosis, '知识点诊断：知识点=', '<a', ''],
   ['errors without end', buildCopyErrorsFromReport, '', '<li<', '</li>'],
   ['blanks in a label', splitLectureParagraphs, '<p>正确答案：5。<b>判定', ' ', 'x</b>判定：对</p>'],

@@ -7,6 +7,11 @@ export function countBlanks(question: Element): number {
 
 /** The standard answer as it is shown: one after the other for several blanks, else as alternatives. */
 export function answerTextOf(question: Element, blanks: number): string {
-  const parts = (question.getAttribute('data-answer') ?? '').split('|').map((part) => part.trim())
-  return parts.filter(Boolean).join(blanks >= 2 ? '、' : ' 或 ')
+  const answer = question.getAttribute('data-answer') ?? ''
+  // A bar stands between two answers; in a formula, a set and |x|=3 it is a sign of theirs.
+  const parts = answer.match(/(?:^\|[^|]+\||\$[^$]+\$(?!\d)|\{[^{}]*\}|[^|])+/g) ?? []
+  return parts
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join(blanks >= 2 ? '、' : ' 或 ')
 }
