@@ -19,7 +19,7 @@ told  已学完
 /** What stands behind a task and says nothing more of it. */
 const closing = lexicon<'tail'>(`
 tail  即可 就行 就可以 就行了 写完 做完 写好 做好 完成 独立完成 认真完成 按时完成 签字 家长签字 请*签字 给*签字 让*签字 找*签字 并 请 谢谢 哈 哦 吧 啦
--     读书吧 没写完 没做完 没完成 未完成
+-     读书吧 没写完 没做完 没完成 未完成 抄写在*上
 tail  写在*上 做在*上 发*群里 明天*检查 明早*检查 明天交 明早交 后天交 今晚交 周#交 下周#交 明天上交 明天带来 周#带来
 `)
 
@@ -66,7 +66,7 @@ function tidied(text: string): string {
     .replace(/\[(\p{Script=Han}{1,4})\]/gu, (_, name: string) => (MARKED.test(name) ? ` ${name} ` : ' '))
     .replace(/(\d)\uFE0F?\u20E3/g, '$1、')
   const plain = withoutItemNumbers(given)
-    .replace(/[\u2190-\u21FF\u2600-\u27BF\uFE0F]|[\u{1F000}-\u{1FAFF}]/gu, ' ')
+    .replace(/[\u2600-\u27BF\uFE0F]|[\u{1F000}-\u{1FAFF}]/gu, ' ')
     .replace(/(^|[\s；;。])([语数英物化生史地政])([:：])/g, (_, gap: string, name: string, colon: string) =>
       [gap, SHORT_NAMES[name], colon].join(''),
     )
@@ -163,8 +163,10 @@ export const subjectOfTask = ({ text, before }: Task): string | undefined =>
   subjectNamed(text) ?? subjectsOutsideTitles(before).at(-1)?.subject
 
 /** What is left of a line without greetings and headings. */
-export const bareLine = (line: string): string =>
-  line.slice(openingOf(line.slice(0, LINE_READ)).length).trim()
+export function bareLine(line: string): string {
+  const text = withoutItemNumbers(line)
+  return text.slice(openingOf(text.slice(0, LINE_READ)).length).trim()
+}
 
 /** A task without the words that only end it. */
 export function withoutClosing(task: string): string {

@@ -5,11 +5,16 @@ import { circledValue, numeralValue } from '../../common/text/chinese'
 const NO = '\\d{1,2}|[一二三四五六七八九十]{1,2}'
 /** Unit 1. and 第1、2题 are numbered themselves. */
 const NUMBER = new RegExp(
-  `(?:unit|lesson|module|page|part|p|第)\\s?\\d+|[\\d.]\\d+|([①-⑳⑴-⒇])|([(（])(${NO})[)）]|(${NO})(?:[、．)）]|\\.(?!\\d))`,
+  `(?:unit|lesson|module|page|part|p|第)\\s?\\d+|[\\d.]\\d+|([①-⑳⑴-⒇])|[(（](${NO})[)）]|(${NO})(?:[、．)）]|\\.(?!\\d))`,
   'gi',
 )
 /** 练习卷1、练习卷2 is no list. */
 const BEFORE_FIRST = new RegExp(`(?:^|[^\\p{L}\\p{N}]|作业|有|是|${SUBJECT_NAMES.join('|')})$`, 'u')
+
+/** ①, ⑴, （1）, （一）, 1、 and 一、 */
+const STYLES = [/[①-⑳]/, /[⑴-⒇]/, /^\D\d/, /^[(（]/, /^\d/, /^/]
+/** 2、5、3的倍数 and 一、二单元 begin with no item. */
+const LIST_OF_NUMBERS = /^、[\d一二三四五六七八九十]/
 
 interface Item {
   start: number
@@ -19,30 +24,27 @@ interface Item {
 /** The text with ； in the place of the numbers that count the items of a list. */
 export function withoutItemNumbers(text: string): string {
   /** The items counted so far, for each way of numbering them. */
-  const counted = new Map<string, Item[]>()
+  const counted = new Map<number, Item[]>()
   const found = new Set<Item>()
-  for (const { 0: whole, 1: circled, 2: bracket, 3: inside, 4: plain, index } of text.matchAll(NUMBER)) {
+  for (const { 0: whole, 1: circled, 2: inside, 3: plain, index } of text.matchAll(NUMBER)) {
     const number = inside ?? plain ?? ''
     const no = circled ? circledValue(circled) : Number(number) || numeralValue(number)
     if (!no) continue
-    const style = circled
-      ? circled < '⑴'
-        ? '①'
-        : '⑴'
-      : `${bracket ? '(' : ''}${/\d/.test(number) ? 1 : '一'}`
+    const style = STYLES.findIndex((pattern) => pattern.test(whole))
     const items = counted.get(style) ?? []
     const item = { start: index, end: index + whole.length }
-    const before = text.slice(Math.max(0, index - 9), index)
     // In 第1、2题 nothing stands between the numbers.
     if (no > 1 && no === items.length + 1 && /[\p{L}\p{N}]/u.test(text.slice(items.at(-1)!.end, index))) {
       items.push(item)
       for (const one of items) found.add(one)
-    } else if (no === 1 && BEFORE_FIRST.test(before)) {
-      counted.set(style, [item])
-      // 试卷 （1） and 练习 1、3题 are called so.
-      if (plain && !/^\s?\d/.test(text.slice(item.end))) found.add(item)
+      continue
     }
-    if (/(?:^|\n)[^\p{L}\p{N}]*$/u.test(before)) found.add(item)
+    const before = text.slice(Math.max(0, index - 9), index)
+    const isFirst = no === 1 && BEFORE_FIRST.test(before)
+    if (isFirst) counted.set(style, [item])
+    // 试卷 （1） is called so.
+    const isItem = (isFirst && plain) || /(?:^|\n)[^\p{L}\p{N}]*$/u.test(before)
+    if (isItem && !LIST_OF_NUMBERS.test(text.slice(item.end - 1, item.end + 1))) found.add(item)
   }
   return [...found]
     .sort((a, b) => b.start - a.start)
