@@ -73,6 +73,8 @@ export interface QaEntry {
   assignmentId?: string
   block?: string
   withImage?: boolean
+  /** Said behind a question of the tutor’s. */
+  answers?: boolean
 }
 
 /** A companion question as the page hands it in. */

@@ -17,6 +17,7 @@ import {
   timeOr,
   withOwnTimes,
 } from './sessionFile'
+import { endOfReply } from './tutorsQuestion'
 
 const boardDir = () => inDataRoot('kb')
 
@@ -142,14 +143,16 @@ export function listKbSessionsOf(assignmentId: string): KbSessionSummary[] {
   return found.sort((a, b) => b.updatedAt - a.updatedAt)
 }
 
-/** What the question log needs of a dialogue; the answers are far longer. */
+/** What the question log needs of a dialogue; the replies are far longer than the questions. */
 const readQuestions = whileUnchanged(async (file) => {
   const read = await readJsonFileLater(file)
   const raw = read.state === 'ok' ? (read.value as Record<string, unknown> | null) : null
   if (read.state === 'damaged')
     console.warn('[store] kb 会话读取失败（台账里跳过这一份）：', path.basename(file), read)
   if (!Array.isArray(raw?.messages)) return null
-  const messages = (raw.messages as (ChatMessage | null)[]).filter((message) => message?.role === 'user')
+  const messages = (raw.messages as (ChatMessage | null)[])
+    .filter((message) => !!message)
+    .map((message) => (message.role === 'user' ? message : endOfReply(message)))
   // Old dialogues without a time keep their place through that of their file.
   const written = (await fs.promises.stat(file).catch(() => undefined))?.mtimeMs
   return { ...raw, messages, updatedAt: timeOr(raw.updatedAt, Math.round(written ?? Date.now())) }

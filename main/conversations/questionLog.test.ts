@@ -64,6 +64,21 @@ test('every place where the pupil asked is listed once, the first source first',
   expect((await questionsAbout(['gone', 'a2'])).map(({ id }) => id)).toEqual(['k'])
 })
 
+test.each<[reply: string, minutes: number, answers: boolean | undefined]>([
+  ['先画图。对边有什么特点？', 1, true],
+  ['再算一次给我看。', 1, true],
+  ['平行四边形的对边相等。', 1, undefined],
+  ['今天就到这里。还有什么想问的吗？', 1, undefined],
+  ['先画图。对边有什么特点？', 60 * 14, undefined],
+])('behind %j, %d minutes later, what the pupil says is an answer: %s', async (text, minutes, answers) => {
+  const messages = [
+    { id: 'r', role: 'ai', text, at: 1 },
+    { id: 'k', role: 'user', text: '平行四边形', at: minutes * 60_000 },
+  ]
+  put('kb/a5__map.json', { assignmentId: 'a5', messages })
+  expect((await buildQaLog())[0]!.answers).toBe(answers)
+})
+
 test('a question about a wrong question is one about its homework', async () => {
   const messages = [{ id: 'k', role: 'user', text: '为什么要用直径？', at: 7 }]
   put('kb/wrongmastera5-01-0f0dc3ce__lesson.json', { assignmentId: 'wrongmaster:a5-01-0f0dc3ce', messages })

@@ -9,6 +9,7 @@ import { chatPath } from './mainChat'
 import { loadCompanionQa, loadQuizQa } from './questionFiles'
 import { reportPath } from './reportSession'
 import { peekSession } from './sessionFile'
+import { isWaitingForAnswer } from './tutorsQuestion'
 
 interface Dialogue {
   createdAt: number
@@ -17,7 +18,7 @@ interface Dialogue {
 }
 
 /** A question as it stands in a dialogue; its key tells it from others, wherever it was copied to. */
-interface Question extends Pick<QaEntry, 'id' | 'text' | 'at' | 'withImage'> {
+interface Question extends Pick<QaEntry, 'id' | 'text' | 'at' | 'withImage' | 'answers'> {
   key: string
 }
 
@@ -65,14 +66,15 @@ async function addAboutHomework(
 }
 
 function questionsOf(dialogue: Dialogue | null): Question[] {
-  return (dialogue?.messages ?? []).flatMap((message): Question[] => {
+  return (dialogue?.messages ?? []).flatMap((message, i, messages): Question[] => {
     if (message?.role !== 'user' || message.interrupted) return []
     const withImage = !!message.image || (Array.isArray(message.images) && message.images.length > 0)
     const text = ownWords(String(message.text ?? '').trim()) || (withImage ? PHOTO_ONLY : '')
     if (!text) return []
     const at = Number(message.at) || dialogue!.updatedAt || dialogue!.createdAt || 0
     const key = message.id ? `i:${message.id}` : `t:${at}:${text}:${withImage ? 'img' : ''}`
-    return [{ key, id: message.id, text, at, withImage }]
+    const answers = isWaitingForAnswer(messages[i - 1], message.at)
+    return [{ key, id: message.id, text, at, withImage, ...(answers && { answers }) }]
   })
 }
 
@@ -87,10 +89,10 @@ class QuestionList {
   }
 
   addAll(questions: readonly Question[], source: Source): void {
-    for (const { key: own, id, text, at, withImage } of questions) {
+    for (const { key: own, ...question } of questions) {
       // A report question never hides a chat question that happens to have the same id.
       const key = source.kind === 'report' ? `r:${own}` : own
-      this.add(key, { id: id || key, text, at, ...source, withImage })
+      this.add(key, { ...question, id: question.id || key, ...source })
     }
   }
 }

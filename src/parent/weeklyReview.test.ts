@@ -113,7 +113,7 @@ it('tells a week with everything in it', () => {
       asked('这道题怎么做？', '2026-03-03', { assignmentId: math.id }),
       asked('第一步从哪里开始', '2026-03-04', { assignmentId: math.id }),
       asked('浮力的公式是什么', '2026-03-04', { assignmentId: older.id }),
-      asked('今天好累', TODAY),
+      asked('世界真大呀', TODAY),
     ],
     wrongItems: [
       wrong('数学', { diagnosis: diagnosis(['勾股定理', '实数比较'], '漏写单位'), state: 'mastered' }),
@@ -160,7 +160,7 @@ test.each([
 ])('without known points, questions about homework %j say where it was hard', (about, wrongItems, end) => {
   const math = homework(TODAY, '数学')
   const questions = [
-    asked('今天好累', TODAY),
+    asked('世界真大呀', TODAY),
     ...about.flatMap((text) => [1, 2].map(() => asked(text, TODAY, { assignmentId: math.id }))),
   ]
   const paragraph = review({ assignments: [math], questions, wrongItems }).split('\n\n')[2]

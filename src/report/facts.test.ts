@@ -57,10 +57,10 @@ test('a week of records, word for word', () => {
   const facts = build(
     {
       entries: [
-        asked('昨天的', at(17), { kind: 'kb', block: 'map' }),
+        asked('昨天的呢', at(17), { kind: 'kb', block: 'map' }),
         asked('为什么\n不用加法？', at(18), { kind: 'report' }),
-        asked('太早了', at(1)),
-        asked('没有时间', 0),
+        asked('太早了吗', at(1)),
+        asked('没有时间吗', 0),
       ],
       assignments: [
         homework('a', '2026-03-18', { companion: { startedAt: at(18) } }),
@@ -111,7 +111,7 @@ test('a week of records, word for word', () => {
     - 按周分（最近 1 周，从近到远）：
       - 2026-03-16 那周：1 条
     - 最近 30 条提问原文（有的只是在回答老师，不是问题）：
-      - 2026-03-17｜知识大纲｜昨天的
+      - 2026-03-17｜知识大纲｜昨天的呢
 
     ## 二、作业
     - 这段范围内的作业：3 份（按作业登记的日期算）
@@ -209,7 +209,7 @@ test('a day on which nothing but the time of work was recorded can be asked abou
 
 test('without a window everything counts', () => {
   const { facts, total } = build({
-    entries: [asked('没有时间', 0)],
+    entries: [asked('没有时间吗', 0)],
     assignments: [homework('a', '2020-01-01', { companionLog: [{ startedAt: at(1), endedAt: at(1, 9) }] })],
   })
   expect(total).toBe(1)

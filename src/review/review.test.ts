@@ -3,11 +3,11 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
+import saidToTutors from '../../test/fixtures/saidToTutors.txt?raw'
 import { makeAssignment } from '../assignment/records'
 import { cleanAskGist, cleanQuizGist } from './gists'
 import { filterOpEvents, opActionGroup, opActionLabel } from './operations'
 import { filterQaEntries, qaAssignmentCounts } from './questions'
-import { isMereAnswer } from './mereAnswer'
 import { asksOf, buildProcessReview, describeQuizTurns } from './summary'
 import { useGist } from './useGist'
 
@@ -47,35 +47,21 @@ test('answers and what parents ask are no questions of the pupil', () => {
   expect(asksOf(asked)).toEqual([asked[0], ...asked.slice(5)])
 })
 
-test('what only answers the tutor', () => {
-  const answers = [
-    '15',
-    '十五',
-    '选B',
-    '嗯',
-    '好 谢谢',
-    '是9.2',
-    '应该是12吧',
-    'x=3',
-    '36+49=85',
-    '$\\sqrt{85}$',
-    '不知道',
-  ]
-  expect(answers.filter((text) => !isMereAnswer(text))).toEqual([])
-  const asks = [
-    '360÷40',
-    '2x+3=7',
-    '第3题',
-    '斜边',
-    '选B还是C',
-    '15对吗',
-    '是不是15',
-    '没听懂',
-    '继续讲第2题',
-    'apple',
-  ]
-  expect(asks.filter(isMereAnswer)).toEqual([])
-  expect(asksOf([qa('不会', { kind: 'chat', withImage: true })])).toHaveLength(1)
+test('what pupils ask is told from what they only say', () => {
+  const rows = saidToTutors.trim().split('\n')
+  const isMisread = (row: string) => {
+    const [, kind, asks, text] = /^(\S+) (\S+) (.+)$/.exec(row)!
+    return asksOf([qa(text!, { kind: kind as QaEntry['kind'] })]).length !== Number(asks === 'asks')
+  }
+  const wrong = rows.filter(isMisread)
+  expect(wrong.length / rows.length, wrong.join('\n')).toBeLessThan(0.04)
+})
+
+test('a photo asks, and a topic doesn’t where the tutor waits for an answer', () => {
+  expect(asksOf([qa('好的', { kind: 'workbench', withImage: true })])).toHaveLength(1)
+  expect(asksOf([qa('平行四边形')])).toHaveLength(1)
+  expect(asksOf([qa('平行四边形', { answers: true })])).toEqual([])
+  expect(asksOf([qa('平行四边形是什么', { answers: true })])).toHaveLength(1)
 })
 
 const worked = (minutes: number) => ({

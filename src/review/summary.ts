@@ -9,9 +9,8 @@ import { wasChecked } from '../../common/assignment/checked'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { readAloudSummaryText } from '../assignment/readAloud'
 import { studyTimeMs } from '../assignment/starRules'
-import { parsePlannedMinutes } from '../companion/plannedMinutes'
+import { asks } from './asks'
 import { cleanAskGist } from './gists'
-import { isMereAnswer } from './mereAnswer'
 
 interface ProcessReviewSummary {
   /** When it was registered, worked on and finished. */
@@ -20,22 +19,12 @@ interface ProcessReviewSummary {
   assist: string
 }
 
-/** "二十分钟" answers the coach; "二十分钟够吗" asks. */
-const isPlan = ({ kind, text }: QaEntry): boolean =>
-  kind === 'workbench' && !/[?？吗呢]|么(?!多)|能不能|够不够/.test(text) && !!parsePlannedMinutes(text)
-
 /**
- * What the pupil asked: not his answers to the quiz, the coach and the tutor, nor what is asked beside the learning
- * report, which mostly parents do. A photo with "不会" asks.
+ * What the pupil asked: not what he only said, nor his answers in the quiz, nor what is asked beside the learning
+ * report, which mostly parents do.
  */
 export const asksOf = (entries: readonly QaEntry[]): QaEntry[] =>
-  entries.filter(
-    (entry) =>
-      entry.kind !== 'quiz' &&
-      entry.kind !== 'report' &&
-      !isPlan(entry) &&
-      (entry.withImage || !isMereAnswer(entry.text)),
-  )
+  entries.filter((entry) => entry.kind !== 'quiz' && entry.kind !== 'report' && asks(entry))
 
 export const quizTurnsOf = (entries: readonly QaEntry[]): QaEntry[] =>
   entries.filter(({ kind }) => kind === 'quiz').sort((a, b) => (a.at || 0) - (b.at || 0))
