@@ -64,6 +64,8 @@ export class CoachTalk {
   #turn = 0
   /** The newest one, while it runs. */
   #question: Question | undefined
+  /** How much of the dialogue was there when the session began. */
+  #earlier = 0
   /** What the pupil showed last. */
   #photos: readonly string[] = []
 
@@ -116,7 +118,9 @@ export class CoachTalk {
     this.#photos =
       companionChat.findLast(({ role, images }) => role === 'user' && images?.length)?.images ?? []
     const welcome: ChatMessage = { id: 'cmp-welcome', role: 'ai', text: COACH_OPENING_LINE, at: Date.now() }
-    this.state.setState({ ...NOTHING, messages: companionChat.length ? companionChat : [welcome] })
+    const messages = companionChat.length ? companionChat : [welcome]
+    this.#earlier = messages.length
+    this.state.setState({ ...NOTHING, messages })
     if (!companionChat.length) this.#store(assignment, welcome)
   }
 
@@ -242,7 +246,11 @@ export class CoachTalk {
   #history(fresh: boolean): Asked['history'] {
     const { messages } = this.state.getState()
     const carried = fresh ? undefined : messages.findLast((message) => messageImages(message).length)
-    return tellGonePhotos(messages, messageImages(carried))
+    // A dialogue that is taken up again doesn't show the line that has just been spoken.
+    const isShown = messages[this.#earlier - 1]?.text === COACH_OPENING_LINE
+    const opening: ChatMessage = { id: '', role: 'ai', text: COACH_OPENING_LINE }
+    const heard = isShown ? messages : messages.toSpliced(this.#earlier, 0, opening)
+    return tellGonePhotos(heard, messageImages(carried))
       .filter(({ text }) => text.trim())
       .slice(-HISTORY)
       .map(({ role, text }) => ({ role, text }))
@@ -252,10 +260,9 @@ export class CoachTalk {
   #keepPlan(id: string, text: string, before: readonly ChatMessage[]): void {
     const companion = this.#assignment?.().companion
     if (!companion) return
-    const coach = before.findLast(({ role, text }) => role === 'ai' && text.trim())?.text ?? ''
-    const first = !before.some(({ role, at }) => role === 'user' && (at ?? 0) >= companion.startedAt)
-    const planned = plannedAfter(coach, text, {
-      first,
+    const coach = before.slice(this.#earlier).findLast(({ role, text }) => role === 'ai' && text.trim())
+    const planned = plannedAfter(coach?.text ?? '', text, {
+      first: !coach,
       elapsed: companionElapsedMinutes(companion, this.#clock()),
     })
     if (planned && planned !== companion.plannedMinutes)

@@ -11,6 +11,7 @@ import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from '../voice/fake
 import { Companion } from './Companion'
 import { screenshotRect } from './cutScreenshot'
 import { CompanionRecords } from './records'
+import { COACH_OPENING_LINE } from './rules'
 import { watchCompanion } from './watch'
 
 const MINUTE = 60_000
@@ -320,6 +321,35 @@ it('loses nothing to an older copy of the assignment, nor to a disk that is full
     '大概半小时吧',
     '第12题怎么做',
   ])
+})
+
+it('takes what is said first for the plan when homework is taken up again, and tells the model what it answers', async () => {
+  companion.start(stored.a!, 'coach')
+  await settled()
+  void companion.talk.say('这题怎么做')
+  await settled()
+  asked.at(-1)!.answer('三乘五等于几？')
+  await settled()
+  companion.stop()
+  await pass(MINUTE)
+  companion.start(stored.a!, 'coach')
+  await settled()
+  // Nothing has been answered yet between the two.
+  void companion.talk.say('老师好')
+  void companion.talk.say('十五')
+  await settled()
+  expect(stored.a!.companion!.plannedMinutes).toBe(15)
+  expect(asked.at(-1)!.history).toEqual([
+    { role: 'ai', text: COACH_OPENING_LINE },
+    { role: 'user', text: '这题怎么做' },
+    { role: 'ai', text: '三乘五等于几？' },
+    { role: 'ai', text: COACH_OPENING_LINE },
+    { role: 'user', text: '老师好' },
+  ])
+  asked.at(-1)!.answer('五乘六等于几？')
+  await settled()
+  void companion.talk.say('三十')
+  expect(stored.a!.companion!.plannedMinutes).toBe(15)
 })
 
 it('asks again without the photo of an earlier question when the model refuses it', async () => {

@@ -103,12 +103,27 @@ test.each([
   ['口算10分钟，作文40分钟', 50],
   ['我考了95分', undefined],
   ['我晚了十分钟', undefined],
+  // How much there is counts nothing.
+  ['抄三遍，二十分钟', 20],
+  ['一共三张卷子，这张半小时', 30],
+  ['口算二十道，五分钟', 5],
+  ['三页口算十五分钟，一篇作文四十分钟', 55],
+  ['还剩两道大题，二十分钟', 20],
+  ['还剩二十分钟', undefined],
+  ['三张卷子', undefined],
+  ['P56到58，半小时', 30],
+  ['三个人五小时种了三十棵树', undefined],
+  // What is over is no part of it.
+  ['吃完啦，还要写20分钟', 20],
+  ['上完厕所了，半小时', 30],
+  ['去上厕所，十分钟', undefined],
 ])('"%s" plans %s minutes', (text, minutes) => expect(parsePlannedMinutes(text)).toBe(minutes))
 
 const PLAN = '你计划几分钟完成吗？'
 test.each<[coach: string, said: string, first: boolean, minutes: number | undefined]>([
   [PLAN, '四十', true, 40],
   ['好的，开始吧。', '四十', true, 40],
+  ['你卡在哪一步？', '二十分钟', true, 20],
   ['三乘五等于几？', '十五', false, undefined],
   ['小明走了多少分钟？', '十五分钟', false, undefined],
   ['想想看，三乘五是多少。', '十五', false, undefined],
