@@ -31,8 +31,9 @@ task       不等式 算式 式子 卷子 试卷 练习册
 figure     面积 周长 体积 角 边长
 -          面积公式 周长公式 体积公式 角色
 sum        #+# #-# #×# #÷# #/# #x #加# #减# #加#分之# #减#分之# #乘# #除以# #乘以# #*times*#
-equals     = =?
-value      等于 等于多少 等于几 得多少 得几 是多少 是几 结果多少 多少度
+equals     = =? 等于
+-          等于号
+value      等于多少 等于几 得多少 得几 是多少 是几 结果多少 多少度
 -          得多少分 是几年级
 letter     a b c d x y
 pick       选a 选b 选c 选d
@@ -75,12 +76,12 @@ refuse     不要 别 不用 不需要 不想 不能 不许 不必 不准 不看
 -          别人 特别 别的 别废话 别啰嗦 别讲 别考 不要讲 不用讲 不用解释 不想听 不想算 不想写 不想想
 check      对吗 对不对 对没对 对了吗 对吧 不对 谁对 正确吗 是否 检查 批改 批一下 验算 核对 对答案 帮我对 帮我看 你帮我看看
 check      看我 改改 修改 意见 打个分 得几分 扣分 确定 错了 错在 哪里错 有没有错 错别字 差在哪 有问题 正常吗 这样可以吗 这样翻译
-check      怎么样
+check      怎么样 是吗 是吧 没错吧
 -          是对是错 帮我看看这题 帮我看看这段
 why        为什么 为啥 凭什么 怎么来 怎么得 怎么会 怎么回事 怎么想到 怎么推 怎么算出来 哪来的
 -          为什么我不会 为什么我算不出
 own        我选 我算 我写 我填 我做 我答 我得 我猜 我背 我说 我看 我把 我翻译 我的 我觉得 我认为 我知道 我会 我告诉 我自己
-own        自己 做完了 写完了 我在想
+own        自己 做完了 写完了 我在想 我解出 我解得 我求出 我求得
 -          我算了 我算不 我写不 我做不 我选不 我说不 我看不懂 我的妈妈 我的爸爸
 point      考什么 考的 在问 问什么 要我们求 条件 知识点 什么题 类型 内容 关系 特点 区别 不同 不一样 注意 方法 公式 规则
 point      格式 题材 角度 意思 单位 作用 素材 理解 排除
@@ -145,10 +146,11 @@ how do ref
 equals … how do
 ^ how do $
 ref what $
+ref do what $
 what ref $
 blank
 choose what $
-ref … or
+ref/equals … or
 use … or … ref
 letter or letter/pick
 pick or pick/letter
@@ -165,15 +167,20 @@ help do $
 ^ do … ref
 give … ref $
 ref … do/give $
-do … sum/equals/letter
+do … sum/letter
+^ do … equals
 ^ do $
 sum … value
 ^ do value $
 equals … do $
-sum equals $
+sum … equals $
+sum … equals what
+what … equals
 ref/letter/task … value
+ref/letter/task … equals $
 ^ value $
 ^ figure value
+figure value $
 do … figure
 give … essay
 essay … give

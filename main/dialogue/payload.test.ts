@@ -45,6 +45,10 @@ test.each([
   ['我不会，讲吧', 'answer'],
   ['先别告诉我答案', null],
   ['我选B，对吗', null],
+  ['54加26等于80吗？', null],
+  ['x是不是等于负2', null],
+  ['15乘3等于45吗，那15乘4等于几', 'answer'],
+  ['5加几等于12', 'answer'],
   ['把题目译成中文', 'translate'],
   ['勾股定理是什么', null],
 ])('"%s" counts as a request for %s', (text, verdict) =>
