@@ -33,13 +33,17 @@ const HUM = /^\s*[啊嗯呃唔哦噢唉哎诶欸额恩]/
 
 const kindsOf = (text: string) => withGaps(text, find(text)).filter(({ kind }) => kind !== 'sound')
 
-/** What an utterance says that is no answer yet but may be one, without the sounds around it. Said again, it is meant so. */
+/**
+ * What an utterance says that is no answer yet but may be one, without the sounds and fillers around it and only once.
+ * Said again, it is meant so.
+ */
 export function bareWord(text: string): string | undefined {
   const words = text.length > LONGEST ? [] : kindsOf(text)
-  const isBare = words.length === 1 || words.every(({ kind }) => kind === 'aside')
-  return isBare && /aside|muse|wait|what/.test(words[0]?.kind ?? '')
-    ? words.map((word) => word.text.toLowerCase()).join('')
-    : undefined
+  const fillers = words.filter(({ kind }) => kind === 'aside')
+  const others = words.filter(({ kind }) => kind !== 'aside')
+  const said = new Set((others.length ? others : fillers).map((word) => word.text.toLowerCase()))
+  const isBare = others.length ? said.size === 1 && /muse|wait|what/.test(others[0]!.kind) : said.size > 0
+  return isBare ? [...said].join('') : undefined
 }
 
 /** What an utterance is besides an answer; nothing for an answer. */
@@ -53,6 +57,6 @@ export function remarkOf(text: string): Remark | undefined {
   if (kinds.has('think') || kinds.has('wait')) return 'thinking'
   if (!kinds.has('aside') && !kinds.has('muse')) return undefined
   // Whoever hums before it is still looking for his words.
-  if (kinds.size === 1 && !HUM.test(text)) return 'perhaps'
+  if (!kinds.has('~') && !HUM.test(text)) return 'perhaps'
   return kinds.has('muse') ? 'thinking' : 'filler'
 }
