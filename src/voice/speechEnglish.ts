@@ -1,4 +1,6 @@
 /** English exercises are read in English: abbreviations in full and small numbers as words. */
+import { ENGLISH_UNITS, names, NO_WORDS } from './speechUnits'
+
 const SMALL =
   'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(
     ' ',
@@ -16,8 +18,9 @@ export function spellEnglishNumber(n: number): string {
 const FREE_NUMBER =
   /(?<![\w.,:]|[=+\-−–×÷*/^<>≤≥≠≈~°$¥&#√] ?)\d+(?!\w|[.,:]\d| ?[=+−×÷*/^<>≤≥≠≈~°℃′²³]| ?[-–] ?\d)/g
 
-/** What is no word although it has letters: functions and units. */
-const NO_WORD = /^(?:sin|cos|tan|cot|log|lim|max|min|[cdkm]m|[km]g|ml|km|kg)$/i
+const NO_WORD = new RegExp(`^(?:${NO_WORDS})$`, 'i')
+export const isWord = (letters: string): boolean =>
+  /[a-z]{2}|[A-Z][a-z]/.test(letters) && !NO_WORD.test(letters)
 
 /** English from beginning to end, so that its signs are English too. */
 export const isEnglishSentence = (text: string): boolean =>
@@ -28,17 +31,9 @@ export const isEnglishSentence = (text: string): boolean =>
     ) ?? []
   ).filter((word) => /[aeiouy]/i.test(word) && !NO_WORD.test(word)).length >= 2
 
-const UNITS: Readonly<Record<string, string>> = {
-  km: 'kilometers',
-  m: 'meters',
-  cm: 'centimeters',
-  mm: 'millimeters',
-  kg: 'kilograms',
-  g: 'grams',
-}
 const NUMBER_WORD =
-  '(?:\\d|teen|ty|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|hundred|zero)'
-const MEASURE = new RegExp(`(?<=${NUMBER_WORD} ?)([ckm]?m|k?g)([²³]?)(?![\\w²³/'’])`, 'g')
+  '(?:\\d|teen|ty|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|hundred|zero|blank)'
+const MEASURE = new RegExp(`(?<=${NUMBER_WORD} {0,2})(${names(ENGLISH_UNITS)})([²³]?)(?![\\w²³/'’])`, 'g')
 const SIGNS: readonly (readonly [RegExp, string])[] = [
   [/\+/g, ' plus '],
   [/ ?[-−–] ?(?=\d[\d.]{0,9} ?[=+×÷?])/g, ' minus '],
@@ -57,7 +52,7 @@ const SIGNS: readonly (readonly [RegExp, string])[] = [
 
 export function englishSigns(text: string): string {
   const measured = text.replace(MEASURE, (_, unit: string, power: string) => {
-    return ` ${power && (power === '²' ? 'square ' : 'cubic ')}${UNITS[unit] ?? unit}`
+    return ` ${power && (power === '²' ? 'square ' : 'cubic ')}${ENGLISH_UNITS[unit]!}`
   })
   return SIGNS.reduce((said, [sign, words]) => said.replace(sign, words), measured)
 }

@@ -31,7 +31,7 @@ const clauseAt = (text: string, at: number) =>
     .at(-1)! + text.slice(at, at + 9).split(END)[0]!
 
 const CONDITION =
-  /(?:=+|—+) ?([△Δ]|点燃|加热|高温|高压|通电|电解|光照|放电|常温|催化剂|一定条件|浓硫酸|MnO[2₂]) ?(?:=+|—*→)/g
+  /(?:=+|—+) ?(?:([△Δ]|点燃|加热|高温|高压|通电|电解|光照|放电|常温|催化剂|一定条件|浓硫酸|MnO[2₂])|[(（]([^()（）=\n]{1,12})[)）]) ?(?:=+|—*→)/g
 const FRACTION = /[½⅓⅔¼¾⅕⅛]/g
 
 /** The cells of a table are parted by pauses. */
@@ -52,9 +52,10 @@ export const markFixed = (text: string): string =>
       /(\d|\bn|\))!(?= ?[=+×÷/-])|(?<=[\dn]\))!/g,
       (_, before = '') => before + part('power', '的阶乘'),
     )
-    .replace(CONDITION, (_, condition: string) =>
-      part('sign', `在 ${/[△Δ]/.test(condition) ? '加热' : condition} 的条件下生成`),
+    .replace(CONDITION, (_, condition?: string, inBrackets = '') =>
+      part('sign', `在 ${(condition ?? inBrackets).replace(/[△Δ]/, '加热')} 的条件下生成`),
     )
+    .replace(/={3,}/g, '==')
     .replace(/\.{3,}|·{3,}|…+/g, '……')
     .replace(
       /([\p{L}\p{N})])\^(?:\(([^()\n]{1,20})\)|(-?\d+|[A-Za-z]))/gu,

@@ -49,6 +49,7 @@ signs       left                    right                       fact        said
 +           any                     any                         .           加          3+5
 =           quote                   quote                       .           等于号      “=”
 =           any                     any                         .           等于        a=b
+==          value sign              value                       .           等于        2H₂O==2H₂
 √ ✓ ✔ ☑     any                     any                         drawn       勾          对的打√
 ×           any                     any                         drawn       叉          错的打×
 ×           quote                   quote                       crossed     叉          画“√”或“×”
@@ -107,6 +108,7 @@ signs       left                    right                       fact        said
 |           any                     any                         .           ，          数学|语文
 ¥           number                  any                         .           元          5¥
 $           number                  any                         .           美元        5$
+∥           han                     han                         .           ，          床前∥明月光
 ∥           any                     any                         .           平行于      a∥b
 ∦           any                     any                         .           不平行于    a∦b
 ⊥           any                     any                         .           垂直于      a⊥b

@@ -24,7 +24,7 @@ export const FUNCTIONS = table(`
 /** The same sign as other keyboards, fonts, emoji and the typesetter write it. */
 const VARIANTS = table(`
   ＋/➕:+ －/➖/﹣/‐/‑/⁃:- ―:— ＝:= ＜:< ＞:> ％:% ＊/∗:* ｜:| ～/∼:~ ＾:^ ￥:¥ ＄:$ ✕/✖/⨯:× ➗:÷ ≦/⩽:≤ ≧/⩾:≥ ➡:→ ⟹:⇒ ⟺:⇔
-  º/∘:° ⋯:… ○/◯/◻/▢/▭/☐:□
+  º/∘:° ⋯:… ○/◯/◻/▢/▭/☐:□ ‖:∥
 `)
 
 const RAISED: Readonly<Record<string, string>> = {

@@ -3,10 +3,11 @@ import { decodeHtmlEntities } from '../../common/text/entities'
 import { replaceElements } from '../../common/text/markup'
 import { autoWrapLatex, splitMath } from '../formulas/math'
 import { markBlanks } from './speechBlanks'
-import { englishSigns, englishToSpeech, isEnglishSentence } from './speechEnglish'
+import { englishSigns, englishToSpeech, isEnglishSentence, isWord } from './speechEnglish'
 import { formulaInLine, withoutCommands } from './speechMath'
 import { readSigns } from './speechSigns'
 import { raised, unifySigns } from './speechTables'
+import { NO_WORDS } from './speechUnits'
 
 const LONGEST = 600
 /** Enough to be read for that, whatever signs and commands it holds. */
@@ -31,7 +32,9 @@ const FENCE_SPEECH_REPLACEMENTS: readonly (readonly [RegExp, string])[] = [
 const TAG = /<(?:!|\/?[a-z][\w.-]*(?=[\s/>]))(?:[^<>"\n\u0080-\uffff]|"[^"<>\n]*"){0,79}>/gi
 
 /** A sentence of names and units, such as "AB=5 cm", is no English, and its numbers stay Chinese. */
-const ENGLISH_WORD = /(?<![\w=+×÷²³^/\\-])(?!(?:[cdkm]m|[km]g|ml|min)\b)[A-Za-z]?[a-z]{2,}\b(?![=+×÷²³^(])/
+const ENGLISH_WORD = new RegExp(
+  String.raw`(?<![\w=+×÷²³^/\\-])(?!(?:${NO_WORDS})\b)[A-Za-z]?[a-z]{2,}\b(?![=+×÷²³^(])`,
+)
 
 const ADDRESS = /(?<!\]\()\bhttps?:\/\/[\w./?=&%#:~+@-]+/g
 /** The line below the head of a table. */
@@ -65,7 +68,7 @@ const withoutMarkup = (text: string): string =>
     .replace(/^[ \t]*>(?:[ \t]+|(?![\d=]))/gm, '')
     .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, '')
     .replace(/^[ \t\u3000]*[-*+•·▪‣◦][ \t]+(?:\[[ xX]\][ \t])?/gm, '')
-    .replace(/([-=~_*])\1{2,}/g, '')
+    .replace(/([-~_*])\1{2,}/g, '')
 
 const tidy = (text: string): string =>
   text
@@ -87,7 +90,11 @@ const tidy = (text: string): string =>
 
 /** A gap beside a single English word is called in English, too. */
 const sayBlanks = (text: string): string =>
-  text.replace(/(?<=[A-Za-z][a-z],? ?)□(?! ?\p{Script=Han})|□(?= ?[a-z]{2})/gu, ' blank ')
+  text.replace(
+    /([A-Za-z]*)(,? ?)□(?= ?([a-z]*)(\p{Script=Han})?)/gu,
+    (whole, before: string, space: string, after: string, han?: string) =>
+      isWord(after) || (isWord(before) && (after || !han)) ? `${before}${space} blank ` : whole,
+  )
 
 const HAN = /\p{Script=Han}/u
 

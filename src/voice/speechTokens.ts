@@ -82,7 +82,10 @@ function tokenAt(text: string, at: number, last: Token | undefined, isApart: boo
   const isCounted = last !== undefined && (COUNTED.has(last.kind) || /^[万亿]$/.test(last.text))
   const unit = unitAt(text, at)
   // 平方厘米写作cm²
-  if (unit && (isCounted ? !unit.unsure || isApart || last.kind === 'number' : unit.isLone)) {
+  if (
+    unit &&
+    (isCounted ? !unit.unsure || isApart || last.kind === 'number' || last.kind === 'gap' : unit.isLone)
+  ) {
     const { length, said } = unit
     // Nobody writes a blank before an unknown.
     const unsure = unit.unsure && !(isApart && /[^AC]/.test(text[at]!))
@@ -141,6 +144,9 @@ function eachClause(tokens: Token[], visit: (clause: Token[]) => void): void {
   }
 }
 
+/** What the letters of physics are measured in: t=5s. */
+const MEASURED_IN = table('t:sh s:m l:m h:m r:m d:m m:gt')
+
 /**
  * 3m is a length and 60W a power where every number has a unit and no letter is an unknown. In 3m+2m=5m small letters are
  * unknowns, unless a unit that can be none stands beside them: 1m=100cm.
@@ -152,17 +158,23 @@ const measure = (tokens: Token[]) =>
     const isSure = clause.some(
       ({ kind, said, unsure, text }) => (kind === 'unit' && said && !unsure) || /电[流荷]/.test(text),
     )
+    const hasUnit = ({ text }: Token, at: number) =>
+      /[%‰]/.test(text) || clause[at + 1]?.kind === 'unit' || clause[at + 1]?.text === '/'
+    const isQuantity = (letter: string) => unsure.every(({ text }) => MEASURED_IN[letter]?.includes(text))
     // The minus of -155m calculates nothing.
-    const isCalculated = clause.some(
+    const signs = clause.filter(
       ({ kind }, at) => kind === 'sign' && ENDS.includes(clause[at - 1]?.kind ?? 'point'),
     )
+    const isCalculated = signs.some(({ text }) => !/^[=/]$/.test(text))
     const isMeasured =
       clause.every(
-        ({ kind }, at) => kind !== 'letter' && (kind !== 'number' || clause[at + 1]?.kind === 'unit'),
+        (token, at) =>
+          (token.kind !== 'letter' || isQuantity(token.text)) &&
+          (token.kind !== 'number' || hasUnit(token, at)),
       ) &&
       !(isCalculated && unsure.every(({ text }) => /[a-z]/.test(text))) &&
       // 5A景区, A.3 C.5
-      (isCalculated || !unsure.every(({ text }) => /[AC]/.test(text)))
+      (signs.length > 0 || !unsure.every(({ text }) => /[AC]/.test(text)))
     if (isSure || isMeasured) return
     for (const token of unsure) {
       token.kind = /[A-Z]/.test(token.text) ? 'name' : 'letter'
