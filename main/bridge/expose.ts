@@ -4,12 +4,19 @@ import type { Member, Table } from '../../common/bridge/member'
 type Callback = (...values: unknown[]) => void
 type Shape = (...args: unknown[]) => unknown[]
 
-/** Registers a listener of its own for every call, so that ending one subscription leaves the others. */
+/**
+ * Registers a listener of its own for every call, so that ending one subscription leaves the others. The page's callback
+ * often holds what ends it, and that would hold the callback: neither world's collector sees such a ring.
+ */
 function subscribe(channel: string, callback: Callback, pick?: Shape): () => void {
+  let heard: Callback | undefined = callback
   const listener = (_event: IpcRendererEvent, ...values: unknown[]) =>
-    callback(...(pick ? pick(...values) : values))
+    heard?.(...(pick ? pick(...values) : values))
   ipcRenderer.on(channel, listener)
-  return () => void ipcRenderer.removeListener(channel, listener)
+  return () => {
+    heard = undefined
+    ipcRenderer.removeListener(channel, listener)
+  }
 }
 
 function makeMember(member: Member): (...args: unknown[]) => unknown {

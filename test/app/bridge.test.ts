@@ -60,6 +60,20 @@ test('the window never leaves the application’s page, web links open in the br
   expect(await page.evaluate(() => typeof window.veskoAPI)).toBe('object')
 })
 
+test('a subscription that has ended keeps nothing of the page alive', async () => {
+  await page.evaluate(() => {
+    const turn = { sound: new Uint8Array(150_000), end: () => {} }
+    turn.end = window.veskoAPI!.onAsrStreamResult!(() => void turn.sound.length)
+    turn.end()
+    Object.assign(window, { turn: new WeakRef(turn) })
+  })
+  const devtools = await page.context().newCDPSession(page)
+  await until('the turn to be collected', async () => {
+    await devtools.send('HeapProfiler.collectGarbage')
+    return page.evaluate(() => !(window as unknown as { turn: WeakRef<object> }).turn.deref())
+  })
+})
+
 test('a failing handler reaches the page with its sentence, and page errors reach the log', async () => {
   const failure = await page.evaluate(() =>
     window.veskoAPI!.readImage!('gibt-es-nicht.png').catch((error: Error) => error.message),
