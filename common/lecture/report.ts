@@ -13,21 +13,29 @@ type LectureSection = LectureNavItem & { body: string }
 
 const VERDICTS: readonly LectureVerdict[] = ['ok', 'bad', 'blank', 'unknown']
 
-/** The items of a question; three of them occur only in reports of an earlier layout. */
-export const LECTURE_ITEM_LABELS: readonly string[] = [
-  '这道题在问什么',
-  '解题思路',
-  '其他解法',
-  '你的作答',
-  '正确答案',
-  '判定',
-  '错在哪儿',
-  '这题该从哪里入手',
-  '可能的原因',
-  '知识点诊断',
+/**
+ * The items of a question, each with the other names that models give it; three of them occur only in reports of an
+ * earlier layout.
+ */
+const ITEMS: readonly (readonly [label: string, ...others: string[]])[] = [
+  ['这道题在问什么'],
+  ['解题思路', '思路', '思路分析', '解题过程', '解析'],
+  ['其他解法', '另一种解法', '其它解法'],
+  ['你的作答', '你的答案', '你的回答', '学生作答', '学生的作答', '学生答案', '学生的答案', '学生回答'],
+  ['正确答案', '参考答案', '标准答案', '答案'],
+  ['判定', '判定结果', '判断结果', '判断', '批改结果'],
+  ['错在哪儿'],
+  ['这题该从哪里入手'],
+  ['可能的原因', '可能原因', '错误原因', '错因分析', '错因', '原因分析'],
+  ['知识点诊断'],
 ]
+export const LECTURE_ITEM_LABELS: readonly string[] = ITEMS.map(([label]) => label)
+/** The label of each other name. */
+export const LABEL_OF: ReadonlyMap<string, string> = new Map(
+  ITEMS.flatMap(([label, ...others]) => others.map((name) => [name, label] as const)),
+)
 const ASKED_LABEL = '这道题在问什么'
-export const ANSWER_LABELS = ['你的作答', '你的答案']
+export const ANSWER_LABELS: readonly string[] = ITEMS.find(([label]) => label === '你的作答')!
 
 const BLANK_ANSWER_RE = /未作答|没作答|无作答|没有作答|未填写|没填|未填|没写|未写|空着|空白/
 
@@ -38,17 +46,19 @@ const VERDICT_LABEL = '判定'
 const VERDICT_FOLLOWS =
   '(?=\\s{0,9}(?:[✅❌⬜❓]|(?:部分|完全|回答)?(?:正确|错误)(?![\\p{Script=Han}：:])|未作?答|没有?(?:作答|写|填|做)|存疑|看不清|空白))'
 
-/** A label goes into its sentence where words follow it directly, as in "解题思路正确". */
-const labelAlone = (label: string): string =>
-  label === VERDICT_LABEL
+/** A label goes into its sentence where words follow it directly, as in "解题思路正确", and another name easily does. */
+function labelAlone(label: string): string {
+  if (LABEL_OF.has(label)) return label + COLON
+  return label === VERDICT_LABEL
     ? `${label}(?:${COLON}|${VERDICT_FOLLOWS})`
     : `${literal(label)}(?![\\p{Script=Han}“”‘’「」『』、，。])`
+}
 
 /** Finds where one of the labels begins an item; the match includes all that stands between it and its content. */
 export const itemStart = (labels: readonly string[]): RegExp =>
   new RegExp(`${SENTENCE_START}(?:${labels.map(labelAlone).join('|')})\\s*[：:]?\\s*`, 'u')
 
-export const ANY_ITEM = itemStart(LECTURE_ITEM_LABELS)
+export const ANY_ITEM = itemStart([...LECTURE_ITEM_LABELS, ...ANSWER_LABELS])
 
 export function parseLectureNav(html: string | null | undefined): LectureNavItem[] {
   return parseLectureSections(html).map(({ no, label, verdict, heading }) => ({

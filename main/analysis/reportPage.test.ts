@@ -57,6 +57,18 @@ test.each([
   expect(questions(html).map(([heading, verdict]) => `${heading} ${verdict}`)).toEqual(found)
 })
 
+test.each([
+  ['<p><b>正确答案</b>：5</p><p><b>学生答案</b>：3</p>', '正确答案：5 你的作答：3'],
+  [
+    '<p>你的作答：3</p><p>① 参考答案：5</p><h4>錯因分析</h4><p>看错</p>',
+    '你的作答：3 正确答案：5 可能的原因 看错',
+  ],
+  ['<p>解题思路：先移项</p><p>答案：5</p><p>正确答案：5 个</p>', '解题思路：先移项 答案：5 正确答案：5 个'],
+  ['<p><b>思路</b>：清楚</p><p><b>答案</b>：写在格子外</p>', '思路：清楚 答案：写在格子外'],
+])('the labels of %s', (items, body) => {
+  expect(questions(`<h2 data-no="1" data-verdict="bad">第 1 题</h2>${items}`)[0]?.[2]).toBe(body)
+})
+
 test('questions keep their parts and their verdicts', () => {
   const page = [
     '# 一、填空题',

@@ -1,5 +1,11 @@
 import { findHeadings, pickAttr, stripBlocks } from '../../common/lecture/html'
-import { ANY_ITEM, isQuestionHead, itemStart, LECTURE_ITEM_LABELS } from '../../common/lecture/report'
+import {
+  ANY_ITEM,
+  isQuestionHead,
+  itemStart,
+  LABEL_OF,
+  LECTURE_ITEM_LABELS,
+} from '../../common/lecture/report'
 import type { LectureVerdict } from '../../common/records/assignment'
 import { fencedBlocks, findHtml, holdsHtml, withBold, withoutJson } from '../../common/replies/blocks'
 import { findVerdict } from '../../common/replies/verdicts'
@@ -38,7 +44,7 @@ export function readReportPage(given: string): ReportPage | null {
 }
 
 const inOurForm = (page: string) =>
-  withVerdicts(withQuestionHeads(withLabels(fromMarkdown(bodyOf(escapeLooseSigns(page))))))
+  withVerdicts(withQuestionHeads(withLabels(withUsualNames(fromMarkdown(bodyOf(escapeLooseSigns(page)))))))
 
 const LABELS = LECTURE_ITEM_LABELS.join('|')
 /** Numbers and signs may stand before a label, which in the middle of a sentence is none: "③ 判定定理 SAS". */
@@ -58,6 +64,29 @@ const FIRST_WORDS = new RegExp(
   `(?<=<(?:p|div|li)\\b[^<>]{0,200}>\\s{0,9})(?:${LABELS})(?=\\p{Script=Han})`,
   'gu',
 )
+
+const SET_OFF = '(?=\\s{0,9}(?:</\\w{1,9}>|】)?\\s{0,9}[:：]|】|</h\\d)'
+/** Set off at the beginning of a paragraph, behind numbers and signs at most. */
+const OTHER_NAME = new RegExp(
+  `(?<=(?:^|[>\\n])[^\\p{L}<>\\n]{0,9})(?:${[...LABEL_OF.keys()].join('|')})${SET_OFF}`,
+  'gu',
+)
+
+/** A label under its own name where the page calls it otherwise; beside the label itself, "答案：" is a word of the text. */
+function withUsualNames(html: string): string {
+  let result = ''
+  let copied = 0
+  const compared = simplified(html)
+  const known = new Set(LECTURE_ITEM_LABELS.filter((label) => new RegExp(label + SET_OFF).test(compared)))
+  for (const { 0: name, index } of compared.matchAll(OTHER_NAME)) {
+    const label = LABEL_OF.get(name)!
+    // A page without any label is about no questions.
+    if (!known.size || known.has(label)) continue
+    result += html.slice(copied, index) + label
+    copied = index + name.length
+  }
+  return result + html.slice(copied)
+}
 
 /** The labels of a question's items as the page knows them: without numbers and brackets, and with a colon. */
 function withLabels(html: string): string {
