@@ -19,7 +19,7 @@ const WRONG =
 const LABEL =
   '(?:[^\\s:：]{0,8}(?:判|结果|结论|评|批|更正|[订修纠]正|复核|[是与]否|对错)[^\\s:：]{0,6}[:：]\\s?|[【\\[][^】\\]]{0,4}(?:判|结果|结论|评|批)[^】\\]]{0,4}[】\\]][:：]?\\s?|第一行[:：]\\s?|答[:：]\\s?(?=\\S{0,3}合格))'
 const POLITE =
-  '(?:(?:嗯+|是的|好的|恭喜你?|很?遗憾|(?:很|真|太)?可惜|很好|太?棒了?|真棒|[还就]差一点点?)[，,。！!]\\s?)?'
+  '(?:(?:嗯+|是的|好的|恭喜你?|很?遗憾|(?:很|真|太)?可惜|很好|不错|太?棒了?|真棒|[还就]差一点点?|没关系|不要紧|别(?:着急|灰心|担心|难过)|加油)[，,。！!]\\s?)?'
 /** What was judged. "答案是对" may as well tell the answer to a question of true or false. */
 const JUDGED =
   '(?:你|我|学生|同学|这次|本次|[这该本]一?[个道]?小?[题问]?)?的?(?:可以|只能|先)?(?:(?:回答|作答|判断|判定|理解|[答做说写判算])(?:得|为|是)?|答案(?:是(?=(?:完全|不|很)?(?:正确|错误?|对|准确)的))?)?'
@@ -57,9 +57,9 @@ const OTHERWISE = {
 }
 /** "如果写上单位，就合格了" judges nothing. */
 const SUPPOSED = /如果|要是|假如|只要|的话|下次/
-/** The model looks at the answer again. */
+/** The model looks at the answer again, which is more than to tell the pupil to do so. */
 const ANEW =
-  /更正|[订修纠]正|改判|重判|等等|等一下|稍等|重新|再(?:看|检查|核对|算|读|想)|看错|判错|复核|核对后|最终|^\W{0,3}不对[，,。]|抱歉/
+  /更正|[订修纠]正|改判|重判|等等|等一下|稍等|我来?(?:再|重新)|(?:再|重新)(?:看|检查|核对|算|读|想)[了过]|刚才|判错|复核|核对后|最终|^\W{0,3}不对[，,。]|抱歉/
 
 /** The line goes on to take its verdict back: "合格。哦不，不合格". */
 const NO_WAIT =
@@ -75,7 +75,9 @@ interface FoundVerdict {
 
 interface Said {
   verdict: Verdict
-  /** It is the verdict that was asked for and no mere praise or blame. */
+  /** In the very words asked for, 合格 or [对]: the reasons for it may end in "所以错误". */
+  isAsked: boolean
+  /** It is a verdict and no mere praise or blame. */
   isSure: boolean
   /** Nothing else stands in the line, or the line leads to it. */
   isWhole: boolean
@@ -84,6 +86,8 @@ interface Said {
 }
 
 const LINE_MAX = 400
+/** What models call the second line. */
+const EXPLAINS = /^(?:说明|理由|原因|点评|评语|讲解|解释)[:：]\s?/
 
 /**
  * The verdict of a reply; null when there is none or it can't be told from the opposite one, and it has to be asked for
@@ -99,13 +103,14 @@ export function findVerdict(reply: string): FoundVerdict | null {
   for (const [line, text] of lines.entries()) {
     if (!text.trim()) continue
     if (found && ANEW.test(text.slice(0, LINE_MAX))) anew = line
-    const said = saidAtEnd(text) ?? saidAtStart(text, lines[line + 1] ?? '')
+    const said = saidIn(text, lines[line + 1] ?? '')
     if (!said) continue
     const isOther = found && said.verdict !== found.verdict
+    const isAsSure = found?.isAsked ? said.isAsked : said.isSure
     const counts =
       !found ||
       (said.isSure && !found.isSure) ||
-      (isOther && (said.isSure ? said.isWhole || anew >= 0 : said.isWhole && anew === line))
+      (isOther && (isAsSure ? said.isWhole || anew >= 0 : said.isWhole && anew === line))
     if (counts) {
       isUnclear = false
       found = { ...said, line, from: isOther && anew >= 0 ? anew : 0 }
@@ -113,10 +118,16 @@ export function findVerdict(reply: string): FoundVerdict | null {
   }
   if (!found || isUnclear) return null
   const { verdict, line, from, before, behind } = found
-  const rest = [behind, ...lines.slice(line + 1)].join('\n').trim()
+  const rest = [behind, ...lines.slice(line + 1)].join('\n').trim().replace(EXPLAINS, '')
   // Asked for in front, it stands at the end as well.
   const reasons = [...lines.slice(from, line).filter((one) => /[。.！!]\s*$/.test(one)), before]
   return { verdict, rest: rest || reasons.filter(Boolean).join('\n') }
+}
+
+function saidIn(line: string, next: string): Said | undefined {
+  const [first, last] = [saidAtStart(line, next), saidAtEnd(line)]
+  const isFinal = first?.isAsked && !last?.isAsked && !ANEW.test(line.slice(0, LINE_MAX))
+  return isFinal ? first : (last ?? first)
 }
 
 /** The marks go for comparing only: formulas are written with the same signs. */
@@ -140,6 +151,7 @@ function saidAtEnd(line: string): Said | undefined {
     const before = line.slice(0, line.lastIndexOf(clause)).replace(TAKEN_BACK, '')
     return {
       verdict: wrong ? 'wrong' : 'right',
+      isAsked: isSure,
       isSure: isSure || JUDGES.test(lead),
       isWhole: true,
       before: before.replace(/[，,；;：:\s]{1,9}$/, '').trim(),
@@ -162,12 +174,14 @@ function saidAtStart(line: string, next: string): Said | undefined {
   const rest = plain.slice(start + whole.length)
   const again = NO_WAIT.exec(rest)
   if (again) return saidAtStart(rest.slice(again.index + again[0].length), next)
-  const isSure = !!(label || sign || bracket) || ASKED.test(wrong ?? right)
+  const isAsked = /[【[]/.test(bracket!) || ASKED.test((sign ?? '') + (wrong ?? right))
+  const isSure = isAsked || !!(label || sign || bracket)
   const hasBut = BUT.test(rest) || (!/\S{2}/.test(rest) && NEXT_BUT.test(next))
   if (verdict === 'right' && hasBut && (!isSure || HEDGED.test(right))) return undefined
   if (!isSure && !(hasBut && wrong) && OTHERWISE[verdict].test(rest)) return undefined
   return {
     verdict,
+    isAsked,
     isSure,
     isWhole: !/[\p{L}\p{N}]/u.test(rest),
     before: '',
