@@ -90,6 +90,10 @@ function photosBefore(messages: readonly ChatMessage[], { id }: ChatMessage): st
   return messageImages(messages.slice(0, at).findLast((message) => messageImages(message).length))
 }
 
+/** What can't be read is missing in the material, which says what to do then. */
+const completed = (material: PageMaterial): PageMaterial | Promise<PageMaterial> =>
+  material.complete?.().catch(() => material) ?? material
+
 type Ending = Pick<ChatMessage, 'writing' | 'interrupted' | 'truncated'>
 
 export class PageSession {
@@ -209,12 +213,16 @@ export class PageSession {
     markParentSummaryDirty(this.assignmentId)
     try {
       // What was said earlier belongs to the question, also when the pupil is faster than the disk.
-      const [images] = await Promise.all([storeDataUrls(question.images), this.load()])
+      const [images, whole] = await Promise.all([
+        storeDataUrls(question.images),
+        completed(material),
+        this.load(),
+      ])
       this.#replace(withImages(images))
       this.#last = { ...question, images }
       if (stream.stopped) throw new Error(STOPPED_TEXT)
       const { messages } = this.state.getState()
-      const prompt = materialPrompt(material, { ...page, focus, spoken })
+      const prompt = materialPrompt(whole, { ...page, focus, spoken })
       const isFresh = images.length > 0
       const ask = (photos: string[]) => {
         const history = buildHistory(tellPhotos(messages, photos), asked, KB_HISTORY_BUDGET)
@@ -260,13 +268,14 @@ export class PageSession {
     const at = messages.findIndex((message) => message.id === id)
     const asked = messages.slice(0, at).findLast(({ role }) => role === 'user')
     const own = asked ? messageImages(asked) : []
-    const material = page.material(this.#about(asked?.text ?? '', at - 1))
+    this.#set({ continuingId: id })
+    const found = page.material(this.#about(asked?.text ?? '', at - 1))
+    const material = found && (await completed(found))
     const turn = {
       imageFresh: own.length > 0,
       material: material ? materialPrompt(material, page) : '',
       subject: page.subject ?? '',
     }
-    this.#set({ continuingId: id })
     const whole = (text: string) => withContinuation(before, text.slice(before.length), true)
     const stream = this.#receive('chat', id, before, whole)
     const ask = (images: string[]) => {

@@ -34,9 +34,11 @@ export interface PageMaterial {
   hint?: string
   /** What is on the screen beside the talk, where that is something else. */
   open?: PageMaterial
+  /** Reads what else belongs to it, for which the question waits. */
+  complete?: () => Promise<PageMaterial>
 }
 
-/** The questions in the bag belong to no homework, so nothing about them is held back. */
+/** What lies in the bag is no task of a homework, so nothing about it is held back. */
 export const ASK_BAG_KEY = 'askbag'
 
 const PAGE_MATERIAL_MAX = 12_000

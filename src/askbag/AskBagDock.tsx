@@ -1,5 +1,4 @@
 import { useCallback, useRef } from 'react'
-import { ASK_BAG_KEY, fitMaterial } from '../ask/material'
 import { PageQaDrawer, type PageQaDrawerProps } from '../ask/PageQaDrawer'
 import { talkOf, usePageChat } from '../ask/usePageChat'
 import { SelectionBar, useTextSelection } from '../selection/SelectionBar'
@@ -8,14 +7,12 @@ import { single } from '../ui/controls/single'
 import { DockPanel } from '../ui/floating/DockPanel'
 import { useEscape } from '../ui/layers/useEscape'
 import styles from './AskBagPage.module.css'
+import { bagMaterial } from './material'
 import type { BagRecord } from './record'
 
 export type Prefill = NonNullable<PageQaDrawerProps['prefill']>
 
 const BLOCK = 'content'
-
-const HINT =
-  '疑问袋里只有学生攒下的疑问，没有解答。他问到哪一条，就用你自己的知识把它讲明白，绝不说"这一页没写"。'
 
 const ASKBAG_QUICK_ASKS = [
   {
@@ -41,17 +38,11 @@ type AskBagDockProps = {
 
 /** The tutor beside the bag, who knows its open questions. */
 export function AskBagDock({ record, prefill, onAsk, onClose }: AskBagDockProps) {
-  const { id, content } = record
+  const { id } = record
   const body = useRef<HTMLDivElement>(null)
   const selected = useTextSelection(body)
   useEscape(onClose, 'modal')
-  const materialFor = useCallback(
-    (question?: string) => ({
-      ...fitMaterial({ key: ASK_BAG_KEY, label: '疑问袋', icon: '👜' }, content, question),
-      hint: HINT,
-    }),
-    [content],
-  )
+  const materialFor = useCallback((question?: string) => bagMaterial(record, question), [record])
   const chat = usePageChat(record, BLOCK, undefined, { materialFor })
   return (
     <DockPanel act="agb-ask" bodyRef={body} onClose={onClose}>

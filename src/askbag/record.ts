@@ -7,6 +7,8 @@ export interface BagRecord {
   subject: string
   title: string
   content: string
+  /** As the content counts them. */
+  items: readonly AskBagItem[]
 }
 
 const bagTitle = (subject: string): string => `${subject ? subjectLabel(subject) : '全部'} 疑问袋`
@@ -18,6 +20,7 @@ export function bagRecord(subject: string, open: readonly AskBagItem[]): BagReco
     id: `${ASK_BAG_TALK}${subject ? subjectLabel(subject) : 'all'}`,
     subject: subject.trim() || '综合',
     title: bagTitle(subject),
+    items: open,
     content: [
       `学生攒着还没解决的疑问（共 ${open.length} 条）：`,
       ...open.map(({ text }, at) => `${at + 1}. ${text}`),

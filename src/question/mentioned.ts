@@ -17,7 +17,7 @@ type Sheet = Record<Unit, readonly Piece[]> & { content: string; paper: Paper }
 
 /** The words for them. A question has several, of which a bare number takes only the first ones: ‹3个例子› is none. */
 const COUNTED = '[道个]?大题|部分|页|篇|[小道个]?[题空]'
-const NAMED = `${COUNTED}|[卷节]|[面张]|[小个]?问|道|个`
+const NAMED = `${COUNTED}|[卷节]|[面张]|[小个]?问|道|个|条`
 /** The styles of the parts that a word means first. */
 const PART_STYLES: readonly [RegExp, readonly Style[]][] = [
   [/大题/, ['numeral', 'roman']],

@@ -104,6 +104,20 @@ it('offers what can be done with a pressed node, until something else is pressed
   expect(screen.queryByRole('toolbar')).toBeNull()
 })
 
+it('puts a branch of a weekly map into the bag with its homework, told from others with its words', () => {
+  const addAskBagItem = vi.fn().mockResolvedValue({ dup: false })
+  fakeBridge({ addAskBagItem })
+  const { press } = show({
+    code: '# 本周\n## 12/24 近代史\n### 影响\n## 12/25 五四运动\n### 影响',
+    noSeq: true,
+    bag: { subject: '历史', source: '盘一盘' },
+    assignmentResolver: (topic) => (topic === '12/24 近代史' ? 'a1' : undefined),
+  })
+  press('影响')
+  fireEvent.click(screen.getByText('👜 放疑问袋'))
+  expect(addAskBagItem.mock.calls[0]![0]).toMatchObject({ text: '12/24 近代史：影响', assignmentId: 'a1' })
+})
+
 it('says that a map is kept only when it was', async () => {
   const onCollect = vi.fn().mockRejectedValueOnce(new Error('磁盘已满')).mockResolvedValue({})
   show({ onCollect })

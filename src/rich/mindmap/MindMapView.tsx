@@ -17,6 +17,7 @@ import type { FocusTarget } from '../focusTarget'
 import { countLeaves, countNodes, toMindNodes } from '../outline'
 import type { MindMapDrawing } from './drawing'
 import { loadMindMapLayout, mindMapHeight, MINDMAP_LAYOUTS, saveMindMapLayout } from './layout'
+import { nodeName, pathTo } from './nodeMatch'
 import { readOutline } from './readOutline'
 import { svgToPngBlob } from './svg'
 import { useFind, useFocus, useMindMap } from './useMindMap'
@@ -53,6 +54,13 @@ export type MindMapViewProps = {
   noSeq?: boolean
 }
 
+interface Picked {
+  node: SelectionTarget
+  /** The homework that it stands under, on a map of several. */
+  assignmentId?: string
+  on: MindMapDrawing
+}
+
 const COLLECTED = `${moduleName('kb')} · ${BUTTONS.collected}`
 
 /** How far a press may wander and still be a click. */
@@ -74,7 +82,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
   const [layout, setLayout] = useState(loadMindMapLayout)
   const [exporting, setExporting] = useState(false)
   const [note, showNote] = useNote<SaveNote>()
-  const [picked, setPicked] = useState<{ node: SelectionTarget; on: MindMapDrawing }>()
+  const [picked, setPicked] = useState<Picked>()
   const press = useRef({ x: 0, y: 0 })
 
   const outline = useMemo(() => readOutline(code), [code])
@@ -89,12 +97,18 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
     if (Math.max(Math.abs(x - press.current.x), Math.abs(y - press.current.y)) > CLICK_SLACK) return
     const topic = (event.target as Element).closest<Topic>('me-tpc')
     const text = topic?.nodeObj.topic.trim()
-    if (!topic || !text || !drawing) return setPicked(undefined)
+    if (!topic || !text || !drawing || !root) return setPicked(undefined)
     const assignment = props.onOpenAssignment && props.assignmentResolver?.(text)
     if (assignment) return props.onOpenAssignment?.(assignment)
     drawing.press(topic)
     const { left, width, top } = topic.getBoundingClientRect()
-    setPicked({ node: { text, x: left + width / 2, y: top }, on: drawing })
+    setPicked({
+      node: { text: nodeName(root, topic.nodeObj), x: left + width / 2, y: top },
+      assignmentId: pathTo(root, topic.nodeObj.id)
+        .map((node) => props.assignmentResolver?.(node.topic.trim()))
+        .find(Boolean),
+      on: drawing,
+    })
   }
 
   const collect = async (keep: (code: string) => Promise<unknown>) => {
@@ -244,7 +258,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
         <SelectionBar
           target={picked.node}
           onAsk={props.onAskNode}
-          bag={props.bag && { ...props.bag, focus: picked.node.text }}
+          bag={props.bag && { assignmentId: picked.assignmentId, ...props.bag, focus: picked.node.text }}
           onClose={() => setPicked(undefined)}
         />
       )}

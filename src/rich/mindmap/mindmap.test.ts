@@ -1,7 +1,7 @@
 import { expect, describe, it } from 'vitest'
 import { toMindNodes, type MindNode } from '../outline'
 import { loadMindMapLayout, MINDMAP_LAYOUT_KEY, mindMapHeight } from './layout'
-import { matchHeadingNode, matchSentenceNode } from './nodeMatch'
+import { matchHeadingNode, matchSentenceNode, nodeName, pathTo } from './nodeMatch'
 import { readOutline } from './readOutline'
 import { addSvgViewBox, pngScale, spaceSvgGroups } from './svg'
 
@@ -30,6 +30,37 @@ describe('what a lecture talks about', () => {
   ])('sentence %s after %s', (sentence, previous, id) =>
     expect(matchSentenceNode(tree, sentence, previous)?.id).toBe(id),
   )
+})
+
+it('tells a node by what it stands under where its words stand there more than once', () => {
+  let id = 0
+  const numbered = (topic: string, ...children: MindNode[]): MindNode => ({
+    ...node(topic, ...children),
+    id: `n${++id}`,
+  })
+  const week = numbered(
+    '本周',
+    numbered('12/24 近代史', numbered('一、辛亥革命', numbered('1、影响'), numbered('2、时间'))),
+    numbered('12/25 五四', numbered('一、五四运动', numbered('2、影响'))),
+    numbered('12/26 密度', numbered('一、公式')),
+    numbered('12/27 浮力', numbered('一、公式'), numbered('二、公式')),
+  )
+  const names: string[] = []
+  const visit = (one: MindNode) => {
+    if (!one.children?.length) names.push(nodeName(week, one))
+    one.children?.forEach(visit)
+  }
+  visit(week)
+  expect(names).toEqual([
+    '辛亥革命：影响',
+    '2、时间',
+    '五四运动：影响',
+    '12/26 密度：公式',
+    '12/27 浮力：公式',
+    '12/27 浮力：公式',
+  ])
+  const [influence] = week.children![0]!.children![0]!.children!
+  expect(pathTo(week, influence!.id).at(-1)!.topic).toBe('12/24 近代史')
 })
 
 describe('reading an outline', () => {

@@ -1,4 +1,4 @@
-/** Finds the node of a map that a lecture is talking about. */
+/** Finds the node of a map that a lecture is talking about, and says which one a pupil means. */
 import type { MindNode } from '../outline'
 import { mentionScore, topicMatchScore } from '../page/matchScore'
 
@@ -57,4 +57,34 @@ export function matchSentenceNode(
   return candidates.find(
     ({ match, score }) => match.id === previousId && best.score - score < MENTION_LEAD_MIN,
   )?.match
+}
+
+/** A node and all that it stands under, without the middle of the map. */
+export function pathTo(root: MindNode, id: string): readonly MindNode[] {
+  return pathsIn(root).find(([node]) => node?.id === id) ?? []
+}
+
+function pathsIn(root: MindNode): readonly (readonly MindNode[])[] {
+  const paths: (readonly MindNode[])[] = (root.children ?? []).map((node) => [node])
+  for (const path of paths) for (const child of path[0]!.children ?? []) paths.push([child, ...path])
+  return paths
+}
+
+const wordsOf = (path: readonly MindNode[]): string[] =>
+  path.map(({ topic }) => stripTopicNumber(topic.trim()))
+
+/** What a node is called away from its map: its text, behind as much of what it stands under as tells it apart. */
+export function nodeName(root: MindNode, { id, topic }: MindNode): string {
+  const own = wordsOf(pathTo(root, id))
+  let name = topic.trim()
+  let same = pathsIn(root)
+    .map(wordsOf)
+    .filter(([text]) => text === own[0])
+  for (let length = 2; same.length > 1 && length <= own.length; length++) {
+    const left = same.filter((path) => path[length - 1] === own[length - 1])
+    // What all of them stand under says nothing.
+    if (left.length < same.length) name = own.slice(0, length).reverse().join('：')
+    same = left
+  }
+  return name
 }
