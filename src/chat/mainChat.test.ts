@@ -107,6 +107,32 @@ test('photos are asked about once they are there, and go with the questions that
   expect(sendChat.mock.lastCall![1]![0]!.text).toBe('（学生这时发了 2 张照片，这一轮没有附上，你现在看不到）')
 })
 
+test('photos sent one after another without a word go along together, also with one of the question', async () => {
+  sendChat.mockImplementation(writes('看图'))
+  const say = async (text: string, ...photos: string[]) => {
+    attachChatImages(photos.map((photo) => `data:${photo}`))
+    await sendTypedMessage(text)
+    return sendChat.mock.lastCall
+  }
+  await say('', 'a')
+  await say('', 'b', 'c')
+  expect((await say('这张的第3题怎么做', 'd'))!.slice(1, 3)).toEqual([
+    [
+      { role: 'user', text: '（学生这时发了 1 张照片，就是这一轮附上的第 1 张）' },
+      { role: 'user', text: '（学生这时发了 2 张照片，就是这一轮附上的第 2～3 张）' },
+    ],
+    ['a.jpg', 'b.jpg', 'c.jpg', 'd.jpg'],
+  ])
+  expect((await say('为什么'))![2]).toEqual(['a.jpg', 'b.jpg', 'c.jpg', 'd.jpg'])
+  // What was answered is over, and six are the most.
+  for (const photo of 'efghijk') await say('', photo)
+  expect((await say('都检查一下'))![2]).toEqual([...'fghijk'].map((photo) => `${photo}.jpg`))
+  // One that the model refuses keeps it from none of the question's own.
+  await say('', 'l')
+  sendChat.mockRejectedValueOnce(new Error('HTTP 400 image'))
+  expect((await say('这张呢', 'm'))![2]).toEqual(['m.jpg'])
+})
+
 test('a photo of an earlier question that the model refuses blocks nothing', async () => {
   attachChatImages(['data:9'])
   sendChat.mockImplementation((text, history, images, ...rest) =>

@@ -6,7 +6,7 @@ import { isMainChatLoaded } from './mainStorage'
 import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
 import { compressImage } from '../images/encode'
-import { isDataUrl, messageImages, storeDataUrls } from '../images/references'
+import { isDataUrl, MAX_MESSAGE_IMAGES, messageImages, storeDataUrls } from '../images/references'
 import { tellGonePhotos } from '../images/photoNotes'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import { endedContinuation, withContinuation } from '../rich/continuation'
@@ -29,6 +29,8 @@ import {
 import {
   buildHistory,
   buildHistoryIncluding,
+  isPlaceholderText,
+  isSysMessage,
   RECEIPT_REPLY,
   toHistory,
   WELCOME_MESSAGE,
@@ -70,12 +72,31 @@ const inCall = () => {
 
 export const READING_HINT = '正在读图识题…'
 
-/** The photos that a question without own ones is about: those sent last, up to that question. */
+/** Photos that follow each other within this time belong together, and whoever calls after them speaks about them. */
+export const JUST_SENT_MS = 10 * 60_000
+
+/** Whether the tutor said nothing but 收到. */
+const isNotice = ({ id, role, text }: ChatMessage) =>
+  role === 'ai' && (isSysMessage(id) || isPlaceholderText(text))
+
+/**
+ * The photos that a question is about: those sent last, up to that question, with those before them that came one after
+ * another without a word.
+ */
 export const lastPhotos = (question?: ChatMessage): string[] => {
   const messages = mainMessages()
   const end = question ? messages.findIndex(({ id }) => id === question.id) + 1 : messages.length
-  const latest = messages.slice(0, end).findLast((message) => messageImages(message).length)
-  return latest ? messageImages(latest) : []
+  const said = messages.slice(0, end).filter((message) => !isNotice(message))
+  let at = said.findLastIndex((message) => messageImages(message).length)
+  let photos = messageImages(said[at])
+  for (; at > 0; at--) {
+    const [before, after] = [said[at - 1]!, said[at]!]
+    const more = [...messageImages(before), ...photos]
+    const isSame = !before.text.trim() && (after.at ?? 0) - (before.at ?? 0) < JUST_SENT_MS
+    if (!isSame || more.length === photos.length || more.length > MAX_MESSAGE_IMAGES) break
+    photos = more
+  }
+  return photos
 }
 
 /** What was said, with a word where photos were that don't go along with this question. */
@@ -97,18 +118,18 @@ interface Turn {
   replyId: string
   text: string
   history: HistoryEntry[]
+  /** The last of them, as many as `own`, came with the question itself. */
   photos: string[]
-  /** The photos came with this question, not with an earlier one. */
-  fresh: boolean
+  own: number
   /** Reads the reply aloud while it arrives, and asks for a quick one. */
   spoken: boolean
 }
 
 /** Fills a waiting reply; fails as the request fails. */
 export function runTurn(turn: Turn): Promise<void> {
-  if (turn.fresh) return ask(turn)
+  const { photos, own } = turn
   const hasBegun = () => !!findMessage(turn.replyId)?.text
-  return withCarriedPhotos(turn.photos, (photos) => ask({ ...turn, photos }), hasBegun)
+  return withCarriedPhotos(photos, (photos) => ask({ ...turn, photos }), hasBegun, own)
 }
 
 async function ask({ replyId, text, history, photos, spoken }: Turn): Promise<void> {
@@ -166,7 +187,6 @@ export async function sendTypedMessage(text: string): Promise<void> {
   if (busy || sending || inCall() || (!text.trim() && !attachments.length)) return
   markParentSummaryDirty()
   mainSpeaker.stop()
-  const earlier = lastPhotos()
   set({ sending: true, attachments: [] })
   const images = await storeDataUrls(attachments)
   set({ sending: false })
@@ -174,11 +194,11 @@ export async function sendTypedMessage(text: string): Promise<void> {
   if (!text.trim()) return void addNotice('receipt', RECEIPT_REPLY)
 
   set({ busy: true })
-  const photos = images.length ? images : earlier
+  const photos = lastPhotos(question)
   const reply = addPendingReply(photos.length ? READING_HINT : undefined)
   try {
     const history = buildHistory(saidWith(question), question)
-    await answer({ replyId: reply.id, text, history, photos, fresh: images.length > 0, spoken: false })
+    await answer({ replyId: reply.id, text, history, photos, own: images.length, spoken: false })
   } catch (error) {
     failMessage(reply.id, error)
   } finally {
@@ -196,7 +216,7 @@ export async function deepenReply({ id }: ChatMessage): Promise<void> {
   const question = reply && questionOf(reply)
   if (!question || occupied()) return
   const photos = lastPhotos(question)
-  const fresh = messageImages(question).length > 0
+  const own = messageImages(question).length
   mainSpeaker.stop()
   set({ deepeningId: id })
   const hint = photos.length ? TRANSCRIBING_HINT : '深度推理中，可能要 1~3 分钟…'
@@ -218,7 +238,7 @@ export async function deepenReply({ id }: ChatMessage): Promise<void> {
       streamed('d', { onText, onPhase }, (requestId) =>
         bridge.deepenChat(question.text, history, photos, requestId, arePhotosNew(question), dayStr()),
       )
-    const { answer, reason } = await (fresh ? ask(photos) : withCarriedPhotos(photos, ask, () => !!written))
+    const { answer, reason } = await withCarriedPhotos(photos, ask, () => !!written, own)
     const deepText = answer || written
     if (!deepText.trim()) throw new Error('深度推理没有返回内容')
     const deepModel = currentSettings()?.models.llmDeep

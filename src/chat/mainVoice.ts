@@ -7,7 +7,15 @@ import { VoiceSurface, type Heard } from '../voice/VoiceSurface'
 import { END_CALL } from './barTexts'
 import { stopRequests, stopTurn } from './chatRequests'
 import { isEcho } from './echo'
-import { lastPhotos, mainSpeaker, READING_HINT, runTurn, saidWith, useMainChat } from './mainChat'
+import {
+  JUST_SENT_MS,
+  lastPhotos,
+  mainSpeaker,
+  READING_HINT,
+  runTurn,
+  saidWith,
+  useMainChat,
+} from './mainChat'
 import {
   addNotice,
   addPendingReply,
@@ -78,12 +86,10 @@ mainVoice.update({
   },
 })
 
-const JUST_SENT_MS = 10 * 60_000
-
 /** Who calls right after sending a photo speaks about it; older ones would only slow the call down. */
 function photosJustSent(): string[] {
   const latest = mainMessages().findLast((message) => messageImages(message).length)
-  return latest?.at && Date.now() - latest.at < JUST_SENT_MS ? messageImages(latest) : []
+  return latest?.at && Date.now() - latest.at < JUST_SENT_MS ? lastPhotos() : []
 }
 
 let unwatch = () => {}
@@ -143,7 +149,7 @@ async function hearSentence() {
     }
     const history = voiceHistory(saidWith(question), question)
     const spoken = useNavigation.getState().module === 'chat'
-    await runTurn({ replyId: reply.id, text, history, photos, fresh: false, spoken })
+    await runTurn({ replyId: reply.id, text, history, photos, own: 0, spoken })
   }
   return (heard: Heard) =>
     void answer(heard)
@@ -177,14 +183,14 @@ function hearInCall() {
     const { attachments } = useMainChat.getState()
     useMainChat.setState({ attachments: [] })
     const images = await storeDataUrls(attachments)
-    if (images.length) callPhotos = images
     patchMessage(question.id, { text, ...(images.length && { images }) })
+    if (images.length) callPhotos = lastPhotos(question)
     if (turn !== turns) return markInterrupted(reply.id)
     const photos = callPhotos
     if (photos.length) patchMessage(reply.id, { hint: READING_HINT })
     const history = voiceHistory(saidWith(question), question)
     try {
-      await runTurn({ replyId: reply.id, text, history, photos, fresh: images.length > 0, spoken: true })
+      await runTurn({ replyId: reply.id, text, history, photos, own: images.length, spoken: true })
     } catch (error) {
       if (turn === turns) return failMessage(reply.id, error)
     }
@@ -203,10 +209,10 @@ export async function sendImagesOnly(): Promise<void> {
   mainSpeaker.stop()
   useMainChat.setState({ attachments: [] })
   const images = await storeDataUrls(attachments)
-  addPupilMessage('', { images, source: 'text' })
+  const shown = addPupilMessage('', { images, source: 'text' })
   const receipt = addNotice('receipt', RECEIPT_REPLY)
   if (!call.calling) return
-  callPhotos = images
+  callPhotos = lastPhotos(shown)
   if (turn === turns) mainSpeaker.speak(RECEIPT_REPLY, receipt.id)
 }
 

@@ -10,21 +10,25 @@ const refused = new Set<string>()
 const isRefusal = (message: string) => /HTTP 4\d\d\b/.test(message) && !causeOf(message)
 
 /**
- * Asks with photos that come along from an earlier question. One that the model refuses would block everything that is
- * said after it, so what fails before its first word is asked once more without them, and it comes along no more.
+ * Asks with photos that come along from earlier messages, before those that are the question's `own`. One that the model
+ * refuses would block everything that is said after it, so what fails before its first word is asked once more without
+ * them, and it comes along no more.
  */
 export async function withCarriedPhotos<T>(
   photos: string[],
   ask: (photos: string[]) => Promise<T>,
   hasBegun: () => boolean,
+  own = 0,
 ): Promise<T> {
-  const carried = photos.filter((photo) => !refused.has(photo))
+  const from = photos.length - own
+  const carried = photos.slice(0, from).filter((photo) => !refused.has(photo))
+  const fresh = photos.slice(from)
   try {
-    return await ask(carried)
+    return await ask([...carried, ...fresh])
   } catch (error) {
     const message = plainMessage(error)
     if (!carried.length || hasBegun() || message.includes(STOPPED_BY_PUPIL)) throw error
-    const answer = await ask([])
+    const answer = await ask(fresh)
     if (isRefusal(message)) carried.forEach((photo) => refused.add(photo))
     return answer
   }

@@ -16,8 +16,21 @@ export const tellPhotos = (messages: readonly ChatMessage[], sent: readonly stri
     return { ...message, text: message.text.trim() ? `${message.text}\n${note}` : note }
   })
 
-/** The same for talks whose request says itself what the photos that go along are. */
+/**
+ * The same for talks whose request says itself what the photos that go along are, and counts them. Where these were sent
+ * one after another, each message says which ones it brought.
+ */
 export const tellGonePhotos = (messages: readonly ChatMessage[], sent: readonly string[]): ChatMessage[] => {
   const told = tellPhotos(messages, sent)
-  return messages.map((message, at) => (isAmong(messageImages(message), sent) ? message : told[at]!))
+  return messages.map((message, at) => {
+    const photos = messageImages(message)
+    if (!isAmong(photos, sent)) return told[at]!
+    if (photos.length === sent.length) return message
+    const [first, last] = [sent.indexOf(photos[0]!) + 1, sent.indexOf(photos.at(-1)!) + 1]
+    const which = first === last ? `第 ${first} 张` : `第 ${first}～${last} 张`
+    return {
+      ...message,
+      text: `${message.text}\n（学生这时发了 ${photos.length} 张照片，就是这一轮附上的${which}）`.trim(),
+    }
+  })
 }

@@ -72,6 +72,8 @@ const LONE = new RegExp(
 
 /** A question may bring a long text along, and ends with what is asked. */
 const READ = 1000
+/** Of a homework: ‹练习册第2页›, ‹阅读理解专练›. */
+const TITLE = /《[^《》]*》/g
 /** Nobody asks about more at once, and each has a text around it. */
 const MOST = 8
 
@@ -94,8 +96,7 @@ function numbersIn(text: string): number[] {
   return isRange ? Array.from({ length: to - from + 1 }, (_, at) => from + at) : nos
 }
 
-function mentionsIn(said: string): Mention[] {
-  const text = said.slice(-READ)
+function mentionsIn(text: string): Mention[] {
   const found = [...text.matchAll(MENTION)].slice(0, MOST).map(({ groups = {} }): Mention => {
     const { from, nos, bare, edge, step, many, same, side, letter, text: passage } = groups
     const named = groups.named ?? groups.counted ?? groups.last ?? groups.beside
@@ -189,8 +190,9 @@ function markedIn(sheet: Sheet, text: string): readonly Piece[] {
 function spokenOf(sheet: Sheet, text: string, before: readonly Piece[]): readonly Piece[] {
   const marked = markedIn(sheet, text)
   if (marked.length) return marked
-  const mentions = mentionsIn(text)
-  let scope = partsNamed(sheet, text)
+  const words = text.slice(-READ).replace(TITLE, '')
+  const mentions = mentionsIn(words)
+  let scope = partsNamed(sheet, words)
   let found = scope
   for (const unit of UNITS) {
     const inScope = sheet[unit].filter((piece) => scope.some((outer) => isWithin(piece, outer)))
