@@ -46,8 +46,29 @@ export const when = (condition: unknown, ...lines: string[]): string[] => (condi
 export const newestFirst = (a: { date: string }, b: { date: string }) =>
   a.date === b.date ? 0 : a.date < b.date ? 1 : -1
 
-/** The newest ones, and those of the window's first day, since it begins on the day that a question names; `which` says so. */
-export function newestOf<T extends { date: string }>(rows: readonly T[], count: number, first: string) {
+/** The last weeks are asked about row by row, more than that by what they have in common. */
+const ROWS_OF_WEEKS = 80
+const ROWS = 40
+
+/**
+ * The newest ones, each as `textOf` tells it, and those of the window's first day, since it begins on the day that a
+ * question names. `name` and `unit` say what they are, `columns` what a row holds.
+ */
+export function newestLines<T extends { date: string }>(
+  rows: readonly T[],
+  { days, first }: Span,
+  [unit, name, columns]: readonly [unit: string, name: string, columns: string],
+  textOf: (row: T) => string,
+): string[] {
+  if (!rows.length) return []
+  const count = days > 0 && days <= 21 ? ROWS_OF_WEEKS : ROWS
   const listed = rows.toSorted(newestFirst).filter(({ date }, at) => at < count || (first && date === first))
-  return { listed, which: listed.length > count ? `（和 ${first} 那天的）` : '' }
+  const more = rows.length - listed.length
+  const which = listed.length > count ? `（和 ${first} 那天的）` : ''
+  return [
+    more > 0
+      ? `- 最近 ${count} ${unit}${which}${name}（${columns}；更早的 ${more} ${unit}没有列出）：`
+      : `- 都有哪些${name}（${columns}）：`,
+    ...listed.map((row) => `  - ${textOf(row)}`),
+  ]
 }

@@ -5,10 +5,9 @@ import type { AssignmentWork } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { isDayStr } from '../../common/time/days'
 import { daysBetween, subjectOf, wrongBySubject, wrongCounts } from '../assignment/wrongStats'
-import { FACTS_ROWS, named, newestFirst, newestOf, short, sums, when, type Span } from './factLines'
+import { FACTS_ROWS, named, newestFirst, newestLines, short, sums, when, type Span } from './factLines'
 import { trendLine, weekLines } from './factPeriods'
 
-const FACTS_RECENT_WRONG = 40
 const FACTS_DEBTS = 8
 /** Hardly two are called the same. */
 const FACTS_CAUSES = 20
@@ -73,7 +72,6 @@ export function wrongLines(
   const debts = debtLines(book, today)
   if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）', ...unchecked, ...debts]
   const counted = items.filter(isKept)
-  const { listed, which } = newestOf(counted, FACTS_RECENT_WRONG, first)
   const spelled = inOneSpelling()
   const dated = counted.flatMap(({ diagnosis, knowledgePoint, date }) => {
     const points = diagnosis?.kp?.length ? diagnosis.kp : [knowledgePoint]
@@ -117,7 +115,11 @@ export function wrongLines(
       first,
     ),
     ...debts,
-    `- 最近 ${FACTS_RECENT_WRONG} 条${which}错题（日期｜科目｜题号｜知识点｜错因；已掌握的会写明）：`,
-    ...listed.map((item) => `  - ${wrongRow(item)}${item.state === 'mastered' ? '｜已掌握' : ''}`),
+    ...newestLines(
+      counted,
+      span,
+      ['条', '错题', '日期｜科目｜题号｜知识点｜错因；已掌握的会写明'],
+      (item) => `${wrongRow(item)}${item.state === 'mastered' ? '｜已掌握' : ''}`,
+    ),
   ]
 }

@@ -14,7 +14,7 @@ import { daysBetween, subjectOf } from '../assignment/wrongStats'
 import { countBy, dayOf, filterOpEvents, timeOf } from '../review/operations'
 import { qaSourceLabel } from '../review/questions'
 import { asksOf } from '../review/summary'
-import { FACTS_ROWS, newestOf, short, spanOf, sums, when, type Span } from './factLines'
+import { FACTS_ROWS, newestLines, short, spanOf, sums, when, type Span } from './factLines'
 import { calendarLines, calendarOf, clockText, compareLine, hoursOf, weekLines } from './factPeriods'
 import { isKept, wrongLines, type ReportWrongItem } from './factWrong'
 import { companionSegments, scopeText, type CompanionSegment } from './segments'
@@ -23,7 +23,6 @@ const FACTS_RECENT_QUESTIONS = 30
 const FACTS_RECENT_OPS = 12
 const FACTS_TOP_ACTIONS = 12
 const FACTS_OPS_FOLD_AT = 40
-const FACTS_HOMEWORK = 40
 const FACTS_MISCOPIED = 20
 
 export interface ReportRecords {
@@ -195,10 +194,10 @@ const stateWords = (one: AssignmentWork): string =>
     .filter(Boolean)
     .join('，')
 
-function homeworkLines(assignments: readonly AssignmentWork[], { today, first, has }: Span): string[] {
+function homeworkLines(assignments: readonly AssignmentWork[], span: Span): string[] {
+  const { today, first, has } = span
   const all = assignments.length
   const rows = assignments.filter(({ date }) => has(date))
-  const { listed, which } = newestOf(rows, FACTS_HOMEWORK, first)
   const dates = assignments.map(({ date }) => date).filter(isDayStr)
   // Homework may be registered for a day to come.
   const latest = dates.reduce((day, date) => (date > day && date <= today ? date : day), '')
@@ -218,13 +217,13 @@ function homeworkLines(assignments: readonly AssignmentWork[], { today, first, h
     ...when(
       rows.length,
       `- 其中点过「${BUTTONS.done}」的 ${rows.filter(isAssignmentDone).length} 份；没点的可能做了一部分，也可能做完了忘了点，⛔ 不要说成"没做"`,
-      rows.length > listed.length
-        ? `- 最近 ${FACTS_HOMEWORK} 份${which}作业（日期｜科目｜标题｜完成了没有；更早的 ${rows.length - listed.length} 份没有列出）：`
-        : '- 都有哪些作业（日期｜科目｜标题｜完成了没有）：',
     ),
-    ...listed.map(
+    ...newestLines(
+      rows,
+      span,
+      ['份', '作业', '日期｜科目｜标题｜完成了没有'],
       (one) =>
-        `  - ${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(titleOrHeading(one), 40)}｜${stateWords(one)}`,
+        `${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(titleOrHeading(one), 40)}｜${stateWords(one)}`,
     ),
   ]
 }

@@ -44,6 +44,11 @@ test.each([
   ['到目前为止一共错了多少题', 0],
   ['3月比2月错得多吗', 46],
   ['3月2号到5号错了几道', 17],
+  ['12.8到12.12错了多少', 101],
+  ['十五号的作业做完了吗', 4],
+  ['上一周错了几题', 14],
+  ['上一个月写了多久', 62],
+  ['双休日写作业了吗', 7],
   ['国庆那几天写了多久', 169],
   ['五一放假怎么安排', undefined],
   ['月初学得怎么样', 30],
@@ -64,10 +69,16 @@ test.each([
 test('the last day of a long month still looks at all of it', () =>
   expect(periodIn('这个月错了几题', '2026-03-31')).toBe(31))
 
-test.each(['那数学呢', '都是什么原因错的', '英语呢？', '再详细一点', '为什么？', '那怎么办呢'])(
-  '"%s" goes on with the question before it',
-  (question) => expect(goesOn(question)).toBe(true),
-)
+test.each([
+  '那数学呢',
+  '都是什么原因错的',
+  '有哪些',
+  '错的是哪几题',
+  '英语呢？',
+  '再详细一点',
+  '为什么？',
+  '那怎么办呢',
+])('"%s" goes on with the question before it', (question) => expect(goesOn(question)).toBe(true))
 
 test.each([
   '孩子数学为什么老错',

@@ -62,10 +62,11 @@ const DATE = new RegExp(
   `(?:(\\d{4})年)?(?<![\\d${NUMERALS}个])(\\d{1,2}|十?[${NUMERALS}])月(?:份|(\\d{1,2}|[${NUMERALS}]{1,3})[日号])?(?!考)`,
   'g',
 )
-const HOLIDAYS: readonly (readonly [RegExp, day: string])[] = [
-  [/元旦/, '01-01'],
-  [/五一|劳动节/, '05-01'],
-  [/国庆|十一(?:假期|长假|放假)/, '10-01'],
+/** Those that begin on the same day each year. */
+export const HOLIDAYS: readonly (readonly [name: string, words: RegExp, first: string, last: string])[] = [
+  ['元旦', /元旦/, '01-01', '01-03'],
+  ['五一', /五一|劳动节/, '05-01', '05-05'],
+  ['国庆', /国庆|十一(?:假期|长假|放假)/, '10-01', '10-07'],
 ]
 
 /** How many days, today included; 0 for all, and nothing where the question names no time. */
@@ -99,8 +100,8 @@ function firstNamed(text: string, today: string): string {
   const days = [...text.matchAll(DAY)].map(([, day = '']) =>
     latest(readDay(`${month}-${valueOf(day)}`), readDay(`${before}-${valueOf(day)}`)),
   )
-  const holidays = HOLIDAYS.filter(([name]) => name.test(text))
-    .map(([, day]) => latest(`${year}-${day}`, `${year - 1}-${day}`))
+  const holidays = HOLIDAYS.filter(([, words]) => words.test(text))
+    .map(([, , day]) => latest(`${year}-${day}`, `${year - 1}-${day}`))
     // The coming one is nearer, and nothing has happened in it yet.
     .filter((day) => daysSince(day, today) < 180)
   return [...dates, ...days, ...holidays].filter((day) => isDayStr(day) && day <= today).sort()[0] ?? ''
@@ -111,7 +112,7 @@ const daysSince = (first: string, today: string): number =>
 
 /** What says nothing without the question before it: 那数学呢, 再详细一点. */
 const GOES_ON =
-  /^(?:那|都|再|还有|继续|接着|详细|具体|展开|然后|比如|举个?例|为什么$|怎么[办补]|画|换)|^[^怎哪几什为多吗谁]+呢$/
+  /^(?:那|都|再|还有|继续|接着|详细|具体|展开|然后|比如|举个?例|为什么$|怎么[办补]|画|换)|^(?:错的)?[是有]?哪[几些][道题个]?$|^[^怎哪几什为多吗谁]+呢$/
 const SHORT = 8
 
 /** Whether a question only goes on with the one before it, and with its period. */
