@@ -48,6 +48,18 @@ function looksLikeTitle(line: string, longest: number): boolean {
   return isLong && length <= longest && !PAGE_MARK.test(line) && !/[。！？；;!?]$|[，、]/.test(line)
 }
 
+/** Signs within a first line belong to a title such as 雷锋叔叔，你在哪里, unless the next line is a verse as long. */
+function isHeading(line: string, next: string, longest: number): boolean {
+  const characters = (text: string) => count(text, /\p{Script=Han}/gu)
+  return (
+    line.length > 1 &&
+    line.length <= longest / 2 &&
+    !/[。；;，,、…]$/.test(line) &&
+    (characters(line) === 0 || characters(line) !== characters(next)) &&
+    !speaksOfTasks(line)
+  )
+}
+
 /** A dot stands in 沁园春·长沙 as well as in 唐·李白. */
 const isAuthorLine = (line: string): boolean =>
   /^[（(〔[]?(?:先秦|[东西]?[汉晋]|三国|南北朝|隋|唐|[南北]?宋|元|明|清|近代|现代|当代)代?[·・]|〔[^〕]{0,8}〕|^[（(]?[唐宋元明清][)）]|^作者[:：]|著$/.test(
@@ -59,12 +71,14 @@ const BOOK = /《([^》\n]{1,30})》/
 function guessTitle(text: string, english: boolean): string {
   const lines = text.split('\n').filter((line) => line.trim())
   const longest = longestTitle(english)
-  const isTitle = (line: string) =>
-    looksLikeTitle(cleanLine(line), longest) && (english || !isAuthorLine(line))
+  const isTitle = (line: string, at: number) =>
+    (english || !isAuthorLine(line)) &&
+    (looksLikeTitle(cleanLine(line), longest) ||
+      (at === 0 && lines.length > 1 && isHeading(line.trim(), lines[1]!, longest)))
   const at = lines.findIndex((line) => BOOK.test(line))
   const named = BOOK.exec(lines[at] ?? '')?.[1]?.trim()
   // Below a title stands the book that the text is from, or one that it speaks of.
-  if (named && !lines.slice(0, at).some((line) => isTitle(line) && !speaksOfTasks(line))) return named
+  if (named && !lines.slice(0, at).some((line, i) => isTitle(line, i) && !speaksOfTasks(line))) return named
   const title = lines.find(isTitle)
   if (title) return cleanLine(title)
   const first = cleanLine(lines[0] ?? '')
