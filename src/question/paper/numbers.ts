@@ -94,6 +94,8 @@ const BEFORE = new RegExp(
 const WITHIN = new RegExp(`${DOT}|${BRACKET}|${CIRCLED}`, 'g')
 /** ‹由（1）可知›, ‹第②段› and ‹①③› speak of a number. */
 const SPOKEN = new RegExp(`[由如图第和与及问在将把据见从式合中${CIRCLED_NUMBERS}]$`)
+/** ‹f(2)›, ‹sin(2)› and ‹P(3)› hold no number of a question. */
+const FUNCTION = /(?:^|[^a-z])(?:[a-z]|sin|cos|tan|log|ln|lg)$/i
 const BREAK = /[^\p{L}\p{N}]$/u
 /** ‹比是4：3．求…›, ‹x＝3．› and ‹1、2、3．› end with a number of their own. */
 const GOES_ON = /[:：=＝、，,+＋×÷<＜>＞≤≥~～/-]$/
@@ -273,6 +275,7 @@ export class Numbers {
       if (no !== this.last[style] + 1 || SPOKEN.test(before)) continue
       if (!isFree && (dot || no === 1)) continue
       if (dot && GOES_ON.test(before)) continue
+      if (bracket && FUNCTION.test(line.slice(Math.max(0, index - 4), index))) continue
       // The end of a bracket.
       if (half && /\d/.test(half) && !/[\s\u3000]/.test(before)) continue
       if (dot && no === 1 && !followsPart) continue
