@@ -9,9 +9,9 @@ import { parseChineseNumerals } from '../../common/text/numerals'
  * nothing, and before any further word a number counts something else.
  */
 const find = lexicon(`
-hours     #小时 #个小时 #.#小时 #.#个小时 #个多小时 #钟头 #个钟头 #个钟 #h
+hours     #小时 #个小时 #.#小时 #.#个小时 #个多小时 #个来小时 #来个小时 #钟头 #个钟头 #个钟 #h
 halves    #个半小时 #小时半 #个小时半 #个半钟头 #个半钟
-half      半小时 半个小时 半个多小时 半个钟头 半个钟
+half      半小时 半个小时 半个多小时 半个来小时 半个钟头 半个钟
 quarters  #刻 #刻钟
 minutes   #分钟 #多分钟 #来分钟 #个分钟 #min #mins
 points    #分
@@ -25,12 +25,12 @@ around    1起 1直 1般 1样 1些 有1点 多1点 快1点 1点点 1点儿
 over      吃完 吃好 吃饱 吃过 喝完 喝好 喝过 玩完 玩好 玩够 睡醒 睡好 睡够 休息完 休息好 休息够 休息过 回来了 回来啦
 over      上完厕所 上好厕所 上过厕所 上了厕所 厕所上完 厕所回来 下课了
 amount    #页 #面 #题 #大题 #小题 #道 #遍 #张 #篇 #课 #单元 #段 #首 #句 #份 #本 #套 #科 #门 #项 #样 #组 #幅 #天 #字 #词 #个
-amount    第# 、# p#到# p#-# p# 抄#行 写#行 背#行 每*#遍
-left      还有 还剩 剩下 只剩 就剩
+amount    第# 、# p#到# p#-# p# 练习# 抄#行 写#行 背#行 每*#遍
+left      还有 还剩 还差 剩下 只剩 就剩
 plan      计划 打算 预计 估计 准备 写完 做完 背完 抄完 读完 完成 搞定 弄完 做好 写好
 parts     再 然后 接着 加 和 零 口算 作文 ${SUBJECT_NAMES.join(' ')}
 mended    不对 改成 换成 说错了 讲错了 错了 不够 还是 不不 哦不 不# ，不，
-other     #点 #分之 #+# #-#= #×# #÷# #= = 等于 答案 对不对 是不是 多少 多久 多远 多长 几分 几个 怎么 什么 每 小明
+other     #点 #分之 #加# #减# #+# #-#= #×# #÷# #= = 等于 答案 对不对 是不是 多少 多久 多远 多长 几分 几个 怎么 什么 每 各 小明
 other     小红 小刚 小华 小丽 小军 小芳 小强 甲 乙 千米 公里 速 行驶 汽车 火车 走路 骑车 考试 考了 得了 扣了 节课
 other     电影 电视 动画 昨天 前天 上次 已经 刚才 花了 过了 过去 休息 玩 回来 回家 出门 上课 下课 睡
 other     吃 喝 厕所 等 晚了 #分钟前 #小时前 #分钟了 #小时了 算出 给了 走了 到家 写了 做了 用了 读了 背了 抄了 看了
@@ -83,13 +83,13 @@ export function parsePlannedMinutes(text: string, bare = true): number | undefin
   if (!first) return undefined
   const total = counts.reduce((sum, { kind, text: count }) => sum + minutesOf(kind, count), 0)
   if (!counts.some(isTime)) {
-    const isPlan = !has('?') && counts.length === 1 && (bare || has('plan'))
-    return isPlan && total >= 5 && total <= 600 ? total : undefined
+    const isPlan = !has('?') && (counts.length === 1 || has('parts')) && (bare || has('plan'))
+    return isPlan && minutesOf(first.kind, first.text) >= 5 && total <= 600 ? total : undefined
   }
   // 一小时二十
   const isOne =
     counts.length === 1 || (counts.length === 2 && first.kind === 'hours' && second!.kind !== 'hours')
-  return (isOne || has('parts')) && total > 0 && total <= MAX_MINUTES ? total : undefined
+  return (isOne || has('parts') || has('amount')) && total > 0 && total <= MAX_MINUTES ? total : undefined
 }
 
 const ASKS_FOR_PLAN =
@@ -101,7 +101,7 @@ const EXERCISE_HEROES = /小[明红刚华丽军芳强]|他们?|她们?|[甲乙�
 const PROGRESS = /时间到|[写做背抄读](?:完|好|到哪|得怎么样|得如何)|进度|还[要需]多久/
 /** More time, counted from now on. */
 const MORE =
-  /还[要得需有剩]|剩下|再[给写做用要加来]?(?:我)?[\d一二两三四五六七八九十半]|多给|延长|加[\d一二两三四五六七八九十半]/
+  /还[要得需有剩差]|剩下|再[给写做用要加来]?(?:我)?[\d一二两三四五六七八九十半]|多给|延长|加[\d一二两三四五六七八九十半]/
 
 /**
  * The plan that words of the pupil make after what the coach has said last: "十五" may be the result of a sum. What is
