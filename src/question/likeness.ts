@@ -54,6 +54,9 @@ export function likenessInSigns(asked: string, text: string): number {
   return signs.filter((sign) => own.has(sign)).length / (signs.length + 1)
 }
 
+/** A list of homework counts what no question asks about: ‹练习册第12、13页›, ‹课时练P36›, ‹抄写第7课生字3遍›. */
+const HOMEWORK_NUMBERS = /\d+(?:\s?[-~、,]\s?\d+)*\s?(?:页|课|遍|题)|\bp\s?\d+(?:[-~、,]p?\d+)*/g
+
 /** Figures and foreign words, which a report repeats as they are. */
 const literalsOf = (text: string): string[] => text.toLowerCase().match(/\d+(?:\.\d+)?|[a-z]{2,}/g) ?? []
 
@@ -83,7 +86,7 @@ const MUCH = 0.25
 export function canMean(asked: string, question: QuestionText, isNamed: boolean, isOnly: boolean): boolean {
   const { own, stem, titles, given } = question
   const plain = (text: string) => text.normalize('NFKC').toLowerCase()
-  const text = spoken(plain(stem + own))
+  const text = spoken(plain(stem + own)).replace(HOMEWORK_NUMBERS, '')
   const like = likeness(wordsOf(asked), text)
   if (!isNamed) return like >= MUCH
   const literals = literalsOf(

@@ -91,6 +91,22 @@ test('a message of the class above the photographed pages is no part of their qu
   expect(wholeQuestion(content, item, '37×3=')).toBe('37×3=')
 })
 
+test('what was typed tells what to do, and the report what the photo of it shows', () => {
+  const asked = '写出两个钟面上的时刻：一个时针指着 3、分针指着 12，一个时针在 7 和 8 之间、分针指着 6'
+  const clocks = { question: '第1题', questionText: '第1题', asked }
+  const ofTyped = (content: string) => {
+    const stem = wrongItemStem(clocks, content)
+    return [stem, wholeQuestion(content, clocks, stem)]
+  }
+  expect(ofTyped('1. 看钟面写时刻\n2. 口算')).toEqual([
+    '看钟面写时刻',
+    `看钟面写时刻\n照片上看到的，检查报告里写的是：${asked}`,
+  ])
+  // The numbers of a list of homework are those of pages.
+  for (const task of ['数学练习册第12页', '课时练P3～7', '抄写第7课生字3遍'])
+    expect(ofTyped(`今天的作业：\n1.${task}\n2.预习周长`)).toEqual([asked, asked])
+})
+
 test('a heading that only names the item of the report is no question', () => {
   const item = { question: '第1题(1)', questionText: '第1题(1)：这道题在问什么', asked: '求 2 的平方' }
   expect(wrongItemStem(item, '')).toBe('求 2 的平方')

@@ -65,8 +65,9 @@ function ownText(printed: string): string {
 const paperOf = (content: string | null | undefined) =>
   readPaper(withoutPageNotes((content ?? '').replace(/\r\n?/g, '\n')))
 
+const PAGE = '【第 1 页】'
 /** Where the photos begin below what the pupil wrote or pasted himself. */
-const FIRST_PAGE = '\n【第 1 页】'
+const FIRST_PAGE = `\n${PAGE}`
 
 /** Looks on the photographed pages first: a message from the class that was pasted above them counts its homework too. */
 function findIn(content: string | null | undefined, label: string, asked: string) {
@@ -229,10 +230,12 @@ export function wholeQuestion(content: string | null | undefined, item: AskedQue
     const own = tidy(paper.printed.slice(above.length > 0 ? place.start : place.text, place.end))
     // Nothing else tells which of several items without numbers is meant.
     const item = !inner ? asked : isUnnumbered(inner) ? tidy(paper.printed.slice(inner.text, inner.end)) : ''
-    const isUnclear = asked !== '' && item !== asked && UNCLEAR.test(own)
+    const isMore = asked !== '' && item !== asked && !own.includes(asked)
+    // A text that was typed shows no pictures, which the report has seen.
+    const seen = UNCLEAR.test(own) ? '看不清的地方' : content?.includes(PAGE) ? '' : '照片上看到的'
     const meant = [
       item && `要讲的是其中这一小题：${item}`,
-      isUnclear && `看不清的地方，检查报告里写的是：${asked}`,
+      isMore && seen && `${seen}，检查报告里写的是：${asked}`,
     ]
     const whole = [...above, own, ...meant].filter(Boolean).join('\n')
     if (own.length >= STEM_MIN_CHARS) return autoWrapLatex(whole.slice(-WHOLE_MAX_CHARS))
