@@ -276,6 +276,14 @@ test('a page taken anew takes nothing from what the pupil wrote, neither about i
   ])
   await grade()
   expect(loadWrongItems()[2]!.first).toMatchObject({ id: 'a-w04', createdAt, photos: ['1.jpg', '2.jpg'] })
+
+  // What he need not go over stays so, whatever he answers there next.
+  await setWrongItemState('a-w01', 'ignored')
+  addPhoto(bed, '4.jpg')
+  await patchAssignment('a', { images: { before: [], after: ['4.jpg', '2.jpg'] } })
+  bed.chat.when(photo('4.jpg'), page(asking(1, '方程 3x+5=20 的解是多少')))
+  await grade()
+  expect(loadWrongItems().map(({ state }) => state)).toEqual(['ignored', 'mastered', 'open'])
 })
 
 test('a page that can’t be had is asked for once more, then named, and its earlier mistakes stay', async () => {

@@ -51,7 +51,8 @@ export function replaceWrongItems(assignmentId: string, items: WrongItem[]): Pro
       const { selfSummary, mastery, first = firstOf(before) } = before
       // On the same photo stands the same answer, which he has dealt with; on a new one it went wrong again.
       const isUntouched = !!item.photos?.length && item.photos.at(-1) === before.photos?.at(-1)
-      const state = isUntouched ? before.state : now.state
+      // What he need not go over is the question, whatever he answers.
+      const state = isUntouched || before.state === 'ignored' ? before.state : now.state
       return { ...now, state, first, ...(selfSummary && { selfSummary }), ...(mastery && { mastery }) }
     })
     const others = rows.filter((row) => row.assignmentId !== assignmentId)
