@@ -7,6 +7,7 @@ import { loadOpLog } from '../ledgers/opLog'
 import { SAMPLE_REPLIES } from '../prompts/samples'
 import { getAssignment, removeAssignment } from '../store/assignments'
 import { loadJobs } from '../store/jobs'
+import { readReportPage } from './reportPage'
 import { runTutor } from './tutor'
 
 const { events, windows, labels } = fakeWindows()
@@ -84,6 +85,17 @@ test('a lecture on half a check is told so, or it would praise for the other hal
   await script('lesson', 'fast')
   expect(bed.chat.asks[0]?.system).toContain('第 2 张照片还没有检查完')
 })
+
+test.each(['assignment.checkCopy', 'assignment.checkEssay'] as const)(
+  'a lecture on the report of %s tells the errors that it names, though it judges no question',
+  async (id) => {
+    const lectureReport = readReportPage(SAMPLE_REPLIES[id]!)!.html
+    await addAssignment('a', { board: { ...BOARD, lectureReport } })
+    await script('lesson', 'fast')
+    expect(bed.chat.asks[0]?.system).toContain(`讲的就是报告指出的每一处错误和不足`)
+    expect(bed.chat.asks[0]?.system).toContain(lectureReport)
+  },
+)
 
 test.each([
   ['lesson', '作后检查报告还没生成，先上交作业生成讲评后再来讲课'],

@@ -1,5 +1,5 @@
 import { reportGap } from '../../common/assignment/checked'
-import type { TutorMode, TutorPane } from '../../common/records/assignment'
+import type { Assignment, TutorMode, TutorPane } from '../../common/records/assignment'
 import { errorText } from '../base/log'
 import type { JobRun } from '../jobs/kinds'
 import { appendOp, tutorAction } from '../ledgers/opLog'
@@ -9,6 +9,7 @@ import { withRetry } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
 import { patchAssignment } from '../store/assignments'
 import { emptyBoard } from './emptyBoard'
+import { hasQuestions } from './reportPage'
 import { heartbeat, opSubject, triggerOf } from '../jobs/reporting'
 import { numberTutorHeadings, parseTutorScript, selectTutorContent } from './tutorScript'
 
@@ -17,14 +18,27 @@ function scopeOf(pane: TutorPane, mode: TutorMode, minutes: number): string {
   return `${minutes}分钟${pane === 'map' ? '思维导图' : '知识清单'}`
 }
 
+/** What the prompt, which goes by the verdicts on each question, would get wrong about a report. */
+function notesOn(assignment: Assignment, report: string): string {
+  const gap = reportGap(assignment)
+  const notes = [
+    // Nothing wrong in a part would be told as nothing wrong at all.
+    gap && `${gap.text}。概述里照实说出来，绝不说「这次全对」。`,
+    !hasQuestions(report) && WITHOUT_VERDICTS,
+  ]
+  return notes.flatMap((note) => (note ? `【注意】${note}\n\n` : [])).join('')
+}
+
+const WITHOUT_VERDICTS =
+  '这份报告没有逐题的判定：后面按判定挑题、按题号讲的规定都不适用，也不说「做对几题」和「这次全对」。' +
+  '只讲错点时，讲的就是报告指出的每一处错误和不足（错别字、漏项、病句、要注意的地方等），一处不漏，讲清错在哪里、怎么改；报告里一处都没有指出，才说没有发现错误。' +
+  'heading 照抄那一处所在小节的标题；几页都有同名的小节，就写那一页的标题（如「第 2 页 · 抄写检查」）。'
+
 /** Writes the script of a spoken lecture on one pane; the player reads it aloud later. */
 export const runTutor: JobRun = async (client, settings, assignment, ctx, job) => {
   const { pane = 'map', mode = 'fast' } = (job.meta ?? {}) as { pane?: TutorPane; mode?: TutorMode }
-  const gap = pane === 'lesson' && reportGap(assignment)
-  const content =
-    // Nothing wrong in a part would be told as nothing wrong at all.
-    (gap ? `【注意】${gap.text}。概述里照实说出来，绝不说「这次全对」。\n\n` : '') +
-    selectTutorContent(assignment.board, pane)
+  const material = selectTutorContent(assignment.board, pane)
+  const content = (pane === 'lesson' ? notesOn(assignment, material) : '') + material
   const isFast = mode === 'fast'
   const minutes = isFast ? 5 : 10
   const prompt = pane === 'lesson' && isFast ? 'assignment.tutorWrong' : 'assignment.tutor'
