@@ -584,6 +584,13 @@ it('puts a wrong item back when its new state can not be stored', async () => {
   expect($('weak-ignore').textContent).toBe('↩ 取消忽略')
   await waitFor(() => expect($('weak-wrong-err').textContent).toContain('磁盘满了'))
   expect($('weak-ignore').textContent).toBe('⊘ 忽略此题')
+
+  // What its check has found stays in the book, and is listed, when the homework becomes another type.
+  for (const type of ['preview', 'copy']) {
+    open({ type, content: '1. 求斜边的长\n2. 画图' }, 'weak')
+    expect($('weak-wrongs-t').textContent).toContain('错点跟踪（1 题）')
+    expect($('weak-wrong-text').textContent).toBe('求斜边的长')
+  }
 })
 
 it('ends the coach with its board, whoever closes that, but not when the same board opens anew', async () => {

@@ -35,8 +35,9 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
   const code = knownCode(type)
   const checked = isChecked(useTypeFeatures(), type)
   const lesson = tabName('lesson', type)
-  const found = code === 'copy' ? copyErrors.length : code === 'paper' ? items.length : 0
-  const count = found > 0 ? `（${found} ${code === 'copy' ? '处' : '题'}）` : ''
+  const errors = code === 'copy' ? copyErrors.length : 0
+  const found = errors + items.length
+  const counts = [errors > 0 && `${errors} 处`, items.length > 0 && `${items.length} 题`].filter(Boolean)
   const collects = code === 'copy' || (code === 'paper' && loaded)
   const { board } = assignment
   const grades = useWorkOn(assignment, 'report')
@@ -51,15 +52,17 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
       <section data-act="weak-wrongs" className={styles.wrongs}>
         <h3 data-act="weak-wrongs-t" className={styles.heading}>
           {loaded && <StarIcon lit={star} rule="flawless" act="weak-wrongs-t-star" />}
-          错点跟踪{count}
+          错点跟踪{found > 0 && `（${counts.join('，')}）`}
         </h3>
-        {code === 'paper' && items.some(({ state }) => state === 'open') && (
-          <PastStars assignment={assignment} />
-        )}
+        {items.some(({ state }) => state === 'open') && <PastStars assignment={assignment} />}
         {partial && <Unfinished type={type} found={found > 0} goesOn={!!grades} />}
-        {partial && found === 0 ? null : code === 'copy' ? (
+        {code === 'copy' && !(partial && errors === 0) && (
           <CopyErrors assignment={assignment} lesson={checked ? lesson : undefined} />
-        ) : code !== 'paper' ? (
+        )}
+        {/* The book may hold mistakes from when the homework passed for a paper. */}
+        {items.length > 0 ? (
+          <WrongItems assignment={assignment} items={items} />
+        ) : partial || code === 'copy' ? null : code !== 'paper' ? (
           <Nothing>
             {checked
               ? `这一类作业不收错题——检查结论看「${lesson}」页的检查总结与评价。`
@@ -67,14 +70,12 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
           </Nothing>
         ) : !loaded ? (
           <p>{problem || '正在翻错题库…'}</p>
-        ) : items.length === 0 ? (
+        ) : (
           <Nothing>
             {checked && !judged
               ? `这次还没有错题——生成「${lesson}」之后，里面判错 / 没作答的题会自动收进这一页。`
               : '这次还没有错题。'}
           </Nothing>
-        ) : (
-          <WrongItems assignment={assignment} items={items} />
         )}
       </section>
     </div>
