@@ -11,8 +11,6 @@ const CHANGE_LOG_MS = 3000
 const MIN_MODE_SLICE_MS = 500
 
 interface PracticeHost {
-  /** How many paragraphs there are to learn: one, or none. */
-  paragraphs: () => number
   /** Gets the running log again and again, and the final one. */
   onLog: (log: ReciteLog) => void
 }
@@ -92,9 +90,7 @@ export class PracticeRun {
 
   #log(): ReciteLog {
     this.#count()
-    const paragraphs = this.host.paragraphs()
-    const items = paragraphs ? [this.#stats] : []
-    const stats = { paragraphs, items, ms: this.#ms, pauses: this.#pauses, rounds: 1 }
+    const stats = { paragraphs: 1, items: [this.#stats], ms: this.#ms, pauses: this.#pauses, rounds: 1 }
     return { kind: 'recite', at: this.#at, stats }
   }
 

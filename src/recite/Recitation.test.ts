@@ -196,9 +196,11 @@ it('does not practise while the computer sleeps, but afterwards, and whatever it
   expect(endedAt).toBeGreaterThan(at)
 })
 
-it('an empty homework can be ended too', () => {
-  open(undefined, '').finish()
-  expect([logs.at(-1)!.stats, asked]).toEqual([{ paragraphs: 0, items: [], ms: 0, pauses: 0, rounds: 1 }, []])
+it('a homework without a text can be ended too, and was not practised', async () => {
+  const recitation = open(undefined, '')
+  await pass(60_000)
+  recitation.finish()
+  expect([logs, asked]).toEqual([[], []])
 })
 
 test('places on the screen are those in the text, whatever a formula looks like', () => {

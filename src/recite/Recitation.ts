@@ -51,8 +51,8 @@ export class Recitation {
       passed: 0,
     }))
     this.run = new PracticeRun({
-      paragraphs: () => this.#now.script.paragraphs.length,
-      onLog: (log) => host.onLog(log),
+      // Without a text nothing was practised.
+      onLog: (log) => this.text && host.onLog(log),
     })
     this.reading = new ReadingListener({
       onHeard: (text) => (this.#readChars += countSpokenChars(text)),
