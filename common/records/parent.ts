@@ -10,7 +10,9 @@ export interface InboxItem {
   fileName: string
   note: string
   mime: string
+  /** When the parent sent it, and when it was here; entries of earlier versions may not tell. */
   createdAt: number
+  savedAt?: number
   path: string
 }
 

@@ -96,11 +96,11 @@ export function listInbox(): InboxItem[] {
   const entries = Object.entries(loadInboxMeta()).map(([key, entry]) => ({ id: Number(key), entry }))
   for (const { id, entry } of entries.sort((a, b) => a.id - b.id)) {
     if (!Number.isInteger(id) || typeof entry?.fileName !== 'string') continue
-    const { fileName, note = '', mime = '', createdAt = 0 } = membersTo(entry, SHAPE)
+    const { fileName, note = '', mime = '', createdAt = 0, savedAt } = membersTo(entry, SHAPE)
     const file = inboxPath(id, fileName)
     try {
       if (fs.statSync(file, { throwIfNoEntry: false })) {
-        items.push({ id, fileName, note, mime, createdAt, path: file })
+        items.push({ id, fileName, note, mime, createdAt, savedAt, path: file })
       } else gone.push(id)
     } catch {
       // Nobody can tell at the moment, so the entry stays.

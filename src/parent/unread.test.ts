@@ -37,15 +37,24 @@ it('counts new files only while they can be looked at', async () => {
   }
 })
 
+const MINUTE = 60_000
 test.each([
-  ['before', -1, 1],
-  ['since', 1, 0],
-  ['at a time that has not come, since the clock was wrong', 3_600_000, 1],
-])('a file that came while the application was closed, and the room was seen %s', async (_, ms, missed) => {
-  const createdAt = Date.now() - 60_000
-  localStorage.setItem('fs-last-seen', String(createdAt + ms))
-  fakeBridge({ parentStatus: async () => ({ linked: true, inbox: [{ id: 1, createdAt }] }) as never })
+  ['before', 2, 1],
+  ['since', 0, 0],
+  ['between its sending and its arrival', 4, 1],
+  ['at a time that has not come, since the clock was wrong', -60, 1],
+])('a file that came while the application was closed, and the room was seen %s', async (_, ago, missed) => {
+  const now = Date.now()
+  localStorage.setItem('fs-last-seen', String(now - ago * MINUTE))
+  const inbox = [{ id: 1, createdAt: now - 5 * MINUTE, savedAt: now - MINUTE }]
+  let arrive: (file: ParentFileEvent) => void = () => {}
+  fakeBridge({
+    parentStatus: async () => ({ linked: true, inbox }) as never,
+    onParentFile: (listener) => ((arrive = listener), () => {}),
+  })
   useCounts.setState({ files: 9 })
   stop = watchParentFiles()
-  await vi.waitFor(() => expect(useCounts.getState().files).toBe(missed))
+  // Another one, that is told at once, hides none of them.
+  arrive({ id: 2, fileName: '通知.pdf', note: '', path: '' })
+  await vi.waitFor(() => expect(useCounts.getState().files).toBe(1 + missed))
 })

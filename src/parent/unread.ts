@@ -15,13 +15,16 @@ const showCount = () => setCount('files', useParentLink.getState().status?.linke
 
 const noteSeen = () => localStorage.setItem(LAST_SEEN, String(Date.now()))
 
-/** Those that came before the window was open. */
-function countMissed({ linked, inbox }: ParentStatus): void {
-  if (!linked || !Array.isArray(inbox)) return
+function lastSeen(): number {
   const last = Number(localStorage.getItem(LAST_SEEN)) || 0
   // One from a clock that ran fast would hide everything until then.
-  const seen = last > Date.now() ? 0 : last
-  for (const { id, createdAt } of inbox) if ((createdAt || 0) > seen) unread.add(id)
+  return last > Date.now() ? 0 : last
+}
+
+/** Those that came before the window was open. Without a network that may be long after they were sent. */
+function countMissed({ linked, inbox }: ParentStatus, seen: number): void {
+  if (!linked || !Array.isArray(inbox)) return
+  for (const { id, createdAt, savedAt } of inbox) if ((savedAt || createdAt || 0) > seen) unread.add(id)
 }
 
 function arrived({ id, fileName }: ParentFileEvent): void {
@@ -37,11 +40,13 @@ function arrived({ id, fileName }: ParentFileEvent): void {
 /** Follows arriving files; answers the function that ends it. */
 export function watchParentFiles(): () => void {
   let missed = false
+  // A file that arrives now says nothing of those before it.
+  let seen = lastSeen()
   const ends = [
     bridge.onParentFile(arrived),
     bridge.onParentChanged(() => void refreshParentLink()),
     useParentLink.subscribe(({ status }) => {
-      if (!missed && status) countMissed(status)
+      if (!missed && status) countMissed(status, seen)
       missed ||= !!status
       showCount()
     }),
@@ -49,6 +54,7 @@ export function watchParentFiles(): () => void {
       if (module !== 'files' || before.module === 'files') return
       unread.clear()
       setCount('files', 0)
+      seen = Date.now()
       noteSeen()
     }),
   ]
