@@ -177,6 +177,33 @@ it('says nothing new when the application ends before it is removed, and makes r
   expect(aside()).toEqual([])
 })
 
+it.each<[string, string[], (table: Table<Row>) => unknown, string[]]>([
+  ['as the application ended', ['a', 'b'], (table) => table.fold(), ['large', 'a', 'b']],
+  ['when the next change came', ['a', 'b'], (table) => change(table, 'c'), ['large', 'a', 'b', 'c']],
+  ['and told of a deletion only', [], (table) => table.fold(), ['large']],
+])('is no damage when another program held it %s', async (_, names, act, left) => {
+  const tell = vi.fn()
+  onDamaged.push(tell)
+  const table = await journaled('old')
+  await table.fold()
+  table.remove(({ id }) => id === 'old')
+  await tableSaves.saved()
+  await change(table, ...names)
+  fail('EBUSY', ['open', 'rename'], (file) => file.endsWith('.changes'))
+  vi.spyOn(fs.promises, 'rm').mockRejectedValue(Object.assign(new Error('EBUSY'), { code: 'EBUSY' }))
+  vi.spyOn(performance, 'now').mockImplementation(() => Date.now() * 100)
+  await act(table)
+  vi.restoreAllMocks()
+  expect(root.names('rows')).toContain('index.json.changes')
+  const next = open()
+  await next.readAhead()
+  for (const reader of [next, open()]) expect(ids(reader)).toEqual(left)
+  expect(tell).not.toHaveBeenCalled()
+  await change(next, 'd')
+  expect([ids(), aside()]).toEqual([[...left, 'd'], []])
+  onDamaged.pop()
+})
+
 it('undoes nothing in a table that an earlier version has written, also when that is damaged', async () => {
   await journaled('a', 'b')
   const later = [LARGE, { id: 'a', text: '后来' }, { id: 'c' }]

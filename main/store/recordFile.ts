@@ -15,7 +15,7 @@ import { errorText, logLine } from '../base/log'
 import type { Members } from '../base/shape'
 import { settledStamp, stampNew, stampOf } from '../base/stamp'
 import { clearJournal, Journal, journalOf } from './journal'
-import { changesIn, contentOf, named, replay, type TableFile } from './journalText'
+import { changesIn, contentOf, holds, named, replay, type TableFile } from './journalText'
 import { isWhole, parseRecords, parseWhole, partsOf, recordsIn, rescue } from './recordText'
 
 /*
@@ -110,12 +110,13 @@ function follow(table: TableFile, result: RecordFile, beside: Content | undefine
   const changes = changesIn(beside.bytes)
   // The very first one was cut short.
   if (!changes) return true
+  const isOwn = changes.of === contentOf(table)
   // The application ended when the table had just taken them up.
-  if (changes.into === contentOf(table)) {
+  if (changes.into === contentOf(table) || (!isOwn && holds(result.records, changes, shape))) {
     result.journal = new Journal(table, result.records, beside.stamp)
     return true
   }
-  if (changes.of !== contentOf(table)) return false
+  if (!isOwn) return false
   result.records = replay(result.records, changes, shape)
   result.lost = !changes.isWhole
   if (changes.isWhole) result.journal = new Journal(table, result.records, beside.stamp, changes)

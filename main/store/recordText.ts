@@ -219,6 +219,10 @@ const decode = (bytes: Buffer): string => transcode(bytes, 'utf8', 'utf16le').to
 /** Whether a word can stand anywhere in a record; costs far less than looking for it in the record itself. */
 export const mayHold = (record: object, word: Buffer): boolean => bytesOf.get(record)?.includes(word) ?? true
 
+/** Of two shared records. */
+export const isSameText = (one: object, other: object): boolean =>
+  bytesOf.get(one)?.equals(bytesOf.get(other) ?? Buffer.alloc(0)) === true
+
 export const isShared = (record: object): boolean => bytesOf.has(record)
 
 /** The record as it is kept from now on: one that shares nothing with objects that a caller may still hold. */
