@@ -15,6 +15,7 @@ import {
   sessionTimes,
   textOr,
   timeOr,
+  unlessUnreadable,
   withOwnTimes,
 } from './sessionFile'
 import { endOfReply } from './tutorsQuestion'
@@ -143,12 +144,13 @@ export function listKbSessionsOf(assignmentId: string): KbSessionSummary[] {
   return found.sort((a, b) => b.updatedAt - a.updatedAt)
 }
 
+const PASSED_OVER = '[store] kb 会话读取失败（台账里跳过这一份）：'
+
 /** What the question log needs of a dialogue; the replies are far longer than the questions. */
 const readQuestions = whileUnchanged(async (file) => {
   const read = await readJsonFileLater(file)
   const raw = read.state === 'ok' ? (read.value as Record<string, unknown> | null) : null
-  if (read.state === 'damaged')
-    console.warn('[store] kb 会话读取失败（台账里跳过这一份）：', path.basename(file), read)
+  if (read.state === 'damaged') console.warn(PASSED_OVER, path.basename(file), read)
   if (!Array.isArray(raw?.messages)) return null
   const messages = (raw.messages as (ChatMessage | null)[])
     .filter((message) => !!message)
@@ -165,7 +167,7 @@ export async function listAllKbSessions(isWanted = (_assignmentId: string) => tr
     if (!name.includes('__')) continue
     const [assignmentId = '', ...block] = name.slice(0, -'.json'.length).split('__')
     if (!isWanted(homeworkOf(assignmentId))) continue
-    const raw = await readQuestions(inDataRoot('kb', name))
+    const raw = await unlessUnreadable(() => readQuestions(inDataRoot('kb', name)), PASSED_OVER, name)
     if (raw) found.push(normalizeKb(raw, assignmentId, block.join('__')))
   }
   return found

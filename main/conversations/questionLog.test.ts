@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { FileBusy } from '../base/busy'
 import { setDataRoot } from '../base/dataRoot'
 import { appendCompanionQa, appendQuizQa, COMPANION_QA_CAP, loadCompanionQa } from './questionFiles'
 import { loadKbSession, saveKbSession } from './boardSessions'
@@ -77,6 +78,35 @@ test.each<[reply: string, minutes: number, answers: boolean | undefined]>([
   ]
   put('kb/a5__map.json', { assignmentId: 'a5', messages })
   expect((await buildQaLog())[0]!.answers).toBe(answers)
+})
+
+test.each([
+  ['the disk can’t read is passed over', 'EIO', ['今天', '作业']],
+  ['another program holds is waited for', 'EBUSY', null],
+])('a file that %s', async (_, code, listed) => {
+  const asked = (text: string) => ({ messages: [{ id: text, role: 'user', text, at: 1 }] })
+  put('conversations/2026-01-02.json', asked('今天'))
+  put('conversations/2026-01-01.json', asked('坏道上的'))
+  put('kb/a1__map.json', asked('作业'))
+  put('kb/a2__map.json', asked('也在坏道上'))
+  put('quiz/qa.json', { v: 2, entries: [] })
+  const isBad = (file: unknown) => /2026-01-01|a2__map|quiz/.test(String(file))
+  const fault = () => Object.assign(new Error(code), { code })
+  const { readFile } = fs.promises
+  const { readFileSync } = fs
+  vi.spyOn(fs.promises, 'readFile').mockImplementation((async (...args: Parameters<typeof readFile>) => {
+    if (isBad(args[0])) throw fault()
+    return readFile(...args)
+  }) as typeof readFile)
+  vi.spyOn(fs, 'readFileSync').mockImplementation(((...args: Parameters<typeof readFileSync>) => {
+    if (isBad(args[0])) throw fault()
+    return readFileSync(...args)
+  }) as typeof readFileSync)
+  const log = buildQaLog().then(
+    (rows) => rows.map(({ text }) => text),
+    (error: unknown) => (error instanceof FileBusy ? null : error),
+  )
+  expect(await log).toEqual(listed)
 })
 
 test('a question about a wrong question is one about its homework', async () => {

@@ -8,7 +8,7 @@ import { loadLegacyConversation } from './legacy'
 import { chatPath } from './mainChat'
 import { loadCompanionQa, loadQuizQa } from './questionFiles'
 import { reportPath } from './reportSession'
-import { peekSession } from './sessionFile'
+import { peekSession, unlessUnreadable } from './sessionFile'
 import { isWaitingForAnswer } from './tutorsQuestion'
 
 interface Dialogue {
@@ -27,16 +27,19 @@ type Source = Pick<QaEntry, 'kind' | 'assignmentId' | 'block'>
 /** Of days that have passed, none is read a second time. */
 const questionsIn = whileUnchanged(async (file) => questionsOf(await peekSession(file)))
 
+const readable = <T>(read: () => T | Promise<T>) =>
+  unlessUnreadable(read, '[store] 台账：会话读取失败（其余来源照常列出）：')
+
 /**
  * Every question that the pupil asked anywhere, unsorted; the first source of a question wins. One file after the other,
  * since a school year has hundreds.
  */
 export async function buildQaLog(): Promise<QaEntry[]> {
   const log = new QuestionList()
-  const files = [chatPath(), ...listConversationDates().map(conversationPath)]
-  for (const file of files) log.addAll(await questionsIn(file), { kind: 'chat' })
-  log.addAll(questionsOf(loadLegacyConversation()), { kind: 'chat' })
-  log.addAll(await questionsIn(reportPath()), { kind: 'report' })
+  const files = [chatPath(), ...((await readable(listConversationDates)) ?? []).map(conversationPath)]
+  for (const file of files) log.addAll(await readable(() => questionsIn(file)), { kind: 'chat' })
+  log.addAll(await readable(() => questionsOf(loadLegacyConversation())), { kind: 'chat' })
+  log.addAll(await readable(() => questionsIn(reportPath())), { kind: 'report' })
   await addAboutHomework(log)
   return log.rows
 }
@@ -52,11 +55,11 @@ async function addAboutHomework(
   log: QuestionList,
   isWanted = (_assignmentId: string) => true,
 ): Promise<void> {
-  for (const { id, text, at, assignmentId, withImage } of loadCompanionQa()) {
+  for (const { id, text, at, assignmentId, withImage } of (await readable(loadCompanionQa)) ?? []) {
     if (!isWanted(assignmentId)) continue
     log.add(`w:i:${id}`, { id, text, at, kind: 'workbench', assignmentId, withImage })
   }
-  for (const { id, text, at, assignmentId, block } of loadQuizQa()) {
+  for (const { id, text, at, assignmentId, block } of (await readable(loadQuizQa)) ?? []) {
     if (isWanted(assignmentId)) log.add(`q:i:${id}`, { id, text, at, kind: 'quiz', assignmentId, block })
   }
   for (const session of await listAllKbSessions(isWanted)) {
@@ -88,8 +91,8 @@ class QuestionList {
     this.rows.push(row)
   }
 
-  addAll(questions: readonly Question[], source: Source): void {
-    for (const { key: own, ...question } of questions) {
+  addAll(questions: readonly Question[] | null, source: Source): void {
+    for (const { key: own, ...question } of questions ?? []) {
       // A report question never hides a chat question that happens to have the same id.
       const key = source.kind === 'report' ? `r:${own}` : own
       this.add(key, { ...question, id: question.id || key, ...source })

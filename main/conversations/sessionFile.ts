@@ -67,6 +67,23 @@ export async function peekSession(file: string) {
   return read.state === 'ok' ? sessionTimes(read.value) : null
 }
 
+/**
+ * For lists out of many files: one that the disk can't read is passed over with a warning. Whoever waits for a busy one
+ * begins anew.
+ */
+export async function unlessUnreadable<T>(
+  read: () => T | Promise<T>,
+  ...warning: string[]
+): Promise<T | null> {
+  try {
+    return await read()
+  } catch (error) {
+    if (error instanceof FileBusy) throw error
+    console.warn(...warning, error)
+    return null
+  }
+}
+
 /** Moves a file that its reader can't use out of the way; false when it had to stay. */
 export function setAside(file: string): boolean {
   try {
