@@ -194,9 +194,11 @@ class ParentNews {
     }
     const hash = hashText36(JSON.stringify(summary))
     if (force || hash !== this.#sent.get(day)) {
+      // It may arrive although its answer gets lost: whatever comes next is news again.
+      this.#sent.delete(day)
+      this.#due.told(day)
       if (!(await bridge.parentPushSummary(summary, day)).ok) return false
       this.#sent.set(day, hash)
-      this.#due.told(day)
     }
     void pushDayPhotos(day, ids).then((all) => {
       if (!all) this.#tryAgain()

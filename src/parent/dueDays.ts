@@ -35,7 +35,7 @@ export class DueDays {
     this.#save()
   }
 
-  /** The parents have this user's summary of the day, whoever's they had before. */
+  /** The parents get this user's summary of the day, whoever's they had before. */
   told(day: string): void {
     const oldest = TELLER + addDays(day, -KEPT_DAYS)
     for (const key of Object.keys(localStorage))

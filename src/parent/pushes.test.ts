@@ -283,6 +283,39 @@ it('sends the weekly review once for each text that was taken', async () => {
   expect(reviews).toHaveLength(2)
 })
 
+it.each([[['u1']], [['u1', 'u2']]])(
+  'takes back what may have arrived although its answer was lost (users: %s)',
+  async (all) => {
+    users = all
+    const before = stored
+    const change = async (now: Assignment[]) => {
+      stored = now
+      markParentSummaryDirty()
+      await after(20_000)
+      return [told().length, await syncWeeklyReview(false, all.length > 1), reviews.splice(0).length]
+    }
+    stop = watchParentSummary()
+    await after(0)
+    expect([told().length, reviews.splice(0).length]).toEqual([1, 1])
+    accepts = false
+    expect(await change([...before, makeAssignment(DAY, { id: 'b' })])).toEqual([1, false, 1])
+    accepts = true
+    expect(await change(before)).toEqual([1, true, 1])
+    expect(await change(before)).toEqual([0, true, 0])
+  },
+)
+
+it('empties a day of a shared computer whose only summary was sent without an answer', async () => {
+  users = ['u1', 'u2']
+  accepts = false
+  stop = watchParentSummary()
+  await after(0)
+  accepts = true
+  stored = []
+  await after(300_000)
+  expect(told()).toEqual([`${DAY} 0`, `${DAY} 0`])
+})
+
 const push = (before: string[], after: string[] = []) => {
   stored = [makeAssignment(DAY, { id: 'a', title: '练习', images: { before, after } })]
   return pushDayPhotos(DAY, ['a'])

@@ -62,6 +62,8 @@ async function sync(force: boolean, shared: boolean): Promise<boolean> {
   })
   const hash = hashText36(text)
   if (!force && hash === lastHash()) return true
+  // It may arrive although its answer gets lost: then the parents don't have the one before.
+  localStorage.removeItem(WEEKLY_REVIEW_KEY)
   const at = Date.now()
   const reply = await bridge.parentPushWeeklyReview(text, at)
   if (reply.ok) localStorage.setItem(WEEKLY_REVIEW_KEY, JSON.stringify({ day, hash, at }))
