@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { friendly, reasonOf, refusalOf, unwrapBody } from './answer'
+import { friendly, mayHaveArrived, reasonOf, refusalOf, unwrapBody } from './answer'
 
 test.each<[string, object]>([
   ['{"ok":true,"code":"1"}', { ok: true, code: '1' }],
@@ -50,4 +50,21 @@ test.each([
   [undefined, '请稍后再试'],
 ])('the reason "%s" reaches the family as "%s"', (error, sentence) => {
   expect(refusalOf({ ok: false, error }, '请稍后再试')).toBe(sentence)
+})
+
+test.each([
+  ['ENOTFOUND', 'getaddrinfo ENOTFOUND parents.example', false],
+  ['ENETDOWN', 'connect ENETDOWN', false],
+  // The login page of a hotel stands in the place of the service.
+  ['DEPTH_ZERO_SELF_SIGNED_CERT', 'self-signed certificate', false],
+  ['UNABLE_TO_VERIFY_LEAF_SIGNATURE', 'unable to verify the first certificate', false],
+  ['ERR_TLS_CERT_ALTNAME_INVALID', "Hostname/IP does not match certificate's altnames", false],
+  ['ERR_SSL_WRONG_VERSION_NUMBER', 'wrong version number', false],
+  ['ECONNRESET', 'Client network socket disconnected before secure TLS connection was established', false],
+  ['ECONNRESET', 'read ECONNRESET', true],
+  ['UND_ERR_SOCKET', 'other side closed', true],
+  ['UND_ERR_HEADERS_TIMEOUT', 'Headers Timeout Error', true],
+])('a request that fails with %s, "%s", may have arrived: %s', (code, message, expected) => {
+  const cause = Object.assign(new Error(message), { code })
+  expect(mayHaveArrived(new TypeError('fetch failed', { cause }))).toBe(expected)
 })

@@ -56,13 +56,18 @@ export class NoAnswer extends Error {
   }
 }
 
-const UNREACHED = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|CONNECT_TIMEOUT/
+/** Nobody was there, or not the service: before both have agreed on their keys, nothing of a request is sent. */
+const UNREACHED = new RegExp(
+  'ENOTFOUND|EAI_AGAIN|ECONNREFUSED|E(?:NET|HOST)(?:UNREACH|DOWN)|CONNECT_TIMEOUT|' +
+    'CERT|UNABLE_TO_VERIFY|INVALID_CA|HOSTNAME_MISMATCH|SSL_WRONG_VERSION|HANDSHAKE_FAILURE|before secure TLS',
+)
 
 /** Whether the service can't have got the request; otherwise it may have done what was asked, and the answer was lost. */
 export function neverArrived(error: unknown): boolean {
   if (error instanceof Redirected || error instanceof WrongPage) return true
   if (!(error instanceof Error) || error.message !== 'fetch failed') return false
-  return !error.cause || UNREACHED.test(String((error.cause as NodeJS.ErrnoException).code))
+  const { code, message } = (error.cause ?? {}) as NodeJS.ErrnoException
+  return !error.cause || UNREACHED.test(`${code} ${message}`)
 }
 
 /** Whether a request left this computer and its answer was lost on the way. */
