@@ -126,6 +126,7 @@ export const writtenCheckPrompt = (item: WrongItem, stem: string): string =>
       '- 一题只问一件事，答案是一句话或一个式子。',
       '- 涉及式子的，优先出填空和计算：在纸上写比打字快。',
       '- 题目里不写答案，也不写解题过程。',
+      '- 单独拿出来就能做，不说「如图」：要看图的题，把图上有什么用文字写进题目。',
       '- 每题带 point（考什么）和 hint（一句提示），no 从 1 起连着编。',
     ],
     jsonOnly(
