@@ -65,7 +65,25 @@ it.each([
   ['a word of its own in English', 'The bus is la', 'Sure, continuing:\nThe bus is late', 'The bus is late'],
 ])('a continuation brings %s', (_, before, rest, whole) => expect(withContinuation(before, rest)).toBe(whole))
 
+const FIGURES = [
+  '| 数 | 平方 | 立方 |\n| --- | --- | --- |\n| 2 | 4 | 8 |\n| 1 | 1 | 1 |\n| 12 | 144 | 1728 |\n\n背熟它。',
+  '|词|音|义|\n|-|-|-|\n| 大 | dà | 不小 |\n| cut | cut | cut |',
+  '因为 $a^2+b^2=c^2$，即 $3^2+4^2=5^2$。\n\n$$c=\\sqrt{9+16}=5$$\n\n所以 \\(c=5\\)。',
+]
+
+it('puts a row or a formula that begins once more in the place of its half, wherever it was cut', () => {
+  for (const text of FIGURES) {
+    for (const { 0: part, index } of text.matchAll(/^\|.*\n?|\$\$[^$]+\$\$|\$[^$]+\$|\\\(.+?\\\)/gm)) {
+      const above = part.startsWith('|') ? text.lastIndexOf('\n', index - 2) + 1 : index
+      for (let at = index + 2; at < index + part.length; at++)
+        for (const from of [index, above])
+          expect(withContinuation(text.slice(0, at), text.slice(from))).toBe(text)
+    }
+  }
+})
+
 it.each([
+  ...FIGURES,
   '12 + 12 + 12 + 12 = 48',
   '1/5 + 1/5 + 1/5 = 3/5',
   '**字词**：说\n- **《绝句》**\n    - 作者杜甫',

@@ -55,6 +55,51 @@ const firstWord = (text: string) => /^[^\S\n]*(\S+)/.exec(text)?.[1]
 /** A table's rule goes on with the same signs. */
 const RULE = /^[\s|:=_~-]*$/
 
+const cellsOf = (row: string) =>
+  row
+    .trim()
+    .replace(/^\||\|$/g, '')
+    .split(/(?<!\\)\|/).length
+const bare = (text: string) => text.replace(/\s/g, '')
+
+/**
+ * Where the row of a table begins that is written once more: joined, it would have more cells than the others. No table
+ * has the same row twice in succession.
+ */
+function rowBegunAnew(before: string, text: string): number | undefined {
+  const from = before.lastIndexOf('\n') + 1
+  const half = before.slice(from)
+  const last = before.lastIndexOf('\n', from - 2) + 1
+  const above = before.slice(last, from)
+  const [row = '', below = ''] = text.split('\n', 2)
+  if (!row.startsWith('|')) return undefined
+  if (bare(above) === bare(row)) return half ? undefined : last
+  if (!half.trimStart().startsWith('|') || !bare(row).startsWith(bare(half))) return undefined
+  const other = [above, below].find((line) => line.trimStart().startsWith('|'))
+  return other && cellsOf(half + row) > cellsOf(other) ? from : undefined
+}
+
+/** Whether the next cells, of which more are being written, may still turn out to be the row's first ones. */
+function mayBeRow(before: string, text: string): boolean {
+  const [half, row] = [bare(before.slice(before.lastIndexOf('\n') + 1)), bare(text)]
+  return /^\|/.test(half) && /^\|[^\n]*\n?$/.test(text) && (row.startsWith(half) || half.startsWith(row))
+}
+
+const FORMULA_SIGN = /\$\$?|\\[()[\]]/g
+
+/** Where the formula begins that is written once more: inside of one, none can begin. */
+function formulaBegunAnew(before: string, text: string): number | undefined {
+  const paragraph = before.lastIndexOf('\n\n') + 1
+  let open: number | undefined
+  for (const { 0: sign, index } of before.slice(paragraph).matchAll(FORMULA_SIGN))
+    open = open === undefined && !/[)\]]/.test(sign) ? paragraph + index : undefined
+  if (open === undefined || !text.startsWith(before.slice(open))) return undefined
+  // A second sign may belong to the first: then an odd number of them follows.
+  const isSecond =
+    open === before.length - 1 && (text.split('\n\n', 1)[0]!.match(/\$/g)?.length ?? 0) % 2 === 1
+  return isSecond ? undefined : open
+}
+
 /** What follows the end of `before` in a text that begins with it once more. */
 function afterRepetition(before: string, text: string, isAnew: boolean): string | undefined {
   const written = before.trimEnd()
@@ -115,6 +160,9 @@ export function withContinuation(before: string, rest: string, isWriting = false
   const above = `\n${open ? open.code : before}`
   let next = start
   for (let titles = 0; titles <= MOST_TITLES; titles++) {
+    const begun = rowBegunAnew(before, next) ?? formulaBegunAnew(before, next)
+    if (begun !== undefined) return before.slice(0, begun) + next
+    if (isWriting && mayBeRow(before, next)) return before
     const added = afterRepetition(before, next, isAnew)
     if (added !== undefined) return before.trimEnd() + added
     const [title = ''] = next.split('\n', 1)
