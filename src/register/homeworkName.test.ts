@@ -120,6 +120,8 @@ test.each([
   ['练习八第1、2、3题', '数学 | paper | 练习八第1、2、3题'],
   // Questions about a text are answered on paper.
   ['课外阅读第41页，回答问题', '语文 | paper | 课外阅读第41页'],
+  ['把乘法口诀背熟', '数学 | recite | 乘法口诀'],
+  ['把古诗背熟再抄一遍', '语文 | recite | 把古诗背熟再抄一遍'],
   ['背一背\n《静夜思》', '语文 | recite | 静夜思'],
   ['守株待兔\n《韩非子·五蠹》\n宋人有耕者。田中有株。', '语文 | recite | 守株待兔'],
   // A text that is written out is there to be learnt.

@@ -65,7 +65,7 @@ export const nameTask = (text: string, subjects: readonly string[]): HomeworkNam
 
 const LEARN = /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:一?[下背]|出来|会)?/
 /** 把木兰诗背下来 is 背木兰诗. */
-const LEARNT = /^[把将](.+?)(背|默写).{0,5}$/
+const LEARNT = /^[把将]([^背默]+)(背诵?|默写)(?:[下出]来|熟|会|完|好|一下|给.{1,4})?$/
 /** Which part of a lesson, which is no name without the lesson. */
 const PART = /^(?:$|书$|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
 const isOrder = (line: string) => codeInWords(line) === 'recite' || LEARN.test(line)
@@ -110,9 +110,9 @@ export function nameRecitation(text: string, subjects: readonly string[]): Homew
   const clause = task?.text ?? order
   const isNamed = !/^(?:$|给|并)/.test(clause.replace(LEARN, ''))
   const next = rest[0]?.slice(0, 60) ?? ''
-  const book = /《([^》\n]{1,30})》/
-    .exec(isNamed ? clause : `${order}${/^《.*》$/.exec(next)?.[0] ?? ''}`)?.[1]
-    ?.trim()
+  // 背一背 may stand above 《静夜思》.
+  const below = /^《.*》$/.test(next) ? next : ''
+  const book = /《([^》\n]{1,30})》/.exec(isNamed ? clause : order + below)?.[1]?.trim()
   // 早点休息 is no text.
   const isText = rest.length > 1 || /[，。,.=]/.test(next)
   // The first word is no name for a list.
