@@ -40,7 +40,7 @@ const SIGNS: readonly (readonly [RegExp, string])[] = [
   [/×(?= ?\d)/g, ' times '],
   [/(?<=^|[\s(])[-−](?=\d)/g, 'minus '],
   [/÷/g, ' divided by '],
-  [/=/g, ' equals '],
+  [/=+/g, ' equals '],
   [/>/g, ' is greater than '],
   [/</g, ' is less than '],
   [/℃|° ?C/g, ' degrees Celsius '],
