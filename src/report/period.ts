@@ -16,7 +16,7 @@ const UNIT_DAYS: readonly (readonly [RegExp, number])[] = [
   [/^年/, 365],
 ]
 
-type Row = readonly [words: RegExp, days?: number | ((today: string) => number)]
+type Row = readonly [words: RegExp, days: number | ((today: string) => number)]
 
 /** Other ways to say the same: 上一周 is no length, and 12.8到12.12 are dates. */
 const SAID: readonly (readonly [RegExp, string])[] = [
@@ -40,7 +40,7 @@ const NAMED: readonly Row[] = [
   [/上上个?(?:周|星期|礼拜)/, 21],
   [/[上前]个?(?:周|星期|礼拜)/, 14],
   // What is still to be done today was left by other days: 今天该先复习哪几道, but not 今天复习了哪几道.
-  [/[该要先][^了过完]{0,5}(?:做|练|写|背|复习|补|巩固|订正)[^了过完]*$/],
+  [/[今这本周].*[该要先][^了过完]{0,5}(?:做|练|写|背|复习|补|巩固|订正)[^了过完]*$/, 30],
   [/[这本]个?(?:周|星期|礼拜)|(?<!下个?)(?:周|星期|礼拜)[一二三四五六日天末]/, 7],
   [/大前天/, 4],
   [/前[天晚]/, 3],
