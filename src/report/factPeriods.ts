@@ -5,7 +5,9 @@ import { FACTS_ROWS, sums } from './factLines'
 import { HOLIDAYS } from './period'
 import type { CompanionSegment } from './segments'
 
-const DAYS_MAX = 30
+/** Whoever looks at more than a month asks about weeks and months. */
+const DAYS_MAX = 31
+const DAYS_OF_MORE = 14
 const MONTHS_MAX = 12
 
 interface Dated {
@@ -159,8 +161,8 @@ export function calendarLines(
     return lines
   }
   const earliest = earliestOf(calendar)
-  const limit = addDays(today, 1 - DAYS_MAX)
-  const start = first > limit ? first : limit
+  const isWhole = first > addDays(today, -DAYS_MAX)
+  const start = isWhole ? first : addDays(today, 1 - DAYS_OF_MORE)
   // The window begins on the day that a question names, or long before the records do.
   const begun = [addDays(start, -1), addDays(earliest, -1)].sort()[0]!
   return [
@@ -174,9 +176,9 @@ export function calendarLines(
         const said = amountsText(calendar, amountsIn(calendar, from, to))
         return `  - ${name}（${from} 到 ${to}）：${said || '没有任何记录'}`
       }),
-    '- 每一天（从近到远；问到的几天上面没有合计，就把这几天逐天说出来）：',
+    `- 每一天（从近到远${isWhole ? '' : `，${start} 以前的没有全列出来`}；问到的几天上面没有合计，就把这几天逐天说出来）：`,
     ...dayLines(start, today),
-    ...(first && first < start ? dayLines(first, begun > first ? begun : first) : []),
+    ...(first && !isWhole ? dayLines(first, begun > first ? begun : first) : []),
   ]
 }
 
