@@ -22,6 +22,9 @@ const NAMES = `数学 算术 奥数 math maths mathematics
 const CALLED = NAMES.split('\n').map((line) => line.split(' '))
 const MEANT = new Map(CALLED.flatMap((names) => names.map((name) => [name, names[0]!] as const)))
 
+/** Stands in records and in replies where nobody could tell the subject. */
+export const UNKNOWN_SUBJECT = '未识别'
+
 export const DEFAULT_SUBJECTS: readonly string[] = CALLED.slice(0, 10).map(([name]) => name!)
 
 /** The Chinese names by which a sentence means a subject; 绘画 and 中文 mostly say something else in it. */

@@ -43,6 +43,9 @@ export type JobEvent =
   | { type: 'job-stream'; id: string; targetId: string; chunk: string; which: string }
   | { type: 'job-end'; id: string; status: 'done' | 'failed'; targetId?: string; error?: string }
 
+/** What a job ends with that the pupil stopped. */
+export const CANCELLED = '已取消'
+
 export interface QueueSnapshot {
   running: string | null
   pending: number

@@ -1,3 +1,4 @@
+import { UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import {
   areNeighbours,
@@ -8,7 +9,6 @@ import {
   UNKNOWN_TITLE,
   type Pair,
 } from './groups'
-import { UNKNOWN_SUBJECT } from './names'
 
 /** Whether photos of other homeworks lie between those of one. */
 const areMixed = (homeworks: readonly ClassifiedGroup[]): boolean =>

@@ -1,8 +1,9 @@
+import { UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import { memberOf, rowsWith, textOf, type Members } from '../../common/replies/members'
 import { truthOf } from '../../common/replies/verdicts'
 import { readJson } from '../../common/replies/json'
-import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from './names'
+import { normalizeAssignmentType, normalizeSubject } from './names'
 
 /**
  * Readers of a classification. The model sees a batch of `count` photos that begins at `offset` of the whole

@@ -1,3 +1,4 @@
+import { UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 import { errorText, logLine } from '../base/log'
@@ -7,7 +8,6 @@ import { getAssignment, patchAssignment } from '../store/assignments'
 import { MAX_IMAGES_PER_CALL } from './batches'
 import { sortPhotos } from './classify'
 import { UNKNOWN_TITLE } from './groups'
-import { UNKNOWN_SUBJECT } from './names'
 
 /** The text is there already, and its job shouldn't wait much longer for a name. */
 const LIMIT_MS = 90_000

@@ -1,11 +1,9 @@
-import { subjectCalled, subjectMeant } from '../../common/assignment/subjects'
+import { subjectCalled, subjectMeant, UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
 import type { JobKind } from '../../common/records/job'
 import { lexicon } from '../../common/text/lexicon'
 import { simplified } from '../../common/text/simplified'
-
-export const UNKNOWN_SUBJECT = '未识别'
 
 /** Models name types also by what lies there, or in English; a class says with other words what is to be done. */
 const typeNames = lexicon<TypeCode>(`

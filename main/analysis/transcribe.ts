@@ -1,7 +1,7 @@
 import { PAGE_CUT, PAGE_UNREAD, pageBroken, photoBroken } from '../../common/assignment/pageNotes'
 import { isRecited } from '../../common/assignment/types'
 import type { Assignment, TranscriptCache } from '../../common/records/assignment'
-import type { Job } from '../../common/records/job'
+import { CANCELLED, type Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import { unsavedWork } from '../base/dataLife'
 import { logLine } from '../base/log'
@@ -101,7 +101,7 @@ export async function transcribeImages(
     streamed += live.received
     if (reply.isWhole && marks[i]) unsaved.set(unsavedKey(marks[i], recite), reply.text)
     // A photo that comes in after another one has failed belongs to no job any more.
-    if (ctx.signal.aborted) throw new Error('已取消')
+    if (ctx.signal.aborted) throw new Error(CANCELLED)
     kept[i] = reply.isWhole ? reply.text : (earlier[i] ?? '')
     texts[i] = kept[i] || reply.text
     done++
@@ -211,7 +211,7 @@ async function readPhoto(
   live: LiveText,
   signal: AbortSignal,
 ): Promise<Reading> {
-  if (signal.aborted) throw new Error('已取消')
+  if (signal.aborted) throw new Error(CANCELLED)
   const start = Date.now()
   const image = await readPhotoForModel(name)
   if (!image) return { text: '', isWhole: false, isBroken: true, finish: 'broken', seconds: '0' }

@@ -5,7 +5,7 @@ import type { JobRun } from '../jobs/kinds'
 import { appendOp, tutorAction } from '../ledgers/opLog'
 import { fillPrompt } from '../prompts/fill'
 import { resolvePrompt } from '../settings/resolvePrompt'
-import { withRetry } from '../services/retry'
+import { throughSleep } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
 import { patchAssignment } from '../store/assignments'
 import { emptyBoard } from './emptyBoard'
@@ -61,7 +61,7 @@ export const runTutor: JobRun = async (client, settings, assignment, ctx, job) =
         onDelta: heartbeat(ctx, 0, 1, (count) => `生成讲课脚本 ${count}`),
       },
     )
-  const reply = await withRetry(write, { attempts: 1, signal: ctx.signal }).catch((error: unknown) => {
+  const reply = await throughSleep(write, { signal: ctx.signal }).catch((error: unknown) => {
     throw new Error(`生成讲课脚本失败：${errorText(error).slice(0, 160)}`, { cause: error })
   })
 

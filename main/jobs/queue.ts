@@ -1,4 +1,11 @@
-import type { Job, JobEvent, JobKind, JobMeta, QueueSnapshot } from '../../common/records/job'
+import {
+  CANCELLED,
+  type Job,
+  type JobEvent,
+  type JobKind,
+  type JobMeta,
+  type QueueSnapshot,
+} from '../../common/records/job'
 import { FileBusy } from '../base/busy'
 import { makeId } from '../base/ids'
 import { errorText, logLine } from '../base/log'
@@ -92,7 +99,7 @@ export async function cancel(id: string): Promise<boolean> {
   const [removed] = await removeQueued((job) => job.id === id)
   if (!removed) return false
   log(`取消排队中的任务 id=${id}`)
-  announce({ type: 'job-end', id, status: 'failed', error: '已取消' })
+  announce({ type: 'job-end', id, status: 'failed', error: CANCELLED })
   return true
 }
 

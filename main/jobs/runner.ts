@@ -1,4 +1,4 @@
-import type { Job, JobEvent } from '../../common/records/job'
+import { CANCELLED, type Job, type JobEvent } from '../../common/records/job'
 import { errorText } from '../base/log'
 import { isInterrupted } from '../operations/ops'
 import { nextQueuedJob, shortError } from './rules'
@@ -78,7 +78,7 @@ export class SerialRunner {
         // The record stays as a killed process leaves it, and the next start begins the job anew.
         if (isInterrupted(controller.signal)) return this.log(`中断 id=${job.id}，以后会接着做`)
         // Whatever an aborted request failed with, it was the abort.
-        const error = controller.signal.aborted ? '已取消' : shortError(failure)
+        const error = controller.signal.aborted ? CANCELLED : shortError(failure)
         await mark('failed', 0, error, error)
         this.emit({ type: 'job-end', id: job.id, status: 'failed', error, targetId: job.targetId })
         this.log(`失败 id=${job.id} err=${error}`)

@@ -14,7 +14,7 @@ import { seconds } from '../dialogue/streamed'
 import { runAnalysisOp } from '../operations/ops'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
-import { withRetry } from '../services/retry'
+import { throughSleep } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { loadKb, upsertKb } from '../store/knowledge'
@@ -74,7 +74,7 @@ export async function mergeKnowledge(
           },
         )
       }
-      return withRetry(write, { attempts: 1, signal })
+      return throughSleep(write, { signal })
     })
   } catch (error) {
     log(`汇聚失败 ${Date.now() - started}ms 字数=${characters} err=${errorText(error).slice(0, 160)}`)

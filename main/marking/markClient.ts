@@ -6,7 +6,7 @@ import { isPicture } from '../images/isPicture'
 import { fetchHere } from '../services/fetchHere'
 import { hideKey, withoutKey } from '../services/hideKey'
 import { limitRequest } from '../services/limitRequest'
-import { sleep, withRetry } from '../services/retry'
+import { sleep, throughSleep, withRetry } from '../services/retry'
 import { parseResults, parseStatus, parseTask, parseUsage, unwrapMarkResponse } from './markReply'
 
 const MARKING = `${settingsPlace('keys')} → ${SETTING.markingKey}`
@@ -93,7 +93,7 @@ export interface MarkTask {
 
 export async function handInPage(image: string, access: MarkAccess, signal: AbortSignal): Promise<MarkTask> {
   const submit = () => call('submit', access, { image_base64: image }, signal)
-  const submitted = await withRetry(submit, { attempts: 1, signal })
+  const submitted = await throughSleep(submit, { signal })
   const { taskId: id, imageUrl } = parseTask(submitted)
   if (!id) {
     throw new Error('批改接口没有返回 task_id（检查 Bot ID 是否正确、教育场景增值服务是否已开通）')
@@ -196,7 +196,7 @@ async function download(url: string) {
 export async function cacheCorrectedImage(url: string): Promise<string> {
   if (!url) return ''
   try {
-    const { response, bytes } = await withRetry(() => download(url), { attempts: 1 })
+    const { response, bytes } = await throughSleep(() => download(url))
     if (!response.ok || !(await isPicture(bytes))) return ''
     const named = response.headers.get('content-type')?.split(';')[0]!.trim() ?? ''
     const type = named.startsWith('image/') ? named : 'image/jpeg'

@@ -14,7 +14,7 @@ import { dataLife } from '../base/dataLife'
 import { storedFileText } from '../base/diskError'
 import { appendOp } from '../ledgers/opLog'
 import { createLLMClient, type ChatOptions } from '../services/llmClient'
-import { withRetry } from '../services/retry'
+import { throughSleep } from '../services/retry'
 import { lectureThinkingParam } from '../services/slots'
 import { getSettings } from '../settings/store'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
@@ -60,7 +60,7 @@ async function reviewOneQuestion(
       ...lectureThinkingParam(settings, assignment.subject),
     }
     const prompt = reviewPrompt(answers.length)
-    return withRetry(() => client.chatWithImage(prompt, crop, options), { attempts: 1, signal })
+    return throughSleep(() => client.chatWithImage(prompt, crop, options), { signal })
   }
   let reply = await ask(MAX_TOKENS)
   let read = readReview(reply, answers.length)

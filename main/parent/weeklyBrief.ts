@@ -5,7 +5,7 @@ import { logLine } from '../base/log'
 import { WEEKLY_BRIEF_PROMPT } from '../prompts/texts/report'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient, type ChatOptions, type ModelMessage } from '../services/llmClient'
-import { withRetry } from '../services/retry'
+import { throughSleep } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
 
 const CAPABILITY = '近7天学情周报'
@@ -30,7 +30,7 @@ export async function askWeeklyBrief(facts: string): Promise<string> {
       ...analysisThinkingParam(settings),
       onFinish: (reason) => (finish = reason),
     }
-    const reply = await withRetry(() => client.chat(messages, options), { attempts: 1 })
+    const reply = await throughSleep(() => client.chat(messages, options))
     const text = withoutWrapping(reply)
     const whole = finish === 'length' ? wholeSentences(text) : text
     return isRefusal(whole) ? '' : whole

@@ -19,7 +19,7 @@ import { runAnalysisOp } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient, type ChatOptions, type SiliconFlowClient } from '../services/llmClient'
-import { withRetry } from '../services/retry'
+import { throughSleep } from '../services/retry'
 import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 
 /** Lets the user choose photos and stores them; one that can't be used is left out, and the page learns why. */
@@ -103,7 +103,7 @@ async function readPage(
       onFinish: (reason) => (finish = reason),
     }
     const ask = () => client.chatWithImage(prompt, photo, options)
-    const reply = await withRetry(ask, { attempts: 1, signal })
+    const reply = await throughSleep(ask, { signal })
     const { text, dropped } = trimTailRepetition(reply, finish)
     return { text: transcriptIn(text), isCut: finish === 'length' && dropped === 0 }
   }

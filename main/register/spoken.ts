@@ -1,8 +1,9 @@
+import { UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import type { ParsedAssignmentText } from '../../common/records/assignment'
 import { memberOf, rowsWith, type MemberName } from '../../common/replies/members'
 import { readJson } from '../../common/replies/json'
 import { askInBackground } from '../analysis/backgroundAsk'
-import { normalizeAssignmentType, normalizeSubject, UNKNOWN_SUBJECT } from '../analysis/names'
+import { normalizeAssignmentType, normalizeSubject } from '../analysis/names'
 import { logLine } from '../base/log'
 import { requireChatKey } from '../services/chatKey'
 

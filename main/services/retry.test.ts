@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { watchSleep } from '../base/awake'
-import { isRetryableError, withRetry } from './retry'
+import { isRetryableError, throughSleep, withRetry } from './retry'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -61,7 +61,7 @@ test('what fails because the computer slept is asked again until the network is 
       const failure = failures[request.mock.calls.length - 1]
       return failure ? Promise.reject(new Error(failure)) : Promise.resolve('好')
     })
-    const reply = withRetry(request, { attempts: 1 }).catch((error: Error) => `✗ ${error.message}`)
+    const reply = throughSleep(request).catch((error: Error) => `✗ ${error.message}`)
     await vi.advanceTimersByTimeAsync(60_000)
     return [await reply, request.mock.calls.length]
   }

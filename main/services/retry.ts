@@ -1,3 +1,4 @@
+import { CANCELLED } from '../../common/records/job'
 import { USED_UP } from '../../common/text/usedUp'
 import { wokeSince } from '../base/awake'
 import { errorText } from '../base/log'
@@ -62,29 +63,40 @@ export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
 }
 
 /**
- * Runs `request`, which must start anew at each call, until it succeeds or trying again makes no sense. Failures that
- * come of the computer's sleep don't count: work that nobody watches runs under this also where one try is all it gets.
+ * Runs `request` once, and anew only where its failure comes of the computer's sleep: for all work that nobody watches.
+ * `request` must start anew at each call.
  */
-export async function withRetry<T>(request: () => Promise<T>, opts: RetryOptions = {}): Promise<T> {
-  const { attempts = 3, baseMs = 1200, maxMs = 8000, signal, onRetry } = opts
-  let lastError: unknown = new Error('已取消')
-  let failures = 0
+export async function throughSleep<T>(
+  request: () => Promise<T>,
+  { signal, onRetry }: Pick<RetryOptions, 'signal' | 'onRetry'> = {},
+): Promise<T> {
+  if (signal?.aborted) throw new Error(CANCELLED)
   for (let tries = 1; ; tries++) {
-    if (signal?.aborted) throw lastError
     const begun = Date.now()
-    let wait = ASLEEP_PAUSE_MS
     try {
       return await request()
     } catch (error) {
-      lastError = error
-      // A time-out of a single try raises the same error as a cancel: only the outer signal tells them apart.
-      if (signal?.aborted || !isRetryableError(error)) throw error
-      if (!isLostAsleep(begun, error)) {
-        if (++failures >= attempts) throw error
-        wait = Math.min(baseMs * 2 ** (failures - 1), maxMs)
-      }
+      if (signal?.aborted || !isRetryableError(error) || !isLostAsleep(begun, error)) throw error
+      onRetry?.(tries, error, ASLEEP_PAUSE_MS)
+      await sleep(ASLEEP_PAUSE_MS, signal)
+      if (signal?.aborted) throw error
     }
-    onRetry?.(tries, lastError, wait)
-    await sleep(wait, signal)
+  }
+}
+
+/** Runs `request` until it succeeds or trying again makes no sense; what the sleep broke counts as no try. */
+export async function withRetry<T>(request: () => Promise<T>, opts: RetryOptions = {}): Promise<T> {
+  const { attempts = 3, baseMs = 1200, maxMs = 8000, signal, onRetry } = opts
+  for (let tries = 1; ; tries++) {
+    try {
+      return await throughSleep(request, { signal, onRetry })
+    } catch (error) {
+      // A time-out of a single try raises the same error as a cancel: only the outer signal tells them apart.
+      if (signal?.aborted || !isRetryableError(error) || tries >= attempts) throw error
+      const wait = Math.min(baseMs * 2 ** (tries - 1), maxMs)
+      onRetry?.(tries, error, wait)
+      await sleep(wait, signal)
+      if (signal?.aborted) throw error
+    }
   }
 }

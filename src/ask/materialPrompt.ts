@@ -1,9 +1,9 @@
 /** The system text in which a page's material travels to the model, with the rules for answering about it. */
+import { UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import type { PromptDef } from '../../common/records/prompt'
 import { SPOKEN_ASK } from '../../common/text/spokenAsk'
 import { currentSettings } from '../window/settings'
 import { bookTitle } from '../assignment/bookTitle'
-import { UNKNOWN_SUBJECT } from '../assignment/dictionary'
 import { ASK_BAG_KEY, type PageMaterial } from './material'
 import { COMPANION_ASK_PROMPT, HINT_FIRST_POLICY, KB_STYLE_PROMPT, PRAISE_OPENER } from './answerPolicies'
 

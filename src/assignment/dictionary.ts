@@ -1,5 +1,5 @@
 /** The subjects and assignment types that the pupil can edit, and how a type is called and shown. */
-import { DEFAULT_SUBJECTS } from '../../common/assignment/subjects'
+import { DEFAULT_SUBJECTS, UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import {
   codeOfTypeId,
   CUSTOM_TYPE_ID_RE,
@@ -82,8 +82,6 @@ export function typeLabelOf(type: Text, list: Types = DEFAULT_ASSIGN_TYPES): str
   if (!id) return DEFAULT_TYPE_LABELS.other
   return list.find((entry) => entry.id === id)?.label || (isTypeCode(id) ? DEFAULT_TYPE_LABELS[id] : id)
 }
-
-export const UNKNOWN_SUBJECT = '未识别'
 
 export const subjectLabelOf = (subject: Text): string => subject?.trim() || UNKNOWN_SUBJECT
 

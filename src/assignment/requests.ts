@@ -4,8 +4,8 @@ import { isOwnText } from '../../common/assignment/ownText'
 import { rewritesContent } from '../../common/assignment/plan'
 import { isRecited } from '../../common/assignment/types'
 import type { Assignment, TutorMode, TutorPane } from '../../common/records/assignment'
-import type { Job, RegenItems } from '../../common/records/job'
-import { currentJobs, reloadJobs, STOPPED, whenJobEnds } from '../window/jobs'
+import { CANCELLED, type Job, type RegenItems } from '../../common/records/job'
+import { currentJobs, reloadJobs, whenJobEnds } from '../window/jobs'
 import { untilRead } from '../window/keepReading'
 import { showProblem } from '../window/overlays'
 import { currentSettings, settingsThere } from '../window/settings'
@@ -126,7 +126,7 @@ export async function recognizeLeftPhotos(days: readonly string[]): Promise<void
     const works = jobs.filter(({ targetId }) => targetId === id).sort((a, b) => b.updatedAt - a.updatedAt)
     const isReading = works.some((job) => isJobActive(job) && rewritesContent(job))
     const [last] = works
-    const isKnown = last?.status === 'failed' && (rewritesContent(last) || last.error === STOPPED)
+    const isKnown = last?.status === 'failed' && (rewritesContent(last) || last.error === CANCELLED)
     // Photos that came with a text of the pupil's own are never read, unless he added more.
     const isWanted = wishFor(assignment) ?? read.length > 0
     if (isWanted && !isReading && !isKnown) await recognizeAfterNewPhotos(assignment, images.before.length)

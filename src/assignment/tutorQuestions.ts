@@ -1,7 +1,7 @@
 /** What the page asks the tutor in the pupil's name. */
+import { UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import { REFLECTED, REFLECTION_TASK } from '../../common/assignment/reflection'
 import { bookTitle } from './bookTitle'
-import { UNKNOWN_SUBJECT } from './dictionary'
 
 function whose(subject: string, title: string): string {
   const name = subject.trim() === UNKNOWN_SUBJECT ? '' : subject.trim()

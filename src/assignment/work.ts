@@ -1,6 +1,5 @@
 /** What a pupil reads about background work: one short phrase, and why it ended when it didn't succeed. */
-import type { Job } from '../../common/records/job'
-import { STOPPED } from '../window/jobs'
+import { CANCELLED, type Job } from '../../common/records/job'
 import { jobErrorText } from '../window/requestError'
 import { lacksPhotos } from './display'
 
@@ -28,7 +27,7 @@ export const workShare = ({ status, progress: { done, total } }: Job): number | 
 /** How a job ended that didn't succeed. What the pupil stopped himself is no failure. */
 export function workEnd({ status, error }: Job): { stopped: boolean; text: string } | undefined {
   if (status !== 'failed' || lacksPhotos(error)) return undefined
-  if (error === STOPPED) return { stopped: true, text: '已停下' }
+  if (error === CANCELLED) return { stopped: true, text: '已停下' }
   // That is said already, and what it names is called otherwise on the screen.
   const reason = error && jobErrorText(error).replace(/^讲评报告没生成：/, '')
   return { stopped: false, text: `上次没成功${reason ? `：${reason}` : ''}` }

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { Job, JobEvent } from '../../common/records/job'
+import { CANCELLED, type Job, type JobEvent } from '../../common/records/job'
 import { bridge } from '../bridge'
 import { keepReading } from './keepReading'
 
@@ -34,9 +34,6 @@ export function showProgress({ id, done, total, label }: Extract<JobEvent, { typ
   })
 }
 
-/** What a job ends with that the pupil stopped. */
-export const STOPPED = '已取消'
-
 const waiting = new Map<string, (() => void)[]>()
 
 /** On a slow computer the end of a job may come before the reply that names the job. */
@@ -53,7 +50,7 @@ export function whenJobEnds({ id, updatedAt }: Job, run: () => void): void {
 export function jobEnded({ id, error }: Extract<JobEvent, { type: 'job-end' }>): void {
   const runs = waiting.get(id) ?? []
   waiting.delete(id)
-  const stopped = error === STOPPED
+  const stopped = error === CANCELLED
   ended.set(id, { at: Date.now(), stopped })
   if (!stopped) for (const run of runs) run()
 }
