@@ -31,10 +31,10 @@ type BoardTabsProps = {
 /** The course of the homework from left to right. */
 export function BoardTabs({ id, assignment, tabs, value, onValue }: BoardTabsProps) {
   const wrongItems = useWrongItems(assignment)
-  const copied = knownCode(assignment.type) === 'copy'
-  const count = copied ? (assignment.copyErrors?.length ?? 0) : wrongItems.length
+  const errors = knownCode(assignment.type) === 'copy' ? (assignment.copyErrors?.length ?? 0) : 0
+  const count = errors + wrongItems.length
   // What he has mastered is no call to do anything more.
-  const mastered = !copied && wrongItems.every(({ state }) => state !== 'open')
+  const mastered = errors === 0 && wrongItems.every(({ state }) => state !== 'open')
   const row = useRef<HTMLDivElement>(null)
   useKeepChosenInView(row, '[aria-selected=true]', value)
   return (

@@ -589,6 +589,7 @@ it('puts a wrong item back when its new state can not be stored', async () => {
   for (const type of ['preview', 'copy']) {
     open({ type, content: '1. 求斜边的长\n2. 画图' }, 'weak')
     expect($('weak-wrongs-t').textContent).toContain('错点跟踪（1 题）')
+    expect($('board-tab-weak').textContent).toContain('1')
     expect($('weak-wrong-text').textContent).toBe('求斜边的长')
   }
 })
