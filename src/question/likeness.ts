@@ -54,8 +54,8 @@ export function likenessInSigns(asked: string, text: string): number {
   return signs.filter((sign) => own.has(sign)).length / (signs.length + 1)
 }
 
-/** A list of homework counts what no question asks about: ‹练习册第12、13页›, ‹课时练P36›, ‹抄写第7课生字3遍›. */
-const HOMEWORK_NUMBERS = /\d+(?:\s?[-~、,]\s?\d+)*\s?(?:页|课|遍|题)|\bp\s?\d+(?:[-~、,]p?\d+)*/g
+/** An item of a list of homework, typed beside its photos: ‹练习册第12、13页›, ‹课时练P36›, ‹抄写第7课生字3遍›. */
+const TASK = /\d+(?:[-~、,]\d+)*\s?(?:页|课|单元|期|遍|题)|(?:\bp|unit)\s?\d+(?:[-~、,]p?\d+)*/g
 
 /** Figures and foreign words, which a report repeats as they are. */
 const literalsOf = (text: string): string[] => text.toLowerCase().match(/\d+(?:\.\d+)?|[a-z]{2,}/g) ?? []
@@ -86,7 +86,7 @@ const MUCH = 0.25
 export function canMean(asked: string, question: QuestionText, isNamed: boolean, isOnly: boolean): boolean {
   const { own, stem, titles, given } = question
   const plain = (text: string) => text.normalize('NFKC').toLowerCase()
-  const text = spoken(plain(stem + own)).replace(HOMEWORK_NUMBERS, '')
+  const text = spoken(plain(stem + own)).replace(TASK, '')
   const like = likeness(wordsOf(asked), text)
   if (!isNamed) return like >= MUCH
   const literals = literalsOf(
@@ -104,6 +104,7 @@ export function canMean(asked: string, question: QuestionText, isNamed: boolean,
   const isSum = signs === 0 && literals.length > 0 && literals.every((one) => /^\d/.test(one))
   if (isSum && found.length * 2 <= literals.length) return false
   if (like >= ENOUGH) return true
+  if (plain(own).search(TASK) >= 0) return false
   if (literals.length > 0 && found.length === 0) return false
   // An English question told in Chinese words shares none with them, and a formula has none.
   const foreign = text.match(/[a-z]{2,}/g)?.length ?? 0
