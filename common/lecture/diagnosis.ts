@@ -2,6 +2,7 @@ import type { WrongDiagnosis } from '../records/study'
 import { inPlainSigns } from '../formulas/inPlainSigns'
 import { cutToWidth } from '../text/cut'
 import { escapeLooseSigns } from '../text/looseSigns'
+import { withoutSigns } from '../text/signs'
 import { collapse, stripTags } from './html'
 import { isSum, pointNames, pointsOfSum } from './pointNames'
 import { itemStart, LECTURE_ITEM_LABELS } from './report'
@@ -74,18 +75,24 @@ const OTHER_ITEM = new RegExp(
   `(?:^|[。；;\\s])(?:${LECTURE_ITEM_LABELS.filter((label) => label !== LABEL).join('|')})\\s*[：:]`,
 )
 
+/** As long as it was: $x=1,y=2$ ends no field and has no key. */
+const withoutFormulas = (text: string): string =>
+  text.replace(/\$[^$]{1,500}\$/g, (formula) => 'x'.repeat(formula.length))
+
 function diagnosisFields(text: string): Partial<Record<DiagnosisField, string>> {
   const next = text.search(OTHER_ITEM)
   const line = next < 0 ? text : text.slice(0, next)
   const end = line.includes('｜') ? END_BY_BAR : END
-  const keys = [...line.matchAll(DIAGNOSIS_KEY_RE)]
+  const open = withoutFormulas(line)
+  const keys = [...open.matchAll(DIAGNOSIS_KEY_RE)]
   const valueOf = (from: number, i: number) => {
-    const value = line.slice(from, keys[i]?.index)
-    return value.slice(0, end.exec(value)?.index).replace(/[；;，,、。\s]{1,9}$/, '')
+    const to = keys[i]?.index
+    const length = end.exec(open.slice(from, to))?.index
+    return line.slice(from, length === undefined ? to : from + length).replace(/[；;，,、。\s]{1,9}$/, '')
   }
   const fields: Partial<Record<DiagnosisField, string>> = {}
   const bare = valueOf(0, 0)
-  if (bare && !/[=＝：:]/.test(bare)) fields.kp = bare
+  if (bare && !/[=＝：:]/.test(withoutFormulas(bare))) fields.kp = bare
   keys.forEach(({ 0: whole, 1: key, 2: framed, 3: bound, index }, i) => {
     const field = DIAGNOSIS_KEYS[key ?? framed ?? bound ?? '']
     if (field) fields[field] = valueOf(index + whole.length, i + 1)
@@ -102,14 +109,18 @@ function labelOf(raw: string | undefined, longest: number): string {
 /** Alone it is a pupil's answer. */
 const NUMBER = /^[-+−\d\s.,/%又]+$/
 
-/** What stands between the signs of a formula, and any other run of signs, with the blank behind a command. */
-const SIGNS = /\$([^$]{1,500})\$|\\\((.{1,500}?)\\\)|(?:\\(?:[A-Za-z]+ ?|[%{}])|[!-#%-[\]-~])+/g
+/**
+ * What stands between the signs of a formula, which are not those of $3 and $5, and any other run of signs, with the
+ * blank behind a command.
+ */
+const SIGNS =
+  /\$( ?)([^$]{0,500}[^$\s])\1\$(?!\d)|\\\((.{1,500}?)\\\)|(?:\\(?:[A-Za-z]+ ?|[%{}])|[!-#%-[\]-~])+/g
 const IS_FORMULA = /\\|\^[\dA-Za-z({]|[A-Za-z)]_\d/
 /** Stands for a formula that no line can hold. */
 const GAP = '\uffff'
 
 const withFormulasTold = (text: string): string =>
-  text.replace(SIGNS, (whole: string, inline?: string, round?: string) => {
+  text.replace(SIGNS, (whole: string, _blank?: string, inline?: string, round?: string) => {
     const tex = inline ?? round
     if (!tex && !IS_FORMULA.test(whole)) return whole
     const told = inPlainSigns(tex ?? whole).text.replaceAll(' ', '')
@@ -126,9 +137,7 @@ function withoutGaps(text: string): string {
 /** No markup may reach the parents' review. */
 const cleanLabel = (raw: string): string =>
   collapse(
-    withoutGaps(withFormulasTold(stripTags(escapeLooseSigns(raw))))
-      // Between letters and numbers they are signs of the text: a_n, 3*4.
-      .replace(/`|(?<![\dA-Za-z)])[*_]|[*_](?![\dA-Za-z(])/g, '')
+    withoutGaps(withFormulasTold(withoutSigns(stripTags(escapeLooseSigns(raw)))))
       // A sound and an interval keep theirs.
       .replace(/\[([^[\]]{0,60})\]/g, (whole, held: string) => (/\p{Script=Han}/u.test(held) ? held : whole)),
   )

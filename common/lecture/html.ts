@@ -1,5 +1,6 @@
 import { decodeHtmlEntities } from '../text/entities'
 import { replaceClosed, upToLastEnd } from '../text/markup'
+import { POWER, raised } from '../text/raised'
 
 /** What all readers of a lecture report share. Positions and white space are part of the stored format. */
 
@@ -43,9 +44,9 @@ export function stripTags(html: string): string {
 const BLOCK_END =
   /<(?:\/(?:p|div|li|ul|ol|dl|dt|dd|h[1-6]|tr|t[dh]|table|section|article|blockquote|pre)|br|hr)\b[^<>]*>/gi
 
-/** The same with a blank wherever a block or line ends. Only for bodies: headings are keys of stored records. */
+/** The same with a blank wherever a block or line ends, and with raised numbers. Only for bodies: headings are keys of stored records. */
 export function stripBlocks(html: string): string {
-  return stripTags(html.replace(BLOCK_END, ' '))
+  return stripTags(html.replace(BLOCK_END, ' ').replace(POWER, (_, above: string) => raised(above)))
 }
 
 /** As a browser reads it, a tag begins with a letter or a sign: the 3 of "x<3" belongs to the pupil's answer. */

@@ -223,6 +223,16 @@ export const mayHold = (record: object, word: Buffer): boolean => bytesOf.get(re
 export const isSameText = (one: object, other: object): boolean =>
   bytesOf.get(one)?.equals(bytesOf.get(other) ?? Buffer.alloc(0)) === true
 
+/** What is stored behind each place of a word in a record, as cheap to have; nothing where it can't be told. */
+export function behind(record: object, word: Buffer, length: number): string[] | undefined {
+  const bytes = bytesOf.get(record)
+  if (!bytes) return undefined
+  const found: string[] = []
+  for (let at = bytes.indexOf(word); at >= 0; at = bytes.indexOf(word, at + word.length))
+    found.push(bytes.toString('utf8', at + word.length, at + length))
+  return found
+}
+
 export const isShared = (record: object): boolean => bytesOf.has(record)
 
 /** The record as it is kept from now on: one that shares nothing with objects that a caller may still hold. */

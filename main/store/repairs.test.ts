@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { LectureNavItem } from '../../common/records/assignment'
-import { getAssignment } from './assignments'
+import { getAssignment, patchAssignment } from './assignments'
 import { assignment, freshDataRoot, wrongItem } from './fixtures'
 import {
   backfillAsked,
@@ -102,16 +102,22 @@ test('points and causes that lost their numbers get the names that new ones have
     wrongItem('w3', { ...old, questionText: '第 2 题', reason: '少写单位' }),
     wrongItem('w4', { ...old, questionText: '第 1 题', assignmentId: 'a2' }),
   ])
-  expect(await renewDiagnoses()).toBe(2)
-  const [first, second, ...others] = loadWrongItems()
+  expect(await renewDiagnoses()).toBe(3)
+  const [first, ...others] = loadWrongItems()
   expect(first).toMatchObject({
     state: 'mastered',
     knowledgePoint: '100 以内的进位加法',
     diagnosis: { ...cut, kp: ['100 以内的进位加法'], cause: '漏乘 k' },
   })
-  expect(second!.knowledgePoint).toBe('口算 560 ÷ 7')
-  expect(others.map(({ diagnosis }) => diagnosis)).toEqual([cut, cut])
-  expect(await renewDiagnoses()).toBe(0)
+  expect(others.map(({ knowledgePoint }) => knowledgePoint)).toEqual([
+    '口算 560 ÷ 7',
+    '以内的进位加法',
+    '通分',
+  ])
+  // Written by the application itself, it isn't read whole to tell that.
+  await patchAssignment('a2', { board: { lectureReport: wrong(1, '急', '知识点=1919 年五四运动') } })
+  expect(await renewDiagnoses()).toBe(1)
+  expect(loadWrongItems()[3]!.knowledgePoint).toBe('1919 年五四运动')
 })
 
 test('a repair that cannot write leaves the start-up alone', async () => {

@@ -11,6 +11,7 @@ import type { AssignmentBoard } from '../../common/records/assignment'
 import { whenFree } from '../base/busy'
 import { following, patched } from './assignmentRules'
 import { queue } from './queue'
+import { behind } from './recordText'
 import { assignments, wrongItems } from './tables'
 import { loadWrongItems } from './wrongItems'
 
@@ -125,8 +126,10 @@ export async function backfillAsked(): Promise<number> {
   }
 }
 
+const DIAGNOSIS = Buffer.from('知识点诊断')
+const DIAGNOSIS_BYTES = 800
 /** Earlier versions left formulas, long numbers and signs out of what a question was said to be about. */
-const MAY_HAVE_LOST = /知识点诊断[^\n]{0,400}?(?:[$\\*^]|&lt;|\d{3})/
+const MAY_HAVE_LOST = /[$*^]|\\\\|&lt;|<sup|\d{3}/
 
 /** Reads such diagnoses anew, or a point would be counted under its old name and its new one. */
 export async function renewDiagnoses(): Promise<number> {
@@ -134,10 +137,14 @@ export async function renewDiagnoses(): Promise<number> {
   try {
     await assignments.ready()
     const marked = new Set((await whenFree(() => wrongItems.rows())).map(({ assignmentId }) => assignmentId))
-    for (const { id, board } of await whenFree(() => assignments.rows())) {
-      if (!marked.has(id)) continue
+    for (const row of await whenFree(() => assignments.rows())) {
+      if (!marked.has(row.id)) continue
+      await nextTurn()
+      // Reading every report would take a second at each start.
+      const lines = behind(row, DIAGNOSIS, DIAGNOSIS_BYTES)
+      if (lines && !lines.some((text) => MAY_HAVE_LOST.test(text.split('\\n', 1)[0]!))) continue
       await wait(PAUSE_MS)
-      if (MAY_HAVE_LOST.test(board?.lectureReport ?? '')) renewed += await queue(() => renewDiagnosesOf(id))
+      renewed += await queue(() => renewDiagnosesOf(row.id))
     }
   } catch {
     // Those that are left wait for the next start.

@@ -1,5 +1,5 @@
 /** The transcribed homework, line by line, for showing it. */
-import { withoutSigns } from '../rich/signs'
+import { withoutSigns } from '../../common/text/signs'
 
 type LineKind = 'page' | 'section' | 'question' | 'text'
 

@@ -1,6 +1,7 @@
 /** The words and counts of the weekly review, which the parents' app shows as plain text. */
 import { inOneSpelling } from '../../common/lecture/pointNames'
 import { cutToWidth } from '../../common/text/cut'
+import { withoutSigns } from '../../common/text/signs'
 
 export const UNSORTED = '未分类'
 
@@ -10,12 +11,12 @@ const SAFE: Readonly<Record<string, string>> = { '<': '＜', '>': '＞', "'": '�
 export const factLabel = (value: unknown, length = 20): string => {
   const text = typeof value === 'string' || typeof value === 'number' ? String(value) : ''
   return cutToWidth(
-    text
+    withoutSigns(text)
       .replace(/[\r\n\t]/g, ' ')
       // Signs that a name needs stay readable without being markup: it’s, 大于号＞.
       .replace(/[<>']/g, (sign) => SAFE[sign]!)
       .replace(/"([^"]{1,60})"/g, '“$1”')
-      .replace(/[【】`"]|\*\*/g, '')
+      .replace(/[【】`"]/g, '')
       .trim(),
     length,
   )

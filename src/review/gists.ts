@@ -5,6 +5,7 @@ import { textOf } from '../../common/replies/members'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 import { isRecord } from '../../common/settings/normalize'
 import { clipped } from '../../common/text/cut'
+import { withoutSigns } from '../../common/text/signs'
 
 const ENDING = /(?<![。.!！?？；;、\s])[。.!！?？；;、\s]+$/
 
@@ -15,10 +16,8 @@ function cleanGist(text: string, lead: string, longest: number): string {
   if (/^\s*(?:很|非常)?(?:抱歉|对不起)/.test(text) || isRefusal(text)) return ''
   const json = readJson(text)
   const said = isRecord(json) ? textOf(Object.values(json)[0]) : text
-  let gist = withoutWrapping(said)
+  let gist = withoutSigns(withoutWrapping(said))
     .replace(/\s+/g, ' ')
-    // Longer runs are blanks to be filled in.
-    .replace(/\*\*|(?<!_)__(?!_)/g, '')
     .replace(/^\s*#+\s*/, '')
     .replace(leading, '')
     .trim()

@@ -3,7 +3,7 @@
 import { decodeHtmlEntities } from '../../common/text/entities'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { isAddress, replaceClosed, withoutLinks } from '../../common/text/markup'
-import { withoutSigns } from './signs'
+import { withoutSigns } from '../../common/text/signs'
 
 /** A heading or list item, written in HTML or Markdown, as one line of plain text. */
 export function markdownToPlain(text: string): string {

@@ -5,7 +5,7 @@
 import type { Break, List, Nodes, Parent, PhrasingContent, Root, Table, Text } from 'mdast'
 import { isAddress } from '../../common/text/markup'
 import { MARKS } from './markdownMath'
-import { isEmphasis, isStrong, isStruck, isUnderscoredStrong } from './signs'
+import { isEmphasis, isStrong, isStruck, isUnderscoredStrong } from '../../common/text/signs'
 
 /** What no pupil, teacher or model means when the signs for it turn up: underlined titles, definitions, markup. */
 const UNWANTED = [

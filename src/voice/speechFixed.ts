@@ -1,6 +1,6 @@
 /** Finds in running text what has to be known before its signs are read. */
+import { raised } from '../../common/text/raised'
 import { part } from './speechParts'
-import { raised } from './speechTables'
 
 /** Text whose signs are none, each with an example. */
 export const FIXED: readonly (readonly [pattern: string, example: string])[] = [

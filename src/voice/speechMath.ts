@@ -2,9 +2,10 @@
 import katex from 'katex'
 import 'katex/contrib/mhchem'
 import { decodeHtmlEntities } from '../../common/text/entities'
+import { raised } from '../../common/text/raised'
 import { typeset } from '../formulas/typeset'
 import { part, PART } from './speechParts'
-import { FUNCTIONS, raised, unifySigns } from './speechTables'
+import { FUNCTIONS, unifySigns } from './speechTables'
 
 /** No formula of a school book comes near it; the typesetter needs seconds for what a model in a loop writes. */
 const LONGEST = 2000

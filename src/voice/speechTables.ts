@@ -27,16 +27,6 @@ const VARIANTS = table(`
   º/∘:° ⋯:… ○/◯/◻/▢/▭/☐:□ ‖:∥
 `)
 
-const RAISED: Readonly<Record<string, string>> = {
-  ...Object.fromEntries([...'⁰¹²³⁴⁵⁶⁷⁸⁹'].map((raised, digit) => [digit, raised])),
-  '+': '⁺',
-  '-': '⁻',
-  '−': '⁻',
-  n: 'ⁿ',
-}
-/** x<sup>2</sup> as x² */
-export const raised = (exponent: string): string => exponent.replace(/./g, (char) => RAISED[char] ?? char)
-
 /** Signs that are typed with several characters. */
 const TYPED: Readonly<Record<string, string>> = {
   '³√': '∛',

@@ -1,12 +1,13 @@
 /** Turns what was written for the screen into text that reads well aloud. */
 import { decodeHtmlEntities } from '../../common/text/entities'
 import { replaceElements } from '../../common/text/markup'
+import { POWER, raised } from '../../common/text/raised'
 import { autoWrapLatex, splitMath } from '../formulas/math'
 import { markBlanks } from './speechBlanks'
 import { englishSigns, englishToSpeech, isEnglishSentence, isWord } from './speechEnglish'
 import { formulaInLine, withoutCommands } from './speechMath'
 import { readSigns } from './speechSigns'
-import { raised, unifySigns } from './speechTables'
+import { unifySigns } from './speechTables'
 import { NO_WORDS } from './speechUnits'
 
 const LONGEST = 600
@@ -52,7 +53,7 @@ const withoutBlocks = (text: string): string =>
     (plain, [block, pointer]) => plain.replace(block, pointer),
     replaceElements(replaceElements(text, 'script', ' '), 'style', ' '),
   )
-    .replace(/<sup>([\d+\-−n]{1,4})<\/sup>/gi, (_, above: string) => raised(above))
+    .replace(POWER, (_, above: string) => raised(above))
     .replace(/<u>(?:\s|&nbsp;)*<\/u>/gi, '□')
     .replace(TAG, '')
     .replace(FACE, '')

@@ -1,0 +1,11 @@
+const RAISED: Readonly<Record<string, string>> = {
+  ...Object.fromEntries([...'⁰¹²³⁴⁵⁶⁷⁸⁹'].map((raised, digit) => [digit, raised])),
+  '+': '⁺',
+  '-': '⁻',
+  '−': '⁻',
+  n: 'ⁿ',
+}
+/** Without its tags 10<sup>5</sup> would be 105. */
+export const POWER = /<sup>([\d+\-−n]{1,4})<\/sup>/gi
+/** x<sup>2</sup> as x² */
+export const raised = (exponent: string): string => exponent.replace(/./g, (char) => RAISED[char] ?? char)
