@@ -172,7 +172,7 @@ export function inPlainSigns(tex: string): PlainFormula {
     if (name === '{' && tokens[next] === '\\begin') return ''
     if (UNCOMMON.has(name)) return UNCOMMON.get(name)!
     if (/^(?:a?(?:sin|cos|tan)|arc(?:sin|cos|tan)|cot|log|ln|lg|lim|max|min)$/.test(name)) return name
-    if (/^(?:left|right|[bB]igg?[lr]?|displaystyle|limits|!)$/.test(name)) {
+    if (/^(?:left|right|[bB]igg?[lr]?|displaystyle|limits|rm|bf|!)$/.test(name)) {
       if (tokens[next] === '.') next++
       return ''
     }

@@ -73,6 +73,7 @@ describe('the diagnosis line', () => {
     [String.raw`$(a^2)^3$ 写成 $a^5$`, '(a²)³ 写成 a^5'],
     [String.raw`把$\frac{1}{2}\times 3$当成$\frac{1}{6}$`, '把1/2×3当成1/6'],
     ['$k$ 的符号判断反了', 'k 的符号判断反了'],
+    [String.raw`$$\frac{1}{2}$$ 直接加 $ x $`, '1/2 直接加 x'],
     [String.raw`漏乘 \(\frac{1}{3}\)`, '漏乘 1/3'],
     [String.raw`漏乘\frac{1}{3}，x^2 当成 2x`, '漏乘1/3，x² 当成 2x'],
     [String.raw`$5\text{ cm}$ 看成 $5\,\mathrm{m}$`, '5 cm 看成 5 m'],

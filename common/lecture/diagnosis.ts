@@ -114,7 +114,7 @@ const NUMBER = /^[-+−\d\s.,/%又]+$/
  * blank behind a command.
  */
 const SIGNS =
-  /\$( ?)([^$]{0,500}[^$\s])\1\$(?!\d)|\\\((.{1,500}?)\\\)|(?:\\(?:[A-Za-z]+ ?|[%{}])|[!-#%-[\]-~])+/g
+  /\$\$?( ?)([^$]{0,500}[^$\s])\1\$\$?(?!\d)|\\\((.{1,500}?)\\\)|(?:\\(?:[A-Za-z]+ ?|[%{}])|[!-#%-[\]-~])+/g
 const IS_FORMULA = /\\|\^[\dA-Za-z({]|[A-Za-z)]_\d/
 /** Stands for a formula that no line can hold. */
 const GAP = '\uffff'
