@@ -25,7 +25,7 @@ it.each([
   ['他为什么说谎 / 没听懂，再讲一遍', [0]],
   ['他为什么说谎 / 那第3题呢', [0]],
   ['他为什么说谎 / 下一条', [1]],
-  ['把袋子里这些疑问挨个讲一遍', [0, 1, 2, 3, 4]],
+  ['他为什么说谎 / 把袋子里这些疑问挨个讲一遍', [0, 1, 2, 3, 4]],
 ])('knows which questions are asked about: %s', (said, expected) => {
   const turns = said.split(' / ')
   expect(askedItems(BAG, afterTalk(turns.at(-1)!, turns.slice(0, -1)))).toEqual(expected)

@@ -20,15 +20,19 @@ const WITHOUT_TEXT = `${HINT}说到某篇文章、某道题或某张图的，你
 const HOMEWORK_MAX = 12_000
 const HOMEWORK_MIN = 2000
 
+const WHOLE_BAG = /(?:这些|所有|全部)疑问|挨个/
+
 /** The places in the bag of those that are asked about, by their words or as ‹第二条› and ‹下一个›; all where none is. */
 export function askedItems(items: readonly Pick<AskBagItem, 'text'>[], question: string): number[] {
   const longest = items
     .map(({ text }, at) => ({ text: text.trim(), at }))
     .sort((a, b) => b.text.length - a.text.length)
-  const turns = turnsOf(question).map((turn) => {
+  const said = turnsOf(question)
+  const turns = said.slice(said.findLastIndex((turn) => WHOLE_BAG.test(turn)) + 1).map((turn) => {
     const named = longest.find(({ text }) => text && turn.includes(text))
+    if (named) return `第 ${named.at + 1} 条`
     // ‹第三题› is one of the homework.
-    return named ? `第 ${named.at + 1} 条` : turn.replaceAll('题', '')
+    return turn.includes('题') ? '' : turn
   })
   const list = items.map((_, at) => `${at + 1}. 疑问`).join('\n')
   const found = mentionedIn(list, turns).names.map((name) => Number(/\d+/.exec(name)) - 1)

@@ -17,7 +17,7 @@ type Sheet = Record<Unit, readonly Piece[]> & { content: string; paper: Paper }
 
 /** The words for them. A question has several, of which a bare number takes only the first ones: ‹3个例子› is none. */
 const COUNTED = '[道个]?大题|部分|页|篇|[小道个]?[题空]'
-const NAMED = `${COUNTED}|[卷节]|[面张]|[小个]?问|道|个|条`
+const NAMED = `${COUNTED}|[卷节]|[面张]|道|个|条`
 /** The styles of the parts that a word means first. */
 const PART_STYLES: readonly [RegExp, readonly Style[]][] = [
   [/大题/, ['numeral', 'roman']],
@@ -29,6 +29,9 @@ const unitOf = (word: string): Unit => {
   if (PART_STYLES.some(([pattern]) => pattern.test(word))) return 'part'
   return /[页面张]/.test(word) ? 'page' : word === '篇' ? 'passage' : 'question'
 }
+
+/** Questions, or parts of one. */
+const PARTS = /小题|空/
 
 /** What parts of a paper are called, by their titles and by pupils. */
 const KINDS = [
@@ -65,9 +68,11 @@ const MENTION = new RegExp(
   ].join('|'),
   'gi',
 )
-/** ‹43呢› and ‹40为什么选A›, as opposed to ‹2的倍数›. */
+/** ‹43呢›, ‹31到33都不会› and ‹T40 为什么选A›, as opposed to ‹2的倍数›. */
+const ASKS = '呢 吗 啊 怎 为什么 为啥 不 啥 什么 选 给 讲 我 都'.split(' ')
 const LONE = new RegExp(
-  String.raw`^(?:那|还有|然后)?\s?(${NAME})\s?(?=$|[呢吗啊，。？?]|怎|为什么|为啥|不|啥|什么|选|给|讲|我)`,
+  String.raw`^(?:那|还有|然后|第|题号|[TQ]|\s)*(${NAME}(?:${BETWEEN}${NAME})*)\s?[.、，。？?]?(?=$|${ASKS.join('|')})`,
+  'i',
 )
 
 /** A question may bring a long text along, and ends with what is asked. */
@@ -196,8 +201,10 @@ function spokenOf(sheet: Sheet, text: string, before: readonly Piece[]): readonl
   let found = scope
   for (const unit of UNITS) {
     const inScope = sheet[unit].filter((piece) => scope.some((outer) => isWithin(piece, outer)))
-    const pieces = mentions
-      .filter((mention) => mention.unit === unit)
+    const own = mentions.filter((mention) => mention.unit === unit)
+    const pieces = own
+      // ‹第3题第二小题› is in question 3.
+      .filter(({ word }) => !PARTS.test(word) || PARTS.test(own[0]!.word))
       .flatMap((mention) =>
         mention.step === undefined || inScope.length
           ? pick(mention, sheet[unit], inScope, scope.length ? [] : before)
@@ -249,7 +256,7 @@ function pick(
   }
   // After ‹完形不会›, ‹第五个› is one of its blanks; after a question with parts, ‹第二小题› is one of them.
   const around = before.length === 1 ? before[0] : undefined
-  const isPartOf = /小题|问|空/.test(word) && around?.inner?.some(({ no }) => nos.includes(no))
+  const isPartOf = PARTS.test(word) && around?.inner?.some(({ no }) => nos.includes(no))
   const group = around ? all.filter((one) => one !== around && isWithin(one, around)) : []
   return [
     ...(isPartOf ? [around!] : []),
@@ -260,6 +267,7 @@ function pick(
   ]
 }
 
+const TITLE_MAX = 20
 const FIRST_PAGE = '【第 1 页】'
 
 /** The text that is given for a question, above it or above those before it. */
@@ -271,7 +279,7 @@ function givenFor({ outer }: Piece): Span[] {
 export interface Mentioned {
   /** Where it stands in the text, what matters most first. */
   spans: Span[]
-  /** What the report of a homework calls it: 第 15 题. */
+  /** What the report of a homework calls it: 第 15 题, or 书面表达. */
   names: string[]
 }
 
@@ -291,6 +299,10 @@ export function mentionedIn(content: string, said: readonly string[]): Mentioned
       start: start + from,
       end: end + from,
     })),
-    names: questions.flatMap(({ style, no }) => (style && !isPart({ style }) ? `第 ${no} 题` : [])),
+    names: questions.map((one) =>
+      isPart({ style: one.style! })
+        ? titleOf(sheet.paper, one as Place).slice(0, TITLE_MAX)
+        : `第 ${one.no} 题`,
+    ),
   }
 }
