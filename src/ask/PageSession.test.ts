@@ -21,6 +21,7 @@ interface Asked {
   images: string[]
   turn?: ContinuedTurn
   fresh?: boolean
+  material?: string
   answer: (text: string) => void
   fail: (message: string) => void
 }
@@ -42,10 +43,11 @@ function service() {
     images: unknown = [],
     turn?: ContinuedTurn,
     fresh?: boolean,
+    material?: string,
   ) =>
     new Promise<string>((answer, reject) => {
       const fail = (message: string) => reject(new Error(message))
-      asked.push({ reqId, question, history, images, turn, fresh, answer, fail } as Asked)
+      asked.push({ reqId, question, history, images, turn, fresh, material, answer, fail } as Asked)
     })
   const load = vi.fn((id: string, block: string) => Promise.resolve(files.get(`${id}::${block}`) ?? null))
   const save = vi.fn((session: KbSession) => {
@@ -57,8 +59,8 @@ function service() {
     saveKbSession: save,
     listKbSessions: () => Promise.resolve([]),
     saveImage: () => Promise.resolve('photo.jpg'),
-    askBoard: (reqId, question, _material, history, images, _subject, _explained, fresh) =>
-      request(reqId, question, history, images, undefined, fresh),
+    askBoard: (reqId, question, material, history, images, _subject, _explained, fresh) =>
+      request(reqId, question, history, images, undefined, fresh, material),
     continueChat: (partial, history, reqId, turn) => request(reqId!, partial, history, [], turn),
     stopChat: (ids = []) => {
       for (const id of ids) {
@@ -119,6 +121,30 @@ it('puts what was said earlier in front of a question asked while it is read, an
   main.asked[0]!.answer('这样才能比较。')
   await settled()
   expect(texts(session)).toEqual(['密度是什么？', '单位体积的质量。', '为什么要除以体积？', '这样才能比较。'])
+})
+
+it('sends what belongs to the question, found by what was said earlier too', async () => {
+  const named = (text: string) => fitMaterial({ key: 'map', label: '', icon: '' }, text)
+  const talk: AskedPage = {
+    emptyError: '',
+    material: (question) => ({
+      ...named('袋子'),
+      complete: () =>
+        question.includes('密度')
+          ? Promise.resolve(named('密度的原文'))
+          : Promise.reject(new Error('被占用')),
+    }),
+  }
+  const earlier = { id: 'u1', role: 'user', text: '密度是什么？' }
+  main.load.mockResolvedValueOnce({ messages: [earlier] } as KbSession)
+  const session = open()
+  session.ask({ text: '为什么' }, talk)
+  await settled()
+  expect(main.asked.at(-1)!.material).toContain('密度的原文')
+  // What can't be read keeps nobody from asking.
+  open('weak').ask({ text: '为什么' }, talk)
+  await settled()
+  expect(main.asked.at(-1)!.material).toContain('袋子')
 })
 
 it('stores what is still being answered when its board closes, and shows it to the next one', async () => {

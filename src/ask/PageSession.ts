@@ -172,7 +172,7 @@ export class PageSession {
     const text = question.text.trim()
     const images = (question.images ?? []).filter(Boolean)
     if (!text && !images.length) return
-    const material = page.material(this.#about([question.focus, text].filter(Boolean).join('\n')))
+    const material = page.material(this.#about(question))
     if (!material) return this.#set({ error: page.emptyError })
     const replyId = newId('a')
     const stream = this.#receive('kb', replyId)
@@ -181,10 +181,10 @@ export class PageSession {
   }
 
   /** What its material has to hold, for a question in front of which so many messages stand. */
-  #about(question: string, before?: number): string {
+  #about({ focus, text }: Pick<Question, 'focus' | 'text'>, before?: number): string {
     const earlier = this.state.getState().messages.slice(0, before)
-    const texts = earlier.flatMap(({ role, text }) => (role === 'user' ? text.slice(0, 500) : []))
-    return afterTalk(question, texts)
+    const texts = earlier.flatMap(({ role, text }) => (role === 'user' ? text.slice(-500) : []))
+    return afterTalk([focus, text.trim()].filter(Boolean).join('\n'), texts)
   }
 
   async #answer(
@@ -199,9 +199,10 @@ export class PageSession {
     const withImages = (images: readonly string[]) =>
       images.length ? { ...asked, images: [...images] } : asked
     this.#last = question
+    const before = this.state.getState().messages
     this.#set({
       messages: [
-        ...this.state.getState().messages,
+        ...before,
         withImages(question.images),
         { id: replyId, role: 'ai', text: '', pending: true },
       ],
@@ -213,16 +214,14 @@ export class PageSession {
     markParentSummaryDirty(this.assignmentId)
     try {
       // What was said earlier belongs to the question, also when the pupil is faster than the disk.
-      const [images, whole] = await Promise.all([
-        storeDataUrls(question.images),
-        completed(material),
-        this.load(),
-      ])
+      const [images] = await Promise.all([storeDataUrls(question.images), this.load()])
       this.#replace(withImages(images))
       this.#last = { ...question, images }
-      if (stream.stopped) throw new Error(STOPPED_TEXT)
       const { messages } = this.state.getState()
-      const prompt = materialPrompt(whole, { ...page, focus, spoken })
+      const at = messages.findIndex(({ id }) => id === asked.id)
+      const found = at > before.length ? page.material(this.#about(question, at)) : undefined
+      const prompt = materialPrompt(await completed(found ?? material), { ...page, focus, spoken })
+      if (stream.stopped) throw new Error(STOPPED_TEXT)
       const isFresh = images.length > 0
       const ask = (photos: string[]) => {
         const history = buildHistory(tellPhotos(messages, photos), asked, KB_HISTORY_BUDGET)
@@ -269,7 +268,7 @@ export class PageSession {
     const asked = messages.slice(0, at).findLast(({ role }) => role === 'user')
     const own = asked ? messageImages(asked) : []
     this.#set({ continuingId: id })
-    const found = page.material(this.#about(asked?.text ?? '', at - 1))
+    const found = page.material(this.#about({ text: asked?.text ?? '' }, at - 1))
     const material = found && (await completed(found))
     const turn = {
       imageFresh: own.length > 0,

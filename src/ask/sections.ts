@@ -92,7 +92,8 @@ const namedIn = (text: string): string[] =>
 
 /** Headings are compared without their signs, of which a pupil writes and a map draws others. */
 const bare = (text: string): string => text.replace(/[^\p{L}\p{N}]+/gu, '').toLowerCase()
-const LIST_NUMBER = /^(?:\d+|[一二三四五六七八九十]+)[、.．]/
+/** Or the day before the title of a homework. */
+const LIST_NUMBER = /^(?:(?:\d+|[一二三四五六七八九十]+)[、.．]|\d+\/\d+ )/
 
 interface Place extends Span {
   numbers: string[]

@@ -23,6 +23,8 @@ import { bagRecord } from './record'
 
 const FRESH_MS = 760
 const BUMP_MS = 320
+/** The branch of a map is named at its end: 质量与密度 复习题：密度公式. */
+const FOCUS_MAX = 60
 
 const tell = async (change: Promise<string>) => {
   const problem = await change
@@ -69,7 +71,7 @@ export function AskBagPage() {
     const within = isOfSubject(item, subject) ? subject : ''
     setWanted(within)
     const text = `帮我讲讲「${item.text.trim()}」，我有点没懂。`
-    ask(text, clipped(inWords(item.text), 12))
+    ask(text, clipped(inWords(item.text), FOCUS_MAX))
   }
   const setState = ({ id }: AskBagItem, state: AskBagState) => {
     if (state === 'mastered') {

@@ -115,7 +115,7 @@ it('puts a branch of a weekly map into the bag with its homework, told from othe
   })
   press('影响')
   fireEvent.click(screen.getByText('👜 放疑问袋'))
-  expect(addAskBagItem.mock.calls[0]![0]).toMatchObject({ text: '12/24 近代史：影响', assignmentId: 'a1' })
+  expect(addAskBagItem.mock.calls[0]![0]).toMatchObject({ text: '近代史：影响', assignmentId: 'a1' })
 })
 
 it('says that a map is kept only when it was', async () => {

@@ -44,6 +44,7 @@ it('tells a node by what it stands under where its words stand there more than o
     numbered('12/25 五四', numbered('一、五四运动', numbered('2、影响'))),
     numbered('12/26 密度', numbered('一、公式')),
     numbered('12/27 浮力', numbered('一、公式'), numbered('二、公式')),
+    numbered('12/28 浮力', numbered('一、公式')),
   )
   const names: string[] = []
   const visit = (one: MindNode) => {
@@ -55,9 +56,10 @@ it('tells a node by what it stands under where its words stand there more than o
     '辛亥革命：影响',
     '2、时间',
     '五四运动：影响',
-    '12/26 密度：公式',
+    '密度：公式',
     '12/27 浮力：公式',
     '12/27 浮力：公式',
+    '12/28 浮力：公式',
   ])
   const [influence] = week.children![0]!.children![0]!.children!
   expect(pathTo(week, influence!.id).at(-1)!.topic).toBe('12/24 近代史')

@@ -70,11 +70,19 @@ function pathsIn(root: MindNode): readonly (readonly MindNode[])[] {
   return paths
 }
 
-const wordsOf = (path: readonly MindNode[]): string[] =>
-  path.map(({ topic }) => stripTopicNumber(topic.trim()))
+/** The day before a homework on the map of a week. */
+const DAY = /^\d{1,2}\/\d{1,2} /
 
 /** What a node is called away from its map: its text, behind as much of what it stands under as tells it apart. */
 export function nodeName(root: MindNode, { id, topic }: MindNode): string {
+  const days = (root.children ?? []).map((node) => node.topic.replace(DAY, ''))
+  const wordsOf = (path: readonly MindNode[]) =>
+    path.map((node) => {
+      const text = stripTopicNumber(node.topic.trim())
+      const short = text.replace(DAY, '')
+      // Two homeworks with one title have nothing but their days.
+      return days.filter((other) => other === short).length > 1 ? text : short
+    })
   const own = wordsOf(pathTo(root, id))
   let name = topic.trim()
   let same = pathsIn(root)
