@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { todayStr } from '../../common/time/date'
-import { whenFree } from './busy'
+import { FileBusy, whenFree } from './busy'
 import { protectBeforeWrite, readJsonFile, readJsonFileLater, replaceFileLater, type JsonRead } from './files'
 import { inLine } from './inLine'
 import { Saves } from './saves'
@@ -164,9 +164,15 @@ export function newestEntries(
 ): Timed[] {
   const found: Timed[] = []
   for (const name of [...names].reverse()) {
-    const { read, list } = open(path.join(dir, name))
-    if (read.state === 'damaged') onSkip(name, read.error)
-    for (const entry of list) if (isTimed(entry)) found.push(entry)
+    try {
+      const { read, list } = open(path.join(dir, name))
+      if (read.state === 'damaged') onSkip(name, read.error)
+      for (const entry of list) if (isTimed(entry)) found.push(entry)
+    } catch (error) {
+      // One month on a bad part of the disk hides no other; a busy one is waited for.
+      if (error instanceof FileBusy) throw error
+      onSkip(name, error as Error)
+    }
     if (limit > 0 && found.length >= limit) break
   }
   found.sort((a, b) => b.at - a.at)

@@ -69,18 +69,19 @@ test('a month holds the usual JSON of its entries, however they came', async () 
   expect(fs.readFileSync(log('2026-05.json'), 'utf8')).toBe(whole())
 })
 
-test('reading stops at the month that fills the limit and passes over damaged and foreign files', () => {
+test('reading stops at the month that fills the limit and passes over damaged, unreadable and foreign files', () => {
   const month = (m: number, count: number) =>
     Array.from({ length: count }, (_, i) => ({ id: `${m}-${i}`, at: new Date(2026, m - 1, 2).getTime() + i }))
   put('2026-11.json', month(11, 3))
   put('2026-10.json', month(10, 3))
   put('2026-09.json', '[{"at":1')
+  fs.mkdirSync(log('2026-08.json'))
   put('notes.json', month(12, 1))
   put('2026-1.json', month(1, 1))
   expect(loadOpLog(4).map((e) => e.id)).toEqual(['11-2', '11-1', '11-0', '10-2'])
   expect(console.warn).not.toHaveBeenCalled()
   expect(loadOpLog()).toHaveLength(6)
-  expect(console.warn).toHaveBeenCalledOnce()
+  expect(console.warn).toHaveBeenCalledTimes(2)
 })
 
 test('an append keeps a damaged month aside and leaves an unreadable one alone', async () => {
