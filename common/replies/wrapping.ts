@@ -31,6 +31,10 @@ const TITLE = new RegExp(
 /** Agreement that has a paragraph for itself; in one with more lines, somebody of the text may say it. */
 const AGREED =
   /^\s{0,9}(?:好的|好呀|好嘞|没问题|当然可以|当然|收到|明白了?)(?:[，,]\s?(?:没问题|我明白了|我来.{0,30}|请看.{0,12}|马上.{0,12}))?[。！!~～：:，,]{0,2}[^\S\n]{0,9}(?:\n[^\S\n]{0,9}\n|\n(?=[^\S\n]{0,9}(?:`{3}|-{3}|#{1,4} ))|$)/
+/** 好的，我来看看。 */
+const ANNOUNCED = new RegExp(
+  `^\\s{0,9}${POLITE}(?:让)?我(?:先|来)(?:看看|看一下|概括|总结|归纳|整理|梳理|转写|识别|批改)[^\\n，。！:：]{0,20}[。！~～:：]\\s{0,9}\\n`,
+)
 /** A line of "____" is there to be filled in. */
 const RULE = /^\s{0,9}(?:-{3,9}|\*{3,9})[^\S\n]{0,9}\n/
 const LAST_RULE = /\n\s{0,9}(?:-{3,9}|\*{3,9})$/
@@ -68,7 +72,7 @@ export function withoutWrapping(reply: string): string {
   let text = reply.trim()
   for (let left = 4; left > 0; left--) {
     const before = text
-    for (const start of [AGREED, START, TITLE, RULE]) {
+    for (const start of [AGREED, ANNOUNCED, START, TITLE, RULE]) {
       text = text.slice(start.exec(simplified(text.slice(0, START_MAX)))?.[0].length)
     }
     text = unpacked(withoutFence(text))

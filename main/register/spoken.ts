@@ -31,7 +31,7 @@ export async function parseSpokenAssignment(text: string): Promise<ParsedAssignm
   return fields
 }
 
-const NOTHING_SAID = /^[（(]?(?:无|暂无|没有|未提及|未说明|未提到|没说|null|none)[）)]?[。.]?$/i
+const NOTHING_SAID = /^[（(]?(?:无|暂无|没有|未提及|未说明|未提到|没说|null|none|n\/a)[）)]?[。.]?$/i
 
 /** The first homework counts: the form takes one at a time. */
 const fieldsIn = (reply: string) => rowsWith(readJson(reply), 'subject', 'title')[0]
