@@ -44,11 +44,11 @@ function countedLines(): string[] {
   ])
   const week = work.filter(({ at, ms }) => ms > 0 && inside(todayStr(at)))
   const minutes = week.map(({ ms }) => Math.round(ms / 60_000))
-  // What he asks the room itself is no question about his studies.
+  // What he asks the room itself is no question about his studies, and what only answers the tutor is none at all.
   const asked = new Set(
     stored<ReportSession>(/(chat\/session|conversations\/[\d-]+|kb\/\w+-\w+)\.json$/)
       .flatMap(({ messages }) => messages)
-      .filter(({ role }) => role === 'user')
+      .filter(({ role, text }) => role === 'user' && !text.startsWith('也是过去，所以'))
       .map(({ id }) => id),
   )
   const of = (state: string) => wrong.filter((item) => item.state === state).length
