@@ -66,8 +66,10 @@ test.each([
   ['', undefined],
 ])('"%s" needs %s days', (question, days) => expect(periodIn(question, '2026-03-18')).toBe(days))
 
-test('the last day of a long month still looks at all of it', () =>
-  expect(periodIn('这个月错了几题', '2026-03-31')).toBe(31))
+test('months of different lengths are reached whole', () => {
+  expect(periodIn('这个月错了几题', '2026-03-31')).toBe(31)
+  expect(periodIn('31号写了多久', '2026-11-30')).toBe(31)
+})
 
 test.each([
   '那数学呢',

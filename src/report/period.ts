@@ -90,7 +90,7 @@ export function periodIn(question: string, today: string): number | undefined {
 /** The earliest day that a question names by its date; empty without one. */
 function firstNamed(text: string, today: string): string {
   const year = Number(today.slice(0, 4))
-  const latest = (day: string, before: string) => (day > today ? before : day)
+  const latest = (day: string, before: string) => (day && day <= today ? day : before)
   const dates = [...text.matchAll(DATE)].map(([, of = '', month = '', day = '']) => {
     const on = (y: number) => readDay(`${y}-${valueOf(month)}-${day ? valueOf(day) : 1}`)
     return of ? on(Number(of)) : latest(on(year), on(year - 1))
