@@ -86,6 +86,7 @@ describe('the diagnosis line', () => {
     ['12 345', ''],
     [String.raw`$2\frac{1}{3}$`, ''],
     // Nobody can tell these in a line.
+    [String.raw`漏写（$\cancel{a}$）的条件`, '漏写的条件'],
     [String.raw`反应条件漏写 $\cancel{a}$`, '反应条件漏写'],
     [String.raw`$\cancel{a}$ 的符号判断反了`, '符号判断反了'],
     [String.raw`把 $\cancel{a}$ 写成 $2a$`, ''],

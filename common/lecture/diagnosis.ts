@@ -127,10 +127,11 @@ const withFormulasTold = (text: string): string =>
     return told.replaceAll('\u00a0', ' ') || (tex ? GAP : whole)
   })
 
-/** A sentence falls apart around a gap; only a longer piece says something by itself. */
+/** Outside of brackets a sentence falls apart around a gap; only a longer piece says something by itself. */
 function withoutGaps(text: string): string {
-  if (!text.includes(GAP)) return text
-  const piece = text.split(GAP).find((part) => (part.match(/\p{Script=Han}/gu) ?? []).length > 3)
+  const open = text.replace(/[（(]\s?\uffff\s?[）)]/g, '')
+  if (!open.includes(GAP)) return open
+  const piece = open.split(GAP).find((part) => (part.match(/\p{Script=Han}/gu) ?? []).length > 3)
   return piece?.replace(/^\s?的/, '') ?? ''
 }
 
