@@ -57,6 +57,7 @@ it.each([
   ['完形不会 / 第二个呢', '8. 空二'],
   ['第10题不会 / 那第二小题呢', '10. 解答一'],
   ['第8题不会 / 这一题为什么选择B', '8. 空二'],
+  ['第8题不会 / 第三个选项和上面的图是什么意思', '8. 空二'],
 ])('knows what is meant by ‹%s›', (said, expected) => {
   const [first] = mentionedIn(PAPER, said.split(' / ')).spans
   expect(first && PAPER.slice(first.start).split('\n', 1)[0]).toBe(expected)

@@ -1,34 +1,16 @@
-/** Finds on a paper what a pupil speaks of, such as ‹阅读B第3题›, ‹倒数第二题› and ‹下一个呢›. */
-import { numeralValue } from '../../common/text/chinese'
-import { anyValue, isPart, LEVEL, type Place, type Style } from './paper/numbers'
+/** Finds on a paper what a pupil speaks of. */
+import { isPart, LEVEL, type Place } from './paper/numbers'
 import { readPaper, titleOf, type Paper } from './paper/paper'
+import { mentionsIn, MOST, stylesOf, UNITS, type Mention, type Unit } from './spoken'
 
 export interface Span {
   start: number
   end: number
 }
 
-/** What a paper consists of, from the outside in. */
-const UNITS = ['page', 'part', 'passage', 'question'] as const
-type Unit = (typeof UNITS)[number]
 /** A page is no place of the paper's own. */
 type Piece = Span & { no: number } & Partial<Omit<Place, 'no'>>
 type Sheet = Record<Unit, readonly Piece[]> & { content: string; paper: Paper }
-
-/** The words for them. A question has several, of which a bare number takes only the first ones: ‹3个例子› is none. */
-const COUNTED = '[道个]?大题|部分|页|篇|[小道个]?[题空]'
-const NAMED = `${COUNTED}|[卷节]|[面张]|道|个|条`
-/** The styles of the parts that a word means first. */
-const PART_STYLES: readonly [RegExp, readonly Style[]][] = [
-  [/大题/, ['numeral', 'roman']],
-  [/部分/, ['section']],
-  [/卷/, ['volume']],
-  [/节/, ['subsection']],
-]
-const unitOf = (word: string): Unit => {
-  if (PART_STYLES.some(([pattern]) => pattern.test(word))) return 'part'
-  return /[页面张]/.test(word) ? 'page' : word === '篇' ? 'passage' : 'question'
-}
 
 /** Questions, or parts of one. */
 const PARTS = /小题|空/
@@ -50,76 +32,10 @@ const ESSAY = KINDS[0]!
 /** Said of anything, unless a question follows. */
 const VERBS = /(?:选择|判断|计算|翻译|填空|改错)(?!题|第|最后)/g
 
-const NO = String.raw`(?:\d{1,3}|[一二三四五六七八九十]{1,3})`
-/** ‹这一题› and ‹最后三题› count questions, ‹十五题› is the name of one. */
-const NAME = String.raw`(?:\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?)`
-const BETWEEN = String.raw`\s?[、,，和到至~～\-—]{1,2}\s?第?`
-const FILLERS = '[面边头一1那的]{0,3}'
-const MENTION = new RegExp(
-  [
-    String.raw`(?:(?<from>倒数?)第?|第)\s?(?<nos>${NO}(?:${BETWEEN}${NO})*)\s?(?<named>${NAMED})`,
-    String.raw`(?<bare>${NAME}(?:${BETWEEN}${NAME})*)\s?(?<counted>${COUNTED})`,
-    String.raw`(?<edge>最后|最[上下])${FILLERS}(?<last>${NAMED})`,
-    String.raw`(?<step>[上前]{1,3}|[下后]{1,3})${FILLERS}(?<many>[两三])?(?<beside>${NAMED})`,
-    // ‹这篇的第一题›, ‹反面第二题›
-    '[这那]一?(?<same>篇|[页面张]|大题|部分|节)|(?<side>[正反背]面)',
-    // ‹B篇›, ‹A卷›, ‹阅读B›
-    String.raw`(?<letter>[A-H])(?<lettered>[篇卷])|阅读(?:理解)?(?<text>[A-H])(?![a-z])`,
-  ].join('|'),
-  'gi',
-)
-/** ‹43呢›, ‹31到33都不会› and ‹T40 为什么选A›, as opposed to ‹2的倍数›. */
-const ASKS = '呢 吗 啊 怎 为什么 为啥 不 啥 什么 选 给 讲 我 都'.split(' ')
-const LONE = new RegExp(
-  String.raw`^(?:那|还有|然后|第|题号|[TQ]|\s)*(${NAME}(?:${BETWEEN}${NAME})*)\s?[.、，。？?]?(?=$|${ASKS.join('|')})`,
-  'i',
-)
-
 /** A question may bring a long text along, and ends with what is asked. */
 const READ = 1000
 /** Of a homework: ‹练习册第2页›, ‹阅读理解专练›. */
 const TITLE = /《[^《》]*》/g
-/** Nobody asks about more at once, and each has a text around it. */
-const MOST = 8
-
-interface Mention {
-  unit: Unit
-  word: string
-  nos?: number[]
-  /** ‹B篇›, while ‹第二篇› is the second one, with any letter. */
-  isLettered?: true
-  /** Counted from the end, or from the beginning where it is below 0. */
-  last?: number
-  /** So many further on, or back; the one around it where it is 0. */
-  step?: number
-}
-
-function numbersIn(text: string): number[] {
-  const nos = (text.match(new RegExp(NO, 'g')) ?? []).map((no) => Number(no) || numeralValue(no))
-  const [from = 0, to = 0] = nos
-  const isRange = nos.length === 2 && /[到至~～\-—]/.test(text) && to > from && to - from < 50
-  return isRange ? Array.from({ length: to - from + 1 }, (_, at) => from + at) : nos
-}
-
-function mentionsIn(text: string): Mention[] {
-  const found = [...text.matchAll(MENTION)].slice(0, MOST).map(({ groups = {} }): Mention => {
-    const { from, nos, bare, edge, step, many, same, side, letter, text: passage } = groups
-    const named = groups.named ?? groups.counted ?? groups.last ?? groups.beside
-    const word = named ?? same ?? side ?? groups.lettered ?? '篇'
-    const head = { unit: unitOf(word), word }
-    if (from) return { ...head, last: numbersIn(nos!)[0]! }
-    if (nos ?? bare) return { ...head, nos: numbersIn(nos ?? bare!) }
-    if (edge) return { ...head, last: edge === '最上' ? -1 : 1 }
-    if (step)
-      return { ...head, step: (/[上前]/.test(step) ? -1 : 1) * ({ 两: 2, 三: 3 }[many!] ?? step.length) }
-    if (same) return { ...head, step: 0 }
-    if (side) return { ...head, nos: [side === '正面' ? 1 : 2] }
-    return { ...head, nos: [anyValue((letter ?? passage)!)], isLettered: true }
-  })
-  const lone = LONE.exec(text)?.[1]
-  return found.length || !lone ? found : [{ unit: 'question', word: '题', nos: numbersIn(lone) }]
-}
-
 const isWithin = ({ start }: Span, outer: Span) => start >= outer.start && start < outer.end
 
 /** A text to read is longer than an instruction. */
@@ -242,7 +158,7 @@ function pick(
   const end = last ?? step
   if (end) return end < 0 ? list.slice(0, 1) : list.slice(-end).slice(0, 1)
   if (unit === 'passage' && !isLettered) return nos.flatMap((no) => list.slice(no - 1, no))
-  const styles = PART_STYLES.find(([pattern]) => pattern.test(word))?.[1]
+  const styles = stylesOf(word)
   const numbered = (pieces: readonly Piece[], no: number) => {
     const own = pieces.filter((piece) => piece.no === no)
     // ‹第三题› is 三、 only where no question has that number.
@@ -256,10 +172,10 @@ function pick(
   }
   // After ‹完形不会›, ‹第五个› is one of its blanks; after a question with parts, ‹第二小题› is one of them.
   const around = before.length === 1 ? before[0] : undefined
-  const isPartOf = PARTS.test(word) && around?.inner?.some(({ no }) => nos.includes(no))
   const group = around ? all.filter((one) => one !== around && isWithin(one, around)) : []
+  const isPartOf = PARTS.test(word) && !group.length
   return [
-    ...(isPartOf ? [around!] : []),
+    ...(isPartOf && around ? [around] : []),
     ...nos.flatMap((no) => {
       const own = inside(inScope.length ? inScope : group, no)
       return own.length && inScope.length ? own : [...own, ...numbered(all, no)]
