@@ -47,9 +47,30 @@ const withoutMarks = (stem: string): string =>
     .replace(/^[ \t\u3000]*\d+[ \t\u3000]*\/[ \t\u3000]*\d+[ \t\u3000]*$/gm, ' ')
     .replace(/^\s*[(（]\s*\d+(?:\.\d+)?\s*分\s*[)）]?\s*/, '')
 
+/** ‹| a | b |›, while ‹|a|+|b|› is a sum. */
+const ROW = /^\s*\|\s.*\|/
+const RULE = /^\s*\|[\s|:-]*--[\s|:-]*$/
+
+/** The rows of tables as text: ‹水果 苹果 梨；人数 12 8›. */
+function withoutTables(text: string): string {
+  const lines = text.split('\n')
+  const isTight = lines.some((line) => RULE.test(line))
+  let all = ''
+  let isBelow = false
+  for (const line of lines) {
+    const isRow = ROW.test(line) || (isTight && line.startsWith('|'))
+    if (isRow && RULE.test(line)) continue
+    // A formula has such signs of its own.
+    const cells = line.replace(/\$[^$]*\$|\|/g, (found) => (found === '|' ? ' ' : found)).trim()
+    all += isRow ? `${isBelow ? '；' : '\n'}${cells}` : `\n${line}`
+    isBelow = isRow
+  }
+  return all
+}
+
 /** For lists: without notes on figures too, in one line. */
 const cleanStemText = (stem: string): string =>
-  collapse(withoutMarks(replaceClosed(stem, '〕', /〔[^〕]*〕/g, ' ')))
+  collapse(withoutMarks(replaceClosed(withoutTables(stem), '〕', /〔[^〕]*〕/g, ' ')))
 
 /** An answer that was transcribed without its mark, behind a statement or before the options. */
 const ANSWERED = /[(（][ \u3000]{0,9}[A-G√×✓✗][ \u3000]{0,9}[)）](?=[ \u3000。.]{0,9}(?:$|\nA))/gm
