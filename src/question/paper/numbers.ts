@@ -1,6 +1,6 @@
 /** Finds the numbers of the transcribed homework: those of parts, passages, questions and what they are made of. */
 import { circledValue, numeralValue } from '../../../common/text/chinese'
-import { WRITTEN } from './written'
+import { ROOM, WRITTEN } from './written'
 
 export const CIRCLED_NUMBERS = '①②③④⑤⑥⑦⑧⑨⑩⑪⑫⑬⑭⑮⑯⑰⑱⑲⑳'
 const ROMAN_NUMBERS = 'ⅠⅡⅢⅣⅤⅥⅦⅧⅨⅩ'
@@ -100,7 +100,7 @@ const BREAK = /[^\p{L}\p{N}]$/u
 /** ‹比是4：3．求…›, ‹x＝3．› and ‹1、2、3．› end with a number of their own. */
 const GOES_ON = /[:：=＝、，,+＋×÷<＜>＞≤≥~～/-]$/
 
-const PAGE = /^\s*【\s*第\s*[\d０-９一二三四五六七八九十]+\s*页\s*】\s*$/
+export const PAGE = /^\s*【\s*第\s*[\d０-９一二三四五六七八九十]+\s*页\s*】\s*$/
 const KINDS =
   '题|阅读|理解|填空|作文|写作|习作|翻译|计算|口算|判断|选择|部分|表达|听力|练习|默写|运用|应用|拓展|实验|探究|鉴赏|巩固|欣赏|积累|一[填选算写读连]'
 /** The heading of a part, as opposed to a question that has a numeral for its number. */
@@ -108,7 +108,7 @@ const PART_TITLE = new RegExp(
   `^(?:[\\u4e00-\\u9fff]{0,8}(?:${KINDS})|我会.{1,4}|【(?!材料|注释|注|甲|乙|丙|链接|资料|图)[^【】]{2,12}】|【(?:知识点|考点|题型|类型|专题|模块)[^【】]{0,3}】.{0,20}?)[。！!：:]?\\s{0,9}(?:[（(].{0,60})?$`,
 )
 /** ‹据此完成4～5题›: from here on the text belongs to the questions that follow. */
-const GIVEN =
+export const GIVEN =
   /(?:完成|回答|解答|做)[^。？?\d]{0,12}(?:\d{1,3}\s?[～~\-—–－至、到和]{1,2}\s?(\d{1,3})\s?(?:小|各)?题|(?:下列|下面|后面|文后)的?(?:各|小|问|习)?题)/
 /** How a question or its answer ends, as opposed to a line that was broken. */
 const OVER = new RegExp(
@@ -120,6 +120,10 @@ const TASK = /填空|改写|翻译|选择|判断|完成|连词成句/
 /** Stands behind the numbered questions, without a number of its own. */
 const EXTRA = /^[\s\u3000#*]{0,9}[★☆]?(?:思考|附加|拓展|挑战|选做|提高|智力)题(?=[\s\u3000:：、.（(*]|$)/
 export const OPTION = /^[\s\u3000]*[A-GＡ-Ｇ]\s*[.．、:：)）]/
+/** Stands for a character of a figure or a formula, whose numbers are none of the paper. */
+export const FIGURE = '\uE001'
+/** Tables, figures, and what has room for an answer or holds one. */
+export const CONTENT = new RegExp(`^[\\s\\u3000]*[|〔${FIGURE}]|${WRITTEN}|${ROOM.source}`)
 
 const gapAt = (line: string, at: number): number =>
   /^[\s\u3000*]{0,99}/.exec(line.slice(at, at + 99))![0].length
@@ -131,7 +135,7 @@ const isCounted = (style: Style): style is Counted =>
 /** Collects the numbers of a text, line by line. */
 export class Numbers {
   found: Place[] = []
-  /** Where pages end, and with them questions. */
+  /** Where pages end, and with them most questions. */
   readonly pages: number[] = []
   /** Lines that begin something only if a question follows. */
   private unsure: Place[] = []
@@ -255,9 +259,7 @@ export class Numbers {
 
   private readHeading(line: string, start: number): void {
     const words = line.slice(0, 200).replaceAll(WRITTEN, '').trim()
-    const isName = this.heading === start && /^\p{Script=Han}{2,8}$/u.test(words)
-    if (isName || (words.length < 80 && PART_TITLE.test(words)))
-      this.unsure.push(this.place('title', 0, start, start))
+    if (words.length < 80 && PART_TITLE.test(words)) this.unsure.push(this.place('title', 0, start, start))
     else if (GIVEN.test(line) && this.unsure.length === 0) {
       const from = this.free ?? start
       this.unsure.push(this.place('given', Number(GIVEN.exec(line)?.[1]) || 0, from, from))

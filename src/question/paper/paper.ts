@@ -1,4 +1,5 @@
 /** The transcribed homework and what its places say. */
+import { withoutFurniture } from './furniture'
 import { isPart, type Place } from './numbers'
 import { questionTree } from './tree'
 import { isUnnumbered } from './unnumbered'
@@ -16,7 +17,7 @@ let latest: (Paper & { content: string }) | undefined
 export function readPaper(content: string): Paper {
   if (latest?.content !== content) {
     const digits = content.replace(/[０-９]/g, (digit) => String.fromCharCode(digit.charCodeAt(0) - 0xfee0))
-    const printed = withoutWritten(digits)
+    const printed = withoutFurniture(withoutWritten(digits))
     latest = { content, printed, places: questionTree(printed) }
   }
   return latest

@@ -1,10 +1,11 @@
 /** Reads the numbers of the transcribed homework as a tree. */
-import { isPart, LEVEL, Numbers, OPTION, type Place } from './numbers'
+import { FIGURE, isPart, LEVEL, Numbers, type Place } from './numbers'
+import { goesOn, ownEnd } from './ending'
 import { ROOM, WRITTEN } from './written'
 
 /** Numbers in notes on figures and in formulas are none of a question. */
 const withoutFigures = (printed: string): string =>
-  printed.replace(/〔[^〔〕\n]{0,2000}〕|\$[^$\n]{1,300}\$/g, (found) => '\uE001'.repeat(found.length))
+  printed.replace(/〔[^〔〕\n]{0,2000}〕|\$[^$\n]{1,300}\$/g, (found) => FIGURE.repeat(found.length))
 
 /** Some sheets write ‹2.3 个工人› for question 2, others ‹2 隋朝› without any sign. */
 function habitOf(text: string): RegExp | undefined {
@@ -23,7 +24,7 @@ export function questionTree(printed: string): Place[] {
     numbers.read(line, start)
     start += line.length + 1
   }
-  return withoutOptions(nested(numbers.found, numbers.pages, text), text)
+  return withoutOptions(nested(numbers, text), text)
 }
 
 /** ‹6×3 和（　　）的得数相同。① 6+3　② 9×2›: such numbers are answers to choose from. */
@@ -41,32 +42,41 @@ function withoutOptions(places: Place[], text: string): Place[] {
   return places.filter((place) => !options.has(place))
 }
 
-/** A place ends where the next one of its level or a higher one begins, and a question also with its page. */
-function nested(places: Place[], pages: readonly number[], text: string): Place[] {
+/** A place ends where the next one of its level or a higher one begins, and a question mostly with its page. */
+function nested({ found: places, pages }: Numbers, text: string): Place[] {
   const open: Place[] = []
   const close = (end: number, isOver: (place: Place) => boolean) => {
     while (open.length > 0 && isOver(open.at(-1)!)) open.pop()!.end = end
   }
+  /** Whether it is a further part of the question before it. */
+  const follows = ({ style, no }: Place) => {
+    const before = open.findLast((one) => one.style === style) ?? open.at(-1)
+    const isNext = no === (before?.style === style ? before.no + 1 : 1)
+    return isNext && before && !isPart(before) && LEVEL[style] > LEVEL.dot
+  }
   let page = 0
   const turn = (place?: Place) => {
     const end = pages[page++]!
-    // Options and further parts of a question may stand on the next page.
-    const [, next = ''] = /^[^\n]*\n+([^\n]{0,99})/.exec(text.slice(end, end + 300)) ?? []
-    if (OPTION.test(next)) return
-    const sibling = open.findLast(({ style }) => style === place?.style)
-    const follows = place && !isPart(place) && sibling?.no === place.no - 1 && LEVEL[place.style] > LEVEL.dot
-    if (!follows) close(end, (one) => !isPart(one))
+    const [mark = '', next = ''] = /^[^\n]*\s+([^\n]{0,99})/.exec(text.slice(end, end + 600)) ?? []
+    const isNumber = place && place.start < end + mark.length
+    if (place && follows(place)) return
+    if (isNumber || !goesOn(end, open.at(-1), next, text))
+      close(ownEnd(end, open.at(-1), text), (one) => !isPart(one))
   }
   for (const place of places) {
     while ((pages[page] ?? Infinity) <= place.start) turn(place)
     // What is given for questions 4 and 5 is none of 6.
     const isPast = ({ style, no }: Place) =>
       style === 'given' && no > 0 && place.style === 'dot' && place.no > no
-    close(place.start, (one) => LEVEL[one.style] >= LEVEL[place.style] || isPast(one))
+    close(
+      isPart(place) ? ownEnd(place.start, open.at(-1), text) : place.start,
+      (one) => LEVEL[one.style] >= LEVEL[place.style] || isPast(one),
+    )
     place.outer = open.at(-1)
     place.outer?.inner.push(place)
     open.push(place)
   }
   while (page < pages.length) turn()
+  close(ownEnd(text.length, open.at(-1), text), (one) => !isPart(one))
   return places
 }

@@ -18,7 +18,7 @@ const PUPILS = new RegExp(`${OPENING}手写`)
 const NUMBER = /(\d{1,3})\**\s*[.．、](?!\d)|[(（]\s*(\d{1,3})\s*[)）]|([①-⑳⑴-⒇])/
 /** The answer to a choice may stand before its number. */
 const FIRST_NUMBER = new RegExp(`^[\\s#*>]{0,99}(?:[(（][^()（）\\d]{0,9}[)）]\\s*)?(?:${NUMBER.source})`)
-const PART =
+export const PART =
   /^[\s#*]{0,99}(?:第|[一二三四五六七八九十]{1,3}\s?[、.．]|[(（][一二三四五六七八九十]|[ⅠⅡⅢⅣⅤ]|[IVX]{1,4}\s?[.、]|Part|Section|【|.{0,20}(?:回答|完成)[^。]{0,9}题)/
 const OPTION = /^\s*[A-G]\s*[.．、:：]/
 
@@ -96,7 +96,10 @@ function printedLine(line: string, last: Last): string {
     const [bracket = ''] = /[(（]\s*$/.exec(before) ?? []
     const text = before.slice(0, before.length - bracket.length)
     const isOver = /^[)）](?:\u3000|\s{2}|\s?(?:$|[(（[]))/.test(line.slice(end, end + 9))
-    if (bracket && (FILLED.test(text) || (isOver && /__|[□○]|^[\s\uE000]*$/.test(text)))) {
+    if (
+      bracket &&
+      (FILLED.test(text) || (isOver && (OPTION.test(text) || /__|[□○]|^[\s\uE000]*$/.test(text))))
+    ) {
       start -= bracket.length
       end++
       before = text
