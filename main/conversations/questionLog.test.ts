@@ -69,6 +69,9 @@ test.each<[reply: string, minutes: number, answers: boolean | undefined]>([
   ['先画图。对边有什么特点？', 1, true],
   ['再算一次给我看。', 1, true],
   ['平行四边形的对边相等。', 1, undefined],
+  ['先画图，A 点在哪里？\n```geogebra\nA=(0,0)\n```', 1, true],
+  ['为什么要变号呢？因为两边同时减去了 3。', 1, undefined],
+  ['所以选 C。要不要再来一道类似的小题？', 1, undefined],
   ['今天就到这里。还有什么想问的吗？', 1, undefined],
   ['先画图。对边有什么特点？', 60 * 14, undefined],
 ])('behind %j, %d minutes later, what the pupil says is an answer: %s', async (text, minutes, answers) => {

@@ -1,42 +1,51 @@
 /** Tells what a pupil asks from what he only says: that he is done, what he plans, and his answers to the tutor. */
 import type { QaEntry } from '../../common/records/conversation'
 import { lexicon } from '../../common/text/lexicon'
+import { parseChineseNumerals } from '../../common/text/numerals'
 import { simplified } from '../../common/text/simplified'
 
 /**
- * A word that asks makes a question of any line. Words that tell only matter where a mere topic asks as well. Those
- * under `-` look like one that asks.
+ * A word that asks makes a question of any line. Words that tell only matter where a mere topic asks as well, or
+ * hold one that asks. Those under `-` look like another one.
  */
 const find = lexicon<'asks' | 'tells'>(`
-asks   ? 吗 么 呢 什么 啥 干嘛 怎 咋 为何 哪 谁 几 多少 多久 多大 多长 多高 多远 多重 还是 是否
--      这么 那么 多么 要么 没什么 什么都 几乎 好几 着呢 还早呢 我还是 还是我
-asks   讲 说说 说一下 说重点 说简单 解释 介绍 举个 举例 换个 再说一 翻译 总结 列个 推荐 制定 分析 读一下 念一下
-tells  别讲 不用讲 不要讲 讲完 讲得 我翻译 翻译完 翻译好 我总结 总结完
-asks   帮 教我 教教 提示 提醒我 告诉我 想问 问你 问一 请问 想学 检查一 你检查 你看 看看 看下 看一下 批改 验算
-tells  不用提示 不要提示 不用提醒 不用帮 不要帮 别帮 我帮 再问你 我看 我看看 我看一下
-asks   出一 出# 出个 出几 考我 考考 听写 抽背 写一句 写一篇 写一段 写个 造句 改成 改为 扩句 缩句 仿写 解方程 求 化简
--      要求 听写完 听写好
-asks   不会 不懂 没懂 不明白 没明白 看不明白 没看明白 不理解 没听懂 没思路 卡住 不清楚 弄不清 分不清 记不住 背不下 想不出 想不起 写不出 算不出 做不出
--      不会错 不会忘 不会再
-asks   下一句 上一句 给点 给个 给我点 给我个 再来 区别 公式 how what why when where who which
-asks   #+# #-# #×# #÷# #/# #x
+asks   ? 吗 么 啥 怎 咋 如何 哪 谁 几 多少 多久 多大 多长 多高 干嘛 还是 是否 了没有 的呢 那*呢 如果*呢 接下来呢 然后呢
+-      这么 那么 多么 要么 什么都 怎么又 怎么这么 几何 几乎 好几 没几 再写几 我还是 还是先 还是算 我知道怎么 我明白怎么 我知道哪 我知道错哪
+asks   不会 不懂 不太懂 没懂 没看懂 没听懂 没搞懂 不明白 不太明白 没明白 没看明白 没听明白 不理解 不清楚 分不清 搞混
+asks   不出 想不起 没想出 想不好 记不住 背不下 没思路 没跟上 跟不上 卡住 卡在 老是 老把 总是 答案不
+-      没有不会 不会再 不会忘 不出去 不出门
+asks   讲 说说 说一下 说重点 说简单 换个 举个 再细 慢一点 再说一 再念一 再出一 来一 来个 下一句 解释一 翻译一 翻译成 总结一 听写一 读一下
+asks   检查一 你检查 你看 看看 看下 看一下 考我 考考
+tells  讲的 讲完 讲得 讲过 讲了 没讲 别讲 不用讲 不要讲 不用你讲 演讲 我换个 我总结 我检查 再检查 先检查 我再检查 我再 我看 先看 再看 去看 让我看
+asks   帮我 帮帮 教我 教教 给我 替我 发我 给点 给个 提示 提醒我 告诉我 想问 问你 问一 请问 有个问题 有道题
+asks   想学 想知道 我想练习 我想复习 要答案 说答案 给答案 直接 对吧 错了吧 的错因 how what why when where who which can please me translate
+tells  妈*我 爸*我 奶*我 爷*我 师给我 再给我# 不用*我 不用提示 再问你 我直接 不想学
+asks   #+# #-# #×# #÷# #/#
 tells  #+#=# #-#=# #×#=# #÷#=# #/#=#
-tells  我 你 了 是 因为 所以 原来 应该 可能 等于 大于 小于 相等 同时 选 不 没 嗯 哦 啊 哈 谢 拜 晚安 good 打开 关掉 返回 继续
-tells  ^先 ^再 ^别 ^好 ^对 ^行 ^停 ^用 今天 昨天
-tells  #厘米 #分米 #毫米 #米 #千米 #元 #度 #克 #千克 #吨 #个 #只 #分钟 #小时 #天 #岁 #倍 #% #分之#
+tells  我 你 了 是 因为 所以 原来 应该 可能 等于 大于 小于 相等 同时 选 不 没 没什么 真棒 真多 吧 嗯 哦 啊 哈 哇 喂 嗨 嘻 谢 拜 晚安 上好 午好 收到 讨厌
+tells  ^先 ^再 ^别 ^好 ^对 ^行 ^停 ^乘以 ^除以 今天 昨天 周末 等会 等一 打开 关掉 关闭 退出 返回 继续
+-      我的 但是 不同 一元一 一元二 选择题 选项 不等式 可能性 真分数 对称 行程
 `)
 
-/** 对不对, 有没有 */
-const EITHER_WAY = /(.)[不没]\1/
+/** 二十五, 三分之二, 12 平方厘米, 60 千米每小时 */
+const AMOUNT =
+  /^(?:负|大?约|大概)?\d[\d.又分之比]*(?:小时|分钟|(?:平方|立方|[千毫厘分]){0,2}[米克元角度吨升个只倍天岁人页遍%]?)(?:每.{1,2})?$/
+
+/** 对不对, 有没有, 这样写行不, 写完了没 */
+const EITHER_WAY = /(.)[不没]\1|.{3}[不没][\s\p{P}]*$/u
+
+/** A mere topic: 鸡兔同笼. Who answers beside a page in English answers. */
+const isTopic = (said: string): boolean =>
+  /\p{Script=Han}/u.test(said) && !AMOUNT.test(parseChineseNumerals(said))
 
 /**
  * Without a word that asks, a line to the companion is a remark, and one behind a question of the tutor's answers it.
- * Elsewhere a mere topic asks, too: 鸡兔同笼.
+ * Elsewhere a topic asks as well.
  */
 export function asks({ text, kind, withImage, answers }: QaEntry): boolean {
   if (withImage) return true
-  const said = simplified(text)
-  const kinds = new Set(find(said.normalize('NFKC').replaceAll('*', '×')).map((word) => word.kind))
+  const said = simplified(text).normalize('NFKC').replaceAll('*', '×')
+  const kinds = new Set(find(said).map((word) => word.kind))
   if (kinds.has('asks') || EITHER_WAY.test(said)) return true
-  return kind !== 'workbench' && !answers && !kinds.has('tells') && /\p{L}/u.test(said)
+  return kind !== 'workbench' && !answers && !kinds.has('tells') && isTopic(said)
 }
