@@ -29,6 +29,9 @@ export function fencedBlocks(reply: string): Block[] {
     if (tag || !isOpen) open = { language: tag.toLowerCase(), from: index + fence.length }
   }
   close(reply.length, false)
+  const [before, last] = blocks.slice(-2)
+  // The next one has only just begun.
+  if (last?.language && !last.text && !last.isClosed) before!.isClosed = false
   return withoutRepeats(
     blocks.filter(({ text }) => text),
     ({ text }) => text,

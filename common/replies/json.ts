@@ -237,6 +237,9 @@ function spansIn(text: string): Span[] {
     }
     const isEmpty = reader.isCut && Object.keys(value as object).length === 0
     if (value !== NONE && !isEmpty) spans.push({ value, isCut: reader.isCut, start, end: reader.at })
+    const before = spans.at(-1)
+    // The next one of a row has only just begun.
+    if (isEmpty && before && !/[^\s,，]/.test(text.slice(before.end, start))) before.isCut = true
     // A part of an object that can't be read must not pass for the whole.
     if (value === NONE && strict.isObject) return []
     if (reader.isCut) break

@@ -60,6 +60,7 @@ describe('JSON in a reply', () => {
     ['a list in an object that breaks off', '{"title":"甲","places":[0]', null],
     ['a list that goes on', '{"questions":[{"q":"甲"}],', null],
     ['a bare key that breaks off', '{a: [{q: "甲"}, {q', null],
+    ['a row whose next object has only begun', '{"q":"甲"}\n{"q":"乙"}\n{"q', null],
     ['an object that breaks off', '好的 {"a":[{"q":"甲"},{"q":"乙', null],
     ['an object that is broken inside', '{"a":[{"q":"甲"}],"b":@,"c":["乙"]}', null],
     ['braces the wrong way round', '} {', null],
@@ -123,6 +124,8 @@ test.each([
     false,
   ],
   ['a block that never ends', `${F}html\n<h2>1</h2>`, '<h2>1</h2>', true],
+  ['a next block that has only begun', `${F}html\n<h2>1</h2>\n${F}\n${F}html\n`, '<h2>1</h2>', true],
+  ['the same block twice', `${F}html\n<p>1</p>\n${F}\n\n${F}html\n<p>1</p>\n${F}`, '<p>1</p>', false],
   ['a new block before the end', `${F}html\n<p>1</p>\n${F}html\n<p>2</p>\n${F}`, '<p>1</p>\n<p>2</p>', false],
   ['a fence without a tag', `${F}\n<p>1</p>\n${F}`, '<p>1</p>', false],
   [
