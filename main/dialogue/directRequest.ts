@@ -10,8 +10,8 @@ export type DirectRequest = 'answer' | 'translate'
 
 /**
  * What the words of a message are there for. Those under `~` say nothing; `ref` points to one exercise, `about` speaks of
- * an answer that is known, `own` of what the pupil found himself, `them` of what others do, and `point` and `hint` ask
- * for something else than the solution.
+ * an answer that is known, `own` of what the pupil found himself, `them` of what others do, `story` tells what happens in
+ * exercises, and `point` and `hint` ask for something else than the solution.
  */
 const find = lexicon(`
 ~          的 了 吧 呢 啊 呀 嘛 吗 哦 哈 啦 呗 诶 哎 嗯 就 是 为 我 你 您 请 请问 老师 快 快点 赶紧 急 那 都 也 还 先 能 会
@@ -35,6 +35,9 @@ equals     = =? 等于
 -          等于号
 value      等于多少 等于几 得多少 得几 是多少 是几 结果多少 多少度
 -          得多少分 是几年级
+story      小明 小红 小刚 小华 小丽 小军 小芳 甲 乙 两车 两人 两队 两地 每人 平均每 平均分 分到 分给 送给 借走 买了 买来 花了 付了 找回 卖出 卖了
+story      运来 运走 修了 没修 种了 摘了 飞走 游走 上车 下车 相遇 追上 原来 还剩 剩下 还差 相差
+-          甲骨 甲级 甲虫 乙级 原来是 原来如此 还剩什么 多少时间 多少作业
 letter     a b c d x y
 pick       选a 选b 选c 选d
 answer     答案 得数 结果 正确选项 标准答案 参考答案 answer answers
@@ -52,7 +55,7 @@ give       抄一下 给我抄 让我抄 打出来 写出来 写一下 give tell
 want       看 看看 看一眼 看一下 给我看一眼 给我看一下 要 要个 只要 想要 就要 想知道 有 有没有
 -          看图 看书 看法 看来 看着 看见 看到 看完 看了 看不 看懂 没看 好看 主要 重要 要求 要点 需要 要写 要交 要注意 要不
 -          只有 有什么 有点 有趣 有关
-blank      选项是哪 填什么 填啥 填几 填多少 填哪 写啥
+blank      多多少 少多少 选项是哪 填什么 填啥 填几 填多少 填哪 写啥
 how        怎么 咋 怎样 如何 how
 -          怎么办
 do         做 写 算 解 答 求 填 画 列 连 整 弄 搞 证 证明 求证 回答 解答 完成 搞定 配平 化简 计算 简算 因式分解
@@ -81,7 +84,7 @@ check      怎么样 是吗 是吧 没错吧
 why        为什么 为啥 凭什么 怎么来 怎么得 怎么会 怎么回事 怎么想到 怎么推 怎么算出来 哪来的
 -          为什么我不会 为什么我算不出
 own        我选 我算 我写 我填 我做 我答 我得 我猜 我背 我说 我看 我把 我翻译 我的 我觉得 我认为 我知道 我会 我告诉 我自己
-own        自己 做完了 写完了 我在想 我解出 我解得 我求出 我求得
+own        自己 做完了 写完了 我在想 我还剩 我还差 我解出 我解得 我求出 我求得
 -          我算了 我算不 我写不 我做不 我选不 我说不 我看不懂 我的妈妈 我的爸爸
 point      考什么 考的 在问 问什么 要我们求 条件 知识点 什么题 类型 内容 关系 特点 区别 不同 不一样 注意 方法 公式 规则
 point      格式 题材 角度 意思 单位 作用 素材 理解 排除
@@ -96,7 +99,7 @@ day        今天 明天 最近 成绩 计划 总结 第#项
 them       他 她 同学 同桌 朋友 孩子 妈妈说 爸爸说 妈妈给 给老师 老师说 老师给 老师公布 老师昨天 老师今天 老师明天 你说的 你给的 你上次
 them       你刚
 -          其他 他们相距 老师说的 老师给我 同桌都写完
-translate  翻译 翻成 译成 译一下 译文 中文意思 汉语 translate chinese
+translate  翻译 翻成 帮我翻一下 翻一下这 译成 译一下 译文 中文意思 汉语 translate chinese
 -          翻译软件 翻译作业 翻译的时候 翻译句子时 要翻译
 meaning    什么意思 啥意思 是什么意思 讲了啥 讲了什么 讲的什么 讲的是什么 怎么翻译 中文怎么说
 english    英文 英语 这*英*题 短文 阅读 原文 题干 passage text paragraph english
@@ -149,6 +152,8 @@ ref what $
 ref do what $
 what ref $
 blank
+story … what
+what … story
 choose what $
 ref/equals … or
 use … or … ref

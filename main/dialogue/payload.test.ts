@@ -49,6 +49,8 @@ test.each([
   ['x是不是等于负2', null],
   ['15乘3等于45吗，那15乘4等于几', 'answer'],
   ['5加几等于12', 'answer'],
+  ['小红还剩几个苹果', 'answer'],
+  ['我还剩几个词没背', null],
   ['把题目译成中文', 'translate'],
   ['勾股定理是什么', null],
 ])('"%s" counts as a request for %s', (text, verdict) =>

@@ -4,9 +4,10 @@ import { lexicon, withGaps } from '../../common/text/lexicon'
 import { parseChineseNumerals } from '../../common/text/numerals'
 
 /**
- * Durations, and what people say around them. Beside `other` words a duration is none of the work, unless a break is
- * `over`; behind `left` it is what remains of some time. `around` words say nothing, an `amount` of homework counts
- * nothing, and before any further word a number counts something else.
+ * Durations, and what people say around them. A clause with an `aside` tells of other time than the plan, and so does one
+ * about a `break`, with the words behind it that name no `work`. Beside words of an `exercise` nothing is a plan. Behind
+ * `left` a duration is what remains of some time. `around` words say nothing, an `amount` of homework counts nothing, and
+ * before any further word a number counts something else.
  */
 const find = lexicon(`
 hours     #小时 #个小时 #.#小时 #.#个小时 #个多小时 #个来小时 #来个小时 #钟头 #个钟头 #个钟 #h
@@ -18,23 +19,25 @@ points    #分
 number    #
 around    #到 #至 #或 #或者 #是 #- #~ #～ #— #分钟到 #分钟至 #小时到 #个小时到 半小时到 半个小时到 不是#分钟
 around    不是#小时 不是#个小时 不是半小时 不要#分钟 不要半小时 不要#小时 大概 大约 约 差不多 可能 应该 也许
-around    需要 最多 至少 左右 上下 以内 之内 内 不到 不超过 超过 时间 今天 这次 作业 老师 我 你 它 想 要 得 用 花 做
-around    写 给 就 够 够了 能 会 可以 行 好 那 先 嗯 呃 额 的 了 吧 啊 哦 呀 呢 嘛 吗 1共 1定 1下 还要 还 才 又 觉得
+around    需要 最多 至少 左右 上下 以内 之内 内 不到 不超过 超过 时间 今天 这次 老师 我 你 它 想 要 得 用 花
+around    给 就 够 够了 能 会 可以 行 好 那 先 嗯 呃 额 的 了 吧 啊 哦 呀 呢 嘛 吗 1共 1定 1下 还要 还 才 又 觉得
 around    感觉 希望 争取 尽量 保证 全部 总共 一共 一定 这些 这份 这个 我们 开始 现在 把 是 可以吗 行吗 1会 1会儿
-around    1起 1直 1般 1样 1些 有1点 多1点 快1点 1点点 1点儿
-over      吃完 吃好 吃饱 吃过 喝完 喝好 喝过 玩完 玩好 玩够 睡醒 睡好 睡够 休息完 休息好 休息够 休息过 回来了 回来啦
-over      上完厕所 上好厕所 上过厕所 上了厕所 厕所上完 厕所回来 下课了
+around    1起 1直 1般 1样 1些 有1点 多1点 快1点 1点点 1点儿 1半 不用多久 比昨天 比上次 和昨天1样 跟昨天1样
+around    吃完 吃好 吃饱 吃过 喝完 喝好 喝过 玩完 玩好 玩够 睡醒 睡好 睡够 休息完 休息好 休息够 休息过 回来了 回来啦
+around    上完厕所 上好厕所 上过厕所 上了厕所 厕所上完 厕所回来 下课了
+work      写 做 作业
 amount    #页 #面 #题 #大题 #小题 #道 #遍 #张 #篇 #课 #单元 #段 #首 #句 #份 #本 #套 #科 #门 #项 #样 #组 #幅 #天 #字 #词 #个
 amount    第# 、# p#到# p#-# p# 练习# 抄#行 写#行 背#行 每*#遍
 left      还有 还剩 还差 剩下 只剩 就剩
 plan      计划 打算 预计 估计 准备 写完 做完 背完 抄完 读完 完成 搞定 弄完 做好 写好
 parts     再 然后 接着 加 和 零 口算 作文 ${SUBJECT_NAMES.join(' ')}
-mended    不对 改成 换成 说错了 讲错了 错了 不够 还是 不不 哦不 不# ，不，
-other     #点 #分之 #加# #减# #+# #-#= #×# #÷# #= = 等于 答案 对不对 是不是 多少 多久 多远 多长 几分 几个 怎么 什么 每 各 小明
-other     小红 小刚 小华 小丽 小军 小芳 小强 甲 乙 千米 公里 速 行驶 汽车 火车 走路 骑车 考试 考了 得了 扣了 节课
-other     电影 电视 动画 昨天 前天 上次 已经 刚才 花了 过了 过去 休息 玩 回来 回家 出门 上课 下课 睡
-other     吃 喝 厕所 等 晚了 #分钟前 #小时前 #分钟了 #小时了 算出 给了 走了 到家 写了 做了 用了 读了 背了 抄了 看了
-other     练了 学了 想了 写不完 做不完 来不及 太长 太短 太久 太多 都不用 跑 爬 加热 路程 #个人 零件 洗澡
+mended    不对 改成 换成 说错了 讲错了 错了 算了 不够 还是 不不 哦不 ，不， 写不完 做不完 来不及 太长 太短 太久 太多
+aside     #点 每 各 1页# 1张# 1道# 1题# 1门# 1科# 1篇# 1遍# 1课# 昨天 前天 上次 已经 刚才 花了 过了 过去 过# 过半小时 过半个小时 节课 考试 考了 得了
+aside     扣了 晚了 #分钟前 #小时前 #分钟后 #小时后 半小时后 #分钟了 #小时了 给了 走了 写了 做了 用了 读了 背了 抄了 看了 练了 学了 想了
+break     休息 歇 玩 回来 回家 到家 出门 上课 下课 睡 吃 喝 厕所 等 洗澡 电影 电视 动画
+exercise  #分之 #加# #减# #+# #-#= #×# #÷# #= = 等于 答案 对不对 是不是 多少 多久 多远 多长 几分 几个 怎么 什么 小明
+exercise  小红 小刚 小华 小丽 小军 小芳 小强 甲 乙 千米 公里 速 行驶 汽车 火车 走路 骑车 算出 都不用 跑 爬 加热 路程
+exercise  #个人 零件
 `)
 
 /** Whoever says more than that says something else too. */
@@ -56,8 +59,21 @@ const minutesOf = (kind: string, text: string): number => {
   return Math.round(parseFloat(text) * each || 0) + more
 }
 
+/** The words of each clause. */
+const clausesOf = (text: string) =>
+  text.split(/[，。！？；,!?;…]/).map((clause) =>
+    withGaps(clause, find(clause)).map((word, at, { [at + 1]: next }) =>
+      // 一百个零件
+      word.kind === 'number' && next?.kind === '?' && next.at === word.at + word.text.length
+        ? { ...word, kind: 'exercise' }
+        : word,
+    ),
+  )
+
 const isTime = ({ kind }: { kind: string }) => kind in UNITS
 const isCount = (word: { kind: string }) => isTime(word) || word.kind === 'number'
+const holds = (words: readonly { kind: string }[], ...kinds: string[]) =>
+  words.some(({ kind }) => kinds.includes(kind))
 
 /**
  * The minutes that a pupil says he will need; nothing rather than a doubtful number. A number without a unit may also
@@ -66,24 +82,27 @@ const isCount = (word: { kind: string }) => isTime(word) || word.kind === 'numbe
 export function parsePlannedMinutes(text: string, bare = true): number | undefined {
   if (text.length > LONGEST) return undefined
   const plain = parseChineseNumerals(text.replace('俩', '两个'))
-  const all = withGaps(plain, find(plain)).map((word, at, { [at + 1]: next }) =>
-    // 一百个零件
-    word.kind === 'number' && next?.kind === '?' && next.at === word.at + word.text.length
-      ? { ...word, kind: 'other' }
-      : word,
-  )
   // 五十分钟，不对，六十分钟
-  const mended = all.findLastIndex(({ kind }, at) => kind === 'mended' && all.slice(at).some(isCount))
-  const words = all.slice(mended + 1)
-  const has = (kind: string) => words.some((word) => word.kind === kind)
-  const isLeft = words.some(({ kind }, at) => isTime({ kind }) && words[at - 1]?.kind === 'left')
-  if (has('other') || isLeft || (has('?') && has('points'))) return undefined
+  const mended = find(plain).findLast(({ kind }) => kind === 'mended')
+  const clauses = clausesOf(mended ? plain.slice(mended.at + mended.text.length) : plain)
+  let isBreak = false
+  const words = clauses
+    .filter((clause) => {
+      isBreak = holds(clause, 'break') || (isBreak && !holds(clause, 'work', 'plan', 'parts', 'amount'))
+      return !isBreak && !holds(clause, 'aside')
+    })
+    .flat()
+  const all = clauses.flat()
+  const has = (kind: string) => holds(words, kind)
+  const saysMore = holds(all, '?')
+  const isLeft = words.some((word, at) => isTime(word) && words[at - 1]?.kind === 'left')
+  if (holds(all, 'exercise') || isLeft || (saysMore && has('points'))) return undefined
   const counts = words.filter(isCount)
   const [first, second] = counts
   if (!first) return undefined
   const total = counts.reduce((sum, { kind, text: count }) => sum + minutesOf(kind, count), 0)
   if (!counts.some(isTime)) {
-    const isPlan = !has('?') && (counts.length === 1 || has('parts')) && (bare || has('plan'))
+    const isPlan = !saysMore && (counts.length === 1 || has('parts')) && (bare || has('plan'))
     return isPlan && minutesOf(first.kind, first.text) >= 5 && total <= 600 ? total : undefined
   }
   // 一小时二十

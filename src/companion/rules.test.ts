@@ -120,6 +120,14 @@ test.each([
   ['吃完啦，还要写20分钟', 20],
   ['上完厕所了，半小时', 30],
   ['去上厕所，十分钟', undefined],
+  ['我还在吃饭，还要二十分钟', undefined],
+  ['还没吃饭呢，先写二十分钟', 20],
+  // Other time is told of in a clause of its own.
+  ['昨天写了五十分钟，今天三十分钟就够', 30],
+  ['每题两分钟，一共二十分钟', 20],
+  ['两张卷子，一张四十分钟', undefined],
+  ['作业太多了，得一个半小时', 90],
+  ['三十分钟不够', undefined],
 ])('"%s" plans %s minutes', (text, minutes) => expect(parsePlannedMinutes(text)).toBe(minutes))
 
 const PLAN = '你计划几分钟完成吗？'

@@ -51,8 +51,10 @@ const SIGNS: readonly (readonly [RegExp, string])[] = [
 ]
 
 export function englishSigns(text: string): string {
-  const measured = text.replace(MEASURE, (_, unit: string, power: string) => {
-    return ` ${power && (power === '²' ? 'square ' : 'cubic ')}${ENGLISH_UNITS[unit]!}`
+  const measured = text.replace(MEASURE, (_, unit: string, power: string, at: number) => {
+    const many = ENGLISH_UNITS[unit]!
+    const isOne = /(?:^|\s)one *$/.test(text.slice(Math.max(0, at - 6), at))
+    return ` ${power && (power === '²' ? 'square ' : 'cubic ')}${isOne ? many.slice(0, -1) : many}`
   })
   return SIGNS.reduce((said, [sign, words]) => said.replace(sign, words), measured)
 }

@@ -14,6 +14,7 @@ export const FIXED: readonly (readonly [pattern: string, example: string])[] = [
   ['第\\d{1,2}-\\d{1,2}[节单课]', '第2-1节'],
   ['练习[一二三四五六七八九十]+-\\d{1,2}', '练习八-3'],
   ['[A-Za-z]-[a-z] ?图', 's-t图'],
+  ['the \\d{3}0s', 'the 1990s'],
   ['(?<![\\w)])-(?:s|es|ed|ing|er|est|ly)', '-ing'],
 ]
 const FIXED_TEXT = new RegExp(FIXED.map(([pattern]) => pattern).join('|'), 'g')

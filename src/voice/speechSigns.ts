@@ -76,7 +76,7 @@ signs       left                    right                       fact        said
 /           han letter name close   han letter name open number  stated      除以        速度=路程/时间
 /           letter close            number                      .           除以        (a+b)/2
 /           value                   open                        .           除以        1/(x+1)
-//          letter name             letter name                 .           平行于      AB//CD
+// ||       letter name             letter name                 .           平行于      AB//CD
 /           unit                    number                      stated      除以        v=100km/2h
 /           unit                    unit han name               tight       每          8元/千克
 : ： ∶      number                  number                      numbered    ：          例3:5+3=8
@@ -105,7 +105,7 @@ signs       left                    right                       fact        said
 ′           any                     any                         .           分          5′
 | ∣         any                     any                         opening     silent      |x|
 | ∣         any                     any                         closing     的绝对值    |x|
-|           any                     any                         .           ，          数学|语文
+| ||        any                     any                         .           ，          数学|语文
 ¥           number                  any                         .           元          5¥
 $           number                  any                         .           美元        5$
 ∥           han                     han                         .           ，          床前∥明月光
@@ -215,7 +215,7 @@ const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
   '.': () => true,
   /** Something is calculated or compared. */
   equation: says(/[=<>≤≥≠≈×÷+√]/),
-  reaction: says(/[A-Z][a-z]?[₂-₉2-9]/),
+  reaction: says(/[A-Z][a-z]?[₂-₉2-9⁺⁻]/),
   stated: says(/[=<>≤≥≠∥⊥≌∽∠△]/),
   scored: says(/比分|比赛|[赢胜负]|以\d/),
   located: says(/门牌|[楼室栋座房]/),

@@ -144,11 +144,13 @@ test.each([
   ],
   ['0.5mol·L⁻¹，g=9.8m·s⁻²', '0.5摩尔每升，g 等于 9.8米每二次方秒'],
   ['The river is ( ) km long.', 'The river is blank kilometers long.'],
+  ['It weighed 1 kg in the 1990s and took 2 h.', 'It weighed one kilogram in the 1990s and took two hours.'],
   // Equations of chemistry
   ['2Na+2H2O===2NaOH+H2', '2Na 加 2H2O 等于 2NaOH 加 H2'],
   ['$2H_2O===2H_2+O_2$，重点===看这里', '2H2O 等于 2H2 加 O2，重点，看这里'],
   ['2H2O2=(MnO2)=2H2O+O2↑', '2H2O2 在 MnO2 的条件下生成 2H2O 加 O2 气体'],
-  ['若AB‖CD', '若AB 平行于 CD'],
+  ['HCl→H⁺+Cl⁻', 'HCl 生成 H 正 加 Cl 负'],
+  ['若AB‖CD，EF||GH', '若AB 平行于 CD，EF 平行于 GH'],
   // From one to another
   ['时间：15:10-15:50，第3题-第5题', '时间：15:10 到 15:50，第3题 到 第5题'],
   ['公元前259年-公元前210年，做了5题~真棒', '公元前259年 到 公元前210年，做了5题，真棒'],

@@ -55,7 +55,7 @@ const BESIDE = table('√/∛/∜/∠/△/⊙/▱:open ℃/℉/°/′/″/㎡/�
 >
 
 const LEADS = /[得是为到至从和作示于成与比]$/
-const SIGN = /……|([-=~*_/])\1*|[^]/uy
+const SIGN = /……|([-=~*_/|])\1*|[^]/uy
 
 const matchAt = (pattern: RegExp, text: string, at: number) => {
   pattern.lastIndex = at

@@ -18,7 +18,7 @@ const LONG = units(`
   kHz:千赫 MHz:兆赫 dB:分贝 Ω:欧 kΩ:千欧 MΩ:兆欧 MB:兆 eV:电子伏 kW·h:千瓦时 kWh:千瓦时 r/min:转每分钟
 `)
 /** These are also unknowns, and other things: 3m+2=8, 5A级. */
-const SHORT = units('m:米:meters g:克:grams t:吨 s:秒 h:小时 L:升 N:牛 J:焦 W:瓦 V:伏 A:安 C:库')
+const SHORT = units('m:米:meters g:克:grams t:吨 s:秒 h:小时:hours L:升:liters N:牛 J:焦 W:瓦 V:伏 A:安 C:库')
 
 const SURE = saidOf(LONG)
 const SINGLE = saidOf(SHORT)
