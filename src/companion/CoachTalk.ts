@@ -264,6 +264,7 @@ export class CoachTalk {
     const planned = plannedAfter(coach?.text ?? '', text, {
       first: !coach,
       elapsed: companionElapsedMinutes(companion, this.#clock()),
+      planned: companion.plannedMinutes,
     })
     if (planned && planned !== companion.plannedMinutes)
       this.records.write(id, { companion: { ...companion, plannedMinutes: planned } })

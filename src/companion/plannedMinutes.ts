@@ -119,23 +119,27 @@ const EXERCISE_HEROES = /小[明红刚华丽军芳强]|他们?|她们?|[甲乙�
 /** Asked how far he is, a pupil may ask for more time; a bare number still counts something else. */
 const PROGRESS = /时间到|[写做背抄读](?:完|好|到哪|得怎么样|得如何)|进度|还[要需]多久/
 /** More time, counted from now on. */
-const MORE =
-  /还[要得需有剩差]|剩下|再[给写做用要加来]?(?:我)?[\d一二两三四五六七八九十半]|多给|延长|加[\d一二两三四五六七八九十半]/
+const MORE = /还[要得需有剩差]|剩下|再[给写做用要来]?(?:我)?[\d一二两三四五六七八九十半]/
+/** More time than was planned. */
+const LONGER = /多给|延长|加[\d一二两三四五六七八九十半]/
 
 /**
  * The plan that words of the pupil make after what the coach has said last: "十五" may be the result of a sum. What is
  * said `first` in a session answers its opening line, whatever an earlier one ended with. `elapsed` are the minutes that
- * he has worked already.
+ * he has worked already, `planned` those of his plan until now.
  */
 export function plannedAfter(
   coach: string,
   text: string,
-  { first, elapsed }: { first: boolean; elapsed: number },
+  { first, elapsed, planned }: { first: boolean; elapsed: number; planned?: number | null },
 ): number | undefined {
+  const isLonger = LONGER.test(text)
+  const isMore = isLonger || MORE.test(text)
   const asked = first || (ASKS_FOR_PLAN.test(coach) && !EXERCISE_HEROES.test(coach))
-  const asksHowFar = PROGRESS.test(coach) && !EXERCISE_HEROES.test(coach) && MORE.test(text)
+  const asksHowFar = PROGRESS.test(coach) && !EXERCISE_HEROES.test(coach) && isMore
   const answersOther = ASKS.test(coach.trim()) && !asked && !asksHowFar
   if (answersOther && !find(text).some(({ kind }) => kind === 'plan')) return undefined
   const minutes = parsePlannedMinutes(text, asked)
-  return minutes && minutes + (MORE.test(text) ? elapsed : 0)
+  const from = isLonger ? Math.max(elapsed, planned ?? 0) : isMore ? elapsed : 0
+  return minutes && minutes + from
 }

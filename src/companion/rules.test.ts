@@ -143,8 +143,9 @@ test.each<[coach: string, said: string, first: boolean, minutes: number | undefi
   ['好的。', '还要二十分钟', false, 30],
   ['写完了吗？', '再给我二十分钟', false, 30],
   ['写完了吗？', '二十', false, undefined],
+  ['好的。', '延长十分钟', false, 35],
 ])('after "%s" the words "%s" plan', (coach, said, first, minutes) =>
-  expect(plannedAfter(coach, said, { first, elapsed: 10 })).toBe(minutes),
+  expect(plannedAfter(coach, said, { first, elapsed: 10, planned: first ? null : 25 })).toBe(minutes),
 )
 
 test.each([

@@ -37,7 +37,7 @@ const MEASURE = new RegExp(`(?<=${NUMBER_WORD} {0,2})(${names(ENGLISH_UNITS)})([
 const SIGNS: readonly (readonly [RegExp, string])[] = [
   [/\+/g, ' plus '],
   [/ ?[-−–] ?(?=\d[\d.]{0,9} ?[=+×÷?])/g, ' minus '],
-  [/×(?= ?\d)/g, ' times '],
+  [/×(?= *(?:\d|blank))/g, ' times '],
   [/(?<=^|[\s(])[-−](?=\d)/g, 'minus '],
   [/÷/g, ' divided by '],
   [/=+/g, ' equals '],

@@ -143,6 +143,8 @@ test.each([
     't 等于 5秒，y 等于 3m，I 等于 0.5安，50克质量分数 百分之 10 的盐水',
   ],
   ['0.5mol·L⁻¹，g=9.8m·s⁻²', '0.5摩尔每升，g 等于 9.8米每二次方秒'],
+  ['他5min走多少m？合几km？', '他5分钟走多少米？合几千米？'],
+  ['Fill in the blanks: 3 × ___ = 12.', 'Fill in the blanks: 3 times blank equals 12.'],
   ['The river is ( ) km long.', 'The river is blank kilometers long.'],
   ['It weighed 1 kg in the 1990s and took 2 h.', 'It weighed one kilogram in the 1990s and took two hours.'],
   // Equations of chemistry

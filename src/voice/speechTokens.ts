@@ -79,12 +79,12 @@ function tokenAt(text: string, at: number, last: Token | undefined, isApart: boo
   }
   const numbering = isApart && matchAt(NUMBERING, text, at)?.[0]
   if (numbering) return { kind: 'item', text: numbering }
-  const isCounted = last !== undefined && (COUNTED.has(last.kind) || /^[万亿]$/.test(last.text))
+  const isCounted = last !== undefined && (COUNTED.has(last.kind) || /^[万亿]$|多少$|几$/.test(last.text))
   const unit = unitAt(text, at)
   // 平方厘米写作cm²
   if (
     unit &&
-    (isCounted ? !unit.unsure || isApart || last.kind === 'number' || last.kind === 'gap' : unit.isLone)
+    (isCounted ? !unit.unsure || isApart || ['number', 'gap', 'han'].includes(last.kind) : unit.isLone)
   ) {
     const { length, said } = unit
     // Nobody writes a blank before an unknown.
