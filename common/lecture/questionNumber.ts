@@ -1,4 +1,4 @@
-import { numeralValue } from '../text/chinese'
+import { numeralValue } from '../text/numerals'
 
 /** Tells questions apart that earlier pages of a report number alike, as in 第 1 题（第 2 个）. */
 export const repeatedMark = (count: number): string => `（第 ${count} 个）`

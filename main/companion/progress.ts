@@ -1,4 +1,4 @@
-import { numeralValue } from '../../common/text/chinese'
+import { numeralValue } from '../../common/text/numerals'
 import { simplified } from '../../common/text/simplified'
 
 /** Also the last of several: 第1、2题. */

@@ -1,5 +1,5 @@
 /** Chooses from a long page the sections that a question is about. */
-import { numeralValue } from '../../common/text/chinese'
+import { numeralValue } from '../../common/text/numerals'
 import { clipped } from '../../common/text/cut'
 import { markedText, type Span } from '../question/questionText'
 import { turnsOf } from './asked'

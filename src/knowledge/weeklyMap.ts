@@ -2,7 +2,7 @@
 import { startsWithDigit, startsWithNumeral, withoutListNumbers, withoutNumber } from '../rich/listNumbers'
 import { normalizeOutline, toMindNodes, trimDegenerateOutline } from '../rich/outline'
 import { readOutline } from '../rich/mindmap/readOutline'
-import { chineseNumeral } from '../../common/text/chinese'
+import { chineseNumeral } from '../../common/text/numerals'
 import { outlineTree, type OutlineNode } from './outlineTree'
 import { kbDayLabel, periodText } from './weeks'
 

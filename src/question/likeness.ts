@@ -1,5 +1,5 @@
 /** How much what a report says about a question has in common with a text. */
-import { chineseNumeral } from '../../common/text/chinese'
+import { chineseNumeral } from '../../common/text/numerals'
 import type { QuestionText } from './paper/paper'
 
 const COMMANDS = /\\[a-z]+/g

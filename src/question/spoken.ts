@@ -1,5 +1,5 @@
 /** Reads how pupils speak of places on a paper, such as ‹倒数第二题›, ‹阅读B第3个› and ‹下一个呢›. */
-import { numeralValue } from '../../common/text/chinese'
+import { numeralValue } from '../../common/text/numerals'
 import { anyValue, type Style } from './paper/numbers'
 
 /** What a paper consists of, from the outside in. */

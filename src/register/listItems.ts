@@ -1,6 +1,6 @@
 /** Finds the items of a list, also of one that stands on a single line: 1、口算一页 2、预习第5课. */
 import { SUBJECT_NAMES } from '../../common/assignment/subjects'
-import { circledValue, numeralValue } from '../../common/text/chinese'
+import { circledValue, numeralValue } from '../../common/text/numerals'
 
 const NO = '\\d{1,2}|[一二三四五六七八九十]{1,2}'
 /** Unit 1. and 第1、2题 are numbered themselves. */

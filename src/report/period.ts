@@ -1,5 +1,5 @@
 /** The period that a question names, as the days before today that its facts must hold. */
-import { numeralValue } from '../../common/text/chinese'
+import { numeralValue } from '../../common/text/numerals'
 import { addDays, dateOf, isDayStr, readDay } from '../../common/time/days'
 
 const NUMERALS = '一二三四五六七八九十'

@@ -1,5 +1,5 @@
 /** Tells the numbers of a list from those that its texts are about, as in 「5、12、13」 or 「一、二次工业革命」. */
-import { chineseNumeral, circledValue, numeralValue } from '../../common/text/chinese'
+import { chineseNumeral, circledValue, numeralValue } from '../../common/text/numerals'
 
 const NUMERAL = '一二三四五六七八九十'
 const CHINESE = new RegExp(`^([${NUMERAL}]{1,3})\\s*[、.．]\\s*(?![\\s\\d${NUMERAL}百千万亿两])`)

@@ -1,6 +1,6 @@
 /** Repairs the outlines that models write, and turns a parsed one into the nodes of a mind map. */
 import { outlineFromJson } from '../../common/knowledge/jsonOutline'
-import { chineseNumeral } from '../../common/text/chinese'
+import { chineseNumeral } from '../../common/text/numerals'
 import { evenOutline } from './evenOutline'
 import { startsWithDigit, startsWithNumeral, withoutListNumbers } from './listNumbers'
 import { markdownToPlain } from './plainText'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { chineseNumeral } from '../../common/text/chinese'
+import { chineseNumeral } from '../../common/text/numerals'
 import { decodeHtmlEntities } from '../../common/text/entities'
 import { markdownToPlain } from './plainText'
 

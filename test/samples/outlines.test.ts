@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { chineseNumeral } from '../../common/text/chinese'
+import { chineseNumeral } from '../../common/text/numerals'
 import { readMapReply } from '../../main/analysis/reply'
 import { dayResolver, weeklyMapMarkdown } from '../../src/knowledge/weeklyMap'
 import { readOutline } from '../../src/rich/mindmap/readOutline'

@@ -1,5 +1,5 @@
 import { TYPE_CODES, type TypeCode } from '../../../common/assignment/types'
-import { chineseNumeral } from '../../../common/text/chinese'
+import { chineseNumeral } from '../../../common/text/numerals'
 import { CLASSIFY_REPLY, VOICE_PARSE_REPLY } from '../samples/registration'
 import { TRANSCRIBE_PLAIN_HINT } from './fragments'
 

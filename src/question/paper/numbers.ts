@@ -1,5 +1,5 @@
 /** Finds the numbers of the transcribed homework: those of parts, passages, questions and what they are made of. */
-import { circledValue, numeralValue } from '../../../common/text/chinese'
+import { circledValue, numeralValue } from '../../../common/text/numerals'
 import { ROOM, WRITTEN } from './written'
 
 export const CIRCLED_NUMBERS = '①②③④⑤⑥⑦⑧⑨⑩⑪⑫⑬⑭⑮⑯⑰⑱⑲⑳'

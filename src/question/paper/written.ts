@@ -1,5 +1,5 @@
 /** What the pupil and his teacher wrote into the transcribed homework, as opposed to what is printed there. */
-import { circledValue } from '../../../common/text/chinese'
+import { circledValue } from '../../../common/text/numerals'
 
 /** Stands for a character that isn't printed, so that all positions hold. */
 export const WRITTEN = '\uE000'
