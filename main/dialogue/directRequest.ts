@@ -1,3 +1,4 @@
+import { EXERCISE_HEROES } from '../../common/text/heroes'
 import { lexicon, withGaps } from '../../common/text/lexicon'
 import { simplified } from '../../common/text/simplified'
 
@@ -35,7 +36,7 @@ equals     = =? 等于
 -          等于号
 value      等于多少 等于几 得多少 得几 是多少 是几 结果多少 多少度
 -          得多少分 是几年级
-story      小明 小红 小刚 小华 小丽 小军 小芳 甲 乙 两车 两人 两队 两地 每人 平均每 平均分 分到 分给 送给 借走 买了 买来 花了 付了 找回 卖出 卖了
+story      ${EXERCISE_HEROES} 两车 两人 两队 两地 每人 平均每 平均分 分到 分给 送给 借走 买了 买来 花了 付了 找回 卖出 卖了
 story      运来 运走 修了 没修 种了 摘了 飞走 游走 上车 下车 相遇 追上 原来 还剩 剩下 还差 相差
 -          甲骨 甲级 甲虫 乙级 原来是 原来如此 还剩什么 多少时间 多少作业
 letter     a b c d x y

@@ -1,5 +1,6 @@
 /** Understands how long a pupil says the work will take. */
 import { SUBJECT_NAMES } from '../../common/assignment/subjects'
+import { EXERCISE_HEROES } from '../../common/text/heroes'
 import { lexicon, withGaps } from '../../common/text/lexicon'
 import { parseChineseNumerals } from '../../common/text/numerals'
 
@@ -35,9 +36,8 @@ mended    不对 改成 换成 说错了 讲错了 错了 算了 不够 还是 �
 aside     #点 每 各 1页# 1张# 1道# 1题# 1门# 1科# 1篇# 1遍# 1课# 昨天 前天 上次 已经 刚才 花了 过了 过去 过# 过半小时 过半个小时 节课 考试 考了 得了
 aside     扣了 晚了 #分钟前 #小时前 #分钟后 #小时后 半小时后 #分钟了 #小时了 给了 走了 写了 做了 用了 读了 背了 抄了 看了 练了 学了 想了
 break     休息 歇 玩 回来 回家 到家 出门 上课 下课 睡 吃 喝 厕所 等 洗澡 电影 电视 动画
-exercise  #分之 #加# #减# #+# #-#= #×# #÷# #= = 等于 答案 对不对 是不是 多少 多久 多远 多长 几分 几个 怎么 什么 小明
-exercise  小红 小刚 小华 小丽 小军 小芳 小强 甲 乙 千米 公里 速 行驶 汽车 火车 走路 骑车 算出 都不用 跑 爬 加热 路程
-exercise  #个人 零件
+exercise  #分之 #加# #减# #+# #-#= #×# #÷# #= = 等于 答案 对不对 是不是 多少 多久 多远 多长 几分 几个 怎么 什么
+exercise  千米 公里 速 行驶 汽车 火车 走路 骑车 算出 都不用 跑 爬 加热 路程 #个人 零件 ${EXERCISE_HEROES}
 `)
 
 /** Whoever says more than that says something else too. */
@@ -115,7 +115,7 @@ const ASKS_FOR_PLAN =
   /(?:计划|打算|准备|预计|估计|想用|[写做背抄读]完|完成)[^。！？?]{0,20}(?:多久|多长时间|多少时间|几分钟|多少分钟|几点)|(?:多久|多长时间|几分钟|多少分钟|多少时间)[^。！？?]{0,12}(?:[写做背抄读]完|完成)/
 const ASKS = /[?？](?:[^。！？?]{0,12})$/
 /** Their time is worked out, not planned. */
-const EXERCISE_HEROES = /小[明红刚华丽军芳强]|他们?|她们?|[甲乙丙]/
+const OTHERS = new RegExp(`${EXERCISE_HEROES.replaceAll(' ', '|')}|[他她]`)
 /** Asked how far he is, a pupil may ask for more time; a bare number still counts something else. */
 const PROGRESS = /时间到|[写做背抄读](?:完|好|到哪|得怎么样|得如何)|进度|还[要需]多久/
 /** More time, counted from now on. */
@@ -135,8 +135,8 @@ export function plannedAfter(
 ): number | undefined {
   const isLonger = LONGER.test(text)
   const isMore = isLonger || MORE.test(text)
-  const asked = first || (ASKS_FOR_PLAN.test(coach) && !EXERCISE_HEROES.test(coach))
-  const asksHowFar = PROGRESS.test(coach) && !EXERCISE_HEROES.test(coach) && isMore
+  const asked = first || (ASKS_FOR_PLAN.test(coach) && !OTHERS.test(coach))
+  const asksHowFar = PROGRESS.test(coach) && !OTHERS.test(coach) && isMore
   const answersOther = ASKS.test(coach.trim()) && !asked && !asksHowFar
   if (answersOther && !find(text).some(({ kind }) => kind === 'plan')) return undefined
   const minutes = parsePlannedMinutes(text, asked)

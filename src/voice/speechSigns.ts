@@ -163,18 +163,6 @@ $           number                  any                         .           美�
 ″           any                     any                         .           秒          30″
 ℃           any                     any                         .           摄氏度      5℃
 ℉           any                     any                         .           华氏度      5℉
-㎡          any                     any                         .           平方米      5㎡
-㎠          any                     any                         .           平方厘米    5㎠
-㎟          any                     any                         .           平方毫米    5㎟
-㎢          any                     any                         .           平方千米    5㎢
-㎥          any                     any                         .           立方米      5㎥
-㎤          any                     any                         .           立方厘米    5㎤
-㎜          any                     any                         .           毫米        5㎜
-㎝          any                     any                         .           厘米        5㎝
-㎞          any                     any                         .           千米        5㎞
-㎎          any                     any                         .           毫克        5㎎
-㎏          any                     any                         .           千克        5㎏
-㎖          any                     any                         .           毫升        5㎖
 `
 
 interface Place {

@@ -25,6 +25,7 @@ export const FUNCTIONS = table(`
 const VARIANTS = table(`
   ＋/➕:+ －/➖/﹣/‐/‑/⁃:- ―:— ＝:= ＜:< ＞:> ％:% ＊/∗:* ｜:| ～/∼:~ ＾:^ ￥:¥ ＄:$ ✕/✖/⨯:× ➗:÷ ≦/⩽:≤ ≧/⩾:≥ ➡:→ ⟹:⇒ ⟺:⇔
   º/∘:° ⋯:… ○/◯/◻/▢/▭/☐:□ ‖:∥
+  ㎡:m² ㎠:cm² ㎟:mm² ㎢:km² ㎥:m³ ㎤:cm³ ㎜:mm ㎝:cm ㎞:km ㎎:mg ㎏:kg ㎖:mL
 `)
 
 /** Signs that are typed with several characters. */

@@ -50,9 +50,7 @@ const PATTERNS: readonly (readonly [Kind, RegExp])[] = [
 ]
 
 /** Signs that an operand begins or ends with, and others that stand for something. */
-const BESIDE = table('√/∛/∜/∠/△/⊙/▱:open ℃/℉/°/′/″/㎡/㎠/㎥/㎝/㎏:unit ……:whole ∞:number') as Readonly<
-  Record<string, Kind>
->
+const BESIDE = table('√/∛/∜/∠/△/⊙/▱:open ℃/℉/°/′/″:unit ……:whole ∞:number') as Readonly<Record<string, Kind>>
 
 const LEADS = /[得是为到至从和作示于成与比]$/
 const SIGN = /……|([-=~*_/|])\1*|[^]/uy
@@ -66,6 +64,8 @@ const PART_AT = new RegExp(PART, 'y')
 const BLANKS = /\s*/y
 const COUNTER = /\p{Script=Han}{1,2}/uy
 const COUNTED: ReadonlySet<Kind> = new Set<Kind>(['number', 'gap', 'whole', 'power'])
+/** 5万km, 走多少m, 单位：g */
+const LEADS_TO_UNIT = /(?:\d[万亿]|多少|几|单位[是为：:]?)$/
 
 /** 1. or (1) before a question */
 const NUMBERING = /\d{1,2}[.、．](?!\d)|[(（]\d{1,2}[)）]/y
@@ -79,13 +79,11 @@ function tokenAt(text: string, at: number, last: Token | undefined, isApart: boo
   }
   const numbering = isApart && matchAt(NUMBERING, text, at)?.[0]
   if (numbering) return { kind: 'item', text: numbering }
-  const isCounted = last !== undefined && (COUNTED.has(last.kind) || /^[万亿]$|多少$|几$/.test(last.text))
+  const isCounted =
+    last !== undefined && (COUNTED.has(last.kind) || LEADS_TO_UNIT.test(text.slice(Math.max(0, at - 3), at)))
   const unit = unitAt(text, at)
   // 平方厘米写作cm²
-  if (
-    unit &&
-    (isCounted ? !unit.unsure || isApart || ['number', 'gap', 'han'].includes(last.kind) : unit.isLone)
-  ) {
+  if (unit && (isCounted ? !unit.unsure || isApart || !/whole|power/.test(last.kind) : unit.isLone)) {
     const { length, said } = unit
     // Nobody writes a blank before an unknown.
     const unsure = unit.unsure && !(isApart && /[^AC]/.test(text[at]!))
