@@ -88,6 +88,10 @@ test('points and causes that lost their numbers get the names that new ones have
   const report = [
     wrong(1, '忘了进位', '知识点=100 以内的进位加法｜错因=漏乘 $k$'),
     wrong(2, '看错', '知识点=口算 560 ÷ 7'),
+    // The pupil took this one off the book, and not the one of another page with its number.
+    wrong(3, '急', '知识点=1000 以内的减法'),
+    `<h2 data-verdict="bad">第 4 题</h2><p>可能的原因：没背熟</p>`,
+    wrong(3, '少借位', '知识点=$5-3$ 的意义'),
   ]
   root.put('assignments/index.json', [
     assignment('a1', { board: { lectureReport: report.join('') } }),
@@ -96,13 +100,19 @@ test('points and causes that lost their numbers get the names that new ones have
   const cut = { kp: ['以内的进位加法'], combo: '', step: '', cause: '漏乘', ver: 1 }
   const old = { knowledgePoint: '以内的进位加法', diagnosis: cut }
   root.put('wrongbook/index.json', [
-    wrongItem('w1', { ...old, questionText: '第 1 题', state: 'mastered' }),
+    wrongItem('w1', { ...old, questionText: '第 1 题', reason: '忘了进位', state: 'mastered' }),
     wrongItem('w2', { ...old, questionText: '第 2 题', reason: '看错' }),
     // Of a page that could not be marked again.
     wrongItem('w3', { ...old, questionText: '第 2 题', reason: '少写单位' }),
-    wrongItem('w4', { ...old, questionText: '第 1 题', assignmentId: 'a2' }),
+    wrongItem('w4', { ...old, questionText: '第 1 题', reason: '急', assignmentId: 'a2' }),
+    wrongItem('w5', { ...old, questionText: '第 3 题', reason: '少借位' }),
+    // From before there were diagnoses.
+    {
+      ...wrongItem('w6', { questionText: '第 4 题', reason: '没背熟', knowledgePoint: '口诀' }),
+      diagnosis: undefined,
+    },
   ])
-  expect(await renewDiagnoses()).toBe(3)
+  expect(await renewDiagnoses()).toBe(4)
   const [first, ...others] = loadWrongItems()
   expect(first).toMatchObject({
     state: 'mastered',
@@ -113,6 +123,8 @@ test('points and causes that lost their numbers get the names that new ones have
     '口算 560 ÷ 7',
     '以内的进位加法',
     '通分',
+    '5-3 的意义',
+    '口诀',
   ])
   // Written by the application itself, it isn't read whole to tell that.
   await patchAssignment('a2', { board: { lectureReport: wrong(1, '急', '知识点=1919 年五四运动') } })

@@ -154,15 +154,12 @@ export async function renewDiagnoses(): Promise<number> {
 
 function renewDiagnosesOf(id: string): number {
   const sections = lectureWrongSections(assignments.find(id)?.board?.lectureReport)
-  const headings = wrongItems.where({ assignmentId: id }).map(({ questionText }) => questionText)
   return wrongItems.editAll((item) => {
     const { assignmentId, questionText, reason } = item
-    if (assignmentId !== id) return item
-    // Mistakes of a page that could not be marked again stay beside those of the others, which may be numbered alike.
-    const isAlone = headings.indexOf(questionText) === headings.lastIndexOf(questionText)
-    const own = sections.find(
-      ({ heading, body }) => heading === questionText && (isAlone || body.includes(reason)),
-    )
+    // Before there were diagnoses, the points came from elsewhere, and the report may name none.
+    if (assignmentId !== id || !Array.isArray(item.diagnosis?.kp)) return item
+    // Questions of several pages may be numbered alike, and not all of them are in both places.
+    const own = sections.find(({ heading, body }) => heading === questionText && body.includes(reason))
     const diagnosis = own && parseLectureDiagnosis(own.body)
     if (!diagnosis || isDeepStrictEqual(diagnosis, item.diagnosis)) return item
     return { ...item, diagnosis, knowledgePoint: diagnosis.kp[0] ?? '' }
