@@ -77,11 +77,14 @@ export async function backfillLectureLabels(): Promise<{ nav: number; wrong: num
     const boards = new Map<string, AssignmentBoard>()
     const labels = new Map<string, string>()
     for (const { id, board } of await whenFree(() => assignments.rows())) {
+      await nextTurn()
+      const isNamed = board?.lectureNav?.length && board.lectureNav.every((item) => item.label)
+      if (!board || (isNamed && !doubtful.has(id))) continue
+      const { lectureReport } = board
+      if (!lectureReport) continue
       // A school year of reports takes a second to read, which the pupil shall not notice.
       await wait(PAUSE_MS)
-      if (!board?.lectureReport) continue
-      const { lectureReport } = board
-      if (!board.lectureNav?.length || board.lectureNav.some((item) => !item.label)) {
+      if (!isNamed) {
         const lectureNav = parseLectureNav(lectureReport)
         if (lectureNav.length) boards.set(id, { lectureReport, lectureNav })
       }
