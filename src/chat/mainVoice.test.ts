@@ -45,7 +45,7 @@ beforeAll(() => {
     synthesizeSpeech: soundOf,
     stopChat,
     stopAllChat,
-    saveImage: () => Promise.resolve('1.jpg'),
+    saveImage: (url) => Promise.resolve(`${url.slice(-1)}.jpg`),
     onChatDelta: (listener) => {
       deltas.add(listener)
       return () => deltas.delete(listener)
@@ -157,6 +157,12 @@ test('photos shown in a call are looked at with all its questions', async () => 
   await say('讲讲这道题')
   await say('再讲一遍好吗')
   expect(asked.map(({ photos }) => photos)).toEqual([['1.jpg'], ['1.jpg']])
+  for (const photo of ['data:2', 'data:3']) {
+    attachChatImages([photo])
+    await sendImagesOnly()
+  }
+  await say('第一张的第三题呢')
+  expect(asked.at(-1)!.photos).toEqual(['2.jpg', '3.jpg'])
 })
 
 test.each([
