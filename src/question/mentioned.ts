@@ -44,22 +44,24 @@ const PASSAGE = 200
 /** So much of a line is found again. */
 const MARKED = 6
 
-/** Whether numbered questions stand in a part. */
-const holds = ({ inner }: Place): boolean =>
-  inner.some((one) => (isPart(one) ? holds(one) : LEVEL[one.style] === LEVEL.dot))
+/** Whether questions that are numbered at that level stand in a part. */
+const holds = ({ inner }: Place, level: number): boolean =>
+  inner.some((one) => (isPart(one) ? holds(one, level) : LEVEL[one.style] === level))
 
 function sheetOf(content: string): Sheet {
   const paper = readPaper(content)
   const { places, printed } = paper
   const marks = [...printed.matchAll(/^【第 ?\d+ ?页】$/gm)].map(({ index }) => index)
   const parts = places.filter(isPart)
+  // Some papers number all of their questions （1）.
+  const level = places.some(({ style }) => LEVEL[style] === LEVEL.dot) ? LEVEL.dot : LEVEL.bracket
   // A part without questions is one itself.
   const questions = places.filter((place) =>
     isPart(place)
-      ? !holds(place) && !place.inner.some(isPart)
-      : LEVEL[place.style] === LEVEL.dot && (!place.outer || isPart(place.outer)),
+      ? !holds(place, level) && !place.inner.some(isPart)
+      : LEVEL[place.style] === level && (!place.outer || isPart(place.outer)),
   )
-  const letters = parts.filter((part) => part.style === 'letter' && holds(part))
+  const letters = parts.filter((part) => part.style === 'letter' && holds(part, level))
   const texts = parts.filter(
     ({ text, end, inner }) => !inner.some(isPart) && (inner[0]?.start ?? end) - text > PASSAGE,
   )

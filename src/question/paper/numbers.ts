@@ -54,7 +54,7 @@ export function anyValue(text: string): number {
 }
 
 /** A sign before a digit ends no number: 2.4+1.6 and 3:5 are sums, and 2、3、5 is a list. */
-const DOT = String.raw`(\d{1,3})[*＊]?[^\S\n]{0,9}(?:[.．](?!\d)|[:：](?!\s{0,9}\d)|、(?!\d{1,9}\s{0,9}(?:[、，,和]|$)))`
+const DOT = String.raw`(\d{1,3})[*＊]{0,2}[^\S\n]{0,9}(?:[.．](?!\d)|[:：](?!\s{0,9}\d)|、(?!\d{1,9}\s{0,9}(?:[、，,和]|$)))`
 const BRACKET = String.raw`[(（]\s{0,9}(\d{1,3})\s{0,9}[)）]|(\d{1,3}(?=[)）])|[⑴-⒇])[)）]?`
 const CIRCLED = `([${CIRCLED_NUMBERS}])`
 
