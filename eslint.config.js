@@ -53,7 +53,7 @@ const pageRules = [
     '^(\\.\\./)+main(?!/prompts/samples$)(/|$)',
     'The page talks to the main process through the bridge only.',
   ],
-  ['^(\\.\\./)+question/(?!questionText$)', 'questionText.ts is the only door of src/question.'],
+  ['^(\\.\\./)+question/(?!question$)', 'question.ts is the only door of src/question.'],
   ['^(node:|electron$)', 'The page has neither Node nor Electron.'],
   hostByName,
 ]

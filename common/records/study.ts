@@ -5,7 +5,12 @@ export interface WrongItem {
   id: string
   assignmentId: string
   subject: string
+  /** The short label of its heading, such as 第3题(2). */
   question: string
+  /**
+   * The whole heading of its section in the report, which is found by it again. Most name a number only:
+   * `wrongItemStem` has the text of the question.
+   */
   questionText: string
   /** What the question asks, in the report's own words; missing in items of earlier versions. */
   asked?: string

@@ -1,7 +1,7 @@
 /** Finds the choices of a question in a reply's JSON, where models keep them apart from it in many ways. */
 import { isRecord } from '../settings/normalize'
 import { memberOf, textOf, type Members } from './members'
-import { questionText } from './questions'
+import { wordingOf } from './questions'
 
 const LETTER = /^[（(]?[A-H][)）.、．:：]?$/i
 const LETTERED = /^[（(]?[A-H]\s?[)）.、．:：]/i
@@ -40,7 +40,7 @@ const bare = (text: string) => text.replace(/[\s()（）.、．:：]/g, '')
 
 /** The question as it is put to the pupil and to whoever judges his answer: "选 B" says nothing without the choices. */
 export function questionWithChoices(question: Members): string {
-  const text = questionText(question)
+  const text = wordingOf(question)
   const choices = choicesOf(question)
   const told = choices.every((choice) => bare(text).includes(bare(choice)))
   return choices.length < 2 || told ? text : [text, ...choices].join('\n')

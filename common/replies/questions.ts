@@ -19,7 +19,7 @@ const HOLDERS = ['groups', 'questions', 'items', 'exercises', 'data', '题目', 
 const NUMBERED = /^(?:q|question|第|题目?)?\s?_?\d{1,2}\s?[题问组]?$/i
 
 /** A title is the question's own where nothing hangs on it but choices. */
-export const questionText = (question: Question): string =>
+export const wordingOf = (question: Question): string =>
   textOf(memberOf(question, 'q')) ||
   (Object.entries(question).some(
     ([key, value]) => typeof value === 'object' && value && !/options|choices|选项/.test(key),
@@ -60,4 +60,4 @@ function listIn(value: unknown): unknown[] | undefined {
 
 const heldBy = (group: Question) => HOLDERS.filter((name) => typeof group[name] === 'object' && group[name])
 
-const isQuestion = (one: Question) => questionText(one) !== '' && heldBy(one).length === 0
+const isQuestion = (one: Question) => wordingOf(one) !== '' && heldBy(one).length === 0

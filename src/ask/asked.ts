@@ -1,5 +1,5 @@
 /** What a question is about, which the pupil may have named some time ago: ‹第15题怎么做›, ‹没听懂›, ‹那下一题呢›. */
-import { mentionedIn, type Span } from '../question/questionText'
+import { mentionedIn, type Span } from '../question/question'
 
 /** Between what he said one after another. */
 const TURN = '\u001E'

@@ -4,7 +4,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongState } from '../../common/records/study'
 import { ASSIGNMENT_TABS, KNOWLEDGE_VARIANTS } from '../assignment/features'
 import { wrongCounts } from '../assignment/wrongStats'
-import { askedOf, type Span } from '../question/questionText'
+import { askedOf, type Span } from '../question/question'
 import { askedOn } from './asked'
 import {
   htmlToMarkdown,

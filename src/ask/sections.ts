@@ -1,7 +1,7 @@
 /** Chooses from a long page the sections that a question is about. */
 import { numeralValue } from '../../common/text/numerals'
 import { clipped } from '../../common/text/cut'
-import { markedText, type Span } from '../question/questionText'
+import { markedText, type Span } from '../question/question'
 import { turnsOf } from './asked'
 import { truncateMaterial } from './materialText'
 

@@ -6,7 +6,7 @@ import { ASK_BAG_KEY, fitMaterial, type PageMaterial } from '../ask/material'
 import { tidyMaterialText } from '../ask/materialText'
 import { bookTitle } from '../assignment/bookTitle'
 import { bridge } from '../bridge'
-import { mentionedIn } from '../question/questionText'
+import { mentionedIn } from '../question/question'
 import type { BagRecord } from './record'
 
 const HINT = [

@@ -4,7 +4,7 @@ import { isStrange, strangeness } from './kind'
 import { unnumbered } from './paper/unnumbered'
 import type { QuestionPath, Step } from './heading'
 import { isPart, LEVEL, type Place, type Style } from './paper/numbers'
-import { outermost, questionText, textOf, titleOf, type Paper } from './paper/paper'
+import { inContext, outermost, textOf, titleOf, type Paper } from './paper/paper'
 
 interface FoundQuestion {
   /** The innermost place that the heading names; none where only the question around it can be found. */
@@ -174,7 +174,7 @@ function choose(
     }))
     .sort((a, b) => b.rating - a.rating)
   const { place, cost } = best!
-  const question = questionText(paper, place)
+  const question = inContext(paper, place)
   // Reports don't tell 三 from 3.
   const isNumber = place === named || (nth === 1 && cost === least)
   const isOfKind = !kind || !/\p{Script=Han}{2}/u.test(question.titles) || !isStrange(paper, place, kind)

@@ -1,6 +1,6 @@
 /** How much what a report says about a question has in common with a text. */
 import { chineseNumeral } from '../../common/text/numerals'
-import type { QuestionText } from './paper/paper'
+import type { QuestionInContext } from './paper/paper'
 
 const COMMANDS = /\\[a-z]+/g
 /** Words that any question may hold. */
@@ -83,7 +83,12 @@ const MUCH = 0.25
  * Whether a report that says `asked` can speak of this question. Reports use other words, but the numbers and foreign
  * words that they repeat must be there. The question that the heading names needs less in common with them.
  */
-export function canMean(asked: string, question: QuestionText, isNamed: boolean, isOnly: boolean): boolean {
+export function canMean(
+  asked: string,
+  question: QuestionInContext,
+  isNamed: boolean,
+  isOnly: boolean,
+): boolean {
   const { own, stem, titles, given } = question
   const plain = (text: string) => text.normalize('NFKC').toLowerCase()
   const text = spoken(plain(stem + own)).replace(TASK, '')

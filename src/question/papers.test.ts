@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import papers from './papers.txt?raw'
-import { wrongItemStem } from './questionText'
+import { wrongItemStem } from './question'
 
 /** Homework as it is transcribed, each with headings of its report, what they ask in its words, and the question. */
 const PAPERS = papers

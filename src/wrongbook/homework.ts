@@ -4,7 +4,7 @@ import { create } from 'zustand'
 import type { AssignmentBrief } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { useDay } from '../assignment/day'
-import { wrongItemStem, type AskedQuestion } from '../question/questionText'
+import { wrongItemStem, type AskedQuestion } from '../question/question'
 import { bridge } from '../bridge'
 import { keepReading } from '../window/keepReading'
 

@@ -5,7 +5,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongState } from '../../common/records/study'
 import { isDeleted } from '../assignment/actions'
 import { bookTitle } from '../assignment/bookTitle'
-import { wholeQuestion } from '../question/questionText'
+import { wholeQuestion } from '../question/question'
 import { openBoardWithAsk } from '../board/openBoard'
 import { answerPhotos } from '../photo/answerPhotos'
 import { showToast } from '../window/toast'
@@ -74,6 +74,7 @@ function actionsWith(ask: Ask, setProblem: (problem: string) => void): WrongItem
       }),
     explain: ({ item, stem, heading }) =>
       openCauseGraph({
+        // The graph shows this as the question, and not the heading of the report.
         item: { ...item, questionText: stem || item.questionText },
         selfSummary: item.selfSummary ?? '',
         onSummarySubmit: (summary) =>

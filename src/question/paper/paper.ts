@@ -40,7 +40,7 @@ export function outermost(place: Place): Place {
   return whole
 }
 
-export interface QuestionText {
+export interface QuestionInContext {
   own: string
   /** What the question says above its parts. */
   stem: string
@@ -50,7 +50,7 @@ export interface QuestionText {
   given: string
 }
 
-export const questionText = (paper: Paper, place: Place): QuestionText => ({
+export const inContext = (paper: Paper, place: Place): QuestionInContext => ({
   own: textOf(paper, place),
   stem: stemOf(paper, place),
   titles: titlesOf(paper, place),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { WrongItem, WrongMastery } from '../../../common/records/study'
 import { normalizeQuestionType, parseDrillGroups } from './drill'
 import { masteryOf, questionHash, wrongStemHash } from './mastery'
-import { wrongItemStem } from '../../question/questionText'
+import { wrongItemStem } from '../../question/question'
 import { splitParagraphs } from './paragraphs'
 import { buildMasterPrompt } from './prompts'
 

@@ -1,7 +1,7 @@
 /** The three stored pages about a wrong item, and for which question they hold. */
 import type { WrongItem, WrongMastery } from '../../../common/records/study'
 import { autoWrapLatex } from '../../formulas/math'
-import { isWholeQuestion, wrongItemStem } from '../../question/questionText'
+import { isWholeQuestion, wrongItemStem } from '../../question/question'
 
 export const MASTERY_VER = 4
 /** Written from the short text of the question, which is shown in lists. */

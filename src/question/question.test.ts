@@ -5,7 +5,7 @@ import {
   stripQuestionNumber,
   wholeQuestion,
   wrongItemStem,
-} from './questionText'
+} from './question'
 
 /** As pages are transcribed: broken lines, decimals in front, and numbers that begin anew in each part. */
 const PAPERS = {
