@@ -14,7 +14,7 @@ import { askConfirm } from '../window/overlays'
 import { useSettings } from '../window/settings'
 import { useWrongBook } from '../wrongbook/items'
 import { FirstQuestions } from './FirstQuestions'
-import { goesOn, periodIn } from './period'
+import { goesOn, lastNamed, periodIn } from './period'
 import { DEFAULT_PRESET_DAYS, mergePresets } from './presets'
 import { PresetSide } from './PresetSide'
 import { countFacts, factsFor, readReportRecords, useReportRecords } from './records'
@@ -66,23 +66,25 @@ export function ReportRoom() {
   }, [])
   useEscape(goHome, 'modal')
 
-  const ask = (text: string, days: number) => {
+  const ask = (text: string, days: number, until?: string) => {
     speaker.stop()
-    return reportTalk.ask(text, () => factsFor(days))
+    return reportTalk.ask(text, () => factsFor(days, until))
   }
   /** What a question looks at that names no time of its own. */
   const usual = selected?.days ?? DEFAULT_PRESET_DAYS
   const [period, setPeriod] = useState<number>()
+  const [until, setUntil] = useState('')
   const days = period ?? usual
   const askPreset = (preset: ReportPreset) => {
     setSelectedId(preset.id)
     setPeriod(undefined)
+    setUntil('')
     setNarrow('')
     void ask(preset.question, preset.days)
   }
   const [narrow, setNarrow] = useState('')
-  const askTyped = async (text: string, days: number) => {
-    if (await ask(text, days)) return
+  const askTyped = async (text: string, days: number, until?: string) => {
+    if (await ask(text, days, until)) return
     // What could not be asked is not to be typed again.
     hand(text)
     const wider = days > 0 && !(await factsFor(0)).empty
@@ -135,9 +137,13 @@ export function ReportRoom() {
             voiceAppend={said}
             voice={voice}
             onSend={(text) => {
-              const asked = periodIn(text, dayStr()) ?? (goesOn(text) ? days : usual)
+              const own = periodIn(text, dayStr())
+              const goes = own === undefined && goesOn(text)
+              const asked = own ?? (goes ? days : usual)
+              const last = goes ? until : lastNamed(text, dayStr())
               setPeriod(asked)
-              void askTyped(text, asked)
+              setUntil(last)
+              void askTyped(text, asked, last)
             }}
           />
         </>
@@ -160,7 +166,7 @@ function Scope({ days }: { days: number }) {
   const ready = records.state === 'ready'
   // While new records are on their way, counting the old ones would only hold them up.
   const total = useMemo(
-    () => ready && countFacts(records, wrong, days, today).total,
+    () => ready && countFacts(records, wrong, days, { now: today }).total,
     [ready, records, wrong, days, today],
   )
   return (

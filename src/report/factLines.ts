@@ -12,13 +12,21 @@ export interface Span {
   days: number
   /** Empty without a window. */
   first: string
+  /** The window begins with the days that a question names; this is the last one of them. */
+  until: string
   /** Whether a day is inside; a day to come is, since only the clock can be wrong. */
   has: (day: string) => boolean
 }
 
-export function spanOf(today: string, days: number): Span {
+export function spanOf(today: string, days: number, until = ''): Span {
   const first = firstDayOf(today, days)
-  return { today, days, first, has: (day) => !first || (isDayStr(day) && day >= first) }
+  return {
+    today,
+    days,
+    first,
+    until: first && until > first ? until : first,
+    has: (day) => !first || (isDayStr(day) && day >= first),
+  }
 }
 
 /** Every fact stands on a line of its own, so no text of a record may bring another one. */
@@ -51,20 +59,19 @@ const ROWS_OF_WEEKS = 80
 const ROWS = 40
 
 /**
- * The newest ones, each as `textOf` tells it, and those of the window's first day, since it begins on the day that a
- * question names. `name` and `unit` say what they are, `columns` what a row holds.
+ * The newest ones, each as `textOf` tells it, and those of the days that the question names. `name` and `unit` say what they are, `columns` what a row holds.
  */
 export function newestLines<T extends { date: string }>(
   rows: readonly T[],
-  { days, first }: Span,
+  { days, first, until }: Span,
   [unit, name, columns]: readonly [unit: string, name: string, columns: string],
   textOf: (row: T) => string,
 ): string[] {
   if (!rows.length) return []
   const count = days > 0 && days <= 21 ? ROWS_OF_WEEKS : ROWS
-  const listed = rows.toSorted(newestFirst).filter(({ date }, at) => at < count || (first && date === first))
+  const listed = rows.toSorted(newestFirst).filter(({ date }, at) => at < count || (date && date <= until))
   const more = rows.length - listed.length
-  const which = listed.length > count ? `（和 ${first} 那天的）` : ''
+  const which = listed.length > count ? `（和 ${first}${until > first ? ` 到 ${until}` : ' 那天'}的）` : ''
   return [
     more > 0
       ? `- 最近 ${count} ${unit}${which}${name}（${columns}；更早的 ${more} ${unit}没有列出）：`

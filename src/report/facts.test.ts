@@ -50,7 +50,7 @@ const homework = (id: string, date: string, more: Partial<AssignmentWork> = {}):
   ...more,
 })
 const NOTHING: ReportRecords = { entries: [], assignments: [], wrong: [], ops: [], views: [] }
-const build = (records: Partial<ReportRecords>, days = 0) =>
+const build = (records: Partial<Parameters<typeof buildReportFacts>[0]>, days = 0) =>
   buildReportFacts({ ...NOTHING, ...records, days, ...NOW })
 
 test('a week of records, word for word', () => {
@@ -318,11 +318,14 @@ test('a window that begins on a day far back holds the homework and the mistakes
   expect(facts).toContain('  - 2026-02-01（周日）：登记的作业 5 份（数学 5）、新增错题 5 条（数学 5）')
 })
 
-test('a holiday that a question names is counted by itself', () => {
+test('the days from one to another that a question names are counted together, and told one by one', () => {
   const days = ['2026-01-01', '2026-01-03', '2026-01-04']
-  expect(build({ wrong: days.map((day) => wrong(day, '数学')) }, 77).facts).toContain(
-    '  - 元旦（2026-01-01 到 2026-01-03）：新增错题 2 条（数学 2）\n',
+  const { facts } = build({ wrong: days.map((day) => wrong(day, '数学')), until: '2026-01-03' }, 77)
+  expect(facts).toContain('  - 问到的这几天（2026-01-01 到 2026-01-03）：新增错题 2 条（数学 2）\n')
+  expect(facts).toMatch(
+    / {2}- 2026-01-03（周六）：.*\n {2}- 2026-01-02（周五）：没有任何记录\n {2}- 2026-01-01/,
   )
+  expect(facts).not.toContain('2026-01-04（')
 })
 
 test('what is still to be gone over is told on a day without mistakes too', () => {

@@ -49,6 +49,8 @@ type FactsOptions = ReportRecords & {
   now?: string
   /** How many days count; 0 for all. */
   days?: number
+  /** Where the days end that the question names, with which the window begins. */
+  until?: string
   nowMs?: number
 }
 
@@ -64,7 +66,7 @@ const counts = (names: readonly string[], unit: string): string =>
 
 export function buildReportFacts(options: FactsOptions): ReportFacts {
   const { now = '', nowMs = Date.now(), unread = [] } = options
-  const span = spanOf(isDayStr(now) ? now : dayStr(nowMs), Math.max(0, options.days ?? 0))
+  const span = spanOf(isDayStr(now) ? now : dayStr(nowMs), Math.max(0, options.days ?? 0), options.until)
   const { today, days, first, has } = span
   const entries = asksOf(listOf(options.entries))
   const assignments = listOf(options.assignments)
@@ -91,7 +93,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     ['学习操作', '条', operations.filter(isOwn).map(atTime)],
     ['做作业用时', '分钟', segments.map((one) => ({ ...one, subject: subjectOf(one) }))],
   ])
-  const byDays = calendarLines(today, first, calendar, segments)
+  const byDays = calendarLines(span, calendar, segments)
 
   const earliest =
     [...assignments.map(({ date }) => date), ...wrong.map(({ date }) => date), ...entries.map(timeDay)]

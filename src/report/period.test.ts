@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { goesOn, periodIn } from './period'
+import { addDays } from '../../common/time/days'
+import { goesOn, lastNamed, periodIn } from './period'
 
 test.each([
   ['这周错了几道题', 7],
@@ -65,6 +66,24 @@ test.each([
   ['第3周的单元测验', undefined],
   ['', undefined],
 ])('"%s" needs %s days', (question, days) => expect(periodIn(question, '2026-03-18')).toBe(days))
+
+test.each([
+  ['12月1号到7号错了几题', '2025-12-01', '2025-12-07'],
+  ['12.28-1.3写了多久', '2025-12-28', '2026-01-03'],
+  ['5号到31号', '2026-03-05', '2026-03-18'],
+  ['上个月五号到九号', '2026-02-05', '2026-02-09'],
+  ['上个月底那几天', '2026-02-21', '2026-02-28'],
+  ['12月上半月', '2025-12-01', '2025-12-15'],
+  ['上周一到周五写了多久', '2026-03-09', '2026-03-13'],
+  ['周一到周五写了多久', '2026-03-09', '2026-03-13'],
+  ['这周一到星期天', '2026-03-16', '2026-03-18'],
+  ['国庆那几天', '2025-10-01', '2025-10-07'],
+  ['2月18号写了多久', '2026-02-18', ''],
+  ['每天写1.5小时多吗', undefined, ''],
+])('"%s" asks from %s to %s', (question, first, last) => {
+  const days = periodIn(question, '2026-03-18')
+  expect([days && addDays('2026-03-18', 1 - days), lastNamed(question, '2026-03-18')]).toEqual([first, last])
+})
 
 test('months of different lengths are reached whole', () => {
   expect(periodIn('这个月错了几题', '2026-03-31')).toBe(31)

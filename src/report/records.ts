@@ -55,12 +55,12 @@ export const unreadRecords = (operations: CountedOperations | undefined, wrong: 
   ...(operations ? [] : ['操作记录']),
 ]
 
-/** Counts what is there; `days` and `now` as in the facts. */
+/** Counts what is there; `days` and the others as in the facts. */
 export function countFacts(
   { entries, assignments, operations }: ReportRecords,
   wrong: readonly WrongItem[],
   days: number,
-  now?: string,
+  when: { now?: string; until?: string } = {},
 ): ReportFacts {
   // A session that ended as the pupil came here may not be stored yet.
   const own = companionRecords.state.getState()
@@ -73,15 +73,15 @@ export function countFacts(
     views: operations?.views ?? [],
     unread: unreadRecords(operations, useWrongBook.getState().loaded),
     days,
-    now,
+    ...when,
   })
 }
 
 /** Waits for the records; after a failure they are read once more. */
-export async function factsFor(days: number): Promise<ReportFacts> {
+export async function factsFor(days: number, until?: string): Promise<ReportFacts> {
   if (!reading || useReportRecords.getState().state === 'failed') readReportRecords()
   await reading
   const records = useReportRecords.getState()
   if (records.state === 'failed') throw new Error(records.problem)
-  return countFacts(records, useWrongBook.getState().items, days)
+  return countFacts(records, useWrongBook.getState().items, days, { until })
 }
