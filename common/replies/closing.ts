@@ -1,3 +1,4 @@
+import { kindsIn, lexicon, rules } from '../text/lexicon'
 import { simplified } from '../text/simplified'
 
 /**
@@ -6,59 +7,86 @@ import { simplified } from '../text/simplified'
  * that only a reader of photos and pages would say.
  */
 
-/** What a study assistant works at, and what somebody may still need of it. */
-const WORK =
-  /[题译诗词句字讲练拍页]|图片|照片|解释|解析|解答|批改|检查|核对|改正|更正|订正|修改|调整|补充|背[诵课书一]|[再来]背|默写|默背|朗读|读[给一]|考考|拼音|注释|赏析|分析|总结|概括|归纳|整理|介绍|了解|复习|交流|提示|例子|重点|提纲|文本|排版|意思|语法|错别|[课作]文|作业|笔记|[全原]文|测验|表格|文档|导图|卡片|清单|计划|列出|附上|需要.{0,4}答案|识别|内容|格式|版本|详细|更多|其[他它]|别的|问题|提问|疑问|困难|[不没][看听读]?懂|不会|不明白|不清|遗漏|漏[掉了]|错误|出错|写错|有误|[做帮].{0,4}什么|什么.{0,4}[做帮]|帮助|帮忙|需要?的?话?[，,]|有需要/
+/**
+ * What the words of a sentence are there for. Those under `~` say nothing; `shall` asks whether the speaker is to do
+ * something, which no exercise does, `work` is what a study assistant works at, and `need` why somebody may ask him again.
+ */
+const find = lexicon(`
+~      请问 那么 那 接下来 下一步 另外 还 也 你 您 先 就 都 吧 呢 啊 呀 哦 哈 啦 现在 继续 再 对你 对您 对你的学习 的 能 够 有所 有 所
+~      加油 好的 不过 ，供参考 请查收 请核对 请注意
+-      有人 有一 所有 所以 有的 有时 有趣
+shall  需要我 需不需要我 要不要我 用不用我 是否要我 是否需要我 想让我 想要我 想不想让我 愿意让我 希望我 想听我 想不想听我
+shall  要不我 要不，我 要不要听我 要不要来 要不要一起 要不要我们
+-      需要我们 需要我的 希望我们 希望我的
+me     要我
+-      要我们 要我的 只要我 不要我 重要我
+want   需要 需不需要 要不要 是否需要 想不想 想要 如需 还要
+-      需要的是 需要注意 不需要
+if     如果 如 若 要是 任何 哪里 有什么 有其他 有需要 还有 需要的话 的话 有哪里
+-      如下 如此 如何
+i      我可以 我还可以 我也可以 我还能 我能 我再 我来 我可以再 我们可以 我马上 我可以继续
+for    帮你 帮您 给你 给您 为你 为您 陪你 陪您 带你 带您 提示你 帮忙 帮到你 帮到您 帮到 帮上
+tell   告诉我 问我 叫我 找我 联系我 与我联系 跟我说 和我说 跟我讲 发给我 拍给我 传给我 背给我 说一声 尽管说 回复
+open   随时 尽管 欢迎
+speak  提问 来提问 提出 指出 指正 交流
+wish   希望 希望我的回答 希望我的讲解 希望这个回答 希望这些内容 希望这 希望以上内容 希望以上
+work   翻译 译文 译成 白话 解释 解析 解答 讲解 讲讲 讲一讲 讲一下 讲一遍 讲得 再讲 接着讲 讲题 讲哪 介绍 了解 分析 赏析
+work   批改 检查 核对 改正 更正 订正 修改 改成 调整 补充 拼音 标注 标出 注释 总结 概括 归纳 整理 列出 附上 处理 导出 制作 打印
+work   背诵 背熟 背一背 背一遍 背课文 默写 朗读 读一遍 练习 练一练 复习 考考你 考你 考考 测验 学习
+work   意思 语法 生字 生词 字词 词语 错别字 诗句 古诗 首诗 段话 段文字 课文 作文 作业 题 题目 例子 重点 全文 原文 范文
+work   笔记 提纲 清单 表格 文档 导图 卡片 计划 格式 版本 排版 答案解析 参考答案 需要答案 做什么 做些什么 做点什么
+work   详细 更多 其他 其它 别的
+useful 帮助 有帮助 有所帮助 有用
+need   需要帮助 有问题 有疑问 问题 疑问 疑惑 困难 不懂 没懂 没看懂 不会 不明白 不清楚 看不清 不认识
+need   遗漏 错漏 疏漏 有误 错误 出错 写错 错的地方 识别错
+page   图片 照片 图中 这页 下一页 下一张 第二页 其他页
+do     请 建议 最好 可以 麻烦 方便的话
+photo  重新拍 重拍 补拍 再拍一张 再拍一次 重新上传 继续上传 再上传 继续发图 补发
+ours   转写 识别错误 识别有误 识别到的 识别结果 图片识别 照片识别 需要识别 为推测
+ours   已忽略手写 已忽略批注 继续下一题 想再试一次吗 要不要再试试
+ours   祝你学习 祝您学习 祝你背诵 祝你早日背熟 原图查看 对照课本核对 对照原文核对 已全部提取 已按原文 已按照图片
+above  以上是 以上就是 以上为 以上内容
+all    全部 内容 文字 全文 正文 文本
+q      吗
+`)
 
-const THEN = '^(?:请问|那么?|接下来|下一步|[，,]|还|[你您]|如果?|若|要是)*'
-const MAY = '(?:需要|要不要|需不需要|用不用|是否(?:需要|要)?|要|(?:想不想|想|希望)[让听要]?)'
-const TELL = '(?:(?:告诉|问|叫|找|联系|发给|拍给|传给|背给)我|[跟和]我[说讲])'
-/** Somebody offers to do more: the questions of an exercise speak to the pupil too, but not of what "I" could do. */
-const OFFERS = new RegExp(
-  [
-    // 需要我帮你翻译吗？ 你想让我出题，还是讲解？
-    `${THEN}${MAY}我(?![的们])`,
-    `${THEN}(?:需要.*吗|是否需要|要不要(?:我们|一起|来|听我))`,
-    '^还有.*要我|^要不[，,]?我',
-    // 我还可以帮你做成卡片。 如果还想了解作者，我可以介绍一下。
-    '^我[也还再]?可以.*[你您]',
-    '我来?帮[你您]',
-    '^(?:如果?|若|要是|有)?(?:[你您]|还想|需要?).*[，,]我们?[也还再]?(?:可以|能)',
-    '^(?:如果?|若|要是).*[，,]我再.*[你您]',
-    // 如果还有不懂的地方，随时问我。
-    `^(?:如果?|若|要是|还?有|任何|需要?|哪|对).*(?:${TELL}|随时|尽管|回复[“"])`,
-    `(?:随时|尽管|欢迎|可以|直接|记得).{0,4}${TELL}`,
-    '(?:随时|尽管|欢迎)(?:继续|直接|及时|再|向我|欢迎|[你您])*来?(?:提问|提出|指出|问|联系|交流)',
-  ].join('|'),
-)
-/** These say enough by themselves. */
-const COURTESY = new RegExp(
-  [
-    `${THEN}(?:需要|是否需要|[想希]望?让)我(?![的们]).*吗`,
-    '有什么(?:可以|能|要)我?帮',
-    '^希望(?:这|以上|本|我的)?[些份个次]?(?:内容|文字|结果|转写|识别|整理|讲解|解答|回答|点评|总结|图片){0,2}[对能].{0,12}(?:帮|有用|满意)',
-    '^祝[你您愿].{0,4}(?:学习|背)',
-    '^(?:那?我们)?(?:来|再|接着)?继续下一[题道页张]',
-    '^[你您]?(?:还?想|要不要|愿意).{0,6}再试.*[吗？?]',
-    // No text speaks of its own transcription.
-    '转写|识别(?:错误|有误|到的|结果|吗)|(?:照片|图片)识别|继续发[图照]|[看照]原图|原图查看',
-    '^(?:以上|上面|上述)(?:就?[是为]|内容|文字).{0,40}(?:内容|文字|结果|正文|全文|原文|文本)',
-    '^(?:以上|图片中的|图中的?)?(?:内容|文字|正文)已经?(?:全部|完整|按|为[你您]|整理|提取)',
-    '^请.{0,4}对照(?:课本|原.).{0,4}核对|^请核对以上',
-    '(?:注|备注|说明)[:：].{0,30}(?:忽略|批注|推测)',
-    // 可以重新拍一张。 你可以继续上传其他页面。
-    '(?:请|建议|最好|麻烦|可以|的话).{0,4}(?:重新?拍|补拍|[再补](?:拍|发|传)一|(?:重新|再|继续)上传)',
-    '^[你您]?可以把.{0,8}(?:页|图|照片|张).{0,4}(?:发|拍|传)给我',
-    '^(?:would you like|do you (?:need|want)|shall i|i can also) (?:me to |make |a )?(?:translat|explain|summar|quiz)',
-    '(?:let me know|feel free|tell me) ?.*\\bif you (?:need|have|want|would)|^if you (?:need|have|want).*(?:let me know|tell me|ask me)',
-    '^is there anything else i can|^(?:i )?hope (?:this|it|that) (?:is|was|helps?)\\b',
-  ].join('|'),
-  'i',
-)
-/** Whoever asks for an answer that he has himself sets a riddle. */
-const RIDDLE = /猜|谜|[你您]知道|知道答案/
-const isOurs = (sentence: string) =>
-  !RIDDLE.test(sentence) && (COURTESY.test(sentence) || (OFFERS.test(sentence) && WORK.test(sentence)))
+/** 需要我帮你翻译吗 is "shall for work q", 如果还有不懂的地方，随时问我 "if need ? open tell". */
+const OURS = rules(`
+^ shall … work/need/q
+^ me for
+^ me … q
+if … me … q
+^ want … work/need/useful … q/tell
+if i $
+if open tell
+if … shall
+if … for … q
+if … work/need/useful … tell/open
+if … need … i for
+if … work … i
+if … i … work
+^ i … for … work
+^ i … work … for
+^ i for $
+^ need … tell/open
+open speak
+page … tell
+^ wish useful/for
+do photo
+ours
+^ above … page … all
+`)
+const ENGLISH =
+  /^(?:would you like|do you (?:need|want)|shall i|i can also) (?:me to )?(?:make )?(?:a )?(?:translat|explain|summar|quiz)|(?:let me know|feel free|tell me) ?.*\bif you (?:need|have|want|would)|^if you (?:need|have|want).*(?:let me know|tell me|ask me)|^is there anything else i can|^(?:i )?hope (?:this|it|that) helps\b/i
+
+/** Whoever asks for an answer that he has himself sets a riddle, and a line behind a dash is somebody's in a dialogue. */
+const OWN = /猜|谜|[你您]知道|知道答案|^[—–]/
+
+function isOurs(sentence: string): boolean {
+  if (OWN.test(sentence)) return false
+  const kinds = kindsIn(sentence, find(sentence))
+  return ENGLISH.test(sentence) || OURS.some((rule) => rule.test(kinds))
+}
 const CHEER = /^(?:加油|好的)/
 
 /** Only whoever was asked about a page speaks of this. */
@@ -82,7 +110,7 @@ function turnsToReader(text: string): boolean {
   const told = text.replace(QUOTED, '')
   return (
     TURNS_TO_READER.test(told) ||
-    (ADDRESSED.test(told) && /[我你您]/.test(told)) ||
+    ADDRESSED.test(told) ||
     ADVISES.test(told.includes('我') ? told : (TITLE.exec(told)?.[0] ?? ''))
   )
 }

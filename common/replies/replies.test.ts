@@ -305,6 +305,10 @@ test.each([
   ['1. 3×5=', '还有其他方法吗？请写出来。'],
   ['1. 3×5=', '一张存储卡已经拍了 80 张照片，还可以再拍多少张？'],
   ['照样子写句子。', '________'],
+  ['读课文，想一想。', '如果有错误，请指出并改正。'],
+  ['读课文，想一想。', '你想对作者说些什么？'],
+  ['妈妈每天都陪我写作业。', '妈妈，如果您累了，我可以给您捶捶背。'],
+  ['那天，天空很蓝。', '我把这首诗背给奶奶听，奶奶笑了。'],
   ['A: Good morning.', 'B: Would you like me to help you?'],
 ])('a text that begins with %j ends in its own %j', (body, end) => {
   for (const text of [`${body}\n\n${end}`, `${body}\n${end}`]) expect(withoutWrapping(text)).toBe(text)

@@ -1,5 +1,5 @@
 import { EXERCISE_HEROES } from '../../common/text/heroes'
-import { lexicon, withGaps } from '../../common/text/lexicon'
+import { kindsIn, lexicon, rules } from '../../common/text/lexicon'
 import { simplified } from '../../common/text/simplified'
 
 /**
@@ -110,19 +110,6 @@ word       字 词 单词 成语 诗 古文 文言
 -          歌词 被字句 把字句
 `)
 
-/** The kinds of words in the order of a clause: … is whatever stands between, and ^ and $ are its ends. */
-const rules = (text: string): RegExp[] =>
-  text
-    .trim()
-    .split('\n')
-    .map((rule) => {
-      const parts = rule.split(' ').map((part) => {
-        const kinds = part.replace(/[$^]/g, String.raw`\$&`).replaceAll('/', '|')
-        return part === '…' ? String.raw`(?:\S+ ){0,4}` : `(?:${kinds}) `
-      })
-      return new RegExp(` ${parts.join('')}`)
-    })
-
 /** 先别告诉我答案 */
 const REFUSALS = rules(`
 refuse … give/answer/demand/help/want
@@ -195,11 +182,7 @@ use … essay
 ^ do essay
 `)
 
-/** The kinds of the words in a clause; any others are a question mark. This is what the rules are compared with. */
-export function kindsOf(clause: string): string {
-  const kinds = withGaps(clause, find(clause)).map(({ kind }) => kind)
-  return ` ${['^', ...kinds.filter((kind) => kind !== '~'), '$'].join(' ')} `
-}
+export const kindsOf = (clause: string): string => kindsIn(clause, find(clause))
 
 const has = (said: string, ...kinds: string[]) => kinds.some((kind) => said.includes(` ${kind} `))
 const fits = (clause: string, among: readonly RegExp[]) => among.some((rule) => rule.test(clause))
