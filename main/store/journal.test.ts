@@ -180,6 +180,24 @@ it('says nothing new when the application ends before it is removed, and makes r
 it.each<[string, string[], (table: Table<Row>) => unknown, string[]]>([
   ['as the application ended', ['a', 'b'], (table) => table.fold(), ['large', 'a', 'b']],
   ['when the next change came', ['a', 'b'], (table) => change(table, 'c'), ['large', 'a', 'b', 'c']],
+  [
+    'while a record changed once more',
+    ['a', 'b'],
+    (table) => (table.put({ id: 'a', text: '后来' }), tableSaves.saved()),
+    ['large', 'a', 'b'],
+  ],
+  [
+    'while a record was deleted',
+    ['a', 'b'],
+    (table) => (table.remove(({ id }) => id === 'a'), tableSaves.saved()),
+    ['large', 'b'],
+  ],
+  [
+    'while all was taken back',
+    ['a'],
+    (table) => (table.replace([LARGE, { id: 'old', text: 'old' }]), tableSaves.saved()),
+    ['large', 'old'],
+  ],
   ['and told of a deletion only', [], (table) => table.fold(), ['large']],
 ])('is no damage when another program held it %s', async (_, names, act, left) => {
   const tell = vi.fn()

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import { reachLater, whenFree } from '../base/busy'
-import { moveAside, syncFile, syncName } from '../base/files'
+import { discard, moveAside, readText, syncFile, syncName, writeAtomic } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { stampNew, stampOf, stampOfOpen } from '../base/stamp'
 import {
@@ -15,6 +15,14 @@ import {
 
 /** Where the changes of a table file stand. */
 export const journalOf = (file: string): string => `${file}.changes`
+
+/** Names the table that has taken up a journal which couldn't be written any more. */
+const noteOf = (file: string): string => `${journalOf(file)}.used.tmp`
+const noteText = (journal: string, table: TableFile) => `${journal} ${contentOf(table)}`
+
+/** Whether a table holds all that stands beside it, in a journal with this stamp, though that doesn't say so. */
+export const isTakenUp = (journal: string | null, table: TableFile): boolean =>
+  journal !== null && readText(noteOf(table.file)) === noteText(journal, table)
 
 /** Up to here a table costs less to write than a journal to look after. */
 const SMALL = 4_000_000
@@ -76,12 +84,18 @@ export class Journal {
     return true
   }
 
-  /** Notes in what stands here, if possible, that a table which is about to take the place of this one holds it all. */
+  /** Notes that a table which is about to take the place of this one holds all that stands here. */
   async handOver(into: TableFile): Promise<void> {
-    if (this.stamp === null) return
-    await this.write(lastText(this.place, into)).catch((error: unknown) => {
+    const { stamp } = this
+    if (stamp === null) return
+    try {
+      // While another program holds the journal, the note has to stand beside it.
+      await this.write(lastText(this.place, into)).catch(() =>
+        writeAtomic(noteOf(into.file), noteText(this.stamp ?? stamp, into)),
+      )
+    } catch (error) {
       logLine('store', `没能注明改动已经并进表里 ${into.file}：${errorText(error)}`)
-    })
+    }
   }
 
   private get place() {
@@ -146,6 +160,7 @@ export async function clearJournal(file: string, ours: string | null): Promise<s
     }
     // Or it could stand beside a later table after a power cut.
     await syncName(file)
+    discard(noteOf(file))
     return null
   } catch (error) {
     logLine('store', `用过的改动记录没能清掉 ${target}：${errorText(error)}`)

@@ -1,7 +1,7 @@
 import { crc32 } from 'node:zlib'
 import { isRecord } from '../../common/settings/normalize'
 import type { Members } from '../base/shape'
-import { AS_IT_IS, isSameText, partsOf, recordsIn } from './recordText'
+import { AS_IT_IS, partsOf, recordsIn } from './recordText'
 
 /**
  * The text of a journal: the changes of a large table since its file was written, one entry for each save.
@@ -158,20 +158,4 @@ export function replay(records: readonly unknown[], { entries }: Changes, shape:
     if (order) all = new Map(order.flatMap((name) => (all.has(name) ? [[name, all.get(name)!]] : [])))
   }
   return [...all.values()]
-}
-
-/**
- * Whether a table that these changes weren't begun for has taken them up all the same: while another program holds the
- * journal, nothing can be noted in it.
- */
-export function holds(records: readonly unknown[], changes: Changes, shape: Members): boolean {
-  const now = named(records)
-  const changed = [...named(replay([], changes, shape))]
-  const order = changes.entries.findLast((entry) => entry.order)?.order
-  return (
-    changes.isWhole &&
-    (changed.length > 0
-      ? changed.every(([name, record]) => now.has(name) && isSameText(now.get(name)!, record))
-      : order?.join('\n') === [...now.keys()].join('\n'))
-  )
 }

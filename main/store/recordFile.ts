@@ -14,8 +14,8 @@ import {
 import { errorText, logLine } from '../base/log'
 import type { Members } from '../base/shape'
 import { settledStamp, stampNew, stampOf } from '../base/stamp'
-import { clearJournal, Journal, journalOf } from './journal'
-import { changesIn, contentOf, holds, named, replay, type TableFile } from './journalText'
+import { clearJournal, isTakenUp, Journal, journalOf } from './journal'
+import { changesIn, contentOf, named, replay, type TableFile } from './journalText'
 import { isWhole, parseRecords, parseWhole, partsOf, recordsIn, rescue } from './recordText'
 
 /*
@@ -77,6 +77,7 @@ export function readRecordFile(file: string, shape: Members = {}, thorough = fal
     }
     result.read = { state: 'ok', value: result.records }
   } catch (error) {
+    if (error instanceof FileBusy) throw error
     result.read = { state: 'damaged', error: error as Error }
     const safe = safeRecords(file, shape)
     result.lost = !safe
@@ -110,13 +111,12 @@ function follow(table: TableFile, result: RecordFile, beside: Content | undefine
   const changes = changesIn(beside.bytes)
   // The very first one was cut short.
   if (!changes) return true
-  const isOwn = changes.of === contentOf(table)
   // The application ended when the table had just taken them up.
-  if (changes.into === contentOf(table) || (!isOwn && holds(result.records, changes, shape))) {
+  if (changes.into === contentOf(table) || isTakenUp(beside.stamp, table)) {
     result.journal = new Journal(table, result.records, beside.stamp)
     return true
   }
-  if (!isOwn) return false
+  if (changes.of !== contentOf(table)) return false
   result.records = replay(result.records, changes, shape)
   result.lost = !changes.isWhole
   if (changes.isWhole) result.journal = new Journal(table, result.records, beside.stamp, changes)

@@ -219,10 +219,6 @@ const decode = (bytes: Buffer): string => transcode(bytes, 'utf8', 'utf16le').to
 /** Whether a word can stand anywhere in a record; costs far less than looking for it in the record itself. */
 export const mayHold = (record: object, word: Buffer): boolean => bytesOf.get(record)?.includes(word) ?? true
 
-/** Of two shared records. */
-export const isSameText = (one: object, other: object): boolean =>
-  bytesOf.get(one)?.equals(bytesOf.get(other) ?? Buffer.alloc(0)) === true
-
 /** What is stored behind each place of a word in a record, as cheap to have; nothing where it can't be told. */
 export function behind(record: object, word: Buffer, length: number): string[] | undefined {
   const bytes = bytesOf.get(record)
