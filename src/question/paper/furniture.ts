@@ -1,7 +1,7 @@
 /** Takes out what a paper prints around its questions: running heads, page numbers, seal lines, score boxes, appeals. */
 import { isAboutPaper, lettersOf, namesPaper } from './furnitureWords'
 import { CONTENT, GIVEN, PAGE } from './numbers'
-import { PART, WRITTEN } from './written'
+import { PART, ROOM, WRITTEN } from './written'
 
 /** A line, or all rows of a table. */
 interface Piece {
@@ -50,7 +50,9 @@ function rulesIn(shown: readonly Piece[]): Piece[] {
   if (first < 1 || !ANNOUNCED.test(shown[first - 1]!.text) || !FIRST.test(shown[first]!.text)) return []
   const end = shown.findIndex(({ text }, at) => at > first && (FIRST.test(text) || PART.test(text)))
   const rules = shown.slice(first, Math.max(first, end))
-  return rules.filter(({ text }) => namesPaper(text)).length * 2 >= rules.length ? rules : []
+  if (rules.some(({ text }) => ROOM.test(text) || /[？?]/.test(text))) return []
+  const own = rules.filter(({ text }) => namesPaper(text))
+  return own.length * 2 >= rules.length || /^[\s#*]*一/.test(shown[end]!.text) ? rules : []
 }
 
 /** So many pieces at the end of a page or a part may belong to no question, and where a page begins. */
