@@ -153,6 +153,7 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['blanks before a map', readMapReply, '', '\u3000', 'x'],
   ['empty lines in a verdict', findVerdict, 'x', '\n', 'x'],
   ['empty lines of homework', readPaper, 'x', '\n', 'x'],
+  ['rows of a table in homework', readPaper, '', '| a |\n', ''],
   ['ends of line in a recitation', readings, '', '\r', ''],
   ['a word without end', subjectByWords, '', 'a', ''],
   ['addresses without end', keepFormulas, '', 'http://', ''],

@@ -77,13 +77,15 @@ test.each([
 + 让每个孩子爱上数学`,
   ],
   [
-    'the rules for an exam are no questions',
+    'above the first question only what it needs stays, and the rules for an exam are no questions',
     `
   期末试卷
-  注意事项：
++ 班级：____　姓名：____
++ 注意事项：
 + 1. 答题前写好姓名和考号。
 + 2. 答案写在答题卡上。
 + 3. 不得使用计算器。
+  可能用到的相对原子质量：H—1　O—16
   一、选择题
   1. 哪个数最大？`,
   ],

@@ -1,4 +1,5 @@
 /** Takes out what a paper prints around its questions: running heads, page numbers, seal lines, score boxes, appeals. */
+import { SUBJECT_NAMES } from '../../../common/assignment/subjects'
 import { isAboutPaper, lettersOf, namesPaper } from './furnitureWords'
 import { CONTENT, GIVEN, PAGE } from './numbers'
 import { PART, ROOM, WRITTEN } from './written'
@@ -94,7 +95,7 @@ const PAGE_NUMBER = new RegExp(
   [
     String.raw`^[^\p{L}\p{N}]*(?:(?:P\.?|Page|第)\s*)?\d{1,3}(?:\s*/\s*\d{1,3})?(?:\s*页)?[^\p{L}\p{N}]*$`,
     String.raw`^\P{L}*\d{1,3}(?:\s{2}|\u3000|\s*[|｜·•◆])\D+$`,
-    String.raw`^\D*\p{Script=Han}{2}[\p{Script=Han}）)][\s|｜·•◆]+\d{1,3}[^\p{L}\d]*$`,
+    String.raw`^\D*(?:\p{Script=Han}{2}[\p{Script=Han}）)]|${SUBJECT_NAMES.join('|')})[\s|｜·•◆]+\d{1,3}[^\p{L}\d]*$`,
   ].join('|'),
   'iu',
 )
@@ -121,6 +122,24 @@ const formOf = (text: string): string =>
     .replace(/\s+/g, ' ')
     .trim()
 
+/** What stands at the end of several pages or parts, or begins several pages, and is no sentence. */
+function repeatedIn(edges: ReadonlyMap<Piece, string>): Set<string> {
+  const places = new Map<string, Set<string>>()
+  for (const [{ text }, place] of edges) {
+    const words = lettersOf(text)
+    if (words.length > LEAST && !/\d/.test(words) && !ENDED.test(text))
+      places.set(words, (places.get(words) ?? new Set()).add(place))
+  }
+  return new Set([...places.keys()].filter((words) => places.get(words)!.size > 1))
+}
+
+/** Between the title of a paper and its first question. */
+function belowTitle(pieces: readonly Piece[], title: Piece): Piece[] {
+  const below = pieces.slice(pieces.indexOf(title) + 1)
+  const end = below.findIndex(({ isNumbered, isTurn, isGone }) => isTurn || (isNumbered && !isGone))
+  return below.slice(0, Math.max(0, end)).filter(({ text }) => !NOTE.test(text))
+}
+
 /**
  * The text with blanks in their place, so that all positions hold. Where a page or a part ends, it also tells them from
  * questions what stands there.
@@ -132,16 +151,14 @@ export function withoutFurniture(printed: string): string {
   for (const rule of rulesIn(shown)) rule.isGone = true
   for (const piece of free) {
     piece.isTurn = PAGE_OF_ALL.test(piece.text) && !ENDED.test(piece.text)
-    piece.isGone = piece.isTurn || isSpread(piece.text) || isAboutPaper(piece.text, false)
+    piece.isGone = piece.isTurn || isSpread(piece.text) || isAboutPaper(piece.text, 'anywhere')
   }
-  const title = shown.find(({ isGone }) => !isGone)
-  const name = title && !title.isNumbered ? lettersOf(title.text) : ''
+  const first = shown.find(({ isGone }) => !isGone)
+  const title = first?.isNumbered ? undefined : first
+  const name = lettersOf(title?.text ?? '')
+  if (title) for (const piece of belowTitle(pieces, title)) piece.isGone ||= isAboutPaper(piece.text, 'top')
   const edges = edgesOf(pieces)
-  const places = new Map<string, Set<string>>()
-  for (const [{ text }, place] of edges) {
-    const words = lettersOf(text)
-    places.set(words, (places.get(words) ?? new Set()).add(place))
-  }
+  const repeated = repeatedIn(edges)
   for (const [at, piece] of free.entries()) {
     if (!edges.has(piece) || piece === title) continue
     const { text } = piece
@@ -149,12 +166,11 @@ export function withoutFurniture(printed: string): string {
     const beside = [free[at - 1], free[at + 1]].map((next) => next?.text)
     const isNumber = PAGE_NUMBER.test(text) && !beside.some((next) => isLike(text, next))
     const isTitle = name.length > LEAST && words.includes(name)
-    const isRepeated =
-      words.length > LEAST && places.get(words)!.size > 1 && !/\d/.test(text) && !ENDED.test(text)
+    const isRepeated = repeated.has(words)
     const isOutside = isNumber || isTitle || isRepeated || DECORATED.test(text)
     const isContent = CONTENT.test(text) || GIVEN.test(text)
     const isBox = isRepeated && TABLE.test(text)
-    piece.isGone = isBox || (isOutside && !isContent) || isAboutPaper(text, true)
+    piece.isGone = isBox || (isOutside && !isContent) || isAboutPaper(text, 'edge')
   }
   return pieces.map(({ isGone, text }) => (isGone ? text.replace(/[^\n]/g, ' ') : text)).join('\n')
 }
