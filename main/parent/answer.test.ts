@@ -60,6 +60,7 @@ test.each([
   ['UNABLE_TO_VERIFY_LEAF_SIGNATURE', 'unable to verify the first certificate', false],
   ['ERR_TLS_CERT_ALTNAME_INVALID', "Hostname/IP does not match certificate's altnames", false],
   ['ERR_SSL_WRONG_VERSION_NUMBER', 'wrong version number', false],
+  ['ERR_SSL_TLSV1_ALERT_PROTOCOL_VERSION', 'tlsv1 alert protocol version', false],
   ['ECONNRESET', 'Client network socket disconnected before secure TLS connection was established', false],
   ['ECONNRESET', 'read ECONNRESET', true],
   ['UND_ERR_SOCKET', 'other side closed', true],

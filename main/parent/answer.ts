@@ -59,7 +59,8 @@ export class NoAnswer extends Error {
 /** Nobody was there, or not the service: before both have agreed on their keys, nothing of a request is sent. */
 const UNREACHED = new RegExp(
   'ENOTFOUND|EAI_AGAIN|ECONNREFUSED|E(?:NET|HOST)(?:UNREACH|DOWN)|CONNECT_TIMEOUT|' +
-    'CERT|UNABLE_TO_VERIFY|INVALID_CA|HOSTNAME_MISMATCH|SSL_WRONG_VERSION|HANDSHAKE_FAILURE|before secure TLS',
+    'CERT|UNABLE_TO_VERIFY|INVALID_CA|HOSTNAME_MISMATCH|' +
+    'SSL_WRONG_VERSION|PROTOCOL_VERSION|UNSUPPORTED_PROTOCOL|HANDSHAKE_FAILURE|before secure TLS',
 )
 
 /** Whether the service can't have got the request; otherwise it may have done what was asked, and the answer was lost. */
