@@ -33,9 +33,9 @@ function cleanGist(text: string, lead: string, longest: number): string {
 const UNKNOWN =
   /^(?:无|暂无|不明确|看不出来?)$|^(?:看不出|(?:无法|难以)(?:看出|判断|确定|概括)|没有(?:具体|明确|提到)|(?:这些|这几个)?(?:问题|内容|主题)+(?:比较|都)?(?:不明确|不具体|不清楚|分散))/
 
-/** 问题, 问号 and 问路 are words of their own. */
+/** 问题, 问候语, 问号的 and 问路的 are words of their own; 问路程 and 问句子 aren't. */
 const ASKED =
-  '(?:(?:这些问题|孩子|学生|他|她)的?(?:问题)?)?主要(?:问题?的?是|问题(?:在于?|[：:])|是?在?问(?![题号路答候句])的?|围绕)'
+  '(?:(?:这些问题|孩子|学生|他|她)的?(?:问题)?)?主要(?:问题?的?是|问题(?:在于?|[：:])|是?在?问(?!题|候语|[号路句]的)的?|围绕)'
 
 export function cleanAskGist(text: string): string {
   const gist = cleanGist(text, ASKED, 60)

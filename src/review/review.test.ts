@@ -157,6 +157,7 @@ test('the gist of a model loses what it wraps around it', () => {
   expect(cleanAskGist('无理数的定义')).toBe('无理数的定义')
   expect(cleanAskGist('主要问题是分数除法')).toBe('分数除法')
   expect(cleanAskGist('主要问号的用法')).toBe('主要问号的用法')
+  expect(cleanAskGist('主要问路程和时间的关系')).toBe('路程和时间的关系')
   expect(cleanAskGist('主要问 4+____=9 怎么填')).toBe('4+____=9 怎么填')
   expect(cleanQuizGist('完成测验：背得很熟。')).toBe('背得很熟')
   expect(cleanAskGist('数'.repeat(70))).toBe(`${'数'.repeat(60)}…`)
