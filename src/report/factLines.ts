@@ -57,25 +57,36 @@ export const newestFirst = (a: { date: string }, b: { date: string }) =>
 /** The last weeks are asked about row by row, more than that by what they have in common. */
 const ROWS_OF_WEEKS = 80
 const ROWS = 40
+const OLDER_ROWS = 20
 
 /**
- * The newest ones, each as `textOf` tells it, and those of the days that the question names. `name` and `unit` say what they are, `columns` what a row holds.
+ * The newest ones, each as `textOf` tells it, and those of the days that the question names. `name` and `unit` say what
+ * they are, `columns` what a row holds. Of the others, some that people ask for follow.
  */
 export function newestLines<T extends { date: string }>(
   rows: readonly T[],
   { days, first, until }: Span,
   [unit, name, columns]: readonly [unit: string, name: string, columns: string],
   textOf: (row: T) => string,
+  asked?: readonly [name: string, is: (row: T) => boolean],
 ): string[] {
   if (!rows.length) return []
   const count = days > 0 && days <= 21 ? ROWS_OF_WEEKS : ROWS
-  const listed = rows.toSorted(newestFirst).filter(({ date }, at) => at < count || (date && date <= until))
-  const more = rows.length - listed.length
+  const listed: T[] = []
+  const older: T[] = []
+  rows.toSorted(newestFirst).forEach((row, at) => {
+    ;(at < count || (row.date && row.date <= until) ? listed : older).push(row)
+  })
+  const more = older.length
+  const [what, is] = asked ?? []
+  const still = is ? older.filter(is).slice(0, OLDER_ROWS) : []
   const which = listed.length > count ? `（和 ${first}${until > first ? ` 到 ${until}` : ' 那天'}的）` : ''
   return [
     more > 0
       ? `- 最近 ${count} ${unit}${which}${name}（${columns}；更早的 ${more} ${unit}没有列出）：`
       : `- 都有哪些${name}（${columns}）：`,
     ...listed.map((row) => `  - ${textOf(row)}`),
+    ...when(still.length, `- 没有列出的里面${what}的（最多 ${OLDER_ROWS} ${unit}，从近到远）：`),
+    ...still.map((row) => `  - ${textOf(row)}`),
   ]
 }

@@ -9,8 +9,6 @@ import { FACTS_ROWS, named, newestFirst, newestLines, short, sums, when, type Sp
 import { trendLine, weekLines } from './factPeriods'
 
 const FACTS_DEBTS = 8
-/** Hardly two are called the same. */
-const FACTS_CAUSES = 20
 
 export type ReportWrongItem = Pick<
   WrongItem,
@@ -80,7 +78,7 @@ export function wrongLines(
   const points = sums(dated, ([point]) => point).slice(0, FACTS_ROWS)
   const causes = sums(counted.map(causeOf).filter(Boolean).map(spelled), (cause) => cause).slice(
     0,
-    FACTS_CAUSES,
+    FACTS_ROWS,
   )
   const list = (rows: readonly (readonly [string, number])[]) =>
     rows.map(([name, n]) => `  - ${name}：${n} 条`)

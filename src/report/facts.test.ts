@@ -177,12 +177,12 @@ test('a week of records, word for word', () => {
       - 2026-03-16｜作业b｜未分类｜08:05-09:05｜60 分钟
 
     ## 六、按日子看
-    - 没写出来的项就是没有记录，没有用时不等于没写作业；作业和错题按作业的日期算
+    - 没写出来的项就是没有记录（学习操作只在没有别的记录时写），没有用时不等于没写作业；作业和错题按作业的日期算
     - 整段合计：
-      - 这周（2026-03-16 到 2026-03-18）：提问 1 条、登记的作业 3 份（数学 2、未分类 1）、新增错题 2 条（数学 2）、学习操作 2 条、做作业用时 90 分钟（未分类 60、数学 30）
+      - 这周到今天（2026-03-16 到 2026-03-18）：提问 1 条、登记的作业 3 份（数学 2、未分类 1）、新增错题 2 条（数学 2）、做作业用时 90 分钟（未分类 60、数学 30）、写作业的 2 天平均每天 45 分钟
     - 每一天（从近到远；问到的几天上面没有合计，就把这几天逐天说出来）：
-      - 2026-03-18（周三，今天）：登记的作业 1 份（数学 1）、新增错题 1 条（数学 1）、学习操作 1 条、做作业用时 30 分钟（数学 30）、08:05 开始、还在写
-      - 2026-03-17（周二）：提问 1 条、学习操作 1 条
+      - 2026-03-18（周三，今天）：登记的作业 1 份（数学 1）、新增错题 1 条（数学 1）、做作业用时 30 分钟（数学 30）、08:05 开始、还在写
+      - 2026-03-17（周二）：提问 1 条
       - 2026-03-16（周一）：登记的作业 2 份（未分类 1、数学 1）、新增错题 1 条（数学 1）、做作业用时 60 分钟（未分类 60）、08:05 开始、09:05 结束
       - 2026-03-12 到 2026-03-15 每一天：没有任何记录
 
@@ -284,13 +284,13 @@ test('a week or a month is told whole and by subject, or not at all', () => {
   const whole = /^ {2}- \S+（\S+ 到 \S+）：.*$/gm
   const week = '登记的作业 1 份（数学 1）、新增错题 3 条（数学 2、英语 1）、做作业用时 60 分钟（数学 60）'
   expect(build(records, 14).facts.match(whole)).toEqual([
-    '  - 这周（2026-03-16 到 2026-03-18）：没有任何记录',
+    '  - 这周到今天（2026-03-16 到 2026-03-18）：没有任何记录',
     `  - 上周（2026-03-09 到 2026-03-15）：提问 1 条、${week}`,
   ])
   const long = build(records, 60).facts
   expect(long.match(whole)?.slice(2)).toEqual([
     '  - 上上周（2026-03-02 到 2026-03-08）：提问 1 条',
-    `  - 这个月（2026-03-01 到 2026-03-18）：提问 2 条、${week}`,
+    `  - 这个月到今天（2026-03-01 到 2026-03-18）：提问 2 条、${week}`,
     '  - 上个月（2026-02-01 到 2026-02-28）：登记的作业 1 份（数学 1）',
   ])
   // Neither is a part of a week, nor the time before the first record.
@@ -326,6 +326,19 @@ test('the days from one to another that a question names are counted together, a
     / {2}- 2026-01-03（周六）：.*\n {2}- 2026-01-02（周五）：没有任何记录\n {2}- 2026-01-01/,
   )
   expect(facts).not.toContain('2026-01-04（')
+})
+
+test('a whole week tells how long a day of work is, and the homework that is not finished stays in a long list', () => {
+  const work = [10, 10, 12].map((day, i) =>
+    homework(`w${i}`, `2026-03-${day}`, { companionLog: [{ startedAt: at(day), endedAt: at(day, 9) }] }),
+  )
+  const many = Array.from({ length: 40 }, (_, i) => homework(`${i}`, '2026-03-13'))
+  const done = homework('x', '2026-03-09', { studyStatus: 'submitted' })
+  const { facts } = build({ assignments: [...work, ...many, done] }, 30)
+  expect(facts).toContain('做作业用时 180 分钟（数学 180）、写作业的 2 天平均每天 90 分钟\n')
+  expect(facts).toMatch(
+    /更早的 4 份没有列出[^]*- 没有列出的里面还没确认完成的（[^）]*）：\n(?: {2}- .*作业w\d.*\n){3}\n/,
+  )
 })
 
 test('what is still to be gone over is told on a day without mistakes too', () => {

@@ -90,7 +90,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     ['提问', '条', questions.map(atTime)],
     ['登记的作业', '份', assignments.filter(({ date }) => has(date)).map(onDay)],
     ['新增错题', '条', wrongItems.filter(isKept).map(onDay)],
-    ['学习操作', '条', operations.filter(isOwn).map(atTime)],
+    ['学习操作', '条', operations.filter(isOwn).map(atTime), true],
     ['做作业用时', '分钟', segments.map((one) => ({ ...one, subject: subjectOf(one) }))],
   ])
   const byDays = calendarLines(span, calendar, segments)
@@ -226,6 +226,7 @@ function homeworkLines(assignments: readonly AssignmentWork[], span: Span): stri
       ['份', '作业', '日期｜科目｜标题｜完成了没有'],
       (one) =>
         `${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(titleOrHeading(one), 40)}｜${stateWords(one)}`,
+      ['还没确认完成', (one) => !isAssignmentDone(one)],
     ),
   ]
 }
