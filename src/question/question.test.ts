@@ -201,7 +201,20 @@ A. A cat. B. A dog. [学生手写] A
 四、解答题
 23. ${'已知'.repeat(80)}`
 
+const floating = `一、选择题
+1. 鸡蛋在两杯液体中受到的浮力（ A ）
+〔图：左杯清水，鸡蛋沉在杯底；右杯盐水，鸡蛋浮着〕
+A. 清水中大　B. 盐水中大　C. 无法判断
+2. 一艘轮船从长江驶入大海，它受到的浮力（ C ）
+A. 变大　B. 变小　C. 不变`
+
 test.each([
+  // An option may say 判断, as the headings of parts do, and an answer may lack its mark.
+  [
+    floating,
+    '第1题',
+    '鸡蛋在两杯液体中受到的浮力（ ）\n〔图：左杯清水，鸡蛋沉在杯底；右杯盐水，鸡蛋浮着〕\nA. 清水中大 B. 盐水中大 C. 无法判断',
+  ],
   // The givens above a part and the note on the figure, but nothing of what the pupil wrote.
   [paper, '第2题(2)', '已知 a=1 〔图：三角形〕\n（1）求 a+b 的值\n（2）求 b 的值'],
   [paper, '第1题', '计算 3+4'],

@@ -212,7 +212,7 @@ const KIND_ONLY =
   /^(?:(?:非|单项|多项|不定项)?(?:选择|填空|判断|计算|解答|应用|简答|问答|综合|实验|探究|作图|操作|证明)题?|解决问题|基础知识|积累.{0,4}|阅读(?:理解)?|.{0,6}部分)?[。：:]?(?:\s?[（(][^\n]*)?$/
 
 const tidy = (text: string): string =>
-  withoutMarks(text)
+  withoutMarks(text.replace(ANSWERED, '（　）'))
     // The pupil's answer before the number.
     .replace(/^\s{0,9}[(（]\s{0,9}[A-GTF√×✓✗对错]\s{0,9}[)）]\s{0,9}(?=\d)/gm, '')
     .replace(/[^\S\n]+/g, ' ')

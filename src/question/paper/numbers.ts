@@ -48,6 +48,7 @@ function romanValue(text: string): number {
 }
 
 export function anyValue(text: string): number {
+  if (!text) return 0
   if (/^[①-⒇]$/.test(text)) return circledValue(text)
   if (/^[A-Ha-h]$/.test(text) && text !== 'I') return text.toUpperCase().charCodeAt(0) - 64
   return Number(text) || numeralValue(text) || romanValue(text) || '甲乙丙丁'.indexOf(text) + 1
