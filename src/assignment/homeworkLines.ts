@@ -20,8 +20,8 @@ const SECTION = new RegExp(
   ].join('|'),
 )
 
-/** 3.14 is no question, nor is a year. */
-const QUESTION = /^\d{1,3}\s*[、.．)）](?!\d)|^[(（]\s*\d{1,3}\s*[)）]/
+/** 3.14 is no question, nor is a year. The answer to a choice may stand before the number. */
+const QUESTION = /^(?:[(（][^()（）\d]{0,9}[)）]\s*)?\d{1,3}\s*[、.．)）](?!\d)|^[(（]\s*\d{1,3}\s*[)）]/
 
 function lineOf(text: string): HomeworkLine {
   const page = PAGE.exec(text)?.[1]

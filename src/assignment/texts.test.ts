@@ -14,6 +14,7 @@ test.each([
   ['三、解答题', 'section'],
   ['(1) 求 x', 'question'],
   ['12、求 y', 'question'],
+  ['( B )2. He is ____ than me.', 'question'],
   ['3.14 是近似值', 'text'],
   ['2024. 年', 'text'],
   ['A. 3', 'text'],

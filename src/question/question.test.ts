@@ -1,5 +1,6 @@
 import { expect, it, test } from 'vitest'
 import {
+  countQuestions,
   extractQuestionStem,
   parseQuestionNumber,
   stripQuestionNumber,
@@ -76,6 +77,12 @@ test.each<[paper: keyof typeof PAPERS, label: string, asked: string, stem: strin
   const bare = (text: string) => text.replace(/\s/g, '')
   expect(bare(wholeQuestion(PAPERS[paper], item, stem))).toContain(bare(stem))
 })
+
+test.each([
+  ['1. 解方程\n2. 求 x\n（1）x+3=5\n（2）x-1=2', 2],
+  [PAPERS.english, 3],
+  ['锄禾日当午，汗滴禾下土。', 0],
+])('in %j there are %i questions', (content, count) => expect(countQuestions(content)).toBe(count))
 
 test('a message of the class above the photographed pages is no part of their questions', () => {
   const content = `今天的作业：

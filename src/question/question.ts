@@ -86,6 +86,10 @@ function ownText(printed: string): string {
 const paperOf = (content: string | null | undefined) =>
   readPaper(withoutPageNotes((content ?? '').replace(/\r\n?/g, '\n')))
 
+/** A question counts once, however many parts it has. */
+export const countQuestions = (content: string): number =>
+  paperOf(content).places.filter((place) => !isPart(place) && (!place.outer || isPart(place.outer))).length
+
 const PAGE = '【第 1 页】'
 /** Where the photos begin below what the pupil wrote or pasted himself. */
 const FIRST_PAGE = `\n${PAGE}`

@@ -1,6 +1,6 @@
 import { hasTab, useTypeFeatures } from '../../assignment/features'
 import { BUTTONS, tabName } from '../../../common/names'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { isOwnText, textMark } from '../../../common/assignment/ownText'
 import { rewritesContent } from '../../../common/assignment/plan'
 import type { Assignment } from '../../../common/records/assignment'
@@ -21,6 +21,7 @@ import {
   withoutMarkup,
 } from '../../assignment/homeworkLines'
 import { analyzeAndReload } from '../../assignment/requests'
+import { countQuestions } from '../../question/question'
 import { MathText } from '../../rich/MathText'
 import { stickToBottom } from '../../rich/page/scroll'
 import { Button } from '../../ui/controls/Button'
@@ -81,7 +82,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
   const text = withoutMarkup(streamed || content)
   const lines = parseHomeworkLines(text)
   // A text to learn has none, and a task that is only named may have many.
-  const questions = countLineKinds(lines).question
+  const questions = useMemo(() => (recognising ? 0 : countQuestions(text)), [recognising, text])
   const photos = images.before.length > 0
   const hasMap = hasTab(useTypeFeatures(), type, 'map')
   const outdated = hasMap && isKnowledgeOutdated(assignment)
