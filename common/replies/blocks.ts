@@ -20,7 +20,10 @@ export function fencedBlocks(reply: string): Block[] {
   const blocks: Block[] = []
   let open: { language: string; from: number } | undefined
   const close = (end: number, isClosed: boolean) => {
-    if (open) blocks.push({ language: open.language, text: reply.slice(open.from, end).trim(), isClosed })
+    if (open) {
+      const text = withLineBreaks(reply.slice(open.from, end).trim())
+      blocks.push({ language: open.language, text, isClosed })
+    }
     open = undefined
   }
   for (const { 0: fence, 1: near, 2: apart, index } of reply.matchAll(FENCE)) {
@@ -44,6 +47,10 @@ export function fencedBlocks(reply: string): Block[] {
 const PAGE = /<(?:html|!doctype|body|head|h[1-6]|table|div|section|article|p|ul|ol|li)\b/i
 export const holdsHtml = (text: string): boolean => PAGE.test(text)
 const TAG_END = /^[^]*>/
+
+/** A line break that was escaped as in JSON stands between two tags as text. */
+const withLineBreaks = (html: string): string =>
+  html.replace(/>(?:\s|\\n)+(?=<)/g, (gap) => gap.replaceAll('\\n', '\n'))
 
 /** Models write Markdown into their pages as well. */
 export const withBold = (html: string): string =>

@@ -123,6 +123,12 @@ test.each([
     '<h2>1</h2>\n<h2>2</h2>',
     false,
   ],
+  [
+    'escaped line breaks between its tags',
+    `${F}html\n<p>1</p>\\n<p>2</p>\n${F}`,
+    '<p>1</p>\n<p>2</p>',
+    false,
+  ],
   ['an offer instead of its end', `${F}html\n<p>1</p>\n\n需要我把错题整理成练习吗？`, '<p>1</p>', false],
   ['a block that never ends', `${F}html\n<h2>1</h2>`, '<h2>1</h2>', true],
   ['a next block that has only begun', `${F}html\n<h2>1</h2>\n${F}\n${F}html\n`, '<h2>1</h2>', true],
