@@ -1,7 +1,12 @@
 import { act } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import type { Job, JobEvent } from '../../common/records/job'
+import { contentStreamKeys } from '../assignment/contentStream'
+import { fakeBridge } from '../bridge'
 import { mount } from '../mount'
+import { useJobs } from '../window/jobs'
 import { screenFor } from './screenFor'
+import { startMainWindow } from './start'
 
 // The rooms fetch their code ahead, which would still be on its way when the test has ended.
 vi.mock('./rooms', () => ({ ROOMS: {} }))
@@ -35,4 +40,25 @@ it('keeps the boot screen until a screen is there, and reports one that cannot b
   expect(document.getElementById('boot')).toBeNull()
   expect(document.querySelector('[data-act=err-msg]')?.textContent).toBe('文件不见了')
   expect(document.querySelectorAll('#katex-global-css')).toHaveLength(1)
+})
+
+it('shows the text of a homework as soon as it is stored, though the analysis goes on', async () => {
+  let tell!: (event: JobEvent) => void
+  fakeBridge({
+    listJobs: async () => [{ id: 'j', targetId: 'a', status: 'running' } as Job],
+    jobSnapshot: async () => ({ running: 'j', pending: 0, ids: ['j'] }),
+    onJobEvent: (listener) => {
+      tell = listener
+      return () => {}
+    },
+  })
+  const end = startMainWindow()
+  tell({ type: 'job-stream', id: 'j', targetId: 'a', chunk: '好的，以下是照片里的文字：', which: 'before' })
+  tell({ type: 'job-block', id: 'j', block: 'summary' })
+  await vi.waitFor(() => expect(useJobs.getState().jobs).toHaveLength(1))
+  expect(contentStreamKeys()).toEqual(['a|before'])
+  tell({ type: 'job-block', id: 'j', block: 'content' })
+  await vi.waitFor(() => expect(contentStreamKeys()).toEqual([]))
+  end()
+  fakeBridge(null)
 })

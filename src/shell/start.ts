@@ -28,11 +28,18 @@ function refreshWaiting(): void {
   void refreshAskBag()
 }
 
+/** Once the homework has its text, that is shown, without what the model said around it while it read. */
+async function showBlock({ id, block }: Extract<JobEvent, { type: 'job-block' }>): Promise<void> {
+  await reloadDay()
+  const job = useJobs.getState().jobs.find((one) => one.id === id)
+  if (block === 'content' && job?.targetId) clearContentStream(job.targetId)
+}
+
 function onJobEvent(event: JobEvent): void {
   if (event.type === 'job-progress') return showProgress(event)
   if (event.type === 'job-stream')
     return appendContentStream(event.targetId, event.chunk, event.which === 'after' ? 'after' : 'before')
-  if (event.type === 'job-block') return void reloadDay()
+  if (event.type === 'job-block') return void showBlock(event)
   if (event.targetId) clearContentStream(event.targetId)
   const known = reloadJobs()
   void reloadDay()
