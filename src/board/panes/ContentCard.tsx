@@ -1,6 +1,6 @@
 import { hasTab, useTypeFeatures } from '../../assignment/features'
 import { BUTTONS, tabName } from '../../../common/names'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { isOwnText, textMark } from '../../../common/assignment/ownText'
 import { rewritesContent } from '../../../common/assignment/plan'
 import type { Assignment } from '../../../common/records/assignment'
@@ -82,7 +82,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
   const text = withoutMarkup(streamed || content)
   const lines = parseHomeworkLines(text)
   // A text to learn has none, and a task that is only named may have many.
-  const questions = useMemo(() => (recognising ? 0 : countQuestions(text)), [recognising, text])
+  const questions = recognising ? 0 : countQuestions(text)
   const photos = images.before.length > 0
   const hasMap = hasTab(useTypeFeatures(), type, 'map')
   const outdated = hasMap && isKnowledgeOutdated(assignment)
