@@ -20,31 +20,34 @@ shall  要不我 要不，我 要不要听我 要不要来 要不要一起 要�
 -      需要我们 需要我的 希望我们 希望我的
 me     要我
 -      要我们 要我的 只要我 不要我 重要我
-want   需要 需不需要 要不要 是否需要 想不想 想要 如需 还要
+want   需要 需不需要 要不要 是否需要 想不想 想要 如需 若需 还要
 -      需要的是 需要注意 不需要
-if     如果 如 若 要是 任何 哪里 有什么 有其他 有需要 还有 需要的话 的话 有哪里
+like   想看 想听 想继续 你愿意 您愿意
+if     如果 如 若 要是 任何 哪里 有什么 有其他 有需要 还有 的话 有哪里
 -      如下 如此 如何
-i      我可以 我还可以 我也可以 我还能 我能 我再 我来 我可以再 我们可以 我马上 我可以继续
-for    帮你 帮您 给你 给您 为你 为您 陪你 陪您 带你 带您 提示你 帮忙 帮到你 帮到您 帮到 帮上
+i      我可以 我还可以 我也可以 我还能 我也能 我能 我再 我来 我可以再 我们可以 我马上 我可以继续 我会马上 我会重新 我会继续
+for    帮你 帮您 给你 给您 为你 为您 陪你 陪您 带你 带您 提示你 帮到你 帮到您 帮到 帮上
 tell   告诉我 问我 叫我 找我 联系我 与我联系 跟我说 和我说 跟我讲 发给我 拍给我 传给我 背给我 说一声 尽管说 回复
+-      告诉我们
 open   随时 尽管 欢迎
 speak  提问 来提问 提出 指出 指正 交流
 wish   希望 希望我的回答 希望我的讲解 希望这个回答 希望这些内容 希望这 希望以上内容 希望以上
 work   翻译 译文 译成 白话 解释 解析 解答 讲解 讲讲 讲一讲 讲一下 讲一遍 讲得 再讲 接着讲 讲题 讲哪 介绍 了解 分析 赏析
 work   批改 检查 核对 改正 更正 订正 修改 改成 调整 补充 拼音 标注 标出 注释 总结 概括 归纳 整理 列出 附上 处理 导出 制作 打印
-work   背诵 背熟 背一背 背一遍 背课文 默写 朗读 读一遍 练习 练一练 复习 考考你 考你 考考 测验 学习
+work   背诵 背熟 背一背 背一遍 背课文 默写 朗读 读一遍 复习 考考你 考你 考考 测验 学习
 work   意思 语法 生字 生词 字词 词语 错别字 诗句 古诗 首诗 段话 段文字 课文 作文 作业 题 题目 例子 重点 全文 原文 范文
 work   笔记 提纲 清单 表格 文档 导图 卡片 计划 格式 版本 排版 答案解析 参考答案 需要答案 做什么 做些什么 做点什么
-work   详细 更多 其他 其它 别的
-useful 帮助 有帮助 有所帮助 有用
+work   详细 更多
+useful 有帮助 有所帮助 有用
+help   帮助
 need   需要帮助 有问题 有疑问 问题 疑问 疑惑 困难 不懂 没懂 没看懂 不会 不明白 不清楚 看不清 不认识
-need   遗漏 错漏 疏漏 有误 错误 出错 写错 错的地方 识别错
+need   遗漏 错漏 疏漏 有误 错误 出错 写错 错的地方 识别错 错字
 page   图片 照片 图中 这页 下一页 下一张 第二页 其他页
 do     请 建议 最好 可以 麻烦 方便的话
 photo  重新拍 重拍 补拍 再拍一张 再拍一次 重新上传 继续上传 再上传 继续发图 补发
 ours   转写 识别错误 识别有误 识别到的 识别结果 图片识别 照片识别 需要识别 为推测
-ours   已忽略手写 已忽略批注 继续下一题 想再试一次吗 要不要再试试
-ours   祝你学习 祝您学习 祝你背诵 祝你早日背熟 原图查看 对照课本核对 对照原文核对 已全部提取 已按原文 已按照图片
+ours   这首诗的全文 这篇课文的全文 已忽略手写 已忽略批注 继续下一题 想再试一次吗 要不要再试试
+ours   祝你学习 祝您学习 祝你背诵 背诵加油 祝你早日背熟 原图查看 对照课本核对 对照原文核对 已全部提取 已按原文 已按照图片
 above  以上是 以上就是 以上为 以上内容
 all    全部 内容 文字 全文 正文 文本
 q      吗
@@ -56,18 +59,20 @@ const OURS = rules(`
 ^ me for
 ^ me … q
 if … me … q
-^ want … work/need/useful … q/tell
+^ want … work/need/help … q/tell
 if i $
 if open tell
+^ open do tell
 if … shall
 if … for … q
-if … work/need/useful … tell/open
+if … work/all/need/help … tell/open
 if … need … i for
-if … work … i
-if … i … work
+^/if want/like … i … work
+^/if want/like … work … i
+if … i for … work
+^ do/tell … i for … work
 ^ i … for … work
 ^ i … work … for
-^ i for $
 ^ need … tell/open
 open speak
 page … tell
@@ -75,19 +80,23 @@ page … tell
 do photo
 ours
 ^ above … page … all
+^ above … page work
 `)
 const ENGLISH =
-  /^(?:would you like|do you (?:need|want)|shall i|i can also) (?:me to )?(?:make )?(?:a )?(?:translat|explain|summar|quiz)|(?:let me know|feel free|tell me) ?.*\bif you (?:need|have|want|would)|^if you (?:need|have|want).*(?:let me know|tell me|ask me)|^is there anything else i can|^(?:i )?hope (?:this|it|that) helps\b/i
+  /^(?:would you like|do you (?:need|want)|shall i|i can also) (?:\w+ ){0,3}(?:translat|explain|summar|quiz|pinyin)|^(?:please )?(?:let me know|feel free|tell me).*\b(?:if you (?:need|have|want|would)|(?:page|photo|image)s?\b)|^if you (?:need|have|want|would).*(?:let me know|tell me|ask me)|^is there anything else i can|^(?:i )?hope (?:this|it|that) helps[.!]*$/i
 
 /** Whoever asks for an answer that he has himself sets a riddle, and a line behind a dash is somebody's in a dialogue. */
-const OWN = /猜|谜|[你您]知道|知道答案|^[—–]/
+const OWN = /猜|谜|[你您]知道|知道答案|^[—–“「『]|(?:如果|要是)我/
 
 function isOurs(sentence: string): boolean {
   if (OWN.test(sentence)) return false
   const kinds = kindsIn(sentence, find(sentence))
   return ENGLISH.test(sentence) || OURS.some((rule) => rule.test(kinds))
 }
-const CHEER = /^(?:加油|好的)/
+/** Said beside an offer. */
+const CHEER = /^(?:加油|好的|还有[^，]{0,12}吗|(?:[你您]看)?这样写?可以吗)/
+
+const isEnglish = (text: string) => /[a-z]/i.test(text) && !/\p{Script=Han}/u.test(text)
 
 /** Only whoever was asked about a page speaks of this. */
 const OF_THE_PAGE =
@@ -141,7 +150,10 @@ export function withoutClosing(text: string): string {
     const own = text.slice(0, text.length - said.join('\n').length).trimEnd()
     // Behind a colon somebody of the text speaks.
     if (at < first || !own || /[:：]$/.test(own) || !isClosing(said)) continue
-    if (OF_THE_PAGE.test(simplified(said.join(''))) || !turnsToReader(own)) return own
+    const offer = said.join('')
+    // An English text may end in any of the English sentences.
+    const isLikeOwn = isEnglish(offer) && isEnglish(own.slice(own.lastIndexOf('\n') + 1))
+    if (OF_THE_PAGE.test(simplified(offer)) || !(isLikeOwn || turnsToReader(own))) return own
   }
   return text
 }

@@ -296,6 +296,8 @@ test.each([
   '**加油，你一定能背下来！需要我陪你练吗？😊**',
   '（注：图片左侧被裁切，个别字为推测。）',
   'Would you like me to translate it?',
+  '如果需要注释和译文，我也可以提供。',
+  '以上内容根据图片整理，如有出入，请以课本为准。',
 ])('%j below a poem is no line of it', (offer) => {
   expect(withoutWrapping(`${POEM}\n\n${offer}`)).toBe(POEM)
   expect(withoutWrapping(`${POEM}\n${offer}`)).toBe(POEM)
@@ -316,6 +318,11 @@ test.each([
   ['读课文，想一想。', '你想对作者说些什么？'],
   ['妈妈每天都陪我写作业。', '妈妈，如果您累了，我可以给您捶捶背。'],
   ['那天，天空很蓝。', '我把这首诗背给奶奶听，奶奶笑了。'],
+  ['那天，我只得了七十八分。', '如果我能再认真检查一遍，就不会丢分了。'],
+  ['妈妈说，先写完再玩。', '如果作业写完了，我可以看一集动画片。'],
+  ['小猴子丢了玉米，又丢了桃子。', '这幅图片告诉我们，做事要专心。'],
+  ['老师弯下腰来。', '“需要我帮你检查作业吗？”'],
+  ['I am a nurse.', 'If you have any questions, please ask me.'],
   ['A: Good morning.', 'B: Would you like me to help you?'],
 ])('a text that begins with %j ends in its own %j', (body, end) => {
   for (const text of [`${body}\n\n${end}`, `${body}\n${end}`]) expect(withoutWrapping(text)).toBe(text)

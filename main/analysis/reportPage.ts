@@ -8,6 +8,7 @@ import {
 } from '../../common/lecture/report'
 import type { LectureVerdict } from '../../common/records/assignment'
 import { fencedBlocks, findHtml, holdsHtml, withBold, withoutJson } from '../../common/replies/blocks'
+import { isClosing } from '../../common/replies/closing'
 import { findVerdict } from '../../common/replies/verdicts'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { simplified } from '../../common/text/simplified'
@@ -44,7 +45,9 @@ export function readReportPage(given: string): ReportPage | null {
 }
 
 const inOurForm = (page: string) =>
-  withVerdicts(withQuestionHeads(withLabels(withUsualNames(fromMarkdown(bodyOf(escapeLooseSigns(page)))))))
+  withVerdicts(
+    withQuestionHeads(withLabels(withUsualNames(fromMarkdown(withoutOffer(bodyOf(escapeLooseSigns(page))))))),
+  )
 
 const LABELS = LECTURE_ITEM_LABELS.join('|')
 /** Numbers and signs may stand before a label, which in the middle of a sentence is none: "③ 判定定理 SAS". */
@@ -108,6 +111,11 @@ function bodyOf(page: string): string {
   const end = body.search(/<\/body\s*>/i)
   return (end < 0 ? body : body.slice(0, end)).trim()
 }
+
+const LAST_PARAGRAPH = /<p\b[^<>]{0,200}>([^<>]{1,300})<\/p>\s*$/i
+/** What a model offers below its questions would be a part of the last one. */
+const withoutOffer = (page: string) =>
+  page.replace(LAST_PARAGRAPH, (whole, said: string) => (isClosing([said]) ? '' : whole))
 
 const questionsOf = (html: string) =>
   findHeadings(html).filter(({ attributes, text }) => isQuestionHead(attributes, text))
