@@ -135,8 +135,9 @@ test.each<[string, string[], string[]]>([
     [
       elsewhere(1, '26', '长方形长 8 宽 5，求周长') +
         elsewhere(2, '3x', '化简 x+2x').replace('第 2 题', '第 2 题（1）') +
-        elsewhere(2, '5y', '化简 2y+3y').replace('第 2 题', '第 2 题（2）'),
-      ok(1, '26', '周长是长与宽的和乘 2。') + bad(2, '3x，5y', '化简两个式子', '3x，6y'),
+        elsewhere(2, '5y', '化简 2y+3y').replace('第 2 题', '第 2 题②') +
+        elsewhere(2, '7z', '化简 3z+4z').replace('第 2 题', '第 2 题第 3 小题'),
+      ok(1, '26', '周长是长与宽的和乘 2。') + bad(2, '3x，5y，7z', '化简三个式子', '3x，6y，7z'),
     ],
     ['第1题 ok', '第2题 bad'],
   ],

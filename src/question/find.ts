@@ -1,9 +1,9 @@
 /** Finds the question that the heading of a report means, in the tree of the homework's numbers. */
+import { isPart, LEVEL, type QuestionPath, type Step, type Style } from '../../common/lecture/questionNumber'
 import { canMean, likeness, likenessInSigns, wordsOf } from './likeness'
 import { isStrange, strangeness } from './kind'
 import { unnumbered } from './paper/unnumbered'
-import type { QuestionPath, Step } from './heading'
-import { isPart, LEVEL, type Place, type Style } from './paper/numbers'
+import type { Place } from './paper/numbers'
 import { inContext, outermost, textOf, titleOf, type Paper } from './paper/paper'
 
 interface FoundQuestion {

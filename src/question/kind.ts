@@ -1,6 +1,7 @@
 /** Compares the kind of question that the heading of a report names, such as ‹选择题›, with the titles of the paper. */
+import { isPart } from '../../common/lecture/questionNumber'
 import { titleOf, type Paper } from './paper/paper'
-import { isPart, type Place } from './paper/numbers'
+import type { Place } from './paper/numbers'
 
 const STRANGE = 4
 

@@ -1,5 +1,6 @@
 /** Finds on a paper what a pupil speaks of. */
-import { isPart, LEVEL, type Place } from './paper/numbers'
+import { isPart, LEVEL } from '../../common/lecture/questionNumber'
+import type { Place } from './paper/numbers'
 import { readPaper, titleOf, type Paper } from './paper/paper'
 import { mentionsIn, MOST, stylesOf, UNITS, type Mention, type Unit } from './spoken'
 

@@ -1,16 +1,18 @@
-/** The question that a label such as 第3题(2) means, as the transcribed homework has it: what other folders use of this one. */
+/**
+ * The question that a label such as 第3题(2) means, as the transcribed homework has it. What other folders use of this
+ * one goes through here.
+ */
+import { isPart, questionPath, REPEATED } from '../../common/lecture/questionNumber'
 import { collapse } from '../../common/lecture/html'
 import { LECTURE_ITEM_LABELS } from '../../common/lecture/report'
 import type { WrongItem } from '../../common/records/study'
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
-import { REPEATED } from '../../common/lecture/questionNumber'
 import { numeralValue } from '../../common/text/numerals'
 import { replaceClosed } from '../../common/text/markup'
 import { autoWrapLatex, splitMath } from '../formulas/math'
-import { questionPath } from './heading'
 import { readPaper, titleOf, type Paper } from './paper/paper'
 import { findQuestion, isNamed } from './find'
-import { CIRCLED_NUMBERS, isPart, type Place } from './paper/numbers'
+import { CIRCLED_NUMBERS, type Place } from './paper/numbers'
 import { isUnnumbered } from './paper/unnumbered'
 import { WRITTEN } from './paper/written'
 

@@ -1,6 +1,6 @@
 /** Reads how pupils speak of places on a paper, such as ‹倒数第二题›, ‹阅读B第3个› and ‹下一个呢›. */
-import { numeralValue } from '../../common/text/numerals'
-import { anyValue, type Style } from './paper/numbers'
+import type { Style } from '../../common/lecture/questionNumber'
+import { anyValue, numeralValue } from '../../common/text/numerals'
 
 /** What a paper consists of, from the outside in. */
 export const UNITS = ['page', 'part', 'passage', 'question'] as const

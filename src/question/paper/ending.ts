@@ -1,5 +1,6 @@
 /** Tells where a question ends above what else is printed at the end of its page or part. */
-import { CONTENT, FIGURE, isPart, OPTION, type Place } from './numbers'
+import { isPart } from '../../../common/lecture/questionNumber'
+import { CONTENT, FIGURE, OPTION, type Place } from './numbers'
 import { ROOM, WRITTEN } from './written'
 
 /** So long an option may go on in the next line. */

@@ -1,31 +1,10 @@
 /** Finds the numbers of the transcribed homework: those of parts, passages, questions and what they are made of. */
-import { circledValue, numeralValue } from '../../../common/text/numerals'
+import { isPart, LEVEL, PART_NUMBER, type Style } from '../../../common/lecture/questionNumber'
+import { anyValue } from '../../../common/text/numerals'
 import { ROOM, WRITTEN } from './written'
 
 export const CIRCLED_NUMBERS = '①②③④⑤⑥⑦⑧⑨⑩⑪⑫⑬⑭⑮⑯⑰⑱⑲⑳'
-const ROMAN_NUMBERS = 'ⅠⅡⅢⅣⅤⅥⅦⅧⅨⅩ'
 const NUMERALS = '一二三四五六七八九十'
-
-/** What stands further up in a paper has the lower level, and ends what is below it. */
-export const LEVEL = {
-  volume: 0,
-  section: 1,
-  subsection: 2,
-  numeral: 3,
-  roman: 3,
-  /** A heading without a number. */
-  title: 4,
-  inner: 5,
-  letter: 5,
-  /** What is given for the questions after it: ‹读图，完成4～5题。› */
-  given: 6,
-  example: 7,
-  variant: 7,
-  dot: 7,
-  bracket: 8,
-  circled: 9,
-} as const
-export type Style = keyof typeof LEVEL
 
 export interface Place {
   style: Style
@@ -38,29 +17,10 @@ export interface Place {
   inner: Place[]
 }
 
-export const isPart = ({ style }: Pick<Place, 'style'>): boolean => LEVEL[style] < LEVEL.dot
-
-/** Roman numbers stand in both scripts. */
-function romanValue(text: string): number {
-  const sign = ROMAN_NUMBERS.indexOf(text) + 1
-  if (text.length === 1 && sign) return sign
-  return ['I', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII', 'IX', 'X'].indexOf(text.toUpperCase()) + 1
-}
-
-export function anyValue(text: string): number {
-  if (!text) return 0
-  if (/^[①-⒇]$/.test(text)) return circledValue(text)
-  if (/^[A-Ha-h]$/.test(text) && text !== 'I') return text.toUpperCase().charCodeAt(0) - 64
-  return Number(text) || numeralValue(text) || romanValue(text) || '甲乙丙丁'.indexOf(text) + 1
-}
-
 /** A sign before a digit ends no number: 2.4+1.6 and 3:5 are sums, and 2、3、5 is a list. */
 const DOT = String.raw`(\d{1,3})[*＊]{0,2}[^\S\n]{0,9}(?:[.．](?!\d)|[:：](?!\s{0,9}\d)|、(?!\d{1,9}\s{0,9}(?:[、，,和]|$)))`
 const BRACKET = String.raw`[(（]\s{0,9}(\d{1,3})\s{0,9}[)）]|(\d{1,3}(?=[)）])|[⑴-⒇])[)）]?`
 const CIRCLED = `([${CIRCLED_NUMBERS}])`
-
-/** How English papers number their parts: Part A, Section II. */
-export const PART_NUMBER = String.raw`\s?([A-H\d]|[IVX]{1,4}|[ⅠⅡⅢⅣⅤⅥ])(?![a-z])`
 
 /** What opens a line, or follows another number there. A group of each holds the number. */
 const OPENINGS: [Style, RegExp][] = [

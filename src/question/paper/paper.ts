@@ -1,6 +1,7 @@
 /** The transcribed homework and what its places say. */
+import { isPart } from '../../../common/lecture/questionNumber'
 import { withoutFurniture } from './furniture'
-import { isPart, type Place } from './numbers'
+import type { Place } from './numbers'
 import { questionTree } from './tree'
 import { isUnnumbered } from './unnumbered'
 import { withoutWritten, WRITTEN } from './written'
@@ -16,7 +17,7 @@ let latest: (Paper & { content: string }) | undefined
 /** Lists show many questions of one homework after another. */
 export function readPaper(content: string): Paper {
   if (latest?.content !== content) {
-    const digits = content.replace(/[０-９]/g, (digit) => String.fromCharCode(digit.charCodeAt(0) - 0xfee0))
+    const digits = content.replace(/[０-９]/g, (digit) => digit.normalize('NFKC'))
     const printed = withoutFurniture(withoutWritten(digits))
     latest = { content, printed, places: questionTree(printed) }
   }

@@ -1,5 +1,6 @@
 /** Reads the numbers of the transcribed homework as a tree. */
-import { FIGURE, isPart, LEVEL, Numbers, type Place } from './numbers'
+import { isPart, LEVEL } from '../../../common/lecture/questionNumber'
+import { FIGURE, Numbers, type Place } from './numbers'
 import { goesOn, ownEnd } from './ending'
 import { ROOM, WRITTEN } from './written'
 
