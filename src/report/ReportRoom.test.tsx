@@ -84,6 +84,17 @@ it('answers from the period that was named, also what goes on with it, and else 
   await screen.findByText('发送')
   await expectDays('昨天呢？', 2)
   await expectDays('哪一科最弱？', 180)
+
+  // Days from one to another are counted by themselves.
+  for (const [question, isNamed] of [
+    ['上周一到周三错了几道？', true],
+    ['那数学呢？', true],
+    ['哪一科最弱？', false],
+  ] as const) {
+    await ask(question)
+    expect(askReport.mock.lastCall![2].includes('问到的这几天（')).toBe(isNamed)
+    await screen.findByText('发送')
+  }
 })
 
 it('gives up a half written question of the family only when told so', async () => {

@@ -103,6 +103,8 @@ function periodsOf(today: string, earliest: string): Period[] {
   const month = (to: string) => `${to.slice(0, 7)}-01`
   const before = (day: string) => addDays(day, -1)
   const lastMonth = before(month(today))
+  const newYear = `${today.slice(0, 4)}-01-01`
+  const lastYear = before(newYear)
   const periods: Period[] = [
     ['这周到今天', monday, today],
     ['上周', addDays(monday, -7), before(monday)],
@@ -116,6 +118,8 @@ function periodsOf(today: string, earliest: string): Period[] {
     n++, to = before(month(to))
   )
     periods.push([to.slice(0, 7), month(to), to])
+  periods.push(['今年到今天', newYear, today])
+  if (earliest <= lastYear) periods.push(['去年', `${lastYear.slice(0, 4)}-01-01`, lastYear])
   return periods
 }
 

@@ -293,6 +293,11 @@ test('a week or a month is told whole and by subject, or not at all', () => {
     `  - 这个月到今天（2026-03-01 到 2026-03-18）：提问 2 条、${week}`,
     '  - 上个月（2026-02-01 到 2026-02-28）：登记的作业 1 份（数学 1）',
   ])
+  const older = { wrong: [...records.wrong, wrong('2025-05-05', '数学')] }
+  expect(build(older).facts.match(whole)?.slice(-2)).toEqual([
+    '  - 今年到今天（2026-01-01 到 2026-03-18）：新增错题 3 条（数学 2、英语 1）',
+    '  - 去年（2025-01-01 到 2025-12-31）：新增错题 1 条（数学 1）',
+  ])
   // Neither is a part of a week, nor the time before the first record.
   expect(long).toContain('  - 2026-01-18 到 2026-02-02 每一天：没有任何记录\n')
   const few = build(records, 8).facts
