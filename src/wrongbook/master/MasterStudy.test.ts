@@ -150,3 +150,11 @@ test('a failure and an empty reply are told, and the text so far stays', async (
   expect(page('drill').error).toContain('重新生成')
   expect(stored).toEqual([])
 })
+
+test('a page is kept without the greeting before it and the offer below it', async () => {
+  const { study, page } = open()
+  study.visit('solve')
+  asked[0]!.answer('好的，我来讲讲这道题。\n\n## 四、答案\n5 cm\n\n---\n如果还有哪一步不明白，随时问我！')
+  await settled()
+  expect([page('solve').text, stored[0]?.solve]).toEqual(Array(2).fill('## 四、答案\n5 cm'))
+})
