@@ -265,6 +265,8 @@ test.each([
   'Here is the text from the image:\n\n春眠不觉晓',
   '### 图片内容转写\n\n春眠不觉晓\n\n---\n\n（注：已忽略手写批注。）',
   '春眠不觉晓\n\n需要的话，我可以：\n- 翻译全文\n- 出几道练习题',
+  // Its line breaks came escaped.
+  '春眠不觉晓\\n\\n需要我帮你翻译吗？',
 ])('the text in %j', (reply) => expect(withoutWrapping(reply)).toBe('春眠不觉晓'))
 
 test.each([
@@ -280,6 +282,7 @@ test.each([
   '收到！\n“老班长”敬了个礼。',
   '老师说：\n如果你还有问题，随时问我。',
   'Here is the answer: yes.',
+  'print("第一行\\n第二行")',
   '班级通知\n\n如果你想当图书小管理员，请告诉我。',
 ])('%j is no politeness', (text) => expect(withoutWrapping(text)).toBe(text))
 

@@ -1,5 +1,6 @@
 import { isRecord } from '../settings/normalize'
 import { simplified } from '../text/simplified'
+import { unescapeJson } from './backslashes'
 import { isClosing, withoutClosing } from './closing'
 import { readJson } from './json'
 
@@ -56,11 +57,15 @@ export function withoutFence(text: string): string {
 
 const TEXT_KEY = /text|content|result|output|answer|reply|transcri|summary|正文|内容|文字|结果/i
 
+/** Where paragraphs, headings and lists begin in a text that came in one line, as JSON holds it. */
+const ESCAPED_BREAKS = /^(?=[^\n]*\\n(?:\\n|#{1,4} |- |\d{1,2}\. ))[^\n]*$/
+
 /** The content of a text that is quoted line by line, or that came as JSON: a text alone or in an object. */
 function unpacked(text: string): string {
   if (/^>\s?[^\s\d=<>.-]/.test(text) && !/\n\s{0,9}[^>\s]/.test(text))
     return text.replace(/^[^\S\n]{0,9}> ?/gm, '')
   const ends = text.charAt(0) + text.slice(-1)
+  if (ends !== '{}' && ends !== '[]' && ESCAPED_BREAKS.test(text)) return unescapeJson(text)
   if (ends !== '{}' && !(ends === '""' && /\\[n"]/.test(text.slice(1, -1)))) return text
   const json = readJson(ends === '{}' ? text : `{"text":${text}}`)
   const [[key, said] = ['', ''], ...others] = isRecord(json) ? Object.entries(json) : []
