@@ -36,24 +36,22 @@ const PARTS: readonly (readonly [words: string, days: string])[] = [
   ['下半个?月', '16日到31日'],
   ['[头第]一个?(?:周|星期|礼拜)', '1日到7日'],
 ]
-const OF_MONTH = new RegExp(
-  `(上+|[这本])个?月份?的?(\\d|[${NUMERALS}]{1,3}[号日]|${PARTS.map(([words]) => words).join('|')})`,
-  'g',
-)
+const OF_MONTH = new RegExp(`(上+|[这本])个?月份?的?(${DAY}(?:[日号]|${TO}))`, 'g')
 
 /** The text with other ways to say a date as dates: 12.8, 上个月10号, 11月初. */
 export function withDates(text: string, today: string): string {
   const { m } = parseYearMonth(today)
-  const dated = text
-    .replace(/(\d{1,2})[./](\d{1,2})(?![\d个小分倍%h])/g, '$1月$2日')
-    .replace(OF_MONTH, (_, which: string, rest: string) => `${((m + 11 - back(which)) % 12) + 1}月${rest}`)
+  const dated = text.replace(/(\d{1,2})[./](\d{1,2})(?![\d个小分倍%h])/g, '$1月$2日')
   return PARTS.reduce(
     (text, [words, days]) =>
       text.replace(
-        new RegExp(`([\\d${NUMERALS}]月)份?的?(?:${words})`, 'g'),
+        new RegExp(`([\\d${NUMERALS}上个这本]月)份?的?(?:${words})`, 'g'),
         (_, month: string) => month + days,
       ),
     dated,
+  ).replace(OF_MONTH, (_, which: string, day: string) =>
+    // One of this month that is still to come must not become last year's.
+    back(which) ? `${((m + 11 - back(which)) % 12) + 1}月${day}` : day,
   )
 }
 
@@ -74,7 +72,7 @@ const monthEnd = (day: string): string => {
   return dayStr(new Date(y, m, 0))
 }
 
-/** From one day to another as in 12月1号到7号, 上周一到周五 and 国庆, as far as they have come. */
+/** From one day to another as in 12月1号到7号, 上周一到周五 and 国庆, as far as they have come; nothing if none has. */
 export function stretchIn(text: string, today: string): readonly [first: string, last: string] | undefined {
   const until = (first: string, last: string) => [first, last < first || last > today ? today : last] as const
   const [week, which = '', ...weekdays] = WEEKDAYS.exec(text) ?? []
@@ -83,6 +81,7 @@ export function stretchIn(text: string, today: string): readonly [first: string,
     const [first = '', last = ''] = weekdays.map((day) =>
       addDays(monday, '一二三四五六日'.indexOf(day.replace('天', '日'))),
     )
+    if (which && first > today) return undefined
     // Where no week is named, it is the last one in which these days are over.
     return !which && last > today ? [addDays(first, -7), addDays(last, -7)] : until(first, last)
   }
