@@ -35,6 +35,9 @@ it.each([
   ['第十题不会', '10. 解答一'],
   ['8呢', '8. 空二'],
   ['8到9都不会', '8. 空二'],
+  ['帮我看看8', '8. 空二'],
+  ['第一道就不会', '1. 听力甲'],
+  ['压轴题有思路吗', '第五部分 书面表达'],
   ['2的倍数有哪些', undefined],
   ['倒数第二题', '**11**. 解答二'],
   ['最后那道大题怎么写', '第五部分 书面表达'],
@@ -50,6 +53,8 @@ it.each([
   ['第8题不会 / 好的 / 为什么', '8. 空二'],
   ['第8题不会 / 下一个呢', '9. 空三'],
   ['第8题不会 / 上面那题', '7. 空一'],
+  ['第8题不会 / 不是这道，是9', '9. 空三'],
+  ['第8题不会 / 前面那道也不会', '7. 空一'],
   ['第8题不会 / 下一题 / 再下一题', '10. 解答一'],
   ['最后一题不会 / 那上一题呢', '**11**. 解答二'],
   ['第3题不会 / 下一篇讲什么', 'B'],
@@ -62,6 +67,9 @@ it.each([
   const [first] = mentionedIn(PAPER, said.split(' / ')).spans
   expect(first && PAPER.slice(first.start).split('\n', 1)[0]).toBe(expected)
 })
+
+it('names as many of the last ones as are asked about', () =>
+  expect(mentionedIn(PAPER, ['最后两题都不会']).names).toEqual(['第 11 题', '书面表达']))
 
 it('names every question that is meant, and brings the text above them', () => {
   const { names, spans } = mentionedIn(PAPER, ['5到6题和第8题'])

@@ -21,7 +21,7 @@ function unitOf(word: string): Unit {
 }
 
 /** What follows a number that stands alone: ‹43呢›, ‹31到33都不会› and ‹第三个怎么做›, but not ‹2的倍数› and ‹第三个选项›. */
-const ASKS = '呢|吗|啊|吧|怎|为什么|为啥|不|啥|什么|选(?!项)|给|讲|我|都'
+const ASKS = '呢|吗|啊|吧|怎|为什么|为啥|不|啥|什么|选(?!项)|给|讲|我|都|也|就'
 const END = String.raw`(?=\s?[.、，。！？!?]?(?:$|${ASKS}))`
 
 /** The words for units. Only the first ones follow a bare number: ‹3张纸› is no page. */
@@ -38,7 +38,7 @@ const MENTION = new RegExp(
   [
     String.raw`(?:(?<from>倒数?)第?|第)\s?(?<nos>${NO}(?:${BETWEEN}${NO})*)\s?(?<named>${NAMED})`,
     String.raw`(?<bare>${NAME}(?:${BETWEEN}${NAME})*)\s?(?<counted>${COUNTED})`,
-    String.raw`(?<edge>最后|最[上下])${FILLERS}(?<last>${BESIDE})`,
+    String.raw`(?<edge>最后|压轴|最[上下])${FILLERS}(?<latest>[两二三])?(?<last>${BESIDE})`,
     String.raw`(?<step>[上前]{1,3}|[下后]{1,3})${FILLERS}(?<many>[两三])?(?<beside>${BESIDE})`,
     // ‹这篇的第一题›, ‹反面第二题›
     '[这那]一?(?<same>篇|页|大题|部分)|(?<side>[正反背]面)',
@@ -47,9 +47,9 @@ const MENTION = new RegExp(
   ].join('|'),
   'gi',
 )
-/** ‹43呢› and ‹T40 为什么选A› */
+/** ‹43呢›, ‹T40 为什么选A›, ‹帮我看看43› and ‹不是这道，是43› */
 const LONE = new RegExp(
-  String.raw`^(?:那|还有|然后|第|题号|[TQ]|\s)*(${NAME}(?:${BETWEEN}${NAME})*)${END}`,
+  String.raw`^(?:那|还有|然后|第|题号|[TQ]|帮我|给我|看|讲|一下|不是[这那]?一?[道个]?题?，?是|\s)*(${NAME}(?:${BETWEEN}${NAME})*)${END}`,
   'i',
 )
 /** Nobody asks about more at once, and each has a text around it. */
@@ -75,13 +75,14 @@ function numbersIn(text: string): number[] {
 }
 
 export function mentionsIn(text: string): Mention[] {
-  const found = [...text.matchAll(MENTION)].slice(0, MOST).map(({ groups = {} }): Mention => {
-    const { from, nos, bare, edge, step, many, same, side, letter, text: passage } = groups
+  const found = [...text.matchAll(MENTION)].slice(0, MOST).flatMap(({ groups = {} }): Mention | Mention[] => {
+    const { from, nos, bare, edge, latest, step, many, same, side, letter, text: passage } = groups
     const named = groups.named ?? groups.counted ?? groups.last ?? groups.beside
     const word = named ?? same ?? side ?? groups.lettered ?? '篇'
     const head = { unit: unitOf(word), word }
     if (from) return { ...head, last: numbersIn(nos!)[0]! }
     if (nos ?? bare) return { ...head, nos: numbersIn(nos ?? bare!) }
+    if (latest) return Array.from({ length: numeralValue(latest) }, (_, at) => ({ ...head, last: at + 1 }))
     if (edge) return { ...head, last: edge === '最上' ? -1 : 1 }
     if (step)
       return { ...head, step: (/[上前]/.test(step) ? -1 : 1) * ({ 两: 2, 三: 3 }[many!] ?? step.length) }
