@@ -77,6 +77,37 @@ test.each([
 + 让每个孩子爱上数学`,
   ],
   [
+    'a box for marks that stands above the first part too is none of a question, but an alike remark or answer is',
+    `
+  练习
++ 摘星____颗
+  一、算一算
+  1. 求周长。
+  （单位：厘米）
++ 摘星____颗
+  二、比一比
+  1. 一共有几只？
+  答：一共有____只
++ 摘星____颗
+  三、画一画
+  1. 求面积。
+  （单位：厘米）
+【第 2 页】
+  四、填一填
+  1. 还剩几只？
+  答：一共有____只`,
+  ],
+  [
+    'somebody in a story speaks as parents and teachers do',
+    `
+  练习
+  1. 读短文。
+  　　“再检查一遍，你一定行！”老师说。
+【第 2 页】
+  　　妈妈说：“你真棒！”
+  2. 谁说的？`,
+  ],
+  [
     'above the first question only what it needs stays, and the rules for an exam are no questions',
     `
   期末试卷

@@ -2,7 +2,7 @@
 import { SUBJECT_NAMES } from '../../../common/assignment/subjects'
 import { isAboutPaper, lettersOf, namesPaper } from './furnitureWords'
 import { CONTENT, GIVEN, PAGE } from './numbers'
-import { PART, ROOM, WRITTEN } from './written'
+import { PART, ROOM, withFilledBrackets, WRITTEN } from './written'
 
 /** A line, or all rows of a table. */
 interface Piece {
@@ -21,8 +21,8 @@ const FIRST = /^[\s#*>]*(?:[(（]?\s*1\s*[.．、)）]|[①⑴])/
 const BEGINS = /^[\s#*]*(?:1\s*[.．、]|一\s*[、.．]|[(（]一)/
 const PART_NUMBER = /^[\s#*]*[一二三四五六七八九十]{1,3}\s*[、.．]/
 
-/** Of a figure, or on what can't be read. */
-const NOTE = /^\s*〔\D/
+/** Of a figure, or on what can't be read, and what somebody says in a story. */
+const NOTE = /^\s*〔\D|[，。！？…!?]["”]/
 
 /** A sentence. */
 const ENDED = /[。？?]|[a-z]\./
@@ -59,16 +59,20 @@ function rulesIn(shown: readonly Piece[]): Piece[] {
 /** So many pieces at the end of a page or a part may belong to no question, and where a page begins. */
 const DEPTH = 3
 
+/** Begins the name of a place where no question stands before the piece. */
+const ABOVE = 'above'
+
 /** The pieces there but headings, each with the question or part behind which it stands or that follows it. */
 function edgesOf(pieces: readonly Piece[]): Map<Piece, string> {
   const edges = new Map<Piece, string>()
   let stretch: Piece[] = []
   let isTop = true
   const end = (next = '') => {
-    const first = stretch.find(({ isNumbered }) => isNumbered)?.text ?? `above ${next}`
+    const first = stretch.find(({ isNumbered }) => isNumbered)?.text ?? `${ABOVE}${next}`
     const id = lettersOf(first.replace(/^[\s\d一二三四五六七八九十]+/, '')).slice(0, 12)
     for (const [at, piece] of stretch.entries()) {
-      const isHeading = !TABLE.test(piece.text) && BEGINS.test(stretch[at + 1]?.text ?? next)
+      const isHeading =
+        /\p{L}/u.test(piece.text) && !CONTENT.test(piece.text) && BEGINS.test(stretch[at + 1]?.text ?? next)
       if (!isHeading && ((isTop && at < DEPTH) || at >= stretch.length - DEPTH)) edges.set(piece, id)
     }
     stretch = []
@@ -79,7 +83,7 @@ function edgesOf(pieces: readonly Piece[]): Map<Piece, string> {
       end(piece.text)
       isTop = piece.isTurn
     }
-    if (!piece.isTurn && !piece.isGone && lettersOf(piece.text)) stretch.push(piece)
+    if (!piece.isTurn && !piece.isGone && nameOf(piece.text)) stretch.push(piece)
   }
   end()
   return edges
@@ -100,7 +104,9 @@ const PAGE_NUMBER = new RegExp(
   'iu',
 )
 /** ‹——试题到此结束——› and ‹→→ 后面还有题目哦› */
-const DECORATED = /^\s*(?:[→▶►➤]|([-—–～~·•*★☆◆◇=…])[^]*\1\s*$)/
+const DECORATED = /^\s*(?:[→▶►➤✂]|([-—–～~·•*★☆◆◇=…])[^]*[\p{L}\d][^]*\1\s*$)/u
+
+const ADDRESS = /www\.|https?:/i
 
 /** ‹…密…封…线…› */
 const isSpread = (text: string): boolean => {
@@ -122,16 +128,29 @@ const formOf = (text: string): string =>
     .replace(/\s+/g, ' ')
     .trim()
 
+/** Letters, or the signs of ‹☆☆☆›. */
+const nameOf = (text: string): string => lettersOf(text) || text.replace(/[\s_\uE000]/g, '')
+
+/** ‹（单位：厘米）› */
+const REMARK = /^\s*[(（].*[)）]\s*$/
+
 /** What stands at the end of several pages or parts, or begins several pages, and is no sentence. */
 function repeatedIn(edges: ReadonlyMap<Piece, string>): Set<string> {
   const places = new Map<string, Set<string>>()
+  const outside = new Set<string>()
   for (const [{ text }, place] of edges) {
-    const words = lettersOf(text)
-    if (words.length > LEAST && !/\d/.test(words) && !ENDED.test(text))
-      places.set(words, (places.get(words) ?? new Set()).add(place))
+    const name = nameOf(text)
+    if (/\d/.test(name) || ENDED.test(text) || REMARK.test(text)) continue
+    places.set(name, (places.get(name) ?? new Set()).add(place))
+    // What asks for an answer may be alike below two questions, but above the first one it is none of theirs.
+    const isAsking = !TABLE.test(text) && ROOM.test(withFilledBrackets(text))
+    if (place.startsWith(ABOVE) || (name.length > LEAST && !isAsking)) outside.add(name)
   }
-  return new Set([...places.keys()].filter((words) => places.get(words)!.size > 1))
+  return new Set([...outside].filter((name) => places.get(name)!.size > 1))
 }
+
+/** Nothing but texts has such lines, or what a model wrote in a loop. */
+const LONG = 400
 
 /** Between the title of a paper and its first question. */
 function belowTitle(pieces: readonly Piece[], title: Piece): Piece[] {
@@ -146,8 +165,8 @@ function belowTitle(pieces: readonly Piece[], title: Piece): Piece[] {
  */
 export function withoutFurniture(printed: string): string {
   const pieces = piecesOf(printed)
-  const shown = pieces.filter(({ isTurn, text }) => !isTurn && lettersOf(text))
-  const free = shown.filter(({ isNumbered, text }) => !isNumbered && !NOTE.test(text))
+  const shown = pieces.filter(({ isTurn, text }) => !isTurn && nameOf(text))
+  const free = shown.filter(({ isNumbered, text }) => !isNumbered && text.length < LONG && !NOTE.test(text))
   for (const rule of rulesIn(shown)) rule.isGone = true
   for (const piece of free) {
     piece.isTurn = PAGE_OF_ALL.test(piece.text) && !ENDED.test(piece.text)
@@ -166,11 +185,9 @@ export function withoutFurniture(printed: string): string {
     const beside = [free[at - 1], free[at + 1]].map((next) => next?.text)
     const isNumber = PAGE_NUMBER.test(text) && !beside.some((next) => isLike(text, next))
     const isTitle = name.length > LEAST && words.includes(name)
-    const isRepeated = repeated.has(words)
-    const isOutside = isNumber || isTitle || isRepeated || DECORATED.test(text)
+    const isOutside = isNumber || isTitle || DECORATED.test(text) || ADDRESS.test(text)
     const isContent = CONTENT.test(text) || GIVEN.test(text)
-    const isBox = isRepeated && TABLE.test(text)
-    piece.isGone = isBox || (isOutside && !isContent) || isAboutPaper(text, 'edge')
+    piece.isGone = repeated.has(nameOf(text)) || (isOutside && !isContent) || isAboutPaper(text, 'edge')
   }
   return pieces.map(({ isGone, text }) => (isGone ? text.replace(/[^\n]/g, ' ') : text)).join('\n')
 }
