@@ -152,6 +152,15 @@ test.each<[string, string[], string[]]>([
     ['第1题 ok', '第2题 bad', '第4题 ok', '第3题 ok'],
   ],
   [
+    'a page that was photographed again with corrections, behind the next one',
+    [
+      BOOK[0]! + BOOK[1]! + BOOK[2]!,
+      ok(4, '8', '求差') + ok(5, '30 元', '单价乘数量。'),
+      BOOK[0]! + ok(2, '24 平方米', '长方形的面积等于长乘宽。') + BOOK[2]!,
+    ],
+    ['第1题 ok', '第2题 ok', '第3题 bad', '第4题 ok', '第5题 ok'],
+  ],
+  [
     'a mistake that two photos show',
     [BOOK[1]! + BOOK[2]!, ok(1, '5', '求和') + BOOK[2]! + ok(4, '8', '求差')],
     ['第2题 bad', '第1题 ok', '第3题 bad', '第4题 ok'],

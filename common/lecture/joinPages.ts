@@ -9,15 +9,34 @@ import { ENOUGH, pairUp, traitsOf } from './samePage'
  * calls itself 第 1 页 was the only one that the model saw, and gets the place of its photo; an empty text holds one.
  * 第 36 页 is printed on the paper.
  */
-export const joinPages = (pages: readonly string[]): string => namedPages(pages).filter(Boolean).join('\n')
+export function joinPages(pages: readonly string[]): string {
+  const { named, order } = readPages(pages)
+  return order
+    .map((at) => named[at])
+    .filter(Boolean)
+    .join('\n')
+}
 
-/** The pages as they are joined, each with the questions that no other photo shows better. */
-export function namedPages(pages: readonly string[]): string[] {
-  const seen = new Map<string, number>()
+/** The pages by their photos, each with the questions that no other photo shows better. */
+export const namedPages = (pages: readonly string[]): string[] => readPages(pages).named
+
+/** A page that was photographed again, as with corrections, is joined where it stood before. */
+function readPages(pages: readonly string[]): { named: string[]; order: number[] } {
   const placed = pages.map((page, at) => withPlace(page, at + 1))
   const questions = placed.map(questionsOf)
   const repeated = repeatedQuestions(questions)
-  return placed.map((page, at) => withOwnHeadings(page, questions[at]!, repeated, seen))
+  const places: number[] = []
+  for (const at of questions.keys()) {
+    const before = questions
+      .slice(0, at)
+      .findIndex((earlier) => earlier.length > 0 && earlier.every((one) => repeated.get(one) === at))
+    places.push(places[before] ?? at)
+  }
+  const order = [...places.keys()].sort((a, b) => places[a]! - places[b]! || a - b)
+  const seen = new Map<string, number>()
+  const named = [...placed]
+  for (const at of order) named[at] = withOwnHeadings(placed[at]!, questions[at]!, repeated, seen)
+  return { named, order }
 }
 
 const withPlace = (html: string, place: number): string =>
@@ -26,7 +45,7 @@ const withPlace = (html: string, place: number): string =>
 function withOwnHeadings(
   html: string,
   questions: readonly PageQuestion[],
-  repeated: ReadonlySet<PageQuestion>,
+  repeated: ReadonlyMap<PageQuestion, number>,
   seen: Map<string, number>,
 ): string {
   let result = ''

@@ -67,9 +67,9 @@ function known({ verdict, body }: PageQuestion): number {
 
 const isSheet = (page: readonly PageQuestion[]) => page.every((question) => known(question) === 0)
 
-/** For each page of a report, the questions that another photo shows better or has shown already. */
-export function repeatedQuestions(pages: readonly PageQuestion[][]): Set<PageQuestion> {
-  const repeated = new Set<PageQuestion>()
+/** The questions that another photo shows better or has shown already, each with the place of that photo. */
+export function repeatedQuestions(pages: readonly PageQuestion[][]): Map<PageQuestion, number> {
+  const repeated = new Map<PageQuestion, number>()
   const traits = pages.map(traitsOf)
   pages.forEach((later, at) => {
     for (const [place, earlier] of pages.slice(0, at).entries()) {
@@ -77,10 +77,11 @@ export function repeatedQuestions(pages: readonly PageQuestion[][]): Set<PageQue
       if (!mayOverlap(pairs, earlier, later) || points < enoughFor(pairs, earlier, later)) continue
       for (const { before, item } of pairs) {
         if (repeated.has(before) || repeated.has(item)) continue
-        repeated.add(known(item) >= known(before) ? before : item)
+        if (known(item) >= known(before)) repeated.set(before, at)
+        else repeated.set(item, place)
       }
-      for (const part of [...answeredParts(earlier, later), ...answeredParts(later, earlier)])
-        repeated.add(part)
+      for (const part of answeredParts(earlier, later)) repeated.set(part, at)
+      for (const part of answeredParts(later, earlier)) repeated.set(part, place)
     }
   })
   return repeated

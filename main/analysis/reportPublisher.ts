@@ -12,8 +12,8 @@ import { emptyBoard } from './emptyBoard'
 const PUBLISH_STEP = 700
 
 /**
- * Brings the report to the board while its pages come in: always whole, in the order of the photos, and never an
- * older version after a newer one.
+ * Brings the report to the board while its pages come in: always whole, in the order of the pages, and never an older
+ * version after a newer one.
  */
 export class ReportPublisher {
   /** Versions published before the final one. */
