@@ -2,6 +2,7 @@
 import { numeralValue } from '../../common/text/numerals'
 import { clipped } from '../../common/text/cut'
 import { markedText, type Span } from '../question/question'
+import { mentionsIn } from '../question/spoken'
 import { turnsOf } from './asked'
 import { truncateMaterial } from './materialText'
 
@@ -77,18 +78,9 @@ const MOST_PLACES = 100
 const END_PART_WORDS = /最后|末尾|结尾|后半|后边|后面|总结|小结/
 const START_PART_WORDS = /开头|前面|开始|首先|第一节|第一部分|第一段|前边/
 
-const NUMERAL = '\\d{1,3}|[一二三四五六七八九十]{1,3}'
-/** 第 9 题, 9、10 题, 第三页 */
-const NAMED = new RegExp(
-  `((?:${NUMERAL})(?:\\s?[、,，和到至~～-]\\s?(?:${NUMERAL}))*)\\s?[小大道]?([题页])`,
-  'g',
-)
-
-/** The questions and pages that a text names by their numbers: 题9, 页3. */
+/** The questions, pages and parts that a text names by their numbers: question9, page3. */
 const namedIn = (text: string): string[] =>
-  [...text.matchAll(NAMED)].flatMap(([, numbers = '', unit]) =>
-    (numbers.match(new RegExp(NUMERAL, 'g')) ?? []).map((no) => `${unit}${Number(no) || numeralValue(no)}`),
-  )
+  mentionsIn(text).flatMap(({ unit, nos = [] }) => nos.map((no) => unit + no))
 
 /** Headings are compared without their signs, of which a pupil writes and a map draws others. */
 const bare = (text: string): string => text.replace(/[^\p{L}\p{N}]+/gu, '').toLowerCase()
