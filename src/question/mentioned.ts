@@ -14,11 +14,11 @@ type Piece = Span & { no: number } & Partial<Omit<Place, 'no'>>
 type Sheet = Record<Unit, readonly Piece[]> & { content: string; paper: Paper }
 
 /** Questions, or parts of one. */
-const PARTS = /小题|空/
+const PARTS = /小题|空|问/
 
 /** What parts of a paper are called, by their titles and by pupils. */
 const KINDS = [
-  /作文|写作(?!业)|习作|写话|书面表达|Writing/i,
+  /作文|写作(?!业)|习作|写话|写信|书面表达|Writing/i,
   /完[形型]|Cloze/i,
   /阅读|Reading/i,
   /听力|Listening/i,
@@ -156,9 +156,14 @@ function pick(
   inScope: readonly Piece[],
   before: readonly Piece[],
 ): readonly Piece[] {
-  const list = inScope.length ? inScope : all
+  // After ‹完形不会›, ‹第五个› is one of its blanks; after a question with parts, ‹第二小题› is one of them.
+  const around = before.length === 1 ? before[0] : undefined
+  const group = around ? all.filter((one) => one !== around && isWithin(one, around)) : []
+  const isPartOf = PARTS.test(word) && !group.length
   // ‹第二页上面那道› and ‹最下面那道›
   const end = last ?? step
+  if (end && !inScope.length && isPartOf && around) return [around]
+  const list = [inScope, PARTS.test(word) ? group : [], all].find(({ length }) => length) ?? []
   if (end) return end < 0 ? list.slice(0, 1) : list.slice(-end).slice(0, 1)
   if (unit === 'passage' && !isLettered) return nos.flatMap((no) => list.slice(no - 1, no))
   const styles = stylesOf(word)
@@ -173,10 +178,6 @@ function pick(
     const own = numbered(pieces, no)
     return own.length ? own : pieces.slice(no - 1, no)
   }
-  // After ‹完形不会›, ‹第五个› is one of its blanks; after a question with parts, ‹第二小题› is one of them.
-  const around = before.length === 1 ? before[0] : undefined
-  const group = around ? all.filter((one) => one !== around && isWithin(one, around)) : []
-  const isPartOf = PARTS.test(word) && !group.length
   return [
     ...(isPartOf && around ? [around] : []),
     ...nos.flatMap((no) => {

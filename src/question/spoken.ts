@@ -26,8 +26,8 @@ const END = String.raw`(?=\s?[.、，。！？!?]?(?:$|${ASKS}))`
 
 /** The words for units. Only the first ones follow a bare number: ‹3张纸› is no page. */
 const COUNTED = '[道个]?大题|部分|页|篇|[小道个]?[题空]'
-const BESIDE = `${COUNTED}|张|[道个条]${END}`
-const NAMED = `${BESIDE}|面|卷|节(?!课)`
+const BESIDE = `${COUNTED}|张|道|[一个]问|[个条]${END}`
+const NAMED = `${BESIDE}|面|卷|问|节(?!课)`
 
 const NO = String.raw`(?:\d{1,3}|[一二三四五六七八九十]{1,3})`
 /** ‹这一题› and ‹最后三题› count questions, ‹十五题› is the name of one. */
@@ -49,7 +49,7 @@ const MENTION = new RegExp(
 )
 /** ‹43呢›, ‹T40 为什么选A›, ‹帮我看看43› and ‹不是这道，是43› */
 const LONE = new RegExp(
-  String.raw`^(?:那|还有|然后|第|题号|[TQ]|帮我|给我|看|讲|一下|不是[这那]?一?[道个]?题?，?是|\s)*(${NAME}(?:${BETWEEN}${NAME})*)${END}`,
+  String.raw`^(?:那|还有|然后|第|题号|[TQ]|帮我|给我|看|讲|一下|等等|先|，|不是[这那]?一?[道个]?题?，?是|\s)*(${NAME}(?:${BETWEEN}${NAME})*)${END}`,
   'i',
 )
 /** Nobody asks about more at once, and each has a text around it. */
