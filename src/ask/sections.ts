@@ -1,8 +1,7 @@
 /** Chooses from a long page the sections that a question is about. */
 import { numeralValue } from '../../common/text/numerals'
 import { clipped } from '../../common/text/cut'
-import { markedText, type Span } from '../question/question'
-import { mentionsIn } from '../question/spoken'
+import { markedText, mentionsIn, type Span } from '../question/question'
 import { turnsOf } from './asked'
 import { truncateMaterial } from './materialText'
 

@@ -17,6 +17,7 @@ import { isUnnumbered } from './paper/unnumbered'
 import { WRITTEN } from './paper/written'
 
 export { markedText, mentionedIn, type Span } from './mentioned'
+export { mentionsIn } from './spoken'
 
 interface QuestionNumber {
   no: number
