@@ -86,7 +86,7 @@ const ENGLISH =
   /^(?:would you like|do you (?:need|want)|shall i|i can also) (?:\w+ ){0,3}(?:translat|explain|summar|quiz|pinyin)|^(?:please )?(?:let me know|feel free|tell me).*\b(?:if you (?:need|have|want|would)|(?:page|photo|image)s?\b)|^if you (?:need|have|want|would).*(?:let me know|tell me|ask me)|^is there anything else i can|^(?:i )?hope (?:this|it|that) helps[.!]*$/i
 
 /** Whoever asks for an answer that he has himself sets a riddle, and a line behind a dash is somebody's in a dialogue. */
-const OWN = /猜|谜|[你您]知道|知道答案|^[—–“「『]|(?:如果|要是)我/
+const OWN = /猜|谜|[你您]知道|知道答案|^[—–“「『\d]|(?:如果|要是)我/
 
 function isOurs(sentence: string): boolean {
   if (OWN.test(sentence)) return false

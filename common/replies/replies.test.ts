@@ -325,6 +325,7 @@ test.each([
   ['妈妈说，先写完再玩。', '如果作业写完了，我可以看一集动画片。'],
   ['小猴子丢了玉米，又丢了桃子。', '这幅图片告诉我们，做事要专心。'],
   ['老师弯下腰来。', '“需要我帮你检查作业吗？”'],
+  ['翻译句子', '1. 如果你需要帮助，请告诉我。'],
   ['I am a nurse.', 'If you have any questions, please ask me.'],
   ['A: Good morning.', 'B: Would you like me to help you?'],
 ])('a text that begins with %j ends in its own %j', (body, end) => {
