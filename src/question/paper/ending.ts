@@ -12,13 +12,15 @@ const END = String.raw`\s*(?:[(（][^()（）]{1,6}分[)）])?[\s${WRITTEN}]*$`
 const ASKED = new RegExp(`[？?]${END}`)
 const STATED = new RegExp(`。${END}`)
 const FILLED = new RegExp(`(?:${ROOM.source})[^，。${WRITTEN}]{0,6}${END}`)
+/** ‹（单位：厘米）› */
+export const REMARK = /^\s*[(（].*[)）]\s*$/
 /** Words that announce more text, or ask to do something with it. */
-const ANNOUNCING = /下面|下列|以下|[下价]表|表[格中]|[如例图读写选连圈改]|[：:，,、]\s*$/
+const ANNOUNCING = /下面|下列|以下|写给|短文|作文|[下价]表|表[格中]|[如例图读选填默仿连圈改]|[：:，,、]\s*$/
 
 /** Whether nothing more belongs to a question: it is answered, asked or stated, or ends with its blanks. */
 function isComplete(line: string, isFirst: boolean): boolean {
   const isWhole = ASKED.test(line) || FILLED.test(line) || (STATED.test(line) && (isFirst || ROOM.test(line)))
-  return isAnswered(line) || (isWhole && !ANNOUNCING.test(line))
+  return isAnswered(line) || REMARK.test(line) || (isWhole && !ANNOUNCING.test(line))
 }
 
 /** ‹妈妈的悄悄话：____›; shorter ones name who speaks, or the answer. */

@@ -1,6 +1,7 @@
 /** Takes out what a paper prints around its questions: running heads, page numbers, seal lines, score boxes, appeals. */
 import { SUBJECT_NAMES } from '../../../common/assignment/subjects'
 import { isAboutPaper, lettersOf, namesPaper } from './furnitureWords'
+import { REMARK } from './ending'
 import { CONTENT, GIVEN, PAGE } from './numbers'
 import { PART, ROOM, withFilledBrackets, WRITTEN } from './written'
 
@@ -99,7 +100,7 @@ const PAGE_NUMBER = new RegExp(
   [
     String.raw`^[^\p{L}\p{N}]*(?:(?:P\.?|Page|第)\s*)?\d{1,3}(?:\s*/\s*\d{1,3})?(?:\s*页)?[^\p{L}\p{N}]*$`,
     String.raw`^\P{L}*\d{1,3}(?:\s{2}|\u3000|\s*[|｜·•◆])\D+$`,
-    String.raw`^\D*(?:\p{Script=Han}{2}[\p{Script=Han}）)]|${SUBJECT_NAMES.join('|')})[\s|｜·•◆]+\d{1,3}[^\p{L}\d]*$`,
+    String.raw`^\D*(?:(?:\p{Script=Han}\P{L}*){3}|${SUBJECT_NAMES.join('|')})[\s|｜·•◆]+\d{1,3}[^\p{L}\d]*$`,
   ].join('|'),
   'iu',
 )
@@ -130,9 +131,6 @@ const formOf = (text: string): string =>
 
 /** Letters, or the signs of ‹☆☆☆›. */
 const nameOf = (text: string): string => lettersOf(text) || text.replace(/[\s_\uE000]/g, '')
-
-/** ‹（单位：厘米）› */
-const REMARK = /^\s*[(（].*[)）]\s*$/
 
 /** What stands at the end of several pages or parts, or begins several pages, and is no sentence. */
 function repeatedIn(edges: ReadonlyMap<Piece, string>): Set<string> {

@@ -60,9 +60,10 @@ function nested({ found: places, pages }: Numbers, text: string): Place[] {
     const end = pages[page++]!
     const [mark = '', next = ''] = /^[^\n]*\s+([^\n]{0,99})/.exec(text.slice(end, end + 600)) ?? []
     const isNumber = place && place.start < end + mark.length
-    if (place && follows(place)) return
+    // Further parts of a question may stand on the next page.
+    const level = place && follows(place) ? LEVEL[place.style] : LEVEL.dot
     if (isNumber || !goesOn(end, open.at(-1), next, text))
-      close(ownEnd(end, open.at(-1), text), (one) => !isPart(one))
+      close(ownEnd(end, open.at(-1), text), (one) => LEVEL[one.style] >= level)
   }
   for (const place of places) {
     while ((pages[page] ?? Infinity) <= place.start) turn(place)
