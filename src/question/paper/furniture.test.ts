@@ -98,6 +98,16 @@ test.each([
   答：一共有____只`,
   ],
   [
+    'a table with numbers is given, also with the words of a box for marks',
+    `
+  练习
+  1. 哪个班赢了？
+  | 班级 | 得分 |
+  | --- | --- |
+  | 一年级 | 90 |
+  | 二年级 | 85 |`,
+  ],
+  [
     'somebody in a story speaks as parents and teachers do',
     `
   练习

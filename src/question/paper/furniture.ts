@@ -22,8 +22,10 @@ const FIRST = /^[\s#*>]*(?:[(（]?\s*1\s*[.．、)）]|[①⑴])/
 const BEGINS = /^[\s#*]*(?:1\s*[.．、]|一\s*[、.．]|[(（]一)/
 const PART_NUMBER = /^[\s#*]*[一二三四五六七八九十]{1,3}\s*[、.．]/
 
-/** Of a figure, or on what can't be read, and what somebody says in a story. */
-const NOTE = /^\s*〔\D|[，。！？…!?]["”]/
+/** Of a figure, or on what can't be read; numbers in a table; what somebody says in a story. */
+const OWN = /^\s*(?:〔\D|\|[^]*\d)|[，。！？…!?]["”]/
+/** Of a figure. */
+const NOTE = /^\s*〔\D/
 
 /** A sentence. */
 const ENDED = /[。？?]|[a-z]\./
@@ -110,13 +112,12 @@ const DECORATED = /^\s*(?:[→▶►➤✂]|([-—–～~·•*★☆◆◇=…]
 const ADDRESS = /www\.|https?:/i
 
 /** ‹…密…封…线…› */
+const SIGNS = '…·.※◎◇◆*＊—－~～︙┄─-'
+const BETWEEN = new RegExp(`[\\s○${SIGNS}]{2,}`)
+const SIGNED = new RegExp(`[${SIGNS}]{2}|︙`)
 const isSpread = (text: string): boolean => {
-  const parts = text.split(/[\s…·.※○◎◇◆*＊—－~～︙-]{2,}/).filter(Boolean)
-  return (
-    parts.length > 2 &&
-    /[…·.※◎◇◆*＊—－~～︙-]{2}|︙/.test(text) &&
-    parts.every((part) => /^\p{Script=Han}{1,2}$/u.test(part))
-  )
+  const parts = text.split(BETWEEN).filter(Boolean)
+  return parts.length > 2 && SIGNED.test(text) && parts.every((part) => /^\p{Script=Han}{1,2}$/u.test(part))
 }
 
 /** ‹57› beside a line that is a number too belongs to the question, and so does ‹梨 8› below ‹苹果 12›. */
@@ -164,7 +165,7 @@ function belowTitle(pieces: readonly Piece[], title: Piece): Piece[] {
 export function withoutFurniture(printed: string): string {
   const pieces = piecesOf(printed)
   const shown = pieces.filter(({ isTurn, text }) => !isTurn && nameOf(text))
-  const free = shown.filter(({ isNumbered, text }) => !isNumbered && text.length < LONG && !NOTE.test(text))
+  const free = shown.filter(({ isNumbered, text }) => !isNumbered && text.length < LONG && !OWN.test(text))
   for (const rule of rulesIn(shown)) rule.isGone = true
   for (const piece of free) {
     piece.isTurn = PAGE_OF_ALL.test(piece.text) && !ENDED.test(piece.text)
