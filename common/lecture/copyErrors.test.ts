@@ -32,6 +32,10 @@ test.each([
     ['「己」写成「已」'],
   ],
   ['<h3>错别字</h3><ul><li>已 → 己</li></ul><h3>书写规范</h3><ul><li>工整</li></ul>', ['已 → 己']],
+  [
+    '<h3>错别字</h3><ul><li>已 → 己</li></ul><h2>评价</h2><p>很认真。</p><ul><li>「己」写成「已」</li><li>「歌舞」漏抄（漏项）</li></ul>',
+    ['「己」写成「已」', '「歌舞」漏抄（漏项）'],
+  ],
 ])('the errors of %s', (report, errors) => expect(buildCopyErrorsFromReport(report)).toEqual(errors))
 
 const checked = (

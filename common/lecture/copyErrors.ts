@@ -27,7 +27,9 @@ export function buildCopyErrorsFromReport(reportHtml: string | null | undefined)
     .flatMap((page) => {
       // An item that broke off has no end of its own, and the next part begins with a heading.
       const parts = page.split(/<h2(?!\w)/i)
-      return parts.flatMap(/data-(?:copy-errors|err)/i.test(page) ? markedItems : itemsUnderErrors)
+      if (/data-(?:copy-errors|err)/i.test(page)) return parts.flatMap(markedItems)
+      const listed = itemsAtEnd(parts.at(-1)!)
+      return listed.length ? listed : parts.flatMap(itemsUnderErrors)
     })
     .filter((text) => text && !NO_ERROR.test(text))
     .map(withOmission)
@@ -50,6 +52,14 @@ function markedItems(part: string): string[] {
     /data-err/i.test(attributes) || (list >= 0 && index > list) ? text : [],
   )
 }
+
+/** Markdown has no mark for the list, which stands below the last words and has a form of its own. */
+const itemsAtEnd = (part: string): string[] =>
+  /<h3(?!\w)/i.test(part)
+    ? []
+    : itemsIn(part).flatMap(({ text }) =>
+        /^[「“"][^」”"]{1,99}[」”"]\s?(?:写成|漏抄|少抄)/.test(text) ? text : [],
+      )
 
 /** Without the list for the program, what the check lists for the pupil counts. */
 const itemsUnderErrors = (part: string): string[] =>
