@@ -33,6 +33,12 @@ test.each([
   梨 8`,
   ],
   [
+    'keeps what it gives to choose from',
+    `
+  哪种动物最重？
+  大象　　小羊　　公鸡`,
+  ],
+  [
     'keeps what it names',
     `
   请你提出两条活动建议。

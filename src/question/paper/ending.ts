@@ -15,7 +15,7 @@ const FILLED = new RegExp(`(?:${ROOM.source})[^，。${WRITTEN}]{0,6}${END}`)
 /** ‹（单位：厘米）› */
 export const REMARK = /^\s*[(（].*[)）]\s*$/
 /** Words that announce more text, or ask to do something with it. */
-const ANNOUNCING = /下面|下列|以下|写给|短文|作文|[下价]表|表[格中]|[如例图读选填默仿连圈改]|[：:，,、]\s*$/
+const ANNOUNCING = /下面|下列|以下|写给|短文|作文|[下价]表|表[格中]|[如例图读选填默仿连圈改哪]|[：:，,、]\s*$/
 
 /** Whether nothing more belongs to a question: it is answered, asked or stated, or ends with its blanks. */
 function isComplete(line: string, isFirst: boolean): boolean {

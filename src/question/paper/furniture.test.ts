@@ -108,14 +108,15 @@ test.each([
   | 二年级 | 85 |`,
   ],
   [
-    'somebody in a story speaks as parents and teachers do',
+    'stories and sayings speak as parents and teachers do',
     `
   练习
   1. 读短文。
   　　“再检查一遍，你一定行！”老师说。
 【第 2 页】
   　　妈妈说：“你真棒！”
-  2. 谁说的？`,
+  2. 读了这句名言，你有什么感受？
+  书山有路勤为径，学海无涯苦作舟。`,
   ],
   [
     'above the first question only what it needs stays, and the rules for an exam are no questions',
