@@ -127,8 +127,8 @@ async function live(dataDir: string, ids: Record<HomeworkKey, string>): Promise<
   }
 }
 
-/** Looks at many boards and their photos. */
-const LOOK_AROUND = `(async () => {
+/** Looks at many boards and their photos, of homework from before this one. */
+const lookAround = (first: string) => `(async () => {
   const frames = (n) => new Promise((done) => {
     const next = () => (n-- > 0 ? requestAnimationFrame(next) : done())
     next()
@@ -144,8 +144,8 @@ const LOOK_AROUND = `(async () => {
   const one = (what) => document.querySelector(what)
   const date = one('[data-date]').dataset.date
   let seen = 0
-  const days = (await veskoAPI.listAssignmentHeads()).map(({ date }) => date)
-  for (const day of [...new Set(days)].sort().reverse().slice(8)) {
+  const older = (await veskoAPI.listAssignmentHeads()).filter(({ id }) => id < '${first}')
+  for (const day of [...new Set(older.map(({ date }) => date))].sort().reverse()) {
     while (!one('[data-date="' + day + '"]')) {
       one('[data-act="dp-prev-month"]').click()
       await frames(2)
@@ -173,7 +173,7 @@ const LOOK_AROUND = `(async () => {
   return seen
 })()`
 
-async function memory(dataDir: string): Promise<Row> {
+async function memory(dataDir: string, ids: Record<HomeworkKey, string>): Promise<Row> {
   const { app, end } = await startOn(dataDir)
   try {
     const { id } = await app.window()
@@ -181,7 +181,7 @@ async function memory(dataDir: string): Promise<Row> {
     await app.control.evaluate(id, `press('', '[data-act="s-card"]')`)
     await wait(4000)
     const before = pageMemory(dataDir)
-    await app.control.evaluate(id, LOOK_AROUND)
+    await app.control.evaluate(id, lookAround(Object.values(ids).sort()[0]!))
     await wait(4000)
     return {
       what: `页面占用的内存，看过 ${BOARDS} 份作业和照片以后（对照：之前）`,
@@ -210,7 +210,7 @@ async function measure(): Promise<Row[]> {
         rows[i]!.blank.push(before[key])
       }
     }
-    return [...rows, await memory(year)]
+    return [...rows, await memory(year, ofYear)]
   } finally {
     rmSync(dir, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 })
   }
