@@ -50,7 +50,7 @@ export function stripBlocks(html: string): string {
 }
 
 /** As a browser reads it, a tag begins with a letter or a sign: the 3 of "x<3" belongs to the pupil's answer. */
-export function removeTags(html: string): string {
+function removeTags(html: string): string {
   return replaceClosed(html, '>', /<[a-z/!?][^>]*>/gi, '')
 }
 

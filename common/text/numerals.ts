@@ -39,6 +39,9 @@ function valueOf(numeral: string): number {
 /** 两 is 2, 二十一 is 21 and 一百零五 is 105; anything else is 0. */
 export const numeralValue = (text: string): number => (NUMERAL.test(text) ? valueOf(text) : 0)
 
+/** The same for digits: 21 and 二十一 are 21. */
+export const numberValue = (text: string): number => Number(text) || numeralValue(text)
+
 const ROMANS = ['I', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII', 'IX', 'X']
 
 /** The value of whatever questions and their parts are counted with: 3, 三, ③, Ⅲ, III, C or 丙; anything else is 0. */
@@ -47,7 +50,7 @@ export function anyValue(text: string): number {
   if (/^[①-⒇]$/.test(text)) return circledValue(text)
   if (/^[A-H]$/i.test(text)) return text.toUpperCase().charCodeAt(0) - 64
   const roman = ROMANS.indexOf(text.normalize('NFKC').toUpperCase()) + 1
-  return Number(text) || numeralValue(text) || roman || '甲乙丙丁'.indexOf(text) + 1
+  return numberValue(text) || roman || '甲乙丙丁'.indexOf(text) + 1
 }
 
 /** The text without blanks and with all its numerals as ASCII digits; 二三十 is 30. */

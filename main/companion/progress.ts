@@ -1,4 +1,4 @@
-import { numeralValue } from '../../common/text/numerals'
+import { numberValue } from '../../common/text/numerals'
 import { simplified } from '../../common/text/simplified'
 
 /** Also the last of several: 第1、2题. */
@@ -18,7 +18,7 @@ export function progressIn(written: string): string {
     .filter((part) => !NOT_BEGUN.test(part))
     .map((part) => ({
       isNow: NOW.test(part),
-      numbers: [...part.matchAll(NUMBER)].map((found) => Number(found[1]) || numeralValue(found[1]!)),
+      numbers: [...part.matchAll(NUMBER)].map((found) => numberValue(found[1]!)),
     }))
     .filter(({ numbers }) => numbers.length > 0)
   const now = said.filter(({ isNow }) => isNow)

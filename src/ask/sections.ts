@@ -1,5 +1,5 @@
 /** Chooses from a long page the sections that a question is about. */
-import { numeralValue } from '../../common/text/numerals'
+import { numberValue } from '../../common/text/numerals'
 import { clipped } from '../../common/text/cut'
 import { markedText, mentionsIn, type Span } from '../question/question'
 import { turnsOf } from './asked'
@@ -122,7 +122,7 @@ function placesIn(places: readonly Place[], text: string): Place[] {
 }
 
 /** What is named by one of the last questions, with all that stands around it in the text. */
-export function placesNamed(sections: readonly MaterialSection[], turns: readonly string[]): Span[] {
+function placesNamed(sections: readonly MaterialSection[], turns: readonly string[]): Span[] {
   const places = placesOf(sections)
   const found = turns
     .slice(-READ_TURNS)
@@ -148,7 +148,7 @@ export function scoreSections(sections: readonly MaterialSection[], question: st
   const words = keywordsOf(question)
   const count = sections.length || 1
   const chapterNo = /第\s*(\d+|[一二三四五六七八九十]+)\s*[节讲部分章]/.exec(question)?.[1]
-  const chapter = chapterNo && (Number(chapterNo) || numeralValue(chapterNo))
+  const chapter = chapterNo && numberValue(chapterNo)
   return sections.map((section) => {
     const { index, heading, text } = section
     let score = 0

@@ -1,6 +1,6 @@
 /** Reads how pupils speak of places on a paper, such as ‹倒数第二题›, ‹阅读B第3个› and ‹下一个呢›. */
 import type { Style } from '../../common/lecture/questionNumber'
-import { anyValue, numeralValue } from '../../common/text/numerals'
+import { anyValue, numberValue } from '../../common/text/numerals'
 
 /** What a paper consists of, from the outside in. */
 export const UNITS = ['page', 'part', 'passage', 'question'] as const
@@ -68,7 +68,7 @@ export interface Mention {
 }
 
 function numbersIn(text: string): number[] {
-  const nos = (text.match(new RegExp(NO, 'g')) ?? []).map((no) => Number(no) || numeralValue(no))
+  const nos = (text.match(new RegExp(NO, 'g')) ?? []).map(numberValue)
   const [from = 0, to = 0] = nos
   const isRange = nos.length === 2 && /[到至~～\-—]/.test(text) && to > from && to - from < 50
   return isRange ? Array.from({ length: to - from + 1 }, (_, at) => from + at) : nos
@@ -82,7 +82,7 @@ export function mentionsIn(text: string): Mention[] {
     const head = { unit: unitOf(word), word }
     if (from) return { ...head, last: numbersIn(nos!)[0]! }
     if (nos ?? bare) return { ...head, nos: numbersIn(nos ?? bare!) }
-    if (latest) return Array.from({ length: numeralValue(latest) }, (_, at) => ({ ...head, last: at + 1 }))
+    if (latest) return Array.from({ length: numberValue(latest) }, (_, at) => ({ ...head, last: at + 1 }))
     if (edge) return { ...head, last: edge === '最上' ? -1 : 1 }
     if (step)
       return { ...head, step: (/[上前]/.test(step) ? -1 : 1) * ({ 两: 2, 三: 3 }[many!] ?? step.length) }

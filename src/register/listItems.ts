@@ -1,6 +1,6 @@
 /** Finds the items of a list, also of one that stands on a single line: 1、口算一页 2、预习第5课. */
 import { SUBJECT_NAMES } from '../../common/assignment/subjects'
-import { circledValue, numeralValue } from '../../common/text/numerals'
+import { circledValue, numberValue } from '../../common/text/numerals'
 
 const NO = '\\d{1,2}|[一二三四五六七八九十]{1,2}'
 /** Unit 1. and 第1、2题 are numbered themselves. */
@@ -28,7 +28,7 @@ export function withoutItemNumbers(text: string): string {
   const found = new Set<Item>()
   for (const { 0: whole, 1: circled, 2: inside, 3: plain, index } of text.matchAll(NUMBER)) {
     const number = inside ?? plain ?? ''
-    const no = circled ? circledValue(circled) : Number(number) || numeralValue(number)
+    const no = circled ? circledValue(circled) : numberValue(number)
     if (!no) continue
     const style = STYLES.findIndex((pattern) => pattern.test(whole))
     const items = counted.get(style) ?? []

@@ -1,5 +1,5 @@
 /** The days that a question names by their date, by a holiday, or from one to another. */
-import { numeralValue } from '../../common/text/numerals'
+import { numberValue } from '../../common/text/numerals'
 import { addDays, dayStr, mondayOf, parseYearMonth, readDay } from '../../common/time/days'
 
 const NUMERALS = '一二三四五六七八九十'
@@ -55,16 +55,16 @@ export function withDates(text: string, today: string): string {
   )
 }
 
-const valueOf = (numeral: string): number => Number(numeral) || numeralValue(numeral)
-
 /** The latest such day that has come, without a month one of this month or of the one before; empty for none. */
 function lately(month: string, day: string, today: string): string {
   const { y } = parseYearMonth(today)
   const here = today.slice(0, 7)
   const months = month
-    ? [y, y - 1].map((year) => `${year}-${valueOf(month)}`)
+    ? [y, y - 1].map((year) => `${year}-${numberValue(month)}`)
     : [here, addDays(`${here}-01`, -1).slice(0, 7)]
-  return months.map((of) => readDay(`${of}-${valueOf(day)}`)).find((found) => found && found <= today) ?? ''
+  return (
+    months.map((of) => readDay(`${of}-${numberValue(day)}`)).find((found) => found && found <= today) ?? ''
+  )
 }
 
 const monthEnd = (day: string): string => {
@@ -99,7 +99,7 @@ export function stretchIn(text: string, today: string): readonly [first: string,
 /** The earliest day that a question names by its date; empty without one. */
 export function firstNamed(text: string, today: string): string {
   const dates = [...text.matchAll(DATE)].map(([, year, month = '', day = '1']) =>
-    year ? readDay(`${year}-${valueOf(month)}-${valueOf(day)}`) : lately(month, day, today),
+    year ? readDay(`${year}-${numberValue(month)}-${numberValue(day)}`) : lately(month, day, today),
   )
   const days = [...text.matchAll(DAY_ALONE)].map(([, day = '']) => lately('', day, today))
   return [...dates, ...days].filter((day) => day && day <= today).sort()[0] ?? ''

@@ -1,5 +1,5 @@
 /** The period that a question names, as the days before today that its facts must hold. */
-import { numeralValue } from '../../common/text/numerals'
+import { numberValue } from '../../common/text/numerals'
 import { addDays, dateOf } from '../../common/time/days'
 import { firstNamed, stretchIn, withDates } from './namedDays'
 
@@ -7,7 +7,7 @@ const NUMERALS = '一二三四五六七八九十'
 const AMOUNTS: Readonly<Record<string, number>> = { 半: 0.5, 俩: 2, 几: 3 }
 const COUNT = `(\\d{1,3}|[两俩半几]|十?[${NUMERALS}]|[二三]十)`
 
-const valueOf = (numeral: string): number => AMOUNTS[numeral] ?? (Number(numeral) || numeralValue(numeral))
+const valueOf = (numeral: string): number => AMOUNTS[numeral] ?? numberValue(numeral)
 
 const UNIT_DAYS: readonly (readonly [RegExp, number])[] = [
   [/^天|^日/, 1],

@@ -1,5 +1,5 @@
 /** Tells the numbers of a list from those that its texts are about, as in 「5、12、13」 or 「一、二次工业革命」. */
-import { chineseNumeral, circledValue, numeralValue } from '../../common/text/numerals'
+import { chineseNumeral, circledValue, numberValue } from '../../common/text/numerals'
 
 const NUMERAL = '一二三四五六七八九十'
 const CHINESE = new RegExp(`^([${NUMERAL}]{1,3})\\s*[、.．]\\s*(?![\\s\\d${NUMERAL}百千万亿两])`)
@@ -14,7 +14,7 @@ const ENCLOSED = new RegExp(
 function enclosedPlace(text: string): number {
   const [, inside = '', before, circled] = ENCLOSED.exec(text) ?? []
   if (circled) return circledValue(circled)
-  return Number(before ?? inside) || numeralValue(inside)
+  return numberValue(before ?? inside)
 }
 
 export const withoutNumber = (text: string, kind: 'chinese' | 'arabic'): string =>
