@@ -96,12 +96,20 @@ export async function replaceFileLater(
     } finally {
       await handle.close()
     }
-    await whenFree(() => reachLater(file, () => fs.promises.rename(temporary, file)), patienceMs)
+    await putInPlace(temporary, file, patienceMs)
   } catch (error) {
     discard(temporary)
     throw error
   }
 }
+
+/**
+ * Gives a finished new file its name, in the place of the old one; for whatever writes or copies under another name first.
+ * A virus scanner opens each new file for a moment, and would open the next one too: only the renaming is tried again,
+ * while the main process does other things. The caller removes the new file when this fails.
+ */
+export const putInPlace = (finished: string, file: string, patienceMs?: number): Promise<void> =>
+  whenFree(() => reachLater(file, () => fs.promises.rename(finished, file)), patienceMs)
 
 /** Ends when the disk holds what was written to a file. */
 export async function syncFile(file: string, flags = 'r+'): Promise<void> {

@@ -4,9 +4,6 @@ import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { writeOut } from './writeOut'
 
-const rename = vi.hoisted(() => vi.fn<(from: string, to: string) => Promise<void>>())
-vi.mock('node:fs/promises', async (original) => ({ ...(await original<object>()), rename }))
-
 test('a file that a scanner looks at for a moment is replaced, one that stays open is left as it was', async () => {
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'write-out-'))
   onTestFinished(() => {
@@ -15,7 +12,7 @@ test('a file that a scanner looks at for a moment is replaced, one that stays op
   })
   const file = path.join(dir, '作业.pdf')
   const held = Object.assign(new Error('EPERM: operation not permitted, rename'), { code: 'EPERM' })
-  rename.mockRejectedValueOnce(held).mockImplementation(fs.promises.rename)
+  const rename = vi.spyOn(fs.promises, 'rename').mockRejectedValueOnce(held)
   await writeOut(file, Buffer.from('one'))
   expect(fs.readFileSync(file, 'utf8')).toBe('one')
 

@@ -1,6 +1,7 @@
-import { rename, rm, writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { FileBusy, reachLater, whenFree } from './busy'
+import { FileBusy } from './busy'
+import { putInPlace } from './files'
 import { randomChars } from './ids'
 
 /** Longer than a scanner looks at a new file; whoever has the old one open is to be told soon. */
@@ -12,7 +13,7 @@ export async function writeOut(file: string, bytes: Uint8Array): Promise<void> {
   const temporary = path.join(path.dirname(file), `.${randomChars(10)}.tmp`)
   try {
     await writeFile(temporary, bytes)
-    await whenFree(() => reachLater(file, () => rename(temporary, file)), PATIENCE_MS)
+    await putInPlace(temporary, file, PATIENCE_MS)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined)
     throw error instanceof FileBusy ? error.cause : error
