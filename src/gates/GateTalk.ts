@@ -4,6 +4,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
 import { noteOperation } from '../window/operationLog'
 import { bridge } from '../bridge'
+import type { AnswerWait } from '../voice/AnswerBar'
 import type { AskingVoice } from '../voice/SpokenAnswers'
 import { requestErrorText } from '../window/requestError'
 import type { GatePhase } from './phaseHint'
@@ -24,8 +25,7 @@ interface Line {
 export interface GateState {
   phase: GatePhase
   lines: readonly Line[]
-  /** When the present wait for an answer began, and how long it may last. */
-  wait?: { since: number; ms: number }
+  wait?: AnswerWait
   error: string
   /** The teacher can't be reached, or takes long: what the pupil has to do must not wait for him. */
   stuck: boolean
@@ -175,7 +175,7 @@ export class GateTalk {
       say: (text, spoken = text) => say(text, spoken),
       urge: (text) => say(text, text, true),
       listen: async (ms, question) => {
-        show({ phase: 'wait', wait: { since: Date.now(), ms } })
+        show({ phase: 'wait', wait: { since: performance.now(), ms } })
         // Without its homework the answer isn't filed: it may be a thought.
         const isRight = async (answer: string) => {
           const step = { phase: 'judge', question, answer, assignmentId: '' }

@@ -13,7 +13,7 @@ import styles from './AnswerBar.module.css'
 const SAY = '说一句'
 const CONNECT = '📞 接通通话'
 
-/** When a wait for an answer began, and how long it may last. */
+/** When a wait for an answer began, by the clock that never goes back, and how long it may last. */
 export type AnswerWait = { since: number; ms: number }
 
 type AnswerBarProps = {
@@ -103,7 +103,7 @@ export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: 
 function useSecondsLeft({ since, ms }: AnswerWait): number {
   const [now, setNow] = useState(since)
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000)
+    const timer = setInterval(() => setNow(performance.now()), 1000)
     return () => clearInterval(timer)
   }, [])
   return Math.max(0, Math.round((since + ms - Math.max(now, since)) / 1000))

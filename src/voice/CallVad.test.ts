@@ -77,6 +77,15 @@ test('a mute drops what is being said and waits, unless the system begins to spe
   expect(events).toEqual(['start', 'start'])
 })
 
+test('a clock that is set back makes nobody deaf', async () => {
+  const { hear, events, vad } = await listening()
+  vad.setAiSpeaking(true)
+  vad.setAiSpeaking(false)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  hear(0.1, 1280)
+  expect(events).toEqual(['start'])
+})
+
 test('a device that runs at 48 kHz delivers 16 kHz', async () => {
   const { hear, events, frames } = await listening(48_000)
   hear(0.1, 1000)

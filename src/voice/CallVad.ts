@@ -39,6 +39,8 @@ export class CallVad {
 
   #aiSpeaking = false
   #outputActive = false
+  /** How long it has listened: the sound itself is a clock that nobody sets. */
+  #heard = 0
   /** Until then no utterance begins and nobody barges in. */
   #deadline = 0
 
@@ -82,7 +84,7 @@ export class CallVad {
   setAiSpeaking(on: boolean): void {
     this.#aiSpeaking = on
     if (!on) return
-    this.#deadline = Date.now() + LIMITS.bargeIn.grace
+    this.#deadline = this.#heard + LIMITS.bargeIn.grace
     this.#bargeInTime = 0
     this.#bargedIn = false
   }
@@ -94,7 +96,7 @@ export class CallVad {
 
   /** Drops what is being said and begins nothing new for a while. */
   muteFor(ms: number): void {
-    this.#deadline = Math.max(this.#deadline, Date.now() + ms)
+    this.#deadline = Math.max(this.#deadline, this.#heard + ms)
     this.#utterance = undefined
     this.#onsetTime = 0
     this.state.setState({ userSpeaking: false })
@@ -104,6 +106,7 @@ export class CallVad {
     this.#handlers?.onFrame?.(resampleLinear(frame, rate, SPEECH_RATE))
     const loudness = frameRms(frame)
     const time = (frame.length / rate) * 1000
+    this.#heard += time
     this.#watchForBargeIn(loudness, time)
     if (this.#utterance) this.#follow(this.#utterance, frame, rate, loudness, time)
     else this.#waitForSpeech(frame, loudness, time)
@@ -115,7 +118,7 @@ export class CallVad {
       this.#bargedIn = false
       return
     }
-    if (this.#bargedIn || Date.now() < this.#deadline) return
+    if (this.#bargedIn || this.#heard < this.#deadline) return
     this.#bargeInTime = counted(this.#bargeInTime, loudness >= LIMITS.bargeIn.level, time)
     if (this.#bargeInTime < LIMITS.bargeIn.time) return
     this.#bargedIn = true
@@ -146,7 +149,7 @@ export class CallVad {
       this.#preRoll.shift()
       this.#preRollTime -= time
     }
-    if (Date.now() < this.#deadline) return
+    if (this.#heard < this.#deadline) return
     const start = this.#aiSpeaking || this.#outputActive ? LIMITS.startDuringOutput : LIMITS.start
     this.#onsetTime = counted(this.#onsetTime, loudness >= start.level, time)
     if (this.#onsetTime < start.time) return

@@ -24,6 +24,16 @@ test('what was said between two presses comes as a recording at 16 kHz', async (
   expect([microphone.live, recorder.state.getState().recording]).toEqual([0, false])
 })
 
+test('a clock that is set back while he speaks makes no sentence too short', async () => {
+  const microphone = new FakeMicrophone()
+  const recorder = new Recorder(microphone.open)
+  await recorder.start()
+  microphone.hear(0.1, 4, wait)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  microphone.hear(0.1, 4, wait)
+  expect(recorder.stop()?.duration).toBeCloseTo(2.048)
+})
+
 test('a press that was too short gives nothing, and one that ends before the microphone opens leaves it off', async () => {
   const microphone = new FakeMicrophone()
   const recorder = new Recorder(microphone.open)

@@ -19,8 +19,8 @@ export class Recorder {
   readonly #line: MicrophoneLine
   #blocks: Float32Array[] = []
   #rate = 0
-  #startedAt = 0
-  #seconds: ReturnType<typeof setInterval> | undefined
+  /** The length of what was heard, whatever the computer's clock does meanwhile. */
+  #seconds = 0
 
   /** `onLost` tells that the microphone is gone; what was heard until then is there for `stop`. */
   constructor(
@@ -39,6 +39,7 @@ export class Recorder {
   async start(): Promise<boolean> {
     if (this.active) return true
     this.#blocks = []
+    this.#seconds = 0
     const opened = await this.#line
       .start(
         BLOCK,
@@ -49,24 +50,21 @@ export class Recorder {
         throw new Error(describeMicError(error), { cause: error })
       })
     if (!opened) return false
-    this.#startedAt = Date.now()
     this.state.setState({ recording: true, elapsed: 0 })
-    this.#seconds = setInterval(
-      () => this.state.setState({ elapsed: Math.floor((Date.now() - this.#startedAt) / 1000) }),
-      1000,
-    )
     return true
   }
 
   #hear(block: Float32Array, rate: number): void {
     this.#blocks.push(block)
     this.#rate = rate
-    this.state.setState({ level: Math.min(100, Math.round(frameRms(block) * 400)) })
+    this.#seconds += block.length / rate
+    const level = Math.min(100, Math.round(frameRms(block) * 400))
+    this.state.setState({ elapsed: Math.floor(this.#seconds), level })
   }
 
   /** Answers nothing for a press that was too short to say anything. */
   stop(): Recording | undefined {
-    const duration = this.state.getState().recording ? (Date.now() - this.#startedAt) / 1000 : 0
+    const duration = this.state.getState().recording ? this.#seconds : 0
     const blocks = this.#blocks
     this.cancel()
     if (duration < SHORTEST_SECONDS || !blocks.length) return undefined
@@ -74,7 +72,6 @@ export class Recorder {
   }
 
   cancel(): void {
-    clearInterval(this.#seconds)
     this.#line.close()
     this.#blocks = []
     this.state.setState(SILENT)

@@ -124,12 +124,17 @@ test('what is said while the last answer is awaited begins the next turn', async
   expect(service.started).toHaveLength(2)
 })
 
-test('a last sentence that never becomes definite belongs to the turn', async () => {
+test('a last sentence that never becomes definite belongs to the turn, once', async () => {
+  const left: string[] = []
+  // As a screen does that also wants the words of a turn that is broken off.
+  asr.state.subscribe(({ caption }, before) => {
+    if (caption === EMPTY_CAPTION && before.caption.preview) left.push(before.caption.preview)
+  })
   await hear(0.1, 3)
   service.tell(result([said('三加五', 0)]))
   service.last = result([said('三加五'), said('等于八', 9, false)], '', true)
   await hear(0, QUIET_TURN)
-  expect([commits, partials]).toEqual([['三加五等于八'], ['三加五', '等于八']])
+  expect([commits, partials, left]).toEqual([['三加五等于八'], ['三加五', '等于八'], []])
 })
 
 test('the pause begins with the last sound, in the middle of a frame, and ends between two', async () => {

@@ -129,8 +129,8 @@ export class StreamAsr {
     if (last) this.#show(turn, last)
     const { caption } = this.state.getState()
     const unheard = !last?.final && turn.sound.some((frame) => frameRms(frame) >= VOICE_LEVEL)
-    // What was uncertain comes again with the sound.
-    if (unheard) this.state.setState({ caption: { ...caption, preview: '' } })
+    // What was uncertain is handed over below, or comes again with the sound.
+    this.state.setState({ caption: { ...caption, preview: '' } })
     this.#end(turn)
     // First of all, since whoever gets the text may end the call.
     for (const frame of turn.after) this.onFrame(frame)
@@ -141,7 +141,8 @@ export class StreamAsr {
     const text = (captionText(caption) || captionText(before)).trim()
     if (!text) return
     // A last sentence that never became definite was said all the same.
-    const rest = text.startsWith(turn.passed.trim()) ? text.slice(turn.passed.trim().length) : ''
+    const passed = turn.passed.trim()
+    const rest = text.startsWith(passed) ? text.slice(passed.length) : caption.preview
     if (rest.trim()) this.handlers.onPartial?.(rest)
     this.handlers.onCommit(text)
   }

@@ -157,7 +157,7 @@ export class OralCheck {
     for (const [at, question] of questions.entries()) {
       show({ phase: 'ask', at })
       await say(question.q)
-      show({ phase: 'wait', wait: { since: Date.now(), ms: ORAL_ANSWER_WAIT_MS } })
+      show({ phase: 'wait', wait: { since: performance.now(), ms: ORAL_ANSWER_WAIT_MS } })
       const judge = (answer: string) =>
         this.#requests.judge(oralJudgePrompt(item, stem, question, answer), ORAL_CHECK_ROLE)
       const isRight = async (words: string) => (await judge(words)).verdict === 'right'
