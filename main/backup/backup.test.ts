@@ -46,6 +46,15 @@ function contents(dir: string): Record<string, string> {
 const records = () =>
   Object.fromEntries(Object.entries(contents(data)).filter(([name]) => !name.startsWith('logs')))
 
+const child = (id: string, nickname: string, createdAt: number) => ({
+  id,
+  name: '用户1',
+  nickname,
+  createdAt,
+})
+const registry = (...users: object[]) => JSON.stringify({ v: 1, users, currentUser: 'u_default' })
+const homework = 'assignments/index.json'
+
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   base = fs.mkdtempSync(path.join(os.tmpdir(), 'backup-'))
@@ -65,7 +74,7 @@ afterEach(() => {
 
 test('a backup holds what belongs to the user, and an import brings it back over a newer state', async () => {
   const kept = {
-    'users.json': '{"v":1}',
+    'users.json': registry(child('u_default', '小明', 1)),
     'settings.json.bak-20260101': '{}',
     'users/u_default/assignments/index.json': '{"v":1,"data":["数学"]}',
     'users/u_default/images/a.jpg': 'photo',
@@ -110,16 +119,15 @@ test('imported settings take effect, and the next save builds on them', async ()
 })
 
 test('a pupil whom the backup does not know can still be chosen afterwards', async () => {
-  const user = (id: string, name: string, nickname: string) => ({ id, name, nickname, createdAt: 1 })
   const [mine, sister, brother] = [
-    user('u_default', '用户1', '小明'),
-    user('u2', '用户2', '小满'),
-    user('u3', '用户2', '小川'),
+    child('u_default', '小明', 1),
+    { ...child('u2', '小满', 2), name: '用户2' },
+    { ...child('u3', '小川', 3), name: '用户2' },
   ]
   fill(data, { 'users.json': JSON.stringify({ v: 1, users: [mine, sister], currentUser: 'u2' }) })
   fill(usb, { 'users.json': JSON.stringify({ v: 1, users: [mine, brother], currentUser: 'u3' }) })
   expect((await importFrom(usb)).ok).toBe(true)
-  expect(loadUsers()).toEqual({ users: [mine, brother, { ...sister, name: '用户3' }], currentUser: 'u2' })
+  expect(loadUsers()).toEqual({ users: [mine, sister, { ...brother, name: '用户3' }], currentUser: 'u2' })
 })
 
 test('a whole data folder of another computer brings neither its caches nor its identity', async () => {
@@ -317,16 +325,8 @@ test('files from a read-only medium can be saved again', async () => {
 })
 
 test('the pupil at work stays the current one, under their own nickname', async () => {
-  const user = (id: string, nickname?: string) => ({
-    id,
-    name: id,
-    ...(nickname && { nickname }),
-    createdAt: 1,
-  })
-  const users = [user('u_default', '小明'), user('u2', '小满')]
-  fill(data, {
-    'users.json': JSON.stringify({ users: [user('u_default', '小明')], currentUser: 'u_default' }),
-  })
+  const users = [child('u_default', '小明', 1), { ...child('u2', '小满', 2), name: '用户2' }]
+  fill(data, { 'users.json': registry(users[0]!) })
   fill(usb, {
     'users.json': JSON.stringify({ users, currentUser: 'u2' }),
     'settings.json': '{"nickname":"小满","ttsVoice":"v","providerV":4}',
@@ -335,15 +335,6 @@ test('the pupil at work stays the current one, under their own nickname', async 
   expect(loadUsers()).toEqual({ users, currentUser: 'u_default' })
   expect(getSettings()).toMatchObject({ nickname: '小明', ttsVoice: 'v' })
 })
-
-const child = (id: string, nickname: string, createdAt: number) => ({
-  id,
-  name: '用户1',
-  nickname,
-  createdAt,
-})
-const registry = (...users: object[]) => JSON.stringify({ v: 1, users, currentUser: 'u_default' })
-const homework = 'assignments/index.json'
 
 test.each<[string, string, Record<string, string>]>([
   [
@@ -395,6 +386,26 @@ test('another child with the same id is listed beside the one at work, and found
       [`users/${id}/${homework}`]: '["后来"]',
     })
     fs.rmSync(path.join(data, 'users', id, homework))
+  }
+})
+
+test('a backup without a name replaces only the homework of the one at work', async () => {
+  const [sister, brother] = [child('u_default', '小满', 1), child('u2', '', 2)]
+  fill(data, {
+    'users.json': JSON.stringify({ users: [sister, brother], currentUser: 'u2' }),
+    [`users/u_default/${homework}`]: '["小满"]',
+    [`users/u2/${homework}`]: '[]',
+  })
+  const theirs = { [`users/u_default/${homework}`]: '["旧电脑"]' }
+  // Also where the list of users was lost.
+  for (const list of [registry(child('u_default', '', 3)), '{}']) {
+    fill(usb, { 'users.json': list, ...theirs })
+    expect((await importFrom(usb)).ok).toBe(true)
+    expect(records()).toMatchObject({
+      [`users/u_default/${homework}`]: '["小满"]',
+      [`users/u2/${homework}`]: '["旧电脑"]',
+    })
+    fill(data, { [`users/u2/${homework}`]: '[]' })
   }
 })
 

@@ -1,11 +1,12 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { inDataRoot, machineRoot } from '../base/dataRoot'
-import { isOther, placeUsers } from '../users/merge'
-import type { UserState } from '../users/registry'
+import type { UserEntry } from '../../common/records/shell'
+import { machineRoot } from '../base/dataRoot'
+import { placeUsers } from '../users/merge'
+import { DEFAULT_UID, isSafeUid, type UserState } from '../users/registry'
 import { USER_DIRS } from '../users/users'
 import type { Tree } from './copyTree'
-import { usersOf } from './records'
+import { nicknameIn, usersOf } from './records'
 import { importShouldKeep } from './rules'
 
 /** Where the parts of a folder belong that is about to be imported. */
@@ -31,53 +32,62 @@ export function withoutUsersFolder(dir: string): string {
   return nameOf(dir) === 'users' && fs.existsSync(path.join(above, 'users.json')) ? above : dir
 }
 
+const isFolder = (folder: string): boolean => fs.statSync(folder).isDirectory()
+
+/** Whoever isn't listed, since the list was lost or never made. */
+const stranger = (id: string, nickname = ''): UserEntry => ({
+  id: isSafeUid(id) ? id : DEFAULT_UID,
+  name: '用户1',
+  ...(nickname && { nickname }),
+  createdAt: 0,
+})
+
 export function layoutOf(dir: string, known: UserState): Layout {
   const root = machineRoot()
-  const users = path.join(dir, 'users')
-  const inUsers = (id: string) => path.join(root, 'users', id)
-  if (fs.existsSync(users)) {
-    const brought = usersOf(dir)
-    const places = placeUsers(brought.users, known.users)
-    const homes = fs
-      .readdirSync(users)
-      .map((id) => [path.join(users, id), inUsers(places.get(id) ?? id)] as const)
-      .filter(([folder]) => fs.statSync(folder).isDirectory())
-    return {
-      trees: [treeOf(dir, root, (name) => name === 'users'), ...homes.map((home) => treeOf(...home))],
-      brought,
-      places,
-    }
+  /** Each home is the folder of one of the users. */
+  const placed = (brought: UserState, homes: [id: string, home: (target: string) => Tree][]): Layout => {
+    const places = placeUsers(brought, known)
+    const trees = homes.map(([id, home]) => home(path.join(root, 'users', places.get(id)!)))
+    return { trees, brought, places }
+  }
+
+  const folder = path.join(dir, 'users')
+  if (fs.existsSync(folder)) {
+    const { users, currentUser } = usersOf(dir)
+    const ids = fs.readdirSync(folder).filter((id) => isSafeUid(id) && isFolder(path.join(folder, id)))
+    const unlisted = ids.filter((id) => !users.some((user) => user.id === id)).map((id) => stranger(id))
+    const layout = placed(
+      { users: [...users, ...unlisted], currentUser },
+      ids.map((id) => [id, (target) => treeOf(path.join(folder, id), target)]),
+    )
+    return { ...layout, trees: [treeOf(dir, root, (name) => name === 'users'), ...layout.trees] }
   }
 
   if (['settings.json', 'users.json'].some((name) => fs.existsSync(path.join(dir, name)))) {
     // From a version that knew one user only.
-    const brought = usersOf(dir)
     const isTheirs = (name: string) => USER_DIRS.includes(name)
-    const trees = [treeOf(dir, root, isTheirs), treeOf(dir, inDataRoot(), (name) => !isTheirs(name))]
-    return { trees, brought, places: placeUsers(brought.users, known.users) }
+    const machine = treeOf(dir, root, isTheirs)
+    const { users, currentUser } = usersOf(dir)
+    if (!fs.readdirSync(dir).some(isTheirs)) {
+      return {
+        trees: [machine],
+        brought: { users, currentUser },
+        places: placeUsers({ users, currentUser }, known),
+      }
+    }
+    const owner = users.find(({ id }) => id === currentUser) ?? stranger(DEFAULT_UID, nicknameIn(dir))
+    const brought = { users: users.length ? users : [owner], currentUser: owner.id }
+    const layout = placed(brought, [[owner.id, (target) => treeOf(dir, target, (name) => !isTheirs(name))]])
+    return { ...layout, trees: [machine, ...layout.trees] }
   }
 
-  const stranger = elsewhere(dir, known)
-  if (!stranger) {
-    return { trees: [treeOf(dir, inDataRoot())], brought: { users: [], currentUser: '' }, places: new Map() }
-  }
-  const { owner, place } = stranger
-  return {
-    trees: [treeOf(dir, inUsers(place))],
-    brought: { users: [owner], currentUser: '' },
-    places: new Map([[owner.id, place]]),
-  }
+  const owner = ownerOf(dir)
+  return placed({ users: [owner], currentUser: owner.id }, [[owner.id, (target) => treeOf(dir, target)]])
 }
 
 /** The folder of one user, chosen inside a whole backup, may belong to somebody else than the one at work. */
-function elsewhere(dir: string, { users, currentUser }: UserState) {
-  const folder = path.dirname(dir)
-  const owner =
-    nameOf(folder) === 'users' &&
-    usersOf(path.dirname(folder)).users.find(({ id }) => id === path.basename(dir))
-  const me = users.find(({ id }) => id === currentUser)
-  if (!owner || !me) return undefined
-  const place = placeUsers([owner], users).get(owner.id)!
-  const isKnown = users.some(({ id }) => id === place)
-  return place !== me.id && (isKnown || isOther(owner, me)) ? { owner, place } : undefined
+function ownerOf(dir: string): UserEntry {
+  const [folder, id] = [path.dirname(dir), path.basename(dir)]
+  const listed = nameOf(folder) === 'users' ? usersOf(path.dirname(folder)).users : []
+  return listed.find((user) => user.id === id) ?? stranger(id)
 }

@@ -5,7 +5,7 @@ import { readJsonFile } from '../base/files'
 import { adoptSettings } from '../settings/adopt'
 import type { StoredSettings } from '../settings/file'
 import { mergeUsers } from '../users/merge'
-import { NICKNAME_MAX, normalizeUsers, type UserState } from '../users/registry'
+import { isSafeUid, NICKNAME_MAX, normalizeUsers, type UserState } from '../users/registry'
 import type { Layout } from './layout'
 
 /* The two records of the whole computer, which an import merges with the present ones. */
@@ -26,13 +26,18 @@ const recordOf = (file: string): StoredSettings | undefined => {
 
 /** The users of a folder. The settings hold the nickname of the one at work, and often have it first. */
 export function usersOf(dir: string): UserState {
-  const state = normalizeUsers(recordOf(path.join(dir, 'users.json')))
-  const nickname = textOf(recordOf(path.join(dir, 'settings.json'))?.nickname)
+  const { users, currentUser } = normalizeUsers(recordOf(path.join(dir, 'users.json')))
+  const nickname = nicknameIn(dir)
   return {
-    ...state,
-    users: state.users.map((user) => named(user, user.id === state.currentUser && nickname)),
+    // An id becomes a folder's name here.
+    users: users
+      .filter(({ id }) => isSafeUid(id))
+      .map((user) => named(user, user.id === currentUser && nickname)),
+    currentUser,
   }
 }
+
+export const nicknameIn = (dir: string): string => textOf(recordOf(path.join(dir, 'settings.json'))?.nickname)
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value.trim().slice(0, NICKNAME_MAX) : '')
 

@@ -1,35 +1,36 @@
 import type { UserEntry } from '../../common/records/shell'
 import { makeId } from '../base/ids'
-import { nextUserName, type UserState } from './registry'
+import { DEFAULT_UID, nextUserName, type UserState } from './registry'
 
-/** Two children for certain. On every computer the first user has the same id, so that alone doesn't tell. */
-export const isOther = (a: UserEntry, b: UserEntry): boolean =>
-  Boolean(a.nickname && b.nickname) && a.nickname !== b.nickname && a.createdAt !== b.createdAt
+/** One child for certain: by the moment in which he was made, which he keeps wherever he goes, or by an id of his own. */
+const isSame = (a: UserEntry, b: UserEntry): boolean =>
+  (a.createdAt > 0 && a.createdAt === b.createdAt) || (a.id === b.id && a.id !== DEFAULT_UID)
 
-/** By the moment in which he was made, which he keeps wherever he goes; a nickname may change. */
-function isSame(brought: UserEntry, known: UserEntry, idTaken: boolean): boolean {
-  if (brought.createdAt !== known.createdAt) return false
-  if (brought.createdAt === 0) return Boolean(brought.nickname) && brought.nickname === known.nickname
-  return idTaken || !brought.nickname || !known.nickname || brought.nickname === known.nickname
-}
+/** Two children, as far as names tell. The first user has the same id on every computer. */
+const isOther = (a: UserEntry, b: UserEntry): boolean =>
+  Boolean(a.nickname && b.nickname) && a.nickname !== b.nickname
 
-/** The id under which each user of another list lives here; whoever is new and finds his own taken gets another. */
-export function placeUsers(brought: readonly UserEntry[], known: readonly UserEntry[]): Map<string, string> {
+/**
+ * The id under which each user of another list lives here. His homework takes the place of what stands there, so that is
+ * only somebody who is known to be the same child; where nothing tells, the one who is at work and has asked for it.
+ * Everybody else comes as a new user.
+ */
+export function placeUsers(brought: UserState, known: UserState): Map<string, string> {
   const places = new Map<string, string>()
-  const namesakeOf = (user: UserEntry) => known.find(({ id }) => id === user.id)
+  const isHere = (id: string) => known.users.some((user) => user.id === id)
+  const me = known.users.find(({ id }) => id === known.currentUser)
   const settle = (find: (user: UserEntry) => string | undefined) => {
-    for (const user of brought) {
+    // Whoever was at work there is likelier to be the one at work here.
+    for (const user of [...brought.users].sort((a, b) => order(a) - order(b))) {
       const place = places.has(user.id) ? undefined : find(user)
       if (place && ![...places.values()].includes(place)) places.set(user.id, place)
     }
   }
-  // Whoever is recognised for certain comes first.
-  settle((user) => (namesakeOf(user)?.createdAt === user.createdAt ? user.id : undefined))
-  settle((user) => known.find((one) => isSame(user, one, namesakeOf(user) !== undefined))?.id)
-  settle((user) => {
-    const namesake = namesakeOf(user)
-    return namesake && isOther(user, namesake) ? undefined : user.id
-  })
+  const order = ({ id }: UserEntry) => (id === brought.currentUser ? 0 : 1)
+  settle((user) => known.users.find((one) => isSame(user, one))?.id)
+  settle((user) => known.users.find((one) => user.nickname && user.nickname === one.nickname)?.id)
+  settle((user) => (me && !isOther(user, me) ? me.id : undefined))
+  settle(({ id }) => (isHere(id) ? undefined : id))
   settle(() => makeId('u', 4))
   return places
 }
@@ -39,25 +40,18 @@ export function placeUsers(brought: readonly UserEntry[], known: readonly UserEn
  * listed; and this process goes on working for the user whom it was started for, who therefore stays the current one.
  */
 export function mergeUsers(known: UserState, brought: UserState, places: Map<string, string>): UserState {
-  const users: UserEntry[] = []
-  const add = (user: UserEntry) => {
-    const taken = users.some(({ name }) => name === user.name)
-    users.push(taken ? { ...user, name: nextUserName(users) } : user)
-  }
-  const placeOf = ({ id }: UserEntry) => places.get(id) ?? id
-  const withNickname = (user: UserEntry, nickname?: string) => (nickname ? { ...user, nickname } : user)
-  for (const user of brought.users) {
-    if (placeOf(user) !== user.id) continue
-    const here = known.users.find(({ id }) => id === user.id)
-    add(withNickname(user, user.nickname || here?.nickname))
-  }
-  for (const user of known.users) {
+  const placeOf = (id: string) => places.get(id) ?? id
+  const comers = brought.users.map((user) => ({ ...user, id: placeOf(user.id) }))
+  const users = known.users.map((user) => {
+    const same = comers.find(({ id }) => id === user.id)
+    if (!same) return user
+    const nickname = same.nickname || user.nickname
+    // By the earlier one the next backup of that computer knows him again.
+    return { ...user, ...(nickname && { nickname }), createdAt: same.createdAt || user.createdAt }
+  })
+  for (const user of comers) {
     if (users.some(({ id }) => id === user.id)) continue
-    add(withNickname(user, brought.users.find((one) => placeOf(one) === user.id)?.nickname))
+    users.push(users.some(({ name }) => name === user.name) ? { ...user, name: nextUserName(users) } : user)
   }
-  for (const user of brought.users) {
-    if (!users.some(({ id }) => id === placeOf(user))) add({ ...user, id: placeOf(user) })
-  }
-  const currentUser = known.currentUser || (places.get(brought.currentUser) ?? brought.currentUser)
-  return { users, currentUser }
+  return { users, currentUser: known.currentUser || placeOf(brought.currentUser) }
 }
