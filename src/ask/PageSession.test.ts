@@ -207,13 +207,31 @@ it('ends a running answer for a spoken question and drops a typed one', async ()
   session.ask({ text: '甲' }, page)
   await settled()
   session.ask({ text: '乙' }, page)
-  session.ask({ text: '丙' }, page, true)
+  session.ask({ text: '丙' }, page, { interrupt: true })
   await settled()
   expect(main.stopped).toHaveLength(1)
   expect(main.asked.map(({ question }) => question)).toEqual(['甲', '丙'])
   expect(texts(session)).toEqual(['甲', '（已停止）', '丙', ''])
   // The model never reads of the answer that was stopped.
   expect(main.asked[1]!.history.map(({ text }) => text)).toEqual(['甲'])
+})
+
+it('lets a question that is handed in wait for the running answer, once, and what is said go first', async () => {
+  const session = open()
+  const summary = { text: '我错在没有化单位' }
+  session.ask({ text: '甲' }, page)
+  await settled()
+  session.ask(summary, page, { waits: true })
+  session.ask(summary, page, { waits: true })
+  const { waiting } = session.state.getState()
+  expect(waiting.map(({ text }) => text)).toEqual([summary.text, ''])
+  session.ask({ text: '乙' }, page, { interrupt: true })
+  session.ask({ text: '丙' }, page, { interrupt: true })
+  await settled()
+  main.asked.at(-1)!.answer('好')
+  await settled()
+  expect(texts(session)).toEqual(['甲', '（已停止）', '乙', '（已停止）', '丙', '好', summary.text, ''])
+  expect([main.asked.at(-1)!.question, session.state.getState().waiting]).toEqual([summary.text, []])
 })
 
 it('sends nothing when the pupil stops while his photos are still being stored', async () => {

@@ -28,6 +28,7 @@ import { isExplained, type PageMaterial } from './material'
 import { materialPrompt } from './materialPrompt'
 
 const SAVE_MS = 1500
+const WAITS_HINT = '等上面的回答写完，就来看这一条…'
 
 /** Where an earlier version kept a conversation: under an id that others may have had before. */
 export interface EarlierPlace {
@@ -48,6 +49,8 @@ export interface AskedPage {
 export interface AskOptions {
   /** Ends an answer that is still being written. */
   interrupt?: boolean
+  /** Waits for the end of one. */
+  waits?: boolean
   /** Said in a call, which reads the answer out. */
   spoken?: boolean
 }
@@ -59,8 +62,16 @@ interface Question {
   spoken?: boolean
 }
 
+interface Waiting {
+  question: Question
+  page: AskedPage
+  interrupt: boolean
+}
+
 export interface PageConversation {
   messages: ChatMessage[]
+  /** Questions that are asked when the running answer has ended, as they are shown until then. */
+  waiting: ChatMessage[]
   running: boolean
   /** Why what was said earlier isn't there yet. */
   unread: string
@@ -72,6 +83,7 @@ export interface PageConversation {
 
 export const NO_CONVERSATION: PageConversation = {
   messages: [],
+  waiting: [],
   running: false,
   unread: '',
   error: undefined,
@@ -110,7 +122,7 @@ export class PageSession {
   })
   #request: { stream: StreamedReply; done: Promise<void> } | undefined
   #last: Question | undefined
-  #waiting: { question: Question; page: AskedPage } | undefined
+  #waiting: Waiting[] = []
   #continuing: Promise<void> | undefined
 
   constructor(
@@ -123,12 +135,19 @@ export class PageSession {
     return this.#stored.load()
   }
 
-  /** Asks a question. While another is being answered it is dropped, or ends that one and comes next. */
-  ask(question: Question, page: AskedPage, interrupt = false): void {
+  /** Asks a question. While another is being answered it is dropped, or it comes next, at once or when that one ends. */
+  ask(question: Question, page: AskedPage, { interrupt = false, waits = false }: AskOptions = {}): void {
     if (!this.#request) return this.#begin(question, page)
-    if (!interrupt) return
-    this.#waiting = { question, page }
-    this.stop()
+    const isThere = [this.#last, ...this.#waiting.map((next) => next.question)].some(
+      (one) => one?.text === question.text,
+    )
+    // Pressed twice, it is asked once.
+    if (!interrupt && (!waits || isThere)) return
+    // Whoever interrupts doesn't wait behind those who do.
+    this.#wait(
+      [...this.#waiting, { question, page, interrupt }].toSorted((a, b) => +b.interrupt - +a.interrupt),
+    )
+    if (interrupt) this.stop()
   }
 
   stop(): void {
@@ -257,9 +276,29 @@ export class PageSession {
     this.#request = undefined
     this.#set({ running: false })
     this.#stored.touch()
-    const next = this.#waiting
-    this.#waiting = undefined
-    if (next) this.#begin(next.question, next.page)
+    this.#goOn()
+  }
+
+  #goOn(): void {
+    while (!this.#request && this.#waiting.length) {
+      const [{ question, page }, ...others] = this.#waiting as [Waiting, ...Waiting[]]
+      this.#wait(others)
+      this.#begin(question, page)
+    }
+    // He has already said something else.
+    if (this.#waiting[0]?.interrupt) this.stop()
+  }
+
+  /** A question that waits is seen all the while, with what it waits for. */
+  #wait(waiting: Waiting[]): void {
+    this.#waiting = waiting
+    const shown = waiting.filter(({ interrupt }) => !interrupt)
+    this.#set({
+      waiting: shown.flatMap(({ question: { text } }, at): ChatMessage[] => [
+        { id: `waits-u${at}`, role: 'user', text },
+        { id: `waits-a${at}`, role: 'ai', text: '', pending: true, hint: WAITS_HINT },
+      ]),
+    })
   }
 
   async #continue(id: string, before: string, page: AskedPage): Promise<void> {

@@ -1,5 +1,5 @@
 import { BUTTONS } from '../../common/names'
-import { memo } from 'react'
+import { memo, useMemo } from 'react'
 import { Bubble, MessagePhotos, MessageText, needsWidth, SpeakButton } from '../chat/Bubble'
 import { THINKING_TEXT, VOICE_PENDING_TEXT, type ChatMessage } from '../conversation/messages'
 import { useFollowEnd } from '../chat/useFollowEnd'
@@ -15,6 +15,8 @@ type Actions = {
 
 type QaMessagesProps = Actions & {
   messages: readonly ChatMessage[]
+  /** Comes after the running answer. */
+  waiting?: readonly ChatMessage[]
   /** The failure that stands below the list with its button; it needn't be said twice. */
   failed: string | undefined
   askable: boolean
@@ -24,11 +26,22 @@ type QaMessagesProps = Actions & {
   continuingId: string | undefined
 }
 
+const NONE: readonly ChatMessage[] = []
+
 export function QaMessages(props: QaMessagesProps) {
-  const { failed, askable, recognizing, speakingId, continuingId, onSpeak, onContinue } = props
-  const last = props.messages.at(-1)
-  const messages = failed && last?.text === failed ? props.messages.slice(0, -1) : props.messages
-  const { list, away, toEnd, onScroll } = useFollowEnd(props.messages, { slack: 12, more: recognizing })
+  const {
+    waiting = NONE,
+    failed,
+    askable,
+    recognizing,
+    speakingId,
+    continuingId,
+    onSpeak,
+    onContinue,
+  } = props
+  const all = useMemo(() => [...props.messages, ...waiting], [props.messages, waiting])
+  const messages = failed && all.at(-1)?.text === failed ? all.slice(0, -1) : all
+  const { list, away, toEnd, onScroll } = useFollowEnd(all, { slack: 12, more: recognizing })
   const empty = !messages.length && !recognizing
   return (
     <div className={styles.frame}>

@@ -84,7 +84,7 @@ export function usePageChat(
     material,
     discussions,
     ask: (text, focus, images, options) =>
-      session?.ask({ text, focus, images, spoken: options?.spoken }, page(), options?.interrupt),
+      session?.ask({ text, focus, images, spoken: options?.spoken }, page(), options),
     stop: () => session?.stop(),
     retry: () => session?.retry(page()),
     continueGen: (message) => session?.continueReply(message, page()),

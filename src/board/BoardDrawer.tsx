@@ -54,7 +54,9 @@ export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: 
   })
   const { question } = input
   const asked = question?.nonce
-  const ask = useEffectEvent(() => question && chat.ask(question.text, question.focus))
+  const ask = useEffectEvent(
+    () => question && chat.ask(question.text, question.focus, undefined, { waits: true }),
+  )
   useEffect(() => {
     if (asked) ask()
   }, [asked])
