@@ -1,5 +1,5 @@
 import { ChevronDown, Sprout, X } from 'lucide-react'
-import { useEffect, useEffectEvent, useMemo, useRef, useState, type ComponentProps } from 'react'
+import { useEffect, useMemo, useState, type ComponentProps } from 'react'
 import { ASSIGNMENT_TABS } from '../assignment/features'
 import { attachPhotos } from '../chat/attachments'
 import { ChatInputBar } from '../chat/ChatInputBar'
@@ -12,7 +12,7 @@ import { Note, Problem } from '../ui/controls/Note'
 import { useTimed } from '../ui/controls/useTimed'
 import { askTakeover } from '../voice/hold'
 import { useVoiceSurface } from '../voice/hooks'
-import { changeDraft, draftOf, useDraft } from './drafts'
+import { changeDraft, draftOf, takeWithSaid, useDraft } from './drafts'
 import { ReplyReader } from './ReplyReader'
 import type { PageMaterial } from './material'
 import type { AskOptions } from './PageSession'
@@ -24,6 +24,8 @@ export type PageQaDrawerProps = {
   block: string
   material: PageMaterial | undefined
   messages: readonly ChatMessage[]
+  /** Comes after the running answer. */
+  waiting?: readonly ChatMessage[]
   running: boolean
   /** Why what was said earlier isn't there yet. */
   unread?: string
@@ -58,8 +60,6 @@ export type PageQaDrawerProps = {
     onSpeak: (message: ChatMessage) => void
     onSilence: () => void
   }
-  /** The host sends the attached pictures with what is said to it: it gets every change of their list. */
-  voiceTakesAttachments?: { sync: (pictures: readonly string[]) => void }
 }
 
 const PAGE_QA_TITLE = '本页答疑'
@@ -91,8 +91,8 @@ function Drawer(props: PageQaDrawerProps) {
     changeDraft(voiceKey, { pictures: list })
     if (note) setNote(note)
   }
-  const send = (text: string, options: AskOptions = { interrupt: false }) => {
-    onAsk(text.trim(), focus, pictures.length ? pictures : undefined, options)
+  const send = (text: string) => {
+    onAsk(text.trim(), focus, pictures.length ? pictures : undefined, { interrupt: false })
     changeDraft(voiceKey, { focus: undefined, pictures: [] })
   }
 
@@ -100,10 +100,11 @@ function Drawer(props: PageQaDrawerProps) {
     busy: running,
     sleep: true,
     confirmTakeover: askTakeover,
-    onUtterance: (text) => {
-      if (!material || (!text.trim() && !pictures.length)) return
+    onUtterance: (said) => {
+      if (!material) return
       voice.surface.speaker.stop()
-      send(text, { interrupt: true, spoken: voice.calling })
+      const { text, focus, pictures } = takeWithSaid(voiceKey, said)
+      onAsk(text, focus, pictures.length ? pictures : undefined, { interrupt: true, spoken: voice.calling })
     },
     onStopOutput: onStop,
     onNotice: setNote,
@@ -116,22 +117,11 @@ function Drawer(props: PageQaDrawerProps) {
   const reader = useMemo(() => new ReplyReader(surface.speaker), [surface])
   useEffect(() => reader.update({ calling, running, messages }), [reader, calling, running, messages])
 
-  const sync = useEffectEvent(() => props.voiceTakesAttachments?.sync(pictures))
-  useEffect(() => sync(), [pictures])
   useNews(props.prefill, ({ text, focus }) => {
     setHanded(({ seq }) => ({ text, seq: seq + 1, adds: true }))
-    changeDraft(voiceKey, { focus })
+    changeDraft(voiceKey, { focus, handed: [...draftOf(voiceKey).handed, text] })
   })
   useNews(props.injectedImage, ({ dataUrl }) => attach([dataUrl]))
-
-  // A host that took the pictures with something said to it shows that by a new message of the pupil.
-  const questions = messages.filter(({ role }) => role === 'user').length
-  const asked = useRef(questions)
-  const letGo = useEffectEvent(() => {
-    if (props.voiceTakesAttachments && questions > asked.current) changeDraft(voiceKey, { pictures: [] })
-    asked.current = questions
-  })
-  useEffect(() => letGo(), [questions])
 
   const sendPictures = () => {
     surface.call.sleep.wake('界面发图')
@@ -163,6 +153,7 @@ function Drawer(props: PageQaDrawerProps) {
       )}
       <QaMessages
         messages={messages}
+        waiting={props.waiting}
         failed={canRetry ? error : undefined}
         askable={!!material && !props.unread}
         recognizing={recognizing}
@@ -238,7 +229,11 @@ type DraftBarProps = Omit<ComponentProps<typeof ChatInputBar>, 'text' | 'onText'
 
 /** Apart from the drawer, which would otherwise be drawn anew with each letter. */
 const DraftBar = ({ draft, ...bar }: DraftBarProps) => (
-  <ChatInputBar {...bar} text={useDraft(draft, 'text')} onText={(text) => changeDraft(draft, { text })} />
+  <ChatInputBar
+    {...bar}
+    text={useDraft(draft, 'text')}
+    onText={(text) => changeDraft(draft, text ? { text } : { text, handed: [] })}
+  />
 )
 
 type StripProps = { material: PageMaterial | undefined; emptyHint: string }

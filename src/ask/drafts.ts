@@ -3,14 +3,17 @@
  * the same drawer: what is sent in one no longer waits in the other.
  */
 import { create } from 'zustand'
+import { withHanded } from '../chat/handed'
 
 interface Draft {
   text: string
+  /** What of the text was put there by a press on something. */
+  handed: readonly string[]
   focus: string | undefined
   pictures: readonly string[]
 }
 
-const EMPTY: Draft = { text: '', focus: undefined, pictures: [] }
+const EMPTY: Draft = { text: '', handed: [], focus: undefined, pictures: [] }
 const useDrafts = create<Readonly<Record<string, Draft>>>(() => ({}))
 
 export const draftOf = (key: string): Draft => useDrafts.getState()[key] ?? EMPTY
@@ -23,4 +26,12 @@ export function changeDraft(key: string, change: Partial<Draft>): void {
   const draft = { ...before, ...change }
   const isEmpty = !draft.text && !draft.focus && !draft.pictures.length
   useDrafts.setState(isEmpty ? others : { ...others, [key]: draft }, true)
+}
+
+/** Takes out what goes along with words that are `said` aloud, where the text of a question of his own stays. */
+export function takeWithSaid(key: string, said: string): Pick<Draft, 'text' | 'focus' | 'pictures'> {
+  const { text: draft, handed, focus, pictures } = draftOf(key)
+  const { text, left } = withHanded(draft, handed, said)
+  changeDraft(key, { ...EMPTY, text: left })
+  return { text, focus, pictures }
 }

@@ -7,10 +7,12 @@ import {
   attachChatImages,
   clearChat,
   mainSpeaker,
+  noteHanded,
   removeAttachment,
   sendTypedMessage,
   stopMainOutput,
   useMainChat,
+  writeDraft,
 } from './mainChat'
 import { useMainUnread } from './mainStorage'
 import { mainVoice, sendImagesOnly } from './mainVoice'
@@ -45,7 +47,10 @@ export function ChatRoom() {
       }
     >
       <ChatPanel
-        onSelAsk={(text) => setPrefill((before) => ({ text, seq: (before?.seq ?? 0) + 1, adds: true }))}
+        onSelAsk={(text) => {
+          noteHanded(text)
+          setPrefill((before) => ({ text, seq: (before?.seq ?? 0) + 1, adds: true }))
+        }}
       />
     </TalkRoom>
   )
@@ -62,7 +67,7 @@ function MainInputBar({ prefill }: { prefill?: HandedText }) {
       onStop={stopMainOutput}
       prefill={prefill}
       text={useMainChat((state) => state.draft)}
-      onText={(draft) => useMainChat.setState({ draft })}
+      onText={writeDraft}
       attachments={attachments}
       onAttachImages={attachChatImages}
       onRemoveAttachment={removeAttachment}

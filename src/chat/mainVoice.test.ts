@@ -3,7 +3,7 @@ import type { VeskoAPI } from '../../common/bridge/tables'
 import { useNavigation } from '../window/navigation'
 import { fakeBridge } from '../bridge'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from '../voice/fakeDevices'
-import { attachChatImages, mainSpeaker, useMainChat } from './mainChat'
+import { attachChatImages, mainSpeaker, noteHanded, useMainChat, writeDraft } from './mainChat'
 import { changeMain, mainMessages } from './mainMessages'
 import { mainVoice, sendImagesOnly } from './mainVoice'
 import type * as Microphone from '../voice/microphone'
@@ -26,6 +26,7 @@ vi.mock('../voice/clip', () => ({
 
 interface Asked {
   text: string
+  history: string[]
   photos: string[]
   write: (text: string) => void
   finish: (error?: string) => Promise<void>
@@ -50,10 +51,11 @@ beforeAll(() => {
       deltas.add(listener)
       return () => deltas.delete(listener)
     },
-    sendChat: (text, _history, photos, id) =>
+    sendChat: (text, history, photos, id) =>
       new Promise((resolve, reject) => {
         asked.push({
           text,
+          history: history!.map((turn) => turn.text),
           photos: photos as string[],
           write: (piece) => deltas.forEach((take) => take(id!, piece)),
           finish: (error) => {
@@ -166,14 +168,42 @@ test('photos shown in a call are looked at with all its questions', async () => 
 })
 
 test.each([
-  [1, ['1.jpg']],
-  [60, []],
-])('a call %i minutes after a photo was sent looks at %j', async (minutes, photos) => {
+  [1, ['1.jpg'], '看这题'],
+  [60, [], '看这题\n（学生这时发了 1 张照片，这一轮没有附上，你现在看不到）'],
+])('a call %i minutes after a photo was sent looks at %j', async (minutes, photos, told) => {
   const at = Date.now() - minutes * 60_000
   changeMain(() => [{ id: 'm1', role: 'user', text: '看这题', images: ['1.jpg'], at }])
   await mainVoice.toggleCall()
   await say('这道题怎么想')
-  expect(asked[0]).toMatchObject({ photos })
+  expect(asked[0]).toMatchObject({ photos, history: [told] })
+})
+
+test('what waits in the bar goes along with spoken words, and a draft stays', async () => {
+  changeMain(() => [{ id: 'm1', role: 'user', text: '', images: ['old.jpg'], at: Date.now() - 3_600_000 }])
+  const wait = (photo: string, marked: string) => {
+    attachChatImages([`data:${photo}`])
+    noteHanded(marked)
+    writeDraft(`我还想问\n${marked}`)
+  }
+  const left = () => {
+    const { draft, attachments } = useMainChat.getState()
+    return [draft, attachments.length]
+  }
+  wait('1', '两点之间线段最短。')
+  heard.mockResolvedValueOnce('这一句我没看懂')
+  await mainVoice.toggleMic()
+  devices.microphone.hear(0.1, 4, (ms) => void vi.advanceTimersByTime(ms))
+  void mainVoice.toggleMic()
+  await settled()
+  expect(asked[0]).toMatchObject({ text: '两点之间线段最短。\n这一句我没看懂', photos: ['1.jpg'] })
+  expect(left()).toEqual(['我还想问', 0])
+  await asked[0]!.finish()
+
+  await mainVoice.toggleCall()
+  wait('2', '垂线段最短。')
+  await say('那这一句呢')
+  expect(asked[1]).toMatchObject({ text: '垂线段最短。\n那这一句呢', photos: ['2.jpg'] })
+  expect(left()).toEqual(['我还想问', 0])
 })
 
 test('leaving the room ends the call without a word, and hanging up leaves the homework alone', async () => {

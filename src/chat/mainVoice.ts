@@ -14,6 +14,7 @@ import {
   READING_HINT,
   runTurn,
   saidWith,
+  takeWithSaid,
   useMainChat,
 } from './mainChat'
 import {
@@ -120,6 +121,17 @@ function chatIdle(): Promise<void> {
   })
 }
 
+/** Whatever waits in the bar belongs to what he says: his question then shows it. Answers its words and new photos. */
+async function completed(question: ChatMessage, said: string): Promise<{ text: string; images: string[] }> {
+  const { text, photos } = takeWithSaid(said)
+  const images = await storeDataUrls(photos)
+  patchMessage(question.id, { text, ...(images.length && { images }) })
+  return { text, images }
+}
+
+const historyOf = (question: ChatMessage) => (photos: readonly string[]) =>
+  voiceHistory(saidWith(photos), question)
+
 function notHeard(question: ChatMessage, reply: ChatMessage, error: unknown): void {
   patchMessage(question.id, { text: NOT_HEARD_TEXT, interrupted: true })
   failMessage(reply.id, error)
@@ -130,13 +142,12 @@ async function hearSentence() {
   await chatIdle()
   mainSpeaker.stop()
   setBusy(true)
-  const photos = lastPhotos()
   const question = addPupilMessage(VOICE_PENDING_SLOW_TEXT, { source: 'voice' })
-  const reply = addPendingReply(photos.length ? READING_HINT : undefined)
+  const reply = addPendingReply()
 
-  async function answer({ text, meaning, error }: Heard): Promise<void> {
+  async function answer({ text: said, meaning, error }: Heard): Promise<void> {
     if (error) return notHeard(question, reply, error)
-    patchMessage(question.id, { text: text || VOICE_EMPTY_TEXT })
+    patchMessage(question.id, { text: said || VOICE_EMPTY_TEXT })
     if (meaning === 'nothing') return settleMessage(reply.id, { text: NOT_HEARD_REPLY })
     if (meaning === 'noise') {
       patchMessage(question.id, { interrupted: true })
@@ -147,9 +158,12 @@ async function hearSentence() {
       setBusy(false)
       return mainVoice.obey(meaning)
     }
-    const history = voiceHistory(saidWith(question), question)
+    const { text, images } = await completed(question, said)
+    const photos = lastPhotos(question)
+    if (photos.length) patchMessage(reply.id, { hint: READING_HINT })
+    const history = historyOf(question)
     const spoken = useNavigation.getState().module === 'chat'
-    await runTurn({ replyId: reply.id, text, history, photos, own: 0, spoken })
+    await runTurn({ replyId: reply.id, text, history, photos, own: images.length, spoken })
   }
   return (heard: Heard) =>
     void answer(heard)
@@ -163,15 +177,15 @@ function hearInCall() {
   const question = addPupilMessage(VOICE_PENDING_TEXT, { source: 'voice' })
   const reply = addPendingReply()
 
-  async function answer({ text, meaning, error, late }: Heard): Promise<void> {
-    const shown: Partial<ChatMessage> = text ? { text } : { text: VOICE_EMPTY_TEXT, interrupted: true }
+  async function answer({ text: said, meaning, error, late }: Heard): Promise<void> {
+    const shown: Partial<ChatMessage> = said ? { text: said } : { text: VOICE_EMPTY_TEXT, interrupted: true }
     if (late || begun !== turns) {
       patchMessage(question.id, shown)
       return markInterrupted(reply.id)
     }
     if (error) return notHeard(question, reply, error)
     if (meaning !== 'question') {
-      patchMessage(question.id, meaning === 'noise' ? { text, interrupted: true } : shown)
+      patchMessage(question.id, meaning === 'noise' ? { text: said, interrupted: true } : shown)
       removeMessage(reply.id)
       if (meaning === 'nothing')
         return void (mainSpeaker.speakingId || addNotice('asr-empty', NOT_HEARD_TEXT))
@@ -180,15 +194,12 @@ function hearInCall() {
 
     const turn = ++turns
     mainSpeaker.stop()
-    const { attachments } = useMainChat.getState()
-    useMainChat.setState({ attachments: [] })
-    const images = await storeDataUrls(attachments)
-    patchMessage(question.id, { text, ...(images.length && { images }) })
+    const { text, images } = await completed(question, said)
     if (images.length) callPhotos = lastPhotos(question)
     if (turn !== turns) return markInterrupted(reply.id)
     const photos = callPhotos
     if (photos.length) patchMessage(reply.id, { hint: READING_HINT })
-    const history = voiceHistory(saidWith(question), question)
+    const history = historyOf(question)
     try {
       await runTurn({ replyId: reply.id, text, history, photos, own: images.length, spoken: true })
     } catch (error) {

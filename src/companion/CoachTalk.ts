@@ -3,6 +3,8 @@ import { createStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { PHOTO_ONLY } from '../../common/records/conversation'
 import { isChinese } from '../../common/text/chinese'
+import { wholeSentences } from '../../common/text/cut'
+import { takeWithSaid } from '../ask/drafts'
 import { showToast } from '../window/toast'
 import { companionFacts } from './companionMaterial'
 import { bridge, plainMessage } from '../bridge'
@@ -30,6 +32,9 @@ const NOTHING = {
   askError: undefined as string | undefined,
 }
 
+/** What is written and attached for the coach of an assignment but not sent. */
+export const coachDraftKey = (assignmentId = ''): string => `wb:${assignmentId}::companion`
+
 let made = 0
 export const companionId = (kind: string): string => `cmp-${kind}${Date.now().toString(36)}${++made}`
 
@@ -55,8 +60,6 @@ interface Asked {
 export class CoachTalk {
   readonly state = createStore(() => NOTHING)
   readonly voice: VoiceSurface
-  /** Photos that wait in a drawer and go along with the next thing said. */
-  pendingImages: readonly string[] = []
   /** The assignment of the session, as it is by now; none without a session of the coach. */
   #assignment: (() => Assignment) | undefined
   #clock = Date.now
@@ -93,7 +96,7 @@ export class CoachTalk {
         // The coach takes every word as it is.
         return ({ text, error, last, late }) => {
           if (!assignment || assignment !== this.#assignment) return
-          if (text) void this.say(text)
+          if (text) this.#hear(text, assignment().id)
           // Who works makes sounds that are no words.
           else if (error && !last && !late) showToast(NOT_HEARD_TEXT)
         }
@@ -137,7 +140,6 @@ export class CoachTalk {
     this.#assignment = undefined
     this.#question = undefined
     this.#photos = []
-    this.pendingImages = []
   }
 
   /** Opens the call, or ends it. */
@@ -150,13 +152,17 @@ export class CoachTalk {
     this.#question?.stream.stop()
   }
 
+  /** What waits in the drawer goes along. */
+  #hear(said: string, id: string): void {
+    const { text, pictures } = takeWithSaid(coachDraftKey(id), said)
+    void this.say(text, pictures)
+  }
+
   /** The pupil's turn. Photos count for all questions after them, until he shows others. */
-  async say(said: string, given?: readonly string[]): Promise<void> {
+  async say(said: string, shown: readonly string[] = []): Promise<void> {
     this.voice.call.sleep.wake('界面发言')
     const text = said.trim()
-    const shown = given?.length ? given : this.pendingImages
     const fresh = shown.length > 0
-    if (fresh) this.pendingImages = []
     const assignment = this.#assignment
     if (!assignment || (!text && !fresh && !this.#photos.length)) return
 
@@ -221,7 +227,9 @@ export class CoachTalk {
       const answer = await (fresh || !text
         ? ask(images)
         : withCarriedPhotos(images, ask, () => !!stream.text || stream.stopped))
-      const whole = answer || stream.text
+      const said = answer || stream.text
+      // He would wait for the rest of a sentence that never comes.
+      const whole = stream.cut ? wholeSentences(said) || `${said}……` : said
       // A noise makes a reply worthless for the call, but it can still be read.
       if (newest()) this.#patch(replyId, { text: whole })
       if (!newest() || turn !== this.#turn || !whole.trim()) return

@@ -26,6 +26,7 @@ let loudspeaker: FakeLoudspeaker
 let companion: Companion
 let unwatch: () => void
 const deltas = new Set<(id: string, piece: string) => void>()
+const finishes = new Set<(id: string, reason: string) => void>()
 /** Questions that wait for their answer. */
 const stopped: string[] = []
 let asked: {
@@ -126,6 +127,10 @@ beforeEach(async () => {
     onKbDelta: (listener) => {
       deltas.add(listener)
       return () => deltas.delete(listener)
+    },
+    onKbFinish: (listener) => {
+      finishes.add(listener)
+      return () => finishes.delete(listener)
     },
     askCompanion: (request, question, facts, history, images, _auto, fresh) =>
       new Promise((answer, reject) =>
@@ -380,6 +385,18 @@ it('asks again without the photo of an earlier question when the model refuses i
     role: 'user',
     text: '看图\n（学生这时发了 1 张照片，这一轮没有附上，你现在看不到）',
   })
+})
+
+it('keeps the whole sentences of an answer that was cut, and reads no more of it aloud', async () => {
+  companion.start(stored.a!, 'coach')
+  await settled()
+  void companion.talk.say('这题怎么做')
+  await settled()
+  finishes.forEach((finish) => finish(asked.at(-1)!.request, 'length'))
+  asked.at(-1)!.answer('先看题目给了什么。再想想它和学过的')
+  await settled()
+  expect(stored.a!.companionChat!.at(-1)!.text).toBe('先看题目给了什么。')
+  expect(companion.talk.state.getState().messages.at(-1)!.text).toBe('先看题目给了什么。')
 })
 
 it('says when a sentence was not understood, and keeps quiet about sounds that are no words', async () => {

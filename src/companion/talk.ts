@@ -8,6 +8,7 @@ import type { PageQaDrawerProps } from '../ask/PageQaDrawer'
 import { useRunningAssignment } from './hooks'
 import { COMPANION_VOICE_STATE_TEXTS, companionElapsedMinutes, companionVoiceState } from './rules'
 import { silentNoTalkText } from './modes'
+import { coachDraftKey } from './CoachTalk'
 import { useCompanionSession } from './session'
 import { companion } from './watch'
 
@@ -65,7 +66,7 @@ export function useCoachTalk(): Talk {
     error: askError,
     canRetry: false,
     continuingId: undefined,
-    voiceKey: `wb:${assignment?.id ?? ''}::companion`,
+    voiceKey: coachDraftKey(assignment?.id),
     headingTitle: BUTTONS.ask,
     onAsk: (text, _focus, images) => void talk.say(text, images),
     onStop: () => talk.stopAsk(),
@@ -79,10 +80,6 @@ export function useCoachTalk(): Talk {
       speakingId,
       onSpeak: ({ text, id }) => void speaker.toggle(text, id),
       onSilence: () => speaker.stop(),
-    },
-    voiceTakesAttachments: {
-      // An effect's answer would be taken for its clean-up.
-      sync: (pictures) => void (talk.pendingImages = pictures),
     },
   }
 }

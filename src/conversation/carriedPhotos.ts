@@ -1,18 +1,26 @@
 import { plainMessage } from '../bridge'
-import { causeOf } from '../window/causes'
+import { causeOf, type Cause } from '../window/causes'
 
 export const STOPPED_BY_PUPIL = '已终止本次请求'
 
 /** Photos that a model refused, while it answered the same question without them. */
 const refused = new Set<string>()
 
-/** Whether the request itself was at fault, and neither the line, the service nor the account. */
-const isRefusal = (message: string) => /HTTP 4\d\d\b/.test(message) && !causeOf(message)
+/** The model for photos can't be had while another may answer; once that is mended it sees them again. */
+const NO_MODEL: readonly (Cause | undefined)[] = ['model', 'right', 'quota']
+
+/** What became of the photos: a busy service, the line, the key and the account have nothing to do with them. */
+function refusalOf(message: string): 'photos' | 'model' | undefined {
+  if (!/HTTP 4\d\d\b/.test(message)) return undefined
+  const cause = causeOf(message)
+  if (!cause) return 'photos'
+  return NO_MODEL.includes(cause) ? 'model' : undefined
+}
 
 /**
  * Asks with photos that come along from earlier messages, before those that are the question's `own`. One that the model
- * refuses would block everything that is said after it, so what fails before its first word is asked once more without
- * them, and it comes along no more.
+ * refuses would block everything that is said after it, so the question is asked once more without them, and it comes
+ * along no more. `ask` gets the photos that really go along, for its history to say so.
  */
 export async function withCarriedPhotos<T>(
   photos: string[],
@@ -26,10 +34,10 @@ export async function withCarriedPhotos<T>(
   try {
     return await ask([...carried, ...fresh])
   } catch (error) {
-    const message = plainMessage(error)
-    if (!carried.length || hasBegun() || message.includes(STOPPED_BY_PUPIL)) throw error
+    const refusal = refusalOf(plainMessage(error))
+    if (!carried.length || hasBegun() || !refusal) throw error
     const answer = await ask(fresh)
-    if (isRefusal(message)) carried.forEach((photo) => refused.add(photo))
+    if (refusal === 'photos') carried.forEach((photo) => refused.add(photo))
     return answer
   }
 }

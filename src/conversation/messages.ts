@@ -153,7 +153,10 @@ export const buildHistory = (messages: ChatMessage[], question: ChatMessage, bud
 
 /** What was said up to and with a question, for continuing its reply. */
 export const buildHistoryIncluding = (messages: ChatMessage[], question: ChatMessage, budget?: number) =>
-  historyOf([...before(messages, question), question], budget)
+  historyOf(
+    [...before(messages, question), messages.find(({ id }) => id === question.id) ?? question],
+    budget,
+  )
 
 /** Spoken turns are answered faster with less to read. */
 export const voiceHistory = (messages: ChatMessage[], question: ChatMessage): HistoryEntry[] =>
