@@ -107,6 +107,7 @@ test('an edit saved while the service thinks is kept', async () => {
 test.each([
   ['a gateway page', 502, TECHNICAL],
   ['a database error', { ok: false, error: 'PGRST116: no rows' }, TECHNICAL],
+  ['a connection that ends early', { ok: false, error: 'terminated' }, TECHNICAL],
   ['an explanation for people', { ok: false, error: '高中的配置还在准备' }, '高中的配置还在准备'],
   ['no explanation', { ok: false }, '服务端未返回模型配置'],
   [

@@ -1,6 +1,7 @@
 import type { ModelSlots, ModelsFromCloud, ModelSyncResult, Stage } from '../../common/records/settings'
 import { eachStage, isRecord, normalizeStage } from '../../common/settings/normalize'
 import { EFFORTS } from '../../common/settings/slots'
+import { isChinese } from '../../common/text/chinese'
 import { whenFree } from '../base/busy'
 import { errorText } from '../base/log'
 import { changeSettings, getSettings } from '../settings/store'
@@ -73,7 +74,7 @@ const TECHNICAL =
 function friendlyError(raw: unknown): string {
   const text = typeof raw === 'string' ? raw.trim() : ''
   if (!text) return '服务端未返回模型配置'
-  if (!TECHNICAL.test(text)) return text
+  if (isChinese(text) && !TECHNICAL.test(text)) return text
   console.error('[modelConfigSync] 云端不可用：', text)
   return '云端暂时取不到模型配置，本地配置保持不变，可继续使用'
 }

@@ -189,6 +189,33 @@ test('a lost query is asked again, and a page that was paid for is not handed in
   expect(submitted()).toBe(8)
 })
 
+const LOGIN_PAGE = '<html><form>请登录校园网</form></html>'
+test.each<[object | string, number]>([
+  [{ status: 401, text: 'invalid api key' }, 1],
+  [{ status: 402, text: 'AccountOverdueError' }, 1],
+  [{ status: 403, text: 'no right' }, 1],
+  [LOGIN_PAGE, 1],
+  [{ status: 404, text: 'no such task' }, 2],
+  [{ status: 'failed' }, 2],
+  [{ BaseResp: { StatusCode: 7, StatusMessage: 'task expired' } }, 2],
+])('after a query that met %j, the next try has handed the page in %i times', async (refusal, times) => {
+  await register('1.jpg')
+  service.photos = [{ queries: [refusal, NOTHING] }, { queries: [NOTHING] }]
+  expect(await mark()).toMatchObject({ ok: false })
+  expect(await mark()).toMatchObject({ ok: true })
+  expect(service.requests.filter(({ path }) => path.endsWith('/submit'))).toHaveLength(times)
+})
+
+test('a page that was handed in with the key of another account doesn’t stand in the way', async () => {
+  await register('1.jpg')
+  const refused = { status: 403, text: 'no right' }
+  service.photos = [{ queries: [refused] }, { queries: [NOTHING] }]
+  expect(await mark()).toMatchObject({ ok: false })
+  configure({ apiKey: 'other-key' })
+  expect(await mark()).toMatchObject({ ok: false })
+  expect(await mark()).toMatchObject({ ok: true })
+})
+
 test('a verdict given while the service is at work stands on the new result, a second look does not', async () => {
   const question = (no: number, more: Partial<HomeworkMarkQuestion> = {}): HomeworkMarkQuestion => ({
     id: `${no}`,

@@ -18,6 +18,7 @@ import {
   handInPage,
   markCredsProblem,
   marksOf,
+  PageAnswered,
   type MarkAccess,
   type MarkedPage,
   type MarkTask,
@@ -68,8 +69,10 @@ async function marksFor(
     tasks.delete(key)
     return marks
   } catch (error) {
-    // Without a network the page is still being marked, and the next try asks for it.
-    if (!isRetryableError(error)) tasks.delete(key)
+    // Without a network, a key or money the page is still being marked, and the next try asks for it. A new key may
+    // belong to somebody else, who never gets it.
+    const isOver = error instanceof PageAnswered || task.key !== access.key
+    if (isOver && !isRetryableError(error)) tasks.delete(key)
     throw error
   }
 }

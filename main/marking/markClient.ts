@@ -52,6 +52,11 @@ export function markCredsProblem(settings: MarkSettings): string {
   return key ? '' : `还没填 API Key（${MARKING}）`
 }
 
+/** The service has said something about the page itself, so asking for it again would bring nothing else. */
+export class PageAnswered extends Error {}
+/** So does a status that refuses the task; all others are about the key, the account or the network. */
+const ABOUT_TASK = new Set([400, 404, 410, 422])
+
 export interface MarkedPage {
   results: unknown
   usage: MarkUsage | undefined
@@ -78,7 +83,7 @@ async function call(
   )
   // The service may quote the key, and what it says is stored, logged and backed up.
   if (!reply.payload)
-    throw new Error(
+    throw new PageAnswered(
       hideKey(reply.error, key) || (action === 'query' ? '查询批改结果失败' : '提交批改任务失败'),
     )
   return reply.payload
@@ -87,6 +92,8 @@ async function call(
 /** A page that is with the service, and paid for. */
 export interface MarkTask {
   id: string
+  /** It was handed in with this key. */
+  key: string
   imageUrl: string
   results: unknown
 }
@@ -98,17 +105,17 @@ export async function handInPage(image: string, access: MarkAccess, signal: Abor
   if (!id) {
     throw new Error('批改接口没有返回 task_id（检查 Bot ID 是否正确、教育场景增值服务是否已开通）')
   }
-  return { id, imageUrl, results: parseResults(submitted) }
+  return { id, key: access.key, imageUrl, results: parseResults(submitted) }
 }
 
 /** Asks until the result of a page is final. */
 export async function marksOf(
-  { id, ...task }: MarkTask,
+  { id, imageUrl, results }: MarkTask,
   access: MarkAccess,
   onPoll: () => void,
   signal: AbortSignal,
 ): Promise<MarkedPage> {
-  const page: MarkedPage = { ...task, usage: undefined, isFinal: false }
+  const page: MarkedPage = { imageUrl, results, usage: undefined, isFinal: false }
   for (let query = 1; query <= POLL_MAX; query++) {
     onPoll()
     const reply = await withRetry(() => call('query', access, { task_id: id }, signal), {
@@ -117,7 +124,7 @@ export async function marksOf(
     })
     const status = parseStatus(reply)
     if (status === 'failed') {
-      throw new Error('批改任务被服务端标记为失败（可能是图片不清晰或没有识别到题目）')
+      throw new PageAnswered('批改任务被服务端标记为失败（可能是图片不清晰或没有识别到题目）')
     }
     page.imageUrl = parseTask(reply).imageUrl || page.imageUrl
     page.usage = parseUsage(reply.usage) ?? page.usage
@@ -127,7 +134,8 @@ export async function marksOf(
     if (hasItems(results)) page.results = results
     await sleep(POLL_MS, signal)
   }
-  if (!hasItems(page.results)) throw new Error('等批改结果超时（4 分钟）——图片太大或题目太多时可稍后重试')
+  if (!hasItems(page.results))
+    throw new PageAnswered('等批改结果超时（4 分钟）——图片太大或题目太多时可稍后重试')
   return page
 }
 
@@ -169,7 +177,8 @@ async function postJson(
     const hint = refused
       ? '（Key 无效或没开通：卷面批改要联网问答 Agent 控制台签发的 API Key，不是方舟那把 ark- Key）'
       : ''
-    throw new Error(`批改接口 HTTP ${response.status}${hint}：${excerpt}`)
+    const message = `批改接口 HTTP ${response.status}${hint}：${excerpt}`
+    throw ABOUT_TASK.has(response.status) ? new PageAnswered(message) : new Error(message)
   }
   try {
     // A task id can be longer than a number holds exactly.

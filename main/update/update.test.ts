@@ -70,6 +70,13 @@ test('a login page in the place of the feed is named as what it is', async () =>
   expect(await update.downloadAppUpdate()).toEqual({ ok: false, error: inVain })
 })
 
+test.each(['before', 'within'] as const)('a connection that ends %s the answer', async (breaks) => {
+  feed.breaks = breaks
+  const lost = expect.stringContaining('失败：网络连接异常，请检查网络后重试') as string
+  expect((await update.checkForUpdate()).error).toEqual(lost)
+  expect(await update.downloadAppUpdate()).toEqual({ ok: false, error: lost })
+})
+
 test('a feed that does not answer is given up', async () => {
   feed.latest = null
   const real = setTimeout

@@ -3,6 +3,7 @@ import type { UpdateCheckResult } from '../../common/records/shell'
 import { errorText } from '../base/log'
 import { dismiss } from '../services/fetchHere'
 import { limitRequest } from '../services/limitRequest'
+import { isRetryableError } from '../services/retry'
 import { hasFeed, isUnreadable, LATEST_URL, NO_FEED, UNREADABLE } from './feed'
 import { compareVersions } from './versionCompare'
 
@@ -56,7 +57,7 @@ async function fetchLatest(): Promise<Response> {
 function friendlyError(message: string): string {
   if (!message) return '检查更新失败：未收到响应'
   if (/aborted|timeout|AbortError/i.test(message)) return '检查更新失败：请求超时，请稍后再试'
-  if (/fetch failed|ENOTFOUND|ECONNREFUSED|ERR_NAME|ERR_NETWORK|ERR_INTERNET/i.test(message)) {
+  if (/ENOTFOUND|ERR_NAME|ERR_NETWORK|ERR_INTERNET/i.test(message) || isRetryableError(message)) {
     return '检查更新失败：网络连接异常，请检查网络后重试'
   }
   return `检查更新失败：${isUnreadable(message) ? UNREADABLE : message}`

@@ -2,6 +2,7 @@ import { app } from 'electron'
 import type { NsisUpdater } from 'electron-updater'
 import type { UpdateDownloadResult, UpdateProgress } from '../../common/records/shell'
 import { errorText } from '../base/log'
+import { isRetryableError } from '../services/retry'
 import { hasFeed, isUnreadable, NO_FEED, UNREADABLE } from './feed'
 
 type OnProgress = (progress: UpdateProgress) => void
@@ -49,7 +50,7 @@ function friendlyError(message: string): string {
   if (/\b404\b|ENOENT|Cannot find|not found/i.test(message)) {
     return '下载更新失败：更新服务器上还没有可用的安装文件，请稍后再试或手动下载'
   }
-  if (/timeout|ETIMEDOUT|AbortError|network|ENOTFOUND|ECONNREFUSED|ERR_/i.test(message)) {
+  if (/AbortError|ENOTFOUND|ERR_/i.test(message) || isRetryableError(message)) {
     return '下载更新失败：网络连接异常，请检查网络后重试'
   }
   if (/sha512|checksum|integrity/i.test(message)) {

@@ -14,6 +14,8 @@ export interface ReleaseFeed extends Service {
   served: Buffer | null
   /** The network wants its guests to log in first, and answers everything with this page. */
   loginPage?: string
+  /** Each connection ends before the answer or within it. */
+  breaks?: 'before' | 'within'
 }
 
 export async function startReleaseFeed(options?: ServiceOptions): Promise<ReleaseFeed> {
@@ -23,6 +25,10 @@ export async function startReleaseFeed(options?: ServiceOptions): Promise<Releas
     if (feed.loginPage) {
       response.setHeader('Content-Type', 'text/html; charset=utf-8')
       return void response.end(feed.loginPage)
+    }
+    if (feed.breaks) {
+      if (feed.breaks === 'within') response.writeHead(200, { 'Content-Length': 100 }).write('{"version')
+      return void setTimeout(() => response.destroy(), 20)
     }
     const name = `Pelomi-Setup-${version}.exe`
     if (file === 'latest.json') {
