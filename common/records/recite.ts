@@ -11,4 +11,6 @@ export interface ReciteAiEditRequest {
 export interface ReciteAiEditReply {
   text: string
   reply: string
+  /** Why nobody has answered, in the words of the service or the network. */
+  error?: string
 }

@@ -65,7 +65,7 @@ test('the stop of a chat leaves the editor alone, the stop of background work gi
   await page.ask('chat:stop')
   expect(ops.analysisSize).toBe(1)
   await page.ask('analysis:stop')
-  expect(await slow).toEqual({ text: '原稿', reply: '这句没改成，稿子没动。可以再说一遍要怎么改。' })
+  expect(await slow).toMatchObject({ text: '原稿', reply: '这句没改成，稿子没动。可以再说一遍要怎么改。' })
   expect(ops.analysisSize).toBe(0)
 })
 
@@ -107,6 +107,7 @@ test('what was said is never lost', async () => {
   expect(await edit('', '背一首古诗')).toEqual({
     text: '背一首古诗',
     reply: '这次没连上模型，先把你说的这句记下来了，接着说就行。',
+    error: expect.stringMatching(/^HTTP 401/) as string,
   })
   bed.configure({ llmApiKey: '' })
   expect(await edit('', '背诗')).toEqual({

@@ -73,9 +73,10 @@ export async function reciteAiEdit(request: ReciteAiEditRequest): Promise<Recite
     logLine('analysis', `AI 编辑完成：${draft.length} → ${result.text.length} 字`)
     return result
   } catch (error) {
-    logLine('analysis', `AI 编辑降级（稿子原样）：${errorText(error).slice(0, 160)}`)
+    const why = errorText(error).slice(0, 160)
+    logLine('analysis', `AI 编辑降级（稿子原样）：${why}`)
     return draft
-      ? { text: draft, reply: '这句没改成，稿子没动。可以再说一遍要怎么改。' }
-      : { text: instruction, reply: '这次没连上模型，先把你说的这句记下来了，接着说就行。' }
+      ? { text: draft, reply: '这句没改成，稿子没动。可以再说一遍要怎么改。', error: why }
+      : { text: instruction, reply: '这次没连上模型，先把你说的这句记下来了，接着说就行。', error: why }
   }
 }

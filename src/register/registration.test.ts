@@ -156,6 +156,25 @@ it('carries out what is said one by one, each on the text before it', async () =
 })
 
 test.each([
+  ['HTTP 401 invalid', '稿', '没改成：API Key 无效，请打开「设置」检查并重新填写 API Key，作业内容没动。'],
+  [
+    'HTTP 402 AccountOverdueError',
+    '',
+    '先把你说的这句记下来了，还没有整理：请检查大模型服务余额，及时充值。',
+  ],
+  ['整理背诵内容超时了', '稿', '再说一遍'],
+])(
+  'editing that ended with "%s" tells the reason where saying it again won’t help',
+  async (error, text, told) => {
+    fakeBridge({ reciteAiEdit: () => Promise.resolve({ text: text || '背诗', reply: '再说一遍', error }) })
+    const form = new Registration('', 'ai')
+    form.setContent(text)
+    await form.editing.instruct('背诗', () => {})
+    expect(form.editing.state.getState().notice).toBe(told)
+  },
+)
+
+test.each([
   ['recite', '沁园春 长沙'],
   ['preview', '我的标题'],
 ])('a text of the type %s that the pupil has named is registered as "%s"', async (type, expected) => {

@@ -1,6 +1,8 @@
 /** A text that is changed by talking: each instruction goes to the model, which answers with the whole new text. */
 import { createStore } from 'zustand'
+import type { ReciteAiEditReply } from '../../common/records/recite'
 import { bridge, canUse, plainMessage } from '../bridge'
+import { causeOf } from '../window/causes'
 import { jobErrorText } from '../window/requestError'
 import { isCallNotice } from './commands'
 import { appendVoiceTurn, type VoiceTurn } from './voiceEdit'
@@ -91,6 +93,13 @@ export class SpokenEditing {
     this.state.setState(({ tape }) => ({ tape: appendVoiceTurn(tape, role, text) }))
   }
 
+  /** Saying it again doesn't help where a key, an account or the network is at fault. */
+  #refused({ error }: ReciteAiEditReply, text: string): string {
+    if (!error || !causeOf(error)) return ''
+    const why = jobErrorText(error)
+    return text ? `没改成：${why}，${this.edited.unchanged}` : `先把你说的这句记下来了，还没有整理：${why}。`
+  }
+
   /** Answers what the model says to it; nothing when it failed. */
   async #write(instruction: string, talk: number): Promise<string | undefined> {
     const text = this.edited.text()
@@ -104,7 +113,7 @@ export class SpokenEditing {
       })
       if (talk !== this.#talk) return undefined
       this.#versions = [...this.#versions, text].slice(-VERSIONS_KEPT)
-      const reply = result.reply.trim() || '按你说的整理好了。'
+      const reply = this.#refused(result, text) || result.reply.trim() || '按你说的整理好了。'
       this.edited.write(result.text || text || instruction, instruction)
       this.state.setState({ notice: reply })
       this.#tell('ai', reply)
