@@ -3,7 +3,7 @@ import type { Assignment, AssignmentBoard, AssignmentPatch } from '../../common/
 import type { WrongItem } from '../../common/records/study'
 import { readDay } from '../../common/time/days'
 import { isRecord } from '../../common/settings/normalize'
-import { mayHold } from './recordText'
+import { isShared, mayHold } from './recordText'
 
 /** Members that earlier versions generated and no screen shows any more. */
 const RETIRED_BOARD_KEYS = ['knowledgeMapDetailed', 'previewDetailed'] as const
@@ -16,6 +16,22 @@ function withoutRetired(row: Assignment): Assignment {
   const rest: Record<string, unknown> = { ...board }
   for (const key of RETIRED_BOARD_KEYS) delete rest[key]
   return { ...row, board: rest as AssignmentBoard }
+}
+
+const NAMES = Buffer.from('"names"')
+
+/** Some versions stored the texts of the photos under the photos' names. */
+function withListedTexts(row: Assignment): Assignment {
+  if (!Object.hasOwn(row, 'transcripts')) return row
+  // The texts are long, and those of all homework are parsed only where nothing else can tell.
+  const isListed = isShared(row) ? mayHold(row, NAMES) : row.transcripts?.names
+  if (isListed || !row.transcripts) return row
+  const texts: Record<string, unknown> = { ...row.transcripts }
+  const before = row.images?.before ?? []
+  const names = [...new Set([...before, ...Object.keys(texts)])].filter(
+    (name) => typeof texts[name] === 'string',
+  )
+  return { ...row, transcripts: { names, texts: names.map((name) => texts[name] as string) } }
 }
 
 /** Backups, earlier versions and failing disks may bring a record that lacks members. */
@@ -38,7 +54,7 @@ export const leastAssignment = ({ id }: Assignment): Partial<Assignment> => ({
 
 /** Brings what earlier versions stored up to date. */
 export function renewAssignment(row: Assignment): Assignment {
-  const renewed = withoutRetired(row)
+  const renewed = withListedTexts(withoutRetired(row))
   return isFixedTypeId(row.type) ? renewed : { ...renewed, type: normalizeTypeValue(row.type) }
 }
 

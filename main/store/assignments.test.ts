@@ -153,16 +153,26 @@ test('what earlier versions stored is brought up to date once', async () => {
     { id: 'a1', type: '预习', board: { summary: '小结', knowledgeMapDetailed: '' } },
     { id: 'a2' },
     { id: 'a3', type: 'recite_2', title: '课文' },
+    {
+      id: 'a4',
+      type: 'paper',
+      images: { before: ['1.jpg', '2.jpg'], after: [] },
+      transcripts: { '2.jpg': '第二页', '1.jpg': '第一页' },
+    },
   ])
   const expected = [
     { id: 'a1', type: 'preview', board: { summary: '小结' } },
     { id: 'a2', type: 'other' },
     { id: 'a3', type: 'recite_2', title: '课文' },
+    { id: 'a4', transcripts: { names: ['1.jpg', '2.jpg'], texts: ['第一页', '第二页'] } },
   ]
   expect(loadAssignments()).toMatchObject(expected)
   expect(loadAssignments()[0]!.board).toEqual({ summary: '小结' })
   await tableSaves.saved()
-  expect(JSON.parse(root.read(FILE))).toMatchObject({ v: 1, data: [expected[0], { id: 'a2' }, expected[2]] })
+  expect(JSON.parse(root.read(FILE))).toMatchObject({
+    v: 1,
+    data: [expected[0], { id: 'a2' }, ...expected.slice(2)],
+  })
   const writes = vi.spyOn(fs.promises, 'open')
   loadAssignments()
   await tableSaves.saved()
