@@ -13,6 +13,7 @@ import { Button } from '../ui/controls/Button'
 import { Problem } from '../ui/controls/Note'
 import { SearchField } from '../ui/controls/SearchField'
 import { Select } from '../ui/controls/Select'
+import { single } from '../ui/controls/single'
 import { askConfirm } from '../window/overlays'
 import { AskBagItemDialog } from './AskBagItemDialog'
 import { inWords } from '../rich/inWords'
@@ -221,7 +222,7 @@ function Row({ item, onAsk, onSetState, onRemove, onEdit }: RowProps) {
           data-act="agbl-master"
           disabled={mastered}
           title={mastered ? '已经是「已掌握」了' : '标成已掌握'}
-          onClick={() => onSetState(item, 'mastered')}
+          onClick={single(() => onSetState(item, 'mastered'))}
         >
           已掌握
         </Button>
@@ -231,7 +232,7 @@ function Row({ item, onAsk, onSetState, onRemove, onEdit }: RowProps) {
           data-act="agbl-unmaster"
           disabled={!mastered}
           title={mastered ? '退回还没掌握' : '现在就是「还不会」'}
-          onClick={() => onSetState(item, 'open')}
+          onClick={single(() => onSetState(item, 'open'))}
         >
           还不会
         </Button>

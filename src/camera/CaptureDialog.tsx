@@ -32,6 +32,8 @@ type CaptureDialogProps = {
   mode?: 'save' | 'data'
   ratio?: 'a4' | 'free'
   startFull?: boolean
+  /** Nothing on the page waits for the pictures: whoever wants to look something up first may put the dialog aside. */
+  alone?: boolean
   /** The most pictures; none means no limit. */
   max?: number
   /** The beginning of its `data-act` names. */
@@ -46,6 +48,7 @@ export function CaptureDialog({
   mode = 'save',
   ratio = 'a4',
   startFull = true,
+  alone = false,
   max,
   actPrefix = 'cap',
   title = '拍照上传',
@@ -98,6 +101,7 @@ export function CaptureDialog({
     <ModalDialog
       title={title}
       window={windowMode}
+      awaited={!alone}
       onClose={() => void leave()}
       width="xl"
       data-act={`${actPrefix}-upload-dialog`}

@@ -3,6 +3,7 @@ import { openOverlay } from '../window/overlays'
 import { smallUrl, useImageUrl } from '../images/references'
 import { PhotoEditorDialog } from '../photo/PhotoEditorDialog'
 import { IconButton } from '../ui/controls/Button'
+import { single } from '../ui/controls/single'
 import { openViewer } from '../viewer/open'
 import type { Capture, Pending } from './Capture'
 import styles from './CaptureDialog.module.css'
@@ -79,7 +80,7 @@ export function PendingPicture({ capture, picture, index, actPrefix, changing }:
           size="s"
           data-act={`${actPrefix}-del-${index}`}
           label="删掉这张"
-          onClick={() => capture.remove(picture.id)}
+          onClick={single(() => capture.remove(picture.id))}
         >
           ✕
         </IconButton>

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { Picture } from '../images/Picture'
 import { Button } from '../ui/controls/Button'
+import { single } from '../ui/controls/single'
 import styles from './ChatInputBar.module.css'
 
 type AttachedPhotosProps = {
@@ -21,7 +22,7 @@ export const AttachedPhotos = ({ photos, calling, onRemove, onSend }: AttachedPh
           title={`移除第 ${index + 1} 张`}
           aria-label={`移除第 ${index + 1} 张`}
           data-act={`attach-del-${index}`}
-          onClick={() => onRemove(index)}
+          onClick={single(() => onRemove(index))}
         >
           <X aria-hidden />
         </button>

@@ -15,6 +15,7 @@ import { useDay } from '../assignment/day'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { useModalWindowMode } from '../ui/chrome/windowMode'
 import { Button, IconButton } from '../ui/controls/Button'
+import { single } from '../ui/controls/single'
 import { Busy } from '../ui/controls/Spinner'
 import { TextField } from '../ui/controls/TextField'
 import { leaveWork } from './leaveWork'
@@ -176,7 +177,7 @@ export function AssignmentDialog({ onClose, ...props }: AssignmentDialogProps) {
                     size="s"
                     data-act={`del-before-${index}`}
                     label="移除这张"
-                    onClick={() => setBefore(before.filter((_, at) => at !== index))}
+                    onClick={single(() => setBefore(before.filter((_, at) => at !== index)))}
                   >
                     <X aria-hidden />
                   </IconButton>

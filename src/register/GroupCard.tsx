@@ -4,6 +4,7 @@ import { useDoneBeforeLabel } from '../assignment/features'
 import { Button } from '../ui/controls/Button'
 import { Card } from '../ui/controls/Card'
 import { Checkbox } from '../ui/controls/Checkbox'
+import { single } from '../ui/controls/single'
 import { TextField } from '../ui/controls/TextField'
 import { EditablePhoto, PhotoGrid } from './PhotoTile'
 import { editPhoto, viewPhotos } from './photoTools'
@@ -55,7 +56,7 @@ export function GroupCard({ sorting, photos, group, index }: GroupCardProps) {
           look="plain"
           data-act={`drop-${index}`}
           title="不要这一组"
-          onClick={() => sorting.drop(index)}
+          onClick={single(() => sorting.drop(index))}
         >
           不要这组
         </Button>

@@ -2,6 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { smallUrl, useImageUrl } from '../images/references'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
+import { single } from '../ui/controls/single'
 import type { DataAttributes } from '../ui/controls/types'
 import styles from './PhotoTile.module.css'
 
@@ -49,7 +50,7 @@ export const EditablePhoto = ({ editAct, deleteAct, onEdit, onDelete, ...rest }:
     >
       编辑
     </Button>
-    <Button look="plain" size="s" data-act={deleteAct} title="删掉这张" onClick={onDelete}>
+    <Button look="plain" size="s" data-act={deleteAct} title="删掉这张" onClick={single(onDelete)}>
       删除
     </Button>
   </PhotoTile>

@@ -37,12 +37,12 @@ export async function openPhotoImport(type = ''): Promise<void> {
 
 /** The same with the camera. */
 export async function openRegisterCapture(type = ''): Promise<void> {
-  sort(await takePhotos(), type)
+  sort(await takePhotos({ alone: true }), type)
 }
 
 /** Photos of one homework, before or after the work. */
 export async function openPhotoCapture(assignment: Assignment, list: PhotoList): Promise<void> {
   const max = MAX_ASSIGNMENT_PHOTOS - keptPhotos(assignment, list).length
-  const names = await takePhotos({ max })
+  const names = await takePhotos({ max, alone: true })
   if (names.length > 0) await addCapturedPhotos(assignment, list, names)
 }

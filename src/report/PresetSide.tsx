@@ -1,17 +1,23 @@
-import { useState, type ComponentProps } from 'react'
+import type { ComponentProps } from 'react'
+import { create } from 'zustand'
 import type { ReportPreset } from '../../common/records/settings'
 import { moveItem } from '../assignment/dictionary'
 import { plainMessage } from '../bridge'
 import { AskSide } from '../chat/TalkRoom'
 import { Button, IconButton } from '../ui/controls/Button'
 import { Chips } from '../ui/controls/Chip'
+import { single } from '../ui/controls/single'
 import { Sprout } from '../ui/controls/Sprout'
 import { askConfirm } from '../window/overlays'
 import { changeCustomPresets, customOf } from './customPresets'
 import { PresetChip } from './PresetChip'
-import { PresetEditor } from './PresetEditor'
+import { draftOf, PresetEditor, type PresetDraft } from './PresetEditor'
 import { CUSTOM_PRESET_GROUP, MAX_CUSTOM_PRESETS, normalizeCustomPreset, presetGroups } from './presets'
 import styles from './PresetSide.module.css'
+
+/** A question that is half written waits while somebody looks into another room. */
+const useDraft = create<{ draft?: PresetDraft }>(() => ({}))
+const setDraft = (draft?: PresetDraft) => useDraft.setState({ draft })
 
 type ChipsProps = Omit<ComponentProps<typeof PresetChip>, 'preset'>
 
@@ -23,7 +29,7 @@ type PresetSideProps = ChipsProps & {
 
 /** Good first questions in groups, and those that the family adds. */
 export function PresetSide({ presets, onNotice, onClose, ...chips }: PresetSideProps) {
-  const [edited, setEdited] = useState<ReportPreset | 'new'>()
+  const { draft } = useDraft()
   const custom = customOf(presets)
   const full = custom.length >= MAX_CUSTOM_PRESETS
 
@@ -37,15 +43,14 @@ export function PresetSide({ presets, onNotice, onClose, ...chips }: PresetSideP
       return false
     }
   }
-  const save = async (fields: Partial<ReportPreset>) => {
-    const before = edited === 'new' ? undefined : edited
+  const save = async ({ preset: before, ...fields }: PresetDraft) => {
     const preset = normalizeCustomPreset({ ...fields, id: before?.id })
     if (!preset) return onNotice('标题和具体要求都要填上：标题是给你看的，要求是发给老师的。')
     const stored = await store((list) =>
       before ? list.map((one) => (one.id === before.id ? preset : one)) : [...list, preset],
     )
     // What could not be stored is still there to be tried again.
-    if (stored) setEdited(undefined)
+    if (stored) setDraft()
   }
   const remove = async ({ id, label }: ReportPreset) => {
     const sure = await askConfirm({
@@ -69,8 +74,8 @@ export function PresetSide({ presets, onNotice, onClose, ...chips }: PresetSideP
         size="s"
         data-act="rp-add"
         title={full ? `最多 ${MAX_CUSTOM_PRESETS} 条，先删一条再加` : '加一条你自己想问的'}
-        disabled={full || !!edited}
-        onClick={() => setEdited('new')}
+        disabled={full || !!draft}
+        onClick={() => setDraft(draftOf())}
       >
         ＋ 新增常用问题
       </Button>
@@ -82,12 +87,12 @@ export function PresetSide({ presets, onNotice, onClose, ...chips }: PresetSideP
   )
   return (
     <AskSide prefix="rp" title="常用问题" count={presets.length} onClose={onClose} foot={foot}>
-      {edited ? (
+      {draft ? (
         <PresetEditor
-          key={edited === 'new' ? 'new' : edited.id}
-          preset={edited === 'new' ? undefined : edited}
-          onSave={(fields) => void save(fields)}
-          onCancel={() => setEdited(undefined)}
+          draft={draft}
+          onChange={setDraft}
+          onSave={() => void save(draft)}
+          onCancel={() => setDraft()}
         />
       ) : (
         presetGroups(presets).map((group) => (
@@ -103,7 +108,7 @@ export function PresetSide({ presets, onNotice, onClose, ...chips }: PresetSideP
                       label="上移"
                       data-act="rp-up"
                       disabled={at === 0}
-                      onClick={() => void move(preset.id, -1)}
+                      onClick={single(() => void move(preset.id, -1))}
                     >
                       ↑
                     </IconButton>
@@ -112,7 +117,7 @@ export function PresetSide({ presets, onNotice, onClose, ...chips }: PresetSideP
                       label="下移"
                       data-act="rp-down"
                       disabled={at === custom.length - 1}
-                      onClick={() => void move(preset.id, 1)}
+                      onClick={single(() => void move(preset.id, 1))}
                     >
                       ↓
                     </IconButton>
@@ -120,7 +125,7 @@ export function PresetSide({ presets, onNotice, onClose, ...chips }: PresetSideP
                       size="s"
                       label={`改「${preset.label}」的标题和要求`}
                       data-act="rp-edit"
-                      onClick={() => setEdited(preset)}
+                      onClick={() => setDraft(draftOf(preset))}
                     >
                       ✎
                     </IconButton>

@@ -1,5 +1,6 @@
-import { useState, type ReactNode } from 'react'
+import { useEffectEvent, useLayoutEffect, useState, type ReactNode } from 'react'
 import { IconButton, Button } from '../ui/controls/Button'
+import { single } from '../ui/controls/single'
 import { TextField } from '../ui/controls/TextField'
 import type { DataAttributes } from '../ui/controls/types'
 import styles from './EditRows.module.css'
@@ -41,7 +42,7 @@ export const EditRows = (props: EditRowsProps) => {
             label="上移"
             data-act={`${prefix}-up`}
             disabled={at === 0}
-            onClick={() => onMove(at, -1)}
+            onClick={single(() => onMove(at, -1))}
           >
             ↑
           </IconButton>
@@ -50,7 +51,7 @@ export const EditRows = (props: EditRowsProps) => {
             label="下移"
             data-act={`${prefix}-down`}
             disabled={at === rows.length - 1}
-            onClick={() => onMove(at, 1)}
+            onClick={single(() => onMove(at, 1))}
           >
             ↓
           </IconButton>
@@ -61,7 +62,7 @@ export const EditRows = (props: EditRowsProps) => {
         label={rows.length > 1 ? '删除这一项' : lastStays}
         data-act={`${prefix}-del`}
         disabled={rows.length <= 1}
-        onClick={() => onRemove(at)}
+        onClick={single(() => onRemove(at))}
       >
         ✕
       </IconButton>
@@ -89,6 +90,9 @@ export function AddRow({ prefix, placeholder, max, taken, onAdd, more }: AddRowP
     onAdd(text)
     setTyped('')
   }
+  // Changes are saved without a press, and a name that is written is one.
+  const leave = useEffectEvent(add)
+  useLayoutEffect(() => () => leave(), [])
   return (
     <div data-act={`${prefix}-addrow`} className={styles.row}>
       <span className={styles.number}>＋</span>

@@ -11,6 +11,7 @@ import { Button, IconButton } from '../../ui/controls/Button'
 import { Menu } from '../../ui/controls/Menu'
 import { Note, Problem } from '../../ui/controls/Note'
 import { Segmented } from '../../ui/controls/Segmented'
+import { single } from '../../ui/controls/single'
 import { useNote } from '../../ui/controls/useTimed'
 import { CardHead, cardClass, FullscreenButton, LeaveButton } from '../CardHead'
 import type { FocusTarget } from '../focusTarget'
@@ -218,7 +219,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
             size="s"
             data-act="mindmap-fav"
             title={`收藏这张导图到「${COLLECTED}」`}
-            onClick={() => void collect(onCollect)}
+            onClick={single(() => void collect(onCollect))}
           >
             {BUTTONS.collect}
           </Button>

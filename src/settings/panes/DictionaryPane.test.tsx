@@ -53,6 +53,24 @@ it('drops an emptied name once its list is left', () => {
   expect(names('subject')).toEqual(['数学', '英语'])
 })
 
+it('a double click removes one subject, and moves one by one place', () => {
+  const twice = (name: string, at: number) => {
+    for (const detail of [1, 2])
+      fireEvent.click(document.querySelectorAll(`[data-act="set-dict-subject-${name}"]`)[at]!, { detail })
+  }
+  twice('down', 0)
+  expect(names('subject')).toEqual(['语文', '数学', '英语'])
+  twice('del', 0)
+  expect(names('subject')).toEqual(['数学', '英语'])
+})
+
+it('keeps a subject that was typed, but not added, when the settings are closed', () => {
+  const field = document.querySelector('[data-act="set-dict-subject-new"]')!
+  fireEvent.change(field, { target: { value: ' 书法 ' } })
+  cleanup()
+  expect(currentDraft().subjects).toEqual(['数学', '语文', '英语', '书法'])
+})
+
 const $ = (name: string) => document.querySelector<HTMLInputElement>(`[data-act="set-dict-type-${name}"]`)!
 async function addCopying(label: string) {
   fireEvent.change($('code'), { target: { value: 'copy' } })

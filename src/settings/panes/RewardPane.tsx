@@ -54,7 +54,7 @@ export function RewardPane({ shown }: PaneProps) {
             max={PRIZE_LABEL_MAX}
             placeholder="奖项名称"
             nameOf={(at) => `第 ${at + 1} 个奖项`}
-            onText={(at, text) => write({ prizes: prizes.with(at, text.slice(0, PRIZE_LABEL_MAX)) })}
+            onText={(at, text) => write({ prizes: prizes.with(at, text) })}
             onRemove={(at) => write({ prizes: prizes.filter((_, index) => index !== at) })}
             lastStays="至少保留一个奖项"
           />

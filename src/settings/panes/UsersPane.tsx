@@ -8,6 +8,7 @@ import { Button } from '../../ui/controls/Button'
 import { List, ListRow } from '../../ui/controls/List'
 import { Note, Problem } from '../../ui/controls/Note'
 import { Panel } from '../../ui/controls/Panel'
+import { single } from '../../ui/controls/single'
 import { TextField } from '../../ui/controls/TextField'
 import { editDraft, pauseSaving, saveUnsaved, useDraft } from '../draft'
 import { useReading } from '../../window/keepReading'
@@ -172,7 +173,7 @@ export function UsersPane() {
           这台电脑最多可建 <b>{max}</b> 个用户{list && ` （已在用 ${list.users.length} 个）`}。
         </p>
         <Line>
-          <Button data-act="set-user-create" disabled={busy || !list} onClick={() => void create()}>
+          <Button data-act="set-user-create" disabled={busy || !list} onClick={single(() => void create())}>
             新建用户
           </Button>
         </Line>

@@ -13,6 +13,8 @@ type ModalDialogProps = Omit<ComponentProps<'div'>, 'title'> & {
   titleAct?: string
   /** From `useModalWindowMode`; without it the dialog has only a close button. */
   window?: WindowModeState
+  /** Whoever waits for what the dialog brings could be closed below its pill, so there is none. */
+  awaited?: boolean
   onClose: () => void
   /** Where Escape or a click beside the dialog means something else than closing. */
   onEscape?: () => void
@@ -40,6 +42,7 @@ export function ModalDialog({
   title,
   titleAct,
   window: state,
+  awaited = false,
   onClose,
   onEscape = onClose,
   onMask = onClose,
@@ -85,7 +88,7 @@ export function ModalDialog({
           {state ? (
             <ModalChrome
               mode={state.mode}
-              onMin={state.toggleMin}
+              onMin={awaited ? undefined : state.toggleMin}
               onFull={state.toggleFull}
               onClose={onClose}
             />

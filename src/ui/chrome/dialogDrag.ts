@@ -39,5 +39,6 @@ export function useDialogDrag(enabled: boolean, reach = HEAD) {
           top: `min(${place.y}px, 100vh - ${reach.bottom}px)`,
         }
       : undefined
-  return { style, head: { onPointerDown, style: { cursor: enabled ? 'move' : undefined } } }
+  const headStyle: CSSProperties | undefined = enabled ? { cursor: 'move', touchAction: 'none' } : undefined
+  return { style, head: { onPointerDown, style: headStyle } }
 }

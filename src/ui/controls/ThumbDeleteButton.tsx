@@ -1,4 +1,5 @@
 import { IconButton } from './Button'
+import { single } from './single'
 import styles from './ThumbDeleteButton.module.css'
 
 type ThumbDeleteButtonProps = {
@@ -23,7 +24,7 @@ export const ThumbDeleteButton = ({
       // The thumbnail under it would open the photo.
       event.preventDefault()
       event.stopPropagation()
-      onAsk()
+      single(onAsk)(event)
     }}
   >
     ×

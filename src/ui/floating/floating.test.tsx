@@ -74,8 +74,13 @@ it('a window is dragged by its head, comes back from full size, and keeps its co
   const drag = (name: string) => {
     fireEvent.pointerDown(act(name), { pointerId: 1, clientX: 10, clientY: 10 })
     fireEvent.pointerMove(window, { pointerId: 1, clientX: 40, clientY: 10 })
+    // Text selected on the way would be what the next press drags.
+    expect(fireEvent(document.body, new Event('selectstart', { bubbles: true, cancelable: true }))).toBe(
+      false,
+    )
     fireEvent.pointerUp(window, { pointerId: 1 })
     fireEvent.pointerMove(window, { pointerId: 1, clientX: 400, clientY: 10 })
+    expect(fireEvent(document.body, new Event('selectstart', { bubbles: true, cancelable: true }))).toBe(true)
   }
   drag('cf-drag')
   drag('cf-resize')

@@ -3,6 +3,7 @@ import type { PointerEvent as Press } from 'react'
 /**
  * Reports how far the pointer has travelled since a press, until it is released anywhere. The captured pointer keeps
  * reporting over frames too. The element needs `touch-action: none`, so that the page doesn't scroll under a finger.
+ * It selects no text on its way, which the next press would drag instead of what it took hold of.
  */
 export function followPointer(
   press: Press<Element>,
@@ -15,6 +16,11 @@ export function followPointer(
   const listeners = new AbortController()
   const on = (type: 'pointermove' | 'pointerup' | 'pointercancel', act: (event: PointerEvent) => void) =>
     window.addEventListener(type, (event) => event.pointerId === pointerId && act(event), {
+      capture: true,
+      signal: listeners.signal,
+    })
+  for (const type of ['selectstart', 'dragstart'])
+    window.addEventListener(type, (event) => event.preventDefault(), {
       capture: true,
       signal: listeners.signal,
     })
