@@ -12,13 +12,16 @@ export interface Block {
   isClosed: boolean
 }
 
-/** The language may stand apart, but then has its line for itself. */
-const FENCE = /(?:`{3,}|~{3,})(?:([a-z][\w-]{0,20})|[^\S\n]{1,3}([a-z][\w-]{0,20})(?=[^\S\n]{0,9}\n))?/gi
+/**
+ * The language may stand apart, but then has its line for itself. Tildes fence at the start of a line only: "真棒~~~".
+ */
+const FENCE =
+  /(?:`{3,}|^[^\S\n]{0,9}~{3,})(?:([a-z][\w-]{0,20})|[^\S\n]{1,3}([a-z][\w-]{0,20})(?=[^\S\n]{0,9}\n))?/gim
 
 /** A fence with letters behind it opens a block, also when the one before never ended. */
 export function fencedBlocks(reply: string): Block[] {
   const blocks: Block[] = []
-  let open: { language: string; from: number } | undefined
+  let open: { language: string; from: number; sign: string } | undefined
   const close = (end: number, isClosed: boolean) => {
     if (open) {
       const text = withLineBreaks(reply.slice(open.from, end).trim())
@@ -28,9 +31,12 @@ export function fencedBlocks(reply: string): Block[] {
   }
   for (const { 0: fence, 1: near, 2: apart, index } of reply.matchAll(FENCE)) {
     const tag = near ?? apart ?? ''
+    const sign = fence.includes('~') ? '~' : '`'
     const isOpen = Boolean(open)
+    // A row of the other sign only adorns what is written there.
+    if (!tag && open && open.sign !== sign) continue
     close(index, !tag)
-    if (tag || !isOpen) open = { language: tag.toLowerCase(), from: index + fence.length }
+    if (tag || !isOpen) open = { language: tag.toLowerCase(), from: index + fence.length, sign }
   }
   // Whoever offers more below a block has written it to its end.
   const whole = open ? withoutClosing(reply.trimEnd()) : reply

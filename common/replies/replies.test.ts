@@ -136,6 +136,12 @@ test.each([
   ['a new block before the end', `${F}html\n<p>1</p>\n${F}html\n<p>2</p>\n${F}`, '<p>1</p>\n<p>2</p>', false],
   ['a fence without a tag', `${F}\n<p>1</p>\n${F}`, '<p>1</p>', false],
   [
+    'praise in waves',
+    `${F}html\n<p>真棒~~~</p>\n~~~\n<p>2</p>\n${F}`,
+    '<p>真棒~~~</p>\n~~~\n<p>2</p>',
+    false,
+  ],
+  [
     'JSON around it',
     `${F}json\n${JSON.stringify({ title: '讲评', pages: [{ html: PAGE }, { html: '<p>2</p>' }] })}\n${F}`,
     `${PAGE}\n<p>2</p>`,
