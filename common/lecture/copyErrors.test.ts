@@ -9,10 +9,10 @@ test('copy errors are the marked items of all pages, the first fifty', () => {
     marked('<b></b>'),
     '<li data-err>「清」写',
     `<h2>第 1 页 · 抄写检查</h2><ul><li>细节</li></ul>`,
-    ...Array.from({ length: 60 }, (_, i) => marked(`${i}`)),
+    ...Array.from({ length: 60 }, (_, i) => marked(`第 ${i} 行`)),
   ].join('\n')
   const errors = buildCopyErrorsFromReport(report)
-  expect(errors.slice(0, 3)).toEqual(['「鹅」 写成「我鸟」', '0', '1'])
+  expect(errors.slice(0, 3)).toEqual(['「鹅」 写成「我鸟」', '第 0 行', '第 1 行'])
   expect(errors).toHaveLength(50)
   expect(buildCopyErrorsFromReport('<ul data-copy-errors></ul>')).toEqual([])
 })
@@ -36,6 +36,19 @@ test.each([
     '<h3>错别字</h3><ul><li>已 → 己</li></ul><h2>评价</h2><p>很认真。</p><ul><li>「己」写成「已」</li><li>「歌舞」漏抄（漏项）</li></ul>',
     ['「己」写成「已」', '「歌舞」漏抄（漏项）'],
   ],
+  ...[
+    '无误',
+    '全部正确',
+    '0 处错误',
+    '没有需要订正的地方',
+    '错别字：无',
+    '抄写错误：无',
+    '——',
+    '「舞」写成「舞」',
+  ].map((none): [string, string[]] => [`<ul data-copy-errors><li data-err>${none}</li></ul>`, []]),
+  ...['没有错别字，但漏抄了最后一行', '没有全部抄对', '「无误」漏抄（漏项）', '无标点'].map(
+    (error): [string, string[]] => [`<ul data-copy-errors><li data-err>${error}</li></ul>`, [error]],
+  ),
 ])('the errors of %s', (report, errors) => expect(buildCopyErrorsFromReport(report)).toEqual(errors))
 
 const checked = (
@@ -65,6 +78,8 @@ test.each([
   ['a mistake that only the summary names', clean.replace('抄得完整', '有 1 处错误'), 1, false],
   ['a mistake behind a denial', clean.replace('抄得完整', '没有错别字，但少抄了一行'), 1, false],
   ['praise in many words', clean.replace('抄得完整', '没有多抄、少抄，一处错误也没有，不用改正'), 1, true],
+  ['a remark on the photo', clean.replace('整页', '照片拍得有点斜，但都看得清。整页'), 1, true],
+  ['a line that the photo hides', clean.replace('整页', '照片太暗，第三行看不清。整页'), 1, false],
   ['what nobody could read', checked(1, '<p>〔看不清〕</p>', '〔看不清〕', none), 1, false],
   ['a paper', '<h2 data-no="1" data-verdict="bad">第 1 题</h2>', 1, false],
 ])('copied text is flawless or not: %s', (_, report, photos, flawless) =>

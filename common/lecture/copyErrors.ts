@@ -1,18 +1,10 @@
 import { upToLastEnd } from '../text/markup'
+import { namesFault, saysNothingWrong } from './copyRemarks'
 import { stripBlocks, stripTags } from './html'
 
 /** Reads the check of copied text: one part for each page, with the errors listed for the program at its end. */
 
 export const COPY_ERRORS_MAX = 50
-
-const FAULT = '(?:错误|错别字|错字|错处|问题|漏项|漏抄|书写不规范|不规范)'
-/** An item that only says that there is nothing, as opposed to an error about such a word. */
-const NO_ERROR = new RegExp(
-  `^[（(【\\s]{0,9}(?:(?:本页|这一?页|全文|整页|本次)(?:抄写|内容|书写)?\\s?)?(?:` +
-    `(?:暂?无|没有?|未|并无)(?:发现|见|找到|看到)?(?:任何|明显)?的?(?:抄写|书写)?(?:${FAULT}(?:(?:[、，,]|和|或|以及)${FAULT}){0,4})?(?:之处|的?地方)?|` +
-    `(?:全部|完全)?正确|全对|none|n/a|no errors?)(?:[，,。；;][^「“"→]{0,30})?[。.！!）)】\\s]{0,9}$`,
-  'i',
-)
 
 /** What is missing was written as nothing. A word that is to be copied three times may stand there twice. */
 const withOmission = (text: string): string =>
@@ -31,9 +23,20 @@ export function buildCopyErrorsFromReport(reportHtml: string | null | undefined)
       const listed = itemsAtEnd(parts.at(-1)!)
       return listed.length ? listed : parts.flatMap(itemsUnderErrors)
     })
-    .filter((text) => text && !NO_ERROR.test(text))
+    .filter((text) => text && !saysNoError(text) && !isSame(text))
     .map(withOmission)
     .slice(0, COPY_ERRORS_MAX)
+}
+
+/** An item that only says that there is nothing, as opposed to an error about such a word. */
+const saysNoError = (item: string): boolean =>
+  !/[「“"→]/.test(item) && saysNothingWrong(item) && !namesFault(item)
+
+const PAIR = /^[「“"]([^」”"]{1,99})[」”"]\s?写成\s?[「“"]([^」”"]{1,99})[」”"]/
+/** 「舞」写成「舞」 is a slip of the model. */
+function isSame(item: string): boolean {
+  const [, right = '', written] = PAIR.exec(item) ?? []
+  return right.trim() === written?.trim()
 }
 
 const itemsIn = (html: string) =>
@@ -81,27 +84,6 @@ export function copyPages(report: string): string[] {
   return [...pages.values()]
 }
 
-const FAULT_SAID = new RegExp(
-  [
-    '→|(?:写|拼|抄|当)成|成了「|[写抄拼]错|错[写抄成]|弄?混了|颠倒|应(?:该|当)?(?:是|为|写|改)|[一两二三四五六七八九十几\\d]\\s?处',
-    '漏[了抄写掉]|[少缺丢][了抄写]|缺少|多[写抄]|忘[了记]|没有?(?:空|[写抄]完)',
-    '涂改|潦草|歪|不(?:够|太)?(?:工整|整洁|规范|端正)|封了?口',
-    '看不清|没法|无法|太暗|模糊|挡住',
-    '订正|改(?:正|过来|一下)|需要改|要注意|记得把|基本|个别|只[写抄]|但|不过|只是|可惜',
-  ].join('|'),
-  'g',
-)
-const DENIED = /(?:没有?|未|无|不需?要|不用|不必|别|避免|防止)[^，,]{0,8}$/
-const DENIED_AFTER = /^[^，,]{0,8}[都也](?:没|无)/
-
-/** Whether a sentence speaks of a mistake, and not of its absence. */
-const namesFault = (sentence: string): boolean =>
-  [...sentence.matchAll(FAULT_SAID)].some(
-    ({ 0: said, index }) =>
-      !DENIED.test(sentence.slice(Math.max(0, index - 12), index)) &&
-      !DENIED_AFTER.test(sentence.slice(index + said.length, index + said.length + 12)),
-  )
-
 const linesIn = (html: string) =>
   html
     .split(/<\/(?:p|li|div|td)\s*>|<br\b/i)
@@ -115,11 +97,7 @@ function isFlawless(page: string): boolean {
   return sections.every((section) => {
     const body = section.replace(/^<(h[1-6])\b[^<>]*>[^]*?<\/\1\s*>/i, '')
     const isOfErrors = ERROR_HEADING.test(section)
-    return linesIn(body).every(
-      (line) =>
-        (!isOfErrors || line.split(/[，,。；;]/).some((part) => NO_ERROR.test(part))) &&
-        !line.split(/[。！!；;]/).some(namesFault),
-    )
+    return linesIn(body).every((line) => (!isOfErrors || saysNothingWrong(line)) && !namesFault(line))
   })
 }
 

@@ -1,0 +1,63 @@
+import { kindsIn, lexicon } from '../text/lexicon'
+
+/** What the check of copied text says in its own words: that something is wrong, or that nothing is. */
+
+/** What the words of a remark are there for. Those under `~` say nothing about right and wrong. */
+const find = lexicon(`
+~      本页 这页 这一页 本次 这次 整页 全页 全文 整篇 全篇 全部 抄写 书写 内容 页面 检查 完毕 结果 发现 找到 看到 见到 见 找 到 出
+~      一处 一个 一个字 一点 任何 什么 别的 其他 明显 明显的 需要 的 地方 之处 处 有 也 都 了 是 很好 真好 很棒 真棒 太棒 非常好 不错 继续保持 found
+none   没有 没 无 暂无 未 并无 并没有 零 0 不用 不必 不需要 无需 无须 不存在 no not
+fault  错误 错 错别字 错字 别字 错处 错漏 错抄 抄错 写错 抄错的字 写错的字 问题 毛病 漏项 漏抄 漏写 漏字 漏 遗漏 疏漏 多抄 少抄 多字 少字 缺漏
+fault  失误 不规范 书写不规范 涂改 订正 改正 修改 更正 纠正 改 要改 error errors mistake mistakes
+good   无误 正确 全对 全部对 全部抄对 抄对 全抄对 写对 做对 对 一致 完全一致 与原文一致 和原文一致 与原文完全一致 和原文完全一致 和课本一致 与课本一致
+good   完全正确 全部正确 一字不差 一字不漏 完整无误 准确 全部准确 none nothing n/a correct
+only   空 空白
+-      没有全部 没有完全 没有全对 没有都 没全 没有一致 没对
+`)
+
+/** 没有错别字, 错别字：无, 书写正确无错误; an item that is left blank. */
+const NOTHING = /^ \^ (?:(?:good )*(?:none (?:fault )+)*(?:good )*|(?:fault )+none |none |only )\$ $/
+
+/** Whether a clause says that nothing is wrong, and nothing else: 没有错误 and 0 处错误, but not 没有空两格 and 「无误」漏抄. */
+const deniesAll = (clause: string): boolean =>
+  !/[「“"→]/.test(clause) && NOTHING.test(kindsIn(clause, find(clause)))
+
+const FAULT_SAID = new RegExp(
+  [
+    '→|(?:写|拼|抄|当)成|成了「|[写抄拼]错|错[写抄成]|弄?混了|颠倒|应(?:该|当)?(?:是|为|写|改)|[一两二三四五六七八九十几\\d]\\s?处',
+    '漏[了抄写掉]|[少缺丢][了抄写]|缺少|多[写抄]|忘[了记]|没有?(?:空|[写抄]完)',
+    '涂改|潦草|不(?:够|太)?(?:工整|整洁|规范|端正)|封了?口',
+    '订正|改(?:正|过来|一下)|需要改|要注意|记得把|只[写抄]',
+  ].join('|'),
+  'g',
+)
+/** Speaks of a fault only where the work is meant: 照片拍得有点斜，但内容都看得清. */
+const DOUBT_SAID = /看不清|没法|无法|太暗|模糊|挡住|歪|基本|个别|但|不过|只是|可惜/g
+const OF_THE_PHOTO = /照片|图片|拍[得摄]|光线|反光|阴影|手指/
+/** A whole piece of the page that nobody could read may hold anything. */
+const PIECE_UNREAD = /[行段页][^，,]{0,6}(?:看不清|没法|无法|挡住)/
+
+const DENIED = /(?:没有?|未|无|不需?要|不用|不必|别|避免|防止|上次)[^，,]{0,8}$/
+const DENIED_AFTER = /^[^，,]{0,8}[都也](?:没|无)/
+
+const isSaid = (clause: string, words: RegExp): boolean =>
+  [...clause.matchAll(words)].some(
+    ({ 0: said, index }) =>
+      !DENIED.test(clause.slice(Math.max(0, index - 12), index)) &&
+      !DENIED_AFTER.test(clause.slice(index + said.length, index + said.length + 12)),
+  )
+
+const clausesOf = (text: string): string[] => text.split(/[，,。；;！!]/)
+
+/** Whether one of its clauses says that nothing is wrong. */
+export const saysNothingWrong = (text: string): boolean => clausesOf(text).some(deniesAll)
+
+/** Whether a text speaks of a mistake, and not of its absence. */
+export const namesFault = (text: string): boolean =>
+  text.split(/[。！!；;]/).some((sentence) => {
+    const clauses = clausesOf(sentence).filter((clause) => !deniesAll(clause))
+    if (clauses.some((clause) => isSaid(clause, FAULT_SAID))) return true
+    return OF_THE_PHOTO.test(sentence)
+      ? PIECE_UNREAD.test(sentence)
+      : clauses.some((clause) => isSaid(clause, DOUBT_SAID))
+  })
