@@ -1,9 +1,13 @@
 import { attributeRe, findHeadings, pickAttr, stripBlocks } from './html'
+import { numberValue } from '../text/numerals'
 import { pickLectureItem } from './report'
 
-/** Phrases that stand for a conclusion without its working. */
+/**
+ * Phrases that stand for a conclusion without its working. 第三组 and 还有一个 do so where nothing else stands in their
+ * sentence: 第三组对边也平行 names what it speaks of.
+ */
 const LECTURE_FILLER_RE =
-  /同理可得|同理可证|类似地|显然|易知|第三组|还有一个|由上可得|逐一验证[^。；]{0,16}结果一致|结果一致[^。；]{0,8}$/
+  /同理可得|同理可证|类似地|显然|易知|由上可得|逐一验证[^。；]{0,16}结果一致|结果一致[^。；]{0,8}$|(?:^|[。；！，,✔✓✘✗])\s*(?:第三组|还有一个)(?:[，,也同样理是一可以成立符合满足对]{0,6})(?=$|[。；！✔✓✘✗])/
 
 const WARNING = '<p>\u26a0\ufe0f 这一题的结论与解题过程对不上，已标为「存疑」，暂不计入错题库，请复核。</p>'
 
@@ -19,12 +23,22 @@ export function verifyLectureSection(body: string | null | undefined): { ok: boo
   return { ok: reasons.length === 0, reasons }
 }
 
-/** Compares only where candidates were ticked: other numbers are no counts. */
+/** A tick behind it says that a result was looked at again, and closes no candidate. */
+const CHECKED_AGAIN =
+  /(?:^|[。；！？\s✔✓✘✗])(?:代入|反过来|再)?(?:验算|检验|检查|核对|验证|所以|因此)[^。；！？✔✓✘✗]{0,80}[✔✓]/g
+const COUNT = /(第?)\s*(\d+|[一二两三四五六七八九十]{1,3})\s*[个组处种项条位]/g
+
+/** Compares only where candidates were ticked: other numbers are no counts. One count that agrees is enough. */
 function lectureCountMismatch(body: string): string | null {
-  const marks = pickLectureItem(body, '解题思路').match(/[✔✓]/g)?.length ?? 0
-  const counts = [...pickLectureItem(body, '正确答案').matchAll(/(?<!\d)(\d+)\s*[个组处种项条位]/g)]
-  const claim = Number(counts.at(-1)?.[1])
-  if (marks === 0 || !Number.isFinite(claim) || claim === marks) return null
+  const way = pickLectureItem(body, '解题思路').replace(CHECKED_AGAIN, '')
+  const marks = way.match(/[✔✓]/g)?.length ?? 0
+  const counts = [...pickLectureItem(body, '正确答案').matchAll(COUNT)].flatMap(([, nth, count]) =>
+    nth ? [] : count!,
+  )
+  // Written in numerals, it may be a word of the answer as well.
+  const claim = Number(counts.findLast((count) => /\d/.test(count)))
+  if (marks === 0 || !Number.isFinite(claim) || counts.some((count) => numberValue(count) === marks))
+    return null
   return `正确答案写 ${claim} 个，解题思路的候选清单只有 ${marks} 条 ✔`
 }
 
