@@ -63,6 +63,8 @@ describe('the diagnosis line', () => {
     '1米=100厘米记成1米=10厘米',
     '括号前是负号，去括号后各项没变号',
     'Confused simple past with present perfect',
+    '粗心，把 6 看成了 9',
+    '不清楚「既」和「即」的区别',
     '托物言志与借景抒情分不清楚',
     '|x|=3只写了一个解',
   ])('the cause %s is kept whole', (cause) => {

@@ -17,8 +17,15 @@ export const DIAG_COMBO_MAX = 80
 const POINTS_MAX = 3
 
 /** Words too coarse to tell a pupil what to practise; 段落大意 and 分不清楚“的”和“地” are none. */
-export const VAGUE_DIAGNOSIS =
-  /综合运用|综合应用|综合题|综合练习|掌握不牢|不扎实|没掌握好|知识点不清|基础不牢|粗心|马虎|^大意(?!的|与|和|概括|归纳)|暂未细分|未细分|没把握$|(?<![分弄搞])不清楚|看不清|待补|^(?:其他|无)$/
+const VAGUE =
+  /综合运用|综合应用|综合题|综合练习|掌握不牢|不扎实|没掌握好|知识点不清|基础不牢|粗心|马虎|不仔细|不认真|^大意(?!的|与|和|概括|归纳)|暂未细分|未细分|没把握$|(?<![分弄搞])不清楚$|看不清|待补|^(?:其他|无)$/
+
+/** Whether none of its clauses says more: "粗心，把 6 看成了 9" does. */
+export const isVague = (label: string): boolean =>
+  label
+    .split(/[，,；;。、（）()]/)
+    .map((clause) => clause.trim())
+    .every((clause) => !clause || VAGUE.test(clause))
 
 /** The knowledge points, the step and the cause that the diagnosis line names; vague ones are left out. */
 export function parseLectureDiagnosis(body: string | null | undefined): WrongDiagnosis {
@@ -103,7 +110,7 @@ function diagnosisFields(text: string): Partial<Record<DiagnosisField, string>> 
 /** A label fit for the parent's plain-text review, or nothing when it is too short or too vague. */
 function labelOf(raw: string | undefined, longest: number): string {
   const label = cutToWidth(cleanLabel(raw ?? ''), longest).trim()
-  return label.length < 2 || NUMBER.test(label) || VAGUE_DIAGNOSIS.test(label) ? '' : label
+  return label.length < 2 || NUMBER.test(label) || isVague(label) ? '' : label
 }
 
 /** Alone it is a pupil's answer. */

@@ -2,8 +2,8 @@
 import {
   DIAG_COMBO_MAX,
   DIAG_LABEL_MAX,
+  isVague,
   parseLectureDiagnosis,
-  VAGUE_DIAGNOSIS,
 } from '../../common/lecture/diagnosis'
 import { lectureWrongSections } from '../../common/lecture/report'
 import type { Assignment } from '../../common/records/assignment'
@@ -23,7 +23,7 @@ export function isSpecificKp(value: unknown): boolean {
 
 function isSpecificCause(value: unknown): boolean {
   const label = factLabel(value, DIAG_LABEL_MAX)
-  return label.length >= 2 && !VAGUE_DIAGNOSIS.test(label) && !label.includes('还在补齐')
+  return label.length >= 2 && !isVague(label) && !label.includes('还在补齐')
 }
 
 const closed = (text: string): string => text.replace(/\s/g, '')
