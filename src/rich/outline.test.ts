@@ -27,13 +27,17 @@ describe('normalizeOutline', () => {
 })
 
 describe('trimDegenerateOutline', () => {
-  const lead = '功的计算公式可用于求'
-  const six = ['机械功', '有用功', '总功', '额外功', '有效功', '无用功'].map((tail) => `- ${lead}${tail}`)
+  const lead = '唐宋八大家之一：'
+  const six = ['例 1', '例 2', '例 3', '例 4', '例 5', '例 10'].map((tail) => `- 功的计算公式的应用${tail}`)
+  const writers = ['韩愈', '柳宗元', '欧阳修', '苏洵', '苏轼', '苏辙', '王安石', '曾巩'].map(
+    (name) => `- ${lead}${name}`,
+  )
   const times = (count: number, line: string) => Array.from({ length: count }, () => line)
   it.each<[string, string[], number]>([
-    ['six near-identical items', six, 4],
+    ['six items that only count on', six, 4],
+    ['eight that differ in a name', writers, 0],
     ['five of them', six.slice(0, 5), 0],
-    ['six and a long one of the same beginning', [...six, `- ${lead}${'很长的尾巴'.repeat(4)}了`], 0],
+    ['the times tables', [...'23456789'].map((digit) => `- ${digit} 的乘法口诀怎么背`), 0],
     ['six and an unrelated one', [...six, '- 压强'], 4],
     ['two halves around a nested item', [...six.slice(0, 3), '  - 例题', ...six.slice(3)], 0],
     ['seven identical items', times(7, '- 一二三四五六七八九'), 5],

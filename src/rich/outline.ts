@@ -7,12 +7,7 @@ import { markdownToPlain } from './plainText'
 
 const TREE_GLYPHS = /[├└┌╰╭]/
 const MIN_COMMON_PREFIX = 8
-const DEGENERATE_RUN_RULES = [
-  { tail: 3, minRun: 6 },
-  { tail: 7, minRun: 12 },
-]
-const MIN_RUN = Math.min(...DEGENERATE_RUN_RULES.map(({ minRun }) => minRun))
-const MAX_TAIL = Math.max(...DEGENERATE_RUN_RULES.map(({ tail }) => tail))
+const ALIKE_RUN_MIN = 6
 const KEEP_RUN_HEAD = 2
 const IDENTICAL_RUN_MIN = 8
 
@@ -82,46 +77,23 @@ export function normalizeOutline(text: string): string {
 
 interface OutlineLine {
   /** Only lines of the same indent and kind can repeat each other. */
-  key: string
-  /** Characters, not UTF-16 units. */
-  body: string[]
+  same: string
+  /** Equal for lines that only count on: 勾股定理的应用题型 1, 2, 3. Those that differ in a word are branches of their own. */
+  alike: string
 }
+
+const NUMBER = /[\d零〇一二两三四五六七八九十百①-⒇]+|(?<![A-Za-z])[A-Za-z](?![A-Za-z])/g
 
 function parseLine(line: string): OutlineLine | undefined {
   const match = /^(\s*)([-*+]|#{1,6})\s+(.*)$/s.exec(line)
   if (!match) return undefined
   const [, indent, mark, body] = match as unknown as [string, string, string, string]
   const width = indent.replaceAll('\t', '  ').length
-  return { key: `${width}${mark[0] === '#' ? `h${mark.length}` : 'l'}`, body: Array.from(body.trimEnd()) }
-}
-
-function sharedLength(a: string[], b: string[]): number {
-  let shared = 0
-  while (shared < a.length && a[shared] === b[shared]) shared++
-  return shared
-}
-
-/**
- * How many lines from `start` on differ in a short tail only, where that makes them a model's loop; else 0.
- * `withLast` says how much of its beginning each line shares with the one before it.
- */
-function degenerateRun(group: OutlineLine[], withLast: number[], start: number): number {
-  let shared = group[start]!.body.length
-  let longest = shared
-  let next = start + 1
-  for (; next < group.length; next++) {
-    const prefix = Math.min(shared, withLast[next]!)
-    if (prefix < MIN_COMMON_PREFIX) break
-    // A line that is too long ends the run and still counts in its tail.
-    longest = Math.max(longest, group[next]!.body.length)
-    if (longest - prefix > MAX_TAIL) break
-    shared = prefix
-  }
-  const run = next - start
-  const tail = longest - shared
-  const degenerate =
-    run >= MIN_RUN && DEGENERATE_RUN_RULES.some((rule) => run >= rule.minRun && tail <= rule.tail)
-  return degenerate ? run : 0
+  const key = `${width}${mark[0] === '#' ? `h${mark.length}` : 'l'} `
+  const signs = Array.from(body.trimEnd())
+  const start = signs.slice(0, MIN_COMMON_PREFIX).join('')
+  const rest = signs.slice(MIN_COMMON_PREFIX).join('').replace(NUMBER, '#')
+  return { same: key + signs.join(''), alike: signs.length < MIN_COMMON_PREFIX ? '' : key + start + rest }
 }
 
 /** Takes out the lines that a model repeated in a loop, and says how many they were. */
@@ -129,30 +101,18 @@ export function trimDegenerateOutline(text: string): { text: string; dropped: nu
   const lines = text.split('\n')
   const parsed = lines.map(parseLine)
   const drop = new Set<number>()
-  const mark = (from: number, to: number) => {
-    for (let line = from; line < to; line++) drop.add(line)
-  }
-  for (let start = 0, end: number; start < lines.length; start = end) {
-    end = start + 1
-    const key = parsed[start]?.key
-    if (key === undefined) continue
-    while (parsed[end]?.key === key) end++
-    const group = parsed.slice(start, end) as OutlineLine[]
-    const withLast = group.map(({ body }, line) => (line ? sharedLength(group[line - 1]!.body, body) : 0))
-    let same = 0
-    let marked = 0
-    for (let line = 0; line < group.length; line++) {
-      // What begins with a repeated line ends where the run of the first one does.
-      if (line === same) {
-        const runEnd = line + degenerateRun(group, withLast, line)
-        mark(start + Math.max(line + KEEP_RUN_HEAD, marked), start + runEnd)
-        marked = Math.max(marked, runEnd)
-      }
-      if (group[line]!.body.join('') === group[line + 1]?.body.join('')) continue
-      if (line + 1 - same >= IDENTICAL_RUN_MIN) mark(start + same + 1, start + line + 1)
-      same = line + 1
+  const dropRuns = (by: keyof OutlineLine, minRun: number, kept: number) => {
+    for (let start = 0, end: number; start < lines.length; start = end) {
+      end = start + 1
+      const first = parsed[start]?.[by]
+      if (!first) continue
+      while (parsed[end]?.[by] === first) end++
+      if (end - start < minRun) continue
+      for (let line = start + kept; line < end; line++) drop.add(line)
     }
   }
+  dropRuns('alike', ALIKE_RUN_MIN, KEEP_RUN_HEAD)
+  dropRuns('same', IDENTICAL_RUN_MIN, 1)
   if (!drop.size) return { text, dropped: 0 }
   return { text: lines.filter((_, line) => !drop.has(line)).join('\n'), dropped: drop.size }
 }
