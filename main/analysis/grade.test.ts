@@ -574,6 +574,7 @@ test.each([
   ['照片里没有看到题目和作答，可能是试卷的背面。', true],
   [page('<p>这一页只有老师的评语，没有题目。</p>'), true],
   ['照片只拍到一角，题目不完整，没办法讲评。', false],
+  ['这一页 12 道口算题全部正确，没有错题。', false],
   ['光线太暗了，什么都看不见，请重新拍摄。', false],
   [page('<p>图片损坏，没有显示内容。</p>'), false],
 ])('whoever says "%s" has looked at a page without work: %s', async (reply, isRead) => {

@@ -98,6 +98,12 @@ test.each([
   ['ok', '<p>判定：❌ 未作答</p>', 'blank'],
   ['bad', '<p>判定：存疑</p>', 'unknown'],
   ['bad', '<p>判定：见上</p>', 'bad'],
+  ['bad', '<p>判定：❌ 答案是对的，但没写单位</p>', 'bad'],
+  ['bad', '<p>判定：❌ 没写单位</p>', 'bad'],
+  ['bad', '<p>判定：❌ 看不清题目就动笔了</p>', 'bad'],
+  ['ok', '<p>判定：✅ 没有写错</p>', 'ok'],
+  ['ok', '<p>判定：✅ 部分正确，漏了单位</p>', 'bad'],
+  ['bad', '<p>判定：❌ 没写，可能时间不够</p>', 'blank'],
   ['bad', '<p>用 SAS 判定 △ABC 全等，判定 ✔</p>', 'bad'],
 ])('a heading that says %s over %s is %s', (given, body, verdict) => {
   expect(questions(`<h2 data-no="1" data-verdict="${given}">第 1 题</h2>${body}`)[0]![1]).toBe(verdict)
@@ -131,6 +137,13 @@ test.each(['', '抱歉，我无法查看这张图片', `${F}\n抱歉，看不清
     expect(readReportPage(reply)).toBeNull()
   },
 )
+
+test('the check of other work keeps its headings, and all that one of them has below it', () => {
+  const check =
+    '<h2>1. 错别字</h2><p>✅ 没有</p><h2>2. 给孩子的鼓励</h2><p>请重新拍一张清楚的照片，老师再帮你看看最后两行。</p>'
+  expect(readReportPage(fenced(check), false)).toEqual({ html: check, isCut: false })
+  expect(hasQuestions(readReportPage(fenced(check), false)!.html)).toBe(false)
+})
 
 test('a page without questions is told apart', () => {
   expect([hasQuestions('<h2>总结</h2>'), hasQuestions('<h2>第 2 题</h2>')]).toEqual([false, true])

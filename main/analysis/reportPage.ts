@@ -27,9 +27,10 @@ export interface ReportPage {
 
 const QUESTION = /第\s*\d+\s*[题空问]/
 
-/** The page in a reply, or null when it holds none. */
-export function readReportPage(given: string): ReportPage | null {
+/** The page in a reply, or null when it holds none. Only on papers are questions guessed: a check of other work numbers its headings too. */
+export function readReportPage(given: string, isPaper = true): ReportPage | null {
   const reply = withoutJson(given)
+  const inOurForm = isPaper ? asPaper : asPage
   const blocks = fencedBlocks(reply).filter(({ text }) => holdsHtml(text) || isReport(text))
   if (blocks.length > 0) {
     const parts = blocks.map(({ text }) => inOurForm(text))
@@ -44,10 +45,8 @@ export function readReportPage(given: string): ReportPage | null {
   return found && { ...found, html: inOurForm(found.html) }
 }
 
-const inOurForm = (page: string) =>
-  withVerdicts(
-    withQuestionHeads(withLabels(withUsualNames(fromMarkdown(withoutOffer(bodyOf(escapeLooseSigns(page))))))),
-  )
+const asPage = (page: string) => fromMarkdown(withoutOffer(bodyOf(escapeLooseSigns(page))))
+const asPaper = (page: string) => withVerdicts(withQuestionHeads(withLabels(withUsualNames(asPage(page)))))
 
 const LABELS = LECTURE_ITEM_LABELS.join('|')
 /** Numbers and signs may stand before a label, which in the middle of a sentence is none: "③ 判定定理 SAS". */
@@ -113,9 +112,14 @@ function bodyOf(page: string): string {
 }
 
 const LAST_PARAGRAPH = /<p\b[^<>]{0,200}>([^<>]{1,300})<\/p>\s*$/i
-/** What a model offers below its questions would be a part of the last one. */
-const withoutOffer = (page: string) =>
-  page.replace(LAST_PARAGRAPH, (whole, said: string) => (isClosing([said]) ? '' : whole))
+const HEADING_END = /<\/h[1-6]\s*>\s*$/i
+/** What a model offers below its questions would be a part of the last one. All that a heading has below it is no offer. */
+function withoutOffer(page: string): string {
+  const last = LAST_PARAGRAPH.exec(page)
+  if (!last) return page
+  const own = page.slice(0, last.index)
+  return !HEADING_END.test(own) && isClosing([last[1]!]) ? own : page
+}
 
 const questionsOf = (html: string) =>
   findHeadings(html).filter(({ attributes, text }) => isQuestionHead(attributes, text))
@@ -233,20 +237,28 @@ const SIGNS: Readonly<Record<string, LectureVerdict>> = {
   '⬜': 'blank',
   '❓': 'unknown',
 }
-const WORDS: readonly (readonly [LectureVerdict, RegExp])[] = [
-  ['blank', /^(?:未作?答|没有?(?:作答|写|填)|空白|空着|blank|empty|none|unanswered)/i],
-  ['unknown', /^(?:看不清|存疑|不确定|无法判断|unknown|unclear)/i],
-  // Half right is not right: the pupil shall find it in his book.
-  ['bad', /^(?:部分|半对|不完整|不完全|partial|partly|half)/i],
-]
+/** "❌ 未作答" and "✅ 部分正确" say more than their signs. "❌ 没写单位" and "✅ 空白都填对了" do not. */
+const STATEMENTS: readonly (readonly [LectureVerdict, RegExp])[] = (
+  [
+    [
+      'blank',
+      '未作?答|没有?(?:作答|答|写|填|做)|空白|空着|作答区(?:是|为)?空(?:白|着)?的?|blank|empty|none|unanswered',
+    ],
+    ['unknown', '看不清楚?|存疑|不确定|无法(?:判断|确定)|unknown|unclear'],
+    // Half right is not right: the pupil shall find it in his book.
+    [
+      'bad',
+      '部分(?:正确|[答做写]?对|得分)?|半对|[只答做]?对了?一半|不完[整全](?:正确)?|partial(?:ly)?(?: (?:right|correct))?|partly(?: (?:right|correct))?|half(?: right)?',
+    ],
+  ] as const
+).map(([verdict, words]) => [verdict, new RegExp(`^[^\\p{L}]{0,9}(?:${words})(?![\\p{L}\\p{N}「“])`, 'iu')])
 
 function verdictIn(text: string): LectureVerdict | undefined {
+  const stated = STATEMENTS.find(([, words]) => words.test(text))?.[0]
   const sign = /^\W{0,3}?([✅❌⬜❓])/u.exec(text)?.[1]
-  // "❌ 未作答" and "✅ 部分正确" say more than their signs.
-  const word = WORDS.find(([, words]) => words.test(text.replace(/^[^\p{L}]{1,9}/u, '')))?.[0]
-  const found = word ? null : findVerdict(text)
-  if (found) return found.verdict === 'right' ? 'ok' : 'bad'
-  return word ?? SIGNS[sign ?? '']
+  if (stated || sign) return stated ?? SIGNS[sign!]
+  const found = findVerdict(text)
+  return found ? (found.verdict === 'right' ? 'ok' : 'bad') : undefined
 }
 
 const JUDGED_ITEM = itemStart(['判定'])
