@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import type { Assignment, HomeworkMarkQuestion } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { makeAssignment } from '../assignment/records'
+import { OPEN_QUESTION } from '../marking/onQuestions'
 import type { TabKey } from '../pane/boardHost'
 import { openPage } from './openPage'
 
@@ -56,7 +57,7 @@ const paper: Partial<Assignment> = {
 
 const open = (
   tab: TabKey,
-  chosen: Record<string, string> = {},
+  chosen: Record<string, unknown> = {},
   known = paper,
   wrongItems: WrongItem[] = [],
 ) => {
@@ -105,6 +106,17 @@ it.each<[string, TabKey, Record<string, string>, string[]]>([
   ['what was handed in', 'submit', {}, ['作答照片 1 张', '还没有确认完成']],
 ])('tells of %s', (_, tab, chosen, parts) => {
   for (const part of parts) expect(open(tab, chosen)).toContain(part)
+})
+
+it('tells which of the marked questions is open, also after another marking', () => {
+  const mark = paper.homeworkMark!
+  const page = open('lesson', { lesson: 'mark', [OPEN_QUESTION]: { mark, by: new Map([[2, true]]) } })
+  expect(page).toContain(
+    '他刚点开的是序号 2 这一题，说"这题""这道题"就是问它：\n2. ✗ 错误\n   错在：忘了开平方',
+  )
+  // Numbers of another marking mean other questions.
+  const gone = { mark: { ...mark, at: 0, questions: [] }, by: new Map([[2, true]]) }
+  expect(open('lesson', { lesson: 'mark', [OPEN_QUESTION]: gone })).not.toContain('点开')
 })
 
 it('tells of the mistakes as they are listed, and never that there are none', () => {

@@ -10,7 +10,8 @@ import { htmlToMarkdown, tidyMaterialText, tidyOutlineText } from '../ask/materi
 import { flowOf, KNOWLEDGE_VARIANTS, knownCode, type TypeFeatures } from '../assignment/features'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { companionModeLabel, companionModesFor } from '../companion/modes'
-import { markedText } from '../marking/markedText'
+import { markedText, openQuestionText } from '../marking/markedText'
+import { NONE, onQuestions, OPEN_QUESTION, type OnQuestions } from '../marking/onQuestions'
 import { VERDICT_LABELS } from '../marking/verdicts'
 import type { TabKey } from '../pane/boardHost'
 import { reciteStats, reciteSummaryLines } from '../recite/stats'
@@ -120,10 +121,18 @@ const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
         text: htmlToMarkdown(lectureReport),
       }
     }
+    const mark = assignment.homeworkMark
+    const [no] = onQuestions(chosen<OnQuestions<true>>(OPEN_QUESTION, NONE), mark).keys()
+    const open = openQuestionText(mark, no)
     return {
       part: BUTTONS.quickMark,
-      hint: '左边是批过的照片，右边逐题列出对错。序号是这一页上的，卷面的题号可能不同。',
-      text: markedText(assignment.homeworkMark),
+      hint: [
+        '左边是批过的照片，右边逐题列出对错。序号是这一页上的，卷面的题号可能不同。',
+        open && `他刚点开的是序号 ${no} 这一题，说"这题""这道题"就是问它：\n${open}`,
+      ]
+        .filter(Boolean)
+        .join('\n'),
+      text: markedText(mark),
     }
   },
   weak: ({ assignment, wrongItems }) => ({

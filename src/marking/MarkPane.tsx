@@ -18,7 +18,7 @@ import { useEscape } from '../ui/layers/useEscape'
 import { MarkedPage, pictureOf } from './MarkedPage'
 import { openMarking, progressText, runMarking, useMarking } from './markings'
 import { Navigator } from './Navigator'
-import { NONE, onQuestions, type OnQuestions } from './onQuestions'
+import { NONE, onQuestions, OPEN_QUESTION, type OnQuestions } from './onQuestions'
 import type { Size } from './positions'
 import { QuestionCard } from './QuestionCard'
 import { revealPhoto, scrollToTop } from './scrolling'
@@ -52,10 +52,12 @@ function Pane({ assignment }: { assignment: Assignment }) {
     marking.failure ??
     (earlier ? { text: jobErrorText(earlier), retry: () => void runMarking(assignment) } : undefined)
 
-  const open = useEffectEvent(() => void openMarking(assignment))
-  useEffect(() => open(), [])
+  const begin = useEffectEvent(() => void openMarking(assignment))
+  useEffect(() => begin(), [])
 
   const [selected, setSelected] = useState<number>()
+  /** For the tutor, who is asked about ‹这题›; what the pupil presses must not move away under his finger. */
+  const open = (no: number) => host.kept.set(OPEN_QUESTION, { mark, by: new Map([[no, true]]) })
   const [sizes, setSizes] = useState<Record<string, Size>>({})
   const [judging, setJudging] = useState<OnQuestions<true>>(NONE)
   const [typed, setTyped] = useKept<OnQuestions<string>>('notes', () => NONE)
@@ -66,6 +68,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
   const results = useRef<HTMLDivElement>(null)
 
   const select = (no: number) => {
+    open(no)
     const at = questions.findIndex((question) => question.no === no)
     flushSync(() => {
       setSelected(no)
@@ -225,7 +228,11 @@ function Pane({ assignment }: { assignment: Assignment }) {
             )}
             {shown.map((question, i) => (
               // A new marking counts anew.
-              <div key={`${mark?.at} ${question.no}`} className={styles.slot}>
+              <div
+                key={`${mark?.at} ${question.no}`}
+                className={styles.slot}
+                onClickCapture={() => open(question.no)}
+              >
                 <QuestionCard
                   assignmentId={id}
                   question={question}

@@ -7,6 +7,9 @@ export interface OnQuestions<T> {
   by: ReadonlyMap<number, T>
 }
 
+/** The name under which a board keeps the one that the pupil pressed last. */
+export const OPEN_QUESTION = 'marked-question'
+
 export const NONE: OnQuestions<never> = { by: new Map<number, never>() }
 
 /** The same by the numbers of the marking that is shown: each one counts anew. */
