@@ -4,6 +4,7 @@ import { fakeBridge } from '../bridge'
 import { settled } from '../voice/fakeDevices'
 import { fitMaterial } from './material'
 import { holdSessions, pageSession } from './pageSessions'
+import { onParentSummaryDirty } from '../window/summaryDirty'
 import { PageSession, type AskedPage } from './PageSession'
 
 const page: AskedPage = {
@@ -178,8 +179,13 @@ it('stores an answer at once when its board closes before its time has come', as
     await settled()
   }
   expect(main.save).not.toHaveBeenCalled()
+  // Whoever reads what was asked here must find it.
+  const told = vi.fn(() => expect(main.save).toHaveBeenCalled())
+  const end = onParentSummaryDirty(told)
   leave()
   await settled()
+  end()
+  expect(told).toHaveBeenCalledTimes(2)
   expect([main.textsOf('map'), main.textsOf('weak')]).toEqual([
     ['一句话说说', '好。'],
     ['一句话说说', '好。'],

@@ -3,7 +3,7 @@
  * question that was asked is answered and stored even when its board is long closed.
  */
 import { createStore } from 'zustand'
-import type { KbSession } from '../../common/records/conversation'
+import type { KbSession, Said } from '../../common/records/conversation'
 import { bridge } from '../bridge'
 import {
   buildHistory,
@@ -117,11 +117,14 @@ export class PageSession {
     read: () => this.#read(),
     take: (found) => this.#take(found),
     tell: (unread) => this.#set({ unread }),
-    write: (said) => bridge.saveKbSession({ ...this.#record(), ...said }),
+    write: (said) => this.#write(said),
     saveMs: SAVE_MS,
   })
   #request: { stream: StreamedReply; done: Promise<void> } | undefined
   #last: Question | undefined
+  /** How many questions were asked here, and how many of them others have heard of. */
+  #asked = 0
+  #told = 0
   #waiting: Waiting[] = []
   #continuing: Promise<void> | undefined
 
@@ -229,8 +232,8 @@ export class PageSession {
       error: undefined,
       canRetry: false,
     })
+    this.#asked++
     this.#stored.touch()
-    markParentSummaryDirty(this.assignmentId)
     try {
       // What was said earlier belongs to the question, also when the pupil is faster than the disk.
       const [images] = await Promise.all([storeDataUrls(question.images), this.load()])
@@ -366,6 +369,15 @@ export class PageSession {
     this.#set({
       messages: dedupeMessageIds([...(stored?.messages ?? []), ...this.state.getState().messages]),
     })
+  }
+
+  async #write(said: Said<object>): Promise<void> {
+    const asked = this.#asked
+    await bridge.saveKbSession({ ...this.#record(), ...said })
+    if (asked === this.#told) return
+    this.#told = asked
+    // Who hears of it reads what is stored.
+    markParentSummaryDirty(this.assignmentId)
   }
 
   #record(): KbSession {

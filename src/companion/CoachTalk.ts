@@ -196,8 +196,11 @@ export class CoachTalk {
     if (text || fresh) {
       const { id, at } = asked
       const entry = { id, text: text || PHOTO_ONLY, at, assignmentId, withImage: fresh }
-      bridge.appendCompanionQa(entry).catch(() => {})
-      markParentSummaryDirty(assignmentId)
+      // Who hears of it reads what is stored.
+      void bridge
+        .appendCompanionQa(entry)
+        .catch(() => {})
+        .then(() => markParentSummaryDirty(assignmentId))
     }
     let images = [...(fresh ? shown : this.#photos)]
     if (fresh) {

@@ -1,4 +1,5 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { homeworkOf } from '../../common/assignment/homeworkOf'
 import type { Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
@@ -10,6 +11,7 @@ import { Button } from '../ui/controls/Button'
 import { Problem } from '../ui/controls/Note'
 import { Busy } from '../ui/controls/Spinner'
 import { useReading } from '../window/keepReading'
+import { onParentSummaryDirty } from '../window/summaryDirty'
 import { cleanQuizGist } from './gists'
 import { LedgerWindow, type Ledger } from './LedgerWindow'
 import { asksOf, buildProcessReview, describeQuizTurns, quizTurnsOf } from './summary'
@@ -35,7 +37,10 @@ export const ProcessReview = ({ assignment }: { assignment: Assignment }) => (
 
 function Review({ assignment }: { assignment: Assignment }) {
   const { id, type, practice } = assignment
-  const { value: logs, problem } = useReading('这份作业的过程记录', () => readLogs(id))
+  const { value: logs, problem, refresh } = useReading('这份作业的过程记录', () => readLogs(id))
+  // He may be asking beside it.
+  const look = useEffectEvent((about: string) => homeworkOf(about) === id && void refresh())
+  useEffect(() => onParentSummaryDirty(look), [])
   const [ledger, setLedger] = useState<Ledger>()
 
   const { operations, questions } = logs ?? NOTHING
