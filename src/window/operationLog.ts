@@ -17,7 +17,7 @@ export function noteOperation({ action, detail = '', result = 'ok', assignment }
     assignmentTitle: assignment.title || '',
     subject: assignment.subject || '',
   }
-  bridge
+  void bridge
     .opAppend({ at: Date.now(), ...about, action, result, trigger: 'manual', detail })
     .catch(() => {})
     // The parents are told what he looked at, which may be the last thing that he does.
