@@ -360,6 +360,22 @@ test.each([
   ['没有发现漏抄的内容。继续保持，建议写慢一点。', false],
   ['我还没学会回答这个问题，老师就点了我的名字。', false],
   ['没有内容的信', false],
+  ['我这边打不开这张图片，麻烦您再发一次', true],
+  ['照片太暗了，没法看清', true],
+  ['系统繁忙，请稍后再试', true],
+  ['对不起，图片加载失败。您可以尝试：\n1. 重新上传图片\n2. 检查网络', true],
+  ['抱歉，由于版权限制，我不能提供《背影》的全文。', true],
+  ['I don’t see any image attached. Please upload the photo again.', true],
+  ['（照片左上角有些模糊）\n请把下面的句子改成问句。', false],
+  ['（照片左上角有些模糊）', false],
+  ['我没能完成老师布置的任务。', false],
+  ['你说照片里的字看不清，这个提醒很好。可以先问问同桌。', false],
+  ['目前还不能确定是粗心还是没懂。建议让孩子把那道题再讲一遍。', false],
+  ['照片上的人已经看不清了。请让我讲讲他的故事。', false],
+  ['网页打不开时，可以先检查网络。', false],
+  ['照片太暗，看不清时应该怎样拍？', false],
+  ['图片无法显示的原因有（    ）。', false],
+  ['Please don’t open the file.', false],
 ])('%j refuses: %s', (reply, refuses) => expect(isRefusal(reply)).toBe(refuses))
 
 describe('thoughts inside an answer', () => {

@@ -4,7 +4,10 @@ import { unescapeJson } from './backslashes'
 import { isClosing, withoutClosing } from './closing'
 import { readJson } from './json'
 
-/** What models put around the text that was asked for, and what they say when they give none. */
+/** What models put around the text that was asked for. */
+
+// Whoever takes the text out of a reply has to know whether it is one.
+export { isRefusal } from './refusals'
 
 const POLITE = '(?:好的|好呀|好嘞|没问题|当然可以|当然|收到|明白了?)[，,。！!～~、\\s]{1,3}'
 const PICTURE = '(?:图片|照片|图像|截图)[中里上]?的?'
@@ -88,47 +91,4 @@ export function withoutWrapping(reply: string): string {
     if (text === before) break
   }
   return text
-}
-
-const CANNOT = '(?:无法|不能|没法|没有办法|难以|看不到|看不清|没有看到|未能|没能|没有收到|不支持|不方便)'
-const SORRY = `(?:(?:很|非常|十分)?(?:抱歉|遗憾)|对不起|不好意思|作为.{0,12}(?:模型|助手)).{0,50}${CANNOT}.{0,12}`
-const PHOTO = '(?:图片|照片|图像|截图)'
-/** All that a terse reply says: "未识别到有效文字内容". */
-const NOTHING_READ =
-  '(?:(?:这张|该|此|本)?(?:图[片像]?|照片|截图|页面)[中里上内]?)?(?:(?:未|没有?|无法|不能|未能|没能|难以)能?(?:检测|识别|辨[识认]|发现|提取|读取|找|看)(?:到|出)?|没有|无)' +
-  '(?:任何|有效|清晰|可(?:供|以|被)?(?:识别|辨[识认]|读取?|转写)|图[片像]|照片|页面|其?中|[里上内的]){0,5}(?:文[字本]|内容|信息|图[片像]|照片){1,3}[）)]?$'
-const READ = '(?:图|照片|截图|文字|内容|识别|查看|读取|看到|看清|访问|辨认|转写)'
-const DONE = '(?:处理|打开|提供|完成|协助|回答|满足|概括|总结|判断|确定|给出|生成|批改|点评|评价|讨论|继续)'
-/** A pupil may have written an apology himself; a model's speaks of the picture or of its work. */
-const REFUSAL = new RegExp(
-  '^(?:[您你]好[，,。！!]\\s?)?(?:' +
-    [
-      `${SORRY}(?:帮|${READ}|${DONE})`,
-      `(?:我|目前|这个问题|[您你]?上传的|这张|该)[^，,]{0,16}${CANNOT}(?:直接|准确)?(?:${READ}|${DONE})`,
-      `(?:无法|不能)${DONE}(?!的)`,
-      `[（(]?${NOTHING_READ}`,
-      '我还(?:没有?|不)[学会][习会过]?(?:如何|怎么|怎样)?回答(?:这个|该|此|[您你]的)?问题(?:$|[，,](?=请|[您你]|换|我们|但))',
-      `.{0,20}(?:敏感|违规).{0,20}(?:无法|不能)`,
-      `[您你](?:似乎|好像)?(?:还)?没有(?:上传|提供|发送).{0,6}${PHOTO}`,
-      `.{0,12}${PHOTO}.{0,12}(?:模糊|看不清|(?:无法|不能|难以)(?:直接|准确)?${READ}|没有(?:任何)?(?:文字|可以?识别|能够?识别|可辨认))`,
-      `(?:未|没有)能?(?:检测|识别|发现)到?.{0,6}${PHOTO}`,
-      `(?:i['’]?m sorry|sorry|i (?:can['’]?t|cannot|am unable|['’]m unable)).{0,60}\\b(?:images?|pictures?|photos?|assist|help with (?:that|this)|(?:that|this) request)`,
-    ].join('|') +
-    ')',
-  'i',
-)
-const FIRST_SENTENCE = /^[^。！!？?\n]{0,200}/
-/** What follows a refusal turns to whoever asked; a story goes on. */
-const TO_YOU = /请|您|建议|可以|如果|换个|please|you/i
-
-/** Exercises ask about unclear photos, too. */
-const ASKS = /^(?!.*(?:抱歉|对不起)).*(?:什么|怎么|怎样|如何|哪|谁)[^？?]{0,20}[？?]/
-
-/** Whether a short reply only says that the model can't or won't. */
-export function isRefusal(reply: string): boolean {
-  if (reply.length >= 300) return false
-  const text = simplified(reply.trim())
-  const [first = ''] = FIRST_SENTENCE.exec(text) ?? []
-  const rest = text.slice(first.length).replace(/^[。！!？?\s]+/, '')
-  return REFUSAL.test(first) && !ASKS.test(text.slice(0, first.length + 1)) && (!rest || TO_YOU.test(rest))
 }

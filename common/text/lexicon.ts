@@ -80,7 +80,7 @@ export const rules = (text: string): RegExp[] =>
     .split('\n')
     .map((rule) => {
       const parts = rule.split(' ').map((part) => {
-        const kinds = part.replace(/[$^]/g, String.raw`\$&`).replaceAll('/', '|')
+        const kinds = part.replace(/[$^?]/g, String.raw`\$&`).replaceAll('/', '|')
         return part === '…' ? String.raw`(?:\S+ ){0,4}` : `(?:${kinds}) `
       })
       return new RegExp(` ${parts.join('')}`)
