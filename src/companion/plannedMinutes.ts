@@ -1,5 +1,6 @@
 /** Understands how long a pupil says the work will take. */
 import { SUBJECT_NAMES } from '../../common/assignment/subjects'
+import { lastQuestion, ownSentences } from '../../common/replies/lastQuestion'
 import { EXERCISE_HEROES } from '../../common/text/heroes'
 import { lexicon, withGaps } from '../../common/text/lexicon'
 import { parseChineseNumerals } from '../../common/text/numerals'
@@ -32,7 +33,8 @@ amount    第# 、# p#到# p#-# p# 练习# 抄#行 写#行 背#行 每*#遍
 left      还有 还剩 还差 剩下 只剩 就剩
 plan      计划 打算 预计 估计 准备 写完 做完 背完 抄完 读完 完成 搞定 弄完 做好 写好
 parts     再 然后 接着 加 和 零 口算 作文 ${SUBJECT_NAMES.join(' ')}
-mended    不对 改成 换成 说错了 讲错了 错了 算了 不够 还是 不不 哦不 ，不， 写不完 做不完 来不及 太长 太短 太久 太多
+mended    不对 说错了 讲错了 错了 算了 还是 不不 哦不 ，不， 太长 太短 太久 太多
+changed   改成 换成 改到 不够 写不完 做不完 来不及
 aside     #点 每 各 1页# 1张# 1道# 1题# 1门# 1科# 1篇# 1遍# 1课# 昨天 前天 上次 已经 刚才 花了 过了 过去 过# 过半小时 过半个小时 节课 考试 考了 得了
 aside     扣了 晚了 #分钟前 #小时前 #分钟后 #小时后 半小时后 #分钟了 #小时了 给了 走了 写了 做了 用了 读了 背了 抄了 看了 练了 学了 想了
 break     休息 歇 躺 电话 找 玩 回来 回家 到家 出门 上课 下课 睡 吃 喝 厕所 等 洗澡 电影 电视 动画
@@ -83,7 +85,7 @@ export function parsePlannedMinutes(text: string, bare = true): number | undefin
   if (text.length > LONGEST) return undefined
   const plain = parseChineseNumerals(text.replace('俩', '两个'))
   // 五十分钟，不对，六十分钟
-  const mended = find(plain).findLast(({ kind }) => kind === 'mended')
+  const mended = find(plain).findLast(({ kind }) => kind === 'mended' || kind === 'changed')
   const clauses = clausesOf(mended ? plain.slice(mended.at + mended.text.length) : plain)
   let isBreak = false
   const words = clauses
@@ -113,7 +115,8 @@ export function parsePlannedMinutes(text: string, bare = true): number | undefin
 
 const ASKS_FOR_PLAN =
   /(?:计划|打算|准备|预计|估计|想用|[写做背抄读]完|完成)[^。！？?]{0,20}(?:多久|多长时间|多少时间|几分钟|多少分钟|几点)|(?:多久|多长时间|几分钟|多少分钟|多少时间)[^。！？?]{0,12}(?:[写做背抄读]完|完成)/
-const ASKS = /[?？](?:[^。！？?]{0,12})$/
+/** No number answers them: 你打算写多久？可以告诉我吗？ */
+const YES_OR_NO = /(?:吗|吧|好不好|行不行)[？?]/
 /** Their time is worked out, not planned. */
 const OTHERS = new RegExp(`${EXERCISE_HEROES.replaceAll(' ', '|')}|[他她]`)
 /** Asked how far he is, a pupil may ask for more time; a bare number still counts something else. */
@@ -135,11 +138,16 @@ export function plannedAfter(
 ): number | undefined {
   const isLonger = LONGER.test(text)
   const isMore = isLonger || MORE.test(text)
-  const asked = first || (ASKS_FOR_PLAN.test(coach) && !OTHERS.test(coach))
-  const asksHowFar = PROGRESS.test(coach) && !OTHERS.test(coach) && isMore
-  const answersOther = ASKS.test(coach.trim()) && !asked && !asksHowFar
-  if (answersOther && !find(text).some(({ kind }) => kind === 'plan')) return undefined
+  const question = lastQuestion(coach)
+  const sentences = ownSentences(coach)
+  const isAboutHim = !OTHERS.test(sentences.join(''))
+  const from = sentences.findLastIndex((sentence) => /[？?]/.test(sentence) && !YES_OR_NO.test(sentence))
+  const asked = first || (ASKS_FOR_PLAN.test(sentences.slice(Math.max(0, from)).join('')) && isAboutHim)
+  const asksHowFar = PROGRESS.test(question) && isAboutHim
+  // 十五分钟 answers the exercise, and so does 两小时 behind a hint.
+  const isOther = !asked && (question ? !asksHowFar || !isMore : !!planned && !isMore)
+  if (isOther && !find(text).some(({ kind }) => kind === 'plan' || kind === 'changed')) return undefined
   const minutes = parsePlannedMinutes(text, asked)
-  const from = isLonger ? Math.max(elapsed, planned ?? 0) : isMore ? elapsed : 0
-  return minutes && minutes + from
+  const counted = isLonger ? Math.max(elapsed, planned ?? 0) : isMore ? elapsed : 0
+  return minutes && minutes + counted
 }

@@ -144,6 +144,11 @@ test.each<[coach: string, said: string, first: boolean, minutes: number | undefi
   ['写完了吗？', '再给我二十分钟', false, 30],
   ['写完了吗？', '二十', false, undefined],
   ['好的。', '延长十分钟', false, 35],
+  ['要走几分钟？加油！', '十五分钟', false, undefined],
+  ['路程除以速度就是时间，你来写一写。', '时间是两小时', false, undefined],
+  ['好的。', '半小时不够，改成四十分钟', false, 40],
+  ['你打算写多久？可以告诉我吗？慢慢想，不着急。', '四十', false, 40],
+  ['说说你打算写多久。准备好了吗？', '四十', false, 40],
 ])('after "%s" the words "%s" plan', (coach, said, first, minutes) =>
   expect(plannedAfter(coach, said, { first, elapsed: 10, planned: first ? null : 25 })).toBe(minutes),
 )
