@@ -21,6 +21,7 @@ import type { ReciteAiEditReply, ReciteAiEditRequest } from '../records/recite'
 import type {
   ContinuedTurn,
   CompanionQa,
+  ChatMessage,
   ConversationFile,
   HistoryTurn,
   KbSession,
@@ -146,6 +147,8 @@ interface ConversationRequests {
   'mainchat:load': () => ConversationFile | null
   'mainchat:save': (conv: ConversationFile) => boolean
   'mainchat:clear': () => ConversationFile
+  /** Takes messages that grew too old for the main chat into those of their days; false when they must stay. */
+  'mainchat:retire': (messages: ChatMessage[]) => boolean
   'kbconv:load': (assignmentId: string, block: string) => KbSession | null
   'kbconv:save': (session: Said<KbSession>) => true
   'kbconv:list': (assignmentId: string) => KbSessionSummary[]

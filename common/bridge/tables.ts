@@ -16,6 +16,7 @@ export const mainTable = {
   saveChatConversation: request('mainchat:save'),
   saveChatConversationSync: sync('mainchat:save-sync'),
   clearChatConversation: request('mainchat:clear'),
+  retireChatMessages: request('mainchat:retire'),
   loadDates: request('idx:dates'),
   rebuildDates: request('idx:dates-rebuild'),
   loadOverview: request('idx:overview'),

@@ -1,8 +1,9 @@
 import { BUTTONS, tabName } from '../../common/names'
-import { isOwnText, textMark } from '../../common/assignment/ownText'
+import { isOwnText, textChangedAt, textMark } from '../../common/assignment/ownText'
 import { planAnalysis, type AnalysisPlan } from '../../common/assignment/plan'
 import type { Assignment, TranscriptCache } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
+import { stampAfter } from '../../common/time/stampAfter'
 import { errorText, logLine } from '../base/log'
 import { ASSIGNMENT_GONE, type JobRun } from '../jobs/kinds'
 import type { JobContext } from '../jobs/runner'
@@ -28,7 +29,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   refuseEmpty(plan, job, assignment)
 
   let body = assignment.content ?? ''
-  let textAt = Date.now()
+  let textAt = stampAfter(textChangedAt(assignment))
   if (!plan.reusesContent) {
     const { images, transcripts } = assignment
     const { texts, cache } = await transcribeImages(
@@ -40,7 +41,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
       plan.total,
       ctx.stream,
     )
-    textAt = Date.now()
+    textAt = stampAfter(textAt)
     const added = addedPages(transcripts, images.before, texts)
     body = await storeContent(assignment.id, { whole: joinTranscripts(texts), added }, textAt, cache, ctx)
     forgetUnsaved(cache)

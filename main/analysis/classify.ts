@@ -50,7 +50,7 @@ export async function sortPhotos(
   signal: AbortSignal,
   { isOne, onSorted }: SortingOptions = {},
 ): Promise<ClassifiedGroup[]> {
-  const begun = Date.now()
+  const begun = performance.now()
   const look = lookingAt(settings, images)
   const batches = planBatches([...images.keys()])
   logLine('analysis', `分类开始 共${images.length}张 → ${batches.length}批（单批≤${MAX_IMAGES_PER_CALL}）`)
@@ -61,7 +61,7 @@ export async function sortPhotos(
     replies.push(sorted.groups)
     onSorted?.(mergeClassifiedGroups(replies), batch.at(-1)! + 1)
   }
-  if (!isOne && Date.now() - begun < LIMIT_MS / 2) await lookAgain(replies, look, signal)
+  if (!isOne && performance.now() - begun < LIMIT_MS / 2) await lookAgain(replies, look, signal)
   const merged = isOne ? asOneHomework(replies.flat()) : mergeClassifiedGroups(replies)
   const list = merged.map(({ subject, type, imageIndexes }) => `${subject}/${type}(${imageIndexes.length}张)`)
   logLine('analysis', `分类完成 ${merged.length} 组：${list.join(' ')}`)

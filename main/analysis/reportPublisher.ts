@@ -2,6 +2,7 @@ import { countCompleteSections, lecturePublishable } from '../../common/lecture/
 import { joinPages, namedPages } from '../../common/lecture/joinPages'
 import { parseLectureNav } from '../../common/lecture/report'
 import type { AssignmentPatch } from '../../common/records/assignment'
+import { stampAfter } from '../../common/time/stampAfter'
 import { errorText, logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
 import { patchAssignment } from '../store/assignments'
@@ -101,7 +102,10 @@ export class ReportPublisher {
         ...board,
         lectureReport: report,
         lectureNav,
-        lectureReportAt: Date.now(),
+        // Whatever was made from an earlier report explains that one.
+        lectureReportAt: stampAfter(
+          ...Object.values(board.tutorScripts ?? {}).map((one) => one?.generatedAt),
+        ),
         lecturePhotos,
         missingBlocks: (board.missingBlocks ?? []).filter((block) => block !== MISSING_REPORT),
       },

@@ -1,5 +1,6 @@
 import { reportGap } from '../../common/assignment/checked'
 import type { Assignment, TutorMode, TutorPane } from '../../common/records/assignment'
+import { stampAfter } from '../../common/time/stampAfter'
 import { errorText } from '../base/log'
 import type { JobRun } from '../jobs/kinds'
 import { appendOp, tutorAction } from '../ledgers/opLog'
@@ -65,18 +66,21 @@ export const runTutor: JobRun = async (client, settings, assignment, ctx, job) =
     throw new Error(`生成讲课脚本失败：${errorText(error).slice(0, 160)}`, { cause: error })
   })
 
-  const script = { ...parseTutorScript(reply, pane, mode, minutes), generatedAt: Date.now() }
+  const script = parseTutorScript(reply, pane, mode, minutes)
   // In a report the headings are what the player finds the sections by.
   if (pane !== 'lesson') numberTutorHeadings(script.segments)
-  const stored = await patchAssignment(assignment.id, ({ board = emptyBoard() }) => ({
-    board: { ...board, tutorScripts: { ...board.tutorScripts, [`${pane}:${mode}`]: script } },
-    analysisStatus: 'done',
-  }))
+  const stored = await patchAssignment(assignment.id, ({ board = emptyBoard() }) => {
+    const made = { ...script, generatedAt: stampAfter(board.lectureReportAt) }
+    return {
+      board: { ...board, tutorScripts: { ...board.tutorScripts, [`${pane}:${mode}`]: made } },
+      analysisStatus: 'done',
+    }
+  })
   // Deleted meanwhile.
   if (!stored) return
   ctx.block('tutor')
   appendOp({
-    at: script.generatedAt,
+    at: Date.now(),
     ...opSubject(assignment),
     action: tutorAction(pane, mode),
     result: 'ok',

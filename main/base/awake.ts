@@ -34,11 +34,12 @@ export function afterAwake(ms: number, late: () => void) {
 }
 
 let beat: number | undefined
+/** By `performance.now`: the clock may be set back afterwards, and the computer would seem to wake for ever. */
 let woke = -Infinity
 
 function look(): void {
   const now = Date.now()
-  if (now - beat! > ASLEEP_MS) woke = now
+  if (now - beat! > ASLEEP_MS) woke = performance.now()
   beat = now
 }
 
@@ -52,7 +53,7 @@ export function watchSleep(): () => void {
   }
 }
 
-/** Whether the computer woke after this moment. */
+/** Whether the computer woke after this moment of `performance.now`. */
 export function wokeSince(moment: number): boolean {
   // A request's failure may be heard before the next beat.
   if (beat !== undefined) look()

@@ -4,10 +4,12 @@ import { inLine } from '../base/inLine'
 import { errorText, logLine } from '../base/log'
 import { isStale } from '../base/staleness'
 import { answer, handle, handleChange, handleInLine, handleRead } from '../ipc/handle'
+import { weekAgreesWithClock } from '../ledgers/opLog'
 import { kbPaths, listKbSessionsOf, loadKbSession, removeKbSessionsOf, saveKbSession } from './boardSessions'
 import {
   clearConversation,
   conversationPath,
+  fileByDay,
   loadConversation,
   purgeOldConversations,
   saveConversation,
@@ -61,6 +63,12 @@ export function registerConversationChannels(): void {
     const fresh = clearChatConversation()
     logLine('store', `主对话已重置 id=${fresh.id}`)
     return fresh
+  })
+
+  handleChange('conv', 'mainchat:retire', async (_from, messages) => {
+    if (!(await weekAgreesWithClock())) return false
+    fileByDay(messages)
+    return true
   })
 
   handleInLine('kbconv', 'kbconv:load', (_from, assignmentId, block) => loadKbSession(assignmentId, block))

@@ -14,6 +14,7 @@ import {
 } from './boardSessions'
 import {
   clearConversation,
+  fileByDay,
   listConversationDates,
   loadConversation,
   purgeOldConversations,
@@ -162,6 +163,25 @@ test('what was said in a window that never saw the earlier messages comes behind
   expect(loadChatConversation()).toMatchObject({ id: 'first', updatedAt: 9 })
   expect(loadChatConversation()!.messages.map(({ text }) => text)).toEqual(['早', '在吗', '刚说的'])
   expect(get('chat/session.json')).not.toHaveProperty('behindStored')
+})
+
+test('what grows too old for the main chat stands with its days, once, and never with one that goes at once', () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 9, 9), toFake: ['Date'] })
+  const said = (text: string, ...day: [number, number, number]) =>
+    message(text, { at: +new Date(...day, 18) })
+  saveConversation(conversation('2026-03-04', '早先'))
+  const old = [
+    said('钟还没校准', 2015, 0, 1),
+    said('周三', 2026, 2, 4),
+    said('又停在 2015', 2015, 0, 1),
+    said('周四', 2026, 2, 5),
+  ]
+  fileByDay(old)
+  fileByDay(old)
+  const of = (day: string) => loadConversation(day).messages.map(({ text }) => text)
+  expect(of('2026-03-04')).toEqual(['早先', '钟还没校准', '周三', '又停在 2015'])
+  expect(of('2026-03-05')).toEqual(['周四'])
+  vi.useRealTimers()
 })
 
 test('purging goes back to the same day, running over at short months', () => {

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import { isValidDate, todayStr } from '../../common/time/date'
-import type { ConversationFile } from '../../common/records/conversation'
+import type { ChatMessage, ConversationFile } from '../../common/records/conversation'
 import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { removeOlder } from '../base/entryFiles'
@@ -63,11 +63,41 @@ export function listConversationDates(): string[] {
     .reverse()
 }
 
-/** Deletes day files from before the same day that many months ago; answers how many went. */
-export function purgeOldConversations(months = 6): number {
-  if (!logAgreesWithClock(months)) return 0
+const KEPT_MONTHS = 6
+
+/** A day that the month doesn't have runs on into the next one. */
+function oldestKept(months: number): string {
   const today = new Date()
-  // A day that the month doesn't have runs on into the next one.
-  const cutOff = todayStr(new Date(today.getFullYear(), today.getMonth() - months, today.getDate()))
-  return removeOlder(conversationsDir(), DAY_FILE, cutOff)
+  return todayStr(new Date(today.getFullYear(), today.getMonth() - months, today.getDate()))
+}
+
+/** Deletes day files from before the same day that many months ago; answers how many went. */
+export const purgeOldConversations = (months = KEPT_MONTHS): number =>
+  logAgreesWithClock(months) ? removeOlder(conversationsDir(), DAY_FILE, oldestKept(months)) : 0
+
+/**
+ * Adds messages to the conversations of the days on which they were said. One that was said before the clock was set
+ * right would go again with its day, and joins those around it.
+ */
+export function fileByDay(messages: readonly ChatMessage[]): void {
+  const [first, today] = [oldestKept(KEPT_MONTHS), todayStr()]
+  const days = messages.map(({ at }) => todayStr(at)).map((day) => (day >= first && day <= today ? day : ''))
+  let day = days.find(Boolean) ?? today
+  const said = new Map<string, ChatMessage[]>()
+  messages.forEach((message, i) => {
+    day = days[i] || day
+    said.set(day, [...(said.get(day) ?? []), message])
+  })
+  for (const [date, added] of said) {
+    const conversation = loadConversation(date)
+    const known = new Set(conversation.messages.map(({ id }) => id))
+    const more = added.filter(({ id }) => !known.has(id))
+    if (more.length)
+      saveConversation({
+        ...conversation,
+        date,
+        messages: [...conversation.messages, ...more],
+        updatedAt: Date.now(),
+      })
+  }
 }

@@ -13,7 +13,7 @@ import { broadcast } from '../base/windows'
 import { beginAnalysisOp, endOperation, ops, stopAllOps } from '../operations/ops'
 import { isQuitting } from '../operations/quitting'
 import { copyOf } from '../store/copy'
-import { loadJobs, patchJob, resetStaleJobs } from '../store/jobs'
+import { jobStamp, loadJobs, patchJob, resetStaleJobs } from '../store/jobs'
 import { queue } from '../store/queue'
 import { jobs } from '../store/tables'
 import { executeJob, settleKilledRun } from './execute'
@@ -74,7 +74,7 @@ export async function enqueue(kind: JobKind, targetId: string, total = 0, meta?:
 }
 
 function newJob(kind: JobKind, targetId: string, total: number, meta?: JobMeta): Job {
-  const now = Date.now()
+  const now = jobStamp(targetId)
   return {
     id: newJobId(now),
     kind,
@@ -130,7 +130,7 @@ export async function retry(id: string): Promise<boolean> {
       ...job,
       status: 'queued',
       progress: { ...job.progress, label: '等待重新开始' },
-      updatedAt: Date.now(),
+      updatedAt: jobStamp(job.targetId),
     }))
     return true
   })

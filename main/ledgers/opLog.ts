@@ -2,6 +2,8 @@ import fs from 'node:fs'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Assignment } from '../../common/records/assignment'
 import type { OpEntry, OpInput } from '../../common/records/ledger'
+import { addDays, dateOf } from '../../common/time/days'
+import { todayStr } from '../../common/time/date'
 import { whenFree } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import {
@@ -92,6 +94,20 @@ export function logAgreesWithClock(months: number): boolean {
   const thisMonth = monthOf(Date.now()) ?? ''
   const newest = namesIn(folder(), MONTH_FILE).findLast((name) => name.slice(0, 7) < thisMonth)
   return !newest || newest.slice(0, 7) >= oldestKept(months)
+}
+
+/**
+ * Whether something was done on an earlier day of the last week. Where nothing was, the clock may have leapt, so what is
+ * deleted after a few days stays until tomorrow.
+ */
+export async function weekAgreesWithClock(): Promise<boolean> {
+  await opLogReady()
+  const today = todayStr()
+  const from = dateOf(addDays(today, -8)).getTime()
+  const names = namesIn(folder(), MONTH_FILE).filter(
+    (name) => name >= monthOf(from)! && name.slice(0, 7) <= today,
+  )
+  return entriesOf(names, 0).some(({ at }) => at >= from && todayStr(at) < today)
 }
 
 /** Deletes whole months, so that no entry younger than that many months goes with its file. */

@@ -25,6 +25,13 @@ const call = (more: Partial<TokenInput> = {}): TokenInput => ({
   ...more,
 })
 
+/** Leaves the trace of a day on which the child was here. */
+function worked(at: number): void {
+  fs.mkdirSync(path.join(dir, 'oplog'), { recursive: true })
+  const month = new Date(at).toLocaleDateString('sv').slice(0, 7)
+  fs.writeFileSync(path.join(dir, 'oplog', `${month}.json`), JSON.stringify([{ id: 'o', at }]))
+}
+
 beforeEach(async () => {
   vi.useFakeTimers({ now: NOW })
   // Each test is a new start of the application, which prunes with its first line.
@@ -48,15 +55,27 @@ test('a line that a crash cut short costs only itself', () => {
   expect(log.readTokenLog()[0]!.id).toMatch(new RegExp(`^${NOW}-[0-9a-z]{6}$`))
 })
 
-test('pruning drops what is older than 60 days, at most every ten minutes', () => {
+test('pruning drops what is older than 60 days, at most every ten minutes', async () => {
+  worked(NOW - DAY)
+  const settled = (count: number) => vi.waitFor(() => expect(log.readTokenLog()).toHaveLength(count))
   log.recordToken(call({ ts: NOW - 61 * DAY }))
-  expect(log.readTokenLog()).toEqual([])
+  await settled(0)
   log.recordToken(call({ ts: NOW - 61 * DAY }))
   log.recordToken(call({ ts: NOW - 59 * DAY }))
-  expect(log.readTokenLog()).toHaveLength(2)
-  vi.setSystemTime(NOW + 10 * 60 * 1000)
+  await settled(2)
+  vi.advanceTimersByTime(10 * 60 * 1000)
   log.recordToken(call())
+  await settled(2)
   expect(log.readTokenLog().map(({ ts }) => ts)).toEqual([NOW - 59 * DAY, NOW])
+})
+
+test('one start with a clock a year ahead empties no ledger', async () => {
+  worked(NOW - 365 * DAY)
+  log.recordToken(call({ ts: NOW - 365 * DAY }))
+  const { weekAgreesWithClock } = await import('./opLog')
+  expect(await weekAgreesWithClock()).toBe(false)
+  log.recordToken(call())
+  expect(log.readTokenLog()).toHaveLength(2)
 })
 
 test('a failed read prunes nothing', () => {

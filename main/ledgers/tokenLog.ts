@@ -12,23 +12,26 @@ import { readText, writeAtomic } from '../base/files'
 import { randomChars } from '../base/ids'
 import { inLine } from '../base/inLine'
 import { appendJsonLine, parseJsonLines } from '../base/jsonLines'
+import { weekAgreesWithClock } from './opLog'
 import { DEFAULT_PRICES, OTHER_CAPABILITY, priced, summarize } from './tokenCosts'
 
 const KEEP_MS = 60 * 24 * 3600 * 1000
 const PRUNE_EVERY_MS = 10 * 60 * 1000
-let lastPrune = 0
+let lastPrune = -Infinity
 
 const file = () => inDataRoot('token', 'token-log.jsonl')
 
 /** Notes one call to a model or speech service; never fails the call, since the ledger is for information only. */
 export function recordToken(entry: TokenInput): void {
   const record = { ...entry, id: entry.id || `${entry.ts}-${randomChars(6)}` }
-  inLine('token', () => {
-    appendJsonLine(file(), record)
-    if (Math.abs(Date.now() - lastPrune) < PRUNE_EVERY_MS) return
-    lastPrune = Date.now()
-    pruneToken()
-  }).catch(() => undefined)
+  const append = () => appendJsonLine(file(), record)
+  inLine('token', append)
+    .then(async () => {
+      if (performance.now() - lastPrune < PRUNE_EVERY_MS) return
+      lastPrune = performance.now()
+      if (await weekAgreesWithClock()) await inLine('token', pruneToken)
+    })
+    .catch(() => undefined)
 }
 
 /** Every call, oldest first. */

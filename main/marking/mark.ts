@@ -98,6 +98,7 @@ async function markHomework(
   if (problem) throw new Error(problem)
   const access = accessOf(settings)
   const ts = Date.now()
+  const begun = performance.now()
   let usage: MarkUsage | undefined
   const report = (error?: string) =>
     recordToken({
@@ -109,7 +110,7 @@ async function markHomework(
       promptTokens: usage?.prompt ?? null,
       completionTokens: usage?.completion ?? null,
       totalTokens: usage?.total ?? null,
-      latencyMs: Date.now() - ts,
+      latencyMs: Math.round(performance.now() - begun),
       success: error === undefined,
       ...(error !== undefined && { error: error.slice(0, 200) }),
     })

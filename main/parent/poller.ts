@@ -43,7 +43,7 @@ export function startParentLink(): void {
 
 /** Looks often for a while: a parent is about to type the code. */
 export function expectParent(): void {
-  fastUntil = Date.now() + PAIR_FAST_WINDOW_MS
+  fastUntil = performance.now() + PAIR_FAST_WINDOW_MS
   before = known.lastPullAt ? known.parents : undefined
   void poll()
 }
@@ -59,7 +59,7 @@ async function poll(): Promise<void> {
     // Out of reach, or the disk is full: the next poll tries again.
   } finally {
     polling = false
-    timer = setTimeout(() => void poll(), Date.now() < fastUntil ? PAIR_FAST_MS : POLL_MS)
+    timer = setTimeout(() => void poll(), performance.now() < fastUntil ? PAIR_FAST_MS : POLL_MS)
     timer.unref()
   }
 }

@@ -108,6 +108,7 @@ export class SiliconFlowClient {
   async chat(messages: ModelMessage[], opts: ChatOptions = {}): Promise<string> {
     const call = { usage: undefined as Usage | undefined }
     const ts = Date.now()
+    const begun = performance.now()
     const report = (outcome: Pick<TokenInput, 'success' | 'error'>) => {
       if (opts.silent) return
       reportUsage({
@@ -122,7 +123,7 @@ export class SiliconFlowClient {
         promptTokens: call.usage?.prompt_tokens ?? null,
         completionTokens: call.usage?.completion_tokens ?? null,
         totalTokens: call.usage?.total_tokens ?? null,
-        latencyMs: Date.now() - ts,
+        latencyMs: Math.round(performance.now() - begun),
         ...outcome,
       })
     }

@@ -24,7 +24,7 @@ export async function listModels(settings: Credentials): Promise<ModelListResult
     return { ok: false, models: [], error: `还没填火山方舟 API Key——填好保存后再点「${BUTTONS.readModels}」` }
   }
   const key = `${settings.llmBaseUrl.trim()}|${apiKey.slice(-8)}`
-  if (modelListCache?.key === key && Date.now() - modelListCache.at < MODEL_LIST_TTL_MS) {
+  if (modelListCache?.key === key && performance.now() - modelListCache.at < MODEL_LIST_TTL_MS) {
     const { models, hidden } = modelListCache
     return { ok: true, models, hidden, cached: true }
   }
@@ -34,7 +34,7 @@ export async function listModels(settings: Credentials): Promise<ModelListResult
     const open = entries.filter(({ status }) => status === '' || status === 'active')
     const models = open.map(({ id, name }) => ({ id, name })).sort((a, b) => a.id.localeCompare(b.id))
     const hidden = entries.length - open.length
-    modelListCache = { key, at: Date.now(), models, hidden }
+    modelListCache = { key, at: performance.now(), models, hidden }
     logLine(
       'settings',
       `模型目录 ${models.length} 个可用${hidden > 0 ? `（另 ${hidden} 个未开通，已隐藏）` : ''}`,

@@ -69,6 +69,11 @@ test('what fails because the computer slept is asked again until the network is 
   // Nobody waits for ever, and what the service has answered is no matter of the network.
   expect(await asked(Array<string>(100).fill('fetch failed'))).toEqual(['✗ fetch failed', 16])
   expect(await asked(['HTTP 503 x'])).toEqual(['✗ HTTP 503 x', 1])
+  // The clock ran ahead and was set right, long after the network came back.
+  await vi.advanceTimersByTimeAsync(60_000)
+  vi.setSystemTime(Date.now() - 365 * 24 * 3_600_000)
+  await vi.advanceTimersByTimeAsync(60_000)
+  await expect(throughSleep(() => Promise.reject(new Error('fetch failed')))).rejects.toThrow('fetch failed')
 })
 
 test('what counts as a passing failure', () => {

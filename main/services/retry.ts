@@ -72,7 +72,7 @@ export async function throughSleep<T>(
 ): Promise<T> {
   if (signal?.aborted) throw new Error(CANCELLED)
   for (let tries = 1; ; tries++) {
-    const begun = Date.now()
+    const begun = performance.now()
     try {
       return await request()
     } catch (error) {

@@ -67,8 +67,10 @@ function registerAssignments(): void {
   handleRead('op:log', async (_from, ids) => {
     await tidyOpLog()
     if (!ids) return loadOpLog(3000)
-    // Nothing was done with homework before it was registered; of deleted homework that is unknown.
-    return loadOpsOf(ids, Math.min(...ids.map((id) => tables.assignments.find(id)?.createdAt || 0)))
+    // Nothing was done with homework before it was registered; of deleted homework that is unknown, and a moment that is
+    // still to come is from a clock that ran ahead.
+    const since = (id: string) => tables.assignments.find(id)?.createdAt || 0
+    return loadOpsOf(ids, Math.min(...ids.map((id) => (since(id) > Date.now() ? 0 : since(id)))))
   })
   handleRead('op:counted', async () => {
     await tidyOpLog()

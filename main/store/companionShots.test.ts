@@ -10,6 +10,25 @@ const DAY = 24 * 60 * 60_000
 const shot = (name: string, age = 0): CompanionShot => ({ name, at: Date.now() - age })
 const left = (names: string[]) => names.filter((name) => existsSync(root.at(`images/${name}`)))
 
+/** The log of a child who was here on that day. */
+const worked = (at: number) =>
+  root.put(`oplog/${new Date(at).toLocaleDateString('sv').slice(0, 7)}.json`, [{ id: 'o', at }])
+
+test('a clock that leapt ahead deletes no photo, nor does the right one those of before it was set', async () => {
+  const year = 365 * DAY
+  const shots = [shot('before.jpg', 30 * year), shot('after.jpg', DAY)]
+  root.put('assignments/index.json', [
+    assignment('a', { createdAt: Date.now() - DAY, companionShots: shots }),
+  ])
+  worked(Date.now() - DAY)
+  await dropOldShots()
+  expect(getAssignment('a')!.companionShots).toEqual(shots)
+  vi.useFakeTimers({ now: Date.now() + year, toFake: ['Date'] })
+  await dropOldShots()
+  expect(getAssignment('a')!.companionShots).toEqual(shots)
+  vi.useRealTimers()
+})
+
 test('a photo of the child at work leaves the disk with the list, unless something else names it', async () => {
   const names = ['old.jpg', 'new.jpg', 'asked.jpg', 'late.jpg', 'handed.jpg', 'other.jpg', 'deleted.jpg']
   for (const name of names) root.put(`images/${name}`, name)
@@ -30,6 +49,7 @@ test('a photo of the child at work leaves the disk with the list, unless somethi
   // What a large table has yet to take up.
   root.put('wrongbook/index.json.changes', { images: ['late.jpg'] })
 
+  worked(at - DAY)
   const { updatedAt } = getAssignment('a1')!
   await dropOldShots()
   expect(getAssignment('a1')!.companionShots).toHaveLength(2)

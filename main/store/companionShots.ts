@@ -2,13 +2,14 @@
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { pruneCompanionShots } from '../../common/assignment/shots'
+import { newestShots } from '../../common/assignment/shots'
 import type { Assignment } from '../../common/records/assignment'
 import { whenFree } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { isMissing, readBytes } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { baseName } from '../base/userFiles'
+import { weekAgreesWithClock } from '../ledgers/opLog'
 import { patched } from './assignmentRules'
 import { queue } from './queue'
 import { assignments } from './tables'
@@ -29,14 +30,20 @@ function deletePhotos(names: string[]): void {
   })
 }
 
-/** Homework that nobody looks at again has photos past their time too. */
+const KEEP_MS = 7 * 24 * 60 * 60_000
+
+/** Takes the photos past their time off every list; a photo is no older than the homework that it shows. */
 export async function dropOldShots(): Promise<void> {
   try {
+    if (!(await weekAgreesWithClock())) return
+    const first = Date.now() - KEEP_MS
     await assignments.ready()
     const gone: string[] = []
     await queue(() =>
       assignments.editAll((row) => {
-        const companionShots = pruneCompanionShots(row.companionShots)
+        const companionShots = newestShots(row.companionShots).filter(
+          ({ at }) => Math.max(at, row.createdAt || 0) > first,
+        )
         const old = (row.companionShots ?? []).filter((shot) => !companionShots.includes(shot))
         gone.push(...old.map(({ name }) => baseName(name)).filter(Boolean))
         return old.length > 0 ? patched(row, { companionShots }, row.updatedAt) : row

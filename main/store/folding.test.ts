@@ -12,7 +12,7 @@ test('an application that is never ended writes its tables anew once a day, when
   const rows = [assignment('a1', { description: '题'.repeat(1_500_000) }), assignment('a2')]
   root.put('assignments/index.json', JSON.stringify({ v: 1, data: rows }, null, 2))
   fs.utimesSync(root.at('assignments/index.json'), 1, 1)
-  vi.useFakeTimers({ toFake: ['setInterval', 'Date'] })
+  vi.useFakeTimers({ toFake: ['setInterval', 'Date', 'performance'] })
   const later = async (minutes: number) => {
     vi.advanceTimersByTime(minutes * MINUTE)
     await wait(50)

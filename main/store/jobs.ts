@@ -1,7 +1,12 @@
 import type { Job } from '../../common/records/job'
+import { stampAfter } from '../../common/time/stampAfter'
 import { copyOf } from './copy'
 import { queue } from './queue'
 import { jobs } from './tables'
+
+/** The present moment for a change that comes after all others of the same homework's jobs. */
+export const jobStamp = (targetId: string): number =>
+  stampAfter(...jobs.rows().flatMap((job) => (job.targetId === targetId ? [job.updatedAt] : [])))
 
 /** All jobs in the order in which they were added. */
 export function loadJobs(): Job[] {
@@ -15,7 +20,9 @@ export function enqueueJob(job: Job): Promise<Job> {
 /** Lays the given members over a job; null when the job has gone meanwhile. */
 export function patchJob(id: string, patch: { [K in keyof Job]?: Job[K] | undefined }): Promise<Job | null> {
   return queue(() =>
-    copyOf(jobs.edit(id, (job) => ({ ...job, ...patch, id: job.id, updatedAt: Date.now() }) as Job)),
+    copyOf(
+      jobs.edit(id, (job) => ({ ...job, ...patch, id: job.id, updatedAt: jobStamp(job.targetId) }) as Job),
+    ),
   )
 }
 
@@ -43,5 +50,5 @@ export function resetStaleJobs(): Promise<Job[]> {
 function requeued(job: Job): Job {
   if (job.status !== 'running') return job
   const progress = { ...job.progress, label: '等待重新开始' }
-  return { ...job, status: 'queued', progress, updatedAt: Date.now() }
+  return { ...job, status: 'queued', progress, updatedAt: jobStamp(job.targetId) }
 }

@@ -36,10 +36,10 @@ const PATIENCE_MS = 3000
  */
 export class Journal {
   private known: Named
-  private begun = Date.now()
+  private begun = performance.now()
   private no = 0
   private end = 0
-  private changedAt = Date.now()
+  private changedAt = performance.now()
 
   /**
    * For a table that holds the records, with `changes` or without. `stamp` is that of what stands under the journal's own
@@ -62,7 +62,9 @@ export class Journal {
 
   /** It was begun and last used so long ago. */
   isOlder(begunMs: number, usedMs: number): boolean {
-    return this.isUsed && Date.now() - this.begun > begunMs && Date.now() - this.changedAt > usedMs
+    return (
+      this.isUsed && performance.now() - this.begun > begunMs && performance.now() - this.changedAt > usedMs
+    )
   }
 
   /** False when somebody else has written it. Of one that was removed, memory holds all that is left. */
@@ -139,7 +141,7 @@ export class Journal {
     if (isNew) await syncName(target)
     this.no++
     this.end += entry.length
-    this.changedAt = Date.now()
+    this.changedAt = performance.now()
   }
 }
 

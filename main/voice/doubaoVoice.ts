@@ -141,13 +141,13 @@ async function recognize(audio: Wav, { apiKey, signal }: RecognitionCall): Promi
       // Whole 16-bit samples only.
       const size = Math.max(2, Math.floor((bytesPerSecond(audio) * CHUNK_MS) / 1000 / 2) * 2)
       let seq = 2
-      let due = Date.now()
+      let due = performance.now()
       for (let at = 0; at < pcm.length && !ended; at += size) {
         const chunk = pcm.subarray(at, at + size)
         socket.send(at + size >= pcm.length ? lastAudioFrame(chunk) : audioFrame(seq++, chunk))
         // Timers run late, by up to a sixth on Windows, and a long recitation would outlast its time limit.
         due += CHUNK_SLEEP_MS
-        await sleep(Math.max(due - Date.now(), CHUNK_SLEEP_MS / 2), signal)
+        await sleep(Math.max(due - performance.now(), CHUNK_SLEEP_MS / 2), signal)
       }
       if (!ended) resultWait = setTimeout(audio.pcm.length ? breakOff : complete, ASR_IDLE_MS)
     }

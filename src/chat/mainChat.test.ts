@@ -26,6 +26,7 @@ const deepenChat = vi.fn<VeskoAPI['deepenChat']>()
 const stopChat = vi.fn<VeskoAPI['stopChat']>(() => Promise.resolve(true))
 const saveChatConversationSync = vi.fn<VeskoAPI['saveChatConversationSync']>(() => true)
 const saveChatConversation = vi.fn<VeskoAPI['saveChatConversation']>()
+const retireChatMessages = vi.fn<VeskoAPI['retireChatMessages']>()
 let stored: (answer: Awaited<ReturnType<VeskoAPI['loadChatConversation']>>) => void
 let end = () => {}
 
@@ -41,6 +42,7 @@ beforeEach(() => {
     saveChatConversationSync,
     loadChatConversation: () => new Promise((resolve) => (stored = resolve)),
     saveChatConversation,
+    retireChatMessages,
     saveImage: (url) => Promise.resolve(`${url.slice(-1)}.jpg`),
     readImage: (name) => Promise.resolve(`data:${name}`),
     onChatDelta: (listener) => ((delta = listener), () => {}),
@@ -287,6 +289,22 @@ test('stopping names the running request; a window that closes meanwhile stores 
   expect(stopChat).toHaveBeenCalledWith([sendChat.mock.lastCall![3]])
   fail(new Error('已终止本次请求'))
   await sending
+})
+
+test('what grew too old leaves the chat only when the conversations of its days have it', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 9, 18) })
+  const old = { id: 'old', role: 'user' as const, text: '上周问的', at: Date.now() - 7 * 24 * 3_600_000 }
+  retireChatMessages.mockResolvedValue(false)
+  changeMain(() => [old, { id: 'new', role: 'user', text: '今天问的', at: Date.now() }])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(saveChatConversation.mock.lastCall![0].messages).toHaveLength(2)
+  retireChatMessages.mockResolvedValue(true)
+  changeMain((messages) => [...messages])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(retireChatMessages.mock.lastCall![0]).toEqual([old])
+  expect(mainMessages().map(({ id }) => id)).toEqual(['new'])
+  expect(saveChatConversation.mock.lastCall![0].messages).toHaveLength(1)
+  vi.useRealTimers()
 })
 
 test('a chat that the disk has no room for is said to be in danger, and saved when there is room again', async () => {

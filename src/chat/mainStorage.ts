@@ -64,17 +64,30 @@ export function saveChatNow(): void {
     bridge.saveChatConversationSync({ ...conversation, behindStored: true })
 }
 
-function prune(): void {
-  const messages = mainMessages()
-  const kept = pruneByAge(messages, Date.now())
-  const gone = messages.length - kept.length
-  if (!gone) return
-  changeMain(() => (kept.length ? kept : [WELCOME_MESSAGE]))
-  console.info(`[chat] 按龄清理：移除 ${gone} 条超过 ${CHAT_HISTORY_DAYS} 天的消息，剩余 ${kept.length} 条`)
+/**
+ * Hands the messages that are too old over to the conversations of their days, where the question log and the history
+ * find them; answers those that went. Without an answer they stay, and the next save tries again.
+ */
+async function retireOld(messages: ChatMessage[]): Promise<ChatMessage[]> {
+  const kept = pruneByAge(messages, Date.now()).length
+  const old = messages.slice(0, messages.length - kept)
+  const said = old.filter(({ id }) => !isSysMessage(id)).map(storedMessage)
+  if (!old.length || (said.length && !(await bridge.retireChatMessages(said).catch(() => false)))) return []
+  console.info(`[chat] 按龄清理：移除 ${old.length} 条超过 ${CHAT_HISTORY_DAYS} 天的消息，剩余 ${kept} 条`)
+  return old
+}
+
+async function prune(): Promise<void> {
+  const gone = new Set((await retireOld(mainMessages())).map(({ id }) => id))
+  if (!gone.size) return
+  changeMain((messages) => {
+    const kept = messages.filter(({ id }) => !gone.has(id))
+    return kept.length ? kept : [WELCOME_MESSAGE]
+  })
 }
 
 async function save(): Promise<void> {
-  prune()
+  await prune()
   clearTimeout(timer)
   timer = undefined
   const saved = await bridge.saveChatConversation(serializeMainChat()).catch(() => false)
@@ -107,11 +120,12 @@ async function read() {
   const stored = canUse('loadChatConversation') ? await bridge.loadChatConversation() : null
   if (!stored) {
     const messages = canUse('loadDates') ? await recentDays(now) : []
-    return { meta: { id: `chat-${now}`, createdAt: now }, messages, isNew: true }
+    return { meta: { id: `chat-${now}`, createdAt: now }, messages, changed: true }
   }
   const createdAt = stored.createdAt || now
-  const messages = pruneByAge(stampMessageTimes(dedupeMessageIds(stored.messages ?? []), createdAt), now)
-  return { meta: { id: stored.id, createdAt }, messages, isNew: false }
+  const all = stampMessageTimes(dedupeMessageIds(stored.messages ?? []), createdAt)
+  const gone = await retireOld(all)
+  return { meta: { id: stored.id, createdAt }, messages: all.slice(gone.length), changed: gone.length > 0 }
 }
 
 /** Why what was said earlier isn't there yet. */
@@ -125,7 +139,7 @@ async function load(): Promise<void> {
   const since = mainMessages().filter(({ id }) => id !== WELCOME_MESSAGE.id)
   const all = [...(stored.messages.length ? stored.messages : [WELCOME_MESSAGE]), ...since]
   getChatSessions().ensure(MAIN_CHAT_KEY, all, true)
-  if (stored.isNew || since.length) scheduleSave()
+  if (stored.changed || since.length) scheduleSave()
 }
 
 /** Reads the stored conversation, once for each window. */

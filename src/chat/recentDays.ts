@@ -1,4 +1,4 @@
-/** The main chat reaches back three calendar days; what is older goes. */
+/** The main chat reaches back three calendar days; what is older goes to the conversations of its days. */
 import type { ConversationFile } from '../../common/records/conversation'
 import { addDays, dateOf, dayStr } from '../../common/time/days'
 import { fromFirstQuestion, type ChatMessage } from '../conversation/messages'
@@ -17,10 +17,24 @@ export const stampMessageTimes = (messages: ChatMessage[], now: number): ChatMes
     ? messages
     : messages.map((message) => (message.at ? message : { ...message, at: now }))
 
-/** Drops the old messages at the front; an old one behind a newer one stays in its place. */
+/**
+ * When each message was said. They stand in their order, so one that was stamped by a clock years behind is no older than
+ * the one before it, and one that says a time to come belongs to the one behind it.
+ */
+function timesOf(messages: readonly ChatMessage[], now: number): number[] {
+  let latest = 0
+  const known = messages.map(({ at }) => (at && at <= now ? (latest = Math.max(latest, at)) : undefined))
+  let next = now
+  return known
+    .reverse()
+    .map((at) => (next = at ?? next))
+    .reverse()
+}
+
+/** Drops the old messages at the front. */
 export function pruneByAge(messages: ChatMessage[], now: number, days = CHAT_HISTORY_DAYS): ChatMessage[] {
   const start = windowStartMs(now, days)
-  const first = messages.findIndex(({ at }) => (at || now) >= start)
+  const first = timesOf(messages, now).findIndex((at) => at >= start)
   if (first === 0 || !messages.length) return messages
   return first < 0 ? [] : messages.slice(first)
 }

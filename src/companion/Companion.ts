@@ -3,7 +3,6 @@
  * coach who can be asked. At most one session runs in the window, and everything it opened is let go when it ends.
  */
 import { createStore } from 'zustand'
-import { pruneCompanionShots } from '../../common/assignment/shots'
 import type { Assignment, CompanionMode, CompanionShot } from '../../common/records/assignment'
 import { hoursMinutes } from '../../common/time/labels'
 import { tell } from '../window/overlays'
@@ -177,16 +176,11 @@ export class Companion {
   }
 
   /**
-   * Brings an assignment in order that is looked at: a session that a crash left open is closed, and photos past their
-   * time leave the list.
+   * Closes the session that a crash left open in an assignment that is looked at.
    */
   settle(given: Assignment): void {
     const assignment = this.records.of(given)
-    const { id, companion, companionShots = [] } = assignment
-    if (id === this.runningId) return
-    const kept = pruneCompanionShots(companionShots, Date.now())
-    if (kept.length < companionShots.length) this.records.write(id, { companionShots: kept })
-    if (!isCompanionRunning(companion)) return
+    if (assignment.id === this.runningId || !isCompanionRunning(assignment.companion)) return
     this.#close(assignment, Date.now())
     this.speaker.speak(COMPANION_STOP_LINE, companionId('stop-'), { aside: true })
   }

@@ -40,7 +40,7 @@ export class ProcessPhotos {
       const shots = [...(companion?.shots ?? []), shot].slice(-MAX_COMPANION_SHOTS)
       this.records.write(id, {
         companion: companion && { ...companion, shots },
-        companionShots: insertCompanionShot(companionShots, shot, shot.at),
+        companionShots: insertCompanionShot(companionShots, shot),
       })
       if (shots.length % 2 === 0) void this.#readProgress(shot)
     } catch {

@@ -1,5 +1,4 @@
 import { expect, it, test } from 'vitest'
-import { pruneCompanionShots } from '../../common/assignment/shots'
 import type { CompanionShot, CompanionState } from '../../common/records/assignment'
 import type { TypeFeatures } from '../assignment/features'
 import { companionModeLabel, companionModesFor } from './modes'
@@ -163,18 +162,17 @@ test.each([
   expect(expectedShotCount(session(), now + elapsed)).toBe(count),
 )
 
-it('keeps the newest photos of a week, each once and in order', () => {
+it('keeps the newest photos, each once and in order, whatever day the clock says', () => {
   const shots = [
     shot('b', now - 1),
-    shot('old', now - 7 * DAY),
+    shot('old', now - 700 * DAY),
     shot('', now),
     shot('x', NaN),
     shot('a', now - 2),
   ]
-  expect(pruneCompanionShots(shots, now).map(({ name }) => name)).toEqual(['a', 'b'])
-  expect(insertCompanionShot(shots, shot('a', now - 2), now)).toHaveLength(2)
+  expect(insertCompanionShot(shots, shot('a', now - 2)).map(({ name }) => name)).toEqual(['old', 'a', 'b'])
   const full = Array.from({ length: 50 }, (_, i) => shot(`p${i}`, now + i))
-  const more = insertCompanionShot(full, shot('new', now + 99), now)
+  const more = insertCompanionShot(full, shot('new', now + 99))
   expect([more.length, more[0]?.name, more.at(-1)?.name]).toEqual([50, 'p1', 'new'])
 })
 

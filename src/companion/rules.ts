@@ -1,5 +1,5 @@
 /** The records that the companion keeps on an assignment: sessions, photos of the work, and what is said about them. */
-import { MAX_COMPANION_SHOTS, pruneCompanionShots } from '../../common/assignment/shots'
+import { MAX_COMPANION_SHOTS, newestShots } from '../../common/assignment/shots'
 import type { CompanionLogEntry, CompanionShot, CompanionState } from '../../common/records/assignment'
 import { durationText } from '../../common/time/labels'
 import { COMPANION_SHOT_INTERVAL_MS } from '../assignment/sessionLimits'
@@ -43,10 +43,8 @@ type Shots = readonly CompanionShot[] | null | undefined
 
 export const isSameShot = (a: CompanionShot, b: CompanionShot): boolean => a.name === b.name && a.at === b.at
 
-export function insertCompanionShot(shots: Shots, shot: CompanionShot, now = Date.now()): CompanionShot[] {
-  const kept = pruneCompanionShots(shots, now)
-  return kept.some((one) => isSameShot(one, shot)) ? kept : pruneCompanionShots([...kept, shot], now)
-}
+export const insertCompanionShot = (shots: Shots, shot: CompanionShot): CompanionShot[] =>
+  newestShots([...(shots ?? []).filter((one) => !isSameShot(one, shot)), shot])
 
 export function toCompanionLogEntry(state: State, endedAt?: number): CompanionLogEntry | undefined {
   const session = sessionOf(state)

@@ -70,7 +70,7 @@ class ParentNews {
   #linked = true
   #today = todayStr()
   #reviewDue = true
-  #toldAt = 0
+  #toldAt = -Infinity
   #soon: ReturnType<typeof setTimeout> | undefined
   #again: ReturnType<typeof setTimeout> | undefined
   #ended = false
@@ -128,7 +128,7 @@ class ParentNews {
     const today = todayStr()
     const isNewDay = today !== this.#today
     const isSessionDue =
-      !!useCompanionSession.getState().assignmentId && Date.now() - this.#toldAt >= SESSION_NEWS_MS
+      !!useCompanionSession.getState().assignmentId && performance.now() - this.#toldAt >= SESSION_NEWS_MS
     this.#today = today
     this.#reviewDue ||= isNewDay
     if (isNewDay || isSessionDue) void this.#tell()
@@ -154,7 +154,7 @@ class ParentNews {
 
   /** Answers whether everything arrived. */
   async #tellAll(force: boolean): Promise<boolean> {
-    this.#toldAt = Date.now()
+    this.#toldAt = performance.now()
     const [{ linked, pairedAt, parents, lastPullAt }, { users, currentUser }] = await Promise.all([
       bridge.parentStatus(),
       bridge.userList(),

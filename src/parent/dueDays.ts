@@ -1,6 +1,6 @@
-import { addDays, isDayStr } from '../../common/time/days'
+import { isDayStr } from '../../common/time/days'
 
-/** Nobody asks how an older day ended. */
+/** By number, since the clock may be years off for once, and a family a month away. */
 const KEPT_DAYS = 30
 
 /** Whose summary of a day the parents have. */
@@ -37,14 +37,13 @@ export class DueDays {
 
   /** The parents get this user's summary of the day, whoever's they had before. */
   told(day: string): void {
-    const oldest = TELLER + addDays(day, -KEPT_DAYS)
-    for (const key of Object.keys(localStorage))
-      if (key.startsWith(TELLER) && key < oldest) localStorage.removeItem(key)
     try {
       localStorage.setItem(TELLER + day, this.#user)
     } catch {
       // Then an emptied day stays with them as it was.
     }
+    const told = Object.keys(localStorage).filter((key) => key.startsWith(TELLER))
+    for (const key of told.sort().slice(0, -KEPT_DAYS)) localStorage.removeItem(key)
   }
 
   hasTold(day: string): boolean {
@@ -53,9 +52,9 @@ export class DueDays {
 
   /** Those before this one, the oldest first. */
   before(today: string): string[] {
-    const first = addDays(today, -KEPT_DAYS)
-    for (const day of this.#days) if (day < first) this.settle(day)
-    return [...this.#days].filter((day) => day < today).sort()
+    const days = [...this.#days].filter((day) => day < today).sort()
+    for (const day of days.splice(0, days.length - KEPT_DAYS)) this.settle(day)
+    return days
   }
 
   #save(): void {

@@ -54,7 +54,7 @@ const members = (): Partial<VeskoAPI> => ({
 beforeEach(() => {
   vi.useFakeTimers({
     now: new Date(`${DAY}T20:00`),
-    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+    toFake: ['Date', 'performance', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
   })
   localStorage.clear()
   stored = [makeAssignment(DAY, { title: '练习' })]

@@ -68,7 +68,7 @@ export function useTextSelection(container: RefObject<HTMLElement | null>): {
     document.addEventListener(
       'pointerdown',
       (event) => {
-        if (onBar(event)) pressedBar = Date.now()
+        if (onBar(event)) pressedBar = performance.now()
       },
       { capture: true, signal },
     )
@@ -85,7 +85,7 @@ export function useTextSelection(container: RefObject<HTMLElement | null>): {
       'selectionchange',
       () => {
         // A mouse or a key says when it is done; the handles of a touch screen don't.
-        if (touched && Date.now() - pressedBar >= BAR_MS) checkIn(SETTLE_MS)
+        if (touched && performance.now() - pressedBar >= BAR_MS) checkIn(SETTLE_MS)
       },
       { signal },
     )

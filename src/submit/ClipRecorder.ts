@@ -191,12 +191,12 @@ export class ClipRecorder {
   }
 
   #run(): void {
-    this.#since = Date.now()
+    this.#since = performance.now()
     this.state.setState({ status: 'recording', seconds: this.#earlier })
     this.#tick = setInterval(() => this.state.setState({ seconds: this.#seconds() }), TICK_MS)
   }
 
-  #seconds = () => this.#earlier + Math.floor((Date.now() - this.#since) / 1000)
+  #seconds = () => this.#earlier + Math.floor((performance.now() - this.#since) / 1000)
 
   #ended(recorder: MediaRecorder, chunks: Blob[]): void {
     this.#recorder = undefined

@@ -15,14 +15,14 @@ export function LectureText({ player }: { player: LecturePlayer }) {
   const body = useRef<HTMLDivElement>(null)
   const scrolledAt = useRef(-Infinity)
   const shown = useRef(0)
-  const scrolled = () => (scrolledAt.current = Date.now())
+  const scrolled = () => (scrolledAt.current = performance.now())
 
   useEffect(() => {
     const block = body.current?.querySelector(`[data-act="tutor-seg"][data-seg="${segment}"]`)
     if (!body.current || !block) return
     const changed = shown.current !== segment
     shown.current = segment
-    if (Date.now() - scrolledAt.current < SCROLL_HOLD_MS) return
+    if (performance.now() - scrolledAt.current < SCROLL_HOLD_MS) return
     const spoken = playing ? block.querySelector(`[data-sent="${sentence}"]`) : null
     const step = scrollStep(body.current, changed ? { block } : { sentence: spoken })
     if (step) body.current.scrollTop += step

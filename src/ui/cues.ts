@@ -95,12 +95,12 @@ export function startProgressTicks(duration: number): () => void {
 let lastStar = -Infinity
 
 export function noteStarChime(): void {
-  lastStar = Date.now()
+  lastStar = performance.now()
 }
 
 /** One chime for a star that several screens celebrate at once; answers whether it sounded. */
 export function playStarChime(): boolean {
-  if (Date.now() - lastStar < STAR_GAP_MS) return false
+  if (performance.now() - lastStar < STAR_GAP_MS) return false
   noteStarChime()
   playDing()
   return true

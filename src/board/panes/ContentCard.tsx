@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { isOwnText, textMark } from '../../../common/assignment/ownText'
 import { rewritesContent } from '../../../common/assignment/plan'
 import type { Assignment } from '../../../common/records/assignment'
+import { stampAfter } from '../../../common/time/stampAfter'
 import { readAssignment } from '../../assignment/stored'
 import { useJobs } from '../../window/jobs'
 import { askConfirm } from '../../window/overlays'
@@ -95,7 +96,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
         (await mayReplace(id, draft.from)) &&
         (await applyAssignmentPatch(id, {
           content: draft.text.replace(/\r\n?/g, '\n'),
-          contentEditedAt: Date.now(),
+          contentEditedAt: stampAfter(assignment.board?.generatedAt),
         }))
       if (stored) setDraft(id, undefined)
     } catch (error) {
