@@ -3,9 +3,11 @@ import { settingsPlace } from '../../common/names'
 import { create } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { titleOrHeading } from '../assignment/display'
+import { readAssignment } from '../assignment/stored'
 import { bridge, plainMessage } from '../bridge'
 import { revisionOf } from '../images/revisions'
 import { shrinkPhoto, type PhotoLimit } from '../images/shrinkPhoto'
+import { untilRead } from '../window/keepReading'
 import { noted } from './notes'
 
 /** The parent service takes 3 MB of file. */
@@ -63,6 +65,7 @@ async function sendAll(id: string, photos: readonly string[], words: string): Pr
   let shrunk = 0
   const problems: string[] = []
   let unsure = 0
+  let taken = 0
   for (const photo of photos) {
     // A photo that was turned since is another one.
     const version = `${photo} ${revisionOf(photo)}`
@@ -71,6 +74,11 @@ async function sendAll(id: string, photos: readonly string[], words: string): Pr
       continue
     }
     const copy = await copyForParent(photo)
+    const now = await untilRead('作业', () => readAssignment(id))
+    if (!now?.images.after.includes(photo)) {
+      taken++
+      continue
+    }
     if (copy.shrunk) shrunk++
     try {
       const reply = await bridge.parentSendFile(copy.name, words)
@@ -83,7 +91,8 @@ async function sendAll(id: string, photos: readonly string[], words: string): Pr
       problems.push(plainMessage(error))
     }
   }
-  const sent = photos.length - problems.length
+  const sent = photos.length - taken - problems.length
+  if (taken === photos.length) throw new Error('照片都已经删掉了，没有发给家长')
   if (problems.length === 0) {
     arrived.delete(id)
     const smaller = shrunk ? `（其中 ${shrunk} 张超大图已自动压缩）` : ''

@@ -115,7 +115,9 @@ test('large photos go to the parents as smaller copies, and one that fails holds
   fakePixels()
   const sent: string[] = []
   const replies: OkReply[] = [{ ok: true }, { ok: false, error: '太大了' }, { ok: true }]
+  const sending = homework({ images: { before: [], after: ['1.jpg', 'big.jpg', '3.jpg'] } })
   fakeBridge({
+    getAssignment: () => Promise.resolve(sending),
     parentStatus: () => Promise.resolve({ linked: true, lastPullAt: 0, parents: [] } as never),
     readImage: (name) =>
       Promise.resolve(`data:image/jpeg;base64,${'A'.repeat(name === 'big.jpg' ? 4 * 1024 ** 2 : 10)}`),
@@ -125,7 +127,7 @@ test('large photos go to the parents as smaller copies, and one that fails holds
       return Promise.resolve(replies.shift() as never)
     },
   })
-  await sendToParents(homework({ images: { before: [], after: ['1.jpg', 'big.jpg', '3.jpg'] } }))
+  await sendToParents(sending)
   expect(sent).toEqual(['1.jpg', 'small.jpg', '3.jpg'])
   expect(useSubmitNotes.getState().a1?.text).toBe(
     '发出 2 张，1 张没成功（原因：太大了）（已自动压缩 1 张超大图），可稍后再点一次重发',
@@ -133,17 +135,42 @@ test('large photos go to the parents as smaller copies, and one that fails holds
 
   // Without an answer nobody knows whether it arrived.
   replies.push({ ok: false, error: '连不上家长服务', unsure: true })
-  await sendToParents(homework({ images: { before: [], after: ['1.jpg', 'big.jpg', '3.jpg'] } }))
+  await sendToParents(sending)
   expect(useSubmitNotes.getState().a1?.text).toMatch(/^发出 2 张，1 张可能没送到（原因：连不上家长服务）/)
 
   // The next attempt is for the one that failed; after that everything can be sent anew.
   for (const again of [['small.jpg'], ['1.jpg', 'small.jpg', '3.jpg']]) {
     sent.length = 0
     replies.push(...again.map(() => ({ ok: true }) as const))
-    await sendToParents(homework({ images: { before: [], after: ['1.jpg', 'big.jpg', '3.jpg'] } }))
+    await sendToParents(sending)
     expect(sent).toEqual(again)
     expect(useSubmitNotes.getState().a1?.text).toMatch(/^已把 3 张/)
   }
+})
+
+test.each([
+  [
+    'one photo',
+    homework({ images: { before: [], after: ['1.jpg', '3.jpg'] } }),
+    ['1.jpg', '3.jpg'],
+    /^已把 2 张/,
+  ],
+  ['the homework', null, ['1.jpg'], /^已把 1 张/],
+])('what is deleted while photos are sent goes to nobody: %s', async (_, left, expected, told) => {
+  let now: Assignment | null = homework({ images: { before: [], after: ['1.jpg', '2.jpg', '3.jpg'] } })
+  const sent: string[] = []
+  fakeBridge({
+    getAssignment: () => Promise.resolve(now),
+    parentStatus: () => Promise.resolve({ linked: true, lastPullAt: 0, parents: [] } as never),
+    parentSendFile: (name) => {
+      sent.push(name)
+      now = left
+      return Promise.resolve({ ok: true } as never)
+    },
+  })
+  await sendToParents(now)
+  expect(sent).toEqual(expected)
+  expect(useSubmitNotes.getState().a1?.text).toMatch(told)
 })
 
 test('no photo is sent where the service knows no parent', async () => {
