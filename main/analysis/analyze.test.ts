@@ -250,6 +250,25 @@ test('a photo whose connection breaks starts again in sight of the pupil, and it
   expect(labels().some((label) => /^分析·读图 1\/1·4\d\d字$/.test(label))).toBe(true)
 })
 
+test('a photo that is deleted while it is being read leaves nothing in the text and the outline', async () => {
+  await homework(['1.jpg', '2.jpg', '3.jpg'])
+  const leave = (before: string[]) => patchAssignment('a', { images: { before, after: [] } })
+  bed.chat.when(photo('3.jpg'), { text: '第三张的题目'.repeat(30), everyMs: 5 })
+  const reading = analyse()
+  await isAsked(bed, photo('3.jpg'))
+  await leave(['1.jpg', '3.jpg'])
+  await reading
+  const content = `【第 1 页】\n题目：1.jpg\n\n【第 2 页】\n${'第三张的题目'.repeat(30)}`
+  expect(getAssignment('a')).toMatchObject({ content, transcripts: { names: ['1.jpg', '3.jpg'] } })
+  expect(bed.chat.asks.find(isLane)?.user).not.toContain('2.jpg')
+
+  const again = analyse({ contentOnly: true })
+  await until(() => expect(photosRead()).toHaveLength(5))
+  await leave([])
+  expect((await again).error).toBe('这份作业还没有上传题目照片')
+  expect(getAssignment('a')).toMatchObject({ content })
+})
+
 test('photos are read side by side, and shown page after page', async () => {
   await homework(['1.jpg', '2.jpg', '3.jpg'])
   const slow = (name: string, text: string, everyMs: number) =>

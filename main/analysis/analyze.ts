@@ -1,7 +1,7 @@
 import { BUTTONS, tabName } from '../../common/names'
 import { isOwnText, textChangedAt, textMark } from '../../common/assignment/ownText'
 import { planAnalysis, type AnalysisPlan } from '../../common/assignment/plan'
-import type { Assignment, TranscriptCache } from '../../common/records/assignment'
+import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import { stampAfter } from '../../common/time/stampAfter'
 import { errorText, logLine } from '../base/log'
@@ -19,7 +19,9 @@ import { progressLabel } from './names'
 import { nameByPhotos } from './nameByPhotos'
 import { opSubject, triggerOf } from '../jobs/reporting'
 import { forgetUnsaved, transcribeImages } from './transcribe'
-import { addedPages, joinTranscripts } from './transcripts'
+import { addedPages, joinTranscripts, pagesOf, type ReadPages } from './transcripts'
+
+const NO_PHOTO = '这份作业还没有上传题目照片'
 
 const log = (message: string) => logLine('analysis', message)
 
@@ -31,20 +33,10 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   let body = assignment.content ?? ''
   let textAt = stampAfter(textChangedAt(assignment))
   if (!plan.reusesContent) {
-    const { images, transcripts } = assignment
-    const { texts, cache } = await transcribeImages(
-      client,
-      settings,
-      assignment,
-      ctx,
-      job,
-      plan.total,
-      ctx.stream,
-    )
+    const pages = await transcribeImages(client, settings, assignment, ctx, job, plan.total, ctx.stream)
     textAt = stampAfter(textAt)
-    const added = addedPages(transcripts, images.before, texts)
-    body = await storeContent(assignment.id, { whole: joinTranscripts(texts), added }, textAt, cache, ctx)
-    forgetUnsaved(cache)
+    body = await storeContent(assignment, pages, textAt, ctx)
+    forgetUnsaved(pages.cache)
   }
 
   const naming = plan.reusesContent ? undefined : nameByPhotos(settings, assignment.id, ctx)
@@ -101,7 +93,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
 
 function refuseEmpty(plan: AnalysisPlan, { meta }: Job, { type, content }: Assignment): void {
   // Without a photo, reading anew would only wipe the text that is there.
-  if (!plan.reusesContent && plan.photos === 0) throw new Error('这份作业还没有上传题目照片')
+  if (!plan.reusesContent && plan.photos === 0) throw new Error(NO_PHOTO)
   if ((plan.regenPane || meta?.preserveContent) && !content?.trim()) {
     throw new Error(`这份作业还没有可依据的作业内容——先在「${tabName('content', type)}」页写好内容`)
   }
@@ -112,18 +104,21 @@ function refuseEmpty(plan: AnalysisPlan, { meta }: Job, { type, content }: Assig
  * the text that the assignment has now.
  */
 async function storeContent(
-  id: string,
-  read: { whole: string; added: string },
+  { id, transcripts }: Assignment,
+  read: ReadPages,
   readAt: number,
-  transcripts: TranscriptCache,
   ctx: JobContext,
 ): Promise<string> {
   const stored = await patchAssignment(id, (now) => {
+    const pages = pagesOf(now.images.before, read)
+    if (pages.texts.length === 0) throw new Error(NO_PHOTO)
     // The pupil's own words are worth more than a reading, but new pages stand in no text yet.
     const isOwn = isOwnText(now)
-    const content = isOwn ? [now.content, read.added].filter(Boolean).join('\n\n') : read.whole
+    const content = isOwn
+      ? [now.content, addedPages(transcripts, pages)].filter(Boolean).join('\n\n')
+      : joinTranscripts(pages.texts)
     return {
-      transcripts,
+      transcripts: pages.cache,
       contentRecognized: true,
       content,
       ...(!isOwn && { readText: textMark(content) }),
@@ -132,7 +127,7 @@ async function storeContent(
   })
   if (!stored) throw new Error(ASSIGNMENT_GONE)
   ctx.block('content')
-  return stored.content || read.whole
+  return stored.content ?? ''
 }
 
 function noteLanes(lanes: Lane[], board: BoardWriter, assignment: Assignment, job: Job): void {

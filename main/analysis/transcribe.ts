@@ -1,4 +1,4 @@
-import { PAGE_CUT, PAGE_UNREAD, pageBroken, photoBroken } from '../../common/assignment/pageNotes'
+import { PAGE_CUT, PAGE_UNREAD, photoBroken } from '../../common/assignment/pageNotes'
 import { isRecited } from '../../common/assignment/types'
 import type { Assignment, TranscriptCache } from '../../common/records/assignment'
 import { CANCELLED, type Job } from '../../common/records/job'
@@ -16,7 +16,7 @@ import { askAgain } from './askAgain'
 import { progressLabel } from './names'
 import { trimTailRepetition } from './reply'
 import { logRetry } from '../jobs/reporting'
-import { pageMarker, photoMark, reusableTexts, transcriptIn } from './transcripts'
+import { pageMarker, photoMark, reusableTexts, transcriptIn, type ReadPages } from './transcripts'
 
 /** Room for a full page; with more, the model starts to explain what it copied. */
 const TRANSCRIBE_MAX_TOKENS = 4000
@@ -61,7 +61,7 @@ export async function transcribeImages(
   job: Job,
   total: number,
   emit?: (chunk: string) => void,
-): Promise<{ texts: string[]; cache: TranscriptCache }> {
+): Promise<ReadPages> {
   const { images, transcripts, type } = assignment
   const names = images.before
   const recite = isRecited(type)
@@ -122,7 +122,7 @@ export async function transcribeImages(
   }
   const withNote = (text: string, i: number) => {
     if (text) return `${text}\n${PAGE_CUT}`
-    return broken.has(i) ? pageBroken(i + 1) : PAGE_UNREAD
+    return broken.has(i) ? '' : PAGE_UNREAD
   }
   return {
     texts: texts.map((text, i) => (kept[i] ? text : withNote(text, i))),

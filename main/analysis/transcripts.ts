@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { pageBroken } from '../../common/assignment/pageNotes'
 import type { TranscriptCache } from '../../common/records/assignment'
 import { readBytes } from '../base/files'
 import { logLine } from '../base/log'
@@ -6,21 +7,36 @@ import { imagePath } from '../images/images'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 import { trimTailRepetition } from './reply'
 
-/** The content of an assignment: the pages in order, each under its number. */
-export function joinTranscripts(parts: readonly string[]): string {
-  return parts.map((text, i) => `${pageMarker(i)}\n${text}`).join('\n\n')
+/** What was read of the photos, in their order; a text is empty where the photo can't be opened. */
+export interface ReadPages {
+  texts: string[]
+  cache: TranscriptCache
 }
 
-/** The pages that an earlier reading didn't have, each under its number. */
-export function addedPages(
-  before: TranscriptCache | null | undefined,
-  names: readonly string[],
-  texts: readonly string[],
-): string {
-  const parts = names.flatMap((name, i) =>
-    before?.names?.includes(name) ? [] : `${pageMarker(i)}\n${texts[i] ?? ''}`,
-  )
-  return parts.join('\n\n')
+const isAnyPage = () => true
+
+/** The content of an assignment: the pages in order, each under its number. */
+export const joinTranscripts = (texts: readonly string[], isWanted: (page: number) => boolean = isAnyPage) =>
+  texts
+    .flatMap((text, i) => (isWanted(i) ? `${pageMarker(i)}\n${text || pageBroken(i + 1)}` : []))
+    .join('\n\n')
+
+/** The same without the pages that an earlier reading had. */
+export const addedPages = (before: TranscriptCache | null | undefined, { texts, cache }: ReadPages): string =>
+  joinTranscripts(texts, (page) => !before?.names.includes(cache.names[page]!))
+
+/** Without the pages whose photo the pupil has taken away meanwhile. */
+export function pagesOf(photos: readonly string[], { texts, cache }: ReadPages): ReadPages {
+  const isThere = (_: string, page: number) => photos.includes(cache.names[page]!)
+  return {
+    texts: texts.filter(isThere),
+    cache: {
+      ...cache,
+      names: cache.names.filter(isThere),
+      texts: cache.texts.filter(isThere),
+      marks: cache.marks?.filter(isThere),
+    },
+  }
 }
 
 export const pageMarker = (index: number): string => `【第 ${index + 1} 页】`
