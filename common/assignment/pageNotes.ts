@@ -8,6 +8,10 @@ export const photoBroken = (page: number): string => `第 ${page} 张照片打�
 /** The same where the text of the photo would stand. */
 export const pageBroken = (page: number): string => `（${photoBroken(page)}。）`
 
+/** What a new reading ends with that left pages as they were. */
+export const pagesStale = (pages: readonly number[]): string =>
+  `第 ${[...pages].sort((a, b) => a - b).join('、')} 页这次没能识别出来，还是原来的文字。请看看照片清不清楚，再试一次`
+
 /** The content as it stands on the paper. */
 export const withoutPageNotes = (content: string): string =>
   content

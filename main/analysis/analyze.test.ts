@@ -192,7 +192,7 @@ test('a reading that follows by itself pays for no photo that was read', async (
   await keep(['3.jpg'])
   expect(await readBy({ contentOnly: true, force: true })).toEqual(['3.jpg'])
   // Ended by a crash after its text was stored, the job begins once more.
-  await patchAssignment('a', { contentReadAt: Date.now() + 60_000 })
+  await patchAssignment('a', { contentReadAt: Date.now() + 60_000, analysisStatus: 'running' })
   expect(await readBy({ contentOnly: true })).toEqual([])
 })
 
@@ -216,12 +216,19 @@ test('no bad reading is kept: it is asked for once more, said in its place, and 
   await analyse({ contentOnly: true })
   expect(photosRead().sort()).toEqual(['2.jpg', '3.jpg'])
 
-  // With every page there, only a reading anew can be meant; a worse one changes nothing.
+  // With every page there, only a reading anew can be meant; a worse one changes nothing, and is no success.
   bed.chat.when(photo('4.jpg'), refusal)
-  await analyse({ contentOnly: true })
-  expect(getAssignment('a')?.transcripts?.texts).toEqual(
-    [1, 2, 3].map((no) => `新读：${no}.jpg`).concat('题目：4.jpg'),
-  )
+  const worse = await analyse({ contentOnly: true })
+  expect(worse.error).toMatch(/^第 4 页这次没能识别出来，还是原来的文字/)
+  const texts = () => getAssignment('a')?.transcripts?.texts
+  const fresh = [1, 2, 3].map((no) => `新读：${no}.jpg`)
+  expect(texts()).toEqual([...fresh, '题目：4.jpg'])
+  expect(getAssignment('a')).toMatchObject({ contentRecognized: false, analysisStatus: 'failed' })
+  bed.chat.when(photo('4.jpg'), '新读：4.jpg')
+  bed.chat.asks.length = 0
+  await retry(worse.id)
+  await idle()
+  expect([photosRead(), texts()]).toEqual([['4.jpg'], [...fresh, '新读：4.jpg']])
 })
 
 test('photos that can’t be read at all fail the job and leave the text', async () => {

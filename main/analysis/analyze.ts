@@ -36,6 +36,8 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
     const pages = await transcribeImages(client, settings, assignment, ctx, job, plan.total, ctx.stream)
     textAt = stampAfter(textAt)
     body = await storeContent(assignment, pages, textAt, ctx)
+    // The other pages are known to the next try.
+    if (pages.problem) throw new Error(pages.problem)
     forgetUnsaved(pages.cache)
   }
 
@@ -119,7 +121,7 @@ async function storeContent(
       : joinTranscripts(pages.texts)
     return {
       transcripts: pages.cache,
-      contentRecognized: true,
+      contentRecognized: !pages.problem,
       content,
       ...(!isOwn && { readText: textMark(content) }),
       ...(content !== now.content && { contentReadAt: readAt }),

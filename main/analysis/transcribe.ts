@@ -1,4 +1,4 @@
-import { PAGE_CUT, PAGE_UNREAD, photoBroken } from '../../common/assignment/pageNotes'
+import { PAGE_CUT, PAGE_UNREAD, pagesStale, photoBroken } from '../../common/assignment/pageNotes'
 import { isRecited } from '../../common/assignment/types'
 import type { Assignment, TranscriptCache } from '../../common/records/assignment'
 import { CANCELLED, type Job } from '../../common/records/job'
@@ -46,10 +46,11 @@ export function forgetUnsaved({ marks = [], recite }: TranscriptCache): void {
  */
 function wantsAnew(
   { meta, createdAt }: Job,
-  { images, transcripts, contentReadAt = 0 }: Assignment,
+  { images, transcripts, contentReadAt = 0, analysisStatus }: Assignment,
 ): boolean {
   const isSameList = transcripts?.names.join('\n') === images.before.join('\n')
-  return !!meta?.contentOnly && (!!meta.force || isSameList) && contentReadAt <= createdAt
+  const isStored = analysisStatus === 'running' && contentReadAt > createdAt
+  return !!meta?.contentOnly && (!!meta.force || isSameList) && !isStored
 }
 
 /** Reads the photos of the task into text, in their order. Photos that were read before cost nothing. */
@@ -78,6 +79,8 @@ export async function transcribeImages(
   const kept = [...texts]
   const unread = names.flatMap((name, i) => (known[i] === undefined ? [{ name, i }] : []))
   const broken = new Set<number>()
+  /** Pages whose new reading was worse than none, so that they keep the earlier one. */
+  const stale: number[] = []
   const count = names.length
   let done = count - unread.length
   let streamed = 0
@@ -103,6 +106,7 @@ export async function transcribeImages(
     // A photo that comes in after another one has failed belongs to no job any more.
     if (ctx.signal.aborted) throw new Error(CANCELLED)
     kept[i] = reply.isWhole ? reply.text : (earlier[i] ?? '')
+    if (!reply.isWhole && earlier[i]) stale.push(i + 1)
     texts[i] = kept[i] || reply.text
     done++
     logLine(
@@ -127,6 +131,7 @@ export async function transcribeImages(
   return {
     texts: texts.map((text, i) => (kept[i] ? text : withNote(text, i))),
     cache: { names: [...names], texts: kept, marks, ...(recite && { recite: true }) },
+    ...(stale.length > 0 && { problem: pagesStale(stale) }),
   }
 }
 

@@ -11,6 +11,8 @@ import { trimTailRepetition } from './reply'
 export interface ReadPages {
   texts: string[]
   cache: TranscriptCache
+  /** What the pupil has to know although there is a text. */
+  problem?: string
 }
 
 const isAnyPage = () => true
@@ -26,9 +28,10 @@ export const addedPages = (before: TranscriptCache | null | undefined, { texts, 
   joinTranscripts(texts, (page) => !before?.names.includes(cache.names[page]!))
 
 /** Without the pages whose photo the pupil has taken away meanwhile. */
-export function pagesOf(photos: readonly string[], { texts, cache }: ReadPages): ReadPages {
+export function pagesOf(photos: readonly string[], { texts, cache, ...rest }: ReadPages): ReadPages {
   const isThere = (_: string, page: number) => photos.includes(cache.names[page]!)
   return {
+    ...rest,
     texts: texts.filter(isThere),
     cache: {
       ...cache,
