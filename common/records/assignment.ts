@@ -117,6 +117,10 @@ export interface AssignmentBoard {
   /** The photos that the report covers to their end; none while it is unfinished, unknown for older ones. */
   lecturePhotos?: string[]
   missingBlocks?: string[]
+  /** Members of the board that end half-way, since their reply broke off. */
+  halfBlocks?: string[]
+  /** Those that were to be made anew in vain, and are the earlier ones. */
+  keptBlocks?: string[]
   /** Keyed by pane and mode joined by a colon, such as `map:fast`. */
   tutorScripts?: Record<string, TutorScript>
 }

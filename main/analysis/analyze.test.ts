@@ -357,6 +357,32 @@ test('with a dead network the job fails after its attempts, and photos once read
   expect(boardOf('a')).toMatchObject({ knowledgeMap: '- 旧导图', previewBrief: html('previewBrief') })
 })
 
+test('half an outline replaces no whole one, and is known as what it is', async () => {
+  await homework([], { content: '勾股定理：直角三角形两直角边的平方和等于斜边的平方。' })
+  const outline = (points: number) => `- 勾股定理${'\n  - 要点'.repeat(points)}`
+  const regenerate = async (
+    points: number,
+    isWhole: boolean,
+    items: JobMeta['regenItems'] = { brief: true },
+  ) => {
+    const text = `\`\`\`markmap\n${outline(points)}\n${isWhole ? '```' : '  - 要'}`
+    bed.chat.when(lane('map'), { text, finish: isWhole ? 'stop' : 'length' })
+    const { status, error } = await analyse({ regenPane: 'map', regenItems: items })
+    const { knowledgeMap, halfBlocks, keptBlocks } = boardOf('a')
+    return [status, knowledgeMap, halfBlocks, keptBlocks, error]
+  }
+  const kept = '这一轮没能生成出内容（思维导图：只写出一半，还是原来的那一份）'
+  expect(await regenerate(5, false)).toEqual(['done', outline(5), ['knowledgeMap'], undefined, undefined])
+  expect(await regenerate(3, false)).toEqual(['failed', outline(5), ['knowledgeMap'], undefined, kept])
+  expect(await regenerate(6, false)).toEqual(['done', outline(6), ['knowledgeMap'], undefined, undefined])
+  expect(await regenerate(4, true)).toEqual(['done', outline(4), [], undefined, undefined])
+  expect(await regenerate(9, false)).toEqual(['failed', outline(4), [], undefined, kept])
+  // The job is done where something else was made, and the board remembers the rest.
+  const both = { brief: true, list: true }
+  expect(await regenerate(9, false, both)).toEqual(['done', outline(4), [], ['knowledgeMap'], undefined])
+  expect(await regenerate(8, true)).toEqual(['done', outline(8), [], [], undefined])
+})
+
 test('nonsense replies fail the job and leave every stored block as it was', async () => {
   await homework(['1.jpg'], { board: { previewBrief: '<div>旧清单</div>' } })
   bed.chat.when(isLane, '抱歉，我无法完成')

@@ -47,8 +47,9 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   report(plan.photos, '作业分析')
   const start = Date.now()
   log(`生成开始（四路并行）model=${analysisModel(settings)} 转写=${body.length}字`)
-  const board = new BoardWriter(assignment.id, assignment.board, textAt, ctx)
   const lanes = LANES.filter((lane) => plan.switches[lane.switch])
+  const wanted = lanes.map(({ key }) => key)
+  const board = new BoardWriter(assignment.id, assignment.board, textAt, wanted, ctx)
   const work = { client, settings, ctx, job, plan, body, board }
   const outcomes = await Promise.allSettled(lanes.map((lane) => runLane(lane, work)))
   await board.settled()
@@ -83,8 +84,13 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   if (lanes.length > 0 && isMapMissing) {
     log(`只生成出部分内容，缺：${MISSING_MAP}（已落盘，学生可在卡片上重试补齐）`)
   }
+  const ended = await patchAssignment(assignment.id, ({ board: stored }) => ({
+    analysisStatus: 'done',
+    jobId: job.id,
+    ...(stored && { board: board.kept(stored) }),
+  }))
   // Deleted meanwhile: nothing may be stored any more that only the deletion would have removed.
-  if (!(await patchAssignment(assignment.id, { analysisStatus: 'done', jobId: job.id }))) return
+  if (!ended) return
   if (lanes.length === 0) return log(nothingGenerated(job))
   await storeKnowledge(assignment.id, board)
   log(

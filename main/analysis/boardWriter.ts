@@ -34,6 +34,7 @@ export class BoardWriter {
   hasNewContent = false
   private readonly blocks: Record<BlockKey, string>
   private readonly made = new Map<BlockKey, number>()
+  private readonly half: Set<string>
   private pending = false
   private tail: Promise<void> = Promise.resolve()
 
@@ -42,13 +43,22 @@ export class BoardWriter {
     board: AssignmentBoard | undefined,
     /** When the text was taken that everything is made from. */
     private readonly textAt: number,
+    /** What is to be made. */
+    private readonly wanted: readonly BlockKey[],
     private readonly ctx: Pick<JobContext, 'block'>,
   ) {
     this.blocks = Object.fromEntries(PRODUCED.map((key) => [key, board?.[key] ?? ''])) as typeof this.blocks
+    this.half = new Set(board?.halfBlocks)
   }
 
   get(key: BlockKey): string {
     return this.blocks[key]
+  }
+
+  /** Those that this run should have made, and that are the earlier ones still. */
+  kept({ keptBlocks }: AssignmentBoard): AssignmentBoard {
+    const kept = this.wanted.filter((key) => this.blocks[key] && !this.made.has(key))
+    return keptBlocks || kept.length > 0 ? { keptBlocks: [...(keptBlocks ?? []), ...kept] } : {}
   }
 
   /** When the block came that was made this time. */
@@ -56,10 +66,14 @@ export class BoardWriter {
     return this.made.get(key)
   }
 
-  /** Takes a block over; an empty one leaves the earlier block in place. */
-  put(key: BlockKey, text: string): void {
-    if (!text) return
+  /** Takes a block over. An empty one leaves the earlier block in place, and so does half of one that was better. */
+  put(key: BlockKey, text: string, isHalf = false): void {
+    const before = this.blocks[key]
+    const isWorse = isHalf && before && (!this.half.has(key) || before.length >= text.length)
+    if (!text || isWorse) return
     this.blocks[key] = text
+    if (isHalf) this.half.add(key)
+    else this.half.delete(key)
     this.made.set(key, Date.now())
     if (key !== 'summary') this.hasNewContent = true
   }
@@ -89,6 +103,10 @@ export class BoardWriter {
     return {
       ...stored,
       ...this.blocks,
+      ...((this.half.size > 0 || stored.halfBlocks) && { halfBlocks: [...this.half] }),
+      ...(stored.keptBlocks && {
+        keptBlocks: stored.keptBlocks.filter((key) => !this.wanted.some((one) => one === key)),
+      }),
       weakPoints: stored.weakPoints ?? [],
       generatedAt: this.isBehind(stored, textChangedAt(now)) ? stored.generatedAt : this.textAt,
       missingBlocks: [

@@ -121,8 +121,9 @@ export async function runLane(lane: Lane, work: LaneWork): Promise<void> {
   }
   const { board } = work
   board.put('summary', found.summary ?? '')
-  board.put(lane.key, found.text)
+  board.put(lane.key, found.text, found.isCut)
   await board.land(lane.phase)
+  if (found.isCut && found.text && !board.madeAt(lane.key)) throw new Error('只写出一半，还是原来的那一份')
 }
 
 interface LaneReply {

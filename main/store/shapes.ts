@@ -66,6 +66,8 @@ export const ASSIGNMENT = {
     lectureReportAt: 'number',
     lecturePhotos: ['text'],
     missingBlocks: ['text'],
+    halfBlocks: ['text'],
+    keptBlocks: ['text'],
     tutorScripts: {
       [EACH]: {
         pane: 'text',

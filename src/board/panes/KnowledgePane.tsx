@@ -32,6 +32,7 @@ import { useNoteArrival } from '../useNoteArrival'
 import { request } from '../requested'
 import { firstKnowledge, isKnowledgeOutdated, knowledgeParts, shownKnowledge } from '../shown'
 import { PracticeTabs } from './PracticeTabs'
+import { Unfinished } from './Unfinished'
 import styles from './KnowledgePane.module.css'
 
 const GENERATED = KNOWLEDGE_VARIANTS.map(({ item, label, id }) => ({ key: item, label, feature: id }))
@@ -112,6 +113,9 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
         <Note data-act="map-stale">
           {`作业内容后来改过了，这里还是按之前的内容写的。点「${BUTTONS.generate}」可以重新写。`}
         </Note>
+      )}
+      {!practises && text && !works && (
+        <Unfinished board={board} block={part === 'map' ? 'knowledgeMap' : 'previewBrief'} name={label} />
       )}
       {practises ? null : text ? (
         <Readable key={part} assignment={assignment} pane={part as ReadAloudPane} text={text} />

@@ -12,6 +12,7 @@ import { Segmented } from '../../ui/controls/Segmented'
 import { pageViewer } from '../../viewer/open'
 import { useBoardHost, useKept } from '../../pane/boardHost'
 import { knowledgePracticeSet, PRACTICE_TABS, type SectionKey } from './practiceSet'
+import { Unfinished } from './Unfinished'
 import styles from './KnowledgePane.module.css'
 
 const PRACTICE = KNOWLEDGE_VARIANTS.find(({ key }) => key === 'practice')!.label
@@ -51,6 +52,7 @@ export function PracticeTabs({ assignment, shown, generate, first }: PracticeTab
       </Empty>
     )
   }
+  const { block, label } = PRACTICE_TABS.find(({ key }) => key === tab)!
   return (
     <div data-pane="practice-map" data-act="practice-host" data-tab={tab} className={styles.practice}>
       <Segmented
@@ -65,6 +67,7 @@ export function PracticeTabs({ assignment, shown, generate, first }: PracticeTab
         value={tab}
         onValue={setTab}
       />
+      {!works && <Unfinished board={assignment.board} block={block} name={label} />}
       {PRACTICE_TABS.map(({ key }) => (
         <div key={key} data-act={`practice-pane-${key}`} hidden={key !== tab}>
           {sections[key].trim() ? (

@@ -2,9 +2,9 @@ import type { AssignmentBoard } from '../../../common/records/assignment'
 import { splitPracticeSections, type PracticeSections } from '../../rich/practice/document'
 
 export const PRACTICE_TABS = [
-  { key: 'flash', label: '闪卡速记' },
-  { key: 'cloze', label: '遮罩回忆' },
-  { key: 'quiz', label: '自测练习' },
+  { key: 'flash', label: '闪卡速记', block: 'practiceMapFlash' },
+  { key: 'cloze', label: '遮罩回忆', block: 'practiceMapCloze' },
+  { key: 'quiz', label: '自测练习', block: 'practiceMapQuiz' },
 ] as const
 
 export type SectionKey = keyof PracticeSections
