@@ -420,6 +420,8 @@ export interface Events {
   'homework:review-start': [assignmentId: string, questionNo: number]
   'homework:reviewed': [assignmentId: string, mark: HomeworkMark, questionNo: number]
   'update:download-progress': [progress: UpdateProgress]
+  /** Of a backup or an import. */
+  'data:progress': [percent: number]
   'kws:detected': [keyword: string]
   'kws:failed': []
   'cam:frame': [dataUrl: string]

@@ -222,6 +222,7 @@ export const mainTable = {
   backupData: request('data:backup'),
   importData: request('data:import', (dir: string) => [{ dir }]),
   pickDir: request('data:pickDir'),
+  onDataProgress: event('data:progress'),
 }
 
 export const cameraTable = {

@@ -45,8 +45,17 @@ export type DialogReply =
   | { ok: false; canceled: true; message?: undefined }
   | { ok: false; message: string; canceled?: undefined }
 
-/** Names the children who came to this computer with a backup. */
-export type ImportReply = Exclude<DialogReply, { ok: true }> | { ok: true; path: string; added?: string[] }
+export type ImportReply =
+  | {
+      ok: true
+      path: string
+      /** The children who came to this computer with the backup. */
+      added?: string[]
+      /** How many homeworks of this computer the backup lacks, and the folder that has them now. */
+      replaced?: { count: number; path: string }
+    }
+  /** `partly` when the application starts anew to bring in the rest. */
+  | { ok: false; message: string; partly?: true }
 
 export type BytesReply = { ok: true; data: Uint8Array<ArrayBuffer> } | { ok: false; message: string }
 export type StoreUploadReply = { ok: true; name: string; size: number } | { ok: false; message: string }

@@ -1,4 +1,5 @@
 import { dialog } from 'electron'
+import { finishExchange } from '../backup/exchange'
 import { FileBusy, whenFree } from '../base/busy'
 import { setDataRoot } from '../base/dataRoot'
 import { deviceId } from '../base/deviceId'
@@ -35,6 +36,7 @@ export async function openFirstFiles(): Promise<boolean> {
 
 /** Before every other read or write of user data, or older data could no longer move in. */
 function openUserFolder(): void {
+  finishExchange()
   // The nickname of a single-user version lives on as the first user's.
   const dir = ensureUserLayout(getSettings().nickname.trim())
   setDataRoot(dir)

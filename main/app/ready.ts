@@ -1,5 +1,5 @@
 import { app } from 'electron'
-import { aroundImport } from '../backup/backup'
+import { aroundImport } from '../backup/import'
 import { watchSleep } from '../base/awake'
 import { whenFree } from '../base/busy'
 import { onDamaged } from '../base/damaged'

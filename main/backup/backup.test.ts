@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { app } from 'electron'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DialogReply } from '../../common/records/shell'
@@ -10,8 +11,9 @@ import { inLine } from '../base/inLine'
 import { getAssignment, patchAssignment } from '../store/assignments'
 import { assignment } from '../store/fixtures'
 import { loadUsers } from '../users/users'
-import { backupInto, importFrom, aroundImport } from './backup'
-import { unfinishedImport } from './begunImport'
+import { backupInto } from './backup'
+import { finishExchange, forgetImport, unfinishedImport } from './exchange'
+import { aroundImport, importFrom } from './import'
 
 // Pages and their staleness are tested with real windows.
 vi.mock('../base/staleness')
@@ -42,9 +44,17 @@ function contents(dir: string): Record<string, string> {
   }
   return found
 }
-/** The data without the log, which every import writes to. */
+/** The data without the log, which every import writes to, and what it has replaced. */
 const records = () =>
-  Object.fromEntries(Object.entries(contents(data)).filter(([name]) => !name.startsWith('logs')))
+  Object.fromEntries(Object.entries(contents(data)).filter(([name]) => !/^(?:logs|导入前的数据-)/.test(name)))
+/** What imports have replaced, as it was. */
+const replaced = () =>
+  Object.fromEntries(
+    Object.entries(contents(data)).flatMap(([name, content]) => {
+      const place = /^导入前的数据-[\d-]+[\\/](.+)/.exec(name)?.[1]
+      return place ? [[place, content]] : []
+    }),
+  )
 
 const child = (id: string, nickname: string, createdAt: number) => ({
   id,
@@ -204,7 +214,7 @@ test('a folder that contains the data folder is refused, also through a link', a
   }
 })
 
-test('a disk that fills up in the middle of a file leaves the old file and nothing half-written', async () => {
+test('a disk that fills up in the middle of an import leaves everything as it was', async () => {
   const names = ['a', 'b'].map((name) => `users/u_default/images/${name}.jpg`)
   for (const [dir, text] of [
     [data, 'old'],
@@ -212,46 +222,75 @@ test('a disk that fills up in the middle of a file leaves the old file and nothi
   ] as const) {
     fill(dir, { 'settings.json': `{"nickname":"${text}"}`, [names[0]!]: text, [names[1]!]: text })
   }
-  const copy = fs.copyFileSync
-  vi.spyOn(fs, 'copyFileSync').mockImplementation((from, to) => {
+  const before = records()
+  const copy = fs.promises.copyFile
+  vi.spyOn(fs.promises, 'copyFile').mockImplementation(async (from, to) => {
     if (!String(from).endsWith('b.jpg')) return copy(from, to)
-    fs.writeFileSync(to, 'ne')
+    fs.writeFileSync(String(to), 'ne')
     throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
   })
   expect(refusal(await importFrom(usb))).toMatch(/^磁盘空间不够了.*ENOSPC/)
-  expect(records()).toMatchObject({ [names[0]!]: 'new', [names[1]!]: 'old' })
-  expect(Object.keys(records()).filter((name) => name.endsWith('.tmp'))).toEqual([])
+  expect(records()).toEqual(before)
   expect(getSettings().nickname).toBe('old')
 })
 
-test('an import that was killed is known at the next start, and importing again completes it', async () => {
-  const photos = ['a', 'b', 'c'].map((name) => `users/u_default/images/${name}.jpg`)
-  fill(usb, Object.fromEntries(photos.map((name) => [name, name])))
-  fill(usb, { 'users.json': '{"v":1}', 'settings.json': '{"nickname":"小明"}' })
-  const killed = path.join(base, 'killed')
-  const copy = fs.copyFileSync
-  vi.spyOn(fs, 'copyFileSync').mockImplementation((from, to) => {
-    if (data !== killed && String(from).endsWith('b.jpg')) fs.cpSync(data, killed, { recursive: true })
-    return copy(from, to)
+test('a power cut at any moment of an import leaves the old data, or the next start brings the new ones', async () => {
+  const home = 'users/u_default'
+  const kept = { [`${home}/favorites.json`]: '["只在这里"]' }
+  const old = {
+    'users.json': registry(child('u_default', '小明', 1)),
+    'settings.json': '{"nickname":"小明"}',
+    [`${home}/${homework}`]: '["旧"]',
+    [`${home}/${homework}.changes`]: '旧',
+    [`${home}/images/turned.jpg`]: 'old',
+  }
+  fill(data, { ...old, ...kept })
+  fill(usb, {
+    'users.json': registry(child('u_default', '明明', 1), child('u2', '小满', 2)),
+    'settings.json': '{"nickname":"明明"}',
+    [`${home}/${homework}`]: '["新"]',
+    [`${home}/askbag/index.json`]: '["新"]',
+    [`${home}/images/turned.jpg`]: 'new',
+    [`users/u2/${homework}`]: '["小满"]',
   })
+  const cuts: string[] = []
+  const cutBefore = (owner: object, call: string) => {
+    const real = (owner as Record<string, (...args: unknown[]) => unknown>)[call]!
+    vi.spyOn(owner as Record<string, () => unknown>, call).mockImplementation((...args: unknown[]) => {
+      const dir = path.join(base, `cut${cuts.length}`)
+      fs.cpSync(data, dir, { recursive: true })
+      cuts.push(dir)
+      return real(...args)
+    })
+  }
+  for (const call of ['renameSync', 'linkSync', 'rmSync']) cutBefore(fs, call)
+  for (const call of ['copyFile', 'rename', 'rm']) cutBefore(fs.promises, call)
   expect(await unfinishedImport()).toBeUndefined()
   expect((await importFrom(usb)).ok).toBe(true)
-  expect(await unfinishedImport()).toBeUndefined()
-
+  vi.restoreAllMocks()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
   const whole = records()
-  data = killed
-  app.setPath('userData', killed)
-  invalidateSettingsCache()
-  expect(Object.keys(records())).not.toContain(photos[2])
-  expect(await unfinishedImport()).toBe('usb')
-  expect((await importFrom(usb)).ok).toBe(true)
-  expect(records()).toEqual(whole)
-  expect(await unfinishedImport()).toBeUndefined()
+  expect(replaced()).toEqual(old)
+
+  const outcomes = new Set<string | undefined>()
+  for (const dir of cuts) {
+    data = dir
+    app.setPath('userData', dir)
+    finishExchange()
+    const name = await unfinishedImport()
+    await forgetImport()
+    outcomes.add(name)
+    fs.rmSync(path.join(dir, 'import-begun.json.tmp'), { force: true })
+    expect(records()).toEqual(records()[`${home}/${homework}`] === '["旧"]' ? { ...old, ...kept } : whole)
+    // Whoever has no homework from the backup is told so, unless it had hardly begun.
+    if (name) expect(records()).toEqual({ ...old, ...kept })
+  }
+  expect(outcomes).toEqual(new Set([undefined, 'usb']))
 })
 
 test('a backup that the disk cannot hold is refused before anything is copied', async () => {
   fill(data, { 'users.json': '{}' })
-  vi.spyOn(fs, 'statfsSync').mockReturnValue({ bavail: 0, bsize: 4096 } as fs.StatsFs)
+  vi.spyOn(fs.promises, 'statfs').mockResolvedValue({ bavail: 0, bsize: 4096 } as fs.StatsFs)
   expect(refusal(await backupInto(usb))).toMatch(/磁盘空间不够/)
   expect(contents(usb)).toEqual({})
 })
@@ -292,9 +331,13 @@ test('a recording that a player shows can be read but not replaced: the import g
   })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   try {
-    const reply = importFrom(usb)
-    await vi.advanceTimersByTimeAsync(31_000)
-    expect(refusal(await reply)).toMatch(/占用/)
+    let reply: DialogReply | undefined
+    void importFrom(usb).then((answer) => (reply = answer))
+    while (!reply) {
+      await vi.advanceTimersByTimeAsync(250)
+      await nextTurn()
+    }
+    expect(refusal(reply)).toMatch(/占用/)
   } finally {
     vi.useRealTimers()
   }
@@ -303,10 +346,10 @@ test('a recording that a player shows can be read but not replaced: the import g
 
 test('a backup that was cut off is never imported', async () => {
   fill(data, { 'users.json': '{}', 'users/u_default/images/a.jpg': 'photo' })
-  const copy = fs.copyFileSync
-  const cut = vi.spyOn(fs, 'copyFileSync').mockImplementation((from, to) => {
+  const copy = fs.promises.copyFile
+  const cut = vi.spyOn(fs.promises, 'copyFile').mockImplementation(async (from, to) => {
     if (String(from).endsWith('a.jpg')) throw Object.assign(new Error('EIO: i/o error'), { code: 'EIO' })
-    copy(from, to)
+    return copy(from, to)
   })
   expect((await backupInto(usb)).ok).toBe(false)
   cut.mockRestore()
@@ -409,6 +452,53 @@ test('a backup without a name replaces only the homework of the one at work', as
   }
 })
 
+test('what this computer had and the backup lacks is told and kept, and what spoke of it joins no other homework', async () => {
+  const home = path.join(data, 'users/u_default')
+  const rows = (...made: [id: string, createdAt: number][]) =>
+    JSON.stringify({ v: 1, data: made.map(([id, createdAt]) => assignment(id, { createdAt })) })
+  const talk = (assignmentId: string) => JSON.stringify({ assignmentId, messages: [] })
+  const files = {
+    [homework]: rows(['a1', 1], ['a2', 2], ['a3', 3]),
+    'kb/a1__map.json': talk('a1'),
+    'kb/a2__map.json': talk('a2'),
+    'kb/a3__map.json': talk('a3'),
+  }
+  fill(data, { 'users.json': registry(child('u_default', '', 1)) })
+  fill(home, files)
+  // Another homework has the number a2, and nothing has a3.
+  fill(usb, {
+    'users.json': registry(child('u_default', '', 9)),
+    [`users/u_default/${homework}`]: rows(['a1', 1], ['a2', 9]),
+  })
+  const reply = await importFrom(usb)
+  expect(reply).toMatchObject({ ok: true, replaced: { count: 2 } })
+  expect(Object.keys(contents(path.join(home, 'kb')))).toEqual(['a1__map.json', 'a3__map.json'])
+
+  // The way back.
+  expect((await importFrom(reply.ok ? reply.replaced!.path : '')).ok).toBe(true)
+  expect(contents(home)).toEqual(files)
+})
+
+test('a backup holds the photos of the moment in which it ends', async () => {
+  const photo = (name: string) => `users/u_default/images/${name}.jpg`
+  fill(data, { 'users.json': '{}', [photo('a')]: 'a', [photo('b')]: 'b', [photo('c')]: 'c' })
+  const percents: number[] = []
+  const backup = await backupInto(usb, (percent) => {
+    percents.push(percent)
+    if (percents.length > 1) return
+    fs.rmSync(path.join(data, photo('a')))
+    fill(data, { [photo('c')]: 'turned', [photo('d')]: 'd', 'users/u_default/favorites.json': '[]' })
+  })
+  expect(contents(backup.ok ? backup.path : '')).toEqual({
+    'users.json': '{}',
+    [photo('b')]: 'b',
+    [photo('c')]: 'turned',
+    [photo('d')]: 'd',
+    'users/u_default/favorites.json': '[]',
+  })
+  expect(percents.at(-1)).toBe(100)
+})
+
 test('this computer keeps its keys where the backup has none that it can open, and always its addresses', async () => {
   const own = { llmApiKey: 'own-chat', voiceApiKey: 'own-voice', llmBaseUrl: 'https://own.test' }
   saveSettings({ ...own, homework: { botId: 'own-bot', apiKey: 'own-mark' } })
@@ -438,7 +528,7 @@ test.each([
   await patchAssignment('a2', { title: '在旁边' })
   const { open } = fs.promises
   vi.spyOn(fs.promises, 'open').mockImplementation((file, ...how) =>
-    isFull && String(file).endsWith('index.json.tmp')
+    isFull && file === path.join(folder, `${homework}.tmp`)
       ? Promise.reject(Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' }))
       : open(file, ...how),
   )

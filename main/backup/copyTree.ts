@@ -1,8 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { reach } from '../base/busy'
-import { readJsonFile, renameOver } from '../base/files'
-import { journalOf } from '../store/journal'
+import { reachLater, whenFree } from '../base/busy'
+import { discard, isMissing, putInPlace, syncFile } from '../base/files'
 
 type KeepRule = (fullPath: string) => boolean
 
@@ -13,112 +12,98 @@ export interface Tree {
   keep: KeepRule
 }
 
-interface Entry {
+/** A file or folder with the place that it is to get. */
+export interface Entry {
   from: string
-  name: string
+  to: string
   stat: fs.Stats
 }
 
-/** The files and folders to copy from a folder. Links count as what they lead to; sockets and the like don't. */
-function entriesOf(dir: string, keep: KeepRule): Entry[] {
-  return fs.readdirSync(dir).flatMap((name) => {
-    const from = path.join(dir, name)
-    if (!keep(from)) return []
-    const stat = fs.statSync(from, { throwIfNoEntry: false })
-    return stat && (stat.isDirectory() || stat.isFile()) ? [{ from, name, stat }] : []
-  })
-}
+/** Links count as what they lead to; sockets and the like don't. */
+const isOurs = (stat: fs.Stats | undefined): boolean => !!stat && (stat.isDirectory() || stat.isFile())
 
-/** The changes that stand beside a table, if there are any. */
-const changesOf = (file: string): string[] =>
-  file.endsWith('.json') ? [journalOf(file)].filter((one) => fs.existsSync(one)) : []
-
-/** Copies a folder over another one; the first error ends it, and what was copied until then stays. */
-export function copyUserTree({ source, target, keep }: Tree): void {
-  fs.mkdirSync(target, { recursive: true })
-  for (const { from, name, stat } of entriesOf(source, keep)) {
-    const to = path.join(target, name)
-    if (stat.isDirectory()) copyUserTree({ source: from, target: to, keep })
-    else {
-      copyFile(from, to, stat.mode)
-      // They belong to the table that stood there, and would count again if the very same one has come back.
-      if (changesOf(from).length === 0) changesOf(to).forEach((file) => fs.rmSync(file))
-    }
+/** Everything below a tree's folder, each folder before what it holds. A slow disk is read while others get their turns. */
+export async function* entriesLater({ source, target, keep }: Tree): AsyncGenerator<Entry> {
+  for (const name of (await fs.promises.readdir(source)).sort()) {
+    const [from, to] = [path.join(source, name), path.join(target, name)]
+    if (!keep(from)) continue
+    const stat = await fs.promises.stat(from).catch(unlessGone)
+    if (!stat || !isOurs(stat)) continue
+    yield { from, to, stat }
+    if (stat.isDirectory()) yield* entriesLater({ source: from, target: to, keep })
   }
 }
 
-/** Under a name of its own first, so that a full disk can't leave half a file in the place of a good one. */
-function copyFile(from: string, to: string, mode: number): void {
+/** The same at one moment, for our own disk. */
+export function* entriesNow({ source, target, keep }: Tree): Generator<Entry> {
+  for (const name of fs.readdirSync(source).sort()) {
+    const [from, to] = [path.join(source, name), path.join(target, name)]
+    if (!keep(from)) continue
+    const stat = fs.statSync(from, { throwIfNoEntry: false })
+    if (!stat || !isOurs(stat)) continue
+    yield { from, to, stat }
+    if (stat.isDirectory()) yield* entriesNow({ source: from, target: to, keep })
+  }
+}
+
+function unlessGone(error: unknown): undefined {
+  if (!isMissing(error)) throw error
+}
+
+/**
+ * Copies a file, which is on the disk before this ends. It gets its name last, so that a full disk or a cut can't leave
+ * half a file in the place of a good one.
+ */
+export async function copyFile({ from, to, stat }: Entry): Promise<void> {
   const temporary = `${to}.tmp`
   try {
-    fs.copyFileSync(from, temporary)
+    await fs.promises.mkdir(path.dirname(to), { recursive: true })
+    await whenFree(() => reachLater(from, () => fs.promises.copyFile(from, temporary)))
     // Files from a read-only medium would come out as ones that can never be saved again.
-    if (!(mode & 0o200)) fs.chmodSync(temporary, mode | 0o200)
-    renameOver(temporary, to)
+    if (!(stat.mode & 0o200)) await fs.promises.chmod(temporary, stat.mode | 0o200)
+    await syncFile(temporary)
+    await putInPlace(temporary, to)
   } catch (error) {
-    fs.rmSync(temporary, { force: true })
+    discard(temporary)
     throw error
   }
 }
 
-function* filesBelow({ source, target, keep }: Tree): Generator<Entry & { to: string }> {
-  for (const entry of entriesOf(source, keep)) {
-    const to = path.join(target, entry.name)
-    if (entry.stat.isDirectory()) yield* filesBelow({ source: entry.from, target: to, keep })
-    else yield { ...entry, to }
-  }
-}
-
-/** Raises `FileBusy` while another program holds any file that is about to be copied or replaced. */
-export function checkFree(trees: Tree[]): void {
-  for (const { from, to } of trees.flatMap((tree) => [...filesBelow(tree)])) {
-    reach(from, () => fs.closeSync(fs.openSync(from, 'r')))
-    // A player lets others read the recording that it shows, and nobody replace it.
-    if (fs.existsSync(to)) for (const file of [to, ...changesOf(to)]) renameOver(file, file)
+/** Tells how much of so many bytes is done, in whole percent. */
+export function progressOf(total: number, tell: (percent: number) => void) {
+  let [done, told] = [0, -1]
+  return (bytes: number) => {
+    done += bytes
+    const percent = total > 0 ? Math.min(100, Math.floor((done / total) * 100)) : 100
+    if (percent !== told) tell((told = percent))
   }
 }
 
 /** The first link in a folder, as a path below it. Whoever made the folder may have laid it to any file of this computer. */
-export function findLink(source: string, keep: KeepRule, below = ''): string | undefined {
-  for (const entry of fs.readdirSync(path.join(source, below), { withFileTypes: true })) {
+export async function findLink(source: string, keep: KeepRule, below = ''): Promise<string | undefined> {
+  for (const entry of await fs.promises.readdir(path.join(source, below), { withFileTypes: true })) {
     const name = path.join(below, entry.name)
     if (!keep(path.join(source, name))) continue
     if (entry.isSymbolicLink()) return name
-    const deeper = entry.isDirectory() && findLink(source, keep, name)
+    const deeper = entry.isDirectory() && (await findLink(source, keep, name))
     if (deeper) return deeper
   }
   return undefined
 }
 
-/**
- * A file that takes the place of a good one although it is damaged itself. Where
- * there is nothing to lose, a damaged file does no harm and doesn't stand in the way of the others.
- */
-export function findSpoiler(trees: Tree[]): string | null {
-  for (const { from, to } of trees.flatMap((tree) => [...filesBelow(tree)])) {
-    if (!to.endsWith('.json') || readJsonFile(to).state !== 'ok') continue
-    if (readJsonFile(from).state === 'damaged') return from
-  }
-  return null
+/** Fails before the first file is copied when the disk that holds a folder certainly has no room for so many bytes. */
+export async function checkSpace(bytes: number, dir: string): Promise<void> {
+  const free = await freeBytes(dir)
+  if (bytes <= free) return
+  const mb = (size: number) => Math.ceil(size / 1024 / 1024)
+  throw new Error(`磁盘空间不够：还需要 ${mb(bytes)} MB，只剩 ${mb(free)} MB，没有复制任何内容`)
 }
 
-/** Fails before the first file is touched when the disk certainly can't hold them all. */
-export function checkSpace(trees: Tree[]): void {
-  let growth = 0
-  for (const { to, stat } of trees.flatMap((tree) => [...filesBelow(tree)])) {
-    growth += stat.size - (fs.statSync(to, { throwIfNoEntry: false })?.size ?? 0)
-  }
-  const free = freeBytes(trees[0]!.target)
-  if (growth <= free) return
-  const mb = (bytes: number) => Math.ceil(bytes / 1024 / 1024)
-  throw new Error(`磁盘空间不够：还需要 ${mb(growth)} MB，只剩 ${mb(free)} MB，没有复制任何内容`)
-}
-
-function freeBytes(dir: string): number {
+async function freeBytes(dir: string): Promise<number> {
   let existing = dir
   while (!fs.existsSync(existing) && path.dirname(existing) !== existing) existing = path.dirname(existing)
   try {
-    const { bavail, bsize } = fs.statfsSync(existing)
+    const { bavail, bsize } = await fs.promises.statfs(existing)
     return bavail * bsize
   } catch {
     // Some network drives don't tell; the copy itself will.

@@ -1,6 +1,5 @@
 import path from 'node:path'
 import { machineRoot } from '../base/dataRoot'
-import { IMPORT_MARK } from './begunImport'
 
 /** Entries at the top of the data folder that belong to the user. */
 const BACKUP_KEEP_DIRS = new Set([
@@ -49,6 +48,14 @@ const BACKUP_SKIP_NAMES = new Set([
   'SingletonSocket',
 ])
 
+/** Stands among the data for as long as a backup is on its way into them. */
+export const IMPORT_MARK = 'import-begun.json'
+
+/** Begins the name of a folder with what an import has replaced. */
+const REPLACED = '导入前的数据-'
+export const replacedName = (digits: string): string =>
+  `${REPLACED}${digits.slice(0, 8)}-${digits.slice(8, 14)}`
+
 /**
  * What makes this very computer known: its number, and the pairing with the parents. Another one that took them over
  * would be mistaken for this one, and somebody else's pairing would send him the child's work. An import that broke off
@@ -60,7 +67,12 @@ const OWN_NAMES = ['device-id', 'parent-link.json', IMPORT_MARK]
 const MERGED_NAMES = ['users.json', 'settings.json']
 
 /** A file that ends so was caught in the middle of being replaced. */
-const isSkipped = (name: string) => BACKUP_SKIP_NAMES.has(name) || name.endsWith('.tmp')
+const isSkipped = (name: string) =>
+  BACKUP_SKIP_NAMES.has(name) || name.endsWith('.tmp') || name.startsWith(REPLACED)
+
+/** Photos and recordings: named after what they hold, and only found through a record. */
+export const isPhoto = (fullPath: string): boolean =>
+  /^(?:users[\\/][^\\/]+[\\/])?(?:images|uploads)[\\/]/.test(path.relative(machineRoot(), fullPath))
 
 export function backupShouldKeep(fullPath: string): boolean {
   const name = path.basename(fullPath)

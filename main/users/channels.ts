@@ -1,12 +1,8 @@
-import { app } from 'electron'
 import { whenFree } from '../base/busy'
 import { handleChange, handleRead } from '../ipc/handle'
 import { changeSettings, getSettings } from '../settings/store'
-import { whenFolded } from '../store/folding'
+import { restartSoon } from '../store/restart'
 import { createUser, listUsers, MAX_USERS, setCurrentUser, setUserNickname } from './users'
-
-/** Leaves the page the time to say that the application is restarting. */
-const RESTART_DELAY_MS = 600
 
 const text = (value: unknown): string => (value == null ? '' : String(value))
 
@@ -34,17 +30,7 @@ export function registerUserChannels(): void {
       await changeSettings({ nickname })
       throw error
     }
-    setTimeout(() => void whenFolded(restart), RESTART_DELAY_MS)
+    restartSoon()
     return { ok: true }
   })
-}
-
-/** A new process, because requests in flight and queued writes still belong to the old user's folder. */
-function restart(): void {
-  try {
-    app.relaunch()
-    app.exit(0)
-  } catch {
-    app.quit()
-  }
 }

@@ -1,14 +1,13 @@
 // What a pupil waits for after a school year, against the sample week, and for how long the main process has no time.
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { launch, processesOf, until, type Application } from '../../test/app/harness'
-import { startServices } from '../../test/services/all'
+import { processesOf } from '../../test/app/harness'
 import type { HomeworkKey } from '../../test/week/homework'
 import { writeWeek } from '../../test/week'
 import { writeYear } from '../../test/year'
-import { ROOT } from '../setup/root.mjs'
+import { blocked, startOn } from './application'
 import { inTime, type Measurement, type Row } from './frame'
 
 const RUNS = 5
@@ -26,16 +25,6 @@ const WHAT = {
   register: '第一次打开登记',
 } as const
 type Key = keyof typeof WHAT
-
-/** How long the main process had no time since the last question. */
-async function blocked(app: Application): Promise<{ all: number; longest: number }> {
-  const said = () => app.output.match(/^\[blocked\] .*$/gm) ?? []
-  const before = said().length
-  process.kill(app.pids.at(-1)!, 'SIGUSR2')
-  const line = await until('the main process to tell', () => said()[before])
-  const [all, longest] = line.split(' ').slice(1).map(Number)
-  return { all: all!, longest: longest! }
-}
 
 /** In the page: `press` clicks and waits until something is painted. No debugger takes part, which would slow it. */
 const HELPERS = `
@@ -57,21 +46,6 @@ function pageMemory(dataDir: string): number {
     return Number(/^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) / 1024
   })
   return Math.max(...sizes)
-}
-
-async function startOn(dataDir: string): Promise<{ app: Application; end: () => Promise<void> }> {
-  const services = await startServices()
-  writeFileSync(join(dataDir, 'settings.json'), JSON.stringify(services.settings))
-  const app = await launch({
-    dataDir,
-    env: { ...services.env, NODE_OPTIONS: `--import=${join(ROOT, 'scripts/bench/blocked.mjs')}` },
-  })
-  const end = async () => {
-    await app.quit()
-    await app.stop()
-    await services.close()
-  }
-  return { app, end }
 }
 
 /** One life of the application on a data folder. */

@@ -1,10 +1,12 @@
 /** Bringing a backup in. Until the page has loaded anew, nothing of what it remembers may be written. */
 import { settingsPlace } from '../../common/names'
+import type { ImportReply } from '../../common/records/shell'
 import { openOverlay } from '../window/overlays'
 import { bridge, plainMessage } from '../bridge'
 import { Overlay } from '../ui/chrome/Overlay'
 import { Button } from '../ui/controls/Button'
-import { Note } from '../ui/controls/Note'
+import { Note, Problem } from '../ui/controls/Note'
+import { Progress } from '../ui/controls/Progress'
 import { Busy } from '../ui/controls/Spinner'
 import { pauseSaving } from './draft'
 import styles from './importing.module.css'
@@ -15,23 +17,25 @@ const RELOAD_AFTER_MS = 1200
 export async function importBackup(folder: string): Promise<string> {
   const resume = pauseSaving()
   const show = (state: ImportingProps) => openOverlay(Importing, state, 'importing')
-  const close = show({ done: false })
-  let added: string[] = []
-  const refused = await bridge.importData(folder).then(
-    (answer) => {
-      if (!answer.ok) return answer.message || '导入失败'
-      added = answer.added ?? []
-      return ''
-    },
-    (error: unknown) => plainMessage(error) || '导入失败',
-  )
-  if (refused) {
-    close()
-    resume()
-  } else {
-    show({ done: true, added })
-    if (added.length === 0) setTimeout(reload, RELOAD_AFTER_MS)
+  const close = show({})
+  const stop = bridge.onDataProgress((percent) => show({ percent }))
+  const answer = await bridge
+    .importData(folder)
+    .catch((error: unknown) => ({ ok: false as const, message: plainMessage(error), partly: undefined }))
+  stop()
+  if (answer.ok) {
+    show({ answer })
+    if (!answer.added && !answer.replaced) setTimeout(reload, RELOAD_AFTER_MS)
+    return ''
   }
+  const refused = answer.message || '导入失败'
+  if (answer.partly) {
+    // What the page knows is out of date, and the application starts anew.
+    show({ answer })
+    return refused
+  }
+  close()
+  resume()
   return refused
 }
 
@@ -39,30 +43,59 @@ const reload = () => location.reload()
 
 const stay = () => {}
 
-type ImportingProps = {
-  done: boolean
-  /** Children who are listed now. Nothing of theirs shows until somebody switches to them. */
-  added?: string[]
-}
+type ImportingProps = { percent?: number; answer?: ImportReply }
 
 /** Lies over the whole page, so that nobody goes on working in data that is about to be replaced. */
-const Importing = ({ done, added = [] }: ImportingProps) => (
+const Importing = ({ percent, answer }: ImportingProps) => (
   <Overlay level="update" aria-label="正在导入数据" onEscape={stay} onMask={stay} className={styles.box}>
-    {added.length > 0 ? (
-      <>
-        <Note tone="right" data-act="set-import-ok">
-          {`导入成功，这台电脑上多了${added.map((name) => `「${name}」`).join('、')}。要看新用户的作业，请到「${settingsPlace('users')}」切换。`}
-        </Note>
-        <Button look="main" data-act="set-import-reload" onClick={reload}>
-          知道了
-        </Button>
-      </>
-    ) : done ? (
-      <Note tone="right" data-act="set-import-ok">
-        导入成功，正在重新加载生效…
-      </Note>
+    {answer ? (
+      <Outcome answer={answer} />
+    ) : percent === undefined ? (
+      <Busy>正在查看备份…</Busy>
     ) : (
-      <Busy>正在导入备份，照片多时要等一会儿。请不要关闭软件。</Busy>
+      <Progress
+        className={styles.progress}
+        label="正在导入备份，请不要关闭软件"
+        value={percent}
+        end={`${percent}%`}
+      />
     )}
   </Overlay>
 )
+
+function Outcome({ answer }: { answer: ImportReply }) {
+  if (!answer.ok) {
+    return (
+      <Problem data-act="set-import-partly">
+        {`备份只进来了一部分：${answer.message}。软件马上会自动重新打开，把剩下的接着导完。`}
+      </Problem>
+    )
+  }
+  const { added, replaced } = answer
+  if (!added && !replaced) {
+    return (
+      <Note tone="right" data-act="set-import-ok">
+        导入成功，正在重新加载生效…
+      </Note>
+    )
+  }
+  return (
+    <>
+      <Note tone="right" data-act="set-import-ok">
+        {added
+          ? `导入成功，这台电脑上多了${added.map((name) => `「${name}」`).join('、')}。要看新用户的作业，请到「${settingsPlace('users')}」切换。`
+          : '导入成功。'}
+      </Note>
+      {replaced && (
+        <Note data-act="set-import-replaced">
+          {`这台电脑上原来有 ${replaced.count} 份作业不在这份备份里。它们没有删掉，放在了下面这个文件夹。想换回原来的作业，就把它当作备份导入：`}
+          <br />
+          {replaced.path}
+        </Note>
+      )}
+      <Button look="main" data-act="set-import-reload" onClick={reload}>
+        知道了
+      </Button>
+    </>
+  )
+}

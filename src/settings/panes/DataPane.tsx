@@ -1,9 +1,11 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { bridge, plainMessage } from '../../bridge'
 import { Button } from '../../ui/controls/Button'
 import { Note, Problem } from '../../ui/controls/Note'
 import { Panel } from '../../ui/controls/Panel'
+import { Progress } from '../../ui/controls/Progress'
 import { Busy } from '../../ui/controls/Spinner'
+import { backUp, useBackup, watchBackup } from '../backup'
 import { importBackup } from '../importing'
 import { Group, Line } from '../Group'
 
@@ -16,42 +18,34 @@ export const DataPane = () => (
   </>
 )
 
-type Result = { path: string } | { problem: string }
-
 function Backup() {
-  const [result, setResult] = useState<Result>()
-  const [busy, setBusy] = useState(false)
-  const backup = async () => {
-    setResult(undefined)
-    setBusy(true)
-    try {
-      const answer = await bridge.backupData()
-      if (answer.ok) setResult({ path: answer.path })
-      else if (!answer.canceled) setResult({ problem: answer.message || '备份失败' })
-    } catch (error) {
-      setResult({ problem: plainMessage(error) })
-    }
-    setBusy(false)
-  }
+  const { running, percent, path, problem } = useBackup()
+  useEffect(watchBackup, [])
   return (
     <Group
       title="数据备份"
       hint="把全部学习数据（作业、错题、对话、照片、知识库、操作日志、运行日志）复制到你选中的文件夹， 生成一个带日期时间的「Pelomi数据备份-…」文件夹。换电脑或重装前备份一份，数据就不会丢。"
     >
       <Line>
-        <Button data-act="set-backup" busy={busy} onClick={() => void backup()}>
+        <Button data-act="set-backup" busy={running} onClick={() => void backUp()}>
           {BACK_UP}
         </Button>
-        {busy && <Busy>选好文件夹后开始复制，照片多时要等一会儿…</Busy>}
+        {running && percent === undefined && <Busy>选好文件夹后开始复制，照片多时要等一会儿…</Busy>}
       </Line>
-      {result && 'path' in result && (
+      {percent !== undefined && (
+        <Progress
+          data-act="set-backup-progress"
+          label="正在备份，可以继续用软件，先别拔 U 盘"
+          value={percent}
+          end={`${percent}%`}
+        />
+      )}
+      {path && (
         <Note tone="right" data-act="set-backup-ok">
-          已备份到：{result.path}
+          已备份到：{path}
         </Note>
       )}
-      {result && 'problem' in result && (
-        <Problem data-act="set-backup-err">备份失败：{result.problem}</Problem>
-      )}
+      {problem && <Problem data-act="set-backup-err">备份失败：{problem}</Problem>}
     </Group>
   )
 }

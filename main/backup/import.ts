@@ -1,0 +1,186 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import type { ImportReply } from '../../common/records/shell'
+import { timeDigits } from '../../common/time/labels'
+import { whenFree } from '../base/busy'
+import { endDataLife } from '../base/dataLife'
+import { machineRoot } from '../base/dataRoot'
+import { diskErrorText } from '../base/diskError'
+import { putInPlace, readBytes, readJsonFile, writeAtomic } from '../base/files'
+import { errorText, logLine } from '../base/log'
+import { whenSaved } from '../base/saves'
+import { markPagesStale } from '../base/staleness'
+import { DEFAULT_SETTINGS } from '../settings/defaults'
+import { getSettings, invalidateSettingsCache } from '../settings/store'
+import { FILE_VER } from '../users/registry'
+import { refuse } from './backup'
+import { checkSpace, copyFile, entriesLater, findLink, isWithin, progressOf, type Entry } from './copyTree'
+import { checkFree, exchange, forgetImport, isExchanging, beginImport, waitingRoom } from './exchange'
+import { compareHomework, isDamaged, type Outcome } from './homework'
+import { layoutOf, withoutUsersFolder, type Layout } from './layout'
+import { mergeRecords, spoiledRecord, usersOf, type Merged } from './records'
+import { importShouldRead, isPhoto, replacedName } from './rules'
+import { isUnfinished } from './unfinished'
+
+/** What other features do before and after data is copied over the present, also when that fails; start-up fills it. */
+export const aroundImport: { before: () => Promise<void>; after: () => void }[] = []
+
+/** Puts a backup in the place of the present data; what it lacks stays, and what it replaces is kept aside. */
+export async function importFrom(
+  chosen: string,
+  tell: (percent: number) => void = () => {},
+): Promise<ImportReply> {
+  const root = machineRoot()
+  if (!chosen) return refuse('没有收到要导入的文件夹')
+  const dir = withoutUsersFolder(chosen)
+  let held = false
+  try {
+    if (isUnfinished(dir)) {
+      return refuse('这份备份当时没有做完，缺了一部分内容。没有导入任何内容，请选择另一份备份')
+    }
+    if (!(await whenFree(() => isBackup(dir)))) {
+      return refuse('所选文件夹不是有效的Pelomi备份（未找到 assignments 或 settings.json）')
+    }
+    if (isWithin(root, dir) || isOwnData(dir, root)) {
+      return refuse('所选文件夹里就是应用正在使用的数据，请选择「Pelomi数据备份-…」文件夹')
+    }
+    const link = await findLink(dir, importShouldRead)
+    if (link) throw new Error(`备份里的 ${link} 只是指向别处的链接，没有导入任何内容，现有数据不变`)
+    const layout = await whenFree(() => layoutOf(dir, usersOf(root)))
+    const spoiled = await whenFree(() => spoiledRecord(dir, root))
+    if (spoiled) throw new Error(spoilerText(path.relative(dir, spoiled)))
+
+    await forgetImport()
+    beginImport(dir)
+    await gather(dir, layout, tell)
+    const { missing, strays } = await compareAll(layout)
+    const next = await whenFree(() => mergeRecords(dir, usersOf(root), layout))
+    // What still runs was made from the present homework, and would go into that of the backup.
+    endDataLife()
+    held = true
+    await Promise.allSettled(aroundImport.map(({ before }) => before()))
+    await placeNewPhotos()
+    const aside = path.join(root, replacedName(timeDigits(new Date())))
+    await whenFree(() =>
+      whenSaved(() => {
+        checkFree()
+        letWait(next)
+        markPagesStale()
+        exchange(dir, aside, strays)
+      }),
+    )
+    invalidateSettingsCache()
+    // A scanner may hold the file that has just been written, and everybody else needs the settings.
+    await whenFree(getSettings)
+    await forgetImport()
+    logLine('backup', `数据已从 ${dir} 导入到 ${root}`)
+    const { added } = next
+    return {
+      ok: true,
+      path: chosen,
+      ...(added.length > 0 && { added }),
+      ...(missing > 0 && { replaced: { count: missing, path: aside } }),
+    }
+  } catch (error) {
+    logLine('backup', `导入失败 ${errorText(error)}`)
+    if (isExchanging()) {
+      held = false
+      return { ...refuse(diskErrorText(error)), partly: true }
+    }
+    await forgetImport().catch(() => undefined)
+    return refuse(diskErrorText(error))
+  } finally {
+    if (held) followUp()
+  }
+}
+
+const spoilerText = (name: string) => `备份里的 ${name} 已经损坏，没有导入任何内容，现有数据不变`
+
+const waitingFor = (place: string) => path.join(waitingRoom(), path.relative(machineRoot(), place))
+
+/** Copies what is to come into the waiting room, and looks through it there. */
+async function gather(dir: string, { trees }: Layout, tell: (percent: number) => void): Promise<void> {
+  const files: Entry[] = []
+  for (const tree of trees) {
+    for await (const entry of entriesLater(tree)) if (!entry.stat.isDirectory()) files.push(entry)
+  }
+  const sizeOf = (some: Entry[]) => some.reduce((sum, { stat }) => sum + stat.size, 0)
+  await checkSpace(sizeOf(files.filter((file) => !mayBeHere(file))), machineRoot())
+  const progress = progressOf(sizeOf(files), tell)
+  for (const file of files) {
+    const { from, to, stat } = file
+    if (!mayBeHere(file) || !(await readBytes(from)).equals(await readBytes(to))) {
+      const waiting = waitingFor(to)
+      await copyFile({ from, to: waiting, stat })
+      // Where there is nothing to lose, a damaged file does no harm and doesn't stand in the way of the others.
+      const isSpoiler =
+        to.endsWith('.json') && (await isDamaged(waiting)) && fs.existsSync(to) && !(await isDamaged(to))
+      if (isSpoiler) throw new Error(spoilerText(path.relative(dir, from)))
+    }
+    progress(stat.size)
+  }
+}
+
+const mayBeHere = ({ to, stat }: Entry): boolean =>
+  isPhoto(to) && fs.statSync(to, { throwIfNoEntry: false })?.size === stat.size
+
+async function compareAll({ trees }: Layout): Promise<Outcome> {
+  const sum: Outcome = { missing: 0, strays: [] }
+  for (const { target } of trees) {
+    const { missing, strays } = await compareHomework(target, waitingFor(target))
+    sum.missing += missing
+    sum.strays.push(...strays)
+  }
+  return sum
+}
+
+/** Nobody sees those that are new here before the records name them, and there are thousands. */
+async function placeNewPhotos(): Promise<void> {
+  const tree = { source: waitingRoom(), target: machineRoot(), keep: () => true }
+  for await (const { from, to, stat } of entriesLater(tree)) {
+    if (stat.isDirectory() || !isPhoto(to) || fs.existsSync(to)) continue
+    await fs.promises.mkdir(path.dirname(to), { recursive: true })
+    await putInPlace(from, to)
+  }
+}
+
+/** The settings can hold service keys in plain text, so only their owner may read them. */
+function letWait({ users, settings }: Merged): void {
+  const add = (name: string, value: object) =>
+    writeAtomic(path.join(waitingRoom(), name), JSON.stringify(value, null, 2), 0o600)
+  if (users) add('users.json', { v: FILE_VER, ...users })
+  if (settings) add('settings.json', settings)
+}
+
+function followUp(): void {
+  for (const { after } of aroundImport) {
+    try {
+      after()
+    } catch (error) {
+      logLine('backup', `导入后的收尾没有做完：${errorText(error)}`)
+    }
+  }
+}
+
+/**
+ * A machine whose settings were never saved has a backup without them, so the user registry counts too. Many
+ * programs have a settings.json: alone it must hold at least one of our settings.
+ */
+function isBackup(dir: string): boolean {
+  if (['assignments', 'users.json'].some((name) => fs.existsSync(path.join(dir, name)))) return true
+  const settings = readJsonFile(path.join(dir, 'settings.json'))
+  if (settings.state === 'missing') return false
+  if (settings.state !== 'ok') return true
+  const record = settings.value
+  return (
+    typeof record === 'object' &&
+    record !== null &&
+    Object.keys(DEFAULT_SETTINGS).some((key) => key in record)
+  )
+}
+
+/** The folder of a user of this very computer would be copied over itself, or over somebody else's. */
+const isOwnData = (dir: string, root: string): boolean => {
+  const users = path.join(root, 'users')
+  return fs.existsSync(users) && isWithin(dir, users)
+}
