@@ -60,6 +60,21 @@ test('only a wrong verdict that its own working contradicts is taken back, and n
   ])
 })
 
+test.each([
+  ['15', '15', '', true],
+  ['$15$ 。', '15', '', true],
+  ['B', 'B. 鲸', '', true],
+  ['√', '√', '', true],
+  ['60', '60 千米', '', false],
+  ['静夜思', '静夜思', '', false],
+  ['15', '15', ' 没写过程', false],
+  ['15', '15', '。可能的原因：答案正确，但没有写过程', false],
+  ['x=3', 'x=5', '', false],
+])('the answer %s beside %s, wrong for%s, is doubtful: %s', (answer, right, why, isDoubtful) => {
+  const page = `<h2 data-verdict="bad">第 1 题</h2><p>正确答案：${right}</p><p>你的作答：${answer}</p><p>判定：❌ 错误${why}</p>`
+  expect(applyLectureVerification(page).downgraded).toBe(Number(isDoubtful))
+})
+
 test.each(['', null, '<p>没有题</p>'])('%s has nothing to take back', (html) => {
   expect(applyLectureVerification(html)).toEqual({ html: html ?? '', downgraded: 0 })
 })

@@ -1,6 +1,7 @@
 import { attributeRe, findHeadings, pickAttr, stripBlocks } from './html'
 import { numberValue } from '../text/numerals'
-import { pickLectureItem } from './report'
+import { ANSWER_LABELS, pickLectureItem } from './report'
+import { plain, resultOf } from './results'
 
 /**
  * Phrases that stand for a conclusion without its working. 第三组 and 还有一个 do so where nothing else stands in their
@@ -9,7 +10,10 @@ import { pickLectureItem } from './report'
 const LECTURE_FILLER_RE =
   /同理可得|同理可证|类似地|显然|易知|由上可得|逐一验证[^。；]{0,16}结果一致|结果一致[^。；]{0,8}$|(?:^|[。；！，,✔✓✘✗])\s*(?:第三组|还有一个)(?:[，,也同样理是一可以成立符合满足对]{0,6})(?=$|[。；！✔✓✘✗])/
 
-const WARNING = '<p>\u26a0\ufe0f 这一题的结论与解题过程对不上，已标为「存疑」，暂不计入错题库，请复核。</p>'
+const warning = (contradiction: string) =>
+  `<p>\u26a0\ufe0f 这一题${contradiction}，已标为「存疑」，暂不计入错题库，请复核。</p>`
+const OTHER_CONCLUSION = warning('的结论与解题过程对不上')
+const SAME_ANSWER = warning('判成了错误，可是你的作答和正确答案一样')
 
 /** Whether a question's conclusion agrees with its own working, as far as the text shows. */
 export function verifyLectureSection(body: string | null | undefined): { ok: boolean; reasons: string[] } {
@@ -21,6 +25,24 @@ export function verifyLectureSection(body: string | null | undefined): { ok: boo
   const mismatch = lectureCountMismatch(text)
   if (mismatch) reasons.push(mismatch)
   return { ok: reasons.length === 0, reasons }
+}
+
+const PLAIN_VERDICT = /^[❌✗×\s]*(?:回答)?(?:错误?|不正确|不对)?[。.]?$/u
+/** 答案正确，但没写过程. */
+const RIGHT_BUT = /(?:答案|结果|得数)[^，,。；]{0,3}(?:正确|对)/
+
+/**
+ * Whether a wrong answer is the right one. Words aren't compared: a report may silently correct what was misspelt; and
+ * 60 isn't 60 千米. Where the report says itself that the result is right, something else was wrong.
+ */
+function isRightAnswer(body: string): boolean {
+  const [right, answer] = [pickLectureItem(body, '正确答案'), pickLectureItem(body, ...ANSWER_LABELS)]
+  const [one, other] = [resultOf(right), resultOf(answer)]
+  if (!one || !other || one.kind !== other.kind || one.value !== other.value) return false
+  const isSame =
+    one.kind === 'number' ? plain(right) === plain(answer) : one.kind === 'letter' || one.kind === 'mark'
+  const verdict = pickLectureItem(body, '判定')
+  return isSame && PLAIN_VERDICT.test(verdict) && !RIGHT_BUT.test(pickLectureItem(body, '可能的原因'))
 }
 
 /** A tick behind it says that a result was looked at again, and closes no candidate. */
@@ -55,9 +77,11 @@ export function applyLectureVerification(html: string | null | undefined): {
   let downgraded = 0
   const sections = headings.map(({ element, attributes, rawBody }) => {
     const isBad = pickAttr(attributes, 'data-verdict')?.toLowerCase() === 'bad'
-    if (!isBad || verifyLectureSection(stripBlocks(rawBody)).ok) return element + rawBody
+    const body = isBad ? stripBlocks(rawBody) : ''
+    const doubt = isRightAnswer(body) ? SAME_ANSWER : verifyLectureSection(body).ok ? '' : OTHER_CONCLUSION
+    if (!doubt) return element + rawBody
     downgraded++
-    return element.replace(attributeRe('data-verdict'), 'data-verdict="unknown"') + rawBody + WARNING
+    return element.replace(attributeRe('data-verdict'), 'data-verdict="unknown"') + rawBody + doubt
   })
   return { html: report.slice(0, headings[0]?.start) + sections.join(''), downgraded }
 }
