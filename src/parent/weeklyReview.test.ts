@@ -139,10 +139,14 @@ it('tells a week with everything in it', () => {
 
 it('asks to go over open mistakes only', () => {
   const [mastered, ignored] = (['mastered', 'ignored'] as const).map((state) =>
-    wrong('数学', { state, diagnosis: diagnosis(['勾股定理']) }),
+    wrong('数学', { state, diagnosis: diagnosis([state === 'ignored' ? '无理数的定义' : '勾股定理']) }),
   )
   const about = (...items: WrongItem[]) => review({ wrongItems: [mastered!, ignored!, ...items] })
-  expect(about()).toMatch(/已掌握 1 道，还有 0 道待复习，1 道标成了不用复习。[^]*错因暂未细分到具体步骤。\n/)
+  expect(about()).toMatch(
+    /共 1 道错题，[^]*已掌握 1 道，还有 0 道待复习。[^]*有 1 道孩子标成了不用复习，没有算在里面。[^]*错因暂未细分到具体步骤。\n/,
+  )
+  expect(about()).not.toContain('无理数')
+  expect(review({ wrongItems: [ignored!] })).toContain('没有新增错题，错题库里也没有需要复盘的题。有 1 道')
   expect(about(wrong('数学'))).toContain('还有 1 道待复习')
   expect(about(wrong('数学'))).toContain('建议把待复习的 1 道按作业顺序重做一遍')
   expect(about(wrong('数学', { diagnosis: diagnosis(['实数比较']) }))).toContain('建议先把 实数比较 回炉')

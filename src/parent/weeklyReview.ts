@@ -45,7 +45,10 @@ export function buildWeeklyReview(records: WeekRecords): string {
   const inWeek = (one: string) => isInWeek(one, day)
   const subjects = new Map(records.work.map(({ id, subject }) => [id, subjectLabelOf(subject)]))
   const assignments = records.assignments.filter(({ date }) => inWeek(date))
-  const wrong = records.wrongItems.filter(({ date }) => inWeek(date))
+  const found = records.wrongItems.filter(({ date }) => inWeek(date))
+  // What the pupil sets aside is often none: a slip of the model would tell the parents what he is weak at.
+  const wrong = found.filter(({ state }) => state !== 'ignored')
+  const ignored = found.length - wrong.length
   const older = records.wrongItems.filter(({ date, state }) => state === 'open' && !inWeek(date)).length
   const questions = asksOf(records.questions).filter(({ at }) => at > 0 && inWeek(todayStr(at)))
   const segments = companionSegments({ assignments: records.work, now: day, days: 7 })
@@ -57,7 +60,7 @@ export function buildWeeklyReview(records: WeekRecords): string {
       questions.map(({ text, assignmentId = '' }) => ({ text, subject: subjects.get(assignmentId) })),
       wrong.map((item) => causes.pointsOf(item)),
     ),
-    ...wrongTexts(wrong, causes, older, assignments.filter(isUnchecked).length),
+    ...wrongTexts(wrong, causes, { older, ignored, unchecked: assignments.filter(isUnchecked).length }),
     usageText(usage),
   ].join('\n\n')
 }
@@ -115,26 +118,26 @@ const isUnchecked = (assignment: Assignment) =>
 function wrongTexts(
   wrong: readonly WrongItem[],
   causes: WrongCauses,
-  older: number,
-  unchecked: number,
+  { older, ignored, unchecked }: Record<'older' | 'ignored' | 'unchecked', number>,
 ): string[] {
+  const aside = ignored ? `有 ${ignored} 道孩子标成了不用复习，没有算在里面。` : ''
   if (!wrong.length) {
     const rest = older ? `还有 ${older} 道以前的错题待复习` : '错题库里也没有需要复盘的题'
     // Nobody may have looked at some of the homework, so that no more can be said.
     const found = unchecked ? `的作业里还没有找到错题，但有 ${unchecked} 份没有检查完` : '没有新增错题'
-    return [`【错题情况】近 7 天${found}，${rest}。`]
+    return [`【错题情况】近 7 天${found}，${rest}。${aside}`]
   }
   const subjectOf = ({ subject }: WrongItem) => factLabel(subjectLabelOf(subject))
   const subjects = countByLabel(wrong, subjectOf).map(
     ([label]) => [label, wrong.filter((item) => (subjectOf(item) || UNSORTED) === label)] as const,
   )
-  const { total, open, mastered, ignored } = wrongCounts(wrong)
+  const { total, open, mastered } = wrongCounts(wrong)
   const list = subjects
     .slice(0, 6)
     .map(([label, items]) => `${label} ${items.length} 道（已掌握 ${wrongCounts(items).mastered} 道）`)
     .join('、')
   return [
-    `【错题情况】近 7 天共 ${total} 道错题，其中通过错题库复盘已掌握 ${mastered} 道，还有 ${open} 道待复习${ignored ? `，${ignored} 道标成了不用复习` : ''}。${list}。${unchecked ? `有 ${unchecked} 份作业还没有检查完。` : ''}`,
+    `【错题情况】近 7 天共 ${total} 道错题，其中通过错题库复盘已掌握 ${mastered} 道，还有 ${open} 道待复习。${list}。${aside}${unchecked ? `有 ${unchecked} 份作业还没有检查完。` : ''}`,
     ...subjects.slice(0, 4).map(([label, items]) => subjectText(label, items, causes)),
   ]
 }
