@@ -66,6 +66,10 @@ export const ENOUGH = {
   corrections: 2,
   /** The rest of a page that broke off begins with the next question, or with one that was written already. */
   rest: 2,
+  /** Two parts of a page with questions of their own have nothing that speaks for one, */
+  retold: 2,
+  /** and no part begins with question 3. */
+  retoldAlone: 0.5,
   /** A photo that took the place of another one mostly shows the same page. */
   anew: 2,
   /** Beside the other one it mostly shows the next page. */

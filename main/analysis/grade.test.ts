@@ -733,3 +733,69 @@ test('a paper that numbers its parts anew loses no wrong question', async () => 
   )
   expect(getAssignment('a')?.wrongItemIds?.toSorted()).toEqual(book.map(({ id }) => id).sort())
 })
+
+const asked = () => bed.chat.requests.length
+test.each([
+  ['没有', ['第1题', '第2题', '第4题']],
+  [page(question(3, 'bad', '正确答案：5。你的作答：1。')), ['第1题', '第2题', '第3题', '第4题']],
+  [page(question(1), question(2), question(4)), ['第1题', '第2题', '第4题']],
+])('a question that the report left out is asked for once: %s', async (second, found) => {
+  await handIn(['1.jpg'])
+  const first = page(question(1), question(2), question(4))
+  bed.chat.when(photo('1.jpg'), ({ prompt }) => (prompt.includes('没有第 3 题') ? second : first))
+  await grade()
+  expect(wrongOnes()).toEqual(found)
+  expect(asked()).toBe(2)
+  expect(boardOf('a').lecturePhotos).toEqual(['1.jpg'])
+})
+
+test('a page whose left-out question nobody could ask for is not checked to its end', async () => {
+  await handIn(['1.jpg'])
+  bed.chat.when(photo('1.jpg'), ({ prompt }) =>
+    prompt.includes('没有第 2 题') ? { status: 400 } : page(question(1, 'ok'), question(3, 'ok')),
+  )
+  await grade()
+  expect(boardOf('a').lecturePhotos).toEqual([])
+  expect(boardOf('a').lectureReport).toContain('第 2 题这次没有检查到')
+})
+
+test('a question that is told again counts as it was judged last, and a new part has questions of its own', async () => {
+  await handIn(['1.jpg'])
+  const told = (no: number, verdict: string, right: string, way: string) =>
+    question(no, verdict, `解题思路：${way}。正确答案：${right}。你的作答：7。`)
+  bed.chat.when(
+    photo('1.jpg'),
+    page(
+      told(1, 'bad', '12 支', '每盒 4 支，3 盒就是 3 个 4'),
+      told(2, 'bad', '30 人', '每组 6 人，5 组就是 5 个 6'),
+      told(2, 'ok', '30 人', '5 组，每组 6 人，相乘'),
+      told(1, 'bad', '乌鸦', '「乌」比「鸟」少一点'),
+    ),
+  )
+  await grade()
+  expect(wrongOnes()).toEqual(['第1题', '第1题（第 2 个）'])
+})
+
+test.each([
+  [
+    'the example of the request',
+    () => /```html[^]*?```/.exec(PROMPT_DEFAULTS.get('assignment.lecturePage')!)![0],
+  ],
+  ['headings alone', () => page('<h2>第 1 题 ❌</h2>', '<h2>第 2 题 ❌</h2>')],
+])('%s is no result, and asked for once more', async (_, slip) => {
+  await handIn(['1.jpg'])
+  bed.chat.when(photo('1.jpg'), () => (asked() > 1 ? page(question(5)) : slip()))
+  await grade()
+  expect(wrongOnes()).toEqual(['第5题'])
+})
+
+test('the sample error of the request is none of the pupil', async () => {
+  await handIn(['1.jpg'], { type: 'copy' })
+  const list = '<li data-err>「鹅」写成「我鸟」（错别字）</li><li data-err>「己」写成「已」（错别字）</li>'
+  bed.chat.when(
+    photo('1.jpg'),
+    page(`<h2>第 1 页 · 抄写检查</h2><h3>错别字</h3><p>已 → 己</p><ul data-copy-errors>${list}</ul>`),
+  )
+  await grade()
+  expect(getAssignment('a')?.copyErrors).toEqual(['「己」写成「已」（错别字）'])
+})

@@ -5,6 +5,7 @@ import { findHtml } from '../../common/replies/blocks'
 import { logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
 import type { PromptId } from '../prompts/catalog'
+import { standsInPrompt } from '../prompts/ownExample'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import type { SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
@@ -157,8 +158,9 @@ async function request(lane: Lane, { client, settings, ctx, job, plan, body }: L
   return { text, finish }
 }
 
-function read({ phase, key }: Lane, { text, finish }: LaneReply): Found {
-  const found = key === 'knowledgeMap' ? mapIn(text) : pageIn(text)
+function read({ phase, key, prompt }: Lane, { text, finish }: LaneReply): Found {
+  const given = key === 'knowledgeMap' ? mapIn(text) : pageIn(text)
+  const found = standsInPrompt(given.text, resolvePrompt(prompt)) ? { text: '', isCut: false } : given
   const isCut = found.isCut || finish === 'length'
   const state = !found.text ? '无' : isCut ? '断在半途' : '完整'
   logLine(

@@ -5,6 +5,7 @@ import { errorText } from '../base/log'
 import type { JobRun } from '../jobs/kinds'
 import { appendOp, tutorAction } from '../ledgers/opLog'
 import { fillPrompt } from '../prompts/fill'
+import { standsInPrompt } from '../prompts/ownExample'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { throughSleep } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
@@ -67,6 +68,8 @@ export const runTutor: JobRun = async (client, settings, assignment, ctx, job) =
   })
 
   const script = parseTutorScript(reply, pane, mode, minutes)
+  if (script.segments.every(({ text }) => standsInPrompt(text, resolvePrompt(prompt))))
+    throw new Error('模型这次没有讲这份作业，请再试一次')
   // In a report the headings are what the player finds the sections by.
   if (pane !== 'lesson') numberTutorHeadings(script.segments)
   const stored = await patchAssignment(assignment.id, ({ board = emptyBoard() }) => {

@@ -12,6 +12,7 @@ import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { seconds } from '../dialogue/streamed'
 import { runAnalysisOp } from '../operations/ops'
+import { standsInPrompt } from '../prompts/ownExample'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
 import { throughSleep } from '../services/retry'
@@ -81,7 +82,8 @@ export async function mergeKnowledge(
     throw error
   }
 
-  const map = parseMergeOutput(reply)
+  const found = parseMergeOutput(reply)
+  const map = found && standsInPrompt(found, resolvePrompt('kb.merge')) ? null : found
   // A map that breaks off would look like the whole week and hide what is missing.
   if (map && finish === 'length') {
     log(`汇聚产出写到上限被截断（${reply.length}字），未落盘`)

@@ -34,6 +34,8 @@ const block = (id: string, language: string) => {
   expect(text, id).not.toBeNull()
   return text!
 }
+/** The example of a prompt, which is none of the samples: a reply that repeats it is no result. */
+const shownIn = (id: PromptId, language: string) => extractFenced(prompt(id), language)!
 const all = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map((match) => match[1] ?? '')
 
 test('every format that the program reads has a sample reply', () => {
@@ -93,7 +95,7 @@ describe('knowledge', () => {
   test('a merged map has headings for the centre and the blocks', () => {
     const map = block('kb.merge', 'markmap')
     expect(all(map, /^(#+) /gm)).toEqual(['#', '##', '##'])
-    expect(prompt('kb.merge')).toContain(map)
+    expect(all(shownIn('kb.merge', 'markmap'), /^(#+) /gm)).toEqual(['#', '##', '##'])
   })
 })
 
@@ -162,6 +164,15 @@ describe('the lecture report', () => {
     expect(pickLectureItem(sections[1]!.body, '正确答案')).toBe('约 9.2 cm')
   })
 
+  test('has the same items in the example of the prompt, which bears out its verdicts as well', () => {
+    const example = shownIn('assignment.lecturePage', 'html')
+    const shown = parseLectureSections(example)
+    expect(shown.map(({ verdict }) => verdict)).toEqual(sections.map(({ verdict }) => verdict))
+    expect(shown.map(({ body }) => items(body))).toEqual(sections.map(({ body }) => items(body)))
+    expect(applyLectureVerification(example)).toEqual({ html: example, downgraded: 0 })
+    expect(escapeLooseSigns(example)).toBe(example)
+  })
+
   test('bears out its own verdicts and fills the wrong-item book', () => {
     expect(applyLectureVerification(report)).toEqual({ html: report, downgraded: 0 })
     const wrong = buildWrongFromReport(report, { id: 'a', subject: '数学', date: '2026-09-22' })
@@ -223,7 +234,10 @@ test('lecture scripts open with the overview and name places that their material
   expect(wrong.map(({ heading }) => heading)).toEqual(
     lectureWrongSections(reply('assignment.lecturePage')).map(({ heading }) => heading),
   )
-  for (const { text } of [...rest, ...wrong]) {
+  const shown = (['assignment.tutor', 'assignment.tutorWrong'] as const).flatMap((id) =>
+    parseTutorScript(shownIn(id, 'json'), 'map', 'fast', 5).segments.slice(1),
+  )
+  for (const { text } of [...rest, ...wrong, ...shown]) {
     expect(text).not.toMatch(/[$\\]/)
     expect(text.length >= 60 && text.length <= 200, text).toBe(true)
   }

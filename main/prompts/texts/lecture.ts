@@ -1,4 +1,4 @@
-import { LECTURE_PAGE_REPLY } from '../samples/lecture'
+import { LECTURE_PAGE_EXAMPLE } from './examples'
 import { FENCE } from './fragments'
 import { LECTURE_RULE_GENERAL, LECTURE_SUBJECT_DEFS } from './lectureSubjects'
 
@@ -78,7 +78,7 @@ const ASSIGNMENT_LECTURE_PAGE_PROMPT = String.raw`你是一位经验丰富的资
 - 再强调一次：先独立把题做完，再去比对，绝不从学生的答案倒推。
 
 整页的输出就是这个样子（内容只是示例）：
-${LECTURE_PAGE_REPLY}
+${LECTURE_PAGE_EXAMPLE}
 
 硬性要求：
 - 这一页的每道题都要讲评，一道不漏，题号和照片上一致。

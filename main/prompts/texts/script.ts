@@ -1,4 +1,4 @@
-import { TUTOR_REPLY, TUTOR_WRONG_REPLY } from '../samples/script'
+import { TUTOR_EXAMPLE, TUTOR_WRONG_EXAMPLE } from './examples'
 import { TUTOR_MATH_HINT } from './fragments'
 
 /** Both texts carry `{content}` and `{minutes}` once each; the job fills them in. */
@@ -33,7 +33,7 @@ export const ASSIGNMENT_TUTOR_PROMPT = String.raw`你是一位讲知识又浅显
 - 各段按素材的顺序层层推进，不来回跳。
 - 用中文；每个点都讲「是什么 + 为什么 + 怎么用」；不提问，不让学生做动作，不出现「参考答案」。
 - 整个回复只有一个 json 代码块，里面是 { "segments": [ {"heading","text","node"}, ... ] }，不写开场白、解释和其他文字。字符串里要用引号就写「」，不要写英文双引号。例如：
-${TUTOR_REPLY}
+${TUTOR_EXAMPLE}
 - 每段三个字段都要有；没有内容的字段写空字符串，不许省掉键。text 不能为空。${TUTOR_MATH_HINT}`
 
 export const ASSIGNMENT_TUTOR_WRONG_PROMPT = String.raw`你是一位讲知识又浅显又清楚的老师。请根据批改好的讲评报告，写一篇「错点快讲」：只讲做错、没作答和看不清的题，讲清楚错在哪里、为什么错、怎么改。讲课稿会被一段一段朗读出来，所以不向学生提问，没有互动，也不布置活动。
@@ -63,5 +63,5 @@ export const ASSIGNMENT_TUTOR_WRONG_PROMPT = String.raw`你是一位讲知识又
 - 用中文；讲「是什么 + 为什么 + 怎么用」；不提问，不让学生做动作，不出现「参考答案」。
 - 数字和单位照报告写。数学式子改成 Unicode 符号或能念出来的话（如 45÷9−27÷9、3×4、x²）；报告里的 $...$ 一律去掉，改写成能朗读的样子；不出现 \div、\times、\frac 这类反斜杠命令。
 - 整个回复只有一个 json 代码块，里面是 { "segments": [ {"heading","text"}, ... ] }，不写开场白、解释和其他文字。字符串里要用引号就写「」，不要写英文双引号。例如：
-${TUTOR_WRONG_REPLY}
+${TUTOR_WRONG_EXAMPLE}
 - 每段两个字段都要有；没有内容的字段写空字符串，不许省掉键。text 不能为空。${TUTOR_MATH_HINT}`
