@@ -1,14 +1,7 @@
+import { isRecognised } from '../../common/assignment/recognised'
 import { UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import type { ClassifiedGroup } from '../../common/records/assignment'
-import {
-  areNeighbours,
-  areToldApart,
-  mergeClassifiedGroups,
-  nameOf,
-  pairsOf,
-  UNKNOWN_TITLE,
-  type Pair,
-} from './groups'
+import { areNeighbours, areToldApart, mergeClassifiedGroups, nameOf, pairsOf, type Pair } from './groups'
 
 /** Whether photos of other homeworks lie between those of one. */
 const areMixed = (homeworks: readonly ClassifiedGroup[]): boolean =>
@@ -30,7 +23,7 @@ function shareWord([a, b]: Pair): boolean {
  */
 function likelihood(pair: Pair, isMixed: boolean): 0 | 1 | 2 {
   const [a, b] = pair
-  if (a.title === UNKNOWN_TITLE || b.title === UNKNOWN_TITLE) return 0
+  if (!isRecognised(a) || !isRecognised(b)) return 0
   const isNext = areNeighbours(pair)
   if (a.subject !== b.subject) {
     const isUnknown = a.subject === UNKNOWN_SUBJECT || b.subject === UNKNOWN_SUBJECT

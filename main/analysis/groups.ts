@@ -1,3 +1,4 @@
+import { isRecognised, UNKNOWN_TITLE } from '../../common/assignment/recognised'
 import { UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import { memberOf, rowsWith, textOf, type Members } from '../../common/replies/members'
@@ -9,9 +10,6 @@ import { normalizeAssignmentType, normalizeSubject } from './names'
  * Readers of a classification. The model sees a batch of `count` photos that begins at `offset` of the whole
  * list; whatever it answers, every photo ends up in exactly one group, since a lost photo goes unnoticed.
  */
-
-/** Stands for a title until the pupil or a later reading gives one. */
-export const UNKNOWN_TITLE = '待确认的照片'
 
 export const placeholder = (imageIndexes: number[], description: string): ClassifiedGroup => ({
   subject: UNKNOWN_SUBJECT,
@@ -184,7 +182,7 @@ export function asOneHomework(reply: Reply): ClassifiedGroup[] {
   const ofSubject = groups.filter((group) => !subject || group.subject === subject)
   const first = ofSubject.find(({ type }) => type !== 'other') ?? ofSubject[0]
   const others = [...new Set([...ofSubject, ...groups])].filter((group) => group !== first)
-  const named = others.map((group) => (group.title === UNKNOWN_TITLE ? { ...group, title: '' } : group))
+  const named = others.map((group) => (isRecognised(group) ? group : { ...group, title: '' }))
   return first ? [joined([first, ...named])] : []
 }
 

@@ -1,3 +1,4 @@
+import { isRecognised } from '../../common/assignment/recognised'
 import { UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
@@ -7,7 +8,6 @@ import { limitRequest } from '../services/limitRequest'
 import { getAssignment, patchAssignment } from '../store/assignments'
 import { MAX_IMAGES_PER_CALL } from './batches'
 import { sortPhotos } from './classify'
-import { UNKNOWN_TITLE } from './groups'
 
 /** The text is there already, and its job shouldn't wait much longer for a name. */
 const LIMIT_MS = 90_000
@@ -15,7 +15,7 @@ const LIMIT_MS = 90_000
 const lacksSubject = ({ subject }: Assignment) => !subject || subject === UNKNOWN_SUBJECT
 /** Without a subject nothing was recognised at all, so nobody has chosen to leave the title out. */
 const lacksTitle = (now: Assignment) =>
-  now.title === UNKNOWN_TITLE || (!now.title && (now.titleUnread === true || lacksSubject(now)))
+  !isRecognised(now) || (!now.title && (now.titleUnread === true || lacksSubject(now)))
 
 /**
  * Gives homework the subject and title that its registration could not read from the photos. What the pupil has

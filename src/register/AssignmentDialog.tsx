@@ -1,6 +1,7 @@
 import { Camera, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { takePhotos } from '../camera/takePhotos'
+import { isRecognised } from '../../common/assignment/recognised'
 import { resolveAutoExec } from '../../common/assignment/types'
 import type { Assignment, AssignmentPatch } from '../../common/records/assignment'
 import { showProblem } from '../window/overlays'
@@ -66,7 +67,8 @@ export function AssignmentDialog({ onClose, ...props }: AssignmentDialogProps) {
   const fillFrom = async (photos: readonly string[]) => {
     if (initial || (chosen.current.subject && chosen.current.title) || !canUse('classifyPhotos')) return
     setRecognising(true)
-    const [group] = await bridge.classifyPhotos([...photos], { isOne: true }).catch(() => [])
+    const groups = await bridge.classifyPhotos([...photos], { isOne: true }).catch(() => [])
+    const group = groups.find(isRecognised)
     if (group?.subject && !chosen.current.subject) setSubject(group.subject)
     if (group?.title && !chosen.current.title) setTitle(group.title)
     setRecognising(false)

@@ -70,6 +70,17 @@ it('names the homework by the photos that are left, except where the pupil has c
   expect(form.state.getState()).toMatchObject({ subject: '', title: '', type: 'copy', unread: true })
 })
 
+it('takes a recognition that recognised nothing for a failure', async () => {
+  const nothing = group({ subject: '未识别', type: 'other', title: '待确认的照片' })
+  fakeBridge({ classifyPhotos: () => Promise.resolve([nothing]) })
+  const form = new Registration()
+  form.addPhotos(['1'])
+  await settled()
+  expect(form.state.getState()).toMatchObject({ subject: '', title: '', type: '', unread: true })
+  await form.submit()
+  expect(register.mock.lastCall![0]).toMatchObject({ subject: '', type: 'paper', titleUnread: true })
+})
+
 it('goes on without the recognition when it fails or the pupil will not wait', async () => {
   const { open, ask } = pending<string[], ClassifiedGroup[]>()
   fakeBridge({ classifyPhotos: ask })

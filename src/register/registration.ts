@@ -2,6 +2,7 @@
 import { jobErrorText } from '../window/requestError'
 import { createStore } from 'zustand'
 import { capPhotos } from '../assignment/display'
+import { isRecognised } from '../../common/assignment/recognised'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { currentDictionary } from '../assignment/dictionary'
 import { knownCode } from '../assignment/features'
@@ -155,7 +156,7 @@ export class Registration {
       return []
     })
     if (reading !== this.#readings) return
-    const found = groups[0]
+    const found = groups.find(isRecognised)
     this.#recognised = !!found
     const unnamed = { subject: '', title: '', type: this.given }
     const fill = (field: Field) => {

@@ -52,6 +52,28 @@ test.each([
   expect(sorting.state.getState()).toMatchObject({ warning: '', unread: false })
 })
 
+const unrecognised = (...imageIndexes: number[]) => ({
+  ...group('未识别', ...imageIndexes),
+  type: 'other',
+  title: '待确认的照片',
+})
+
+it('takes a recognition that recognised nothing for a failure', async () => {
+  const sorting = await sorted(() => Promise.resolve([unrecognised(0, 1, 2, 3)]))
+  expect(groups(sorting)).toMatchObject([{ subject: '', type: 'paper', title: '', unread: true }])
+  expect(sorting.state.getState()).toMatchObject({
+    unread: true,
+    warning: '没能认出照片里是什么作业（已退化为手动填写）',
+  })
+  // The others are there already, and the pupil names the one that is left.
+  const partly = await sorted(() => Promise.resolve([group('数学', 0, 2), unrecognised(1, 3)]))
+  expect(groups(partly)).toMatchObject([
+    { subject: '数学' },
+    { subject: '', type: 'paper', imageIndexes: [1, 3], unread: true },
+  ])
+  expect(partly.state.getState()).toMatchObject({ unread: false, warning: '' })
+})
+
 test.each(['waits no longer', 'is told of a failure'])(
   'shows how far the recognition is, and keeps what it found when the pupil %s',
   async (why) => {

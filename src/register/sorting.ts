@@ -1,5 +1,6 @@
 /** A stack of photos that becomes several assignments: sorted by the recognition, corrected by the pupil. */
 import { createStore } from 'zustand'
+import { isRecognised } from '../../common/assignment/recognised'
 import { resolveAutoExec } from '../../common/assignment/types'
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import { jobErrorText } from '../window/requestError'
@@ -72,7 +73,9 @@ export class Sorting {
     })
     try {
       if (!canUse('classifyPhotos')) throw new Error('当前环境不支持照片识别')
-      this.#take(await bridge.classifyPhotos([...photos], { reqId }))
+      const groups = await bridge.classifyPhotos([...photos], { reqId })
+      if (groups.length > 0 && !groups.some(isRecognised)) throw new Error('没能认出照片里是什么作业')
+      this.#take(groups)
     } catch (error) {
       const rest = this.type ? '已退化为手动填写科目' : '已退化为手动填写'
       this.#take(this.#foundSoFar(), `${jobErrorText(plainMessage(error))}（${rest}）`)
@@ -86,7 +89,9 @@ export class Sorting {
     this.#waits = false
     const { photos } = this.state.getState()
     const { type } = this
-    const groups = found.length > 0 ? found : fallbackPhotoGroup([...photos.keys()], type || undefined)
+    const unnamed = (places: number[]) => fallbackPhotoGroup(places, type || undefined)
+    const named = found.flatMap((group) => (isRecognised(group) ? group : unnamed(group.imageIndexes)))
+    const groups = named.length > 0 ? named : unnamed([...photos.keys()])
     const parts = inParts(type ? groups.map((group) => ({ ...group, type, isDone: false })) : groups)
     this.state.setState({
       groups: parts,
