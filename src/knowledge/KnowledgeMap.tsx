@@ -29,7 +29,6 @@ export function KnowledgeMap({ shown, bagSubject, favorite, resolve, onAsk }: Kn
       code,
       fileBase,
       noSeq: true,
-      wander: true,
       assignmentResolver: resolve,
       onOpenAssignment: (id) => {
         // The board would open behind it.
@@ -44,7 +43,6 @@ export function KnowledgeMap({ shown, bagSubject, favorite, resolve, onAsk }: Kn
       code={code}
       fill
       noSeq
-      wander
       toolsLeft
       meanwhile={<Busy>导图加载中…</Busy>}
       fileBase={fileBase}

@@ -7,8 +7,6 @@ export type ViewerTarget =
       fileBase?: string
       /** The numbers stand in the text already. */
       noSeq?: boolean
-      /** Begins with its middle where all of it would be too small to read. */
-      wander?: boolean
       assignmentResolver?: (topic: string) => string | undefined
       onOpenAssignment?: (id: string) => void
     }

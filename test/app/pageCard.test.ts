@@ -268,6 +268,18 @@ test('a page is searched as it is read: full-width signs are the same letters', 
   }
 })
 
+test('only what is seen of a page is searched, and more of it once more is uncovered', async () => {
+  await infect(`<p>5 和 $\\sqrt{5}$</p><p id="answer" hidden>答案 5</p>
+    <button onclick="answer.hidden = false">揭晓</button>`)
+  const frame = await inside()
+  const marked = (count: number) =>
+    until(`${count} hits`, async () => (await frame.locator('mark').count()) === count)
+  await frame.evaluate(() => window.postMessage({ __veskoPreviewFind: { term: '5' } }, '*'))
+  await marked(2)
+  await frame.locator('button').click()
+  await marked(3)
+})
+
 test('Escape leaves a page in large, also after a press inside it', async () => {
   await card('摆的周期').locator('[data-act=html-fullscreen]').click()
   const viewer = page.locator('[data-act=cf-window]')

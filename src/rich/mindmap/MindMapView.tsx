@@ -47,8 +47,6 @@ export type MindMapViewProps = {
   toolsLead?: ReactNode
   toolsLeft?: boolean
   focus?: FocusTarget | null
-  /** A map that is too large to be read at once begins with its middle, to be wandered through from there. */
-  wander?: boolean
   /** How the pupil gets another one. */
   again?: string
   /** Leaves the topics without 一、 and 1、. */
@@ -77,7 +75,6 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
     onCollect,
     find = '',
     noSeq = false,
-    wander = false,
     again = '可以再问一次',
   } = props
   const [layout, setLayout] = useState(loadMindMapLayout)
@@ -89,7 +86,7 @@ export const MindMapView = memo(function MindMapView(props: MindMapViewProps) {
   const outline = useMemo(() => readOutline(code), [code])
   const { tree, dropped } = outline
   const root = useMemo(() => tree && toMindNodes(tree, undefined, 0, -1, noSeq), [tree, noSeq])
-  const { stage, drawing, problem = outline.problem } = useMindMap(root, layout, fill, wander)
+  const { stage, drawing, problem = outline.problem } = useMindMap(root, layout, fill)
   const card = useFocus(drawing, props.focus)
   useFind(drawing, find, props.onFindResult)
 

@@ -52,12 +52,10 @@ const middleOf = (element: Element) => {
 export class MindMapDrawing {
   readonly #stage: HTMLElement
   readonly #map: MindElixir
-  readonly #wander: boolean
   #unseen: boolean
   #pressed: Element | undefined
 
-  constructor(stage: HTMLDivElement, root: MindNode, layout: MindMapLayout, fill: boolean, wander = false) {
-    this.#wander = wander
+  constructor(stage: HTMLDivElement, root: MindNode, layout: MindMapLayout, fill: boolean) {
     this.#stage = stage
     this.#map = new MindElixir({
       el: stage,
@@ -144,7 +142,7 @@ export class MindMapDrawing {
   #overlook(): void {
     this.fit()
     const middle = this.#stage.querySelector('me-root')
-    if (this.#wander && middle && this.#map.scaleVal < WHOLE_SCALE) this.#centre(middle, READABLE_SCALE)
+    if (middle && this.#map.scaleVal < WHOLE_SCALE) this.#centre(middle, READABLE_SCALE)
   }
 
   /** After a change of size: what a lecture shows stays in the middle, else the whole map is seen. */
@@ -155,7 +153,7 @@ export class MindMapDrawing {
     const focused = this.#stage.querySelector(`.${FOCUS}`)
     if (focused) this.#centre(focused)
     // A question about a node opens a column that takes room from the map.
-    else if (this.#wander && this.#pressed?.isConnected) this.#centre(this.#pressed, READABLE_SCALE)
+    else if (this.#pressed?.isConnected) this.#centre(this.#pressed, READABLE_SCALE)
   }
 
   /** Notes what the pupil is looking at. */

@@ -7,12 +7,7 @@ import type { MindMapLayout } from './layout'
 const SETTLE_AFTER = 140
 
 /** Keeps a drawing of the nodes on the stage that gets `stage` as its ref. */
-export function useMindMap(
-  root: MindNode | undefined,
-  layout: MindMapLayout,
-  fill: boolean,
-  wander: boolean,
-) {
+export function useMindMap(root: MindNode | undefined, layout: MindMapLayout, fill: boolean) {
   const [drawing, setDrawing] = useState<MindMapDrawing>()
   const [failure, setFailure] = useState<{ root: MindNode; message: string }>()
   const stage = useCallback(
@@ -20,7 +15,7 @@ export function useMindMap(
       if (!element || !root) return
       let made: MindMapDrawing
       try {
-        made = new MindMapDrawing(element, root, layout, fill, wander)
+        made = new MindMapDrawing(element, root, layout, fill)
       } catch (error) {
         setFailure({ root, message: error instanceof Error ? error.message : String(error) })
         return
@@ -48,7 +43,7 @@ export function useMindMap(
         setDrawing(undefined)
       }
     },
-    [root, layout, fill, wander],
+    [root, layout, fill],
   )
   return { stage, drawing, problem: failure?.root === root ? failure?.message : undefined }
 }

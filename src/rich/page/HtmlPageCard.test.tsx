@@ -30,7 +30,8 @@ function show(props: Partial<HtmlPageCardProps> = {}) {
 it.each([
   [5000, false, 900],
   [5000, true, 5000],
-  [99_999, true, 20_000],
+  [99_999, true, 99_999],
+  [999_999, true, 200_000],
   [412.4, false, 412],
   [0, false, 160],
   [NaN, false, 160],

@@ -5,7 +5,7 @@ import { scrollIntoHost } from './scroll'
 import { useAlive } from './useAlive'
 
 const FRAME_MAX_HEIGHT = 900
-const FRAME_GROWN_MAX_HEIGHT = 20_000
+const FRAME_GROWN_MAX_HEIGHT = 200_000
 const FIRST_HEIGHT = 240
 const INVALID_HEIGHT = 160
 const PRINT_MS = 5000

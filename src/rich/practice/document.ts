@@ -1,3 +1,4 @@
+import { escapeLooseSigns } from '../../../common/text/looseSigns'
 import { upToLastEnd } from '../../../common/text/markup'
 import { KATEX_CSS, KATEX_JS, MHCHEM_JS } from '../page/katex'
 import { PAGE_MATH_PATTERN } from '../../formulas/math'
@@ -32,7 +33,7 @@ export function splitPracticeSections(text: string | null | undefined): Practice
 
 /** The sections that the runtime can work with, out of a page of the model's own; empty when it has none. */
 function sectionsOfPage(text: string): string {
-  const page = new DOMParser().parseFromString(text, 'text/html')
+  const page = new DOMParser().parseFromString(escapeLooseSigns(text), 'text/html')
   for (const own of page.querySelectorAll('script, style, link')) own.remove()
   const sections = [...page.querySelectorAll('#flashcards, #cloze, #quiz')].filter((section) =>
     section.querySelector('.fc-card, .mask, .q'),

@@ -1,3 +1,4 @@
+import { escapeLooseSigns } from '../../../common/text/looseSigns'
 import { answerTextOf, countBlanks } from './answerText'
 
 const textOf = (element: Element | null) => element?.textContent?.replace(/\s+/g, ' ').trim() ?? ''
@@ -16,7 +17,7 @@ function questionLines(question: Element, no: number): string[] {
 
 /** A section of the workbench as text, its hidden answers included; empty for a page of another make. */
 export function practiceText(section: string): string {
-  const page = new DOMParser().parseFromString(section, 'text/html')
+  const page = new DOMParser().parseFromString(escapeLooseSigns(section), 'text/html')
   for (const mask of page.querySelectorAll('.mask')) {
     const answer = mask.getAttribute('data-answer')?.trim()
     if (answer) mask.textContent = `〔${answer}〕`

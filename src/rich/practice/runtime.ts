@@ -76,6 +76,9 @@ export function runWorkbench(countAnswerBlanks: typeof countBlanks, answerText: 
       fill(front, card.querySelector('.fc-front'))
       fill(back, card.querySelector('.fc-back'))
       stage.classList.toggle('flipped', flipped)
+      // The side that is turned away is neither read out nor searched.
+      front.toggleAttribute('inert', flipped)
+      back.toggleAttribute('inert', !flipped)
       position.textContent = `第 ${index + 1} 张 / 共 ${cards.length} 张`
     }
     const flip = () => {

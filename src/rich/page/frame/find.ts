@@ -1,6 +1,10 @@
-/** Marks and counts what the card looks for in the page. */
+/**
+ * Marks and counts what the card looks for in the page. What isn't seen is left alone: it would be counted, and a mark
+ * in the source of a formula would be set into it when the answer is uncovered.
+ */
 export function answerFinds(): void {
   let marks: HTMLElement[] = []
+  let wanted = ''
 
   const clear = () => {
     for (const mark of marks) {
@@ -21,7 +25,11 @@ export function answerFinds(): void {
     }
     return { text, places }
   }
-  const find = (wanted: string) => {
+  /** Formulas hold their source for whoever can't see them, and a card has a back. */
+  const isSeen = (element: Element) =>
+    !element.closest('script, style, .katex-mathml, [inert]') &&
+    element.checkVisibility({ visibilityProperty: true })
+  const find = () => {
     clear()
     const term = plain(wanted).text
     if (!term) return 0
@@ -29,7 +37,7 @@ export function answerFinds(): void {
     const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
     while (walker.nextNode()) texts.push(walker.currentNode as Text)
     for (const node of texts) {
-      if (!node.parentElement || node.parentElement.matches('script, style, mark')) continue
+      if (!node.parentElement || !isSeen(node.parentElement)) continue
       const { text, places } = plain(node.data)
       const pieces: (Node | string)[] = []
       let end = 0
@@ -47,19 +55,26 @@ export function answerFinds(): void {
       }
       if (end) node.replaceWith(...pieces, node.data.slice(end))
     }
-    marks[0]?.scrollIntoView({ block: 'center' })
-    return marks.length
+  }
+  const report = (shows = false) => {
+    try {
+      find()
+      if (shows) marks[0]?.scrollIntoView({ block: 'center' })
+    } catch {
+      // Nothing more is found then.
+    }
+    parent.postMessage({ __veskoPreviewFindRes: marks.length }, '*')
   }
 
   window.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
     if (!data || typeof data !== 'object' || !('__veskoPreviewFind' in data)) return
     const { term } = (data.__veskoPreviewFind ?? {}) as { term?: unknown }
-    let hits = 0
-    try {
-      hits = find(typeof term === 'string' ? term : '')
-    } catch {
-      // Nothing found then.
-    }
-    parent.postMessage({ __veskoPreviewFindRes: hits }, '*')
+    wanted = typeof term === 'string' ? term : ''
+    report(true)
   })
+  // A press may uncover an answer or turn to other exercises. Text that is being selected stays as it is.
+  for (const type of ['click', 'keyup'])
+    window.addEventListener(type, () => {
+      if (wanted && getSelection()?.isCollapsed !== false) setTimeout(report)
+    })
 }
