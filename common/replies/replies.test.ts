@@ -242,9 +242,21 @@ test.each([
   ['没关系，[错] 应该是 went。', 'wrong', '应该是 went。'],
   ['合格\n说明：斜边说对了。', 'right', '斜边说对了。'],
   ['没关系，这一问先判不合格。\n先找单位“1”。', 'wrong', '先找单位“1”。'],
+  ['不合格\n我改判一下，这题算合格', 'right', ''],
+  ['合格\n核对之后，以这次为准：不合格', 'wrong', ''],
+  ['[错]\n我弄反了，应该是[对]。', 'right', '我弄反了'],
+  ['不合格\n最后判定为合格，意思是一样的。', 'right', '意思是一样的。'],
+  ['不合格\n✅ 刚才你顺序对了。', 'wrong', '✅ 刚才你顺序对了。'],
+  ['合格\n❌ 最终答语少了句号，不扣分。', 'right', '❌ 最终答语少了句号，不扣分。'],
+  ['不合格\n做对的：读音。', 'wrong', '做对的：读音。'],
 ])('the verdict of %j', (reply, verdict, rest) => {
   expect(findVerdict(reply)).toEqual(verdict && { verdict, rest })
 })
+
+test.each(['合格\n不对，应该等于 15。', '[错] 回答正确。', '[对]\n很遗憾，答错了。'])(
+  '%j contradicts itself',
+  (reply) => expect(findVerdict(reply)).toMatchObject({ isContrary: true }),
+)
 
 test.each([
   [true, true],
@@ -290,6 +302,11 @@ test.each([
   'Here is the answer: yes.',
   'print("第一行\\n第二行")',
   '班级通知\n\n如果你想当图书小管理员，请告诉我。',
+  '我正在整理书包，妈妈走过来说：“快点！”',
+  '我来整理一下思路：先算单价。',
+  '好的，下面这一处可以再想想：为什么下雨？',
+  '当然，图片里的信息你都用上了：草、花和风。',
+  '没问题，我来说两句：起因、经过、结果。',
 ])('%j is no politeness', (text) => expect(withoutWrapping(text)).toBe(text))
 
 const POEM = '静夜思\n[唐] 李白\n床前明月光，\n疑是地上霜。\n举头望明月，\n低头思故乡。'

@@ -1,5 +1,6 @@
 /** Finds what a reply says about right and wrong; a sentence that only holds such a word is no verdict. */
 import { isRecord } from '../settings/normalize'
+import { kindsIn, lexicon } from '../text/lexicon'
 import { simplified } from '../text/simplified'
 import { readJson } from './json'
 import { plainLines } from './lines'
@@ -31,21 +32,21 @@ const AT_START = new RegExp(
   `^${DECORATION}${POLITE}${STRUCK}(${LABEL})?([✅✓✔☑√❌✗✘×]\\uFE0F?\\s?(?=[【\\[「『（(［“"]?${JUDGED}(?:${WRONG}|${RIGHT})))?([【\\[「『（(［“"]?)\\s?${JUDGED}(?:(${WRONG})|(${RIGHT}))\\s?(?:[】\\]」』）)］”"]|(?=$|[。.！!，,、；;：:（(~～—–…\\s✓✗✘\\p{Extended_Pictographic}]))`,
   'iu',
 )
-/** Words that lead from the reasons to the verdict at the end of a line. */
-const SO =
-  '所以|因此|因而|故|综上(?:所述)?|总之|最终|更正|[订修纠]正|改判?|重?判定?|评定?|结论|应(?:该|当)?|其实|(?:复核|核对)后?'
-const AT_END = new RegExp(
-  `^((?:${SO}|总[体的](?:来[说看]|上)?|整体|本题|这[一道]?[题问]|[他你我]|觉得|先|该生|学生|同学|但是?|不过|可是|的?(?:回答|答案)|仍然?|还是?|依然|可以?|只能|视|算|认定|给|为|是|作|[：:，,\\s]){0,12})[“"「【\\[]?(?:(${WRONG})|(${RIGHT}))[”"」】\\]]?$`,
-  'iu',
-)
-const LEADS = new RegExp(SO)
-const JUDGES = /[订更修纠]正|判|结论|最终/
+const AT_END = new RegExp(`^(.{0,60}?)([“"「【\\[]?)(?:(${WRONG})|(${RIGHT}))[”"」】\\]]?(?:吧|的)?$`, 'iu')
+/** What leads from the reasons to the verdict at the end of a line, and that it is `judged`. */
+const leading = lexicon(`
+so     所以 因此 因而 故 综上 综上所述 总之 应 应该 应当 其实
+judged 最终 最后 更正 订正 修正 纠正 结论 结果 复核 复查 核对 判 判定 判断 评定 改判 重判 改 改为 改成 重新 为准
+~      总体 总的 来说 来看 说 看 上 整体 综合 本题 这题 这道题 这一题 这问 这一问 他 你 我 觉得 想 先 该生 学生 同学 但 但是 不过 可是 回答 答案 仍 仍然 还 还是 依然 可 可以 只能 视 算 认定
+~      给 为 是 作 的 了 后 之后 以 这次 那么 那 一下 正确 就
+`)
 /** What a line takes back at its end. */
 const TAKEN_BACK =
   /^\s*(?:(?:不?合格|[✅❌]|正确|错误|[对错])[。！!，,]\s?)?(?:等等|等一下|稍等)[，,…。.]{0,6}/
 
 /** The word that was asked for, or a sign, as opposed to praise and blame. */
 const ASKED = /合格|通过|pass|fail|[✅☑❌]/i
+const SIGN = /^\P{L}/u
 const HEDGED = new RegExp(HEDGE)
 const BUT = /^[^。！!\n]{0,60}?(?:但|不过|可是|然而|只是|却)/
 const NEXT_BUT = /^\s*(?:但|不过|可是|然而|只是)/
@@ -71,6 +72,8 @@ interface FoundVerdict {
   verdict: Verdict
   /** The reply without the verdict, for the pupil to read. */
   rest: string
+  /** Its first words say the opposite: 合格 / 不对，应该等于 15. */
+  isContrary?: true
 }
 
 interface Said {
@@ -81,6 +84,8 @@ interface Said {
   isSure: boolean
   /** Nothing else stands in the line, or the line leads to it. */
   isWhole: boolean
+  /** A sign that stands before one point of several: ✅ 列式对了. */
+  isPart: boolean
   before: string
   behind: string
 }
@@ -110,7 +115,7 @@ export function findVerdict(reply: string): FoundVerdict | null {
     const counts =
       !found ||
       (said.isSure && !found.isSure) ||
-      (isOther && (isAsSure ? said.isWhole || anew >= 0 : said.isWhole && anew === line))
+      (isOther && (isAsSure ? said.isWhole || (anew >= 0 && !said.isPart) : said.isWhole && anew === line))
     if (counts) {
       isUnclear = false
       found = { ...said, line, from: isOther && anew >= 0 ? anew : 0 }
@@ -121,8 +126,17 @@ export function findVerdict(reply: string): FoundVerdict | null {
   const rest = [behind, ...lines.slice(line + 1)].join('\n').trim().replace(EXPLAINS, '')
   // Asked for in front, it stands at the end as well.
   const reasons = [...lines.slice(from, line).filter((one) => /[。.！!]\s*$/.test(one)), before]
-  return { verdict, rest: rest || reasons.filter(Boolean).join('\n') }
+  const [why = '', next = ''] = [behind, ...lines.slice(line + 1)].filter((one) => one.trim())
+  const isContrary = isPlain(why) && (saidAtStart(why, next)?.verdict ?? verdict) !== verdict
+  return {
+    verdict,
+    rest: rest || reasons.filter(Boolean).join('\n'),
+    ...(isContrary && { isContrary }),
+  }
 }
+
+/** No point of several, each of which may be right or wrong: 1. 正确, ✅ 列式, 做对的：列式. */
+const isPlain = (line: string) => !/^(?:\P{L}|[^，,。！!]{1,6}[:：])/u.test(line.trim())
 
 function saidIn(line: string, next: string): Said | undefined {
   const [first, last] = [saidAtStart(line, next), saidAtEnd(line)]
@@ -139,23 +153,28 @@ function saidAtEnd(line: string): Said | undefined {
   const text = line.slice(-LINE_MAX).replace(LAST_STOP, '')
   const sentence = LAST_SENTENCE.exec(text)?.[0] ?? ''
   if (SUPPOSED.test(sentence)) return undefined
-  const clauses = [sentence, sentence.slice(sentence.search(/[，,（(][^，,（(]*$/) + 1)]
-  for (const clause of clauses) {
+  const clauses = sentence.split(/[，,（(]/)
+  for (const [at, clause] of [sentence, ...clauses.reverse()].entries()) {
     const plain = simplified(clause.replace(MARKS, '').replace(/^\s*[（(][^（()）]{1,20}[）)]/, '')).trim()
-    const found = AT_END.exec(plain)
-    if (!found) continue
-    const [, lead = '', wrong, right = ''] = found
-    const isSure = ASKED.test(wrong ?? right)
+    const [, lead = '', bracket = '', wrong, right] = AT_END.exec(plain) ?? []
+    const word = wrong ?? right
+    const kinds = kindsIn(lead, leading(lead))
+    if (!word || kinds.includes(' ? ')) continue
+    const isSure = /[【[]/.test(bracket) || ASKED.test(word)
     // Mere praise or blame counts only where the line leads to it.
-    if (!isSure && !LEADS.test(lead)) continue
-    const before = line.slice(0, line.lastIndexOf(clause)).replace(TAKEN_BACK, '')
+    if (!isSure && !/ (?:so|judged) /.test(kinds)) continue
+    // Before its reasons it has to be said to be one: 最后判定为合格，因为…
+    if (at > 1 && !(isSure && kinds.includes(' judged '))) continue
+    const from = line.lastIndexOf(clause)
+    const before = line.slice(0, from).replace(TAKEN_BACK, '')
     return {
       verdict: wrong ? 'wrong' : 'right',
       isAsked: isSure,
-      isSure: isSure || JUDGES.test(lead),
+      isSure: isSure || kinds.includes(' judged '),
       isWhole: true,
+      isPart: false,
       before: before.replace(/[，,；;：:\s]{1,9}$/, '').trim(),
-      behind: '',
+      behind: at > 1 ? line.slice(from + clause.length + 1).trim() : '',
     }
   }
   return undefined
@@ -174,6 +193,7 @@ function saidAtStart(line: string, next: string): Said | undefined {
   const rest = plain.slice(start + whole.length)
   const again = NO_WAIT.exec(rest)
   if (again) return saidAtStart(rest.slice(again.index + again[0].length), next)
+  const isWhole = !/[\p{L}\p{N}]/u.test(rest)
   const isAsked = /[【[]/.test(bracket!) || ASKED.test((sign ?? '') + (wrong ?? right))
   const isSure = isAsked || !!(label || sign || bracket)
   const hasBut = BUT.test(rest) || (!/\S{2}/.test(rest) && NEXT_BUT.test(next))
@@ -183,7 +203,8 @@ function saidAtStart(line: string, next: string): Said | undefined {
     verdict,
     isAsked,
     isSure,
-    isWhole: !/[\p{L}\p{N}]/u.test(rest),
+    isWhole,
+    isPart: !isWhole && SIGN.test(wrong ?? right),
     before: '',
     behind: line
       .slice(signs[start + whole.length - 1]!.index + 1)

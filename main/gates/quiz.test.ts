@@ -58,6 +58,16 @@ test('an answer without a verdict is judged once more, and never counts as wrong
   })
 })
 
+test('a judgement that contradicts itself is asked for again, once', async () => {
+  const replies = ['[错] 回答正确。', '[对] 就是 apple。']
+  bed.chat.when('苹果', () => replies.shift()!)
+  const request = { phase: 'judge', question: 'apple？' }
+  expect(await turn({ ...request, answer: '苹果' })).toEqual({ text: '就是 apple。', mark: 'right' })
+  bed.chat.when('梨子', '[错] 对，就是这样。')
+  expect(await turn({ ...request, answer: '梨子' })).toMatchObject({ mark: 'wrong' })
+  expect(bed.chat.asks).toHaveLength(4)
+})
+
 test('a teacher who writes nothing has passed nobody', async () => {
   bed.chat.when('归纳', { reasoning: '想', text: '' })
   await expect(turn({ phase: 'summarize', answer: '讲了归纳' })).rejects.toThrow('老师这次没有写出回答')

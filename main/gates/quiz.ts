@@ -67,13 +67,13 @@ export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply>
   const isJudge = phase === 'judge'
   /** An answer is neither right nor wrong until the teacher has said so, and a refusal is no comment. */
   const isUnsaid = ({ text, mark }: QuizTurnReply) => (isJudge ? !mark : phase !== 'ask' && isRefusal(text))
-  const read = isJudge ? readJudgement : readMark
+  const read: typeof readJudgement = isJudge ? readJudgement : readMark
   let result = read(await askBriefly(client, sent, options))
   if (phase !== 'ask' && !life.aborted) keepAnswer(request, answer)
-  if (isUnsaid(result)) result = read(await askBriefly(client, sent, options))
+  if (isUnsaid(result) || result.isContrary) result = read(await askBriefly(client, sent, options))
   logLine('quiz', `结束 阶段=${phase} ${seconds(Date.now() - started)}s 判定=${result.mark || '（无）'}`)
   if (isUnsaid(result)) throw new Error(isJudge ? '老师没说清对错' : '老师这次没能点评')
-  return result
+  return { text: result.text, mark: result.mark }
 }
 
 /** Keeps the pupil's own words for the review and the report; a full disk must not hold up the quiz. */

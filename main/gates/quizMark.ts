@@ -34,7 +34,9 @@ export function readMark(reply: string): QuizTurnReply {
 }
 
 /** The verdict on an answer, also when it came as a word of its own. */
-export function readJudgement(reply: string): QuizTurnReply {
+export function readJudgement(reply: string): QuizTurnReply & { isContrary?: true } {
   const found = findVerdict(reply)
-  return found ? { text: found.rest, mark: found.verdict } : readMark(reply)
+  if (!found) return readMark(reply)
+  const { verdict, rest, ...doubt } = found
+  return { text: rest, mark: verdict, ...doubt }
 }

@@ -22,15 +22,15 @@ export class CheckRequests {
   }
 
   /**
-   * Has an answer judged. A reply that doesn't say how it went is asked for once more; without a judgement the
-   * verdict is `unjudged`, and the explanation says why.
+   * Has an answer judged. A reply that doesn't say how it went, or says both, is asked for once more; without a
+   * judgement the verdict is `unjudged`, and the explanation says why.
    */
   async judge(prompt: string, role: string, photos?: readonly string[]): Promise<Judgement> {
     const stops = this.#stops
     try {
       for (let tries = 0; tries < 2 && stops === this.#stops; tries++) {
         const judgement = judgementIn(await this.ask(prompt, role, photos))
-        if (judgement) return judgement
+        if (judgement && !(judgement.isContrary && tries === 0)) return judgement
       }
       return { verdict: 'unjudged', explain: '老师没说清是不是合格，再答一次就行。' }
     } catch (error) {

@@ -85,12 +85,16 @@ export function parseWrittenQuestions(reply: string): WrittenQuestion[] {
 export interface Judgement {
   verdict: CheckVerdict
   explain: string
+  /** Its explanation says the opposite. */
+  isContrary?: true
 }
 
 /** Nothing when the reply doesn't say how it went: then nobody has passed or failed by it. */
 export function judgementIn(reply: string): Judgement | undefined {
   const found = findVerdict(reply)
-  return found ? { verdict: found.verdict, explain: found.rest } : undefined
+  if (!found) return undefined
+  const { verdict, rest, ...doubt } = found
+  return { verdict, explain: rest, ...doubt }
 }
 
 /** One slip is forgiven, but a model that sets a single question lets nobody pass by it. */
