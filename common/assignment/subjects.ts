@@ -50,6 +50,10 @@ export function subjectMeant(name: string): string {
   return subjectCalled(bare) ?? given
 }
 
+/** The name that the family gave a subject. */
+export const asInList = (subject: string, subjects: readonly string[]): string =>
+  subjects.includes(subject) ? subject : (subjects.find((name) => subjectMeant(name) === subject) ?? subject)
+
 /** The Chinese names that stand in a sentence, each with its place. */
 const IN_TEXT = new RegExp(
   [...SUBJECT_NAMES]

@@ -72,6 +72,16 @@ export function normalizeTypeValue(value: unknown): string {
   return isFixedTypeId(text) ? text : (LEGACY_LABEL_TO_CODE.get(text) ?? 'other')
 }
 
+/** How answers are checked. A type that people added themselves is checked as a whole, also one derived from papers. */
+export function checkedAs(type: string | null | undefined): TypeCode {
+  const text = clean(type)
+  return isTypeCode(text) ? text : (LEGACY_LABEL_TO_CODE.get(text) ?? 'other')
+}
+
+/** A further type of papers or copied pages, whose check collects no mistakes: nobody knows whether there are any. */
+export const lacksMistakes = (type: string): boolean =>
+  ['paper', 'copy'].includes(codeOfTypeId(type)) && codeOfTypeId(type) !== checkedAs(type)
+
 interface TypeDictResult {
   list: AssignTypeEntry[]
   /** Old id to new id, for whatever else is keyed by type. */

@@ -13,6 +13,7 @@ import { withRetry } from '../services/retry'
 import { transcribeModel, transcribeThinkingParam } from '../services/slots'
 import { askAgain } from './askAgain'
 import { photosInDoubt } from './doubts'
+import { namedAsIn } from './ownNames'
 import { asOneHomework, mergeClassifiedGroups, parseClassifiedGroups, placeholder } from './groups'
 
 /**
@@ -52,6 +53,7 @@ export async function sortPhotos(
 ): Promise<ClassifiedGroup[]> {
   const begun = performance.now()
   const look = lookingAt(settings, images)
+  const named = namedAsIn(settings)
   const batches = planBatches([...images.keys()])
   logLine('analysis', `分类开始 共${images.length}张 → ${batches.length}批（单批≤${MAX_IMAGES_PER_CALL}）`)
   const replies: ClassifiedGroup[][] = []
@@ -59,10 +61,10 @@ export async function sortPhotos(
     const sorted = await look(batch, signal, replies.flat().length > 0)
     logGaps(sorted)
     replies.push(sorted.groups)
-    onSorted?.(mergeClassifiedGroups(replies), batch.at(-1)! + 1)
+    onSorted?.(mergeClassifiedGroups(replies).map(named), batch.at(-1)! + 1)
   }
   if (!isOne && performance.now() - begun < LIMIT_MS / 2) await lookAgain(replies, look, signal)
-  const merged = isOne ? asOneHomework(replies.flat()) : mergeClassifiedGroups(replies)
+  const merged = (isOne ? asOneHomework(replies.flat()) : mergeClassifiedGroups(replies)).map(named)
   const list = merged.map(({ subject, type, imageIndexes }) => `${subject}/${type}(${imageIndexes.length}张)`)
   logLine('analysis', `分类完成 ${merged.length} 组：${list.join(' ')}`)
   return merged

@@ -39,7 +39,8 @@ import {
   setWrongItemSummary,
 } from '../store/wrongItems'
 import { runGrade } from './grade'
-import { gradeCanonTypeOf, gradePromptOf } from './gradeMode'
+import { checkedAs } from '../../common/assignment/types'
+import { gradePromptOf } from './gradeMode'
 import { extractFenced } from './reply'
 import { runTutor } from './tutor'
 
@@ -196,7 +197,7 @@ test.each([
   ['周末大礼包', 'other'],
   ['', 'other'],
   [undefined, 'other'],
-])('the stored type "%s" is graded as %s', (type, graded) => expect(gradeCanonTypeOf(type)).toBe(graded))
+])('the stored type "%s" is graded as %s', (type, graded) => expect(checkedAs(type)).toBe(graded))
 
 test.each<[subject: string, prompt: PromptId]>([
   ...LECTURE_SUBJECT_DEFS.map(({ name, id }): [string, PromptId] => [`初二${name}`, id]),

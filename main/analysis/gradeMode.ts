@@ -1,4 +1,4 @@
-import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
+import { checkedAs, type TypeCode } from '../../common/assignment/types'
 import { LECTURE_SUBJECT_DEFS } from '../prompts/texts/lectureSubjects'
 import { resolvePrompt } from '../settings/resolvePrompt'
 
@@ -15,16 +15,10 @@ export interface GradeMode {
 }
 
 export function gradeModeOf(storedType: string | null | undefined): GradeMode {
-  const type = gradeCanonTypeOf(storedType)
+  const type = checkedAs(storedType)
   return type === 'paper'
     ? { type, isPaper: true, kind: '逐题', startPhase: '逐题讲评', writePhase: '写讲评' }
     : { type, isPaper: false, kind: '整体检查', startPhase: '整体检查', writePhase: '写检查' }
-}
-
-/** A type that people added themselves is checked as a whole, also one derived from papers. */
-export function gradeCanonTypeOf(storedType: string | null | undefined): TypeCode {
-  const type = (storedType ?? '').trim()
-  return TYPE_CODES.find((code) => code === type) ?? LEGACY_LABEL_TO_CODE.get(type) ?? 'other'
 }
 
 export function gradePromptOf(type: TypeCode, subject: string): string {

@@ -1,5 +1,7 @@
 import { expect, it, test } from 'vitest'
+import type { AppSettings } from '../../common/records/settings'
 import {
+  isCheckedByItself,
   boardTabsFor,
   flowOf,
   resolveTypeFeature,
@@ -55,4 +57,12 @@ it('adds a key once and removes it everywhere', () => {
 
 it('decides the flow by the id, never by a name', () => {
   expect([flowOf('recite_2'), flowOf('背诵'), flowOf('reading')]).toEqual(['recite', 'paper', 'paper'])
+})
+
+it('checks nothing by itself where the family wants no report', () => {
+  const checks = (lesson: string[]) =>
+    isCheckedByItself({ type: 'paper' }, {
+      typeFeatures: setTypeFeatures(undefined, 'paper', { lesson }),
+    } as AppSettings)
+  expect([checks(['lectureReport']), checks(['homeworkMark'])]).toEqual([true, false])
 })

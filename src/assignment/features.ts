@@ -148,9 +148,18 @@ export const toggleListItem = (list: readonly string[], key: string, on: boolean
 /** Papers are never done without photos of the answers. */
 export const isPaperType = (type: string): boolean => knownCode(type) === 'paper'
 
-/** What no choice of the pupil takes away, because homework of the type could never be finished without it. */
-export const isIndispensable = (type: string, list: string, key: string): boolean =>
-  (list === 'tabs' && key === 'submit') || (list === 'uploads' && key === 'capture' && isPaperType(type))
+/**
+ * What no choice of the pupil takes away, because homework of the type could never be finished without it, or never be
+ * checked. `tabs` are those of the type.
+ */
+export const isIndispensable = (
+  type: string,
+  list: string,
+  key: string,
+  tabs: readonly string[] = [],
+): boolean =>
+  (list === 'tabs' && key === 'submit') ||
+  (list === 'uploads' && key === 'capture' && (isPaperType(type) || tabs.includes('lesson')))
 
 /** One id for each tab and pane that the type has. */
 export function typeFeatureIds(features: TypeFeatures, type: string): Set<string> {
@@ -195,7 +204,10 @@ export const isChecked = (features: TypeFeatures, type: string): boolean => hasT
 export const isCheckedByItself = (
   { type, autoExec }: Pick<Assignment, 'type' | 'autoExec'>,
   settings: AppSettings | undefined,
-): boolean => isChecked(settings?.typeFeatures, type) && resolveAutoExec({ autoExec }, settings).lectureReport
+): boolean =>
+  isChecked(settings?.typeFeatures, type) &&
+  typeFeatureIds(settings?.typeFeatures, type).has('var:lectureReport') &&
+  resolveAutoExec({ autoExec }, settings).lectureReport
 
 export const useIsCheckedByItself = (type: string): boolean =>
   useSettings((settings) => isCheckedByItself({ type }, settings))

@@ -41,6 +41,12 @@ test.each<[string, Partial<Assignment>, WrongItem[], number[]]>([
     [0, 0, 0, 0, 0, 0],
   ],
   [
+    'submitted, of a type whose mistakes nobody collects',
+    { studyStatus: 'submitted', type: 'paper_2' },
+    [],
+    [0, 0, 0, 0, 0, 0],
+  ],
+  [
     'submitted with an ignored one',
     { studyStatus: 'submitted' },
     [wrong('w', 'ignored')],

@@ -1,6 +1,7 @@
 /** For what an assignment earns stars, and how many. */
 import { hasReport } from '../../common/assignment/checked'
 import { wrongItemsOf } from '../../common/assignment/wrongItemsOf'
+import { lacksMistakes } from '../../common/assignment/types'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { dayStr } from '../../common/time/days'
@@ -38,11 +39,11 @@ export function studyTimeMs({ companion, companionLog = [], practice }: Worked, 
 }
 
 /**
- * Copying errors are no wrong items, and stars that a first check is about to take away would be no reward. One that
+ * What no check looks for isn't known to be missing. Copying errors are no wrong items, and stars that a first check is about to take away would be no reward. One that
  * was stopped or has failed found nothing, and takes nothing.
  */
 function mayHaveMistakes({ type, copyErrors, board }: Assignment, isChecking: boolean): boolean {
-  if (knownCode(type) === 'copy' && copyErrors?.length) return true
+  if (lacksMistakes(type) || (knownCode(type) === 'copy' && copyErrors?.length)) return true
   return isChecking && (!hasReport(board) || board.lecturePhotos?.length === 0)
 }
 

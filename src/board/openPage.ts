@@ -1,5 +1,6 @@
 /** What exactly the pupil has before his eyes when he asks, tab by tab. */
 import { isCopiedFlawlessly, isPartialReport, reportGap } from '../../common/assignment/checked'
+import { checkedAs } from '../../common/assignment/types'
 import { BUTTONS, tabName } from '../../common/names'
 import type { Assignment, LectureNavItem, Verdict } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
@@ -7,7 +8,7 @@ import { durationText, shotTimeLabel } from '../../common/time/labels'
 import { askedOn } from '../ask/asked'
 import { fitMaterial, wrongItemsText, type PageMaterial } from '../ask/material'
 import { htmlToMarkdown, tidyMaterialText, tidyOutlineText } from '../ask/materialText'
-import { flowOf, KNOWLEDGE_VARIANTS, knownCode, type TypeFeatures } from '../assignment/features'
+import { flowOf, KNOWLEDGE_VARIANTS, type TypeFeatures } from '../assignment/features'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { companionModeLabel, companionModesFor } from '../companion/modes'
 import { markedText, openQuestionText } from '../marking/markedText'
@@ -149,9 +150,9 @@ const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
 
 function mistakesText(assignment: Assignment, items: readonly WrongItem[]): string {
   const { type, copyErrors = [] } = assignment
-  if (knownCode(type) !== 'copy')
+  if (checkedAs(type) !== 'copy')
     return (
-      wrongItemsText(items) || (knownCode(type) === 'paper' ? '还没有列出错题。' : '这一类作业不收错题。')
+      wrongItemsText(items) || (checkedAs(type) === 'paper' ? '还没有列出错题。' : '这一类作业不收错题。')
     )
   if (copyErrors.length > 0) return copyErrors.map((error, at) => `第 ${at + 1} 处：${error}`).join('\n')
   return isCopiedFlawlessly(assignment) ? '检查过了，没有发现抄写错误。' : '还没有列出抄写错误。'

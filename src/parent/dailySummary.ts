@@ -1,11 +1,12 @@
 /** What the parents see of one day. */
+import { checkedAs } from '../../common/assignment/types'
 import type { AssignTypeEntry, Assignment } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry, TokenSummary } from '../../common/records/ledger'
 import type { ParentAssignmentSummary, ParentDailySummary } from '../../common/records/parent'
 import type { WrongItem } from '../../common/records/study'
 import { clipped, cut } from '../../common/text/cut'
-import { canonicalTypeId, typeLabelOf } from '../assignment/dictionary'
+import { typeLabelOf } from '../assignment/dictionary'
 import { flowOf, type TypeFeatures } from '../assignment/features'
 import { readAloudSummaryText } from '../assignment/readAloud'
 import { titleOrHeading } from '../assignment/display'
@@ -132,7 +133,7 @@ function processBlocks(
 
 /** What may be wrong in the work, for the types of homework where that can be said. */
 function wrongHint(assignment: Assignment, all: readonly WrongItem[]): string {
-  const code = canonicalTypeId(assignment.type)
+  const code = checkedAs(assignment.type)
   const rest = isPartialReport(assignment) ? '（还没有检查完）' : ''
   if (code === 'copy') {
     const count = assignment.copyErrors?.length ?? 0

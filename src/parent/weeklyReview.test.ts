@@ -90,6 +90,9 @@ it('says of each thing that there was none', () => {
   expect(review({ wrongItems: older })).toContain(
     '【错题情况】近 7 天没有新增错题，还有 2 道以前的错题待复习。',
   )
+  // Nobody has looked for mistakes in what a type of the family's own holds.
+  const own = { ...homework('2026-03-08', '数学', 'paper_2'), images: { before: [], after: ['1.jpg'] } }
+  expect(review({ assignments: [own] })).not.toContain('错题')
   const half = {
     ...homework('2026-03-08', '数学'),
     images: { before: [], after: ['1.jpg', '2.jpg'] },

@@ -7,7 +7,7 @@ import type { WrongItem } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
 import { addDays } from '../../common/time/days'
 import { canonicalTypeId, subjectLabelOf, typeLabelOf } from '../assignment/dictionary'
-import { isPaperType } from '../assignment/features'
+import { checkedAs, lacksMistakes } from '../../common/assignment/types'
 import { wrongCounts } from '../assignment/wrongStats'
 import { companionSegments, type CompanionSegment } from '../report/segments'
 import { asksOf } from '../review/summary'
@@ -60,7 +60,7 @@ export function buildWeeklyReview(records: WeekRecords): string {
       questions.map(({ text, assignmentId = '' }) => ({ text, subject: subjects.get(assignmentId) })),
       wrong.map((item) => causes.pointsOf(item)),
     ),
-    ...wrongTexts(wrong, causes, { older, ignored, unchecked: assignments.filter(isUnchecked).length }),
+    ...wrongTexts(wrong, causes, { older, ignored }, assignments),
     usageText(usage),
   ].join('\n\n')
 }
@@ -112,16 +112,21 @@ function questionsText(
 
 /** A paper whose answers nobody has looked through. */
 const isUnchecked = (assignment: Assignment) =>
-  isPaperType(assignment.type) && assignment.images.after.length > 0 && !isWholeReport(assignment)
+  checkedAs(assignment.type) === 'paper' && assignment.images.after.length > 0 && !isWholeReport(assignment)
 
 /** One paragraph on all of them, and one on each of the subjects with the most. */
 function wrongTexts(
   wrong: readonly WrongItem[],
   causes: WrongCauses,
-  { older, ignored, unchecked }: Record<'older' | 'ignored' | 'unchecked', number>,
+  { older, ignored }: Record<'older' | 'ignored', number>,
+  assignments: readonly Assignment[],
 ): string[] {
+  const unchecked = assignments.filter(isUnchecked).length
   const aside = ignored ? `有 ${ignored} 道孩子标成了不用复习，没有算在里面。` : ''
   if (!wrong.length) {
+    // What was handed in and is never searched for mistakes may hold some.
+    if (!unchecked && assignments.some(({ type, images }) => lacksMistakes(type) && images.after.length > 0))
+      return older ? [`【错题情况】还有 ${older} 道以前的错题待复习。${aside}`] : []
     const rest = older ? `还有 ${older} 道以前的错题待复习` : '错题库里也没有需要复盘的题'
     // Nobody may have looked at some of the homework, so that no more can be said.
     const found = unchecked ? `的作业里还没有找到错题，但有 ${unchecked} 份没有检查完` : '没有新增错题'

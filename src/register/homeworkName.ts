@@ -1,5 +1,5 @@
 /** What a homework is called, and in which subject. */
-import { subjectMeant } from '../../common/assignment/subjects'
+import { asInList, subjectMeant } from '../../common/assignment/subjects'
 import { isRow, withoutTasks } from '../../common/assignment/taskLines'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { cutToWidth } from '../../common/text/cut'
@@ -13,10 +13,6 @@ interface HomeworkName {
 }
 
 const MAX_TITLE = 24
-
-/** The name that the family gave the subject. */
-const asInList = (subject: string, subjects: readonly string[]): string =>
-  subjects.includes(subject) ? subject : (subjects.find((name) => subjectMeant(name) === subject) ?? subject)
 
 function ownSubject(text: string, subjects: readonly string[]): string | undefined {
   const task = firstTask(text)

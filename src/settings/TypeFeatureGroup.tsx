@@ -9,6 +9,7 @@ import {
   flowOf,
   gateOf,
   isIndispensable,
+  isPaperType,
   KNOWLEDGE_VARIANTS,
   LESSON_VARIANTS,
   resolveTypeFeature,
@@ -74,7 +75,7 @@ export function TypeFeatureGroup({ type, types }: { type: AssignTypeEntry; types
   )
   const code = canonicalTypeId(id, types)
   const box = (list: FeatureList, key: string, text: string, act: string, title?: string) => {
-    const fixed = isIndispensable(id, list, key)
+    const fixed = isIndispensable(id, list, key, view.tabs)
     return (
       <Checkbox
         key={key}
@@ -84,7 +85,9 @@ export function TypeFeatureGroup({ type, types }: { type: AssignTypeEntry; types
             ? title
             : list === 'tabs'
               ? '作业在这里标记完成，所以这一页一直开着'
-              : '没有作答照片就不能标记完成，所以这一项一直开着'
+              : isPaperType(id)
+                ? '没有作答照片就不能标记完成，所以这一项一直开着'
+                : '作后检查要看作答照片，所以这一项一直开着'
         }
         data-act={act}
         data-key={key}

@@ -5,7 +5,13 @@ import { late } from '../ui/late'
 import type { Assignment } from '../../common/records/assignment'
 import { showOverlay } from '../window/overlays'
 import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
-import { featureEntryOf, isIndispensable, sendParentFor, type TypeFeatures } from '../assignment/features'
+import {
+  featureEntryOf,
+  isIndispensable,
+  resolveTypeFeature,
+  sendParentFor,
+  type TypeFeatures,
+} from '../assignment/features'
 import { keptPhotos } from '../assignment/photos'
 import { isClosed } from '../assignment/records'
 import { defaultUploadKinds, UPLOAD_KINDS, type UploadKind } from '../assignment/uploadKinds'
@@ -30,8 +36,9 @@ const LOCKED = `这份作业已确认完成——先「${BUTTONS.undone}」才�
 
 export function allowedUploads(features: TypeFeatures, type: string): UploadKind[] {
   const allowed = featureEntryOf(features, type)?.uploads ?? defaultUploadKinds(type)
+  const { tabs } = resolveTypeFeature(features, type)
   return UPLOAD_KINDS.map(({ key }) => key).filter(
-    (key) => allowed.includes(key) || isIndispensable(type, 'uploads', key),
+    (key) => allowed.includes(key) || isIndispensable(type, 'uploads', key, tabs),
   )
 }
 

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { OkReply } from '../../common/records/parent'
 import type { Assignment } from '../../common/records/assignment'
 import { useOverlays } from '../window/overlays'
+import { setTypeFeatures } from '../assignment/features'
 import { makeAssignment } from '../assignment/records'
 import { fakeBridge } from '../bridge'
 import { fakePixels } from '../images/fakePixels'
@@ -106,9 +107,16 @@ test.each([
   ['paper', ['capture'], ['capture', 'doc']],
   ['recite', ['audio', 'video'], ['doc']],
   ['paper_2', ['capture', 'audio', 'video', 'doc'], ['capture', 'doc']],
+  // Whoever wants it checked needs photos of it.
+  ['essay', ['capture'], ['capture', 'doc']],
 ])('%s is handed in by %j; with files alone allowed, by %j', (type, kinds, files) => {
   expect(allowedUploads({}, type)).toEqual(kinds)
   expect(allowedUploads({ [type]: { uploads: ['doc', 'fax'] } } as never, type)).toEqual(files)
+})
+
+test('a recitation that the family wants checked is handed in by photos, too', () => {
+  const features = setTypeFeatures({}, 'recite', { tabs: ['content', 'submit', 'lesson'] })
+  expect(allowedUploads(features, 'recite')).toEqual(['capture', 'audio', 'video'])
 })
 
 test('large photos go to the parents as smaller copies, and one that fails holds up no other', async () => {

@@ -54,9 +54,11 @@ export function LessonReport({ assignment, shown, generate }: LessonReportProps)
         </div>
       )}
       <div data-pane="lesson" className={styles.report}>
-        {kind === 'none' ? (
+        {!shown ? (
+          <Empty data-act="lesson-report-off" title={`这一档没有勾「${REPORT_NAME}」`} />
+        ) : kind === 'none' ? (
           <NoReport assignment={assignment} generate={generate} />
-        ) : shown ? (
+        ) : (
           <>
             {state && (
               <Note data-act={`lesson-${state.key}`} className={styles.outdated}>
@@ -65,8 +67,6 @@ export function LessonReport({ assignment, shown, generate }: LessonReportProps)
             )}
             <Report assignment={assignment} html={html} />
           </>
-        ) : (
-          <Empty data-act="lesson-report-off" title={`这一档没有勾「${REPORT_NAME}」`} />
         )}
       </div>
     </div>

@@ -1,13 +1,14 @@
 import { hasReport, isCopiedFlawlessly, isPartialReport } from '../../../common/assignment/checked'
 import { BUTTONS, tabName } from '../../../common/names'
 import { useCallback } from 'react'
+import { checkedAs } from '../../../common/assignment/types'
 import type { Assignment } from '../../../common/records/assignment'
 import type { WrongItem } from '../../../common/records/study'
 import { useNow } from '../../window/clock'
 import { closeOverlay } from '../../window/overlays'
 import { openWrongBook } from '../../window/navigation'
 import { titleOrHeading } from '../../assignment/display'
-import { isChecked, knownCode, useTypeFeatures } from '../../assignment/features'
+import { isChecked, useTypeFeatures } from '../../assignment/features'
 import { useWorkOn } from '../../assignment/products'
 import { isAssignmentDone } from '../../../common/assignment/done'
 import { wrongItemStem } from '../../question/question'
@@ -32,7 +33,7 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
   const { copyErrors = [], type } = assignment
   const items = useWrongItems(assignment)
   const { loaded, problem } = useWrongBook()
-  const code = knownCode(type)
+  const code = checkedAs(type)
   const checked = isChecked(useTypeFeatures(), type)
   const lesson = tabName('lesson', type)
   const errors = code === 'copy' ? copyErrors.length : 0

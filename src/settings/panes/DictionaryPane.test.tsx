@@ -99,3 +99,24 @@ it('gives a new type neither the id nor the choices of one that was removed', as
   // Its homework goes on as before.
   expect(tabsOf('copy_3')).toEqual(['content', 'submit'])
 })
+
+it('gives a type that was removed by a slip its own id back, whatever way to handle it is chosen', async () => {
+  const remove = (id: string) =>
+    fireEvent.click(document.querySelector(`[data-id="${id}"] [data-act$="-del"]`)!)
+  const addAs = async (label: string, code: string) => {
+    fireEvent.change($('code'), { target: { value: code } })
+    fireEvent.change($('new'), { target: { value: label } })
+    await waitFor(() => expect($('add').matches(':enabled')).toBe(true))
+    fireEvent.click($('add'))
+    return currentDraft().assignTypes!.at(-1)?.id
+  }
+  remove('paper')
+  expect(await addAs('试卷/练习', 'paper')).toBe('paper')
+  remove('paper')
+  expect(await addAs('试卷/练习', 'other')).toBe('paper')
+  const own = (await addCopying('默写'))!.id
+  remove(own)
+  expect(await addAs('默写', 'copy')).toBe(own)
+  remove(own)
+  expect(await addAs('默写', 'essay')).toBe('essay_2')
+})

@@ -1,5 +1,11 @@
 import { useState, type FocusEvent } from 'react'
-import { codeOfTypeId, nextTypeId, TYPE_CODES, type TypeCode } from '../../../common/assignment/types'
+import {
+  codeOfTypeId,
+  LEGACY_LABEL_TO_CODE,
+  nextTypeId,
+  TYPE_CODES,
+  type TypeCode,
+} from '../../../common/assignment/types'
 import type { AssignTypeEntry } from '../../../common/records/assignment'
 import { bridge } from '../../bridge'
 import { effectiveAssignTypes, effectiveSubjects, moveItem } from '../../assignment/dictionary'
@@ -14,6 +20,17 @@ import { Group } from '../Group'
 const HANDLING = '按哪类作业处理'
 
 const without = <T,>(list: readonly T[], at: number) => list.filter((_, index) => index !== at)
+
+/** What was removed since the application started, by its name. */
+const removed = new Map<string, string>()
+
+/** The id that a type had before it was removed by a slip; whatever is stored under it belongs to the type again. */
+function formerId(label: string, code: TypeCode, types: readonly AssignTypeEntry[]): string | undefined {
+  const id = removed.get(label) ?? LEGACY_LABEL_TO_CODE.get(label)
+  // Nobody has to know how it was handled, but whoever chooses another way means another type.
+  const fits = !!id && (code === 'other' || code === codeOfTypeId(id))
+  return fits && !types.some((type) => type.id === id) ? id : undefined
+}
 
 /**
  * While somebody types in a list it stays as typed. Cleaned at every key, an emptied row would vanish, and the rest of
@@ -84,10 +101,11 @@ function Types() {
   const kept = homework.value?.map(({ type }) => type)
   const add = (label: string) => {
     const { typeFeatures } = currentDraft()
-    const id = nextTypeId(types, code, [...(kept ?? []), ...Object.keys(typeFeatures ?? {})])
+    const former = formerId(label, code, types)
+    const id = former ?? nextTypeId(types, code, [...(kept ?? []), ...Object.keys(typeFeatures ?? {})])
     write([...types, { id, label, code: codeOfTypeId(id) }])
     // Further types follow the first one of their code, but not once it was removed.
-    if (typeFeatures?.[code] && !types.some((type) => type.id === code)) {
+    if (!former && typeFeatures?.[code] && !types.some((type) => type.id === code)) {
       editDraft({ typeFeatures: { ...typeFeatures, [id]: resolveTypeFeature(null, id) } })
     }
     setCode('other')
@@ -95,6 +113,7 @@ function Types() {
   // Homework of a removed type goes on as before, also that of another pupil on this computer. What is stored for the
   // type here keeps its id from being given away.
   const remove = (at: number) => {
+    removed.set(types[at]!.label, types[at]!.id)
     editDraft({ typeFeatures: setTypeFeatures(currentDraft().typeFeatures, types[at]!.id, {}) })
     write(without(types, at))
   }

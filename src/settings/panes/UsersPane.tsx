@@ -101,7 +101,7 @@ export function UsersPane() {
 
   return (
     <>
-      <Group title={`${current?.name ?? '用户1'} 的昵称`} hint="显示在窗口左上角，讲解时也这样称呼。">
+      <Group title={`${current?.name ?? '用户1'} 的昵称`} hint="显示在窗口左上角。">
         <Narrow>
           <TextField
             label="昵称"

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { effectiveAssignTypes } from '../assignment/dictionary'
+import { typeInWords } from './typeInWords'
+
+const types = effectiveAssignTypes([]).map((type) =>
+  type.id === 'preview' ? { ...type, label: '复习' } : type,
+)
+const family = [
+  ...types,
+  { id: 'copy_2', label: '🎧听写', code: 'copy' },
+  { id: 'copy_3', label: '英语 听写', code: 'copy' },
+  { id: 'paper_2', label: '单元卷/周测', code: 'paper' },
+]
+
+test.each([
+  ['复习第五课', 'preview'],
+  ['语文听写', 'copy_2'],
+  ['英语听写', 'copy_3'],
+  ['做一张周测', 'paper_2'],
+  // The names that every family has are read by their meaning.
+  ['阅读理解两篇', 'paper'],
+  ['抄写生字', 'copy'],
+  ['把书包整理好', 'other'],
+])('%s is of the type %s', (text, type) => expect(typeInWords(text, family)).toBe(type))
