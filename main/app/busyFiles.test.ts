@@ -2,6 +2,7 @@
 import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { app } from 'electron'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { todayStr } from '../../common/time/date'
@@ -50,6 +51,8 @@ let dir: string
 let held = ''
 /** Others may read it. */
 let isShared = false
+/** For so long a virus scanner holds each new file that is to take the place of another. */
+let scannedMs = 0
 
 beforeAll(registerIpc)
 beforeEach(() => {
@@ -71,10 +74,16 @@ beforeEach(() => {
 afterEach(async () => {
   held = ''
   isShared = false
+  scannedMs = 0
   vi.useRealTimers()
   await whenSaved(() => fs.rmSync(dir, { recursive: true, force: true }))
   vi.restoreAllMocks()
 })
+
+const isScanned = (file: unknown) =>
+  scannedMs > 0 &&
+  String(file).endsWith('.tmp') &&
+  Date.now() - (fs.statSync(String(file), { throwIfNoEntry: false })?.ctimeMs ?? 0) < scannedMs
 
 /** Lets the calls fail that name the held file, as they do on Windows. */
 function guard(module: object, names: string[]): void {
@@ -82,8 +91,9 @@ function guard(module: object, names: string[]): void {
   for (const name of names) {
     const call = calls[name]!
     vi.spyOn(calls, name).mockImplementation((...args) => {
-      if (!held || !args.slice(0, 2).includes(held) || (isShared && !name.startsWith('rename')))
-        return call(...args)
+      const files = args.slice(0, 2)
+      const isHeld = !!held && files.includes(held) && (!isShared || name.startsWith('rename'))
+      if (!isHeld && !files.some(isScanned)) return call(...args)
       const busy = Object.assign(new Error(`EBUSY: resource busy or locked, ${name}`), { code: 'EBUSY' })
       if (module === fs) throw busy
       return Promise.reject(busy)
@@ -131,7 +141,7 @@ test.each<[file: string, channel: string, ...args: unknown[]]>([
   },
 )
 
-test.each<[file: string, trace: string, channel: string, ...args: unknown[]]>([
+const CHANGES: [file: string, trace: string, channel: string, ...args: unknown[]][] = [
   ['settings.json', 'my-voice', 'settings:save', { ttsVoice: 'my-voice' }],
   ['users.json', '妹妹', 'user:setNickname', 'u2', '妹妹'],
   ['u1/assignments/index.json', '新要求', 'assign:patch', 'a1', { requirement: '新要求' }],
@@ -144,7 +154,9 @@ test.each<[file: string, trace: string, channel: string, ...args: unknown[]]>([
   ['u1/reward/ledger.json', '贴纸', 'reward:spin', 1, '贴纸'],
   ['u1/favorites.json', '新图', 'favorites:add', '# 新图'],
   [`u1/oplog/${today.slice(0, 7)}.json`, 'nav.menu', 'op:append', { action: 'nav.menu' }],
-])('%s keeps what it held and gets %s', async (file, trace, ...request) => {
+]
+
+test.each(CHANGES)('%s keeps what it held and gets %s', async (file, trace, ...request) => {
   held = path.join(dir, file)
   const changed = page.ask(...request)
   await vi.advanceTimersByTimeAsync(3000)
@@ -163,9 +175,43 @@ test.each<[file: string, channel: string, ...args: unknown[]]>([
 ])('%s can be read and never replaced: %s says so within half a minute', async (file, ...request) => {
   held = path.join(dir, file)
   isShared = true
-  const refused = page.ask(...request).catch((error: Error) => error.message)
-  await vi.advanceTimersByTimeAsync(31_000)
-  expect(await refused).toMatch(/^数据文件正被.*请稍后再试$/)
+  let refusal = ''
+  page.ask(...request).catch((error: Error) => (refusal = error.message))
+  for (let ms = 0; ms < 35_000; ms += 250) {
+    await vi.advanceTimersByTimeAsync(250)
+    // The disk has a time of its own.
+    await wait(2)
+  }
+  expect(refusal).toMatch(/^数据文件正被.*请稍后再试$/)
+})
+
+test('new files that a scanner holds reach their places, and the application goes on meanwhile', async () => {
+  vi.useRealTimers()
+  scannedMs = 200
+  const stoodStill = vi.spyOn(Atomics, 'wait')
+  const names = await Promise.all([
+    ...CHANGES.map(([, , ...request]) => page.ask(...request)),
+    page.ask('reward:settle', '2026-01-02', 5, false),
+    page.ask('img:save', 'data:image/png;base64,AAAA'),
+    page.ask('file:store', { name: 'a.mp3', data: Buffer.from('a') }),
+  ])
+  for (const [file, trace] of CHANGES) {
+    const now = fs.readFileSync(path.join(dir, file), 'utf8')
+    expect(now).toContain(WORD)
+    expect(now).toContain(trace)
+  }
+  expect(fs.readFileSync(path.join(dir, 'u1/reward/ledger.json'), 'utf8')).toContain('2026-01-02')
+  expect(fs.readdirSync(path.join(dir, 'u1/images'))).toContain(names.at(-2))
+  expect(names.at(-1)).toMatchObject({ ok: true })
+  expect(stoodStill).not.toHaveBeenCalled()
+})
+
+test('the last words to a closing window are stored before it goes, whatever a scanner does', () => {
+  vi.useRealTimers()
+  vi.mocked(Atomics.wait).mockRestore()
+  scannedMs = 80
+  void page.ask('mainchat:save-sync', { messages: [{ id: 'm2', role: 'user', text: '晚安' }] })
+  expect(fs.readFileSync(path.join(dir, 'u1/chat/session.json'), 'utf8')).toContain('晚安')
 })
 
 test.each(['settings.json', 'users.json'])(

@@ -114,7 +114,7 @@ test('a backup holds what belongs to the user, and an import brings it back over
 })
 
 test('imported settings take effect, and the next save builds on them', async () => {
-  saveSettings({ nickname: '旧名字' })
+  await saveSettings({ nickname: '旧名字' })
   fill(usb, { 'settings.json': '{"nickname":"小明","ttsVoice":"v","providerV":4}' })
   const after = vi.fn()
   const failing = () => {
@@ -124,7 +124,7 @@ test('imported settings take effect, and the next save builds on them', async ()
   aroundImport.push({ before: async () => expect(getSettings().nickname).toBe('旧名字'), after })
   expect((await importFrom(usb)).ok).toBe(true)
   expect(getSettings().nickname).toBe('小明')
-  expect(saveSettings({ nickname: '小红' }).ttsVoice).toBe('v')
+  expect((await saveSettings({ nickname: '小红' })).ttsVoice).toBe('v')
   expect(after).toHaveBeenCalledOnce()
 })
 
@@ -364,7 +364,7 @@ test('files from a read-only medium can be saved again', async () => {
   fill(usb, { 'settings.json': '{"nickname":"a"}' })
   fs.chmodSync(path.join(usb, 'settings.json'), 0o444)
   expect((await importFrom(usb)).ok).toBe(true)
-  expect(saveSettings({ nickname: 'b' }).nickname).toBe('b')
+  expect((await saveSettings({ nickname: 'b' })).nickname).toBe('b')
 })
 
 test('the pupil at work stays the current one, under their own nickname', async () => {
@@ -501,7 +501,7 @@ test('a backup holds the photos of the moment in which it ends', async () => {
 
 test('this computer keeps its keys where the backup has none that it can open, and always its addresses', async () => {
   const own = { llmApiKey: 'own-chat', voiceApiKey: 'own-voice', llmBaseUrl: 'https://own.test' }
-  saveSettings({ ...own, homework: { botId: 'own-bot', apiKey: 'own-mark' } })
+  await saveSettings({ ...own, homework: { botId: 'own-bot', apiKey: 'own-mark' } })
   const foreign = { botId: 'their-bot', apiKey: '', baseUrl: 'https://their.test' }
   const brought = {
     voiceApiKey: 'dpapi:AAAA',

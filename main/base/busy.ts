@@ -5,9 +5,12 @@
  */
 
 const PAUSE_MS = 250
+/** The first pauses: a new file is mostly free again within a tenth of a second. */
+const SHORT_PAUSE_MS = 40
 const PATIENCE_MS = 30_000
-/** Tried at once, with the process standing still for a few hundredths of a second. */
+/** Tried at once, with the process standing still in between. */
 const ATTEMPTS = 3
+const STANDSTILL_MS = 20
 
 /** Another program keeps us from a stored file. The message is for the page. */
 export class FileBusy extends Error {
@@ -49,17 +52,20 @@ function busy(file: string, cause: unknown): FileBusy {
   return new FileBusy(file, cause, last - since)
 }
 
-/** Does something with a stored file; raises `FileBusy` while another program holds it. */
-export function reach<T>(file: string, action: () => T): T {
-  for (let attempt = holdOf(file) ? ATTEMPTS : 1; ; attempt++) {
+/**
+ * Does something with a stored file; raises `FileBusy` while another program holds it. Nothing else happens in the
+ * application during the `attempts`, so there is only one once it is known that they don't help.
+ */
+export function reach<T>(file: string, action: () => T, attempts = ATTEMPTS): T {
+  for (let attempt = holdOf(file) ? attempts : 1; ; attempt++) {
     try {
       const result = action()
       holds.delete(file)
       return result
     } catch (error) {
       if (!isBusy(error)) throw error
-      if (attempt >= ATTEMPTS) throw busy(file, error)
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20 * attempt)
+      if (attempt >= attempts) throw busy(file, error)
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, STANDSTILL_MS)
     }
   }
 }
@@ -76,8 +82,7 @@ export async function reachLater<T>(file: string, action: () => Promise<T>): Pro
 }
 
 /**
- * Does work that begins with stored files, and begins it anew every quarter of a second while another program holds one
- * of them, for half a minute if nothing else is said. Never put a request to a model in here: it would be paid for each
+ * Does work that begins with stored files, and begins it anew from time to time while another program holds one of them, for half a minute if nothing else is said. Never put a request to a model in here: it would be paid for each
  * time.
  */
 export async function whenFree<T>(work: () => T | Promise<T>, patienceMs = PATIENCE_MS): Promise<T> {
@@ -88,14 +93,15 @@ export async function whenFree<T>(work: () => T | Promise<T>, patienceMs = PATIE
     } catch (error) {
       // A file that can be read but not replaced looks newly held at each turn.
       refusedAt ??= performance.now()
-      if (performance.now() - refusedAt >= patienceMs) throw error
-      await pauseAfter(error, patienceMs)
+      const waitedMs = performance.now() - refusedAt
+      if (waitedMs >= patienceMs) throw error
+      await pauseAfter(error, patienceMs, Math.max(SHORT_PAUSE_MS, waitedMs / 2))
     }
   }
 }
 
 /** Ends when it is time to try again; raises what no waiting helps against. */
-export async function pauseAfter(error: unknown, patienceMs?: number): Promise<void> {
+export async function pauseAfter(error: unknown, patienceMs?: number, pauseMs = PAUSE_MS): Promise<void> {
   if (!(error instanceof FileBusy) || error.isInVain(patienceMs)) throw error
-  await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+  await new Promise((resolve) => setTimeout(resolve, Math.min(pauseMs, PAUSE_MS)))
 }

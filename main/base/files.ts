@@ -50,7 +50,14 @@ function parseJson(text: string): JsonRead {
   }
 }
 
-/** Replaces a file whole: a crash or a power cut leaves the old or the new content, never half of one. */
+/** So many attempts take a second, longer than a virus scanner looks at a new file. */
+const FOR_A_NEW_FILE = 50
+
+/**
+ * Replaces a file whole: a crash or a power cut leaves the old or the new content, never half of one. The whole application
+ * stands still meanwhile, also while a virus scanner holds the new file: only for what must be on the disk before anything
+ * else happens.
+ */
 export function writeAtomic(file: string, content: string | Uint8Array, mode?: number): void {
   const write = (fd: number) => {
     fs.writeFileSync(fd, content)
@@ -66,13 +73,13 @@ export function replaceFile(file: string, write: (fd: number) => void, mode?: nu
   // One that a crash left behind would keep its own permissions.
   discard(temporary)
   try {
-    const fd = fs.openSync(temporary, 'w', mode)
+    const fd = reach(temporary, () => fs.openSync(temporary, 'w', mode))
     try {
       write(fd)
     } finally {
       fs.closeSync(fd)
     }
-    renameOver(temporary, file)
+    reach(file, () => fs.renameSync(temporary, file), FOR_A_NEW_FILE)
   } catch (error) {
     // Half a recording would keep a full disk full.
     discard(temporary)
@@ -80,17 +87,28 @@ export function replaceFile(file: string, write: (fd: number) => void, mode?: nu
   }
 }
 
+/** As `writeAtomic`, while the main process does other things. Nobody else may write the file meanwhile. */
+export const writeLater = (file: string, content: string | Uint8Array, mode?: number): Promise<void> =>
+  replaceFileLater(
+    file,
+    async (handle) => {
+      await handle.writeFile(content)
+      await handle.sync()
+    },
+    { mode },
+  )
+
 /** As `replaceFile`, while the main process does other things. Nobody else may write the file meanwhile. */
 export async function replaceFileLater(
   file: string,
   write: (handle: FileHandle) => Promise<void>,
-  patienceMs?: number,
+  { patienceMs, mode }: { patienceMs?: number | undefined; mode?: number | undefined } = {},
 ): Promise<void> {
   const temporary = `${file}.tmp`
   await fs.promises.mkdir(path.dirname(file), { recursive: true })
   await fs.promises.rm(temporary, { force: true }).catch(() => undefined)
   try {
-    const handle = await fs.promises.open(temporary, 'w')
+    const handle = await whenFree(() => reachLater(temporary, () => fs.promises.open(temporary, 'w', mode)))
     try {
       await write(handle)
     } finally {
@@ -184,4 +202,10 @@ export function protectBeforeWrite(file: string, read: JsonRead = readJsonFile(f
 export function replaceJson(file: string, value: unknown, read?: JsonRead): void {
   protectBeforeWrite(file, read)
   writeAtomic(file, JSON.stringify(value, null, 2))
+}
+
+/** The same while the main process does other things. Nobody else may write the file meanwhile. */
+export async function replaceJsonLater(file: string, value: unknown, read?: JsonRead): Promise<void> {
+  protectBeforeWrite(file, read)
+  await writeLater(file, JSON.stringify(value, null, 2))
 }

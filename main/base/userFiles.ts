@@ -1,12 +1,22 @@
 import fs from 'node:fs'
 import { inDataRoot } from './dataRoot'
-import { writeAtomic } from './files'
+import { writeAtomic, writeLater } from './files'
 
-/** Replaces a file of the pupil's own work; it is on the disk before the call returns. */
-export function writeUserFile(file: string, content: string | Uint8Array): void {
+function makeFolders(): void {
   for (const folder of ['conversations', 'images', 'uploads']) {
     fs.mkdirSync(inDataRoot(folder), { recursive: true })
   }
+}
+
+/** Replaces a file of the pupil's own work; it is on the disk when the promise ends. */
+export async function writeUserFile(file: string, content: string | Uint8Array): Promise<void> {
+  makeFolders()
+  await writeLater(file, content)
+}
+
+/** The same for what is lost otherwise: it is on the disk before the call returns. */
+export function writeUserFileNow(file: string, content: string | Uint8Array): void {
+  makeFolders()
   writeAtomic(file, content)
 }
 

@@ -34,10 +34,10 @@ afterAll(async () => {
   await service.close()
   fs.rmSync(dir, { recursive: true, force: true })
 })
-beforeEach(() => {
+beforeEach(async () => {
   fs.rmSync(path.join(dir, 'settings.json'), { force: true })
   store.invalidateSettingsCache()
-  store.saveSettings({ nickname: '小明', llmApiKey: 'mine' })
+  await store.changeSettings({ nickname: '小明', llmApiKey: 'mine' })
 })
 
 const offer = (models: unknown, rest = {}) => {
@@ -96,7 +96,7 @@ test('a pull without news only writes its stamp', async () => {
 test('an edit saved while the service thinks is kept', async () => {
   offer({ llm: 'new' })
   const pull = cloud.syncModelConfig('senior')
-  store.saveSettings({ models: { llm: 'edited junior' } })
+  await store.changeSettings({ models: { llm: 'edited junior' } })
   await pull
   expect(store.getSettings().modelStages).toMatchObject({
     junior: { llm: 'edited junior' },

@@ -1,10 +1,9 @@
-import type { ModelSlots, ModelsFromCloud, ModelSyncResult, Stage } from '../../common/records/settings'
+import type { ModelSlots, ModelSyncResult, Stage } from '../../common/records/settings'
 import { eachStage, isRecord, normalizeStage } from '../../common/settings/normalize'
 import { EFFORTS } from '../../common/settings/slots'
 import { isChinese } from '../../common/text/chinese'
-import { whenFree } from '../base/busy'
 import { errorText } from '../base/log'
-import { changeSettings, getSettings } from '../settings/store'
+import { changeSettings } from '../settings/store'
 import { CLOUD_API_BASE, req } from './cloudApi'
 
 const MODEL_CONFIG_PATH = '/modelconfig'
@@ -92,24 +91,20 @@ export async function syncModelConfig(stage: Stage): Promise<ModelSyncResult> {
       return refuse(`服务端返回的学段(${String(reply.stage ?? '')})与请求(${stage})不一致，已忽略`)
     }
 
-    // Read only now: the user may have edited the slots while the request was under way.
-    const { modelStages, modelsFromCloud } = await whenFree(getSettings)
-    const current = modelStages[stage]
-    const merged = { ...current, ...pickAllowed(reply.models) }
-    const diff = diffModels(current, merged)
     const version = typeof reply.version === 'number' ? reply.version : 0
-    const stamp: ModelsFromCloud = {
-      stage,
-      applied: { ...modelsFromCloud?.applied, [stage]: version },
-      at: Date.now(),
-    }
-    if (Object.keys(diff).length === 0) {
-      await changeSettings({ modelsFromCloud: stamp })
-      return { ok: true, changed: false, stage, version: reply.version }
-    }
-    const stages = eachStage((key) => (key === stage ? merged : modelStages[key]))
-    await changeSettings({ modelStages: stages, modelsFromCloud: stamp })
-    return { ok: true, changed: true, stage, version: reply.version, diff }
+    let diff: NonNullable<ModelSyncResult['diff']> = {}
+    // From what is stored by now: the user may have edited the slots while the request was under way.
+    await changeSettings(({ modelStages, modelsFromCloud }) => {
+      const merged = { ...modelStages[stage], ...pickAllowed(reply.models) }
+      diff = diffModels(modelStages[stage], merged)
+      const applied = { ...modelsFromCloud?.applied, [stage]: version }
+      return {
+        modelStages: eachStage((key) => (key === stage ? merged : modelStages[key])),
+        modelsFromCloud: { stage, applied, at: Date.now() },
+      }
+    })
+    const changed = Object.keys(diff).length > 0
+    return { ok: true, changed, stage, version: reply.version, ...(changed && { diff }) }
   } catch (error) {
     return refuse(friendlyError(errorText(error)))
   }

@@ -80,12 +80,12 @@ export function loadKbSession(assignmentId: string, block: string): KbSession | 
 /** Homework whose dialogues were removed. An answer that was still on its way must not bring one back. */
 const removed = new Set<string>()
 
-export function saveKbSession(session: Said<KbSession>): void {
+export async function saveKbSession(session: Said<KbSession>): Promise<void> {
   const whole = normalizeKb(session, '', '')
   const homework = homeworkOf(whole.assignmentId)
   // A backup may have brought it back.
   if (removed.has(homework) && !assignments.find(homework)) return
-  saveSession(boardPath(whole.assignmentId, whole.block), whole, session)
+  await saveSession(boardPath(whole.assignmentId, whole.block), whole, session)
 }
 
 function namesOfBoard(): string[] {

@@ -13,14 +13,21 @@ import {
   loadConversation,
   purgeOldConversations,
   saveConversation,
+  saveConversationNow,
 } from './days'
-import { chatPath, clearChatConversation, loadChatConversation, saveChatConversation } from './mainChat'
+import {
+  chatPath,
+  clearChatConversation,
+  loadChatConversation,
+  saveChatConversation,
+  saveChatConversationNow,
+} from './mainChat'
 import { appendCompanionQa } from './questionFiles'
 import { buildQaLog, questionsAbout } from './questionLog'
 import { loadReportSession, saveReportSession } from './reportSession'
 
 /** Saves without ever failing the request: a lost save is logged, not shown to the pupil. */
-async function trySave(line: string, save: () => void, failed: string): Promise<boolean> {
+async function trySave(line: string, save: () => void | Promise<void>, failed: string): Promise<boolean> {
   try {
     await inLine(line, save)
     return true
@@ -31,8 +38,8 @@ async function trySave(line: string, save: () => void, failed: string): Promise<
 }
 
 export function registerConversationChannels(): void {
-  handleInLine('conv', 'conv:load', (_from, date) => {
-    const conversation = loadConversation(date)
+  handleInLine('conv', 'conv:load', async (_from, date) => {
+    const conversation = await loadConversation(date)
     const { id, messages } = conversation
     // The path of the day that was read: after midnight today's would be another one.
     const file = conversationPath(conversation.date)
@@ -43,10 +50,10 @@ export function registerConversationChannels(): void {
     return !isStale(from) && trySave('conv', () => saveConversation(conversation), '存档写入失败')
   })
   answer('conv:save-sync', (from, conversation) => {
-    if (!isStale(from)) void trySave('conv', () => saveConversation(conversation), '退出前存档写入失败')
+    if (!isStale(from)) void trySave('conv', () => saveConversationNow(conversation), '退出前存档写入失败')
   })
-  handleChange('conv', 'conv:clear', (_from, date) => {
-    const fresh = clearConversation(date)
+  handleChange('conv', 'conv:clear', async (_from, date) => {
+    const fresh = await clearConversation(date)
     logLine('store', `新建会话 date=${fresh.date} id=${fresh.id}`)
     return fresh
   })
@@ -57,24 +64,24 @@ export function registerConversationChannels(): void {
   })
   answer('mainchat:save-sync', (from, conversation) => {
     if (!isStale(from))
-      void trySave('mainchat', () => saveChatConversation(conversation), '退出前主对话写入失败')
+      void trySave('mainchat', () => saveChatConversationNow(conversation), '退出前主对话写入失败')
   })
-  handleChange('mainchat', 'mainchat:clear', () => {
-    const fresh = clearChatConversation()
+  handleChange('mainchat', 'mainchat:clear', async () => {
+    const fresh = await clearChatConversation()
     logLine('store', `主对话已重置 id=${fresh.id}`)
     return fresh
   })
 
   handleChange('conv', 'mainchat:retire', async (_from, messages) => {
     if (!(await weekAgreesWithClock())) return false
-    fileByDay(messages)
+    await fileByDay(messages)
     return true
   })
 
   handleInLine('kbconv', 'kbconv:load', (_from, assignmentId, block) => loadKbSession(assignmentId, block))
-  handleInLine('kbconv', 'kbconv:save', (from, session) => {
-    if (!isStale(from)) saveKbSession(session)
-    return true
+  handleInLine('kbconv', 'kbconv:save', async (from, session) => {
+    if (!isStale(from)) await saveKbSession(session)
+    return true as const
   })
   handleInLine('kbconv', 'kbconv:list', (_from, assignmentId) => listKbSessionsOf(assignmentId))
   handleChange('kbconv', 'kbconv:remove', (_from, assignmentId) => {
@@ -84,9 +91,9 @@ export function registerConversationChannels(): void {
     return removed
   })
   handleInLine('report', 'report:load', () => loadReportSession())
-  handleInLine('report', 'report:save', (from, session) => {
-    if (!isStale(from)) saveReportSession(session)
-    return true
+  handleInLine('report', 'report:save', async (from, session) => {
+    if (!isStale(from)) await saveReportSession(session)
+    return true as const
   })
 
   handleRead('qa:log', (_from, ids) => {

@@ -78,28 +78,28 @@ afterEach(() => {
   fs.rmSync(dir, { recursive: true, force: true })
 })
 
-test('a conversation goes to the file of its own day, whole and with its version first', () => {
+test('a conversation goes to the file of its own day, whole and with its version first', async () => {
   const odd = { ...conversation('2026-01-05', '问'), extra: 1 }
-  saveConversation(odd)
+  await saveConversation(odd)
   expect(Object.keys(get('conversations/2026-01-05.json'))).toEqual([
     'v',
     ...['id', 'date', 'title', 'createdAt', 'updatedAt', 'messages'],
   ])
-  expect(loadConversation('2026-01-05')).toEqual(conversation('2026-01-05', '问'))
+  expect(await loadConversation('2026-01-05')).toEqual(conversation('2026-01-05', '问'))
 
-  saveConversation(conversation('2026-1-5', '今天的'))
+  await saveConversation(conversation('2026-1-5', '今天的'))
   expect(get(`conversations/${todayStr()}.json`)).toMatchObject({ v: 2, date: todayStr() })
   for (const date of [undefined, '2026-13-01', '../../etc/passwd']) {
-    expect(loadConversation(date).messages[0]?.text).toBe('今天的')
+    expect((await loadConversation(date)).messages[0]?.text).toBe('今天的')
   }
 })
 
-test('a day without a conversation gets an empty one on the disk', () => {
-  const fresh = loadConversation('2026-02-03')
+test('a day without a conversation gets an empty one on the disk', async () => {
+  const fresh = await loadConversation('2026-02-03')
   expect(fresh).toMatchObject({ date: '2026-02-03', title: '', messages: [] })
   expect(fresh.id).toMatch(/^c[0-9a-z]{8,}$/)
-  expect(loadConversation('2026-02-03').id).toBe(fresh.id)
-  expect(clearConversation('2026-02-03').id).not.toBe(fresh.id)
+  expect((await loadConversation('2026-02-03')).id).toBe(fresh.id)
+  expect((await clearConversation('2026-02-03')).id).not.toBe(fresh.id)
   put('conversations/index.json', [])
   put('conversations/2026-02-40.json', {})
   put('conversations/2026-11-03.json', {})
@@ -110,9 +110,9 @@ test.each([
   ['cut short', '{"v":2,"messages":[{"id":"a","te'],
   ['without a message list', '{"v":2,"messages":{"0":"旧内容"}}'],
   ['empty', ''],
-])('a day file %s is kept aside before an empty one takes its place', (_name, content) => {
+])('a day file %s is kept aside before an empty one takes its place', async (_name, content) => {
   put('conversations/2026-02-03.json', content)
-  expect(loadConversation('2026-02-03').messages).toEqual([])
+  expect((await loadConversation('2026-02-03')).messages).toEqual([])
   expect(asideText('conversations/2026-02-03.json')).toBe(content)
   expect(get('conversations/2026-02-03.json')).toMatchObject({ messages: [] })
 })
@@ -121,23 +121,23 @@ test.each([
   ['a sound', JSON.stringify({ v: 2, messages: [message('旧')] })],
   ['a damaged', '{"messages":['],
   ['an odd', '{"messages":1}'],
-])('%s day file that is locked is neither replaced nor lost by the next save', (_name, content) => {
+])('%s day file that is locked is neither replaced nor lost by the next save', async (_name, content) => {
   const name = 'conversations/2026-02-03.json'
   put(name, content)
   const unlock = lock(name)
   const unknowing = conversation('2026-02-03', '新')
-  expect(() => loadConversation('2026-02-03')).toThrow('占用')
-  expect(() => saveConversation(unknowing)).toThrow('占用')
+  await expect(loadConversation('2026-02-03')).rejects.toThrow('占用')
+  await expect(saveConversation(unknowing)).rejects.toThrow('占用')
   unlock()
   expect(fs.readFileSync(at(name), 'utf8')).toBe(content)
 
   // A page that was refused saves what it began without knowing the old messages.
-  saveConversation(unknowing)
+  await saveConversation(unknowing)
   expect(asideText(name)).toBe(content)
-  expect(loadConversation('2026-02-03').messages).toEqual([message('新')])
+  expect((await loadConversation('2026-02-03')).messages).toEqual([message('新')])
 })
 
-test('the main chat is absent before its first save, and a damaged one never disappears', () => {
+test('the main chat is absent before its first save, and a damaged one never disappears', async () => {
   put('chat/session.json', { messages: [null, { id: 7, role: 'user', text: 12 }] })
   expect(loadChatConversation()?.messages).toEqual([{ id: '7', role: 'user', text: '12' }])
   fs.rmSync(at('chat'), { recursive: true })
@@ -149,38 +149,38 @@ test('the main chat is absent before its first save, and a damaged one never dis
 
   put('chat/session.json', '{"messages":"没有列表"}')
   expect(loadChatConversation()).toBeNull()
-  saveChatConversation(conversation('2026-01-01', '问'))
+  await saveChatConversation(conversation('2026-01-01', '问'))
   expect(asideOf('chat/session.json')).toHaveLength(2)
   expect(loadChatConversation()?.messages).toHaveLength(1)
-  expect(clearChatConversation().messages).toEqual([])
+  expect((await clearChatConversation()).messages).toEqual([])
   expect(loadChatConversation()).toMatchObject({ date: todayStr(), messages: [] })
 })
 
-test('what was said in a window that never saw the earlier messages comes behind them', () => {
-  saveChatConversation({ ...conversation('2026-01-05', '早', '在吗'), id: 'first' })
+test('what was said in a window that never saw the earlier messages comes behind them', async () => {
+  await saveChatConversation({ ...conversation('2026-01-05', '早', '在吗'), id: 'first' })
   const since = { ...conversation('2026-01-05', '在吗', '刚说的'), updatedAt: 9 }
-  saveChatConversation({ ...since, behindStored: true })
+  await saveChatConversation({ ...since, behindStored: true })
   expect(loadChatConversation()).toMatchObject({ id: 'first', updatedAt: 9 })
   expect(loadChatConversation()!.messages.map(({ text }) => text)).toEqual(['早', '在吗', '刚说的'])
   expect(get('chat/session.json')).not.toHaveProperty('behindStored')
 })
 
-test('what grows too old for the main chat stands with its days, once, and never with one that goes at once', () => {
+test('what grows too old for the main chat stands with its days, once, and never with one that goes at once', async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 9, 9), toFake: ['Date'] })
   const said = (text: string, ...day: [number, number, number]) =>
     message(text, { at: +new Date(...day, 18) })
-  saveConversation(conversation('2026-03-04', '早先'))
+  await saveConversation(conversation('2026-03-04', '早先'))
   const old = [
     said('钟还没校准', 2015, 0, 1),
     said('周三', 2026, 2, 4),
     said('又停在 2015', 2015, 0, 1),
     said('周四', 2026, 2, 5),
   ]
-  fileByDay(old)
-  fileByDay(old)
-  const of = (day: string) => loadConversation(day).messages.map(({ text }) => text)
-  expect(of('2026-03-04')).toEqual(['早先', '钟还没校准', '周三', '又停在 2015'])
-  expect(of('2026-03-05')).toEqual(['周四'])
+  await fileByDay(old)
+  await fileByDay(old)
+  const of = async (day: string) => (await loadConversation(day)).messages.map(({ text }) => text)
+  expect(await of('2026-03-04')).toEqual(['早先', '钟还没校准', '周三', '又停在 2015'])
+  expect(await of('2026-03-05')).toEqual(['周四'])
   vi.useRealTimers()
 })
 
@@ -203,20 +203,20 @@ test('purging goes back to the same day, running over at short months', () => {
   ])
 })
 
-test('the oldest single file becomes the file of its day, never over one that exists', () => {
+test('the oldest single file becomes the file of its day, never over one that exists', async () => {
   const last = new Date(2026, 0, 9, 23).getTime()
   const legacy = { messages: [message('旧', { at: 1 }), message('末', { at: last })] }
   put('conversations/current.json', { messages: [] })
-  migrateLegacyConversation()
+  await migrateLegacyConversation()
   expect(fs.existsSync(at('conversations/current.json'))).toBe(true)
 
   put('conversations/current.json', legacy)
-  migrateLegacyConversation()
+  await migrateLegacyConversation()
   expect(get('conversations/2026-01-09.json').messages).toEqual(legacy.messages)
   // The archived files carry the time in their names.
   vi.useFakeTimers({ now: Date.now() + 1000 })
   put('conversations/current.json', { ...legacy, messages: [message('另一份', { at: last })] })
-  migrateLegacyConversation()
+  await migrateLegacyConversation()
   expect(get('conversations/2026-01-09.json').messages).toEqual(legacy.messages)
   expect(fs.readdirSync(at('conversations')).filter((name) => name.includes('.migrated-'))).toHaveLength(2)
   expect(fs.existsSync(at('conversations/current.json'))).toBe(false)
@@ -234,7 +234,7 @@ const board = (assignmentId: string, block: string, updatedAt = 5): KbSession =>
 
 test('the dialogues of an assignment’s board are listed and removed without touching another’s', async () => {
   const all = [board('a1', 'map', 5), board('a1', 'lesson', 9), board('a12', 'map'), board('a1__b', 'map')]
-  all.forEach(saveKbSession)
+  for (const one of all) await saveKbSession(one)
   expect(loadKbSession('a1', 'map')).toMatchObject(board('a1', 'map'))
   put('kb/a1__broken.json', '{')
   expect(listKbSessionsOf('a1')).toEqual([
@@ -246,52 +246,52 @@ test('the dialogues of an assignment’s board are listed and removed without to
   const others = ['a12__map.json', 'a1__b__map.json']
   expect(fs.readdirSync(at('kb')).sort()).toEqual(others)
   // An answer that comes after the deletion.
-  saveKbSession(board('a1', 'map'))
+  await saveKbSession(board('a1', 'map'))
   expect(fs.readdirSync(at('kb')).sort()).toEqual(others)
 })
 
 test('talks about wrong questions go with their homework, and come back with it', async () => {
   const [own, other] = ['wrongmaster:a5-01-x1', 'wrongmaster:a5-01-2-x1'].map((id) => board(id, 'lesson'))
-  for (const talk of [own!, other!]) saveKbSession(talk)
+  for (const talk of [own!, other!]) await saveKbSession(talk)
   expect(removeKbSessionsOf('a5-01')).toBe(1)
-  saveKbSession(own!)
+  await saveKbSession(own!)
   expect(await listAllKbSessions()).toEqual([other])
   put('assignments/index.json', JSON.stringify([{ id: 'a5-01' }]))
-  saveKbSession(own!)
+  await saveKbSession(own!)
   expect(await listAllKbSessions()).toHaveLength(2)
 })
 
-test('the same week of two subjects has a dialogue of its own in each', () => {
+test('the same week of two subjects has a dialogue of its own in each', async () => {
   const weeks = ['数学', '物理', 'all'].map((subject) => `kbweek:${subject}:2026-03-02`)
-  weeks.forEach((week, at) => saveKbSession({ ...board(week, 'map', 5), title: `${at}` }))
+  for (const [at, week] of weeks.entries()) await saveKbSession({ ...board(week, 'map', 5), title: `${at}` })
   expect(weeks.map((week) => loadKbSession(week, 'map')?.title)).toEqual(['0', '1', '2'])
   for (const week of weeks) {
     expect(listKbSessionsOf(week)).toEqual([{ block: 'map', messageCount: 1, updatedAt: 5 }])
   }
 })
 
-test('ids can’t lead out of the folder', () => {
-  saveKbSession(board('a1/../x', 'm/p'))
-  saveKbSession(board('../..', '..'))
+test('ids can’t lead out of the folder', async () => {
+  await saveKbSession(board('a1/../x', 'm/p'))
+  await saveKbSession(board('../..', '..'))
   expect(fs.readdirSync(at('kb')).sort()).toEqual(['a1x__mp.json', 'unknown__unknown.json'])
   expect(loadKbSession('../..', '..')?.assignmentId).toBe('../..')
   expect(removeKbSessionsOf('../..')).toBe(0)
   expect(listKbSessionsOf('..')).toEqual([])
 })
 
-test('the report dialogue is one file for the whole history', () => {
+test('the report dialogue is one file for the whole history', async () => {
   expect(loadReportSession()).toBeNull()
   const session = { id: 'report', createdAt: 1, updatedAt: 2, messages: [message('问')] }
-  saveReportSession({ ...session, id: 'x' })
+  await saveReportSession({ ...session, id: 'x' })
   expect(loadReportSession()).toEqual(session)
   expect(get('report/ask.json').v).toBe(2)
 })
 
-test('the same page of two subjects keeps two dialogues, and an older file is taken over by its owner', () => {
+test('the same page of two subjects keeps two dialogues, and an older file is taken over by its owner', async () => {
   const old = { ...board('askbag:数学', 'bag'), title: '旧的' }
   put('kb/askbag__bag.json', JSON.stringify(old))
   expect(loadKbSession('askbag:语文', 'bag')).toBeNull()
-  saveKbSession({ ...board('askbag:语文', 'bag'), title: '语文' })
+  await saveKbSession({ ...board('askbag:语文', 'bag'), title: '语文' })
   expect(loadKbSession('askbag:数学', 'bag')?.title).toBe('旧的')
   expect(loadKbSession('askbag:语文', 'bag')?.title).toBe('语文')
   expect(removeKbSessionsOf('askbag:语文')).toBe(1)

@@ -30,13 +30,13 @@ const finished = Number(process.argv[3])
 const chat = { messages: (loadChatConversation()?.messages ?? []).slice(0, finished) }
 async function write(round) {
   chat.messages.push({ id: 'm' + round, role: 'ai', text: round % 5 ? '答' : filler })
-  saveChatConversation(chat)
-  appendCompanionQa({ id: 'w' + round, text: '问' })
-  addFavorite('# 图' + round)
+  await saveChatConversation(chat)
+  await appendCompanionQa({ id: 'w' + round, text: '问' })
+  await addFavorite('# 图' + round)
   await recordOp({ action: 'nav.menu', result: 'ok', trigger: 'manual', detail: filler })
-  rewardSettle('2026-01-01', round, true)
+  await rewardSettle('2026-01-01', round, true)
   recordToken({ ts: Date.now(), detail: filler })
-  saveImage('data:image/png;base64,' + Buffer.from(filler + round).toString('base64'))
+  await saveImage('data:image/png;base64,' + Buffer.from(filler + round).toString('base64'))
   // Fails once nobody reads any more, so that an interrupted test leaves no writer behind.
   fs.writeSync(1, round + '\\n')
   await write(round + 1)

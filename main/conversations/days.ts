@@ -6,7 +6,7 @@ import { inDataRoot } from '../base/dataRoot'
 import { removeOlder } from '../base/entryFiles'
 import { logAgreesWithClock } from '../ledgers/opLog'
 import { emptyConversation, normalize } from './conversation'
-import { loadSession, saveSession, setAside } from './sessionFile'
+import { loadSession, saveSession, saveSessionNow, setAside } from './sessionFile'
 
 const DAY_FILE = /^\d{4}-\d{2}-\d{2}\.json$/
 
@@ -17,7 +17,7 @@ const dayOf = (date: unknown): string => (isValidDate(date) ? date : todayStr())
 export const conversationPath = (date?: string): string => inDataRoot('conversations', `${dayOf(date)}.json`)
 
 /** The conversation of one day (today for anything that is no date); a day without one gets an empty file. */
-export function loadConversation(date?: string): ConversationFile {
+export async function loadConversation(date?: string): Promise<ConversationFile> {
   const day = dayOf(date)
   const file = conversationPath(day)
   const read = loadSession(file, {
@@ -32,18 +32,24 @@ export function loadConversation(date?: string): ConversationFile {
 }
 
 /** Saves to the file of the conversation's own day, however late that is. */
-export function saveConversation(conversation: ConversationFile): void {
+export async function saveConversation(conversation: ConversationFile): Promise<void> {
   const whole = normalize(conversation, todayStr())
-  saveSession(conversationPath(whole.date), whole)
+  await saveSession(conversationPath(whole.date), whole)
 }
 
-export function clearConversation(date?: string): ConversationFile {
+/** The same for a window that is closing. */
+export function saveConversationNow(conversation: ConversationFile): void {
+  const whole = normalize(conversation, todayStr())
+  saveSessionNow(conversationPath(whole.date), whole)
+}
+
+export function clearConversation(date?: string): Promise<ConversationFile> {
   return saveFresh(emptyConversation(dayOf(date)))
 }
 
-function saveFresh(fresh: ConversationFile): ConversationFile {
+async function saveFresh(fresh: ConversationFile): Promise<ConversationFile> {
   try {
-    saveConversation(fresh)
+    await saveConversation(fresh)
   } catch (error) {
     if (error instanceof FileBusy) throw error
     console.warn('[store] 新建存档写入失败：', error)
@@ -79,7 +85,7 @@ export const purgeOldConversations = (months = KEPT_MONTHS): number =>
  * Adds messages to the conversations of the days on which they were said. One that was said before the clock was set
  * right would go again with its day, and joins those around it.
  */
-export function fileByDay(messages: readonly ChatMessage[]): void {
+export async function fileByDay(messages: readonly ChatMessage[]): Promise<void> {
   const [first, today] = [oldestKept(KEPT_MONTHS), todayStr()]
   const days = messages.map(({ at }) => todayStr(at)).map((day) => (day >= first && day <= today ? day : ''))
   let day = days.find(Boolean) ?? today
@@ -89,11 +95,11 @@ export function fileByDay(messages: readonly ChatMessage[]): void {
     said.set(day, [...(said.get(day) ?? []), message])
   })
   for (const [date, added] of said) {
-    const conversation = loadConversation(date)
+    const conversation = await loadConversation(date)
     const known = new Set(conversation.messages.map(({ id }) => id))
     const more = added.filter(({ id }) => !known.has(id))
     if (more.length)
-      saveConversation({
+      await saveConversation({
         ...conversation,
         date,
         messages: [...conversation.messages, ...more],

@@ -36,7 +36,7 @@ function archiveLegacyConversation(): string | null {
 }
 
 /** Turns the single file into the file of its day, never over one that exists. Raises only `FileBusy`. */
-export function migrateLegacyConversation(): void {
+export async function migrateLegacyConversation(): Promise<void> {
   try {
     const legacy = loadLegacyConversation()
     if (!legacy || legacy.messages.length === 0) return
@@ -44,7 +44,7 @@ export function migrateLegacyConversation(): void {
     if (fs.existsSync(conversationPath(date))) {
       console.log(`[migrate] conversations/${date}.json 已存在，跳过迁移（旧文件保留）`)
     } else {
-      saveConversation(legacy)
+      await saveConversation(legacy)
       console.log(`[migrate] 旧存档已迁移到 conversations/${date}.json（${messages.length} 条消息）`)
     }
     const archived = archiveLegacyConversation()

@@ -3,7 +3,7 @@ import type { ConversationFile, Said } from '../../common/records/conversation'
 import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { emptyConversation, normalize } from './conversation'
-import { loadSession, saveSession } from './sessionFile'
+import { loadSession, saveSession, saveSessionNow } from './sessionFile'
 
 export const chatPath = () => inDataRoot('chat', 'session.json')
 
@@ -16,14 +16,17 @@ export function loadChatConversation(): ConversationFile | null {
   return read.state === 'ok' ? normalize(read.value, todayStr()) : null
 }
 
-export function saveChatConversation(conversation: Said<ConversationFile>): void {
+export const saveChatConversation = (conversation: Said<ConversationFile>): Promise<void> =>
   saveSession(chatPath(), normalize(conversation, todayStr()), conversation)
-}
 
-export function clearChatConversation(): ConversationFile {
+/** For a window that is closing. */
+export const saveChatConversationNow = (conversation: Said<ConversationFile>): void =>
+  saveSessionNow(chatPath(), normalize(conversation, todayStr()), conversation)
+
+export async function clearChatConversation(): Promise<ConversationFile> {
   const fresh = emptyConversation()
   try {
-    saveChatConversation(fresh)
+    await saveChatConversation(fresh)
   } catch (error) {
     if (error instanceof FileBusy) throw error
     console.warn('[store] 主对话重置写入失败：', error)

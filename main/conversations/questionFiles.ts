@@ -1,6 +1,6 @@
 import type { CompanionQa } from '../../common/records/conversation'
 import { inDataRoot } from '../base/dataRoot'
-import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { readJsonFile, replaceJsonLater, type JsonRead } from '../base/files'
 import { makeId } from '../base/ids'
 import { STORE_VERSION, timeOr } from './sessionFile'
 
@@ -45,11 +45,15 @@ function readRows<Row extends { id: string; text: string }>(file: string): { rea
 }
 
 /** Adds a row unless one of its id is there; a blank question is refused. */
-function append<Row extends { id: string; text: string }>(file: string, row: Row, cap: number): boolean {
+async function append<Row extends { id: string; text: string }>(
+  file: string,
+  row: Row,
+  cap: number,
+): Promise<boolean> {
   if (!row.text) return false
   const { read, rows } = readRows<Row>(file)
   if (rows.some((stored) => String(stored.id) === row.id)) return true
-  replaceJson(file, { v: STORE_VERSION, entries: [...rows, row].slice(-cap) }, read)
+  await replaceJsonLater(file, { v: STORE_VERSION, entries: [...rows, row].slice(-cap) }, read)
   return true
 }
 
@@ -64,11 +68,11 @@ export const loadCompanionQa = (): CompanionRow[] => readRows<CompanionRow>(comp
 export const loadQuizQa = (): QuizRow[] => readRows<QuizRow>(quizFile()).rows
 
 /** Questions to the homework companion, which the page keeps only in memory. */
-export function appendCompanionQa(entry: CompanionQa): boolean {
+export function appendCompanionQa(entry: CompanionQa): Promise<boolean> {
   return append(companionFile(), { ...common(entry), withImage: !!entry.withImage }, COMPANION_QA_CAP)
 }
 
 /** The pupil's answers in a completion quiz. */
-export function appendQuizQa(entry: QuizQa): boolean {
+export function appendQuizQa(entry: QuizQa): Promise<boolean> {
   return append(quizFile(), { ...common(entry), block: String(entry.block ?? '') }, QUIZ_QA_CAP)
 }

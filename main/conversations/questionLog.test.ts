@@ -49,8 +49,8 @@ test('every place where the pupil asked is listed once, the first source first',
     messages: [{ id: 'k', role: 'user', text: '', images: ['a.jpg'] }],
   })
   put('kb/gone__bad.json', '{')
-  appendCompanionQa({ id: 'w', text: '陪伴', at: 5, assignmentId: 'a1', withImage: true })
-  appendQuizQa({ id: 'q', text: '回答', at: 6, assignmentId: 'a1', block: 'ask' })
+  await appendCompanionQa({ id: 'w', text: '陪伴', at: 5, assignmentId: 'a1', withImage: true })
+  await appendQuizQa({ id: 'q', text: '回答', at: 6, assignmentId: 'a1', block: 'ask' })
 
   const kb = { kind: 'kb', assignmentId: 'gone', block: 'map' }
   expect(await buildQaLog()).toEqual([
@@ -130,8 +130,8 @@ test('a new question leaves those of earlier days on theirs', async () => {
   put('kb/a1__map.json', stored('map'))
   put('kb/a2__map.json', { ...stored('map'), assignmentId: 'a2' })
   const { messages } = loadKbSession('a1', 'map')!
-  saveKbSession({ ...stored('map'), updatedAt: 90, messages: [...messages, fresh] })
-  saveKbSession({
+  await saveKbSession({ ...stored('map'), updatedAt: 90, messages: [...messages, fresh] })
+  await saveKbSession({
     ...stored('map'),
     assignmentId: 'a2',
     updatedAt: 90,
@@ -145,14 +145,14 @@ test('a new question leaves those of earlier days on theirs', async () => {
     ])
 })
 
-test('a question is stored once, and the oldest one makes room', () => {
-  expect(appendCompanionQa({ id: 'x', text: ' \u3000\n' })).toBe(false)
+test('a question is stored once, and the oldest one makes room', async () => {
+  expect(await appendCompanionQa({ id: 'x', text: ' \u3000\n' })).toBe(false)
   expect(fs.existsSync(path.join(dir, 'companion'))).toBe(false)
   const entries = Array.from({ length: COMPANION_QA_CAP }, (_, i) => ({ id: `r${i}`, text: '问', at: 1 }))
   put('companion/qa.json', { v: 2, entries })
-  expect(appendCompanionQa({ id: 'r5', text: '又问' })).toBe(true)
+  expect(await appendCompanionQa({ id: 'r5', text: '又问' })).toBe(true)
   expect(loadCompanionQa()).toHaveLength(COMPANION_QA_CAP)
-  expect(appendCompanionQa({ id: 'new', text: ' 新问 ', at: 0 })).toBe(true)
+  expect(await appendCompanionQa({ id: 'new', text: ' 新问 ', at: 0 })).toBe(true)
   const rows = loadCompanionQa()
   expect(rows).toHaveLength(COMPANION_QA_CAP)
   expect(rows[0]!.id).toBe('r1')
@@ -160,9 +160,12 @@ test('a question is stored once, and the oldest one makes room', () => {
   expect(rows.at(-1)!.at).toBeGreaterThan(1)
 })
 
-test.each(['{"v":2,"entries":[{"id":"a"', '{"v":2}'])('the damaged list %s is kept aside', (content) => {
-  put('quiz/qa.json', content)
-  expect(appendQuizQa({ id: 'q', text: '答' })).toBe(true)
-  const aside = fs.readdirSync(path.join(dir, 'quiz')).find((name) => name.includes('.corrupt-'))!
-  expect(fs.readFileSync(path.join(dir, 'quiz', aside), 'utf8')).toBe(content)
-})
+test.each(['{"v":2,"entries":[{"id":"a"', '{"v":2}'])(
+  'the damaged list %s is kept aside',
+  async (content) => {
+    put('quiz/qa.json', content)
+    expect(await appendQuizQa({ id: 'q', text: '答' })).toBe(true)
+    const aside = fs.readdirSync(path.join(dir, 'quiz')).find((name) => name.includes('.corrupt-'))!
+    expect(fs.readFileSync(path.join(dir, 'quiz', aside), 'utf8')).toBe(content)
+  },
+)

@@ -13,6 +13,5 @@ export function loadReportSession(): ReportSession | null {
   return read.state === 'ok' ? { id: 'report', ...sessionTimes(read.value) } : null
 }
 
-export function saveReportSession(session: Said<ReportSession>): void {
+export const saveReportSession = (session: Said<ReportSession>): Promise<void> =>
   saveSession(reportPath(), { id: 'report', ...sessionTimes(session) }, session)
-}

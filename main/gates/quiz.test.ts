@@ -53,9 +53,11 @@ test('an answer without a verdict is judged once more, and never counts as wrong
   bed.chat.when('梨子', '我们来看看这道题。')
   await expect(turn({ ...request, answer: '梨子' })).rejects.toThrow('老师没说清对错')
   expect(bed.chat.asks).toHaveLength(4)
-  expect(JSON.parse(fs.readFileSync(log(), 'utf8'))).toMatchObject({
-    entries: [{ text: '苹果' }, { text: '梨子' }],
-  })
+  await vi.waitFor(() =>
+    expect(JSON.parse(fs.readFileSync(log(), 'utf8'))).toMatchObject({
+      entries: [{ text: '苹果' }, { text: '梨子' }],
+    }),
+  )
 })
 
 test('a judgement that contradicts itself is asked for again, once', async () => {
@@ -128,11 +130,18 @@ test('the pupil’s words are kept once a reply has come, and a full disk holds 
   bed.chat.when('第三题难', '记下了')
   await turn(request)
   await turn({ ...request, phase: 'ask' })
-  expect(JSON.parse(fs.readFileSync(log(), 'utf8'))).toMatchObject({
-    entries: [
-      { id: expect.stringMatching(/^q\w+_\w{6}$/), text: '第三题难', assignmentId: 'a1', block: '语音小结' },
-    ],
-  })
+  await vi.waitFor(() =>
+    expect(JSON.parse(fs.readFileSync(log(), 'utf8'))).toMatchObject({
+      entries: [
+        {
+          id: expect.stringMatching(/^q\w+_\w{6}$/),
+          text: '第三题难',
+          assignmentId: 'a1',
+          block: '语音小结',
+        },
+      ],
+    }),
+  )
 
   fs.rmSync(path.dirname(log()), { recursive: true })
   fs.writeFileSync(path.dirname(log()), 'a file where the folder belongs')

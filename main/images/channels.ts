@@ -19,7 +19,9 @@ export function registerImageChannels(): void {
   handle('file:store', (_from, req) => storeFile(req))
 }
 
-export function storeFile(req: { name?: unknown; data?: unknown } | undefined): StoreUploadReply {
+export async function storeFile(
+  req: { name?: unknown; data?: unknown } | undefined,
+): Promise<StoreUploadReply> {
   const name = String(req?.name ?? '')
   const data = req?.data
   if (!(data instanceof Uint8Array) || data.length === 0) return { ok: false, message: '没有收到文件内容' }
@@ -27,7 +29,7 @@ export function storeFile(req: { name?: unknown; data?: unknown } | undefined): 
     return { ok: false, message: `这个文件有 ${Math.round(data.length / MIB)}MB，超过 200MB 上限` }
   }
   try {
-    return { ok: true, ...saveUpload(name, data) }
+    return { ok: true, ...(await saveUpload(name, data)) }
   } catch (error) {
     logLine('upload', `附件落盘失败 ${name}：${errorText(error)}`)
     return { ok: false, message: storedFileText(error) }

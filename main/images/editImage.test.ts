@@ -21,7 +21,7 @@ beforeEach(async () => {
     .withMetadata({ orientation: 6 })
     .jpeg()
     .toBuffer()
-  name = saveImage(`data:image/jpeg;base64,${photo.toString('base64')}`)
+  name = await saveImage(`data:image/jpeg;base64,${photo.toString('base64')}`)
 })
 afterEach(() => fs.rmSync(dir, { recursive: true, force: true }))
 

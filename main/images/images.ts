@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import { FileBusy, reach } from '../base/busy'
+import { inLine } from '../base/inLine'
 import { writeUserFile } from '../base/userFiles'
 import { extensionOf, isStored, readStored, storeByContent, storedPath } from './stored'
 
@@ -17,7 +18,7 @@ function parseDataUrl(dataUrl: unknown): { subtype: string; bytes: Buffer } | nu
 }
 
 /** Stores a picture once by its content and answers its name; records hold nothing but that name. */
-export function saveImage(dataUrl: string): string {
+export async function saveImage(dataUrl: string): Promise<string> {
   const image = parseDataUrl(dataUrl)
   if (!image) throw new Error('图片格式不支持（需要 base64 编码的 data URL）')
   const extension = image.subtype === 'jpeg' ? 'jpg' : image.subtype.toLowerCase()
@@ -25,18 +26,18 @@ export function saveImage(dataUrl: string): string {
 }
 
 /** Stores a file from the disk as a picture, whatever it holds. */
-export function saveImageFromFile(file: string): string {
+export async function saveImageFromFile(file: string): Promise<string> {
   const extension = extensionOf(file)
   const bytes = reach(file, () => fs.readFileSync(file))
   return storeByContent('images', bytes, KEPT.includes(extension) ? extension : 'jpg')
 }
 
 /** Puts a turned picture in the place of the old one; every record that shows it keeps its name. */
-export function replaceImage(name: string, dataUrl: string): boolean {
+export async function replaceImage(name: string, dataUrl: string): Promise<boolean> {
   const image = parseDataUrl(dataUrl)
   if (!image || !imageExists(name)) return false
   try {
-    writeUserFile(imagePath(name), image.bytes)
+    await inLine(imagePath(name), () => writeUserFile(imagePath(name), image.bytes))
     return true
   } catch (error) {
     if (error instanceof FileBusy) throw error

@@ -3,6 +3,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { reach } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
+import { inLine } from '../base/inLine'
 import { baseName, isFile, writeUserFile } from '../base/userFiles'
 
 type Folder = 'images' | 'uploads'
@@ -19,11 +20,13 @@ export function readStored(folder: Folder, name: string): Buffer<ArrayBuffer> {
 }
 
 /** Keeps bytes under a name made of their content, so that the same photo is stored once. */
-export function storeByContent(folder: Folder, bytes: Uint8Array, extension: string): string {
+export async function storeByContent(folder: Folder, bytes: Uint8Array, extension: string): Promise<string> {
   const name = `${createHash('sha1').update(bytes).digest('hex').slice(0, 16)}.${extension}`
   const file = storedPath(folder, name)
   // Anything else there is taken for the content: a photo that was turned keeps its name.
-  if (isLost(file)) writeUserFile(file, bytes)
+  await inLine(file, async () => {
+    if (isLost(file)) await writeUserFile(file, bytes)
+  })
   return name
 }
 

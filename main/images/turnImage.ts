@@ -1,5 +1,5 @@
-import { whenFree } from '../base/busy'
 import { readBytes } from '../base/files'
+import { inLine } from '../base/inLine'
 import { writeUserFile } from '../base/userFiles'
 import { imageExists, imagePath } from './images'
 import { loadSharp, TOLERANT } from './sharp'
@@ -22,7 +22,7 @@ export async function turnImage(name: string, direction: number): Promise<boolea
     .jpeg({ quality: QUALITY })
     .toBuffer()
   try {
-    await whenFree(() => writeUserFile(file, turned))
+    await inLine(file, () => writeUserFile(file, turned))
     return true
   } catch {
     return false

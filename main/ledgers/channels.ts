@@ -16,9 +16,9 @@ export function registerLedgerChannels(): void {
   })
 
   handleRead('token:query', (_from, opts, prices) => queryOrEmpty(opts ?? {}, prices))
-  handleChange('token', 'token:clear', () => {
-    clearToken()
-    return true
+  handleChange('token', 'token:clear', async () => {
+    await clearToken()
+    return true as const
   })
 
   handleRead('favorites:list', () => listFavorites())

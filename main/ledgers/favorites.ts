@@ -1,11 +1,9 @@
 import type { FavoriteItem } from '../../common/records/study'
-import { FileBusy } from '../base/busy'
 import { reportDamaged } from '../base/damaged'
 import { inDataRoot } from '../base/dataRoot'
 import { readListFile } from '../base/entryFiles'
-import { replaceJson } from '../base/files'
+import { replaceJsonLater } from '../base/files'
 import { randomChars } from '../base/ids'
-import { errorText, logLine } from '../base/log'
 import { toShape, type MembersOf } from '../base/shape'
 
 const file = () => inDataRoot('favorites.json')
@@ -31,21 +29,14 @@ export function listFavorites(): FavoriteItem[] {
 }
 
 /** Reads, changes and writes in one step; a `change` that answers nothing leaves the file alone. */
-function update(change: (items: FavoriteItem[]) => FavoriteItem[] | null): void {
-  try {
-    const read = stored()
-    const next = change(itemsOf(read.list))
-    if (!next) return
-    replaceJson(file(), next, read)
-  } catch (error) {
-    if (error instanceof FileBusy) throw error
-    logLine('store', `收藏写入失败：${errorText(error)}`)
-    throw new Error('收藏没有保存成功，请检查磁盘空间后再试')
-  }
+async function update(change: (items: FavoriteItem[]) => FavoriteItem[] | null): Promise<void> {
+  const read = stored()
+  const next = change(itemsOf(read.list))
+  if (next) await replaceJsonLater(file(), next, read)
 }
 
 /** Null for an outline without content. */
-export function addFavorite(code: string, name?: string): FavoriteItem | null {
+export async function addFavorite(code: string, name?: string): Promise<FavoriteItem | null> {
   const outline = String(code ?? '').trim()
   if (!outline) return null
   const createdAt = Date.now()
@@ -55,15 +46,15 @@ export function addFavorite(code: string, name?: string): FavoriteItem | null {
     code: outline,
     createdAt,
   }
-  update((items) => [...items, item])
+  await update((items) => [...items, item])
   return item
 }
 
 /** The favourite with its new name, with the old one when the new one is blank, or null for an unknown id. */
-export function renameFavorite(id: string, name: string): FavoriteItem | null {
+export async function renameFavorite(id: string, name: string): Promise<FavoriteItem | null> {
   const wanted = String(name ?? '').trim()
   let found: FavoriteItem | null = null
-  update((items) => {
+  await update((items) => {
     found = items.find((item) => item.id === id) ?? null
     if (!found || !wanted) return null
     found.name = wanted
@@ -72,9 +63,9 @@ export function renameFavorite(id: string, name: string): FavoriteItem | null {
   return found
 }
 
-export function removeFavorite(id: string): boolean {
+export async function removeFavorite(id: string): Promise<boolean> {
   let removed = false
-  update((items) => {
+  await update((items) => {
     const rest = items.filter((item) => item.id !== id)
     removed = rest.length < items.length
     return removed ? rest : null

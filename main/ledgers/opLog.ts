@@ -15,7 +15,7 @@ import {
   readEntriesAhead,
   removeOlder,
 } from '../base/entryFiles'
-import { writeAtomic } from '../base/files'
+import { writeLater } from '../base/files'
 import { makeId } from '../base/ids'
 
 const MONTH_FILE = /^\d{4}-\d{2}\.json$/
@@ -156,7 +156,7 @@ async function backfill(load: () => readonly Assignment[]): Promise<void> {
       await nextTurn()
     }
     await store(facts.filter((fact) => !known.has(factKey(fact))))
-    writeAtomic(markFile(), String(Date.now()))
+    await writeLater(markFile(), String(Date.now()))
   } catch (error) {
     console.warn('[opLog] 回填失败（不影响使用）：', error)
   }

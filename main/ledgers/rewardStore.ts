@@ -6,10 +6,10 @@ import type {
   RewardState,
 } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
-import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { reportDamaged } from '../base/damaged'
-import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { isDiskFault } from '../base/diskError'
+import { readJsonFile, replaceJsonLater, type JsonRead } from '../base/files'
 import { randomChars } from '../base/ids'
 import { errorText, logLine } from '../base/log'
 
@@ -70,16 +70,13 @@ function read(): { read: JsonRead; ledger: RewardLedger } {
 
 const readLedger = (): RewardLedger => read().ledger
 
-/** False when the ledger could not be written; what stood there is then still there. */
-export function writeLedger(ledger: RewardLedger, standing: JsonRead = read().read): boolean {
-  try {
-    replaceJson(file(), ledger, standing)
-    return true
-  } catch (error) {
-    if (error instanceof FileBusy) throw error
-    logLine('store', `星星账本写入失败：${errorText(error)}`)
-    return false
-  }
+/** Answers the state as it is stored then; raises when it isn't, and what stood there is still there. */
+export async function writeLedger(
+  ledger: RewardLedger,
+  standing: JsonRead = read().read,
+): Promise<RewardState> {
+  await replaceJsonLater(file(), ledger, standing)
+  return stateOf(ledger)
 }
 
 /** The balance is never stored, so it can't disagree with the ledger. */
@@ -92,7 +89,7 @@ function stateOf(ledger: RewardLedger): RewardState {
 export const rewardGet = (): RewardState => stateOf(readLedger())
 
 /** Notes the stars of a day; a day that is settled changes only when forced. */
-export function rewardSettle(day: string, stars: number, force: boolean): RewardState {
+export async function rewardSettle(day: string, stars: number, force: boolean): Promise<RewardState> {
   const date = String(day ?? '').trim()
   const { read: standing, ledger } = read()
   const settled = ledger.days.some((entry) => entry.day === date)
@@ -101,11 +98,11 @@ export function rewardSettle(day: string, stars: number, force: boolean): Reward
   const entry = { day: date, stars: clampInt(stars), at: Date.now() }
   const days = [...ledger.days.filter((other) => other.day !== date), entry]
   days.sort((a, b) => (a.day < b.day ? -1 : 1))
-  return commit(standing, ledger, { ...ledger, days })
+  return writeLedger({ ...ledger, days }, standing)
 }
 
 /** Spends stars on a prize; two presses at once can't spend the same stars twice. */
-export function rewardSpin(cost: number, prize: string): RewardSpinReply {
+export async function rewardSpin(cost: number, prize: string): Promise<RewardSpinReply> {
   const price = clampInt(cost)
   const won = prizeText(prize)
   const { read: standing, ledger } = read()
@@ -115,23 +112,21 @@ export function rewardSpin(cost: number, prize: string): RewardSpinReply {
 
   const at = Date.now()
   const spin = { id: `spin-${at}-${randomChars(6)}`, at, cost: price, prize: won, redeemedAt: 0 }
-  const next = { ...ledger, spins: [...ledger.spins, spin] }
-  return writeLedger(next, standing)
-    ? { ok: true, state: stateOf(next) }
-    : refuse('账本写入失败，请检查磁盘空间')
+  try {
+    return { ok: true, state: await writeLedger({ ...ledger, spins: [...ledger.spins, spin] }, standing) }
+  } catch (error) {
+    if (!isDiskFault(error)) throw error
+    logLine('store', `星星账本写入失败：${errorText(error)}`)
+    return refuse('账本写入失败，请检查磁盘空间')
+  }
 }
 
 /** Marks a prize as handed over, or as owed again; the stars stay spent. */
-export function rewardRedeem(id: string, redeemed: boolean): RewardState {
+export async function rewardRedeem(id: string, redeemed: boolean): Promise<RewardState> {
   const wanted = String(id ?? '').trim()
   const { read: standing, ledger } = read()
   if (!wanted || !ledger.spins.some((spin) => spin.id === wanted)) return stateOf(ledger)
   const redeemedAt = redeemed ? Date.now() : 0
   const spins = ledger.spins.map((spin) => (spin.id === wanted ? { ...spin, redeemedAt } : spin))
-  return commit(standing, ledger, { ...ledger, spins })
-}
-
-/** The state after the write, or the old one when it failed. */
-function commit(standing: JsonRead, old: RewardLedger, next: RewardLedger): RewardState {
-  return stateOf(writeLedger(next, standing) ? next : old)
+  return writeLedger({ ...ledger, spins }, standing)
 }

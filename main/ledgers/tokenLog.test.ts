@@ -83,13 +83,13 @@ test('a failed read prunes nothing', () => {
   const spy = vi.spyOn(fs, 'readFileSync').mockImplementation(() => {
     throw Object.assign(new Error('EBUSY'), { code: 'EBUSY' })
   })
-  log.pruneToken()
+  expect(() => log.pruneToken()).toThrow('占用')
   expect(() => log.readTokenLog()).toThrow('占用')
   spy.mockRestore()
   expect(log.readTokenLog()).toHaveLength(3)
 })
 
-test('a query pages newest first, with totals over everything that passed', () => {
+test('a query pages newest first, with totals over everything that passed', async () => {
   const { capability: _none, ...unlabelled } = call({ model: '__proto__' })
   for (let i = 0; i < 9; i++)
     log.recordToken(call({ ts: NOW + i, success: i % 3 > 0, capability: '作业分析' }))
@@ -111,7 +111,7 @@ test('a query pages newest first, with totals over everything that passed', () =
     total: 2,
     summary: { failedCalls: 2, successCalls: 0 },
   })
-  log.clearToken()
+  await log.clearToken()
   expect(log.queryToken()).toMatchObject({
     total: 0,
     summary: { firstTs: null, byKind: {} },

@@ -8,7 +8,7 @@ import type {
 } from '../../common/records/ledger'
 import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
-import { readText, writeAtomic } from '../base/files'
+import { readText, writeLater } from '../base/files'
 import { randomChars } from '../base/ids'
 import { inLine } from '../base/inLine'
 import { appendJsonLine, parseJsonLines } from '../base/jsonLines'
@@ -38,21 +38,17 @@ export function recordToken(entry: TokenInput): void {
 export const readTokenLog = () => parseJsonLines(readText(file()) ?? '') as TokenEntry[]
 
 /** Drops calls older than 60 days. After a failed read it changes nothing, or it would drop them all. */
-export function pruneToken(): void {
-  try {
-    const oldest = Date.now() - KEEP_MS
-    const all = readTokenLog()
-    const kept = all.filter(({ ts }) => typeof ts === 'number' && ts >= oldest)
-    if (kept.length === all.length) return
-    writeAtomic(file(), kept.map((entry) => `${JSON.stringify(entry)}\n`).join(''))
-  } catch {
-    // The next pruning tries again.
-  }
+export function pruneToken(): Promise<void> | undefined {
+  const oldest = Date.now() - KEEP_MS
+  const all = readTokenLog()
+  const kept = all.filter(({ ts }) => typeof ts === 'number' && ts >= oldest)
+  if (kept.length === all.length) return undefined
+  return writeLater(file(), kept.map((entry) => `${JSON.stringify(entry)}\n`).join(''))
 }
 
-export function clearToken(): void {
+export async function clearToken(): Promise<void> {
   try {
-    writeAtomic(file(), '')
+    await writeLater(file(), '')
   } catch (error) {
     // Otherwise the ledger is for information only.
     if (error instanceof FileBusy) throw error

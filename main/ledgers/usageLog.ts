@@ -3,7 +3,7 @@ import { app } from 'electron'
 import { whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
 import { appendEntries, monthOf, namesIn, newestEntries } from '../base/entryFiles'
-import { readText, writeAtomic } from '../base/files'
+import { readText, writeLater } from '../base/files'
 
 type UsageKind = 'install' | 'startup' | 'running'
 
@@ -39,7 +39,7 @@ export async function logInstall(machineCode: string): Promise<void> {
   // The mark comes last: an entry that is there twice is harmless, a missing one is not.
   if (!(await appendUsage('install', { at: Date.now(), machineCode: machineCode || '', appVersion }))) return
   try {
-    writeAtomic(installedFile(), appVersion)
+    await writeLater(installedFile(), appVersion)
   } catch (error) {
     console.warn('[usageLog] 写安装标记失败：', error)
   }

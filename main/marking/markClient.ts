@@ -209,7 +209,7 @@ export async function cacheCorrectedImage(url: string): Promise<string> {
     if (!response.ok || !(await isPicture(bytes))) return ''
     const named = response.headers.get('content-type')?.split(';')[0]!.trim() ?? ''
     const type = named.startsWith('image/') ? named : 'image/jpeg'
-    return saveImage(`data:${type};base64,${bytes.toString('base64')}`)
+    return await saveImage(`data:${type};base64,${bytes.toString('base64')}`)
   } catch {
     return ''
   }

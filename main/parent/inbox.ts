@@ -4,7 +4,7 @@ import type { InboxItem } from '../../common/records/parent'
 import { isRecord } from '../../common/settings/normalize'
 import { inDataRoot, machineRoot } from '../base/dataRoot'
 import { inLine } from '../base/inLine'
-import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { readJsonFile, replaceJsonLater, type JsonRead } from '../base/files'
 import { membersTo, type MembersOf } from '../base/shape'
 import { baseName, isFile } from '../base/userFiles'
 
@@ -63,11 +63,11 @@ const loadInboxMeta = () => metaOf(readJsonFile(metaFile()))
 /** Reads, changes and writes in one go: polls and pages change the same file. Answers whether it is stored. */
 async function changeInboxMeta(change: (meta: InboxMeta) => void): Promise<boolean> {
   try {
-    await inLine('parent-inbox', () => {
+    await inLine('parent-inbox', async () => {
       const read = readJsonFile(metaFile())
       const meta = metaOf(read)
       change(meta)
-      replaceJson(metaFile(), meta, read)
+      await replaceJsonLater(metaFile(), meta, read)
     })
     return true
   } catch (error) {

@@ -53,7 +53,7 @@ test('each file is stored, listed, announced and then receipted, once', async ()
   // Deleted by hand, it leaves the list; the others come with the next poll.
   fs.rmSync(inbox(names[0]))
   expect(run.parentStatus().inbox).toHaveLength(1)
-  expect(fs.readFileSync(inbox('meta.json'), 'utf8')).not.toContain('第3课')
+  await until(() => !fs.readFileSync(inbox('meta.json'), 'utf8').includes('第3课'))
   asked()
   await nextPoll()
   await until(() => phones.requests.length === 3)

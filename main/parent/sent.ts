@@ -4,7 +4,7 @@ import { isRecord } from '../../common/settings/normalize'
 import { fileAddress } from '../../common/text/fileAddress'
 import { isOursToReach } from '../base/foreignPaths'
 import { inLine } from '../base/inLine'
-import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { readJsonFile, replaceJsonLater, type JsonRead } from '../base/files'
 import { toShape, type MembersOf } from '../base/shape'
 import { baseName, isFile } from '../base/userFiles'
 import { imageExists, imagePath } from '../images/images'
@@ -76,7 +76,7 @@ export async function recordSent({
   thumbUrl,
 }: Omit<SentItem, 'id' | 'createdAt'>): Promise<void> {
   const createdAt = Date.now()
-  const add = () => {
+  const add = async () => {
     const read = readJsonFile(sentFile())
     const { nextId, items } = ledgerOf(read)
     items.push({
@@ -88,7 +88,7 @@ export async function recordSent({
       srcPath,
       thumbUrl: existsSync(srcPath) ? thumbUrl : '',
     })
-    replaceJson(sentFile(), { nextId: nextId + 1, items: items.slice(-SENT_MAX) }, read)
+    await replaceJsonLater(sentFile(), { nextId: nextId + 1, items: items.slice(-SENT_MAX) }, read)
   }
   try {
     await inLine('parent-sent', add)

@@ -8,9 +8,9 @@ import { getSettings, resolveMaskedSecrets, saveSettings } from './store'
 export function registerSettingsChannels(): void {
   // The page sees masks in place of the service keys, in both directions.
   handleRead('settings:get', () => maskSettingsForRenderer(getSettings()))
-  handleInLine('settings', 'settings:save', (from, patch) => {
+  handleInLine('settings', 'settings:save', async (from, patch) => {
     // A page from before an import would write its old choices over the imported ones.
-    const settings = isStale(from) ? getSettings() : saveSettings(resolveMaskedSecrets(patch))
+    const settings = isStale(from) ? getSettings() : await saveSettings(resolveMaskedSecrets(patch))
     return maskSettingsForRenderer(settings)
   })
   handle('open:volcano-guide', openGuide)

@@ -49,14 +49,14 @@ function restart(): AppSettings {
 }
 const asides = () => fs.readdirSync(dir).filter((name) => name.startsWith('settings.json.corrupt-'))
 /** What the page does: it sends a patch and sees a masked record. */
-const saveFromPage = (patch: SettingsPatch) =>
-  maskSettingsForRenderer(saveSettings(resolveMaskedSecrets(patch)))
+const saveFromPage = async (patch: SettingsPatch) =>
+  maskSettingsForRenderer(await saveSettings(resolveMaskedSecrets(patch)))
 
-test('without a file the defaults serve and the first save writes every key', () => {
+test('without a file the defaults serve and the first save writes every key', async () => {
   const settings = getSettings()
   expect(settings).toEqual({ ...DEFAULT_SETTINGS, homework: { botId: '', apiKey: '' } })
   expect(fs.existsSync(file)).toBe(false)
-  saveSettings({ nickname: ' 小明 ' })
+  await saveSettings({ nickname: ' 小明 ' })
   expect(Object.keys(onDisk())).toEqual(expect.arrayContaining(Object.keys(settings)))
   expect(restart().nickname).toBe('小明')
 })
@@ -98,7 +98,7 @@ test.each([
   expect(settings.ttsVoice).toBe(voice)
 })
 
-test('old type ids leave the file at the first read, and a page can’t bring them back', () => {
+test('old type ids leave the file at the first read, and a page can’t bring them back', async () => {
   const old = { assignTypes: [{ id: '背诵', label: '背课文' }], typeFeatures: { 背诵: { tabs: ['map'] } } }
   const clean = {
     assignTypes: [{ id: 'recite', label: '背课文', code: 'recite' }],
@@ -107,12 +107,12 @@ test('old type ids leave the file at the first read, and a page can’t bring th
   write({ ...old, llmApiKey: 'dpapi:AAAA' })
   expect(getSettings()).toMatchObject(clean)
   expect(onDisk()).toEqual({ ...clean, llmApiKey: 'dpapi:AAAA' })
-  saveSettings(old as unknown as SettingsPatch)
+  await saveSettings(old as unknown as SettingsPatch)
   expect(onDisk()).toMatchObject(clean)
 })
 
-test('slots are saved into the stage they belong to', () => {
-  saveSettings({ stage: 'senior', models: { llm: 's' } })
+test('slots are saved into the stage they belong to', async () => {
+  await saveSettings({ stage: 'senior', models: { llm: 's' } })
   const { modelStages, models } = restart()
   expect([modelStages.junior.llm, modelStages.senior.llm, models.llm]).toEqual([
     DEFAULT_SETTINGS.models.llm,
@@ -120,14 +120,14 @@ test('slots are saved into the stage they belong to', () => {
     's',
   ])
   const given = { ...modelStages, senior: { ...modelStages.senior, llm: 'given' } }
-  expect(saveSettings({ modelStages: given, models: { llm: 'ignored' } }).models.llm).toBe('given')
+  expect((await saveSettings({ modelStages: given, models: { llm: 'ignored' } })).models.llm).toBe('given')
 })
 
 test.each(['chat.tutor', 'companion.tutor'] as const)(
   'no prompt of a family takes the way out of danger from %s',
-  (id) => {
+  async (id) => {
     for (const prompts of [{}, { [id]: '只谈作业，别的话题一律引回作业。' }]) {
-      saveSettings({ prompts })
+      await saveSettings({ prompts })
       const lines = resolvePrompt(id).split('\n')
       expect(lines.at(-1)).toMatch(/优先于.*所有规则.*不想活.*大人.*110 或 120/)
     }
@@ -144,19 +144,19 @@ test('models are told of drawings only where the build can draw them, also in a 
   expect(getSettings().prompts['companion.tutor']).toContain('geogebra')
 })
 
-test('overrides of prompts are kept by a save without them and replaced whole by one with them', () => {
-  saveSettings({ prompts: { a: '1', b: '2' } })
-  expect(saveSettings({ nickname: 'x' }).prompts).toEqual({ a: '1', b: '2' })
-  expect(saveSettings({ prompts: { b: '3' } }).prompts).toEqual({ b: '3' })
-  expect(saveSettings({ prompts: null }).prompts).toEqual({})
+test('overrides of prompts are kept by a save without them and replaced whole by one with them', async () => {
+  await saveSettings({ prompts: { a: '1', b: '2' } })
+  expect((await saveSettings({ nickname: 'x' })).prompts).toEqual({ a: '1', b: '2' })
+  expect((await saveSettings({ prompts: { b: '3' } })).prompts).toEqual({ b: '3' })
+  expect((await saveSettings({ prompts: null })).prompts).toEqual({})
 
-  saveSettings({ prompts: { 'quiz.recite': '只说一句' } })
+  await saveSettings({ prompts: { 'quiz.recite': '只说一句' } })
   expect(resolvePrompt('quiz.recite')).toBe('只说一句')
-  saveSettings({ prompts: {} })
+  await saveSettings({ prompts: {} })
   expect(resolvePrompt('quiz.recite')).toContain('背了一遍')
 })
 
-test('a development build takes what is missing from its .env file, but never stores a key from there', () => {
+test('a development build takes what is missing from its .env file, but never stores a key from there', async () => {
   const env = [
     '# ARK_API_KEY=no',
     'ARK_API_KEY=first',
@@ -174,13 +174,13 @@ test('a development build takes what is missing from its .env file, but never st
     voiceApiKey: '',
     homework: { botId: 'bot', apiKey: '' },
   })
-  expect(saveFromPage({ nickname: 'x' }).llmApiKey).toBe('')
+  expect((await saveFromPage({ nickname: 'x' })).llmApiKey).toBe('')
   expect(onDisk()).toMatchObject({ llmApiKey: '', llmBaseUrl: 'https://env/api/v3' })
   write('ARK_API_KEY=third', '.env')
   expect(restart().llmApiKey).toBe('third')
 })
 
-test('packaged settings are applied once per version and leave what belongs to the machine', () => {
+test('packaged settings are applied once per version and leave what belongs to the machine', async () => {
   install(true, '1.1.0')
   write({
     camera: { deviceId: 'cam-1', rotate: 90 },
@@ -209,7 +209,7 @@ test('packaged settings are applied once per version and leave what belongs to t
   })
   expect(onDisk()).toMatchObject({ __factoryVer: '1.1.0', homework: { botId: 'new', apiKey: 'k' } })
 
-  saveSettings({ reward: { costStars: 7, prizes: ['笔'] } })
+  await saveSettings({ reward: { costStars: 7, prizes: ['笔'] } })
   expect(restart().reward.costStars).toBe(7)
   install(true, '1.2.0')
   expect(restart().reward.costStars).toBe(5)
@@ -247,7 +247,7 @@ test('a damaged file is kept beside the one that replaces it', () => {
   ])
 })
 
-test('a file that is locked for a while keeps everything, whatever is asked meanwhile', () => {
+test('a file that is locked for a while keeps everything, whatever is asked meanwhile', async () => {
   install(true)
   write({ providerV: 4 }, 'pack-settings.json')
   write({ nickname: '小明', llmApiKey: 'k', __factoryVer: '0.9.0' })
@@ -257,28 +257,28 @@ test('a file that is locked for a while keeps everything, whatever is asked mean
     return read(target, ...rest)
   }) as typeof fs.readFileSync)
   expect(() => getSettings()).toThrow('占用')
-  expect(() => saveSettings({ autostart: true })).toThrow('占用')
+  await expect(saveSettings({ autostart: true })).rejects.toThrow('占用')
   locked.mockRestore()
   expect(onDisk()).toEqual({ nickname: '小明', llmApiKey: 'k', __factoryVer: '0.9.0' })
   expect(getSettings()).toMatchObject({ nickname: '小明', llmApiKey: 'k' })
 })
 
-test('a save that can’t write says so and leaves the record as it was', () => {
-  saveSettings({ nickname: '小明' })
+test('a save that can’t write says so and leaves the record as it was', async () => {
+  await saveSettings({ nickname: '小明' })
   const before = fs.readFileSync(file, 'utf8')
   fs.chmodSync(file, 0o444)
-  expect(() => saveSettings({ nickname: '小红' })).toThrow('只读')
+  await expect(saveSettings({ nickname: '小红' })).rejects.toThrow('只读')
   expect(getSettings().nickname).toBe('小明')
   expect(fs.readFileSync(file, 'utf8')).toBe(before)
 })
 
-test('every save applies start at login', () => {
+test('every save applies start at login', async () => {
   install(true)
-  saveSettings({ autostart: true })
-  saveSettings({ nickname: 'x' })
+  await saveSettings({ autostart: true })
+  await saveSettings({ nickname: 'x' })
   install(false)
-  saveSettings({})
-  saveSettings({ autostart: false })
+  await saveSettings({})
+  await saveSettings({ autostart: false })
   expect(setLoginItemSettings.mock.calls.slice(-4).map(([item]) => item as Json)).toEqual([
     { openAtLogin: true, path: app.getPath('exe') },
     { openAtLogin: true, path: app.getPath('exe') },
@@ -293,9 +293,9 @@ const KEYS = {
   homework: { botId: 'b', apiKey: 'mark-key-0003' },
 }
 
-test('keys are protected in the file, masked for the page, and cost no process while they stay', () => {
+test('keys are protected in the file, masked for the page, and cost no process while they stay', async () => {
   resetProtection(windows.machine)
-  const shown = saveFromPage(KEYS)
+  const shown = await saveFromPage(KEYS)
   const masks = {
     llmApiKey: '••••••0001',
     voiceApiKey: '••••••0002',
@@ -308,15 +308,15 @@ test('keys are protected in the file, masked for the page, and cost no process w
 
   resetProtection(windows.machine)
   expect(restart()).toMatchObject(KEYS)
-  expect(saveFromPage(shown)).toMatchObject(masks)
-  expect(saveFromPage({ llmApiKey: '', homework: { botId: 'b2' } }).homework).toMatchObject({
+  expect(await saveFromPage(shown)).toMatchObject(masks)
+  expect((await saveFromPage({ llmApiKey: '', homework: { botId: 'b2' } })).homework).toMatchObject({
     botId: 'b2',
     apiKey: '••••••0003',
   })
   expect(windows.runs().slice(3)).toEqual(['unprotect'])
   expect(onDisk()).toMatchObject({ llmApiKey: stored.llmApiKey, voiceApiKey: stored.voiceApiKey })
 
-  expect(saveFromPage({ llmApiKey: '  ', voiceApiKey: ' new-key-0004 ' })).toMatchObject({
+  expect(await saveFromPage({ llmApiKey: '  ', voiceApiKey: ' new-key-0004 ' })).toMatchObject({
     llmApiKey: '',
     voiceApiKey: '••••••0004',
   })
@@ -334,14 +334,14 @@ test('plain keys of an older file are protected at the first read', () => {
   })
 })
 
-test('a key of another Windows user is cleared once; one that could not be tried stays', () => {
+test('a key of another Windows user is cleared once; one that could not be tried stays', async () => {
   resetProtection(windows.machine)
-  saveSettings(KEYS)
+  await saveSettings(KEYS)
   const stored = onDisk()
 
   resetProtection({ ...windows.machine, platform: 'linux' })
   expect(restart().llmApiKey).toBe('')
-  saveFromPage({ nickname: 'x', llmApiKey: '' })
+  await saveFromPage({ nickname: 'x', llmApiKey: '' })
   expect(onDisk()).toMatchObject({ llmApiKey: stored.llmApiKey, homework: stored.homework })
 
   resetProtection(windows.machine)
@@ -353,8 +353,8 @@ test('a key of another Windows user is cleared once; one that could not be tried
   expect(windows.runs()).toHaveLength(runs)
 })
 
-test('without protection a key is kept in plain text, for its owner only, and the log names no key', () => {
-  expect(saveFromPage(KEYS)).toMatchObject({ llmApiKey: '••••••0001' })
+test('without protection a key is kept in plain text, for its owner only, and the log names no key', async () => {
+  expect(await saveFromPage(KEYS)).toMatchObject({ llmApiKey: '••••••0001' })
   expect(onDisk()).toMatchObject(KEYS)
   expect(fs.statSync(file).mode & 0o777).toBe(0o600)
   expect(restart()).toMatchObject(KEYS)
@@ -362,11 +362,11 @@ test('without protection a key is kept in plain text, for its owner only, and th
   expect(logged.join()).not.toMatch(/-key-/)
 })
 
-test('a hanging protection holds up one save, not every one', () => {
+test('a hanging protection holds up one save, not every one', async () => {
   resetProtection({ ...windows.machine, timeLimitMs: 2500 })
   windows.set({ behaviour: 'hang' })
-  saveSettings(KEYS)
-  saveSettings({ nickname: 'x' })
+  await saveSettings(KEYS)
+  await saveSettings({ nickname: 'x' })
   expect(windows.runs()).toEqual(['protect'])
   expect(getSettings()).toMatchObject(KEYS)
 })

@@ -13,7 +13,7 @@ import { errorText, logLine } from '../base/log'
 import { EACH, membersTo, type MembersOf } from '../base/shape'
 import { applyAutostart } from './autostart'
 import { DEFAULT_SETTINGS, namesOldModels, PROVIDER_VERSION } from './defaults'
-import { readSettingsFile, writeSettingsFile, type StoredSettings } from './file'
+import { changeSettingsFile, readSettingsFile, writeSettingsFile, type StoredSettings } from './file'
 import { applyFactoryRefresh, loadEnvFallback } from './packaged'
 import { resolveStoredSecrets, resolveSubmittedSecret, storedSecret, toDiskSettings } from './secrets'
 
@@ -129,8 +129,8 @@ function assemble(stored: StoredSettings): AppSettings {
   }
 }
 
-/** Lays a patch over the settings, writes them and answers the new effective record. */
-export function saveSettings(changes: SettingsPatch): AppSettings {
+/** Lays a patch over the settings, writes them and answers the new effective record. One save follows another. */
+export async function saveSettings(changes: SettingsPatch): Promise<AppSettings> {
   const current = getSettings()
   const patch = Object.fromEntries(
     Object.entries(changes).filter(([, value]) => value !== undefined),
@@ -156,7 +156,7 @@ export function saveSettings(changes: SettingsPatch): AppSettings {
     merged.homework = { ...merged.homework, apiKey }
   }
   const record = toDiskSettings(cleanTypes(merged) ?? merged)
-  writeSettingsFile(record)
+  await changeSettingsFile(record)
 
   // Built from what was just written, as it would read: a virus scanner may hold the new file right now.
   const saved = (cached = build({ state: 'ok', value: JSON.parse(JSON.stringify(record)) as unknown }))
@@ -164,9 +164,11 @@ export function saveSettings(changes: SettingsPatch): AppSettings {
   return saved
 }
 
-/** The same, as soon as no other program holds the file. */
-export const changeSettings = (changes: SettingsPatch): Promise<AppSettings> =>
-  inLine('settings', () => saveSettings(changes))
+type Change = SettingsPatch | ((current: AppSettings) => SettingsPatch)
+
+/** The same when every earlier change is stored; what rests on the present settings is made from them only then. */
+export const changeSettings = (change: Change): Promise<AppSettings> =>
+  inLine('settings', () => saveSettings(typeof change === 'function' ? change(getSettings()) : change))
 
 /** The patch of a page with its masked or emptied key fields replaced by the stored keys. */
 export function resolveMaskedSecrets(patch: SettingsPatch): SettingsPatch {

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import { reachLater, whenFree } from '../base/busy'
-import { discard, moveAside, readText, syncFile, syncName, writeAtomic } from '../base/files'
+import { discard, moveAside, readText, syncFile, syncName, writeLater } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { stampNew, stampOf, stampOfOpen } from '../base/stamp'
 import {
@@ -93,7 +93,7 @@ export class Journal {
     try {
       // While another program holds the journal, the note has to stand beside it.
       await this.write(lastText(this.place, into)).catch(() =>
-        writeAtomic(noteOf(into.file), noteText(this.stamp ?? stamp, into)),
+        writeLater(noteOf(into.file), noteText(this.stamp ?? stamp, into)),
       )
     } catch (error) {
       logLine('store', `没能注明改动已经并进表里 ${into.file}：${errorText(error)}`)

@@ -282,7 +282,7 @@ export async function writeWhole(
       await whenFree(() => protectBeforeWrite(file, held.read))
       await held.journal?.handOver(table)
     },
-    patienceMs,
+    { patienceMs },
   )
   await syncName(file)
   discard(safeVersion(file))

@@ -2,7 +2,7 @@ import path from 'node:path'
 import type { InstallRecordEntry } from '../../common/records/shell'
 import { FileBusy, whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
-import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { readJsonFile, replaceJsonLater, type JsonRead } from '../base/files'
 
 const FILE_VER = 1
 
@@ -23,11 +23,11 @@ function entriesOf(read: JsonRead): InstallRecordEntry[] {
 /** What was installed when, oldest first. */
 export const loadInstallRecord = (): InstallRecordEntry[] => entriesOf(readJsonFile(recordFile()))
 
-function appendInstallRecord(version: string, action: InstallRecordEntry['action']): void {
+async function appendInstallRecord(version: string, action: InstallRecordEntry['action']): Promise<void> {
   try {
     const read = readJsonFile(recordFile())
     const records = [...entriesOf(read), { version, action, ts: Date.now() }]
-    replaceJson(recordFile(), { v: FILE_VER, records }, read)
+    await replaceJsonLater(recordFile(), { v: FILE_VER, records }, read)
   } catch (error) {
     if (error instanceof FileBusy) throw error
     console.warn('[installRecord] 写安装记录失败：', error)
@@ -43,8 +43,8 @@ export async function checkAndRecordStartup(version: string): Promise<void> {
   }
 }
 
-function recordStartup(version: string): void {
+async function recordStartup(version: string): Promise<void> {
   const last = loadInstallRecord().at(-1)
   if (last?.version === version) return
-  appendInstallRecord(version, last ? 'update' : 'install')
+  await appendInstallRecord(version, last ? 'update' : 'install')
 }

@@ -13,7 +13,7 @@ export function registerUserChannels(): void {
   // Both read first and write each file once: a scanner takes every new file, and would hold up what reads it again.
   handleChange('users', 'user:setNickname', async (_from, id, nickname) => {
     const { currentUser } = listUsers()
-    const user = setUserNickname(text(id), text(nickname))
+    const user = await setUserNickname(text(id), text(nickname))
     if (user && user.id === currentUser) await changeSettings({ nickname: user.nickname ?? '' })
     return user
   })

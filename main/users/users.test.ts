@@ -37,9 +37,9 @@ test('the first start moves older data in, but never over a folder that is there
   expect(currentUser()).toMatchObject({ id: 'u_default', name: '用户1', nickname: '小满'.repeat(12) })
 })
 
-test('a damaged registry is kept aside and both pupils are listed again', () => {
+test('a damaged registry is kept aside and both pupils are listed again', async () => {
   ensureUserLayout('')
-  const second = createUser()
+  const second = await createUser()
   if (!second.ok) throw new Error('the second user was refused')
   const whole = fs.readFileSync(registry(), 'utf8')
   fs.writeFileSync(registry(), whole.slice(0, 60))
@@ -49,33 +49,33 @@ test('a damaged registry is kept aside and both pupils are listed again', () => 
   expect(fs.readdirSync(dir).filter((name) => name.startsWith('users.json.corrupt-'))).toHaveLength(1)
 })
 
-test('a registry that cannot be read is not written, and nobody is taken for somebody else', () => {
+test('a registry that cannot be read is not written, and nobody is taken for somebody else', async () => {
   fs.mkdirSync(registry())
   fs.mkdirSync(at('users', 'u_default'), { recursive: true })
   expect(() => ensureUserLayout('')).toThrow()
-  expect(() => createUser()).toThrow()
+  await expect(createUser()).rejects.toThrow()
   expect(fs.readdirSync(registry())).toEqual([])
 })
 
-test('users are capped, named past every name in use, and never switched to by creating', () => {
+test('users are capped, named past every name in use, and never switched to by creating', async () => {
   ensureUserLayout('')
-  expect(createUser(0)).toMatchObject({ ok: true, user: { name: '用户2' } })
+  expect(await createUser(0)).toMatchObject({ ok: true, user: { name: '用户2' } })
   for (const cap of [undefined, 0, -1, 'many'])
-    expect(createUser(cap)).toEqual({ ok: false, reason: 'limit' })
+    expect(await createUser(cap)).toEqual({ ok: false, reason: 'limit' })
   expect(currentUser().id).toBe('u_default')
   const named = (...names: string[]) => names.map((name) => ({ id: name, name, createdAt: 0 }))
   expect(nextUserName(named('用户1', '用户3'))).toBe('用户4')
   expect(nextUserName(named('用户1', '用户2'))).toBe('用户3')
 })
 
-test('switching and naming touch only a user who exists', () => {
+test('switching and naming touch only a user who exists', async () => {
   ensureUserLayout('')
   const before = fs.readFileSync(registry(), 'utf8')
-  expect(setCurrentUser('nobody')).toBe(false)
-  expect(setUserNickname('nobody', '小明')).toBeNull()
+  expect(await setCurrentUser('nobody')).toBe(false)
+  expect(await setUserNickname('nobody', '小明')).toBeNull()
   expect(fs.readFileSync(registry(), 'utf8')).toBe(before)
-  expect(setUserNickname('u_default', `  ${'长'.repeat(30)}  `)?.nickname).toBe('长'.repeat(24))
-  expect(setUserNickname('u_default', '   ')).toMatchObject({ name: '用户1', nickname: '' })
+  expect((await setUserNickname('u_default', `  ${'长'.repeat(30)}  `))?.nickname).toBe('长'.repeat(24))
+  expect(await setUserNickname('u_default', '   ')).toMatchObject({ name: '用户1', nickname: '' })
 })
 
 test('a current user that cannot be a folder name opens the first folder', () => {

@@ -3,7 +3,7 @@ import path from 'node:path'
 import type { CreateUserReply, UserEntry } from '../../common/records/shell'
 import { FileBusy, reach } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
-import { readJsonFile, replaceJson, type JsonRead } from '../base/files'
+import { readJsonFile, replaceJson, replaceJsonLater, type JsonRead } from '../base/files'
 import { makeId } from '../base/ids'
 import { errorText, logLine } from '../base/log'
 import {
@@ -51,10 +51,13 @@ export function loadUsers(): UserState {
 
 export const listUsers = loadUsers
 
-export function saveUsers(state: UserState, read?: JsonRead): void {
-  const { users, currentUser } = state
-  replaceJson(registryFile(), { v: FILE_VER, users, currentUser }, read)
-}
+const contentOf = ({ users, currentUser }: UserState) => ({ v: FILE_VER, users, currentUser })
+
+/** For the start and an import, during which nothing else may happen. */
+export const saveUsers = (state: UserState): void => replaceJson(registryFile(), contentOf(state))
+
+const change = (state: UserState, read: JsonRead): Promise<void> =>
+  replaceJsonLater(registryFile(), contentOf(state), read)
 
 /**
  * Makes sure that the registry and the current user's folder exist, and answers that folder. Runs once at
@@ -127,7 +130,7 @@ export function currentUser(): UserEntry {
   return users.find((user) => user.id === id) ?? { id: DEFAULT_UID, name: '用户1', createdAt: 0 }
 }
 
-export function createUser(maxUsers?: unknown): CreateUserReply {
+export async function createUser(maxUsers?: unknown): Promise<CreateUserReply> {
   let { read, state } = readRegistry()
   if (state.users.length === 0) {
     ensureUserLayout()
@@ -139,25 +142,25 @@ export function createUser(maxUsers?: unknown): CreateUserReply {
 
   const user: UserEntry = { id: makeId('u', 4), name: nextUserName(state.users), createdAt: Date.now() }
   const users = [...state.users, user]
-  saveUsers({ ...state, users }, read)
+  await change({ ...state, users }, read)
   fs.mkdirSync(userDir(user.id), { recursive: true })
   logLine('users', `新建用户 ${user.id}（${user.name}），现有 ${users.length}/${cap}`)
   return { ok: true, user }
 }
 
-export function setUserNickname(id: string, nickname: string): UserEntry | null {
+export async function setUserNickname(id: string, nickname: string): Promise<UserEntry | null> {
   const { read, state } = readRegistry()
   const user = state.users.find((entry) => entry.id === id)
   if (!user) return null
   user.nickname = nickname.trim().slice(0, NICKNAME_MAX)
-  saveUsers(state, read)
+  await change(state, read)
   return user
 }
 
 /** Only marks the user; the data folder changes with the restart that the caller asks for. */
-export function setCurrentUser(id: string): boolean {
+export async function setCurrentUser(id: string): Promise<boolean> {
   const { read, state } = readRegistry()
   if (!state.users.some((user) => user.id === id)) return false
-  saveUsers({ ...state, currentUser: id }, read)
+  await change({ ...state, currentUser: id }, read)
   return true
 }

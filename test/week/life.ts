@@ -56,7 +56,7 @@ const ENGLISH_CHAT = [
 ]
 
 export async function writeLife(ids: Ids, moment: Moment): Promise<void> {
-  writeDialogues(ids, moment)
+  await writeDialogues(ids, moment)
   for (const [daysAgo, turns] of [
     [0, TODAY_CHAT],
     [1, ENGLISH_CHAT],
@@ -65,25 +65,25 @@ export async function writeLife(ids: Ids, moment: Moment): Promise<void> {
     const date = todayStr(at)
     const title = turns[0]!.slice(0, 16)
     const messages = dialogue(`day${daysAgo}`, at, [...turns])
-    saveConversation({ id: `cday${daysAgo}`, date, title, createdAt: at, updatedAt: at, messages })
+    await saveConversation({ id: `cday${daysAgo}`, date, title, createdAt: at, updatedAt: at, messages })
     await upsertDateEntry({ date, title, messageCount: messages.length, updatedAt: at })
   }
   await writeStudy(ids, moment)
-  writeStars(moment)
+  await writeStars(moment)
   writeCosts(moment)
 }
 
-function writeDialogues(ids: Ids, moment: Moment): void {
+async function writeDialogues(ids: Ids, moment: Moment): Promise<void> {
   const now = moment(0, 20)
   const times = { createdAt: moment(1, 20), updatedAt: now }
-  saveChatConversation({
+  await saveChatConversation({
     id: 'cweek',
     date: todayStr(now),
     title: '',
     ...times,
     messages: [...dialogue('day1', moment(1, 20), ENGLISH_CHAT), ...dialogue('day0', now, TODAY_CHAT)],
   })
-  saveKbSession({
+  await saveKbSession({
     id: 'ckb',
     assignmentId: ids.math,
     block: 'map',
@@ -94,7 +94,7 @@ function writeDialogues(ids: Ids, moment: Moment): void {
       '勾股定理是**先知道有直角**，再得到三边的关系。\n\n逆定理反过来：**先知道三边的关系**，再判断有没有直角。你那道 6、8、11 的题用的是哪一个？',
     ]),
   })
-  saveReportSession({
+  await saveReportSession({
     id: 'report',
     ...times,
     messages: dialogue('report', now, [
@@ -136,7 +136,7 @@ async function writeStudy(ids: Ids, moment: Moment): Promise<void> {
   }
 
   await mergeLastWeek()
-  addFavorite(outlineOf(PAPERS.density), '密度这一章')
+  await addFavorite(outlineOf(PAPERS.density), '密度这一章')
 }
 
 /** One map of last week's mathematics. */
@@ -150,14 +150,14 @@ async function mergeLastWeek(): Promise<void> {
   await upsertKb(mergedEntry(options, used, map ?? '', Date.now()))
 }
 
-function writeStars(moment: Moment): void {
+async function writeStars(moment: Moment): Promise<void> {
   const days = [6, 5, 3, 2, 1].map((daysAgo, i) => ({
     day: todayStr(moment(daysAgo, 12)),
     stars: [3, 4, 6, 5, 4][i]!,
     at: moment(daysAgo, 21),
   }))
   const spin = { id: 'spin-week', at: moment(2, 21, 5), cost: 10, prize: '周末看一场电影', redeemedAt: 0 }
-  writeLedger({ version: 1, days, spins: [spin] })
+  await writeLedger({ version: 1, days, spins: [spin] })
 }
 
 function writeCosts(moment: Moment): void {

@@ -127,7 +127,7 @@ async function store(homework: Homework, id: string, date: string, createdAt: nu
     ...(made && { content: joinTranscripts(pages), contentRecognized: true }),
     ...((made === 'board' || made === 'report') && { board: boardFor(homework, report, createdAt) }),
     ...(marked && paper && { homeworkMark: markFor(homework, images.after, createdAt + 30 * MINUTE) }),
-    ...(study !== 'todo' && doneWork(homework, createdAt)),
+    ...(study !== 'todo' && (await doneWork(homework, createdAt))),
   }
   const wrong =
     type === 'paper'
@@ -155,7 +155,7 @@ async function store(homework: Homework, id: string, date: string, createdAt: nu
 }
 
 /** What the pupil's work itself leaves on a finished assignment. */
-function doneWork({ type, sheet }: Homework, createdAt: number): Partial<Assignment> {
+async function doneWork({ type, sheet }: Homework, createdAt: number): Promise<Partial<Assignment>> {
   const at = createdAt + 50 * MINUTE
   const timed = { startedAt: createdAt + 5 * MINUTE, endedAt: createdAt + 38 * MINUTE }
   const done: Partial<Assignment> = {
@@ -164,7 +164,7 @@ function doneWork({ type, sheet }: Homework, createdAt: number): Partial<Assignm
   }
   if (type !== 'recite' || !sheet) return done
   const text = sheet.lines.slice(1, 3).join('')
-  const recording = saveUpload('背诵.wav', speak(text))
+  const recording = await saveUpload('背诵.wav', speak(text))
   const mode = (key: 'word' | 'odd' | 'all', minutes: number, flips: number) => ({
     key,
     ms: minutes * MINUTE,

@@ -34,7 +34,7 @@ export async function write(dir: string): Promise<Record<HomeworkKey, string>> {
   for (const { id, assignmentId } of wrong) {
     year.find((one) => one.id === assignmentId)!.wrongItemIds.push(id)
   }
-  const days = Array.from({ length: DAYS }, (_, n) => talk(FIRST_DAY_AGO + n))
+  const days = await Promise.all(Array.from({ length: DAYS }, (_, n) => talk(FIRST_DAY_AGO + n)))
   await queue(() => {
     assignments.replace([...year, ...assignments.rows()])
     wrongItems.replace([...wrong, ...wrongItems.rows()])
@@ -111,7 +111,7 @@ async function writeOperations(year: Assignment[]): Promise<void> {
   for (const [month, entries] of months) await appendEntries(inDataRoot('oplog', `${month}.json`), entries)
 }
 
-function talk(daysAgo: number): DateIndexEntry {
+async function talk(daysAgo: number): Promise<DateIndexEntry> {
   const at = Date.now() - daysAgo * DAY_MS
   const date = todayStr(at)
   const title = '这道题为什么要先找直角？'
@@ -121,6 +121,6 @@ function talk(daysAgo: number): DateIndexEntry {
     text: i % 2 ? '先看题目给了哪两条边，再想想哪一条是**斜边**。$a^2+b^2=c^2$ 里的 $c$ 就是它。' : title,
     at: at + i * 1000,
   }))
-  saveConversation({ id: `cyear${daysAgo}`, date, title, createdAt: at, updatedAt: at, messages })
+  await saveConversation({ id: `cyear${daysAgo}`, date, title, createdAt: at, updatedAt: at, messages })
   return { date, title, messageCount: messages.length, updatedAt: at }
 }
