@@ -1,5 +1,6 @@
 /** Finds in running text what has to be known before its signs are read. */
 import { raised } from '../../common/text/raised'
+import { isRatio } from './speechNumbers'
 import { part } from './speechParts'
 
 /** Text whose signs are none, each with an example. */
@@ -21,15 +22,13 @@ const FIXED_TEXT = new RegExp(FIXED.map(([pattern]) => pattern).join('|'), 'g')
 const PHONE = /(?:\+86[- ]?)?\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}/g
 const TIME = String.raw`\d{1,2}[:：][0-5]\d(?:[:：][0-5]\d)?`
 const TIMES = new RegExp(`(?<!\\d[:：]?)${TIME}(?![\\d:：])`, 'g')
-/** 3:20 is a time unless something is compared, counted or divided. */
-const COMPARED = /[比赢胜负按=]/
 
 const END = /[，。；！？\n]/
 const clauseAt = (text: string, at: number) =>
   text
     .slice(Math.max(0, at - 8), at)
     .split(END)
-    .at(-1)! + text.slice(at, at + 9).split(END)[0]!
+    .at(-1)! + text.slice(at, at + 16).split(END)[0]!
 
 const CONDITION =
   /(?:=+|—+) ?(?:([△Δ]|点燃|加热|高温|高压|通电|电解|光照|放电|常温|催化剂|一定条件|浓硫酸|MnO[2₂])|[(（]([^()（）=\n]{1,12})[)）]) ?(?:=+|—*→)/g
@@ -65,7 +64,7 @@ export const markFixed = (text: string): string =>
     .replace(/° ?C(?![A-Za-z])/g, '℃')
     .replace(FRACTION, (char) => part('whole', char.normalize('NFKC').replace(/(\d)⁄(\d)/, '$2 分之 $1')))
     .replace(TIMES, (time, at: number, whole: string) =>
-      !/[:：]0/.test(time) && COMPARED.test(clauseAt(whole, at)) ? time : part('fixed', time),
+      !/[:：]0/.test(time) && isRatio(clauseAt(whole, at)) ? time : part('fixed', time),
     )
     .replace(PHONE, (number) => part('fixed', number.replaceAll('-', ' ')))
     .replace(FIXED_TEXT, (text) => part('fixed', text))

@@ -1,4 +1,5 @@
 /** Says the signs of running text. */
+import { isCounted, isScore, isSubtracted } from './speechNumbers'
 import { BEGINS, ENDS, type Kind } from './speechParts'
 import { FUNCTIONS, LETTERS } from './speechTables'
 import { tokensOf, type Token } from './speechTokens'
@@ -194,6 +195,13 @@ const size = (token?: Token) => token?.size ?? NaN
 const amount = ({ tokens, at }: Place) =>
   size(tokens[at - 1]?.kind === 'unit' ? tokens[at - 2] : tokens[at - 1])
 
+/** What follows the number behind a sign. */
+const behind = ({ tokens, at }: Place) =>
+  tokens
+    .slice(at + 2, at + 4)
+    .map(({ text }) => text)
+    .join('')
+
 const says =
   (pattern: RegExp) =>
   ({ clause }: Place) =>
@@ -205,12 +213,12 @@ const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
   equation: says(/[=<>≤≥≠≈×÷+√]/),
   reaction: says(/[A-Z][a-z]?[₂-₉2-9⁺⁻]/),
   stated: says(/[=<>≤≥≠∥⊥≌∽∠△]/),
-  scored: says(/比分|比赛|[赢胜负]|以\d/),
+  scored: (place) => isScore(place.clause) && !isCounted(behind(place)),
   located: says(/门牌|[楼室栋座房]/),
   /** Pages and exercises: P5, 第3题 */
   paged: ({ before }) => /^(?:p\d|第)/i.test(before?.text ?? ''),
   english: says(/^\P{Script=Han}*[A-Za-z][a-z]{2}\P{Script=Han}*$/u),
-  subtracted: says(/[减差]/),
+  subtracted: (place) => isSubtracted(place.clause) && !isCounted(behind(place)),
   numbered: says(/[题例图表骤习空项]\d/),
   /** Nobody writes 24/6 for a part of something; both numbers of a fraction have its size. */
   whole: ({ after, clause }) => Number.isInteger(after?.size) && after!.size! > 1 && /\/\d+ ?=/.test(clause),

@@ -201,3 +201,22 @@ test.each([
   expect(pieces.map((piece) => stripFencesStreaming(state, piece))).toEqual(read)
   expect(flushFences(state)).toBe(rest)
 })
+
+test.each([
+  // Times, ratios and scores
+  ['比如 3:45 的时候', '比如 3:45 的时候'],
+  ['9:45 比 9:30 晚，胜利小学7:50开校门', '9:45 比 9:30 晚，胜利小学7:50开校门'],
+  ['上午的比赛9:30开始，18:45=下午6:45', '上午的比赛9:30开始，18:45 等于 下午6:45'],
+  ['时间的比是3:20，按5:12放，化简比 12:18', '时间的比是3 比 20，按5 比 12放，化简比 12 比 18'],
+  ['我们队以2:10输了', '我们队以2 比 10输了'],
+  // Amounts, scores and differences
+  ['差不多要 20-30 分钟，差3-5分钟就到', '差不多要 20 到 30 分钟，差3 到 5分钟就到'],
+  ['胜利小学 3-5 年级，比赛分3-6年级组', '胜利小学 3 到 5 年级，比赛分3 到 6年级组'],
+  ['3-8 等于多少，列式为12-30，5-8 的结果是负数', '3 减 8 等于多少，列式为12 减 30，5 减 8 的结果是负数'],
+  ['口算 3-5 页，减少3-5个错别字', '口算 3 到 5 页，减少3 到 5个错别字'],
+  ['上半场1-0领先', '上半场1 比 0领先'],
+  // Behind a Chinese word that is no unit a number is negative
+  ['方程的解是 3 或 -1，10 的 -3 次方', '方程的解是 3 或 负 1，10 的 负 3 次方'],
+])('the words around the numbers of %j tell how it is read', (text, spoken) =>
+  expect(toSpeechText(text)).toBe(spoken),
+)

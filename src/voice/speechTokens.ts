@@ -52,7 +52,7 @@ const PATTERNS: readonly (readonly [Kind, RegExp])[] = [
 /** Signs that an operand begins or ends with, and others that stand for something. */
 const BESIDE = table('√/∛/∜/∠/△/⊙/▱:open ℃/℉/°/′/″:unit ……:whole ∞:number') as Readonly<Record<string, Kind>>
 
-const LEADS = /[得是为到至从和作示于成与比]$/
+const LEADS = /[得是为到至从和作示于成与比或的]$/
 const SIGN = /……|([-=~*_/|])\1*|[^]/uy
 
 const matchAt = (pattern: RegExp, text: string, at: number) => {
