@@ -12,7 +12,7 @@ import { Note, Problem } from '../ui/controls/Note'
 import { useTimed } from '../ui/controls/useTimed'
 import { askTakeover } from '../voice/hold'
 import { useVoiceSurface } from '../voice/hooks'
-import { changeDraft, draftOf, takeWithSaid, useDraft } from './drafts'
+import { changeDraft, draftOf, showDraft, takeWithSaid, useDraft } from './drafts'
 import { ReplyReader } from './ReplyReader'
 import type { PageMaterial } from './material'
 import type { AskOptions } from './PageSession'
@@ -117,6 +117,7 @@ function Drawer(props: PageQaDrawerProps) {
   const reader = useMemo(() => new ReplyReader(surface.speaker), [surface])
   useEffect(() => reader.update({ calling, running, messages }), [reader, calling, running, messages])
 
+  useEffect(() => showDraft(voiceKey), [voiceKey])
   useNews(props.prefill, ({ text, focus }) => {
     setHanded(({ seq }) => ({ text, seq: seq + 1, adds: true }))
     changeDraft(voiceKey, { focus, handed: [...draftOf(voiceKey).handed, text] })

@@ -35,3 +35,17 @@ export function takeWithSaid(key: string, said: string): Pick<Draft, 'text' | 'f
   changeDraft(key, { ...EMPTY, text: left })
   return { text, focus, pictures }
 }
+
+/** The drawers on the screen; two rooms may show the same. */
+const seen: string[] = []
+
+/** Answers the function that ends it. */
+export function showDraft(key: string): () => void {
+  seen.push(key)
+  return () => void seen.splice(seen.indexOf(key), 1)
+}
+
+export const isDraftSeen = (key: string): boolean => seen.includes(key)
+
+/** Of the conversation that the board of an assignment shows beside its tabs. */
+export const boardDraftKey = (assignmentId: string): string => `kb:${assignmentId}::companion`

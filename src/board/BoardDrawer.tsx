@@ -2,6 +2,7 @@ import { BUTTONS } from '../../common/names'
 import { useCallback, useEffect, useEffectEvent, type RefObject } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { DockPanel } from '../ui/floating/DockPanel'
+import { boardDraftKey } from '../ask/drafts'
 import { assignmentTextMaterial } from '../ask/material'
 import { PageQaDrawer, type PageQaDrawerProps } from '../ask/PageQaDrawer'
 import { talkOf, usePageChat } from '../ask/usePageChat'
@@ -73,7 +74,7 @@ export function BoardDrawer({ assignment, tab, open, input, bodyRef, onClose }: 
       <PageQaDrawer
         onRetry={chat.retry}
         onContinue={chat.continueGen}
-        voiceKey={`kb:${id}::companion`}
+        voiceKey={boardDraftKey(id)}
         {...conversation}
         block="companion"
         headingTitle={BUTTONS.ask}

@@ -4,7 +4,7 @@ import type { Assignment } from '../../common/records/assignment'
 import { PHOTO_ONLY } from '../../common/records/conversation'
 import { isChinese } from '../../common/text/chinese'
 import { wholeSentences } from '../../common/text/cut'
-import { takeWithSaid } from '../ask/drafts'
+import { boardDraftKey, isDraftSeen, takeWithSaid } from '../ask/drafts'
 import { showToast } from '../window/toast'
 import { companionFacts } from './companionMaterial'
 import { bridge, plainMessage } from '../bridge'
@@ -152,10 +152,12 @@ export class CoachTalk {
     this.#question?.stream.stop()
   }
 
-  /** What waits in the drawer goes along. */
+  /** What waits for the coach goes along, and what he has just marked on another tab beside the page's own talk. */
   #hear(said: string, id: string): void {
-    const { text, pictures } = takeWithSaid(coachDraftKey(id), said)
-    void this.say(text, pictures)
+    const own = takeWithSaid(coachDraftKey(id), said)
+    const page = boardDraftKey(id)
+    const { text, pictures } = isDraftSeen(page) ? takeWithSaid(page, own.text) : { ...own, pictures: [] }
+    void this.say(text, [...own.pictures, ...pictures])
   }
 
   /** The pupil's turn. Photos count for all questions after them, until he shows others. */

@@ -8,6 +8,8 @@ import { seeSession } from '../assignment/sessionSeen'
 import { fakeBridge } from '../bridge'
 import { reloadDay, selectAssignment, selectDay, useDay } from '../assignment/day'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from '../voice/fakeDevices'
+import { boardDraftKey, changeDraft, draftOf, showDraft } from '../ask/drafts'
+import { coachDraftKey } from './CoachTalk'
 import { Companion } from './Companion'
 import { screenshotRect } from './cutScreenshot'
 import { CompanionRecords } from './records'
@@ -15,6 +17,7 @@ import { COACH_OPENING_LINE } from './rules'
 import { watchCompanion } from './watch'
 
 const MINUTE = 60_000
+const heard = '这一句我没看懂'
 const DAY = '2026-03-05'
 const start = new Date(`${DAY}T15:00:00`).getTime()
 
@@ -119,6 +122,7 @@ beforeEach(async () => {
     saveImage: async () => `photo${++saved}.jpg`,
     companionProgress: async (name) => `第${name.replace(/\D/g, '')}题`,
     synthesizeSpeech: soundOf,
+    transcribeAudio: async () => heard,
     stopChat: async (ids = []) => {
       stopped.push(...ids)
       return true
@@ -385,6 +389,26 @@ it('asks again without the photo of an earlier question when the model refuses i
     role: 'user',
     text: '看图\n（学生这时发了 1 张照片，这一轮没有附上，你现在看不到）',
   })
+})
+
+it('takes along with spoken words what waits for the coach, and what was marked beside him', async () => {
+  companion.start(stored.a!, 'coach')
+  await settled()
+  changeDraft(coachDraftKey('a'), { pictures: ['boxed.jpg'] })
+  const [marked, page] = ['两点之间线段最短。', boardDraftKey('a')]
+  changeDraft(page, { text: marked, handed: [marked] })
+  const hear = async () => {
+    microphone.hear(0.1, 8, (ms) => vi.advanceTimersByTime(ms))
+    microphone.hear(0, 8, (ms) => vi.advanceTimersByTime(ms))
+    await settled()
+    return asked.at(-1)
+  }
+  // Nobody sees that drawer.
+  expect(await hear()).toMatchObject({ question: heard, images: ['boxed.jpg'], fresh: true })
+  const close = showDraft(page)
+  expect(await hear()).toMatchObject({ question: `${marked}\n${heard}`, images: ['boxed.jpg'], fresh: false })
+  expect([draftOf(page).text, draftOf(coachDraftKey('a')).pictures]).toEqual(['', []])
+  close()
 })
 
 it('keeps the whole sentences of an answer that was cut, and reads no more of it aloud', async () => {
