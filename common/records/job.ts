@@ -11,6 +11,15 @@ export interface Job {
   updatedAt: number
   meta?: JobMeta
   error?: string
+  /** What was asked for meanwhile and follows when the job has ended; it goes with a job that the pupil stops. */
+  next?: PromisedWork[]
+}
+
+export interface PromisedWork {
+  kind: JobKind
+  /** Steps of its progress. */
+  total: number
+  meta?: JobMeta
 }
 
 export interface JobMeta {

@@ -4,6 +4,7 @@ import {
   type JobEvent,
   type JobKind,
   type JobMeta,
+  type PromisedWork,
   type QueueSnapshot,
 } from '../../common/records/job'
 import { FileBusy } from '../base/busy'
@@ -15,8 +16,9 @@ import { isQuitting } from '../operations/quitting'
 import { copyOf } from '../store/copy'
 import { jobStamp, loadJobs, patchJob, resetStaleJobs } from '../store/jobs'
 import { queue } from '../store/queue'
-import { jobs } from '../store/tables'
+import { assignments, jobs } from '../store/tables'
 import { executeJob, settleKilledRun } from './execute'
+import { afterJob, promising } from './promised'
 import { findSameWork, pendingCount, queuePosition } from './rules'
 import { SerialRunner } from './runner'
 
@@ -38,6 +40,7 @@ function openJobs(): Job[] {
 const runner = new SerialRunner({
   load: openJobs,
   patch: patchJob,
+  end: endJob,
   execute: executeJob,
   makeAbort: () => {
     const controller = beginAnalysisOp({ timeoutMs: JOB_HARD_TIMEOUT_MS, timeoutMsg: TIMEOUT })
@@ -55,25 +58,50 @@ function announce(event: JobEvent): void {
   log(`${event.type} id=${event.id}${error}`)
 }
 
-/** Stores a job and wakes the queue; answers the active job instead when one already does this work. */
+/**
+ * Stores a job and wakes the queue. While the homework has one of the kind already, that one is answered, and does what
+ * it leaves to be done when it has ended.
+ */
 export async function enqueue(kind: JobKind, targetId: string, total = 0, meta?: JobMeta): Promise<Job> {
-  // Looked up and added in one task, or a double press would pay twice.
-  const { job, active } = await queue(() => {
-    const same = findSameWork(jobs.rows(), kind, targetId, meta)
-    return { job: copyOf(same ?? jobs.add(newJob(kind, targetId, total, meta))), active: !!same }
-  })
-  if (active) {
-    log(`已存在同类任务，复用 id=${job.id}（${kind} / ${targetId}）`)
-  } else {
-    const length = pendingCount(loadJobs())
-    log(`入队 id=${job.id} kind=${kind} target=${targetId} 队列长度=${length}`)
-    announce({ type: 'job-start', id: job.id, kind, targetId, status: 'queued', label: job.progress.label })
-  }
+  const { job, isNew } = await queue(() => place(targetId, { kind, total, ...(meta && { meta }) }))
+  if (isNew) announceNew(job)
+  else log(`已存在同类任务，复用 id=${job.id}（${kind} / ${targetId}）`)
   startQueue()
   return job
 }
 
-function newJob(kind: JobKind, targetId: string, total: number, meta?: JobMeta): Job {
+/** To be called in the store's queue: looked up and added in two tasks, a double press would pay twice. */
+function place(targetId: string, asked: PromisedWork): { job: Job; isNew: boolean } {
+  const active = findSameWork(jobs.rows(), asked.kind, targetId, asked.meta)
+  if (!active) return { job: copyOf(jobs.add(newJob(targetId, asked))), isNew: true }
+  const promised = promising(active, asked)
+  if (promised !== active) jobs.edit(active.id, () => promised)
+  return { job: copyOf(promised), isNew: false }
+}
+
+function announceNew({ id, kind, targetId, progress }: Job): void {
+  log(`入队 id=${id} kind=${kind} target=${targetId} 队列长度=${pendingCount(loadJobs())}`)
+  announce({ type: 'job-start', id, kind, targetId, status: 'queued', label: progress.label })
+}
+
+/** Stores how a job ended and queues in the same change what was promised for then, so that no crash comes between. */
+async function endJob(id: string, end: Partial<Job>): Promise<void> {
+  const added = await queue(() => {
+    const job = jobs.find(id)
+    const homework = job?.next && assignments.find(job.targetId)
+    const { due, left } = afterJob({ ...job, ...end } as Job, homework)
+    jobs.edit(id, ({ next: _, ...job }) => ({
+      ...job,
+      ...end,
+      ...(left.length > 0 && { next: left }),
+      updatedAt: jobStamp(job.targetId),
+    }))
+    return due.map((asked) => place(job!.targetId, asked))
+  })
+  for (const { job, isNew } of added) if (isNew) announceNew(job)
+}
+
+function newJob(targetId: string, { kind, total, meta }: PromisedWork): Job {
   const now = jobStamp(targetId)
   return {
     id: newJobId(now),

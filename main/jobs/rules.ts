@@ -15,8 +15,8 @@ function findActiveJob(jobs: readonly Job[], kind: JobKind, targetId: string): J
 }
 
 /**
- * The active job that already does what is asked for, so that a second press costs nothing. Lecture scripts of
- * different panes or lengths are different work.
+ * The active job that what is asked for has to do with, so that a second press costs nothing. Lecture scripts of
+ * different panes or lengths are different work, and one about the mistakes waits for a check that is under way.
  */
 export function findSameWork(
   jobs: readonly Job[],
@@ -26,7 +26,8 @@ export function findSameWork(
 ): Job | null {
   if (kind !== 'tutor') return findActiveJob(jobs, kind, targetId)
   const same = jobs.filter((job) => job.meta?.pane === meta?.pane && job.meta?.mode === meta?.mode)
-  return findActiveJob(same, kind, targetId)
+  const check = meta?.pane === 'lesson' ? findActiveJob(jobs, 'grade-assignment', targetId) : null
+  return findActiveJob(same, kind, targetId) ?? check
 }
 
 /** The place of a job among those that wait, from 1; 0 when it doesn't wait. */

@@ -27,6 +27,7 @@ interface RunnerParts {
   load(): readonly Job[]
   /** Answers null when the job is no longer there. */
   patch(id: string, patch: JobPatch): Promise<Job | null>
+  end(id: string, patch: Pick<Job, 'status' | 'progress' | 'error'>): Promise<void>
   execute(job: Job, ctx: JobContext): Promise<void>
   makeAbort(): { controller: AbortController; done: () => void }
   emit?(event: JobEvent): void
@@ -62,16 +63,16 @@ export class SerialRunner {
     const { controller, done } = this.parts.makeAbort()
     this.current = { id: job.id, controller }
     const total = job.progress?.total ?? 0
-    const mark = (status: Job['status'], count: number, label: string, error?: string) =>
-      this.parts.patch(job.id, { status, error, progress: { done: count, total, label } })
+    const progress = (done: number, label: string) => ({ done, total, label })
     try {
+      const begun = { status: 'running', error: undefined, progress: progress(0, '准备中…') } as const
       // Cancelled or deleted at the last moment.
-      if (!(await mark('running', 0, '准备中…'))) return
+      if (!(await this.parts.patch(job.id, begun))) return
       this.emit({ type: 'job-start', id: job.id, kind: job.kind, targetId: job.targetId })
       this.log(`开始 id=${job.id} kind=${job.kind} target=${job.targetId}`)
       try {
         await this.execute(job, controller)
-        await mark('done', total, '已完成')
+        await this.parts.end(job.id, { status: 'done', progress: progress(total, '已完成') })
         this.emit({ type: 'job-end', id: job.id, status: 'done', targetId: job.targetId })
         this.log(`完成 id=${job.id}`)
       } catch (failure) {
@@ -79,7 +80,7 @@ export class SerialRunner {
         if (isInterrupted(controller.signal)) return this.log(`中断 id=${job.id}，以后会接着做`)
         // Whatever an aborted request failed with, it was the abort.
         const error = controller.signal.aborted ? CANCELLED : shortError(failure)
-        await mark('failed', 0, error, error)
+        await this.parts.end(job.id, { status: 'failed', error, progress: progress(0, error) })
         this.emit({ type: 'job-end', id: job.id, status: 'failed', error, targetId: job.targetId })
         this.log(`失败 id=${job.id} err=${error}`)
       }

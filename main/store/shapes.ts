@@ -1,7 +1,7 @@
 /** The types of what the tables hold, so that no reader has to doubt them. */
 import type { Assignment, DateIndexEntry } from '../../common/records/assignment'
 import type { ChatMessage } from '../../common/records/conversation'
-import type { Job } from '../../common/records/job'
+import type { Job, JobMeta } from '../../common/records/job'
 import type { AskBagItem, KbEntry, WrongItem } from '../../common/records/study'
 import { EACH, type MembersOf } from '../base/shape'
 
@@ -233,6 +233,24 @@ export const ASK_BAG_ITEM = {
   masteredAt: 'number',
 } as const satisfies MembersOf<AskBagItem>
 
+const JOB_META = {
+  force: 'flag',
+  contentOnly: 'flag',
+  preserveContent: 'flag',
+  regenPane: 'text',
+  regenItems: {
+    brief: 'flag',
+    detailed: 'flag',
+    fast: 'flag',
+    deep: 'flag',
+    list: 'flag',
+    practice: 'flag',
+  },
+  practicePane: 'text',
+  pane: 'text',
+  mode: 'text',
+} as const satisfies MembersOf<JobMeta>
+
 export const JOB = {
   id: 'text',
   kind: 'text',
@@ -241,24 +259,9 @@ export const JOB = {
   progress: { done: 'number', total: 'number', label: 'text' },
   createdAt: 'number',
   updatedAt: 'number',
-  meta: {
-    force: 'flag',
-    contentOnly: 'flag',
-    preserveContent: 'flag',
-    regenPane: 'text',
-    regenItems: {
-      brief: 'flag',
-      detailed: 'flag',
-      fast: 'flag',
-      deep: 'flag',
-      list: 'flag',
-      practice: 'flag',
-    },
-    practicePane: 'text',
-    pane: 'text',
-    mode: 'text',
-  },
+  meta: JOB_META,
   error: 'text',
+  next: [{ kind: 'text', total: 'number', meta: JOB_META }],
 } as const satisfies MembersOf<Job>
 
 export const KB_ENTRY = {
