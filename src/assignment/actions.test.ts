@@ -4,7 +4,7 @@ import type { VeskoAPI } from '../../common/bridge/tables'
 import { todayStr } from '../../common/time/date'
 import type { Assignment, AutoExecConfig } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
-import { jobEnded, useJobs } from '../window/jobs'
+import { useJobs } from '../window/jobs'
 import { useOverlays } from '../window/overlays'
 import { useToast } from '../window/toast'
 import { fakeBridge } from '../bridge'
@@ -14,7 +14,7 @@ import { applyAssignmentPatch, revertDone } from './actions'
 import { deleteAssignment, markAssignmentDone } from './done'
 import { addCapturedPhotos, removeAssignmentPhoto } from './photos'
 import { makeAssignment } from './records'
-import { cancelJobAndReload, recognizeAfterNewPhotos, recognizeLeftPhotos, regeneratePane } from './requests'
+import { recognizeAfterNewPhotos, regeneratePane } from './requests'
 import { createAssignmentsFromGroups, saveAssignment } from './save'
 
 const DAY = '2026-03-05'
@@ -281,99 +281,20 @@ it('forgets with a photo the note that it could not be opened', async () => {
   expect([left, isOwnText(stored.get(id)!)]).toEqual(['【第 1 页】\n题目', false])
 })
 
-it('reads photos that came during a recognition when that has ended, unless the pupil stopped it', async () => {
-  const { id } = keep({ images: { before: ['1', '2'], after: [] } })
+it('says that what is asked for during other work will follow it', async () => {
+  const record = keep({ images: { before: ['1', '2'], after: [] } })
   jobs = [job({ contentOnly: true }, Date.now() - 1000)]
-  const running = jobs[0]!
-  await recognizeAfterNewPhotos(stored.get(id)!, 2)
+  await recognizeAfterNewPhotos(record, 2)
   expect(toast()).toContain('一并纳入')
-  jobs = []
-  calls.length = 0
-  jobEnded({ type: 'job-end', id: running.id, status: 'done' })
-  await settled()
-  expect(calls).toEqual([`analyze ${id} 2 false true false`])
-
-  jobs = [job({ contentOnly: true }, Date.now() - 1000)]
-  const stopped = jobs[0]!
-  await recognizeAfterNewPhotos(stored.get(id)!, 2)
-  calls.length = 0
-  jobEnded({ type: 'job-end', id: stopped.id, status: 'failed', error: '已取消' })
-  await settled()
-  expect(calls).toEqual([])
-})
-
-it('looks for new photos whose reading the closing window took along, but for those that the pupil gave up', async () => {
-  const before = (names: string[], read: string[] = [], more = {}) => {
-    const { id } = keep({ images: { before: names, after: [] }, ...more })
-    if (read.length > 0) stored.set(id, { ...stored.get(id)!, transcripts: { names: read, texts: read } })
-    return id
-  }
-  const [added, , stopped, failed, reading, named, written] = [
-    before(['1', '2'], ['1']),
-    before(['1'], ['1', '2']),
-    before(['1', '2'], ['1']),
-    before(['1', '2'], ['1']),
-    before(['1', '2'], ['1']),
-    before(['1'], [], { content: '口算练习第12页' }),
-    before(['1'], [], { content: '我自己写的' }),
-  ]
-  const outline = { ...job({ regenPane: 'map' }, Date.now() - 1000), targetId: named! }
-  jobs = [outline]
-  await recognizeAfterNewPhotos(stored.get(named!)!, 1)
-  expect(toast()).toContain('完成后就会接着识别')
-
-  // Closed and opened again, with the outline done.
-  const old = (id: string, more: Partial<Job>) => ({
-    ...job({ contentOnly: true }, 1),
-    targetId: id,
-    ...more,
-  })
-  const table = [
-    old(added!, { status: 'failed', updatedAt: 1 }),
-    old(added!, { status: 'done', updatedAt: 2, meta: { regenPane: 'map' } }),
-    old(stopped!, { status: 'failed', error: '已取消', meta: { regenPane: 'map' } }),
-    old(failed!, { status: 'failed', error: 'HTTP 503' }),
-    old(reading!, { status: 'queued' }),
-    { ...outline, status: 'done' as const },
-  ]
-  const start = async () => {
-    jobs = []
-    calls.length = 0
-    fakeBridge({ ...world, listJobs: async () => table })
-    await recognizeLeftPhotos([DAY])
-    return calls.map((call) => call.split(' ')[1])
-  }
-  expect(await start()).toEqual([added, named])
-  expect(calls[1]).toBe(`analyze ${named} 1 false false false`)
-  expect(calls.join()).not.toContain(written!)
-
-  // One that still waited leaves no trace among the jobs.
-  await cancelJobAndReload(old(added!, {}))
-  expect(await start()).toEqual([named])
+  expect(await regeneratePane(record, 'map')).toBe(true)
+  expect(toast()).toContain('完成后就会接着生成')
+  expect(await regeneratePane(record, 'map', { fast: true })).toBe(false)
 })
 
 it('makes the knowledge too when the first sheet comes to a homework that was only named', async () => {
   const { id } = keep({ images: { before: ['1'], after: [] }, content: '口算练习第12页' })
   await recognizeAfterNewPhotos(stored.get(id)!, 1)
   expect(calls).toEqual([`analyze ${id} 1 false false false`])
-})
-
-it('reads new photos also when the end of the recognition comes before the reply that names it', async () => {
-  const { id } = keep({ images: { before: ['1', '2'], after: [] } })
-  const running = { ...job({ contentOnly: true }, Date.now() - 1000), id: 'quick' }
-  jobs = [running]
-  const { analyzeAssignment } = world
-  fakeBridge({
-    ...world,
-    analyzeAssignment: async (...asked) => {
-      const answer = await analyzeAssignment!(...asked)
-      if (answer.id === 'quick') jobEnded({ type: 'job-end', id: 'quick', status: 'done' })
-      jobs = []
-      return answer
-    },
-  })
-  await recognizeAfterNewPhotos(stored.get(id)!, 2)
-  await vi.waitFor(() => expect(calls).toHaveLength(2))
 })
 
 it.each([
@@ -398,19 +319,6 @@ it.each([
     expect(calls).toEqual([])
   },
 )
-
-it('generates a pane after the work that stood in its way', async () => {
-  const record = keep()
-  jobs = [job({ contentOnly: true }, Date.now() - 1000)]
-  const other = jobs[0]!
-  expect(await regeneratePane(record, 'map')).toBe(true)
-  expect(toast()).toContain('完成后就会接着生成')
-  jobs = []
-  jobEnded({ type: 'job-end', id: other.id, status: 'done' })
-  await settled()
-  expect(calls).toEqual(['regen map', 'regen map'])
-  expect(await regeneratePane(record, 'map', { fast: true })).toBe(false)
-})
 
 it('makes assignments of sorted photos, six for each at the most', async () => {
   const photos = Array.from({ length: 11 }, (_, at) => `p${at}.jpg`)

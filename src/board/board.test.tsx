@@ -7,7 +7,7 @@ import type { WrongItem } from '../../common/records/study'
 import { OverlayLayer } from '../shell/OverlayLayer'
 import { refreshWrongItems } from '../wrongbook/items'
 import { closeOverlay, useOverlays } from '../window/overlays'
-import { jobEnded, useJobs } from '../window/jobs'
+import { useJobs } from '../window/jobs'
 import { useToast } from '../window/toast'
 import { isOwnText } from '../../common/assignment/ownText'
 import { makeAssignment, type KnownFields } from '../assignment/records'
@@ -400,18 +400,10 @@ it.each([
   },
 )
 
-it.each([
-  [2, undefined, ['grade', 'lesson fast']],
-  [1, undefined, ['grade']],
-  [2, [], ['grade']],
-])('asks for the lecture once the new report is there (at %i, %j)', async (lectureReportAt, photos, sent) => {
-  const board = { lectureReport: '<h2>第 1 题</h2>', lectureReportAt: 1 }
-  stored = makeAssignment(DAY, { board, images: { before: [], after: ['a.jpg'] } })
+it('asks for the lecture together with the report that it is about', async () => {
+  stored = makeAssignment(DAY, { images: { before: [], after: ['a.jpg'] } })
   await generateLesson(stored, ['report', 'fast'])
-  expect(calls).toEqual(['grade'])
-  stored = { ...stored, board: { ...board, lectureReportAt, lecturePhotos: photos } }
-  jobEnded({ type: 'job-end', id: jobs[0]!.id, status: 'done' })
-  await waitFor(() => expect(calls).toEqual(sent))
+  expect(calls).toEqual(['grade', 'lesson fast'])
 })
 
 it.each([
@@ -511,25 +503,6 @@ it('explains only mistakes of the report that is there', async () => {
   // The next one begins when it is asked for.
   written(3, 4)
   expect([$('tutor-window'), $('tutor-cta').matches(':disabled')]).toEqual([null, false])
-})
-
-it('reads the photos after other work on the homework, which the queue answers instead', async () => {
-  open({ type: 'paper', images: { before: ['a.jpg'], after: [] } })
-  let busy = true
-  const analyzeAssignment = vi.fn(async () =>
-    job('analyze-assignment', busy ? { regenPane: 'map' } : undefined),
-  )
-  fakeBridge({
-    analyzeAssignment,
-    listJobs: async () => [],
-    jobSnapshot: async () => ({ running: null, pending: 0, ids: [] }),
-    listAssignments: async () => [],
-  })
-  press('content-recognize')
-  await waitFor(() => expect(useToast.getState().text).toContain('接着识别题目'))
-  busy = false
-  jobEnded({ type: 'job-end', id: `j${made}`, status: 'done' })
-  await waitFor(() => expect(analyzeAssignment).toHaveBeenCalledTimes(2))
 })
 
 it('lets a star fly when the pupil earns one, not when the board opens', async () => {

@@ -14,9 +14,8 @@ import { watchBrokenPictures } from '../images/brokenPictures'
 import { endVoice } from '../voice/hold'
 import { watchParentSummary } from '../parent/daily'
 import { watchParentFiles } from '../parent/unread'
-import { recognizeLeftPhotos } from '../assignment/requests'
 import { settleStars } from '../assignment/stars'
-import { jobEnded, reloadJobs, showProgress, useJobs } from '../window/jobs'
+import { reloadJobs, showProgress, useJobs } from '../window/jobs'
 import { watchSettingsRequests } from '../window/openSettings'
 import { useNavigation } from '../window/navigation'
 import { tell } from '../window/overlays'
@@ -46,7 +45,6 @@ function onJobEvent(event: JobEvent): void {
   refreshWaiting()
   // While a first check runs, the stars for flawless work wait for it.
   if (event.type === 'job-end') void known.then(() => settleStars({ animate: true }))
-  if (event.type === 'job-end') jobEnded(event)
 }
 
 function onDataChanged(kinds: DataKind[]): void {
@@ -70,7 +68,6 @@ export function startMainWindow(): () => void {
   // A check that the end of the application interrupted goes on, and flawless work waits for it.
   const days = [todayStr(now), todayStr(now - 24 * 3600_000)]
   void reloadJobs().then(() => settleStars({ days }))
-  void recognizeLeftPhotos(days)
   refreshWaiting()
   const ends = [
     watchMainChat(),

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { CANCELLED, type Job, type JobEvent } from '../../common/records/job'
+import type { Job, JobEvent } from '../../common/records/job'
 import { bridge } from '../bridge'
 import { keepReading } from './keepReading'
 
@@ -32,25 +32,4 @@ export function showProgress({ id, done, total, label }: Extract<JobEvent, { typ
   useJobs.setState({
     jobs: jobs.map((job) => (job.id === id ? { ...job, status: 'running', progress } : job)),
   })
-}
-
-const waiting = new Map<string, (() => void)[]>()
-
-/** On a slow computer the end of a job may come before the reply that names the job. */
-const ended = new Map<string, { at: number; stopped: boolean }>()
-
-/** Runs something once a job has ended by itself; a job that the pupil stopped takes it along. */
-export function whenJobEnds({ id, updatedAt }: Job, run: () => void): void {
-  const end = ended.get(id)
-  // One that failed earlier and is tried again has changed since.
-  if (!end || end.at < updatedAt) waiting.set(id, [...(waiting.get(id) ?? []), run])
-  else if (!end.stopped) setTimeout(run)
-}
-
-export function jobEnded({ id, error }: Extract<JobEvent, { type: 'job-end' }>): void {
-  const runs = waiting.get(id) ?? []
-  waiting.delete(id)
-  const stopped = error === CANCELLED
-  ended.set(id, { at: Date.now(), stopped })
-  if (!stopped) for (const run of runs) run()
 }
