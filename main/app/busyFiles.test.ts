@@ -206,13 +206,24 @@ test('new files that a scanner holds reach their places, and the application goe
   expect(stoodStill).not.toHaveBeenCalled()
 })
 
-test('the last words to a closing window are stored before it goes, whatever a scanner does', () => {
-  vi.useRealTimers()
-  vi.mocked(Atomics.wait).mockRestore()
-  scannedMs = 80
-  void page.ask('mainchat:save-sync', { messages: [{ id: 'm2', role: 'user', text: '晚安' }] })
-  expect(fs.readFileSync(path.join(dir, 'u1/chat/session.json'), 'utf8')).toContain('晚安')
-})
+test.each([80, 400])(
+  'the last words of a closing page are stored, also while a scanner takes %i ms',
+  async (ms) => {
+    vi.useRealTimers()
+    vi.mocked(Atomics.wait).mockRestore()
+    scannedMs = ms
+    const words = (id: string) => ({ messages: [{ id, role: 'user', text: id }] })
+    const begun = Date.now()
+    void page.ask('mainchat:save-sync', words('晚安'))
+    // The page isn't there for longer.
+    expect(Date.now() - begun).toBeLessThan(400)
+    void page.ask('mainchat:save-sync', { ...words('明天见'), behindStored: true })
+    await whenSaved(() => undefined)
+    const now = fs.readFileSync(path.join(dir, 'u1/chat/session.json'), 'utf8')
+    expect(now).toContain('晚安')
+    expect(now).toContain('明天见')
+  },
+)
 
 test.each(['settings.json', 'users.json'])(
   'a switch of the user that can’t write %s changes neither',

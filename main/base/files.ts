@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import type { FileHandle } from 'node:fs/promises'
 import path from 'node:path'
-import { reach, reachLater, whenFree } from './busy'
+import { FileBusy, reach, reachLater, whenFree } from './busy'
 
 /**
  * What reading a JSON file gave. Whoever writes must tell the cases apart, since "empty plus one" written over a damaged
@@ -51,7 +51,31 @@ function parseJson(text: string): JsonRead {
 }
 
 /** So many attempts take a second, longer than a virus scanner looks at a new file. */
-const FOR_A_NEW_FILE = 50
+const FOR_A_SECOND = 50
+/** A page that closes is ended when it has to wait for half a second. */
+const FOR_A_CLOSING_PAGE = 10
+
+/** Writes what is to take the place of a file beside it, and answers its name. */
+function writeBeside(file: string, content: string | Uint8Array, mode?: number): string {
+  const finished = `${file}.tmp`
+  fs.mkdirSync(path.dirname(file), { recursive: true })
+  // One that a crash left behind would keep its own permissions.
+  discard(finished)
+  try {
+    const fd = reach(finished, () => fs.openSync(finished, 'w', mode))
+    try {
+      fs.writeFileSync(fd, content)
+      fs.fsyncSync(fd)
+    } finally {
+      fs.closeSync(fd)
+    }
+    return finished
+  } catch (error) {
+    // Half a recording would keep a full disk full.
+    discard(finished)
+    throw error
+  }
+}
 
 /**
  * Replaces a file whole: a crash or a power cut leaves the old or the new content, never half of one. The whole application
@@ -59,30 +83,26 @@ const FOR_A_NEW_FILE = 50
  * else happens.
  */
 export function writeAtomic(file: string, content: string | Uint8Array, mode?: number): void {
-  const write = (fd: number) => {
-    fs.writeFileSync(fd, content)
-    fs.fsyncSync(fd)
+  const finished = writeBeside(file, content, mode)
+  try {
+    reach(file, () => fs.renameSync(finished, file), FOR_A_SECOND)
+  } catch (error) {
+    discard(finished)
+    throw error
   }
-  replaceFile(file, write, mode)
 }
 
-/** Lets `write` fill a new file, which then takes the place of the old one. */
-export function replaceFile(file: string, write: (fd: number) => void, mode?: number): void {
-  const temporary = `${file}.tmp`
-  fs.mkdirSync(path.dirname(file), { recursive: true })
-  // One that a crash left behind would keep its own permissions.
-  discard(temporary)
+/**
+ * The same for a page that is closing and waits for it. The disk has the new content when this returns; where a scanner
+ * holds it for longer, it comes into its place before the promise ends.
+ */
+export async function writeForClosing(file: string, content: string | Uint8Array): Promise<void> {
+  const finished = writeBeside(file, content)
   try {
-    const fd = reach(temporary, () => fs.openSync(temporary, 'w', mode))
-    try {
-      write(fd)
-    } finally {
-      fs.closeSync(fd)
-    }
-    reach(file, () => fs.renameSync(temporary, file), FOR_A_NEW_FILE)
+    reach(file, () => fs.renameSync(finished, file), FOR_A_CLOSING_PAGE)
   } catch (error) {
-    // Half a recording would keep a full disk full.
-    discard(temporary)
+    if (error instanceof FileBusy) return putOrDiscard(finished, file)
+    discard(finished)
     throw error
   }
 }
@@ -98,7 +118,7 @@ export const writeLater = (file: string, content: string | Uint8Array, mode?: nu
     { mode },
   )
 
-/** As `replaceFile`, while the main process does other things. Nobody else may write the file meanwhile. */
+/** Lets `write` fill a new file, which then takes the place of the old one. Nobody else may write it meanwhile. */
 export async function replaceFileLater(
   file: string,
   write: (handle: FileHandle) => Promise<void>,
@@ -114,9 +134,18 @@ export async function replaceFileLater(
     } finally {
       await handle.close()
     }
-    await putInPlace(temporary, file, patienceMs)
   } catch (error) {
     discard(temporary)
+    throw error
+  }
+  await putOrDiscard(temporary, file, patienceMs)
+}
+
+async function putOrDiscard(finished: string, file: string, patienceMs?: number): Promise<void> {
+  try {
+    await putInPlace(finished, file, patienceMs)
+  } catch (error) {
+    discard(finished)
     throw error
   }
 }

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import { inDataRoot } from './dataRoot'
-import { writeAtomic, writeLater } from './files'
+import { writeForClosing, writeLater } from './files'
 
 function makeFolders(): void {
   for (const folder of ['conversations', 'images', 'uploads']) {
@@ -14,10 +14,10 @@ export async function writeUserFile(file: string, content: string | Uint8Array):
   await writeLater(file, content)
 }
 
-/** The same for what is lost otherwise: it is on the disk before the call returns. */
-export function writeUserFileNow(file: string, content: string | Uint8Array): void {
+/** The same for a page that is closing: the disk has the content when this returns. */
+export async function writeUserFileNow(file: string, content: string | Uint8Array): Promise<void> {
   makeFolders()
-  writeAtomic(file, content)
+  await writeForClosing(file, content)
 }
 
 /** The last component of a name from outside, with either separator; empty when that names no file. */

@@ -27,7 +27,7 @@ import { buildQaLog, questionsAbout } from './questionLog'
 import { loadReportSession, saveReportSession } from './reportSession'
 
 /** Saves without ever failing the request: a lost save is logged, not shown to the pupil. */
-async function trySave(line: string, save: () => void | Promise<void>, failed: string): Promise<boolean> {
+async function trySave(line: string, save: () => Promise<void>, failed: string): Promise<boolean> {
   try {
     await inLine(line, save)
     return true

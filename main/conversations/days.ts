@@ -37,10 +37,10 @@ export async function saveConversation(conversation: ConversationFile): Promise<
   await saveSession(conversationPath(whole.date), whole)
 }
 
-/** The same for a window that is closing. */
-export function saveConversationNow(conversation: ConversationFile): void {
+/** The same for a page that is closing. */
+export async function saveConversationNow(conversation: ConversationFile): Promise<void> {
   const whole = normalize(conversation, todayStr())
-  saveSessionNow(conversationPath(whole.date), whole)
+  await saveSessionNow(conversationPath(whole.date), whole)
 }
 
 export function clearConversation(date?: string): Promise<ConversationFile> {

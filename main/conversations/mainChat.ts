@@ -19,8 +19,8 @@ export function loadChatConversation(): ConversationFile | null {
 export const saveChatConversation = (conversation: Said<ConversationFile>): Promise<void> =>
   saveSession(chatPath(), normalize(conversation, todayStr()), conversation)
 
-/** For a window that is closing. */
-export const saveChatConversationNow = (conversation: Said<ConversationFile>): void =>
+/** For a page that is closing. */
+export const saveChatConversationNow = (conversation: Said<ConversationFile>): Promise<void> =>
   saveSessionNow(chatPath(), normalize(conversation, todayStr()), conversation)
 
 export async function clearChatConversation(): Promise<ConversationFile> {

@@ -123,8 +123,8 @@ function behindStored(file: string, session: Dialogue): object {
 export const saveSession = async (file: string, given: Dialogue, said?: Said<object>): Promise<void> =>
   writeUserFile(file, toStore(file, given, said))
 
-/** The same for a window that is closing: the disk has it when this returns. */
-export const saveSessionNow = (file: string, given: Dialogue, said?: Said<object>): void =>
+/** The same for a page that is closing: the disk has it when this returns. */
+export const saveSessionNow = async (file: string, given: Dialogue, said?: Said<object>): Promise<void> =>
   writeUserFileNow(file, toStore(file, given, said))
 
 function toStore(file: string, given: Dialogue, said: Said<object> = {}): string {
