@@ -20,6 +20,7 @@ test.each([
   ['an unfinished last line', lines('开头', times(6, long), '这一'), { dropped: 6, reps: 6 }],
   ['a last line cut off late', lines('开头', times(6, long), long.slice(0, 26)), { dropped: 6, reps: 7 }],
   ['only the last 160 lines', lines('开头', times(200, long)), { dropped: 159, reps: 160 }],
+  ['a short line without end', lines('开头', times(60, '✅ 正确')), { dropped: 59 }],
   ['an open fence in the kept part', lines('```', times(6, long)), { dropped: 5 }],
 ])('%s: the first copy stays', (_name, text, expected) => {
   const result = trimDegenerateReply(text)
@@ -31,6 +32,9 @@ test.each([
 test.each([
   ['five copies', lines('开头', times(5, long))],
   ['a short line', lines(times(10, '好的。'))],
+  ['answers that are all right', lines('结果：', times(40, '✅ 正确，过程完整。'), '第 41 题错了。')],
+  ['answers that are all right, so far', lines('结果：', times(59, '✅ 正确，过程完整。'))],
+  ['empty lines', lines('甲', times(70, ''))],
   ['a proper end', lines(times(8, long), '所以最后的答案是三又二分之一')],
   ['two empty lines at the end', lines(times(8, long), '', '')],
   ['a fence among the copies', lines('开头', times(6, long, '  ```'))],

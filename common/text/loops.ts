@@ -10,8 +10,10 @@ const DEGEN_MAX_PERIOD = 6
 const DEGEN_MIN_REPS = 3
 /** Fewest lines that all copies cover together. */
 const DEGEN_MIN_LINES = 6
-/** Fewest normalised characters in one copy. */
+/** Fewest normalised characters in the different lines of one copy, below which many lines are needed. */
 const DEGEN_MIN_BLOCK_CHARS = 24
+/** Twenty answers to sums may all get the same ✅ 正确. */
+const DEGEN_MIN_SHORT_LINES = 60
 const DEGEN_TAIL_LINES = 160
 /** A streaming reply is cut short only when this many lines could go. */
 const DEGEN_LIVE_DROP_LINES = 10
@@ -76,8 +78,10 @@ function detectTailLoop(lines: string[], count: number): TailLoop | null {
     while (reps < most && isCopy(count - (reps + 1) * period)) reps++
 
     const total = period * reps
-    const chars = block.reduce((sum, line) => sum + line.length, 0)
-    if (reps < DEGEN_MIN_REPS || total < DEGEN_MIN_LINES || chars < DEGEN_MIN_BLOCK_CHARS) continue
+    const others = block.filter((line, at) => !block.slice(0, at).some((one) => sameDegenLine(one, line)))
+    const chars = others.join('').length
+    const least = chars < DEGEN_MIN_BLOCK_CHARS ? DEGEN_MIN_SHORT_LINES : DEGEN_MIN_LINES
+    if (reps < DEGEN_MIN_REPS || total < least || !chars) continue
     if (!best || total > best.period * best.reps) best = { period, reps, start: count - total }
   }
   return best
