@@ -12,7 +12,7 @@ import { simplified } from '../text/simplified'
  * something, which no exercise does, `work` is what a study assistant works at, and `need` why somebody may ask him again.
  */
 const find = lexicon(`
-~      请问 那么 那 接下来 下一步 另外 还 也 你 您 先 就 都 吧 呢 啊 呀 哦 哈 啦 现在 继续 再 对你 对您 对你的学习 的 能 够 有所 有 所
+~      请问 那么 那 接下来 下一步 另外 还 也 你 您 先 就 都 吧 呢 啊 呀 哦 哈 啦 现在 继续 再 对你 对您 对你的学习 的 能 够 有所 有 所 其他 别的
 ~      加油 好的 不过 ，供参考 请查收 请核对 请注意
 -      有人 有一 所有 所以 有的 有时 有趣
 shall  需要我 需不需要我 要不要我 用不用我 是否要我 是否需要我 想让我 想要我 想不想让我 愿意让我 希望我 想听我 想不想听我
@@ -75,7 +75,7 @@ if … i for … work
 ^ i … work … for
 ^ need … tell/open
 open speak
-page … tell
+if page tell/do/open/want
 ^ wish useful/for
 do photo
 ours
@@ -127,6 +127,7 @@ function turnsToReader(text: string): boolean {
 const LONGEST = 300
 const BREAK = /^\s*(?:[-*]{3,9}|`{3,}|~{3,})?\s*$/
 const ITEM = /^\s*(?:[-*•+]|\d{1,2}[.、)])\s?/
+const SENTENCE = /[^。！!？?…～\p{Extended_Pictographic}]+[。！!？?…～\p{Extended_Pictographic}\uFE0F]*/gu
 const FRAME = /^[\s*_（(>]+|[\s*_）)]+$|\p{Extended_Pictographic}\uFE0F?/gu
 
 /** All sentences of the lines are a model's own. */
@@ -134,7 +135,7 @@ export function isClosing(given: readonly string[]): boolean {
   const lines = given.map(simplified)
   // What it could do may stand in a list.
   const said = lines.filter((line, at) => at === 0 || !ITEM.test(line) || !/[:：]\s*$/.test(lines[0]!))
-  const sentences = said.flatMap((line) => line.replace(FRAME, '').match(/[^。！!？?]+[。！!？?]*/g) ?? [])
+  const sentences = said.flatMap((line) => line.match(SENTENCE) ?? [])
   const plain = sentences.map((sentence) => sentence.replace(FRAME, '')).filter(Boolean)
   return plain.some(isOurs) && plain.every((one) => isOurs(one) || CHEER.test(one))
 }
@@ -148,11 +149,12 @@ export function withoutClosing(text: string): string {
   for (const at of new Set([paragraph, lines.length - 1])) {
     const said = lines.slice(at)
     const own = text.slice(0, text.length - said.join('\n').length).trimEnd()
-    // Behind a colon somebody of the text speaks.
-    if (at < first || !own || /[:：]$/.test(own) || !isClosing(said)) continue
+    const above = own.slice(own.lastIndexOf('\n') + 1)
+    // Behind a colon somebody of the text speaks, and a heading has a text below it.
+    if (at < first || !own || /[:：]$|^#{1,6} /.test(above) || !isClosing(said)) continue
     const offer = said.join('')
     // An English text may end in any of the English sentences.
-    const isLikeOwn = isEnglish(offer) && isEnglish(own.slice(own.lastIndexOf('\n') + 1))
+    const isLikeOwn = isEnglish(offer) && isEnglish(above)
     if (OF_THE_PAGE.test(simplified(offer)) || !(isLikeOwn || turnsToReader(own))) return own
   }
   return text

@@ -349,6 +349,10 @@ test.each([
   ['小猴子丢了玉米，又丢了桃子。', '这幅图片告诉我们，做事要专心。'],
   ['老师弯下腰来。', '“需要我帮你检查作业吗？”'],
   ['翻译句子', '1. 如果你需要帮助，请告诉我。'],
+  ['看图写话', '请根据图片告诉我，小猫在做什么。'],
+  ['图上有五只羊。', '如果图片里少了一只羊，请告诉我还剩几只。'],
+  ['第一空对了。', '前半句错了…还有哪里不明白，随时问我。'],
+  ['甲\n\n## 二、建议', '请重新拍一张清楚的照片，老师再帮你看看最后两行。'],
   ['I am a nurse.', 'If you have any questions, please ask me.'],
   ['A: Good morning.', 'B: Would you like me to help you?'],
 ])('a text that begins with %j ends in its own %j', (body, end) => {
