@@ -6,7 +6,6 @@ import { askTakeover } from '../voice/hold'
 import { VoiceSurface, type Heard } from '../voice/VoiceSurface'
 import { END_CALL } from './barTexts'
 import { stopRequests, stopTurn } from './chatRequests'
-import { isEcho } from './echo'
 import {
   JUST_SENT_MS,
   lastPhotos,
@@ -75,7 +74,6 @@ mainVoice.update({
   },
   confirmTakeover: askTakeover,
   onHearing: (way) => (way === 'button' ? hearSentence() : hearInCall()),
-  isEcho: (text) => isEcho(text, mainSpeaker.words),
   onStopOutput() {
     turns++
     if (mainVoice.call.off && useMainChat.getState().busy) stopTurn()
@@ -173,19 +171,18 @@ async function hearSentence() {
 
 /** One utterance of the live call. */
 function hearInCall() {
-  const begun = turns
   const question = addPupilMessage(VOICE_PENDING_TEXT, { source: 'voice' })
   const reply = addPendingReply()
 
   async function answer({ text: said, meaning, error, late }: Heard): Promise<void> {
     const shown: Partial<ChatMessage> = said ? { text: said } : { text: VOICE_EMPTY_TEXT, interrupted: true }
-    if (late || begun !== turns) {
+    if (late) {
       patchMessage(question.id, shown)
       return markInterrupted(reply.id)
     }
     if (error) return notHeard(question, reply, error)
     if (meaning !== 'question') {
-      patchMessage(question.id, meaning === 'noise' ? { text: said, interrupted: true } : shown)
+      patchMessage(question.id, meaning === 'noise' ? { ...shown, interrupted: true } : shown)
       removeMessage(reply.id)
       if (meaning === 'nothing')
         return void (mainSpeaker.speakingId || addNotice('asr-empty', NOT_HEARD_TEXT))

@@ -47,7 +47,6 @@ function errorText(error: unknown): string {
 interface Question {
   replyId: string
   stream: StreamedReply
-  turn: number
 }
 
 interface Asked {
@@ -63,8 +62,6 @@ export class CoachTalk {
   /** The assignment of the session, as it is by now; none without a session of the coach. */
   #assignment: (() => Assignment) | undefined
   #clock = Date.now
-  /** Raised by whatever makes the reply on its way worth neither storing nor reading aloud. */
-  #turn = 0
   /** The newest one, while it runs. */
   #question: Question | undefined
   /** How much of the dialogue was there when the session began. */
@@ -93,16 +90,16 @@ export class CoachTalk {
       confirmTakeover: () => Promise.resolve(true),
       onHearing: () => {
         const assignment = this.#assignment
-        // The coach takes every word as it is.
-        return ({ text, error, last, late }) => {
-          if (!assignment || assignment !== this.#assignment) return
-          if (text) this.#hear(text, assignment().id)
+        return ({ text, meaning, error, last, late }) => {
+          if (!assignment || assignment !== this.#assignment || late || last) return
+          if (meaning === 'question') this.#hear(text, assignment().id)
+          else if (error) showToast(NOT_HEARD_TEXT)
           // Who works makes sounds that are no words.
-          else if (error && !last && !late) showToast(NOT_HEARD_TEXT)
+          else if (meaning !== 'noise' && meaning !== 'nothing') this.voice.obey(meaning)
         }
       },
-      onSpeechStart: () => {
-        if (!this.voice.call.stream.shouldBypassVad()) this.#turn++
+      onStopOutput: (hangingUp) => {
+        if (!hangingUp) this.stopAsk()
       },
       onNotice: (text) => {
         showToast(text.replace(MIC_NOTICE_PREFIX, '麦克风没打开'))
@@ -136,7 +133,6 @@ export class CoachTalk {
   }
 
   #reset(): void {
-    this.#turn++
     this.#assignment = undefined
     this.#question = undefined
     this.#photos = []
@@ -182,7 +178,7 @@ export class CoachTalk {
     })
     // Nobody waits for the answer any more, unless it is already being written.
     if (!this.#question?.stream.text) this.#question?.stream.stop()
-    const question: Question = { replyId, stream, turn: ++this.#turn }
+    const question: Question = { replyId, stream }
     this.#question = question
     this.state.setState(({ messages }) => ({
       messages: [
@@ -217,7 +213,7 @@ export class CoachTalk {
   }
 
   async #ask(question: Question, assignment: () => Assignment, asked: Asked): Promise<void> {
-    const { replyId, stream, turn } = question
+    const { replyId, stream } = question
     const newest = () => this.#question === question
     try {
       if (stream.stopped || this.#assignment !== assignment) throw new Error(STOPPED_TEXT)
@@ -233,11 +229,11 @@ export class CoachTalk {
         ? ask(images)
         : withCarriedPhotos(images, ask, () => !!stream.text || stream.stopped))
       const said = answer || stream.text
+      if (!newest()) return
       // He would wait for the rest of a sentence that never comes.
       const whole = stream.cut ? wholeSentences(said) || `${said}……` : said
-      // A noise makes a reply worthless for the call, but it can still be read.
-      if (newest()) this.#patch(replyId, { text: whole })
-      if (!newest() || turn !== this.#turn || !whole.trim()) return
+      this.#patch(replyId, { text: whole })
+      if (!whole.trim()) return
       this.#store(assignment, { id: replyId, role: 'ai', text: whole, at: Date.now() })
       if (this.voice.call.calling) this.speaker.speak(whole, replyId)
     } catch (error) {

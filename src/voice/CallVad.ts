@@ -15,13 +15,19 @@ const CALL_VAD_THRESHOLDS = {
   longestUtterance: 30_000,
   preRoll: 900,
   bargeIn: { level: 0.02, time: 256, grace: 500 },
+  /**
+   * In the course of a sentence its echo gets louder than at the beginning. Whoever speaks up is louder still, also
+   * when he began just as the echo was measured.
+   */
+  echo: { margin: 1.5, loudest: 0.08 },
 }
 const LIMITS = CALL_VAD_THRESHOLDS
 
 interface VadHandlers {
   /** Every frame at 16 kHz, whatever the detector makes of it. */
   onFrame?(frame: Float32Array): void
-  onSpeechStart(): void
+  /** `onset` is how long he has been speaking by then, in milliseconds. */
+  onSpeechStart(onset: number): void
   onUtterance(wav: Uint8Array<ArrayBuffer>, seconds: number): void
   onBargeIn?(): void
   /** The microphone was pulled out; nothing more will be heard. */
@@ -52,6 +58,9 @@ export class CallVad {
   #onsetTime = 0
   #bargeInTime = 0
   #bargedIn = false
+  /** Only who is louder than the system's own voice can be told from it by his loudness. */
+  #echoLevel = 0
+  #measuresEcho = false
 
   constructor(open?: OpenMicrophone) {
     this.#line = new MicrophoneLine(open)
@@ -61,6 +70,7 @@ export class CallVad {
   async start(handlers: VadHandlers): Promise<boolean> {
     if (this.#line.wanted) return true
     this.#handlers = handlers
+    this.#echoLevel = 0
     const opened = await this.#line.start(
       FRAME,
       (frame, rate) => this.#hear(frame, rate),
@@ -94,6 +104,11 @@ export class CallVad {
     this.#outputActive = on
   }
 
+  /** Nobody has spoken but the system: the beginning of its next sentence tells how loud it comes back. */
+  measureEcho(): void {
+    this.#measuresEcho = true
+  }
+
   /** Drops what is being said and begins nothing new for a while. */
   muteFor(ms: number): void {
     this.#deadline = Math.max(this.#deadline, this.#heard + ms)
@@ -118,8 +133,15 @@ export class CallVad {
       this.#bargedIn = false
       return
     }
-    if (this.#bargedIn || this.#heard < this.#deadline) return
-    this.#bargeInTime = counted(this.#bargeInTime, loudness >= LIMITS.bargeIn.level, time)
+    if (this.#heard < this.#deadline) {
+      const level = Math.min(loudness * LIMITS.echo.margin, LIMITS.echo.loudest)
+      if (this.#measuresEcho) this.#echoLevel = Math.max(this.#echoLevel, level)
+      return
+    }
+    this.#measuresEcho = false
+    if (this.#bargedIn) return
+    const level = Math.max(LIMITS.bargeIn.level, this.#echoLevel)
+    this.#bargeInTime = counted(this.#bargeInTime, loudness >= level, time)
     if (this.#bargeInTime < LIMITS.bargeIn.time) return
     this.#bargedIn = true
     this.#handlers?.onBargeIn?.()
@@ -150,15 +172,18 @@ export class CallVad {
       this.#preRollTime -= time
     }
     if (this.#heard < this.#deadline) return
-    const start = this.#aiSpeaking || this.#outputActive ? LIMITS.startDuringOutput : LIMITS.start
-    this.#onsetTime = counted(this.#onsetTime, loudness >= start.level, time)
+    const output = this.#aiSpeaking || this.#outputActive
+    const start = output ? LIMITS.startDuringOutput : LIMITS.start
+    const level = output ? Math.max(start.level, this.#echoLevel) : start.level
+    this.#onsetTime = counted(this.#onsetTime, loudness >= level, time)
     if (this.#onsetTime < start.time) return
+    const onset = this.#onsetTime
     this.#onsetTime = 0
     this.#silenceTime = 0
     this.#utteranceTime = 0
     this.#utterance = []
     this.state.setState({ userSpeaking: true })
-    this.#handlers?.onSpeechStart()
+    this.#handlers?.onSpeechStart(onset)
   }
 
   #forget(): void {

@@ -42,6 +42,10 @@ export function EditByVoice(props: EditByVoiceProps) {
     busy: writing,
     confirmTakeover: askTakeover,
     onNotice: (text) => editing.heard(text),
+    // What was asked for before he hung up is still carried out.
+    onStopOutput: (hangingUp) => {
+      if (!hangingUp) editing.stop()
+    },
     onUtterance: (text) =>
       void editing.instruct(text, (reply) =>
         voice.surface.speaker.speak(reply, `${prefix}-ai-${++replies.current}`),

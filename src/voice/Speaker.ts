@@ -5,6 +5,7 @@ import { getChatSessions } from '../conversation/sessions'
 import { showToast } from '../window/toast'
 import { playClip, type Clip, type PlayClip } from './clip'
 import { dueSound, NoSound } from './dueSound'
+import { readingAloud } from './aloud'
 import { isRefusal } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import { loadedReader, loadReader } from './reader'
@@ -28,6 +29,8 @@ interface Stream {
   queue: string[]
   /** The sound of the first one in the queue, on its way while another plays. */
   next: Promise<Spoken> | undefined
+  /** The sentence that plays. */
+  playing: string
   state: 'idle' | 'fetching' | 'playing'
   ended: boolean
   /** All words that were queued. */
@@ -51,6 +54,8 @@ export class Speaker {
     if (!aside) showToast(silenceText(reason))
   }
   #stream: Stream | undefined
+  /** A reading that somebody seemed to interrupt, until it is known what he said. */
+  #broken: Stream | undefined
   #clip: Clip | undefined
   #volume = 1
   /** What was read last ended with a question, which the pupil has heard. */
@@ -77,7 +82,12 @@ export class Speaker {
 
   /** The message whose text may still be fed. */
   getStreamingId(): string | null {
-    return this.#stream?.msgId ?? null
+    return (this.#stream ?? this.#broken)?.msgId ?? null
+  }
+
+  /** It fell silent for somebody, and may read on. */
+  get interrupted(): boolean {
+    return !!this.#broken
   }
 
   speak(text: string, msgId: string, { aside = false } = {}): void {
@@ -103,11 +113,12 @@ export class Speaker {
   streamBegin(msgId: string, aside = false): void {
     this.#silence()
     const fence = newFenceState()
-    this.#stream = {
+    this.#start({
       msgId,
       buffer: '',
       queue: [],
       next: undefined,
+      playing: '',
       state: 'idle',
       ended: false,
       words: '',
@@ -115,13 +126,17 @@ export class Speaker {
       heard: false,
       failure: undefined,
       aside,
-    }
+    })
+  }
+
+  #start(stream: Stream): void {
+    this.#stream = stream
     startedSpeaking(this)
-    this.state.setState({ speakingId: msgId })
+    this.state.setState({ speakingId: stream.msgId })
   }
 
   streamFeed(chunk: string): void {
-    const stream = this.#stream
+    const stream = this.#stream ?? this.#broken
     if (!stream) return
     if (chunk.trim()) stream.failure ??= NOTHING_TO_SAY
     stream.buffer += stripFencesStreaming(stream.fence, chunk)
@@ -129,7 +144,7 @@ export class Speaker {
   }
 
   streamEnd(): void {
-    const stream = this.#stream
+    const stream = this.#stream ?? this.#broken
     if (!stream) return
     stream.buffer += flushFences(stream.fence)
     stream.ended = true
@@ -140,6 +155,30 @@ export class Speaker {
     this.#silence()
     this.#volume = 1
     this.#rest()
+  }
+
+  /** Falls silent at once for somebody who seems to speak. */
+  interrupt(): void {
+    const stream = this.#stream ?? this.#broken
+    this.#silence()
+    this.#broken = stream
+    this.#rest()
+  }
+
+  /** Nobody wanted anything: reads on with the sentence that was interrupted. */
+  readOn(): void {
+    const broken = this.#broken
+    if (!broken) return
+    this.#broken = undefined
+    const { playing, queue, next } = broken
+    // Whoever still waits for the old stream gives up.
+    this.#start({
+      ...broken,
+      ...(playing ? { queue: [playing, ...queue], next: undefined } : { next }),
+      playing: '',
+      state: 'idle',
+    })
+    void this.#pump(this.#stream!)
   }
 
   /** Lowers the voice, or raises it again. */
@@ -156,6 +195,7 @@ export class Speaker {
   }
 
   #leaveStream(): void {
+    this.#broken = undefined
     const stream = this.#stream
     if (stream) this.asked = stream.ended && !stream.queue.length && /[?？][^?？]{0,20}$/.test(stream.words)
     this.#stream = undefined
@@ -207,12 +247,14 @@ export class Speaker {
         return this.onSilence(error, stream.aside)
       }
       stream.next = undefined
-      stream.queue.shift()
+      const sentence = stream.queue.shift()!
       if (!sound) continue
       stream.state = 'playing'
+      stream.playing = sentence
       this.#fetchNext(stream)
-      if (await this.#playOut(sound)) stream.heard = true
+      if (await this.#playOut(sound, sentence)) stream.heard = true
       else stream.failure = NOT_PLAYED
+      if (current()) stream.playing = ''
     }
     if (!current()) return
     stream.state = 'idle'
@@ -235,11 +277,13 @@ export class Speaker {
     )
   }
 
-  async #playOut(sound: Uint8Array): Promise<boolean> {
+  async #playOut(sound: Uint8Array, sentence: string): Promise<boolean> {
     const clip = this.play(sound, this.#volume)
+    const ended = readingAloud(sentence)
     this.#clip = clip
     this.state.setState({ isPlaying: true })
     const played = await clip.done
+    ended()
     if (this.#clip === clip) {
       this.#clip = undefined
       this.state.setState({ isPlaying: false })

@@ -157,9 +157,9 @@ test('whoever types on while his word is judged is waited for', async () => {
 test('no single word is a summary, and whoever announces more of it is waited for', async () => {
   const { answers, got } = talk()
   void answers.waitAnswer(300_000, { isTale: true }).then(got)
-  for (const text of ['嗯，这个', '那个', '马上', '等一下', '等一下']) {
+  for (const text of ['嗯，这个', '那个', '马上', '等一下', '等一下', '好的', '可以了', '休息一下']) {
     answers.hear(text)
-    await pass(40_000)
+    await pass(30_000)
   }
   answers.hear('小明去了公园')
   await pass(3000)
@@ -226,6 +226,12 @@ test.each([
   ['老师我没听清', 'again'],
   ['你能再说一遍吗？', 'again'],
   ['没听清，再念一次', 'again'],
+  ['老师，听不见', 'again'],
+  ['你说得太快了', 'again'],
+  ['慢一点', 'again'],
+  ['停一下', 'thinking'],
+  ['我想休息一下', 'thinking'],
+  ['休息了十五分钟', undefined],
   ['我想应该选B', undefined],
   ['没有听懂这篇课文讲什么', undefined],
   ['等于三', undefined],

@@ -57,6 +57,15 @@ export class SpokenEditing {
     this.state.setState({ notice: '' })
   }
 
+  /** The pupil wants none of what he has asked for until now. */
+  stop(): void {
+    if (!this.state.getState().writing) return
+    this.#talk++
+    this.#waiting = []
+    this.state.setState({ writing: false })
+    this.#tell('ai', `好，停下了，${this.edited.unchanged}`)
+  }
+
   /** Nobody waits for an answer that is still on its way. */
   end(): void {
     this.#talk++

@@ -2,8 +2,10 @@
 import { createStore } from 'zustand'
 import type { AsrStreamResult } from '../../common/records/voice'
 import { bridge } from '../bridge'
+import { readSince } from './aloud'
 import { frameRms, recordingOf, SPEECH_RATE, toPcm16 } from './audio'
 import { captionText, EMPTY_CAPTION, foldAsrResult } from './caption'
+import { withoutEcho } from './echo'
 
 /** Loudness from which on a frame counts as voice. */
 export const VOICE_LEVEL = 0.012
@@ -12,18 +14,22 @@ const HELD_FRAMES = 8
 /** About a minute; who says nothing for longer than that has a noisy room. */
 const KEPT_FRAMES = 480
 const FAILURE_LIMIT = 3
+/** A child says three or more in a second. */
+const SYLLABLE_MS = 300
 
 /** A turn whose line broke: what is certain of it, and the sound that is still to be recognised. */
 export interface BrokenTurn {
   certain: string
   sound: Uint8Array<ArrayBuffer>
+  /** When that sound began. */
+  since: number
   /** What the screen showed of that sound. */
   seen: string
 }
 
 interface StreamAsrHandlers {
-  /** The whole text of a turn. */
-  onCommit(text: string): void
+  /** The whole text of a turn, and when the pupil began to say it. */
+  onCommit(text: string, since: number): void
   /** Text as it becomes definite. */
   onPartial?(delta: string): void
   /** The line broke before its last answer. */
@@ -35,6 +41,12 @@ interface StreamAsrHandlers {
 /** One turn; whoever comes back from a wait and finds another one in its place gives up. */
 interface Turn {
   id: string
+  /** When its first sound was heard. */
+  began: number
+  /** When its first words were said that aren't an echo. */
+  saidAt: number | undefined
+  /** There were words, be they only an echo. */
+  worded: boolean
   /** Sound that waits for the connection. */
   held: Uint8Array<ArrayBuffer>[] | undefined
   /** The sound of which no text is certain yet, and how much went before it. */
@@ -85,9 +97,9 @@ export class StreamAsr {
     return this.#connected || !!this.#turn?.broken
   }
 
-  onFrame(frame: Float32Array): void {
+  onFrame(frame: Float32Array, at = performance.now()): void {
     const loud = frameRms(frame) >= VOICE_LEVEL
-    if (loud && !this.#turn && !this.state.getState().degraded) this.#open()
+    if (loud && !this.#turn && !this.state.getState().degraded) this.#open(at)
     const turn = this.#turn
     if (!turn) return
     if (turn.committing) {
@@ -108,7 +120,7 @@ export class StreamAsr {
 
   /** Noise without words ends no turn. */
   #endIfSaid(): void {
-    if (this.#turn?.broken || captionText(this.state.getState().caption).trim()) void this.commitNow()
+    if (this.#turn?.broken || this.#turn?.worded) void this.commitNow()
   }
 
   /** Ends the turn without handing it over, and forgets earlier failures. */
@@ -123,6 +135,7 @@ export class StreamAsr {
     const turn = this.#turn
     if (!turn || turn.committing) return
     turn.committing = true
+    const ended = performance.now()
     const before = this.state.getState().caption
     const last = turn.broken ? undefined : await this.#lastAnswer(turn)
     if (turn !== this.#turn) return
@@ -133,18 +146,20 @@ export class StreamAsr {
     this.state.setState({ caption: { ...caption, preview: '' } })
     this.#end(turn)
     // First of all, since whoever gets the text may end the call.
-    for (const frame of turn.after) this.onFrame(frame)
+    let at = ended
+    for (const frame of turn.after) this.onFrame(frame, (at += millisecondsOf(frame)))
     if (unheard) {
       const sound = recordingOf(turn.sound, SPEECH_RATE)
-      return this.handlers.onBroken({ certain: caption.committed, sound, seen: caption.preview })
+      const since = turn.began + turn.certainMs
+      return this.handlers.onBroken({ certain: caption.committed, sound, since, seen: caption.preview })
     }
-    const text = (captionText(caption) || captionText(before)).trim()
+    const text = (captionText(caption) || (last?.text ? '' : captionText(before))).trim()
     if (!text) return
     // A last sentence that never became definite was said all the same.
     const passed = turn.passed.trim()
     const rest = text.startsWith(passed) ? text.slice(passed.length) : caption.preview
     if (rest.trim()) this.handlers.onPartial?.(rest)
-    this.handlers.onCommit(text)
+    this.handlers.onCommit(text, turn.saidAt ?? turn.began)
   }
 
   async #lastAnswer(turn: Turn): Promise<AsrStreamResult | null | undefined> {
@@ -152,9 +167,12 @@ export class StreamAsr {
     return answer?.result
   }
 
-  #open(): void {
+  #open(began: number): void {
     const turn: Turn = {
       id: `${this.sessionKey}:${++sessions}`,
+      began,
+      saidAt: undefined,
+      worded: false,
       held: [],
       sound: [],
       certainMs: 0,
@@ -208,7 +226,7 @@ export class StreamAsr {
       turn.held.push(pcm)
       if (turn.held.length <= (this.#connected ? KEPT_FRAMES : HELD_FRAMES)) return
       turn.held.shift()
-      turn.sound.shift()
+      turn.began += millisecondsOf(turn.sound.shift()!)
       return
     }
     turn.pushes = turn.pushes.then(() => bridge.asrStreamPush(turn.id, pcm)).catch(() => this.#fail(turn))
@@ -218,7 +236,7 @@ export class StreamAsr {
     if (turn !== this.#turn) return
     // Only a line that answers works; one that merely opens may break with every word.
     this.#failures = 0
-    const caption = foldAsrResult(result, this.state.getState().caption)
+    const caption = foldAsrResult(this.#ownWords(turn, result), this.state.getState().caption)
     this.state.setState({ caption })
     for (const { text, definite, endMs } of result.utterances) {
       const until = endMs || Infinity
@@ -229,6 +247,24 @@ export class StreamAsr {
     const delta = committed.slice(turn.passed.length)
     turn.passed = committed
     if (delta.trim()) this.handlers.onPartial?.(delta)
+  }
+
+  /** What the pupil said of it; the rest is the page's own voice, heard back. */
+  #ownWords(turn: Turn, { text, utterances, final }: AsrStreamResult): AsrStreamResult {
+    turn.worded ||= !!text.trim() || utterances.some((piece) => piece.text)
+    turn.saidAt = undefined
+    const own = utterances.map((piece) => {
+      const since = turn.began + piece.startMs
+      const said = withoutEcho(piece.text, readSince(since))
+      // Behind an echo his words are the last ones of the piece.
+      const until = piece.endMs ? turn.began + piece.endMs : performance.now()
+      const from = said === piece.text ? since : Math.max(since, until - said.length * SYLLABLE_MS)
+      if (said) turn.saidAt ??= from
+      return { ...piece, text: said }
+    })
+    const isWhole = own.every((piece, i) => piece.text === utterances[i]!.text)
+    if (!isWhole) return { text: own.map((piece) => piece.text).join(''), utterances: own, final }
+    return { text: own.length ? text : withoutEcho(text, readSince(turn.began)), utterances, final }
   }
 
   #forgetFirst(turn: Turn): void {

@@ -4,7 +4,8 @@
  */
 import { createStore } from 'zustand'
 import { getChatSessions } from '../conversation/sessions'
-import { frameRms } from './audio'
+import { frameRms, SPEECH_RATE } from './audio'
+import { captionText } from './caption'
 import { CallSleep } from './CallSleep'
 import { CallVad } from './CallVad'
 import { micUnavailableText } from './commands'
@@ -12,18 +13,22 @@ import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import { describeMicError, type OpenMicrophone } from './microphone'
 import type { Speaker } from './Speaker'
-import { stopAllSpeakers } from './speaking'
+import { interruptAllSpeakers, stopAllSpeakers } from './speaking'
 import { StreamAsr, VOICE_LEVEL, type BrokenTurn } from './StreamAsr'
 
 interface CallHost {
-  /** A whole turn as live recognition understood it. */
-  onText(text: string): void
+  /** A whole turn as live recognition understood it, and when it began. */
+  onText(text: string, since: number): void
   /** Text of a turn as it becomes definite. */
   onPartial?(delta: string): void
   /** A turn that live recognition could not finish. */
   onBroken(turn: BrokenTurn): void
   /** A recorded utterance; comes only while live recognition isn't at work. */
-  onUtterance(wav: Uint8Array<ArrayBuffer>): void
+  onUtterance(wav: Uint8Array<ArrayBuffer>, since: number): void
+  /** What live recognition makes of the turn so far. */
+  onWords(text: string): void
+  /** Something has interrupted the page, and nobody said a word since. */
+  onLull(): void
   onSpeechStart?(): void
   /** The wake phrase was heard; `text` is what to answer. */
   onWake(text: string): void
@@ -44,6 +49,9 @@ interface CallSurroundings {
   activity?: unknown
 }
 
+/** Words would have been recognised by then. */
+const LULL_MS = 1500
+
 type Phase = 'off' | 'starting' | 'on'
 
 export class VoiceCall {
@@ -58,6 +66,8 @@ export class VoiceCall {
   #aiSpeaking = false
   /** The pupil is still saying the wake phrase to its end. */
   #waking = false
+  #spokeAt = 0
+  #quietMs = 0
 
   constructor(
     readonly key: string,
@@ -67,7 +77,7 @@ export class VoiceCall {
   ) {
     this.vad = new CallVad(open)
     this.stream = new StreamAsr(`${key}:stream`, {
-      onCommit: (text) => host.onText(text),
+      onCommit: (text, since) => host.onText(text, since),
       onPartial: (delta) => host.onPartial?.(delta),
       onBroken: (turn) => host.onBroken(turn),
       // Without a live line each utterance is recorded, unless that is refused as well.
@@ -75,6 +85,7 @@ export class VoiceCall {
         if (isRefusal(error)) host.onRefused(error)
       },
     })
+    this.stream.state.subscribe(({ caption }) => host.onWords(captionText(caption)))
     this.sleep = new CallSleep({
       onWake: (text) => host.onWake(text),
       onNotice: (text) => host.onNotice(text),
@@ -144,6 +155,8 @@ export class VoiceCall {
     this.#refresh()
     this.vad.stop()
     stopAllSpeakers()
+    // Also what was only interrupted.
+    this.speaker.stop()
     getChatSessions().releaseVoice(this.key)
   }
 
@@ -152,24 +165,33 @@ export class VoiceCall {
     return this.vad.start({
       onFrame: (frame) => {
         if (this.sleep.blocked()) return this.sleep.onFrame(frame)
-        this.#waking &&= frameRms(frame) >= VOICE_LEVEL
+        const loud = frameRms(frame) >= VOICE_LEVEL
+        this.#waking &&= loud
+        this.#quietMs = loud ? 0 : this.#quietMs + (frame.length / SPEECH_RATE) * 1000
+        if (this.speaker.interrupted && this.#quietMs >= LULL_MS && !this.#hears()) this.host.onLull()
         if (!this.#waking) this.stream.onFrame(frame)
       },
-      onSpeechStart: () => {
+      onSpeechStart: (onset) => {
+        this.#spokeAt = performance.now() - onset
         if (this.sleep.blocked()) return
         this.sleep.ping()
-        stopAllSpeakers()
+        interruptAllSpeakers()
         this.host.onSpeechStart?.()
       },
-      onBargeIn: stopAllSpeakers,
+      onBargeIn: interruptAllSpeakers,
       onUtterance: (wav) => {
-        if (!this.sleep.blocked() && !this.stream.shouldBypassVad()) this.host.onUtterance(wav)
+        if (!this.sleep.blocked() && !this.stream.shouldBypassVad()) this.host.onUtterance(wav, this.#spokeAt)
       },
       onLost: () => {
         this.host.onTaken()
         this.host.onNotice('🎤 麦克风断开了，先停在这里。插好以后再点一次按钮，就能接着说。')
       },
     })
+  }
+
+  /** Somebody speaks, or has said what isn't handed over yet. */
+  #hears(): boolean {
+    return this.vad.state.getState().userSpeaking || !!captionText(this.stream.state.getState().caption)
   }
 
   #refresh(): void {

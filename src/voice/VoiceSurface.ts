@@ -6,38 +6,35 @@ import { getChatSessions } from '../conversation/sessions'
 import { requestErrorText } from '../window/requestError'
 import { WAKE_PHRASE } from './CallSleep'
 import type { PlayClip } from './clip'
-import {
-  isAlsoReply,
-  isFillerOnly,
-  matchStopCommand,
-  micUnavailableText,
-  withoutPunctuation,
-  type StopCommand,
-} from './commands'
+import { readSince, wasReading } from './aloud'
+import { micUnavailableText, type StopCommand } from './commands'
+import { withoutEcho } from './echo'
 import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
+import { meaningOf, type Meaning } from './meaning'
 import type { OpenMicrophone } from './microphone'
 import { Recorder } from './Recorder'
 import { silenceText } from './silence'
 import { Speaker } from './Speaker'
-import { stopAllSpeakers } from './speaking'
+import { interruptAllSpeakers, stopAllSpeakers } from './speaking'
 import type { BrokenTurn } from './StreamAsr'
 import { VoiceCall } from './VoiceCall'
 import { canBeWoken } from './wakeEngine'
 
-type Wav = Uint8Array<ArrayBuffer>
-
 const MIC_LOST = '🎤 麦克风断开了，前面听到的会转成文字。插好以后再点一次按钮，就能接着说。'
 
 /** Sound to be recognised, and what live recognition knew of it before its line broke. */
-type Recorded = { sound: Wav } & Partial<BrokenTurn>
+type Recorded = Pick<BrokenTurn, 'sound' | 'since'> & Partial<BrokenTurn>
+type Said = Recorded | { text: string; since: number }
 
 /** What the pupil was heard to say. */
 export interface Heard {
   /** Trimmed; empty when nothing was understood. */
   text: string
   /** What it is to somebody who is being talked to. */
-  meaning: 'question' | 'noise' | 'nothing' | StopCommand
+  meaning: Meaning
+  /** He talked over something that was being read to him. */
+  over: boolean
   /** Why it could not be recognised. */
   error?: unknown
   /** The call ends for it, and says why. */
@@ -59,10 +56,10 @@ export interface VoiceSurfaceOptions {
    * heard, in place of `onUtterance` and of every command and notice.
    */
   onHearing?(way: 'button' | 'call'): Follow | Promise<Follow>
-  /** Whether a text is what the speaker is saying right now. */
-  isEcho?(text: string): boolean
-  /** Ends the host's running answer. */
-  onStopOutput?(): void
+  /** The pupil is being examined here: the shortest word may be an answer. */
+  examines?: boolean
+  /** Ends the host's running answer, also with the call. */
+  onStopOutput?(hangingUp: boolean): void
   /** May answer the id under which the host shows the text, for when it is read aloud. */
   onNotice?(text: string): string | void
   onSpeechStart?(): void
@@ -94,6 +91,9 @@ export class VoiceSurface {
   #options: VoiceSurfaceOptions = {}
   /** Raised by whatever makes a running recognition worthless. */
   #epoch = 0
+  #utterances = 0
+  /** The newest utterance with words in it: older ones that are still being recognised come too late. */
+  #newest = 0
   /** Utterances of the call that could not be recognised, in a row. */
   #failures = 0
 
@@ -112,22 +112,32 @@ export class VoiceSurface {
       void this.#finishRecording()
     })
     const live = () => this.#options.streamMode === 'live'
-    const streamed = (text: string) => {
+    const streamed = (text: string, since: number) => {
       if (this.#options.onStreamText) this.#options.onStreamText(text)
-      else void this.#hear(text, 'call')
+      else void this.#hear({ text, since }, 'call')
     }
     this.call = new VoiceCall(
       key,
       this.speaker,
       {
-        onText: (text) => {
-          if (!live()) streamed(text)
+        onText: (text, since) => {
+          if (!live()) streamed(text, since)
         },
         onPartial: (delta) => {
-          if (live()) streamed(delta)
+          if (live()) streamed(delta, performance.now())
         },
         onBroken: (turn) => void this.#finish(live() ? { ...turn, certain: '' } : turn),
-        onUtterance: (sound) => void this.#hear({ sound }, 'call'),
+        onUtterance: (sound, since) => void this.#hear({ sound, since }, 'call'),
+        // Also who speaks too softly to be told from an echo by his loudness.
+        onWords: (text) => {
+          const moment = { reading: true, examined: this.#options.examines }
+          if (this.speaker.speakingId && meaningOf(text, moment) !== 'noise') interruptAllSpeakers()
+        },
+        onLull: () => {
+          if (this.state.getState().recognizing) return
+          this.call.vad.measureEcho()
+          this.speaker.readOn()
+        },
         onSpeechStart: () => this.#options.onSpeechStart?.(),
         onWake: (text) => {
           this.#epoch++
@@ -160,7 +170,7 @@ export class VoiceSurface {
     if (this.recorder.active) return this.#finishRecording()
     const problem = missingKey()
     if (problem) return void this.#notice(problem)
-    if (this.#options.busy) this.#options.onStopOutput?.()
+    if (this.#options.busy) this.#options.onStopOutput?.(false)
     const epoch = ++this.#epoch
     const granted = await requestVoice(this.key, 'speak', this.#options.confirmTakeover, () =>
       this.#dropRecording(),
@@ -194,7 +204,7 @@ export class VoiceSurface {
     this.#epoch++
     this.call.stop()
     if (!calling) return
-    this.#options.onStopOutput?.()
+    this.#options.onStopOutput?.(true)
     this.#notice(this.#options.words?.ended ?? ENDED)
   }
 
@@ -213,7 +223,7 @@ export class VoiceSurface {
 
   obey(command: StopCommand): void {
     stopAllSpeakers()
-    if (command === 'stop_output') this.#options.onStopOutput?.()
+    if (command === 'stop_output') this.#options.onStopOutput?.(false)
   }
 
   #notice(text: string): string | undefined {
@@ -239,7 +249,10 @@ export class VoiceSurface {
 
   async #finishRecording(): Promise<void> {
     const recording = this.recorder.stop()
-    if (recording) await this.#hear({ sound: recording.wav }, 'button')
+    if (recording) {
+      const { wav: sound, duration } = recording
+      await this.#hear({ sound, since: performance.now() - duration * 1000 }, 'button')
+    }
     this.#giveBack()
   }
 
@@ -251,23 +264,44 @@ export class VoiceSurface {
   }
 
   /** One utterance: its text from live recognition, or a recording that is still to be recognised. */
-  async #hear(said: Recorded | string, way: 'button' | 'call'): Promise<void> {
-    const epoch = ++this.#epoch
-    const following = this.#options.onHearing?.(way)
+  async #hear(said: Said, way: 'button' | 'call'): Promise<void> {
+    const epoch = this.#epoch
+    const number = ++this.#utterances
+    const { onHearing, busy = false, examines: examined } = this.#options
+    const { speaker } = this
+    const over = way === 'call' && (speaker.interrupted || wasReading(said.since))
+    // Whoever presses the button has the floor.
+    const replies = way === 'button' || (speaker.asked && !speaker.speakingId && !busy)
+    const following = onHearing?.(way)
     const follow = following ? await following : this.#act
-    const { text, error } = typeof said === 'string' ? { text: said.trim() } : await this.#recognise(said)
-    const late = epoch !== this.#epoch || (way === 'call' && !this.call.calling)
+    const { text, error } = 'text' in said ? { text: said.text.trim() } : await this.#recognise(said)
+    const meaning = error ? 'nothing' : meaningOf(text, { reading: over, busy, replies, examined })
+    const late = epoch !== this.#epoch || number < this.#newest || (way === 'call' && !this.call.calling)
     const counts = way === 'call' && !late
     if (counts) this.#failures = error ? this.#failures + 1 : 0
     const last = counts && !!error && (isRefusal(error) || this.#failures >= FAILURE_LIMIT)
-    follow({ text, meaning: this.#meaningOf(text), error, last, late })
+    if (!late && meaning !== 'noise') {
+      if (meaning !== 'nothing') this.#newest = number
+      if (speaker.interrupted) speaker.stop()
+    } else if (counts) {
+      if (!text) this.call.vad.measureEcho()
+      speaker.readOn()
+    }
+    follow({ text, meaning, over, error, last, late })
     if (last) this.#refused(error)
   }
 
-  async #recognise({ sound, certain = '', seen = '' }: Recorded): Promise<{ text: string; error?: unknown }> {
+  /** Without the page's own voice, which the microphone hears as well. */
+  async #recognise({
+    sound,
+    since,
+    certain = '',
+    seen = '',
+  }: Recorded): Promise<{ text: string; error?: unknown }> {
     this.#count(1)
     try {
-      return { text: (certain + (await bridge.transcribeAudio(sound))).trim() }
+      const heard = await bridge.transcribeAudio(sound)
+      return { text: (certain + withoutEcho(heard, readSince(since))).trim() }
     } catch (error) {
       const text = (certain + seen).trim()
       return text ? { text } : { text, error }
@@ -279,16 +313,6 @@ export class VoiceSurface {
   #count(change: number): void {
     this.state.setState(({ recognizing }) => ({ recognizing: recognizing + change }))
     this.refresh()
-  }
-
-  #meaningOf(text: string): Heard['meaning'] {
-    if (!text) return 'nothing'
-    const command = matchStopCommand(text)
-    if (command && !(isAlsoReply(text) && this.speaker.asked && !this.speaker.speakingId)) return command
-    // What comes in during a reading may be the reading itself, or a scrap of noise.
-    const scrap =
-      this.speaker.speakingId && (withoutPunctuation(text).length <= 3 || this.#options.isEcho?.(text))
-    return scrap || isFillerOnly(text) ? 'noise' : 'question'
   }
 
   readonly #act: Follow = ({ text, meaning, error, last, late }) => {

@@ -5,53 +5,51 @@ const SPEECH_PUNCT_RE = /[\s，。！？、,.!?…~·：:；;"'（）()\-—]/g
 
 export const withoutPunctuation = (text: string): string => text.replace(SPEECH_PUNCT_RE, '')
 
-const words = (list: string) => new Set(list.split(' '))
-
 /** They also say that something is done, or what a word means: "这个词用英语怎么说？" */
-const ALSO_REPLIES = words('算了 可以了 行了 够了 stop 安静')
+const ALSO_REPLIES = '算了 可以了 行了 够了 stop 安静'.split(' ')
 
-const STOP_OUTPUT_WORDS = words(
-  '算了 可以了 行了 够了 停止 停止回答 停止输出 终止 终止回答 取消 stop 不听了 不想听了 打住',
-)
-
-const STOP_SPEECH_WORDS = words(
-  '先别说了 安静 安静点 安静一下 嘘 小声点 静音 闭嘴 停止朗读 停止播放 停止语音',
-)
-
-const FILLERS = '啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯哪呢吗吧啦'
-
-/** 别说了, 不用再讲, 停一下; a text with anything else in it asks something. */
+/** 别说了, 不用再讲, 停一下. */
 const NOT_ON = '(?:不要|别|不用|不必)(?:再|继续)?'
-const STOPS_OUTPUT = new RegExp(
-  `^(?:${NOT_ON}(?:说|讲|回答|答|解释|继续)(?:了|下去)*|(?:可以)?(?:停|暂停|打断)(?:一?下来?|一停)?了?|等(?:一?下|一?会儿?|一?等))$`,
+const KNOWN = '我?(?:都|已经)?(?:知道|懂|会|明白|听懂)了'
+
+/** What commands consist of: a text with anything else in it asks something. The first that fits counts. */
+const PARTS = {
+  stop_speech: `先别说了|安静一下|安静点?|嘘|小声点|静音|闭嘴|停止(?:朗读|播放|语音)|${NOT_ON}(?:读|念|朗读|播放?|出声音?|说话|吵)(?:了|下去)*`,
+  stop_output: `算了|可以了|行了|够了|停止(?:回答|输出)?|终止(?:回答)?|取消|stop|不想?听了|打住|${NOT_ON}(?:说|讲|回答|答|解释|继续)(?:了|下去)*|(?:可以)?(?:停|暂停|打断)(?:一?下来?|一停)?了?|等(?:一?下|一?会儿?|一?等)`,
+  /** Whom it is said to, and how politely, changes no command. */
+  beside: `${KNOWN}|ok(?:ay)?|[行好可]不[行好]|好[了吗]?|老师|请|麻烦|能不能|可不可以|可以吗|快点?|行吗|谢谢|[啊嗯哎喂那就你先我吧呀哦嘛]`,
+}
+const PART = new RegExp(
+  Object.entries(PARTS)
+    .map(([kind, pattern]) => `(?<${kind}>${pattern})`)
+    .join('|'),
+  'gy',
 )
-const STOPS_SPEECH = new RegExp(`^${NOT_ON}(?:读|念|朗读|播放?|出声音?|说话|吵)(?:了|下去)*$`)
 
 export type StopCommand = 'stop_speech' | 'stop_output'
 
-/** Whom it is said to, and how politely, changes no command. */
-const ADDRESS =
-  /^(?:ok|okay|[嗯啊哎喂那]|好了?|老师|请|麻烦|能不能|可不可以|快点?|你|先|我?(?:都|已经)?(?:知道|懂|会|明白|听懂)了|我)+|(?:[吧啊呀哦嘛]|老师|好吗|行吗|[行好可]不[行好]|可以吗|谢谢|我?(?:都|已经)?(?:知道|懂|会|明白|听懂)了)+$/gi
+/** The commands that a text consists of; none when there is more in it. */
+function commandsIn(text: string): { kind: string; word: string }[] {
+  const said = withoutPunctuation(text).toLowerCase().replace(/啦/g, '了')
+  const parts = [...said.matchAll(PART)].map(({ 0: word, groups = {} }) => ({
+    kind: Object.keys(PARTS).find((kind) => groups[kind] !== undefined)!,
+    word,
+  }))
+  const isAll = parts.reduce((sum, { word }) => sum + word.length, 0) === said.length
+  return isAll ? parts.filter(({ kind }) => kind !== 'beside') : []
+}
 
 /** `stop_output` ends the answer and its reading, `stop_speech` only the reading. */
 export function matchStopCommand(text: string): StopCommand | undefined {
-  const said = withoutPunctuation(text).toLowerCase()
-  if (said.length > 12) return undefined
-  const core = said
-    .replace(/啦/g, '了')
-    .replace(ADDRESS, '')
-    .replace(/^(.{2,4})\1+$/u, '$1')
-  // A word said three times over is still that word.
-  for (const word of [said, said.replace(/(.)\1+/gu, '$1'), core]) {
-    if (STOP_SPEECH_WORDS.has(word) || STOPS_SPEECH.test(word)) return 'stop_speech'
-    if (STOP_OUTPUT_WORDS.has(word) || STOPS_OUTPUT.test(word)) return 'stop_output'
-  }
-  return undefined
+  const kinds = commandsIn(text).map(({ kind }) => kind)
+  return (['stop_output', 'stop_speech'] as const).find((kind) => kinds.includes(kind))
 }
 
 /** Whether a command would also answer a question of the tutor. */
 export const isAlsoReply = (text: string): boolean =>
-  ALSO_REPLIES.has(withoutPunctuation(text).toLowerCase().replace(ADDRESS, ''))
+  commandsIn(text).every(({ word }) => ALSO_REPLIES.includes(word))
+
+const FILLERS = '啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯哪呢吗吧啦咳'
 
 export function isFillerOnly(text: string): boolean {
   const said = withoutPunctuation(text)

@@ -5,17 +5,21 @@ import { useVoiceSurface } from './hooks'
 import { SpokenAnswers } from './SpokenAnswers'
 import type { VoiceSurfaceOptions } from './VoiceSurface'
 
-/** Where an answer is awaited every word may be one: also "可以了", and what a newer utterance has overtaken. */
+/**
+ * Where an answer is awaited every word may be one: also "可以了", and what a newer utterance has overtaken. Only who
+ * talks over the teacher may as well nod, or want her to be quiet.
+ */
 export const listening = (answers: SpokenAnswers): VoiceSurfaceOptions => ({
+  examines: true,
   onHearing: () => {
     const take = answers.take()
-    return ({ text, error }) => {
+    return ({ text, meaning, over, error }) => {
+      if (over && meaning !== 'question' && !error) return
       if (text) take(text)
       else answers.missed(error)
     }
   },
   onSpeechStart: answers.begin,
-  onStreamText: answers.hear,
   onNotice: answers.notice,
   confirmTakeover: askTakeover,
 })

@@ -1,0 +1,143 @@
+/** Tells the page's own voice, heard back by the microphone, from what the pupil says. */
+import { matchStopCommand } from './commands'
+import { asksNothing } from './meaning'
+
+/** How much of a clause must be the reading; less beside one that is, since a microphone mishears in patches. */
+const ECHO = 0.6
+const ECHO_BESIDE = 0.3
+/** Of so few characters all, or an answer would be taken for an echo. */
+const FEW = 3
+/** Fewer characters at the beginning of a clause may be a word of the tutor that he speaks of: 第三题我不会. */
+const SHORTEST_BEGINNING = 6
+/** Nor are they an echo if he asks about them: 三角形的面积怎么算. */
+const ASKS_ABOUT = /^(?:是|的|吗|呢|怎|什么|为|哪|谁|几|多少|我不)/
+/** No mishearing makes a question of a statement. */
+const ASKS = /怎么|什么|为啥|哪|谁|几|多少|吗|不懂|不会|不明白|没听|听不/g
+
+const DIGITS = '零一二三四五六七八九'
+const soundsOf = (text: string) =>
+  text
+    .replace(/[^\p{L}\p{N}]/gu, '')
+    .toLowerCase()
+    .replace(/\d/g, (digit) => DIGITS[Number(digit)]!)
+    .replace(/[她它]/g, '他')
+    .replace(/[地得]/g, '的')
+
+/** A stretch of the reading that wasn't heard costs little, but no single sound in it is worth it. */
+const SKIP = { begin: 1.5, further: 0.05 }
+/** Steps along both texts: a sound of each, one that only was heard, or a stretch that only was read. */
+const [HEARD, SKIPPED] = [1, 2]
+
+/** Where in the reading each sound that was heard stands; -1 for those that aren't there in its order. */
+function places(heard: string, read: string): number[] {
+  const width = read.length + 1
+  const steps = new Uint8Array((heard.length + 1) * width)
+  const skips = new Uint8Array((heard.length + 1) * width)
+  let row = new Float64Array(width)
+  for (let i = 1; i <= heard.length; i++) {
+    const next = new Float64Array(width)
+    next[0] = i
+    steps[i * width] = HEARD
+    let skip = Infinity
+    for (let j = 1; j < width; j++) {
+      const [begun, gone] = [next[j - 1]! + SKIP.begin, skip + SKIP.further]
+      skip = Math.min(begun, gone)
+      if (gone < begun) skips[i * width + j] = 1
+      const costs = [row[j - 1]! + (heard[i - 1] === read[j - 1] ? 0 : 1), row[j]! + 1, skip]
+      next[j] = Math.min(...costs)
+      // The reading comes back once: what is said again behind it is the pupil's.
+      const step = costs[HEARD] === next[j] ? HEARD : costs.indexOf(next[j]!)
+      steps[i * width + j] = step
+    }
+    row = next
+  }
+  const found = new Array<number>(heard.length).fill(-1)
+  let j = row.indexOf(Math.min(...row))
+  for (let i = heard.length; i > 0;) {
+    const at = i * width + j
+    if (steps[at] === SKIPPED) {
+      for (let more = 1; more; j--) more = skips[i * width + j]!
+      continue
+    }
+    i--
+    if (steps[at] === HEARD) continue
+    j--
+    if (heard[i] === read[j]) found[i] = j
+  }
+  return found
+}
+
+/** A stretch of what was heard up to a mark, with the place of each of its sounds in the reading. */
+interface Clause {
+  text: string
+  sounds: string
+  found: readonly number[]
+}
+
+function clausesOf(heard: string, read: string): Clause[] {
+  const found = places(soundsOf(heard), read)
+  return (heard.match(/[^，。！？；：、,!?;…]+[，。！？；：、,!?;…]*/g) ?? []).map((text) => {
+    const sounds = soundsOf(text)
+    return { text, sounds, found: found.splice(0, sounds.length) }
+  })
+}
+
+const shareOf = ({ found }: Clause) => found.filter((at) => at >= 0).length / Math.max(1, found.length)
+const isRead = (clause: Clause) => shareOf(clause) >= (clause.found.length <= FEW ? 1 : ECHO)
+
+/** How much of its beginning is the reading. */
+function beginningOf({ found }: Clause): number {
+  let [score, best, length] = [0, 0, 0]
+  for (const [i, at] of found.entries()) {
+    score += at < 0 ? -2 : 1
+    if (score > best) [best, length] = [score, i + 1]
+  }
+  return length
+}
+
+/** A clause without so many sounds of its beginning. */
+function behind({ text }: Clause, length: number): string {
+  const characters = [...text]
+  for (let left = length; left > 0;) left -= soundsOf(characters.shift()!).length
+  return characters.join('')
+}
+
+/** Whether the clause stands where the reading was, next to one that is an echo: a microphone mishears in patches. */
+function isPatch({ found }: Clause, before?: Clause, after?: Clause): boolean {
+  const reach = found.length + 4
+  const end = before && isRead(before) ? Math.max(...before.found) : Infinity
+  const begin = after && isRead(after) ? Math.min(...after.found.filter((at) => at >= 0)) : -Infinity
+  const near = found.filter((at) => (at > end && at <= end + reach) || (at < begin && at >= begin - reach))
+  return near.length >= found.length * ECHO_BESIDE
+}
+
+/** What the pupil said of a clause. */
+function ownPart(clause: Clause, before?: Clause, after?: Clause): string {
+  const { sounds, found, text } = clause
+  if (matchStopCommand(sounds) && !isRead(clause)) return text
+  const beginning = beginningOf(clause)
+  const rest = sounds.slice(beginning)
+  // Beneath a short word the reading went on.
+  const words = rest.length > 1 && found.at(-1)! >= 0 ? [rest, rest.slice(0, -1)] : [rest]
+  const command = beginning ? words.find(matchStopCommand) : undefined
+  if (command) return command
+
+  const asks = [...sounds.matchAll(ASKS)].some(({ 0: asking, index }) =>
+    [...asking].every((_, i) => found[index + i]! < 0),
+  )
+  if (!asks && (isRead(clause) || isPatch(clause, before, after))) return ''
+  const word = words.find(asksNothing)
+  if (word) return word === sounds ? text : word
+  // He went on where the reading was cut short.
+  const isCut = beginning >= SHORTEST_BEGINNING && !ASKS_ABOUT.test(rest)
+  return isCut ? behind(clause, beginning) : text
+}
+
+/** What was heard without the words that were being read; an echo comes in their order, and each only once. */
+export function withoutEcho(heard: string, read: string): string {
+  const sounds = soundsOf(read)
+  if (!sounds) return heard
+  const clauses = clausesOf(heard, sounds)
+  const own = clauses.map((clause, i) => ownPart(clause, clauses[i - 1], clauses[i + 1]))
+  return own.join('').trim()
+}

@@ -1,0 +1,51 @@
+/** What an utterance is to somebody who is being talked to; every place that listens decides by this. */
+import { lexicon, withGaps } from '../../common/text/lexicon'
+import { isAlsoReply, isFillerOnly, matchStopCommand, withoutPunctuation, type StopCommand } from './commands'
+import { remarkOf } from './remarks'
+
+export type Meaning = 'question' | 'noise' | 'nothing' | StopCommand
+
+/** What was going on when the pupil began to speak. */
+export interface Moment {
+  /** Something was being read to him. */
+  reading?: boolean
+  /** An answer was on its way to him. */
+  busy?: boolean
+  /** He had just been asked something, or has taken the floor by the microphone button. */
+  replies?: boolean
+  /** He is being examined: the shortest word may be an answer. */
+  examined?: boolean
+}
+
+/** Whoever listens says these to show it. Alone they ask nothing; `~` stands beside them. */
+const listeners = lexicon(`
+nod  好 好的 好吧 好嘞 好呀 好啊 对 对的 对呀 对啊 是 是的 是啊 是呀 行 可以 没错 ok okay yes 嗯
+nod  知道了 明白了 懂了 会了 听懂了 知道啦 明白啦 懂啦 会啦 知道 明白 了解 原来如此 原来是这样 这样啊 是这样啊 谢谢
+~    老师 我 都 已经 那 就 啊 呃 唔 哦 噢 唉 哎 诶 哈 呀 嘛 吧 啦 咳
+`)
+
+/** Few characters over a reading are a scrap of noise, unless they ask for something. */
+const SCRAP = 3
+const asks = lexicon(`
+ask  为什么 为啥 怎么 哪 谁 多少 几 不懂 不会 不对 不是 错了 没懂 不明白
+`)
+
+const isNod = (text: string): boolean => {
+  const kinds = withGaps(text, listeners(text)).map(({ kind }) => kind)
+  return kinds.length > 0 && !kinds.includes('?')
+}
+
+/** A nod or a command, which is neither a question nor a tale. */
+export const asksNothing = (text: string): boolean => isNod(text) || !!matchStopCommand(text)
+
+export function meaningOf(text: string, moment: Moment = {}): Meaning {
+  const { reading = false, busy = false, replies = false, examined = false } = moment
+  if (!text) return reading ? 'noise' : 'nothing'
+  if (isFillerOnly(text)) return 'noise'
+  const command = matchStopCommand(text)
+  if (command && !(replies && isAlsoReply(text))) return command
+  if (replies || !(reading || busy)) return 'question'
+  if (isNod(text)) return 'noise'
+  const isScrap = reading && !examined && withoutPunctuation(text).length <= SCRAP
+  return isScrap && !asks(text).length && remarkOf(text) !== 'again' ? 'noise' : 'question'
+}

@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeBridge } from '../bridge'
+import { FakeRoom } from './fakeRoom'
+import { VoiceSurface } from './VoiceSurface'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  fakeBridge(null)
+})
+
+const LESSON = ['这道题先不急着算。', '我们把题目再读一遍，看看问的是什么。', '写好了告诉我。']
+
+/** A call in which a lesson is read, and the child says something after four seconds. */
+async function lesson(echo: number, live: boolean, said = '', loudness = 0.1) {
+  const room = new FakeRoom()
+  Object.assign(room, { echo, live })
+  room.install()
+  const surface = new VoiceSurface('kb:1', { open: room.open, play: room.play })
+  const events: string[] = []
+  surface.update({
+    onUtterance: (text) => events.push(text),
+    onStopOutput: () => events.push('[stop]'),
+  })
+  await surface.toggleCall()
+  surface.speaker.speak(LESSON.join(''), 'm1')
+  await room.pass(4000)
+  room.say(said, loudness)
+  await room.pass(25_000)
+  const toTheEnd = room.read.at(-1) === LESSON.at(-1)
+  surface.stopAll()
+  return { events, toTheEnd }
+}
+
+const ROOMS = [0.01, 0.02, 0.05].flatMap((echo) => [true, false].map((live) => [echo, live] as const))
+
+test.each(ROOMS)(
+  'a loudspeaker that returns at %s is never taken for the child (live: %s)',
+  async (...room) => {
+    expect(await lesson(...room)).toEqual({ events: [], toTheEnd: true })
+    // Who nods or coughs wants to hear the rest.
+    expect(await lesson(...room, '嗯好的')).toEqual({ events: [], toTheEnd: true })
+    expect(await lesson(...room, '咳咳咳咳')).toEqual({ events: [], toTheEnd: true })
+  },
+)
+
+test.each(ROOMS)('over a loudspeaker that returns at %s the child is heard (live: %s)', async (...room) => {
+  const { events, toTheEnd } = await lesson(...room, '第三题我不会做')
+  expect([events, toTheEnd]).toEqual([[expect.stringMatching(/第三题我不会做$/)], false])
+  expect(await lesson(...room, '停')).toEqual({ events: ['[stop]'], toTheEnd: false })
+})
+
+test('live recognition hears also who speaks more softly than anybody who interrupts', async () => {
+  expect(await lesson(0.01, true, '第三题我不会做', 0.015)).toEqual({
+    events: ['第三题我不会做'],
+    toTheEnd: false,
+  })
+})
