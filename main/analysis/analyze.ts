@@ -87,7 +87,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   const ended = await patchAssignment(assignment.id, ({ board: stored }) => ({
     analysisStatus: 'done',
     jobId: job.id,
-    ...(stored && { board: board.kept(stored) }),
+    ...(stored && { board: { ...stored, ...board.kept(stored) } }),
   }))
   // Deleted meanwhile: nothing may be stored any more that only the deletion would have removed.
   if (!ended) return
