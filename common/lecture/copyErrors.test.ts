@@ -43,12 +43,21 @@ test.each([
     '没有需要订正的地方',
     '错别字：无',
     '抄写错误：无',
+    '仔细核对后没有发现错误',
+    '每个字都写对了',
+    '没有需要改正的字',
     '——',
     '「舞」写成「舞」',
   ].map((none): [string, string[]] => [`<ul data-copy-errors><li data-err>${none}</li></ul>`, []]),
-  ...['没有错别字，但漏抄了最后一行', '没有全部抄对', '「无误」漏抄（漏项）', '无标点'].map(
-    (error): [string, string[]] => [`<ul data-copy-errors><li data-err>${error}</li></ul>`, [error]],
-  ),
+  ...[
+    '没有错别字，但漏抄了最后一行',
+    '没有全部抄对',
+    '没有抄题目，其他正确',
+    '没有写拼音（漏项）',
+    '10 处错误',
+    '「无误」漏抄（漏项）',
+    '无标点',
+  ].map((error): [string, string[]] => [`<ul data-copy-errors><li data-err>${error}</li></ul>`, [error]]),
 ])('the errors of %s', (report, errors) => expect(buildCopyErrorsFromReport(report)).toEqual(errors))
 
 const checked = (

@@ -23,14 +23,10 @@ export function buildCopyErrorsFromReport(reportHtml: string | null | undefined)
       const listed = itemsAtEnd(parts.at(-1)!)
       return listed.length ? listed : parts.flatMap(itemsUnderErrors)
     })
-    .filter((text) => text && !saysNoError(text) && !isSame(text))
+    .filter((text) => text && !saysNothingWrong(text) && !isSame(text))
     .map(withOmission)
     .slice(0, COPY_ERRORS_MAX)
 }
-
-/** An item that only says that there is nothing, as opposed to an error about such a word. */
-const saysNoError = (item: string): boolean =>
-  !/[「“"→]/.test(item) && saysNothingWrong(item) && !namesFault(item)
 
 const PAIR = /^[「“"]([^」”"]{1,99})[」”"]\s?写成\s?[「“"]([^」”"]{1,99})[」”"]/
 /** 「舞」写成「舞」 is a slip of the model. */

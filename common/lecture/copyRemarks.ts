@@ -4,30 +4,47 @@ import { kindsIn, lexicon } from '../text/lexicon'
 
 /** What the words of a remark are there for. Those under `~` say nothing about right and wrong. */
 const find = lexicon(`
-~      本页 这页 这一页 本次 这次 整页 全页 全文 整篇 全篇 全部 抄写 书写 内容 页面 检查 完毕 结果 发现 找到 看到 见到 见 找 到 出
-~      一处 一个 一个字 一点 任何 什么 别的 其他 明显 明显的 需要 的 地方 之处 处 有 也 都 了 是 很好 真好 很棒 真棒 太棒 非常好 不错 继续保持 found
-none   没有 没 无 暂无 未 并无 并没有 零 0 不用 不必 不需要 无需 无须 不存在 no not
-fault  错误 错 错别字 错字 别字 错处 错漏 错抄 抄错 写错 抄错的字 写错的字 问题 毛病 漏项 漏抄 漏写 漏字 漏 遗漏 疏漏 多抄 少抄 多字 少字 缺漏
-fault  失误 不规范 书写不规范 涂改 订正 改正 修改 更正 纠正 改 要改 error errors mistake mistakes
-good   无误 正确 全对 全部对 全部抄对 抄对 全抄对 写对 做对 对 一致 完全一致 与原文一致 和原文一致 与原文完全一致 和原文完全一致 和课本一致 与课本一致
-good   完全正确 全部正确 一字不差 一字不漏 完整无误 准确 全部准确 none nothing n/a correct
+~      本页 这页 这一页 本次 这次 整页 全页 全文 整篇 全篇 全部 所有 抄写 书写 内容 页面 检查 核对 完毕 结果 发现 出现 找到 看到 见到 见 找 到 出
+~      一处 一个 一个字 一点 任何 什么 哪里 别的 明显 的 地方 之处 处 个 数 项 字 有 也 都 了 是 或 和 哦 呢 found detected
+~      很好 真好 很棒 真棒 太棒 非常好 不错 继续保持 继续加油
+none   没有 没 无 暂无 未 并无 并没有 零 0 不存在 no not
+fault  错误 错 错别字 错字 别字 错处 错漏 错抄 抄错 写错 出错 问题 毛病 漏项 漏抄 漏写 漏字 漏 遗漏 疏漏 多抄 少抄 多字 少字 缺漏
+fault  失误 不规范 涂改 error errors mistake mistakes
+free   不用 不必 不需要 无需 无须
+need   需要 要
+change 订正 改正 修改 更正 纠正 改
+good   无误 正确 全对 全部对 抄对 写对 做对 对 一致 相符 一样 一模一样 准确 一字不差 一字不漏 nothing none n/a correct all
 only   空 空白
--      没有全部 没有完全 没有全对 没有都 没全 没有一致 没对
+but    # 除 除了 大部分 多数 大多 基本 其余 其他 其它 不 没有全部 没有完全 没有全对 没有都 没全 没有一致 没对 应 应该 应为
 `)
 
-/** 没有错别字, 错别字：无, 书写正确无错误; an item that is left blank. */
-const NOTHING = /^ \^ (?:(?:good )*(?:none (?:fault )+)*(?:good )*|(?:fault )+none |none |only )\$ $/
+/**
+ * A whole clause: 没有错别字, 错别字：无, 不用订正, 每个字都正确, or an item that is left blank. One stretch of other words may
+ * stand in it (`?`), but behind 没有 only such as lead to the fault: 没有空两格 is one.
+ */
+const NOTHING =
+  /^ \^ (?:(?:\? )?(?:good )*(?:none (?:need )?(?:\? )?(?:fault )+)+(?:good )*|(?:fault )+(?:\? )?none (?:fault (?:\? )?none )*|(?:\? )?(?:free|none need) change |(?:\? )?(?:good )+|none |only |)\$ $/
+/** The kind stands behind an error: 没有写拼音（漏项）. */
+const KIND = /[（(](?:错别?字|漏项|漏抄|(?:明显|书写)?不规范)[）)]/
 
-/** Whether a clause says that nothing is wrong, and nothing else: 没有错误 and 0 处错误, but not 没有空两格 and 「无误」漏抄. */
+/** 没有抄题目. */
+const LACKS = /^ \^ none \? /
+
+const kindsOf = (clause: string): string => {
+  const text = clause.replace(/\s?(\d)\s?/g, '$1')
+  return kindsIn(text, find(text)).replace(/(?:\? )+/g, '? ')
+}
+
+/** Whether a clause says that nothing is wrong, and nothing else. */
 const deniesAll = (clause: string): boolean =>
-  !/[「“"→]/.test(clause) && NOTHING.test(kindsIn(clause, find(clause)))
+  !/[「“"→]/.test(clause) && !KIND.test(clause) && NOTHING.test(kindsOf(clause))
 
 const FAULT_SAID = new RegExp(
   [
     '→|(?:写|拼|抄|当)成|成了「|[写抄拼]错|错[写抄成]|弄?混了|颠倒|应(?:该|当)?(?:是|为|写|改)|[一两二三四五六七八九十几\\d]\\s?处',
     '漏[了抄写掉]|[少缺丢][了抄写]|缺少|多[写抄]|忘[了记]|没有?(?:空|[写抄]完)',
     '涂改|潦草|不(?:够|太)?(?:工整|整洁|规范|端正)|封了?口',
-    '订正|改(?:正|过来|一下)|需要改|要注意|记得把|只[写抄]',
+    '订正(?:$|一下|吧|哦)|改(?:正|过来|一下)|需要改|要注意|记得把|只[写抄]',
   ].join('|'),
   'g',
 )
@@ -49,8 +66,13 @@ const isSaid = (clause: string, words: RegExp): boolean =>
 
 const clausesOf = (text: string): string[] => text.split(/[，,。；;！!]/)
 
-/** Whether one of its clauses says that nothing is wrong. */
-export const saysNothingWrong = (text: string): boolean => clausesOf(text).some(deniesAll)
+/** Whether a text says that nothing is wrong, and names nothing that is. */
+export function saysNothingWrong(text: string): boolean {
+  const clauses = clausesOf(text)
+  const others = clauses.filter((clause) => !deniesAll(clause))
+  const isWrong = (clause: string) => /[「→]/.test(clause) || LACKS.test(kindsOf(clause))
+  return others.length < clauses.length && !others.some(isWrong) && !namesFault(text)
+}
 
 /** Whether a text speaks of a mistake, and not of its absence. */
 export const namesFault = (text: string): boolean =>

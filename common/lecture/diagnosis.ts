@@ -23,7 +23,7 @@ const VAGUE =
 /** Whether none of its clauses says more: "粗心，把 6 看成了 9" does. */
 export const isVague = (label: string): boolean =>
   label
-    .split(/[，,；;。、（）()]/)
+    .split(/[，,；;：:。、（）()]/)
     .map((clause) => clause.trim())
     .every((clause) => !clause || VAGUE.test(clause))
 

@@ -27,6 +27,11 @@ test.each([
   expect(readMapReply(reply)).toEqual({ summary: SUMMARY, knowledgeMap: OUTLINE, isCut: false })
 })
 
+test('a summary keeps the picture at its end, and the marker loses its own', () => {
+  const reply = `第一块：作业内容总结\n难度中等。👍\n\n🧠 第二块：知识点思维导图\n${MAP}`
+  expect(readMapReply(reply)).toEqual({ summary: '难度中等。👍', knowledgeMap: OUTLINE, isCut: false })
+})
+
 test.each([
   `${F}markmap\n力\n  功\n${F}`,
   `${F}\n力\n└── 功\n${F}`,

@@ -23,8 +23,9 @@ const MARKS = '[*_#【】：:]{0,4}[^\\S\\n]{0,4}'
 const SUMMARY_MARK = new RegExp(
   `(?:第\\s?一\\s?块${MARKS}${MARKS}(?:(?:作业)?(?:内容)?总结)?|作业内容总结)${MARKS}${MARKS}`,
 )
+/** A picture belongs to it in its own line; one above ends the summary. */
 const MAP_MARK =
-  /[#*【\s\uFE0F\p{Extended_Pictographic}]{0,9}(?:第\s?二\s?块|(?:(?:二|2)[、.．]\s?)?知识点思维导图|```)/u
+  /(?:\n[#*【 \uFE0F\p{Extended_Pictographic}]{1,9}|[#*【\s]{0,9})(?:第\s?二\s?块|(?:(?:二|2)[、.．]\s?)?知识点思维导图|```)/u
 const MAP_LINE = /^\s*(?!\s)[^\n`]*(?:第\s?二\s?块|知识点思维导图)[^\n`-]*/
 
 /** Splits the reply of the knowledge-map request into summary and outline; either may be empty. */

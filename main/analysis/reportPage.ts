@@ -242,7 +242,7 @@ const STATEMENTS: readonly (readonly [LectureVerdict, RegExp])[] = (
   [
     [
       'blank',
-      '未作?答|没有?(?:作答|答|写|填|做)|空白|空着|作答区(?:是|为)?空(?:白|着)?的?|blank|empty|none|unanswered',
+      '(?:未作?答|未做|没有?(?:作答|答|写|填|做)|空白|空着|作答区(?:是|为)?空(?:白|着)?的?){1,2}|blank|empty|none|unanswered',
     ],
     ['unknown', '看不清楚?|存疑|不确定|无法(?:判断|确定)|unknown|unclear'],
     // Half right is not right: the pupil shall find it in his book.
