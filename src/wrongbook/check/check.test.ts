@@ -143,6 +143,7 @@ test('the judge is told what there is of an answer', () => {
   const question = { no: 1, q: '题', point: '', part: 'basic' } as const
   const told = (answer: string, photos: number) => writtenJudgePrompt(ITEM, '题干', question, answer, photos)
   expect(told('', 2)).toContain('（学生没敲字，只发来了 2 张手写作答的照片，请先读图再批。）')
+  expect(told('过程在纸上', 1)).toContain('附上的 1 张照片也是他这一题的作答')
   expect(told(' 5 cm ', 2)).toContain('【学生的作答】\n5 cm\n【你要回什么】')
   expect(told(' ', 0)).toContain('（学生一个字也没写。）')
 })

@@ -164,6 +164,9 @@ export const writtenJudgePrompt = (
     '【学生的作答】',
     writtenAnswer(answer, photos),
     '【你要回什么】',
+    ...(photos > 0 && answer.trim()
+      ? [`附上的 ${photos} 张照片也是他这一题的作答：先读图，和上面的文字合起来批。`]
+      : []),
     '第一行只写「合格」或「不合格」。',
     '接着用一两句批语说明对在哪里，或者卡在哪里。可以用 LaTeX。',
     '不要把整道错题重新解一遍，只批这一小题；也不要写「继续加油」这类空话。',
