@@ -51,7 +51,8 @@ interface Question {
 
 interface Asked {
   text: string
-  history: { role: string; text: string }[]
+  /** What was said before, for a request that brings the photos of an earlier question, or none of them. */
+  history: (hasEarlier: boolean) => { role: string; text: string }[]
   images: string[]
   fresh: boolean
 }
@@ -167,7 +168,7 @@ export class CoachTalk {
     const { id: assignmentId } = assignment()
     const asked: ChatMessage = { id: companionId('u'), role: 'user', text, at: Date.now() }
     const before = this.state.getState().messages
-    const history = this.#history(fresh)
+    const history = (hasEarlier: boolean) => this.#historyOf(before, hasEarlier)
     const replyId = companionId('a')
     const stream = new StreamedReply('kb', {
       kind: 'cmp-q',
@@ -222,7 +223,16 @@ export class CoachTalk {
       const { text, history, images, fresh } = asked
       const ask = (images: string[]) =>
         stream.follow((id) =>
-          bridge.askCompanion(id, text, facts, history, images, false, fresh, subject || ''),
+          bridge.askCompanion(
+            id,
+            text,
+            facts,
+            history(!fresh && images.length > 0),
+            images,
+            false,
+            fresh,
+            subject || '',
+          ),
         )
       // Without words the photos are all that there is to ask about.
       const answer = await (fresh || !text
@@ -252,9 +262,8 @@ export class CoachTalk {
     }
   }
 
-  #history(fresh: boolean): Asked['history'] {
-    const { messages } = this.state.getState()
-    const carried = fresh ? undefined : messages.findLast((message) => messageImages(message).length)
+  #historyOf(messages: readonly ChatMessage[], hasEarlier: boolean): ReturnType<Asked['history']> {
+    const carried = hasEarlier ? messages.findLast((message) => messageImages(message).length) : undefined
     // A dialogue that is taken up again doesn't show the line that has just been spoken.
     const isShown = messages[this.#earlier - 1]?.text === COACH_OPENING_LINE
     const opening: ChatMessage = { id: '', role: 'ai', text: COACH_OPENING_LINE }

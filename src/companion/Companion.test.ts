@@ -381,14 +381,16 @@ it('asks again without the photo of an earlier question when the model refuses i
     ['你好吗', ['dark.jpg']],
     ['你好吗', []],
   ])
+  const gone = { role: 'user', text: '看图\n（学生这时发了 1 张照片，这一轮没有附上，你现在看不到）' }
+  expect(asked.slice(-2).map(({ history }) => history)).toEqual([
+    expect.not.arrayContaining([gone]),
+    expect.arrayContaining([gone]),
+  ])
   asked.at(-1)!.answer('你也好')
   await settled()
   expect(companion.talk.state.getState()).toMatchObject({ asking: false, askError: undefined })
   await ask('这张呢', ['new.jpg'])
-  expect(asked.at(-1)!.history).toContainEqual({
-    role: 'user',
-    text: '看图\n（学生这时发了 1 张照片，这一轮没有附上，你现在看不到）',
-  })
+  expect(asked.at(-1)!.history).toContainEqual(gone)
 })
 
 it('takes along with spoken words what waits for the coach, and what was marked beside him', async () => {
