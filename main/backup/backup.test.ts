@@ -223,10 +223,10 @@ test('a disk that fills up in the middle of an import leaves everything as it wa
     fill(dir, { 'settings.json': `{"nickname":"${text}"}`, [names[0]!]: text, [names[1]!]: text })
   }
   const before = records()
-  const copy = fs.promises.copyFile
-  vi.spyOn(fs.promises, 'copyFile').mockImplementation(async (from, to) => {
-    if (!String(from).endsWith('b.jpg')) return copy(from, to)
-    fs.writeFileSync(String(to), 'ne')
+  const { open } = fs.promises
+  vi.spyOn(fs.promises, 'open').mockImplementation(async (file, ...how) => {
+    if (!String(file).endsWith('b.jpg.tmp')) return open(file, ...how)
+    fs.writeFileSync(String(file), 'ne')
     throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
   })
   expect(refusal(await importFrom(usb))).toMatch(/^磁盘空间不够了.*ENOSPC/)
@@ -263,8 +263,8 @@ test('a power cut at any moment of an import leaves the old data, or the next st
       return real(...args)
     })
   }
-  for (const call of ['renameSync', 'linkSync', 'rmSync']) cutBefore(fs, call)
-  for (const call of ['copyFile', 'rename', 'rm']) cutBefore(fs.promises, call)
+  for (const call of ['renameSync', 'rmSync']) cutBefore(fs, call)
+  for (const call of ['open', 'rename', 'rm']) cutBefore(fs.promises, call)
   expect(await unfinishedImport()).toBeUndefined()
   expect((await importFrom(usb)).ok).toBe(true)
   vi.restoreAllMocks()
@@ -277,7 +277,7 @@ test('a power cut at any moment of an import leaves the old data, or the next st
     data = dir
     app.setPath('userData', dir)
     finishExchange()
-    const name = await unfinishedImport()
+    const name = (await unfinishedImport())?.name
     await forgetImport()
     outcomes.add(name)
     fs.rmSync(path.join(dir, 'import-begun.json.tmp'), { force: true })
@@ -286,6 +286,27 @@ test('a power cut at any moment of an import leaves the old data, or the next st
     if (name) expect(records()).toEqual({ ...old, ...kept })
   }
   expect(outcomes).toEqual(new Set([undefined, 'usb']))
+})
+
+test('an import that breaks off among the files says so, and the next start completes it', async () => {
+  const photo = 'users/u_default/images/a.jpg'
+  fill(data, { 'users.json': '{}', [`users/u_default/${homework}`]: '["旧"]', [photo]: 'old' })
+  const brought = { [`users/u_default/${homework}`]: '["新"]', [photo]: 'new' }
+  fill(usb, { 'users.json': '{}', ...brought })
+  const rename = fs.renameSync
+  const after = vi.fn()
+  aroundImport.push({ before: () => Promise.resolve(), after })
+  const broken = vi.spyOn(fs, 'renameSync').mockImplementation((from, to) => {
+    if (from !== to && to === path.join(data, photo)) throw Object.assign(new Error('EIO'), { code: 'EIO' })
+    rename(from, to)
+  })
+  expect(await importFrom(usb)).toMatchObject({ ok: false, partly: true })
+  // What ran before would go on with halves.
+  expect(after).not.toHaveBeenCalled()
+  broken.mockRestore()
+  finishExchange()
+  expect(await unfinishedImport()).toBeUndefined()
+  expect(records()).toMatchObject(brought)
 })
 
 test('a backup that the disk cannot hold is refused before anything is copied', async () => {
@@ -346,10 +367,10 @@ test('a recording that a player shows can be read but not replaced: the import g
 
 test('a backup that was cut off is never imported', async () => {
   fill(data, { 'users.json': '{}', 'users/u_default/images/a.jpg': 'photo' })
-  const copy = fs.promises.copyFile
-  const cut = vi.spyOn(fs.promises, 'copyFile').mockImplementation(async (from, to) => {
-    if (String(from).endsWith('a.jpg')) throw Object.assign(new Error('EIO: i/o error'), { code: 'EIO' })
-    return copy(from, to)
+  const { open } = fs.promises
+  const cut = vi.spyOn(fs.promises, 'open').mockImplementation(async (file, ...how) => {
+    if (String(file).endsWith('a.jpg')) throw Object.assign(new Error('EIO: i/o error'), { code: 'EIO' })
+    return open(file, ...how)
   })
   expect((await backupInto(usb)).ok).toBe(false)
   cut.mockRestore()

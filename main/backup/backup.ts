@@ -7,7 +7,17 @@ import { machineRoot } from '../base/dataRoot'
 import { diskErrorText } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
 import { whenFolded } from '../store/folding'
-import { checkSpace, copyFile, entriesLater, entriesNow, isWithin, progressOf, type Tree } from './copyTree'
+import {
+  checkSpace,
+  copyFile,
+  entriesLater,
+  entriesNow,
+  forEachOf,
+  isWithin,
+  progressOf,
+  type Entry,
+  type Tree,
+} from './copyTree'
 import { backupShouldKeep, isPhoto } from './rules'
 import { markFinished, markUnfinished } from './unfinished'
 
@@ -46,19 +56,16 @@ export async function backupInto(
     const progress = progressOf(bytes, tell)
 
     const copied = new Map<string, string>()
-    for await (const file of entriesLater(tree)) {
-      if (file.stat.isDirectory() || !isPhoto(file.from)) continue
-      if (!(await copyIfThere(file))) continue
-      copied.set(file.from, versionOf(file.stat))
-      progress(file.stat.size)
-    }
+    await forEachOf(entriesLater(tree), async (file) => {
+      if (file.stat.isDirectory() || !isPhoto(file.from)) return
+      if (await copyIfThere(file, progress)) copied.set(file.from, versionOf(file.stat))
+    })
     await forgetBackup()
     const gone = await whenFree(() => whenFolded(() => holdMoment({ ...tree, target: moment }, copied)))
-    for await (const entry of entriesLater({ source: moment, target, keep: () => true })) {
+    await forEachOf(entriesLater({ source: moment, target, keep: () => true }), async (entry) => {
       if (entry.stat.isDirectory()) await fs.promises.mkdir(entry.to, { recursive: true })
-      else await copyFile(entry)
-      if (!copied.has(path.join(root, path.relative(moment, entry.from)))) progress(entry.stat.size)
-    }
+      else await copyFile(entry, progress)
+    })
     for (const from of gone)
       await fs.promises.rm(path.join(target, path.relative(root, from)), { force: true })
     await markFinished(target)
@@ -79,9 +86,9 @@ export const forgetBackup = (): Promise<void> =>
   fs.promises.rm(momentFolder(), { recursive: true, force: true })
 
 /** False for a file that was deleted meanwhile. */
-async function copyIfThere(file: Parameters<typeof copyFile>[0]): Promise<boolean> {
+async function copyIfThere(file: Entry, progress: (bytes: number) => void): Promise<boolean> {
   try {
-    await copyFile(file)
+    await copyFile(file, progress)
     return true
   } catch (error) {
     if (fs.existsSync(file.from)) throw error

@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { reachLater, whenFree } from '../base/busy'
-import { discard, isMissing, putInPlace, syncFile } from '../base/files'
+import { isMissing, replaceFileLater } from '../base/files'
 
 type KeepRule = (fullPath: string) => boolean
 
@@ -50,23 +50,56 @@ function unlessGone(error: unknown): undefined {
   if (!isMissing(error)) throw error
 }
 
+const PART = 1024 * 1024
+
 /**
- * Copies a file, which is on the disk before this ends. It gets its name last, so that a full disk or a cut can't leave
- * half a file in the place of a good one.
+ * Copies a file, which is on the disk before this ends, and tells of every part. It gets its name last, so that a full
+ * disk or a cut can't leave half a file in the place of a good one.
  */
-export async function copyFile({ from, to, stat }: Entry): Promise<void> {
-  const temporary = `${to}.tmp`
+export async function copyFile(
+  { from, to, stat }: Entry,
+  done: (bytes: number) => void = () => {},
+): Promise<void> {
+  const source = await whenFree(() => reachLater(from, () => fs.promises.open(from)))
   try {
-    await fs.promises.mkdir(path.dirname(to), { recursive: true })
-    await whenFree(() => reachLater(from, () => fs.promises.copyFile(from, temporary)))
-    // Files from a read-only medium would come out as ones that can never be saved again.
-    if (!(stat.mode & 0o200)) await fs.promises.chmod(temporary, stat.mode | 0o200)
-    await syncFile(temporary)
-    await putInPlace(temporary, to)
-  } catch (error) {
-    discard(temporary)
-    throw error
+    await replaceFileLater(to, async (target) => {
+      const part = Buffer.allocUnsafe(Math.min(PART, stat.size + 1))
+      for (;;) {
+        const { bytesRead } = await source.read(part)
+        if (bytesRead === 0) break
+        await target.writeFile(part.subarray(0, bytesRead))
+        done(bytesRead)
+      }
+      // Files from a read-only medium would come out as ones that can never be saved again. Sticks know no rights.
+      await target.chmod(stat.mode | 0o200).catch(() => undefined)
+      await target.sync()
+    })
+  } finally {
+    await source.close()
   }
+}
+
+/** A scanner that looks at one new file needn't hold up all. More would leave no thread for the pupil's own files. */
+const AT_ONCE = 2
+
+/** Does the same with each, some at once; nothing is begun any more once one has failed. */
+export async function forEachOf<T>(
+  items: AsyncIterable<T> | Iterable<T>,
+  work: (item: T) => Promise<void>,
+): Promise<void> {
+  const source = (async function* () {
+    yield* items
+  })()
+  const workers = Array.from({ length: AT_ONCE }, async () => {
+    try {
+      for (let next = await source.next(); !next.done; next = await source.next()) await work(next.value)
+    } catch (error) {
+      await source.return()
+      throw error
+    }
+  })
+  const failed = (await Promise.allSettled(workers)).find(({ status }) => status === 'rejected')
+  if (failed) throw (failed as PromiseRejectedResult).reason
 }
 
 /** Tells how much of so many bytes is done, in whole percent. */

@@ -1,10 +1,10 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { isRecord } from '../../common/settings/normalize'
-import { reach, whenFree } from '../base/busy'
+import { FileBusy, reach, whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
-import { readJsonFile, renameOver, writeAtomic } from '../base/files'
-import { logLine } from '../base/log'
+import { discard, readJsonFile, renameOver, replaceFileLater, writeAtomic } from '../base/files'
+import { errorText, logLine } from '../base/log'
 import { journalOf } from '../store/journal'
 import { entriesNow } from './copyTree'
 import { IMPORT_MARK } from './rules'
@@ -20,20 +20,30 @@ const markFile = () => path.join(machineRoot(), IMPORT_MARK)
 /** Where a backup waits; the files have the places in it that they are to get among the data. */
 export const waitingRoom = (): string => path.join(machineRoot(), 'import.tmp')
 
-interface Mark {
+/** What is about to happen, or has begun. All places are seen from the data folder. */
+export interface Mark {
   /** The backup. */
   dir: string
   /** Where the present files go, once all that takes their place is complete. */
   aside?: string
   /** Those that leave although the backup has nothing for their place. */
   leaving?: string[]
+  /** Some of it could not be put in its place. */
+  partly?: boolean
 }
 
-const note = (mark: Mark): void => writeAtomic(markFile(), JSON.stringify(mark))
+/** Ahead of the exchange, which no scanner may hold up: it looks at every new file. */
+export const writeRecord = (file: string, record: object): Promise<void> =>
+  replaceFileLater(file, async (handle) => {
+    // The settings can hold service keys in plain text, so only their owner may read them.
+    await handle.chmod(0o600)
+    await handle.writeFile(JSON.stringify(record, null, 2))
+    await handle.sync()
+  })
 
-export function beginImport(dir: string): void {
-  note({ dir })
-  fs.mkdirSync(waitingRoom(), { recursive: true })
+export async function beginImport(dir: string): Promise<void> {
+  await writeRecord(markFile(), { dir } satisfies Mark)
+  await fs.promises.mkdir(waitingRoom(), { recursive: true })
 }
 
 function readMark(): Mark | undefined {
@@ -42,54 +52,44 @@ function readMark(): Mark | undefined {
   return read.state === 'ok' && isRecord(read.value) ? (read.value as unknown as Mark) : { dir: '' }
 }
 
-/** Puts what waits in its place, and what stands there aside. */
-export function exchange(dir: string, aside: string, leaving: string[]): void {
-  const mark = { dir, aside, leaving }
-  note(mark)
-  carryOut(mark)
+/** From now on the exchange comes to its end, whatever happens. The mark that says so waits with the files. */
+export function beginExchange(): void {
+  const ready = path.join(waitingRoom(), IMPORT_MARK)
+  if (fs.existsSync(ready)) renameOver(ready, markFile())
 }
 
-/** Safe to be repeated from wherever it was cut off. */
-function carryOut({ aside, leaving = [] }: Mark): void {
+/** Puts what waits in its place, and what stands there aside. Safe to be repeated from wherever it was cut off. */
+export function exchange({ aside, leaving = [] }: Mark): void {
   const root = machineRoot()
-  const placeAside = (file: string) => {
-    const place = path.join(aside!, path.relative(root, file))
-    fs.mkdirSync(path.dirname(place), { recursive: true })
-    return place
-  }
   const leave = (file: string) => {
-    if (fs.existsSync(file)) reach(file, () => fs.renameSync(file, placeAside(file)))
+    const place = path.join(root, aside!, path.relative(root, file))
+    // What has come since is from in between.
+    if (!fs.existsSync(file) || fs.existsSync(place)) return
+    fs.mkdirSync(path.dirname(place), { recursive: true })
+    reach(file, () => fs.renameSync(file, place))
   }
-  /** Until another one takes its place, it stays there too: nobody may find nothing. */
-  const keep = (file: string) => {
-    if (!fs.existsSync(file)) return
-    const place = placeAside(file)
-    if (fs.existsSync(place)) return
-    try {
-      fs.linkSync(file, place)
-    } catch {
-      // Not every kind of disk knows links.
-      leave(file)
-    }
-  }
-  leaving.forEach(leave)
+  leaving.forEach((name) => leave(path.join(root, name)))
   for (const { from, to, stat } of waiting()) {
     if (stat.isDirectory()) {
       fs.mkdirSync(to, { recursive: true })
       continue
     }
-    keep(to)
+    leave(to)
     // They belong to the table that stood there, and would count again if the very same one has come back.
     if (to.endsWith('.json')) leave(journalOf(to))
     renameOver(from, to)
   }
-  fs.rmSync(markFile(), { force: true })
+  discard(markFile())
 }
 
 const waiting = () => entriesNow({ source: waitingRoom(), target: machineRoot(), keep: () => true })
 
 /** Raises `FileBusy` while another program holds any file that is about to be put somewhere. */
-export function checkFree(): void {
+export function checkFree({ leaving = [] }: Mark): void {
+  for (const name of leaving) {
+    const file = path.join(machineRoot(), name)
+    if (fs.existsSync(file)) renameOver(file, file)
+  }
   for (const { from, to, stat } of waiting()) {
     if (stat.isDirectory()) continue
     // A player lets others read the recording that it shows, and nobody replace it.
@@ -97,16 +97,20 @@ export function checkFree(): void {
   }
 }
 
-/** Brings an exchange to its end that was cut off; before anybody reads the data. */
+/** Brings an exchange to its end that was cut off; before anybody reads the data. Raises `FileBusy`. */
 export function finishExchange(): void {
   const mark = readMark()
   if (!mark?.aside) return
-  carryOut(mark)
-  logLine('backup', `上次导入在最后一步断了，现在已经接着做完 ${mark.dir}`)
+  try {
+    exchange(mark)
+    logLine('backup', `上次导入在最后一步断了，现在已经接着做完 ${mark.dir}`)
+  } catch (error) {
+    if (error instanceof FileBusy) throw error
+    // A file that the disk has lost may keep nobody from opening the application.
+    logLine('backup', `上次导入没能接着做完：${errorText(error)}`)
+    writeAtomic(markFile(), JSON.stringify({ dir: mark.dir, partly: true } satisfies Mark))
+  }
 }
-
-/** Whether it has begun and not ended. */
-export const isExchanging = (): boolean => readMark()?.aside !== undefined
 
 /** Clears away what came too late, or was never to come. */
 export async function forgetImport(): Promise<void> {
@@ -114,8 +118,14 @@ export async function forgetImport(): Promise<void> {
   await fs.promises.rm(waitingRoom(), { recursive: true, force: true })
 }
 
-/** The name of the folder whose import has not come to its end; empty where its name is lost, nothing without one. */
-export async function unfinishedImport(): Promise<string | undefined> {
+export interface UnfinishedImport {
+  /** Of the backup's folder; empty where it is lost. */
+  name: string
+  /** Else nothing of it has come in. */
+  partly: boolean
+}
+
+export async function unfinishedImport(): Promise<UnfinishedImport | undefined> {
   const mark = await whenFree(readMark)
-  return mark && path.basename(String(mark.dir ?? ''))
+  return mark && { name: path.basename(String(mark.dir ?? '')), partly: mark.partly === true }
 }

@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { Assignment } from '../../common/records/assignment'
+import { whenFree } from '../base/busy'
 import { readBytes, readJsonFileLater } from '../base/files'
 import { readAhead, readRecordFile } from '../store/recordFile'
 import { isWhole } from '../store/recordText'
@@ -12,7 +13,7 @@ const tableOf = (home: string) => path.join(home, 'assignments', 'index.json')
 /** When each homework of a folder was made, by its number. */
 async function homeworkOf(home: string): Promise<Map<string, number>> {
   const file = tableOf(home)
-  const { records } = await readAhead(file, {}, () => {}).catch(() => readRecordFile(file))
+  const { records } = await readAhead(file, {}, () => {}).catch(() => whenFree(() => readRecordFile(file)))
   return new Map((records as Assignment[]).map(({ id, createdAt }) => [id, createdAt]))
 }
 
@@ -61,5 +62,5 @@ export async function isDamaged(file: string): Promise<boolean> {
       // It may be laid out differently.
     }
   }
-  return (await readJsonFileLater(file)).state === 'damaged'
+  return (await whenFree(() => readJsonFileLater(file))).state === 'damaged'
 }

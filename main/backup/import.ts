@@ -6,7 +6,7 @@ import { whenFree } from '../base/busy'
 import { endDataLife } from '../base/dataLife'
 import { machineRoot } from '../base/dataRoot'
 import { diskErrorText } from '../base/diskError'
-import { putInPlace, readBytes, readJsonFile, writeAtomic } from '../base/files'
+import { putInPlace, readBytes, readJsonFile } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { whenSaved } from '../base/saves'
 import { markPagesStale } from '../base/staleness'
@@ -14,12 +14,30 @@ import { DEFAULT_SETTINGS } from '../settings/defaults'
 import { getSettings, invalidateSettingsCache } from '../settings/store'
 import { FILE_VER } from '../users/registry'
 import { refuse } from './backup'
-import { checkSpace, copyFile, entriesLater, findLink, isWithin, progressOf, type Entry } from './copyTree'
-import { checkFree, exchange, forgetImport, isExchanging, beginImport, waitingRoom } from './exchange'
+import {
+  checkSpace,
+  copyFile,
+  entriesLater,
+  findLink,
+  forEachOf,
+  isWithin,
+  progressOf,
+  type Entry,
+} from './copyTree'
+import {
+  beginExchange,
+  beginImport,
+  checkFree,
+  exchange,
+  forgetImport,
+  waitingRoom,
+  writeRecord,
+  type Mark,
+} from './exchange'
 import { compareHomework, isDamaged, type Outcome } from './homework'
 import { layoutOf, withoutUsersFolder, type Layout } from './layout'
 import { mergeRecords, spoiledRecord, usersOf, type Merged } from './records'
-import { importShouldRead, isPhoto, replacedName } from './rules'
+import { IMPORT_MARK, importShouldRead, isPhoto, replacedName } from './rules'
 import { isUnfinished } from './unfinished'
 
 /** What other features do before and after data is copied over the present, also when that fails; start-up fills it. */
@@ -33,25 +51,14 @@ export async function importFrom(
   const root = machineRoot()
   if (!chosen) return refuse('没有收到要导入的文件夹')
   const dir = withoutUsersFolder(chosen)
-  let held = false
+  let [held, begun] = [false, false]
   try {
-    if (isUnfinished(dir)) {
-      return refuse('这份备份当时没有做完，缺了一部分内容。没有导入任何内容，请选择另一份备份')
-    }
-    if (!(await whenFree(() => isBackup(dir)))) {
-      return refuse('所选文件夹不是有效的Pelomi备份（未找到 assignments 或 settings.json）')
-    }
-    if (isWithin(root, dir) || isOwnData(dir, root)) {
-      return refuse('所选文件夹里就是应用正在使用的数据，请选择「Pelomi数据备份-…」文件夹')
-    }
-    const link = await findLink(dir, importShouldRead)
-    if (link) throw new Error(`备份里的 ${link} 只是指向别处的链接，没有导入任何内容，现有数据不变`)
+    const why = await whyNot(dir, root)
+    if (why) return refuse(why)
     const layout = await whenFree(() => layoutOf(dir, usersOf(root)))
-    const spoiled = await whenFree(() => spoiledRecord(dir, root))
-    if (spoiled) throw new Error(spoilerText(path.relative(dir, spoiled)))
 
     await forgetImport()
-    beginImport(dir)
+    await beginImport(dir)
     await gather(dir, layout, tell)
     const { missing, strays } = await compareAll(layout)
     const next = await whenFree(() => mergeRecords(dir, usersOf(root), layout))
@@ -60,30 +67,36 @@ export async function importFrom(
     held = true
     await Promise.allSettled(aroundImport.map(({ before }) => before()))
     await placeNewPhotos()
-    const aside = path.join(root, replacedName(timeDigits(new Date())))
+    const aside = replacedName(timeDigits(new Date()))
+    const mark: Mark = { dir, aside, leaving: strays.map((file) => path.relative(root, file)) }
+    for (const [name, record] of Object.entries({ ...recordsOf(next), [IMPORT_MARK]: mark })) {
+      await writeRecord(path.join(waitingRoom(), name), record)
+    }
     await whenFree(() =>
       whenSaved(() => {
-        checkFree()
-        letWait(next)
+        checkFree(mark)
+        beginExchange()
+        begun = true
         markPagesStale()
-        exchange(dir, aside, strays)
+        exchange(mark)
       }),
     )
+    begun = false
     invalidateSettingsCache()
     // A scanner may hold the file that has just been written, and everybody else needs the settings.
-    await whenFree(getSettings)
-    await forgetImport()
+    await Promise.allSettled([whenFree(getSettings), forgetImport()])
     logLine('backup', `数据已从 ${dir} 导入到 ${root}`)
     const { added } = next
     return {
       ok: true,
       path: chosen,
       ...(added.length > 0 && { added }),
-      ...(missing > 0 && { replaced: { count: missing, path: aside } }),
+      ...(missing > 0 && { replaced: { count: missing, path: path.join(root, aside) } }),
     }
   } catch (error) {
     logLine('backup', `导入失败 ${errorText(error)}`)
-    if (isExchanging()) {
+    if (begun) {
+      // Nothing may go on with data that don't belong together.
       held = false
       return { ...refuse(diskErrorText(error)), partly: true }
     }
@@ -92,6 +105,22 @@ export async function importFrom(
   } finally {
     if (held) followUp()
   }
+}
+
+async function whyNot(dir: string, root: string): Promise<string | undefined> {
+  if (isUnfinished(dir)) {
+    return '这份备份当时没有做完，缺了一部分内容。没有导入任何内容，请选择另一份备份'
+  }
+  if (!(await whenFree(() => isBackup(dir)))) {
+    return '所选文件夹不是有效的Pelomi备份（未找到 assignments 或 settings.json）'
+  }
+  if (isWithin(root, dir) || isOwnData(dir, root)) {
+    return '所选文件夹里就是应用正在使用的数据，请选择「Pelomi数据备份-…」文件夹'
+  }
+  const link = await findLink(dir, importShouldRead)
+  if (link) return `备份里的 ${link} 只是指向别处的链接，没有导入任何内容，现有数据不变`
+  const spoiled = await whenFree(() => spoiledRecord(dir, root))
+  return spoiled && spoilerText(path.relative(dir, spoiled))
 }
 
 const spoilerText = (name: string) => `备份里的 ${name} 已经损坏，没有导入任何内容，现有数据不变`
@@ -107,18 +136,16 @@ async function gather(dir: string, { trees }: Layout, tell: (percent: number) =>
   const sizeOf = (some: Entry[]) => some.reduce((sum, { stat }) => sum + stat.size, 0)
   await checkSpace(sizeOf(files.filter((file) => !mayBeHere(file))), machineRoot())
   const progress = progressOf(sizeOf(files), tell)
-  for (const file of files) {
+  await forEachOf(files, async (file) => {
     const { from, to, stat } = file
-    if (!mayBeHere(file) || !(await readBytes(from)).equals(await readBytes(to))) {
-      const waiting = waitingFor(to)
-      await copyFile({ from, to: waiting, stat })
-      // Where there is nothing to lose, a damaged file does no harm and doesn't stand in the way of the others.
-      const isSpoiler =
-        to.endsWith('.json') && (await isDamaged(waiting)) && fs.existsSync(to) && !(await isDamaged(to))
-      if (isSpoiler) throw new Error(spoilerText(path.relative(dir, from)))
-    }
-    progress(stat.size)
-  }
+    if (mayBeHere(file) && (await readBytes(from)).equals(await readBytes(to))) return progress(stat.size)
+    const waiting = waitingFor(to)
+    await copyFile({ from, to: waiting, stat }, progress)
+    // Where there is nothing to lose, a damaged file does no harm and doesn't stand in the way of the others.
+    const isSpoiler =
+      to.endsWith('.json') && (await isDamaged(waiting)) && fs.existsSync(to) && !(await isDamaged(to))
+    if (isSpoiler) throw new Error(spoilerText(path.relative(dir, from)))
+  })
 }
 
 const mayBeHere = ({ to, stat }: Entry): boolean =>
@@ -144,13 +171,10 @@ async function placeNewPhotos(): Promise<void> {
   }
 }
 
-/** The settings can hold service keys in plain text, so only their owner may read them. */
-function letWait({ users, settings }: Merged): void {
-  const add = (name: string, value: object) =>
-    writeAtomic(path.join(waitingRoom(), name), JSON.stringify(value, null, 2), 0o600)
-  if (users) add('users.json', { v: FILE_VER, ...users })
-  if (settings) add('settings.json', settings)
-}
+const recordsOf = ({ users, settings }: Merged) => ({
+  ...(users && { 'users.json': { v: FILE_VER, ...users } }),
+  ...(settings && { 'settings.json': settings }),
+})
 
 function followUp(): void {
   for (const { after } of aroundImport) {

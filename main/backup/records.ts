@@ -13,10 +13,10 @@ import type { Layout } from './layout'
 const NAMES = ['settings.json', 'users.json']
 
 /** One that is damaged in the backup and good here, as a path. */
-export function spoiledRecord(dir: string, root: string): string | null {
+export function spoiledRecord(dir: string, root: string): string | undefined {
   const stateOf = (folder: string, name: string) => readJsonFile(path.join(folder, name)).state
   const name = NAMES.find((one) => stateOf(root, one) === 'ok' && stateOf(dir, one) === 'damaged')
-  return name ? path.join(dir, name) : null
+  return name && path.join(dir, name)
 }
 
 const recordOf = (file: string): StoredSettings | undefined => {

@@ -2,7 +2,7 @@
 // USB stick, and holds up the process where that waits for it.
 import fs from 'node:fs'
 
-const MS = { copyFile: 15, open: 3, readdir: 3, stat: 1, mkdir: 3, rename: 3 }
+const MS = { open: 15, readdir: 3, stat: 1, mkdir: 3, rename: 3 }
 const root = process.env.SLOW_DISK
 
 /** @param {unknown[]} args */

@@ -9,6 +9,7 @@ import { Note, Problem } from '../ui/controls/Note'
 import { Progress } from '../ui/controls/Progress'
 import { Busy } from '../ui/controls/Spinner'
 import { pauseSaving } from './draft'
+import { Line } from './Group'
 import styles from './importing.module.css'
 
 const RELOAD_AFTER_MS = 1200
@@ -43,13 +44,13 @@ const reload = () => location.reload()
 
 const stay = () => {}
 
-type ImportingProps = { percent?: number; answer?: ImportReply }
+type ImportingProps = { percent?: number; answer?: ImportReply; problem?: string }
 
 /** Lies over the whole page, so that nobody goes on working in data that is about to be replaced. */
-const Importing = ({ percent, answer }: ImportingProps) => (
+const Importing = ({ percent, answer, problem }: ImportingProps) => (
   <Overlay level="update" aria-label="正在导入数据" onEscape={stay} onMask={stay} className={styles.box}>
     {answer ? (
-      <Outcome answer={answer} />
+      <Outcome answer={answer} problem={problem} />
     ) : percent === undefined ? (
       <Busy>正在查看备份…</Busy>
     ) : (
@@ -63,7 +64,7 @@ const Importing = ({ percent, answer }: ImportingProps) => (
   </Overlay>
 )
 
-function Outcome({ answer }: { answer: ImportReply }) {
+function Outcome({ answer, problem }: { answer: ImportReply; problem: string | undefined }) {
   if (!answer.ok) {
     return (
       <Problem data-act="set-import-partly">
@@ -88,14 +89,29 @@ function Outcome({ answer }: { answer: ImportReply }) {
       </Note>
       {replaced && (
         <Note data-act="set-import-replaced">
-          {`这台电脑上原来有 ${replaced.count} 份作业不在这份备份里。它们没有删掉，放在了下面这个文件夹。想换回原来的作业，就把它当作备份导入：`}
+          {`这台电脑上原来有 ${replaced.count} 份作业不在这份备份里。它们没有删掉，放在了下面这个文件夹，以后也能当作备份导入：`}
           <br />
           {replaced.path}
         </Note>
       )}
-      <Button look="main" data-act="set-import-reload" onClick={reload}>
-        知道了
-      </Button>
+      {problem && <Problem>换回失败：{problem}</Problem>}
+      <Line>
+        <Button look="main" data-act="set-import-reload" onClick={reload}>
+          知道了
+        </Button>
+        {replaced && (
+          <Button data-act="set-import-back" onClick={() => void changeBack(answer, replaced.path)}>
+            换回原来的作业
+          </Button>
+        )}
+      </Line>
     </>
   )
+}
+
+async function changeBack(answer: ImportReply, folder: string) {
+  const problem = await importBackup(folder)
+  // Either way this page has to load anew.
+  if (problem) openOverlay(Importing, { answer, problem }, 'importing')
+  else reload()
 }
