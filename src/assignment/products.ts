@@ -12,9 +12,10 @@ export type Product = 'content' | 'map' | 'preview' | 'practice' | 'report' | `$
 
 type Switched = Pick<Assignment, 'images' | 'autoExec'>
 type Settings = Pick<AppSettings, 'autoExec'> | undefined
+type Work = Pick<Job, 'kind' | 'meta'>
 
 const PRODUCTS: Readonly<
-  Record<JobKind, (job: Job, homework: Switched, settings: Settings) => readonly (Product | false)[]>
+  Record<JobKind, (job: Work, homework: Switched, settings: Settings) => readonly (Product | false)[]>
 > = {
   'analyze-assignment': (job, homework, settings) => {
     const { mapBrief, previewBrief, practiceMap, practicePreview } = planAnalysis(
@@ -35,16 +36,24 @@ const PRODUCTS: Readonly<
   tutor: ({ meta }) => [`${(meta?.pane ?? 'map') as TutorPane}Script`],
 }
 
-export const makes = (
-  job: Job,
+const makesItself = (
+  job: Work,
   homework: Switched,
   wanted: readonly Product[],
-  settings: Settings = currentSettings(),
+  settings: Settings,
 ): boolean => {
   // Whatever this version doesn't know is done as an analysis.
   const kind = Object.hasOwn(PRODUCTS, job.kind) ? job.kind : 'analyze-assignment'
   return PRODUCTS[kind](job, homework, settings).some((made) => made && wanted.includes(made))
 }
+
+/** Itself, or by what is promised to follow it. */
+export const makes = (
+  job: Job,
+  homework: Switched,
+  wanted: readonly Product[],
+  settings: Settings = currentSettings(),
+): boolean => [job, ...(job.next ?? [])].some((work) => makesItself(work, homework, wanted, settings))
 
 type Homework = Switched & Pick<Assignment, 'id'>
 
@@ -61,4 +70,8 @@ export const isBeingChecked = (homework: Homework): boolean => !!workOn(currentJ
 
 /** How far that work is; nothing where there is none. */
 export const useWorkOn = (homework: Homework, ...wanted: Product[]): 'queued' | 'running' | undefined =>
-  useJobs(({ jobs }) => workOn(jobs, homework, ...wanted)?.status as 'queued' | 'running' | undefined)
+  useJobs(({ jobs }) => {
+    const job = workOn(jobs, homework, ...wanted)
+    const isUnderWay = job?.status === 'running' && makesItself(job, homework, wanted, currentSettings())
+    return job && (isUnderWay ? 'running' : 'queued')
+  })
