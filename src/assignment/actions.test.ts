@@ -326,8 +326,8 @@ it('makes assignments of sorted photos, six for each at the most', async () => {
   await createAssignmentsFromGroups(
     photos,
     [
-      { ...group, imageIndexes: [0, 1, 2, 3, 4, 5, 6, 7] },
-      { ...group, imageIndexes: [8, 9, 10], isDone: true },
+      { ...group, imageIndexes: [0, 1, 2, 3, 4, 5, 6, 7], description: '单元练习' },
+      { ...group, imageIndexes: [8, 9, 10], isDone: true, description: '请手动填写科目', unread: true },
     ],
     {} as never,
     DAY,
@@ -335,6 +335,7 @@ it('makes assignments of sorted photos, six for each at the most', async () => {
   const [first, second] = [...stored.values()]
   expect([first!.id, second!.id]).toEqual(['a20260305-01', 'a20260305-02'])
   expect([first!.images.before.length, second!.images.after.length]).toEqual([6, 3])
+  expect([first!.description, second!.description]).toEqual(['单元练习', ''])
   expect(toast()).toBe('每份作业最多 6 张照片——有 2 张没能收进卡片')
 })
 

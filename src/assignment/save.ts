@@ -144,7 +144,8 @@ export async function createAssignmentsFromGroups(
         type: group.type,
         title: group.title.trim(),
         ...(group.unread && { titleUnread: true }),
-        description: group.description,
+        // What stands there otherwise is a note to the pupil, and models would take it for the teacher's words.
+        description: group.unread ? '' : group.description,
         images: { before, after: done ? [...before] : [] },
         autoExec,
         ...(done && { studyStatus: 'submitted', directDone: true }),

@@ -4,7 +4,7 @@ import { SUBJECT_NAMES, subjectsIn } from '../../common/assignment/subjects'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { lexicon } from '../../common/text/lexicon'
 import { withoutItemNumbers } from './listItems'
-import { subjectByWords } from './subjectWords'
+import { subjectByWords, sure } from './subjectWords'
 import { amounts, openingOf } from './taskOpening'
 
 /** Clauses that speak of homework, but give none: what has happened, what is asked, why, and that there is nothing. */
@@ -12,7 +12,7 @@ const telling = lexicon<'told'>(`
 told  了 啦 没有 没作业 没留 没布置 无 已 什么 哪 吗 请问 想问 问今天 成绩 不够 不理想 因为 因病 因故 由于 学过 忘带 没带 学校将
 told  ^家长签字 ^签字 ^考
 -     了解 忘了 发了 留了 布置了 除了 为了 没有写完 没有完成 没有背 无理数 无机 无脊椎 有无 哪吒 已学 什么是 学过的
-told  已学完
+told  已学完 我打字 打字说 打字发 重新打 再打 打一遍 说一遍 再说一次 重新说 重新发 重发 再发一遍 发文字 发错 模糊 不清楚 看不清 听不清 没拍 拍不清
 -     ^考试卷 ^考卷 ^考点
 `)
 
@@ -85,7 +85,7 @@ const CUT = new RegExp(
       '[\\d一二三四五六七八九十]+',
     ),
     String.raw`\d+(?:\s?[:：，,．/]\s?\d+)+|p\.\s?\d+`,
-    String.raw`([，。；！？,;!?:：\n～~]|\.(?:\s|$))`,
+    String.raw`([，。；！？,;!?:：\n～~]|…{1,9}|\.(?:\s|$))`,
   ].join('|'),
   'gi',
 )
@@ -93,6 +93,9 @@ const ITEM_END = /[；;\n]/
 
 const isTold = (text: string) => telling(withoutTitles(text).replace(/（[^（）]*）/g, '')).length > 0
 const isTask = (text: string) => !!codeInWords(text) || amounts(text).length > 0
+
+/** Whether a label names a task: 作文, but not 我打字说一遍. */
+const isNamed = (label: string) => !isTold(label) && (isTask(label) || !!subjectByWords(label))
 
 /** The item that a clause begins. */
 function itemAt(text: string, at: number, clause: string): string {
@@ -113,7 +116,7 @@ function clausesOf(text: string): Clause[] {
     const at = from + length
     const clause = text.slice(at, index).trim()
     const isLabel = /[:：]/.test(sign)
-    const isOfTask = isTask(clause) || (isLabel && !!subjectByWords(clause))
+    const isOfTask = isLabel ? isNamed(clause) : isTask(clause)
     // 作文：我的妈妈 is one task, but 李老师： and 必做： say nothing of it.
     if (isLabel && isOfTask && !/[:：]/.test(clause) && text[index + 1] !== '\n') continue
     from = index + sign.length
@@ -139,10 +142,12 @@ function clausesOf(text: string): Clause[] {
 export function firstTask(text: string): Task | undefined {
   const clauses = clausesOf(tidied(text))
   const tasks = clauses.filter((clause) => !isTold(clause.text) && (clause.isHeaded || isTask(clause.text)))
+  // 天气转凉，请注意添衣。亚洲地形图填图
+  const ofSubject = clauses.find(({ text }) => !isTold(text) && sure(text).length > 0)
   const first = tasks.find(({ isAnnounced }) => isAnnounced) ?? tasks[0]
   // 请带好圆规。数学作业：口算一页. What is to be brought may only be told before the homework.
   const isAside = first && !first.isHeaded && codeInWords(first.text) === 'other'
-  return (isAside ? tasks.find(({ isHeaded }) => isHeaded) : undefined) ?? first ?? clauses[0]
+  return (isAside ? tasks.find(({ isHeaded }) => isHeaded) : undefined) ?? first ?? ofSubject ?? clauses[0]
 }
 
 const subjectsOutsideTitles = (text: string) => subjectsIn(withoutTitles(text))
