@@ -25,6 +25,7 @@ import {
   namedSubjects,
   NO_FILTER,
   NO_SUBJECT,
+  withKnownSubject,
 } from './contents'
 
 const COLUMNS = [
@@ -54,11 +55,12 @@ type AskBagLedgerProps = {
 export function AskBagLedger(props: AskBagLedgerProps) {
   const { items, loading, problem, onClose, onAdd, onUpdate } = props
   const mode = useModalWindowMode()
-  const [filter, setFilter] = useState(NO_FILTER)
-  const change = (patch: Partial<typeof NO_FILTER>) => setFilter({ ...filter, ...patch })
   const [edited, setEdited] = useState<AskBagItem | 'new'>()
   const subjects = useMemo(() => bagSubjectCounts(items), [items])
+  const [chosen, setFilter] = useState(NO_FILTER)
+  const filter = useMemo(() => withKnownSubject(chosen, subjects), [chosen, subjects])
   const rows = useMemo(() => filterBagItems(items, filter), [items, filter])
+  const change = (patch: Partial<typeof NO_FILTER>) => setFilter({ ...filter, ...patch })
   const filtered = Object.values(filter).some(Boolean)
   return (
     <>

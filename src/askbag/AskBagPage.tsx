@@ -54,12 +54,8 @@ export function AskBagPage() {
     const away = (event: Event) => {
       if (!onBar(event)) setPressed(undefined)
     }
-    document.addEventListener('pointerdown', away, true)
     window.addEventListener('scroll', away, true)
-    return () => {
-      document.removeEventListener('pointerdown', away, true)
-      window.removeEventListener('scroll', away, true)
-    }
+    return () => window.removeEventListener('scroll', away, true)
   }, [pressed])
 
   const ask = (text: string, focus?: string) => {

@@ -70,6 +70,13 @@ export function bagSwell(open: number, done: number): { sx: number; sy: number }
 
 export const NO_FILTER = { query: '', subject: '', from: '', to: '' }
 
+/** A subject without a question any more counts as none chosen. */
+export const withKnownSubject = (
+  filter: typeof NO_FILTER,
+  subjects: readonly { subject: string }[],
+): typeof NO_FILTER =>
+  subjects.some(({ subject }) => subject === filter.subject) ? filter : { ...filter, subject: '' }
+
 /** The questions that a filter lets through, newest first. */
 export function filterBagItems(items: readonly AskBagItem[], filter: typeof NO_FILTER): AskBagItem[] {
   const { subject, from, to } = filter

@@ -1,6 +1,7 @@
 import { BUTTONS } from '../../common/names'
 import { useEffect, useId, useMemo, useState } from 'react'
 import type { PageQaDrawerProps } from '../ask/PageQaDrawer'
+import { useDay } from '../assignment/day'
 import { explainSelectionPrompt } from '../assignment/tutorQuestions'
 import { setFindTerm } from '../rich/page/PageFindBox'
 import { Empty } from '../ui/controls/Empty'
@@ -30,7 +31,10 @@ const tabOf = (subject: string) => `subject ${subject}`
 /** What each week was about, as one map to wander through and to ask about. */
 export function KnowledgeBaseView() {
   const { entries, loaded, problem } = useKnowledge()
-  const [subject, setSubject] = useState('')
+  const [wanted, setSubject] = useState('')
+  const subjects = useMemo(() => kbSubjectCounts(entries), [entries])
+  // One whose last homework has got another subject counts as none chosen.
+  const subject = subjects.some((one) => one.subject === wanted) ? wanted : ''
   const [selectedWeek, setSelectedWeek] = useState('')
   const [wantsMerged, setWantsMerged] = useState(false)
   /** The favourites are shown in place of the weeks. */
@@ -40,10 +44,10 @@ export function KnowledgeBaseView() {
   const [prefill, setPrefill] = useState<PageQaDrawerProps['prefill']>()
   const panel = useId()
 
-  useEffect(() => {
-    void loadKnowledge()
-    setFindTerm('kb', '')
-  }, [])
+  useEffect(() => setFindTerm('kb', ''), [])
+  // They follow every change of a homework, also on a board that was opened from here.
+  const heads = useDay((day) => day.heads)
+  useEffect(() => void loadKnowledge(), [heads])
 
   const week = useWeek(subject, selectedWeek)
   const merged = wantsMerged && !!week.merge.map
@@ -58,7 +62,6 @@ export function KnowledgeBaseView() {
   const drawerOpen = asking && !!asked
   useEscape(() => (drawerOpen ? setAsking(false) : goHome()), 'modal')
 
-  const subjects = useMemo(() => kbSubjectCounts(entries), [entries])
   const tab = favoritesMode ? FAVORITES : subject ? tabOf(subject) : ALL
   const open = (subject: string) => {
     setSubject(subject)

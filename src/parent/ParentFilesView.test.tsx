@@ -143,6 +143,7 @@ it('Escape leaves the room', async () => {
 test.each([
   ['练习.PDF', '', 'pdf'],
   ['练习.html', 'application/pdf', 'other'],
+  ['练习 3.1', 'application/pdf', 'pdf'],
   ['照片', 'image/jpeg', 'image'],
   ['IMG_1.HEIC', 'image/heic', 'other'],
   ['心.svg', 'image/svg+xml', 'other'],

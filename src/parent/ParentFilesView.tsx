@@ -19,7 +19,15 @@ export function ParentFilesView() {
   return (
     <div data-act="fs-view" className={styles.room}>
       <header className={styles.head}>
-        <DayQuery day={day} onDay={setDay} onMissing={(text) => setMessage({ tone: 'wrong', text })} />
+        <DayQuery
+          day={day}
+          onDay={(next) => {
+            setDay(next)
+            // What went wrong before says nothing about the files that come now.
+            setMessage((now) => (now?.tone === 'wrong' ? undefined : now))
+          }}
+          onMissing={(text) => setMessage({ tone: 'wrong', text })}
+        />
         {message && (
           <Note data-act="fs-msg" tone={message.tone}>
             {message.text}

@@ -24,9 +24,12 @@ const IMAGE_NAME = /\.(?:png|jpe?g|webp|bmp|gif)$/i
 /** Phones take photos in forms that no browser shows, and a vector picture can keep the window busy for ever. */
 const STRANGE_IMAGE = /hei[cf]|tiff?$|svg/i
 
-/** By its name alone a file counts as a PDF: what only claims to be one might be anything. */
+/** Letters behind the last dot; a "3.1" in a title is none. */
+const ENDING = /\.[a-z]\w{1,4}$/i
+
+/** What claims to be a PDF might be anything, so a name that ends as other files do counts for more than the type. */
 function lookOf({ fileName, mime }: { fileName: string; mime: string }): ParentFileRow['look'] {
-  if (/\.pdf$/i.test(fileName)) return 'pdf'
+  if (/\.pdf$/i.test(fileName) || (/^application\/pdf\b/i.test(mime) && !ENDING.test(fileName))) return 'pdf'
   if (IMAGE_NAME.test(fileName)) return 'image'
   return /^image\//i.test(mime) && !STRANGE_IMAGE.test(mime) ? 'image' : 'other'
 }

@@ -72,6 +72,36 @@ it('deletes only what was asked about twice', async () => {
   expect(remove.onClick).toHaveBeenCalledOnce()
 })
 
+it('closes by Escape and by a press elsewhere, and comes back for another text only', () => {
+  Range.prototype.getBoundingClientRect = () => ({ left: 10, top: 20, width: 100, height: 18 }) as DOMRect
+  const Page = () => {
+    const page = useRef<HTMLDivElement>(null)
+    const { target, clear } = useTextSelection(page)
+    return (
+      <div ref={page}>
+        <p id="text">密度</p>
+        <SelectionBar target={target} onClose={clear} />
+      </div>
+    )
+  }
+  render(<Page />)
+  const select = () => {
+    getSelection()!.selectAllChildren(document.getElementById('text')!)
+    fireEvent.mouseUp(document.body)
+    return !!find('sel-bar')
+  }
+  expect(select()).toBe(true)
+  fireEvent.keyDown(document.body, { key: 'Escape' })
+  fireEvent.keyUp(document.body, { key: 'Escape' })
+  expect(find('sel-bar')).toBeNull()
+  expect(select()).toBe(true)
+  fireEvent.pointerDown(find('sel-copy')!)
+  expect(find('sel-bar')).not.toBeNull()
+  fireEvent.pointerDown(document.body)
+  fireEvent.mouseUp(document.body)
+  expect(find('sel-bar')).toBeNull()
+})
+
 it('asks before it takes the voice from another conversation', async () => {
   fakeBridge({ synthesizeSpeech: () => new Promise(() => {}) })
   const { acquireVoice, releaseVoice, voiceHolder } = getChatSessions()

@@ -1,6 +1,6 @@
 import { moduleName } from '../window/navigation'
 import { BUTTONS } from '../../common/names'
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { canUse } from '../bridge'
 import { Button } from '../ui/controls/Button'
@@ -14,7 +14,7 @@ import { useSpeaker } from '../voice/hooks'
 import { stopAllSpeakers } from '../voice/speaking'
 import { INTO_BAG, putIntoAskBag, type AskBagPlace } from './askBag'
 import { copyText } from './copyText'
-import type { SelectionTarget } from './useTextSelection'
+import { onBar, type SelectionTarget } from './useTextSelection'
 import styles from './SelectionBar.module.css'
 
 export { useTextSelection, type SelectionTarget } from './useTextSelection'
@@ -89,6 +89,17 @@ function Bar({ target, onAsk, bag, master, remove, onClose, speaking, onRead, on
   const [takeover, setTakeover] = useState<{ question: string; answer: (yes: boolean) => void }>()
   const closeIn = useClosing(onClose)
   useEscape(onClose, 'popup')
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    // A finger that goes down may only want to scroll.
+    const away = (event: Event) => {
+      const pressed = (event as PointerEvent).pointerType === 'touch' ? 'click' : 'pointerdown'
+      if (event.type === pressed && !onBar(event)) close()
+    }
+    const types = ['pointerdown', 'click']
+    for (const type of types) document.addEventListener(type, away, true)
+    return () => types.forEach((type) => document.removeEventListener(type, away, true))
+  }, [])
   // Closing the bar is no answer to interrupt another conversation by.
   useEffect(() => () => takeover?.answer(false), [takeover])
 

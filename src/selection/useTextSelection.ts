@@ -44,13 +44,18 @@ export function useTextSelection(container: RefObject<HTMLElement | null>): {
   clear: () => void
 } {
   const [target, setTarget] = useState<SelectionTarget | null>(null)
-  const clear = useCallback(() => setTarget(null), [])
+  const clear = useCallback(() => {
+    // Whatever is pressed or let go next would bring the bar back.
+    if (selectedIn(container.current)) getSelection()?.removeAllRanges()
+    setTarget(null)
+  }, [container])
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
     let touched = false
     let pressedBar = -Infinity
     const check = () => setTarget(selectedIn(container.current))
+    const hide = () => setTarget(null)
     const checkIn = (ms: number) => {
       clearTimeout(timer)
       timer = setTimeout(check, ms)
@@ -89,13 +94,13 @@ export function useTextSelection(container: RefObject<HTMLElement | null>): {
       },
       { signal },
     )
-    window.addEventListener('scroll', clear, { capture: true, signal })
-    window.addEventListener('blur', clear, { signal })
+    window.addEventListener('scroll', hide, { capture: true, signal })
+    window.addEventListener('blur', hide, { signal })
     return () => {
       clearTimeout(timer)
       listeners.abort()
     }
-  }, [container, clear])
+  }, [container])
 
   return { target, clear }
 }

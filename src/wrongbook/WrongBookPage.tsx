@@ -3,6 +3,7 @@ import type { AssignmentBrief } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
 import { titleOrHeading, titlesOf } from '../assignment/display'
+import { subjectOf } from '../assignment/wrongStats'
 import { openBoard } from '../board/openBoard'
 import { Button } from '../ui/controls/Button'
 import { Empty } from '../ui/controls/Empty'
@@ -50,7 +51,12 @@ const openFilter = (assignmentId: string): WrongFilter => ({
 function Book({ focus }: { focus: string }) {
   const { items, loaded, problem: unread } = useWrongBook()
   const { briefs, problem: untitled } = useHomeworkOf(items)
-  const [filter, setFilter] = useState(() => openFilter(focus))
+  const [chosen, setFilter] = useState(() => openFilter(focus))
+  // A subject without a question any more counts as none chosen.
+  const filter = useMemo(
+    () => (items.some((item) => subjectOf(item) === chosen.subject) ? chosen : { ...chosen, subject: '' }),
+    [chosen, items],
+  )
   const [today] = useState(() => todayStr())
   const change = (changed: Partial<WrongFilter>) => setFilter((now) => ({ ...now, ...changed }))
 

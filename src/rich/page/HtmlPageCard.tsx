@@ -23,6 +23,7 @@ export type HtmlPageCardProps = FrameTasks & {
   modest?: boolean
   /** What exported files are called. */
   fileBase?: string
+  onClose?: () => void
   onFullscreen?: (kind: 'html', code: string, fileBase?: string) => void
   findSlot?: ReactNode
   toolsLead?: ReactNode

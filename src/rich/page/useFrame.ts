@@ -28,8 +28,6 @@ export type FrameTasks = {
   onLocateResult?: (found: number) => void
   /** With window coordinates. */
   onSelText?: (selection: FrameSelection | null) => void
-  /** Escape was pressed inside the page. */
-  onClose?: () => void
   onVoice?: (request: VoiceRequest) => Promise<string | void>
 }
 
@@ -63,6 +61,12 @@ export function useFrame(tasks: FrameTasks, runs: boolean, onUsed: () => void) {
       const message = error instanceof Error ? error.message : String(error)
       post({ __veskoPreviewVoiceRes: { id, text: '', error: message } })
     }
+  }
+
+  /** The key does what it would do outside of the page. */
+  const passEscape = () => {
+    const escape = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true })
+    if (frame.current === document.activeElement) frame.current?.dispatchEvent(escape)
   }
 
   const takeLocated = ({ n, top, level }: LocateResult) => {
@@ -104,7 +108,7 @@ export function useFrame(tasks: FrameTasks, runs: boolean, onUsed: () => void) {
       void serveVoice({ id: String(id ?? ''), stop: Boolean(stop) })
     } else if ('__veskoPreviewError' in message) {
       setProblem({ code, text: String(message.__veskoPreviewError || '脚本报错') })
-    } else if (message.__veskoPreviewLeave) tasks.onClose?.()
+    } else if (message.__veskoPreviewLeave) passEscape()
     else if (typeof message.__veskoPreviewPrinted === 'string')
       printed.current?.(message.__veskoPreviewPrinted)
     else if ('__veskoPreviewSel' in message) {

@@ -25,7 +25,11 @@ export function UsagePane({ shown }: PaneProps) {
   const narrow = (patch: Partial<UsageFilter>) => setFilter((now) => ({ ...now, page: 1, ...patch }))
 
   const about = JSON.stringify([filter, prices])
-  const { value: read, problem } = useReading(
+  const {
+    value: read,
+    problem,
+    refresh,
+  } = useReading(
     '用量记录',
     async () => ({ about, answer: await bridge.tokenQuery(usageQuery(filter), prices) }),
     { shown, about },
@@ -48,6 +52,7 @@ export function UsagePane({ shown }: PaneProps) {
       showToast(`没能清空：${plainMessage(error)}`)
     }
     narrow({ capability: '' })
+    void refresh()
   }
 
   const { capability } = filter

@@ -81,6 +81,8 @@ export function FloatingPanel({
   const here = useHere()
   // Out of sight it must not be what Escape closes.
   useEscape(onClose, 'floating', active && !state.isMin)
+  // While it lies there untouched, the key closes neither this window nor what is below it.
+  useEscape(() => {}, 'modal', !active && !state.isMin)
   useFocusInside(box, !state.isMin)
 
   useEffect(() => {

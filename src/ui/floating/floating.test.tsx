@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useEscape } from '../layers/useEscape'
 import { FloatingWindow } from './FloatingWindow'
 import { firstWindowRect, fittedRect, movedRect, resizedRect } from './panelRect'
 
@@ -34,8 +35,14 @@ const act = (name: string, at = 0) => document.querySelectorAll<HTMLElement>(`[d
 
 it('a press brings a window to the front, and Escape closes only that one', () => {
   const close = [vi.fn(), vi.fn()]
+  const board = vi.fn()
+  const Board = () => {
+    useEscape(board, 'modal')
+    return null
+  }
   const Both = ({ second = true }) => (
     <>
+      <Board />
       <FloatingWindow title="题图" onClose={close[0]!}>
         <p>第一张</p>
       </FloatingWindow>
@@ -54,6 +61,8 @@ it('a press brings a window to the front, and Escape closes only that one', () =
   rerender(<Both second={false} />)
   fireEvent.keyDown(document.body, { key: 'Escape' })
   expect(calls()).toEqual([0, 1])
+  // Nor what lies below the window that is left.
+  expect(board).not.toHaveBeenCalled()
   fireEvent.pointerDown(screen.getByText('第一张'))
   fireEvent.keyDown(document.body, { key: 'Escape' })
   expect(calls()).toEqual([1, 1])

@@ -41,6 +41,10 @@ export function reportSelection(
     if (detail === 3 && selection) selectParagraph(selection)
     report()
   })
+  document.addEventListener('keydown', ({ key, isComposing }) => {
+    // Else letting the key go would bring back the bar that it closes.
+    if (key === 'Escape' && !isComposing && selected()) getSelection()?.removeAllRanges()
+  })
   document.addEventListener('keyup', report)
   document.addEventListener('touchstart', () => (touched = true), { capture: true, passive: true })
   document.addEventListener('touchend', () => {
