@@ -34,7 +34,7 @@ left      还有 还剩 还差 剩下 只剩 就剩
 plan      计划 打算 预计 估计 准备 写完 做完 背完 抄完 读完 完成 搞定 弄完 做好 写好
 parts     再 然后 接着 加 和 零 口算 作文 ${SUBJECT_NAMES.join(' ')}
 mended    不对 说错了 讲错了 错了 算了 还是 不不 哦不 ，不， 太长 太短 太久 太多
-changed   改成 换成 改到 不够 写不完 做不完 来不及
+changed   改成 换成 改到 不够 写不完 做不完 来不及 更多时间 更长时间
 aside     #点 每 各 1页# 1张# 1道# 1题# 1门# 1科# 1篇# 1遍# 1课# 昨天 前天 上次 已经 刚才 花了 过了 过去 过# 过半小时 过半个小时 节课 考试 考了 得了
 aside     扣了 晚了 #分钟前 #小时前 #分钟后 #小时后 半小时后 #分钟了 #小时了 给了 走了 写了 做了 用了 读了 背了 抄了 看了 练了 学了 想了
 break     休息 歇 躺 电话 找 玩 回来 回家 到家 出门 上课 下课 睡 吃 喝 厕所 等 洗澡 电影 电视 动画
@@ -118,7 +118,8 @@ const ASKS_FOR_PLAN =
 /** No number answers them: 你打算写多久？可以告诉我吗？ */
 const YES_OR_NO = /(?:吗|吧|好不好|行不行)[？?]/
 /** Their time is worked out, not planned. */
-const OTHERS = new RegExp(`${EXERCISE_HEROES.replaceAll(' ', '|')}|[他她]`)
+const HEROES = new RegExp(EXERCISE_HEROES.replaceAll(' ', '|'))
+const OTHERS = /[他她]/
 /** Asked how far he is, a pupil may ask for more time; a bare number still counts something else. */
 const PROGRESS = /时间到|[写做背抄读](?:完|好|到哪|得怎么样|得如何)|进度|还[要需]多久/
 /** More time, counted from now on. */
@@ -140,10 +141,11 @@ export function plannedAfter(
   const isMore = isLonger || MORE.test(text)
   const question = lastQuestion(coach)
   const sentences = ownSentences(coach)
-  const isAboutHim = !OTHERS.test(sentences.join(''))
+  const asks = (what: RegExp, ...sentences: string[]) =>
+    !HEROES.test(coach) && sentences.some((sentence) => what.test(sentence) && !OTHERS.test(sentence))
   const from = sentences.findLastIndex((sentence) => /[？?]/.test(sentence) && !YES_OR_NO.test(sentence))
-  const asked = first || (ASKS_FOR_PLAN.test(sentences.slice(Math.max(0, from)).join('')) && isAboutHim)
-  const asksHowFar = PROGRESS.test(question) && isAboutHim
+  const asked = first || asks(ASKS_FOR_PLAN, ...sentences.slice(Math.max(0, from)))
+  const asksHowFar = asks(PROGRESS, question)
   // 十五分钟 answers the exercise, and so does 两小时 behind a hint.
   const isOther = !asked && (question ? !asksHowFar || !isMore : !!planned && !isMore)
   if (isOther && !find(text).some(({ kind }) => kind === 'plan' || kind === 'changed')) return undefined
