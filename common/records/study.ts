@@ -152,7 +152,7 @@ export interface RewardSpinReply {
   error?: string
 }
 
-export type DataKind = 'wrong' | 'askbag'
+export type DataKind = 'wrong' | 'askbag' | 'settings'
 
 export interface DataChangedEvent {
   kinds: DataKind[]

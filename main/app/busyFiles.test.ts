@@ -211,12 +211,12 @@ test.each([80, 400])(
   async (ms) => {
     vi.useRealTimers()
     vi.mocked(Atomics.wait).mockRestore()
+    const stoodStill = vi.spyOn(Atomics, 'wait')
     scannedMs = ms
     const words = (id: string) => ({ messages: [{ id, role: 'user', text: id }] })
-    const begun = Date.now()
     void page.ask('mainchat:save-sync', words('晚安'))
-    // The page isn't there for longer.
-    expect(Date.now() - begun).toBeLessThan(400)
+    // The page is ended after half a second.
+    expect(stoodStill.mock.calls.length).toBeLessThan(10)
     void page.ask('mainchat:save-sync', { ...words('明天见'), behindStored: true })
     await whenSaved(() => undefined)
     const now = fs.readFileSync(path.join(dir, 'u1/chat/session.json'), 'utf8')

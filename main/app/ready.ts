@@ -14,6 +14,7 @@ import { registerImageProtocol, registerUploadProtocol } from '../schemes/scheme
 import { onUsage } from '../services/usage'
 import { quitApp } from '../operations/quitting'
 import { applyAutostart } from '../settings/autostart'
+import { seeToKeysLater } from '../settings/laterKeys'
 import { getSettings } from '../settings/store'
 import {
   backfillAsked,
@@ -68,6 +69,7 @@ export async function ready(tests: SelfTests): Promise<void> {
   await whenFree(migrateLegacyConversation).catch((error: unknown) => logLine('boot', errorText(error)))
   // Jobs that a killed process left running start again, with nothing left in memory.
   startQueue()
+  seeToKeysLater()
   foldInQuietTimes()
   applyAutostart(getSettings().autostart)
   setAppMenu()

@@ -21,12 +21,20 @@ export function logLine(tag: string, msg: string): void {
   try {
     const target = logFile()
     const size = fs.statSync(target, { throwIfNoEntry: false })?.size ?? 0
-    if (size > MAX_BYTES) fs.renameSync(target, `${target}.old`)
+    if (size > MAX_BYTES) makeRoom(target)
     fs.appendFileSync(target, `${line}\n`)
   } catch {
     // A log that cannot be written is no reason to stop anything.
   }
   console.log(line)
+}
+
+function makeRoom(target: string): void {
+  try {
+    fs.renameSync(target, `${target}.old`)
+  } catch {
+    // Another program holds it. It grows until the next line.
+  }
 }
 
 /** Size of an image data address in KB, for log lines. */

@@ -4,13 +4,16 @@ import { isRecord } from '../../common/settings/normalize'
 import { reach, whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
 import { inLine } from '../base/inLine'
-import { readJsonFile, writeAtomic } from '../base/files'
+import { readJsonFile, writeLater } from '../base/files'
+import { randomChars } from '../base/ids'
 import {
-  decryptSecret,
+  cipherOf,
   DPAPI_PREFIX,
-  encryptSecret,
+  hasProtection,
   isEncryptedSecret,
   openAlong,
+  openSecret,
+  protectSecrets,
 } from '../settings/secureStore'
 
 /** The pairing of this computer with the parents' phones; it serves every local user. */
@@ -28,34 +31,37 @@ export interface ParentLink extends ParentLinkState {
 
 const linkFile = () => path.join(machineRoot(), 'parent-link.json')
 
-/** Kept, because reading the token from the disk starts a process. Undefined until the first need. */
+/** Kept from the first need on. Undefined also while Windows has not opened the token. */
 let link: ParentLink | null | undefined
 let ending = new AbortController()
 
-const cipherOf = (token: string) => token.slice(DPAPI_PREFIX.length)
+const cipherIn = (token: string) => token.slice(DPAPI_PREFIX.length)
 
 /** Called before the service keys are opened: a process of its own would hold up the window that has just opened. */
 export function openTokenWithKeys(): void {
   const read = readJsonFile(linkFile())
   const token = read.state === 'ok' && isRecord(read.value) && read.value.linkToken
-  if (isEncryptedSecret(token)) openAlong(cipherOf(token))
+  if (isEncryptedSecret(token)) openAlong(cipherIn(token))
 }
 
 /** Nothing while this computer is not paired. Raises `FileBusy` while nobody can tell. */
 export function loadLink(): ParentLink | null {
   if (link !== undefined) return link
   const read = readJsonFile(linkFile())
-  return (link = read.state === 'ok' ? openLink(read.value) : null)
+  link = read.state === 'ok' ? openLink(read.value) : null
+  return link ?? null
 }
 
 export const findLink = (): Promise<ParentLink | null> => whenFree(loadLink)
 
-function openLink(stored: unknown): ParentLink | null {
+function openLink(stored: unknown): ParentLink | null | undefined {
   if (!isRecord(stored)) return null
   const { machineCode, linkToken, pairedAt, studentName } = stored
   if (typeof machineCode !== 'string' || typeof linkToken !== 'string') return null
-  const token = isEncryptedSecret(linkToken) ? decryptSecret(cipherOf(linkToken)) : linkToken
-  if (!token) return null
+  const { plain: token, refused } = isEncryptedSecret(linkToken)
+    ? openSecret(cipherIn(linkToken))
+    : { plain: linkToken, refused: true }
+  if (!token) return refused ? null : undefined
   if (token === linkToken) protectOldToken(stored, token)
   return {
     machineCode,
@@ -66,29 +72,49 @@ function openLink(stored: unknown): ParentLink | null {
   }
 }
 
-function write(state: object, token: string): void {
-  const cipher = encryptSecret(token)
+async function write(state: object, token: string): Promise<void> {
+  const cipher = cipherOf(token)
   if (!cipher) throw new Error('密钥保护不可用')
-  writeAtomic(linkFile(), JSON.stringify({ ...state, linkToken: DPAPI_PREFIX + cipher }, null, 2))
+  await writeLater(linkFile(), JSON.stringify({ ...state, linkToken: DPAPI_PREFIX + cipher }, null, 2))
 }
 
 /** Earlier versions stored the token in clear. Where it can't be protected the file stays: it is the pairing. */
 function protectOldToken(stored: object, token: string): void {
-  try {
-    write(stored, token)
-  } catch {
-    // The next start tries again.
+  const store = async () => {
+    // Unlinked or paired anew meanwhile.
+    if (link?.linkToken === token) await write(stored, token)
   }
+  protectSecrets([token])
+    .then(() => inLine('parent-link', store))
+    .catch(() => {
+      // The next start tries again.
+    })
 }
 
-/** A failure only costs the pairing its next start. */
-export function saveLink(state: ParentLinkState): void {
+/**
+ * Whether Windows protects a token at the moment. Asked before the service gives out a new one, which ends the present
+ * pairing.
+ */
+export async function canKeepToken(): Promise<boolean> {
+  if (!hasProtection()) return true
+  const sample = randomChars(12)
+  await protectSecrets([sample], true)
+  return cipherOf(sample) !== null
+}
+
+/** Pairs the computer from now on; answers whether it still will be after the next start. */
+export async function saveLink(state: ParentLinkState): Promise<boolean> {
   link = { ...state, ended: ending.signal }
-  inLine('parent-link', () => write(state, state.linkToken)).catch((error: unknown) => {
+  await protectSecrets([state.linkToken], true)
+  try {
+    await inLine('parent-link', () => write(state, state.linkToken))
+    return true
+  } catch (error) {
     console.warn('[parentLink] 配对凭据落盘失败', error)
     // The token that still stands there is void, and the next start would take it for a pairing.
     emptyFile()
-  })
+    return !hasProtection()
+  }
 }
 
 export function clearLink(): void {

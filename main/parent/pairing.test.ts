@@ -46,7 +46,7 @@ test('a computer pairs, keeps its pairing over a start, and sends nothing after 
   expect(run.parentStatus()).toMatchObject({ linked: true, studentName: name, parents: [] })
   expect(run.parentStatus().machineCode).toBe(fs.readFileSync(bed.at('device-id'), 'utf8'))
   // Opened once, not at every look.
-  expect(bed.windows.runs()).toEqual(['protect', 'unprotect'])
+  expect(bed.windows.runs()).toEqual(['protect', 'protect', 'unprotect'])
 
   expect(await run.unlinkParent()).toMatchObject({ linked: false, machineCode: '' })
   expect(phones.parents).toEqual([])
@@ -212,23 +212,57 @@ test.each([
     const run = await bed.start()
     expect(run.parentStatus()).toMatchObject({ linked: true, studentName: '小满' })
     expect(await run.pushWeeklyReview('周报')).toEqual({ ok: true })
+    if (!stays) await until(() => fs.readFileSync(bed.at(linkFile), 'utf8') !== old)
   }
   const now = fs.readFileSync(bed.at(linkFile), 'utf8')
   expect(now === old).toBe(stays)
   expect(now.includes(bed.phones.firstLink.linkToken)).toBe(stays)
 })
 
-test('a new pairing that can’t be stored holds for this run, and the void one is gone', async () => {
+test('where the new token can’t be kept, the pupil is told at once, and the pairing of before stays', async () => {
+  const bed = await openParentBed()
+  let run = await bed.start()
+  await run.generatePairCode('')
+  const before = fs.readFileSync(bed.at(linkFile), 'utf8')
+  for (const behaviour of ['fail', 'hang'] as const) {
+    bed.windows.set({ behaviour })
+    bed.asked()
+    const error = expect.stringContaining('不能安全地保存和家长的绑定，没有生成配对码') as string
+    expect(await run.generatePairCode('')).toEqual({ ok: false, error })
+    expect(bed.asked()).not.toContain('/paircode')
+    expect(run.parentStatus().linked).toBe(true)
+  }
+  expect(fs.readFileSync(bed.at(linkFile), 'utf8')).toBe(before)
+
+  // One slow moment costs no later pairing.
+  bed.windows.set({ behaviour: 'work' })
+  expect(await run.generatePairCode('')).toMatchObject({ ok: true })
+  run = await bed.start()
+  expect(run.parentStatus().linked).toBe(true)
+  expect(await run.pushWeeklyReview('周报')).toEqual({ ok: true })
+})
+
+test('a token that can’t be stored after all is told of, and no void one stays behind', async () => {
   const bed = await openParentBed()
   const run = await bed.start()
   await run.generatePairCode('')
-  bed.windows.set({ behaviour: 'fail' })
-  expect(await run.generatePairCode('')).toMatchObject({ ok: true })
+  const full = Object.assign(new Error('ENOSPC: no space left on device, open'), { code: 'ENOSPC' })
+  vi.spyOn(fs.promises, 'open').mockRejectedValue(full)
+  const error = expect.stringContaining('关掉应用后绑定就没有了') as string
+  expect(await run.generatePairCode('')).toEqual({ ok: false, error })
   expect(run.parentStatus().linked).toBe(true)
-  await until(() => bed.warned.some(([text]) => text === '[parentLink] 配对凭据落盘失败'))
   await until(() => fs.readFileSync(bed.at(linkFile), 'utf8') === '')
+})
+
+test('a slow start forgets no pairing', async () => {
+  const bed = await openParentBed()
+  await (await bed.start()).generatePairCode('')
+  const run = await bed.start()
+  bed.windows.set({ behaviour: 'fail' })
+  expect(run.parentStatus().linked).toBe(false)
   bed.windows.set({ behaviour: 'work' })
-  expect((await bed.start()).parentStatus().linked).toBe(false)
+  await (await import('../settings/secureStore')).openLeft()
+  expect(run.parentStatus().linked).toBe(true)
 })
 
 test.each(['', '{"machineCode":"a","linkToken":""}', '{"linkToken":"t"}', '[]', '{"machineCode":"a"'])(

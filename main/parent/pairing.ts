@@ -5,7 +5,7 @@ import { deviceId } from '../base/deviceId'
 import { broadcast } from '../base/windows'
 import { friendly, neverArrived, refusalOf, textOf } from './answer'
 import { listInbox } from './inbox'
-import { clearLink, findLink, loadLink, renewing, saveLink } from './link'
+import { canKeepToken, clearLink, findLink, loadLink, renewing, saveLink } from './link'
 import { expectParent, forgetParents, lastKnown } from './poller'
 import { listSent } from './sent'
 import { req } from './service'
@@ -25,6 +25,7 @@ async function pair(studentName: string): Promise<PairCodeReply> {
   try {
     await findLink()
     const machineCode = await whenFree(deviceId)
+    if (!(await canKeepToken())) return refuse(`${NOT_KEPT}，没有生成配对码。过几分钟再试，或者重启电脑`)
     const fields = { machineCode, studentName: studentName.slice(0, STUDENT_NAME_MAX) }
     const answer = await req('/paircode', { fields }).catch((error: unknown) => {
       if (neverArrived(error)) throw error
@@ -36,9 +37,10 @@ async function pair(studentName: string): Promise<PairCodeReply> {
     if (answer.ok !== true || !code || !linkToken) {
       return refuse(refusalOf(answer, '生成配对码失败，请稍后再试') + (lost ? mayHaveEnded() : ''))
     }
-    saveLink({ machineCode, linkToken, pairedAt: Date.now(), studentName })
+    const isKept = await saveLink({ machineCode, linkToken, pairedAt: Date.now(), studentName })
     expectParent()
     broadcast('parent:changed')
+    if (!isKept) return refuse(`${NOT_KEPT}，关掉应用后绑定就没有了。过几分钟再生成一次配对码`)
     const { ttlSec, expireAt } = answer
     return {
       ok: true,
@@ -50,6 +52,8 @@ async function pair(studentName: string): Promise<PairCodeReply> {
     return refuse(friendly(error) + (lost ? mayHaveEnded() : ''))
   }
 }
+
+const NOT_KEPT = '电脑现在不能安全地保存和家长的绑定'
 
 const mayHaveEnded = () => (loadLink() ? '。原来的绑定可能已经失效，要重新生成一个配对码才能恢复' : '')
 

@@ -160,7 +160,7 @@ test('a failing service changes nothing, a void token ends the pairing, and neit
   await until(() => !run.parentStatus().linked)
   expect(run.events('parent:changed')).toHaveLength(2)
   expect(warned).toEqual([['[parentLink] 连接令牌已作废，本机联动解除（需重新配对）']])
-  expect(fs.readFileSync(`${dir}/parent-link.json`, 'utf8')).toBe('')
+  await until(() => fs.readFileSync(`${dir}/parent-link.json`, 'utf8') === '')
   expect(logged.map((line) => line.replace(/^\[.*?\] /, ''))).toEqual([
     '[parent] 请求失败 /filepull HTTP 500：数据库忙',
     '[parent] 请求失败 /filepull HTTP 200：令牌 *** 已失效',

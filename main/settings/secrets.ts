@@ -2,7 +2,7 @@ import type { AppSettings } from '../../common/records/settings'
 import { isRecord } from '../../common/settings/normalize'
 import { logLine } from '../base/log'
 import type { StoredSettings } from './file'
-import { DPAPI_PREFIX, encryptSecret, isEncryptedSecret, openSecrets } from './secureStore'
+import { cipherOf, DPAPI_PREFIX, isEncryptedSecret, openSecrets, protectSecrets } from './secureStore'
 
 type SecretName = 'llm' | 'voice' | 'homework'
 type Secrets = Record<SecretName, string>
@@ -47,18 +47,24 @@ const each = (make: (name: SecretName) => string): Secrets => ({
 
 let warned = false
 
-/** The disk form of a key; one that can't be protected stays readable rather than being lost. */
-function protect(key: string): string {
-  const cipher = encryptSecret(key)
-  if (cipher) return DPAPI_PREFIX + cipher
-  if (!warned) logLine('settings', '密钥保护不可用：服务密钥暂以明文保存，仅本机当前用户可读')
+/** The disk form of a key; one that isn't protected stays readable rather than being lost. */
+function diskForm(key: string): string {
+  const cipher = cipherOf(key)
+  return cipher ? DPAPI_PREFIX + cipher : key
+}
+
+/** Has Windows protect the keys of a record, for their disk form. */
+export async function protectKeys(record: object): Promise<void> {
+  const keys = Object.values(fieldsOf(record)).filter((key) => key && !isEncryptedSecret(key))
+  await protectSecrets(keys)
+  if (warned || keys.every(cipherOf)) return
+  logLine('settings', '密钥保护不可用：服务密钥暂以明文保存，仅本机当前用户可读')
   warned = true
-  return key
 }
 
 /**
  * The record with its three keys in plain text. `rewrite` receives the record in disk form when a field had to
- * change: a plain key of an older version is protected, and one that Windows refuses to open is cleared.
+ * change: a plain key of an older version that is protected by now, or one that Windows refuses to open and is cleared.
  */
 export function resolveStoredSecrets(
   stored: StoredSettings,
@@ -76,7 +82,7 @@ export function resolveStoredSecrets(
   storedCiphers = each((name) => {
     const result = results.get(name)
     if (result) return result.refused ? '' : fields[name]
-    return fields[name] && protect(fields[name])
+    return diskForm(fields[name])
   })
   if (NAMES.some((name) => storedCiphers[name] !== fields[name])) rewrite(withFields(stored, storedCiphers))
   return withFields(stored, storedSecrets)
@@ -103,7 +109,7 @@ export function toDiskSettings<T extends object>(settings: T): T {
       const [key, onDisk] = [keys[name], storedCiphers[name]]
       // Also an empty key over a protected text that could not be read in this run: it may open next time.
       if (isEncryptedSecret(onDisk) && key === storedSecrets[name]) return onDisk
-      return key && protect(key)
+      return diskForm(key)
     }),
   )
 }

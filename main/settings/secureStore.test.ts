@@ -4,12 +4,13 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { fakeProtection, type FakeProtection } from '../../test/services/keyProtection'
 import {
-  decryptSecret,
-  decryptSecrets,
-  encryptSecret,
+  cipherOf,
   openAlong,
+  openLeft,
+  openSecret,
   openSecrets,
   powershellPath,
+  protectSecrets,
   resetProtection,
 } from './secureStore'
 
@@ -25,61 +26,76 @@ afterEach(() => {
   fs.rmSync(dir, { recursive: true, force: true })
 })
 
-test('a key is protected once and read back without another process', () => {
-  const cipher = encryptSecret('  密钥-1 ')!
-  expect(encryptSecret('密钥-1')).toBe(cipher)
-  expect(decryptSecret(cipher)).toBe('密钥-1')
-  expect(encryptSecret(' \t')).toBeNull()
+/** The protected forms of some values. */
+async function protect(...values: string[]): Promise<(string | null)[]> {
+  await protectSecrets(values)
+  return values.map(cipherOf)
+}
+
+const openedAs = (plain: string) => ({ plain, refused: false })
+const SHUT = { plain: null, refused: false }
+
+test('keys are protected once, in one run, and read back without another', async () => {
+  const ciphers = await protect('  密钥-1 ', 'b', ' \t')
+  expect(await protect('密钥-1', 'b', '')).toEqual(ciphers)
+  expect(openSecrets([ciphers[0]!, ciphers[1]!])).toEqual([openedAs('密钥-1'), openedAs('b')])
+  expect(ciphers[2]).toBeNull()
   expect(windows.runs()).toEqual(['protect'])
 
   resetProtection(windows.machine)
-  expect(decryptSecret(cipher)).toBe('密钥-1')
+  expect(openSecret(ciphers[0]!)).toEqual(openedAs('密钥-1'))
+  // What was opened stays as it is stored.
+  expect(await protect('密钥-1')).toEqual([ciphers[0]])
   expect(windows.runs()).toEqual(['protect', 'unprotect'])
 })
 
-test('one run opens several values and keeps each answer in its place', () => {
-  const [first, second] = ['a', 'b'].map((key) => encryptSecret(key)!)
+test('one run opens several values and keeps each answer in its place', async () => {
+  const [first, second] = await protect('a', 'b')
   resetProtection(windows.machine)
-  expect(openSecrets(['', first!, '不是 base64', ' \n', second!])).toEqual([
-    { plain: null, refused: false },
-    { plain: 'a', refused: false },
-    { plain: null, refused: true },
-    { plain: null, refused: false },
-    { plain: 'b', refused: false },
-  ])
-  expect(windows.runs()).toEqual(['protect', 'protect', 'unprotect'])
+  const refused = { plain: null, refused: true }
+  const asked = ['', first!, '不是 base64', ' \n', second!]
+  expect(openSecrets(asked)).toEqual([SHUT, openedAs('a'), refused, SHUT, openedAs('b')])
+  expect(openSecrets(asked)[2]).toEqual(refused)
+  expect(windows.runs()).toEqual(['protect', 'unprotect'])
 })
 
-test('a value that is needed later opens with the first ones', () => {
-  const [key, token] = ['a', 'b'].map((text) => encryptSecret(text)!)
+test('a value that is needed later opens with the first ones', async () => {
+  const [key, token] = await protect('a', 'b')
   resetProtection(windows.machine)
   openAlong(token!)
   expect(openSecrets([])).toEqual([])
-  expect([decryptSecret(key!), decryptSecret(token!)]).toEqual(['a', 'b'])
-  expect(windows.runs()).toEqual(['protect', 'protect', 'unprotect'])
+  expect([key!, token!].map(openSecret)).toEqual([openedAs('a'), openedAs('b')])
+  expect(windows.runs()).toEqual(['protect', 'unprotect'])
 })
 
-test('a refused value is told apart from a run that did not take place', () => {
-  const cipher = encryptSecret('a')!
+test('what could not be opened holds nobody up again, and opens in the background', async () => {
+  const [cipher] = await protect('a')
   resetProtection(windows.machine)
   windows.set({ behaviour: 'fail' })
-  expect(openSecrets([cipher])).toEqual([{ plain: null, refused: false }])
-  windows.set({ behaviour: 'work', user: 'papa' })
-  expect(openSecrets([cipher])).toEqual([{ plain: null, refused: true }])
+  expect([openSecret(cipher!), openSecret(cipher!), await openLeft()]).toEqual([SHUT, SHUT, false])
+  expect(windows.runs()).toEqual(['protect', 'unprotect', 'unprotect'])
+  windows.set({ behaviour: 'work' })
+  expect([await openLeft(), openSecret(cipher!), await openLeft()]).toEqual([true, openedAs('a'), false])
 })
 
-test('after a run that hangs no further key is protected, and reading is tried only once more', () => {
-  const cipher = encryptSecret('a')!
+test('a refused value has one try and a new one its own; after a run that hung there is none, until one succeeds', async () => {
+  windows.set({ behaviour: 'fail' })
+  for (const value of ['a', 'a', 'b', 'a']) expect(await protect(value)).toEqual([null])
+  expect(windows.runs()).toEqual(['protect', 'protect'])
+
   resetProtection({ ...windows.machine, timeLimitMs: 2500 })
   windows.set({ behaviour: 'hang' })
-  expect([encryptSecret('b'), encryptSecret('c'), encryptSecret('b')]).toEqual([null, null, null])
-  expect([decryptSecret(cipher), decryptSecret(cipher)]).toEqual([null, null])
-  expect(windows.runs()).toEqual(['protect', 'protect', 'unprotect'])
+  expect(await protect('a', 'b')).toEqual([null, null])
+  windows.set({ behaviour: 'work' })
+  expect(await protect('c')).toEqual([null])
+  expect(windows.runs()).toHaveLength(3)
+  await protectSecrets(['token'], true)
+  expect([cipherOf('token'), ...(await protect('c'))]).not.toContain(null)
 })
 
-test('other systems start no process', () => {
+test('other systems start no process', async () => {
   resetProtection({ ...windows.machine, platform: 'linux' })
-  expect([encryptSecret('a'), ...decryptSecrets(['YQ=='])]).toEqual([null, null])
+  expect([await protect('a'), openSecret('YQ=='), await openLeft()]).toEqual([[null], SHUT, false])
   expect(windows.runs()).toEqual([])
 })
 

@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process'
+import { execFile, spawnSync } from 'node:child_process'
 import path from 'node:path'
 
 export const DPAPI_PREFIX = 'dpapi:'
@@ -27,37 +27,66 @@ const realHost = (): Host => ({
   timeLimitMs: TIME_LIMIT_MS,
 })
 
+interface Unprotected {
+  plain: string | null
+  /** Windows answered and refused: this machine and user can't open the value, now or later. */
+  refused: boolean
+}
+
 let host = realHost()
-let timeouts = 0
-const encMemo = new Map<string, string>()
-const decMemo = new Map<string, string>()
+/** The last run took too long. */
+let isSlow = false
+const ciphers = new Map<string, string>()
+const opened = new Map<string, Unprotected>()
+/** What could not be protected. The next start tries again. */
+const leftPlain = new Set<string>()
+/** What no run could open. `openLeft` tries again. */
+const leftShut = new Set<string>()
 
 /** Starts over as a fresh process would, on another machine where one is given. */
 export function resetProtection(machine: Partial<Host> = {}): void {
   host = { ...realHost(), ...machine }
-  timeouts = 0
+  isSlow = false
   along = []
-  encMemo.clear()
-  decMemo.clear()
+  for (const known of [ciphers, opened, leftPlain, leftShut]) known.clear()
 }
 
 export function isEncryptedSecret(value: unknown): value is string {
   return typeof value === 'string' && value.startsWith(DPAPI_PREFIX)
 }
 
-/** Runs a PowerShell script and answers its output, or null when it did not run to its end. */
-function runPs(script: string, stdin?: string): string | null {
-  if (host.platform !== 'win32') return null
+/** Only there a value can be protected at all. */
+export const hasProtection = (): boolean => host.platform === 'win32'
+
+function argumentsFor(script: string): string[] {
   const encoded = Buffer.from(script, 'utf16le').toString('base64')
-  const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded]
-  const run = spawnSync(host.program, args, {
-    input: stdin ?? '',
-    encoding: 'utf8',
-    timeout: host.timeLimitMs,
-    windowsHide: true,
-  })
-  if ((run.error as NodeJS.ErrnoException | undefined)?.code === 'ETIMEDOUT') timeouts++
+  return ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded]
+}
+
+const limits = () => ({ timeout: host.timeLimitMs, windowsHide: true, encoding: 'utf8' }) as const
+
+const inputOf = (lines: readonly string[]) => lines.map((line) => `${line}\n`).join('')
+
+/** Runs a PowerShell script and answers its output, or null when it did not run to its end. */
+function runPs(script: string, lines: readonly string[]): string | null {
+  if (!hasProtection()) return null
+  const run = spawnSync(host.program, argumentsFor(script), { input: inputOf(lines), ...limits() })
+  isSlow = (run.error as NodeJS.ErrnoException | undefined)?.code === 'ETIMEDOUT'
   return run.error || run.status !== 0 ? null : run.stdout
+}
+
+/** The same while the main process does other things: school computers take seconds for it, or refuse it. */
+function runPsLater(script: string, lines: readonly string[]): Promise<string | null> {
+  if (!hasProtection()) return Promise.resolve(null)
+  return new Promise((resolve) => {
+    const run = execFile(host.program, argumentsFor(script), limits(), (error, output) => {
+      isSlow = !!error?.killed
+      resolve(error ? null : output)
+    })
+    // It may have ended without reading.
+    run.stdin?.on('error', () => undefined)
+    run.stdin?.end(inputOf(lines))
+  })
 }
 
 const PREPARE = `
@@ -69,9 +98,12 @@ $scope = [System.Security.Cryptography.DataProtectionScope]::CurrentUser
 `
 
 const PROTECT = `${PREPARE}
-$bytes = [Convert]::FromBase64String([Console]::In.ReadLine())
-$result = [System.Security.Cryptography.ProtectedData]::Protect($bytes, $entropy, $scope)
-[Console]::Out.Write([Convert]::ToBase64String($result))
+while ($null -ne ($line = [Console]::In.ReadLine())) {
+  if ($line -eq '') { continue }
+  $bytes = [Convert]::FromBase64String($line)
+  $result = [System.Security.Cryptography.ProtectedData]::Protect($bytes, $entropy, $scope)
+  [Console]::Out.WriteLine([Convert]::ToBase64String($result))
+}
 `
 
 // One line out for every line in, also for an empty result: answers are matched by their position.
@@ -91,27 +123,46 @@ while ($null -ne ($line = [Console]::In.ReadLine())) {
 
 const isBase64 = (text: string): boolean => /^[A-Za-z0-9+/]+=*$/.test(text)
 
-function remember(memo: Map<string, string>, key: string, value: string): void {
+const linesOf = (output: string) =>
+  output
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
+
+function remember<T>(memo: Map<string, T>, key: string, value: T): void {
   if (memo.size > MEMO_MAX) memo.clear()
   memo.set(key, value)
 }
 
-/** Protects a value for the current Windows user; null when it is blank or the protection can't run. */
-export function encryptSecret(plain: string): string | null {
-  const value = plain.trim()
-  if (!value) return null
-  const known = encMemo.get(value)
-  if (known) return known
-  // A hanging PowerShell holds the whole application, and settings are saved after every edit.
-  if (timeouts > 0) return null
-  const output = runPs(PROTECT, `${Buffer.from(value).toString('base64')}\n`)
-  const cipher = output?.replace(/\s/g, '') ?? ''
-  if (!isBase64(cipher)) return null
-  remember(encMemo, value, cipher)
-  // What follows every save reads the key back: it finds it here and starts no second process.
-  remember(decMemo, cipher, value)
-  return cipher
+/** What follows every save reads a key back, and the next one protects it again: both find it here. */
+function rememberPair(plain: string, cipher: string): void {
+  remember(ciphers, plain, cipher)
+  remember(opened, cipher, { plain, refused: false })
 }
+
+/**
+ * Protects values for the current Windows user, so that `cipherOf` has them afterwards. A value has one try, since
+ * settings are saved after every edit, and none after a run that hung; `anew` asks for another.
+ */
+export async function protectSecrets(values: readonly string[], anew = false): Promise<void> {
+  const unknown = [...new Set(values.map((value) => value.trim()))].filter(
+    (value) => value && !ciphers.has(value) && (anew || !leftPlain.has(value)),
+  )
+  if (unknown.length === 0 || (isSlow && !anew)) return
+  const output = await runPsLater(
+    PROTECT,
+    unknown.map((value) => Buffer.from(value).toString('base64')),
+  )
+  const lines = linesOf(output ?? '')
+  unknown.forEach((value, i) => {
+    const cipher = lines[i] ?? ''
+    if (isBase64(cipher)) rememberPair(value, cipher)
+    else leftPlain.add(value)
+  })
+}
+
+/** The protected form of a value, if it has one. */
+export const cipherOf = (plain: string): string | null => ciphers.get(plain.trim()) ?? null
 
 let along: string[] = []
 
@@ -120,45 +171,42 @@ export function openAlong(cipher: string): void {
   along.push(cipher)
 }
 
-interface Unprotected {
-  plain: string | null
-  /** Windows answered and refused: this machine and user can't open the value, now or later. */
-  refused: boolean
-}
-
 /** Opens several protected values in one run, which costs more than a second whatever their number. */
-export function openSecrets(ciphers: readonly string[]): Unprotected[] {
-  const results: Unprotected[] = ciphers.map((cipher) => ({
-    plain: decMemo.get(cipher) ?? null,
-    refused: false,
-  }))
-  const lineOf = (cipher: string) => cipher.replace(/\s/g, '')
-  const sent = ciphers.flatMap((cipher, i) => (results[i]!.plain === null && lineOf(cipher) ? [i] : []))
-  // Reading is tried once more after a time-out, since a slow start must not cost the keys for the whole day.
-  if (sent.length === 0 || timeouts > 1) return results
+export function openSecrets(wanted: readonly string[]): Unprotected[] {
+  const unknown = wanted.filter((cipher) => cipher.trim() && !opened.has(cipher) && !leftShut.has(cipher))
+  if (unknown.length > 0) {
+    const asked = [...unknown, ...along]
+    along = []
+    noteOpened(asked, runPs(UNPROTECT, asked.map(lineOf)))
+  }
+  return wanted.map((cipher) => opened.get(cipher) ?? { plain: null, refused: false })
+}
 
-  const asked = [...sent.map((i) => ciphers[i]!), ...along]
-  along = []
-  const output = runPs(UNPROTECT, asked.map((cipher) => `${lineOf(cipher)}\n`).join(''))
-  if (output === null) return results
-  const lines = output
-    .split('\n')
-    .map((line) => line.trim())
-    .filter(Boolean)
-  asked.forEach((cipher, k) => {
-    const line = lines[k] ?? ''
+export const openSecret = (cipher: string): Unprotected => openSecrets([cipher])[0]!
+
+/** Tries in the background what no run could open; answers whether one has now. */
+export async function openLeft(): Promise<boolean> {
+  const asked = [...leftShut]
+  if (asked.length === 0) return false
+  const output = await runPsLater(UNPROTECT, asked.map(lineOf))
+  noteOpened(asked, output)
+  return output !== null
+}
+
+/** Whether `openLeft` has something to do. */
+export const isLeftShut = (): boolean => hasProtection() && leftShut.size > 0
+
+const lineOf = (cipher: string) => cipher.replace(/\s/g, '')
+
+function noteOpened(asked: readonly string[], output: string | null): void {
+  if (output === null) return asked.forEach((cipher) => leftShut.add(cipher))
+  const lines = linesOf(output)
+  asked.forEach((cipher, i) => {
+    leftShut.delete(cipher)
+    const line = lines[i] ?? ''
     const plain = isBase64(line) && line !== 'ERR' ? Buffer.from(line, 'base64').toString('utf8') : ''
-    if (plain) remember(decMemo, cipher, plain)
-    const i = sent[k]
-    if (i !== undefined) results[i] = { plain: plain || null, refused: line === 'ERR' }
+    if (plain) rememberPair(plain, cipher)
+    else if (line === 'ERR') remember(opened, cipher, { plain: null, refused: true })
+    else leftShut.add(cipher)
   })
-  return results
-}
-
-export function decryptSecrets(ciphers: readonly string[]): (string | null)[] {
-  return openSecrets(ciphers).map((result) => result.plain)
-}
-
-export function decryptSecret(cipher: string): string | null {
-  return decryptSecrets([cipher])[0] ?? null
 }

@@ -8,6 +8,7 @@ import { resolvePrompt } from './resolvePrompt'
 import { fakeProtection, type FakeProtection } from '../../test/services/keyProtection'
 import { DEFAULT_SETTINGS } from './defaults'
 import { maskSettingsForRenderer } from './secrets'
+import { seeToKeysLater } from './laterKeys'
 import { resetProtection } from './secureStore'
 import { getSettings, invalidateSettingsCache, resolveMaskedSecrets, saveSettings } from './store'
 
@@ -302,7 +303,7 @@ test('keys are protected in the file, masked for the page, and cost no process w
     homework: { botId: 'b', apiKey: '••••••0003' },
   }
   expect(shown).toMatchObject(masks)
-  expect(windows.runs()).toEqual(['protect', 'protect', 'protect'])
+  expect(windows.runs()).toEqual(['protect'])
   const stored = onDisk()
   expect(JSON.stringify(stored)).not.toMatch(/-key-/)
 
@@ -313,7 +314,7 @@ test('keys are protected in the file, masked for the page, and cost no process w
     botId: 'b2',
     apiKey: '••••••0003',
   })
-  expect(windows.runs().slice(3)).toEqual(['unprotect'])
+  expect(windows.runs().slice(1)).toEqual(['unprotect'])
   expect(onDisk()).toMatchObject({ llmApiKey: stored.llmApiKey, voiceApiKey: stored.voiceApiKey })
 
   expect(await saveFromPage({ llmApiKey: '  ', voiceApiKey: ' new-key-0004 ' })).toMatchObject({
@@ -321,17 +322,58 @@ test('keys are protected in the file, masked for the page, and cost no process w
     voiceApiKey: '••••••0004',
   })
   expect(getSettings()).toMatchObject({ llmApiKey: '', voiceApiKey: 'new-key-0004' })
-  expect(windows.runs().slice(4)).toEqual(['protect'])
+  expect(windows.runs().slice(2)).toEqual(['protect'])
 })
 
-test('plain keys of an older file are protected at the first read', () => {
+/** Lets the minute pass after which the keys are seen to, and waits for what it brings. */
+async function aMinuteLater(expected: () => void): Promise<void> {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  seeToKeysLater()
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+  await vi.waitFor(expected, 20_000)
+}
+
+test('plain keys of an older file are protected without holding up the start', async () => {
   resetProtection(windows.machine)
   write({ llmApiKey: '  chat-key ', subjects: ['英语'] })
   expect(getSettings().llmApiKey).toBe('chat-key')
-  expect(onDisk()).toMatchObject({
-    llmApiKey: expect.stringMatching(/^dpapi:/) as string,
-    subjects: ['英语'],
-  })
+  expect(windows.runs()).toEqual([])
+  await aMinuteLater(() =>
+    expect(onDisk()).toMatchObject({
+      llmApiKey: expect.stringMatching(/^dpapi:/) as string,
+      subjects: ['英语'],
+    }),
+  )
+  expect(getSettings().llmApiKey).toBe('chat-key')
+})
+
+test.each(['hang', 'fail'] as const)(
+  'keys that Windows did not open at the start (%s) are there a minute later, whatever is saved before',
+  async (behaviour) => {
+    resetProtection(windows.machine)
+    await saveSettings(KEYS)
+    resetProtection({ ...windows.machine, timeLimitMs: 2500 })
+    windows.set({ behaviour })
+    expect(restart().llmApiKey).toBe('')
+    const runs = windows.runs().length
+    await saveFromPage({ nickname: 'x', llmApiKey: '' })
+    expect(windows.runs()).toHaveLength(runs)
+    windows.set({ behaviour: 'work' })
+    await aMinuteLater(() => expect(getSettings()).toMatchObject({ ...KEYS, nickname: 'x' }))
+  },
+)
+
+test('where Windows protects nothing, only a new key is tried, and once', async () => {
+  resetProtection(windows.machine)
+  windows.set({ behaviour: 'fail' })
+  await saveSettings(KEYS)
+  for (const nickname of ['x', 'y']) await saveSettings({ nickname })
+  expect(windows.runs()).toEqual(['protect'])
+  await saveSettings({ llmApiKey: 'another' })
+  await saveSettings({ nickname: 'z' })
+  expect(windows.runs()).toEqual(['protect', 'protect'])
+  expect(restart()).toMatchObject({ ...KEYS, llmApiKey: 'another' })
 })
 
 test('a key of another Windows user is cleared once; one that could not be tried stays', async () => {

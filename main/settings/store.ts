@@ -15,7 +15,13 @@ import { applyAutostart } from './autostart'
 import { DEFAULT_SETTINGS, namesOldModels, PROVIDER_VERSION } from './defaults'
 import { changeSettingsFile, readSettingsFile, writeSettingsFile, type StoredSettings } from './file'
 import { applyFactoryRefresh, loadEnvFallback } from './packaged'
-import { resolveStoredSecrets, resolveSubmittedSecret, storedSecret, toDiskSettings } from './secrets'
+import {
+  protectKeys,
+  resolveStoredSecrets,
+  resolveSubmittedSecret,
+  storedSecret,
+  toDiskSettings,
+} from './secrets'
 
 /** The effective record; every reader gets this one object and only reads it. */
 let cached: AppSettings | null = null
@@ -32,6 +38,10 @@ export function invalidateSettingsCache(): void {
 export function getSettings(): AppSettings {
   return cached ?? (cached = build(readSettingsFile()))
 }
+
+/** Reads the record anew when every earlier change is stored. */
+export const rereadSettings = (): Promise<AppSettings> =>
+  inLine('settings', () => (cached = build(readSettingsFile())))
 
 function build(read: JsonRead): AppSettings {
   const rewrite = (record: StoredSettings) => {
@@ -155,6 +165,7 @@ export async function saveSettings(changes: SettingsPatch): Promise<AppSettings>
     const apiKey = resolveSubmittedSecret(patch.homework?.apiKey, storedSecret('homework'))
     merged.homework = { ...merged.homework, apiKey }
   }
+  await protectKeys(merged)
   const record = toDiskSettings(cleanTypes(merged) ?? merged)
   await changeSettingsFile(record)
 

@@ -49,6 +49,7 @@ function onJobEvent(event: JobEvent): void {
 
 function onDataChanged(kinds: DataKind[]): void {
   if (kinds.includes('askbag')) void refreshAskBag()
+  if (kinds.includes('settings')) void loadSettings()
   if (!kinds.includes('wrong')) return
   void refreshWrongItems()
   void settleStars({ animate: true })

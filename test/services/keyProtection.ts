@@ -33,7 +33,7 @@ if (open) {
   }
 } else {
   // Like the real one, a new text at every call.
-  process.stdout.write(encode([user, entropy, Math.random(), lines[0]].join('|')))
+  for (const line of lines) process.stdout.write(encode([user, entropy, Math.random(), line].join('|')) + '\\r\\n')
 }
 `
 
