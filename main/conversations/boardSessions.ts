@@ -160,15 +160,24 @@ const readQuestions = whileUnchanged(async (file) => {
   return { ...raw, messages, updatedAt: timeOr(raw.updatedAt, Math.round(written ?? Date.now())) }
 }, Boolean)
 
+/** A school year has hundreds of files, each of which keeps the disk waiting. */
+const READ_AT_ONCE = 16
+
 /** The questions of the wanted assignments' dialogues, by the ids that the file names have. */
 export async function listAllKbSessions(isWanted = (_assignmentId: string) => true): Promise<KbSession[]> {
-  const found: KbSession[] = []
-  for (const name of namesOfBoard()) {
-    if (!name.includes('__')) continue
+  const wanted = namesOfBoard().flatMap((name) => {
     const [assignmentId = '', ...block] = name.slice(0, -'.json'.length).split('__')
-    if (!isWanted(homeworkOf(assignmentId))) continue
-    const raw = await unlessUnreadable(() => readQuestions(inDataRoot('kb', name)), PASSED_OVER, name)
-    if (raw) found.push(normalizeKb(raw, assignmentId, block.join('__')))
+    return name.includes('__') && isWanted(homeworkOf(assignmentId))
+      ? { name, assignmentId, block: block.join('__') }
+      : []
+  })
+  const found: KbSession[] = []
+  for (let at = 0; at < wanted.length; at += READ_AT_ONCE) {
+    const read = wanted.slice(at, at + READ_AT_ONCE).map(async ({ name, assignmentId, block }) => {
+      const raw = await unlessUnreadable(() => readQuestions(inDataRoot('kb', name)), PASSED_OVER, name)
+      return raw ? normalizeKb(raw, assignmentId, block) : []
+    })
+    found.push(...(await Promise.all(read)).flat())
   }
   return found
 }

@@ -4,11 +4,8 @@ import type {
   AssignmentHead,
   AssignmentMap,
   AssignmentPatch,
-  AssignmentWork,
 } from '../../common/records/assignment'
-import { isPartialReport, wasChecked } from '../../common/assignment/checked'
 import { isAssignmentDone, isTickedOff } from '../../common/assignment/done'
-import { isCopied } from '../../common/assignment/types'
 import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
 import { errorText, logLine } from '../base/log'
@@ -63,31 +60,6 @@ export function loadAssignmentBriefs(ids: readonly string[]): AssignmentBrief[] 
     copyOf({ id, subject, type, title, content, images }),
   )
 }
-
-export const loadAssignmentWork = (): AssignmentWork[] =>
-  assignments.rows().map((assignment) => {
-    const { id, date, title, subject, type, studyStatus, copyErrors, companion, companionLog, practice } =
-      assignment
-    const { startedAt, endedAt } = companion ?? {}
-    const logs = practice?.logs?.map(({ kind, at, endedAt, stats }) => {
-      return { kind, at, endedAt, stats: { ms: (stats as typeof stats | undefined)?.ms ?? 0 } }
-    })
-    return {
-      id,
-      date,
-      title,
-      subject,
-      type,
-      studyStatus,
-      ...(wasChecked(assignment) && { checked: isPartialReport(assignment) ? 'partly' : 'whole' }),
-      ...(isCopied(type) && copyErrors?.length && { copyErrors: [...copyErrors] }),
-      ...(startedAt && { companion: { startedAt, endedAt } }),
-      ...(companionLog && {
-        companionLog: companionLog.map(({ startedAt, endedAt }) => ({ startedAt, endedAt })),
-      }),
-      ...(logs && { practice: { logs } }),
-    }
-  })
 
 /** The assignments that have a knowledge map. */
 export const loadAssignmentMaps = (): AssignmentMap[] =>

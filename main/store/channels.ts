@@ -7,6 +7,7 @@ import { handle, handleRead, handleRecords } from '../ipc/handle'
 import { ensureOpLogBackfill, loadOpLog, loadOpsOf, opLogReady, purgeOpLogOlderThan } from '../ledgers/opLog'
 import * as askBag from './askBag'
 import * as assignments from './assignments'
+import { loadAssignmentWork } from './assignmentWork'
 import * as dates from './dateBar'
 import * as jobs from './jobs'
 import * as knowledge from './knowledge'
@@ -32,7 +33,7 @@ export function registerStoreChannels(): void {
 }
 
 /** The first requests come while the largest file is still being read. */
-const whenRead = async <T>(work: () => T): Promise<T> => {
+const whenRead = async <T>(work: () => T | Promise<T>): Promise<T> => {
   await tables.assignments.ready()
   return whenFree(work)
 }
@@ -45,7 +46,7 @@ function registerAssignments(): void {
     return whenRead(assignments.loadTakenIds)
   })
   handle('assign:briefs', (_from, ids) => whenRead(() => assignments.loadAssignmentBriefs(list(ids))))
-  handle('assign:work', () => whenRead(assignments.loadAssignmentWork))
+  handle('assign:work', () => whenRead(loadAssignmentWork))
   handle('assign:maps', () => whenRead(assignments.loadAssignmentMaps))
   handle('assign:get', (_from, id) => whenRead(() => assignments.getAssignment(id)))
   handleRecords('assign:upsert', async (_from, assignment) => {
