@@ -5,30 +5,39 @@ import { kindsIn, lexicon } from '../text/lexicon'
 /** What the words of a remark are there for. Those under `~` say nothing about right and wrong. */
 const find = lexicon(`
 ~      本页 这页 这一页 本次 这次 整页 全页 全文 整篇 全篇 全部 所有 抄写 书写 内容 页面 检查 核对 完毕 结果 发现 出现 找到 看到 见到 见 找 到 出
-~      一处 一个 一个字 一点 任何 什么 哪里 别的 明显 的 地方 之处 处 个 数 项 字 有 也 都 了 是 或 和 哦 呢 found detected
+~      一处 一个 一个字 一点 任何 什么 哪里 别的 明显 的 地方 之处 处 个 数 项 字 词 字词 有 也 都 了 是 或 和 哦 呢 found detected
 ~      很好 真好 很棒 真棒 太棒 非常好 不错 继续保持 继续加油
-none   没有 没 无 暂无 未 并无 并没有 零 0 不存在 no not
-fault  错误 错 错别字 错字 别字 错处 错漏 错抄 抄错 写错 出错 问题 毛病 漏项 漏抄 漏写 漏字 漏 遗漏 疏漏 多抄 少抄 多字 少字 缺漏
-fault  失误 不规范 涂改 error errors mistake mistakes
+none   没有 没 无 暂无 未 并无 并没有 零 0 不存在 no not zero
+fault  错误 错 错别字 错字 别字 错处 错漏 错抄 抄错 写错 出错 问题 毛病 漏项 漏抄 漏写 漏掉 漏字 漏 遗漏 疏漏 多抄 少抄 多字 少字 缺漏
+fault  失误 出错误 不规范 涂改 error errors mistake mistakes
 free   不用 不必 不需要 无需 无须
 need   需要 要
 change 订正 改正 修改 更正 纠正 改
-good   无误 正确 全对 全部对 抄对 写对 做对 对 一致 相符 一样 一模一样 准确 一字不差 一字不漏 nothing none n/a correct all
+good   无误 正确 全对 全部对 抄对 写对 做对 对 一致 相符 一样 一模一样 准确 一字不差 一字不漏 符合要求 nothing none n/a correct all
 only   空 空白
 but    # 除 除了 大部分 多数 大多 基本 其余 其他 其它 不 没有全部 没有完全 没有全对 没有都 没全 没有一致 没对 应 应该 应为
 `)
 
 /**
- * A whole clause: 没有错别字, 错别字：无, 不用订正, 每个字都正确, or an item that is left blank. One stretch of other words may
- * stand in it (`?`), but behind 没有 only such as lead to the fault: 没有空两格 is one.
+ * The whole clauses that say that nothing is wrong. One stretch of other words may stand in them (`?`), but behind 没有 only
+ * such as lead to the fault: 没有空两格 is one.
  */
-const NOTHING =
-  /^ \^ (?:(?:\? )?(?:good )*(?:none (?:need )?(?:\? )?(?:fault )+)+(?:good )*|(?:fault )+(?:\? )?none (?:fault (?:\? )?none )*|(?:\? )?(?:free|none need) change |(?:\? )?(?:good )+|none |only |)\$ $/
-/** The kind stands behind an error: 没有写拼音（漏项）. */
-const KIND = /[（(](?:错别?字|漏项|漏抄|(?:明显|书写)?不规范)[）)]/
-
-/** 没有抄题目. */
-const LACKS = /^ \^ none \? /
+const NOTHING = new RegExp(
+  `^ \\^ (?:${[
+    // 没有错别字, 没有需要注意的错误, 书写正确无错误
+    '(?:\\? )?(?:good )*(?:none (?:need )?(?:\\? )?(?:fault )+)+(?:good )*',
+    // 错别字：无, 错别字 0 个漏项 0 个
+    '(?:fault )+(?:\\? )?none (?:fault (?:\\? )?none )*',
+    // 不用订正, 没有要改的地方
+    '(?:\\? )?(?:free|none need) change ',
+    // 每个字都正确
+    '(?:\\? )?(?:good )+',
+    // 无, 空, ——
+    'none |only |',
+  ].join('|')})\\$ $`,
+)
+/** 没有抄题目, and the kind behind an error: 没有写拼音（漏项）. */
+const FAULTY = /^ \^ (?:none \? |(?:fault )+\$ )/
 
 const kindsOf = (clause: string): string => {
   const text = clause.replace(/\s?(\d)\s?/g, '$1')
@@ -36,8 +45,7 @@ const kindsOf = (clause: string): string => {
 }
 
 /** Whether a clause says that nothing is wrong, and nothing else. */
-const deniesAll = (clause: string): boolean =>
-  !/[「“"→]/.test(clause) && !KIND.test(clause) && NOTHING.test(kindsOf(clause))
+const deniesAll = (clause: string): boolean => !/[「“"→]/.test(clause) && NOTHING.test(kindsOf(clause))
 
 const FAULT_SAID = new RegExp(
   [
@@ -64,13 +72,14 @@ const isSaid = (clause: string, words: RegExp): boolean =>
       !DENIED_AFTER.test(clause.slice(index + said.length, index + said.length + 12)),
   )
 
-const clausesOf = (text: string): string[] => text.split(/[，,。；;！!]/)
+const clausesOf = (text: string): string[] =>
+  text.split(/[，,。；;！!（）()]|\.\s/).filter((clause) => clause.trim())
 
 /** Whether a text says that nothing is wrong, and names nothing that is. */
 export function saysNothingWrong(text: string): boolean {
   const clauses = clausesOf(text)
   const others = clauses.filter((clause) => !deniesAll(clause))
-  const isWrong = (clause: string) => /[「→]/.test(clause) || LACKS.test(kindsOf(clause))
+  const isWrong = (clause: string) => /[「→]/.test(clause) || FAULTY.test(kindsOf(clause))
   return others.length < clauses.length && !others.some(isWrong) && !namesFault(text)
 }
 
