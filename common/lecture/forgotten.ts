@@ -21,31 +21,46 @@ const numbersOf = ({ label }: PageQuestion): number[] => {
 const nameOf = ([no, ...parts]: readonly number[]) =>
   `第 ${no} 题${parts.map((part) => `(${part})`).join('')}`
 
-export function forgottenQuestions(html: string): Gap[] {
-  const questions = questionsOf(html)
+/** Each part of a paper may begin with question 1 again; in any other order, a page has one part. */
+function partsOf(questions: readonly PageQuestion[]): PageQuestion[][] {
+  const parts: PageQuestion[][] = []
+  for (const question of questions) {
+    const [no] = numbersOf(question)
+    const part = parts.at(-1)
+    if (!part || (no === 1 && numbersOf(part.at(-1)!)[0] !== 1)) parts.push([question])
+    else part.push(question)
+  }
+  return parts
+}
+
+export const forgottenQuestions = (html: string): Gap[] => partsOf(questionsOf(html)).flatMap(gapsIn)
+
+function gapsIn(questions: readonly PageQuestion[]): Gap[] {
   const told = new Set(questions.map((question) => nameOf(numbersOf(question))))
   return questions.slice(1).flatMap((next, i) => {
     const [a, b] = [numbersOf(questions[i]!), numbersOf(next)]
     const level = b.findIndex((no, at) => no !== a[at])
     const [from, to] = [a[level], b[level]]
     if (!from || !to || to - from > MOST + 1) return []
-    return Array.from({ length: Math.max(0, to - from - 1) }, (_, more) => ({
-      name: nameOf([...b.slice(0, level), from + more + 1]),
-      at: next.start,
-    })).filter(({ name }) => !told.has(name))
+    const names = Array.from({ length: Math.max(0, to - from - 1) }, (_, more) =>
+      nameOf([...b.slice(0, level), from + more + 1]),
+    )
+    return names.filter((name) => !told.has(name)).map((name) => ({ name, at: next.start }))
   })
 }
 
 /** The page with those of its forgotten questions that a second reply tells. */
 export function withForgotten(html: string, gaps: readonly Gap[], more: string): string {
   const found = questionsOf(more).filter(({ body }) => pickLectureItem(body, '解题思路', '正确答案'))
+  const placed = new Set<PageQuestion>()
   let result = ''
   let copied = 0
   for (const { name, at } of gaps) {
     const own = found.filter((question) => {
       const numbers = numbersOf(question)
-      return numbers.some((_, i) => nameOf(numbers.slice(0, i + 1)) === name)
+      return !placed.has(question) && numbers.some((_, i) => nameOf(numbers.slice(0, i + 1)) === name)
     })
+    own.forEach((question) => placed.add(question))
     result +=
       html.slice(copied, at) + own.map(({ start, end }) => `${plainly(more.slice(start, end))}\n`).join('')
     copied = at
