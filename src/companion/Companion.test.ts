@@ -17,11 +17,12 @@ import { COACH_OPENING_LINE } from './rules'
 import { watchCompanion } from './watch'
 
 const MINUTE = 60_000
-const heard = '这一句我没看懂'
 const DAY = '2026-03-05'
 const start = new Date(`${DAY}T15:00:00`).getTime()
 
 let stored: Record<string, Assignment>
+/** What recognition understands. */
+let heard: string
 let broken: boolean
 let openCameras: number
 let microphone: FakeMicrophone
@@ -98,6 +99,7 @@ beforeEach(async () => {
     toFake: ['performance', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'],
   })
   stored = {}
+  heard = '这一句我没看懂'
   asked = []
   stopped.length = 0
   broken = false
@@ -445,6 +447,23 @@ it('says when a sentence was not understood, and keeps quiet about sounds that a
   transcribeAudio.mockRejectedValueOnce(new Error('语音识别失败（55）：忙'))
   expect(await hear()).toContain('没听清')
   expect([transcribeAudio.mock.calls.length, microphone.live]).toEqual([2, 1])
+})
+
+it('goes on with his answer when the pupil hums or nods, and stops when he is told to', async () => {
+  companion.start(stored.a!, 'coach')
+  await settled()
+  const { talk } = companion
+  void talk.say('这题怎么做')
+  await settled()
+  const { request } = asked.at(-1)!
+  for (const said of ['嗯', '好的', '停，别说了']) {
+    expect([talk.state.getState().asking, asked.length, stopped]).toEqual([true, 1, []])
+    heard = said
+    microphone.hear(0.1, 8, (ms) => vi.advanceTimersByTime(ms))
+    microphone.hear(0, 8, (ms) => vi.advanceTimersByTime(ms))
+    await settled()
+  }
+  expect([asked.length, stopped]).toEqual([1, [request]])
 })
 
 it('lets only the newest question say that nothing is being asked', async () => {

@@ -166,6 +166,23 @@ it('carries out what is said one by one, each on the text before it', async () =
   expect(spoken).toEqual(['写好了', '按你说的整理好了。'])
 })
 
+it('leaves the text as it is when the pupil says stop', async () => {
+  const { open, ask } = pending<ReciteAiEditRequest, ReciteAiEditReply>()
+  fakeBridge({ reciteAiEdit: ask })
+  const form = new Registration('preview', 'ai')
+  form.setContent('预习《山地回忆》')
+  const { editing } = form
+  void editing.instruct('全部删掉', () => {})
+  editing.stop()
+  open[0]!.answer({ text: '空', reply: '删掉了' })
+  await settled()
+  expect([form.state.getState().content, editing.state.getState().writing]).toEqual([
+    '预习《山地回忆》',
+    false,
+  ])
+  expect(editing.state.getState().tape.at(-1)!.text).toBe('好，停下了，作业内容没动。')
+})
+
 test.each([
   ['HTTP 401 invalid', '稿', '没改成：API Key 无效，请打开「设置」检查并重新填写 API Key，作业内容没动。'],
   [

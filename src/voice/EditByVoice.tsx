@@ -9,6 +9,7 @@ import styles from './EditByVoice.module.css'
 import { askTakeover } from './hold'
 import { useVoiceSurface } from './hooks'
 import { LiveCaption } from './LiveCaption'
+import { asksNothing } from './meaning'
 import type { SpokenEditing } from './SpokenEditing'
 import { voiceEditStatus, type VoiceTurn } from './voiceEdit'
 
@@ -46,10 +47,12 @@ export function EditByVoice(props: EditByVoiceProps) {
     onStopOutput: (hangingUp) => {
       if (!hangingUp) editing.stop()
     },
-    onUtterance: (text) =>
-      void editing.instruct(text, (reply) =>
-        voice.surface.speaker.speak(reply, `${prefix}-ai-${++replies.current}`),
-      ),
+    onUtterance: (text) => {
+      const { speaker } = voice.surface
+      // Who is content changes nothing, unless he was asked.
+      if (asksNothing(text) && !speaker.asked) return
+      void editing.instruct(text, (reply) => speaker.speak(reply, `${prefix}-ai-${++replies.current}`))
+    },
   })
   const { surface, calling, userSpeaking, asrPending } = voice
   useEffect(() => () => editing.end(), [editing])

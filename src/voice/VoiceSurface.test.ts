@@ -105,6 +105,15 @@ test('"that will do" answers the question of the tutor, and ends anything else t
   expect(events.slice(1)).toEqual(['可以了', '[stop]'])
 })
 
+test('by the button "that will do" is a reply, since nothing is left to stop', async () => {
+  const { surface, microphone, events, wait } = host('kb:1')
+  await surface.toggleMic()
+  heard.mockResolvedValueOnce('可以了')
+  microphone.hear(0.1, 8, wait)
+  await surface.toggleMic()
+  expect(events).toEqual(['可以了'])
+})
+
 test('a command is the answer to a question that asks for that very word', async () => {
   const { surface, loudspeaker, events, say } = host('kb:1')
   await surface.toggleCall()
@@ -143,6 +152,19 @@ test('of two utterances that are recognised side by side only the newer counts',
   late('第一句话')
   await settled()
   expect([events.slice(1), surface.state.getState().recognizing]).toEqual([['第二句话'], 0])
+})
+
+test('a sound without words overtakes no question', async () => {
+  const { surface, events, say } = host('kb:1')
+  await surface.toggleCall()
+  let late = (_: string) => {}
+  heard.mockReturnValueOnce(new Promise((resolve) => (late = resolve)))
+  await say('第三题怎么做')
+  heard.mockReset()
+  await say('嗯')
+  late('第三题怎么做')
+  await settled()
+  expect(events.slice(1)).toEqual(['第三题怎么做'])
 })
 
 test('a call is taken from another host only when the pupil agrees, and ends there first', async () => {

@@ -1,6 +1,7 @@
 /** Tells the page's own voice, heard back by the microphone, from what the pupil says. */
 import { matchStopCommand } from './commands'
 import { asksNothing } from './meaning'
+import { remarkOf } from './remarks'
 
 /** How much of a clause must be the reading; less beside one that is, since a microphone mishears in patches. */
 const ECHO = 0.6
@@ -12,7 +13,7 @@ const SHORTEST_BEGINNING = 6
 /** Nor are they an echo if he asks about them: 三角形的面积怎么算. */
 const ASKS_ABOUT = /^(?:是|的|吗|呢|怎|什么|为|哪|谁|几|多少|我不)/
 /** No mishearing makes a question of a statement. */
-const ASKS = /怎么|什么|为啥|哪|谁|几|多少|吗|不懂|不会|不明白|没听|听不/g
+const ASKS = /为什么|怎么|什么|为啥|哪|谁|几|多少|吗|不懂|不会|不明白|没听|听不/g
 
 const DIGITS = '零一二三四五六七八九'
 const soundsOf = (text: string) =>
@@ -111,23 +112,36 @@ function isPatch({ found }: Clause, before?: Clause, after?: Clause): boolean {
   return near.length >= found.length * ECHO_BESIDE
 }
 
+/** Beneath a short word the reading goes on for so many sounds. */
+const BENEATH = 2
+
+/** What he wants of whoever reads to him, however few characters it has. */
+function wishIn(heard: string, read: string): string | undefined {
+  for (let end = heard.length; end > 0 && end >= heard.length - BENEATH; end--) {
+    const word = heard.slice(0, end)
+    if (matchStopCommand(word)) return word
+    if (!read.includes(word.at(-1)!)) break
+  }
+  return /again|thinking/.test(remarkOf(heard) ?? '') ? heard : undefined
+}
+
 /** What the pupil said of a clause. */
-function ownPart(clause: Clause, before?: Clause, after?: Clause): string {
+function ownPart(clause: Clause, read: string, before?: Clause, after?: Clause): string {
   const { sounds, found, text } = clause
-  if (matchStopCommand(sounds) && !isRead(clause)) return text
   const beginning = beginningOf(clause)
   const rest = sounds.slice(beginning)
-  // Beneath a short word the reading went on.
-  const words = rest.length > 1 && found.at(-1)! >= 0 ? [rest, rest.slice(0, -1)] : [rest]
-  const command = beginning ? words.find(matchStopCommand) : undefined
-  if (command) return command
+  const wish = beginning || !isRead(clause) ? wishIn(rest, read) : undefined
+  if (wish) return wish === sounds ? text : wish
+  // Behind the last word of the reading comes his answer.
+  if (beginning > FEW && rest.length > read.length - 1 - found[beginning - 1]!)
+    return behind(clause, beginning)
 
   const asks = [...sounds.matchAll(ASKS)].some(({ 0: asking, index }) =>
-    [...asking].every((_, i) => found[index + i]! < 0),
+    [...asking].some((_, i) => found[index + i]! < 0),
   )
   if (!asks && (isRead(clause) || isPatch(clause, before, after))) return ''
-  const word = words.find(asksNothing)
-  if (word) return word === sounds ? text : word
+  const nod = [rest, ...(found.at(-1)! >= 0 ? [rest.slice(0, -1)] : [])].find(asksNothing)
+  if (nod) return nod === sounds ? text : nod
   // He went on where the reading was cut short.
   const isCut = beginning >= SHORTEST_BEGINNING && !ASKS_ABOUT.test(rest)
   return isCut ? behind(clause, beginning) : text
@@ -138,6 +152,6 @@ export function withoutEcho(heard: string, read: string): string {
   const sounds = soundsOf(read)
   if (!sounds) return heard
   const clauses = clausesOf(heard, sounds)
-  const own = clauses.map((clause, i) => ownPart(clause, clauses[i - 1], clauses[i + 1]))
+  const own = clauses.map((clause, i) => ownPart(clause, sounds, clauses[i - 1], clauses[i + 1]))
   return own.join('').trim()
 }

@@ -8,7 +8,7 @@ test.each([
   ['对对对。', 'noise', 'noise', 'question', 'question'],
   ['嗯嗯嗯', 'noise', 'noise', 'question', 'question'],
   ['哦，原来是这样啊', 'noise', 'noise', 'question', 'question'],
-  ['', 'noise', 'nothing', 'nothing', 'nothing'],
+  ['', 'noise', 'noise', 'nothing', 'nothing'],
   // A scrap of what is being read.
   ['现提', 'noise', 'question', 'question', 'question'],
   ['为什么', 'question', 'question', 'question', 'question'],

@@ -40,7 +40,7 @@ export const asksNothing = (text: string): boolean => isNod(text) || !!matchStop
 
 export function meaningOf(text: string, moment: Moment = {}): Meaning {
   const { reading = false, busy = false, replies = false, examined = false } = moment
-  if (!text) return reading ? 'noise' : 'nothing'
+  if (!text) return reading || busy ? 'noise' : 'nothing'
   if (isFillerOnly(text)) return 'noise'
   const command = matchStopCommand(text)
   if (command && !(replies && isAlsoReply(text))) return command
