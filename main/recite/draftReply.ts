@@ -1,10 +1,29 @@
 import { readJson } from '../../common/replies/json'
 import { memberOf, rowsWith } from '../../common/replies/members'
 import { isRefusal, withoutFence } from '../../common/replies/wrapping'
+import { kindsIn, lexicon } from '../../common/text/lexicon'
 import type { ReciteAiEditReply } from '../../common/records/recite'
 
 /** As much of a draft as the model sees. */
 export const DRAFT_SENT = 12_000
+
+const find = lexicon<'rest' | 'same'>(`
+rest  后面 后文 以下 下文 下面 其余 其他 其它 剩下 剩余 余下 前面 上文 中间 原文 正文 全文 省略号
+same  不变 保持不变 没变 未变 相同 同上 同前 同原文 一样 照旧 保持原样 原样 未改动 没有改动 不改 不动 略 省略
+~     内容 部分 段落 段 文字 诗句 句子 都 均 与 和 跟 原来 原稿 保留 保持 的 此处 这里 已 同
+`)
+
+/** 盼望着……（后面不变）: the model leaves it to the reader to put the rest there. */
+function leavesOut(draft: string, before: string): boolean {
+  if (draft.length >= before.length) return false
+  const remarks = draft.match(/[（(【[][^（()）【】[\]\n]{1,30}[）)】\]]|(?<=…|\.{3}|\n)[^\n…]{1,30}$/g) ?? []
+  const isOne = (text: string) => {
+    const kinds = kindsIn(text, find(text))
+    return !before.includes(text) && / same /.test(kinds) && !/ \? /.test(kinds)
+  }
+  const ends = (text: string) => /(?:…|\.{3}|。{3})\s*$/.test(text)
+  return remarks.some(isOne) || (ends(draft) && !ends(before) && draft.length * 2 < before.length)
+}
 
 /**
  * Reads the new draft from the editor's reply. Nothing that the pupil wrote or said gets lost: the part that the
@@ -15,7 +34,7 @@ export function parseReciteAiEdit(raw: string, fallback: string, seed: string): 
   const [text, reply] = [memberOf(found, 'text'), memberOf(found, 'reply')]
   const given = Array.isArray(text) ? text.map(String).join('\n') : text
   const draft = typeof given === 'string' && given.trim().startsWith('```') ? withoutFence(given) : given
-  if (typeof draft === 'string' && draft.trim() && !isRefusal(draft)) {
+  if (typeof draft === 'string' && draft.trim() && !isRefusal(draft) && !leavesOut(draft, fallback)) {
     return {
       text: draft + fallback.slice(DRAFT_SENT),
       reply: (typeof reply === 'string' && reply.trim()) || '按你说的整理好了。',

@@ -116,6 +116,7 @@ test('what was said is never lost', async () => {
   })
 })
 
+const SPRING = '盼望着，盼望着，东风来了，春天的脚步近了。一切都像刚睡醒的样子。'
 const KEPT = '这句没改成，稿子保持原样，可以再说一遍要怎么改。'
 test.each([
   ['```JSON\n{"text":" 新稿\\n"}\n```', '稿', { text: ' 新稿\n', reply: '按你说的整理好了。' }],
@@ -128,6 +129,12 @@ test.each([
   ],
   ['{"text":"写到一半', '稿', { text: '稿', reply: KEPT }],
   ['null', '稿', { text: '稿', reply: KEPT }],
+  // The rest stands in the old draft only.
+  ...['盼望着……（后面不变）', '盼望着，\\n其余内容保持不变', '盼望着……以下省略', '盼望着……'].map(
+    (text): [string, string, object] => [`{"text":"${text}"}`, SPRING, { text: SPRING, reply: KEPT }],
+  ),
+  ['{"text":"盼望着……"}', '盼望着……东风来了。', { text: '盼望着……', reply: '按你说的整理好了。' }],
+  ['{"text":"抄写（一样三遍）"}', SPRING, { text: '抄写（一样三遍）', reply: '按你说的整理好了。' }],
   ['[]', '', { text: '指令', reply: '先把你说的这句记下来了，接着说就行。' }],
 ])('the editor’s reply %j over the draft "%s"', (raw, draft, expected) =>
   expect(parseReciteAiEdit(raw, draft, '指令')).toEqual(expected),

@@ -2,7 +2,7 @@
 import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type Turns } from './GateTalk'
 import { bookTitle } from '../assignment/bookTitle'
 import { countSpokenChars } from '../assignment/readAloud'
-import { parseQuestionList, parseReciteEvaluation, quizBlockLabel } from './replies'
+import { parseQuestionList, parseReciteEvaluation, quizBlockLabel, withoutRepeats } from './replies'
 
 export type QuizKind = 'recite' | 'copy' | 'reading' | 'preview'
 
@@ -11,6 +11,7 @@ export const RECITE_AGAIN = '再背一次'
 
 export const QUIZ_MIN_SUMMARY_CHARS = 30
 const PASS_MARK = 2
+const QUESTIONS = 4
 
 export const KEPT = '你刚才说的都记着，不用重说，'
 
@@ -89,12 +90,12 @@ async function summarize(turns: Turns, kind: QuizKind, told: Told): Promise<void
 async function questions(turns: Turns): Promise<void> {
   turns.show({ phase: 'prep' })
   let list: string[] = []
-  for (let tries = 0; tries < 2 && list.length < 2; tries++) {
+  for (let tries = 0; tries < 2 && list.length <= PASS_MARK; tries++) {
     const outcome = await turns.request({ phase: 'ask' })
-    if (!outcome.ok) return turns.show({ error: `题目没出好：${outcome.problem}` })
-    list = parseQuestionList(outcome.text)
+    if (!outcome.ok && list.length < PASS_MARK) return turns.show({ error: `题目没出好：${outcome.problem}` })
+    if (outcome.ok) list = withoutRepeats([...list, ...parseQuestionList(outcome.text)]).slice(0, QUESTIONS)
   }
-  if (list.length < 2)
+  if (list.length < PASS_MARK)
     return turns.show({ error: `这一趟没出成题，点「${TEST_AGAIN}」再出一次。`, stuck: true })
   turns.show({ questions: list })
   let unjudged = 0

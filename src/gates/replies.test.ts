@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { countSpokenChars } from '../assignment/readAloud'
-import { parseQuestionList, parseReciteEvaluation } from './replies'
+import { parseQuestionList, parseReciteEvaluation, withoutRepeats } from './replies'
 
 const NO_MATCH = '这次没有拿到匹配度评价。'
 const NO_CONTENT = '这次没有拿到背诵内容评价。'
@@ -51,6 +51,11 @@ test.each([
   ['', []],
 ])('questions in %j', (text, questions) => {
   expect(parseQuestionList(text)).toEqual(questions)
+})
+
+test('a question is asked once', () => {
+  const asked = ['“高兴”的近义词是什么？', '3+5=', '高兴的近义词是？', '3×5=', '请问“高兴”的近义词是什么']
+  expect(withoutRepeats(asked)).toEqual(['“高兴”的近义词是什么？', '3+5=', '3×5='])
 })
 
 test('only what is said counts as characters', () => {

@@ -50,11 +50,11 @@ test('questions are kept in their order, as many as a check may have', () => {
     { part: '相似题', q: '再来', no: -1, hint: ' ' },
   )
   expect(parseWrittenQuestions(reply)).toEqual([
-    { no: 3, q: '甲', point: '基本功', part: 'basic' },
-    { no: 3, q: '乙', point: '基本功', part: 'basic' },
+    { no: 1, q: '甲', point: '基本功', part: 'basic' },
+    { no: 2, q: '乙', point: '基本功', part: 'basic' },
     { no: 3, q: '丙', point: '基本功', part: 'basic' },
-    { no: 1, q: '相似', point: '相似题', part: 'similar' },
-    { no: 6, q: '再来', point: '相似题', part: 'similar' },
+    { no: 4, q: '相似', point: '相似题', part: 'similar' },
+    { no: 5, q: '再来', point: '相似题', part: 'similar' },
   ])
   expect(parseOralQuestions(reply).map(({ point }) => point)).toEqual([
     '第 1 问',
@@ -62,6 +62,15 @@ test('questions are kept in their order, as many as a check may have', () => {
     '第 3 问',
     '第 4 问',
     '第 5 问',
+  ])
+})
+
+test('questions are told apart by their numbers, also where each part counts anew', () => {
+  const numbers = (...given: number[]) =>
+    parseWrittenQuestions(set(...given.map((no) => ({ no, q: `题${no}` })))).map(({ no }) => no)
+  expect([numbers(1, 2, 1), numbers(2, 3, 5)]).toEqual([
+    [1, 2, 3],
+    [2, 3, 5],
   ])
 })
 

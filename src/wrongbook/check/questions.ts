@@ -60,10 +60,16 @@ function questionsIn(reply: string, pointOf: (part: Asked['part'], at: number) =
   })
 }
 
+/** By their place where a model counts 1, 2, 1, 2: what was missed is told by the numbers. */
+function numbered<T extends OralQuestion>(questions: readonly T[]): T[] {
+  const rises = questions.every(({ no }, at) => no > (questions[at - 1]?.no ?? 0))
+  return rises ? [...questions] : questions.map((question, at) => ({ ...question, no: at + 1 }))
+}
+
 export const parseOralQuestions = (reply: string): OralQuestion[] =>
-  questionsIn(reply, (_, at) => `第 ${at + 1} 问`)
-    .slice(0, ORAL_QUESTION_MAX)
-    .map(({ part: _, ...question }) => question)
+  numbered(questionsIn(reply, (_, at) => `第 ${at + 1} 问`).slice(0, ORAL_QUESTION_MAX)).map(
+    ({ part: _, ...question }) => question,
+  )
 
 const partOf = (part: unknown): WrittenQuestion['part'] =>
   /similar|相似/i.test(textOf(part)) ? 'similar' : 'basic'
@@ -76,10 +82,10 @@ export const PART_LABELS: Readonly<Record<WrittenQuestion['part'], string>> = {
 /** The basic ones first, whatever order the model chose. */
 export function parseWrittenQuestions(reply: string): WrittenQuestion[] {
   const all = questionsIn(reply, (part) => PART_LABELS[part])
-  return [
+  return numbered([
     ...all.filter(({ part }) => part === 'basic').slice(0, WRITTEN_BASIC_MAX),
     ...all.filter(({ part }) => part === 'similar').slice(0, WRITTEN_SIMILAR_MAX),
-  ]
+  ])
 }
 
 export interface Judgement {
