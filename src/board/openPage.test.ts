@@ -60,10 +60,15 @@ const open = (
   chosen: Record<string, unknown> = {},
   known = paper,
   wrongItems: WrongItem[] = [],
+  question?: string,
 ) => {
   const assignment = { ...makeAssignment('2026-03-05', { type: 'paper' }), ...known } as Assignment
   const read = <T>(name: string, first: T) => (chosen[name] as T | undefined) ?? first
-  const { label, text, hint = '' } = openPage(tab, { assignment, features: {}, wrongItems, chosen: read })
+  const {
+    label,
+    text,
+    hint = '',
+  } = openPage(tab, { assignment, features: {}, wrongItems, chosen: read }, question)
   return [label, hint, text].filter(Boolean).join('\n')
 }
 
@@ -117,6 +122,26 @@ it('tells which of the marked questions is open, also after another marking', ()
   // Numbers of another marking mean other questions.
   const gone = { mark: { ...mark, at: 0, questions: [] }, by: new Map([[2, true]]) }
   expect(open('lesson', { lesson: 'mark', [OPEN_QUESTION]: gone })).not.toContain('点开')
+})
+
+it('brings the question of the report that was pressed, however long the report is', () => {
+  const heading = (no: number) => `第 ${no} 题`
+  const report = Array.from(
+    { length: 30 },
+    (_, at) => `<h2>${heading(at + 1)}</h2><p>错因${at + 1}。${'讲解'.repeat(200)}</p>`,
+  )
+  const nav = report.map((_, at) => ({
+    no: at + 1,
+    label: '',
+    verdict: 'bad' as const,
+    heading: heading(at + 1),
+  }))
+  const known = { ...paper, board: { lectureReport: report.join(''), lectureNav: nav } }
+  const ask = (chosen: object) => open('lesson', { ...chosen }, known, [], '这题为什么错了')
+  expect(ask({})).not.toContain('错因23。')
+  const page = ask({ 'report-question': nav[22] })
+  expect(page).toContain('他刚点开的是第 23 题')
+  expect(page).toContain('错因23。')
 })
 
 it('tells of the mistakes as they are listed, and never that there are none', () => {

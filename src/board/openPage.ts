@@ -29,8 +29,17 @@ interface Eyes {
   chosen: <T>(name: string, first: T) => T
 }
 
-/** The name of the part, where the tab has several, what it says, and what has to be known to read it. */
-type Page = { part?: string; text: string; hint?: string }
+type Page = {
+  /** The name of the part, where the tab has several. */
+  part?: string
+  text: string
+  /** What has to be known to read it. */
+  hint?: string
+  /** The heading that the pupil pressed last: a long page has to bring what stands below it. */
+  pressed?: string
+}
+
+const opened = (what: string) => `他刚点开的是${what}，说"这题""这道题"就是问它`
 
 /** Beside the homework's own text. */
 const BUDGET = 6000
@@ -111,11 +120,15 @@ const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
         (item): item is LectureNavItem & { verdict: Verdict } => item.verdict !== 'unknown',
       )
       const gap = reportGap(assignment)
+      const last = chosen<LectureNavItem | undefined>('report-question', undefined)
+      const open = lectureNav.find(({ no, heading }) => no === last?.no && heading === last.heading)
       return {
+        pressed: open?.heading,
         hint: [
           gap && `${gap.text}。`,
           judged.length > 0 &&
             `页面最上面逐题标着对错：${judged.map(({ no, label, verdict }) => `${label || `第 ${no} 题`} ${VERDICT_LABELS[verdict]}`).join('；')}。`,
+          open && `${opened(open.label || `第 ${open.no} 题`)}。`,
         ]
           .filter(Boolean)
           .join(''),
@@ -129,7 +142,7 @@ const PAGES: Readonly<Record<TabKey, (eyes: Eyes) => Page>> = {
       part: BUTTONS.quickMark,
       hint: [
         '左边是批过的照片，右边逐题列出对错。序号是这一页上的，卷面的题号可能不同。',
-        open && `他刚点开的是序号 ${no} 这一题，说"这题""这道题"就是问它：\n${open}`,
+        open && `${opened(`序号 ${no} 这一题`)}：\n${open}`,
       ]
         .filter(Boolean)
         .join('\n'),
@@ -159,11 +172,12 @@ function mistakesText(assignment: Assignment, items: readonly WrongItem[]): stri
 }
 
 export function openPage(tab: TabKey, eyes: Eyes, question?: string): PageMaterial {
-  const { part, text, hint } = PAGES[tab](eyes)
+  const { part, text, hint, pressed } = PAGES[tab](eyes)
   const label = [tabName(tab, eyes.assignment.type), part].filter(Boolean).join(' · ')
   const head = { key: tab, label, icon: '' }
   if (!text) return fitMaterial(head, '（这一页现在还是空的。）')
   const { words } = askedOn(tidyMaterialText(eyes.assignment.content), question)
   // Outside the text, which may be cut.
-  return { ...fitMaterial(head, text, words, BUDGET), hint }
+  const asked = words && pressed ? `${pressed}\n${words}` : words
+  return { ...fitMaterial(head, text, asked, BUDGET), hint }
 }

@@ -118,7 +118,11 @@ function Report({ assignment, html }: { assignment: Assignment; html: string }) 
         <QuestionChips
           items={items}
           chosen={jump.at}
-          onChoose={(at) => setJump({ at, heading: items[at]!.heading, seq: jump.seq + 1 })}
+          onChoose={(at) => {
+            setJump({ at, heading: items[at]!.heading, seq: jump.seq + 1 })
+            // For the tutor, who is asked about ‹这题›.
+            host.kept.set('report-question', items[at])
+          }}
         />
       )}
       <HtmlPageCard
