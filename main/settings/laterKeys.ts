@@ -1,8 +1,8 @@
 import { errorText, logLine } from '../base/log'
 import { broadcastDataChanged } from '../base/windows'
-import { protectKeys } from './secrets'
+import { protectStoredKeys } from './secrets'
 import { isLeftShut, openLeft } from './secureStore'
-import { getSettings, rereadSettings } from './store'
+import { rereadSettings } from './store'
 
 const MINUTE_MS = 60_000
 
@@ -21,7 +21,7 @@ export function seeToKeysLater(waitMs = MINUTE_MS): void {
 
 async function seeToKeys(): Promise<void> {
   const isOpen = await openLeft()
-  await protectKeys(getSettings())
-  await rereadSettings()
+  const isProtected = await protectStoredKeys()
+  if (isOpen || isProtected) await rereadSettings()
   if (isOpen) broadcastDataChanged(['settings'])
 }

@@ -53,13 +53,22 @@ function diskForm(key: string): string {
   return cipher ? DPAPI_PREFIX + cipher : key
 }
 
-/** Has Windows protect the keys of a record, for their disk form. */
-export async function protectKeys(record: object): Promise<void> {
-  const keys = Object.values(fieldsOf(record)).filter((key) => key && !isEncryptedSecret(key))
+async function protect(fields: Secrets): Promise<void> {
+  const keys = Object.values(fields).filter(Boolean)
   await protectSecrets(keys)
   if (warned || keys.every(cipherOf)) return
   logLine('settings', '密钥保护不可用：服务密钥暂以明文保存，仅本机当前用户可读')
   warned = true
+}
+
+/** Has Windows protect the keys of a record, for their disk form. */
+export const protectKeys = (record: object): Promise<void> => protect(fieldsOf(record))
+
+/** The same for plain keys that the file holds; answers whether one has another disk form now. */
+export async function protectStoredKeys(): Promise<boolean> {
+  const plain = each((name) => (isEncryptedSecret(storedCiphers[name]) ? '' : storedSecrets[name]))
+  await protect(plain)
+  return NAMES.some((name) => diskForm(plain[name]) !== plain[name])
 }
 
 /**
