@@ -22,7 +22,7 @@ const failure = (request: Promise<unknown>) => request.then(String, (error: Erro
 const heard = () => bed.speech.recognitions[0]!
 
 /** Real sockets under a clock that stands still until it is moved. */
-const holdClock = () => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+const holdClock = () => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] })
 const turn = () => new Promise((resolve) => setImmediate(resolve))
 
 test('a recording goes out in frames of 200 ms and comes back as the latest text', async () => {

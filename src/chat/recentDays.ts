@@ -23,7 +23,10 @@ export const stampMessageTimes = (messages: ChatMessage[], now: number): ChatMes
  */
 function timesOf(messages: readonly ChatMessage[], now: number): number[] {
   let latest = 0
-  const known = messages.map(({ at }) => (at && at <= now ? (latest = Math.max(latest, at)) : undefined))
+  const known = messages.map(({ at }) => {
+    const said = at || now
+    return said > now ? undefined : (latest = Math.max(latest, said))
+  })
   let next = now
   return known
     .reverse()
