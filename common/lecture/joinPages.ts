@@ -89,10 +89,11 @@ export function withoutRetold(html: string): string {
     else runs.push([question])
   }
   const retold = new Set<PageQuestion>()
+  const traits = runs.map(traitsOf)
   for (const [at, run] of runs.entries()) {
     const enough = numbersOf(run[0]!)[0] === 1 ? ENOUGH.retold : ENOUGH.retoldAlone
-    for (const before of runs.slice(0, at)) {
-      const { pairs, points } = pairUp(traitsOf(before), traitsOf(run))
+    for (const before of traits.slice(0, at)) {
+      const { pairs, points } = pairUp(before, traits[at]!)
       if (points >= enough) pairs.forEach((pair) => retold.add(pair.before))
     }
   }
