@@ -61,3 +61,13 @@ function listIn(value: unknown): unknown[] | undefined {
 const heldBy = (group: Question) => HOLDERS.filter((name) => typeof group[name] === 'object' && group[name])
 
 const isQuestion = (one: Question) => wordingOf(one) !== '' && heldBy(one).length === 0
+
+/** What is asked, without its politeness and marks; 3+5 and 3×5 differ. */
+const bare = (question: string) =>
+  question.replace(/[\s，。、？！：；,?!:;“”"'「」]/g, '').replace(/^请问?|(?:是|什么|呢){1,3}$/g, '')
+
+/** Each question once: a model may ask the same one twice, and its one answer would pass a check. */
+export function withoutRepeats<T>(questions: readonly T[], wording: (question: T) => string): T[] {
+  const asked = questions.map((question) => bare(wording(question)))
+  return questions.filter((_, at) => asked.indexOf(asked[at]!) === at)
+}

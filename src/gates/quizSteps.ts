@@ -1,8 +1,9 @@
 /** The quiz before an assignment is done: a recitation, or a summary and for copied texts some questions. */
+import { withoutRepeats } from '../../common/replies/questions'
 import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type Turns } from './GateTalk'
 import { bookTitle } from '../assignment/bookTitle'
 import { countSpokenChars } from '../assignment/readAloud'
-import { parseQuestionList, parseReciteEvaluation, quizBlockLabel, withoutRepeats } from './replies'
+import { parseQuestionList, parseReciteEvaluation, quizBlockLabel } from './replies'
 
 export type QuizKind = 'recite' | 'copy' | 'reading' | 'preview'
 
@@ -93,7 +94,8 @@ async function questions(turns: Turns): Promise<void> {
   for (let tries = 0; tries < 2 && list.length <= PASS_MARK; tries++) {
     const outcome = await turns.request({ phase: 'ask' })
     if (!outcome.ok && list.length < PASS_MARK) return turns.show({ error: `题目没出好：${outcome.problem}` })
-    if (outcome.ok) list = withoutRepeats([...list, ...parseQuestionList(outcome.text)]).slice(0, QUESTIONS)
+    if (outcome.ok)
+      list = withoutRepeats([...list, ...parseQuestionList(outcome.text)], String).slice(0, QUESTIONS)
   }
   if (list.length < PASS_MARK)
     return turns.show({ error: `这一趟没出成题，点「${TEST_AGAIN}」再出一次。`, stuck: true })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { withoutRepeats } from '../../common/replies/questions'
 import { countSpokenChars } from '../assignment/readAloud'
-import { parseQuestionList, parseReciteEvaluation, withoutRepeats } from './replies'
+import { parseQuestionList, parseReciteEvaluation } from './replies'
 
 const NO_MATCH = '这次没有拿到匹配度评价。'
 const NO_CONTENT = '这次没有拿到背诵内容评价。'
@@ -55,7 +56,7 @@ test.each([
 
 test('a question is asked once', () => {
   const asked = ['“高兴”的近义词是什么？', '3+5=', '高兴的近义词是？', '3×5=', '请问“高兴”的近义词是什么']
-  expect(withoutRepeats(asked)).toEqual(['“高兴”的近义词是什么？', '3+5=', '3×5='])
+  expect(withoutRepeats(asked, String)).toEqual(['“高兴”的近义词是什么？', '3+5=', '3×5='])
 })
 
 test('only what is said counts as characters', () => {

@@ -87,14 +87,6 @@ function questionsInLines(text: string): string[] {
   )
 }
 
-/** What is asked, without its politeness and marks; 3+5 and 3×5 differ. */
-const bare = (question: string) =>
-  question.replace(/[\s，。、？！：；,?!:;“”"'「」]/g, '').replace(/^请问?|(?:是|什么|呢){1,3}$/g, '')
-
-/** Each question once: a model may ask the same one twice, and one answer would pass the quiz. */
-export const withoutRepeats = (questions: readonly string[]): string[] =>
-  questions.filter((one, at) => questions.findIndex((other) => bare(other) === bare(one)) === at)
-
 /** The questions of a reply, as JSON or as a list of lines; a single line is no list. */
 export function parseQuestionList(reply: string): string[] {
   const json = findJson(reply)

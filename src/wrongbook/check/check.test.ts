@@ -67,7 +67,7 @@ test('questions are kept in their order, as many as a check may have', () => {
 
 test('questions are told apart by their numbers, also where each part counts anew', () => {
   const numbers = (...given: number[]) =>
-    parseWrittenQuestions(set(...given.map((no) => ({ no, q: `题${no}` })))).map(({ no }) => no)
+    parseWrittenQuestions(set(...given.map((no, at) => ({ no, q: `题${at}` })))).map(({ no }) => no)
   expect([numbers(1, 2, 1), numbers(2, 3, 5)]).toEqual([
     [1, 2, 3],
     [2, 3, 5],

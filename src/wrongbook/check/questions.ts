@@ -2,7 +2,7 @@
 import { questionWithChoices } from '../../../common/replies/choices'
 import { readJson } from '../../../common/replies/json'
 import { memberOf, textOf } from '../../../common/replies/members'
-import { countOf, questionGroups } from '../../../common/replies/questions'
+import { countOf, questionGroups, withoutRepeats } from '../../../common/replies/questions'
 import { findVerdict } from '../../../common/replies/verdicts'
 
 export interface OralQuestion {
@@ -47,7 +47,7 @@ function questionsIn(reply: string, pointOf: (part: Asked['part'], at: number) =
       part: partOf(memberOf(one, 'part') ?? memberOf(about, 'part') ?? memberOf(about, 'title') ?? key),
     })),
   )
-  return asked.map(({ one, part }, at) => {
+  return withoutRepeats(asked, ({ one }) => questionWithChoices(one)).map(({ one, part }, at) => {
     const hint = textOf(memberOf(one, 'hint'))
     const point = textOf(memberOf(one, 'point')) || pointOf(part, at)
     return {
