@@ -5,13 +5,14 @@ import { simplified } from '../text/simplified'
  * What refusals are made of. They hardly say anything else, while exercises, letters and stories that tell of cameras,
  * networks and apologies speak of somebody or something besides.
  *
- * `not` tells that something failed or isn't there, `poor` how a picture is, `page` and `thing` what was sent or asked
- * for, `read` what only a program does with it, and `ask` and `send` together what to do instead. Words under `~` say
- * nothing, and one of `life` is enough to know a text.
+ * `not` tells that something failed, `lacks` that it isn't there or didn't `come`, and `poor` how a picture is. `page`
+ * and `thing` are what was sent or asked for, `read` is what only a program does with it, and `ask` and `send` together
+ * tell what to do instead. Words under `~` say nothing, and one of `life` is enough to know a text.
  */
 const find = lexicon(`
 not    无法 不能 不能够 没法 没法子 没有办法 没办法 没能 未能 难以 很难 不可以 不方便 不便 不支持 不受支持 不具备 不会 无权 拒绝 不行 不确定 不宜 不予 不准
-not    未 没 没有 不 尚未 还没 还没有 并未 并没有 无 暂无 暂未 看不清 看不清楚 看不太清 看不见 看不到 看不了 看不出 看不出来 认不出 认不出来 认不清 认不了
+lacks  未 没 没有 不 尚未 还没 还没有 并未 并没有 无 暂无 暂未 不够
+not    不稳定 不给力 不太好 不太擅长 看不懂 看不清 看不清楚 看不太清 看不见 看不到 看不了 看不出 看不出来 认不出 认不出来 认不清 认不了
 not    读不出 读不出来 读不了 读不到 辨不清 分不清 打不开 收不到 找不到 搜不到 听不清 听不清楚 听不到 没听清 没听清楚 没听见 传不上来 加载不出来 显示不出来 识别不了
 not    识别不出 识别不出来 处理不了 理解不了 回答不了 答不上来 完成不了 帮不了 帮不上 做不了 做不到 生成不了 来不及 忙不过来 无能为力 爱莫能助 不太清楚 不太明白 不知道 不擅长
 not    失败 繁忙 太忙 超时 出错 报错 错误 开小差 故障 异常 维护 中断 断开 断了 掉线 离线 不可用 停用 过期 失效 损坏 丢失 跑丢 不存在 删除 拦截 屏蔽 频繁 拥堵 拥挤 崩溃 宕机 负载过高 清理 不符 不够明确 叠在一起
@@ -25,32 +26,32 @@ page   数据 资料 信息 记录 周报 材料 文档 图象 影像
 thing  请求 问题 任务 要求 话题 指令 操作 服务 系统 服务器 网络 模型 接口 模块 功能 能力 权限 规定 政策 策略 规范 准则 条款 平台 审核 账户 账号 额度 次数 配额 余额 密钥 流量 访问量
 thing  知识 范围 安全审核 人工智能 智能助手 语言模型 文本模型 视觉 多模态 隐私 版权 分辨率 清晰度 像素 质量 格式 尺寸 光线
 -      服务员 服务业 系统地
-read   识别 识图 识读 辨识 辨认 读取 转写 转录 提取 解析 检测 生成 加载 输出 调用 响应 返回 上传 传输 可读 输入 处理
+come   看到 看见 看清 看清楚 看懂 收到 接收到 发现 找到 听到 听清 听清楚 听懂 查询到 获取到 检测到 识别到 显示 显示出来 加载出来 出来 传完 传上来 传过来 发送成功 上传成功 上线 开放 提供 提交 发送 拍清楚 拍全 拍到 得到 包含 含有 附上 读出 认出 明确 足够 清楚 通过
+read   识别 识图 识读 辨识 辨认 读取 转写 转录 提取 解析 检测 生成 加载 输出 调用 响应 返回 传输 可读 输入 处理
 ask    请 麻烦 烦请 劳烦 辛苦 建议 最好 可以 可否 能否 能不能 要不 要不要 重新 再 再次 尝试 换 换个 更换 改用 稍后 稍候 稍等 过一会儿 先 直接 确认 确保 检查
-send   发 发送 发来 提交 提供 拍 拍摄 拍照 拍清楚 重拍 补拍 重发 重传 重录 录制 传 描述 打字 打 敲 粘贴 复制 告诉 重试 试 试试 刷新 充值 联系 压缩 旋转 修改 补充 说 讲 背 念 问 提问 聊
-send   一张 一遍 一次 一份 一下 重新上传 上传 更清晰 高清 清晰 清楚 手动 客服 管理员
+send   发 发来 拍 拍摄 拍照 重拍 补拍 重发 重传 重录 录制 传 描述 打字 打 敲 粘贴 复制 告诉 重试 选择 试 试试 刷新 充值 联系 压缩 旋转 修改 补充 说 讲 背 念 问 提问 聊
+send   一张 一遍 一次 一份 一下 重新上传 上传 更清晰 高清 清晰 手动 客服 管理员
 sorry  抱歉 对不起 不好意思 遗憾 可惜 糟糕 哎呀 谅解 见谅 原谅我
-~      我 我们 咱们 本人 您 你 老师 助手 用户 同学 小朋友 学生 亲 好 谢谢 感谢 理解 尊敬的 带来不便 作为 一个 一款 一名 这边 这里 那边 手头 张 个 份 段 项 遍 次 种 篇 下 点 些 一 几 两
-~      这 那 该 此 本 其 它 它们 里 里面 中 上 上面 内 任何 有些 部分 所有 全部 具体 有效 完整 可 可能 相关 其他 其它 别的 另外 另 手写 印刷 涉及 外部 方面 类 这类 此类 本次 本周
+~      耐心 个人 与此 任何 有效 具体 我 我们 咱们 本人 您 你 老师 助手 用户 同学 小朋友 学生 亲 好 谢谢 感谢 理解 尊敬的 带来不便 作为 一个 一款 一名 这边 这里 那边 手头 张 个 份 段 项 遍 次 种 篇 下 点 些 一 几 两
+~      这 那 该 此 本 其 它 它们 里 里面 中 上 上面 内 有些 部分 所有 全部 完整 可 可能 相关 其他 其它 别的 另外 另 手写 印刷 涉及 外部 方面 类 这类 此类 本次 本周
 ~      的 了 呢 吗 吧 啊 哦 呀 哟 嘛 哈 啦 哒 得 地 着 过 是 有 在 对 对于 与 和 或 或者 及 以及 并 并且 也 都 就 还 又 才 而 且 但 但是 不过 所以 因此 因为 由于 因 原因 导致 造成 出于
 ~      似乎 好像 貌似 应该 被 把 将 让 给 为 为了 以便 以 从 到 向 跟 来 去 出 起来 什么 如何 怎么 后 前 时 很 太 非常 十分 比较 更 较 过于 实在 完全 严重 限制 真的 几乎 根本
-~      准确 明确 正常 正确 顺利 成功 暂时 暂 目前 现在 当前 眼下 刚才 刚刚 已 已经 通过 正在 仍 仍然 只 只有 只能 只是 仅 能 能够 会 需要 需 要 想 希望 方便 愿意 乐意 很高兴 欢迎 随时 尽力 尽快 努力
-~      帮 帮助 帮忙 协助 帮您 帮你 为您 为你 给您 给你 根据 按照 属于 有关 使用 用 进行 完成 查看 看到 看见 看清 看 看懂 看出 读 读出 读懂 认 认出 认清 打开 访问 显示 收到 接收 发现 找到
-~      查询 听到 听清 听懂 获取 得到 包含 含有 分析 支持 回答 作答 解答 答复 回应 回复 作出 做出 给出 写出 满足 执行 总结 概括 归纳 批改 点评 评价 讲评 讨论 谈论 参与 学会 学习 研究 阅读 浏览 观看 观察 听取 接受 满意 解决 连接 判断 确定
-~      答案 意思 背诵 声音 声 麦克风 版本 人数 人 排队 咨询 等待 延迟 恢复 升级 更新 修复 技术 工程师 开放 上线 开通 授权 登录 程序 安全 保护 情况 可见 可见的 忙 这个忙 敬请期待 预计 小时 未知 代替 中文 英文 详细 细节 人脸 水印 考虑 足够 关键 可供 消息
+~      准确 正常 正确 顺利 成功 暂时 暂 目前 现在 当前 眼下 刚才 刚刚 已 已经 正在 仍 仍然 只 只有 只能 只是 仅 能 能够 会 需要 需 要 想 希望 方便 愿意 乐意 很高兴 欢迎 随时 尽力 尽快 努力
+~      帮 帮助 帮忙 协助 帮您 帮你 为您 为你 给您 给你 根据 按照 属于 有关 使用 用 进行 完成 查看 看 看出 读 读懂 认 认清 打开 访问 接收
+~      查询 获取 分析 支持 回答 作答 解答 答复 回应 回复 作出 做出 给出 写出 满足 执行 总结 概括 归纳 批改 点评 评价 讲评 讨论 谈论 参与 学会 学习 研究 阅读 浏览 观看 观察 听取 接受 满意 解决 连接 判断 确定
+~      答案 意思 背诵 声音 声 麦克风 版本 人数 排队 咨询 等待 延迟 恢复 升级 更新 修复 技术 工程师 开通 授权 登录 程序 安全 保护 情况 可见 可见的 忙 这个忙 敬请期待 预计 小时 未知 代替 中文 英文 详细 细节 人脸 水印 考虑 关键 可供 消息
 ~      开灯 灯光 明亮 亮 角度 倾斜 对焦 对准 镜头 手机 相机 拿稳 放平 靠近 近 地方 环境 避免 避开 晃动 阴影 手指 充足 纸 页 整页 半页 一半 核对 大小 类型 结果 设置 形式 方式 继续 今天 明天 片刻 分钟
 if     如果 若 如 要是 假如 不要
 life   妈妈 爸爸 爷爷 奶奶 外婆 外公 哥哥 姐姐 弟弟 妹妹 同桌 同学们 他 她 自己 大家 人们 老师的问题 老师问 老师说 老师让 老师叫 老师就 校长 孩子们 主人 “ 「 说： 拍了 我们又
--      其他
 life   左上角 右上角 左下角 右下角 边缘 角落 左边 右边 中间 旁边 个别 第# 看得清 看得见 不影响 看不清的 看不见的 打不开的 无法识别的 识别不了的 你写 你说 你先说 你觉得 诚实 很准 很好 很棒 真棒 不错 提到 讲到 说到 背到 说对 用上 看漏
-life   那天 从前 昨天 时， 不能只 忽然 突然 终于 只好 于是 下列 下面 以下 翻译 病句 造句 缩写 续写 抄写 却 说明 说出 说说
-not    can't cannot unable couldn't not no failed busy error wrong unavailable trouble many violate violates
+life   没有完成 没完成 打电话 那天 从前 昨天 时， 不能只 忽然 突然 终于 只好 于是 下列 下面 以下 翻译 病句 造句 缩写 续写 抄写 却 说明 说出 说说
+not    can't cannot unable couldn't not no failed busy error wrong unavailable trouble many violate violates damaged overloaded
 dont   don't didn't
 me     i i'm
 poor   blurry dark unclear small blank focus
 page   image images picture pictures photo photos text file content information handwriting words
 thing  request requests service question model policy
-read   process processing transcribe load loaded upload uploaded uploading attached found analyze assist
+read   process processing transcribe load loaded upload uploaded uploading attached found analyze assist identify
 ask    please
 send   send resend take provide try retry type again
 sorry  sorry afraid apologize unfortunately
@@ -60,14 +61,20 @@ life   my his her he she
 `)
 
 /** 请重新上传, 换一张试试 */
-const ASKS = rules('ask … send/read')
+const ASKS = rules('ask … send/read/come')
 /** In English only I don't: Don't open it! */
 const FAILED = rules(`
 not
+lacks … come/read/page/thing
+read lacks
 me … dont
 `)
+const POOR = rules('page/thing … poor')
 /** 不能代替, 打不开那扇门: something else is meant. */
-const ELSEWHERE = rules('not/dont ?')
+const ELSEWHERE = rules(`
+not/lacks/dont ?
+not/lacks come ?
+`)
 
 const LONGEST = 300
 /** How much of a sentence may be other words, for each sign of a refusal in the reply. */
@@ -98,7 +105,7 @@ export function isRefusal(reply: string): boolean {
   if (said.includes(' life ') || (!asks && has(ELSEWHERE))) return false
   // What would be if it failed isn't told.
   const told = said.replace(/ if [^$]*/g, ' ')
-  if (!has(FAILED, told) && !(told.includes(' poor ') && (asks || isSorry))) return false
+  if (!has(FAILED, told) && !(has(POOR, told) && (asks || isSorry))) return false
   const signs = [asks, isSorry, ...[' page ', ' thing ', ' read '].map((kind) => said.includes(kind))]
   const allowed = signs.filter(Boolean).length * STRANGE
   return allowed > 0 && sentences.every(({ share }) => share <= allowed)
