@@ -125,17 +125,11 @@ async function readPage(
     page = isUsable(more) ? withMore(page, begun?.html ?? '', more) : (page ?? more)
   } else if (isPaper) {
     const gaps = forgottenQuestions(page.html)
-    const nothing = { html: '', isCut: false }
-    const more =
-      gaps.length > 0
-        ? await askAgain(
-            async () => (await ask(`${prompt}\n\n${isThere(gaps)}`)) ?? nothing,
-            true,
-            work.ctx.signal,
-          )
-        : nothing
-    if (!more) return { html: `${page.html}\n${note(i, forgotten(gaps))}`, isWhole: false, isUsable: true }
-    page = { ...page, html: withForgotten(page.html, gaps, more.html) }
+    const askForThem = async () => (await ask(`${prompt}\n\n${isThere(gaps)}`))?.html ?? ''
+    const more = gaps.length > 0 ? await askAgain(askForThem, true, work.ctx.signal) : ''
+    if (more === null)
+      return { html: `${page.html}\n${note(i, forgotten(gaps))}`, isWhole: false, isUsable: true }
+    page = { ...page, html: withForgotten(page.html, gaps, more) }
   }
   if (!isUsable(page)) return { html: note(i, isEmpty ? EMPTY : MISSING), isWhole: isEmpty, isUsable: false }
   if (!page.isCut) return { html: page.html, isWhole: true, isUsable: true }
