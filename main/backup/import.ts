@@ -1,7 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { ImportReply } from '../../common/records/shell'
-import { timeDigits } from '../../common/time/labels'
 import { whenFree } from '../base/busy'
 import { endDataLife } from '../base/dataLife'
 import { machineRoot } from '../base/dataRoot'
@@ -37,7 +36,7 @@ import {
 import { compareHomework, isDamaged, type Outcome } from './homework'
 import { layoutOf, withoutUsersFolder, type Layout } from './layout'
 import { mergeRecords, spoiledRecord, usersOf, type Merged } from './records'
-import { IMPORT_MARK, importShouldRead, isPhoto, replacedName } from './rules'
+import { freeReplacedName, IMPORT_MARK, importShouldRead, isPhoto } from './rules'
 import { isUnfinished } from './unfinished'
 
 /** What other features do before and after data is copied over the present, also when that fails; start-up fills it. */
@@ -67,7 +66,7 @@ export async function importFrom(
     held = true
     await Promise.allSettled(aroundImport.map(({ before }) => before()))
     await placeNewPhotos()
-    const aside = replacedName(timeDigits(new Date()))
+    const aside = freeReplacedName()
     const mark: Mark = { dir, aside, leaving: strays.map((file) => path.relative(root, file)) }
     for (const [name, record] of Object.entries({ ...recordsOf(next), [IMPORT_MARK]: mark })) {
       await writeRecord(path.join(waitingRoom(), name), record)

@@ -1,4 +1,6 @@
+import fs from 'node:fs'
 import path from 'node:path'
+import { timeDigits } from '../../common/time/labels'
 import { machineRoot } from '../base/dataRoot'
 
 /** Entries at the top of the data folder that belong to the user. */
@@ -53,8 +55,14 @@ export const IMPORT_MARK = 'import-begun.json'
 
 /** Begins the name of a folder with what an import has replaced. */
 const REPLACED = '导入前的数据-'
-export const replacedName = (digits: string): string =>
-  `${REPLACED}${digits.slice(0, 8)}-${digits.slice(8, 14)}`
+
+/** A name that no such folder has; two imports can follow each other within a second. */
+export function freeReplacedName(now = new Date()): string {
+  const digits = timeDigits(now)
+  const name = `${REPLACED}${digits.slice(0, 8)}-${digits.slice(8, 14)}`
+  const isTaken = fs.existsSync(path.join(machineRoot(), name))
+  return isTaken ? freeReplacedName(new Date(now.getTime() + 1000)) : name
+}
 
 /**
  * What makes this very computer known: its number, and the pairing with the parents. Another one that took them over
