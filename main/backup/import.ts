@@ -11,6 +11,7 @@ import { whenSaved } from '../base/saves'
 import { markPagesStale } from '../base/staleness'
 import { DEFAULT_SETTINGS } from '../settings/defaults'
 import { getSettings, invalidateSettingsCache } from '../settings/store'
+import { assignments } from '../store/tables'
 import { FILE_VER } from '../users/registry'
 import { refuse } from './backup'
 import {
@@ -84,6 +85,8 @@ export async function importFrom(
     invalidateSettingsCache()
     // A scanner may hold the file that has just been written, and everybody else needs the settings.
     await Promise.allSettled([whenFree(getSettings), forgetImport()])
+    // Whoever asks for homework next would hold up everybody until a whole year is read.
+    await assignments.readAhead()
     logLine('backup', `数据已从 ${dir} 导入到 ${root}`)
     const { added } = next
     return {

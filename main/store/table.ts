@@ -154,17 +154,17 @@ export class Table<T extends object> {
   private open(): Held<T> {
     const { path, held, ahead } = this
     this.ahead = undefined
-    if (held?.path !== path) {
-      // Changes may have come and gone through memory since it was read.
-      return ahead?.path === path && isCurrent(path, ahead.file)
-        ? this.hold(path, ahead.file, ahead.upToDate)
-        : this.hold(path, readRecordFile(path, this.shape))
+    // Of another path: changes may have come and gone through memory since it was read.
+    const mine = held?.path === path ? held : null
+    if (mine) {
+      // Rows that are on their way to the disk are newer than any file.
+      if (mine.rows !== mine.stored || mine.isFolding) return mine
+      if (isCurrent(path, mine.file) && !mine.file.broken) return mine
     }
-    const { file } = held
-    // Rows that are on their way to the disk are newer than any file.
-    if (held.rows !== held.stored || held.isFolding) return held
-    if (isCurrent(path, file) && !file.broken) return held
-    return this.hold(path, readRecordFile(path, this.shape, file.broken || file.read.state === 'damaged'))
+    if (ahead?.path === path && isCurrent(path, ahead.file))
+      return this.hold(path, ahead.file, ahead.upToDate)
+    const thorough = mine !== null && (mine.file.broken || mine.file.read.state === 'damaged')
+    return this.hold(path, readRecordFile(path, this.shape, thorough))
   }
 
   private hold(path: string, file: RecordFile, upToDate = false): Held<T> {

@@ -27,31 +27,33 @@ async function measure(): Promise<Row[]> {
     })
     try {
       const { id } = await app.window()
+      // Whatever goes on after the start, and the first change after it, have their own time.
       await wait(5000)
+      await app.control.evaluate(
+        id,
+        `(async () => {
+          const [like] = await veskoAPI.listAssignmentHeads()
+          globalThis.change = async () => like && veskoAPI.patchAssignment(like.id, { title: 'bench' + Date.now() })
+          await change()
+        })()`,
+      )
       await app.control.answerDialog([usb])
       await blocked(app)
-      const whole = await timed(() =>
-        inTime(
-          what,
-          app.control.evaluate(
-            id,
-            `(async () => {
-              const [like] = await veskoAPI.listAssignmentHeads()
-              const change = () => like && veskoAPI.patchAssignment(like.id, { title: like.title + Date.now() })
-              const timer = setInterval(() => change()?.catch(() => {}), 1000)
-              const answer = await ${code}
-              clearInterval(timer)
-              if (!answer.ok) throw new Error(answer.message)
-              return true
-            })()`,
-          ),
-          10,
-        ),
+      const work = app.control.evaluate(
+        id,
+        `(async () => {
+          // A page of before an import may change nothing.
+          const timer = setInterval(() => change().catch(() => clearInterval(timer)), 1000)
+          const answer = await ${code}
+          clearInterval(timer)
+          if (!answer.ok) throw new Error(answer.message)
+        })()`,
       )
+      const whole = await timed(() => inTime(what, work, 10))
       const { longest } = await blocked(app)
       rows.push(
         { what, ms: [whole / 1000], unit: 's' },
-        { what: `　主进程最长一次没有空（对照：上限）`, ms: [longest], blank: [LIMIT_MS] },
+        { what: '　主进程最长一次没有空（对照：上限）', ms: [longest], blank: [LIMIT_MS] },
       )
     } finally {
       await end()
