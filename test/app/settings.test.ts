@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Assignment } from '../../common/records/assignment'
 import { startServices, type Services } from '../services/all'
 import { launch, until, type Application } from './harness'
 
@@ -82,6 +83,22 @@ test('the models come back from the pill: moving their suggestions in the page w
   await act('modal-close').waitFor({ state: 'detached' })
 })
 
+const HOMEWORK: Omit<Assignment, 'id'> = {
+  date: '2026-03-10',
+  subject: '数学',
+  type: 'paper',
+  title: '勾股定理练习',
+  description: '',
+  requirement: '',
+  images: { before: [], after: [] },
+  analysisStatus: 'done',
+  studyStatus: 'todo',
+  meta: {},
+  wrongItemIds: [],
+  createdAt: 1,
+  updatedAt: 1,
+}
+
 test('a backup is brought in from the settings, and the page of before writes nothing over it', async () => {
   const usb = join(app.home, 'usb')
   mkdirSync(usb)
@@ -92,8 +109,12 @@ test('a backup is brought in from the settings, and the page of before writes no
   await until('the nickname', () =>
     page.evaluate(async () => (await window.veskoAPI!.getSettings!()).nickname),
   )
+  const addHomework = (id: string) =>
+    page.evaluate((homework) => window.veskoAPI!.upsertAssignment!(homework), { ...HOMEWORK, id })
+  await addHomework('a1')
   await act('set-backup').click()
   await act('set-backup-ok').waitFor()
+  await addHomework('a2')
   await act('nav-set-users').click()
   await act('set-nickname').fill('小红')
   await act('nav-set-data').click()
@@ -101,7 +122,21 @@ test('a backup is brought in from the settings, and the page of before writes no
   await act('set-import-pick').click()
   await act('set-import').click()
   await act('set-import-confirm-yes').click()
+  // What the backup lacks comes back at one press.
+  await page.getByText('有 1 份作业不在这份备份里').waitFor()
+  await act('set-import-back').click()
   await act('settings-dialog').waitFor({ state: 'detached' })
+  const heads = () => page.evaluate(() => window.veskoAPI!.listAssignmentHeads!())
+  expect((await heads()).map(({ id }) => id)).toEqual(['a1', 'a2'])
+  await act('open-settings').click()
+  await act('nav-set-data').click()
+  await app.control.answerDialog([join(usb, readdirSync(usb)[0]!)])
+  await act('set-import-pick').click()
+  await act('set-import').click()
+  await act('set-import-confirm-yes').click()
+  await act('set-import-reload').click()
+  await act('settings-dialog').waitFor({ state: 'detached' })
+  expect((await heads()).map(({ id }) => id)).toEqual(['a1'])
   await page.getByText('小明').first().waitFor()
   const { nickname } = await page.evaluate(() => window.veskoAPI!.getSettings!())
   expect(nickname).toBe('小明')
