@@ -1,6 +1,14 @@
 import { expect, it } from 'vitest'
 import type { AskBagItem } from '../../common/records/study'
-import { bagSubjectCounts, bagSwell, filterBagItems, NO_FILTER, NO_SUBJECT, splitBagItems } from './contents'
+import {
+  bagSubjectCounts,
+  bagSwell,
+  filterBagItems,
+  NO_FILTER,
+  NO_SUBJECT,
+  splitBagItems,
+  withKnownSubject,
+} from './contents'
 import { bagRecord } from './record'
 
 const item = (id: string, more: Partial<AskBagItem> = {}): AskBagItem => ({
@@ -57,6 +65,12 @@ it('gives each subject a record of its own to be asked about', () => {
     'askbag:未分类|综合|未分类 疑问袋',
   ])
   expect(bagRecord('数学', [])).toBeUndefined()
+})
+
+it('takes a subject without questions for none chosen', () => {
+  const filter = { ...NO_FILTER, subject: '物理', query: '密度' }
+  expect(withKnownSubject(filter, [{ subject: '物理' }])).toBe(filter)
+  expect(withKnownSubject(filter, [{ subject: '数学' }])).toEqual({ ...filter, subject: '' })
 })
 
 it('bulges up to a full bag', () => {

@@ -1,10 +1,8 @@
-import { useRef } from 'react'
 import type { Assignment } from '../../common/records/assignment'
 import { knownCode, type BoardTab } from '../assignment/features'
 import { Tabs } from '../ui/controls/Tabs'
 import type { TabKey } from '../pane/boardHost'
 import { useWrongItems } from '../wrongbook/items'
-import { useKeepChosenInView } from './useKeepChosenInView'
 import styles from './Board.module.css'
 
 /** The label with its emphasised character, where it still has one. */
@@ -35,11 +33,8 @@ export function BoardTabs({ id, assignment, tabs, value, onValue }: BoardTabsPro
   const count = errors + wrongItems.length
   // What he has mastered is no call to do anything more.
   const mastered = errors === 0 && wrongItems.every(({ state }) => state !== 'open')
-  const row = useRef<HTMLDivElement>(null)
-  useKeepChosenInView(row, '[aria-selected=true]', value)
   return (
     <Tabs
-      ref={row}
       id={id}
       label="这份作业的步骤"
       className={styles.tabs}

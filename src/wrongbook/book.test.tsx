@@ -151,6 +151,16 @@ it('charts narrow the list, and let it go again', async () => {
   expect(($('wb-date-from') as HTMLInputElement).value).toBe('')
 })
 
+it('shows every subject again once the chosen one has no question left', async () => {
+  const items = [item(1), item(2, { subject: '物理' })]
+  await open(items)
+  fireEvent.click([...document.querySelectorAll('[data-act="wb-subject"]')].at(-1)!)
+  expect([pressed('wb-subject'), count('wb-item')]).toEqual(['物理', 1])
+  fakeBridge({ listWrongItems: async () => [item(1), item(2)], listAssignmentBriefs: async () => [BRIEF] })
+  await act(async () => void (await refreshWrongItems()))
+  expect([pressed('wb-subject'), count('wb-item')]).toEqual(['全部', 2])
+})
+
 it('takes back a state that could not be stored, and says why', async () => {
   await open([item(1)], { setWrongItemState: () => Promise.reject(new Error('磁盘满了')) })
   press('wb-ignore')
