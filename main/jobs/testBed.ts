@@ -105,7 +105,7 @@ export function copyAsAfterCrash(bed: TestBed): string {
 export function skipPauses(): void {
   const real = globalThis.setTimeout
   const soon = (run: () => void, ms?: number, ...args: []) =>
-    real(run, ms === 1200 || ms === 2400 ? 1 : ms, ...args)
+    real(run, [1200, 2400, 4800, 8000].includes(ms ?? 0) ? 1 : ms, ...args)
   vi.spyOn(globalThis, 'setTimeout').mockImplementation(soon as typeof setTimeout)
 }
 
