@@ -69,6 +69,8 @@ test.each([
   ['静夜思', '静夜思', '', false],
   ['15', '15', ' 没写过程', false],
   ['15', '15', '。可能的原因：答案正确，但没有写过程', false],
+  ['15', '15', '。可能的原因：只写了结果，漏写了过程', false],
+  ['15', '15', '。可能的原因：计算时忘了进位', true],
   ['x=3', 'x=5', '', false],
 ])('the answer %s beside %s, wrong for%s, is doubtful: %s', (answer, right, why, isDoubtful) => {
   const page = `<h2 data-verdict="bad">第 1 题</h2><p>正确答案：${right}</p><p>你的作答：${answer}</p><p>判定：❌ 错误${why}</p>`

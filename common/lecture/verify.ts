@@ -28,12 +28,13 @@ export function verifyLectureSection(body: string | null | undefined): { ok: boo
 }
 
 const PLAIN_VERDICT = /^[❌✗×\s]*(?:回答)?(?:错误?|不正确|不对)?[。.]?$/u
-/** 答案正确，但没写过程. */
-const RIGHT_BUT = /(?:答案|结果|得数)[^，,。；]{0,3}(?:正确|对)/
+/** 答案正确, 只写了结果，漏写过程. */
+const RIGHT_BUT =
+  /(?:答案|结果|得数)[^，,。；]{0,3}(?:正确|对)|(?:没有?|漏|缺)[^，,。；]{0,4}(?:过程|步骤|答句|「答」|单位)/
 
 /**
  * Whether a wrong answer is the right one. Words aren't compared: a report may silently correct what was misspelt; and
- * 60 isn't 60 千米. Where the report says itself that the result is right, something else was wrong.
+ * 60 isn't 60 千米. Where the report tells what else was wrong, it means what it says.
  */
 function isRightAnswer(body: string): boolean {
   const [right, answer] = [pickLectureItem(body, '正确答案'), pickLectureItem(body, ...ANSWER_LABELS)]
