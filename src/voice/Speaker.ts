@@ -58,8 +58,8 @@ export class Speaker {
   #broken: Stream | undefined
   #clip: Clip | undefined
   #volume = 1
-  /** What was read last ended with a question, which the pupil has heard. */
-  asked = false
+  /** The question with which the last reading ended, if the pupil has heard it. */
+  asked = ''
 
   /** With the key of its host, a reading that ends gives the voice back by itself. */
   constructor(
@@ -197,7 +197,10 @@ export class Speaker {
   #leaveStream(): void {
     this.#broken = undefined
     const stream = this.#stream
-    if (stream) this.asked = stream.ended && !stream.queue.length && /[?？][^?？]{0,20}$/.test(stream.words)
+    if (stream)
+      this.asked =
+        (stream.ended && !stream.queue.length && /[^。！!?？]*[?？][^?？]{0,20}$/.exec(stream.words)?.[0]) ||
+        ''
     this.#stream = undefined
   }
 

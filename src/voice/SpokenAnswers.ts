@@ -77,6 +77,8 @@ export class SpokenAnswers {
   #question = ''
   /** The line that was the newest when the pupil began what is no text yet. */
   #begun: number | undefined
+  /** What he said over the newest line, for whoever waits behind it. */
+  #early = { text: '', line: 0 }
   #wait: Wait | undefined
   #unwatch = () => {}
 
@@ -127,7 +129,8 @@ export class SpokenAnswers {
     const id = `qz-${++this.#spoken}`
     speaker.speak(text, id)
     const limit = Math.max(LONGEST_LINE_MS, text.length * CHARACTER_MS)
-    await reached(speaker.state, ({ speakingId }) => speakingId !== id, limit)
+    // Whoever only coughs or nods hears the rest.
+    await reached(speaker.state, ({ speakingId }) => speakingId !== id && !speaker.interrupted, limit)
   }
 
   /** The next answer; empty when none came in time or the wait was broken. */
@@ -145,6 +148,9 @@ export class SpokenAnswers {
       }
       wait.limit = setTimeout(() => void this.#timeOver(wait), limitMs)
       this.#wait = wait
+      const { text, line } = this.#early
+      this.#early = { text: '', line: 0 }
+      if (line === wait.line) this.#hear(text, line)
     })
   }
 
@@ -154,6 +160,10 @@ export class SpokenAnswers {
   #hear(text: string, begun: number | undefined): void {
     const wait = this.#wait
     const piece = text.trim()
+    if (!wait && begun) {
+      const { text: before, line } = this.#early
+      this.#early = { text: line === begun ? before + piece : piece, line: begun }
+    }
     // Begun before the teacher asked this, it answers what he asked then, if anything.
     if (!wait || !piece || (begun && begun < wait.line)) return
     const word = wait.isTale ? undefined : bareWord(piece)

@@ -47,6 +47,8 @@ interface Turn {
   saidAt: number | undefined
   /** There were words, be they only an echo. */
   worded: boolean
+  /** What the pupil said of each piece that is certain. */
+  own: Map<string, string>
   /** Sound that waits for the connection. */
   held: Uint8Array<ArrayBuffer>[] | undefined
   /** The sound of which no text is certain yet, and how much went before it. */
@@ -173,6 +175,7 @@ export class StreamAsr {
       began,
       saidAt: undefined,
       worded: false,
+      own: new Map(),
       held: [],
       sound: [],
       certainMs: 0,
@@ -255,7 +258,10 @@ export class StreamAsr {
     turn.saidAt = undefined
     const own = utterances.map((piece) => {
       const since = turn.began + piece.startMs
-      const said = withoutEcho(piece.text, readSince(since))
+      const key = `${piece.startMs} ${piece.text}`
+      const said = turn.own.get(key) ?? withoutEcho(piece.text, readSince(since))
+      // A long reading comes back in many pieces, which each answer brings along.
+      if (piece.definite) turn.own.set(key, said)
       // Behind an echo his words are the last ones of the piece.
       const until = piece.endMs ? turn.began + piece.endMs : performance.now()
       const from = said === piece.text ? since : Math.max(since, until - said.length * SYLLABLE_MS)

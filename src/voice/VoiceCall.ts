@@ -49,8 +49,9 @@ interface CallSurroundings {
   activity?: unknown
 }
 
-/** Words would have been recognised by then. */
+/** Words would have been recognised by then, in a quiet room and in one that never is. */
 const LULL_MS = 1500
+const NOISE_MS = 5000
 
 type Phase = 'off' | 'starting' | 'on'
 
@@ -67,7 +68,8 @@ export class VoiceCall {
   /** The pupil is still saying the wake phrase to its end. */
   #waking = false
   #spokeAt = 0
-  #quietMs = 0
+  /** How long a reading has been interrupted, and the room been quiet since. */
+  #lull = { all: 0, quiet: 0 }
 
   constructor(
     readonly key: string,
@@ -167,8 +169,7 @@ export class VoiceCall {
         if (this.sleep.blocked()) return this.sleep.onFrame(frame)
         const loud = frameRms(frame) >= VOICE_LEVEL
         this.#waking &&= loud
-        this.#quietMs = loud ? 0 : this.#quietMs + (frame.length / SPEECH_RATE) * 1000
-        if (this.speaker.interrupted && this.#quietMs >= LULL_MS && !this.#hears()) this.host.onLull()
+        this.#watchLull(loud, (frame.length / SPEECH_RATE) * 1000)
         if (!this.#waking) this.stream.onFrame(frame)
       },
       onSpeechStart: (onset) => {
@@ -189,9 +190,13 @@ export class VoiceCall {
     })
   }
 
-  /** Somebody speaks, or has said what isn't handed over yet. */
-  #hears(): boolean {
-    return this.vad.state.getState().userSpeaking || !!captionText(this.stream.state.getState().caption)
+  /** Tells when no word has followed on an interruption. */
+  #watchLull(loud: boolean, time: number): void {
+    const lull = this.speaker.interrupted ? this.#lull : { all: 0, quiet: 0 }
+    this.#lull = { all: lull.all + time, quiet: loud ? 0 : lull.quiet + time }
+    if (!this.speaker.interrupted || captionText(this.stream.state.getState().caption)) return
+    const isSilent = this.#lull.quiet >= LULL_MS && !this.vad.state.getState().userSpeaking
+    if (isSilent || (this.stream.shouldBypassVad() && this.#lull.all >= NOISE_MS)) this.host.onLull()
   }
 
   #refresh(): void {

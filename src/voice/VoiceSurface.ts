@@ -270,12 +270,13 @@ export class VoiceSurface {
     const { onHearing, busy = false, examines: examined } = this.#options
     const { speaker } = this
     const over = way === 'call' && (speaker.interrupted || wasReading(said.since))
-    // Whoever presses the button has the floor.
-    const replies = way === 'button' || (speaker.asked && !speaker.speakingId && !busy)
+    const question = speaker.speakingId || busy ? '' : speaker.asked
+    const byButton = way === 'button'
+    const moment = { reading: over, busy: busy && !byButton, byButton, question, examined }
     const following = onHearing?.(way)
     const follow = following ? await following : this.#act
     const { text, error } = 'text' in said ? { text: said.text.trim() } : await this.#recognise(said)
-    const meaning = error ? 'nothing' : meaningOf(text, { reading: over, busy, replies, examined })
+    const meaning = error ? 'nothing' : meaningOf(text, moment)
     const late = epoch !== this.#epoch || number < this.#newest || (way === 'call' && !this.call.calling)
     const counts = way === 'call' && !late
     if (counts) this.#failures = error ? this.#failures + 1 : 0

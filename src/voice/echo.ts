@@ -139,7 +139,11 @@ function ownPart(clause: Clause, read: string, before?: Clause, after?: Clause):
   const asks = [...sounds.matchAll(ASKS)].some(({ 0: asking, index }) =>
     [...asking].some((_, i) => found[index + i]! < 0),
   )
-  if (!asks && (isRead(clause) || isPatch(clause, before, after))) return ''
+  if (!asks && (isRead(clause) || isPatch(clause, before, after))) {
+    // A microphone mishears here and there, not from one sound on to the end.
+    const isOwn = beginning > FEW && rest.length >= FEW && found.slice(beginning).every((at) => at < 0)
+    return isOwn ? behind(clause, beginning) : ''
+  }
   const nod = [rest, ...(found.at(-1)! >= 0 ? [rest.slice(0, -1)] : [])].find(asksNothing)
   if (nod) return nod === sounds ? text : nod
   // He went on where the reading was cut short.

@@ -18,8 +18,13 @@ test.each([
   ['别读了', 'stop_speech', 'stop_speech', 'stop_speech', 'stop_speech'],
   ['可以了', 'stop_output', 'stop_output', 'stop_output', 'question'],
 ])('%j', (text, ...meanings) => {
-  const moments = [{ reading: true }, { busy: true }, {}, { replies: true }]
+  const moments = [{ reading: true }, { busy: true }, {}, { question: '写好了吗？' }]
   expect(moments.map((moment) => meaningOf(text, moment))).toEqual(meanings)
+})
+
+test('a nod over the last words of a question answers it only if yes does', () => {
+  const over = (question: string) => meaningOf('好的', { reading: true, question })
+  expect(['要不要再讲一遍？', '水的沸点是多少？'].map(over)).toEqual(['question', 'noise'])
 })
 
 test('whoever is examined may answer over a reading with the shortest word, but nods as well', () => {

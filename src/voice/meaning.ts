@@ -11,8 +11,10 @@ export interface Moment {
   reading?: boolean
   /** An answer was on its way to him. */
   busy?: boolean
-  /** He had just been asked something, or has taken the floor by the microphone button. */
-  replies?: boolean
+  /** He had the floor. */
+  byButton?: boolean
+  /** What he had been asked, as far as it was read to him. */
+  question?: string
   /** He is being examined: the shortest word may be an answer. */
   examined?: boolean
 }
@@ -30,6 +32,9 @@ const asks = lexicon(`
 ask  为什么 为啥 怎么 哪 谁 多少 几 不懂 不会 不对 不是 错了 没懂 不明白
 `)
 
+/** A nod over such a question may answer it already: 写好了吗？ */
+const YES_OR_NO = /[吗吧么]|(.)不\1|有没有/
+
 const isNod = (text: string): boolean => {
   const kinds = withGaps(text, listeners(text)).map(({ kind }) => kind)
   return kinds.length > 0 && !kinds.includes('?')
@@ -39,13 +44,14 @@ const isNod = (text: string): boolean => {
 export const asksNothing = (text: string): boolean => isNod(text) || !!matchStopCommand(text)
 
 export function meaningOf(text: string, moment: Moment = {}): Meaning {
-  const { reading = false, busy = false, replies = false, examined = false } = moment
+  const { reading = false, busy = false, byButton = false, question = '', examined = false } = moment
   if (!text) return reading || busy ? 'noise' : 'nothing'
   if (isFillerOnly(text)) return 'noise'
+  const replies = byButton || !!question
   const command = matchStopCommand(text)
   if (command && !(replies && isAlsoReply(text))) return command
-  if (replies || !(reading || busy)) return 'question'
-  if (isNod(text)) return 'noise'
-  const isScrap = reading && !examined && withoutPunctuation(text).length <= SCRAP
+  if (!reading && (replies || !busy)) return 'question'
+  if (isNod(text)) return YES_OR_NO.test(question) ? 'question' : 'noise'
+  const isScrap = reading && !replies && !examined && withoutPunctuation(text).length <= SCRAP
   return isScrap && !asks(text).length && remarkOf(text) !== 'again' ? 'noise' : 'question'
 }

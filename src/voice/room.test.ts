@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
 import { FakeRoom } from './fakeRoom'
+import { SpokenAnswers } from './SpokenAnswers'
+import { listening } from './useVoiceQuiz'
 import { VoiceSurface } from './VoiceSurface'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -55,4 +57,51 @@ test('live recognition hears also who speaks more softly than anybody who interr
     events: ['第三题我不会做'],
     toTheEnd: false,
   })
+})
+
+test.each(ROOMS)(
+  'the opening line of a teacher that returns at %s is no answer (live: %s)',
+  async (echo, live) => {
+    const room = new FakeRoom()
+    Object.assign(room, { echo, live })
+    room.install()
+    const surface = new VoiceSurface('quiz:1', { open: room.open, play: room.play })
+    const answers = new SpokenAnswers()
+    answers.attach(surface)
+    surface.update(listening(answers))
+    await answers.connect()
+    const got = vi.fn()
+    void answers
+      .say(LESSON.join(''))
+      .then(() => answers.waitAnswer(180_000, { isTale: true }))
+      .then(got)
+    await room.pass(4000)
+    room.say('好的')
+    await room.pass(30_000)
+    expect([got.mock.calls, room.read.at(-1)]).toEqual([[], LESSON.at(-1)])
+    room.say('有点难，第三题没把握')
+    await room.pass(12_000)
+    expect(got.mock.calls).toEqual([['有点难，第三题没把握']])
+    surface.stopAll()
+  },
+)
+
+test('an answer that comes over the question counts', async () => {
+  const room = new FakeRoom()
+  room.install()
+  const surface = new VoiceSurface('quiz:1', { open: room.open, play: room.play })
+  const answers = new SpokenAnswers()
+  answers.attach(surface)
+  surface.update(listening(answers))
+  await answers.connect()
+  const got = vi.fn()
+  void answers
+    .say('水烧开的时候，温度是多少？')
+    .then(() => answers.waitAnswer(180_000))
+    .then(got)
+  await room.pass(2000)
+  room.say('一百度')
+  await room.pass(12_000)
+  expect(got.mock.calls).toEqual([['一百度']])
+  surface.stopAll()
 })
