@@ -7,13 +7,20 @@ import { withoutItemNumbers } from './listItems'
 import { subjectByWords, sure } from './subjectWords'
 import { amounts, openingOf } from './taskOpening'
 
-/** Clauses that speak of homework, but give none: what has happened, what is asked, why, and that there is nothing. */
-const telling = lexicon<'told'>(`
+/**
+ * Clauses that speak of homework, but give none: what has happened, what is asked, why, and that there is nothing. An
+ * `aside` has nothing to do with it: weather, health, praise and good wishes.
+ */
+const telling = lexicon<'told' | 'aside'>(`
 told  了 啦 没有 没作业 没留 没布置 无 已 什么 哪 吗 请问 想问 问今天 成绩 不够 不理想 因为 因病 因故 由于 学过 忘带 没带 学校将
 told  ^家长签字 ^签字 ^考
 -     了解 忘了 发了 留了 布置了 除了 为了 没有写完 没有完成 没有背 无理数 无机 无脊椎 有无 哪吒 已学 什么是 学过的
-told  已学完 我打字 打字说 打字发 重新打 再打 打一遍 说一遍 再说一次 重新说 重新发 重发 再发一遍 发文字 发错 模糊 不清楚 看不清 听不清 没拍 拍不清
--     ^考试卷 ^考卷 ^考点
+told  已学完
+-     ^考试卷 ^考卷 ^考点 ^加油站
+aside 天气转 天气变 天气冷 天气热 降温 升温 ^下雨 ^下雪 ^刮风 湿滑 添衣 多穿 保暖 感冒 流感 发烧 嗓子 ^洗手 勤洗手 多喝水 带伞 带雨伞 带雨衣 戴口罩
+aside 表现很 表现不错 表现真 表现非常 真乖 很乖 很棒 真棒 很认真 不错 有进步 进步很 进步真 反馈了 辛苦 配合 ^加油 不着急 慢慢来 早点休息 早点睡 晚安
+aside 我打字 打字说 打字发 重新打 再打 打一遍 说一遍 再说一次 重新说 重新发 重发 再发一遍 发文字 发错 模糊 不清楚 看不清 听不清 没拍 拍不清
+aside 随时找 随时问 私信 接孩子 放学早 放学晚 比较少 ^不多 ^就这些 ^等下 ^等一下 长话短说 说得少
 `)
 
 /** What stands behind a task and says nothing more of it. */
@@ -92,6 +99,7 @@ const CUT = new RegExp(
 const ITEM_END = /[；;\n]/
 
 const isTold = (text: string) => telling(withoutTitles(text).replace(/（[^（）]*）/g, '')).length > 0
+const isRemark = (text: string) => telling(text).some(({ kind }) => kind === 'aside')
 const isTask = (text: string) => !!codeInWords(text) || amounts(text).length > 0
 
 /** Whether a label names a task: 作文, but not 我打字说一遍. */
@@ -147,7 +155,13 @@ export function firstTask(text: string): Task | undefined {
   const first = tasks.find(({ isAnnounced }) => isAnnounced) ?? tasks[0]
   // 请带好圆规。数学作业：口算一页. What is to be brought may only be told before the homework.
   const isAside = first && !first.isHeaded && codeInWords(first.text) === 'other'
-  return (isAside ? tasks.find(({ isHeaded }) => isHeaded) : undefined) ?? first ?? ofSubject ?? clauses[0]
+  return (
+    (isAside ? tasks.find(({ isHeaded }) => isHeaded) : undefined) ??
+    first ??
+    ofSubject ??
+    clauses.find(({ text }) => !isRemark(text)) ??
+    clauses[0]
+  )
 }
 
 const subjectsOutsideTitles = (text: string) => subjectsIn(withoutTitles(text))
