@@ -9,6 +9,7 @@ test.each([
   ['嗯嗯嗯', 'noise', 'noise', 'question', 'question'],
   ['哦，原来是这样啊', 'noise', 'noise', 'question', 'question'],
   ['', 'noise', 'noise', 'nothing', 'nothing'],
+  ['老师老师', 'question', 'question', 'question', 'question'],
   // A scrap of what is being read.
   ['现提', 'noise', 'question', 'question', 'question'],
   ['为什么', 'question', 'question', 'question', 'question'],
@@ -24,7 +25,7 @@ test.each([
 
 test('a nod over the last words of a question answers it only if yes does', () => {
   const over = (question: string) => meaningOf('好的', { reading: true, question })
-  expect(['要不要再讲一遍？', '水的沸点是多少？'].map(over)).toEqual(['question', 'noise'])
+  expect(['要不要再讲一遍？', '这是什么？'].map(over)).toEqual(['question', 'noise'])
 })
 
 test('whoever is examined may answer over a reading with the shortest word, but nods as well', () => {

@@ -23,7 +23,8 @@ export interface Moment {
 const listeners = lexicon(`
 nod  好 好的 好吧 好嘞 好呀 好啊 对 对的 对呀 对啊 是 是的 是啊 是呀 行 可以 没错 ok okay yes 嗯
 nod  知道了 明白了 懂了 会了 听懂了 知道啦 明白啦 懂啦 会啦 知道 明白 了解 原来如此 原来是这样 这样啊 是这样啊 谢谢
-~    老师 我 都 已经 那 就 啊 呃 唔 哦 噢 唉 哎 诶 哈 呀 嘛 吧 啦 咳
+nod  啊 呃 唔 哦 噢 唉 哎 诶 哈 咳
+~    老师 我 都 已经 那 就 呀 嘛 吧 啦
 `)
 
 /** Few characters over a reading are a scrap of noise, unless they ask for something. */
@@ -33,11 +34,11 @@ ask  为什么 为啥 怎么 哪 谁 多少 几 不懂 不会 不对 不是 错�
 `)
 
 /** A nod over such a question may answer it already: 写好了吗？ */
-const YES_OR_NO = /[吗吧么]|(.)不\1|有没有/
+const YES_OR_NO = /[吗吧]|(.)不\1|有没有/
 
 const isNod = (text: string): boolean => {
   const kinds = withGaps(text, listeners(text)).map(({ kind }) => kind)
-  return kinds.length > 0 && !kinds.includes('?')
+  return kinds.includes('nod') && !kinds.includes('?')
 }
 
 /** A nod or a command, which is neither a question nor a tale. */
