@@ -179,8 +179,8 @@ test('what grows too old for the main chat stands with its days, once, and never
   await fileByDay(old)
   await fileByDay(old)
   const of = async (day: string) => (await loadConversation(day)).messages.map(({ text }) => text)
-  expect(await of('2026-03-04')).toEqual(['早先', '钟还没校准', '周三', '又停在 2015'])
-  expect(await of('2026-03-05')).toEqual(['周四'])
+  expect(await of('2026-03-04')).toEqual(['早先', '钟还没校准', '周三'])
+  expect(await of('2026-03-05')).toEqual(['又停在 2015', '周四'])
   vi.useRealTimers()
 })
 

@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import { isValidDate, todayStr } from '../../common/time/date'
 import type { ChatMessage, ConversationFile } from '../../common/records/conversation'
+import { timesInOrder } from '../../common/time/timesInOrder'
 import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { removeOlder } from '../base/entryFiles'
@@ -69,8 +70,6 @@ export function listConversationDates(): string[] {
     .reverse()
 }
 
-const KEPT_MONTHS = 6
-
 /** A day that the month doesn't have runs on into the next one. */
 function oldestKept(months: number): string {
   const today = new Date()
@@ -78,20 +77,18 @@ function oldestKept(months: number): string {
 }
 
 /** Deletes day files from before the same day that many months ago; answers how many went. */
-export const purgeOldConversations = (months = KEPT_MONTHS): number =>
+export const purgeOldConversations = (months = 6): number =>
   logAgreesWithClock(months) ? removeOlder(conversationsDir(), DAY_FILE, oldestKept(months)) : 0
 
-/**
- * Adds messages to the conversations of the days on which they were said. One that was said before the clock was set
- * right would go again with its day, and joins those around it.
- */
+/** Adds messages to the conversations of the days on which they were said. */
 export async function fileByDay(messages: readonly ChatMessage[]): Promise<void> {
-  const [first, today] = [oldestKept(KEPT_MONTHS), todayStr()]
-  const days = messages.map(({ at }) => todayStr(at)).map((day) => (day >= first && day <= today ? day : ''))
-  let day = days.find(Boolean) ?? today
+  const times = timesInOrder(
+    messages.map(({ at }) => at),
+    Date.now(),
+  )
   const said = new Map<string, ChatMessage[]>()
   messages.forEach((message, i) => {
-    day = days[i] || day
+    const day = todayStr(times[i])
     said.set(day, [...(said.get(day) ?? []), message])
   })
   for (const [date, added] of said) {

@@ -291,19 +291,27 @@ test('stopping names the running request; a window that closes meanwhile stores 
   await sending
 })
 
-test('what grew too old leaves the chat only when the conversations of its days have it', async () => {
+test('what grew too old leaves the chat once a day, when the conversations of its days have it', async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 9, 18) })
-  const old = { id: 'old', role: 'user' as const, text: '上周问的', at: Date.now() - 7 * 24 * 3_600_000 }
+  const DAY = 24 * 3_600_000
+  const old = { id: 'old', role: 'user' as const, text: '上周问的', at: Date.now() - 7 * DAY }
+  const saved = async () => {
+    changeMain((messages) => [...messages])
+    await vi.advanceTimersByTimeAsync(2000)
+    return saveChatConversation.mock.lastCall![0].messages.map(({ id }) => id)
+  }
   retireChatMessages.mockResolvedValue(false)
   changeMain(() => [old, { id: 'new', role: 'user', text: '今天问的', at: Date.now() }])
-  await vi.advanceTimersByTimeAsync(2000)
-  expect(saveChatConversation.mock.lastCall![0].messages).toHaveLength(2)
+  // In the middle of a talk, the clock may just have been set right.
+  await saved()
+  expect(retireChatMessages).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(DAY)
+  expect(await saved()).toEqual(['old', 'new'])
   retireChatMessages.mockResolvedValue(true)
-  changeMain((messages) => [...messages])
-  await vi.advanceTimersByTimeAsync(2000)
+  await vi.advanceTimersByTimeAsync(DAY)
+  expect(await saved()).toEqual(['new'])
   expect(retireChatMessages.mock.lastCall![0]).toEqual([old])
   expect(mainMessages().map(({ id }) => id)).toEqual(['new'])
-  expect(saveChatConversation.mock.lastCall![0].messages).toHaveLength(1)
   vi.useRealTimers()
 })
 

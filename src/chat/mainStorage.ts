@@ -18,11 +18,14 @@ import { SAVE_AGAIN_MS, tellUnsaved } from '../conversation/StoredTalk'
 import { getChatSessions, MAIN_CHAT_KEY, useChatSessions } from '../conversation/sessions'
 
 const SAVE_AFTER_MS = 1500
+const DAY_MS = 24 * 3_600_000
 
 let meta = { id: '', createdAt: Date.now() }
 let loading: Promise<void> | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 let failing = false
+/** By `performance.now`, which began with the window: its start prunes, too. */
+let prunedAt = 0
 
 function storedMessage(message: ChatMessage): ChatMessage {
   const { id, role, text, at, images, image, source, interrupted, truncated, looped } = message
@@ -77,7 +80,10 @@ async function retireOld(messages: ChatMessage[]): Promise<ChatMessage[]> {
   return old
 }
 
+/** Once a day: the clock may be set right in the middle of a talk, whose beginning would seem to be from long ago. */
 async function prune(): Promise<void> {
+  if (performance.now() - prunedAt < DAY_MS) return
+  prunedAt = performance.now()
   const gone = new Set((await retireOld(mainMessages())).map(({ id }) => id))
   if (!gone.size) return
   changeMain((messages) => {

@@ -1,6 +1,7 @@
 /** The main chat reaches back three calendar days; what is older goes to the conversations of its days. */
 import type { ConversationFile } from '../../common/records/conversation'
 import { addDays, dateOf, dayStr } from '../../common/time/days'
+import { timesInOrder } from '../../common/time/timesInOrder'
 import { fromFirstQuestion, type ChatMessage } from '../conversation/messages'
 
 export const CHAT_HISTORY_DAYS = 3
@@ -17,27 +18,14 @@ export const stampMessageTimes = (messages: ChatMessage[], now: number): ChatMes
     ? messages
     : messages.map((message) => (message.at ? message : { ...message, at: now }))
 
-/**
- * When each message was said. They stand in their order, so one that was stamped by a clock years behind is no older than
- * the one before it, and one that says a time to come belongs to the one behind it.
- */
-function timesOf(messages: readonly ChatMessage[], now: number): number[] {
-  let latest = 0
-  const known = messages.map(({ at }) => {
-    const said = at || now
-    return said > now ? undefined : (latest = Math.max(latest, said))
-  })
-  let next = now
-  return known
-    .reverse()
-    .map((at) => (next = at ?? next))
-    .reverse()
-}
-
 /** Drops the old messages at the front. */
 export function pruneByAge(messages: ChatMessage[], now: number, days = CHAT_HISTORY_DAYS): ChatMessage[] {
   const start = windowStartMs(now, days)
-  const first = timesOf(messages, now).findIndex((at) => at >= start)
+  const times = timesInOrder(
+    messages.map(({ at }) => at),
+    now,
+  )
+  const first = times.findIndex((at) => at >= start)
   if (first === 0 || !messages.length) return messages
   return first < 0 ? [] : messages.slice(first)
 }
