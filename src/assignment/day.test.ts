@@ -4,7 +4,7 @@ import { todayStr } from '../../common/time/date'
 import { addDays } from '../../common/time/days'
 import { fakeBridge } from '../bridge'
 import { titleOrHeading } from './display'
-import { currentDay, followToday, reloadDay, selectDay, useDay, watchToday } from './day'
+import { currentDay, followToday, noteRegistered, reloadDay, selectDay, useDay, watchToday } from './day'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -44,6 +44,34 @@ it('shows the new day in a window that was in front all night', async () => {
   await vi.advanceTimersByTimeAsync(60_000)
   expect(currentDay()).toBe(addDays(evening, 1))
   end()
+})
+
+it('brings today’s homework along when the clock is set right, and nothing else', async () => {
+  const right = todayStr()
+  const heads = [
+    { id: 'fresh', date: '2015-01-01' },
+    { id: 'planned', date: '2015-01-02' },
+    { id: 'earlier', date: '2015-01-01' },
+  ]
+  const moved: unknown[] = []
+  fakeBridge({
+    listAssignments: async () => [],
+    listAssignmentHeads: async () => heads as never,
+    patchAssignment: async (id, { date }) => (moved.push([id, date]), null),
+  })
+  vi.setSystemTime(new Date('2015-01-01T18:00'))
+  followToday()
+  noteRegistered('fresh')
+  noteRegistered('planned')
+  vi.setSystemTime(new Date(`${right}T18:00`))
+  followToday()
+  await vi.waitFor(() => expect(moved).toEqual([['fresh', right]]))
+  expect(currentDay()).toBe(right)
+  // An ordinary morning brings nothing.
+  vi.setSystemTime(new Date(`${addDays(right, 1)}T18:00`))
+  followToday()
+  await Promise.resolve()
+  expect(moved).toHaveLength(1)
 })
 
 it('takes a record that lacks members, as an old backup may bring it', async () => {

@@ -89,6 +89,20 @@ export function selectDay(date: string): void {
   if (date !== currentDay()) void turnTo(date)
 }
 
+/** Registered since the window opened. */
+const fresh = new Set<string>()
+export const noteRegistered = (id: string): void => void fresh.add(id)
+
+/** No day comes before the last one, and nobody leaves a window open for half a year. */
+const isClockSet = (before: string, now: string): boolean => now < before || now > addDays(before, 183)
+
+/** Homework that was registered by a wrong clock would lie years away, and its stars would count for nothing. */
+async function bringAlong(from: string, to: string): Promise<void> {
+  const heads = await bridge.listAssignmentHeads()
+  for (const { id, date } of heads)
+    if (date === from && fresh.has(id)) await bridge.patchAssignment(id, { date: to, createdAt: Date.now() })
+}
+
 let today = currentDay()
 /** The hour until which an evening may last. */
 export const NIGHT_ENDS = 4
@@ -101,8 +115,10 @@ export function followToday(): void {
   const day = todayStr()
   const lastsOn = new Date().getHours() < NIGHT_ENDS && today === addDays(day, -1)
   if (day === today || lastsOn) return
+  const before = today
   today = day
   selectDay(day)
+  if (fresh.size > 0 && isClockSet(before, day)) void bringAlong(before, day).then(reloadDay, () => {})
 }
 
 /** A computer that slept over night may wake up with the window as it was, so that nobody comes back to it. */

@@ -8,7 +8,7 @@ import { settingsThere } from '../window/settings'
 import { showToast } from '../window/toast'
 import { setRoomTab } from '../pane/roomTab'
 import { bridge, plainMessage } from '../bridge'
-import { currentDay, reloadDay, selectAssignment, useDay } from './day'
+import { currentDay, noteRegistered, reloadDay, selectAssignment, useDay } from './day'
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { makeAssignment } from './records'
@@ -67,7 +67,12 @@ const inTurn = oneByOne()
  * slow would otherwise get the same, and the later one would replace the other.
  */
 const store = (day: string, fields: Partial<Assignment>): Promise<Assignment> =>
-  inTurn(async () => bridge.upsertAssignment(makeAssignment(day, fields, await bridge.listAssignmentIds())))
+  inTurn(async () => {
+    const made = makeAssignment(day, fields, await bridge.listAssignmentIds())
+    const stored = await bridge.upsertAssignment(made)
+    noteRegistered(stored.id)
+    return stored
+  })
 
 /** Registers a new assignment on the chosen day and starts what its switches allow. */
 export async function saveAssignment(

@@ -68,8 +68,8 @@ export function saveChatNow(): void {
 }
 
 /**
- * Hands the messages that are too old over to the conversations of their days, where the question log and the history
- * find them; answers those that went. Without an answer they stay, and the next save tries again.
+ * Hands the messages that are too old over to the conversations of their days, where the question log finds them;
+ * answers those that went. Without an answer they stay, and the next save tries again.
  */
 async function retireOld(messages: ChatMessage[]): Promise<ChatMessage[]> {
   const kept = pruneByAge(messages, Date.now()).length
