@@ -6,7 +6,7 @@ import { part } from './speechParts'
 /** Text whose signs are none, each with an example. */
 export const FIXED: readonly (readonly [pattern: string, example: string])[] = [
   [String.raw`\d{4}([-/.])\d{1,2}\1\d{1,2}`, '2024-05-01'],
-  [String.raw`(?:\d{1,4}年)?\d{1,2}月(?:\d{1,2}[日号])?`, '2025年5月1日'],
+  [String.raw`(?:\d{1,4}年)?\d{1,2} ?月(?:\d{1,2}[日号])?`, '2025年5月1日'],
   ['公元前?\\d{1,4}年', '公元前221年'],
   ['(?:周|星期)[一二三四五六日]', '周五'],
   ['[歼轰运直强风征舟娥宫碳铀钴碘锶铯氢氧氮钾]-\\d{1,3}[A-Z]?', '歼-20'],
@@ -24,11 +24,13 @@ const TIME = String.raw`\d{1,2}[:：][0-5]\d(?:[:：][0-5]\d)?`
 const TIMES = new RegExp(`(?<!\\d[:：]?)${TIME}(?![\\d:：])`, 'g')
 
 const END = /[，。；！？\n]/
-const clauseAt = (text: string, at: number) =>
-  text
-    .slice(Math.max(0, at - 8), at)
-    .split(END)
-    .at(-1)! + text.slice(at, at + 16).split(END)[0]!
+/** How far a clause is looked at. */
+const NEAR = 20
+const isRatioAt = (text: string, at: number, pair: string) => {
+  const end = at + pair.length
+  const [before, behind] = [text.slice(Math.max(0, at - NEAR), at), text.slice(end, end + NEAR)]
+  return isRatio(before.split(END).at(-1)!, pair, behind.split(END)[0]!)
+}
 
 const CONDITION =
   /(?:=+|—+) ?(?:([△Δ]|点燃|加热|高温|高压|通电|电解|光照|放电|常温|催化剂|一定条件|浓硫酸|MnO[2₂])|[(（]([^()（）=\n]{1,12})[)）]) ?(?:=+|—*→)/g
@@ -64,7 +66,7 @@ export const markFixed = (text: string): string =>
     .replace(/° ?C(?![A-Za-z])/g, '℃')
     .replace(FRACTION, (char) => part('whole', char.normalize('NFKC').replace(/(\d)⁄(\d)/, '$2 分之 $1')))
     .replace(TIMES, (time, at: number, whole: string) =>
-      !/[:：]0/.test(time) && isRatio(clauseAt(whole, at)) ? time : part('fixed', time),
+      !/[:：]0/.test(time) && isRatioAt(whole, at, time) ? time : part('fixed', time),
     )
     .replace(PHONE, (number) => part('fixed', number.replaceAll('-', ' ')))
     .replace(FIXED_TEXT, (text) => part('fixed', text))

@@ -17,6 +17,7 @@ signs       left                    right                       fact        said
 - −         point                   point han                   listed      减          +、-、×
 - −         none                    any                         barred      负的        -|-3|
 - −         none                    value                       .           负          -3
+- −         han                     value                       then        减          两边都 -3
 - −         han close               value                       apart       负          单项式 −3x
 −           any                     any                         .           减          x−1
 -           name item               number name item            paged       到          P12-15
@@ -29,10 +30,12 @@ signs       left                    right                       fact        said
 -           letter power            number letter gap whole     .           减          x-5
 -           value                   letter gap                  .           减          5-x
 -           number                  number                      english     -           Call her at 281-9176
+-           number                  number                      warming     到          气温-5-3℃
 -           number                  number                      negative    减          -2-3
--           number unit             number                      falling     减          先算100-25，
+-           number unit             number                      falling     减          还剩20-8个
 -           number unit             number                      subtracted  减          5-8不够减
 -           number unit             number                      rising      到          第3-5页
+-           fixed                   fixed number                elapsed     减          4:15-25分钟
 -           fixed                   fixed number                .           到          8:00-9:30
 -           number                  fixed                       .           到          3-5月
 -           han                     number                      .           负          气温-5℃
@@ -47,6 +50,7 @@ signs       left                    right                       fact        said
 +           quote                   quote                       .           加号        “+”的意思
 +           open                    close                       .           正          (+)×(+)
 +           none                    number                      .           正          记作+3
++           han                     number                      gauged      正          水位+3米
 +           any                     any                         .           加          3+5
 =           quote                   quote                       .           等于号      “=”
 =           any                     any                         .           等于        a=b
@@ -84,7 +88,7 @@ signs       left                    right                       fact        said
 : ： ∶      number whole            number whole                .           比          3:2
 : ： ∶      letter                  letter                      .           比          a:b
 : ： ∶      number letter gap       number letter gap open      ratio       比          x:3=4:6
-: ： ∶      han name                han name open               ratio       比          盐:水=1:4
+: ： ∶      han name                han name letter open        ratio       比          盐:水=1:4
 ……          value unit              value                       divided     余          17÷5=3……2
 → ⟶         point                   any                         .           silent      →看图
 →           letter                  number sign                 .           趋近于      x→0
@@ -196,11 +200,21 @@ const amount = ({ tokens, at }: Place) =>
   size(tokens[at - 1]?.kind === 'unit' ? tokens[at - 2] : tokens[at - 1])
 
 /** What follows the number behind a sign. */
-const behind = ({ tokens, at }: Place) =>
+const behind = ({ tokens, at }: Pick<Place, 'tokens' | 'at'>) =>
   tokens
     .slice(at + 2, at + 4)
     .map(({ text }) => text)
     .join('')
+
+/** Beside 12-5 also 5-12 is calculated. */
+const isAmongDifferences = ({ tokens, at }: Place) =>
+  tokens.some(
+    ({ text }, other) =>
+      Math.abs(other - at) < NEAR &&
+      /^[-−]$/.test(text) &&
+      size(tokens[other - 1]) > size(tokens[other + 1]) &&
+      !isCounted(behind({ tokens, at: other })),
+  )
 
 const says =
   (pattern: RegExp) =>
@@ -218,7 +232,8 @@ const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
   /** Pages and exercises: P5, 第3题 */
   paged: ({ before }) => /^(?:p\d|第)/i.test(before?.text ?? ''),
   english: says(/^\P{Script=Han}*[A-Za-z][a-z]{2}\P{Script=Han}*$/u),
-  subtracted: (place) => isSubtracted(place.clause) && !isCounted(behind(place)),
+  subtracted: (place) =>
+    (isSubtracted(place.clause) || isAmongDifferences(place)) && !isCounted(behind(place)),
   numbered: says(/[题例图表骤习空项]\d/),
   /** Nobody writes 24/6 for a part of something; both numbers of a fraction have its size. */
   whole: ({ after, clause }) => Number.isInteger(after?.size) && after!.size! > 1 && /\/\d+ ?=/.test(clause),
@@ -239,12 +254,21 @@ const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
   listed: ({ tokens, at }) => [at - 2, at + 2].some((place) => /^[-+÷]$/.test(tokens[place]?.text ?? '')),
   barred: ({ after }) => after?.kind === 'open' && /[|∣]/.test(after.text),
   negative: ({ tokens, at }) => /^[-−]$/.test(tokens[at - 2]?.text ?? ''),
+  /** Both numbers of a difference have their unit. */
+  warming: ({ tokens, at }) => /^[℃度]/.test(tokens[at + 2]?.text ?? ''),
+  /** The next step of a calculation: 先乘2再-3 */
+  then: ({ before }) => /(?:再|然后|接着|都|同时|[两左右]边|边也|要|每次)$/.test(before?.text ?? ''),
+  gauged: ({ before }) => /(?:气温|温度|水位|海拔)$/.test(before?.text ?? ''),
   apart: ({ tokens, at }) => Boolean(tokens[at]!.space) && !tokens[at + 1]?.space,
   rated: says(/[米克升元次页字个]\/(?:小时|[时分秒天])/),
   spelled: says(/[a-z](?:-[a-z]){3}/),
   tight: ({ tokens, at }) => !tokens[at]!.space && !tokens[at + 1]?.space,
-  falling: (place) => amount(place) > size(place.after),
+  falling: (place) => amount(place) >= size(place.after),
   rising: (place) => amount(place) < size(place.after),
+  /** 4:15-25分钟, 10:25-9:40=45分钟, but 22:00-6:30 is a night. */
+  elapsed: (place) =>
+    /^(?:分钟|小时)/.test(behind(place)) ||
+    (place.clause.includes('=') && parseInt(place.before!.said!) > parseInt(place.after!.said!)),
   multiplied: ({ clause }) =>
     /=|\*\p{Script=Han}+\*|^\p{Script=Han}{1,3}\*\p{Script=Han}{1,3}$/u.test(clause) &&
     !/(?:^|[^\p{L}\p{N})])\*/u.test(clause),

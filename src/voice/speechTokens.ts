@@ -52,7 +52,8 @@ const PATTERNS: readonly (readonly [Kind, RegExp])[] = [
 /** Signs that an operand begins or ends with, and others that stand for something. */
 const BESIDE = table('√/∛/∜/∠/△/⊙/▱:open ℃/℉/°/′/″:unit ……:whole ∞:number') as Readonly<Record<string, Kind>>
 
-const LEADS = /[得是为到至从和作示于成与比或的]$/
+/** What a value follows, never a unit of the number before it: 3 乘以 -2 */
+const LEADS = /[得是为到至从和跟作示于成与比或者及的在有加上减去乘以除变改写取填记]$/
 const SIGN = /……|([-=~*_/|])\1*|[^]/uy
 
 const matchAt = (pattern: RegExp, text: string, at: number) => {
