@@ -79,6 +79,24 @@ export async function copyFile(
   }
 }
 
+/** Whether two files of the same size hold the same. A recording may be too long to be read at once. */
+export async function isSame({ from, to, stat }: Entry): Promise<boolean> {
+  const files: fs.promises.FileHandle[] = []
+  try {
+    for (const file of [from, to])
+      files.push(await whenFree(() => reachLater(file, () => fs.promises.open(file))))
+    const parts = files.map(() => Buffer.alloc(Math.min(PART, stat.size)))
+    for (let at = 0; at < stat.size; at += PART) {
+      const length = Math.min(PART, stat.size - at)
+      const [a, b] = await Promise.all(files.map((file, i) => file.read(parts[i]!, 0, length, at)))
+      if (a!.bytesRead !== b!.bytesRead || !parts[0]!.equals(parts[1]!)) return false
+    }
+    return true
+  } finally {
+    await Promise.all(files.map((file) => file.close()))
+  }
+}
+
 /** A scanner that looks at one new file needn't hold up all. More would leave no thread for the pupil's own files. */
 const AT_ONCE = 2
 

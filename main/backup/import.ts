@@ -5,7 +5,7 @@ import { whenFree } from '../base/busy'
 import { endDataLife } from '../base/dataLife'
 import { machineRoot } from '../base/dataRoot'
 import { diskErrorText } from '../base/diskError'
-import { putInPlace, readBytes, readJsonFile } from '../base/files'
+import { putInPlace, readJsonFile } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { whenSaved } from '../base/saves'
 import { markPagesStale } from '../base/staleness'
@@ -20,6 +20,7 @@ import {
   entriesLater,
   findLink,
   forEachOf,
+  isSame,
   isWithin,
   progressOf,
   type Entry,
@@ -140,7 +141,7 @@ async function gather(dir: string, { trees }: Layout, tell: (percent: number) =>
   const progress = progressOf(sizeOf(files), tell)
   await forEachOf(files, async (file) => {
     const { from, to, stat } = file
-    if (mayBeHere(file) && (await readBytes(from)).equals(await readBytes(to))) return progress(stat.size)
+    if (mayBeHere(file) && (await isSame(file))) return progress(stat.size)
     const waiting = waitingFor(to)
     await copyFile({ from, to: waiting, stat }, progress)
     // Where there is nothing to lose, a damaged file does no harm and doesn't stand in the way of the others.
