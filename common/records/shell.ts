@@ -51,6 +51,8 @@ export type ImportReply =
       path: string
       /** The children who came to this computer with the backup. */
       added?: string[]
+      /** Those who aren't at work and keep the homework that they have here. */
+      untouched?: string[]
       /** How many homeworks of this computer the backup lacks, and the folder that has them now. */
       replaced?: { count: number; path: string }
     }

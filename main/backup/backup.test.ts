@@ -441,6 +441,7 @@ test('another child with the same id is listed beside the one at work, and found
     'users.json': registry(child('u_default', '川川', 2)),
     [`users/u_default/${homework}`]: '["后来"]',
   })
+  fs.rmSync(path.join(data, 'users', id, homework))
   // Also when only his folder is chosen.
   for (const chosen of [usb, path.join(usb, 'users/u_default')]) {
     expect(await importFrom(chosen)).toEqual({ ok: true, path: chosen })
@@ -451,6 +452,18 @@ test('another child with the same id is listed beside the one at work, and found
     })
     fs.rmSync(path.join(data, 'users', id, homework))
   }
+})
+
+test('whoever is not at work keeps the homework that is here, also from an older backup of the same computer', async () => {
+  const [sister, brother] = [child('u_default', '小满', 1), child('u2', '小川', 2)]
+  const rows = (...ids: string[]) => JSON.stringify({ v: 1, data: ids.map((id) => assignment(id)) })
+  const [hers, his] = [`users/u_default/${homework}`, `users/u2/${homework}`]
+  const users = JSON.stringify({ users: [sister, brother], currentUser: 'u2' })
+  fill(data, { 'users.json': users, [hers]: rows('a1', 'a2'), [his]: rows('b1', 'b2') })
+  const photo = 'users/u_default/images/lost.jpg'
+  fill(usb, { 'users.json': users, [hers]: rows('a1', 'a0'), [his]: rows('b1'), [photo]: 'photo' })
+  expect(await importFrom(usb)).toMatchObject({ ok: true, untouched: ['小满'], replaced: { count: 1 } })
+  expect(records()).toMatchObject({ [hers]: rows('a1', 'a2'), [his]: rows('b1'), [photo]: 'photo' })
 })
 
 test('a backup without a name replaces only the homework of the one at work', async () => {

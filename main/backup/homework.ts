@@ -21,6 +21,10 @@ async function homeworkOf(home: string): Promise<Map<string, number>> {
 const ABOUT_HOMEWORK = ['kb', 'companion', 'quiz', 'wrongbook', 'askbag', 'jobs']
 
 export interface Outcome {
+  /** Whether the child has homework here. */
+  has: boolean
+  /** Whether the backup has any that isn't here. */
+  brings: boolean
   /** How many homeworks the backup lacks. */
   missing: number
   /** Records that would belong to other homework from now on, since that has the number of theirs. */
@@ -29,8 +33,11 @@ export interface Outcome {
 
 /** `home` is the folder of a child here, `brought` what is about to come into it. */
 export async function compareHomework(home: string, brought: string): Promise<Outcome> {
-  if (!fs.existsSync(tableOf(home)) || !fs.existsSync(tableOf(brought))) return { missing: 0, strays: [] }
   const [here, there] = [await homeworkOf(home), await homeworkOf(brought)]
+  const has = here.size > 0
+  const brings = [...there].some(([id, createdAt]) => here.get(id) !== createdAt)
+  // Without a table of its own the backup leaves the present one.
+  if (!fs.existsSync(tableOf(brought))) return { has, brings, missing: 0, strays: [] }
   const missing = [...here].filter(([id, createdAt]) => there.get(id) !== createdAt).map(([id]) => id)
   const taken = missing.filter((id) => there.has(id)).map((id) => Buffer.from(id))
   const strays: string[] = []
@@ -43,7 +50,7 @@ export async function compareHomework(home: string, brought: string): Promise<Ou
       if (taken.some((id) => bytes.includes(id))) strays.push(file)
     }
   }
-  return { missing: missing.length, strays }
+  return { has, brings, missing: missing.length, strays }
 }
 
 /** A table of homework is too long to be parsed at once. */

@@ -12,7 +12,7 @@ import { markPagesStale } from '../base/staleness'
 import { DEFAULT_SETTINGS } from '../settings/defaults'
 import { getSettings, invalidateSettingsCache } from '../settings/store'
 import { assignments } from '../store/tables'
-import { FILE_VER } from '../users/registry'
+import { FILE_VER, type UserState } from '../users/registry'
 import { refuse } from './backup'
 import {
   checkSpace,
@@ -35,7 +35,7 @@ import {
   writeRecord,
   type Mark,
 } from './exchange'
-import { compareHomework, isDamaged, type Outcome } from './homework'
+import { compareHomework, isDamaged } from './homework'
 import { layoutOf, withoutUsersFolder, type Layout } from './layout'
 import { mergeRecords, spoiledRecord, usersOf, type Merged } from './records'
 import { freeReplacedName, IMPORT_MARK, importShouldRead, isPhoto } from './rules'
@@ -61,13 +61,14 @@ export async function importFrom(
     await forgetImport()
     await beginImport(dir)
     await gather(dir, layout, tell)
-    const { missing, strays } = await compareAll(layout)
+    const { missing, strays, kept, untouched } = await compareAll(layout, usersOf(root))
     const next = await whenFree(() => mergeRecords(dir, usersOf(root), layout))
     // What still runs was made from the present homework, and would go into that of the backup.
     endDataLife()
     held = true
     await Promise.allSettled(aroundImport.map(({ before }) => before()))
     await placeNewPhotos()
+    for (const home of kept) await fs.promises.rm(waitingFor(home), { recursive: true, force: true })
     const aside = freeReplacedName()
     const mark: Mark = { dir, aside, leaving: strays.map((file) => path.relative(root, file)) }
     for (const [name, record] of Object.entries({ ...recordsOf(next), [IMPORT_MARK]: mark })) {
@@ -94,6 +95,7 @@ export async function importFrom(
       ok: true,
       path: chosen,
       ...(added.length > 0 && { added }),
+      ...(untouched.length > 0 && { untouched }),
       ...(missing > 0 && { replaced: { count: missing, path: path.join(root, aside) } }),
     }
   } catch (error) {
@@ -154,14 +156,26 @@ async function gather(dir: string, { trees }: Layout, tell: (percent: number) =>
 const mayBeHere = ({ to, stat }: Entry): boolean =>
   isPhoto(to) && fs.statSync(to, { throwIfNoEntry: false })?.size === stat.size
 
-async function compareAll({ trees }: Layout): Promise<Outcome> {
-  const sum: Outcome = { missing: 0, strays: [] }
+/**
+ * An import takes the place of what the child at work has, who has asked for it. Whoever else has homework here keeps it,
+ * even if the backup is his own: he may have gone on since.
+ */
+async function compareAll({ trees }: Layout, { users, currentUser }: UserState) {
+  const all = { missing: 0, strays: [] as string[], kept: [] as string[], untouched: [] as string[] }
   for (const { target } of trees) {
-    const { missing, strays } = await compareHomework(target, waitingFor(target))
-    sum.missing += missing
-    sum.strays.push(...strays)
+    const { has, brings, missing, strays } = await compareHomework(target, waitingFor(target))
+    const other = users.find(
+      ({ id }) => id !== currentUser && target === path.join(machineRoot(), 'users', id),
+    )
+    if (other && has) {
+      all.kept.push(target)
+      if (brings) all.untouched.push(other.nickname || other.name)
+    } else {
+      all.missing += missing
+      all.strays.push(...strays)
+    }
   }
-  return sum
+  return all
 }
 
 /** Nobody sees those that are new here before the records name them, and there are thousands. */

@@ -26,7 +26,7 @@ export async function importBackup(folder: string): Promise<string> {
   stop()
   if (answer.ok) {
     show({ answer })
-    if (!answer.added && !answer.replaced) setTimeout(reload, RELOAD_AFTER_MS)
+    if (!answer.added && !answer.untouched && !answer.replaced) setTimeout(reload, RELOAD_AFTER_MS)
     return ''
   }
   const refused = answer.message || '导入失败'
@@ -72,8 +72,8 @@ function Outcome({ answer, problem }: { answer: ImportReply; problem: string | u
       </Problem>
     )
   }
-  const { added, replaced } = answer
-  if (!added && !replaced) {
+  const { added, untouched, replaced } = answer
+  if (!added && !untouched && !replaced) {
     return (
       <Note tone="right" data-act="set-import-ok">
         导入成功，正在重新加载生效…
@@ -87,6 +87,11 @@ function Outcome({ answer, problem }: { answer: ImportReply; problem: string | u
           ? `导入成功，这台电脑上多了${added.map((name) => `「${name}」`).join('、')}。要看新用户的作业，请到「${settingsPlace('users')}」切换。`
           : '导入成功。'}
       </Note>
+      {untouched?.map((name) => (
+        <Note key={name} data-act="set-import-untouched">
+          {`「${name}」在这台电脑上已经有作业，所以没有动。想用备份里的，请到「${settingsPlace('users')}」切换到「${name}」，再导入一次。`}
+        </Note>
+      ))}
       {replaced && (
         <Note data-act="set-import-replaced">
           {`这台电脑上原来有 ${replaced.count} 份作业不在这份备份里。它们没有删掉，放在了下面这个文件夹，以后也能当作备份导入：`}
