@@ -47,6 +47,7 @@ const TAKEN_BACK =
 /** The word that was asked for, or a sign, as opposed to praise and blame. */
 const ASKED = /合格|通过|pass|fail|[✅☑❌]/i
 const SIGN = /^\P{L}/u
+const POINT = /^\s*[✅✓✔☑√❌✗✘×]/
 const HEDGED = new RegExp(HEDGE)
 const BUT = /^[^。！!\n]{0,60}?(?:但|不过|可是|然而|只是|却)/
 const NEXT_BUT = /^\s*(?:但|不过|可是|然而|只是)/
@@ -140,7 +141,10 @@ const isPlain = (line: string) => !/^(?:\P{L}|[^，,。！!]{1,6}[:：])/u.test(
 
 function saidIn(line: string, next: string): Said | undefined {
   const [first, last] = [saidAtStart(line, next), saidAtEnd(line)]
-  const isFinal = first?.isAsked && !last?.isAsked && !ANEW.test(line.slice(0, LINE_MAX))
+  const isFinal =
+    first?.isAsked &&
+    !last?.isAsked &&
+    (first.verdict === last?.verdict || !ANEW.test(line.slice(0, LINE_MAX)))
   return isFinal ? first : (last ?? first)
 }
 
@@ -162,7 +166,7 @@ function saidAtEnd(line: string): Said | undefined {
     if (!word || kinds.includes(' ? ')) continue
     const isSure = /[【[]/.test(bracket) || ASKED.test(word)
     // Mere praise or blame counts only where the line leads to it.
-    if (!isSure && !/ (?:so|judged) /.test(kinds)) continue
+    if (!isSure && (POINT.test(line) || !/ (?:so|judged) /.test(kinds))) continue
     // Before its reasons it has to be said to be one: 最后判定为合格，因为…
     if (at > 1 && !(isSure && kinds.includes(' judged '))) continue
     const from = line.lastIndexOf(clause)
