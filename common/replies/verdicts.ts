@@ -32,13 +32,16 @@ const AT_START = new RegExp(
   `^${DECORATION}${POLITE}${STRUCK}(${LABEL})?([✅✓✔☑√❌✗✘×]\\uFE0F?\\s?(?=[【\\[「『（(［“"]?${JUDGED}(?:${WRONG}|${RIGHT})))?([【\\[「『（(［“"]?)\\s?${JUDGED}(?:(${WRONG})|(${RIGHT}))\\s?(?:[】\\]」』）)］”"]|(?=$|[。.！!，,、；;：:（(~～—–…\\s✓✗✘\\p{Extended_Pictographic}]))`,
   'iu',
 )
-const AT_END = new RegExp(`^(.{0,60}?)([“"「【\\[]?)(?:(${WRONG})|(${RIGHT}))[”"」】\\]]?(?:吧|的)?$`, 'iu')
+const AT_END = new RegExp(
+  `^(.{0,60}?)([“"「【\\[]?)(?:(${WRONG})|(${RIGHT}))[”"」】\\]]?(?:吧|的|才对)?$`,
+  'iu',
+)
 /** What leads from the reasons to the verdict at the end of a line, and that it is `judged`. */
 const leading = lexicon(`
 so     所以 因此 因而 故 综上 综上所述 总之 应 应该 应当 其实
-judged 最终 最后 更正 订正 修正 纠正 结论 结果 复核 复查 核对 判 判定 判断 评定 改判 重判 改 改为 改成 重新 为准
+judged 最终 最后 更正 订正 修正 纠正 结论 结果 复核 复查 核对 判 判定 判断 评定 改判 重判 改 改为 改成 变为 变成 重新 为准
 ~      总体 总的 来说 来看 说 看 上 整体 综合 本题 这题 这道题 这一题 这问 这一问 他 你 我 觉得 想 先 该生 学生 同学 但 但是 不过 可是 回答 答案 仍 仍然 还 还是 依然 可 可以 只能 视 算 认定
-~      给 为 是 作 的 了 后 之后 以 这次 那么 那 一下 正确 就
+~      给 为 是 作 的 了 后 之后 以 这次 那么 那 一下 正确 就 现 现在 认为 得 前面 写 请 此 审题
 `)
 /** What a line takes back at its end. */
 const TAKEN_BACK =
