@@ -6,7 +6,7 @@ import { opSubject, triggerOf } from './reporting'
 import { storedFileText } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
 import { appendOp, tutorAction } from '../ledgers/opLog'
-import { isInterrupted } from '../operations/ops'
+import { isInterrupted, timeUpOf } from '../operations/ops'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
@@ -35,7 +35,9 @@ export async function executeJob(job: Job, ctx: JobContext): Promise<void> {
   try {
     await run(client, settings, assignment, { ...ctx, signal: own.signal }, job).finally(abort)
   } catch (error) {
-    if (!isInterrupted(ctx.signal)) await noteFailure(job, assignment, error, ctx.signal.aborted)
+    const timeUp = timeUpOf(ctx.signal)
+    const isStopped = ctx.signal.aborted && !timeUp
+    if (!isInterrupted(ctx.signal)) await noteFailure(job, assignment, timeUp ?? error, isStopped)
     throw error
   } finally {
     ctx.signal.removeEventListener('abort', abort)

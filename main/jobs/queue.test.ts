@@ -236,7 +236,7 @@ test('a job that takes too long is stopped', async () => {
     expect(ops.analysisSize).toBe(1)
     vi.advanceTimersByTime(1)
     while (queueSnapshot().running) await new Promise(setImmediate)
-    expect(jobOf(a.id)?.error).toBe('已取消')
+    expect(jobOf(a.id)?.error).toBe('本次分析耗时过久，已自动停止；可以稍后重试')
   } finally {
     vi.useRealTimers()
   }

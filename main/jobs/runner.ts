@@ -1,6 +1,6 @@
 import { CANCELLED, type Job, type JobEvent } from '../../common/records/job'
 import { errorText } from '../base/log'
-import { isInterrupted } from '../operations/ops'
+import { isInterrupted, timeUpOf } from '../operations/ops'
 import { nextQueuedJob, shortError } from './rules'
 
 /** What a running job gets to stop by and to report through. It falls silent once the job has ended. */
@@ -79,7 +79,8 @@ export class SerialRunner {
         // The record stays as a killed process leaves it, and the next start begins the job anew.
         if (isInterrupted(controller.signal)) return this.log(`中断 id=${job.id}，以后会接着做`)
         // Whatever an aborted request failed with, it was the abort.
-        const error = controller.signal.aborted ? CANCELLED : shortError(failure)
+        const timeUp = timeUpOf(controller.signal)
+        const error = controller.signal.aborted && !timeUp ? CANCELLED : shortError(timeUp ?? failure)
         await this.parts.end(job.id, { status: 'failed', error, progress: progress(0, error) })
         this.emit({ type: 'job-end', id: job.id, status: 'failed', error, targetId: job.targetId })
         this.log(`失败 id=${job.id} err=${error}`)

@@ -21,9 +21,20 @@ export function getAbortReason(): string {
 /** How to end the limits of a request. */
 const limits = new WeakMap<AbortController, (() => void)[]>()
 
+/** Has the name that tells everybody that the failure was an abort. */
+class TimeUp extends DOMException {
+  constructor(sentence: string) {
+    super(sentence, 'AbortError')
+  }
+}
+
+/** What an operation's own limit ended it with; nothing where somebody stopped it. */
+export const timeUpOf = ({ reason }: AbortSignal): Error | undefined =>
+  reason instanceof TimeUp ? reason : undefined
+
 function abortWith(handle: AbortController, reason: string): void {
   setAbortReason(reason)
-  handle.abort()
+  handle.abort(new TimeUp(reason))
 }
 
 function limited(timeoutMs: number, timeoutMsg: string): AbortController {
