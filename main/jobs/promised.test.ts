@@ -71,12 +71,28 @@ test('photos that a running reading has seen are not read again', async () => {
 })
 
 test('it survives the end of the application, and a failure of the work before it', async () => {
+  await patchAssignment('a', { content: '已经有的题目' })
   await start('analyze-assignment', READING)
   await ask(MAP)
   await holdQueue('退出')
   releaseQueue()
   await hasBegun(READING, READING)
   end(new Error('HTTP 503'))
+  await hasBegun(READING, READING, MAP)
+  end()
+  await idle()
+})
+
+test('what needs the text waits until a reading that failed has been tried again', async () => {
+  const { id } = await start('analyze-assignment', READING)
+  await ask(MAP)
+  end(new Error('HTTP 503'))
+  await idle()
+  expect(begun).toEqual([READING])
+  await retry(id)
+  await hasBegun(READING, READING)
+  await storeReading()
+  end()
   await hasBegun(READING, READING, MAP)
   end()
   await idle()

@@ -34,7 +34,9 @@ function isDue(asked: PromisedWork, ended: Job, homework: Assignment): boolean {
     const { board } = homework
     return ended.status === 'done' && hasReport(board) && board.lecturePhotos?.length !== 0
   }
-  return !does(ended, asked) || isLeftUnread(homework)
+  // Nothing can be made of a text that never came; why it didn't is what the card says.
+  const isTextMissing = ended.status === 'failed' && !rewritesContent(asked) && !homework.content?.trim()
+  return !isTextMissing && (!does(ended, asked) || isLeftUnread(homework))
 }
 
 /**
