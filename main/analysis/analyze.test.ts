@@ -342,7 +342,7 @@ test('with a dead network the job fails after its attempts, and photos once read
   await homework(['1.jpg'], { board: { knowledgeMap: '- 旧导图' } })
   bed.chat.when(isLane, { ending: 'cut' })
   const job = await analyse()
-  expect(job.error).toMatch(/^这一轮没能生成出内容（思维导图：.+；知识清单：/)
+  expect(job.error).toMatch(/^这一轮没能生成出内容（思维导图、知识清单、.+：terminated/)
   expect(bed.chat.asks.filter(isLane)).toHaveLength(15)
   expect(getAssignment('a')).toMatchObject({ contentRecognized: true, analysisStatus: 'failed' })
   expect(boardOf('a')).toEqual({ knowledgeMap: '- 旧导图' })

@@ -69,9 +69,7 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
   noteLanes(lanes, board, assignment, job)
   report(plan.total, '整理结果')
 
-  const failures = outcomes.flatMap((outcome, i) =>
-    outcome.status === 'rejected' ? [`${lanes[i]!.failure}：${errorText(outcome.reason).slice(0, 140)}`] : [],
-  )
+  const failures = failuresOf(lanes, outcomes)
   if (failures.length > 0) log(`四路里有失败：${failures.join('；')}`)
   if (!board.hasNewContent && lanes.length > 0) {
     throw new Error(
@@ -97,6 +95,17 @@ export const runAnalyze: JobRun = async (client, settings, assignment, ctx, job)
     `生成完成 ${((Date.now() - start) / 1000).toFixed(1)}s 思维导图=${board.get('knowledgeMap').length}字 ` +
       `知识清单=${board.get('previewBrief').length}字 缺=${isMapMissing ? MISSING_MAP : '无'}`,
   )
+}
+
+/** Each reason once, behind the parts that it has cost. */
+function failuresOf(lanes: readonly Lane[], outcomes: readonly PromiseSettledResult<void>[]): string[] {
+  const parts = new Map<string, string[]>()
+  outcomes.forEach((outcome, i) => {
+    if (outcome.status === 'fulfilled') return
+    const reason = errorText(outcome.reason).slice(0, 140)
+    parts.set(reason, [...(parts.get(reason) ?? []), lanes[i]!.failure])
+  })
+  return [...parts].map(([reason, names]) => `${names.join('、')}：${reason}`)
 }
 
 function refuseEmpty(plan: AnalysisPlan, { meta }: Job, { type, content }: Assignment): void {

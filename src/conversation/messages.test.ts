@@ -163,6 +163,9 @@ test('a failed request is worded for the pupil', () => {
     [new Error('fetch failed'), '请求失败：网络没有连上，请检查网络后再试。'],
     [new Error('The operation was aborted due to timeout'), other('等待超时，一直没有回应，请再试一次')],
     [new Error('收藏没有保存成功，请检查磁盘空间后再试'), '收藏没有保存成功，请检查磁盘空间后再试'],
+    // What a service says in the middle of an answer has no number.
+    [new Error('Internal error, please retry'), other('服务正忙，请过一会儿再试')],
+    [new Error('The model produced nothing'), other('服务出了错，请过一会儿再试')],
     [42, other('42')],
   ]
   for (const [error, text] of cases) expect(requestErrorText(error)).toEqual(text)
@@ -186,6 +189,7 @@ test.each([
     '卷面批改的 API Key 无效，请打开「设置」检查并重新填写「卷面批改」那一把',
   ],
   ['批改接口返回的不是 JSON：<html>502</html>', '服务正忙，请过一会儿再试'],
+  ['讲课脚本解析失败：模型没返回有效的 segments 数组', '模型这次没有答完整，请再试一次'],
   ['fetch failed', '网络没有连上，请检查网络后再试'],
   ['连接模型服务超时，请检查网络后重试', '连接模型服务超时，请检查网络后重试'],
 ])('tells why background work failed without quoting a service: %s', (error, text) =>

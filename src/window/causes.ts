@@ -3,7 +3,7 @@ import { BUTTONS, SETTING, settingsPlace } from '../../common/names'
 import { USED_UP } from '../../common/text/usedUp'
 
 export type Service = 'chat' | 'speech' | 'marking'
-export type Cause = 'key' | 'balance' | 'quota' | 'model' | 'right' | 'busy' | 'late' | 'network'
+export type Cause = 'key' | 'balance' | 'quota' | 'model' | 'right' | 'busy' | 'late' | 'network' | 'answer'
 
 interface Reason {
   cause: Cause
@@ -88,7 +88,8 @@ const REASONS: readonly Reason[] = [
   },
   {
     cause: 'busy',
-    pattern: /(?:HTTP|server response:) (?:429|5\d\d)\b|不是 JSON/i,
+    pattern:
+      /(?:HTTP|server response:) (?:429|5\d\d)\b|不是 JSON|(?:internal|server|service)[\s_-]*(?:server|service)?[\s_-]*(?:error|busy|overloaded|unavailable)/i,
     told: '服务正忙，请过一会儿再试',
     advice: '服务正忙，或者这段时间用得太多。不用改 Key，过几分钟再测一次。',
   },
@@ -104,6 +105,12 @@ const REASONS: readonly Reason[] = [
       /fetch failed|socket|terminated|network|ECONN|ENOTFOUND|EAI_AGAIN|server response: [23]\d\d\b|换一个网络/i,
     told: '网络没有连上，请检查网络后再试',
     advice: '没有连上服务。请先看看这台电脑能不能上网，再测一次。',
+  },
+  {
+    cause: 'answer',
+    pattern: /没有按格式产出|没返回有效的/,
+    told: '模型这次没有答完整，请再试一次',
+    advice: '',
   },
 ]
 

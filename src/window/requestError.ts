@@ -18,7 +18,8 @@ function readable(message: string): string {
   // What a service wrote may follow our own words.
   if (!status && isChinese(message)) return message.replace(/：\s*[{[<][^]*$/, '')
   const told = reasonOf(message)?.told
-  return status ? `${told ?? '服务没有接受这次提问'}（HTTP ${status}）` : (told ?? message)
+  if (status) return `${told ?? '服务没有接受这次提问'}（HTTP ${status}）`
+  return told ?? (/[a-z]{3}/.test(message) ? '服务出了错，请过一会儿再试' : message)
 }
 
 /** What a refused key or an empty account ends with, until a grown-up has changed something. */
@@ -51,6 +52,7 @@ export function jobErrorText(error: string): string {
   const refused = refusal(error)
   if (refused) return refused.replace(/^请求失败：|。$/g, '')
   const reason = reasonOf(error)
+  if (reason?.cause === 'answer') return reason.told
   // Several steps then failed for the one reason, each in the words of the network or a service.
   if (reason && /[（；]|JSON/.test(error) && /[a-z]{4}/i.test(error)) return reason.told
   const [, step = '', cause = ''] = /^(\p{Script=Han}+：)?(.*)$/su.exec(error) ?? []
