@@ -5,8 +5,9 @@ import { setDataRoot } from '../base/dataRoot'
 import { deviceId } from '../base/deviceId'
 import { diskErrorText } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
-import { openTokenWithKeys } from '../parent/link'
+import { findLink } from '../parent/link'
 import { isQuitting } from '../operations/quitting'
+import { leaveShut } from '../settings/secureStore'
 import { getSettings } from '../settings/store'
 import { ensureUserLayout } from '../users/users'
 
@@ -17,7 +18,8 @@ const AGAIN = '再试一次'
  * in it would belong to nobody. Answers false when the user would rather not wait any longer.
  */
 export async function openFirstFiles(): Promise<boolean> {
-  const forParents = [whenFree(openTokenWithKeys), whenFree(deviceId)]
+  leaveShut()
+  const forParents = [findLink(), whenFree(deviceId)]
   for (;;) {
     try {
       await whenFree(openUserFolder)

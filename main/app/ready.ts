@@ -4,7 +4,7 @@ import { watchSleep } from '../base/awake'
 import { whenFree } from '../base/busy'
 import { onDamaged } from '../base/damaged'
 import { errorText, logLine } from '../base/log'
-import { broadcastDataChanged } from '../base/windows'
+import { broadcast, broadcastDataChanged } from '../base/windows'
 import { migrateLegacyConversation } from '../conversations/legacy'
 import { registerIpc } from './registry'
 import { holdQueue, releaseQueue, startQueue } from '../jobs/queue'
@@ -14,7 +14,7 @@ import { registerImageProtocol, registerUploadProtocol } from '../schemes/scheme
 import { onUsage } from '../services/usage'
 import { quitApp } from '../operations/quitting'
 import { applyAutostart } from '../settings/autostart'
-import { seeToKeysLater } from '../settings/laterKeys'
+import { openKeys, protectKeysLater } from '../settings/laterKeys'
 import { getSettings } from '../settings/store'
 import {
   backfillAsked,
@@ -47,6 +47,7 @@ export async function ready(tests: SelfTests): Promise<void> {
   watchSleep()
   onDamaged.push(noticeDamage)
   if (!(await openFirstFiles())) return quitApp()
+  const keys = openKeys(() => broadcast('parent:changed'))
   // After a school year it holds a hundred megabytes, and the first page asks for it. Changes wait until it is there.
   void queue(() => assignments.readAhead())
   onUsage(recordToken)
@@ -59,7 +60,7 @@ export async function ready(tests: SelfTests): Promise<void> {
   registerUploadProtocol()
   void bootUsageLog()
   // Lets the window come first. A self-test may run beside the open application, which polls already.
-  if (!tests.any) setImmediate(startParentLink)
+  if (!tests.any) void keys.then(() => setImmediate(startParentLink))
   void checkAndRecordStartup(app.getVersion())
 
   if (tests.recording !== undefined) return void hearRecording(tests.recording)
@@ -68,8 +69,8 @@ export async function ready(tests: SelfTests): Promise<void> {
   // Before the window, whose first load reads today's conversation.
   await whenFree(migrateLegacyConversation).catch((error: unknown) => logLine('boot', errorText(error)))
   // Jobs that a killed process left running start again, with nothing left in memory.
-  startQueue()
-  seeToKeysLater()
+  void keys.then(startQueue)
+  protectKeysLater()
   foldInQuietTimes()
   applyAutostart(getSettings().autostart)
   setAppMenu()

@@ -13,6 +13,7 @@ import { errorText, logLine } from '../base/log'
 import { broadcast } from '../base/windows'
 import { beginAnalysisOp, endOperation, ops, stopAllOps } from '../operations/ops'
 import { isQuitting } from '../operations/quitting'
+import { areKeysOpening } from '../settings/laterKeys'
 import { copyOf } from '../store/copy'
 import { jobStamp, loadJobs, patchJob, resetStaleJobs } from '../store/jobs'
 import { queue } from '../store/queue'
@@ -32,9 +33,9 @@ const log = (message: string) => logLine('queue', message)
 
 let held = false
 
-/** Nothing new begins once the application is ending, or while a backup is brought in. */
+/** Nothing new begins before the keys are there, once the application is ending, or while a backup is brought in. */
 function openJobs(): Job[] {
-  return isQuitting() || held ? [] : loadJobs()
+  return areKeysOpening() || isQuitting() || held ? [] : loadJobs()
 }
 
 const runner = new SerialRunner({

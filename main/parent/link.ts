@@ -11,7 +11,6 @@ import {
   DPAPI_PREFIX,
   hasProtection,
   isEncryptedSecret,
-  openAlong,
   openSecret,
   protectSecrets,
 } from '../settings/secureStore'
@@ -36,13 +35,6 @@ let link: ParentLink | null | undefined
 let ending = new AbortController()
 
 const cipherIn = (token: string) => token.slice(DPAPI_PREFIX.length)
-
-/** Called before the service keys are opened: a process of its own would hold up the window that has just opened. */
-export function openTokenWithKeys(): void {
-  const read = readJsonFile(linkFile())
-  const token = read.state === 'ok' && isRecord(read.value) && read.value.linkToken
-  if (isEncryptedSecret(token)) openAlong(cipherIn(token))
-}
 
 /** Nothing while this computer is not paired. Raises `FileBusy` while nobody can tell. */
 export function loadLink(): ParentLink | null {

@@ -6,22 +6,36 @@ import { rereadSettings } from './store'
 
 const MINUTE_MS = 60_000
 
+let isOpening = false
+
+/** Work that needs a key had better wait. */
+export const areKeysOpening = (): boolean => isOpening
+
 /**
- * Right after the login Windows may be too busy to open the stored keys, and nobody should wait for his window while the
- * plain ones of an older version are protected. Both come a minute later; keys that stay shut are tried again, more and
- * more rarely.
+ * Opens the stored keys while the window comes, and ends after the first try. Right after the login Windows may be too
+ * busy for it: keys that stay shut are tried again, more and more rarely. `whenOpen` is called when that has worked.
  */
-export function seeToKeysLater(waitMs = MINUTE_MS): void {
-  setTimeout(() => {
-    seeToKeys()
-      .catch((error: unknown) => logLine('settings', `服务密钥没能补读：${errorText(error)}`))
-      .finally(() => isLeftShut() && seeToKeysLater(2 * waitMs))
-  }, waitMs).unref()
+export async function openKeys(whenOpen: () => void, pauseMs = MINUTE_MS): Promise<void> {
+  isOpening = true
+  try {
+    if (await openLeft()) {
+      await rereadSettings()
+      broadcastDataChanged(['settings'])
+      whenOpen()
+    }
+  } catch (error) {
+    logLine('settings', `服务密钥没能打开：${errorText(error)}`)
+  } finally {
+    isOpening = false
+  }
+  if (isLeftShut()) setTimeout(() => void openKeys(whenOpen, 2 * pauseMs), pauseMs).unref()
 }
 
-async function seeToKeys(): Promise<void> {
-  const isOpen = await openLeft()
-  const isProtected = await protectStoredKeys()
-  if (isOpen || isProtected) await rereadSettings()
-  if (isOpen) broadcastDataChanged(['settings'])
+/** Has Windows protect the plain keys of an older version, once the computer has come to rest after the login. */
+export function protectKeysLater(): void {
+  const protect = async () => {
+    if (await protectStoredKeys()) await rereadSettings()
+  }
+  const fail = (error: unknown) => logLine('settings', `服务密钥没能加密保存：${errorText(error)}`)
+  setTimeout(() => void protect().catch(fail), MINUTE_MS).unref()
 }

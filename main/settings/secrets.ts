@@ -19,6 +19,10 @@ export function storedSecret(name: SecretName): string {
   return storedSecrets[name]
 }
 
+/** There is a key, which Windows has not opened yet. */
+export const isKeyShut = (name: SecretName): boolean =>
+  !storedSecrets[name] && isEncryptedSecret(storedCiphers[name])
+
 function fieldsOf(record: object): Secrets {
   const { llmApiKey, voiceApiKey, homework } = record as StoredSettings
   const text = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
@@ -133,7 +137,7 @@ function maskSecret(plain: string | null | undefined): string {
 export function maskSettingsForRenderer(settings: AppSettings): AppSettings {
   return withFields(
     settings,
-    each((name) => maskSecret(storedSecrets[name])),
+    each((name) => (isKeyShut(name) ? MASK : maskSecret(storedSecrets[name]))),
   )
 }
 

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { fakeProtection, type FakeProtection } from '../../test/services/keyProtection'
 import {
   cipherOf,
-  openAlong,
+  leaveShut,
   openLeft,
   openSecret,
   openSecrets,
@@ -59,11 +59,13 @@ test('one run opens several values and keeps each answer in its place', async ()
   expect(windows.runs()).toEqual(['protect', 'unprotect'])
 })
 
-test('a value that is needed later opens with the first ones', async () => {
+test('at the start nobody waits for Windows: all that is asked for opens in the background, in one run', async () => {
   const [key, token] = await protect('a', 'b')
   resetProtection(windows.machine)
-  openAlong(token!)
-  expect(openSecrets([])).toEqual([])
+  leaveShut()
+  expect([key!, token!].map(openSecret)).toEqual([SHUT, SHUT])
+  expect(windows.runs()).toEqual(['protect'])
+  expect(await openLeft()).toBe(true)
   expect([key!, token!].map(openSecret)).toEqual([openedAs('a'), openedAs('b')])
   expect(windows.runs()).toEqual(['protect', 'unprotect'])
 })

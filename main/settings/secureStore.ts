@@ -40,14 +40,14 @@ const ciphers = new Map<string, string>()
 const opened = new Map<string, Unprotected>()
 /** What could not be protected. The next start tries again. */
 const leftPlain = new Set<string>()
-/** What no run could open. `openLeft` tries again. */
+/** What no run has opened. `openLeft` tries it. */
 const leftShut = new Set<string>()
 
 /** Starts over as a fresh process would, on another machine where one is given. */
 export function resetProtection(machine: Partial<Host> = {}): void {
   host = { ...realHost(), ...machine }
   isSlow = false
-  along = []
+  isStarting = false
   for (const known of [ciphers, opened, leftPlain, leftShut]) known.clear()
 }
 
@@ -164,28 +164,25 @@ export async function protectSecrets(values: readonly string[], anew = false): P
 /** The protected form of a value, if it has one. */
 export const cipherOf = (plain: string): string | null => ciphers.get(plain.trim()) ?? null
 
-let along: string[] = []
+let isStarting = false
 
-/** Lets the next run that opens anything open this value too, so that reading it later starts no process. */
-export function openAlong(cipher: string): void {
-  along.push(cipher)
+/** Lets no window wait for Windows: whatever is to be opened from now on stays shut until `openLeft` sees to it. */
+export function leaveShut(): void {
+  isStarting = true
 }
 
 /** Opens several protected values in one run, which costs more than a second whatever their number. */
 export function openSecrets(wanted: readonly string[]): Unprotected[] {
   const unknown = wanted.filter((cipher) => cipher.trim() && !opened.has(cipher) && !leftShut.has(cipher))
-  if (unknown.length > 0) {
-    const asked = [...unknown, ...along]
-    along = []
-    noteOpened(asked, runPs(UNPROTECT, asked.map(lineOf)))
-  }
+  if (unknown.length > 0) noteOpened(unknown, isStarting ? null : runPs(UNPROTECT, unknown.map(lineOf)))
   return wanted.map((cipher) => opened.get(cipher) ?? { plain: null, refused: false })
 }
 
 export const openSecret = (cipher: string): Unprotected => openSecrets([cipher])[0]!
 
-/** Tries in the background what no run could open; answers whether one has now. */
+/** Opens in the background what was left shut, or what no run could open; answers whether that worked. */
 export async function openLeft(): Promise<boolean> {
+  isStarting = false
   const asked = [...leftShut]
   if (asked.length === 0) return false
   const output = await runPsLater(UNPROTECT, asked.map(lineOf))

@@ -8,8 +8,9 @@ import { resolvePrompt } from './resolvePrompt'
 import { fakeProtection, type FakeProtection } from '../../test/services/keyProtection'
 import { DEFAULT_SETTINGS } from './defaults'
 import { maskSettingsForRenderer } from './secrets'
-import { seeToKeysLater } from './laterKeys'
-import { resetProtection } from './secureStore'
+import { areKeysOpening, openKeys, protectKeysLater } from './laterKeys'
+import { requireChatKey } from '../services/chatKey'
+import { leaveShut, resetProtection } from './secureStore'
 import { getSettings, invalidateSettingsCache, resolveMaskedSecrets, saveSettings } from './store'
 
 let dir: string
@@ -325,13 +326,12 @@ test('keys are protected in the file, masked for the page, and cost no process w
   expect(windows.runs().slice(2)).toEqual(['protect'])
 })
 
-/** Lets the minute pass after which the keys are seen to, and waits for what it brings. */
-async function aMinuteLater(expected: () => void): Promise<void> {
+/** Lets the minute pass after which something about the keys is done. */
+async function aMinuteAfter(begin: () => unknown): Promise<void> {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  seeToKeysLater()
+  await begin()
   vi.advanceTimersByTime(60_000)
   vi.useRealTimers()
-  await vi.waitFor(expected, 20_000)
 }
 
 test('plain keys of an older file are protected without holding up the start', async () => {
@@ -339,13 +339,36 @@ test('plain keys of an older file are protected without holding up the start', a
   write({ llmApiKey: '  chat-key ', subjects: ['英语'] })
   expect(getSettings().llmApiKey).toBe('chat-key')
   expect(windows.runs()).toEqual([])
-  await aMinuteLater(() =>
-    expect(onDisk()).toMatchObject({
-      llmApiKey: expect.stringMatching(/^dpapi:/) as string,
-      subjects: ['英语'],
-    }),
+  await aMinuteAfter(protectKeysLater)
+  await vi.waitFor(
+    () =>
+      expect(onDisk()).toMatchObject({
+        llmApiKey: expect.stringMatching(/^dpapi:/) as string,
+        subjects: ['英语'],
+      }),
+    20_000,
   )
   expect(getSettings().llmApiKey).toBe('chat-key')
+})
+
+test('stored keys open beside the start, and are neither missing nor lost meanwhile', async () => {
+  resetProtection(windows.machine)
+  await saveSettings(KEYS)
+  resetProtection(windows.machine)
+  leaveShut()
+  restart()
+  const whenOpen = vi.fn()
+  const opening = openKeys(whenOpen)
+  expect(areKeysOpening()).toBe(true)
+  expect(requireChatKey).toThrow('还没能打开保存好的 API Key')
+  const shown = maskSettingsForRenderer(getSettings())
+  expect(shown).toMatchObject({ llmApiKey: '••••••', voiceApiKey: '••••••' })
+  await saveFromPage({ ...shown, nickname: 'x' })
+  await opening
+  expect([getSettings(), areKeysOpening()]).toMatchObject([{ ...KEYS, nickname: 'x' }, false])
+  expect(requireChatKey().llmApiKey).toBe(KEYS.llmApiKey)
+  expect(whenOpen).toHaveBeenCalledOnce()
+  expect(windows.runs()).toEqual(['protect', 'unprotect'])
 })
 
 test.each(['hang', 'fail'] as const)(
@@ -355,12 +378,16 @@ test.each(['hang', 'fail'] as const)(
     await saveSettings(KEYS)
     resetProtection({ ...windows.machine, timeLimitMs: 2500 })
     windows.set({ behaviour })
+    leaveShut()
     expect(restart().llmApiKey).toBe('')
-    const runs = windows.runs().length
-    await saveFromPage({ nickname: 'x', llmApiKey: '' })
-    expect(windows.runs()).toHaveLength(runs)
-    windows.set({ behaviour: 'work' })
-    await aMinuteLater(() => expect(getSettings()).toMatchObject({ ...KEYS, nickname: 'x' }))
+    await aMinuteAfter(async () => {
+      await openKeys(vi.fn())
+      const runs = windows.runs().length
+      await saveFromPage({ nickname: 'x', llmApiKey: '' })
+      expect(windows.runs()).toHaveLength(runs)
+      windows.set({ behaviour: 'work' })
+    })
+    await vi.waitFor(() => expect(getSettings()).toMatchObject({ ...KEYS, nickname: 'x' }), 20_000)
   },
 )
 
