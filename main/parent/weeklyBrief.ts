@@ -2,6 +2,7 @@ import { WEEKLY_ASK_LINE } from '../../common/parent/weeklyAsk'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 import { wholeSentences } from '../../common/text/cut'
 import { logLine } from '../base/log'
+import { runAnalysisOp } from '../operations/ops'
 import { WEEKLY_BRIEF_PROMPT } from '../prompts/texts/report'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient, type ChatOptions, type ModelMessage } from '../services/llmClient'
@@ -9,6 +10,7 @@ import { throughSleep } from '../services/retry'
 import { analysisModel, analysisThinkingParam } from '../services/slots'
 
 const CAPABILITY = '近7天学情周报'
+const LIMIT = { timeoutMs: 180_000, timeoutMsg: '周报写得太久，已自动终止；请再试一次' }
 
 /** A few plain paragraphs for the parents, written from the given facts alone. Raises with a sentence. */
 export async function askWeeklyBrief(facts: string): Promise<string> {
@@ -22,20 +24,21 @@ export async function askWeeklyBrief(facts: string): Promise<string> {
     { role: 'system', content: `近 7 天事实清单（唯一数据来源）：\n${facts}` },
     { role: 'user', content: WEEKLY_ASK_LINE },
   ]
-  const ask = async () => {
+  const ask = async (signal: AbortSignal) => {
     let finish = ''
     const options: ChatOptions = {
       model,
       maxTokens: 2048,
       ...analysisThinkingParam(settings),
+      signal,
       onFinish: (reason) => (finish = reason),
     }
-    const reply = await throughSleep(() => client.chat(messages, options))
+    const reply = await throughSleep(() => client.chat(messages, options), { signal })
     const text = withoutWrapping(reply)
     const whole = finish === 'length' ? wholeSentences(text) : text
     return isRefusal(whole) ? '' : whole
   }
-  const brief = (await ask()) || (await ask())
+  const brief = await runAnalysisOp(LIMIT, async (signal) => (await ask(signal)) || ask(signal))
   if (!brief) throw new Error('模型没有返回内容')
   logLine('report', `完成 ${CAPABILITY} ${Date.now() - started}ms ${brief.length}字`)
   return brief
