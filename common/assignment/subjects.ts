@@ -50,9 +50,12 @@ export function subjectMeant(name: string): string {
   return subjectCalled(bare) ?? given
 }
 
-/** The name that the family gave a subject. */
-export const asInList = (subject: string, subjects: readonly string[]): string =>
-  subjects.includes(subject) ? subject : (subjects.find((name) => subjectMeant(name) === subject) ?? subject)
+/** The name that the family gave a subject: rather 小学数学 than 奥数 for 数学. */
+export function asInList(subject: string, subjects: readonly string[]): string {
+  if (subjects.includes(subject)) return subject
+  const meant = subjects.filter((name) => subjectMeant(name) === subject)
+  return meant.find((name) => name.includes(subject)) ?? meant[0] ?? subject
+}
 
 /** The Chinese names that stand in a sentence, each with its place. */
 const IN_TEXT = new RegExp(

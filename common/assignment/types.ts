@@ -78,9 +78,12 @@ export function checkedAs(type: string | null | undefined): TypeCode {
   return isTypeCode(text) ? text : (LEGACY_LABEL_TO_CODE.get(text) ?? 'other')
 }
 
+/** Only the first type of these has a check that collects mistakes. */
+export const collectsMistakes = (code: TypeCode): boolean => code === 'paper' || code === 'copy'
+
 /** A further type of papers or copied pages, whose check collects no mistakes: nobody knows whether there are any. */
 export const lacksMistakes = (type: string): boolean =>
-  ['paper', 'copy'].includes(codeOfTypeId(type)) && codeOfTypeId(type) !== checkedAs(type)
+  collectsMistakes(codeOfTypeId(type)) && codeOfTypeId(type) !== checkedAs(type)
 
 interface TypeDictResult {
   list: AssignTypeEntry[]

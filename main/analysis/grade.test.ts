@@ -202,6 +202,8 @@ test.each([
 test.each<[subject: string, prompt: PromptId]>([
   ...LECTURE_SUBJECT_DEFS.map(({ name, id }): [string, PromptId] => [`初二${name}`, id]),
   ['道德与法治', 'assignment.lecturePage.politics'],
+  ['外语', 'assignment.lecturePage.english'],
+  ['道法', 'assignment.lecturePage.politics'],
   ['美术', 'assignment.lecturePage'],
 ])('a paper in %s is marked by the rules of %s', (subject, id) =>
   expect(gradePromptOf('paper', subject)).toBe(PROMPT_DEFAULTS.get(id)),

@@ -1,3 +1,4 @@
+import { subjectMeant } from '../../common/assignment/subjects'
 import { checkedAs, type TypeCode } from '../../common/assignment/types'
 import { LECTURE_SUBJECT_DEFS } from '../prompts/texts/lectureSubjects'
 import { resolvePrompt } from '../settings/resolvePrompt'
@@ -27,10 +28,11 @@ export function gradePromptOf(type: TypeCode, subject: string): string {
   return resolvePrompt(type === 'essay' ? 'assignment.checkEssay' : 'assignment.checkGeneric')
 }
 
-/** Names of subjects are free: the first one that the name contains decides, so that 初二物理 is physics. */
+/** Names of subjects are free: the first one that the name contains or means decides, so that 初二物理 is physics. */
 function lecturePagePromptOf(subject: string | null | undefined): string {
+  const meant = subjectMeant(subject ?? '')
   const known = LECTURE_SUBJECT_DEFS.find(
-    ({ name, alias = name }) => subject?.includes(name) || subject?.includes(alias),
+    ({ name, alias = name }) => meant.includes(name) || meant.includes(alias),
   )
   return resolvePrompt(known?.id ?? 'assignment.lecturePage')
 }

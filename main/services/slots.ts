@@ -1,3 +1,4 @@
+import { subjectMeant } from '../../common/assignment/subjects'
 import type { AppSettings, ThinkEffort, ThinkSlot } from '../../common/records/settings'
 import { modelIdOf, resolveSlot, thinkEffortOf, thinkSwitchOf } from '../../common/settings/slots'
 
@@ -13,9 +14,9 @@ export function thinkingParamsFor(s: Models, slot: ThinkSlot): ThinkingParams {
     : { thinking: { type: 'disabled' } }
 }
 
-/** Names come from an editable list, so that a subject called 初二物理 counts as well. */
+/** Names come from an editable list, so that subjects called 初二物理 or 奥数 count as well. */
 export const isStemSubject = (subject: string | null | undefined): boolean =>
-  /数学|物理|化学/.test(subject ?? '')
+  /数学|物理|化学/.test(subjectMeant(subject ?? ''))
 
 /** Empty when maths, physics and chemistry have no model of their own. */
 export const stemVisionModel = (s: Models): string => modelIdOf(s.models, 'visionStem')

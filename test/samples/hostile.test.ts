@@ -132,7 +132,7 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['a greeting without end', (text) => nameTask(text, []), '', '各位家长，', ''],
   ['headings without end', (text) => nameTask(text, []), '', '【作业】\n', ''],
   ['an order to learn digits', (text) => nameRecitation(text, []), '', '1+', ''],
-  ['titles without end', (text) => typeInWords(text, []), '', '《', ''],
+  ['titles without end', (text) => typeInWords([text], []), '', '《', ''],
   [
     'blanks in a title',
     (text) => weeklyMapMarkdown(dayOf(text), { subject: '', from: '', to: '' }),

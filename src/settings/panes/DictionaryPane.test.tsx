@@ -84,7 +84,7 @@ it('gives a new type no id that homework of a removed type still has', async () 
   expect(await addCopying('默写')).toEqual({ id: 'copy_3', label: '默写', code: 'copy' })
 })
 
-it('gives a new type neither the id nor the choices of one that was removed', async () => {
+it('gives a new type no choices of one that was removed, and its id only for the sake of its check', async () => {
   const typeFeatures = setTypeFeatures(undefined, 'copy', { tabs: ['content', 'submit'] })
   act(() => editDraft({ typeFeatures }))
   const remove = (id: string) =>
@@ -94,8 +94,9 @@ it('gives a new type neither the id nor the choices of one that was removed', as
   expect(tabsOf('copy_3')).toEqual(['content', 'submit'])
   remove('copy_3')
   remove('copy')
-  expect((await addCopying('听写'))?.id).toBe('copy_4')
-  expect(tabsOf('copy_4')).toEqual(resolveTypeFeature(undefined, 'copy').tabs)
+  expect((await addCopying('听写'))?.id).toBe('copy')
+  expect((await addCopying('描红'))?.id).toBe('copy_4')
+  expect(tabsOf('copy')).toEqual(resolveTypeFeature(undefined, 'copy').tabs)
   // Its homework goes on as before.
   expect(tabsOf('copy_3')).toEqual(['content', 'submit'])
 })

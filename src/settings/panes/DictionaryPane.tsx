@@ -1,6 +1,7 @@
 import { useState, type FocusEvent } from 'react'
 import {
   codeOfTypeId,
+  collectsMistakes,
   LEGACY_LABEL_TO_CODE,
   nextTypeId,
   TYPE_CODES,
@@ -102,10 +103,14 @@ function Types() {
   const add = (label: string) => {
     const { typeFeatures } = currentDraft()
     const former = formerId(label, code, types)
-    const id = former ?? nextTypeId(types, code, [...(kept ?? []), ...Object.keys(typeFeatures ?? {})])
+    const isGone = !types.some((type) => type.id === code)
+    // Whoever replaces 试卷/练习 by 卷子 wants its mistakes as before, though earlier papers are called by the new name.
+    const heir = isGone && collectsMistakes(code) ? code : undefined
+    const id =
+      former ?? heir ?? nextTypeId(types, code, [...(kept ?? []), ...Object.keys(typeFeatures ?? {})])
     write([...types, { id, label, code: codeOfTypeId(id) }])
     // Further types follow the first one of their code, but not once it was removed.
-    if (!former && typeFeatures?.[code] && !types.some((type) => type.id === code)) {
+    if (!former && typeFeatures?.[code] && isGone) {
       editDraft({ typeFeatures: { ...typeFeatures, [id]: resolveTypeFeature(null, id) } })
     }
     setCode('other')
