@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { leftOut } from '../../common/images/leftOut'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { ops, setAbortReason, stopByReqIds } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
@@ -100,15 +101,15 @@ test('where everything may be explained, no guess says that the pupil only wants
   ])
 })
 
-test('an earlier photo is told from a new one, and can be done without', async () => {
+test('an earlier photo is told from a new one, and the page hears when no model sees it', async () => {
   bed.photo('a.jpg')
   const again = () => page.ask('kb:ask', 'r', '我算出来是17，对不对', '', [], ['a.jpg'], '数学', false, false)
   await again()
   expect(bed.chat.asks[0]).toMatchObject({ model: 'stem', images: [photoUrl('a.jpg')] })
   expect(bed.chat.asks[0]!.user).toContain(resolvePrompt('chat.imageNote.reused'))
   bed.configure({}, { vision: '', visionStem: '' })
-  await again()
-  expect(bed.chat.asks[1]!.images).toEqual([])
+  await expect(again()).rejects.toThrow(leftOut([1]))
+  expect(bed.chat.asks).toHaveLength(1)
 })
 
 test('without a model that sees, a photo is refused before anything is sent', async () => {

@@ -1,4 +1,5 @@
 import type { HistoryTurn } from '../../common/records/conversation'
+import { leftOut } from '../../common/images/leftOut'
 import type { ModelMessage } from '../../common/records/settings'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
@@ -50,9 +51,10 @@ export async function askBoard(from: Asker, ask: BoardQuestion): Promise<string>
   const question = String(ask.question ?? '')
   const material = String(ask.material ?? '')
   const seesPhotos = !!visionModelOf(settings, subject)
-  if (!seesPhotos && imageFresh && toImageList(ask.images).length > 0) throw noVisionModel('看图回答')
-  // What was carried on can be done without.
-  const images = seesPhotos ? await turnImages(ask.images, reqId, !imageFresh) : []
+  const shown = toImageList(ask.images)
+  if (!seesPhotos && shown.length > 0)
+    throw imageFresh ? noVisionModel('看图回答') : leftOut(shown.map((_, at) => at + 1))
+  const images = await turnImages(shown, reqId, !imageFresh)
   if (!question.trim() && images.length === 0) throw new Error(EMPTY_MESSAGE)
 
   const pictured = images.length > 0

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { leftOut } from '../../common/images/leftOut'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { registerOperationChannels } from '../operations/channels'
 import { ops } from '../operations/ops'
@@ -86,12 +87,13 @@ test('what can’t be answered is refused before any call', async () => {
   expect(bed.chat.requests).toEqual([])
 })
 
-test('photos that are gone are left out', async () => {
+test('a new photo that is gone is left out, and the page hears of one of before', async () => {
   const there = bed.photo('a.jpg')
   await send('看图', { images: ['gone.jpg', there], imageFresh: true })
   expect(sent().images).toEqual([photoUrl(there)])
-  await send('你好吗', { images: ['gone.jpg'], imageFresh: false })
-  expect(sent().images).toEqual([])
+  const again = send('你好吗', { images: [there, 'gone.jpg'], imageFresh: false })
+  await expect(again).rejects.toThrow(leftOut([2]))
+  expect(bed.chat.asks).toHaveLength(1)
 })
 
 test('a question that the page sends three times reaches the model once', async () => {

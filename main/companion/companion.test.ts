@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { leftOut } from '../../common/images/leftOut'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { openTestBed, photoUrl, type TestBed } from '../testing/testBed'
@@ -81,11 +82,12 @@ test.each([
   expect(sent().model).toBe(model)
 })
 
-test('without a model that sees, a new photo is refused, and one of before is left out', async () => {
+test('without a model that sees, a new photo is refused, and the page hears of one of before', async () => {
   bed.configure({}, { vision: '', visionStem: '' })
   await expect(ask('看图', { images: [photoUrl('x')], fresh: true })).rejects.toThrow('还没配置视觉模型')
-  await ask('怎么想', { images: [photoUrl('x')] })
-  expect(bed.chat.asks).toMatchObject([{ model: 'fast', images: [] }])
+  const again = ask('怎么想', { images: [photoUrl('x')] })
+  await expect(again).rejects.toThrow(leftOut([1]))
+  expect(bed.chat.asks).toEqual([])
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import type { HistoryTurn } from '../../common/records/conversation'
+import { leftOut } from '../../common/images/leftOut'
 import type { ModelMessage } from '../../common/records/settings'
 import { resolveSlot } from '../../common/settings/slots'
 import { streamMaterialAsk } from '../ask/stream'
@@ -40,9 +41,10 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
   const question = request.question ?? ''
   const facts = request.context ?? ''
   const seesPhotos = !!visionModelOf(settings, subject)
-  if (!seesPhotos && imageFresh && toImageList(request.images).length > 0) throw noVisionModel('看图回答')
-  // Photos of an earlier turn come along with every question; those can be answered without them.
-  const images = seesPhotos ? await turnImages(request.images, reqId, !imageFresh) : []
+  const shown = toImageList(request.images)
+  if (!seesPhotos && shown.length > 0)
+    throw imageFresh ? noVisionModel('看图回答') : leftOut(shown.map((_, at) => at + 1))
+  const images = await turnImages(shown, reqId, !imageFresh)
   const pictured = images.length > 0
   if (!question.trim() && !pictured) throw new Error(EMPTY_MESSAGE)
 

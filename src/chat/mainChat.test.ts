@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { VeskoAPI } from '../../common/bridge/tables'
 import { useToast } from '../window/toast'
+import { leftOut } from '../../common/images/leftOut'
 import { fakeBridge } from '../bridge'
 import {
   attachChatImages,
@@ -178,6 +179,23 @@ test.each([
   expect(sendChat).toHaveBeenCalledTimes(asked)
   await sendTypedMessage('第3题怎么做呢')
   expect(sendChat.mock.lastCall![2]).toEqual(['5.jpg'])
+})
+
+test('of the photos of an earlier question those that can’t be read stay behind, and the tutor hears which', async () => {
+  attachChatImages(['data:5', 'data:6'])
+  await sendTypedMessage('看图')
+  sendChat.mockImplementation((text, history, images, ...rest) =>
+    images?.includes('5.jpg')
+      ? Promise.reject(leftOut([images.indexOf('5.jpg') + 1]))
+      : writes('好')(text, history, images, ...rest),
+  )
+  await sendTypedMessage('第二张呢')
+  const [, history, images] = sendChat.mock.lastCall!
+  expect(images).toEqual(['6.jpg'])
+  expect(history).toContainEqual({
+    role: 'user',
+    text: '看图\n（学生这时发了 2 张照片，这一轮只附上其中的第 2 张，别的你现在看不到）',
+  })
 })
 
 test('a time-out with photos is tried once more with smaller ones', async () => {

@@ -14,7 +14,7 @@ import { reasonOf } from '../window/causes'
 import { requestErrorText } from '../window/requestError'
 import { withCarriedPhotos } from '../conversation/carriedPhotos'
 import { tellGonePhotos } from '../images/photoNotes'
-import { isDataUrl, messageImages, storeDataUrls } from '../images/references'
+import { isDataUrl, storeDataUrls } from '../images/references'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import type { OpenMicrophone } from '../voice/microphone'
 import type { Speaker } from '../voice/Speaker'
@@ -51,8 +51,8 @@ interface Question {
 
 interface Asked {
   text: string
-  /** What was said before, for a request that brings the photos of an earlier question, or none of them. */
-  history: (hasEarlier: boolean) => { role: string; text: string }[]
+  /** What was said before, for a request that brings these photos. */
+  history: (photos: readonly string[]) => { role: string; text: string }[]
   images: string[]
   fresh: boolean
 }
@@ -168,7 +168,7 @@ export class CoachTalk {
     const { id: assignmentId } = assignment()
     const asked: ChatMessage = { id: companionId('u'), role: 'user', text, at: Date.now() }
     const before = this.state.getState().messages
-    const history = (hasEarlier: boolean) => this.#historyOf(before, hasEarlier)
+    const history = (photos: readonly string[]) => this.#historyOf(before, photos)
     const replyId = companionId('a')
     const stream = new StreamedReply('kb', {
       kind: 'cmp-q',
@@ -207,6 +207,7 @@ export class CoachTalk {
       const unstored = (this.#photos = images)
       images = await storeDataUrls(unstored)
       if (this.#photos === unstored) this.#photos = images
+      this.#patch(asked.id, { images })
       const names = images.filter((image) => !isDataUrl(image))
       if (names.length) this.#store(assignment, { ...asked, images: names })
     }
@@ -223,16 +224,7 @@ export class CoachTalk {
       const { text, history, images, fresh } = asked
       const ask = (images: string[]) =>
         stream.follow((id) =>
-          bridge.askCompanion(
-            id,
-            text,
-            facts,
-            history(!fresh && images.length > 0),
-            images,
-            false,
-            fresh,
-            subject || '',
-          ),
+          bridge.askCompanion(id, text, facts, history(images), images, false, fresh, subject || ''),
         )
       // Without words the photos are all that there is to ask about.
       const answer = await (fresh || !text
@@ -262,13 +254,12 @@ export class CoachTalk {
     }
   }
 
-  #historyOf(messages: readonly ChatMessage[], hasEarlier: boolean): ReturnType<Asked['history']> {
-    const carried = hasEarlier ? messages.findLast((message) => messageImages(message).length) : undefined
+  #historyOf(messages: readonly ChatMessage[], photos: readonly string[]): ReturnType<Asked['history']> {
     // A dialogue that is taken up again doesn't show the line that has just been spoken.
     const isShown = messages[this.#earlier - 1]?.text === COACH_OPENING_LINE
     const opening: ChatMessage = { id: '', role: 'ai', text: COACH_OPENING_LINE }
     const heard = isShown ? messages : messages.toSpliced(this.#earlier, 0, opening)
-    return tellGonePhotos(heard, messageImages(carried))
+    return tellGonePhotos(heard, photos)
       .filter(({ text }) => text.trim())
       .slice(-HISTORY)
       .map(({ role, text }) => ({ role, text }))

@@ -2,17 +2,19 @@
 import { messageImages } from './references'
 import type { ChatMessage } from '../conversation/messages'
 
-const isAmong = (photos: readonly string[], sent: readonly string[]) =>
-  photos.some((photo) => sent.includes(photo))
-
-/** Says at each turn that had photos whether they are among those `sent` with the new question. */
+/** Says at each turn that had photos which of them are among those `sent` with the new question. */
 export const tellPhotos = (messages: readonly ChatMessage[], sent: readonly string[]): ChatMessage[] =>
   messages.map((message) => {
     const photos = messageImages(message)
     if (message.role !== 'user' || !photos.length) return message
-    const note = isAmong(photos, sent)
-      ? `（学生这时发了 ${photos.length} 张照片，就是这一轮又附上的）`
-      : `（学生这时发了 ${photos.length} 张照片，这一轮没有附上，你现在看不到）`
+    const places = photos.flatMap((photo, at) => (sent.includes(photo) ? [at + 1] : []))
+    const told =
+      places.length === photos.length
+        ? '就是这一轮又附上的'
+        : places.length
+          ? `这一轮只附上其中的第 ${places.join('、')} 张，别的你现在看不到`
+          : '这一轮没有附上，你现在看不到'
+    const note = `（学生这时发了 ${photos.length} 张照片，${told}）`
     return { ...message, text: message.text.trim() ? `${message.text}\n${note}` : note }
   })
 
@@ -24,8 +26,8 @@ export const tellGonePhotos = (messages: readonly ChatMessage[], sent: readonly 
   const told = tellPhotos(messages, sent)
   return messages.map((message, at) => {
     const photos = messageImages(message)
-    if (!isAmong(photos, sent)) return told[at]!
-    if (photos.length === sent.length) return message
+    if (!photos.every((photo) => sent.includes(photo))) return told[at]!
+    if (!photos.length || photos.length === sent.length) return message
     const [first, last] = [sent.indexOf(photos[0]!) + 1, sent.indexOf(photos.at(-1)!) + 1]
     const which = first === last ? `第 ${first} 张` : `第 ${first}～${last} 张`
     return {
