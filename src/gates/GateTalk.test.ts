@@ -185,6 +185,16 @@ test('a quiz without questions goes on with them, and one that was failed begins
   expect(requests.filter(({ phase }) => phase === 'summarize')).toHaveLength(2)
 })
 
+test('a question that is asked twice counts once, and others take its place', async () => {
+  const asked = ['["一是什么？","二？","一是什么","二？"]', QUESTIONS]
+  const { run, requests, gate } = talk('copy', [LONG, '甲'], ({ phase }) =>
+    phase === 'ask' ? asked.shift()! : '',
+  )
+  await run()
+  expect(gate.state.getState().questions).toEqual(['一是什么？', '二？', '三？', '四？'])
+  expect(requests.filter(({ phase }) => phase === 'ask')).toHaveLength(2)
+})
+
 test('a teacher who takes long leaves a way out, and may still answer', async () => {
   let answer: (text: string) => void = () => {}
   const { gate, run } = talk('reading', [LONG], () => '')
