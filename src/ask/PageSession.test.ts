@@ -290,6 +290,25 @@ it('shows the last photo again with the questions that follow, and says of other
   expect(await ask('我算出来是17，对不对', '对。')).toEqual([['new.jpg'], false, ...talk])
 })
 
+it('tells an earlier photo from the page that he has opened since', async () => {
+  const session = open()
+  const beside = (hint: string): AskedPage => {
+    const seen = { ...fitMaterial({ key: 'lesson', label: '卷面快批', icon: '' }, '1. 对 2. 错'), hint }
+    return { ...page, material: () => ({ ...page.material('')!, open: seen }) }
+  }
+  const ask = async (text: string, hint: string, images?: string[]) => {
+    session.ask({ text, images }, beside(hint))
+    await settled()
+    main.asked.at(-1)!.answer('想想看。')
+    await settled()
+    return main.asked.at(-1)!.material!.includes('是他打开这一页以前发的')
+  }
+  expect(await ask('看图', '他刚点开的是第 1 题。', ['new.jpg'])).toBe(false)
+  expect(await ask('为什么错了', '他刚点开的是第 1 题。')).toBe(false)
+  expect(await ask('这题为什么错了', '他刚点开的是第 2 题。')).toBe(true)
+  expect(await ask('再看这张', '他刚点开的是第 2 题。', ['next.jpg'])).toBe(false)
+})
+
 it('answers without an earlier photo that the model refuses', async () => {
   const session = open()
   session.ask({ text: '看图', images: ['bad.jpg'] }, page)

@@ -126,6 +126,8 @@ export class PageSession {
   #asked = 0
   #told = 0
   #waiting: Waiting[] = []
+  /** What was open when he showed his last photos. */
+  #shownBeside: string | undefined
   #continuing: Promise<void> | undefined
 
   constructor(
@@ -242,9 +244,14 @@ export class PageSession {
       const { messages } = this.state.getState()
       const at = messages.findIndex(({ id }) => id === asked.id)
       const found = at > before.length ? page.material(this.#about(question, at)) : undefined
-      const prompt = materialPrompt(await completed(found ?? material), { ...page, focus, spoken })
-      if (stream.stopped) throw new Error(STOPPED_TEXT)
+      const whole = await completed(found ?? material)
+      const open = whole.open && `${whole.open.label}\n${whole.open.hint ?? ''}`
       const isFresh = images.length > 0
+      if (isFresh) this.#shownBeside = open
+      const earlier = isFresh ? [] : photosBefore(messages, asked)
+      const turnedSince = earlier.length > 0 && open !== this.#shownBeside
+      const prompt = materialPrompt(whole, { ...page, focus, spoken, turnedSince })
+      if (stream.stopped) throw new Error(STOPPED_TEXT)
       const ask = (photos: string[]) => {
         const history = buildHistory(tellPhotos(messages, photos), asked, KB_HISTORY_BUDGET)
         return stream.follow((id) =>
@@ -262,7 +269,7 @@ export class PageSession {
       }
       const answer = await (isFresh
         ? ask(images)
-        : withCarriedPhotos(photosBefore(messages, asked), ask, () => !!stream.text || stream.stopped))
+        : withCarriedPhotos(earlier, ask, () => !!stream.text || stream.stopped))
       if (!answer && !stream.text) throw new Error('这次没有收到回答')
       this.#reply(replyId, answer || stream.text, { truncated: stream.cut || undefined })
     } catch (error) {

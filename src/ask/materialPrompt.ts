@@ -51,11 +51,13 @@ interface MaterialSource {
   focus?: string
   /** Said in a call, which reads the answer out. */
   spoken?: boolean
+  /** The photos that go along were shown beside another page, or before he pressed what is open now. */
+  turnedSince?: boolean
 }
 
 export function materialPrompt(
   material: PageMaterial,
-  { subject, title, focus, spoken }: MaterialSource,
+  { subject, title, focus, spoken, turnedSince }: MaterialSource,
 ): string {
   const { key, label, text } = material
   const of = subject?.trim() && subject !== UNKNOWN_SUBJECT ? `${subject}的` : ''
@@ -76,15 +78,18 @@ export function materialPrompt(
     `\n${PRAISE_OPENER}`,
     spoken ? `\n${SPOKEN_ASK}` : '',
     `\n\n<资料 页="${label}">\n${text}\n</资料>`,
-    material.open ? openPagePrompt(material.open) : '',
+    material.open ? openPagePrompt(material.open, turnedSince) : '',
   ].join('')
 }
 
-const openPagePrompt = (page: PageMaterial): string =>
+const openPagePrompt = (page: PageMaterial, turnedSince = false): string =>
   [
     `\n\n【学生正看着的页：${page.label}】\n`,
     '他提问时屏幕上就是这一页，它和作业原文一样是资料。他说"这一页""左边""图里""第几个""第几题"，先在这一页里找，没有再看作业原文。',
     '页面上的照片你看不到，要看照片才能回答，就请他把照片发过来。',
+    turnedSince
+      ? '提问上附的照片是他打开这一页以前发的：他说"这题""这个图"，指的是这一页上的，提到照片才看照片。'
+      : '',
     page.hint ? `\n${page.hint}` : '',
     cutNote(page),
     `\n<正看着的页 名称="${page.label}">\n${page.text}\n</正看着的页>`,
