@@ -47,7 +47,6 @@ export async function ready(tests: SelfTests): Promise<void> {
   watchSleep()
   onDamaged.push(noticeDamage)
   if (!(await openFirstFiles())) return quitApp()
-  const keys = openKeys(() => broadcast('parent:changed'))
   // After a school year it holds a hundred megabytes, and the first page asks for it. Changes wait until it is there.
   void queue(() => assignments.readAhead())
   onUsage(recordToken)
@@ -59,8 +58,6 @@ export async function ready(tests: SelfTests): Promise<void> {
   registerImageProtocol()
   registerUploadProtocol()
   void bootUsageLog()
-  // Lets the window come first. A self-test may run beside the open application, which polls already.
-  if (!tests.any) void keys.then(() => setImmediate(startParentLink))
   void checkAndRecordStartup(app.getVersion())
 
   if (tests.recording !== undefined) return void hearRecording(tests.recording)
@@ -68,8 +65,13 @@ export async function ready(tests: SelfTests): Promise<void> {
 
   // Before the window, whose first load reads today's conversation.
   await whenFree(migrateLegacyConversation).catch((error: unknown) => logLine('boot', errorText(error)))
-  // Jobs that a killed process left running start again, with nothing left in memory.
-  void keys.then(startQueue)
+  void openKeys(() => {
+    // Jobs that a killed process left running start again, with nothing left in memory.
+    startQueue()
+    broadcast('parent:changed')
+    // Lets the window come first.
+    setImmediate(startParentLink)
+  })
   protectKeysLater()
   foldInQuietTimes()
   applyAutostart(getSettings().autostart)

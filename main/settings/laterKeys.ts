@@ -12,23 +12,24 @@ let isOpening = false
 export const areKeysOpening = (): boolean => isOpening
 
 /**
- * Opens the stored keys while the window comes, and ends after the first try. Right after the login Windows may be too
- * busy for it: keys that stay shut are tried again, more and more rarely. `whenOpen` is called when that has worked.
+ * Opens the stored keys while the window comes. Right after the login Windows may be too busy for it: keys that stay shut
+ * are tried again, more and more rarely. `goOn` is called when there are new ones, and when waiting is no longer worth it.
  */
-export async function openKeys(whenOpen: () => void, pauseMs = MINUTE_MS): Promise<void> {
-  isOpening = true
+export async function openKeys(goOn: () => void, pauseMs = MINUTE_MS): Promise<void> {
+  isOpening ||= pauseMs === MINUTE_MS
   try {
     if (await openLeft()) {
       await rereadSettings()
       broadcastDataChanged(['settings'])
-      whenOpen()
     }
   } catch (error) {
     logLine('settings', `服务密钥没能打开：${errorText(error)}`)
-  } finally {
-    isOpening = false
   }
-  if (isLeftShut()) setTimeout(() => void openKeys(whenOpen, 2 * pauseMs), pauseMs).unref()
+  const isShut = isLeftShut()
+  // What waits for a key now would fail, and the next try comes soon.
+  isOpening = isShut && pauseMs === MINUTE_MS
+  if (!isOpening) goOn()
+  if (isShut) setTimeout(() => void openKeys(goOn, 2 * pauseMs), pauseMs).unref()
 }
 
 /** Has Windows protect the plain keys of an older version, once the computer has come to rest after the login. */

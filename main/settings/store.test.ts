@@ -357,8 +357,8 @@ test('stored keys open beside the start, and are neither missing nor lost meanwh
   resetProtection(windows.machine)
   leaveShut()
   restart()
-  const whenOpen = vi.fn()
-  const opening = openKeys(whenOpen)
+  const goOn = vi.fn()
+  const opening = openKeys(goOn)
   expect(areKeysOpening()).toBe(true)
   expect(requireChatKey).toThrow('还没能打开保存好的 API Key')
   const shown = maskSettingsForRenderer(getSettings())
@@ -367,7 +367,7 @@ test('stored keys open beside the start, and are neither missing nor lost meanwh
   await opening
   expect([getSettings(), areKeysOpening()]).toMatchObject([{ ...KEYS, nickname: 'x' }, false])
   expect(requireChatKey().llmApiKey).toBe(KEYS.llmApiKey)
-  expect(whenOpen).toHaveBeenCalledOnce()
+  expect(goOn).toHaveBeenCalledOnce()
   expect(windows.runs()).toEqual(['protect', 'unprotect'])
 })
 
@@ -380,14 +380,17 @@ test.each(['hang', 'fail'] as const)(
     windows.set({ behaviour })
     leaveShut()
     expect(restart().llmApiKey).toBe('')
+    const goOn = vi.fn()
     await aMinuteAfter(async () => {
-      await openKeys(vi.fn())
+      await openKeys(goOn)
+      expect([areKeysOpening(), goOn.mock.calls.length]).toEqual([true, 0])
       const runs = windows.runs().length
       await saveFromPage({ nickname: 'x', llmApiKey: '' })
       expect(windows.runs()).toHaveLength(runs)
       windows.set({ behaviour: 'work' })
     })
-    await vi.waitFor(() => expect(getSettings()).toMatchObject({ ...KEYS, nickname: 'x' }), 20_000)
+    await vi.waitFor(() => expect(goOn).toHaveBeenCalledOnce(), 20_000)
+    expect([getSettings(), areKeysOpening()]).toMatchObject([{ ...KEYS, nickname: 'x' }, false])
   },
 )
 
