@@ -18,18 +18,24 @@ const UNIT =
 const AMOUNT = new RegExp(`(\\d)\\s?(?:${UNIT})`, 'gu')
 const NUMBER = /(?<![\d\p{L})])-?\d+(?:\.\d+)?(?:[/:]\d+)?|[√π<>≤≥]/gu
 
-/** Without the signs that one report sets and the next one doesn't. */
-export const plain = (text: string): string =>
+/** With one sign for each meaning: what is typed as a minus or a tick differs, and −5 isn't 5. */
+const withPlainSigns = (text: string): string =>
   text
     .normalize('NFKC')
+    .replace(/[\u2212\u2013]/g, '-')
+    .replace(/[✓✔☑]\uFE0F?/g, '√')
+    .replace(/[✗✘❌]\uFE0F?/g, '×')
+    .replace(FRACTION, '$1/$2')
+
+/** Without the signs that one report sets and the next one doesn't. */
+export const plain = (text: string): string =>
+  withPlainSigns(text)
     .replace(/[^\p{L}\p{N}+\-×÷=<>√./:%]|[.:]$/gu, '')
     .toLowerCase()
 
 /** Nothing where the report names none, or isn't sure of its own. */
 export function resultOf(given: string): Result | undefined {
-  const text = given
-    .normalize('NFKC')
-    .replace(FRACTION, '$1/$2')
+  const text = withPlainSigns(given)
     .replace(/[\s$]+/g, ' ')
     .trim()
   const value = plain(text)

@@ -253,10 +253,12 @@ test.each([
   expect(findVerdict(reply)).toEqual(verdict && { verdict, rest })
 })
 
-test.each(['合格\n不对，应该等于 15。', '[错] 回答正确。', '[对]\n很遗憾，答错了。'])(
-  '%j contradicts itself',
-  (reply) => expect(findVerdict(reply)).toMatchObject({ isContrary: true }),
-)
+test.each([
+  '合格\n不对，应该等于 15。',
+  '[错] 回答正确。',
+  '[对]\n很遗憾，答错了。',
+  '[对] 不对，应该等于 24。',
+])('%j contradicts itself', (reply) => expect(findVerdict(reply)).toMatchObject({ isContrary: true }))
 
 test.each([
   [true, true],
@@ -387,6 +389,11 @@ test.each([
   ['对不起，图片加载失败。您可以尝试：\n1. 重新上传图片\n2. 检查网络', true],
   ['抱歉，由于版权限制，我不能提供《背影》的全文。', true],
   ['I don’t see any image attached. Please upload the photo again.', true],
+  ['请提供需要转写的作业照片，我会帮您逐字转写。', true],
+  ['There is no text in this image.', true],
+  ['碑上的文字已经看不清了。', false],
+  ['I have no pictures.', false],
+  ['抱歉 遗憾 无法 模糊', false],
   ['（照片左上角有些模糊）\n请把下面的句子改成问句。', false],
   ['（照片左上角有些模糊）', false],
   ['我没能完成老师布置的任务。', false],

@@ -23,7 +23,7 @@ const POLITE =
   '(?:(?:嗯+|是的|好的|恭喜你?|很?遗憾|(?:很|真|太)?可惜|很好|不错|太?棒了?|真棒|[还就]差一点点?|没关系|不要紧|别(?:着急|灰心|担心|难过)|加油)[，,。！!]\\s?)?'
 /** What was judged. "答案是对" may as well tell the answer to a question of true or false. */
 const JUDGED =
-  '(?:你|我|学生|同学|这次|本次|[这该本]一?[个道]?小?[题问]?)?的?(?:可以|只能|先)?(?:(?:回答|作答|判断|判定|理解|[答做说写判算])(?:得|为|是)?|答案(?:是(?=(?:完全|不|很)?(?:正确|错误?|对|准确)的))?)?'
+  '(?:你|我|学生|同学|这次|本次|[这该本]一?[个道]?小?[题问]?)?的?(?:可以|只能|先|全部?|都)?(?:(?:回答|作答|判断|判定|理解|[答做说写判算])(?:得|为|是)?|答案(?:是(?=(?:完全|不|很)?(?:正确|错误?|对|准确)的))?)?'
 /** Signs of joy, and a verdict that is taken back at once: "不合格 → 合格". */
 const DECORATION = '(?:(?![✅✔☑❌✖])\\p{Extended_Pictographic}\\uFE0F?\\s?){0,3}'
 const STRUCK = '(?:不?合格\\s?(?:→|->|=>)\\s?)?'
@@ -90,6 +90,8 @@ interface Said {
   isWhole: boolean
   /** A sign that stands before one point of several: ✅ 列式对了. */
   isPart: boolean
+  /** Its line goes on with 不对 and names no other: 对。不对，应该等于 24. */
+  isTakenBack: boolean
   before: string
   behind: string
 }
@@ -118,6 +120,7 @@ export function findVerdict(reply: string): FoundVerdict | null {
     const isAsSure = found?.isAsked ? said.isAsked : said.isSure
     const counts =
       !found ||
+      found.isTakenBack ||
       (said.isSure && !found.isSure) ||
       (isOther && (isAsSure ? said.isWhole || (anew >= 0 && !said.isPart) : said.isWhole && anew === line))
     if (counts) {
@@ -126,12 +129,12 @@ export function findVerdict(reply: string): FoundVerdict | null {
     } else if (isOther && !found!.isSure && said.isWhole) isUnclear = true
   }
   if (!found || isUnclear) return null
-  const { verdict, line, from, before, behind } = found
+  const { verdict, line, from, before, behind, isTakenBack } = found
   const rest = [behind, ...lines.slice(line + 1)].join('\n').trim().replace(EXPLAINS, '')
   // Asked for in front, it stands at the end as well.
   const reasons = [...lines.slice(from, line).filter((one) => /[。.！!]\s*$/.test(one)), before]
   const [why = '', next = ''] = [behind, ...lines.slice(line + 1)].filter((one) => one.trim())
-  const isContrary = isPlain(why) && (saidAtStart(why, next)?.verdict ?? verdict) !== verdict
+  const isContrary = isTakenBack || (isPlain(why) && (saidAtStart(why, next)?.verdict ?? verdict) !== verdict)
   return {
     verdict,
     rest: rest || reasons.filter(Boolean).join('\n'),
@@ -146,6 +149,7 @@ function saidIn(line: string, next: string): Said | undefined {
   const [first, last] = [saidAtStart(line, next), saidAtEnd(line)]
   const isFinal =
     first?.isAsked &&
+    !first.isTakenBack &&
     !last?.isAsked &&
     (first.verdict === last?.verdict || !ANEW.test(line.slice(0, LINE_MAX)))
   return isFinal ? first : (last ?? first)
@@ -180,6 +184,7 @@ function saidAtEnd(line: string): Said | undefined {
       isSure: isSure || kinds.includes(' judged '),
       isWhole: true,
       isPart: false,
+      isTakenBack: false,
       before: before.replace(/[，,；;：:\s]{1,9}$/, '').trim(),
       behind: at > 1 ? line.slice(from + clause.length + 1).trim() : '',
     }
@@ -199,7 +204,8 @@ function saidAtStart(line: string, next: string): Said | undefined {
   const verdict = wrong ? 'wrong' : 'right'
   const rest = plain.slice(start + whole.length)
   const again = NO_WAIT.exec(rest)
-  if (again) return saidAtStart(rest.slice(again.index + again[0].length), next)
+  const other = again && saidAtStart(rest.slice(again.index + again[0].length), next)
+  if (other) return other
   const isWhole = !/[\p{L}\p{N}]/u.test(rest)
   const isAsked = /[【[]/.test(bracket!) || ASKED.test((sign ?? '') + (wrong ?? right))
   const isSure = isAsked || !!(label || sign || bracket)
@@ -212,6 +218,7 @@ function saidAtStart(line: string, next: string): Said | undefined {
     isSure,
     isWhole,
     isPart: !isWhole && SIGN.test(wrong ?? right),
+    isTakenBack: !!again && verdict === 'right',
     before: '',
     behind: line
       .slice(signs[start + whole.length - 1]!.index + 1)
