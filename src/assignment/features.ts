@@ -197,17 +197,15 @@ export function boardTabsFor(type: string, features: TypeFeatures): BoardTab[] {
 export const hasTab = (features: TypeFeatures, type: string, tab: TabKey): boolean =>
   boardTabsFor(type, features).some(({ key }) => key === tab)
 
-/** Whether homework of the type is looked through afterwards, so that texts may speak of it. */
-export const isChecked = (features: TypeFeatures, type: string): boolean => hasTab(features, type, 'lesson')
+/** Whether homework of the type gets a report on its answers, so that texts may speak of it. */
+export const isChecked = (features: TypeFeatures, type: string): boolean =>
+  hasTab(features, type, 'lesson') && typeFeatureIds(features, type).has('var:lectureReport')
 
 /** Whether that happens as soon as its answers are there. */
 export const isCheckedByItself = (
   { type, autoExec }: Pick<Assignment, 'type' | 'autoExec'>,
   settings: AppSettings | undefined,
-): boolean =>
-  isChecked(settings?.typeFeatures, type) &&
-  typeFeatureIds(settings?.typeFeatures, type).has('var:lectureReport') &&
-  resolveAutoExec({ autoExec }, settings).lectureReport
+): boolean => isChecked(settings?.typeFeatures, type) && resolveAutoExec({ autoExec }, settings).lectureReport
 
 export const useIsCheckedByItself = (type: string): boolean =>
   useSettings((settings) => isCheckedByItself({ type }, settings))

@@ -39,8 +39,8 @@ export function studyTimeMs({ companion, companionLog = [], practice }: Worked, 
 }
 
 /**
- * What no check looks for isn't known to be missing. Copying errors are no wrong items, and stars that a first check is about to take away would be no reward. One that
- * was stopped or has failed found nothing, and takes nothing.
+ * What no check looks for isn't known to be missing. Copying errors are no wrong items, and stars that a first check is
+ * about to take away would be no reward. One that was stopped or has failed found nothing, and takes nothing.
  */
 function mayHaveMistakes({ type, copyErrors, board }: Assignment, isChecking: boolean): boolean {
   if (lacksMistakes(type) || (knownCode(type) === 'copy' && copyErrors?.length)) return true

@@ -1,7 +1,7 @@
 import { hasReport, isCopiedFlawlessly, isPartialReport } from '../../../common/assignment/checked'
 import { BUTTONS, tabName } from '../../../common/names'
 import { useCallback } from 'react'
-import { checkedAs } from '../../../common/assignment/types'
+import { checkedAs, lacksMistakes } from '../../../common/assignment/types'
 import type { Assignment } from '../../../common/records/assignment'
 import type { WrongItem } from '../../../common/records/study'
 import { useNow } from '../../window/clock'
@@ -52,7 +52,8 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
       <ProcessReview assignment={assignment} />
       <section data-act="weak-wrongs" className={styles.wrongs}>
         <h3 data-act="weak-wrongs-t" className={styles.heading}>
-          {loaded && <StarIcon lit={star} rule="flawless" act="weak-wrongs-t-star" />}
+          {/* Nobody may hope for stars that can't be earned. */}
+          {loaded && !lacksMistakes(type) && <StarIcon lit={star} rule="flawless" act="weak-wrongs-t-star" />}
           错点跟踪{found > 0 && `（${counts.join('，')}）`}
         </h3>
         {items.some(({ state }) => state === 'open') && <PastStars assignment={assignment} />}
