@@ -16,12 +16,12 @@ export function heartbeat(
   total: number,
   caption: (count: string) => string,
 ): (piece: string) => void {
-  const start = Date.now()
+  const start = performance.now()
   let last = -Infinity
   let characters = 0
   return (piece) => {
     characters += piece.length
-    const now = Date.now()
+    const now = performance.now()
     if (now - last < HEARTBEAT_MS) return
     last = now
     ctx.progress(done, total, caption(`${characters}字·${Math.round((now - start) / 1000)}s`))

@@ -38,7 +38,7 @@ test('a page that keeps crashing is loaded three times, then the pupil decides',
 })
 
 test('crashes that lie far apart never add up, and nothing is loaded while quitting', async () => {
-  const clock = vi.spyOn(Date, 'now')
+  const clock = vi.spyOn(performance, 'now')
   for (let hour = 1; hour <= 6; hour++) {
     clock.mockReturnValue(hour * 3_600_000)
     await crash()

@@ -33,7 +33,7 @@ export function reviveCrashedPage(window: BrowserWindow): void {
 
   window.webContents.on('render-process-gone', (_event, { reason }) => {
     if (isQuitting() || window.isDestroyed() || reason === 'clean-exit') return
-    const now = Date.now()
+    const now = performance.now()
     crashes = [...crashes.filter((at) => now - at < WITHIN_MS), now]
     if (crashes.length > MAX_RELOADS) {
       giveUp().catch((error: unknown) => logLine('app', `没能提示页面崩溃：${errorText(error)}`))

@@ -1,5 +1,5 @@
 /** The facts about what went wrong, and about what of it is still to be gone over. */
-import { isMarked } from '../../common/assignment/types'
+import { isMarked, lacksMistakes } from '../../common/assignment/types'
 import { inOneSpelling } from '../../common/lecture/pointNames'
 import type { AssignmentWork } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
@@ -31,9 +31,11 @@ function uncheckedLines(assignments: readonly AssignmentWork[], { today, has }: 
   const due = assignments.filter(({ date, type }) => has(date) && !(date > today) && isMarked(type))
   const never = due.filter(({ checked }) => !checked).length
   const partly = due.filter(({ checked }) => checked === 'partly').length
+  const unsearched = due.filter(({ checked, type }) => checked === 'whole' && lacksMistakes(type)).length
   const told = [
     ...when(never, `${never} 份作业从来没有检查过对错`),
     ...when(partly, `${partly} 份只检查了一部分`),
+    ...when(unsearched, `${unsearched} 份只有总评、不收错题`),
   ]
   return when(
     told.length,

@@ -387,6 +387,8 @@ test('homework that nobody has looked through is never called flawless', () => {
   expect(list(checked, half, homework('d', '2026-03-18'), homework('e', '2026-03-10'))).toContain(
     '（这段范围里没有错题）\n- ⚠ 这段范围里有 1 份作业从来没有检查过对错，1 份只检查了一部分',
   )
+  const own = homework('f', '2026-03-17', { checked: 'whole', type: 'paper_2' })
+  expect(list(own)).toContain('有 1 份只有总评、不收错题：错没错还不知道')
 })
 
 test('what could not be read is not called zero', () => {

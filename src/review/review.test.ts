@@ -130,6 +130,12 @@ test.each<[string, Partial<Assignment>, OpEntry[], string]>([
     ],
     '查看了知识清单。',
   ],
+  [
+    'a map of a clock that ran ahead',
+    {},
+    [op('map.brief', { at: 4e12 }), tab('知识大纲')],
+    '查看了思维导图。',
+  ],
   ['a check on the paper itself', {}, [op('hw.mark', { at: time(10) }), tab('作后检查')], '查看了作后检查。'],
   ['what nobody knows any more', { createdAt: new Date(2025, 9, 30).getTime() }, [], ''],
   ['homework from before the log', {}, [op('assign.create', { trigger: 'unknown' })], ''],

@@ -67,9 +67,12 @@ const MAKERS: Readonly<Record<string, RegExp>> = {
   lesson: /^(lecture\.report|hw\.mark)$/,
 }
 
-/** Since when a page has held something; where the log doesn't tell, it always has. */
+/** Since when a page has held something; where the log doesn't tell, or a clock that ran ahead told it, it always has. */
 function thereSince(entries: readonly OpEntry[], page: string): number {
-  const made = entries.filter(({ action, result }) => result !== 'fail' && MAKERS[page]!.test(action))
+  const now = Date.now()
+  const made = entries.filter(
+    ({ action, result, at }) => result !== 'fail' && MAKERS[page]!.test(action) && at <= now,
+  )
   return made.length ? Math.min(...made.map(({ at }) => at)) : 0
 }
 

@@ -23,9 +23,9 @@ export function useAlive(code: string, on: boolean, ask: () => void) {
   })
   useEffect(() => {
     if (lost || !on) return
-    let tick = (last.current = Date.now())
+    let tick = (last.current = performance.now())
     const timer = setInterval(() => {
-      const now = Date.now()
+      const now = performance.now()
       // A window that slept, or was busy itself, knows nothing of the frame.
       if (document.hidden || now - tick > 2 * ASK_MS) last.current = now
       tick = now
@@ -43,14 +43,14 @@ export function useAlive(code: string, on: boolean, ask: () => void) {
     tries: state.tries,
     /** Answers whether the message may be read. */
     heard: () => {
-      const now = (last.current = Date.now())
+      const now = (last.current = performance.now())
       if (now - second.current.from >= 1000) second.current = { from: now, messages: 0 }
       const messages = ++second.current.messages
       if (messages === MOST_MESSAGES) setState(({ tries }) => ({ code, lost: true, tries }))
       return messages < MOST_MESSAGES
     },
     loaded: () => {
-      const at = Date.now()
+      const at = performance.now()
       clearTimeout(answer.current)
       answer.current = setTimeout(() => {
         if (last.current < at) setState(({ tries }) => ({ code, lost: true, tries }))
