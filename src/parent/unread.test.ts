@@ -58,3 +58,21 @@ test.each([
   arrive({ id: 2, fileName: '通知.pdf', note: '', path: '' })
   await vi.waitFor(() => expect(useCounts.getState().files).toBe(1 + missed))
 })
+
+it('calls no file new that was looked at, although the clock is years behind since', async () => {
+  const inbox = [{ id: 1, createdAt: Date.now() - 5 * MINUTE, savedAt: Date.now() - MINUTE }]
+  fakeBridge({ parentStatus: async () => ({ linked: true, inbox }) as never })
+  const shown = async (files: number) => {
+    useCounts.setState({ files: 9 })
+    stop = watchParentFiles()
+    await vi.waitFor(() => expect(useCounts.getState().files).toBe(files))
+  }
+  await shown(1)
+  useNavigation.setState({ module: 'files' })
+  useNavigation.setState({ module: 'home' })
+  stop()
+  useParentLink.setState({ status: undefined })
+  vi.useFakeTimers({ now: new Date(2015, 0, 1), toFake: ['Date'] })
+  await shown(0)
+  vi.useRealTimers()
+})
