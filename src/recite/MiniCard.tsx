@@ -1,6 +1,6 @@
 import { BUTTONS } from '../../common/names'
 import { BookOpen } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { ownPresses } from '../ui/chrome/presses'
 import { Button } from '../ui/controls/Button'
@@ -14,16 +14,32 @@ const DRAG_FROM = 4
 
 type Place = { left: number; top: number }
 type MiniCardProps = {
-  /** On the left, because a question is being written on the right. */
-  aside: boolean
   onBack: () => void
   onFinish: () => void
 }
 
+/** A chat, a drawer or a check has its box and the button that sends it there. */
+const isRightInUse = () =>
+  [...document.querySelectorAll('textarea, [role=dialog]')].some(
+    (element) =>
+      element.checkVisibility({ visibilityProperty: true }) &&
+      element.getBoundingClientRect().right > window.innerWidth / 2,
+  )
+const LOOK_MS = 300
+
 /** Stands for a practice that waits while the pupil looks at something else. */
-export function MiniCard({ aside, onBack, onFinish }: MiniCardProps) {
+export function MiniCard({ onBack, onFinish }: MiniCardProps) {
   const card = useRef<HTMLDivElement>(null)
   const [place, setPlace] = useState<Place>()
+  /** On the left, where it covers nothing that is needed. */
+  const [aside, setAside] = useState(false)
+  useLayoutEffect(() => {
+    const look = () => setAside(isRightInUse())
+    look()
+    // Boxes come and go while the card stays.
+    const timer = setInterval(look, LOOK_MS)
+    return () => clearInterval(timer)
+  }, [])
   const dragged = useRef(false)
   const inside = ({ left, top }: Place): Place => {
     const { offsetWidth = 0, offsetHeight = 0 } = card.current ?? {}

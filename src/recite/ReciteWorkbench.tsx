@@ -38,8 +38,6 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
   )
   /** Shrunk to the small card. */
   const [away, setAway] = useState(false)
-  /** Shrunk for a question. */
-  const [asking, setAsking] = useState(false)
   const { script, step, draft } = useStore(recitation.state)
   const paused = useStore(recitation.run.state, (state) => state.paused)
   const paragraph = script.paragraphs[0]
@@ -83,7 +81,6 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
   const back = async () => {
     await enterFullScreen()
     setAway(false)
-    setAsking(false)
     recitation.run.resume()
   }
   const finish = () => {
@@ -92,7 +89,6 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
   }
   const ask = (text: string) => {
     leave()
-    setAsking(true)
     onAsk(text)
   }
   const title = assignment.title.trim() || '背诵'
@@ -149,7 +145,7 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
           )}
         </div>
       </Overlay>
-      {away && <MiniCard aside={asking} onBack={() => void back()} onFinish={finish} />}
+      {away && <MiniCard onBack={() => void back()} onFinish={finish} />}
     </>
   )
 }

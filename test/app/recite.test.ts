@@ -197,6 +197,12 @@ test('a question finds its homework from any room, and the card goes when that i
   const { page, ids } = pupil
   await open()
   await act('recite-exit-fs').click()
+  // On a low window the card would lie on what sends a question.
+  await page.setViewportSize({ width: 1080, height: 640 })
+  await page.getByRole('button', { name: '聊一聊' }).click()
+  await act('chat-input').fill('在吗')
+  await act('chat-send').click({ trial: true, timeout: 2000 })
+  await page.setViewportSize({ width: 1280, height: 820 })
   await page.getByRole('button', { name: '盘一盘' }).click()
   await act('recite-mini').click()
   await select(act('recite-ln-2'), '春风', 60)
