@@ -19,7 +19,7 @@ import { markParentSummaryDirty } from '../window/summaryDirty'
 import type { OpenMicrophone } from '../voice/microphone'
 import type { Speaker } from '../voice/Speaker'
 import { VoiceSurface } from '../voice/VoiceSurface'
-import { plannedAfter } from './plannedMinutes'
+import { plannedAfter, plannedTogether } from './plannedMinutes'
 import type { CompanionRecords } from './records'
 import { COACH_OPENING_LINE, companionElapsedMinutes } from './rules'
 
@@ -55,6 +55,8 @@ interface Asked {
   history: (photos: readonly string[]) => { role: string; text: string }[]
   images: string[]
   fresh: boolean
+  /** His words have made a plan by themselves. */
+  planned: boolean
 }
 
 export class CoachTalk {
@@ -191,7 +193,7 @@ export class CoachTalk {
       askError: undefined,
     }))
     this.#store(assignment, asked)
-    this.#keepPlan(assignmentId, text, before)
+    const planned = this.#hearPlan(assignmentId, text, before)
     if (text || fresh) {
       const { id, at } = asked
       const entry = { id, text: text || PHOTO_ONLY, at, assignmentId, withImage: fresh }
@@ -211,7 +213,7 @@ export class CoachTalk {
       const names = images.filter((image) => !isDataUrl(image))
       if (names.length) this.#store(assignment, { ...asked, images: names })
     }
-    await this.#ask(question, assignment, { text, images, fresh, history })
+    await this.#ask(question, assignment, { text, images, fresh, history, planned })
   }
 
   async #ask(question: Question, assignment: () => Assignment, asked: Asked): Promise<void> {
@@ -237,6 +239,7 @@ export class CoachTalk {
       this.#patch(replyId, { text: whole })
       if (!whole.trim()) return
       this.#store(assignment, { id: replyId, role: 'ai', text: whole, at: Date.now() })
+      if (!asked.planned) this.#keepPlan(assignment().id, plannedTogether(text, whole))
       if (this.voice.call.calling) this.speaker.speak(whole, replyId)
     } catch (error) {
       if (!newest()) return
@@ -266,16 +269,22 @@ export class CoachTalk {
   }
 
   /** A pupil may name another plan later. What answers a question of the coach about something else is none. */
-  #keepPlan(id: string, text: string, before: readonly ChatMessage[]): void {
+  #hearPlan(id: string, text: string, before: readonly ChatMessage[]): boolean {
     const companion = this.#assignment?.().companion
-    if (!companion) return
+    if (!companion) return false
     const coach = before.slice(this.#earlier).findLast(({ role, text }) => role === 'ai' && text.trim())
     const planned = plannedAfter(coach?.text ?? '', text, {
       first: !coach,
       elapsed: companionElapsedMinutes(companion, this.#clock()),
       planned: companion.plannedMinutes,
     })
-    if (planned && planned !== companion.plannedMinutes)
+    this.#keepPlan(id, planned)
+    return !!planned
+  }
+
+  #keepPlan(id: string, planned: number | undefined): void {
+    const companion = this.#assignment?.().companion
+    if (companion && planned && planned !== companion.plannedMinutes)
       this.records.write(id, { companion: { ...companion, plannedMinutes: planned } })
   }
 

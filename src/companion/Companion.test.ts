@@ -360,7 +360,11 @@ it('takes what is said first for the plan when homework is taken up again, and t
   asked.at(-1)!.answer('五乘六等于几？')
   await settled()
   void companion.talk.say('三十')
+  await settled()
   expect(stored.a!.companion!.plannedMinutes).toBe(15)
+  asked.at(-1)!.answer('好，按三十分钟来。')
+  await settled()
+  expect(stored.a!.companion!.plannedMinutes).toBe(30)
 })
 
 it('asks again without the photo of an earlier question when the model refuses it', async () => {

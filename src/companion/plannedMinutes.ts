@@ -153,3 +153,13 @@ export function plannedAfter(
   const counted = isLonger ? Math.max(elapsed, planned ?? 0) : isMore ? elapsed : 0
   return minutes && minutes + counted
 }
+
+/** Nothing else is said with it: 对，按 20 分钟算，路程是… works out an exercise. */
+const AGREES = /^好[的呀]?[，,]\s*(?:那|就|那就)?按\s*(\d+)\s*分钟来[。！!]?$/
+
+/** The plan to which the coach has agreed by 好，按 30 分钟来: the pupil relies on it, whatever was asked before. */
+export function plannedTogether(text: string, reply: string): number | undefined {
+  const minutes = parsePlannedMinutes(text)
+  const agreed = AGREES.exec(parseChineseNumerals(reply.trim()))?.[1]
+  return minutes === Number(agreed) ? minutes : undefined
+}
