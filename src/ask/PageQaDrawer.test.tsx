@@ -59,7 +59,7 @@ it('takes the focus when an answer has ended, but not out of a dialog above', ()
 it('sends what was pointed at and attached along with the question, once', () => {
   const prefill = { text: '讲讲这条', focus: '第 2 条', nonce: 1 }
   render(<PageQaDrawer {...base} prefill={prefill} injectedImage={picture(1)} />)
-  expect(box().value).toBe('讲讲这条')
+  expect(box().value).toBe('讲讲这条\n')
   press('kb-send')
   expect(onAsk).toHaveBeenLastCalledWith('讲讲这条', '第 2 条', [picture(1).dataUrl], { interrupt: false })
   fireEvent.change(box(), { target: { value: '还有呢' } })

@@ -307,8 +307,8 @@ function useHandedTexts(
     if (prefill?.seq && prefill.seq !== taken.current.prefill) {
       taken.current.prefill = prefill.seq
       if (!prefill.adds) next = prefill.text
-      // Pressed twice, it is asked about once.
-      else if (!text.endsWith(prefill.text)) add(prefill.text)
+      // Pressed twice, it is asked about once. What is typed about it stands on a line of its own.
+      else if (!text.trimEnd().endsWith(prefill.text)) add(`${prefill.text}\n`)
     }
     if (append?.seq && append.seq !== taken.current.append) {
       taken.current.append = append.seq
