@@ -5,15 +5,15 @@ import { kindsIn, lexicon } from '../text/lexicon'
 /** What the words of a remark are there for. Those under `~` say nothing about right and wrong. */
 const find = lexicon(`
 ~      本页 这页 这一页 本次 这次 整页 全页 全文 整篇 全篇 全部 所有 抄写 书写 内容 页面 检查 核对 完毕 结果 发现 出现 找到 看到 见到 见 找 到 出
-~      一处 一个 一个字 一点 任何 什么 哪里 别的 明显 的 地方 之处 处 个 数 项 字 词 字词 有 也 都 了 是 或 和 哦 呢 found detected
+~      一处 一个 一个字 一点 任何 什么 哪里 别的 明显 可以 值得 的 地方 之处 处 个 数 项 字 词 字词 有 也 都 了 是 或 和 哦 呢 found detected
 ~      很好 真好 很棒 真棒 太棒 非常好 不错 继续保持 继续加油
 none   没有 没 无 暂无 未 并无 并没有 零 0 不存在 no not zero
-fault  错误 错 错别字 错字 别字 错处 错漏 错抄 抄错 写错 出错 问题 毛病 漏项 漏抄 漏写 漏掉 漏字 漏 遗漏 疏漏 多抄 少抄 多字 少字 缺漏
+fault  错误 错 错别字 错字 别字 错处 错漏 错抄 抄错 写错 出错 问题 毛病 漏项 漏抄 漏写 漏掉 漏字 漏 遗漏 疏漏 多抄 少抄 多字 少字 缺漏 瑕疵 不足 缺点 挑剔 纰漏 差错
 fault  失误 出错误 不规范 涂改 error errors mistake mistakes
 free   不用 不必 不需要 无需 无须
 need   需要 要
 change 订正 改正 修改 更正 纠正 改
-good   无误 正确 全对 全部对 抄对 写对 做对 对 一致 相符 一样 一模一样 准确 一字不差 一字不漏 符合要求 nothing none n/a correct all
+good   无误 正确 全对 全部对 抄对 写对 做对 对 一致 相符 一样 一模一样 准确 一字不差 一字不漏 无可挑剔 完美 符合要求 nothing none n/a correct all
 only   空 空白
 but    # 除 除了 大部分 多数 大多 基本 其余 其他 其它 不 没有全部 没有完全 没有全对 没有都 没全 没有一致 没对 应 应该 应为
 `)
@@ -58,7 +58,7 @@ const FAULT_SAID = new RegExp(
 )
 /** Speaks of a fault only where the work is meant: 照片拍得有点斜，但内容都看得清. */
 const DOUBT_SAID = /看不清|没法|无法|太暗|模糊|挡住|歪|基本|个别|但|不过|只是|可惜/g
-const OF_THE_PHOTO = /照片|图片|拍[得摄]|光线|反光|阴影|手指/
+const OF_THE_PHOTO = /照片|图片|镜头|拍[得摄]|光线|反光|阴影|手指/
 /** A whole piece of the page that nobody could read may hold anything. */
 const PIECE_UNREAD = /[行段页][^，,]{0,6}(?:看不清|没法|无法|挡住)/
 

@@ -8,9 +8,9 @@ import type { ReciteAiEditReply } from '../../common/records/recite'
 export const DRAFT_SENT = 12_000
 
 const find = lexicon<'rest' | 'same'>(`
-rest  后面 后文 以下 下文 下面 其余 其他 其它 剩下 剩余 余下 前面 上文 中间 原文 正文 全文 省略号
-same  不变 保持不变 没变 未变 相同 同上 同前 同原文 一样 照旧 保持原样 原样 未改动 没有改动 不改 不动 略 省略
-~     内容 部分 段落 段 文字 诗句 句子 都 均 与 和 跟 原来 原稿 保留 保持 的 此处 这里 已 同
+rest  后面 后文 以下 下文 下面 其余 其他 其它 剩下 剩余 余下 前面 rest remaining 上文 中间 原文 正文 全文 省略号
+same  不变 保持不变 没变 未变 相同 同上 同前 同原文 一样 照旧 保持原样 原样 未改动 没有改动 不改 不动 略 下略 后略 省略 unchanged omitted
+~     内容 部分 段落 段 文字 诗句 句子 几 都 the is text 均 与 和 跟 原来 原稿 保留 保持 的 此处 这里 已 同
 `)
 
 /** 盼望着……（后面不变）: the model leaves it to the reader to put the rest there. */

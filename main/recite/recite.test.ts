@@ -130,7 +130,7 @@ test.each([
   ['{"text":"写到一半', '稿', { text: '稿', reply: KEPT }],
   ['null', '稿', { text: '稿', reply: KEPT }],
   // The rest stands in the old draft only.
-  ...['盼望着……（后面不变）', '盼望着，\\n其余内容保持不变', '盼望着……以下省略', '盼望着……'].map(
+  ...['盼望着……（后面不变）', '盼望着，\\n其余内容保持不变', '盼望着……（下略）', '盼望着……'].map(
     (text): [string, string, object] => [`{"text":"${text}"}`, SPRING, { text: SPRING, reply: KEPT }],
   ),
   ['{"text":"盼望着……"}', '盼望着……东风来了。', { text: '盼望着……', reply: '按你说的整理好了。' }],

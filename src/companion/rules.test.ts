@@ -148,6 +148,7 @@ test.each<[coach: string, said: string, first: boolean, minutes: number | undefi
   ['好的。', '半小时不够，改成四十分钟', false, 40],
   ['你打算写多久？可以告诉我吗？慢慢想，不着急。', '四十', false, 40],
   ['说说你打算写多久。准备好了吗？', '四十', false, 40],
+  ['你觉得要写多长时间？我等你。', '四十', false, 40],
 ])('after "%s" the words "%s" plan', (coach, said, first, minutes) =>
   expect(plannedAfter(coach, said, { first, elapsed: 10, planned: first ? null : 25 })).toBe(minutes),
 )

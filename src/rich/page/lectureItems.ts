@@ -76,3 +76,13 @@ export function markLectureItems(page: Document): void {
     mark(label)
   }
 }
+
+/** A wrong verdict that was taken back leaves its ❌ in the stored report; a pupil would read it as the result. */
+export function showDoubts(page: Document): void {
+  let isDoubtful = false
+  for (const element of page.body.querySelectorAll<HTMLElement>('h2, p.lec-item')) {
+    if (element.matches('h2')) isDoubtful = element.dataset.verdict?.toLowerCase() === 'unknown'
+    else if (isDoubtful && element.dataset.lecKey === '判定' && element.textContent.includes('❌'))
+      element.replaceChildren(element.querySelector('.lec-k')!, '存疑')
+  }
+}

@@ -41,6 +41,14 @@ it('writes every script whole: none holds what would end it', () => {
   for (const element of Object.values(scripts)) expect(element.match(/<\/?script|<!--/gi)).toHaveLength(2)
 })
 
+it('shows a wrong verdict that was taken back as a doubt', () => {
+  const question = (verdict: string) =>
+    `<h2 data-verdict="${verdict}">题</h2><p><strong>判定</strong>：❌ 错误</p><p>请复核。</p>`
+  const page = built(question('unknown') + question('bad'))
+  const items = [...page.querySelectorAll('.lec-item')].map((item) => item.textContent)
+  expect(items).toEqual(['判定存疑', '判定❌ 错误'])
+})
+
 const labelled = (html: string) =>
   [...built(`<h2 data-no="1" data-verdict="ok">第 1 题</h2>${html}`).querySelectorAll('p, div')].map(
     (item) => [item.getAttribute('data-lec-key'), item.textContent],
