@@ -1,7 +1,6 @@
 /** Sends the photos of a day's homework to the parents, each of them once. */
 import type { Assignment } from '../../common/records/assignment'
 import { cut } from '../../common/text/cut'
-import { addDays } from '../../common/time/days'
 import { titleOrHeading } from '../assignment/display'
 import { bridge } from '../bridge'
 import { readAssignment } from '../assignment/stored'
@@ -20,7 +19,7 @@ const PUSHED_PHOTO: PhotoLimit = {
   ],
 }
 
-/** Nobody asks for those of older days. */
+/** Nobody asks for those of older days. By number, since the clock may be years off for once. */
 const MARKS_KEPT_DAYS = 30
 
 const photoSeq = (index: number): string => String(Math.min(index + 1, 999)).padStart(3, '0')
@@ -49,13 +48,14 @@ async function present(id: string, day: string): Promise<Assignment | undefined>
   return stored?.date === day ? stored : undefined
 }
 
+const dayOf = (mark: string): string => mark.split(':')[1]!
 const storedMarks = () => Object.keys(localStorage).filter((key) => key.startsWith('pp:'))
 
 /** To be called when a photo was turned: it is sent again. Answers the days of its homework. */
 export function forgetPhoto(name: string): string[] {
   const marks = storedMarks().filter((mark) => mark.includes(`:${name}:`))
   marks.forEach((mark) => localStorage.removeItem(mark))
-  return [...new Set(marks.map((mark) => mark.split(':')[1]!))]
+  return [...new Set(marks.map(dayOf))]
 }
 
 // Two summaries may follow each other closely; the second one's photos are looked for when those of the first are sent.
@@ -75,10 +75,10 @@ async function pushPhotos(day: string, id: string): Promise<boolean> {
   const photos = photosOf(homework)
   const own = `pp:${day}:${id}:`
   const marks = photos.map((name, at) => `${own}${photoSeq(at)}:${name}:${photos.length}`)
-  const oldest = `pp:${addDays(day, -MARKS_KEPT_DAYS)}`
+  const oldest = [...new Set(storedMarks().map(dayOf))].sort().at(-MARKS_KEPT_DAYS) ?? ''
   // Whatever was sent in their place has replaced them, also when it came from another user's homework.
   for (const mark of storedMarks())
-    if (mark < oldest || (mark.startsWith(own) && !marks.includes(mark))) localStorage.removeItem(mark)
+    if (dayOf(mark) < oldest || (mark.startsWith(own) && !marks.includes(mark))) localStorage.removeItem(mark)
 
   let all = true
   for (const [at, fileName] of photos.entries()) {

@@ -396,6 +396,18 @@ it('sends each photo once, all of them again when there are more, and goes on af
   expect(sent()).toEqual(['001/2 7.jpg', '002/2 8.jpg', '001/3 7.jpg', '002/3 8.jpg', '003/3 9.jpg'])
 })
 
+it('knows what it has sent after a clock that was a year ahead for once', async () => {
+  await push(['5.jpg'])
+  const [today] = stored
+  const ahead = '2031-01-01'
+  stored = [makeAssignment(ahead, { id: 'b', images: { before: ['6.jpg'], after: [] } })]
+  await pushDayPhotos(ahead, ['b'])
+  expect(sent()).toEqual(['001/1 5.jpg', '001/1 6.jpg'])
+  stored = [today!]
+  await push(['5.jpg'])
+  expect(sent()).toEqual([])
+})
+
 it('sends a photo again that was away for a while, or whose place another one had', async () => {
   await push(['5.jpg', '6.jpg'])
   await push(['5.jpg'])
