@@ -110,7 +110,8 @@ test('a backup holds what belongs to the user, and an import brings it back over
     'users/u_2/favorites.json': '[]',
   })
   expect(await importFrom(dir)).toEqual({ ok: true, path: dir })
-  expect(records()).toMatchObject({ ...kept, 'users/u_2/favorites.json': '[]' })
+  const { 'users.json': _, ...rest } = kept
+  expect(records()).toMatchObject({ ...rest, 'users/u_2/favorites.json': '[]' })
 })
 
 test('imported settings take effect, and the next save builds on them', async () => {
@@ -270,7 +271,7 @@ test('a power cut at any moment of an import leaves the old data, or the next st
   vi.restoreAllMocks()
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const whole = records()
-  expect(replaced()).toEqual(old)
+  expect(replaced()).toEqual({ ...old, 'import-begun.json': expect.any(String) as string })
 
   const outcomes = new Set<string | undefined>()
   for (const dir of cuts) {
@@ -460,10 +461,30 @@ test('whoever is not at work keeps the homework that is here, also from an older
   const [hers, his] = [`users/u_default/${homework}`, `users/u2/${homework}`]
   const users = JSON.stringify({ users: [sister, brother], currentUser: 'u2' })
   fill(data, { 'users.json': users, [hers]: rows('a1', 'a2'), [his]: rows('b1', 'b2') })
-  const photo = 'users/u_default/images/lost.jpg'
+  const photo = 'users/u_default/images/deleted.jpg'
   fill(usb, { 'users.json': users, [hers]: rows('a1', 'a0'), [his]: rows('b1'), [photo]: 'photo' })
   expect(await importFrom(usb)).toMatchObject({ ok: true, untouched: ['小满'], replaced: { count: 1 } })
-  expect(records()).toMatchObject({ [hers]: rows('a1', 'a2'), [his]: rows('b1'), [photo]: 'photo' })
+  expect(records()).toMatchObject({ [hers]: rows('a1', 'a2'), [his]: rows('b1') })
+  expect(records()).not.toHaveProperty([photo])
+})
+
+test.each([
+  ['has only talked keeps it', { role: 'user' }, '满满'],
+  ['has done nothing yet gets what the backup has', undefined, undefined],
+])('another child who %s', async (_, message, untouched) => {
+  const users = [child('u_default', '小川', 1), child('u2', '满满', 2)]
+  const chat = (...messages: unknown[]) => JSON.stringify({ messages })
+  const hers = (text: string) => ({ 'users/u2/chat/session.json': text, 'users/u2/reward/ledger.json': '{}' })
+  const here = hers(chat(...(message ? [message] : [])))
+  fill(data, { 'users.json': registry(...users), ...here })
+  const brought = {
+    ...hers(chat({ role: 'user' }, { role: 'assistant' })),
+    [`users/u2/${homework}`]: JSON.stringify({ v: 1, data: [assignment('a1')] }),
+  }
+  fill(usb, { 'users.json': registry(...users), ...brought })
+  const reply = await importFrom(usb)
+  expect(reply.ok && reply.untouched).toEqual(untouched && [untouched])
+  expect(records()).toMatchObject(untouched ? here : brought)
 })
 
 test('a backup without a name replaces only the homework of the one at work', async () => {
@@ -499,18 +520,21 @@ test('what this computer had and the backup lacks is told and kept, and what spo
   }
   fill(data, { 'users.json': registry(child('u_default', '', 1)) })
   fill(home, files)
-  // Another homework has the number a2, and nothing has a3.
+  // Another homework has the number a2, and nothing has a3. What only the backup has may be somebody else's.
   fill(usb, {
     'users.json': registry(child('u_default', '', 9)),
     [`users/u_default/${homework}`]: rows(['a1', 1], ['a2', 9]),
+    'users/u_default/wrongbook/index.json': '[]',
+    'users/u_default/conversations/2026-11-05.json': '{}',
   })
   const reply = await importFrom(usb)
   expect(reply).toMatchObject({ ok: true, replaced: { count: 2 } })
   expect(Object.keys(contents(path.join(home, 'kb')))).toEqual(['a1__map.json', 'a3__map.json'])
 
-  // The way back.
+  // The way back, also from what has been added since.
+  fill(home, { 'wrongbook/index.json.changes': 'more' })
   expect((await importFrom(reply.ok ? reply.replaced!.path : '')).ok).toBe(true)
-  expect(contents(home)).toEqual(files)
+  expect(contents(home)).toEqual({ ...files, 'conversations/': '', 'wrongbook/': '' })
 })
 
 test('a backup holds the photos of the moment in which it ends', async () => {

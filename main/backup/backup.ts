@@ -23,6 +23,10 @@ import { markFinished, markUnfinished } from './unfinished'
 
 export const refuse = (message: string) => ({ ok: false, message }) as const
 
+/** Windows has many words for a stick that was pulled out. */
+export const whyFailed = (error: unknown, folder: string): string =>
+  fs.existsSync(folder) ? diskErrorText(error) : `找不到「${folder}」了。它在 U 盘上的话，请插好 U 盘再试一次`
+
 function backupName(): string {
   const digits = timeDigits(new Date())
   return `Pelomi数据备份-${digits.slice(0, 8)}-${digits.slice(8, 12)}`
@@ -73,7 +77,7 @@ export async function backupInto(
     return { ok: true, path: target }
   } catch (error) {
     logLine('backup', `备份失败 ${errorText(error)}`)
-    return refuse(diskErrorText(error))
+    return refuse(whyFailed(error, chosen))
   } finally {
     await forgetBackup().catch(() => undefined)
   }

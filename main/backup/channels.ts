@@ -1,5 +1,5 @@
 import { askOpenPaths } from '../base/dialogs'
-import type { Asker } from '../base/windows'
+import { present, type Asker } from '../base/windows'
 import { handle } from '../ipc/handle'
 import { restartSoon } from '../store/restart'
 import { backupInto, refuse } from './backup'
@@ -26,6 +26,17 @@ async function alone<T>(work: () => Promise<T>) {
   }
 }
 
+/** Answers how to learn, once, whether the page that asks has been loaded anew since. */
+function watchLoading({ window }: Asker): () => boolean {
+  let loaded = false
+  const note = () => void (loaded = true)
+  window?.webContents.once('did-navigate', note)
+  return () => {
+    present(window)?.webContents.off('did-navigate', note)
+    return loaded
+  }
+}
+
 export function registerBackupChannels(): void {
   handle('data:backup', async (from) => {
     const chosen = await pickFolder(from, '选择备份保存的文件夹')
@@ -35,8 +46,15 @@ export function registerBackupChannels(): void {
   handle('data:pickDir', (from) => pickFolder(from, '选择之前备份的数据文件夹（Pelomi数据备份-…）'))
   handle('data:import', async (from, req) => {
     const dir = String(req?.dir ?? '').trim()
+    const hasLoadedAnew = watchLoading(from)
     const reply = await alone(() => importFrom(dir, (percent) => from.send('data:progress', percent)))
-    if ('partly' in reply) restartSoon(RESTART_DELAY_MS)
+    if ('partly' in reply) {
+      // Another one would take the place of what is left of it.
+      running = true
+      restartSoon(RESTART_DELAY_MS)
+    }
+    // The page that would do it has gone, and the one in its place shows the homework of before.
+    if (hasLoadedAnew() && reply.ok) present(from.window)?.webContents.reload()
     return reply
   })
 }

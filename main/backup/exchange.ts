@@ -3,7 +3,7 @@ import path from 'node:path'
 import { isRecord } from '../../common/settings/normalize'
 import { FileBusy, reach, whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
-import { discard, readJsonFile, renameOver, replaceFileLater, writeAtomic } from '../base/files'
+import { readJsonFile, renameOver, replaceFileLater, writeAtomic } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { journalOf } from '../store/journal'
 import { entriesNow } from './copyTree'
@@ -15,7 +15,8 @@ import { IMPORT_MARK } from './rules'
  * if need be by the next start. What was replaced stays on the disk.
  */
 
-const markFile = () => path.join(machineRoot(), IMPORT_MARK)
+const markIn = (folder: string) => path.join(folder, IMPORT_MARK)
+const markFile = () => markIn(machineRoot())
 
 /** Where a backup waits; the files have the places in it that they are to get among the data. */
 export const waitingRoom = (): string => path.join(machineRoot(), 'import.tmp')
@@ -28,6 +29,8 @@ export interface Mark {
   aside?: string
   /** Those that leave although the backup has nothing for their place. */
   leaving?: string[]
+  /** Those that come to where nothing stands. */
+  coming?: string[]
   /** Some of it could not be put in its place. */
   partly?: boolean
 }
@@ -46,15 +49,22 @@ export async function beginImport(dir: string): Promise<void> {
   await fs.promises.mkdir(waitingRoom(), { recursive: true })
 }
 
-function readMark(): Mark | undefined {
-  const read = readJsonFile(markFile())
+function readMark(file = markFile()): Mark | undefined {
+  const read = readJsonFile(file)
   if (read.state === 'missing') return undefined
   return read.state === 'ok' && isRecord(read.value) ? (read.value as unknown as Mark) : { dir: '' }
 }
 
+/**
+ * What came with the import that has put this folder aside. Whoever wants back what he had doesn't want the rest of a
+ * backup that may have been his brother's.
+ */
+export const cameFor = (replaced: string): string[] =>
+  (path.dirname(replaced) === machineRoot() && readMark(markIn(replaced))?.coming) || []
+
 /** From now on the exchange comes to its end, whatever happens. The mark that says so waits with the files. */
 export function beginExchange(): void {
-  const ready = path.join(waitingRoom(), IMPORT_MARK)
+  const ready = markIn(waitingRoom())
   if (fs.existsSync(ready)) renameOver(ready, markFile())
 }
 
@@ -68,32 +78,32 @@ export function exchange({ aside, leaving = [] }: Mark): void {
     fs.mkdirSync(path.dirname(place), { recursive: true })
     reach(file, () => fs.renameSync(file, place))
   }
-  leaving.forEach((name) => leave(path.join(root, name)))
+  leaving.forEach((name) => withChanges(path.join(root, name)).forEach(leave))
   for (const { from, to, stat } of waiting()) {
     if (stat.isDirectory()) {
       fs.mkdirSync(to, { recursive: true })
       continue
     }
-    leave(to)
-    // They belong to the table that stood there, and would count again if the very same one has come back.
-    if (to.endsWith('.json')) leave(journalOf(to))
+    withChanges(to).forEach(leave)
     renameOver(from, to)
   }
-  discard(markFile())
+  leave(markFile())
 }
+
+/** The changes beside a table belong to it, and would count again if the very same one came back. */
+const withChanges = (file: string): string[] => (file.endsWith('.json') ? [file, journalOf(file)] : [file])
 
 const waiting = () => entriesNow({ source: waitingRoom(), target: machineRoot(), keep: () => true })
 
 /** Raises `FileBusy` while another program holds any file that is about to be put somewhere. */
 export function checkFree({ leaving = [] }: Mark): void {
-  for (const name of leaving) {
-    const file = path.join(machineRoot(), name)
+  const check = (file: string) => {
+    // A player lets others read the recording that it shows, and nobody replace it.
     if (fs.existsSync(file)) renameOver(file, file)
   }
+  leaving.forEach((name) => withChanges(path.join(machineRoot(), name)).forEach(check))
   for (const { from, to, stat } of waiting()) {
-    if (stat.isDirectory()) continue
-    // A player lets others read the recording that it shows, and nobody replace it.
-    for (const file of [from, to, journalOf(to)]) if (fs.existsSync(file)) renameOver(file, file)
+    if (!stat.isDirectory()) [from, ...withChanges(to)].forEach(check)
   }
 }
 

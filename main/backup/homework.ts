@@ -5,41 +5,64 @@ import { whenFree } from '../base/busy'
 import { readBytes, readJsonFileLater } from '../base/files'
 import { readAhead, readRecordFile } from '../store/recordFile'
 import { isWhole } from '../store/recordText'
+import { entriesLater } from './copyTree'
 
 /* What the homework of a backup means for that of the same child on this computer. */
 
 const tableOf = (home: string) => path.join(home, 'assignments', 'index.json')
 
-/** When each homework of a folder was made, by its number. */
-async function homeworkOf(home: string): Promise<Map<string, number>> {
+type Homework = Pick<Assignment, 'id' | 'createdAt' | 'updatedAt'>
+
+/** Each homework of a folder by its number. */
+async function homeworkOf(home: string): Promise<Map<string, Homework>> {
   const file = tableOf(home)
   const { records } = await readAhead(file, {}, () => {}).catch(() => whenFree(() => readRecordFile(file)))
-  return new Map((records as Assignment[]).map(({ id, createdAt }) => [id, createdAt]))
+  return new Map(
+    (records as Homework[]).map(({ id, createdAt, updatedAt }) => [id, { id, createdAt, updatedAt }]),
+  )
+}
+
+/** Homework of `one` that `other` has not, or as it was earlier. Another one may have the same number. */
+const newerIn = (one: Map<string, Homework>, other: Map<string, Homework>): Homework[] =>
+  [...one.values()].filter(({ id, createdAt, updatedAt }) => {
+    const same = other.get(id)
+    return same?.createdAt !== createdAt || same.updatedAt < updatedAt
+  })
+
+/** Whether a backup has homework for a child that isn't here, or goes further there. */
+export const hasNews = async (brought: string, home: string): Promise<boolean> =>
+  newerIn(await homeworkOf(brought), await homeworkOf(home)).length > 0
+
+/** What the first start with a user writes. */
+const FROM_THE_START = [path.join('reward', 'ledger.json'), path.join('chat', 'session.json')]
+
+/** Whether a child has done anything here yet. */
+export async function hasWorked(home: string): Promise<boolean> {
+  if (!fs.existsSync(home)) return false
+  for await (const { from, to, stat } of entriesLater({ source: home, target: '', keep: () => true })) {
+    if (stat.isDirectory()) continue
+    if (!FROM_THE_START.includes(to) || (await readBytes(from)).includes('"role"')) return true
+  }
+  return false
 }
 
 /** Folders whose records name the homework that they belong to. */
-const ABOUT_HOMEWORK = ['kb', 'companion', 'quiz', 'wrongbook', 'askbag', 'jobs']
+const ABOUT_HOMEWORK = ['kb', 'companion', 'quiz', 'wrongbook', 'askbag', 'jobs', 'knowledge', 'oplog']
 
 export interface Outcome {
-  /** Whether the child has homework here. */
-  has: boolean
-  /** Whether the backup has any that isn't here. */
-  brings: boolean
-  /** How many homeworks the backup lacks. */
-  missing: number
+  /** How many homeworks the backup lacks, or has as they were earlier. */
+  newer: number
   /** Records that would belong to other homework from now on, since that has the number of theirs. */
   strays: string[]
 }
 
 /** `home` is the folder of a child here, `brought` what is about to come into it. */
 export async function compareHomework(home: string, brought: string): Promise<Outcome> {
-  const [here, there] = [await homeworkOf(home), await homeworkOf(brought)]
-  const has = here.size > 0
-  const brings = [...there].some(([id, createdAt]) => here.get(id) !== createdAt)
   // Without a table of its own the backup leaves the present one.
-  if (!fs.existsSync(tableOf(brought))) return { has, brings, missing: 0, strays: [] }
-  const missing = [...here].filter(([id, createdAt]) => there.get(id) !== createdAt).map(([id]) => id)
-  const taken = missing.filter((id) => there.has(id)).map((id) => Buffer.from(id))
+  if (!fs.existsSync(tableOf(brought))) return { newer: 0, strays: [] }
+  const [here, there] = [await homeworkOf(home), await homeworkOf(brought)]
+  const newer = newerIn(here, there)
+  const taken = newer.filter(({ id, createdAt }) => (there.get(id) ?? { createdAt }).createdAt !== createdAt)
   const strays: string[] = []
   for (const folder of taken.length > 0 ? ABOUT_HOMEWORK : []) {
     const names = await fs.promises.readdir(path.join(home, folder)).catch(() => [])
@@ -47,10 +70,10 @@ export async function compareHomework(home: string, brought: string): Promise<Ou
       if (fs.existsSync(path.join(brought, folder, name))) continue
       const file = path.join(home, folder, name)
       const bytes = await readBytes(file)
-      if (taken.some((id) => bytes.includes(id))) strays.push(file)
+      if (taken.some(({ id }) => bytes.includes(id))) strays.push(file)
     }
   }
-  return { has, brings, missing: missing.length, strays }
+  return { newer: newer.length, strays }
 }
 
 /** A table of homework is too long to be parsed at once. */

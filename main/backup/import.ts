@@ -4,7 +4,6 @@ import type { ImportReply } from '../../common/records/shell'
 import { whenFree } from '../base/busy'
 import { endDataLife } from '../base/dataLife'
 import { machineRoot } from '../base/dataRoot'
-import { diskErrorText } from '../base/diskError'
 import { putInPlace, readJsonFile } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { whenSaved } from '../base/saves'
@@ -13,7 +12,7 @@ import { DEFAULT_SETTINGS } from '../settings/defaults'
 import { getSettings, invalidateSettingsCache } from '../settings/store'
 import { assignments } from '../store/tables'
 import { FILE_VER, type UserState } from '../users/registry'
-import { refuse } from './backup'
+import { refuse, whyFailed } from './backup'
 import {
   checkSpace,
   copyFile,
@@ -24,10 +23,12 @@ import {
   isWithin,
   progressOf,
   type Entry,
+  type Tree,
 } from './copyTree'
 import {
   beginExchange,
   beginImport,
+  cameFor,
   checkFree,
   exchange,
   forgetImport,
@@ -35,7 +36,7 @@ import {
   writeRecord,
   type Mark,
 } from './exchange'
-import { compareHomework, isDamaged } from './homework'
+import { compareHomework, hasNews, hasWorked, isDamaged } from './homework'
 import { layoutOf, withoutUsersFolder, type Layout } from './layout'
 import { mergeRecords, spoiledRecord, usersOf, type Merged } from './records'
 import { freeReplacedName, IMPORT_MARK, importShouldRead, isPhoto } from './rules'
@@ -60,17 +61,17 @@ export async function importFrom(
 
     await forgetImport()
     await beginImport(dir)
-    await gather(dir, layout, tell)
-    const { missing, strays, kept, untouched } = await compareAll(layout, usersOf(root))
+    const { trees, untouched } = await forWhom(layout, usersOf(root))
+    await gather(dir, trees, tell)
+    const { newer, leaving } = await whatLeaves(dir, trees, usersOf(root))
     const next = await whenFree(() => mergeRecords(dir, usersOf(root), layout))
     // What still runs was made from the present homework, and would go into that of the backup.
     endDataLife()
     held = true
     await Promise.allSettled(aroundImport.map(({ before }) => before()))
-    await placeNewPhotos()
-    for (const home of kept) await fs.promises.rm(waitingFor(home), { recursive: true, force: true })
+    const coming = await placeNewPhotos()
     const aside = freeReplacedName()
-    const mark: Mark = { dir, aside, leaving: strays.map((file) => path.relative(root, file)) }
+    const mark: Mark = { dir, aside, leaving, coming }
     for (const [name, record] of Object.entries({ ...recordsOf(next), [IMPORT_MARK]: mark })) {
       await writeRecord(path.join(waitingRoom(), name), record)
     }
@@ -96,17 +97,17 @@ export async function importFrom(
       path: chosen,
       ...(added.length > 0 && { added }),
       ...(untouched.length > 0 && { untouched }),
-      ...(missing > 0 && { replaced: { count: missing, path: path.join(root, aside) } }),
+      ...(newer > 0 && { replaced: { count: newer, path: path.join(root, aside) } }),
     }
   } catch (error) {
     logLine('backup', `导入失败 ${errorText(error)}`)
     if (begun) {
       // Nothing may go on with data that don't belong together.
       held = false
-      return { ...refuse(diskErrorText(error)), partly: true }
+      return { ...refuse(whyFailed(error, dir)), partly: true }
     }
     await forgetImport().catch(() => undefined)
-    return refuse(diskErrorText(error))
+    return refuse(whyFailed(error, dir))
   } finally {
     if (held) followUp()
   }
@@ -133,7 +134,7 @@ const spoilerText = (name: string) => `备份里的 ${name} 已经损坏，没�
 const waitingFor = (place: string) => path.join(waitingRoom(), path.relative(machineRoot(), place))
 
 /** Copies what is to come into the waiting room, and looks through it there. */
-async function gather(dir: string, { trees }: Layout, tell: (percent: number) => void): Promise<void> {
+async function gather(dir: string, trees: Tree[], tell: (percent: number) => void): Promise<void> {
   const files: Entry[] = []
   for (const tree of trees) {
     for await (const entry of entriesLater(tree)) if (!entry.stat.isDirectory()) files.push(entry)
@@ -157,35 +158,50 @@ const mayBeHere = ({ to, stat }: Entry): boolean =>
   isPhoto(to) && fs.statSync(to, { throwIfNoEntry: false })?.size === stat.size
 
 /**
- * An import takes the place of what the child at work has, who has asked for it. Whoever else has homework here keeps it,
- * even if the backup is his own: he may have gone on since.
+ * An import takes the place of what the child at work has, who has asked for it. Whoever else has done anything here keeps
+ * it, even if the backup is his own: he may have gone on since.
  */
-async function compareAll({ trees }: Layout, { users, currentUser }: UserState) {
-  const all = { missing: 0, strays: [] as string[], kept: [] as string[], untouched: [] as string[] }
-  for (const { target } of trees) {
-    const { has, brings, missing, strays } = await compareHomework(target, waitingFor(target))
-    const other = users.find(
-      ({ id }) => id !== currentUser && target === path.join(machineRoot(), 'users', id),
-    )
-    if (other && has) {
-      all.kept.push(target)
-      if (brings) all.untouched.push(other.nickname || other.name)
-    } else {
-      all.missing += missing
-      all.strays.push(...strays)
-    }
+async function forWhom(layout: Layout, { users, currentUser }: UserState) {
+  const trees: Tree[] = []
+  const untouched: string[] = []
+  for (const tree of layout.trees) {
+    const other = users.find(({ id }) => id !== currentUser && tree.target === homeOf(id))
+    if (!other || !(await hasWorked(tree.target))) trees.push(tree)
+    else if (await hasNews(tree.source, tree.target)) untouched.push(other.nickname || other.name)
   }
-  return all
+  return { trees, untouched }
 }
 
-/** Nobody sees those that are new here before the records name them, and there are thousands. */
-async function placeNewPhotos(): Promise<void> {
+const homeOf = (id: string) => path.join(machineRoot(), 'users', id)
+
+/** What goes although the backup has nothing for its place, and how much homework that is newer here. */
+async function whatLeaves(dir: string, trees: Tree[], { currentUser }: UserState) {
+  const mine = path.join('users', currentUser, path.sep)
+  const leaving = cameFor(dir).filter((name) => name.startsWith(mine))
+  let all = 0
+  for (const { target } of trees) {
+    const { newer, strays } = await compareHomework(target, waitingFor(target))
+    all += newer
+    leaving.push(...strays.map((file) => path.relative(machineRoot(), file)))
+  }
+  return { newer: all, leaving }
+}
+
+/**
+ * Nobody sees new photos before the records name them, and there are thousands. Answers what else comes to where nothing
+ * stands.
+ */
+async function placeNewPhotos(): Promise<string[]> {
+  const others: string[] = []
   const tree = { source: waitingRoom(), target: machineRoot(), keep: () => true }
   for await (const { from, to, stat } of entriesLater(tree)) {
-    if (stat.isDirectory() || !isPhoto(to) || fs.existsSync(to)) continue
-    await fs.promises.mkdir(path.dirname(to), { recursive: true })
-    await putInPlace(from, to)
+    if (stat.isDirectory() || fs.existsSync(to)) continue
+    if (isPhoto(to)) {
+      await fs.promises.mkdir(path.dirname(to), { recursive: true })
+      await putInPlace(from, to)
+    } else others.push(path.relative(machineRoot(), to))
   }
+  return others
 }
 
 const recordsOf = ({ users, settings }: Merged) => ({

@@ -45,7 +45,7 @@ const named = (user: UserEntry, nickname: string | false): UserEntry =>
   nickname && !user.nickname ? { ...user, nickname } : user
 
 export interface Merged {
-  /** Nothing where the present ones stay as they are. */
+  /** Also when nothing changes: what is put aside then says whose it was. */
   users?: UserState
   settings?: StoredSettings
   /** Who came to this computer. */
@@ -61,7 +61,7 @@ export function mergeRecords(dir: string, known: UserState, { brought, places }:
   const next = { ...users, users: users.users.map((user) => named(user, user === me && nickname)) }
   const added = next.users.filter((user) => !known.users.some(({ id }) => id === user.id))
   return {
-    ...(JSON.stringify(next) !== JSON.stringify(known) && { users: next }),
+    ...(next.users.length > 0 && { users: next }),
     ...(stored && { settings: { ...adoptSettings(stored), nickname } }),
     added: known.users.length > 0 ? added.map((user) => user.nickname || user.name) : [],
   }

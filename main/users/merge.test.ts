@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { placeUsers } from './merge'
+import { mergeUsers, placeUsers } from './merge'
 
 const user = (id: string, createdAt: number, nickname?: string) => ({ id, name: id, createdAt, nickname })
 type Users = ReturnType<typeof user>[]
@@ -49,4 +49,15 @@ test.each<[string, Users, Users, Record<string, string>]>([
     ids.includes(place) ? place : 'new',
   ])
   expect(Object.fromEntries(found)).toEqual(places)
+})
+
+test('children without nicknames keep the names by which they know each other on a new computer', () => {
+  const listed = (id: string, name: string, createdAt: number) => ({ id, name, createdAt })
+  const brought = { users: [listed(first, '用户1', 1), listed('b', '用户2', 2)], currentUser: 'b' }
+  const known = { users: [listed(first, '用户1', 9)], currentUser: first }
+  const { users } = mergeUsers(known, brought, placeUsers(brought, known))
+  expect(users.map(({ name, createdAt }) => [name, createdAt])).toEqual([
+    ['用户2', 2],
+    ['用户1', 1],
+  ])
 })

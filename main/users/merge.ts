@@ -46,8 +46,15 @@ export function mergeUsers(known: UserState, brought: UserState, places: Map<str
     const same = comers.find(({ id }) => id === user.id)
     if (!same) return user
     const nickname = same.nickname || user.nickname
+    // Where nobody has a nickname the children know each other by these.
+    const isFree = !known.users.some(({ id, name }) => id !== user.id && name === same.name)
     // By the earlier one the next backup of that computer knows him again.
-    return { ...user, ...(nickname && { nickname }), createdAt: same.createdAt || user.createdAt }
+    return {
+      ...user,
+      ...(isFree && { name: same.name }),
+      ...(nickname && { nickname }),
+      createdAt: same.createdAt || user.createdAt,
+    }
   })
   for (const user of comers) {
     if (users.some(({ id }) => id === user.id)) continue

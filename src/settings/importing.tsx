@@ -14,6 +14,8 @@ import styles from './importing.module.css'
 
 const RELOAD_AFTER_MS = 1200
 
+const BACK = '换回原来的作业'
+
 /** Answers why it was refused; on success the page loads anew. */
 export async function importBackup(folder: string): Promise<string> {
   const resume = pauseSaving()
@@ -81,7 +83,7 @@ function Outcome({ answer, problem }: { answer: ImportReply; problem: string | u
     )
   }
   return (
-    <>
+    <div className={styles.outcome}>
       <Note tone="right" data-act="set-import-ok">
         {added
           ? `导入成功，这台电脑上多了${added.map((name) => `「${name}」`).join('、')}。要看新用户的作业，请到「${settingsPlace('users')}」切换。`
@@ -89,14 +91,14 @@ function Outcome({ answer, problem }: { answer: ImportReply; problem: string | u
       </Note>
       {untouched?.map((name) => (
         <Note key={name} data-act="set-import-untouched">
-          {`「${name}」在这台电脑上已经有作业，所以没有动。想用备份里的，请到「${settingsPlace('users')}」切换到「${name}」，再导入一次。`}
+          {`「${name}」原来的内容没有动。想换成备份里的，请到「${settingsPlace('users')}」切换到「${name}」，再导入一次。`}
         </Note>
       ))}
       {replaced && (
         <Note data-act="set-import-replaced">
-          {`这台电脑上原来有 ${replaced.count} 份作业不在这份备份里。它们没有删掉，放在了下面这个文件夹，以后也能当作备份导入：`}
+          {`这台电脑上原来有 ${replaced.count} 份作业，备份里没有，或者没有这么新。想要原来的，请点「${BACK}」。`}
           <br />
-          {replaced.path}
+          {`以后才想换回，就把这个文件夹当作备份导入：${replaced.path}`}
         </Note>
       )}
       {problem && <Problem>换回失败：{problem}</Problem>}
@@ -106,11 +108,11 @@ function Outcome({ answer, problem }: { answer: ImportReply; problem: string | u
         </Button>
         {replaced && (
           <Button data-act="set-import-back" onClick={() => void changeBack(answer, replaced.path)}>
-            换回原来的作业
+            {BACK}
           </Button>
         )}
       </Line>
-    </>
+    </div>
   )
 }
 

@@ -1,4 +1,4 @@
-import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
@@ -74,6 +74,23 @@ test('an imported chat survives what the page of before still saves while it rel
     '选择备份保存的文件夹',
     '选择之前备份的数据文件夹（Pelomi数据备份-…）',
   ])
+})
+
+test('a page that was loaded anew in the middle of an import is not left with the old homework', async () => {
+  const dir = join(usb, readdirSync(usb)[0]!)
+  const photos = join(dir, 'users/u_default/images')
+  mkdirSync(photos, { recursive: true })
+  // Enough for the page to be there first.
+  for (let i = 0; i < 200; i++) writeFileSync(join(photos, `${i}.jpg`), String(i))
+  await page.evaluate((from) => {
+    void window.veskoAPI!.importData!(from)
+    location.reload()
+  }, dir)
+  await until('the backup', () => storedText() === '备份里的对话')
+  await until('a page that can save', async () => {
+    await page.evaluate((next) => window.veskoAPI!.saveChatConversation!(next), chat('接着聊'))
+    return storedText() === '接着聊'
+  })
 })
 
 test('a job that was running in a backup does not block its assignment', async () => {

@@ -123,7 +123,7 @@ test('a backup is brought in from the settings, and the page of before writes no
   await act('set-import').click()
   await act('set-import-confirm-yes').click()
   // What the backup lacks comes back at one press.
-  await page.getByText('有 1 份作业不在这份备份里').waitFor()
+  await page.getByText('原来有 1 份作业，备份里没有').waitFor()
   await act('set-import-back').click()
   await act('settings-dialog').waitFor({ state: 'detached' })
   const heads = () => page.evaluate(() => window.veskoAPI!.listAssignmentHeads!())

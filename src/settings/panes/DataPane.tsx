@@ -35,7 +35,7 @@ function Backup() {
       {percent !== undefined && (
         <Progress
           data-act="set-backup-progress"
-          label="正在备份，可以继续用软件，先别拔 U 盘"
+          label="正在备份，可以继续用软件，先别退出，也别拔 U 盘"
           value={percent}
           end={`${percent}%`}
         />
