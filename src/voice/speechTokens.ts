@@ -53,7 +53,7 @@ const PATTERNS: readonly (readonly [Kind, RegExp])[] = [
 const BESIDE = table('√/∛/∜/∠/△/⊙/▱:open ℃/℉/°/′/″:unit ……:whole ∞:number') as Readonly<Record<string, Kind>>
 
 /** What a value follows, never a unit of the number before it: 3 乘以 -2 */
-const LEADS = /[得是为到至从和跟作示于成与比或者及的在有加上减去乘以除变改写取填记]$/
+const LEADS = /[得是为到至从和跟作示于成与比或者及的在有加上减去乘以除变改写取填记显带]$/
 const SIGN = /……|([-=~*_/|])\1*|[^]/uy
 
 const matchAt = (pattern: RegExp, text: string, at: number) => {
