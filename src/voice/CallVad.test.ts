@@ -64,6 +64,18 @@ test('while the system speaks only a determined voice interrupts it', async () =
   expect(events).toEqual(['barge-in', 'start'])
 })
 
+test('when the system begins to speak only who is louder than any echo interrupts it', async () => {
+  const { hear, events, vad } = await listening()
+  vad.setAiSpeaking(true)
+  hear(0.07, 384)
+  expect(events).toEqual([])
+  vad.setAiSpeaking(true)
+  hear(0.1, 256)
+  vad.setAiSpeaking(false)
+  hear(0.1, 128)
+  expect(events).toEqual(['barge-in', 'start'])
+})
+
 test('a mute drops what is being said and waits, unless the system begins to speak', async () => {
   const { hear, events, frames, vad } = await listening()
   hear(0.1, 512)

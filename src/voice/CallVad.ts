@@ -47,8 +47,10 @@ export class CallVad {
   #outputActive = false
   /** How long it has listened: the sound itself is a clock that nobody sets. */
   #heard = 0
-  /** Until then no utterance begins and nobody barges in. */
-  #deadline = 0
+  /** Until then nobody is listened to. */
+  #mutedUntil = 0
+  /** Until then only who is louder than any echo is heard. */
+  #graceUntil = 0
 
   #preRoll: Float32Array[] = []
   #preRollTime = 0
@@ -61,6 +63,8 @@ export class CallVad {
   /** Only who is louder than the system's own voice can be told from it by his loudness. */
   #echoLevel = 0
   #measuresEcho = false
+  /** How often in a row it was interrupted by nobody: each time its echo may be louder than was thought. */
+  #mistaken = 0
 
   constructor(open?: OpenMicrophone) {
     this.#line = new MicrophoneLine(open)
@@ -71,6 +75,7 @@ export class CallVad {
     if (this.#line.wanted) return true
     this.#handlers = handlers
     this.#echoLevel = 0
+    this.#mistaken = 0
     const opened = await this.#line.start(
       FRAME,
       (frame, rate) => this.#hear(frame, rate),
@@ -93,8 +98,12 @@ export class CallVad {
   /** The system's voice can be heard right now. */
   setAiSpeaking(on: boolean): void {
     this.#aiSpeaking = on
-    if (!on) return
-    this.#deadline = this.#heard + LIMITS.bargeIn.grace
+    if (!on) {
+      if (!this.#bargedIn && !this.#utterance) this.#mistaken = 0
+      return
+    }
+    this.#graceUntil = this.#heard + LIMITS.bargeIn.grace
+    this.#mutedUntil = Math.min(this.#mutedUntil, this.#graceUntil)
     this.#bargeInTime = 0
     this.#bargedIn = false
   }
@@ -107,11 +116,12 @@ export class CallVad {
   /** Nobody has spoken but the system: the beginning of its next sentence tells how loud it comes back. */
   measureEcho(): void {
     this.#measuresEcho = true
+    this.#mistaken++
   }
 
   /** Drops what is being said and begins nothing new for a while. */
   muteFor(ms: number): void {
-    this.#deadline = Math.max(this.#deadline, this.#heard + ms)
+    this.#mutedUntil = this.#heard + ms
     this.#utterance = undefined
     this.#onsetTime = 0
     this.state.setState({ userSpeaking: false })
@@ -127,20 +137,24 @@ export class CallVad {
     else this.#waitForSpeech(frame, loudness, time)
   }
 
+  /** How loud somebody must be over the system's own voice, which nobody knows when it has just begun. */
+  #levelOver(least: number): number {
+    return Math.max(this.#heard < this.#graceUntil ? LIMITS.echo.loudest : least, this.#echoLevel)
+  }
+
   #watchForBargeIn(loudness: number, time: number): void {
     if (!this.#aiSpeaking) {
       this.#bargeInTime = 0
       this.#bargedIn = false
       return
     }
-    if (this.#heard < this.#deadline) {
-      const level = Math.min(loudness * LIMITS.echo.margin, LIMITS.echo.loudest)
-      if (this.#measuresEcho) this.#echoLevel = Math.max(this.#echoLevel, level)
-      return
+    this.#measuresEcho &&= this.#heard < this.#graceUntil
+    if (this.#measuresEcho) {
+      const level = Math.min(loudness * LIMITS.echo.margin, LIMITS.echo.loudest * this.#mistaken)
+      this.#echoLevel = Math.max(this.#echoLevel, level)
     }
-    this.#measuresEcho = false
-    if (this.#bargedIn) return
-    const level = Math.max(LIMITS.bargeIn.level, this.#echoLevel)
+    if (this.#bargedIn || this.#heard < this.#mutedUntil) return
+    const level = this.#levelOver(LIMITS.bargeIn.level)
     this.#bargeInTime = counted(this.#bargeInTime, loudness >= level, time)
     if (this.#bargeInTime < LIMITS.bargeIn.time) return
     this.#bargedIn = true
@@ -171,10 +185,10 @@ export class CallVad {
       this.#preRoll.shift()
       this.#preRollTime -= time
     }
-    if (this.#heard < this.#deadline) return
+    if (this.#heard < this.#mutedUntil) return
     const output = this.#aiSpeaking || this.#outputActive
     const start = output ? LIMITS.startDuringOutput : LIMITS.start
-    const level = output ? Math.max(start.level, this.#echoLevel) : start.level
+    const level = output || this.#heard < this.#graceUntil ? this.#levelOver(start.level) : start.level
     this.#onsetTime = counted(this.#onsetTime, loudness >= level, time)
     if (this.#onsetTime < start.time) return
     const onset = this.#onsetTime

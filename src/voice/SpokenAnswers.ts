@@ -4,8 +4,7 @@ import { NOT_HEARD_TEXT } from '../conversation/messages'
 import { requestErrorText } from '../window/requestError'
 import { captionText } from './caption'
 import { isRefusal } from './hearing'
-import { asksNothing } from './meaning'
-import { bareWord, remarkOf } from './remarks'
+import { replyOf } from './meaning'
 import type { VoiceSurface } from './VoiceSurface'
 
 /** Pauses within an answer are shorter. */
@@ -166,8 +165,9 @@ export class SpokenAnswers {
     }
     // Begun before the teacher asked this, it answers what he asked then, if anything.
     if (!wait || !piece || (begun && begun < wait.line)) return
-    const word = wait.isTale ? undefined : bareWord(piece)
-    let remark = wait.isTale && asksNothing(piece) ? 'filler' : remarkOf(piece)
+    const reply = replyOf(piece, wait.isTale ? undefined : this.#question)
+    const { word } = reply
+    let { remark } = reply
     // Who has heard the question again and says the same means it; who only thinks aloud says the same, too.
     if (word && wait.words.includes(word)) remark = remark === 'again' ? undefined : 'perhaps'
     if (word) wait.words.push(word)

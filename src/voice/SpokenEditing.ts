@@ -5,6 +5,7 @@ import { bridge, canUse, plainMessage } from '../bridge'
 import { causeOf } from '../window/causes'
 import { jobErrorText } from '../window/requestError'
 import { isCallNotice } from './commands'
+import { remarkOf } from './remarks'
 import { appendVoiceTurn, type VoiceTurn } from './voiceEdit'
 
 interface EditedText {
@@ -83,7 +84,9 @@ export class SpokenEditing {
   /** Changes the text as the pupil says; `answer` gets each reply to read it out. */
   async instruct(said: string, answer: (reply: string) => void): Promise<void> {
     const instruction = said.trim()
-    if (!instruction) return
+    const remark = remarkOf(instruction)
+    // Neither a thought nor a word to the teacher is anything to write, least of all as the first of a text.
+    if (!instruction || remark === 'thinking' || (remark && !this.edited.text())) return
     this.state.setState({ lastSaid: instruction })
     this.#tell('me', instruction)
     this.#waiting.push(instruction)

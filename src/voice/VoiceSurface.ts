@@ -79,6 +79,9 @@ const CONNECTED = `${CALL_NOTICE_PREFIX}已接通。直接开口说就行；我�
 const CONNECTED_SLEEP = `回答结束满 30 秒没听到你说话我会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。`
 const ENDED = `${CALL_NOTICE_PREFIX}已结束。`
 
+/** Who hums later is at his work again. */
+const JUST_ASKED_MS = 10_000
+
 /** One failure may be gone with the next sentence; so many in a row are no accident. */
 const FAILURE_LIMIT = 2
 
@@ -272,7 +275,8 @@ export class VoiceSurface {
     const over = way === 'call' && (speaker.interrupted || wasReading(said.since))
     const question = speaker.speakingId || busy ? '' : speaker.asked
     const byButton = way === 'button'
-    const moment = { reading: over, busy: busy && !byButton, byButton, question, examined }
+    const justAsked = !!question && !!readSince(said.since - JUST_ASKED_MS)
+    const moment = { reading: over, busy: busy && !byButton, byButton, question, justAsked, examined }
     const following = onHearing?.(way)
     const follow = following ? await following : this.#act
     const { text, error } = 'text' in said ? { text: said.text.trim() } : await this.#recognise(said)

@@ -5,8 +5,10 @@ const SPEECH_PUNCT_RE = /[\s，。！？、,.!?…~·：:；;"'（）()\-—]/g
 
 export const withoutPunctuation = (text: string): string => text.replace(SPEECH_PUNCT_RE, '')
 
-/** They also say that something is done, or what a word means: "这个词用英语怎么说？" */
-const ALSO_REPLIES = '算了 可以了 行了 够了 stop 安静'.split(' ')
+/** They also say that something is done or not wanted. */
+const DONE = '算了 可以了 行了 够了 不用了'.split(' ')
+/** And these what a word means: "这个词用英语怎么说？" */
+const MEANT = ['stop', '安静']
 
 /** 别说了, 不用再讲, 停一下. */
 const NOT_ON = '(?:不要|别|不用|不必)(?:再|继续)?'
@@ -14,8 +16,8 @@ const KNOWN = '我?(?:都|已经)?(?:知道|懂|会|明白|听懂)了'
 
 /** What commands consist of: a text with anything else in it asks something. The first that fits counts. */
 const PARTS = {
-  stop_speech: `先别说了|安静一下|安静点?|嘘|小声点|静音|闭嘴|停止(?:朗读|播放|语音)|${NOT_ON}(?:读|念|朗读|播放?|出声音?|说话|吵)(?:了|下去)*`,
-  stop_output: `算了|可以了|行了|够了|停止(?:回答|输出)?|终止(?:回答)?|取消|stop|不想?听了|打住|${NOT_ON}(?:说|讲|回答|答|解释|继续)(?:了|下去)*|(?:可以)?(?:停|暂停|打断)(?:一?下来?|一停)?了?|等(?:一?下|一?会儿?|一?等)`,
+  stop_speech: `先别说了|安静一下|安静点?|嘘|小声一?点|静音|闭嘴|停止(?:朗读|播放|语音)|${NOT_ON}(?:读|念|朗读|播放?|出声音?|说话|吵)(?:了|下去)*`,
+  stop_output: `算了|可以了|行了|够了|停止(?:回答|输出)?|终止(?:回答)?|取消|stop|不想?听了|打住|${NOT_ON}(?:说|讲|问|回答|答|解释|继续)(?:了|下去)*|不想?问了|不用了|(?:可以)?(?:停|暂停|打断)(?:一?下来?|一停)?了?|等(?:一?下|一?会儿?|一?等)`,
   /** Whom it is said to, and how politely, changes no command. */
   beside: `${KNOWN}|ok(?:ay)?|[行好可]不[行好]|好[了吗]?|老师|请|麻烦|能不能|可不可以|可以吗|快点?|行吗|谢谢|[啊嗯哎喂那就你先我吧呀哦嘛]`,
 }
@@ -45,9 +47,14 @@ export function matchStopCommand(text: string): StopCommand | undefined {
   return (['stop_output', 'stop_speech'] as const).find((kind) => kinds.includes(kind))
 }
 
+const consistsOf = (text: string, words: readonly string[]) =>
+  commandsIn(text).every(({ word }) => words.includes(word))
+
 /** Whether a command would also answer a question of the tutor. */
-export const isAlsoReply = (text: string): boolean =>
-  commandsIn(text).every(({ word }) => ALSO_REPLIES.includes(word))
+export const isAlsoReply = (text: string): boolean => consistsOf(text, [...DONE, ...MEANT])
+
+/** Whether a command says that there is no more to come. */
+export const saysDone = (text: string): boolean => consistsOf(text, DONE)
 
 const FILLERS = '啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯哪呢吗吧啦咳'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { meaningOf } from './meaning'
+import { meaningOf, replyOf } from './meaning'
 
 /** What is said while something is read, while an answer is on its way, in silence, and as a reply to the tutor. */
 test.each([
@@ -13,6 +13,8 @@ test.each([
   // A scrap of what is being read.
   ['现提', 'noise', 'question', 'question', 'question'],
   ['为什么', 'question', 'question', 'question', 'question'],
+  ['我想想', 'question', 'question', 'question', 'question'],
+  ['不用了', 'stop_output', 'stop_output', 'stop_output', 'question'],
   ['听不见', 'question', 'question', 'question', 'question'],
   ['好的，那第二题呢', 'question', 'question', 'question', 'question'],
   ['停，别说了', 'stop_output', 'stop_output', 'stop_output', 'stop_output'],
@@ -36,3 +38,34 @@ test('whoever is examined may answer over a reading with the shortest word, but 
     'noise',
   ])
 })
+
+test('a hum says yes to what has just been asked, and nothing to any other question or later', () => {
+  const hum = (question: string, justAsked: boolean) => meaningOf('嗯。', { question, justAsked })
+  expect([hum('写好了吗？', true), hum('先算什么？', true), hum('写好了吗？', false)]).toEqual([
+    'question',
+    'noise',
+    'noise',
+  ])
+})
+
+/** To a question, to one that yes answers, and where a tale is awaited; nothing is an answer. */
+test.each([
+  ['停', 'thinking', 'thinking', 'thinking'],
+  ['停，别说了', 'thinking', 'thinking', 'thinking'],
+  ['小声一点', 'thinking', 'thinking', 'thinking'],
+  ['等一下', 'thinking', 'thinking', 'thinking'],
+  ['咳咳', 'filler', 'filler', 'filler'],
+  ['好的，谢谢老师', 'filler', undefined, 'filler'],
+  ['对', 'perhaps', undefined, 'filler'],
+  ['算了', undefined, undefined, 'filler'],
+  ['不对', undefined, undefined, undefined],
+  ['停顿号', undefined, undefined, undefined],
+  ['好像是十五', undefined, undefined, undefined],
+])('%j is as a reply %s, %s or %s', (text, ...remarks) =>
+  expect(
+    ['一共有几个？', '这样写对吗？', undefined].map((question) => replyOf(text, question).remark),
+  ).toEqual(remarks),
+)
+
+test('a command may be what a word means', () =>
+  expect(replyOf('停。', 'stop 是什么意思？')).toEqual({ remark: 'thinking', word: '停' }))

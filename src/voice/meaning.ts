@@ -1,7 +1,14 @@
 /** What an utterance is to somebody who is being talked to; every place that listens decides by this. */
 import { lexicon, withGaps } from '../../common/text/lexicon'
-import { isAlsoReply, isFillerOnly, matchStopCommand, withoutPunctuation, type StopCommand } from './commands'
-import { remarkOf } from './remarks'
+import {
+  isAlsoReply,
+  isFillerOnly,
+  matchStopCommand,
+  saysDone,
+  withoutPunctuation,
+  type StopCommand,
+} from './commands'
+import { bareWord, remarkOf, type Remark } from './remarks'
 
 export type Meaning = 'question' | 'noise' | 'nothing' | StopCommand
 
@@ -15,13 +22,16 @@ export interface Moment {
   byButton?: boolean
   /** What he had been asked, as far as it was read to him. */
   question?: string
+  /** That was a moment ago. */
+  justAsked?: boolean
   /** He is being examined: the shortest word may be an answer. */
   examined?: boolean
 }
 
 /** Whoever listens says these to show it. Alone they ask nothing; `~` stands beside them. */
 const listeners = lexicon(`
-nod  好 好的 好吧 好嘞 好呀 好啊 对 对的 对呀 对啊 是 是的 是啊 是呀 行 可以 没错 ok okay yes 嗯
+yes  对 对的 对呀 对啊 是 是的 是啊 是呀 可以 没错 yes
+nod  好 好的 好吧 好嘞 好呀 好啊 行 ok okay 嗯
 nod  知道了 明白了 懂了 会了 听懂了 知道啦 明白啦 懂啦 会啦 知道 明白 了解 原来如此 原来是这样 这样啊 是这样啊 谢谢
 nod  啊 呃 唔 哦 噢 唉 哎 诶 哈 咳
 ~    老师 我 都 已经 那 就 呀 嘛 吧 啦
@@ -33,26 +43,55 @@ const asks = lexicon(`
 ask  为什么 为啥 怎么 哪 谁 多少 几 不懂 不会 不对 不是 错了 没懂 不明白
 `)
 
-/** A nod over such a question may answer it already: 写好了吗？ */
+/** A nod answers such a question: 写好了吗？ */
 const YES_OR_NO = /[吗吧]|(.)不\1|有没有/
+/** So does this sound, unless he hums at his work again. */
+const HUMMED_YES = /^嗯+$/
 
-const isNod = (text: string): boolean => {
+/** `yes` may also be what he thinks of a sentence that he is to judge. */
+const nodOf = (text: string): 'yes' | 'nod' | undefined => {
   const kinds = withGaps(text, listeners(text)).map(({ kind }) => kind)
-  return kinds.includes('nod') && !kinds.includes('?')
+  return kinds.includes('?') ? undefined : (['yes', 'nod'] as const).find((kind) => kinds.includes(kind))
 }
 
 /** A nod or a command, which is neither a question nor a tale. */
-export const asksNothing = (text: string): boolean => isNod(text) || !!matchStopCommand(text)
+export const asksNothing = (text: string): boolean => !!nodOf(text) || !!matchStopCommand(text)
 
 export function meaningOf(text: string, moment: Moment = {}): Meaning {
   const { reading = false, busy = false, byButton = false, question = '', examined = false } = moment
   if (!text) return reading || busy ? 'noise' : 'nothing'
-  if (isFillerOnly(text)) return 'noise'
+  if (isFillerOnly(text)) {
+    const isYes = !reading && moment.justAsked && HUMMED_YES.test(withoutPunctuation(text))
+    return isYes && YES_OR_NO.test(question) ? 'question' : 'noise'
+  }
   const replies = byButton || !!question
   const command = matchStopCommand(text)
   if (command && !(replies && isAlsoReply(text))) return command
   if (!reading && (replies || !busy)) return 'question'
-  if (isNod(text)) return YES_OR_NO.test(question) ? 'question' : 'noise'
+  if (nodOf(text)) return YES_OR_NO.test(question) ? 'question' : 'noise'
   const isScrap = reading && !replies && !examined && withoutPunctuation(text).length <= SCRAP
-  return isScrap && !asks(text).length && remarkOf(text) !== 'again' ? 'noise' : 'question'
+  const isWish = asks(text).length > 0 || /again|thinking/.test(remarkOf(text) ?? '')
+  return isScrap && !isWish ? 'noise' : 'question'
+}
+
+/** What an utterance is to a teacher who waits for an answer. */
+export interface Reply {
+  /** None for an answer. */
+  remark?: Remark
+  /** It may be the answer all the same. Said again, it is meant so. */
+  word?: string
+}
+
+/** Without a question she waits for a tale, which no single word is. */
+export function replyOf(text: string, question?: string): Reply {
+  const isTale = question === undefined
+  const word = isTale ? undefined : bareWord(text)
+  const remark = remarkOf(text)
+  if (remark || !asksNothing(text)) return { remark, word }
+  const isDone = !!matchStopCommand(text) && saysDone(text)
+  const nod = nodOf(text)
+  if (isTale) return { remark: nod || isDone ? 'filler' : 'thinking' }
+  if (isDone || (nod && YES_OR_NO.test(question))) return {}
+  const remarks = { yes: 'perhaps', nod: 'filler', '': 'thinking' } as const
+  return { remark: remarks[nod ?? ''], word: withoutPunctuation(text) }
 }

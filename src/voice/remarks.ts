@@ -7,7 +7,7 @@ import { lexicon, withGaps } from '../../common/text/lexicon'
  * Those under `~` only stand beside the others, and with any other word it is an answer.
  */
 const find = lexicon(`
-sound  啊 嗯 呃 唔 哦 噢 唉 哎 诶 欸 哈 哼 嘿 嗐 吖 呀 哟 喂 呗 咯 嘛 呢 吧 啦 额 恩 呵
+sound  啊 嗯 呃 唔 哦 噢 唉 哎 诶 欸 哈 哼 嘿 嗐 吖 呀 哟 喂 呗 咯 嘛 呢 吧 啦 额 恩 呵 咳
 aside  那个 这个 就是 就是说 就是那个 然后 所以说 怎么说
 muse   马上 快了 思考 考虑 回忆 想 想想 想一想 看看 看一看 算算 算一算
 wait   等等 等一等 等一下 等一会儿 等一会 稍等 稍等一下 停一下 停一停 停下来 暂停 暂停一下
@@ -25,7 +25,7 @@ again  题目是什么 问题是什么
 ~      say it please 好吗 行吗 可以吗 吗 来着 着
 `)
 
-type Remark = 'filler' | 'perhaps' | 'thinking' | 'again'
+export type Remark = 'filler' | 'perhaps' | 'thinking' | 'again'
 
 /** Longer texts are answers, whatever they begin with. */
 const LONGEST = 24

@@ -14,7 +14,7 @@ afterEach(() => {
 const LESSON = ['这道题先不急着算。', '我们把题目再读一遍，看看问的是什么。', '写好了告诉我。']
 
 /** A call in which a lesson is read, and the child says something after four seconds. */
-async function lesson(echo: number, live: boolean, said = '', loudness = 0.1) {
+async function lesson(echo: number, live: boolean, said = '', loudness = 0.1, after = 4000) {
   const room = new FakeRoom()
   Object.assign(room, { echo, live })
   room.install()
@@ -26,7 +26,7 @@ async function lesson(echo: number, live: boolean, said = '', loudness = 0.1) {
   })
   await surface.toggleCall()
   surface.speaker.speak(LESSON.join(''), 'm1')
-  await room.pass(4000)
+  await room.pass(after)
   room.say(said, loudness)
   await room.pass(25_000)
   const toTheEnd = room.read.at(-1) === LESSON.at(-1)
@@ -51,6 +51,17 @@ test.each(ROOMS)('over a loudspeaker that returns at %s the child is heard (live
   expect([events, toTheEnd]).toEqual([[expect.stringMatching(/第三题我不会做$/)], false])
   expect(await lesson(...room, '停')).toEqual({ events: ['[stop]'], toTheEnd: false })
 })
+
+test.each([0, 128, 256, 384])(
+  'a short word %d ms after the beginning of a reading is heard without a live line',
+  async (after) =>
+    expect(await lesson(0.01, false, '停', 0.1, after)).toEqual({ events: ['[stop]'], toTheEnd: false }),
+)
+
+test.each([true, false])(
+  'a loudspeaker louder than the child interrupts itself no longer (live: %s)',
+  async (live) => expect(await lesson(0.12, live)).toEqual({ events: [], toTheEnd: true }),
+)
 
 test('live recognition hears also who speaks more softly than anybody who interrupts', async () => {
   expect(await lesson(0.01, true, '第三题我不会做', 0.015)).toEqual({
