@@ -10,6 +10,7 @@ import { DictionaryPane } from './DictionaryPane'
 
 let close: () => void
 beforeEach(() => {
+  localStorage.clear()
   const listAssignmentHeads = async () => [{ type: 'copy_2' } as AssignmentHead]
   fakeBridge({
     listAssignmentHeads,

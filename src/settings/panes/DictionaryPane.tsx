@@ -14,6 +14,7 @@ import { resolveTypeFeature, setTypeFeatures, TYPE_HANDLING_LABELS } from '../..
 import { Problem } from '../../ui/controls/Note'
 import { Select } from '../../ui/controls/Select'
 import { useReading } from '../../window/keepReading'
+import { notesOf } from '../../window/notes'
 import { currentDraft, editDraft, useDraft } from '../draft'
 import { AddRow, EditRows } from '../EditRows'
 import { Group } from '../Group'
@@ -22,12 +23,12 @@ const HANDLING = '按哪类作业处理'
 
 const without = <T,>(list: readonly T[], at: number) => list.filter((_, index) => index !== at)
 
-/** What was removed since the application started, by its name. */
-const removed = new Map<string, string>()
+/** The ids of removed types by their names: a slip may be noticed days later. */
+const removed = notesOf<string>('vesko.types.removed')
 
 /** The id that a type had before it was removed by a slip; whatever is stored under it belongs to the type again. */
 function formerId(label: string, code: TypeCode, types: readonly AssignTypeEntry[]): string | undefined {
-  const id = removed.get(label) ?? LEGACY_LABEL_TO_CODE.get(label)
+  const id = removed.about(label) ?? LEGACY_LABEL_TO_CODE.get(label)
   // Nobody has to know how it was handled, but whoever chooses another way means another type.
   const fits = !!id && (code === 'other' || code === codeOfTypeId(id))
   return fits && !types.some((type) => type.id === id) ? id : undefined
@@ -118,7 +119,7 @@ function Types() {
   // Homework of a removed type goes on as before, also that of another pupil on this computer. What is stored for the
   // type here keeps its id from being given away.
   const remove = (at: number) => {
-    removed.set(types[at]!.label, types[at]!.id)
+    removed.note(types[at]!.label, types[at]!.id)
     editDraft({ typeFeatures: setTypeFeatures(currentDraft().typeFeatures, types[at]!.id, {}) })
     write(without(types, at))
   }
