@@ -537,6 +537,17 @@ test('what this computer had and the backup lacks is told and kept, and what spo
   expect(contents(home)).toEqual({ ...files, 'conversations/': '', 'wrongbook/': '' })
 })
 
+test('whoever goes back to a computer without homework is told of what he gives up', async () => {
+  const users = registry(child('u_default', '', 1))
+  const [table, settings] = [`users/u_default/${homework}`, JSON.stringify({ nickname: '' })]
+  fill(data, { 'users.json': users, 'settings.json': settings })
+  fill(usb, { 'users.json': users, [table]: JSON.stringify({ v: 1, data: [assignment('a1')] }) })
+  expect(await importFrom(usb)).toEqual({ ok: true, path: usb })
+  const [before] = fs.readdirSync(data).filter((name) => name.startsWith('导入前的数据'))
+  expect(await importFrom(path.join(data, before!))).toMatchObject({ ok: true, replaced: { count: 1 } })
+  expect(records()).not.toHaveProperty([table])
+})
+
 test('a backup holds the photos of the moment in which it ends', async () => {
   const photo = (name: string) => `users/u_default/images/${name}.jpg`
   fill(data, { 'users.json': '{}', [photo('a')]: 'a', [photo('b')]: 'b', [photo('c')]: 'c' })

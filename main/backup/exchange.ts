@@ -60,7 +60,7 @@ function readMark(file = markFile()): Mark | undefined {
  * backup that may have been his brother's.
  */
 export const cameFor = (replaced: string): string[] =>
-  (path.dirname(replaced) === machineRoot() && readMark(markIn(replaced))?.coming) || []
+  (path.relative(machineRoot(), path.dirname(replaced)) === '' && readMark(markIn(replaced))?.coming) || []
 
 /** From now on the exchange comes to its end, whatever happens. The mark that says so waits with the files. */
 export function beginExchange(): void {

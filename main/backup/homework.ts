@@ -9,7 +9,7 @@ import { entriesLater } from './copyTree'
 
 /* What the homework of a backup means for that of the same child on this computer. */
 
-const tableOf = (home: string) => path.join(home, 'assignments', 'index.json')
+export const tableOf = (home: string) => path.join(home, 'assignments', 'index.json')
 
 type Homework = Pick<Assignment, 'id' | 'createdAt' | 'updatedAt'>
 
@@ -56,10 +56,9 @@ export interface Outcome {
   strays: string[]
 }
 
-/** `home` is the folder of a child here, `brought` what is about to come into it. */
-export async function compareHomework(home: string, brought: string): Promise<Outcome> {
-  // Without a table of its own the backup leaves the present one.
-  if (!fs.existsSync(tableOf(brought))) return { newer: 0, strays: [] }
+/** `home` is the folder of a child here, `brought` what is about to come into it, where the present table may stay. */
+export async function compareHomework(home: string, brought: string, stays: boolean): Promise<Outcome> {
+  if (stays && !fs.existsSync(tableOf(brought))) return { newer: 0, strays: [] }
   const [here, there] = [await homeworkOf(home), await homeworkOf(brought)]
   const newer = newerIn(here, there)
   const taken = newer.filter(({ id, createdAt }) => (there.get(id) ?? { createdAt }).createdAt !== createdAt)

@@ -36,7 +36,7 @@ import {
   writeRecord,
   type Mark,
 } from './exchange'
-import { compareHomework, hasNews, hasWorked, isDamaged } from './homework'
+import { compareHomework, hasNews, hasWorked, isDamaged, tableOf } from './homework'
 import { layoutOf, withoutUsersFolder, type Layout } from './layout'
 import { mergeRecords, spoiledRecord, usersOf, type Merged } from './records'
 import { freeReplacedName, IMPORT_MARK, importShouldRead, isPhoto } from './rules'
@@ -176,15 +176,18 @@ const homeOf = (id: string) => path.join(machineRoot(), 'users', id)
 
 /** What goes although the backup has nothing for its place, and how much homework that is newer here. */
 async function whatLeaves(dir: string, trees: Tree[], { currentUser }: UserState) {
-  const mine = path.join('users', currentUser, path.sep)
-  const leaving = cameFor(dir).filter((name) => name.startsWith(mine))
+  const [root, mine] = [machineRoot(), homeOf(currentUser)]
+  const leaving = cameFor(dir)
+    .map((name) => path.join(root, name))
+    .filter((file) => file.startsWith(path.join(mine, path.sep)))
   let all = 0
-  for (const { target } of trees) {
-    const { newer, strays } = await compareHomework(target, waitingFor(target))
+  for (const home of new Set([mine, ...trees.map(({ target }) => target)])) {
+    const stays = !leaving.includes(tableOf(home))
+    const { newer, strays } = await compareHomework(home, waitingFor(home), stays)
     all += newer
-    leaving.push(...strays.map((file) => path.relative(machineRoot(), file)))
+    leaving.push(...strays)
   }
-  return { newer: all, leaving }
+  return { newer: all, leaving: leaving.map((file) => path.relative(root, file)) }
 }
 
 /**
