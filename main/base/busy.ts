@@ -82,8 +82,8 @@ export async function reachLater<T>(file: string, action: () => Promise<T>): Pro
 }
 
 /**
- * Does work that begins with stored files, and begins it anew from time to time while another program holds one of them, for half a minute if nothing else is said. Never put a request to a model in here: it would be paid for each
- * time.
+ * Does work that begins with stored files, and begins it anew from time to time while another program holds one of them,
+ * for half a minute if nothing else is said. Never put a request to a model in here: it would be paid for each time.
  */
 export async function whenFree<T>(work: () => T | Promise<T>, patienceMs = PATIENCE_MS): Promise<T> {
   let refusedAt: number | undefined

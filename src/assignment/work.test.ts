@@ -22,6 +22,8 @@ test('an end without success is told in words that a pupil can read', () => {
   // What he can mend himself is the last thing to keep from him.
   const broken = '第 1 张照片打不开，删掉或换一张'
   expect(workEnd(job('failed', '', `讲评报告没生成：${broken}`))?.text).toBe(`上次没成功：${broken}`)
+  const half = '思维导图：只写出一半，还是原来的那一份'
+  expect(workEnd(job('failed', '', `这一轮没能生成出内容（${half}）`))?.text).toBe(`上次没成功：${half}`)
   const offline = '这一轮没能生成出内容（思维导图：fetch failed；知识清单：fetch failed）'
   expect(workEnd(job('failed', '', offline))?.text).toBe('上次没成功：网络没有连上，请检查网络后再试')
 })

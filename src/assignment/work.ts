@@ -29,6 +29,10 @@ export function workEnd({ status, error }: Job): { stopped: boolean; text: strin
   if (status !== 'failed' || lacksPhotos(error)) return undefined
   if (error === CANCELLED) return { stopped: true, text: '已停下' }
   // That is said already, and what it names is called otherwise on the screen.
-  const reason = error && jobErrorText(error).replace(/^讲评报告没生成：/, '')
+  const reason =
+    error &&
+    jobErrorText(error)
+      .replace(/^讲评报告没生成：/, '')
+      .replace(/^这一轮没能生成出内容（(.*?)）?$/, '$1')
   return { stopped: false, text: `上次没成功${reason ? `：${reason}` : ''}` }
 }
