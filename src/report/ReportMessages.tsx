@@ -1,6 +1,8 @@
 import { BUTTONS } from '../../common/names'
-import { memo, useState } from 'react'
+import { Fragment, memo, useState } from 'react'
 import { useStore } from 'zustand'
+import { dayStr } from '../../common/time/days'
+import { relativeDayLabel } from '../../common/time/labels'
 import { Bubble, MessageText, SpeakButton } from '../chat/Bubble'
 import { useFollowEnd } from '../chat/useFollowEnd'
 import type { ChatMessage } from '../conversation/messages'
@@ -43,14 +45,16 @@ export function ReportMessages({ speakingId, onSpeak, onSelAsk }: ReportMessages
               显示更早的问答
             </Button>
           )}
-          {said.slice(-shown).map((message) => (
-            <Message
-              key={message.id}
-              message={message}
-              speaking={speakingId === message.id}
-              unfinished={unfinishedId === message.id}
-              onSpeak={onSpeak}
-            />
+          {said.slice(-shown).map((message, at, { [at - 1]: before }) => (
+            <Fragment key={message.id}>
+              <Day of={message} after={before} />
+              <Message
+                message={message}
+                speaking={speakingId === message.id}
+                unfinished={unfinishedId === message.id}
+                onSpeak={onSpeak}
+              />
+            </Fragment>
           ))}
         </div>
       </div>
@@ -66,6 +70,17 @@ export function ReportMessages({ speakingId, onSpeak, onSelAsk }: ReportMessages
         onClose={clear}
       />
     </div>
+  )
+}
+
+/** What an answer of another day calls 今天 isn't today. */
+function Day({ of, after }: { of: ChatMessage; after: ChatMessage | undefined }) {
+  const day = dayStr(of.at)
+  if (day === dayStr(after?.at)) return null
+  return (
+    <h4 data-act="report-day" className={styles.day}>
+      {relativeDayLabel(day)}
+    </h4>
   )
 }
 

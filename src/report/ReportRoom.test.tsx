@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
 import { OverlayLayer } from '../shell/OverlayLayer'
@@ -43,6 +43,18 @@ it('says in the list of questions that they could not be read, and never that th
   const list = within(await screen.findByRole('dialog', { name: '对话日志' }))
   await list.findByText(/文件被占用/)
   expect(list.queryByText(/还没有问过问题/)).toBeNull()
+})
+
+it('names the day of an earlier answer, which speaks of its own 今天', async () => {
+  await open(Date.now())
+  const yesterday = new Date()
+  yesterday.setDate(yesterday.getDate() - 1)
+  const answer = { id: 'a1', role: 'ai', text: '今天错了 3 道', at: yesterday.getTime() } as const
+  act(() => reportTalk.state.setState({ messages: [answer] }))
+  const days = () => [...document.querySelectorAll('[data-act=report-day]')].map((one) => one.textContent)
+  expect(days()).toEqual(['昨天'])
+  act(() => reportTalk.state.setState({ messages: [answer, { ...answer, id: 'a2', at: Date.now() }] }))
+  expect(days()).toEqual(['昨天', '今天'])
 })
 
 it('offers all records when nothing has happened yet on the day that a question looks at', async () => {
