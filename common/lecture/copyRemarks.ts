@@ -50,14 +50,14 @@ const deniesAll = (clause: string): boolean => !/[「“"→]/.test(clause) && N
 const FAULT_SAID = new RegExp(
   [
     '→|(?:写|拼|抄|当)成|成了「|[写抄拼]错|错[写抄成]|弄?混了|颠倒|应(?:该|当)?(?:是|为|写|改)|[一两二三四五六七八九十几\\d]\\s?处',
-    '漏[了抄写掉]|[少缺丢][了抄写]|缺少|多[写抄]|忘[了记]|没有?(?:空|[写抄]完)',
+    '漏[了抄写掉]|[少丢][了抄写]|缺[少抄写]|多[写抄]|忘[了记]|没有?(?:空|[写抄]完)',
     '涂改|潦草|不(?:够|太)?(?:工整|整洁|规范|端正)|封了?口',
     '订正(?:$|一下|吧|哦)|改(?:正|过来|一下)|需要改|要注意|记得把|只[写抄]',
   ].join('|'),
   'g',
 )
 /** Speaks of a fault only where the work is meant: 照片拍得有点斜，但内容都看得清. */
-const DOUBT_SAID = /看不清|没法|无法|太暗|模糊|挡住|歪|基本|个别|但|不过|只是|可惜/g
+const DOUBT_SAID = /看不清|缺了|没法|无法|太暗|模糊|挡住|歪|基本|个别|但|不过|只是|可惜/g
 const OF_THE_PHOTO = /照片|图片|镜头|拍[得摄]|光线|反光|阴影|手指/
 /** A whole piece of the page that nobody could read may hold anything. */
 const PIECE_UNREAD = /[行段页][^，,]{0,6}(?:看不清|没法|无法|挡住)/

@@ -19,7 +19,7 @@ not    看不太清楚 认不准 办不到 弄不了 搞不定 解析不了 连�
 not    讨论不了 转写不了 打不了 看不明白 认不全 读不懂 连不上 播放不了 不明白 不太理解 不理解 没明白 没有明白 没理解 没有理解 没听明白 没懂 没看懂 看不全 拍不全
 not    失败 繁忙 太忙 超时 出错 报错 错误 开小差 故障 异常 维护 中断 断开 断了 掉线 离线 不可用 停用 过期 失效 损坏 丢失 跑丢 不存在 删除 拦截 屏蔽 频繁 拥堵 拥挤 崩溃 宕机 负载过高 清理 不符
 not    不够明确 叠在一起
-not    出了点问题 出了些问题 出了问题 出现问题 出现了问题 受限 限流 超出 超过 上限 用完 用尽 耗尽 不足 欠费 过多 较多 太多 敏感 违规 违法 违反 不合法 不合规 未授权 卡住 卡顿 遇到问题 遇到了问题
+not    出了点问题 出了些问题 出了问题 出现问题 出现了问题 受限 限流 超出 超过 上限 用完 用尽 耗尽 不足 欠费 过多 较多 太多 敏感 违规 违法 违反 不合法 不合规 未授权 卡住 卡顿 遇到问题 遇到了问题 没有声音 没声音 没有作业内容
 not    正忙 暂停 关闭 耗时过长
 not    遇到一些问题 遇到了一些问题 遇到一点问题 遇到了一点问题 出现一些问题 出现了一些问题 出错了 被过滤 已过滤 驳回 终止 中止 风险 不良 欠佳 触发 停止 迷路 走神 太快 过快 太长 过长 太短 过短 缺少
 not    缺失 缺乏 不匹配 无响应 未响应 没反应 不允许 不被允许 禁止访问 不适合 不适宜 暂停服务 已关闭 已下线 取消 什么都没有 什么也没有 超纲
@@ -65,7 +65,7 @@ if     如果 若 如 要是 假如 不要
 life   妈妈 爸爸 爷爷 奶奶 外婆 外公 哥哥 姐姐 弟弟 妹妹 同桌 同学们 他 她 自己 大家 人们 老师的问题 老师问 老师说 老师让 老师叫 老师就 校长 孩子们 主人 “ 「 说： 拍了 我们又
 life   左上角 右上角 左下角 右下角 边缘 角落 左边 右边 中间 旁边 个别 第# 看得清 看得见 不影响 看不清的 看不见的 打不开的 无法识别的 识别不了的 你写 你说 你先说 你觉得 诚实 很准 很好 很棒 真棒 不错
 life   提到 讲到 说到 背到 说对 用上 看漏
-life   没有完成 没完成 打电话 那天 从前 昨天 时， 不能只 忽然 突然 终于 只好 于是 下列 下面 以下 翻译 病句 造句 缩写 续写 抄写 却 说明 说出 说说 黑板 白板 心里 难过 惭愧 伤心 今天没有 今日没有
+life   没有完成 没完成 打电话 那天 从前 昨天 时， 不能只 忽然 突然 终于 只好 于是 下列 下面 以下 翻译 病句 造句 缩写 续写 抄写 却 说明 说出 说说 黑板 白板 心里 难过 惭愧 伤心 今天没有 今日没有 越来越 就差 抬头 ^没有作业 ^没作业 ^无作业 讲清楚 说清楚了 结尾
 life   看得出 写得 用心 明显错误 工整 整洁 打了勾 直接写 笑
 life   今天没 今日无 已经看不清 已经看不见 已经模糊 已经认不出 不想 不肯 不愿 不敢 本页 此页 密码 计算机 电脑 写作业 这本书 书上 书里 书中 不会写 请讲
 not    can't cannot unable couldn't not failed busy error wrong unavailable trouble many violate violates damaged overloaded rejected blocked filtered exceeded timeout timed invalid unsupported
@@ -78,7 +78,7 @@ page   image images picture pictures photo photos text file content information 
 thing  request requests service question model policy policies limit quota server network filter that
 read   process processing transcribe load loaded upload uploaded uploading attached found analyze assist identify detected processed recognize recognise recognized opened provided
 ask    please
-send   send resend take provide try retry type again retake reupload share wait comes through
+send   send resend take provide try retry type again retake reupload share wait comes through describe
 sorry  sorry afraid apologize unfortunately
 ~      do see read reading having view open help access find make fulfill occurred later clearer sharper new another one feel free able so just only looks like seems there while comply few minutes
 ~      sent
@@ -113,7 +113,7 @@ not/lacks come ?
 `)
 
 const LONGEST = 300
-/** How much of a sentence may be other words, for each sign of a refusal in the reply. */
+/** How much of a sentence may be other words, for each of the first two signs of a refusal in the reply. */
 const STRANGE = 0.15
 const SENTENCE = /(?:[^。！!？?；;…～~\n.]|\.(?!\s|$))+/g
 const ITEM = /^\s*(?:[-*•]|\d{1,2}[.、)])\s?/gm
@@ -144,6 +144,6 @@ export function isRefusal(reply: string): boolean {
   const told = said.replace(/ if [^$]*/g, ' ')
   if (!has(FAILED, told) && !(has(POOR, told) && (asks || isSorry))) return false
   const signs = [asks, isSorry, ...[' page ', ' thing ', ' read '].map((kind) => said.includes(kind))]
-  const allowed = signs.filter(Boolean).length * STRANGE
+  const allowed = Math.min(2, signs.filter(Boolean).length) * STRANGE
   return allowed > 0 && sentences.every(({ share }) => share <= allowed)
 }

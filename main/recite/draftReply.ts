@@ -8,9 +8,10 @@ import type { ReciteAiEditReply } from '../../common/records/recite'
 export const DRAFT_SENT = 12_000
 
 const find = lexicon<'rest' | 'same'>(`
-rest  后面 后文 以下 下文 下面 其余 其他 其它 剩下 剩余 余下 前面 rest remaining 上文 中间 原文 正文 全文 省略号
-same  不变 保持不变 没变 未变 相同 同上 同前 同原文 一样 照旧 保持原样 原样 未改动 没有改动 不改 不动 略 下略 后略 省略 unchanged omitted
-~     内容 部分 段落 段 文字 诗句 句子 几 都 the is text 均 与 和 跟 原来 原稿 保留 保持 的 此处 这里 已 同
+rest  后面 后文 后续 以下 下文 下面 其余 其他 其它 剩下 剩余 余下 前面 上文 中间 rest remaining
+same  不变 没变 没有变 没有变化 未变 相同 同上 同前 同 一样 照 照旧 照抄 按 见 保留 原样 未改动 没有改动 无改动 不改 不动 没动 略 下略 后略 省略
+same  unchanged omitted same
+~     内容 部分 段落 段 文字 诗句 句子 几 第#段 第#句 第#节 都 均 与 和 跟 原来 原稿 原文 正文 全文 省略号 保持 的 此处 这里 已 the is text
 `)
 
 /** 盼望着……（后面不变）: the model leaves it to the reader to put the rest there. */
@@ -19,7 +20,8 @@ function leavesOut(draft: string, before: string): boolean {
   const remarks = draft.match(/[（(【[][^（()）【】[\]\n]{1,30}[）)】\]]|(?<=…|\.{3}|\n)[^\n…]{1,30}$/g) ?? []
   const isOne = (text: string) => {
     const kinds = kindsIn(text, find(text))
-    return !before.includes(text) && / same /.test(kinds) && !/ \? /.test(kinds)
+    const isSaid = / same /.test(kinds) || (/ rest /.test(kinds) && /^[（(【[]/.test(text))
+    return !before.includes(text) && isSaid && !/ \? /.test(kinds)
   }
   const ends = (text: string) => /(?:…|\.{3}|。{3})\s*$/.test(text)
   return remarks.some(isOne) || (ends(draft) && !ends(before) && draft.length * 2 < before.length)

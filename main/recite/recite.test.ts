@@ -130,9 +130,13 @@ test.each([
   ['{"text":"写到一半', '稿', { text: '稿', reply: KEPT }],
   ['null', '稿', { text: '稿', reply: KEPT }],
   // The rest stands in the old draft only.
-  ...['盼望着……（后面不变）', '盼望着，\\n其余内容保持不变', '盼望着……（下略）', '盼望着……'].map(
-    (text): [string, string, object] => [`{"text":"${text}"}`, SPRING, { text: SPRING, reply: KEPT }],
-  ),
+  ...[
+    '盼望着……（后面不变）',
+    '盼望着，\\n其余内容保持不变',
+    '盼望着……（下略）',
+    '盼望着，\\n（原文其余内容）',
+    '盼望着……',
+  ].map((text): [string, string, object] => [`{"text":"${text}"}`, SPRING, { text: SPRING, reply: KEPT }]),
   ['{"text":"盼望着……"}', '盼望着……东风来了。', { text: '盼望着……', reply: '按你说的整理好了。' }],
   ['{"text":"抄写（一样三遍）"}', SPRING, { text: '抄写（一样三遍）', reply: '按你说的整理好了。' }],
   ['[]', '', { text: '指令', reply: '先把你说的这句记下来了，接着说就行。' }],

@@ -113,8 +113,16 @@ export function parsePlannedMinutes(text: string, bare = true): number | undefin
   return (isOne || has('parts') || has('amount')) && total > 0 && total <= MAX_MINUTES ? total : undefined
 }
 
-const ASKS_FOR_PLAN =
-  /(?:计划|打算|准备|预计|估计|想用|[写做背抄读]完|完成)[^。！？?]{0,20}(?:多久|多长时间|多少时间|几分钟|多少分钟|几点)|(?:多久|多长时间|几分钟|多少分钟|多少时间)[^。！？?]{0,12}(?:[写做背抄读]完|完成)|[写做](?:多久|多长时间|多少时间|几分钟|多少分钟)/
+const HOW_LONG = '(?:多久|多长时间|多少时间|几分钟|多少分钟)'
+const DONE = '(?:[写做背抄读][完好]|完成)'
+/** 你打算写多久, 多长时间能做好, 给自己定几分钟 */
+const ASKS_FOR_PLAN = new RegExp(
+  [
+    `(?:计划|打算|准备|预计|估计|想用|给自己|${DONE})[^。！？?]{0,20}(?:${HOW_LONG}|几点)`,
+    `${HOW_LONG}[^。！？?]{0,12}${DONE}`,
+    `[写做]${HOW_LONG}`,
+  ].join('|'),
+)
 /** No number answers them: 你打算写多久？可以告诉我吗？ */
 const YES_OR_NO = /(?:吗|吧|好不好|行不行)[？?]/
 /** Their time is worked out, not planned. */

@@ -94,6 +94,7 @@ test.each([
   ['画一张世界地图', '地理 | other | 画一张世界地图'],
   ['明天请带水彩笔。\n语文作业无，数学作业：①家长签字②口算两页', '数学 | paper | 口算两页'],
   ['家长朋友们好，背诵第五课', '语文 | recite | 背诵第五课'],
+  ['昨天的听写有进步，背牛顿三定律', '物理 | recite | 牛顿三定律'],
   ['背诵第五课\n早点休息', '语文 | recite | 背诵第五课'],
   // No word of a task is taken for one that stands before it or behind it.
   ['练习册第12~15页', '- | paper | 练习册第12~15页'],

@@ -100,7 +100,8 @@ export function nameRecitation(text: string, subjects: readonly string[]): Homew
     task ?? { text: isOrder(order) ? first : '', line: '', before },
   )
   const name = (guess: HomeworkName) => ({ ...guess, subject: asInList(named ?? guess.subject, subjects) })
-  if (!isOrder(order)) return name(nameText(lines.slice(at).join('\n')))
+  // Behind 昨天的听写有进步 stands a task as well.
+  if (!task && !isOrder(order)) return name(nameText(lines.slice(at).join('\n')))
   const own = ownSubject(first, subjects)
   // 今天学了《四季》，请背给您听 names the text before the order.
   const clause = task?.text ?? order
