@@ -168,6 +168,8 @@ class ParentNews {
     // A code for another parent doesn't end what the others may know.
     const since = [pairedAt, ...parents.map(({ createdAt }) => createdAt)].filter((at) => at > 0)
     const first = since.length ? todayStr(Math.min(...since)) : ''
+    // They were bound on a day to come: the clock is behind, and would tell them of a week without homework.
+    if (first > addDays(today, 1)) return false
     const due = this.#due.before(today)
     const wantedDays = due.filter((day) => day >= first)
     // Only the service knows since when the others are bound.

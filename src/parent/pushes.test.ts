@@ -370,6 +370,15 @@ it('keeps the news for a parent of whom it has not heard yet, and knows the home
   expect(told()).toEqual([`${old} 0`, `${DAY} 0`])
 })
 
+it('tells nothing by a clock that is behind the day on which the parents were bound', async () => {
+  pairedAt = new Date('2026-02-25T12:00').getTime()
+  await restart('2015-01-01T08:00')
+  expect([told(), reviews]).toEqual([[], []])
+  vi.setSystemTime(new Date(`${DAY}T08:01`))
+  await after(60_000)
+  expect([told(), reviews.length]).toEqual([[`${DAY} 0`], 1])
+})
+
 it('empties a day that it has told itself, also on a shared computer', async () => {
   users = ['u1', 'u2']
   await reloadHeads()
