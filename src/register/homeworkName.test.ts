@@ -140,6 +140,12 @@ test.each([
   expect(await registered(form)).toBe(expected)
 })
 
+it('names a recitation of a type that the family added by its text', async () => {
+  const form = new Registration('recite_2', 'ai')
+  form.setContent('静夜思\n床前明月光，\n疑是地上霜。')
+  expect(await registered(form)).toBe('语文 | recite_2 | 静夜思')
+})
+
 test.each([
   ['背诵：\n悯农\n唐 李绅\n锄禾日当午，汗滴禾下土。', '语文 | recite | 悯农'],
   ['沁园春·长沙\n毛泽东\n独立寒秋，湘江北去，', '语文 | recite | 沁园春·长沙'],
