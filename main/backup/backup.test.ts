@@ -366,6 +366,19 @@ test('a recording that a player shows can be read but not replaced: the import g
   expect(records()).toEqual(before)
 })
 
+test('a stick that was pulled out is asked for, whatever the system calls it', async () => {
+  fill(data, { 'users.json': '{}', 'users/u_default/images/a.jpg': 'a', 'users/u_default/images/b.jpg': 'b' })
+  const pull = () => fs.rmSync(usb, { recursive: true, force: true })
+  // Copying on makes the folder anew on some systems.
+  expect(refusal(await backupInto(usb, pull))).toMatch(/插好 U 盘|不在原来的位置/)
+  pull()
+  expect(refusal(await importFrom(usb))).toMatch(/插好 U 盘/)
+  fill(usb, { 'users.json': '{}', 'users/u_default/images/c.jpg': 'c', 'users/u_default/images/d.jpg': 'd' })
+  const before = records()
+  expect(refusal(await importFrom(usb, pull))).toMatch(/插好 U 盘/)
+  expect(records()).toEqual(before)
+})
+
 test('a backup that was cut off is never imported', async () => {
   fill(data, { 'users.json': '{}', 'users/u_default/images/a.jpg': 'photo' })
   const { open } = fs.promises

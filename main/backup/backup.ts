@@ -25,7 +25,9 @@ export const refuse = (message: string) => ({ ok: false, message }) as const
 
 /** Windows has many words for a stick that was pulled out. */
 export const whyFailed = (error: unknown, folder: string): string =>
-  fs.existsSync(folder) ? diskErrorText(error) : `找不到「${folder}」了。它在 U 盘上的话，请插好 U 盘再试一次`
+  fs.existsSync(folder) ? diskErrorText(error) : goneText(folder)
+
+export const goneText = (folder: string) => `找不到「${folder}」了。它在 U 盘上的话，请插好 U 盘再试一次`
 
 function backupName(): string {
   const digits = timeDigits(new Date())

@@ -49,15 +49,12 @@ export async function hasWorked(home: string): Promise<boolean> {
 /** Folders whose records name the homework that they belong to. */
 const ABOUT_HOMEWORK = ['kb', 'companion', 'quiz', 'wrongbook', 'askbag', 'jobs', 'knowledge', 'oplog']
 
-export interface Outcome {
-  /** How many homeworks the backup lacks, or has as they were earlier. */
-  newer: number
-  /** Records that would belong to other homework from now on, since that has the number of theirs. */
-  strays: string[]
-}
-
-/** `home` is the folder of a child here, `brought` what is about to come into it, where the present table may stay. */
-export async function compareHomework(home: string, brought: string, stays: boolean): Promise<Outcome> {
+/**
+ * `home` is the folder of a child here, `brought` what is about to come into it, where the present table may stay. Answers
+ * how many homeworks are missing there or newer here, and the records that would belong to other homework from now on,
+ * since that has the number of theirs.
+ */
+export async function compareHomework(home: string, brought: string, stays: boolean) {
   if (stays && !fs.existsSync(tableOf(brought))) return { newer: 0, strays: [] }
   const [here, there] = [await homeworkOf(home), await homeworkOf(brought)]
   const newer = newerIn(here, there)

@@ -4,23 +4,20 @@ import type { ImportReply } from '../../common/records/shell'
 import { whenFree } from '../base/busy'
 import { endDataLife } from '../base/dataLife'
 import { machineRoot } from '../base/dataRoot'
-import { putInPlace, readJsonFile } from '../base/files'
+import { putInPlace } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { whenSaved } from '../base/saves'
 import { markPagesStale } from '../base/staleness'
-import { DEFAULT_SETTINGS } from '../settings/defaults'
 import { getSettings, invalidateSettingsCache } from '../settings/store'
 import { assignments } from '../store/tables'
-import { FILE_VER, type UserState } from '../users/registry'
+import type { UserState } from '../users/registry'
 import { refuse, whyFailed } from './backup'
 import {
   checkSpace,
   copyFile,
   entriesLater,
-  findLink,
   forEachOf,
   isSame,
-  isWithin,
   progressOf,
   type Entry,
   type Tree,
@@ -38,9 +35,9 @@ import {
 } from './exchange'
 import { compareHomework, hasNews, hasWorked, isDamaged, tableOf } from './homework'
 import { layoutOf, withoutUsersFolder, type Layout } from './layout'
-import { mergeRecords, spoiledRecord, usersOf, type Merged } from './records'
-import { freeReplacedName, IMPORT_MARK, importShouldRead, isPhoto } from './rules'
-import { isUnfinished } from './unfinished'
+import { mergeRecords, usersOf } from './records'
+import { freeReplacedName, IMPORT_MARK, isPhoto } from './rules'
+import { spoilerText, whyNot } from './whyNot'
 
 /** What other features do before and after data is copied over the present, also when that fails; start-up fills it. */
 export const aroundImport: { before: () => Promise<void>; after: () => void }[] = []
@@ -64,7 +61,9 @@ export async function importFrom(
     const { trees, untouched } = await forWhom(layout, usersOf(root))
     await gather(dir, trees, tell)
     const { newer, leaving } = await whatLeaves(dir, trees, usersOf(root))
-    const next = await whenFree(() => mergeRecords(dir, usersOf(root), layout))
+    const { records, added } = await whenFree(() => mergeRecords(dir, usersOf(root), layout))
+    // Records that can't be found count as those of a backup that has none.
+    await fs.promises.access(dir)
     // What still runs was made from the present homework, and would go into that of the backup.
     endDataLife()
     held = true
@@ -72,7 +71,7 @@ export async function importFrom(
     const coming = await placeNewPhotos()
     const aside = freeReplacedName()
     const mark: Mark = { dir, aside, leaving, coming }
-    for (const [name, record] of Object.entries({ ...recordsOf(next), [IMPORT_MARK]: mark })) {
+    for (const [name, record] of Object.entries({ ...records, [IMPORT_MARK]: mark })) {
       await writeRecord(path.join(waitingRoom(), name), record)
     }
     await whenFree(() =>
@@ -91,7 +90,6 @@ export async function importFrom(
     // Whoever asks for homework next would hold up everybody until a whole year is read.
     await assignments.readAhead()
     logLine('backup', `数据已从 ${dir} 导入到 ${root}`)
-    const { added } = next
     return {
       ok: true,
       path: chosen,
@@ -112,24 +110,6 @@ export async function importFrom(
     if (held) followUp()
   }
 }
-
-async function whyNot(dir: string, root: string): Promise<string | undefined> {
-  if (isUnfinished(dir)) {
-    return '这份备份当时没有做完，缺了一部分内容。没有导入任何内容，请选择另一份备份'
-  }
-  if (!(await whenFree(() => isBackup(dir)))) {
-    return '所选文件夹不是有效的Pelomi备份（未找到 assignments 或 settings.json）'
-  }
-  if (isWithin(root, dir) || isOwnData(dir, root)) {
-    return '所选文件夹里就是应用正在使用的数据，请选择「Pelomi数据备份-…」文件夹'
-  }
-  const link = await findLink(dir, importShouldRead)
-  if (link) return `备份里的 ${link} 只是指向别处的链接，没有导入任何内容，现有数据不变`
-  const spoiled = await whenFree(() => spoiledRecord(dir, root))
-  return spoiled && spoilerText(path.relative(dir, spoiled))
-}
-
-const spoilerText = (name: string) => `备份里的 ${name} 已经损坏，没有导入任何内容，现有数据不变`
 
 const waitingFor = (place: string) => path.join(waitingRoom(), path.relative(machineRoot(), place))
 
@@ -207,11 +187,6 @@ async function placeNewPhotos(): Promise<string[]> {
   return others
 }
 
-const recordsOf = ({ users, settings }: Merged) => ({
-  ...(users && { 'users.json': { v: FILE_VER, ...users } }),
-  ...(settings && { 'settings.json': settings }),
-})
-
 function followUp(): void {
   for (const { after } of aroundImport) {
     try {
@@ -220,27 +195,4 @@ function followUp(): void {
       logLine('backup', `导入后的收尾没有做完：${errorText(error)}`)
     }
   }
-}
-
-/**
- * A machine whose settings were never saved has a backup without them, so the user registry counts too. Many
- * programs have a settings.json: alone it must hold at least one of our settings.
- */
-function isBackup(dir: string): boolean {
-  if (['assignments', 'users.json'].some((name) => fs.existsSync(path.join(dir, name)))) return true
-  const settings = readJsonFile(path.join(dir, 'settings.json'))
-  if (settings.state === 'missing') return false
-  if (settings.state !== 'ok') return true
-  const record = settings.value
-  return (
-    typeof record === 'object' &&
-    record !== null &&
-    Object.keys(DEFAULT_SETTINGS).some((key) => key in record)
-  )
-}
-
-/** The folder of a user of this very computer would be copied over itself, or over somebody else's. */
-const isOwnData = (dir: string, root: string): boolean => {
-  const users = path.join(root, 'users')
-  return fs.existsSync(users) && isWithin(dir, users)
 }

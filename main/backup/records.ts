@@ -5,7 +5,7 @@ import { readJsonFile } from '../base/files'
 import { adoptSettings } from '../settings/adopt'
 import type { StoredSettings } from '../settings/file'
 import { mergeUsers } from '../users/merge'
-import { isSafeUid, NICKNAME_MAX, normalizeUsers, type UserState } from '../users/registry'
+import { FILE_VER, isSafeUid, NICKNAME_MAX, normalizeUsers, type UserState } from '../users/registry'
 import type { Layout } from './layout'
 
 /* The two records of the whole computer, which an import merges with the present ones. */
@@ -45,9 +45,8 @@ const named = (user: UserEntry, nickname: string | false): UserEntry =>
   nickname && !user.nickname ? { ...user, nickname } : user
 
 export interface Merged {
-  /** Also when nothing changes: what is put aside then says whose it was. */
-  users?: UserState
-  settings?: StoredSettings
+  /** By their names. The list of users is there also when nothing changes: what is put aside then says whose it was. */
+  records: Record<string, object>
   /** Who came to this computer. */
   added: string[]
 }
@@ -61,8 +60,10 @@ export function mergeRecords(dir: string, known: UserState, { brought, places }:
   const next = { ...users, users: users.users.map((user) => named(user, user === me && nickname)) }
   const added = next.users.filter((user) => !known.users.some(({ id }) => id === user.id))
   return {
-    ...(next.users.length > 0 && { users: next }),
-    ...(stored && { settings: { ...adoptSettings(stored), nickname } }),
+    records: {
+      ...(next.users.length > 0 && { 'users.json': { v: FILE_VER, ...next } }),
+      ...(stored && { 'settings.json': { ...adoptSettings(stored), nickname } }),
+    },
     added: known.users.length > 0 ? added.map((user) => user.nickname || user.name) : [],
   }
 }

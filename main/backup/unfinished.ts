@@ -14,9 +14,10 @@ export async function markUnfinished(folder: string): Promise<void> {
   await whenFree(() => reachLater(marker, () => fs.promises.writeFile(marker, WORDS, { flush: true })))
 }
 
+/** Fails where the mark has gone, and the first files with it: somebody deleted the folder, or pulled out the stick. */
 export async function markFinished(folder: string): Promise<void> {
   const marker = markerIn(folder)
-  await whenFree(() => reachLater(marker, () => fs.promises.rm(marker, { force: true })))
+  await whenFree(() => reachLater(marker, () => fs.promises.rm(marker)))
 }
 
 /** Also for the folder of all its users, or of one of them. */
