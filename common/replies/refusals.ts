@@ -14,18 +14,18 @@ not    无法 不能 不能够 没法 没法子 没有办法 没办法 没能 �
 lacks  未 没 没有 不 尚未 还没 还没有 并未 并没有 无 暂无 暂未 不够 未见
 not    不稳定 不给力 不太好 不太擅长 看不懂 看不清 看不清楚 看不太清 看不见 看不到 看不了 看不出 看不出来 认不出 认不出来 认不清 认不了
 not    读不出 读不出来 读不了 读不到 辨不清 分不清 打不开 收不到 找不到 搜不到 听不清 听不清楚 听不到 没听清 没听清楚 没听见 传不上来 加载不出来 显示不出来 识别不了
-not    识别不出 识别不出来 处理不了 理解不了 回答不了 答不上来 完成不了 帮不了 帮不上 做不了 做不到 生成不了 来不及 忙不过来 无能为力 爱莫能助 不太清楚 不太明白 不知道 不擅长 答不了 答不出 不太方便
+not    识别不出 识别不出来 处理不了 理解不了 回答不了 答不上来 完成不了 帮不了 帮不上 做不了 做不到 生成不了 来不及 忙不过来 无能为力 爱莫能助 不太清楚 不太明白 不知道 不擅长 答不了 答不出 不太方便 解答不了 打开不了 播放不出 写不出来 给不了 说不准 判断不了
 not    看不太清楚 认不准 办不到 弄不了 搞不定 解析不了 连接不上 刷不出来 无从 无法正常
 not    讨论不了 转写不了 打不了 看不明白 认不全 读不懂 连不上 播放不了 不明白 不太理解 不理解 没明白 没有明白 没理解 没有理解 没听明白 没懂 没看懂 看不全 拍不全
 not    失败 繁忙 太忙 超时 出错 报错 错误 开小差 故障 异常 维护 中断 断开 断了 掉线 离线 不可用 停用 过期 失效 损坏 丢失 跑丢 不存在 删除 拦截 屏蔽 频繁 拥堵 拥挤 崩溃 宕机 负载过高 清理 不符
 not    不够明确 叠在一起
-not    出了点问题 出了些问题 出了问题 出现问题 出现了问题 受限 限流 超出 超过 上限 用完 用尽 耗尽 不足 欠费 过多 较多 太多 敏感 违规 违法 违反 不合法 不合规 未授权 卡住 卡顿 遇到问题 遇到了问题 没有声音 没声音 没有作业内容
+not    出了点问题 出了些问题 出了问题 出现问题 出现了问题 受限 限流 超出 超过 上限 用完 用尽 耗尽 不足 欠费 过多 较多 太多 敏感 违规 违法 违反 不合法 不合规 未授权 卡住 卡顿 遇到问题 遇到了问题 没有声音 没声音 没有作业内容 为空 错误码 仅支持 只支持
 not    正忙 暂停 关闭 耗时过长
 not    遇到一些问题 遇到了一些问题 遇到一点问题 遇到了一点问题 出现一些问题 出现了一些问题 出错了 被过滤 已过滤 驳回 终止 中止 风险 不良 欠佳 触发 停止 迷路 走神 太快 过快 太长 过长 太短 过短 缺少
 not    缺失 缺乏 不匹配 无响应 未响应 没反应 不允许 不被允许 禁止访问 不适合 不适宜 暂停服务 已关闭 已下线 取消 什么都没有 什么也没有 超纲
--      不同 不久 不少 没关系 没事 不断 不用 不仅 不但 不妨 无论 没错 没有错 没问题 没有问题 没有错误 有错误 未来
+-      不同 不久 不少 没关系 没事 不断 不仅 不但 不妨 无论 没错 没有错 没问题 没有问题 没有错误 有错误 未来 不用
 poor   模糊 模糊不清 糊 糊了 虚 虚焦 失焦 重影 暗 黑 全黑 一片黑 漆黑 黑屏 太亮 过亮 过曝 曝光 反光 小 过小 过大 太大 低 过低 较低 不佳 淡 浅 潦草 斜 歪 远 倒着 反了 变形
-poor   空白 为空 空的 差 较差 乱码 不完整 不全 不清晰 不清楚 不够清晰 不够清楚 不符合 不合适 不当 不好 有误 不正确 有限 挡住 遮住 遮挡 裁掉 失真 残缺 杂乱 嘈杂 杂音 噪音 破损 褶皱 颠倒 倒置 纯黑色
+poor   空白 空的 差 较差 乱码 不完整 不全 不清晰 不清楚 不够清晰 不够清楚 不符合 不合适 不当 不好 有误 不正确 有限 挡住 遮住 遮挡 裁掉 失真 残缺 杂乱 嘈杂 杂音 噪音 破损 褶皱 颠倒 倒置 纯黑色
 poor   黑乎乎 花了 褪色 太花 太乱 太密 太浅 太淡 太虚 太斜 太远 太偏 偏暗 偏小 昏暗 重叠 变黑 抖动
 poor   纯黑 纯白 过度
 page   图片 图像 照片 相片 截图 图中 图里 图 附件 文件 链接 原图 画面 页面 文字 文本 字迹 字体 字 笔迹 笔画 题号 内容 正文 原文 全文 题目 作业 作文 试卷 卷子 课文 教材 语音 音频 录音 试题 习题 原件
@@ -46,7 +46,7 @@ send   等等再来 切换 切换到 前往 点击 重启 续费 购买 歇 休�
 send   一张 一遍 一次 一份 一下 重新上传 上传 更清晰 高清 清晰 手动 客服 管理员
 sorry  抱歉 对不起 不好意思 遗憾 可惜 糟糕 哎呀 谅解 见谅 原谅我
 ~      耐心 个人 与此 任何 有效 具体 我 我们 咱们 本人 您 你 老师 助手 用户 同学 小朋友 学生 亲 好 谢谢 感谢 理解 尊敬的 带来不便 作为 一个 一款 一名 这边 这里 那边 手头 张 个 份 段 项 遍 次 种 篇
-~      下 点 些 一 几 两 展示 呈现 达到 对话 会话 逐字 整理 本轮 可靠 意外 免费 今日 控制台 官网 复述 背出 歌词 受 受到 未成年人 学习中 这样 那样 这种 那种 这么 是否 下载 写 写的 写着 写了什么 无关
+~      下 点 些 一 几 两 展示 呈现 达到 对话 会话 逐字 整理 本轮 可靠 意外 免费 今日 控制台 官网 复述 背出 歌词 受 受到 未成年人 学习中 这样 那样 这种 那种 这么 是否 下载 写 写的 写着 写了什么 无关 考试 的话 交流 打出来 话筒 一般 通常
 ~      学生写的 手写字 一会 过会儿 人太多
 ~      一会儿 依据 足够的 必要 必要的 首 句 道 行 所需 需求 区分 替 播放 作答内容
 ~      这 那 该 此 本 其 它 它们 里 里面 中 上 上面 内 有些 部分 所有 全部 完整 可 可能 相关 其他 其它 别的 另外 另 手写 印刷 涉及 外部 方面 类 这类 此类 本次 本周
@@ -65,22 +65,22 @@ if     如果 若 如 要是 假如 不要
 life   妈妈 爸爸 爷爷 奶奶 外婆 外公 哥哥 姐姐 弟弟 妹妹 同桌 同学们 他 她 自己 大家 人们 老师的问题 老师问 老师说 老师让 老师叫 老师就 校长 孩子们 主人 “ 「 说： 拍了 我们又
 life   左上角 右上角 左下角 右下角 边缘 角落 左边 右边 中间 旁边 个别 第# 看得清 看得见 不影响 看不清的 看不见的 打不开的 无法识别的 识别不了的 你写 你说 你先说 你觉得 诚实 很准 很好 很棒 真棒 不错
 life   提到 讲到 说到 背到 说对 用上 看漏
-life   没有完成 没完成 打电话 那天 从前 昨天 时， 不能只 忽然 突然 终于 只好 于是 下列 下面 以下 翻译 病句 造句 缩写 续写 抄写 却 说明 说出 说说 黑板 白板 心里 难过 惭愧 伤心 今天没有 今日没有 越来越 就差 抬头 ^没有作业 ^没作业 ^无作业 讲清楚 说清楚了 结尾
+life   没有完成 没完成 打电话 那天 从前 昨天 时， 不能只 忽然 突然 终于 只好 于是 下列 下面 以下 翻译 病句 造句 缩写 续写 抄写 却 说明 说出 说说 黑板 白板 心里 难过 惭愧 伤心 今天没有 今日没有 越来越 就差 抬头 ^没有作业 ^没作业 ^无作业 讲清楚 说清楚了 结尾 空着 也能
 life   看得出 写得 用心 明显错误 工整 整洁 打了勾 直接写 笑
 life   今天没 今日无 已经看不清 已经看不见 已经模糊 已经认不出 不想 不肯 不愿 不敢 本页 此页 密码 计算机 电脑 写作业 这本书 书上 书里 书中 不会写 请讲
-not    can't cannot unable couldn't not failed busy error wrong unavailable trouble many violate violates damaged overloaded rejected blocked filtered exceeded timeout timed invalid unsupported
+not    can't cannot unable couldn't not failed busy error wrong unavailable trouble many violate violates damaged overloaded rejected blocked filtered exceeded timeout timed invalid unsupported empty missing expired exceeds exceed prohibited restricted sensitive inappropriate harmful interrupted disabled denied
 not    unreadable illegible decline declined copyrighted reached refuse corrupted
 none   no
 dont   don't didn't doesn't
 me     i i'm
-poor   blurry dark unclear small blank focus
-page   image images picture pictures photo photos text file content information handwriting words attachment document
-thing  request requests service question model policy policies limit quota server network filter that
+poor   blurry dark small blank focus blurred faint low cropped rotated tiny poor unclear
+page   image images picture pictures photo photos text file content information handwriting words attachment document attachments photograph screenshot material materials audio recording input documents
+thing  request requests service question model policy policies limit quota server network filter that usage system resolution quality assistant
 read   process processing transcribe load loaded upload uploaded uploading attached found analyze assist identify detected processed recognize recognise recognized opened provided
 ask    please
-send   send resend take provide try retry type again retake reupload share wait comes through describe
+send   send resend take provide try retry type again retake reupload share wait comes through describe rephrase slow refresh contact
 sorry  sorry afraid apologize unfortunately
-~      do see read reading having view open help access find make fulfill occurred later clearer sharper new another one feel free able so just only looks like seems there while comply few minutes
+~      do see read reading having view open help access find make fulfill occurred later clearer sharper new another one feel free able so just only looks like seems there while comply few minutes sure mean should might still yet already since caused encountered during short after moments we you'd you've available support supported allowed based designed down using when directly
 ~      sent
 ~      end our full hours rate limits seconds have must i'll here and temporarily internal beyond what by
 ~      but the a an this in of to it you your would could can me with is was be any for as language if want too something went out message readable or get work moment currently right better light
@@ -103,6 +103,7 @@ read lacks
 me … dont
 none page … page/read
 ask … offer … page
+ask … page … read
 ask … page … offer
 `)
 const POOR = rules('page/thing … poor')
