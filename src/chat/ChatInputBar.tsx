@@ -103,7 +103,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
   useEffect(() => void (attach.current = onAttachImages), [onAttachImages])
 
   useHandedTexts(box, props.prefill, props.voiceAppend, text, setText)
-  useBoxFocus(box, !busy && !locked)
+  useBoxFocus(box, !busy && !locked, attachments.length)
 
   const send = () => {
     const trimmed = text.trim()
@@ -335,11 +335,11 @@ const isBusyElsewhere = (box: Element | null) => {
   )
 }
 
-/** The pupil can write as soon as writing is possible, unless he is busy somewhere else. */
-function useBoxFocus(box: RefObject<HTMLTextAreaElement | null>, open: boolean): void {
+/** The pupil can write as soon as writing is possible or a photo has come, unless he is busy somewhere else. */
+function useBoxFocus(box: RefObject<HTMLTextAreaElement | null>, open: boolean, photos: number): void {
   useEffect(() => {
     if (open && !isBusyElsewhere(box.current)) box.current?.focus()
-  }, [box, open])
+  }, [box, open, photos])
   useEffect(() => {
     const back = () => {
       const idle = document.activeElement === document.body || !document.activeElement
