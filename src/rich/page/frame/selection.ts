@@ -6,6 +6,8 @@ export function reportSelection(
   const AFTER_TOUCH = 140
   const AFTER_CHANGE = 340
   const MAX_RIGHT = 240
+  /** As far apart as the presses of a double click may be. */
+  const DOUBLE = 1000
   let touched = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -36,6 +38,12 @@ export function reportSelection(
     timer = setTimeout(report, milliseconds)
   }
 
+  let pressedAt = -DOUBLE
+  document.addEventListener('mousedown', (event) => {
+    // Its first press has closed a dialog above the page: the second one marks no word.
+    if (event.detail > 1 && event.timeStamp - pressedAt > DOUBLE) event.preventDefault()
+    pressedAt = event.timeStamp
+  })
   document.addEventListener('mouseup', ({ detail }) => {
     const selection = getSelection()
     if (detail === 3 && selection) selectParagraph(selection)
