@@ -160,6 +160,21 @@ test('a failed marking says why, and leaves the earlier result with its verdicts
   expect(verdicts()).toEqual([])
 })
 
+test('a marking that finds nothing replaces no earlier one of the same photos', async () => {
+  await register('1.jpg')
+  service.photos = [{ queries: [{ status: 'success', mark_results: boxes(2) }] }, { queries: [NOTHING] }]
+  await mark()
+  const { questions } = stored()
+  expect(questions).toHaveLength(2)
+  expect(await mark()).toMatchObject({ ok: false, error: expect.stringContaining('还是原来的结果') as string })
+  expect(stored().questions).toEqual(questions)
+
+  // Another photo has nothing to do with them.
+  await patchAssignment('a1', { images: { before: [], after: [addPhoto(bed, '2.jpg')] } })
+  service.photos.push({ queries: [NOTHING] })
+  expect(await mark()).toMatchObject({ ok: true, mark: { questions: [] } })
+})
+
 test('a lost query is asked again, and a page that was paid for is not handed in twice', async () => {
   skipPauses()
   await register('1.jpg', '2.jpg', '3.jpg')

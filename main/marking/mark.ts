@@ -77,6 +77,11 @@ async function marksFor(
   }
 }
 
+/** Whether an earlier marking of the same photos found something. */
+const hasFound = (earlier: HomeworkMark | null | undefined, { pages }: HomeworkMark): boolean =>
+  !!earlier?.questions.length &&
+  earlier.pages.map(({ source }) => source).join() === pages.map(({ source }) => source).join()
+
 interface MarkProgress {
   phase: 'submit' | 'poll' | 'done'
   /** Place of the photo in the list. */
@@ -215,6 +220,9 @@ async function markOnce(id: string, onProgress: Listener): Promise<HomeworkMarkR
   let failure: string | undefined
   try {
     const mark = await markHomework(assignment, getSettings(), onProgress, life)
+    if (mark.questions.length === 0 && hasFound(assignment.homeworkMark, mark)) {
+      throw new Error('这次没有批出题目，还是原来的结果。请看看照片清不清楚，再试一次')
+    }
     stored = await store((current) => withVerdicts(current, mark))
   } catch (error) {
     const why = (failure = storedFileText(error))
