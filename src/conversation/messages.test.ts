@@ -190,6 +190,7 @@ test.each([
   ],
   ['批改接口返回的不是 JSON：<html>502</html>', '服务正忙，请过一会儿再试'],
   ['讲课脚本解析失败：模型没返回有效的 segments 数组', '模型这次没有答完整，请再试一次'],
+  ['复核模型没有按要求返回 JSON：{"solve":"用勾股定理', '模型这次没有答完整，请再试一次'],
   ['fetch failed', '网络没有连上，请检查网络后再试'],
   ['连接模型服务超时，请检查网络后重试', '连接模型服务超时，请检查网络后重试'],
 ])('tells why background work failed without quoting a service: %s', (error, text) =>

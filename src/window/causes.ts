@@ -108,7 +108,7 @@ const REASONS: readonly Reason[] = [
   },
   {
     cause: 'answer',
-    pattern: /没有按格式产出|没返回有效的/,
+    pattern: /没有按(?:格式产出|要求返回)|没返回有效的/,
     told: '模型这次没有答完整，请再试一次',
     advice: '',
   },
