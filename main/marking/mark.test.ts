@@ -166,7 +166,10 @@ test('a marking that finds nothing replaces no earlier one of the same photos', 
   await mark()
   const { questions } = stored()
   expect(questions).toHaveLength(2)
-  expect(await mark()).toMatchObject({ ok: false, error: expect.stringContaining('还是原来的结果') as string })
+  expect(await mark()).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('还是原来的结果') as string,
+  })
   expect(stored().questions).toEqual(questions)
 
   // Another photo has nothing to do with them.
