@@ -7,7 +7,8 @@ import { simplified } from '../text/simplified'
  *
  * `not` tells that something failed, `lacks` that it isn't there or didn't `come`, and `poor` how a picture is. `page`
  * and `thing` are what was sent or asked for, `read` is what only a program does with it, and `ask` and `send` together
- * tell what to do instead, for which it has something to `offer`. Words under `~` say nothing, and one of `life` is enough to know a text.
+ * tell what to do instead, for which it has something to `offer`. Words under `~` say nothing, and one of `life` is
+ * enough to know a text.
  */
 const find = lexicon(`
 not    无法 不能 不能够 没法 没法子 没有办法 没办法 没能 未能 难以 很难 不可以 不方便 不便 不支持 不受支持 不具备 不会 无权 拒绝 不行 不确定 不宜 不予 不准

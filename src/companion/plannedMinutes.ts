@@ -114,11 +114,11 @@ export function parsePlannedMinutes(text: string, bare = true): number | undefin
 }
 
 const HOW_LONG = '(?:多久|多长时间|多少时间|几分钟|多少分钟)'
-const DONE = '(?:[写做背抄读][完好]|完成)'
+const DONE = '(?:[写做背抄读][完好]|完成|搞定)'
 /** 你打算写多久, 多长时间能做好, 给自己定几分钟 */
 const ASKS_FOR_PLAN = new RegExp(
   [
-    `(?:计划|打算|准备|预计|估计|想用|给自己|${DONE})[^。！？?]{0,20}(?:${HOW_LONG}|几点)`,
+    `(?:计划|打算|准备|预计|估计|想用|给自己|约定|[定估]个|这一?份|${DONE})[^。！？?]{0,20}(?:${HOW_LONG}|几点)`,
     `${HOW_LONG}[^。！？?]{0,12}${DONE}`,
     `[写做]${HOW_LONG}`,
   ].join('|'),
