@@ -13,7 +13,7 @@ import { errorText, logLine } from '../base/log'
 import { broadcast } from '../base/windows'
 import { beginAnalysisOp, endOperation, ops, stopAllOps } from '../operations/ops'
 import { isQuitting } from '../operations/quitting'
-import { areKeysOpening } from '../settings/laterKeys'
+import { areSecretsOpening } from '../settings/secureStore'
 import { copyOf } from '../store/copy'
 import { jobStamp, loadJobs, patchJob, resetStaleJobs } from '../store/jobs'
 import { queue } from '../store/queue'
@@ -35,7 +35,7 @@ let held = false
 
 /** Nothing new begins before the keys are there, once the application is ending, or while a backup is brought in. */
 function openJobs(): Job[] {
-  return areKeysOpening() || isQuitting() || held ? [] : loadJobs()
+  return areSecretsOpening() || isQuitting() || held ? [] : loadJobs()
 }
 
 const runner = new SerialRunner({

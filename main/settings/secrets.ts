@@ -2,7 +2,14 @@ import type { AppSettings } from '../../common/records/settings'
 import { isRecord } from '../../common/settings/normalize'
 import { logLine } from '../base/log'
 import type { StoredSettings } from './file'
-import { cipherOf, DPAPI_PREFIX, isEncryptedSecret, openSecrets, protectSecrets } from './secureStore'
+import {
+  areSecretsOpening,
+  cipherOf,
+  DPAPI_PREFIX,
+  isEncryptedSecret,
+  openSecrets,
+  protectSecrets,
+} from './secureStore'
 
 type SecretName = 'llm' | 'voice' | 'homework'
 type Secrets = Record<SecretName, string>
@@ -19,9 +26,9 @@ export function storedSecret(name: SecretName): string {
   return storedSecrets[name]
 }
 
-/** There is a key, which Windows has not opened yet. */
-export const isKeyShut = (name: SecretName): boolean =>
-  !storedSecrets[name] && isEncryptedSecret(storedCiphers[name])
+/** There is a key, which Windows is about to open. */
+export const isKeyOpening = (name: SecretName): boolean =>
+  areSecretsOpening() && !storedSecrets[name] && isEncryptedSecret(storedCiphers[name])
 
 function fieldsOf(record: object): Secrets {
   const { llmApiKey, voiceApiKey, homework } = record as StoredSettings
@@ -137,7 +144,7 @@ function maskSecret(plain: string | null | undefined): string {
 export function maskSettingsForRenderer(settings: AppSettings): AppSettings {
   return withFields(
     settings,
-    each((name) => (isKeyShut(name) ? MASK : maskSecret(storedSecrets[name]))),
+    each((name) => (isKeyOpening(name) ? MASK : maskSecret(storedSecrets[name]))),
   )
 }
 

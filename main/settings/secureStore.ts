@@ -171,6 +171,14 @@ export function leaveShut(): void {
   isStarting = true
 }
 
+/** From now on what is shut counts as missing, and new values are opened when they are asked for. */
+export function startIsOver(): void {
+  isStarting = false
+}
+
+/** Whatever needs a value that is shut had better wait. */
+export const areSecretsOpening = (): boolean => isStarting && hasProtection()
+
 /** Opens several protected values in one run, which costs more than a second whatever their number. */
 export function openSecrets(wanted: readonly string[]): Unprotected[] {
   const unknown = wanted.filter((cipher) => cipher.trim() && !opened.has(cipher) && !leftShut.has(cipher))
@@ -182,7 +190,6 @@ export const openSecret = (cipher: string): Unprotected => openSecrets([cipher])
 
 /** Opens in the background what was left shut, or what no run could open; answers whether that worked. */
 export async function openLeft(): Promise<boolean> {
-  isStarting = false
   const asked = [...leftShut]
   if (asked.length === 0) return false
   const output = await runPsLater(UNPROTECT, asked.map(lineOf))

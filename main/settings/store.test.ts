@@ -8,9 +8,9 @@ import { resolvePrompt } from './resolvePrompt'
 import { fakeProtection, type FakeProtection } from '../../test/services/keyProtection'
 import { DEFAULT_SETTINGS } from './defaults'
 import { maskSettingsForRenderer } from './secrets'
-import { areKeysOpening, openKeys, protectKeysLater } from './laterKeys'
+import { openKeys, protectKeysLater } from './laterKeys'
 import { requireChatKey } from '../services/chatKey'
-import { leaveShut, resetProtection } from './secureStore'
+import { areSecretsOpening, leaveShut, resetProtection } from './secureStore'
 import { getSettings, invalidateSettingsCache, resolveMaskedSecrets, saveSettings } from './store'
 
 let dir: string
@@ -359,13 +359,13 @@ test('stored keys open beside the start, and are neither missing nor lost meanwh
   restart()
   const goOn = vi.fn()
   const opening = openKeys(goOn)
-  expect(areKeysOpening()).toBe(true)
-  expect(requireChatKey).toThrow('还没能打开保存好的 API Key')
+  expect(areSecretsOpening()).toBe(true)
+  expect(requireChatKey).toThrow('还在打开保存好的 API Key')
   const shown = maskSettingsForRenderer(getSettings())
   expect(shown).toMatchObject({ llmApiKey: '••••••', voiceApiKey: '••••••' })
   await saveFromPage({ ...shown, nickname: 'x' })
   await opening
-  expect([getSettings(), areKeysOpening()]).toMatchObject([{ ...KEYS, nickname: 'x' }, false])
+  expect([getSettings(), areSecretsOpening()]).toMatchObject([{ ...KEYS, nickname: 'x' }, false])
   expect(requireChatKey().llmApiKey).toBe(KEYS.llmApiKey)
   expect(goOn).toHaveBeenCalledOnce()
   expect(windows.runs()).toEqual(['protect', 'unprotect'])
@@ -383,16 +383,33 @@ test.each(['hang', 'fail'] as const)(
     const goOn = vi.fn()
     await aMinuteAfter(async () => {
       await openKeys(goOn)
-      expect([areKeysOpening(), goOn.mock.calls.length]).toEqual([true, 0])
+      expect([areSecretsOpening(), goOn.mock.calls.length]).toEqual([true, 0])
       const runs = windows.runs().length
       await saveFromPage({ nickname: 'x', llmApiKey: '' })
       expect(windows.runs()).toHaveLength(runs)
       windows.set({ behaviour: 'work' })
     })
     await vi.waitFor(() => expect(goOn).toHaveBeenCalledOnce(), 20_000)
-    expect([getSettings(), areKeysOpening()]).toMatchObject([{ ...KEYS, nickname: 'x' }, false])
+    expect([getSettings(), areSecretsOpening()]).toMatchObject([{ ...KEYS, nickname: 'x' }, false])
   },
 )
+
+test('keys that Windows opens neither at the start nor a minute later count as missing', async () => {
+  resetProtection(windows.machine)
+  await saveSettings(KEYS)
+  const { llmApiKey } = onDisk()
+  resetProtection(windows.machine)
+  windows.set({ behaviour: 'fail' })
+  leaveShut()
+  restart()
+  const goOn = vi.fn()
+  await aMinuteAfter(() => openKeys(goOn))
+  await vi.waitFor(() => expect(goOn).toHaveBeenCalledOnce(), 20_000)
+  expect(maskSettingsForRenderer(getSettings()).llmApiKey).toBe('')
+  expect(requireChatKey).toThrow('未配置火山方舟 API Key')
+  // Another day they may open.
+  expect(onDisk()).toMatchObject({ llmApiKey })
+})
 
 test('where Windows protects nothing, only a new key is tried, and once', async () => {
   resetProtection(windows.machine)
