@@ -25,8 +25,8 @@ interface CallHost {
   onBroken(turn: BrokenTurn): void
   /** A recorded utterance; comes only while live recognition isn't at work. */
   onUtterance(wav: Uint8Array<ArrayBuffer>, since: number): void
-  /** What live recognition makes of the turn so far. */
-  onWords(text: string): void
+  /** What live recognition makes of the turn so far, and what of it won't change any more. */
+  onWords(text: string, certain: string): void
   /** Something has interrupted the page, and nobody said a word since. */
   onLull(): void
   onSpeechStart?(): void
@@ -87,7 +87,7 @@ export class VoiceCall {
         if (isRefusal(error)) host.onRefused(error)
       },
     })
-    this.stream.state.subscribe(({ caption }) => host.onWords(captionText(caption)))
+    this.stream.state.subscribe(({ caption }) => host.onWords(captionText(caption), caption.committed))
     this.sleep = new CallSleep({
       onWake: (text) => host.onWake(text),
       onNotice: (text) => host.onNotice(text),

@@ -97,6 +97,8 @@ export class VoiceSurface {
   #utterances = 0
   /** The newest utterance with words in it: older ones that are still being recognised come too late. */
   #newest = 0
+  /** Something has interrupted for nothing: then only words that are certain do. */
+  #isWary = false
   /** Utterances of the call that could not be recognised, in a row. */
   #failures = 0
 
@@ -132,14 +134,13 @@ export class VoiceSurface {
         onBroken: (turn) => void this.#finish(live() ? { ...turn, certain: '' } : turn),
         onUtterance: (sound, since) => void this.#hear({ sound, since }, 'call'),
         // Also who speaks too softly to be told from an echo by his loudness.
-        onWords: (text) => {
+        onWords: (text, certain) => {
           const moment = { reading: true, examined: this.#options.examines }
-          if (this.speaker.speakingId && meaningOf(text, moment) !== 'noise') interruptAllSpeakers()
+          const words = this.#isWary ? certain : text
+          if (this.speaker.speakingId && meaningOf(words, moment) !== 'noise') interruptAllSpeakers()
         },
         onLull: () => {
-          if (this.state.getState().recognizing) return
-          this.call.vad.measureEcho()
-          this.speaker.readOn()
+          if (!this.state.getState().recognizing) this.#readOn()
         },
         onSpeechStart: () => this.#options.onSpeechStart?.(),
         onWake: (text) => {
@@ -287,13 +288,18 @@ export class VoiceSurface {
     const last = counts && !!error && (isRefusal(error) || this.#failures >= FAILURE_LIMIT)
     if (!late && meaning !== 'noise') {
       if (meaning !== 'nothing') this.#newest = number
+      this.#isWary = false
       if (speaker.interrupted) speaker.stop()
-    } else if (counts) {
-      if (!text) this.call.vad.measureEcho()
-      speaker.readOn()
-    }
+    } else if (counts) this.#readOn()
     follow({ text, meaning, over, error, last, late })
     if (last) this.#refused(error)
+  }
+
+  /** Nobody wanted anything. Maybe it was the echo, which would interrupt the same sentence each time. */
+  #readOn(): void {
+    this.call.vad.measureEcho()
+    this.#isWary = true
+    this.speaker.readOn()
   }
 
   /** Without the page's own voice, which the microphone hears as well. */

@@ -30,9 +30,12 @@ const PART = new RegExp(
 
 export type StopCommand = 'stop_speech' | 'stop_output'
 
+/** Of a single syllable recognition has to guess the character. */
+const STOP_MISHEARD = /^[听挺庭亭廷婷]+$/
+
 /** The commands that a text consists of; none when there is more in it. */
 function commandsIn(text: string): { kind: string; word: string }[] {
-  const said = withoutPunctuation(text).toLowerCase().replace(/啦/g, '了')
+  const said = withoutPunctuation(text).toLowerCase().replace(/啦/g, '了').replace(STOP_MISHEARD, '停')
   const parts = [...said.matchAll(PART)].map(({ 0: word, groups = {} }) => ({
     kind: Object.keys(PARTS).find((kind) => groups[kind] !== undefined)!,
     word,

@@ -12,6 +12,8 @@ const FEW = 3
 const SHORTEST_BEGINNING = 6
 /** Nor are they an echo if he asks about them: 三角形的面积怎么算. */
 const ASKS_ABOUT = /^(?:是|的|吗|呢|怎|什么|为|哪|谁|几|多少|我不)/
+/** Beneath a short word the reading goes on for so many sounds. */
+const BENEATH = 2
 /** No mishearing makes a question of a statement. */
 const ASKS = /为什么|怎么|什么|为啥|哪|谁|几|多少|吗|不懂|不会|不明白|没听|听不/g
 
@@ -96,6 +98,12 @@ function beginningOf({ found }: Clause): number {
   return length
 }
 
+/** Whether the reading goes on in its place behind the beginning, and only a sound of it was misheard. */
+const goesOn = ({ found }: Clause, beginning: number): boolean =>
+  found.some(
+    (at, i) => i >= beginning && at >= 0 && at - found[beginning - 1]! <= i - beginning + 1 + BENEATH,
+  )
+
 /** A clause without so many sounds of its beginning. */
 function behind({ text }: Clause, length: number): string {
   const characters = [...text]
@@ -112,8 +120,9 @@ function isPatch({ found }: Clause, before?: Clause, after?: Clause): boolean {
   return near.length >= found.length * ECHO_BESIDE
 }
 
-/** Beneath a short word the reading goes on for so many sounds. */
-const BENEATH = 2
+/** An answer of one word or number, which no mishearing makes of a reading. */
+const ANSWER =
+  /^[嗯呃是选]*(?:[负零一二两三四五六七八九十百千万半点分之]+\p{L}{0,2}|[a-e]|不?对|错|不?是|不会|不知道|没有)[的了]?$/u
 
 /** What he wants of whoever reads to him, however few characters it has. */
 function wishIn(heard: string, read: string): string | undefined {
@@ -132,6 +141,7 @@ function ownPart(clause: Clause, read: string, before?: Clause, after?: Clause):
   const rest = sounds.slice(beginning)
   const wish = beginning || !isRead(clause) ? wishIn(rest, read) : undefined
   if (wish) return wish === sounds ? text : wish
+  if (beginning && ANSWER.test(rest) && !goesOn(clause, beginning)) return behind(clause, beginning)
   // Behind the last word of the reading comes his answer.
   if (beginning > FEW && rest.length > read.length - 1 - found[beginning - 1]!)
     return behind(clause, beginning)

@@ -35,6 +35,8 @@ export class FakeRoom {
   /** How loud the loudspeaker comes back. */
   echo = 0
   live = true
+  /** Characters that recognition takes for others. */
+  mishears: Record<string, string> = {}
   /** What was read until its end, and what broke off. */
   readonly read: string[] = []
   recognised = 0
@@ -167,7 +169,7 @@ export class FakeRoom {
         if (last) last.definite = true
         utterances.push((last = { text: '', startMs: i * FRAME_MS, endMs: 0, definite: false }))
       }
-      last.text += text
+      last.text += this.mishears[text] ?? text
       last.endMs = (i + 1) * FRAME_MS
     })
     if (final || quiet >= PAUSE) for (const utterance of utterances) utterance.definite = true

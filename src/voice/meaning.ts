@@ -43,6 +43,8 @@ const asks = lexicon(`
 ask  为什么 为啥 怎么 哪 谁 多少 几 不懂 不会 不对 不是 错了 没懂 不明白
 `)
 
+/** The answer to such a question is a word, whatever it would mean to the tutor otherwise: stop 是什么意思？ */
+const FOR_A_WORD = /意思|怎么说|[英汉中][语文]|翻译|[反近同]义词|哪个[字词]/
 /** A nod answers such a question: 写好了吗？ */
 const YES_OR_NO = /[吗吧]|(.)不\1|有没有/
 /** So does this sound, unless he hums at his work again. */
@@ -66,7 +68,8 @@ export function meaningOf(text: string, moment: Moment = {}): Meaning {
   }
   const replies = byButton || !!question
   const command = matchStopCommand(text)
-  if (command && !(replies && isAlsoReply(text))) return command
+  const isReply = replies && (isAlsoReply(text) || FOR_A_WORD.test(question))
+  if (command && !isReply) return command
   if (!reading && (replies || !busy)) return 'question'
   if (nodOf(text)) return YES_OR_NO.test(question) ? 'question' : 'noise'
   const isScrap = reading && !replies && !examined && withoutPunctuation(text).length <= SCRAP

@@ -14,9 +14,9 @@ afterEach(() => {
 const LESSON = ['这道题先不急着算。', '我们把题目再读一遍，看看问的是什么。', '写好了告诉我。']
 
 /** A call in which a lesson is read, and the child says something after four seconds. */
-async function lesson(echo: number, live: boolean, said = '', loudness = 0.1, after = 4000) {
+async function lesson(echo: number, live: boolean, said = '', loudness = 0.1, after = 4000, mishears = {}) {
   const room = new FakeRoom()
-  Object.assign(room, { echo, live })
+  Object.assign(room, { echo, live, mishears })
   room.install()
   const surface = new VoiceSurface('kb:1', { open: room.open, play: room.play })
   const events: string[] = []
@@ -63,6 +63,14 @@ test.each([true, false])(
   async (live) => expect(await lesson(0.12, live)).toEqual({ events: [], toTheEnd: true }),
 )
 
+test.each(ROOMS)(
+  'an echo of %s that is misheard each time interrupts no sentence for ever (live: %s)',
+  async (echo, live) => {
+    const mishears = { 道: '倒', 题: '提' }
+    expect(await lesson(echo, live, '', 0, 0, mishears)).toEqual({ events: [], toTheEnd: true })
+  },
+)
+
 test('live recognition hears also who speaks more softly than anybody who interrupts', async () => {
   expect(await lesson(0.01, true, '第三题我不会做', 0.015)).toEqual({
     events: ['第三题我不会做'],
@@ -93,6 +101,30 @@ test.each(ROOMS)(
     room.say('有点难，第三题没把握')
     await room.pass(12_000)
     expect(got.mock.calls).toEqual([['有点难，第三题没把握']])
+    surface.stopAll()
+  },
+)
+
+test.each(ROOMS)(
+  'a short answer over a question that returns at %s is told from it (live: %s)',
+  async (echo, live) => {
+    const room = new FakeRoom()
+    Object.assign(room, { echo, live })
+    room.install()
+    const surface = new VoiceSurface('quiz:1', { open: room.open, play: room.play })
+    const answers = new SpokenAnswers()
+    answers.attach(surface)
+    surface.update(listening(answers))
+    await answers.connect()
+    const got = vi.fn()
+    void answers
+      .say('第一题，答对两题才算完成：小明有三个苹果，妈妈又给了他五个，一共有几个？')
+      .then(() => answers.waitAnswer(180_000))
+      .then(got)
+    await room.pass(4000)
+    room.say('十五')
+    await room.pass(30_000)
+    expect(got.mock.calls).toEqual([['十五']])
     surface.stopAll()
   },
 )
