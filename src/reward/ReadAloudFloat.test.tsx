@@ -139,3 +139,11 @@ it('offers a new start when the microphone cannot be had, and reports nothing', 
   await act(settled)
   expect([find('notice'), device.live, onCommit.mock.calls]).toEqual([null, 1, []])
 })
+
+it('is what Escape closes, with the words that were read', async () => {
+  const onClose = vi.fn()
+  await open({ onClose })
+  await read(ten)
+  fireEvent.keyDown(document.body, { key: 'Escape' })
+  expect([onCommit.mock.lastCall?.[1], onClose.mock.calls.length, device.live]).toEqual([10, 1, 0])
+})

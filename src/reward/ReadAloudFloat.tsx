@@ -2,6 +2,7 @@ import { Mic, Square } from 'lucide-react'
 import { useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { DockPanel } from '../ui/floating/DockPanel'
+import { useEscape } from '../ui/layers/useEscape'
 import { LiveCaption } from '../voice/LiveCaption'
 import { ReadTape } from '../voice/ReadTape'
 import { Button } from '../ui/controls/Button'
@@ -51,6 +52,13 @@ function Reading(props: ReadAloudFloatProps) {
   // As a layout effect it leaves before the hook above ends the surface, and the last words still count.
   useLayoutEffect(() => run.attach(surface), [run, surface])
 
+  const close = () => {
+    run.listener.stop()
+    onClose()
+  }
+  // Else the key would close the board below.
+  useEscape(close, 'floating')
+
   const { total, hint, flights } = useStore(run.state)
   const { listening, tape, notice } = useStore(run.listener.state)
   const [landed, setLanded] = useState(0)
@@ -61,10 +69,7 @@ function Reading(props: ReadAloudFloatProps) {
       act={act}
       title={`开口朗读 · ${PANE_LABELS[pane]}`}
       fixedSize={SIZE}
-      onClose={() => {
-        run.listener.stop()
-        onClose()
-      }}
+      onClose={close}
     >
       <div className={styles.body}>
         <Button
