@@ -7,11 +7,11 @@ import { requestErrorText } from '../window/requestError'
 import { WAKE_PHRASE } from './CallSleep'
 import type { PlayClip } from './clip'
 import { readSince, wasReading } from './aloud'
-import { micUnavailableText, type StopCommand } from './commands'
+import { isFillerOnly, micUnavailableText, type StopCommand } from './commands'
 import { withoutEcho } from './echo'
 import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
-import { meaningOf, type Meaning } from './meaning'
+import { asksNothing, meaningOf, type Meaning } from './meaning'
 import type { OpenMicrophone } from './microphone'
 import { Recorder } from './Recorder'
 import { silenceText } from './silence'
@@ -290,14 +290,14 @@ export class VoiceSurface {
       if (meaning !== 'nothing') this.#newest = number
       this.#isWary = false
       if (speaker.interrupted) speaker.stop()
-    } else if (counts) this.#readOn()
+    } else if (counts) this.#readOn(text)
     follow({ text, meaning, over, error, last, late })
     if (last) this.#refused(error)
   }
 
-  /** Nobody wanted anything. Maybe it was the echo, which would interrupt the same sentence each time. */
-  #readOn(): void {
-    this.call.vad.measureEcho()
+  /** Nobody wanted anything. Unless he nodded it was the echo, which would interrupt the same sentence each time. */
+  #readOn(heard = ''): void {
+    if (!heard || !(isFillerOnly(heard) || asksNothing(heard))) this.call.vad.measureEcho()
     this.#isWary = true
     this.speaker.readOn()
   }
