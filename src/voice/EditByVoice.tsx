@@ -9,7 +9,6 @@ import styles from './EditByVoice.module.css'
 import { askTakeover } from './hold'
 import { useVoiceSurface } from './hooks'
 import { LiveCaption } from './LiveCaption'
-import { asksNothing } from './meaning'
 import type { SpokenEditing } from './SpokenEditing'
 import { voiceEditStatus, type VoiceTurn } from './voiceEdit'
 
@@ -49,9 +48,8 @@ export function EditByVoice(props: EditByVoiceProps) {
     },
     onUtterance: (text) => {
       const { speaker } = voice.surface
-      // Who is content changes nothing, unless he was asked.
-      if (asksNothing(text) && !speaker.asked) return
-      void editing.instruct(text, (reply) => speaker.speak(reply, `${prefix}-ai-${++replies.current}`))
+      const answer = (reply: string) => speaker.speak(reply, `${prefix}-ai-${++replies.current}`)
+      void editing.instruct(text, answer, !!speaker.asked)
     },
   })
   const { surface, calling, userSpeaking, asrPending } = voice

@@ -265,6 +265,20 @@ test('whoever recites to the end of the time has been heard, also the words that
   expect(got.mock.calls).toEqual([['第一段。第二段还没停']])
 })
 
+test('a tale that has hardly begun is waited for longer than one that was told', async () => {
+  const { answers, got } = talk()
+  const tell = () => void answers.waitAnswer(300_000, { isTale: true }).then(got)
+  tell()
+  answers.hear('《春晓》')
+  await pass(9000)
+  answers.hear('春眠不觉晓，处处闻啼鸟。')
+  await pass(5100)
+  tell()
+  answers.hear('不难')
+  await pass(15_100)
+  expect(got.mock.calls).toEqual([['《春晓》春眠不觉晓，处处闻啼鸟。'], ['不难']])
+})
+
 test('whoever types slowly is waited for, and what stands there at the end of the time counts', async () => {
   const { answers, got, wait } = talk()
   wait()

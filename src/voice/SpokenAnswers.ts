@@ -3,12 +3,15 @@ import { createStore, type StoreApi } from 'zustand'
 import { NOT_HEARD_TEXT } from '../conversation/messages'
 import { requestErrorText } from '../window/requestError'
 import { captionText } from './caption'
+import { withoutPunctuation } from './commands'
 import { isRefusal } from './hearing'
 import { replyOf } from './meaning'
 import type { VoiceSurface } from './VoiceSurface'
 
 /** Pauses within an answer are shorter. */
 const SILENCE_MS = 5_000
+/** So few characters are a title, or somebody else in the room: a tale goes on behind them, if it gets the time. */
+const SHORT_TALE = { length: 8, silenceMs: 15_000 }
 /** Who has announced that he thinks, or said nothing yet that must be an answer, may be silent for longer. */
 const THINKING_MS = 30_000
 const LONGEST_LINE_MS = 60_000
@@ -179,7 +182,8 @@ export class SpokenAnswers {
     if (remark !== 'filler') wait.isThinking = !!remark
     this.state.setState({ heard: answerOf(wait), notice: '' })
 
-    const silenceMs = wait.isThinking ? THINKING_MS : SILENCE_MS
+    const isBegun = wait.isTale && withoutPunctuation(answerOf(wait)).length < SHORT_TALE.length
+    const silenceMs = wait.isThinking ? THINKING_MS : isBegun ? SHORT_TALE.silenceMs : SILENCE_MS
     if (wait.pieces.length) this.#onceSilent(wait, 'silence', silenceMs, () => this.#end(wait))
     if (word && remark !== 'again')
       this.#onceSilent(wait, 'trial', SILENCE_MS, () => void this.#endIfRight(wait))

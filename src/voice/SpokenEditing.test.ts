@@ -10,6 +10,7 @@ test.each([
   ['', '背第三课', true],
   ['背第三课', '我想想', false],
   ['背第三课', '重来', true],
+  ['背第三课', '好的', false],
 ])('with %j written, %j is something to write: %s', async (text, said, isAsked) => {
   const reciteAiEdit = vi.fn(async () => ({ text: '新', reply: '好了。' }))
   fakeBridge({ reciteAiEdit })

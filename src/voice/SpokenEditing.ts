@@ -5,7 +5,7 @@ import { bridge, canUse, plainMessage } from '../bridge'
 import { causeOf } from '../window/causes'
 import { jobErrorText } from '../window/requestError'
 import { isCallNotice } from './commands'
-import { remarkOf } from './remarks'
+import { isInstruction } from './meaning'
 import { appendVoiceTurn, type VoiceTurn } from './voiceEdit'
 
 interface EditedText {
@@ -81,12 +81,10 @@ export class SpokenEditing {
     this.state.setState(NOTHING_SAID)
   }
 
-  /** Changes the text as the pupil says; `answer` gets each reply to read it out. */
-  async instruct(said: string, answer: (reply: string) => void): Promise<void> {
+  /** Changes the text as the pupil says, who may have been asked; `answer` gets each reply to read it out. */
+  async instruct(said: string, answer: (reply: string) => void, isAsked = false): Promise<void> {
     const instruction = said.trim()
-    const remark = remarkOf(instruction)
-    // Neither a thought nor a word to the teacher is anything to write, least of all as the first of a text.
-    if (!instruction || remark === 'thinking' || (remark && !this.edited.text())) return
+    if (!instruction || !isInstruction(instruction, this.edited.text(), isAsked)) return
     this.state.setState({ lastSaid: instruction })
     this.#tell('me', instruction)
     this.#waiting.push(instruction)

@@ -98,3 +98,12 @@ export function replyOf(text: string, question?: string): Reply {
   const remarks = { yes: 'perhaps', nod: 'filler', '': 'thinking' } as const
   return { remark: remarks[nod ?? ''], word: withoutPunctuation(text) }
 }
+
+/** Whether an utterance says how a text shall be, to somebody who changes it. */
+export function isInstruction(text: string, written: string, isAsked: boolean): boolean {
+  // Who is content changes nothing, unless he was asked.
+  if (asksNothing(text)) return isAsked
+  const remark = remarkOf(text)
+  // Nor is a word to the teacher the beginning of a text.
+  return remark !== 'thinking' && (!remark || !!written)
+}
