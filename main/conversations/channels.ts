@@ -3,6 +3,7 @@ import type { ConversationFile } from '../../common/records/conversation'
 import { inLine } from '../base/inLine'
 import { errorText, logLine } from '../base/log'
 import { isStale } from '../base/staleness'
+import { writeUserFileNow } from '../base/userFiles'
 import { answer, handle, handleChange, handleInLine, handleRead } from '../ipc/handle'
 import { weekAgreesWithClock } from '../ledgers/opLog'
 import { kbPaths, listKbSessionsOf, loadKbSession, removeKbSessionsOf, saveKbSession } from './boardSessions'
@@ -13,15 +14,8 @@ import {
   loadConversation,
   purgeOldConversations,
   saveConversation,
-  saveConversationNow,
 } from './days'
-import {
-  chatPath,
-  clearChatConversation,
-  loadChatConversation,
-  saveChatConversation,
-  saveChatConversationNow,
-} from './mainChat'
+import { chatPath, clearChatConversation, loadChatConversation, saveChatConversation } from './mainChat'
 import { appendCompanionQa } from './questionFiles'
 import { buildQaLog, questionsAbout } from './questionLog'
 import { loadReportSession, saveReportSession } from './reportSession'
@@ -50,7 +44,8 @@ export function registerConversationChannels(): void {
     return !isStale(from) && trySave('conv', () => saveConversation(conversation), '存档写入失败')
   })
   answer('conv:save-sync', (from, conversation) => {
-    if (!isStale(from)) void trySave('conv', () => saveConversationNow(conversation), '退出前存档写入失败')
+    const save = () => saveConversation(conversation, writeUserFileNow)
+    if (!isStale(from)) void trySave('conv', save, '退出前存档写入失败')
   })
   handleChange('conv', 'conv:clear', async (_from, date) => {
     const fresh = await clearConversation(date)
@@ -63,8 +58,8 @@ export function registerConversationChannels(): void {
     return !isStale(from) && trySave('mainchat', () => saveChatConversation(conversation), '主对话写入失败')
   })
   answer('mainchat:save-sync', (from, conversation) => {
-    if (!isStale(from))
-      void trySave('mainchat', () => saveChatConversationNow(conversation), '退出前主对话写入失败')
+    const save = () => saveChatConversation(conversation, writeUserFileNow)
+    if (!isStale(from)) void trySave('mainchat', save, '退出前主对话写入失败')
   })
   handleChange('mainchat', 'mainchat:clear', async () => {
     const fresh = await clearChatConversation()

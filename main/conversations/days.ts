@@ -5,9 +5,10 @@ import { timesInOrder } from '../../common/time/timesInOrder'
 import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
 import { removeOlder } from '../base/entryFiles'
+import type { writeUserFile } from '../base/userFiles'
 import { logAgreesWithClock } from '../ledgers/opLog'
 import { emptyConversation, normalize } from './conversation'
-import { loadSession, saveSession, saveSessionNow, setAside } from './sessionFile'
+import { loadSession, saveSession, setAside } from './sessionFile'
 
 const DAY_FILE = /^\d{4}-\d{2}-\d{2}\.json$/
 
@@ -33,15 +34,12 @@ export async function loadConversation(date?: string): Promise<ConversationFile>
 }
 
 /** Saves to the file of the conversation's own day, however late that is. */
-export async function saveConversation(conversation: ConversationFile): Promise<void> {
+export async function saveConversation(
+  conversation: ConversationFile,
+  write?: typeof writeUserFile,
+): Promise<void> {
   const whole = normalize(conversation, todayStr())
-  await saveSession(conversationPath(whole.date), whole)
-}
-
-/** The same for a page that is closing. */
-export async function saveConversationNow(conversation: ConversationFile): Promise<void> {
-  const whole = normalize(conversation, todayStr())
-  await saveSessionNow(conversationPath(whole.date), whole)
+  await saveSession(conversationPath(whole.date), whole, {}, write)
 }
 
 export function clearConversation(date?: string): Promise<ConversationFile> {

@@ -2,8 +2,9 @@ import { todayStr } from '../../common/time/date'
 import type { ConversationFile, Said } from '../../common/records/conversation'
 import { FileBusy } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
+import type { writeUserFile } from '../base/userFiles'
 import { emptyConversation, normalize } from './conversation'
-import { loadSession, saveSession, saveSessionNow } from './sessionFile'
+import { loadSession, saveSession } from './sessionFile'
 
 export const chatPath = () => inDataRoot('chat', 'session.json')
 
@@ -16,12 +17,10 @@ export function loadChatConversation(): ConversationFile | null {
   return read.state === 'ok' ? normalize(read.value, todayStr()) : null
 }
 
-export const saveChatConversation = (conversation: Said<ConversationFile>): Promise<void> =>
-  saveSession(chatPath(), normalize(conversation, todayStr()), conversation)
-
-/** For a page that is closing. */
-export const saveChatConversationNow = (conversation: Said<ConversationFile>): Promise<void> =>
-  saveSessionNow(chatPath(), normalize(conversation, todayStr()), conversation)
+export const saveChatConversation = (
+  conversation: Said<ConversationFile>,
+  write?: typeof writeUserFile,
+): Promise<void> => saveSession(chatPath(), normalize(conversation, todayStr()), conversation, write)
 
 export async function clearChatConversation(): Promise<ConversationFile> {
   const fresh = emptyConversation()

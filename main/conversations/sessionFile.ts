@@ -4,7 +4,7 @@ import { reportDamaged } from '../base/damaged'
 import { copyAside, moveAside, readJsonFile, readJsonFileLater, type JsonRead } from '../base/files'
 import { makeId } from '../base/ids'
 import { toShape } from '../base/shape'
-import { writeUserFile, writeUserFileNow } from '../base/userFiles'
+import { writeUserFile } from '../base/userFiles'
 import { MESSAGE } from '../store/shapes'
 
 /** Written into every file of a dialogue; readers take any version. */
@@ -120,14 +120,12 @@ function behindStored(file: string, session: Dialogue): object {
 }
 
 /** Replaces a dialogue whole. Content that this process never saw is kept in a copy, or the save fails. */
-export const saveSession = async (file: string, given: Dialogue, said?: Said<object>): Promise<void> =>
-  writeUserFile(file, toStore(file, given, said))
-
-/** The same for a page that is closing: the disk has it when this returns. */
-export const saveSessionNow = async (file: string, given: Dialogue, said?: Said<object>): Promise<void> =>
-  writeUserFileNow(file, toStore(file, given, said))
-
-function toStore(file: string, given: Dialogue, said: Said<object> = {}): string {
+export async function saveSession(
+  file: string,
+  given: Dialogue,
+  said: Said<object> = {},
+  write = writeUserFile,
+): Promise<void> {
   const session = said.behindStored ? behindStored(file, given) : given
   if (known.get(file) !== 'seen') {
     const standing = readSessionFile(file)
@@ -136,7 +134,7 @@ function toStore(file: string, given: Dialogue, said: Said<object> = {}): string
     // Also when the write fails: every further try would leave one more copy.
     known.set(file, 'seen')
   }
-  return JSON.stringify({ v: STORE_VERSION, ...session }, null, 2)
+  await write(file, JSON.stringify({ v: STORE_VERSION, ...session }, null, 2))
 }
 
 export const textOr = (value: unknown, fallback: string): string =>
