@@ -52,6 +52,8 @@ function unlessGone(error: unknown): undefined {
 
 const PART = 1024 * 1024
 
+const openFree = (file: string) => whenFree(() => reachLater(file, () => fs.promises.open(file)))
+
 /**
  * Copies a file, which is on the disk before this ends, and tells of every part. It gets its name last, so that a full
  * disk or a cut can't leave half a file in the place of a good one.
@@ -60,7 +62,7 @@ export async function copyFile(
   { from, to, stat }: Entry,
   done: (bytes: number) => void = () => {},
 ): Promise<void> {
-  const source = await whenFree(() => reachLater(from, () => fs.promises.open(from)))
+  const source = await openFree(from)
   try {
     await replaceFileLater(to, async (target) => {
       const part = Buffer.allocUnsafe(Math.min(PART, stat.size + 1))
@@ -83,8 +85,7 @@ export async function copyFile(
 export async function isSame({ from, to, stat }: Entry): Promise<boolean> {
   const files: fs.promises.FileHandle[] = []
   try {
-    for (const file of [from, to])
-      files.push(await whenFree(() => reachLater(file, () => fs.promises.open(file))))
+    for (const file of [from, to]) files.push(await openFree(file))
     const parts = files.map(() => Buffer.alloc(Math.min(PART, stat.size)))
     for (let at = 0; at < stat.size; at += PART) {
       const length = Math.min(PART, stat.size - at)

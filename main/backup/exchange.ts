@@ -3,7 +3,7 @@ import path from 'node:path'
 import { isRecord } from '../../common/settings/normalize'
 import { FileBusy, reach, whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
-import { readJsonFile, renameOver, replaceFileLater, writeAtomic } from '../base/files'
+import { readJsonFile, renameOver, writeAtomic, writeLater } from '../base/files'
 import { errorText, logLine } from '../base/log'
 import { journalOf } from '../store/journal'
 import { entriesNow } from './copyTree'
@@ -37,12 +37,8 @@ export interface Mark {
 
 /** Ahead of the exchange, which no scanner may hold up: it looks at every new file. */
 export const writeRecord = (file: string, record: object): Promise<void> =>
-  replaceFileLater(file, async (handle) => {
-    // The settings can hold service keys in plain text, so only their owner may read them.
-    await handle.chmod(0o600)
-    await handle.writeFile(JSON.stringify(record, null, 2))
-    await handle.sync()
-  })
+  // The settings can hold service keys in plain text, so only their owner may read them.
+  writeLater(file, JSON.stringify(record, null, 2), 0o600)
 
 export async function beginImport(dir: string): Promise<void> {
   await writeRecord(markFile(), { dir } satisfies Mark)

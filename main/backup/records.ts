@@ -5,7 +5,7 @@ import { readJsonFile } from '../base/files'
 import { adoptSettings } from '../settings/adopt'
 import type { StoredSettings } from '../settings/file'
 import { mergeUsers } from '../users/merge'
-import { FILE_VER, isSafeUid, NICKNAME_MAX, normalizeUsers, type UserState } from '../users/registry'
+import { isSafeUid, NICKNAME_MAX, normalizeUsers, recordOfUsers, type UserState } from '../users/registry'
 import type { Layout } from './layout'
 
 /* The two records of the whole computer, which an import merges with the present ones. */
@@ -61,7 +61,7 @@ export function mergeRecords(dir: string, known: UserState, { brought, places }:
   const added = next.users.filter((user) => !known.users.some(({ id }) => id === user.id))
   return {
     records: {
-      ...(next.users.length > 0 && { 'users.json': { v: FILE_VER, ...next } }),
+      ...(next.users.length > 0 && { 'users.json': recordOfUsers(next) }),
       ...(stored && { 'settings.json': { ...adoptSettings(stored), nickname } }),
     },
     added: known.users.length > 0 ? added.map((user) => user.nickname || user.name) : [],

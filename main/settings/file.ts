@@ -26,7 +26,7 @@ const textOf = (record: StoredSettings) => JSON.stringify(record, null, 2)
 export const changeSettingsFile = (record: StoredSettings): Promise<void> =>
   writeLater(readyForWrite(), textOf(record), OWNERS)
 
-/** Replaces the file at once, for the start and an import, during which nothing else may happen. */
+/** Replaces the file at once, for whoever reads the settings and has to bring them up to date first. */
 export const writeSettingsFile = (record: StoredSettings): void =>
   writeAtomic(readyForWrite(), textOf(record), OWNERS)
 

@@ -1,7 +1,7 @@
 import type { UserEntry } from '../../common/records/shell'
 
 export const DEFAULT_UID = 'u_default'
-export const FILE_VER = 1
+const FILE_VER = 1
 export const NICKNAME_MAX = 24
 
 export interface UserState {
@@ -38,6 +38,9 @@ export function normalizeUsers(raw: unknown): UserState {
   const current = users.find((user) => user.id === file.currentUser) ?? users[0]
   return { users, currentUser: current?.id ?? '' }
 }
+
+/** The registry as its file holds it. */
+export const recordOfUsers = ({ users, currentUser }: UserState) => ({ v: FILE_VER, users, currentUser })
 
 /** The first free name from 用户N on, with N starting past the number of users. */
 export function nextUserName(users: UserEntry[]): string {

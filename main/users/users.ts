@@ -8,11 +8,11 @@ import { makeId } from '../base/ids'
 import { errorText, logLine } from '../base/log'
 import {
   DEFAULT_UID,
-  FILE_VER,
   isSafeUid,
   nextUserName,
   NICKNAME_MAX,
   normalizeUsers,
+  recordOfUsers,
   safeUid,
   uidTime,
   type UserState,
@@ -51,13 +51,11 @@ export function loadUsers(): UserState {
 
 export const listUsers = loadUsers
 
-const contentOf = ({ users, currentUser }: UserState) => ({ v: FILE_VER, users, currentUser })
-
-/** For the start and an import, during which nothing else may happen. */
-export const saveUsers = (state: UserState): void => replaceJson(registryFile(), contentOf(state))
+/** For the start, during which nothing else may happen. */
+export const saveUsers = (state: UserState): void => replaceJson(registryFile(), recordOfUsers(state))
 
 const change = (state: UserState, read: JsonRead): Promise<void> =>
-  replaceJsonLater(registryFile(), contentOf(state), read)
+  replaceJsonLater(registryFile(), recordOfUsers(state), read)
 
 /**
  * Makes sure that the registry and the current user's folder exist, and answers that folder. Runs once at
