@@ -1,14 +1,12 @@
 import type { HistoryTurn } from '../../common/records/conversation'
-import { leftOut } from '../../common/images/leftOut'
 import type { ModelMessage } from '../../common/records/settings'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
-import { earlierTurns, EMPTY_MESSAGE, system, toImageList } from '../dialogue/payload'
-import { turnImages } from '../dialogue/turnImages'
+import { earlierTurns, EMPTY_MESSAGE, system } from '../dialogue/payload'
 import { planTurn, pupilTurn } from '../dialogue/turnPlan'
-import { noVisionModel, visionModelOf } from '../marking/visionModel'
+import { visionModelOf } from '../marking/visionModel'
 import type { PromptId } from '../prompts/catalog'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
@@ -21,6 +19,7 @@ import {
   stemVisionModel,
   thinkingParamsFor,
 } from '../services/slots'
+import { questionPhotos } from './photos'
 import { streamMaterialAsk } from './stream'
 
 const MAX_TOKENS = 8192
@@ -50,11 +49,7 @@ export async function askBoard(from: Asker, ask: BoardQuestion): Promise<string>
   const { reqId, history, subject, explained = false, imageFresh = true } = ask
   const question = String(ask.question ?? '')
   const material = String(ask.material ?? '')
-  const seesPhotos = !!visionModelOf(settings, subject)
-  const shown = toImageList(ask.images)
-  if (!seesPhotos && shown.length > 0)
-    throw imageFresh ? noVisionModel('看图回答') : leftOut(shown.map((_, at) => at + 1))
-  const images = await turnImages(shown, reqId, !imageFresh)
+  const images = await questionPhotos(settings, ask, imageFresh)
   if (!question.trim() && images.length === 0) throw new Error(EMPTY_MESSAGE)
 
   const pictured = images.length > 0

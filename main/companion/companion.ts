@@ -1,17 +1,15 @@
 import type { HistoryTurn } from '../../common/records/conversation'
-import { leftOut } from '../../common/images/leftOut'
 import type { ModelMessage } from '../../common/records/settings'
 import { resolveSlot } from '../../common/settings/slots'
+import { questionPhotos } from '../ask/photos'
 import { streamMaterialAsk } from '../ask/stream'
 import { imgKB, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
-import { earlierTurns, EMPTY_MESSAGE, imageCount, system, toImageList, userTurn } from '../dialogue/payload'
+import { earlierTurns, EMPTY_MESSAGE, imageCount, system, userTurn } from '../dialogue/payload'
 import { seconds } from '../dialogue/streamed'
-import { turnImages } from '../dialogue/turnImages'
 import { readImageAsModelInput } from '../images/modelImage'
-import { noVisionModel, visionModelOf } from '../marking/visionModel'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
@@ -40,11 +38,7 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
   const { reqId, history, auto = false, imageFresh = false, subject } = request
   const question = request.question ?? ''
   const facts = request.context ?? ''
-  const seesPhotos = !!visionModelOf(settings, subject)
-  const shown = toImageList(request.images)
-  if (!seesPhotos && shown.length > 0)
-    throw imageFresh ? noVisionModel('看图回答') : leftOut(shown.map((_, at) => at + 1))
-  const images = await turnImages(shown, reqId, !imageFresh)
+  const images = await questionPhotos(settings, request, imageFresh)
   const pictured = images.length > 0
   if (!question.trim() && !pictured) throw new Error(EMPTY_MESSAGE)
 
