@@ -57,8 +57,8 @@ test('a triple click takes the whole paragraph, formulas as they are written in 
     const { left, y } = await spot(reply(1), words)
     await page.mouse.click(left, y, { clickCount: 3 })
     await act('sel-ask').click()
-    // What was begun stays.
-    await expect.poll(() => act('chat-input').inputValue()).toBe(`我想问\n${paragraph}`)
+    // What was begun stays, and what comes behind has a line of its own.
+    await expect.poll(() => act('chat-input').inputValue()).toBe(`我想问\n${paragraph}\n`)
     await act('chat-input').fill('我想问')
   }
 })
