@@ -8,6 +8,8 @@ test.each([
   ['对对对。', 'noise', 'noise', 'question', 'question'],
   ['嗯嗯嗯', 'noise', 'noise', 'question', 'question'],
   ['哦，原来是这样啊', 'noise', 'noise', 'question', 'question'],
+  ['哈哈哈哈', 'noise', 'noise', 'noise', 'noise'],
+  ['嗯……那个', 'noise', 'noise', 'noise', 'noise'],
   ['', 'noise', 'noise', 'nothing', 'nothing'],
   ['老师老师', 'question', 'question', 'question', 'question'],
   // A scrap of what is being read.

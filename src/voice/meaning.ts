@@ -32,8 +32,8 @@ export interface Moment {
 const listeners = lexicon(`
 yes  对 对的 对呀 对啊 是 是的 是啊 是呀 可以 没错 yes
 nod  好 好的 好吧 好嘞 好呀 好啊 行 ok okay 嗯
-nod  知道了 明白了 懂了 会了 听懂了 知道啦 明白啦 懂啦 会啦 知道 明白 了解 原来如此 原来是这样 这样啊 是这样啊 谢谢
-nod  啊 呃 唔 哦 噢 唉 哎 诶 哈 咳
+nod  知道了 明白了 懂了 会了 听懂了 知道啦 明白啦 懂啦 会啦 知道 明白 了解 原来如此 原来是这样 这样啊 是这样啊 谢谢 没问题
+sound  啊 呃 唔 哦 噢 唉 哎 诶 哈 嘿 嘻 咳 阿嚏
 ~    老师 我 都 已经 那 就 呀 嘛 吧 啦
 `)
 
@@ -50,10 +50,12 @@ const YES_OR_NO = /[吗吧]|(.)不\1|有没有/
 /** So does this sound, unless he hums at his work again. */
 const HUMMED_YES = /^嗯+$/
 
-/** `yes` may also be what he thinks of a sentence that he is to judge. */
-const nodOf = (text: string): 'yes' | 'nod' | undefined => {
+/** `yes` may also be what he thinks of a sentence that he is to judge, and `sound` says nothing to anybody. */
+const nodOf = (text: string): 'yes' | 'nod' | 'sound' | undefined => {
   const kinds = withGaps(text, listeners(text)).map(({ kind }) => kind)
-  return kinds.includes('?') ? undefined : (['yes', 'nod'] as const).find((kind) => kinds.includes(kind))
+  return kinds.includes('?')
+    ? undefined
+    : (['yes', 'nod', 'sound'] as const).find((kind) => kinds.includes(kind))
 }
 
 /** A nod or a command, which is neither a question nor a tale. */
@@ -66,12 +68,14 @@ export function meaningOf(text: string, moment: Moment = {}): Meaning {
     const isYes = !reading && moment.justAsked && HUMMED_YES.test(withoutPunctuation(text))
     return isYes && YES_OR_NO.test(question) ? 'question' : 'noise'
   }
+  const nod = nodOf(text)
+  if (nod === 'sound' || (!nod && remarkOf(text) === 'filler')) return 'noise'
   const replies = byButton || !!question
   const command = matchStopCommand(text)
   const isReply = replies && (isAlsoReply(text) || FOR_A_WORD.test(question))
   if (command && !isReply) return command
   if (!reading && (replies || !busy)) return 'question'
-  if (nodOf(text)) return YES_OR_NO.test(question) ? 'question' : 'noise'
+  if (nod) return YES_OR_NO.test(question) ? 'question' : 'noise'
   const isScrap = reading && !replies && !examined && withoutPunctuation(text).length <= SCRAP
   const isWish = asks(text).length > 0 || /again|thinking/.test(remarkOf(text) ?? '')
   return isScrap && !isWish ? 'noise' : 'question'
@@ -95,7 +99,7 @@ export function replyOf(text: string, question?: string): Reply {
   const nod = nodOf(text)
   if (isTale) return { remark: nod || isDone ? 'filler' : 'thinking' }
   if (isDone || (nod && YES_OR_NO.test(question))) return {}
-  const remarks = { yes: 'perhaps', nod: 'filler', '': 'thinking' } as const
+  const remarks = { yes: 'perhaps', nod: 'filler', sound: 'filler', '': 'thinking' } as const
   return { remark: remarks[nod ?? ''], word: withoutPunctuation(text) }
 }
 
