@@ -78,6 +78,10 @@ export function checkedAs(type: string | null | undefined): TypeCode {
   return isTypeCode(text) ? text : (LEGACY_LABEL_TO_CODE.get(text) ?? 'other')
 }
 
+/** The type of the family for a code; a further one of it where the first was removed. */
+export const typeForCode = (code: TypeCode, types: readonly AssignTypeEntry[]): string | undefined =>
+  (types.find(({ id }) => id === code) ?? types.find(({ id }) => codeOfTypeId(id) === code))?.id
+
 /** Only the first type of these has a check that collects mistakes. */
 export const collectsMistakes = (code: TypeCode): boolean => code === 'paper' || code === 'copy'
 

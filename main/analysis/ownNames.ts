@@ -1,5 +1,5 @@
 import { asInList } from '../../common/assignment/subjects'
-import { codeOfTypeId, normalizeTypeDict } from '../../common/assignment/types'
+import { isTypeCode, normalizeTypeDict, typeForCode } from '../../common/assignment/types'
 import type { ClassifiedGroup } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 
@@ -9,11 +9,8 @@ export function namedAsIn({
   assignTypes,
 }: Pick<AppSettings, 'subjects' | 'assignTypes'>): (group: ClassifiedGroup) => ClassifiedGroup {
   const { list } = normalizeTypeDict(assignTypes)
-  const typeOf = (code: string) => {
-    // What is nothing else belongs to no type in particular.
-    if (code === 'other' || list.some(({ id }) => id === code)) return code
-    return list.find(({ id }) => codeOfTypeId(id) === code)?.id ?? code
-  }
+  // What is nothing else belongs to no type in particular.
+  const typeOf = (code: string) => (isTypeCode(code) && code !== 'other' && typeForCode(code, list)) || code
   return (group) => ({
     ...group,
     subject: asInList(group.subject, subjects ?? []),

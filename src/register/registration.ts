@@ -4,9 +4,10 @@ import { createStore } from 'zustand'
 import { capPhotos } from '../assignment/display'
 import { isRecognised } from '../../common/assignment/recognised'
 import { subjectMeant } from '../../common/assignment/subjects'
+import { typeForCode } from '../../common/assignment/types'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { currentDictionary } from '../assignment/dictionary'
-import { flowOf, knownCode } from '../assignment/features'
+import { flowOf } from '../assignment/features'
 import { registerAssignment } from '../assignment/save'
 import { bridge, canUse, plainMessage } from '../bridge'
 import { SpokenEditing } from '../voice/SpokenEditing'
@@ -191,8 +192,7 @@ export class Registration {
     const name = { ...found, subject: this.#said.subjectOf(content, found.subject) }
     const own = (field: 'subject' | 'title', typed: string) =>
       (this.#touched.has(field) && typed.trim()) || name[field]
-    const other =
-      PRACTICAL.has(subjectMeant(name.subject)) && types.find(({ id }) => knownCode(id) === 'other')?.id
+    const other = PRACTICAL.has(subjectMeant(name.subject)) && typeForCode('other', types)
     this.state.setState({
       type: type || other || '',
       subject: own('subject', subject),
@@ -213,8 +213,7 @@ export class Registration {
     const order = /[^，。！？\n]*[:：]\s*$/.exec(task?.before.slice(-60) ?? '')?.[0] || told || ''
     const purpose = /抄|默写|预习/.test(order) ? undefined : purposeOf(text)
     const written = () =>
-      types.find(({ id }) => purpose && knownCode(id) === purpose)?.id ||
-      typeInWords([order, told ?? '', task?.line ?? ''], types)
+      (purpose && typeForCode(purpose, types)) || typeInWords([order, told ?? '', task?.line ?? ''], types)
     const spoken = typeInWords([said], types) || (this.#said.isStill(text) && type)
     return spoken || written() || ''
   }

@@ -33,3 +33,7 @@ test('a name that stands in nearly every message tells the type only where nothi
   // What is done later isn't what is done now.
   expect(typeInWords(['', '把单词抄四遍', '把单词抄四遍，明天听写'], family)).toBe('copy')
 })
+
+test('whatever the order of the list, only its own name means a further type', () => {
+  expect(typeInWords(['抄写生字'], family.toReversed())).toBe('copy')
+})

@@ -2,8 +2,7 @@
 import type { AssignTypeEntry } from '../../common/records/assignment'
 import { withoutTitles } from '../../common/assignment/bookTitles'
 import { codeInWords } from '../../common/assignment/typeWords'
-import { codeOfTypeId, LEGACY_LABEL_TO_CODE } from '../../common/assignment/types'
-import { knownCode } from '../assignment/features'
+import { codeOfTypeId, LEGACY_LABEL_TO_CODE, typeForCode } from '../../common/assignment/types'
 
 /**
  * The names of its own by which a family may say a type: 🎧听写 without its icon, and 单元卷/周测 by either word. Those that
@@ -33,5 +32,5 @@ export function typeInWords(texts: readonly string[], types: readonly AssignType
     )
     // Where 其他 is called 作业, 语文作业：背《秋思》 is a recitation all the same.
     .find(({ id, name }) => !code || ['other', codeOfTypeId(id), codeInWords(name)].includes(code))
-  return own?.id ?? types.find(({ id }) => code && knownCode(id) === code)?.id ?? ''
+  return own?.id ?? (code && typeForCode(code, types)) ?? ''
 }
