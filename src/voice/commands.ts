@@ -59,7 +59,9 @@ export const isAlsoReply = (text: string): boolean => consistsOf(text, [...DONE,
 /** Whether a command says that there is no more to come. */
 export const saysDone = (text: string): boolean => consistsOf(text, DONE)
 
-const FILLERS = '啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯哪呢吗吧啦咳'
+/** What nobody means anything by. */
+export const SOUNDS = '啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯呢吧啦咳'
+const FILLERS = `${SOUNDS}哪吗`
 
 export function isFillerOnly(text: string): boolean {
   const said = withoutPunctuation(text)

@@ -1,7 +1,7 @@
 /** Tells the page's own voice, heard back by the microphone, from what the pupil says. */
 import { matchStopCommand } from './commands'
 import { asksNothing } from './meaning'
-import { remarkOf } from './remarks'
+import { isRequest } from './remarks'
 
 /** How much of a clause must be the reading; less beside one that is, since a microphone mishears in patches. */
 const ECHO = 0.6
@@ -131,7 +131,7 @@ function wishIn(heard: string, read: string): string | undefined {
     if (matchStopCommand(word)) return word
     if (!read.includes(word.at(-1)!)) break
   }
-  return /again|thinking/.test(remarkOf(heard) ?? '') ? heard : undefined
+  return isRequest(heard) ? heard : undefined
 }
 
 /** What the pupil said of a clause. */

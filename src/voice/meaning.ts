@@ -8,7 +8,7 @@ import {
   withoutPunctuation,
   type StopCommand,
 } from './commands'
-import { bareWord, remarkOf, type Remark } from './remarks'
+import { bareWord, isRequest, remarkOf, type Remark } from './remarks'
 
 export type Meaning = 'question' | 'noise' | 'nothing' | StopCommand
 
@@ -77,7 +77,7 @@ export function meaningOf(text: string, moment: Moment = {}): Meaning {
   if (!reading && (replies || !busy)) return 'question'
   if (nod) return YES_OR_NO.test(question) ? 'question' : 'noise'
   const isScrap = reading && !replies && !examined && withoutPunctuation(text).length <= SCRAP
-  const isWish = asks(text).length > 0 || /again|thinking/.test(remarkOf(text) ?? '')
+  const isWish = asks(text).length > 0 || isRequest(text)
   return isScrap && !isWish ? 'noise' : 'question'
 }
 

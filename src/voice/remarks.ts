@@ -1,5 +1,6 @@
 /** What a pupil says while he is asked something that is no answer yet. */
 import { lexicon, withGaps } from '../../common/text/lexicon'
+import { SOUNDS } from './commands'
 
 /**
  * Words under `sound` say nothing. `aside` and `muse` are said in passing by whoever thinks, `wait` and `what` ask the
@@ -7,7 +8,7 @@ import { lexicon, withGaps } from '../../common/text/lexicon'
  * Those under `~` only stand beside the others, and with any other word it is an answer.
  */
 const find = lexicon(`
-sound  啊 嗯 呃 唔 哦 噢 唉 哎 诶 欸 哈 哼 嘿 嗐 吖 呀 哟 喂 呗 咯 嘛 呢 吧 啦 额 恩 呵 嘻 咳 阿嚏
+sound  ${[...SOUNDS].join(' ')} 嘛 额 恩 呵 嘻 阿嚏
 aside  那个 这个 就是 就是说 就是那个 然后 所以说 怎么说
 muse   马上 快了 思考 考虑 回忆 想 想想 想一想 看看 看一看 算算 算一算
 wait   等等 等一等 等一下 等一会儿 等一会 稍等 稍等一下 停一下 停一停 停下来 暂停 暂停一下
@@ -62,3 +63,6 @@ export function remarkOf(text: string): Remark | undefined {
   if (!kinds.has('~') && !HUM.test(text)) return 'perhaps'
   return kinds.has('muse') ? 'thinking' : 'filler'
 }
+
+/** Whether somebody wants whoever speaks to wait, or to say it again. */
+export const isRequest = (text: string): boolean => /again|thinking/.test(remarkOf(text) ?? '')
