@@ -54,13 +54,15 @@ export async function importFrom(
   try {
     const why = await whyNot(dir, root)
     if (why) return refuse(why)
-    const layout = await whenFree(() => layoutOf(dir, usersOf(root)))
+    const known = await whenFree(() => usersOf(root))
+    const layout = await whenFree(() => layoutOf(dir, known))
 
     await forgetImport()
     await beginImport(dir)
-    const { trees, untouched } = await forWhom(layout, usersOf(root))
+    const { trees, untouched } = await forWhom(layout, known)
     await gather(dir, trees, tell)
-    const { newer, leaving } = await whatLeaves(dir, trees, usersOf(root))
+    const { newer, leaving } = await whatLeaves(dir, trees, known)
+    // A page that has loaded anew meanwhile lets the pupil change his nickname.
     const { records, added } = await whenFree(() => mergeRecords(dir, usersOf(root), layout))
     // Records that can't be found count as those of a backup that has none.
     await fs.promises.access(dir)
