@@ -28,7 +28,7 @@ export async function importBackup(folder: string): Promise<string> {
   stop()
   if (answer.ok) {
     show({ answer })
-    if (!answer.added && !answer.untouched && !answer.replaced) setTimeout(reload, RELOAD_AFTER_MS)
+    if (isAllSaid(answer)) setTimeout(reload, RELOAD_AFTER_MS)
     return ''
   }
   const refused = answer.message || '导入失败'
@@ -41,6 +41,10 @@ export async function importBackup(folder: string): Promise<string> {
   resume()
   return refused
 }
+
+/** Nobody has to read anything or to decide. */
+const isAllSaid = ({ added, untouched, replaced }: Extract<ImportReply, { ok: true }>) =>
+  !added && !untouched && !replaced
 
 const reload = () => location.reload()
 
@@ -75,7 +79,7 @@ function Outcome({ answer, problem }: { answer: ImportReply; problem: string | u
     )
   }
   const { added, untouched, replaced } = answer
-  if (!added && !untouched && !replaced) {
+  if (isAllSaid(answer)) {
     return (
       <Note tone="right" data-act="set-import-ok">
         导入成功，正在重新加载生效…
