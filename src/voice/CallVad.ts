@@ -113,10 +113,13 @@ export class CallVad {
     this.#outputActive = on
   }
 
-  /** Nobody has spoken but the system: the beginning of its next sentence tells how loud it comes back. */
-  measureEcho(): void {
+  /**
+   * Nobody has spoken but the system: the beginning of its next sentence tells how loud it comes back. If it may have
+   * been the pupil, who may speak into that as well, it must not get so loud that he is heard no longer.
+   */
+  measureEcho(mayBePupil = false): void {
     this.#measuresEcho = true
-    this.#mistaken++
+    if (!mayBePupil) this.#mistaken++
   }
 
   /** Drops what is being said and begins nothing new for a while. */
@@ -150,7 +153,7 @@ export class CallVad {
     }
     this.#measuresEcho &&= this.#heard < this.#graceUntil
     if (this.#measuresEcho) {
-      const level = Math.min(loudness * LIMITS.echo.margin, LIMITS.echo.loudest * this.#mistaken)
+      const level = Math.min(loudness * LIMITS.echo.margin, LIMITS.echo.loudest * Math.max(1, this.#mistaken))
       this.#echoLevel = Math.max(this.#echoLevel, level)
     }
     if (this.#bargedIn || this.#heard < this.#mutedUntil) return

@@ -7,11 +7,11 @@ import { requestErrorText } from '../window/requestError'
 import { WAKE_PHRASE } from './CallSleep'
 import type { PlayClip } from './clip'
 import { readSince, wasReading } from './aloud'
-import { isFillerOnly, micUnavailableText, type StopCommand } from './commands'
+import { micUnavailableText, type StopCommand } from './commands'
 import { withoutEcho } from './echo'
 import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
-import { asksNothing, meaningOf, type Meaning } from './meaning'
+import { meaningOf, type Meaning } from './meaning'
 import type { OpenMicrophone } from './microphone'
 import { Recorder } from './Recorder'
 import { silenceText } from './silence'
@@ -295,9 +295,9 @@ export class VoiceSurface {
     if (last) this.#refused(error)
   }
 
-  /** Nobody wanted anything. Unless he nodded it was the echo, which would interrupt the same sentence each time. */
+  /** Nobody wanted anything. Maybe it was the echo, which would interrupt the same sentence each time. */
   #readOn(heard = ''): void {
-    if (!heard || !(isFillerOnly(heard) || asksNothing(heard))) this.call.vad.measureEcho()
+    this.call.vad.measureEcho(!!heard)
     this.#isWary = true
     this.speaker.readOn()
   }

@@ -100,9 +100,7 @@ function beginningOf({ found }: Clause): number {
 
 /** Whether the reading goes on in its place behind the beginning, and only a sound of it was misheard. */
 const goesOn = ({ found }: Clause, beginning: number): boolean =>
-  found.some(
-    (at, i) => i >= beginning && at >= 0 && at - found[beginning - 1]! <= i - beginning + 1 + BENEATH,
-  )
+  found.some((at, i) => i >= beginning && at - found[beginning - 1]! === i - beginning + 1)
 
 /** A clause without so many sounds of its beginning. */
 function behind({ text }: Clause, length: number): string {
