@@ -1,5 +1,6 @@
 /** Which stored pictures have to be loaded anew, such as those that were rewritten under their name. */
 import { create } from 'zustand'
+import { stampAfter } from '../../common/time/stampAfter'
 
 const useRevisions = create<Record<string, number>>(() => ({}))
 
@@ -16,7 +17,7 @@ export function markImageChanged(name: string): void {
 /** Has every place ask for the picture again, though its file is the same. */
 export function loadImageAnew(name: string): void {
   // The time never repeats an address that the browser still holds from before the page was loaded anew.
-  last = Math.max(Date.now(), last + 1)
+  last = stampAfter(last)
   useRevisions.setState({ [name]: last })
 }
 
