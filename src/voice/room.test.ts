@@ -78,22 +78,28 @@ test('live recognition hears also who speaks more softly than anybody who interr
   })
 })
 
+/** A teacher says a line in a call and waits for what the child says to it. */
+async function exam(line: string, sound: Partial<FakeRoom> = {}, isTale = false) {
+  const room = new FakeRoom()
+  Object.assign(room, sound)
+  room.install()
+  const surface = new VoiceSurface('quiz:1', { open: room.open, play: room.play })
+  const answers = new SpokenAnswers()
+  answers.attach(surface)
+  surface.update(listening(answers))
+  await answers.connect()
+  const got = vi.fn()
+  void answers
+    .say(line)
+    .then(() => answers.waitAnswer(180_000, { isTale }))
+    .then(got)
+  return { room, got, surface }
+}
+
 test.each(ROOMS)(
   'the opening line of a teacher that returns at %s is no answer (live: %s)',
   async (echo, live) => {
-    const room = new FakeRoom()
-    Object.assign(room, { echo, live })
-    room.install()
-    const surface = new VoiceSurface('quiz:1', { open: room.open, play: room.play })
-    const answers = new SpokenAnswers()
-    answers.attach(surface)
-    surface.update(listening(answers))
-    await answers.connect()
-    const got = vi.fn()
-    void answers
-      .say(LESSON.join(''))
-      .then(() => answers.waitAnswer(180_000, { isTale: true }))
-      .then(got)
+    const { room, got, surface } = await exam(LESSON.join(''), { echo, live }, true)
     await room.pass(4000)
     room.say('好的')
     await room.pass(30_000)
@@ -108,19 +114,8 @@ test.each(ROOMS)(
 test.each(ROOMS)(
   'a short answer over a question that returns at %s is told from it (live: %s)',
   async (echo, live) => {
-    const room = new FakeRoom()
-    Object.assign(room, { echo, live })
-    room.install()
-    const surface = new VoiceSurface('quiz:1', { open: room.open, play: room.play })
-    const answers = new SpokenAnswers()
-    answers.attach(surface)
-    surface.update(listening(answers))
-    await answers.connect()
-    const got = vi.fn()
-    void answers
-      .say('第一题，答对两题才算完成：小明有三个苹果，妈妈又给了他五个，一共有几个？')
-      .then(() => answers.waitAnswer(180_000))
-      .then(got)
+    const question = '第一题，答对两题才算完成：小明有三个苹果，妈妈又给了他五个，一共有几个？'
+    const { room, got, surface } = await exam(question, { echo, live })
     await room.pass(4000)
     room.say('十五')
     await room.pass(30_000)
@@ -130,18 +125,7 @@ test.each(ROOMS)(
 )
 
 test('an answer that comes over the question counts', async () => {
-  const room = new FakeRoom()
-  room.install()
-  const surface = new VoiceSurface('quiz:1', { open: room.open, play: room.play })
-  const answers = new SpokenAnswers()
-  answers.attach(surface)
-  surface.update(listening(answers))
-  await answers.connect()
-  const got = vi.fn()
-  void answers
-    .say('水烧开的时候，温度是多少？')
-    .then(() => answers.waitAnswer(180_000))
-    .then(got)
+  const { room, got, surface } = await exam('水烧开的时候，温度是多少？')
   await room.pass(2000)
   room.say('一百度')
   await room.pass(12_000)
