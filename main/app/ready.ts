@@ -53,7 +53,7 @@ export async function ready(tests: SelfTests): Promise<void> {
   // Afterwards it begins anew: a backup made while a job ran holds it as running, and nothing else would ever end it.
   aroundImport.push({ before: () => holdQueue('正在导入备份，这次没有做完'), after: releaseQueue })
   // Where the backup has it switched on, this computer starts the application from now on, too.
-  aroundImport.push({ before: () => Promise.resolve(), after: () => applyAutostart(getSettings().autostart) })
+  aroundImport.push({ after: () => applyAutostart(getSettings().autostart) })
   registerIpc()
   registerImageProtocol()
   registerUploadProtocol()

@@ -296,7 +296,7 @@ test('an import that breaks off among the files says so, and the next start comp
   fill(usb, { 'users.json': '{}', ...brought })
   const rename = fs.renameSync
   const after = vi.fn()
-  aroundImport.push({ before: () => Promise.resolve(), after })
+  aroundImport.push({ after })
   const broken = vi.spyOn(fs, 'renameSync').mockImplementation((from, to) => {
     if (from !== to && to === path.join(data, photo)) throw Object.assign(new Error('EIO'), { code: 'EIO' })
     rename(from, to)

@@ -40,7 +40,7 @@ import { freeReplacedName, IMPORT_MARK, isPhoto } from './rules'
 import { spoilerText, whyNot } from './whyNot'
 
 /** What other features do before and after data is copied over the present, also when that fails; start-up fills it. */
-export const aroundImport: { before: () => Promise<void>; after: () => void }[] = []
+export const aroundImport: { before?: () => Promise<void>; after: () => void }[] = []
 
 /** Puts a backup in the place of the present data; what it lacks stays, and what it replaces is kept aside. */
 export async function importFrom(
@@ -69,7 +69,7 @@ export async function importFrom(
     // What still runs was made from the present homework, and would go into that of the backup.
     endDataLife()
     held = true
-    await Promise.allSettled(aroundImport.map(({ before }) => before()))
+    await Promise.allSettled(aroundImport.map(({ before }) => before?.()))
     const coming = await placeNewPhotos()
     const aside = freeReplacedName()
     const mark: Mark = { dir, aside, leaving, coming }
