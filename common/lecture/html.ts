@@ -57,3 +57,12 @@ function removeTags(html: string): string {
 export function collapse(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
+
+/** The frames in a piece of a page that begin or end outside of it. */
+export function looseTags(html: string): string {
+  const tags = html.match(/<\/?(?:div|section|article|main)\b[^<>]*>/gi) ?? []
+  const isEnd = (tag: string) => tag.startsWith('</')
+  const ends = tags.filter(isEnd)
+  const begins = tags.filter((tag) => !isEnd(tag))
+  return (ends.length > begins.length ? ends.slice(begins.length) : begins.slice(ends.length)).join('')
+}

@@ -1,5 +1,5 @@
 import { stripBlocks } from '../../common/lecture/html'
-import { without, withoutRetold } from '../../common/lecture/joinPages'
+import { without, withoutRetold } from '../../common/lecture/retold'
 import { questionsOf } from '../../common/lecture/repeatedPages'
 import { lectureWrongSections, pickLectureItem } from '../../common/lecture/report'
 import { standsInPrompt } from '../prompts/ownExample'
