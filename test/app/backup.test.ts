@@ -110,7 +110,11 @@ test('a job that was running in a backup does not block its assignment', async (
     jobs(dir),
     JSON.stringify({ v: 1, data: [{ ...job, progress: { step: 0, total: 1, label: '' } }] }),
   )
-  expect(await page.evaluate((from) => window.veskoAPI!.importData!(from), dir)).toMatchObject({ ok: true })
+  // The import before may still be about to load the page anew, and refuses another one until then.
+  await until('the import', async () => {
+    const { ok } = await page.evaluate((from) => window.veskoAPI!.importData!(from), dir)
+    return ok
+  })
   await until('the job to end or go', async () => {
     const list = await page.evaluate(() => window.veskoAPI!.listJobs!())
     return !list.some(({ status }) => status === 'running' || status === 'queued')
