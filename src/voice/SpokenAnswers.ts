@@ -86,7 +86,7 @@ export class SpokenAnswers {
 
   #surface!: VoiceSurface
 
-  /** The surface needs `hear` to be made, so it comes later. */
+  /** The surface needs `take` to be made, so it comes later. */
   attach(surface: VoiceSurface): void {
     this.#surface = surface
     this.#unwatch()
