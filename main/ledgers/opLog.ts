@@ -101,12 +101,13 @@ export function logAgreesWithClock(months: number): boolean {
  * deleted after a few days stays until tomorrow.
  */
 export async function weekAgreesWithClock(): Promise<boolean> {
-  await opLogReady()
   const today = todayStr()
   const from = dateOf(addDays(today, -8)).getTime()
   const names = namesIn(folder(), MONTH_FILE).filter(
     (name) => name >= monthOf(from)! && name.slice(0, 7) <= today,
   )
+  // Asked soon after the start, which shouldn't wait for months that tell nothing.
+  await readEntriesAhead(folder(), names)
   return entriesOf(names, 0).some(({ at }) => at >= from && todayStr(at) < today)
 }
 
