@@ -1,3 +1,4 @@
+import { FRAME_TAGS } from './html'
 import { isPart, questionPath } from './questionNumber'
 import { questionsOf, type PageQuestion } from './repeatedPages'
 import { pickLectureItem } from './report'
@@ -69,5 +70,4 @@ export function withForgotten(html: string, gaps: readonly Gap[], more: string):
 }
 
 /** Without the frames that begin or end around it. */
-const plainly = (question: string) =>
-  question.replace(/<\/?(?:div|section|article|main)\b[^<>]*>/gi, '').trim()
+const plainly = (question: string) => question.replace(FRAME_TAGS, '').trim()

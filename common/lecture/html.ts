@@ -58,9 +58,12 @@ export function collapse(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+/** What stands around questions, and may begin in one and end in another. */
+export const FRAME_TAGS = /<\/?(?:div|section|article|main)\b[^<>]*>/gi
+
 /** The frames in a piece of a page that begin or end outside of it. */
 export function looseTags(html: string): string {
-  const tags = html.match(/<\/?(?:div|section|article|main)\b[^<>]*>/gi) ?? []
+  const tags = html.match(FRAME_TAGS) ?? []
   const isEnd = (tag: string) => tag.startsWith('</')
   const ends = tags.filter(isEnd)
   const begins = tags.filter((tag) => !isEnd(tag))
