@@ -23,6 +23,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{common,main,host,scripts}/**/*.test.ts', 'test/{samples,services}/**/*.test.ts'],
           exclude: [PACKAGE],
+          setupFiles: ['test/patience.ts'],
           environment: 'node',
           testTimeout: SLOW_MACHINE,
         },

@@ -1,11 +1,13 @@
 // npm test: sets the machine up, then checks types, lint, format and every test.
 import { spawn } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { build } from './build.mjs'
 import { ensurePackages } from './setup/packages.mjs'
 import { BUILD, ROOT, say } from './setup/root.mjs'
 import { ensureSystem } from './setup/system.mjs'
+
+/** @typedef {{ status: string, fullName: string, failureMessages: string[] }} Assertion */
 
 const started = Date.now()
 await ensurePackages()
@@ -92,16 +94,27 @@ if (built) await vitest('窗口测试', ['app'], true)
 await checks
 
 const counts = { passed: 0, failed: 0, skipped: 0 }
+/** Said once more at the end, which is all that a shortened log keeps. @type {string[]} */
+const failures = []
 for (const name of built ? ['unit', 'package', 'app'] : ['unit', 'package']) {
   try {
     const result = JSON.parse(readFileSync(join(REPORTS, `${name}.json`), 'utf8'))
     counts.passed += result.numPassedTests
     counts.failed += result.numFailedTests
     counts.skipped += result.numPendingTests + result.numTodoTests
+    for (const file of result.testResults) {
+      const failed = file.assertionResults.filter((/** @type {Assertion} */ test) => test.status === 'failed')
+      // A file that can't be loaded has no tests.
+      if (file.status === 'failed' && !failed.length)
+        failures.push(`${relative(ROOT, file.name)}\n${file.message}`)
+      for (const test of failed)
+        failures.push(`${relative(ROOT, file.name)} › ${test.fullName}\n${test.failureMessages.join('\n')}`)
+    }
   } catch {
     problems.push(`测试报告 ${name} 缺失`)
   }
 }
+for (const failure of failures.slice(0, 20)) say(`\n✗ ${failure.slice(0, 1500)}`)
 const seconds = Math.round((Date.now() - started) / 1000)
 say(
   problems.length

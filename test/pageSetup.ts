@@ -1,4 +1,4 @@
 import { configure } from '@testing-library/react'
+import { PATIENCE } from './patience'
 
-/** On a busy machine a screen may need longer than the usual second; what never comes still fails. */
-configure({ asyncUtilTimeout: 10_000 })
+configure({ asyncUtilTimeout: PATIENCE })

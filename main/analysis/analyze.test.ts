@@ -298,8 +298,9 @@ test('two photos fail while others are being read: nothing late reaches the job,
   expect(job.error).toContain('image too dark')
   const seen = [...events[0]!]
   expect(seen.at(-1)).toMatchObject({ type: 'job-end', status: 'failed' })
+  // If the disk was slow, the first photo wasn't even sent.
   const slow = bed.chat.requests.find(({ body }) => body.includes(btoa('BM1.jpg')))
-  await until(() => expect(slow?.gone).toBe(true))
+  await until(() => expect(slow?.gone ?? true).toBe(true))
   expect(events[0]).toEqual(seen)
   expect(photosRead()).not.toContain('5.jpg')
   expect(getAssignment('a')).toMatchObject({

@@ -175,12 +175,13 @@ test.each<[file: string, channel: string, ...args: unknown[]]>([
 ])('%s can be read and never replaced: %s says so within half a minute', async (file, ...request) => {
   held = path.join(dir, file)
   isShared = true
+  const since = performance.now()
   let refusal = ''
   page.ask(...request).catch((error: Error) => (refusal = error.message))
-  for (let ms = 0; ms < 35_000; ms += 250) {
-    await vi.advanceTimersByTimeAsync(250)
-    // The disk has a time of its own.
-    await wait(2)
+  while (!refusal && performance.now() - since < 35_000) {
+    // Time passes only for what waits for it: the disk has a time of its own.
+    if (vi.getTimerCount()) await vi.advanceTimersByTimeAsync(250)
+    await wait(1)
   }
   expect(refusal).toMatch(/^数据文件正被.*请稍后再试$/)
 })

@@ -70,8 +70,8 @@ export function addAssignment(id: string, members: Partial<Assignment> = {}): Pr
   return upsertAssignment(assignment(id, { ...own, ...members }))
 }
 
-/** Ends when the check passes; patient, since the machine may be busy with other tests. */
-export const until = (check: () => void): Promise<void> => vi.waitFor(check, { timeout: 10_000, interval: 5 })
+/** Ends when the check passes. */
+export const until = (check: () => void): Promise<void> => vi.waitFor(check, { interval: 5 })
 
 /** Ends when the service has got such a request. */
 export const isAsked = (bed: TestBed, match: (ask: ChatAsk) => boolean): Promise<void> =>

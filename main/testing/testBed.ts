@@ -100,6 +100,6 @@ export function watchArrivals(): () => Promise<void> {
   })
   return () => {
     const seen = arrived
-    return vi.waitFor(() => expect(arrived).toBeGreaterThan(seen), { timeout: 5000, interval: 5 })
+    return vi.waitFor(() => expect(arrived).toBeGreaterThan(seen), { interval: 5 })
   }
 }

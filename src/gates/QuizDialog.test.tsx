@@ -29,13 +29,13 @@ test('a teacher who can’t be reached holds up nobody, and a summary can’t be
     />,
   )
   fireEvent.click($('quiz-start')!)
-  await vi.waitFor(() => expect($('quiz-type')).toBeTruthy(), 5000)
+  await vi.waitFor(() => expect($('quiz-type')).toBeTruthy())
   expect($('quiz-skip')).toBeNull()
   fireEvent.change($('quiz-type')!, {
     target: { value: '春天来了草长出来花开了大家都出门去风也变暖了小鸟在唱歌真好看呀' },
   })
   fireEvent.click($('quiz-type-send')!)
-  await vi.waitFor(() => expect($('quiz-later')).toBeTruthy(), 5000)
+  await vi.waitFor(() => expect($('quiz-later')).toBeTruthy())
   fireEvent.click($('quiz-later')!)
   expect(onPass).toHaveBeenCalledExactlyOnceWith(undefined)
   expect(logged).toEqual([['partial', expect.stringContaining('"passed":false')]])
