@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { leftOut } from '../../common/images/leftOut'
+import { LEFT_OUT } from '../../common/images/leftOut'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { ops, setAbortReason, stopByReqIds } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
@@ -108,7 +108,7 @@ test('an earlier photo is told from a new one, and the page hears when no model 
   expect(bed.chat.asks[0]).toMatchObject({ model: 'stem', images: [photoUrl('a.jpg')] })
   expect(bed.chat.asks[0]!.user).toContain(resolvePrompt('chat.imageNote.reused'))
   bed.configure({}, { vision: '', visionStem: '' })
-  await expect(again()).rejects.toThrow(leftOut([1]))
+  await expect(again()).rejects.toThrow(LEFT_OUT)
   expect(bed.chat.asks).toHaveLength(1)
 })
 

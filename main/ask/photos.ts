@@ -1,6 +1,6 @@
-import { leftOut } from '../../common/images/leftOut'
+import { LEFT_OUT } from '../../common/images/leftOut'
 import type { AppSettings } from '../../common/records/settings'
-import { toImageList } from '../dialogue/payload'
+import { toImageList, type Photos } from '../dialogue/payload'
 import { turnImages } from '../dialogue/turnImages'
 import { noVisionModel, visionModelOf } from '../marking/visionModel'
 
@@ -15,9 +15,9 @@ export async function questionPhotos(
   settings: AppSettings,
   { reqId, images, subject }: Shown,
   fresh: boolean,
-): Promise<string[]> {
+): Promise<Photos> {
   const shown = toImageList(images)
   if (shown.length > 0 && !visionModelOf(settings, subject))
-    throw fresh ? noVisionModel('看图回答') : leftOut(shown.map((_, at) => at + 1))
+    throw fresh ? noVisionModel('看图回答') : new Error(LEFT_OUT)
   return turnImages(shown, reqId, !fresh)
 }

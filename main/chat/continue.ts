@@ -4,7 +4,7 @@ import type { ModelMessage } from '../../common/records/settings'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
-import { earlierTurns, system } from '../dialogue/payload'
+import { earlierTurns, system, type Photos } from '../dialogue/payload'
 import { ReplyEvents, runStreamed, seconds, withoutLoop } from '../dialogue/streamed'
 import { turnImages } from '../dialogue/turnImages'
 import { pupilTurn } from '../dialogue/turnPlan'
@@ -94,7 +94,7 @@ export async function continueReply(
 }
 
 /** The question stands at the end of the history; its images are shown with it once more. */
-function withImages(history: HistoryTurn[], images: string[], isFresh = true): ModelMessage[] {
+function withImages(history: HistoryTurn[], images: Photos, isFresh = true): ModelMessage[] {
   if (images.length === 0) return earlierTurns(history)
   const last = history.at(-1)
   // One that was asked with images alone is not among them.

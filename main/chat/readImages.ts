@@ -4,6 +4,7 @@ import { photoMark, transcriptIn } from '../analysis/transcripts'
 import { imgKB, logLine } from '../base/log'
 import { system, userTurn } from '../dialogue/payload'
 import { seconds, type ReplyEvents } from '../dialogue/streamed'
+import type { TurnPhoto } from '../dialogue/turnImages'
 import type { StreamOpHandle } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import type { SiliconFlowClient } from '../services/llmClient'
@@ -12,11 +13,8 @@ import { keepTranscript, transcriptCache, transcriptKey } from './transcriptCach
 
 const PROGRESS_STEP = 400
 
-/** An image as the page named it, with its contents ready for a model. */
-interface Picture {
-  raw: string
+interface Picture extends TurnPhoto {
   mark: string
-  url: string
 }
 
 /** Marks first: an image that is turned while it is read must not keep the old reading. */
@@ -36,6 +34,10 @@ export async function readImages(
   for (const [index, { raw, mark, url }] of pictures.entries()) {
     const i = index + 1
     const place = `第 ${i}/${pictures.length} 张`
+    if (!url) {
+      texts.push('（这张图打不开，要用到时请学生重新发）')
+      continue
+    }
     const key = transcriptKey(model, raw, mark)
     const known = transcriptCache.get(key)
     if (known !== undefined) {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { leftOut } from '../../common/images/leftOut'
+import { LEFT_OUT } from '../../common/images/leftOut'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { registerOperationChannels } from '../operations/channels'
 import { ops } from '../operations/ops'
@@ -87,13 +87,16 @@ test('what can’t be answered is refused before any call', async () => {
   expect(bed.chat.requests).toEqual([])
 })
 
-test('a new photo that is gone is left out, and the page hears of one of before', async () => {
-  const there = bed.photo('a.jpg')
-  await send('看图', { images: ['gone.jpg', there], imageFresh: true })
-  expect(sent().images).toEqual([photoUrl(there)])
-  const again = send('你好吗', { images: [there, 'gone.jpg'], imageFresh: false })
-  await expect(again).rejects.toThrow(leftOut([2]))
-  expect(bed.chat.asks).toHaveLength(1)
+test('the model hears which photo it doesn’t see, and the page when there is none but old ones that are gone', async () => {
+  const [first, third] = [bed.photo('a.jpg'), bed.photo('c.jpg')]
+  for (const imageFresh of [true, false]) {
+    await send('第三张呢', { images: [first, 'gone.jpg', third], imageFresh })
+    expect(sent().images).toEqual([photoUrl(first), photoUrl(third)])
+    expect(sent().user).toContain('共 3 张图，其中第 2 张打不开，你看不到')
+    expect(sent().user).toContain('上面的是第 1、3 张；')
+  }
+  await expect(send('你好吗', { images: ['gone.jpg'], imageFresh: false })).rejects.toThrow(LEFT_OUT)
+  expect(bed.chat.asks).toHaveLength(2)
 })
 
 test('a question that the page sends three times reaches the model once', async () => {

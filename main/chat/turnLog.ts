@@ -15,7 +15,7 @@ export class TurnLog {
     { text, images }: Turn,
     earlier: number,
   ) {
-    const kb = images.reduce((sum, url) => sum + imgKB(url), 0)
+    const kb = images.reduce((sum: number, url) => sum + imgKB(url), 0)
     this.images = `image=${images.length}张/${kb}KB`
     const { model, usual, switched, maxTokens, kind } = plan
     const instead = switched ? `(判题档，原 ${usual})` : ''

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { leftOut } from '../../common/images/leftOut'
+import { LEFT_OUT } from '../../common/images/leftOut'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { openTestBed, photoUrl, type TestBed } from '../testing/testBed'
@@ -86,7 +86,7 @@ test('without a model that sees, a new photo is refused, and the page hears of o
   bed.configure({}, { vision: '', visionStem: '' })
   await expect(ask('看图', { images: [photoUrl('x')], fresh: true })).rejects.toThrow('还没配置视觉模型')
   const again = ask('怎么想', { images: [photoUrl('x')] })
-  await expect(again).rejects.toThrow(leftOut([1]))
+  await expect(again).rejects.toThrow(LEFT_OUT)
   expect(bed.chat.asks).toEqual([])
 })
 

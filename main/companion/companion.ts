@@ -7,7 +7,7 @@ import { imgKB, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
-import { earlierTurns, EMPTY_MESSAGE, imageCount, system, userTurn } from '../dialogue/payload'
+import { earlierTurns, EMPTY_MESSAGE, imageCount, system, userTurn, type Photos } from '../dialogue/payload'
 import { seconds } from '../dialogue/streamed'
 import { readImageAsModelInput } from '../images/modelImage'
 import { resolvePrompt } from '../settings/resolvePrompt'
@@ -55,7 +55,7 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
   ]
   const special = slot === 'visionStem' ? '（数理化专用）' : ''
   const reused = pictured && !imageFresh ? '（沿用上轮）' : ''
-  const kb = images.reduce((sum, url) => sum + imgKB(url), 0)
+  const kb = images.reduce((sum: number, url) => sum + imgKB(url), 0)
   logLine(
     'companion',
     `开始 model=${model}${special} 事实=${facts.length}字 图=${images.length}张/${kb}KB${reused} ` +
@@ -76,10 +76,11 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
   })
 }
 
-function companionTurn(question: string, images: string[], fresh: boolean): ModelMessage {
+function companionTurn(question: string, images: Photos, fresh: boolean): ModelMessage {
   if (images.length === 0) return { role: 'user', content: question }
+  const count = imageCount(images)
   const lines = [
-    ...imageCount(images.length),
+    ...(count ? [`${count}。`] : []),
     ...(fresh ? [] : [resolvePrompt('chat.imageNote.reused')]),
     question.trim()
       ? `学生本轮的提问：${question}`

@@ -11,15 +11,27 @@ export function toImageList(images: unknown): string[] {
 
 export const system = (content: string): ModelMessage => ({ role: 'system', content })
 
+/** The images of a turn, ready for a model, with a hole for each that can't be opened. */
+export type Photos = readonly (string | undefined)[]
+
 /** The pupil's turn. The images come first, or the model explains them and leaves the words aside. */
-export function userTurn(imageUrls: string[], text: string): ModelMessage {
-  const images = imageUrls.map((url): MessagePart => ({ type: 'image_url', image_url: { url } }))
+export function userTurn(photos: Photos, text: string): ModelMessage {
+  const images = photos.flatMap((url): MessagePart[] =>
+    url ? [{ type: 'image_url', image_url: { url } }] : [],
+  )
   return { role: 'user', content: [...images, { type: 'text', text }] }
 }
 
-/** Says how several images of one turn are counted, as a line of its own; one needs no number. */
-export const imageCount = (n: number): string[] =>
-  n > 1 ? [`本轮共 ${n} 张图，按上面顺序分别为第 1 张到第 ${n} 张。`] : []
+/** Says how several images of one turn are counted, and which the model doesn't see; one needs no number. */
+export function imageCount(photos: Photos): string {
+  const n = photos.length
+  if (n < 2) return ''
+  const places = (isThere: boolean) =>
+    photos.flatMap((photo, at) => (!!photo === isThere ? [at + 1] : [])).join('、')
+  const gone = places(false)
+  if (!gone) return `本轮共 ${n} 张图，按上面顺序分别为第 1 张到第 ${n} 张`
+  return `本轮共 ${n} 张图，其中第 ${gone} 张打不开，你看不到，要用到时请学生重新发；上面的是第 ${places(true)} 张`
+}
 
 /** Earlier turns as the page sends them; whoever is not the pupil is the tutor. */
 export function earlierTurns(history: HistoryTurn[] | undefined): ModelMessage[] {

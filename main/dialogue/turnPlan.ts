@@ -1,6 +1,13 @@
 import type { ModelMessage, ModelSlots, ThinkSlot } from '../../common/records/settings'
 import { resolveSlot } from '../../common/settings/slots'
-import { classifyQuestion, pickModelFor, userTurn, type QuestionKind } from './payload'
+import {
+  classifyQuestion,
+  imageCount,
+  pickModelFor,
+  userTurn,
+  type Photos,
+  type QuestionKind,
+} from './payload'
 
 /** Requests whose answer is long by nature. */
 const LONG_CONTENT_RE =
@@ -8,8 +15,7 @@ const LONG_CONTENT_RE =
 
 export interface Turn {
   text: string
-  /** Data URLs that are ready for a model. */
-  images: string[]
+  images: Photos
   preferFast: boolean
 }
 
@@ -44,7 +50,7 @@ export function planTurn({ text, images, preferFast }: Turn, models: ModelSlots)
 /** The pupil's turn; `note` says whether its images are new. No question is ever made up for the pupil. */
 export function pupilTurn({ text, images }: Turn, note: string): ModelMessage {
   if (images.length === 0) return { role: 'user', content: text }
-  const n = images.length
-  const count = `（本轮共 ${n} 张图，按上面顺序分别为第 1 张到第 ${n} 张；学生提到"第 N 张"时按这个顺序对）`
-  return userTurn(images, [note, ...(n > 1 ? [count] : []), `学生本轮的提问：${text}`].join('\n'))
+  const count = imageCount(images)
+  const order = count && `（${count}；学生提到"第 N 张"时按这个顺序对）`
+  return userTurn(images, [note, ...(order ? [order] : []), `学生本轮的提问：${text}`].join('\n'))
 }

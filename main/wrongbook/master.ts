@@ -6,7 +6,7 @@ import { streamMaterialAsk } from '../ask/stream'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
-import { imageCount, system, userTurn } from '../dialogue/payload'
+import { imageCount, system, userTurn, type Photos } from '../dialogue/payload'
 import { turnImages } from '../dialogue/turnImages'
 import { noVisionModel, visionModelOf } from '../marking/visionModel'
 import { recordOpOnce } from '../ledgers/opLog'
@@ -74,8 +74,9 @@ export async function askWrongMaster(from: Asker, request: MasterRequest): Promi
   return reply
 }
 
-function lastTurn(text: string, photos: string[]): ModelMessage {
+function lastTurn(text: string, photos: Photos): ModelMessage {
   if (photos.length === 0) return { role: 'user', content: text }
   const words = text ? `学生本轮的内容：${text}` : ONLY_PHOTOS
-  return userTurn(photos, [...imageCount(photos.length), words].join('\n'))
+  const count = imageCount(photos)
+  return userTurn(photos, count ? `${count}。\n${words}` : words)
 }

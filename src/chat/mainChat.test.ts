@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { VeskoAPI } from '../../common/bridge/tables'
 import { useToast } from '../window/toast'
-import { leftOut } from '../../common/images/leftOut'
+import { LEFT_OUT } from '../../common/images/leftOut'
 import { fakeBridge } from '../bridge'
 import {
   attachChatImages,
@@ -181,20 +181,16 @@ test.each([
   expect(sendChat.mock.lastCall![2]).toEqual(['5.jpg'])
 })
 
-test('of the photos of an earlier question those that can’t be read stay behind, and the tutor hears which', async () => {
+test('photos of an earlier question that can’t go along any more stay behind, and the tutor hears it', async () => {
   attachChatImages(['data:5', 'data:6'])
   await sendTypedMessage('看图')
-  sendChat.mockImplementation((text, history, images, ...rest) =>
-    images?.includes('5.jpg')
-      ? Promise.reject(leftOut([images.indexOf('5.jpg') + 1]))
-      : writes('好')(text, history, images, ...rest),
-  )
+  sendChat.mockRejectedValueOnce(new Error(LEFT_OUT))
   await sendTypedMessage('第二张呢')
   const [, history, images] = sendChat.mock.lastCall!
-  expect(images).toEqual(['6.jpg'])
+  expect(images).toEqual([])
   expect(history).toContainEqual({
     role: 'user',
-    text: '看图\n（学生这时发了 2 张照片，这一轮只附上其中的第 2 张，别的你现在看不到）',
+    text: '看图\n（学生这时发了 2 张照片，这一轮没有附上，你现在看不到）',
   })
 })
 

@@ -1,4 +1,4 @@
-import { placesLeftOut } from '../../common/images/leftOut'
+import { LEFT_OUT } from '../../common/images/leftOut'
 import { plainMessage } from '../bridge'
 import { causeOf, type Cause } from '../window/causes'
 
@@ -21,7 +21,7 @@ function refusalOf(message: string): 'photos' | 'model' | undefined {
 /**
  * Asks with photos that come along from earlier messages, before those that are the question's `own`. One that the model
  * refuses would block everything that is said after it, so the question is asked once more without them, and it comes
- * along no more. So it is without those that can't go along now. `ask` gets the photos that really do, for its history
+ * along no more. So it is where none of them can go along now. `ask` gets the photos that really do, for its history
  * to say so.
  */
 export async function withCarriedPhotos<T>(
@@ -37,11 +37,7 @@ export async function withCarriedPhotos<T>(
     return await ask([...carried, ...fresh])
   } catch (error) {
     const message = plainMessage(error)
-    const missing = placesLeftOut(message)
-    if (missing.length && !hasBegun()) {
-      const left = [...carried, ...fresh].filter((_, at) => !missing.includes(at + 1))
-      return withCarriedPhotos(left, ask, hasBegun)
-    }
+    if (message.includes(LEFT_OUT) && !hasBegun()) return ask([])
     const refusal = refusalOf(message)
     if (!carried.length || hasBegun() || !refusal) throw error
     const answer = await ask(fresh)
