@@ -404,6 +404,14 @@ test.each([
   ['照片太暗，看不清时应该怎样拍？', false],
   ['图片无法显示的原因有（    ）。', false],
   ['Please don’t open the file.', false],
+  ['抱歉哈，图片没刷出来。', true],
+  ['今天的使用次数已经用完啦，明天见！', true],
+  ['You exceeded your current quota, please check your plan and billing details.', true],
+  ['有一处错误，请再检查一遍。', false],
+  ['你没有听清题目的要求，再听一遍吧。', false],
+  ['本周没有背诵任务。', false],
+  ['作业请拍清楚，反光的重新拍。', false],
+  ['Can you see the picture? No, I can’t.', false],
 ])('%j refuses: %s', (reply, refuses) => expect(isRefusal(reply)).toBe(refuses))
 
 describe('thoughts inside an answer', () => {
