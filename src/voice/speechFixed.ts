@@ -6,17 +6,19 @@ import { part } from './speechParts'
 /** Text whose signs are none, each with an example. */
 export const FIXED: readonly (readonly [pattern: string, example: string])[] = [
   [String.raw`\d{4}([-/.])\d{1,2}\1\d{1,2}`, '2024-05-01'],
-  [String.raw`(?:\d{1,4}年)?\d{1,2} ?月(?:\d{1,2}[日号])?`, '2025年5月1日'],
-  ['公元前?\\d{1,4}年', '公元前221年'],
+  [String.raw`(?:\d{1,4} ?年 ?)?\d{1,2} ?月(?: ?\d{1,2} ?[日号])?`, '2025 年 5 月 1 日'],
+  ['公元前? ?\\d{1,4}(?: ?年)?', '公元前 221 年'],
   ['(?:周|星期)[一二三四五六日]', '周五'],
   ['[歼轰运直强风征舟娥宫碳铀钴碘锶铯氢氧氮钾]-\\d{1,3}[A-Z]?', '歼-20'],
   ['(?:[初高][一二三]|[一二三四五六七八九]年级?)-\\d{1,2}班', '初二-3班'],
-  ['[图表例] ?\\d{1,2}-\\d{1,2}(?! ?=)', '图2-1'],
+  ['(?:[图表例]|习题|实验) ?\\d{1,2}(?:-\\d{1,2}){1,2}(?! ?[=课题页])', '图2-1-3'],
+  ['\\d{2,}-0\\d{2,}', '2025-0312'],
   ['第\\d{1,2}-\\d{1,2}[节单课]', '第2-1节'],
+  ['(?:韵母|鼻音) ?-n', '韵母-n'],
   ['练习[一二三四五六七八九十]+-\\d{1,2}', '练习八-3'],
   ['[A-Za-z]-[a-z] ?图', 's-t图'],
   ['the \\d{3}0s', 'the 1990s'],
-  ['(?<![\\w)])-(?:s|es|ed|ing|er|est|ly)', '-ing'],
+  ['(?<![\\w)])-(?:s|es|ed|ing|er|est|ly|ng)', '-ing'],
 ]
 const FIXED_TEXT = new RegExp(FIXED.map(([pattern]) => pattern).join('|'), 'g')
 const PHONE = /(?:\+86[- ]?)?\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}/g
@@ -56,6 +58,9 @@ export const markFixed = (text: string): string =>
     )
     .replace(CONDITION, (_, condition?: string, inBrackets = '') =>
       part('sign', `在 ${(condition ?? inBrackets).replace(/[△Δ]/, '加热')} 的条件下生成`),
+    )
+    .replace(/log_?([₀-₉]+|(?<=_)\d+)/g, (_, base: string) =>
+      part('letter', `log 以 ${base.normalize('NFKC')} 为底`),
     )
     .replace(/={3,}/g, '==')
     .replace(/\.{3,}|·{3,}|…+/g, '……')

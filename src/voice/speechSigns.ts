@@ -38,14 +38,14 @@ signs       left                    right                       fact        said
 -           fixed                   fixed number                elapsed     减          4:15-25分钟
 -           fixed                   fixed number                .           到          8:00-9:30
 -           number                  fixed                       .           到          3-5月
+-           number fixed            han                         ancient     到          前551-前479
 -           han                     number                      .           负          气温-5℃
 — –         value                   value                       equation    减          10—3=7
 — –         number unit             number                      .           到          15—20℃
 — –         fixed                   fixed                       .           到          8:00—9:30
-~           number unit             value sign item fixed       .           到          3~5
+~           number unit fixed       value sign item fixed       .           到          3~5
 ~           name                    open                        similar     相似于      △ABC~△DEF
 ~           name item               name item                   paged       到          P5~P7
-~           fixed                   fixed                       .           到          周一~周五
 ~           any                     value han                   .           ，          加油~继续
 +           quote                   quote                       .           加号        “+”的意思
 +           open                    close                       .           正          (+)×(+)
@@ -185,8 +185,10 @@ const NEAR = 16
 function placeOf(tokens: readonly Token[], at: number): Place {
   let start = at
   let end = at
-  while (start > 0 && at - start < NEAR && tokens[start - 1]!.kind !== 'point') start--
-  while (end < tokens.length - 1 && end - at < NEAR && tokens[end + 1]!.kind !== 'point') end++
+  // 25-22、23-25 三局拿下
+  const goesOn = ({ kind, text }: Token) => kind !== 'point' || text === '、'
+  while (start > 0 && at - start < NEAR && goesOn(tokens[start - 1]!)) start--
+  while (end < tokens.length - 1 && end - at < NEAR && goesOn(tokens[end + 1]!)) end++
   const clause = tokens
     .slice(start, end + 1)
     .map(({ text, space }) => space + text)
@@ -259,6 +261,7 @@ const FACTS: Readonly<Record<string, (place: Place) => boolean>> = {
   /** The next step of a calculation: 先乘2再-3 */
   then: ({ before }) => /(?:再|然后|接着|都|同时|[两左右]边|边也|要|每次)$/.test(before?.text ?? ''),
   gauged: ({ before }) => /(?:气温|温度|水位|海拔)$/.test(before?.text ?? ''),
+  ancient: ({ after }) => /^前/.test(after?.text ?? ''),
   apart: ({ tokens, at }) => Boolean(tokens[at]!.space) && !tokens[at + 1]?.space,
   rated: says(/[米克升元次页字个]\/(?:小时|[时分秒天])/),
   spelled: says(/[a-z](?:-[a-z]){3}/),

@@ -174,7 +174,15 @@ const measure = (tokens: Token[]) =>
       !(isCalculated && unsure.every(({ text }) => /[a-z]/.test(text))) &&
       // 5A景区, A.3 C.5
       (signs.length > 0 || !unsure.every(({ text }) => /[AC]/.test(text)))
-    if (isSure || isMeasured) return
+    const [sign, number, equals, , last] = clause.slice(-5)
+    // G=mg=50×9.8=490N
+    const isResult =
+      unsure.length === 1 &&
+      last?.unsure &&
+      sign?.kind === 'sign' &&
+      number?.kind === 'number' &&
+      equals?.text === '='
+    if (isSure || isMeasured || isResult) return
     for (const token of unsure) {
       token.kind = /[A-Z]/.test(token.text) ? 'name' : 'letter'
       token.said = undefined
