@@ -169,7 +169,10 @@ it('stores what is still being answered when its board closes, and shows it to t
   expect(open()).not.toBe(session)
 })
 
-it('stores an answer at once when its board closes before its time has come', async () => {
+it('stores a question at once, and an answer when its board closes before its time has come', async () => {
+  // Whoever reads what was asked here must find it.
+  const told = vi.fn(() => expect(main.save).toHaveBeenCalled())
+  const end = onParentSummaryDirty(told)
   const leave = holdSessions(assignment)
   const [map, weak] = [open('map'), open('weak')]
   for (const session of [map, weak]) {
@@ -178,10 +181,7 @@ it('stores an answer at once when its board closes before its time has come', as
     main.asked.at(-1)!.answer('好。')
     await settled()
   }
-  expect(main.save).not.toHaveBeenCalled()
-  // Whoever reads what was asked here must find it.
-  const told = vi.fn(() => expect(main.save).toHaveBeenCalled())
-  const end = onParentSummaryDirty(told)
+  expect([main.textsOf('map'), main.textsOf('weak')]).toEqual([['一句话说说'], ['一句话说说']])
   leave()
   await settled()
   end()

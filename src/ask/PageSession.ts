@@ -240,6 +240,7 @@ export class PageSession {
       // What was said earlier belongs to the question, also when the pupil is faster than the disk.
       const [images] = await Promise.all([storeDataUrls(question.images), this.load()])
       this.#replace(withImages(images))
+      void this.save()
       this.#last = { ...question, images }
       const { messages } = this.state.getState()
       const at = messages.findIndex(({ id }) => id === asked.id)

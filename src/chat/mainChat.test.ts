@@ -346,6 +346,8 @@ test('a question and what is there of a long reply are stored while it is still 
   vi.useFakeTimers()
   sendChat.mockImplementation(() => new Promise(() => {}))
   void sendTypedMessage('长问题')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(saveChatConversation.mock.lastCall![0].messages.at(-1)).toMatchObject({ text: '长问题' })
   await vi.advanceTimersByTimeAsync(100)
   for (let i = 0; i < 40; i++) {
     delta(sendChat.mock.lastCall![3]!, '字')

@@ -108,6 +108,9 @@ function scheduleSave(): void {
   timer ??= setTimeout(() => void save(), SAVE_AFTER_MS)
 }
 
+/** The id of what the pupil said last. */
+const lastSaid = (messages: ChatMessage[]) => messages.findLast(({ role }) => role === 'user')?.id
+
 /** The conversations of the last days, as versions before the one main chat kept them. */
 async function recentDays(now: number): Promise<ChatMessage[]> {
   const first = addDays(dayStr(now), 1 - CHAT_HISTORY_DAYS)
@@ -156,7 +159,10 @@ export function watchMainStorage(): () => void {
   const end = useChatSessions.subscribe(({ sessions }, before) => {
     const now = sessions[MAIN_CHAT_KEY]
     const then = before.sessions[MAIN_CHAT_KEY]
-    if (now?.loaded && then?.loaded && now.messages !== then.messages) scheduleSave()
+    if (!now?.loaded || !then?.loaded || now.messages === then.messages) return
+    // A page that is busy when the application ends is closed before its last word.
+    if (lastSaid(now.messages) !== lastSaid(then.messages)) void save()
+    else scheduleSave()
   })
   window.addEventListener('beforeunload', saveChatNow)
   return () => {

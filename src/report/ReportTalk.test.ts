@@ -145,6 +145,8 @@ test('whoever leaves stops the answer and stores it as far as it has come', asyn
   })
   void talk.ask('怎么样', () => Promise.resolve(facts()))
   await vi.advanceTimersByTimeAsync(60)
+  // The question doesn't wait for its answer.
+  expect(saved()).toContainEqual(expect.objectContaining({ text: '怎么样' }))
   talk.leave()
   await vi.advanceTimersByTimeAsync(0)
   expect(stopChat).toHaveBeenCalled()

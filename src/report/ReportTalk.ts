@@ -163,6 +163,8 @@ export class ReportTalk {
         return false
       }
       asked.counted = facts
+      // The answer can take minutes, and a power cut would take the question too.
+      void this.save()
       if (stream.stopped) throw new Error('已终止本次请求')
       const history = historyOf(
         this.#messages.slice(
