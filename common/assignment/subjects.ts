@@ -50,11 +50,21 @@ export function subjectMeant(name: string): string {
   return subjectCalled(bare) ?? given
 }
 
+/**
+ * What the subject of a record is called since the family renamed it: 数学 may have become 小学数学, or the other way
+ * round. Where several names would do, it stays as it was.
+ */
+export function nameByNow(subject: string, subjects: readonly string[]): string {
+  if (!subject || subjects.includes(subject)) return subject
+  const alike = subjects.filter((name) => name.includes(subject) || subject.includes(name))
+  return alike.length === 1 ? alike[0]! : subject
+}
+
 /** The name that the family gave a subject: rather 小学数学 than 奥数 for 数学. */
 export function asInList(subject: string, subjects: readonly string[]): string {
   if (subjects.includes(subject)) return subject
   const meant = subjects.filter((name) => subjectMeant(name) === subject)
-  return meant.find((name) => name.includes(subject)) ?? meant[0] ?? subject
+  return meant.find((name) => name.includes(subject)) ?? meant[0] ?? nameByNow(subject, subjects)
 }
 
 /** The Chinese names that stand in a sentence, each with its place. */

@@ -1,5 +1,5 @@
 /** The subjects and assignment types that the pupil can edit, and how a type is called and shown. */
-import { DEFAULT_SUBJECTS, UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
+import { DEFAULT_SUBJECTS, nameByNow, UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import {
   codeOfTypeId,
   CUSTOM_TYPE_ID_RE,
@@ -84,6 +84,16 @@ export function typeLabelOf(type: Text, list: Types = DEFAULT_ASSIGN_TYPES): str
 }
 
 export const subjectLabelOf = (subject: Text): string => subject?.trim() || UNKNOWN_SUBJECT
+
+/** For what counts by subject: the same one is no other because it was renamed since. */
+export const bySubjectsNow = <T extends { subject?: string }>(
+  records: readonly T[],
+  subjects: readonly string[],
+): T[] =>
+  records.map((record) => {
+    const subject = nameByNow(record.subject?.trim() ?? '', subjects)
+    return subject === record.subject ? record : { ...record, subject }
+  })
 
 /** A type whose label begins with an emoji has that as its icon. */
 export function typeIconOf(type: Text, list: Types = DEFAULT_ASSIGN_TYPES): string {

@@ -4,7 +4,7 @@ import { oneByOne } from '../../common/order/oneByOne'
 import { todayStr } from '../../common/time/date'
 import { addDays, dateOf, isDayStr } from '../../common/time/days'
 import { NIGHT_ENDS, reloadHeads, useDay } from '../assignment/day'
-import { effectiveAssignTypes } from '../assignment/dictionary'
+import { bySubjectsNow, effectiveAssignTypes, effectiveSubjects } from '../assignment/dictionary'
 import { wholeRecord } from '../assignment/records'
 import { bridge } from '../bridge'
 import { useCompanionSession } from '../companion/session'
@@ -48,7 +48,7 @@ async function summaryOf(day: string) {
   const summary = buildParentDailySummary({
     studentName: settings.nickname ?? '',
     isPast: day < todayStr(),
-    assignments,
+    assignments: bySubjectsNow(assignments, effectiveSubjects(settings.subjects)),
     wrongItems,
     operations,
     questions,

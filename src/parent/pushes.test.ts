@@ -283,6 +283,13 @@ it('sends the weekly review once for each text that was taken', async () => {
   expect(reviews).toHaveLength(2)
 })
 
+it('tells the parents of a renamed subject as of one', async () => {
+  stored = ['数学', '小学数学'].map((subject) => makeAssignment(DAY, { id: subject, subject }))
+  fakeBridge({ ...members(), getSettings: async () => ({ subjects: ['小学数学'] }) as never })
+  await syncWeeklyReview()
+  expect(reviews.join()).toContain('共登记 2 份作业。小学数学 2 份；')
+})
+
 it.each([[['u1']], [['u1', 'u2']]])(
   'takes back what may have arrived although its answer was lost (users: %s)',
   async (all) => {

@@ -1,8 +1,7 @@
 /** Sends the parents a review of the last seven days when there is a new one to tell. */
-import type { Assignment } from '../../common/records/assignment'
 import { todayStr } from '../../common/time/date'
 import { addDays, dateOf } from '../../common/time/days'
-import { effectiveAssignTypes } from '../assignment/dictionary'
+import { bySubjectsNow, effectiveAssignTypes, effectiveSubjects } from '../assignment/dictionary'
 import { bridge } from '../bridge'
 import { readAssignment } from '../assignment/stored'
 import { hashText36 } from './hash'
@@ -51,12 +50,16 @@ async function sync(force: boolean, shared: boolean): Promise<boolean> {
   // The parents see the last one only: a week without homework would wipe that of another user.
   if (shared && wanted.size === 0) return true
   const found = await Promise.all([...wanted].map((id) => readAssignment(id)))
+  const subjects = effectiveSubjects(settings.subjects)
   const text = buildWeeklyReview({
     day,
-    work,
-    assignments: found.filter((one): one is Assignment => one !== null),
+    work: bySubjectsNow(work, subjects),
+    assignments: bySubjectsNow(
+      found.filter((one) => one !== null),
+      subjects,
+    ),
     questions,
-    wrongItems,
+    wrongItems: bySubjectsNow(wrongItems, subjects),
     usage,
     types: effectiveAssignTypes(settings.assignTypes),
   })

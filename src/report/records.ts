@@ -4,6 +4,7 @@ import type { AssignmentWork } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { CountedOperations } from '../../common/records/ledger'
 import type { WrongItem } from '../../common/records/study'
+import { bySubjectsNow, currentDictionary } from '../assignment/dictionary'
 import { bridge } from '../bridge'
 import { companionRecords } from '../companion/records'
 import { keepReading } from '../window/keepReading'
@@ -65,11 +66,12 @@ export function countFacts(
   // A session that ended as the pupil came here may not be stored yet.
   const own = companionRecords.state.getState()
   const work = assignments.map((assignment) => ({ ...assignment, ...own[assignment.id] }))
+  const { subjects } = currentDictionary()
   return buildReportFacts({
     entries,
-    assignments: work,
-    wrong,
-    ops: operations?.operations ?? [],
+    assignments: bySubjectsNow(work, subjects),
+    wrong: bySubjectsNow(wrong, subjects),
+    ops: bySubjectsNow(operations?.operations ?? [], subjects),
     views: operations?.views ?? [],
     unread: unreadRecords(operations, useWrongBook.getState().loaded),
     days,

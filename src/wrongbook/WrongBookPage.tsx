@@ -2,6 +2,7 @@ import { memo, useDeferredValue, useEffect, useMemo, useRef, useState } from 're
 import type { AssignmentBrief } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
+import { bySubjectsNow, useDictionary } from '../assignment/dictionary'
 import { titleOrHeading, titlesOf } from '../assignment/display'
 import { subjectOf } from '../assignment/wrongStats'
 import { openBoard } from '../board/openBoard'
@@ -49,7 +50,9 @@ const openFilter = (assignmentId: string): WrongFilter => ({
 })
 
 function Book({ focus }: { focus: string }) {
-  const { items, loaded, problem: unread } = useWrongBook()
+  const { items: stored, loaded, problem: unread } = useWrongBook()
+  const dictionary = useDictionary()
+  const items = useMemo(() => bySubjectsNow(stored, dictionary.subjects), [stored, dictionary.subjects])
   const { briefs, problem: untitled } = useHomeworkOf(items)
   const [chosen, setFilter] = useState(() => openFilter(focus))
   // A subject without a question any more counts as none chosen.

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, test } from 'vitest'
 import type { Assignment, AssignmentBrief } from '../../common/records/assignment'
+import type { AppSettings } from '../../common/records/settings'
 import type { WrongItem } from '../../common/records/study'
 import { todayStr } from '../../common/time/date'
 import { addDays, mondayOf } from '../../common/time/days'
@@ -9,6 +10,7 @@ import type { WeekBucket } from '../assignment/wrongStats'
 import { fakeBridge } from '../bridge'
 import { openWrongBook, switchModule } from '../window/navigation'
 import { useOverlays } from '../window/overlays'
+import { applySettings } from '../window/settings'
 import { trendBars, trendLabels } from './charts/trend'
 import { filterWrongItems, type WrongFilter } from './filter'
 import { useItemActions } from './itemActions'
@@ -115,6 +117,16 @@ it('pages a long list, and begins anew with every other filter', async () => {
   expect($('wb-page').textContent).toBe('第 1 / 3 页')
   fireEvent.change($('wb-search'), { target: { value: '吸管' } })
   await waitFor(() => expect(count('wb-item')).toBe(1))
+})
+
+it('knows a subject that was renamed since as one', async () => {
+  applySettings({ subjects: ['小学数学', '语文'] } as AppSettings)
+  await open([item(1), item(2, { subject: '小学数学' }), item(3, { subject: '语文' })])
+  const chips = [...document.querySelectorAll('[data-act="wb-subject"]')]
+  expect(chips.map((chip) => chip.textContent)).toEqual(['全部', '小学数学', '语文'])
+  fireEvent.click(chips[1]!)
+  await waitFor(() => expect(count('wb-item')).toBe(2))
+  applySettings({} as AppSettings)
 })
 
 it('opened for one homework, shows it in every state with the charts folded, unless the pupil chose otherwise', async () => {
