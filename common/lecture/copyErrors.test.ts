@@ -48,6 +48,7 @@ test.each([
     '没有需要改正的字',
     '——',
     '「舞」写成「舞」',
+    '第 2 行「清晨」写成『清晨』（错别字）',
   ].map((none): [string, string[]] => [`<ul data-copy-errors><li data-err>${none}</li></ul>`, []]),
   ...[
     '没有错别字，但漏抄了最后一行',
@@ -57,6 +58,7 @@ test.each([
     '10 处错误',
     '「无误」漏抄（漏项）',
     '无标点',
+    '「舞」写成「舞」（少了一横）',
   ].map((error): [string, string[]] => [`<ul data-copy-errors><li data-err>${error}</li></ul>`, [error]]),
 ])('the errors of %s', (report, errors) => expect(buildCopyErrorsFromReport(report)).toEqual(errors))
 

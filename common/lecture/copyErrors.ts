@@ -28,11 +28,13 @@ export function buildCopyErrorsFromReport(reportHtml: string | null | undefined)
     .slice(0, COPY_ERRORS_MAX)
 }
 
-const PAIR = /^[「“"]([^」”"]{1,99})[」”"]\s?写成\s?[「“"]([^」”"]{1,99})[」”"]/
-/** 「舞」写成「舞」 is a slip of the model. */
+const PAIR = /[「『“"]([^」』”"]{1,99})[」』”"]\s?(?:写成|→)\s?[「『“"]([^」』”"]{1,99})[」』”"](.*)$/
+/** No sign can be typed for a character that lacks a stroke: （少了一横）, 右边写错. */
+const MISWRITTEN = /[笔画横竖撇捺点钩提折旁部左右上下里]/
+/** 「舞」写成「舞」 is a slip of the model, unless it tells what is wrong with the character. */
 function isSame(item: string): boolean {
-  const [, right = '', written] = PAIR.exec(item) ?? []
-  return right.trim() === written?.trim()
+  const [, right = '', written, remark = ''] = PAIR.exec(item) ?? []
+  return right.trim() === written?.trim() && !MISWRITTEN.test(remark)
 }
 
 const itemsIn = (html: string) =>

@@ -11,7 +11,7 @@ const OPEN = /^(?:答案|本题)?(?:不唯一|略$|合理即可|言之有理)/
 const YES = /^(?:是的?|对的?|正确|√|t(?:rue)?)(?![\p{L}\p{N}])/iu
 const NO = /^(?:不是|否|不对|错误?的?|不正确|×|f(?:alse)?)(?![\p{L}\p{N}])/iu
 /** With the words of the option behind them or without. */
-const LETTERS = /^(?:答案)?[是为选:]{0,2}[「(]?([A-H](?:[、,]?[A-H]){0,5})(?=$|[.、:,;)」\p{Script=Han}])/u
+const LETTERS = /^(?:答案)?[是为选:]{0,2}[「(]?([A-H](?:[、,]?[A-H]){0,5})(?=$|[.。、:,;)」\p{Script=Han}])/u
 const FRACTION = /\\[dt]?frac\{([^{}]{1,20})\}\{([^{}]{1,20})\}/g
 const UNIT =
   '(?:[cdmk]?m|[mk]?g|m?[lL]|min|[hsNJWVA]|Hz|k?Pa|°C?)(?:[23]|/[a-z]{1,3}3?)?(?![A-Za-z])|\\p{Script=Han}{1,5}(?:/\\p{Script=Han}{1,4})?'

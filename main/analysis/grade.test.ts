@@ -785,11 +785,29 @@ test.each([
     () => /```html[^]*?```/.exec(PROMPT_DEFAULTS.get('assignment.lecturePage')!)![0],
   ],
   ['headings alone', () => page('<h2>第 1 题 ❌</h2>', '<h2>第 2 题 ❌</h2>')],
+  [
+    'a mistake without its words',
+    () => page(question(1, 'bad', '正确答案：略'), question(2, 'ok', '正确答案：5')),
+  ],
 ])('%s is no result, and asked for once more', async (_, slip) => {
   await handIn(['1.jpg'])
   bed.chat.when(photo('1.jpg'), () => (asked() > 1 ? page(question(5)) : slip()))
   await grade()
   expect(wrongOnes()).toEqual(['第5题'])
+})
+
+test('right answers are kept where the only mistake says nothing, whatever is asked again', async () => {
+  await handIn(['1.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1, 'ok', '正确答案：5'), question(2, 'bad', '错误。')))
+  await grade()
+  expect([boardOf('a').lectureNav?.map(({ verdict }) => verdict), asked()]).toEqual([['ok', 'bad'], 2])
+})
+
+test('a question that is only said to be unanswered is asked about once', async () => {
+  await handIn(['1.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1, 'ok', '正确答案：5'), question(2, 'blank', '未作答')))
+  await grade()
+  expect([wrongOnes(), asked()]).toEqual([['第2题'], 1])
 })
 
 test('the sample error of the request is none of the pupil', async () => {

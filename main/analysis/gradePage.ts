@@ -103,7 +103,8 @@ async function readPage(
 ): Promise<GradedPage> {
   const { isPaper } = work.mode
   const isUsable = (page: ReportPage | null): page is ReportPage =>
-    !!page?.html && (isPaper ? hasQuestions(page.html) && !isBare(page.html) : !isRefusal(saidIn(page.html)))
+    !!page?.html &&
+    (isPaper ? hasQuestions(page.html) && isBare(page.html) !== 'all' : !isRefusal(saidIn(page.html)))
   let isEmpty = false
   const ask = async (request: string) => {
     const { reply, isCut } = await askForPage(work, request, image, i + 1)
@@ -123,6 +124,9 @@ async function readPage(
     const request = begun ? `${prompt}\n\n${restOf(begun.last)}` : prompt
     const more = await askAgain(() => ask(request), isUsable(page) || isEmpty, work.ctx.signal)
     page = isUsable(more) ? withMore(page, begun?.html ?? '', more) : (page ?? more)
+  } else if (isPaper && isBare(page.html)) {
+    const more = await askAgain(() => ask(prompt), true, work.ctx.signal)
+    if (isUsable(more) && !more.isCut && !isBare(more.html)) page = more
   } else if (isPaper) {
     const gaps = forgottenQuestions(page.html)
     const askForThem = async () => (await ask(`${prompt}\n\n${isThere(gaps)}`))?.html ?? ''

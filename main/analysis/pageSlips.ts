@@ -1,7 +1,12 @@
 import { stripBlocks } from '../../common/lecture/html'
 import { without, withoutRetold } from '../../common/lecture/retold'
 import { questionsOf } from '../../common/lecture/repeatedPages'
-import { lectureWrongSections, pickLectureItem } from '../../common/lecture/report'
+import {
+  LECTURE_ITEM_LABELS,
+  lectureWrongSections,
+  parseLectureSections,
+  pickLectureItem,
+} from '../../common/lecture/report'
 import { standsInPrompt } from '../prompts/ownExample'
 
 /** What weak models get wrong in the very form that was asked for. It ends here, before books, stars and parents hear of it. */
@@ -28,10 +33,19 @@ function withoutSampleErrors(html: string, prompt: string): string {
   })
 }
 
-const VERDICT = /判定|错误|未作答|存疑|看不清/g
+/** What a question says without telling anything of itself. That it wasn't answered is told. */
+const NOTHING = new RegExp(
+  `${LECTURE_ITEM_LABELS.join('|')}|(?:回答|作答)?(?:错误|不?正确|不对|有误)|存疑|看不清|请?(?:订正|改正|重做)|暂未细分到具体(?:知识点|步骤|错因)|(?:知识点|组合|错步|错因)=|本题|有|无|略`,
+  'g',
+)
+const isEmpty = ({ body }: { body: string }) => !/[\p{L}\p{N}]/u.test(body.replace(NOTHING, ''))
 
-/** Headings alone would fill the book with mistakes that tell neither question nor answer. */
-export function isBare(html: string): boolean {
+/**
+ * Whether the page's mistakes tell neither question nor answer: `all` where nothing else on it does, so that it would only
+ * fill the book with headings.
+ */
+export function isBare(html: string): 'all' | 'mistakes' | false {
   const wrong = lectureWrongSections(html)
-  return wrong.length > 0 && wrong.every(({ body }) => !/[\p{L}\p{N}]/u.test(body.replace(VERDICT, '')))
+  if (wrong.length === 0 || !wrong.every(isEmpty)) return false
+  return parseLectureSections(html).every(isEmpty) ? 'all' : 'mistakes'
 }

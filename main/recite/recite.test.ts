@@ -134,6 +134,8 @@ test.each([
     '盼望着……（后面不变）',
     '盼望着，\\n其余内容保持不变',
     '盼望着……（下略）',
+    '把开头改成：盼望着',
+    '盼望着，\\n（第二段到第四段不变）',
     '盼望着，\\n（原文其余内容）',
     '盼望着……',
   ].map((text): [string, string, object] => [`{"text":"${text}"}`, SPRING, { text: SPRING, reply: KEPT }]),

@@ -57,6 +57,17 @@ test.each([
 test('a question is asked once', () => {
   const asked = ['“高兴”的近义词是什么？', '3+5=', '高兴的近义词是？', '3×5=', '请问“高兴”的近义词是什么']
   expect(withoutRepeats(asked, String)).toEqual(['“高兴”的近义词是什么？', '3+5=', '3×5='])
+  const alike = ['apple 是什么意思？', 'apple 的中文是什么？', '什么是质数？', '质数是什么？']
+  expect(withoutRepeats(alike, String)).toEqual(['apple 是什么意思？', '什么是质数？'])
+  const others = [
+    '「的」怎么用？',
+    '「得」怎么用？',
+    '“荣”是什么意思？',
+    '“荣”怎么读？',
+    '24 是 48 的几倍？',
+    '48 是 24 的几倍？',
+  ]
+  expect(withoutRepeats(others, String)).toEqual(others)
 })
 
 test('only what is said counts as characters', () => {
