@@ -25,6 +25,9 @@ const PAIRS = new Map(
   ['""', "''", '``', '“”', '‘’', '「」', '『』', '（）', '()'].map((pair) => [pair[0], pair[1]!]),
 )
 
+/** :) and ;-) close no bracket. */
+const SMILEY = /[:;]-?\)$/
+
 /** Marks around the whole text; "「错」字的写法" has its own. */
 export function withoutQuotes(text: string): string {
   const close = PAIRS.get(text[0])
@@ -34,7 +37,7 @@ export function withoutQuotes(text: string): string {
   const isLoose = [...PAIRS].some(
     ([open, mark]) => mark === last && text.lastIndexOf(open!, text.length - 2) < 0,
   )
-  return isLoose ? text.slice(0, -1) : text
+  return isLoose && !SMILEY.test(text) ? text.slice(0, -1) : text
 }
 
 const TAG = /<\/?(?:p|div|li|ul|ol|br|h[1-6]|b|strong)\b[^<>]*>/i

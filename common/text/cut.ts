@@ -20,5 +20,12 @@ export function clipped(text: string, length: number): string {
   return start === text ? text : `${start}…`
 }
 
+/** The end of a sentence with the marks that close behind it; 真棒～ and 对了👍 end one where their line ends. */
+const SENTENCE_END =
+  /[。！？!?][”"』」）)]{0,3}|(?<=\p{L}\s?)[～~…\p{Extended_Pictographic}\uFE0F]{1,9}(?=\s{0,9}$)/gmu
+
 /** What an answer that broke off says to the end of a sentence; empty without one. */
-export const wholeSentences = (text: string): string => /^[^]*[。！？!?]/.exec(text)?.[0] ?? ''
+export function wholeSentences(text: string): string {
+  const last = [...text.matchAll(SENTENCE_END)].at(-1)
+  return last ? text.slice(0, last.index + last[0].length) : ''
+}

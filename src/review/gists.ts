@@ -12,8 +12,8 @@ const ENDING = /(?<![。.!！?？；;、\s])[。.!！?？；;、\s]+$/
 /** `lead` is what the sentence around the gist says already. */
 function cleanGist(text: string, lead: string, longest: number): string {
   const leading = new RegExp(`^(?:答案?[：:]\\s*)?(?:${lead}[：:]?\\s*)?`)
-  // A pupil's questions are about no apology: the review then has words of its own.
-  if (/^\s*(?:很|非常)?(?:抱歉|对不起)/.test(text) || isRefusal(text)) return ''
+  // Whoever apologises tells nothing, and the review has words of its own. 抱歉和道歉的区别 is a question.
+  if (/^\s*(?:很|非常)?(?:抱歉|对不起)(?:[，,。！!]|我|$)/.test(text) || isRefusal(text)) return ''
   const json = readJson(text)
   const said = isRecord(json) ? textOf(Object.values(json)[0]) : text
   let gist = withoutSigns(withoutWrapping(said))

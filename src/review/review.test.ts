@@ -161,6 +161,7 @@ test('the gist of a model loses what it wraps around it', () => {
   for (const nothing of ['抱歉，我无法概括这些问题。', '无', '看不出具体在问什么', '这些问题比较分散'])
     expect(cleanAskGist(nothing)).toBe('')
   expect(cleanAskGist('无理数的定义')).toBe('无理数的定义')
+  expect(cleanAskGist('抱歉和道歉的区别')).toBe('抱歉和道歉的区别')
   expect(cleanAskGist('主要问题是分数除法')).toBe('分数除法')
   expect(cleanAskGist('主要问号的用法')).toBe('主要问号的用法')
   expect(cleanAskGist('主要问路程和时间的关系')).toBe('路程和时间的关系')

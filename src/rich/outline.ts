@@ -1,6 +1,6 @@
 /** Repairs the outlines that models write, and turns a parsed one into the nodes of a mind map. */
 import { outlineFromJson } from '../../common/knowledge/jsonOutline'
-import { chineseNumeral } from '../../common/text/numerals'
+import { anyValue, chineseNumeral } from '../../common/text/numerals'
 import { evenOutline } from './evenOutline'
 import { startsWithDigit, startsWithNumeral, withoutListNumbers } from './listNumbers'
 import { markdownToPlain } from './plainText'
@@ -80,6 +80,7 @@ interface OutlineLine {
   same: string
   /** Equal for lines that only count on: 勾股定理的应用题型 1, 2, 3. Those that differ in a word are branches of their own. */
   alike: string
+  numbers: number[]
 }
 
 const NUMBER = /[\d零〇一二两三四五六七八九十百①-⒇]+|(?<![A-Za-z])[A-Za-z](?![A-Za-z])/g
@@ -93,7 +94,20 @@ function parseLine(line: string): OutlineLine | undefined {
   const signs = Array.from(body.trimEnd())
   const start = signs.slice(0, MIN_COMMON_PREFIX).join('')
   const rest = signs.slice(MIN_COMMON_PREFIX).join('').replace(NUMBER, '#')
-  return { same: key + signs.join(''), alike: signs.length < MIN_COMMON_PREFIX ? '' : key + start + rest }
+  return {
+    same: key + signs.join(''),
+    alike: signs.length < MIN_COMMON_PREFIX ? '' : key + start + rest,
+    numbers: (body.match(NUMBER) ?? []).map(anyValue),
+  }
+}
+
+/** Whether most numbers follow the one above. The years of an age, its events and the primes tell something. */
+function countsOn(lines: readonly OutlineLine[]): boolean {
+  const following = lines.slice(1)
+  return lines[0]!.numbers.every((_, place) => {
+    const steps = following.map(({ numbers }, at) => numbers[place]! - lines[at]!.numbers[place]!)
+    return steps.filter((step) => step === 0 || step === 1).length >= steps.length / 2
+  })
 }
 
 /** Takes out the lines that a model repeated in a loop, and says how many they were. */
@@ -101,13 +115,13 @@ export function trimDegenerateOutline(text: string): { text: string; dropped: nu
   const lines = text.split('\n')
   const parsed = lines.map(parseLine)
   const drop = new Set<number>()
-  const dropRuns = (by: keyof OutlineLine, minRun: number, kept: number) => {
+  const dropRuns = (by: 'same' | 'alike', minRun: number, kept: number) => {
     for (let start = 0, end: number; start < lines.length; start = end) {
       end = start + 1
       const first = parsed[start]?.[by]
       if (!first) continue
       while (parsed[end]?.[by] === first) end++
-      if (end - start < minRun) continue
+      if (end - start < minRun || !countsOn(parsed.slice(start, end) as OutlineLine[])) continue
       for (let line = start + kept; line < end; line++) drop.add(line)
     }
   }

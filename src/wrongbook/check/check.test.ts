@@ -85,6 +85,7 @@ test.each([
   ['【合格】', 'right', ''],
   ['正确', 'right', ''],
   ['✅ 合格\n好', 'right', '好'],
+  ['合格\n别急 :)', 'right', '别急 :)'],
   ['不太合格\n差单位', 'wrong', '差单位'],
   ['部分合格\n差单位', 'wrong', '差单位'],
 ])('the judgement %j', (reply, verdict, explain) => expect(judgementIn(reply)).toEqual({ verdict, explain }))
