@@ -20,9 +20,9 @@ export function clipped(text: string, length: number): string {
   return start === text ? text : `${start}…`
 }
 
-/** The end of a sentence with the marks that close behind it; 真棒～ and 对了👍 end one where their line ends. */
+/** The end of a sentence with the marks that close behind it, or of a line that ends in none, as items of a list do. */
 const SENTENCE_END =
-  /[。！？!?][”"』」）)]{0,3}|(?<=\p{L}\s?)[～~…\p{Extended_Pictographic}\uFE0F]{1,9}(?=\s{0,9}$)/gmu
+  /[。！？!?][”"』」）)]{0,3}|[^\s，,、：:](?=[^\S\n]*\n)|(?<=\p{L}\s?)[～~…\p{Extended_Pictographic}\uFE0F]{1,9}(?=\s*$)/gu
 
 /** What an answer that broke off says to the end of a sentence; empty without one. */
 export function wholeSentences(text: string): string {

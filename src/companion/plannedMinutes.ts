@@ -123,11 +123,13 @@ const ASKS_FOR_PLAN = new RegExp(
     `[写做]${HOW_LONG}`,
   ].join('|'),
 )
-/** No number answers them: 你打算写多久？可以告诉我吗？ */
-const YES_OR_NO = /(?:吗|吧|好不好|行不行)[？?]/
+/** No number answers them: 你打算写多久？可以告诉我吗？嗯？ */
+const YES_OR_NO = /(?:吗|吧|好不好|行不行|^[嗯哼诶]+)[？?]/
 /** Their time is worked out, not planned. */
 const HEROES = new RegExp(EXERCISE_HEROES.replaceAll(' ', '|'))
 const OTHERS = /[他她]/
+/** 18:05 开始做饭，18:50 做好，用了多长时间？ */
+const PAST = new RegExp(`了${HOW_LONG}`)
 /** Asked how far he is, a pupil may ask for more time; a bare number still counts something else. */
 const PROGRESS = /时间到|[写做背抄读](?:完|好|到哪|得怎么样|得如何)|进度|还[要需]多久/
 /** More time, counted from now on. */
@@ -150,7 +152,8 @@ export function plannedAfter(
   const question = lastQuestion(coach)
   const sentences = ownSentences(coach)
   const asks = (what: RegExp, ...sentences: string[]) =>
-    !HEROES.test(coach) && sentences.some((sentence) => what.test(sentence) && !OTHERS.test(sentence))
+    !HEROES.test(coach) &&
+    sentences.some((sentence) => what.test(sentence) && !OTHERS.test(sentence) && !PAST.test(sentence))
   const from = sentences.findLastIndex((sentence) => /[？?]/.test(sentence) && !YES_OR_NO.test(sentence))
   const asked = first || asks(ASKS_FOR_PLAN, ...sentences.slice(Math.max(0, from)))
   const asksHowFar = asks(PROGRESS, question)

@@ -149,6 +149,8 @@ test.each<[coach: string, said: string, first: boolean, minutes: number | undefi
   ['你打算写多久？可以告诉我吗？慢慢想，不着急。', '四十', false, 40],
   ['说说你打算写多久。准备好了吗？', '四十', false, 40],
   ['你觉得要写多长时间？我等你。', '四十', false, 40],
+  ['你打算写多久？嗯？', '四十', false, 40],
+  ['妈妈 18:05 开始做饭，18:50 做好，用了多长时间？', '四十五分钟', false, undefined],
 ])('after "%s" the words "%s" plan', (coach, said, first, minutes) =>
   expect(plannedAfter(coach, said, { first, elapsed: 10, planned: first ? null : 25 })).toBe(minutes),
 )

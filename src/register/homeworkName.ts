@@ -4,7 +4,14 @@ import { isRow, withoutTasks } from '../../common/assignment/taskLines'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { cutToWidth } from '../../common/text/cut'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
-import { bareLine, firstTask, subjectBeside, subjectOfTask, withoutClosing } from './homeworkTasks'
+import {
+  bareLine,
+  firstTask,
+  subjectAnnounced,
+  subjectBeside,
+  subjectOfTask,
+  withoutClosing,
+} from './homeworkTasks'
 import { scienceByWords, subjectByWords } from './subjectWords'
 
 interface HomeworkName {
@@ -22,9 +29,10 @@ function ownSubject(text: string, subjects: readonly string[]): string | undefin
     (name) => `${task.before}${task.text}`.includes(name) && subjectMeant(name) === name,
   )
   return (
-    subjectOfTask(task) ??
+    subjectAnnounced(task) ??
     own ??
     subjectByWords(task.text) ??
+    subjectOfTask(task) ??
     subjectBeside(task) ??
     subjectByWords(task.line)
   )

@@ -5,7 +5,7 @@ import { codeInWords } from '../../common/assignment/typeWords'
 import { lexicon } from '../../common/text/lexicon'
 import { withoutItemNumbers } from './listItems'
 import { subjectByWords, sure } from './subjectWords'
-import { amounts, openingOf } from './taskOpening'
+import { amounts, beginsTask, openingOf } from './taskOpening'
 
 /**
  * Clauses that speak of homework, but give none: what has happened, what is asked, why, and that there is nothing. An
@@ -65,6 +65,8 @@ const SHORT_NAMES: Readonly<Record<string, string>> = {
 /** [数学] and [选做] are no pictures. */
 const MARKED = new RegExp(`^(?:${SUBJECT_NAMES.join('|')})$|[做题业]$`)
 
+const ENDS = /[，。；！？\n]/
+
 /** Without the pictures of a chat, and with a sign between the subjects of one line: 数学口算 语文抄词语. */
 function tidied(text: string): string {
   const given = text
@@ -73,7 +75,17 @@ function tidied(text: string): string {
     .replace(/\[(\p{Script=Han}{1,4})\]/gu, (_, name: string) => (MARKED.test(name) ? ` ${name} ` : ' '))
     .replace(/(\d)\uFE0F?\u20E3/g, '$1、')
   const plain = withoutItemNumbers(given)
-    .replace(/[\u2600-\u27BF\uFE0F]|[\u{1F000}-\u{1FAFF}]/gu, ' ')
+    // 别忘带伞☔口算一页
+    .replace(/(?:[\u2600-\u27BF\uFE0F]|[\u{1F000}-\u{1FAFF}])+/gu, (_, at: number, whole: string) =>
+      isRemark(
+        whole
+          .slice(Math.max(0, at - 20), at)
+          .split(ENDS)
+          .at(-1)!,
+      )
+        ? '。'
+        : ' ',
+    )
     .replace(/(^|[\s；;。])([语数英物化生史地政])([:：])/g, (_, gap: string, name: string, colon: string) =>
       [gap, SHORT_NAMES[name], colon].join(''),
     )
@@ -159,12 +171,22 @@ export function firstTask(text: string): Task | undefined {
     (isAside ? tasks.find(({ isHeaded }) => isHeaded) : undefined) ??
     first ??
     ofSubject ??
+    clauses.find(({ text }) => beginsTask(text) && !isRemark(text)) ??
     clauses.find(({ text }) => !isRemark(text)) ??
     clauses[0]
   )
 }
 
 const subjectsOutsideTitles = (text: string) => subjectsIn(withoutTitles(text))
+
+/** The subject named in a task or announced before it; a lesson that was only told of may have been another one's. */
+export const subjectAnnounced = ({ text, before }: Task): string | undefined =>
+  subjectNamed(text) ??
+  before
+    .split(ENDS)
+    .filter((clause) => !isTold(clause))
+    .map((clause) => subjectsOutsideTitles(clause).at(-1)?.subject)
+    .findLast(Boolean)
 
 /** The first subject that a sentence names, but not in the title of a book. */
 export const subjectNamed = (text: string): string | undefined => subjectsOutsideTitles(text).at(0)?.subject

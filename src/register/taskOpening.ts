@@ -59,6 +59,9 @@ const beginning = (text: string): number =>
     }),
   )
 
+/** 补昨天没写完的 begins as tasks do, unlike 我看看啊. */
+export const beginsTask = (text: string): boolean => beginning(text) > 0
+
 function isOver(words: readonly Word<Kind>[], behind: string): boolean {
   // 孩子们的 is no surer than 孩子.
   const { kind, text } = words.findLast(({ kind }) => kind !== 'tie')!

@@ -19,7 +19,8 @@ const AUTHOR =
 const BOOK = /^《[^《》]{2,16}》$/
 
 /** What a message or an exercise has, and no text of a lesson. */
-const NO_LESSON = /[\d_=（(@]|\p{Extended_Pictographic}|[:：](?![“"])|带|交|提醒|注意|记得|谢谢|孩子|[？?]\s*$/u
+const NO_LESSON =
+  /[\d_=（(@]|\p{Extended_Pictographic}|[:：](?![“"])|带|交|提醒|注意|记得|谢谢|孩子|[？?]\s*$/u
 
 /** A title, often its author or the book that it is from, and sentences below. */
 function isBelowTitle(text: string): boolean {
