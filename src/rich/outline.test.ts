@@ -32,7 +32,9 @@ describe('trimDegenerateOutline', () => {
   const writers = ['韩愈', '柳宗元', '欧阳修', '苏洵', '苏轼', '苏辙', '王安石', '曾巩'].map(
     (name) => `- ${lead}${name}`,
   )
-  const years = [1840, 1842, 1894, 1895, 1900, 1911, 1912, 1919].map((year) => `- 中国近代史的大事：${year} 年`)
+  const years = [1840, 1842, 1894, 1895, 1900, 1911, 1912, 1919].map(
+    (year) => `- 中国近代史的大事：${year} 年`,
+  )
   const times = (count: number, line: string) => Array.from({ length: count }, () => line)
   it.each<[string, string[], number]>([
     ['six items that only count on', six, 4],
