@@ -36,7 +36,7 @@ import { createTray } from '../windows/tray'
 import { noticeDamage } from './damageNotice'
 import type { SelfTests } from './selfTests'
 import { openFirstFiles } from './firstFiles'
-import { noticeUnfinishedImport } from './importNotice'
+import { noticeWhatWasCut } from './cutNotice'
 import { bootUsageLog } from './usage'
 
 /**
@@ -78,7 +78,7 @@ export async function ready(tests: SelfTests): Promise<void> {
   setAppMenu()
   // A first frame has no time for old records.
   createWindow().once('ready-to-show', () => {
-    void noticeUnfinishedImport()
+    void noticeWhatWasCut()
     void repairStoredData()
   })
   createTray()

@@ -11,7 +11,7 @@ import { inLine } from '../base/inLine'
 import { getAssignment, patchAssignment } from '../store/assignments'
 import { assignment } from '../store/fixtures'
 import { loadUsers } from '../users/users'
-import { backupInto } from './backup'
+import { backupInto, wasBackupCut } from './backup'
 import { finishExchange, forgetImport, unfinishedImport } from './exchange'
 import { aroundImport, importFrom } from './import'
 
@@ -567,6 +567,8 @@ test('a backup holds the photos of the moment in which it ends', async () => {
   const percents: number[] = []
   const backup = await backupInto(usb, (percent) => {
     percents.push(percent)
+    // An application that ended now would say so at its next start.
+    expect(wasBackupCut()).toBe(true)
     if (percents.length > 1) return
     fs.rmSync(path.join(data, photo('a')))
     fill(data, { [photo('c')]: 'turned', [photo('d')]: 'd', 'users/u_default/favorites.json': '[]' })
@@ -578,7 +580,7 @@ test('a backup holds the photos of the moment in which it ends', async () => {
     [photo('d')]: 'd',
     'users/u_default/favorites.json': '[]',
   })
-  expect(percents.at(-1)).toBe(100)
+  expect([percents.at(-1), wasBackupCut()]).toEqual([100, false])
 })
 
 test('this computer keeps its keys where the backup has none that it can open, and always its addresses', async () => {

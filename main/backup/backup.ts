@@ -58,6 +58,8 @@ export async function backupInto(
       growth += stat.size - ((await fs.promises.stat(to).catch(() => undefined))?.size ?? 0)
     }
     await checkSpace(growth, chosen)
+    await forgetBackup()
+    await fs.promises.mkdir(moment)
     await markUnfinished(target)
     const progress = progressOf(bytes, tell)
 
@@ -66,7 +68,6 @@ export async function backupInto(
       if (file.stat.isDirectory() || !isPhoto(file.from)) return
       if (await copyIfThere(file, progress)) copied.set(file.from, versionOf(file.stat))
     })
-    await forgetBackup()
     const gone = await whenFree(() => whenFolded(() => holdMoment({ ...tree, target: moment }, copied)))
     await forEachOf(entriesLater({ source: moment, target, keep: () => true }), async (entry) => {
       if (entry.stat.isDirectory()) await fs.promises.mkdir(entry.to, { recursive: true })
@@ -86,6 +87,9 @@ export async function backupInto(
 }
 
 const momentFolder = () => path.join(machineRoot(), 'backup.tmp')
+
+/** Whether the last run of the application ended in the middle of one. */
+export const wasBackupCut = (): boolean => fs.existsSync(momentFolder())
 
 /** Lets go of the moment that was held fast, also of one that was cut off. */
 export const forgetBackup = (): Promise<void> =>

@@ -1,0 +1,42 @@
+import { settingsPlace } from '../../common/names'
+import { forgetBackup, wasBackupCut } from '../backup/backup'
+import { forgetImport, unfinishedImport, type UnfinishedImport } from '../backup/exchange'
+import { errorText, logLine } from '../base/log'
+import { warn } from './warn'
+
+/**
+ * Tells of a backup or an import that ended with the application. Whoever believes that one has come looks for his
+ * homework in vain, and whoever believes that he has one may need it one day.
+ */
+export async function noticeWhatWasCut(): Promise<void> {
+  try {
+    const unfinished = await unfinishedImport()
+    const isBackupCut = wasBackupCut()
+    // Before anybody can begin another one.
+    await Promise.all([forgetImport(), forgetBackup()])
+    if (unfinished) await tellOfImport(unfinished)
+    if (isBackupCut) await tellOfBackup()
+  } catch (error) {
+    logLine('backup', `没能提示备份或导入没有做完：${errorText(error)}`)
+  }
+}
+
+function tellOfImport({ name, partly }: UnfinishedImport): Promise<void> {
+  logLine('backup', `上次导入没有做完 ${name}`)
+  return warn({
+    title: '上次导入没有做完',
+    message: partly
+      ? '上次导入备份时出了错，备份里的内容只进来了一部分，有些作业和照片还看不到。'
+      : '上次导入备份时中途断了，备份里的内容还没有进来。这台电脑上原来的作业都还在。',
+    detail: `请打开「${settingsPlace('data')}」，把${name ? `「${name}」` : '那份备份'}再导入一次就好。`,
+  })
+}
+
+function tellOfBackup(): Promise<void> {
+  logLine('backup', '上次备份没有做完')
+  return warn({
+    title: '上次备份没有做完',
+    message: '上次备份还没做完，软件就关掉了。那份备份缺了一部分内容，不能用来恢复。',
+    detail: `请打开「${settingsPlace('data')}」，再备份一次，等显示「已备份到」再关软件。`,
+  })
+}
