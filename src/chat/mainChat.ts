@@ -7,7 +7,7 @@ import { showToast } from '../window/toast'
 import { bridge } from '../bridge'
 import { compressImage } from '../images/encode'
 import { isDataUrl, MAX_MESSAGE_IMAGES, messageImages, storeDataUrls } from '../images/references'
-import { tellGonePhotos } from '../images/photoNotes'
+import { tellGonePhotos, tellOldPhotos } from '../images/photoNotes'
 import { markParentSummaryDirty } from '../window/summaryDirty'
 import { endedContinuation, withContinuation } from '../rich/continuation'
 import { Speaker } from '../voice/Speaker'
@@ -103,8 +103,9 @@ export const lastPhotos = (question?: ChatMessage): string[] => {
   return photos
 }
 
-/** What was said, with a word where photos were that are not among those that go along. */
-export const saidWith = (photos: readonly string[]): ChatMessage[] => tellGonePhotos(mainMessages(), photos)
+/** What was said, with a word where photos were that don't go along with a question, or are older than its day. */
+export const saidWith = (photos: readonly string[], { at }: ChatMessage): ChatMessage[] =>
+  tellOldPhotos(tellGonePhotos(mainMessages(), photos), photos, at)
 
 /**
  * Whether the photos that a question is about had no answer before it. A pupil often sends them first and says then what
@@ -205,7 +206,7 @@ export async function sendTypedMessage(text: string): Promise<void> {
   const photos = lastPhotos(question)
   const reply = addPendingReply(photos.length ? READING_HINT : undefined)
   try {
-    const history = (photos: readonly string[]) => buildHistory(saidWith(photos), question)
+    const history = (photos: readonly string[]) => buildHistory(saidWith(photos, question), question)
     await answer({ replyId: reply.id, text, history, photos, own: images.length, spoken: false })
   } catch (error) {
     failMessage(reply.id, error)
@@ -242,7 +243,7 @@ export async function deepenReply({ id }: ChatMessage): Promise<void> {
   }
   try {
     const ask = (photos: string[]) => {
-      const history = buildHistory(saidWith(photos), question)
+      const history = buildHistory(saidWith(photos, question), question)
       return streamed('d', { onText, onPhase }, (requestId) =>
         bridge.deepenChat(question.text, history, photos, requestId, arePhotosNew(question), dayStr()),
       )
@@ -278,7 +279,7 @@ export async function continueReply({ id }: ChatMessage): Promise<void> {
   try {
     const imageFresh = arePhotosNew(question)
     const ask = (images: string[]) => {
-      const history = buildHistoryIncluding(saidWith(images), question)
+      const history = buildHistoryIncluding(saidWith(images, question), question)
       return streamed('c', { text: reply.text, onText }, (requestId) =>
         bridge.continueChat(reply.text, history, requestId, { images, imageFresh }),
       )

@@ -128,7 +128,7 @@ async function completed(question: ChatMessage, said: string): Promise<{ text: s
 }
 
 const historyOf = (question: ChatMessage) => (photos: readonly string[]) =>
-  voiceHistory(saidWith(photos), question)
+  voiceHistory(saidWith(photos, question), question)
 
 function notHeard(question: ChatMessage, reply: ChatMessage, error: unknown): void {
   patchMessage(question.id, { text: NOT_HEARD_TEXT, interrupted: true })

@@ -1,4 +1,5 @@
 /** Earlier turns travel as text alone, so their photos would be gone without a word. */
+import { dayStr } from '../../common/time/days'
 import { messageImages } from './references'
 import type { ChatMessage } from '../conversation/messages'
 
@@ -36,3 +37,18 @@ export const tellGonePhotos = (messages: readonly ChatMessage[], sent: readonly 
     }
   })
 }
+
+const OLD =
+  '（附上的照片是学生这时发的，那是今天以前的事：他现在问的题可能不在上面，没说清楚就先问他是哪一份）'
+
+/** Says which of the photos `sent` with a question were shown on an earlier day than it: he may mean another page by now. */
+export const tellOldPhotos = (
+  messages: readonly ChatMessage[],
+  sent: readonly string[],
+  asked = Date.now(),
+): ChatMessage[] =>
+  messages.map((message) =>
+    messageImages(message).some((photo) => sent.includes(photo)) && dayStr(message.at) < dayStr(asked)
+      ? { ...message, text: `${message.text}\n${OLD}`.trim() }
+      : message,
+  )
