@@ -292,6 +292,19 @@ test('a job whose end can’t be written runs again once the disk is back', asyn
   expect(jobOf(a.id)?.status).toBe('done')
 })
 
+test('work that is asked for together with new homework fails with it when the disk refuses that', async () => {
+  const table = path.join(bed.dir, 'assignments', 'index.json')
+  // Stands in the way of every write.
+  fs.mkdirSync(`${table}.tmp`)
+  const asked = [addAssignment('new'), enqueue('analyze-assignment', 'new')]
+  expect((await Promise.allSettled(asked)).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+  expect([getAssignment('new'), loadJobs(), order]).toEqual([null, [], []])
+  fs.rmdirSync(`${table}.tmp`)
+  await Promise.all([addAssignment('new'), enqueue('analyze-assignment', 'new')])
+  await idle()
+  expect(order).toEqual(['new'])
+})
+
 test.each([
   [{ kind: 'tutor', meta: { pane: 'lesson', mode: 'deep' } }, 'lecture.deep'],
   [{ kind: 'tutor', meta: { pane: 'lesson', mode: 'fast' } }, 'lecture.wrong'],

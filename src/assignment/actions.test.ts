@@ -367,16 +367,39 @@ it('numbers homework that is registered while earlier homework is still being sa
   ])
 })
 
+it('has photos read though the application ends before a slow disk has them', async () => {
+  let end!: (error: Error) => void
+  const ended = new Promise<never>((_, reject) => (end = reject))
+  fakeBridge({ ...world, upsertAssignment: () => ended, patchAssignment: () => ended })
+  const images = { before: ['1'], after: [] }
+  const draft = { subject: '数学', type: 'paper', title: '口算', description: '', images }
+  const { id } = keep({ images }, '2026-03-06')
+  const saving = [
+    saveAssignment(draft, { recognizeContentOnly: true }),
+    addCapturedPhotos(stored.get(id)!, 'before', ['2']),
+  ]
+  await settled()
+  expect(calls.sort()).toEqual([
+    'analyze a20260305-01 1 false false false',
+    `analyze ${id} 2 false true false`,
+  ])
+  end(new Error('已经退出'))
+  await Promise.all(saving)
+})
+
 it('has those analysed that were made before one failed', async () => {
+  const refuse = () => Promise.reject(new Error('磁盘满了'))
   fakeBridge({
     ...world,
-    upsertAssignment: async (record) =>
-      stored.size > 0 ? Promise.reject(new Error('磁盘满了')) : world.upsertAssignment!(record),
+    upsertAssignment: (record) => (stored.size > 0 ? refuse() : world.upsertAssignment!(record)),
+    // The queue refuses work on what can't be stored.
+    analyzeAssignment: (id, ...how) => (stored.has(id) ? world.analyzeAssignment!(id, ...how) : refuse()),
   })
   const group = { subject: '数学', type: 'paper', title: '', description: '' }
   const groups = [0, 1].map((at) => ({ ...group, imageIndexes: [at] }))
   expect(await createAssignmentsFromGroups(['a.jpg', 'b.jpg'], groups, {} as never, DAY)).toBe(1)
   expect(calls).toEqual(['analyze a20260305-01 1 false false false'])
+  expect(useOverlays.getState().list).toHaveLength(1)
 })
 
 it('takes work and talks from homework only when it could be deleted', async () => {

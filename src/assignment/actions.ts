@@ -45,18 +45,23 @@ const inTurn = oneByOne()
 /**
  * Changes a list of an assignment. It is always written whole, so each change waits for the one before and starts from
  * what is stored by then. Answers the record as it was, or nothing when the list stays; fails when it can't be read.
- * `fail` tells the pupil when it can't be written.
+ * `fail` tells the pupil when it can't be written. `along` asks for what follows the change: by the time that a slow disk
+ * has it the application may have ended, and nobody would ask later.
  */
 export const changeStored = (
   id: string,
   change: (now: Assignment) => AssignmentPatch | undefined,
   fail?: (error: unknown) => void,
+  along?: (now: Assignment, stored: Promise<boolean>) => void,
 ): Promise<Assignment | undefined> =>
   inTurn(async () => {
     const now = await readAssignment(id)
     if (!now) throw new Error(GONE)
     const patch = change(now)
-    return patch && (await applyAssignmentPatch(id, patch, fail)) ? now : undefined
+    if (!patch) return undefined
+    const stored = applyAssignmentPatch(id, patch, fail)
+    along?.(now, stored)
+    return (await stored) ? now : undefined
   })
 
 export async function revertDone({ id, studyStatus }: Assignment): Promise<void> {

@@ -78,27 +78,40 @@ function editedImages(
 async function addPhotos(id: string, list: PhotoList, names: readonly string[]): Promise<void> {
   let accepted: string[] = []
   let next: string[] = []
-  const now = await changeStored(id, (now) => {
-    const kept = keptPhotos(now, list)
-    accepted = capPhotos(kept, names)
-    next = [...kept, ...accepted]
-    if (!accepted.length) return undefined
-    // Whoever hands in answers to it hadn't done it before.
-    const wasMistaken = list === 'after' && now.directDone === true && !isAssignmentDone(now)
-    return { images: withList(now, list, next), ...(wasMistaken && { directDone: false }) }
-  })
-  if (!now) return
-  if (accepted.length < names.length)
+  let work: Promise<void> | undefined
+  const now = await changeStored(
+    id,
+    (now) => {
+      const kept = keptPhotos(now, list)
+      accepted = capPhotos(kept, names)
+      next = [...kept, ...accepted]
+      if (!accepted.length) return undefined
+      // Whoever hands in answers to it hadn't done it before.
+      const wasMistaken = list === 'after' && now.directDone === true && !isAssignmentDone(now)
+      return { images: withList(now, list, next), ...(wasMistaken && { directDone: false }) }
+    },
+    undefined,
+    (now, stored) => {
+      work =
+        list === 'before' ? readTask(now, next, true, stored) : gradeAfterNewPhotos(now, next.length, stored)
+    },
+  )
+  if (now && accepted.length < names.length)
     showToast(`最多 ${MAX_ASSIGNMENT_PHOTOS} 张——这次只收了前 ${accepted.length} 张，多的没存`)
-  if (list === 'before') await readTask(now, next, true)
-  else await gradeAfterNewPhotos(now, next.length)
+  await work
 }
 
-/** What follows when the photos of the task have changed. */
-async function readTask(now: Assignment, next: readonly string[], hasNew: boolean): Promise<void> {
+/** What follows when the photos of the task have changed, or change along with it. */
+async function readTask(
+  now: Assignment,
+  next: readonly string[],
+  hasNew: boolean,
+  stored?: Promise<boolean>,
+): Promise<void> {
   const answered = isTaskAnswered(now)
   if (next.length === 0 || (!hasNew && !answered)) return
-  await recognizeAfterNewPhotos(now, next.length)
+  await recognizeAfterNewPhotos(now, next.length, undefined, stored)
+  if (stored && !(await stored)) return
   if (answered) await gradeAfterNewPhotos(now, next.length)
 }
 
@@ -118,11 +131,12 @@ export async function saveEditedPhotos(
       return { ...patch, ...withoutBroken(now, next), images }
     },
     fail,
+    (now, stored) => {
+      const hasNew = next.some((name) => !now.images.before.includes(name))
+      void readTask({ ...now, ...patch }, next, hasNew, stored)
+    },
   )
-  if (!now) return false
-  const hasNew = next.some((name) => !now.images.before.includes(name))
-  void readTask({ ...now, ...patch }, next, hasNew)
-  return true
+  return now !== undefined
 }
 
 export async function addPickedPhotos({ id }: Assignment, list: PhotoList): Promise<void> {

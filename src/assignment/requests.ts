@@ -71,6 +71,9 @@ export async function retryJobAndReload({ id }: Pick<Job, 'id'>): Promise<void> 
 const isNamedOnly = (assignment: Assignment): boolean =>
   isOwnText(assignment) && !assignment.transcripts?.names.length && !assignment.board?.knowledgeMap?.trim()
 
+/** Work may be asked for along with the change that it follows; nothing is said of it until that is `stored`. */
+const AT_ONCE = Promise.resolve(true)
+
 /**
  * Reads new photos of the homework. A recognition that already runs took its list of photos at its start, so the
  * new ones are read when it has ended; earlier photos then come from the cache.
@@ -79,10 +82,14 @@ export async function recognizeAfterNewPhotos(
   assignment: Assignment,
   count: number,
   begun = `已开始识别作业内容：从新照片里提取题目原文（约一两分钟，出好了在「${tabName('content', assignment.type)}」页）`,
+  stored = AT_ONCE,
 ): Promise<void> {
   const asked = Date.now()
+  const asking = bridge.analyzeAssignment(assignment.id, count, false, !isNamedOnly(assignment))
+  asking.catch(() => undefined)
+  if (!(await stored)) return
   try {
-    const job = await bridge.analyzeAssignment(assignment.id, count, false, !isNamedOnly(assignment))
+    const job = await asking
     if (job.createdAt >= asked) {
       showToast(begun)
     } else {
@@ -122,10 +129,17 @@ export async function gradeByItself(assignment: Assignment, count: number): Prom
   return checked
 }
 
-export async function gradeAfterNewPhotos(assignment: Assignment, count: number): Promise<void> {
+export async function gradeAfterNewPhotos(
+  assignment: Assignment,
+  count: number,
+  stored = AT_ONCE,
+): Promise<void> {
   const { type } = assignment
   const place = tabName('lesson', type)
   const check = workOn(currentJobs(), assignment, 'report')
+  const asking = check ? undefined : gradeByItself(assignment, count)
+  asking?.catch(() => undefined)
+  if (!(await stored)) return
   if (check) {
     showToast(
       check.status === 'running'
@@ -135,7 +149,7 @@ export async function gradeAfterNewPhotos(assignment: Assignment, count: number)
     return
   }
   try {
-    if (!(await gradeByItself(assignment, count))) {
+    if (!(await asking)) {
       if (isChecked(currentSettings()?.typeFeatures, type))
         showToast(`照片已交上。需要检查时，到「${place}」点「${BUTTONS.generate}」。`)
       return

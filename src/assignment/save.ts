@@ -12,7 +12,7 @@ import { currentDay, noteRegistered, reloadDay, selectAssignment, useDay } from 
 import { capPhotos, MAX_ASSIGNMENT_PHOTOS } from './display'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { makeAssignment } from './records'
-import { analyzeAndReload, gradeByItself } from './requests'
+import { gradeByItself } from './requests'
 import { settleStars } from './stars'
 
 type AssignmentDraft = Pick<
@@ -62,51 +62,73 @@ async function countStars(registered: readonly Assignment[]): Promise<void> {
 
 const inTurn = oneByOne()
 
+/** What begins by itself with new homework. */
+type FirstWork = { analysis: boolean; preserveContent?: boolean | undefined; check: boolean | undefined }
+
+const begin = (
+  made: Assignment,
+  { analysis, preserveContent = false, check }: FirstWork,
+): Promise<unknown> => {
+  const { before, after } = made.images
+  return Promise.all([
+    analysis && bridge.analyzeAssignment(made.id, before.length, false, false, preserveContent),
+    check && after.length > 0 && gradeByItself(made, after.length),
+  ])
+}
+
 /**
  * Gives a new record its number and stores it before anybody else gets one: two that are registered while the disk is
- * slow would otherwise get the same, and the later one would replace the other.
+ * slow would otherwise get the same, and the later one would replace the other. Its work is asked for in the same moment:
+ * by the time that the disk has the record the application may have ended, and nobody would have the photos read.
  */
-const store = (day: string, fields: Partial<Assignment>): Promise<Assignment> =>
+const store = (day: string, fields: Partial<Assignment>, work: FirstWork) =>
   inTurn(async () => {
     const made = makeAssignment(day, fields, await bridge.listAssignmentIds())
-    const stored = await bridge.upsertAssignment(made)
-    noteRegistered(stored.id)
-    return stored
+    const storing = bridge.upsertAssignment(made)
+    const begun = begin(made, work)
+    // It fails with the record, which is what the pupil is told.
+    begun.catch(() => undefined)
+    const record = await storing
+    noteRegistered(record.id)
+    return { record, begun }
   })
+
+type Registered = Awaited<ReturnType<typeof store>>
+
+/** Shows the work that has begun with new homework, and counts its stars. */
+async function follow(registered: readonly Registered[]): Promise<void> {
+  try {
+    for (const { begun } of registered) await begun
+    await reloadJobs()
+  } catch (error) {
+    saveFailed(error, '作业已经建好，但没能开始分析')
+  }
+  void countStars(registered.map(({ record }) => record))
+}
 
 /** Registers a new assignment on the chosen day and starts what its switches allow. */
 export async function saveAssignment(
   draft: AssignmentDraft,
   options: SaveAssignmentOptions = {},
 ): Promise<boolean> {
-  let stored: Assignment
+  const day = currentDay()
+  const { mapBrief, previewBrief, practiceMap } = resolveAutoExec(draft, await settingsThere())
+  const { preserveContent, recognizeContentOnly, asDone } = options
+  const photos = draft.images.before.length > 0
+  const written = preserveContent && !!draft.content?.trim()
+  // Whatever the switches say: without the text there is nothing to work with.
+  const isRead = recognizeContentOnly && photos
+  const analysis = isRead || ((photos || written) && (mapBrief || previewBrief || practiceMap))
+  let registered: Registered
   try {
-    stored = await store(currentDay(), draft)
+    registered = await store(day, draft, { analysis: !!analysis, preserveContent, check: asDone })
   } catch (error) {
     saveFailed(error)
     return false
   }
   await reloadDay()
-  showRegistered(stored)
-
-  const { mapBrief, previewBrief, practiceMap } = resolveAutoExec(
-    { autoExec: stored.autoExec ?? draft.autoExec },
-    await settingsThere(),
-  )
-  const photos = stored.images.before.length > 0
-  const written = options.preserveContent && !!draft.content?.trim()
-  if (options.recognizeContentOnly && photos) {
-    // Whatever the switches say: without the text there is nothing to work with.
-    void analyzeAndReload(stored, { contentOnly: false })
-  } else if ((photos || written) && (mapBrief || previewBrief || practiceMap)) {
-    await analyzeAndReload(stored, { preserveContent: !!options.preserveContent, contentOnly: false })
-  }
-  if (options.asDone && stored.images.after.length > 0) {
-    await gradeByItself(stored, stored.images.after.length).catch((error: unknown) =>
-      showToast(`没能自动开始讲评：${plainMessage(error)}`),
-    )
-  }
-  void countStars([stored])
+  showRegistered(registered.record)
+  void follow([registered])
   return true
 }
 
@@ -135,7 +157,7 @@ export async function createAssignmentsFromGroups(
   autoExec: AutoExecConfig,
   day: string,
 ): Promise<number> {
-  const created: { record: Assignment; done: boolean }[] = []
+  const created: Registered[] = []
   const { selectedId } = useDay.getState()
   let dropped = 0
   try {
@@ -144,7 +166,7 @@ export async function createAssignmentsFromGroups(
       const before = capPhotos([], own)
       dropped += own.length - before.length
       const done = group.isDone === true
-      const record = await store(day, {
+      const fields = {
         subject: group.subject.trim(),
         type: group.type,
         title: group.title.trim(),
@@ -153,9 +175,9 @@ export async function createAssignmentsFromGroups(
         description: group.unread ? '' : group.description,
         images: { before, after: done ? [...before] : [] },
         autoExec,
-        ...(done && { studyStatus: 'submitted', directDone: true }),
-      })
-      created.push({ record, done })
+        ...(done && { studyStatus: 'submitted' as const, directDone: true }),
+      }
+      created.push(await store(day, fields, { analysis: before.length > 0, check: done }))
     }
   } catch (error) {
     saveFailed(error, '建作业失败')
@@ -164,17 +186,7 @@ export async function createAssignmentsFromGroups(
   const stayed = useDay.getState().selectedId === selectedId
   await reloadDay()
   if (created[0] && stayed) showRegistered(created[0].record)
-  try {
-    for (const { record, done } of created) {
-      const { before, after } = record.images
-      if (before.length > 0) await bridge.analyzeAssignment(record.id, before.length)
-      if (done && after.length > 0) await gradeByItself(record, after.length)
-    }
-    await reloadJobs()
-    if (dropped > 0) showToast(`每份作业最多 ${MAX_ASSIGNMENT_PHOTOS} 张照片——有 ${dropped} 张没能收进卡片`)
-  } catch (error) {
-    saveFailed(error, '作业已经建好，但没能开始分析')
-  }
-  void countStars(created.map(({ record }) => record))
+  if (dropped > 0) showToast(`每份作业最多 ${MAX_ASSIGNMENT_PHOTOS} 张照片——有 ${dropped} 张没能收进卡片`)
+  await follow(created)
   return created.length
 }
