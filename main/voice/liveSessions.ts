@@ -11,7 +11,7 @@ interface Session {
   /** Missing while the connection opens; the session then counts as not there yet. */
   handle?: StreamAsrSession
   bytes: number
-  startedAt: number
+  begun: number
   lastResult: AsrStreamResult | null
   stopping?: Promise<AsrStreamStopReply>
 }
@@ -42,7 +42,7 @@ export async function startLive(from: Asker, sessionId: string, apiKey: string):
   const page = from.window?.webContents
   if (page) endWithPage(page)
   streamAsrSessions.get(sessionId)?.handle?.close()
-  const session: Session = { page, bytes: 0, startedAt: 0, lastResult: null }
+  const session: Session = { page, bytes: 0, begun: 0, lastResult: null }
   streamAsrSessions.set(sessionId, session)
   const owned = () => streamAsrSessions.get(sessionId) === session
   // The last words of a stopped session still reach the page, but never in the name of its successor.
@@ -68,7 +68,7 @@ export async function startLive(from: Asker, sessionId: string, apiKey: string):
   }
   if (owned()) {
     session.handle = handle
-    session.startedAt = Date.now()
+    session.begun = performance.now()
     logLine('asr', `流式开始 session=${sessionId}`)
   } else {
     // Given up while it opened. Nobody owns the connection, and a failure would turn live recognition off for good.
@@ -107,7 +107,7 @@ async function stop(
   const seconds = Math.max(1, Math.round(session.bytes / BYTES_PER_SECOND))
   recordSpeech(
     { kind: 'voice-asr', capability: '语音识别', model: ASR_RESOURCE, audioSeconds: seconds },
-    session.startedAt,
+    session.begun,
     { success: true },
   )
   if (streamAsrSessions.get(sessionId) === session) streamAsrSessions.delete(sessionId)

@@ -7,16 +7,18 @@ type Call = Pick<TokenInput, 'kind' | 'capability' | 'model' | 'audioSeconds' | 
 /** Writes one call of the speech service into the usage ledger; the service reports no tokens. */
 export function recordSpeech(
   call: Call,
-  startedAt: number,
+  /** By `performance.now`. */
+  begun: number,
   outcome: Pick<TokenInput, 'success' | 'error'>,
 ): void {
+  const latencyMs = Math.round(performance.now() - begun)
   recordToken({
-    ts: startedAt,
+    ts: Date.now() - latencyMs,
     provider: 'doubao-voice',
     promptTokens: null,
     completionTokens: null,
     totalTokens: null,
-    latencyMs: Date.now() - startedAt,
+    latencyMs,
     ...call,
     ...outcome,
   })
@@ -24,13 +26,13 @@ export function recordSpeech(
 
 /** Failures count too, so that the ledger shows how often the service fails. */
 export async function metered<T>(call: Call, run: () => Promise<T>): Promise<T> {
-  const startedAt = Date.now()
+  const begun = performance.now()
   try {
     const result = await run()
-    recordSpeech(call, startedAt, { success: true })
+    recordSpeech(call, begun, { success: true })
     return result
   } catch (error) {
-    recordSpeech(call, startedAt, { success: false, error: errorText(error).slice(0, 200) })
+    recordSpeech(call, begun, { success: false, error: errorText(error).slice(0, 200) })
     throw error
   }
 }

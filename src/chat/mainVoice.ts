@@ -88,7 +88,7 @@ mainVoice.update({
 /** Who calls right after sending a photo speaks about it; older ones would only slow the call down. */
 function photosJustSent(): string[] {
   const latest = mainMessages().findLast((message) => messageImages(message).length)
-  return latest?.at && Date.now() - latest.at < JUST_SENT_MS ? lastPhotos() : []
+  return latest?.at && Math.abs(Date.now() - latest.at) < JUST_SENT_MS ? lastPhotos() : []
 }
 
 let unwatch = () => {}

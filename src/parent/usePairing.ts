@@ -8,6 +8,7 @@ const PAIR_CODE_TTL_MS = 300_000
 
 export interface PairCode {
   code: string
+  /** By `performance.now`: the computer's clock may be set meanwhile. */
   expireAt: number
   /** For how long it holds in all. */
   ttlMs: number
@@ -35,10 +36,10 @@ export function usePairing(studentName: string) {
     await ask(async () => {
       const reply = await bridge.parentPaircode(studentName)
       if (!reply.ok || !reply.code) return fail((!reply.ok && reply.error) || '生成配对码失败，请稍后再试')
-      const now = Date.now()
+      const { ttlSec, expireAt } = reply
       // The service's own time of expiry would be wrong by as much as this computer's clock.
-      const ttlMs = reply.ttlSec > 0 ? reply.ttlSec * 1000 : (reply.expireAt ?? now + PAIR_CODE_TTL_MS) - now
-      setCode({ code: reply.code, expireAt: now + ttlMs, ttlMs })
+      const ttlMs = ttlSec > 0 ? ttlSec * 1000 : expireAt ? expireAt - Date.now() : PAIR_CODE_TTL_MS
+      setCode({ code: reply.code, expireAt: performance.now() + ttlMs, ttlMs })
     }, '生成配对码失败')
   }
   const unlink = () =>

@@ -70,6 +70,10 @@ it('counts a code down, and says when it has expired', async () => {
   expect(one('pl-add')).toBeNull()
   await later(61_000)
   expect(text('pl-pair-ttl')).toBe('3 分 59 秒后过期')
+  // The network sets the computer's clock right.
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await later(1000)
+  expect(text('pl-pair-ttl')).toBe('3 分 58 秒后过期')
   await later(300_000)
   expect([text('pl-pair-ttl'), one('pl-copy')?.disabled]).toEqual(['有效期已过（5 分钟）', true])
   // This computer's clock runs ten minutes fast.

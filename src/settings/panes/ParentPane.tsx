@@ -111,13 +111,13 @@ export function ParentPane() {
 
 /** The seconds that are left until then, counted while there are any. */
 function useSecondsUntil(end: number): number {
-  const [now, setNow] = useState(Date.now)
+  const [now, setNow] = useState(() => performance.now())
   const left = Math.max(0, Math.ceil((end - now) / 1000))
   useEffect(() => {
-    if (end <= Date.now()) return
+    if (end <= performance.now()) return
     const timer = setInterval(() => {
-      setNow(Date.now())
-      if (Date.now() >= end) clearInterval(timer)
+      setNow(performance.now())
+      if (performance.now() >= end) clearInterval(timer)
     }, 1000)
     return () => clearInterval(timer)
   }, [end])
