@@ -28,7 +28,8 @@ export function buildCopyErrorsFromReport(reportHtml: string | null | undefined)
     .slice(0, COPY_ERRORS_MAX)
 }
 
-const PAIR = /[「『“"]([^」』”"]{1,99})[」』”"]\s?(?:写成|→)\s?[「『“"]([^」』”"]{1,99})[」』”"](.*)$/
+const PAIR =
+  /[「『“"]([^」』”"]{1,99})[」』”"]\s?(?:[误错]?写[成为作]了?|应[为是]|→)\s?[「『“"]([^」』”"]{1,99})[」』”"](.*)$/
 /** No sign can be typed for a character that lacks a stroke: （少了一横）, 右边写错. */
 const MISWRITTEN = /[笔画横竖撇捺点钩提折旁部左右上下里]/
 /** 「舞」写成「舞」 is a slip of the model, unless it tells what is wrong with the character. */

@@ -23,6 +23,7 @@ const withPlainSigns = (text: string): string =>
   text
     .normalize('NFKC')
     .replace(/[\u2212\u2013]/g, '-')
+    .replaceAll('\u2044', '/')
     .replace(/[✓✔☑]\uFE0F?/g, '√')
     .replace(/[✗✘❌]\uFE0F?/g, '×')
     .replace(FRACTION, '$1/$2')

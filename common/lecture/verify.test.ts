@@ -70,7 +70,12 @@ test.each([
   ['15', '15', ' 没写过程', false],
   ['15', '15', '。可能的原因：答案正确，但没有写过程', false],
   ['15', '15', '。可能的原因：只写了结果，漏写了过程', false],
+  ['C', 'C', '。可能的原因：选对了，没有写出依据', false],
   ['15', '15', '。可能的原因：计算时忘了进位', true],
+  ['½', '1/2', '', true],
+  ['静夜思', '静夜思', '。可能的原因：学生的作答是正确的，没有错误。', true],
+  ['14', '15', '。可能的原因：列式正确，得数错了。', false],
+  ['14', '15', '。可能的原因：无', false],
   ['x=3', 'x=5', '', false],
 ])('the answer %s beside %s, wrong for%s, is doubtful: %s', (answer, right, why, isDoubtful) => {
   const page = `<h2 data-verdict="bad">第 1 题</h2><p>正确答案：${right}</p><p>你的作答：${answer}</p><p>判定：❌ 错误${why}</p>`

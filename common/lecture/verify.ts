@@ -14,6 +14,7 @@ const warning = (contradiction: string) =>
   `<p>\u26a0\ufe0f 这一题${contradiction}，已标为「存疑」，暂不计入错题库，请复核。</p>`
 const OTHER_CONCLUSION = warning('的结论与解题过程对不上')
 const SAME_ANSWER = warning('判成了错误，可是你的作答和正确答案一样')
+const CALLED_RIGHT = warning('判成了错误，可是原因里说你答对了')
 
 /** Whether a question's conclusion agrees with its own working, as far as the text shows. */
 export function verifyLectureSection(body: string | null | undefined): { ok: boolean; reasons: string[] } {
@@ -28,9 +29,12 @@ export function verifyLectureSection(body: string | null | undefined): { ok: boo
 }
 
 const PLAIN_VERDICT = /^[❌✗×\s]*(?:回答)?(?:错误?|不正确|不对)?[。.]?$/u
-/** 答案正确, 只写了结果，漏写过程. */
+/** 选对了，没有写出依据; 结果对，漏写答句. */
 const RIGHT_BUT =
-  /(?:答案|结果|得数)[^，,。；]{0,3}(?:正确|对)|(?:没有?|漏|缺)[^，,。；]{0,4}(?:过程|步骤|答句|「答」|单位)/
+  /(?:正确|对)了?[，,]?(?:但|不过|可是|却|只|没|漏|缺)|(?:没有?|漏|缺)[^，,。；]{0,4}(?:过程|步骤|答句|「答」|单位|理由|依据)/
+/** 学生答对了，没有错误: the reason for a mistake that is none. */
+const SAYS_RIGHT =
+  /^(?:学生|孩子|你)?的?(?:(?:回答|作答|答案)是?|答)(?:完全)?(?:正确|对)[的了]?(?:[，,](?:没有?|无)(?:错误?|问题))?[。！!]?$/
 
 /**
  * Whether a wrong answer is the right one. Words aren't compared: a report may silently correct what was misspelt; and
@@ -41,10 +45,14 @@ function isRightAnswer(body: string): boolean {
   const [one, other] = [resultOf(right), resultOf(answer)]
   if (!one || !other || one.kind !== other.kind || one.value !== other.value) return false
   const isSame =
-    one.kind === 'number' ? plain(right) === plain(answer) : one.kind === 'letter' || one.kind === 'mark'
+    one.kind === 'number'
+      ? plain(right) === plain(answer.replace(/^答[：:]/, ''))
+      : one.kind === 'letter' || one.kind === 'mark'
   const verdict = pickLectureItem(body, '判定')
-  return isSame && PLAIN_VERDICT.test(verdict) && !RIGHT_BUT.test(pickLectureItem(body, '可能的原因'))
+  return isSame && PLAIN_VERDICT.test(verdict) && !RIGHT_BUT.test(reasonIn(body))
 }
+
+const reasonIn = (body: string) => pickLectureItem(body, '可能的原因')
 
 /** A tick behind it says that a result was looked at again, and closes no candidate. */
 const CHECKED_AGAIN =
@@ -65,6 +73,12 @@ function lectureCountMismatch(body: string): string | null {
   return `正确答案写 ${claim} 个，解题思路的候选清单只有 ${marks} 条 ✔`
 }
 
+function doubtOf(body: string): string {
+  if (SAYS_RIGHT.test(reasonIn(body))) return CALLED_RIGHT
+  if (isRightAnswer(body)) return SAME_ANSWER
+  return verifyLectureSection(body).ok ? '' : OTHER_CONCLUSION
+}
+
 /**
  * Turns every "wrong" that the report's own working doesn't bear out into "unknown", and says so. A false one
  * would spread into the wrong-item book and all that is built on it.
@@ -78,8 +92,7 @@ export function applyLectureVerification(html: string | null | undefined): {
   let downgraded = 0
   const sections = headings.map(({ element, attributes, rawBody }) => {
     const isBad = pickAttr(attributes, 'data-verdict')?.toLowerCase() === 'bad'
-    const body = isBad ? stripBlocks(rawBody) : ''
-    const doubt = isRightAnswer(body) ? SAME_ANSWER : verifyLectureSection(body).ok ? '' : OTHER_CONCLUSION
+    const doubt = isBad ? doubtOf(stripBlocks(rawBody)) : ''
     if (!doubt) return element + rawBody
     downgraded++
     return element.replace(attributeRe('data-verdict'), 'data-verdict="unknown"') + rawBody + doubt
