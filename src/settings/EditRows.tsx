@@ -1,4 +1,4 @@
-import { useEffectEvent, useLayoutEffect, useState, type ReactNode } from 'react'
+import { useEffectEvent, useLayoutEffect, useState, type MouseEvent, type ReactNode } from 'react'
 import { IconButton, Button } from '../ui/controls/Button'
 import { single } from '../ui/controls/single'
 import { TextField } from '../ui/controls/TextField'
@@ -19,9 +19,22 @@ type EditRowsProps = {
   lastStays: string
 }
 
+/** Whoever moves an item by key presses again for the same one, which stands in the next row by then. */
+function followMoved({ currentTarget: button, detail }: MouseEvent<HTMLElement>, step: 1 | -1) {
+  if (detail) return
+  const row = button.parentElement
+  const next = step > 0 ? row?.nextElementSibling : row?.previousElementSibling
+  const again = next?.querySelector<HTMLElement>(`[data-act="${button.dataset.act}"]:enabled`)
+  ;(again ?? next?.querySelector('input'))?.focus()
+}
+
 /** A short list that is edited in place. Its last row can't be removed. */
 export const EditRows = (props: EditRowsProps) => {
   const { prefix, rows, max, placeholder, nameOf, onText, onMove, onRemove, lastStays } = props
+  const move = (at: number, step: 1 | -1) => (event: MouseEvent<HTMLElement>) => {
+    single(() => onMove?.(at, step))(event)
+    followMoved(event, step)
+  }
   return rows.map(({ text, mark, more }, at) => (
     <div key={at} {...mark} data-act={`${prefix}-row`} className={styles.row}>
       <span className={styles.number}>{at + 1}</span>
@@ -42,7 +55,7 @@ export const EditRows = (props: EditRowsProps) => {
             label="上移"
             data-act={`${prefix}-up`}
             disabled={at === 0}
-            onClick={single(() => onMove(at, -1))}
+            onClick={move(at, -1)}
           >
             ↑
           </IconButton>
@@ -51,7 +64,7 @@ export const EditRows = (props: EditRowsProps) => {
             label="下移"
             data-act={`${prefix}-down`}
             disabled={at === rows.length - 1}
-            onClick={single(() => onMove(at, 1))}
+            onClick={move(at, 1)}
           >
             ↓
           </IconButton>

@@ -65,6 +65,13 @@ it('a double click removes one subject, and moves one by one place', () => {
   expect(names('subject')).toEqual(['数学', '英语'])
 })
 
+it('moves the same subject on when its key is pressed again, and leaves it at the end', () => {
+  document.querySelector<HTMLElement>('[data-act="set-dict-subject-down"]')!.focus()
+  // Keys press with no count.
+  for (let press = 0; press < 3; press++) fireEvent.click(document.activeElement!, { detail: 0 })
+  expect(names('subject')).toEqual(['语文', '英语', '数学'])
+})
+
 it('keeps a subject that was typed, but not added, when the settings are closed', () => {
   const field = document.querySelector('[data-act="set-dict-subject-new"]')!
   fireEvent.change(field, { target: { value: ' 书法 ' } })

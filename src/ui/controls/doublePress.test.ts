@@ -63,6 +63,24 @@ test('the second press of a double click presses no other button than the first'
   ])
 })
 
+test('a double click on a box or its label ticks it, the next press unticks it', () => {
+  const label = document.body.appendChild(document.createElement('label'))
+  const box = label.appendChild(document.createElement('input'))
+  box.type = 'checkbox'
+  for (const at of [label, box]) {
+    box.checked = false
+    for (const [detail, checked] of [
+      [1, true],
+      [2, true],
+      [1, false],
+    ] as const) {
+      fireEvent.mouseDown(at, { detail })
+      fireEvent.click(at, { detail })
+      expect(box.checked).toBe(checked)
+    }
+  }
+})
+
 test('a held Enter presses no button, the next one does', () => {
   const button = document.body.appendChild(document.createElement('button'))
   expect(fireEvent.keyDown(button, { key: 'Enter', repeat: true })).toBe(false)

@@ -1,6 +1,9 @@
-/** What a press does, as far as the pupil can tell: 通话 and 结束通话 are two, and so are unfolding and folding. */
+/** What a press does, as far as the pupil can tell: 通话 and 结束通话 are two, and so are ticking and unticking. */
 function nameOf(control: Element | null): string {
   if (!control) return ''
+  const field = control instanceof HTMLLabelElement ? control.control : control
+  if (field instanceof HTMLInputElement && field.type === 'checkbox')
+    return `${field.dataset.act}\n${field.checked}`
   const act = control.getAttribute('data-act')
   if (act && !control.matches('button')) return act
   const states = [
@@ -15,7 +18,7 @@ function nameOf(control: Element | null): string {
 }
 
 const controlAt = ({ target }: Event) => {
-  const control = target instanceof Element ? target.closest('button, a, [role], [data-act]') : null
+  const control = target instanceof Element ? target.closest('button, a, label, [role], [data-act]') : null
   return {
     control,
     name: nameOf(control),
