@@ -109,3 +109,20 @@ test('an exercise inside a page is copied with its blanks', async () => {
     .poll(() => page.evaluate(() => navigator.clipboard.readText()).catch(() => ''))
     .toBe('两条直角边的____，等于斜边的____。')
 })
+
+test('words in a page that are marked already can be marked anew', async () => {
+  const { page } = pupil
+  const body = page.frameLocator('iframe').locator('body')
+  const { left, right, y } = await spot(body, '两条直角边的')
+  const frame = (await page.locator('iframe').boundingBox())!
+  for (const [from, marked] of [
+    [left, '两条直角边的'],
+    [(left + right) / 2, '角边的'],
+  ] as const) {
+    await page.mouse.move(frame.x + from, frame.y + y)
+    await page.mouse.down()
+    await page.mouse.move(frame.x + right, frame.y + y, { steps: 5 })
+    await page.mouse.up()
+    expect(await body.evaluate(() => String(getSelection()))).toBe(marked)
+  }
+})

@@ -44,6 +44,10 @@ export function reportSelection(
     if (event.detail > 1 && event.timeStamp - pressedAt > DOUBLE) event.preventDefault()
     pressedAt = event.timeStamp
   })
+  document.addEventListener('pointerdown', ({ pointerType, button, shiftKey }) => {
+    // Whoever marks the same words anew would drag them instead.
+    if (pointerType === 'mouse' && !button && !shiftKey && selected()) getSelection()?.removeAllRanges()
+  })
   document.addEventListener('mouseup', ({ detail }) => {
     const selection = getSelection()
     if (detail === 3 && selection) selectParagraph(selection)
