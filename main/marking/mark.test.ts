@@ -215,13 +215,30 @@ test.each<[object | string, number]>([
   [LOGIN_PAGE, 1],
   [{ status: 404, text: 'no such task' }, 2],
   [{ status: 'failed' }, 2],
-  [{ BaseResp: { StatusCode: 7, StatusMessage: 'task expired' } }, 2],
+  [{ BaseResp: { StatusCode: 7, StatusMessage: 'invalid api key' } }, 1],
 ])('after a query that met %j, the next try has handed the page in %i times', async (refusal, times) => {
   await register('1.jpg')
   service.photos = [{ queries: [refusal, NOTHING] }, { queries: [NOTHING] }]
   expect(await mark()).toMatchObject({ ok: false })
   expect(await mark()).toMatchObject({ ok: true })
   expect(service.requests.filter(({ path }) => path.endsWith('/submit'))).toHaveLength(times)
+})
+
+test('a task that the service refuses twice is handed in anew, unless it was the key that is refused', async () => {
+  await register('1.jpg')
+  const refused = { BaseResp: { StatusCode: 7, StatusMessage: 'refused' } }
+  service.photos = [{ queries: [refused, refused, NOTHING] }, { submit: refused }]
+  const submitted = () => service.requests.filter(({ path }) => path.endsWith('/submit')).length
+  expect(await mark()).toMatchObject({ ok: false, error: 'refused' })
+  // The key still is.
+  expect(await mark()).toMatchObject({ ok: false, error: 'refused' })
+  expect(await mark()).toMatchObject({ ok: true })
+  expect(submitted()).toBe(2)
+
+  service.photos = [...service.photos, { queries: [refused] }, { queries: [NOTHING] }]
+  await mark()
+  expect(await mark()).toMatchObject({ ok: true })
+  expect(submitted()).toBe(4)
 })
 
 test('a page that was handed in with the key of another account doesn’t stand in the way', async () => {

@@ -19,6 +19,7 @@ import {
   markCredsProblem,
   marksOf,
   PageAnswered,
+  TaskRefused,
   type MarkAccess,
   type MarkedPage,
   type MarkTask,
@@ -62,19 +63,30 @@ async function marksFor(
 ): Promise<MarkedPage> {
   const key = keyOf(photo)
   const tasks = paidTasks()
-  const task = tasks.get(key) ?? (await handInPage(photo, access, signal))
-  tasks.set(key, task)
-  try {
-    const marks = await marksOf(task, access, onPoll, signal)
-    tasks.delete(key)
-    return marks
-  } catch (error) {
-    // Without a network, a key or money the page is still being marked, and the next try asks for it. A new key may
-    // belong to somebody else, who never gets it.
-    const isOver = error instanceof PageAnswered || task.key !== access.key
-    if (isOver && !isRetryableError(error)) tasks.delete(key)
-    throw error
+  const marksOfTask = async (task: MarkTask) => {
+    tasks.set(key, task)
+    try {
+      const marks = await marksOf(task, access, onPoll, signal)
+      tasks.delete(key)
+      return marks
+    } catch (error) {
+      // Without a network, a key or money the page is still being marked, and the next try asks for it. A new key may
+      // belong to somebody else, who never gets it.
+      const isOver = error instanceof PageAnswered || task.key !== access.key
+      if (isOver && !isRetryableError(error)) tasks.delete(key)
+      throw error
+    }
   }
+  const earlier = tasks.get(key)
+  if (earlier) {
+    try {
+      return await marksOfTask(earlier)
+    } catch (error) {
+      // Refused in the next try too, the task is gone. A refused key or account lets no page be handed in either.
+      if (!(error instanceof TaskRefused) || isRetryableError(error)) throw error
+    }
+  }
+  return marksOfTask(await handInPage(photo, access, signal))
 }
 
 /** Whether an earlier marking of the same photos found something. */

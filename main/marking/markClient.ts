@@ -54,6 +54,8 @@ export function markCredsProblem(settings: MarkSettings): string {
 
 /** The service has said something about the page itself, so asking for it again would bring nothing else. */
 export class PageAnswered extends Error {}
+/** An error without a status of the page: the task may be gone, or the key or the account refused. */
+export class TaskRefused extends Error {}
 /** So does a status that refuses the task; all others are about the key, the account or the network. */
 const ABOUT_TASK = new Set([400, 404, 410, 422])
 
@@ -83,7 +85,7 @@ async function call(
   )
   // The service may quote the key, and what it says is stored, logged and backed up.
   if (!reply.payload)
-    throw new PageAnswered(
+    throw new TaskRefused(
       hideKey(reply.error, key) || (action === 'query' ? '查询批改结果失败' : '提交批改任务失败'),
     )
   return reply.payload
