@@ -72,8 +72,11 @@ async function protect(fields: Secrets): Promise<void> {
   warned = true
 }
 
-/** Has Windows protect the keys of a record, for their disk form. */
-export const protectKeys = (record: object): Promise<void> => protect(fieldsOf(record))
+/** Has Windows protect the new keys of a record, for their disk form. Whoever saves something else waits for none. */
+export function protectKeys(record: object): Promise<void> {
+  const keys = fieldsOf(record)
+  return protect(each((name) => (keys[name] === storedSecrets[name] ? '' : keys[name])))
+}
 
 /** The same for plain keys that the file holds; answers whether one has another disk form now. */
 export async function protectStoredKeys(): Promise<boolean> {
