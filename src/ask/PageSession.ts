@@ -268,9 +268,8 @@ export class PageSession {
           ),
         )
       }
-      const answer = await (isFresh
-        ? ask(images)
-        : withCarriedPhotos(earlier, ask, () => !!stream.text || stream.stopped))
+      const hasBegun = () => !!stream.text || stream.stopped
+      const answer = await withCarriedPhotos([...earlier, ...images], ask, hasBegun, images.length)
       if (!answer && !stream.text) throw new Error('这次没有收到回答')
       this.#reply(replyId, answer || stream.text, { truncated: stream.cut || undefined })
     } catch (error) {

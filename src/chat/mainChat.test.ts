@@ -144,7 +144,10 @@ test('a photo of an earlier question that the model refuses blocks nothing', asy
       : writes('你也好')(text, history, images, ...rest),
   )
   await sendTypedMessage('看图')
-  expect([last().text, sendChat.mock.calls.length]).toEqual([expect.stringContaining('请求失败'), 1])
+  expect([last().text, sendChat.mock.calls.length]).toEqual([
+    '照片没有读出来（HTTP 400），请重新拍一张再问',
+    1,
+  ])
   await sendTypedMessage('你好吗')
   expect(last().text).toBe('你也好')
   // It can't see what it doesn't get, and says so when it is asked about it.

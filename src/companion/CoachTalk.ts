@@ -229,9 +229,8 @@ export class CoachTalk {
           bridge.askCompanion(id, text, facts, history(images), images, false, fresh, subject || ''),
         )
       // Without words the photos are all that there is to ask about.
-      const answer = await (fresh || !text
-        ? ask(images)
-        : withCarriedPhotos(images, ask, () => !!stream.text || stream.stopped))
+      const own = fresh || !text ? images.length : 0
+      const answer = await withCarriedPhotos(images, ask, () => !!stream.text || stream.stopped, own)
       const said = answer || stream.text
       if (!newest()) return
       // He would wait for the rest of a sentence that never comes.

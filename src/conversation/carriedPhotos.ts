@@ -18,6 +18,9 @@ function refusalOf(message: string): 'photos' | 'model' | undefined {
   return NO_MODEL.includes(cause) ? 'model' : undefined
 }
 
+const unreadable = (message: string) =>
+  `照片没有读出来（${/HTTP 4\d\d/.exec(message)![0]}），请重新拍一张再问`
+
 /**
  * Asks with photos that come along from earlier messages, before those that are the question's `own`. One that the model
  * refuses would block everything that is said after it, so the question is asked once more without them, and it comes
@@ -37,10 +40,13 @@ export async function withCarriedPhotos<T>(
     return await ask([...carried, ...fresh])
   } catch (error) {
     const message = plainMessage(error)
-    if (message.includes(LEFT_OUT) && !hasBegun()) return ask([])
     const refusal = refusalOf(message)
-    if (!carried.length || hasBegun() || !refusal) throw error
-    const answer = await ask(fresh)
+    if (hasBegun()) throw error
+    if (carried.length && message.includes(LEFT_OUT)) return ask([])
+    // Neither the connection nor a setting is to blame for what he has just shown.
+    if (refusal === 'photos' && own && !carried.length) throw new Error(unreadable(message), { cause: error })
+    if (!carried.length || !refusal) throw error
+    const answer = await withCarriedPhotos(fresh, ask, hasBegun, own)
     if (refusal === 'photos') carried.forEach((photo) => refused.add(photo))
     return answer
   }
