@@ -32,7 +32,7 @@ not    叠在一起 出了点问题 出了些问题 出了问题 出现问题 �
 not    没有声音 没声音 没有作业内容 为空 错误码 仅支持 只支持 正忙 暂停 关闭 耗时过长 遇到一些问题 遇到了一些问题 遇到一点问题 遇到了一点问题 出现一些问题 出现了一些问题 出错了 被过滤 已过滤 驳回 终止 中止 风险
 not    不良 欠佳 触发 停止 迷路 走神 太快 过快 太长 过长 太短 过短 缺少 缺失 缺乏 不匹配 无响应 未响应 没反应 不允许 不被允许 禁止访问 不适合 不适宜 暂停服务 已关闭 已下线 取消 什么都没有 什么也没有 超纲
 not    有点忙 本周没有学习 本周没有足够 本周没有资料 本周没有数据 本周没有记录 本周没有可 本周没有收到 抢修 难倒 空白页 是空白的 白纸 到期 加载中 启动中 被限制 已加密 加密了 无关 被封 读取不了 跟不上 无效 超限
-not    已满 一片空白 拼不出来 只能处理 只能识别 只能回答 只能接收 只能阅读 只能读取
+not    已满 一片空白 拼不出来 只能处理 只能识别 只能回答 只能接收 只能阅读 只能读取 坏掉 坏掉了 坏了
 lacks  未 没 没有 不 尚未 还没 还没有 并未 并没有 无 暂无 暂未 不够 未见
 -      不超过 不要超过 不能超过 不会超过 不太难 不难 不错过 不同 不久 不少 没关系 没事 不断 不仅 不但 不妨 无论 没错 没有错 没问题 没有问题 没有错误 有错误 未来 不用 图书 图书馆 地图 拼图 图形 图案 图画
 -      图表 插图 意图 字典 字母 数字 名字 生字 错别字 数据线 作业本 作文本 信息技术 记录本 文字说明 服务员 服务业 系统地
@@ -65,7 +65,7 @@ sorry  抱歉 对不起 不好意思 遗憾 可惜 糟糕 哎呀 谅解 见谅 �
 ~      忙 这个忙 敬请期待 预计 小时 未知 中文 英文 详细 细节 人脸 水印 考虑 关键 可供 消息 开灯 灯光 明亮 亮 角度 倾斜 对焦 对准 镜头 手机 相机 拿稳 放平 靠近 近 地方 环境 避免 避开 晃动 阴影 手指
 ~      充足 纸 呜呜 呜 啊哦 哎哟 哎 唉 唔 嗯 额 呃 嗨 嘿 哈喽 您好 你好 糟了 是不是 忘记 忘了 好多 许多 很多 厉害 数量 达 已达 内部 刚 没准 你说什么 您说什么 你说的话 最大 这周 出题 明天见 状态
 ~      撰写 总结出 #分钟 #小时 #次 #天 要怎么改 太明白 下次见 回头见 多说 #兆 #秒 最新 实时 写得太 小助手 亲爱的同学 亲爱的同学们 拍出来的 显示出来的 发出来的 仔细 努力了 页 整页 半页 一半 核对 大小
-~      类型 结果 设置 形式 方式 继续 今天 明天 片刻 分钟
+~      类型 结果 设置 形式 方式 继续 今天 明天 片刻 分钟 现有
 offer  需要点评 需要修改 需要总结 需要分析 需要检查 需要讲解 要点评 要修改 要总结 我来帮您 我来帮你 我会帮您 我会帮你 我帮您 我帮你 我会为您 我会为你 我来为您 我将为您 需要识别 需要转写 需要处理 需要批改 要识别
 offer  要转写 以便我
 if     如果 若 如 要是 假如 不要
@@ -76,23 +76,24 @@ life   识别不了的 你写 你说 你先说 你觉得 诚实 很准 很好 �
 life   主要是 背熟 的重新 的再 的同学 把没 把不 出来的 背得 读得 念得 谁也 没人 没有人能 ^一张没有 ^一封没有 说对 用上 看漏 没有完成 没完成 打电话 那天 从前 昨天 时， 不能只 忽然 突然 终于 只好 于是
 life   下列 下面 以下 翻译 病句 造句 缩写 续写 抄写 却 说明 说出 说说 黑板 白板 心里 难过 惭愧 伤心 今天没有 今日没有 越来越 就差 抬头 ^没有作业 ^没作业 ^无作业 讲清楚 说清楚了 结尾 空着 也能 就不
 life   就会 ^老师， 看得出 写得 用心 明显错误 工整 整洁 打了勾 直接写 笑 今天没 今日无 已经看不清 已经看不见 已经模糊 已经认不出 不想 不肯 不愿 不敢 本页 此页 密码 计算机 电脑 写作业 这本书 书上 书里
-life   书中 不会写 请讲
+life   书中 不会写 请讲 的字再
 not    can't cannot unable couldn't not failed busy error wrong unavailable trouble many violate violates damaged
-not    overloaded rejected blocked filtered exceeded timeout timed invalid unsupported empty missing expired exceeds
-not    exceed prohibited restricted sensitive inappropriate harmful interrupted disabled denied unreadable illegible
-not    decline declined copyrighted reached refuse error# corrupted overload unreachable unauthorized forbidden aborted
-not    insufficient incorrect incomplete maintenance offline outage glitch unreadably undecipherable overexposed
+not    overloaded rejected blocked filtered exceeded timeout timed invalid unsupported empty expired exceeds exceed
+not    prohibited restricted sensitive inappropriate harmful interrupted disabled denied unreadable illegible decline
+not    declined copyrighted reached refuse error# corrupted overload unreachable unauthorized forbidden aborted
+not    insufficient incorrect incomplete maintenance offline outage glitch unreadably undecipherable overexposed lost
+not    long
 none   no
 dont   don't didn't doesn't
 me     i i'm
-poor   blurry dark small blank focus blurred faint low cropped rotated tiny poor unclear
+poor   blurry dark small blank focus blurred faint low cropped rotated tiny poor unclear missing
 page   image images picture pictures photo photos text file content information handwriting words attachment document
 page   attachments photograph screenshot material materials audio recording input documents
 thing  request requests service question model policy policies limit quota server network filter usage system resolution
 thing  quality assistant that plan billing account balance credits credit token tokens key context length gateway
 thing  connection traffic demand guidelines guideline code# status# endpoint parameter
 read   process processing transcribe load loaded upload uploaded uploading attached found analyze assist identify
-read   detected processed recognize recognise recognized opened provided
+read   detected processed recognize recognise recognized opened provided authentication
 ask    please
 send   send resend take provide try retry type again retake reupload share wait comes through describe rephrase slow
 send   refresh contact
@@ -106,7 +107,8 @@ sorry  sorry afraid apologize unfortunately
 ~      light lighting because considered high risk due ability capability possible enough write summary summarize n/a
 ~      valid catch other others you're current check it's that's there's i've i'd maybe perhaps into over under per
 ~      second minute hour tomorrow today bit little much very at on from been has had happened happening seem appear
-~      appears actually really properly correctly clearly fully maximum given present
+~      appears actually really properly correctly clearly fully maximum given present need topic #seconds #second
+~      #minutes #minute
 life   my his her he she hear say said
 `)
 
