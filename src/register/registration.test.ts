@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import type { ClassifiedGroup } from '../../common/records/assignment'
+import type { AppSettings } from '../../common/records/settings'
 import type { ReciteAiEditReply, ReciteAiEditRequest } from '../../common/records/recite'
 import { registerAssignment } from '../assignment/save'
 import { fakeBridge } from '../bridge'
+import { applySettings } from '../window/settings'
 import { Registration } from './registration'
 
 vi.mock('../assignment/save', () => ({ registerAssignment: vi.fn() }))
@@ -234,6 +236,20 @@ test.each([
   const chosen = new Registration('other', 'ai')
   await chosen.editing.instruct(said, () => {})
   expect(chosen.state.getState().type).toBe('other')
+})
+
+it('registers what is said in the subject that the family renamed', async () => {
+  applySettings({ subjects: ['语文', '小学数学'] } as AppSettings)
+  for (const [said, text] of [
+    ['数学口算一页', '口算一页'],
+    ['三角形的面积那一页', '三角形的面积'],
+  ] as const) {
+    fakeBridge({ reciteAiEdit: () => Promise.resolve({ text, reply: '' }) })
+    const form = new Registration('', 'ai')
+    await form.editing.instruct(said, () => {})
+    expect(form.state.getState().subject).toBe('小学数学')
+  }
+  applySettings({} as AppSettings)
 })
 
 it('names the homework anew when what was misheard at first is corrected', async () => {

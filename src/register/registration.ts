@@ -3,7 +3,7 @@ import { jobErrorText } from '../window/requestError'
 import { createStore } from 'zustand'
 import { capPhotos } from '../assignment/display'
 import { isRecognised } from '../../common/assignment/recognised'
-import { subjectMeant } from '../../common/assignment/subjects'
+import { asInList, subjectMeant } from '../../common/assignment/subjects'
 import { typeForCode } from '../../common/assignment/types'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { currentDictionary } from '../assignment/dictionary'
@@ -189,7 +189,7 @@ export class Registration {
     const type = this.#typeBy(said, content)
     const isRecitation = flowOf(type) === 'recite'
     const found = isRecitation ? nameRecitation(content, subjects) : nameTask(content, subjects)
-    const name = { ...found, subject: this.#said.subjectOf(content, found.subject) }
+    const name = { ...found, subject: asInList(this.#said.subjectOf(content, found.subject), subjects) }
     const own = (field: 'subject' | 'title', typed: string) =>
       (this.#touched.has(field) && typed.trim()) || name[field]
     const other = PRACTICAL.has(subjectMeant(name.subject)) && typeForCode('other', types)
