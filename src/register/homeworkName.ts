@@ -1,18 +1,20 @@
 /** What a homework is called, and in which subject. */
+import { withoutTitles } from '../../common/assignment/bookTitles'
 import { asInList, subjectMeant } from '../../common/assignment/subjects'
 import { isRow, withoutTasks } from '../../common/assignment/taskLines'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { cutToWidth } from '../../common/text/cut'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
 import {
+  announcing,
   bareLine,
   firstTask,
-  subjectAnnounced,
   subjectBeside,
   subjectOfTask,
   withoutClosing,
+  type Task,
 } from './homeworkTasks'
-import { scienceByWords, subjectByWords } from './subjectWords'
+import { scienceByWords, subjectByWords, sure } from './subjectWords'
 
 interface HomeworkName {
   subject: string
@@ -24,15 +26,16 @@ const MAX_TITLE = 24
 function ownSubject(text: string, subjects: readonly string[]): string | undefined {
   const task = firstTask(text)
   if (!task) return undefined
-  // A family may have subjects of its own.
-  const own = subjects.find(
-    (name) => `${task.before}${task.text}`.includes(name) && subjectMeant(name) === name,
-  )
-  return (
-    subjectAnnounced(task) ??
-    own ??
-    subjectByWords(task.text) ??
+  const named = (task: Task) =>
     subjectOfTask(task) ??
+    // A family may have subjects of its own.
+    subjects.find((name) => `${task.before}${task.text}`.includes(name) && subjectMeant(name) === name)
+  return (
+    named({ ...task, before: announcing(task.before) }) ??
+    // 今天体育课跑了步。口算一页
+    sure(withoutTitles(task.text))[0]?.kind ??
+    named(task) ??
+    subjectByWords(task.text) ??
     subjectBeside(task) ??
     subjectByWords(task.line)
   )

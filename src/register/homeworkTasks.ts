@@ -66,6 +66,7 @@ const SHORT_NAMES: Readonly<Record<string, string>> = {
 const MARKED = new RegExp(`^(?:${SUBJECT_NAMES.join('|')})$|[做题业]$`)
 
 const ENDS = /[，。；！？\n]/
+const endOf = (text: string) => text.split(ENDS).at(-1)!
 
 /** Without the pictures of a chat, and with a sign between the subjects of one line: 数学口算 语文抄词语. */
 function tidied(text: string): string {
@@ -75,16 +76,9 @@ function tidied(text: string): string {
     .replace(/\[(\p{Script=Han}{1,4})\]/gu, (_, name: string) => (MARKED.test(name) ? ` ${name} ` : ' '))
     .replace(/(\d)\uFE0F?\u20E3/g, '$1、')
   const plain = withoutItemNumbers(given)
-    // 别忘带伞☔口算一页
     .replace(/(?:[\u2600-\u27BF\uFE0F]|[\u{1F000}-\u{1FAFF}])+/gu, (_, at: number, whole: string) =>
-      isRemark(
-        whole
-          .slice(Math.max(0, at - 20), at)
-          .split(ENDS)
-          .at(-1)!,
-      )
-        ? '。'
-        : ' ',
+      // 别忘带伞☔口算一页
+      isTold(endOf(whole.slice(Math.max(0, at - 20), at))) ? '。' : ' ',
     )
     .replace(/(^|[\s；;。])([语数英物化生史地政])([:：])/g, (_, gap: string, name: string, colon: string) =>
       [gap, SHORT_NAMES[name], colon].join(''),
@@ -112,6 +106,8 @@ const ITEM_END = /[；;\n]/
 
 const isTold = (text: string) => telling(withoutTitles(text).replace(/（[^（）]*）/g, '')).length > 0
 const isRemark = (text: string) => telling(text).some(({ kind }) => kind === 'aside')
+/** 做完拍照 */
+const isEnding = (text: string) => closing(text)[0]?.at === 0
 const isTask = (text: string) => !!codeInWords(text) || amounts(text).length > 0
 
 /** Whether a label names a task: 作文, but not 我打字说一遍. */
@@ -171,7 +167,7 @@ export function firstTask(text: string): Task | undefined {
     (isAside ? tasks.find(({ isHeaded }) => isHeaded) : undefined) ??
     first ??
     ofSubject ??
-    clauses.find(({ text }) => beginsTask(text) && !isRemark(text)) ??
+    clauses.find(({ text }) => beginsTask(text) && !isRemark(text) && !isEnding(text)) ??
     clauses.find(({ text }) => !isRemark(text)) ??
     clauses[0]
   )
@@ -179,14 +175,12 @@ export function firstTask(text: string): Task | undefined {
 
 const subjectsOutsideTitles = (text: string) => subjectsIn(withoutTitles(text))
 
-/** The subject named in a task or announced before it; a lesson that was only told of may have been another one's. */
-export const subjectAnnounced = ({ text, before }: Task): string | undefined =>
-  subjectNamed(text) ??
+/** What stands before a task without the clauses that only tell something, such as of another lesson. */
+export const announcing = (before: string): string =>
   before
     .split(ENDS)
     .filter((clause) => !isTold(clause))
-    .map((clause) => subjectsOutsideTitles(clause).at(-1)?.subject)
-    .findLast(Boolean)
+    .join('，')
 
 /** The first subject that a sentence names, but not in the title of a book. */
 export const subjectNamed = (text: string): string | undefined => subjectsOutsideTitles(text).at(0)?.subject
