@@ -6,12 +6,12 @@ import { codeInWords } from '../../common/assignment/typeWords'
 import { cutToWidth } from '../../common/text/cut'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
 import {
-  announcing,
   bareLine,
   firstTask,
   subjectBeside,
   subjectOfTask,
   withoutClosing,
+  withoutTold,
   type Task,
 } from './homeworkTasks'
 import { scienceByWords, subjectByWords, sure } from './subjectWords'
@@ -31,7 +31,7 @@ function ownSubject(text: string, subjects: readonly string[]): string | undefin
     // A family may have subjects of its own.
     subjects.find((name) => `${task.before}${task.text}`.includes(name) && subjectMeant(name) === name)
   return (
-    named({ ...task, before: announcing(task.before) }) ??
+    named({ ...task, before: withoutTold(task.before) }) ??
     // 今天体育课跑了步。口算一页
     sure(withoutTitles(task.text))[0]?.kind ??
     named(task) ??

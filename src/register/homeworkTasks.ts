@@ -77,8 +77,8 @@ function tidied(text: string): string {
     .replace(/(\d)\uFE0F?\u20E3/g, '$1、')
   const plain = withoutItemNumbers(given)
     .replace(/(?:[\u2600-\u27BF\uFE0F]|[\u{1F000}-\u{1FAFF}])+/gu, (_, at: number, whole: string) =>
-      // 别忘带伞☔口算一页
-      isTold(endOf(whole.slice(Math.max(0, at - 20), at))) ? '。' : ' ',
+      // 大家都很专心👏口算一页, but 抄写✏️第3课
+      givesTask(endOf(whole.slice(Math.max(0, at - 20), at))) ? ' ' : '。',
     )
     .replace(/(^|[\s；;。])([语数英物化生史地政])([:：])/g, (_, gap: string, name: string, colon: string) =>
       [gap, SHORT_NAMES[name], colon].join(''),
@@ -106,9 +106,10 @@ const ITEM_END = /[；;\n]/
 
 const isTold = (text: string) => telling(withoutTitles(text).replace(/（[^（）]*）/g, '')).length > 0
 const isRemark = (text: string) => telling(text).some(({ kind }) => kind === 'aside')
+const isTask = (text: string) => !!codeInWords(text) || amounts(text).length > 0
+const givesTask = (text: string) => isTask(text) && !isTold(text)
 /** 做完拍照 */
 const isEnding = (text: string) => closing(text)[0]?.at === 0
-const isTask = (text: string) => !!codeInWords(text) || amounts(text).length > 0
 
 /** Whether a label names a task: 作文, but not 我打字说一遍. */
 const isNamed = (label: string) => !isTold(label) && (isTask(label) || !!subjectByWords(label))
@@ -175,9 +176,9 @@ export function firstTask(text: string): Task | undefined {
 
 const subjectsOutsideTitles = (text: string) => subjectsIn(withoutTitles(text))
 
-/** What stands before a task without the clauses that only tell something, such as of another lesson. */
-export const announcing = (before: string): string =>
-  before
+/** A message without the clauses that only tell something, such as of another lesson: they say nothing of its task. */
+export const withoutTold = (text: string): string =>
+  withoutTitles(text)
     .split(ENDS)
     .filter((clause) => !isTold(clause))
     .join('，')

@@ -13,7 +13,7 @@ import { bridge, canUse, plainMessage } from '../bridge'
 import { SpokenEditing } from '../voice/SpokenEditing'
 import { replacePhoto } from './photoList'
 import { nameRecitation, nameTask } from './homeworkName'
-import { firstTask } from './homeworkTasks'
+import { firstTask, withoutTold } from './homeworkTasks'
 import { SaidHomework } from './saidHomework'
 import { typeInWords } from './typeInWords'
 import { purposeOf } from './textToLearn'
@@ -213,7 +213,8 @@ export class Registration {
     const order = /[^，。！？\n]*[:：]\s*$/.exec(task?.before.slice(-60) ?? '')?.[0] || told || ''
     const purpose = /抄|默写|预习/.test(order) ? undefined : purposeOf(text)
     const written = () =>
-      (purpose && typeForCode(purpose, types)) || typeInWords([order, told ?? '', task?.line ?? ''], types)
+      (purpose && typeForCode(purpose, types)) ||
+      typeInWords([order, told ?? '', withoutTold(task?.line ?? '')], types)
     const spoken = typeInWords([said], types) || (this.#said.isStill(text) && type)
     return spoken || written() || ''
   }
