@@ -207,8 +207,8 @@ test('words begun before a question are no answer to it, also when they become t
 
 test('whoever begins before the first question, which he has read, is heard', async () => {
   const { answers, got, wait } = talk()
-  answers.begin()
-  const take = answers.take()
+  const take = answers.take(performance.now())
+  await pass(100)
   void answers.say('这次作业难不难？')
   wait()
   take('不难')

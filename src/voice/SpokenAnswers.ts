@@ -73,38 +73,25 @@ export class SpokenAnswers {
   /** What the pupil has said and typed of his answer so far, and what the voice had to tell last. */
   readonly state = createStore(() => ({ heard: '', typed: '', notice: '' }))
   #spoken = 0
-  /** How many questions and remarks the teacher has begun. */
-  #lines = 0
+  /** When the teacher began each question and remark. */
+  #lines: number[] = []
   /** The line that "say it again" asks for. */
   #question = ''
-  /** The line that was the newest when the pupil began what is no text yet. */
-  #begun: number | undefined
   /** What he said over the newest line, for whoever waits behind it. */
   #early = { text: '', line: 0 }
   #wait: Wait | undefined
-  #unwatch = () => {}
 
   #surface!: VoiceSurface
 
   /** The surface needs `take` to be made, so it comes later. */
   attach(surface: VoiceSurface): void {
     this.#surface = surface
-    this.#unwatch()
-    this.#unwatch = surface.recorder.state.subscribe(({ recording }, before) => {
-      if (recording && !before.recording) this.#begun = this.#lines
-    })
   }
 
-  /** The pupil opens his mouth. Within an utterance that is partly text already he goes on with it. */
-  readonly begin = (): void => {
-    if (this.#begun === undefined || !this.#becomingText()) this.#begun = this.#lines
-  }
-
-  /** What was said until now is about to become text: answers who takes it then. */
-  readonly take = (): ((text: string) => void) => {
-    const begun = this.#begun
-    this.#begun = undefined
-    return (text) => this.#hear(text, begun)
+  /** What the pupil began to say then is about to become text: answers who takes it. */
+  readonly take = (since: number): ((text: string) => void) => {
+    const line = this.#lines.filter((begun) => begun <= since).length
+    return (text) => this.#hear(text, line)
   }
 
   /** A microphone that can't be had leaves the notice that says why; the talk goes on without it. */
@@ -120,7 +107,7 @@ export class SpokenAnswers {
     const text = line.trim()
     if (!text) return
     if (!hint) {
-      this.#lines++
+      this.#lines.push(performance.now())
       this.#question = text
     }
     await this.#speak(text)
@@ -141,7 +128,7 @@ export class SpokenAnswers {
     return new Promise((resolve) => {
       const wait: Wait = {
         ...awaited,
-        line: this.#lines,
+        line: this.#lines.length,
         isThinking: true,
         pieces: [],
         perhaps: '',
@@ -157,9 +144,9 @@ export class SpokenAnswers {
   }
 
   /** Text that comes while nobody waits for it belongs to no answer. */
-  readonly hear = (text: string): void => this.take()(text)
+  readonly hear = (text: string): void => this.take(performance.now())(text)
 
-  #hear(text: string, begun: number | undefined): void {
+  #hear(text: string, begun: number): void {
     const wait = this.#wait
     const piece = text.trim()
     if (!wait && begun) {

@@ -29,7 +29,6 @@ interface CallHost {
   onWords(text: string, certain: string): void
   /** Something has interrupted the page, and nobody said a word since. */
   onLull(): void
-  onSpeechStart?(): void
   /** The wake phrase was heard; `text` is what to answer. */
   onWake(text: string): void
   onNotice(text: string): void
@@ -177,7 +176,6 @@ export class VoiceCall {
         if (this.sleep.blocked()) return
         this.sleep.ping()
         interruptAllSpeakers()
-        this.host.onSpeechStart?.()
       },
       onBargeIn: interruptAllSpeakers,
       onUtterance: (wav) => {

@@ -53,16 +53,15 @@ export interface VoiceSurfaceOptions {
   onUtterance?(text: string): void
   /**
    * An utterance is about to be recognised, for a host that shows it from then on: what this answers gets whatever was
-   * heard, in place of `onUtterance` and of every command and notice.
+   * heard, in place of `onUtterance` and of every command and notice. `since` is when he began to speak.
    */
-  onHearing?(way: 'button' | 'call'): Follow | Promise<Follow>
+  onHearing?(way: 'button' | 'call', since: number): Follow | Promise<Follow>
   /** The pupil is being examined here: the shortest word may be an answer. */
   examines?: boolean
   /** Ends the host's running answer, also with the call. */
   onStopOutput?(hangingUp: boolean): void
   /** May answer the id under which the host shows the text, for when it is read aloud. */
   onNotice?(text: string): string | void
-  onSpeechStart?(): void
   /** Without it the host never takes the voice from another. */
   confirmTakeover?: Ask
   /** A call of this host dozes off when nobody speaks. */
@@ -142,7 +141,6 @@ export class VoiceSurface {
         onLull: () => {
           if (!this.state.getState().recognizing) this.#readOn()
         },
-        onSpeechStart: () => this.#options.onSpeechStart?.(),
         onWake: (text) => {
           this.#epoch++
           this.speaker.speak(text, this.#notice(text) ?? `wake-${Date.now().toString(36)}`)
@@ -278,7 +276,7 @@ export class VoiceSurface {
     const byButton = way === 'button'
     const justAsked = !!question && !!readSince(said.since - JUST_ASKED_MS)
     const moment = { reading: over, busy: busy && !byButton, byButton, question, justAsked, examined }
-    const following = onHearing?.(way)
+    const following = onHearing?.(way, said.since)
     const follow = following ? await following : this.#act
     const { text, error } = 'text' in said ? { text: said.text.trim() } : await this.#recognise(said)
     const meaning = error ? 'nothing' : meaningOf(text, moment)

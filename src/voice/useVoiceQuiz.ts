@@ -11,15 +11,14 @@ import type { VoiceSurfaceOptions } from './VoiceSurface'
  */
 export const listening = (answers: SpokenAnswers): VoiceSurfaceOptions => ({
   examines: true,
-  onHearing: () => {
-    const take = answers.take()
+  onHearing: (_way, since) => {
+    const take = answers.take(since)
     return ({ text, meaning, over, error }) => {
       if (over && meaning !== 'question' && !error) return
       if (text) take(text)
       else answers.missed(error)
     }
   },
-  onSpeechStart: answers.begin,
   onNotice: answers.notice,
   confirmTakeover: askTakeover,
 })
