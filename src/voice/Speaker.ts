@@ -286,7 +286,7 @@ export class Speaker {
     this.#clip = clip
     this.state.setState({ isPlaying: true })
     const played = await clip.done
-    ended()
+    ended(played)
     if (this.#clip === clip) {
       this.#clip = undefined
       this.state.setState({ isPlaying: false })

@@ -2,7 +2,7 @@
 import { createStore } from 'zustand'
 import type { AsrStreamResult } from '../../common/records/voice'
 import { bridge } from '../bridge'
-import { readSince } from './aloud'
+import { readSince, turnIn } from './aloud'
 import { frameRms, recordingOf, SPEECH_RATE, toPcm16 } from './audio'
 import { captionText, EMPTY_CAPTION, foldAsrResult } from './caption'
 import { withoutEcho } from './echo'
@@ -259,11 +259,11 @@ export class StreamAsr {
     const own = utterances.map((piece) => {
       const since = turn.began + piece.startMs
       const key = `${piece.startMs} ${piece.text}`
-      const said = turn.own.get(key) ?? withoutEcho(piece.text, readSince(since))
+      const until = piece.endMs ? turn.began + piece.endMs : performance.now()
+      const said = turn.own.get(key) ?? withoutEcho(piece.text, readSince(since), turnIn(since, until))
       // A long reading comes back in many pieces, which each answer brings along.
       if (piece.definite) turn.own.set(key, said)
       // Behind an echo his words are the last ones of the piece.
-      const until = piece.endMs ? turn.began + piece.endMs : performance.now()
       const from = said === piece.text ? since : Math.max(since, until - said.length * SYLLABLE_MS)
       if (said) turn.saidAt ??= from
       return { ...piece, text: said }

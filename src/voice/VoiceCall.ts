@@ -4,6 +4,7 @@
  */
 import { createStore } from 'zustand'
 import { getChatSessions } from '../conversation/sessions'
+import { noteLoudness } from './aloud'
 import { frameRms, SPEECH_RATE } from './audio'
 import { captionText } from './caption'
 import { CallSleep } from './CallSleep'
@@ -24,7 +25,7 @@ interface CallHost {
   /** A turn that live recognition could not finish. */
   onBroken(turn: BrokenTurn): void
   /** A recorded utterance; comes only while live recognition isn't at work. */
-  onUtterance(wav: Uint8Array<ArrayBuffer>, since: number): void
+  onUtterance(wav: Uint8Array<ArrayBuffer>, since: number, from: number): void
   /** What live recognition makes of the turn so far, and what of it won't change any more. */
   onWords(text: string, certain: string): void
   /** Something has interrupted the page, and nobody said a word since. */
@@ -166,7 +167,9 @@ export class VoiceCall {
     return this.vad.start({
       onFrame: (frame) => {
         if (this.sleep.blocked()) return this.sleep.onFrame(frame)
-        const loud = frameRms(frame) >= VOICE_LEVEL
+        const loudness = frameRms(frame)
+        noteLoudness(loudness)
+        const loud = loudness >= VOICE_LEVEL
         this.#waking &&= loud
         this.#watchLull(loud, (frame.length / SPEECH_RATE) * 1000)
         if (!this.#waking) this.stream.onFrame(frame)
@@ -178,8 +181,9 @@ export class VoiceCall {
         interruptAllSpeakers()
       },
       onBargeIn: interruptAllSpeakers,
-      onUtterance: (wav) => {
-        if (!this.sleep.blocked() && !this.stream.shouldBypassVad()) this.host.onUtterance(wav, this.#spokeAt)
+      onUtterance: (wav, seconds) => {
+        if (!this.sleep.blocked() && !this.stream.shouldBypassVad())
+          this.host.onUtterance(wav, this.#spokeAt, performance.now() - seconds * 1000)
       },
       onLost: () => {
         this.host.onTaken()

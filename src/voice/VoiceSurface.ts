@@ -6,7 +6,7 @@ import { getChatSessions } from '../conversation/sessions'
 import { requestErrorText } from '../window/requestError'
 import { WAKE_PHRASE } from './CallSleep'
 import type { PlayClip } from './clip'
-import { readSince, wasReading } from './aloud'
+import { readSince, turnIn, wasReading } from './aloud'
 import { micUnavailableText, type StopCommand } from './commands'
 import { withoutEcho } from './echo'
 import { isRefusal, missingKey } from './hearing'
@@ -24,7 +24,7 @@ import { canBeWoken } from './wakeEngine'
 const MIC_LOST = '🎤 麦克风断开了，前面听到的会转成文字。插好以后再点一次按钮，就能接着说。'
 
 /** Sound to be recognised, and what live recognition knew of it before its line broke. */
-type Recorded = Pick<BrokenTurn, 'sound' | 'since'> & Partial<BrokenTurn>
+type Recorded = Pick<BrokenTurn, 'sound' | 'since'> & Partial<BrokenTurn> & { from?: number }
 type Said = Recorded | { text: string; since: number }
 
 /** What the pupil was heard to say. */
@@ -131,7 +131,7 @@ export class VoiceSurface {
           if (live()) streamed(delta, performance.now())
         },
         onBroken: (turn) => void this.#finish(live() ? { ...turn, certain: '' } : turn),
-        onUtterance: (sound, since) => void this.#hear({ sound, since }, 'call'),
+        onUtterance: (sound, since, from) => void this.#hear({ sound, since, from }, 'call'),
         // Also who speaks too softly to be told from an echo by his loudness.
         onWords: (text, certain) => {
           const moment = { reading: true, examined: this.#options.examines }
@@ -304,13 +304,15 @@ export class VoiceSurface {
   async #recognise({
     sound,
     since,
+    from = since,
     certain = '',
     seen = '',
   }: Recorded): Promise<{ text: string; error?: unknown }> {
     this.#count(1)
+    const turn = turnIn(from, performance.now())
     try {
       const heard = await bridge.transcribeAudio(sound)
-      return { text: (certain + withoutEcho(heard, readSince(since))).trim() }
+      return { text: (certain + withoutEcho(heard, readSince(from), turn)).trim() }
     } catch (error) {
       const text = (certain + seen).trim()
       return text ? { text } : { text, error }

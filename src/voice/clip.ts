@@ -1,6 +1,9 @@
+/** Who speaks over so little of the end has heard it all. */
+const LAST_WORDS = 0.6
+
 /** One piece of sound that plays once. */
 export interface Clip {
-  /** Whether it played to its end; otherwise it could not play or was finished. */
+  /** Whether it played to its end, but for a last word; otherwise it could not play or was finished. */
   done: Promise<boolean>
   finish(): void
   setVolume(volume: number): void
@@ -20,9 +23,9 @@ export const playClip: PlayClip = (bytes, volume) => {
     URL.revokeObjectURL(address)
     settle(played)
   }
-  const finish = () => leave(false)
+  const finish = () => leave(audio.currentTime > 0 && audio.duration - audio.currentTime < LAST_WORDS)
   audio.onended = () => leave(true)
-  audio.onerror = finish
-  audio.play().catch(finish)
+  audio.onerror = () => leave(false)
+  audio.play().catch(() => leave(false))
   return { done, finish, setVolume: (value) => void (audio.volume = value) }
 }

@@ -1,4 +1,5 @@
 /** Tells the page's own voice, heard back by the microphone, from what the pupil says. */
+import type { Turn } from './aloud'
 import { matchStopCommand } from './commands'
 import { asksNothing } from './meaning'
 import { isRequest } from './remarks'
@@ -103,10 +104,17 @@ const goesOn = ({ found }: Clause, beginning: number): boolean =>
   found.some((at, i) => i >= beginning && at - found[beginning - 1]! === i - beginning + 1)
 
 /** A clause without so many sounds of its beginning. */
-function behind({ text }: Clause, length: number): string {
-  const characters = [...text]
-  for (let left = length; left > 0;) left -= soundsOf(characters.shift()!).length
-  return characters.join('')
+const behind = ({ text }: Clause, length: number): string => sliceSounds(text, length)
+
+/** A text from one of its sounds to another, with the marks behind them. */
+function sliceSounds(text: string, begin: number, end = Infinity): string {
+  let at = 0
+  return [...text]
+    .filter((character) => {
+      at += soundsOf(character).length
+      return at > begin && at <= end
+    })
+    .join('')
 }
 
 /** Whether the clause stands where the reading was, next to one that is an echo: a microphone mishears in patches. */
@@ -159,10 +167,40 @@ function ownPart(clause: Clause, read: string, before?: Clause, after?: Clause):
   return isCut ? behind(clause, beginning) : text
 }
 
-/** What was heard without the words that were being read; an echo comes in their order, and each only once. */
-export function withoutEcho(heard: string, read: string): string {
+/** A child takes at least so many moments for a sound. */
+const SOUND = 2
+
+/** What he said when it is known about when he spoke: the reading breaks off there, at best behind its last words. */
+function ownTurn(text: string, read: string, { before, own, after }: Turn): string {
+  const heard = soundsOf(text)
+  const isAll = !before || own >= heard.length * SOUND
+  // However loud it was, so much of it in its order is the reading.
+  if (read.includes(heard) && (!isAll || heard.length > FEW + 1)) return ''
+  const length = (moments: number) => Math.round((heard.length * moments) / (before + own + after))
+  const steps = [0, 1, -1, 2, -2]
+  const goesOn = (sounds: number) => sounds > 0 && read.endsWith(heard.slice(-sounds))
+  const end = heard.length - (after ? (steps.map((step) => length(after) + step).find(goesOn) ?? 0) : 0)
+  const about = Math.min(length(before), end - 1)
+  const near = steps.map((step) => about + step).filter((at) => at > 0 && at < end)
+  const behind = (sounds: number) =>
+    near.find((at) => at >= sounds && read.endsWith(heard.slice(at - sounds, at)))
+  const begin =
+    behind(2) ??
+    (isAll ? 0 : undefined) ??
+    behind(1) ??
+    near.toSorted((a, b) => a - b).find((at) => !read.includes(heard.slice(at - 1, at + 1))) ??
+    about
+  return sliceSounds(text, begin, end)
+}
+
+/**
+ * What was heard without the words that were being read; an echo comes in their order, and each only once. `turn` tells
+ * when the pupil spoke, if his loudness did.
+ */
+export function withoutEcho(heard: string, read: string, turn?: Turn): string {
   const sounds = soundsOf(read)
   if (!sounds) return heard
+  if (turn && soundsOf(heard)) return ownTurn(heard, sounds, turn)
   const clauses = clausesOf(heard, sounds)
   const own = clauses.map((clause, i) => ownPart(clause, sounds, clauses[i - 1], clauses[i + 1]))
   return own.join('').trim()

@@ -16,6 +16,8 @@ const SYLLABLE = 2
 const DELAY = 2
 /** Below it nothing is understood. */
 const AUDIBLE = 0.008
+/** Who speaks over so many frames of the end has heard it all. */
+const LAST_WORD = 4
 /** A pause of so many frames ends a sentence. */
 const PAUSE = 6
 
@@ -71,7 +73,7 @@ export class FakeRoom {
         this.#clip = undefined
         this.read.push(`${text}✕`)
       }
-      leave(false)
+      leave(clip.frames.length <= LAST_WORD)
     }
     return { done, finish, setVolume: () => {} }
   }

@@ -93,7 +93,7 @@ async function exam(line: string, sound: Partial<FakeRoom> = {}, isTale = false)
     .say(line)
     .then(() => answers.waitAnswer(180_000, { isTale }))
     .then(got)
-  return { room, got, surface }
+  return { room, got, surface, answers }
 }
 
 test.each(ROOMS)(
@@ -130,5 +130,33 @@ test('an answer that comes over the question counts', async () => {
   room.say('一百度')
   await room.pass(12_000)
   expect(got.mock.calls).toEqual([['一百度']])
+  surface.stopAll()
+})
+
+test.each(ROOMS)(
+  'a short answer right behind a question that returns at %s and holds it counts (live: %s)',
+  async (echo, live) => {
+    const question = '三角形的内角和是一百八十度，对不对？'
+    const { room, got, surface } = await exam(`好的，请你回答下面的问题。${question}`, { echo, live })
+    while (room.read.at(-1) !== question) await room.pass(128)
+    await room.pass(256)
+    room.say('对')
+    await room.pass(32_000)
+    expect(got.mock.calls).toEqual([['对']])
+    surface.stopAll()
+  },
+)
+
+test('a single syllable answers the line behind which it was said, however loud the one before came back', async () => {
+  const { room, got, surface, answers } = await exam('好的，请你回答下面的问题。', { echo: 0.05 })
+  await room.pass(10_000)
+  void answers
+    .say('一加一等于几？')
+    .then(() => answers.waitAnswer(180_000))
+    .then(got)
+  await room.pass(6000)
+  room.say('二')
+  await room.pass(12_000)
+  expect(got.mock.calls).toEqual([[''], ['二']])
   surface.stopAll()
 })
