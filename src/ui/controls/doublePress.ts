@@ -14,11 +14,12 @@ function nameOf(control: Element | null): string {
     'aria-selected',
     'aria-checked',
   ].map((name) => control.getAttribute(name))
-  return [...states, control.textContent].join('\n')
+  return [...states, control.matches('[open] > summary'), control.textContent].join('\n')
 }
 
 const controlAt = ({ target }: Event) => {
-  const control = target instanceof Element ? target.closest('button, a, label, [role], [data-act]') : null
+  const control =
+    target instanceof Element ? target.closest('button, a, label, summary, [role], [data-act]') : null
   return {
     control,
     name: nameOf(control),
