@@ -68,6 +68,10 @@ export function createWindow(): BrowserWindow {
     // Nobody may be seen or heard by a window that he believes to be closed.
     sendTo(window, 'window:away')
   })
+  // A page that stays through a reload keeps nobody from quitting.
+  window.webContents.on('will-prevent-unload', (event) => {
+    if (isQuitting()) event.preventDefault()
+  })
   window.on('closed', () => {
     if (mainWindow === window) mainWindow = null
   })

@@ -16,16 +16,21 @@ const RELOAD_AFTER_MS = 1200
 
 const BACK = '换回原来的作业'
 
+/** A page that loaded anew would let the pupil work on in what is about to be replaced. */
+const keepPage = (event: Event) => event.preventDefault()
+
 /** Answers why it was refused; on success the page loads anew. */
 export async function importBackup(folder: string): Promise<string> {
   const resume = pauseSaving()
   const show = (state: ImportingProps) => openOverlay(Importing, state, 'importing')
   const close = show({})
   const stop = bridge.onDataProgress((percent) => show({ percent }))
+  window.addEventListener('beforeunload', keepPage)
   const answer = await bridge
     .importData(folder)
     .catch((error: unknown) => ({ ok: false as const, message: plainMessage(error), partly: undefined }))
   stop()
+  window.removeEventListener('beforeunload', keepPage)
   if (answer.ok) {
     show({ answer })
     if (isAllSaid(answer)) setTimeout(reload, RELOAD_AFTER_MS)
