@@ -420,7 +420,11 @@ test('where Windows protects nothing, only a new key is tried, and once', async 
   await saveSettings({ llmApiKey: 'another' })
   await saveSettings({ nickname: 'z' })
   expect(windows.runs()).toEqual(['protect', 'protect'])
+  // The next start sees to them beside the pupil's work, so that no save has to wait.
+  resetProtection(windows.machine)
   expect(restart()).toMatchObject({ ...KEYS, llmApiKey: 'another' })
+  await saveSettings({ nickname: 'next day' })
+  expect(windows.runs()).toHaveLength(2)
 })
 
 test('a key of another Windows user is cleared once; one that could not be tried stays', async () => {
