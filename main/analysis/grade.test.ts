@@ -431,7 +431,11 @@ test('a page is asked for once, whatever becomes of the others, until the pupil 
   expect(await asked(retry(loadJobs().at(-1)!.id))).toEqual(['2.jpg'])
   expect(wrongOnes()).toEqual(['第1题', '第2题', '第3题'])
 
-  bed.chat.when(photo('2.jpg'), failing)
+  // The first photo's page has come by the time that the second one fails.
+  bed.chat.when(photo('2.jpg'), async () => {
+    await isAsked(bed, photo('1.jpg'))
+    return failing
+  })
   expect(await asked(grade({ force: true }))).toEqual(['1.jpg', '2.jpg'])
   bed.chat.when(photo('2.jpg'), page(question(3)))
   expect(await asked(retry(loadJobs().at(-1)!.id))).toEqual(['2.jpg'])
@@ -610,11 +614,13 @@ test('a page that fails ends the job: what was shown stays, and nothing late is 
   await grade()
   await unfinished()
   const book = wrongOnes()
+  bed.chat.asks.length = 0
   bed.chat.when(photo('1.jpg'), page(question(7), question(8)))
   let attempt = 0
   bed.chat.when(photo('2.jpg'), async (): Promise<ChatReply> => {
     if (attempt++ < 2) return { status: 503 }
     await until(() => expect(boardOf('a').lectureNav?.[0]?.label).toBe('第7题'))
+    await isAsked(bed, photo('3.jpg'))
     return { text: '半页', error: 'busy' }
   })
   bed.chat.when(photo('3.jpg'), { text: page(question(9), question(10)), everyMs: 50, ending: 'stall' })
