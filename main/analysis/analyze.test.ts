@@ -231,6 +231,48 @@ test('no bad reading is kept: it is asked for once more, said in its place, and 
   expect([photosRead(), texts()]).toEqual([['4.jpg'], [...fresh, '新读：4.jpg']])
 })
 
+const TYPED = '抄写第 3 课\n读两遍'
+test.each<[string, Partial<Assignment>, string]>([
+  [
+    'a text of an earlier version, without its readings',
+    { content: '【第 1 页】\n原来第一页\n\n【第 2 页】\n原来第二页' },
+    '【第 1 页】\n题目：1.jpg\n\n【第 2 页】\n原来第二页',
+  ],
+  ['a typed text that may be replaced', { content: TYPED, readText: textMark(TYPED) }, TYPED],
+  [
+    'a text that was read for another type',
+    {
+      content: '【第 1 页】\n原来第一页\n\n【第 2 页】\n原来第二页',
+      transcripts: { names: ['1.jpg', '2.jpg'], texts: ['原来第一页', '原来第二页'], recite: true },
+    },
+    '【第 1 页】\n题目：1.jpg\n\n【第 2 页】\n原来第二页',
+  ],
+])('a page that can’t be read anew takes nothing from the text: %s', async (_what, members, left) => {
+  await homework(['1.jpg', '2.jpg'], members)
+  bed.chat.when(photo('2.jpg'), '抱歉，我无法查看这张图片')
+  const job = await analyse({ contentOnly: true })
+  expect(job.error).toMatch(/^第 2 页这次没能识别出来，还是原来的文字/)
+  expect(getAssignment('a')?.content).toBe(left)
+
+  bed.chat.when(photo('2.jpg'), '第二题')
+  bed.chat.asks.length = 0
+  await retry(job.id)
+  await idle()
+  expect(getAssignment('a')?.content).toBe('【第 1 页】\n题目：1.jpg\n\n【第 2 页】\n第二题')
+  expect(photosRead()).toEqual(['2.jpg'])
+})
+
+test('half a page stays where the next reading gets less of it', async () => {
+  await homework(['1.jpg', '2.jpg'])
+  bed.chat.when(photo('2.jpg'), { text: '第二题，写到一半', finish: 'length' })
+  await analyse({ contentOnly: true })
+  const { content } = getAssignment('a')!
+  expect(content).toContain(`第二题，写到一半\n${PAGE_CUT}`)
+  bed.chat.when(photo('2.jpg'), '抱歉，我无法查看这张图片')
+  await analyse({ contentOnly: true })
+  expect(getAssignment('a')?.content).toBe(content)
+})
+
 test('photos that can’t be read at all fail the job and leave the text', async () => {
   await homework(['1.jpg'], { content: '我写的' })
   bed.chat.when(isPhoto, '很抱歉，图片太模糊，我看不清上面的文字。')

@@ -1,4 +1,11 @@
-import { PAGE_CUT, PAGE_UNREAD, pagesStale, photoBroken } from '../../common/assignment/pageNotes'
+import { isOwnText } from '../../common/assignment/ownText'
+import {
+  PAGE_CUT,
+  PAGE_UNREAD,
+  pagesStale,
+  photoBroken,
+  withoutPageNotes,
+} from '../../common/assignment/pageNotes'
 import { isRecited } from '../../common/assignment/types'
 import type { Assignment, TranscriptCache } from '../../common/records/assignment'
 import { CANCELLED, type Job } from '../../common/records/job'
@@ -16,7 +23,7 @@ import { askAgain } from './askAgain'
 import { progressLabel } from './names'
 import { trimTailRepetition } from './reply'
 import { logRetry } from '../jobs/reporting'
-import { pageMarker, photoMark, reusableTexts, transcriptIn, type ReadPages } from './transcripts'
+import { pageMarker, photoMark, reusableTexts, standingTexts, transcriptIn, type ReadPages } from './transcripts'
 
 /** Room for a full page; with more, the model starts to explain what it copied. */
 const TRANSCRIBE_MAX_TOKENS = 4000
@@ -79,6 +86,8 @@ export async function transcribeImages(
   const kept = [...texts]
   const unread = names.flatMap((name, i) => (known[i] === undefined ? [{ name, i }] : []))
   const broken = new Set<number>()
+  /** The pupil's own text stays in any case, so that no page of it is in danger. */
+  const standing = isOwnText(assignment) ? [] : standingTexts(assignment)
   /** Pages whose new reading was worse than none, so that they keep the earlier one. */
   const stale: number[] = []
   const count = names.length
@@ -105,9 +114,12 @@ export async function transcribeImages(
     if (reply.isWhole && marks[i]) unsaved.set(unsavedKey(marks[i], recite), reply.text)
     // A photo that comes in after another one has failed belongs to no job any more.
     if (ctx.signal.aborted) throw new Error(CANCELLED)
-    kept[i] = reply.isWhole ? reply.text : (earlier[i] ?? '')
-    if (!reply.isWhole && earlier[i]) stale.push(i + 1)
-    texts[i] = kept[i] || reply.text
+    const former = standing?.[i] ?? ''
+    const half = former.endsWith(PAGE_CUT) ? withoutPageNotes(former).trim() : ''
+    const whole = half ? earlier[i] : former || earlier[i]
+    kept[i] = reply.isWhole ? reply.text : (whole ?? '')
+    if (!reply.isWhole && whole) stale.push(i + 1)
+    texts[i] = kept[i] || (half.length > reply.text.length ? half : reply.text)
     done++
     logLine(
       'analysis',
@@ -124,6 +136,9 @@ export async function transcribeImages(
       broken.size === count ? photoBroken(1) : '照片里的内容没能识别出来。请换一张清楚、端正的照片再试一次',
     )
   }
+  const unreadable = kept.flatMap((text, i) => (text ? [] : [i + 1]))
+  // Nobody can tell what of the text would be missing then. Whatever was read is known to the next try.
+  if (!standing && unreadable.length > 0) throw new Error(pagesStale(unreadable))
   const withNote = (text: string, i: number) => {
     if (text) return `${text}\n${PAGE_CUT}`
     return broken.has(i) ? '' : PAGE_UNREAD

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { pageBroken } from '../../common/assignment/pageNotes'
-import type { TranscriptCache } from '../../common/records/assignment'
+import { pageBroken, withoutPageNotes } from '../../common/assignment/pageNotes'
+import type { Assignment, TranscriptCache } from '../../common/records/assignment'
 import { readBytes } from '../base/files'
 import { logLine } from '../base/log'
 import { imagePath } from '../images/images'
@@ -43,6 +43,30 @@ export function pagesOf(photos: readonly string[], { texts, cache, ...rest }: Re
 }
 
 export const pageMarker = (index: number): string => `【第 ${index + 1} 页】`
+
+/**
+ * What the homework's text holds of each of its photos, with the note on a page that was cut off; nothing where the text
+ * can't be told apart by photos, since it was typed or photos have gone.
+ */
+export function standingTexts({
+  content = '',
+  images,
+  transcripts,
+}: Pick<Assignment, 'content' | 'images' | 'transcripts'>): string[] | undefined {
+  const [before, ...parts] = content.split(/^【第 (\d+) 页】$/m)
+  const names = transcripts?.names.length ? transcripts.names : images.before
+  const pages = new Map<string, string>()
+  let last = 0
+  for (let at = 0; at < parts.length; at += 2) {
+    const page = Number(parts[at])
+    const name = names[page - 1]
+    if (page <= last || name === undefined) return undefined
+    last = page
+    const text = parts[at + 1]!.trim()
+    if (withoutPageNotes(text).trim()) pages.set(name, text)
+  }
+  return before!.trim() ? undefined : images.before.map((name) => pages.get(name) ?? '')
+}
 
 /** The prompt's own mark for what can't be read. */
 const UNCLEAR = /〔[^〔〕]{0,9}看不清[^〔〕]{0,9}〕/g
