@@ -30,8 +30,12 @@ export interface ParentLink extends ParentLinkState {
 
 const linkFile = () => path.join(machineRoot(), 'parent-link.json')
 
+type Pairing = Omit<ParentLinkState, 'linkToken'>
+
 /** Kept from the first need on. Undefined also while Windows has not opened the token. */
 let link: ParentLink | null | undefined
+/** The pairing whose token that is. */
+let shut: Pairing | undefined
 let ending = new AbortController()
 
 const cipherIn = (token: string) => token.slice(DPAPI_PREFIX.length)
@@ -46,6 +50,12 @@ export function loadLink(): ParentLink | null {
 
 export const findLink = (): Promise<ParentLink | null> => whenFree(loadLink)
 
+/** Whether the computer is paired although `loadLink` had nothing to answer: nothing can be sent yet. */
+export const isLinkShut = (): boolean => link === undefined && shut !== undefined
+
+/** What may be shown of the pairing, also while it is shut. */
+export const loadPairing = (): Pairing | null => loadLink() ?? (isLinkShut() ? shut! : null)
+
 function openLink(stored: unknown): ParentLink | null | undefined {
   if (!isRecord(stored)) return null
   const { machineCode, linkToken, pairedAt, studentName } = stored
@@ -53,15 +63,18 @@ function openLink(stored: unknown): ParentLink | null | undefined {
   const { plain: token, refused } = isEncryptedSecret(linkToken)
     ? openSecret(cipherIn(linkToken))
     : { plain: linkToken, refused: true }
-  if (!token) return refused ? null : undefined
-  if (token === linkToken) protectOldToken(stored, token)
-  return {
+  const pairing = {
     machineCode,
-    linkToken: token,
     pairedAt: Number(pairedAt) || 0,
     studentName: typeof studentName === 'string' ? studentName : '',
-    ended: ending.signal,
   }
+  if (!token) {
+    if (refused) return null
+    shut = pairing
+    return undefined
+  }
+  if (token === linkToken) protectOldToken(stored, token)
+  return { ...pairing, linkToken: token, ended: ending.signal }
 }
 
 async function write(state: object, token: string): Promise<void> {

@@ -254,15 +254,40 @@ test('a token that can’t be stored after all is told of, and no void one stays
   await until(() => fs.readFileSync(bed.at(linkFile), 'utf8') === '')
 })
 
-test('a slow start forgets no pairing', async () => {
+test('while Windows has not opened the token the computer is paired, and says why it sends nothing', async () => {
+  const bed = await openParentBed()
+  await (await bed.start()).generatePairCode('小满')
+  const run = await bed.start()
+  bed.windows.set({ behaviour: 'fail' })
+  expect(run.parentStatus()).toMatchObject({ linked: true, studentName: '小满', parents: [], lastPullAt: 0 })
+  bed.put('photo.jpg', 'x')
+  bed.asked()
+  const replies = [
+    await run.sendToParent(bed.at('photo.jpg'), ''),
+    await run.pushParentSummary({} as never),
+    await run.pushWeeklyReview('周报'),
+    await run.unlinkParent(),
+  ]
+  for (const reply of replies)
+    expect(reply).toMatchObject({ error: '电脑还在打开保存好的家长绑定，请过几分钟再试' })
+  expect([bed.asked(), run.parentStatus().linked]).toEqual([[], true])
+
+  bed.windows.set({ behaviour: 'work' })
+  await (await import('../settings/secureStore')).openLeft()
+  expect(await run.sendToParent(bed.at('photo.jpg'), '')).toEqual({ ok: true })
+  expect(await run.unlinkParent()).toMatchObject({ linked: false })
+})
+
+test('a token of another Windows user is no pairing', async () => {
   const bed = await openParentBed()
   await (await bed.start()).generatePairCode('')
   const run = await bed.start()
   bed.windows.set({ behaviour: 'fail' })
-  expect(run.parentStatus().linked).toBe(false)
-  bed.windows.set({ behaviour: 'work' })
-  await (await import('../settings/secureStore')).openLeft()
   expect(run.parentStatus().linked).toBe(true)
+  bed.windows.set({ behaviour: 'work', user: 'papa' })
+  await (await import('../settings/secureStore')).openLeft()
+  expect(run.parentStatus().linked).toBe(false)
+  expect(await run.pushWeeklyReview('周报')).toEqual({ ok: false, error: '还没有绑定家长小程序' })
 })
 
 test.each(['', '{"machineCode":"a","linkToken":""}', '{"linkToken":"t"}', '[]', '{"machineCode":"a"'])(

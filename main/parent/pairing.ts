@@ -5,11 +5,20 @@ import { deviceId } from '../base/deviceId'
 import { broadcast } from '../base/windows'
 import { friendly, neverArrived, refusalOf, textOf } from './answer'
 import { listInbox } from './inbox'
-import { canKeepToken, clearLink, findLink, loadLink, renewing, saveLink } from './link'
+import {
+  canKeepToken,
+  clearLink,
+  findLink,
+  isLinkShut,
+  loadLink,
+  loadPairing,
+  renewing,
+  saveLink,
+} from './link'
 import { expectParent, forgetParents, lastKnown } from './poller'
 import { listSent } from './sent'
 import { req } from './service'
-import { refuse, tell } from './tell'
+import { LINK_SHUT, refuse, tell } from './tell'
 
 const STUDENT_NAME_MAX = 32
 
@@ -59,20 +68,22 @@ const mayHaveEnded = () => (loadLink() ? '。原来的绑定可能已经失效�
 
 /** Sends nothing: the parents are those whom the poller last heard of. */
 export function parentStatus(): ParentStatus {
-  const link = loadLink()
+  const pairing = loadPairing()
   const sent = listSent()
-  if (!link) {
+  if (!pairing) {
     const nobody = { linked: false, pairedAt: 0, machineCode: '', studentName: '', parents: [] }
     return { ...nobody, inbox: [], sent, lastPullAt: 0 }
   }
-  const { machineCode, studentName, pairedAt } = link
+  const { machineCode, studentName, pairedAt } = pairing
   return { linked: true, pairedAt, machineCode, studentName, ...lastKnown(), inbox: listInbox(), sent }
 }
 
 /** The service comes first: a pairing that the parents still see must not end on this side alone. */
 export const unlinkParent = (): Promise<ParentStatus> =>
   inOrder(async () => {
-    const reply = (await findLink()) && (await tell('/clientunbind', {}, '家长服务没有答应，请稍后再试'))
+    const link = await findLink()
+    if (isLinkShut()) return { ...(await whenFree(parentStatus)), error: LINK_SHUT }
+    const reply = link && (await tell('/clientunbind', {}, '家长服务没有答应，请稍后再试'))
     // A poll may learn meanwhile that the token is void, which ends the pairing as well.
     if (reply && !reply.ok && loadLink()) return { ...(await whenFree(parentStatus)), error: reply.error }
     clearLink()

@@ -14,7 +14,7 @@ import { GONE } from './files'
 import { findLink } from './link'
 import { recordSent } from './sent'
 import { UPLOAD_TIMEOUT_MS } from './service'
-import { ask, refuse, tell, UNPAIRED } from './tell'
+import { ask, refuse, refuseUnlinked, tell } from './tell'
 
 /** The service has the same limit. */
 const MAX_UPLOAD_B64 = 4_200_000
@@ -55,7 +55,7 @@ export function sendToParent(named: string, note: string): Promise<OkReply> {
 
 async function sendFileToParent(file: string, note: string, thumbUrl: string): Promise<OkReply> {
   const link = await findLink()
-  if (!link) return refuse(`${UNPAIRED}，请先在设置页生成配对码`)
+  if (!link) return refuseUnlinked('，请先在设置页生成配对码')
   if (!isFile(file)) {
     logLine('parent', `发文件异常 ${file}：${GONE}`)
     return refuse(GONE)
@@ -94,7 +94,7 @@ export const pushParentSummary = (summary: ParentDailySummary, day?: string): Pr
   tell('/summarypush', { day: isValidDate(day) ? day : chinaDate(), summary }, '摘要上报失败')
 
 export async function pushWeeklyReview(text: string, generatedAt?: number): Promise<OkReply> {
-  if (!(await findLink())) return refuse(UNPAIRED)
+  if (!(await findLink())) return refuseUnlinked()
   const review = text.trim()
   // An empty one would replace what the parents can read now.
   if (!review) return refuse('周报内容为空')
@@ -102,7 +102,7 @@ export async function pushWeeklyReview(text: string, generatedAt?: number): Prom
 }
 
 export async function pushParentPhoto(photo: ParentPhotoPush): Promise<OkReply> {
-  if (!(await findLink())) return refuse(UNPAIRED)
+  if (!(await findLink())) return refuseUnlinked()
   if (!isValidDate(photo?.day)) return refuse('day 应为 YYYY-MM-DD')
   if (!photo.dataB64) return refuse('缺少照片内容')
   const { day, assignmentId, assignmentTitle, seq, fileName, mime, dataB64 } = photo

@@ -1,11 +1,15 @@
 import type { OkReply } from '../../common/records/parent'
 import { friendly, refusalOf, type Answer } from './answer'
-import { findLink, isCurrent, loadLink, pairingSettled, type ParentLink } from './link'
+import { findLink, isCurrent, isLinkShut, loadLink, pairingSettled, type ParentLink } from './link'
 import { RefusedPiece, req } from './service'
 
 export const refuse = (error: string) => ({ ok: false, error }) as const
 
-export const UNPAIRED = '还没有绑定家长小程序'
+const UNPAIRED = '还没有绑定家长小程序'
+export const LINK_SHUT = '电脑还在打开保存好的家长绑定，请过几分钟再试'
+
+/** Why there is no link to send with; `advice` says how to get one. */
+export const refuseUnlinked = (advice = '') => refuse(isLinkShut() ? LINK_SHUT : UNPAIRED + advice)
 
 /**
  * Sends a request of this pairing. A new code voids the token that it began with, so what was refused then is sent once
@@ -40,7 +44,7 @@ export async function tell(
 ): Promise<OkReply> {
   try {
     const link = await findLink()
-    if (!link) return refuse(UNPAIRED)
+    if (!link) return refuseUnlinked()
     const answer = await ask(path, link, fields, timeoutMs)
     return answer.ok === true ? { ok: true } : refuse(refusalOf(answer, fallback))
   } catch (error) {

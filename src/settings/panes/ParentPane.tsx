@@ -166,7 +166,7 @@ const Parents = ({ status: { parents, lastPullAt } }: { status: ParentStatus }) 
       <p className={styles.none}>
         {lastPullAt
           ? `还没有家长绑定。点下面的「${PAIR}」，家长在小程序里输入即可。`
-          : '打开软件后还没有连上家长服务，暂时看不到绑定了哪些家长。联网后会自动显示，已有的绑定不受影响。'}
+          : '打开软件后还没有连上家长服务，暂时看不到绑定了哪些家长。连上后会自动显示，已有的绑定不受影响。'}
       </p>
     )}
     <List>
