@@ -23,7 +23,14 @@ import { askAgain } from './askAgain'
 import { progressLabel } from './names'
 import { trimTailRepetition } from './reply'
 import { logRetry } from '../jobs/reporting'
-import { pageMarker, photoMark, reusableTexts, standingTexts, transcriptIn, type ReadPages } from './transcripts'
+import {
+  pageMarker,
+  photoMark,
+  reusableTexts,
+  standingTexts,
+  transcriptIn,
+  type ReadPages,
+} from './transcripts'
 
 /** Room for a full page; with more, the model starts to explain what it copied. */
 const TRANSCRIBE_MAX_TOKENS = 4000
