@@ -26,11 +26,20 @@ export function readingAloud(words: string): (isWhole: boolean) => void {
   return (isWhole) => Object.assign(reading, { until: performance.now(), isWhole })
 }
 
+/** Nobody reads a character or a letter in less. */
+const [CHARACTER_MS, LETTER_MS] = [120, 40]
+
+/** What was said of a sentence until it broke off. */
+function spoken({ words, from, until, isWhole }: Reading): string {
+  let left = isWhole || until === Infinity ? Infinity : until - from
+  return [...words].filter((char) => (left -= /[a-z\s]/i.test(char) ? LETTER_MS : CHARACTER_MS) > 0).join('')
+}
+
 /** The words whose echo may be in what was heard since then. */
 export const readSince = (time: number): string =>
   readings
     .filter(({ until }) => until + ECHO_MS >= time)
-    .map(({ words }) => words)
+    .map(spoken)
     .join('')
 
 /** Whether somebody who began to speak then talked over a reading. */

@@ -5,6 +5,20 @@ const SPEECH_PUNCT_RE = /[\s，。！？、,.!?…~·：:；;"'（）()\-—]/g
 
 export const withoutPunctuation = (text: string): string => text.replace(SPEECH_PUNCT_RE, '')
 
+/** As it is said where another dialect is spoken, and what it is elsewhere: 莫讲了, 等一哈. */
+const DIALECT = Object.entries({
+  莫: '别',
+  甭: '别',
+  哈子: '下',
+  一哈: '一下',
+  晓得: '知道',
+  啥子: '啥',
+  点儿: '点',
+})
+
+export const inStandard = (text: string): string =>
+  DIALECT.reduce((said, [word, standard]) => said.replaceAll(word, standard), text)
+
 /** They also say that something is done or not wanted. */
 const DONE = '算了 可以了 行了 够了 不用了'.split(' ')
 /** And these what a word means: "这个词用英语怎么说？" */
@@ -16,10 +30,10 @@ const KNOWN = '我?(?:都|已经)?(?:知道|懂|会|明白|听懂)了'
 
 /** What commands consist of: a text with anything else in it asks something. The first that fits counts. */
 const PARTS = {
-  stop_speech: `先别说了|安静一下|安静点?|嘘|小声一?点|静音|闭嘴|停止(?:朗读|播放|语音)|${NOT_ON}(?:读|念|朗读|播放?|出声音?|说话|吵)(?:了|下去)*`,
-  stop_output: `算了|可以了|行了|够了|停止(?:回答|输出)?|终止(?:回答)?|取消|stop|不想?听了|打住|${NOT_ON}(?:说|讲|问|回答|答|解释|继续)(?:了|下去)*|不想?问了|不用了|(?:可以)?(?:停|暂停|打断)(?:一?下来?|一停)?了?|等(?:一?下|一?会儿?|一?等)`,
+  stop_speech: `先别说了|安静(?:一?点|一下)?|嘘|小声一?点|静音|闭嘴|关掉?声音|停止(?:朗读|播放|语音)|${NOT_ON}(?:读|念|朗读|播放?|出声音?|说话|讲话|吵)(?:了|下去)*`,
+  stop_output: `算了|可以了|行了|够了|停止(?:回答|输出)?|终止(?:回答)?|取消|stop|不想?听了|打住|${NOT_ON}(?:说|讲|问|回答|答|解释|继续|啰嗦)(?:了|下去)*|不想?问了|不用了|(?:可以)?(?:停|暂停|打断)(?:一?下来?|一停)?了?|稍?等我?(?:一?下+|一?会儿?|一?等)`,
   /** Whom it is said to, and how politely, changes no command. */
-  beside: `${KNOWN}|ok(?:ay)?|[行好可]不[行好]|好[了吗]?|老师|请|麻烦|能不能|可不可以|可以吗|快点?|行吗|谢谢|[啊嗯哎喂那就你先我吧呀哦嘛]`,
+  beside: `${KNOWN}|ok(?:ay)?|[行好可]不[行好]|好[了吗]?|老师|请|麻烦|能不能|可不可以|可以吗|快点?|行吗|谢谢|[烦吵]死?了?|[啊嗯哎喂那就你先我吧呀哦嘛]`,
 }
 const PART = new RegExp(
   Object.entries(PARTS)
@@ -35,7 +49,10 @@ const STOP_MISHEARD = /^[听挺庭亭廷婷]+$/
 
 /** The commands that a text consists of; none when there is more in it. */
 function commandsIn(text: string): { kind: string; word: string }[] {
-  const said = withoutPunctuation(text).toLowerCase().replace(/啦/g, '了').replace(STOP_MISHEARD, '停')
+  const said = inStandard(withoutPunctuation(text))
+    .toLowerCase()
+    .replace(/啦/g, '了')
+    .replace(STOP_MISHEARD, '停')
   const parts = [...said.matchAll(PART)].map(({ 0: word, groups = {} }) => ({
     kind: Object.keys(PARTS).find((kind) => groups[kind] !== undefined)!,
     word,
@@ -60,7 +77,7 @@ export const isAlsoReply = (text: string): boolean => consistsOf(text, [...DONE,
 export const saysDone = (text: string): boolean => consistsOf(text, DONE)
 
 /** What nobody means anything by. */
-export const SOUNDS = '啊嗯呃唔哦噢唉哎诶欸哈哼嘿嗐吖呀哟喂呗咯呢吧啦咳'
+export const SOUNDS = '啊嗯呃唔哦噢喔昂唉哎诶欸咦哇嚯嘶哈哼嘿嗐吖呀哟喂呗咯呢吧啦咳'
 const FILLERS = `${SOUNDS}哪吗`
 
 export function isFillerOnly(text: string): boolean {

@@ -24,3 +24,14 @@ test.each([
 
 test('without a reading every word is his own', () =>
   expect(withoutEcho('  嗯，好的。', '')).toBe('  嗯，好的。'))
+
+/** How loud he was tells where his words begin: so many moments before them, in them and behind them. */
+test.each([
+  ['对', '对', 0, 2, 0],
+  ['对不对？对', '对', 6, 2, 0],
+  ['对不对', '', 4, 2, 0],
+  ['是一百八十度对不对', '', 0, 18, 0],
+  ['不对？十五', '十五', 4, 4, 0],
+])('of %j he said %j', (heard, said, before, own, after) =>
+  expect(withoutEcho(heard, '内角和是一百八十度，对不对？', { before, own, after })).toBe(said),
+)

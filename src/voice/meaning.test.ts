@@ -22,6 +22,12 @@ test.each([
   ['停，别说了', 'stop_output', 'stop_output', 'stop_output', 'stop_output'],
   ['别读了', 'stop_speech', 'stop_speech', 'stop_speech', 'stop_speech'],
   ['可以了', 'stop_output', 'stop_output', 'stop_output', 'question'],
+  ['你莫讲了', 'stop_output', 'stop_output', 'stop_output', 'stop_output'],
+  ['等一哈', 'stop_output', 'stop_output', 'stop_output', 'stop_output'],
+  ['好烦啊，不要讲话了', 'stop_speech', 'stop_speech', 'stop_speech', 'stop_speech'],
+  ['莫言是谁', 'question', 'question', 'question', 'question'],
+  // He looks for the beginning of his sentence, unless it answers something.
+  ['那个', 'noise', 'noise', 'noise', 'question'],
 ])('%j', (text, ...meanings) => {
   const moments = [{ reading: true }, { busy: true }, {}, { question: '写好了吗？' }]
   expect(moments.map((moment) => meaningOf(text, moment))).toEqual(meanings)

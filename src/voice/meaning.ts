@@ -1,6 +1,7 @@
 /** What an utterance is to somebody who is being talked to; every place that listens decides by this. */
 import { lexicon, withGaps } from '../../common/text/lexicon'
 import {
+  inStandard,
   isAlsoReply,
   isFillerOnly,
   matchStopCommand,
@@ -8,7 +9,7 @@ import {
   withoutPunctuation,
   type StopCommand,
 } from './commands'
-import { bareWord, isRequest, remarkOf, type Remark } from './remarks'
+import { bareWord, isBeginning, isRequest, remarkOf, type Remark } from './remarks'
 
 export type Meaning = 'question' | 'noise' | 'nothing' | StopCommand
 
@@ -32,7 +33,7 @@ export interface Moment {
 const listeners = lexicon(`
 yes  对 对的 对呀 对啊 是 是的 是啊 是呀 可以 没错 yes
 nod  好 好的 好吧 好嘞 好呀 好啊 行 ok okay 嗯
-nod  知道了 明白了 懂了 会了 听懂了 知道啦 明白啦 懂啦 会啦 知道 明白 了解 原来如此 原来是这样 这样啊 是这样啊 谢谢 没问题
+nod  知道了 明白了 懂了 会了 听懂了 知道啦 明白啦 懂啦 会啦 知道 明白 了解 原来如此 原来是这样 这样啊 是这样啊 这样子 收到 谢谢 没问题
 sound  啊 呃 唔 哦 噢 唉 哎 诶 哈 嘿 嘻 咳 阿嚏
 ~    老师 我 都 已经 那 就 呀 嘛 吧 啦
 `)
@@ -48,11 +49,12 @@ const FOR_A_WORD = /意思|怎么说|[英汉中][语文]|翻译|[反近同]义�
 /** A nod answers such a question: 写好了吗？ */
 const YES_OR_NO = /[吗吧]|(.)不\1|有没有/
 /** So does this sound, unless he hums at his work again. */
-const HUMMED_YES = /^嗯+$/
+const HUMMED_YES = /^[嗯昂]+$/
 
 /** `yes` may also be what he thinks of a sentence that he is to judge, and `sound` says nothing to anybody. */
 const nodOf = (text: string): 'yes' | 'nod' | 'sound' | undefined => {
-  const kinds = withGaps(text, listeners(text)).map(({ kind }) => kind)
+  const said = inStandard(text)
+  const kinds = withGaps(said, listeners(said)).map(({ kind }) => kind)
   return kinds.includes('?')
     ? undefined
     : (['yes', 'nod', 'sound'] as const).find((kind) => kinds.includes(kind))
@@ -69,8 +71,9 @@ export function meaningOf(text: string, moment: Moment = {}): Meaning {
     return isYes && YES_OR_NO.test(question) ? 'question' : 'noise'
   }
   const nod = nodOf(text)
-  if (nod === 'sound' || (!nod && remarkOf(text) === 'filler')) return 'noise'
   const replies = byButton || !!question
+  const isIdle = remarkOf(text) === 'filler' || (!replies && !examined && isBeginning(text))
+  if (nod === 'sound' || (!nod && isIdle)) return 'noise'
   const command = matchStopCommand(text)
   const isReply = replies && (isAlsoReply(text) || FOR_A_WORD.test(question))
   if (command && !isReply) return command

@@ -1,6 +1,6 @@
 /** What a pupil says while he is asked something that is no answer yet. */
 import { lexicon, withGaps } from '../../common/text/lexicon'
-import { SOUNDS } from './commands'
+import { inStandard, SOUNDS } from './commands'
 
 /**
  * Words under `sound` say nothing. `aside` and `muse` are said in passing by whoever thinks, `wait` and `what` ask the
@@ -34,7 +34,14 @@ const LONGEST = 24
 const PARTICLE = /^\s*[吧呢啦呀嘛]\P{L}*$/u
 const HUM = /^\s*[啊嗯呃唔哦噢唉哎诶欸额恩]/
 
-const kindsOf = (text: string) => withGaps(text, find(text)).filter(({ kind }) => kind !== 'sound')
+function kindsOf(text: string) {
+  const said = inStandard(text)
+  return withGaps(said, find(said)).filter(({ kind }) => kind !== 'sound')
+}
+
+/** Whether somebody only looks for the beginning of his sentence: 那个. */
+export const isBeginning = (text: string): boolean =>
+  kindsOf(text).every(({ kind, text: word }) => kind === 'aside' && word !== '怎么说')
 
 /**
  * What an utterance says that is no answer yet but may be one, without the sounds and fillers around it and only once.
