@@ -29,9 +29,9 @@ export function verifyLectureSection(body: string | null | undefined): { ok: boo
 }
 
 const PLAIN_VERDICT = /^[❌✗×\s]*(?:回答)?(?:错误?|不正确|不对)?[。.]?$/u
-/** 选对了，没有写出依据; 结果对，漏写答句. */
+/** Who says that the result is right names what else was wrong: 结果正确，步骤有误; 选对了，没有写出依据. */
 const RIGHT_BUT =
-  /(?:正确|对)了?[，,]?(?:但|不过|可是|却|只|没|漏|缺)|(?:没有?|漏|缺)[^，,。；]{0,4}(?:过程|步骤|答句|「答」|单位|理由|依据)/
+  /(?:答案|作答|结果|得数|数值)[^，,。；与和同不没未]{0,3}(?:正确|对)|[选答做算]对|(?:没有?|未|漏|缺)[^，,。；]{0,4}(?:过程|步骤|答句|「答」|单位|理由|依据|化简)/
 /** 学生答对了，没有错误: the reason for a mistake that is none. */
 const SAYS_RIGHT =
   /^(?:学生|孩子|你)?的?(?:(?:回答|作答|答案)是?|答)(?:完全)?(?:正确|对)[的了]?(?:[，,](?:没有?|无)(?:错误?|问题))?[。！!]?$/

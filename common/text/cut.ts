@@ -24,8 +24,13 @@ export function clipped(text: string, length: number): string {
 const SENTENCE_END =
   /[。！？!?][”"』」）)]{0,3}|[^\s，,、：:](?=[^\S\n]*\n)|(?<=\p{L}\s?)[～~…\p{Extended_Pictographic}\uFE0F]{1,9}(?=\s*$)/gu
 
+/** ### 第二步, or **第二步**: what it announces hasn't come. */
+const HEADING = /^\s*(?:#|\*\*[^*]*[^*。！？!?]\*\*\s*$)/
+
 /** What an answer that broke off says to the end of a sentence; empty without one. */
 export function wholeSentences(text: string): string {
   const last = [...text.matchAll(SENTENCE_END)].at(-1)
-  return last ? text.slice(0, last.index + last[0].length) : ''
+  const lines = last ? text.slice(0, last.index + last[0].length).split('\n') : []
+  const end = lines.findLastIndex((line) => line.trim() && !HEADING.test(line))
+  return lines.slice(0, end + 1).join('\n')
 }

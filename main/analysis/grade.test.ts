@@ -809,6 +809,16 @@ test('right answers are kept where the only mistake says nothing, whatever is as
   expect([boardOf('a').lectureNav?.map(({ verdict }) => verdict), asked()]).toEqual([['ok', 'bad'], 2])
 })
 
+test.each(['×', '错误', '＞'])('%s is an answer that tells enough', async (sign) => {
+  await handIn(['1.jpg'])
+  bed.chat.when(
+    photo('1.jpg'),
+    page(question(1, 'ok', '正确答案：√'), question(2, 'bad', `正确答案：${sign}`)),
+  )
+  await grade()
+  expect([wrongOnes(), asked()]).toEqual([['第2题'], 1])
+})
+
 test('a question that is only said to be unanswered is asked about once', async () => {
   await handIn(['1.jpg'])
   bed.chat.when(photo('1.jpg'), page(question(1, 'ok', '正确答案：5'), question(2, 'blank', '未作答')))

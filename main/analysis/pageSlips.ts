@@ -7,6 +7,7 @@ import {
   parseLectureSections,
   pickLectureItem,
 } from '../../common/lecture/report'
+import { resultOf } from '../../common/lecture/results'
 import { standsInPrompt } from '../prompts/ownExample'
 
 /** What weak models get wrong in the very form that was asked for. It ends here, before books, stars and parents hear of it. */
@@ -38,7 +39,11 @@ const NOTHING = new RegExp(
   `${LECTURE_ITEM_LABELS.join('|')}|(?:回答|作答)?(?:错误|不?正确|不对|有误)|存疑|看不清|请?(?:订正|改正|重做)|暂未细分到具体(?:知识点|步骤|错因)|(?:知识点|组合|错步|错因)=|本题|有|无|略`,
   'g',
 )
-const isEmpty = ({ body }: { body: string }) => !/[\p{L}\p{N}]/u.test(body.replace(NOTHING, ''))
+/** Right or wrong, more or less: their answers are signs, or words of the above. */
+const hasSign = (body: string) =>
+  ['mark', 'number'].includes(resultOf(pickLectureItem(body, '正确答案'))?.kind ?? '')
+const isEmpty = ({ body }: { body: string }) =>
+  !hasSign(body) && !/[\p{L}\p{N}]/u.test(body.replace(NOTHING, ''))
 
 /**
  * Whether the page's mistakes tell neither question nor answer: `all` where nothing else on it does, so that it would only

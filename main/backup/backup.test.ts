@@ -583,6 +583,21 @@ test('a backup holds the photos of the moment in which it ends', async () => {
   expect([percents.at(-1), wasBackupCut()]).toEqual([100, false])
 })
 
+test('a whole backup passes for no cut one, though a scanner still holds what it was made of', async () => {
+  fill(data, { 'users.json': '{}' })
+  const remove = fs.promises.rm
+  const removing = vi.spyOn(fs.promises, 'rm')
+  const backup = await backupInto(usb, (percent) => {
+    if (percent < 100) return
+    const busy = Object.assign(new Error('busy'), { code: 'EBUSY' })
+    let refusals = 2
+    removing.mockImplementation((file, options) =>
+      String(file).endsWith('backup.tmp') && refusals-- > 0 ? Promise.reject(busy) : remove(file, options),
+    )
+  })
+  expect([backup.ok, wasBackupCut()]).toEqual([true, false])
+})
+
 test('this computer keeps its keys where the backup has none that it can open, and always its addresses', async () => {
   const own = { llmApiKey: 'own-chat', voiceApiKey: 'own-voice', llmBaseUrl: 'https://own.test' }
   await saveSettings({ ...own, homework: { botId: 'own-bot', apiKey: 'own-mark' } })

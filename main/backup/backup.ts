@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import type { DialogReply } from '../../common/records/shell'
 import { timeDigits } from '../../common/time/labels'
-import { reach, whenFree } from '../base/busy'
+import { reach, reachLater, whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
 import { diskErrorText } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
@@ -91,9 +91,11 @@ const momentFolder = () => path.join(machineRoot(), 'backup.tmp')
 /** Whether the last run of the application ended in the middle of one. */
 export const wasBackupCut = (): boolean => fs.existsSync(momentFolder())
 
-/** Lets go of the moment that was held fast, also of one that was cut off. */
+/** Lets go of the moment that was held fast, also of one that was cut off. A scanner may still look at its files. */
 export const forgetBackup = (): Promise<void> =>
-  fs.promises.rm(momentFolder(), { recursive: true, force: true })
+  whenFree(() =>
+    reachLater(momentFolder(), () => fs.promises.rm(momentFolder(), { recursive: true, force: true })),
+  )
 
 /** False for a file that was deleted meanwhile. */
 async function copyIfThere(file: Entry, progress: (bytes: number) => void): Promise<boolean> {
