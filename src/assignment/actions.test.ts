@@ -387,6 +387,22 @@ it('has photos read though the application ends before a slow disk has them', as
   await Promise.all(saving)
 })
 
+it('hands all homework of a stack over at once: the application may end before a slow disk has the first', async () => {
+  let end!: (error: Error) => void
+  const ended = new Promise<never>((_, reject) => (end = reject))
+  const handed: string[] = []
+  fakeBridge({ ...world, upsertAssignment: ({ id }) => (handed.push(id), ended) })
+  const group = { subject: '数学', type: 'paper', title: '', description: '' }
+  const groups = [0, 1, 2].map((at) => ({ ...group, imageIndexes: [at] }))
+  const saving = createAssignmentsFromGroups(['a.jpg', 'b.jpg', 'c.jpg'], groups, {} as never, DAY)
+  await settled()
+  const ids = ['a20260305-01', 'a20260305-02', 'a20260305-03']
+  expect([handed, calls]).toEqual([ids, ids.map((id) => `analyze ${id} 1 false false false`)])
+  end(new Error('已经退出'))
+  expect(await saving).toEqual(groups)
+  expect(useOverlays.getState().list).toHaveLength(1)
+})
+
 it('has those analysed that were made before one failed', async () => {
   const refuse = () => Promise.reject(new Error('磁盘满了'))
   fakeBridge({
@@ -397,7 +413,7 @@ it('has those analysed that were made before one failed', async () => {
   })
   const group = { subject: '数学', type: 'paper', title: '', description: '' }
   const groups = [0, 1].map((at) => ({ ...group, imageIndexes: [at] }))
-  expect(await createAssignmentsFromGroups(['a.jpg', 'b.jpg'], groups, {} as never, DAY)).toBe(1)
+  expect(await createAssignmentsFromGroups(['a.jpg', 'b.jpg'], groups, {} as never, DAY)).toEqual([groups[1]])
   expect(calls).toEqual(['analyze a20260305-01 1 false false false'])
   expect(useOverlays.getState().list).toHaveLength(1)
 })

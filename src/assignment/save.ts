@@ -76,24 +76,39 @@ const begin = (
   ])
 }
 
-/**
- * Gives a new record its number and stores it before anybody else gets one: two that are registered while the disk is
- * slow would otherwise get the same, and the later one would replace the other. Its work is asked for in the same moment:
- * by the time that the disk has the record the application may have ended, and nobody would have the photos read.
- */
-const store = (day: string, fields: Partial<Assignment>, work: FirstWork) =>
-  inTurn(async () => {
-    const made = makeAssignment(day, fields, await bridge.listAssignmentIds())
-    const storing = bridge.upsertAssignment(made)
-    const begun = begin(made, work)
-    // It fails with the record, which is what the pupil is told.
-    begun.catch(() => undefined)
-    const record = await storing
-    noteRegistered(record.id)
-    return { record, begun }
-  })
+type Registered = { record: Assignment; begun: Promise<unknown> }
 
-type Registered = Awaited<ReturnType<typeof store>>
+/**
+ * Gives new records their numbers and stores them before anybody else gets one: two that are registered while the disk is
+ * slow would otherwise get the same, and the later one would replace the other. All are handed over in the same moment,
+ * with the work that begins by itself: by the time that the disk has the first one the application may have ended, and the
+ * others would be lost, or nobody would have their photos read. Tells what fails, and answers nothing in its place.
+ */
+async function store(
+  day: string,
+  homework: readonly { fields: Partial<Assignment>; work: FirstWork }[],
+  failed?: string,
+): Promise<(Registered | undefined)[]> {
+  const outcomes = await inTurn(() => {
+    const listing = bridge.listAssignmentIds()
+    const storing = homework.map(async ({ fields, work }) => {
+      const taken = await listing
+      const made = makeAssignment(day, fields, taken)
+      taken.push(made.id)
+      const stored = bridge.upsertAssignment(made)
+      const begun = begin(made, work)
+      // It fails with the record, which is what the pupil is told.
+      begun.catch(() => undefined)
+      const record = await stored
+      noteRegistered(record.id)
+      return { record, begun }
+    })
+    return Promise.allSettled(storing)
+  })
+  const failure = outcomes.find((outcome) => outcome.status === 'rejected')
+  if (failure) saveFailed(failure.reason, failed)
+  return outcomes.map((outcome) => (outcome.status === 'fulfilled' ? outcome.value : undefined))
+}
 
 /** Shows the work that has begun with new homework, and counts its stars. */
 async function follow(registered: readonly Registered[]): Promise<void> {
@@ -119,13 +134,9 @@ export async function saveAssignment(
   // Whatever the switches say: without the text there is nothing to work with.
   const isRead = recognizeContentOnly && photos
   const analysis = isRead || ((photos || written) && (mapBrief || previewBrief || practiceMap))
-  let registered: Registered
-  try {
-    registered = await store(day, draft, { analysis: !!analysis, preserveContent, check: asDone })
-  } catch (error) {
-    saveFailed(error)
-    return false
-  }
+  const work = { analysis: !!analysis, preserveContent, check: asDone }
+  const [registered] = await store(day, [{ fields: draft, work }])
+  if (!registered) return false
   await reloadDay()
   showRegistered(registered.record)
   void follow([registered])
@@ -147,46 +158,40 @@ export async function registerAssignment(draft: RegistrationDraft): Promise<bool
   )
 }
 
-/**
- * One assignment for each group of sorted photos. What was created before a failure stays: answers how many of the
- * groups are registered, from the first one on.
- */
+/** One assignment for each group of sorted photos; answers the groups that could not be registered. */
 export async function createAssignmentsFromGroups(
   photos: readonly string[],
   groups: readonly ClassifiedGroup[],
   autoExec: AutoExecConfig,
   day: string,
-): Promise<number> {
-  const created: Registered[] = []
+): Promise<ClassifiedGroup[]> {
   const { selectedId } = useDay.getState()
   let dropped = 0
-  try {
-    for (const group of groups) {
-      const own = group.imageIndexes.flatMap((index) => photos[index] ?? [])
-      const before = capPhotos([], own)
-      dropped += own.length - before.length
-      const done = group.isDone === true
-      const fields = {
-        subject: group.subject.trim(),
-        type: group.type,
-        title: group.title.trim(),
-        ...(group.unread && { titleUnread: true }),
-        // What stands there otherwise is a note to the pupil, and models would take it for the teacher's words.
-        description: group.unread ? '' : group.description,
-        images: { before, after: done ? [...before] : [] },
-        autoExec,
-        ...(done && { studyStatus: 'submitted' as const, directDone: true }),
-      }
-      created.push(await store(day, fields, { analysis: before.length > 0, check: done }))
+  const homework = groups.map((group) => {
+    const own = group.imageIndexes.flatMap((index) => photos[index] ?? [])
+    const before = capPhotos([], own)
+    dropped += own.length - before.length
+    const done = group.isDone === true
+    const fields = {
+      subject: group.subject.trim(),
+      type: group.type,
+      title: group.title.trim(),
+      ...(group.unread && { titleUnread: true }),
+      // What stands there otherwise is a note to the pupil, and models would take it for the teacher's words.
+      description: group.unread ? '' : group.description,
+      images: { before, after: done ? [...before] : [] },
+      autoExec,
+      ...(done && { studyStatus: 'submitted' as const, directDone: true }),
     }
-  } catch (error) {
-    saveFailed(error, '建作业失败')
-  }
+    return { fields, work: { analysis: before.length > 0, check: done } }
+  })
+  const registered = await store(day, homework, '建作业失败')
+  const created = registered.filter((one) => one !== undefined)
   // The dialog may lie in its pill, and the pupil be at other homework by now.
   const stayed = useDay.getState().selectedId === selectedId
   await reloadDay()
   if (created[0] && stayed) showRegistered(created[0].record)
   if (dropped > 0) showToast(`每份作业最多 ${MAX_ASSIGNMENT_PHOTOS} 张照片——有 ${dropped} 张没能收进卡片`)
   await follow(created)
-  return created.length
+  return groups.filter((_, at) => !registered[at])
 }

@@ -147,7 +147,7 @@ it('registers each group once, and keeps those that a failure left over', async 
   const sorting = await sorted(() => Promise.resolve([group('数学', 0), group('语文', 1, 2)]))
   const day = currentDay()
   useDay.setState({ date: '2020-01-01' })
-  create.mockResolvedValueOnce(1).mockResolvedValueOnce(1)
+  create.mockImplementationOnce(async (_, [, left]) => [left!]).mockResolvedValueOnce([])
   expect(await Promise.all([sorting.confirm(), sorting.confirm()])).toEqual([false, false])
   expect(groups(sorting)).toMatchObject([{ subject: '语文' }])
   expect(await sorting.confirm()).toBe(true)

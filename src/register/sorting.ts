@@ -148,8 +148,8 @@ export class Sorting {
     const { photos, groups, saving } = this.state.getState()
     if (saving || groups.length === 0 || !groups.every(({ subject }) => subject.trim())) return false
     this.state.setState({ saving: true })
-    const registered = await createAssignmentsFromGroups(photos, groups, await this.#autoExec, this.day)
-    this.state.setState({ saving: false, groups: groups.slice(registered) })
-    return registered === groups.length
+    const left = await createAssignmentsFromGroups(photos, groups, await this.#autoExec, this.day)
+    this.state.setState({ saving: false, groups: left })
+    return left.length === 0
   }
 }
