@@ -37,7 +37,11 @@ const HALF = 0.5
 /** Whether most of a line speaks of tasks, also as a heading: ‹背一背›, ‹语文第五单元›. */
 export const speaksOfTasks = (line: string): boolean => shareIn(line) >= HALF
 
-const withoutNames = (text: string): string => text.replace(/《[^《》]{1,30}》/g, '')
+/** Children leave out the brackets: ‹背诵题西林壁，明天检查›. */
+const UNMARKED = /(背诵|默写)\p{Script=Han}{2,12}([，。；！,;!\n]|$)/gu
+
+const withoutNames = (text: string): string =>
+  text.replace(/《[^《》]{1,30}》/g, '').replace(UNMARKED, '$1$2')
 
 /**
  * Whether a line says nothing else, as ‹每个抄三遍，明天听写› and ‹背诵《春晓》› do. ‹write 写› is to be learnt itself.
@@ -77,6 +81,12 @@ export function withoutTasks(text: string): string {
   return first < 0 ? text : lines.slice(first, lines.findLastIndex(isText) + 1).join('\n')
 }
 
+/** ‹今天要背题西林壁› names a text as well, but ‹他背着书包› tells of somebody. */
+const asksFor = (clause: string): boolean => {
+  const order = /^(.*?背)\p{Script=Han}{2,12}$/u.exec(clause.trim())?.[1]
+  return !!order && shareIn(order) > HALF
+}
+
 /** ‹背诵《静夜思》，周一检查› and ‹抄写第六单元生字，每个三遍› name a text, which is still to be had. */
 export function isTaskOnly(text: string): boolean {
   const unnamed = withoutNames(text)
@@ -84,6 +94,6 @@ export function isTaskOnly(text: string): boolean {
   return (
     /[背抄]|默写/.test(unnamed) &&
     said.length > 0 &&
-    said.every((clause) => !isWordEntry(clause) && speaksOfTasks(clause))
+    said.every((clause) => !isWordEntry(clause) && (speaksOfTasks(clause) || asksFor(clause)))
   )
 }

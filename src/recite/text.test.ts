@@ -154,6 +154,9 @@ test.each([
   ['今天的语文作业：\n1. 背诵《望天门山》\n2. 家长签字', 0],
   ['背Unit 6单词', 0],
   ['熟读并背诵《观潮》第三、四自然段 录视频发群里', 0],
+  ['背诵题西林壁，明天早上组长检查', 0],
+  ['今天要背题西林壁和雪梅', 0],
+  ['背起小书包，我要上学校', 1],
   ['背诵《静夜思》：床前明月光，疑是地上霜。', 1],
   ['背诵《静夜思》\n床前明月光 疑是地上霜', 1],
 ])('a homework that only names its text has nothing to learn yet: %s', (content, count) => {
@@ -167,6 +170,7 @@ test('what teachers write around a text is not learnt with it', () => {
   // The page of a homework that named its text was photographed later.
   const story = '王戎不取道旁李\n王戎七岁，尝与诸小儿游。'
   expect(buildReciteScript(`背诵《王戎不取道旁李》\n${story}`).paragraphs[0]!.text).toBe(story)
+  expect(buildReciteScript(`背诵王戎不取道旁李，周五抽查\n${story}`).paragraphs[0]!.text).toBe(story)
   const verses = '明日歌\n明日复明日，\n明日何其多。'
   expect(buildReciteScript(verses).paragraphs[0]!.text).toBe(verses)
 })
