@@ -20,6 +20,7 @@ test.each([
   // The end of the reading comes back once; said again, it is the answer.
   ['写好了告诉我。写好了吗？写好了。', '写好了。'],
   ['可以用减法吗', '可以用减法吗'],
+  ['写好了呵呵呵', '呵呵呵'],
 ])('of %j the pupil said %j', (heard, said) => expect(withoutEcho(heard, READ)).toBe(said))
 
 test('without a reading every word is his own', () =>

@@ -2,7 +2,7 @@
 import type { Turn } from './aloud'
 import { matchStopCommand } from './commands'
 import { asksNothing } from './meaning'
-import { isRequest } from './remarks'
+import { isRequest, remarkOf } from './remarks'
 
 /** How much of a clause must be the reading; less beside one that is, since a microphone mishears in patches. */
 const ECHO = 0.6
@@ -140,6 +140,9 @@ function wishIn(heard: string, read: string): string | undefined {
   return isRequest(heard) ? heard : undefined
 }
 
+/** A nod, a command, or a sound such as laughter. */
+const isIdle = (text: string) => asksNothing(text) || remarkOf(text) === 'filler'
+
 /** What the pupil said of a clause. */
 function ownPart(clause: Clause, read: string, before?: Clause, after?: Clause): string {
   const { sounds, found, text } = clause
@@ -160,7 +163,7 @@ function ownPart(clause: Clause, read: string, before?: Clause, after?: Clause):
     const isOwn = beginning > FEW && rest.length >= FEW && found.slice(beginning).every((at) => at < 0)
     return isOwn ? behind(clause, beginning) : ''
   }
-  const nod = [rest, ...(found.at(-1)! >= 0 ? [rest.slice(0, -1)] : [])].find(asksNothing)
+  const nod = [rest, ...(found.at(-1)! >= 0 ? [rest.slice(0, -1)] : [])].find(isIdle)
   if (nod) return nod === sounds ? text : nod
   // He went on where the reading was cut short.
   const isCut = beginning >= SHORTEST_BEGINNING && !ASKS_ABOUT.test(rest)
