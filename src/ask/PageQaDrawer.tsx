@@ -212,6 +212,7 @@ function Drawer(props: PageQaDrawerProps) {
           onMicToggle={() =>
             companionCall?.speakingId ? companionCall.onSilence() : void surface.toggleMic()
           }
+          micOpening={voice.micOpening}
           recording={voice.recording}
           elapsed={voice.elapsed}
           speaking={speakingId !== null}

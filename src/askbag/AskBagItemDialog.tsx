@@ -15,6 +15,7 @@ const ASKBAG_TEXT_MAX = 500
 
 const VOICE_WORDS = {
   idle: '🎤 说一句话登记',
+  opening: '正在打开麦克风…',
   recording: '录音中…（点一下结束）',
   recognising: '听写中…',
 }
@@ -101,6 +102,7 @@ export function AskBagItemDialog({ item, subjects, onClose, onSubmit }: AskBagIt
         data-state={phase}
         title="点一下开始说，再点一下结束；说出来的话会填进上面的框里"
         disabled={phase === 'recognising'}
+        busy={phase === 'opening'}
         onClick={single(() => {
           setError('')
           toggle()

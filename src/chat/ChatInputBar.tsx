@@ -61,6 +61,8 @@ export interface ChatInputBarProps {
   /** Another host has the voice. */
   voiceLocked?: boolean
   onMicToggle?: () => void
+  /** The microphone is on its way: who presses again would only end what hasn't begun. */
+  micOpening?: boolean
   recording?: boolean
   /** In seconds. */
   elapsed?: number
@@ -191,7 +193,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
             size={size}
             look={recording ? 'danger' : 'quiet'}
             icon={recording || speaking ? <Square fill="currentColor" /> : <Mic />}
-            busy={props.micBusy && !recording}
+            busy={props.micOpening || (props.micBusy && !recording)}
             data-act={act('mic')}
             title={texts.mic.title}
             disabled={disabled || (calling && !speaking)}

@@ -72,6 +72,7 @@ function MainInputBar({ prefill }: { prefill?: HandedText }) {
       onAttachImages={attachChatImages}
       onRemoveAttachment={removeAttachment}
       onMicToggle={() => void mainVoice.toggleMic()}
+      micOpening={useStore(mainVoice.recorder.state, ({ opening }) => opening)}
       recording={useStore(mainVoice.recorder.state, ({ recording }) => recording)}
       elapsed={useStore(mainVoice.recorder.state, ({ elapsed }) => elapsed)}
       speaking={useStore(mainSpeaker.state, ({ speakingId }) => !!speakingId)}

@@ -39,6 +39,7 @@ export function ReportInput({ running, prefill, voiceAppend, voice, onSend }: Re
       onAttachImages={ignore}
       onRemoveAttachment={ignore}
       micIdleLabel="语音输入"
+      micOpening={voice.micOpening}
       recording={voice.recording}
       elapsed={voice.elapsed}
       micBusy={voice.asrPending}

@@ -32,7 +32,8 @@ type AnswerBarProps = {
 
 /** How a pupil answers a teacher who asks by voice: in a call, by one sentence, or by typing. */
 export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: AnswerBarProps) {
-  const { surface, answers, calling, recording, elapsed, speaking, userSpeaking, notice, voiceLocked } = voice
+  const { surface, answers, calling, micOpening, recording, elapsed, speaking } = voice
+  const { userSpeaking, notice, voiceLocked } = voice
   const noCall = voiceLocked
     ? `麦克风正被「${voiceHolderLabel(getChatSessions().voiceHolder()?.key)}」用着，你说的话到不了这里。${typing ? '可以打字回答，也可以' : ''}点「${CONNECT}」换到这里来。`
     : notice || `通话没有接通。可以按「${SAY}」来回答。`
@@ -68,9 +69,10 @@ export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: 
           data-on={recording ? '1' : '0'}
           title={calling ? '通话中不用点，直接说就行' : '点一下开始说，说完再点一次发送'}
           disabled={calling}
+          busy={micOpening}
           onClick={single(() => void surface.toggleMic())}
         >
-          {recording ? `⏹ 停止（${elapsed}s）` : `🎤 ${SAY}`}
+          {micOpening ? '正在打开…' : recording ? `⏹ 停止（${elapsed}s）` : `🎤 ${SAY}`}
         </Button>
         {speaking && (
           <Button data-act={`${act}-stop-speak`} title="别念了" onClick={() => surface.speaker.stop()}>

@@ -17,7 +17,7 @@ test('what was said between two presses comes as a recording at 16 kHz', async (
   const recorder = new Recorder(microphone.open)
   expect(await recorder.start()).toBe(true)
   microphone.hear(0.1, 24, wait)
-  expect(recorder.state.getState()).toEqual({ recording: true, elapsed: 2, level: 40 })
+  expect(recorder.state.getState()).toMatchObject({ recording: true, elapsed: 2, level: 40 })
   const { wav, duration } = recorder.stop()!
   expect(duration).toBeCloseTo(2.048)
   expect(wav.length).toBe(44 + 2 * 32_768)

@@ -5,7 +5,7 @@ import { describeMicError, MicrophoneLine, type OpenMicrophone } from './microph
 
 const BLOCK = 4096
 const SHORTEST_SECONDS = 0.5
-const SILENT = { recording: false, elapsed: 0, level: 0 }
+const SILENT = { opening: false, recording: false, elapsed: 0, level: 0 }
 
 interface Recording {
   /** 16 kHz, mono, 16 bit. */
@@ -14,7 +14,7 @@ interface Recording {
 }
 
 export class Recorder {
-  /** `elapsed` in whole seconds, `level` from 0 to 100. */
+  /** `opening` while the microphone is waited for; `elapsed` in whole seconds, `level` from 0 to 100. */
   readonly state = createStore(() => SILENT)
   readonly #line: MicrophoneLine
   #blocks: Float32Array[] = []
@@ -40,6 +40,7 @@ export class Recorder {
     if (this.active) return true
     this.#blocks = []
     this.#seconds = 0
+    this.state.setState({ opening: true })
     const opened = await this.#line
       .start(
         BLOCK,
@@ -47,10 +48,11 @@ export class Recorder {
         () => this.onLost(),
       )
       .catch((error) => {
+        this.state.setState(SILENT)
         throw new Error(describeMicError(error), { cause: error })
       })
     if (!opened) return false
-    this.state.setState({ recording: true, elapsed: 0 })
+    this.state.setState({ opening: false, recording: true, elapsed: 0 })
     return true
   }
 

@@ -33,6 +33,7 @@ export function useVoiceSurface(key: string, options: VoiceSurfaceOptions) {
     surface,
     speakingId,
     speaking: isPlaying,
+    micOpening: useStore(recorder.state, ({ opening }) => opening),
     recording: useStore(recorder.state, ({ recording }) => recording),
     elapsed: useStore(recorder.state, ({ elapsed }) => elapsed),
     calling: useStore(call.state, ({ phase }) => phase === 'on'),
@@ -45,11 +46,11 @@ export function useVoiceSurface(key: string, options: VoiceSurfaceOptions) {
 
 /** A microphone button beside a text field; the key is the host's voice key. */
 export function useDictation(key: string, options: DictationOptions) {
-  const { surface, recording, elapsed, asrPending } = useVoiceSurface(key, dictation(options))
-  const phase = recording ? 'recording' : asrPending ? 'recognising' : 'idle'
+  const { surface, micOpening, recording, elapsed, asrPending } = useVoiceSurface(key, dictation(options))
+  const phase = micOpening ? 'opening' : recording ? 'recording' : asrPending ? 'recognising' : 'idle'
   const toggle = () => {
-    // What was said before is still on its way into the field.
-    if (phase !== 'recognising') void surface.toggleMic()
+    // The microphone is on its way to the pupil, or what he said before is on its way into the field.
+    if (phase !== 'opening' && phase !== 'recognising') void surface.toggleMic()
   }
   return { phase, elapsed, toggle } as const
 }

@@ -72,7 +72,7 @@ export function SelfSummaryBox({
           data-act={`${prefix}-mic`}
           data-recording={recording || undefined}
           title={recording ? '再按一次结束录音并转成文字' : '说出来，转成文字填进上面'}
-          busy={phase === 'recognising'}
+          busy={phase === 'opening' || phase === 'recognising'}
           className={styles.mic}
           onClick={single(() => {
             setProblem('')
@@ -83,7 +83,9 @@ export function SelfSummaryBox({
             ? '识别中…'
             : recording
               ? `● 录音中 ${elapsed}s（点一下结束）`
-              : '🎤 语音输入'}
+              : phase === 'opening'
+                ? '正在打开…'
+                : '🎤 语音输入'}
         </Button>
         <span className={styles.space} />
         <Button size="s" look="plain" data-act={`${prefix}-cancel`} title="不总结了，收起" onClick={onCancel}>
