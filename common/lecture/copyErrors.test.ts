@@ -59,6 +59,7 @@ test.each([
     '「无误」漏抄（漏项）',
     '无标点',
     '「舞」写成「舞」（少了一横）',
+    '「自已」写成「自已」，应为「自己」',
   ].map((error): [string, string[]] => [`<ul data-copy-errors><li data-err>${error}</li></ul>`, [error]]),
 ])('the errors of %s', (report, errors) => expect(buildCopyErrorsFromReport(report)).toEqual(errors))
 

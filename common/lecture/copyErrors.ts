@@ -32,10 +32,11 @@ const PAIR =
   /[「『“"]([^」』”"]{1,99})[」』”"]\s?(?:[误错]?写[成为作]了?|应[为是]|→)\s?[「『“"]([^」』”"]{1,99})[」』”"](.*)$/
 /** No sign can be typed for a character that lacks a stroke: （少了一横）, 右边写错. */
 const MISWRITTEN = /[笔画横竖撇捺点钩提折旁部左右上下里]/
-/** 「舞」写成「舞」 is a slip of the model, unless it tells what is wrong with the character. */
+const QUOTED = /[「『“"]/
+/** 「舞」写成「舞」 is a slip of the model, unless it tells what is wrong with the character, or of another one. */
 function isSame(item: string): boolean {
   const [, right = '', written, remark = ''] = PAIR.exec(item) ?? []
-  return right.trim() === written?.trim() && !MISWRITTEN.test(remark)
+  return right.trim() === written?.trim() && !MISWRITTEN.test(remark) && !QUOTED.test(remark)
 }
 
 const itemsIn = (html: string) =>

@@ -28,6 +28,7 @@ export function verifyLectureSection(body: string | null | undefined): { ok: boo
   return { ok: reasons.length === 0, reasons }
 }
 
+/** A longer one tells what was wrong. */
 const PLAIN_VERDICT = /^[❌✗×\s]*(?:回答)?(?:错误?|不正确|不对)?[。.]?$/u
 /** Who says that the result is right names what else was wrong: 结果正确，步骤有误; 选对了，没有写出依据. */
 const RIGHT_BUT =
@@ -48,8 +49,7 @@ function isRightAnswer(body: string): boolean {
     one.kind === 'number'
       ? plain(right) === plain(answer.replace(/^答[：:]/, ''))
       : one.kind === 'letter' || one.kind === 'mark'
-  const verdict = pickLectureItem(body, '判定')
-  return isSame && PLAIN_VERDICT.test(verdict) && !RIGHT_BUT.test(reasonIn(body))
+  return isSame && !RIGHT_BUT.test(reasonIn(body))
 }
 
 const reasonIn = (body: string) => pickLectureItem(body, '可能的原因')
@@ -74,8 +74,9 @@ function lectureCountMismatch(body: string): string | null {
 }
 
 function doubtOf(body: string): string {
-  if (SAYS_RIGHT.test(reasonIn(body))) return CALLED_RIGHT
-  if (isRightAnswer(body)) return SAME_ANSWER
+  const isPlain = PLAIN_VERDICT.test(pickLectureItem(body, '判定'))
+  if (isPlain && SAYS_RIGHT.test(reasonIn(body))) return CALLED_RIGHT
+  if (isPlain && isRightAnswer(body)) return SAME_ANSWER
   return verifyLectureSection(body).ok ? '' : OTHER_CONCLUSION
 }
 
