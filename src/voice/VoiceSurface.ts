@@ -312,7 +312,7 @@ export class VoiceSurface {
     const turn = turnIn(from, performance.now())
     try {
       const heard = await bridge.transcribeAudio(sound)
-      return { text: (certain + withoutEcho(heard, readSince(from), turn)).trim() }
+      return { text: (certain + withoutEcho(heard, readSince(turn ? from : since), turn)).trim() }
     } catch (error) {
       const text = (certain + seen).trim()
       return text ? { text } : { text, error }

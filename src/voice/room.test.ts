@@ -160,3 +160,17 @@ test('a single syllable answers the line behind which it was said, however loud 
   expect(got.mock.calls).toEqual([[''], ['二']])
   surface.stopAll()
 })
+
+test('who speaks hardly louder than the question came back is heard when it has faded', async () => {
+  const question = '三角形的内角和是一百八十度，对不对？'
+  const { room, got, surface } = await exam(`好的，请你回答下面的问题。${question}`, {
+    echo: 0.05,
+    live: false,
+  })
+  while (room.read.at(-1) !== question) await room.pass(128)
+  await room.pass(512)
+  room.say('对', 0.07)
+  await room.pass(32_000)
+  expect(got.mock.calls).toEqual([['对']])
+  surface.stopAll()
+})
