@@ -12,8 +12,8 @@ export async function noticeWhatWasCut(): Promise<void> {
   try {
     const unfinished = await unfinishedImport()
     const isBackupCut = wasBackupCut()
-    // Before anybody can begin another one.
-    await Promise.all([forgetImport(), forgetBackup()])
+    // Before anybody can begin another one. Whatever can't be cleared away: nobody else would tell.
+    await Promise.allSettled([forgetImport(), forgetBackup()])
     if (unfinished) await tellOfImport(unfinished)
     if (isBackupCut) await tellOfBackup()
   } catch (error) {
