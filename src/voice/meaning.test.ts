@@ -28,6 +28,7 @@ test.each([
   ['莫言是谁', 'question', 'question', 'question', 'question'],
   // He looks for the beginning of his sentence, unless it answers something.
   ['那个', 'noise', 'noise', 'noise', 'question'],
+  ['然后呢', 'noise', 'question', 'question', 'question'],
 ])('%j', (text, ...meanings) => {
   const moments = [{ reading: true }, { busy: true }, {}, { question: '写好了吗？' }]
   expect(moments.map((moment) => meaningOf(text, moment))).toEqual(meanings)
