@@ -48,6 +48,22 @@ test('a press that was too short gives nothing, and one that ends before the mic
   expect([await started, microphone.live, recorder.active]).toEqual([false, 0, false])
 })
 
+test('a microphone that never answers is given up, let go when it comes after all, and can be tried again', async () => {
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: () => {} } })
+  const microphone = new FakeMicrophone()
+  const recorder = new Recorder(microphone.open)
+  microphone.waiting = []
+  const refused = expect(recorder.start()).rejects.toThrow('麦克风打不开：它一直没有反应，请再试一次')
+  await vi.advanceTimersByTimeAsync(20_000)
+  await refused
+  expect([recorder.active, recorder.state.getState().opening]).toEqual([false, false])
+  microphone.waiting.forEach((grant) => grant())
+  await vi.advanceTimersByTimeAsync(0)
+  expect(microphone.live).toBe(0)
+  microphone.waiting = undefined
+  expect(await recorder.start()).toBe(true)
+})
+
 test('a microphone that fails is explained, and can be tried again', async () => {
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: () => {} } })
   const microphone = new FakeMicrophone()

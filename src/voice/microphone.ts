@@ -44,6 +44,9 @@ const openMicrophone: OpenMicrophone = async (blockSize, onBlock, onLost) => {
   }
 }
 
+/** A headset without a cable takes five seconds; some drivers never answer. */
+const PATIENCE_MS = 15_000
+
 /**
  * Opens the microphone once, however often it is asked for, and lets go of one that arrives after it was closed:
  * permission and device may take seconds, in which the pupil has long gone elsewhere.
@@ -67,23 +70,31 @@ export class MicrophoneLine {
 
   async #open(start: number, blockSize: number, onBlock: OnBlock, onLost: () => void): Promise<boolean> {
     const current = () => start === this.#starts
-    try {
-      const microphone = await this.open(
-        blockSize,
-        (samples, rate) => {
-          if (current()) onBlock(samples, rate)
-        },
-        () => {
-          if (current()) onLost()
-        },
-      )
+    const opened = this.open(
+      blockSize,
+      (samples, rate) => {
+        if (current()) onBlock(samples, rate)
+      },
+      () => {
+        if (current()) onLost()
+      },
+    ).then((microphone) => {
       if (current()) this.#microphone = microphone
       else microphone.close()
       return current()
+    })
+    let giveUp: ReturnType<typeof setTimeout> | undefined
+    const tooLate = new Promise<never>((_, reject) => {
+      giveUp = setTimeout(() => reject(new Error('它一直没有反应，请再试一次')), PATIENCE_MS)
+    })
+    try {
+      return await Promise.race([opened, tooLate])
     } catch (error) {
       if (!current()) return false
       this.close()
       throw error
+    } finally {
+      clearTimeout(giveUp)
     }
   }
 
