@@ -312,9 +312,13 @@ test('an import that breaks off among the files says so, and the next start comp
 
 test('a backup that the disk cannot hold is refused before anything is copied', async () => {
   fill(data, { 'users.json': '{}' })
-  vi.spyOn(fs.promises, 'statfs').mockResolvedValue({ bavail: 0, bsize: 4096 } as fs.StatsFs)
+  vi.spyOn(fs.promises, 'statfs').mockImplementation(() => {
+    // An application that ended while everything was counted would say so at its next start as well.
+    expect(wasBackupCut()).toBe(true)
+    return Promise.resolve({ bavail: 0, bsize: 4096 } as fs.StatsFs)
+  })
   expect(refusal(await backupInto(usb))).toMatch(/磁盘空间不够/)
-  expect(contents(usb)).toEqual({})
+  expect([contents(usb), wasBackupCut()]).toEqual([{}, false])
 })
 
 test('a file that a scanner looks at because it was just saved is waited for', async () => {

@@ -50,6 +50,9 @@ export async function backupInto(
     if (isBeingCopied(chosen, root)) {
       return refuse('不能备份到应用自己的数据里，请换一个文件夹，比如桌面或 U 盘')
     }
+    // To count thousands of photos takes a while as well, in which the application may end.
+    await forgetBackup()
+    await fs.promises.mkdir(moment)
     const tree = { source: root, target, keep: backupShouldKeep }
     let [bytes, growth] = [0, 0]
     for await (const { to, stat } of entriesLater(tree)) {
@@ -58,8 +61,6 @@ export async function backupInto(
       growth += stat.size - ((await fs.promises.stat(to).catch(() => undefined))?.size ?? 0)
     }
     await checkSpace(growth, chosen)
-    await forgetBackup()
-    await fs.promises.mkdir(moment)
     await markUnfinished(target)
     const progress = progressOf(bytes, tell)
 
