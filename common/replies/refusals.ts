@@ -72,12 +72,13 @@ life   主要是 背熟 的重新 的再 的同学 把没 把不 出来的 背�
 life   下列 下面 以下 翻译 病句 造句 缩写 续写 抄写 却 说明 说出 说说 黑板 白板 心里 难过 惭愧 伤心 今日没有 越来越 就差 抬头 ^没有作业 ^没作业 ^无作业 讲清楚 说清楚了 结尾 空着 也能 就不 就会
 life   ^老师， 看得出 写得 用心 明显错误 工整 整洁 打了勾 直接写 笑 今天没 今日无 已经看不清 已经看不见 已经模糊 已经认不出 不想 不肯 不愿 不敢 本页 此页 密码 计算机 电脑 写作业 这本书 书上 书里 书中
 life   不会写 请讲 的字再
-not    can't cannot unable couldn't not failed busy error wrong unavailable trouble many violate violates damaged
+not    can't cannot unable couldn't not failed busy error unavailable trouble violate violates damaged
 not    overloaded rejected blocked filtered exceeded timeout timed invalid unsupported empty expired exceeds exceed
 not    prohibited restricted sensitive inappropriate harmful interrupted disabled denied unreadable illegible decline
 not    declined copyrighted reached refuse error# corrupted overload unreachable unauthorized forbidden aborted
 not    insufficient incorrect incomplete maintenance offline outage glitch unreadably undecipherable overexposed lost
-not    long
+bad    many wrong
+went   went
 none   no
 dont   don't didn't doesn't
 me     i i'm
@@ -98,7 +99,7 @@ sorry  sorry afraid apologize unfortunately
 ~      still yet already since caused encountered during short after moments we you'd you've available support supported
 ~      allowed based designed down using when directly sent end our full hours rate limits seconds have must i'll here
 ~      and temporarily internal beyond what by but the a an this in of to it you your would could can me with is was be
-~      any for as language if want too something went out message readable or get work moment currently right better
+~      any for as language if want too something out message readable or get work moment currently right better
 ~      light lighting because considered high risk due ability capability possible enough write summary summarize n/a
 ~      valid catch other others you're current check it's that's there's i've i'd maybe perhaps into over under per
 ~      second minute hour tomorrow today bit little much very at on from been has had happened happening seem appear
@@ -120,6 +121,8 @@ read lacks
 me … dont
 page dont read
 none page … page/read
+bad thing
+went bad
 ask … offer … page
 ask … page … read
 ask … page … offer

@@ -412,6 +412,9 @@ test.each([
   ['本周没有背诵任务。', false],
   ['作业请拍清楚，反光的重新拍。', false],
   ['Can you see the picture? No, I can’t.', false],
+  ['Too many requests, something went wrong.', true],
+  ['There are many pictures.', false],
+  ['Read the text and find the wrong words.', false],
 ])('%j refuses: %s', (reply, refuses) => expect(isRefusal(reply)).toBe(refuses))
 
 describe('thoughts inside an answer', () => {
