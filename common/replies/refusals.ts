@@ -19,8 +19,9 @@ const joined = (verbs: readonly string[], ends: readonly string[], between = '')
  *
  * `not` tells that something failed, `lacks` that it isn't there or didn't `come`, and `poor` how a picture is. `page`
  * and `thing` are what was sent or asked for, `read` is what only a program does with it, and `ask` and `send` together
- * tell what to do instead, for which it has something to `offer`. Words under `~` say nothing, and one of `life` is
- * enough to know a text. What such words make together, as 过低 does, needs no entry.
+ * tell what to do instead, for which it has something to `offer`. What is `bad` fails only where a service has it (too many
+ * requests) or where something `went` so: exercises ask for the wrong words. Words under `~` say nothing, and one of
+ * `life` is enough to know a text. What such words make together, as 过低 does, needs no entry.
  */
 const find = lexicon(`
 not    打不开 做不到 做不了 写不出 想不出 ${joined([...SEES, ...DOES], NEVER_ENDS, '不')}
