@@ -1,7 +1,7 @@
 /** Bringing a backup in. Until the page has loaded anew, nothing of what it remembers may be written. */
 import { settingsPlace } from '../../common/names'
 import type { ImportReply } from '../../common/records/shell'
-import { openOverlay } from '../window/overlays'
+import { showOverlay } from '../window/overlays'
 import { bridge, plainMessage } from '../bridge'
 import { Overlay } from '../ui/chrome/Overlay'
 import { Button } from '../ui/controls/Button'
@@ -19,10 +19,13 @@ const BACK = '换回原来的作业'
 /** A page that loaded anew would let the pupil work on in what is about to be replaced. */
 const keepPage = (event: Event) => event.preventDefault()
 
+/** In the box that is open: a new one would fade in at each percent, and never be seen. */
+const show = ({ percent, answer, problem }: ImportingProps) =>
+  showOverlay(Importing, { percent, answer, problem }, 'importing')
+
 /** Answers why it was refused; on success the page loads anew. */
 export async function importBackup(folder: string): Promise<string> {
   const resume = pauseSaving()
-  const show = (state: ImportingProps) => openOverlay(Importing, state, 'importing')
   const close = show({})
   const stop = bridge.onDataProgress((percent) => show({ percent }))
   window.addEventListener('beforeunload', keepPage)
@@ -128,6 +131,6 @@ function Outcome({ answer, problem }: { answer: ImportReply; problem: string | u
 async function changeBack(answer: ImportReply, folder: string) {
   const problem = await importBackup(folder)
   // Either way this page has to load anew.
-  if (problem) openOverlay(Importing, { answer, problem }, 'importing')
+  if (problem) show({ answer, problem })
   else reload()
 }
