@@ -11,7 +11,7 @@ import { bridge, plainMessage } from '../bridge'
 import { MIC_NOTICE_PREFIX, NOT_HEARD_TEXT, STOPPED_TEXT, type ChatMessage } from '../conversation/messages'
 import { StreamedReply } from '../conversation/StreamedReply'
 import { reasonOf } from '../window/causes'
-import { requestErrorText } from '../window/requestError'
+import { NOT_ACCEPTED, requestErrorText } from '../window/requestError'
 import { withCarriedPhotos } from '../conversation/carriedPhotos'
 import { tellGonePhotos } from '../images/photoNotes'
 import { isDataUrl, storeDataUrls } from '../images/references'
@@ -50,6 +50,7 @@ interface Question {
 }
 
 interface Asked {
+  id: string
   text: string
   /** What was said before, for a request that brings these photos. */
   history: (photos: readonly string[]) => { role: string; text: string }[]
@@ -67,6 +68,8 @@ export class CoachTalk {
   #clock = Date.now
   /** The newest one, while it runs. */
   #question: Question | undefined
+  /** The last question that a service refused: whatever came along with it would have every later one refused, too. */
+  #refused = ''
   /** How much of the dialogue was there when the session began. */
   #earlier = 0
   /** What the pupil showed last. */
@@ -213,7 +216,7 @@ export class CoachTalk {
       const names = images.filter((image) => !isDataUrl(image))
       if (names.length) this.#store(assignment, { ...asked, images: names })
     }
-    await this.#ask(question, assignment, { text, images, fresh, history, planned })
+    await this.#ask(question, assignment, { id: asked.id, text, images, fresh, history, planned })
   }
 
   async #ask(question: Question, assignment: () => Assignment, asked: Asked): Promise<void> {
@@ -245,6 +248,7 @@ export class CoachTalk {
       const askError = errorText(error)
       this.#patch(replyId, { text: '' })
       this.state.setState({ askError })
+      if (askError.includes(NOT_ACCEPTED)) this.#refused = asked.id
       if (askError.includes('API Key')) showToast(askError)
     } finally {
       this.#settle(replyId)
@@ -261,7 +265,8 @@ export class CoachTalk {
     const isShown = messages[this.#earlier - 1]?.text === COACH_OPENING_LINE
     const opening: ChatMessage = { id: '', role: 'ai', text: COACH_OPENING_LINE }
     const heard = isShown ? messages : messages.toSpliced(this.#earlier, 0, opening)
-    return tellGonePhotos(heard, photos)
+    const from = heard.findIndex(({ id }) => id && id === this.#refused) + 1
+    return tellGonePhotos(heard.slice(from), photos)
       .filter(({ text }) => text.trim())
       .slice(-HISTORY)
       .map(({ role, text }) => ({ role, text }))

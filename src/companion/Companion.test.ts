@@ -399,6 +399,19 @@ it('asks again without the photo of an earlier question when the model refuses i
   expect(asked.at(-1)!.history).toContainEqual(gone)
 })
 
+it('takes nothing along that a service has refused', async () => {
+  companion.start(stored.a!, 'coach')
+  await settled()
+  void companion.talk.say('为啥打仗')
+  await settled()
+  asked.at(-1)!.fail('HTTP 400 sensitive')
+  await settled()
+  expect(companion.talk.state.getState().askError).toContain('请换个说法再问')
+  void companion.talk.say('第二题呢')
+  await settled()
+  expect(asked.at(-1)!.history).toEqual([])
+})
+
 it('takes along with spoken words what waits for the coach, and what was marked beside him', async () => {
   companion.start(stored.a!, 'coach')
   await settled()

@@ -49,6 +49,18 @@ test('only what was really said goes into a history', () => {
   ])
 })
 
+test('nothing that a service refused comes along with a later question', () => {
+  const error = new Error(
+    'HTTP 400 {"error":{"message":"The input text may contain sensitive information."}}',
+  )
+  const refusal = ai(requestErrorText(error), { interrupted: true })
+  expect(refusal.text).toBe('请求失败：服务没有接受这次提问，请换个说法再问。')
+  const said = [user('为啥打仗'), refusal, user('你好'), ai('你好呀')]
+  expect(texts(toHistory(said))).toEqual(['你好', '你好呀'])
+  const busy = ai(requestErrorText(new Error('HTTP 503')), { interrupted: true })
+  expect(texts(toHistory([user('通分'), busy, user('再问一次')]))).toEqual(['通分', '再问一次'])
+})
+
 test('a history holds the newest turns that fit, from a question of the pupil on', () => {
   const question = user('问')
   const cases: [string, ChatMessage[], number, string[]][] = [

@@ -1,5 +1,6 @@
 /** Chat messages as every conversation of the page uses them: ids, fixed texts, and what of them a model gets to read. */
 import type { ChatMessage as StoredMessage } from '../../common/records/conversation'
+import { NOT_ACCEPTED } from '../window/requestError'
 
 /** A stored message with what is known only while its reply is on the way. */
 export interface ChatMessage extends StoredMessage {
@@ -89,8 +90,14 @@ export function isPlaceholderText(text: string): boolean {
   return PLACEHOLDERS.includes(trimmed) || PLACEHOLDER_STARTS.some((start) => trimmed.startsWith(start))
 }
 
+/** A service that refused a question would refuse every later one with which the same words come along. */
+export const sinceRefusal = <T extends Pick<ChatMessage, 'text' | 'interrupted'>>(messages: readonly T[]) =>
+  messages.slice(
+    messages.findLastIndex(({ text, interrupted }) => interrupted && text.includes(NOT_ACCEPTED)) + 1,
+  )
+
 export function toHistory(messages: ChatMessage[]): HistoryEntry[] {
-  return messages
+  return sinceRefusal(messages)
     .filter(
       ({ id, role, text, interrupted, pending }) =>
         !isSysMessage(id) && !isPlaceholderText(text) && !interrupted && !(role === 'ai' && pending),

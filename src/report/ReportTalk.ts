@@ -2,7 +2,7 @@
 import { createStore } from 'zustand'
 import type { ChatMessage as StoredMessage, ReportSession, Said } from '../../common/records/conversation'
 import { bridge } from '../bridge'
-import { dedupeMessageIds, type ChatMessage, type HistoryEntry } from '../conversation/messages'
+import { dedupeMessageIds, sinceRefusal, type ChatMessage, type HistoryEntry } from '../conversation/messages'
 import { StoredTalk } from '../conversation/StoredTalk'
 import { StreamedReply } from '../conversation/StreamedReply'
 import { endedContinuation, withContinuation } from '../rich/continuation'
@@ -53,7 +53,7 @@ const newId = (kind: 'u' | 'a') => `${kind}${Date.now().toString(36)}_${++made}`
 
 /** Enough of what was said to know what "那数学呢" means. */
 const historyOf = (messages: readonly ChatMessage[]): HistoryEntry[] =>
-  messages
+  sinceRefusal(messages)
     .slice(-REPORT_HISTORY_MESSAGES)
     .filter(({ interrupted, text }) => !interrupted && text)
     .map(({ role, text }) => ({ role, text: text.slice(0, REPORT_HISTORY_CHARS) }))

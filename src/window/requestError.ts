@@ -9,6 +9,12 @@ function messageOf(error: unknown): string {
   return plainMessage(typeof own === 'string' && own ? own : String(error))
 }
 
+/** Neither the line nor a setting is to blame, but something in the question. */
+export const NOT_ACCEPTED = '服务没有接受这次提问'
+
+/** How services call words that they take from nobody. */
+const IMPROPER = /sensitive|inappropriate/i
+
 /** The English of networks and services is meant for programmers; only a number helps a grown-up to look further. */
 function readable(message: string): string {
   const status = /^(?:语音合成 |批改接口 )?HTTP (\d{3})\b|server response: (\d{3})$/
@@ -18,7 +24,7 @@ function readable(message: string): string {
   // What a service wrote may follow our own words.
   if (!status && isChinese(message)) return message.replace(/：\s*[{[<][^]*$/, '')
   const told = reasonOf(message)?.told
-  if (status) return `${told ?? '服务没有接受这次提问'}（HTTP ${status}）`
+  if (status) return `${told ?? NOT_ACCEPTED}（HTTP ${status}）`
   return told ?? (/[a-z]{3}/.test(message) ? '服务出了错，请过一会儿再试' : message)
 }
 
@@ -44,6 +50,8 @@ export function requestErrorText(error: unknown): string {
   if (message.startsWith('语音识别失败')) {
     return `🎤 ${message}（识别模型高峰期可能拥堵，稍后重试或先用文字输入）`
   }
+  if (IMPROPER.test(message) && /HTTP 4\d\d\b/.test(message) && !reasonOf(message))
+    return `请求失败：${NOT_ACCEPTED}，请换个说法再问。`
   return `请求失败：${readable(message)}。可在"设置 → ${BUTTONS.testConnection}"中排查（Key / 模型 / 余额）`
 }
 
