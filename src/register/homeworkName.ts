@@ -11,6 +11,7 @@ import {
   subjectBeside,
   subjectOfTask,
   withoutClosing,
+  withoutErrands,
   withoutTold,
   type Task,
 } from './homeworkTasks'
@@ -24,8 +25,9 @@ interface HomeworkName {
 const MAX_TITLE = 24
 
 function ownSubject(text: string, subjects: readonly string[]): string | undefined {
-  const task = firstTask(text)
-  if (!task) return undefined
+  const found = firstTask(text)
+  if (!found) return undefined
+  const task = withoutErrands(found)
   const named = (task: Task) =>
     subjectOfTask(task) ??
     // A family may have subjects of its own.
@@ -37,7 +39,9 @@ function ownSubject(text: string, subjects: readonly string[]): string | undefin
     named(task) ??
     subjectByWords(task.text) ??
     subjectBeside(task) ??
-    subjectByWords(task.line)
+    subjectByWords(task.line) ??
+    // 明天数学课带学具。练习册第5页
+    named(found)
   )
 }
 
@@ -108,7 +112,7 @@ export function nameRecitation(text: string, subjects: readonly string[]): Homew
   // The words of a text that stands there name no subject.
   const named = subjectOfTask(
     // Another task of the same line names its own.
-    task ?? { text: isOrder(order) ? first : '', line: '', before },
+    withoutErrands(task ?? { text: isOrder(order) ? first : '', line: '', before }),
   )
   const name = (guess: HomeworkName) => ({ ...guess, subject: asInList(named ?? guess.subject, subjects) })
   // Behind 昨天的听写有进步 stands a task as well.

@@ -5,22 +5,26 @@ import { codeInWords } from '../../common/assignment/typeWords'
 import { lexicon } from '../../common/text/lexicon'
 import { withoutItemNumbers } from './listItems'
 import { subjectByWords, sure } from './subjectWords'
-import { amounts, beginsTask, openingOf } from './taskOpening'
+import { amounts, beginsTask, hasShape, openingOf } from './taskOpening'
 
 /**
  * Clauses that speak of homework, but give none: what has happened, what is asked, why, and that there is nothing. An
- * `aside` has nothing to do with it: weather, health, praise and good wishes.
+ * `aside` has nothing to do with it: weather, health, praise and good wishes. An `errand` such as 明天带水彩笔 is
+ * homework only where nothing else is to be done.
  */
-const telling = lexicon<'told' | 'aside'>(`
+const telling = lexicon<'told' | 'aside' | 'errand'>(`
 told  了 啦 没有 没作业 没留 没布置 无 已 什么 哪 吗 请问 想问 问今天 成绩 不够 不理想 因为 因病 因故 由于 学过 忘带 没带 学校将
 told  ^家长签字 ^签字 ^考
 -     了解 忘了 发了 留了 布置了 除了 为了 没有写完 没有完成 没有背 无理数 无机 无脊椎 有无 哪吒 已学 什么是 学过的
 told  已学完
 -     ^考试卷 ^考卷 ^考点 ^加油站
 aside 防护 感谢支持 ^打扰 天气转 天气变 天气冷 天气热 降温 升温 ^下雨 ^下雪 ^刮风 湿滑 添衣 多穿 保暖 感冒 流感 发烧 嗓子 ^洗手 勤洗手 多喝水 带伞 带雨伞 带雨衣 戴口罩
-aside 表现很 表现不错 表现真 表现非常 真乖 很乖 很棒 真棒 很认真 不错 有进步 进步很 进步真 反馈了 辛苦 配合 ^加油 不着急 慢慢来 早点休息 早点睡 晚安
+aside 很 非常 特别 有点 越来越 挺好 挺不错 比较少 比较多 比较难 真乖 真棒 不错 有进步 进步真 ^祝 ^不用 ^不要 ^别 先别
+-     很*的 非常*的 特别*的 特别行政区 有点*的 ^祝福 ^不要忘 ^别忘 ^别的
+aside 反馈了 辛苦 配合 ^加油 不着急 慢慢来 早点休息 早点睡 晚安
 aside 我打字 打字说 打字发 重新打 再打 打一遍 说一遍 再说一次 重新说 重新发 重发 再发一遍 发文字 发错 模糊 不清楚 看不清 听不清 没拍 拍不清
-aside 随时找 随时问 私信 注意安全 看这里 ^班级群 ^（班级群 刚发的 刚刚发的 发晚了 发迟了 ^补充一下 忘了说 忘说了 ^表扬 ^来自 ^（来自 接孩子 放学早 放学晚 比较少 ^不多 ^作业不多 ^作业不少 ^就这些 ^等下 ^等一下 长话短说 说得少
+aside 随时找 随时问 私信 注意安全 看这里 ^班级群 ^（班级群 刚发的 刚刚发的 发晚了 发迟了 ^补充一下 忘了说 忘说了 ^表扬 ^来自 ^（来自 接孩子 放学早 放学晚 ^不多 ^作业不多 ^作业不少 ^就这些 ^等下 ^等一下 长话短说 说得少
+errand ^带 ^穿 课带 课穿 回执 报名 ^春游 ^秋游
 `)
 
 /** What stands behind a task and says nothing more of it. */
@@ -68,6 +72,11 @@ const MARKED = new RegExp(`^(?:${SUBJECT_NAMES.join('|')})$|[做题业]$`)
 const ENDS = /[，。；！？\n]/
 const endOf = (text: string) => text.split(ENDS).at(-1)!
 
+/** 抄写✏️第3课 and 练习册第3课📖第8页 go on behind the picture, unlike 大家都很专心👏口算一页 and 口算一页👍谢谢. */
+const isWithin = (before: string, behind: string): boolean =>
+  givesTask(before) &&
+  (bareLine(before).length <= 4 || amounts(behind.slice(0, 9).replace(/^\s*第?/, ''))[0]?.at === 0)
+
 /** Without the pictures of a chat, and with a sign between the subjects of one line: 数学口算 语文抄词语. */
 function tidied(text: string): string {
   const given = text
@@ -76,9 +85,8 @@ function tidied(text: string): string {
     .replace(/\[(\p{Script=Han}{1,4})\]/gu, (_, name: string) => (MARKED.test(name) ? ` ${name} ` : ' '))
     .replace(/(\d)\uFE0F?\u20E3/g, '$1、')
   const plain = withoutItemNumbers(given)
-    .replace(/(?:[\u2600-\u27BF\uFE0F]|[\u{1F000}-\u{1FAFF}])+/gu, (_, at: number, whole: string) =>
-      // 大家都很专心👏口算一页, but 抄写✏️第3课
-      givesTask(endOf(whole.slice(Math.max(0, at - 20), at))) ? ' ' : '。',
+    .replace(/(?:[\u2600-\u27BF\uFE0F]|[\u{1F000}-\u{1FAFF}])+/gu, (picture, at: number, whole: string) =>
+      isWithin(endOf(whole.slice(Math.max(0, at - 20), at)), whole.slice(at + picture.length)) ? ' ' : '。',
     )
     .replace(/(^|[\s；;。])([语数英物化生史地政])([:：])/g, (_, gap: string, name: string, colon: string) =>
       [gap, SHORT_NAMES[name], colon].join(''),
@@ -104,7 +112,12 @@ const CUT = new RegExp(
 )
 const ITEM_END = /[；;\n]/
 
-const isTold = (text: string) => telling(withoutTitles(text).replace(/（[^（）]*）/g, '')).length > 0
+const tellingIn = (text: string) => telling(withoutTitles(text).replace(/（[^（）]*）/g, ''))
+const isTold = (text: string) => tellingIn(text).some(({ kind }) => kind !== 'errand')
+const isErrand = (text: string) =>
+  codeInWords(text) === 'other' && tellingIn(bareLine(text)).some(({ kind }) => kind === 'errand')
+const dropErrands = (text: string) =>
+  text.replace(/[^，。；！？：:\n]+/g, (clause) => (isErrand(clause) ? '' : clause))
 const isRemark = (text: string) => telling(text).some(({ kind }) => kind === 'aside')
 const isTask = (text: string) => !!codeInWords(text) || amounts(text).length > 0
 const givesTask = (text: string) => isTask(text) && !isTold(text)
@@ -158,11 +171,17 @@ function clausesOf(text: string): Clause[] {
 /** The first task of a text; nothing when all of it are greetings and headings. */
 export function firstTask(text: string): Task | undefined {
   const clauses = clausesOf(tidied(text))
-  const tasks = clauses.filter((clause) => !isTold(clause.text) && (clause.isHeaded || isTask(clause.text)))
+  const given = clauses.filter((clause) => !isTold(clause.text) && (clause.isHeaded || isTask(clause.text)))
+  // 明天带水彩笔。口算一页
+  const work = given.filter(({ text }) => !isErrand(text))
+  const tasks = work.length > 0 ? work : given
   // 天气转凉，请注意添衣。亚洲地形图填图
   const ofSubject = clauses.find(({ text }) => !isTold(text) && sure(text).length > 0)
-  const first = tasks.find(({ isAnnounced }) => isAnnounced) ?? tasks[0]
-  // 请带好圆规。数学作业：口算一页. What is to be brought may only be told before the homework.
+  const first =
+    tasks.find(({ isAnnounced }) => isAnnounced) ??
+    tasks.find(({ text, isHeaded }) => isHeaded || hasShape(text)) ??
+    tasks[0]
+  // 周五亲子运动会。语文作业：练字一页. What the school does may only be told before the homework.
   const isAside = first && !first.isHeaded && codeInWords(first.text) === 'other'
   return (
     (isAside ? tasks.find(({ isHeaded }) => isHeaded) : undefined) ??
@@ -173,6 +192,13 @@ export function firstTask(text: string): Task | undefined {
     clauses[0]
   )
 }
+
+/** 明天美术课带剪刀 says nothing of the homework that it is told with. */
+export const withoutErrands = ({ text, line, before }: Task): Task => ({
+  text,
+  line: text + dropErrands(line.slice(text.length)),
+  before: dropErrands(before),
+})
 
 const subjectsOutsideTitles = (text: string) => subjectsIn(withoutTitles(text))
 

@@ -13,7 +13,7 @@ import { bridge, canUse, plainMessage } from '../bridge'
 import { SpokenEditing } from '../voice/SpokenEditing'
 import { replacePhoto } from './photoList'
 import { nameRecitation, nameTask } from './homeworkName'
-import { firstTask, withoutTold } from './homeworkTasks'
+import { firstTask, withoutErrands, withoutTold } from './homeworkTasks'
 import { SaidHomework } from './saidHomework'
 import { typeInWords } from './typeInWords'
 import { purposeOf } from './textToLearn'
@@ -206,11 +206,12 @@ export class Registration {
     const { type } = this.#now
     if (type && (this.given || this.#touched.has('type'))) return type
     const { types } = currentDictionary()
-    const task = firstTask(text)
+    const found = firstTask(text)
+    const task = found && withoutErrands(found)
     // 课外阅读第41页 is followed by its questions.
     const told = codeInWords(task?.text ?? '') === 'reading' ? task?.line : task?.text
     // What stands above a text says what to do with it; the words of a poem say nothing of it.
-    const order = /[^，。！？\n]*[:：]\s*$/.exec(task?.before.slice(-60) ?? '')?.[0] || told || ''
+    const order = /[^，。；！？\n]*[:：]\s*$/.exec(task?.before.slice(-60) ?? '')?.[0] || told || ''
     const purpose = /抄|默写|预习/.test(order) ? undefined : purposeOf(text)
     const written = () =>
       (purpose && typeForCode(purpose, types)) ||
