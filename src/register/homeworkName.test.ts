@@ -97,12 +97,12 @@ test.each([
   ['昨天的听写有进步，背牛顿三定律', '物理 | recite | 牛顿三定律'],
   ['背诵第五课\n早点休息', '语文 | recite | 背诵第五课'],
   ['今天孩子们读书声音特别响亮！口算一页', '数学 | paper | 口算一页'],
-  ['昨天有同学反映练习册太重，背《草》', '语文 | recite | 草'],
   // What is to be brought or worn is homework only where nothing else is to be done.
   ['明天美术课请带好剪刀和彩纸。背诵《观潮》第三段', '语文 | recite | 观潮'],
   ['美术：带水彩笔；语文：抄写生字', '语文 | copy | 抄写生字'],
   ['练习册第5页。明天体育课穿运动鞋', '- | paper | 练习册第5页'],
   ['手抄报明天带来，背第5课', '语文 | other | 手抄报'],
+  ['带括号的混合运算10道，订正卷子', '数学 | paper | 带括号的混合运算10道'],
   // A picture may count the tasks, or stand within one.
   ['📖朗读课文第5课📝口算两页', '语文 | reading | 朗读课文第5课'],
   ['语文练习册📖第20页', '语文 | paper | 语文练习册 第20页'],

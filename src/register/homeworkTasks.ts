@@ -5,7 +5,7 @@ import { codeInWords } from '../../common/assignment/typeWords'
 import { lexicon } from '../../common/text/lexicon'
 import { withoutItemNumbers } from './listItems'
 import { subjectByWords, sure } from './subjectWords'
-import { amounts, beginsTask, hasShape, openingOf } from './taskOpening'
+import { amounts, beginsTask, openingOf } from './taskOpening'
 
 /**
  * Clauses that speak of homework, but give none: what has happened, what is asked, why, and that there is nothing. An
@@ -19,12 +19,13 @@ told  ^家长签字 ^签字 ^考
 told  已学完
 -     ^考试卷 ^考卷 ^考点 ^加油站
 aside 防护 感谢支持 ^打扰 天气转 天气变 天气冷 天气热 降温 升温 ^下雨 ^下雪 ^刮风 湿滑 添衣 多穿 保暖 感冒 流感 发烧 嗓子 ^洗手 勤洗手 多喝水 带伞 带雨伞 带雨衣 戴口罩
-aside 很 非常 特别 有点 越来越 挺好 挺不错 比较少 比较多 比较难 真乖 真棒 不错 有进步 进步真 ^祝 ^不用 ^不要 ^别 先别
--     很*的 非常*的 特别*的 特别行政区 有点*的 ^祝福 ^不要忘 ^别忘 ^别的
+aside 很 非常 特别 有点 越来越 挺好 挺不错 比较少 比较多 比较难 真乖 真棒 不错 有进步 进步真 祝大家 祝孩子 祝同学 祝各位 先别
+-     很*的 很久很久 非常*的 非常规 非常用 特别*的 特别行政区 有点*的
 aside 反馈了 辛苦 配合 ^加油 不着急 慢慢来 早点休息 早点睡 晚安
 aside 我打字 打字说 打字发 重新打 再打 打一遍 说一遍 再说一次 重新说 重新发 重发 再发一遍 发文字 发错 模糊 不清楚 看不清 听不清 没拍 拍不清
 aside 随时找 随时问 私信 注意安全 看这里 ^班级群 ^（班级群 刚发的 刚刚发的 发晚了 发迟了 ^补充一下 忘了说 忘说了 ^表扬 ^来自 ^（来自 接孩子 放学早 放学晚 ^不多 ^作业不多 ^作业不少 ^就这些 ^等下 ^等一下 长话短说 说得少
-errand ^带 ^穿 课带 课穿 回执 报名 ^春游 ^秋游
+errand ^带 ^穿 课带 课穿 回执 报名
+-      ^带*的 ^穿*的
 `)
 
 /** What stands behind a task and says nothing more of it. */
@@ -177,10 +178,7 @@ export function firstTask(text: string): Task | undefined {
   const tasks = work.length > 0 ? work : given
   // 天气转凉，请注意添衣。亚洲地形图填图
   const ofSubject = clauses.find(({ text }) => !isTold(text) && sure(text).length > 0)
-  const first =
-    tasks.find(({ isAnnounced }) => isAnnounced) ??
-    tasks.find(({ text, isHeaded }) => isHeaded || hasShape(text)) ??
-    tasks[0]
+  const first = tasks.find(({ isAnnounced }) => isAnnounced) ?? tasks[0]
   // 周五亲子运动会。语文作业：练字一页. What the school does may only be told before the homework.
   const isAside = first && !first.isHeaded && codeInWords(first.text) === 'other'
   return (

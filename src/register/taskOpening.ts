@@ -62,19 +62,6 @@ const beginning = (text: string): number =>
 /** 补昨天没写完的 begins as tasks do, unlike 我看看啊. */
 export const beginsTask = (text: string): boolean => beginning(text) > 0
 
-const endsTask = (text: string): boolean =>
-  [typeWords, sure, amounts].some((find) => {
-    const word = find(text).at(-1)
-    return !!word && word.at + word.text.length + 2 >= text.length
-  })
-
-/**
- * Whether a clause that speaks of homework is built as tasks are: what to do begins or ends it, or it says how much or which
- * book, as 背诵课文, 课文背诵 and 采访一位老人 do, unlike 今天大家背书时声音响亮.
- */
-export const hasShape = (text: string): boolean =>
-  beginsTask(text) || endsTask(text) || /[《\d一两二三四五六七八九十]/.test(text)
-
 function isOver(words: readonly Word<Kind>[], behind: string): boolean {
   // 孩子们的 is no surer than 孩子.
   const { kind, text } = words.findLast(({ kind }) => kind !== 'tie')!
