@@ -135,6 +135,13 @@ function itemAt(text: string, at: number, clause: string): string {
   return end < 0 ? rest : rest.slice(0, clause.length + end)
 }
 
+/** 妈妈，语文作业: nothing stands below the heading, so it is all that he has to say. */
+function headingAsTask(text: string, isAnnounced: boolean): Clause {
+  const from = subjectsIn(text).at(-1)?.at ?? 0
+  const heading = text.slice(from).trim()
+  return { text: heading, line: heading, before: text.slice(0, from), isHeaded: false, isAnnounced }
+}
+
 function clausesOf(text: string): Clause[] {
   const clauses: Clause[] = []
   let isHeaded = false
@@ -155,6 +162,8 @@ function clausesOf(text: string): Clause[] {
     if (!clause || (isLabel && !isOfTask)) {
       // Between 作业： and ① stands nothing that would end the heading.
       if (clause || isHeading) isHeaded = isHeading
+      const isLast = !/[\p{L}\p{N}]/u.test(text.slice(index))
+      if (ofSubject && !clause && isLast) clauses.push(headingAsTask(text.slice(0, at), isAnnounced))
       continue
     }
     clauses.push({
