@@ -47,6 +47,12 @@ export function SelfSummaryBox({
     onProblem: setProblem,
   })
   const recording = phase === 'recording'
+  const micWords = {
+    idle: '🎤 语音输入',
+    opening: '正在打开…',
+    recording: `● 录音中 ${elapsed}s（点一下结束）`,
+    recognising: '识别中…',
+  }
   const summary = text.trim()
   const ready = !!summary && phase === 'idle'
   const submit = () => {
@@ -79,13 +85,7 @@ export function SelfSummaryBox({
             toggle()
           })}
         >
-          {phase === 'recognising'
-            ? '识别中…'
-            : recording
-              ? `● 录音中 ${elapsed}s（点一下结束）`
-              : phase === 'opening'
-                ? '正在打开…'
-                : '🎤 语音输入'}
+          {micWords[phase]}
         </Button>
         <span className={styles.space} />
         <Button size="s" look="plain" data-act={`${prefix}-cancel`} title="不总结了，收起" onClick={onCancel}>
