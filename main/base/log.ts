@@ -42,6 +42,10 @@ export function imgKB(dataUrl: string | null | undefined): number {
   return Math.round((dataUrl?.length ?? 0) / 1024)
 }
 
+/** The same for all images of a turn. */
+export const imagesKB = (dataUrls: readonly (string | undefined)[]): number =>
+  dataUrls.map(imgKB).reduce((sum, kb) => sum + kb, 0)
+
 /** The text of whatever was thrown. */
 export function errorText(error: unknown): string {
   return error instanceof Error ? error.message : String(error)

@@ -1,4 +1,4 @@
-import { imgKB, logLine } from '../base/log'
+import { imagesKB, logLine } from '../base/log'
 import { seconds } from '../dialogue/streamed'
 import type { Turn, TurnPlan } from '../dialogue/turnPlan'
 
@@ -15,8 +15,7 @@ export class TurnLog {
     { text, images }: Turn,
     earlier: number,
   ) {
-    const kb = images.reduce((sum: number, url) => sum + imgKB(url), 0)
-    this.images = `image=${images.length}张/${kb}KB`
+    this.images = `image=${images.length}张/${imagesKB(images)}KB`
     const { model, usual, switched, maxTokens, kind } = plan
     const instead = switched ? `(判题档，原 ${usual})` : ''
     logLine(

@@ -3,7 +3,7 @@ import type { ModelMessage } from '../../common/records/settings'
 import { resolveSlot } from '../../common/settings/slots'
 import { questionPhotos } from '../ask/photos'
 import { streamMaterialAsk } from '../ask/stream'
-import { imgKB, logLine } from '../base/log'
+import { imagesKB, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
@@ -55,10 +55,9 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
   ]
   const special = slot === 'visionStem' ? '（数理化专用）' : ''
   const reused = pictured && !imageFresh ? '（沿用上轮）' : ''
-  const kb = images.reduce((sum: number, url) => sum + imgKB(url), 0)
   logLine(
     'companion',
-    `开始 model=${model}${special} 事实=${facts.length}字 图=${images.length}张/${kb}KB${reused} ` +
+    `开始 model=${model}${special} 事实=${facts.length}字 图=${images.length}张/${imagesKB(images)}KB${reused} ` +
       `历史=${history?.length ?? 0}条 问="${question.slice(0, 24)}"`,
   )
   return streamMaterialAsk({
@@ -78,9 +77,8 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
 
 function companionTurn(question: string, images: Photos, fresh: boolean): ModelMessage {
   if (images.length === 0) return { role: 'user', content: question }
-  const count = imageCount(images)
   const lines = [
-    ...(count ? [`${count}。`] : []),
+    ...imageCount(images).map((count) => `${count}。`),
     ...(fresh ? [] : [resolvePrompt('chat.imageNote.reused')]),
     question.trim()
       ? `学生本轮的提问：${question}`

@@ -22,15 +22,17 @@ export function userTurn(photos: Photos, text: string): ModelMessage {
   return { role: 'user', content: [...images, { type: 'text', text }] }
 }
 
-/** Says how several images of one turn are counted, and which the model doesn't see; one needs no number. */
-export function imageCount(photos: Photos): string {
+/** Says how several images of one turn are counted, and which the model doesn't see; nothing of one, which needs no number. */
+export function imageCount(photos: Photos): string[] {
   const n = photos.length
-  if (n < 2) return ''
+  if (n < 2) return []
   const places = (isThere: boolean) =>
     photos.flatMap((photo, at) => (!!photo === isThere ? [at + 1] : [])).join('、')
   const gone = places(false)
-  if (!gone) return `本轮共 ${n} 张图，按上面顺序分别为第 1 张到第 ${n} 张`
-  return `本轮共 ${n} 张图，其中第 ${gone} 张打不开，你看不到，要用到时请学生重新发；上面的是第 ${places(true)} 张`
+  if (!gone) return [`本轮共 ${n} 张图，按上面顺序分别为第 1 张到第 ${n} 张`]
+  return [
+    `本轮共 ${n} 张图，其中第 ${gone} 张打不开，你看不到，要用到时请学生重新发；上面的是第 ${places(true)} 张`,
+  ]
 }
 
 /** Earlier turns as the page sends them; whoever is not the pupil is the tutor. */

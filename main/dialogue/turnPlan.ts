@@ -50,7 +50,6 @@ export function planTurn({ text, images, preferFast }: Turn, models: ModelSlots)
 /** The pupil's turn; `note` says whether its images are new. No question is ever made up for the pupil. */
 export function pupilTurn({ text, images }: Turn, note: string): ModelMessage {
   if (images.length === 0) return { role: 'user', content: text }
-  const count = imageCount(images)
-  const order = count && `（${count}；学生提到"第 N 张"时按这个顺序对）`
-  return userTurn(images, [note, ...(order ? [order] : []), `学生本轮的提问：${text}`].join('\n'))
+  const order = imageCount(images).map((count) => `（${count}；学生提到"第 N 张"时按这个顺序对）`)
+  return userTurn(images, [note, ...order, `学生本轮的提问：${text}`].join('\n'))
 }

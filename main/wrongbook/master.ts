@@ -77,6 +77,5 @@ export async function askWrongMaster(from: Asker, request: MasterRequest): Promi
 function lastTurn(text: string, photos: Photos): ModelMessage {
   if (photos.length === 0) return { role: 'user', content: text }
   const words = text ? `学生本轮的内容：${text}` : ONLY_PHOTOS
-  const count = imageCount(photos)
-  return userTurn(photos, count ? `${count}。\n${words}` : words)
+  return userTurn(photos, [...imageCount(photos).map((count) => `${count}。`), words].join('\n'))
 }
