@@ -21,7 +21,7 @@ export function inPlainSigns(tex: string): PlainFormula {
     'div÷ cdot· pm± mp∓ le≤ leq≤ leqslant≤ ge≥ geq≥ geqslant≥ ne≠ neq≠ lt< gt> equiv≡ cong≌ propto∝ parallel∥ perp⊥ ' +
       'angle∠ triangle△ odot⊙ square□ Box□ infty∞ mid| vert| lvert| rvert| {{ }} __ $$ \\， in∈ notin∉ subset⊂ ' +
       'subseteq⊆ subsetneqq⫋ cup∪ cap∩ emptyset∅ varnothing∅ complement∁ forall∀ exists∃ because∵ therefore∴ to→ ' +
-      'rightarrow→ longrightarrow→ Rightarrow⇒ Leftrightarrow⇔ iff⇔ uparrow↑ downarrow↓ frown⌒ dots… ldots… cdots… sum∑ ' +
+      'rightarrow→ longrightarrow→ leftarrow← leftrightarrow↔ rightleftharpoons⇌ int∫ prod∏ partial∂ Rightarrow⇒ implies⇒ Leftrightarrow⇔ iff⇔ uparrow↑ downarrow↓ frown⌒ dots… ldots… cdots… sum∑ ' +
       'degree° prime′ alphaα betaβ gammaγ deltaδ DeltaΔ epsilonε varepsilonε etaη thetaθ lambdaλ muμ nuν rhoρ sigmaσ ' +
       'tauτ phiφ varphiφ omegaω OmegaΩ',
   )
@@ -181,8 +181,14 @@ export function inPlainSigns(tex: string): PlainFormula {
       if (part() === 'array' && hasColumns) part()
       return ''
     }
-    if (name === 'xrightarrow') return `—${part()}→`
-    if (name === 'overset') return part() && part()
+    if (name === 'xrightarrow' || name === 'xlongequal') {
+      const below = tokens[next] === '[' ? (next++, line(']')) : ''
+      return `—${part()}${below}→`
+    }
+    if (name === 'overset' || name === 'stackrel') {
+      const [above, sign] = [part(), part()]
+      return above && sign.includes('=') ? `—${above}→` : sign
+    }
     if (name === 'boxed') return part() || '□'
     if (MARKS.has(name)) return `${part()}${MARKS.get(name)}`.normalize('NFC')
     return /^(?:math|text|boldsymbol|mbox|operatorname|vec|hat|over(?:line|right|left)|wide)/.test(name)

@@ -1,5 +1,5 @@
-/** English exercises are read in English: abbreviations in full and small numbers as words. */
-import { ENGLISH_UNITS, names, NO_WORDS } from './speechUnits'
+/** English exercises are read in English: abbreviations in full, small numbers and signs as words. */
+import type { Hold } from './speechHeld'
 
 const SMALL =
   'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(
@@ -14,58 +14,43 @@ export function spellEnglishNumber(n: number): string {
   return `${SMALL[Math.floor(n / 100)]} hundred${n % 100 ? ` ${spellEnglishNumber(n % 100)}` : ''}`
 }
 
-/** Times, dates, sums and names such as H2O keep their figures. */
-const FREE_NUMBER =
-  /(?<![\w.,:]|[=+\-−–×÷*/^<>≤≥≠≈~°$¥&#√] ?)\d+(?!\w|[.,:]\d| ?[=+−×÷*/^<>≤≥≠≈~°℃′²³]| ?[-–] ?\d)/g
+/** Times, dates and names such as H2O keep their figures. */
+const FREE_NUMBER = /(?<![\w.,:/-])\d{1,3}(?![\w/-]|[.,:]\d)/g
 
-const NO_WORD = new RegExp(`^(?:${NO_WORDS})$`, 'i')
-export const isWord = (letters: string): boolean =>
-  /[a-z]{2}|[A-Z][a-z]/.test(letters) && !NO_WORD.test(letters)
-
-/** English from beginning to end, so that its signs are English too. */
-export const isEnglishSentence = (text: string): boolean =>
-  !/\p{Script=Han}/u.test(text) &&
-  (
-    text.match(
-      /(?<![A-Za-z=+×÷^-])(?:[A-Za-z]?[a-z]{2,}|[Ii][stn]|[HMW]e|am|to|of|on|at|go|do|my|no|he|me|we)(?![A-Za-z=+×÷²³^-])/g,
-    ) ?? []
-  ).filter((word) => /[aeiouy]/i.test(word) && !NO_WORD.test(word)).length >= 2
-
-const NUMBER_WORD =
-  '(?:\\d|teen|ty|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|hundred|zero|blank)'
-const MEASURE = new RegExp(`(?<=${NUMBER_WORD} {0,2})(${names(ENGLISH_UNITS)})([²³]?)(?![\\w²³/'’])`, 'g')
-const SIGNS: readonly (readonly [RegExp, string])[] = [
+const WORDS: readonly (readonly [RegExp, string])[] = [
+  [/\bsb\b\.?/g, 'somebody'],
+  [/\bsth\b\.?/g, 'something'],
+  [/[()]/g, ' '],
+  [/ ?(\d)%/g, '$1 percent'],
+  [/\$ ?(\d+(?:\.\d+)?)/g, '$1 dollars'],
   [/\+/g, ' plus '],
-  [/ ?[-−–] ?(?=\d[\d.]{0,9} ?[=+×÷?])/g, ' minus '],
-  [/×(?= *(?:\d|blank))/g, ' times '],
-  [/(?<=^|[\s(])[-−](?=\d)/g, 'minus '],
+  [/(?<=\d ?)[-−](?= ?\d+ ?[=?])/g, ' minus '],
+  [/×/g, ' times '],
   [/÷/g, ' divided by '],
-  [/=+/g, ' equals '],
-  [/>/g, ' is greater than '],
-  [/</g, ' is less than '],
-  [/℃|° ?C/g, ' degrees Celsius '],
-  [/°/g, ' degrees '],
-  [/→/g, ', '],
-  [/¥ ?([\d.,]*\d)/g, ' $1 yuan '],
-  [/\$ ?([\d.,]*\d)/g, ' $1 dollars '],
+  [/=/g, ' equals '],
+  [/(?<=[\d□] ?)km\b/g, ' kilometers'],
+  [/(?<=[\d□] ?)m²/g, ' square meters'],
+  [/(?<=[\d□] ?)m\b/g, ' meters'],
+  [/(?<=[\d□] ?)kg\b/g, ' kilograms'],
+  [/(?<=(?<!\d)1 +)(\w+)s\b/g, '$1'],
+  [/□/g, ' blank '],
 ]
 
-export function englishSigns(text: string): string {
-  const measured = text.replace(MEASURE, (_, unit: string, power: string, at: number) => {
-    const many = ENGLISH_UNITS[unit]!
-    const isOne = /(?:^|\s)one *$/.test(text.slice(Math.max(0, at - 6), at))
-    return ` ${power && (power === '²' ? 'square ' : 'cubic ')}${isOne ? many.slice(0, -1) : many}`
-  })
-  return SIGNS.reduce((said, [sign, words]) => said.replace(sign, words), measured)
+export const englishToSpeech = (text: string): string =>
+  WORDS.reduce((said, [sign, words]) => said.replace(sign, words), text).replace(FREE_NUMBER, (digits) =>
+    spellEnglishNumber(Number(digits)),
+  )
+
+const WORD = /(?<![\w=+×÷^-])(?!(?:sin|cos|tan|min|mol)\b)[A-Za-z]?[a-z]*[aeiouy][a-z]*(?![\w=+×÷²³^(-])/g
+
+/** Several words, one of them no name of an unknown such as ax or by. */
+function isEnglish(text: string): boolean {
+  const words = (text.match(WORD) ?? []).filter((word) => word.length > 1 || word === 'I')
+  return words.length > 1 && words.some((word) => word.length > 2)
 }
 
-const inFull = (text: string, short: string, full: string) =>
-  text
-    .replace(new RegExp(`\\b${short}(?:\\.\\s*|\\s+)`, 'g'), `${full} `)
-    .replace(new RegExp(`\\b${short}\\b`, 'g'), full)
-
-export const englishToSpeech = (text: string): string =>
-  inFull(inFull(text, 'sb', 'somebody'), 'sth', 'something')
-    .replace(/(\d)\s*%/g, '$1 percent')
-    .replace(/[()（）]/g, ' ')
-    .replace(FREE_NUMBER, (digits) => (Number(digits) <= 999 ? spellEnglishNumber(Number(digits)) : digits))
+/** Only the English parts are read in English; "第3题：She has 3 cats" has both kinds of numbers. */
+export const readEnglish = (text: string, hold: Hold): string =>
+  text.replace(/(?:\d(?!\d* ?\p{Script=Han})|[^\d\p{Script=Han}，。！？；：、\n])+/gu, (part) =>
+    isEnglish(part) ? hold(englishToSpeech(part)) : part,
+  )

@@ -3,12 +3,11 @@ import { decodeHtmlEntities } from '../../common/text/entities'
 import { replaceElements } from '../../common/text/markup'
 import { POWER, raised } from '../../common/text/raised'
 import { autoWrapLatex, splitMath } from '../formulas/math'
-import { markBlanks } from './speechBlanks'
-import { englishSigns, englishToSpeech, isEnglishSentence, isWord } from './speechEnglish'
-import { formulaInLine, withoutCommands } from './speechMath'
-import { readSigns } from './speechSigns'
-import { unifySigns } from './speechTables'
-import { NO_WORDS } from './speechUnits'
+import { sayText } from './speechClause'
+import { readEnglish } from './speechEnglish'
+import { sayFormula } from './speechFormula'
+import { holder } from './speechHeld'
+import { markBlanks, unifySigns } from './speechUnify'
 
 const LONGEST = 600
 /** Enough to be read for that, whatever signs and commands it holds. */
@@ -32,22 +31,6 @@ const FENCE_SPEECH_REPLACEMENTS: readonly (readonly [RegExp, string])[] = [
 /** A comparison such as "a<b, c>d" is no tag. */
 const TAG = /<(?:!|\/?[a-z][\w.-]*(?=[\s/>]))(?:[^<>"\n\u0080-\uffff]|"[^"<>\n]*"){0,79}>/gi
 
-/** A sentence of names and units, such as "AB=5 cm", is no English, and its numbers stay Chinese. */
-const ENGLISH_WORD = new RegExp(
-  String.raw`(?<![\w=+×÷²³^/\\-])(?!(?:${NO_WORDS})\b)[A-Za-z]?[a-z]{2,}\b(?![=+×÷²³^(])`,
-)
-
-const ADDRESS = /(?<!\]\()\bhttps?:\/\/[\w./?=&%#:~+@-]+/g
-/** The line below the head of a table. */
-const TABLE_RULE = /^[ \t|:-]+$/gm
-/** How a character is said stands behind it for the eye; where the reading itself is told it stays. */
-const PINYIN =
-  /(?<=\p{Script=Han}(?<![读念][音作成为是]?|[注拼读]音[是为]?))[(（](?=[a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ])[a-züāáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ]{1,6}[)）]/gu
-const PHONETICS =
-  /(?<=[A-Za-z]{2} ?)(?:\/(?=[^/\n]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\n]{3,24}\/|\[(?=[^[\]\s]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^[\]\s]{2,24}\])/g
-
-const FACE = /[(（]?(?:\^[_o.-]?\^|T_T)[)）]?|[:;]-?[()](?!\w)/g
-
 const withoutBlocks = (text: string): string =>
   FENCE_SPEECH_REPLACEMENTS.reduce(
     (plain, [block, pointer]) => plain.replace(block, pointer),
@@ -56,88 +39,52 @@ const withoutBlocks = (text: string): string =>
     .replace(POWER, (_, above: string) => raised(above))
     .replace(/<u>(?:\s|&nbsp;)*<\/u>/gi, '□')
     .replace(TAG, '')
-    .replace(FACE, '')
+
+/** How a word is said stands behind it for the eye: 妈(mā), apple /ˈæpl/ */
+const PRONUNCIATION =
+  /(?<=\p{Script=Han}(?<![读念][音作成为是]?|[注拼读]音[是为]?))[(（][a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ][a-z]{0,3}[)）]|(?<=[A-Za-z]{2} ?)\/(?=[^/\n]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\n]{2,24}\//gu
 
 const withoutMarkup = (text: string): string =>
-  withoutCommands(markBlanks(text))
-    .replace(PINYIN, '')
-    .replace(PHONETICS, '')
-    .replace(/(?<![A-Za-z'])(?:[A-Z]['’]){1,12}(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′'))
-    .replace(ADDRESS, ' 网址 ')
-    .replace(TABLE_RULE, (line) => (line.includes('|') && line.includes('-') ? '' : line))
+  markBlanks(text.replace(/^[ \t|:-]{3,}$/gm, '').replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, ''))
+    .replace(PRONUNCIATION, '')
     .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')
-    .replace(/^[ \t]*>(?:[ \t]+|(?![\d=]))/gm, '')
-    .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, '')
+    .replace(/\bhttps?:\/\/[\w./?=&%#:~+@-]+/g, ' 网址 ')
+    .replace(/^[ \t]*>[ \t]?(?![\d=])/gm, '')
     .replace(/^[ \t\u3000]*[-*+•·▪‣◦][ \t]+(?:\[[ xX]\][ \t])?/gm, '')
-    .replace(/([-~_*])\1{2,}/g, '')
+    // The cells of a table are parted by pauses.
+    .replace(/^[ \t]*\|(?!.*\|[=<>+×-]\|).*\|.*\|[ \t]*$/gm, (line) =>
+      /[^\s|:-]/.test(line) ? line.replaceAll('|', '，') : '',
+    )
+    .replace(/\*\*|~~|`/g, '')
 
 const tidy = (text: string): string =>
   text
+    .replace(/[₀-₉⁰¹²³⁴-⁹]/g, (digit) => digit.normalize('NFKC'))
     .replace(/\p{Extended_Pictographic}|[\u{1f3fb}-\u{1f3ff}\u{1f1e6}-\u{1f1ff}]/gu, '')
-    .replace(/[\ufe0f\u20e3\u200b-\u200d\ufeff*#`~_]/g, '')
+    .replace(/[\ufe0f\u20e3\u200b-\u200d\u2060\ufeff*#`~_\\{}]/g, '')
     // Between words an unknown sign is a pause: without it "3✦5" would become one number.
-    .replace(
-      /(^|[\p{P}\n])?[ \t]?\p{S}[\p{S} \t]*(?=([\p{P}\n]|$)?)/gu,
-      (_, before?: string, after?: string) =>
-        before === undefined && after === undefined ? '，' : `${before ?? ''} `,
-    )
+    .replace(/\p{S}+/gu, '，')
     .replace(/([，。！？、：；,.!?])(?:\s*\1)+/g, '$1')
-    .replace(/[ \t]+/g, ' ')
-    .replace(/ ?([，。！？、：；]) ?/g, '$1')
+    .replace(/[ \t\u00a0]+/g, ' ')
+    .replace(/ ?([，。！？、：；“”]) ?/g, '$1')
     .replace(/ ?\n ?/g, '\n')
     .replace(/，?\n+，?/g, '，')
     .replace(/^[，。、！？；：”’」』）】》\s]+/, '')
     .trim()
 
-/** A gap beside a single English word is called in English, too. */
-const sayBlanks = (text: string): string =>
-  text.replace(
-    /([A-Za-z]*)(,? ?)□(?= ?([a-z]*)(\p{Script=Han})?)/gu,
-    (whole, before: string, space: string, after: string, han?: string) =>
-      isWord(after) || (isWord(before) && (after || !han)) ? `${before}${space} blank ` : whole,
-  )
-
-const HAN = /\p{Script=Han}/u
-
-/**
- * Only the English parts are read in English, so that "第3题：She has 3 cats" has both kinds of numbers and sounds the
- * same however it is cut. What touches Chinese is Chinese.
- */
-function readEnglish(text: string): string {
-  const isMixed = HAN.test(text)
-  return text.replace(/[^\p{Script=Han}，。！？；：、\n]+/gu, (part, at: number) => {
-    const isSentence = isEnglishSentence(part)
-    if (!ENGLISH_WORD.test(part) || (isMixed && !isSentence)) return part
-    const start = HAN.test(text[at - 1] ?? '') ? /^(?: ?\d{1,9})?/.exec(part)![0].length : 0
-    const end = HAN.test(text[at + part.length] ?? '')
-      ? part.search(/(?: ?\d{1,9}| ?[-+=→])? ?$/)
-      : part.length
-    const words = englishToSpeech(part.slice(start, end)).replaceAll('□', ' blank ')
-    return part.slice(0, start) + (isSentence ? englishSigns(words) : words) + part.slice(end)
-  })
-}
-
-/** Formulas wait behind signs of their own until the text around them is plain. */
-const HELD = 0xe100
-const MOST_HELD = 0x1000
-
 export function toSpeechText(text: string | null | undefined): string {
-  const formulas: string[] = []
-  const open = splitMath(autoWrapLatex(withoutBlocks((text ?? '').replace(/[\ue000-\uf8ff]/g, ''))))
+  const { hold, release } = holder()
+  const plain = withoutBlocks((text ?? '').replace(/[\ue000-\uf8ff]/g, ''))
+  const written = splitMath(autoWrapLatex(plain.slice(0, ENOUGH)))
     .map(({ math, text: piece, display }) => {
       if (!math) return piece
-      if (formulas.length === MOST_HELD) return ' '
-      const held = String.fromCharCode(HELD + formulas.length)
-      formulas.push(piece)
-      return display ? `，${held}，` : held
+      const said = hold(` ${sayFormula(piece, hold)} `)
+      return display ? `，${said}，` : said
     })
     .join('')
-  const plain = unifySigns(decodeHtmlEntities(withoutMarkup(open).slice(0, ENOUGH)))
-  const written = sayBlanks(readEnglish(plain)).replace(
-    /[\ue100-\uf0ff]/g,
-    (held) => ` ${formulaInLine(formulas[held.charCodeAt(0) - HELD]!, readSigns)} `,
-  )
-  const words = tidy(readSigns(written))
+  const lines = readEnglish(unifySigns(decodeHtmlEntities(withoutMarkup(written))), hold)
+  const words = tidy(release(sayText(lines, hold)))
   if (!/[\p{L}\p{N}]/u.test(words)) return ''
-  return words.length > LONGEST ? `${words.slice(0, LONGEST)}，后面内容请看屏幕。` : words
+  const isCut = words.length > LONGEST || plain.length > ENOUGH
+  return isCut ? `${words.slice(0, LONGEST)}，后面内容请看屏幕。` : words
 }

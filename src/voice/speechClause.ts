@@ -1,0 +1,124 @@
+/** Reads text clause by clause: signs that mean several things are settled first, then every sign is said. */
+import type { Hold } from './speechHeld'
+import { saySigns } from './speechSigns'
+import { sayUnits } from './speechUnits'
+
+type Rule = readonly [pattern: RegExp, replacement: string]
+const apply = (rules: readonly Rule[], text: string): string =>
+  rules.reduce((changed, [pattern, replacement]) => changed.replace(pattern, replacement), text)
+
+/** Text whose signs are none. */
+const FIXED = new RegExp(
+  [
+    String.raw`\d{4}([-/.])\d{1,2}\1\d{1,2}`, // 2024-05-01
+    String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, // 010-12345678
+    String.raw`(?:[图表例]|门牌号) ?\d+(?:-\d+)+(?!\d| ?=)`, // 图2-1
+    String.raw`[歼轰运碳铀舟风征娥]-\d+`, // 歼-20
+    String.raw`[A-Za-z]-[a-z](?= ?图)`, // s-t图
+    String.raw`(?<![\w)] ?)-e?s\b`, // 加-es
+  ].join('|'),
+  'g',
+)
+const isDate = (fixed: string) => /^\d{4}\D\d\d?\D/.test(fixed)
+
+const TIME = /(?<!\d[:：.]?)(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?![\d:：])/g
+const IS_SCORE = /比分|[赢输]|[获战]胜|领先|[一二三四五]局/
+/** What makes 3:20 a ratio or a score; "9:45 比 9:30 晚" compares times. */
+const IS_RATIO =
+  /比分|(?<!\d ?)比(?!赛|较|如)|(?<![所可])[以按兑] ?\d|[配盐糖]|兑(?!换)|\d ?(?:[赢输]|获胜|领先)|= ?\w+[:：](?![0-5]\d)/
+
+const COLONS: readonly Rule[] = [
+  // 3:2, but nothing that goes on as a sum: 两边同乘 6：3(x-1)
+  [/(?<=\d ?)[:：](?= ?\d+(?:\.\d+)?(?![\w.(（]| ?[-+−×÷]))/g, '∶'],
+  // a:b, AB:CD, x:3
+  [/(?<=\b[a-z]|[A-Z₀-₉]):(?=(?:[a-z]|[A-Z△]+)(?![a-z]))|(?<=\b[a-z]):(?=\d)/g, '∶'],
+  // 糖:水=1:4
+  [/(?<=\p{Script=Han})[:：](?=\p{Script=Han}+ ?= ?\d+[:：∶])/gu, '∶'],
+  // Any other one is a pause, and nobody may hear a ratio there.
+  [/(?<=[\d\p{Co}] ?)[:：](?= ?[\d\p{Co}])/gu, '，'],
+]
+
+const ANYWHERE: readonly Rule[] = [
+  // 得分:85/100
+  [/(?<=[得考][了分]?[:： ]?)(\d+)\/(1\d0)(?: ?分)?/g, '$1 分，满分 $2'],
+  // □/4
+  [/(□) ?\/ ?(\d+|□)|(\d+) ?\/ ?(□)/g, '$2$4 分之 $1$3'],
+  // 5*6
+  [/(?<=[\w)]) ?\* ?(?=[\w(])/g, '×'],
+  // 3~5, 周一~周五
+  [/(?<=\S ?)~(?= ?(?:[-−\d¥$P第前周\p{Co}]|公元))/gu, ' 到 '],
+]
+
+const CALCULATES = /[=≈≠<>≤≥×÷√+²³∠]|\*\d|等于|不够减/
+const CALCULATED: readonly Rule[] = [
+  // x-1, 10—3, but not well-known
+  [/(?<![a-z]{2}(?=-[a-z]{2}))[-–]|(?<=\d ?)—(?= ?\d)/g, '−'],
+  // 长*宽
+  [/(?<=[\p{L}\d)])\*(?=[\p{L}\d(])/gu, '×'],
+  // m/V, 1/(x+1), but neither 1/2 nor have/has
+  [/(?<!\d|[a-z]{2})\/(?![a-z]{2})|\/(?=[a-z(](?![a-z]))/g, '÷'],
+]
+const TOLD: readonly Rule[] = [
+  // 8:00-9:30
+  [/(?<=\p{Co}) ?[-–—] ?(?=[\d\p{Co}])/gu, ' 到 '],
+  // a-b
+  [/(?<=(?<![A-Za-z])[A-Za-z]|[\d)]) ?- ?(?=[A-Za-z]\b|[\d([])/g, '−'],
+  // 气温-5℃
+  [/(?<![\w)-])-(?=\d|[a-z]\b|[(√□|])/g, '−'],
+]
+
+/** Two amounts: 3-5, 20元-8元, 25%-30% */
+const PAIR =
+  /(?<![\d.])((?<![\w)])-)?(\d+(?:\.\d+)?)( ?(?:[%°\p{Co}]|\p{Script=Han}{1,2})?) ?[-–—] ?(?=(第|P|公?元?前)?(\d+(?:\.\d+)?))/gu
+/** Days, pages and the like are never lessened. */
+const IS_PLACE = /[年月日号页题课章节班]/
+
+/** The plain reading: up to a larger number it is a range, down to a smaller one a difference. */
+const sayPairs = (clause: string): string =>
+  clause.replace(PAIR, (_, minus = '', from: string, unit: string, place: string, to: string) => {
+    const isRange = place || IS_PLACE.test(unit) || (!minus && Number(from) < Number(to))
+    return minus + from + unit + (IS_SCORE.test(clause) ? '∶' : isRange ? ' 到 ' : '−')
+  })
+
+/** 24/6 is a division, 3/4 a part of something. */
+const sayDivisions = (clause: string): string =>
+  clause.replace(/(\d+) ?\/ ?(\d+)/g, (fraction, above: string, below: string) =>
+    Number(above) > Number(below) && Number(above) % Number(below) === 0 ? `${above}÷${below}` : fraction,
+  )
+
+const REACTION =
+  /[=—]+[(（]?(点燃|加热|高温|通电|电解|光照|催化剂|△|MnO[2₂])[)）]?(?:[=—]+→?|→)|—([^—→]+)→|→ ?\[([^\]]+)\]/g
+
+const AMOUNT = String.raw`(\d(?:[\d,.]*\d)?|□)`
+/** What is written on one side of a number and said on the other. */
+const AMOUNTS: readonly Rule[] = [
+  [/log_?([₀-₉]+|(?<=_)[a-z]) ?([\d.]+|[A-Za-z]|\([^()]*\))/g, ' 以 $1 为底 $2 的对数'],
+  [/(\d+\.\d*?)(\d)\u0307(?:(\d*)(\d)\u0307)?/g, '$1$2$3$4，$2$3$4 循环'],
+  [new RegExp(`${AMOUNT} ?%`, 'g'), ' 百分之 $1'],
+  [new RegExp(`${AMOUNT} ?‰`, 'g'), ' 千分之 $1'],
+  [new RegExp(`¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, 'g'), ' $1$2 元'],
+  [new RegExp(`\\$ ?${AMOUNT}|${AMOUNT} ?\\$`, 'g'), ' $1$2 美元'],
+]
+
+export function sayClause(clause: string, hold: Hold, isFormula = false): string {
+  const plain = sayUnits(clause, hold).replace(REACTION, (_, ...[named, above, behind]: string[]) =>
+    hold(` 在 ${(named ?? above ?? behind!).replace('△', '加热')} 的条件下生成 `),
+  )
+  const isCalculated = isFormula || CALCULATES.test(plain)
+  const shared = sayDivisions(apply(ANYWHERE, plain))
+  const settled = isCalculated ? apply(CALCULATED, shared) : apply(TOLD, sayPairs(shared))
+  const words = apply(AMOUNTS, settled).replace(/\|([^|\p{Script=Han}]{1,40})\|/gu, (_, inner: string) =>
+    hold(`${sayClause(inner, hold, true)} 的绝对值`),
+  )
+  const isReaction = /[A-Z][a-z]?[₂-₉2-9]|[⁺⁻]/.test(clause)
+  return saySigns(isReaction ? words.replaceAll('→', '⟶') : words)
+}
+
+export const sayText = (text: string, hold: Hold): string =>
+  text
+    .replace(FIXED, (fixed) => hold(isDate(fixed) ? fixed : fixed.replaceAll('-', ' ')))
+    .replace(/[^，。；！？\n]+/g, (part) => {
+      const times = IS_RATIO.test(part) ? part : part.replace(TIME, (time) => hold(time.replace(/：/g, ':')))
+      return apply(COLONS, times)
+    })
+    .replace(/[^，。；！？：\n]+/g, (clause) => sayClause(clause, hold))

@@ -1,0 +1,46 @@
+/** Brings what is to be filled in, and signs that are typed in several ways, into one form. */
+
+const BLANKS: readonly RegExp[] = [
+  /[(（](?:[\s_]|&nbsp;)+[)）]|(?<![A-Za-z])[(（][)）]/g,
+  /[【〔]\s*[】〕]/g,
+  // A bracket with one blank is also the box of a task list, and the beginning of a link.
+  /(?<!^[ \t]*[-*+] )\[\s+\](?!\()/gm,
+  /(?:\\?_){2,}/g,
+  /[○◯◻▢▭☐]/g,
+]
+/** __3__ is an answer on its line, or bold. */
+const ON_LINE = /(?<![\w_])__([\p{L}\p{N}](?:[^_\n]{0,40}[\p{L}\p{N}])?)__(?!_)/gu
+
+export const markBlanks = (text: string): string =>
+  BLANKS.reduce((marked, blank) => marked.replace(blank, '□'), text.replace(ON_LINE, '$1')).replace(
+    /□(?= ?[A-Z]{4})/g,
+    '▱',
+  )
+
+const TYPED: Readonly<Record<string, string>> = {
+  '<=>': '⇔',
+  '<=': '≤',
+  '>=': '≥',
+  '!=': '≠',
+  '->': '→',
+  '-->': '→',
+  '=>': '⇒',
+}
+
+/** Signs as other keyboards and fonts write them. */
+export const unifySigns = (text: string): string =>
+  text
+    .replace(/(?<=\d)(?=[½-¾⅓-⅞])/g, '又')
+    .replace(/[０-９Ａ-Ｚａ-ｚ＋－＝＜＞％＊～＾＄｜￥½-¾⅓-⅞]/g, (sign) =>
+      sign.normalize('NFKC').replace('⁄', '/'),
+    )
+    .replace(/[㎜-㎦㎎㎏㎖]/g, (unit) => unit.normalize('NFKC').replace('2', '²').replace('3', '³'))
+    .replace(/° ?C(?![A-Za-z])/g, '℃')
+    .replace(/\.{3,}|·{3,}|…+|⋯+/g, '……')
+    .replace(/<=>|<=|>=|(?<!\d)!=|-{1,2}>|=>|={2,}/g, (sign) => TYPED[sign] ?? '=')
+    .replace(/(?<=[A-Za-z]) ?(?:\/\/|\|\|) ?(?=[A-Z]|[a-z]\b)/g, '∥')
+    .replace(/(?<![A-Za-z'])(?:[A-Z]['’])+(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′'))
+    .replace(/[✕✖]/g, '×')
+    // Only what follows at once stands under a root: √9, but 第3题√
+    .replace(/√(?![\w□…(（√\u0370-\u03ff\p{Co}])/gu, '✓')
+    .replaceAll('\u00a0', ' ')
