@@ -21,7 +21,8 @@ describe('normalizeOutline', () => {
     ['a JSON array with slips', '["知识", [“A”, "b1"], // 完\n]', '- 知识\n  - A\n    - b1'],
     ['a JSON array that breaks off', '["知识", "A", ["B", "b1", "b', '- 知识\n  - A\n  - B\n    - b1'],
     ['a JSON title alone', '["知识"]', '["知识"]'],
-    ['a text in brackets', '[注] 力\n- 定义', '[注] 力\n- 定义'],
+    ['a title in brackets', '[注] 力\n- 定义', '- [注] 力\n  - 定义'],
+    ['no outline', '力是物体间的作用。\n它有三要素。', '力是物体间的作用。\n它有三要素。'],
     ['other line ends and tabs', '- 力\r\n\t- 定义\r- 运动', '- 力\n  - 定义\n- 运动'],
   ])('reads %s', (_, text, outline) => expect(normalizeOutline(text)).toBe(outline))
 })

@@ -9,19 +9,12 @@ const transformer = new Transformer()
 
 const encode = (text: string) => text.replace(/[!-%'-/:=>?@[-`{-~]/g, (mark) => `&#${mark.charCodeAt(0)};`)
 
-/** What a heading or an item begins with, and its words. */
-const NODE = /^(\s*(?:[-*+]|\d+[.)]|#{1,6})\s+)(\S.*)$/
-/** Tables, code and rules mean something as a whole. */
-const BLOCK = /^\s*(?:\||```|~~~)|^[-=*_\s]*$/
-
 /** Writes the words of the nodes so that no sign in them is read as Markdown; reading the node's text undoes it. */
 const guardWords = (outline: string) =>
   outline
     .split('\n')
     .map((line) => {
-      const node = NODE.exec(line)
-      if (!node && BLOCK.test(line)) return line
-      const [, beginning = '', words = line] = node ?? []
+      const [, beginning = '', words = ''] = /^(\s*(?:- )?)(.*)$/.exec(line)!
       const typeset = /\\[A-Za-z([]/.test(words) ? autoWrapLatex(words) : words
       return (
         beginning +
