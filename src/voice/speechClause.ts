@@ -25,11 +25,11 @@ const TIME = /(?<!\d[:：.]?)(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?
 const IS_SCORE = /比分|[赢输]|[获战]胜|领先|[一二三四五]局/
 /** What makes 3:20 a ratio or a score; "9:45 比 9:30 晚" compares times. */
 const IS_RATIO =
-  /比分|(?<!\d ?)比(?!赛|较|如)|(?<![所可])[以按兑] ?\d|[配盐糖]|兑(?!换)|\d ?(?:[赢输]|获胜|领先)|= ?\w+[:：](?![0-5]\d)/
+  /比分|(?<!\d ?)比(?!赛|较|如)|(?<![所可])[以按兑] ?\d|[配盐糖]|兑(?!换)|\d ?(?:[赢输]|获胜|领先|打?平)|= ?\w+[:：](?![0-5]\d)/
 
 const COLONS: readonly Rule[] = [
   // 3:2, but nothing that goes on as a sum: 两边同乘 6：3(x-1)
-  [/(?<=\d ?)[:：](?= ?\d+(?:\.\d+)?(?![\w.(（]| ?[-+−×÷]))/g, '∶'],
+  [/(?<=\d ?):(?= ?\d+(?:\.\d+)?(?![\w.(（]| ?[-+−×÷]))/g, '∶'],
   // a:b, AB:CD, x:3
   [/(?<=\b[a-z]|[A-Z₀-₉]):(?=(?:[a-z]|[A-Z△]+)(?![a-z]))|(?<=\b[a-z]):(?=\d)/g, '∶'],
   // 糖:水=1:4
@@ -118,7 +118,9 @@ export const sayText = (text: string, hold: Hold): string =>
   text
     .replace(FIXED, (fixed) => hold(isDate(fixed) ? fixed : fixed.replaceAll('-', ' ')))
     .replace(/[^，。；！？\n]+/g, (part) => {
-      const times = IS_RATIO.test(part) ? part : part.replace(TIME, (time) => hold(time.replace(/：/g, ':')))
-      return apply(COLONS, times)
+      const settled = IS_RATIO.test(part)
+        ? part.replace(/(?<=\d ?)：(?= ?\d)/g, ':')
+        : part.replace(TIME, (time) => hold(time.replaceAll('：', ':')))
+      return apply(COLONS, settled)
     })
     .replace(/[^，。；！？：\n]+/g, (clause) => sayClause(clause, hold))

@@ -9,6 +9,7 @@ import { sayUnits } from './speechUnits'
 /** Vectors and arcs have a sign above their letters, and are called before them. */
 const ABOVE: readonly (readonly [RegExp, string])[] = [
   [/\\(?:vec|overrightarrow)(?![A-Za-z])/g, '向量 '],
+  [/\\overline(?=\s*\{\s*[a-z]\s*\})/g, '\\bar'],
   [/\\(?:widehat|overset\s*\{\\frown\})/g, '弧 '],
   [/(?<=\\ce\{[^}]*) v(?=[\s}])/g, ' \\downarrow'],
 ]

@@ -12,11 +12,11 @@ const UNIT = String.raw`(?:min|mol|dB|eV|k?cal|[khM]?(?:Pa|Hz)|[kM][WΩB]|[kdcm�
 const MADE = String.raw`${UNIT}[²³]?(?:[·⋅]${UNIT})?(?:/\(?${UNIT}[²³]?(?:[·⋅*]${UNIT}\))?)?`
 const END = String.raw`(?![A-Za-z₀-₉⁺⁻²³'′级景])`
 const BEHIND_NUMBER = new RegExp(`(?<=(?:\\d[²³⁴-⁹]?|[□\\p{Co}万亿]|多少)( ?))(${MADE})${END}`, 'gu')
-/** These mean nothing else, also where no number stands before them: 单位是 cm, （单位：m） */
-const ALONE = new RegExp(
-  `(?<![A-Za-z\\d])(?:k?m/[hs]|k?g/[cd]?m³|[kcdm]m[²³]?|m[²³]|kg|m[Ll]|^[mghtsLNJWVA](?=[)）]$))${END}`,
-  'g',
-)
+/** These mean nothing else where no number stands before them and nothing is calculated: 单位是 cm */
+const SURE = 'k?m/[hs]|k?g/[cd]?m³|[kcdm]m[²³]?|m[²³]|kg|m[Ll]'
+const ALONE = new RegExp(`(?<![A-Za-z\\d])(?:${SURE})${END}`, 'g')
+/** 15.7(cm), （单位：m） */
+const IN_BRACKETS = new RegExp(`(?<=^|(?<![A-Za-z])[(（])(?:${SURE}|[mgsht])(?=[)）])`, 'g')
 
 const nameOf = (unit: string): string => BASIC[unit] ?? LARGER[unit[0]!]! + BASIC[unit.slice(1)]!
 
@@ -47,5 +47,6 @@ export const sayUnits = (clause: string, hold: Hold): string => {
     .replace(BEHIND_NUMBER, (unit, space: string) =>
       !space && isAlgebra && /^[mgtsh]$/.test(unit) ? unit : hold(said(unit)),
     )
+    .replace(IN_BRACKETS, (unit) => hold(said(unit)))
     .replace(ALONE, (unit) => (/[=+×÷]/.test(clause) ? unit : hold(said(unit))))
 }
