@@ -10,9 +10,9 @@ import { playClip, type Clip, type PlayClip } from '../voice/clip'
 import { dueSound } from '../voice/dueSound'
 import { isRefusal, keyToFill } from '../voice/hearing'
 import { askTakeover, requestVoice, type Ask } from '../voice/hold'
-import { loadReader } from '../voice/reader'
 import { silenceText } from '../voice/silence'
 import { fellSilent, startedSpeaking } from '../voice/speaking'
+import { toSpeechText } from '../voice/speechText'
 import { splitTutorSentences } from './sentences'
 
 /** Where a lecture is: segment and sentence, counted from 0. */
@@ -124,8 +124,7 @@ export class LecturePlayer {
 
   async #speak(sentence: string, current: () => boolean): Promise<boolean> {
     try {
-      const words = (await loadReader()).toSpeechText(sentence)
-      if (!current()) return false
+      const words = toSpeechText(sentence)
       if (!words) return true
       const sound = await dueSound(bridge.synthesizeSpeech(words))
       if (!current()) return false

@@ -3,12 +3,9 @@ import { fakeBridge } from '../bridge'
 import { getChatSessions } from '../conversation/sessions'
 import { FakeLoudspeaker, settled, soundOf } from './fakeDevices'
 import { sentenceLength } from './sentences'
-import { loadedReader, loadReader } from './reader'
 import { Speaker } from './Speaker'
 import { useToast } from '../window/toast'
 import { stopAllSpeakers } from './speaking'
-
-vi.mock('./reader', { spy: true })
 
 const synthesizeSpeech = vi.fn(soundOf)
 let loudspeaker: FakeLoudspeaker
@@ -92,36 +89,6 @@ test('a reading takes the voice and gives it back when it ends in any way', asyn
   speaker.stop()
   expect(voiceHolder()?.mode).toBe('call')
   releaseVoice('kb:1::lesson')
-})
-
-test('what arrives before the reader has come is read once it has, and after a failure the next text is', async () => {
-  const reader = await loadReader()
-  vi.mocked(loadedReader).mockReturnValue(undefined)
-  let come = (_: typeof reader) => {}
-  vi.mocked(loadReader).mockReturnValue(new Promise((resolve) => (come = resolve)))
-  speaker.streamBegin('m1')
-  speaker.streamFeed('先看 $x^2$。再')
-  speaker.streamFeed('算。')
-  speaker.streamEnd()
-  await settled()
-  expect([loudspeaker.played, speaker.speakingId]).toEqual([[], 'm1'])
-  come(reader)
-  await settled()
-  await loudspeaker.end()
-  expect([loudspeaker.played, speaker.words]).toEqual([['先看 x的平方。', '再算。'], '先看 x的平方。再算。'])
-
-  vi.mocked(loadReader).mockRejectedValue(new Error('文件不见了'))
-  speaker.speak('读。', 'm2')
-  await settled()
-  expect([speaker.speakingId, useToast.getState().text]).toEqual([
-    null,
-    expect.stringContaining('声音没有出来'),
-  ])
-  vi.mocked(loadReader).mockReset()
-  vi.mocked(loadedReader).mockReset()
-  speaker.speak('再读。', 'm3')
-  await settled()
-  expect(loudspeaker.played).toEqual(['先看 x的平方。', '再算。', '再读。'])
 })
 
 const long = '字'.repeat(60)

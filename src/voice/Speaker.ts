@@ -8,11 +8,11 @@ import { dueSound, NoSound } from './dueSound'
 import { readingAloud } from './aloud'
 import { isRefusal } from './hearing'
 import { requestVoice, type Ask } from './hold'
-import { loadedReader, loadReader } from './reader'
 import { sentenceLength } from './sentences'
 import { isWanted, NOTHING_TO_SAY, NOT_PLAYED, silenceText } from './silence'
 import { fellSilent, startedSpeaking } from './speaking'
 import { flushFences, newFenceState, stripFencesStreaming } from './speechFences'
+import { toSpeechText } from './speechText'
 
 const DUCKED_VOLUME = 0.12
 
@@ -140,7 +140,7 @@ export class Speaker {
     if (!stream) return
     if (chunk.trim()) stream.failure ??= NOTHING_TO_SAY
     stream.buffer += stripFencesStreaming(stream.fence, chunk)
-    void this.#read(stream)
+    this.#read(stream)
   }
 
   streamEnd(): void {
@@ -148,7 +148,7 @@ export class Speaker {
     if (!stream) return
     stream.buffer += flushFences(stream.fence)
     stream.ended = true
-    void this.#read(stream)
+    this.#read(stream)
   }
 
   stop(): void {
@@ -212,24 +212,17 @@ export class Speaker {
   }
 
   /** Queues each whole sentence, and at the end what is left. */
-  async #read(stream: Stream): Promise<void> {
-    try {
-      const { toSpeechText } = loadedReader() ?? (await loadReader())
-      const queue = (length: number) => {
-        const words = toSpeechText(stream.buffer.slice(0, length))
-        stream.buffer = stream.buffer.slice(length)
-        if (!words) return
-        stream.queue.push(words)
-        stream.words += words
-      }
-      for (let length; (length = sentenceLength(stream.buffer));) queue(length)
-      if (stream.ended) queue(stream.buffer.length)
-    } catch (error) {
-      if (this.#stream !== stream) return
-      this.stop()
-      return this.onSilence(error, stream.aside)
+  #read(stream: Stream): void {
+    const queue = (length: number) => {
+      const words = toSpeechText(stream.buffer.slice(0, length))
+      stream.buffer = stream.buffer.slice(length)
+      if (!words) return
+      stream.queue.push(words)
+      stream.words += words
     }
-    await this.#pump(stream)
+    for (let length; (length = sentenceLength(stream.buffer));) queue(length)
+    if (stream.ended) queue(stream.buffer.length)
+    void this.#pump(stream)
   }
 
   /** Never more than one request at a time: the next sentence is fetched while the current one plays. */

@@ -1,10 +1,6 @@
 /** A microphone and a loudspeaker for tests: one is spoken into, the other says what it was given. */
 import type { PlayClip } from './clip'
 import type { OpenMicrophone } from './microphone'
-import { loadReader } from './reader'
-
-// It has come long before, as for anybody who has heard a first sentence.
-await loadReader()
 
 export class FakeMicrophone {
   opened = 0

@@ -44,7 +44,6 @@ function sayLine(line: string, hold: Hold): string {
     .replace(ROOT, (_, degree: string, of = '') => hold(` ${degree && `${degree} 次`}根号下 ${say(of)}`))
     .replace(POWER, (_, above: string) => hold(`的 ${say(above)} 次方`))
     .replace(FRACTION, (_, above: string, below: string) => hold(` ${say(below)} 分之 ${say(above)} `))
-    .replace(/\((\p{Co})\)/gu, '$1')
     // C₅²
     .replace(/\b([CA])([₀-₉]+)([²³⁴-⁹])(?![⁺⁻])/g, '$1 $2 $3 ')
     .replace(/[-–]/g, '−')

@@ -32,7 +32,6 @@ NAMED                                      ÷      NAMED         除号      “
 NAMED                                      =      NAMED         等于号    “=”
 NAMED                                      <      NAMED         小于号    “<”
 NAMED                                      >      NAMED         大于号    “>”
-^[(（]\d{1,2}[)）]                         −      .             负        (1)−7+3
 VALUE                                      −      .             减        x−1
 \d ?HAN?(?![或和与到比及是的以去在加])HAN  −      .             减        20元−8元
 HAN                                        −      HAN           减        售价−成本
