@@ -15,6 +15,8 @@ it.each([
   ['F_{浮}=\\rho_{液}gV_{排}', 'F浮=ρ液gV排'],
   ['\\mathrm{SO_4^{2-}}', 'SO₄²⁻'],
   ['\\ce{CaCO3 ->[\\Delta] CaO + CO2 ^}', 'CaCO3 →[Δ] CaO + CO2 ↑'],
+  ['CaCO_3\\overset{高温}{=\\!=}CaO', 'CaCO₃—高温→CaO'],
+  ['2KClO_3\\xrightarrow[\\triangle]{MnO_2}2KCl', '2KClO₃—MnO₂△→2KCl'],
   ['\\rho=2.7\\,\\mathrm{g/cm^3}', 'ρ=2.7 g/cm³'],
   ['\\left\\{\\begin{array}{l}x+y=5\\\\x-y=1\\end{array}\\right.', 'x+y=5，x-y=1'],
   ['0.1\\dot{6}\\not=0.16', '0.16\u0307≠0.16'],

@@ -1,9 +1,9 @@
 const LINE = /^(\s*)(?:(#{1,6})\s+|[-*+•–]\s+|(\d{1,2})[.)]\s+(?!\$?\d))?(\S.*)$/
 /** A text without any is no outline. */
-const MARKED = /^\s*(?:#{1,6}|[-*+•–]|\d{1,2}[.)])\s/m
+const MARKED = /^[^\S\n]*(?:#{1,6}|[-*+•–]|\d{1,2}[.)])\s/m
 /** Titles without a sign: **牛顿定律**, 一、力 */
 const TITLE = /^(?:\*\*[^*]+\*\*[：:]?|[一二三四五六七八九十]+、.*)$/
-const NO_WORDS = /^\s*(?:```.*|~~~.*|([-*_=])\1{2,})?\s*$/
+const NO_WORDS = /^(?:```.*|~~~.*|([-*_=])\1{2,})?$/
 
 /**
  * Brings the outlines that models write into one form, a list with two blanks a level, so that every screen reads the
@@ -11,7 +11,7 @@ const NO_WORDS = /^\s*(?:```.*|~~~.*|([-*_=])\1{2,})?\s*$/
  */
 export function evenOutline(text: string): string {
   if (!MARKED.test(text)) return text
-  const lines = text.split('\n').filter((line) => !NO_WORDS.test(line))
+  const lines = text.split('\n').filter((line) => !NO_WORDS.test(line.trim()))
   /** How far left the open lines begin, titles before all others. */
   const open: number[] = []
   return lines

@@ -85,7 +85,7 @@ const sayDivisions = (clause: string): string =>
   )
 
 const REACTION =
-  /[=—]+[(（]?(点燃|加热|高温|通电|电解|光照|催化剂|△|MnO[2₂])[)）]?(?:[=—]+→?|→)|—([^—→]+)→|→ ?\[([^\]]+)\]/g
+  /[=—]+[(（]?(点燃|加热|高温|通电|电解|光照|催化剂|[△Δ]|MnO[2₂])[)）]?(?:[=—]+→?|→)|—([^—→]+)→|→ ?\[([^\]]+)\]/g
 
 const AMOUNT = String.raw`(\d(?:[\d,.]*\d)?|□)`
 /** What is written on one side of a number and said on the other. */
@@ -100,7 +100,7 @@ const AMOUNTS: readonly Rule[] = [
 
 export function sayClause(clause: string, hold: Hold, isFormula = false): string {
   const plain = sayUnits(clause, hold).replace(REACTION, (_, ...[named, above, behind]: string[]) =>
-    hold(` 在 ${(named ?? above ?? behind!).replace('△', '加热')} 的条件下生成 `),
+    hold(` 在 ${(named ?? above ?? behind!).replace(/[△Δ]/, '加热')} 的条件下生成 `),
   )
   const isCalculated = isFormula || CALCULATES.test(plain)
   const shared = sayDivisions(apply(ANYWHERE, plain))

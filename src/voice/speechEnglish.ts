@@ -43,14 +43,14 @@ export const englishToSpeech = (text: string): string =>
 
 const WORD = /(?<![\w=+×÷^-])(?!(?:sin|cos|tan|min|mol)\b)[A-Za-z]?[a-z]*[aeiouy][a-z]*(?![\w=+×÷²³^(-])/g
 
-/** Several words, one of them no name of an unknown such as ax or by. */
+/** Several words; where something is calculated, ax and by are none. */
 function isEnglish(text: string): boolean {
   const words = (text.match(WORD) ?? []).filter((word) => word.length > 1 || word === 'I')
-  return words.length > 1 && words.some((word) => word.length > 2)
+  return words.length > 1 && (!/[=+×÷]/.test(text) || words.some((word) => word.length > 2))
 }
 
 /** Only the English parts are read in English; "第3题：She has 3 cats" has both kinds of numbers. */
 export const readEnglish = (text: string, hold: Hold): string =>
-  text.replace(/(?:\d(?!\d* ?\p{Script=Han})|[^\d\p{Script=Han}，。！？；：、\n])+/gu, (part) =>
+  text.replace(/(?:[\d+=](?!\d* ?\p{Script=Han})|[^\d+=\p{Script=Han}，。！？；：、\n])+/gu, (part) =>
     isEnglish(part) ? hold(englishToSpeech(part)) : part,
   )

@@ -20,9 +20,10 @@ const IN_BRACKETS = new RegExp(`(?<=^|(?<![A-Za-z])[(（])(?:${SURE}|[mgsht])(?=
 
 const nameOf = (unit: string): string => BASIC[unit] ?? LARGER[unit[0]!]! + BASIC[unit.slice(1)]!
 
+const EACH = new RegExp(`(${UNIT})([²³]?)`, 'g')
 const said = (made: string): string =>
   made
-    .replace(new RegExp(`(${UNIT})([²³]?)`, 'g'), (_, unit: string, power: string) => {
+    .replace(EACH, (_, unit: string, power: string) => {
       if (!power) return nameOf(unit)
       const [square, cubic] = unit === 's' ? ['二次方', '三次方'] : ['平方', '立方']
       return (power === '²' ? square : cubic) + nameOf(unit)
@@ -31,9 +32,10 @@ const said = (made: string): string =>
     .replace(/[()·⋅*]/g, '')
     .replace(/(?<=[瓦安])小时/, '时')
 
+const MEASURED = new RegExp(`\\d ?(?:[kcdm]m|kg|m[²³]|[NJWVΩ])${END}`)
 /** 3m+2=8 has an unknown, and so has 3m+2m; 1m=100cm, 3m and 3 m are lengths. */
 const hasUnknown = (clause: string): boolean =>
-  !new RegExp(`\\d ?(?:[kcdm]m|kg|m[²³]|[NJWVΩ])${END}`).test(clause) &&
+  !MEASURED.test(clause) &&
   (/[+−×÷*]|\w-/.test(clause) ||
     (/=/.test(clause) && /\d(?![\d.]| ?[A-Za-zΩ℃°%\p{Script=Han}])/u.test(clause)))
 
