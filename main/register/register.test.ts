@@ -120,7 +120,7 @@ test('photos have the subjects that the family has added to its list', async () 
   ]
   bed.chat.when('', JSON.stringify(reply))
   const groups = await page.ask('analysis:classify', photos(3))
-  expect(groups.map(({ subject }) => subject)).toEqual(['奥数', '新概念英语', '数学'])
+  expect(groups).toMatchObject(['奥数', '新概念英语', '数学'].map((subject) => ({ subject })))
 })
 
 test.each([

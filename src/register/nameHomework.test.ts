@@ -139,6 +139,8 @@ test.each([
   ['把古诗背熟再抄一遍', '语文 | recite | 把古诗背熟再抄一遍'],
   ['背一背\n《静夜思》', '语文 | recite | 静夜思'],
   ['守株待兔\n《韩非子·五蠹》\n宋人有耕者。田中有株。', '语文 | recite | 守株待兔'],
+  // Questions about a text are answered on paper.
+  ['课外阅读第41页，回答问题', '语文 | paper | 课外阅读第41页'],
   // A text that is written out is there to be learnt.
   ['第13课 桂花雨\n小时候，我最喜欢桂花。桂花树笨笨的。', '语文 | recite | 桂花雨'],
   ['爱莲说\n周敦颐\n水陆草木之花，可爱者甚蕃。', '语文 | recite | 爱莲说'],
@@ -168,7 +170,7 @@ test.each([
   ['今天新概念英语作业是抄写第8课单词', '新概念英语 | copy | 抄写第8课单词'],
   ['《新概念英语》第18课练习', '新概念英语 | paper | 《新概念英语》第18课练习'],
   ['数学思维第5讲练习', '数学思维 | paper | 数学思维第5讲练习'],
-  ['书法：临摹两张', '书法 | paper | 临摹两张'],
+  ['书法：临摹两张', '书法 | copy | 临摹两张'],
   ['英语单词抄写', '英语 | copy | 英语单词抄写'],
   ['数学口算一页', '数学 | paper | 数学口算一页'],
 ])('%j is registered in the subjects of the family as %s', async (text, expected) => {
@@ -243,6 +245,20 @@ it('reads nearly all that classes and children write as it is meant', async () =
 const SILENT_NIGHT = '静夜思\n李白\n床前明月光，疑是地上霜。'
 test.each([
   [[['背静夜思', SILENT_NIGHT]], '语文 | recite | 静夜思'],
+  [
+    [
+      ['背静夜思', SILENT_NIGHT],
+      ['只要第一句', '床前明月光，疑是地上霜。'],
+    ],
+    '语文 | recite | 床前明月光',
+  ],
+  [
+    [
+      ['数学第三讲练习', '第3讲练习'],
+      ['改成第四讲', '第4讲练习'],
+    ],
+    '数学 | paper | 第4讲练习',
+  ],
   [[['背一下圆的面积公式', '圆的面积\nS=πr²']], '数学 | recite | 圆的面积'],
   [[['今天数学作业是练习册第二十五页', '练习册第25页']], '数学 | paper | 练习册第25页'],
   [

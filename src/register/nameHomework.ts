@@ -234,8 +234,14 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const line = [task.text, ...task.rest].join('，')
   const isLearnt = isText(text) || isWordList(text)
   const ofCode = (code: TypeCode) => typeForCode(code, types) ?? code
-  const written = isLearnt ? '' : WORD_ROW.test(task.text) ? ofCode('copy') : typeOf(task.text, types)
-  const type = chosen || written || said?.type || (isLearnt ? ofCode('recite') : typeOf(`${line} ${task.subject ?? ''}`, types))
+  // 课外阅读第41页 is done on paper where its questions are to be answered.
+  const told = codeInWords(task.text) === 'reading' ? line : task.text
+  const written = isLearnt ? '' : WORD_ROW.test(task.text) ? ofCode('copy') : typeOf(told, types)
+  const type =
+    chosen ||
+    written ||
+    said?.type ||
+    (isLearnt ? ofCode('recite') : typeOf(`${line} ${task.subject ?? ''}`, types))
   const isRecited = codeOfTypeId(type) === 'recite'
   const below = [text.slice(text.indexOf(task.text)), text].map((part) => part.replace(/^.*\n?/, ''))
   const body = isLearnt ? text : (isRecited && below.find(isText)) || ''

@@ -19,7 +19,7 @@ type Field = 'subject' | 'title' | 'type'
 export const AI_WAY = '方式2：让AI生成作业内容'
 /** Hardly any of their homework is written on paper. */
 const PRACTICAL = new Set(['体育', '音乐', '美术', '劳动'])
-const NOTHING_SAID = { subject: '', type: '', start: '' }
+const NOTHING_SAID = { subject: '', type: '', text: '' }
 const NOTHING = `请先上传作业照片，或到「${AI_WAY}」写好作业内容。`
 
 /** What the pupil ticks for homework that is done already, with what follows from it. */
@@ -39,7 +39,7 @@ export class Registration {
     unchanged: '作业内容没动。',
   })
 
-  /** What the pupil called the text that was written by his words, and how that begins. */
+  /** What the pupil called the text that was written by his words. */
   #said = NOTHING_SAID
   readonly #touched = new Set<Field>()
   /** The names may come from a photo that was taken away since. */
@@ -189,12 +189,17 @@ export class Registration {
     this.#said = {
       subject: subject || before.subject,
       type: (!isSame && type) || before.type,
-      start: text.slice(0, 3),
+      text,
     }
   }
 
-  /** It holds until the text is about something else. */
-  #saidOf = (text: string) => (text.startsWith(this.#said.start) ? this.#said : NOTHING_SAID)
+  /** It holds until the text is about something else; 只要最后两句 leaves a part of it. */
+  #saidOf(text: string): typeof NOTHING_SAID {
+    // Pages may be numbered otherwise by now.
+    const [before = '', now = ''] = [this.#said.text, text].map((one) => one.replace(/[\d\s]/g, ''))
+    const isStill = now.includes(before.slice(0, 3)) || before.includes(now.slice(0, 3))
+    return isStill ? this.#said : NOTHING_SAID
+  }
 
   /** What the pupil hasn't filled in himself follows the text, which may have been misheard at first. */
   #nameByContent(): void {
