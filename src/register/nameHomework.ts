@@ -31,13 +31,14 @@ lead     亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上�
 lead     孩子 孩子们 宝贝 宝贝们 妈妈 爸爸 我妈 我爸 学校 班级 #班 （#）班 通知 提醒 温馨提示 温馨提醒 转发 打卡 注意
 lead     请 麻烦 督促 记得 别忘了 认真 按时 继续 务必 需要 只需 只有 只要 布置 布置了 留了 完成 做好 以下 以下练习 以下作业 首先 然后 还有 另外 先 再
 lead     让 叫 需 要 还要 还得 也要 得 嗯 啊 呃 哦 那个 就是 就 对了 我 我们 他 她 想 想做 的 们 是 为 有 去 要求 说 好的 收到 内容 如下 帮我 帮 登记 记一下 一下
+lead     的话 课上 课要 课老师 课学习 课布置 课布置了 晚饭 小朋友
 -        任务单 周末小 周末卷 周末练 每日一 周#卷 周#练 后滚 前滚 前# 后# 有理 有机 有余 为什么 说明
 `)
 
 /** Clauses that speak of homework, but give none. An `errand` is homework only where nothing else is. */
 const telling = lexicon<'told' | 'errand'>(`
 told   了 啦 没有 没作业 没留 没布置 无 已 什么 哪一 哪几 吗 请问 想问 成绩 不够 因为 学过 忘带 没带 很 非常 特别 有点 越来越 不错 有进步 真棒 祝大家
-told   天气 下雨 湿滑 降温 添衣 感冒 流感 早点 注意安全 打字 重新发 重新说 发错 模糊 很棒 辛苦 谢谢 配合 加油 慢慢来 不着急 照常
+told   不用 天气转 天气变 天气冷 天气原因 下雨 湿滑 降温 添衣 感冒 流感 早点 注意安全 打字 重新发 重新说 发错 模糊 很棒 辛苦 谢谢 配合 加油 慢慢来 不着急 照常
 told   ^签字 ^转发 ^比较少 ^这些 少一点 字迹 做完拍照
 -      了解 忘了 发了 留了 布置了 除了 为了 没有写完 没有完成 无理数 无机 无脊椎 哪吒 什么是 很久很久
 errand ^带 ^穿 ^交 课带 课*带 课*穿 回执 报名
@@ -48,8 +49,7 @@ const amounts = lexicon<'amount'>(`
 amount 《 #道 #遍 #页 #篇 #张 #套 #课 #单元 #组 #幅 #首 #题 #章 #节 #回 #版 #期 unit# lesson# module# part# page# p# u# m#
 `)
 
-const isWork = (clause: string) =>
-  !!codeInWords(clause) || amounts(clause).length > 0 || WORD_ROW.test(clause)
+const isWork = (clause: string) => !!codeInWords(clause) || amounts(clause).length > 0 || isRow(clause)
 
 interface Task {
   text: string
@@ -63,18 +63,19 @@ interface Task {
 }
 
 const SUBJECT = `(?:${SUBJECT_NAMES.join('|')})`
+/** 妈妈，语文作业 */
+const HEADING = new RegExp(`${SUBJECT}.{0,4}作业`)
 const SHORT_NAMES: Readonly<Record<string, string>> = { 语: '语文', 数: '数学', 英: '英语' }
 
-/** Pictures of a chat, [玫瑰] and the numbers of a list. */
-const MARKS = new RegExp(
-  [
-    String.raw`(?:[\u2600-\u27BF\uFE0F\u20E3]|[\u{1F000}-\u{1FAFF}])+|[①-⑳]`,
-    String.raw`\[(?!${SUBJECT})\p{Script=Han}{1,4}\]`,
-    String.raw`(?<=^|[，。；：:是有]|[^a-z]\s)(?:\d{1,2}[、．.)）\uFE0F]|[一二三四五六七八九十]{1,2}、)(?!\d)`,
-    String.raw`[(（][\d一二三四五六][)）](?=[^班第\s])`,
-  ].join('|'),
-  'gimu',
-)
+const PICTURE = String.raw`(?:[\u2600-\u27BF\uFE0F\u20E3]|[\u{1F000}-\u{1FAFF}])+`
+/** [玫瑰], but not [数学] */
+const FACE = String.raw`\[(?!${SUBJECT})\p{Script=Han}{1,4}\]`
+/** 1. and 二、 where an item may begin, unlike 第1、2题 and Unit 3. */
+const NUMBER = String.raw`(?<=^|[，。；：:是有]|[^a-z]\s)(?:\d{1,2}[、．.)）\uFE0F]|[一二三四五六七八九十]{1,2}、)(?!\d)`
+/** ① and （1）, but not 三（2）班 */
+const BRACKETED = String.raw`[①-⑳]|[(（][\d一二三四五六][)）](?=[^班第\s])`
+const MARKS = new RegExp([PICTURE, FACE, NUMBER, BRACKETED].join('|'), 'gimu')
+
 /** 《那一刻，我长大了》 is one piece. */
 const OUTSIDE = String.raw`(?![^《“（(\n]{0,60}[》”）)])`
 const SENTENCE_END = new RegExp(
@@ -83,7 +84,7 @@ const SENTENCE_END = new RegExp(
 )
 const CLAUSE_END = new RegExp(String.raw`[，,](?!\s?\d)${OUTSIDE}`, 'g')
 
-/** What stands behind a subject or 作业 that belongs to the task: 数学练习册, 寒假作业第8页, 课堂作业本. */
+/** What follows a subject or 作业 that belongs to the task: 数学练习册, 寒假作业第8页, 课堂作业本. */
 const PART_OF_TASK = { subject: /^[\p{L}\p{N}《]/u, homework: /^(?:[第本纸单\d]|p\d)/i, lead: /(?!)/ }
 
 /** What stands in a clause before its task. */
@@ -99,14 +100,14 @@ function openingOf(clause: string): string {
     if (!PART_OF_TASK[kind].test(clause.slice(end))) break
     end = at
   }
-  const signs = /^[^\p{L}\p{N}《“（(△-]*/u.exec(clause.slice(end))![0]
+  const signs = /^(?:[^\p{L}\p{N}《“（(△-]|-(?!\d))*/u.exec(clause.slice(end))![0]
   return clause.slice(0, end + signs.length)
 }
 
-/** How likely a clause is to say what is to be done. */
+/** How likely a clause is to say what is to be done: it may have been told, be an errand, or stand below 作业：. */
 function rankOf(clause: string, kind: string | undefined, isAnnounced: boolean): number {
   if (kind) return kind === 'errand' ? 4 : isWork(clause) ? 1 : 0
-  const sure = isWork(clause) ? 6 : surely(clause) ? 5 : subjectsIn(clause).length > 0 ? 3 : 2
+  const sure = isWork(clause) || surely(clause) ? 5 : subjectsIn(clause).length > 0 ? 3 : 2
   return isAnnounced ? sure + 5 : sure
 }
 
@@ -117,7 +118,8 @@ function taskIn(text: string, subjects: readonly string[]): Task {
   let told: string | undefined
   let isAnnounced = false
   for (const sentence of text.replace(MARKS, '\n').split(SENTENCE_END)) {
-    for (const [at, clause] of sentence.split(CLAUSE_END).entries()) {
+    const clauses = sentence.split(CLAUSE_END)
+    for (const [at, clause] of clauses.entries()) {
       // 王老师： and 书法作业是 say nothing of the task, but 作文：我的妈妈 is one.
       const [label = '', name = ''] = /^([^:：《]{1,30})(?:[:：](?!\d\d)|作业[是有])/.exec(clause) ?? []
       const head = isWork(name) && !subjects.includes(name.trim()) ? '' : label
@@ -130,8 +132,7 @@ function taskIn(text: string, subjects: readonly string[]): Task {
       if (!/[\p{L}=×÷]/u.test(task)) continue
       const kind = telling(withoutTitles(task).replace(/（.*?）/g, ''))[0]?.kind
       const rank = rankOf(task, kind, isAnnounced)
-      if (rank > found.rank)
-        found = { text: task, rest: sentence.split(CLAUSE_END).slice(at + 1), subject, told, rank }
+      if (rank > found.rank) found = { text: task, rest: clauses.slice(at + 1), subject, told, rank }
       if (kind !== 'errand') told = subjectNamed(task, subjects) ?? told
     }
   }
@@ -139,15 +140,13 @@ function taskIn(text: string, subjects: readonly string[]): Task {
   return heading ? { ...found, text: heading } : found
 }
 
-const HEADING = new RegExp(`${SUBJECT}.{0,4}作业`)
-
 const subjectNamed = (text: string, subjects: readonly string[]): string | undefined =>
   ownSubject(text, subjects) ?? subjectsIn(withoutTitles(text))[0]?.subject
 
 const MAX_TITLE = 24
 /** What ends a task and says nothing of it. */
 const TAIL =
-  /(?:写完|做完|写好|做好|完成|即可|就行|就可以|并|请|谢谢|哦|哈|吧|写在.{1,6}上|(?:明天|明早|周.)(?:带来|检查|交)|[:：\s])+$/
+  /(?:(?:还?没有?)?[写做][完好]|完成|即可|就行|就可以|并|请|谢谢|哦|哈|吧|写在.{1,6}上|(?:明天|明早|周.)(?:带来|检查|交)|[:：.\s])+$/
 /** The type tells the rest. */
 const BOOK = /^(?:背诵?|预习|学习|抄写?|朗诵|[朗阅熟]?读|看|写?作文)?《([^《》\n]{1,30})》$/
 const TOPIC = /^(?:题目|主题|话题)?(?:是|为|叫|[:：])\s?(.{2,16})/
@@ -170,9 +169,10 @@ const PART = /^(?:$|书$|全|课文|第|这|那|下面|以下|内容|[一二两�
 
 /** What is to be learnt is called by its title, which may stand elsewhere: 今天学了《四季》，请背给您听. */
 function learntTitle(title: string, text: string): string {
-  const what = title.replace(LEARNT, '$2$1').replace(LEARN, '').trim()
+  const task = title.replace(LEARNT, '$2$1')
+  const what = task.replace(LEARN, '').trim()
   const book = /《([^》\n]{1,30})》/.exec(/^(?:$|给|并)/.test(what) ? text : title)?.[1]
-  return book ?? (PART.test(what) ? title : what)
+  return book ?? (PART.test(what) ? task : what)
 }
 
 /** Words of messages and exercises, with which no text of a lesson begins. */
@@ -190,6 +190,9 @@ function isText(text: string): boolean {
     ? /^[^，。！？：]{1,16}$/.test(title) && /[，。！；]/.test(body.join(''))
     : /^(?:(\p{Script=Han}{5}|\p{Script=Han}{7})[，。！？]){4}$/u.test(title)
 }
+
+/** 春天 花朵 小鸟, but not 背古诗、练字、口算. */
+const isRow = (text: string) => WORD_ROW.test(text) && !NO_TEXT.test(text)
 
 /** English words with their meaning, also below a heading such as Unit 5 Words. */
 function isWordList(text: string): boolean {
@@ -236,7 +239,7 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const ofCode = (code: TypeCode) => typeForCode(code, types) ?? code
   // 课外阅读第41页 is done on paper where its questions are to be answered.
   const told = codeInWords(task.text) === 'reading' ? line : task.text
-  const written = isLearnt ? '' : WORD_ROW.test(task.text) ? ofCode('copy') : typeOf(told, types)
+  const written = isLearnt ? '' : isRow(task.text) ? ofCode('copy') : typeOf(told, types)
   const type =
     chosen ||
     written ||
