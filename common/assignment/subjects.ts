@@ -80,3 +80,9 @@ const IN_TEXT = new RegExp(
 /** The subjects named in a text, in their order. */
 export const subjectsIn = (text: string): { subject: string; at: number }[] =>
   [...text.matchAll(IN_TEXT)].map(({ 0: name, index }) => ({ subject: MEANT.get(name)!, at: index }))
+
+/** The longest name of the family's own that stands in a text, so that 奥数 and 新概念英语 aren't taken for 数学 and 英语. */
+export const ownSubject = (text: string, subjects: readonly string[]): string | undefined =>
+  subjects
+    .filter((name) => subjectCalled(name) !== name && text.includes(name))
+    .sort((a, b) => b.length - a.length)[0]

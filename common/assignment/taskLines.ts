@@ -57,7 +57,7 @@ export function isTask(line: string): boolean {
 const wordsIn = (line: string): string[] => line.split(/[\s、|—–-]+/).filter(Boolean)
 
 /** Whether a line holds words, and no sentence. */
-export function isRow(line: string): boolean {
+function isRow(line: string): boolean {
   if (isWordEntry(line)) return true
   const words = wordsIn(line)
   return (

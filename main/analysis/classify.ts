@@ -93,7 +93,7 @@ function lookingAt(settings: AppSettings, images: readonly string[]) {
       })
     const sort = async () => {
       const reply = await withRetry(ask, { signal, onRetry: logRetry('分类') })
-      return parseClassifiedGroups(reply, places.length)
+      return parseClassifiedGroups(reply, places.length, 0, settings.subjects)
     }
     let sorted = await sort()
     // Nothing sorted at all is a reply that went wrong, not a strange set of photos.

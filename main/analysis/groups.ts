@@ -4,7 +4,7 @@ import type { ClassifiedGroup } from '../../common/records/assignment'
 import { memberOf, rowsWith, textOf, type Members } from '../../common/replies/members'
 import { truthOf } from '../../common/replies/verdicts'
 import { readJson } from '../../common/replies/json'
-import { normalizeAssignmentType, normalizeSubject } from './names'
+import { normalizeAssignmentType, subjectOfWork } from './names'
 
 /**
  * Readers of a classification. The model sees a batch of `count` photos that begins at `offset` of the whole
@@ -54,16 +54,22 @@ const doneOf = (value: unknown): boolean | undefined =>
     undefined)
 
 /** The groups as the reply gives them, with places in the whole list; what can't be a place is dropped. */
-function normalizeClassifiedGroups(reply: unknown, count: number, offset = 0): ClassifiedGroup[] {
+function normalizeClassifiedGroups(
+  reply: unknown,
+  count: number,
+  offset: number,
+  subjects?: readonly string[],
+): ClassifiedGroup[] {
   const list = rowsWith(reply, 'imageIndexes', 'subject')
   const from = firstIndex(list, count)
   return list.map((group) => {
     const { confidence } = group
     const done = doneOf(memberOf(group, 'isDone'))
+    const title = titleIn(memberOf(group, 'title'))
     return {
-      subject: normalizeSubject(memberOf(group, 'subject')),
+      subject: subjectOfWork(memberOf(group, 'subject'), title, subjects),
       type: normalizeAssignmentType(memberOf(group, 'type')),
-      title: titleIn(memberOf(group, 'title')),
+      title,
       description: textOf(memberOf(group, 'description')),
       imageIndexes: indexesOf(group)
         .map((index) => index - from)
@@ -105,7 +111,13 @@ interface BatchGroups {
   parseOk: boolean
 }
 
-export function parseClassifiedGroups(raw: string, count: number, offset = 0): BatchGroups {
+/** `subjects` are those of the family's list. */
+export function parseClassifiedGroups(
+  raw: string,
+  count: number,
+  offset = 0,
+  subjects?: readonly string[],
+): BatchGroups {
   const reply = readJson(raw)
   if (reply === null) {
     return {
@@ -114,7 +126,7 @@ export function parseClassifiedGroups(raw: string, count: number, offset = 0): B
       parseOk: false,
     }
   }
-  const groups = normalizeClassifiedGroups(reply, count, offset)
+  const groups = normalizeClassifiedGroups(reply, count, offset, subjects)
   return { ...reconcileImageIndexes(groups, count, offset), parseOk: true }
 }
 

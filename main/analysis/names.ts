@@ -1,4 +1,4 @@
-import { subjectCalled, subjectMeant, UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
+import { ownSubject, subjectCalled, subjectMeant, UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
 import type { JobKind } from '../../common/records/job'
@@ -36,6 +36,10 @@ export function normalizeSubject(value: unknown): string {
   const name = known.size === 1 ? [...known][0]! : subjectMeant(given)
   return !name || NO_SUBJECT.test(name) ? UNKNOWN_SUBJECT : name
 }
+
+/** The subject of homework: 奥数 and the like, which a family has in its list, may stand in its title alone. */
+export const subjectOfWork = (value: unknown, title: string, subjects: readonly string[] = []): string =>
+  ownSubject(`${plainText(value)} ${title}`, subjects) ?? normalizeSubject(value)
 
 function plainText(value: unknown): string {
   return String(value ?? '').trim()

@@ -111,6 +111,18 @@ test('a paper that goes on in the next batch becomes one homework once two of it
   await stopped
 })
 
+test('photos have the subjects that the family has added to its list', async () => {
+  bed.configure({ subjects: ['数学', '英语', '奥数', '新概念英语'] })
+  const reply = [
+    { subject: '数学', type: 'paper', title: '奥数练习第三讲', imageIndexes: [0] },
+    { subject: '新概念英语', type: 'copy', title: 'Lesson 5', imageIndexes: [1] },
+    { subject: 'Math', type: 'paper', title: '口算', imageIndexes: [2] },
+  ]
+  bed.chat.when('', JSON.stringify(reply))
+  const groups = await page.ask('analysis:classify', photos(3))
+  expect(groups).toMatchObject(['奥数', '新概念英语', '数学'].map((subject) => ({ subject })))
+})
+
 test.each([
   ['未识别 other 练习册封面', '数学 paper 第三单元练习', '数学 paper 第三单元练习'],
   ['数学 other 数学练习册', '数学 paper 第三单元练习', '数学 paper 第三单元练习'],

@@ -3,7 +3,7 @@ import type { ParsedAssignmentText } from '../../common/records/assignment'
 import { memberOf, rowsWith, type MemberName } from '../../common/replies/members'
 import { readJson } from '../../common/replies/json'
 import { askInBackground } from '../analysis/backgroundAsk'
-import { normalizeAssignmentType, normalizeSubject } from '../analysis/names'
+import { normalizeAssignmentType, subjectOfWork } from '../analysis/names'
 import { logLine } from '../base/log'
 import { requireChatKey } from '../services/chatKey'
 
@@ -25,7 +25,7 @@ export async function parseSpokenAssignment(text: string): Promise<ParsedAssignm
   let reply = await ask()
   // Without any fields the form still gets what was heard.
   if (!fieldsIn(reply)) reply = await ask().catch(() => reply)
-  const fields = parseAssignmentFields(reply, sentence)
+  const fields = parseAssignmentFields(reply, sentence, settings.subjects)
   const { subject, type, title } = fields
   logLine('analysis', `一句话解析完成 科目=${subject || '(空)'} 类型=${type} 标题=${title}`)
   return fields
@@ -37,7 +37,11 @@ const NOTHING_SAID = /^[（(]?(?:无|暂无|没有|未提及|未说明|未提到
 const fieldsIn = (reply: string) => rowsWith(readJson(reply), 'subject', 'title')[0]
 
 /** The fields in the reply. Gaps are filled from the sentence, so that the pupil sees what was heard. */
-export function parseAssignmentFields(raw: string, sentence: string): ParsedAssignmentText {
+export function parseAssignmentFields(
+  raw: string,
+  sentence: string,
+  subjects?: readonly string[],
+): ParsedAssignmentText {
   const fields = fieldsIn(raw) ?? {}
   const text = (value: unknown, max: number) => {
     const words = String(value ?? '').trim()
@@ -45,7 +49,7 @@ export function parseAssignmentFields(raw: string, sentence: string): ParsedAssi
   }
   const given = (name: MemberName, max: number) => text(memberOf(fields, name), max)
   const said = text(sentence, Infinity)
-  const known = normalizeSubject(memberOf(fields, 'subject'))
+  const known = subjectOfWork(memberOf(fields, 'subject'), given('title', 40), subjects)
   const subject = known === UNKNOWN_SUBJECT ? '' : known
   return {
     subject,

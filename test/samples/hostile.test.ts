@@ -19,9 +19,7 @@ import { sanitizeFileName } from '../../src/images/fileNames'
 import { weeklyMapMarkdown } from '../../src/knowledge/weeklyMap'
 import { reciteHintSpans } from '../../src/recite/hints'
 import { reciteLineKinds } from '../../src/recite/lines'
-import { nameRecitation, nameTask } from '../../src/register/homeworkName'
-import { subjectByWords } from '../../src/register/subjectWords'
-import { typeInWords } from '../../src/register/typeInWords'
+import { nameHomework } from '../../src/register/nameHomework'
 import { cleanAskGist } from '../../src/review/gists'
 import { autoBoldFigures } from '../../src/rich/boldFigures'
 import { withoutLooseEnds } from '../../src/rich/looseEnds'
@@ -63,6 +61,9 @@ const inPieces = (text: string) => {
 }
 
 const writeOn = (text: string) => withContinuation(`\`\`\`markmap\n${text}\n- z`, `\`\`\`markmap\n${text}`)
+
+const FAMILY = { subjects: [], types: [] }
+const nameTask = (text: string) => nameHomework(text, FAMILY)
 
 const dayOf = (title: string) => [{ id: 'a', date: '2026-03-02', title, map: '# 甲\n## 乙' }]
 
@@ -129,10 +130,10 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['marks between clauses', (text) => reciteHintSpans(text), '', '”。', ''],
   ['lines of a recitation', reciteLineKinds, '', '字 a\n', ''],
   ['a title of dashes', guessReciteSubjectTitle, 'x', '-', 'x'],
-  ['a greeting without end', (text) => nameTask(text, []), '', '各位家长，', ''],
-  ['headings without end', (text) => nameTask(text, []), '', '【作业】\n', ''],
-  ['an order to learn digits', (text) => nameRecitation(text, []), '', '1+', ''],
-  ['titles without end', (text) => typeInWords([text], []), '', '《', ''],
+  ['a greeting without end', nameTask, '', '各位家长，', ''],
+  ['headings without end', nameTask, '', '【作业】\n', ''],
+  ['an order to learn digits', (text) => nameHomework(text, FAMILY, 'recite'), '', '1+', ''],
+  ['titles without end', nameTask, '', '《', ''],
   [
     'blanks in a title',
     (text) => weeklyMapMarkdown(dayOf(text), { subject: '', from: '', to: '' }),
@@ -155,7 +156,7 @@ test.each<[name: string, read: (text: string) => unknown, begin: string, again: 
   ['empty lines of homework', readPaper, 'x', '\n', 'x'],
   ['rows of a table in homework', readPaper, '', '| a |\n', ''],
   ['ends of line in a recitation', readings, '', '\r', ''],
-  ['a word without end', subjectByWords, '', 'a', ''],
+  ['a word without end', nameTask, '', 'a', ''],
   ['addresses without end', keepFormulas, '', 'http://', ''],
   ['blanks in a selected formula', formulaText, '“', ' ', 'x'],
   ['empty lines spoken', toSpeechText, 'x', '\n', 'x'],
