@@ -149,7 +149,7 @@ const TAIL =
   /(?:(?:还?没有?)?[写做][完好]|完成|即可|就行|就可以|并|请|谢谢|哦|哈|吧|写在.{1,6}上|(?:明天|明早|周.)(?:带来|检查|交)|[:：.\s])+$/
 /** The type tells the rest. */
 const BOOK = /^(?:背诵?|预习|学习|抄写?|朗诵|[朗阅熟]?读|看|写?作文)?《([^《》\n]{1,30})》$/
-const TOPIC = /^(?:题目|主题|话题)?(?:是|为|叫|[:：])\s?(.{2,16})/
+const TOPIC = /^(?:(?:题目|主题|话题)[是为叫:：]?|[是为叫:：])\s?(.{2,16})/
 
 function titleOf({ text, rest }: Task): string {
   const bare = text.replace(TAIL, '') || text
