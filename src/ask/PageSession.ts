@@ -106,6 +106,9 @@ function photosBefore(messages: readonly ChatMessage[], { id }: ChatMessage): st
 const completed = (material: PageMaterial): PageMaterial | Promise<PageMaterial> =>
   material.complete?.().catch(() => material) ?? material
 
+/** What was open when he showed a photo, also for a conversation that was closed meanwhile. */
+const shownBeside = new Map<string, string | undefined>()
+
 type Ending = Pick<ChatMessage, 'writing' | 'interrupted' | 'truncated'>
 
 export class PageSession {
@@ -126,8 +129,6 @@ export class PageSession {
   #asked = 0
   #told = 0
   #waiting: Waiting[] = []
-  /** What was open when he showed his last photos. */
-  #shownBeside: string | undefined
   #continuing: Promise<void> | undefined
 
   constructor(
@@ -248,9 +249,9 @@ export class PageSession {
       const whole = await completed(found ?? material)
       const open = whole.open && `${whole.open.label}\n${whole.open.hint ?? ''}`
       const isFresh = images.length > 0
-      if (isFresh) this.#shownBeside = open
+      for (const photo of images) shownBeside.set(photo, open)
       const earlier = isFresh ? [] : photosBefore(messages, asked)
-      const turnedSince = earlier.length > 0 && open !== this.#shownBeside
+      const turnedSince = earlier.some((photo) => shownBeside.get(photo) !== open)
       const prompt = materialPrompt(whole, { ...page, focus, spoken, turnedSince })
       if (stream.stopped) throw new Error(STOPPED_TEXT)
       const ask = (photos: string[]) => {

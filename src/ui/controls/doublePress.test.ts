@@ -1,8 +1,9 @@
 import { fireEvent } from '@testing-library/react'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { installDoublePress } from './doublePress'
+import { pressesOf } from './single'
 
-beforeAll(installDoublePress)
+beforeAll(() => installDoublePress(pressesOf))
 
 test('the second press of a double click presses no other button than the first', () => {
   const pressed = vi.fn()
