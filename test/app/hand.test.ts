@@ -2,7 +2,6 @@
 import type { Locator } from 'playwright-core'
 import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
-import { picture } from './harness'
 import { startPupil, type Pupil } from './pupil'
 
 let pupil: Pupil
@@ -10,16 +9,26 @@ beforeAll(async () => (pupil = await startPupil()))
 
 const act = (name: string) => pupil.page.locator(`[data-act="${name}"]`)
 
-/** Presses so many times, 4 pixels further each time: the browser counts each as a press of its own. */
+/**
+ * Presses so many times, 4 pixels further each time: the browser counts each as a press of its own. With times of their
+ * own, since a busy machine would put seconds between them.
+ */
 async function pressFast(at: Locator, times = 2): Promise<void> {
-  const { mouse } = pupil.page
   await at.scrollIntoViewIfNeeded()
   const { x, y, width, height } = (await at.boundingBox())!
-  for (let press = 0; press < times; press++) {
-    await mouse.move(x + width / 2 - 4 + press * 4, y + height / 2)
-    await mouse.down()
-    await mouse.up()
-  }
+  const session = await pupil.page.context().newCDPSession(pupil.page)
+  const end = Date.now() / 1000
+  for (let press = 1; press <= times; press++)
+    for (const type of ['mouseMoved', 'mousePressed', 'mouseReleased'] as const)
+      await session.send('Input.dispatchMouseEvent', {
+        type,
+        x: x + width / 2 - 8 + press * 4,
+        y: y + height / 2,
+        button: type === 'mouseMoved' ? 'none' : 'left',
+        clickCount: 1,
+        timestamp: end - (times - press) * 0.2,
+      })
+  await session.detach()
 }
 
 test('a double click empties no conversation and stops no answer', async () => {
@@ -49,7 +58,7 @@ test('in a practice page a double click turns one card, and wipes no marks', asy
   expect(await position.innerText()).toMatch(/第 2 张/)
   // Who wants to get on presses on.
   await pressFast(frame.locator('#fc-next'), 3)
-  expect(await position.innerText()).toMatch(/第 [34] 张/)
+  expect(await position.innerText()).toMatch(/第 [45] 张/)
 
   await act('practice-tab-quiz').click()
   await frame.locator('[data-act=q-reveal]').first().click()
@@ -63,33 +72,42 @@ test('in a practice page a double click turns one card, and wipes no marks', asy
 const photo = async (name: string, background: string) => ({
   name,
   mimeType: 'image/png',
-  buffer: await sharp({ create: { width: 4000, height: 3000, channels: 3, background } })
+  buffer: await sharp({ create: { width: 900, height: 600, channels: 3, background } })
     .png()
     .toBuffer(),
 })
 
-test('a question waits for its photos, and what can’t be read keeps it in the bar', async () => {
+/** Chooses photos and sends the question while they are still being read. */
+async function sendAtOnce(text: string, photos: Parameters<Locator['setInputFiles']>[0]): Promise<void> {
+  const { page } = pupil
+  await act('chat-input').fill(text)
+  await page.evaluate(() => {
+    const read = FileReader.prototype.readAsDataURL
+    const sent = new Promise((resolve) => window.addEventListener('keyup', resolve, { once: true }))
+    FileReader.prototype.readAsDataURL = function (file) {
+      void sent.then(() => read.call(this, file))
+    }
+  })
+  await page.locator('[data-act="cta-main"] input[type=file]').setInputFiles(photos)
+  await act('chat-input').focus()
+  await page.keyboard.down('Enter')
+  await page.getByText('读好就发出去').waitFor()
+  await page.keyboard.up('Enter')
+}
+
+test('a question waits for its photos, and stays in the bar when none can be read', async () => {
   const { page, chat } = pupil
+  const asksWith = (text: string) => chat.asks.filter(({ user }) => user.includes(text))
   chat.when('这两题', '先看第一张。')
   await act('nav-chat').click()
-  const bar = page.locator('[data-act="cta-main"]')
-  await act('chat-input').fill('这两题怎么做')
-  await bar
-    .locator('input[type=file]')
-    .setInputFiles([await photo('一.png', '#fff'), await photo('二.png', '#eee')])
-  await act('chat-input').press('Enter')
-  await picture(page, 'hand-waits')
+  await sendAtOnce('这两题怎么做', [await photo('一.png', '#fff'), await photo('二.png', '#eee')])
   await page.getByText('先看第一张。').waitFor()
-  expect(chat.asks.find(({ user }) => user.includes('这两题'))?.images).toHaveLength(2)
+  expect(asksWith('这两题').map(({ images }) => images.length)).toEqual([2])
 
-  const broken = { name: '坏.png', mimeType: 'image/png', buffer: Buffer.from('坏的') }
-  await act('chat-input').fill('那这题呢')
-  await bar.locator('input[type=file]').setInputFiles([broken])
-  await act('chat-input').press('Enter')
+  await sendAtOnce('那这题呢', [{ name: '坏.png', mimeType: 'image/png', buffer: Buffer.from('坏的') }])
   await page.getByText('图片处理失败').waitFor()
-  await picture(page, 'hand-broken')
   expect(await act('chat-input').inputValue()).toBe('那这题呢')
-  expect(chat.asks.some(({ user }) => user.includes('那这题呢'))).toBe(false)
+  expect(asksWith('那这题呢')).toEqual([])
 })
 
 test('after a look at other homework, the talk is still about the photo', async () => {
@@ -103,6 +121,7 @@ test('after a look at other homework, the talk is still about the photo', async 
   await act('nav-home').click()
   await open(ids.math)
   await act('board-tab-map').click()
+  await act('kb-tab-practice').click()
   await page.locator('[data-act="kb-input"]:visible').fill('照片上这题怎么做')
   await page
     .locator('input[type=file]')
@@ -112,10 +131,38 @@ test('after a look at other homework, the talk is still about the photo', async 
   await page.getByText('先读题目。').waitFor()
   await open(ids.recite)
   await open(ids.math)
-  await picture(page, 'hand-back')
   await page.locator('[data-act="kb-input"]:visible').fill('这题第二问呢')
   await page.locator('[data-act="kb-input"]:visible').press('Enter')
   await page.getByText('看第二问。').waitFor()
-  const ask = chat.asks.find(({ user }) => user.includes('这题第二问'))!
-  console.log(ask.images.length, ask.system.match(/【学生正看着的页[^】]*】[^]{0,400}/)?.[0])
+  const { images, system } = chat.asks.find(({ user }) => user.includes('这题第二问'))!
+  expect(images).toHaveLength(1)
+  expect(system).toContain('【学生正看着的页：知识大纲 · 思维导图】')
+  expect(system).not.toContain('是他打开这一页以前发的')
+})
+
+test('the question log leads to what was said on a day that the chat no longer holds', async () => {
+  const { page, app } = pupil
+  const at = Date.now() - 20 * 86_400_000
+  const date = await page.evaluate(async (at) => {
+    const day = new Date(at)
+    const date = [day.getFullYear(), day.getMonth() + 1, day.getDate()]
+      .map((part) => String(part).padStart(2, '0'))
+      .join('-')
+    const messages = [
+      { id: 'old1', role: 'user' as const, text: '蜗牛有牙齿吗', at },
+      { id: 'old2', role: 'ai' as const, text: '有，而且很多。', at },
+    ]
+    const times = { createdAt: at, updatedAt: at }
+    await window.veskoAPI!.saveConversation!({ id: 'old', date, title: '蜗牛', ...times, messages })
+    return date
+  }, at)
+  await act('nav-report').click()
+  await act('report-qalog').click()
+  const linkOf = (text: string) => act('qa-item').filter({ hasText: text }).locator('[data-act=qa-open-chat]')
+  await linkOf('蜗牛有牙齿吗').click()
+  const history = await app.page(({ url }) => url.includes('history='))
+  expect(history.url()).toContain(date)
+  await history.getByText('有，而且很多。').waitFor()
+  await linkOf('这两题怎么做').click()
+  await act('chat-input').waitFor()
 })
