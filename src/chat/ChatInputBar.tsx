@@ -116,11 +116,12 @@ export function ChatInputBar(props: ChatInputBarProps) {
   const sendNow = () => {
     onSend(text.trim())
     setText('')
-    box.current?.focus()
   }
   const send = () => {
-    if (ready && reading) setAsked(true)
-    else if (ready) sendNow()
+    if (!ready) return
+    if (reading) setAsked(true)
+    else sendNow()
+    box.current?.focus()
   }
   const take = async (picked: readonly File[]) => {
     if (!reading) setAsked(false)
