@@ -114,12 +114,13 @@ test('after a look at other homework, the talk is still about the photo', async 
   const { page, chat, ids } = pupil
   chat.when('照片上这题', '先读题目。')
   chat.when('这题第二问', '看第二问。')
-  const open = async (id: string) => {
-    await page.locator(`[data-assign="${id}"]`).getByRole('heading').click()
+  const math = `[data-assign="${ids.math}"]`
+  const open = async (homework: string) => {
+    await page.locator(homework).first().getByRole('heading').click()
     await act('board-ask').click()
   }
   await act('nav-home').click()
-  await open(ids.math)
+  await open(math)
   await act('board-tab-map').click()
   await act('kb-tab-practice').click()
   await page.locator('[data-act="kb-input"]:visible').fill('照片上这题怎么做')
@@ -129,8 +130,11 @@ test('after a look at other homework, the talk is still about the photo', async 
     .setInputFiles([await photo('一.png', '#fff')])
   await page.locator('[data-act="kb-input"]:visible').press('Enter')
   await page.getByText('先读题目。').waitFor()
-  await open(ids.recite)
-  await open(ids.math)
+  // A small window has no room for the list beside the talk.
+  await page.locator('[data-act$="-ask-close"]:visible').click()
+  await open(`[data-assign]:not(${math})`)
+  await page.locator('[data-act$="-ask-close"]:visible').click()
+  await open(math)
   await page.locator('[data-act="kb-input"]:visible').fill('这题第二问呢')
   await page.locator('[data-act="kb-input"]:visible').press('Enter')
   await page.getByText('看第二问。').waitFor()
