@@ -6,6 +6,7 @@ import { copyFormulas, selectedText } from './selection/selectedText'
 import { installMathStyles } from './shell/mathStyles'
 import type { Screen } from './shell/screenFor'
 import { installDoublePress } from './ui/controls/doublePress'
+import { pressesOf } from './ui/controls/single'
 import { installTooltips } from './ui/controls/tooltips'
 import { ErrorBoundary } from './ui/errors/ErrorBoundary'
 import { late } from './ui/late'
@@ -29,7 +30,7 @@ export async function mount(loading: Promise<Screen>) {
   copyFormulas((selection) => selectedText(selection, formulaText))
   installErrorSink()
   installTooltips()
-  installDoublePress()
+  installDoublePress(pressesOf)
   const { where, View, initialDate } = await loading.catch(missing)
   createRoot(document.getElementById('root')!).render(
     <>

@@ -291,7 +291,7 @@ it('shows the last photo again with the questions that follow, and says of other
 })
 
 it('tells an earlier photo from the page that he has opened since', async () => {
-  const session = open()
+  let session = open()
   const beside = (hint: string): AskedPage => {
     const seen = { ...fitMaterial({ key: 'lesson', label: '卷面快批', icon: '' }, '1. 对 2. 错'), hint }
     return { ...page, material: () => ({ ...page.material('')!, open: seen }) }
@@ -307,6 +307,20 @@ it('tells an earlier photo from the page that he has opened since', async () => 
   expect(await ask('为什么错了', '他刚点开的是第 1 题。')).toBe(false)
   expect(await ask('这题为什么错了', '他刚点开的是第 2 题。')).toBe(true)
   expect(await ask('再看这张', '他刚点开的是第 2 题。', ['next.jpg'])).toBe(false)
+  // A look at other homework closes the conversation, and may leave another tab open.
+  const comeBack = async (afterMinutes: number) => {
+    holdSessions(assignment)()
+    await settled()
+    vi.setSystemTime(Date.now() + afterMinutes * 60_000)
+    const before = session
+    session = open()
+    expect(session).not.toBe(before)
+  }
+  await comeBack(5)
+  expect(await ask('这题第二问呢', '')).toBe(false)
+  expect(await ask('这题呢', '他刚点开的是第 3 题。')).toBe(true)
+  await comeBack(24 * 60)
+  for (const text of ['这题怎么做', '还是不会']) expect(await ask(text, '他刚点开的是第 3 题。')).toBe(true)
 })
 
 it('answers without an earlier photo that the model refuses', async () => {

@@ -106,6 +106,15 @@ function photosBefore(messages: readonly ChatMessage[], { id }: ChatMessage): st
 const completed = (material: PageMaterial): PageMaterial | Promise<PageMaterial> =>
   material.complete?.().catch(() => material) ?? material
 
+/** Who comes back from other homework this soon goes on with what he was asking about. */
+const AWAY_MS = 30 * 60_000
+
+/** Whether the last question but this one was asked a short while ago. */
+function goesOn(messages: readonly ChatMessage[], { id, at = 0 }: ChatMessage): boolean {
+  const last = messages.findLast((message) => message.role === 'user' && message.id !== id)
+  return at - (last?.at ?? 0) < AWAY_MS
+}
+
 type Ending = Pick<ChatMessage, 'writing' | 'interrupted' | 'truncated'>
 
 export class PageSession {
@@ -126,8 +135,8 @@ export class PageSession {
   #asked = 0
   #told = 0
   #waiting: Waiting[] = []
-  /** What was open when he showed his last photos. */
-  #shownBeside: string | undefined
+  /** What was open when he showed his last photos, or came back to them. */
+  #beside: string | undefined
   #continuing: Promise<void> | undefined
 
   constructor(
@@ -246,11 +255,12 @@ export class PageSession {
       const at = messages.findIndex(({ id }) => id === asked.id)
       const found = at > before.length ? page.material(this.#about(question, at)) : undefined
       const whole = await completed(found ?? material)
-      const open = whole.open && `${whole.open.label}\n${whole.open.hint ?? ''}`
+      const open = `${whole.open?.label}\n${whole.open?.hint}`
       const isFresh = images.length > 0
-      if (isFresh) this.#shownBeside = open
+      if (isFresh) this.#beside = open
+      this.#beside ??= goesOn(messages, asked) ? open : ''
       const earlier = isFresh ? [] : photosBefore(messages, asked)
-      const turnedSince = earlier.length > 0 && open !== this.#shownBeside
+      const turnedSince = earlier.length > 0 && open !== this.#beside
       const prompt = materialPrompt(whole, { ...page, focus, spoken, turnedSince })
       if (stream.stopped) throw new Error(STOPPED_TEXT)
       const ask = (photos: string[]) => {

@@ -1,5 +1,5 @@
 import { Camera, ImagePlus, Mic, Phone, PhoneOff, SendHorizontal, Square } from 'lucide-react'
-import { useEffect, useRef, useState, type ClipboardEvent, type RefObject } from 'react'
+import { useEffect, useEffectEvent, useRef, useState, type ClipboardEvent, type RefObject } from 'react'
 import { late } from '../ui/late'
 import { MAX_MESSAGE_IMAGES } from '../images/references'
 import { Button } from '../ui/controls/Button'
@@ -100,6 +100,10 @@ export function ChatInputBar(props: ChatInputBarProps) {
   const files = useRef<HTMLInputElement>(null)
   const [camera, setCamera] = useState(false)
   const [note, setNote] = useTimed<string>(4000)
+  /** How many photos are still being read, and whether the question was sent meanwhile. */
+  const [reading, setReading] = useState(0)
+  const [asked, setAsked] = useState(false)
+  const waits = asked && reading > 0
   // Photos take a while to be made smaller; by then the host's list may be another one.
   const attach = useRef(onAttachImages)
   useEffect(() => void (attach.current = onAttachImages), [onAttachImages])
@@ -107,28 +111,44 @@ export function ChatInputBar(props: ChatInputBarProps) {
   useHandedTexts(box, props.prefill, props.voiceAppend, text, setText)
   useBoxFocus(box, !busy && !locked, attachments.length)
 
-  const send = () => {
-    const trimmed = text.trim()
-    if (disabled || busy || recording || locked || (!trimmed && !attachments.length)) return
-    onSend(trimmed)
+  const written = text.trim() !== '' || attachments.length + reading > 0
+  const ready = written && !disabled && !busy && !recording && !locked
+  const sendNow = () => {
+    onSend(text.trim())
     setText('')
+  }
+  const send = () => {
+    if (!ready) return
+    if (reading) setAsked(true)
+    else sendNow()
     box.current?.focus()
   }
-  const take = async (picked: Iterable<File>) => {
+  const take = async (picked: readonly File[]) => {
+    if (!reading) setAsked(false)
+    setReading((others) => others + picked.length)
     const { photos, note } = await readPhotos(picked)
     if (note) setNote(note)
     if (photos.length) attach.current(photos)
+    // The question would be about photos that nobody sees.
+    else setAsked(false)
+    setReading((all) => all - picked.length)
   }
+  const sendAsked = useEffectEvent(() => {
+    if (asked && ready) sendNow()
+  })
+  // By now the photos are in the host's list.
+  useEffect(() => {
+    if (!reading) sendAsked()
+  }, [reading])
   const paste = (event: ClipboardEvent) => {
     const picture = [...event.clipboardData.files].find(isPhoto)
-    if (!picture || disabled) return
+    if (!picture || disabled || hideImageButtons) return
     event.preventDefault()
     void take([picture])
   }
 
   const full = attachments.length >= maxImages
   const fullTitle = `一次最多 ${maxImages} 张，先发出去再拍`
-  const written = text.trim() !== '' || attachments.length > 0
   // With nothing written yet a call is the next thing to do; from the first letter on it is sending.
   const callFirst = !compact && !written && !busy && !recording
 
@@ -143,9 +163,11 @@ export function ChatInputBar(props: ChatInputBarProps) {
           <small>（此时说话不会被识别）</small>
         </div>
       )}
-      {attachments.length > 0 && (
+      {attachments.length + reading > 0 && (
         <AttachedPhotos
           photos={attachments}
+          reading={reading}
+          waits={waits}
           calling={calling}
           onRemove={props.onRemoveAttachment}
           onSend={props.onSendImage}
@@ -159,7 +181,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
         rows={1}
         value={text}
         placeholder={texts.placeholder}
-        readOnly={busy || locked}
+        readOnly={busy || locked || waits}
         disabled={disabled}
         className={styles.box}
         onValue={setText}
@@ -261,6 +283,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
             size={size}
             look={callFirst ? 'quiet' : 'main'}
             icon={<SendHorizontal />}
+            busy={waits}
             data-act={act('send')}
             title="发送"
             disabled={disabled || recording || !written}

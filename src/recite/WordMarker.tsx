@@ -132,7 +132,7 @@ function Word({ text, index, on, onValue }: BoxedWordProps) {
       onKeyDown={(event) => {
         if (event.key !== 'Enter' && event.key !== ' ') return
         event.preventDefault()
-        onValue(!on)
+        if (!event.repeat) onValue(!on)
       }}
     >
       <Source text={text} />

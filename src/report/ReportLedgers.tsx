@@ -2,12 +2,23 @@ import { useState } from 'react'
 import type { OpEntry } from '../../common/records/ledger'
 import { openBoard } from '../board/openBoard'
 import { bridge } from '../bridge'
+import { mainMessages } from '../chat/mainMessages'
+import { isMainChatLoaded } from '../chat/mainStorage'
 import { LedgerWindow, type Ledger } from '../review/LedgerWindow'
+import type { QaRow } from '../review/questions'
 import { Button } from '../ui/controls/Button'
 import { switchModule } from '../window/navigation'
 import { requestErrorText } from '../window/requestError'
+import { showToast } from '../window/toast'
 import { useReportRecords } from './records'
 import { reportTalk } from './ReportTalk'
+
+/** What the chat no longer holds is seen in the window for past days. */
+function openQuestion({ id, date }: QaRow): void {
+  const isThere = !isMainChatLoaded() || mainMessages().some((message) => message.id === id)
+  if (isThere || !date) switchModule('chat')
+  else void bridge.openHistory(date).catch((error: unknown) => showToast(requestErrorText(error)))
+}
 
 /** The buttons that show the counted records themselves. */
 export function ReportLedgers() {
@@ -55,7 +66,7 @@ export function ReportLedgers() {
           loading={ledger === 'op' ? !operations : state !== 'ready'}
           problem={ledger === 'qa' ? problem : ''}
           onOpenBoard={(id) => void openBoard(id)}
-          onOpenChat={() => switchModule('chat')}
+          onOpenChat={openQuestion}
           onClose={() => setLedger(undefined)}
         />
       )}

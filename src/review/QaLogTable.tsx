@@ -32,7 +32,7 @@ type QaLogTableProps = {
   loading: boolean
   problem?: string
   onOpenBoard?: (assignmentId: string) => void
-  onOpenChat?: () => void
+  onOpenChat?: (question: QaRow) => void
 }
 
 /** Everything that the pupil asked, where and when. */
@@ -183,7 +183,11 @@ function AssignmentCell({ row, onOpenBoard, onOpenChat }: RowProps) {
   if (sourceKey === 'chat' && onOpenChat) {
     return (
       <td data-act="qa-assign">
-        <CellLink data-act="qa-open-chat" title="打开主对话（这一问是在那里问的）" onClick={onOpenChat}>
+        <CellLink
+          data-act="qa-open-chat"
+          title="打开主对话（这一问是在那里问的）"
+          onClick={() => onOpenChat(row)}
+        >
           主对话
         </CellLink>
       </td>

@@ -6,6 +6,7 @@ import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 import { isRecord } from '../../common/settings/normalize'
 import { clipped } from '../../common/text/cut'
 import { withoutSigns } from '../../common/text/signs'
+import { inWords } from '../rich/inWords'
 
 const ENDING = /(?<![。.!！?？；;、\s])[。.!！?？；;、\s]+$/
 
@@ -26,7 +27,8 @@ function cleanGist(text: string, lead: string, longest: number): string {
     before = gist
     gist = withoutQuotes(gist.replace(ENDING, '')).replace(leading, '').trim()
   }
-  return clipped(gist, longest)
+  // It goes on in a sentence, and half a formula would stay raw.
+  return clipped(inWords(gist), longest)
 }
 
 /** "讲讲第 2 题" doesn't tell what was asked about, and the model says so. */

@@ -167,6 +167,9 @@ test('the gist of a model loses what it wraps around it', () => {
   expect(cleanAskGist('主要问路程和时间的关系')).toBe('路程和时间的关系')
   expect(cleanAskGist('主要问 4+____=9 怎么填')).toBe('4+____=9 怎么填')
   expect(cleanQuizGist('完成测验：背得很熟。')).toBe('背得很熟')
+  expect(cleanAskGist(String.raw`$\frac{22}{7}$ 是不是无理数，以及 $\sqrt{9}$ 的化简`)).toBe(
+    '22/7 是不是无理数，以及 √9 的化简',
+  )
   expect(cleanAskGist('数'.repeat(70))).toBe(`${'数'.repeat(60)}…`)
 })
 

@@ -65,7 +65,8 @@ test('a recitation is recorded, typed to a teacher who can hear nothing, and don
   await act('rec-start').click()
   await until('some sound', async () => (await act('rec-state').textContent())?.endsWith('00:01'))
   await act('rec-stop').click()
-  await act('rec-confirm').click()
+  // It lies where 停止 was: a click would be taken for the second half of a double click.
+  await act('rec-confirm').press('Enter')
   await act('submit-file').waitFor()
   expect(await act('submit-note').textContent()).toMatch(/^已提交「录音-.*\.webm」/)
   const player = pupil.page.locator('[data-act="submit-file"] audio')

@@ -13,6 +13,9 @@
 // removed after the file's tests. `running` leaves an analysis under way that doesn't end, for pictures of it; the
 // queue does nothing else then. `week: false` starts with the settings alone.
 //
+// A click within half a second and 12 pixels of the last one is the second half of a double click, and presses no other
+// button: where two of them lie so near, press the second with `press('Enter')`.
+//
 // Tests build the page first. While other code of it is unfinished, take it from a development server instead:
 // `npx vite --port 5200 --strictPort &` and `DEV_SERVER_URL=http://127.0.0.1:5200/ npx vitest run --project app …`
 import { writeFileSync } from 'node:fs'

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import sharp from 'sharp'
 import type { Picture } from '.'
 import type { Pupil } from '../app/pupil'
 
@@ -41,6 +42,26 @@ export default [
       await idle(page)
       await ask(page, '那勾股数有哪些？')
       await idle(page)
+    },
+  },
+  {
+    name: 'photos',
+    open: async (page, pupil) => {
+      await openDrawer(page, pupil)
+      const photo = async (name: string) => ({
+        name,
+        mimeType: 'image/png',
+        buffer: await sharp({ create: { width: 300, height: 400, channels: 3, background: '#fff' } })
+          .png()
+          .toBuffer(),
+      })
+      const files = page.locator('input[type=file]').last()
+      await files.setInputFiles([await photo('1.png')])
+      await act(page, 'attach-del-0').waitFor()
+      // The next ones are never read, and the question waits for them.
+      await page.evaluate(() => (FileReader.prototype.readAsDataURL = () => {}))
+      await files.setInputFiles([await photo('2.png'), await photo('3.png')])
+      await ask(page, '第 3 题的图和这两张一样吗？')
     },
   },
   {

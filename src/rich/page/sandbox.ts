@@ -15,6 +15,7 @@ import {
   LEAVE_SCRIPT,
   LOCATE_SCRIPT,
   MATH_SCRIPT,
+  PRESS_SCRIPT,
   PRINT_SCRIPT,
   SELECTION_SCRIPT,
 } from './frame/scripts'
@@ -91,6 +92,7 @@ export function buildPreviewDoc(text: string): string {
     // Before anything that the model wrote.
     DOORS_SCRIPT,
     ALIVE_SCRIPT,
+    PRESS_SCRIPT,
     style(BASE_CSS),
     style(KATEX_CSS),
     style(page.css),

@@ -1,5 +1,6 @@
 import { escapeLooseSigns } from '../../../common/text/looseSigns'
 import { upToLastEnd } from '../../../common/text/markup'
+import { countPresses } from '../../ui/controls/countPresses'
 import { KATEX_CSS, KATEX_JS, MHCHEM_JS } from '../page/katex'
 import { PAGE_MATH_PATTERN } from '../../formulas/math'
 import { typeset } from '../../formulas/typeset'
@@ -16,7 +17,7 @@ const MATH_RENDER_JS = `{
   const render = ${renderFrameMath}, typeset = ${typeset}
   window.__renderMath = (root) => render(root, ${JSON.stringify(PAGE_MATH_PATTERN)}, typeset)
 }`
-const PRACTICE_RUNTIME_JS = `(${runWorkbench})(${countBlanks}, ${answerTextOf})`
+const PRACTICE_RUNTIME_JS = `(${runWorkbench})(${countBlanks}, ${answerTextOf}, (${countPresses})())`
 
 /** Older content holds all three sections in one text. Without any of them the text is shown whole in the first tab. */
 export function splitPracticeSections(text: string | null | undefined): PracticeSections {

@@ -136,7 +136,7 @@ export function UsersPane() {
                     data-act={`set-user-switch-${user.id}`}
                     disabled={busy}
                     // The second half of a double click has confirmed nothing that anybody read.
-                    onClick={(event) => (event.detail === 2 && armed === user.id) || switchTo(user)}
+                    onClick={single(() => switchTo(user))}
                   >
                     {armed === user.id ? '确认切换（会重启）' : '切换到这个用户'}
                   </Button>

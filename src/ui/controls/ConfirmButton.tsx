@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 import { Button } from './Button'
+import { single } from './single'
 import { useTimed } from './useTimed'
 
 type ConfirmButtonProps = Omit<ComponentProps<typeof Button>, 'onClick'> & {
@@ -21,14 +22,11 @@ export function ConfirmButton(props: ConfirmButtonProps) {
       look={armed ? 'danger' : look}
       title={armed ? (askTitle ?? title) : title}
       data-armed={armed ? '1' : '0'}
-      onClick={(event) => {
-        if (!armed) setArmed(true)
-        // The second half of a double click answers nothing that anybody has read.
-        else if (event.detail !== 2) {
-          setArmed(null)
-          onConfirm()
-        }
-      }}
+      // The second half of a double click answers nothing that anybody has read.
+      onClick={single(() => {
+        setArmed(armed ? null : true)
+        if (armed) onConfirm()
+      })}
     >
       <span aria-live="polite">{armed ? ask : children}</span>
     </Button>

@@ -32,7 +32,7 @@ export function SplitPane(props: SplitPaneProps) {
     if (event.target !== event.currentTarget) return
     const step = open && steps[event.key]
     if (step) set(value + step)
-    else if (event.key === 'Enter' && onOpen) onOpen(!open)
+    else if (event.key === 'Enter' && !event.repeat) onOpen?.(!open)
     else return
     event.preventDefault()
   }

@@ -1,8 +1,9 @@
 import { fireEvent } from '@testing-library/react'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { installDoublePress } from './doublePress'
+import { pressesOf } from './single'
 
-beforeAll(installDoublePress)
+beforeAll(() => installDoublePress(pressesOf))
 
 test('the second press of a double click presses no other button than the first', () => {
   const pressed = vi.fn()
@@ -86,4 +87,23 @@ test('a held Enter presses no button, the next one does', () => {
   expect(fireEvent.keyDown(button, { key: 'Enter', repeat: true })).toBe(false)
   expect(fireEvent.keyDown(button, { key: 'Enter' })).toBe(true)
   expect(fireEvent.keyDown(document.body, { key: 'Enter', repeat: true })).toBe(true)
+})
+
+test('a child’s hand moves between the halves of a double click', () => {
+  const button = document.body.appendChild(document.createElement('button'))
+  let now = 10_000
+  let x = 100
+  /** Counted by the browser as a first press each time, for the mouse has moved. */
+  const press = (after: number, by: number, mouse = 0) => {
+    const down = new PointerEvent('pointerdown', { clientX: (x += by), button: mouse, bubbles: true })
+    Object.defineProperty(down, 'timeStamp', { value: (now += after) })
+    button.dispatchEvent(down)
+    return pressesOf({ detail: 1 })
+  }
+  expect(press(0, 0)).toBe(1)
+  expect([press(200, 4), press(200, -12)]).toEqual([2, 3])
+  expect(pressesOf({ detail: 0 }), 'a key').toBe(0)
+  expect(press(600, 4), 'later').toBe(1)
+  expect(press(200, 30), 'elsewhere').toBe(1)
+  expect(press(200, 4, 2), 'by the other button').toBe(1)
 })

@@ -1,37 +1,38 @@
-/** What a press does, as far as the pupil can tell: 通话 and 结束通话 are two, and so are ticking and unticking. */
-function nameOf(control: Element | null): string {
-  if (!control) return ''
-  const field = control instanceof HTMLLabelElement ? control.control : control
-  if (field instanceof HTMLInputElement && field.type === 'checkbox')
-    return `${field.dataset.act}\n${field.checked}`
-  const act = control.getAttribute('data-act')
-  if (act && !control.matches('button')) return act
-  const states = [
-    'data-act',
-    'aria-label',
-    'aria-pressed',
-    'aria-expanded',
-    'aria-selected',
-    'aria-checked',
-  ].map((name) => control.getAttribute(name))
-  return [...states, control.matches('[open] > summary'), control.textContent].join('\n')
-}
-
-const controlAt = ({ target }: Event) => {
-  const control =
-    target instanceof Element ? target.closest('button, a, label, summary, [role], [data-act]') : null
-  return {
-    control,
-    name: nameOf(control),
-    dialog: control?.closest('[role=dialog]'),
-  }
-}
-
 /**
  * Many a pupil double clicks everything. What the first press opens, closes or moves may put another button under the
  * second one, which must not be pressed by it. (For a button that ends what it began there is `single`.)
+ *
+ * Also written into the pages in frames as text, so it uses nothing from outside itself.
  */
-export function installDoublePress(): void {
+export function installDoublePress(pressesOf: (event: MouseEvent) => number): void {
+  /** What a press does, as far as the pupil can tell: 通话 and 结束通话 are two, and so are ticking and unticking. */
+  const nameOf = (control: Element | null): string => {
+    if (!control) return ''
+    const field = control instanceof HTMLLabelElement ? control.control : control
+    if (field instanceof HTMLInputElement && field.type === 'checkbox')
+      return `${field.dataset.act}\n${field.checked}`
+    const act = control.getAttribute('data-act')
+    if (act && !control.matches('button')) return act
+    const states = [
+      'data-act',
+      'aria-label',
+      'aria-pressed',
+      'aria-expanded',
+      'aria-selected',
+      'aria-checked',
+    ].map((name) => control.getAttribute(name))
+    return [...states, control.matches('[open] > summary'), control.textContent].join('\n')
+  }
+  const controlAt = ({ target }: Event) => {
+    const control =
+      target instanceof Element ? target.closest('button, a, label, summary, [role], [data-act]') : null
+    return {
+      control,
+      name: nameOf(control),
+      dialog: control?.closest('[role=dialog]'),
+    }
+  }
+
   let first: ReturnType<typeof controlAt> | undefined
   let strayed = false
   const press = (event: MouseEvent) => {
@@ -39,8 +40,9 @@ export function installDoublePress(): void {
     // A control that was drawn anew in its old place is still the same, but neither its namesake in another dialog nor
     // what has got another name meanwhile, as 发送 becomes 终止.
     const same = now.name === first?.name && (now.control === first?.control || now.dialog === first?.dialog)
-    strayed = event.detail > 1 && !same
-    if (event.detail <= 1) first = now
+    const again = pressesOf(event) > 1
+    strayed = again && !same
+    if (!again) first = now
     // Nor does it mark the word that came to lie there.
     if (strayed) event.preventDefault()
   }

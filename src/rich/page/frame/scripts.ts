@@ -4,6 +4,8 @@ import { copyFormulas, selectedText, selectParagraph } from '../../../selection/
 import { heldElement, holdSigns } from '../../holdSigns'
 import { PAGE_MATH_PATTERN } from '../../../formulas/math'
 import { typeset } from '../../../formulas/typeset'
+import { countPresses } from '../../../ui/controls/countPresses'
+import { installDoublePress } from '../../../ui/controls/doublePress'
 import { createMatchScores } from '../matchScore'
 import { answerPings } from './alive'
 import { followAnchors } from './anchors'
@@ -23,6 +25,7 @@ const script = (run: (...args: never[]) => void, ...args: string[]) =>
 
 export const DOORS_SCRIPT = script(closeDoors)
 export const ALIVE_SCRIPT = script(answerPings)
+export const PRESS_SCRIPT = script(installDoublePress, `(${countPresses.toString()})()`)
 export const ERR_SCRIPT = script(reportErrors)
 export const MATH_SCRIPT = script(
   typesetPage,
