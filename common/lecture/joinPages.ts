@@ -39,6 +39,22 @@ function readPages(pages: readonly string[]): { named: string[]; order: number[]
   return { named, order }
 }
 
+/** The pages without the questions that another one shows better, as where a page that broke off begins anew. */
+export function withoutRepeated(pages: readonly string[]): string[] {
+  const questions = pages.map(questionsOf)
+  const repeated = repeatedQuestions(questions)
+  return pages.map((page, at) => {
+    let result = ''
+    let copied = 0
+    for (const one of questions[at]!) {
+      if (!repeated.has(one)) continue
+      result += page.slice(copied, one.start) + looseTags(page.slice(one.start, one.end))
+      copied = one.end
+    }
+    return result + page.slice(copied)
+  })
+}
+
 const withPlace = (html: string, place: number): string =>
   html.replace(/(<h[1-6]\b[^<>]*>(?:\s|<[^<>]*>){0,4}第\s?)[1一](?=\s?页)/gi, `$1${place}`)
 
