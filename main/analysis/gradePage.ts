@@ -2,11 +2,13 @@ import { BUTTONS } from '../../common/names'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import { dropBrokenEnd } from '../../common/lecture/growing'
 import { stripBlocks } from '../../common/lecture/html'
-import { withoutRepeated } from '../../common/lecture/joinPages'
+import { withRest } from '../../common/lecture/joinPages'
+import { pickLectureItem } from '../../common/lecture/report'
 import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
+import { cut } from '../../common/text/cut'
 import { keyOf, unsavedWork } from '../base/dataLife'
 import { logLine } from '../base/log'
 import { readPhotoForModel } from '../images/modelImage'
@@ -110,7 +112,7 @@ async function readPage(work: GradeWork, prompt: string, image: string, i: numbe
     const request = begun ? `${prompt}\n\n${restOf(begun.last)}` : prompt
     const more = await askAgain(() => ask(request), isUsable(page) || isEmpty, work.ctx.signal)
     if (more && isUsable(more))
-      page = begun ? { ...more, html: withoutRepeated([begun.html, more.html]).join('\n') } : more
+      page = begun ? { ...more, html: withRest(begun.html, more.html) } : more
   }
   if (!isUsable(page)) return { html: note(i, isEmpty ? EMPTY : MISSING), isWhole: isEmpty, isUsable: false }
   if (!page.isCut) return { html: page.html, isWhole: true, isUsable: true }
@@ -126,7 +128,13 @@ interface Page {
 /** A page that broke off without its last question, which can't be whole, and the one before it; null with one only. */
 function withoutLastQuestion(html: string): { html: string; last: string } | null {
   const [before, last] = questionsOf(html).slice(-2)
-  return before && last ? { html: html.slice(0, last.start).trimEnd(), last: before.text } : null
+  if (!before || !last) return null
+  // Several questions may have one number.
+  const right = cut(pickLectureItem(stripBlocks(before.rawBody), '正确答案'), 40)
+  return {
+    html: html.slice(0, last.start).trimEnd(),
+    last: `「${before.text}」${right && `（正确答案：${right}）`}`,
+  }
 }
 
 /** The words of a page without its headings, which stand above a refusal too. */
@@ -158,7 +166,7 @@ export const isNoted = (part: string): boolean => NOTES.some((text) => part.incl
 const note = (i: number, text: string) => `<h2>第 ${i + 1} 页</h2>\n<p>${text}</p>`
 
 const restOf = (last: string) =>
-  `【接着写】这一页已经讲评到「${last}」，后面的还没有写。这次只讲评它后面的题，从它的下一题开始，格式不变；已经讲评过的题不要再写。`
+  `【接着写】这一页已经讲评到${last}，后面的还没有写。这次只讲评它后面的题，从它的下一题开始，格式不变；已经讲评过的题不要再写。`
 
 async function askForPage(
   { client, settings, assignment, photos, done, mode, ctx, job }: GradeWork,
