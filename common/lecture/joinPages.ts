@@ -49,7 +49,7 @@ function readPages(pages: readonly string[]): { named: string[]; order: number[]
       if (repeated.has(one)) return looseTags(html)
       const count = (seen.get(one.label) ?? 0) + 1
       seen.set(one.label, count)
-      return count === 1 ? html : html.replace(NUMBER_END, repeatedMark(count))
+      return count === 1 ? html : html.replace(NUMBER, (number) => number + repeatedMark(count))
     })
   }
   return { named, order }
@@ -59,7 +59,7 @@ const withPlace = (html: string, place: number): string =>
   html.replace(/(<h[1-6]\b[^<>]*>(?:\s|<[^<>]*>){0,4}第\s?)[1一](?=\s?页)/gi, `$1${place}`)
 
 /** Before the colon of a heading, or at its end: the mark must show in the short label as well. */
-const NUMBER_END = /(?<=^<h2[^>]*>[^：:]*?)(?=[：:]|<\/h2>)/i
+const NUMBER = /^<h2[^>]*>[^：:]*?(?=[：:]|<\/h2>)/i
 
 function withEach(
   html: string,

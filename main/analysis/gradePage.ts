@@ -22,7 +22,7 @@ import { askAgain } from './askAgain'
 import type { GradeMode } from './gradeMode'
 import { peek } from './lanes'
 import { progressLabel } from './names'
-import { hasQuestions, questionsOf, readReportPage } from './reportPage'
+import { hasQuestions, questionsOf, readReportPage, type ReportPage } from './reportPage'
 
 /** Enough for one page, since right answers get a short entry; with less, pages break off. */
 const PAGE_MAX_TOKENS = 6144
@@ -96,11 +96,12 @@ export async function writePage(
 /** What the model didn't write is asked for once more; what is missing then is said on the page. */
 async function readPage(work: GradeWork, prompt: string, image: string, i: number): Promise<GradedPage> {
   const { isPaper } = work.mode
-  const isUsable = ({ html }: Page) => (isPaper ? hasQuestions(html) : !!html && !isRefusal(saidIn(html)))
+  const isUsable = ({ html }: ReportPage) => (isPaper ? hasQuestions(html) : !!html && !isRefusal(saidIn(html)))
   let isEmpty = false
-  const ask = async (request: string): Promise<Page> => {
+  const ask = async (request: string): Promise<ReportPage> => {
     const { reply, isCut } = await askForPage(work, request, image, i + 1)
-    const page = { html: readReportPage(reply, isPaper)?.html ?? '', isCut }
+    const read = readReportPage(reply, isPaper)
+    const page = { html: read?.html ?? '', isCut: isCut && (read?.isCut || !reply.includes('```')) }
     isEmpty = !isCut && !isUsable(page) && findsNothing(reply)
     if (!isUsable(page)) log(`讲评·第 ${i + 1} 页没抠到讲评，回复开头：${peek(reply)}`)
     return page
@@ -117,12 +118,6 @@ async function readPage(work: GradeWork, prompt: string, image: string, i: numbe
   if (!isUsable(page)) return { html: note(i, isEmpty ? EMPTY : MISSING), isWhole: isEmpty, isUsable: false }
   if (!page.isCut) return { html: page.html, isWhole: true, isUsable: true }
   return { html: `${dropBrokenEnd(page.html)}\n${note(i, CUT)}`, isWhole: false, isUsable: true }
-}
-
-interface Page {
-  html: string
-  /** The reply ended inside of it. */
-  isCut: boolean
 }
 
 /** A page that broke off without its last question, which can't be whole, and the one before it; null with one only. */

@@ -1,26 +1,45 @@
 import { attributeRe, findHeadings, pickAttr, stripBlocks } from '../../common/lecture/html'
-import { isQuestionHead, pickLectureItem } from '../../common/lecture/report'
+import { isQuestionHead, LECTURE_ITEM_LABELS, pickLectureItem } from '../../common/lecture/report'
 import type { LectureVerdict } from '../../common/records/assignment'
 import { findVerdict } from '../../common/replies/verdicts'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 
 /** Takes one page of a report out of the reply that brought it. */
 
-const BLOCK = /```[\w-]*\s*?\n([^]*?)(?:```|$)/g
+const BLOCK = /```[\w-]*\s*?\n([^]*?)(```|$)/g
 const PAGE = /<(?:h[1-6]|p|div|section|article|ul|ol|table)\b[^]*>/i
 const BODY = /<body\b[^<>]*>([^]*?)(?:<\/body\s*>|$)/i
 
-/** The page in a reply, or null when it holds none. Only a paper's has questions with verdicts. */
-export function readReportPage(reply: string, isPaper = true): { html: string } | null {
-  const blocks = [...reply.matchAll(BLOCK)].map(([, text = '']) => text.trim()).filter((text) => PAGE.test(text))
-  // Some write each question into a block of its own.
-  const page = blocks.length > 0 ? [...new Set(blocks)].join('\n') : PAGE.exec(reply)?.[0]
-  if (!page) return null
-  const html = escapeLooseSigns(BODY.exec(page)?.[1]?.trim() ?? page)
-  return { html: isPaper ? withVerdicts(html.replace(OTHER_HEADING, '<h2$2>$3</h2>')) : html }
+export interface ReportPage {
+  html: string
+  /** Its block has no end. Some forget that; whether the reply broke off is told by its finish reason. */
+  isCut: boolean
 }
 
+/** The page in a reply, or null when it holds none. Only a paper's has questions with verdicts. */
+export function readReportPage(reply: string, isPaper = true): ReportPage | null {
+  const blocks = [...reply.matchAll(BLOCK)].filter(([, text = '']) => PAGE.test(text))
+  // Some write each question into a block of its own.
+  const texts = new Set(blocks.map(([, text = '']) => text.trim()))
+  const page = texts.size > 0 ? [...texts].join('\n') : PAGE.exec(reply)?.[0]
+  if (!page) return null
+  const html = escapeLooseSigns(BODY.exec(page)?.[1]?.trim() ?? page).replace(BOLD, '<strong>$1</strong>')
+  return { html: isPaper ? asPaper(html) : html, isCut: blocks.at(-1)?.[2] === '' }
+}
+
+const BOLD = /\*\*([^*\n]{1,80})\*\*/g
 const OTHER_HEADING = /<(h[13-6])\b([^<>]*\bdata-no\b[^<>]*)>([^<]*)<\/\1>/gi
+/** With a number, a sign or a bracket before it: ④ 你的作答, 【你的作答】. */
+const LABEL = new RegExp(
+  `(<(?:p|li|div|td|h[3-6])\\b[^<>]*>\\s*(?:<(?:strong|b)>)?)[^\\p{L}<>]{1,9}(${LECTURE_ITEM_LABELS.join('|')})(】[:：]?)?`,
+  'gu',
+)
+
+const plainLabel = (_: string, start: string, label: string, bracket = '') =>
+  start + label + (bracket && '：')
+
+const asPaper = (html: string) =>
+  withVerdicts(html.replace(OTHER_HEADING, '<h2$2>$3</h2>').replace(LABEL, plainLabel))
 
 export const questionsOf = (html: string) =>
   findHeadings(html).filter(({ attributes, text }) => isQuestionHead(attributes, text))
