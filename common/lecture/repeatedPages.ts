@@ -68,4 +68,5 @@ export function repeatedQuestions(pages: readonly PageQuestion[][]): Map<PageQue
 /** Whoever photographs a paper without its answers, or mistakes, mostly has the answers or the corrections on another photo. */
 const isExpected = (pairs: readonly Pair<PageQuestion>[], later: readonly PageQuestion[]): boolean =>
   pairs.every(({ before, item }) => known(before) === 0 || known(item) === 0) ||
-  (pairs.length === later.length && pairs.every(({ before, item }) => before.verdict !== 'ok' && item.verdict === 'ok'))
+  (pairs.length === later.length &&
+    pairs.every(({ before, item }) => before.verdict !== 'ok' && item.verdict === 'ok'))

@@ -66,7 +66,11 @@ export function traitsOf<T extends Told>(page: readonly T[]): Traits<T>[] {
       question,
       result,
       words: new Set([...words[at]!].filter(isOwn)),
-      numbers: new Set(plain(`${asked} ${way}`).match(NUMBER)?.filter((number) => !result.has(number))),
+      numbers: new Set(
+        plain(`${asked} ${way}`)
+          .match(NUMBER)
+          ?.filter((number) => !result.has(number)),
+      ),
     }
   })
 }

@@ -8,8 +8,7 @@ import { pickLectureItem } from './report'
 const LECTURE_FILLER_RE =
   /同理可得|同理可证|类似地|显然|易知|由上可得|逐一验证[^。；]{0,16}结果一致|结果一致[^。；]{0,8}$|(?:^|[。；！，,✔✓✘✗])\s*(?:第三组|还有一个)(?:[，,也同样理是一可以成立符合满足对]{0,6})(?=$|[。；！✔✓✘✗])/
 
-const WARNING =
-  '<p>\u26a0\ufe0f 这一题的结论与解题过程对不上，已标为「存疑」，暂不计入错题库，请复核。</p>'
+const WARNING = '<p>\u26a0\ufe0f 这一题的结论与解题过程对不上，已标为「存疑」，暂不计入错题库，请复核。</p>'
 
 /** Whether a question's conclusion agrees with its own working, as far as the text shows. */
 export function verifyLectureSection(body: string | null | undefined): { ok: boolean; reasons: string[] } {

@@ -96,7 +96,8 @@ export async function writePage(
 /** What the model didn't write is asked for once more; what is missing then is said on the page. */
 async function readPage(work: GradeWork, prompt: string, image: string, i: number): Promise<GradedPage> {
   const { isPaper } = work.mode
-  const isUsable = ({ html }: ReportPage) => (isPaper ? hasQuestions(html) : !!html && !isRefusal(saidIn(html)))
+  const isUsable = ({ html }: ReportPage) =>
+    isPaper ? hasQuestions(html) : !!html && !isRefusal(saidIn(html))
   let isEmpty = false
   const ask = async (request: string): Promise<ReportPage> => {
     const { reply, isCut } = await askForPage(work, request, image, i + 1)
@@ -112,12 +113,11 @@ async function readPage(work: GradeWork, prompt: string, image: string, i: numbe
     const begun = isPaper ? withoutLastQuestion(page.html) : null
     const request = begun ? `${prompt}\n\n${restOf(begun.last)}` : prompt
     const more = await askAgain(() => ask(request), isUsable(page) || isEmpty, work.ctx.signal)
-    if (more && isUsable(more))
-      page = begun ? { ...more, html: withRest(begun.html, more.html) } : more
+    if (more && isUsable(more)) page = begun ? { ...more, html: withRest(begun.html, more.html) } : more
   }
   if (!isUsable(page)) return { html: note(i, isEmpty ? EMPTY : MISSING), isWhole: isEmpty, isUsable: false }
-  if (!page.isCut) return { html: page.html, isWhole: true, isUsable: true }
-  return { html: `${dropBrokenEnd(page.html)}\n${note(i, CUT)}`, isWhole: false, isUsable: true }
+  const html = dropBrokenEnd(page.html)
+  return { html: page.isCut ? `${html}\n${note(i, CUT)}` : html, isWhole: !page.isCut, isUsable: true }
 }
 
 /** A page that broke off without its last question, which can't be whole, and the one before it; null with one only. */

@@ -46,7 +46,7 @@ export const questionsOf = (html: string) =>
 
 export const hasQuestions = (html: string): boolean => questionsOf(html).length > 0
 
-const SIGN = /\s*[（(]?([✅❌⬜❓])\uFE0F?[）)]?/u
+const SIGN = /\s*[（(【]?([✅❌⬜❓])\uFE0F?(?:[^<（）()【】]{0,5}[）)】])?/u
 const SAID: readonly (readonly [LectureVerdict, RegExp])[] = [
   ['blank', /^\P{L}*(?:未作?答|没有?作答|空白)|^⬜/u],
   ['unknown', /^\P{L}*(?:存疑|看不清)|^❓/u],
