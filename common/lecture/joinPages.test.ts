@@ -170,6 +170,14 @@ test.each<[string, string[], string[]]>([
     ['第1题 ok', '第3题 bad', '第2题 ok', '第4题 ok'],
   ],
   [
+    'one question on each photo, with the same option ticked for the same reason',
+    [
+      bad(3, 'B', 'She ___ to school every day. A. go B. goes', 'A'),
+      bad(3, 'B', 'My father ___ TV every evening. A. watch B. watches', 'A'),
+    ],
+    ['第3题 bad', '第3题（第 2 个） bad'],
+  ],
+  [
     'parts on two photos that number anew and share answers',
     [
       ok(1, 'A', '新能源汽车的销量用科学记数法表示，先数整数位。') +

@@ -25,8 +25,8 @@ const plain = (text: string): string => text.slice(0, 600).normalize('NFKC').toL
 const NUMBER = /(?<![\da-z)])-?\d+(?:\.\d+)?(?:[/:]\d+)?/g
 
 const OPEN = /不唯一|存疑|^略/
-const YES = /^(?:是的?|对的?|正确|[✓✔☑]|t(?:rue)?$)/
-const NO = /^(?:不是|否|不对|错误?的?|不正确|[✗✘❌]|f(?:alse)?$)/
+const YES = /^(?:[✓✔☑]|(?:是的?|对的?|正确|t(?:rue)?)(?![\p{L}\p{N}]))/u
+const NO = /^(?:[✗✘❌]|(?:不是|否|不对|错误?的?|不正确|f(?:alse)?)(?![\p{L}\p{N}]))/u
 const CHOICE = /^[√×]|^[a-h]+(?![a-z\d])/
 const SIGN = /[a-z]+|(?![的是了和在有我把不就都也很])\p{Script=Han}|[<>=]/gu
 
@@ -36,9 +36,16 @@ function resultOf(right: string): Set<string> {
   return new Set(OPEN.test(text) ? [] : (CHOICE.exec(text) ?? text.match(NUMBER) ?? text.match(SIGN)))
 }
 
+/** Stand in the questions of any lesson. */
+const TASK_WORDS =
+  /这道题|题目|要求|判断|对错|是否|正确|错误|选择|选出|单项|下列|的是|写出|填空|计算|等于|多少|修改|什么/g
+
 /** Pairs of characters, and English words. */
 function wordsIn(text: string): Set<string> {
-  const runs = plain(text).match(/[a-z]{4,}|\p{Script=Han}+/gu) ?? []
+  const runs =
+    plain(text)
+      .replace(TASK_WORDS, ' ')
+      .match(/[a-z]{4,}|\p{Script=Han}+/gu) ?? []
   return new Set(
     runs.flatMap((run) =>
       /[a-z]/.test(run) ? run : Array.from(run.slice(1), (_, at) => run.slice(at, at + 2)),
@@ -50,7 +57,8 @@ function wordsIn(text: string): Set<string> {
 interface Traits<T> {
   question: T
   result: Set<string>
-  /** Those that no other question of its photo has: "判断对错" and the words of the lesson tell nothing. */
+  /** Of what it asks, and of all that is told: those that no other question of its photo has. */
+  asked: Set<string>
   words: Set<string>
   numbers: Set<string>
 }
@@ -62,10 +70,12 @@ export function traitsOf<T extends Told>(page: readonly T[]): Traits<T>[] {
     const { asked, way, right } = question
     const result = resultOf(right)
     const isOwn = (word: string) => words.every((others, i) => i === at || !others.has(word))
+    const own = (all: Set<string>) => new Set([...all].filter(isOwn))
     return {
       question,
       result,
-      words: new Set([...words[at]!].filter(isOwn)),
+      asked: own(wordsIn(asked)),
+      words: own(words[at]!),
       numbers: new Set(
         plain(`${asked} ${way}`)
           .match(NUMBER)
@@ -113,7 +123,9 @@ export function pairUp<T extends Told>(
     earlier.flatMap((a, from) => {
       const [before, item] = [a.question, b.question]
       if (!mayBeOneNumber(before.label, item.label)) return []
-      const words = Math.min(WORDS_MAX, 16 * (shared(a.words, b.words)?.part ?? 0))
+      // Two exercises may be explained alike, but they don't ask the same.
+      const alike = (shared(a.asked, b.asked) ?? shared(a.words, b.words))?.part ?? 0
+      const words = Math.min(WORDS_MAX, 10 * alike)
       return [{ before, item, from, to, points: pointsOf(a, b), words }]
     }),
   )

@@ -46,12 +46,12 @@ export const questionsOf = (html: string) =>
 
 export const hasQuestions = (html: string): boolean => questionsOf(html).length > 0
 
-const SIGN = /\s*[（(【]?([✅❌⬜❓])\uFE0F?(?:[^<（）()【】]{0,5}[）)】])?/u
+const SIGN = /\s{0,3}[（(【]?([✅❌⬜❓])\uFE0F?(?:[^<（）()【】]{0,5}[）)】])?/u
 const SAID: readonly (readonly [LectureVerdict, RegExp])[] = [
-  ['blank', /^\P{L}*(?:未作?答|没有?作答|空白)|^⬜/u],
-  ['unknown', /^\P{L}*(?:存疑|看不清)|^❓/u],
+  ['blank', /^\P{L}*(?:未作?答|没有?作答)|^⬜/u],
   // Half right is not right: the pupil shall find it in his book.
   ['bad', /^\P{L}*部分|^❌/u],
+  ['unknown', /^\P{L}*(?:存疑|看不清)|^❓/u],
   ['ok', /^✅/u],
 ]
 
@@ -77,7 +77,7 @@ function withVerdicts(html: string): string {
     const said = verdictIn(pickLectureItem(stripBlocks(rawBody), '判定'))
     const verdict = said ?? (KNOWN.test(given) ? given : verdictIn(sign || given))
     if (!verdict || (verdict === given && !sign)) continue
-    const head = element.replace(SIGN, '').replace(attributeRe('\\s*data-verdict'), '')
+    const head = element.replace(SIGN, '').replace(attributeRe('data-verdict'), '')
     result += `${html.slice(copied, start)}<h2 data-verdict="${verdict}"${head.slice('<h2'.length)}`
     copied = start + element.length
   }
