@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { parseLectureDiagnosis, stripLectureDiagnosis } from './diagnosis'
+import { parseLectureSections } from './report'
 
 describe('the diagnosis line', () => {
   const empty = { kp: [], combo: '', step: '', cause: '', ver: 1 }
@@ -105,9 +106,15 @@ describe('the diagnosis line', () => {
     ])
   })
 
-  test('a field ends where our own warning begins', () => {
-    const body = '知识点诊断：知识点=实数｜错因=无理数记错了\u26a0\ufe0f 这一题的结论与解题过程对不上'
-    expect(parseLectureDiagnosis(body)).toMatchObject({ kp: ['实数'], cause: '无理数记错了' })
+  test('what is said to the pupil below the line is none of it', () => {
+    const line = '<p><strong>知识点诊断</strong>：知识点=正方形的周长｜组合=｜错步=｜错因=周长和面积混淆</p>'
+    for (const below of ['<p>💪 别灰心，下次先圈出「周长」！</p>', '\n<p>易错提醒：篱笆的长是周长。</p>']) {
+      const [section] = parseLectureSections(
+        `<h2 data-no="1">第 1 题</h2><p>可能的原因：急</p>${line}${below}`,
+      )
+      expect(parseLectureDiagnosis(section!.body).cause).toBe('周长和面积混淆')
+      expect(stripLectureDiagnosis(section!.body)).toBe('可能的原因：急')
+    }
   })
 
   test('is taken off with the separator before it', () => {

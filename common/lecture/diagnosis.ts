@@ -5,11 +5,9 @@ import { escapeLooseSigns } from '../text/looseSigns'
 import { withoutSigns } from '../text/signs'
 import { collapse, stripTags } from './html'
 import { isSum, pointNames, pointsOfSum } from './pointNames'
-import { itemStart, LECTURE_ITEM_LABELS } from './report'
+import { DIAGNOSIS_LABEL as LABEL, itemStart, LECTURE_ITEM_LABELS } from './report'
 
 /** Reads the line of a question that names what the mistake was about, for the program and the parents. */
-
-const LABEL = '知识点诊断'
 
 /** The widths of a point, a step or a cause, and of points together: a part of a name says something else. */
 export const DIAG_LABEL_MAX = 40
@@ -74,10 +72,10 @@ const DIAGNOSIS_KEY_RE = new RegExp(
   `(?:(?:^|[｜|；;，,、。\\s])(${KEYS})\\s{0,9}[=＝：:]|【(${KEYS})】[=＝：:]?|(组合|错步|具体错因|错因)[=＝])`,
   'g',
 )
-/** A field of another name, or our own warning about the question. */
-const END = /[｜|\u26a0]|[；;，,]\s{0,9}[^\s；;，,=＝]{1,8}[=＝]/
+/** A field of another name, or what is said below the line. */
+const END = /[｜|\n]|[；;，,]\s{0,9}[^\s；;，,=＝]{1,8}[=＝]/
 /** Where the bar that was asked for sets fields apart, the other signs belong to them: |x|, and "a=2，b=3". */
-const END_BY_BAR = /[｜\u26a0]/
+const END_BY_BAR = /[｜\n]/
 const OTHER_ITEM = new RegExp(
   `(?:^|[。；;\\s])(?:${LECTURE_ITEM_LABELS.filter((label) => label !== LABEL).join('|')})\\s*[：:]`,
 )

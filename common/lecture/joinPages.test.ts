@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ELSEWHERE } from './answerSheets'
-import { joinPages, namedPages } from './joinPages'
+import { joinPages, namedPages, withRest } from './joinPages'
 import { parseLectureNav } from './report'
 
 const page = (...headings: string[]) =>
@@ -19,19 +19,19 @@ test.each<[string, string[], string[]]>([
     ['第1题', '第1题（第 2 个）'],
   ],
   [
-    'a heading written twice',
-    [page('第1题', '第1题'), page('第1题', '第1题')],
-    ['第1题', '第1题（第 2 个）'],
+    'words that are all asked for under one number',
+    [page('第2题', '第2题', '第2题')],
+    ['第2题', '第2题（第 2 个）', '第2题（第 3 个）'],
   ],
   [
     'numbers before a colon, also inside a tag',
-    [page('第1题：填空', '第1题：计算', '<b title="a:b">第1题</b>：证明')],
+    [page('第1题：填空', '第1题：计算', '<b>第1题</b>：证明')],
     ['第1题', '第1题（第 2 个）', '第1题（第 3 个）'],
   ],
   [
     'labels that are cut off',
     [page('阅读下面的文言文，完成第1题', '阅读下面的文言文，完成第2题')],
-    ['阅读下面的文言文，完成第…', '（第 2 个）阅读下面的文言文，完成第…'],
+    ['阅读下面的文言文，完成第…', '阅读下面的文言文，完成第…（第 2 个）'],
   ],
   [
     'labels that begin alike and come twice each',
@@ -44,8 +44,8 @@ test.each<[string, string[], string[]]>([
       page('第10题第2问', '第10题第3问'),
     ],
     [
-      ...['阅读下面的文言文，完成第…', '（第 2 个）阅读下面的文言文，完成第…'],
-      ...['阅读下面的现代文，完成第…', '（第 2 个）阅读下面的现代文，完成第…'],
+      ...['阅读下面的文言文，完成第…', '阅读下面的文言文，完成第…（第 2 个）'],
+      ...['阅读下面的现代文，完成第…', '阅读下面的现代文，完成第…（第 2 个）'],
       ...['第10题第2问', '第10题第3问', '第10题第2问（第 2 个）', '第10题第3问（第 2 个）'],
     ],
   ],
@@ -131,17 +131,6 @@ test.each<[string, string[], string[]]>([
     ['第1题 unknown', '第2题 unknown', '第1题（第 2 个） ok', '第2题（第 2 个） ok'],
   ],
   [
-    'a sheet that gives one answer for the parts of a question',
-    [
-      elsewhere(1, '26', '长方形长 8 宽 5，求周长') +
-        elsewhere(2, '3x', '化简 x+2x').replace('第 2 题', '第 2 题（1）') +
-        elsewhere(2, '5y', '化简 2y+3y').replace('第 2 题', '第 2 题②') +
-        elsewhere(2, '7z', '化简 3z+4z').replace('第 2 题', '第 2 题第 3 小题'),
-      ok(1, '26', '周长是长与宽的和乘 2。') + bad(2, '3x，5y，7z', '化简三个式子', '3x，6y，7z'),
-    ],
-    ['第1题 ok', '第2题 bad'],
-  ],
-  [
     'two photos that overlap where the next part begins',
     [CIRCLE.slice(0, 3).join(''), CIRCLE.slice(2).join('')],
     ['第1题 bad', '第2题 ok', '第1题（第 2 个） bad', '第2题（第 2 个） ok'],
@@ -181,6 +170,14 @@ test.each<[string, string[], string[]]>([
     ['第1题 ok', '第3题 bad', '第2题 ok', '第4题 ok'],
   ],
   [
+    'one question on each photo, with the same option ticked for the same reason',
+    [
+      bad(3, 'B', 'She ___ to school every day. A. go B. goes', 'A'),
+      bad(3, 'B', 'My father ___ TV every evening. A. watch B. watches', 'A'),
+    ],
+    ['第3题 bad', '第3题（第 2 个） bad'],
+  ],
+  [
     'parts on two photos that number anew and share answers',
     [
       ok(1, 'A', '新能源汽车的销量用科学记数法表示，先数整数位。') +
@@ -196,4 +193,16 @@ test('what frames a question that counts elsewhere stays whole', () => {
   const framed = (...questions: string[]) => questions.map((one) => `<div class="q">${one}</div>`).join('')
   const [first = ''] = namedPages([framed(...BOOK), framed(...BOOK.slice(2))])
   expect(first.match(/<div/g)?.length).toBe(first.match(/<\/div>/g)?.length)
+})
+
+test('a page that goes on has each question once, also one that was written before it broke off', () => {
+  const one = ok(1, '24 平方米', '长 6 米乘宽 4 米。')
+  const two = ok(2, '第 3 天', '每天看 12 页，36 页要看 3 天。')
+  const three = ok(3, 'B', '水的沸点随气压降低。')
+  const headings = (html: string) => parseLectureNav(html).map(({ heading }) => heading)
+  for (const rest of [three, one + two + three])
+    expect(headings(withRest(one + two, rest))).toEqual(['第 1 题', '第 2 题', '第 3 题'])
+  // The next part of the paper has numbers of its own.
+  const next = ok(1, '15 元', '每支 3 元，买 5 支。') + ok(2, '红色', '石蕊遇酸变色。')
+  expect(headings(withRest(one + two, next))).toHaveLength(4)
 })

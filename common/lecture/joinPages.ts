@@ -1,6 +1,5 @@
 import { looseTags } from './html'
 import { repeatedMark } from './questionNumber'
-import { lectureLabel } from './report'
 import { questionsOf, repeatedQuestions, type PageQuestion } from './repeatedPages'
 
 /**
@@ -20,6 +19,16 @@ export function joinPages(pages: readonly string[]): string {
 /** The pages by their photos, each with the questions that no other photo shows better. */
 export const namedPages = (pages: readonly string[]): string[] => readPages(pages).named
 
+/** A page that broke off, with its rest, which may begin with questions that are there already. */
+export function withRest(begun: string, rest: string): string {
+  const questions = [begun, rest].map(questionsOf)
+  const repeated = repeatedQuestions(questions)
+  const [first, more] = [begun, rest].map((page, at) =>
+    withEach(page, questions[at]!, (one, html) => (repeated.has(one) ? looseTags(html) : html)),
+  )
+  return `${first}\n${more}`.trim()
+}
+
 /** A page that was photographed again, as with corrections, is joined where it stood before. */
 function readPages(pages: readonly string[]): { named: string[]; order: number[] } {
   const placed = pages.map((page, at) => withPlace(page, at + 1))
@@ -35,54 +44,34 @@ function readPages(pages: readonly string[]): { named: string[]; order: number[]
   const order = [...places.keys()].sort((a, b) => places[a]! - places[b]! || a - b)
   const seen = new Map<string, number>()
   const named = [...placed]
-  for (const at of order) named[at] = withOwnHeadings(placed[at]!, questions[at]!, repeated, seen)
+  for (const at of order) {
+    named[at] = withEach(placed[at]!, questions[at]!, (one, html) => {
+      if (repeated.has(one)) return looseTags(html)
+      const count = (seen.get(one.label) ?? 0) + 1
+      seen.set(one.label, count)
+      return count === 1 ? html : html.replace(NUMBER, (number) => number + repeatedMark(count))
+    })
+  }
   return { named, order }
 }
 
 const withPlace = (html: string, place: number): string =>
   html.replace(/(<h[1-6]\b[^<>]*>(?:\s|<[^<>]*>){0,4}第\s?)[1一](?=\s?页)/gi, `$1${place}`)
 
-function withOwnHeadings(
+/** Before the colon of a heading, or at its end: the mark must show in the short label as well. */
+const NUMBER = /^<h2[^>]*>[^：:]*?(?=[：:]|<\/h2>)/i
+
+function withEach(
   html: string,
   questions: readonly PageQuestion[],
-  repeated: ReadonlyMap<PageQuestion, number>,
-  seen: Map<string, number>,
+  change: (question: PageQuestion, html: string) => string,
 ): string {
   let result = ''
   let copied = 0
   for (const question of questions) {
-    const { label, heading, heads, start, end } = question
-    if (repeated.has(question)) {
-      result += html.slice(copied, start) + looseTags(html.slice(start, end))
-      copied = end
-      continue
-    }
-    const count = (seen.get(label) ?? 0) + 1
-    seen.set(label, count)
-    if (count === 1) continue
-    for (const head of heads) {
-      result += html.slice(copied, head.start) + numbered(head.element, heading, repeatedMark(count))
-      copied = head.start + head.element.length
-    }
+    const { start, end } = question
+    result += html.slice(copied, start) + change(question, html.slice(start, end))
+    copied = end
   }
   return result + html.slice(copied)
-}
-
-/** The mark must show in the short label as well: behind the number, or in front where the label is cut off. */
-function numbered(element: string, text: string, mark: string): string {
-  const open = element.indexOf('>') + 1
-  const close = element.length - '</h2>'.length
-  const isCut = lectureLabel(text, 0).endsWith('…')
-  const at = isCut ? open : open + endOfNumber(element.slice(open, close))
-  return element.slice(0, at) + mark + element.slice(at)
-}
-
-/** Where the first colon with words before it stands outside of tags, or the end. */
-function endOfNumber(content: string): number {
-  let hasWords = false
-  for (const { 0: piece, index } of content.matchAll(/<[a-z/!?][^<>]*>|[\s\S]/gi)) {
-    if (/^[：:]$/.test(piece) && hasWords) return index
-    if (piece.length === 1 && piece.trim()) hasWords = true
-  }
-  return content.length
 }

@@ -13,6 +13,8 @@ type LectureSection = LectureNavItem & { body: string }
 
 const VERDICTS: readonly LectureVerdict[] = ['ok', 'bad', 'blank', 'unknown']
 
+export const DIAGNOSIS_LABEL = '知识点诊断'
+
 /**
  * The items of a question, each with the other names that models give it; three of them occur only in reports of an
  * earlier layout.
@@ -27,7 +29,7 @@ const ITEMS: readonly (readonly [label: string, ...others: string[]])[] = [
   ['错在哪儿'],
   ['这题该从哪里入手'],
   ['可能的原因', '可能原因', '错误原因', '错因分析', '错因', '原因分析'],
-  ['知识点诊断'],
+  [DIAGNOSIS_LABEL],
 ]
 export const LECTURE_ITEM_LABELS: readonly string[] = ITEMS.map(([label]) => label)
 /** The label of each other name. */
@@ -79,10 +81,20 @@ export function parseLectureSections(html: string | null | undefined): LectureSe
       label: lectureLabel(text, no),
       verdict: toVerdict(pickAttr(attributes, 'data-verdict') ?? pickAttr(attributes, 'data-v'), rawBody),
       heading: text || `第 ${no} 题`,
-      body: stripBlocks(rawBody),
+      body: bodyText(rawBody),
     })
   }
   return sections
+}
+
+const LINE_END = /<(?:\/(?:p|li|div|td)|br)\b/i
+
+/** The diagnosis is one line for the program; a line break parts it from what is said to the pupil below it. */
+function bodyText(rawBody: string): string {
+  const start = Math.max(0, rawBody.indexOf(DIAGNOSIS_LABEL))
+  const end = start + rawBody.slice(start).search(LINE_END)
+  const below = start > 0 && end > start ? stripBlocks(rawBody.slice(end)) : ''
+  return below ? `${stripBlocks(rawBody.slice(0, end))}\n${below}` : stripBlocks(rawBody)
 }
 
 /** The questions for the wrong-item book: wrong, unanswered, and unclear ones that say nothing was written. */

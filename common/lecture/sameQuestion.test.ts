@@ -12,7 +12,7 @@ const item = ([photos, question, asked, right, studentAnswer]: Item) => ({
 })
 
 const OLD: Item[] = [
-  ['1', '第1题', '12 个苹果吃掉 5 个还剩几个'],
+  ['1', '第1题', '12 个苹果吃掉 5 个还剩几个', '7 个'],
   ['1', '第4题', '判断三角形内角和是不是 180°'],
   ['1 2', '第1题（第 2 个）', '用竖式计算 125×16'],
 ]
@@ -51,7 +51,12 @@ test.each<[string, Item[], Item[], (number | undefined)[]]>([
     ],
     [undefined, undefined],
   ],
-  ['the next page, which asks alike', OLD, [['3', '第1题', '15 个苹果吃掉 7 个还剩几个']], [undefined]],
+  [
+    'the next page, which asks alike',
+    OLD,
+    [['3', '第1题', '15 个苹果吃掉 7 个还剩几个', '8 个']],
+    [undefined],
+  ],
   ['a page before it', OLD, [['0 1 2', '第1题（第 3 个）', '列竖式算 125 乘 16']], [2]],
   [
     'a part of the paper that is named this time, on the same photo',

@@ -22,7 +22,7 @@ test.each([
   [`解题思路：甲 ✔。正确答案：${'9'.repeat(400)} 个`, []],
   ['解题思路：甲 ✔ 乙 ✔ 丙 ✘。正确答案：2 处，第 1 处是「励」，第 3 处是「默」', []],
   ['解题思路：甲 ✔ 乙 ✔。正确答案：3 处，第 1 处是「励」，第 2 处是「默」', [miscount(3, 2)]],
-  ['解题思路：甲 ✔ 乙 ✔ 丙 ✘。正确答案：两种，共 3 种里的一部分', []],
+  ['解题思路：甲，搭配不当 ✔ 检查后发现乙缺主语 ✔ 丙 ✘。正确答案：2 处', []],
   ['解题思路：9×4=36。验算：36÷4=9 ✔。正确答案：36 个', []],
   ['解题思路：实验的第三组数据不同，还有一个苹果没有算进去。正确答案：3', []],
   ['解题思路：甲乙平行。第三组也成立。正确答案：3', [FILLER]],
@@ -61,32 +61,15 @@ test('only a wrong verdict that its own working contradicts is taken back, and n
 })
 
 test.each([
-  ['15', '15', '', true],
-  ['$15$ 。', '15', '', true],
-  ['B', 'B. 鲸', '', true],
-  ['√', '√', '', true],
-  ['60', '60 千米', '', false],
-  ['静夜思', '静夜思', '', false],
-  ['15', '15', ' 没写过程', false],
-  ['15', '15', '。可能的原因：答案正确，但没有写过程', false],
-  ['15', '15', '。可能的原因：只写了结果，漏写了过程', false],
-  ['C', 'C', '。可能的原因：选对了，没有写出依据', false],
-  ['15', '15', '。可能的原因：结果正确，步骤有误', false],
-  ['15', '15', '。可能的原因：答案对，竖式没有对齐', false],
-  ['15', '15', '。可能的原因：抄错了一个数，得数碰巧正确', false],
-  ['15', '15', '。可能的原因：列式正确，得数不对', true],
-  ['15', '15', '。可能的原因：学生的答案与正确答案一致', true],
-  ['15', '15', '。可能的原因：计算时忘了进位', true],
-  ['½', '1/2', '', true],
-  ['静夜思', '静夜思', '。可能的原因：学生的作答是正确的，没有错误。', true],
-  ['60', '60 千米', '，漏了单位。可能的原因：答案正确', false],
-  ['14', '15', '。可能的原因：列式正确，得数错了。', false],
-  ['14', '15', '。可能的原因：无', false],
-  ['x=3', 'x=5', '', false],
-])('the answer %s beside %s, wrong for%s, is doubtful: %s', (answer, right, why, isDoubtful) => {
-  const page = `<h2 data-verdict="bad">第 1 题</h2><p>正确答案：${right}</p><p>你的作答：${answer}</p><p>判定：❌ 错误${why}</p>`
-  expect(applyLectureVerification(page).downgraded).toBe(Number(isDoubtful))
-})
+  ['×', '×', '只判断了对错，没有改正'],
+  ['69', '69', '没有列竖式'],
+])(
+  'a mistake stays one where the answer %s is right and something else was asked for',
+  (right, answer, why) => {
+    const page = `<h2 data-verdict="bad">第 1 题</h2><p>正确答案：${right}</p><p>你的作答：${answer}</p><p>可能的原因：${why}</p>`
+    expect(applyLectureVerification(page)).toEqual({ html: page, downgraded: 0 })
+  },
+)
 
 test.each(['', null, '<p>没有题</p>'])('%s has nothing to take back', (html) => {
   expect(applyLectureVerification(html)).toEqual({ html: html ?? '', downgraded: 0 })

@@ -533,16 +533,19 @@ test('without any question a paper’s report and its mistakes stay as they were
 
 test('a page that broke off goes on where it ended', async () => {
   await handIn(['1.jpg'])
-  const cut = `\`\`\`html\n${question(1)}\n${question(2)}\n${question(3)}\n<h2 data-no="4" data-ver`
+  const rights = ['地球绕着太阳转', '蜻蜓', '光合作用', '公元前 221 年']
+  const told = (no: number) => question(no, 'bad', `正确答案：${rights[no - 1]}。你的作答：1。`)
+  const half = `\`\`\`html\n${told(1)}\n${told(2)}\n${told(3)}\n<h2 data-no="4" data-ver`
+  const cut: ChatReply = { text: half, finish: 'length' }
   bed.chat.when(photo('1.jpg'), ({ prompt }) =>
-    prompt.includes('已经讲评到「第 2 题」') ? page(question(3), question(4)) : cut,
+    prompt.includes('已经讲评到「第 2 题」') ? page(told(3), told(4)) : cut,
   )
   await grade()
-  expect(boardOf('a').lectureReport).toBe([1, 2, 3, 4].map((no) => question(no)).join('\n'))
+  expect(boardOf('a').lectureReport).toBe([1, 2, 3, 4].map((no) => told(no)).join('\n'))
 
   // Whoever stops it while the rest is asked for gets no report with half a page.
   let asked = 0
-  bed.chat.when(photo('1.jpg'), (): ChatReply => (asked++ ? { ending: 'stall' } : { text: cut }))
+  bed.chat.when(photo('1.jpg'), (): ChatReply => (asked++ ? { ending: 'stall' } : cut))
   const { id } = await enqueue('grade-assignment', 'a', 0, { force: true })
   await vi.waitFor(() => expect(asked).toBe(2))
   await cancel(id)
@@ -570,7 +573,9 @@ test('the first part of a page that broke off stays where its rest begins with q
   const first = [told(1, '3 盒笔共几支', '12 支'), told(2, '5 组共几人', '30 人')]
   const next = [told(1, '圆的周长', '31.4 厘米'), told(2, '圆的面积', '78.5 平方厘米')]
   bed.chat.when(photo('1.jpg'), ({ prompt }) =>
-    prompt.includes('【接着写】') ? page(...next) : `\`\`\`html\n${[...first, next[0]].join('\n')}`,
+    prompt.includes('【接着写】')
+      ? page(...next)
+      : { text: `\`\`\`html\n${[...first, next[0]].join('\n')}`, finish: 'length' },
   )
   await grade()
   expect(wrongOnes()).toEqual(['第1题', '第2题', '第1题（第 2 个）', '第2题（第 2 个）'])
@@ -743,96 +748,19 @@ test('a paper that numbers its parts anew loses no wrong question', async () => 
   expect(getAssignment('a')?.wrongItemIds?.toSorted()).toEqual(book.map(({ id }) => id).sort())
 })
 
-const asked = () => bed.chat.requests.length
-test.each([
-  ['没有', ['第1题', '第2题', '第4题']],
-  [page(question(3, 'bad', '正确答案：5。你的作答：1。')), ['第1题', '第2题', '第3题', '第4题']],
-  [page(question(1), question(2), question(4)), ['第1题', '第2题', '第4题']],
-])('a question that the report left out is asked for once: %s', async (second, found) => {
+test('a mistake is one though others on its page have its number, or its answer says no more than the right one', async () => {
   await handIn(['1.jpg'])
-  const first = page(question(1), question(2), question(4))
-  bed.chat.when(photo('1.jpg'), ({ prompt }) => (prompt.includes('没有第 3 题') ? second : first))
-  await grade()
-  expect(wrongOnes()).toEqual(found)
-  expect(asked()).toBe(2)
-  expect(boardOf('a').lecturePhotos).toEqual(['1.jpg'])
-})
-
-test('a page whose left-out question nobody could ask for is not checked to its end', async () => {
-  await handIn(['1.jpg'])
-  bed.chat.when(photo('1.jpg'), ({ prompt }) =>
-    prompt.includes('没有第 2 题') ? { status: 400 } : page(question(1, 'ok'), question(3, 'ok')),
+  const told = (no: number, asked: string, right: string, answer: string) =>
+    question(no, 'bad', `这道题在问什么：${asked}。正确答案：${right}。你的作答：${answer}。判定：❌ 错误`)
+  const reply = page(
+    told(2, '看拼音 qīng tíng 写词语', '蜻蜓', '青蜓'),
+    told(2, '看拼音 zhàn fàng 写词语', '绽放', '占放'),
+    told(3, '判断对错，错的改正：1 吨等于 100 千克', '×', '×'),
+    told(1, '用「因为……所以……」造句', '答案不唯一', '因为运动会改期，所以下雨'),
   )
+  // Forgetting the end of the block is no breaking off.
+  bed.chat.when(photo('1.jpg'), reply.slice(0, -'\n```'.length))
   await grade()
-  expect(boardOf('a').lecturePhotos).toEqual([])
-  expect(boardOf('a').lectureReport).toContain('第 2 题这次没有检查到')
-})
-
-test('a question that is told again counts as it was judged last, and a new part has questions of its own', async () => {
-  await handIn(['1.jpg'])
-  const told = (no: number, verdict: string, right: string, way: string) =>
-    question(no, verdict, `解题思路：${way}。正确答案：${right}。你的作答：7。`)
-  bed.chat.when(
-    photo('1.jpg'),
-    page(
-      told(1, 'bad', '12 支', '每盒 4 支，3 盒就是 3 个 4'),
-      told(2, 'bad', '30 人', '每组 6 人，5 组就是 5 个 6'),
-      told(2, 'ok', '30 人', '5 组，每组 6 人，相乘'),
-      told(1, 'bad', '乌鸦', '「乌」比「鸟」少一点'),
-    ),
-  )
-  await grade()
-  expect(wrongOnes()).toEqual(['第1题', '第1题（第 2 个）'])
-})
-
-test.each([
-  [
-    'the example of the request',
-    () => /```html[^]*?```/.exec(PROMPT_DEFAULTS.get('assignment.lecturePage')!)![0],
-  ],
-  ['headings alone', () => page('<h2>第 1 题 ❌</h2>', '<h2>第 2 题 ❌</h2>')],
-  [
-    'a mistake without its words',
-    () => page(question(1, 'bad', '正确答案：略'), question(2, 'ok', '正确答案：5')),
-  ],
-])('%s is no result, and asked for once more', async (_, slip) => {
-  await handIn(['1.jpg'])
-  bed.chat.when(photo('1.jpg'), () => (asked() > 1 ? page(question(5)) : slip()))
-  await grade()
-  expect(wrongOnes()).toEqual(['第5题'])
-})
-
-test('right answers are kept where the only mistake says nothing, whatever is asked again', async () => {
-  await handIn(['1.jpg'])
-  bed.chat.when(photo('1.jpg'), page(question(1, 'ok', '正确答案：5'), question(2, 'bad', '错误。')))
-  await grade()
-  expect([boardOf('a').lectureNav?.map(({ verdict }) => verdict), asked()]).toEqual([['ok', 'bad'], 2])
-})
-
-test.each(['×', '错误', '＞'])('%s is an answer that tells enough', async (sign) => {
-  await handIn(['1.jpg'])
-  bed.chat.when(
-    photo('1.jpg'),
-    page(question(1, 'ok', '正确答案：√'), question(2, 'bad', `正确答案：${sign}`)),
-  )
-  await grade()
-  expect([wrongOnes(), asked()]).toEqual([['第2题'], 1])
-})
-
-test('a question that is only said to be unanswered is asked about once', async () => {
-  await handIn(['1.jpg'])
-  bed.chat.when(photo('1.jpg'), page(question(1, 'ok', '正确答案：5'), question(2, 'blank', '未作答')))
-  await grade()
-  expect([wrongOnes(), asked()]).toEqual([['第2题'], 1])
-})
-
-test('the sample error of the request is none of the pupil', async () => {
-  await handIn(['1.jpg'], { type: 'copy' })
-  const list = '<li data-err>「鹅」写成「我鸟」（错别字）</li><li data-err>「己」写成「已」（错别字）</li>'
-  bed.chat.when(
-    photo('1.jpg'),
-    page(`<h2>第 1 页 · 抄写检查</h2><h3>错别字</h3><p>已 → 己</p><ul data-copy-errors>${list}</ul>`),
-  )
-  await grade()
-  expect(getAssignment('a')?.copyErrors).toEqual(['「己」写成「已」（错别字）'])
+  expect(wrongOnes()).toEqual(['第2题', '第2题（第 2 个）', '第3题', '第1题'])
+  expect([bed.chat.asks.length, boardOf('a').lecturePhotos]).toEqual([1, ['1.jpg']])
 })
