@@ -100,6 +100,9 @@ export function replyOf(text: string, question?: string): Reply {
   const isTale = question === undefined
   const word = isTale ? undefined : bareWord(text)
   const remark = remarkOf(text)
+  // It says yes, or he still thinks.
+  if (!isTale && YES_OR_NO.test(question) && HUMMED_YES.test(withoutPunctuation(text)))
+    return { remark: 'perhaps', word: withoutPunctuation(text) }
   if (remark || !asksNothing(text)) return { remark, word }
   const isDone = !!matchStopCommand(text) && saysDone(text)
   const nod = nodOf(text)
