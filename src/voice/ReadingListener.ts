@@ -82,7 +82,7 @@ export class ReadingListener {
     const surface = this.#surface
     this.#ending = true
     this.state.setState({ listening: false })
-    if (silent || !surface?.call.unfinished) return this.#report(silent)
+    if (silent || !surface?.unfinished) return this.#report(silent)
     surface.hangUp()
     void surface.lastWords().then(() => this.#report())
   }

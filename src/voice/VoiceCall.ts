@@ -165,11 +165,6 @@ export class VoiceCall {
     getChatSessions().releaseVoice(this.key)
   }
 
-  /** Somebody's last words are no text yet. */
-  get unfinished(): boolean {
-    return this.vad.state.getState().userSpeaking || this.stream.unfinished
-  }
-
   #finish(): void {
     this.vad.finish()
     // What was said while the answer to an earlier turn was awaited is one of its own.

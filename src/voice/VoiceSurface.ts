@@ -217,6 +217,12 @@ export class VoiceSurface {
     )
   }
 
+  /** Something was said that is no text yet. */
+  get unfinished(): boolean {
+    const { stream, vad } = this.call
+    return this.becomingText || stream.unfinished || vad.state.getState().userSpeaking
+  }
+
   /** Resolves when all that was heard is text, or the pupil has waited for it long enough. */
   async lastWords(): Promise<void> {
     await this.call.stream.commitNow()

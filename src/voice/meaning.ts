@@ -70,7 +70,7 @@ export function meaningOf(text: string, moment: Moment = {}): Meaning {
   const { question = '', examined = false } = moment
   if (!text) return reading || busy ? 'noise' : 'nothing'
   if (isFillerOnly(text)) {
-    const isYes = !reading && moment.justAsked && HUMMED_YES.test(withoutPunctuation(text))
+    const isYes = (!reading || examined) && moment.justAsked && HUMMED_YES.test(withoutPunctuation(text))
     return isYes && YES_OR_NO.test(question) ? 'question' : 'noise'
   }
   const nod = nodOf(text)
