@@ -45,6 +45,8 @@ interface Turn {
   saidAt: number | undefined
   /** There were words, be they only an echo. */
   worded: boolean
+  /** What the pupil said of each piece that is certain. */
+  own: Map<string, string>
   /** Its sound waits for the line. */
   connecting: boolean
   /** The sound of which no text is certain yet, and how much went before it. */
@@ -191,6 +193,7 @@ export class StreamAsr {
       began,
       saidAt: undefined,
       worded: false,
+      own: new Map(),
       connecting: true,
       sound: [],
       certainMs: 0,
@@ -270,7 +273,10 @@ export class StreamAsr {
     turn.saidAt = undefined
     const own = utterances.map((piece) => {
       const since = turn.began + piece.startMs
-      const said = ownWords(piece.text, since)
+      const key = `${piece.startMs} ${piece.text}`
+      const said = turn.own.get(key) ?? ownWords(piece.text, since)
+      // What is read later changes nothing of it.
+      if (piece.definite) turn.own.set(key, said)
       // Behind an echo his words are the last ones of the piece.
       const until = piece.endMs ? turn.began + piece.endMs : performance.now()
       const from = said === piece.text ? since : Math.max(since, until - said.length * SYLLABLE_MS)

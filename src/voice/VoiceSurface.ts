@@ -86,6 +86,8 @@ const FAILURE_LIMIT = 2
 /** How long the last words of a talk may take to become text. */
 const LAST_WORDS_MS = 10_000
 
+const sleep = (ms: number) => new Promise<void>((resolve) => void setTimeout(resolve, ms))
+
 export class VoiceSurface {
   /** How many recordings are being recognised. */
   readonly state = createStore(() => ({ recognizing: 0 }))
@@ -202,7 +204,7 @@ export class VoiceSurface {
     this.#notice(words ? words.connected(dozes) : CONNECTED + (dozes ? CONNECTED_SLEEP : ''))
   }
 
-  /** Answers and readings count to the last word, also right before hanging up. A question to the tutor needs the call. */
+  /** An answer or a recitation counts to its last word, also right before hanging up; the tutor answers in a call. */
   get #keepsWords(): boolean {
     return !!this.#options.examines || this.#options.streamMode === 'live'
   }
@@ -220,14 +222,13 @@ export class VoiceSurface {
   /** Something was said that is no text yet. */
   get unfinished(): boolean {
     const { stream, vad } = this.call
-    return this.becomingText || stream.unfinished || vad.state.getState().userSpeaking
+    return this.state.getState().recognizing > 0 || stream.unfinished || vad.state.getState().userSpeaking
   }
 
   /** Resolves when all that was heard is text, or the pupil has waited for it long enough. */
   async lastWords(): Promise<void> {
-    await this.call.stream.commitNow()
-    for (let left = LAST_WORDS_MS; left > 0 && this.becomingText; left -= 100)
-      await new Promise((resolve) => void setTimeout(resolve, 100))
+    await Promise.race([this.call.stream.commitNow(), sleep(LAST_WORDS_MS)])
+    for (let left = LAST_WORDS_MS; left > 0 && this.becomingText; left -= 100) await sleep(100)
   }
 
   /** Ends a call as its button does, with the host's running answer. */

@@ -1,5 +1,4 @@
 /** What the page reads aloud, and what of an utterance is only that, heard back: the rest is the pupil's. */
-
 import { asksNothing } from './meaning'
 
 interface Reading {
@@ -10,8 +9,8 @@ interface Reading {
 
 /** On its way through loudspeaker, room and microphone a sound takes no longer. */
 const ECHO_MS = 500
-/** No turn lasts longer, and each is compared at its end once more. */
-const KEPT_MS = 3_600_000
+/** No turn lasts longer. */
+const KEPT_MS = 600_000
 /** Who begins just before the end doesn't talk over it. */
 const OVERLAP_MS = 100
 
