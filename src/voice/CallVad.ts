@@ -118,11 +118,12 @@ export class CallVad {
 
   /**
    * Nobody has spoken but the system: the beginning of its next sentence tells how loud it comes back. If it may have
-   * been the pupil, who may speak into that as well, it must not get so loud that he is heard no longer.
+   * been the pupil, who may speak into that as well, it must not get so loud that he is heard no longer, unless it
+   * happens again and again.
    */
   measureEcho(mayBePupil = false): void {
     this.#measuresEcho = true
-    if (!mayBePupil) this.#mistaken++
+    this.#mistaken += mayBePupil ? 0.5 : 1
   }
 
   /** Hands over what is being said, without its pause. */

@@ -79,6 +79,9 @@ function echoBefore(time: number): number | undefined {
   return echo.length >= KNOWN ? loudest(echo) : undefined
 }
 
+/** Whether a reading had been heard for a while by then. */
+export const knowsEcho = (time: number): boolean => echoBefore(time) !== undefined
+
 /** Whether it was surely the pupil who began to speak then, and no reading that comes back. */
 export function isVoice(time: number): boolean {
   const first = moments.filter(({ at }) => at >= time && at < time + FIRST_MS)
