@@ -22,6 +22,8 @@ const CALL_VAD_THRESHOLDS = {
   echo: { margin: 1.5, loudest: 0.08 },
 }
 const LIMITS = CALL_VAD_THRESHOLDS
+/** Nobody nods three times at the same sentence: then it was the echo once. */
+const NOD = 0.34
 
 interface VadHandlers {
   /** Every frame at 16 kHz, whatever the detector makes of it. */
@@ -123,7 +125,7 @@ export class CallVad {
    */
   measureEcho(mayBePupil = false): void {
     this.#measuresEcho = true
-    this.#mistaken += mayBePupil ? 0.5 : 1
+    this.#mistaken += mayBePupil ? NOD : 1
   }
 
   /** Hands over what is being said, without its pause. */
@@ -163,7 +165,10 @@ export class CallVad {
     }
     this.#measuresEcho &&= this.#heard < this.#graceUntil
     if (this.#measuresEcho) {
-      const level = Math.min(loudness * LIMITS.echo.margin, LIMITS.echo.loudest * Math.max(1, this.#mistaken))
+      const level = Math.min(
+        loudness * LIMITS.echo.margin,
+        LIMITS.echo.loudest * Math.max(1, Math.floor(this.#mistaken)),
+      )
       this.#echoLevel = Math.max(this.#echoLevel, level)
     }
     if (this.#bargedIn || this.#heard < this.#mutedUntil) return

@@ -64,11 +64,11 @@ test.each([true, false])(
   async (live) => expect(await lesson(0.12, live)).toEqual({ events: [], toTheEnd: true }),
 )
 
-test.each(ROOMS)(
+test.each([...ROOMS, [0.12, true] as const, [0.12, false] as const])(
   'an echo of %s that is misheard each time interrupts no sentence for ever (live: %s)',
   async (echo, live) => {
     const mishears = { 道: '倒', 题: '提' }
-    expect(await lesson(echo, live, '', 0, 0, mishears)).toEqual({ events: [], toTheEnd: true })
+    expect(await lesson(echo, live, '', 0, 40_000, mishears)).toEqual({ events: [], toTheEnd: true })
   },
 )
 
