@@ -177,7 +177,7 @@ export class ClipRecorder {
     const sitting = this.#sitting
     try {
       const video = this.kind === 'video' && { facingMode: 'user' }
-      const stream = await devices.getUserMedia({ audio: true, video })
+      const stream = await devices.getUserMedia({ audio: { echoCancellation: true }, video })
       if (this.#closed || sitting !== this.#sitting) {
         stream.getTracks().forEach((track) => track.stop())
         return undefined

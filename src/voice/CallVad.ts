@@ -22,6 +22,8 @@ const CALL_VAD_THRESHOLDS = {
   echo: { margin: 1.5, loudest: 0.08 },
 }
 const LIMITS = CALL_VAD_THRESHOLDS
+/** Nobody nods three times at the same sentence: then it was the echo once. */
+const NOD = 0.34
 
 interface VadHandlers {
   /** Every frame at 16 kHz, whatever the detector makes of it. */
@@ -45,12 +47,15 @@ export class CallVad {
 
   #aiSpeaking = false
   #outputActive = false
+  #rate = SPEECH_RATE
   /** How long it has listened: the sound itself is a clock that nobody sets. */
   #heard = 0
   /** Until then nobody is listened to. */
   #mutedUntil = 0
   /** Until then only who is louder than any echo is heard. */
   #graceUntil = 0
+  /** Until then the system's own voice may be in what was heard before somebody speaks. */
+  #echoUntil = 0
 
   #preRoll: Float32Array[] = []
   #preRollTime = 0
@@ -115,11 +120,17 @@ export class CallVad {
 
   /**
    * Nobody has spoken but the system: the beginning of its next sentence tells how loud it comes back. If it may have
-   * been the pupil, who may speak into that as well, it must not get so loud that he is heard no longer.
+   * been the pupil, who may speak into that as well, it must not get so loud that he is heard no longer, unless it
+   * happens again and again.
    */
   measureEcho(mayBePupil = false): void {
     this.#measuresEcho = true
-    if (!mayBePupil) this.#mistaken++
+    this.#mistaken += mayBePupil ? NOD : 1
+  }
+
+  /** Hands over what is being said, without its pause. */
+  finish(): void {
+    if (this.#utterance) this.#handOver(this.#utterance)
   }
 
   /** Drops what is being said and begins nothing new for a while. */
@@ -131,12 +142,13 @@ export class CallVad {
   }
 
   #hear(frame: Float32Array, rate: number): void {
+    this.#rate = rate
     this.#handlers?.onFrame?.(resampleLinear(frame, rate, SPEECH_RATE))
     const loudness = frameRms(frame)
     const time = (frame.length / rate) * 1000
     this.#heard += time
     this.#watchForBargeIn(loudness, time)
-    if (this.#utterance) this.#follow(this.#utterance, frame, rate, loudness, time)
+    if (this.#utterance) this.#follow(this.#utterance, frame, loudness, time)
     else this.#waitForSpeech(frame, loudness, time)
   }
 
@@ -153,7 +165,10 @@ export class CallVad {
     }
     this.#measuresEcho &&= this.#heard < this.#graceUntil
     if (this.#measuresEcho) {
-      const level = Math.min(loudness * LIMITS.echo.margin, LIMITS.echo.loudest * Math.max(1, this.#mistaken))
+      const level = Math.min(
+        loudness * LIMITS.echo.margin,
+        LIMITS.echo.loudest * Math.max(1, Math.floor(this.#mistaken)),
+      )
       this.#echoLevel = Math.max(this.#echoLevel, level)
     }
     if (this.#bargedIn || this.#heard < this.#mutedUntil) return
@@ -164,21 +179,19 @@ export class CallVad {
     this.#handlers?.onBargeIn?.()
   }
 
-  #follow(
-    utterance: Float32Array[],
-    frame: Float32Array,
-    rate: number,
-    loudness: number,
-    time: number,
-  ): void {
+  #follow(utterance: Float32Array[], frame: Float32Array, loudness: number, time: number): void {
     utterance.push(frame)
     this.#utteranceTime += time
     this.#silenceTime = loudness < LIMITS.endLevel ? this.#silenceTime + time : 0
-    if (this.#silenceTime < LIMITS.endSilence && this.#utteranceTime < LIMITS.longestUtterance) return
+    if (this.#silenceTime >= LIMITS.endSilence || this.#utteranceTime >= LIMITS.longestUtterance)
+      this.#handOver(utterance)
+  }
+
+  #handOver(utterance: Float32Array[]): void {
     const frames = [...this.#preRoll, ...utterance]
     this.#forget()
     const samples = frames.reduce((sum, { length }) => sum + length, 0)
-    this.#handlers?.onUtterance(recordingOf(frames, rate), samples / rate)
+    this.#handlers?.onUtterance(recordingOf(frames, this.#rate), samples / this.#rate)
   }
 
   #waitForSpeech(frame: Float32Array, loudness: number, time: number): void {
@@ -190,17 +203,28 @@ export class CallVad {
     }
     if (this.#heard < this.#mutedUntil) return
     const output = this.#aiSpeaking || this.#outputActive
+    if (output) this.#echoUntil = this.#heard + LIMITS.preRoll
     const start = output ? LIMITS.startDuringOutput : LIMITS.start
     const level = output || this.#heard < this.#graceUntil ? this.#levelOver(start.level) : start.level
     this.#onsetTime = counted(this.#onsetTime, loudness >= level, time)
     if (this.#onsetTime < start.time) return
     const onset = this.#onsetTime
+    if (this.#heard < this.#echoUntil) this.#leaveEcho(Math.ceil(onset / time))
     this.#onsetTime = 0
     this.#silenceTime = 0
     this.#utteranceTime = 0
     this.#utterance = []
     this.state.setState({ userSpeaking: true })
     this.#handlers?.onSpeechStart(onset)
+  }
+
+  /** Somebody who speaks over the system begins behind a pause, or where it gets louder than an echo. */
+  #leaveEcho(onsetFrames: number): void {
+    const level = this.#levelOver(LIMITS.startDuringOutput.level)
+    const loud = this.#preRoll.findIndex((frame) => frameRms(frame) >= level)
+    const before = this.#preRoll.slice(0, loud < 0 ? -onsetFrames : loud)
+    const pause = before.findLastIndex((frame) => frameRms(frame) < LIMITS.endLevel)
+    this.#preRoll = this.#preRoll.slice(Math.max(0, pause < 0 ? loud : pause))
   }
 
   #forget(): void {

@@ -20,6 +20,8 @@ export class ReadingListener {
   #surface: VoiceSurface | undefined
   #heard = ''
   #connected = false
+  /** The last words of a stretch are still to come. */
+  #ending = false
 
   constructor(
     private readonly host: ReadingHost,
@@ -46,11 +48,13 @@ export class ReadingListener {
     ]
     return () => {
       this.#end(true)
+      this.#report(true)
       for (const stop of unwatch) stop()
     }
   }
 
   start(): void {
+    this.#report()
     this.#connected = false
     const late = this.#surface?.call.stream.state.getState().degraded
     this.state.setState({ listening: true, used: true, notice: late ? LATE : '' })
@@ -63,7 +67,7 @@ export class ReadingListener {
 
   readonly hear = (said: string): void => {
     const text = said.trim()
-    if (!this.state.getState().listening || !text) return
+    if (!(this.#ending || this.state.getState().listening) || !text) return
     this.#heard = joined(this.#heard, text)
     this.state.setState(({ tape }) => ({ tape: joined(tape, text), notice: '' }))
     this.host.onHeard(text)
@@ -75,11 +79,21 @@ export class ReadingListener {
 
   #end(silent = false): void {
     if (!this.state.getState().listening) return
-    // The unfinished turn still hands over its words.
+    const surface = this.#surface
+    this.#ending = true
+    this.state.setState({ listening: false })
+    if (silent || !surface?.unfinished) return this.#report(silent)
+    surface.hangUp()
+    void surface.lastWords().then(() => this.#report())
+  }
+
+  #report(silent = false): void {
+    if (!this.#ending) return
+    // The unfinished turn still hands over the words that it shows.
     this.#surface?.call.stream.reset()
+    this.#ending = false
     const heard = this.#heard
     this.#heard = ''
-    this.state.setState({ listening: false })
     this.#surface?.stopAll()
     if (this.#connected) this.host.onEnd(heard, silent)
   }

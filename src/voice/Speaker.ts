@@ -5,7 +5,7 @@ import { getChatSessions } from '../conversation/sessions'
 import { showToast } from '../window/toast'
 import { playClip, type Clip, type PlayClip } from './clip'
 import { dueSound, NoSound } from './dueSound'
-import { readingAloud } from './aloud'
+import { readingAloud } from './echo'
 import { isRefusal } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import { sentenceLength } from './sentences'
@@ -279,7 +279,7 @@ export class Speaker {
     this.#clip = clip
     this.state.setState({ isPlaying: true })
     const played = await clip.done
-    ended(played)
+    ended()
     if (this.#clip === clip) {
       this.#clip = undefined
       this.state.setState({ isPlaying: false })

@@ -2,7 +2,6 @@
 import { createStore, type StoreApi } from 'zustand'
 import { NOT_HEARD_TEXT } from '../conversation/messages'
 import { requestErrorText } from '../window/requestError'
-import { captionText } from './caption'
 import { withoutPunctuation } from './commands'
 import { isRefusal } from './hearing'
 import { replyOf } from './meaning'
@@ -17,8 +16,6 @@ const THINKING_MS = 30_000
 const LONGEST_LINE_MS = 60_000
 /** Slower than anybody reads. */
 const CHARACTER_MS = 400
-/** How long the last words may take to become text once the time is over. */
-const LAST_WORDS_MS = 10_000
 
 /** What is waited for, where it isn't any answer to a question. */
 interface Awaited {
@@ -50,8 +47,6 @@ interface Wait extends Awaited {
 }
 
 const answerOf = ({ pieces, perhaps }: Wait) => pieces.join('') || perhaps
-
-const sleep = (ms: number) => new Promise<void>((resolve) => void setTimeout(resolve, ms))
 
 /** Resolves as soon as the state fits, or when the time is over. */
 function reached<S>(store: StoreApi<S>, fits: (state: S) => boolean, limitMs: number): Promise<void> {
@@ -224,22 +219,13 @@ export class SpokenAnswers {
     const { call, recorder, speaker } = this.#surface
     const { userSpeaking } = call.vad.state.getState()
     const { typed } = this.state.getState()
-    return userSpeaking || recorder.active || !!speaker.speakingId || !!typed || this.#becomingText()
-  }
-
-  #becomingText(): boolean {
-    const { call, state } = this.#surface
-    return state.getState().recognizing > 0 || captionText(call.stream.state.getState().caption).trim() !== ''
+    return userSpeaking || recorder.active || !!speaker.speakingId || !!typed || this.#surface.becomingText
   }
 
   /** Whoever recites to the end of the time has said something, even if he never paused for it to become text. */
   async #timeOver(wait: Wait): Promise<void> {
-    const { call, recorder } = this.#surface
-    if (recorder.active) void this.#surface.toggleMic()
-    void call.stream.commitNow()
-    for (let left = LAST_WORDS_MS; left > 0 && wait === this.#wait && this.#becomingText(); left -= 100) {
-      await sleep(100)
-    }
+    if (this.#surface.recorder.active) void this.#surface.toggleMic()
+    await this.#surface.lastWords()
     if (wait !== this.#wait) return
     this.sendTyped()
     this.#end(wait)

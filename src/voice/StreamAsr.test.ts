@@ -164,8 +164,8 @@ test('a turn whose line breaks goes on to its end, and comes as what is certain 
   await hear(0, QUIET_TURN)
   expect([service.started.length, commits]).toEqual([1, []])
   expect(broken).toMatchObject([{ certain: '三加五', seen: '等' }])
-  // 35 frames of 0.128 s without the 8 that are certain and the 2 before the line was there.
-  expect(secondsOf(broken[0]!)).toBeCloseTo(25 * 0.128)
+  // 35 frames of 0.128 s without the 8 that are certain.
+  expect(secondsOf(broken[0]!)).toBeCloseTo(27 * 0.128)
   expect(asr.state.getState().caption).toEqual(EMPTY_CAPTION)
 })
 
@@ -195,7 +195,7 @@ test('a sentence whose line is refused after others had worked is not lost', asy
   expect([asr.state.getState().degraded, asr.shouldBypassVad()]).toEqual([true, false])
 })
 
-test('what is said while the line connects follows in its order, the last second of it', async () => {
+test('what is said while the first line connects follows in its order, from the first word on', async () => {
   let connected = (_: { ok: true }) => {}
   service.connect = new Promise((resolve) => (connected = resolve))
   for (let i = 1; i <= 10; i++) await hear(i / 10)
@@ -203,7 +203,7 @@ test('what is said while the line connects follows in its order, the last second
   connected({ ok: true })
   await settled()
   expect(service.pushed).toEqual(
-    [3, 4, 5, 6, 7, 8, 9, 10].map((n) => Math.trunc(Math.fround(n / 10) * 32_767)),
+    [1, 2, 3, 4, 5, 6, 7, 8, 9, 10].map((n) => Math.trunc(Math.fround(n / 10) * 32_767)),
   )
 })
 

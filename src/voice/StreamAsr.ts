@@ -2,15 +2,13 @@
 import { createStore } from 'zustand'
 import type { AsrStreamResult } from '../../common/records/voice'
 import { bridge } from '../bridge'
-import { readSince, turnIn } from './aloud'
 import { frameRms, recordingOf, SPEECH_RATE, toPcm16 } from './audio'
 import { captionText, EMPTY_CAPTION, foldAsrResult } from './caption'
-import { withoutEcho } from './echo'
+import { ownWords } from './echo'
 
 /** Loudness from which on a frame counts as voice. */
 export const VOICE_LEVEL = 0.012
 const COMMIT_QUIET_MS = 2500
-const HELD_FRAMES = 8
 /** About a minute; who says nothing for longer than that has a noisy room. */
 const KEPT_FRAMES = 480
 const FAILURE_LIMIT = 3
@@ -49,14 +47,14 @@ interface Turn {
   worded: boolean
   /** What the pupil said of each piece that is certain. */
   own: Map<string, string>
-  /** Sound that waits for the connection. */
-  held: Uint8Array<ArrayBuffer>[] | undefined
+  /** Its sound waits for the line. */
+  connecting: boolean
   /** The sound of which no text is certain yet, and how much went before it. */
   sound: Float32Array[]
   certainMs: number
   /** Nothing more goes over its line; the turn is recognised from its sound when it ends. */
   broken: boolean
-  committing: boolean
+  committing: Promise<void> | undefined
   /** What the pupil says while the last answer is awaited; the next turn begins with it. */
   after: Float32Array[]
   quiet: number
@@ -68,6 +66,7 @@ interface Turn {
   unsubscribe(): void
 }
 
+const isLoud = (frame: Float32Array) => frameRms(frame) >= VOICE_LEVEL
 const millisecondsOf = (samples: Float32Array) => (samples.length / SPEECH_RATE) * 1000
 
 const TAIL_STEP = 256
@@ -100,7 +99,7 @@ export class StreamAsr {
   }
 
   onFrame(frame: Float32Array, at = performance.now()): void {
-    const loud = frameRms(frame) >= VOICE_LEVEL
+    const loud = isLoud(frame)
     if (loud && !this.#turn && !this.state.getState().degraded) this.#open(at)
     const turn = this.#turn
     if (!turn) return
@@ -111,7 +110,7 @@ export class StreamAsr {
     }
     turn.sound.push(frame)
     if (turn.sound.length > KEPT_FRAMES) this.#forgetFirst(turn)
-    if (!turn.broken) this.#send(turn, toPcm16(frame))
+    if (!turn.broken && !turn.connecting) this.#send(turn, frame)
     const time = millisecondsOf(frame)
     turn.quiet = loud ? quietTail(frame) : turn.quiet + time
     clearTimeout(turn.ending)
@@ -132,18 +131,37 @@ export class StreamAsr {
     this.#failures = 0
   }
 
+  /** What was said is no text yet. */
+  get unfinished(): boolean {
+    const turn = this.#turn
+    return !!turn && (!!turn.committing || !!this.state.getState().caption.preview || turn.sound.some(isLoud))
+  }
+
+  /** The last words of a turn are awaited. */
+  get committing(): boolean {
+    return !!this.#turn?.committing
+  }
+
+  /** What was heard while the first line opens has been recorded, and is recognised from that. */
+  leaveOut(): void {
+    const turn = this.#turn
+    while (turn?.connecting && turn.sound.length) this.#forgetFirst(turn)
+  }
+
   /** The pupil has said it all. */
   async commitNow(): Promise<void> {
     const turn = this.#turn
-    if (!turn || turn.committing) return
-    turn.committing = true
+    if (turn) await (turn.committing ??= this.#commit(turn))
+  }
+
+  async #commit(turn: Turn): Promise<void> {
     const ended = performance.now()
     const before = this.state.getState().caption
     const last = turn.broken ? undefined : await this.#lastAnswer(turn)
     if (turn !== this.#turn) return
     if (last) this.#show(turn, last)
     const { caption } = this.state.getState()
-    const unheard = !last?.final && turn.sound.some((frame) => frameRms(frame) >= VOICE_LEVEL)
+    const unheard = !last?.final && turn.sound.some(isLoud)
     // What was uncertain is handed over below, or comes again with the sound.
     this.state.setState({ caption: { ...caption, preview: '' } })
     this.#end(turn)
@@ -176,11 +194,11 @@ export class StreamAsr {
       saidAt: undefined,
       worded: false,
       own: new Map(),
-      held: [],
+      connecting: true,
       sound: [],
       certainMs: 0,
       broken: false,
-      committing: false,
+      committing: undefined,
       after: [],
       quiet: 0,
       ending: undefined,
@@ -219,20 +237,17 @@ export class StreamAsr {
       return
     }
     this.#connected = true
-    const held = turn.held ?? []
-    turn.held = undefined
-    for (const pcm of held) this.#send(turn, pcm)
+    turn.connecting = false
+    // The line counts from the first sound that it gets.
+    turn.began += turn.certainMs
+    turn.certainMs = 0
+    for (const frame of turn.sound) this.#send(turn, frame)
   }
 
-  #send(turn: Turn, pcm: Uint8Array<ArrayBuffer>): void {
-    if (turn.held) {
-      turn.held.push(pcm)
-      if (turn.held.length <= (this.#connected ? KEPT_FRAMES : HELD_FRAMES)) return
-      turn.held.shift()
-      turn.began += millisecondsOf(turn.sound.shift()!)
-      return
-    }
-    turn.pushes = turn.pushes.then(() => bridge.asrStreamPush(turn.id, pcm)).catch(() => this.#fail(turn))
+  #send(turn: Turn, frame: Float32Array): void {
+    turn.pushes = turn.pushes
+      .then(() => bridge.asrStreamPush(turn.id, toPcm16(frame)))
+      .catch(() => this.#fail(turn))
   }
 
   #show(turn: Turn, result: AsrStreamResult): void {
@@ -259,18 +274,17 @@ export class StreamAsr {
     const own = utterances.map((piece) => {
       const since = turn.began + piece.startMs
       const key = `${piece.startMs} ${piece.text}`
-      const until = piece.endMs ? turn.began + piece.endMs : performance.now()
-      const said = turn.own.get(key) ?? withoutEcho(piece.text, readSince(since), turnIn(since, until))
-      // A long reading comes back in many pieces, which each answer brings along.
+      const said = turn.own.get(key) ?? ownWords(piece.text, since)
+      // What is read later changes nothing of it.
       if (piece.definite) turn.own.set(key, said)
       // Behind an echo his words are the last ones of the piece.
+      const until = piece.endMs ? turn.began + piece.endMs : performance.now()
       const from = said === piece.text ? since : Math.max(since, until - said.length * SYLLABLE_MS)
       if (said) turn.saidAt ??= from
       return { ...piece, text: said }
     })
-    const isWhole = own.every((piece, i) => piece.text === utterances[i]!.text)
-    if (!isWhole) return { text: own.map((piece) => piece.text).join(''), utterances: own, final }
-    return { text: own.length ? text : withoutEcho(text, readSince(turn.began)), utterances, final }
+    const whole = own.length ? own.map((piece) => piece.text).join('') : ownWords(text, turn.began)
+    return { text: whole, utterances: own, final }
   }
 
   #forgetFirst(turn: Turn): void {

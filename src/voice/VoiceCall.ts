@@ -4,12 +4,12 @@
  */
 import { createStore } from 'zustand'
 import { getChatSessions } from '../conversation/sessions'
-import { noteLoudness } from './aloud'
 import { frameRms, SPEECH_RATE } from './audio'
 import { captionText } from './caption'
 import { CallSleep } from './CallSleep'
 import { CallVad } from './CallVad'
 import { micUnavailableText } from './commands'
+import { listenAnew, noteLoudness } from './echo'
 import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import { describeMicError, type OpenMicrophone } from './microphone'
@@ -119,6 +119,7 @@ export class VoiceCall {
     const current = () => start === this.#starts
     this.state.setState({ phase: 'starting' })
     stopAllSpeakers()
+    listenAnew()
     const problem = missingKey()
     if (problem) {
       this.stop()
@@ -147,12 +148,14 @@ export class VoiceCall {
     return false
   }
 
-  stop(reason = '挂断'): void {
+  /** With `keep` the words until now are still handed over. */
+  stop(reason = '挂断', keep = false): void {
     this.#starts++
     if (this.off) return
     this.state.setState({ phase: 'off' })
     this.#unwatch?.()
-    this.stream.reset()
+    if (keep) this.#finish()
+    else this.stream.reset()
     this.sleep.wake(reason)
     this.#refresh()
     this.vad.stop()
@@ -160,6 +163,14 @@ export class VoiceCall {
     // Also what was only interrupted.
     this.speaker.stop()
     getChatSessions().releaseVoice(this.key)
+  }
+
+  #finish(): void {
+    this.vad.finish()
+    // What was said while the answer to an earlier turn was awaited is one of its own.
+    void this.stream.commitNow().then(() => {
+      if (this.off) void this.stream.commitNow()
+    })
   }
 
   #listen(): Promise<boolean> {
@@ -182,8 +193,9 @@ export class VoiceCall {
       },
       onBargeIn: interruptAllSpeakers,
       onUtterance: (wav, seconds) => {
-        if (!this.sleep.blocked() && !this.stream.shouldBypassVad())
-          this.host.onUtterance(wav, this.#spokeAt, performance.now() - seconds * 1000)
+        if (this.sleep.blocked() || this.stream.shouldBypassVad()) return
+        this.stream.leaveOut()
+        this.host.onUtterance(wav, this.#spokeAt, performance.now() - seconds * 1000)
       },
       onLost: () => {
         this.host.onTaken()

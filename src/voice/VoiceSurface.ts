@@ -6,9 +6,9 @@ import { getChatSessions } from '../conversation/sessions'
 import { requestErrorText } from '../window/requestError'
 import { WAKE_PHRASE } from './CallSleep'
 import type { PlayClip } from './clip'
-import { readSince, turnIn, wasReading } from './aloud'
+import { captionText } from './caption'
 import { micUnavailableText, type StopCommand } from './commands'
-import { withoutEcho } from './echo'
+import { isVoice, knowsEcho, ownWords, readSince, wasReading } from './echo'
 import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import { meaningOf, type Meaning } from './meaning'
@@ -83,6 +83,10 @@ const JUST_ASKED_MS = 10_000
 
 /** One failure may be gone with the next sentence; so many in a row are no accident. */
 const FAILURE_LIMIT = 2
+/** How long the last words of a talk may take to become text. */
+const LAST_WORDS_MS = 10_000
+
+const sleep = (ms: number) => new Promise<void>((resolve) => void setTimeout(resolve, ms))
 
 export class VoiceSurface {
   /** How many recordings are being recognised. */
@@ -134,9 +138,9 @@ export class VoiceSurface {
         onUtterance: (sound, since, from) => void this.#hear({ sound, since, from }, 'call'),
         // Also who speaks too softly to be told from an echo by his loudness.
         onWords: (text, certain) => {
-          const moment = { reading: true, examined: this.#options.examines }
           const words = this.#isWary ? certain : text
-          if (this.speaker.speakingId && meaningOf(words, moment) !== 'noise') interruptAllSpeakers()
+          if (this.speaker.speakingId && meaningOf(words, { reading: true }) !== 'noise')
+            interruptAllSpeakers()
         },
         onLull: () => {
           if (!this.state.getState().recognizing) this.#readOn()
@@ -200,11 +204,38 @@ export class VoiceSurface {
     this.#notice(words ? words.connected(dozes) : CONNECTED + (dozes ? CONNECTED_SLEEP : ''))
   }
 
+  /** An answer or a recitation counts to its last word, also right before hanging up; the tutor answers in a call. */
+  get #keepsWords(): boolean {
+    return !!this.#options.examines || this.#options.streamMode === 'live'
+  }
+
+  /** Words of this talk are on their way to be text. */
+  get becomingText(): boolean {
+    const { stream } = this.call
+    return (
+      this.state.getState().recognizing > 0 ||
+      stream.committing ||
+      !!captionText(stream.state.getState().caption).trim()
+    )
+  }
+
+  /** Something was said that is no text yet. */
+  get unfinished(): boolean {
+    const { stream, vad } = this.call
+    return this.state.getState().recognizing > 0 || stream.unfinished || vad.state.getState().userSpeaking
+  }
+
+  /** Resolves when all that was heard is text, or the pupil has waited for it long enough. */
+  async lastWords(): Promise<void> {
+    await Promise.race([this.call.stream.commitNow(), sleep(LAST_WORDS_MS)])
+    for (let left = LAST_WORDS_MS; left > 0 && this.becomingText; left -= 100) await sleep(100)
+  }
+
   /** Ends a call as its button does, with the host's running answer. */
   hangUp(): void {
     const { calling } = this.call
     this.#epoch++
-    this.call.stop()
+    this.call.stop('挂断', this.#keepsWords)
     if (!calling) return
     this.#options.onStopOutput?.(true)
     this.#notice(this.#options.words?.ended ?? ENDED)
@@ -269,18 +300,22 @@ export class VoiceSurface {
   async #hear(said: Said, way: 'button' | 'call'): Promise<void> {
     const epoch = this.#epoch
     const number = ++this.#utterances
-    const { onHearing, busy = false, examines: examined } = this.#options
+    const { onHearing, busy = false, examines } = this.#options
     const { speaker } = this
     const over = way === 'call' && (speaker.interrupted || wasReading(said.since))
     const question = speaker.speakingId || busy ? '' : speaker.asked
     const byButton = way === 'button'
     const justAsked = !!question && !!readSince(said.since - JUST_ASKED_MS)
-    const moment = { reading: over, busy: busy && !byButton, byButton, question, justAsked, examined }
+    const clear = isVoice(said.since)
+    // Nobody answers a question that has hardly begun.
+    const examined = examines && (!over || knowsEcho(said.since))
+    const moment = { reading: over, clear, busy: busy && !byButton, byButton, question, justAsked, examined }
     const following = onHearing?.(way, said.since)
     const follow = following ? await following : this.#act
     const { text, error } = 'text' in said ? { text: said.text.trim() } : await this.#recognise(said)
     const meaning = error ? 'nothing' : meaningOf(text, moment)
-    const late = epoch !== this.#epoch || number < this.#newest || (way === 'call' && !this.call.calling)
+    const isOver = epoch !== this.#epoch || (way === 'call' && !this.call.calling)
+    const late = number < this.#newest || (isOver && !this.#keepsWords)
     const counts = way === 'call' && !late
     if (counts) this.#failures = error ? this.#failures + 1 : 0
     const last = counts && !!error && (isRefusal(error) || this.#failures >= FAILURE_LIMIT)
@@ -301,18 +336,12 @@ export class VoiceSurface {
   }
 
   /** Without the page's own voice, which the microphone hears as well. */
-  async #recognise({
-    sound,
-    since,
-    from = since,
-    certain = '',
-    seen = '',
-  }: Recorded): Promise<{ text: string; error?: unknown }> {
+  async #recognise(recorded: Recorded): Promise<{ text: string; error?: unknown }> {
+    const { sound, since, from = since, certain = '', seen = '' } = recorded
     this.#count(1)
-    const turn = turnIn(from, performance.now())
     try {
       const heard = await bridge.transcribeAudio(sound)
-      return { text: (certain + withoutEcho(heard, readSince(turn ? from : since), turn)).trim() }
+      return { text: (certain + ownWords(heard, from)).trim() }
     } catch (error) {
       const text = (certain + seen).trim()
       return text ? { text } : { text, error }

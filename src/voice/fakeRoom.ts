@@ -37,6 +37,8 @@ export class FakeRoom {
   /** How loud the loudspeaker comes back. */
   echo = 0
   live = true
+  /** How long the next line takes to open. */
+  opening = 0
   /** Characters that recognition takes for others. */
   mishears: Record<string, string> = {}
   /** What was read until its end, and what broke off. */
@@ -94,6 +96,9 @@ export class FakeRoom {
     onAsrStreamError: () => () => {},
     asrStreamStart: async (id: string) => {
       if (!this.live) throw new Error('没有连上')
+      const { opening } = this
+      this.opening = 0
+      if (opening) await new Promise((resolve) => setTimeout(resolve, opening))
       this.#sessions.set(id, [])
       return { ok: true as const }
     },

@@ -28,6 +28,7 @@ test.each([
   ['莫言是谁', 'question', 'question', 'question', 'question'],
   // He looks for the beginning of his sentence, unless it answers something.
   ['那个', 'noise', 'noise', 'noise', 'question'],
+  ['下一题', 'question', 'question', 'question', 'question'],
   ['然后呢', 'noise', 'question', 'question', 'question'],
 ])('%j', (text, ...meanings) => {
   const moments = [{ reading: true }, { busy: true }, {}, { question: '写好了吗？' }]
@@ -75,6 +76,12 @@ test.each([
     ['一共有几个？', '这样写对吗？', undefined].map((question) => replyOf(text, question).remark),
   ).toEqual(remarks),
 )
+
+test('a hum may say yes to a question, and nothing to any other', () =>
+  expect(['这样写对吗？', '一共有几个？'].map((question) => replyOf('嗯。', question).remark)).toEqual([
+    'perhaps',
+    'filler',
+  ]))
 
 test('a command may be what a word means', () =>
   expect(replyOf('停。', 'stop 是什么意思？')).toEqual({ remark: 'thinking', word: '停' }))

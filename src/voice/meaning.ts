@@ -17,6 +17,8 @@ export type Meaning = 'question' | 'noise' | 'nothing' | StopCommand
 export interface Moment {
   /** Something was being read to him. */
   reading?: boolean
+  /** No reading comes back to the microphone, where it is heard in scraps. */
+  clear?: boolean
   /** An answer was on its way to him. */
   busy?: boolean
   /** He had the floor. */
@@ -38,8 +40,8 @@ sound  啊 呃 唔 哦 噢 唉 哎 诶 哈 嘿 嘻 咳 阿嚏
 ~    老师 我 都 已经 那 就 呀 嘛 吧 啦
 `)
 
-/** Few characters over a reading are a scrap of noise, unless they ask for something. */
-const SCRAP = 3
+/** So few characters over a reading that comes back are a scrap of it, unless they ask for something. */
+const SCRAP = 2
 const asks = lexicon(`
 ask  为什么 为啥 怎么 哪 谁 多少 几 不懂 不会 不对 不是 错了 没懂 不明白
 `)
@@ -64,22 +66,23 @@ const nodOf = (text: string): 'yes' | 'nod' | 'sound' | undefined => {
 export const asksNothing = (text: string): boolean => !!nodOf(text) || !!matchStopCommand(text)
 
 export function meaningOf(text: string, moment: Moment = {}): Meaning {
-  const { reading = false, busy = false, byButton = false, question = '', examined = false } = moment
+  const { reading = false, clear = false, busy = false, byButton = false } = moment
+  const { question = '', examined = false } = moment
   if (!text) return reading || busy ? 'noise' : 'nothing'
   if (isFillerOnly(text)) {
-    const isYes = !reading && moment.justAsked && HUMMED_YES.test(withoutPunctuation(text))
+    const isYes = (!reading || examined) && moment.justAsked && HUMMED_YES.test(withoutPunctuation(text))
     return isYes && YES_OR_NO.test(question) ? 'question' : 'noise'
   }
   const nod = nodOf(text)
   const replies = byButton || !!question
-  const isIdle = remarkOf(text) === 'filler' || (!replies && !examined && isBeginning(text))
+  const isIdle = remarkOf(text) === 'filler' || (!replies && !examined && isBeginning(text, reading))
   if (nod === 'sound' || (!nod && isIdle)) return 'noise'
   const command = matchStopCommand(text)
   const isReply = replies && (isAlsoReply(text) || FOR_A_WORD.test(question))
   if (command && !isReply) return command
   if (!reading && (replies || !busy)) return 'question'
   if (nod) return YES_OR_NO.test(question) ? 'question' : 'noise'
-  const isScrap = reading && !replies && !examined && withoutPunctuation(text).length <= SCRAP
+  const isScrap = reading && !clear && !replies && !examined && withoutPunctuation(text).length <= SCRAP
   const isWish = asks(text).length > 0 || isRequest(text)
   return isScrap && !isWish ? 'noise' : 'question'
 }
@@ -97,6 +100,9 @@ export function replyOf(text: string, question?: string): Reply {
   const isTale = question === undefined
   const word = isTale ? undefined : bareWord(text)
   const remark = remarkOf(text)
+  // It says yes, or he still thinks.
+  if (!isTale && YES_OR_NO.test(question) && HUMMED_YES.test(withoutPunctuation(text)))
+    return { remark: 'perhaps', word: withoutPunctuation(text) }
   if (remark || !asksNothing(text)) return { remark, word }
   const isDone = !!matchStopCommand(text) && saysDone(text)
   const nod = nodOf(text)

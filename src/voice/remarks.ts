@@ -39,9 +39,9 @@ function kindsOf(text: string) {
   return withGaps(said, find(said)).filter(({ kind }) => kind !== 'sound')
 }
 
-/** Whether somebody only looks for the beginning of his sentence: 那个. With 然后呢 he asks to hear more. */
-export const isBeginning = (text: string): boolean =>
-  !/[呢？?]/.test(text) &&
+/** Whether somebody only looks for the beginning of his sentence: 那个. With 然后呢 he asks for more, unless he gets it. */
+export const isBeginning = (text: string, isRead = false): boolean =>
+  (isRead || !/[呢？?]/.test(text)) &&
   kindsOf(text).every(({ kind, text: word }) => kind === 'aside' && word !== '怎么说')
 
 /**

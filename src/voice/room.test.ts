@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
 import { FakeRoom } from './fakeRoom'
+import { ReadingListener } from './ReadingListener'
 import { SpokenAnswers } from './SpokenAnswers'
 import { listening } from './useVoiceQuiz'
 import { VoiceSurface } from './VoiceSurface'
@@ -63,11 +64,11 @@ test.each([true, false])(
   async (live) => expect(await lesson(0.12, live)).toEqual({ events: [], toTheEnd: true }),
 )
 
-test.each(ROOMS)(
+test.each([...ROOMS, [0.12, true] as const, [0.12, false] as const])(
   'an echo of %s that is misheard each time interrupts no sentence for ever (live: %s)',
   async (echo, live) => {
     const mishears = { 道: '倒', 题: '提' }
-    expect(await lesson(echo, live, '', 0, 0, mishears)).toEqual({ events: [], toTheEnd: true })
+    expect(await lesson(echo, live, '', 0, 40_000, mishears)).toEqual({ events: [], toTheEnd: true })
   },
 )
 
@@ -124,14 +125,75 @@ test.each(ROOMS)(
   },
 )
 
-test('an answer that comes over the question counts', async () => {
-  const { room, got, surface } = await exam('水烧开的时候，温度是多少？')
-  await room.pass(2000)
-  room.say('一百度')
-  await room.pass(12_000)
-  expect(got.mock.calls).toEqual([['一百度']])
-  surface.stopAll()
+test.each([
+  ['水烧开的时候，温度是多少？', '一百度'],
+  // All of its words stand in the question.
+  ['这句话用的是比喻还是拟人？', '拟人'],
+  ['零除以五没有意义，对不对？', '不对'],
+  ['这道题应该选A，还是选B？', '选B'],
+])('where no reading comes back, %j may be answered by %j before it ends', async (question, answer) => {
+  for (const live of [true, false]) {
+    const { room, got, surface } = await exam(question, { live })
+    await room.pass(2000)
+    room.say(answer)
+    await room.pass(12_000)
+    expect([got.mock.calls, room.read]).toEqual([[[answer]], [`${question}✕`]])
+    surface.stopAll()
+  }
 })
+
+test.each(['下一题', '第二题', '太难了', '帮帮我', '我饿了', '好难'])(
+  '%j over a reading is heard',
+  async (wish) => {
+    for (const live of [true, false])
+      expect(await lesson(0, live, wish)).toEqual({ events: [wish], toTheEnd: false })
+  },
+)
+
+test('the first sentence keeps its beginning, and comes once, however slowly the first line opens', async () => {
+  const room = new FakeRoom()
+  room.install()
+  const surface = new VoiceSurface('kb:1', { open: room.open, play: room.play })
+  const events: string[] = []
+  surface.update({ onUtterance: (text) => events.push(text) })
+  for (const opening of [1500, 6000]) {
+    room.opening = opening
+    await surface.toggleCall()
+    room.say('第三题怎么做')
+    await room.pass(10_000)
+    room.say('那第四题呢')
+    await room.pass(10_000)
+    await surface.toggleCall()
+  }
+  expect(events).toEqual(['第三题怎么做', '那第四题呢', '第三题怎么做', '那第四题呢'])
+})
+
+test.each([true, false])(
+  'whoever hangs up right behind his last word has said it (live: %s)',
+  async (live) => {
+    const poem = '床前明月光，疑是地上霜'
+    const { room, got, surface } = await exam('请你背一遍。', { live }, true)
+    await room.pass(6000)
+    room.say(poem)
+    await room.pass(poem.length * 256)
+    await surface.toggleCall()
+    await room.pass(6000)
+    expect(got.mock.calls).toEqual([[poem]])
+
+    const onEnd = vi.fn()
+    const reading = new ReadingListener({ onHeard: () => {}, onEnd })
+    const { hear, notice } = reading
+    surface.update({ streamMode: 'live', onUtterance: hear, onStreamText: hear, onNotice: notice })
+    reading.attach(surface)
+    reading.start()
+    await room.pass(1000)
+    room.say(poem)
+    await room.pass(poem.length * 256)
+    reading.stop()
+    await room.pass(1000)
+    expect(onEnd.mock.calls).toEqual([[poem, false]])
+  },
+)
 
 test.each(ROOMS)(
   'a short answer right behind a question that returns at %s and holds it counts (live: %s)',

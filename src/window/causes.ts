@@ -3,7 +3,11 @@ import { BUTTONS, SETTING, settingsPlace } from '../../common/names'
 import { USED_UP } from '../../common/text/usedUp'
 
 export type Service = 'chat' | 'speech' | 'marking'
-export type Cause = 'key' | 'balance' | 'quota' | 'model' | 'right' | 'busy' | 'late' | 'network' | 'answer'
+export type Cause =
+  'key' | 'balance' | 'quota' | 'model' | 'right' | 'busy' | 'late' | 'network' | 'answer' | 'words'
+
+/** Neither the line nor a setting is to blame, but something in the question. */
+export const NOT_ACCEPTED = '服务没有接受这次提问'
 
 interface Reason {
   cause: Cause
@@ -110,6 +114,13 @@ const REASONS: readonly Reason[] = [
     cause: 'answer',
     pattern: /没有按(?:格式产出|要求返回)|没返回有效的/,
     told: '模型这次没有答完整，请再试一次',
+    advice: '',
+  },
+  {
+    // Words that it takes from nobody. Photos that it doesn't take can be left out.
+    cause: 'words',
+    pattern: /HTTP 4\d\d\b(?![^]*image)[^]*(?:sensitive|inappropriate)/i,
+    told: NOT_ACCEPTED,
     advice: '',
   },
 ]

@@ -2,18 +2,12 @@
 import { BUTTONS } from '../../common/names'
 import { isChinese } from '../../common/text/chinese'
 import { plainMessage } from '../bridge'
-import { reasonOf, SERVICES, serviceOf } from './causes'
+import { causeOf, NOT_ACCEPTED, reasonOf, SERVICES, serviceOf } from './causes'
 
 function messageOf(error: unknown): string {
   const own = (error as { message?: unknown } | null | undefined)?.message
   return plainMessage(typeof own === 'string' && own ? own : String(error))
 }
-
-/** Neither the line nor a setting is to blame, but something in the question. */
-export const NOT_ACCEPTED = '服务没有接受这次提问'
-
-/** How services call words that they take from nobody. */
-const IMPROPER = /sensitive|inappropriate/i
 
 /** The English of networks and services is meant for programmers; only a number helps a grown-up to look further. */
 function readable(message: string): string {
@@ -50,8 +44,7 @@ export function requestErrorText(error: unknown): string {
   if (message.startsWith('语音识别失败')) {
     return `🎤 ${message}（识别模型高峰期可能拥堵，稍后重试或先用文字输入）`
   }
-  if (IMPROPER.test(message) && /HTTP 4\d\d\b/.test(message) && !reasonOf(message))
-    return `请求失败：${NOT_ACCEPTED}，请换个说法再问。`
+  if (causeOf(message) === 'words') return `请求失败：${NOT_ACCEPTED}，请换个说法再问。`
   return `请求失败：${readable(message)}。可在"设置 → ${BUTTONS.testConnection}"中排查（Key / 模型 / 余额）`
 }
 
