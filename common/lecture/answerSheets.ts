@@ -1,4 +1,5 @@
 import { attributeRe, findHeadings, pickAttr, stripBlocks } from './html'
+import { mayBeOneNumber } from './questionNumber'
 import { ANSWER_LABELS, isQuestionHead, pickLectureItem } from './report'
 
 /**
@@ -12,13 +13,19 @@ export const ELSEWHERE = '〔不在这张照片上〕'
 const NOT_HERE = /不在[这本]?张?照片/
 export const isElsewhere = (body: string) => NOT_HERE.test(pickLectureItem(body, ...ANSWER_LABELS))
 
+/** An answer whose question nobody registered can't be judged; that it was given is certain. */
+const isUnasked = (body: string) => !isElsewhere(body) && /存疑/.test(pickLectureItem(body, '正确答案'))
+
 /** To be asked when all photos were looked at: what is answered on none of them is not answered. */
 export function settleUnanswered(report: string): string {
   let result = ''
   let copied = 0
-  for (const { start, element, attributes, text, rawBody } of findHeadings(report)) {
+  const headings = findHeadings(report)
+  const answered = headings.filter(({ rawBody }) => isUnasked(stripBlocks(rawBody)))
+  for (const { start, element, attributes, text, rawBody } of headings) {
     if (!isQuestionHead(attributes, text) || !isElsewhere(stripBlocks(rawBody))) continue
     if (pickAttr(attributes, 'data-verdict')?.toLowerCase() !== 'unknown') continue
+    if (answered.some((one) => mayBeOneNumber(one.text, text))) continue
     const end = start + element.length + rawBody.length
     result +=
       report.slice(copied, start) +

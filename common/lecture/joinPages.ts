@@ -19,16 +19,6 @@ export function joinPages(pages: readonly string[]): string {
 /** The pages by their photos, each with the questions that no other photo shows better. */
 export const namedPages = (pages: readonly string[]): string[] => readPages(pages).named
 
-/** A page that broke off, with its rest, which may begin with questions that are there already. */
-export function withRest(begun: string, rest: string): string {
-  const questions = [begun, rest].map(questionsOf)
-  const repeated = repeatedQuestions(questions)
-  const [first, more] = [begun, rest].map((page, at) =>
-    withEach(page, questions[at]!, (one, html) => (repeated.has(one) ? looseTags(html) : html)),
-  )
-  return `${first}\n${more}`.trim()
-}
-
 /** A page that was photographed again, as with corrections, is joined where it stood before. */
 function readPages(pages: readonly string[]): { named: string[]; order: number[] } {
   const placed = pages.map((page, at) => withPlace(page, at + 1))

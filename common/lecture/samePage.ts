@@ -21,7 +21,9 @@ export const ENOUGH = 4.5
 /** The same where the later photo is likely to show it: the answers to a paper, corrections, a page taken anew. */
 export const ENOUGH_EXPECTED = 2
 
-const plain = (text: string): string => text.slice(0, 600).normalize('NFKC').toLowerCase()
+const FRACTION = /\\[dt]?frac\{(\w+)\}\{(\w+)\}/g
+const plain = (text: string): string =>
+  text.slice(0, 600).replace(FRACTION, '$1/$2').normalize('NFKC').toLowerCase()
 const NUMBER = /(?<![\da-z)])-?\d+(?:\.\d+)?(?:[/:]\d+)?/g
 
 const OPEN = /不唯一|存疑|^略/

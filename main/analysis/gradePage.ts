@@ -2,7 +2,6 @@ import { BUTTONS } from '../../common/names'
 import { photoBroken } from '../../common/assignment/pageNotes'
 import { dropBrokenEnd } from '../../common/lecture/growing'
 import { stripBlocks } from '../../common/lecture/html'
-import { withRest } from '../../common/lecture/joinPages'
 import { pickLectureItem } from '../../common/lecture/report'
 import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
@@ -120,16 +119,24 @@ async function readPage(work: GradeWork, prompt: string, image: string, i: numbe
   return { html: page.isCut ? `${html}\n${note(i, CUT)}` : html, isWhole: !page.isCut, isUsable: true }
 }
 
+type Question = ReturnType<typeof questionsOf>[number]
+
+/** Several questions may have one number. */
+function nameOf({ text, rawBody }: Question): string {
+  const right = cut(pickLectureItem(stripBlocks(rawBody), '正确答案'), 40)
+  return `「${text}」${right && `（正确答案：${right}）`}`
+}
+
 /** A page that broke off without its last question, which can't be whole, and the one before it; null with one only. */
 function withoutLastQuestion(html: string): { html: string; last: string } | null {
   const [before, last] = questionsOf(html).slice(-2)
-  if (!before || !last) return null
-  // Several questions may have one number.
-  const right = cut(pickLectureItem(stripBlocks(before.rawBody), '正确答案'), 40)
-  return {
-    html: html.slice(0, last.start).trimEnd(),
-    last: `「${before.text}」${right && `（正确答案：${right}）`}`,
-  }
+  return before && last ? { html: html.slice(0, last.start).trimEnd(), last: nameOf(before) } : null
+}
+
+/** Some write the whole page anew instead of going on. */
+function withRest(begun: string, rest: string): string {
+  const [first = '', again] = [begun, rest].map((html) => questionsOf(html).slice(0, 1).map(nameOf).join())
+  return first === again ? rest : `${begun}\n${rest}`
 }
 
 /** The words of a page without its headings, which stand above a refusal too. */
