@@ -18,7 +18,7 @@ async function writeUntilKilled(script: string, folder: string, from: number): P
   let output = ''
   child.stdout.on('data', (chunk) => (output += String(chunk)))
   // One that starts at once has no trust yet in changes that were written just now, and logs that it puts them aside.
-  const reported = () => output.match(/^\d+$/gm)?.at(-1)
+  const reported = () => output.match(/^\d+(?=\n)/gm)?.at(-1)
   while (!reported()) await once(child.stdout, 'data')
   setTimeout(() => child.kill('SIGKILL'), Math.random() * 25)
   await once(child, 'close')
