@@ -17,7 +17,7 @@ async function writeUntilKilled(script: string, folder: string, from: number): P
   })
   let output = ''
   child.stdout.on('data', (chunk) => (output += String(chunk)))
-  // One that starts at once has no trust yet in changes that were written just now, and logs that it puts them aside.
+  // Of the first change in a journal, the kill before may have left half; that is put aside, and logged.
   const reported = () => output.match(/^\d+(?=\n)/gm)?.at(-1)
   while (!reported()) await once(child.stdout, 'data')
   setTimeout(() => child.kill('SIGKILL'), Math.random() * 25)
