@@ -7,6 +7,7 @@ import { pickLectureItem } from '../../common/lecture/report'
 import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
+import { isCutOff } from '../../common/replies/finish'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 import { cut } from '../../common/text/cut'
 import { keyOf, unsavedWork } from '../base/dataLife'
@@ -184,5 +185,5 @@ async function askForPage(
       }),
     { attempts: 3, signal: ctx.signal, onRetry: logRetry(`讲评·第 ${page} 页解析`) },
   )
-  return { reply, isCut: finish === 'length' }
+  return { reply, isCut: isCutOff(finish) }
 }
