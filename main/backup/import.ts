@@ -36,7 +36,7 @@ import {
 import { compareHomework, isDamaged, tableOf } from './homework'
 import { layoutOf, withoutUsersFolder } from './layout'
 import { damagedRecords, mergeRecords, usersOf } from './records'
-import { freeReplacedName, IMPORT_MARK, isPhoto } from './rules'
+import { freeReplacedName, IMPORT_MARK, isOwnPast, isPhoto } from './rules'
 import { forWhom, homeOf, whyNotBack, workersAmong } from './whom'
 import { spoilerText, whyNot } from './whyNot'
 
@@ -139,10 +139,9 @@ async function gather(dir: string, trees: Tree[], tell: (percent: number) => voi
     if (mayBeHere(file) && (await isSame(file))) return progress(stat.size)
     const waiting = waitingFor(to)
     await copyFile({ from, to: waiting, stat }, progress)
-    // Where there is nothing to lose, a damaged file does no harm.
-    const isSpoiled =
-      to.endsWith('.json') && (await isDamaged(waiting)) && fs.existsSync(to) && !(await isDamaged(to))
-    if (!isSpoiled) return
+    // Where there is nothing to lose, a damaged file does no harm; and whoever goes back had it.
+    if (!to.endsWith('.json') || isOwnPast(dir) || !(await isDamaged(waiting))) return
+    if (!fs.existsSync(to) || (await isDamaged(to))) return
     const name = path.relative(dir, from)
     // Tables belong together. Anything else may be missing, as in a backup that never had it.
     if (path.basename(to) === 'index.json') throw new Error(spoilerText(name))
@@ -158,7 +157,7 @@ const mayBeHere = ({ to, stat }: Entry): boolean =>
 /** What goes although the backup has nothing for its place, and how much homework that is newer here. */
 async function whatLeaves(dir: string, trees: Tree[], { currentUser }: UserState) {
   const [root, mine] = [machineRoot(), homeOf(currentUser)]
-  const leaving = cameFor(dir)
+  const leaving = (await whenFree(() => cameFor(dir)))
     .map((name) => path.join(root, name))
     .filter((file) => file.startsWith(path.join(mine, path.sep)))
   let all = 0

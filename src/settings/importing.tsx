@@ -98,7 +98,7 @@ function Outcome({ answer, problem }: { answer: ImportReply; problem: string | u
       <Note tone="right" data-act="set-import-ok">
         {added
           ? `导入成功，这台电脑上多了${added.map((name) => `「${name}」`).join('、')}。要看新用户的作业，请到「${settingsPlace('users')}」切换。`
-          : '导入成功。'}
+          : '导入完成。'}
       </Note>
       {untouched?.map((name) => (
         <Note key={name} data-act="set-import-untouched">
