@@ -643,6 +643,15 @@ test('damaged files keep no backup out but for its tables, and none takes the pl
   expect(refusal(await importFrom(usb))).toMatch(/users\.json 已经损坏/)
 })
 
+test('a backup comes in where the homework of this computer is damaged', async () => {
+  const table = `users/u_default/${homework}`
+  const users = registry(child('u_default', '', 1))
+  const whole = JSON.stringify({ v: 1, data: [assignment('a1')] }, null, 2)
+  fill(data, { 'users.json': users, [table]: whole.slice(0, whole.indexOf('"createdAt"')) })
+  fill(usb, { 'users.json': users, [table]: JSON.stringify({ v: 1, data: [assignment('a2')] }) })
+  expect(await importFrom(usb)).toMatchObject({ ok: true, replaced: { count: 1 } })
+})
+
 test('a backup holds the photos of the moment in which it ends', async () => {
   const photo = (name: string) => `users/u_default/images/${name}.jpg`
   fill(data, { 'users.json': '{}', [photo('a')]: 'a', [photo('b')]: 'b', [photo('c')]: 'c' })

@@ -27,7 +27,8 @@ async function homeworkOf(home: string): Promise<Map<string, Homework>> {
 const newerIn = (one: Map<string, Homework>, other: Map<string, Homework>): Homework[] =>
   [...one.values()].filter(({ id, createdAt, updatedAt }) => {
     const same = other.get(id)
-    return same?.createdAt !== createdAt || same.updatedAt < updatedAt
+    // What is left of a damaged one may lack its times.
+    return !same || same.createdAt !== createdAt || same.updatedAt < updatedAt
   })
 
 /** Whether a backup has homework for a child that isn't here, or goes further there. */
