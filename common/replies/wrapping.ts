@@ -1,17 +1,8 @@
-import { isRecord } from '../settings/normalize'
-import { unescapeJson } from './backslashes'
-import { isClosing, withoutClosing } from './closing'
-import { readJson } from './json'
-import { withoutOpening } from './opening'
-
-/** What models put around the text that was asked for. */
+/** What models put around the text that was asked for: a fence, and a sentence before or behind. */
+import { simplified } from '../text/simplified'
 
 // Whoever takes the text out of a reply has to know whether it is one.
 export { isRefusal } from './refusals'
-
-/** A line of "____" is there to be filled in. */
-const RULE = /^\s{0,9}(?:-{3,9}|\*{3,9})[^\S\n]{0,9}\n/
-const LAST_RULE = /\n\s{0,9}(?:-{3,9}|\*{3,9})$/
 
 const FENCED = /^(`{3,}|~{3,})[^\S\n]?[\w-]*[^\S\n]*\n?([^]*)$/
 
@@ -25,35 +16,24 @@ export function withoutFence(text: string): string {
   return inner.slice(end + fence.length).trim() ? trimmed : inner.slice(0, end).trim()
 }
 
-const TEXT_KEY = /text|content|result|output|answer|reply|transcri|summary|正文|内容|文字|结果/i
+const AGREES = '(?:好的|当然可以|当然|没问题)'
+/** 好的，以下是照片中的文字： 好的，我来看看。 Who wrote the text himself doesn't speak of photos and of what he has put in order. */
+const OPENING = new RegExp(
+  `^(?:${AGREES}[。！!]\\s*\\n\\s*\\n|${AGREES}，我来[^\\n]{0,20}\\n|` +
+    `(?=${AGREES}|.*(?:照片|图片|转写|识别|transcri|image))[^\\n]{0,40}(?:以下|如下|下面|这是|结果|here is)[^\\n]{0,20}[:：]\\**\\n)`,
+  'i',
+)
+/** A paragraph of its own: 需要我为你翻译吗？ */
+const CLOSING = new RegExp(
+  '\\n\\s*\\n(?:-{3,}\\s*\\n)?(?:(?:还|是否)?需要我|要不要我|请问还|如需|希望(?:以上内容)?对[你您]有|would you like|let me know|' +
+    '[^\\n。]*随时[^\\n。]{0,4}我|以上[^\\n。]*(?:照片|图片|全部))[^\\n。]{0,60}[。！]?$',
+  'i',
+)
 
-/** Where paragraphs, headings and lists begin in a text that came in one line, as JSON holds it. */
-const ESCAPED_BREAKS = /^(?=[^\n]*\\n(?:\\n|#{1,4} |- |\d{1,2}\. ))[^\n]*$/
-
-/** The content of a text that is quoted line by line, or that came as JSON: a text alone or in an object. */
-function unpacked(text: string): string {
-  if (/^>\s?[^\s\d=<>.-]/.test(text) && !/\n\s{0,9}[^>\s]/.test(text))
-    return text.replace(/^[^\S\n]{0,9}> ?/gm, '')
-  const ends = text.charAt(0) + text.slice(-1)
-  if (ends !== '{}' && ends !== '[]' && ESCAPED_BREAKS.test(text)) return unescapeJson(text)
-  if (ends !== '{}' && !(ends === '""' && /\\[n"]/.test(text.slice(1, -1)))) return text
-  const json = readJson(ends === '{}' ? text : `{"text":${text}}`)
-  const [[key, said] = ['', ''], ...others] = isRecord(json) ? Object.entries(json) : []
-  return others.length === 0 && typeof said === 'string' && TEXT_KEY.test(key) ? said : text
-}
-
-/** The text that was asked for, without the politeness before and behind it and the fence around it. */
+/** The text that was asked for, without a fence around it and a sentence before or behind. */
 export function withoutWrapping(reply: string): string {
-  let text = reply.trim()
-  for (let left = 4; left > 0; left--) {
-    const before = text
-    text = withoutOpening(text).replace(RULE, '')
-    text = unpacked(withoutFence(text))
-    text = withoutClosing(text).replace(LAST_RULE, '').trim()
-    // Words, then the whole text in one fence, then words again.
-    const open = text.indexOf('```')
-    if (open > 0 && open < 80 && isClosing(text.slice(0, open).split('\n'))) text = text.slice(open)
-    if (text === before) break
-  }
-  return text
+  const text = reply.trim()
+  const start = OPENING.exec(simplified(text.slice(0, 200)))?.[0].length ?? 0
+  const end = CLOSING.exec(simplified(text.slice(-200)))?.[0].length ?? 0
+  return withoutFence(text.slice(start, text.length - end))
 }

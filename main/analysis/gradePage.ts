@@ -1,5 +1,6 @@
 import { BUTTONS } from '../../common/names'
 import { photoBroken } from '../../common/assignment/pageNotes'
+import { hasErrorList } from '../../common/lecture/copyErrors'
 import { dropBrokenEnd } from '../../common/lecture/growing'
 import { forgottenQuestions, withForgotten, type Gap } from '../../common/lecture/forgotten'
 import { findHeadings, stripBlocks } from '../../common/lecture/html'
@@ -115,7 +116,7 @@ async function readPage(
     }
     isEmpty = !isCut && !isUsable(page) && findsNothing(reply)
     if (!isUsable(page)) log(`讲评·第 ${i + 1} 页没抠到讲评，回复开头：${peek(reply)}`)
-    return page
+    return page && work.mode.type === 'copy' && !hasErrorList(page.html) ? { ...page, isCut: true } : page
   }
 
   let page = await ask(prompt)

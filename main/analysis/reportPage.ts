@@ -8,7 +8,6 @@ import {
 } from '../../common/lecture/report'
 import type { LectureVerdict } from '../../common/records/assignment'
 import { fencedBlocks, findHtml, holdsHtml, withBold, withoutJson } from '../../common/replies/blocks'
-import { isClosing } from '../../common/replies/closing'
 import { findVerdict } from '../../common/replies/verdicts'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 import { simplified } from '../../common/text/simplified'
@@ -45,7 +44,7 @@ export function readReportPage(given: string, isPaper = true): ReportPage | null
   return found && { ...found, html: inOurForm(found.html) }
 }
 
-const asPage = (page: string) => fromMarkdown(withoutOffer(bodyOf(escapeLooseSigns(page))))
+const asPage = (page: string) => fromMarkdown(bodyOf(escapeLooseSigns(page)))
 const asPaper = (page: string) => withVerdicts(withQuestionHeads(withLabels(withUsualNames(asPage(page)))))
 
 const LABELS = LECTURE_ITEM_LABELS.join('|')
@@ -109,16 +108,6 @@ function bodyOf(page: string): string {
   const body = page.slice(open.index + open[0].length)
   const end = body.search(/<\/body\s*>/i)
   return (end < 0 ? body : body.slice(0, end)).trim()
-}
-
-const LAST_PARAGRAPH = /<p\b[^<>]{0,200}>([^<>]{1,300})<\/p>\s*$/i
-const HEADING_END = /<\/h[1-6]\s*>\s*$/i
-/** What a model offers below its questions would be a part of the last one. All that a heading has below it is no offer. */
-function withoutOffer(page: string): string {
-  const last = LAST_PARAGRAPH.exec(page)
-  if (!last) return page
-  const own = page.slice(0, last.index)
-  return !HEADING_END.test(own) && isClosing([last[1]!]) ? own : page
 }
 
 const questionsOf = (html: string) =>
