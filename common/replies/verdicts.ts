@@ -17,11 +17,10 @@ interface FoundVerdict {
 const ASKED = /^[^\n{]*?(?<!\p{L})(?:(?<right>合格)|不合格)(?![\p{L}？?])/u
 /** The first word, as in quizzes and reports: [对], ❌ 错误, 回答正确，… */
 const SAID =
-  /^[^\p{L}\p{N}{]{0,4}(?:回答|[答做])?(?:(?<right>正确|对|(?:right|correct|true|yes)\b)|不正确|不对|错误?|(?:wrong|incorrect|false|no)\b)[了的]?(?!\p{L})/iu
+  /^[^\p{L}\p{N}{]{0,4}(?:回答|[答做])?(?:(?<right>正确|对|(?:right|correct|true|yes)\b)|不正确|不对|错误?|(?:wrong|incorrect|false|no)\b)了?(?!\p{L})/iu
 const SIGN = /^(?:(?<right>[✅✓✔√])|[❌✗✘×])/u
 /** Models judge before they think, and take it back: 所以合格。 改判[错] */
-const LATER =
-  /(?:^|所以|[是判为：:])\s*[[【]?(?:(?<right>合格|对(?=[\]】]))|不合格|错(?=[\]】]))(?!\p{L})/gmu
+const LATER = /(?:^|所以|[是判为：:])\s*[[【]?(?:(?<right>合格|对(?=[\]】]))|不合格|错(?=[\]】]))(?!\p{L})/gmu
 
 const verdictOf = ({ groups }: RegExpExecArray): Verdict => (groups?.right ? 'right' : 'wrong')
 

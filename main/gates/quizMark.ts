@@ -19,10 +19,10 @@ export function readMark(reply: string): QuizTurnReply {
     .replaceAll('**', '')
     .split('\n')
     .filter((line) => line.trim())
-  const { 0: tag, 1: mark = '', index = 0 } = TAG.exec(simplified(first)) ?? []
-  if (!tag) return { text, mark: '' }
-  const said = (first.slice(0, index) + first.slice(index + tag.length)).trim()
-  return { text: [said, ...others].filter(Boolean).join('\n'), mark: MARKS[mark]! }
+  const found = TAG.exec(simplified(first))
+  if (!found) return { text, mark: '' }
+  const said = first.slice(0, found.index) + first.slice(found.index + found[0].length)
+  return { text: [said.trim(), ...others].filter(Boolean).join('\n'), mark: MARKS[found[1]!]! }
 }
 
 /** The verdict on an answer, also when it came as a word of its own. */
