@@ -11,7 +11,7 @@ const ASKED = anyOf(`
 image photo request help_with_that assist`)
 /** How a service speaks to the one who asked, and of what it does with a photo. */
 const SPEAKS = anyOf(`
-抱歉 对不起 不好意思 遗憾 您[的上提发好重] 语言模型 助手 换个 稍后 重新拍 重拍 重新上传 识别 转写 辨认 检测 读取 查看 违反 敏感
+抱歉 对不起 不好意思 遗憾 您[的上提发好重] 语言模型 助手 换个 稍后 重新拍 重拍 重新上传 识别 转写 辨认 检测 读取 查看 加载 显示 损坏 违反 敏感
 sorry image assist`)
 
 /** A refusal says so at once, while texts begin with a title. */

@@ -16,24 +16,28 @@ export function withoutFence(text: string): string {
   return inner.slice(end + fence.length).trim() ? trimmed : inner.slice(0, end).trim()
 }
 
-const AGREES = '(?:好的|当然可以|当然|没问题)'
-/** 好的，以下是照片中的文字： 好的，我来看看。 Who wrote the text himself doesn't speak of photos and of what he has put in order. */
-const OPENING = new RegExp(
-  `^(?:${AGREES}[。！!]\\s*\\n\\s*\\n|${AGREES}，我来[^\\n]{0,20}\\n|` +
-    `(?=${AGREES}|.*(?:照片|图片|转写|识别|transcri|image))[^\\n]{0,40}(?:以下|如下|下面|这是|结果|here is)[^\\n]{0,20}[:：]\\**\\n)`,
-  'i',
-)
-/** A paragraph of its own: 需要我为你翻译吗？ */
-const CLOSING = new RegExp(
-  '\\n\\s*\\n(?:-{3,}\\s*\\n)?(?:(?:还|是否)?需要我|要不要我|请问还|如需|希望(?:以上内容)?对[你您]有|would you like|let me know|' +
-    '[^\\n。]*随时问我|以上[^\\n。]*(?:照片|图片|全部))[^\\n。]{0,60}[。！]?$',
-  'i',
-)
+/** 好的！ 好的，我来看看。 */
+const AGREES = /^(?:好的|当然|没问题)/
+const ONLY_AGREES = /^(?:好的|当然可以|没问题)(?:[。！!]?$|，我来)/
+/** 以下是照片中的文字： Whoever wrote the text himself doesn't speak of what was done with a photo. */
+const ANNOUNCES = /(?:以下|如下|下面|这是|结果|here is).*[:：]\**$/i
+const OF_PHOTOS = /照片|图片|转写|识别|transcri|image/i
+/** 需要我为你翻译吗？ */
+const OFFERS =
+  /^(?:-{3,}\s+)?(?:(?:还|是否)?需要我|要不要我|请问还|如需|希望(?:以上内容)?对[你您]有|would you like|let me know|[^。！]*随时问我|以上[^。！]*(?:照片|图片|全部))/i
+const SENTENCE = 60
+
+const isOpening = (line: string) =>
+  ONLY_AGREES.test(line) || (ANNOUNCES.test(line) && (AGREES.test(line) || OF_PHOTOS.test(line)))
 
 /** The text that was asked for, without a fence around it and a sentence before or behind. */
 export function withoutWrapping(reply: string): string {
-  const text = reply.trim()
-  const start = OPENING.exec(simplified(text.slice(0, 200)))?.[0].length ?? 0
-  const end = CLOSING.exec(simplified(text.slice(-200)))?.[0].length ?? 0
-  return withoutFence(text.slice(start, text.length - end))
+  let text = withoutFence(reply)
+  const [first = ''] = text.split('\n', 1)
+  if (first.length < Math.min(SENTENCE, text.length) && isOpening(simplified(first)))
+    text = text.slice(first.length)
+  const end = text.lastIndexOf('\n\n')
+  const last = text.slice(end).trim()
+  if (end > 0 && last.length < SENTENCE && OFFERS.test(simplified(last))) text = text.slice(0, end)
+  return withoutFence(text)
 }

@@ -144,8 +144,6 @@ async function readPage(
 /** The words of a page without its headings, which stand above a refusal too. */
 const saidIn = (html: string) => stripBlocks(html.replace(/<(h[1-6])\b[^<>]*>[^<]{0,80}<\/\1>/gi, ' '))
 
-const UNSEEN =
-  /看不[清见到]|读不出|(?:无法|难以|不能)(?:识别|辨[识认]|判断|看清)|太[暗远小]|过暗|模糊|反光|重新?(?:拍|上传|发)|加载|没有收到|损坏|作为.{0,8}(?:模型|助手)|抱歉|对不起|sorry/i
 const NOTHING = /空白|(?:没有?|未|无(?!法))[^，,。；;]{0,8}(?:题|作答|内容|作业|字)/
 /** "12 道口算题全部正确，没有错题" has found enough. */
 const JUDGED = /全对|(?:全部?|都|完全|回答)正确|[做答写算全]对|[做答写算]错|错[题误的了字]/
@@ -155,7 +153,7 @@ function findsNothing(reply: string): boolean {
   const isClosed = reply.split('```').length % 2 === 1
   const said = saidIn(withoutWrapping(reply))
   if (reply.trim() === '' || !isClosed || said.length >= 120) return false
-  return !said || (NOTHING.test(said) && !JUDGED.test(said) && !UNSEEN.test(said))
+  return !said || (NOTHING.test(said) && !JUDGED.test(said) && !isRefusal(said))
 }
 
 const EMPTY = `这一页上没有找到要检查的内容。要是上面有作业，可以点「${BUTTONS.generate}」再检查一次。`

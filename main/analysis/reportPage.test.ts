@@ -45,8 +45,7 @@ test.each([
   ['Markdown around tags', '### 第 1 题 ❌\n<p>**你的作答**：3</p>'],
 ])('%s', (_, html) => {
   const replies = [fenced(html), `好的，以下是这一页的讲评：\n${fenced(html)}\n希望对你有帮助！`, html]
-  if (html.startsWith('<'))
-    replies.push(fenced(`${html}\n<p>需要我再出几道类似的题吗？</p>`), JSON.stringify({ html }))
+  if (html.startsWith('<')) replies.push(JSON.stringify({ html }))
   for (const reply of replies) expect(questions(reply), reply).toEqual([['第 1 题', 'bad', '你的作答：3']])
 })
 

@@ -1,7 +1,7 @@
 /** The three pages about one wrong item while they are being written, with or without a window that shows them. */
 import { createStore } from 'zustand'
 import type { WrongItem } from '../../../common/records/study'
-import { withoutWrapping } from '../../../common/replies/wrapping'
+import { isRefusal, withoutWrapping } from '../../../common/replies/wrapping'
 import { bridge } from '../../bridge'
 import { StreamedReply } from '../../conversation/StreamedReply'
 import { requestErrorText } from '../../window/requestError'
@@ -92,7 +92,7 @@ export class MasterStudy {
       const said = answer || reply.text
       const text = page === 'drill' ? said : withoutWrapping(said)
       if (reply.cut) return end({ text, error: TOO_LONG })
-      if (!text.trim()) return end({ error: NOTHING })
+      if (!text.trim() || isRefusal(text)) return end({ error: NOTHING })
       this.#finished[page] = text
       end({ text })
     } catch (error) {
