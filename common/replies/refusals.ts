@@ -7,7 +7,7 @@ const APOLOGISES =
   /^.{0,4}(?:抱歉|对不起|不好意思|遗憾)[^。\n]*(?:无法|未能|不确定|看不清|看不出|认不出|超出|错误|失败)/
 const CANT = anyOf(`
 无法 未能 没能 没法 没办法 不能 没有?[看收检识找任可理上加学听足文内作] 未检测 未识别 未在 无文字 看不清 看不到 看不出 认不出 打不开
-不具备 不支持 失败 错误 超时 超出 频繁 繁忙 违反 敏感 can.?t cannot could.?n.?t could_not unable don.?t too_blurry`)
+不具备 不支持 损坏 失败 错误 超时 超出 频繁 繁忙 违反 敏感 can.?t cannot could.?n.?t could_not unable don.?t too_blurry`)
 /** What it was sent, and what it was asked for. */
 const ASKED = anyOf(`
 图片 图像 照片 附件 文字 内容 信息 数据 系统 请求 要求 问题 任务 话题 意思 答案 回答 评价 点评 检查 提供

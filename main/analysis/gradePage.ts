@@ -141,8 +141,14 @@ async function readPage(
   return { html: `${dropBrokenEnd(page.html)}\n${note(i, CUT)}`, isWhole: false, isUsable: true }
 }
 
-/** The words of a page without its headings, which stand above a refusal too. */
-const saidIn = (html: string) => stripBlocks(html.replace(/<(h[1-6])\b[^<>]*>[^<]{0,80}<\/\1>/gi, ' '))
+/** The paragraphs of a page without its headings, which stand above a refusal too. */
+const saidIn = (html: string) =>
+  html
+    .replace(/<(h[1-6])\b[^<>]*>[^<]{0,80}<\/\1>/gi, ' ')
+    .split(/<\/p>/i)
+    .map(stripBlocks)
+    .filter(Boolean)
+    .join('\n')
 
 const NOTHING = /空白|(?:没有?|未|无(?!法))[^，,。；;]{0,8}(?:题|作答|内容|作业|字)/
 /** "12 道口算题全部正确，没有错题" has found enough. */
