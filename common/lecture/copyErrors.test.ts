@@ -33,7 +33,7 @@ test.each([
 )
 
 const none = '<ul data-copy-errors></ul>'
-const clean = `<h2>第 1 页 · 抄写检查</h2><h3>错别字</h3><p>没有</p><h2>检查总结</h2><p>抄得完整。</p>${none}`
+const clean = `<h2>第 1 页 · 抄写检查</h2><h3>错别字</h3><p>没有</p><h3>漏项</h3><p>没有发现漏抄</p><h2>检查总结</h2><p>抄得完整。</p>${none}`
 
 test.each([
   ['nothing found', clean, 1, true],
@@ -43,6 +43,8 @@ test.each([
   ['a photo that the report leaves out', clean, 2, false],
   ['no list', clean.replace(none, ''), 1, false],
   ['an error in the list', clean.replace('></ul>', '><li data-err>「己」写成「已」</li></ul>'), 1, false],
+  ['an omission above the empty list', clean.replace('没有发现漏抄', '漏了「清」字'), 1, false],
+  ['a word above it', clean.replace('<p>没有</p>', '<ul><li>已 → 己</li></ul>'), 1, false],
   ['what nobody could read', clean.replace('抄得完整', '第三行〔看不清〕'), 1, false],
 ])('copied text is flawless or not: %s', (_, report, photos, flawless) =>
   expect(isCopyFlawless(report, photos)).toBe(flawless),

@@ -37,8 +37,15 @@ export function copyPages(report: string): string[] {
   return [...pages.values()]
 }
 
+/** What the check says further up of omissions where there are none, and of what it can't read or found miswritten. */
+const NO_OMISSION = /没有(?:发现)?漏/
+const DOUBT = /看不清〕|→/
+
 const isFlawless = (page: string) =>
-  hasErrorList(page) && !page.includes('看不清〕') && buildCopyErrorsFromReport(page).length === 0
+  hasErrorList(page) &&
+  buildCopyErrorsFromReport(page).length === 0 &&
+  NO_OMISSION.test(page) &&
+  !DOUBT.test(page)
 
 /** Whether the check lists no error for any of so many pages. Without its list, nothing is known of a page. */
 export function isCopyFlawless(report: string, photos: number): boolean {
