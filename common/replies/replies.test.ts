@@ -190,6 +190,8 @@ test.each([
   ['[对]\n我看漏了一行，改判[错]。', 'wrong'],
   ['合格\n不对，应该等于 15。', 'right'],
   ['[错] 回答正确。', 'wrong'],
+  ['[错] 应该是“合格”。', 'wrong'],
+  ['回答正确，但没写单位，不合格。', 'right'],
 ])('%j says both, and last %s', (reply, verdict) =>
   expect(findVerdict(reply)).toMatchObject({ verdict, isContrary: true }),
 )

@@ -28,13 +28,14 @@ const verdictOf = ({ groups }: RegExpExecArray): Verdict => (groups?.right ? 'ri
 export function findVerdict(reply: string): FoundVerdict | null {
   const text = withoutWrapping(reply)
   const plain = simplified(text)
-  const first = ASKED.exec(plain) ?? SAID.exec(plain) ?? SIGN.exec(plain)
+  const asked = ASKED.exec(plain)
+  const first = SAID.exec(plain) ?? asked ?? SIGN.exec(plain)
   if (!first) return null
   const end = first[0].length
   const rest = text.slice(end).replace(/^[\s*_。.！!，,；;：:\]】）)」”"]+/, '')
   const last = [...plain.slice(end).matchAll(LATER)].at(-1) ?? first
   const next = (/^\p{L}/u.test(rest) && SAID.exec(simplified(rest))) || first
-  const isContrary = [last, next].some((one) => verdictOf(one) !== verdictOf(first))
+  const isContrary = [last, next, asked ?? first].some((one) => verdictOf(one) !== verdictOf(first))
   return {
     verdict: verdictOf(last),
     rest,

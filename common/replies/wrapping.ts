@@ -16,19 +16,17 @@ export function withoutFence(text: string): string {
   return inner.slice(end + fence.length).trim() ? trimmed : inner.slice(0, end).trim()
 }
 
-/** 好的！ 好的，我来看看。 */
-const AGREES = /^(?:好的|当然|没问题)/
-const ONLY_AGREES = /^(?:好的|当然可以|没问题)(?:[。！!]?$|，我来)/
-/** 以下是照片中的文字： Whoever wrote the text himself doesn't speak of what was done with a photo. */
-const ANNOUNCES = /(?:以下|如下|下面|这是|结果|here is).*[:：]\**$/i
-const OF_PHOTOS = /照片|图片|转写|识别|transcri|image/i
+/** 好的！ 好的，我来看看。 好的，以下是要点： */
+const AGREES = /^(?:好的|当然可以|当然|没问题)(?:[。！!]$|，我来|.*(?:以下|如下|下面|这是).*[:：]\**$)/
+/** 以下是照片中的文字： 转写结果： Exercises speak of their pictures as well: 根据图片回答下面的问题： */
+const ANNOUNCES =
+  /^(?:以下|下面)是.*(?:照片|图片|转写|识别).*[:：]\**$|(?:(?:照片|图片).*(?:内容|文字|转写|整理)如下|(?:转写|识别)结果)[:：]\**$|^here is .*(?:image|photo|transcri).*:$/i
 /** 需要我为你翻译吗？ */
 const OFFERS =
   /^(?:-{3,}\s+)?(?:(?:还|是否)?需要我|要不要我|请问还|如需|希望(?:以上内容)?对[你您]有|would you like|let me know|[^。！]*随时问我|以上[^。！]*(?:照片|图片|全部))/i
 const SENTENCE = 60
 
-const isOpening = (line: string) =>
-  ONLY_AGREES.test(line) || (ANNOUNCES.test(line) && (AGREES.test(line) || OF_PHOTOS.test(line)))
+const isOpening = (line: string) => AGREES.test(line) || ANNOUNCES.test(line)
 
 /** The text that was asked for, without a fence around it and a sentence before or behind. */
 export function withoutWrapping(reply: string): string {
