@@ -1,5 +1,6 @@
 import { BUTTONS } from '../../common/names'
 import { photoBroken } from '../../common/assignment/pageNotes'
+import { hasErrorList } from '../../common/lecture/copyErrors'
 import { dropBrokenEnd } from '../../common/lecture/growing'
 import { stripBlocks } from '../../common/lecture/html'
 import { withRest } from '../../common/lecture/joinPages'
@@ -106,7 +107,7 @@ async function readPage(work: GradeWork, prompt: string, image: string, i: numbe
     const page = { html: read?.html ?? '', isCut: isCut && (read?.isCut || !reply.includes('```')) }
     isEmpty = !isCut && !isUsable(page) && findsNothing(reply)
     if (!isUsable(page)) log(`讲评·第 ${i + 1} 页没抠到讲评，回复开头：${peek(reply)}`)
-    return page
+    return page && work.mode.type === 'copy' && !hasErrorList(page.html) ? { ...page, isCut: true } : page
   }
 
   let page = await ask(prompt)
@@ -133,11 +134,15 @@ function withoutLastQuestion(html: string): { html: string; last: string } | nul
   }
 }
 
-/** The words of a page without its headings, which stand above a refusal too. */
-const saidIn = (html: string) => stripBlocks(html.replace(/<(h[1-6])\b[^<>]*>[^<]{0,80}<\/\1>/gi, ' '))
+/** The paragraphs of a page without its headings, which stand above a refusal too. */
+const saidIn = (html: string) =>
+  html
+    .replace(/<(h[1-6])\b[^<>]*>[^<]{0,80}<\/\1>/gi, ' ')
+    .split(/<\/p>/i)
+    .map(stripBlocks)
+    .filter(Boolean)
+    .join('\n')
 
-const UNSEEN =
-  /看不[清见到]|读不出|(?:无法|难以|不能)(?:识别|辨[识认]|判断|看清)|太[暗远小]|过暗|模糊|反光|重新?(?:拍|上传|发)|加载|没有收到|损坏|作为.{0,8}(?:模型|助手)|抱歉|对不起|sorry/i
 const NOTHING = /空白|(?:没有?|未|无(?!法))[^，,。；;]{0,8}(?:题|作答|内容|作业|字)/
 /** "12 道口算题全部正确，没有错题" has found enough. */
 const JUDGED = /全对|(?:全部?|都|完全|回答)正确|[做答写算全]对|[做答写算]错|错[题误的了字]/
@@ -147,7 +152,7 @@ function findsNothing(reply: string): boolean {
   const isClosed = reply.split('```').length % 2 === 1
   const said = saidIn(withoutWrapping(reply))
   if (reply.trim() === '' || !isClosed || said.length >= 120) return false
-  return !said || (NOTHING.test(said) && !JUDGED.test(said) && !UNSEEN.test(said))
+  return !said || (NOTHING.test(said) && !JUDGED.test(said) && !isRefusal(said))
 }
 
 const EMPTY = `这一页上没有找到要检查的内容。要是上面有作业，可以点「${BUTTONS.generate}」再检查一次。`

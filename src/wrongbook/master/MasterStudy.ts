@@ -2,7 +2,7 @@
 import { createStore } from 'zustand'
 import type { WrongItem } from '../../../common/records/study'
 import { isCutOff } from '../../../common/replies/finish'
-import { withoutWrapping } from '../../../common/replies/wrapping'
+import { isRefusal, withoutWrapping } from '../../../common/replies/wrapping'
 import { bridge } from '../../bridge'
 import { StreamedReply } from '../../conversation/StreamedReply'
 import { requestErrorText } from '../../window/requestError'
@@ -93,7 +93,7 @@ export class MasterStudy {
       const said = answer || reply.text
       const text = page === 'drill' ? said : withoutWrapping(said)
       if (isCutOff(reply.reason)) return end({ text, error: UNFINISHED })
-      if (!text.trim()) return end({ error: NOTHING })
+      if (!text.trim() || isRefusal(text)) return end({ error: NOTHING })
       this.#finished[page] = text
       end({ text })
     } catch (error) {
