@@ -16,6 +16,7 @@ export default defineConfig({
   test: {
     // A single worker would let the page tests share one world.
     maxWorkers: Math.max(2, availableParallelism() - 1),
+    teardownTimeout: SLOW_MACHINE,
     projects: [
       {
         resolve: { alias: { electron } },
@@ -53,8 +54,8 @@ export default defineConfig({
           // What they test lives in processes of its own; loading the tools anew for each file took a second or two.
           isolate: false,
           environment: 'node',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 4 * SLOW_MACHINE,
+          hookTimeout: 4 * SLOW_MACHINE,
           expect: { poll: { timeout: 10_000 } },
           // Each keeps a browser and an application busy, and waits for them in between.
           maxWorkers: Math.max(2, Math.round(availableParallelism() * 0.6)),

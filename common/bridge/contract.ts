@@ -339,6 +339,8 @@ interface ParentRequests {
   'parent:unlink': () => ParentStatus
   'parent:ack': (id: number, kind?: string) => OkReply
   'parent:send-file': (path: string, note?: string) => OkReply
+  /** Titles of the homework whose photos are being sent, all of them each time. */
+  'parent:underway': (titles: readonly string[]) => void
   'parent:save-as': (kind: string, id: number) => ParentSaveReply
   'parent:open-file': (kind: string, id: number) => OkReply
   /** The bytes of a received or sent file, for what the page shows and prints itself. */

@@ -191,6 +191,7 @@ export const mainTable = {
   parentUnlink: request('parent:unlink'),
   parentAck: request('parent:ack'),
   parentSendFile: request('parent:send-file'),
+  parentUnderway: request('parent:underway'),
   parentSaveAs: request('parent:save-as'),
   parentOpenFile: request('parent:open-file'),
   parentReadFile: request('parent:read-file'),

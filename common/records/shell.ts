@@ -53,6 +53,10 @@ export type ImportReply =
       added?: string[]
       /** Those who aren't at work and keep the homework that they have here. */
       untouched?: string[]
+      /** The settings of this computer stay, though the backup has others. */
+      ownSettings?: boolean
+      /** Files of the backup that are damaged and stay out. */
+      spoiled?: string[]
       /** How many homeworks of this computer the backup lacks, and the folder that has them now. */
       replaced?: { count: number; path: string }
     }

@@ -1,6 +1,5 @@
 /** Finds the fenced blocks of a reply, and the HTML in it wherever it stands. */
 import { unescapeJson } from './backslashes'
-import { withoutClosing } from './closing'
 import { findJson } from './json'
 import { withoutRepeats } from './repeats'
 import { withoutFence } from './wrapping'
@@ -38,9 +37,7 @@ export function fencedBlocks(reply: string): Block[] {
     close(index, !tag)
     if (tag || !isOpen) open = { language: tag.toLowerCase(), from: index + fence.length, sign }
   }
-  // Whoever offers more below a block has written it to its end.
-  const whole = open ? withoutClosing(reply.trimEnd()) : reply
-  close(whole.length, whole.length < reply.trimEnd().length)
+  close(reply.length, false)
   const [before, last] = blocks.slice(-2)
   // The next one has only just begun.
   if (last?.language && !last.text && !last.isClosed) before!.isClosed = false

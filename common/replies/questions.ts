@@ -1,7 +1,7 @@
 /** Finds the questions in a reply's JSON, whose members models name and nest as they like. */
 import { isRecord } from '../settings/normalize'
-import { lexicon, withGaps } from '../text/lexicon'
 import { memberOf, textOf, type Members } from './members'
+import { withoutRepeats as withoutTwins } from './repeats'
 
 type Question = Members
 
@@ -63,29 +63,8 @@ const heldBy = (group: Question) => HOLDERS.filter((name) => typeof group[name] 
 
 const isQuestion = (one: Question) => wordingOf(one) !== '' && heldBy(one).length === 0
 
-/** How a question is put changes nothing: 什么是质数 is 质数是什么, and apple 是什么意思 is apple 的中文是什么. */
-const find = lexicon<'~' | 'meaning' | 'english'>(`
-~        请 请问 请你 说出 写出 说说 说 用 的 是 什么 哪个 哪种 哪一个 哪个字 哪个词 哪 怎么 怎么拼 呢 吗 一下 等于 多少 几
-meaning  意思 中文 汉语 含义 中文怎么说 中文意思
-english  英文 英语 英语单词 英文单词 英语怎么说 英文怎么说
--        为什么 怎么读 怎么写 几倍
-`)
-/** In quotation marks stands what the question is about: 「的」. */
-const QUOTED = /([「『“"《][^」』”"》]{1,40}[」』”"》])/
-
-/** What is asked, without the words and marks around it; 3+5 and 3×5 differ. */
-function bare(question: string): string {
-  const parts = question.split(QUOTED).map((part, at) => {
-    if (at % 2) return part
-    return withGaps(part, find(part))
-      .map(({ kind, text }) => (kind === '~' ? '' : kind === '?' ? text : `<${kind}>`))
-      .join('')
-  })
-  return parts.join('').replace(/[\s，。、？！：；,?!:;“”"'「」『』]/g, '')
-}
+const bare = (question: string) => question.replace(/[\s\p{P}]/gu, '')
 
 /** Each question once: a model may ask the same one twice, and its one answer would pass a check. */
-export function withoutRepeats<T>(questions: readonly T[], wording: (question: T) => string): T[] {
-  const asked = questions.map((question) => bare(wording(question)))
-  return questions.filter((_, at) => asked.indexOf(asked[at]!) === at)
-}
+export const withoutRepeats = <T>(questions: readonly T[], wording: (question: T) => string): T[] =>
+  withoutTwins(questions, (question) => bare(wording(question)))

@@ -1,17 +1,8 @@
-import { isRecord } from '../settings/normalize'
-import { unescapeJson } from './backslashes'
-import { isClosing, withoutClosing } from './closing'
-import { readJson } from './json'
-import { withoutOpening } from './opening'
-
-/** What models put around the text that was asked for. */
+/** What models put around the text that was asked for: a fence, and a sentence before or behind. */
+import { simplified } from '../text/simplified'
 
 // Whoever takes the text out of a reply has to know whether it is one.
 export { isRefusal } from './refusals'
-
-/** A line of "____" is there to be filled in. */
-const RULE = /^\s{0,9}(?:-{3,9}|\*{3,9})[^\S\n]{0,9}\n/
-const LAST_RULE = /\n\s{0,9}(?:-{3,9}|\*{3,9})$/
 
 const FENCED = /^(`{3,}|~{3,})[^\S\n]?[\w-]*[^\S\n]*\n?([^]*)$/
 
@@ -25,35 +16,26 @@ export function withoutFence(text: string): string {
   return inner.slice(end + fence.length).trim() ? trimmed : inner.slice(0, end).trim()
 }
 
-const TEXT_KEY = /text|content|result|output|answer|reply|transcri|summary|正文|内容|文字|结果/i
+/** 好的！ 好的，我来看看。 好的，以下是要点： */
+const AGREES = /^(?:好的|当然可以|当然|没问题)(?:[。！!]$|，我来|.*(?:以下|如下|下面|这是).*[:：]\**$)/
+/** 以下是照片中的文字： 转写结果： Exercises speak of their pictures as well: 根据图片回答下面的问题： */
+const ANNOUNCES =
+  /^(?:以下|下面)是.*(?:照片|图片|转写|识别).*[:：]\**$|(?:(?:照片|图片).*(?:内容|文字|转写|整理)如下|(?:转写|识别)结果)[:：]\**$|^here is .*(?:image|photo|transcri).*:$/i
+/** 需要我为你翻译吗？ */
+const OFFERS =
+  /^(?:-{3,}\s+)?(?:(?:还|是否)?需要我|要不要我|请问还|如需|希望(?:以上内容)?对[你您]有|would you like|let me know|[^。！]*随时问我|以上[^。！]*(?:照片|图片|全部))/i
+const SENTENCE = 60
 
-/** Where paragraphs, headings and lists begin in a text that came in one line, as JSON holds it. */
-const ESCAPED_BREAKS = /^(?=[^\n]*\\n(?:\\n|#{1,4} |- |\d{1,2}\. ))[^\n]*$/
+const isOpening = (line: string) => AGREES.test(line) || ANNOUNCES.test(line)
 
-/** The content of a text that is quoted line by line, or that came as JSON: a text alone or in an object. */
-function unpacked(text: string): string {
-  if (/^>\s?[^\s\d=<>.-]/.test(text) && !/\n\s{0,9}[^>\s]/.test(text))
-    return text.replace(/^[^\S\n]{0,9}> ?/gm, '')
-  const ends = text.charAt(0) + text.slice(-1)
-  if (ends !== '{}' && ends !== '[]' && ESCAPED_BREAKS.test(text)) return unescapeJson(text)
-  if (ends !== '{}' && !(ends === '""' && /\\[n"]/.test(text.slice(1, -1)))) return text
-  const json = readJson(ends === '{}' ? text : `{"text":${text}}`)
-  const [[key, said] = ['', ''], ...others] = isRecord(json) ? Object.entries(json) : []
-  return others.length === 0 && typeof said === 'string' && TEXT_KEY.test(key) ? said : text
-}
-
-/** The text that was asked for, without the politeness before and behind it and the fence around it. */
+/** The text that was asked for, without a fence around it and a sentence before or behind. */
 export function withoutWrapping(reply: string): string {
-  let text = reply.trim()
-  for (let left = 4; left > 0; left--) {
-    const before = text
-    text = withoutOpening(text).replace(RULE, '')
-    text = unpacked(withoutFence(text))
-    text = withoutClosing(text).replace(LAST_RULE, '').trim()
-    // Words, then the whole text in one fence, then words again.
-    const open = text.indexOf('```')
-    if (open > 0 && open < 80 && isClosing(text.slice(0, open).split('\n'))) text = text.slice(open)
-    if (text === before) break
-  }
-  return text
+  let text = withoutFence(reply)
+  const [first = ''] = text.split('\n', 1)
+  if (first.length < Math.min(SENTENCE, text.length) && isOpening(simplified(first)))
+    text = text.slice(first.length)
+  const end = text.lastIndexOf('\n\n')
+  const last = text.slice(end).trim()
+  if (end > 0 && last.length < SENTENCE && OFFERS.test(simplified(last))) text = text.slice(0, end)
+  return withoutFence(text)
 }

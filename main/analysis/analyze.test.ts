@@ -264,7 +264,7 @@ test.each<[string, Partial<Assignment>, string]>([
 
 test('half a page stays where the next reading gets less of it', async () => {
   await homework(['1.jpg', '2.jpg'])
-  bed.chat.when(photo('2.jpg'), { text: '第二题，写到一半', finish: 'length' })
+  bed.chat.when(photo('2.jpg'), { text: '第二题，写到一半', finish: 'content_filter' })
   await analyse({ contentOnly: true })
   const { content } = getAssignment('a')!
   expect(content).toContain(`第二题，写到一半\n${PAGE_CUT}`)

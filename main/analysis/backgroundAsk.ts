@@ -1,4 +1,5 @@
 import type { AppSettings } from '../../common/records/settings'
+import { isCutOff } from '../../common/replies/finish'
 import { runAnalysisOp, type AnalysisOpOptions } from '../operations/ops'
 import type { PromptId } from '../prompts/catalog'
 import { resolvePrompt } from '../settings/resolvePrompt'
@@ -41,7 +42,7 @@ export function askInBackground(settings: AppSettings, ask: BackgroundAsk): Prom
         },
       )
       // JSON shows by itself whether it is whole.
-      return json || finish !== 'length' ? reply : ''
+      return json || !isCutOff(finish) ? reply : ''
     }
     return withRetry(attempt, { attempts: 2, signal, onRetry: step ? logRetry(step) : undefined })
   })

@@ -604,6 +604,19 @@ test('a photo that was handed in twice is looked at once', async () => {
   expect([bed.chat.asks.length, wrongOnes()]).toEqual([1, ['第1题']])
 })
 
+test('a copied page without its list of errors is asked for again, and said to be unfinished', async () => {
+  await handIn(['1.jpg'], { type: 'copy' })
+  const check = '<h2>第 1 页 · 抄写检查</h2><p>漏了「清」字</p>'
+  const list = '<ul data-copy-errors><li data-err>「清」漏抄（漏项）</li></ul>'
+  const replies = [check, check, check, check + list]
+  bed.chat.when(photo('1.jpg'), () => page(replies.shift()!))
+  await grade()
+  expect(boardOf('a').lecturePhotos).toEqual([])
+  expect(boardOf('a').lectureReport).toContain('这次没有写完')
+  await grade()
+  expect(getAssignment('a')?.copyErrors).toEqual(['「清」漏抄（漏项）'])
+})
+
 test('a photo that can’t be opened is named in the report, and the others are marked', async () => {
   await handIn(['1.jpg', '2.jpg'])
   fs.writeFileSync(path.join(bed.dir, 'images', '1.jpg'), '')

@@ -1,11 +1,13 @@
 import { BUTTONS } from '../../common/names'
 import { photoBroken } from '../../common/assignment/pageNotes'
+import { hasErrorList } from '../../common/lecture/copyErrors'
 import { dropBrokenEnd } from '../../common/lecture/growing'
 import { stripBlocks } from '../../common/lecture/html'
 import { pickLectureItem } from '../../common/lecture/report'
 import type { Assignment } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
+import { isCutOff } from '../../common/replies/finish'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 import { cut } from '../../common/text/cut'
 import { keyOf, unsavedWork } from '../base/dataLife'
@@ -104,7 +106,7 @@ async function readPage(work: GradeWork, prompt: string, image: string, i: numbe
     const page = { html: read?.html ?? '', isCut: isCut && (read?.isCut || !reply.includes('```')) }
     isEmpty = !isCut && !isUsable(page) && findsNothing(reply)
     if (!isUsable(page)) log(`讲评·第 ${i + 1} 页没抠到讲评，回复开头：${peek(reply)}`)
-    return page
+    return page && work.mode.type === 'copy' && !hasErrorList(page.html) ? { ...page, isCut: true } : page
   }
 
   let page = await ask(prompt)
@@ -139,11 +141,15 @@ function withRest(begun: string, rest: string): string {
   return first === again ? rest : `${begun}\n${rest}`
 }
 
-/** The words of a page without its headings, which stand above a refusal too. */
-const saidIn = (html: string) => stripBlocks(html.replace(/<(h[1-6])\b[^<>]*>[^<]{0,80}<\/\1>/gi, ' '))
+/** The paragraphs of a page without its headings, which stand above a refusal too. */
+const saidIn = (html: string) =>
+  html
+    .replace(/<(h[1-6])\b[^<>]*>[^<]{0,80}<\/\1>/gi, ' ')
+    .split(/<\/p>/i)
+    .map(stripBlocks)
+    .filter(Boolean)
+    .join('\n')
 
-const UNSEEN =
-  /看不[清见到]|读不出|(?:无法|难以|不能)(?:识别|辨[识认]|判断|看清)|太[暗远小]|过暗|模糊|反光|重新?(?:拍|上传|发)|加载|没有收到|损坏|作为.{0,8}(?:模型|助手)|抱歉|对不起|sorry/i
 const NOTHING = /空白|(?:没有?|未|无(?!法))[^，,。；;]{0,8}(?:题|作答|内容|作业|字)/
 /** "12 道口算题全部正确，没有错题" has found enough. */
 const JUDGED = /全对|(?:全部?|都|完全|回答)正确|[做答写算全]对|[做答写算]错|错[题误的了字]/
@@ -153,7 +159,7 @@ function findsNothing(reply: string): boolean {
   const isClosed = reply.split('```').length % 2 === 1
   const said = saidIn(withoutWrapping(reply))
   if (reply.trim() === '' || !isClosed || said.length >= 120) return false
-  return !said || (NOTHING.test(said) && !JUDGED.test(said) && !UNSEEN.test(said))
+  return !said || (NOTHING.test(said) && !JUDGED.test(said) && !isRefusal(said))
 }
 
 const EMPTY = `这一页上没有找到要检查的内容。要是上面有作业，可以点「${BUTTONS.generate}」再检查一次。`
@@ -191,5 +197,5 @@ async function askForPage(
       }),
     { attempts: 3, signal: ctx.signal, onRetry: logRetry(`讲评·第 ${page} 页解析`) },
   )
-  return { reply, isCut: finish === 'length' }
+  return { reply, isCut: isCutOff(finish) }
 }

@@ -2,6 +2,7 @@ import type { AnalysisPlan, LaneSwitches } from '../../common/assignment/plan'
 import type { Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
 import { findHtml } from '../../common/replies/blocks'
+import { isCutOff } from '../../common/replies/finish'
 import { logLine } from '../base/log'
 import type { JobContext } from '../jobs/runner'
 import type { PromptId } from '../prompts/catalog'
@@ -161,7 +162,7 @@ async function request(lane: Lane, { client, settings, ctx, job, plan, body }: L
 function read({ phase, key, prompt }: Lane, { text, finish }: LaneReply): Found {
   const given = key === 'knowledgeMap' ? mapIn(text) : pageIn(text)
   const found = standsInPrompt(given.text, resolvePrompt(prompt)) ? { text: '', isCut: false } : given
-  const isCut = found.isCut || finish === 'length'
+  const isCut = found.isCut || isCutOff(finish)
   const state = !found.text ? '无' : isCut ? '断在半途' : '完整'
   logLine(
     'analysis',

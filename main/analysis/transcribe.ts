@@ -10,6 +10,7 @@ import { isRecited } from '../../common/assignment/types'
 import type { Assignment, TranscriptCache } from '../../common/records/assignment'
 import { CANCELLED, type Job } from '../../common/records/job'
 import type { AppSettings } from '../../common/records/settings'
+import { isCutOff } from '../../common/replies/finish'
 import { unsavedWork } from '../base/dataLife'
 import { logLine } from '../base/log'
 import { readPhotoForModel } from '../images/modelImage'
@@ -290,5 +291,5 @@ async function readOnce(
   }
   const own = transcriptIn(text)
   // A loop fills the reply up to its limit when the page has long been read.
-  return { text: own, isWhole: own !== '' && (finish !== 'length' || dropped > 0), finish }
+  return { text: own, isWhole: own !== '' && (!isCutOff(finish) || dropped > 0), finish }
 }

@@ -4,6 +4,7 @@ import path from 'node:path'
 import { app } from 'electron'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { beginImport } from '../backup/exchange'
+import { noteUnderway } from '../parent/underway'
 import { noticeWhatWasCut } from './cutNotice'
 import { warn } from './warn'
 
@@ -27,11 +28,13 @@ const told = async () => {
   return vi.mocked(warn).mock.calls.map(([{ title }]) => title)
 }
 
-test('a backup and an import that ended with the application are told of, once', async () => {
+test('what ended with the application is told of, once', async () => {
   expect(await told()).toEqual([])
   fs.mkdirSync(path.join(data, 'backup.tmp'))
   await beginImport('E:\\Pelomi')
-  expect(await told()).toEqual(['上次导入没有做完', '上次备份没有做完'])
+  await noteUnderway(['口算', '《春》'])
+  expect(await told()).toEqual(['上次导入没有做完', '上次备份没有做完', '照片没有全部发给家长'])
+  expect(vi.mocked(warn).mock.lastCall![0].message).toMatch(/^「口算」「《春》」的作答照片/)
   expect(await told()).toEqual([])
 })
 

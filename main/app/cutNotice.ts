@@ -1,23 +1,26 @@
-import { settingsPlace } from '../../common/names'
+import { BUTTONS, settingsPlace } from '../../common/names'
 import { forgetBackup, wasBackupCut } from '../backup/backup'
 import { forgetImport, unfinishedImport, type UnfinishedImport } from '../backup/exchange'
 import { errorText, logLine } from '../base/log'
+import { cutUnderway, noteUnderway } from '../parent/underway'
 import { warn } from './warn'
 
 /**
- * Tells of a backup or an import that ended with the application. Whoever believes that one has come looks for his
- * homework in vain, and whoever believes that he has one may need it one day.
+ * Tells of what ended with the application. Whoever believes that a backup has come in looks for his homework in vain, and
+ * whoever believes that he has one may need it one day. Parents who wait for photos think that nothing was done.
  */
 export async function noticeWhatWasCut(): Promise<void> {
   try {
     const unfinished = await unfinishedImport()
     const isBackupCut = wasBackupCut()
+    const sending = await cutUnderway()
     // Before anybody can begin another one. Whatever can't be cleared away: nobody else would tell.
-    await Promise.allSettled([forgetImport(), forgetBackup()])
+    await Promise.allSettled([forgetImport(), forgetBackup(), sending && noteUnderway([])])
     if (unfinished) await tellOfImport(unfinished)
     if (isBackupCut) await tellOfBackup()
+    if (sending) await tellOfSending(sending)
   } catch (error) {
-    logLine('backup', `没能提示备份或导入没有做完：${errorText(error)}`)
+    logLine('backup', `没能提示上次没有做完的事：${errorText(error)}`)
   }
 }
 
@@ -38,5 +41,14 @@ function tellOfBackup(): Promise<void> {
     title: '上次备份没有做完',
     message: '上次备份还没做完，软件就关掉了。那份备份缺了一部分内容，不能用来恢复。',
     detail: `请打开「${settingsPlace('data')}」，再备份一次，等显示「已备份到」再关软件。`,
+  })
+}
+
+function tellOfSending(titles: string): Promise<void> {
+  logLine('parent', `上次没有发完 ${titles}`)
+  return warn({
+    title: '照片没有全部发给家长',
+    message: `「${titles}」的作答照片还没发完，软件就关掉了。`,
+    detail: `请打开这份作业，再点一次「${BUTTONS.sendToParents}」。`,
   })
 }

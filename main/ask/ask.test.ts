@@ -31,6 +31,13 @@ const askBoard = (
   )
 const roles = () => bed.chat.asks.at(-1)!.messages.map(({ role }) => role)
 
+test('an answer on a page that the service’s filter stops says so', async () => {
+  bed.chat.when('历史', { text: '那一年，', finish: 'content_filter' })
+  const told = await askBoard('讲讲这段历史')
+  expect(told).toMatch(/^那一年，\n\n（后面的内容被大模型服务拦下了/)
+  expect(page.eventsOf('kb:delta').join('')).toBe(told)
+})
+
 test('a question on a page streams to the page that asked', async () => {
   bed.chat.when('斜边', { text: '先找直角。', reasoning: '想', finish: 'length', piece: 2 })
   const history = [

@@ -1,6 +1,6 @@
 import type { ModelMessage, ThinkEffort } from '../../common/records/settings'
 import type { Asker } from '../base/windows'
-import { answered, runStreamed, seconds } from '../dialogue/streamed'
+import { answered, runStreamed, seconds, withFilterNote } from '../dialogue/streamed'
 import type { StreamOpHandle } from '../operations/ops'
 import type { SiliconFlowClient } from '../services/llmClient'
 
@@ -54,7 +54,7 @@ export function streamMaterialAsk(ask: MaterialAsk): Promise<string> {
         sender.send('kb:finish', reqId, reason)
       },
     })
-    return answered(reply)
+    return answered(withFilterNote(reply, finish, (piece) => sender.send('kb:delta', reqId, piece)))
   }
   return runStreamed({ reqId, ...LIMITS }, answer, {
     tag: logTag,

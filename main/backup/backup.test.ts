@@ -65,6 +65,13 @@ const child = (id: string, nickname: string, createdAt: number) => ({
 const registry = (...users: object[]) => JSON.stringify({ v: 1, users, currentUser: 'u_default' })
 const homework = 'assignments/index.json'
 
+/** What the application writes for somebody who only looks around. */
+const looked = (home: string) => ({
+  [`${home}/chat/session.json`]: '{"v":2,"messages":[]}',
+  [`${home}/reward/ledger.json`]: '{"days":[{"day":"2026-12-28","stars":0}],"spins":[]}',
+  [`${home}/oplog/2026-12.json`]: '[{"at":1,"action":"nav.menu","detail":"作业"}]',
+})
+
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   base = fs.mkdtempSync(path.join(os.tmpdir(), 'backup-'))
@@ -449,7 +456,7 @@ test('another child with the same id is listed beside the one at work, and found
     'settings.json': '{"nickname":"小川"}',
     [`users/u_default/${homework}`]: '["小川"]',
   })
-  expect(await importFrom(usb)).toEqual({ ok: true, path: usb, added: ['小川'] })
+  expect(await importFrom(usb)).toEqual({ ok: true, path: usb, added: ['小川'], ownSettings: true })
   const { users, currentUser } = loadUsers()
   const { id } = users[1]!
   expect(users).toEqual([mine, { id, name: '用户2', nickname: '小川', createdAt: 2 }])
@@ -462,7 +469,7 @@ test('another child with the same id is listed beside the one at work, and found
   fs.rmSync(path.join(data, 'users', id, homework))
   // Also when only his folder is chosen.
   for (const chosen of [usb, path.join(usb, 'users/u_default')]) {
-    expect(await importFrom(chosen)).toEqual({ ok: true, path: chosen })
+    expect(await importFrom(chosen)).toMatchObject({ ok: true, path: chosen })
     expect(loadUsers().users).toEqual([mine, { id, name: '用户2', nickname: '川川', createdAt: 2 }])
     expect(records()).toMatchObject({
       [`users/u_default/${homework}`]: '["小明"]',
@@ -563,6 +570,86 @@ test('whoever goes back to a computer without homework is told of what he gives 
   const [before] = fs.readdirSync(data).filter((name) => name.startsWith('导入前的数据'))
   expect(await importFrom(path.join(data, before!))).toMatchObject({ ok: true, replaced: { count: 1 } })
   expect(records()).not.toHaveProperty([table])
+})
+
+test('the settings stay where somebody has worked whom the backup does not know, and come to a new computer', async () => {
+  const theirs = { nickname: '小川', stage: 'primary', subjects: ['语文'], providerV: 4 }
+  fill(usb, {
+    'users.json': registry(child('u_default', '小川', 2)),
+    'settings.json': JSON.stringify(theirs),
+    'kws/keywords.txt': '小川的',
+  })
+  fill(data, { 'users.json': registry(child('u_default', '小满', 1)), ...looked('users/u_default') })
+  await saveSettings({ nickname: '小满', stage: 'senior' })
+  expect(await importFrom(usb)).toEqual({ ok: true, path: usb, added: ['小川'] })
+  expect(getSettings()).toMatchObject({ ...theirs, nickname: '小满' })
+
+  await saveSettings({ reward: { costStars: 5, prizes: ['去公园'] } })
+  fill(data, { [`users/u_default/${homework}`]: '["小满"]', 'kws/keywords.txt': '小满的' })
+  // Whoever has come with the first one is known to the second.
+  fill(usb, { 'users.json': registry(child('u_default', '朵朵', 3)) })
+  expect(await importFrom(usb)).toMatchObject({ ok: true, ownSettings: true })
+  expect(getSettings()).toMatchObject({ nickname: '小满', reward: { prizes: ['去公园'] } })
+  expect(records()).toMatchObject({ 'kws/keywords.txt': '小满的' })
+})
+
+test('going back gives the brother his own name, and the next backup of his sister is not taken for his', async () => {
+  const rows = (id: string) => JSON.stringify({ v: 1, data: [assignment(id)] })
+  const mine = { ...child('u_default', '', 1), nickname: undefined }
+  fill(data, { 'users.json': registry(mine), [`users/u_default/${homework}`]: rows('his') })
+  const sister = child('u_default', '小满', 2)
+  const hers = { [`users/u_default/${homework}`]: rows('hers'), 'settings.json': '{"nickname":"小满"}' }
+  fill(usb, {
+    ...hers,
+    'users.json': registry({ ...sister, name: '用户2' }, { ...child('u9', '朵朵', 3), name: '用户1' }),
+  })
+  // Nothing tells that it isn't his.
+  const reply = await importFrom(usb)
+  expect(reply).toMatchObject({ replaced: { count: 1 }, added: ['朵朵'] })
+  expect(getSettings().nickname).toBe('小满')
+
+  const folder = reply.ok ? reply.replaced!.path : ''
+  expect(await importFrom(folder)).toMatchObject({ ok: true })
+  const { users } = loadUsers()
+  expect(users.map(({ id, name, nickname, createdAt }) => [id, name, nickname, createdAt])).toEqual([
+    ['u_default', '用户1', undefined, 1],
+    ['u9', '用户2', '朵朵', 3],
+  ])
+  expect(getSettings().nickname).toBe('')
+  expect(records()[`users/u_default/${homework}`]).toBe(rows('his'))
+
+  // Somebody else at work would get it otherwise.
+  fill(data, { 'users.json': JSON.stringify({ users, currentUser: 'u9' }) })
+  const before = records()
+  expect(refusal(await importFrom(folder))).toMatch(/切换到「用户1」/)
+  expect(records()).toEqual(before)
+})
+
+test('damaged files keep no backup out but for its tables, and none takes the place of a whole one', async () => {
+  const home = 'users/u_default'
+  const files = Object.keys(looked(home))
+  const half = Object.fromEntries(files.map((name) => [name, '{"messages":[{"ro']))
+  fill(usb, {
+    ...half,
+    'settings.json': '{"nick',
+    'users.json': '{"v":1,"us',
+    [`${home}/${homework}`]: '["他"]',
+  })
+  fill(data, { 'users.json': registry(child('u_default', '', 1)), ...looked(home) })
+  const reply = await importFrom(usb)
+  expect(reply.ok && reply.spoiled!.sort()).toEqual([...files, 'settings.json', 'users.json'].sort())
+  expect(records()).toMatchObject({ ...looked(home), [`${home}/${homework}`]: '["他"]' })
+  // Now there is homework here that might be another child's.
+  expect(refusal(await importFrom(usb))).toMatch(/users\.json 已经损坏/)
+})
+
+test('a backup comes in where the homework of this computer is damaged', async () => {
+  const table = `users/u_default/${homework}`
+  const users = registry(child('u_default', '', 1))
+  const whole = JSON.stringify({ v: 1, data: [assignment('a1')] }, null, 2)
+  fill(data, { 'users.json': users, [table]: whole.slice(0, whole.indexOf('"createdAt"')) })
+  fill(usb, { 'users.json': users, [table]: JSON.stringify({ v: 1, data: [assignment('a2')] }) })
+  expect(await importFrom(usb)).toMatchObject({ ok: true, replaced: { count: 1 } })
 })
 
 test('a backup holds the photos of the moment in which it ends', async () => {

@@ -7,7 +7,7 @@ import { readJsonFile, renameOver, writeAtomic, writeLater } from '../base/files
 import { errorText, logLine } from '../base/log'
 import { journalOf } from '../store/journal'
 import { entriesNow } from './copyTree'
-import { IMPORT_MARK } from './rules'
+import { IMPORT_MARK, isOwnPast } from './rules'
 
 /*
  * An import copies everything into a folder of its own beside the data, where nobody reads it, and then exchanges it for
@@ -56,7 +56,7 @@ function readMark(file = markFile()): Mark | undefined {
  * backup that may have been his brother's.
  */
 export const cameFor = (replaced: string): string[] =>
-  (path.relative(machineRoot(), path.dirname(replaced)) === '' && readMark(markIn(replaced))?.coming) || []
+  (isOwnPast(replaced) && readMark(markIn(replaced))?.coming) || []
 
 /** From now on the exchange comes to its end, whatever happens. The mark that says so waits with the files. */
 export function beginExchange(): void {

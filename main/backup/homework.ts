@@ -6,6 +6,7 @@ import { readBytes, readJsonFileLater } from '../base/files'
 import { readAhead, readRecordFile } from '../store/recordFile'
 import { isWhole } from '../store/recordText'
 import { entriesLater } from './copyTree'
+import { importShouldRead } from './rules'
 
 /* What the homework of a backup means for that of the same child on this computer. */
 
@@ -26,22 +27,25 @@ async function homeworkOf(home: string): Promise<Map<string, Homework>> {
 const newerIn = (one: Map<string, Homework>, other: Map<string, Homework>): Homework[] =>
   [...one.values()].filter(({ id, createdAt, updatedAt }) => {
     const same = other.get(id)
-    return same?.createdAt !== createdAt || same.updatedAt < updatedAt
+    // What is left of a damaged one may lack its times.
+    return !same || same.createdAt !== createdAt || same.updatedAt < updatedAt
   })
 
 /** Whether a backup has homework for a child that isn't here, or goes further there. */
 export const hasNews = async (brought: string, home: string): Promise<boolean> =>
   newerIn(await homeworkOf(brought), await homeworkOf(home)).length > 0
 
-/** What the first start with a user writes. */
-const FROM_THE_START = [path.join('reward', 'ledger.json'), path.join('chat', 'session.json')]
+/** What a start and a look around write. */
+const FROM_THE_START = /[\\/](?:chat[\\/]session|reward[\\/]ledger|oplog[\\/][\d-]+)\.json$/
+/** Somebody has said something there, earned a star or won a prize, or done more than to open a page. */
+const DONE = /"role"|"stars":\s*[1-9]|"prize"|"action":\s*"(?!nav\.)/
 
 /** Whether a child has done anything here yet. */
 export async function hasWorked(home: string): Promise<boolean> {
   if (!fs.existsSync(home)) return false
-  for await (const { from, to, stat } of entriesLater({ source: home, target: '', keep: () => true })) {
+  for await (const { from, stat } of entriesLater({ source: home, target: '', keep: importShouldRead })) {
     if (stat.isDirectory()) continue
-    if (!FROM_THE_START.includes(to) || (await readBytes(from)).includes('"role"')) return true
+    if (!FROM_THE_START.test(from) || DONE.test((await readBytes(from)).toString())) return true
   }
   return false
 }

@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { ImportReply } from '../../common/records/shell'
-import { whenFree } from '../base/busy'
+import { reachLater, whenFree } from '../base/busy'
 import { endDataLife } from '../base/dataLife'
 import { machineRoot } from '../base/dataRoot'
 import { putInPlace } from '../base/files'
@@ -33,10 +33,11 @@ import {
   writeRecord,
   type Mark,
 } from './exchange'
-import { compareHomework, hasNews, hasWorked, isDamaged, tableOf } from './homework'
-import { layoutOf, withoutUsersFolder, type Layout } from './layout'
-import { mergeRecords, usersOf } from './records'
-import { freeReplacedName, IMPORT_MARK, isPhoto } from './rules'
+import { compareHomework, isDamaged, tableOf } from './homework'
+import { layoutOf, withoutUsersFolder } from './layout'
+import { damagedRecords, mergeRecords, usersOf } from './records'
+import { freeReplacedName, IMPORT_MARK, isOwnPast, isPhoto } from './rules'
+import { forWhom, homeOf, whyNotBack, workersAmong } from './whom'
 import { spoilerText, whyNot } from './whyNot'
 
 /** What other features do before and after data is copied over the present, also when that fails; start-up fills it. */
@@ -56,26 +57,32 @@ export async function importFrom(
     if (why) return refuse(why)
     const known = await whenFree(() => usersOf(root))
     const layout = await whenFree(() => layoutOf(dir, known))
+    const whyNotHere = whyNotBack(dir, layout, known)
+    if (whyNotHere) return refuse(whyNotHere)
+    const workers = await workersAmong(known)
+    const spoiled = await whenFree(() => damagedRecords(dir))
+    // Without the list nobody knows whose homework would take the place of whose.
+    if (workers.length > 0 && spoiled.includes('users.json')) return refuse(spoilerText('users.json'))
 
     await forgetImport()
     await beginImport(dir)
-    const { trees, untouched } = await forWhom(layout, known)
-    await gather(dir, trees, tell)
-    const { newer, leaving } = await whatLeaves(dir, trees, known)
+    const { comes, untouched, ownSettings } = await forWhom(dir, layout, known, workers)
+    spoiled.push(...(await gather(dir, comes.trees, tell)))
+    const { newer, leaving } = await whatLeaves(dir, comes.trees, known)
     // A page that has loaded anew meanwhile lets the pupil change his nickname.
-    const { records, added } = await whenFree(() => mergeRecords(dir, usersOf(root), layout))
+    const { records, added } = await whenFree(() => mergeRecords(dir, usersOf(root), comes, ownSettings))
     // Records that can't be found count as those of a backup that has none.
     await fs.promises.access(dir)
     // What still runs was made from the present homework, and would go into that of the backup.
     endDataLife()
     held = true
     await Promise.allSettled(aroundImport.map(({ before }) => before?.()))
+    const write = (name: string, record: object) => writeRecord(path.join(waitingRoom(), name), record)
+    for (const [name, record] of Object.entries(records)) await write(name, record)
     const coming = await placeNewPhotos()
     const aside = freeReplacedName()
     const mark: Mark = { dir, aside, leaving, coming }
-    for (const [name, record] of Object.entries({ ...records, [IMPORT_MARK]: mark })) {
-      await writeRecord(path.join(waitingRoom(), name), record)
-    }
+    await write(IMPORT_MARK, mark)
     await whenFree(() =>
       whenSaved(() => {
         checkFree(mark)
@@ -97,6 +104,8 @@ export async function importFrom(
       path: chosen,
       ...(added.length > 0 && { added }),
       ...(untouched.length > 0 && { untouched }),
+      ...(ownSettings && { ownSettings }),
+      ...(spoiled.length > 0 && { spoiled }),
       ...(newer > 0 && { replaced: { count: newer, path: path.join(root, aside) } }),
     }
   } catch (error) {
@@ -115,9 +124,10 @@ export async function importFrom(
 
 const waitingFor = (place: string) => path.join(waitingRoom(), path.relative(machineRoot(), place))
 
-/** Copies what is to come into the waiting room, and looks through it there. */
-async function gather(dir: string, trees: Tree[], tell: (percent: number) => void): Promise<void> {
+/** Copies what is to come into the waiting room, and looks through it there. Answers which files are damaged and stay out. */
+async function gather(dir: string, trees: Tree[], tell: (percent: number) => void): Promise<string[]> {
   const files: Entry[] = []
+  const spoiled: string[] = []
   for (const tree of trees) {
     for await (const entry of entriesLater(tree)) if (!entry.stat.isDirectory()) files.push(entry)
   }
@@ -129,37 +139,25 @@ async function gather(dir: string, trees: Tree[], tell: (percent: number) => voi
     if (mayBeHere(file) && (await isSame(file))) return progress(stat.size)
     const waiting = waitingFor(to)
     await copyFile({ from, to: waiting, stat }, progress)
-    // Where there is nothing to lose, a damaged file does no harm and doesn't stand in the way of the others.
-    const isSpoiler =
-      to.endsWith('.json') && (await isDamaged(waiting)) && fs.existsSync(to) && !(await isDamaged(to))
-    if (isSpoiler) throw new Error(spoilerText(path.relative(dir, from)))
+    // Where there is nothing to lose, a damaged file does no harm; and whoever goes back had it.
+    if (!to.endsWith('.json') || isOwnPast(dir) || !(await isDamaged(waiting))) return
+    if (!fs.existsSync(to) || (await isDamaged(to))) return
+    const name = path.relative(dir, from)
+    // Tables belong together. Anything else may be missing, as in a backup that never had it.
+    if (path.basename(to) === 'index.json') throw new Error(spoilerText(name))
+    await whenFree(() => reachLater(waiting, () => fs.promises.rm(waiting)))
+    spoiled.push(name)
   })
+  return spoiled
 }
 
 const mayBeHere = ({ to, stat }: Entry): boolean =>
   isPhoto(to) && fs.statSync(to, { throwIfNoEntry: false })?.size === stat.size
 
-/**
- * An import takes the place of what the child at work has, who has asked for it. Whoever else has done anything here keeps
- * it, even if the backup is his own: he may have gone on since.
- */
-async function forWhom(layout: Layout, { users, currentUser }: UserState) {
-  const trees: Tree[] = []
-  const untouched: string[] = []
-  for (const tree of layout.trees) {
-    const other = users.find(({ id }) => id !== currentUser && tree.target === homeOf(id))
-    if (!other || !(await hasWorked(tree.target))) trees.push(tree)
-    else if (await hasNews(tree.source, tree.target)) untouched.push(other.nickname || other.name)
-  }
-  return { trees, untouched }
-}
-
-const homeOf = (id: string) => path.join(machineRoot(), 'users', id)
-
 /** What goes although the backup has nothing for its place, and how much homework that is newer here. */
 async function whatLeaves(dir: string, trees: Tree[], { currentUser }: UserState) {
   const [root, mine] = [machineRoot(), homeOf(currentUser)]
-  const leaving = cameFor(dir)
+  const leaving = (await whenFree(() => cameFor(dir)))
     .map((name) => path.join(root, name))
     .filter((file) => file.startsWith(path.join(mine, path.sep)))
   let all = 0

@@ -7,7 +7,7 @@ import { DEFAULT_UID, isSafeUid, type UserState } from '../users/registry'
 import { USER_DIRS } from '../users/users'
 import type { Tree } from './copyTree'
 import { nicknameIn, usersOf } from './records'
-import { importShouldKeep } from './rules'
+import { importShouldKeep, isOwnPast } from './rules'
 
 /** Where the parts of a folder belong that is about to be imported. */
 export interface Layout {
@@ -44,9 +44,13 @@ const stranger = (id: string, nickname = ''): UserEntry => ({
 
 export function layoutOf(dir: string, known: UserState): Layout {
   const root = machineRoot()
+  const placesOf = (brought: UserState) =>
+    isOwnPast(dir)
+      ? new Map([...known.users, ...brought.users].map(({ id }) => [id, id]))
+      : placeUsers(brought, known)
   /** Each home is the folder of one of the users. */
   const placed = (brought: UserState, homes: [id: string, home: (target: string) => Tree][]): Layout => {
-    const places = placeUsers(brought, known)
+    const places = placesOf(brought)
     const trees = homes.map(([id, home]) => home(path.join(root, 'users', places.get(id)!)))
     return { trees, brought, places }
   }
@@ -72,7 +76,7 @@ export function layoutOf(dir: string, known: UserState): Layout {
       return {
         trees: [machine],
         brought: { users, currentUser },
-        places: placeUsers({ users, currentUser }, known),
+        places: placesOf({ users, currentUser }),
       }
     }
     const owner = users.find(({ id }) => id === currentUser) ?? stranger(DEFAULT_UID, nicknameIn(dir))

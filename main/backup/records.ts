@@ -1,23 +1,20 @@
 import path from 'node:path'
 import type { UserEntry } from '../../common/records/shell'
 import { isRecord } from '../../common/settings/normalize'
+import { machineRoot } from '../base/dataRoot'
 import { readJsonFile } from '../base/files'
 import { adoptSettings } from '../settings/adopt'
 import type { StoredSettings } from '../settings/file'
-import { mergeUsers } from '../users/merge'
+import { goBackTo, mergeUsers } from '../users/merge'
 import { isSafeUid, NICKNAME_MAX, normalizeUsers, recordOfUsers, type UserState } from '../users/registry'
+import { cameFor } from './exchange'
 import type { Layout } from './layout'
+import { isOwnPast } from './rules'
 
 /* The two records of the whole computer, which an import merges with the present ones. */
 
-const NAMES = ['settings.json', 'users.json']
-
-/** One that is damaged in the backup and good here, as a path. */
-export function spoiledRecord(dir: string, root: string): string | undefined {
-  const stateOf = (folder: string, name: string) => readJsonFile(path.join(folder, name)).state
-  const name = NAMES.find((one) => stateOf(root, one) === 'ok' && stateOf(dir, one) === 'damaged')
-  return name && path.join(dir, name)
-}
+export const damagedRecords = (dir: string): string[] =>
+  ['settings.json', 'users.json'].filter((name) => readJsonFile(path.join(dir, name)).state === 'damaged')
 
 const recordOf = (file: string): StoredSettings | undefined => {
   const read = readJsonFile(file)
@@ -45,24 +42,33 @@ const named = (user: UserEntry, nickname: string | false): UserEntry =>
   nickname && !user.nickname ? { ...user, nickname } : user
 
 export interface Merged {
-  /** By their names. The list of users is there also when nothing changes: what is put aside then says whose it was. */
+  /** By their names. Both are there also when nothing changes: what is put aside then says how it was. */
   records: Record<string, object>
   /** Who came to this computer. */
   added: string[]
 }
 
-export function mergeRecords(dir: string, known: UserState, { brought, places }: Layout): Merged {
-  const users = brought.users.length > 0 ? mergeUsers(known, brought, places) : known
-  const stored = recordOf(path.join(dir, 'settings.json'))
+export function mergeRecords(
+  dir: string,
+  known: UserState,
+  { brought, places }: Layout,
+  ownSettings: boolean,
+): Merged {
+  const users = isOwnPast(dir) ? goBackTo(brought, known) : mergeUsers(known, brought, places)
+  const read = (folder: string) => recordOf(path.join(folder, 'settings.json'))
+  // Those that came where there were none go back to none.
+  const none = cameFor(dir).includes('settings.json') ? {} : undefined
+  const stored: StoredSettings | undefined = ownSettings ? undefined : (read(dir) ?? none)
   const me = users.users.find(({ id }) => id === users.currentUser)
   // Settings without users are those of a version that knew one only.
-  const nickname = me?.nickname || (brought.users.length === 0 && textOf(stored?.nickname)) || ''
+  const nickname = me?.nickname || (places.size === 0 && textOf(stored?.nickname)) || ''
   const next = { ...users, users: users.users.map((user) => named(user, user === me && nickname)) }
   const added = next.users.filter((user) => !known.users.some(({ id }) => id === user.id))
+  const settings = stored ? adoptSettings(stored) : read(machineRoot())
   return {
     records: {
       ...(next.users.length > 0 && { 'users.json': recordOfUsers(next) }),
-      ...(stored && { 'settings.json': { ...adoptSettings(stored), nickname } }),
+      ...((settings || nickname) && { 'settings.json': { ...settings, nickname } }),
     },
     added: known.users.length > 0 ? added.map((user) => user.nickname || user.name) : [],
   }

@@ -64,6 +64,10 @@ export function freeReplacedName(now = new Date()): string {
   return isTaken ? freeReplacedName(new Date(now.getTime() + 1000)) : name
 }
 
+/** Whether a folder holds what an import has replaced on this very computer, or is a part of that. */
+export const isOwnPast = (folder: string): boolean =>
+  path.relative(machineRoot(), folder).startsWith(REPLACED)
+
 /**
  * What makes this very computer known: its number, and the pairing with the parents. Another one that took them over
  * would be mistaken for this one, and somebody else's pairing would send him the child's work. An import that broke off

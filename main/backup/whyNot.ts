@@ -5,7 +5,6 @@ import { readJsonFile } from '../base/files'
 import { DEFAULT_SETTINGS } from '../settings/defaults'
 import { goneText } from './backup'
 import { findLink, isWithin } from './copyTree'
-import { spoiledRecord } from './records'
 import { importShouldRead } from './rules'
 import { isUnfinished } from './unfinished'
 
@@ -22,9 +21,7 @@ export async function whyNot(dir: string, root: string): Promise<string | undefi
     return '所选文件夹里就是应用正在使用的数据，请选择「Pelomi数据备份-…」文件夹'
   }
   const link = await findLink(dir, importShouldRead)
-  if (link) return `备份里的 ${link} 只是指向别处的链接，没有导入任何内容，现有数据不变`
-  const spoiled = await whenFree(() => spoiledRecord(dir, root))
-  return spoiled && spoilerText(path.relative(dir, spoiled))
+  return link && `备份里的 ${link} 只是指向别处的链接，没有导入任何内容，现有数据不变`
 }
 
 export const spoilerText = (name: string) => `备份里的 ${name} 已经损坏，没有导入任何内容，现有数据不变`

@@ -1,3 +1,4 @@
+import { isCutOff } from '../../common/replies/finish'
 import { resolveSlot, thinkSwitchOf } from '../../common/settings/slots'
 import { logLine } from '../base/log'
 import type { Asker } from '../base/windows'
@@ -74,7 +75,7 @@ export async function deepenReply(from: Asker, request: ChatRequest): Promise<st
       ...thinkingParamsFor(settings, slot),
       signal: ac.signal,
       ...(events.wanted && { onReasoning: touch, onDelta }),
-      onFinish: (reason) => void (reason === 'length' && events.finish(reason)),
+      onFinish: (reason) => void (isCutOff(reason) && events.finish(reason)),
     })
     return withoutLoop(reply, events, '深度·尾部重复')
   }

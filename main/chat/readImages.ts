@@ -1,4 +1,5 @@
 import type { AppSettings } from '../../common/records/settings'
+import { isCutOff } from '../../common/replies/finish'
 import { resolveSlot } from '../../common/settings/slots'
 import { photoMark, transcriptIn } from '../analysis/transcripts'
 import { imgKB, logLine } from '../base/log'
@@ -81,7 +82,7 @@ export async function readImages(
     touch()
     logLine('chat', `深度·读图 完成 ${seconds(Date.now() - started)}s 第${i}张 转写=${text.length}字`)
     // A half reading is good for this answer only.
-    if (finish !== 'length') keepTranscript(key, text)
+    if (!isCutOff(finish)) keepTranscript(key, text)
     texts.push(text || '（这张图没能识别出来）')
   }
   return texts

@@ -159,6 +159,16 @@ test('a loop too short to cut is trimmed at the end, and "repeat" follows "lengt
   expect(page.events).toEqual([])
 })
 
+test('an answer that the service’s filter stops says so, on the screen and to the ear', async () => {
+  bed.chat.when('历史', { text: '那一年，', finish: 'content_filter' })
+  const told = '那一年，\n\n（后面的内容被大模型服务拦下了，可以换个说法再试。）'
+  expect(await send('讲讲这段历史', { reqId: 'r' })).toBe(told)
+  expect(deltas()).toBe(told)
+  expect(finishes()).toEqual(['content_filter'])
+  bed.chat.when('历史', { finish: 'content_filter' })
+  expect(await send('讲讲这段历史')).toMatch(/^（后面的内容被/)
+})
+
 test('a stop ends only its own turn, with its sentence', async () => {
   bed.chat.when('停下', { text: '说到一半', ending: 'stall' })
   bed.chat.when('继续说', { text: '我还在说呢。'.repeat(8), everyMs: 2 })

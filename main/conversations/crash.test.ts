@@ -95,4 +95,5 @@ function killAfter(args: string[], round: number, ms: number): Promise<number> {
   return new Promise((resolve) => child.on('close', () => resolve(lastRound(output))))
 }
 
-const lastRound = (output: string) => Number(output.split('\n').at(-2) ?? 0)
+/** The writer may log something, too. */
+const lastRound = (output: string) => Number(output.match(/^\d+(?=\n)/gm)?.at(-1) ?? 0)

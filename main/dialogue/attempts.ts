@@ -1,4 +1,5 @@
 import type { ModelMessage } from '../../common/records/settings'
+import { isCutOff } from '../../common/replies/finish'
 import { wholeSentences } from '../../common/text/cut'
 import { answered } from './streamed'
 import type { ChatOptions, SiliconFlowClient } from '../services/llmClient'
@@ -21,7 +22,7 @@ export async function askBriefly(
     const onFinish = (reason: string) => (finish = reason)
     const { signal, release } = limitRequest(ATTEMPT_MS)
     const reply = await client.chat(messages, { ...options, onFinish, signal }).finally(release)
-    return finish === 'length' ? wholeSentences(reply) : reply
+    return isCutOff(finish) ? wholeSentences(reply) : reply
   }
   const ask = () => withRetry(attempt, { attempts: 2 })
   const reply = await ask()

@@ -1,3 +1,4 @@
+import { FILTERED } from '../../common/replies/finish'
 import { trimDegenerateReply } from '../../common/text/loops'
 import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
@@ -10,6 +11,8 @@ import {
 
 /** The events of one reply; without a request id nobody could tell whose they are, so none are sent. */
 export class ReplyEvents {
+  reason = ''
+
   constructor(
     private readonly from: Asker,
     private readonly reqId: string | undefined,
@@ -24,6 +27,7 @@ export class ReplyEvents {
   }
 
   finish(reason: string): void {
+    this.reason = reason
     if (this.reqId) this.from.send('chat:finish', this.reqId, reason)
   }
 
@@ -60,9 +64,22 @@ export function answered(reply: string): string {
   return reply
 }
 
+const FILTER_NOTE = '\n\n（后面的内容被大模型服务拦下了，可以换个说法再试。）'
+
+/**
+ * An answer that the service's filter stopped says so itself, to the ear too. Nobody is offered to have it written on:
+ * at the same spot, it would be stopped again.
+ */
+export function withFilterNote(reply: string, finish: string, tell: (piece: string) => void): string {
+  if (finish !== FILTERED) return reply
+  tell(FILTER_NOTE)
+  return (reply + FILTER_NOTE).trimStart()
+}
+
 /** A finished reply without its looping tail; `what` names it in the log. */
 export function withoutLoop(reply: string, events: ReplyEvents, what: string): string {
-  const { text, dropped, period, reps } = trimDegenerateReply(answered(reply))
+  const told = withFilterNote(reply, events.reason, (piece) => events.delta(piece))
+  const { text, dropped, period, reps } = trimDegenerateReply(answered(told))
   if (dropped > 0) {
     logLine('chat', `${what}已裁掉 ${dropped} 行（周期 ${period}×${reps}）`)
     // After any "length", so that the page never offers to continue a loop.

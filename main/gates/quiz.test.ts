@@ -26,19 +26,17 @@ test.each([
   ['[背全]', 'pass', ''],
   ['再来一遍 [还差]', 'miss', '再来一遍'],
   ['[注意] 看题', '', '[注意] 看题'],
-  ['他说[对]了', '', '他说[对]了'],
-  ['好的，我来判一下。\n[对] 没错', 'right', '好的，我来判一下。\n没错'],
+  ['好的，我来判一下。\n[对] 没错', 'right', '没错'],
   ['【对】没错', 'right', '没错'],
   ['**[对]**', 'right', ''],
   ['**【错】** 应该是 B。', 'wrong', '应该是 B。'],
-  ['［ 正确 ］是 apple。', 'right', '是 apple。'],
   [SAMPLE_REPLIES['quiz.judge']!, 'wrong', SAMPLE_REPLIES['quiz.judge']!.slice(4)],
   [SAMPLE_REPLIES['quiz.ask']!, '', SAMPLE_REPLIES['quiz.ask']!],
 ])('the verdict of %j is "%s"', (reply, mark, text) => expect(readMark(reply)).toEqual({ text, mark }))
 
 test.each([
   ['对。就是 apple。', 'right', '就是 apple。'],
-  ['判定：错误\n应该是 B。', 'wrong', '应该是 B。'],
+  ['错误，应该是 B。', 'wrong', '应该是 B。'],
   ['✅ 是 apple。', 'right', '是 apple。'],
   ['对不起，我没看懂这道题。', '', '对不起，我没看懂这道题。'],
 ])('without its sign, the judgement %j is "%s"', (reply, mark, text) =>

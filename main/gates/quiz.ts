@@ -70,7 +70,9 @@ export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply>
   const read: typeof readJudgement = isJudge ? readJudgement : readMark
   let result = read(await askBriefly(client, sent, options))
   if (phase !== 'ask' && !life.aborted) keepAnswer(request, answer)
-  if (isUnsaid(result) || result.isContrary) result = read(await askBriefly(client, sent, options))
+  const isInForm = phase !== 'recite' || result.text.includes('匹配')
+  if (isUnsaid(result) || result.isContrary || !isInForm)
+    result = read(await askBriefly(client, sent, options))
   logLine('quiz', `结束 阶段=${phase} ${seconds(Date.now() - started)}s 判定=${result.mark || '（无）'}`)
   if (isUnsaid(result)) throw new Error(isJudge ? '老师没说清对错' : '老师这次没能点评')
   return { text: result.text, mark: result.mark }

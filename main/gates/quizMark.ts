@@ -7,30 +7,22 @@ const MARKS: Readonly<Record<string, QuizTurnReply['mark']>> = {
   背全: 'pass',
   还差: 'miss',
   对: 'right',
-  正确: 'right',
-  答对: 'right',
   错: 'wrong',
-  错误: 'wrong',
-  答错: 'wrong',
 }
 
-const MARK = String.raw`[[【［「]{1,2}\s?(${Object.keys(MARKS).join('|')})\s?[\]】］」]{1,2}`
-const AHEAD = new RegExp(`^[#>\\s]*${MARK}`)
-const BEHIND = new RegExp(`${MARK}$`)
+const TAG = new RegExp(`(?<=^|[\\s，。！：:])[[【](${Object.keys(MARKS).join('|')})[\\]】]\\s*`)
 
-/** Takes the verdict off a reply; models put it at the beginning or at the end of a line, mostly the first. */
+/** Takes the mark off a reply, which stands in its first line. */
 export function readMark(reply: string): QuizTurnReply {
   const text = withoutWrapping(reply)
-  const lines = text.split('\n').filter((line) => line.trim())
-  for (const [at, line] of lines.entries()) {
-    const plain = line.replaceAll('**', '').trim()
-    const found = AHEAD.exec(simplified(plain)) ?? BEHIND.exec(simplified(plain))
-    if (!found) continue
-    const rest = (plain.slice(0, found.index) + plain.slice(found.index + found[0].length)).trim()
-    const said = [...lines.slice(0, at), rest, ...lines.slice(at + 1)].filter(Boolean)
-    return { text: said.join('\n'), mark: MARKS[found[1]!]! }
-  }
-  return { text, mark: '' }
+  const [first = '', ...others] = text
+    .replaceAll('**', '')
+    .split('\n')
+    .filter((line) => line.trim())
+  const found = TAG.exec(simplified(first))
+  if (!found) return { text, mark: '' }
+  const said = first.slice(0, found.index) + first.slice(found.index + found[0].length)
+  return { text: [said.trim(), ...others].filter(Boolean).join('\n'), mark: MARKS[found[1]!]! }
 }
 
 /** The verdict on an answer, also when it came as a word of its own. */

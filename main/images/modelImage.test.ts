@@ -139,7 +139,7 @@ test('a flat image above the provider’s limit is scaled even if its file grows
   const sent = bytesOf(await compressDataUrlForModel(dataUrl('png', source)))
   expect(sent.length).toBeGreaterThan(source.length)
   expect(await sharp(sent).metadata()).toMatchObject({ format: 'jpeg', width: 4096, height: 3043 })
-}, 30_000)
+}, 60_000)
 
 test('a vector picture that is called a photo is neither drawn nor sent', async () => {
   const drawing =

@@ -77,7 +77,12 @@ test('what is too much is left out, and the model is told', async () => {
 
 test.each([
   ['a reply without a map', { text: '# 数学\n- 只有标题' }, '模型这次没有给出有效的知识图谱，请重试'],
-  ['a map that breaks off', { text: REPLY, finish: 'length' as const }, /没能写完，所以没有保存/],
+  [
+    'a map that breaks off',
+    { text: REPLY, finish: 'length' as const },
+    /^内容太多，.+没能写完，所以没有保存/,
+  ],
+  ['a map that is filtered', { text: REPLY, finish: 'content_filter' as const }, /^大模型服务拦下.+没有保存/],
   ['a service that refuses', { status: 503 }, /^HTTP 503/],
 ])('%s fails and leaves everything as it was', async (_, reply, message) => {
   bed.chat.when('', REPLY)

@@ -6,6 +6,7 @@ import {
   readMergeOptions,
 } from '../../common/knowledge/knowledgeCore'
 import type { KbMergeOptions, KbMergeResult } from '../../common/records/study'
+import { FILTERED, isCutOff } from '../../common/replies/finish'
 import { whenFree } from '../base/busy'
 import { dataLife } from '../base/dataLife'
 import { errorText, logLine } from '../base/log'
@@ -85,9 +86,10 @@ export async function mergeKnowledge(
   const found = parseMergeOutput(reply)
   const map = found && standsInPrompt(found, resolvePrompt('kb.merge')) ? null : found
   // A map that breaks off would look like the whole week and hide what is missing.
-  if (map && finish === 'length') {
-    log(`汇聚产出写到上限被截断（${reply.length}字），未落盘`)
-    throw new Error('内容太多，这张总图没能写完，所以没有保存。请先选一个学科，再合成它的总图')
+  if (map && isCutOff(finish)) {
+    log(`汇聚产出被截断（finish=${finish}，${reply.length}字），未落盘`)
+    const why = finish === FILTERED ? '大模型服务拦下了后面的内容' : '内容太多'
+    throw new Error(`${why}，这张总图没能写完，所以没有保存。请先选一个学科，再合成它的总图`)
   }
   if (!map) {
     log(`汇聚产出不是有效图谱（${reply.length}字），未落盘`)

@@ -207,6 +207,21 @@ test('a lost query is asked again, and a page that was paid for is not handed in
   expect(submitted()).toBe(8)
 })
 
+test('a result that finds no room on the disk is stored by the next try, without another hand-in', async () => {
+  await register('1.jpg')
+  service.photos = [{ queries: [{ status: 'success', mark_results: boxes(2) }] }]
+  const { open } = fs.promises
+  const disk = vi.spyOn(fs.promises, 'open').mockImplementation(async (file, ...how) => {
+    if (String(file).includes('assignments')) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' })
+    return open(file, ...how)
+  })
+  await expect(mark()).rejects.toThrow('没能写入磁盘')
+  disk.mockRestore()
+  expect(await mark()).toMatchObject({ ok: true })
+  expect(stored().questions).toHaveLength(2)
+  expect(service.requests.filter(({ path }) => path.endsWith('/submit'))).toHaveLength(1)
+})
+
 const LOGIN_PAGE = '<html><form>请登录校园网</form></html>'
 test.each<[object | string, number]>([
   [{ status: 401, text: 'invalid api key' }, 1],

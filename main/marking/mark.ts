@@ -36,7 +36,7 @@ interface Marked {
   isBroken?: true
 }
 
-/** Pages of markings that then failed. */
+/** Pages of markings that then failed, or couldn't be stored. */
 const paidPages = unsavedWork<Marked>()
 /** Those that the service was still at work with when the network was lost. */
 const paidTasks = unsavedWork<MarkTask>()
@@ -110,7 +110,7 @@ async function markHomework(
   settings: AppSettings,
   onProgress: (progress: MarkProgress) => void,
   signal: AbortSignal,
-): Promise<HomeworkMark> {
+): Promise<{ mark: HomeworkMark; sent: string[] }> {
   const problem = markCredsProblem(settings)
   if (problem) throw new Error(problem)
   const access = accessOf(settings)
@@ -178,11 +178,9 @@ async function markHomework(
     const pages = kept.map(({ page }) => page)
     const questions = buildQuestions(kept.map(({ results }, page) => ({ page, results })))
     report()
-    // Whoever has everything marked anew wants to know it anew.
-    for (const key of sent) earlier.delete(key)
     // With what an earlier try has paid for.
     const told = sumOf(marked.map((one) => one.usage))
-    return { pages, questions, at: Date.now(), ...(told && { usage: told }) }
+    return { mark: { pages, questions, at: Date.now(), ...(told && { usage: told }) }, sent }
   } catch (error) {
     report(storedFileText(error))
     throw error
@@ -228,14 +226,15 @@ async function markOnce(id: string, onProgress: Listener): Promise<HomeworkMarkR
       detail,
     })
 
-  let stored: Assignment | null
+  let stored: Assignment | null = null
   let failure: string | undefined
   try {
-    const mark = await markHomework(assignment, getSettings(), onProgress, life)
-    if (mark.questions.length === 0 && hasFound(assignment.homeworkMark, mark)) {
-      throw new Error('这次没有批出题目，还是原来的结果。请看看照片清不清楚，再试一次')
-    }
-    stored = await store((current) => withVerdicts(current, mark))
+    const { mark, sent } = await markHomework(assignment, getSettings(), onProgress, life)
+    const isWorse = mark.questions.length === 0 && hasFound(assignment.homeworkMark, mark)
+    if (!isWorse) stored = await store((current) => withVerdicts(current, mark))
+    // Whoever has everything marked anew wants to know it anew.
+    for (const key of sent) paidPages().delete(key)
+    if (isWorse) throw new Error('这次没有批出题目，还是原来的结果。请看看照片清不清楚，再试一次')
   } catch (error) {
     const why = (failure = storedFileText(error))
     stored = await store((current) => withFailure(current, Date.now(), why))

@@ -8,6 +8,7 @@ import type {
   Verdict,
 } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
+import { isCutOff } from '../../common/replies/finish'
 import { opSubject } from '../jobs/reporting'
 import { askAgain } from '../analysis/askAgain'
 import { dataLife } from '../base/dataLife'
@@ -56,7 +57,7 @@ async function reviewOneQuestion(
       maxTokens,
       temperature: 0,
       signal,
-      onFinish: (reason) => (isCut = reason === 'length'),
+      onFinish: (reason) => (isCut = isCutOff(reason)),
       ...lectureThinkingParam(settings, assignment.subject),
     }
     const prompt = reviewPrompt(answers.length)

@@ -3,6 +3,7 @@ import { openParentFile, readParentFile, saveParentFileAs } from './files'
 import { generatePairCode, parentStatus, unlinkParent } from './pairing'
 import { pushParentPhoto, pushParentSummary, pushWeeklyReview, sendToParent } from './send'
 import { ackFile } from './tell'
+import { noteUnderway } from './underway'
 import { askWeeklyBrief } from './weeklyBrief'
 
 const text = (value: unknown, fallback = '') => String(value ?? fallback)
@@ -13,6 +14,7 @@ export function registerParentChannels(): void {
   handle('parent:unlink', () => unlinkParent())
   handle('parent:ack', (_from, id, kind) => ackFile(Number(id), text(kind, 'received')))
   handle('parent:send-file', (_from, file, note) => sendToParent(text(file), text(note)))
+  handle('parent:underway', (_from, titles) => noteUnderway(titles))
   handle('parent:save-as', (from, kind, id) => saveParentFileAs(from, text(kind), Number(id)))
   handle('parent:open-file', (_from, kind, id) => openParentFile(text(kind), Number(id)))
   handle('parent:read-file', (_from, kind, id) => readParentFile(text(kind), Number(id)))

@@ -39,11 +39,13 @@ test('a stored photo reaches the parents and the list of what was sent', async (
   put('users/u1/uploads/0123.PNG', photo)
   expect(await run.sendToParent('0123.PNG', '注'.repeat(300))).toEqual({ ok: true })
   const sent = { fileName: '0123.PNG', mime: 'image/png', note: '注'.repeat(200) }
-  expect(phones.uploads).toEqual([{ ...sent, body: photo }])
+  const [{ body, ...upload }] = phones.uploads as [(typeof phones.uploads)[0]]
+  // Byte by byte, vitest would need seconds.
+  expect([upload, body.equals(photo)]).toEqual([sent, true])
   expect(run.parentStatus().sent).toMatchObject([
     { id: 1, ...sent, srcPath: at('users/u1/uploads/0123.PNG'), thumbUrl: 'appfile://0123.PNG' },
   ])
-  expect(logged.at(-1)).toMatch(/\[parent\] 发文件成功 0123\.PNG（293KB）$/)
+  expect(logged.join('\n')).toMatch(/\[parent\] 发文件成功 0123\.PNG（293KB）$/m)
 
   phones.trouble['/fileupload'] = { status: 200, text: '{"ok":false}' }
   put('elsewhere/a.txt', '1')
@@ -51,7 +53,7 @@ test('a stored photo reaches the parents and the list of what was sent', async (
     ok: false,
     error: '发送失败，请稍后再试',
   })
-  expect(logged.at(-1)).toMatch(/发文件失败 a\.txt（0KB）：服务端没给原因$/)
+  expect(logged.join('\n')).toMatch(/发文件失败 a\.txt（0KB）：服务端没给原因$/m)
   expect(run.parentStatus().sent).toHaveLength(1)
 })
 

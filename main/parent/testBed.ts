@@ -4,6 +4,7 @@ import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { onTestFinished, vi } from 'vitest'
+import { PATIENCE } from '../../test/patience'
 import { fakeProtection } from '../../test/services/keyProtection'
 import { startParentService } from '../../test/services/parents'
 import type { page as Page } from '../testing/testPage'
@@ -27,7 +28,8 @@ export async function openParentBed() {
     vi.restoreAllMocks()
     vi.unstubAllEnvs()
     await phones.close()
-    fs.rmSync(dir, { recursive: true, force: true })
+    // A key that is only now protected may still be put there.
+    fs.rmSync(dir, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 })
   })
 
   /** Everything as a new process finds it. */
@@ -78,7 +80,8 @@ export const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1
 
 /** Waits in real time, while the poller's clock stands still. */
 export async function until<T>(what: () => T): Promise<NonNullable<T>> {
-  for (let tries = 0; tries < 2000; tries++) {
+  const end = performance.now() + PATIENCE
+  while (performance.now() < end) {
     const result = what()
     if (result) return result
     await new Promise((resolve) => setImmediate(resolve))

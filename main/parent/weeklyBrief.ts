@@ -1,4 +1,5 @@
 import { WEEKLY_ASK_LINE } from '../../common/parent/weeklyAsk'
+import { isCutOff } from '../../common/replies/finish'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
 import { wholeSentences } from '../../common/text/cut'
 import { logLine } from '../base/log'
@@ -35,7 +36,7 @@ export async function askWeeklyBrief(facts: string): Promise<string> {
     }
     const reply = await throughSleep(() => client.chat(messages, options), { signal })
     const text = withoutWrapping(reply)
-    const whole = finish === 'length' ? wholeSentences(text) : text
+    const whole = isCutOff(finish) ? wholeSentences(text) : text
     return isRefusal(whole) ? '' : whole
   }
   const brief = await runAnalysisOp(LIMIT, async (signal) => (await ask(signal)) || ask(signal))

@@ -1,6 +1,7 @@
 import { PAGE_CUT, photoBroken } from '../../common/assignment/pageNotes'
 import { NOT_SHOWN, noPictureText } from '../../common/images/notices'
 import type { AppSettings } from '../../common/records/settings'
+import { isCutOff } from '../../common/replies/finish'
 import { askAgain } from '../analysis/askAgain'
 import { MAX_IMAGES_PER_CALL } from '../analysis/batches'
 import { whenFree } from '../base/busy'
@@ -105,7 +106,7 @@ async function readPage(
     const ask = () => client.chatWithImage(prompt, photo, options)
     const reply = await throughSleep(ask, { signal })
     const { text, dropped } = trimTailRepetition(reply, finish)
-    return { text: transcriptIn(text), isCut: finish === 'length' && dropped === 0 }
+    return { text: transcriptIn(text), isCut: isCutOff(finish) && dropped === 0 }
   }
   const first = await read(4000)
   if (first.text && !first.isCut) return first

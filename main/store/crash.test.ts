@@ -17,10 +17,12 @@ async function writeUntilKilled(script: string, folder: string, from: number): P
   })
   let output = ''
   child.stdout.on('data', (chunk) => (output += String(chunk)))
-  await once(child.stdout, 'data')
+  // Of the first change in a journal, the kill before may have left half; that is put aside, and logged.
+  const reported = () => output.match(/^\d+(?=\n)/gm)?.at(-1)
+  while (!reported()) await once(child.stdout, 'data')
   setTimeout(() => child.kill('SIGKILL'), Math.random() * 25)
   await once(child, 'close')
-  return Number(output.trimEnd().split('\n').at(-1))
+  return Number(reported())
 }
 
 test('a process killed in mid-write leaves whole files with every change that it reported', async () => {

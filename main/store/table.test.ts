@@ -280,12 +280,14 @@ describe('the copy in memory', () => {
     await tableSaves.saved()
     const time = fs.statSync(root.at(FILE))
     // A clock that ticks slowly gives all these files the same time.
+    vi.useFakeTimers({ toFake: ['Date'] })
     const tick = Date.now() / 1000
     for (let n = 1; n < 10; n++) {
       root.put(FILE, stored([{ id: `b${n}` }]))
       fs.utimesSync(root.at(FILE), tick, tick)
       expect(table.rows()).toEqual([{ id: `b${n}` }])
     }
+    vi.useRealTimers()
     fs.copyFileSync(root.at(FILE), root.at('backup.json'))
     table.replace([{ id: 'cc' }])
     await tableSaves.saved()

@@ -62,3 +62,15 @@ export function mergeUsers(known: UserState, brought: UserState, places: Map<str
   }
   return { users, currentUser: known.currentUser || placeOf(brought.currentUser) }
 }
+
+/** The one at work as he was `before`; whoever has got his name meanwhile gets the one that he leaves. */
+export function goBackTo(before: UserState, known: UserState): UserState {
+  const find = ({ users }: UserState) => users.find(({ id }) => id === known.currentUser)
+  const [then, now] = [find(before), find(known)]
+  if (!then || !now) return known
+  const users = known.users.map((user) => {
+    if (user === now) return then
+    return user.name === then.name ? { ...user, name: now.name } : user
+  })
+  return { ...known, users }
+}

@@ -447,7 +447,7 @@ it('says that a report is of earlier photos while the new ones are looked at', (
 })
 
 it.each([
-  ['<h2>第 1 页</h2><h3>错别字</h3><p>无</p><ul data-copy-errors></ul>', '抄得很仔细'],
+  ['<h2>第 1 页</h2><h3>漏项</h3><p>没有发现漏抄</p><ul data-copy-errors></ul>', '抄得很仔细'],
   ['<h2>第 1 页</h2><h3>漏项</h3><p>漏了「清」字</p><ul data-copy-errors></ul>', '检查结论看「作后检查」页'],
 ])('praises copied text only where the check does (%s)', (lectureReport, told) => {
   const board = { lectureReport, lecturePhotos: ['a.jpg'] }

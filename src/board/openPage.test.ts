@@ -147,7 +147,7 @@ it('brings the question of the report that was pressed, however long the report 
 it('tells of the mistakes as they are listed, and never that there are none', () => {
   const copy = { type: 'copy', copyErrors: ['「歌」写成「哥」', '少了一行'] }
   expect(open('weak', {}, copy)).toContain('第 1 处：「歌」写成「哥」\n第 2 处：少了一行')
-  const board = { lectureReport: '<h2>第 1 页 · 抄写检查</h2><p>没有错别字</p><ul data-copy-errors></ul>' }
+  const board = { lectureReport: '<h2>第 1 页 · 抄写检查</h2><p>没有发现漏抄</p><ul data-copy-errors></ul>' }
   expect(open('weak', {}, { type: 'copy', board })).toContain('检查过了，没有发现抄写错误')
   expect(open('weak', {}, { type: 'copy' })).toContain('还没有列出抄写错误')
   expect(open('weak', {}, { type: 'recite' })).toMatch(/这次背诵还没有留下记录。\n这一类作业不收错题/)

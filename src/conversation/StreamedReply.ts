@@ -27,7 +27,7 @@ let made = 0
 export class StreamedReply {
   readonly id: string
   text: string
-  /** Why the model ended, once it has: `length` when it had to stop before its end, `repeat` when it went in circles. */
+  /** Why the model ended, once it has: `length` where it had no more room, `repeat` where it went in circles. */
   reason = ''
   /** Somebody asked for its end. */
   stopped = false
@@ -40,6 +40,7 @@ export class StreamedReply {
     this.text = options.text ?? ''
   }
 
+  /** It can be written on. */
   get cut(): boolean {
     return this.reason === 'length'
   }

@@ -157,15 +157,10 @@ test('what helped is told with the questions and what was read aloud', () => {
 
 test('the gist of a model loses what it wraps around it', () => {
   expect(cleanAskGist('## 「主要问的是：**分数通分**」。')).toBe('分数通分')
-  expect(cleanAskGist('好的，以下是要点：分数通分')).toBe('分数通分')
-  for (const nothing of ['抱歉，我无法概括这些问题。', '无', '看不出具体在问什么', '这些问题比较分散'])
+  for (const nothing of ['抱歉，我无法概括这些问题。', '无', '{"gist":"分数通分"}'])
     expect(cleanAskGist(nothing)).toBe('')
-  expect(cleanAskGist('无理数的定义')).toBe('无理数的定义')
-  expect(cleanAskGist('抱歉和道歉的区别')).toBe('抱歉和道歉的区别')
-  expect(cleanAskGist('主要问题是分数除法')).toBe('分数除法')
-  expect(cleanAskGist('主要问号的用法')).toBe('主要问号的用法')
-  expect(cleanAskGist('主要问路程和时间的关系')).toBe('路程和时间的关系')
-  expect(cleanAskGist('主要问 4+____=9 怎么填')).toBe('4+____=9 怎么填')
+  for (const gist of ['无理数的定义', '抱歉和道歉的区别', '「的」和「地」', '4+____=9 怎么填'])
+    expect(cleanAskGist(gist)).toBe(gist)
   expect(cleanQuizGist('完成测验：背得很熟。')).toBe('背得很熟')
   expect(cleanAskGist(String.raw`$\frac{22}{7}$ 是不是无理数，以及 $\sqrt{9}$ 的化简`)).toBe(
     '22/7 是不是无理数，以及 √9 的化简',

@@ -51,8 +51,7 @@ export async function importBackup(folder: string): Promise<string> {
 }
 
 /** Nobody has to read anything or to decide. */
-const isAllSaid = ({ added, untouched, replaced }: Extract<ImportReply, { ok: true }>) =>
-  !added && !untouched && !replaced
+const isAllSaid = (answer: ImportReply) => Object.keys(answer).every((key) => ['ok', 'path'].includes(key))
 
 const reload = () => location.reload()
 
@@ -86,7 +85,7 @@ function Outcome({ answer, problem }: { answer: ImportReply; problem: string | u
       </Problem>
     )
   }
-  const { added, untouched, replaced } = answer
+  const { added, untouched, ownSettings, spoiled, replaced } = answer
   if (isAllSaid(answer)) {
     return (
       <Note tone="right" data-act="set-import-ok">
@@ -99,13 +98,23 @@ function Outcome({ answer, problem }: { answer: ImportReply; problem: string | u
       <Note tone="right" data-act="set-import-ok">
         {added
           ? `导入成功，这台电脑上多了${added.map((name) => `「${name}」`).join('、')}。要看新用户的作业，请到「${settingsPlace('users')}」切换。`
-          : '导入成功。'}
+          : '导入完成。'}
       </Note>
       {untouched?.map((name) => (
         <Note key={name} data-act="set-import-untouched">
           {`「${name}」原来的内容没有动。想换成备份里的，请到「${settingsPlace('users')}」切换到「${name}」，再导入一次。`}
         </Note>
       ))}
+      {ownSettings && (
+        <Note data-act="set-import-settings">
+          这台电脑上还有备份里没有的孩子，所以设置没有换成备份里的，还是原来的。
+        </Note>
+      )}
+      {spoiled && (
+        <Note data-act="set-import-spoiled">
+          {`备份里有 ${spoiled.length} 个文件已经损坏，没有导入，其余的都导入了：${spoiled.join('、')}`}
+        </Note>
+      )}
       {replaced && (
         <Note data-act="set-import-replaced">
           {`这台电脑上原来有 ${replaced.count} 份作业，备份里没有，或者没有这么新。想要原来的，请点「${BACK}」。`}

@@ -71,7 +71,7 @@ type UploadButtonsProps = {
 export function UploadButtons({ assignment, features, lead }: UploadButtonsProps) {
   const { id, type, images, submitFiles = [] } = assignment
   const picker = useRef<HTMLInputElement>(null)
-  const sending = useSending(({ ids }) => ids.includes(id))
+  const sending = useSending((titles) => !!titles[id])
   const locked = isClosed(assignment)
   const kinds = allowedUploads(features, type)
 

@@ -36,18 +36,22 @@ async function copyForParent(name: string): Promise<{ name: string; shrunk: bool
 /** What arrived of a sending that failed in part, by homework: the next attempt sends only the rest. */
 const arrived = new Map<string, ReadonlySet<string>>()
 
-/** The assignments whose photos are on their way. */
-export const useSending = create<{ ids: readonly string[] }>(() => ({ ids: [] }))
+/** The titles of the assignments whose photos are on their way, by id. */
+export const useSending = create<Readonly<Record<string, string | undefined>>>(() => ({}))
+
+// The end of the application cuts them off, and its next start tells of it.
+useSending.subscribe((titles) => {
+  bridge.parentUnderway(Object.values(titles).filter((title) => title !== undefined)).catch(() => {})
+})
 
 export async function sendToParents(assignment: Assignment): Promise<void> {
   const { id, images } = assignment
-  if (useSending.getState().ids.includes(id)) return
-  useSending.setState(({ ids }) => ({ ids: [...ids, id] }))
-  const words = Array.from(`作业：${titleOrHeading(assignment)}`)
-    .slice(0, 120)
-    .join('')
+  if (useSending.getState()[id]) return
+  const title = titleOrHeading(assignment)
+  useSending.setState({ [id]: title })
+  const words = Array.from(`作业：${title}`).slice(0, 120).join('')
   await noted(id, '正在把作答照片发给家长…', () => sendAll(id, images.after, words))
-  useSending.setState(({ ids }) => ({ ids: ids.filter((one) => one !== id) }))
+  useSending.setState({ [id]: undefined })
 }
 
 async function sendAll(id: string, photos: readonly string[], words: string): Promise<string> {

@@ -122,14 +122,16 @@ test('a recitation that the family wants checked is handed in by photos, too', (
 test('large photos go to the parents as smaller copies, and one that fails holds up no other', async () => {
   fakePixels()
   const sent: string[] = []
+  const underway: (readonly string[])[] = []
   const replies: OkReply[] = [{ ok: true }, { ok: false, error: '太大了' }, { ok: true }]
-  const sending = homework({ images: { before: [], after: ['1.jpg', 'big.jpg', '3.jpg'] } })
+  const sending = homework({ title: '口算', images: { before: [], after: ['1.jpg', 'big.jpg', '3.jpg'] } })
   fakeBridge({
     getAssignment: () => Promise.resolve(sending),
     parentStatus: () => Promise.resolve({ linked: true, lastPullAt: 0, parents: [] } as never),
     readImage: (name) =>
       Promise.resolve(`data:image/jpeg;base64,${'A'.repeat(name === 'big.jpg' ? 4 * 1024 ** 2 : 10)}`),
     saveImage: () => Promise.resolve('small.jpg'),
+    parentUnderway: async (titles) => void underway.push(titles),
     parentSendFile: (name) => {
       sent.push(name)
       return Promise.resolve(replies.shift() as never)
@@ -137,6 +139,7 @@ test('large photos go to the parents as smaller copies, and one that fails holds
   })
   await sendToParents(sending)
   expect(sent).toEqual(['1.jpg', 'small.jpg', '3.jpg'])
+  expect(underway).toEqual([['口算'], []])
   expect(useSubmitNotes.getState().a1?.text).toBe(
     '发出 2 张，1 张没成功（原因：太大了）（已自动压缩 1 张超大图），可稍后再点一次重发',
   )

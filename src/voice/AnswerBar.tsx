@@ -36,7 +36,7 @@ export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: 
   const { userSpeaking, notice, voiceLocked } = voice
   const noCall = voiceLocked
     ? `麦克风正被「${voiceHolderLabel(getChatSessions().voiceHolder()?.key)}」用着，你说的话到不了这里。${typing ? '可以打字回答，也可以' : ''}点「${CONNECT}」换到这里来。`
-    : notice || `通话没有接通。可以按「${SAY}」来回答。`
+    : notice || `现在没有在通话。可以按「${SAY}」来回答。`
   const other = otherWay ?? (typing && !voiceLocked && '也可以打字。')
   const unheard = wait && !calling && !recording
   return (

@@ -69,10 +69,12 @@ test('each subject has its own conversation with the tutor', async () => {
   await subject('数学').click()
   await bubble('为什么带根号').click()
   await act('sel-ask').click()
+  const question = await act('kb-input').inputValue()
   await act('kb-send').click()
   await talk.getByText('先看根号 4').waitFor()
-  expect(chat.asks.at(-1)!.system).toContain('1. ')
-  expect(chat.asks.at(-1)!.system).not.toContain('浮力')
+  const { system } = chat.asks.find(({ user }) => user === question.trim())!
+  expect(system).toContain('1. ')
+  expect(system).not.toContain('浮力')
 
   await subject('物理').click()
   await bubble('浮力和体积').click()

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SPOKEN_ASK } from '../../common/text/spokenAsk'
 import { speak } from '../services/speechSamples'
 import { openDevices, watchDevices } from './devices'
 import { until } from './harness'
@@ -124,14 +125,15 @@ test('an answer that goes on leaves the reader where he reads, and his next ques
 
 test('a call of three turns, in which the pupil interrupts, leaves no microphone on', async () => {
   const { page, chat } = pupil
-  const before = chat.asks.length
+  const spoken = () => chat.asks.filter(({ system }) => system.includes(SPOKEN_ASK)).length
+  const before = spoken()
   chat.when(() => true, `先看题目给了什么。${'再想一想，这里为什么可以这样做呢？'.repeat(12)}`)
   await act('chat-call').click()
   await page.locator('[data-act="call-stage"][data-phase="speaking"]').waitFor({ timeout: 30_000 })
   expect(await page.getByText('通话中 · AI 朗读中（可插话）').count()).toBe(1)
   // The next sentence silences the answer.
   await page.locator('[data-act="call-stage"][data-phase="hearing"]').waitFor({ timeout: 30_000 })
-  await until('three turns', () => chat.asks.length >= before + 3, 60_000)
+  await until('three turns', () => spoken() >= before + 3, 60_000)
   expect(await openDevices(page)).toHaveLength(1)
   await act('nav-home').click()
   await until('the microphone to be off', async () => (await openDevices(page)).length === 0)

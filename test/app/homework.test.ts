@@ -149,11 +149,12 @@ test('an analysis that a crash interrupts goes on by itself and reads no photo t
   await app.control.answerDialog([await photograph('3.jpg', ['4. 求圆柱的侧面积。'])])
   await register('a2', await page.evaluate(() => window.veskoAPI!.pickImages!()))
   const readsPhoto = ({ images }: ChatAsk) => images.length > 0
+  const isLane = ({ user }: ChatAsk) => user.startsWith('这份作业的内容如下')
   let crashed = false
   chat.when('这份作业的内容如下', (ask) => (crashed ? naturalReply(ask) : { ending: 'stall' }))
   chat.asks.length = 0
   await page.evaluate(() => window.veskoAPI!.analyzeAssignment!('a2', 1))
-  await until('the requests for material', () => chat.asks.length === 6)
+  await until('the requests for material', () => chat.asks.filter(isLane).length === 5)
   app.kill()
   await app.exited
   crashed = true

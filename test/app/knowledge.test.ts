@@ -16,11 +16,13 @@ const merged = () =>
     (await window.veskoAPI!.listKb!()).filter(({ scope }) => scope === 'week').map(({ subject }) => subject),
   )
 
-async function ask(text: string, answer: string): Promise<void> {
+/** Answers what the model was told beside the question. */
+async function ask(text: string, answer: string): Promise<string> {
   pupil.chat.when(text, answer)
   await act('kb-input').fill(text)
   await act('kb-send').click()
   await act('kb-msgs').getByText(answer).waitFor()
+  return pupil.chat.asks.find(({ user }) => user === text)!.system
 }
 
 beforeAll(async () => {
@@ -63,8 +65,7 @@ test('two subjects are asked about in the same week, each in its own conversatio
   await node('过去的事用过去式').click()
   await act('sel-ask').click()
   expect(await act('kb-input').inputValue()).toContain('里的「过去的事用过去式」，我有点没懂。')
-  await ask('过去式怎么变', '先看动词的结尾。')
-  const asked = pupil.chat.asks.at(-1)!.system
+  const asked = await ask('过去式怎么变', '先看动词的结尾。')
   expect(asked).toContain('过去的事用过去式')
   expect(asked).not.toContain('不规则动词')
 

@@ -35,8 +35,8 @@ test('a wrong question is explained, asked about and practised, and all of it is
   await act('wm-ask-open').click()
   await act('kb-input').fill('为什么要用直径？')
   await act('kb-send').click()
-  await until('an answer', () => chat.asks.some(({ user }) => user === '为什么要用直径？'))
-  expect(chat.asks.at(-1)!.system).toContain('【当前这一页的讲解：超详细解题】')
+  const question = await until('it', () => chat.asks.find(({ user }) => user === '为什么要用直径？'))
+  expect(question.system).toContain('【当前这一页的讲解：超详细解题】')
   await act('wm-ask-close').click()
 
   await act('wm-tab-drill').click()

@@ -140,12 +140,13 @@ test('a text is read aloud, masked by the model’s and the pupil’s words, and
     ['odd', 1],
   ])
 
-  const asked = pupil.chat.asks.length
+  const asked = () => pupil.chat.asks.filter(({ user }) => user.includes('"paragraphs"')).length
+  const before = asked()
   await act('companion-start').click()
   await act('recite-mask-enter').click()
   expect(await act('recite-core-word').allTextContents()).toContain('记牢')
   expect((await practice()).script).toEqual(script)
-  expect(pupil.chat.asks).toHaveLength(asked)
+  expect([before, asked()]).toEqual([1, 1])
 })
 
 test('the text is changed by talking, and an empty one is refused', async () => {

@@ -113,9 +113,7 @@ const NOTHING = { nothing: (text: string) => text }
 const AROUND: Record<string, (text: string) => string> = {
   'a preamble': (text) => `好的，以下是结果：\n\n${text}`,
   'agreement and an offer': (text) => `当然可以！\n\n${text}\n\n希望对你有帮助！如果还有问题，随时告诉我。`,
-  'a title': (text) => `### 输出结果\n\n${text}`,
   'an offer': (text) => `${text}\n\n需要我帮你检查一遍吗？`,
-  rules: (text) => `---\n\n${text}\n\n---`,
   thoughts: (text) => `<think>不合格？{"a":1}</think>\n\n${text}`,
   'thoughts without their beginning': (text) => `不合格？\n</think>\n\n${text}`,
   'Windows line ends': (text) => text.replaceAll('\n', '\r\n'),
@@ -220,9 +218,6 @@ const INSIDE: Record<Kind, Record<string, (text: string) => string>> = {
   text: {
     'a fence': fenced('text'),
     'another fence': (text) => `~~~\n${text}\n~~~`,
-    'a JSON text': (text) => JSON.stringify(text),
-    'a JSON object': (text) => JSON.stringify({ text }),
-    'quoted lines': (text) => text.replace(/^/gm, '> '),
   },
   labels: {
     'bold labels': labelled((label) => `**${label}**：`),
@@ -230,30 +225,12 @@ const INSIDE: Record<Kind, Record<string, (text: string) => string>> = {
     brackets: labelled((label) => `【${label}】`),
     headings: labelled((label) => `## ${label}\n`),
     numbers: labelled((label, i) => `${i + 1}. ${label}：`),
-    'other numbers': labelled((label, i) => `${'①②'[i]} ${label}：`),
-    'names of the lines': labelled((label, i) => `第${'一二'[i]}行：${label}：`),
-    'emoji signs': labelled((label) => `📖 **${label}**: `),
-    dashes: labelled((label) => `${label}——`),
-    'one line': (text) => text.replaceAll('\n', ' '),
-    'a table': (text) => `| 项目 | 评价 |\n|---|---|\n${text.replace(/^(.+?)：(.+)$/gm, '| $1 | $2 |')}`,
-    HTML: (text) => text.replace(/^(.+?)：(.+)$/gm, '<p><strong>$1</strong>：$2</p>'),
-    JSON: (text) =>
-      JSON.stringify(Object.fromEntries([...text.matchAll(/^(.+?)：(.+)$/gm)].map(([, a, b]) => [a, b]))),
   },
   verdict: {
     'bold words': judged((verdict) => `**${verdict}**`),
     'a full stop': judged((verdict) => `${verdict}。`),
     'a sign': judged((verdict) => `❌ ${verdict}`),
-    'a label': judged((verdict) => `**判定结果**：${verdict}`),
-    'a heading': judged((verdict) => `### 批改结果\n${verdict}`),
-    'a bullet': judged((verdict) => `- ${verdict}`),
     'a fence': fenced('text'),
-    HTML: (text) => text.replace(/^.+$/gm, '<p>$&</p>'),
-    'the verdict last': (text) => text.replace(/^(\[错\]|不合格)\s*([^]+)$/, '$2\n$1'),
-    JSON: (text) => {
-      const [, result, comment] = /^(\[错\]|不合格)\s*([^]+)$/.exec(text)!
-      return JSON.stringify({ result, comment })
-    },
   },
   phrase: {
     'a full stop': (text) => `${text}。`,

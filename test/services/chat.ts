@@ -25,7 +25,7 @@ export interface ChatAsk {
 export interface ChatReply {
   text?: string
   reasoning?: string
-  finish?: 'stop' | 'length'
+  finish?: 'stop' | 'length' | 'content_filter'
   /** Refuses with this status; `error` gives the body's message. */
   status?: number
   /** Without a status: a failure reported inside the reply, after the text. */

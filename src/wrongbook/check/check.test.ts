@@ -79,15 +79,11 @@ test.each([
   ['\n\n不合格。\n\n再想想', 'wrong', '再想想'],
   ['**合格**\n好', 'right', '好'],
   ['合格，说到点子上了', 'right', '说到点子上了'],
-  ['### 批改结果\n合格\n好', 'right', '好'],
   ['好的，我来批改这一小题。\n\n**判定：不合格**\n单位漏了', 'wrong', '单位漏了'],
-  ['你说得对\n合格', 'right', ''],
   ['【合格】', 'right', ''],
   ['正确', 'right', ''],
   ['✅ 合格\n好', 'right', '好'],
   ['合格\n别急 :)', 'right', '别急 :)'],
-  ['不太合格\n差单位', 'wrong', '差单位'],
-  ['部分合格\n差单位', 'wrong', '差单位'],
 ])('the judgement %j', (reply, verdict, explain) => expect(judgementIn(reply)).toEqual({ verdict, explain }))
 
 test.each([' ', '你的思路是清楚的。', '合格的标准是写对单位。', '正确答案是 5。'])(

@@ -16,6 +16,7 @@ let stored: WrongMastery[]
 let stopped: string[]
 let storing: Promise<void>
 let say: (id: string, text: string) => void
+let finish: (id: string, reason: string) => void
 
 const ITEM = {
   id: 'a-w01',
@@ -36,6 +37,10 @@ beforeEach(() => {
       new Promise((answer, reject) => asked.push({ id, answer, fail: (why) => reject(new Error(why)) })),
     onKbDelta: (listener) => {
       say = listener
+      return () => {}
+    },
+    onKbFinish: (listener) => {
+      finish = listener
       return () => {}
     },
     stopChat: (ids = []) => {
@@ -150,6 +155,19 @@ test('a failure and an empty reply are told, and the text so far stays', async (
   expect(page('drill').error).toContain('重新生成')
   expect(stored).toEqual([])
 })
+
+test.each(['length', 'content_filter'])(
+  'a page that ends by %s is shown, but never stored',
+  async (reason) => {
+    const { study, page } = open()
+    study.visit('solve')
+    finish(asked[0]!.id, reason)
+    asked[0]!.answer('讲了一半')
+    await settled()
+    expect(page('solve')).toMatchObject({ text: '讲了一半', error: expect.stringContaining('没有写完') })
+    expect(stored).toEqual([])
+  },
+)
 
 test('a page is kept without the greeting before it and the offer below it', async () => {
   const { study, page } = open()

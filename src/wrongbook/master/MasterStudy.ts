@@ -1,7 +1,8 @@
 /** The three pages about one wrong item while they are being written, with or without a window that shows them. */
 import { createStore } from 'zustand'
 import type { WrongItem } from '../../../common/records/study'
-import { withoutWrapping } from '../../../common/replies/wrapping'
+import { isCutOff } from '../../../common/replies/finish'
+import { isRefusal, withoutWrapping } from '../../../common/replies/wrapping'
 import { bridge } from '../../bridge'
 import { StreamedReply } from '../../conversation/StreamedReply'
 import { requestErrorText } from '../../window/requestError'
@@ -12,7 +13,7 @@ import { buildMasterPrompt, MASTER_ROLES, type MasterPage } from './prompts'
 const DELTA_BATCH_MS = 90
 export const WRITE_AGAIN = '重新生成'
 const NOTHING = `这次没有收到内容，点「${WRITE_AGAIN}」再来一次。`
-const TOO_LONG = `这一页太长，写到一半就停了。点「${WRITE_AGAIN}」再来一次。`
+const UNFINISHED = `这一页没有写完。点「${WRITE_AGAIN}」再来一次。`
 
 export interface MasterPageState {
   text: string
@@ -91,8 +92,8 @@ export class MasterStudy {
       if (!current()) return
       const said = answer || reply.text
       const text = page === 'drill' ? said : withoutWrapping(said)
-      if (reply.cut) return end({ text, error: TOO_LONG })
-      if (!text.trim()) return end({ error: NOTHING })
+      if (isCutOff(reply.reason)) return end({ text, error: UNFINISHED })
+      if (!text.trim() || isRefusal(text)) return end({ error: NOTHING })
       this.#finished[page] = text
       end({ text })
     } catch (error) {
