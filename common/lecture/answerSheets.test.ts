@@ -64,3 +64,15 @@ test.each<[string, string[], string[]]>([
   expect(parseLectureNav(report).map(({ label, verdict }) => `${label} ${verdict}`)).toEqual(expected)
   expect(report).not.toMatch(/不在这张|存疑/)
 })
+
+test('answers that nobody could judge, since their questions were not registered, are no missing ones', () => {
+  const sheet = page(
+    ['1', 'unknown', '照片上只有答案', '本题存疑', '26'],
+    ['2', 'unknown', '照片上只有答案', '本题存疑', '14'],
+  )
+  const report = settleUnanswered(joinPages([PAPER, sheet]))
+  expect(parseLectureNav(report).map(({ verdict }) => verdict)).toEqual([
+    ...['unknown', 'unknown', 'blank'],
+    ...['unknown', 'unknown'],
+  ])
+})

@@ -1,4 +1,4 @@
-import { attributeRe, findHeadings, pickAttr, stripBlocks } from './html'
+import { attributeRe, findHeadings, stripBlocks } from './html'
 import { mayBeOneNumber } from './questionNumber'
 import { ANSWER_LABELS, isQuestionHead, pickLectureItem } from './report'
 
@@ -10,7 +10,7 @@ import { ANSWER_LABELS, isQuestionHead, pickLectureItem } from './report'
 /** What it writes there as the pupil's answer. */
 export const ELSEWHERE = '〔不在这张照片上〕'
 
-const NOT_HERE = /不在[这本]?张?照片/
+const NOT_HERE = /〔?不在这张照片上?〕?/
 export const isElsewhere = (body: string) => NOT_HERE.test(pickLectureItem(body, ...ANSWER_LABELS))
 
 /** An answer whose question nobody registered can't be judged; that it was given is certain. */
@@ -24,15 +24,14 @@ export function settleUnanswered(report: string): string {
   const answered = headings.filter(({ rawBody }) => isUnasked(stripBlocks(rawBody)))
   for (const { start, element, attributes, text, rawBody } of headings) {
     if (!isQuestionHead(attributes, text) || !isElsewhere(stripBlocks(rawBody))) continue
-    if (pickAttr(attributes, 'data-verdict')?.toLowerCase() !== 'unknown') continue
     if (answered.some((one) => mayBeOneNumber(one.text, text))) continue
     const end = start + element.length + rawBody.length
     result +=
       report.slice(copied, start) +
       element.replace(attributeRe('data-verdict'), 'data-verdict="blank"') +
       rawBody
-        .replace(/〔[^〔〕<>]{0,20}不在[^〔〕<>]{0,20}〕|不在[这本]?张?照片上?/, '〔未作答〕')
-        .replace(/(判定(?:\s|<[^<>]{0,80}>|[：:]){0,9})(?:❓\uFE0F?\s?)?(?:存疑|看不清)/u, '$1⬜ 未作答')
+        .replace(NOT_HERE, '〔未作答〕')
+        .replace(/(判定(?:\s|<[^<>]{0,80}>|[：:]){0,9})存疑/, '$1⬜ 未作答')
     copied = end
   }
   return result + report.slice(copied)

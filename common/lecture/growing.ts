@@ -1,16 +1,16 @@
 /** A report that is still being written, or whose writing broke off. */
 
-/** The text up to its last complete tag or the words after it; only a half-written tag would show. */
-function trimPartialTag(html: string | null | undefined): string {
+/**
+ * What may be shown now: the text up to its last complete tag or the words after it. Open elements may stay open, since
+ * the next version replaces the whole text.
+ */
+export function lecturePublishable(html: string | null | undefined): string {
   const text = html ?? ''
   const end = text.lastIndexOf('>')
   const open = text.lastIndexOf('<')
   if (end < 0) return ''
   return open > end ? text.slice(0, open) : text
 }
-
-/** What may be shown now. Open elements may stay open: the next version replaces the whole text. */
-export const lecturePublishable = trimPartialTag
 
 /** A section counts once the next heading has begun. */
 export function countCompleteSections(html: string | null | undefined): number {

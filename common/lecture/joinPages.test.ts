@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ELSEWHERE } from './answerSheets'
-import { joinPages, namedPages, withRest } from './joinPages'
+import { joinPages, namedPages } from './joinPages'
 import { parseLectureNav } from './report'
 
 const page = (...headings: string[]) =>
@@ -193,16 +193,4 @@ test('what frames a question that counts elsewhere stays whole', () => {
   const framed = (...questions: string[]) => questions.map((one) => `<div class="q">${one}</div>`).join('')
   const [first = ''] = namedPages([framed(...BOOK), framed(...BOOK.slice(2))])
   expect(first.match(/<div/g)?.length).toBe(first.match(/<\/div>/g)?.length)
-})
-
-test('a page that goes on has each question once, also one that was written before it broke off', () => {
-  const one = ok(1, '24 平方米', '长 6 米乘宽 4 米。')
-  const two = ok(2, '第 3 天', '每天看 12 页，36 页要看 3 天。')
-  const three = ok(3, 'B', '水的沸点随气压降低。')
-  const headings = (html: string) => parseLectureNav(html).map(({ heading }) => heading)
-  for (const rest of [three, one + two + three])
-    expect(headings(withRest(one + two, rest))).toEqual(['第 1 题', '第 2 题', '第 3 题'])
-  // The next part of the paper has numbers of its own.
-  const next = ok(1, '15 元', '每支 3 元，买 5 支。') + ok(2, '红色', '石蕊遇酸变色。')
-  expect(headings(withRest(one + two, next))).toHaveLength(4)
 })

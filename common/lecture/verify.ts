@@ -22,20 +22,19 @@ export function verifyLectureSection(body: string | null | undefined): { ok: boo
   return { ok: reasons.length === 0, reasons }
 }
 
-/** A tick behind it mostly says that a result was looked at again, and closes no candidate. */
-const CHECKED_AGAIN = /(?<![^\s。；！？✔✓✘✗])(?:代入|验算|检验|检查|核对|验证)[^。；！？✔✓✘✗]*[✔✓]/g
 /** 第 3 处 is none. */
 const COUNT = /(?<!第\s?|\d)(\d+)\s*[个组处种项条位]/g
-const marksIn = (text: string): number => text.match(/[✔✓]/g)?.length ?? 0
 
-/** Compares only where candidates were ticked: other numbers are no counts. One count that agrees is enough. */
+/**
+ * Compares only where candidates were ticked: other numbers are no counts, and a single tick mostly says that a result
+ * was looked at again. One count that agrees is enough.
+ */
 function lectureCountMismatch(body: string): string | null {
-  const way = pickLectureItem(body, '解题思路')
-  const marks = marksIn(way.replace(CHECKED_AGAIN, ''))
+  const signs = pickLectureItem(body, '解题思路').match(/[✔✓✘✗]/g) ?? []
+  const marks = signs.filter((sign) => /[✔✓]/.test(sign)).length
   const counts = [...pickLectureItem(body, '正确答案').matchAll(COUNT)].map(([, count]) => Number(count))
   const claim = counts.at(-1)
-  if (marks === 0 || !Number.isFinite(claim)) return null
-  if (counts.includes(marks) || counts.includes(marksIn(way))) return null
+  if (marks === 0 || signs.length < 2 || !Number.isFinite(claim) || counts.includes(marks)) return null
   return `正确答案写 ${claim} 个，解题思路的候选清单只有 ${marks} 条 ✔`
 }
 

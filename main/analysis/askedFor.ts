@@ -42,9 +42,10 @@ ${text}
 - 原文里标着「[学生手写]」「[批改]」的字不是题目，也不算这次的作答。`
 
 /** Also of the only photo: another one may come while it is being looked at. */
-const OTHER_SHEETS = `【你只看得到这一张照片，学生可能还交了别的】下面两条优先于前面的规定：
+const OTHER_SHEETS = `【你只看得到这一张照片，学生可能还交了别的】下面三条优先于前面的规定：
 - 这张照片上有题目，却一道题都没有作答：答案可能写在别的照片上。这时每道题的「你的作答」写「${ELSEWHERE}」，「判定」写「存疑」，data-verdict 写 "unknown"，不写「⬜ 未作答」；「可能的原因」写「这张照片上没有作答」。
-- 只要这张照片上有一道题作答了，空着的题照旧判「⬜ 未作答」。`
+- 只要这张照片上有一道题作答了，空着的题照旧判「⬜ 未作答」。
+- 这张照片上一道题都没有（空白页、封面、只有评语）：html 代码块里只写 <p>没有题目</p>。`
 
 function taskOf({ subject, title, description, requirement }: Assignment, text: string, mode: GradeMode) {
   const facts = [

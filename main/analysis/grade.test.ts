@@ -570,8 +570,8 @@ test('the first part of a page that broke off stays where its rest begins with q
   await handIn(['1.jpg'])
   const told = (no: number, asked: string, right: string) =>
     question(no, 'bad', `这道题在问什么：${asked}。正确答案：${right}。你的作答：1。`)
-  const first = [told(1, '3 盒笔共几支', '12 支'), told(2, '5 组共几人', '30 人')]
-  const next = [told(1, '圆的周长', '31.4 厘米'), told(2, '圆的面积', '78.5 平方厘米')]
+  const first = [told(1, '计算 1/2+1/3', '5/6'), told(2, '计算 2/3+1/4', '11/12')]
+  const next = [told(1, '计算 1/2-1/3', '1/6'), told(2, '计算 2/3-1/4', '5/12')]
   bed.chat.when(photo('1.jpg'), ({ prompt }) =>
     prompt.includes('【接着写】')
       ? page(...next)
@@ -582,6 +582,7 @@ test('the first part of a page that broke off stays where its rest begins with q
 })
 
 test.each([
+  [page('<p>没有题目</p>'), true],
   ['这张照片是空白页，没有可以讲评的题目。', true],
   ['照片里没有看到题目和作答，可能是试卷的背面。', true],
   [page('<p>这一页只有老师的评语，没有题目。</p>'), true],

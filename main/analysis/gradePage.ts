@@ -150,16 +150,11 @@ const saidIn = (html: string) =>
     .filter(Boolean)
     .join('\n')
 
-const NOTHING = /空白|(?:没有?|未|无(?!法))[^，,。；;]{0,8}(?:题|作答|内容|作业|字)/
-/** "12 道口算题全部正确，没有错题" has found enough. */
-const JUDGED = /全对|(?:全部?|都|完全|回答)正确|[做答写算全]对|[做答写算]错|错[题误的了字]/
-
-/** A blank page gets an empty report or a short remark that says so; whatever else is said tells why it wasn't read. */
+/** A page without questions gets an empty block, or the short remark that the request asks for. */
 function findsNothing(reply: string): boolean {
-  const isClosed = reply.split('```').length % 2 === 1
   const said = saidIn(withoutWrapping(reply))
-  if (reply.trim() === '' || !isClosed || said.length >= 120) return false
-  return !said || (NOTHING.test(said) && !JUDGED.test(said) && !isRefusal(said))
+  if (!said) return reply.trim() !== ''
+  return said.length < 60 && /空白|没有[^，,。；;]{0,8}题目/.test(said) && !isRefusal(said)
 }
 
 const EMPTY = `这一页上没有找到要检查的内容。要是上面有作业，可以点「${BUTTONS.generate}」再检查一次。`
