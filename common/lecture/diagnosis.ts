@@ -66,10 +66,9 @@ const DIAGNOSIS_KEYS: Record<string, DiagnosisField> = {
   错因: 'cause',
   具体错因: 'cause',
 }
-const KEYS = Object.keys(DIAGNOSIS_KEYS).join('|')
-/** Models separate the fields by any sign, so that only the next key tells where one ends. */
+/** Some separate the fields by another sign, so that only the next key tells where one ends. */
 const DIAGNOSIS_KEY_RE = new RegExp(
-  `(?:(?:^|[｜|；;，,、。\\s])(${KEYS})\\s{0,9}[=＝：:]|【(${KEYS})】[=＝：:]?|(组合|错步|具体错因|错因)[=＝])`,
+  `(?:^|[｜|；;，,、。\\s])(${Object.keys(DIAGNOSIS_KEYS).join('|')})\\s{0,9}[=＝：:]`,
   'g',
 )
 /** A field of another name, or what is said below the line. */
@@ -98,9 +97,8 @@ function diagnosisFields(text: string): Partial<Record<DiagnosisField, string>> 
   const fields: Partial<Record<DiagnosisField, string>> = {}
   const bare = valueOf(0, 0)
   if (bare && !/[=＝：:]/.test(withoutFormulas(bare))) fields.kp = bare
-  keys.forEach(({ 0: whole, 1: key, 2: framed, 3: bound, index }, i) => {
-    const field = DIAGNOSIS_KEYS[key ?? framed ?? bound ?? '']
-    if (field) fields[field] = valueOf(index + whole.length, i + 1)
+  keys.forEach(({ 0: whole, 1: key, index }, i) => {
+    fields[DIAGNOSIS_KEYS[key!]!] = valueOf(index + whole.length, i + 1)
   })
   return fields
 }

@@ -106,7 +106,7 @@ async function readPage(work: GradeWork, prompt: string, image: string, i: numbe
     const page = { html: read?.html ?? '', isCut: isCut && (read?.isCut || !reply.includes('```')) }
     isEmpty = !isCut && !isUsable(page) && findsNothing(reply)
     if (!isUsable(page)) log(`讲评·第 ${i + 1} 页没抠到讲评，回复开头：${peek(reply)}`)
-    return page && work.mode.type === 'copy' && !hasErrorList(page.html) ? { ...page, isCut: true } : page
+    return work.mode.type === 'copy' && !hasErrorList(page.html) ? { ...page, isCut: true } : page
   }
 
   let page = await ask(prompt)

@@ -33,8 +33,10 @@ export function buildWrongFromReport(
       asked: lectureAsked(heading, body),
       ...(right && { right }),
       ...(studentAnswer && { studentAnswer }),
-      // The first two stand only in reports of an earlier layout.
-      reason: pickLectureItem(text, '错在哪儿', '这题该从哪里入手', '可能的原因') || extractReasonText(text),
+      // The first two stand only in reports of an earlier layout. Where no item can be told apart, all of it is the reason.
+      reason:
+        pickLectureItem(text, '错在哪儿', '这题该从哪里入手', '可能的原因') ||
+        text.replace(/^判定[：:]\s*[❌✅⬜❓✓√]?\s*/, ''),
       knowledgePoint: diagnosis.kp[0] ?? '',
       diagnosis,
       date,
@@ -42,11 +44,4 @@ export function buildWrongFromReport(
       createdAt,
     }
   })
-}
-
-/** The whole text of a section without its verdict, for one whose items can't be told apart. */
-function extractReasonText(sectionText: string): string {
-  return stripLectureDiagnosis(sectionText)
-    .replace(/\s+/g, ' ')
-    .replace(/^判定[：:]\s*[❌✅⬜❓✓√]?\s*/, '')
 }
