@@ -7,7 +7,7 @@ interface Reading {
   until: number
 }
 
-/** So long a sound is on its way through loudspeaker, room and microphone. */
+/** A sound is so long on its way through loudspeaker, room and microphone. */
 const ECHO_MS = 250
 /** No turn lasts longer. */
 const KEPT_MS = 600_000
@@ -40,10 +40,10 @@ export const readSince = (time: number): string =>
 const AUDIBLE = 0.008
 /** Until it is known, an echo may be so loud. */
 export const LOUDEST_ECHO = 0.08
-/** So many moments of readings, six seconds, tell how loud they come back, whatever else was heard in a few of them. */
+/** Six seconds of readings, or at least one, tell how loud they come back: most moments are no louder. */
 const MEASURED = 48
-const QUIETER = 0.75
 const KNOWN = 8
+const MOST = 0.75
 const REMEMBERED = 480
 /** Who speaks up is louder than an echo by so much, which his first moments tell. */
 const LOUDER = 1.4
@@ -76,10 +76,10 @@ function echoBefore(time: number): number | undefined {
     .slice(-MEASURED)
     .map(({ loudness }) => loudness)
     .toSorted((a, b) => a - b)
-  return echo.length >= KNOWN ? echo[Math.floor(echo.length * QUIETER)] : undefined
+  return echo.length >= KNOWN ? echo[Math.floor(echo.length * MOST)] : undefined
 }
 
-/** How loud somebody must be over a reading, if there was one, to be told from it. */
+/** How loud somebody must be to be told from a reading, if there was one. */
 export function voiceLevel(): number | undefined {
   const echo = echoBefore(performance.now())
   if (echo !== undefined) return echo * LOUDER
