@@ -8,7 +8,7 @@ import { WAKE_PHRASE } from './CallSleep'
 import type { PlayClip } from './clip'
 import { captionText } from './caption'
 import { micUnavailableText, type StopCommand } from './commands'
-import { isVoice, ownWords, readSince, wasReading } from './echo'
+import { isVoice, knowsEcho, ownWords, readSince, wasReading } from './echo'
 import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import { meaningOf, type Meaning } from './meaning'
@@ -300,13 +300,15 @@ export class VoiceSurface {
   async #hear(said: Said, way: 'button' | 'call'): Promise<void> {
     const epoch = this.#epoch
     const number = ++this.#utterances
-    const { onHearing, busy = false, examines: examined } = this.#options
+    const { onHearing, busy = false, examines } = this.#options
     const { speaker } = this
     const over = way === 'call' && (speaker.interrupted || wasReading(said.since))
     const question = speaker.speakingId || busy ? '' : speaker.asked
     const byButton = way === 'button'
     const justAsked = !!question && !!readSince(said.since - JUST_ASKED_MS)
     const clear = isVoice(said.since)
+    // Nobody answers a question that has hardly begun.
+    const examined = examines && (!over || knowsEcho(said.since))
     const moment = { reading: over, clear, busy: busy && !byButton, byButton, question, justAsked, examined }
     const following = onHearing?.(way, said.since)
     const follow = following ? await following : this.#act

@@ -79,6 +79,9 @@ function echoBefore(time: number): number | undefined {
   return echo.length >= KNOWN ? echo[Math.floor(echo.length * MOST)] : undefined
 }
 
+/** Whether a reading had been heard for a while by then. */
+export const knowsEcho = (time: number): boolean => echoBefore(time) !== undefined
+
 /** How loud somebody must be to be told from a reading, if there was one. */
 export function voiceLevel(): number | undefined {
   const echo = echoBefore(performance.now())
