@@ -163,6 +163,14 @@ afterEach(() => {
   fakeBridge(null)
 })
 
+/** The pupil says a sentence; what is read to him falls silent at its first sounds. */
+async function speak() {
+  for (const loudness of [0.1, 0.1, 0, 0]) {
+    microphone.hear(loudness, 4, (ms) => vi.advanceTimersByTime(ms))
+    await settled()
+  }
+}
+
 it('sits silently beside the pupil, with a photo at the start and in every interval', async () => {
   companion.start(stored.a!, 'silent')
   await pass(9 * MINUTE)
@@ -425,9 +433,7 @@ it('takes along with spoken words what waits for the coach, and what was marked 
   const [marked, page] = ['两点之间线段最短。', boardDraftKey('a')]
   changeDraft(page, { text: marked, handed: [marked] })
   const hear = async () => {
-    microphone.hear(0.1, 8, (ms) => vi.advanceTimersByTime(ms))
-    microphone.hear(0, 8, (ms) => vi.advanceTimersByTime(ms))
-    await settled()
+    await speak()
     return asked.at(-1)
   }
   // Nobody sees that drawer.
@@ -461,9 +467,7 @@ it('says when a sentence was not understood, and keeps quiet about sounds that a
   companion.start(stored.a!, 'coach')
   await settled()
   const hear = async () => {
-    microphone.hear(0.1, 8, (ms) => vi.advanceTimersByTime(ms))
-    microphone.hear(0, 8, (ms) => vi.advanceTimersByTime(ms))
-    await settled()
+    await speak()
     return useToast.getState().text
   }
   expect(await hear()).toBe(null)
@@ -482,9 +486,7 @@ it('goes on with his answer when the pupil hums or nods, and stops when he is to
   for (const said of ['嗯', '好的', '停，别说了']) {
     expect([talk.state.getState().asking, asked.length, stopped]).toEqual([true, 1, []])
     heard = said
-    microphone.hear(0.1, 8, (ms) => vi.advanceTimersByTime(ms))
-    microphone.hear(0, 8, (ms) => vi.advanceTimersByTime(ms))
-    await settled()
+    await speak()
   }
   expect([asked.length, stopped]).toEqual([1, [request]])
 })

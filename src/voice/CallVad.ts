@@ -1,6 +1,7 @@
 /** Listens during a call: finds where the pupil begins and ends to speak, also over the system's own voice. */
 import { createStore } from 'zustand'
 import { frameRms, recordingOf, resampleLinear, SPEECH_RATE } from './audio'
+import { LOUDEST_ECHO, voiceLevel } from './echo'
 import { MicrophoneLine, type OpenMicrophone } from './microphone'
 
 const FRAME = 2048
@@ -15,15 +16,8 @@ const CALL_VAD_THRESHOLDS = {
   longestUtterance: 30_000,
   preRoll: 900,
   bargeIn: { level: 0.02, time: 256, grace: 500 },
-  /**
-   * In the course of a sentence its echo gets louder than at the beginning. Whoever speaks up is louder still, also
-   * when he began just as the echo was measured.
-   */
-  echo: { margin: 1.5, loudest: 0.08 },
 }
 const LIMITS = CALL_VAD_THRESHOLDS
-/** Nobody nods three times at the same sentence: then it was the echo once. */
-const NOD = 0.34
 
 interface VadHandlers {
   /** Every frame at 16 kHz, whatever the detector makes of it. */
@@ -65,11 +59,6 @@ export class CallVad {
   #onsetTime = 0
   #bargeInTime = 0
   #bargedIn = false
-  /** Only who is louder than the system's own voice can be told from it by his loudness. */
-  #echoLevel = 0
-  #measuresEcho = false
-  /** How often in a row it was interrupted by nobody: each time its echo may be louder than was thought. */
-  #mistaken = 0
 
   constructor(open?: OpenMicrophone) {
     this.#line = new MicrophoneLine(open)
@@ -79,8 +68,6 @@ export class CallVad {
   async start(handlers: VadHandlers): Promise<boolean> {
     if (this.#line.wanted) return true
     this.#handlers = handlers
-    this.#echoLevel = 0
-    this.#mistaken = 0
     const opened = await this.#line.start(
       FRAME,
       (frame, rate) => this.#hear(frame, rate),
@@ -103,10 +90,7 @@ export class CallVad {
   /** The system's voice can be heard right now. */
   setAiSpeaking(on: boolean): void {
     this.#aiSpeaking = on
-    if (!on) {
-      if (!this.#bargedIn && !this.#utterance) this.#mistaken = 0
-      return
-    }
+    if (!on) return
     this.#graceUntil = this.#heard + LIMITS.bargeIn.grace
     this.#mutedUntil = Math.min(this.#mutedUntil, this.#graceUntil)
     this.#bargeInTime = 0
@@ -116,16 +100,6 @@ export class CallVad {
   /** A spoken answer is under way, even between its sentences. */
   setOutputActive(on: boolean): void {
     this.#outputActive = on
-  }
-
-  /**
-   * Nobody has spoken but the system: the beginning of its next sentence tells how loud it comes back. If it may have
-   * been the pupil, who may speak into that as well, it must not get so loud that he is heard no longer, unless it
-   * happens again and again.
-   */
-  measureEcho(mayBePupil = false): void {
-    this.#measuresEcho = true
-    this.#mistaken += mayBePupil ? NOD : 1
   }
 
   /** Hands over what is being said, without its pause. */
@@ -152,9 +126,9 @@ export class CallVad {
     else this.#waitForSpeech(frame, loudness, time)
   }
 
-  /** How loud somebody must be over the system's own voice, which nobody knows when it has just begun. */
+  /** How loud somebody must be over the system's own voice. */
   #levelOver(least: number): number {
-    return Math.max(this.#heard < this.#graceUntil ? LIMITS.echo.loudest : least, this.#echoLevel)
+    return Math.max(least, voiceLevel() ?? (this.#heard < this.#graceUntil ? LOUDEST_ECHO : 0))
   }
 
   #watchForBargeIn(loudness: number, time: number): void {
@@ -162,14 +136,6 @@ export class CallVad {
       this.#bargeInTime = 0
       this.#bargedIn = false
       return
-    }
-    this.#measuresEcho &&= this.#heard < this.#graceUntil
-    if (this.#measuresEcho) {
-      const level = Math.min(
-        loudness * LIMITS.echo.margin,
-        LIMITS.echo.loudest * Math.max(1, Math.floor(this.#mistaken)),
-      )
-      this.#echoLevel = Math.max(this.#echoLevel, level)
     }
     if (this.#bargedIn || this.#heard < this.#mutedUntil) return
     const level = this.#levelOver(LIMITS.bargeIn.level)

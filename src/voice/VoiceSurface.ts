@@ -323,14 +323,13 @@ export class VoiceSurface {
       if (meaning !== 'nothing') this.#newest = number
       this.#isWary = false
       if (speaker.interrupted) speaker.stop()
-    } else if (counts) this.#readOn(text)
+    } else if (counts) this.#readOn()
     follow({ text, meaning, over, error, last, late })
     if (last) this.#refused(error)
   }
 
   /** Nobody wanted anything. Maybe it was the echo, which would interrupt the same sentence each time. */
-  #readOn(heard = ''): void {
-    this.call.vad.measureEcho(!!heard)
+  #readOn(): void {
     this.#isWary = true
     this.speaker.readOn()
   }

@@ -7,8 +7,8 @@ interface Reading {
   until: number
 }
 
-/** On its way through loudspeaker, room and microphone a sound takes no longer. */
-const ECHO_MS = 500
+/** A sound is so long on its way through loudspeaker, room and microphone. */
+const ECHO_MS = 250
 /** No turn lasts longer. */
 const KEPT_MS = 600_000
 /** Who begins just before the end doesn't talk over it. */
@@ -38,14 +38,15 @@ export const readSince = (time: number): string =>
 
 /** Below it nothing is understood. */
 const AUDIBLE = 0.008
-/** So many moments of a reading, about ten seconds, tell how loud it comes back. */
-const MEASURED = 80
-const KNOWN = 4
+/** Until it is known, an echo may be so loud. */
+export const LOUDEST_ECHO = 0.08
+/** Six seconds of readings, or at least one, tell how loud they come back: most moments are no louder. */
+const MEASURED = 48
+const KNOWN = 8
+const MOST = 0.75
 const REMEMBERED = 480
-/** Who speaks over a reading is heard in so much of its end. */
-const INTERRUPTING_MS = 700
 /** Who speaks up is louder than an echo by so much, which his first moments tell. */
-const LOUDER = 1.5
+const LOUDER = 1.4
 const FIRST_MS = 300
 
 interface Moment {
@@ -61,31 +62,37 @@ export function noteLoudness(loudness: number): void {
   moments = [...moments.slice(1 - REMEMBERED), { at, loudness }]
 }
 
-/** Only a reading can have been heard then. */
-const isEcho = ({ at }: Moment) =>
-  readings.some(({ from, until }) => from + ECHO_MS <= at && at <= until - INTERRUPTING_MS)
-
 /** A call begins in silence, and maybe in another room. */
 export function listenAnew(): void {
   readings = []
   moments = []
 }
 
-const loudest = (heard: readonly Moment[]) => Math.max(...heard.map(({ loudness }) => loudness))
-
 /** How loud readings came back before that time; unknown until one could be heard for a while. */
 function echoBefore(time: number): number | undefined {
-  const echo = moments.filter((moment) => moment.at < time && isEcho(moment)).slice(-MEASURED)
-  return echo.length >= KNOWN ? loudest(echo) : undefined
+  const isEcho = (at: number) => readings.some(({ from, until }) => from + ECHO_MS <= at && at <= until)
+  const echo = moments
+    .filter(({ at }) => at < time && isEcho(at))
+    .slice(-MEASURED)
+    .map(({ loudness }) => loudness)
+    .toSorted((a, b) => a - b)
+  return echo.length >= KNOWN ? echo[Math.floor(echo.length * MOST)] : undefined
 }
 
 /** Whether a reading had been heard for a while by then. */
 export const knowsEcho = (time: number): boolean => echoBefore(time) !== undefined
 
+/** How loud somebody must be to be told from a reading, if there was one. */
+export function voiceLevel(): number | undefined {
+  const echo = echoBefore(performance.now())
+  if (echo !== undefined) return echo * LOUDER
+  return readings.some(({ until }) => until === Infinity) ? LOUDEST_ECHO : undefined
+}
+
 /** Whether it was surely the pupil who began to speak then, and no reading that comes back. */
 export function isVoice(time: number): boolean {
-  const first = moments.filter(({ at }) => at >= time && at < time + FIRST_MS)
-  return loudest(first) >= (echoBefore(time) ?? Infinity) * LOUDER
+  const level = (echoBefore(time) ?? Infinity) * LOUDER
+  return moments.some(({ at, loudness }) => at >= time && at < time + FIRST_MS && loudness >= level)
 }
 
 const DIGITS = '零一二三四五六七八九'
@@ -102,38 +109,31 @@ function echoIn(heard: string, read: string): number {
   for (let i = 1; i <= heard.length; i++) {
     const next = [-i]
     for (let j = 1; j <= read.length; j++) {
-      const both = row[j - 1]! + (heard[i - 1] === read[j - 1] ? 1 : -1)
+      const isSame = heard[i - 1] === read[j - 1]
+      const both = row[j - 1]! + (isSame ? 1 : -1)
       next[j] = Math.max(both, row[j]! - 3, next[j - 1]! - 3)
-      if (heard[i - 1] === read[j - 1] && both > 0 && both >= best) [best, length] = [both, i]
+      // Its last sound may be misheard as well.
+      if (isSame ? both > 0 && both >= best : j === read.length && both > 2 && both >= best - 1)
+        [best, length] = [both, i]
     }
     row = next
   }
   return length
 }
 
-/** Nods and commands are shorter. */
-const SHORT = 8
-
-/** A nod or a command behind an echo, beneath which the reading goes on for a sound or two. */
-function shortWordIn(heard: string, read: string, isEcho: (text: string) => boolean): string | undefined {
-  for (const end of [0, 1, 2].map((more) => heard.length - more))
-    for (let begin = end - 1; begin >= Math.max(0, end - SHORT); begin--) {
-      const word = heard.slice(begin, end)
-      // In its place the reading itself has the same word.
-      const isRead = read.includes(heard.slice(Math.max(0, begin - 2), end))
-      if (!isRead && asksNothing(word) && read.includes(heard.slice(end)) && isEcho(heard.slice(0, begin)))
-        return word
-    }
-  return undefined
-}
-
 /** What the pupil said of an utterance that began then. */
 export function ownWords(heard: string, since: number): string {
   const read = soundsOf(readSince(since))
+  if (!read || (echoBefore(since) ?? AUDIBLE) < AUDIBLE) return heard
   const sounds = soundsOf(heard)
-  if (!read || !sounds || (echoBefore(since) ?? AUDIBLE) < AUDIBLE) return heard
-  const echoOf = (text: string) => (isVoice(since) ? 0 : echoIn(text, read))
-  const word = shortWordIn(sounds, read, (text) => echoOf(text) === text.length)
+  const isOwn = isVoice(since)
+  const echoOf = (text: string) => (isOwn ? 0 : echoIn(text, read))
+  // Beneath a nod or a command the reading goes on for a sound or two.
+  const word = [0, 1, 2]
+    .map((more) => sounds.slice(0, sounds.length - more))
+    .filter((text) => read.includes(sounds.slice(text.length)))
+    .map((text) => text.slice(echoOf(text)))
+    .find(asksNothing)
   if (word) return word === sounds ? heard : word
   let left = echoOf(sounds)
   return left ? [...heard].filter((char) => (left -= soundsOf(char).length) < 0).join('') : heard

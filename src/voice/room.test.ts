@@ -236,3 +236,21 @@ test('who speaks hardly louder than the question came back is heard when it has 
   expect(got.mock.calls).toEqual([['对']])
   surface.stopAll()
 })
+
+test.each([true, false])('an echo that is soon cancelled leaves nobody deaf (live: %s)', async (live) => {
+  const room = new FakeRoom()
+  Object.assign(room, { echo: 0.05, live })
+  room.install()
+  const surface = new VoiceSurface('kb:1', { open: room.open, play: room.play })
+  const onUtterance = vi.fn()
+  surface.update({ onUtterance })
+  await surface.toggleCall()
+  surface.speaker.speak(LESSON.join('').repeat(3), 'm1')
+  await room.pass(3000)
+  room.echo = 0
+  await room.pass(9000)
+  room.say('先读第二题', 0.07)
+  await room.pass(8000)
+  expect(onUtterance.mock.calls).toEqual([['先读第二题']])
+  surface.stopAll()
+})
