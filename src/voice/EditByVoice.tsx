@@ -40,6 +40,7 @@ export function EditByVoice(props: EditByVoiceProps) {
   const replies = useRef(0)
   const voice = useVoiceSurface(voiceKey, {
     busy: writing,
+    obeys: true,
     confirmTakeover: askTakeover,
     onNotice: (text) => editing.heard(text),
     // What was asked for before he hung up is still carried out.
