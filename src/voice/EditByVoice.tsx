@@ -54,6 +54,13 @@ export function EditByVoice(props: EditByVoiceProps) {
     },
   })
   const { surface, calling, userSpeaking, asrPending } = voice
+  useEffect(() => {
+    editing.awaitsWords = () => {
+      const awaited = surface.becomingText
+      if (awaited) surface.hangUp()
+      return awaited
+    }
+  }, [editing, surface])
   useEffect(() => () => editing.end(), [editing])
   useEffect(() => {
     if (away) surface.stopAll()

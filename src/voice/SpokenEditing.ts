@@ -32,6 +32,8 @@ function longerVersions(versions: readonly string[], text: string): string[] {
 
 export class SpokenEditing {
   readonly state = createStore(() => NOTHING_SAID)
+  /** Ends a conversation whose last words are still to become text, and answers whether there are any. */
+  awaitsWords = (): boolean => false
   /** Counts up whenever the conversation ends, so that a late answer changes nothing any more. */
   #talk = 0
   #history: Turn[] = []
