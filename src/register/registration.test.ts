@@ -75,10 +75,12 @@ it('names the homework by the photos that are left, except where the pupil has c
 it('shows the last words of a pupil who registers right behind them, instead of the text before', async () => {
   const form = new Registration('', 'ai')
   form.setContent('口算一页')
-  form.editing.awaitsWords = () => true
+  const surface = { becomingText: true, hangUp: vi.fn() }
+  form.editing.attach(surface)
   expect(await form.submit()).toBe(false)
   expect(register).not.toHaveBeenCalled()
-  form.editing.awaitsWords = () => false
+  expect(surface.hangUp).toHaveBeenCalled()
+  surface.becomingText = false
   expect(await form.submit()).toBe(true)
 })
 

@@ -54,13 +54,7 @@ export function EditByVoice(props: EditByVoiceProps) {
     },
   })
   const { surface, calling, userSpeaking, asrPending } = voice
-  useEffect(() => {
-    editing.awaitsWords = () => {
-      const awaited = surface.becomingText
-      if (awaited) surface.hangUp()
-      return awaited
-    }
-  }, [editing, surface])
+  useEffect(() => editing.attach(surface), [editing, surface])
   useEffect(() => () => editing.end(), [editing])
   useEffect(() => {
     if (away) surface.stopAll()
