@@ -1,8 +1,8 @@
 /** The one wording of a failed request, whichever screen shows it. */
-import { BUTTONS } from '../../common/names'
+import { BUTTONS, NOT_ACCEPTED } from '../../common/names'
 import { isChinese } from '../../common/text/chinese'
 import { plainMessage } from '../bridge'
-import { causeOf, NOT_ACCEPTED, reasonOf, SERVICES, serviceOf } from './causes'
+import { causeOf, reasonOf, SERVICES, serviceOf } from './causes'
 
 function messageOf(error: unknown): string {
   const own = (error as { message?: unknown } | null | undefined)?.message
