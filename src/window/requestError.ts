@@ -16,7 +16,8 @@ function readable(message: string): string {
     ?.slice(1)
     .find(Boolean)
   // What a service wrote may follow our own words.
-  if (!status && isChinese(message)) return message.replace(/：\s*[{[<][^]*$/, '')
+  if (!status && isChinese(message))
+    return message.replace(/HTTP \d{3} [{[<][^]*$/, NOT_ACCEPTED).replace(/：\s*[{[<][^]*$/, '')
   const told = reasonOf(message)?.told
   if (status) return `${told ?? NOT_ACCEPTED}（HTTP ${status}）`
   return told ?? (/[a-z]{3}/.test(message) ? '服务出了错，请过一会儿再试' : message)
