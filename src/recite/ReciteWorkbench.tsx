@@ -192,7 +192,7 @@ function EditButtons({ recitation }: { recitation: Recitation }) {
         data-act="recite-finish-edit"
         title="把大文本框里的全文存成背诵内容"
         disabled={writing}
-        onClick={single(() => recitation.editing.awaitsWords() || recitation.finishEditing())}
+        onClick={single(() => recitation.finishEditing())}
       >
         {FINISH_EDITING}
       </Button>

@@ -55,7 +55,14 @@ export function EditByVoice(props: EditByVoiceProps) {
   })
   const { surface, calling, userSpeaking, asrPending } = voice
   useEffect(() => editing.attach(surface), [editing, surface])
-  useEffect(() => () => editing.end(), [editing])
+  useEffect(
+    () => () => {
+      editing.end()
+      // Words that become text only now would still be carried out.
+      surface.update({})
+    },
+    [editing, surface],
+  )
   useEffect(() => {
     if (away) surface.stopAll()
   }, [away, surface])
