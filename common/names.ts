@@ -85,3 +85,6 @@ export const settingsPlace = (category: keyof typeof SETTINGS): string => `设�
 
 /** Single settings. */
 export const SETTING = { speechKey: '豆包语音 API', markingKey: '卷面批改', deepModel: '深度推理' } as const
+
+/** Neither the line nor a setting is to blame, but something in the question; stored conversations hold it. */
+export const NOT_ACCEPTED = '服务没有接受这次提问'

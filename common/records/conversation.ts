@@ -75,6 +75,8 @@ export interface QaEntry {
   withImage?: boolean
   /** Said behind a question of the tutor’s. */
   answers?: boolean
+  /** The service took these words from nobody, and would refuse whatever they stand in. */
+  refused?: boolean
 }
 
 /** A companion question as the page hands it in. */

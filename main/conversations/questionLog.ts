@@ -1,5 +1,6 @@
 import { homeworkOf } from '../../common/assignment/homeworkOf'
 import { ownWords } from '../../common/assignment/reflection'
+import { NOT_ACCEPTED } from '../../common/names'
 import { PHOTO_ONLY, type ChatMessage, type QaEntry } from '../../common/records/conversation'
 import { whileUnchanged } from '../base/unchanged'
 import { listAllKbSessions } from './boardSessions'
@@ -18,7 +19,7 @@ interface Dialogue {
 }
 
 /** A question as it stands in a dialogue; its key tells it from others, wherever it was copied to. */
-interface Question extends Pick<QaEntry, 'id' | 'text' | 'at' | 'withImage' | 'answers'> {
+interface Question extends Pick<QaEntry, 'id' | 'text' | 'at' | 'withImage' | 'answers' | 'refused'> {
   key: string
 }
 
@@ -77,7 +78,10 @@ function questionsOf(dialogue: Dialogue | null): Question[] {
     const at = Number(message.at) || dialogue!.updatedAt || dialogue!.createdAt || 0
     const key = message.id ? `i:${message.id}` : `t:${at}:${text}:${withImage ? 'img' : ''}`
     const answers = isWaitingForAnswer(messages[i - 1], message.at)
-    return [{ key, id: message.id, text, at, withImage, ...(answers && { answers }) }]
+    const reply = messages[i + 1]
+    const refused = !!reply?.interrupted && String(reply.text).includes(NOT_ACCEPTED)
+    const more = { ...(answers && { answers }), ...(refused && { refused }) }
+    return [{ key, id: message.id, text, at, withImage, ...more }]
   })
 }
 

@@ -14,11 +14,12 @@ const LONGEST = 160
 /** Whoever comes back after this begins anew. */
 const PAUSE_MS = 30 * 60_000
 
-/** As much of a reply as tells whether it asks. */
-export const endOfReply = ({ id, role, at, text }: ChatMessage): ChatMessage => ({
+/** As much of a reply as tells whether it asks, or is none. */
+export const endOfReply = ({ id, role, at, interrupted, text }: ChatMessage): ChatMessage => ({
   id,
   role,
   at,
+  interrupted,
   text: String(text ?? '')
     .replace(FIGURES, '')
     .slice(-LONGEST),

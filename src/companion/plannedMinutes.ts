@@ -34,10 +34,7 @@ export function agreedMinutes(
 ): number | undefined {
   const agreed = Number(/^好.{0,4}按(\d+)分钟来(?!\p{L})/u.exec(parseChineseNumerals(reply))?.[1])
   if (!agreed || agreed !== parsePlannedMinutes(said)) return agreed || undefined
-  const before = LONGER.test(parseChineseNumerals(said))
-    ? Math.max(elapsed, planned)
-    : MORE.test(said)
-      ? elapsed
-      : 0
-  return agreed + before
+  if (LONGER.test(parseChineseNumerals(said))) return agreed + Math.max(elapsed, planned)
+  // Nobody asks for more to have less than before.
+  return MORE.test(said) ? Math.max(agreed + elapsed, planned) : agreed
 }

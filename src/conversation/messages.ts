@@ -1,6 +1,6 @@
 /** Chat messages as every conversation of the page uses them: ids, fixed texts, and what of them a model gets to read. */
 import type { ChatMessage as StoredMessage } from '../../common/records/conversation'
-import { NOT_ACCEPTED } from '../window/causes'
+import { NOT_ACCEPTED } from '../../common/names'
 
 /** A stored message with what is known only while its reply is on the way. */
 export interface ChatMessage extends StoredMessage {

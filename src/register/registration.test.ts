@@ -72,6 +72,18 @@ it('names the homework by the photos that are left, except where the pupil has c
   expect(form.state.getState()).toMatchObject({ subject: '', title: '', type: 'copy', unread: true })
 })
 
+it('shows the last words of a pupil who registers right behind them, instead of the text before', async () => {
+  const form = new Registration('', 'ai')
+  form.setContent('口算一页')
+  const surface = { becomingText: true, hangUp: vi.fn() }
+  form.editing.attach(surface)
+  expect(await form.submit()).toBe(false)
+  expect(register).not.toHaveBeenCalled()
+  expect(surface.hangUp).toHaveBeenCalled()
+  surface.becomingText = false
+  expect(await form.submit()).toBe(true)
+})
+
 it('takes a recognition that recognised nothing for a failure', async () => {
   const nothing = group({ subject: '未识别', type: 'other', title: '待确认的照片' })
   fakeBridge({ classifyPhotos: () => Promise.resolve([nothing]) })

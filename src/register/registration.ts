@@ -222,6 +222,8 @@ export class Registration {
   async submit(): Promise<boolean> {
     const { reading, submitting, photos } = this.#now
     if (reading || submitting || this.editing.state.getState().writing) return false
+    // Who presses right behind his sentence sees what became of it first.
+    if (this.editing.awaitsWords()) return false
     const content = this.#now.content.trim()
     if (!content && photos.length === 0) {
       this.state.setState({ submitError: NOTHING })

@@ -60,6 +60,8 @@ test('a week of records, word for word', () => {
         asked('昨天的呢', at(17), { kind: 'kb', block: 'map' }),
         asked('为什么\n不用加法？', at(18), { kind: 'report' }),
         asked('太早了吗', at(1)),
+        // The service would refuse the whole report.
+        asked('没人肯答的话', at(18), { refused: true }),
         asked('没有时间吗', 0),
       ],
       assignments: [

@@ -42,7 +42,8 @@ const isTopic = (said: string): boolean =>
  * Without a word that asks, a line to the companion is a remark, and one behind a question of the tutor's answers it.
  * Elsewhere a topic asks as well.
  */
-export function asks({ text, kind, withImage, answers }: QaEntry): boolean {
+export function asks({ text, kind, withImage, answers, refused }: QaEntry): boolean {
+  if (refused) return false
   if (withImage) return true
   const said = simplified(text).normalize('NFKC').replaceAll('*', '×')
   const kinds = new Set(find(said).map((word) => word.kind))

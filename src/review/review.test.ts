@@ -61,6 +61,7 @@ test('a photo asks, and a topic doesn’t where the tutor waits for an answer', 
   expect(asksOf([qa('好的', { kind: 'workbench', withImage: true })])).toHaveLength(1)
   expect(asksOf([qa('平行四边形')])).toHaveLength(1)
   expect(asksOf([qa('平行四边形', { answers: true })])).toEqual([])
+  expect(asksOf([qa('平行四边形是什么', { refused: true })])).toEqual([])
   expect(asksOf([qa('平行四边形是什么', { answers: true })])).toHaveLength(1)
 })
 

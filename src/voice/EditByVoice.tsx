@@ -40,6 +40,7 @@ export function EditByVoice(props: EditByVoiceProps) {
   const replies = useRef(0)
   const voice = useVoiceSurface(voiceKey, {
     busy: writing,
+    obeys: true,
     confirmTakeover: askTakeover,
     onNotice: (text) => editing.heard(text),
     // What was asked for before he hung up is still carried out.
@@ -53,7 +54,15 @@ export function EditByVoice(props: EditByVoiceProps) {
     },
   })
   const { surface, calling, userSpeaking, asrPending } = voice
-  useEffect(() => () => editing.end(), [editing])
+  useEffect(() => editing.attach(surface), [editing, surface])
+  useEffect(
+    () => () => {
+      editing.end()
+      // Words that become text only now would still be carried out.
+      surface.update({})
+    },
+    [editing, surface],
+  )
   useEffect(() => {
     if (away) surface.stopAll()
   }, [away, surface])

@@ -6,6 +6,7 @@ import { causeOf } from '../window/causes'
 import { jobErrorText } from '../window/requestError'
 import { isCallNotice } from './commands'
 import { isInstruction } from './meaning'
+import type { VoiceSurface } from './VoiceSurface'
 import { appendVoiceTurn, type VoiceTurn } from './voiceEdit'
 
 interface EditedText {
@@ -39,7 +40,21 @@ export class SpokenEditing {
   /** The text before each change, for a pupil who wants something back. */
   #versions: string[] = []
 
+  #surface: Pick<VoiceSurface, 'becomingText' | 'hangUp'> | undefined
+
   constructor(private readonly edited: EditedText) {}
+
+  /** The surface that the pupil talks to comes with its screen. */
+  attach(surface: Pick<VoiceSurface, 'becomingText' | 'hangUp'>): void {
+    this.#surface = surface
+  }
+
+  /** Ends a conversation whose last words are still to become text, and answers whether there are any. */
+  awaitsWords(): boolean {
+    if (!this.#surface?.becomingText) return false
+    this.#surface.hangUp()
+    return true
+  }
 
   heard(notice: string): void {
     this.state.setState({ notice })

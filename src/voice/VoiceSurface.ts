@@ -58,6 +58,8 @@ export interface VoiceSurfaceOptions {
   onHearing?(way: 'button' | 'call', since: number): Follow | Promise<Follow>
   /** The pupil is being examined here: the shortest word may be an answer. */
   examines?: boolean
+  /** What he says is carried out, also when he hangs up right behind it. */
+  obeys?: boolean
   /** Ends the host's running answer, also with the call. */
   onStopOutput?(hangingUp: boolean): void
   /** May answer the id under which the host shows the text, for when it is read aloud. */
@@ -206,7 +208,8 @@ export class VoiceSurface {
 
   /** An answer or a recitation counts to its last word, also right before hanging up; the tutor answers in a call. */
   get #keepsWords(): boolean {
-    return !!this.#options.examines || this.#options.streamMode === 'live'
+    const { examines, obeys, streamMode } = this.#options
+    return !!examines || !!obeys || streamMode === 'live'
   }
 
   /** Words of this talk are on their way to be text. */

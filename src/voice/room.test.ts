@@ -195,6 +195,25 @@ test.each([true, false])(
   },
 )
 
+test.each([true, false])(
+  'what shall be written is, also when the call ends right behind it (live: %s)',
+  async (live) => {
+    const room = new FakeRoom()
+    Object.assign(room, { live })
+    room.install()
+    const surface = new VoiceSurface('recite-ai:1', { open: room.open, play: room.play })
+    const onUtterance = vi.fn()
+    surface.update({ obeys: true, onUtterance })
+    await surface.toggleCall()
+    await room.pass(1000)
+    room.say('数学口算一页')
+    await room.pass(6 * 256)
+    await surface.toggleCall()
+    await room.pass(6000)
+    expect(onUtterance.mock.calls).toEqual([['数学口算一页']])
+  },
+)
+
 test.each(ROOMS)(
   'a short answer right behind a question that returns at %s and holds it counts (live: %s)',
   async (echo, live) => {

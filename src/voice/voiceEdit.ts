@@ -31,7 +31,7 @@ export function voiceEditStatus(state: VoiceEditState): { phase: string; text: s
   const { calling, userSpeaking, asrPending, busy } = state
   const said = state.lastSaid.trim()
   if (calling && userSpeaking) return { phase: 'hearing', text: '● 正在听你说…' }
-  if (calling && asrPending) return { phase: 'asr', text: '正在把你刚才说的转成文字…' }
+  if (asrPending) return { phase: 'asr', text: '正在把你刚才说的转成文字…' }
   if (busy) return { phase: 'busy', text: said ? `我说：${said}（正在按这句改稿…）` : '正在按你说的改…' }
   if (said) return { phase: 'said', text: `我说：${said}` }
   return calling ? { phase: 'idle', text: '正在听你说，直接开口就行。' } : { phase: 'off', text: '' }

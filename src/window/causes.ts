@@ -1,13 +1,10 @@
 /** Why services refuse or don't answer: how each cause is known, what a pupil reads, and what a grown-up does. */
-import { BUTTONS, SETTING, settingsPlace } from '../../common/names'
+import { BUTTONS, NOT_ACCEPTED, SETTING, settingsPlace } from '../../common/names'
 import { USED_UP } from '../../common/text/usedUp'
 
 export type Service = 'chat' | 'speech' | 'marking'
 export type Cause =
   'key' | 'balance' | 'quota' | 'model' | 'right' | 'busy' | 'late' | 'network' | 'answer' | 'words'
-
-/** Neither the line nor a setting is to blame, but something in the question. */
-export const NOT_ACCEPTED = '服务没有接受这次提问'
 
 interface Reason {
   cause: Cause

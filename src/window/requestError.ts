@@ -1,8 +1,8 @@
 /** The one wording of a failed request, whichever screen shows it. */
-import { BUTTONS } from '../../common/names'
+import { BUTTONS, NOT_ACCEPTED } from '../../common/names'
 import { isChinese } from '../../common/text/chinese'
 import { plainMessage } from '../bridge'
-import { causeOf, NOT_ACCEPTED, reasonOf, SERVICES, serviceOf } from './causes'
+import { causeOf, reasonOf, SERVICES, serviceOf } from './causes'
 
 function messageOf(error: unknown): string {
   const own = (error as { message?: unknown } | null | undefined)?.message
@@ -16,7 +16,8 @@ function readable(message: string): string {
     ?.slice(1)
     .find(Boolean)
   // What a service wrote may follow our own words.
-  if (!status && isChinese(message)) return message.replace(/：\s*[{[<][^]*$/, '')
+  if (!status && isChinese(message))
+    return message.replace(/HTTP \d{3} [{[<][^]*$/, NOT_ACCEPTED).replace(/：\s*[{[<][^]*$/, '')
   const told = reasonOf(message)?.told
   if (status) return `${told ?? NOT_ACCEPTED}（HTTP ${status}）`
   return told ?? (/[a-z]{3}/.test(message) ? '服务出了错，请过一会儿再试' : message)
