@@ -1,7 +1,6 @@
 /** Finds the questions in a reply's JSON, whose members models name and nest as they like. */
 import { isRecord } from '../settings/normalize'
 import { memberOf, textOf, type Members } from './members'
-import { withoutRepeats as withoutTwins } from './repeats'
 
 type Question = Members
 
@@ -62,9 +61,3 @@ function listIn(value: unknown): unknown[] | undefined {
 const heldBy = (group: Question) => HOLDERS.filter((name) => typeof group[name] === 'object' && group[name])
 
 const isQuestion = (one: Question) => wordingOf(one) !== '' && heldBy(one).length === 0
-
-const bare = (question: string) => question.replace(/[\s\p{P}]/gu, '')
-
-/** Each question once: a model may ask the same one twice, and its one answer would pass a check. */
-export const withoutRepeats = <T>(questions: readonly T[], wording: (question: T) => string): T[] =>
-  withoutTwins(questions, (question) => bare(wording(question)))

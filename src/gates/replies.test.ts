@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withoutRepeats } from '../../common/replies/questions'
+import { withoutRepeats } from '../../common/replies/repeats'
 import { countSpokenChars } from '../assignment/readAloud'
 import { parseQuestionList, parseReciteEvaluation } from './replies'
 
