@@ -38,8 +38,7 @@ export const holdsHtml = (text: string): boolean => PAGE.test(text)
 const TAG_END = /^[^]*>/
 
 /** Models write Markdown into their pages as well. */
-const withBold = (html: string): string =>
-  html.replace(/\*\*([^*\n]{1,80})\*\*/g, '<strong>$1</strong>')
+const withBold = (html: string): string => html.replace(/\*\*([^*\n]{1,80})\*\*/g, '<strong>$1</strong>')
 
 /** {"html": "<h2 class=\"a\">…: its signs are escaped, and nobody has asked for that. */
 const IN_JSON = /^[^<]*"</
