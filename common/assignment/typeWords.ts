@@ -4,7 +4,7 @@ import { withoutTitles } from './bookTitles'
 import type { TypeCode } from './types'
 
 /** The words of a text that say in which way to work. */
-export const typeWords = lexicon<TypeCode | 'asked' | 'seen'>(`
+const typeWords = lexicon<TypeCode | 'asked' | 'seen'>(`
 recite   背 把*背 读背 读并背 recite
 -        背影 背景 背后 背心 背包 背带 背脊 背叛 背负 背离 背着 背篓 背光 背起 背上 背面 背部 背书包 靠背 椅背 脊背 捶背
 -        驼背 违背

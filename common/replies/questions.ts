@@ -1,7 +1,6 @@
 /** Finds the questions in a reply's JSON, whose members models name and nest as they like. */
 import { isRecord } from '../settings/normalize'
 import { memberOf, textOf, type Members } from './members'
-import { withoutRepeats as withoutTwins } from './repeats'
 
 type Question = Members
 
@@ -16,18 +15,6 @@ interface QuestionGroup {
 /** Where the questions stand when an object says more than that. */
 const HOLDERS = ['groups', 'questions', 'items', 'exercises', 'data', '题目', '小题', '练习']
 
-/** The names of questions that came as an object and not as a list. */
-const NUMBERED = /^(?:q|question|第|题目?)?\s?_?\d{1,2}\s?[题问组]?$/i
-
-/** A title is the question's own where nothing hangs on it but choices. */
-export const wordingOf = (question: Question): string =>
-  textOf(memberOf(question, 'q')) ||
-  (Object.entries(question).some(
-    ([key, value]) => typeof value === 'object' && value && !/options|choices|选项/.test(key),
-  )
-    ? ''
-    : textOf(memberOf(question, 'title')))
-
 /** A number as the model counts; nothing when it is none. */
 export function countOf(value: unknown): number | undefined {
   const number = Number(textOf(value))
@@ -35,15 +22,15 @@ export function countOf(value: unknown): number | undefined {
 }
 
 /** All questions of a reply in their groups; a reply without groups is one. */
-export function questionGroups(value: unknown, about: Question = {}, key = ''): QuestionGroup[] {
-  const list = listIn(value)
-  if (list) {
-    const questions = list.flatMap((one: unknown): Question[] => {
+export function questionGroups(given: unknown, about: Question = {}, key = ''): QuestionGroup[] {
+  const value = listIn(given)
+  if (Array.isArray(value)) {
+    const questions = value.flatMap((one: unknown): Question[] => {
       if (isRecord(one)) return isQuestion(one) ? [one] : []
       return textOf(one) ? [{ q: one }] : []
     })
     if (questions.length > 0) return [{ about, key, questions }]
-    return list.flatMap((one) => (isRecord(one) ? questionGroups(one) : []))
+    return value.flatMap((one) => (isRecord(one) ? questionGroups(one) : []))
   }
   if (!isRecord(value)) return []
   if (isQuestion(value)) return [{ about, key, questions: [value] }]
@@ -53,18 +40,10 @@ export function questionGroups(value: unknown, about: Question = {}, key = ''): 
   )
 }
 
-function listIn(value: unknown): unknown[] | undefined {
-  if (Array.isArray(value)) return value
-  const numbered = isRecord(value) ? Object.keys(value).filter((name) => NUMBERED.test(name)) : []
-  return numbered.length > 0 ? numbered.map((name) => (value as Question)[name]) : undefined
-}
+/** A list may come as an object that counts its elements. */
+const listIn = (value: unknown): unknown =>
+  isRecord(value) && Object.keys(value).every((name) => /^\d+$/.test(name)) ? Object.values(value) : value
 
 const heldBy = (group: Question) => HOLDERS.filter((name) => typeof group[name] === 'object' && group[name])
 
-const isQuestion = (one: Question) => wordingOf(one) !== '' && heldBy(one).length === 0
-
-const bare = (question: string) => question.replace(/[\s\p{P}]/gu, '')
-
-/** Each question once: a model may ask the same one twice, and its one answer would pass a check. */
-export const withoutRepeats = <T>(questions: readonly T[], wording: (question: T) => string): T[] =>
-  withoutTwins(questions, (question) => bare(wording(question)))
+const isQuestion = (one: Question) => textOf(memberOf(one, 'q')) !== '' && heldBy(one).length === 0

@@ -121,35 +121,16 @@ test.each([
     '<h2>1</h2>\n<h2>2</h2>',
     false,
   ],
-  [
-    'escaped line breaks between its tags',
-    `${F}html\n<p>1</p>\\n<p>2</p>\n${F}`,
-    '<p>1</p>\n<p>2</p>',
-    false,
-  ],
   ['a block that never ends', `${F}html\n<h2>1</h2>`, '<h2>1</h2>', true],
   ['a next block that has only begun', `${F}html\n<h2>1</h2>\n${F}\n${F}html\n`, '<h2>1</h2>', true],
   ['the same block twice', `${F}html\n<p>1</p>\n${F}\n\n${F}html\n<p>1</p>\n${F}`, '<p>1</p>', false],
   ['a new block before the end', `${F}html\n<p>1</p>\n${F}html\n<p>2</p>\n${F}`, '<p>1</p>\n<p>2</p>', false],
   ['a fence without a tag', `${F}\n<p>1</p>\n${F}`, '<p>1</p>', false],
-  [
-    'praise in waves',
-    `${F}html\n<p>真棒~~~</p>\n~~~\n<p>2</p>\n${F}`,
-    '<p>真棒~~~</p>\n~~~\n<p>2</p>',
-    false,
-  ],
-  [
-    'JSON around it',
-    `${F}json\n${JSON.stringify({ title: '讲评', pages: [{ html: PAGE }, { html: '<p>2</p>' }] })}\n${F}`,
-    `${PAGE}\n<p>2</p>`,
-    false,
-  ],
-  ['quotes around it', JSON.stringify(PAGE), PAGE, false],
-  ['JSON that breaks off', `好的：${JSON.stringify({ html: PAGE }).slice(0, -2)}`, PAGE, true],
   ['words around it', '好的：<!DOCTYPE html><p>1</p>请查收', '<!DOCTYPE html><p>1</p>', false],
 ])('HTML with %s', (_name, reply, html, isCut) => expect(findHtml(reply)).toEqual({ html, isCut }))
 
-test('a refusal holds no HTML', () => {
+test('a refusal holds no HTML, nor does JSON', () => {
+  expect(findHtml(JSON.stringify({ html: PAGE }))).toBeNull()
   expect(findHtml('抱歉，我无法完成')).toBeNull()
   expect(findHtml(`${F}html\n抱歉 x<3\n${F}`)).toBeNull()
   expect(fencedBlocks(`${F}markmap\n- 力\n${F}`)).toEqual([

@@ -1,7 +1,7 @@
 /** Finds the words of a table in what people write and say. */
 
 /** A word that was found, with its place in the text. */
-export interface Word<Kind> {
+interface Word<Kind> {
   kind: Kind
   text: string
   at: number
@@ -63,25 +63,3 @@ function gapAt(text: string, from: number, to: number): Word<'?'>[] {
   const between = text.slice(from, to)
   return /[\p{L}\p{N}]/u.test(between) ? [{ kind: '?', text: between, at: from }] : []
 }
-
-/**
- * The kinds of the words in a clause between ^ and $, any others as a question mark; those of the kind `~` say nothing.
- * This is what rules are compared with.
- */
-export function kindsIn(clause: string, words: readonly Word<string>[]): string {
-  const kinds = withGaps(clause, words).map(({ kind }) => kind)
-  return ` ${['^', ...kinds.filter((kind) => kind !== '~'), '$'].join(' ')} `
-}
-
-/** A rule in each line: the kinds of words in the order of a clause, where … is whatever stands between. */
-export const rules = (text: string): RegExp[] =>
-  text
-    .trim()
-    .split('\n')
-    .map((rule) => {
-      const parts = rule.split(' ').map((part) => {
-        const kinds = part.replace(/[$^?]/g, String.raw`\$&`).replaceAll('/', '|')
-        return part === '…' ? String.raw`(?:\S+ ){0,4}` : `(?:${kinds}) `
-      })
-      return new RegExp(` ${parts.join('')}`)
-    })

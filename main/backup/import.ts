@@ -70,7 +70,7 @@ export async function importFrom(
     spoiled.push(...(await gather(dir, comes.trees, tell)))
     const { newer, leaving } = await whatLeaves(dir, comes.trees, known)
     // A page that has loaded anew meanwhile lets the pupil change his nickname.
-    const { records, added } = await whenFree(() => mergeRecords(dir, usersOf(root), comes, ownSettings))
+    const { records, added } = await whenFree(() => mergeRecords(dir, usersOf(root), comes))
     // Records that can't be found count as those of a backup that has none.
     await fs.promises.access(dir)
     // What still runs was made from the present homework, and would go into that of the backup.

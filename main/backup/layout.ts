@@ -44,13 +44,11 @@ const stranger = (id: string, nickname = ''): UserEntry => ({
 
 export function layoutOf(dir: string, known: UserState): Layout {
   const root = machineRoot()
-  const placesOf = (brought: UserState) =>
-    isOwnPast(dir)
-      ? new Map([...known.users, ...brought.users].map(({ id }) => [id, id]))
-      : placeUsers(brought, known)
   /** Each home is the folder of one of the users. */
   const placed = (brought: UserState, homes: [id: string, home: (target: string) => Tree][]): Layout => {
-    const places = placesOf(brought)
+    const places = isOwnPast(dir)
+      ? new Map([...known.users, ...brought.users].map(({ id }) => [id, id]))
+      : placeUsers(brought, known)
     const trees = homes.map(([id, home]) => home(path.join(root, 'users', places.get(id)!)))
     return { trees, brought, places }
   }
@@ -72,13 +70,8 @@ export function layoutOf(dir: string, known: UserState): Layout {
     const isTheirs = (name: string) => USER_DIRS.includes(name)
     const machine = treeOf(dir, root, isTheirs)
     const { users, currentUser } = usersOf(dir)
-    if (!fs.readdirSync(dir).some(isTheirs)) {
-      return {
-        trees: [machine],
-        brought: { users, currentUser },
-        places: placesOf({ users, currentUser }),
-      }
-    }
+    if (!fs.readdirSync(dir).some(isTheirs))
+      return { ...placed({ users, currentUser }, []), trees: [machine] }
     const owner = users.find(({ id }) => id === currentUser) ?? stranger(DEFAULT_UID, nicknameIn(dir))
     const brought = { users: users.length ? users : [owner], currentUser: owner.id }
     const layout = placed(brought, [[owner.id, (target) => treeOf(dir, target, (name) => !isTheirs(name))]])

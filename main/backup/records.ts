@@ -48,17 +48,13 @@ export interface Merged {
   added: string[]
 }
 
-export function mergeRecords(
-  dir: string,
-  known: UserState,
-  { brought, places }: Layout,
-  ownSettings: boolean,
-): Merged {
+export function mergeRecords(dir: string, known: UserState, { trees, brought, places }: Layout): Merged {
   const users = isOwnPast(dir) ? goBackTo(brought, known) : mergeUsers(known, brought, places)
   const read = (folder: string) => recordOf(path.join(folder, 'settings.json'))
   // Those that came where there were none go back to none.
   const none = cameFor(dir).includes('settings.json') ? {} : undefined
-  const stored: StoredSettings | undefined = ownSettings ? undefined : (read(dir) ?? none)
+  const isForAll = trees.some(({ target }) => target === machineRoot())
+  const stored: StoredSettings | undefined = isForAll ? (read(dir) ?? none) : undefined
   const me = users.users.find(({ id }) => id === users.currentUser)
   // Settings without users are those of a version that knew one only.
   const nickname = me?.nickname || (places.size === 0 && textOf(stored?.nickname)) || ''

@@ -1,5 +1,4 @@
 import type { ChatMessage } from '../../common/records/conversation'
-import { lastQuestion, ownSentences } from '../../common/replies/lastQuestion'
 import { lexicon } from '../../common/text/lexicon'
 
 /** What the last question or the last sentence of a reply waits for: an answer, or, under `open`, whatever the pupil wants to know. */
@@ -8,6 +7,7 @@ answer ? ？ 试试 试一 算算 算一算 想想 想一想 慢慢想 慢慢来
 open   想问 问我 想看 想听 想先 想聊 想学 想了解 想知道 别的 其他 什么问题 还有问题 哪里不 哪儿不 可以帮 能帮 帮到你 帮助你
 open   需要我 要我 再来 再出 练练手 巩固 挑战 想不想 明白吗 明白了 懂吗 懂了 清楚吗 清楚了 清楚一些 是不是没 是不是很
 `)
+const SENTENCE = /[^。！!？?\n]*\p{L}[^。！!？?\n]*[。！!？?]*/gu
 /** A figure may stand below the question. */
 const FIGURES = /(?:`{3,}[^`]+`{3,}\s*)+$/
 const LONGEST = 160
@@ -28,8 +28,10 @@ export const endOfReply = ({ id, role, at, interrupted, text }: ChatMessage): Ch
 /** Whether what the pupil says next answers the tutor. */
 export function isWaitingForAnswer(reply: ChatMessage | undefined, at = 0): boolean {
   if (reply?.role !== 'ai' || at - (reply.at ?? at) > PAUSE_MS) return false
-  const { text } = endOfReply(reply)
-  return [lastQuestion(text), ownSentences(text).at(-1) ?? ''].some((sentence) => {
+  const sentences = endOfReply(reply).text.match(SENTENCE) ?? []
+  // Praise and advice behind a question don't take it back.
+  const question = sentences.findLast((sentence) => /[？?]/.test(sentence))
+  return [question ?? '', sentences.at(-1) ?? ''].some((sentence) => {
     const kinds = find(sentence).map(({ kind }) => kind)
     return kinds.includes('answer') && !kinds.includes('open')
   })

@@ -1,5 +1,5 @@
 import { EXERCISE_HEROES } from '../../common/text/heroes'
-import { kindsIn, lexicon, rules } from '../../common/text/lexicon'
+import { lexicon, withGaps } from '../../common/text/lexicon'
 import { simplified } from '../../common/text/simplified'
 
 /**
@@ -110,6 +110,19 @@ word       字 词 单词 成语 诗 古文 文言
 -          歌词 被字句 把字句
 `)
 
+/** A rule in each line: the kinds of words in the order of a clause, where … is whatever stands between. */
+const rules = (text: string): RegExp[] =>
+  text
+    .trim()
+    .split('\n')
+    .map((rule) => {
+      const parts = rule.split(' ').map((part) => {
+        const kinds = part.replace(/[$^?]/g, String.raw`\$&`).replaceAll('/', '|')
+        return part === '…' ? String.raw`(?:\S+ ){0,4}` : `(?:${kinds}) `
+      })
+      return new RegExp(` ${parts.join('')}`)
+    })
+
 /** 先别告诉我答案 */
 const REFUSALS = rules(`
 refuse … give/answer/demand/help/want
@@ -182,7 +195,11 @@ use … essay
 ^ do essay
 `)
 
-export const kindsOf = (clause: string): string => kindsIn(clause, find(clause))
+/** The kinds of the words in a clause between ^ and $, any others as a question mark: what the rules are compared with. */
+export function kindsOf(clause: string): string {
+  const kinds = withGaps(clause, find(clause)).map(({ kind }) => kind)
+  return ` ${['^', ...kinds.filter((kind) => kind !== '~'), '$'].join(' ')} `
+}
 
 const has = (said: string, ...kinds: string[]) => kinds.some((kind) => said.includes(` ${kind} `))
 const fits = (clause: string, among: readonly RegExp[]) => among.some((rule) => rule.test(clause))

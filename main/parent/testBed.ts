@@ -28,8 +28,8 @@ export async function openParentBed() {
     vi.restoreAllMocks()
     vi.unstubAllEnvs()
     await phones.close()
-    // A key that is only now protected may still be put there.
-    fs.rmSync(dir, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 })
+    // A key that is only now protected may still be put there while this waits for another try.
+    await fs.promises.rm(dir, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 })
   })
 
   /** Everything as a new process finds it. */

@@ -9,7 +9,7 @@ const lettersOf = (text: string): string => stripTags(text).replace(/[^\p{L}\p{N
  * Whether a text stands in the prompt that asked for it: a weak model that finds nothing to tell repeats the example, which
  * is no result.
  */
-export function standsInPrompt(text: string, prompt: string, shortest = SHORTEST): boolean {
+export function standsInPrompt(text: string, prompt: string): boolean {
   const letters = lettersOf(text)
-  return letters.length >= shortest && lettersOf(prompt).includes(letters)
+  return letters.length >= SHORTEST && lettersOf(prompt).includes(letters)
 }

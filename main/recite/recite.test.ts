@@ -43,8 +43,15 @@ test.each([
   '好的：\n```json\n{"paragraphs":[["小鸟","飞舞"],["花"]]}\n```\n请看。',
   '{"paragraphs":["小鸟、飞舞","花"]}',
   '[{"cores":["小鸟","飞舞"]},{"cores":["花"]}]',
-  '{"paragraphs":{"1":["小鸟","飞舞"],"2":["花"]}}',
+  '{"result":[{"cores":["小鸟","飞舞"]},{"cores":["花"]}]}',
 ])('core words in %j', (reply) => expect(parseReciteCores(reply, 2)).toEqual([['小鸟', '飞舞'], ['花']]))
+
+test('a paragraph without core words keeps its place', () =>
+  expect(parseReciteCores('{"paragraphs":[{"cores":["小鸟"]},{},{"cores":["花"]}]}', 3)).toEqual([
+    ['小鸟'],
+    [],
+    ['花'],
+  ]))
 
 test('without core words the answer is empty, whatever went wrong', async () => {
   bed.chat.when('不是 JSON', '好的')
@@ -134,7 +141,6 @@ test.each([
     '盼望着……（后面不变）',
     '盼望着，\\n其余内容保持不变',
     '盼望着……（下略）',
-    '把开头改成：盼望着',
     '盼望着，\\n（第二段到第四段不变）',
     '盼望着，\\n（原文其余内容）',
     '盼望着……',

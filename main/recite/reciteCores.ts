@@ -10,32 +10,19 @@ const MAX_WORDS = 60
  */
 export function parseReciteCores(raw: string, paragraphCount: number): string[][] {
   const reply = readJson(raw)
-  const count = Math.max(0, Math.trunc(paragraphCount) || 0)
   const rows = rowsWith(reply, 'cores')
-  const list = rows.length === count ? rows : listIn(reply)
-  // A single paragraph needs no list around its own.
-  const paragraphs = count === 1 && list.every((word) => typeof word === 'string') ? [list] : list
-  return Array.from({ length: count }, (_, i) => wordsOf(paragraphs[i]))
-}
-
-/** The paragraphs as lists or texts of their own, also by their numbers and inside of other objects. */
-function listIn(value: unknown): unknown[] {
-  if (typeof value !== 'object' || !value) return []
-  const held = Object.values(value).filter((one) => typeof one === 'object' && one)
-  return isRecord(value) && held.length === 1 ? listIn(held[0]) : Object.values(value)
+  const lists = (isRecord(reply) ? Object.values(reply) : [reply]).filter((one) => Array.isArray(one))
+  const paragraphs: unknown[] = rows.length === paragraphCount ? rows : (lists[0] ?? [])
+  return Array.from({ length: Math.trunc(paragraphCount) || 0 }, (_, at) => wordsOf(paragraphs[at]))
 }
 
 function wordsOf(paragraph: unknown): string[] {
   const words = isRecord(paragraph) ? memberOf(paragraph, 'cores') : paragraph
-  if (typeof words === 'string')
-    return words
-      .split(/[、，,；;]/)
-      .map(wordOf)
-      .filter((word) => word && !/["{}]/.test(word))
+  if (typeof words === 'string') return wordsOf(words.split(/[、，,；;]/).filter(Boolean))
   return Array.isArray(words) ? words.slice(0, MAX_WORDS).map(wordOf) : []
 }
 
-function wordOf(element: unknown): string {
-  if (typeof element === 'string') return element.trim()
-  return isRecord(element) ? String(element.word ?? '').trim() : ''
+const wordOf = (given: unknown): string => {
+  const word = isRecord(given) ? given.word : given
+  return typeof word === 'string' ? word.trim() : ''
 }

@@ -9,8 +9,8 @@ const MAX_CHAT_IMAGE_MB = 10
 export function attachPhotos(
   current: readonly string[],
   photos: readonly string[],
-  max = MAX_MESSAGE_IMAGES,
 ): { list: string[]; note?: string } {
+  const max = MAX_MESSAGE_IMAGES
   const { list, dropped } = addAttachments(current, photos, max)
   if (!dropped) return { list }
   const full = current.length >= max

@@ -186,7 +186,7 @@ test('a quiz without questions goes on with them, and one that was failed begins
 })
 
 test('a question that is asked twice counts once, and others take its place', async () => {
-  const asked = ['["一？","二？","一","二？"]', QUESTIONS]
+  const asked = ['["一？","二？","一？","二？"]', QUESTIONS]
   const { run, requests, gate } = talk('copy', [LONG, '甲'], ({ phase }) =>
     phase === 'ask' ? asked.shift()! : '',
   )

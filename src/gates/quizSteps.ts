@@ -1,5 +1,5 @@
 /** The quiz before an assignment is done: a recitation, or a summary and for copied texts some questions. */
-import { withoutRepeats } from '../../common/replies/questions'
+import { withoutRepeats } from '../../common/replies/repeats'
 import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type Turns } from './GateTalk'
 import { bookTitle } from '../assignment/bookTitle'
 import { countSpokenChars } from '../assignment/readAloud'

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { withoutRepeats } from '../../common/replies/questions'
 import { countSpokenChars } from '../assignment/readAloud'
 import { parseQuestionList, parseReciteEvaluation } from './replies'
 
@@ -37,11 +36,6 @@ test.each([
   ['', []],
 ])('questions in %j', (text, questions) => {
   expect(parseQuestionList(text)).toEqual(questions)
-})
-
-test('a question is asked once', () => {
-  const asked = ['“高兴”的近义词是什么？', '3+5=', '高兴的近义词是什么', '3×5=']
-  expect(withoutRepeats(asked, String)).toEqual(['“高兴”的近义词是什么？', '3+5=', '3×5='])
 })
 
 test('only what is said counts as characters', () => {

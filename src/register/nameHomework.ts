@@ -9,7 +9,7 @@ import { lexicon } from '../../common/text/lexicon'
 import { isWordEntry, WORD_ROW } from '../../common/text/wordEntry'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
 
-export interface HomeworkName {
+interface HomeworkName {
   subject: string
   title: string
   /** Empty when nothing tells it. */

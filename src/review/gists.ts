@@ -1,5 +1,5 @@
-/** The short sentences that a model says about a pupil's questions, without what it wraps around them. */
-import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
+/** The one line that a model says about a pupil's questions, as it stands in a sentence of ours. */
+import { isRefusal } from '../../common/replies/wrapping'
 import { clipped } from '../../common/text/cut'
 import { withoutSigns } from '../../common/text/signs'
 import { inWords } from '../rich/inWords'
@@ -12,7 +12,7 @@ const ENDING = /[。.！!？?；;、\s]+$/
 /** `lead` is what the sentence around the gist says already. */
 function cleanGist(reply: string, lead: RegExp, longest: number): string {
   if (isRefusal(reply)) return ''
-  const text = withoutSigns(withoutWrapping(reply)).replace(/\s+/g, ' ').replace(/^#+ /, '')
+  const text = withoutSigns(reply).replace(/^#+ /, '')
   const said = text.replace(ENDING, '').replace(QUOTED, '$1')
   const gist = said.replace(lead, '').replace(ENDING, '')
   // Half a formula would stay raw.

@@ -1,13 +1,12 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SPOKEN_ASK } from '../../common/text/spokenAsk'
 import { speak } from '../services/speechSamples'
 import { openDevices, watchDevices } from './devices'
 import { until } from './harness'
-import { startPupil, type Pupil } from './pupil'
+import { photo, startPupil, type Pupil } from './pupil'
 
 const folder = mkdtempSync(join(tmpdir(), 'conversation-'))
 let pupil: Pupil
@@ -27,14 +26,6 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 const act = (name: string) => pupil.page.locator(`[data-act="${name}"]`)
 const bubble = (role: 'user' | 'ai') => pupil.page.locator(`[data-role="${role}"]`)
-
-const photo = async (name: string, background: string) => ({
-  name,
-  mimeType: 'image/png',
-  buffer: await sharp({ create: { width: 900, height: 600, channels: 3, background } })
-    .png()
-    .toBuffer(),
-})
 
 test('a question with two photos is answered, cut, continued and read aloud', async () => {
   const { page, chat, speech } = pupil

@@ -1,8 +1,7 @@
 // A child's hand: it presses twice where once is enough, and moves meanwhile.
 import type { Locator } from 'playwright-core'
-import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
-import { startPupil, type Pupil } from './pupil'
+import { photo, startPupil, type Pupil } from './pupil'
 
 let pupil: Pupil
 beforeAll(async () => (pupil = await startPupil()))
@@ -67,14 +66,6 @@ test('in a practice page a double click turns one card, and wipes no marks', asy
   await pressFast(frame.locator('#quiz-reset'))
   expect(await frame.locator('#quiz-reset').innerText()).toBe('确定清空？')
   expect(await frame.locator('.q.correct').count()).toBe(1)
-})
-
-const photo = async (name: string, background: string) => ({
-  name,
-  mimeType: 'image/png',
-  buffer: await sharp({ create: { width: 900, height: 600, channels: 3, background } })
-    .png()
-    .toBuffer(),
 })
 
 /** Chooses photos and sends the question while they are still being read. */

@@ -21,6 +21,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
+import sharp from 'sharp'
 import { PAPERS } from '../samples/exercises'
 import { startServices, type Services } from '../services/all'
 import { writeWeek, type HomeworkKey } from '../week'
@@ -66,3 +67,12 @@ export async function startPupil({
   })
   return { ...services, app, page: await app.page(), ids }
 }
+
+/** A photo of one colour, as a chooser for files takes it. */
+export const photo = async (name: string, background: string) => ({
+  name,
+  mimeType: 'image/png',
+  buffer: await sharp({ create: { width: 900, height: 600, channels: 3, background } })
+    .png()
+    .toBuffer(),
+})

@@ -133,12 +133,7 @@ test('questions under other names and in other groups', () => {
 test('a question comes with its choices, and the judge sees them too', () => {
   const options = ['A. 4', 'B. 5', 'C. 9']
   const whole = '下面哪个数是质数？\nA. 4\nB. 5\nC. 9'
-  for (const more of [
-    { options },
-    { 选项: '4\n5\n9' },
-    { A: 4, B: 5, C: 9 },
-    { choices: options.join('　') },
-  ]) {
+  for (const more of [{ options }, { 选项: '4\n5\n9' }, { choices: options.join('　') }]) {
     const reply = set({ q: '下面哪个数是质数？', ...more })
     expect(parseOralQuestions(reply).map(({ q }) => q)).toEqual([whole])
     expect(writtenJudgePrompt(ITEM, '', parseWrittenQuestions(reply)[0]!, '选 B')).toContain(whole)

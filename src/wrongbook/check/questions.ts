@@ -2,7 +2,8 @@
 import { questionWithChoices } from '../../../common/replies/choices'
 import { readJson } from '../../../common/replies/json'
 import { memberOf, textOf } from '../../../common/replies/members'
-import { countOf, questionGroups, withoutRepeats } from '../../../common/replies/questions'
+import { countOf, questionGroups } from '../../../common/replies/questions'
+import { withoutRepeats } from '../../../common/replies/repeats'
 import { findVerdict } from '../../../common/replies/verdicts'
 
 export interface OralQuestion {

@@ -2,7 +2,7 @@
 import { choicesOf } from '../../../common/replies/choices'
 import { readJson } from '../../../common/replies/json'
 import { memberOf, textOf } from '../../../common/replies/members'
-import { countOf, questionGroups, wordingOf } from '../../../common/replies/questions'
+import { countOf, questionGroups } from '../../../common/replies/questions'
 import { truthOf } from '../../../common/replies/verdicts'
 import { isRecord } from '../../../common/settings/normalize'
 import { isChinese } from '../../../common/text/chinese'
@@ -68,7 +68,7 @@ export function parseDrillGroups(reply: string): DrillGroup[] {
       const hint = textOf(memberOf(item, 'hint'))
       const options = type === 'choice' ? choices : []
       const no = countOf(memberOf(item, 'no')) ?? ++counted
-      const stem = wordingOf(item)
+      const stem = textOf(memberOf(item, 'q'))
       return [{ no, type, stem, answer, ...(hint && { hint }), ...(options.length && { options }) }]
     })
     if (items.length === 0) continue

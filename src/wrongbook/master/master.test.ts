@@ -55,7 +55,16 @@ test.each([
     { type: '多选题', options: { A: '3', B: '4' }, answer: ['A', 'B'] },
     { options: ['A. 3', 'B. 4'], answer: 'A、B' },
   ],
-  ['choices as objects', { options: [{ label: 'A', text: '3' }, { B: '4' }] }, { options: ['A. 3', 'B. 4'] }],
+  [
+    'choices as objects',
+    {
+      options: [
+        { label: 'A', text: '3' },
+        { label: 'B', text: '4' },
+      ],
+    },
+    { options: ['A. 3', 'B. 4'] },
+  ],
   ['choices without letters', { type: '单项选择题', options: ['3', '4'] }, { options: ['A. 3', 'B. 4'] }],
 ])('exercises with %s', (_, item, expected) => {
   for (const value of [
