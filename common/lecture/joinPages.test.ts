@@ -136,6 +136,18 @@ test.each<[string, string[], string[]]>([
     ['第1题 bad', '第2题 ok', '第1题（第 2 个） bad', '第2题（第 2 个） ok'],
   ],
   [
+    'equations, photographed before and after they were solved',
+    [
+      elsewhere(1, 'x=5', '解方程 4x-7=13') +
+        elsewhere(2, 'x=5', '解方程 3(x+2)=21') +
+        elsewhere(3, 'x=3', '解方程 7x-4=3x+8'),
+      ok(1, 'x=5', '先移项，再把系数化为 1。') +
+        ok(2, 'x=5', '先去括号，再把系数化为 1。') +
+        ok(3, 'x=3', '移项要变号，最后把系数化为 1。'),
+    ],
+    ['第1题 ok', '第2题 ok', '第3题 ok'],
+  ],
+  [
     'a photo of nothing but a correction',
     [BOOK.join(''), ok(3, '6 棵', '两端都种时，棵数比间隔数多 1。')],
     ['第1题 ok', '第2题 bad', '第4题 ok', '第3题 ok'],

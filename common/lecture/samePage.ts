@@ -90,19 +90,26 @@ export function traitsOf<T extends Told>(page: readonly T[]): Traits<T>[] {
 /** How many members two sets share, also as a part of the smaller one; nothing where one is empty. */
 function shared(a: ReadonlySet<string>, b: ReadonlySet<string>) {
   if (a.size === 0 || b.size === 0) return undefined
+  const size = Math.min(a.size, b.size)
   const count = [...a].filter((one) => b.has(one)).length
-  return { count, part: count / Math.min(a.size, b.size) }
+  return { count, size, part: count / size }
 }
 
-function pointsOf(a: Traits<Told>, b: Traits<Told>): number {
-  const [result, numbers] = [shared(a.result, b.result), shared(a.numbers, b.numbers)]
+function pointsOfNumbers(a: Traits<Told>, b: Traits<Told>): number {
+  const numbers = shared(a.numbers, b.numbers)
+  if (!numbers) return 0
+  // A single one may be that of a rule: 把系数化为 1.
+  if (numbers.part < 0.5) return numbers.size > 1 ? -2 : 0
+  if (numbers.part < 1) return 0
+  return numbers.count > 1 ? 4 : 1
+}
+
+function pointsOfResult(a: Traits<Told>, b: Traits<Told>): number {
+  const result = shared(a.result, b.result)
   const [one, other] = [a.question.label, b.question.label]
-  let points = 0
   // A part of a question has a part of its answer.
-  if (result && !isPartOf(one, other) && !isPartOf(other, one))
-    points += result.part < 0.4 ? -5 : Math.min(4, result.count)
-  if (numbers) points += numbers.part < 0.5 ? -2 : numbers.part < 1 ? 0 : numbers.count > 1 ? 4 : 1
-  return points
+  if (!result || isPartOf(one, other) || isPartOf(other, one)) return 0
+  return result.part < 0.4 ? -5 : Math.min(4, result.count)
 }
 
 /** All questions of a lesson may be explained in the same words, so that these count once for a photo. */
@@ -128,7 +135,7 @@ export function pairUp<T extends Told>(
       // Two exercises may be explained alike, but they don't ask the same.
       const alike = (shared(a.asked, b.asked) ?? shared(a.words, b.words))?.part ?? 0
       const words = Math.min(WORDS_MAX, 10 * alike)
-      return [{ before, item, from, to, points: pointsOf(a, b), words }]
+      return [{ before, item, from, to, points: pointsOfResult(a, b) + pointsOfNumbers(a, b), words }]
     }),
   )
   const pairs: typeof possible = []
