@@ -1,13 +1,12 @@
 import { attributeRe, findHeadings, pickAttr, stripBlocks } from '../../common/lecture/html'
 import { isQuestionHead, LECTURE_ITEM_LABELS, pickLectureItem } from '../../common/lecture/report'
 import type { LectureVerdict } from '../../common/records/assignment'
+import { findHtml } from '../../common/replies/blocks'
 import { findVerdict } from '../../common/replies/verdicts'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 
 /** Takes one page of a report out of the reply that brought it. */
 
-const BLOCK = /```[\w-]*\s*?\n([^]*?)(```|$)/g
-const PAGE = /<(?:h[1-6]|p|div|section|article|ul|ol|table)\b[^]*>/i
 const BODY = /<body\b[^<>]*>([^]*?)(?:<\/body\s*>|$)/i
 
 export interface ReportPage {
@@ -18,16 +17,12 @@ export interface ReportPage {
 
 /** The page in a reply, or null when it holds none. Only a paper's has questions with verdicts. */
 export function readReportPage(reply: string, isPaper = true): ReportPage | null {
-  const blocks = [...reply.matchAll(BLOCK)].filter(([, text = '']) => PAGE.test(text))
-  // Some write each question into a block of its own.
-  const texts = new Set(blocks.map(([, text = '']) => text.trim()))
-  const page = texts.size > 0 ? [...texts].join('\n') : PAGE.exec(reply)?.[0]
-  if (!page) return null
-  const html = escapeLooseSigns(BODY.exec(page)?.[1]?.trim() ?? page).replace(BOLD, '<strong>$1</strong>')
-  return { html: isPaper ? asPaper(html) : html, isCut: blocks.at(-1)?.[2] === '' }
+  const found = findHtml(reply)
+  if (!found) return null
+  const html = escapeLooseSigns(BODY.exec(found.html)?.[1]?.trim() ?? found.html)
+  return { ...found, html: isPaper ? asPaper(html) : html }
 }
 
-const BOLD = /\*\*([^*\n]{1,80})\*\*/g
 const OTHER_HEADING = /<(h[13-6])\b([^<>]*\bdata-no\b[^<>]*)>([^<]*)<\/\1>/gi
 /** With a number, a sign or a bracket before it: ④ 你的作答, 【你的作答】. */
 const LABEL = new RegExp(
