@@ -204,12 +204,12 @@ export class Registration {
   /** What the pupil hasn't filled in himself follows the text, which may have been misheard at first. */
   #nameByContent(): void {
     const { content, subject, title, type } = this.#now
-    const { types } = currentDictionary()
+    const family = currentDictionary()
     const chosen = this.given || this.#touched.has('type') ? type : ''
-    const name = nameHomework(content, currentDictionary(), chosen, this.#saidOf(content))
+    const name = nameHomework(content, family, chosen, this.#saidOf(content))
     const own = (field: 'subject' | 'title', typed: string) =>
       (this.#touched.has(field) && typed.trim()) || name[field]
-    const other = PRACTICAL.has(subjectMeant(name.subject)) && typeForCode('other', types)
+    const other = PRACTICAL.has(subjectMeant(name.subject)) && typeForCode('other', family.types)
     this.state.setState({
       type: name.type || other || '',
       subject: own('subject', subject),
