@@ -14,6 +14,8 @@ it.each([
   ['x_1+a_n+S_{\\triangle ABC}', 'x₁+a_n+S△ABC'],
   ['F_{浮}=\\rho_{液}gV_{排}', 'F浮=ρ液gV排'],
   ['\\mathrm{SO_4^{2-}}', 'SO₄²⁻'],
+  ['\\ce{AgNO3 + NaCl = AgCl v + NaNO3}', 'AgNO3 + NaCl = AgCl ↓ + NaNO3'],
+  ['x ^ { 2 } \\bigcirc 4', 'x²○4'],
   ['\\ce{CaCO3 ->[\\Delta] CaO + CO2 ^}', 'CaCO3 →[Δ] CaO + CO2 ↑'],
   ['CaCO_3\\overset{高温}{=\\!=}CaO', 'CaCO₃—高温→CaO'],
   ['2KClO_3\\xrightarrow[\\triangle]{MnO_2}2KCl', '2KClO₃—MnO₂△→2KCl'],

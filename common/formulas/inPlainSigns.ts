@@ -5,11 +5,14 @@ interface PlainFormula {
   isCommon: boolean
 }
 
+/** What is said for a fraction, a power and the like, by the name of its command. */
+export type SaidParts = Readonly<Record<string, (...parts: string[]) => string>>
+
 /**
  * A formula in one line of plain signs: 2又1/2, √9, ∠A=90°. Page frames run it from its source, so it reaches nothing
- * outside itself.
+ * outside itself. For whoever listens, the parts that `said` names stand in that line as they are said.
  */
-export function inPlainSigns(tex: string): PlainFormula {
+export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
   /** No formula of a school book is so long. */
   const LONGEST = 1000
   const GAP = '\u00a0'
@@ -19,7 +22,7 @@ export function inPlainSigns(tex: string): PlainFormula {
   const COMMON = signs('%% ## && piπ times× approx≈ sim~ circ°')
   const UNCOMMON = signs(
     'div÷ cdot· pm± mp∓ le≤ leq≤ leqslant≤ ge≥ geq≥ geqslant≥ ne≠ neq≠ lt< gt> equiv≡ cong≌ propto∝ parallel∥ perp⊥ ' +
-      'angle∠ triangle△ odot⊙ square□ Box□ infty∞ mid| vert| lvert| rvert| {{ }} __ $$ \\， in∈ notin∉ subset⊂ ' +
+      'angle∠ triangle△ odot⊙ square□ Box□ bigcirc○ infty∞ mid| vert| lvert| rvert| {{ }} __ $$ \\， in∈ notin∉ subset⊂ ' +
       'subseteq⊆ subsetneqq⫋ cup∪ cap∩ emptyset∅ varnothing∅ complement∁ forall∀ exists∃ because∵ therefore∴ to→ ' +
       'rightarrow→ longrightarrow→ leftarrow← leftrightarrow↔ rightleftharpoons⇌ int∫ prod∏ partial∂ Rightarrow⇒ implies⇒ Leftrightarrow⇔ iff⇔ uparrow↑ downarrow↓ frown⌒ dots… ldots… cdots… sum∑ ' +
       'degree° prime′ alphaα betaβ gammaγ deltaδ DeltaΔ epsilonε varepsilonε etaη thetaθ lambdaλ muμ nuν rhoρ sigmaσ ' +
@@ -41,7 +44,7 @@ export function inPlainSigns(tex: string): PlainFormula {
   }
   const unknown = () => {
     isKnown = false
-    return ''
+    return ' '
   }
   const inBrackets = (text: string, isOne: RegExp) => (isOne.test(text) ? text : `(${text})`)
 
@@ -49,20 +52,20 @@ export function inPlainSigns(tex: string): PlainFormula {
     text: string
     /** It has no end of its own: what stands right beside it would belong to it. */
     open?: 'fraction' | 'root'
+    /** A fraction that a whole number may stand before: 2又1/2 */
+    isProper?: boolean
   }
 
   const joined = (pieces: readonly Piece[]): string => {
     let line = ''
-    pieces.forEach(({ text, open }, at) => {
+    pieces.forEach(({ text, open, isProper }, at) => {
       if (!open) return void (line += text)
       const rest = pieces.slice(at + 1).map((piece) => piece.text)
       const after = rest.join('').replace(/^ +/, '')
       if (open === 'root') return void (line += /^[\w.²³π^₀-₉]/.test(after) ? uncommon(`(${text})`) : text)
       const before = line.replace(/ +$/, '')
       const [, earlier = '', whole] = /^([^]*?)(\d+)$/.exec(before) ?? []
-      const [above = '', below = ''] = text.split('/')
-      const isMixed =
-        whole && /^\d+\/\d+$/.test(text) && Number(above) < Number(below) && !/[\w.)\]}^²³√π/]$/.test(earlier)
+      const isMixed = whole && isProper && !/[\w.)\]}^²³√π/]$/.test(earlier)
       const value = isMixed ? `${whole}又${text}` : text
       if (isMixed) line = earlier
       const isAlone = !/^[\w([{^²³√°'!/₀-₉Α-ω∠△]/.test(after) && (isMixed || !/[\w.)\]}²³√π°/]$/.test(before))
@@ -79,7 +82,9 @@ export function inPlainSigns(tex: string): PlainFormula {
   }
 
   const piece = (token: string): Piece => {
-    if (/^\s/.test(token)) return { text: blank }
+    if (/^\s/.test(token)) return { text: blank === ' ' && /^[\^_]$/.test(tokens[next] ?? '') ? '' : blank }
+    // 3~5 are two numbers, 24~\mathrm{cm} has a blank.
+    if (token === '~' && (blank === GAP || tokens[next]?.startsWith('\\'))) return { text: GAP }
     if (token === '{') return { text: uncommon(line('}')) }
     if (token === '}') return { text: unknown() }
     if (token === '^') return { text: raised() }
@@ -107,12 +112,14 @@ export function inPlainSigns(tex: string): PlainFormula {
     blank = GAP
     const text = part()
     blank = ' '
-    return text
+    // Upright letters behind a number are its unit.
+    return said && /^[a-z]/.test(text) ? GAP + text : text
   }
 
   /** What was raised or lowered; 10^23, 10^-3 and the upright Fe^3+ are meant whole. */
   const script = (): string => {
     const [sign = '', after = ''] = tokens.slice(next, next + 2)
+    if (sign === '^') return ''
     const isPair =
       /^[-−](?:\d+|[a-z])$/.test(sign + after) || (blank === GAP && /^\d[-+]$/.test(sign + after))
     if (!isPair && !/^\d/.test(sign)) return closed()
@@ -126,27 +133,33 @@ export function inPlainSigns(tex: string): PlainFormula {
     if (/^(?:[23]|[°′']+)$/.test(above)) return RAISED.get(above) ?? above
     // The charge of an ion
     if (/^\d?[-+]$/.test(above)) return uncommon(above.replace(/./g, (sign) => RAISED.get(sign)!))
-    return above ? uncommon(`^${inBrackets(above, /^(?:[-−]?(?:\d+|\p{L})|[^]|\([^()]*\))$/u)}`) : unknown()
+    if (!above) return unknown()
+    if (said) return said.power!(above)
+    return uncommon(`^${inBrackets(above, /^(?:[-−]?(?:\d+|\p{L})|[^]|\([^()]*\))$/u)}`)
   }
   const lowered = (): string => {
     const below = uncommon(script())
     if (/^\d+$/.test(below)) return below.replace(/\d/g, (digit) => '₀₁₂₃₄₅₆₇₈₉'[Number(digit)]!)
-    return /^[A-Za-z]/.test(below) ? `_${inBrackets(below, /^\w+$/)}` : below || unknown()
+    if (/^[A-Za-z]/.test(below)) return `_${inBrackets(below, /^\w+$/)}`
+    return below || unknown()
   }
 
   const fraction = (): Piece => {
     const [above, below] = [closed(), closed()]
-    if (!above || !below) unknown()
+    if (!above || !below) return { text: above + unknown() }
     if (![above, below].every((text) => /^(?:[\d.]+|[a-z]|_+)$/.test(text))) isCommon = false
     const top = inBrackets(above, /^-?(?:[^-+±=/()]|\([^()]*\))*$/)
     const bottom = inBrackets(below, /^(?:√?[\d.]+|_+|√?\p{L}?[\p{Script=Han}₀-₉²³]*|\([^()]*\))$/u)
-    return { text: `${top}/${bottom}`, open: 'fraction' }
+    const isProper = /^\d+ \d+$/.test(`${above} ${below}`) && Number(above) < Number(below)
+    return { text: said ? said.frac!(above, below) : `${top}/${bottom}`, open: 'fraction', isProper }
   }
   const root = (): Piece => {
     const isHigher = tokens[next] === '['
     if (isHigher) next++
-    const degree = isHigher ? (RAISED.get(uncommon(line(']'))) ?? unknown()) : ''
+    const index = isHigher ? uncommon(line(']')) : ''
     const of = closed() || unknown()
+    if (said) return { text: said.sqrt!(of, index), open: 'root' }
+    const degree = index && (RAISED.get(index) ?? unknown())
     if (!/^(?:[\d.]+|[a-z])$/.test(of)) isCommon = false
     return { text: `${degree}√${inBrackets(of, /^(?:[\d.]+|\p{L})$/u)}`, open: 'root' }
   }
@@ -165,9 +178,13 @@ export function inPlainSigns(tex: string): PlainFormula {
     }
     if (name === 'ce') {
       const species = words()
-      return /^[\w()+=\u00a0]*$/.test(species) ? species : uncommon(species.replace(/-+>/g, '→'))
+        .replace(/-+>/g, '→')
+        .replace('<=>', '⇌')
+        .replace(/\u00a0v(?=\u00a0|$)/g, '\u00a0↓')
+      return /^[\w()+=\u00a0]*$/.test(species) ? species : uncommon(species)
     }
     isCommon = false
+    if (said?.[name]) return said[name](part())
     // A system of equations needs no brace in front of its lines.
     if (name === '{' && tokens[next] === '\\begin') return ''
     if (UNCOMMON.has(name)) return UNCOMMON.get(name)!
@@ -196,6 +213,6 @@ export function inPlainSigns(tex: string): PlainFormula {
       : unknown()
   }
 
-  const text = tex.length > LONGEST ? unknown() : line()
-  return isKnown ? { text, isCommon } : { text: '', isCommon: false }
+  const text = tex.length > LONGEST && !said ? unknown() : line()
+  return isKnown || said ? { text, isCommon } : { text: '', isCommon: false }
 }

@@ -3,8 +3,8 @@ import type { Hold } from './speechHeld'
 import { saySigns } from './speechSigns'
 import { sayUnits } from './speechUnits'
 
-type Rule = readonly [pattern: RegExp, replacement: string]
-const apply = (rules: readonly Rule[], text: string): string =>
+export type Rule = readonly [pattern: RegExp, replacement: string]
+export const apply = (rules: readonly Rule[], text: string): string =>
   rules.reduce((changed, [pattern, replacement]) => changed.replace(pattern, replacement), text)
 
 /** Text whose signs are none. */
@@ -25,7 +25,7 @@ const TIME = /(?<!\d[:：.]?)(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?
 const IS_SCORE = /比分|[赢输]|[获战]胜|领先|[一二三四五]局/
 /** What makes 3:20 a ratio or a score; "9:45 比 9:30 晚" compares times. */
 const IS_RATIO =
-  /比分|(?<!\d ?)比(?!赛|较|如)|(?<![所可])[以按兑] ?\d|[配盐糖]|兑(?!换)|\d ?(?:[赢输]|获胜|领先|打?平)|= ?\w+[:：](?![0-5]\d)/
+  /比分|(?<!\d ?)比(?!赛|较|如)|(?<![所可])[以按兑] ?\d|[配盐糖]|兑(?!换)|\d ?(?:[赢输]|获胜|领先|打?平)|= ?\w+[:：](?![0-5]\d)|[:：]\d+ ?= ?(?:□|\d+[/÷])/
 
 const COLONS: readonly Rule[] = [
   // 3:2, but nothing that goes on as a sum: 两边同乘 6：3(x-1)
@@ -95,9 +95,9 @@ const REACTION =
 const AMOUNT = String.raw`(\d(?:[\d,.]*\d)?|□)`
 /** What is written on one side of a number and said on the other. */
 const AMOUNTS: readonly Rule[] = [
-  [/log_?([₀-₉]+|(?<=_)[a-z]) ?([\d.]+|[A-Za-z]|\([^()]*\))/g, ' 以 $1 为底 $2 的对数'],
+  [/log_?([₀-₉]+|(?<=_)[a-z]|\p{Co}) ?([\d.]+|[A-Za-z]|\([^()]*\))/gu, ' 以 $1 为底 $2 的对数'],
   [/(\d+\.\d*?)(\d)\u0307(?:(\d*)(\d)\u0307)?/g, '$1$2$3$4，$2$3$4 循环'],
-  [new RegExp(`${AMOUNT} ?%`, 'g'), ' 百分之 $1'],
+  [new RegExp(`${AMOUNT} ?%|(?<![A-Za-z])([a-z])%`, 'g'), ' 百分之 $1$2'],
   [new RegExp(`${AMOUNT} ?‰`, 'g'), ' 千分之 $1'],
   [new RegExp(`¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, 'g'), ' $1$2 元'],
   [new RegExp(`\\$ ?${AMOUNT}|${AMOUNT} ?\\$`, 'g'), ' $1$2 美元'],
@@ -110,9 +110,11 @@ export function sayClause(clause: string, hold: Hold, isFormula = false): string
   const isCalculated = isFormula || CALCULATES.test(plain)
   const shared = sayDivisions(apply(ANYWHERE, plain))
   const settled = isCalculated ? apply(CALCULATED, shared) : apply(TOLD, sayPairs(shared))
-  const words = apply(AMOUNTS, settled).replace(/\|([^|\p{Script=Han}]{1,40})\|/gu, (_, inner: string) =>
-    hold(`${sayClause(inner, hold, true)} 的绝对值`),
-  )
+  const words = apply(AMOUNTS, settled)
+    .replace(/ +/g, ' ')
+    .replace(/\|([^|\p{Script=Han}]{1,40})\|/gu, (_, inner: string) =>
+      hold(`${sayClause(inner, hold, true)} 的绝对值`),
+    )
   const isReaction = /[A-Z][a-z]?[₂-₉2-9]|[⁺⁻]/.test(clause)
   return saySigns(isReaction ? words.replaceAll('→', '⟶') : words)
 }

@@ -1,57 +1,51 @@
-/** Reads formulas, once they stand in one line: x=(-b±√(b²-4ac))/(2a). */
+/** Reads formulas: each part is said where it is found. */
 import { inPlainSigns } from '../../common/formulas/inPlainSigns'
-import { sayClause } from './speechClause'
+import { raised } from '../../common/text/raised'
+import { apply, sayClause, type Rule } from './speechClause'
 import type { Hold } from './speechHeld'
-import { saySigns } from './speechSigns'
+import { NOUN } from './speechSigns'
 import { markBlanks, unifySigns } from './speechUnify'
 import { sayUnits } from './speechUnits'
 
-/** Vectors and arcs have a sign above their letters, and are called before them. */
-const ABOVE: readonly (readonly [RegExp, string])[] = [
-  [/\\(?:vec|overrightarrow)(?![A-Za-z])/g, '向量 '],
-  [/\\overline(?=\s*\{\s*[a-z]\s*\})/g, '\\bar'],
-  [/\\(?:widehat|overset\s*\{\\frown\})/g, '弧 '],
-  [/(?<=\\ce\{[^}]*) v(?=[\s}])/g, ' \\downarrow'],
+const COMMANDS: readonly Rule[] = [
+  [/\\overset\s*\{\s*\\frown\s*\}/g, '\\widehat'],
+  [/(\\(?:sum|prod|int))(?:\\limits)?\s*_(\{[^{}]*\}|\w)\s*\^(\{[^{}]*\}|\w)/g, '$1 从 $2 到 $3，'],
 ]
 
-/** What no line can hold is read without the commands that aren't known. */
-function inLine(written: string): string {
-  const tex = ABOVE.reduce((plain, [command, name]) => plain.replace(command, name), written)
-  const isKnown = (command: string) => inPlainSigns(`${command}{1}{1}`).text !== ''
-  return (
-    inPlainSigns(tex).text ||
-    inPlainSigns(tex.replace(/\\[A-Za-z]+/g, (command) => (isKnown(command) ? command : ' '))).text ||
-    tex.replace(/\\[A-Za-z]+|[{}\\]/g, ' ')
-  )
+/** What has one meaning only in a formula. */
+const SIGNS: readonly Rule[] = [
+  [/(?<=\d) (?=\p{Co})/gu, ''],
+  [/\b(\d+)\/(\d+)\b/g, ' $2 分之 $1 '],
+  // C₅²
+  [/\b([CA])([₀-₉]+)([²³⁴-⁹])(?![⁺⁻])/g, '$1 $2 $3 '],
+  // 总价-20
+  [new RegExp(`(?<=${NOUN}) ?[-–]`, 'gu'), ' 减 '],
+  [/[-–]/g, '−'],
+  [/[:：]/g, '∶'],
+  [/·/g, '⋅'],
+  [/'/g, '′'],
+]
+
+export function sayFormula(tex: string, hold: Hold): string {
+  const say = (line: string): string => {
+    const plain = unifySigns(markBlanks(line).replaceAll('!', ' 的阶乘')).replace(/ +/g, ' ')
+    return sayClause(apply(SIGNS, sayUnits(plain, hold)), hold, true)
+  }
+  const part =
+    (words: (...said: string[]) => string) =>
+    (...lines: string[]) =>
+      hold(words(...lines.map(say)))
+  const vector = part((letters) => `向量 ${letters}`)
+  const power = part((above) => `的 ${above} 次方`)
+  const { text } = inPlainSigns(apply(COMMANDS, tex), {
+    frac: part((above, below) => ` ${below} 分之 ${above} `),
+    sqrt: part((of, degree) => ` ${degree && `${degree} 次`}根号下 ${of}`),
+    power: (above) => (/^[-−]?\d+$/.test(above) ? raised(above) : power(above)),
+    vec: vector,
+    overrightarrow: vector,
+    widehat: part((letters) => `弧 ${letters}`),
+    overline: part((letters) => (/^[a-z]$/.test(letters) ? `${letters} 拔` : letters)),
+  })
+  // What a sign means that stands alone, the words beside it tell: 5 $\times$ 6
+  return /^[^\p{L}\p{N}\p{Co}]$/u.test(text) ? text : hold(` ${say(text)} `)
 }
-
-const GROUP = String.raw`\((?:[^()]|\((?:[^()]|\([^()]*\))*\))*\)`
-const PART = String.raw`((?:${GROUP}|(?!又)[\w.√π°²³₀-₉\u0370-\u03ff\p{Co}\p{Script=Han}])+)`
-const FRACTION = new RegExp(`${PART}/${PART}`, 'gu')
-const POWER = new RegExp(String.raw`\^(${GROUP}|-?\w+)`, 'g')
-const ROOT = new RegExp(`([³⁴-⁹ⁿ]?)√(${GROUP})?`, 'g')
-/** ∑_(i=1)^n */
-const LIMITS = new RegExp(String.raw`([∑∏∫])_?(${GROUP}|[\w₀-₉])\^(${GROUP}|\w)`, 'g')
-
-/** In a formula a stroke is a fraction and a colon a ratio. */
-function sayLine(line: string, hold: Hold): string {
-  const say = (part: string) => sayLine(/^\(.*\)$/.test(part) ? part.slice(1, -1) : part, hold)
-  const flat = sayUnits(line, hold)
-    .replace(/(?<=\d) (?=\p{Co})/gu, '')
-    .replace(LIMITS, (_, sign: string, from: string, to: string) =>
-      hold(`${saySigns(sign)}从 ${say(from)} 到 ${say(to)}，`),
-    )
-    .replace(ROOT, (_, degree: string, of = '') => hold(` ${degree && `${degree} 次`}根号下 ${say(of)}`))
-    .replace(POWER, (_, above: string) => hold(`的 ${say(above)} 次方`))
-    .replace(FRACTION, (_, above: string, below: string) => hold(` ${say(below)} 分之 ${say(above)} `))
-    // C₅²
-    .replace(/\b([CA])([₀-₉]+)([²³⁴-⁹])(?![⁺⁻])/g, '$1 $2 $3 ')
-    .replace(/[-–]/g, '−')
-    .replace(/[:：]/g, '∶')
-    .replaceAll('·', '⋅')
-    .replaceAll("'", '′')
-  return sayClause(flat, hold, true)
-}
-
-export const sayFormula = (tex: string, hold: Hold): string =>
-  sayLine(unifySigns(markBlanks(inLine(tex))), hold)

@@ -18,8 +18,8 @@ const SAID = new Map(
 
 /**
  * Signs whose neighbours tell more, with a blank between them or none. The first row that fits is said, and each is
- * there for its example. VALUE is what can be calculated with, HAN a Chinese character, NAMED what stands around a sign
- * that is spoken of, START and END bound the name of a function, and . is anything.
+ * there for its example. VALUE is what can be calculated with, HAN a Chinese character, NOUN one that belongs to an amount,
+ * NAMED what stands around a sign that is spoken of, START and END bound the name of a function, and . is anything.
  */
 export const SIGNS = String.raw`
 left                                       sign   right         said      example
@@ -32,12 +32,12 @@ NAMED                                      ÷      NAMED         除号      “
 NAMED                                      =      NAMED         等于号    “=”
 NAMED                                      <      NAMED         小于号    “<”
 NAMED                                      >      NAMED         大于号    “>”
-VALUE                                      −      .             减        x−1
-\d ?HAN?(?![或和与到比及是的以去在加])HAN  −      .             减        20元−8元
+VALUE|[⁴-⁹ⁿ]                               −      .             减        x−1
+[\d\p{Co}] ?(?:[平立]方)?HAN?NOUN          −      .             减        20元−8元
 HAN                                        −      HAN           减        售价−成本
 ^|[(（[:：=、，,作是为]                    +      [\d)）∞]      正        记作+3
 镜 ?\d+                                    ×      .             倍        物镜40×
-.                                          ×      VALUE|…       乘        3×4
+.                                          ×      VALUE|…|百分  乘        3×4
 VALUE|HAN                                  ×      (?!第)HAN     乘        长×宽
 [对错了确误]                               ✓✔☑✗✘  .             silent    做对了✔
 ^|[^\s题空\d(（)）]                        ✅❌   [^\s\d(（]|$  silent    ❌第2题错了
@@ -56,11 +56,14 @@ START                                      ln     END           自然对数  ln
 START                                      lg     END           常用对数  lg100
 `
 
+/** Behind any other character a number is negative: 或 -1 */
+export const NOUN = String.raw`(?![或且和与到比及是为的得即则以去在当加减乘于])\p{Script=Han}`
 const VALUE = String.raw`\w□²³°′″%℃₀-₉\u0370-\u03ff\p{Co}`
 const NAMES = (side: 'left' | 'right'): Readonly<Record<string, string>> => ({
   VALUE: side === 'left' ? `[${VALUE})）\\]]` : `[${VALUE}(（[√∠△]`,
   HAN: String.raw`\p{Script=Han}`,
-  NAMED: side === 'left' ? '["“「、和或填上]' : '["”」、和或，。]|$',
+  NOUN,
+  NAMED: side === 'left' ? '["“「、和或填上算]|成了?' : '["”」、和或，。]|$',
   START: '^|[^A-Za-z]',
   END: '[^a-wyz]|$',
 })
@@ -79,7 +82,7 @@ export function readTable(table: string): { pattern: RegExp; said: readonly stri
       const behind = right === '.' ? '' : `(?= ?(?:${cell(right, 'right')}))`
       return { pattern: `(${before}${/^[\w…]+$/.test(sign) ? sign : `[${sign}]`}${behind})`, said }
     })
-  const others = [`(?<=[${VALUE})）\\]])[⁰¹²³⁴-⁹ⁿ⁺⁻]+`, `[${[...SAID.keys()].join('')}]`]
+  const others = [`(?<=[${VALUE}\\p{Script=Han})）\\]])[⁰¹²³⁴-⁹ⁿ⁺⁻]+`, `[${[...SAID.keys()].join('')}]`]
   return {
     pattern: new RegExp([...rows.map(({ pattern }) => pattern), ...others].join('|'), 'gmu'),
     said: rows.map(({ said }) => (said === 'silent' ? '' : said)),
@@ -92,7 +95,7 @@ function power(above: string): string {
   if (/[⁺⁻]$/.test(above)) return ` ${digits} ${above.endsWith('⁺') ? '正' : '负'} `
   if (above === '²') return '的平方'
   if (above === '³') return '的立方'
-  return `的${above.startsWith('⁻') ? '负' : ''} ${digits} 次方`
+  return `的${above.startsWith('⁻') ? ' 负' : ''} ${digits} 次方`
 }
 
 export const saySigns = (text: string, { pattern, said } = ALL): string =>

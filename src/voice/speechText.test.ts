@@ -185,6 +185,40 @@ test.each([
   ['$\\frac{1}{2}\\unknown{a}\\leqslant b$', '( 2 分之 1 ) a 小于等于 b'],
 ])('%j sounds like a teacher', (text, spoken) => expect(toSpeechText(text)).toBe(spoken))
 
+test.each([
+  // Each part of a formula ends where it was written to end
+  [String.raw`$\frac{2}{3}\text{小时}$，$60\text{千米/时}$`, '3 分之 2 小时，60千米 每 时'],
+  [String.raw`$x=\frac52\text{或}x=3$，$x^{\frac12}$`, 'x 等于 2 分之 5 或x 等于 3，x的 2 分之 1 次方'],
+  ['$9a^4b^2$，$-1^4-(1-2)$', '9a的 4 次方b的平方，负 1的 4 次方 减 (1 减 2)'],
+  [
+    String.raw`$\frac{(x+1)(x-1)}{x+1}$，$y=\log_{\frac12}x$`,
+    'x 加 1 分之 (x 加 1)(x 减 1)，y 等于 以 2 分之 1 为底 x 的对数',
+  ],
+  [
+    String.raw`$|\vec a||\vec b|$，$\overset{\frown}{AB}$，$\bar{x}$`,
+    '向量 a 的绝对值向量 b 的绝对值，弧 AB，x 拔',
+  ],
+  [
+    String.raw`$S_{圆}-S_{正方形}$，$\text{总价}-20$，$x=2\text{或}-3$`,
+    'S圆 减 S正方形，总价 减 20，x 等于 2或 负 3',
+  ],
+  [
+    String.raw`$s=v_{平均}t$，$s_甲^2$，$\sum_{i=1}^{n}i$`,
+    's 等于 v平均t，s甲的平方，求和 从 i 等于 1 到 n，i',
+  ],
+  // Upright letters are units
+  [String.raw`$24 \mathrm{~cm}^{3}$，$10\text{g}+90\text{g}$`, '24立方厘米，10克 加 90克'],
+  // A sign alone belongs to the words beside it
+  [
+    String.raw`5 $\times$ 6，$8\times 5\%$，把 $\div$ 看成 $\times$`,
+    '5 乘 6，8 乘 百分之 5，把 除以 看成 乘号',
+  ],
+  [String.raw`第2题 $\times$，$7\times6\bigcirc45$`, '第2题 错，7 乘 6 空格 45'],
+  ['24平方厘米-6平方厘米，3 乘 -2 等于 -6', '24平方厘米 减 6平方厘米，3 乘 负 2 等于 负 6'],
+  ['3：5=（　）÷10，3×?=12，x%', '3 比 5 等于 空格 除以 10，3 乘 空格 等于 12，百分之 x'],
+  ['一共 15 元/kg，温差是 8（℃）', '一共 15 元 每 千克，温差是 8（摄氏度）'],
+])('the parts of %j are said as they are read', (text, spoken) => expect(toSpeechText(text)).toBe(spoken))
+
 test('English is read in words', () => {
   const numbers = [0, 19, 20, 42, 305, 999, 1000]
   expect(numbers.map(spellEnglishNumber)).toEqual([

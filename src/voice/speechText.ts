@@ -78,7 +78,7 @@ export function toSpeechText(text: string | null | undefined): string {
   const written = splitMath(autoWrapLatex(plain.slice(0, ENOUGH)))
     .map(({ math, text: piece, display }) => {
       if (!math) return piece
-      const said = hold(` ${sayFormula(piece, hold)} `)
+      const said = sayFormula(piece, hold)
       return display ? `，${said}，` : said
     })
     .join('')

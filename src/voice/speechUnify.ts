@@ -6,6 +6,8 @@ const BLANKS: readonly RegExp[] = [
   // A bracket with one blank is also the box of a task list, and the beginning of a link.
   /(?<!^[ \t]*[-*+] )\[\s+\](?!\()/gm,
   /(?:\\?_){2,}/g,
+  // 3×?=12
+  /[?？](?= ?[=+×÷])/g,
   /[○◯◻▢▭☐]/g,
 ]
 /** __3__ is an answer on its line, or bold. */

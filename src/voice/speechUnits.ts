@@ -11,12 +11,12 @@ const BASIC = table(
 const UNIT = String.raw`(?:min|mol|dB|eV|k?cal|[khM]?(?:Pa|Hz)|[kM][WΩB]|[kdcmμn]?[mgLlsNJWVAΩ]|[ht℃])`
 const MADE = String.raw`${UNIT}[²³]?(?:[·⋅]${UNIT})?(?:/\(?${UNIT}[²³]?(?:[·⋅*]${UNIT}\))?)?`
 const END = String.raw`(?![A-Za-z₀-₉⁺⁻²³'′级景])`
-const BEHIND_NUMBER = new RegExp(`(?<=(?:\\d[²³⁴-⁹]?|[□\\p{Co}万亿]|多少)( ?))(${MADE})${END}`, 'gu')
+const BEHIND_NUMBER = new RegExp(`(?<=(?:\\d[²³⁴-⁹]?|[□\\p{Co}万亿]|多少|元\\/)( ?))(${MADE})${END}`, 'gu')
 /** These mean nothing else where no number stands before them and nothing is calculated: 单位是 cm */
-const SURE = 'k?m/[hs]|k?g/[cd]?m³|[kcdm]m[²³]?|m[²³]|kg|m[Ll]'
+const SURE = 'k?m/(?:h|s²?)|k?g/[cd]?m³|[kcdm]m[²³]?|m[²³]|kg|m[Ll]'
 const ALONE = new RegExp(`(?<![A-Za-z\\d])(?:${SURE})${END}`, 'g')
 /** 15.7(cm), （单位：m） */
-const IN_BRACKETS = new RegExp(`(?<=^|(?<![A-Za-z])[(（])(?:${SURE}|[mgsht])(?=[)）])`, 'g')
+const IN_BRACKETS = new RegExp(`(?<=^|(?<![A-Za-z])[(（] ?)(?:${SURE}|[mgsht℃])(?=[)）])`, 'g')
 
 const nameOf = (unit: string): string => BASIC[unit] ?? LARGER[unit[0]!]! + BASIC[unit.slice(1)]!
 
@@ -32,7 +32,7 @@ const said = (made: string): string =>
     .replace(/[()·⋅*]/g, '')
     .replace(/(?<=[瓦安])小时/, '时')
 
-const MEASURED = new RegExp(`\\d ?(?:[kcdm]m|kg|m[²³]|[NJWVΩ])${END}`)
+const MEASURED = new RegExp(`\\d ?(?:[kcdm]m|kg|m[²³]|k?[NJWVΩ])${END}`)
 /** 3m+2=8 has an unknown, and so has 3m+2m; 1m=100cm, 3m and 3 m are lengths. */
 const hasUnknown = (clause: string): boolean =>
   !MEASURED.test(clause) &&
