@@ -206,6 +206,7 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
       const [above, sign] = [part(), part()]
       return above && sign.includes('=') ? `—${above}→` : sign
     }
+    if (/color$/.test(name)) return part() && part()
     if (name === 'boxed') return part() || '□'
     if (MARKS.has(name)) return `${part()}${MARKS.get(name)}`.normalize('NFC')
     return /^(?:math|text|boldsymbol|mbox|operatorname|vec|hat|over(?:line|right|left)|wide)/.test(name)

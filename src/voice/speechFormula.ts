@@ -8,6 +8,8 @@ import { markBlanks, unifySigns } from './speechUnify'
 import { sayUnits } from './speechUnits'
 
 const COMMANDS: readonly Rule[] = [
+  // \log_28 is log₂8
+  [/(\\log_\d)(?=\d)/g, '$1 '],
   [/\\overset\s*\{\s*\\frown\s*\}/g, '\\widehat'],
   [/(\\(?:sum|prod|int))(?:\\limits)?\s*_(\{[^{}]*\}|\w)\s*\^(\{[^{}]*\}|\w)/g, '$1 从 $2 到 $3，'],
 ]
@@ -28,7 +30,9 @@ const SIGNS: readonly Rule[] = [
 
 export function sayFormula(tex: string, hold: Hold): string {
   const say = (line: string): string => {
-    const plain = unifySigns(markBlanks(line).replaceAll('!', ' 的阶乘')).replace(/ +/g, ' ')
+    const plain = unifySigns(markBlanks(line).replaceAll('!', ' 的阶乘'))
+      .replace(/ +/g, ' ')
+      .replace(/ ?([/·]) ?/g, '$1')
     return sayClause(apply(SIGNS, sayUnits(plain, hold)), hold, true)
   }
   const part =

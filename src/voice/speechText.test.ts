@@ -208,6 +208,7 @@ test.each([
   ],
   // Upright letters are units
   [String.raw`$24 \mathrm{~cm}^{3}$，$10\text{g}+90\text{g}$`, '24立方厘米，10克 加 90克'],
+  [String.raw`$60 \mathrm{~km} / \mathrm{h}$，$\log_28=3$`, '60千米每小时，以 2 为底 8 的对数 等于 3'],
   // A sign alone belongs to the words beside it
   [
     String.raw`5 $\times$ 6，$8\times 5\%$，把 $\div$ 看成 $\times$`,
