@@ -199,6 +199,33 @@ test.each<[string, string[], string[]]>([
     ],
     ['第1题 ok', '第2题 ok', '第1题（第 2 个） ok', '第2题（第 2 个） ok'],
   ],
+  [
+    'two pages whose short sentences begin alike',
+    [
+      bad(1, "It's a dog.", '看图写句子', "It's a bog.") + ok(2, "It's a cat.", '猫是 cat。'),
+      ok(1, "It's a pen.", '钢笔是 pen。') + ok(2, "It's a bag.", '书包是 bag。'),
+    ],
+    ['第1题 bad', '第2题 ok', '第1题（第 2 个） ok', '第2题（第 2 个） ok'],
+  ],
+  [
+    'two pages with roots and letters in all answers',
+    [
+      ['√2', '√3', 'a+b', 'a-3b', 'b+c'].map((right, at) => bad(at + 1, right, '化简', '0')).join(''),
+      ['√5', '√7', 'a-b', 'a+2b', 'b-c'].map((right, at) => ok(at + 1, right, '合并同类项。')).join(''),
+    ],
+    [1, 2, 3, 4, 5]
+      .map((no) => `第${no}题 bad`)
+      .concat([1, 2, 3, 4, 5].map((no) => `第${no}题（第 2 个） ok`)),
+  ],
+  [
+    'a correction in a sentence, told in other words',
+    [
+      bad(1, 'He went home because he was ill.', 'Why did Tom go home?', 'He is ill.') +
+        bad(2, '$x\\leq-3$', '解不等式 1-2x≥7', 'x≥-3'),
+      ok(1, 'He went home because he was ill.', '在第二段找原因。') + ok(2, 'x≤-3', '除以负数要变号。'),
+    ],
+    ['第1题 ok', '第2题 ok'],
+  ],
 ])('%s', (_, pages, expected) => expect(verdicts(...pages)).toEqual(expected))
 
 test('what frames a question that counts elsewhere stays whole', () => {

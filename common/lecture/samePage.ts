@@ -1,3 +1,4 @@
+import { inPlainSigns } from '../formulas/inPlainSigns'
 import { isPartOf, mayBeOneNumber } from './questionNumber'
 
 /**
@@ -21,21 +22,27 @@ export const ENOUGH = 4.5
 /** The same where the later photo is likely to show it: the answers to a paper, corrections, a page taken anew. */
 export const ENOUGH_EXPECTED = 2
 
-const FRACTION = /\\[dt]?frac\{(\w+)\}\{(\w+)\}/g
 const plain = (text: string): string =>
-  text.slice(0, 600).replace(FRACTION, '$1/$2').normalize('NFKC').toLowerCase()
+  text
+    .slice(0, 600)
+    .replace(/\$([^$]+)\$/g, (formula, tex: string) => inPlainSigns(tex).text || formula)
+    .normalize('NFKC')
+    .toLowerCase()
 const NUMBER = /(?<![\da-z)])-?\d+(?:\.\d+)?(?:[/:]\d+)?/g
 
 const OPEN = /不唯一|存疑|^略/
 const YES = /^(?:[✓✔☑]|(?:是的?|对的?|正确|t(?:rue)?)(?![\p{L}\p{N}]))/u
 const NO = /^(?:[✗✘❌]|(?:不是|否|不对|错误?的?|不正确|f(?:alse)?)(?![\p{L}\p{N}]))/u
-const CHOICE = /^[√×]|^[a-h]+(?![a-z\d])/
+/** "A" and "√, 2 是偶数", but neither "a+b", "√3" nor "he went" */
+const CHOICE = /^(?:[√×]|[a-h]+)(?! ?[\w+-])/
 const SIGN = /[a-z]+|(?![的是了和在有我把不就都也很])\p{Script=Han}|[<>=]/gu
 
-/** What makes up a right answer, however it is written: the option, else its numbers, else its characters. */
-function resultOf(right: string): Set<string> {
+/** A right answer, and what makes it up however it is written: the option, else its numbers, else its characters. */
+function answerOf(right: string): { whole: string; parts: ReadonlySet<string> } {
   const text = plain(right).trim().replace(NO, '×').replace(YES, '√')
-  return new Set(OPEN.test(text) ? [] : (CHOICE.exec(text) ?? text.match(NUMBER) ?? text.match(SIGN)))
+  const choice = CHOICE.exec(text)
+  const parts = OPEN.test(text) ? [] : (choice ?? text.match(NUMBER) ?? text.match(SIGN))
+  return { whole: choice?.[0] ?? text.replace(/[\s，。；：“”「」,]|\.$/g, ''), parts: new Set(parts) }
 }
 
 /** Stand in the questions of any lesson. */
@@ -58,7 +65,9 @@ function wordsIn(text: string): Set<string> {
 /** A question with what tells it apart. */
 interface Traits<T> {
   question: T
-  result: Set<string>
+  answer: ReturnType<typeof answerOf>
+  /** How many questions of its photo are answered so. */
+  often: number
   /** Of what it asks, and of all that is told: those that no other question of its photo has. */
   asked: Set<string>
   words: Set<string>
@@ -68,20 +77,22 @@ interface Traits<T> {
 /** The questions of one photo, to be compared with those of others. */
 export function traitsOf<T extends Told>(page: readonly T[]): Traits<T>[] {
   const words = page.map(({ asked, way }) => wordsIn(`${asked} ${way}`))
+  const answers = page.map(({ right }) => answerOf(right))
   return page.map((question, at) => {
-    const { asked, way, right } = question
-    const result = resultOf(right)
+    const { asked, way } = question
+    const answer = answers[at]!
     const isOwn = (word: string) => words.every((others, i) => i === at || !others.has(word))
     const own = (all: Set<string>) => new Set([...all].filter(isOwn))
     return {
       question,
-      result,
+      answer,
+      often: answers.filter(({ whole }) => whole === answer.whole).length,
       asked: own(wordsIn(asked)),
       words: own(words[at]!),
       numbers: new Set(
         plain(`${asked} ${way}`)
           .match(NUMBER)
-          ?.filter((number) => !result.has(number)),
+          ?.filter((number) => !answer.parts.has(number)),
       ),
     }
   })
@@ -101,15 +112,23 @@ function pointsOfNumbers(a: Traits<Told>, b: Traits<Told>): number {
   // A single one may be that of a rule: 把系数化为 1.
   if (numbers.part < 0.5) return numbers.size > 1 ? -2 : 0
   if (numbers.part < 1) return 0
-  return numbers.count > 1 ? 4 : 1
+  return numbers.count > 1 ? 3 : 1
 }
 
-function pointsOfResult(a: Traits<Told>, b: Traits<Told>): number {
-  const result = shared(a.result, b.result)
+function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>): number {
+  const parts = shared(a.answer.parts, b.answer.parts)
   const [one, other] = [a.question.label, b.question.label]
   // A part of a question has a part of its answer.
-  if (!result || isPartOf(one, other) || isPartOf(other, one)) return 0
-  return result.part < 0.4 ? -5 : Math.min(4, result.count)
+  if (!parts || isPartOf(one, other) || isPartOf(other, one)) return 0
+  const [{ whole }, { whole: later }] = [a.answer, b.answer]
+  if (whole === later) {
+    // The longer an answer, the less often another question has it.
+    const length = whole.replace(/\p{Script=Han}/gu, 'xx').length
+    return Math.min(5, (1 + length) / 2) / Math.min(a.often, b.often)
+  }
+  if (parts.part < 0.25) return -4
+  // Only Chinese answers are worded anew.
+  return /\p{Script=Han}/u.test(whole + later) ? 0.5 : -1
 }
 
 /** All questions of a lesson may be explained in the same words, so that these count once for a photo. */
@@ -135,7 +154,7 @@ export function pairUp<T extends Told>(
       // Two exercises may be explained alike, but they don't ask the same.
       const alike = (shared(a.asked, b.asked) ?? shared(a.words, b.words))?.part ?? 0
       const words = Math.min(WORDS_MAX, 10 * alike)
-      return [{ before, item, from, to, points: pointsOfResult(a, b) + pointsOfNumbers(a, b), words }]
+      return [{ before, item, from, to, points: pointsOfAnswer(a, b) + pointsOfNumbers(a, b), words }]
     }),
   )
   const pairs: typeof possible = []
