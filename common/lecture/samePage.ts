@@ -112,7 +112,7 @@ function pointsOfNumbers(a: Traits<Told>, b: Traits<Told>): number {
   // A single one may be that of a rule: 把系数化为 1.
   if (numbers.part < 0.5) return numbers.size > 1 ? -2 : 0
   if (numbers.part < 1) return 0
-  return numbers.count > 1 ? 3 : 1
+  return numbers.count > 1 ? 4 : 1
 }
 
 function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>): number {
@@ -126,9 +126,11 @@ function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>): number {
     const length = whole.replace(/\p{Script=Han}/gu, 'xx').length
     return Math.min(5, (1 + length) / 2) / Math.min(a.often, b.often)
   }
-  if (parts.part < 0.25) return -4
-  // Only Chinese answers are worded anew.
-  return /\p{Script=Han}/u.test(whole + later) ? 0.5 : -1
+  if (parts.part < 0.25) return -5
+  const both = whole + later
+  // Chinese answers are worded anew, and what fills a blank may be told with its sentence.
+  if (/\p{Script=Han}/u.test(both) || whole.includes(later) || later.includes(whole)) return 0.5
+  return /[a-z]{2}/.test(both) ? -1 : -2
 }
 
 /** All questions of a lesson may be explained in the same words, so that these count once for a photo. */
