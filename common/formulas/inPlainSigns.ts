@@ -5,8 +5,9 @@ interface PlainFormula {
   isCommon: boolean
 }
 
+type Say = (...parts: string[]) => string
 /** What is said for a fraction, a power and the like, by the name of its command. */
-export type SaidParts = Readonly<Record<string, (...parts: string[]) => string>>
+export type SaidParts = Readonly<Record<string, Say> & Record<'frac' | 'sqrt' | 'power', Say>>
 
 /**
  * A formula in one line of plain signs: 2又1/2, √9, ∠A=90°. Page frames run it from its source, so it reaches nothing
@@ -134,7 +135,7 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
     // The charge of an ion
     if (/^\d?[-+]$/.test(above)) return uncommon(above.replace(/./g, (sign) => RAISED.get(sign)!))
     if (!above) return unknown()
-    if (said) return said.power!(above)
+    if (said) return said.power(above)
     return uncommon(`^${inBrackets(above, /^(?:[-−]?(?:\d+|\p{L})|[^]|\([^()]*\))$/u)}`)
   }
   const lowered = (): string => {
@@ -151,14 +152,14 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
     const top = inBrackets(above, /^-?(?:[^-+±=/()]|\([^()]*\))*$/)
     const bottom = inBrackets(below, /^(?:√?[\d.]+|_+|√?\p{L}?[\p{Script=Han}₀-₉²³]*|\([^()]*\))$/u)
     const isProper = /^\d+ \d+$/.test(`${above} ${below}`) && Number(above) < Number(below)
-    return { text: said ? said.frac!(above, below) : `${top}/${bottom}`, open: 'fraction', isProper }
+    return { text: said ? said.frac(above, below) : `${top}/${bottom}`, open: 'fraction', isProper }
   }
   const root = (): Piece => {
     const isHigher = tokens[next] === '['
     if (isHigher) next++
     const index = isHigher ? uncommon(line(']')) : ''
     const of = closed() || unknown()
-    if (said) return { text: said.sqrt!(of, index), open: 'root' }
+    if (said) return { text: said.sqrt(of, index), open: 'root' }
     const degree = index && (RAISED.get(index) ?? unknown())
     if (!/^(?:[\d.]+|[a-z])$/.test(of)) isCommon = false
     return { text: `${degree}√${inBrackets(of, /^(?:[\d.]+|\p{L})$/u)}`, open: 'root' }
