@@ -15,6 +15,7 @@ it.each([
   ['F_{浮}=\\rho_{液}gV_{排}', 'F浮=ρ液gV排'],
   ['\\mathrm{SO_4^{2-}}', 'SO₄²⁻'],
   ['\\ce{AgNO3 + NaCl = AgCl v + NaNO3}', 'AgNO3 + NaCl = AgCl ↓ + NaNO3'],
+  ['\\ce{H+ + OH- = H2O}', 'H⁺ + OH⁻ = H2O'],
   ['x ^ { 2 } \\bigcirc 4', 'x²○4'],
   ['\\ce{CaCO3 ->[\\Delta] CaO + CO2 ^}', 'CaCO3 →[Δ] CaO + CO2 ↑'],
   ['CaCO_3\\overset{高温}{=\\!=}CaO', 'CaCO₃—高温→CaO'],

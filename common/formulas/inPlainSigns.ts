@@ -7,7 +7,7 @@ interface PlainFormula {
 
 type Say = (...parts: string[]) => string
 /** What is said for a fraction, a power and the like, by the name of its command. */
-export type SaidParts = Readonly<Record<string, Say> & Record<'frac' | 'sqrt' | 'power', Say>>
+type SaidParts = Readonly<Record<string, Say> & Record<'frac' | 'sqrt' | 'power', Say>>
 
 /**
  * A formula in one line of plain signs: 2又1/2, √9, ∠A=90°. Page frames run it from its source, so it reaches nothing
@@ -84,8 +84,8 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
 
   const piece = (token: string): Piece => {
     if (/^\s/.test(token)) return { text: blank === ' ' && /^[\^_]$/.test(tokens[next] ?? '') ? '' : blank }
-    // 3~5 are two numbers, 24~\mathrm{cm} has a blank.
-    if (token === '~' && (blank === GAP || tokens[next]?.startsWith('\\'))) return { text: GAP }
+    // 24~\mathrm{cm} has a blank, but neither 3~5 nor △ABC~△DEF.
+    if (token === '~' && /^[\\A-Za-z\p{Script=Han}]/u.test(tokens[next] ?? '')) return { text: GAP }
     if (token === '{') return { text: uncommon(line('}')) }
     if (token === '}') return { text: unknown() }
     if (token === '^') return { text: raised() }
@@ -108,6 +108,7 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
     next++
     return token === '{' ? line('}') : piece(token).text
   }
+  const option = () => (tokens[next] === '[' ? (next++, uncommon(line(']'))) : '')
   const closed = () => part().replaceAll(' ', '')
   const words = (): string => {
     blank = GAP
@@ -120,6 +121,7 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
   /** What was raised or lowered; 10^23, 10^-3 and the upright Fe^3+ are meant whole. */
   const script = (): string => {
     const [sign = '', after = ''] = tokens.slice(next, next + 2)
+    // Any number of them would call each other: ^^^^
     if (sign === '^') return ''
     const isPair =
       /^[-−](?:\d+|[a-z])$/.test(sign + after) || (blank === GAP && /^\d[-+]$/.test(sign + after))
@@ -151,13 +153,11 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
     if (![above, below].every((text) => /^(?:[\d.]+|[a-z]|_+)$/.test(text))) isCommon = false
     const top = inBrackets(above, /^-?(?:[^-+±=/()]|\([^()]*\))*$/)
     const bottom = inBrackets(below, /^(?:√?[\d.]+|_+|√?\p{L}?[\p{Script=Han}₀-₉²³]*|\([^()]*\))$/u)
-    const isProper = /^\d+ \d+$/.test(`${above} ${below}`) && Number(above) < Number(below)
+    const isProper = /^\d+$/.test(above + below) && Number(above) < Number(below)
     return { text: said ? said.frac(above, below) : `${top}/${bottom}`, open: 'fraction', isProper }
   }
   const root = (): Piece => {
-    const isHigher = tokens[next] === '['
-    if (isHigher) next++
-    const index = isHigher ? uncommon(line(']')) : ''
+    const index = option()
     const of = closed() || unknown()
     if (said) return { text: said.sqrt(of, index), open: 'root' }
     const degree = index && (RAISED.get(index) ?? unknown())
@@ -181,6 +181,7 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
       const species = words()
         .replace(/-+>/g, '→')
         .replace('<=>', '⇌')
+        .replace(/(?<=[A-Za-z\d)])[-+](?=\u00a0|$)/g, (sign) => RAISED.get(sign)!)
         .replace(/\u00a0v(?=\u00a0|$)/g, '\u00a0↓')
       return /^[\w()+=\u00a0]*$/.test(species) ? species : uncommon(species)
     }
@@ -189,7 +190,8 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
     // A system of equations needs no brace in front of its lines.
     if (name === '{' && tokens[next] === '\\begin') return ''
     if (UNCOMMON.has(name)) return UNCOMMON.get(name)!
-    if (/^(?:a?(?:sin|cos|tan)|arc(?:sin|cos|tan)|cot|log|ln|lg|lim|max|min)$/.test(name)) return name
+    if (/^(?:a?(?:sin|cos|tan)|arc(?:sin|cos|tan)|cot|log|ln|lg|lim|max|min)$/.test(name))
+      return said ? GAP + name : name
     if (/^(?:left|right|[bB]igg?[lr]?|displaystyle|limits|rm|bf|!)$/.test(name)) {
       if (tokens[next] === '.') next++
       return ''
@@ -200,7 +202,7 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
       return ''
     }
     if (name === 'xrightarrow' || name === 'xlongequal') {
-      const below = tokens[next] === '[' ? (next++, line(']')) : ''
+      const below = option()
       return `—${part()}${below}→`
     }
     if (name === 'overset' || name === 'stackrel') {

@@ -1,6 +1,6 @@
 /** Reads text clause by clause: signs that mean several things are settled first, then every sign is said. */
 import type { Hold } from './speechHeld'
-import { saySigns } from './speechSigns'
+import { NOUN, saySigns } from './speechSigns'
 import { sayUnits } from './speechUnits'
 
 export type Rule = readonly [pattern: RegExp, replacement: string]
@@ -25,11 +25,12 @@ const TIME = /(?<!\d[:：.]?)(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?
 const IS_SCORE = /比分|[赢输]|[获战]胜|领先|[一二三四五]局/
 /** What makes 3:20 a ratio or a score; "9:45 比 9:30 晚" compares times. */
 const IS_RATIO =
-  /比分|(?<!\d ?)比(?!赛|较|如)|(?<![所可])[以按兑] ?\d|[配盐糖]|兑(?!换)|\d ?(?:[赢输]|获胜|领先|打?平)|= ?\w+[:：](?![0-5]\d)|[:：]\d+ ?= ?(?:□|\d+[/÷])/
+  /比分|(?<!\d ?)比(?!赛|较|如)|(?<![所可])[以按兑] ?\d|[配盐糖]|化简|□ ?[:：]|: ?□|兑(?!换)|\d ?(?:[赢输]|获胜|领先|打?平)|= ?\w+[:：](?![0-5]\d)|[:：]\d+ ?= ?(?:□|\d+[/÷])/
 
 const COLONS: readonly Rule[] = [
   // 3:2, but nothing that goes on as a sum: 两边同乘 6：3(x-1)
   [/(?<=\d ?):(?= ?\d+(?:\.\d+)?(?![\w.(（]| ?[-+−×÷]))/g, '∶'],
+  [/(?<=\d ?):(?= ?□)|(?<=□ ?)[:：](?= ?\d)/g, '∶'],
   // a:b, AB:CD, x:3
   [/(?<=\b[a-z]|[A-Z₀-₉]):(?=(?:[a-z]|[A-Z△]+)(?![a-z]))|(?<=\b[a-z]):(?=\d)/g, '∶'],
   // 糖:水=1:4
@@ -41,6 +42,8 @@ const COLONS: readonly Rule[] = [
 const ANYWHERE: readonly Rule[] = [
   // 得分:85/100
   [/(?<=[得考][了分]?[:： ]?)(\d+)\/(1\d0)(?: ?分)?/g, '$1 分，满分 $2'],
+  // √3/2
+  [/(\d*√\d+)\/(\d+)/g, ' $2 分之 $1'],
   // □/4
   [/(□) ?\/ ?(\d+|□)|(\d+) ?\/ ?(□)/g, '$2$4 分之 $1$3'],
   // 8元/千克, 30（千米/时）, but not 路程/时间
@@ -54,6 +57,8 @@ const ANYWHERE: readonly Rule[] = [
 
 const CALCULATES = /[=≈≠<>≤≥×÷√+²³∠]|\* ?\d|等于|不够减/
 const CALCULATED: readonly Rule[] = [
+  // △+☆=15
+  [/[☆★]/g, ' 五角星 '],
   // x-1, 10—3, but not well-known
   [/(?<![a-z]{2}(?=-[a-z]{2}))[-–]|(?<=\d ?)—(?= ?\d)/g, '−'],
   // 长*宽
@@ -71,8 +76,10 @@ const TOLD: readonly Rule[] = [
 ]
 
 /** Two amounts: 3-5, 20元-8元, 25%-30% */
-const PAIR =
-  /(?<![\d.])((?<![\w)])-)?(\d+(?:\.\d+)?)( ?(?:[%°\p{Co}]|\p{Script=Han}{1,2})?) ?[-–—] ?(?=(第|P|公?元?前)?(\d+(?:\.\d+)?))/gu
+const PAIR = new RegExp(
+  String.raw`(?<![\d.])((?<![\w)])-)?(\d+(?:\.\d+)?)( ?(?:[%°\p{Co}]|\p{Script=Han}?${NOUN})?) ?[-–—] ?(?=(第|P|公?元?前)?(\d+(?:\.\d+)?))`,
+  'gu',
+)
 /** Days, pages and the like are never lessened. */
 const IS_PLACE = /[年月日号页题课章节班]/
 
@@ -116,7 +123,9 @@ export function sayClause(clause: string, hold: Hold, isFormula = false): string
       hold(`${sayClause(inner, hold, true)} 的绝对值`),
     )
   const isReaction = /[A-Z][a-z]?[₂-₉2-9]|[⁺⁻]/.test(clause)
-  return saySigns(isReaction ? words.replaceAll('→', '⟶') : words)
+  // 1. √ 2. × 3. √
+  const marked = /^[^=]*✓[^=]*$/.test(words) ? words.replace(/(?<![或打画划]["“]?)×(?!\d)/g, '✗') : words
+  return saySigns(isReaction ? marked.replaceAll('→', '⟶') : marked)
 }
 
 export const sayText = (text: string, hold: Hold): string =>

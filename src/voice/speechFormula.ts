@@ -8,6 +8,10 @@ import { markBlanks, unifySigns } from './speechUnify'
 import { sayUnits } from './speechUnits'
 
 const COMMANDS: readonly Rule[] = [
+  // 2^(n-1)
+  [/\^\s*\(((?:[^()]|\([^()]*\))*)\)/g, '^{$1}'],
+  // C_n^2
+  [/(?<![A-Za-z])([CA]\}?)\s*_\s*(\{[^{}]*\}|\w)\s*\^\s*(\{[^{}+-]*\}|\w)/g, '$1 $2 $3 '],
   // \log_28 is log₂8
   [/(\\log_\d)(?=\d)/g, '$1 '],
   [/\\overset\s*\{\s*\\frown\s*\}/g, '\\widehat'],
@@ -16,23 +20,25 @@ const COMMANDS: readonly Rule[] = [
 
 /** What has one meaning only in a formula. */
 const SIGNS: readonly Rule[] = [
+  [/(?<![\w.√])(\d+)\/(\d+)(?![\d.])/g, ' $2 分之 $1 '],
+  [/(?<![\p{Script=Han}\p{Co}] ?)\//gu, '÷'],
   [/(?<=\d) (?=\p{Co})/gu, ''],
-  [/\b(\d+)\/(\d+)\b/g, ' $2 分之 $1 '],
-  // C₅²
-  [/\b([CA])([₀-₉]+)([²³⁴-⁹])(?![⁺⁻])/g, '$1 $2 $3 '],
   // 总价-20
   [new RegExp(`(?<=${NOUN}) ?[-–]`, 'gu'), ' 减 '],
   [/[-–]/g, '−'],
-  [/[:：]/g, '∶'],
+  [/:|(?<=\w ?)：/g, '∶'],
   [/·/g, '⋅'],
   [/'/g, '′'],
 ]
 
+/** At the beginning of a line these would be markup. */
+const BARE: Readonly<Record<string, string>> = { '-': '−', '+': '＋', '>': '＞' }
+
 export function sayFormula(tex: string, hold: Hold): string {
   const say = (line: string): string => {
-    const plain = unifySigns(markBlanks(line).replaceAll('!', ' 的阶乘'))
+    const plain = unifySigns(markBlanks(line).replace(/(?<! )!/g, ' 的阶乘'))
       .replace(/ +/g, ' ')
-      .replace(/ ?([/·]) ?/g, '$1')
+      .replace(/ ?([/·]\(?) ?/g, '$1')
     return sayClause(apply(SIGNS, sayUnits(plain, hold)), hold, true)
   }
   const part =
@@ -41,7 +47,7 @@ export function sayFormula(tex: string, hold: Hold): string {
       hold(words(...lines.map(say)))
   const vector = part((letters) => `向量 ${letters}`)
   const power = part((above) => `的 ${above} 次方`)
-  const { text } = inPlainSigns(apply(COMMANDS, tex), {
+  const { text } = inPlainSigns(apply(COMMANDS, tex.slice(0, 2000)), {
     frac: part((above, below) => ` ${below} 分之 ${above} `),
     sqrt: part((of, degree) => ` ${degree && `${degree} 次`}根号下 ${of}`),
     power: (above) => (/^[-−]?\d+$/.test(above) ? raised(above) : power(above)),
@@ -51,5 +57,6 @@ export function sayFormula(tex: string, hold: Hold): string {
     overline: part((letters) => (/^[a-z]$/.test(letters) ? `${letters} 拔` : letters)),
   })
   // What a sign means that stands alone, the words beside it tell: 5 $\times$ 6
-  return /^[^\p{L}\p{N}\p{Co}]$/u.test(text) ? text : hold(` ${say(text)} `)
+  if (/^(?:[^\p{L}\p{N}\p{Co}]|\d\d?:[0-5]\d)$/u.test(text)) return BARE[text] ?? text
+  return hold(` ${say(text)} `)
 }

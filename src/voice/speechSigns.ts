@@ -37,7 +37,7 @@ VALUE|[⁴-⁹ⁿ]                               −      .             减     
 HAN                                        −      HAN           减        售价−成本
 ^|[(（[:：=、，,作是为]                    +      [\d)）∞]      正        记作+3
 镜 ?\d+                                    ×      .             倍        物镜40×
-.                                          ×      VALUE|…|百分  乘        3×4
+.                                          ×      −?VALUE|…|百分  乘        3×4
 VALUE|HAN                                  ×      (?!第)HAN     乘        长×宽
 [对错了确误]                               ✓✔☑✗✘  .             silent    做对了✔
 ^|[^\s题空\d(（)）]                        ✅❌   [^\s\d(（]|$  silent    ❌第2题错了
@@ -57,7 +57,7 @@ START                                      lg     END           常用对数  lg
 `
 
 /** Behind any other character a number is negative: 或 -1 */
-export const NOUN = String.raw`(?![或且和与到比及是为的得即则以去在当加减乘于])\p{Script=Han}`
+export const NOUN = String.raw`(?![或且和与到比及是为的得即则以去在当加减乘于作成填选])\p{Script=Han}`
 const VALUE = String.raw`\w□²³°′″%℃₀-₉\u0370-\u03ff\p{Co}`
 const NAMES = (side: 'left' | 'right'): Readonly<Record<string, string>> => ({
   VALUE: side === 'left' ? `[${VALUE})）\\]]` : `[${VALUE}(（[√∠△]`,
@@ -82,7 +82,10 @@ export function readTable(table: string): { pattern: RegExp; said: readonly stri
       const behind = right === '.' ? '' : `(?= ?(?:${cell(right, 'right')}))`
       return { pattern: `(${before}${/^[\w…]+$/.test(sign) ? sign : `[${sign}]`}${behind})`, said }
     })
-  const others = [`(?<=[${VALUE}\\p{Script=Han})）\\]])[⁰¹²³⁴-⁹ⁿ⁺⁻]+`, `[${[...SAID.keys()].join('')}]`]
+  const others = [
+    `(?<=[${VALUE})）\\]]|[A-Za-z]\\p{Script=Han}{1,4})[⁰¹²³⁴-⁹ⁿ⁺⁻]+`,
+    `[${[...SAID.keys()].join('')}]`,
+  ]
   return {
     pattern: new RegExp([...rows.map(({ pattern }) => pattern), ...others].join('|'), 'gmu'),
     said: rows.map(({ said }) => (said === 'silent' ? '' : said)),

@@ -1,5 +1,7 @@
 /** Brings what is to be filled in, and signs that are typed in several ways, into one form. */
 
+import { raised } from '../../common/text/raised'
+
 const BLANKS: readonly RegExp[] = [
   /[(（](?:[\s_]|&nbsp;)+[)）]|(?<![A-Za-z])[(（][)）]/g,
   /[【〔]\s*[】〕]/g,
@@ -7,7 +9,7 @@ const BLANKS: readonly RegExp[] = [
   /(?<!^[ \t]*[-*+] )\[\s+\](?!\()/gm,
   /(?:\\?_){2,}/g,
   // 3×?=12
-  /[?？](?= ?[=+×÷])/g,
+  /(?<![\p{L}\p{N}] ?)[?？](?= ?[-=+×÷])/gu,
   /[○◯◻▢▭☐]/g,
 ]
 /** __3__ is an answer on its line, or bold. */
@@ -29,9 +31,13 @@ const TYPED: Readonly<Record<string, string>> = {
   '=>': '⇒',
 }
 
+/** 10^-3 outside of any formula */
+const RAISED = /(?<=[\w)])\^([-−]?\d+|n(?!\w))/g
+
 /** Signs as other keyboards and fonts write them. */
 export const unifySigns = (text: string): string =>
   text
+    .replace(RAISED, (_, above: string) => raised(above))
     .replace(/(?<=\d)(?=[½-¾⅓-⅞])/g, '又')
     .replace(/[０-９Ａ-Ｚａ-ｚ＋－＝＜＞％＊～＾＄｜￥½-¾⅓-⅞]/g, (sign) =>
       sign.normalize('NFKC').replace('⁄', '/'),
@@ -44,5 +50,5 @@ export const unifySigns = (text: string): string =>
     .replace(/(?<![A-Za-z'])(?:[A-Z]['’])+(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′'))
     .replace(/[✕✖]/g, '×')
     // Only what follows at once stands under a root: √9, but 第3题√
-    .replace(/√(?![\w□…(（√\u0370-\u03ff\p{Co}])/gu, '✓')
+    .replace(/√(?!√*[\w□…(（\u0370-\u03ff\p{Co}])/gu, '✓')
     .replaceAll('\u00a0', ' ')

@@ -11,7 +11,7 @@ const BASIC = table(
 const UNIT = String.raw`(?:min|mol|dB|eV|k?cal|[khM]?(?:Pa|Hz)|[kM][WΩB]|[kdcmμn]?[mgLlsNJWVAΩ]|[ht℃])`
 const MADE = String.raw`${UNIT}[²³]?(?:[·⋅]${UNIT})?(?:/\(?${UNIT}[²³]?(?:[·⋅*]${UNIT}\))?)?`
 const END = String.raw`(?![A-Za-z₀-₉⁺⁻²³'′级景])`
-const BEHIND_NUMBER = new RegExp(`(?<=(?:\\d[²³⁴-⁹]?|[□\\p{Co}万亿]|多少|元\\/)( ?))(${MADE})${END}`, 'gu')
+const BEHIND_NUMBER = new RegExp(`(?<=(?:\\d[⁰¹²³⁴-⁹⁻]*|[□\\p{Co}万亿]|多少|元\\/)( ?))(${MADE})${END}`, 'gu')
 /** These mean nothing else where no number stands before them and nothing is calculated: 单位是 cm */
 const SURE = 'k?m/(?:h|s²?)|k?g/[cd]?m³|[kcdm]m[²³]?|m[²³]|kg|m[Ll]'
 const ALONE = new RegExp(`(?<![A-Za-z\\d])(?:${SURE})${END}`, 'g')
