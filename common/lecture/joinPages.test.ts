@@ -218,6 +218,23 @@ test.each<[string, string[], string[]]>([
       .concat([1, 2, 3, 4, 5].map((no) => `第${no}题（第 2 个） ok`)),
   ],
   [
+    'a next page with one question, answered with the same letter',
+    [
+      bad(1, 'F=4 N', '用称重法求浮力', '16 N') + ok(2, '变大', '排开的水变多。'),
+      ok(1, 'F=7 N', '用称重法求浮力。'),
+    ],
+    ['第1题 bad', '第2题 ok', '第1题（第 2 个） ok'],
+  ],
+  [
+    'corrections written with other signs',
+    [
+      bad(1, '早晨、穿戴', '看拼音写词语', '早晨、穿带') +
+        bad(2, "He didn't go.", '改为否定句', 'He not go.'),
+      ok(1, '早晨 穿戴', '注意同音字。') + ok(2, 'He didn’t go.', '助动词后用原形。'),
+    ],
+    ['第1题 ok', '第2题 ok'],
+  ],
+  [
     'a correction in a sentence, told in other words',
     [
       bad(1, 'He went home because he was ill.', 'Why did Tom go home?', 'He is ill.') +

@@ -30,11 +30,11 @@ const plain = (text: string): string =>
     .toLowerCase()
 const NUMBER = /(?<![\da-z)])-?\d+(?:\.\d+)?(?:[/:]\d+)?/g
 
-const OPEN = /不唯一|存疑|^略/
+const OPEN = /不唯一|存疑|看不清|见解题|^略/
 const YES = /^(?:[✓✔☑]|(?:是的?|对的?|正确|t(?:rue)?)(?![\p{L}\p{N}]))/u
 const NO = /^(?:[✗✘❌]|(?:不是|否|不对|错误?的?|不正确|f(?:alse)?)(?![\p{L}\p{N}]))/u
-/** "A" and "√, 2 是偶数", but neither "a+b", "√3" nor "he went" */
-const CHOICE = /^(?:[√×]|[a-h]+)(?! ?[\w+-])/
+/** "A", "B. went" and "×（应为 3）", but neither "a+b", "√3" nor "He went" */
+const CHOICE = /^(?:[√×]|[a-h]+)(?=$|[.,:;、。]| ?\(?\p{Script=Han})/u
 const SIGN = /[a-z]+|(?![的是了和在有我把不就都也很])\p{Script=Han}|[<>=]/gu
 
 /** A right answer, and what makes it up however it is written: the option, else its numbers, else its characters. */
@@ -42,12 +42,12 @@ function answerOf(right: string): { whole: string; parts: ReadonlySet<string> } 
   const text = plain(right).trim().replace(NO, '×').replace(YES, '√')
   const choice = CHOICE.exec(text)
   const parts = OPEN.test(text) ? [] : (choice ?? text.match(NUMBER) ?? text.match(SIGN))
-  return { whole: choice?.[0] ?? text.replace(/[\s，。；：“”「」,]|\.$/g, ''), parts: new Set(parts) }
+  return { whole: choice?.[0] ?? text.replace(/[\s、。,;'’]|\.$/g, ''), parts: new Set(parts) }
 }
 
 /** Stand in the questions of any lesson. */
 const TASK_WORDS =
-  /这道题|题目|要求|判断|对错|是否|正确|错误|选择|选出|单项|下列|的是|写出|填空|计算|等于|多少|修改|什么/g
+  /看不清|这道题|题目|要求|判断|对错|是否|正确|错误|选择|选出|单项|下列|的是|写出|填空|计算|等于|多少|修改|什么/g
 
 /** Pairs of characters, and English words. */
 function wordsIn(text: string): Set<string> {
