@@ -143,8 +143,7 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
   const lowered = (): string => {
     const below = uncommon(script())
     if (/^\d+$/.test(below)) return below.replace(/\d/g, (digit) => '₀₁₂₃₄₅₆₇₈₉'[Number(digit)]!)
-    if (/^[A-Za-z]/.test(below)) return `_${inBrackets(below, /^\w+$/)}`
-    return below || unknown()
+    return /^[A-Za-z]/.test(below) ? `_${inBrackets(below, /^\w+$/)}` : below || unknown()
   }
 
   const fraction = (): Piece => {

@@ -18,8 +18,9 @@ const SAID = new Map(
 
 /**
  * Signs whose neighbours tell more, with a blank between them or none. The first row that fits is said, and each is
- * there for its example. VALUE is what can be calculated with, HAN a Chinese character, NOUN one that belongs to an amount,
- * NAMED what stands around a sign that is spoken of, START and END bound the name of a function, and . is anything.
+ * there for its example. VALUE is what can be calculated with, HAN a Chinese character, NOUN one behind which amounts are
+ * lessened, NAMED what stands around a sign that is spoken of, START and END bound the name of a function, and . is
+ * anything.
  */
 export const SIGNS = String.raw`
 left                                       sign   right         said      example
