@@ -1,5 +1,5 @@
 import type { WrongDiagnosis } from '../records/study'
-import { inPlainSigns } from '../formulas/inPlainSigns'
+import { withFormulasTold } from '../formulas/withFormulasTold'
 import { cutToWidth } from '../text/cut'
 import { escapeLooseSigns } from '../text/looseSigns'
 import { withoutSigns } from '../text/signs'
@@ -112,23 +112,8 @@ function labelOf(raw: string | undefined, longest: number): string {
 /** Alone it is a pupil's answer. */
 const NUMBER = /^[-+−\d\s.,/%又]+$/
 
-/**
- * What stands between the signs of a formula, which are not those of $3 and $5, and any other run of signs, with the
- * blank behind a command.
- */
-const SIGNS =
-  /\$\$?( ?)([^$]{0,500}[^$\s])\1\$\$?(?!\d)|\\\((.{1,500}?)\\\)|(?:\\(?:[A-Za-z]+ ?|[%{}])|[!-#%-[\]-~])+/g
-const IS_FORMULA = /\\|\^[\dA-Za-z({]|[A-Za-z)]_\d/
 /** Stands for a formula that no line can hold. */
 const GAP = '\uffff'
-
-const withFormulasTold = (text: string): string =>
-  text.replace(SIGNS, (whole: string, _blank?: string, inline?: string, round?: string) => {
-    const tex = inline ?? round
-    if (!tex && !IS_FORMULA.test(whole)) return whole
-    const told = inPlainSigns(tex ?? whole).text.replaceAll(' ', '')
-    return told.replaceAll('\u00a0', ' ') || (tex ? GAP : whole)
-  })
 
 /** Outside of brackets a sentence falls apart around a gap; only a longer piece says something by itself. */
 function withoutGaps(text: string): string {
@@ -141,7 +126,7 @@ function withoutGaps(text: string): string {
 /** No markup may reach the parents' review. */
 const cleanLabel = (raw: string): string =>
   collapse(
-    withoutGaps(withFormulasTold(withoutSigns(stripTags(escapeLooseSigns(raw)))))
+    withoutGaps(withFormulasTold(withoutSigns(stripTags(escapeLooseSigns(raw))), GAP))
       // A sound and an interval keep theirs.
       .replace(/\[([^[\]]{0,60})\]/g, (whole, held: string) => (/\p{Script=Han}/u.test(held) ? held : whole)),
   )

@@ -235,6 +235,11 @@ test.each<[string, string[], string[]]>([
     ['第1题 ok', '第2题 ok'],
   ],
   [
+    'a correction whose formula has other signs around it',
+    [bad(1, '\\(\\frac{5}{12}\\)', '还剩几分之几', '7'), ok(1, '$\\frac{5}{12}$', '用单位 1 去减。')],
+    ['第1题 ok'],
+  ],
+  [
     'a correction in a sentence, told in other words',
     [
       bad(1, 'He went home because he was ill.', 'Why did Tom go home?', 'He is ill.') +

@@ -1,4 +1,4 @@
-import { inPlainSigns } from '../formulas/inPlainSigns'
+import { withFormulasTold } from '../formulas/withFormulasTold'
 import { isPartOf, mayBeOneNumber } from './questionNumber'
 
 /**
@@ -22,12 +22,7 @@ export const ENOUGH = 4.5
 /** The same where the later photo is likely to show it: the answers to a paper, corrections, a page taken anew. */
 export const ENOUGH_EXPECTED = 2
 
-const plain = (text: string): string =>
-  text
-    .slice(0, 600)
-    .replace(/\$([^$]+)\$/g, (formula, tex: string) => inPlainSigns(tex).text || formula)
-    .normalize('NFKC')
-    .toLowerCase()
+const plain = (text: string): string => withFormulasTold(text.slice(0, 600)).normalize('NFKC').toLowerCase()
 const NUMBER = /(?<![\da-z)])-?\d+(?:\.\d+)?(?:[/:]\d+)?/g
 
 const OPEN = /不唯一|存疑|看不清|见解题|^略/

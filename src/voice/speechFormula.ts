@@ -7,6 +7,7 @@ import { NOUN } from './speechSigns'
 import { markBlanks, unifySigns } from './speechUnify'
 import { sayUnits } from './speechUnits'
 
+/** What is written in several ways, or said in another order than it is written. */
 const COMMANDS: readonly Rule[] = [
   // 2^(n-1)
   [/\^\s*\(((?:[^()]|\([^()]*\))*)\)/g, '^{$1}'],
@@ -14,14 +15,18 @@ const COMMANDS: readonly Rule[] = [
   [/(?<![A-Za-z])([CA]\}?)\s*_\s*(\{[^{}]*\}|\w)\s*\^\s*(\{[^{}+-]*\}|\w)/g, '$1 $2 $3 '],
   // \log_28 is log₂8
   [/(\\log_\d)(?=\d)/g, '$1 '],
+  // An arc
   [/\\overset\s*\{\s*\\frown\s*\}/g, '\\widehat'],
+  // \sum_{i=1}^n
   [/(\\(?:sum|prod|int))(?:\\limits)?\s*_(\{[^{}]*\}|\w)\s*\^(\{[^{}]*\}|\w)/g, '$1 从 $2 到 $3，'],
 ]
 
 /** What has one meaning only in a formula. */
 const SIGNS: readonly Rule[] = [
   [/(?<![\w.√])(\d+)\/(\d+)(?![\d.])/g, ' $2 分之 $1 '],
+  // s/t, but not 元/千克
   [/(?<![\p{Script=Han}\p{Co}] ?)\//gu, '÷'],
+  // 5 cm
   [/(?<=\d) (?=\p{Co})/gu, ''],
   // 总价-20
   [new RegExp(`(?<=${NOUN}) ?[-–]`, 'gu'), ' 减 '],
