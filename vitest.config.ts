@@ -56,7 +56,7 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 4 * SLOW_MACHINE,
           hookTimeout: 4 * SLOW_MACHINE,
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: { timeout: 2 * SLOW_MACHINE } },
           // Each keeps a browser and an application busy, and waits for them in between.
           maxWorkers: Math.max(2, Math.round(availableParallelism() * 0.6)),
           // After the others: vitest runs no two numbers of workers at once.

@@ -26,8 +26,8 @@ test('a pupil corrects the text of a homework and lets its outline be written', 
   for (const key of ['brief', 'list', 'practice']) await act(`confirm-check-${key}`).check()
   await act('confirm-ok').click()
   // The new material appears by itself, and the button can be pressed again.
-  await page.locator('me-root').waitFor({ timeout: 30_000 })
-  await expect.poll(() => act('regen-map').getAttribute('data-busy'), { timeout: 30_000 }).toBe('0')
+  await page.locator('me-root').waitFor()
+  await expect.poll(() => act('regen-map').getAttribute('data-busy')).toBe('0')
   await act('kb-tab-preview').click()
   await page.frameLocator('iframe').getByText('密度课后练习 · 知识清单').waitFor()
   await act('kb-tab-practice').click()

@@ -31,13 +31,12 @@ export type LaunchOptions = {
   prepare?: (dataDir: string) => void | Promise<void>
 }
 
+/** Long enough for a busy machine; what never comes still fails. */
+const PATIENCE = 60_000
+
 /** Answers the first result that is neither empty nor an error; `what` names it when it never comes. */
-export async function until<T>(
-  what: string,
-  probe: () => T | Promise<T>,
-  ms = 20_000,
-): Promise<NonNullable<T>> {
-  const end = Date.now() + ms
+export async function until<T>(what: string, probe: () => T | Promise<T>): Promise<NonNullable<T>> {
+  const end = Date.now() + PATIENCE
   let problem: unknown
   for (;;) {
     try {
@@ -47,7 +46,7 @@ export async function until<T>(
     } catch (error) {
       problem = error
     }
-    if (Date.now() > end) throw new Error(`Waited ${ms} ms in vain for ${what}`, { cause: problem })
+    if (Date.now() > end) throw new Error(`Waited ${PATIENCE} ms in vain for ${what}`, { cause: problem })
     await wait(20)
   }
 }
@@ -230,6 +229,7 @@ export class Application {
         if ((await targetOf(page)) !== targetId) continue
         // A dialog that grows while it opens would move what a test is about to press.
         await page.emulateMedia({ reducedMotion: 'reduce' })
+        page.setDefaultTimeout(PATIENCE)
         return page
       }
       return undefined

@@ -40,9 +40,7 @@ test('a pupil has the paper marked, tries again after a failure, and judges a qu
   await act('board-tab-content').click()
   await act('board-tab-lesson').click()
   await act('lesson-view-mark').click()
-  await expect
-    .poll(() => act('hw-tally').textContent(), { timeout: 20_000 })
-    .toBe('共 6 题 · 对 3 · 错 2 · 未作答 1')
+  await expect.poll(() => act('hw-tally').textContent()).toBe('共 6 题 · 对 3 · 错 2 · 未作答 1')
   expect(submits()).toBe(3)
 
   // The mark on the photo leads to its question, which says in large what is wrong.
