@@ -30,6 +30,10 @@ async function pressFast(at: Locator, times = 2): Promise<void> {
   await session.detach()
 }
 
+/** The button asks first, for three seconds only. */
+const pressToClear = (button: Locator) =>
+  Promise.all([button.filter({ hasText: '确定清空？' }).waitFor(), pressFast(button)])
+
 test('a double click empties no conversation and stops no answer', async () => {
   const { chat } = pupil
   chat.when('慢慢讲', { text: '好，我们慢慢来。', everyMs: 30 })
@@ -37,8 +41,7 @@ test('a double click empties no conversation and stops no answer', async () => {
   await act('chat-input').fill('慢慢讲')
   await pressFast(act('chat-send'))
   await pupil.page.getByText('好，我们慢慢来。').waitFor()
-  await pressFast(act('chat-clear'))
-  expect(await act('chat-clear').innerText()).toBe('确定清空？')
+  await pressToClear(act('chat-clear'))
   expect(await pupil.page.getByText('好，我们慢慢来。').count()).toBe(1)
 })
 
@@ -63,8 +66,7 @@ test('in a practice page a double click turns one card, and wipes no marks', asy
   await frame.locator('[data-act=q-reveal]').first().click()
   await pressFast(frame.locator('[data-act=q-right]').first())
   expect(await frame.locator('.q.correct').count()).toBe(1)
-  await pressFast(frame.locator('#quiz-reset'))
-  expect(await frame.locator('#quiz-reset').innerText()).toBe('确定清空？')
+  await pressToClear(frame.locator('#quiz-reset'))
   expect(await frame.locator('.q.correct').count()).toBe(1)
 })
 
