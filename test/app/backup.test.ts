@@ -13,14 +13,17 @@ beforeAll(async () => {
   page = await app.page()
   usb = join(app.home, 'usb')
   mkdirSync(usb)
+  // It would take the place of the tests' chat.
+  await until('the first save of the window', () => existsSync(chatFile()))
 })
 
+/** From today: the window would put an older one aside, and save what is left. */
 const chat = (text: string): ConversationFile => ({
   id: 'c1',
   date: '2026-03-01',
   title: text,
-  createdAt: 1,
-  updatedAt: 2,
+  createdAt: Date.now(),
+  updatedAt: Date.now(),
   messages: [{ id: 'm1', role: 'user', text }],
 })
 const chatFile = () => join(app.dataDir, 'users/u_default/chat/session.json')
