@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SPOKEN_ASK } from '../../common/text/spokenAsk'
 import { speak } from '../services/speechSamples'
-import { openDevices, watchDevices } from './devices'
+import { openDevices, speaks, watchDevices } from './devices'
 import { until } from './harness'
 import { photo, startPupil, type Pupil } from './pupil'
 
@@ -12,9 +12,9 @@ const folder = mkdtempSync(join(tmpdir(), 'conversation-'))
 let pupil: Pupil
 
 beforeAll(async () => {
-  // Says a sentence, waits long enough for an answer to begin, and speaks again.
+  // Talks without a pause, until a test silences him.
   const microphone = join(folder, 'microphone.wav')
-  writeFileSync(microphone, speak('这道题我不太会能给我一点提示吗', 6))
+  writeFileSync(microphone, speak('这道题我不太会能给我一点提示吗'))
   pupil = await startPupil({
     week: false,
     args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}`],
@@ -119,12 +119,17 @@ test('a call of three turns, in which the pupil interrupts, leaves no microphone
   const spoken = () => chat.asks.filter(({ system }) => system.includes(SPOKEN_ASK)).length
   const before = spoken()
   chat.when(() => true, `先看题目给了什么。${'再想一想，这里为什么可以这样做呢？'.repeat(12)}`)
+  const phase = (name: string) => page.locator(`[data-act="call-stage"][data-phase="${name}"]`).waitFor()
   await act('chat-call').click()
-  await page.locator('[data-act="call-stage"][data-phase="speaking"]').waitFor({ timeout: 30_000 })
-  expect(await page.getByText('通话中 · AI 朗读中（可插话）').count()).toBe(1)
-  // The next sentence silences the answer.
-  await page.locator('[data-act="call-stage"][data-phase="hearing"]').waitFor({ timeout: 30_000 })
-  await until('three turns', () => spoken() >= before + 3, 60_000)
+  for (let turn = 1; turn <= 3; turn++) {
+    // From the second turn on it silences the answer.
+    await phase('hearing')
+    await speaks(page, false)
+    await phase('speaking')
+    await page.getByText('通话中 · AI 朗读中（可插话）').waitFor()
+    await speaks(page, true)
+  }
+  expect(spoken()).toBeGreaterThanOrEqual(before + 3)
   expect(await openDevices(page)).toHaveLength(1)
   await act('nav-home').click()
   await until('the microphone to be off', async () => (await openDevices(page)).length === 0)

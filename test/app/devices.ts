@@ -23,3 +23,9 @@ export const watchDevices = (page: Page): Promise<void> =>
 /** The kinds of those that are still on. */
 export const openDevices = (page: Page): Promise<string[]> =>
   page.evaluate(() => window.tracks.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind))
+
+/** Lets whoever stands at the page's microphone speak, or be silent. */
+export const speaks = (page: Page, aloud: boolean): Promise<void> =>
+  page.evaluate((aloud) => {
+    for (const track of window.tracks) if (track.kind === 'audio') track.enabled = aloud
+  }, aloud)

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { VoiceSurface } from '../../src/voice/VoiceSurface'
 import { ROOT } from '../../scripts/setup/root.mjs'
 import { speak } from '../services/speechSamples'
-import { openDevices, watchDevices } from './devices'
+import { openDevices, speaks, watchDevices } from './devices'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
 
@@ -23,9 +23,9 @@ const folder = mkdtempSync(join(tmpdir(), 'voice-'))
 let pupil: Pupil
 
 beforeAll(async () => {
-  // Says a sentence, waits for an answer and begins anew.
+  // Talks without a pause, until a test silences him.
   const microphone = join(folder, 'microphone.wav')
-  writeFileSync(microphone, speak('这道题我不太会能给我一点提示吗', 7))
+  writeFileSync(microphone, speak('这道题我不太会能给我一点提示吗'))
   const { outputFiles } = await build({
     entryPoints: [join(ROOT, 'src/voice/VoiceSurface.ts')],
     bundle: true,
@@ -56,10 +56,9 @@ const told = () => pupil.page.evaluate(() => window.told)
 test('a sentence between two presses is recognised, and the microphone is off again', async () => {
   const { page, speech } = pupil
   await page.evaluate(() => window.surface.toggleMic())
-  await until('the voice to be heard', () =>
-    page.evaluate(() => window.surface.recorder.state.getState().level > 5),
-  )
-  await page.waitForTimeout(1000)
+  const recorded = () => page.evaluate(() => window.surface.recorder.state.getState())
+  await until('the voice to be heard', async () => (await recorded()).level > 5)
+  await until('a second of it', async () => (await recorded()).elapsed >= 1)
   await page.evaluate(() => window.surface.toggleMic())
   expect(await told()).toHaveLength(1)
   expect([speech.recognitions.at(-1)!.live, await openDevices(page)]).toEqual([false, []])
@@ -70,7 +69,6 @@ test('a call understands a turn, reads the answer, and falls silent when the pup
   await page.evaluate(() => {
     const { surface } = window
     const course: string[] = (window.told = [])
-    // Answers every turn: on a busy machine the pupil may speak again before the first answer has begun to sound.
     const onUtterance = () => {
       course.push('turn')
       surface.speaker.tryBegin('answer')
@@ -83,12 +81,16 @@ test('a call understands a turn, reads the answer, and falls silent when the pup
     })
     return surface.toggleCall()
   })
-  const course = async () => {
-    const steps = (await told()).join(' ')
-    if (/turn (?:answer )+silence turn/.test(steps)) return steps
-    throw new Error(`So far: ${steps}`)
-  }
-  await until('an answer that the next turn interrupts', course, 50_000)
+  const course = (steps: RegExp) => until(String(steps), async () => steps.test((await told()).join(' ')))
+  await until('him to be heard', () =>
+    page.evaluate(() => window.surface.call.vad.state.getState().userSpeaking),
+  )
+  await speaks(page, false)
+  await course(/turn answer/)
+  await speaks(page, true)
+  await course(/turn (?:answer )+silence/)
+  await speaks(page, false)
+  await course(/turn (?:answer )+silence turn/)
   expect(speech.recognitions.at(-1)!.live).toBe(true)
   await page.evaluate(() => window.surface.toggleCall())
   expect(await openDevices(page)).toEqual([])
