@@ -47,7 +47,7 @@ test('coaches by voice and with a boxed question, until the pupil turns to other
   await act('companion-mode-coach').click()
   // The second press meets the button that would end it.
   await act('companion-start').dblclick({ delay: 60 })
-  await page.getByText('先说说题目给了哪两条边。').first().waitFor({ timeout: 40_000 })
+  await page.getByText('先说说题目给了哪两条边。').first().waitFor()
 
   const { x, y, width, height } = (await act('wb-cam-sel').boundingBox())!
   await page.mouse.move(x + width * 0.4, y + height * 0.4)
@@ -104,7 +104,7 @@ test('nothing sees or hears the pupil from a window that he has closed', async (
   await act('board-tab-submit').click()
   await act('submit-up-audio').click()
   await act('rec-start').click()
-  await until('some sound', async () => (await act('rec-state').textContent())?.endsWith('00:01'))
+  await until('some sound', async () => /[1-9]/.test((await act('rec-state').textContent())!))
   await app.control.closeWindow(main.id)
   await until('the microphone to be off', async () => (await openDevices(pupil.page)).length === 0)
   // What he has read until then is still there.

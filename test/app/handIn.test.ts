@@ -47,7 +47,7 @@ test('a paper is photographed, talked about in a call, and done', async () => {
 
   await act('submit-done').click()
   await act('sum-start').click()
-  await act('sum-pass').click({ timeout: 50_000 })
+  await act('sum-pass').click()
   await act('submit-undone').waitFor()
   const { studyStatus, expression, images } = (await stored('physics'))!
   expect([studyStatus, images.after.length, expression?.summaryAt]).toEqual([
@@ -63,7 +63,7 @@ test('a recitation is recorded, typed to a teacher who can hear nothing, and don
   await openSubmit('recite')
   await act('submit-up-audio').click()
   await act('rec-start').click()
-  await until('some sound', async () => (await act('rec-state').textContent())?.endsWith('00:01'))
+  await until('some sound', async () => /[1-9]/.test((await act('rec-state').textContent())!))
   await act('rec-stop').click()
   // It lies where 停止 was: a click would be taken for the second half of a double click.
   await act('rec-confirm').press('Enter')
@@ -84,7 +84,7 @@ test('a recitation is recorded, typed to a teacher who can hear nothing, and don
   // Who has read it doesn't hear it out.
   await act('quiz-stop-speak').click()
   await act('quiz-content-review').waitFor()
-  await act('quiz-soft-pass').click({ timeout: 50_000 })
+  await act('quiz-soft-pass').click()
   await act('submit-undone').waitFor()
   expect(await stored('recite')).toMatchObject({
     studyStatus: 'submitted',

@@ -12,7 +12,7 @@ beforeAll(async () => {
   const microphone = join(folder, 'microphone.wav')
   writeFileSync(microphone, speak('这道题我不太会能给我一点提示吗'))
   pupil = await startPupil({
-    args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}%noloop`],
+    args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${microphone}`],
   })
 })
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -33,9 +33,7 @@ test('a pupil finds a question, says why it went wrong, and the tutor answers on
   await act('wg-svg').locator('tspan', { hasText: '勾股定理' }).waitFor()
   await act('wg-summary-input').fill('我把半径当成了直径。')
   await act('wg-summary-mic').click()
-  await until('a second of speech', async () =>
-    (await act('wg-summary-mic').textContent())?.includes('录音中 2s'),
-  )
+  await until('a second of speech', async () => /[1-9]/.test((await act('wg-summary-mic').textContent())!))
   await act('wg-summary-mic').click()
   const written = () => act('wg-summary-input').inputValue()
   await until('what was said to follow what was typed', async () => /半径.+\n./.test(await written()))
