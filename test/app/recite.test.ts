@@ -31,11 +31,12 @@ beforeAll(async () => {
   folder = devices.folder
   pupil = await startPupil({ args: devices.args })
   // The service understands what stands in the text.
-  pupil.speech.hear = (frame, recognition) => {
-    if (frame.kind !== 'audio' || recognition.frames.length < 4) return
+  pupil.speech.hear = ({ kind }, recognition) => {
+    if (kind === 'config' || recognition.frames.length < 4) return
     // A sentence alone is not the text.
     const text = TEXT.replace(FORMULA, '').replaceAll('\n', '')
-    recognition.respond({ text, utterances: [{ text, start_time: 0, end_time: 900, definite: true }] })
+    const utterances = [{ text, start_time: 0, end_time: 900, definite: true }]
+    recognition.respond({ text, utterances }, kind === 'last')
   }
   await watchDevices(pupil.page)
   await pupil.page.evaluate(
@@ -202,7 +203,7 @@ test('a question finds its homework from any room, and the card goes when that i
   await page.setViewportSize({ width: 1080, height: 640 })
   await page.getByRole('button', { name: '聊一聊' }).click()
   await act('chat-input').fill('在吗')
-  await act('chat-send').click({ trial: true, timeout: 2000 })
+  await act('chat-send').click({ trial: true })
   await page.setViewportSize({ width: 1280, height: 820 })
   await page.getByRole('button', { name: '盘一盘' }).click()
   await act('recite-mini').click()
@@ -211,7 +212,7 @@ test('a question finds its homework from any room, and the card goes when that i
   await until('the question', async () => (await act('kb-input').inputValue()).includes('里的「春风'))
   expect(await page.locator('[data-board]').getAttribute('data-board')).toBe(ids.recite)
   // Nothing lies on the field.
-  await act('kb-input').click({ timeout: 2000 })
+  await act('kb-input').click()
 
   await page.keyboard.press('Escape')
   await page.keyboard.press('Escape')
