@@ -5,14 +5,14 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { spoken } from '../../main/voice/toneModel'
 import { build } from '../../scripts/build.mjs'
-import { openDevices } from './devices'
+import { openDevices, speaks } from './devices'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
 import { applicationThatHears } from './wakeWord'
 
 declare global {
   interface Window {
-    /** Lets the microphone hear samples at 16 kHz. */
+    /** Lets the microphone hear samples at 16 kHz, again and again. */
     sound(samples: number[]): void
   }
 }
@@ -42,6 +42,7 @@ function giveMicrophone(): void {
       buffer.copyToChannel(Float32Array.from(samples), 0)
       const source = context.createBufferSource()
       source.buffer = buffer
+      source.loop = true
       source.connect(line)
       source.start()
     }
@@ -58,8 +59,10 @@ test('a call that nobody speaks in dozes off, and wakes up by its name', async (
   await phase('listening')
   await page.clock.fastForward(31_000)
   await phase('sleeping')
-  await page.evaluate((samples) => window.sound(samples), [...spoken()])
+  // On a busy machine a sound may have gaps: then he says it again, with time to be answered in between.
+  await page.evaluate((samples) => window.sound(samples), [...spoken(undefined, 8)])
   await page.getByText('收到，需要做什么？').waitFor()
+  await speaks(page, false)
   await phase('listening')
   // The end of the phrase is no question.
   expect(pupil.speech.recognitions).toHaveLength(0)
