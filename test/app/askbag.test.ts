@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { speak } from '../services/speechSamples'
-import { openDevices, watchDevices } from './devices'
+import { hearsASecond, openDevices, watchDevices } from './devices'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
 
@@ -50,8 +50,7 @@ test('what is selected on a board, typed and spoken goes into the bag', async ()
   await act('agbd-text').fill('')
   await watchDevices(page)
   await act('agbd-voice').click()
-  await until('the microphone to listen', async () => (await openDevices(page)).length === 1)
-  await page.waitForTimeout(700)
+  await hearsASecond(page)
   await act('agbd-voice').click()
   await until('the spoken question', async () => (await act('agbd-text').inputValue()).length > 5)
   expect(await openDevices(page)).toEqual([])

@@ -4,6 +4,8 @@ declare global {
   interface Window {
     /** Every camera and microphone that the page has opened. */
     tracks: MediaStreamTrack[]
+    /** What the page listens with. */
+    ear?: AudioContext
   }
 }
 
@@ -18,7 +20,17 @@ export const watchDevices = (page: Page): Promise<void> =>
       window.tracks.push(...stream.getTracks())
       return stream
     }
+    window.AudioContext = class extends AudioContext {
+      constructor(options?: AudioContextOptions) {
+        super(options)
+        window.ear = this
+      }
+    }
   })
+
+/** Waits until the microphone has been heard for a second, which a busy machine begins late. */
+export const hearsASecond = (page: Page): Promise<unknown> =>
+  page.waitForFunction(() => window.tracks.at(-1)?.readyState === 'live' && window.ear!.currentTime > 1)
 
 /** The kinds of those that are still on. */
 export const openDevices = (page: Page): Promise<string[]> =>
