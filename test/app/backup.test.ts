@@ -17,13 +17,12 @@ beforeAll(async () => {
   await until('the first save of the window', () => existsSync(chatFile()))
 })
 
-/** From today: the window would put an older one aside, and save what is left. */
 const chat = (text: string): ConversationFile => ({
   id: 'c1',
   date: '2026-03-01',
   title: text,
-  createdAt: Date.now(),
-  updatedAt: Date.now(),
+  createdAt: 1,
+  updatedAt: 2,
   messages: [{ id: 'm1', role: 'user', text }],
 })
 const chatFile = () => join(app.dataDir, 'users/u_default/chat/session.json')
