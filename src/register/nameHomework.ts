@@ -26,7 +26,7 @@ const opening = lexicon<'lead' | 'subject' | 'homework'>(`
 subject  ${SUBJECT_NAMES.join(' ')} #年级
 homework 作业 家庭作业 书面作业 课后作业 课堂作业 周末作业 口头作业 回家作业 寒假作业 暑假作业 国庆作业 假期作业 任务 小任务 清单 homework
 lead     今天 今日 今日份 今晚 今早 明天 明晚 昨天 昨晚 本周 本周# 这周 下周 下周# 周# 周日 周末 星期# 星期日 早上 上午 中午 下午 晚上 每天 #点 #:# #:#:#
-lead     #月#日 #月#号 #年#月#日 #日 #号 （#.#） （#.#-#.#） 20#/#/# 20#-#-# 20#.#.# 回家 回到家 回去 放学 在家 饭后 之前 以前 以后 之后 前 后
+lead     #月#日 #月#号 #年#月#日 #日 #号 （#） (#) （#.#） （#.#-#.#） 20#/#/# 20#-#-# 20#.#.# 回家 回到家 回去 放学 在家 饭后 之前 以前 以后 之后 前 后
 lead     亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上好 下午好 晚上好 各位 所有人 @所有人 @全体成员 大家 家长 家长们 朋友们 老师 同学 同学们
 lead     孩子 孩子们 宝贝 宝贝们 妈妈 爸爸 我妈 我爸 学校 班级 #班 （#）班 通知 提醒 温馨提示 温馨提醒 转发 打卡 注意
 lead     请 麻烦 督促 记得 别忘了 认真 按时 继续 务必 需要 只需 只有 只要 布置 布置了 留了 完成 做好 以下 以下练习 以下作业 首先 然后 还有 另外 先 再
@@ -72,14 +72,14 @@ const PICTURE = String.raw`(?:[\u2600-\u27BF\uFE0F\u20E3]|[\u{1F000}-\u{1FAFF}])
 const FACE = String.raw`\[(?!${SUBJECT})\p{Script=Han}{1,4}\]`
 /** 1. and 二、 where an item may begin, unlike 第1、2题 and Unit 3. */
 const NUMBER = String.raw`(?<=^|[，。；：:是有]|[^a-z]\s)(?:\d{1,2}[、．.)）\uFE0F]|[一二三四五六七八九十]{1,2}、)(?!\d)`
-/** ① and （1）, but not 三（2）班 */
-const BRACKETED = String.raw`[①-⑳]|[(（][\d一二三四五六][)）](?=[^班第\s])`
+/** ①, and （2） behind the item （1）, but not 复习卷（二） */
+const BRACKETED = String.raw`[①-⑳]|(?<=[(（][1一][)）][^(（].{1,99})[(（][\d一二三四五六][)）]`
 const MARKS = new RegExp([PICTURE, FACE, NUMBER, BRACKETED].join('|'), 'gimu')
 
 /** 《那一刻，我长大了》 is one piece. */
 const OUTSIDE = String.raw`(?![^《“（(\n]{0,60}[》”）)])`
 const SENTENCE_END = new RegExp(
-  String.raw`\n|(?:[。；！？;!?…]|\.\s|[～~](?![\d第]))${OUTSIDE}|[\s、](?=${SUBJECT})`,
+  String.raw`\n|(?:[。；！？;!?…]|\.\s|[～~](?![\d第]))${OUTSIDE}|[\s、](?=${SUBJECT}[^，。；！\n])`,
   'g',
 )
 const CLAUSE_END = new RegExp(String.raw`[，,](?!\s?\d)${OUTSIDE}`, 'g')
