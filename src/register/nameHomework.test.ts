@@ -291,6 +291,17 @@ test.each([
     ],
     '数学 | paper | 练习册第8页',
   ],
+  // The name of what is learnt may hold words of other work.
+  [[['我要背五四运动的意义', '五四运动的意义\n1. 彻底地反帝反封建']], '历史 | recite | 五四运动的意义'],
+  [[['背词语', '秋天 凉爽 落叶']], '语文 | recite | 秋天 凉爽 落叶'],
+  [
+    [
+      ['背词语', '秋天 凉爽 落叶'],
+      ['不对，是抄词语', '秋天 凉爽 落叶'],
+    ],
+    '语文 | copy | 秋天 凉爽 落叶',
+  ],
+  [[['老师让背课文，我先写练习册第五页', '练习册第5页']], '- | paper | 练习册第5页'],
   // Of several homeworks one is written, whichever subject was named beside it.
   [[['语文抄第六课的词语，还有数学口算一页', '抄写第6课词语']], '语文 | copy | 抄写第6课词语'],
   [

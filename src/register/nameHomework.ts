@@ -235,11 +235,13 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const text = given.trim().slice(0, 10_000)
   const task = taskIn(text, subjects)
   const line = [task.text, ...task.rest].join('，')
+  // 五四运动的意义 is a name where he has said that he learns it by heart, 练习册第5页 isn't.
+  const isName = codeOfTypeId(said?.type) === 'recite' && !/[页遍]/.test(line)
   const isLearnt = isText(text) || isWordList(text)
   const ofCode = (code: TypeCode) => typeForCode(code, types) ?? code
   // 课外阅读第41页 is done on paper where its questions are to be answered.
   const told = codeInWords(task.text) === 'reading' ? line : task.text
-  const written = isLearnt ? '' : isRow(task.text) ? ofCode('copy') : typeOf(told, types)
+  const written = isLearnt || isName ? '' : isRow(task.text) ? ofCode('copy') : typeOf(told, types)
   const type =
     chosen ||
     written ||
