@@ -182,8 +182,12 @@ test.each([
   ['书法：临摹两张', '书法 | copy | 临摹两张'],
   ['英语单词抄写', '英语 | copy | 英语单词抄写'],
   ['数学口算一页', '数学 | paper | 数学口算一页'],
+  ['阅读：第三课短文两篇', '阅读 | reading | 第三课短文两篇'],
+  ['英语阅读理解两篇', '英语 | paper | 英语阅读理解两篇'],
+  ['英语：听力第3套', '英语 | paper | 听力第3套'],
+  ['新概念英语：阅读第3篇', '新概念英语 | reading | 阅读第3篇'],
 ])('%j is registered in the subjects of the family as %s', async (text, expected) => {
-  const subjects = [...DEFAULT_SUBJECTS, '奥数', '新概念英语', '数学思维', '书法']
+  const subjects = [...DEFAULT_SUBJECTS, '奥数', '新概念英语', '数学思维', '书法', '阅读', '听力']
   expect(await registeredIn({ subjects }, text)).toBe(expected)
 })
 

@@ -140,8 +140,8 @@ function taskIn(text: string, subjects: readonly string[]): Task {
   return heading ? { ...found, text: heading } : found
 }
 
-const subjectNamed = (text: string, subjects: readonly string[]): string | undefined =>
-  ownSubject(text, subjects) ?? subjectsIn(withoutTitles(text))[0]?.subject
+const subjectNamed = (text: string, subjects: readonly string[], above = ''): string | undefined =>
+  ownSubject(above + text, subjects) ?? subjectsIn(withoutTitles(text))[0]?.subject
 
 const MAX_TITLE = 24
 /** What ends a task and says nothing of it. */
@@ -226,7 +226,7 @@ type Said = Pick<HomeworkName, 'subject' | 'type'>
 /** What a sentence names outright, whatever its other words may mean. */
 export function namedIn(said: string, { subjects, types }: Family): Said {
   const { text, subject = '' } = taskIn(said, subjects)
-  return { subject: subjectNamed(text, subjects) ?? subject, type: typeOf(text, types) }
+  return { subject: subjectNamed(text, subjects, subject) ?? subject, type: typeOf(text, types) }
 }
 
 /** `chosen` is the type if it is known, and `said` what the pupil called a text that a model wrote down for him. */
@@ -251,7 +251,8 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const below = [text.slice(text.indexOf(task.text)), text].map((part) => part.replace(/^.*\n?/, ''))
   const body = isLearnt ? text : (isRecited && below.find(isText)) || ''
   const guess = guessReciteSubjectTitle(body)
-  const named = isLearnt ? undefined : (subjectNamed(task.text, subjects) ?? task.subject)
+  const above = task.subject ?? said?.subject
+  const named = isLearnt ? undefined : (subjectNamed(task.text, subjects, above) ?? task.subject)
   const subject =
     named ||
     said?.subject ||
