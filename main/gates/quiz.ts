@@ -39,9 +39,6 @@ function materialOf({ subject, title, content }: QuizTurnRequest): string {
   return lines.flatMap(([label, value]) => (value?.trim() ? label + value.trim() : [])).join('\n')
 }
 
-/** 匹配度评价：语音识别有些错误，内容都对上了。 has the form of a comment, whatever its words. */
-const COMMENT = /^\P{L}*匹配/u
-
 /** One step of the check that stands before an assignment is done. */
 export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply> {
   const life = dataLife()
@@ -69,8 +66,7 @@ export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply>
   const options = { model, maxTokens: phase === 'ask' ? 2048 : 1024, ...thinkingParamsFor(settings, slot) }
   const isJudge = phase === 'judge'
   /** An answer is neither right nor wrong until the teacher has said so, and a refusal is no comment. */
-  const isUnsaid = ({ text, mark }: QuizTurnReply) =>
-    isJudge ? !mark : phase !== 'ask' && !COMMENT.test(text) && isRefusal(text)
+  const isUnsaid = ({ text, mark }: QuizTurnReply) => (isJudge ? !mark : phase !== 'ask' && isRefusal(text))
   const read: typeof readJudgement = isJudge ? readJudgement : readMark
   let result = read(await askBriefly(client, sent, options))
   if (phase !== 'ask' && !life.aborted) keepAnswer(request, answer)
