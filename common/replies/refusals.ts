@@ -7,7 +7,7 @@ const ASKED = `
 图片 图像 照片 张图 图中 内容 文字 [的个该此][请要]求 [个类]问题 识别 辨[认识] 转写 读取 查看 加载 检测 处理 提供 我无法回 模型，我
 image text request assist help_with_that`
 const FAILS = `
-无法 无[文内] 未能 未[检识收提通] 没有?办?法 没有?[收识附上传加学] 没有?看到 没能看 没有[图文字可任] [看认听]不[清到] 认不出 不了
+无法 无[文内] 未能 未[检识收提通发] 没有?办?法 没有?[收识附上传加学] 没有?看到 没能看 没有[图文字可任] [看认听]不[清到] 认不出 不了
 我不能[处识查提回协完帮生] 不能直 不支持 忘[记了][上附] 失败 异常 出错 超时 繁忙 频繁 过多 为空 空白 [系网知].错误 i_can.?t i_cannot unable too_blurry`
 /** How a service speaks to the one who asked. */
 const SPEAKS = `
@@ -17,6 +17,7 @@ const SIGNS = [ASKED, FAILS, SPEAKS].map(anyOf)
 
 /** Terse refusals have two of the signs, and hardly another character. */
 const MORE = `一你这里太很哎哦呀呢啦啊吧吗次下遍把摄以被是开接迹作业服务器统络连当准确楚晰送功其由于暂需质量何效光
+形语复息已滤尺寸糟糕实在析数据少曝度歪足便体页全反使定拒绝修靠近响应都掉分率似乎低高
 线方向丢糊黑潦草乱难暗大小低遮挡住倒损坏缩会音整现格式合限制继续建议麻烦亲面示满包含`
 const KNOWN = (ASKED + FAILS + SPEAKS + MORE).replace(/\P{Script=Han}/gu, '')
 const OTHERS = new RegExp(`[^A-Z${KNOWN}\\P{L}]`, 'u')
