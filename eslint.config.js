@@ -18,7 +18,7 @@ const PAGE = `
   viewer photo camera chat ask reward
   recite wrongbook companion tutor register review askbag report parent gates marking submit
   board knowledge update settings home
-  windows shell gallery`
+  secondary shell gallery`
 const MAIN = `
   base bridge ipc prompts settings ledgers operations services cloud store jobs images
   windows users backup conversations parent schemes update voice dialogue analysis

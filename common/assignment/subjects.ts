@@ -81,8 +81,21 @@ const IN_TEXT = new RegExp(
 export const subjectsIn = (text: string): { subject: string; at: number }[] =>
   [...text.matchAll(IN_TEXT)].map(({ 0: name, index }) => ({ subject: MEANT.get(name)!, at: index }))
 
+/** Kinds of work by which families call subjects as well, and the subject that each is mostly of. */
+export const WORK_OF: Readonly<Record<string, string>> = {
+  阅读: '语文',
+  作文: '语文',
+  写作: '语文',
+  听力: '英语',
+  口语: '英语',
+}
+
+/** 英语阅读理解 is work in 英语. */
+const isWorkIn = (text: string, name: string) =>
+  name in WORK_OF && subjectsIn(text.slice(0, text.indexOf(name))).length > 0
+
 /** The longest name of the family's own that stands in a text, so that 奥数 and 新概念英语 aren't taken for 数学 and 英语. */
 export const ownSubject = (text: string, subjects: readonly string[]): string | undefined =>
   subjects
-    .filter((name) => subjectCalled(name) !== name && text.includes(name))
+    .filter((name) => subjectCalled(name) !== name && text.includes(name) && !isWorkIn(text, name))
     .sort((a, b) => b.length - a.length)[0]

@@ -2,32 +2,33 @@ import { simplified } from '../text/simplified'
 
 const anyOf = (words: string) => new RegExp(words.trim().split(/\s+/).join('|').replaceAll('_', ' '), 'i')
 
-/** 抱歉，我无法…, where a pupil would say 不能 or 没有. */
-const APOLOGISES =
-  /^.{0,4}(?:抱歉|对不起|不好意思|遗憾)[^。\n]*(?:无法|未能|不确定|看不清|看不出|认不出|超出|错误|失败)/
-const CANT = anyOf(`
-无法 未能 没能 没法 没办法 不能 没有?[看收检识找任可理上加学听足文内作] 未检测 未识别 未在 无文字 看不清 看不到 看不出 认不出 打不开
-不具备 不支持 损坏 失败 错误 超时 超出 频繁 繁忙 违反 敏感 can.?t cannot could.?n.?t could_not unable don.?t too_blurry`)
 /** What it was sent, and what it was asked for. */
-const ASKED = anyOf(`
-图片 图像 照片 附件 文字 内容 信息 数据 系统 请求 要求 问题 任务 话题 意思 答案 回答 评价 点评 检查 提供
-image photo request provide text help_with_that assist`)
-/** How a service speaks to the one who asked, and of what it does with a photo. */
-const SPEAKS = anyOf(`
-抱歉 对不起 不好意思 您的[请问图] 您[上提发好重] 语言模型 助手 换个 稍后 版权 重新拍 重拍 重新上传 重新发送
-识别 转写 辨认 检测 提取 读取 查看 加载 显示 损坏 违反 敏感
-sorry apologi image assist`)
+const ASKED = `
+图片 图像 照片 张图 图中 内容 文字 [的个该此][请要]求 [个类]问题 识别 辨[认识] 转写 读取 查看 加载 检测 处理 提供 我无法回 模型，我
+image text request assist help_with_that`
+const FAILS = `
+无法 无[文内] 未能 未[检识收提通发] 没有?办?法 没有?[收识附上传加学] 没有?看到 没能看 没有[图文字可任] [看认听]不[清到] 认不出 不了
+我不能[处识查提回协完帮生] 不能直 不支持 忘[记了][上附] 失败 异常 出错 超时 繁忙 频繁 过多 为空 空白 [系网知].错误 i_can.?t i_cannot unable too_blurry`
+/** How a service speaks to the one who asked. */
+const SPEAKS = `
+^.{0,5}(?:抱歉|对不起|不好意思|sorry) 您上传 您[发可] 为您 [言本]模型 助手 版权 敏感 违规 前[还不无][不能法] 们聊 换个[话问]题 打出来 字发给我
+[重新再][拍发传录上] 请再试 请[换更旋压] 请稍[后候] ，请.{0,6}重试 请先?上传 请提供 ，无法[识辨转打解处读显] unable image`
+const SIGNS = [ASKED, FAILS, SPEAKS].map(anyOf)
 
-/** A refusal says so at once, while texts begin with a title. */
-const START = 50
+/** Terse refusals have two of the signs, and hardly another character. */
+const MORE = `一你这里太很哎哦呀呢啦啊吧吗次下遍把摄以被是开接迹作业服务器统络连当准确楚晰送功其由于暂需质量何效光
+形语复息已滤尺寸糟糕实在析数据少曝度歪足便体页全反使定拒绝修靠近响应都掉分率似乎低高
+线方向丢糊黑潦草乱难暗大小低遮挡住倒损坏缩会音整现格式合限制继续建议麻烦亲面示满包含`
+const KNOWN = (ASKED + FAILS + SPEAKS + MORE).replace(/\P{Script=Han}/gu, '')
+const OTHERS = new RegExp(`[^A-Z${KNOWN}\\P{L}]`, 'u')
+
+const START = 60
 const LONGEST = 300
 
-/** Whether a short reply only says that the model can't or won't. */
+/** Whether a short reply only says that the model can't or won't: at once, while texts begin with a title. */
 export function isRefusal(reply: string): boolean {
   const text = simplified(reply.trim())
   const start = text.split('\n', 1)[0]!.slice(0, START)
-  return (
-    text.length < LONGEST &&
-    (APOLOGISES.test(start) || [CANT, ASKED, SPEAKS].every((words) => words.test(start)))
-  )
+  const signs = SIGNS.filter((words) => words.test(start)).length
+  return text.length < LONGEST && (signs === 3 || (signs === 2 && !OTHERS.test(text)))
 }

@@ -227,6 +227,13 @@ test.each([
   '对不起，图片加载失败。您可以尝试：\n1. 重新上传图片\n2. 检查网络',
   '抱歉，由于版权限制，我不能提供《背影》的全文。',
   'I’m sorry, I can’t help with that.',
+  '无法识别。',
+  '看不清，请重拍。',
+  '没有收到图片哦，请再发一次吧～',
+  '**图片太大**，無法識別。',
+  '这是一张空白的图片，没有文字。',
+  '系统繁忙，请稍后再试',
+  '你没有上传图片，请先上传。',
 ])('%j refuses', (reply) => expect(isRefusal(reply)).toBe(true))
 
 test.each([
@@ -241,6 +248,13 @@ test.each([
   '目前还不能确定是粗心还是没懂。建议让孩子把那道题再讲一遍。',
   '网页打不开时，可以先检查网络。',
   'Sorry, I can’t find my pencil. Is it on the desk?',
+  '系统提示：无法识别的文件',
+  '判断：人工智能无法识别图片。（　）',
+  '奶奶看不清图片',
+  '对不起，老师，我没有带照片。',
+  '照片上没有任何题目。',
+  '有一处字迹无法辨认，其他内容都很完整。',
+  '这周有两份作业没有照片，所以看不出写得怎么样。写完以后请孩子拍一张就行。',
 ])('%j is an answer', (reply) => expect(isRefusal(reply)).toBe(false))
 
 describe('thoughts inside an answer', () => {

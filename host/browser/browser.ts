@@ -4,7 +4,6 @@ import { once } from 'node:events'
 import type { WebSocket } from 'ws'
 import { getPath } from '../identity'
 import { BOOT, ORIGIN } from '../pages/address'
-import { DesktopWindow } from '../windows/desktop'
 import { FirstAddress } from '../pages/first'
 import { bridgeSockets, COOKIE, secret, startServer, type PageServer } from '../pages/server'
 import { isHeadless, launch, type Launched } from './launch'
@@ -47,8 +46,7 @@ export class Browser {
   ) {}
 
   static async start(hooks: Hooks): Promise<Browser> {
-    // On a screen the window is found by the blank page's title.
-    const first = isHeadless() ? new FirstAddress() : undefined
+    const first = new FirstAddress()
     let forgetPictures = () => {}
     const server = await startServer(
       hooks.accept,
@@ -78,14 +76,14 @@ export class Browser {
     return this.launched.devTools
   }
 
-  async #begin(mark: string, address?: FirstAddress): Promise<void> {
+  async #begin(mark: string, address: FirstAddress): Promise<void> {
     const { connection, process: child } = this.launched
     const first = new Promise<void>((resolve, reject) => {
       this.#expected.push({
         mark,
         take: async (page) => {
           this.#first = page
-          page.start = address?.offer
+          page.start = address.offer
           resolve()
         },
       })
@@ -104,8 +102,6 @@ export class Browser {
     })
     // With a screen the browser asks where to save; else it would save nothing at all.
     const downloads = { behavior: isHeadless() ? 'allow' : 'default', downloadPath: getPath('downloads') }
-    // A window manager that can't be asked leaves the window where it is.
-    const hidden = isHeadless() || child.pid === undefined ? undefined : DesktopWindow.hideFirst(child.pid)
     const cookie = { name: COOKIE, value: secret, url: ORIGIN, httpOnly: true, sameSite: 'Strict' }
     await Promise.all([
       connection.send('Browser.setDownloadBehavior', downloads),
@@ -117,7 +113,6 @@ export class Browser {
         flatten: true,
       }),
       first,
-      hidden?.then((done) => this.#first && (this.#first.hidden = done)),
     ])
   }
 
@@ -133,7 +128,7 @@ export class Browser {
 
     if (ours) {
       this.#expected.shift()
-      const page = new Page(connection, targetInfo.targetId, sessionId, expected.mark)
+      const page = new Page(connection, targetInfo.targetId, sessionId)
       this.#pages.set(targetInfo.targetId, page)
       await Promise.all([page.send('Page.enable'), expected.take(page)])
       await resume()

@@ -11,15 +11,10 @@ export class Page {
   /** Shows an address in a window that still waits for its first one; false when it has stopped waiting. */
   start: ((url: string) => boolean) | undefined
 
-  /** The window was taken off the screen before it showed anything. */
-  hidden = false
-
   constructor(
     private readonly connection: Connection,
     readonly targetId: string,
     private readonly session: string,
-    /** Title that the window carries until it loads something; finds it on the desktop. */
-    readonly mark: string,
   ) {
     this.on('Page.windowOpen', ({ url }: { url: string }) => void (this.opening = url))
   }

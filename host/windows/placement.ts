@@ -3,12 +3,11 @@ import { EventEmitter } from 'node:events'
 import type { Place } from '../page/names'
 import { isHeadless } from '../browser/launch'
 import { screen, type Rectangle } from '../screen'
-import { contentOf, outerOf, type State, type Surface } from './surface'
+import type { State, Surface } from './surface'
 
 export type PlacementOptions = Partial<Rectangle> & {
   minWidth?: number
   minHeight?: number
-  useContentSize?: boolean
   title?: string
   show?: boolean
   alwaysOnTop?: boolean
@@ -37,7 +36,7 @@ export class Placement extends EventEmitter {
       height,
     }
     this.state = {
-      bounds: options.useContentSize ? outerOf(bounds) : bounds,
+      bounds,
       visible: options.show ?? true,
       minimized: false,
       maximized: false,
@@ -105,14 +104,15 @@ export class Placement extends EventEmitter {
   }
 
   show(): void {
-    if (!this.state.visible) this.put({ visible: true }, 'show')
+    this.showInactive()
     this.focus()
   }
   showInactive(): void {
-    if (!this.state.visible) this.put({ visible: true }, 'show')
+    this.put({ visible: true }, ...(this.state.visible ? [] : ['show']))
   }
+  /** Its user may have fetched it from the taskbar meanwhile, so a hidden one is hidden again. */
   hide(): void {
-    if (this.state.visible) this.put({ visible: false }, 'hide')
+    this.put({ visible: false }, ...(this.state.visible ? ['hide'] : []))
     this.dropFocus()
   }
   focus(): void {
@@ -155,7 +155,7 @@ export class Placement extends EventEmitter {
     if (this.state.fullscreen) return bounds
     return this.state.maximized ? workArea : { ...this.state.bounds }
   }
-  getContentBounds = (): Rectangle => contentOf(this.getBounds())
+  getContentBounds = (): Rectangle => this.getBounds()
   getSize(): [number, number] {
     const { width, height } = this.getBounds()
     return [width, height]
@@ -177,7 +177,7 @@ export class Placement extends EventEmitter {
     )
   }
   setContentBounds(bounds: Rectangle): void {
-    this.setBounds(outerOf(bounds))
+    this.setBounds(bounds)
   }
   setSize(width: number, height: number): void {
     this.setBounds({ width, height })

@@ -1,8 +1,7 @@
 // Brings a window on the screen, or its unseen counterpart, into the state that the application wants.
 import type { Page } from '../browser/page'
 import { isHeadless } from '../browser/launch'
-import { screen, type Rectangle } from '../screen'
-import { DesktopWindow, frame } from './desktop'
+import { screen, setDisplay, type Rectangle } from '../screen'
 
 export type State = {
   bounds: Rectangle
@@ -19,50 +18,29 @@ type Found = {
   bounds: { left: number; top: number; width: number; height: number; windowState?: string }
 }
 
-export const contentOf = ({ x, y, width, height }: Rectangle): Rectangle => ({
-  x: x + frame.left,
-  y: y + frame.top,
-  width: width - frame.left - frame.right,
-  height: height - frame.top - frame.bottom,
-})
-export const outerOf = ({ x, y, width, height }: Rectangle): Rectangle => ({
-  x: x - frame.left,
-  y: y - frame.top,
-  width: width + frame.left + frame.right,
-  height: height + frame.top + frame.bottom,
-})
+const find = ({ targetId, sendBrowser }: Page) =>
+  sendBrowser<Found>('Browser.getWindowForTarget', { targetId })
 
 export class Surface {
-  #done: Partial<State> = {}
-  #mapped = true
+  #everShown = false
   #busy: Promise<unknown> = Promise.resolve()
   #steps = 0
 
   private constructor(
     private readonly page: Page,
     private readonly windowId: number,
-    readonly desktop: DesktopWindow | null,
   ) {}
 
-  static async of(page: Page, visible: boolean): Promise<Surface> {
-    const { targetId, mark } = page
-    const [{ windowId }, desktop] = await Promise.all([
-      page.sendBrowser<Found>('Browser.getWindowForTarget', { targetId }),
-      DesktopWindow.find(mark),
-    ])
-    const surface = new Surface(page, windowId, desktop)
-    surface.#mapped = !page.hidden
-    // The browser shows every new window at once.
-    if (!visible) surface.#map(false)
-    return surface
+  static async of(page: Page): Promise<Surface> {
+    const { windowId } = await find(page)
+    return new Surface(page, windowId)
   }
 
   /** Steps follow each other, so that the last wish always wins. */
   apply(state: State): Promise<unknown> {
-    const step = () => (isHeadless() ? this.#applyUnseen(state) : this.#applySeen(state))
     this.#steps++
     const done = this.#busy
-      .then(step)
+      .then(() => this.#apply(state))
       .catch(() => undefined)
       .finally(() => this.#steps--)
     return (this.#busy = done)
@@ -77,73 +55,36 @@ export class Surface {
     return this.page.sendBrowser('Browser.setWindowBounds', { windowId: this.windowId, bounds })
   }
 
-  #map(visible: boolean): void {
-    if (visible === this.#mapped) return
-    this.#mapped = visible
-    if (visible) this.desktop?.show()
-    else this.desktop?.hide()
-  }
-
-  /** A window that was never shown paints all the same, so that it can tell when it is ready. */
-  async #applyUnseen({ bounds, visible, minimized, maximized, fullscreen }: State): Promise<void> {
-    const everShown = visible || this.#done.visible !== undefined
-    const small = minimized || (everShown && !visible)
-    const area = fullscreen
-      ? screen.getPrimaryDisplay().bounds
-      : maximized
-        ? screen.getPrimaryDisplay().workArea
-        : bounds
+  async #apply({ bounds, visible, minimized, maximized, fullscreen }: State): Promise<void> {
+    this.#everShown ||= visible
+    const display = screen.getPrimaryDisplay()
+    const size = fullscreen ? 'fullscreen' : maximized ? 'maximized' : 'normal'
+    // A window that was never shown paints all the same, so that it can tell when it is ready.
+    const small = minimized || (this.#everShown && !visible)
+    // Without a screen there is none to fill, and the window gets its size.
+    const mode = small ? 'minimized' : isHeadless() ? 'normal' : size
+    const { windowState } = (await find(this.page)).bounds
+    // Some window managers leave a small window small when it is to fill the screen.
+    if (windowState === 'minimized' && !small) await this.#set({ windowState: 'normal' })
+    if (windowState !== mode) await this.#set({ windowState: mode })
+    if (mode !== 'normal') return
+    const area = { fullscreen: display.bounds, maximized: display.workArea, normal: bounds }[size]
     const { x: left, y: top, width, height } = area
-    if (this.#done.minimized && !small) await this.#set({ windowState: 'normal' })
-    if (!small) await this.#set({ left, top, width, height })
-    if (small && !this.#done.minimized) await this.#set({ windowState: 'minimized' })
-    this.#done = { minimized: small, ...(everShown ? { visible } : {}) }
-  }
-
-  async #applySeen(state: State): Promise<void> {
-    const before = this.#done
-    this.#done = state
-    const { bounds, visible, title } = state
-    const mode = state.minimized
-      ? 'minimized'
-      : state.fullscreen
-        ? 'fullscreen'
-        : state.maximized
-          ? 'maximized'
-          : 'normal'
-    if (!visible) this.#map(false)
-    const moved = JSON.stringify(bounds) !== JSON.stringify(before.bounds)
-    if (moved && mode === 'normal') {
-      const { width, height } = contentOf(bounds)
-      await this.#set({ left: bounds.x, top: bounds.y, width, height })
-    }
-    if (!this.desktop && !visible) return void (await this.#set({ windowState: 'minimized' }))
-    // A hidden window has no manager that could enlarge it.
-    if (visible) {
-      this.#map(true)
-      const now = await this.page.sendBrowser<Found>('Browser.getWindowForTarget', {
-        targetId: this.page.targetId,
-      })
-      if (now.bounds.windowState !== mode) await this.#set({ windowState: mode })
-      if (state.onTop !== (before.onTop ?? false)) await this.desktop?.setState('ABOVE', state.onTop)
-      if (state.skipTaskbar) await this.desktop?.setState('SKIP_TASKBAR', true)
-    }
-    await this.desktop?.setTitle(title)
+    await this.#set({ left, top, width, height })
   }
 
   /** How the window really stands. */
   async read(): Promise<Pick<State, 'maximized' | 'minimized' | 'bounds'>> {
-    const { targetId } = this.page
-    const { bounds } = await this.page.sendBrowser<Found>('Browser.getWindowForTarget', { targetId })
-    const { left: x, top: y, width, height, windowState } = bounds
-    // The browser counts the place with the frame and the size without it.
-    const outer = outerOf({ x: x + frame.left, y: y + frame.top, width, height })
-    return { maximized: windowState === 'maximized', minimized: windowState === 'minimized', bounds: outer }
+    const { left: x, top: y, width, height, windowState } = (await find(this.page)).bounds
+    const bounds = { x, y, width, height }
+    const maximized = windowState === 'maximized'
+    // Nobody else tells what the screen has room for.
+    if (maximized) setDisplay(bounds)
+    return { maximized, minimized: windowState === 'minimized', bounds }
   }
 
   async focus(): Promise<void> {
     await this.#busy
     await this.page.send('Page.bringToFront')
-    await this.desktop?.activate()
   }
 }

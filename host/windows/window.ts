@@ -64,13 +64,9 @@ export class BrowserWindow extends Placement {
       await Promise.all([this.webContents.attach(opened), color && paintBackground(opened, color)])
     })
     if (this.#destroyed) return void (await closeTarget(page))
-    const surface = Surface.of(page, this.state.visible)
-    // The title that the window is found by goes with the first page.
-    if (!isHeadless()) await surface
+    const surface = Surface.of(page)
     this.webContents.begin(page)
     this.surface = await surface
-    const parent = this.#parent?.surface?.desktop
-    if (parent) await this.surface.desktop?.setParent(parent)
     this.update()
   }
 

@@ -21,7 +21,7 @@ export function askedFor(
   const text = taskText(assignment, name, mode.isPaper)
   const parts = mode.isPaper
     ? [text && questionsFrom(text), OTHER_SHEETS]
-    : [taskOf(assignment, text, mode), photos.length > 1 && otherPages(mode)]
+    : [taskOf(assignment, text, mode), photos.length > 1 && otherPages(mode), UNREADABLE]
   return parts.flatMap((part) => (part ? `\n\n${part}` : [])).join('')
 }
 
@@ -67,6 +67,9 @@ const COPIED = `- 照着它查错别字和漏项：要求抄的字、词、句�
 - 「内容」里标着「[学生手写]」的，是登记时本子上已经写了的字，不是标准。
 - 照片上抄的是别的内容，就只按照片检查，不说漏抄。`
 const WRITTEN = `- 题目、字数和要求以它为准，不凭空猜题目；「内容」里也可能有课本原文和照片的说明，不都是要求。`
+
+/** Whoever can say nothing of a photo would fill the sections with that, like a check. */
+const UNREADABLE = `【整张照片都看不清或打不开】html 代码块里只写 <p>抱歉，看不清这张照片</p>。只有几处看不清的，照常检查。`
 
 const otherPages = ({ type }: GradeMode) => `【交来的照片不止这一张，别的你看不到】
 ${

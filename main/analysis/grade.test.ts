@@ -605,6 +605,21 @@ test('a photo that was handed in twice is looked at once', async () => {
   expect([bed.chat.asks.length, wrongOnes()]).toEqual([1, ['第1题']])
 })
 
+test('notes with a passage that can’t be read are checked all the same', async () => {
+  await handIn(['1.jpg'], { type: 'reading' })
+  const said = '有一处字迹无法辨认，其余内容写得很完整。'
+  const check = `<h2>第 1 页 · 检查评价</h2>\n<p>${said}</p>\n<h2>检查总结</h2>\n<p>写了三条感想。</p>`
+  bed.chat.when(photo('1.jpg'), page(check))
+  expect(await grade()).toMatchObject({ status: 'done' })
+  expect([boardOf('a').lectureReport, bed.chat.asks.length]).toEqual([check, 1])
+
+  // A photo of which nothing can be said has a form of its own, and leaves the report alone.
+  const refusal = /<p>.*看不清.*<\/p>/.exec(bed.chat.asks[0]!.prompt)![0]
+  bed.chat.when(photo('1.jpg'), page(`<h2>第 1 页 · 检查评价</h2>\n${refusal}`))
+  expect(await grade()).toMatchObject({ status: 'failed' })
+  expect(boardOf('a').lectureReport).toBe(check)
+})
+
 test('a copied page without its list of errors is asked for again, and said to be unfinished', async () => {
   await handIn(['1.jpg'], { type: 'copy' })
   const check = '<h2>第 1 页 · 抄写检查</h2><p>漏了「清」字</p>'

@@ -98,7 +98,7 @@ export async function writePage(
 async function readPage(work: GradeWork, prompt: string, image: string, i: number): Promise<GradedPage> {
   const { isPaper } = work.mode
   const isUsable = ({ html }: ReportPage) =>
-    isPaper ? hasQuestions(html) : !!html && !isRefusal(saidIn(html))
+    isPaper ? hasQuestions(html) : !!html && (hasSections(html) || !isRefusal(saidIn(html)))
   let isEmpty = false
   const ask = async (request: string): Promise<ReportPage> => {
     const { reply, isCut } = await askForPage(work, request, image, i + 1)
@@ -141,14 +141,14 @@ function withRest(begun: string, rest: string): string {
   return first === again ? rest : `${begun}\n${rest}`
 }
 
+const HEADING = /<h[1-6]\b[^<>]*>[^<]{0,80}<\/h[1-6]>/gi
+
 /** The paragraphs of a page without its headings, which stand above a refusal too. */
 const saidIn = (html: string) =>
-  html
-    .replace(/<(h[1-6])\b[^<>]*>[^<]{0,80}<\/\1>/gi, ' ')
-    .split(/<\/p>/i)
-    .map(stripBlocks)
-    .filter(Boolean)
-    .join('\n')
+  html.replace(HEADING, ' ').split(/<\/p>/i).map(stripBlocks).filter(Boolean).join('\n')
+
+/** A check has several, also when it begins with a passage that can't be read; a refusal has one. */
+const hasSections = (html: string) => html.split(HEADING).filter(saidIn).length > 1
 
 /** A page without questions gets an empty block, or the short remark that the request asks for. */
 function findsNothing(reply: string): boolean {

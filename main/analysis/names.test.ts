@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizeAssignmentType, normalizeSubject, progressLabel } from './names'
+import { normalizeAssignmentType, normalizeSubject, progressLabel, subjectOfWork } from './names'
 
 test.each([
   [' Paper ', 'paper'],
@@ -22,6 +22,17 @@ test('a missing subject is named as unknown', () => {
     ...Array<string>(3).fill('数学'),
   ])
 })
+
+test.each([
+  ['英语', '阅读理解两篇', '英语'],
+  ['英语', '英语听力第3套', '英语'],
+  // Asked for the usual names, models answer 语文 and 英语 for these.
+  ['语文', '课外阅读第三课', '阅读'],
+  ['英语', '听力第3套', '听力'],
+  ['数学', '奥数第5讲', '奥数'],
+])('what a model calls %s, %s is of the subject %s in a family that has one', (value, title, subject) =>
+  expect(subjectOfWork(value, title, ['语文', '数学', '英语', '阅读', '听力', '奥数'])).toBe(subject),
+)
 
 test('the progress caption names the phase, else the counts', () => {
   expect(progressLabel('grade-assignment', 0, 1, '逐题讲评')).toBe('批改·逐题讲评')

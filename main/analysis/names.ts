@@ -1,4 +1,10 @@
-import { ownSubject, subjectCalled, subjectMeant, UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
+import {
+  ownSubject,
+  subjectCalled,
+  subjectMeant,
+  UNKNOWN_SUBJECT,
+  WORK_OF,
+} from '../../common/assignment/subjects'
 import { codeInWords } from '../../common/assignment/typeWords'
 import { LEGACY_LABEL_TO_CODE, TYPE_CODES, type TypeCode } from '../../common/assignment/types'
 import type { JobKind } from '../../common/records/job'
@@ -38,8 +44,13 @@ export function normalizeSubject(value: unknown): string {
 }
 
 /** The subject of homework: 奥数 and the like, which a family has in its list, may stand in its title alone. */
-export const subjectOfWork = (value: unknown, title: string, subjects: readonly string[] = []): string =>
-  ownSubject(`${plainText(value)} ${title}`, subjects) ?? normalizeSubject(value)
+export function subjectOfWork(value: unknown, title: string, subjects: readonly string[] = []): string {
+  const given = normalizeSubject(value)
+  const own = ownSubject(title, subjects)
+  // Models don't know the list, and call 阅读 语文.
+  if (own && WORK_OF[own] === given) return own
+  return ownSubject(`${plainText(value)} ${title}`, subjects) ?? given
+}
 
 function plainText(value: unknown): string {
   return String(value ?? '').trim()

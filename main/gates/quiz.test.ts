@@ -87,6 +87,13 @@ test.each(['summarize', 'wrap', 'recite'])('in phase %s a refusal is no comment'
   await expect(turn({ phase, answer: '大意' })).rejects.toThrow('老师这次没能点评')
 })
 
+test('a comment on a recitation may tell of words that were not heard well', async () => {
+  const text = '匹配度评价：语音识别有几处错误，主要内容都对上了。\n背诵内容评价：顺序流畅。'
+  bed.chat.when('春晓', text)
+  expect(await turn({ phase: 'recite', answer: '春晓' })).toMatchObject({ text })
+  expect(bed.chat.asks).toHaveLength(1)
+})
+
 test('each phase sends its prompt, the material, the last exchanges and the pupil’s words', async () => {
   const history = Array.from({ length: 9 }, (_, i) => ({ role: i % 2 ? 'ai' : 'user', text: `第${i}句` }))
   const request = { phase: 'judge', answer: ' 苹果 ', question: 'apple？', title: '单词', content: '\n词表 ' }

@@ -13,11 +13,13 @@ import {
   ASSIGNMENT_CHECK_GENERIC_PROMPT,
 } from './texts/check'
 import { COMPANION_PROGRESS_PROMPT, COMPANION_TUTOR_PROMPT } from './texts/companion'
+import { REVIEW_ASK_GIST_PROMPT, REVIEW_QUIZ_GIST_PROMPT } from './texts/gists'
 import {
   ASSIGNMENT_MAP_DETAILED_PROMPT,
   ASSIGNMENT_MAP_PROMPT,
   ASSIGNMENT_PREVIEW_BRIEF_PROMPT,
   ASSIGNMENT_PREVIEW_DETAILED_PROMPT,
+  KB_MERGE_PROMPT,
 } from './texts/knowledge'
 import { ASSIGNMENT_LECTURE_PROMPT, buildLecturePagePrompt } from './texts/lecture'
 import { LECTURE_SUBJECT_DEFS, type LectureSubject } from './texts/lectureSubjects'
@@ -44,8 +46,7 @@ import {
   RECITE_TRANSCRIBE_PROMPT,
 } from './texts/registration'
 import { REPORT_ANALYST_PROMPT } from './texts/report'
-import { ASSIGNMENT_TUTOR_PROMPT, ASSIGNMENT_TUTOR_WRONG_PROMPT } from './texts/script'
-import { KB_MERGE_PROMPT, REVIEW_ASK_GIST_PROMPT, REVIEW_QUIZ_GIST_PROMPT } from './texts/summary'
+import { ASSIGNMENT_TUTOR_PROMPT, ASSIGNMENT_TUTOR_WRONG_PROMPT } from './texts/tutorScript'
 
 const LECTURE_PAGE_CONTRACT =
   '必须输出 ```html 代码块（只含逐题 <h2 data-no data-verdict> 小节，不写鼓励卡 / 总览 / 下一步）。'

@@ -6,12 +6,18 @@ import type { ReciteAiEditReply } from '../../common/records/recite'
 /** As much of a draft as the model sees. */
 export const DRAFT_SENT = 12_000
 
-/** 盼望着……（后面不变）, 其余内容保持不变, or an ellipsis alone, with what stands before it. */
-const REST = /.{0,4}(?:不变|同上|照旧|下略|省略|其余内容|…|\.{3})[^\p{L}\n]*$/gmu
+/** （其余不变）, ……（下略）: the 积不变 of a law is part of the text. */
+const REMARK =
+  /(?:其余|后面|以下|文本?|段落?|部分|内容)(?:都|保持)?(?:不变|同上|照旧)|[下后间文段容]省?略|其余内容/g
+/** An ellipsis that ends a line, and the words before it. */
+const ELLIPSIS = /(.{0,10}?)\P{L}{0,9}(?:…|\.{3})[^\p{L}\n]{0,9}$/gmu
 
-/** Whether the model leaves it to the reader to put the rest of the old draft there. */
+/** Whether the model leaves it to the reader to put the rest of the old draft there. Other texts end in … as well. */
 const leavesOut = (draft: string, before: string): boolean =>
-  draft.length < before.length && (draft.match(REST) ?? []).some((end) => !before.includes(end))
+  draft.length < before.length &&
+  [REMARK, ELLIPSIS].some((rest) =>
+    [...draft.matchAll(rest)].some(([end, kept = '']) => before.includes(kept) && !before.includes(end)),
+  )
 
 /**
  * Reads the new draft from the editor's reply. Nothing that the pupil wrote or said gets lost: the part that the

@@ -144,7 +144,19 @@ test.each([
     '盼望着，\\n（第二段到第四段不变）',
     '盼望着，\\n（原文其余内容）',
     '盼望着……',
+    '春天\\n盼望着，盼望着，东风来了。\\n……',
   ].map((text): [string, string, object] => [`{"text":"${text}"}`, SPRING, { text: SPRING, reply: KEPT }]),
+  // Another text is whole, however it ends.
+  ...[
+    '交换两个因数的位置，积不变。',
+    '底数不变，\n指数相加',
+    '因为……所以……',
+    '大雨下起来了……\n续写 300 字',
+  ].map((text): [string, string, object] => [
+    JSON.stringify({ text }),
+    SPRING,
+    { text, reply: '按你说的整理好了。' },
+  ]),
   ['{"text":"盼望着……"}', '盼望着……东风来了。', { text: '盼望着……', reply: '按你说的整理好了。' }],
   ['{"text":"抄写（一样三遍）"}', SPRING, { text: '抄写（一样三遍）', reply: '按你说的整理好了。' }],
   ['[]', '', { text: '指令', reply: '先把你说的这句记下来了，接着说就行。' }],

@@ -8,7 +8,7 @@ import { ensureOpLogBackfill, loadOpLog, loadOpsOf, opLogReady, purgeOpLogOlderT
 import * as askBag from './askBag'
 import * as assignments from './assignments'
 import { loadAssignmentWork } from './assignmentWork'
-import * as dates from './dateBar'
+import * as dates from './conversationDays'
 import * as jobs from './jobs'
 import * as knowledge from './knowledge'
 import * as tables from './tables'

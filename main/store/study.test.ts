@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, test, vi } from 'vitest'
 import { addAskBagItem, loadAskBagItems, setAskBagItemState, updateAskBagItem } from './askBag'
-import { loadDateIndex, rebuildDateIndex, upsertDateEntry } from './dateBar'
+import { loadDateIndex, rebuildDateIndex, upsertDateEntry } from './conversationDays'
 import { assignment, freshDataRoot, job, kbEntry, question, wrongItem } from './fixtures'
 import { tableSaves } from './saves'
 import { loadJobs, patchJob, pruneDoneJobs, resetStaleJobs } from './jobs'

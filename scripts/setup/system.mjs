@@ -1,4 +1,4 @@
-// Chromium, fonts and a virtual screen: installed on Debian and Ubuntu as root, asked for elsewhere.
+// Chromium and fonts: installed on Debian and Ubuntu as root, asked for elsewhere.
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -7,7 +7,7 @@ import { LOCKS, say, stop } from './root.mjs'
 
 const FONTS = ['fonts-noto-cjk', 'fonts-noto-color-emoji']
 // Save dialogs and the opening of files matter only where somebody sees the windows.
-const PACKAGES = [...FONTS, 'xvfb', ...(process.env.DISPLAY ? ['zenity', 'xdg-utils'] : [])]
+const PACKAGES = [...FONTS, ...(process.env.DISPLAY ? ['zenity', 'xdg-utils'] : [])]
 
 const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge']
 const PLACES = [

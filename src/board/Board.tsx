@@ -14,7 +14,7 @@ import { noteTab } from '../pane/noteTab'
 import { BoardHeader } from './BoardHeader'
 import { BoardTabs } from './BoardTabs'
 import { nextStep } from './course'
-import { LectureRoom } from './Lecture'
+import { TutorRoom } from './Tutor'
 import { openBoardToAsk } from './openBoard'
 import { PANES } from './panes'
 import { useDrafts } from './panes/contentDrafts'
@@ -131,11 +131,11 @@ export function Board(props: BoardProps) {
         <div className={styles.board}>
           <BoardHeader assignment={assignment} next={next} onClose={onClose} />
           <BoardTabs id={panel} assignment={assignment} tabs={tabs} value={tab} onValue={host.go} />
-          <LectureRoom assignment={assignment}>
+          <TutorRoom assignment={assignment}>
             <TabPanel tabs={panel} value={tab} ref={body} className={styles.body}>
               <Pane assignment={assignment} />
             </TabPanel>
-          </LectureRoom>
+          </TutorRoom>
         </div>
         <BoardDrawer
           assignment={assignment}

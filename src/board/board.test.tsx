@@ -22,7 +22,7 @@ import { BoardPanel } from './BoardPanel'
 import type { AskSeed, TabKey } from '../pane/boardHost'
 import { commitReadAloud } from './commitReadAloud'
 import { BOARD_OVERLAY, openBoard } from './openBoard'
-import { generateLesson } from './panes/lecture'
+import { generateLesson } from './panes/lessonRequests'
 
 const DAY = '2026-03-05'
 let stored: Assignment

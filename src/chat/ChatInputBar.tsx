@@ -188,7 +188,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
         onEnter={send}
         onPaste={paste}
       />
-      <div className={cx(styles.row, recording && styles.recording)}>
+      <div className={styles.row}>
         {callHint ? (
           <span data-act={act('call-hint') ?? 'call-hint'} className={styles.hint}>
             <span className={styles.dot} aria-hidden />
@@ -204,6 +204,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
               data-act={act('call')}
               title={texts.call.title}
               disabled={disabled}
+              className={cx(calling && styles.calling)}
               onClick={single(props.onCallToggle)}
             >
               {texts.call.label}
@@ -219,6 +220,7 @@ export function ChatInputBar(props: ChatInputBarProps) {
             data-act={act('mic')}
             title={texts.mic.title}
             disabled={disabled || (calling && !speaking)}
+            className={styles.mic}
             onClick={single(props.onMicToggle)}
           >
             {texts.mic.label}
@@ -266,7 +268,6 @@ export function ChatInputBar(props: ChatInputBarProps) {
             void take(picked)
           }}
         />
-        <span className={styles.space} />
         {locked ? null : busy ? (
           <Button
             size={size}

@@ -8,10 +8,13 @@ const LONGEST = 80
 /** The minutes that a pupil names in answer to the coach, as in 一个半小时 or 四十吧. */
 export function parsePlannedMinutes(text: string): number | undefined {
   const plain = parseChineseNumerals(text.slice(0, LONGEST))
+    .replaceAll('钟头', '小时')
+    // 八点二十 says until when, not how long.
+    .replace(/\d+[点:：]\d+/g, '')
     .replace(/(\d+)个?(?:半个?小时|小时半)/, '$1.5小时')
     .replace(/半个?小时/, '0.5小时')
   const number = (pattern: RegExp) => Number(pattern.exec(plain)?.[1] ?? 0)
-  const timed = number(/(\d[\d.]*)个?小时/) * 60 + number(/(\d[\d.]*)(?:分|min)/i)
+  const timed = number(/(\d[\d.]*)个?小时/) * 60 + number(/(\d)刻钟/) * 15 + number(/(\d[\d.]*)(?:分|min)/i)
   // The number of 第12题 counts no minutes, nor does that of 三点.
   const bare = number(/(\d+)(?:$|[吧左就，。！])/)
   const minutes = Math.round(timed || (bare >= 5 && bare <= 600 ? bare : 0))

@@ -134,6 +134,13 @@ test.each([
   ['读《快乐读书吧》', '语文 | reading | 快乐读书吧'],
   ['1、数学课时练第45页证明题 2、物理实验报告', '数学 | paper | 数学课时练第45页证明题'],
   ['（1）练习册第18页（2）口算一面', '- | paper | 练习册第18页'],
+  ['语文作业（1）抄写第7课生字（2）背诵课文', '语文 | copy | 抄写第7课生字'],
+  // Without it all papers before the exams would have one name.
+  ['数学期末复习卷（三），明天讲评', '数学 | paper | 数学期末复习卷（三）'],
+  ['周练（四）订正', '- | paper | 周练（四）订正'],
+  ['1、期末卷（六）2、背古诗', '- | paper | 期末卷（六）'],
+  ['练习册第30页 数学', '数学 | paper | 练习册第30页 数学'],
+  ['练习册第8页 语文抄词语', '- | paper | 练习册第8页'],
   ['2、5、3的倍数特征', '数学 | paper | 2、5、3的倍数特征'],
   ['今天的作业：-3的相反数等10题', '数学 | paper | -3的相反数等10题'],
   ['六年级数学期中试卷', '数学 | paper | 六年级数学期中试卷'],
@@ -176,8 +183,12 @@ test.each([
   ['书法：临摹两张', '书法 | copy | 临摹两张'],
   ['英语单词抄写', '英语 | copy | 英语单词抄写'],
   ['数学口算一页', '数学 | paper | 数学口算一页'],
+  ['阅读：第三课短文两篇', '阅读 | reading | 第三课短文两篇'],
+  ['英语阅读理解两篇', '英语 | paper | 英语阅读理解两篇'],
+  ['英语：听力第3套', '英语 | paper | 听力第3套'],
+  ['新概念英语：阅读第3篇', '新概念英语 | reading | 阅读第3篇'],
 ])('%j is registered in the subjects of the family as %s', async (text, expected) => {
-  const subjects = [...DEFAULT_SUBJECTS, '奥数', '新概念英语', '数学思维', '书法']
+  const subjects = [...DEFAULT_SUBJECTS, '奥数', '新概念英语', '数学思维', '书法', '阅读', '听力']
   expect(await registeredIn({ subjects }, text)).toBe(expected)
 })
 
@@ -285,6 +296,17 @@ test.each([
     ],
     '数学 | paper | 练习册第8页',
   ],
+  // The name of what is learnt may hold words of other work.
+  [[['我要背五四运动的意义', '五四运动的意义\n1. 彻底地反帝反封建']], '历史 | recite | 五四运动的意义'],
+  [[['背词语', '秋天 凉爽 落叶']], '语文 | recite | 秋天 凉爽 落叶'],
+  [
+    [
+      ['背词语', '秋天 凉爽 落叶'],
+      ['不对，是抄词语', '秋天 凉爽 落叶'],
+    ],
+    '语文 | copy | 秋天 凉爽 落叶',
+  ],
+  [[['老师让背课文，我先写练习册第五页', '练习册第5页']], '- | paper | 练习册第5页'],
   // Of several homeworks one is written, whichever subject was named beside it.
   [[['语文抄第六课的词语，还有数学口算一页', '抄写第6课词语']], '语文 | copy | 抄写第6课词语'],
   [

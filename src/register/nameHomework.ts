@@ -26,7 +26,7 @@ const opening = lexicon<'lead' | 'subject' | 'homework'>(`
 subject  ${SUBJECT_NAMES.join(' ')} #年级
 homework 作业 家庭作业 书面作业 课后作业 课堂作业 周末作业 口头作业 回家作业 寒假作业 暑假作业 国庆作业 假期作业 任务 小任务 清单 homework
 lead     今天 今日 今日份 今晚 今早 明天 明晚 昨天 昨晚 本周 本周# 这周 下周 下周# 周# 周日 周末 星期# 星期日 早上 上午 中午 下午 晚上 每天 #点 #:# #:#:#
-lead     #月#日 #月#号 #年#月#日 #日 #号 （#.#） （#.#-#.#） 20#/#/# 20#-#-# 20#.#.# 回家 回到家 回去 放学 在家 饭后 之前 以前 以后 之后 前 后
+lead     #月#日 #月#号 #年#月#日 #日 #号 （#） (#) （#.#） （#.#-#.#） 20#/#/# 20#-#-# 20#.#.# 回家 回到家 回去 放学 在家 饭后 之前 以前 以后 之后 前 后
 lead     亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上好 下午好 晚上好 各位 所有人 @所有人 @全体成员 大家 家长 家长们 朋友们 老师 同学 同学们
 lead     孩子 孩子们 宝贝 宝贝们 妈妈 爸爸 我妈 我爸 学校 班级 #班 （#）班 通知 提醒 温馨提示 温馨提醒 转发 打卡 注意
 lead     请 麻烦 督促 记得 别忘了 认真 按时 继续 务必 需要 只需 只有 只要 布置 布置了 留了 完成 做好 以下 以下练习 以下作业 首先 然后 还有 另外 先 再
@@ -71,15 +71,15 @@ const PICTURE = String.raw`(?:[\u2600-\u27BF\uFE0F\u20E3]|[\u{1F000}-\u{1FAFF}])
 /** [玫瑰], but not [数学] */
 const FACE = String.raw`\[(?!${SUBJECT})\p{Script=Han}{1,4}\]`
 /** 1. and 二、 where an item may begin, unlike 第1、2题 and Unit 3. */
-const NUMBER = String.raw`(?<=^|[，。；：:是有]|[^a-z]\s)(?:\d{1,2}[、．.)）\uFE0F]|[一二三四五六七八九十]{1,2}、)(?!\d)`
-/** ① and （1）, but not 三（2）班 */
-const BRACKETED = String.raw`[①-⑳]|[(（][\d一二三四五六][)）](?=[^班第\s])`
+const NUMBER = String.raw`(?<=^|[，。；：:是有）)]|[^a-z]\s)(?:\d{1,2}[、．.)）\uFE0F]|[一二三四五六七八九十]{1,2}、)(?!\d)`
+/** ①, and （2） behind the item （1）, but not 复习卷（二） */
+const BRACKETED = String.raw`[①-⑳]|(?<=[(（][1一][)）][^(（].{1,99})[(（][\d一二三四五六][)）]`
 const MARKS = new RegExp([PICTURE, FACE, NUMBER, BRACKETED].join('|'), 'gimu')
 
 /** 《那一刻，我长大了》 is one piece. */
 const OUTSIDE = String.raw`(?![^《“（(\n]{0,60}[》”）)])`
 const SENTENCE_END = new RegExp(
-  String.raw`\n|(?:[。；！？;!?…]|\.\s|[～~](?![\d第]))${OUTSIDE}|[\s、](?=${SUBJECT})`,
+  String.raw`\n|(?:[。；！？;!?…]|\.\s|[～~](?![\d第]))${OUTSIDE}|[\s、](?=${SUBJECT}[^，。；！\n])`,
   'g',
 )
 const CLAUSE_END = new RegExp(String.raw`[，,](?!\s?\d)${OUTSIDE}`, 'g')
@@ -140,8 +140,8 @@ function taskIn(text: string, subjects: readonly string[]): Task {
   return heading ? { ...found, text: heading } : found
 }
 
-const subjectNamed = (text: string, subjects: readonly string[]): string | undefined =>
-  ownSubject(text, subjects) ?? subjectsIn(withoutTitles(text))[0]?.subject
+const subjectNamed = (text: string, subjects: readonly string[], above = ''): string | undefined =>
+  ownSubject(above + text, subjects) ?? subjectsIn(withoutTitles(text))[0]?.subject
 
 const MAX_TITLE = 24
 /** What ends a task and says nothing of it. */
@@ -226,7 +226,7 @@ type Said = Pick<HomeworkName, 'subject' | 'type'>
 /** What a sentence names outright, whatever its other words may mean. */
 export function namedIn(said: string, { subjects, types }: Family): Said {
   const { text, subject = '' } = taskIn(said, subjects)
-  return { subject: subjectNamed(text, subjects) ?? subject, type: typeOf(text, types) }
+  return { subject: subjectNamed(text, subjects, subject) ?? subject, type: typeOf(text, types) }
 }
 
 /** `chosen` is the type if it is known, and `said` what the pupil called a text that a model wrote down for him. */
@@ -235,11 +235,13 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const text = given.trim().slice(0, 10_000)
   const task = taskIn(text, subjects)
   const line = [task.text, ...task.rest].join('，')
+  // 五四运动的意义 is a name where he has said that he learns it by heart, 练习册第5页 isn't.
+  const isName = codeOfTypeId(said?.type) === 'recite' && !/[页遍]/.test(line)
   const isLearnt = isText(text) || isWordList(text)
   const ofCode = (code: TypeCode) => typeForCode(code, types) ?? code
   // 课外阅读第41页 is done on paper where its questions are to be answered.
   const told = codeInWords(task.text) === 'reading' ? line : task.text
-  const written = isLearnt ? '' : isRow(task.text) ? ofCode('copy') : typeOf(told, types)
+  const written = isLearnt || isName ? '' : isRow(task.text) ? ofCode('copy') : typeOf(told, types)
   const type =
     chosen ||
     written ||
@@ -249,7 +251,8 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const below = [text.slice(text.indexOf(task.text)), text].map((part) => part.replace(/^.*\n?/, ''))
   const body = isLearnt ? text : (isRecited && below.find(isText)) || ''
   const guess = guessReciteSubjectTitle(body)
-  const named = isLearnt ? undefined : (subjectNamed(task.text, subjects) ?? task.subject)
+  const above = task.subject ?? said?.subject
+  const named = isLearnt ? undefined : (subjectNamed(task.text, subjects, above) ?? task.subject)
   const subject =
     named ||
     said?.subject ||

@@ -181,7 +181,8 @@ export class Registration {
 
   /** The text may say 练习册第25页 where he has said 数学练习册第二十五页. */
   #hear(instruction: string, text: string): void {
-    const isSame = text === this.#now.content
+    // 不对，是抄词语 may leave the text as it is.
+    const isSame = text === this.#now.content && !/不对|不是/.test(instruction)
     // 还有语文背古诗 is another homework, which waits.
     if (isSame && /还有|另外/.test(instruction)) return
     const { subject, type } = namedIn(instruction, currentDictionary())

@@ -5,6 +5,7 @@ import { ChromeButton } from '../ui/chrome/ChromeButtons'
 import { Overlay } from '../ui/chrome/Overlay'
 import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
+import { single } from '../ui/controls/single'
 import { Tabs } from '../ui/controls/Tabs'
 import { pendingPrizeCount, spinsNewestFirst } from './ledger'
 import { ONLY_FIRST_DAY, STAR_GLYPH, STAR_RULES } from '../assignment/starRules'
@@ -113,7 +114,7 @@ function WheelTab() {
         size="l"
         data-act="reward-spin"
         disabled={!enough || spinning}
-        onClick={() => void spin()}
+        onClick={single(() => void spin())}
       >
         {spinning ? '抽奖中…' : result ? '再抽一次' : '开始抽奖'}
       </Button>
@@ -169,7 +170,7 @@ function History() {
                 size="s"
                 data-act={redeemed ? 'reward-unredeem' : 'reward-redeem'}
                 disabled={running === id}
-                onClick={() => void redeem(id, !redeemed)}
+                onClick={single(() => void redeem(id, !redeemed))}
               >
                 {redeemed ? '撤销兑现' : REDEEM}
               </Button>

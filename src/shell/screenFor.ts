@@ -8,11 +8,11 @@ export async function screenFor(search: string): Promise<Screen> {
   const query = new URLSearchParams(search)
   const initialDate = query.get('history') || todayStr()
   if (query.get('camwin') === '1') {
-    const { CameraWindowPage } = await import('../windows/CameraWindowPage')
+    const { CameraWindowPage } = await import('../secondary/CameraWindowPage')
     return { where: '摄像头小窗', View: CameraWindowPage, initialDate }
   }
   if (query.get('readonly') === '1') {
-    const { HistoryWindowPage } = await import('../windows/HistoryWindowPage')
+    const { HistoryWindowPage } = await import('../secondary/HistoryWindowPage')
     return { where: '历史只读窗口', View: HistoryWindowPage, initialDate }
   }
   const { App } = await import('./App')

@@ -9,12 +9,12 @@ import { single } from '../ui/controls/single'
 import { FloatingPanel } from '../ui/floating/FloatingPanel'
 import type { Size } from '../ui/floating/panelRect'
 import { useOnLeaving } from '../ui/layers/here'
-import { LectureText } from './LectureText'
-import { LecturePlayer } from './LecturePlayer'
+import { TutorText } from './TutorText'
+import { TutorPlayer } from './TutorPlayer'
 import { tutorModeLabel } from './modeLabel'
 import styles from './TutorWindow.module.css'
 
-/** The pages that a lecture can be about. */
+/** The pages that a talk can be about. */
 const FOLLOWERS = [
   ...KNOWLEDGE_VARIANTS.filter(({ key }) => key !== 'practice').map(({ label }) => label),
   tabName('lesson', 'paper'),
@@ -35,7 +35,7 @@ type TutorWindowProps = {
   script: TutorScript
   /** A new number brings the window back into sight. */
   calls: number
-  /** Where the lecture is; nothing when it no longer wants to be followed, as after closing. */
+  /** Where the talk is; nothing when it no longer wants to be followed, as after closing. */
   onFollow: (target: FocusTarget | null) => void
   /** It was closed by the pupil or gives way to another. */
   onClose: () => void
@@ -43,8 +43,8 @@ type TutorWindowProps = {
 
 let giveWay: (() => void) | undefined
 
-/** Only one lecture is open in the whole window. */
-function useOnlyLecture(onClose: () => void): void {
+/** Only one talk is open in the whole window. */
+function useOnlyTalk(onClose: () => void): void {
   const close = useEffectEvent(onClose)
   useEffect(() => {
     const leave = () => close()
@@ -58,10 +58,10 @@ function useOnlyLecture(onClose: () => void): void {
 
 /** Somebody who sits beside the pupil and explains, while the page shows what is meant. */
 export function TutorWindow({ script, calls, onFollow, onClose }: TutorWindowProps) {
-  const [player] = useState(() => new LecturePlayer(script, onFollow))
+  const [player] = useState(() => new TutorPlayer(script, onFollow))
   useEffect(() => () => player.end(), [player])
   useOnLeaving(() => player.stop())
-  useOnlyLecture(onClose)
+  useOnlyTalk(onClose)
   const { playing, over, segment, sentence, follow, heard } = useStore(player.state)
   const segments = player.script.segments
   const words = player.sentences[segment]?.[sentence] || segments[segment]?.text?.slice(0, 40)
@@ -113,7 +113,7 @@ export function TutorWindow({ script, calls, onFollow, onClose }: TutorWindowPro
           </p>
         </div>
       </section>
-      <LectureText player={player} />
+      <TutorText player={player} />
       <footer data-act="tutor-follow-bar" className={styles.follow}>
         <Button
           look="plain"

@@ -1,6 +1,6 @@
 import { endsSentence, maskWhole } from '../voice/whole'
 
-/** Cuts what a lecture says into what is spoken in one go; line breaks and commas don't cut, nor anything in a formula. */
+/** Cuts what a talk says into what is spoken in one go; line breaks and commas don't cut, nor anything in a formula. */
 export function splitTutorSentences(text: string): string[] {
   const masked = maskWhole(text)
   const sentences: string[] = []

@@ -217,9 +217,9 @@ export class SpokenAnswers {
   /** Who speaks on for longer than a silence isn't silent: his words just aren't text yet. Nor is who types. */
   #isBusy(): boolean {
     const { call, recorder, speaker } = this.#surface
-    const { userSpeaking } = call.vad.state.getState()
+    const speaks = call.vad.state.getState().userSpeaking && !call.stream.wordless
     const { typed } = this.state.getState()
-    return userSpeaking || recorder.active || !!speaker.speakingId || !!typed || this.#surface.becomingText
+    return speaks || recorder.active || !!speaker.speakingId || !!typed || this.#surface.becomingText
   }
 
   /** Whoever recites to the end of the time has said something, even if he never paused for it to become text. */

@@ -17,6 +17,8 @@ let service: {
   started: string[]
   pushed: number[]
   stopped: [string, boolean][]
+  /** How many frames had come when the last line was stopped. */
+  pushedByThen: number
   last: AsrStreamResult | null
   answered: Promise<void>
   connect: Promise<{ ok: true }>
@@ -35,6 +37,7 @@ beforeEach(() => {
     started: [],
     pushed: [],
     stopped: [],
+    pushedByThen: 0,
     last: null,
     answered: Promise.resolve(),
     connect: Promise.resolve({ ok: true }),
@@ -57,6 +60,7 @@ beforeEach(() => {
     },
     asrStreamStop: async (id, wait) => {
       service.stopped.push([id, wait])
+      service.pushedByThen = service.pushed.length
       if (wait) await service.answered
       return { ok: true, seconds: 1, result: wait ? service.last : null }
     },
@@ -151,6 +155,28 @@ test('noise without words never ends a turn', async () => {
   await hear(0.1)
   await hear(0, 60)
   expect([service.stopped, commits, broken]).toEqual([[], [], []])
+})
+
+test('in a room that is never quiet a turn ends some seconds behind its last word, when all are certain', async () => {
+  await hear(0.1, 8)
+  service.tell(result([said('三'), said('加', 9, false)]))
+  await hear(0.02, 60)
+  const known = result([{ ...said('三加五'), endMs: 68 * 128 }], '', true)
+  service.tell(known)
+  await hear(0.02, 31)
+  // The line says again what it knows.
+  service.tell((service.last = known))
+  expect(service.stopped).toEqual([])
+  await hear(0.02)
+  expect([commits, service.pushedByThen]).toEqual([['三加五'], 100])
+
+  // Without the line nobody knows what is a word.
+  await hear(0.1)
+  service.tell(result([said('四')]))
+  service.push = () => Promise.reject(new Error('断了'))
+  await hear(0.02)
+  await hear(0.02, 60)
+  expect([commits.length, broken]).toEqual([1, []])
 })
 
 const secondsOf = ({ sound }: BrokenTurn) => (sound.length - 44) / 2 / 16_000

@@ -9,6 +9,8 @@ import { ownWords } from './echo'
 /** Loudness from which on a frame counts as voice. */
 export const VOICE_LEVEL = 0.012
 const COMMIT_QUIET_MS = 2500
+/** The same pause, and the time that the next word takes to be text. */
+const WORDLESS_MS = 4000
 /** About a minute; who says nothing for longer than that has a noisy room. */
 const KEPT_FRAMES = 480
 const FAILURE_LIMIT = 3
@@ -115,7 +117,7 @@ export class StreamAsr {
     turn.quiet = loud ? quietTail(frame) : turn.quiet + time
     clearTimeout(turn.ending)
     const left = COMMIT_QUIET_MS - turn.quiet
-    if (left <= 0) this.#endIfSaid()
+    if (left <= 0 || (this.wordless && this.state.getState().caption.committed)) this.#endIfSaid()
     else if (left < time) turn.ending = setTimeout(() => this.#endIfSaid(), left)
   }
 
@@ -135,6 +137,14 @@ export class StreamAsr {
   get unfinished(): boolean {
     const turn = this.#turn
     return !!turn && (!!turn.committing || !!this.state.getState().caption.preview || turn.sound.some(isLoud))
+  }
+
+  /** The line has heard no word for some seconds: nobody speaks, however loud the room is. */
+  get wordless(): boolean {
+    const turn = this.#turn
+    const { preview } = this.state.getState().caption
+    if (!turn?.sound[0] || turn.connecting || turn.broken || preview) return false
+    return turn.sound.length * millisecondsOf(turn.sound[0]) >= WORDLESS_MS
   }
 
   /** The last words of a turn are awaited. */
@@ -183,6 +193,7 @@ export class StreamAsr {
   }
 
   async #lastAnswer(turn: Turn): Promise<AsrStreamResult | null | undefined> {
+    await turn.pushes
     const answer = await bridge.asrStreamStop(turn.id, true).catch(() => undefined)
     return answer?.result
   }

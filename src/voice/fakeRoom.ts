@@ -36,6 +36,8 @@ interface Sound {
 export class FakeRoom {
   /** How loud the loudspeaker comes back. */
   echo = 0
+  /** How loud music or a fan is, in which recognition finds no words. */
+  noise = 0
   live = true
   /** How long the next line takes to open. */
   opening = 0
@@ -150,7 +152,7 @@ export class FakeRoom {
     const louder = child.loudness >= echo.loudness ? child : echo
     const loudness = Math.hypot(child.loudness, echo.loudness)
     this.#heard.push({ text: louder.text, loudness })
-    const frame = new Float32Array(FRAME).fill(loudness)
+    const frame = new Float32Array(FRAME).fill(Math.hypot(loudness, this.noise))
     // Too soft to count.
     for (let i = 0, rest = at; i < 4; i++, rest = Math.floor(rest / 32))
       frame[i] = ((rest % 32) + 0.5) / 32_767

@@ -47,7 +47,14 @@ test('coaches by voice and with a boxed question, until the pupil turns to other
   await act('companion-mode-coach').click()
   // The second press meets the button that would end it.
   await act('companion-start').dblclick({ delay: 60 })
+  const buttons = () =>
+    act('kb-call').evaluate((call) =>
+      [...call.parentElement!.children].map((button) => button.getBoundingClientRect().x),
+    )
+  await act('kb-call').getByText('你在说…').waitFor()
+  const whileSpeaking = await buttons()
   await page.getByText('先说说题目给了哪两条边。').first().waitFor()
+  expect(await buttons(), 'where they were').toEqual(whileSpeaking)
 
   const { x, y, width, height } = (await act('wb-cam-sel').boundingBox())!
   await page.mouse.move(x + width * 0.4, y + height * 0.4)

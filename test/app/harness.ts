@@ -3,7 +3,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
@@ -150,7 +150,8 @@ export class Application {
       mkdirSync(data, { recursive: true })
       await prepare(data)
     }
-    const address = join(folder, 'control.sock')
+    const address =
+      process.platform === 'win32' ? `\\\\.\\pipe\\${basename(folder)}` : join(folder, 'control.sock')
     const server = createServer()
     await new Promise<void>((resolve) => server.listen(address, resolve))
     const child = spawn(

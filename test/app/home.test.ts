@@ -53,6 +53,23 @@ test('zoomed in the smallest window, the top bar keeps everything in reach and t
   await page.setViewportSize({ width: 1280, height: 820 })
 })
 
+test('a double click draws one prize, pays for one, and marks one as handed over', async () => {
+  // A day that is settled stays as it is, and the answer comes after what was asked for before.
+  const ledger = () => page.evaluate(() => window.veskoAPI!.rewardSettle!('2020-01-01', 50, false))
+  const before = await ledger()
+  await act('open-reward').press('Enter')
+  // The prize is drawn while the second half is still held down.
+  await act('reward-spin').dblclick({ delay: 200 })
+  await page.getByText('再抽一次').waitFor()
+  expect((await ledger()).balance).toBe(before.balance - 10)
+
+  await act('reward-tab-history').click()
+  await act('reward-redeem').first().dblclick({ delay: 200 })
+  await act('reward-unredeem').waitFor()
+  expect((await ledger()).ledger.spins.filter(({ redeemedAt }) => redeemedAt)).toHaveLength(1)
+  await page.keyboard.press('Escape')
+})
+
 test('work that failed is tried again from its card', async () => {
   const { ids } = pupil
   await (await calendarDay(page, (await stored(ids.preview))!.date)).click()

@@ -11,8 +11,8 @@ import { PaneHead } from '../PaneHead'
 import { PaneWork } from '../PaneWork'
 import { shownLesson, type LessonView } from '../shown'
 import { useNoteArrival } from '../useNoteArrival'
-import { generateLesson, LESSON_GEN_ITEMS } from './lecture'
-import { LectureButton } from './LectureButton'
+import { generateLesson, LESSON_GEN_ITEMS } from './lessonRequests'
+import { TutorButton } from './TutorButton'
 import { LessonReport } from './LessonReport'
 
 /** What went wrong and why: quickly on the paper itself, or question by question. */
@@ -77,7 +77,7 @@ export function LessonPane({ assignment }: { assignment: Assignment }) {
               data-after={images.after.length}
               data-missing={board?.missingBlocks?.includes('讲评报告') ? '1' : '0'}
             />
-            {features.has('var:lectureWrong') && <LectureButton assignment={assignment} />}
+            {features.has('var:lectureWrong') && <TutorButton assignment={assignment} />}
             {answers && generate()}
           </>
         )}

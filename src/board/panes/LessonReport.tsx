@@ -22,9 +22,9 @@ import { Verdict } from '../../ui/controls/Verdict'
 import { pageViewer } from '../../viewer/open'
 import { answerPhotos } from '../../photo/answerPhotos'
 import { useBoardHost } from '../../pane/boardHost'
-import { useLecture } from '../Lecture'
+import { useTutor } from '../Tutor'
 import { useKeepChosenInView } from '../useKeepChosenInView'
-import { REPORT_NAME } from './lecture'
+import { REPORT_NAME } from './lessonRequests'
 import styles from './LessonReport.module.css'
 
 const enlarge = pageViewer(tabName('lesson', 'paper'))
@@ -108,7 +108,7 @@ function QuestionChips({ items, chosen, onChoose }: QuestionChipsProps) {
 
 function Report({ assignment, html }: { assignment: Assignment; html: string }) {
   const host = useBoardHost()
-  const { follow } = useLecture()
+  const { follow } = useTutor()
   const find = usePageFind(html, '搜索')
   const [jump, setJump] = useState({ at: -1, heading: '', seq: 0 })
   const items = assignment.board?.lectureNav ?? []

@@ -4,14 +4,14 @@ import { lectureReportOf } from '../../assignment/display'
 import { useWorkOn } from '../../assignment/products'
 import { tutorModeLabel } from '../../tutor/modeLabel'
 import { Button } from '../../ui/controls/Button'
-import { useLecture } from '../Lecture'
-import { mistakesScript, REPORT_NAME } from './lecture'
+import { useTutor } from '../Tutor'
+import { mistakesScript, REPORT_NAME } from './lessonRequests'
 
-/** Plays the lecture about the mistakes, which the report beside it follows. */
-export function LectureButton({ assignment }: { assignment: Assignment }) {
+/** Plays the talk about the mistakes, which the report beside it follows. */
+export function TutorButton({ assignment }: { assignment: Assignment }) {
   const script = mistakesScript(assignment)
   const busy = !!useWorkOn(assignment, 'lessonScript')
-  const { play } = useLecture()
+  const { play } = useTutor()
   const tip = busy
     ? '讲稿生成中…'
     : script

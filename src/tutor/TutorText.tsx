@@ -2,15 +2,15 @@ import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
-import type { LecturePlayer } from './LecturePlayer'
+import type { TutorPlayer } from './TutorPlayer'
 import { scrollStep } from './scrollStep'
-import styles from './LectureText.module.css'
+import styles from './TutorText.module.css'
 
 /** How long the text stays where the pupil scrolled it. */
 const SCROLL_HOLD_MS = 4000
 
-/** Everything that the lecture says, with the sentence that is being spoken lit up. */
-export function LectureText({ player }: { player: LecturePlayer }) {
+/** Everything that the talk says, with the sentence that is being spoken lit up. */
+export function TutorText({ player }: { player: TutorPlayer }) {
   const { playing, segment, sentence } = useStore(player.state)
   const body = useRef<HTMLDivElement>(null)
   const scrolledAt = useRef(-Infinity)

@@ -3,32 +3,32 @@ import type { Assignment } from '../../common/records/assignment'
 import type { FocusTarget } from '../rich/focusTarget'
 import { TutorWindow } from '../tutor/TutorWindow'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
-import { mistakesScript } from './panes/lecture'
+import { mistakesScript } from './panes/lessonRequests'
 
-type Lecture = {
+type Talk = {
   /** Where it is; the report follows. */
   follow: FocusTarget | null
   play: () => void
 }
 
-const LectureContext = createContext<Lecture>({ follow: null, play: () => {} })
+const TutorContext = createContext<Talk>({ follow: null, play: () => {} })
 
-export const useLecture = (): Lecture => useContext(LectureContext)
+export const useTutor = (): Talk => useContext(TutorContext)
 
 /**
- * The lecture about the mistakes goes on while the pupil looks at other tabs, waits out of sight while he is in another
+ * The talk about the mistakes goes on while the pupil looks at other tabs, waits out of sight while he is in another
  * room, and ends with the board.
  */
-export function LectureRoom({ assignment, children }: { assignment: Assignment; children: ReactNode }) {
+export function TutorRoom({ assignment, children }: { assignment: Assignment; children: ReactNode }) {
   const script = mistakesScript(assignment)
   /** How often it was asked for since it is open; 0 while it isn't. */
   const [calls, setCalls] = useState(0)
-  // A new report ends the lecture; the next one waits until it is asked for.
+  // A new report ends the talk; the next one waits until it is asked for.
   if (calls > 0 && !script) setCalls(0)
   const [follow, setFollow] = useState<FocusTarget | null>(null)
-  const lecture = useMemo(() => ({ follow, play: () => setCalls((before) => before + 1) }), [follow])
+  const talk = useMemo(() => ({ follow, play: () => setCalls((before) => before + 1) }), [follow])
   return (
-    <LectureContext value={lecture}>
+    <TutorContext value={talk}>
       {children}
       {calls > 0 && script && (
         <ErrorBoundary where="讲解">
@@ -42,6 +42,6 @@ export function LectureRoom({ assignment, children }: { assignment: Assignment; 
           />
         </ErrorBoundary>
       )}
-    </LectureContext>
+    </TutorContext>
   )
 }

@@ -5,7 +5,7 @@ import { getChatSessions } from '../conversation/sessions'
 import type { FocusTarget } from '../rich/focusTarget'
 import { FakeLoudspeaker, settled, soundOf } from '../voice/fakeDevices'
 import { stopAllSpeakers } from '../voice/speaking'
-import { LecturePlayer } from './LecturePlayer'
+import { TutorPlayer } from './TutorPlayer'
 import { splitTutorSentences } from './sentences'
 
 const synthesize = vi.fn<(text: string) => Promise<Uint8Array<ArrayBuffer>>>()
@@ -13,7 +13,7 @@ beforeEach(() => {
   synthesize.mockReset().mockImplementation(soundOf)
   fakeBridge({ synthesizeSpeech: synthesize })
 })
-const open: LecturePlayer[] = []
+const open: TutorPlayer[] = []
 afterEach(() => {
   open.splice(0).forEach((player) => player.stop())
   fakeBridge(null)
@@ -25,13 +25,13 @@ const SEGMENTS = [
   { heading: '第 5 题', text: '注意单位。', node: '' },
 ]
 
-function lecture(segments = SEGMENTS, ask = () => Promise.resolve(true)) {
+function talk(segments = SEGMENTS, ask = () => Promise.resolve(true)) {
   const loudspeaker = new FakeLoudspeaker()
   const told: (string | null)[] = []
   const follow = (target: FocusTarget | null) =>
     told.push(target && `${target.heading}|${target.sentence}|${target.node}`)
   const script = { pane: 'lesson', mode: 'fast', minutes: 5, segments, generatedAt: 1 } as const
-  const player = new LecturePlayer({ ...script }, follow, { play: loudspeaker.play, ask })
+  const player = new TutorPlayer({ ...script }, follow, { play: loudspeaker.play, ask })
   open.push(player)
   const place = () => {
     const { playing, segment, sentence } = player.state.getState()
@@ -49,8 +49,8 @@ test.each([
   ['看 $a;b!$ 和 3+?=10！完', ['看 $a;b!$ 和 3+?=10！', '完']],
 ])('%j is spoken as %j', (text, sentences) => expect(splitTutorSentences(text)).toEqual(sentences))
 
-test('a lecture goes from sentence to sentence, tells where it is, and stays at its end', async () => {
-  const { player, loudspeaker, told, place, played } = lecture()
+test('a talk goes from sentence to sentence, tells where it is, and stays at its end', async () => {
+  const { player, loudspeaker, told, place, played } = talk()
   void player.play()
   await settled()
   expect([played, holder()?.mode]).toEqual([['先看图。'], 'speak'])
@@ -74,9 +74,7 @@ test('a lecture goes from sentence to sentence, tells where it is, and stays at 
 })
 
 test('a piece without a word is passed over, not sent to the service', async () => {
-  const { player, loudspeaker, played, place } = lecture([
-    { heading: '', text: '他问：“为什么？”', node: '' },
-  ])
+  const { player, loudspeaker, played, place } = talk([{ heading: '', text: '他问：“为什么？”', node: '' }])
   void player.play()
   await settled()
   await loudspeaker.end()
@@ -89,7 +87,7 @@ test('a sentence that arrives after pause or close is never heard', async () => 
     synthesize.mockImplementationOnce(
       (text) => new Promise((resolve) => (arrive = () => resolve(new TextEncoder().encode(text)))),
     )
-  const { player, told, place, played } = lecture()
+  const { player, told, place, played } = talk()
   late()
   void player.play()
   await settled()
@@ -112,7 +110,7 @@ test('a sentence that arrives after pause or close is never heard', async () => 
 })
 
 test('"once more" repeats what the pupil heard last, also while the next sentence is on its way', async () => {
-  const { player, loudspeaker, played } = lecture()
+  const { player, loudspeaker, played } = talk()
   void player.play()
   await settled()
   synthesize.mockImplementationOnce(() => new Promise(() => {}))
@@ -126,8 +124,8 @@ test('"once more" repeats what the pupil heard last, also while the next sentenc
   expect(played.slice(2)).toEqual(['再算斜边。', '再算斜边。'])
 })
 
-test('a sentence that fails stops the lecture there, says why, and is tried again', async () => {
-  const { player, loudspeaker, place, played } = lecture()
+test('a sentence that fails stops the talk there, says why, and is tried again', async () => {
+  const { player, loudspeaker, place, played } = talk()
   void player.play()
   await settled()
   synthesize.mockRejectedValueOnce(new Error('未配置语音 API Key'))
@@ -139,8 +137,8 @@ test('a sentence that fails stops the lecture there, says why, and is tried agai
   expect(played.at(-1)).toBe('再算斜边。')
 })
 
-test('a service that takes a sentence and never answers stops the lecture there and is named', async () => {
-  const { player, loudspeaker, place } = lecture()
+test('a service that takes a sentence and never answers stops the talk there and is named', async () => {
+  const { player, loudspeaker, place } = talk()
   void player.play()
   await settled()
   vi.useFakeTimers()
@@ -156,7 +154,7 @@ test('a service that takes a sentence and never answers stops the lecture there 
 
 test('the voice is asked for, given up to others, and given back', async () => {
   let answer = (_: boolean) => {}
-  const { player, place, played } = lecture(SEGMENTS, () => new Promise((resolve) => (answer = resolve)))
+  const { player, place, played } = talk(SEGMENTS, () => new Promise((resolve) => (answer = resolve)))
   const { acquireVoice, releaseVoice } = getChatSessions()
   acquireVoice('chat', 'call')
   void player.play()
@@ -179,7 +177,7 @@ test('the voice is asked for, given up to others, and given back', async () => {
 })
 
 test('the page follows only while it should, but is brought back to the place at any time', async () => {
-  const { player, loudspeaker, told } = lecture()
+  const { player, loudspeaker, told } = talk()
   player.toggleFollow()
   void player.play()
   await settled()

@@ -1,4 +1,4 @@
-/** Talks a pupil through a lecture script, sentence by sentence, and tells where it is. */
+/** Talks a pupil through a script, sentence by sentence, and tells where it is. */
 import { createStore } from 'zustand'
 import type { TutorScript } from '../../common/records/assignment'
 import { showToast } from '../window/toast'
@@ -15,13 +15,13 @@ import { fellSilent, startedSpeaking } from '../voice/speaking'
 import { toSpeechText } from '../voice/speechText'
 import { splitTutorSentences } from './sentences'
 
-/** Where a lecture is: segment and sentence, counted from 0. */
+/** Where a talk is: segment and sentence, counted from 0. */
 type Place = { segment: number; sentence: number }
 type Follow = (target: FocusTarget | null) => void
 
 let players = 0
 
-export class LecturePlayer {
+export class TutorPlayer {
   readonly state = createStore<
     Place & { playing: boolean; follow: boolean; over: boolean; heard: Place | null }
   >(() => ({
@@ -35,7 +35,7 @@ export class LecturePlayer {
     heard: null,
   }))
   readonly sentences: readonly string[][]
-  readonly #key = `lecture:${++players}`
+  readonly #key = `talk:${++players}`
   /** Whoever comes back from a wait and finds another run does nothing more. */
   #run = 0
   #clip: Clip | undefined
@@ -107,7 +107,7 @@ export class LecturePlayer {
     else this.onFollow(null)
   }
 
-  /** Brings the page to where the lecture is, also when it doesn't follow. */
+  /** Brings the page to where the talk is, also when it doesn't follow. */
   showPlace(): void {
     const { segment, sentence } = this.state.getState()
     this.onFollow(this.#target(this.sentences[segment]?.[sentence]))

@@ -1,4 +1,4 @@
-/** Asking for the report on a homework and for the lecture about its mistakes. */
+/** Asking for the report on a homework and for the talk about its mistakes. */
 import type { Assignment, TutorScript } from '../../../common/records/assignment'
 import { gradeAndReload, startTutorScript } from '../../assignment/requests'
 import { tutorModeLabel } from '../../tutor/modeLabel'
@@ -21,7 +21,7 @@ export function mistakesScript({ board }: Assignment): TutorScript | undefined {
 export async function generateLesson(assignment: Assignment, keys: readonly string[]): Promise<void> {
   await request(assignment.id, 'lesson', async () => {
     if (keys.includes('report') && !(await gradeAndReload(assignment, true))) return false
-    // The lecture is about the new report, so the queue lets it wait for that.
+    // The talk is about the new report, so the queue lets it wait for that.
     if (keys.includes('fast')) await startTutorScript(assignment, 'lesson', 'fast')
   })
 }
