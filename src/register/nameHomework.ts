@@ -73,7 +73,7 @@ const FACE = String.raw`\[(?!${SUBJECT})\p{Script=Han}{1,4}\]`
 /** 1. and 二、 where an item may begin, unlike 第1、2题 and Unit 3. */
 const NUMBER = String.raw`(?<=^|[，。；：:是有）)]|[^a-z]\s)(?:\d{1,2}[、．.)）\uFE0F]|[一二三四五六七八九十]{1,2}、)(?!\d)`
 /** ①, and （2） behind the item （1）, but not 复习卷（二） */
-const BRACKETED = String.raw`[①-⑳]|(?<=[(（][1一][)）][^(（].{1,99})[(（][\d一二三四五六][)）]`
+const BRACKETED = String.raw`[①-⑳]|(?<=[(（][1一][)）][^(（班].{1,99})[(（][\d一二三四五六][)）]`
 const MARKS = new RegExp([PICTURE, FACE, NUMBER, BRACKETED].join('|'), 'gimu')
 
 /** 《那一刻，我长大了》 is one piece. */
