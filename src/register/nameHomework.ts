@@ -235,8 +235,8 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const text = given.trim().slice(0, 10_000)
   const task = taskIn(text, subjects)
   const line = [task.text, ...task.rest].join('，')
-  // 五四运动的意义 is a name where he has said that he learns it by heart, 练习册第5页 isn't.
-  const isName = codeOfTypeId(said?.type) === 'recite' && !/[页遍]/.test(line)
+  // 五四运动的意义 above what he learns by heart is a name, 练习册第5页 alone is other work.
+  const isName = codeOfTypeId(said?.type) === 'recite' && (text.includes('\n') || isRow(text))
   const isLearnt = isText(text) || isWordList(text)
   const ofCode = (code: TypeCode) => typeForCode(code, types) ?? code
   // 课外阅读第41页 is done on paper where its questions are to be answered.

@@ -185,7 +185,9 @@ export class Registration {
     const isSame = text === this.#now.content && !/不对|不是/.test(instruction)
     // 还有语文背古诗 is another homework, which waits.
     if (isSame && /还有|另外/.test(instruction)) return
-    const { subject, type } = namedIn(instruction, currentDictionary())
+    // 不是背，是抄写 names what he doesn't mean first.
+    const meant = instruction.replace(/不是.+?(?=[，,是])/, '')
+    const { subject, type } = namedIn(meant, currentDictionary())
     const before = this.#saidOf(text)
     this.#said = {
       subject: subject || before.subject,
