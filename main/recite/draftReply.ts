@@ -6,9 +6,8 @@ import type { ReciteAiEditReply } from '../../common/records/recite'
 /** As much of a draft as the model sees. */
 export const DRAFT_SENT = 12_000
 
-/** （其余不变）, ……（下略）: the 积不变 of a law is part of the text. */
-const REMARK =
-  /(?:其余|后面|以下|文本?|段落?|部分|内容)(?:都|保持)?(?:不变|同上|照旧)|[下后间文段容]省?略|其余内容/g
+/** （其余不变）, ……（下略） or 后面不变 on a line of its own: the 积不变 of a law is part of the text. */
+const REMARK = /(?:不变|同上|照旧|原样|略|同原文|其余内容)[）)]|^(?:其余|后面).{0,6}不变/gm
 /** An ellipsis that ends a line, and the words before it. */
 const ELLIPSIS = /(.{0,10}?)\P{L}{0,9}(?:…|\.{3})[^\p{L}\n]{0,9}$/gmu
 
