@@ -607,7 +607,7 @@ test('a photo that was handed in twice is looked at once', async () => {
 
 test('notes with a passage that can’t be read are checked all the same', async () => {
   await handIn(['1.jpg'], { type: 'reading' })
-  const said = '有一处字迹无法辨认，其余内容写得很完整。'
+  const said = '照片右下角有点模糊，无法辨认，其余部分写得很认真。'
   const check = `<h2>第 1 页 · 检查评价</h2>\n<p>${said}</p>\n<h2>检查总结</h2>\n<p>写了三条感想。</p>`
   bed.chat.when(photo('1.jpg'), page(check))
   expect(await grade()).toMatchObject({ status: 'done' })
