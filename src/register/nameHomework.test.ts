@@ -300,6 +300,7 @@ test.each([
   ],
   // The name of what is learnt may hold words of other work.
   [[['我要背五四运动的意义', '五四运动的意义\n1. 彻底地反帝反封建']], '历史 | recite | 五四运动的意义'],
+  [[['我要背五四运动的意义', '五四运动的意义']], '历史 | recite | 五四运动的意义'],
   [[['背词语', '秋天 凉爽 落叶']], '语文 | recite | 秋天 凉爽 落叶'],
   [
     [

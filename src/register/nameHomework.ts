@@ -235,8 +235,10 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const text = given.trim().slice(0, 10_000)
   const task = taskIn(text, subjects)
   const line = [task.text, ...task.rest].join('，')
-  // 五四运动的意义 above what he learns by heart is a name, 练习册第5页 alone is other work.
-  const isName = codeOfTypeId(said?.type) === 'recite' && (text.includes('\n') || isRow(text))
+  // What he learns by heart may be called 五四运动的意义, also where nothing stands below it; 练习册第5页 is other work.
+  const isName =
+    codeOfTypeId(said?.type) === 'recite' &&
+    (text.includes('\n') || isRow(text) || codeInWords(task.text) === 'other')
   const isLearnt = isText(text) || isWordList(text)
   const ofCode = (code: TypeCode) => typeForCode(code, types) ?? code
   // 课外阅读第41页 is done on paper where its questions are to be answered.
