@@ -128,8 +128,6 @@ export class BrowserWindow extends Placement {
     this.emit('page-title-updated', event, title, true)
     this.webContents.emit('page-title-updated', event, title, true)
     if (!event.defaultPrevented) this.state.title = title
-    // The browser has put the page's title on the window already.
-    this.update()
   }
 
   close(): void {
