@@ -1,6 +1,9 @@
 // What a page's bridge tells the main process by itself.
 
-export type Place = { x: number; y: number; width: number; height: number; focused: boolean }
+import type { Rectangle } from '../screen'
+
+/** `room` is what its screen has for windows. */
+export type Place = { x: number; y: number; room: Rectangle; focused: boolean }
 export type Click = {
   x: number
   y: number

@@ -4,6 +4,8 @@ import { KEY_CHANNEL, type Click, type Key, type Place } from './names'
 import { settings } from './settings'
 import { ask, send } from './socket'
 
+declare const screen: Screen & { availLeft: number; availTop: number }
+
 let last = ''
 
 /** Moving a window raises no event in its page, so every message first brings its place up to date. */
@@ -12,7 +14,8 @@ export function notePlace(): void {
   const facts = `${screenX},${screenY},${outerWidth},${outerHeight},${focused}`
   if (facts === last) return
   last = facts
-  const place: Place = { x: screenX, y: screenY, width: outerWidth, height: outerHeight, focused }
+  const { availLeft, availTop, availWidth: width, availHeight: height } = screen
+  const place: Place = { x: screenX, y: screenY, room: { x: availLeft, y: availTop, width, height }, focused }
   send({ kind: 'note', name: 'place' }, place)
 }
 

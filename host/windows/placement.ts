@@ -2,7 +2,7 @@
 import { EventEmitter } from 'node:events'
 import type { Place } from '../page/names'
 import { isHeadless } from '../browser/launch'
-import { screen, type Rectangle } from '../screen'
+import { screen, setDisplay, type Rectangle } from '../screen'
 import type { State, Surface } from './surface'
 
 export type PlacementOptions = Partial<Rectangle> & {
@@ -64,9 +64,10 @@ export class Placement extends EventEmitter {
   }
 
   /** The page reports that its window or the focus has changed, by the user's doing or by ours. */
-  protected async placed({ x, y, focused }: Place): Promise<void> {
+  protected async placed({ x, y, room, focused }: Place): Promise<void> {
     const { surface, state } = this
     if (isHeadless() || !surface) return
+    setDisplay(room)
     if (focused) this.#takeFocus()
     else this.dropFocus()
     // What the page sends next may depend on where its window is, so the place is taken over at once.

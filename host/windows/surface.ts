@@ -1,7 +1,7 @@
 // Brings a window on the screen, or its unseen counterpart, into the state that the application wants.
 import type { Page } from '../browser/page'
 import { isHeadless } from '../browser/launch'
-import { screen, setDisplay, type Rectangle } from '../screen'
+import { screen, type Rectangle } from '../screen'
 
 export type State = {
   bounds: Rectangle
@@ -77,10 +77,7 @@ export class Surface {
   async read(): Promise<Pick<State, 'maximized' | 'minimized' | 'bounds'>> {
     const { left: x, top: y, width, height, windowState } = (await find(this.page)).bounds
     const bounds = { x, y, width, height }
-    const maximized = windowState === 'maximized'
-    // Nobody else tells what the screen has room for.
-    if (maximized) setDisplay(bounds)
-    return { maximized, minimized: windowState === 'minimized', bounds }
+    return { maximized: windowState === 'maximized', minimized: windowState === 'minimized', bounds }
   }
 
   async focus(): Promise<void> {
