@@ -2,7 +2,7 @@ import { simplified } from '../text/simplified'
 
 const anyOf = (words: string) => new RegExp(words.trim().split(/\s+/).join('|').replaceAll('_', ' '), 'i')
 
-/** What it was sent, and what it was asked for. */
+/** What it was sent, and what it was asked for, which 抱歉，我无法… tells as well, whatever follows. */
 const ASKED = `
 图片 图像 照片 张图 图中 内容 文字 [的个该此][请要]求 [个类些]问题 识别 辨[认识] 转写 读取 查看 加载 检测 处理 提供 我无法回 模型，我 ^[很非常]*抱歉，我?无法
 image text request assist help_with_that`
