@@ -4,7 +4,7 @@ const anyOf = (words: string) => new RegExp(words.trim().split(/\s+/).join('|').
 
 /** What it was sent, and what it was asked for, which 抱歉，我无法… tells as well, whatever follows. */
 const ASKED = `
-图片 图像 照片 张图 图中 内容 文字 [的个该此][请要]求 [个类些]问题 识别 辨[认识] 转写 读取 查看 加载 检测 处理 提供 我无法回 模型，我 ^[很非常]*抱歉，我?无法
+图片 图像 照片 张图 图中 内容 文字 [的个该此][请要]求 [个类些]问题 [个项]任务 识别 辨[认识] 转写 读取 查看 加载 检测 处理 提供 我无法回 模型，我 ^[很非常]*抱歉，我?无法
 image text request assist help_with_that`
 const FAILS = `
 无法 无[文内] 未能 未[检识收提通发] 没有?办?法 没有?[收识附上传加学] 没有?看到 没能看 没有[图文字可任] [看认听]不[清到] 认不出 不了
