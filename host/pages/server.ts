@@ -52,22 +52,21 @@ async function serveFile(request: IncomingMessage, response: ServerResponse): Pr
   sendFile(request, response, path, stats, { ...headers, ...(type ? { 'content-type': type } : {}) })
 }
 
-async function serveBlank(path: string, response: ServerResponse, first?: FirstAddress): Promise<void> {
-  const location = await first?.wait()
+async function serveBlank(response: ServerResponse, first: FirstAddress): Promise<void> {
+  const location = await first.wait()
   if (location) return void response.writeHead(302, { location, 'cache-control': 'no-store' }).end()
-  const title = decodeURIComponent(path.slice(BOOT.length + 1)).replace(/[^\w-]/g, '')
-  response.writeHead(200, { 'content-type': 'text/html' }).end(`<!doctype html><title>${title}</title>`)
+  response.writeHead(200, { 'content-type': 'text/html' }).end('<!doctype html>')
 }
 
 async function serve(
   request: IncomingMessage,
   response: ServerResponse,
   sentPicture: () => void,
-  first?: FirstAddress,
+  first: FirstAddress,
 ): Promise<void> {
   const path = request.url ?? ''
   if (path.startsWith(BOOT)) {
-    await serveBlank(path, response, first)
+    await serveBlank(response, first)
   } else if (path.startsWith('/.scheme/')) {
     if (!same(path.slice(0, SCHEME.length), SCHEME)) return void response.writeHead(403).end()
     await serveScheme(decodeURIComponent(path.slice(SCHEME.length)), request, response)
@@ -95,7 +94,7 @@ export const bridgeSockets = (): Promise<WebSocketServer> =>
 export async function startServer(
   accept: (token: string) => ((socket: WebSocket) => void) | undefined,
   sentPicture: () => void,
-  first?: FirstAddress,
+  first: FirstAddress,
 ): Promise<PageServer> {
   const server: Server = createServer((request, response) => {
     // A request that can't be answered fails in the page as one, instead of bringing a page of its own.

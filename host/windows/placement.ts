@@ -197,15 +197,15 @@ export class Placement extends EventEmitter {
   }
 
   setTitle(title: string): void {
-    this.put({ title })
+    this.state.title = title
   }
   getTitle = (): string => this.state.title
   setAlwaysOnTop(onTop: boolean): void {
-    if (onTop !== this.state.onTop) this.put({ onTop })
+    this.state.onTop = onTop
   }
   isAlwaysOnTop = (): boolean => this.state.onTop
   setSkipTaskbar(skipTaskbar: boolean): void {
-    this.put({ skipTaskbar })
+    this.state.skipTaskbar = skipTaskbar
   }
 
   /** How the window stands, for tests. */

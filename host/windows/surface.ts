@@ -18,23 +18,12 @@ type Found = {
   bounds: { left: number; top: number; width: number; height: number; windowState?: string }
 }
 
-const find = ({ targetId, sendBrowser }: Page) =>
-  sendBrowser<Found>('Browser.getWindowForTarget', { targetId })
-
 export class Surface {
   #everShown = false
   #busy: Promise<unknown> = Promise.resolve()
   #steps = 0
 
-  private constructor(
-    private readonly page: Page,
-    private readonly windowId: number,
-  ) {}
-
-  static async of(page: Page): Promise<Surface> {
-    const { windowId } = await find(page)
-    return new Surface(page, windowId)
-  }
+  constructor(private readonly page: Page) {}
 
   /** Steps follow each other, so that the last wish always wins. */
   apply(state: State): Promise<unknown> {
@@ -51,8 +40,9 @@ export class Surface {
     return this.#steps === 0
   }
 
-  #set(bounds: Record<string, unknown>): Promise<unknown> {
-    return this.page.sendBrowser('Browser.setWindowBounds', { windowId: this.windowId, bounds })
+  #find(): Promise<Found> {
+    const { targetId, sendBrowser } = this.page
+    return sendBrowser<Found>('Browser.getWindowForTarget', { targetId })
   }
 
   async #apply({ bounds, visible, minimized, maximized, fullscreen }: State): Promise<void> {
@@ -63,19 +53,21 @@ export class Surface {
     const small = minimized || (this.#everShown && !visible)
     // Without a screen there is none to fill, and the window gets its size.
     const mode = small ? 'minimized' : isHeadless() ? 'normal' : size
-    const { windowState } = (await find(this.page)).bounds
+    const { windowId, bounds: now } = await this.#find()
+    const set = (change: Partial<Found['bounds']>) =>
+      this.page.sendBrowser('Browser.setWindowBounds', { windowId, bounds: change })
     // Some window managers leave a small window small when it is to fill the screen.
-    if (windowState === 'minimized' && !small) await this.#set({ windowState: 'normal' })
-    if (windowState !== mode) await this.#set({ windowState: mode })
+    if (now.windowState === 'minimized' && !small) await set({ windowState: 'normal' })
+    if (now.windowState !== mode) await set({ windowState: mode })
     if (mode !== 'normal') return
     const area = { fullscreen: display.bounds, maximized: display.workArea, normal: bounds }[size]
     const { x: left, y: top, width, height } = area
-    await this.#set({ left, top, width, height })
+    await set({ left, top, width, height })
   }
 
   /** How the window really stands. */
   async read(): Promise<Pick<State, 'maximized' | 'minimized' | 'bounds'>> {
-    const { left: x, top: y, width, height, windowState } = (await find(this.page)).bounds
+    const { left: x, top: y, width, height, windowState } = (await this.#find()).bounds
     const bounds = { x, y, width, height }
     return { maximized: windowState === 'maximized', minimized: windowState === 'minimized', bounds }
   }

@@ -64,9 +64,8 @@ export class BrowserWindow extends Placement {
       await Promise.all([this.webContents.attach(opened), color && paintBackground(opened, color)])
     })
     if (this.#destroyed) return void (await closeTarget(page))
-    const surface = Surface.of(page)
     this.webContents.begin(page)
-    this.surface = await surface
+    this.surface = new Surface(page)
     this.update()
   }
 
