@@ -68,7 +68,7 @@ export async function buildMain(target, outdir) {
         main: 'main/app/main.ts',
         start: 'main/app/start.ts',
         // The wake-word engine runs in a process of its own.
-        kws: 'main/voice/kwsChild.ts',
+        kws: 'main/voice/wakeWordChild.ts',
         ...(electron ? {} : { host: 'host/index.ts' }),
       },
       define: Object.fromEntries(

@@ -29,7 +29,7 @@ import { queue } from '../store/queue'
 import { assignments } from '../store/tables'
 import { storeSelfTest } from './storeSelfTest'
 import { checkAndRecordStartup } from '../update/installRecord'
-import { kwsSelfTest } from '../voice/kwsSelfTest'
+import { wakeWordSelfTest } from '../voice/wakeWordSelfTest'
 import { setAppMenu } from '../windows/appMenu'
 import { createWindow } from '../windows/mainWindow'
 import { createTray } from '../windows/tray'
@@ -85,7 +85,7 @@ export async function ready(tests: SelfTests): Promise<void> {
 }
 
 async function hearRecording(file: string): Promise<void> {
-  await kwsSelfTest(file)
+  await wakeWordSelfTest(file)
   app.quit()
 }
 

@@ -22,7 +22,7 @@ import { registerStoreChannels } from '../store/channels'
 import { registerUpdateChannels } from '../update/channels'
 import { registerUserChannels } from '../users/channels'
 import { registerVoiceChannels } from '../voice/channels'
-import { registerKws } from '../voice/kws'
+import { registerWakeWord } from '../voice/wakeWord'
 import { registerWindowChannels } from '../windows/channels'
 import { registerWrongBookChannels } from '../wrongbook/channels'
 import { requireBound } from '../ipc/handle'
@@ -51,7 +51,7 @@ export function registerIpc(): void {
   registerWrongBookChannels()
   registerKnowledgeChannels()
   registerVoiceChannels()
-  registerKws()
+  registerWakeWord()
   registerParentChannels()
   registerUserChannels()
   registerFileChannels()

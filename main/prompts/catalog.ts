@@ -1,3 +1,4 @@
+import { QUIZ_MIN_SUMMARY_CHARS, QUIZ_PASS_MARK, QUIZ_QUESTIONS } from '../../common/assignment/quizRules'
 import type { PromptDef } from '../../common/records/prompt'
 import {
   CONTINUE_PROMPT,
@@ -354,14 +355,14 @@ export const PROMPT_DEFS = prompts(
     id: 'quiz.summarize',
     label: '完成测验 · 归纳点评',
     group: '作业完成小测验',
-    desc: '抄写 / 阅读 / 预习类「确认已完成」的归纳轮（背诵之外四类共用）：学生的归纳字数已由程序本地判过（≥30 字才进这一步），模型只点评说到没到点子，不替学生补讲漏掉的内容。',
+    desc: `抄写 / 阅读 / 预习类「确认已完成」的归纳轮（背诵之外四类共用）：学生的归纳字数已由程序本地判过（≥${QUIZ_MIN_SUMMARY_CHARS} 字才进这一步），模型只点评说到没到点子，不替学生补讲漏掉的内容。`,
     default: QUIZ_SUMMARIZE_PROMPT,
   },
   {
     id: 'quiz.ask',
     label: '完成测验 · 出题（抄写）',
     group: '作业完成小测验',
-    desc: '抄写类归纳通过后出 4 道小题（互译 / 解释词义 / 接句等，按内容自适应），题干自包含、不含答案、尽量覆盖原文不同部分。',
+    desc: `抄写类归纳通过后出 ${QUIZ_QUESTIONS} 道小题（互译 / 解释词义 / 接句等，按内容自适应），题干自包含、不含答案、尽量覆盖原文不同部分。`,
     formatContract:
       '必须输出 { "questions": ["…","…","…","…"] } 的 JSON（程序据此逐题作答；解析失败会按行兜底拆分）。',
     default: QUIZ_ASK_PROMPT,
@@ -370,7 +371,7 @@ export const PROMPT_DEFS = prompts(
     id: 'quiz.judge',
     label: '完成测验 · 判题',
     group: '作业完成小测验',
-    desc: '抄写类逐题判分：给题面与学生答案，同义表述算对；答错先给正确答案再讲一句。答对 ≥2 才放行（硬门槛），不过关整轮重来。',
+    desc: `抄写类逐题判分：给题面与学生答案，同义表述算对；答错先给正确答案再讲一句。答对 ≥${QUIZ_PASS_MARK} 才放行（硬门槛），不过关整轮重来。`,
     formatContract: '回复第一行行首必须是 [对] 或 [错]（程序据此判分并剥离标记）。',
     default: QUIZ_JUDGE_PROMPT,
   },

@@ -2,7 +2,7 @@
 // engine can be fed with sounds that a test makes itself.
 import fs from 'node:fs'
 import path from 'node:path'
-import { SAMPLE_RATE, WAKE_WORD_PINYIN } from './kwsModel'
+import { SAMPLE_RATE, WAKE_WORD_PINYIN } from './wakeWordModel'
 import { wrapPcmWav } from './wav'
 
 const phrase = WAKE_WORD_PINYIN.split(' ')

@@ -1,8 +1,10 @@
 /** How long a session and its photo interval last; the window's address can shorten both for a try. */
 
 const MINUTE = 60_000
-export const COMPANION_SHOT_INTERVAL_MS = 2 * MINUTE
-export const COMPANION_MAX_MS = 120 * MINUTE
+export const COMPANION_SHOT_MINUTES = 2
+export const COMPANION_SHOT_INTERVAL_MS = COMPANION_SHOT_MINUTES * MINUTE
+export const COMPANION_MAX_MINUTES = 120
+export const COMPANION_MAX_MS = COMPANION_MAX_MINUTES * MINUTE
 const FAST_INTERVAL_MS = 4000
 
 const parameter = (name: string) => new URLSearchParams(location.search).get(name)

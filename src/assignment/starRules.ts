@@ -8,12 +8,12 @@ import { dayStr } from '../../common/time/days'
 import { knownCode } from './features'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { sessionEnd } from './sessionSeen'
-import { readAloudPassed } from './readAloud'
+import { READ_ALOUD_STARS, readAloudPassed } from './readAloud'
 import { wrongCounts } from './wrongStats'
 
 export const STAR_GLYPH = '⭐'
 
-const STUDY_TIME_STAR_MS = 120_000
+const STUDY_TIME_STAR_MINUTES = 2
 const NO_WRONG_BONUS_STARS = 2
 const STAR_TITLE_HIGH = 5
 
@@ -60,20 +60,20 @@ const RULES = [
   {
     key: 'map',
     text: '思维导图完成开口朗读，把大纲读出来',
-    stars: '1 颗',
-    score: (assignment) => Number(readAloudPassed(assignment, 'map')),
+    stars: `${READ_ALOUD_STARS} 颗`,
+    score: (assignment) => (readAloudPassed(assignment, 'map') ? READ_ALOUD_STARS : 0),
   },
   {
     key: 'preview',
     text: '知识清单完成开口朗读，把知识点读出来',
-    stars: '1 颗',
-    score: (assignment) => Number(readAloudPassed(assignment, 'preview')),
+    stars: `${READ_ALOUD_STARS} 颗`,
+    score: (assignment) => (readAloudPassed(assignment, 'preview') ? READ_ALOUD_STARS : 0),
   },
   {
     key: 'time',
-    text: '做作业记录累满2分钟，作业过程记下来',
+    text: `做作业记录累满${STUDY_TIME_STAR_MINUTES}分钟，作业过程记下来`,
     stars: '1 颗',
-    score: (assignment, _, now) => Number(studyTimeMs(assignment, now) >= STUDY_TIME_STAR_MS),
+    score: (assignment, _, now) => Number(studyTimeMs(assignment, now) >= STUDY_TIME_STAR_MINUTES * 60_000),
   },
   {
     key: 'told',

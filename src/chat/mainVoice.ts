@@ -1,7 +1,7 @@
 /** Talking with the tutor: one sentence by the microphone button, or a live call. */
 import { useNavigation } from '../window/navigation'
 import { messageImages, storeDataUrls } from '../images/references'
-import { WAKE_PHRASE } from '../voice/CallSleep'
+import { DOZE_SECONDS, WAKE_PHRASE } from '../voice/CallSleep'
 import { askTakeover } from '../voice/hold'
 import { VoiceSurface, type Heard } from '../voice/VoiceSurface'
 import { END_CALL } from './barTexts'
@@ -65,7 +65,8 @@ mainVoice.update({
     connected: (dozes) =>
       [
         `${CALL_NOTICE_PREFIX}已接通。直接开口说就行；我在说话时你也可以随时插话。对我说"停"立即终止回答，说"别读了"只关声音。`,
-        dozes && `我回答结束满 30 秒没听到你说话就会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。`,
+        dozes &&
+          `我回答结束满 ${DOZE_SECONDS} 秒没听到你说话就会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。`,
         `点"${END_CALL}"结束。`,
       ]
         .filter(Boolean)

@@ -18,7 +18,11 @@ import { Speaker } from '../voice/Speaker'
 import { CameraWindow } from './CameraWindow'
 import { CoachTalk, companionId } from './CoachTalk'
 import { enterFullScreen, leaveFullScreen } from '../window/fullScreen'
-import { COMPANION_MAX_MS, COMPANION_SHOT_INTERVAL_MS, companionMaxMs } from '../assignment/sessionLimits'
+import {
+  COMPANION_MAX_MINUTES,
+  COMPANION_SHOT_INTERVAL_MS,
+  companionMaxMs,
+} from '../assignment/sessionLimits'
 import { leaveSession, seeSession, sessionEnd } from '../assignment/sessionSeen'
 import { steadyClock } from '../assignment/steadyClock'
 import { companionModeLabel, companionStartLabel } from './modes'
@@ -241,7 +245,7 @@ export class Companion {
     if (sessionEnd(state, now) < now - COMPANION_SHOT_INTERVAL_MS) return this.stop()
     seeSession(state.startedAt, now)
     if (companionElapsedMs(state, now) >= companionMaxMs()) {
-      showToast(`最长陪 ${Math.round(COMPANION_MAX_MS / 60_000)} 分钟：已到时间，自动停止做作业`)
+      showToast(`最长陪 ${COMPANION_MAX_MINUTES} 分钟：已到时间，自动停止做作业`)
       return this.stop()
     }
     void this.#session.photos.tick(now)

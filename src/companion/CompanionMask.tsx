@@ -7,7 +7,7 @@ import { Button } from '../ui/controls/Button'
 import styles from './CompanionMask.module.css'
 import { useCompanionNow } from './hooks'
 import { STOP_WORK } from './modes'
-import { COMPANION_MAX_MS } from '../assignment/sessionLimits'
+import { COMPANION_MAX_MINUTES, COMPANION_SHOT_MINUTES } from '../assignment/sessionLimits'
 import { companionShotsFull, companionStats } from './rules'
 import { companion } from './watch'
 
@@ -57,9 +57,9 @@ export function CompanionMask({ assignment }: { assignment: Assignment }) {
         </div>
       )}
       <p className={styles.note}>
-        {`开工一张、之后每 2 分钟自动记一张，仅作过程记录 · 已记 ${shots} / ${MAX_COMPANION_SHOTS} 张`}
+        {`开工一张、之后每 ${COMPANION_SHOT_MINUTES} 分钟自动记一张，仅作过程记录 · 已记 ${shots} / ${MAX_COMPANION_SHOTS} 张`}
         {companionShotsFull(state) && '（已满：新的一张会顶掉最早那张）'}
-        {` · 照片保留 7 天 · 最长陪 ${COMPANION_MAX_MS / MINUTE} 分钟`}
+        {` · 照片保留 7 天 · 最长陪 ${COMPANION_MAX_MINUTES} 分钟`}
       </p>
     </Overlay>
   )

@@ -7,6 +7,7 @@ import { imageUrl } from '../images/references'
 import { openPhotoFloat } from '../photo/openPhotoFloat'
 import { Badge } from '../ui/controls/Badge'
 import { ThumbDeleteButton } from '../ui/controls/ThumbDeleteButton'
+import { COMPANION_SHOT_MINUTES } from '../assignment/sessionLimits'
 import { companion } from './watch'
 import styles from './CompanionPane.module.css'
 
@@ -36,7 +37,7 @@ export function PhotoRecord({ assignment }: { assignment: Assignment }) {
       </header>
       {shots.length === 0 ? (
         <p className={styles.empty}>
-          {`还没有照片：开始做作业当场记一张，之后每 2 分钟一张。每份作业最多 ${MAX_COMPANION_SHOTS} 张（超出会顶掉最早那张），超过 7 天自动删。`}
+          {`还没有照片：开始做作业当场记一张，之后每 ${COMPANION_SHOT_MINUTES} 分钟一张。每份作业最多 ${MAX_COMPANION_SHOTS} 张（超出会顶掉最早那张），超过 7 天自动删。`}
         </p>
       ) : (
         <div className={styles.shots}>

@@ -26,7 +26,7 @@ import {
   type ModeKey,
 } from './modes'
 import { writePractice } from './practice'
-import { COMPANION_MAX_MS } from '../assignment/sessionLimits'
+import { COMPANION_MAX_MINUTES, COMPANION_SHOT_MINUTES } from '../assignment/sessionLimits'
 import { companionElapsedText, companionStats } from './rules'
 import { showStage, useCompanionSession } from './session'
 import { companion } from './watch'
@@ -106,11 +106,11 @@ function Running({ assignment }: { assignment: Assignment }) {
         )}
         <div className={styles.state}>
           <strong role="status">{companionElapsedText(stats)}</strong>
-          {camera === 'on' && <span>相机已开 · 每 2 分钟一张</span>}
+          {camera === 'on' && <span>{`相机已开 · 每 ${COMPANION_SHOT_MINUTES} 分钟一张`}</span>}
         </div>
       </div>
       <p className={styles.foot}>
-        {`切到别的作业、或切到别的模块，都会自动结束陪伴 · 最长 ${COMPANION_MAX_MS / 60_000} 分钟（到点自动停止做作业）`}
+        {`切到别的作业、或切到别的模块，都会自动结束陪伴 · 最长 ${COMPANION_MAX_MINUTES} 分钟（到点自动停止做作业）`}
       </p>
     </>
   )

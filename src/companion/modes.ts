@@ -3,6 +3,7 @@ import { tabName } from '../../common/names'
 import type { CompanionMode } from '../../common/records/assignment'
 import type { TypeCode } from '../../common/assignment/types'
 import { featureEntryOf, flowOf, knownCode, type TypeFeatures } from '../assignment/features'
+import { COMPANION_SHOT_MINUTES } from '../assignment/sessionLimits'
 
 /** The recitation workbench is offered among the modes, but is no session of the companion. */
 export type ModeKey = Exclude<CompanionMode, 'off'> | 'recite'
@@ -26,7 +27,7 @@ const SILENT: CompanionModeOption = {
   key: 'silent',
   label: '独立完成',
   short: '独立完成',
-  desc: '屏幕变黑，开工拍一张、之后每 2 分钟自动拍一张，只做过程记录，全程不出声',
+  desc: `屏幕变黑，开工拍一张、之后每 ${COMPANION_SHOT_MINUTES} 分钟自动拍一张，只做过程记录，全程不出声`,
   hint: '独自完成后再答疑。',
   shot: true,
 }
@@ -54,7 +55,7 @@ const RECITE_COMPANION_MODE: CompanionModeOption = {
 const RECITE_MODES: readonly CompanionModeOption[] = [
   {
     ...SILENT,
-    desc: '屏幕变黑，每 2 分钟自动拍一张照片作为记录',
+    desc: `屏幕变黑，每 ${COMPANION_SHOT_MINUTES} 分钟自动拍一张照片作为记录`,
     hint: '用自己的方法独立背诵。',
   },
   { ...COACH, desc: '全屏工作台：左边摄像头拍着课本，右边随时开口或打字提问' },

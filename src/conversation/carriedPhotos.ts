@@ -1,6 +1,6 @@
 import { LEFT_OUT } from '../../common/images/leftOut'
 import { plainMessage } from '../bridge'
-import { causeOf, type Cause } from '../window/causes'
+import { causeOf, type Cause } from '../window/serviceFailures'
 
 export const STOPPED_BY_PUPIL = '已终止本次请求'
 

@@ -12,7 +12,7 @@ import {
   WELCOME_MESSAGE,
   type ChatMessage,
 } from './messages'
-import { adviceFor } from '../window/causes'
+import { adviceFor } from '../window/serviceFailures'
 import { jobErrorText, requestErrorText } from '../window/requestError'
 
 let made = 0

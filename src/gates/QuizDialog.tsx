@@ -1,4 +1,5 @@
 import { tabName } from '../../common/names'
+import { QUIZ_MIN_SUMMARY_CHARS, QUIZ_PASS_MARK, QUIZ_QUESTIONS } from '../../common/assignment/quizRules'
 import { isTaskOnly } from '../../common/assignment/taskLines'
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
@@ -10,7 +11,7 @@ import { Button } from '../ui/controls/Button'
 import { ConfirmSoon, GateDialog, type GateDialogProps, type GateWords } from './GateDialog'
 import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type GateState, type GateTalk } from './GateTalk'
 import { callPhaseHint } from './phaseHint'
-import { QUIZ_MIN_SUMMARY_CHARS, quizSteps, RECITE_AGAIN, TEST_AGAIN, type QuizKind } from './quizSteps'
+import { quizSteps, RECITE_AGAIN, TEST_AGAIN, type QuizKind } from './quizSteps'
 import { useGateTalk } from './useGateTalk'
 import type { VoiceQuiz } from '../voice/useVoiceQuiz'
 import styles from './GateDialog.module.css'
@@ -48,7 +49,7 @@ const introOf = (kind: QuizKind, title: string): string => {
   if (kind === 'recite')
     return `老师听你把${bookTitle(title)}要背的内容背一遍，只收一次，给你「${MATCH}」和「${CONTENT}」两句；最多想 ${ANSWER_S} 秒。不做逐字硬比对，看完评价你自己决定标记完成还是再背一次。`
   if (kind === 'copy')
-    return `老师先听你归纳这份抄写的内容（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字），再问你 4 个小问题；答对 2 题及以上才能标记完成。归纳最多想 ${ANSWER_S} 秒，每道小题最多想 ${QUESTION_S} 秒。`
+    return `老师先听你归纳这份抄写的内容（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字），再问你 ${QUIZ_QUESTIONS} 个小问题；答对 ${QUIZ_PASS_MARK} 题及以上才能标记完成。归纳最多想 ${ANSWER_S} 秒，每道小题最多想 ${QUESTION_S} 秒。`
   return `老师听你归纳这份内容（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字），说完就能标记完成。最多想 ${ANSWER_S} 秒。`
 }
 
@@ -180,7 +181,7 @@ function Result({ state, talk, onFinish, onCancel }: ResultProps) {
       {result === 'hard' && (
         <>
           <p>
-            {questions.length} 道题里答对 {right} 道，没到 2 道——需要重新来一遍（会重新出题）。
+            {questions.length} 道题里答对 {right} 道，没到 {QUIZ_PASS_MARK} 道——需要重新来一遍（会重新出题）。
           </p>
           <div className={styles.buttons}>
             <Button look="main" size="l" data-act="quiz-retry" onClick={() => void talk.start(true)}>

@@ -1,4 +1,5 @@
 /** The quiz before an assignment is done: a recitation, or a summary and for copied texts some questions. */
+import { QUIZ_MIN_SUMMARY_CHARS, QUIZ_PASS_MARK, QUIZ_QUESTIONS } from '../../common/assignment/quizRules'
 import { withoutRepeats } from '../../common/replies/repeats'
 import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type Turns } from './GateTalk'
 import { bookTitle } from '../assignment/bookTitle'
@@ -9,10 +10,6 @@ export type QuizKind = 'recite' | 'copy' | 'reading' | 'preview'
 
 export const TEST_AGAIN = '重新测试'
 export const RECITE_AGAIN = '再背一次'
-
-export const QUIZ_MIN_SUMMARY_CHARS = 30
-const PASS_MARK = 2
-const QUESTIONS = 4
 
 export const KEPT = '你刚才说的都记着，不用重说，'
 
@@ -67,7 +64,7 @@ async function summarize(turns: Turns, kind: QuizKind, told: Told): Promise<void
   if (!isLongEnough(told)) {
     await turns.say(
       kind === 'copy'
-        ? `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下你抄写的这份内容（讲了什么、有什么要记的），通过后我再出 4 道小题考考你。`
+        ? `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下你抄写的这份内容（讲了什么、有什么要记的），通过后我再出 ${QUIZ_QUESTIONS} 道小题考考你。`
         : `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下这份内容（讲了什么、重点是什么）。`,
     )
   }
@@ -91,31 +88,32 @@ async function summarize(turns: Turns, kind: QuizKind, told: Told): Promise<void
 async function questions(turns: Turns): Promise<void> {
   turns.show({ phase: 'prep' })
   let list: string[] = []
-  for (let tries = 0; tries < 2 && list.length <= PASS_MARK; tries++) {
+  for (let tries = 0; tries < 2 && list.length <= QUIZ_PASS_MARK; tries++) {
     const outcome = await turns.request({ phase: 'ask' })
-    if (!outcome.ok && list.length < PASS_MARK) return turns.show({ error: `题目没出好：${outcome.problem}` })
+    if (!outcome.ok && list.length < QUIZ_PASS_MARK)
+      return turns.show({ error: `题目没出好：${outcome.problem}` })
     if (outcome.ok)
-      list = withoutRepeats([...list, ...parseQuestionList(outcome.text)], String).slice(0, QUESTIONS)
+      list = withoutRepeats([...list, ...parseQuestionList(outcome.text)], String).slice(0, QUIZ_QUESTIONS)
   }
-  if (list.length < PASS_MARK)
+  if (list.length < QUIZ_PASS_MARK)
     return turns.show({ error: `这一趟没出成题，点「${TEST_AGAIN}」再出一次。`, stuck: true })
   turns.show({ questions: list })
   let unjudged = 0
   for (const [at, question] of list.entries())
     if (!(await ask(turns, question, at + 1, list.length))) unjudged++
   const { right } = turns.state()
-  if (right < PASS_MARK && right + unjudged >= PASS_MARK)
+  if (right < QUIZ_PASS_MARK && right + unjudged >= QUIZ_PASS_MARK)
     return turns.show({
       error: `有 ${unjudged} 题老师没判成，还不能算你没过。点「${TEST_AGAIN}」再来一遍。`,
       stuck: true,
     })
-  turns.show(right >= PASS_MARK ? { result: 'passed', earned: true } : { result: 'hard' })
+  turns.show(right >= QUIZ_PASS_MARK ? { result: 'passed', earned: true } : { result: 'hard' })
 }
 
 /** Answers false when the teacher couldn't judge the answer. */
 async function ask(turns: Turns, question: string, number: number, count: number): Promise<boolean> {
   turns.show({ question: number, phase: 'ask' })
-  await turns.say(`第 ${number} 题（共 ${count} 题，答对 2 题及以上才算完成）：${question}`)
+  await turns.say(`第 ${number} 题（共 ${count} 题，答对 ${QUIZ_PASS_MARK} 题及以上才算完成）：${question}`)
   const answer = await turns.listen(QUIZ_QUESTION_WAIT_MS, question)
   const next = number < count ? '我们看下一题' : ''
   if (!answer) {

@@ -1,7 +1,7 @@
 import { BUTTONS } from '../../common/names'
 import { useEffect, useRef, useState } from 'react'
 import type { ModelChoice, ModelListResult, ModelSlots } from '../../common/records/settings'
-import { causeOf } from '../window/causes'
+import { causeOf } from '../window/serviceFailures'
 import { bridge, canUse, plainMessage } from '../bridge'
 import { Button } from '../ui/controls/Button'
 import { saveDraftNow, useDraft } from './draft'

@@ -1,5 +1,6 @@
 import { BUTTONS, tabName } from '../../common/names'
 import type { ReactNode } from 'react'
+import { QUIZ_MIN_SUMMARY_CHARS, QUIZ_PASS_MARK, QUIZ_QUESTIONS } from '../../common/assignment/quizRules'
 import type { TypeCode } from '../../common/assignment/types'
 import type { AssignTypeEntry } from '../../common/records/assignment'
 import type { TypeFeatureSet } from '../../common/records/settings'
@@ -60,9 +61,9 @@ const GATE_TITLES: Readonly<Record<TypeCode, string>> = {
   paper: '确认完成后先做一次语音小总结（说难度、哪几道题没把握、考了哪些知识点），说完才标记完成',
   essay: '确认完成后先做一次语音小总结（说作文主题、提纲、自评），说完才标记完成',
   recite: '语音背一遍完整内容；没背全也允许标记完成（只记录测验结果）',
-  copy: '语音先归纳（30 字以上），再答 4 道小题；答对 2 题及以上才能标记完成',
-  reading: '语音归纳这份内容（30 字以上）即可标记完成',
-  preview: '语音归纳这份内容（30 字以上）即可标记完成',
+  copy: `语音先归纳（${QUIZ_MIN_SUMMARY_CHARS} 字以上），再答 ${QUIZ_QUESTIONS} 道小题；答对 ${QUIZ_PASS_MARK} 题及以上才能标记完成`,
+  reading: `语音归纳这份内容（${QUIZ_MIN_SUMMARY_CHARS} 字以上）即可标记完成`,
+  preview: `语音归纳这份内容（${QUIZ_MIN_SUMMARY_CHARS} 字以上）即可标记完成`,
   other: '',
 }
 

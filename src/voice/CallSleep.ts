@@ -4,7 +4,7 @@ import { RECEIPT_REPLY } from '../conversation/messages'
 import { claimWakeEngine, feedWakeEngine, releaseWakeEngine } from './wakeEngine'
 
 export const WAKE_PHRASE = '青禾、青禾'
-const IDLE_MS = 30_000
+export const DOZE_SECONDS = 30
 const MUTE_AFTER_WAKE_MS = 2500
 
 interface SleepConditions {
@@ -49,7 +49,8 @@ export class CallSleep {
     this.#claims++
     clearTimeout(this.#timer)
     const { active, idle } = this.#conditions
-    if (active && idle && !this.blocked()) this.#timer = setTimeout(() => void this.#doze(), IDLE_MS)
+    if (active && idle && !this.blocked())
+      this.#timer = setTimeout(() => void this.#doze(), DOZE_SECONDS * 1000)
   }
 
   onFrame(frame: Float32Array): void {

@@ -2,7 +2,7 @@
 import { createStore } from 'zustand'
 import type { ReciteAiEditReply } from '../../common/records/recite'
 import { bridge, canUse, plainMessage } from '../bridge'
-import { causeOf } from '../window/causes'
+import { causeOf } from '../window/serviceFailures'
 import { jobErrorText } from '../window/requestError'
 import { isCallNotice } from './commands'
 import { isInstruction } from './meaning'

@@ -4,7 +4,7 @@ import { bridge } from '../bridge'
 import { CALL_NOTICE_PREFIX, NOT_HEARD_TEXT } from '../conversation/messages'
 import { getChatSessions } from '../conversation/sessions'
 import { requestErrorText } from '../window/requestError'
-import { WAKE_PHRASE } from './CallSleep'
+import { DOZE_SECONDS, WAKE_PHRASE } from './CallSleep'
 import type { PlayClip } from './clip'
 import { captionText } from './caption'
 import { micUnavailableText, type StopCommand } from './commands'
@@ -77,7 +77,7 @@ export interface VoiceSurfaceOptions {
 }
 
 const CONNECTED = `${CALL_NOTICE_PREFIX}已接通。直接开口说就行；我回答的时候你也可以插话。说"停"立刻终止回答，说"别读了"只关声音。`
-const CONNECTED_SLEEP = `回答结束满 30 秒没听到你说话我会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。`
+const CONNECTED_SLEEP = `回答结束满 ${DOZE_SECONDS} 秒没听到你说话我会打盹，届时说一声"${WAKE_PHRASE}"就能叫我起来。`
 const ENDED = `${CALL_NOTICE_PREFIX}已结束。`
 
 /** Who hums later is at his work again. */

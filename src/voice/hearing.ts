@@ -1,7 +1,7 @@
 /** Whether the speech service hears anything at all. */
 import { SETTING, settingsPlace } from '../../common/names'
 import { plainMessage } from '../bridge'
-import { causeOf } from '../window/causes'
+import { causeOf } from '../window/serviceFailures'
 import { currentSettings } from '../window/settings'
 
 /** What a family that has given no key for speech yet must do; nothing while the settings are on their way. */

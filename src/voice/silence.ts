@@ -1,7 +1,7 @@
 /** Why a reading can't be heard, in the pupil's words. */
 import { plainMessage } from '../bridge'
 import { STOPPED_BY_PUPIL } from '../conversation/carriedPhotos'
-import { reasonOf } from '../window/causes'
+import { reasonOf } from '../window/serviceFailures'
 import { requestErrorText } from '../window/requestError'
 import { isRefusal, keyToFill } from './hearing'
 

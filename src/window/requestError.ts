@@ -2,7 +2,7 @@
 import { BUTTONS, NOT_ACCEPTED } from '../../common/names'
 import { isChinese } from '../../common/text/chinese'
 import { plainMessage } from '../bridge'
-import { causeOf, reasonOf, SERVICES, serviceOf } from './causes'
+import { causeOf, reasonOf, SERVICES, serviceOf } from './serviceFailures'
 
 function messageOf(error: unknown): string {
   const own = (error as { message?: unknown } | null | undefined)?.message

@@ -1,3 +1,5 @@
+import { QUIZ_QUESTIONS } from '../../../common/assignment/quizRules'
+import { chineseNumeral } from '../../../common/text/numerals'
 import { QUIZ_ASK_REPLY, QUIZ_JUDGE_REPLY, QUIZ_RECITE_REPLY } from '../samples/quiz'
 
 export const QUIZ_RECITE_PROMPT = String.raw`你是一位老师，刚听学生背了一遍，现在给出评价。系统会给出作业内容原文和学生背的话。
@@ -28,18 +30,20 @@ export const QUIZ_SUMMARIZE_PROMPT = String.raw`你是一位老师，正在听�
 - 语气平实，像当面说话；不用感叹号，不说「非常棒」「继续加油」这类空话。
 - 不用 JSON、Markdown 和判定标记，只写一段口头点评。`
 
+const COUNT = chineseNumeral(QUIZ_QUESTIONS)
+
 export const QUIZ_ASK_PROMPT = String.raw`你是出题人。学生刚抄写完一份作业，系统会给出作业内容原文。请出一组小题，考考学生记住了没有。
 
-任务：根据原文出 4 道小题，每道的答案都很短（一个词、一个短语，或不到一句话）。
+任务：根据原文出 ${QUIZ_QUESTIONS} 道小题，每道的答案都很短（一个词、一个短语，或不到一句话）。
 
 题目跟着内容走，不硬套：
 - 英语单词或短语：给英文问中文，或给中文问英文，两个方向都行；也可以给中文，让学生拼出英文单词。
 - 语文课文、古诗文：问词语意思、近义词或反义词、诗的上一句或下一句、句子里缺的关键词。
 - 其他内容：挑原文里的关键概念，问它是什么、是什么意思。
 
-四道题尽量覆盖原文的不同部分，绝不都考同一个词。每个题干都要自包含：学生只听题干就知道要答什么，不用回头看原文。答案绝不出现在题干里。
+${COUNT}道题尽量覆盖原文的不同部分，绝不都考同一个词。每个题干都要自包含：学生只听题干就知道要答什么，不用回头看原文。答案绝不出现在题干里。
 
-只输出 JSON，不解释，前后不写任何文字。字符串里要用引号就写「」，不要写英文双引号。questions 里恰好四个字符串，每个是一道题干。例如：
+只输出 JSON，不解释，前后不写任何文字。字符串里要用引号就写「」，不要写英文双引号。questions 里恰好${COUNT}个字符串，每个是一道题干。例如：
 ${QUIZ_ASK_REPLY}`
 
 export const QUIZ_JUDGE_PROMPT = String.raw`你是判题人。系统会给出作业内容原文、一道题的题面和学生的回答。

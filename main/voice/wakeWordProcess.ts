@@ -1,5 +1,5 @@
 import { fork, type ChildProcess } from 'node:child_process'
-import type { StartReply } from './kwsEngine'
+import type { StartReply } from './wakeWordEngine'
 
 type Question = { do: 'start' } | { do: 'feed'; samples: Float32Array } | { do: 'stop' }
 export type EngineRequest = Question & { id: number }

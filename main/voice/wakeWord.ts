@@ -7,8 +7,8 @@ import { machineRoot } from '../base/dataRoot'
 import { errorText, logLine } from '../base/log'
 import type { Asker } from '../base/windows'
 import { handle, listen } from '../ipc/handle'
-import { checkModel, resolveModelFiles, WAKE_WORD_TEXT, writeKeywordsFile } from './kwsModel'
-import { WakeProcess } from './kwsProcess'
+import { checkModel, resolveModelFiles, WAKE_WORD_TEXT, writeKeywordsFile } from './wakeWordModel'
+import { WakeProcess } from './wakeWordProcess'
 
 /** The engine's script lies beside the main process's own file. */
 const ENGINE_SCRIPT = path.join(__dirname, 'kws.cjs')
@@ -88,7 +88,7 @@ function hasModel(): boolean {
   }
 }
 
-export function registerKws(script?: string): void {
+export function registerWakeWord(script?: string): void {
   handle('kws:ready', hasModel)
   handle('kws:start', () => start(script))
   listen('kws:feed', (from, samples) => void feed(from, samples))

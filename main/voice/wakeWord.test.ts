@@ -5,9 +5,9 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { buildMain } from '../../scripts/build.mjs'
 import { openTestBed, type TestBed } from '../testing/testBed'
 import { page } from '../testing/testPage'
-import { registerKws } from './kws'
-import { resolveModelFiles } from './kwsModel'
-import { kwsSelfTest } from './kwsSelfTest'
+import { registerWakeWord } from './wakeWord'
+import { resolveModelFiles } from './wakeWordModel'
+import { wakeWordSelfTest } from './wakeWordSelfTest'
 import { spoken, wavOf, writeToneModel } from './toneModel'
 
 vi.mock('electron', async (original) => (await import('../testing/testPage')).withPage(original))
@@ -22,7 +22,7 @@ beforeAll(async () => {
     script,
     `process.on('message', (m) => m.samples?.length === 1 && process.exit(255)); require('./kws.cjs')`,
   )
-  registerKws(script)
+  registerWakeWord(script)
 })
 afterAll(() => fs.rmSync(build, { recursive: true, force: true }))
 
@@ -89,7 +89,7 @@ test('an engine that breaks down costs the wake word, and the page hears of it o
 async function selfTest(recording: Uint8Array): Promise<string> {
   const file = path.join(bed.dir, 'a.wav')
   fs.writeFileSync(file, recording)
-  await kwsSelfTest(file, script)
+  await wakeWordSelfTest(file, script)
   return bed.logged.at(-1)!.replace('[kws-selftest] ', '')
 }
 

@@ -1,6 +1,6 @@
 // The wake-word engine's own process: the library ends its process when a model is broken.
-import { WakeDetector } from './kwsEngine'
-import type { EngineReply, EngineRequest } from './kwsProcess'
+import { WakeDetector } from './wakeWordEngine'
+import type { EngineReply, EngineRequest } from './wakeWordProcess'
 
 const [modelDir = '', keywordsFile = ''] = process.argv.slice(2)
 const detector = new WakeDetector(modelDir, keywordsFile)

@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import { errorText, logLine } from '../base/log'
-import { makeDetector, writeKeywords } from './kws'
-import { SAMPLE_RATE, WAKE_WORD_TEXT } from './kwsModel'
+import { makeDetector, writeKeywords } from './wakeWord'
+import { SAMPLE_RATE, WAKE_WORD_TEXT } from './wakeWordModel'
 import { chunksOf } from './wav'
 
 const FRAME = 2048
@@ -11,7 +11,7 @@ const SILENCE = 9600
 const log = (verdict: string) => logLine('kws-selftest', verdict)
 
 /** Lets the engine hear a 16 kHz recording and writes what it heard to the main log. Never fails. */
-export async function kwsSelfTest(file: string, script?: string): Promise<void> {
+export async function wakeWordSelfTest(file: string, script?: string): Promise<void> {
   const detector = makeDetector(script)
   try {
     const samples = readRecording(fs.readFileSync(file))

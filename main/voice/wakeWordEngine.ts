@@ -2,7 +2,7 @@
 import fs from 'node:fs'
 import { createRequire } from 'node:module'
 import type * as Sherpa from 'sherpa-onnx-node'
-import { checkModel, REQUIRED_FILES, resolveModelFiles, SAMPLE_RATE, type ModelFiles } from './kwsModel'
+import { checkModel, REQUIRED_FILES, resolveModelFiles, SAMPLE_RATE, type ModelFiles } from './wakeWordModel'
 
 /** Boost of the keyword: higher fires more easily, and more often falsely. */
 const KEYWORDS_SCORE = 2.0
