@@ -72,8 +72,8 @@ const IN_TEXT = new RegExp(
   [...SUBJECT_NAMES]
     .sort((a, b) => b.length - a.length)
     .join('|')
-    // 科学家, 劳动者, 体育馆 and 音乐节 are no subjects.
-    .replace(/.+/, '(?:$&)(?![家者馆节])'),
+    // 科学家, 劳动者, 体育馆 and 音乐节 are no subjects, but 数学家庭作业 has one.
+    .replace(/.+/, '(?:$&)(?!家[^庭长]|家$|[者馆节])'),
   'g',
 )
 

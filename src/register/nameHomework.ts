@@ -1,6 +1,12 @@
 /** Names homework that somebody typed, said or copied from the class's chat: its subject, title and type. */
 import { withoutTitles } from '../../common/assignment/bookTitles'
-import { asInList, ownSubject, SUBJECT_NAMES, subjectsIn } from '../../common/assignment/subjects'
+import {
+  asInList,
+  ownSubject,
+  SUBJECT_NAMES,
+  subjectMeant,
+  subjectsIn,
+} from '../../common/assignment/subjects'
 import { codeOfTypeId, DEFAULT_TYPE_LABELS, typeForCode, type TypeCode } from '../../common/assignment/types'
 import { codeInWords } from '../../common/assignment/typeWords'
 import type { AssignTypeEntry } from '../../common/records/assignment'
@@ -26,21 +32,21 @@ const opening = lexicon<'lead' | 'subject' | 'homework'>(`
 subject  ${SUBJECT_NAMES.join(' ')} #年级
 homework 作业 家庭作业 书面作业 课后作业 课堂作业 周末作业 口头作业 回家作业 寒假作业 暑假作业 国庆作业 假期作业 任务 小任务 清单 homework
 lead     今天 今日 今日份 今晚 今早 明天 明晚 昨天 昨晚 本周 本周# 这周 下周 下周# 周# 周日 周末 星期# 星期日 早上 上午 中午 下午 晚上 每天 #点 #:# #:#:#
-lead     #月#日 #月#号 #年#月#日 #日 #号 （#） (#) （#.#） （#.#-#.#） 20#/#/# 20#-#-# 20#.#.# 回家 回到家 回去 放学 在家 饭后 之前 以前 以后 之后 前 后
-lead     亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上好 下午好 晚上好 各位 所有人 @所有人 @全体成员 大家 家长 家长们 朋友们 老师 同学 同学们
+lead     #月#日 #月#号 #年#月#日 #日 #号 （#） (#) （#.#） （#.#-#.#） 20#/#/# 20#-#-# 20#.#.# 回家 回家后 回到家 回去 放学 放学后 在家 饭后 晚饭后 睡前 之前 以前 以后 之后
+lead     亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上好 下午好 晚上好 各位 所有人 @所有人 @全体成员 大家 家长 家长们 朋友们 老师 老师说 同学 同学们
 lead     孩子 孩子们 宝贝 宝贝们 妈妈 爸爸 我妈 我爸 学校 班级 #班 （#）班 通知 提醒 温馨提示 温馨提醒 转发 打卡 注意
 lead     请 麻烦 督促 记得 别忘了 认真 按时 继续 务必 需要 只需 只有 只要 布置 布置了 留了 完成 做好 以下 以下练习 以下作业 首先 然后 还有 另外 先 再
-lead     让 叫 需 要 还要 还得 也要 得 嗯 啊 呃 哦 那个 就是 就 对了 我 我们 他 她 想 想做 的 们 是 为 有 去 要求 说 好的 收到 内容 如下 帮我 帮 登记 记一下 一下
-lead     的话 课上 课要 课老师 课学习 课布置 课布置了 晚饭 小朋友
--        任务单 周末小 周末卷 周末练 每日一 周#卷 周#练 后滚 前滚 前# 后# 有理 有机 有余 为什么 说明
+lead     让 要 还要 还得 也要 嗯 啊 呃 哦 那个 就是 就 对了 我们 我要 我想 我得 我今天 我还要 我在家 让我 今天有 他 她 的 们 是 要求 好的 收到 内容 如下 帮我 帮 登记 记一下 一下
+lead     的话 课上 课要 课老师 课学习 课布置 课布置了 小朋友
+-        任务单 周末小 周末卷 周末练 每日一 周#卷 周#练
 `)
 
 /** Clauses that speak of homework, but give none. An `errand` is homework only where nothing else is. */
 const telling = lexicon<'told' | 'errand'>(`
 told   了 啦 没有 没作业 没留 没布置 无 已 什么 哪一 哪几 吗 请问 想问 成绩 不够 因为 学过 忘带 没带 很 非常 特别 有点 越来越 不错 有进步 真棒 祝大家
 told   不用 天气转 天气变 天气冷 天气原因 下雨 湿滑 降温 添衣 感冒 流感 早点 注意安全 打字 重新发 重新说 发错 模糊 很棒 辛苦 谢谢 配合 加油 慢慢来 不着急 照常
-told   ^签字 ^转发 ^比较少 ^这些 少一点 字迹 做完拍照
--      了解 忘了 发了 留了 布置了 除了 为了 没有写完 没有完成 无理数 无机 无脊椎 哪吒 什么是 很久很久
+told   ^签字 ^转发 ^比较少 ^这些 少一点 字迹 做完拍照 测验
+-      测验卷 测验*订正 订正*测验 了解 忘了 发了 留了 布置了 除了 为了 没有写完 没有完成 无理数 无机 无脊椎 哪吒 什么是 很久很久
 errand ^带 ^穿 ^交 课带 课*带 课*穿 回执 报名
 -      ^带*的 ^穿*的
 `)
@@ -71,7 +77,7 @@ const PICTURE = String.raw`(?:[\u2600-\u27BF\uFE0F\u20E3]|[\u{1F000}-\u{1FAFF}])
 /** [玫瑰], but not [数学] */
 const FACE = String.raw`\[(?!${SUBJECT})\p{Script=Han}{1,4}\]`
 /** 1. and 二、 where an item may begin, unlike 第1、2题 and Unit 3. */
-const NUMBER = String.raw`(?<=^|[，。；：:是有）)]|[^a-z]\s)(?:\d{1,2}[、．.)）\uFE0F]|[一二三四五六七八九十]{1,2}、)(?!\d)`
+const NUMBER = String.raw`(?<![\da-z第、.~～—/（(-]|[a-z]\s)\d{1,2}[、．.)）\uFE0F](?!\d)|(?<=^|[，。；：:\s]|作业)[一二三四五六七八九十]{1,2}、`
 /** ①, and （2） behind the item （1）, but not 复习卷（二） */
 const BRACKETED = String.raw`[①-⑳]|(?<=[(（][1一][)）][^(（班].{1,99})[(（][\d一二三四五六][)）]`
 const MARKS = new RegExp([PICTURE, FACE, NUMBER, BRACKETED].join('|'), 'gimu')
@@ -85,7 +91,11 @@ const SENTENCE_END = new RegExp(
 const CLAUSE_END = new RegExp(String.raw`[，,](?!\s?\d)${OUTSIDE}`, 'g')
 
 /** What follows a subject or 作业 that belongs to the task: 数学练习册, 寒假作业第8页, 课堂作业本. */
-const PART_OF_TASK = { subject: /^[\p{L}\p{N}《]/u, homework: /^(?:[第本纸单\d]|p\d)/i, lead: /(?!)/ }
+const PART_OF_TASK = {
+  subject: /^[\p{L}\p{N}《]/u,
+  homework: /^(?:[第本纸单\d一二两三四五]|p\d)/i,
+  lead: /(?!)/,
+}
 
 /** What stands in a clause before its task. */
 function openingOf(clause: string): string {
@@ -96,8 +106,8 @@ function openingOf(clause: string): string {
     words.push(word)
     end = word.at + word.text.length
   }
-  for (const { kind, at } of words.toReversed()) {
-    if (!PART_OF_TASK[kind].test(clause.slice(end))) break
+  for (const { kind, text, at } of words.toReversed()) {
+    if (!PART_OF_TASK[kind].test(clause.slice(at + text.length))) break
     end = at
   }
   const signs = /^(?:[^\p{L}\p{N}《“（(△-]|-(?!\d))*/u.exec(clause.slice(end))![0]
@@ -146,7 +156,7 @@ const subjectNamed = (text: string, subjects: readonly string[], above = ''): st
 const MAX_TITLE = 24
 /** What ends a task and says nothing of it. */
 const TAIL =
-  /(?:(?:还?没有?)?[写做][完好]|完成|即可|就行|就可以|并|请|谢谢|哦|哈|吧|写在.{1,6}上|(?:明天|明早|周.)(?:带来|检查|交)|[:：.\s])+$/
+  /(?:(?:还?没有?)?[写做][完好]|完成|即可|就行|就可以|并|请|谢谢|哦|哈|吧|写在.{1,6}上|(?:家长)?签[字名]|(?:明天|明早|周.)(?:带来|检查|交)|[:：.\s])+$/
 /** The type tells the rest. */
 const BOOK = /^(?:背诵?|预习|学习|抄写?|朗诵|[朗阅熟]?读|看|写?作文)?《([^《》\n]{1,30})》$/
 const TOPIC = /^(?:(?:题目|主题|话题)[是为叫:：]?|[是为叫:：])\s?(.{2,16})/
@@ -165,7 +175,7 @@ function titleOf({ text, rest }: Task): string {
 const LEARNT = /^[把将]([^背默]+)(背诵?|默写)(?:[下出]来|熟|会|完|好|一下|给.{1,4})?$/
 const LEARN = /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:一下|一背|下来|出来|会)?(?:那个|这个)?/
 /** Which part of a lesson, which is no name without the lesson. */
-const PART = /^(?:$|书$|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
+const PART = /^(?:$|书$|给|并|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
 
 /** What is to be learnt is called by its title, which may stand elsewhere: 今天学了《四季》，请背给您听. */
 function learntTitle(title: string, text: string): string {
@@ -177,18 +187,22 @@ function learntTitle(title: string, text: string): string {
 
 /** Words of messages and exercises, with which no text of a lesson begins. */
 const NO_TEXT =
-  /[抄练页题课卷请_=（(@\d]|作业|完成|预习|背诵|口算|听写|默写|老师|家长|同学们|大家|通知|提醒|任务|[明今][天日]|语文|数学|英语|单元|[？?]\s*$/
+  /[抄练页题课卷请_=（(@\d]|作业|完成|预习|背诵|口算|听写|默写|老师|家长|同学们|大家|通知|提醒|任务|[明今][天日]|语文|数学|英语|单元/
 const NO_ENGLISH_TEXT =
   /\b(?:please|read|finish|copy|recite|write|do|review|listen|preview|complete|homework)\b|[_=\p{Script=Han}]/iu
+
+const VERSES = /^(?:(?:\p{Script=Han}{5}|\p{Script=Han}{7})(?:[，。！？；\n]\s*|$)){4,}$/u
 
 /** Whether somebody has written out what is to be learnt: a story or poem below its title, verses or English sentences. */
 function isText(text: string): boolean {
   const [title = '', ...body] = text.replace(/^(?:第.{1,3}课|\d{1,2}[、.\s])/, '').split(/\s*\n\s*/)
   if (/[a-z][.!?]/i.test(text)) return !NO_ENGLISH_TEXT.test(text)
   if (NO_TEXT.test(`${title}\n${body.join('\n').slice(0, 60)}`)) return false
-  return body.length > 0
-    ? /^[^，。！？：]{1,16}$/.test(title) && /[，。！；]/.test(body.join(''))
-    : /^(?:(\p{Script=Han}{5}|\p{Script=Han}{7})[，。！？]){4}$/u.test(title)
+  const isTitled = body.length > 0 && /^[^，。！？：]{1,16}$/.test(title)
+  return (
+    VERSES.test(text) ||
+    (isTitled && (/[，。！；]/.test(body.join('')) || VERSES.test(body.slice(-4).join('\n'))))
+  )
 }
 
 /** 春天 花朵 小鸟, but not 背古诗、练字、口算. */
@@ -221,6 +235,9 @@ function typeOf(text: string, types: readonly AssignTypeEntry[]): string {
   return own?.id ?? (code ? (typeForCode(code, types) ?? code) : '')
 }
 
+/** Hardly any of their homework is written on paper: 竖笛练习 isn't, but 音乐练习册 is. */
+const PRACTICAL = new Set(['体育', '音乐', '美术', '劳动'])
+
 type Said = Pick<HomeworkName, 'subject' | 'type'>
 
 /** What a sentence names outright, whatever its other words may mean. */
@@ -251,7 +268,12 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
     (isLearnt ? ofCode('recite') : typeOf(`${line} ${task.subject ?? ''}`, types))
   const isRecited = codeOfTypeId(type) === 'recite'
   const below = [text.slice(text.indexOf(task.text)), text].map((part) => part.replace(/^.*\n?/, ''))
-  const body = isLearnt ? text : (isRecited && below.find(isText)) || ''
+  const name = titleOf(task)
+  // 背诵春望 names verses that stand below it without a title.
+  const isNamed = name.replace(LEARN, '') !== ''
+  const body = isLearnt
+    ? text
+    : (isRecited && below.find((part) => isText(part) && !(isNamed && VERSES.test(part)))) || ''
   const guess = guessReciteSubjectTitle(body)
   const above = task.subject ?? said?.subject
   const named = isLearnt ? undefined : (subjectNamed(task.text, subjects, above) ?? task.subject)
@@ -265,13 +287,18 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
     subjectNamed(task.rest.filter((part) => !codeInWords(part)).join('，'), subjects) ||
     subjectByWords(line) ||
     (isRecited ? '语文' : '')
-  const title = !isRecited ? titleOf(task) : body ? guess.title : learntTitle(titleOf(task), text)
-  return { type, subject: asInList(subject, subjects), title }
+  const title = !isRecited ? name : body ? guess.title : learntTitle(name, text)
+  const isPractised =
+    !chosen &&
+    ['', 'paper'].includes(type) &&
+    PRACTICAL.has(subjectMeant(subject)) &&
+    !/[册卷题页]/.test(line)
+  return { type: isPractised ? ofCode('other') : type, subject: asInList(subject, subjects), title }
 }
 
 /** Words that hardly stand in the homework of another subject. */
 const sure = lexicon(`
-数学        口算 笔算 心算 估算 简算 巧算 速算 计算 竖式 横式 脱式 列式 算式 算理 混合运算 简便运算 运算律 四则运算
+数学        口算 笔算 心算 估算 我会算 简算 巧算 速算 计算 竖式 横式 脱式 列式 算式 算理 混合运算 简便运算 运算律 四则运算
 数学        应用题 解决问题 问题解决 数学广角 做一做 找规律 24点 数独 数一数 量一量 一题多解 练习一 练习二 练习三
 数学        练习四 练习五 练习六 练习七 练习八 练习九 练习十
 -           练习一课 练习一下 练习一遍 练习一首 练习一小时 练习一会 练习二十分 练习三十分 练习十分 练习十五分
@@ -296,7 +323,7 @@ const sure = lexicon(`
 英语        完成时 过去式 第三人称 冠词 介词 代词 语态 从句 不定式 动名词 非谓语 情态动词 不规则动词 比较级 最高级
 英语        自然拼读 听力 口语 英文 四线三格
 -           声母字母 拼音字母
-语文        生字 写生字 一类字 二类字 会写字 会认字 认读字 我会写 我会读 我会认 写字表 识字表 声母 韵母 整体认读
+语文        生字 写生字 一类字 二类字 会写字 会认字 认读字 我会写 我会读 我会认 田字格 写字表 识字表 声母 韵母 整体认读
 语文        生词 词语 拼音 四字词 叠词 成语 组词 造句 笔画 笔顺 部首 偏旁 标点 字音 字形 多音字 形近字 近义词 反义词
 语文        歇后语 谚语 对联 字典 好词好句 好词佳句 摘抄 摘录 古诗 诗词 唐诗 宋词 诗歌 诗句 首诗 词牌 论语 古文 文言
 语文        实词 虚词 三字经 弟子规 千字文 声律启蒙 笠翁对韵 百家姓 增广贤文 日有所诵 节气歌 儿歌 童谣 名著 整本书
@@ -361,6 +388,7 @@ const likely = lexicon(`
 语文  改写 背第#课 抄第#课 读第#课 预习第#课 第#课*背 第#课*抄 第#课*预习 《》 看《》#章 笔记本
 -     ^看*视频 ^看*微课 ^看*电影 ^看*新闻 ^看*纪录片 ^看看 ^看一看 ^看一下 ^看图 看《》 第#课时 《》p# 《》#页
 -     《》第#页 《》第#课 ^读数
+体育  锻炼 户外
 美术  画一张 画一幅 画*画 画一个
 地理  读图题 读图 印度 日本 美国 俄罗斯 澳大利亚 埃及
 数学  思维训练 多少 几个 几天 几只 几本 几元 还剩 一共 相距

@@ -93,6 +93,9 @@ it('takes a recognition that recognised nothing for a failure', async () => {
   expect(form.state.getState()).toMatchObject({ subject: '', title: '', type: '', unread: true })
   await form.submit()
   expect(register.mock.lastCall![0]).toMatchObject({ subject: '', type: 'paper', titleUnread: true })
+  form.set('title', '背诵《静夜思》')
+  await form.submit()
+  expect(register.mock.lastCall![0]).toMatchObject({ type: 'recite', title: '背诵《静夜思》' })
 })
 
 it('goes on without the recognition when it fails or the pupil will not wait', async () => {

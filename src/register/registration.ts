@@ -3,8 +3,7 @@ import { jobErrorText } from '../window/requestError'
 import { createStore } from 'zustand'
 import { capPhotos } from '../assignment/display'
 import { isRecognised } from '../../common/assignment/recognised'
-import { subjectMeant } from '../../common/assignment/subjects'
-import { typeForCode } from '../../common/assignment/types'
+import { codeOfTypeId, isRecited } from '../../common/assignment/types'
 import { currentDictionary } from '../assignment/dictionary'
 import { flowOf } from '../assignment/features'
 import { registerAssignment } from '../assignment/save'
@@ -17,8 +16,6 @@ export type Way = 'photo' | 'ai'
 type Field = 'subject' | 'title' | 'type'
 
 export const AI_WAY = '方式2：让AI生成作业内容'
-/** Hardly any of their homework is written on paper. */
-const PRACTICAL = new Set(['体育', '音乐', '美术', '劳动'])
 const NOTHING_SAID = { subject: '', type: '', text: '' }
 const NOTHING = `请先上传作业照片，或到「${AI_WAY}」写好作业内容。`
 
@@ -182,16 +179,19 @@ export class Registration {
   /** The text may say 练习册第25页 where he has said 数学练习册第二十五页. */
   #hear(instruction: string, text: string): void {
     // 不对，是抄词语 may leave the text as it is.
-    const isSame = text === this.#now.content && !/不对|不是/.test(instruction)
+    const isCorrected = /不对|不是|[换改]成/.test(instruction)
+    const isSame = text === this.#now.content && !isCorrected
     // 还有语文背古诗 is another homework, which waits.
     if (isSame && /还有|另外/.test(instruction)) return
     // 不是背，是抄写 names what he doesn't mean first.
     const meant = instruction.replace(/不是.+?(?=[，,是])/, '')
     const { subject, type } = namedIn(meant, currentDictionary())
+    // 换成辛亥革命的意义 names another text to be learnt by heart.
+    const isLearnt = isCorrected && isRecited(this.#said.type) && codeOfTypeId(type) === 'other'
     const before = this.#saidOf(text)
     this.#said = {
       subject: subject || before.subject,
-      type: (!isSame && type) || before.type,
+      type: isLearnt ? this.#said.type : (!isSame && type) || before.type,
       text,
     }
   }
@@ -207,14 +207,12 @@ export class Registration {
   /** What the pupil hasn't filled in himself follows the text, which may have been misheard at first. */
   #nameByContent(): void {
     const { content, subject, title, type } = this.#now
-    const family = currentDictionary()
     const chosen = this.given || this.#touched.has('type') ? type : ''
-    const name = nameHomework(content, family, chosen, this.#saidOf(content))
+    const name = nameHomework(content, currentDictionary(), chosen, this.#saidOf(content))
     const own = (field: 'subject' | 'title', typed: string) =>
       (this.#touched.has(field) && typed.trim()) || name[field]
-    const other = PRACTICAL.has(subjectMeant(name.subject)) && typeForCode('other', family.types)
     this.state.setState({
-      type: name.type || other || '',
+      type: name.type,
       subject: own('subject', subject),
       // A text to be learnt is called by its own title.
       title: flowOf(name.type) === 'recite' ? name.title : own('title', title),
@@ -235,11 +233,13 @@ export class Registration {
     this.state.setState({ submitting: true, submitError: '' })
     if (content) this.#nameByContent()
     const { subject, title, type, asDone } = this.#now
+    const family = currentDictionary()
     const registered = await registerAssignment({
       subject,
       title,
       titleUnread: photos.length > 0 && !this.#recognised && !this.#touched.has('title'),
-      type: type || currentDictionary().types[0]?.id || 'paper',
+      // Where nobody could read the photos, the pupil may have called them 背诵《静夜思》.
+      type: type || nameHomework(title, family).type || family.types[0]?.id || 'paper',
       content,
       description: '',
       images: [...photos],
