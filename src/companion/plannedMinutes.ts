@@ -21,6 +21,21 @@ export function parsePlannedMinutes(text: string): number | undefined {
   return minutes > 0 && minutes <= MAX_MINUTES ? minutes : undefined
 }
 
+/** What a pupil asks or tells says nothing of his plan: 汽车2小时行驶多少千米, 已经写了十分钟. */
+const NO_PLAN = /[？?]|怎么|多少|几|[写做]了/
+/** A clause that tells a time in hardly another word. */
+const TIME_ALONE = /^[^了]{0,4}?(?:\d[\d.]*|半)个?半?(?:分钟?|小时|钟头|刻钟).{0,4}$/
+
+/** The minutes in the first answer to the coach, who has asked for them, as in 十分钟吧，你教我背好不好？ */
+export function firstPlannedMinutes(text: string): number | undefined {
+  if (!NO_PLAN.test(text)) return parsePlannedMinutes(text)
+  // 嗯 and 老师 may stand before it.
+  const told = text.split(/[，。！,!]/).find((clause) => clause.length > 2) ?? ''
+  return TIME_ALONE.test(parseChineseNumerals(told)) && !NO_PLAN.test(told)
+    ? parsePlannedMinutes(told)
+    : undefined
+}
+
 /** 再给我十分钟 counts from now on, 延长十分钟 from the end of the plan. */
 const MORE = /再|还[要得需]/
 const LONGER = /延长|多给|加\d/

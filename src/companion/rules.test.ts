@@ -2,7 +2,7 @@ import { expect, it, test } from 'vitest'
 import type { CompanionShot, CompanionState } from '../../common/records/assignment'
 import type { TypeFeatures } from '../assignment/features'
 import { companionModeLabel, companionModesFor } from './modes'
-import { agreedMinutes, parsePlannedMinutes } from './plannedMinutes'
+import { agreedMinutes, firstPlannedMinutes, parsePlannedMinutes } from './plannedMinutes'
 import {
   companionElapsedMs,
   companionElapsedText,
@@ -67,6 +67,17 @@ test.each([
   ['第12题怎么做', undefined],
   ['还有12页没写', undefined],
 ])('"%s" plans %s minutes', (text, minutes) => expect(parsePlannedMinutes(text)).toBe(minutes))
+
+test.each([
+  ['四十', 40],
+  ['嗯，十分钟吧，你教我背好不好？', 10],
+  ['我想用半个小时。第一题怎么做', 30],
+  ['汽车2小时行驶120千米，5小时行驶多少千米？', undefined],
+  ['我写了十分钟，第三题怎么做', undefined],
+  ['等于12，对吗？', undefined],
+])('the first answer "%s" plans %s minutes', (text, minutes) =>
+  expect(firstPlannedMinutes(text)).toBe(minutes),
+)
 
 test.each<[said: string, reply: string, elapsed: number, minutes: number | undefined]>([
   ['半小时不够，改成四十分钟', '好，按 40 分钟来。', 25, 40],

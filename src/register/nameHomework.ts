@@ -180,7 +180,7 @@ function titleOf({ text, rest }: Task): string {
 const LEARNT = /^[把将]([^背默]+)(背诵?|默写)(?:[下出]来|熟|会|完|好|一下|给.{1,4})?$/
 const LEARN = /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:一下|一背|下来|出来|会)?(?:那个|这个)?/
 /** Which part of a lesson, which is no name without the lesson. */
-const PART = /^(?:$|书$|给|并|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
+const PART = /^(?:$|书$|给|并|的|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
 
 /** What is to be learnt is called by its title, which may stand elsewhere: 今天学了《四季》，请背给您听. */
 function learntTitle(title: string, text: string): string {
