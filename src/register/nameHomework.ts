@@ -1,12 +1,6 @@
 /** Names homework that somebody typed, said or copied from the class's chat: its subject, title and type. */
 import { withoutTitles } from '../../common/assignment/bookTitles'
-import {
-  asInList,
-  ownSubject,
-  SUBJECT_NAMES,
-  subjectMeant,
-  subjectsIn,
-} from '../../common/assignment/subjects'
+import { asInList, ownSubject, SUBJECT_NAMES, subjectsIn } from '../../common/assignment/subjects'
 import { codeOfTypeId, DEFAULT_TYPE_LABELS, typeForCode, type TypeCode } from '../../common/assignment/types'
 import { codeInWords } from '../../common/assignment/typeWords'
 import type { AssignTypeEntry } from '../../common/records/assignment'
@@ -92,11 +86,9 @@ const SENTENCE_END = new RegExp(
 const CLAUSE_END = new RegExp(String.raw`[，,](?!\s?\d)${OUTSIDE}`, 'g')
 
 /** What follows a subject or 作业 that belongs to the task: 数学练习册, 寒假作业第8页, 课堂作业本. */
-const PART_OF_TASK = {
+const PART_OF_TASK: Partial<Record<string, RegExp>> = {
   subject: /^[\p{L}\p{N}《]/u,
   homework: /^(?:[第本纸单\d一二两三四五]|p\d)/i,
-  lead: /(?!)/,
-  link: /(?!)/,
 }
 /** 先读课文 is a task behind a link alone, but nothing is cut off 先秦散文 and 妈妈的账单. */
 const NO_TASK = /^[^\P{L}背默抄写听读朗看练做算画唱订改预复洗带把]/u
@@ -112,7 +104,7 @@ function openingOf(clause: string): string {
   }
   if (words.every(({ kind }) => kind === 'link') && NO_TASK.test(clause.slice(end))) return ''
   for (const { kind, text, at } of words.toReversed()) {
-    if (!PART_OF_TASK[kind].test(clause.slice(at + text.length))) break
+    if (!PART_OF_TASK[kind]?.test(clause.slice(at + text.length))) break
     end = at
   }
   const signs = /^(?:[^\p{L}\p{N}《“（(△-]|-(?!\d))*/u.exec(clause.slice(end))![0]
@@ -196,6 +188,7 @@ const NO_TEXT =
 const NO_ENGLISH_TEXT =
   /\b(?:please|read|finish|copy|recite|write|do|review|listen|preview|complete|homework)\b|[_=\p{Script=Han}]/iu
 
+/** Four or more of them, also without signs. */
 const VERSES = /^(?:(?:\p{Script=Han}{5}|\p{Script=Han}{7})(?:[，。！？；\n]\s*|$)){4,}$/u
 
 /** Whether somebody has written out what is to be learnt: a story or poem below its title, verses or English sentences. */
@@ -203,11 +196,8 @@ function isText(text: string): boolean {
   const [title = '', ...body] = text.replace(/^(?:第.{1,3}课|\d{1,2}[、.\s])/, '').split(/\s*\n\s*/)
   if (/[a-z][.!?]/i.test(text)) return !NO_ENGLISH_TEXT.test(text)
   if (NO_TEXT.test(`${title}\n${body.join('\n').slice(0, 60)}`)) return false
-  const isTitled = body.length > 0 && /^[^，。！？：]{1,16}$/.test(title)
-  return (
-    VERSES.test(text) ||
-    (isTitled && (/[，。！；]/.test(body.join('')) || VERSES.test(body.slice(-4).join('\n'))))
-  )
+  const isTitled = /^[^，。！？：]{1,16}$/.test(title) && /[，。！；]/.test(body.join(''))
+  return isTitled || VERSES.test([title, ...body].slice(-4).join('\n'))
 }
 
 /** 春天 花朵 小鸟, but not 背古诗、练字、口算. */
@@ -241,7 +231,7 @@ function typeOf(text: string, types: readonly AssignTypeEntry[]): string {
 }
 
 /** Hardly any of their homework is written on paper: 竖笛练习 isn't, but 音乐练习册 is. */
-const PRACTICAL = new Set(['体育', '音乐', '美术', '劳动'])
+const PRACTICAL = /体育|音乐|美术|劳动/
 
 type Said = Pick<HomeworkName, 'subject' | 'type'>
 
@@ -275,10 +265,9 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const below = [text.slice(text.indexOf(task.text)), text].map((part) => part.replace(/^.*\n?/, ''))
   const name = titleOf(task)
   // 背诵春望 names verses that stand below it without a title.
-  const isNamed = name.replace(LEARN, '') !== ''
-  const body = isLearnt
-    ? text
-    : (isRecited && below.find((part) => isText(part) && !(isNamed && VERSES.test(part)))) || ''
+  const isNamed = (verses: string) => VERSES.test(verses) && name.replace(LEARN, '') !== ''
+  const textBelow = isRecited && below.find((part) => isText(part) && !isNamed(part))
+  const body = isLearnt ? text : textBelow || ''
   const guess = guessReciteSubjectTitle(body)
   const above = task.subject ?? said?.subject
   const named = isLearnt ? undefined : (subjectNamed(task.text, subjects, above) ?? task.subject)
@@ -293,11 +282,8 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
     subjectByWords(line) ||
     (isRecited ? '语文' : '')
   const title = !isRecited ? name : body ? guess.title : learntTitle(name, text)
-  const isPractised =
-    !chosen &&
-    ['', 'paper'].includes(type) &&
-    PRACTICAL.has(subjectMeant(subject)) &&
-    !/[册卷题页]/.test(line)
+  const isVague = !chosen && (!type || type === 'paper') && !/[册卷题页]/.test(line)
+  const isPractised = isVague && PRACTICAL.test(subject)
   return { type: isPractised ? ofCode('other') : type, subject: asInList(subject, subjects), title }
 }
 
