@@ -11,21 +11,30 @@ export const apply = (rules: readonly Rule[], text: string): string =>
 const FIXED = new RegExp(
   [
     String.raw`\d{4}([-/.])\d{1,2}\1\d{1,2}`, // 2024-05-01
+    String.raw`\d\d?-\d\d?(?=的作业)`, // 12-29的作业
+    String.raw`/[^\s/]*θ[^\s/]*/`, // 读/θ/
+  ].join('|'),
+  'g',
+)
+/** Text whose parts are said one after the other. */
+const APART = new RegExp(
+  [
     String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, // 010-12345678
     String.raw`(?:[图表例]|门牌号) ?\d+(?:-\d+)+(?!\d| ?=)`, // 图2-1
     String.raw`[歼轰运碳铀舟风征娥]-\d+`, // 歼-20
-    String.raw`[A-Za-z]-[a-z](?= ?图)`, // s-t图
+    String.raw`[A-Za-z]-[a-z](?= ?[图→])`, // s-t图, h-e → he
+    String.raw`(?<![\w=+-])(?!a-b|x-y)[A-Za-z](?:-[A-Za-z]){2,}(?![\w-]| ?=)`, // a-p-p-l-e
+    String.raw`(?<![\w-])[a-z]{1,2}-(?:[a-zü]-)?[a-z]?[à-öø-ǜ][a-z]{0,2}`, // b-à, g-u-ā
     String.raw`(?<![\w)] ?)-e?s\b`, // 加-es
   ].join('|'),
   'g',
 )
-const isDate = (fixed: string) => /^\d{4}\D\d\d?\D/.test(fixed)
 
-const TIME = /(?<!\d[:：.]?)(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?![\d:：])/g
+const TIME = /(?<!\d[:：.]?)(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?!\d|[:：]\d)/g
 const IS_SCORE = /比分|[赢输]|[获战]胜|领先|[一二三四五]局/
 /** What makes 3:20 a ratio or a score; "9:45 比 9:30 晚" compares times. */
 const IS_RATIO =
-  /比分|(?<!\d ?)比(?!赛|较|如)|(?<![所可])[以按兑] ?\d|[配盐糖]|化简|□ ?[:：]|: ?□|兑(?!换)|\d ?(?:[赢输]|获胜|领先|打?平)|= ?\w+[:：](?![0-5]\d)|[:：]\d+ ?= ?(?:□|\d+[/÷])/
+  /比分|比[是为例值等于化简]*[:：]? ?(?=\d)(?!.*[早晚])|\d:\d(?![\d:])|(?<![所可])[以按兑] ?\d|[配盐糖]|化简|□ ?[:：]|: ?□|兑(?!换)|\d ?(?:[赢输]|获胜|领先|打?平)|= ?\w+[:：](?![0-5]\d(?!\d))|[:：]\d+ ?= ?(?:□|\d+[/÷])/
 
 const COLONS: readonly Rule[] = [
   // 3:2, but nothing that goes on as a sum: 两边同乘 6：3(x-1)
@@ -34,15 +43,14 @@ const COLONS: readonly Rule[] = [
   [/(?<=\d ?):(?= ?□)|(?<=□ ?)[:：](?= ?\d)/g, '∶'],
   // a:b, AB:CD, x:3
   [/(?<=\b[a-z]|[A-Z₀-₉]):(?=(?:[a-z]|[A-Z△]+)(?![a-z]))|(?<=\b[a-z]):(?=\d)/g, '∶'],
-  // 糖:水=1:4
-  [/(?<=\p{Script=Han})[:：](?=\p{Script=Han}+ ?= ?\d+[:：∶])/gu, '∶'],
+  // 糖:水=1:4, 甲:乙:丙=2:3:4
+  [/(?<=\p{L})[:：](?=[\p{L}∠]+ ?= ?\d+[:：∶])/gu, '∶'],
+  [/(?<=\p{L})[:：](?=[\p{L}∠]+∶[\p{L}∠]+ ?= ?\d+[:：∶]\d+[:：∶])/gu, '∶'],
   // Any other one is a pause, and nobody may hear a ratio there.
   [/(?<=[\d\p{Co}] ?)[:：](?= ?[\d\p{Co}])/gu, '，'],
 ]
 
 const ANYWHERE: readonly Rule[] = [
-  // 得分:85/100
-  [/(?<=[得考][了分]?[:： ]?)(\d+)\/(1\d0)(?: ?分)?/g, '$1 分，满分 $2'],
   // √3/2
   [/(\d*√\d+)\/(\d+)/g, ' $2 分之 $1'],
   // □/4
@@ -70,15 +78,17 @@ const CALCULATED: readonly Rule[] = [
 const TOLD: readonly Rule[] = [
   // 8:00-9:30
   [/(?<=\p{Co}) ?[-–—] ?(?=[\d\p{Co}])/gu, ' 到 '],
+  // 第(1)~(3)题
+  [/(?<=\(\d+\)) ?[-~] ?(?=\(\d)/g, ' 到 '],
   // a-b
-  [/(?<=(?<![A-Za-z])[A-Za-z]|[\d)]) ?- ?(?=[A-Za-z]\b|[\d([])/g, '−'],
+  [/(?<=(?<![A-Za-z])[a-z]|[\d)]) ?- ?(?=[A-Za-z]\b|[\d([])/g, '−'],
   // 气温-5℃
   [/(?<![\w)-])-(?=\d|[a-z]\b|[(√□|])/g, '−'],
 ]
 
 /** Two amounts: 3-5, 20元-8元, 25%-30% */
 const PAIR = new RegExp(
-  String.raw`(?<![\d.])((?<![\w)])-)?(\d+(?:\.\d+)?)( ?(?:[%°\p{Co}]|\p{Script=Han}?${NOUN})?) ?[-–—] ?(?=(第|P|公?元?前)?(\d+(?:\.\d+)?))`,
+  String.raw`(?<![\d.])((?<![\w)])-)?(\d+(?:\.\d+)?)( ?(?:[%°\p{Co}]|\p{Script=Han}?${NOUN})?) ?[-–—] ?(?=(第|P|公?元?前)?(\d+(?:\.\d+)?(?:/\d)?))`,
   'gu',
 )
 /** Days, pages and the like are never lessened. */
@@ -100,15 +110,15 @@ const sayDivisions = (clause: string): string =>
 const REACTION =
   /[=—]+[(（]?(点燃|加热|高温|通电|电解|光照|催化剂|[△Δ]|MnO[2₂])[)）]?(?:[=—]+→?|→)|—([^—→]+)→|→ ?\[([^\]]+)\]/g
 
-const AMOUNT = String.raw`(\d(?:[\d,.]*\d)?|□)`
+const AMOUNT = String.raw`(\d(?:[\d,.]*\d)?|[□\p{Co}])`
 /** What is written on one side of a number and said on the other. */
 const AMOUNTS: readonly Rule[] = [
   [/log_?([₀-₉]+|(?<=_)[a-z]|\p{Co}) ?([\d.]+|[A-Za-z]|\([^()]*\))/gu, ' 以 $1 为底 $2 的对数'],
   [/(\d+\.\d*?)(\d)\u0307(?:(\d*)(\d)\u0307)?/g, '$1$2$3$4，$2$3$4 循环'],
-  [new RegExp(`${AMOUNT} ?%|(?<![A-Za-z])([a-z])%`, 'g'), ' 百分之 $1$2'],
-  [new RegExp(`${AMOUNT} ?‰`, 'g'), ' 千分之 $1'],
-  [new RegExp(`¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, 'g'), ' $1$2 元'],
-  [new RegExp(`\\$ ?${AMOUNT}|${AMOUNT} ?\\$`, 'g'), ' $1$2 美元'],
+  [new RegExp(`${AMOUNT} ?%|(?<![A-Za-z])([a-z])%`, 'gu'), ' 百分之 $1$2'],
+  [new RegExp(`${AMOUNT} ?‰`, 'gu'), ' 千分之 $1'],
+  [new RegExp(`¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, 'gu'), ' $1$2 元'],
+  [new RegExp(`\\$ ?${AMOUNT}|${AMOUNT} ?\\$`, 'gu'), ' $1$2 美元'],
 ]
 
 export function sayClause(clause: string, hold: Hold, isFormula = false): string {
@@ -131,7 +141,10 @@ export function sayClause(clause: string, hold: Hold, isFormula = false): string
 
 export const sayText = (text: string, hold: Hold): string =>
   text
-    .replace(FIXED, (fixed) => hold(isDate(fixed) ? fixed : fixed.replaceAll('-', ' ')))
+    .replace(FIXED, hold)
+    .replace(APART, (parts) => hold(parts.replaceAll('-', ' ')))
+    // 得分:85/100
+    .replace(/(?<=分[是为:： ]*|[得考]了? ?)(\d+)\/(1\d0)(?: ?分)?/g, '$1 分，满分 $2')
     .replace(/[^，。；！？\n]+/g, (part) => {
       const settled = IS_RATIO.test(part)
         ? part.replace(/(?<=\d ?)：(?= ?\d)/g, ':')

@@ -59,7 +59,10 @@ export function sayFormula(tex: string, hold: Hold): string {
     vec: vector,
     overrightarrow: vector,
     widehat: part((letters) => `弧 ${letters}`),
-    overline: part((letters) => (/^[a-z]$/.test(letters) ? `${letters} 拔` : letters)),
+    overline: part((below) => {
+      if (/^\d+$/.test(below)) return `${below}，${below} 循环`
+      return /^[a-z]$/.test(below) ? `${below} 拔` : below
+    }),
   })
   // What a sign means that stands alone, the words beside it tell: 5 $\times$ 6
   if (/^(?:[^\p{L}\p{N}\p{Co}]|\d\d?:[0-5]\d)$/u.test(text)) return BARE[text] ?? text

@@ -6,7 +6,7 @@ const READINGS = `
 欧米伽 ωΩ|平行于 ∥‖|不平行于 ∦|垂直于 ⊥|角 ∠|全等于 ≌≅|相似于 ∽|恒等于 ≡|约等于 ≈≃|不等于 ≠|小于等于 ≤⩽≦|大于等于 ≥⩾≧
 正负 ±|负正 ∓|除以 ÷➗|点乘 ⋅|正比于 ∝|根号 √|三次根号 ∛|四次根号 ∜|无穷大 ∞|属于 ∈|不属于 ∉|求和 ∑|连乘 ∏|积分 ∫|偏导 ∂|倒三角 ∇
 交 ∩|并 ∪|包含于 ⊂⊆⫋⊊|包含 ⊃⊇⊋|补集 ∁|空集 ∅|且 ∧|或 ∨|非 ¬|任意 ∀|存在 ∃|推出 ⇒⟹|等价于 ⇔⟺|反过来等于 ←|互为 ↔|可逆生成 ⇌⇄
-生成 ⟶|所以 ∴|因为 ∵|三角形 △|圆 ⊙|平行四边形 ▱|度 °|秒 ″|大于 >|小于 <|等于 =|加 +|比 ∶|空格 □|对 ✓✔☑✅|错 ×✗✘❌
+生成 ⟶|所以 ∴|因为 ∵|三角形 △|圆 ⊙|平行四边形 ▱|度 °|秒 ″|大于 >|小于 <|等于 =|加 +|比 ∶|空格 □|对 ✓✔☑|错 ×✗✘
 负 −|撇 ′|上升 ↑|下降 ↓|拔 \u0304\u0305|， →~
 `
 const SAID = new Map(
@@ -24,8 +24,8 @@ const SAID = new Map(
  */
 export const SIGNS = String.raw`
 left                                       sign   right         said      example
-[打画划]["“]?|✓["”]?[或和、]["“]?          ×      .             叉        错的打×
-[打画划]["“]?                              ✓      .             勾        对的打✓
+[打画划]了?["“]?|✓["”]?[或和、]["“]?       ×      .             叉        错的打×
+[打画划]了?["“]?                           ✓      .             勾        对的打✓
 NAMED                                      +      NAMED         加号      “+”
 NAMED                                      -−     NAMED         减号      “-”
 NAMED                                      ×      NAMED         乘号      “×”
@@ -36,12 +36,12 @@ NAMED                                      >      NAMED         大于号    “
 VALUE|[⁴-⁹ⁿ]                               −      .             减        x−1
 [\d\p{Co}] ?(?:[平立]方)?HAN?NOUN          −      .             减        20元−8元
 HAN                                        −      HAN           减        售价−成本
-^|[(（[:：=、，,作是为]                    +      [\d)）∞]      正        记作+3
+(?:^|[由用将])[①-⑳-]+                      -      [①-⑳]         减        ①-②
+^|[(（[:：=、，,作是为拔]                  +      [\d)）∞]|$    正        记作+3
 镜 ?\d+                                    ×      .             倍        物镜40×
 .                                          ×      −?VALUE|…|百分  乘        3×4
 VALUE|HAN                                  ×      (?!第)HAN     乘        长×宽
 [对错了确误]                               ✓✔☑✗✘  .             silent    做对了✔
-^|[^\s题空\d(（)）]                        ✅❌   [^\s\d(（]|$  silent    ❌第2题错了
 .                                          ~      △             相似于    △ABC~△DEF
 ÷[^，。]*[\d)）]                           ……     [\d□\p{Co}]   余        7÷3=2……1
 (?:^|[^A-Za-z])[a-z]                       →      [\d∞+−]       趋近于    x→0
@@ -83,10 +83,7 @@ export function readTable(table: string): { pattern: RegExp; said: readonly stri
       const behind = right === '.' ? '' : `(?= ?(?:${cell(right, 'right')}))`
       return { pattern: `(${before}${/^[\w…]+$/.test(sign) ? sign : `[${sign}]`}${behind})`, said }
     })
-  const others = [
-    `(?<=[${VALUE})）\\]]|[A-Za-z]\\p{Script=Han}{1,4})[⁰¹²³⁴-⁹ⁿ⁺⁻]+`,
-    `[${[...SAID.keys()].join('')}]`,
-  ]
+  const others = [`(?<=[${VALUE})）\\]]|\\p{Script=Han})[⁰¹²³⁴-⁹ᵐⁿˣ⁺⁻]+`, `[${[...SAID.keys()].join('')}]`]
   return {
     pattern: new RegExp([...rows.map(({ pattern }) => pattern), ...others].join('|'), 'gmu'),
     said: rows.map(({ said }) => (said === 'silent' ? '' : said)),
@@ -95,15 +92,17 @@ export function readTable(table: string): { pattern: RegExp; said: readonly stri
 const ALL = readTable(SIGNS)
 
 function power(above: string): string {
-  const digits = above.normalize('NFKC').replace(/[+−-]/g, '')
-  if (/[⁺⁻]$/.test(above)) return ` ${digits} ${above.endsWith('⁺') ? '正' : '负'} `
+  if (/[⁺⁻]$/.test(above)) return ` ${above.slice(0, -1)} ${above.endsWith('⁺') ? '正' : '负'} `
   if (above === '²') return '的平方'
   if (above === '³') return '的立方'
-  return `的${above.startsWith('⁻') ? ' 负' : ''} ${digits} 次方`
+  return `的 ${saySigns(above.normalize('NFKC'))} 次方`
 }
 
 export const saySigns = (text: string, { pattern, said } = ALL): string =>
   text.replace(pattern, (sign: string, ...found: unknown[]) => {
     const words = said.find((_, row) => found[row] !== undefined) ?? SAID.get(sign)
-    return words === undefined ? power(sign) : ` ${words} `
+    if (words === undefined) return power(sign)
+    // 三角形△ABC
+    const isSaid = words.length > 1 && text.slice(0, found.at(-2) as number).endsWith(words)
+    return isSaid ? ' ' : ` ${words} `
   })

@@ -43,12 +43,16 @@ export const unifySigns = (text: string): string =>
       sign.normalize('NFKC').replace('⁄', '/'),
     )
     .replace(/[㎜-㎦㎎㎏㎖]/g, (unit) => unit.normalize('NFKC').replace('2', '²').replace('3', '³'))
-    .replace(/° ?C(?![A-Za-z])/g, '℃')
+    .replace(/°C(?![A-Za-z])/g, '℃')
     .replace(/\.{3,}|·{3,}|…+|⋯+/g, '……')
     .replace(/<=>|<=|>=|(?<!\d)!=|-{1,2}>|=>|={2,}/g, (sign) => TYPED[sign] ?? '=')
     .replace(/(?<=[A-Za-z]) ?(?:\/\/|\|\|) ?(?=[A-Z]|[a-z]\b)/g, '∥')
     .replace(/(?<![A-Za-z'])(?:[A-Z]['’])+(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′'))
     .replace(/[✕✖]/g, '×')
+    // Before 正确 and the like, or at the beginning of a line, they adorn its words; behind an answer they judge it.
+    .replace(/[✅❌](?= ?(?:[对错]|正确(?!答)))|^[ \t]*[✅❌](?= ?\p{Script=Han})/gmu, '')
+    .replace(/(?<=[\w:：)题空] ?)✅|^✅(?= ?[\d(])/gm, '✓')
+    .replaceAll('❌', '✗')
     // Only what follows at once stands under a root: √9, but 第3题√
     .replace(/√(?!√*[\w□…(（\u0370-\u03ff\p{Co}])/gu, '✓')
     .replaceAll('\u00a0', ' ')
