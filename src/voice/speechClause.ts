@@ -13,29 +13,25 @@ const FIXED = new RegExp(
     String.raw`\d{4}([-/.])\d{1,2}\1\d{1,2}`, // 2024-05-01
     String.raw`\d\d?-\d\d?(?=的作业)`, // 12-29的作业
     String.raw`/[^\s/]*θ[^\s/]*/`, // 读/θ/
-  ].join('|'),
-  'g',
-)
-/** Text whose parts are said one after the other. */
-const APART = new RegExp(
-  [
     String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, // 010-12345678
     String.raw`(?:[图表例]|门牌号) ?\d+(?:-\d+)+(?!\d| ?=)`, // 图2-1
     String.raw`[歼轰运碳铀舟风征娥]-\d+`, // 歼-20
-    String.raw`[A-Za-z]-[a-z](?= ?[图→])`, // s-t图, h-e → he
+    String.raw`[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→])`, // s-t图, h-e → he
     String.raw`(?<![\w=+-])(?!a-b|x-y)[A-Za-z](?:-[A-Za-z]){2,}(?![\w-]| ?=)`, // a-p-p-l-e
     String.raw`(?<![\w-])[a-z]{1,2}-(?:[a-zü]-)?[a-z]?[à-öø-ǜ][a-z]{0,2}`, // b-à, g-u-ā
     String.raw`(?<![\w)] ?)-e?s\b`, // 加-es
   ].join('|'),
   'g',
 )
+const isDate = (fixed: string) => /^(?:\d{4}\D)?\d\d?\D\d\d?$/.test(fixed)
 
 const TIME = /(?<!\d[:：.]?)(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?!\d|[:：]\d)/g
 const IS_SCORE = /比分|[赢输]|[获战]胜|领先|[一二三四五]局/
 /** What makes 3:20 a ratio or a score; "9:45 比 9:30 晚" compares times. */
 const IS_RATIO =
-  /比分|比[是为例值等于化简]*[:：]? ?(?=\d)(?!.*[早晚])|\d:\d(?![\d:])|(?<![所可])[以按兑] ?\d|[配盐糖]|化简|□ ?[:：]|: ?□|兑(?!换)|\d ?(?:[赢输]|获胜|领先|打?平)|= ?\w+[:：](?![0-5]\d(?!\d))|[:：]\d+ ?= ?(?:□|\d+[/÷])/
+  /比分|比[是为例值]?[:：]? ?(?=\d)(?!.*[早晚])|\d:\d(?![\d:])|(?<![所可])[以按兑] ?\d|[配盐糖]|化简|: ?□|兑(?!换)|\d ?(?:[赢输]|获胜|领先|打?平)|= ?\w+[:：](?![0-5]\d(?!\d))|[:：]\d+ ?= ?(?:□|\d+[/÷])/
 
+const NAME = String.raw`(?:\p{Script=Han}+|∠\w)`
 const COLONS: readonly Rule[] = [
   // 3:2, but nothing that goes on as a sum: 两边同乘 6：3(x-1)
   [/(?<=\d ?):(?= ?\d+(?:\.\d+)?(?![\w.(（]| ?[-+−×÷]))/g, '∶'],
@@ -44,8 +40,7 @@ const COLONS: readonly Rule[] = [
   // a:b, AB:CD, x:3
   [/(?<=\b[a-z]|[A-Z₀-₉]):(?=(?:[a-z]|[A-Z△]+)(?![a-z]))|(?<=\b[a-z]):(?=\d)/g, '∶'],
   // 糖:水=1:4, 甲:乙:丙=2:3:4
-  [/(?<=\p{L})[:：](?=[\p{L}∠]+ ?= ?\d+[:：∶])/gu, '∶'],
-  [/(?<=\p{L})[:：](?=[\p{L}∠]+∶[\p{L}∠]+ ?= ?\d+[:：∶]\d+[:：∶])/gu, '∶'],
+  [new RegExp(`[:：](?=${NAME}(?:[:：]${NAME}(?= ?= ?\\d+∶\\d+∶))? ?= ?\\d+∶)`, 'gu'), '∶'],
   // Any other one is a pause, and nobody may hear a ratio there.
   [/(?<=[\d\p{Co}] ?)[:：](?= ?[\d\p{Co}])/gu, '，'],
 ]
@@ -141,8 +136,7 @@ export function sayClause(clause: string, hold: Hold, isFormula = false): string
 
 export const sayText = (text: string, hold: Hold): string =>
   text
-    .replace(FIXED, hold)
-    .replace(APART, (parts) => hold(parts.replaceAll('-', ' ')))
+    .replace(FIXED, (fixed) => hold(isDate(fixed) ? fixed : fixed.replaceAll('-', ' ')))
     // 得分:85/100
     .replace(/(?<=分[是为:： ]*|[得考]了? ?)(\d+)\/(1\d0)(?: ?分)?/g, '$1 分，满分 $2')
     .replace(/[^，。；！？\n]+/g, (part) => {

@@ -17,21 +17,6 @@ export function spellEnglishNumber(n: number): string {
 /** Times, dates and names such as H2O keep their figures. */
 const FREE_NUMBER = /(?<![\w.,:/-])\d{1,3}(?![\w/-]|[.,:]\d)/g
 
-const UNITS: Readonly<Record<string, string>> = {
-  'km/h': 'kilometers per hour',
-  'm/s': 'meters per second',
-  'm²': 'square meters',
-  km: 'kilometers',
-  cm: 'centimeters',
-  mm: 'millimeters',
-  m: 'meters',
-  kg: 'kilograms',
-  g: 'grams',
-  '℃': 'degrees Celsius',
-  '°': 'degrees',
-}
-const UNIT = new RegExp(`(?<=[\\d□] ?)(?:${Object.keys(UNITS).join('|')})(?![A-Za-z/²³])`, 'g')
-
 const WORDS: readonly (readonly [RegExp, string])[] = [
   [/\bsb\b\.?/g, 'somebody'],
   [/\bsth\b\.?/g, 'something'],
@@ -44,26 +29,33 @@ const WORDS: readonly (readonly [RegExp, string])[] = [
   [/×/g, ' times '],
   [/÷/g, ' divided by '],
   [/=/g, ' equals '],
+  [/(?<=[\d□] ?)km\b/g, ' kilometers'],
+  [/(?<=[\d□] ?)cm\b/g, ' centimeters'],
+  [/(?<=[\d□] ?)m²/g, ' square meters'],
+  [/(?<=[\d□] ?)m\b/g, ' meters'],
+  [/(?<=meters)\/h\b/g, ' per hour'],
+  [/(?<=[\d□] ?)kg\b/g, ' kilograms'],
+  [/(?<=[\d□] ?)g\b/g, ' grams'],
+  [/℃/g, ' degrees Celsius'],
+  [/°/g, ' degrees'],
   [/(?<=(?<!\d)1 +)(\w+)s\b/g, '$1'],
   [/□/g, ' blank '],
 ]
 
 export const englishToSpeech = (text: string): string =>
-  WORDS.reduce(
-    (said, [sign, words]) => said.replace(sign, words),
-    text.replace(UNIT, (unit) => ` ${UNITS[unit]}`),
-  ).replace(FREE_NUMBER, (digits) => spellEnglishNumber(Number(digits)))
+  WORDS.reduce((said, [sign, words]) => said.replace(sign, words), text).replace(FREE_NUMBER, (digits) =>
+    spellEnglishNumber(Number(digits)),
+  )
 
 const WORD =
   /(?<![\w=+×÷^-])(?!(?:sin|cos|tan|min|mol)\b)(?:[AEIOU]|[A-Za-z]?[a-z]*[aeiouy])[a-z]*(?![\w=+×÷²³^(-])/g
 
-/** I'm 10; 3 apples */
-const SURELY_ENGLISH = /[a-zI]'(?:m|s|re)\b|\d [a-z]{3,}s\b/
 /** Several words; where something is calculated, ax and by are none. */
 function isEnglish(text: string): boolean {
+  // I'm 10; 3 apples
+  if (/[a-zI]'(?:m|s|re)\b|\d [a-z]{3,}s\b/.test(text)) return true
   const words = (text.match(WORD) ?? []).filter((word) => word.length > 1 || word === 'I')
-  if (words.length < 2) return SURELY_ENGLISH.test(text)
-  return !/[=+×÷]/.test(text) || words.some((word) => word.length > 2)
+  return words.length > 1 && (!/[=+×÷]/.test(text) || words.some((word) => word.length > 2))
 }
 
 /** Only the English parts are read in English; "第3题：She has 3 cats" has both kinds of numbers. */

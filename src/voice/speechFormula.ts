@@ -17,6 +17,8 @@ const COMMANDS: readonly Rule[] = [
   [/(\\log_\d)(?=\d)/g, '$1 '],
   // An arc
   [/\\overset\s*\{\s*\\frown\s*\}/g, '\\widehat'],
+  // 0.1\overline{6}
+  [/\\overline\s*\{(\d+)\}/g, '$1，$1 循环'],
   // \sum_{i=1}^n
   [/(\\(?:sum|prod|int))(?:\\limits)?\s*_(\{[^{}]*\}|\w)\s*\^(\{[^{}]*\}|\w)/g, '$1 从 $2 到 $3，'],
 ]
@@ -59,10 +61,7 @@ export function sayFormula(tex: string, hold: Hold): string {
     vec: vector,
     overrightarrow: vector,
     widehat: part((letters) => `弧 ${letters}`),
-    overline: part((below) => {
-      if (/^\d+$/.test(below)) return `${below}，${below} 循环`
-      return /^[a-z]$/.test(below) ? `${below} 拔` : below
-    }),
+    overline: part((letters) => (/^[a-z]$/.test(letters) ? `${letters} 拔` : letters)),
   })
   // What a sign means that stands alone, the words beside it tell: 5 $\times$ 6
   if (/^(?:[^\p{L}\p{N}\p{Co}]|\d\d?:[0-5]\d)$/u.test(text)) return BARE[text] ?? text

@@ -36,12 +36,14 @@ NAMED                                      >      NAMED         大于号    “
 VALUE|[⁴-⁹ⁿ]                               −      .             减        x−1
 [\d\p{Co}] ?(?:[平立]方)?HAN?NOUN          −      .             减        20元−8元
 HAN                                        −      HAN           减        售价−成本
-(?:^|[由用将])[①-⑳-]+                      -      [①-⑳]         减        ①-②
-^|[(（[:：=、，,作是为拔]                  +      [\d)）∞]|$    正        记作+3
+(?:^|[由用将])[①-⑳-]+                      -      [①-⑳](?!.?题)  减    ①-②
+^|[(（[:：=、，,作是为拔到]                +      [\d)）∞]      正        记作+3
+极[是为用]                                 +      .             正        正极是+
+极[是为用]                                 -      .             负        负极是-
 镜 ?\d+                                    ×      .             倍        物镜40×
 .                                          ×      −?VALUE|…|百分  乘        3×4
 VALUE|HAN                                  ×      (?!第)HAN     乘        长×宽
-[对错了确误]                               ✓✔☑✗✘  .             silent    做对了✔
+[了确误]                                   ✓✔☑✗✘  .             silent    做对了✔
 .                                          ~      △             相似于    △ABC~△DEF
 ÷[^，。]*[\d)）]                           ……     [\d□\p{Co}]   余        7÷3=2……1
 (?:^|[^A-Za-z])[a-z]                       →      [\d∞+−]       趋近于    x→0
@@ -102,7 +104,6 @@ export const saySigns = (text: string, { pattern, said } = ALL): string =>
   text.replace(pattern, (sign: string, ...found: unknown[]) => {
     const words = said.find((_, row) => found[row] !== undefined) ?? SAID.get(sign)
     if (words === undefined) return power(sign)
-    // 三角形△ABC
-    const isSaid = words.length > 1 && text.slice(0, found.at(-2) as number).endsWith(words)
-    return isSaid ? ' ' : ` ${words} `
+    // 直角∠C
+    return text.slice(0, found.at(-2) as number).endsWith(words) ? ' ' : ` ${words} `
   })

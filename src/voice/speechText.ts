@@ -38,20 +38,18 @@ const withoutBlocks = (text: string): string =>
   )
     .replace(POWER, (_, above: string) => raised(above))
     .replace(/<u>(?:\s|&nbsp;)*<\/u>/gi, '□')
-    .replace(/<br *\/?>/gi, '\n')
+    .replace(/<br *\/?>/gi, '，')
     .replace(TAG, '')
 
 /** How a word is said stands behind it for the eye: 妈(mā), apple /ˈæpl/ */
 const PRONUNCIATION =
   /(?<=\p{Script=Han}(?<![读念][音作成为是]?|[注拼读]音[是为]?))[(（][a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ][a-z]{0,3}[)）]|(?<=[A-Za-z]{2} ?)\/(?=[^/\n]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\n]{2,24}\//gu
 
-/** The last line above the stroke of a written calculation */
-const COLUMN = /^[ \t]*([-+])[ \t]*(?=[\d.]+[ \t]*\n[ \t]*[-—─]{2,})/gm
-
 const withoutMarkup = (text: string): string =>
   markBlanks(
     text
-      .replace(COLUMN, (_, sign) => (sign === '+' ? '加 ' : '减 '))
+      // The last line above the stroke of a written calculation
+      .replace(/^[ \t]*([-+]) *(?=[\d.]+\n[ \t]*--)/gm, (_, sign) => (sign === '+' ? '加 ' : '减 '))
       .replace(/^[ \t|:-]{3,}$/gm, '')
       .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, ''),
   )
