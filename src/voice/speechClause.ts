@@ -25,7 +25,7 @@ const FIXED = new RegExp(
 )
 const isDate = (fixed: string) => /^(?:\d{4}\D)?\d\d?\D\d\d?$/.test(fixed)
 
-const TIME = /(?<!\d[:：.]?)(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?!\d|[:：]\d)/g
+const TIME = /(?<!\d[:.]?)(?:[01]?\d|2[0-4])([:：])[0-5]\d(?:\1[0-5]\d)?(?!\d|[:：]\d)/g
 const IS_SCORE = /比分|[赢输]|[获战]胜|领先|[一二三四五]局/
 /** What makes 3:20 a ratio or a score; "9:45 比 9:30 晚" compares times. */
 const IS_RATIO =
@@ -71,10 +71,8 @@ const CALCULATED: readonly Rule[] = [
   [/(?<!\d|[a-z]{2})\/(?![a-z]{2})|\/(?=[a-z(](?![a-z]))/g, '÷'],
 ]
 const TOLD: readonly Rule[] = [
-  // 8:00-9:30
-  [/(?<=\p{Co}) ?[-–—] ?(?=[\d\p{Co}])/gu, ' 到 '],
-  // 第(1)~(3)题
-  [/(?<=\(\d+\)) ?[-~] ?(?=\(\d)/g, ' 到 '],
+  // 8:00-9:30, 第(1)~(3)题
+  [/(?<=\p{Co}|\(\d+\)) ?[-–—~] ?(?=[\d\p{Co}(])/gu, ' 到 '],
   // a-b
   [/(?<=(?<![A-Za-z])[a-z]|[\d)]) ?- ?(?=[A-Za-z]\b|[\d([])/g, '−'],
   // 气温-5℃

@@ -53,7 +53,7 @@ const WORD =
 /** Several words; where something is calculated, ax and by are none. */
 function isEnglish(text: string): boolean {
   // I'm 10; 3 apples
-  if (/[a-zI]'(?:m|s|re)\b|\d [a-z]{3,}s\b/.test(text)) return true
+  if (/[a-zI]['’](?:m|s|re)\b|\d [a-z]{3,}s\b/.test(text)) return true
   const words = (text.match(WORD) ?? []).filter((word) => word.length > 1 || word === 'I')
   return words.length > 1 && (!/[=+×÷]/.test(text) || words.some((word) => word.length > 2))
 }

@@ -292,3 +292,35 @@ test.each([
 ])('the words around the numbers of %j tell how it is read', (text, spoken) =>
   expect(toSpeechText(text)).toBe(spoken),
 )
+
+test.each([
+  // Plans, and times that are compared
+  ['19:00 - 19:30：数学，任务2：19:40 英语', '19:00 到 19:30：数学，任务2，19:40 英语'],
+  ['今天比8:00早，速度比是8:10', '今天比8:00早，速度比是8 比 10'],
+  // Ratios of several, and of numbers that could be times elsewhere
+  ['甲:乙:丙=2:3:4，∠1：∠2=1：2', '甲 比 乙 比 丙 等于 2 比 3 比 4，角 1 比 角 2 等于 1 比 2'],
+  ['5:8=10:16，图上距离：实际距离=1：500000', '5 比 8 等于 10 比 16，图上距离 比 实际距离 等于 1 比 500000'],
+  // What is spelt
+  ['a-p-p-l-e，h-e → he，路线是A-B-C', 'a p p l e，h e，he，路线是A B C'],
+  ['zh-ōng→zhōng，g-u-ā，x-y-z', 'zh ōng，zhōng，g u ā，x 减 y 减 z'],
+  ['碳是C-12，th读/θ/，12-29的作业', '碳是C-12，th读/θ/，12-29的作业'],
+  // English, however short
+  ["It's 20 yuan. 是20元。I’m 10.", "It's twenty yuan. 是20元。I’m ten."],
+  [
+    'They are ¥35. It is 60 km/h. 3 apples',
+    'They are thirty-five yuan. It is sixty kilometers per hour. three apples',
+  ],
+  ["What's 15 - 7? It's -5℃.", "What's fifteen minus seven? It's minus five degrees Celsius."],
+  // Marks judge what stands before them, and adorn what follows
+  ['第1题：✅\n第2题：❌ 少写单位', '第1题：对，第2题：错 少写单位'],
+  ['判定：❌ 错误\n❌ 不要忘记单位\n语文完成✅', '判定：错误，不要忘记单位，语文完成'],
+  ['He go ❌ He goes ✅', 'He go 错 He goes 对'],
+  ['得分：85/100分，这里打了√', '得分：85 分，满分 100，这里打了 勾'],
+  // Signs and units
+  ['面积=π×半径²，先算1-3/4，aᵐ⁺ⁿ', '面积 等于 派 乘 半径的平方，先算1 减 3/4，a的 m 加 n 次方'],
+  ['①-②，得2y=4；①-③题，(1)-(3)题', '① 减 ②，得2y 等于 4；①-③题，(1) 到 (3)题'],
+  ['直角三角形△ABC，海拔+20米，¥$25$', '直角三角形 ABC，海拔 正 20米，25 元'],
+  ['kg是千克，2.7g/cm³×10cm³=27g，5kWh', 'kg是千克，2.7克每立方厘米 乘 10立方厘米 等于 27克，5千瓦时'],
+  ['A. 30° B. 60° C. 90°', 'A. 30 度 B. 60 度 C. 90 度'],
+  ['  37\n+ 48\n----\n  85<br>$0.1\\overline{6}$', '37，加 48，85，0.16，6 循环'],
+])('%j is heard as it is meant', (text, spoken) => expect(toSpeechText(text)).toBe(spoken))

@@ -50,8 +50,8 @@ export const unifySigns = (text: string): string =>
     .replace(/(?<![A-Za-z'])(?:[A-Z]['’])+(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′'))
     .replace(/[✕✖]/g, '×')
     // Before 正确 and the like, or at the beginning of a line, they adorn its words; behind an answer they judge it.
-    .replace(/[✅❌](?= ?(?:[对错]|正确(?!答)))|^[ \t]*[✅❌](?= ?\p{Script=Han})/gmu, '')
-    .replace(/(?<=[\w:：)题空] ?)✅|^✅(?= ?[\d(])/gm, '✓')
+    .replace(/[✅❌](?= ?(?:[对错]|正确(?!答)))|(?<=^(?:\d+\.)?[ \t]*)[✅❌](?= ?\p{Script=Han})/gmu, '')
+    .replace(/(?<=[\w:：.)题空] ?)✅|^✅(?= ?[\d(])/gm, '✓')
     .replaceAll('❌', '✗')
     // Only what follows at once stands under a root: √9, but 第3题√
     .replace(/√(?!√*[\w□…(（\u0370-\u03ff\p{Co}])/gu, '✓')

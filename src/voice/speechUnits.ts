@@ -12,14 +12,11 @@ const UNIT = String.raw`(?:min|mol|dB|eV|k?cal|[khM]?(?:Pa|Hz)|[kM](?:Wh?|[ΩB])
 const MADE = String.raw`${UNIT}[²³]?(?:[·⋅]${UNIT})?(?:/\(?${UNIT}[²³]?(?:[·⋅*]${UNIT}\))?)?`
 const END = String.raw`(?![A-Za-z₀-₉⁺⁻²³'′级景])`
 const BEHIND_NUMBER = new RegExp(`(?<=(?:\\d[⁰¹²³⁴-⁹⁻]*|[□\\p{Co}万亿]|多少|元\\/)( ?))(${MADE})${END}`, 'gu')
-/** These mean nothing else where no number stands before them and nothing is calculated: 单位是 cm */
+/** These mean nothing else where no number stands before them and nothing is calculated: 单位是 cm² */
 const SURE = 'k?m/(?:h|s²?)|k?g/[cd]?m³|[kcdm]?m[²³]'
 const ALONE = new RegExp(`(?<![A-Za-z\\d])(?:${SURE})${END}`, 'g')
 /** 15.7(cm), （单位：m） */
-const IN_BRACKETS = new RegExp(
-  `(?<=^|(?<![A-Za-z])[(（] ?)(?:${SURE}|[kcdm]m|kg|m[Ll]|[mgsht℃])(?=[)）])`,
-  'g',
-)
+const IN_BRACKETS = new RegExp(`(?<=^|(?<![A-Za-z])[(（] ?)(?:${SURE}|[kcdm]?[mgL]|[sht℃])(?=[)）])`, 'g')
 
 const nameOf = (unit: string): string => BASIC[unit] ?? LARGER[unit[0]!]! + BASIC[unit.slice(1)]!
 
