@@ -17,7 +17,7 @@ const FIXED = new RegExp(
     String.raw`(?:[图表例]|门牌号) ?\d+(?:-\d+)+(?!\d| ?=)`, // 图2-1
     String.raw`[歼轰运碳铀舟风征娥]-\d+`, // 歼-20
     String.raw`[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→])`, // s-t图, h-e → he
-    String.raw`(?<![\w=+-])(?!a-b|x-y)[A-Za-z](?:-[A-Za-z]){2,}(?![\w-]| ?=)`, // a-p-p-l-e
+    String.raw`(?<![\w=+-])(?!a-b-c|x-y-z)[A-Za-z](?:-[A-Za-z]){2,}(?![\w-]| ?=)`, // a-p-p-l-e
     String.raw`(?<![\w-])[a-z]{1,2}-(?:[a-zü]-)?[a-z]?[à-öø-ǜ][a-z]{0,2}`, // b-à, g-u-ā
     String.raw`(?<![\w)] ?)-e?s\b`, // 加-es
   ].join('|'),
@@ -26,10 +26,20 @@ const FIXED = new RegExp(
 const isDate = (fixed: string) => /^(?:\d{4}\D)?\d\d?\D\d\d?$/.test(fixed)
 
 const TIME = /(?<!\d[:.]?)(?:[01]?\d|2[0-4])([:：])[0-5]\d(?:\1[0-5]\d)?(?!\d|[:：]\d)/g
-const IS_SCORE = /比分|[赢输]|[获战]胜|领先|[一二三四五]局/
-/** What makes 3:20 a ratio or a score; "9:45 比 9:30 晚" compares times. */
-const IS_RATIO =
-  /比分|比[是为例值]?[:：]? ?(?=\d)(?!.*[早晚])|\d:\d(?![\d:])|(?<![所可])[以按兑] ?\d|[配盐糖]|化简|: ?□|兑(?!换)|\d ?(?:[赢输]|获胜|领先|打?平)|= ?\w+[:：](?![0-5]\d(?!\d))|[:：]\d+ ?= ?(?:□|\d+[/÷])/
+const IS_SCORE = /比分|[赢输]了|[获战]胜|领先|[一二三四五]局/
+
+const PARTS = String.raw`\d+(?:[:：]\d+)+`
+/** A ratio or a score is known by what stands right beside it; whatever else could be a time is one. */
+const RATIO = new RegExp(
+  [
+    String.raw`(?<=比分[^，。；！？\n]*)${PARTS}`, // 比分从 20:15 变成了 20:30
+    String.raw`(?<=(?:比[例值尺是为]+|化简比?|兑\p{Script=Han}+|[盐糖]水是?|[^所可]以|按) ?)${PARTS}`, // 糖水是1:10
+    String.raw`${PARTS}(?= ?(?:[赢输胜]|获胜|领先|打平))`, // 21:18 赢了
+    String.raw`(?<=[:：][\p{L}\w□∠]+ ?= ?)${PARTS}`, // 3:4=9:12
+    String.raw`${PARTS}(?= ?= ?(?:[\w□]+[:：./÷]|□))`, // 12:15=4:5
+  ].join('|'),
+  'gu',
+)
 
 const NAME = String.raw`(?:\p{Script=Han}+|∠\w)`
 const COLONS: readonly Rule[] = [
@@ -132,15 +142,12 @@ export function sayClause(clause: string, hold: Hold, isFormula = false): string
   return saySigns(isReaction ? marked.replaceAll('→', '⟶') : marked)
 }
 
-export const sayText = (text: string, hold: Hold): string =>
-  text
+export function sayText(text: string, hold: Hold): string {
+  const settled = text
     .replace(FIXED, (fixed) => hold(isDate(fixed) ? fixed : fixed.replaceAll('-', ' ')))
     // 得分:85/100
     .replace(/(?<=分[是为:： ]*|[得考]了? ?)(\d+)\/(1\d0)(?: ?分)?/g, '$1 分，满分 $2')
-    .replace(/[^，。；！？\n]+/g, (part) => {
-      const settled = IS_RATIO.test(part)
-        ? part.replace(/(?<=\d ?)：(?= ?\d)/g, ':')
-        : part.replace(TIME, (time) => hold(time.replaceAll('：', ':')))
-      return apply(COLONS, settled)
-    })
-    .replace(/[^，。；！？：\n]+/g, (clause) => sayClause(clause, hold))
+    .replace(RATIO, (ratio) => ratio.replace(/[:：]/g, '∶'))
+    .replace(TIME, (time) => hold(time.replaceAll('：', ':')))
+  return apply(COLONS, settled).replace(/[^，。；！？：\n]+/g, (clause) => sayClause(clause, hold))
+}
