@@ -28,8 +28,8 @@ const isDate = (fixed: string) => /^(?:\d{4}\D)?\d\d?\D\d\d?$/.test(fixed)
 const TIME = /(?<!\d[:.]?)(?:[01]?\d|2[0-4])([:：])[0-5]\d(?:\1[0-5]\d)?(?!\d|[:：]\d)/g
 const IS_SCORE = /比分|[赢输]了|[获战]胜|领先|[一二三四五]局/
 
-const PARTS = String.raw`\d+(?:[:：]\d+)+`
-/** A ratio or a score is known by what stands right beside it; whatever else could be a time is one. */
+const PARTS = '[1-9]\\d*(?:[:：][1-9]\\d*)+'
+/** A ratio or a score, never 8:05, is known by what stands right beside it; whatever else could be a time is one. */
 const RATIO = new RegExp(
   [
     String.raw`(?<=比分[^，。；！？\n]*)${PARTS}`, // 比分从 20:15 变成了 20:30
