@@ -41,6 +41,12 @@ test.each([
     false,
   ],
   [STAR, 'twinkle twinkle little star how I twinkle twinkle little star how I twinkle twinkle', false],
+  [
+    'Miss White: Hello, class.\nMike: Hello, Miss White.\nMiss White: Sit down.',
+    'hello class hello miss white sit down',
+    true,
+  ],
+  ['Pen: 钢笔\nRuler: 尺子', 'pen ruler', true],
   // A sentence that begins with an English name is no word list.
   ['DNA 是细胞里主要的遗传物质。', 'DNA', false],
   // What is to be done with a list isn't learnt itself.

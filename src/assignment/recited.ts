@@ -13,7 +13,7 @@ const PART_OF_SPEECH =
   /\b(?:n|v|vt|vi|adj|adv|prep|pron|conj|num|art|int|interj|phr|aux|pl)\.(?:\s?[/&]\s?)?/g
 /** Numbers of points, and who speaks; hardly anybody says them. */
 const LABEL =
-  /^[^\S\r\n\u2028\u2029]*(?:[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[①-⑳]|[A-Z]\s?[:：])/gm
+  /^[^\S\r\n\u2028\u2029]*(?:[（(]\s?\d{1,2}\s?[)）]|\d{1,2}(?:[、．)）]|\.(?!\d))|[①-⑳]|[A-Z]\s?[:：]|[A-Z][A-Za-z. ]{1,20}[:：](?=\s?[A-Z]))/gm
 
 /** The ways in which a text may be read: of a word list either language will do. */
 export function readings(source: string): string[] {

@@ -46,7 +46,7 @@ export function defaultHintSpans(text: string): HintSpan[] {
 
 /** Numbers of points and questions, and who speaks: "1、", "（1）", "①", "A:", "答：". */
 const LABEL_RE =
-  /^\s*(?:(?:[（(]\s?(?:\d{1,3}|[一二三四五六七八九十]{1,3})\s?[)）]|\d{1,3}(?:[、．)）]|\.(?!\d))|[一二三四五六七八九十]{1,3}[、．]|[①-⑳]|(?:[A-Z][a-z]{0,11}|[问答甲乙丙丁师生男女])\s?[:：])\s*)+/
+  /^\s*(?:(?:[（(]\s?(?:\d{1,3}|[一二三四五六七八九十]{1,3})\s?[)）]|\d{1,3}(?:[、．)）]|\.(?!\d))|[一二三四五六七八九十]{1,3}[、．]|[①-⑳]|(?:[A-Z][A-Za-z. ]{0,20}|[问答甲乙丙丁师生男女])\s?[:：])\s*)+/
 const NUMBER_RE = /^\d+(?:[.,:]\d+)*%?/
 
 function clauseHintSpan(clause: string): Span | undefined {

@@ -156,12 +156,28 @@ test.each([
   ['熟读并背诵《观潮》第三、四自然段 录视频发群里', 0],
   ['背诵题西林壁，明天早上组长检查', 0],
   ['今天要背题西林壁和雪梅', 0],
+  ['背8的乘法口诀', 0],
+  ['静夜思背诵', 0],
+  ["背诵Unit 4 Let's talk", 0],
+  ['语文：背诵静夜思\n数学：口算', 0],
+  ['Recite Unit 3\nCopy the words three times', 0],
   ['背起小书包，我要上学校', 1],
   ['背诵《静夜思》：床前明月光，疑是地上霜。', 1],
   ['背诵《静夜思》\n床前明月光 疑是地上霜', 1],
 ])('a homework that only names its text has nothing to learn yet: %s', (content, count) => {
   expect(buildReciteScript(content).paragraphs).toHaveLength(count)
 })
+
+test.each([
+  ['背Unit 3单词，明天听写', 'one two three four five'],
+  ['背诵词语：', '今天 明天 昨天 早上 晚上'],
+  ['背单词，家长签字', 'Monday Tuesday Wednesday'],
+  ['背诵单词', 'one\ntwo\nthree'],
+  ['背诵内容：', '绝句\n杜甫\n两个黄鹂鸣翠柳，一行白鹭上青天。'],
+  ['背熟7的乘法口诀，明天抽查', '一七得七\n二七十四 三七二十一'],
+])('below ‹%s› stands what is to be learnt: %j', (order, text) =>
+  expect(buildReciteScript(`${order}\n${text}`).paragraphs[0]?.text).toBe(text),
+)
 
 test('what teachers write around a text is not learnt with it', () => {
   const words = '秋高气爽　天高云淡\n层林尽染　叠翠流金'
